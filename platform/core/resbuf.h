@@ -1,0 +1,56 @@
+// Typed values: system variables, LISP arguments, group lists, filters. A list is a vector; nothing is freed by hand.
+#pragma once
+#include <cstdint>
+#include <variant>
+#include <vector>
+
+#include "core/text.h"
+#include "geometry/point.h"
+
+// Names an entity or a selection set at the command line; both words zero = none.
+struct ads_name {
+  int64_t word[2] = {0, 0};
+  bool isNull() const { return !word[0] && !word[1]; }
+  bool operator==(const ads_name&) const = default;
+};
+
+enum ResultType : short {
+  RTVOID = 5000,
+  RTREAL = 5001,
+  RTPOINT = 5002,
+  RTSHORT = 5003,
+  RTANG = 5004,
+  RTSTR = 5005,
+  RTENAME = 5006,
+  RTPICKS = 5007,
+  RTORINT = 5008,
+  RT3DPOINT = 5009,
+  RTLONG = 5010,
+  RTLB = 5016,
+  RTLE = 5017,
+  RTNIL = 5019,
+  RTDXF0 = 5020,
+  RTT = 5021,
+  RTRESBUF = 5023,
+  RTBINARY = 5030,
+};
+
+struct OdResBuf {
+  using Value = std::variant<std::monostate, int64_t, double, OdGePoint3d, OdString, ads_name, std::vector<uint8_t>>;
+  int type = RTVOID;  // a ResultType, or below 5000 the number of a data group
+  Value value;
+
+  OdResBuf() = default;
+  OdResBuf(int type, Value value = {}) : type(type), value(std::move(value)) {}
+  OdResBuf(int type, int value) : type(type), value(int64_t(value)) {}
+  OdResBuf(int type, const wchar_t* value) : type(type), value(OdString(value)) {}
+
+  // The value as asked for; another kind gives the fallback.
+  int64_t integer(int64_t fallback = 0) const;  // a whole real counts
+  double real(double fallback = 0) const;       // an integer counts
+  OdGePoint3d point() const;
+  OdString text() const;
+  ads_name name() const;
+  bool operator==(const OdResBuf&) const = default;
+};
+using OdResBufList = std::vector<OdResBuf>;

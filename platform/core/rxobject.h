@@ -1,0 +1,134 @@
+// Run-time classes: every object knows its class by a descriptor that can be found by name,
+// makes new objects, and carries protocol extensions.
+//
+//   class OdDbLine : public OdDbCurve {
+//     ODRX_CLASS(OdDbLine, OdDbCurve)          in the class
+//   };
+//   ODRX_DEFINE(OdDbLine, L"LINE")             in its .cpp; an abstract class: ODRX_DEFINE_ABSTRACT(OdDbCurve)
+//
+// Objects belong to one owner at a time: std::unique_ptr for free ones, the drawing for stored ones.
+#pragma once
+#include <memory>
+
+#include "core/text.h"
+
+class OdRxObject;
+
+class OdRxClass {
+public:
+  using Maker = std::unique_ptr<OdRxObject> (*)();
+
+  // Throws OdError(eClassAlreadyRegistered) when the name is taken. The destructor takes the class out again.
+  // The application and the proxy flags go into files for classes that are not built in.
+  OdRxClass(const wchar_t* name, OdRxClass* parent, Maker make = nullptr, const wchar_t* dxfName = L"",
+            const wchar_t* application = L"", int proxyFlags = 0);
+  ~OdRxClass();
+  OdRxClass(const OdRxClass&) = delete;
+
+  const OdString& name() const { return name_; }  // "AcDbLine" for OdDbLine
+  const OdString& dxfName() const { return dxfName_; }
+  const OdString& application() const { return application_; }
+  int proxyFlags() const { return proxyFlags_; }
+  OdRxClass* parent() const { return parent_; }
+  bool isDerivedFrom(const OdRxClass* other) const;  // true for the class itself
+  std::unique_ptr<OdRxObject> create() const;        // null for an abstract class
+
+  // Protocol extensions: not owned. The lookup walks up to the nearest ancestor that has one.
+  void addX(const OdRxClass* extensionClass, OdRxObject* extension);
+  void delX(const OdRxClass* extensionClass);
+  OdRxObject* getX(const OdRxClass* extensionClass) const;
+
+  static OdRxClass* find(std::wstring_view name);  // case ignored
+  static OdRxClass* findDxf(std::wstring_view dxfName);
+
+private:
+  OdString name_, dxfName_, application_;
+  int proxyFlags_;
+  OdRxClass* parent_;
+  Maker make_;
+  struct Extension {
+    const OdRxClass* type;
+    OdRxObject* object;
+  };
+  std::vector<Extension> extensions_;
+};
+
+class OdRxObject {
+public:
+  virtual ~OdRxObject() = default;
+  static OdRxClass* desc();
+  virtual OdRxClass* isA() const { return desc(); }
+  bool isKindOf(const OdRxClass* type) const { return isA()->isDerivedFrom(type); }
+  // The object itself when it is of the class, else the extension registered for it, else null. Nothing to release.
+  OdRxObject* queryX(const OdRxClass* type) const;
+  // A new object with the same data: no database, no id, no reactors. Null where a class can't be copied.
+  virtual std::unique_ptr<OdRxObject> clone() const { return nullptr; }
+  // Takes all data of an object of the same class; id, owner and reactors stay.
+  virtual OdResult copyFrom(const OdRxObject*) { return eNotApplicable; }
+
+protected:
+  OdRxObject() = default;
+  OdRxObject(const OdRxObject&) = default;
+  OdRxObject& operator=(const OdRxObject&) = default;
+};
+
+// The object as a T, or null.
+template <class T>
+T* castTo(OdRxObject* object) {
+  return object && object->isKindOf(T::desc()) ? static_cast<T*>(object) : nullptr;
+}
+template <class T>
+const T* castTo(const OdRxObject* object) {
+  return object && object->isKindOf(T::desc()) ? static_cast<const T*>(object) : nullptr;
+}
+// The object or its extension as a T, or null.
+template <class T>
+T* query(const OdRxObject* object) {
+  return object ? static_cast<T*>(object->queryX(T::desc())) : nullptr;
+}
+// Hands a free object over as another class. When it is none, the object stays where it is and the result is null.
+template <class T, class U>
+std::unique_ptr<T> castOwned(std::unique_ptr<U>& object) {
+  T* cast = castTo<T>(static_cast<OdRxObject*>(object.get()));
+  if (cast) object.release();
+  return std::unique_ptr<T>(cast);
+}
+template <class T>
+std::unique_ptr<T> cloneOf(const T& object) {
+  return std::unique_ptr<T>(static_cast<T*>(object.clone().release()));
+}
+
+#define ODRX_DECLARE(Class)                                                \
+public:                                                                    \
+  static OdRxClass* desc();                                                \
+  OdRxClass* isA() const override { return desc(); }                       \
+  static Class* cast(OdRxObject* object) { return castTo<Class>(object); } \
+  static const Class* cast(const OdRxObject* object) { return castTo<Class>(object); }
+
+// A class whose objects copy through their copy constructor and assignment.
+#define ODRX_CLASS(Class, Base)                                                                 \
+  ODRX_DECLARE(Class)                                                                           \
+  std::unique_ptr<OdRxObject> clone() const override { return std::make_unique<Class>(*this); } \
+  OdResult copyFrom(const OdRxObject* source) override {                                        \
+    const Class* other = castTo<Class>(source);                                                 \
+    if (!other) return Base::copyFrom(source);                                                  \
+    if (other != this) *this = *other;                                                          \
+    return eOk;                                                                                 \
+  }
+
+// "OdDbLine" → "AcDbLine"
+OdString classNameFor(std::wstring_view cppName);
+
+#define ODRX_DEFINE_AS(Class, ...)                                                           \
+  OdRxClass* Class::desc() {                                                                 \
+    static OdRxClass type(classNameFor(L"" #Class).c_str(), parentOf##Class(), __VA_ARGS__); \
+    return &type;                                                                            \
+  }                                                                                          \
+  [[maybe_unused]] static OdRxClass* const registered##Class = Class::desc();
+#define ODRX_DEFINE(Class, Base, ...)                          \
+  static OdRxClass* parentOf##Class() { return Base::desc(); } \
+  ODRX_DEFINE_AS(                                              \
+      Class, [] { return std::unique_ptr<OdRxObject>(new Class); }, __VA_ARGS__)
+#define ODRX_DEFINE_ABSTRACT(Class, Base)                      \
+  static OdRxClass* parentOf##Class() { return Base::desc(); } \
+  ODRX_DEFINE_AS(Class, nullptr)

@@ -1,0 +1,57 @@
+// Opening objects of a drawing.
+//
+//   auto line = open<OdDbLine>(id, OdDb::kForWrite);   // closes at the end of the scope
+//   if (!line) return line.status();                   // eNullObjectId, eOnLockedLayer, eNotThatKindOfClass …
+//   line->setEndPoint(p);
+//
+// One object may be open any number of times in any mode; every open gives the same instance.
+#pragma once
+#include <utility>
+
+#include "core/result.h"
+#include "database/id.h"
+
+class OdDbObject;
+
+namespace OdDb {
+enum OpenMode { kForRead = 0, kForWrite = 1, kForNotify = 2 };
+}
+
+// Options beyond the mode, to be added up.
+enum OpenOptions { kPlainOpen = 0, kOpenErased = 1, kOpenOnLockedLayer = 2 };
+
+// One open of one object, without its type. The last write that ends commits the changes and tells the reactors.
+class OpenedObject {
+public:
+  OpenedObject() = default;
+  OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options = kPlainOpen, const OdRxClass* type = nullptr);
+  OpenedObject(OpenedObject&& other) noexcept { *this = std::move(other); }
+  OpenedObject& operator=(OpenedObject&& other) noexcept;
+  ~OpenedObject() { close(); }
+
+  void close();
+  OdResult upgradeOpen();  // to write
+  OdResult status() const { return status_; }
+  OdDbObject* object() const { return object_; }
+
+private:
+  OdDbObject* object_ = nullptr;
+  OdDb::OpenMode mode_ = OdDb::kForRead;
+  OdResult status_ = eNullObjectId;
+};
+
+template <class T>
+class Opened : public OpenedObject {
+public:
+  Opened() = default;
+  explicit Opened(OpenedObject&& opened) : OpenedObject(std::move(opened)) {}
+  T* get() const { return static_cast<T*>(object()); }
+  T* operator->() const { return get(); }
+  T& operator*() const { return *get(); }
+  explicit operator bool() const { return object(); }
+};
+
+template <class T>
+Opened<T> open(OdDbObjectId id, OdDb::OpenMode mode = OdDb::kForRead, int options = kPlainOpen) {
+  return Opened<T>(OpenedObject(id, mode, options, T::desc()));
+}

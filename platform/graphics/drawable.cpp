@@ -1,0 +1,3 @@
+#include "graphics/drawable.h"
+
+ODRX_DEFINE_ABSTRACT(OdGiDrawable, OdRxObject)
