@@ -9,7 +9,7 @@ template <class T>
 class OdArray : public std::vector<T> {
   using Base = std::vector<T>;
 
-public:
+ public:
   using Base::Base;
   OdArray() = default;
   OdArray(const Base& items) : Base(items) {}
@@ -45,7 +45,7 @@ public:
   }
   void reverse() { std::reverse(Base::begin(), Base::end()); }
 
-private:
+ private:
   void check(size_t i) const {
     if (i >= Base::size()) throw OdError(eInvalidIndex);
   }

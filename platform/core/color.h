@@ -5,7 +5,7 @@
 #include "core/text.h"
 
 class OdCmEntityColor {
-public:
+ public:
   enum Method : uint8_t { kByLayer = 0xC0, kByBlock = 0xC1, kByColor = 0xC2, kByACI = 0xC3, kNone = 0xC8 };
 
   constexpr OdCmEntityColor() = default;
@@ -35,13 +35,13 @@ public:
   static uint32_t lookUpRGB(int index);  // 0xRRGGBB
   static int lookUpACI(uint8_t red, uint8_t green, uint8_t blue);
 
-private:
+ private:
   uint32_t packed_ = uint32_t(kByLayer) << 24;
 };
 
 // A colour as users choose it: with the names of a colour book, if it comes from one.
 class OdCmColor : public OdCmEntityColor {
-public:
+ public:
   OdCmColor() = default;
   OdCmColor(OdCmEntityColor color) : OdCmEntityColor(color) {}
   OdCmEntityColor entityColor() const { return *this; }
@@ -56,12 +56,12 @@ public:
   OdString colorNameForDisplay() const;
   bool operator==(const OdCmColor&) const = default;
 
-private:
+ private:
   OdString colorName_, bookName_;
 };
 
 class OdCmTransparency {
-public:
+ public:
   enum Method : uint8_t { kByLayer = 0, kByBlock = 1, kByAlpha = 2 };
   constexpr OdCmTransparency() = default;
   constexpr explicit OdCmTransparency(uint32_t packed) : packed_(packed) {}
@@ -77,7 +77,7 @@ public:
   int percent() const { return 100 - int(alpha() / 255.0 * 100 + 0.5); }
   bool operator==(const OdCmTransparency&) const = default;
 
-private:
+ private:
   uint32_t packed_ = 0;
 };
 

@@ -52,17 +52,17 @@ enum OdResult : int {
 
 // Thrown by value, caught by reference.
 class OdError {
-public:
+ public:
   explicit OdError(OdResult code) : code_(code) {}
   virtual ~OdError() = default;
   OdResult code() const { return code_; }
 
-private:
+ private:
   OdResult code_;
 };
 
 class OdError_NotThatKindOfClass final : public OdError {
-public:
+ public:
   OdError_NotThatKindOfClass() : OdError(eNotThatKindOfClass) {}
 };
 

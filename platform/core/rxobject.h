@@ -4,7 +4,7 @@
 //   class OdDbLine : public OdDbCurve {
 //     ODRX_CLASS(OdDbLine, OdDbCurve)          in the class
 //   };
-//   ODRX_DEFINE(OdDbLine, L"LINE")             in its .cpp; an abstract class: ODRX_DEFINE_ABSTRACT(OdDbCurve)
+//   ODRX_DEFINE(OdDbLine, OdDbCurve, L"LINE")  in its source; an abstract class: ODRX_DEFINE_ABSTRACT(Class, Base)
 //
 // Objects belong to one owner at a time: std::unique_ptr for free ones, the drawing for stored ones.
 #pragma once
@@ -15,7 +15,7 @@
 class OdRxObject;
 
 class OdRxClass {
-public:
+ public:
   using Maker = std::unique_ptr<OdRxObject> (*)();
 
   // Throws OdError(eClassAlreadyRegistered) when the name is taken. The destructor takes the class out again.
@@ -41,7 +41,7 @@ public:
   static OdRxClass* find(std::wstring_view name);  // case ignored
   static OdRxClass* findDxf(std::wstring_view dxfName);
 
-private:
+ private:
   OdString name_, dxfName_, application_;
   int proxyFlags_;
   OdRxClass* parent_;
@@ -54,7 +54,7 @@ private:
 };
 
 class OdRxObject {
-public:
+ public:
   virtual ~OdRxObject() = default;
   static OdRxClass* desc();
   virtual OdRxClass* isA() const { return desc(); }
@@ -66,7 +66,7 @@ public:
   // Takes all data of an object of the same class; id, owner and reactors stay.
   virtual OdResult copyFrom(const OdRxObject*) { return eNotApplicable; }
 
-protected:
+ protected:
   OdRxObject() = default;
   OdRxObject(const OdRxObject&) = default;
   OdRxObject& operator=(const OdRxObject&) = default;
@@ -99,7 +99,7 @@ std::unique_ptr<T> cloneOf(const T& object) {
 }
 
 #define ODRX_DECLARE(Class)                                                \
-public:                                                                    \
+ public:                                                                   \
   static OdRxClass* desc();                                                \
   OdRxClass* isA() const override { return desc(); }                       \
   static Class* cast(OdRxObject* object) { return castTo<Class>(object); } \

@@ -9,7 +9,7 @@ class OdString;
 
 // One argument of a format text. Numbers keep their kind, so a wrong conversion prints the value, not garbage.
 class FormatArgument {
-public:
+ public:
   enum Kind { kSigned, kUnsigned, kReal, kWide, kNarrow, kPointer };
   template <class T>
   FormatArgument(const T& value) {
@@ -52,7 +52,7 @@ template <class... A>
 OdString formatText(std::wstring_view pattern, const A&... arguments);
 
 class OdString : public std::wstring {
-public:
+ public:
   using std::wstring::wstring;
   OdString() = default;
   OdString(const std::wstring& text) : std::wstring(text) {}

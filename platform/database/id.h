@@ -12,7 +12,7 @@ class OdRxClass;
 class OdString;
 
 class OdDbHandle {
-public:
+ public:
   constexpr OdDbHandle(uint64_t value = 0) : value_(value) {}
   explicit OdDbHandle(const OdString& hex);
   explicit operator uint64_t() const { return value_; }
@@ -20,12 +20,12 @@ public:
   OdString ascii() const;  // upper-case hex without leading zeros
   auto operator<=>(const OdDbHandle&) const = default;
 
-private:
+ private:
   uint64_t value_;
 };
 
 class OdDbObjectId {
-public:
+ public:
   constexpr OdDbObjectId() = default;
   constexpr explicit OdDbObjectId(OdDbStub* stub) : stub_(stub) {}
   static const OdDbObjectId kNull;
@@ -44,7 +44,7 @@ public:
   bool operator==(const OdDbObjectId&) const = default;
   auto operator<=>(const OdDbObjectId&) const = default;
 
-private:
+ private:
   OdDbStub* stub_ = nullptr;
 };
 

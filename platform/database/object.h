@@ -18,7 +18,7 @@ struct OdDbObjectExtras;
 
 class OdDbObject : public OdGiDrawable {
   ODRX_DECLARE(OdDbObject)
-public:
+ public:
   OdDbObject();
   OdDbObject(const OdDbObject& source);             // data and extended data; no id, owner, reactors
   OdDbObject& operator=(const OdDbObject& source);  // the same, into this object: id, owner and reactors stay
@@ -64,7 +64,7 @@ public:
   virtual OdResult dxfOutFields(OdDbDxfFiler& filer) const;
   virtual OdResult dxfInFields(OdDbDxfFiler& filer);
 
-protected:
+ protected:
   friend class OdDbDatabase;
   friend class OpenedObject;
   friend struct ObjectAccess;
@@ -77,7 +77,7 @@ protected:
   virtual void modified(const OdDbObject* /*notifier*/) {}
   virtual void erased(const OdDbObject* /*notifier*/, bool /*erasing*/) {}
 
-private:
+ private:
   OdDbStub* stub_ = nullptr;
   std::unique_ptr<OdDbObjectExtras> extras_;  // reactors, extended data, extension dictionary: most objects have none
 };

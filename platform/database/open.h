@@ -22,7 +22,7 @@ enum OpenOptions { kPlainOpen = 0, kOpenErased = 1, kOpenOnLockedLayer = 2 };
 
 // One open of one object, without its type. The last write that ends commits the changes and tells the reactors.
 class OpenedObject {
-public:
+ public:
   OpenedObject() = default;
   OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options = kPlainOpen, const OdRxClass* type = nullptr);
   OpenedObject(OpenedObject&& other) noexcept { *this = std::move(other); }
@@ -34,7 +34,7 @@ public:
   OdResult status() const { return status_; }
   OdDbObject* object() const { return object_; }
 
-private:
+ private:
   OdDbObject* object_ = nullptr;
   OdDb::OpenMode mode_ = OdDb::kForRead;
   OdResult status_ = eNullObjectId;
@@ -42,7 +42,7 @@ private:
 
 template <class T>
 class Opened : public OpenedObject {
-public:
+ public:
   Opened() = default;
   explicit Opened(OpenedObject&& opened) : OpenedObject(std::move(opened)) {}
   T* get() const { return static_cast<T*>(object()); }

@@ -3,7 +3,7 @@
 #include "geometry/point.h"
 
 class OdGeMatrix3d {
-public:
+ public:
   double entry[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
   static const OdGeMatrix3d kIdentity;
 
@@ -62,6 +62,6 @@ public:
 
 // A general projective matrix of the plane.
 class OdGeMatrix2d {
-public:
+ public:
   double entry[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 };

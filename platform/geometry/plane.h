@@ -5,7 +5,7 @@
 class OdGeLinearEnt3d;
 
 class OdGePlane {
-public:
+ public:
   static const OdGePlane kXYPlane, kYZPlane, kZXPlane;
 
   OdGePlane() = default;
@@ -38,7 +38,7 @@ public:
   // One common point within the bounds of the line; false for a parallel one and for one that lies in the plane.
   bool intersectWith(const OdGeLinearEnt3d& line, OdGePoint3d& point, const OdGeTol& tol = OdGeContext::gTol) const;
 
-private:
+ private:
   OdGePoint3d origin_;
   OdGeVector3d u_{1, 0, 0}, v_{0, 1, 0}, normal_{0, 0, 1};
 };

@@ -10,7 +10,7 @@ class OdGePlane;
 struct OdGeVector3d;
 
 class OdGeTol {
-public:
+ public:
   constexpr explicit OdGeTol(double point, double vector) : point_(point), vector_(vector) {}
   constexpr explicit OdGeTol(double both = 1e-10) : point_(both), vector_(both) {}
   double equalPoint() const { return point_; }
@@ -18,7 +18,7 @@ public:
   void setEqualPoint(double value) { point_ = value; }
   void setEqualVector(double value) { vector_ = value; }
 
-private:
+ private:
   double point_, vector_;
 };
 

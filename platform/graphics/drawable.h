@@ -11,14 +11,14 @@ class OdGiWorldDraw;
 
 class OdGiDrawable : public OdRxObject {
   ODRX_DECLARE(OdGiDrawable)
-public:
+ public:
   enum AttributeFlags : uint32_t { kDrawableNone = 0, kDrawableIsAnEntity = 1 };
 
   uint32_t setAttributes(OdGiDrawableTraits* traits) const { return subSetAttributes(traits); }
   bool worldDraw(OdGiWorldDraw* draw) const { return subWorldDraw(draw); }
   void viewportDraw(OdGiViewportDraw* draw) const { subViewportDraw(draw); }
 
-protected:
+ protected:
   virtual uint32_t subSetAttributes(OdGiDrawableTraits*) const { return kDrawableNone; }
   virtual bool subWorldDraw(OdGiWorldDraw*) const { return true; }  // false: subViewportDraw is asked for each view
   virtual void subViewportDraw(OdGiViewportDraw*) const {}
