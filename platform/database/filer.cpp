@@ -1,0 +1,197 @@
+#include "database/filer.h"
+
+#include <charconv>
+
+Reference referenceOfGroup(int group) {
+  if (group >= 330 && group <= 339) return Reference::kSoftPointer;
+  if ((group >= 340 && group <= 349) || (group >= 390 && group <= 399)) return Reference::kHardPointer;
+  if (group >= 350 && group <= 359) return Reference::kSoftOwner;
+  if (group >= 360 && group <= 369) return Reference::kHardOwner;
+  return Reference::kNone;
+}
+
+void OdDbDxfFiler::wrColor(const OdCmColor& color, int indexGroup) {
+  const int shift = indexGroup - 62;
+  writeInteger(indexGroup, color.colorIndex());
+  if (color.isByColor()) writeInteger(420 + shift, color.rgb());
+  if (color.hasBookName()) writeString(430 + shift, color.getDictionaryKey());
+}
+
+void OdDbDxfFiler::wrResBuf(const OdResBuf& item) {
+  struct {
+    OdDbDxfFiler& filer;
+    int group;
+    void operator()(std::monostate) const {}
+    void operator()(int64_t v) const { filer.writeInteger(group, v); }
+    void operator()(double v) const { filer.writeDouble(group, v); }
+    void operator()(const OdGePoint3d& v) const { filer.writePoint3d(group, v); }
+    void operator()(const OdString& v) const { filer.writeString(group, v); }
+    void operator()(const ads_name& v) const {
+      filer.writeObjectId(group, OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(v.word[0]))));
+    }
+    void operator()(const std::vector<uint8_t>& v) const { filer.writeBytes(group, v); }
+  } write{*this, item.type};
+  std::visit(write, item.value);
+}
+
+void OdDbDxfFiler::wrResBufs(const OdResBufList& items) {
+  for (const OdResBuf& item : items) wrResBuf(item);
+}
+
+void OdDbDxfFiler::readFrom(std::span<DxfItem> items) {
+  begin_ = next_ = item_ = items.data();
+  end_ = begin_ + items.size();
+  classesWithoutMarker_ = 0;
+  hasMarkers_ = std::any_of(begin_, end_, [](const DxfItem& item) { return item.group == 100; });
+}
+
+static bool isMarker(const DxfItem& item, std::wstring_view name) {
+  return item.group == 100 && item.kind == DxfItem::kText && item.length == name.size() &&
+         std::equal(name.begin(), name.end(), item.text, [](wchar_t a, char b) { return a == wchar_t(b); });
+}
+
+bool OdDbDxfFiler::atSubclassData(std::wstring_view name) {
+  if (!hasMarkers_) {
+    constexpr int deepest = 20;  // far below any real class: ends a caller's loop over markers
+    next_ = begin_;
+    return ++classesWithoutMarker_ < deepest;
+  }
+  for (DxfItem* item = next_; item != end_ && item->group < 1000; ++item) {
+    if (!isMarker(*item, name)) continue;  // of a class that nobody here knows, or left over by the one before
+    item->wasRead = true;
+    next_ = item + 1;
+    return true;
+  }
+  return false;
+}
+
+bool OdDbDxfFiler::atEmbeddedObjectStart() {
+  if (next_ == end_ || next_->group != 101) return false;
+  next_++->wasRead = true;
+  return true;
+}
+
+OdString OdDbDxfFiler::rdString() const {
+  item_->wasRead = true;
+  switch (item_->kind) {
+    case DxfItem::kText:
+      return decodeText({item_->text, item_->length});
+    case DxfItem::kInteger:
+      return formatText(L"%d", item_->integer);
+    case DxfItem::kReal:
+      return formatText(L"%.17g", item_->real[0]);
+    default:
+      return {};
+  }
+}
+
+int64_t OdDbDxfFiler::rdInt64() const {
+  item_->wasRead = true;
+  if (item_->kind == DxfItem::kInteger) return item_->integer;
+  if (item_->kind == DxfItem::kReal) return std::abs(item_->real[0]) < 9e18 ? int64_t(item_->real[0]) : 0;
+  int64_t value = 0;
+  if (item_->kind == DxfItem::kText) std::from_chars(item_->text, item_->text + item_->length, value);
+  return value;
+}
+
+double OdDbDxfFiler::rdDouble() const {
+  item_->wasRead = true;
+  if (item_->kind == DxfItem::kReal || item_->kind == DxfItem::kPoint) return item_->real[0];
+  if (item_->kind == DxfItem::kInteger) return double(item_->integer);
+  double value = 0;
+  if (item_->kind == DxfItem::kText) std::from_chars(item_->text, item_->text + item_->length, value);
+  return std::isfinite(value) ? value : 0;
+}
+
+OdGePoint3d OdDbDxfFiler::rdPoint3d() const {
+  if (item_->kind != DxfItem::kPoint) return {rdDouble(), 0, 0};
+  item_->wasRead = true;
+  return {item_->real[0], item_->real[1], item_->real[2]};
+}
+
+std::vector<uint8_t> OdDbDxfFiler::rdBytes() const {
+  item_->wasRead = true;
+  if (item_->kind != DxfItem::kBytes) return {};
+  return {item_->text, item_->text + item_->length};
+}
+
+OdDbHandle OdDbDxfFiler::rdHandle() const {
+  item_->wasRead = true;
+  if (item_->kind == DxfItem::kId) return OdDbObjectId(item_->id).handle();
+  if (item_->kind == DxfItem::kInteger) return OdDbHandle(uint64_t(item_->integer));
+  uint64_t value = 0;
+  if (item_->kind == DxfItem::kText) std::from_chars(item_->text, item_->text + item_->length, value, 16);
+  return value;
+}
+
+OdDbObjectId OdDbDxfFiler::rdObjectId() const {
+  if (item_->kind != DxfItem::kId) return findHandle(rdHandle());
+  item_->wasRead = true;
+  return OdDbObjectId(item_->id);
+}
+
+OdDbObjectId OdDbDxfFiler::rdName(NameOf what) const {
+  if (item_->kind != DxfItem::kText) return rdObjectId();
+  item_->wasRead = true;
+  return findName(what, {item_->text, item_->length});
+}
+
+void OdDbDxfFiler::rdColor(OdCmColor& color) const {
+  const int group = item_->group;
+  if (group < 100) {
+    color = OdCmEntityColor::fromIndex(rdInt16());
+  } else if (group < 430) {
+    const uint32_t rgb = rdUInt32();
+    color = OdCmEntityColor(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
+  } else {
+    color.setNamesFromDictionaryKey(rdString());
+  }
+}
+
+OdResBuf OdDbDxfFiler::rdResBuf() const {
+  OdResBuf result(item_->group);
+  switch (item_->kind) {
+    case DxfItem::kInteger:
+      result.value = rdInt64();
+      break;
+    case DxfItem::kReal:
+      result.value = rdDouble();
+      break;
+    case DxfItem::kPoint:
+      result.value = rdPoint3d();
+      break;
+    case DxfItem::kText:
+      result.value = rdString();
+      break;
+    case DxfItem::kBytes:
+      result.value = rdBytes();
+      break;
+    case DxfItem::kId:
+      result.value = ads_name{{rdObjectId().asOldId(), 0}};
+      break;
+  }
+  return result;
+}
+
+OdString OdDbDxfFiler::decodeText(std::string_view text) const { return fromUtf8(text); }
+OdDbObjectId OdDbDxfFiler::findHandle(OdDbHandle) const { return {}; }
+OdDbObjectId OdDbDxfFiler::findName(NameOf, std::string_view) const { return {}; }
+
+// The names of table records come with the tables; until then nothing is written in their place.
+void OdDbDxfFiler::writeName(int, OdDbObjectId) { setFilerStatus(eNotApplicable); }
+
+void OdDbDwgFiler::writeObjectId(int group, OdDbObjectId value) {
+  if (value.isNull()) return;
+  switch (referenceOfGroup(group)) {
+    case Reference::kSoftPointer:
+      return wrSoftPointerId(value);
+    case Reference::kHardPointer:
+      return wrHardPointerId(value);
+    case Reference::kSoftOwner:
+      return wrSoftOwnershipId(value);
+    case Reference::kHardOwner:
+      return wrHardOwnershipId(value);
+    case Reference::kNone:
+      return;
+  }
+}

@@ -1,0 +1,227 @@
+// The one stored form of an object: groups of {number, typed value}. Files, entity lists, copies and reference
+// searches all come from it, so a class writes and reads its groups once:
+//
+//   OdResult OdDbLine::dxfOutFields(OdDbDxfFiler& filer) const {
+//     if (OdResult result = OdDbCurve::dxfOutFields(filer)) return result;
+//     filer.wrSubclassMarker(L"AcDbLine");
+//     filer.wrPoint3d(10, start_);
+//     filer.wrPoint3d(11, end_);
+//     filer.wrDouble(39, thickness_, 0);                          // a third argument: the default, left out
+//     filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+//     return eOk;
+//   }
+//   OdResult OdDbLine::dxfInFields(OdDbDxfFiler& filer) {
+//     if (OdResult result = OdDbCurve::dxfInFields(filer)) return result;
+//     if (!filer.atSubclassData(L"AcDbLine")) return eBadDxfSequence;
+//     while (int group = filer.nextItem()) {                      // 0 where the data of this class ends
+//       switch (group) {
+//         case 10: start_ = filer.rdPoint3d(); break;
+//         case 11: end_ = filer.rdPoint3d(); break;
+//         case 39: thickness_ = filer.rdDouble(); break;
+//         case 210: normal_ = filer.rdVector3d(); break;
+//       }
+//     }
+//     return eOk;
+//   }
+//
+// - Write every group in any version: files leave out what their version can't hold.
+// - Groups that are not read are kept by the filer and written back. A point is one group (10, not 10, 20, 30).
+// - Lists without subclass markers (old files, typed lists) work too: each class then sees all groups.
+// - What is read may be damaged: check counts and indices before they are used, and read lists group by group.
+#pragma once
+#include <memory>
+#include <span>
+
+#include "core/color.h"
+#include "core/resbuf.h"
+#include "core/rxobject.h"
+#include "database/id.h"
+
+namespace OdDb {
+// Formats by their number; each holds what the ones before it hold.
+enum DwgVersion { kR12 = 16, kR14 = 21, k2000 = 23, k2004 = 25, k2007 = 27, k2010 = 29, k2013 = 31, k2018 = 33 };
+
+enum FilerType { kFileFiler = 0, kCopyFiler = 1, kUndoFiler = 2, kDxfFileFiler = 3, kListFiler = 4, kIdFiler = 7 };
+}  // namespace OdDb
+
+// What a name in a group names.
+enum class NameOf : uint8_t { kBlock, kLayer, kLinetype, kTextStyle, kDimStyle, kUcs, kView, kRegApp, kMlineStyle };
+
+// How an object is tied to the one that a group refers to.
+enum class Reference : uint8_t { kNone, kSoftPointer, kHardPointer, kSoftOwner, kHardOwner };
+Reference referenceOfGroup(int group);  // 330–339 soft pointer, 340–349 and 390–399 hard pointer, 350 and 360 owners
+
+class OdDbFiler : public OdRxObject {
+ public:
+  virtual OdDb::FilerType filerType() const { return OdDb::kFileFiler; }
+  virtual OdDbDatabase* database() const { return nullptr; }
+  virtual OdDb::DwgVersion dwgVersion() const { return OdDb::k2018; }
+  OdResult filerStatus() const { return status_; }
+  void setFilerStatus(OdResult status) { status_ = status; }
+  void resetFilerStatus() { status_ = eOk; }
+
+ private:
+  OdResult status_ = eOk;
+};
+
+// One group as it was read. Text stays in the form of its source until it is asked for.
+struct DxfItem {
+  enum Kind : uint8_t { kInteger, kReal, kPoint, kText, kId, kBytes };
+  int group = 0;
+  Kind kind = kInteger;
+  bool wasRead = false;
+  uint32_t length = 0;  // of text and bytes
+  union {
+    int64_t integer = 0;
+    double real[3];
+    const char* text;
+    OdDbStub* id;
+  };
+};
+
+class OdDbDxfFiler : public OdDbFiler {
+ public:
+  // ---- Writing ----
+  void wrSubclassMarker(std::wstring_view name) { writeString(100, name); }
+  void wrString(int group, std::wstring_view value) { writeString(group, value); }
+  void wrBool(int group, bool value) { writeBool(group, value); }
+  void wrInt8(int group, int8_t value) { writeInteger(group, value); }
+  void wrUInt8(int group, uint8_t value) { writeInteger(group, value); }
+  void wrInt16(int group, int16_t value) { writeInteger(group, value); }
+  void wrUInt16(int group, uint16_t value) { writeInteger(group, value); }
+  void wrInt32(int group, int32_t value) { writeInteger(group, value); }
+  void wrUInt32(int group, uint32_t value) { writeInteger(group, value); }
+  void wrInt64(int group, int64_t value) { writeInteger(group, value); }
+  void wrDouble(int group, double value) { writeDouble(group, value); }
+  void wrAngle(int group, double radians) { writeAngle(group, radians); }  // degrees in files, radians elsewhere
+  void wrPoint2d(int group, const OdGePoint2d& value) { writePoint2d(group, value); }
+  void wrPoint3d(int group, const OdGePoint3d& value) { writePoint3d(group, value); }
+  void wrVector2d(int group, const OdGeVector2d& value) { writeVector2d(group, value); }
+  void wrVector3d(int group, const OdGeVector3d& value) { writeVector3d(group, value); }
+  void wrScale3d(int group, const OdGeScale3d& value) { writeScale3d(group, value); }
+  void wrBytes(int group, std::span<const uint8_t> value) { writeBytes(group, value); }  // cut into groups as needed
+  void wrHandle(int group, OdDbHandle value) { writeHandle(group, value); }
+  void wrObjectId(int group, OdDbObjectId value) { writeObjectId(group, value); }
+  // A reference that files and lists hold as the name of the object: layer 8, linetype 6, text style 7, block 2 …
+  void wrName(int group, OdDbObjectId value) { writeName(group, value); }
+  // An entity that belongs to this one: vertex, attribute, sequence end. Files write it right behind this one;
+  // reading gives its id as group kPart, after all other groups of the last class.
+  void wrPart(OdDbObjectId value) { writePart(value); }
+  static constexpr int kPart = 360;
+  // A colour as up to three groups: index 62, true colour 420, names 430; from another index group 63, 421, 431 …
+  void wrColor(const OdCmColor& color, int indexGroup = 62);
+  void wrResBuf(const OdResBuf& item);
+  void wrResBufs(const OdResBufList& items);
+
+  // The same, left out when the value is the default.
+  void wrString(int group, std::wstring_view value, std::wstring_view usual) {
+    if (value != usual) writeString(group, value);
+  }
+  void wrBool(int group, bool value, bool usual) {
+    if (value != usual) writeBool(group, value);
+  }
+  void wrInt16(int group, int16_t value, int16_t usual) {
+    if (value != usual) writeInteger(group, value);
+  }
+  void wrInt32(int group, int32_t value, int32_t usual) {
+    if (value != usual) writeInteger(group, value);
+  }
+  void wrDouble(int group, double value, double usual) {
+    if (value != usual) writeDouble(group, value);
+  }
+  void wrAngle(int group, double radians, double usual) {
+    if (radians != usual) writeAngle(group, radians);
+  }
+  void wrPoint3d(int group, const OdGePoint3d& v, const OdGePoint3d& usual) {
+    if (v.x != usual.x || v.y != usual.y || v.z != usual.z) writePoint3d(group, v);
+  }
+  void wrVector3d(int group, const OdGeVector3d& v, const OdGeVector3d& usual) {
+    if (v.x != usual.x || v.y != usual.y || v.z != usual.z) writeVector3d(group, v);
+  }
+
+  // ---- Reading ----
+  // Steps over the marker of this class when it comes next, so that nextItem() gives the groups of the class.
+  bool atSubclassData(std::wstring_view name);
+  // The next group of this class; 0 when they end: at another class, extended data or the end of the object.
+  int nextItem() {
+    if (atEndOfObject()) return 0;
+    return item_ = next_++, item_->group;
+  }
+  bool atEndOfObject() const {
+    return next_ == end_ || next_->group >= 1000 || next_->group == 100 || next_->group == 101;
+  }
+  bool atEmbeddedObjectStart();  // true, and steps over its marker, when another object's groups follow in this one
+  void pushBackItem() { next_ = item_; }  // nextItem() gives the last group once more
+  int peekItem() const { return atEndOfObject() ? 0 : next_->group; }
+
+  // The value of the group that nextItem() named. A value of another kind is converted where that makes sense.
+  OdString rdString() const;
+  bool rdBool() const { return rdInt64() != 0; }
+  int rdInt8() const { return int(within(INT8_MIN, INT8_MAX)); }
+  int rdInt16() const { return int(within(INT16_MIN, INT16_MAX)); }
+  int32_t rdInt32() const { return int32_t(within(INT32_MIN, INT32_MAX)); }
+  uint32_t rdUInt32() const { return uint32_t(rdInt64()); }
+  int64_t rdInt64() const;
+  double rdDouble() const;
+  double rdAngle() const { return rdDouble() * angleUnit_; }
+  OdGePoint3d rdPoint3d() const;
+  OdGePoint2d rdPoint2d() const { return rdPoint3d().convert2d(); }
+  OdGeVector3d rdVector3d() const { return rdPoint3d().asVector(); }
+  OdGeVector2d rdVector2d() const { return rdPoint2d().asVector(); }
+  std::vector<uint8_t> rdBytes() const;
+  OdDbHandle rdHandle() const;
+  OdDbObjectId rdObjectId() const;  // null for handle 0; an object that comes later in the file has its id already
+  OdDbObjectId rdName(NameOf what) const;
+  void rdColor(OdCmColor& color) const;  // takes in the index, the true colour or the names, whichever is at hand
+  OdResBuf rdResBuf() const;
+
+ protected:
+  // What a filer does with a written group. The kinds without a body of their own fall back to a plainer one.
+  virtual void writeString(int, std::wstring_view) {}
+  virtual void writeInteger(int, int64_t) {}
+  virtual void writeBool(int group, bool value) { writeInteger(group, value); }
+  virtual void writeDouble(int, double) {}
+  virtual void writeAngle(int group, double radians) { writeDouble(group, radians); }
+  virtual void writePoint3d(int, const OdGePoint3d&) {}
+  virtual void writePoint2d(int group, const OdGePoint2d& value) { writePoint3d(group, OdGePoint3d(value)); }
+  virtual void writeVector2d(int group, const OdGeVector2d& value) { writePoint2d(group, {value.x, value.y}); }
+  virtual void writeVector3d(int group, const OdGeVector3d& value) { writePoint3d(group, value.asPoint()); }
+  virtual void writeScale3d(int group, const OdGeScale3d& v) { writePoint3d(group, {v.sx, v.sy, v.sz}); }
+  virtual void writeBytes(int, std::span<const uint8_t>) {}
+  virtual void writeHandle(int group, OdDbHandle value) { writeString(group, value.ascii()); }
+  virtual void writeObjectId(int, OdDbObjectId) {}
+  virtual void writeName(int group, OdDbObjectId value);
+  virtual void writePart(OdDbObjectId) {}
+
+  // Sources of groups give one object at a time.
+  void readFrom(std::span<DxfItem> items);
+  void setAnglesInDegrees(bool degrees) { angleUnit_ = degrees ? OdaPI / 180 : 1; }
+  virtual OdString decodeText(std::string_view text) const;
+  virtual OdDbObjectId findHandle(OdDbHandle handle) const;
+  virtual OdDbObjectId findName(NameOf what, std::string_view name) const;
+
+ private:
+  int64_t within(int64_t low, int64_t high) const { return std::clamp(rdInt64(), low, high); }
+
+  DxfItem *begin_ = nullptr, *end_ = nullptr, *next_ = nullptr, *item_ = nullptr;
+  int classesWithoutMarker_ = 0;
+  bool hasMarkers_ = false;
+  double angleUnit_ = 1;
+};
+
+// Receives what an object refers to, by kind. Collectors derive from it and are given to dwgOut().
+class OdDbDwgFiler : public OdDbDxfFiler {
+ public:
+  OdDb::FilerType filerType() const override { return OdDb::kIdFiler; }
+
+ protected:
+  virtual void wrSoftPointerId(OdDbObjectId) {}
+  virtual void wrHardPointerId(OdDbObjectId) {}
+  virtual void wrSoftOwnershipId(OdDbObjectId) {}
+  virtual void wrHardOwnershipId(OdDbObjectId) {}
+
+ private:
+  void writeObjectId(int group, OdDbObjectId value) final;
+  void writeName(int, OdDbObjectId value) final { writeObjectId(340, value); }
+  void writePart(OdDbObjectId value) final { writeObjectId(kPart, value); }
+};
