@@ -1,0 +1,73 @@
+// Circles and circular arcs: counter-clockwise about the normal, the parameter is the angle from the reference vector.
+#pragma once
+#include "geometry/linear3d.h"
+
+class OdGeCircArc3d : public OdGeCurve3d {
+ public:
+  OdGeCircArc3d() = default;  // the unit circle
+  // A full circle whose angles are those of an entity with this normal.
+  OdGeCircArc3d(const OdGePoint3d& center, const OdGeVector3d& normal, double radius);
+  OdGeCircArc3d(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& refVec, double radius,
+                double startAng, double endAng);
+  // Through three points; stays the unit circle when they give none.
+  OdGeCircArc3d(const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3) { set(p1, p2, p3); }
+  // From start to end with the bulge tan(angle / 4), positive counter-clockwise about the normal; the arc's own normal
+  // is reversed for a negative one. The bulge must not be zero.
+  static OdGeCircArc3d fromBulge(const OdGePoint3d& start, const OdGePoint3d& end, double bulge,
+                                 const OdGeVector3d& normal);
+
+  // Each of these leaves the arc as it was when it answers false.
+  // From p1 through p2 to p3; false for coincident or collinear points.
+  bool set(const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3);
+  // The circle of this radius that touches two lines, circles or ellipses, taken whole, nearest to the parameters,
+  // which come back as those of the points of tangency.
+  bool set(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2, double radius, double& t1, double& t2);
+  bool set(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2, const OdGeCurve3d& curve3, double& t1, double& t2,
+           double& t3);
+
+  const OdGePoint3d& center() const { return center_; }
+  const OdGeVector3d& normal() const { return normal_; }
+  const OdGeVector3d& refVec() const { return refVec_; }
+  double radius() const { return radius_; }
+  double startAng() const { return startAng_; }
+  double endAng() const { return endAng_; }
+  OdGePoint3d startPoint() const { return evalPoint(startAng_); }
+  OdGePoint3d endPoint() const { return evalPoint(endAng_); }
+  bool isFullCircle() const;
+  OdGePlane plane() const { return {center_, refVec_, normal_.crossProduct(refVec_)}; }
+  OdGeCircArc3d& setCenter(const OdGePoint3d& center) { return center_ = center, *this; }
+  OdGeCircArc3d& setRadius(double radius) { return radius_ = radius, *this; }
+  OdGeCircArc3d& setAngles(double startAng, double endAng);  // an end that is not after the start gains a turn
+
+  bool isInside(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const;  // the full circle
+  // The tangent line at a point of the arc, in the direction of travel; false when the point is not on it.
+  bool tangent(const OdGePoint3d& p, OdGeLine3d& line, const OdGeTol& tol = OdGeContext::gTol) const;
+  // Points within the bounds of both; touching counts as one.
+  bool intersectWith(const OdGeLinearEnt3d& line, int& count, OdGePoint3d& p1, OdGePoint3d& p2,
+                     const OdGeTol& tol = OdGeContext::gTol) const;
+  bool intersectWith(const OdGeCircArc3d& arc, int& count, OdGePoint3d& p1, OdGePoint3d& p2,
+                     const OdGeTol& tol = OdGeContext::gTol) const;
+
+  OdGeType type() const override { return OdGeType::circArc; }
+  OdGeCurve3dPtr copy() const override { return std::make_unique<OdGeCircArc3d>(*this); }
+  OdGeInterval getInterval() const override { return {startAng_, endAng_}; }
+  OdGePoint3d evaluate(double t, int order, OdGeVector3d* derivs) const override;
+  double paramOf(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const override;
+  double closestParamTo(const OdGePoint3d& p) const override;
+  bool isClosed(const OdGeTol& tol = OdGeContext::gTol) const override;
+  using OdGeCurve3d::length;
+  double length(double t1, double t2, const OdGeTol& tol = OdGeContext::gTol) const override;
+  double paramAtLength(double t, double distance, const OdGeTol& tol = OdGeContext::gTol) const override;
+  OdGeCircArc3d& reverseParam() override;
+  OdGeCurve3dPtr transformed(const OdGeMatrix3d& m) const override;
+  OdGeCurve3dPtr trimmed(double t1, double t2) const override;
+  OdGeExtents3d extents() const override;
+  bool isPlanar(OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const override;
+  bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
+                        const OdGeTol& tol = OdGeContext::gTol) const override;
+
+ private:
+  OdGePoint3d center_;
+  OdGeVector3d normal_{0, 0, 1}, refVec_{1, 0, 0};
+  double radius_ = 1, startAng_ = 0, endAng_ = Oda2PI;
+};

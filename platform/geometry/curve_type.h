@@ -1,0 +1,14 @@
+// The kinds of curves, the same numbers in the plane and in space.
+#pragma once
+
+enum class OdGeType : int {
+  circArc = 10,
+  ellipArc = 16,
+  line = 20,
+  ray = 21,
+  lineSeg = 22,
+  spline = 33,  // the family: ask isKindOf
+  nurbCurve = 36,
+  polyline = 37,
+  compositeCurve = 38,
+};

@@ -1,0 +1,25 @@
+// Where two curves in space meet.
+#pragma once
+#include "geometry/curve3d.h"
+
+// Points within the bounds of both, in ascending order on the first curve. Touching within the tolerance gives one
+// point, a common stretch none. A curve with itself: each crossing counts twice, the seam of a closed one too,
+// neighbouring segments don't cross at their common vertex.
+class OdGeCurveCurveInt3d {
+ public:
+  // With the normal of a common plane, curves that miss each other along it by no more than the tolerance meet;
+  // a zero normal means plain intersection.
+  OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
+                      const OdGeVector3d& planeNormal = OdGeVector3d::kIdentity,
+                      const OdGeTol& tol = OdGeContext::gTol);
+  int numIntPoints() const { return points_.length(); }
+  const OdGePoint3d& intPoint(int i) const { return points_[i].point; }
+  void getIntParams(int i, double& t1, double& t2) const { t1 = points_[i].t1, t2 = points_[i].t2; }
+
+ private:
+  struct Common {
+    double t1, t2;
+    OdGePoint3d point;
+  };
+  OdArray<Common> points_;
+};

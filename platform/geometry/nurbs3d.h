@@ -1,0 +1,70 @@
+// NURBS curves in space, from control points or from fit points. The parameter is the knot value.
+#pragma once
+#include "geometry/ellipse3d.h"
+#include "geometry/nurbs.h"
+#include "geometry/polyline3d.h"
+
+class OdGeNurbCurve3d : public OdGeCurve3d {
+ public:
+  OdGeNurbCurve3d() = default;  // without control points
+  explicit OdGeNurbCurve3d(OdGeNurbsData data) : data_(std::move(data)) {}
+  OdGeNurbCurve3d(int degree, const OdGeKnotVector& knots, const OdGePoint3dArray& points, bool periodic = false);
+  OdGeNurbCurve3d(int degree, const OdGeKnotVector& knots, const OdGePoint3dArray& points,
+                  const OdGeDoubleArray& weights, bool periodic = false);
+  // The cubic through the points; a tangent that is not given or zero is a natural end.
+  OdGeNurbCurve3d(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan, const OdGeVector3d& endTan,
+                  bool startGiven = true, bool endGiven = true, const OdGeTol& fitTol = OdGeContext::gTol);
+  // Exact.
+  explicit OdGeNurbCurve3d(const OdGeLineSeg3d& line);
+  explicit OdGeNurbCurve3d(const OdGeEllipArc3d& ellipse);
+  explicit OdGeNurbCurve3d(const OdGeCircArc3d& arc) : OdGeNurbCurve3d(OdGeEllipArc3d(arc)) {}
+  // Any bounded curve as NURBS; without control points when it has no ends.
+  static OdGeNurbCurve3d fromCurve(const OdGeCurve3d& curve);
+
+  const OdGeNurbsData& data() const { return data_; }
+  int degree() const { return data_.degree; }
+  bool isRational() const { return data_.isRational(); }
+  bool isPeriodic() const { return data_.periodic; }
+  const OdGeKnotVector& knots() const { return data_.knots; }
+  const OdGePoint3dArray& controlPoints() const { return data_.points; }
+  const OdGeDoubleArray& weights() const { return data_.weights; }
+  int numControlPoints() const { return data_.points.length(); }
+
+  bool hasFitData() const { return !fitPoints_.empty(); }
+  // False without fit data. A tangent that is not given comes back as zero.
+  bool getFitData(OdGePoint3dArray& fitPoints, OdGeTol& fitTol, bool& tangentsGiven, OdGeVector3d& startTan,
+                  OdGeVector3d& endTan) const;
+  bool setFitData(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan, const OdGeVector3d& endTan,
+                  const OdGeTol& fitTol = OdGeContext::gTol);
+  void purgeFitData() { fitPoints_.clear(); }
+
+  // A fit curve repeats its first point at the end and goes on smoothly there; a control-point curve gets its ends
+  // joined. Each answers false when there is nothing to do.
+  bool makeClosed();
+  bool makeOpen();
+  // Appends a curve that starts where this one ends.
+  bool joinWith(const OdGeNurbCurve3d& curve);
+  bool insertKnot(double t, int times = 1);
+  bool elevateDegree(int degree);
+
+  OdGeType type() const override { return OdGeType::nurbCurve; }
+  OdGeCurve3dPtr copy() const override { return std::make_unique<OdGeNurbCurve3d>(*this); }
+  OdGeInterval getInterval() const override { return data_.interval(); }
+  OdGePoint3d evaluate(double t, int order, OdGeVector3d* derivs) const override;
+  double paramOf(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const override;
+  double closestParamTo(const OdGePoint3d& p) const override;
+  using OdGeCurve3d::length;
+  double length(double t1, double t2, const OdGeTol& tol = OdGeContext::gTol) const override;
+  OdGeNurbCurve3d& reverseParam() override;
+  OdGeCurve3dPtr transformed(const OdGeMatrix3d& m) const override;
+  OdGeCurve3dPtr trimmed(double t1, double t2) const override;
+  OdGeExtents3d extents() const override;
+  bool isPlanar(OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const override;
+  bool isLinear(const OdGeTol& tol = OdGeContext::gTol) const override;
+
+ private:
+  OdGeNurbsData data_;
+  OdGePoint3dArray fitPoints_;
+  OdGeVector3d startTan_, endTan_;
+  OdGeTol fitTol_;
+};
