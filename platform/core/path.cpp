@@ -1,0 +1,336 @@
+#include "core/path.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string rootFolder;  // without a separator at its end; empty for "/"
+
+bool isSeparator(wchar_t c) { return c == L'\\' || c == L'/'; }
+bool hasDrive(std::wstring_view path) {
+  return path.size() > 1 && path[1] == L':' && std::iswalpha(wint_t(path[0])) && path[0] < 128;
+}
+wchar_t driveOf(std::wstring_view path) { return hasDrive(path) ? foldCase(path[0]) : L'C'; }
+
+// The names of a path, "." and ".." resolved; leading ".." of a relative path stay.
+std::vector<OdString> segments(std::wstring_view path, bool absolute) {
+  std::vector<OdString> names;
+  for (size_t i = 0; i <= path.size();) {
+    size_t end = i;
+    while (end < path.size() && !isSeparator(path[end])) ++end;
+    std::wstring_view name = path.substr(i, end - i);
+    i = end + 1;
+    if (name.empty() || name == L".") continue;
+    if (name != L"..") {
+      names.emplace_back(name);
+    } else if (!names.empty() && names.back() != L"..") {
+      names.pop_back();
+    } else if (!absolute) {
+      names.emplace_back(name);
+    }
+  }
+  return names;
+}
+
+bool exists(const std::string& path) {
+  struct stat status;
+  return stat(path.c_str(), &status) == 0;
+}
+
+// The entry of a folder that has this name in another spelling, or the name itself.
+std::string spelled(const std::string& folder, const OdString& name) {
+  std::string exact = utf8(name);
+  if (exists(folder + exact)) return exact;
+  DIR* dir = opendir(folder.empty() ? "." : folder.c_str());
+  if (!dir) return exact;
+  std::string found;
+  while (const dirent* entry = readdir(dir)) {
+    // The first in alphabetical order, so that the answer doesn't depend on the file system.
+    if (equalNoCase(fromUtf8(entry->d_name), name) && (found.empty() || entry->d_name < found)) found = entry->d_name;
+  }
+  closedir(dir);
+  return found.empty() ? exact : found;
+}
+
+bool isLocked(const std::string& native) {
+  struct stat status;
+  return stat(native.c_str(), &status) == 0 && !(status.st_mode & 0222);
+}
+
+bool matches(std::wstring_view pattern, std::wstring_view name) {
+  size_t p = 0, n = 0, star = std::wstring_view::npos, from = 0;
+  while (n < name.size()) {
+    if (p < pattern.size() && pattern[p] == L'*') {
+      star = p++, from = n;
+    } else if (p < pattern.size() && (pattern[p] == L'?' || foldCase(pattern[p]) == foldCase(name[n]))) {
+      ++p, ++n;
+    } else if (star != std::wstring_view::npos) {
+      p = star + 1, n = ++from;
+    } else {
+      return false;
+    }
+  }
+  while (p < pattern.size() && pattern[p] == L'*') ++p;
+  return p == pattern.size();
+}
+
+size_t nameStart(std::wstring_view path) {
+  size_t i = path.size();
+  while (i > 0 && !isSeparator(path[i - 1]) && !(i == 2 && hasDrive(path))) --i;
+  return i;
+}
+
+size_t extensionStart(std::wstring_view path) {
+  size_t dot = path.rfind(L'.');
+  return dot == std::wstring_view::npos || dot < nameStart(path) ? path.size() : dot;
+}
+
+}  // namespace
+
+void setRootFolder(const std::string& nativeFolder) {
+  rootFolder = nativeFolder;
+  while (!rootFolder.empty() && rootFolder.back() == '/') rootFolder.pop_back();
+}
+
+std::string nativePath(std::wstring_view path) {
+  if (path.empty()) return {};
+  const bool network = path.size() > 1 && path[0] == L'\\' && path[1] == L'\\';
+  const bool absolute = isAbsolutePath(path);
+  const wchar_t drive = driveOf(path);
+  std::string native;
+  // Drive C is the root folder, Z the whole machine; other drives are folders that may not exist.
+  if (absolute) native = drive == L'Z' ? "/" : rootFolder + "/";
+  if (absolute && drive != L'C' && drive != L'Z') native += std::string{char(drive), ':', '/'};
+  if (network) native += "\\\\";
+  std::vector<OdString> names = segments(hasDrive(path) ? path.substr(2) : path, absolute);
+  if (names.empty()) return absolute ? native : ".";
+  std::string exact = native;
+  for (const OdString& name : names) exact += utf8(name) + "/";
+  exact.pop_back();
+  if (network || exists(exact)) return exact;
+  for (const OdString& name : names) native += spelled(native, name) + "/";
+  native.pop_back();
+  return native;
+}
+
+OdString visiblePath(std::string_view native) {
+  OdString path = fromUtf8(native);
+  if (native.empty() || native[0] != '/') return path.replace(L"/", L"\\"), path;
+  const bool below = native.substr(0, rootFolder.size()) == rootFolder &&
+                     (native.size() == rootFolder.size() || native[rootFolder.size()] == '/');
+  if (below) path = fromUtf8(native.substr(rootFolder.size()));
+  path.replace(L"/", L"\\");
+  return (below ? L"C:" : L"Z:") + (path.empty() ? OdString(L"\\") : path);
+}
+
+const std::string& resourceFolder() {
+  static const std::string folder = [] {
+    char program[4096];
+    ssize_t size = readlink("/proc/self/exe", program, sizeof program);
+    std::string at(program, size > 0 ? size_t(size) : 0);
+    // Beside the program, or above it when it runs from a build folder.
+    while (at.find('/') != std::string::npos) {
+      at.resize(at.rfind('/'));
+      if (exists(at + "/resources")) return at + "/resources";
+    }
+    return std::string("resources");
+  }();
+  return folder;
+}
+
+OdString fileName(std::wstring_view path) { return path.substr(nameStart(path)); }
+
+OdString folderOf(std::wstring_view path) {
+  size_t end = nameStart(path);
+  const size_t top = hasDrive(path) ? 3 : 1;  // the separator of a root stays
+  while (end > top && isSeparator(path[end - 1])) --end;
+  return path.substr(0, end);
+}
+
+OdString fileExtension(std::wstring_view path) { return path.substr(extensionStart(path)); }
+OdString withoutExtension(std::wstring_view path) { return path.substr(0, extensionStart(path)); }
+
+OdString withExtension(std::wstring_view path, std::wstring_view extension) {
+  OdString out = withoutExtension(path);
+  if (!extension.empty() && extension[0] != L'.') out += L'.';
+  out += extension;
+  return out;
+}
+
+OdString joinPath(std::wstring_view folder, std::wstring_view name) {
+  if (folder.empty() || isAbsolutePath(name) || hasDrive(name)) return name;
+  OdString out = folder;
+  if (!isSeparator(out.back())) out += L'\\';
+  out += name;
+  return out;
+}
+
+bool isAbsolutePath(std::wstring_view path) {
+  if (hasDrive(path)) path.remove_prefix(2);
+  return !path.empty() && isSeparator(path[0]);
+}
+
+OdString absolutePath(std::wstring_view path) {
+  OdString full = path;
+  if (!isAbsolutePath(path)) full = joinPath(currentFolder(), hasDrive(path) ? path.substr(2) : path);
+  if (full.size() > 1 && full[0] == L'\\' && full[1] == L'\\') return full;
+  OdString out = {driveOf(full), L':'};
+  for (const OdString& name : segments(std::wstring_view(full).substr(hasDrive(full) ? 2 : 0), true)) {
+    out += L'\\';
+    out += name;
+  }
+  return out.size() == 2 ? OdString(out + L"\\") : out;
+}
+
+bool isSamePath(std::wstring_view a, std::wstring_view b) { return equalNoCase(absolutePath(a), absolutePath(b)); }
+
+OdString relativePath(std::wstring_view fromFolder, std::wstring_view to) {
+  const OdString a = absolutePath(fromFolder), b = absolutePath(to);
+  if (driveOf(a) != driveOf(b)) return {};
+  std::vector<OdString> from = segments(a.mid(2), true), names = segments(b.mid(2), true);
+  size_t same = 0;
+  while (same < from.size() && same < names.size() && equalNoCase(from[same], names[same])) ++same;
+  OdString out = same == from.size() ? L"." : L"..";
+  for (size_t i = same + 1; i < from.size(); ++i) out += L"\\..";
+  for (size_t i = same; i < names.size(); ++i) out += L"\\" + names[i];
+  return out;
+}
+
+bool pathExists(std::wstring_view path) { return !path.empty() && exists(nativePath(path)); }
+bool fileExists(std::wstring_view path) {
+  FileStatus status;
+  return fileStatus(path, status) && !status.isFolder;
+}
+bool folderExists(std::wstring_view path) {
+  FileStatus status;
+  return fileStatus(path, status) && status.isFolder;
+}
+
+bool isWritable(std::wstring_view path) {
+  const std::string native = nativePath(path);
+  if (exists(native)) return !isLocked(native) && access(native.c_str(), W_OK) == 0;
+  const std::string folder = fs::path(native).parent_path().string();
+  return access(folder.empty() ? "." : folder.c_str(), W_OK) == 0;
+}
+
+bool copyFile(std::wstring_view from, std::wstring_view to, bool failIfExists) {
+  const std::string target = nativePath(to);
+  if (isLocked(target)) return false;
+  std::error_code error;
+  return fs::copy_file(nativePath(from), target,
+                       failIfExists ? fs::copy_options::none : fs::copy_options::overwrite_existing, error);
+}
+
+bool moveFile(std::wstring_view from, std::wstring_view to) {
+  const std::string source = nativePath(from), target = nativePath(to);
+  std::error_code error;
+  if (source != target && exists(target) && !fs::equivalent(source, target, error)) return false;
+  fs::rename(source, target, error);
+  if (error != std::errc::cross_device_link) return !error;
+  return copyFile(from, to, true) && removeFile(from);
+}
+
+bool removeFile(std::wstring_view path) {
+  const std::string native = nativePath(path);
+  return fileExists(path) && !isLocked(native) && unlink(native.c_str()) == 0;
+}
+
+bool createFolder(std::wstring_view path) {
+  std::error_code error;
+  fs::create_directories(nativePath(path), error);
+  return folderExists(path);
+}
+
+bool removeFolder(std::wstring_view path) { return rmdir(nativePath(path).c_str()) == 0; }
+
+OdString currentFolder() {
+  std::error_code error;
+  return visiblePath(fs::current_path(error).string());
+}
+
+bool setCurrentFolder(std::wstring_view path) { return chdir(nativePath(path).c_str()) == 0; }
+
+OdString temporaryFolder() {
+  const char* folder = std::getenv("TMPDIR");
+  OdString out = visiblePath(folder && *folder ? folder : "/tmp");
+  if (!isSeparator(out.back())) out += L'\\';
+  return out;
+}
+
+OdString makeTemporaryFile(std::wstring_view prefix) {
+  std::string name = nativePath(temporaryFolder()) + "/" + utf8(prefix) + "XXXXXX";
+  int file = mkstemp(name.data());
+  if (file < 0) return {};
+  close(file);
+  return visiblePath(name);
+}
+
+bool fileStatus(std::wstring_view path, FileStatus& status) {
+  if (path.empty()) return false;
+  const std::string native = nativePath(path);
+  struct stat s;
+  if (stat(native.c_str(), &s) != 0) return false;
+  const OdString name = fileName(path);
+  status = {uint64_t(s.st_size),
+            s.st_ctime,
+            s.st_mtime,
+            s.st_atime,
+            S_ISDIR(s.st_mode),
+            !(s.st_mode & 0222),
+            name.size() > 1 && name[0] == L'.' && name != L".."};
+  return true;
+}
+
+std::vector<OdString> findFiles(std::wstring_view pattern) {
+  const OdString folder = folderOf(pattern), wanted = fileName(pattern);
+  std::vector<OdString> found;
+  DIR* dir = opendir(folder.empty() ? "." : nativePath(folder).c_str());
+  if (!dir) return found;
+  while (const dirent* entry = readdir(dir)) {
+    const OdString name = fromUtf8(entry->d_name);
+    if (name == L"." || name == L"..") continue;
+    if (matches(wanted, name) || (wanted == L"*.*")) found.push_back(joinPath(folder, name));
+  }
+  closedir(dir);
+  std::sort(found.begin(), found.end(), LessNoCase());
+  return found;
+}
+
+bool readFile(std::wstring_view path, std::string& bytes) {
+  if (!fileExists(path)) return false;
+  std::ifstream in(nativePath(path), std::ios::binary);
+  if (!in) return false;
+  bytes.assign(std::istreambuf_iterator<char>(in), {});
+  return !in.bad();
+}
+
+bool writeFile(std::wstring_view path, std::string_view bytes) {
+  std::error_code error;
+  std::string target = nativePath(path);
+  if (isLocked(target)) return false;
+  if (fs::is_symlink(target, error)) target = fs::canonical(target, error).string();
+  if (exists(target) && !fs::is_regular_file(target, error)) {  // a device or a pipe
+    std::ofstream out(target, std::ios::binary);
+    return bool(out.write(bytes.data(), std::streamsize(bytes.size())).flush());
+  }
+  const std::string draft = target + ".new" + std::to_string(getpid());
+  std::ofstream out(draft, std::ios::binary);
+  out.write(bytes.data(), std::streamsize(bytes.size()));
+  out.close();
+  if (out) {
+    if (exists(target)) fs::permissions(draft, fs::status(target, error).permissions(), error);
+    fs::rename(draft, target, error);
+    if (!error) return true;
+  }
+  unlink(draft.c_str());
+  return false;
+}

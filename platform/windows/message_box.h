@@ -1,0 +1,20 @@
+// Message boxes. Like every modal window they take their answer from the user or the script.
+#pragma once
+#include "core/wintypes.h"
+
+enum MessageBoxType : UINT {
+  MB_OK = 0,
+  MB_OKCANCEL = 1,
+  MB_YESNOCANCEL = 3,
+  MB_YESNO = 4,
+  MB_ICONSTOP = 0x10,
+  MB_ICONQUESTION = 0x20,
+  MB_ICONEXCLAMATION = 0x30,
+  MB_ICONINFORMATION = 0x40,
+  MB_DEFBUTTON2 = 0x100,
+  MB_DEFBUTTON3 = 0x200,
+};
+
+// IDOK, IDCANCEL, IDYES or IDNO. Without a caption the name of the product stands there.
+int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type = MB_OK);
+int AfxMessageBox(const wchar_t* text, UINT type = MB_OK);

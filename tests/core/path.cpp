@@ -1,0 +1,90 @@
+#include "core/path.h"
+
+#include <gtest/gtest.h>
+
+#include "core/profile.h"
+
+namespace {
+
+// A folder of its own that is gone afterwards.
+class Files : public testing::Test {
+ protected:
+  OdString folder = makeTemporaryFile(L"paths");
+  void SetUp() override {
+    ASSERT_TRUE(removeFile(folder));
+    ASSERT_TRUE(createFolder(folder + L"\\Support\\Fonts"));
+  }
+  void TearDown() override { removeAll(folder); }
+  static void removeAll(const OdString& path) {
+    for (const OdString& entry : findFiles(path + L"\\*"))
+      folderExists(entry) ? removeAll(entry) : (void)removeFile(entry);
+    removeFolder(path);
+  }
+};
+
+TEST_F(Files, NamesIgnoreCase) {
+  ASSERT_TRUE(writeFile(folder + L"\\Support\\Fonts\\Romans.SHX", "x"));
+  std::string bytes;
+  EXPECT_TRUE(readFile(folder.upper() + L"/support\\FONTS\\.\\..\\fonts\\romans.shx", bytes));
+  EXPECT_EQ(bytes, "x");
+  // Writing under another spelling changes the same file; a new name keeps the spelling asked for.
+  EXPECT_TRUE(writeFile(folder + L"\\support\\fonts\\ROMANS.shx", "y"));
+  EXPECT_TRUE(writeFile(folder + L"\\support\\New.txt", "z"));
+  EXPECT_EQ(findFiles(folder + L"\\SUPPORT\\Fonts\\*.s?x"),
+            std::vector<OdString>{folder + L"\\SUPPORT\\Fonts\\Romans.SHX"});
+  EXPECT_EQ(fileName(findFiles(folder + L"\\Support\\n*").at(0)), L"New.txt");
+}
+
+TEST_F(Files, NothingIsOverwrittenUnasked) {
+  const OdString a = folder + L"\\a", b = folder + L"\\b";
+  ASSERT_TRUE(writeFile(a, "a") && writeFile(b, "b"));
+  EXPECT_FALSE(moveFile(a, b));
+  EXPECT_FALSE(copyFile(a, b, true));
+  EXPECT_FALSE(removeFile(folder));
+  EXPECT_FALSE(removeFolder(folder));
+  std::string bytes;
+  EXPECT_TRUE(readFile(b, bytes) && bytes == "b");
+}
+
+TEST(Path, TextParts) {
+  struct Case {
+    const wchar_t *path, *folder, *name, *extension;
+  };
+  for (const Case& c : {Case{L"C:\\a\\b.c.dxf", L"C:\\a", L"b.c.dxf", L".dxf"},
+                        {L"C:\\b", L"C:\\", L"b", L""},
+                        {L"a.b\\c", L"a.b", L"c", L""},
+                        {L"c.txt", L"", L"c.txt", L".txt"},
+                        {L"/x/y", L"/x", L"y", L""},
+                        {L"D:y", L"D:", L"y", L""},
+                        {L"C:\\a\\", L"C:\\a", L"", L""}}) {
+    EXPECT_EQ(folderOf(c.path), c.folder) << utf8(c.path);
+    EXPECT_EQ(fileName(c.path), c.name) << utf8(c.path);
+    EXPECT_EQ(fileExtension(c.path), c.extension) << utf8(c.path);
+  }
+  EXPECT_EQ(absolutePath(L"\\a\\.\\b\\..\\..\\..\\c"), L"C:\\c");
+  EXPECT_EQ(relativePath(L"C:\\a\\b", L"c:\\A\\x\\y.dxf"), L"..\\x\\y.dxf");
+  EXPECT_EQ(relativePath(L"C:\\a", L"C:\\a\\y.dxf"), L".\\y.dxf");
+  EXPECT_EQ(relativePath(L"C:\\a", L"D:\\a\\y.dxf"), L"");
+}
+
+TEST_F(Files, SettingsSurviveARestart) {
+  ASSERT_TRUE(openProfile(folder));
+  const ProfileKey dialogs = currentProfile() / L"Dialogs";
+  const OdString odd = L"C:\\a \"b\" [x]\r\n = 图层";
+  (dialogs / L"Wblock").setText(L"Items\\Last = \"x\"", odd);
+  (dialogs / L"wblock").setInteger(L"Kind", -3);
+  dialogs.setReal(L"Scale", 2);
+  dialogs.setBytes(L"Bounds", {0, 255, 16});
+  (dialogs / L"Gone").setText(L"", L"x");
+  (dialogs / L"Gone").remove();
+  ASSERT_TRUE(saveProfile());
+  ASSERT_TRUE(openProfile(folder));
+  EXPECT_EQ((dialogs / L"WBLOCK").text(L"items\\last = \"X\""), odd);
+  EXPECT_EQ((dialogs / L"Wblock").integer(L"kind"), -3);
+  EXPECT_EQ(dialogs.real(L"Scale"), 2.0);
+  EXPECT_EQ(dialogs.bytes(L"Bounds"), (std::vector<uint8_t>{0, 255, 16}));
+  EXPECT_EQ(dialogs.subKeys(), std::vector<OdString>{L"Wblock"});
+  EXPECT_EQ(dialogs.integer(L"Missing", 7), 7);
+}
+
+}  // namespace
