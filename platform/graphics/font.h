@@ -1,0 +1,53 @@
+// Fonts: letters as strokes or outlines, with their advance. The height of a capital letter is 1.
+#pragma once
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "core/rxobject.h"
+#include "geometry/point.h"
+
+struct Glyph {
+  std::vector<OdGePoint2dArray> strokes;   // open lines
+  std::vector<OdGePoint2dArray> contours;  // closed lines, filled by the non-zero rule
+  OdGeVector2d advance{1, 0};              // to the next letter; downwards in vertical text
+  OdGeExtents2d box;                       // of what is drawn; not valid for a blank
+};
+
+class OdFont : public OdRxObject {
+  ODRX_DECLARE(OdFont)
+ public:
+  // Null when the font has no such letter.
+  virtual const Glyph* glyph(char32_t letter, bool vertical = false) const = 0;
+  virtual double descent() const { return 0.33; }    // how far letters reach below the baseline
+  virtual bool isVertical() const { return false; }  // can it be written downwards?
+  virtual bool isTrueType() const { return false; }
+  virtual std::vector<OdString> getFontNames() const { return {}; }
+};
+
+// A compiled shape file: a text font, a font of many letters, or a set of named shapes.
+class OdShxFont : public OdFont {
+  ODRX_DECLARE(OdShxFont)
+ public:
+  virtual std::vector<int> shapeNumbers() const = 0;        // in the order of the file
+  virtual OdString getName(int number) const = 0;           // empty when it has none
+  virtual int findShape(std::wstring_view name) const = 0;  // -1: none; case ignored
+  virtual const Glyph* shape(int number) const = 0;         // in the file's own units
+};
+
+// The loaded fonts. Each is read once; all texts share it.
+class OdFontTable {
+ public:
+  // The font of a shape file or a TrueType file. Null when it can't be found or read.
+  static std::shared_ptr<const OdFont> load(std::wstring_view fileName);
+  // An installed TrueType face; null when this very face is missing.
+  static std::shared_ptr<const OdFont> loadFace(std::wstring_view typeface, bool bold, bool italic);
+  // The strokes that stand in for a missing font: the same on every machine.
+  static const OdFont& builtIn();
+  // Forgets a file (its name may end in "00000000"), so that the next use reads it anew.
+  static void DeletelookUp(std::wstring_view fileName);
+};
+
+// Where font files are found: the services set the search of the support folders. Empty = nowhere.
+extern OdString (*findFontFile)(std::wstring_view name);

@@ -1,0 +1,25 @@
+// The text engine: what a line of text looks like and how much room it takes. It knows no entity and no drawing.
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "geometry/point.h"
+
+class OdGiTextStyle;
+
+// The text begins at the origin and runs along x (vertical: downwards); the style gives height, width and slant.
+struct TextShape {
+  std::vector<OdGePoint2dArray> strokes;   // open lines
+  std::vector<OdGePoint2dArray> outlines;  // closed lines, filled by the non-zero rule
+  OdGeExtents2d box;                       // from the lowest to the highest point of what is drawn
+  OdGePoint2d end;                         // where the next letter would begin
+  double descent = 0;                      // how far the font's letters may reach below the baseline
+};
+
+// Control codes: %%c diameter, %%d degree, %%p plus-minus, %%u and %%o lines under and over, %%nnn a letter by number,
+// \U+XXXX. What is none of them stays as typed. raw: there are none.
+TextShape shapeText(const OdGiTextStyle& style, std::wstring_view text, bool raw = false);
+// The same without the lines: faster, for layouts.
+TextShape measureText(const OdGiTextStyle& style, std::wstring_view text, bool raw = false);
+// The text as it is read, without control codes.
+std::wstring withoutControlCodes(std::wstring_view text);

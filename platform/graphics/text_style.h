@@ -1,0 +1,35 @@
+// How a text is written, the same for drawing and for measuring.
+#pragma once
+#include <memory>
+
+#include "core/text.h"
+
+class OdDbDatabase;
+class OdDbTextStyleTableRecord;
+class OdFont;
+
+class OdGiTextStyle {
+ public:
+  OdString styleName;
+  OdString fileName = L"txt.shx";  // a shape font, or the file of a TrueType face
+  OdString bigFontFileName;        // letters that the first font lacks: Chinese …
+  OdString typeface;               // when given, it counts and not the file name
+  bool bold = false, italic = false;
+  int charset = 0, pitchAndFamily = 0;
+  double textSize = 1, xScale = 1, obliquingAngle = 0;
+  double trackingPercent = 1;  // factor on the distance between letters
+  bool isBackward = false, isUpsideDown = false, isVertical = false;
+  bool isUnderlined = false, isOverlined = false, isStrikethrough = false;
+
+  void setFileName(const OdString& name) { fileName = name, typeface.clear(); }
+  void setFont(const OdString& face, bool isBold, bool isItalic, int set = 0, int pitch = 0) {
+    typeface = face, bold = isBold, italic = isItalic, charset = set, pitchAndFamily = pitch;
+  }
+  bool loadStyleRec(OdDbDatabase* database = nullptr) const;  // false: the font is missing
+  std::shared_ptr<const OdFont> getFont() const;              // null: missing, the built-in strokes stand in
+  std::shared_ptr<const OdFont> getBigFont() const;
+  bool isShxFont() const;  // the built-in strokes count
+};
+
+// The style of a text style record. Defined with the drawing database's entities.
+void giFromDbTextStyle(OdGiTextStyle& style, const OdDbTextStyleTableRecord* record);
