@@ -1,0 +1,10 @@
+// Patterns for names and texts: * any run, ? one character, # a digit, @ a letter, [abc] one of a set, [~abc] none of
+// it, ~ at the start: not, a comma between alternatives, a backquote before a character that stands for itself.
+#pragma once
+#include "core/result.h"
+#include "core/text.h"
+
+bool kvutWcMatchEx(std::wstring_view text, std::wstring_view pattern, bool ignoreCase = true);
+inline HostStatus kvutWcMatch(std::wstring_view text, std::wstring_view pattern) {
+  return kvutWcMatchEx(text, pattern) ? RTNORM : RTERROR;
+}

@@ -1,0 +1,47 @@
+// Coordinate systems: UCS (what users type), WCS (entities), ECS (flat entities, by their normal), DCS (the view:
+// Z toward the viewer, the origin at the target).
+#pragma once
+#include "core/resbuf.h"
+#include "database/id.h"
+#include "geometry/matrix.h"
+
+class OdDbDatabase;
+
+OdGePoint3d kvdbUcs2Wcs(const OdGePoint3d& p);
+OdGeVector3d kvdbUcs2Wcs(const OdGeVector3d& v);
+OdGePoint3d kvdbWcs2Ucs(const OdGePoint3d& p);
+OdGeVector3d kvdbWcs2Ucs(const OdGeVector3d& v);
+OdGePoint3d kvdbWcs2Ecs(const OdGePoint3d& p, const OdGeVector3d& normal);
+OdGePoint3d kvdbEcs2Wcs(const OdGePoint3d& p, const OdGeVector3d& normal);
+OdGePoint3d kvdbUcs2Ecs(const OdGePoint3d& p, const OdGeVector3d& normal);
+OdGePoint3d kvdbEcs2Ucs(const OdGePoint3d& p, const OdGeVector3d& normal);
+OdGeVector3d kvdbWcs2Ecs(const OdGeVector3d& v, const OdGeVector3d& normal);
+OdGeVector3d kvdbEcs2Wcs(const OdGeVector3d& v, const OdGeVector3d& normal);
+
+// From and to: OdResBuf(RTSHORT, kWcs), an entity (RTENAME) or a normal (RT3DPOINT) for its ECS.
+enum CoordinateSystem { kWcs = 0, kUcs = 1, kDcs = 2 };
+HostStatus kvedTrans(const OdGePoint3d& p, const OdResBuf& from, const OdResBuf& to, bool isVector, OdGePoint3d& out);
+
+// Unit vectors in WCS.
+OdGeVector3d ucsXDir();
+OdGeVector3d ucsYDir();
+OdGeVector3d ucsNormalVector();
+
+// UCS → WCS of the current viewport. Setting keeps the old one for "Previous" and updates UCSORG and the like.
+OdGeMatrix3d kvedGetCurrentUCS();
+HostStatus kvedSetCurrentUCS(const OdGeMatrix3d& ucs);
+HostStatus kvedRestorePreviousUCS();
+HostStatus kvedGetPreviesUCS(OdGeMatrix3d& ucs);  // RTERROR when there is none
+OdGeMatrix3d kvdbUcsMatrix(const OdDbDatabase* database);
+
+namespace lmutads {
+OdGeMatrix3d getCurViewWcs2DcsMatrix();
+OdGePoint3d kvdbWcs2Dcs(const OdGePoint3d& p);
+OdGePoint3d kvdbUcs2Dcs(const OdGePoint3d& p);
+OdGeVector3d getCurViewDirection();  // from the target toward the viewer, WCS, unit length
+}  // namespace lmutads
+
+// Pixels of the current view, from its upper left corner.
+OdGePoint2d lmtfWorld2Screen(const OdGePoint3d& wcs);
+OdGePoint3d lmtfScreen2World(const OdGePoint2d& pixel);
+double pixelsPerUnit();  // how large one drawing unit shows

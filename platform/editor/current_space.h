@@ -1,0 +1,33 @@
+// The space that new objects go to, and what may be edited in it.
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "core/text.h"
+#include "database/id.h"
+
+class OdDbDatabase;
+class OdDbEntity;
+
+namespace lmutads {
+// Appends to the current space of the current (or given) drawing. Null when it failed; the object is gone then.
+OdDbObjectId postToDb(std::unique_ptr<OdDbEntity> entity, const OdString& layer = {}, OdDbDatabase* database = nullptr);
+
+OdDbObjectId getCurrentSpaceId();
+OdDbObjectId getCurrentPSpaceId();
+bool isModelSpace();
+bool isObjInCurrentSpace(OdDbObjectId id);
+
+bool isObjLocked(OdDbObjectId id);  // its layer is locked
+bool isObjOffed(OdDbObjectId id);
+bool isObjFrozened(OdDbObjectId id);
+bool isLayerFrozened(const OdString& name);
+OdDbObjectId layerName2Id(const OdString& name);
+
+bool isRefEditting();  // a reference is being edited in place
+bool isObjInWorkset(OdDbObjectId id);
+
+void travelBlockTableRecord(OdDbObjectId block, const std::function<void(OdDbEntity*)>& visit);
+bool isKindOfEntitys(const OdDbEntity* entity, const OdArray<OdRxClass*>& classes);
+void updateObjReactors(OdDbObjectId id);  // tells the persistent reactors after an edit
+}  // namespace lmutads

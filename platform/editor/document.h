@@ -1,0 +1,108 @@
+// Open drawings. The manager exists before anything else asks for it and is never destroyed.
+#pragma once
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "core/text.h"
+#include "database/id.h"
+#include "editor/input_queue.h"
+
+class KvApDocument;
+class KvEdInputContextReactor;
+class KvEdInputPointMonitor;
+class KvEdSSGetFilter;
+class OdDbDatabase;
+struct DocumentHost;   // what services hang on a document
+struct EditorSession;  // prompts, selections and running commands of one document
+
+class KvApDocument {
+ public:
+  ~KvApDocument();
+  OdDbDatabase* database() const { return database_.get(); }
+  OdString fileName() const;  // full path; empty for a new drawing
+  OdString title() const;     // name shown to users
+
+  InputQueue& input() { return input_; }
+  EditorSession& session() { return *session_; }
+  DocumentHost& host() { return *host_; }
+
+  void addInputPointMonitor(KvEdInputPointMonitor* monitor);
+  void removeInputPointMonitor(KvEdInputPointMonitor* monitor);
+  void addInputContextReactor(KvEdInputContextReactor* reactor);
+  void removeInputContextReactor(KvEdInputContextReactor* reactor);
+
+  bool isQuiescent() const;  // no command runs
+  bool isLocked() const { return locks_ > 0; }
+
+ private:
+  friend class KvApDocManager;
+  friend class KvAxDocLock;
+  KvApDocument(std::unique_ptr<OdDbDatabase> database, const OdString& title);
+
+  std::unique_ptr<OdDbDatabase> database_;
+  OdString title_;
+  InputQueue input_;
+  std::unique_ptr<EditorSession> session_;
+  std::unique_ptr<DocumentHost> host_;
+  int locks_ = 0;
+};
+
+class KvApDocManagerReactor {
+ public:
+  virtual ~KvApDocManagerReactor() = default;
+  virtual void documentCreated(KvApDocument*) {}
+  virtual void documentToBeActivated(KvApDocument*) {}
+  virtual void documentActivated(KvApDocument*) {}
+  virtual void documentToBeDeactivated(KvApDocument*) {}
+  virtual void documentToBeDestroyed(KvApDocument*) {}  // the drawing is still there
+};
+
+class KvApDocManager {
+ public:
+  KvApDocument* curDocument() const { return current_; }  // null without a drawing
+  KvApDocument* mdiActiveDocument() const { return current_; }
+  const std::vector<std::unique_ptr<KvApDocument>>& documents() const { return documents_; }
+  KvApDocument* document(const OdDbDatabase* database) const;
+
+  // Opens a document on the drawing and makes it the current one.
+  KvApDocument* open(std::unique_ptr<OdDbDatabase> database, const OdString& title);
+  void close(KvApDocument* document);  // what waits in it is cancelled; changes are not saved
+  void activate(KvApDocument* document);
+
+  void addReactor(KvApDocManagerReactor* reactor);
+  void removeReactor(KvApDocManagerReactor* reactor);
+
+  // Command-line input, run when the document is idle. A blank or line end at the end is Enter.
+  void sendStringToExecute(KvApDocument* document, const OdString& text, bool activate = true);
+  // Runs between commands, at once when none is running.
+  void executeInApplicationContext(std::function<void()> work);
+
+ private:
+  friend KvApDocManager* kvDocManagerPtr();
+  KvApDocManager() = default;
+
+  std::vector<std::unique_ptr<KvApDocument>> documents_;
+  std::vector<KvApDocManagerReactor*> reactors_;
+  KvApDocument* current_ = nullptr;
+};
+KvApDocManager* kvDocManagerPtr();
+
+OdDbDatabase* curDatabase();  // of the current document; null without one
+
+// Locks the document of an object while a palette changes it; commands run locked.
+class KvAxDocLock {
+ public:
+  explicit KvAxDocLock(OdDbObjectId id);
+  explicit KvAxDocLock(KvApDocument* document = kvDocManagerPtr()->curDocument());
+  KvAxDocLock(const KvAxDocLock&) = delete;
+  ~KvAxDocLock();
+  OdResult lockStatus() const { return document_ ? eOk : eNoDatabase; }
+
+ private:
+  KvApDocument* document_;
+};
+
+namespace lmutads {
+KvApDocument* findDwgDoc(const OdString& path);  // the open document of that file, or null
+}

@@ -1,0 +1,84 @@
+// Dragging: a preview that follows the cursor until the prompt is answered.
+//
+//   class RadiusJig : public KvEdJig {
+//     int sampler() override { setDispPrompt(…); return acquireDist(radius, center); }
+//     bool update() override { circle.setRadius(radius); return true; }
+//     OdDbEntity* entity() const override { return &circle; }
+//   };
+//
+// For each move of the cursor and for the final answer `sampler` runs once, then `update`, then the entity is drawn.
+#pragma once
+#include "core/resbuf.h"
+#include "database/id.h"
+
+class OdDbEntity;
+
+class KvEdJig {
+ public:
+  // A status above 0 is the place of the keyword in its list, from 1; placeholders count.
+  enum DragStatus { kNormal = 0, kNull = -1, kOther = -3, kCancel = -4, kNoChange = -6 };
+  enum UserInputControls {
+    kFollowOrtho = 0x1,
+    kAcceptEnter = 0x2,
+    kKeepLastPoint = 0x8,
+    kNoLimitsCheck = 0x10,
+    kNoZeroAccepted = 0x20,
+    kNoNegativeAccepted = 0x40,
+    kAccept3dPoints = 0x80,  // otherwise points fall into the UCS plane at ELEVATION
+    kAnyBlankEnds = 0x200,
+    kAcceptOtherText = 0x800,
+    kNoOrthoInZ = 0x2000,
+    kBaseElevation = 0x8000,  // into the plane through the base point
+  };
+  enum CursorType { kDefaultCursor = -1, kCrosshair = 0, kRubberBand = 2, kNoBaseCursor = 11 };
+
+  KvEdJig() = default;
+  KvEdJig(const KvEdJig&) = delete;
+  virtual ~KvEdJig() = default;
+
+  // Runs until the answer. The fields of the jig then hold the accepted value.
+  int drag();
+
+  void setDispPrompt(const OdString& text) { prompt_ = text; }
+  template <class... A>
+  void setDispPrompt(std::wstring_view pattern, const A&... arguments) {
+    prompt_ = formatText(pattern, arguments...);
+  }
+  const OdString& dispPrompt() const { return prompt_; }
+  void setKeywordList(const OdString& keywords) { keywords_ = keywords; }  // until set again
+  const OdString& keywordList() const { return keywords_; }
+  void setUserInputControls(int controls) { controls_ = controls; }
+  int userInputControls() const { return controls_; }
+  void setSpecialCursorType(int type) { cursor_ = type; }
+
+  // Inside `sampler` these answer from the current event; elsewhere each is one complete prompt.
+  int acquirePoint(OdGePoint3d& point);  // WCS
+  int acquirePoint(OdGePoint3d& point, const OdGePoint3d& base);
+  int acquireDist(double& distance);
+  int acquireDist(double& distance, const OdGePoint3d& base);
+  int acquireAngle(double& angle);  // from ANGBASE
+  int acquireAngle(double& angle, const OdGePoint3d& base);
+  // Tells a typed number (picked false, the point unchanged) from a pick.
+  virtual int acquireDistEx(double& distance, const OdGePoint3d& base, OdGePoint3d& point, bool& picked);
+  virtual int acquireAngleEx(double& angle, const OdGePoint3d& base);
+  // What was typed at the last prompt; empty after a pick. As the only one in a sampler: asks for a text.
+  int acquireString(OdString& text);
+
+  // Adds the entity to the current space. The drawing owns it then, and `entity` must not give it again.
+  OdDbObjectId append();
+
+ protected:
+  virtual int sampler() { return kCancel; }
+  virtual bool update() { return true; }
+  virtual OdDbEntity* entity() const { return nullptr; }
+
+ private:
+  friend class Drag;
+  enum class Wanted { kPoint, kDistance, kAngle, kText };
+  struct Sample;
+  int acquire(Wanted wanted, const OdGePoint3d* base, Sample& sample);
+
+  OdString prompt_, keywords_;
+  int controls_ = 0, cursor_ = kDefaultCursor;
+  class Drag* drag_ = nullptr;
+};

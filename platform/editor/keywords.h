@@ -1,0 +1,25 @@
+// Keyword lists: "Copy Reference _Copy Reference" holds the words a user types, then the ones commands compare with.
+#pragma once
+#include <vector>
+
+#include "core/text.h"
+
+class KeywordList {
+ public:
+  KeywordList() = default;
+  explicit KeywordList(std::wstring_view list);
+
+  bool empty() const { return words_.empty(); }
+  int count() const { return int(words_.size()); }
+  // Position of the word that the answer means, from 0; -1 for none. Capitals alone or any beginning that reaches
+  // the end of the first run of capitals will do; the first match in the list wins, an exact short form before it.
+  int match(std::wstring_view answer) const;
+  const OdString& globalWord(int i) const { return words_[size_t(i)].global; }  // spelled as in the list
+  const OdString& localWord(int i) const { return words_[size_t(i)].local; }
+
+ private:
+  struct Word {
+    OdString local, localShort, global, globalShort;
+  };
+  std::vector<Word> words_;
+};

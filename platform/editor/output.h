@@ -1,0 +1,52 @@
+// What the user sees besides prompts. kvutPrintf stands in core/text.h.
+#pragma once
+#include "core/text.h"
+#include "database/id.h"
+#include "geometry/point.h"
+
+class OdDbEntity;
+class SelectionSet;
+
+void kvedPrompt(const OdString& text);
+template <class... A>
+void kvedPromptF(std::wstring_view pattern, const A&... arguments) {
+  kvedPrompt(formatText(pattern, arguments...));
+}
+void kvedAlert(const OdString& text);  // a box with OK
+
+enum RedrawMode { kRedrawEntity = 1, kHideEntity = 2, kHighlightEntity = 3, kUnhighlightEntity = 4 };
+void kvedRedraw(OdDbObjectId id, int mode);
+void kvedRedraw(const SelectionSet& set, int mode);
+void kvedRedraw(int mode = 0);  // the whole view, without temporary vectors; 4 takes all highlights off
+// A temporary vector, UCS. Colour -1 draws in the opposite of what is there: twice removes it.
+void kvedGrDraw(const OdGePoint3d& from, const OdGePoint3d& to, int color, bool highlighted = false);
+
+// Regenerates when the command is over.
+enum RegenWhat : uint32_t {
+  kRegenBlockReferences = 4,
+  kRegenTextStyles = 5,
+  kRegenDimensionStyles = 6,
+  kRegenLayers = 8,
+  kRegenObjects = 10,
+  kRegenEverything = 0xFFFFFFFF,
+};
+void kvedPostRegen(uint32_t what, const OdDbObjectIdArray& ids = {});
+void runPostedRegens();
+void kvedUpdateDisplay();
+void kvdbEntUpd(OdDbObjectId id);
+namespace lmutads {
+void KvedRegen();
+void KvedRegenAll();
+}  // namespace lmutads
+
+// Above or below others in the draw order of their space.
+enum DrawOrder { kBehindAll = 1, kInFrontOfAll = 2, kBelowReference = 3, kAboveReference = 4 };
+HostStatus kvedDrawOrderInherit(OdDbObjectId reference, const OdDbObjectIdArray& ids, DrawOrder how);
+namespace lmutads {
+void sortAarryByDrawOrder(OdDbObjectIdArray& ids);  // bottom first
+}
+
+inline void kvedTextScr() {}  // one console shows both
+inline void kvedGraphScr() {}
+inline void kvedSetPrintfPageMode(bool) {}
+inline bool kvedListCancelled() { return false; }

@@ -1,0 +1,32 @@
+// The views of the drawing: the viewports of the model tab and of the layouts.
+#pragma once
+#include "core/resbuf.h"
+#include "database/id.h"
+
+class OdDbViewTableRecord;
+class OdDbViewport;
+class OdDbViewportTableRecord;
+class OdGsView;
+
+// What the current view shows. The record of the active viewport is the truth: nothing is stored twice.
+struct ViewState {
+  OdGePoint3d target;               // WCS
+  OdGeVector3d direction{0, 0, 1};  // from the target toward the viewer, WCS
+  OdGePoint2d center;               // DCS
+  double height = 297, width = 396, twist = 0, lensLength = 50;
+};
+ViewState currentView();
+HostStatus setCurrentView(const ViewState& view);
+OdGePoint2d screenSize();  // pixels
+
+OdDbObjectId kvedGetCurViewportObjectId();  // the layout's active viewport; null in the model tab
+OdDbObjectId kvedActiveViewportId();        // the active viewport record of the model tab
+OdDbObjectId kvedViewportIdFromNumber(int number);
+HostStatus kvedSetCurrentVPort(int number);
+OdResult kvedSetCurrentView(const OdDbViewTableRecord* view, OdDbViewport* viewport = nullptr);
+HostStatus kvedVPLayer(OdDbObjectId viewport, const OdDbObjectIdArray& layers, bool thaw);
+HostStatus kvedMspace();
+HostStatus kvedPspace();
+inline void kvedVports2VportTableRecords() {}  // the records are the truth
+inline void kvedVportTableRecords2Vports() {}
+OdDbObjectId kvdbGetBeditBlockTableRecord();  // the block being edited, or null
