@@ -1,0 +1,52 @@
+#pragma once
+#include "entities/curve.h"
+
+// Runs counter-clockwise about its normal; angles from the ECS X axis, the end angle always beyond the start angle.
+class OdDbArc : public OdDbCurve {
+  ODRX_CLASS(OdDbArc, OdDbCurve)
+ public:
+  OdDbArc() = default;
+  OdDbArc(const OdGePoint3d& center, const OdGeVector3d& normal, double radius, double startAngle, double endAngle);
+  OdDbArc(const OdGePoint3d& center, double radius, double startAngle, double endAngle)
+      : OdDbArc(center, OdGeVector3d::kZAxis, radius, startAngle, endAngle) {}
+
+  const OdGePoint3d& center() const { return center_; }
+  OdResult setCenter(const OdGePoint3d& center);
+  double radius() const { return radius_; }
+  OdResult setRadius(double radius);
+  double startAngle() const { return startAngle_; }
+  OdResult setStartAngle(double angle);
+  double endAngle() const { return endAngle_; }
+  OdResult setEndAngle(double angle);
+  double thickness() const override { return thickness_; }
+  OdResult setThickness(double thickness) override;
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;
+
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
+  OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
+  OdResult extend(double newParam) override;
+  using OdDbCurve::extend;
+  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override;
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+  Range range() const override { return {startAngle_, endAngle_}; }
+  OdGePoint3d pointAt(double param) const override;
+  OdGeVector3d derivativeAt(double param, int order) const override;
+  double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+
+ private:
+  OdGePoint3d center_;
+  OdGeVector3d normal_{0, 0, 1};
+  double radius_ = 0, startAngle_ = 0, endAngle_ = Oda2PI, thickness_ = 0;
+};

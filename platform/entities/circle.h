@@ -1,0 +1,44 @@
+#pragma once
+#include "entities/curve.h"
+
+// A circle of radius 0 serves as a blank: it draws nothing.
+class OdDbCircle : public OdDbCurve {
+  ODRX_CLASS(OdDbCircle, OdDbCurve)
+ public:
+  OdDbCircle() = default;
+  OdDbCircle(const OdGePoint3d& center, const OdGeVector3d& normal, double radius);
+
+  const OdGePoint3d& center() const { return center_; }
+  OdResult setCenter(const OdGePoint3d& center);
+  double radius() const { return radius_; }
+  OdResult setRadius(double radius);
+  double thickness() const override { return thickness_; }
+  OdResult setThickness(double thickness) override;
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;
+
+  bool isClosed() const override { return true; }
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
+  OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
+  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+  Range range() const override { return {0, Oda2PI}; }
+  OdGePoint3d pointAt(double param) const override;
+  OdGeVector3d derivativeAt(double param, int order) const override;
+  double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+  bool splitsAtSeam() const override { return false; }
+
+ private:
+  OdGePoint3d center_;
+  OdGeVector3d normal_{0, 0, 1};
+  double radius_ = 0, thickness_ = 0;
+};

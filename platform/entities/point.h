@@ -1,0 +1,37 @@
+#pragma once
+#include "entities/entity.h"
+
+// Drawn as the mark that PDMODE and PDSIZE name.
+class OdDbPoint : public OdDbEntity {
+  ODRX_CLASS(OdDbPoint, OdDbEntity)
+ public:
+  OdDbPoint() = default;
+  explicit OdDbPoint(const OdGePoint3d& position) : position_(position) {}
+
+  const OdGePoint3d& position() const { return position_; }
+  OdResult setPosition(const OdGePoint3d& position);
+  double ecsRotation() const { return rotation_; }  // of the drawn mark
+  OdResult setEcsRotation(double angle);
+  double thickness() const override { return thickness_; }
+  OdResult setThickness(double thickness) override;
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;
+
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+
+ private:
+  OdGePoint3d position_;
+  OdGeVector3d normal_{0, 0, 1};
+  double thickness_ = 0, rotation_ = 0;
+};

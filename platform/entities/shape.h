@@ -1,0 +1,50 @@
+#pragma once
+#include "entities/entity.h"
+
+// One symbol of a shape file.
+class OdDbShape : public OdDbEntity {
+  ODRX_CLASS(OdDbShape, OdDbEntity)
+ public:
+  OdDbShape() = default;
+
+  // Fails unless a loaded shape file defines the name; the entity must stand in a drawing by then.
+  OdResult setName(const OdString& name);
+  OdString name() const;
+  int shapeNumber() const { return number_; }
+  OdResult setShapeNumber(int number);
+  OdDbObjectId styleId() const { return style_; }
+  OdResult setStyleId(OdDbObjectId id);
+  const OdGePoint3d& position() const { return position_; }
+  OdResult setPosition(const OdGePoint3d& position);
+  double size() const { return size_; }
+  OdResult setSize(double size);
+  double rotation() const { return rotation_; }
+  OdResult setRotation(double angle);
+  double widthFactor() const { return widthFactor_; }
+  OdResult setWidthFactor(double factor);
+  double oblique() const { return oblique_; }
+  OdResult setOblique(double angle);
+  double thickness() const override { return thickness_; }
+  OdResult setThickness(double thickness) override;
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;
+
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+
+ private:
+  OdDbObjectId style_;
+  OdGePoint3d position_;
+  OdGeVector3d normal_{0, 0, 1};
+  double size_ = 1, rotation_ = 0, widthFactor_ = 1, oblique_ = 0, thickness_ = 0;
+  int number_ = 0;
+};

@@ -1,0 +1,51 @@
+// Filled triangles and quadrilaterals: OdDbSolid and its twin of wide strokes, OdDbTrace.
+#pragma once
+#include "entities/entity.h"
+
+// The outline runs through the corners 0, 1, 3, 2; a triangle repeats the last one. Corners are kept in the ECS: the
+// constructor takes them so, and setNormal keeps the numbers. getPointAt and setPointAt speak of the world.
+class FilledQuad : public OdDbEntity {
+ public:
+  OdResult getPointAt(int index, OdGePoint3d& point) const;
+  OdResult setPointAt(int index, const OdGePoint3d& point);
+  double thickness() const override { return thickness_; }
+  OdResult setThickness(double thickness) override;
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;
+
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  FilledQuad() = default;
+  FilledQuad(const OdGePoint3d& p0, const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3);
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+
+ private:
+  std::array<OdGePoint2d, 4> corners_;
+  OdGeVector3d normal_{0, 0, 1};
+  double elevation_ = 0, thickness_ = 0;
+};
+
+class OdDbSolid : public FilledQuad {
+  ODRX_CLASS(OdDbSolid, OdDbEntity)
+ public:
+  OdDbSolid() = default;
+  OdDbSolid(const OdGePoint3d& p0, const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3)
+      : FilledQuad(p0, p1, p2, p3) {}
+  OdDbSolid(const OdGePoint3d& p0, const OdGePoint3d& p1, const OdGePoint3d& p2) : FilledQuad(p0, p1, p2, p2) {}
+};
+
+class OdDbTrace : public FilledQuad {
+  ODRX_CLASS(OdDbTrace, OdDbEntity)
+ public:
+  OdDbTrace() = default;
+  OdDbTrace(const OdGePoint3d& p0, const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3)
+      : FilledQuad(p0, p1, p2, p3) {}
+};
