@@ -87,7 +87,7 @@ OdString OdDbDxfFiler::rdString() const {
 
 int64_t OdDbDxfFiler::rdInt64() const {
   item_->wasRead = true;
-  if (item_->kind == DxfItem::kInteger) return item_->integer;
+  if (item_->kind == DxfItem::kInteger || item_->kind == DxfItem::kHandle) return item_->integer;
   if (item_->kind == DxfItem::kReal) return std::abs(item_->real[0]) < 9e18 ? int64_t(item_->real[0]) : 0;
   int64_t value = 0;
   if (item_->kind == DxfItem::kText) std::from_chars(item_->text, item_->text + item_->length, value);
@@ -111,14 +111,21 @@ OdGePoint3d OdDbDxfFiler::rdPoint3d() const {
 
 std::vector<uint8_t> OdDbDxfFiler::rdBytes() const {
   item_->wasRead = true;
-  if (item_->kind != DxfItem::kBytes) return {};
-  return {item_->text, item_->text + item_->length};
+  const char *text = item_->text, *end = text + item_->length;
+  if (item_->kind == DxfItem::kBytes) return {text, end};
+  std::vector<uint8_t> bytes;
+  if (item_->kind != DxfItem::kHex) return bytes;
+  bytes.reserve(item_->length / 2);
+  for (uint8_t byte = 0; end - text >= 2 && std::from_chars(text, text + 2, byte, 16).ptr == text + 2; text += 2) {
+    bytes.push_back(byte);
+  }
+  return bytes;
 }
 
 OdDbHandle OdDbDxfFiler::rdHandle() const {
   item_->wasRead = true;
   if (item_->kind == DxfItem::kId) return OdDbObjectId(item_->id).handle();
-  if (item_->kind == DxfItem::kInteger) return OdDbHandle(uint64_t(item_->integer));
+  if (item_->kind == DxfItem::kInteger || item_->kind == DxfItem::kHandle) return uint64_t(item_->integer);
   uint64_t value = 0;
   if (item_->kind == DxfItem::kText) std::from_chars(item_->text, item_->text + item_->length, value, 16);
   return value;

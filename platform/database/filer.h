@@ -66,11 +66,11 @@ class OdDbFiler : public OdRxObject {
 
 // One group as it was read. Text stays in the form of its source until it is asked for.
 struct DxfItem {
-  enum Kind : uint8_t { kInteger, kReal, kPoint, kText, kId, kBytes };
+  enum Kind : uint8_t { kInteger, kReal, kPoint, kText, kHandle, kId, kBytes, kHex };
   int group = 0;
   Kind kind = kInteger;
   bool wasRead = false;
-  uint32_t length = 0;  // of text and bytes
+  uint32_t length = 0;  // of text and bytes; axes of a point
   union {
     int64_t integer = 0;
     double real[3];

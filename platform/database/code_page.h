@@ -1,0 +1,20 @@
+// Text in files that don't hold Unicode: one code page per drawing, named as files name it.
+#pragma once
+#include <string>
+
+#include "core/text.h"
+
+class CodePage {
+ public:
+  // "ANSI_1252", "ANSI_936" …; an unknown name counts as ANSI_1252.
+  explicit CodePage(std::wstring_view name);
+  ~CodePage();
+  CodePage(const CodePage&) = delete;
+  CodePage& operator=(const CodePage&) = delete;
+
+  OdString decode(std::string_view text) const;            // broken sequences become U+FFFD
+  bool encode(wchar_t character, std::string& out) const;  // false, and nothing is added, when the page lacks it
+
+ private:
+  void *toUnicode_, *fromUnicode_;  // converters of the C library
+};
