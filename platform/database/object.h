@@ -10,11 +10,16 @@
 
 class OdDbDatabase;
 class OdDbField;
-class OdDbFiler;
 class OdDbDxfFiler;
-class OdDbIdMapping;
 class OdDbObjectReactor;
-struct OdDbObjectExtras;
+struct ObjectExtras;
+
+// A change with its own way back, for what would be too large to copy. swap() undoes it and, called again, redoes it.
+class LoggedChange {
+ public:
+  virtual ~LoggedChange() = default;
+  virtual void swap() = 0;
+};
 
 class OdDbObject : public OdGiDrawable {
   ODRX_DECLARE(OdDbObject)
@@ -28,6 +33,7 @@ class OdDbObject : public OdGiDrawable {
   OdDbObjectId ownerId() const;
   OdDbHandle handle() const { return objectId().handle(); }
   OdDbDatabase* database() const;
+  virtual OdDbObjectId layerId() const { return {}; }  // of an entity; null for everything else
   bool isErased() const { return objectId().isErased(); }
   bool isWriteEnabled() const;  // always true for a free object
 
@@ -40,11 +46,11 @@ class OdDbObject : public OdGiDrawable {
   OdResult handOverTo(std::unique_ptr<OdDbObject>& replacement, std::unique_ptr<OdDbObject>& old, bool keepXData,
                       bool keepExtDict);
 
-  void addReactor(OdDbObjectReactor* reactor);  // transient: no modification, no undo
-  void removeReactor(OdDbObjectReactor* reactor);
+  void addReactor(OdDbObjectReactor* reactor) const;  // transient: no modification, no undo
+  void removeReactor(OdDbObjectReactor* reactor) const;
   void addPersistentReactor(OdDbObjectId id);
   void removePersistentReactor(OdDbObjectId id);
-  OdDbObjectIdArray persistentReactors() const;
+  const std::vector<OdDbObjectId>& persistentReactors() const;
   bool hasPersistentReactor(OdDbObjectId id) const;
 
   OdDbObjectId extensionDictionary() const;
@@ -65,19 +71,30 @@ class OdDbObject : public OdGiDrawable {
   virtual OdResult dxfInFields(OdDbDxfFiler& filer);
 
  protected:
-  friend class OdDbDatabase;
-  friend class OpenedObject;
-  friend struct ObjectAccess;
+  friend struct ObjectAccess;  // the machinery behind open objects, undo and notifications
 
+  // Announces a change like assertWriteEnabled(), with a way back of its own instead of a copy of the object.
+  void assertWriteEnabled(std::unique_ptr<LoggedChange> change);
+
+  // The object just got its id: parts that are stored on their own get theirs now.
+  virtual void subAppended() {}
   virtual void subErase(bool /*erasing*/) {}
-  virtual void subClose() {
-  }  // when the last write of a changed object ends, before any notification: settle derived data
+  // The last write of a changed object ends: derived data is settled here, before anybody is told.
+  virtual void subClose() {}
+  // Undo or redo put another state in place.
+  virtual void restored() {}
+  // What undo keeps and puts back: a copy, unless a class has parts that are stored on their own.
+  virtual std::unique_ptr<OdDbObject> keptState() const;
+  virtual void restoreState(const OdDbObject& kept);
 
-  // Called on the objects whose ids stand in the notifier's persistent reactors.
+  // Called on the objects whose ids stand in the notifier's persistent reactors. They may change the drawing.
   virtual void modified(const OdDbObject* /*notifier*/) {}
   virtual void erased(const OdDbObject* /*notifier*/, bool /*erasing*/) {}
 
  private:
+  ObjectExtras& extras() const;
+
   OdDbStub* stub_ = nullptr;
-  std::unique_ptr<OdDbObjectExtras> extras_;  // reactors, extended data, extension dictionary: most objects have none
+  // Reactors, extended data, extension dictionary: most objects have none.
+  mutable std::unique_ptr<ObjectExtras> extras_;
 };

@@ -1,0 +1,18 @@
+// A moment or a duration in days: Julian day and fraction.
+#pragma once
+#include <cstdint>
+
+struct SYSTEMTIME;
+
+struct OdDbDate {
+  double days = 0;
+
+  static OdDbDate now();  // local time
+  static OdDbDate nowUniversal();
+  int64_t julianDay() const { return int64_t(days); }
+  double julianFraction() const { return days - double(julianDay()); }
+  void getTime(SYSTEMTIME& time) const;
+  OdDbDate operator+(OdDbDate other) const { return {days + other.days}; }
+  OdDbDate operator-(OdDbDate other) const { return {days - other.days}; }
+  auto operator<=>(const OdDbDate&) const = default;
+};

@@ -1,0 +1,73 @@
+// Annotation scales: stored as OdDbScale objects, used as contexts of annotative objects.
+#pragma once
+#include "database/object.h"
+
+constexpr const wchar_t* ODDB_ANNOTATIONSCALES_COLLECTION = L"ACDB_ANNOTATIONSCALES";
+
+class OdDbScale : public OdDbObject {
+  ODRX_CLASS(OdDbScale, OdDbObject)
+ public:
+  const OdString& scaleName() const { return name_; }
+  void setScaleName(const OdString& name);
+  double paperUnits() const { return paperUnits_; }
+  void setPaperUnits(double units);
+  double drawingUnits() const { return drawingUnits_; }
+  void setDrawingUnits(double units);
+  bool isUnitScale() const { return paperUnits_ == drawingUnits_; }
+  bool isTemporaryScale() const { return temporary_; }
+  void setIsTemporaryScale(bool temporary);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdString name_;
+  double paperUnits_ = 1, drawingUnits_ = 1;
+  bool temporary_ = false;
+};
+
+// A scale as a value. Its identifier is the id of its OdDbScale; null for one that is in no drawing.
+class OdDbAnnotationScale {
+ public:
+  OdDbAnnotationScale() = default;
+  OdDbAnnotationScale(const OdString& name, double paperUnits, double drawingUnits)
+      : name_(name), paperUnits_(paperUnits), drawingUnits_(drawingUnits) {}
+  explicit OdDbAnnotationScale(const OdDbScale& scale);
+
+  const OdString& getName() const { return name_; }
+  void setName(const OdString& name) { name_ = name; }
+  OdResult getScale(double& factor) const;  // paper units per drawing unit
+  double getPaperUnits() const { return paperUnits_; }
+  void setPaperUnits(double units) { paperUnits_ = units; }
+  double getDrawingUnits() const { return drawingUnits_; }
+  void setDrawingUnits(double units) { drawingUnits_ = units; }
+  OdDbObjectId uniqueIdentifier() const { return id_; }
+
+ private:
+  OdString name_ = L"1:1";
+  double paperUnits_ = 1, drawingUnits_ = 1;
+  OdDbObjectId id_;
+};
+
+// The scales of a drawing.
+class OdDbObjectContextCollection {
+ public:
+  explicit OdDbObjectContextCollection(OdDbDatabase* database) : database_(database) {}
+  std::vector<OdDbAnnotationScale> contexts() const;                            // in the order of the scale list
+  std::unique_ptr<OdDbAnnotationScale> getContext(const OdString& name) const;  // exact case; null when missing
+  bool hasContext(const OdString& name) const { return getContext(name) != nullptr; }
+  OdResult addContext(const OdDbAnnotationScale& scale);  // eDuplicateKey when the name is taken
+  OdResult removeContext(const OdString& name);
+
+ private:
+  OdDbDatabase* database_;
+};
+
+class OdDbObjectContextManager {
+ public:
+  explicit OdDbObjectContextManager(OdDbDatabase* database) : scales_(database) {}
+  OdDbObjectContextCollection* contextCollection(std::wstring_view name);  // null for an unknown one
+
+ private:
+  OdDbObjectContextCollection scales_;
+};

@@ -1,0 +1,111 @@
+// Named objects without a table of their own. Keys ignore case; entries come in the order of their keys.
+#pragma once
+#include "database/object.h"
+
+class DictionaryIterator;
+struct DictionaryEntries;
+
+// The dictionary is owner and persistent reactor of each entry.
+class OdDbDictionary : public OdDbObject {
+  ODRX_CLASS(OdDbDictionary, OdDbObject)
+ public:
+  OdDbDictionary();
+  OdDbDictionary(const OdDbDictionary&);             // a copy has no entries
+  OdDbDictionary& operator=(const OdDbDictionary&);  // the entries stay
+  ~OdDbDictionary() override;
+
+  OdDbObjectId getAt(std::wstring_view name) const;                        // null when there is none
+  virtual OdResult getAt(std::wstring_view name, OdDbObjectId& id) const;  // eKeyNotFound
+  template <class T>
+  Opened<T> getAt(std::wstring_view name, OdDb::OpenMode mode) const {
+    OdDbObjectId id;
+    getAt(name, id);
+    return open<T>(id, mode);
+  }
+  bool has(std::wstring_view name) const { return !getAt(name).isNull(); }
+  bool has(OdDbObjectId id) const { return !nameAt(id).empty(); }
+  OdString nameAt(OdDbObjectId id) const;  // empty when absent
+  int numEntries() const;
+
+  // Takes an object in; it stays open for write until the result goes. An entry of that name is replaced and erased.
+  // "*" and "*A" make a unique name "*A1" … On failure the object stays the caller's.
+  template <class T>
+  Opened<T> setAt(const OdString& name, std::unique_ptr<T>&& object, OdDbHandle handle = {}) {
+    std::unique_ptr<OdDbObject> plain = std::move(object);
+    Opened<T> opened(setObjectAt(name, plain, handle));
+    object.reset(static_cast<T*>(plain.release()));
+    return opened;
+  }
+  // The entry leaves; the object is not erased.
+  OdResult remove(std::wstring_view name);
+  OdResult remove(OdDbObjectId id);
+  OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey when taken
+
+  // for (auto& [name, id] : *dictionary); a copy: the dictionary may change on the way.
+  struct Entry {
+    OdString name;
+    OdDbObjectId id;
+  };
+  std::vector<Entry> entries() const;
+
+  // Hard: the entries are cloned with their owner.
+  bool isTreatElementsAsHard() const { return hard_; }
+  void setTreatElementsAsHard(bool hard);
+  int mergeStyle() const { return mergeStyle_; }
+  void setMergeStyle(int style);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OpenedObject setObjectAt(const OdString& name, std::unique_ptr<OdDbObject>& object, OdDbHandle handle);
+
+  std::unique_ptr<DictionaryEntries> entries_;
+  bool hard_ = false;
+  int mergeStyle_ = 1;
+};
+
+// A missing name gives the default entry.
+class OdDbDictionaryWithDefault : public OdDbDictionary {
+  ODRX_CLASS(OdDbDictionaryWithDefault, OdDbDictionary)
+ public:
+  OdResult getAt(std::wstring_view name, OdDbObjectId& id) const override;
+  OdDbObjectId defaultId() const { return default_; }
+  void setDefaultId(OdDbObjectId id);
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdDbObjectId default_;
+};
+
+// An object without data: its name in the dictionary is all (plot styles).
+class OdDbPlaceHolder : public OdDbObject {
+  ODRX_CLASS(OdDbPlaceHolder, OdDbObject)
+};
+
+// One value of a setting that has no place in the header.
+class OdDbDictionaryVar : public OdDbObject {
+  ODRX_CLASS(OdDbDictionaryVar, OdDbObject)
+ public:
+  const OdString& value() const { return value_; }
+  void setValue(const OdString& value);
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdString value_;
+};
+
+// A list of typed values.
+class OdDbXrecord : public OdDbObject {
+  ODRX_CLASS(OdDbXrecord, OdDbObject)
+ public:
+  const OdResBufList& rbChain() const { return data_; }
+  void setFromRbChain(OdResBufList data);
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdResBufList data_;
+};

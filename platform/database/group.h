@@ -1,0 +1,38 @@
+// A named set of entities, in an order. The group is a persistent reactor of its members.
+#pragma once
+#include "database/object.h"
+
+class OdDbGroup : public OdDbObject {
+  ODRX_CLASS(OdDbGroup, OdDbObject)
+ public:
+  OdString name() const;                   // its key in the group dictionary
+  OdResult setName(const OdString& name);  // eDuplicateKey when taken
+  const OdString& description() const { return description_; }
+  void setDescription(const OdString& text);
+  bool isSelectable() const { return selectable_; }
+  void setSelectable(bool selectable);
+  bool isAnonymous() const { return anonymous_; }
+  OdResult setAnonymous();  // renames it to "*A" and a number
+
+  OdDbObjectIdArray allEntityIds() const;  // live ones, in group order
+  int numEntities() const { return allEntityIds().length(); }
+  bool has(OdDbObjectId id) const { return members_.contains(id); }
+  OdResult append(OdDbObjectId id);  // eAlreadyInDb when it is a member
+  OdResult append(const OdDbObjectIdArray& ids);
+  OdResult remove(OdDbObjectId id);
+  OdResult remove(const OdDbObjectIdArray& ids);
+  void clear();
+  void reverse();
+  OdResult transfer(int from, int to, int count);  // moves a run of members; eInvalidInput when out of range
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  void subErase(bool erasing) override;
+
+ private:
+  OdDbObjectIdArray members_;
+  OdString description_;
+  bool selectable_ = true, anonymous_ = false;
+};

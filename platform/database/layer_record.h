@@ -1,0 +1,79 @@
+// A layer.
+#pragma once
+#include "core/color.h"
+#include "database/symbol_tables.h"
+
+class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
+  ODRX_CLASS(OdDbLayerTableRecord, OdDbSymbolTableRecord)
+ public:
+  bool isOff() const { return off_; }
+  void setIsOff(bool off);
+  bool isFrozen() const { return frozen_; }
+  OdResult setIsFrozen(bool frozen);  // refused for the current layer
+  bool isLocked() const { return locked_; }
+  void setIsLocked(bool locked);
+  bool isPlottable() const { return plottable_; }
+  void setIsPlottable(bool plottable);
+  bool VPDFLT() const { return frozenInNewViewports_; }  // frozen in new viewports
+  void setVPDFLT(bool frozen);
+  // Hidden layers carry a name that starts with "*"; lights live there. Layer tools refuse them.
+  bool isHidden() const { return getName().starts_with(L'*'); }
+  void setIsHidden(bool hidden);
+  bool isReconciled() const { return reconciled_; }
+  void setIsReconciled(bool reconciled);
+  bool isInUse() const;  // some live entity lies on it
+
+  const OdCmColor& color() const { return color_; }
+  void setColor(const OdCmColor& color);
+  OdDbObjectId linetypeObjectId() const { return linetype_; }
+  void setLinetypeObjectId(OdDbObjectId id);
+  OdDb::LineWeight lineWeight() const { return lineWeight_; }
+  void setLineWeight(OdDb::LineWeight weight);
+  OdCmTransparency transparency() const { return transparency_; }
+  void setTransparency(OdCmTransparency transparency);
+  OdDbObjectId materialId() const { return material_; }
+  void setMaterialId(OdDbObjectId id);
+  OdDbObjectId plotStyleNameId() const { return plotStyle_; }
+  OdString plotStyleName() const;
+  OdResult setPlotStyleName(const OdString& name);
+  void setPlotStyleName(OdDbObjectId id);
+  OdString description() const;
+  void setDescription(const OdString& text);
+
+  // What differs in one viewport. Without an override the layer's own value. Kept as xrecords in the layer's
+  // extension dictionary, read from there each time.
+  OdCmColor color(OdDbObjectId viewport, bool& isOverride) const;
+  OdResult setColor(const OdCmColor& color, OdDbObjectId viewport);
+  OdDbObjectId linetypeObjectId(OdDbObjectId viewport, bool& isOverride) const;
+  OdResult setLinetypeObjectId(OdDbObjectId id, OdDbObjectId viewport);
+  OdDb::LineWeight lineWeight(OdDbObjectId viewport, bool& isOverride) const;
+  OdResult setLineWeight(OdDb::LineWeight weight, OdDbObjectId viewport);
+  OdString plotStyleName(OdDbObjectId viewport, bool& isOverride) const;
+  OdDbObjectId plotStyleNameId(OdDbObjectId viewport, bool& isOverride) const;
+  OdResult setPlotStyleName(const OdString& name, OdDbObjectId viewport);
+  OdResult setPlotStyleName(OdDbObjectId id, OdDbObjectId viewport);
+  OdCmTransparency transparency(OdDbObjectId viewport, bool& isOverride) const;
+  OdResult setTransparency(OdCmTransparency transparency, OdDbObjectId viewport);
+  bool hasAnyOverrides() const;
+  bool hasOverrides(OdDbObjectId viewport) const;
+  OdResult removeViewportOverrides(OdDbObjectId viewport);
+  OdResult removeColorOverride(OdDbObjectId viewport);
+  OdResult removeLinetypeOverride(OdDbObjectId viewport);
+  OdResult removeLineWeightOverride(OdDbObjectId viewport);
+  OdResult removePlotStyleOverride(OdDbObjectId viewport);
+  OdResult removeTransparencyOverride(OdDbObjectId viewport);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  bool isValidName(const OdString& name) const override;
+
+ private:
+  OdCmColor color_ = OdCmColor(OdCmEntityColor::fromIndex(7));
+  OdDbObjectId linetype_, material_, plotStyle_;
+  OdDb::LineWeight lineWeight_ = OdDb::kLnWtByLwDefault;
+  OdCmTransparency transparency_{uint32_t(OdCmTransparency::kByAlpha) << 24 | 255};
+  bool off_ = false, frozen_ = false, locked_ = false, plottable_ = true, frozenInNewViewports_ = false,
+       reconciled_ = true;
+};

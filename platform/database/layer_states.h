@@ -1,0 +1,58 @@
+// Saved sets of layer properties.
+#pragma once
+#include "database/database.h"
+
+class OdDbLayerStateManager {
+ public:
+  enum Mask {
+    kOn = 1,
+    kFrozen = 2,
+    kLocked = 4,
+    kPlot = 8,
+    kNewViewport = 0x10,
+    kColor = 0x20,
+    kLineType = 0x40,
+    kLineWeight = 0x80,
+    kPlotStyle = 0x100,
+    kCurrentViewport = 0x200,
+    kTransparency = 0x400,
+    kAll = 0x7FF,
+    kStateIsHidden = 0x8000,
+    kLastRestored = 0x10000
+  };
+  enum RestoreFlags { kUndefDoNothing = 0, kUndefTurnOff = 1 };
+
+  explicit OdDbLayerStateManager(OdDbDatabase* database) : database_(database) {}
+
+  OdDbObjectId layerStatesDictionaryId(bool createIfMissing = false) const;
+  OdResult getLayerStateNames(OdArray<OdString>& names, bool withHidden = true, bool withXref = true) const;
+  bool hasLayerState(const OdString& name) const;
+
+  OdResult saveLayerState(const OdString& name, int mask, OdDbObjectId viewport = {});  // replaces one of that name
+  OdResult restoreLayerState(const OdString& name, OdDbObjectId viewport = {}, int flags = kUndefDoNothing,
+                             int mask = kAll);
+  OdResult deleteLayerState(const OdString& name);
+  OdResult renameLayerState(const OdString& oldName, const OdString& newName);
+
+  OdResult getLayerStateMask(const OdString& name, int& mask) const;
+  OdResult setLayerStateMask(const OdString& name, int mask);
+  OdResult getLayerStateDescription(const OdString& name, OdString& text) const;
+  OdResult setLayerStateDescription(const OdString& name, const OdString& text);
+  // Names of the layers that the state holds; inverted: of those that it lacks.
+  OdResult getLayerStateLayers(OdArray<OdString>& names, const OdString& state, bool invert = false) const;
+  OdResult addLayerStateLayers(const OdString& state, const OdDbObjectIdArray& layers);  // with their present values
+  OdResult removeLayerStateLayers(const OdString& state, const OdArray<OdString>& layers);
+
+  bool compareLayerStateToDb(const OdString& name, OdDbObjectId viewport = {}) const;  // true = equal
+  bool isDependentLayerState(const OdString& name) const;
+  bool layerStateHasViewportData(const OdString& name) const;
+  OdResult getLastRestoredLayerState(OdString& name, OdDbObjectId& viewport) const;
+
+  OdResult exportLayerState(const OdString& name, const OdString& path) const;
+  // The name of the state comes back also on failure. eDuplicateKey when it exists already.
+  OdResult importLayerState(const OdString& path, OdString& name);
+  OdResult importLayerStateFromDb(const OdString& name, OdDbDatabase* source);
+
+ private:
+  OdDbDatabase* database_;
+};

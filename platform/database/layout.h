@@ -1,0 +1,97 @@
+// Sheets and their plot settings.
+#pragma once
+#include "database/object.h"
+
+class OdDbPlotSettings : public OdDbObject {
+  ODRX_CLASS(OdDbPlotSettings, OdDbObject)
+ public:
+  enum Flags {
+    kPlotViewportBorders = 1,
+    kShowPlotStyles = 2,
+    kPlotCentered = 4,
+    kPlotHidden = 8,
+    kUseStandardScale = 16,
+    kPlotPlotStyles = 32,
+    kScaleLineweights = 64,
+    kPrintLineweights = 128,
+    kDrawViewportsFirst = 512,
+    kModelType = 1024
+  };
+  // Lengths in millimetres whatever the units. The plot validator keeps them in order; commands set them there.
+  struct Settings {
+    OdString name, device = L"none_device", media, plotViewName, styleSheet;
+    double marginLeft = 0, marginBottom = 0, marginRight = 0, marginTop = 0;
+    double paperWidth = 0, paperHeight = 0;
+    OdGePoint2d origin, imageOrigin, windowMin, windowMax;
+    double scaleNumerator = 1, scaleDenominator = 1, standardScaleFactor = 1;
+    int flags = kShowPlotStyles | kUseStandardScale | kPlotPlotStyles | kPrintLineweights | kDrawViewportsFirst;
+    int paperUnits = 1;  // 0 inches, 1 millimetres, 2 pixels
+    int rotation = 0;    // quarter turns
+    int plotType = 5;    // 0 display, 1 extents, 2 limits, 3 view, 4 window, 5 layout
+    int standardScale = 16;
+    int shadePlotMode = 0, shadePlotResolution = 2, shadePlotDpi = 300;
+    OdDbObjectId shadePlotId;
+  };
+  const Settings& settings() const { return settings_; }
+  void setSettings(const Settings& settings);
+
+  const OdString& getPlotSettingsName() const { return settings_.name; }
+  void setPlotSettingsName(const OdString& name);
+  const OdString& getPlotCfgName() const { return settings_.device; }
+  const OdString& getCanonicalMediaName() const { return settings_.media; }
+  const OdString& getCurrentStyleSheet() const { return settings_.styleSheet; }  // empty = none
+  void getPlotPaperSize(double& width, double& height) const;
+  void getPlotPaperMargins(double& left, double& bottom, double& right, double& top) const;
+  void getPlotOrigin(double& x, double& y) const;
+  int plotPaperUnits() const { return settings_.paperUnits; }
+  int plotRotation() const { return settings_.rotation; }
+  bool modelType() const { return settings_.flags & kModelType; }
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  Settings settings_;
+};
+
+class OdDbLayout : public OdDbPlotSettings {
+  ODRX_CLASS(OdDbLayout, OdDbPlotSettings)
+ public:
+  const OdString& getLayoutName() const { return name_; }
+  OdResult setLayoutName(const OdString& name);  // renames the key too; eDuplicateKey when taken
+  OdDbObjectId getBlockTableRecordId() const { return block_; }
+  void setBlockTableRecordId(OdDbObjectId id);
+  int getTabOrder() const { return tabOrder_; }
+  void setTabOrder(int order);
+  bool getTabSelected() const { return tabSelected_; }
+  void setTabSelected(bool selected);
+  OdDbObjectIdArray getViewportArray() const;  // the sheet's own first
+  void setViewportArray(const OdDbObjectIdArray& ids);
+  OdDbObjectId activeViewportId() const { return activeViewport_; }  // last active one
+  void setActiveViewportId(OdDbObjectId id);
+
+  // What belongs to the space of the layout.
+  struct Space {
+    OdGePoint2d limitsMin, limitsMax{420, 297};
+    OdGePoint3d insertionBase, extentsMin{1e20, 1e20, 1e20}, extentsMax{-1e20, -1e20, -1e20};
+    double elevation = 0;
+    OdGePoint3d ucsOrigin;
+    OdGeVector3d ucsXAxis{1, 0, 0}, ucsYAxis{0, 1, 0};
+    int ucsView = 0;
+    OdDbObjectId ucsId, ucsBaseId;
+    bool limitsCheck = false, paperLinetypeScale = true;
+  };
+  const Space& space() const { return space_; }
+  void setSpace(const Space& space);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdString name_;
+  OdDbObjectId block_, activeViewport_;
+  OdDbObjectIdArray viewports_;
+  int tabOrder_ = 0;
+  bool tabSelected_ = false;
+  Space space_;
+};

@@ -1,0 +1,58 @@
+// A linetype: dashes, gaps and dots, with texts and shapes between them.
+#pragma once
+#include "database/symbol_tables.h"
+
+class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
+  ODRX_CLASS(OdDbLinetypeTableRecord, OdDbSymbolTableRecord)
+ public:
+  struct Dash {
+    double length = 0;  // > 0 drawn, < 0 gap, 0 dot
+    OdString text;
+    int shapeNumber = 0;
+    OdDbObjectId style;  // text style, or that of the shape file
+    OdGeVector2d offset;
+    double rotation = 0, scale = 1;
+    bool ucsOriented = false;  // the rotation is absolute
+    bool operator==(const Dash&) const = default;
+  };
+
+  const OdString& comments() const { return comments_; }
+  void setComments(const OdString& text);
+  double patternLength() const { return patternLength_; }
+  void setPatternLength(double length);
+  bool isScaledToFit() const { return scaledToFit_; }
+  void setIsScaledToFit(bool fit);
+
+  // Indices beyond the dashes throw OdError(eInvalidIndex).
+  int numDashes() const { return dashes_.length(); }
+  void setNumDashes(int count);
+  const Dash& dashAt(int i) const { return dashes_[i]; }
+  void setDashAt(int i, const Dash& dash);
+  double dashLengthAt(int i) const { return dashes_[i].length; }
+  void setDashLengthAt(int i, double length);
+  const OdString& textAt(int i) const { return dashes_[i].text; }
+  void setTextAt(int i, const OdString& text);
+  int shapeNumberAt(int i) const { return dashes_[i].shapeNumber; }
+  void setShapeNumberAt(int i, int number);
+  OdDbObjectId shapeStyleAt(int i) const { return dashes_[i].style; }
+  void setShapeStyleAt(int i, OdDbObjectId style);
+  OdGeVector2d shapeOffsetAt(int i) const { return dashes_[i].offset; }
+  void setShapeOffsetAt(int i, const OdGeVector2d& offset);
+  double shapeRotationAt(int i) const { return dashes_[i].rotation; }
+  void setShapeRotationAt(int i, double angle);
+  double shapeScaleAt(int i) const { return dashes_[i].scale; }
+  void setShapeScaleAt(int i, double scale);
+  bool shapeIsUcsOrientedAt(int i) const { return dashes_[i].ucsOriented; }
+  void setShapeIsUcsOrientedAt(int i, bool oriented);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  Dash& change(int i);
+
+  OdString comments_;
+  double patternLength_ = 0;
+  bool scaledToFit_ = false;
+  OdArray<Dash> dashes_;
+};

@@ -1,0 +1,100 @@
+// Whoever wants to hear of changes: in one object, in a drawing, in the editor.
+#pragma once
+#include <algorithm>
+#include <vector>
+
+#include "core/text.h"
+#include "database/id.h"
+
+// Calls everybody on a list that may change during the call: who left is skipped, who came in waits for the next one.
+template <class T>
+class ReactorList {
+ public:
+  void add(T* reactor) {
+    if (reactor && !has(reactor)) reactors_.push_back(reactor);
+  }
+  void remove(T* reactor) { std::erase(reactors_, reactor); }
+  bool has(const T* reactor) const { return std::find(reactors_.begin(), reactors_.end(), reactor) != reactors_.end(); }
+  bool isEmpty() const { return reactors_.empty(); }
+  const std::vector<T*>& all() const { return reactors_; }
+
+  template <class Call>
+  void notify(Call&& call) const {
+    for (T* reactor : std::vector<T*>(reactors_)) {
+      if (has(reactor)) call(*reactor);
+    }
+  }
+
+ private:
+  std::vector<T*> reactors_;
+};
+
+// On one object, for as long as it is in memory. See OdDbObject::addReactor.
+class OdDbObjectReactor {
+ public:
+  virtual ~OdDbObjectReactor() = default;
+  virtual void openedForModify(const OdDbObject*) {}  // once per open, before the first change
+  virtual void modified(const OdDbObject*) {}         // when the last write ends, if anything changed
+  virtual void erased(const OdDbObject*, bool /*erasing*/) {}
+  virtual void goodbye(const OdDbObject*) {}  // the object leaves memory
+};
+
+// On a drawing. Undo and redo of an append are told as objectUnAppended and objectReAppended.
+class OdDbDatabaseReactor {
+ public:
+  virtual ~OdDbDatabaseReactor() = default;
+  virtual void objectAppended(const OdDbDatabase*, const OdDbObject*) {}
+  virtual void objectUnAppended(const OdDbDatabase*, const OdDbObject*) {}
+  virtual void objectReAppended(const OdDbDatabase*, const OdDbObject*) {}
+  virtual void objectModified(const OdDbDatabase*, const OdDbObject*) {}
+  virtual void objectErased(const OdDbDatabase*, const OdDbObject*, bool /*erased*/) {}
+  virtual void headerSysVarWillChange(const OdDbDatabase*, const OdString& /*name*/) {}
+  virtual void headerSysVarChanged(const OdDbDatabase*, const OdString& /*name*/) {}
+  virtual void goodbye(const OdDbDatabase*) {}
+};
+
+class OdTransactionReactor {
+ public:
+  virtual ~OdTransactionReactor() = default;
+  virtual void transactionAborted(const OdDbDatabase*) {}
+};
+
+class OdRxEventReactor {
+ public:
+  virtual ~OdRxEventReactor() = default;
+  virtual void saveComplete(OdDbDatabase*, const OdString& /*actualName*/) {}
+  virtual void beginRestore(OdDbDatabase* /*to*/, const OdString& /*path*/, OdDbDatabase* /*from*/) {}
+  virtual void endRestore(OdDbDatabase*) {}
+  virtual void xrefSubcommandBindItem(OdDbDatabase*, int /*activity*/, OdDbObjectId /*block*/) {}
+};
+
+class OdEditorReactor : public OdRxEventReactor {
+ public:
+  // Command names are the global ones.
+  virtual void commandWillStart(const OdString&) {}
+  virtual void commandEnded(const OdString&) {}
+  virtual void commandCancelled(const OdString&) {}
+  virtual void commandFailed(const OdString&) {}
+  virtual void lispWillStart(const OdString& /*firstLine*/) {}
+  virtual void lispEnded() {}
+  virtual void lispCancelled() {}
+  virtual void modelessOperationWillStart(const OdString& /*context*/) {}
+  virtual void modelessOperationEnded(const OdString& /*context*/) {}
+  virtual void sysVarWillChange(const OdString& /*name*/) {}  // names in capitals
+  virtual void sysVarChanged(const OdString& /*name*/, bool /*ok*/) {}
+  virtual void pickfirstModified() {}
+};
+
+class OdEditor {
+ public:
+  void addReactor(OdEditorReactor* reactor) { reactors_.add(reactor); }
+  void removeReactor(OdEditorReactor* reactor) { reactors_.remove(reactor); }
+  template <class Call>
+  void notify(Call&& call) const {  // odedEditor()->notify([&](OdEditorReactor& r) { r.commandEnded(name); });
+    reactors_.notify(call);
+  }
+
+ private:
+  ReactorList<OdEditorReactor> reactors_;
+};
+OdEditor* odedEditor();

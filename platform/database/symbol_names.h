@@ -1,0 +1,23 @@
+// Which names symbols may have, and the names that mean something.
+#pragma once
+#include "core/text.h"
+#include "database/id.h"
+
+// Not empty, at most 255 characters, and none of \ < > / ? " : ; * | , = `
+bool isValidSymbolName(std::wstring_view name);
+HostStatus kvdbSNValid(const wchar_t* name, int flags = 0);  // RTNORM when valid; EXTNAMES 0 allows 31 characters
+
+namespace symbol {
+bool isByLayerName(std::wstring_view name);
+bool isByBlockName(std::wstring_view name);
+bool isContinuousName(std::wstring_view name);
+bool isLayerZeroName(std::wstring_view name);
+bool isModelSpaceName(std::wstring_view name);
+bool isPaperSpaceName(std::wstring_view name);   // the active sheet's block
+bool isLayoutBlockName(std::wstring_view name);  // model space and every sheet
+}  // namespace symbol
+
+// Names that the system itself gives, with their form in the user's language: 0 ByLayer, … 24.
+constexpr int kReservedNames = 25;
+OdString kvdbGetReservedString(int i, bool localized);
+bool kvdbIsReservedString(std::wstring_view text, int i);  // either form, case ignored

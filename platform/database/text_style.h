@@ -1,0 +1,39 @@
+// A text style.
+#pragma once
+#include "database/symbol_tables.h"
+
+class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
+  ODRX_CLASS(OdDbTextStyleTableRecord, OdDbSymbolTableRecord)
+ public:
+  const OdString& fileName() const { return fileName_; }  // shape font, or the file of an outline font
+  void setFileName(const OdString& name);
+  const OdString& bigFontFileName() const { return bigFont_; }
+  void setBigFontFileName(const OdString& name);
+  // The typeface of an outline font; empty for a shape font. Leaves the file name alone.
+  void font(OdString& typeface, bool& bold, bool& italic, int& charset, int& pitchAndFamily) const;
+  void setFont(const OdString& typeface, bool bold, bool italic, int charset, int pitchAndFamily);
+
+  double textSize() const { return textSize_; }  // 0 = not fixed
+  OdResult setTextSize(double height);
+  double priorSize() const { return priorSize_; }
+  void setPriorSize(double height);
+  double xScale() const { return xScale_; }
+  OdResult setXScale(double factor);
+  double obliquingAngle() const { return oblique_; }
+  void setObliquingAngle(double angle);
+  bool isVertical() const { return vertical_; }
+  void setIsVertical(bool vertical);
+  int flagBits() const { return flagBits_; }  // 2 backwards, 4 upside down
+  void setFlagBits(int bits);
+  bool isShapeFile() const { return shapeFile_; }
+  void setIsShapeFile(bool shapes);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdString fileName_ = L"txt.shx", bigFont_;
+  double textSize_ = 0, priorSize_ = 2.5, xScale_ = 1, oblique_ = 0;
+  int flagBits_ = 0;
+  bool vertical_ = false, shapeFile_ = false;
+};

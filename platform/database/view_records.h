@@ -1,0 +1,149 @@
+// Saved coordinate systems, saved views, and the viewports of the Model tab.
+#pragma once
+#include "database/database.h"
+#include "database/symbol_tables.h"
+
+class OdDbUCSTableRecord : public OdDbSymbolTableRecord {
+  ODRX_CLASS(OdDbUCSTableRecord, OdDbSymbolTableRecord)
+ public:
+  const OdGePoint3d& origin() const { return origin_; }
+  void setOrigin(const OdGePoint3d& origin);
+  const OdGeVector3d& xAxis() const { return xAxis_; }
+  void setXAxis(const OdGeVector3d& axis);
+  const OdGeVector3d& yAxis() const { return yAxis_; }
+  void setYAxis(const OdGeVector3d& axis);
+  // Origins of the six orthographic systems that stand on this one.
+  OdGePoint3d ucsBaseOrigin(OdDb::OrthographicView view) const;
+  OdResult setUcsBaseOrigin(const OdGePoint3d& origin, OdDb::OrthographicView view);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdGePoint3d origin_, baseOrigins_[6];
+  OdGeVector3d xAxis_{1, 0, 0}, yAxis_{0, 1, 0};
+};
+
+class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
+  ODRX_DECLARE(OdDbAbstractViewTableRecord)
+ public:
+  // Everything of a view but its name. Setters of single values stand on setView().
+  struct View {
+    OdGePoint2d center;  // display coordinates
+    double height = 1, width = 1;
+    OdGePoint3d target;
+    OdGeVector3d direction{0, 0, 1};  // from the target to the camera
+    double twist = 0, lensLength = 50, frontClip = 0, backClip = 0;
+    bool perspective = false, frontClipOn = false, backClipOn = false, frontClipAtEye = false;
+    OdDbObjectId visualStyle;
+    int renderMode = 0;
+    OdGePoint3d ucsOrigin;
+    OdGeVector3d ucsXAxis{1, 0, 0}, ucsYAxis{0, 1, 0};
+    double ucsElevation = 0;
+    OdDb::OrthographicView ucsView = OdDb::kNonOrthoView;
+    OdDbObjectId ucsId;
+  };
+  const View& view() const { return view_; }
+  void setView(const View& view);
+
+  OdGePoint2d centerPoint() const { return view_.center; }
+  void setCenterPoint(OdGePoint2d center);
+  double height() const { return view_.height; }
+  void setHeight(double height);
+  double width() const { return view_.width; }
+  void setWidth(double width);
+  const OdGePoint3d& target() const { return view_.target; }
+  void setTarget(const OdGePoint3d& target);
+  const OdGeVector3d& viewDirection() const { return view_.direction; }
+  void setViewDirection(const OdGeVector3d& direction);
+  OdResult setViewDirection(OdDb::OrthographicView view);
+  bool isViewOrthographic(OdDb::OrthographicView& view) const;
+  double viewTwist() const { return view_.twist; }
+  void setViewTwist(double angle);
+  double lensLength() const { return view_.lensLength; }
+  void setLensLength(double length);
+  double frontClipDistance() const { return view_.frontClip; }
+  void setFrontClipDistance(double distance);
+  double backClipDistance() const { return view_.backClip; }
+  void setBackClipDistance(double distance);
+  bool perspectiveEnabled() const { return view_.perspective; }
+  void setPerspectiveEnabled(bool enabled);
+  OdDbObjectId visualStyle() const { return view_.visualStyle; }
+  void setVisualStyle(OdDbObjectId id);
+
+  void getUcs(OdGePoint3d& origin, OdGeVector3d& xAxis, OdGeVector3d& yAxis) const;
+  bool isUcsOrthographic(OdDb::OrthographicView& view) const;
+  OdDbObjectId ucsName() const { return view_.ucsId; }
+  void setUcs(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis);
+  OdResult setUcs(OdDb::OrthographicView view);
+  OdResult setUcs(OdDbObjectId ucs);
+  void setUcsToWorld();
+
+ private:
+  View view_;
+};
+
+class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
+  ODRX_CLASS(OdDbViewTableRecord, OdDbAbstractViewTableRecord)
+ public:
+  bool isPaperspaceView() const { return paperSpace_; }
+  void setIsPaperspaceView(bool paper);
+  OdDbObjectId getLayout() const { return layout_; }
+  void setLayout(OdDbObjectId id);
+  const OdString& getCategoryName() const { return category_; }
+  void setCategoryName(const OdString& name);
+  const OdString& getLayerState() const { return layerState_; }
+  void setLayerState(const OdString& name);
+  bool isUcsAssociatedToView() const { return hasUcs_; }
+  void associateUcsToView();
+  void disassociateUcsFromView();
+  OdDbObjectId annotationScale() const { return scale_; }
+  void setAnnotationScale(OdDbObjectId scale);
+  const std::vector<uint8_t>& getThumbnail() const { return thumbnail_; }  // 40-byte header, colours, rows
+  void setThumbnail(std::vector<uint8_t> bitmap);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdDbObjectId layout_, scale_;
+  OdString category_, layerState_;
+  std::vector<uint8_t> thumbnail_;
+  bool paperSpace_ = false, hasUcs_ = false;
+};
+
+class OdDbViewportTableRecord : public OdDbAbstractViewTableRecord {
+  ODRX_CLASS(OdDbViewportTableRecord, OdDbAbstractViewTableRecord)
+ public:
+  // What is set per viewport beside the view.
+  struct Settings {
+    OdGePoint2d lowerLeft, upperRight{1, 1};  // of the drawing window
+    OdGePoint2d snapBase, snapSpacing{10, 10}, gridSpacing{10, 10};
+    double snapAngle = 0;
+    int snapPair = 0, gridFlags = 3, gridMajor = 5, circleSides = 1000;
+    bool snapOn = false, isometricSnap = false, gridOn = false;
+    bool iconOn = true, iconAtOrigin = true, ucsFollows = false, ucsPerViewport = true;
+  };
+  const Settings& settings() const { return settings_; }
+  void setSettings(const Settings& settings);
+
+  int number() const;  // 2 for the first one of the table, and so on
+  int circleSides() const { return settings_.circleSides; }
+  void setCircleSides(int sides);
+  bool iconEnabled() const { return settings_.iconOn; }
+  void setIconEnabled(bool enabled);
+  bool iconAtOrigin() const { return settings_.iconAtOrigin; }
+  void setIconAtOrigin(bool atOrigin);
+  OdGePoint2d lowerLeftCorner() const { return settings_.lowerLeft; }
+  OdGePoint2d upperRightCorner() const { return settings_.upperRight; }
+  void setCorners(OdGePoint2d lowerLeft, OdGePoint2d upperRight);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  bool isValidName(const OdString& name) const override;
+
+ private:
+  Settings settings_;
+};
