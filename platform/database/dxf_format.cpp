@@ -160,10 +160,8 @@ DxfInput::DxfInput(std::string_view data) : data_(data) {
   const size_t begin = at_;
   isDxf_ = readGroup() && group_.group == 0 && group_.kind == DxfItem::kText &&
            std::string_view(group_.text, group_.length) == "SECTION";
-  seek(begin);
+  at_ = begin;
 }
-
-void DxfInput::seek(size_t position) { at_ = position, hasGroup_ = broken_ = false; }
 
 OdString DxfInput::place() const {
   if (codeBytes_) return formatText(L"byte %d", groupStart_);
@@ -175,13 +173,12 @@ bool DxfInput::next() {
   if (!hasGroup_ && !readGroup()) return false;
   if (group_.group != 0) return fail();
   type_ = {group_.text, group_.length};
-  start_ = groupStart_;
   hasGroup_ = false;
   while (readGroup()) {
     if (group_.group == 0) return hasGroup_ = true;
     addItem();
   }
-  return !broken_;
+  return !isBroken();
 }
 
 void DxfInput::addItem() {
@@ -342,7 +339,7 @@ void DxfOutput::text(int group, std::wstring_view value) {
   isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");
 }
 
-void DxfOutput::plain(int group, std::string_view value) {
+void DxfOutput::word(int group, std::string_view value) {
   number(group);
   data_ += value;
   isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");
@@ -371,7 +368,7 @@ void DxfOutput::integer(int group, int64_t value) {
     return;
   }
   char digits[24];
-  plain(group, {digits, size_t(std::to_chars(digits, std::end(digits), value).ptr - digits)});
+  word(group, {digits, size_t(std::to_chars(digits, std::end(digits), value).ptr - digits)});
 }
 
 void DxfOutput::real(int group, double value) {
@@ -387,11 +384,15 @@ void DxfOutput::real(int group, double value) {
   data_ += "\r\n";
 }
 
+void DxfOutput::point(int group, const double* axes, int count) {
+  for (int i = 0; i < count; ++i) real(group + 10 * i, axes[i]);
+}
+
 void DxfOutput::handle(int group, uint64_t value) {
   char digits[20];
   char* end = std::to_chars(digits, std::end(digits), value, 16).ptr;
   std::transform(digits, end, digits, [](char c) { return c >= 'a' ? char(c - 'a' + 'A') : c; });
-  plain(group, {digits, size_t(end - digits)});
+  word(group, {digits, size_t(end - digits)});
 }
 
 void DxfOutput::bytes(int group, std::span<const uint8_t> value) {

@@ -171,8 +171,10 @@ OdResBuf OdDbDxfFiler::rdResBuf() const {
       result.value = rdString();
       break;
     case DxfItem::kBytes:
+    case DxfItem::kHex:
       result.value = rdBytes();
       break;
+    case DxfItem::kHandle:
     case DxfItem::kId:
       result.value = ads_name{{rdObjectId().asOldId(), 0}};
       break;

@@ -72,8 +72,8 @@ struct DxfItem {
   bool wasRead = false;
   uint32_t length = 0;  // of text and bytes; axes of a point
   union {
-    int64_t integer = 0;
-    double real[3];
+    double real[3] = {0, 0, 0};
+    int64_t integer;
     const char* text;
     OdDbStub* id;
   };

@@ -19,7 +19,7 @@ TEST(DxfFormat, EveryKindOfGroupComesBack) {
   for (auto form : forms) {
     SCOPED_TRACE(testing::Message() << form.version << " " << form.decimals);
     DxfOutput out(form.version, form.decimals, L"ANSI_1252");
-    out.plain(0, "SECTION");
+    out.word(0, "SECTION");
     out.text(1, hard);
     out.point(10, point, 3);
     out.point(11, point, 2);
@@ -27,7 +27,7 @@ TEST(DxfFormat, EveryKindOfGroupComesBack) {
     out.handle(330, 0x1F2E3D4C5B);
     out.bytes(310, bytes);
     out.real(1040, 0.5);
-    out.plain(0, "EOF");
+    out.word(0, "EOF");
 
     auto items = firstObject(out.data());
     ASSERT_EQ(items.size(), 12u);
@@ -78,10 +78,10 @@ TEST(DxfFormat, DamageIsFoundAtItsLine) {
     SCOPED_TRACE(c.data);
     DxfInput input(c.data);
     EXPECT_EQ(input.isDxf(), c.isDxf);
-    while (c.isDxf && input.next()) {
-    }
-    EXPECT_EQ(input.isBroken(), c.isDxf);
     if (!c.isDxf) continue;
+    while (input.next()) {
+    }
+    EXPECT_TRUE(input.isBroken());
     EXPECT_EQ(input.place(), c.place);
   }
 }

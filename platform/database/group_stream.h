@@ -1,0 +1,41 @@
+// A drawing in a file is one stream of objects, each a list of groups that begins with its type. DXF text, DXF binary
+// and the system's own drawing files are encodings of it.
+#pragma once
+#include <span>
+#include <string>
+#include <vector>
+
+#include "database/filer.h"
+
+class GroupOutput {
+ public:
+  virtual ~GroupOutput() = default;
+  virtual void text(int group, std::wstring_view value) = 0;
+  virtual void word(int group, std::string_view value) = 0;  // ASCII that repeats: types, class names
+  virtual void integer(int group, int64_t value) = 0;
+  virtual void real(int group, double value) = 0;
+  virtual void point(int group, const double* axes, int count) = 0;
+  virtual void handle(int group, uint64_t value) = 0;
+  virtual void bytes(int group, std::span<const uint8_t> value) = 0;  // in as many groups as it takes
+};
+
+class GroupInput {
+ public:
+  virtual ~GroupInput() = default;
+  virtual bool next() = 0;  // the next object; false at the end of the data, and where it can't be understood
+  bool isBroken() const { return broken_; }
+  virtual OdString place() const = 0;  // "line 12", for messages
+
+  // Valid until the next step.
+  std::string_view type() const { return type_; }
+  std::vector<DxfItem>& items() { return items_; }  // points are one item
+
+ protected:
+  bool fail() { return broken_ = true, false; }
+
+  std::string_view type_;
+  std::vector<DxfItem> items_;
+
+ private:
+  bool broken_ = false;
+};

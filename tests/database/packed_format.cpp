@@ -1,0 +1,57 @@
+#include "database/packed_format.h"
+
+#include <gtest/gtest.h>
+
+static std::string sampleDrawing(int objects) {
+  const std::vector<uint8_t> thumbnail = {1, 2, 3};
+  PackedOutput out(OdDb::k2010, thumbnail);
+  for (int i = 0; i < objects; ++i) {
+    const double point[] = {i * 0.1, -i / 3.0, i % 2 ? 7.5 : 0};
+    out.word(0, "LINE");
+    out.handle(5, 0x100 + i);
+    out.word(100, "AcDbLine");
+    out.point(10, point, 3);
+    out.point(11, point, 2);
+    out.integer(70, -i);
+    out.text(1, L"Höhe\n你");
+  }
+  return out.finish();
+}
+
+TEST(PackedFormat, ComesBackAcrossBlocks) {
+  constexpr int objects = 50000;
+  const std::string file = sampleDrawing(objects);
+  EXPECT_EQ(PackedInput::thumbnail(file), "\1\2\3");
+  PackedInput input(file);
+  EXPECT_EQ(input.version(), OdDb::k2010);
+  for (int i = 0; i < objects; ++i) {
+    ASSERT_TRUE(input.next());
+    ASSERT_EQ(input.type(), "LINE");
+    auto& items = input.items();
+    ASSERT_EQ(items.size(), 6u);
+    ASSERT_EQ(items[0].integer, 0x100 + i);
+    ASSERT_EQ(std::string(items[1].text, items[1].length), "AcDbLine");
+    ASSERT_EQ(items[2].real[1], -i / 3.0);
+    ASSERT_EQ(items[2].real[2], i % 2 ? 7.5 : 0);
+    ASSERT_EQ(items[3].length, 2u);
+    ASSERT_EQ(items[4].integer, -i);
+    ASSERT_EQ(fromUtf8({items[5].text, items[5].length}), L"Höhe\n你");
+  }
+  EXPECT_FALSE(input.next());
+  EXPECT_FALSE(input.isBroken());
+}
+
+TEST(PackedFormat, DamageIsNoticed) {
+  const std::string file = sampleDrawing(100);
+  const auto isWhole = [](const std::string& data) {
+    PackedInput input(data);
+    while (input.next()) {
+    }
+    return !input.isBroken();
+  };
+  ASSERT_TRUE(isWhole(file));
+  for (size_t length = 0; length < file.size(); length += 7) EXPECT_FALSE(isWhole(file.substr(0, length))) << length;
+  std::string flipped = file;
+  flipped[file.size() / 2] ^= 4;
+  EXPECT_FALSE(isWhole(flipped));
+}
