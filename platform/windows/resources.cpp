@@ -43,10 +43,17 @@ bool builtInOnly = false;
 
 }  // namespace
 
-const wchar_t* LoadString(int number, const wchar_t* builtIn) {
-  if (builtInOnly || number <= 0 || size_t(number) >= english().byNumber.size()) return builtIn;
-  const OdString& text = english().byNumber[size_t(number)];
+static const wchar_t* find(const Texts& texts, int number, const wchar_t* builtIn) {
+  if (builtInOnly || number <= 0 || size_t(number) >= texts.byNumber.size()) return builtIn;
+  const OdString& text = texts.byNumber[size_t(number)];
   return text.empty() ? builtIn : text.c_str();
+}
+
+const wchar_t* LoadString(int number, const wchar_t* builtIn) { return find(english(), number, builtIn); }
+
+const wchar_t* LoadKeywords(int number, const wchar_t* builtIn) {
+  static const Texts keywords(resourceFolder() + "/keywords.en.tsv");
+  return find(keywords, number, builtIn);
 }
 
 bool setLanguage(const char* language) {

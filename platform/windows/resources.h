@@ -16,6 +16,20 @@ struct Text {
   operator OdString() const { return LoadString(number, builtIn); }
 };
 
+// The same for keyword lists and local command names, which count their own numbers. Their library may be missing as a
+// whole: the built-in lists are English.
+const wchar_t* LoadKeywords(int number, const wchar_t* builtIn);
+
+// constexpr Keywords nextOptions{25103, L"Angle Length Undo _Angle Length Undo"}: the words that users type, then after
+// the underscore the ones that the command compares with.
+struct Keywords {
+  int number;
+  const wchar_t* builtIn;
+  operator const wchar_t*() const { return LoadKeywords(number, builtIn); }
+  operator std::wstring_view() const { return LoadKeywords(number, builtIn); }
+  operator OdString() const { return LoadKeywords(number, builtIn); }
+};
+
 // "en" reads resources/strings.en.tsv (the start value); "none" leaves the built-in texts.
 // False when there is no such language; the old one stays.
 bool setLanguage(const char* language);

@@ -1,0 +1,42 @@
+// Lets a file add a class or a function to the module without a list that everybody edits. The frame looks them up by
+// name, and goes without them while they aren't built.
+//
+//   ANNOUNCE_COMMAND(LineCmd);           // beside the class: command_table.cpp gives it its names and flags
+//   ANNOUNCE(installMirrorDrawReactors);  // beside the function: called at the start of the module
+#pragma once
+#include <memory>
+#include <typeinfo>
+
+class Announcement {
+ public:
+  using AnyFunction = void (*)();
+  template <class F>
+  Announcement(const char* name, F* function)
+      : Announcement(name, typeid(F), reinterpret_cast<AnyFunction>(function)) {}
+  Announcement(const char* name, const std::type_info& type, AnyFunction function);
+
+  // Null while nobody has announced the name. Throws std::logic_error when it was announced with another type.
+  static AnyFunction find(const char* name, const std::type_info& type);
+  static const Announcement* first();
+
+  const char* const name;
+  const std::type_info& type;
+  const AnyFunction function;
+  const Announcement* const next;
+};
+
+template <class F>
+F* announced(const char* name) {
+  return reinterpret_cast<F*>(Announcement::find(name, typeid(F)));
+}
+
+// A function that makes an object of the class, known by its base.
+template <class Base, class... A>
+using Maker = std::unique_ptr<Base>(A...);
+template <class Class, class Base, class... A>
+std::unique_ptr<Base> make(A... arguments) {
+  return std::make_unique<Class>(arguments...);
+}
+
+#define ANNOUNCE(function) static const Announcement announced_##function(#function, &function)
+#define ANNOUNCE_CLASS(Class, ...) static const Announcement announced_##Class(#Class, &make<Class, __VA_ARGS__>)

@@ -1,0 +1,91 @@
+#include "app/command.h"
+
+#include "app/selection_filter.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "windows/resources.h"
+
+constexpr Text allUndone{25455, L"\n命令已全部放弃。"};
+
+RxCommand::RxCommand() = default;
+
+RxCommand::~RxCommand() {
+  removeSelectionFilter();
+  removeInputPointMonitor();
+  while (!savedSysVars_.empty()) restoreLastSavedSysVar();
+}
+
+void RxCommand::beginUndoGroup(const wchar_t* name) {
+  OdDbDatabase* drawing = workingDatabase();
+  if (!drawing) return;
+  if (drawing->isUndoBlockStarted()) drawing->blockUndoRecording(false);
+  drawing->blockUndoRecording(true);
+  drawing->startUndoRecord(name ? name : undoNameOf(internalName()).c_str());
+}
+
+void RxCommand::endUndoGroup() {
+  OdDbDatabase* drawing = workingDatabase();
+  if (drawing && drawing->isUndoBlockStarted()) drawing->blockUndoRecording(false);
+}
+
+void RxCommand::undoMark() {
+  if (OdDbDatabase* drawing = workingDatabase()) drawing->startUndoRecord();
+  ++undoMarkCount_;
+}
+
+void RxCommand::undoBack() {
+  if (!undoMarkCount_) return kvutPrintf(allUndone);
+  if (OdDbDatabase* drawing = workingDatabase()) drawing->undo();
+  --undoMarkCount_;
+}
+
+void RxCommand::saveSysVar(const wchar_t* name) {
+  OdResBuf value;
+  if (name && *name && kvedGetVar(name, value) == RTNORM) savedSysVars_.push_back({name, value});
+}
+
+void RxCommand::restoreLastSavedSysVar() {
+  if (savedSysVars_.empty()) return;
+  SavedSysVar saved = std::move(savedSysVars_.back());
+  savedSysVars_.pop_back();
+  kvedSetVar(saved.name.c_str(), saved.value);
+}
+
+void RxCommand::addInputPointMonitor() {
+  KvApDocument* document = kvDocManagerPtr()->curDocument();
+  if (monitored_ || !document) return;
+  pointComputed_ = false;
+  document->addInputPointMonitor(this);
+  monitored_ = document;
+}
+
+void RxCommand::removeInputPointMonitor() {
+  for (const auto& document : kvDocManagerPtr()->documents()) {
+    if (document.get() == monitored_) monitored_->removeInputPointMonitor(this);  // it may be closed meanwhile
+  }
+  monitored_ = nullptr;
+}
+
+bool RxCommand::lastMonitoredPoint(OdGePoint3d& point) const {
+  if (pointComputed_) point = lastPoint_;
+  return pointComputed_;
+}
+
+int RxCommand::monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult&) {
+  if (!input.pointComputed) return 0;
+  lastPoint_ = input.computedPoint;
+  pointComputed_ = true;
+  return 0;
+}
+
+void RxCommand::installSelectionFilter() {
+  if (!selectionFilter_) selectionFilter_ = std::make_unique<CCommandSSGetFilterReactor>(this);
+}
+
+void RxCommand::removeSelectionFilter() { selectionFilter_.reset(); }
+
+OdString undoNameOf(const OdString& internalName) {
+  OdString name = OdString(internalName).trim().makeUpper();
+  return name.size() > 3 && name.ends_with(L"CMD") ? name.left(name.getLength() - 3) : name;
+}

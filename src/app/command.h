@@ -1,0 +1,71 @@
+// The base of every command. The host runs a command by making an object of its class, calling execute and deleting it.
+//
+//   class LineCmd final : public RxCommand {
+//     const wchar_t* internalName() const override { return L"LINECMD"; }
+//     int execute() override;  // the dialogue, in order
+//   };
+//   ANNOUNCE_COMMAND(LineCmd);  // its names and flags stand in command_table.cpp
+#pragma once
+#include "app/announce.h"
+#include "core/resbuf.h"
+#include "editor/monitors.h"
+
+class CCommandSSGetFilterReactor;
+class KvApDocument;
+struct MSG;
+
+class RxCommand : public KvEdInputPointMonitor {
+ public:
+  RxCommand();
+  ~RxCommand() override;  // gives saved variables their values back, newest first
+  RxCommand(const RxCommand&) = delete;
+  RxCommand& operator=(const RxCommand&) = delete;
+
+  virtual const wchar_t* internalName() const = 0;  // "PLINECMD"
+  virtual int execute() = 0;                        // a HostStatus, which nobody reads
+  virtual unsigned commandFlags() const { return 0; }
+  virtual void preTranslateMessage(MSG*) {}  // window messages while this command is the innermost one
+
+  // All changes between begin and end are taken back by one U. Without a name the group is called after the command.
+  void beginUndoGroup(const wchar_t* name = nullptr);
+  void endUndoGroup();
+  virtual void undoMark();
+  virtual void undoBack();  // to the last mark; without one it says that everything is undone
+  int undoMarkCount() const { return undoMarkCount_; }
+
+  // Keeps the value of a system variable; the command changes it then as it likes.
+  void saveSysVar(const wchar_t* name);
+  void restoreLastSavedSysVar();
+
+  // While it is added, the command knows the last point that the cursor gave.
+  void addInputPointMonitor();
+  void removeInputPointMonitor();
+  bool isMonitorAdded() const { return monitored_; }
+  bool lastMonitoredPoint(OdGePoint3d& point) const;
+  int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult& result) override;
+
+  // While it is installed, the command is asked about every object that joins a selection.
+  void installSelectionFilter();
+  void removeSelectionFilter();
+  virtual bool rejectSelectedObject(OdDbObjectId) { return false; }
+  virtual void reportRejectedObjects(const OdDbObjectIdArray& /*selected*/, const OdDbObjectIdArray& /*newlySelected*/,
+                                     const OdDbObjectIdArray& /*rejected*/) {}
+  virtual void resetSelectionFilter(int /*failedMethod*/) {}
+
+ private:
+  struct SavedSysVar {
+    OdString name;
+    OdResBuf value;
+  };
+  std::vector<SavedSysVar> savedSysVars_;
+  OdGePoint3d lastPoint_;
+  bool pointComputed_ = false;
+  KvApDocument* monitored_ = nullptr;
+  int undoMarkCount_ = 0;
+  std::unique_ptr<CCommandSSGetFilterReactor> selectionFilter_;
+};
+
+// "PLINECMD" → "PLINE": what a command's undo group is called.
+OdString undoNameOf(const OdString& internalName);
+
+#define ANNOUNCE_COMMAND(Class) ANNOUNCE_CLASS(Class, RxCommand)

@@ -1,0 +1,59 @@
+#include "app/command_manager.h"
+
+#include "editor/command_stack.h"
+#include "editor/document.h"
+
+static RxCmdManager* manager = nullptr;
+
+RxCmdManager::RxCmdManager() { manager = this; }
+
+RxCmdManager::~RxCmdManager() {
+  for (const auto& command : registeredCommands_) odedRegCmds()->removeCmd(command.group, command.globalName);
+  manager = nullptr;
+}
+
+RxCmdManager* RxCmdManager::instance() { return manager; }
+
+OdResult RxCmdManager::registerCommand(CreateCommand* create, const OdString& group, const OdString& globalName,
+                                       const OdString& localName, unsigned flags) {
+  if (!create) return eInvalidInput;
+  OdResult result =
+      odedRegCmds()->addCommand(group, globalName, localName, flags, [create] { RxCmdManager::runCommand(create); });
+  if (result == eOk) registeredCommands_.push_back({group, globalName});
+  return result;
+}
+
+// A command stays in the stack of the document where it started, also when it switches to another one.
+class RxCmdManager::Running {
+ public:
+  explicit Running(RxCommand* command) : command_(command), document_(kvDocManagerPtr()->curDocument()) {
+    manager->runningCommands_[document_].push_back(command);
+  }
+  ~Running() {
+    if (!manager) return;
+    auto at = manager->runningCommands_.find(document_);
+    std::erase(at->second, command_);
+    if (at->second.empty()) manager->runningCommands_.erase(at);
+  }
+
+ private:
+  RxCommand* command_;
+  KvApDocument* document_;
+};
+
+void RxCmdManager::runCommand(CreateCommand* create) {
+  if (!manager || !create) return;
+  auto command = create();
+  Running running(command.get());
+  command->execute();
+}
+
+RxCommand* RxCmdManager::currentCommand() {
+  if (!manager) return nullptr;
+  auto at = manager->runningCommands_.find(kvDocManagerPtr()->curDocument());
+  return at == manager->runningCommands_.end() ? nullptr : at->second.back();
+}
+
+void RxCmdManager::forwardMessage(MSG* message) {
+  if (RxCommand* command = currentCommand()) command->preTranslateMessage(message);
+}
