@@ -1,5 +1,6 @@
 // Typed values: system variables, LISP arguments, group lists, filters. A list is a vector; nothing is freed by hand.
 #pragma once
+#include <concepts>
 #include <cstdint>
 #include <variant>
 #include <vector>
@@ -42,7 +43,9 @@ struct OdResBuf {
 
   OdResBuf() = default;
   OdResBuf(int type, Value value = {}) : type(type), value(std::move(value)) {}
-  OdResBuf(int type, int value) : type(type), value(int64_t(value)) {}
+  template <std::integral T>
+  OdResBuf(int type, T value) : type(type), value(int64_t(value)) {}
+  OdResBuf(int type, double value) : type(type), value(value) {}
   OdResBuf(int type, const wchar_t* value) : type(type), value(OdString(value)) {}
 
   // The value as asked for; another kind gives the fallback.

@@ -15,8 +15,11 @@ struct SystemVariable {
   bool readOnly;           // changed by commands that force it, never by the user
   const wchar_t* initial;  // in a new drawing, profile or session: "0", "1,0,0", "BYLAYER"
   double lowest = -1e300, highest = 1e300;
+  bool zeroRefused = false;
 
   OdResBuf initialValue() const;
+  // The value in the type of the variable; false when it is of another kind or out of range.
+  bool convert(OdResBuf& value) const;
 };
 
 const std::vector<SystemVariable>& systemVariables();  // in order of name

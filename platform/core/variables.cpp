@@ -1,0 +1,238 @@
+#include "core/variables.h"
+
+#include "core/profile.h"
+
+bool (*readHeaderVariable)(const wchar_t*, OdResBuf&) = nullptr;
+bool (*writeHeaderVariable)(const wchar_t*, const OdResBuf&) = nullptr;
+void (*variableWillChange)(const wchar_t*) = [](const wchar_t*) {};
+void (*variableChanged)(const wchar_t*, bool) = [](const wchar_t*, bool) {};
+
+namespace {
+
+struct Computed {
+  std::function<OdResBuf()> get;
+  std::function<bool(const OdResBuf&)> put;
+};
+std::map<OdString, Computed, LessNoCase>& computedVariables() {
+  static std::map<OdString, Computed, LessNoCase> all;
+  return all;
+}
+std::map<OdString, OdResBuf, LessNoCase>& sessionValues() {
+  static std::map<OdString, OdResBuf, LessNoCase> all;
+  return all;
+}
+ProfileKey profileValues() { return currentProfile() / L"Variables"; }
+
+bool isInteger(int type) { return type == RTSHORT || type == RTLONG; }
+bool isReal(int type) { return type == RTREAL || type == RTANG; }
+bool isPoint(int type) { return type == RTPOINT || type == RT3DPOINT; }
+
+OdResBuf readProfile(const SystemVariable& variable) {
+  ProfileKey key = profileValues();
+  if (!key.hasValue(variable.name)) return variable.initialValue();
+  if (isInteger(variable.type)) return OdResBuf(variable.type, key.integer(variable.name));
+  if (isReal(variable.type)) return OdResBuf(variable.type, key.real(variable.name));
+  return OdResBuf(variable.type, key.text(variable.name));
+}
+
+void writeProfile(const SystemVariable& variable, const OdResBuf& value) {
+  if (isInteger(variable.type)) return profileValues().setInteger(variable.name, value.integer());
+  if (isReal(variable.type)) return profileValues().setReal(variable.name, value.real());
+  profileValues().setText(variable.name, value.text());
+}
+
+OdString& lastName() {
+  static OdString name;
+  return name;
+}
+
+}  // namespace
+
+const SystemVariable* findVariable(std::wstring_view name) {
+  const auto& table = systemVariables();
+  auto at = std::lower_bound(table.begin(), table.end(), name,
+                             [](const SystemVariable& v, std::wstring_view n) { return compareNoCase(v.name, n) < 0; });
+  return at != table.end() && equalNoCase(at->name, name) ? &*at : nullptr;
+}
+
+OdResBuf SystemVariable::initialValue() const {
+  if (isInteger(type)) return OdResBuf(type, int64_t(std::wcstoll(initial, nullptr, 10)));
+  if (isReal(type)) return OdResBuf(type, std::wcstod(initial, nullptr));
+  if (!isPoint(type)) return OdResBuf(type, OdString(initial));
+  double xyz[3] = {};
+  const wchar_t* rest = initial;
+  for (double& coordinate : xyz) {
+    wchar_t* end = nullptr;
+    coordinate = std::wcstod(rest, &end);
+    rest = *end == L',' ? end + 1 : end;
+  }
+  return OdResBuf(type, OdGePoint3d(xyz[0], xyz[1], xyz[2]));
+}
+
+bool SystemVariable::convert(OdResBuf& value) const {
+  const bool number = isInteger(value.type) || isReal(value.type);
+  if (isPoint(type)) {
+    if (!isPoint(value.type)) return false;
+    OdGePoint3d point = value.point();
+    if (type == RTPOINT) point.z = 0;
+    value = OdResBuf(type, point);
+    return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
+  }
+  if (!isInteger(type) && !isReal(type)) {
+    if (value.type != RTSTR && value.type != type) return false;
+    value.type = type;
+    return true;
+  }
+  if (!number) return false;
+  const double plain = value.real();
+  if (!std::isfinite(plain) || plain < lowest || plain > highest || (zeroRefused && plain == 0)) return false;
+  if (isReal(type)) {
+    value = OdResBuf(type, plain);
+    return true;
+  }
+  const double widest = type == RTSHORT ? 32767 : 2147483647;
+  if (plain != std::floor(plain) || plain < -widest - 1 || plain > widest) return false;
+  value = OdResBuf(type, int64_t(plain));
+  return true;
+}
+
+bool getVariable(const wchar_t* name, OdResBuf& value) {
+  const SystemVariable* variable = findVariable(name ? name : L"");
+  if (!variable) return false;
+  auto& computed = computedVariables();
+  if (auto at = computed.find(variable->name); at != computed.end()) {
+    OdResBuf result = at->second.get();
+    if (result.type == RTVOID) return false;
+    value = std::move(result);
+    return true;
+  }
+  if (variable->home == VariableHome::kProfile) {
+    value = readProfile(*variable);
+    return true;
+  }
+  if (variable->home == VariableHome::kDrawing && readHeaderVariable) {
+    OdResBuf result;
+    value = readHeaderVariable(variable->name, result) ? result : variable->initialValue();
+    value.type = variable->type;
+    return true;
+  }
+  auto at = sessionValues().find(variable->name);
+  value = at != sessionValues().end() ? at->second : variable->initialValue();
+  return true;
+}
+
+bool setVariable(const wchar_t* name, const OdResBuf& given, bool force) {
+  const SystemVariable* variable = findVariable(name ? name : L"");
+  OdResBuf value = given;
+  if (!variable || (variable->readOnly && !force) || !variable->convert(value)) return false;
+  auto computed = computedVariables().find(variable->name);
+  if (computed != computedVariables().end()) {
+    if (!computed->second.put) return false;
+    variableWillChange(variable->name);
+    const bool done = computed->second.put(value);
+    variableChanged(variable->name, done);
+    return done;
+  }
+  if (variable->home == VariableHome::kDrawing && writeHeaderVariable) {
+    return writeHeaderVariable(variable->name, value);
+  }
+  variableWillChange(variable->name);
+  if (variable->home == VariableHome::kProfile) {
+    writeProfile(*variable, value);
+  } else {
+    sessionValues()[variable->name] = value;
+  }
+  variableChanged(variable->name, true);
+  return true;
+}
+
+void computeVariable(const wchar_t* name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put) {
+  computedVariables()[name] = {std::move(get), std::move(put)};
+}
+
+HostStatus kvedGetVar(const wchar_t* name, OdResBuf& value) { return getVariable(name, value) ? RTNORM : RTERROR; }
+HostStatus kvedSetVar(const wchar_t* name, const OdResBuf& value) {
+  return setVariable(name, value) ? RTNORM : RTERROR;
+}
+HostStatus kvedSetVarEx(const wchar_t* name, const OdResBuf& value, bool force) {
+  return setVariable(name, value, force) ? RTNORM : RTERROR;
+}
+bool kvedHasVar(const wchar_t* name) { return findVariable(name ? name : L""); }
+bool lmdbIsReadOnlySysvar(const wchar_t* name) {
+  const SystemVariable* variable = findVariable(name ? name : L"");
+  return variable && variable->readOnly;
+}
+void kvedSetLastVar(const wchar_t* name) { lastName() = OdString(name).upper(); }
+const OdString& lastVariableName() { return lastName(); }
+
+namespace lmutads {
+
+template <class T, class Take>
+static HostStatus read(const wchar_t* name, T& value, bool (*fits)(int type), Take take) {
+  OdResBuf found;
+  if (!getVariable(name, found) || !fits(found.type)) return RTERROR;
+  value = take(found);
+  return RTNORM;
+}
+
+HostStatus getVar(const wchar_t* name, bool& value) {
+  return read(name, value, isInteger, [](const OdResBuf& v) { return v.integer() != 0; });
+}
+HostStatus getVar(const wchar_t* name, short& value) {
+  return read(name, value, isInteger, [](const OdResBuf& v) { return short(v.integer()); });
+}
+HostStatus getVar(const wchar_t* name, int& value) {
+  return read(name, value, isInteger, [](const OdResBuf& v) { return int(v.integer()); });
+}
+HostStatus getVar(const wchar_t* name, double& value) {
+  return read(name, value, isReal, [](const OdResBuf& v) { return v.real(); });
+}
+HostStatus getVar(const wchar_t* name, OdGePoint2d& value) {
+  return read(name, value, isPoint, [](const OdResBuf& v) { return v.point().convert2d(); });
+}
+HostStatus getVar(const wchar_t* name, OdGePoint3d& value) {
+  return read(name, value, isPoint, [](const OdResBuf& v) { return v.point(); });
+}
+HostStatus getVar(const wchar_t* name, OdGeVector3d& value) {
+  return read(name, value, isPoint, [](const OdResBuf& v) { return v.point().asVector(); });
+}
+HostStatus getVar(const wchar_t* name, OdString& value) {
+  return read(
+      name, value, [](int type) { return type == RTSTR; }, [](const OdResBuf& v) { return v.text(); });
+}
+
+HostStatus setVar(const wchar_t* name, int value, bool force) {
+  return kvedSetVarEx(name, OdResBuf(RTLONG, value), force);
+}
+HostStatus setVar(const wchar_t* name, double value, bool force) {
+  return kvedSetVarEx(name, OdResBuf(RTREAL, value), force);
+}
+HostStatus setVar(const wchar_t* name, const OdGePoint3d& value, bool force) {
+  return kvedSetVarEx(name, OdResBuf(RT3DPOINT, value), force);
+}
+HostStatus setVar(const wchar_t* name, const OdGeVector3d& value, bool force) {
+  return setVar(name, value.asPoint(), force);
+}
+HostStatus setVar(const wchar_t* name, const OdString& value, bool force) {
+  return kvedSetVarEx(name, OdResBuf(RTSTR, value), force);
+}
+
+}  // namespace lmutads
+
+int shortVariable(const wchar_t* name, int fallback) {
+  lmutads::getVar(name, fallback);
+  return fallback;
+}
+double realVariable(const wchar_t* name, double fallback) {
+  lmutads::getVar(name, fallback);
+  return fallback;
+}
+
+TemporaryVariable::TemporaryVariable(const wchar_t* name) : name_(name), known_(getVariable(name, kept_)) {}
+TemporaryVariable::TemporaryVariable(const wchar_t* name, const OdResBuf& value) : TemporaryVariable(name) {
+  if (known_) setVariable(name, value);
+}
+TemporaryVariable::~TemporaryVariable() {
+  OdResBuf now;
+  if (known_ && getVariable(name_.c_str(), now) && !(now == kept_)) setVariable(name_.c_str(), kept_, true);
+}

@@ -1,0 +1,84 @@
+#include "core/wildcards.h"
+
+#include <cwctype>
+
+namespace {
+
+// One element of a pattern: how many of its characters it takes, and whether it accepts c.
+size_t accepts(std::wstring_view pattern, wchar_t c, bool ignoreCase, bool& yes) {
+  auto same = [&](wchar_t p) { return ignoreCase ? foldCase(p) == foldCase(c) : p == c; };
+  switch (pattern[0]) {
+    case L'?':
+      yes = true;
+      return 1;
+    case L'#':
+      yes = c >= L'0' && c <= L'9';
+      return 1;
+    case L'@':
+      yes = std::iswalpha(wint_t(c)) != 0 || (c > 127 && foldCase(c) != c);
+      return 1;
+    case L'`':
+      if (pattern.size() > 1) {
+        yes = same(pattern[1]);
+        return 2;
+      }
+      break;
+    case L'[': {
+      const size_t end = pattern.find(L']', 1);
+      if (end == pattern.npos) break;
+      std::wstring_view set = pattern.substr(1, end - 1);
+      const bool none = set.starts_with(L'~');
+      if (none) set.remove_prefix(1);
+      bool found = false;
+      for (size_t i = 0; i < set.size(); ++i) {
+        const bool range = i + 2 < set.size() && set[i + 1] == L'-';
+        if (range ? c >= set[i] && c <= set[i + 2] : same(set[i])) found = true;
+        if (range) i += 2;
+      }
+      yes = found != none;
+      return end + 1;
+    }
+    default:
+      break;
+  }
+  yes = same(pattern[0]);
+  return 1;
+}
+
+bool matchOne(std::wstring_view text, std::wstring_view pattern, bool ignoreCase) {
+  if (pattern.starts_with(L'~')) return !matchOne(text, pattern.substr(1), ignoreCase);
+  size_t t = 0, p = 0, star = pattern.npos, resume = 0;
+  while (t < text.size()) {
+    bool yes = false;
+    size_t taken = 0;
+    if (p < pattern.size() && pattern[p] == L'*') {
+      star = ++p, resume = t;
+      continue;
+    }
+    if (p < pattern.size()) taken = accepts(pattern.substr(p), text[t], ignoreCase, yes);
+    if (yes) {
+      p += taken, ++t;
+    } else if (star != pattern.npos) {
+      p = star, t = ++resume;
+    } else {
+      return false;
+    }
+  }
+  while (p < pattern.size() && pattern[p] == L'*') ++p;
+  return p == pattern.size();
+}
+
+}  // namespace
+
+bool kvutWcMatchEx(std::wstring_view text, std::wstring_view pattern, bool ignoreCase) {
+  for (size_t start = 0, i = 0;; ++i) {
+    if (i < pattern.size() && pattern[i] == L'`') {
+      ++i;
+      continue;
+    }
+    if (i < pattern.size() && pattern[i] != L',') continue;
+    if (matchOne(text, pattern.substr(start, i - start), ignoreCase)) return true;
+    if (i >= pattern.size()) return false;
+    start = i + 1;
+  }
+}
