@@ -1,0 +1,95 @@
+// A line of text.
+#pragma once
+#include "entities/entity.h"
+
+class OdGiTextStyle;
+struct TextShape;
+
+class OdDbText : public OdDbEntity {
+  ODRX_CLASS(OdDbText, OdDbEntity)
+ public:
+  enum HorizontalMode { kLeft = 0, kCenter = 1, kRight = 2, kAligned = 3, kMiddle = 4, kFit = 5 };
+  enum VerticalMode { kBaseline = 0, kBottom = 1, kVerticalMiddle = 2, kTop = 3 };
+
+  OdDbText() = default;
+  OdDbText(const OdGePoint3d& position, const OdString& text, OdDbObjectId style = {}, double height = 0,
+           double rotation = 0);
+
+  const OdString& textString() const { return text_; }  // with control codes
+  const OdString& textStringConst() const { return text_; }
+  virtual OdResult setTextString(const OdString& text);
+
+  // World points. Left on the baseline only the position counts; otherwise the alignment point governs and the
+  // position follows from the measured text. Aligned and fit texts run from one to the other.
+  OdGePoint3d position() const;
+  OdResult setPosition(const OdGePoint3d& point);
+  OdGePoint3d alignmentPoint() const { return alignment_; }
+  OdResult setAlignmentPoint(const OdGePoint3d& point);
+  bool isDefaultAlignment() const { return horizontal_ == kLeft && vertical_ == kBaseline; }
+  HorizontalMode horizontalMode() const { return horizontal_; }
+  OdResult setHorizontalMode(HorizontalMode mode);
+  VerticalMode verticalMode() const { return vertical_; }
+  OdResult setVerticalMode(VerticalMode mode);
+
+  double height() const { return height_; }
+  OdResult setHeight(double height);
+  double rotation() const;  // from the X axis that belongs to the normal
+  OdResult setRotation(double angle);
+  double oblique() const { return oblique_; }
+  OdResult setOblique(double angle);
+  double widthFactor() const;
+  OdResult setWidthFactor(double factor);
+  bool isMirroredInX() const { return mirroredInX_; }  // backwards
+  bool isMirroredInY() const { return mirroredInY_; }  // upside down
+  OdResult mirrorInX(bool on);
+  OdResult mirrorInY(bool on);
+  OdDbObjectId textStyle() const { return style_; }
+  OdResult setTextStyle(OdDbObjectId id);
+  double thickness() const override { return thickness_; }
+  OdResult setThickness(double thickness) override;
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;  // the points stay where they are in the world
+
+  // Computes the dependent point now; reading it does so too.
+  OdResult adjustAlignment(OdDbDatabase* database = nullptr);
+  // Top left, top right, bottom left, bottom right.
+  void getBoundingPoints(OdGePoint3dArray& corners) const;
+  // The style with this text's own height, width, slant and mirroring.
+  OdGiTextStyle drawnStyle() const;
+
+  void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
+  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override;
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  void regenerate() override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void subClose() override;
+  void describe(Facts& facts) const override;
+  virtual const OdString& shownText() const { return text_; }  // an attribute definition shows its tag
+  virtual int verticalModeGroup() const { return 73; }
+
+ private:
+  void settle() const;  // position, rotation and width of a text whose alignment point governs
+  OdGeMatrix3d placement() const;
+
+  OdString text_;
+  mutable OdGePoint3d position_;
+  OdGePoint3d alignment_;
+  OdGeVector3d normal_{0, 0, 1};
+  double height_ = 0, oblique_ = 0, thickness_ = 0;
+  mutable double rotation_ = 0, widthFactor_ = 1;
+  OdDbObjectId style_;
+  HorizontalMode horizontal_ = kLeft;
+  VerticalMode vertical_ = kBaseline;
+  bool mirroredInX_ = false, mirroredInY_ = false;
+  mutable bool settled_ = true;
+};

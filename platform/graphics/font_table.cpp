@@ -1,0 +1,58 @@
+#include "core/path.h"
+#include "graphics/font.h"
+#include "graphics/shape_font.h"
+#include "graphics/truetype.h"
+
+OdString (*findFontFile)(std::wstring_view name) = nullptr;
+
+// What is missing stands here too, as null, so that nobody looks for it at every text.
+using LoadedFonts = std::map<OdString, std::shared_ptr<const OdFont>, LessNoCase>;
+static LoadedFonts& loadedFonts() {
+  static LoadedFonts fonts;
+  return fonts;
+}
+
+static bool isOutlineFile(std::wstring_view name) {
+  OdString extension = fileExtension(name).lower();
+  return extension == L".ttf" || extension == L".ttc" || extension == L".otf";
+}
+
+static OdString findFile(const OdString& name) {
+  if (fileExists(name)) return name;
+  if (findFontFile) {
+    if (OdString found = findFontFile(name); !found.empty()) return found;
+  }
+  OdString own = visiblePath(resourceFolder() + "/fonts/") + fileName(name);
+  return fileExists(own) ? own : OdString();
+}
+
+static std::shared_ptr<const OdFont> readFont(const OdString& name) {
+  OdString path = findFile(name);
+  if (isOutlineFile(name)) return path.empty() ? installedFile(fileName(name)) : readTrueTypeFile(nativePath(path));
+  if (path.empty()) path = findFile(withExtension(name, L".shp"));
+  std::string bytes;
+  return !path.empty() && readFile(path, bytes) ? readShapeFile(std::move(bytes)) : nullptr;
+}
+
+std::shared_ptr<const OdFont> OdFontTable::load(std::wstring_view fileName) {
+  if (fileName.empty()) return nullptr;
+  OdString name(fileName);
+  if (!isOutlineFile(name) && !equalNoCase(fileExtension(name), L".shx")) name += L".shx";
+  auto [at, isNew] = loadedFonts().try_emplace(name);
+  if (isNew) at->second = readFont(name);
+  return at->second;
+}
+
+std::shared_ptr<const OdFont> OdFontTable::loadFace(std::wstring_view typeface, bool bold, bool italic) {
+  OdString key = formatText(L"%s|%d%d", typeface, bold, italic);
+  auto [at, isNew] = loadedFonts().try_emplace(key);
+  if (isNew) at->second = installedFont(typeface, bold, italic);
+  return at->second;
+}
+
+void OdFontTable::DeletelookUp(std::wstring_view fileName) {
+  constexpr std::wstring_view suffix = L"00000000";
+  if (fileName.ends_with(suffix)) fileName.remove_suffix(suffix.size());
+  loadedFonts().erase(OdString(fileName));
+  loadedFonts().erase(OdString(fileName) + L".shx");
+}

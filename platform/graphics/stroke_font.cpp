@@ -1,0 +1,253 @@
+// The built-in letters: they stand in for every font that a machine lacks, so that a text is as long everywhere.
+#include <charconv>
+
+#include "graphics/font.h"
+#include "graphics/truetype.h"
+
+namespace {
+
+// Drawn on a grid on which a capital letter is 12 high and a small one 8. Strokes are separated by ";", their points by
+// blanks. "@x,y,rx,ry,from,to" is an arc of an ellipse, in degrees.
+struct Drawing {
+  char32_t letter;
+  double width;
+  const char* strokes;
+};
+
+constexpr Drawing drawings[] = {
+    {' ', 3.5, ""},
+    {'!', 0.6, "0.3,12 0.3,3.5;0,0 0.6,0 0.6,0.6 0,0.6 0,0"},
+    {'"', 2.5, "0,12 0,8.5;2.5,12 2.5,8.5"},
+    {'#', 9, "2,0 3.5,12;5.5,0 7,12;0,4 8.5,4;0.5,8 9,8"},
+    {'$', 8, "@4,9,3.75,3,30,270 @4,3,4,3,90,-150;4,-1.5 4,13.5"},
+    {'%', 9, "0,0 9,12;@2,10,2,2,0,360;@7,2,2,2,0,360"},
+    {'&', 9, "9,0 @4,9.8,2.2,2.2,225,-45 @3.4,3.1,3.4,3.1,125,320 9,5.5"},
+    {'\'', 0, "0,12 0,8.5"},
+    {'(', 2.4, "@4,5,4,8.5,125,235"},
+    {')', 2.4, "@-1.6,5,4,8.5,55,-55"},
+    {'*', 5, "2.5,11.5 2.5,6;0.1,10.1 4.9,7.4;0.1,7.4 4.9,10.1"},
+    {'+', 7.5, "3.75,1.25 3.75,8.75;0,5 7.5,5"},
+    {',', 0.9, "0.9,0.8 0.9,0 0,-2.2"},
+    {'-', 5, "0,5 5,5"},
+    {'.', 0.6, "0,0 0.6,0 0.6,0.6 0,0.6 0,0"},
+    {'/', 6, "0,-1 6,12.5"},
+    {'0', 7.5, "@3.75,6,3.75,6,90,450"},
+    {'1', 7.5, "1.5,9.5 4.25,12 4.25,0"},
+    {'2', 7.5, "@3.75,8.5,3.6,3.5,170,-35 0,0 7.5,0"},
+    {'3', 7.5, "@3.6,9.1,3.3,2.9,150,-90 @3.6,3.1,3.9,3.1,90,-150"},
+    {'4', 7.5, "5.75,0 5.75,12 0,3.75 7.5,3.75"},
+    {'5', 7.5, "6.75,12 1,12 0.6,6.4 @3.6,3.9,3.9,3.9,140,-150"},
+    {'6', 7.5, "@4.2,3.75,4.2,8.25,65,180 @3.75,3.75,3.75,3.75,180,540"},
+    {'7', 7.5, "0,12 7.5,12 2.5,0"},
+    {'8', 7.5, "@3.75,9.1,3.1,2.9,-90,270;@3.75,3.1,3.75,3.1,90,450"},
+    {'9', 7.5, "@3.3,8.25,4.2,8.25,245,360 @3.75,8.25,3.75,3.75,0,360"},
+    {':', 0.6, "0,0 0.6,0 0.6,0.6 0,0.6 0,0;0,6.8 0.6,6.8 0.6,7.4 0,7.4 0,6.8"},
+    {';', 0.9, "0.9,0.8 0.9,0 0,-2.2;0.3,6.8 0.9,6.8 0.9,7.4 0.3,7.4 0.3,6.8"},
+    {'<', 7, "7,9.5 0,5 7,0.5"},
+    {'=', 7.5, "0,3.5 7.5,3.5;0,6.5 7.5,6.5"},
+    {'>', 7, "0,9.5 7,5 0,0.5"},
+    {'?', 6, "@3,9,3,3,165,-60 3,5.5 3,3.5;2.7,0 3.3,0 3.3,0.6 2.7,0.6 2.7,0"},
+    {'@', 10, "7.2,7.5 7.2,4 @8.6,4,1.4,1.4,180,360 @5,5,5,6,0,310;@5,5,2.2,2.5,0,360"},
+    {'A', 8, "0,0 4,12 8,0;1.5,4.5 6.5,4.5"},
+    {'B', 8, "0,6.5 4.5,6.5 @4.5,9.25,2.75,2.75,-90,90 0,12 0,0 4.75,0 @4.75,3.25,3.25,3.25,-90,90 4.5,6.5"},
+    {'C', 8.3, "@4.5,6,4.5,6,45,315"},
+    {'D', 8.5, "0,0 0,12 3,12 @3,6,5.5,6,90,-90 0,0"},
+    {'E', 7, "7,12 0,12 0,0 7,0;0,6.5 5.5,6.5"},
+    {'F', 7, "7,12 0,12 0,0;0,6.5 5.5,6.5"},
+    {'G', 9, "@4.5,6,4.5,6,45,355 5.25,5.5"},
+    {'H', 8, "0,0 0,12;8,0 8,12;0,6.5 8,6.5"},
+    {'I', 0, "0,0 0,12"},
+    {'J', 5, "5,12 5,3 @2.5,3,2.5,3,0,-170"},
+    {'K', 8, "0,0 0,12;8,12 0,4.5;3,7.3 8,0"},
+    {'L', 6.5, "0,12 0,0 6.5,0"},
+    {'M', 9, "0,0 0,12 4.5,4 9,12 9,0"},
+    {'N', 8, "0,0 0,12 8,0 8,12"},
+    {'O', 9, "@4.5,6,4.5,6,0,360"},
+    {'P', 8, "0,0 0,12 4.75,12 @4.75,8.75,3.25,3.25,90,-90 0,5.5"},
+    {'Q', 9, "@4.5,6,4.5,6,0,360;5.5,3 9,-1"},
+    {'R', 8, "0,0 0,12 4.75,12 @4.75,8.75,3.25,3.25,90,-90 0,5.5;4.5,5.5 8,0"},
+    {'S', 8, "@4,9,3.75,3,30,270 @4,3,4,3,90,-150"},
+    {'T', 8, "4,0 4,12;0,12 8,12"},
+    {'U', 8, "0,12 0,4 @4,4,4,4,180,360 8,12"},
+    {'V', 8, "0,12 4,0 8,12"},
+    {'W', 11, "0,12 2.75,0 5.5,12 8.25,0 11,12"},
+    {'X', 8, "0,0 8,12;0,12 8,0"},
+    {'Y', 8, "0,12 4,6 8,12;4,6 4,0"},
+    {'Z', 8, "0,12 8,12 0,0 8,0"},
+    {'[', 2.5, "2.5,13 0,13 0,-2 2.5,-2"},
+    {'\\', 6, "0,12.5 6,-1"},
+    {']', 2.5, "0,13 2.5,13 2.5,-2 0,-2"},
+    {'^', 6, "0,8 3,12 6,8"},
+    {'_', 8, "0,-2 8,-2"},
+    {'`', 2, "0,12 2,10"},
+    {'a', 7, "@3.5,4,3.5,4,0,360;7,8 7,0"},
+    {'b', 7, "0,12 0,0;@3.5,4,3.5,4,0,360"},
+    {'c', 6.3, "@3.5,4,3.5,4,45,315"},
+    {'d', 7, "7,12 7,0;@3.5,4,3.5,4,0,360"},
+    {'e', 7, "0,4 7,4 @3.5,4,3.5,4,0,315"},
+    {'f', 4.5, "@4,9.5,2.25,2.5,75,180 1.75,0;0,8 4,8"},
+    {'g', 7, "7,8 7,-0.5 @3.5,-0.5,3.5,3.5,0,-150;@3.5,4,3.5,4,0,360"},
+    {'h', 6.5, "0,12 0,0;0,5 @3.25,5,3.25,3,180,0 6.5,0"},
+    {'i', 0.6, "0.3,0 0.3,8;0,10.6 0.6,10.6 0.6,11.2 0,11.2 0,10.6"},
+    {'j', 2, "1.7,8 1.7,-2 @-0.3,-2,2,2,0,-80;1.4,10.6 2,10.6 2,11.2 1.4,11.2 1.4,10.6"},
+    {'k', 6, "0,0 0,12;6,8 0,3;2.4,5 6,0"},
+    {'l', 0, "0,0 0,12"},
+    {'m', 10, "0,8 0,0;0,5.5 @2.5,5.5,2.5,2.5,180,0 5,0;5,5.5 @7.5,5.5,2.5,2.5,180,0 10,0"},
+    {'n', 6.5, "0,8 0,0;0,5 @3.25,5,3.25,3,180,0 6.5,0"},
+    {'o', 7, "@3.5,4,3.5,4,0,360"},
+    {'p', 7, "0,8 0,-4;@3.5,4,3.5,4,0,360"},
+    {'q', 7, "7,8 7,-4;@3.5,4,3.5,4,0,360"},
+    {'r', 4.2, "0,8 0,0;0,5 @3,5,3,3,180,65"},
+    {'s', 6, "@3,6,2.8,2,30,270 @3,2,3,2,90,-150"},
+    {'t', 4.5, "1.75,11.5 1.75,2 @3.75,2,2,2,180,290;0,8 4,8"},
+    {'u', 6.5, "0,8 0,3 @3.25,3,3.25,3,180,360;6.5,8 6.5,0"},
+    {'v', 6, "0,8 3,0 6,8"},
+    {'w', 9, "0,8 2.25,0 4.5,8 6.75,0 9,8"},
+    {'x', 6, "0,0 6,8;0,8 6,0"},
+    {'y', 6.5, "0,8 3.25,0;6.5,8 1.6,-4"},
+    {'z', 6, "0,8 6,8 0,0 6,0"},
+    {'{', 3, "3,13 1.5,12 1.5,6.5 0,5.5 1.5,4.5 1.5,-1 3,-2"},
+    {'|', 0, "0,-2 0,13"},
+    {'}', 3, "0,13 1.5,12 1.5,6.5 3,5.5 1.5,4.5 1.5,-1 0,-2"},
+    {'~', 8, "@2,5,2,1.5,180,0 @6,5,2,1.5,180,360"},
+    {0xA0, 3.5, ""},
+    {0xB0, 3.5, "@1.75,10.25,1.75,1.75,0,360"},
+    {0xB1, 7.5, "3.75,2.5 3.75,10;0,6.25 7.5,6.25;0,0 7.5,0"},
+    {0xB2, 4, "@1.9,10.4,1.8,1.6,170,-35 0,6.5 3.8,6.5"},
+    {0xB3, 4, "@1.8,10.75,1.65,1.25,150,-90 @1.8,8,1.95,1.5,90,-150"},
+    {0xB5, 6.5, "0,8 0,-4;0,3 @3.25,3,3.25,3,180,360;6.5,8 6.5,0"},
+    {0xB7, 0.6, "0,4.7 0.6,4.7 0.6,5.3 0,5.3 0,4.7"},
+    {0xD7, 6, "0,2 6,8;0,8 6,2"},
+    {0xD8, 8.5, "@4.25,6,4.25,4.25,0,360;0.5,0.5 8,11.5"},
+    {0x394, 8, "0,0 4,12 8,0 0,0"},
+    {0x3A9, 9, "0,0 3,0 @4.5,7,4.5,5,250,-70 6,0 9,0"},
+    {0x2205, 8.5, "@4.25,6,4.25,4.25,0,360;0.5,0.5 8,11.5"},
+    {0x2300, 8.5, "@4.25,6,4.25,4.25,0,360;0.5,0.5 8,11.5"},
+    {0x2260, 7.5, "0,3.5 7.5,3.5;0,6.5 7.5,6.5;1.5,1 6,9"},
+    {0x2264, 7, "7,11 0,6.75 7,2.5;0,0 7,0"},
+    {0x2265, 7, "0,11 7,6.75 0,2.5;0,0 7,0"},
+};
+
+// Marks above small letters and capitals: à á â ã ä å and their like.
+struct Accented {
+  const char32_t* letters;
+  const char* strokes;  // above a letter 8 high, about x = 0
+};
+constexpr char32_t plainLetters[] = U"AEIOUaeiouNnCc";
+constexpr Accented accents[] = {
+    {U"ÀÈÌÒÙàèìòù    ", "-1.5,12 0.5,9.7"},
+    {U"ÁÉÍÓÚáéíóú    ", "1.5,12 -0.5,9.7"},
+    {U"ÂÊÎÔÛâêîôû    ", "-2,9.7 0,12 2,9.7"},
+    {U"Ã  Õ ã  õ Ññ  ", "@-1.2,10.5,1.2,1,180,0 @1.2,10.5,1.2,1,180,360"},
+    {U"ÄËÏÖÜäëïöü    ", "-2,10.2 -1.4,10.2 -1.4,10.8 -2,10.8 -2,10.2;2,10.2 1.4,10.2 1.4,10.8 2,10.8 2,10.2"},
+    {U"Å    å        ", "@0,10.9,1.3,1.3,0,360"},
+    {U"            Çç", "0,0 0,-1.2 1,-2 0,-3 -1,-3"},
+};
+
+constexpr double grid = 12, bearing = 1.25;
+
+std::vector<double> numbers(std::string_view text) {
+  std::vector<double> all;
+  for (const char *at = text.data(), *end = at + text.size(); at < end; ++at) {
+    double value = 0;
+    at = std::from_chars(at, end, value).ptr;
+    all.push_back(value);
+  }
+  return all;
+}
+
+void addStrokes(Glyph& glyph, std::string_view strokes, double dx, double dy) {
+  auto cut = [](std::string_view& rest, char separator) {
+    size_t end = std::min(rest.find(separator), rest.size());
+    std::string_view part = rest.substr(0, end);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+    return part;
+  };
+  while (!strokes.empty()) {
+    std::string_view stroke = cut(strokes, ';');
+    OdGePoint2dArray points;
+    auto add = [&](double x, double y) { points.push_back({(x + dx) / grid, (y + dy) / grid}); };
+    while (!stroke.empty()) {
+      std::string_view item = cut(stroke, ' ');
+      if (item[0] != '@') {
+        std::vector<double> p = numbers(item);
+        add(p[0], p[1]);
+        continue;
+      }
+      std::vector<double> arc = numbers(item.substr(1));
+      int steps = std::max(3, int(std::abs(arc[5] - arc[4]) / 15));
+      for (int i = 0; i <= steps; ++i) {
+        double angle = (arc[4] + (arc[5] - arc[4]) * i / steps) * OdaPI / 180;
+        add(arc[0] + arc[2] * std::cos(angle), arc[1] + arc[3] * std::sin(angle));
+      }
+    }
+    for (OdGePoint2d p : points) glyph.box.addPoint(p);
+    glyph.strokes.push_back(std::move(points));
+  }
+}
+
+bool isWide(char32_t c) {
+  return (c >= 0x1100 && c <= 0x115F) || (c >= 0x2E80 && c <= 0xA4CF) || (c >= 0xAC00 && c <= 0xD7A3) ||
+         (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFE30 && c <= 0xFE6F) || (c >= 0xFF00 && c <= 0xFF60) ||
+         (c >= 0xFFE0 && c <= 0xFFE6) || (c >= 0x20000 && c <= 0x3FFFD);
+}
+
+// Letters beyond the table: a Chinese one fills a square of the text's height, whatever font lends it its outline.
+Glyph borrowed(char32_t letter) {
+  Glyph glyph;
+  double width = isWide(letter) ? 1 : 0.75, margin = 0.04;
+  glyph.advance = {width, 0};
+  glyph.contours = installedOutline(letter);
+  OdGeExtents2d ink;
+  for (const auto& contour : glyph.contours) {
+    for (OdGePoint2d p : contour) ink.addPoint(p);
+  }
+  if (!ink.isValid()) {  // no font has it: an empty box
+    glyph.strokes.push_back({{margin, 0}, {width - margin, 0}, {width - margin, 1}, {margin, 1}, {margin, 0}});
+  }
+  // The outline lies on a square of side 1, where a capital letter is about 0.7 high.
+  double scale = isWide(letter) ? 0.98 : std::min(1.4, (width - 2 * margin) / (ink.maxPoint.x - ink.minPoint.x));
+  OdGeVector2d shift(0.01, 0.11);
+  if (!isWide(letter)) shift = {width / 2 - (ink.minPoint.x + ink.maxPoint.x) / 2 * scale, 0};
+  for (auto& contour : glyph.contours) {
+    for (OdGePoint2d& p : contour) p = OdGePoint2d(p.x * scale, p.y * scale) + shift;
+  }
+  glyph.box.addPoint({margin, 0}), glyph.box.addPoint({width - margin, 1});
+  return glyph;
+}
+
+class StrokeFont final : public OdFont {
+ public:
+  StrokeFont() {
+    for (const Drawing& d : drawings) {
+      Glyph glyph;
+      addStrokes(glyph, d.strokes, bearing, 0);
+      glyph.advance = {(d.width + 2 * bearing) / grid, 0};
+      glyphs_.emplace(d.letter, std::move(glyph));
+    }
+    for (const Accented& accent : accents) {
+      for (int i = 0; accent.letters[i]; ++i) {
+        if (accent.letters[i] == ' ') continue;
+        Glyph glyph = glyphs_[plainLetters[i]];
+        bool capital = plainLetters[i] < 'a';
+        addStrokes(glyph, accent.strokes, glyph.advance.x * grid / 2, capital && accent.letters[12] == ' ' ? 3.5 : 0);
+        glyphs_.emplace(accent.letters[i], std::move(glyph));
+      }
+    }
+  }
+  const Glyph* glyph(char32_t letter, bool) const override {
+    auto at = glyphs_.find(letter);
+    if (at == glyphs_.end()) at = glyphs_.emplace(letter, borrowed(letter)).first;
+    return &at->second;
+  }
+
+ private:
+  mutable std::unordered_map<char32_t, Glyph> glyphs_;
+};
+
+}  // namespace
+
+const OdFont& OdFontTable::builtIn() {
+  static const StrokeFont font;
+  return font;
+}

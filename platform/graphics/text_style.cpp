@@ -1,0 +1,21 @@
+#include "graphics/text_style.h"
+
+#include "graphics/font.h"
+
+std::shared_ptr<const OdFont> OdGiTextStyle::getFont() const {
+  if (typeface.empty()) return OdFontTable::load(fileName);
+  if (auto face = OdFontTable::loadFace(typeface, bold, italic)) return face;
+  return equalNoCase(OdString(fileName).right(4), L".shx") ? nullptr : OdFontTable::load(fileName);
+}
+
+std::shared_ptr<const OdFont> OdGiTextStyle::getBigFont() const { return OdFontTable::load(bigFontFileName); }
+
+bool OdGiTextStyle::loadStyleRec(OdDbDatabase*) const {
+  bool hasBigFont = bigFontFileName.empty() || getBigFont();
+  return getFont() && hasBigFont;
+}
+
+bool OdGiTextStyle::isShxFont() const {
+  auto font = getFont();
+  return !font || !font->isTrueType();
+}

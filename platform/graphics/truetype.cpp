@@ -1,0 +1,199 @@
+#include "graphics/truetype.h"
+
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+
+namespace {
+
+FT_Library library() {
+  static FT_Library library = [] {
+    FT_Library made = nullptr;
+    return FT_Init_FreeType(&made) ? nullptr : made;
+  }();
+  return library;
+}
+
+struct OutlineReader {
+  std::vector<OdGePoint2dArray> contours;
+  double scale;
+
+  OdGePoint2d at(const FT_Vector* v) const { return {v->x * scale, v->y * scale}; }
+  static OutlineReader* self(void* data) { return static_cast<OutlineReader*>(data); }
+  static int moveTo(const FT_Vector* to, void* data) {
+    self(data)->contours.push_back({self(data)->at(to)});
+    return 0;
+  }
+  static int lineTo(const FT_Vector* to, void* data) {
+    self(data)->contours.back().push_back(self(data)->at(to));
+    return 0;
+  }
+  // As many chords as keep within a five-hundredth of the letter's height.
+  static int chords(double bow) { return std::clamp(int(std::ceil(std::sqrt(bow * 125))), 1, 16); }
+  static int conicTo(const FT_Vector* control, const FT_Vector* to, void* data) {
+    OdGePoint2dArray& points = self(data)->contours.back();
+    OdGePoint2d a = points.back(), b = self(data)->at(control), c = self(data)->at(to);
+    int steps = chords(((a - b) + (c - b)).length());
+    for (int i = 1; i <= steps; ++i) {
+      double t = double(i) / steps;
+      points.push_back(lerp(lerp(a, b, t), lerp(b, c, t), t));
+    }
+    return 0;
+  }
+  static int cubicTo(const FT_Vector* one, const FT_Vector* two, const FT_Vector* to, void* data) {
+    OdGePoint2dArray& points = self(data)->contours.back();
+    OdGePoint2d a = points.back(), b = self(data)->at(one), c = self(data)->at(two), d = self(data)->at(to);
+    int steps = chords(3 * std::max(((a - b) + (c - b)).length(), ((b - c) + (d - c)).length()));
+    for (int i = 1; i <= steps; ++i) {
+      double t = double(i) / steps;
+      OdGePoint2d bc = lerp(b, c, t);
+      points.push_back(lerp(lerp(lerp(a, b, t), bc, t), lerp(bc, lerp(c, d, t), t), t));
+    }
+    return 0;
+  }
+};
+
+class TrueTypeFont final : public OdFont {
+ public:
+  explicit TrueTypeFont(FT_Face face) : face_(face) {
+    if (auto* os2 = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2)); os2 && os2->version >= 2) {
+      capHeight_ = os2->sCapHeight;
+    }
+    if (capHeight_ <= 0 && FT_Load_Char(face_, 'H', FT_LOAD_NO_SCALE) == 0) {
+      capHeight_ = face_->glyph->metrics.horiBearingY;
+    }
+    if (capHeight_ <= 0) capHeight_ = std::max<double>(face_->units_per_EM, 1) * 0.7;
+  }
+  ~TrueTypeFont() override { FT_Done_Face(face_); }
+  TrueTypeFont(const TrueTypeFont&) = delete;
+
+  bool isTrueType() const override { return true; }
+  double descent() const override { return -face_->descender / capHeight_; }
+  std::vector<OdString> getFontNames() const override {
+    return {fromUtf8(face_->family_name ? face_->family_name : "")};
+  }
+  double emSize() const { return face_->units_per_EM / capHeight_; }
+
+  const Glyph* glyph(char32_t letter, bool) const override {
+    auto [at, isNew] = glyphs_.try_emplace(letter);
+    if (isNew) at->second = read(letter);
+    return at->second ? &*at->second : nullptr;
+  }
+
+ private:
+  std::optional<Glyph> read(char32_t letter) const {
+    FT_UInt index = FT_Get_Char_Index(face_, letter);
+    if (!index || FT_Load_Glyph(face_, index, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP)) return std::nullopt;
+    Glyph glyph;
+    glyph.advance = {face_->glyph->metrics.horiAdvance / capHeight_, 0};
+    if (face_->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return glyph;
+    static constexpr FT_Outline_Funcs functions{
+        OutlineReader::moveTo, OutlineReader::lineTo, OutlineReader::conicTo, OutlineReader::cubicTo, 0, 0};
+    OutlineReader reader{{}, 1 / capHeight_};
+    FT_Outline_Decompose(&face_->glyph->outline, &functions, &reader);
+    for (auto& contour : reader.contours) {
+      for (OdGePoint2d p : contour) glyph.box.addPoint(p);
+    }
+    glyph.contours = std::move(reader.contours);
+    return glyph;
+  }
+
+  FT_Face face_;
+  double capHeight_ = 0;
+  mutable std::unordered_map<char32_t, std::optional<Glyph>> glyphs_;
+};
+
+std::shared_ptr<const TrueTypeFont> openFace(const std::string& path, int index = 0) {
+  FT_Face face = nullptr;
+  if (!library() || FT_New_Face(library(), path.c_str(), index, &face)) return nullptr;
+  if (FT_IS_SCALABLE(face)) return std::make_shared<TrueTypeFont>(face);
+  FT_Done_Face(face);
+  return nullptr;
+}
+
+struct PatternCloser {
+  void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
+};
+using Pattern = std::unique_ptr<FcPattern, PatternCloser>;
+
+Pattern bestMatch(FcPattern* wanted) {
+  FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+  FcDefaultSubstitute(wanted);
+  FcResult result;
+  return Pattern(FcFontMatch(nullptr, wanted, &result));
+}
+
+std::shared_ptr<const TrueTypeFont> openPattern(FcPattern* found) {
+  FcChar8* file = nullptr;
+  int index = 0;
+  if (!found || FcPatternGetString(found, FC_FILE, 0, &file) != FcResultMatch) return nullptr;
+  FcPatternGetInteger(found, FC_INDEX, 0, &index);
+  return openFace(reinterpret_cast<const char*>(file), index);
+}
+
+bool hasFamily(FcPattern* found, std::wstring_view typeface) {
+  FcChar8* family = nullptr;
+  for (int i = 0; FcPatternGetString(found, FC_FAMILY, i, &family) == FcResultMatch; ++i) {
+    if (equalNoCase(fromUtf8(reinterpret_cast<const char*>(family)), typeface)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath) { return openFace(nativePath); }
+
+std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic) {
+  Pattern wanted(FcPatternCreate());
+  std::string family = utf8(typeface);
+  FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
+  FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+  FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+  Pattern found = bestMatch(wanted.get());
+  return found && hasFamily(found.get(), typeface) ? openPattern(found.get()) : nullptr;
+}
+
+std::shared_ptr<const OdFont> installedFile(std::wstring_view fileName) {
+  Pattern all(FcPatternCreate());
+  FcObjectSet* wanted = FcObjectSetBuild(FC_FILE, FC_INDEX, nullptr);
+  FcFontSet* fonts = FcFontList(nullptr, all.get(), wanted);
+  std::shared_ptr<const OdFont> font;
+  for (int i = 0; fonts && i < fonts->nfont && !font; ++i) {
+    FcChar8* file = nullptr;
+    if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) != FcResultMatch) continue;
+    std::string_view path = reinterpret_cast<const char*>(file);
+    if (equalNoCase(fromUtf8(path.substr(path.rfind('/') + 1)), fileName)) font = openPattern(fonts->fonts[i]);
+  }
+  if (fonts) FcFontSetDestroy(fonts);
+  FcObjectSetDestroy(wanted);
+  return font;
+}
+
+std::vector<OdGePoint2dArray> installedOutline(char32_t letter) {
+  // One font serves most letters of a text: ask for a new one only when those at hand lack it.
+  static std::vector<std::shared_ptr<const TrueTypeFont>> fonts;
+  auto outline = [&](const TrueTypeFont& font) {
+    std::vector<OdGePoint2dArray> contours;
+    if (const Glyph* glyph = font.glyph(letter, false)) contours = glyph->contours;
+    for (auto& contour : contours) {
+      for (OdGePoint2d& p : contour) p = {p.x / font.emSize(), p.y / font.emSize()};
+    }
+    return contours;
+  };
+  for (const auto& font : fonts) {
+    if (auto contours = outline(*font); !contours.empty()) return contours;
+  }
+  Pattern wanted(FcPatternCreate());
+  FcCharSet* letters = FcCharSetCreate();
+  FcCharSetAddChar(letters, letter);
+  FcPatternAddCharSet(wanted.get(), FC_CHARSET, letters);
+  FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
+  FcCharSetDestroy(letters);
+  auto font = openPattern(bestMatch(wanted.get()).get());
+  if (!font) return {};
+  auto contours = outline(*font);
+  if (!contours.empty()) fonts.push_back(std::move(font));
+  return contours;
+}
