@@ -104,7 +104,7 @@ class OdDbEntity : public OdDbObject {
   virtual OdResult setNormal(const OdGeVector3d&) { return eNotApplicable; }
 
   // The drawing's current layer, colour, linetype … Null: the entity's drawing, else the working one.
-  void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false);
+  virtual void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false);
   // All common properties, never geometry, thickness, elevation or extended data.
   OdResult setPropertiesFrom(const OdDbEntity* source, bool doSubents = true);
 
