@@ -1,0 +1,109 @@
+#include "side_by_side.h"
+
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <map>
+#include <thread>
+
+constexpr unsigned longestSeconds = 120;
+
+namespace {
+
+struct Running {
+  const Test* test;
+  int output;
+};
+
+std::string lowerCase(std::string text) {
+  for (char& c : text) c = char(tolower(static_cast<unsigned char>(c)));
+  return text;
+}
+
+bool isWanted(const Test& test, const TestOptions& options) {
+  const std::string name = lowerCase(test.path + " " + test.name);
+  if (options.quick && name.find("slow") != std::string::npos) return false;
+  if (options.names.empty()) return true;
+  for (const std::string& part : options.names) {
+    if (name.find(lowerCase(part)) != std::string::npos) return true;
+  }
+  return false;
+}
+
+std::pair<pid_t, Running> start(const Test& test) {
+  const int output = memfd_create("output", 0);
+  fflush(nullptr);
+  const pid_t process = fork();
+  if (process) return {process, {&test, output}};
+
+  dup2(output, 1);
+  dup2(output, 2);
+  alarm(longestSeconds);
+  const bool passed = test.run();
+  fflush(nullptr);
+  _exit(passed ? 0 : 1);
+}
+
+std::string textOf(int file) {
+  std::string text(size_t(lseek(file, 0, SEEK_END)), '\0');
+  if (pread(file, text.data(), text.size(), 0) < 0) text.clear();
+  return text;
+}
+
+// True when it passed.
+bool finish(const Running& running, int status) {
+  const bool passed = WIFEXITED(status) && !WEXITSTATUS(status);
+  if (!passed) {
+    printf("FAILED %s\n%s", running.test->name.c_str(), textOf(running.output).c_str());
+    if (WIFSIGNALED(status)) {
+      const int signal = WTERMSIG(status);
+      printf("  %s\n", signal == SIGALRM ? "It took too long." : strsignal(signal));
+    }
+  }
+  close(running.output);
+  return passed;
+}
+
+}  // namespace
+
+TestOptions testOptions(int count, char** arguments) {
+  TestOptions options;
+  for (int i = 1; i < count; ++i) {
+    const std::string argument = arguments[i];
+    if (argument == "--quick") {
+      options.quick = true;
+    } else if (argument == "--counts" && i + 1 < count) {
+      options.countsFile = arguments[++i];
+    } else {
+      options.names.push_back(argument);
+    }
+  }
+  return options;
+}
+
+int runSideBySide(const std::vector<Test>& tests, const TestOptions& options) {
+  const size_t most = std::max(1u, std::thread::hardware_concurrency());
+  std::map<pid_t, Running> running;
+  int passed = 0, failed = 0;
+  auto waitForOne = [&] {
+    int status = 0;
+    const pid_t process = wait(&status);
+    auto at = running.find(process);
+    if (at == running.end()) return;
+    finish(at->second, status) ? ++passed : ++failed;
+    running.erase(at);
+  };
+  for (const Test& test : tests) {
+    if (!isWanted(test, options)) continue;
+    while (running.size() >= most) waitForOne();
+    running.insert(start(test));
+  }
+  while (!running.empty()) waitForOne();
+  if (!options.countsFile.empty()) std::ofstream(options.countsFile, std::ios::app) << passed << ' ' << failed << '\n';
+  return failed ? 1 : 0;
+}

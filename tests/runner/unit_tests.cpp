@@ -1,0 +1,22 @@
+#include <gtest/gtest.h>
+
+#include "side_by_side.h"
+
+int main(int count, char** arguments) {
+  testing::InitGoogleTest(&count, arguments);
+  testing::GTEST_FLAG(brief) = true;
+  std::vector<Test> tests;
+  const testing::UnitTest& all = *testing::UnitTest::GetInstance();
+  for (int s = 0; s < all.total_test_suite_count(); ++s) {
+    const testing::TestSuite& suite = *all.GetTestSuite(s);
+    for (int t = 0; t < suite.total_test_count(); ++t) {
+      const testing::TestInfo& test = *suite.GetTestInfo(t);
+      const std::string name = std::string(suite.name()) + "." + test.name();
+      tests.push_back({name, test.file(), [name] {
+                         testing::GTEST_FLAG(filter) = name;
+                         return RUN_ALL_TESTS() == 0;
+                       }});
+    }
+  }
+  return runSideBySide(tests, testOptions(count, arguments));
+}
