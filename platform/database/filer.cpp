@@ -2,6 +2,9 @@
 
 #include <charconv>
 
+#include "database/dictionary.h"
+#include "database/symbol_tables.h"
+
 Reference referenceOfGroup(int group) {
   if (group >= 330 && group <= 339) return Reference::kSoftPointer;
   if ((group >= 340 && group <= 349) || (group >= 390 && group <= 399)) return Reference::kHardPointer;
@@ -186,8 +189,17 @@ OdString OdDbDxfFiler::decodeText(std::string_view text) const { return fromUtf8
 OdDbObjectId OdDbDxfFiler::findHandle(OdDbHandle) const { return {}; }
 OdDbObjectId OdDbDxfFiler::findName(NameOf, std::string_view) const { return {}; }
 
-// The names of table records come with the tables; until then nothing is written in their place.
-void OdDbDxfFiler::writeName(int, OdDbObjectId) { setFilerStatus(eNotApplicable); }
+void OdDbDxfFiler::writeName(int group, OdDbObjectId value) { writeString(group, nameOfObject(value)); }
+
+OdString nameOfObject(OdDbObjectId id) {
+  const auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
+  if (!object) return {};
+  if (const auto* record = castTo<OdDbSymbolTableRecord>(object.get())) return record->getName();
+  const auto dictionary = open<OdDbDictionary>(object->ownerId());
+  return dictionary ? dictionary->nameAt(id) : OdString();
+}
+
+void OdDbDwgFiler::writePart(const OdDbObject& part) { writeObjectId(kPart, part.objectId()); }
 
 void OdDbDwgFiler::writeObjectId(int group, OdDbObjectId value) {
   if (value.isNull()) return;

@@ -51,6 +51,8 @@ enum class NameOf : uint8_t { kBlock, kLayer, kLinetype, kTextStyle, kDimStyle, 
 enum class Reference : uint8_t { kNone, kSoftPointer, kHardPointer, kSoftOwner, kHardOwner };
 Reference referenceOfGroup(int group);  // 330–339 soft pointer, 340–349 and 390–399 hard pointer, 350 and 360 owners
 
+OdString nameOfObject(OdDbObjectId id);  // of a table record, or its key in a dictionary
+
 class OdDbFiler : public OdRxObject {
  public:
   virtual OdDb::FilerType filerType() const { return OdDb::kFileFiler; }
@@ -104,9 +106,9 @@ class OdDbDxfFiler : public OdDbFiler {
   void wrObjectId(int group, OdDbObjectId value) { writeObjectId(group, value); }
   // A reference that files and lists hold as the name of the object: layer 8, linetype 6, text style 7, block 2 …
   void wrName(int group, OdDbObjectId value) { writeName(group, value); }
-  // An entity that belongs to this one: vertex, attribute, sequence end. Files write it right behind this one;
-  // reading gives its id as group kPart, after all other groups of the last class.
-  void wrPart(OdDbObjectId value) { writePart(value); }
+  // An entity that belongs to this one: a vertex or an attribute, free or stored. Files write them right behind this
+  // one, with the flag and the end mark that go with it; reading gives their ids as groups kPart, after all others.
+  void wrPart(const OdDbObject& part) { writePart(part); }
   static constexpr int kPart = 360;
   // A colour as up to three groups: index 62, true colour 420, names 430; from another index group 63, 421, 431 …
   void wrColor(const OdCmColor& color, int indexGroup = 62);
@@ -191,7 +193,7 @@ class OdDbDxfFiler : public OdDbFiler {
   virtual void writeHandle(int group, OdDbHandle value) { writeString(group, value.ascii()); }
   virtual void writeObjectId(int, OdDbObjectId) {}
   virtual void writeName(int group, OdDbObjectId value);
-  virtual void writePart(OdDbObjectId) {}
+  virtual void writePart(const OdDbObject&) {}
 
   // Sources of groups give one object at a time.
   void readFrom(std::span<DxfItem> items);
@@ -223,5 +225,5 @@ class OdDbDwgFiler : public OdDbDxfFiler {
  private:
   void writeObjectId(int group, OdDbObjectId value) final;
   void writeName(int, OdDbObjectId value) final { writeObjectId(340, value); }
-  void writePart(OdDbObjectId value) final { writeObjectId(kPart, value); }
+  void writePart(const OdDbObject& part) final;
 };

@@ -1,0 +1,117 @@
+#include "database/file_filer.h"
+
+#include "database/database.h"
+#include "database/newer_groups.h"
+#include "database/object.h"
+
+static std::string asciiOf(std::wstring_view text) { return std::string(text.begin(), text.end()); }
+
+FileWriter::FileWriter(const OdDbDatabase& database, GroupOutput& out, const FileForm& form)
+    : database_(database), out_(out), form_(form), nextSpareHandle_(uint64_t(database.handseed())) {}
+
+void FileWriter::writeObject(const OdDbObject& object) {
+  const OdRxClass* type = object.isA();
+  out_.word(0, asciiOf(type->dxfName()));
+  out_.handle(type->dxfName() == L"DIMSTYLE" ? 105 : 5, uint64_t(object.handle()));
+  writeFields(object);
+}
+
+void FileWriter::writeFields(const OdDbObject& object) {
+  parts_.clear(), newer_.clear();
+  inBraces_ = false;
+  object.dxfOutFields(*this);
+  newer_.clear();
+  wrResBufs(object.xData());
+
+  const std::vector<const OdDbObject*> parts = std::move(parts_);
+  if (parts.empty()) return;
+  const OdDbObjectId layer = object.layerId();
+  for (const OdDbObject* part : parts) writeObject(*part);
+  out_.word(0, "SEQEND");
+  if (!form_.isDxf) return;
+  out_.handle(5, spareHandle());
+  if (form_.version > OdDb::kR12) out_.handle(330, uint64_t(object.handle())), out_.word(100, "AcDbEntity");
+  writeName(8, layer.isNull() ? database_.getLayerZeroId() : layer);
+}
+
+void FileWriter::beginClass(std::wstring_view name) {
+  newer_.clear();
+  if (form_.version > OdDb::kR12 || !form_.isDxf) out_.word(100, asciiOf(name));
+  if (inPaperSpace_ && name == L"AcDbEntity") out_.integer(67, 1);
+  if (!form_.isDxf || form_.version == OdDb::k2018) return;
+  for (const NewerGroups& groups : newerGroups()) {
+    if (groups.since <= form_.version || groups.subclass != name) continue;
+    for (int group : groups.groups) newer_.push_back({std::abs(group), group < 0});
+  }
+}
+
+bool FileWriter::isHeld(int group) {
+  if (!form_.isDxf) return true;
+  if (form_.version == OdDb::kR12 &&
+      (inBraces_ || (group >= 101 && group < 1000 && referenceOfGroup(group) != Reference::kNone)))
+    return false;
+  for (NewerGroup& newer : newer_) {
+    if (newer.group != group) continue;
+    if (!newer.onlyAgain) return false;
+    newer.onlyAgain = false;
+    return true;
+  }
+  return true;
+}
+
+void FileWriter::writeString(int group, std::wstring_view value) {
+  if (group == 100) return beginClass(value);
+  if (group == 102 && form_.isDxf && form_.version == OdDb::kR12) {
+    inBraces_ = value.starts_with(L'{');
+    return;
+  }
+  if (isHeld(group)) out_.text(group, value);
+}
+
+void FileWriter::writeInteger(int group, int64_t value) {
+  if (isHeld(group)) out_.integer(group, value);
+}
+
+void FileWriter::writeDouble(int group, double value) {
+  if (isHeld(group)) out_.real(group, value);
+}
+
+void FileWriter::writeAngle(int group, double radians) {
+  writeDouble(group, form_.isDxf ? radians * (180 / OdaPI) : radians);
+}
+
+void FileWriter::writePoint2d(int group, const OdGePoint2d& value) {
+  const double axes[] = {value.x, value.y};
+  if (isHeld(group)) out_.point(group, axes, 2);
+}
+
+void FileWriter::writePoint3d(int group, const OdGePoint3d& value) {
+  const double axes[] = {value.x, value.y, value.z};
+  if (isHeld(group)) out_.point(group, axes, 3);
+}
+
+void FileWriter::writeBytes(int group, std::span<const uint8_t> value) {
+  if (isHeld(group)) out_.bytes(group, value);
+}
+
+void FileWriter::writeHandle(int group, OdDbHandle value) {
+  if (isHeld(group)) out_.handle(group, uint64_t(value));
+}
+
+void FileWriter::writeObjectId(int group, OdDbObjectId value) {
+  if (isHeld(group)) out_.handle(group, uint64_t(value.handle()));
+}
+
+void FileWriter::writeName(int group, OdDbObjectId value) {
+  if (!form_.isDxf) return out_.handle(group, uint64_t(value.handle()));
+  if (!isHeld(group)) return;
+  auto [at, isNew] = names_.try_emplace(value);
+  if (isNew) at->second = nameOfObject(value);
+  out_.text(group, at->second);
+}
+
+void FileWriter::writePart(const OdDbObject& part) {
+  if (part.isErased() && part.database()) return;
+  if (parts_.empty() && form_.isDxf) out_.integer(66, 1);  // entities follow
+  parts_.push_back(&part);
+}
