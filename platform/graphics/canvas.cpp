@@ -1,0 +1,130 @@
+#include "graphics/canvas.h"
+
+#include <cairo-pdf.h>
+#include <cairo-ps.h>
+#include <cairo.h>
+
+struct Canvas::Surface {
+  cairo_surface_t* surface;
+  cairo_t* context;
+
+  explicit Surface(cairo_surface_t* made) : surface(made), context(cairo_create(made)) {
+    cairo_set_line_cap(context, CAIRO_LINE_CAP_ROUND);
+    cairo_set_line_join(context, CAIRO_LINE_JOIN_ROUND);
+  }
+  ~Surface() {
+    cairo_destroy(context);
+    cairo_surface_destroy(surface);
+  }
+  void path(Loops loops) {
+    cairo_new_path(context);
+    for (const OdGePoint2dArray& loop : loops) {
+      bool isFirst = true;
+      for (OdGePoint2d p : loop) {
+        isFirst ? cairo_move_to(context, p.x, p.y) : cairo_line_to(context, p.x, p.y);
+        isFirst = false;
+      }
+      cairo_close_path(context);
+    }
+  }
+};
+
+static void setSource(cairo_t* context, uint32_t argb) {
+  auto part = [&](int shift) { return (argb >> shift & 255) / 255.0; };
+  cairo_set_source_rgba(context, part(16), part(8), part(0), part(24));
+}
+
+Canvas::Canvas(std::unique_ptr<Surface> surface) : surface_(std::move(surface)) {}
+Canvas::~Canvas() = default;
+
+Canvas::Canvas(Pixels& target)
+    : surface_(std::make_unique<Surface>(
+          cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(target.argb.data()), CAIRO_FORMAT_ARGB32,
+                                              target.width, target.height, target.width * 4))) {}
+
+std::unique_ptr<Canvas> Canvas::pdf(const std::string& nativePath, double width, double height) {
+  return std::unique_ptr<Canvas>(
+      new Canvas(std::make_unique<Surface>(cairo_pdf_surface_create(nativePath.c_str(), width, height))));
+}
+
+std::unique_ptr<Canvas> Canvas::eps(const std::string& nativePath, double width, double height) {
+  cairo_surface_t* surface = cairo_ps_surface_create(nativePath.c_str(), width, height);
+  cairo_ps_surface_set_eps(surface, true);
+  return std::unique_ptr<Canvas>(new Canvas(std::make_unique<Surface>(surface)));
+}
+
+void Canvas::setColor(uint32_t argb) { setSource(surface_->context, argb); }
+
+void Canvas::line(Line points, double width) {
+  if (points.empty()) return;
+  cairo_t* c = surface_->context;
+  cairo_new_path(c);
+  cairo_move_to(c, points[0].x, points[0].y);
+  for (OdGePoint2d p : points.subspan(1)) cairo_line_to(c, p.x, p.y);
+  if (points.size() == 1) cairo_close_path(c);  // a dot
+  cairo_set_line_width(c, width);
+  cairo_stroke(c);
+}
+
+void Canvas::fill(Loops loops, bool nonZero) {
+  surface_->path(loops);
+  cairo_set_fill_rule(surface_->context, nonZero ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+  cairo_fill(surface_->context);
+}
+
+void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops) {
+  cairo_pattern_t* pattern = radius > 0 ? cairo_pattern_create_radial(from.x, from.y, 0, to.x, to.y, radius)
+                                        : cairo_pattern_create_linear(from.x, from.y, to.x, to.y);
+  for (const Stop& stop : stops) {
+    auto part = [&](int shift) { return (stop.argb >> shift & 255) / 255.0; };
+    cairo_pattern_add_color_stop_rgba(pattern, stop.position, part(16), part(8), part(0), part(24));
+  }
+  surface_->path(loops);
+  cairo_set_fill_rule(surface_->context, CAIRO_FILL_RULE_EVEN_ODD);
+  cairo_save(surface_->context);
+  cairo_set_source(surface_->context, pattern);
+  cairo_fill(surface_->context);
+  cairo_restore(surface_->context);
+  cairo_pattern_destroy(pattern);
+}
+
+void Canvas::image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+  if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
+  cairo_t* c = surface_->context;
+  cairo_surface_t* source =
+      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(pixels.argb.data())),
+                                          CAIRO_FORMAT_ARGB32, pixels.width, pixels.height, pixels.width * 4);
+  OdGePoint2d top = origin + v;
+  double w = pixels.width, h = pixels.height;
+  cairo_matrix_t placed;
+  cairo_matrix_init(&placed, u.x / w, u.y / w, -v.x / h, -v.y / h, top.x, top.y);
+  cairo_save(c);
+  cairo_transform(c, &placed);
+  cairo_set_source_surface(c, source, 0, 0);
+  // Enlarged pixels keep their edges.
+  bool enlarged = u.length() > w * 2;
+  cairo_pattern_set_filter(cairo_get_source(c), enlarged ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_GOOD);
+  cairo_pattern_set_extend(cairo_get_source(c), CAIRO_EXTEND_PAD);
+  cairo_rectangle(c, 0, 0, w, h);
+  cairo_fill(c);
+  cairo_restore(c);
+  cairo_surface_destroy(source);
+}
+
+void Canvas::pushClip(Loops loops, bool inverted) {
+  cairo_t* c = surface_->context;
+  cairo_save(c);
+  surface_->path(loops);
+  if (inverted) cairo_rectangle(c, -1e5, -1e5, 2e5, 2e5);
+  cairo_set_fill_rule(c, CAIRO_FILL_RULE_EVEN_ODD);
+  cairo_clip(c);
+}
+void Canvas::popClip() { cairo_restore(surface_->context); }
+void Canvas::nextPage() { cairo_show_page(surface_->context); }
+
+bool Canvas::finish() {
+  cairo_surface_flush(surface_->surface);
+  if (cairo_surface_get_type(surface_->surface) != CAIRO_SURFACE_TYPE_IMAGE) cairo_surface_finish(surface_->surface);
+  return cairo_surface_status(surface_->surface) == CAIRO_STATUS_SUCCESS &&
+         cairo_status(surface_->context) == CAIRO_STATUS_SUCCESS;
+}

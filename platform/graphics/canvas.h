@@ -1,0 +1,44 @@
+// The sheet that a view is drawn on: pixels, or a page of a file. y runs downwards.
+#pragma once
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "geometry/point.h"
+#include "graphics/pixels.h"
+
+class Canvas {
+ public:
+  explicit Canvas(Pixels& target);  // which must outlive it
+  static std::unique_ptr<Canvas> pdf(const std::string& nativePath, double width,
+                                     double height);  // points of 1/72 inch
+  static std::unique_ptr<Canvas> eps(const std::string& nativePath, double width, double height);
+  ~Canvas();
+  Canvas(const Canvas&) = delete;
+
+  using Line = std::span<const OdGePoint2d>;
+  using Loops = std::span<const OdGePoint2dArray>;
+
+  void setColor(uint32_t argb);  // not multiplied by its alpha
+  void line(Line points, double width);
+  void fill(Loops loops, bool nonZero = false);
+  struct Stop {
+    double position;
+    uint32_t argb;
+  };
+  // From one point to the other, or with a radius: outwards from the first.
+  void fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops);
+  // The corners of the picture: lower left, and the vectors to its right and upper neighbour.
+  void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
+  void pushClip(Loops loops, bool inverted = false);
+  void popClip();
+  void nextPage();
+  // Everything is written. False when a file could not be.
+  bool finish();
+
+ private:
+  struct Surface;
+  explicit Canvas(std::unique_ptr<Surface> surface);
+  std::unique_ptr<Surface> surface_;
+};

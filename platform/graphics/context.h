@@ -1,0 +1,33 @@
+// What names mean while something is drawn: layers, linetypes, and the settings of the drawing. Without a drawing
+// everything is continuous and white.
+#pragma once
+#include "core/color.h"
+#include "database/id.h"
+#include "geometry/point.h"
+
+class OdDbDatabase;
+struct LinePattern;
+
+struct LayerLook {
+  OdCmEntityColor color = OdCmEntityColor::fromIndex(7);
+  OdCmTransparency transparency = OdCmTransparency::fromPercent(0);
+  OdDbObjectId lineType;
+  OdDb::LineWeight lineWeight = OdDb::kLnWtByLwDefault;
+  bool isOff = false, isFrozen = false;
+  bool isZero = true;  // layer "0": what lies on it in a block lies on the layer of the block reference
+};
+
+class OdGiContext {
+ public:
+  virtual ~OdGiContext() = default;
+  virtual OdDbDatabase* database() const { return nullptr; }
+  virtual const LayerLook& layer(OdDbObjectId id) const;
+  virtual const LinePattern* linePattern(OdDbObjectId /*lineType*/) const { return nullptr; }  // null: continuous
+  virtual bool isLineTypeByLayer(OdDbObjectId id) const { return id.isNull(); }
+  virtual bool isLineTypeByBlock(OdDbObjectId) const { return false; }
+
+  double lineTypeScale = 1;
+  OdDb::LineWeight defaultLineWeight = OdDb::kLnWt025;
+  bool fillMode = true;    // polygons, wide lines, hatches
+  bool quickText = false;  // texts as boxes
+};

@@ -1,0 +1,19 @@
+// Picture files: PNG, BMP, JPEG, TIFF; GIF can only be read.
+#pragma once
+#include <string_view>
+
+#include "core/text.h"
+#include "graphics/pixels.h"
+
+struct ImageInfo {
+  OdString format;                          // "png", "jpeg", …
+  int depth = 24;                           // bits of a pixel in the file
+  double xResolution = 0, yResolution = 0;  // pixels per inch; 0: the file doesn't say
+};
+
+// False, with nothing changed, when the file can't be read as a picture.
+bool loadImage(std::wstring_view path, Pixels& pixels, ImageInfo& info);
+// The size and the information alone.
+bool readImageInfo(std::wstring_view path, int& width, int& height, ImageInfo& info);
+// The extension says which format.
+bool saveImage(std::wstring_view path, const Pixels& pixels, double resolution = 0);

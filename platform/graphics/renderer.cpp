@@ -1,0 +1,288 @@
+#include "graphics/renderer.h"
+
+#include "graphics/font.h"
+#include "graphics/line_pattern.h"
+#include "graphics/text_shape.h"
+#include "graphics/view.h"
+
+static double brightness(uint32_t rgb) {
+  return ((rgb >> 16 & 255) * 0.3 + (rgb >> 8 & 255) * 0.59 + (rgb & 255) * 0.11) / 255;
+}
+
+Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& options, const OdGiContext* context)
+    : OdGiBaseVectorizer(view, context),
+      canvas_(canvas),
+      options_(options),
+      device_(view.worldToDeviceMatrix()),
+      isLight_(brightness(options.background) > 0.5) {}
+
+uint32_t Renderer::argb(const Look& look) const {
+  bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
+  uint32_t rgb = isSeven ? (isLight_ ? 0x000000 : 0xFFFFFF) : look.color.rgb();
+  return uint32_t(look.alpha) << 24 | (rgb & 0xFFFFFF);
+}
+
+double Renderer::lineWidth(const Look& look) const {
+  if (!options_.lineWeights) return 1;
+  return std::max(1.0, int(look.lineWeight) / 100.0 * options_.pixelsPerMillimetre);
+}
+
+OdGePoint2d Renderer::toDevice(const OdGePoint3d& p) const {
+  OdGePoint3d q = device_ * p;
+  return {q.x, viewport().height() - q.y};
+}
+
+bool Renderer::project(Points points, OdGePoint2dArray& out) const {
+  out.resize(points.size());
+  double width = viewport().width(), height = viewport().height();
+  OdGeExtents2d box;
+  for (size_t i = 0; i < points.size(); ++i) {
+    if (viewport().isPerspective()) {
+      auto seen = viewport().project(points[i]);
+      if (!seen) return false;
+      out[i] = {seen->x, height - seen->y};
+    } else {
+      out[i] = toDevice(points[i]);
+    }
+    box.addPoint(out[i]);
+  }
+  constexpr double margin = 64;  // half of the widest line
+  return box.maxPoint.x >= -margin && box.maxPoint.y >= -margin && box.minPoint.x <= width + margin &&
+         box.minPoint.y <= height + margin;
+}
+
+// Far outside the canvas numbers lose their precision: what is drawn there would come out askew.
+static bool clipToCanvas(OdGePoint2d& a, OdGePoint2d& b, double width, double height) {
+  constexpr double margin = 4096;
+  double from = 0, to = 1;
+  OdGeVector2d d = b - a;
+  auto cut = [&](double delta, double room) {
+    if (delta == 0) return room >= 0;
+    double t = room / delta;
+    delta > 0 ? to = std::min(to, t) : from = std::max(from, t);
+    return from <= to;
+  };
+  if (!cut(d.x, width + margin - a.x) || !cut(-d.x, a.x + margin) || !cut(d.y, height + margin - a.y) ||
+      !cut(-d.y, a.y + margin)) {
+    return false;
+  }
+  OdGePoint2d start = a;
+  a = start + d * from, b = start + d * to;
+  return true;
+}
+
+static double lengthOf(std::span<const OdGePoint3d> points) {
+  double sum = 0;
+  for (size_t i = 0; i + 1 < points.size(); ++i) sum += points[i].distanceTo(points[i + 1]);
+  return sum;
+}
+
+void Renderer::lineOut(Points points, bool takesLineType) {
+  if (!project(points, flat_)) return;
+  Look how = look();
+  double width = lineWidth(how);
+  canvas_.setColor(argb(how));
+  static const LinePattern highlight{{{6, {}, 0, {}, {}, 0, 1, false}, {-4, {}, 0, {}, {}, 0, 1, false}}};
+  if (isHighlighting) return patternedLine(points, highlight, viewport().pixelSize(), width + 1);
+
+  const LinePattern* pattern = takesLineType ? context()->linePattern(how.lineType) : nullptr;
+  double scale = context()->lineTypeScale * traits().lineTypeScale();
+  // Dashes that would run into one another are drawn as one line.
+  if (pattern && pattern->length() * scale > 3 * viewport().pixelSize()) {
+    return patternedLine(points, *pattern, scale, width);
+  }
+  double w = viewport().width(), h = viewport().height();
+  if (flat_.size() == 2 && !clipToCanvas(flat_[0], flat_[1], w, h)) return;
+  canvas_.line(flat_, width);
+}
+
+// The piece of a line between two lengths along it.
+static void cutPiece(std::span<const OdGePoint3d> points, double from, double to, OdGePoint3dArray& piece) {
+  piece.clear();
+  double at = 0;
+  for (size_t i = 0; i + 1 < points.size() && at <= to; ++i) {
+    double length = points[i].distanceTo(points[i + 1]), next = at + length;
+    if (next >= from && length > 0) {
+      if (piece.empty()) piece.push_back(lerp(points[i], points[i + 1], std::max(0.0, (from - at) / length)));
+      piece.push_back(to >= next ? points[i + 1] : lerp(points[i], points[i + 1], (to - at) / length));
+    }
+    at = next;
+  }
+}
+
+void Renderer::patternedLine(Points points, const LinePattern& pattern, double scale, double width) {
+  double length = lengthOf(points), from = 0, to = length;
+  if (points.size() == 2 && !viewport().isPerspective()) {  // long lines: only the visible dashes
+    OdGePoint2d a = toDevice(points[0]), b = toDevice(points[1]), start = a, end = b;
+    double whole = (b - a).length();
+    if (!clipToCanvas(start, end, viewport().width(), viewport().height())) return;
+    if (whole > 0) from = (start - a).length() / whole * length, to = (end - a).length() / whole * length;
+  }
+  OdGePoint3dArray whole(points.begin(), points.end()), piece;
+  OdGePoint2dArray flat;
+  uint32_t color = argb(look());
+  auto dash = [&](double a, double b) {
+    cutPiece(whole, a, b, piece);
+    if (piece.empty() || !project(piece, flat)) return;
+    if (b - a < 1e-9 * length) flat.resize(1);
+    canvas_.line(flat, width);
+  };
+  auto mark = [&](double at, const LinePattern::Dash& symbol) {
+    cutPiece(whole, at, std::min(at + 1e-6 * length, length), piece);
+    if (piece.size() < 2) return;
+    OdGeVector3d along = (piece[1] - piece[0]).normal();
+    OdGeVector3d normal = getModelToWorldTransform() * OdGeVector3d::kZAxis;
+    if (along.isParallelTo(normal)) return;
+    drawMark(piece[0], along, normal.crossProduct(along).normal(), scale, symbol);
+    canvas_.setColor(color);
+  };
+  layDashes(pattern, scale, length, from, to, dash, mark);
+}
+
+void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const OdGeVector3d& up, double scale,
+                        const LinePattern::Dash& symbol) {
+  OdGePoint3d origin = at + along * (symbol.offset.x * scale) + up * (symbol.offset.y * scale);
+  OdGeVector3d x = along, y = up, normal = along.crossProduct(up);
+  if (symbol.isUpright) x = normal.perpVector(), y = normal.crossProduct(x);
+  OdGeVector3d turned = x * std::cos(symbol.rotation) + y * std::sin(symbol.rotation);
+  OdGeMatrix3d placed = OdGeMatrix3d::coordSystem(origin, turned, normal.crossProduct(turned), normal);
+  std::vector<OdGePoint2dArray> strokes, outlines;
+  double size = symbol.scale * scale;
+  if (symbol.text.empty()) {
+    auto font = std::dynamic_pointer_cast<const OdShxFont>(symbol.style.getFont());
+    const Glyph* shape = font ? font->shape(symbol.shapeNumber) : nullptr;
+    if (!shape) return;
+    strokes = shape->strokes;
+  } else {
+    OdGiTextStyle style = symbol.style;
+    if (style.textSize <= 0) style.textSize = 1;
+    TextShape shape = shapeText(style, symbol.text);
+    strokes = std::move(shape.strokes), outlines = std::move(shape.outlines);
+  }
+  OdGePoint2dArray flat;
+  auto flatten = [&](const OdGePoint2dArray& line) {
+    OdGePoint3dArray points;
+    for (OdGePoint2d p : line) points.push_back(placed * OdGePoint3d(p.x * size, p.y * size, 0));
+    return project(points, flat);
+  };
+  for (const auto& stroke : strokes) {
+    if (flatten(stroke)) canvas_.line(flat, lineWidth(look()));
+  }
+  std::vector<OdGePoint2dArray> letters;
+  for (const auto& outline : outlines) {
+    if (flatten(outline)) letters.push_back(flat);
+  }
+  if (!letters.empty()) canvas_.fill(letters, true);
+}
+
+void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) {
+  const LinePattern* pattern = context()->linePattern(look().lineType);
+  double scale = context()->lineTypeScale * traits().lineTypeScale();
+  if (!pattern || pattern->length() * scale <= 3 * viewport().pixelSize()) {
+    return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal);
+  }
+  OdGePoint3dArray whole(points.begin(), points.end()), piece;
+  double length = lengthOf(whole);
+  auto widthAt = [&](double at) {
+    for (size_t i = 0; i + 1 < whole.size(); ++i) {
+      double segment = whole[i].distanceTo(whole[i + 1]);
+      if (at <= segment || i + 2 == whole.size()) {
+        double t = segment > 0 ? std::min(at / segment, 1.0) : 0;
+        return halfWidths[2 * i] * (1 - t) + halfWidths[2 * i + 1] * t;
+      }
+      at -= segment;
+    }
+    return 0.0;
+  };
+  auto dash = [&](double from, double to) {
+    cutPiece(whole, from, std::max(to, from + widthAt(from) * 0.1), piece);
+    std::vector<double> widths;
+    double at = from;
+    for (size_t i = 0; i + 1 < piece.size(); ++i) {
+      double next = at + piece[i].distanceTo(piece[i + 1]);
+      widths.push_back(widthAt(at)), widths.push_back(widthAt(next));
+      at = next;
+    }
+    if (piece.size() > 1) OdGiBaseVectorizer::wideLineOut(piece, widths, normal);
+  };
+  layDashes(*pattern, scale, length, 0, length, dash, [](double, const LinePattern::Dash&) {});
+}
+
+void Renderer::fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
+  std::vector<OdGePoint2dArray> flat;
+  bool isSeen = false;
+  OdGeExtents2d box;
+  for (const OdGePoint3dArray& loop : loops) {
+    isSeen |= project(loop, flat_);
+    for (OdGePoint2d p : flat_) box.addPoint(p);
+    flat.push_back(flat_);
+  }
+  if (!isSeen) return;
+  Look how = look();
+  uint32_t color = fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(how);
+  if (isHighlighting && !fill.inBackgroundColor) color = (color & 0xFFFFFF) | 0x80000000;
+  canvas_.setColor(color);
+  if (!fill.gradient || fill.gradient->colors.empty()) {
+    canvas_.fill(flat, fill.isNonZero);
+    // A fill thinner than a pixel must not vanish.
+    if (box.maxPoint.x - box.minPoint.x < 1 || box.maxPoint.y - box.minPoint.y < 1) canvas_.line(flat[0], 1);
+    return;
+  }
+
+  const OdGiGradient& gradient = *fill.gradient;
+  std::vector<Canvas::Stop> stops;
+  auto addStop = [&](double position, OdCmEntityColor at) {
+    Look stop = how;
+    stop.color = at;
+    stops.push_back({position, argb(stop)});
+  };
+  bool isInverted = gradient.name.upper().starts_with(L"INV");
+  for (const auto& [position, at] : gradient.colors) addStop(isInverted ? 1 - position : position, at);
+  OdString kind = gradient.name.upper();
+  if (isInverted) kind = kind.mid(3);
+  OdGePoint2d center = lerp(box.minPoint, box.maxPoint, 0.5);
+  OdGeVector2d half = (box.maxPoint - box.minPoint) / 2, along(std::cos(gradient.angle), -std::sin(gradient.angle));
+  double reach = std::abs(half.x * along.x) + std::abs(half.y * along.y);
+  center += along * (reach * gradient.shift);
+  if (kind == L"LINEAR") return canvas_.fillGradient(flat, center - along * reach, center + along * reach, 0, stops);
+  if (kind == L"CYLINDER") {  // there and back
+    for (Canvas::Stop& stop : stops) stop.position /= 2;
+    for (size_t i = stops.size(); i-- > 0;) stops.push_back({1 - stops[i].position, stops[i].argb});
+    return canvas_.fillGradient(flat, center - along * reach, center + along * reach, 0, stops);
+  }
+  if (kind == L"HEMISPHERICAL") center.y = box.maxPoint.y;
+  if (kind == L"CURVED") center = center - along * reach;
+  double radius = half.length() * (kind == L"SPHERICAL" ? 1 : 2);
+  for (Canvas::Stop& stop : stops) stop.position = 1 - stop.position;  // the last colour shines in the middle
+  canvas_.fillGradient(flat, center, center, radius, stops);
+}
+
+void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) {
+  OdGePoint3d corners[] = {origin, origin + u, origin + v, origin + u + v};
+  if (!project(corners, flat_)) return;
+  canvas_.image(pixels, flat_[0], flat_[1] - flat_[0], flat_[2] - flat_[0]);
+}
+
+void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
+                    std::wstring_view text, bool raw, const OdGiTextStyle& style) {
+  // Nobody can read what is smaller than two pixels: a line shows that something stands there.
+  double size = style.textSize * getModelToWorldTransform().scale() / viewport().pixelSize();
+  if (size >= 2) return OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);
+  if (size < 0.2 || text.empty()) return;
+  OdGePoint3d ends[] = {position,
+                        position + direction.normal() * (style.textSize * style.xScale * double(text.size()))};
+  polyline(ends);
+}
+
+void Renderer::pushClipBoundary(const OdGiClipBoundary& boundary) {
+  OdGiBaseVectorizer::pushClipBoundary(boundary);
+  const Clip& clip = clips().back();
+  OdGeMatrix3d toWorld = clip.worldToClip.inverse();
+  OdGePoint2dArray outline;
+  for (OdGePoint2d p : clip.polygon) outline.push_back(toDevice(toWorld * OdGePoint3d(p)));
+  canvas_.pushClip({&outline, 1}, clip.inverted);
+}
+void Renderer::popClipBoundary() {
+  if (!clips().empty()) canvas_.popClip();
+  OdGiBaseVectorizer::popClipBoundary();
+}

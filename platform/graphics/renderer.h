@@ -1,0 +1,46 @@
+// Draws a view onto a canvas.
+#pragma once
+#include "graphics/canvas.h"
+#include "graphics/line_pattern.h"
+#include "graphics/vectorizer.h"
+
+struct PictureOptions {
+  uint32_t background = 0xFF000000;  // colour 7 is white on a dark one and black on a light one
+  bool lineWeights = false;          // lines as thick as they are plotted
+  double pixelsPerMillimetre = 96 / 25.4;
+};
+
+class Renderer : public OdGiBaseVectorizer {
+ public:
+  Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& options, const OdGiContext* context = nullptr);
+
+  // Drawn dashed and brighter, until it is set back.
+  bool isHighlighting = false;
+
+  using OdGiBaseVectorizer::text;
+  void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
+            std::wstring_view text, bool raw, const OdGiTextStyle& style) override;
+  void pushClipBoundary(const OdGiClipBoundary& boundary) override;
+  void popClipBoundary() override;
+
+ protected:
+  void lineOut(Points points, bool takesLineType) override;
+  void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) override;
+  void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override;
+  void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) override;
+
+ private:
+  uint32_t argb(const Look& look) const;
+  bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
+  double lineWidth(const Look& look) const;
+  void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
+  void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
+                const LinePattern::Dash& dash);
+  OdGePoint2d toDevice(const OdGePoint3d& p) const;
+
+  Canvas& canvas_;
+  PictureOptions options_;
+  OdGeMatrix3d device_;
+  bool isLight_;
+  OdGePoint2dArray flat_;
+};

@@ -1,0 +1,383 @@
+#include "graphics/vectorizer.h"
+
+#include "geometry/nurbs3d.h"
+#include "graphics/text_shape.h"
+#include "graphics/text_style.h"
+#include "graphics/view.h"
+
+const LayerLook& OdGiContext::layer(OdDbObjectId) const {
+  static const LayerLook zero;
+  return zero;
+}
+
+static const OdGiContext& plainContext() {
+  static const OdGiContext context;
+  return context;
+}
+
+OdGiBaseVectorizer::OdGiBaseVectorizer(const OdGsView& view, const OdGiContext* context)
+    : view_(view), context_(context ? context : &plainContext()), deviation_(view.pixelSize() * 0.2) {}
+
+double OdGiBaseVectorizer::deviation(OdGiDeviationType, const OdGePoint3d&) const {
+  if (isIdentity_) return deviation_;
+  double scale = transforms_.back().scale();
+  return scale > 0 ? deviation_ / scale : deviation_;
+}
+
+OdGiBaseVectorizer::Look OdGiBaseVectorizer::look() const {
+  const LayerLook& layer = context_->layer(traits_.layer());
+  Look look{traits_.trueColor(), traits_.transparency().alpha(), traits_.lineType(), traits_.lineWeight()};
+  if (look.color.isByLayer()) look.color = layer.color;
+  if (look.color.isByBlock()) look.color = around_ ? around_->look.color : OdCmEntityColor::fromIndex(7);
+  if (traits_.transparency().isByLayer()) look.alpha = layer.transparency.alpha();
+  if (traits_.transparency().isByBlock() && around_) look.alpha = around_->look.alpha;
+  if (look.lineWeight == OdDb::kLnWtByLayer) look.lineWeight = layer.lineWeight;
+  if (look.lineWeight == OdDb::kLnWtByBlock) {
+    look.lineWeight = around_ ? around_->look.lineWeight : OdDb::kLnWtByLwDefault;
+  }
+  if (look.lineWeight < 0) look.lineWeight = context_->defaultLineWeight;
+  if (context_->isLineTypeByLayer(look.lineType)) look.lineType = layer.lineType;
+  if (context_->isLineTypeByBlock(look.lineType)) look.lineType = around_ ? around_->look.lineType : OdDbObjectId();
+  return look;
+}
+
+void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
+  constexpr size_t deepest = 64;  // a block that contains itself ends here
+  if (!drawable || path_.size() >= deepest || regenAbort()) return;
+  OdGiSubEntityTraits outerTraits = traits_;
+  std::optional<Surrounding> outerSurrounding = around_;
+  bool wasHidden = isHidden_;
+  if (!path_.empty()) around_ = Surrounding{look(), traits_.layer()};
+
+  traits_ = {};
+  drawable->setAttributes(&traits_);
+  const LayerLook* layer = &context_->layer(traits_.layer());
+  if (around_ && layer->isZero) {
+    traits_.setLayer(around_->layer);
+    layer = &context_->layer(traits_.layer());
+  }
+  if (traits_.isVisible() && !layer->isFrozen) {
+    isHidden_ = layer->isOff;
+    path_.push_back(drawable);
+    if (!drawable->worldDraw(this)) drawable->viewportDraw(this);
+    path_.pop_back();
+  }
+  traits_ = outerTraits, isHidden_ = wasHidden, around_ = outerSurrounding;
+}
+
+std::span<const OdGePoint3d> OdGiBaseVectorizer::toWorld(Points points) {
+  if (isIdentity_) return points;
+  world_.resize(points.size());
+  std::transform(points.begin(), points.end(), world_.begin(), [&](auto& p) { return transforms_.back() * p; });
+  return world_;
+}
+
+void OdGiBaseVectorizer::pushModelTransform(const OdGeMatrix3d& toParent) {
+  transforms_.push_back(transforms_.back() * toParent);
+  isIdentity_ = false;
+}
+void OdGiBaseVectorizer::popModelTransform() {
+  if (transforms_.size() > 1) transforms_.pop_back();
+  isIdentity_ = transforms_.size() == 1;
+}
+
+void OdGiBaseVectorizer::pushClipBoundary(const OdGiClipBoundary& boundary) {
+  Clip clip{boundary.toClipSpace * transforms_.back().inverse(), boundary.points, boundary.inverted, boundary.front,
+            boundary.back};
+  if (clip.polygon.size() == 2) {
+    OdGePoint2d a = clip.polygon[0], b = clip.polygon[1];
+    clip.polygon = {a, {b.x, a.y}, b, {a.x, b.y}};
+  }
+  clips_.push_back(std::move(clip));
+}
+void OdGiBaseVectorizer::popClipBoundary() {
+  if (!clips_.empty()) clips_.pop_back();
+}
+
+// The line, and with a thickness the wall over it.
+void OdGiBaseVectorizer::thickLine(Points points, const OdGeVector3d* normal, bool hasCorners) {
+  if (isHidden_ || points.empty()) return;
+  Points world = toWorld(points);
+  lineOut(world, true);
+  if (traits_.thickness() == 0) return;
+  OdGeVector3d up = transforms_.back() * ((normal ? *normal : OdGeVector3d::kZAxis) * traits_.thickness());
+  OdGePoint3dArray low(world.begin(), world.end()), high = low;
+  for (OdGePoint3d& p : high) p += up;
+  lineOut(high, true);
+  for (size_t i = 0; i < low.size(); ++i) {
+    if (!hasCorners && i != 0 && i + 1 != low.size()) continue;
+    OdGePoint3d edge[] = {low[i], high[i]};
+    lineOut(edge, true);
+  }
+}
+
+void OdGiBaseVectorizer::polyline(Points points, const OdGeVector3d* normal) { thickLine(points, normal, true); }
+
+void OdGiBaseVectorizer::polygon(Points points, const OdGeVector3d* normal) {
+  if (isHidden_ || points.size() < 2) return;
+  if (traits_.fillType() == kOdGiFillAlways && context_->fillMode && points.size() > 2) {
+    Points world = toWorld(points);
+    OdGePoint3dArray loop(world.begin(), world.end());
+    fillOut({&loop, 1}, {});
+    if (traits_.thickness() == 0) return;
+  }
+  OdGePoint3dArray outline(points.begin(), points.end());
+  outline.push_back(points[0]);
+  thickLine(outline, normal, true);
+}
+
+static int chordsOf(double radius, double sweep, double deviation) {
+  if (!(radius > 0) || !(deviation > 0)) return 8;
+  double step = deviation >= radius ? OdaPI2 : 2 * std::acos(1 - deviation / radius);
+  int least = int(std::ceil(std::abs(sweep) / (OdaPI / 8)));
+  return std::clamp(int(std::ceil(std::abs(sweep) / step)), std::max(least, 1), 2048);
+}
+
+void OdGiBaseVectorizer::circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal,
+                                     const OdGeVector3d& startVector, double sweepAngle, OdGiArcType type) {
+  if (isHidden_) return;
+  OdGeVector3d x = startVector.normal() * radius, y = normal.crossProduct(x);
+  int chords = chordsOf(radius, sweepAngle, deviation(kOdGiMaxDevForCircle, center));
+  OdGePoint3dArray points;
+  points.reserve(chords + 2);
+  for (int i = 0; i <= chords; ++i) {
+    double angle = sweepAngle * i / chords;
+    points.push_back(center + x * std::cos(angle) + y * std::sin(angle));
+  }
+  if (type == kOdGiArcSimple) return thickLine(points, &normal, false);
+  if (type == kOdGiArcSector) points.push_back(center);
+  polygon(points, &normal);
+}
+
+void OdGiBaseVectorizer::circle(const OdGePoint3d& center, double radius, const OdGeVector3d& normal) {
+  circularArc(center, radius, normal, normal.perpVector(), Oda2PI);
+}
+
+void OdGiBaseVectorizer::ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d* normal) {
+  OdGePoint3dArray points;
+  arc.getSamplePoints(arc.startAng(), arc.endAng(), deviation(kOdGiMaxDevForCurve, arc.center()), points);
+  OdGeVector3d own = arc.normal();
+  thickLine(points, normal ? normal : &own, false);
+}
+
+void OdGiBaseVectorizer::nurbs(const OdGeNurbCurve3d& curve) {
+  if (curve.numControlPoints() < 2) return;
+  OdGePoint3dArray points;
+  OdGeInterval range = curve.getInterval();
+  curve.getSamplePoints(range.lowerBound(), range.upperBound(),
+                        deviation(kOdGiMaxDevForCurve, curve.controlPoints()[0]), points);
+  thickLine(points, nullptr, false);
+}
+
+void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int numSegments) {
+  int count = int(shape.vertices.size()), segments = shape.closed ? count : count - 1;
+  if (isHidden_ || segments < 1) return;
+  int end = numSegments > 0 ? std::min(fromSegment + numSegments, segments) : segments;
+  OdGeMatrix3d plane = OdGeMatrix3d::planeToWorld(shape.normal);
+  double tolerance = deviation(kOdGiMaxDevForCurve, {});
+  const LinePattern* pattern = context_->linePattern(look().lineType);
+  bool isWide = false;
+  for (const auto& v : shape.vertices) isWide |= v.startWidth != 0 || v.endWidth != 0;
+  bool inPieces = wantsSegments() || (pattern && !shape.lineTypeGeneration);
+  int marker = traits_.selectionMarker();
+
+  OdGePoint3dArray points;
+  std::vector<double> halfWidths;
+  auto flush = [&] {
+    if (points.size() > 1) {
+      if (isWide) {
+        wideLineOut(toWorld(points), halfWidths, transforms_.back() * shape.normal);
+      } else {
+        thickLine(points, &shape.normal, false);
+      }
+    }
+    points.clear(), halfWidths.clear();
+  };
+  auto add = [&](OdGePoint2d p) { points.push_back(plane * OdGePoint3d(p, shape.elevation)); };
+  for (int i = std::max(fromSegment, 0); i < end; ++i) {
+    const auto &from = shape.vertices[i], &to = shape.vertices[(i + 1) % count];
+    if (points.empty()) add(from.point);
+    OdGeVector2d chord = to.point - from.point;
+    double length = chord.length(), half = from.startWidth / 2, grows = (from.endWidth - from.startWidth) / 2;
+    int steps = 1;
+    if (std::abs(from.bulge) > 1e-9 && length > 0) {
+      double b = from.bulge, radius = length * (1 + b * b) / (4 * std::abs(b)), sweep = 4 * std::atan(b);
+      OdGePoint2d center = from.point + chord * 0.5 + chord.perpVector() * ((1 - b * b) / (4 * b));
+      steps = chordsOf(radius + half, sweep, tolerance);
+      OdGeVector2d x = from.point - center, y = x.perpVector();
+      for (int s = 1; s < steps; ++s) {
+        double angle = sweep * s / steps;
+        add(center + x * std::cos(angle) + y * std::sin(angle));
+      }
+    }
+    add(to.point);
+    for (int s = 0; isWide && s < steps; ++s) {
+      halfWidths.push_back(half + grows * s / steps), halfWidths.push_back(half + grows * (s + 1) / steps);
+    }
+    if (!inPieces) continue;
+    traits_.setSelectionMarker(i + 1);
+    flush();
+  }
+  flush();
+  traits_.setSelectionMarker(marker);
+}
+
+std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std::span<const double> halfWidths,
+                                        const OdGeVector3d& normal) {
+  // Segments of no length have no direction: leave them out.
+  std::vector<size_t> kept;
+  for (size_t i = 0; i + 1 < points.size(); ++i) {
+    if (!(points[i + 1] - points[i]).isZeroLength()) kept.push_back(i);
+  }
+  std::vector<OdGePoint3dArray> outline;
+  if (kept.empty()) return outline;
+  bool isClosed = points.front().isEqualTo(points.back()) && kept.size() > 2;
+  auto side = [&](size_t segment) { return normal.crossProduct(points[segment + 1] - points[segment]).normal(); };
+  // Where the left edges of two neighbours of equal width meet, for a width of 1; the own side when they meet far off.
+  auto corner = [&](size_t segment, size_t neighbour, bool isSmooth) {
+    OdGeVector3d own = side(segment), sum = own + side(neighbour);
+    double square = sum.lengthSqrd();
+    return isSmooth && square > 0.3 ? sum * (2 / square) : own;
+  };
+  for (size_t k = 0; k < kept.size(); ++k) {
+    size_t i = kept[k];
+    size_t before = kept[k ? k - 1 : kept.size() - 1], after = kept[k + 1 < kept.size() ? k + 1 : 0];
+    double start = halfWidths[2 * i], end = halfWidths[2 * i + 1];
+    auto meets = [](double a, double b) { return std::abs(a - b) <= 1e-9 * std::max(a, b); };
+    OdGeVector3d a = corner(i, before, (k || isClosed) && meets(halfWidths[2 * before + 1], start)) * start;
+    OdGeVector3d b = corner(i, after, (k + 1 < kept.size() || isClosed) && meets(halfWidths[2 * after], end)) * end;
+    outline.push_back({points[i] - a, points[i + 1] - b, points[i + 1] + b, points[i] + a});
+  }
+  return outline;
+}
+
+void OdGiBaseVectorizer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) {
+  // The widths were measured before the transform.
+  double scale = isIdentity_ ? 1 : transforms_.back().scale();
+  std::vector<double> scaled(halfWidths.begin(), halfWidths.end());
+  for (double& width : scaled) width *= scale;
+  std::vector<OdGePoint3dArray> outline = outlineOf(points, scaled, normal);
+  if (context_->fillMode) return fillOut(outline, {.isNonZero = true});
+  for (OdGePoint3dArray& loop : outline) {
+    loop.push_back(loop[0]);
+    lineOut(loop, false);
+  }
+}
+
+void OdGiBaseVectorizer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
+                                  const OdGiFaceData* faceData) {
+  std::set<std::pair<int, int>> drawn;
+  int marker = traits_.selectionMarker();
+  OdCmEntityColor color = traits_.trueColor();
+  size_t edge = 0, face = 0;
+  for (size_t at = 0; at < faces.size(); ++face) {
+    int count = std::abs(faces[at++]);
+    if (at + count > faces.size()) break;
+    if (faceData && face < faceData->colors.size()) traits_.setTrueColor(faceData->colors[face]);
+    for (int i = 0; i < count; ++i, ++edge) {
+      int a = faces[at + i], b = faces[at + (i + 1) % count];
+      if (edges && edge < edges->visible.size() && !edges->visible[edge]) continue;
+      if (a < 0 || b < 0 || a >= int(vertices.size()) || b >= int(vertices.size())) continue;
+      if (!drawn.insert(std::minmax(a, b)).second) continue;
+      if (edges && edge < edges->markers.size()) traits_.setSelectionMarker(edges->markers[edge]);
+      OdGePoint3d line[] = {vertices[a], vertices[b]};
+      lineOut(line, true);
+    }
+    at += count;
+  }
+  traits_.setSelectionMarker(marker), traits_.setTrueColor(color);
+}
+
+void OdGiBaseVectorizer::shell(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
+                               const OdGiFaceData* faceData) {
+  if (isHidden_) return;
+  Points world = toWorld(vertices);
+  OdGePoint3dArray kept(world.begin(), world.end());
+  facesOut(kept, faces, edges, faceData);
+}
+
+void OdGiBaseVectorizer::mesh(int rows, int columns, Points points) {
+  if (rows < 1 || columns < 1 || size_t(rows) * columns > points.size()) return;
+  if (rows == 1 || columns == 1) return polyline(points);
+  std::vector<int> faces;
+  for (int r = 0; r + 1 < rows; ++r) {
+    for (int c = 0; c + 1 < columns; ++c) {
+      int i = r * columns + c;
+      faces.insert(faces.end(), {4, i, i + 1, i + columns + 1, i + columns});
+    }
+  }
+  shell(points, faces);
+}
+
+void OdGiBaseVectorizer::area(const OdGiArea& area) {
+  if (isHidden_) return;
+  std::vector<OdGePoint3dArray> loops;
+  for (const OdGePoint3dArray& loop : area.loops) {
+    Points world = toWorld(loop);
+    loops.emplace_back(world.begin(), world.end());
+  }
+  fillOut(loops, {false, area.inBackgroundColor, area.gradient ? &*area.gradient : nullptr});
+}
+
+void OdGiBaseVectorizer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                               const std::shared_ptr<const Pixels>& pixels) {
+  if (isHidden_ || !pixels) return;
+  const OdGeMatrix3d& m = transforms_.back();
+  imageOut(m * origin, m * u, m * v, *pixels);
+}
+
+void OdGiBaseVectorizer::imageOut(const OdGePoint3d& o, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels&) {
+  OdGePoint3dArray outline{o, o + u, o + u + v, o + v};
+  fillOut({&outline, 1}, {});
+}
+
+void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
+                              std::wstring_view text, bool raw, const OdGiTextStyle& style) {
+  if (isHidden_) return;
+  OdGeVector3d x = direction.normal(), y = normal.crossProduct(x).normal();
+  OdGeMatrix3d placed = transforms_.back() * OdGeMatrix3d::coordSystem(position, x, y, normal);
+  auto toPlace = [&](const OdGePoint2dArray& line) {
+    OdGePoint3dArray points;
+    points.reserve(line.size());
+    for (OdGePoint2d p : line) points.push_back(placed * OdGePoint3d(p));
+    return points;
+  };
+  if (context_->quickText) {
+    TextShape shape = measureText(style, text, raw);
+    if (!shape.box.isValid()) return;
+    OdGePoint2d a = shape.box.minPoint, b = shape.box.maxPoint;
+    return lineOut(toPlace({a, {b.x, a.y}, b, {a.x, b.y}, a}), false);
+  }
+  TextShape shape = shapeText(style, text, raw);
+  for (const OdGePoint2dArray& stroke : shape.strokes) lineOut(toPlace(stroke), false);
+  std::vector<OdGePoint3dArray> outlines;
+  for (const OdGePoint2dArray& outline : shape.outlines) outlines.push_back(toPlace(outline));
+  if (!outlines.empty()) fillOut(outlines, {.isNonZero = true});
+}
+
+void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
+                              double height, double width, double oblique, std::wstring_view text) {
+  OdGiTextStyle style;
+  style.textSize = height, style.xScale = width, style.obliquingAngle = oblique;
+  OdGiBaseVectorizer::text(position, normal, direction, text, false, style);
+}
+
+// As much of an endless line as the view can show.
+void OdGiBaseVectorizer::unbounded(const OdGePoint3d& base, const OdGeVector3d& direction, bool isRay) {
+  if (isHidden_ || direction.isZeroLength()) return;
+  OdGeMatrix3d eye = view_.viewingMatrix() * transforms_.back();
+  OdGeVector2d across = (eye * direction).convert2d();
+  double reach = view_.fieldWidth() + view_.fieldHeight(), speed = across.length();
+  if (speed < 1e-9 * direction.length()) return;  // seen end-on
+  double middle = -(eye * base).asVector().convert2d().dotProduct(across) / (speed * speed);
+  double from = middle - reach / speed, to = middle + reach / speed;
+  if (isRay) from = std::max(from, 0.0);
+  if (from >= to) return;
+  OdGePoint3d ends[] = {toWorld(base + direction * from), toWorld(base + direction * to)};
+  lineOut(ends, true);
+}
+
+void OdGiBaseVectorizer::ray(const OdGePoint3d& from, const OdGePoint3d& through) {
+  unbounded(from, through - from, true);
+}
+void OdGiBaseVectorizer::xline(const OdGePoint3d& a, const OdGePoint3d& b) { unbounded(a, b - a, false); }

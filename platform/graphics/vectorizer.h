@@ -1,0 +1,110 @@
+// Breaks down what drawables draw into lines, filled areas and pictures in world coordinates. Display, extents, picks
+// and recordings derive from it and override what they do with these.
+#pragma once
+#include "graphics/context.h"
+#include "graphics/draw.h"
+
+class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
+ public:
+  explicit OdGiBaseVectorizer(const OdGsView& view, const OdGiContext* context = nullptr);
+
+  // A drawable with its own attributes; nested ones come here too.
+  void draw(const OdGiDrawable* drawable) override;
+  // From the outermost drawable to the one that is being drawn.
+  const std::vector<const OdGiDrawable*>& path() const { return path_; }
+
+  OdGiGeometry& geometry() override { return *this; }
+  OdGiSubEntityTraits& subEntityTraits() override { return traits_; }
+  const OdGiSubEntityTraits& traits() const { return traits_; }
+  OdGiContext* context() const override { return const_cast<OdGiContext*>(context_); }
+  const OdGsView& viewport() const override { return view_; }
+  double deviation(OdGiDeviationType type, const OdGePoint3d& at) const override;
+  void setDeviation(double worldUnits) { deviation_ = worldUnits; }
+
+  void polyline(Points points, const OdGeVector3d* normal = nullptr) override;
+  void polygon(Points points, const OdGeVector3d* normal = nullptr) override;
+  void pline(const OdGiPolyline& polyline, int fromSegment = 0, int numSegments = 0) override;
+  void circle(const OdGePoint3d& center, double radius, const OdGeVector3d& normal) override;
+  void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal,
+                   const OdGeVector3d& startVector, double sweepAngle, OdGiArcType type = kOdGiArcSimple) override;
+  void ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d* normal = nullptr) override;
+  void nurbs(const OdGeNurbCurve3d& curve) override;
+  void shell(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges = nullptr,
+             const OdGiFaceData* faceData = nullptr) override;
+  void mesh(int rows, int columns, Points points) override;
+  void area(const OdGiArea& area) override;
+  void image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+             const std::shared_ptr<const Pixels>& pixels) override;
+  void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
+            std::wstring_view text, bool raw, const OdGiTextStyle& style) override;
+  void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction, double height,
+            double width, double oblique, std::wstring_view text) override;
+  void ray(const OdGePoint3d& from, const OdGePoint3d& through) override;
+  void xline(const OdGePoint3d& a, const OdGePoint3d& b) override;
+
+  void pushModelTransform(const OdGeMatrix3d& toParent) override;
+  void popModelTransform() override;
+  const OdGeMatrix3d& getModelToWorldTransform() const override { return transforms_.back(); }
+  void pushClipBoundary(const OdGiClipBoundary& boundary) override;
+  void popClipBoundary() override;
+
+ protected:
+  // A line through world points. Lines of letters and hatches take no linetype.
+  virtual void lineOut(Points points, bool takesLineType) = 0;
+  // A line with a width of its own, half of it on either side in the plane of the normal: two values for each segment.
+  virtual void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal);
+  struct Fill {
+    bool isNonZero = false;  // else the even-odd rule
+    bool inBackgroundColor = false;
+    const OdGiGradient* gradient = nullptr;
+  };
+  virtual void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) = 0;
+  virtual void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
+  // Faces by the indices of their corners; draws their edges.
+  virtual void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
+                        const OdGiFaceData* faceData);
+  virtual bool wantsSegments() const { return false; }  // polylines come segment by segment, each with its marker
+
+  // The look of the next primitive, with what comes from layers and block references put in.
+  struct Look {
+    OdCmEntityColor color;
+    uint8_t alpha = 255;
+    OdDbObjectId lineType;
+    OdDb::LineWeight lineWeight = OdDb::kLnWt025;
+  };
+  Look look() const;
+
+  struct Clip {
+    OdGeMatrix3d worldToClip;
+    OdGePoint2dArray polygon;
+    bool inverted;
+    std::optional<double> front, back;
+  };
+  const std::vector<Clip>& clips() const { return clips_; }
+  Points toWorld(Points points);  // valid until the next call
+  OdGePoint3d toWorld(const OdGePoint3d& p) const { return transforms_.back() * p; }
+
+ private:
+  // What a nested drawable takes from the one around it.
+  struct Surrounding {
+    Look look;
+    OdDbObjectId layer;
+  };
+  void thickLine(Points points, const OdGeVector3d* normal, bool hasCorners);
+  void unbounded(const OdGePoint3d& base, const OdGeVector3d& direction, bool isRay);
+
+  const OdGsView& view_;
+  const OdGiContext* context_;
+  OdGiSubEntityTraits traits_;
+  std::optional<Surrounding> around_;
+  std::vector<const OdGiDrawable*> path_;
+  std::vector<OdGeMatrix3d> transforms_{OdGeMatrix3d()};
+  bool isIdentity_ = true, isHidden_ = false;
+  std::vector<Clip> clips_;
+  OdGePoint3dArray world_;
+  double deviation_;
+};
+
+// The outline of a wide line as one polygon for each segment, all turning the same way: their union is the line.
+std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std::span<const double> halfWidths,
+                                        const OdGeVector3d& normal);
