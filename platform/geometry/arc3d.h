@@ -64,6 +64,7 @@ class OdGeCircArc3d : public OdGeCurve3d {
   OdGeExtents3d extents() const override;
   bool isPlanar(OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const override;
   bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
+                        OdGeOffsetCorner corner = OdGeOffsetCorner::extend,
                         const OdGeTol& tol = OdGeContext::gTol) const override;
 
  private:

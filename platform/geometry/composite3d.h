@@ -30,13 +30,10 @@ class OdGeCompositeCurve3d : public OdGeCurve3d {
   OdGeCurve3dPtr transformed(const OdGeMatrix3d& m) const override;
   OdGeCurve3dPtr trimmed(double t1, double t2) const override;
   OdGeExtents3d extents() const override;
-  bool isPlanar(OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const override;
-  bool isLinear(const OdGeTol& tol = OdGeContext::gTol) const override;
+  void addSpanningPoints(OdGePoint3dArray& points) const override;
   using OdGeCurve3d::getSamplePoints;
   void getSamplePoints(double lo, double hi, double eps, OdGePoint3dArray& points,
                        OdGeDoubleArray* params = nullptr) const override;
-  bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
-                        const OdGeTol& tol = OdGeContext::gTol) const override;
 
  protected:
   OdArray<OdGeCurve3dPtr> pieces_;

@@ -7,6 +7,7 @@
 #include "geometry/plane.h"
 
 enum class OdGeDegenerate { no, point, lineSegment };
+enum class OdGeOffsetCorner { extend, fillet, chamfer };
 
 class OdGeCurve3d;
 using OdGeCurve3dPtr = std::unique_ptr<OdGeCurve3d>;
@@ -51,11 +52,13 @@ class OdGeCurve3d {
   virtual OdGeCurve3dPtr transformed(const OdGeMatrix3d& m) const = 0;
   // The piece between two parameters, in the direction of the curve. On a closed curve t2 < t1 goes over its seam.
   virtual OdGeCurve3dPtr trimmed(double t1, double t2) const = 0;
-  virtual OdGeExtents3d extents() const;  // tight; empty when unbounded
+  virtual OdGeExtents3d extents() const = 0;  // tight; empty when unbounded
 
+  // Points that lie on one line or in one plane exactly when the curve does.
+  virtual void addSpanningPoints(OdGePoint3dArray& points) const;
   // Lines lie in many planes: they answer one of them.
   virtual bool isPlanar(OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const;
-  virtual bool isLinear(const OdGeTol& tol = OdGeContext::gTol) const;
+  bool isLinear(const OdGeTol& tol = OdGeContext::gTol) const;
   bool isCoplanarWith(const OdGeCurve3d& other, OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const;
   OdGeDegenerate isDegenerate(const OdGeTol& tol = OdGeContext::gTol) const;
 
@@ -73,6 +76,7 @@ class OdGeCurve3d {
   // Parallel curves in the plane of the normal; positive distances lie on the side of normal × tangent. False when
   // nothing is left or the curve does not lie in such a plane.
   virtual bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
+                                OdGeOffsetCorner corner = OdGeOffsetCorner::extend,
                                 const OdGeTol& tol = OdGeContext::gTol) const;
 
  protected:

@@ -7,8 +7,11 @@
 // neighbouring segments don't cross at their common vertex.
 class OdGeCurveCurveInt3d {
  public:
-  // With the normal of a common plane, curves that miss each other along it by no more than the tolerance meet;
-  // a zero normal means plain intersection.
+  struct Common {
+    double t1, t2;
+    OdGePoint3d point;
+  };
+  // The normal of the plane that holds both curves, when the caller knows it.
   OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
                       const OdGeVector3d& planeNormal = OdGeVector3d::kIdentity,
                       const OdGeTol& tol = OdGeContext::gTol);
@@ -17,9 +20,5 @@ class OdGeCurveCurveInt3d {
   void getIntParams(int i, double& t1, double& t2) const { t1 = points_[i].t1, t2 = points_[i].t2; }
 
  private:
-  struct Common {
-    double t1, t2;
-    OdGePoint3d point;
-  };
   OdArray<Common> points_;
 };

@@ -7,17 +7,22 @@
 // Knots in ascending order; those closer than the tolerance count as one.
 class OdGeKnotVector : public OdGeDoubleArray {
  public:
-  explicit OdGeKnotVector(double tol = 1e-9) : tol_(tol) {}
+  OdGeKnotVector() = default;
+  explicit OdGeKnotVector(double tol) : tol_(tol) {}
   OdGeKnotVector(OdGeDoubleArray knots, double tol = 1e-9) : OdGeDoubleArray(std::move(knots)), tol_(tol) {}
   double tolerance() const { return tol_; }
   OdGeDoubleArray distinct() const;
   int multiplicityAt(double t) const;
 
  private:
-  double tol_;
+  double tol_ = 1e-9;
 };
 
+class OdGeMatrix3d;
+struct Bezier;
+
 struct OdGeNurbsData {
+  static constexpr int kMaxDegree = 25;
   int degree = 3;
   OdGeKnotVector knots;  // points + degree + 1
   OdGePoint3dArray points;
@@ -25,27 +30,34 @@ struct OdGeNurbsData {
   bool periodic = false;
 
   bool isRational() const { return !weights.empty(); }
-  bool isValid() const;
+  bool isValid() const;  // everything below answers for an invalid one too, with its first point or nothing
   OdGeInterval interval() const;
-  OdGePoint3d evaluate(double t, int order, OdGeVector3d* derivs) const;
+  OdGePoint3d evaluate(double t, int order, OdGeVector3d* derivs) const;  // at most 2 derivatives
   double closestParamTo(const OdGePoint3d& p) const;
   double length(double t1, double t2, double tol) const;
+  OdGeExtents3d extents() const;
+  std::vector<Bezier> beziers() const;  // one for each knot span
 
   // None of these changes the shape.
-  bool insertKnot(double t, int times = 1);  // false outside the interval or when the curve would come apart
-  bool elevateDegree(int degree);            // false when lower than it is, or above 25
-  void reverse();
-  void clamp();                              // full knots at both ends; no longer periodic
-  void scaleInterval(double lo, double hi);  // the parameter runs from lo to hi
-  bool append(OdGeNurbsData other);  // one that starts where this one ends; raises the degrees to the higher one
-  OdGeNurbsData piece(double t1, double t2) const;
+  bool insertKnot(double t, int times = 1);         // false outside the interval or when the curve would come apart
+  bool elevateDegree(int newDegree);                // false when lower than it is, or above the highest
+  void reverse();                                   // over the same interval
+  OdGeNurbsData piece(double t1, double t2) const;  // with full knots at both ends
+
+  void transformBy(const OdGeMatrix3d& m);
+  // Appends a curve that starts where this one ends, in the higher of both degrees.
+  bool append(OdGeNurbsData next, const OdGeTol& tol = OdGeContext::gTol);
 
   static OdGeNurbsData fromLine(const OdGePoint3d& start, const OdGePoint3d& end);
-  // Exact: centre + cos t · major + sin t · minor, axes with their lengths.
+  // Exact: centre + major · cos + minor · sin. The knots are the angles, the parameters between them are not.
   static OdGeNurbsData fromEllipse(const OdGePoint3d& center, const OdGeVector3d& major, const OdGeVector3d& minor,
                                    double startAng, double endAng);
-  // The cubic through the points, by chord length. A zero tangent is a natural end. With `closed` the last point
-  // repeats the first and the curve goes on smoothly there; the tangents don't matter then.
+  // The cubic through the points, with the length of the chords as parameter. Only the directions of the tangents
+  // count; a zero one is a natural end.
   static OdGeNurbsData throughPoints(const OdGePoint3dArray& points, const OdGeVector3d& startTan,
-                                     const OdGeVector3d& endTan, bool closed = false);
+                                     const OdGeVector3d& endTan);
+
+ private:
+  int spanAt(double t) const;
+  OdGeNurbsData onKnots(const OdGeDoubleArray& newKnots, int newDegree) const;
 };

@@ -59,8 +59,7 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   OdGeCurve3dPtr transformed(const OdGeMatrix3d& m) const override;
   OdGeCurve3dPtr trimmed(double t1, double t2) const override;
   OdGeExtents3d extents() const override;
-  bool isPlanar(OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const override;
-  bool isLinear(const OdGeTol& tol = OdGeContext::gTol) const override;
+  void addSpanningPoints(OdGePoint3dArray& points) const override;
 
  private:
   OdGeNurbsData data_;

@@ -1,0 +1,233 @@
+#include "geometry/intersect3d.h"
+
+#include "geometry/nurbs3d.h"
+#include "geometry/planar_shape.h"
+
+namespace {
+using Common = OdGeCurveCurveInt3d::Common;
+
+// A single curve seen along the normal of a plane. NURBS data is moved into the plane.
+struct Shadow {
+  PlanarShape shape;
+  OdGeNurbsData data;
+
+  Shadow(const OdGeCurve3d& curve, const OdGePlane& plane) {
+    OdGeInterval range = curve.getInterval();
+    auto flat = [&](const OdGeVector3d& v) {
+      OdGePoint3d origin;
+      OdGeVector3d x, y;
+      plane.get(origin, x, y);
+      return OdGeVector2d(v.dotProduct(x), v.dotProduct(y));
+    };
+    if (curve.type() == OdGeType::nurbCurve) {
+      data = static_cast<const OdGeNurbCurve3d&>(curve).data();
+      for (auto& p : data.points) p = OdGePoint3d(plane.paramOf(p));
+      shape = PlanarShape::fromNurbs(data);
+    } else if (curve.type() == OdGeType::circArc) {
+      auto& arc = static_cast<const OdGeCircArc3d&>(curve);
+      OdGeVector3d u = arc.refVec() * arc.radius();
+      shape = PlanarShape::fromConic(plane.paramOf(arc.center()), flat(u), flat(arc.normal().crossProduct(u)),
+                                     range.lowerBound(), range.upperBound());
+    } else if (curve.type() == OdGeType::ellipArc) {
+      auto& arc = static_cast<const OdGeEllipArc3d&>(curve);
+      shape = PlanarShape::fromConic(plane.paramOf(arc.center()), flat(arc.majorAxis() * arc.majorRadius()),
+                                     flat(arc.minorAxis() * arc.minorRadius()), range.lowerBound(), range.upperBound());
+    } else {
+      auto& line = static_cast<const OdGeLinearEnt3d&>(curve);
+      shape = PlanarShape::fromLine(plane.paramOf(line.pointOnLine()), flat(line.firstDeriv(0)), range.lowerBound(),
+                                    range.upperBound());
+    }
+  }
+};
+
+const OdGeCompositeCurve3d* asComposite(const OdGeCurve3d& curve) {
+  bool composite = curve.type() == OdGeType::compositeCurve || curve.type() == OdGeType::polyline;
+  return composite ? static_cast<const OdGeCompositeCurve3d*>(&curve) : nullptr;
+}
+
+// A view in which neither curve is seen edge-on, for curves that share no plane. Its directions are crooked, so that
+// drawings at right angles don't line up in it.
+OdGePlane goodView(const OdGeCurve3d& a, const OdGeCurve3d& b) {
+  static const OdGeVector3d views[] = {{0.31, 0.52, 0.795},  {-0.57, 0.23, 0.788}, {0.67, -0.61, 0.423},
+                                       {0.83, 0.41, -0.378}, {0.12, 0.93, -0.347}, {-0.47, -0.33, 0.819}};
+  OdGePlane planeA, planeB;
+  bool flatA = !a.isLinear() && a.isPlanar(planeA), flatB = !b.isLinear() && b.isPlanar(planeB);
+  auto clearness = [](const OdGeCurve3d& curve, bool flat, const OdGePlane& plane, const OdGeVector3d& view) {
+    if (flat) return std::abs(plane.normal().dotProduct(view));
+    return curve.isLinear() ? curve.firstDeriv(0).normal().crossProduct(view).length() : 1;
+  };
+  const OdGeVector3d* best = views;
+  double most = -1;
+  for (const auto& view : views) {
+    double worse = std::min(clearness(a, flatA, planeA, view), clearness(b, flatB, planeB, view));
+    if (worse > most) most = worse, best = &view;
+  }
+  OdGePoint3d base;
+  if (!a.hasStartPoint(base)) b.hasStartPoint(base);
+  return {base, *best};
+}
+
+// From a crossing in the view to the place where the curves are nearest in space.
+void approach(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) {
+  for (int i = 0; i < 20; ++i) {
+    OdGeVector3d da, db, gap = a.evaluate(s, 1, &da) - b.evaluate(t, 1, &db);
+    double aa = da.lengthSqrd(), bb = db.lengthSqrd(), ab = da.dotProduct(db), det = aa * bb - ab * ab;
+    if (det <= 1e-20 * aa * bb) return;
+    double ga = gap.dotProduct(da), gb = gap.dotProduct(db);
+    double ds = (ga * bb - gb * ab) / det, dt = (ga * ab - gb * aa) / det;
+    double nextS = a.getInterval().clamp(s - ds), nextT = b.getInterval().clamp(t - dt);
+    bool settled = nextS == s && nextT == t;
+    s = nextS, t = nextT;
+    if (settled) return;
+  }
+}
+
+double tolerance(const OdGeTol& tol, const OdGePoint3d& p) {
+  double largest = std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+  return std::max(tol.equalPoint(), 8 * std::numeric_limits<double>::epsilon() * largest);
+}
+
+// Meetings at a joint are found from the pieces on both of its sides, and two crossings in a view may lead to one in
+// space.
+void addOnce(OdArray<Common>& points, const Common& c) {
+  auto near = [](double t, double known) { return std::abs(t - known) <= 1e-7 * std::max(1.0, std::abs(known)); };
+  for (const auto& known : points) {
+    if (near(c.t1, known.t1) && near(c.t2, known.t2)) return;
+  }
+  points.append(c);
+}
+
+void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& normal, const OdGeTol& tol,
+                OdArray<Common>& out) {
+  OdGePlane plane;
+  OdGePoint3d base;
+  bool coplanar = true;
+  if (!normal.isZeroLength()) {
+    if (!a.hasStartPoint(base) && !a.hasEndPoint(base)) base = a.evalPoint(0);
+    plane.set(base, normal);
+  } else if (!a.isCoplanarWith(b, plane, tol)) {
+    plane = goodView(a, b), coplanar = false;
+  }
+  if (plane.normal().isZeroLength()) return;
+  Shadow shadowA(a, plane), shadowB(b, plane);
+  OdArray<OdGeMeeting2d> found;
+  bool overlap = false;
+  double near = attainable(tolerance(tol, plane.pointOnPlane()), shadowA.shape, shadowB.shape);
+  meet(shadowA.shape, shadowB.shape, near, found, overlap);
+  for (auto& m : found) {
+    if (!coplanar) approach(a, b, m.t1, m.t2);
+    OdGePoint3d p = a.evalPoint(m.t1);
+    // Touching curves may be found anywhere within the tolerance of each other, on each of them.
+    if (p.distanceTo(b.evalPoint(m.t2)) <= 2 * near) addOnce(out, {m.t1, m.t2, p});
+  }
+}
+
+// Each pair of pieces whose boxes touch, found by their order along the x axis.
+template <class Visit>
+void eachNearPair(const OdArray<OdGeExtents3d>& first, const OdArray<OdGeExtents3d>& second, double tol,
+                  const Visit& visit) {
+  auto byStart = [](const OdArray<OdGeExtents3d>& boxes) {
+    std::vector<int> order(boxes.size());
+    for (size_t i = 0; i < order.size(); ++i) order[i] = int(i);
+    std::sort(order.begin(), order.end(), [&](int i, int k) { return boxes[i].minPoint.x < boxes[k].minPoint.x; });
+    return order;
+  };
+  auto touch = [tol](const OdGeExtents3d& a, const OdGeExtents3d& b) {
+    return a.minPoint.x <= b.maxPoint.x + tol && b.minPoint.x <= a.maxPoint.x + tol &&
+           a.minPoint.y <= b.maxPoint.y + tol && b.minPoint.y <= a.maxPoint.y + tol &&
+           a.minPoint.z <= b.maxPoint.z + tol && b.minPoint.z <= a.maxPoint.z + tol;
+  };
+  std::vector<int> order = byStart(second);
+  double widest = 0;
+  for (const auto& box : second) widest = std::max(widest, box.maxPoint.x - box.minPoint.x);
+  for (size_t i = 0; i < first.size(); ++i) {
+    double from = first[i].minPoint.x - widest - tol, to = first[i].maxPoint.x + tol;
+    auto at =
+        std::lower_bound(order.begin(), order.end(), from, [&](int k, double x) { return second[k].minPoint.x < x; });
+    for (; at != order.end() && second[*at].minPoint.x <= to; ++at) {
+      if (touch(first[i], second[*at])) visit(int(i), *at);
+    }
+  }
+}
+OdArray<OdGeExtents3d> boxesOf(const OdGeCurve3d& curve) {
+  constexpr double far = 1e300;
+  OdArray<OdGeExtents3d> boxes;
+  auto add = [&](const OdGeCurve3d& piece) {
+    OdGeExtents3d box = piece.extents();
+    boxes.append(box.isValid() ? box : OdGeExtents3d({-far, -far, -far}, {far, far, far}));
+  };
+  if (auto composite = asComposite(curve)) {
+    for (int i = 0; i < composite->numPieces(); ++i) add(composite->piece(i));
+  } else {
+    add(curve);
+  }
+  return boxes;
+}
+
+void meetCurves(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& normal, const OdGeTol& tol,
+                OdArray<Common>& out) {
+  auto compositeA = asComposite(a), compositeB = asComposite(b);
+  if (!compositeA && !compositeB) return meetSingle(a, b, normal, tol, out);
+  auto global = [](const OdGeCompositeCurve3d* whole, int i, double t) {
+    return whole ? whole->localToGlobalParam(i, t) : t;
+  };
+  OdArray<Common> found;
+  double margin = tolerance(tol, a.extents().maxPoint);
+  eachNearPair(boxesOf(a), boxesOf(b), margin, [&](int i, int k) {
+    found.clear();
+    meetSingle(compositeA ? compositeA->piece(i) : a, compositeB ? compositeB->piece(k) : b, normal, tol, found);
+    for (const auto& c : found) addOnce(out, {global(compositeA, i, c.t1), global(compositeB, k, c.t2), c.point});
+  });
+}
+
+void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, OdArray<Common>& out) {
+  auto addBothWays = [&](double s, double t, const OdGePoint3d& p) {
+    addOnce(out, {s, t, p}), addOnce(out, {t, s, p});
+  };
+  if (curve.type() == OdGeType::nurbCurve) {
+    OdGePlane plane;
+    if (!curve.isPlanar(plane, tol)) plane = goodView(curve, curve);
+    if (plane.normal().isZeroLength()) return;
+    Shadow shadow(curve, plane);
+    OdArray<OdGeMeeting2d> found;
+    ::meetItself(shadow.shape, attainable(tol.equalPoint(), shadow.shape, shadow.shape), found);
+    for (auto& m : found) {
+      approach(curve, curve, m.t1, m.t2);
+      OdGePoint3d p = curve.evalPoint(m.t1);
+      if (m.t1 != m.t2 && p.distanceTo(curve.evalPoint(m.t2)) <= 2 * tolerance(tol, p)) out.append({m.t1, m.t2, p});
+    }
+    return;
+  }
+  auto composite = asComposite(curve);
+  if (!composite) return;
+  int n = composite->numPieces();
+  bool closed = curve.isClosed(tol);
+  OdArray<Common> found;
+  OdArray<OdGeExtents3d> boxes = boxesOf(curve);
+  eachNearPair(boxes, boxes, tolerance(tol, curve.extents().maxPoint), [&](int i, int k) {
+    if (k < i) return;
+    found.clear();
+    if (k == i) {
+      meetItself(composite->piece(i), tol, found);
+    } else {
+      meetSingle(composite->piece(i), composite->piece(k), OdGeVector3d::kIdentity, tol, found);
+    }
+    for (const auto& c : found) {
+      double s = composite->localToGlobalParam(i, c.t1), t = composite->localToGlobalParam(k, c.t2);
+      bool joint = std::abs(t - s) <= 1e-7 || (closed && std::abs(t - s) >= n - 1e-7);
+      if (!joint) addBothWays(s, t, c.point);
+    }
+  });
+  if (closed && n > 0) addBothWays(0, n, curve.evalPoint(0));
+}
+}
+
+OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
+                                         const OdGeVector3d& planeNormal, const OdGeTol& tol) {
+  if (&curve1 == &curve2)
+    meetItself(curve1, tol, points_);
+  else
+    meetCurves(curve1, curve2, planeNormal, tol, points_);
+  std::sort(points_.begin(), points_.end(),
+            [](const Common& a, const Common& b) { return a.t1 != b.t1 ? a.t1 < b.t1 : a.t2 < b.t2; });
+}

@@ -1,0 +1,335 @@
+// Meetings of ellipses and NURBS curves: both are divided until the pieces are nearly straight, then Newton's method
+// finds the common point.
+#include "geometry/bezier.h"
+#include "geometry/planar_shape.h"
+
+namespace {
+constexpr double kNearlyStraight = 0.9;  // cosine of the turning
+constexpr int kMostPairs = 100000;       // curves that run side by side without touching ends
+
+struct Stretch {
+  double from, to;
+  bool holds(double a, double b) const { return a >= from && b <= to; }
+};
+
+struct FreeformFinder {
+  const PlanarShape &a, &b;
+  double tol;
+  OdArray<OdGeMeeting2d> candidates;
+  std::vector<Stretch> shared;  // of a's parameter
+  int pairs = 0;
+
+  double gapAt(double t) const {
+    OdGePoint2d p = a.evaluate(t);
+    return p.distanceTo(b.evaluate(b.closestTo(p)));
+  }
+  bool sideBySide(double t1, double t2) const {
+    for (double f : {0.5, 0.31, 0.77}) {
+      if (gapAt(t1 + (t2 - t1) * f) > tol) return false;
+    }
+    return true;
+  }
+
+  void offer(double ta, double tb) {
+    OdGePoint2d p = a.evaluate(ta);
+    if (p.distanceTo(b.evaluate(tb)) <= tol) candidates.append({ta, tb, p});
+  }
+
+  // Curves of these kinds can only part where a piece of one of them ends.
+  void contactsOfEnds(const std::vector<Bezier>& piecesOfA, const std::vector<Bezier>& piecesOfB) {
+    auto boxOf = [this](const std::vector<Bezier>& pieces) {
+      OdGeExtents3d box;
+      for (const Bezier& piece : pieces) box.addExt(piece.box());
+      OdGeVector3d margin(tol, tol, tol);
+      return OdGeExtents3d(box.minPoint - margin, box.maxPoint + margin);
+    };
+    auto holds = [](const OdGeExtents3d& box, OdGePoint2d p) {
+      return p.x >= box.minPoint.x && p.x <= box.maxPoint.x && p.y >= box.minPoint.y && p.y <= box.maxPoint.y;
+    };
+    OdGeExtents3d boxA = boxOf(piecesOfA), boxB = boxOf(piecesOfB);
+    auto offerA = [&](double t) {
+      if (OdGePoint2d p = a.evaluate(t); holds(boxB, p)) offer(t, b.closestTo(p));
+    };
+    auto offerB = [&](double t) {
+      if (OdGePoint2d p = b.evaluate(t); holds(boxA, p)) offer(a.closestTo(p), t);
+    };
+    for (const Bezier& piece : piecesOfA) offerA(piece.lo);
+    offerA(a.hi);
+    for (const Bezier& piece : piecesOfB) offerB(piece.lo);
+    offerB(b.hi);
+  }
+
+  void findShared() {
+    sortMeetings(candidates);
+    for (size_t i = 0; i + 1 < candidates.size(); ++i) {
+      double from = candidates[i].t1, to = candidates[i + 1].t1;
+      if (candidates[i].point.distanceTo(candidates[i + 1].point) <= tol && gapAt((from + to) / 2) <= tol) continue;
+      if (sideBySide(from, to)) shared.push_back({from, to});
+    }
+  }
+
+  // Whether the control points of one piece lie on one side of the other's, seen along its chord.
+  bool apart(const Bezier& p, const Bezier& q) const {
+    OdGeVector2d along = (p.end() - p.start()).convert2d();
+    double length = along.length();
+    if (length == 0) return false;
+    OdGePoint2d base = p.start().convert2d();
+    auto range = [&](const Bezier& piece) {
+      double lo = std::numeric_limits<double>::infinity(), hi = -lo;
+      for (int i = 0; i <= piece.degree; ++i) {
+        double side = along.crossProduct(piece.point(i).convert2d() - base) / length;
+        lo = std::min(lo, side), hi = std::max(hi, side);
+      }
+      return std::pair(lo, hi);
+    };
+    auto [pLo, pHi] = range(p);
+    auto [qLo, qHi] = range(q);
+    return qLo > pHi + tol || qHi < pLo - tol;
+  }
+
+  enum Outcome { found, outside, lost };
+  // The parameter of a conic is not quite that of its piece: start from the true one.
+  double startParam(const PlanarShape& s, const Bezier& piece, OdGePoint2d p) const {
+    if (s.kind != PlanarShape::conic) {
+      OdGeVector2d along = (piece.end() - piece.start()).convert2d();
+      double size = along.lengthSqrd();
+      double f = size > 0 ? (p - piece.start().convert2d()).dotProduct(along) / size : 0.5;
+      return piece.lo + std::clamp(f, 0.0, 1.0) * (piece.hi - piece.lo);
+    }
+    double t = s.paramOf(p), middle = (piece.lo + piece.hi) / 2;
+    return std::clamp(t + Oda2PI * std::round((middle - t) / Oda2PI), piece.lo, piece.hi);
+  }
+
+  // Solves two equations for the parameters within the pieces.
+  template <class Equations>
+  Outcome solve(const Bezier& p, const Bezier& q, double& s, double& t, const Equations& equations) const {
+    double widthP = p.hi - p.lo, widthQ = q.hi - q.lo;
+    for (int i = 0; i < 30; ++i) {
+      double f[2], j[2][2];
+      equations(s, t, f, j);
+      double det = j[0][0] * j[1][1] - j[0][1] * j[1][0];
+      double ds = (f[0] * j[1][1] - f[1] * j[0][1]) / det, dt = (j[0][0] * f[1] - j[1][0] * f[0]) / det;
+      if (!std::isfinite(ds) || !std::isfinite(dt)) return lost;
+      s -= ds, t -= dt;
+      if (s < p.lo - widthP || s > p.hi + widthP || t < q.lo - widthQ || t > q.hi + widthQ) return outside;
+      if (std::abs(ds) <= 1e-15 * std::max(std::abs(s), widthP) &&
+          std::abs(dt) <= 1e-15 * std::max(std::abs(t), widthQ)) {
+        break;
+      }
+    }
+    bool inside = s >= p.lo - 1e-9 * widthP && s <= p.hi + 1e-9 * widthP && t >= q.lo - 1e-9 * widthQ &&
+                  t <= q.hi + 1e-9 * widthQ;
+    s = std::clamp(s, p.lo, p.hi), t = std::clamp(t, q.lo, q.hi);
+    return inside ? found : outside;
+  }
+  Outcome crossing(const Bezier& p, const Bezier& q, double& s, double& t) const {
+    return solve(p, q, s, t, [this](double s, double t, double* f, double(*j)[2]) {
+      OdGeVector2d da, db, gap = a.evaluate(s, &da, 1) - b.evaluate(t, &db, 1);
+      f[0] = gap.x, f[1] = gap.y;
+      j[0][0] = da.x, j[0][1] = -db.x, j[1][0] = da.y, j[1][1] = -db.y;
+    });
+  }
+  // Where the tangents are parallel and the shortest way across is at right angles to them.
+  Outcome nearestParallel(const Bezier& p, const Bezier& q, double& s, double& t) const {
+    return solve(p, q, s, t, [this](double s, double t, double* f, double(*j)[2]) {
+      OdGeVector2d da[2], db[2], gap = a.evaluate(s, da, 2) - b.evaluate(t, db, 2);
+      f[0] = da[0].crossProduct(db[0]), f[1] = gap.dotProduct(db[0]);
+      j[0][0] = da[1].crossProduct(db[0]), j[0][1] = da[0].crossProduct(db[1]);
+      j[1][0] = da[0].dotProduct(db[0]), j[1][1] = gap.dotProduct(db[1]) - db[0].lengthSqrd();
+    });
+  }
+
+  void search(const Bezier& p, const Bezier& q, int depth) {
+    if (++pairs > kMostPairs) return;
+    OdGeExtents3d boxP = p.box(), boxQ = q.box();
+    if (boxP.minPoint.x > boxQ.maxPoint.x + tol || boxQ.minPoint.x > boxP.maxPoint.x + tol ||
+        boxP.minPoint.y > boxQ.maxPoint.y + tol || boxQ.minPoint.y > boxP.maxPoint.y + tol || apart(p, q) ||
+        apart(q, p)) {
+      return;
+    }
+    for (const Stretch& s : shared) {
+      if (s.holds(p.lo, p.hi)) return;
+    }
+    double sizeP = boxP.maxPoint.distanceTo(boxP.minPoint), sizeQ = boxQ.maxPoint.distanceTo(boxQ.minPoint);
+    double turnP = p.turning(), turnQ = q.turning();
+    OdGePoint2d middle = lerp(p.start(), p.end(), 0.5).convert2d();
+    double s = (p.lo + p.hi) / 2, t = startParam(b, q, middle);
+    if (turnP > kNearlyStraight && turnQ > kNearlyStraight) {
+      OdGeVector2d chordP = (p.end() - p.start()).convert2d(), chordQ = (q.end() - q.start()).convert2d();
+      double angle = chordP.angleTo(chordQ);
+      if (std::min(angle, OdaPI - angle) > std::acos(turnP) + std::acos(turnQ) + 1e-9) {  // they cross once at most
+        OdGeVector2d between = (q.start() - p.start()).convert2d();
+        double f = between.crossProduct(chordQ) / chordP.crossProduct(chordQ);
+        OdGePoint2d estimate = p.start().convert2d() + chordP * std::clamp(f, 0.0, 1.0);
+        s = startParam(a, p, estimate), t = startParam(b, q, estimate);
+        Outcome outcome = crossing(p, q, s, t);
+        if (outcome == found) offer(s, t);
+        if (outcome != lost || depth == 0) return;
+      } else if (touching(p, q, sizeP, sizeQ)) {
+        double s1 = s, t1 = t;
+        if (nearestParallel(p, q, s1, t1) == found)
+          offer(s1, t1);
+        else if (s1 = s, t1 = t; crossing(p, q, s1, t1) == found)
+          offer(s1, t1);
+        else
+          offer(s, b.closestTo(a.evaluate(s)));
+        return;
+      }
+    }
+    if (depth == 0 || std::max(sizeP, sizeQ) <= tol) return offer(s, t);
+    Bezier first, second;
+    if (sizeP >= sizeQ) {
+      p.halve(first, second);
+      search(first, q, depth - 1), search(second, q, depth - 1);
+    } else {
+      q.halve(first, second);
+      search(p, first, depth - 1), search(p, second, depth - 1);
+    }
+  }
+  // Both so short that only the tolerance tells them from lines.
+  bool touching(const Bezier& p, const Bezier& q, double sizeP, double sizeQ) const {
+    auto bulge = [](const Bezier& piece, double size) {
+      return size * std::sqrt(std::max(0.0, 1 - piece.turning() * piece.turning())) / 2;
+    };
+    return bulge(p, sizeP) <= tol && bulge(q, sizeQ) <= tol;
+  }
+
+  // Meetings between which the curves stay together are one; an end of either goes before what lies beside it.
+  void merge(OdArray<OdGeMeeting2d>& out) {
+    auto atSeam = [this](const PlanarShape& s, double& t) {
+      if (t == s.hi && isRing(s)) t = s.lo;
+    };
+    for (auto& m : candidates) atSeam(a, m.t1), atSeam(b, m.t2);
+    sortMeetings(candidates);
+    std::vector<std::pair<size_t, size_t>> groups;
+    for (size_t i = 0; i < candidates.size(); ++i) {
+      if (i > 0 && together(candidates[i - 1], candidates[i]))
+        groups.back().second = i;
+      else
+        groups.push_back({i, i});
+    }
+    if (groups.size() > 1 && isRing(a) && togetherOverSeam(candidates.last(), candidates.first())) groups.pop_back();
+    for (auto [first, last] : groups) {
+      size_t best = first + (last - first) / 2;
+      for (size_t k = first; k <= last; ++k) {
+        const OdGeMeeting2d& m = candidates[k];
+        if (m.t1 == a.lo || m.t1 == a.hi || m.t2 == b.lo || m.t2 == b.hi) best = k;
+      }
+      bool inShared = std::any_of(shared.begin(), shared.end(), [&](const Stretch& s) {
+        return s.from <= candidates[last].t1 && s.to >= candidates[first].t1;
+      });
+      if (!inShared) out.append(candidates[best]);
+    }
+  }
+  bool isRing(const PlanarShape& s) const { return s.ends[0].distanceTo(s.ends[1]) <= tol; }
+  bool sameBranch(const OdGeMeeting2d& m, const OdGeMeeting2d& n, double most) const {
+    double apart = std::abs(m.t2 - n.t2) / (b.hi - b.lo);
+    return apart < most || (isRing(b) && apart > 1 - most);
+  }
+  bool together(const OdGeMeeting2d& m, const OdGeMeeting2d& n) const {
+    if (m.point.distanceTo(n.point) <= 2 * tol) return sameBranch(m, n, 1e-3);
+    return sameBranch(m, n, 0.25) && sideBySide(m.t1, n.t1);
+  }
+  bool togetherOverSeam(const OdGeMeeting2d& last, const OdGeMeeting2d& first) const {
+    return sameBranch(last, first, 0.25) && sideBySide(last.t1, a.hi) && sideBySide(a.lo, first.t1);
+  }
+};
+
+std::vector<Bezier> piecesOf(const PlanarShape& s) {
+  if (s.kind == PlanarShape::nurbs) return s.data->beziers();
+  auto inSpace = [](OdGeVector2d v) { return OdGeVector3d(v); };
+  return OdGeNurbsData::fromEllipse(s.origin, inSpace(s.u), inSpace(s.v), s.lo, s.hi).beziers();
+}
+// A line can be as long as it likes: only what passes the other curve's box is divided.
+std::vector<Bezier> piecesOfLine(const PlanarShape& line, const std::vector<Bezier>& others, double tol) {
+  OdGeExtents3d box;
+  for (const Bezier& piece : others) box.addExt(piece.box());
+  double reach = box.maxPoint.distanceTo(box.minPoint) / 2 + tol, length = line.u.length();
+  if (length == 0 || others.empty()) return {};
+  double middle = line.paramOf(box.center().convert2d());
+  double lo = std::max(line.lo, middle - reach / length), hi = std::min(line.hi, middle + reach / length);
+  if (hi <= lo) return {};
+  std::vector<Bezier> pieces = OdGeNurbsData::fromLine(line.evaluate(lo), line.evaluate(hi)).beziers();
+  pieces[0].lo = lo, pieces[0].hi = hi;
+  return pieces;
+}
+}
+
+void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found,
+                  bool& overlap) {
+  if ((a.kind == PlanarShape::nurbs && !a.data->isValid()) || (b.kind == PlanarShape::nurbs && !b.data->isValid())) {
+    return;
+  }
+  std::vector<Bezier> piecesA, piecesB;
+  PlanarShape boundedA = a, boundedB = b;
+  if (a.kind != PlanarShape::line) piecesA = piecesOf(a);
+  if (b.kind != PlanarShape::line) piecesB = piecesOf(b);
+  auto bound = [tol](const PlanarShape& line, std::vector<Bezier>& pieces, const std::vector<Bezier>& others) {
+    pieces = piecesOfLine(line, others, tol);
+    return pieces.empty() ? line : PlanarShape::fromLine(line.origin, line.u, pieces[0].lo, pieces[0].hi);
+  };
+  if (a.kind == PlanarShape::line) boundedA = bound(a, piecesA, piecesB);
+  if (b.kind == PlanarShape::line) boundedB = bound(b, piecesB, piecesA);
+  if (piecesA.empty() || piecesB.empty()) return;
+
+  FreeformFinder finder{boundedA, boundedB, tol, {}, {}};
+  finder.contactsOfEnds(piecesA, piecesB);
+  finder.findShared();
+  for (const Bezier& p : piecesA) {
+    for (const Bezier& q : piecesB) finder.search(p, q, 60);
+  }
+  finder.merge(found);
+  if (!finder.shared.empty()) overlap = true;
+}
+
+namespace {
+struct SelfFinder : FreeformFinder {
+  static bool bendsLittle(const Bezier& p, const Bezier& q) {
+    OdGeVector3d chord = q.end() - p.start();
+    for (const Bezier* piece : {&p, &q}) {
+      for (int i = 0; i < piece->degree; ++i) {
+        OdGeVector3d leg = piece->point(i + 1) - piece->point(i);
+        if (leg.dotProduct(chord) <= 0.1 * leg.length() * chord.length()) return false;
+      }
+    }
+    return true;
+  }
+  void within(const Bezier& piece, int depth) {
+    if (depth == 0 || piece.turning() > 0.1 || piece.box().maxPoint.distanceTo(piece.box().minPoint) <= tol) return;
+    Bezier first, second;
+    piece.halve(first, second);
+    within(first, depth - 1), within(second, depth - 1), neighbours(first, second, depth - 1);
+  }
+  // Pieces that share a point which is no crossing.
+  void neighbours(const Bezier& p, const Bezier& q, int depth) {
+    if (depth == 0 || bendsLittle(p, q)) return;
+    Bezier p1, p2, q1, q2;
+    p.halve(p1, p2), q.halve(q1, q2);
+    search(p1, q1, 60), search(p1, q2, 60), search(p2, q2, 60);
+    neighbours(p2, q1, depth - 1);
+  }
+};
+}
+
+void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found) {
+  if (!a.data->isValid()) return;
+  std::vector<Bezier> pieces = a.data->beziers();
+  SelfFinder finder{{a, a, tol, {}, {}}};
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    finder.within(pieces[i], 40);
+    if (i + 1 < pieces.size()) finder.neighbours(pieces[i], pieces[i + 1], 40);
+    for (size_t k = i + 2; k < pieces.size(); ++k) finder.search(pieces[i], pieces[k], 60);
+  }
+  auto near = [&](const OdGeMeeting2d& m, const OdGeMeeting2d& n) {
+    double width = 1e-4 * (a.hi - a.lo);
+    return std::abs(m.t1 - n.t1) <= width && std::abs(m.t2 - n.t2) <= width;
+  };
+  OdArray<OdGeMeeting2d> once;
+  bool closed = a.ends[0].distanceTo(a.ends[1]) <= tol;
+  if (closed) once.append({a.lo, a.hi, a.ends[0]});
+  for (const OdGeMeeting2d& m : finder.candidates) {
+    bool known = std::any_of(once.begin(), once.end(), [&](const auto& n) { return near(m, n); });
+    if (!known && m.t2 - m.t1 > 1e-6 * (a.hi - a.lo)) once.append(m);
+  }
+  for (const OdGeMeeting2d& m : once) found.append(m), found.append({m.t2, m.t1, m.point});
+}

@@ -1,0 +1,323 @@
+#include "geometry/nurbs.h"
+
+#include "geometry/bezier.h"
+#include "geometry/matrix.h"
+#include "geometry/quadrature.h"
+
+OdGeDoubleArray OdGeKnotVector::distinct() const {
+  OdGeDoubleArray values;
+  for (double knot : *this) {
+    if (values.empty() || knot - values.last() > tol_) values.append(knot);
+  }
+  return values;
+}
+int OdGeKnotVector::multiplicityAt(double t) const {
+  return int(std::count_if(begin(), end(), [&](double knot) { return std::abs(knot - t) <= tol_; }));
+}
+
+bool OdGeNurbsData::isValid() const {
+  size_t n = points.size();
+  return degree >= 1 && degree <= kMaxDegree && n > size_t(degree) && knots.size() == n + degree + 1 &&
+         (weights.empty() || weights.size() == n) && std::is_sorted(knots.begin(), knots.end()) &&
+         knots.data()[n] > knots.data()[degree];
+}
+OdGeInterval OdGeNurbsData::interval() const {
+  return isValid() ? OdGeInterval(knots.data()[degree], knots.data()[points.size()]) : OdGeInterval(0, 0);
+}
+
+// The index k of the span [knot k, knot k+1) that holds t; never an empty one.
+int OdGeNurbsData::spanAt(double t) const {
+  const double* u = knots.data();
+  int n = points.length();
+  if (t >= u[n]) return int(std::lower_bound(u + degree, u + n, u[n]) - u) - 1;
+  return std::max(int(std::upper_bound(u + degree, u + n, t) - u) - 1, degree);
+}
+
+// The control points of one span with their weights, as offsets from its first: that keeps the digits of far-off
+// coordinates.
+struct Local {
+  double at[OdGeNurbsData::kMaxDegree + 1][4];
+  OdGePoint3d base;
+
+  Local(const OdGeNurbsData& c, int span) : base(c.points.data()[span - c.degree]) {
+    for (int j = 0; j <= c.degree; ++j) {
+      int i = span - c.degree + j;
+      OdGeVector3d offset = c.points.data()[i] - base;
+      double w = c.isRational() ? c.weights.data()[i] : 1;
+      at[j][0] = offset.x * w, at[j][1] = offset.y * w, at[j][2] = offset.z * w, at[j][3] = w;
+    }
+  }
+};
+
+// The blossom of the polynomial on a span: de Boor's scheme with a parameter of its own for each step.
+static void blossom(double (*d)[4], int degree, const double* knots, int span, const double* params, double* out) {
+  for (int r = 1; r <= degree; ++r) {
+    for (int j = degree; j >= r; --j) {
+      double lo = knots[j + span - degree], hi = knots[j + 1 + span - r], a = (params[r - 1] - lo) / (hi - lo);
+      for (int k = 0; k < 4; ++k) d[j][k] = (1 - a) * d[j - 1][k] + a * d[j][k];
+    }
+  }
+  std::copy(d[degree], d[degree] + 4, out);
+}
+
+OdGePoint3d OdGeNurbsData::evaluate(double t, int order, OdGeVector3d* derivs) const {
+  for (int i = 0; derivs && i < order; ++i) derivs[i] = OdGeVector3d();
+  if (!isValid()) return points.empty() ? OdGePoint3d() : points.front();
+  t = interval().clamp(t);
+  int span = spanAt(t);
+  Local local(*this, span);
+  double params[kMaxDegree], value[3][4] = {};
+  std::fill(params, params + degree, t);
+  int count = derivs ? std::min({order, 2, degree}) : 0;
+  for (int n = 0, p = degree;; ++n, --p) {
+    double row[kMaxDegree + 1][4];
+    std::copy(&local.at[0][0], &local.at[p][0] + 4, &row[0][0]);
+    blossom(row, p, knots.data(), span, params, value[n]);
+    if (n == count) break;
+    for (int j = 0; j < p; ++j) {  // the control points of the next derivative
+      double width = knots.data()[span + 1 + j] - knots.data()[span - p + 1 + j];
+      for (int k = 0; k < 4; ++k) local.at[j][k] = p * (local.at[j + 1][k] - local.at[j][k]) / width;
+    }
+  }
+  auto part = [&](int n) { return OdGeVector3d(value[n][0], value[n][1], value[n][2]); };
+  double w = value[0][3];
+  OdGeVector3d offset = part(0) / w;
+  if (derivs && order > 0) derivs[0] = (part(1) - offset * value[1][3]) / w;
+  if (derivs && order > 1) derivs[1] = (part(2) - derivs[0] * (2 * value[1][3]) - offset * value[2][3]) / w;
+  return local.base + offset;
+}
+
+std::vector<Bezier> OdGeNurbsData::beziers() const {
+  std::vector<Bezier> pieces;
+  if (!isValid()) return pieces;
+  for (int span = degree; span < points.length(); ++span) {
+    double lo = knots.data()[span], hi = knots.data()[span + 1], params[kMaxDegree];
+    if (hi - lo <= 1e-14 * std::max(std::abs(lo), std::abs(hi))) continue;
+    Bezier& piece = pieces.emplace_back();
+    piece.degree = degree, piece.lo = lo, piece.hi = hi;
+    Local local(*this, span);
+    for (int i = 0; i <= degree; ++i) {
+      double row[kMaxDegree + 1][4];
+      std::copy(&local.at[0][0], &local.at[degree][0] + 4, &row[0][0]);
+      std::fill(params, params + degree - i, lo), std::fill(params + degree - i, params + degree, hi);
+      blossom(row, degree, knots.data(), span, params, piece.at[i]);
+      double w = piece.at[i][3];
+      piece.at[i][0] += local.base.x * w, piece.at[i][1] += local.base.y * w, piece.at[i][2] += local.base.z * w;
+    }
+  }
+  return pieces;
+}
+
+// The same curve on knots that hold all of its own; the new degree is the old or one more. Each control point is the
+// blossom of the curve at the knots that follow it.
+OdGeNurbsData OdGeNurbsData::onKnots(const OdGeDoubleArray& newKnots, int newDegree) const {
+  OdGeNurbsData out;
+  out.degree = newDegree, out.knots = OdGeKnotVector(newKnots, knots.tolerance());
+  const double* v = newKnots.data();
+  int count = newKnots.length() - newDegree - 1;
+  for (int i = 0; i < count; ++i) {
+    int at = std::max(i, newDegree);  // a span that this control point shapes, near its middle and not empty
+    int last = std::min(i + newDegree, count - 1), best = at;
+    for (int k = at; k <= last; ++k) {
+      if (v[k + 1] - v[k] > v[best + 1] - v[best]) best = k;
+    }
+    int span = spanAt((v[best] + v[best + 1]) / 2);
+    Local local(*this, span);
+    double sum[4] = {}, value[4], params[kMaxDegree + 1];
+    for (int skip = 0; skip < (newDegree > degree ? newDegree : 1); ++skip) {
+      for (int j = 0, k = 0; j < newDegree; ++j) {
+        if (newDegree == degree || j != skip) params[k++] = v[i + 1 + j];
+      }
+      double row[kMaxDegree + 1][4];
+      std::copy(&local.at[0][0], &local.at[degree][0] + 4, &row[0][0]);
+      blossom(row, degree, knots.data(), span, params, value);
+      for (int k = 0; k < 4; ++k) sum[k] += value[k];
+    }
+    if (newDegree > degree) {
+      for (double& part : sum) part /= newDegree;
+    }
+    out.points.append(local.base + OdGeVector3d(sum[0], sum[1], sum[2]) / sum[3]);
+    if (isRational()) out.weights.append(sum[3]);
+  }
+  return out;
+}
+
+bool OdGeNurbsData::insertKnot(double t, int times) {
+  OdGeInterval range = interval();
+  if (!isValid() || times < 1 || t <= range.lowerBound() || t >= range.upperBound()) return false;
+  for (double knot : knots) {
+    if (std::abs(knot - t) <= knots.tolerance()) t = knot;
+  }
+  if (knots.multiplicityAt(t) + times > degree) return false;
+  OdGeDoubleArray all = knots;
+  all.insert(std::upper_bound(all.begin(), all.end(), t), times, t);
+  bool wasPeriodic = periodic;
+  *this = onKnots(all, degree);
+  periodic = wasPeriodic;
+  return true;
+}
+
+OdGeNurbsData OdGeNurbsData::piece(double t1, double t2) const {
+  OdGeInterval range = interval();
+  t1 = range.clamp(t1), t2 = range.clamp(t2);
+  if (!isValid() || t2 - t1 <= 1e-14 * std::max(std::abs(t1), std::abs(t2))) return {};
+  OdGeDoubleArray inner(degree + 1, t1);
+  for (double knot : knots) {
+    if (knot > t1 + knots.tolerance() && knot < t2 - knots.tolerance()) inner.append(knot);
+  }
+  inner.insert(inner.end(), degree + 1, t2);
+  return onKnots(inner, degree);
+}
+
+bool OdGeNurbsData::elevateDegree(int newDegree) {
+  if (!isValid() || newDegree < degree || newDegree > kMaxDegree) return false;
+  if (newDegree == degree) return true;
+  OdGeInterval range = interval();
+  *this = piece(range.lowerBound(), range.upperBound());
+  while (degree < newDegree) {
+    OdGeDoubleArray more;
+    for (size_t i = 0; i < knots.size(); ++i) {
+      more.append(knots[i]);
+      if (i + 1 == knots.size() || knots[i + 1] != knots[i]) more.append(knots[i]);
+    }
+    *this = onKnots(more, degree + 1);
+  }
+  return true;
+}
+
+void OdGeNurbsData::reverse() {
+  OdGeInterval range = interval();
+  points.reverse(), weights.reverse(), knots.reverse();
+  for (double& knot : knots) knot = range.lowerBound() + range.upperBound() - knot;
+}
+
+void OdGeNurbsData::transformBy(const OdGeMatrix3d& m) {
+  for (auto& p : points) p = m * p;
+}
+
+bool OdGeNurbsData::append(OdGeNurbsData next, const OdGeTol& tol) {
+  if (!isValid() || !next.isValid()) return false;
+  OdGeInterval range = interval(), nextRange = next.interval();
+  if (!evaluate(range.upperBound(), 0, nullptr).isEqualTo(next.evaluate(nextRange.lowerBound(), 0, nullptr), tol)) {
+    return false;
+  }
+  OdGeNurbsData joined = piece(range.lowerBound(), range.upperBound());
+  next = next.piece(nextRange.lowerBound(), nextRange.upperBound());
+  int higher = std::max(degree, next.degree);
+  joined.elevateDegree(higher), next.elevateDegree(higher);
+  if (joined.isRational() || next.isRational()) {
+    if (!joined.isRational()) joined.weights.assign(joined.points.size(), 1);
+    if (!next.isRational()) next.weights.assign(next.points.size(), 1);
+    double scale = joined.weights.last() / next.weights.first();
+    for (size_t i = 1; i < next.weights.size(); ++i) joined.weights.append(next.weights[i] * scale);
+  }
+  joined.points.insert(joined.points.end(), next.points.begin() + 1, next.points.end());
+  double shift = range.upperBound() - nextRange.lowerBound();
+  joined.knots.pop_back();
+  for (size_t i = higher + 1; i < next.knots.size(); ++i) joined.knots.append(next.knots[i] + shift);
+  *this = std::move(joined);
+  return true;
+}
+
+double OdGeNurbsData::length(double t1, double t2, double tol) const {
+  OdGeInterval range = interval();
+  double lo = range.clamp(std::min(t1, t2)), hi = range.clamp(std::max(t1, t2)), sum = 0;
+  auto speed = [this](double t) {
+    OdGeVector3d d;
+    evaluate(t, 1, &d);
+    return d.length();
+  };
+  for (size_t i = 0; i + 1 < knots.size(); ++i) {
+    double a = std::max(lo, knots[i]), b = std::min(hi, knots[i + 1]);
+    if (b > a) sum += quadrature::arcLength(speed, a, b, tol);
+  }
+  return sum;
+}
+
+// Adds what a piece reaches beyond the box, to the last digits.
+static void grow(const Bezier& piece, double size, int depth, OdGeExtents3d& box) {
+  box.addPoint(piece.start()), box.addPoint(piece.end());
+  OdGeExtents3d hull = piece.box(), joined = box;
+  joined.addExt(hull);
+  double beyond = (box.minPoint - joined.minPoint).length() + (joined.maxPoint - box.maxPoint).length();
+  if (depth == 0 || beyond <= 1e-14 * size) return;
+  Bezier first, second;
+  piece.halve(first, second);
+  grow(first, size, depth - 1, box), grow(second, size, depth - 1, box);
+}
+OdGeExtents3d OdGeNurbsData::extents() const {
+  OdGeExtents3d box, hull;
+  for (const auto& p : points) hull.addPoint(p);
+  double size = (hull.maxPoint - hull.minPoint).length() + hull.minPoint.asVector().length();
+  for (const Bezier& piece : beziers()) grow(piece, size, 40, box);
+  return box;
+}
+
+namespace {
+// The nearest place on a curve: pieces whose control points lie farther away than the best so far are left out.
+struct NearestSearch {
+  const OdGeNurbsData& curve;
+  OdGePoint3d from;
+  double best, distance;
+
+  NearestSearch(const OdGeNurbsData& curve, const OdGePoint3d& from)
+      : curve(curve), from(from), best(0), distance(std::numeric_limits<double>::infinity()) {}
+
+  void offer(double t) {
+    double d = curve.evaluate(t, 0, nullptr).distanceTo(from);
+    if (d < distance) distance = d, best = t;
+  }
+  // Half the growth of the squared distance, and how that changes.
+  double slope(double t, double* change = nullptr) const {
+    OdGeVector3d d[2], out = curve.evaluate(t, 2, d) - from;
+    if (change) *change = d[0].lengthSqrd() + out.dotProduct(d[1]);
+    return out.dotProduct(d[0]);
+  }
+  void settle(double lo, double hi) {
+    double t = (lo + hi) / 2;
+    for (int i = 0; i < 80; ++i) {
+      double change, value = slope(t, &change);
+      if (value == 0) break;
+      (value > 0 ? hi : lo) = t;
+      double next = t - value / change;
+      if (!(next > lo && next < hi)) next = (lo + hi) / 2;
+      if (next == t || hi - lo <= 1e-16 * std::abs(t)) break;
+      t = next;
+    }
+    offer(t);
+  }
+  static double gap(const OdGeExtents3d& box, const OdGePoint3d& p) {
+    auto beyond = [](double lo, double hi, double v) { return std::max({lo - v, v - hi, 0.0}); };
+    return std::hypot(beyond(box.minPoint.x, box.maxPoint.x, p.x), beyond(box.minPoint.y, box.maxPoint.y, p.y),
+                      beyond(box.minPoint.z, box.maxPoint.z, p.z));
+  }
+  void search(const Bezier& piece, int depth) {
+    OdGeExtents3d box = piece.box();
+    if (gap(box, from) >= distance) return;
+    offer(piece.lo), offer(piece.hi);
+    if (depth > 0 && piece.turning() < 0.7 && box.maxPoint.distanceTo(box.minPoint) > 1e-13) {
+      Bezier first, second;
+      piece.halve(first, second);
+      bool secondNearer = gap(second.box(), from) < gap(first.box(), from);
+      search(secondNearer ? second : first, depth - 1), search(secondNearer ? first : second, depth - 1);
+      return;
+    }
+    // Nearly straight: the distance falls and rises a few times at most.
+    constexpr int steps = 4;
+    double t1 = piece.lo, s1 = slope(t1);
+    for (int i = 1; i <= steps; ++i) {
+      double t2 = i == steps ? piece.hi : piece.lo + (piece.hi - piece.lo) * i / steps, s2 = slope(t2);
+      if (s1 < 0 && s2 > 0) settle(t1, t2);
+      t1 = t2, s1 = s2;
+    }
+  }
+};
+}
+
+double OdGeNurbsData::closestParamTo(const OdGePoint3d& p) const {
+  if (!isValid()) return 0;
+  NearestSearch nearest(*this, p);
+  for (double knot : knots.distinct()) nearest.offer(interval().clamp(knot));
+  for (const Bezier& piece : beziers()) nearest.search(piece, 30);
+  return nearest.best;
+}

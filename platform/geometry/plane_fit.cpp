@@ -1,0 +1,29 @@
+#include "geometry/plane_fit.h"
+
+Span spanOf(const OdGePoint3dArray& points, OdGePlane& plane, const OdGeTol& tol) {
+  plane = OdGePlane(OdGePoint3d(), OdGeVector3d());
+  if (points.empty()) return Span::point;
+  const OdGePoint3d& base = points.front();
+  double largest = 0;
+  for (const auto& p : points) largest = std::max({largest, std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+  double near = std::max(tol.equalPoint(), 8 * std::numeric_limits<double>::epsilon() * largest);
+
+  // The farthest point gives the best direction, the farthest from that line the best normal.
+  double reach = 0, height = 0;
+  OdGeVector3d along, normal;
+  for (const auto& p : points) {
+    if (double d = (p - base).length(); d > reach) reach = d, along = (p - base) / d;
+  }
+  if (reach <= near) return plane = OdGePlane(base, OdGeVector3d()), Span::point;
+  for (const auto& p : points) {
+    OdGeVector3d across = along.crossProduct(p - base);
+    if (double d = across.length(); d > height) height = d, normal = across / d;
+  }
+  if (height <= near) return plane = OdGePlane(base, along.perpVector()), Span::line;
+  plane = OdGePlane(base, normal);
+  // A low triangle tilts the plane by a little: what counts is that all points lie on one.
+  for (const auto& p : points) {
+    if (std::abs(normal.dotProduct(p - base)) > near) return Span::space;
+  }
+  return Span::plane;
+}
