@@ -68,7 +68,7 @@ OdGePlane goodView(const OdGeCurve3d& a, const OdGeCurve3d& b) {
 }
 
 // From a crossing in the view to the place where the curves are nearest in space.
-void approach(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) {
+void descend(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) {
   for (int i = 0; i < 20; ++i) {
     OdGeVector3d da, db, gap = a.evaluate(s, 1, &da) - b.evaluate(t, 1, &db);
     double aa = da.lengthSqrd(), bb = db.lengthSqrd(), ab = da.dotProduct(db), det = aa * bb - ab * ab;
@@ -80,6 +80,15 @@ void approach(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) 
     s = nextS, t = nextT;
     if (settled) return;
   }
+}
+
+void approach(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) {
+  descend(a, b, s, t);
+  auto atSeam = [](const OdGeCurve3d& curve, double& param) {
+    OdGeInterval range = curve.getInterval();
+    if (param == range.upperBound() && curve.isClosed()) param = range.lowerBound();
+  };
+  atSeam(a, s), atSeam(b, t);
 }
 
 double tolerance(const OdGeTol& tol, const OdGePoint3d& p) {
@@ -186,13 +195,14 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, OdArray<Common>& o
   };
   if (curve.type() == OdGeType::nurbCurve) {
     OdGePlane plane;
-    if (!curve.isPlanar(plane, tol)) plane = goodView(curve, curve);
+    bool planar = curve.isPlanar(plane, tol);
+    if (!planar) plane = goodView(curve, curve);
     if (plane.normal().isZeroLength()) return;
     Shadow shadow(curve, plane);
     OdArray<OdGeMeeting2d> found;
     ::meetItself(shadow.shape, attainable(tol.equalPoint(), shadow.shape, shadow.shape), found);
     for (auto& m : found) {
-      approach(curve, curve, m.t1, m.t2);
+      if (!planar) descend(curve, curve, m.t1, m.t2);
       OdGePoint3d p = curve.evalPoint(m.t1);
       if (m.t1 != m.t2 && p.distanceTo(curve.evalPoint(m.t2)) <= 2 * tolerance(tol, p)) out.append({m.t1, m.t2, p});
     }
