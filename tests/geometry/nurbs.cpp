@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include "geometry/measure.h"
+#include "geometry/nurbs3d.h"
+
+static const OdGePoint3dArray kPoints{{0, 0, 0}, {3, 4, 1}, {6, 1, 2}, {9, 5, 0}, {12, 0, 1}};
+
+static void expectSameShape(const OdGeCurve3d& a, const OdGeCurve3d& b) {
+  OdGeInterval from = a.getInterval(), to = b.getInterval();
+  for (int i = 0; i <= 40; ++i) {
+    OdGePoint3d p = a.evalPoint(from.lowerBound() + from.length() * i / 40);
+    EXPECT_LE(p.distanceTo(b.evalPoint(to.lowerBound() + to.length() * i / 40)), 1e-11);
+  }
+}
+
+TEST(Nurbs, RefiningKeepsTheShape) {
+  OdGeDoubleArray weights{1, 2, 0.5, 1, 3};
+  OdGeNurbCurve3d plain(3, OdGeKnotVector({0, 0, 0, 0, 1, 2, 2, 2, 2}), kPoints);
+  OdGeNurbCurve3d rational(3, OdGeKnotVector({0, 0, 0, 0, 1, 2, 2, 2, 2}), kPoints, weights);
+  OdGeNurbCurve3d floating(2, OdGeKnotVector({0, 1, 2, 3, 4, 5, 6, 7}), kPoints, true);
+  for (const auto& curve : {plain, rational, floating}) {
+    OdGeNurbCurve3d changed = curve;
+    double inside = curve.getInterval().lowerBound() + 0.4;
+    ASSERT_TRUE(changed.insertKnot(inside, 2));
+    EXPECT_EQ(changed.numControlPoints(), curve.numControlPoints() + 2);
+    expectSameShape(curve, changed);
+    changed = curve;
+    ASSERT_TRUE(changed.elevateDegree(7));
+    EXPECT_EQ(changed.degree(), 7);
+    expectSameShape(curve, changed);
+    EXPECT_FALSE(changed.elevateDegree(26));
+    EXPECT_FALSE(changed.elevateDegree(3));
+    EXPECT_FALSE(changed.insertKnot(inside, 8)) << "would come apart";
+    EXPECT_FALSE(changed.insertKnot(-1));
+  }
+}
+
+TEST(Nurbs, ConversionsAreExact) {
+  OdGeEllipArc3d arcs[] = {{{1, 2, 3}, {1, 1, 0}, {1, -1, 0}, 5, 2, 0.5, 5.9},
+                           {{1, 2, 3}, {1, 0, 0}, {0, 0, 1}, 5, 5, 0, Oda2PI},
+                           {{1e6, 2, 3}, {1, 0, 0}, {0, 1, 0}, 5, 1, 6, 7}};
+  for (const auto& arc : arcs) {
+    OdGeNurbCurve3d spline(arc);
+    EXPECT_NEAR(spline.length(), arc.length(), 1e-9);
+    EXPECT_EQ(spline.isClosed(), arc.isClosed());
+    for (int i = 0; i <= 20; ++i) {
+      EXPECT_TRUE(arc.isOn(spline.evalPoint(arc.startAng() + (arc.endAng() - arc.startAng()) * i / 20)));
+    }
+  }
+  OdGePolyline3d mixed({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}, {0, 1, 0}, OdGeVector3d::kZAxis);
+  OdGeNurbCurve3d joined = OdGeNurbCurve3d::fromCurve(mixed);
+  EXPECT_EQ(joined.degree(), 2);
+  EXPECT_NEAR(joined.length(), 4 + 2 * OdaPI, 1e-9);
+  EXPECT_TRUE(joined.isOn({6, 2, 0}));
+}
+
+TEST(Nurbs, ThroughFitPoints) {
+  OdGeVector3d up(0, 3, 0), down(0, -1, 0);
+  OdGeNurbCurve3d curve(kPoints, up, down), natural(kPoints, {}, {}), half(kPoints, up, down, true, false);
+  for (const auto* c : {&curve, &natural, &half}) {
+    for (const auto& p : kPoints) EXPECT_TRUE(c->isOn(p));
+  }
+  double end = curve.getInterval().upperBound();
+  EXPECT_EQ(curve.firstDeriv(0).normal(), up.normal());
+  EXPECT_EQ(curve.firstDeriv(end).normal(), down);
+  OdGeVector3dArray d;
+  natural.evalPoint(0, 2, d);
+  EXPECT_TRUE(d[1].isZeroLength());
+  half.evalPoint(end, 2, d);
+  EXPECT_TRUE(d[1].isZeroLength());
+  // Points on a circle give nearly one: the curve between them is not a polyline.
+  OdGePoint3dArray ring;
+  for (int i = 0; i < 12; ++i) ring.append({std::cos(i * OdaPI / 6), std::sin(i * OdaPI / 6), 0});
+  EXPECT_LE((kvxgeGetCloseSplineFirstDer(ring) - OdGeVector3d::kYAxis).length(), 0.02);
+  EXPECT_TRUE(OdGeNurbCurve3d({{1, 1, 1}, {1, 1, 1}}, {}, {}).controlPoints().empty());
+}
+
+TEST(Nurbs, ClosingAndOpening) {
+  OdGeNurbCurve3d fitted(kPoints, {}, {}), control(3, OdGeKnotVector({0, 0, 0, 0, 1, 2, 2, 2, 2}), kPoints);
+  ASSERT_TRUE(fitted.makeClosed());
+  OdGePoint3dArray points;
+  OdGeTol tol;
+  bool given;
+  OdGeVector3d start, end;
+  ASSERT_TRUE(fitted.getFitData(points, tol, given, start, end));
+  EXPECT_EQ(points.size(), kPoints.size() + 1);
+  EXPECT_EQ(points.last(), points.first());
+  EXPECT_TRUE(given && start == end);
+  EXPECT_FALSE(fitted.makeClosed()) << "is closed already";
+
+  OdGeNurbCurve3d ring = control;
+  ASSERT_TRUE(ring.makeClosed());
+  for (const auto* c : {&fitted, &ring}) {
+    OdGeInterval range = c->getInterval();
+    EXPECT_TRUE(c->isClosed());
+    EXPECT_EQ(c->firstDeriv(range.lowerBound()).normal(), c->firstDeriv(range.upperBound()).normal());
+  }
+  EXPECT_TRUE(ring.isOn(control.evalPoint(0.7))) << "what was there stays";
+  ASSERT_TRUE(ring.makeOpen() && fitted.makeOpen());
+  expectSameShape(ring, control);
+  EXPECT_FALSE(fitted.isClosed());
+}
+
+TEST(Nurbs, Joining) {
+  OdGeNurbCurve3d line(OdGeLineSeg3d({-5, 0, 0}, kPoints.first()));
+  OdGeNurbCurve3d arc(OdGeCircArc3d({-6, 0, 0}, OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, 1, -OdaPI2, 0));
+  OdGeNurbCurve3d curve(kPoints, {}, {}), whole = arc;
+  ASSERT_TRUE(whole.joinWith(line) && whole.joinWith(curve));
+  EXPECT_EQ(whole.degree(), 3);
+  EXPECT_TRUE(whole.isRational());
+  EXPECT_NEAR(whole.length(), OdaPI2 + 5 + curve.length(), 1e-8);
+  EXPECT_TRUE(whole.isOn(arc.evalPoint(-0.5)) && whole.isOn({-2, 0, 0}) && whole.isOn(kPoints[2]));
+  EXPECT_FALSE(whole.joinWith(arc)) << "does not start at the end";
+}
+
+TEST(Nurbs, NearestPointAtSharpBends) {
+  // One span that turns back on itself in a hairpin.
+  OdGeNurbCurve3d hairpin(3, OdGeKnotVector({0, 0, 0, 0, 1, 1, 1, 1}),
+                          {{0, 0, 0}, {10, 0.01, 0}, {-9, 0.02, 0}, {1, 0, 0}});
+  for (int i = 0; i <= 200; ++i) {
+    double t = i / 200.0;
+    EXPECT_LE(hairpin.distanceTo(hairpin.evalPoint(t)), 1e-11) << t;
+  }
+}
