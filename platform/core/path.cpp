@@ -132,16 +132,18 @@ OdString visiblePath(std::string_view native) {
   return (below ? L"C:" : L"Z:") + (path.empty() ? OdString(L"\\") : path);
 }
 
+std::string programFolder() {
+  char program[4096];
+  const ssize_t size = readlink("/proc/self/exe", program, sizeof program);
+  const std::string path(program, size > 0 ? size_t(size) : 0);
+  return path.substr(0, path.rfind('/'));
+}
+
 const std::string& resourceFolder() {
   static const std::string folder = [] {
-    char program[4096];
-    ssize_t size = readlink("/proc/self/exe", program, sizeof program);
-    std::string at(program, size > 0 ? size_t(size) : 0);
     // Beside the program, or above it when it runs from a build folder.
-    while (at.find('/') != std::string::npos) {
-      at.resize(at.rfind('/'));
+    for (std::string at = programFolder(); !at.empty(); at.resize(at.rfind('/')))
       if (exists(at + "/resources")) return at + "/resources";
-    }
     return std::string("resources");
   }();
   return folder;

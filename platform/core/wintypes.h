@@ -3,6 +3,7 @@
 #pragma once
 #include <algorithm>
 #include <cstdint>
+#include <memory>
 
 using BOOL = int;
 using BYTE = uint8_t;
@@ -15,13 +16,12 @@ using LPARAM = intptr_t;
 using LRESULT = intptr_t;
 inline constexpr BOOL TRUE = 1, FALSE = 0;
 
-// Handles. Never dereferenced; a handle whose object is gone is recognised and ignored.
+// Never dereferenced; a handle whose window is gone is recognised and ignored.
 using HWND = struct WindowHandle*;
-using HMENU = struct MenuHandle*;
-using HBITMAP = struct BitmapHandle*;
-using HICON = struct IconHandle*;
-using HCURSOR = HICON;
-using HINSTANCE = struct ModuleHandle*;
+using HTREEITEM = struct TreeItem*;
+// Pictures are shared and go away with their last user.
+using HBITMAP = std::shared_ptr<struct Pixels>;
+using HICON = HBITMAP;
 
 constexpr WORD LOWORD(uintptr_t value) { return WORD(value); }
 constexpr WORD HIWORD(uintptr_t value) { return WORD(value >> 16); }

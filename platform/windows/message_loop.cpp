@@ -7,13 +7,48 @@
 #include <chrono>
 #include <deque>
 #include <mutex>
+#include <thread>
+
+#include "windows/cwnd.h"
+#include "windows/window.h"
 
 namespace {
+
+using Clock = std::chrono::steady_clock;
+const Clock::time_point started = Clock::now();
+bool virtualTime = false;
+DWORD now = 0;
+
+struct Timer {
+  HWND window;
+  uintptr_t id;
+  int period;
+  DWORD due;
+};
+
+struct HotKey {
+  HWND window;
+  int id, modifiers, key;
+};
+
+struct Tracking {
+  HWND window = nullptr;
+  bool hover = false, leave = false;
+  DWORD since = 0;
+  CPoint at;  // inside the window
+};
 
 struct Loop {
   std::mutex lock;  // guards the work that other threads hand over
   std::deque<std::function<void()>> work;
   int wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
+  const std::thread::id thread = std::this_thread::get_id();
+
+  std::deque<MSG> queue;
+  std::vector<Timer> timers;
+  std::vector<HotKey> hotKeys;
+  Tracking tracking;
+  CPoint mouse;
 
   std::map<int, std::function<void()>> inputs;
   std::vector<MessageFilter> filters;
@@ -39,7 +74,98 @@ bool runHandedWork() {
   return true;
 }
 
-bool deliverOne() { return runHandedWork(); }
+bool isDue(DWORD time) { return int32_t(GetTickCount() - time) >= 0; }
+
+// The mouse has moved to another window or has rested for a while.
+void followMouse(const MSG& m) {
+  Tracking& t = loop().tracking;
+  if (!t.window || m.message < WM_MOUSEMOVE || m.message > WM_MOUSEWHEEL) return;
+  if (m.hwnd == t.window) {
+    t.at = {short(LOWORD(uintptr_t(m.lParam))), short(HIWORD(uintptr_t(m.lParam)))};
+    t.since = GetTickCount();
+  } else if (t.leave) {
+    PostMessage(std::exchange(t, {}).window, WM_MOUSELEAVE);
+  }
+}
+
+constexpr int hoverTime = 400;
+
+bool hoverIsDue() {
+  Tracking& t = loop().tracking;
+  if (!t.hover || !isDue(t.since + hoverTime)) return false;
+  t.hover = false;
+  PostMessage(t.window, WM_MOUSEHOVER, 0, MAKELPARAM(t.at.x, t.at.y));
+  return true;
+}
+
+// What a key types. The sender of a key names its character; otherwise it follows from the key itself.
+wchar_t characterOf(const MSG& m) {
+  if (m.lParam > 0) return wchar_t(m.lParam);
+  const int key = int(m.wParam);
+  if (GetKeyState(VK_CONTROL) < 0 || GetKeyState(VK_MENU) < 0) return 0;
+  if (key >= 'A' && key <= 'Z') return GetKeyState(VK_SHIFT) < 0 ? key : key + 32;
+  if ((key >= '0' && key <= '9') || key == VK_SPACE || key == VK_RETURN || key == VK_BACK || key == VK_TAB ||
+      key == VK_ESCAPE)
+    return wchar_t(key);
+  return 0;
+}
+
+void route(MSG m) {
+  for (MessageWatcher watcher : std::vector(loop().watchers)) watcher(&m);
+  for (MessageFilter filter : std::vector(loop().filters))
+    if (filter(&m)) return;
+  followMouse(m);
+  // The window itself sees the message first, then each of its parents.
+  std::vector<HWND> path;
+  for (Window* w = Window::of(m.hwnd); w; w = w->parent) path.push_back(w->handle);
+  for (HWND handle : path) {
+    Window* w = Window::of(handle);
+    if (w && w->object && w->object->PreTranslateMessage(&m)) return;
+  }
+  SendMessage(m.hwnd, m.message, m.wParam, m.lParam);
+  if (m.message != WM_KEYDOWN && m.message != WM_SYSKEYDOWN) return;
+  if (wchar_t c = characterOf(m)) {
+    MSG typed = m;
+    typed.message = m.message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR, typed.wParam = WPARAM(c), typed.lParam = 0;
+    loop().queue.push_front(typed);
+  }
+}
+
+bool fireTimer() {
+  for (Timer& timer : loop().timers) {
+    if (!isDue(timer.due)) continue;
+    timer.due = GetTickCount() + DWORD(timer.period);
+    const Timer fired = timer;  // its handler may stop it
+    MSG m;
+    m.hwnd = fired.window, m.message = WM_TIMER, m.wParam = fired.id, m.time = GetTickCount();
+    route(m);
+    return true;
+  }
+  return false;
+}
+
+bool deliverOne() {
+  if (runHandedWork()) return true;
+  if (!loop().queue.empty()) {
+    const MSG m = loop().queue.front();
+    loop().queue.pop_front();
+    route(m);
+    return true;
+  }
+  return paintInvalidWindow() || fireTimer() || hoverIsDue();
+}
+
+// Milliseconds until a timer or the resting mouse wants attention, -1 = nothing is planned.
+int timeToNext() {
+  int time = -1;
+  const auto plan = [&](DWORD due) {
+    const int left = std::max(int32_t(due - GetTickCount()), 0);
+    time = time < 0 ? left : std::min(time, left);
+  };
+  for (const Timer& timer : loop().timers) plan(timer.due);
+  if (loop().tracking.hover) plan(loop().tracking.since + hoverTime);
+  return time;
+}
 
 // Until another thread calls, an input has something to read, or the time is over; -1 = no limit.
 void wait(int milliseconds) {
@@ -85,7 +211,7 @@ void pumpMessages(const std::function<bool()>& done, const std::function<bool()>
       idleRan = false;
       continue;
     }
-    wait(-1);
+    wait(virtualTime ? -1 : timeToNext());
   }
 }
 
@@ -119,12 +245,66 @@ int kvedRemoveWatchWinMsg(MessageWatcher f) { return remove(loop().watchers, f);
 int kvedRegisterOnIdleWinMsg(IdleFunction f) { return add(loop().idle, f); }
 int kvedRemoveOnIdleWinMsg(IdleFunction f) { return remove(loop().idle, f); }
 
-namespace {
-using Clock = std::chrono::steady_clock;
-const Clock::time_point started = Clock::now();
-bool virtualTime = false;
-DWORD now = 0;
-}  // namespace
+void PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+  if (std::this_thread::get_id() != loop().thread)
+    return runLater([=] { PostMessage(window, message, wParam, lParam); });
+  MSG m;
+  m.hwnd = window, m.message = message, m.wParam = wParam, m.lParam = lParam, m.time = GetTickCount();
+  if (message >= WM_MOUSEMOVE && message <= WM_MOUSEWHEEL) {
+    Window* w = Window::of(window);
+    loop().mouse =
+        CPoint{short(LOWORD(uintptr_t(lParam))), short(HIWORD(uintptr_t(lParam)))} + (w ? w->screenOrigin() : CPoint());
+  }
+  m.pt = loop().mouse;
+  loop().queue.push_back(m);
+}
+
+CPoint GetCursorPos() { return loop().mouse; }
+
+void startTimer(HWND window, uintptr_t id, int milliseconds) {
+  stopTimer(window, id);
+  const int period = std::max(milliseconds, 10);
+  loop().timers.push_back({window, id, period, GetTickCount() + DWORD(period)});
+}
+
+void stopTimer(HWND window, uintptr_t id) {
+  std::erase_if(loop().timers, [&](const Timer& t) { return t.window == window && t.id == id; });
+}
+
+bool addHotKey(HWND window, int id, int modifiers, int key) {
+  for (const HotKey& k : loop().hotKeys)
+    if (k.modifiers == modifiers && k.key == key) return false;
+  loop().hotKeys.push_back({window, id, modifiers, key});
+  return true;
+}
+
+void removeHotKey(HWND window, int id) {
+  std::erase_if(loop().hotKeys, [&](const HotKey& k) { return k.window == window && k.id == id; });
+}
+
+bool pressHotKey(int modifiers, int key) {
+  for (const HotKey& k : loop().hotKeys) {
+    if (k.modifiers != modifiers || k.key != key) continue;
+    PostMessage(k.window, WM_HOTKEY, WPARAM(k.id), MAKELPARAM(modifiers, key));
+    return true;
+  }
+  return false;
+}
+
+void forgetMessages(HWND window) {
+  std::erase_if(loop().queue, [&](const MSG& m) { return m.hwnd == window; });
+  std::erase_if(loop().timers, [&](const Timer& t) { return t.window == window; });
+  std::erase_if(loop().hotKeys, [&](const HotKey& k) { return k.window == window; });
+  if (loop().tracking.window == window) loop().tracking = {};
+}
+
+void trackMouse(Window* window, bool hover) {
+  if (!window) return;
+  Tracking& t = loop().tracking;
+  if (t.window != window->handle)
+    t = {window->handle, false, false, GetTickCount(), loop().mouse - window->screenOrigin()};
+  (hover ? t.hover : t.leave) = true;
+}
 
 DWORD GetTickCount() {
   if (virtualTime) return now;
@@ -136,4 +316,14 @@ void useVirtualTime(bool on) {
   virtualTime = on;
 }
 
-void advanceTime(int milliseconds) { now += DWORD(milliseconds); }
+void advanceTime(int milliseconds) {
+  const DWORD end = now + DWORD(milliseconds);
+  while (virtualTime) {
+    pumpWaitingMessages();
+    const int next = timeToNext();
+    if (next < 0 || int32_t(end - now) < next) break;
+    now += DWORD(next);
+  }
+  now = end;
+  pumpWaitingMessages();
+}

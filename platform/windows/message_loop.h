@@ -30,6 +30,7 @@ void runLater(std::function<void()> work);
 void setKeyState(int virtualKey, bool down);
 short GetKeyState(int virtualKey);       // negative while held
 short GetAsyncKeyState(int virtualKey);  // exactly 0x8000 while held, else 0
+CPoint GetCursorPos();                   // on the screen
 
 // Hooks of the loop. A filter sees each message before its window and swallows it with true; a watcher only looks;
 // an idle function runs whenever the queue is empty. Removing one that isn't there is no error.

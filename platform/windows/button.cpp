@@ -1,0 +1,195 @@
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/notification.h"
+#include "windows/window.h"
+
+namespace {
+
+constexpr int boxSize = 13;
+
+class ButtonWindow final : public Window {
+ public:
+  HBITMAP picture;
+
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    switch (message) {
+      case BM_GETCHECK:
+        return check_;
+      case BM_SETCHECK:
+        return setCheck(int(w)), 0;
+      case BM_SETSTYLE:
+        return setStyle((style & ~DWORD(BS_TYPEMASK)) | (w & BS_TYPEMASK)), 0;
+      case BM_CLICK:
+        return click(), 0;
+      case WM_LBUTTONDOWN:
+      case WM_LBUTTONDBLCLK:
+        return press(), 0;
+      case WM_LBUTTONUP:
+        return release(l), 0;
+      case WM_CAPTURECHANGED:
+        return showPressed(false), 0;
+      case WM_KEYDOWN:
+        if (w == VK_SPACE) click();
+        return 0;
+      case WM_SETFOCUS:
+      case WM_KILLFOCUS:
+        return invalidate(), 0;
+      case WM_DRAWITEM:
+        return paintPlain(*reinterpret_cast<DRAWITEMSTRUCT*>(l)->dc), 0;
+      default:
+        return Window::respond(message, w, l);
+    }
+  }
+
+  OdString state() const override {
+    if (!isCheckable()) return {};
+    return check_ == 1 ? L"on" : check_ == 2 ? L"partly on" : L"off";
+  }
+
+  void paint(CDC& dc) override {
+    if (type() != BS_OWNERDRAW) return paintPlain(dc);
+    DRAWITEMSTRUCT item{handle, id, 0, drawState(), &dc, client(), 0};
+    if (!parent || !SendMessage(parent->handle, WM_DRAWITEM, WPARAM(id), reinterpret_cast<LPARAM>(&item)))
+      paintPlain(dc);
+  }
+
+ private:
+  DWORD type() const { return style & BS_TYPEMASK; }
+  bool isRadio() const { return type() == BS_RADIOBUTTON || type() == BS_AUTORADIOBUTTON; }
+  bool isPush() const { return type() <= BS_DEFPUSHBUTTON || type() == BS_OWNERDRAW; }
+  bool isCheckable() const { return !isPush() && type() != BS_GROUPBOX; }
+  UINT drawState() const {
+    return (pressed_ ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED) | (focusWindow() == this ? ODS_FOCUS : 0);
+  }
+
+  void setCheck(int check) {
+    if (check == check_) return;
+    check_ = check;
+    invalidate();
+  }
+
+  void showPressed(bool on) {
+    if (on == pressed_) return;
+    pressed_ = on;
+    invalidate();
+  }
+
+  void press() {
+    if (type() == BS_GROUPBOX) return;
+    setFocus(this);
+    // A handler of the window that lost the focus may have taken it back: then there is no click.
+    if (focusWindow() != this || !isEnabled()) return;
+    setCapture(this);
+    showPressed(true);
+  }
+
+  void release(LPARAM l) {
+    if (captureWindow() != this) return;
+    setCapture(nullptr);
+    showPressed(false);
+    if (client().PtInRect({short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))})) click();
+  }
+
+  void click() {
+    if (!isEnabled()) return;
+    if (type() == BS_AUTOCHECKBOX) setCheck(check_ ? 0 : 1);
+    if (type() == BS_AUTO3STATE) setCheck((check_ + 1) % 3);
+    if (type() == BS_AUTORADIOBUTTON) chooseInGroup();
+    command(BN_CLICKED);
+  }
+
+  // The set of a radio button runs from the control that starts a group to the one that starts the next.
+  void chooseInGroup() {
+    const auto& all = parent->children;
+    size_t first = size_t(std::find(all.begin(), all.end(), this) - all.begin()), last = first + 1;
+    while (first > 0 && !(all[first]->style & WS_GROUP)) --first;
+    while (last < all.size() && !(all[last]->style & WS_GROUP)) ++last;
+    for (size_t i = first; i < last; ++i)
+      if (auto* other = dynamic_cast<ButtonWindow*>(all[i]); other && other->type() == BS_AUTORADIOBUTTON)
+        SendMessage(other->handle, BM_SETCHECK, other == this);
+  }
+
+  void paintPlain(CDC& dc) const {
+    dc.SelectObject(font);
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+    if (type() == BS_GROUPBOX) return paintGroup(dc);
+    if (isPush()) return paintPush(dc);
+    if (const CBrush* brush = const_cast<ButtonWindow*>(this)->askColors(dc, WM_CTLCOLORBTN))
+      dc.FillRect(client(), *brush);
+    const int top = (frame.Height() - boxSize) / 2;
+    paintMark(dc, {0, top, boxSize, top + boxSize});
+    CRect caption{boxSize + 5, 0, frame.Width(), frame.Height()};
+    const bool oneLine = frame.Height() < 2 * fontMetrics(font).height;
+    dc.DrawText(text_, caption, oneLine ? DT_SINGLELINE | DT_VCENTER : DT_WORDBREAK);
+    if (focusWindow() != this || text_.empty()) return;
+    const int width = std::min(textExtent(font, withoutMnemonic(text_)).cx + 3, caption.Width());
+    dc.DrawFocusRect({caption.left - 2, 0, caption.left + width - 1, frame.Height()});
+  }
+
+  void paintMark(CDC& dc, const CRect& box) const {
+    const COLORREF line = isEnabled() ? 0x404040 : 0xB0B0B0, mark = isEnabled() ? 0x202020 : 0xA0A0A0;
+    dc.SelectObject(CPen{PS_SOLID, 1, line});
+    dc.SelectObject(CBrush{isEnabled() ? 0xFFFFFFu : 0xF4F4F4u});
+    if (isRadio()) {
+      dc.Ellipse(box);
+      if (!check_) return;
+      dc.SelectObject(CPen{PS_NULL});
+      dc.SelectObject(CBrush{mark});
+      CRect dot = box;
+      dot.DeflateRect(3, 3);
+      dc.Ellipse(dot);
+      return;
+    }
+    dc.Rectangle(box);
+    if (check_ == 2) dc.FillSolidRect({box.left + 3, box.top + 3, box.right - 3, box.bottom - 3}, mark);
+    if (check_ != 1) return;
+    dc.SelectObject(CPen{PS_SOLID, 2, mark});
+    dc.Polyline({{box.left + 3, box.top + 6}, {box.left + 5, box.top + 8}, {box.left + 10, box.top + 3}});
+  }
+
+  void paintGroup(CDC& dc) const {
+    const int middle = fontMetrics(font).height / 2;
+    dc.SelectObject(CPen{PS_SOLID, 1, 0xD0D0D0});
+    dc.SelectObject(CBrush{0, true});
+    dc.Rectangle({0, middle, frame.Width(), frame.Height()});
+    if (text_.empty()) return;
+    const int width = textExtent(font, withoutMnemonic(text_)).cx;
+    dc.FillSolidRect({7, 0, 13 + width, 2 * middle}, GetSysColor(COLOR_BTNFACE));
+    dc.DrawText(text_, CRect{10, 0, frame.Width() - 4, 2 * middle + 2}, DT_SINGLELINE);
+  }
+
+  void paintPush(CDC& dc) const {
+    const bool focused = focusWindow() == this, isDefault = type() == BS_DEFPUSHBUTTON || focused;
+    dc.SelectObject(CBrush{pressed_ ? 0xF7E4CCu : isEnabled() ? 0xFDFDFDu : 0xF0F0F0u});
+    dc.SelectObject(CPen{PS_SOLID, 1, !isEnabled() ? 0xCCCCCCu : isDefault ? 0xD47800u : 0xADADADu});
+    dc.RoundRect(client(), 3);
+    CRect inside = client();
+    inside.DeflateRect(4, 2);
+    if (picture) {
+      const int x = (frame.Width() - picture->width) / 2, y = (frame.Height() - picture->height) / 2;
+      dc.DrawPicture(*picture, CPoint{x, y}, !isEnabled());
+    } else {
+      dc.DrawText(text_, inside, DT_SINGLELINE | DT_CENTER | DT_VCENTER);
+    }
+    if (focused) dc.DrawFocusRect({3, 3, frame.Width() - 3, frame.Height() - 3});
+  }
+
+  int check_ = 0;
+  bool pressed_ = false;
+};
+const WindowKind<ButtonWindow> buttonKind(L"Button");
+
+}  // namespace
+
+void CButton::SetBitmap(const HBITMAP& picture) const {
+  auto* button = Window::of<ButtonWindow>(m_hWnd);
+  if (!button) return;
+  button->picture = picture;
+  button->invalidate();
+}
+
+HBITMAP CButton::GetBitmap() const {
+  auto* button = Window::of<ButtonWindow>(m_hWnd);
+  return button ? button->picture : nullptr;
+}

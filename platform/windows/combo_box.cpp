@@ -1,0 +1,352 @@
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/edit_window.h"
+#include "windows/list_box_window.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr int arrowWidth = 18, editId = 1001, listId = 1000;
+
+class ComboWindow;
+
+// The list that drops down: a top-level window that never takes the focus.
+class DropList final : public ListBoxWindow {
+ public:
+  ComboWindow* combo = nullptr;
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
+
+ protected:
+  bool isSorted() const override;
+  bool isOwnerDrawn() const override;
+  Window* asked() const override;
+  int askedId() const override;
+};
+const WindowKind<DropList> dropListKind(L"ComboLBox");
+
+class ComboWindow final : public Window {
+ public:
+  DropList* list = nullptr;
+  EditWindow* edit = nullptr;
+  bool dropped = false;
+  int droppedWidth = 0, fieldHeight = 0;
+
+  bool isEditable() const { return (style & 3) != CBS_DROPDOWNLIST; }
+  int selection() const { return list ? list->selection() : -1; }
+
+  void select(int index) {
+    if (!list) return;
+    list->selectOnly(index);
+    showChoice();
+  }
+
+  void showChoice() {
+    if (edit) edit->setTextSilently(list->itemText(selection()));
+    invalidate();
+  }
+
+  void open() {
+    if (dropped || !list || !isEnabled()) return;
+    command(CBN_DROPDOWN);  // it may fill the list
+    if (isDestroyed()) return;
+    dropped = true;
+    before_ = selection();
+    const CPoint at = screenOrigin();
+    const int rows = std::clamp(int(list->entries.size()), 1, 12);
+    const int width = std::max(droppedWidth, frame.Width());
+    list->move({at.x, at.y + frame.Height(), at.x + width, at.y + frame.Height() + rows * list->heightOf(-1) + 4});
+    list->show(true);
+    if (list->has(before_)) list->reveal(before_);
+    invalidate();
+  }
+
+  // Close-up comes before the change of the selection: lists that offer "Other…" settle their choice there.
+  void close(bool accept) {
+    if (!dropped) return;
+    const HWND self = handle;
+    if (!accept) list->selectOnly(before_);
+    showChoice();
+    command(accept ? CBN_SELENDOK : CBN_SELENDCANCEL);
+    if (!IsWindow(self)) return;
+    dropped = false;
+    list->show(false);
+    invalidate();
+    command(CBN_CLOSEUP);
+    if (!IsWindow(self) || !accept || selection() == before_) return;
+    showChoice();
+    command(CBN_SELCHANGE);
+  }
+
+  void pick(int index) {
+    if (list->has(index)) list->selectOnly(index);
+    close(true);
+  }
+
+  void step(int index) {
+    if (!list->has(index) || index == selection()) return;
+    if (dropped) return list->selectOnly(index);
+    select(index);
+    command(CBN_SELCHANGE);
+  }
+
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    switch (message) {
+      case WM_CREATE:
+        return createParts(), 0;
+      case WM_DESTROY:
+        if (list) list->destroy();
+        list = nullptr;
+        return 0;
+      case WM_GETDLGCODE:
+        return dropped;
+      case WM_SIZE:
+        return placeEdit(), Window::respond(message, w, l);
+      case WM_ENABLE:
+        if (edit) edit->enable(w);
+        return 0;
+      case WM_COMMAND:
+        return fromEdit(HIWORD(w)), 0;
+      case WM_LBUTTONDOWN:
+      case WM_LBUTTONDBLCLK:
+        setFocus(edit ? edit : static_cast<Window*>(this));
+        if (!focusWindow() || !focusWindow()->isInside(this)) return 0;
+        return dropped ? close(false) : open(), 0;
+      case WM_SETFOCUS:
+        if (edit) return setFocus(edit), 0;
+        return invalidate(), command(CBN_SETFOCUS);
+      case WM_KILLFOCUS:
+        if (edit) return 0;  // its field tells
+        close(false);
+        return invalidate(), command(CBN_KILLFOCUS);
+      case WM_KEYDOWN:
+        return press(int(w)), 0;
+      case WM_SYSKEYDOWN:
+        if (w == VK_UP || w == VK_DOWN) dropped ? close(true) : open();
+        return 0;
+      case WM_MOUSEWHEEL:
+        return step(selection() + (short(HIWORD(w)) > 0 ? -1 : 1)), 0;
+      case WM_CHAR: {
+        const wchar_t c = wchar_t(w);
+        if (!isEditable() && c > L' ') step(list->find(selection(), {&c, 1}, false));
+        return 0;
+      }
+      case WM_DRAWITEM: {
+        const auto& item = *reinterpret_cast<DRAWITEMSTRUCT*>(l);
+        if (list->has(item.itemID))
+          drawPlainEntry(*item.dc, list->entries[size_t(item.itemID)], item.rcItem, item.itemState);
+        return 0;
+      }
+      default:
+        return Window::respond(message, w, l);
+    }
+  }
+
+  OdString text() const override { return edit ? edit->text() : list ? list->itemText(selection()) : OdString(); }
+  void setText(std::wstring_view text) override {
+    if (edit)
+      list->selectOnly(-1), edit->setTextSilently(text);
+    else
+      select(list ? list->find(-1, text, true) : -1);
+  }
+  void styleChanged() override {
+    if (isEditable() || !edit) return;
+    edit->destroy();
+    edit = nullptr;
+  }
+  int itemCount() const override { return list ? list->itemCount() : 0; }
+  OdString itemText(int item, int = 0) const override { return list ? list->itemText(item) : OdString(); }
+  CRect revealItem(int, int) override { return client(); }
+  OdString state() const override { return formatText(L"%d entries", itemCount()); }
+
+  void paint(CDC& dc) override {
+    const bool focused = focusWindow() && focusWindow()->isInside(this);
+    dc.SelectObject(font);
+    dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+    const CBrush* asked = askColors(dc, isEditable() ? WM_CTLCOLOREDIT : WM_CTLCOLORSTATIC);
+    dc.FillRect(client(), asked ? *asked : CBrush{isEnabled() ? 0xFFFFFFu : GetSysColor(COLOR_BTNFACE)});
+    const int index = selection();
+    const CRect field{2, 2, frame.Width() - arrowWidth, frame.Height() - 2};
+    if (!edit && list->has(index)) {
+      const auto& entry = list->entries[size_t(index)];
+      const UINT state = (isEnabled() ? 0 : ODS_DISABLED) | (focused ? ODS_FOCUS : 0) | ODS_COMBOBOXEDIT;
+      DRAWITEMSTRUCT item{handle, id, index, state, &dc, field, entry.data};
+      const int saved = dc.SaveDC();
+      dc.IntersectClipRect(field);
+      if (!(style & CBS_OWNERDRAWFIXED) || !parent ||
+          !SendMessage(parent->handle, WM_DRAWITEM, WPARAM(id), reinterpret_cast<LPARAM>(&item)))
+        drawPlainEntry(dc, entry, field, state);
+      dc.RestoreDC(saved);
+    }
+    dc.FrameRect(client(), CBrush{focused ? 0xD47800u : 0xACACACu});
+    const int x = frame.Width() - arrowWidth / 2 - 1, y = frame.Height() / 2;
+    dc.SelectObject(CPen{PS_SOLID, 1, isEnabled() ? 0x404040u : 0xB0B0B0u});
+    dc.Polyline({{x - 3, y - 1}, {x, y + 2}, {x + 3, y - 1}});
+  }
+
+ private:
+  void createParts() {
+    if (isEditable()) {
+      Plan plan{L"Edit", handle, editId, WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL, 0, text_, {}, font};
+      edit = static_cast<EditWindow*>(make(plan));
+      placeEdit();
+      if (!isEnabled()) edit->enable(false);
+    }
+    Plan plan{L"ComboLBox", handle, listId, WS_POPUP, 0, L"", {0, 0, frame.Width(), 100}, font};
+    list = static_cast<DropList*>(make(plan));
+    list->combo = this;
+    if (!(style & CBS_OWNERDRAWFIXED) || !parent) return;
+    MEASUREITEMSTRUCT measure{id, 0, frame.Width(), 0, 0};
+    SendMessage(parent->handle, WM_MEASUREITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&measure));
+    list->itemHeight = measure.itemHeight;
+  }
+
+  void placeEdit() {
+    if (edit) edit->move({1, 1, frame.Width() - arrowWidth, frame.Height() - 1});
+  }
+
+  void fromEdit(int code) {
+    if (code == EN_UPDATE) command(CBN_EDITUPDATE);
+    if (code == EN_CHANGE) list->selectOnly(-1), command(CBN_EDITCHANGE);  // what is typed is no entry yet
+    if (code == EN_SETFOCUS) invalidate(), command(CBN_SETFOCUS);
+    if (code == EN_KILLFOCUS) close(false), invalidate(), command(CBN_KILLFOCUS);
+  }
+
+  void press(int key) {
+    const int page = 10, last = itemCount() - 1;
+    switch (key) {
+      case VK_UP:
+        return step(selection() - 1);
+      case VK_DOWN:
+        return step(selection() + 1);
+      case VK_PRIOR:
+        return step(std::max(selection() - page, 0));
+      case VK_NEXT:
+        return step(std::min(selection() + page, last));
+      case VK_HOME:
+        return isEditable() ? void() : step(0);
+      case VK_END:
+        return isEditable() ? void() : step(last);
+      case VK_F4:
+        return dropped ? close(true) : open();
+      case VK_RETURN:
+        return close(true);
+      case VK_ESCAPE:
+        return close(false);
+    }
+  }
+
+  int before_ = -1;  // the selection when the list opened
+};
+const WindowKind<ComboWindow> comboKind(L"ComboBox");
+
+LRESULT DropList::respond(UINT message, WPARAM w, LPARAM l) {
+  const CPoint point{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+  if (message == WM_LBUTTONDOWN) return 0;
+  if (message == WM_LBUTTONUP) {
+    const int index = entryAt(point);
+    if (combo && has(index)) combo->pick(index);
+    return 0;
+  }
+  if (message == WM_MOUSEMOVE) {  // the highlight follows the mouse
+    const int index = entryAt(point);
+    if (has(index) && index != selection()) selectOnly(index);
+    return 0;
+  }
+  if (message == WM_PAINT && combo) SendMessage(combo->handle, WM_CTLCOLORLISTBOX, 0, LPARAM(handle));
+  return ListBoxWindow::respond(message, w, l);
+}
+
+bool DropList::isSorted() const { return combo && combo->style & CBS_SORT; }
+bool DropList::isOwnerDrawn() const { return combo && combo->style & CBS_OWNERDRAWFIXED; }
+Window* DropList::asked() const { return combo ? combo->parent : nullptr; }
+int DropList::askedId() const { return combo ? combo->id : 0; }
+
+ComboWindow* combo(HWND window) {
+  auto* c = Window::of<ComboWindow>(window);
+  return c && c->list ? c : nullptr;
+}
+
+}  // namespace
+
+int CComboBox::AddString(std::wstring_view text, LPARAM data) const {
+  ComboWindow* c = combo(m_hWnd);
+  return c ? c->list->add(-1, {OdString(text), data}, true) : CB_ERR;
+}
+int CComboBox::InsertString(int index, std::wstring_view text, LPARAM data) const {
+  ComboWindow* c = combo(m_hWnd);
+  return c ? c->list->add(index, {OdString(text), data}, false) : CB_ERR;
+}
+int CComboBox::DeleteString(int index) const {
+  ComboWindow* c = combo(m_hWnd);
+  if (!c || !c->list->has(index)) return CB_ERR;
+  c->list->remove(index);
+  c->invalidate();
+  return c->itemCount();
+}
+void CComboBox::ResetContent() const {
+  ComboWindow* c = combo(m_hWnd);
+  if (!c) return;
+  c->list->clear();
+  c->showChoice();
+}
+int CComboBox::GetCount() const { return combo(m_hWnd) ? combo(m_hWnd)->itemCount() : 0; }
+int CComboBox::GetCurSel() const { return combo(m_hWnd) ? combo(m_hWnd)->selection() : CB_ERR; }
+int CComboBox::SetCurSel(int index) const {
+  ComboWindow* c = combo(m_hWnd);
+  if (!c) return CB_ERR;
+  const bool exists = c->list->has(index);
+  c->select(exists ? index : -1);
+  return exists ? index : CB_ERR;
+}
+OdString CComboBox::GetLBText(int index) const { return combo(m_hWnd) ? combo(m_hWnd)->itemText(index) : OdString(); }
+LPARAM CComboBox::GetItemData(int index) const {
+  ComboWindow* c = combo(m_hWnd);
+  return c && c->list->has(index) ? c->list->entries[size_t(index)].data : CB_ERR;
+}
+int CComboBox::SetItemData(int index, LPARAM data) const {
+  ComboWindow* c = combo(m_hWnd);
+  if (!c || !c->list->has(index)) return CB_ERR;
+  c->list->entries[size_t(index)].data = data;
+  return 0;
+}
+int CComboBox::FindString(int after, std::wstring_view text) const {
+  return combo(m_hWnd) ? combo(m_hWnd)->list->find(after, text, false) : CB_ERR;
+}
+int CComboBox::FindStringExact(int after, std::wstring_view text) const {
+  return combo(m_hWnd) ? combo(m_hWnd)->list->find(after, text, true) : CB_ERR;
+}
+int CComboBox::SelectString(int after, std::wstring_view text) const {
+  const int found = FindString(after, text);
+  return found < 0 ? CB_ERR : SetCurSel(found);
+}
+void CComboBox::LimitText(int characters) const { edit().LimitText(characters); }
+void CComboBox::SetEditSel(int from, int to) const { edit().SetSel(from, to); }
+bool CComboBox::GetDroppedState() const { return combo(m_hWnd) && combo(m_hWnd)->dropped; }
+void CComboBox::ShowDropDown(bool on) const {
+  ComboWindow* c = combo(m_hWnd);
+  if (c) on ? c->open() : c->close(false);
+}
+void CComboBox::SetDroppedWidth(int width) const {
+  if (combo(m_hWnd)) combo(m_hWnd)->droppedWidth = width;
+}
+int CComboBox::GetDroppedWidth() const {
+  ComboWindow* c = combo(m_hWnd);
+  return c ? std::max(c->droppedWidth, c->frame.Width()) : 0;
+}
+void CComboBox::SetItemHeight(int index, int height) const {
+  ComboWindow* c = combo(m_hWnd);
+  if (c) (index < 0 ? c->fieldHeight : c->list->itemHeight) = height, c->invalidate();
+}
+int CComboBox::GetItemHeight(int index) const {
+  ComboWindow* c = combo(m_hWnd);
+  return !c ? CB_ERR : index >= 0 ? c->list->heightOf(index) : c->fieldHeight ? c->fieldHeight : c->frame.Height() - 6;
+}
+CEdit& CComboBox::edit() const { return item<CEdit>(editId); }
+CListBox& CComboBox::list() const { return of<CListBox>(combo(m_hWnd) ? combo(m_hWnd)->list->handle : nullptr); }
+void CComboBox::SetPicture(int index, const HBITMAP& picture, int indent) const {
+  ComboWindow* c = combo(m_hWnd);
+  if (!c || !c->list->has(index)) return;
+  c->list->entries[size_t(index)].picture = picture, c->list->entries[size_t(index)].indent = indent;
+  c->invalidate();
+}

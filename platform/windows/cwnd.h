@@ -1,0 +1,293 @@
+// The object behind a window. Its methods work on the window and do nothing while there is none.
+//
+// A subclass answers the usual messages by overriding OnSize, OnTimer, …; whoever calls the base passes the message on
+// to the control itself. What its controls and other windows report, it takes with handlers set in the constructor:
+//
+//   on(BN_CLICKED, 1009, &BlockDialog::pickPoint);
+//   on(EN_KILLFOCUS, {1004, 1006, 1008}, &BlockDialog::coordinateLeft);       // void f() or void f(int id)
+//   on(LVN_ITEMCHANGED, 375, &BlockDialog::rowChanged);                       // void f(Notification&)
+//   onMessage(WM_USER + 100, &ProgressDialog::passed);                        // LRESULT f(WPARAM, LPARAM) or void f()
+//   reflect(CBN_CLOSEUP, &ColorBox::closedUp);                                // a control hears its own report first
+//
+// A handler that answers bool lets others hear of it with false. The latest registration is asked first, so a subclass
+// goes before its base.
+#pragma once
+#include <functional>
+#include <typeinfo>
+
+#include "core/text.h"
+#include "windows/constants.h"
+#include "windows/font.h"
+
+class CDC;
+class Window;
+struct CBrush;
+struct COMPAREITEMSTRUCT;
+struct DELETEITEMSTRUCT;
+struct DRAWITEMSTRUCT;
+struct MEASUREITEMSTRUCT;
+struct MINMAXINFO;
+struct MSG;
+struct Notification;
+struct Pixels;
+
+class CWnd {
+ public:
+  CWnd() = default;
+  virtual ~CWnd();
+  CWnd(const CWnd&) = delete;
+  CWnd& operator=(const CWnd&) = delete;
+
+  HWND m_hWnd = nullptr;
+  HWND GetSafeHwnd() const { return m_hWnd; }
+  Window* window() const;  // null while there is none
+
+  // The object of a window, or a passing one that stays valid as long as the window. Null for no window.
+  static CWnd* FromHandle(HWND window);
+
+  // A window of its own: a control by its kind ("Edit", "Button", …) or a plain area to draw on.
+  bool Create(const wchar_t* kind, std::wstring_view text, DWORD style, const CRect& frame, CWnd* parent, int id,
+              DWORD styleEx = 0);
+  // Takes over a window that exists, a control of a dialog for example.
+  bool SubclassWindow(HWND window);
+  bool SubclassDlgItem(int id, CWnd* parent);
+  HWND UnsubclassWindow();
+  virtual BOOL DestroyWindow();
+
+  // The same as a T. For no window an object without one, on which calls do nothing.
+  template <class T>
+  static T& of(HWND window);
+
+  // Children. A missing one is null; item<T> gives an object without a window instead.
+  CWnd* GetDlgItem(int id) const;
+  template <class T>
+  T& item(int id) const;
+  int GetDlgCtrlID() const;
+  void SetDlgCtrlID(int id);
+  CWnd* GetParent() const;  // of a top-level window its owner
+  void SetParent(CWnd* parent);
+  CWnd* GetTopLevelParent() const;
+  CWnd* GetNextDlgTabItem(CWnd* from, bool previous = false) const;
+  std::vector<CWnd*> children() const;  // in tab order
+
+  // Several controls at once; missing ones are passed over.
+  void EnableItems(std::initializer_list<int> ids, bool on) const;
+  void ShowItems(std::initializer_list<int> ids, bool on) const;
+  OdString GetDlgItemText(int id) const;
+  void SetDlgItemText(int id, std::wstring_view text) const;
+  int IsDlgButtonChecked(int id) const;
+  void CheckDlgButton(int id, int state) const;
+  void CheckRadioButton(int first, int last, int checked) const;
+
+  OdString GetWindowText() const;
+  int GetWindowTextLength() const { return GetWindowText().getLength(); }
+  void SetWindowText(std::wstring_view text) const;
+  CFont GetFont() const;
+  void SetFont(const CFont& font) const;
+  DWORD GetStyle() const;
+  DWORD GetExStyle() const;
+  bool ModifyStyle(DWORD remove, DWORD add) const;
+  bool ModifyStyleEx(DWORD remove, DWORD add) const;
+  void SetIcon(const HICON& icon) const;
+  void SetTip(std::wstring_view text) const;  // shown while the mouse rests on the window
+
+  bool ShowWindow(int command) const;  // whether it was visible before
+  bool IsWindowVisible() const;
+  bool EnableWindow(bool on = true) const;  // whether it was disabled before
+  bool IsWindowEnabled() const;
+  CRect GetWindowRect() const;  // on the screen
+  CRect GetClientRect() const;
+  void MoveWindow(const CRect& frame) const;  // inside the parent
+  void SetWindowPos(int x, int y, int width, int height) const;
+  void CenterWindow() const;
+  void ClientToScreen(CRect& rect) const;
+  void ClientToScreen(CPoint& point) const;
+  void ScreenToClient(CRect& rect) const;
+  void ScreenToClient(CPoint& point) const;
+
+  CWnd* SetFocus() const;  // the one that had it
+  static CWnd* GetFocus();
+  static CWnd* GetActiveWindow();
+  CWnd* SetCapture() const;
+  static CWnd* GetCapture();
+  static void ReleaseCapture();
+  void BringWindowToTop() const;
+  void TrackMouse(bool hover = false) const;  // WM_MOUSELEAVE or WM_MOUSEHOVER follows, once
+
+  void Invalidate() const;
+  void UpdateWindow() const;
+  void RedrawWindow() const;
+  void SetRedraw(bool on) const;
+  Pixels* pixels() const;  // what the window shows
+
+  LRESULT SendMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const;
+  void PostMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const;
+  void SetTimer(uintptr_t id, int milliseconds) const;
+  void KillTimer(uintptr_t id) const;
+  bool RegisterHotKey(int id, int modifiers, int key) const;
+  void UnregisterHotKey(int id) const;
+
+  // The path of a message. Each may be overridden; the base goes on to the next.
+  virtual BOOL PreTranslateMessage(MSG* message);  // before it reaches the window; TRUE ends it
+  virtual LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam);
+  virtual LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam);  // the control itself
+  virtual BOOL OnCommand(WPARAM wParam, LPARAM lParam);
+  virtual BOOL OnNotify(WPARAM wParam, LPARAM lParam, LRESULT* result);
+  virtual BOOL OnChildNotify(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result);  // on the control
+
+  void Attach(HWND window);
+  HWND Detach();
+
+ protected:
+  struct Event {
+    int code, id;
+    Notification* notification;  // null with a bare code
+  };
+  template <class F>
+  void on(int code, int id, F handler) {
+    commandHandlers_.push_back({kFromChild, code, id, commandHandler(handler)});
+  }
+  template <class F>
+  void on(int code, std::initializer_list<int> ids, F handler) {
+    for (int id : ids) on(code, id, handler);
+  }
+  template <class F>
+  void reflect(int code, F handler) {
+    commandHandlers_.push_back({kReflected, code, 0, commandHandler(handler)});
+  }
+  template <class F>
+  void onMessage(UINT message, F handler) {
+    messageHandlers_.push_back({message, messageHandler(handler)});
+  }
+
+  virtual void PreSubclassWindow() {}
+  virtual void PostNcDestroy() {}
+  LRESULT Default();  // passes the message at hand on to the control
+
+  virtual int OnCreate() { return int(Default()); }  // -1: no window after all
+  virtual void OnDestroy() { Default(); }
+  virtual void OnClose() { Default(); }
+  virtual void OnShowWindow(BOOL) { Default(); }
+  virtual void OnEnable(BOOL) { Default(); }
+  virtual void OnActivate(BOOL) { Default(); }
+  virtual void OnSize(UINT /*SizeType*/, int /*width*/, int /*height*/) { Default(); }
+  virtual void OnMove(int, int) { Default(); }
+  virtual void OnGetMinMaxInfo(MINMAXINFO&) { Default(); }
+  virtual void OnPaint() { Default(); }
+  virtual BOOL OnEraseBkgnd(CDC&) { return BOOL(Default()); }
+  // The colours of a control; null keeps the usual background.
+  virtual const CBrush* OnCtlColor(CDC&, CWnd&, UINT /*message*/) { return reinterpret_cast<const CBrush*>(Default()); }
+  virtual void OnTimer(uintptr_t) { Default(); }
+  virtual void OnHotKey(int) { Default(); }
+  virtual void OnSetFocus(CWnd* /*old*/) { Default(); }
+  virtual void OnKillFocus(CWnd* /*next*/) { Default(); }
+  virtual void OnKeyDown(int) { Default(); }
+  virtual void OnKeyUp(int) { Default(); }
+  virtual void OnChar(wchar_t) { Default(); }
+  virtual void OnMouseMove(UINT, CPoint) { Default(); }
+  virtual void OnLButtonDown(UINT, CPoint) { Default(); }
+  virtual void OnLButtonUp(UINT, CPoint) { Default(); }
+  virtual void OnLButtonDblClk(UINT, CPoint) { Default(); }
+  virtual void OnRButtonDown(UINT, CPoint) { Default(); }
+  virtual void OnRButtonUp(UINT, CPoint) { Default(); }
+  virtual BOOL OnMouseWheel(int /*delta*/, CPoint) { return BOOL(Default()); }
+  virtual void OnMouseHover(CPoint) { Default(); }
+  virtual void OnMouseLeave() { Default(); }
+  virtual void OnCaptureChanged(CWnd*) { Default(); }
+  virtual void OnContextMenu(CWnd*, CPoint /*on the screen*/) { Default(); }
+  virtual void OnHScroll(int /*ScrollCode*/, int /*position*/, CWnd* /*bar*/) { Default(); }
+  virtual void OnVScroll(int, int, CWnd*) { Default(); }
+  virtual BOOL OnHelpInfo() { return BOOL(Default()); }
+
+  // Asked of a control that lets its owner draw and order the items.
+  virtual void DrawItem(const DRAWITEMSTRUCT&);
+  virtual void MeasureItem(MEASUREITEMSTRUCT&) {}
+  virtual int CompareItem(const COMPAREITEMSTRUCT&) { return 0; }
+  virtual void DeleteItem(const DELETEITEMSTRUCT&) {}
+  virtual int VKeyToItem(int /*key*/, int /*caret item*/) { return -1; }      // -1: the list treats the key itself
+  virtual const CBrush* CtlColor(CDC&, UINT /*message*/) { return nullptr; }  // its own colours
+
+ private:
+  enum Source { kFromChild, kReflected };
+  using CommandHandler = std::function<bool(const Event&)>;
+  using MessageHandler = std::function<LRESULT(WPARAM, LPARAM)>;
+
+  template <class D, class R, class... A>
+  auto bound(R (D::*method)(A...)) {
+    return [object = static_cast<D*>(this), method](A... a) { return (object->*method)(std::forward<A>(a)...); };
+  }
+  template <class F>
+  auto bound(F function) {
+    return function;
+  }
+  template <class F>
+  CommandHandler commandHandler(F handler) {
+    return [f = bound(handler)](const Event& e) mutable {
+      const auto call = [&] {
+        if constexpr (std::is_invocable_v<decltype(f)&, Notification&>) {
+          return f(*e.notification);
+        } else if constexpr (std::is_invocable_v<decltype(f)&, int>) {
+          return f(e.id);
+        } else {
+          return f();
+        }
+      };
+      if constexpr (std::is_void_v<decltype(call())>) {
+        call();
+        return true;
+      } else {
+        return bool(call());
+      }
+    };
+  }
+  template <class F>
+  MessageHandler messageHandler(F handler) {
+    return [f = bound(handler)](WPARAM w, LPARAM l) mutable -> LRESULT {
+      const auto call = [&] {
+        if constexpr (std::is_invocable_v<decltype(f)&, WPARAM, LPARAM>) {
+          return f(w, l);
+        } else {
+          return f();
+        }
+      };
+      if constexpr (std::is_void_v<decltype(call())>) {
+        call();
+        return 0;
+      } else {
+        return LRESULT(call());
+      }
+    };
+  }
+  bool callHandler(Source source, const Event& event);
+  LRESULT dispatch(UINT message, WPARAM wParam, LPARAM lParam);
+
+  static CWnd* passing(HWND window, const std::type_info& type, CWnd* (*make)());
+
+  struct CommandEntry {
+    Source source;
+    int code, id;
+    CommandHandler handler;
+  };
+  struct MessageEntry {
+    UINT message;
+    MessageHandler handler;
+  };
+  std::vector<CommandEntry> commandHandlers_;
+  std::vector<MessageEntry> messageHandlers_;
+  bool owns_ = false;  // made the window itself
+};
+
+template <class T>
+T& CWnd::of(HWND window) {
+  static T none;
+  CWnd* object = FromHandle(window);
+  if (!object) return none;
+  if (T* typed = dynamic_cast<T*>(object)) return *typed;
+  return *static_cast<T*>(passing(window, typeid(T), [] { return static_cast<CWnd*>(new T); }));
+}
+
+template <class T>
+T& CWnd::item(int id) const {
+  CWnd* child = GetDlgItem(id);
+  return of<T>(child ? child->m_hWnd : nullptr);
+}

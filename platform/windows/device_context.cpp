@@ -1,0 +1,348 @@
+#include "windows/device_context.h"
+
+#include "windows/glyphs.h"
+
+COLORREF GetSysColor(int color) {
+  switch (color) {
+    case COLOR_BTNFACE:
+      return 0xF0F0F0;
+    case COLOR_BTNSHADOW:
+      return 0xA0A0A0;
+    case COLOR_HIGHLIGHT:
+      return 0xD77800;
+    case COLOR_GRAYTEXT:
+      return 0x6D6D6D;
+    case COLOR_INFOBK:
+      return 0xE1FFFF;
+    case COLOR_HOTLIGHT:
+      return 0xCC6600;
+    case COLOR_WINDOWTEXT:
+      return 0;
+    default:
+      return 0xFFFFFF;
+  }
+}
+
+struct CDC::Canvas {
+  cairo_surface_t* surface;
+  cairo_t* cairo;
+  explicit Canvas(Pixels& target)
+      : surface(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(target.argb.data()),
+                                                    CAIRO_FORMAT_ARGB32, target.width, target.height,
+                                                    target.width * 4)),
+        cairo(cairo_create(surface)) {}
+  ~Canvas() { cairo_destroy(cairo), cairo_surface_destroy(surface); }
+};
+
+namespace {
+
+void setColor(cairo_t* cr, COLORREF c) {
+  cairo_set_source_rgb(cr, GetRValue(c) / 255.0, GetGValue(c) / 255.0, GetBValue(c) / 255.0);
+}
+
+// Turns a pen or brush over: drawing the same once more takes it away again.
+void setMode(cairo_t* cr, int mode, COLORREF color) {
+  const bool invert = mode == R2_XORPEN || mode == R2_NOT;
+  cairo_set_operator(cr, invert ? CAIRO_OPERATOR_DIFFERENCE : CAIRO_OPERATOR_OVER);
+  setColor(cr, mode == R2_NOT ? 0xFFFFFF : color);
+}
+
+void ellipse(cairo_t* cr, const CRect& r) {
+  cairo_save(cr);
+  cairo_translate(cr, (r.left + r.right) / 2.0, (r.top + r.bottom) / 2.0);
+  cairo_scale(cr, std::max(r.Width() / 2.0 - 0.5, 0.01), std::max(r.Height() / 2.0 - 0.5, 0.01));
+  cairo_new_sub_path(cr);
+  cairo_arc(cr, 0, 0, 1, 0, 2 * M_PI);
+  cairo_restore(cr);
+}
+
+}  // namespace
+
+CDC::CDC(Pixels& target, CPoint origin) : target_(target), origin_(origin) {}
+CDC::~CDC() = default;
+
+void* CDC::canvas() {
+  if (!canvas_) canvas_ = std::make_unique<Canvas>(target_);
+  cairo_t* cr = canvas_->cairo;
+  cairo_identity_matrix(cr);
+  cairo_reset_clip(cr);
+  cairo_new_path(cr);
+  cairo_translate(cr, origin_.x, origin_.y);
+  cairo_set_antialias(cr, CAIRO_ANTIALIAS_NONE);
+  cairo_set_operator(cr, CAIRO_OPERATOR_OVER);
+  const CRect& clip = state_.clip;
+  if (clip.IsRectEmpty()) return cr;
+  cairo_rectangle(cr, clip.left, clip.top, clip.Width(), clip.Height());
+  cairo_clip(cr);
+  return cr;
+}
+
+CPen CDC::SelectObject(const CPen& pen) { return std::exchange(state_.pen, pen); }
+CBrush CDC::SelectObject(const CBrush& brush) { return std::exchange(state_.brush, brush); }
+CFont CDC::SelectObject(const CFont& font) { return std::exchange(state_.font, font); }
+COLORREF CDC::SetTextColor(COLORREF color) { return std::exchange(state_.text, color); }
+COLORREF CDC::SetBkColor(COLORREF color) { return std::exchange(state_.background, color); }
+int CDC::SetBkMode(int mode) { return std::exchange(state_.backgroundMode, mode); }
+int CDC::SetROP2(int mode) { return std::exchange(state_.drawMode, mode); }
+
+int CDC::SaveDC() {
+  saved_.push_back(state_);
+  return int(saved_.size());
+}
+
+void CDC::RestoreDC(int saved) {
+  if (saved < 0) saved = int(saved_.size()) + 1 + saved;
+  if (saved < 1 || saved > int(saved_.size())) return;
+  state_ = saved_[size_t(saved) - 1];
+  saved_.resize(size_t(saved) - 1);
+}
+
+void CDC::IntersectClipRect(const CRect& rect) {
+  state_.clip = state_.clip.IsRectEmpty() ? rect : state_.clip.Intersect(rect);
+  if (state_.clip.IsRectEmpty()) state_.clip = {-1000000, 0, -999999, 1};  // nothing is left to draw on
+}
+
+void CDC::FillSolidRect(CRect r, COLORREF color) {
+  if (r.left > r.right) std::swap(r.left, r.right);
+  if (r.top > r.bottom) std::swap(r.top, r.bottom);
+  auto* cr = static_cast<cairo_t*>(canvas());
+  setColor(cr, color);
+  cairo_rectangle(cr, r.left, r.top, r.Width(), r.Height());
+  cairo_fill(cr);
+}
+
+void CDC::FillRect(const CRect& rect, const CBrush& brush) {
+  if (!brush.hollow) FillSolidRect(rect, brush.color);
+}
+
+void CDC::FrameRect(const CRect& r, const CBrush& brush) { Draw3dRect(r, brush.color, brush.color); }
+
+void CDC::InvertRect(const CRect& r) {
+  auto* cr = static_cast<cairo_t*>(canvas());
+  setMode(cr, R2_NOT, 0);
+  cairo_rectangle(cr, r.left, r.top, r.Width(), r.Height());
+  cairo_fill(cr);
+}
+
+void CDC::Draw3dRect(const CRect& r, COLORREF topLeft, COLORREF bottomRight) {
+  if (r.IsRectEmpty()) return;
+  FillSolidRect({r.left, r.top, r.right, r.top + 1}, topLeft);
+  FillSolidRect({r.left, r.top, r.left + 1, r.bottom}, topLeft);
+  FillSolidRect({r.left, r.bottom - 1, r.right, r.bottom}, bottomRight);
+  FillSolidRect({r.right - 1, r.top, r.right, r.bottom}, bottomRight);
+}
+
+void CDC::DrawFocusRect(const CRect& r) {
+  if (r.IsRectEmpty()) return;
+  auto* cr = static_cast<cairo_t*>(canvas());
+  setMode(cr, R2_NOT, 0);
+  const double dots[] = {1, 1};
+  cairo_set_dash(cr, dots, 2, 0);
+  cairo_set_line_width(cr, 1);
+  cairo_rectangle(cr, r.left + 0.5, r.top + 0.5, r.Width() - 1, r.Height() - 1);
+  cairo_stroke(cr);
+  cairo_set_dash(cr, nullptr, 0, 0);
+}
+
+void CDC::SetPixel(int x, int y, COLORREF color) { FillSolidRect({x, y, x + 1, y + 1}, color); }
+
+COLORREF CDC::GetPixel(int x, int y) const {
+  if (canvas_) cairo_surface_flush(canvas_->surface);
+  x += origin_.x, y += origin_.y;
+  if (x < 0 || y < 0 || x >= target_.width || y >= target_.height) return 0xFFFFFFFF;
+  const uint32_t c = target_.at(x, y);
+  return RGB(int(c >> 16), int(c >> 8), int(c));
+}
+
+namespace {
+
+bool stroke(cairo_t* cr, const CPen& pen, int mode) {
+  if (pen.style == PS_NULL) return cairo_new_path(cr), false;
+  setMode(cr, mode, pen.color);
+  const double width = std::max(pen.width, 1), dots[] = {pen.style == PS_DOT ? width : 4 * width, 2 * width};
+  cairo_set_line_width(cr, width);
+  cairo_set_dash(cr, dots, pen.style == PS_SOLID ? 0 : 2, 0);
+  cairo_stroke(cr);
+  cairo_set_dash(cr, nullptr, 0, 0);
+  return true;
+}
+
+void path(cairo_t* cr, const std::vector<CPoint>& points) {
+  for (const CPoint& p : points) cairo_line_to(cr, p.x + 0.5, p.y + 0.5);
+}
+
+void fillAndStroke(cairo_t* cr, const CBrush& brush, const CPen& pen, int mode) {
+  if (!brush.hollow) {
+    setMode(cr, mode, brush.color);
+    cairo_fill_preserve(cr);
+  }
+  stroke(cr, pen, mode);
+}
+
+}  // namespace
+
+void CDC::LineTo(int x, int y) {
+  auto* cr = static_cast<cairo_t*>(canvas());
+  cairo_set_line_cap(cr, CAIRO_LINE_CAP_BUTT);
+  path(cr, {at_, {x, y}});
+  stroke(cr, state_.pen, state_.drawMode);
+  at_ = {x, y};
+}
+
+void CDC::Polyline(const std::vector<CPoint>& points) {
+  auto* cr = static_cast<cairo_t*>(canvas());
+  path(cr, points);
+  stroke(cr, state_.pen, state_.drawMode);
+}
+
+void CDC::Polygon(const std::vector<CPoint>& points) {
+  auto* cr = static_cast<cairo_t*>(canvas());
+  path(cr, points);
+  cairo_close_path(cr);
+  fillAndStroke(cr, state_.brush, state_.pen, state_.drawMode);
+}
+
+void CDC::Rectangle(const CRect& r) {
+  if (r.IsRectEmpty()) return;
+  auto* cr = static_cast<cairo_t*>(canvas());
+  cairo_rectangle(cr, r.left + 0.5, r.top + 0.5, r.Width() - 1, r.Height() - 1);
+  fillAndStroke(cr, state_.brush, state_.pen, state_.drawMode);
+}
+
+void CDC::RoundRect(const CRect& r, int radius) {
+  auto* cr = static_cast<cairo_t*>(canvas());
+  cairo_set_antialias(cr, CAIRO_ANTIALIAS_GRAY);
+  const double a = r.left + 0.5, b = r.top + 0.5, c = r.right - 0.5, d = r.bottom - 0.5;
+  const double k = std::min({double(radius), (c - a) / 2, (d - b) / 2});
+  cairo_new_sub_path(cr);
+  cairo_arc(cr, c - k, b + k, k, -M_PI / 2, 0);
+  cairo_arc(cr, c - k, d - k, k, 0, M_PI / 2);
+  cairo_arc(cr, a + k, d - k, k, M_PI / 2, M_PI);
+  cairo_arc(cr, a + k, b + k, k, M_PI, 3 * M_PI / 2);
+  cairo_close_path(cr);
+  fillAndStroke(cr, state_.brush, state_.pen, state_.drawMode);
+}
+
+void CDC::Ellipse(const CRect& r) {
+  if (r.IsRectEmpty()) return;
+  auto* cr = static_cast<cairo_t*>(canvas());
+  cairo_set_antialias(cr, CAIRO_ANTIALIAS_GRAY);
+  ellipse(cr, r);
+  fillAndStroke(cr, state_.brush, state_.pen, state_.drawMode);
+}
+
+void CDC::DrawPicture(const Pixels& picture, const CRect& target, bool grayed) {
+  if (picture.isEmpty() || target.IsRectEmpty()) return;
+  Pixels gray;
+  if (grayed) {
+    gray = picture;
+    for (uint32_t& c : gray.argb) {
+      // Half faded: alpha and the mean of the colours, both halved.
+      const uint32_t level = ((c >> 16 & 0xFF) + (c >> 8 & 0xFF) + (c & 0xFF)) / 6;
+      c = (c >> 25) << 24 | level << 16 | level << 8 | level;
+    }
+  }
+  const Pixels& source = grayed ? gray : picture;
+  auto* data = const_cast<unsigned char*>(reinterpret_cast<const unsigned char*>(source.argb.data()));
+  cairo_surface_t* surface =
+      cairo_image_surface_create_for_data(data, CAIRO_FORMAT_ARGB32, source.width, source.height, source.width * 4);
+  auto* cr = static_cast<cairo_t*>(canvas());
+  cairo_save(cr);
+  cairo_rectangle(cr, target.left, target.top, target.Width(), target.Height());
+  cairo_clip(cr);
+  cairo_translate(cr, target.left, target.top);
+  cairo_scale(cr, double(target.Width()) / source.width, double(target.Height()) / source.height);
+  cairo_set_source_surface(cr, surface, 0, 0);
+  cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);
+  const bool sameSize = target.Width() == source.width && target.Height() == source.height;
+  cairo_pattern_set_filter(cairo_get_source(cr), sameSize ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_GOOD);
+  cairo_paint(cr);
+  cairo_restore(cr);
+  cairo_surface_destroy(surface);
+}
+
+void CDC::DrawPicture(const Pixels& picture, CPoint at, bool grayed) {
+  DrawPicture(picture, {at.x, at.y, at.x + picture.width, at.y + picture.height}, grayed);
+}
+
+void CDC::BitBlt(const CRect& target, const CDC& source, CPoint from) {
+  if (source.canvas_) cairo_surface_flush(source.canvas_->surface);
+  Pixels part(std::max(target.Width(), 0), std::max(target.Height(), 0));
+  for (int y = 0; y < part.height; ++y) {
+    for (int x = 0; x < part.width; ++x) {
+      const int sx = from.x + source.origin_.x + x, sy = from.y + source.origin_.y + y;
+      if (sx >= 0 && sy >= 0 && sx < source.target_.width && sy < source.target_.height)
+        part.at(x, y) = source.target_.at(sx, sy);
+    }
+  }
+  DrawPicture(part, target);
+}
+
+void CDC::TextOut(int x, int y, std::wstring_view text) {
+  if (state_.backgroundMode == OPAQUE) {
+    const CSize size = GetTextExtent(text);
+    FillSolidRect({x, y, x + size.cx, y + size.cy}, state_.background);
+  }
+  auto* cr = static_cast<cairo_t*>(canvas());
+  setColor(cr, state_.text);
+  showLetters(cr, state_.font, x, y + fontMetrics(state_.font).ascent, text);
+}
+
+OdString CDC::Shortened(std::wstring_view text, int width) const {
+  if (GetTextExtent(text).cx <= width) return text;
+  OdString out(text);
+  while (!out.empty() && GetTextExtent(out + L"…").cx > width) out.pop_back();
+  return out + L"…";
+}
+
+int CDC::DrawText(std::wstring_view text, CRect& rect, UINT format) {
+  int underlined = -1;
+  const OdString plain = format & DT_NOPREFIX ? OdString(text) : withoutMnemonic(text, &underlined);
+  const bool oneLine = format & DT_SINGLELINE;
+  const int width = format & DT_WORDBREAK && !oneLine ? rect.Width() : 1 << 24;
+  std::vector<OdString> lines = oneLine ? std::vector<OdString>{plain} : wrapText(state_.font, plain, width);
+  const int lineHeight = fontMetrics(state_.font).height, height = lineHeight * int(lines.size());
+  if (format & DT_CALCRECT) {
+    int widest = 0;
+    for (const OdString& line : lines) widest = std::max(widest, GetTextExtent(line).cx);
+    if (!(format & DT_WORDBREAK) || oneLine || widest > rect.Width()) rect.right = rect.left + widest;
+    rect.bottom = rect.top + height;
+    return height;
+  }
+  if (format & (DT_END_ELLIPSIS | DT_WORD_ELLIPSIS))
+    for (OdString& line : lines) line = Shortened(line, rect.Width());
+  int y = rect.top;
+  if (oneLine && format & DT_VCENTER) y += (rect.Height() - height) / 2;
+  if (oneLine && format & DT_BOTTOM) y = rect.bottom - height;
+  const int saved = SaveDC();
+  IntersectClipRect(rect);
+  int start = 0;
+  for (const OdString& line : lines) {
+    const int extent = GetTextExtent(line).cx;
+    const int x = format & DT_CENTER  ? rect.left + (rect.Width() - extent) / 2
+                  : format & DT_RIGHT ? rect.right - extent
+                                      : rect.left;
+    TextOut(x, y, line);
+    const int at = underlined - start;
+    if (at >= 0 && at < line.getLength()) {
+      const int from = x + GetTextExtent(line.left(at)).cx, to = x + GetTextExtent(line.left(at + 1)).cx;
+      const int below = y + fontMetrics(state_.font).ascent + 1;
+      FillSolidRect({from, below, to, below + 1}, state_.text);
+    }
+    start += line.getLength() + 1;
+    y += lineHeight;
+  }
+  RestoreDC(saved);
+  return height;
+}
+
+int CDC::DrawText(std::wstring_view text, const CRect& rect, UINT format) {
+  CRect copy = rect;
+  return DrawText(text, copy, format & ~UINT(DT_CALCRECT));
+}
+
+CMemoryDC::CMemoryDC(int width, int height, COLORREF fill)
+    : CMemoryDC(std::make_shared<Pixels>(std::max(width, 1), std::max(height, 1),
+                                         0xFF000000 | GetRValue(fill) << 16 | GetGValue(fill) << 8 | GetBValue(fill))) {
+}
+CMemoryDC::CMemoryDC(HBITMAP picture) : CDC(*picture), picture_(std::move(picture)) {}

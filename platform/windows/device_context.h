@@ -1,0 +1,129 @@
+// Drawing into windows and pictures: pixels, whole coordinates, y downwards.
+#pragma once
+#include "graphics/pixels.h"
+#include "windows/font.h"
+
+enum PenStyle : int { PS_SOLID = 0, PS_DASH = 1, PS_DOT = 2, PS_NULL = 5 };
+struct CPen {
+  int style = PS_SOLID, width = 1;
+  COLORREF color = 0;
+};
+struct CBrush {
+  COLORREF color = 0xFFFFFF;
+  bool hollow = false;
+};
+
+enum BackgroundMode : int { TRANSPARENT = 1, OPAQUE = 2 };
+enum DrawMode : int { R2_COPYPEN = 13, R2_XORPEN = 7, R2_NOT = 6 };
+
+inline constexpr UINT DT_LEFT = 0;
+inline constexpr UINT DT_CENTER = 1;
+inline constexpr UINT DT_RIGHT = 2;
+inline constexpr UINT DT_VCENTER = 4;
+inline constexpr UINT DT_BOTTOM = 8;
+inline constexpr UINT DT_WORDBREAK = 0x10;
+inline constexpr UINT DT_SINGLELINE = 0x20;
+inline constexpr UINT DT_EXTERNALLEADING = 0x200;
+inline constexpr UINT DT_CALCRECT = 0x400;
+inline constexpr UINT DT_NOPREFIX = 0x800;
+inline constexpr UINT DT_EDITCONTROL = 0x2000;
+inline constexpr UINT DT_END_ELLIPSIS = 0x8000;
+inline constexpr UINT DT_MODIFYSTRING = 0x10000;
+inline constexpr UINT DT_WORD_ELLIPSIS = 0x40000;
+
+enum SystemColor : int {
+  COLOR_WINDOW = 5,
+  COLOR_WINDOWTEXT = 8,
+  COLOR_HIGHLIGHT = 13,
+  COLOR_HIGHLIGHTTEXT = 14,
+  COLOR_BTNFACE = 15,
+  COLOR_BTNSHADOW = 16,
+  COLOR_GRAYTEXT = 17,
+  COLOR_INFOBK = 24,
+  COLOR_HOTLIGHT = 26,
+};
+COLORREF GetSysColor(int color);
+
+class CDC {
+ public:
+  explicit CDC(Pixels& target, CPoint origin = {});
+  virtual ~CDC();
+  CDC(const CDC&) = delete;
+
+  // What is drawn with. Each call answers the previous value.
+  CPen SelectObject(const CPen& pen);
+  CBrush SelectObject(const CBrush& brush);
+  CFont SelectObject(const CFont& font);
+  COLORREF SetTextColor(COLORREF color);
+  COLORREF SetBkColor(COLORREF color);
+  int SetBkMode(int mode);
+  int SetROP2(int mode);
+  COLORREF GetTextColor() const { return state_.text; }
+  COLORREF GetBkColor() const { return state_.background; }
+  const CFont& GetCurrentFont() const { return state_.font; }
+  int SaveDC();
+  void RestoreDC(int saved = -1);
+  void IntersectClipRect(const CRect& rect);
+  void SetViewportOrg(CPoint origin) { origin_ = origin; }
+  CPoint GetViewportOrg() const { return origin_; }
+
+  void FillSolidRect(CRect rect, COLORREF color);  // negative sizes extend to the left and upwards
+  void FillRect(const CRect& rect, const CBrush& brush);
+  void FrameRect(const CRect& rect, const CBrush& brush);
+  void InvertRect(const CRect& rect);
+  void Draw3dRect(const CRect& rect, COLORREF topLeft, COLORREF bottomRight);
+  void DrawFocusRect(const CRect& rect);  // drawn twice it is gone
+  void SetPixel(int x, int y, COLORREF color);
+  COLORREF GetPixel(int x, int y) const;
+
+  void MoveTo(int x, int y) { at_ = {x, y}; }
+  void LineTo(int x, int y);  // without its last pixel
+  void Polyline(const std::vector<CPoint>& points);
+  void Polygon(const std::vector<CPoint>& points);
+  void Rectangle(const CRect& rect);
+  void RoundRect(const CRect& rect, int radius);
+  void Ellipse(const CRect& rect);
+
+  void DrawPicture(const Pixels& picture, const CRect& target, bool grayed = false);
+  void DrawPicture(const Pixels& picture, CPoint at, bool grayed = false);
+  void BitBlt(const CRect& target, const CDC& source, CPoint from);
+
+  CSize GetTextExtent(std::wstring_view text) const { return textExtent(state_.font, text); }
+  FontMetrics GetTextMetrics() const { return fontMetrics(state_.font); }
+  void TextOut(int x, int y, std::wstring_view text);
+  // The height drawn. With DT_CALCRECT nothing is drawn and the rectangle takes the size of the text.
+  int DrawText(std::wstring_view text, CRect& rect, UINT format);
+  int DrawText(std::wstring_view text, const CRect& rect, UINT format);
+  // The text as it fits into a width, its end replaced by "…" when it must be.
+  OdString Shortened(std::wstring_view text, int width) const;
+
+  // For smooth curves and colour gradients: a cairo_t*, already moved to the origin.
+  void* canvas();
+
+ protected:
+  struct State {
+    CPen pen;
+    CBrush brush;
+    CFont font;
+    COLORREF text = 0, background = 0xFFFFFF;
+    int backgroundMode = OPAQUE, drawMode = R2_COPYPEN;
+    CRect clip;  // empty = no limit
+  };
+  State state_;
+  std::vector<State> saved_;
+  Pixels& target_;
+  CPoint origin_, at_;
+  struct Canvas;
+  std::unique_ptr<Canvas> canvas_;
+};
+
+// A picture to draw into before it is shown.
+class CMemoryDC : public CDC {
+ public:
+  CMemoryDC(int width, int height, COLORREF fill = 0xFFFFFF);
+  HBITMAP picture() const { return picture_; }
+
+ private:
+  explicit CMemoryDC(HBITMAP picture);
+  HBITMAP picture_;
+};

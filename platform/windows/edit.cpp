@@ -1,0 +1,349 @@
+#include "windows/clipboard.h"
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/edit_window.h"
+#include "windows/message_loop.h"
+
+namespace {
+const WindowKind<EditWindow> editKind(L"Edit");
+const WindowKind<EditWindow> richEditKind(L"RichEdit");
+constexpr int padding = 4;
+}  // namespace
+
+LRESULT EditWindow::respond(UINT message, WPARAM w, LPARAM l) {
+  switch (message) {
+    case EM_GETMODIFY:
+      return modified_;
+    case EM_SETMODIFY:
+      return modified_ = w, 0;
+    case WM_GETDLGCODE:
+      return isMultiline() && style & ES_WANTRETURN;
+    case WM_SETFOCUS:
+      return invalidate(), command(EN_SETFOCUS);
+    case WM_KILLFOCUS:
+      return invalidate(), command(EN_KILLFOCUS);
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK: {
+      setFocus(this);
+      if (focusWindow() != this) return 0;
+      const int at = characterAt({short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))});
+      if (message == WM_LBUTTONDBLCLK)
+        select(0, -1);
+      else
+        moveCaret(at, GetKeyState(VK_SHIFT) < 0);
+      return 0;
+    }
+    case WM_CHAR:
+      return type(wchar_t(w)), 0;
+    case WM_KEYDOWN:
+      return press(int(w)), 0;
+    case WM_CUT:
+      SendMessage(handle, WM_COPY);
+      return SendMessage(handle, WM_CLEAR);
+    case WM_COPY:
+      if (selectionEnd() > selectionStart())
+        setClipboardText(text_.mid(selectionStart(), selectionEnd() - selectionStart()));
+      return 0;
+    case WM_PASTE:
+      return typed(clipboardText()), 0;
+    case WM_CLEAR:
+      return typed(L""), 0;
+    case WM_SIZE:
+      linesWidth_ = -1;
+      return Window::respond(message, w, l);
+    default:
+      return Window::respond(message, w, l);
+  }
+}
+
+OdString EditWindow::state() const { return style & ES_READONLY ? L"read only" : L""; }
+
+void EditWindow::setTextSilently(std::wstring_view text) {
+  text_ = text;
+  if (!isMultiline()) std::erase_if(text_, [](wchar_t c) { return c == L'\n' || c == L'\r'; });
+  anchor_ = caret_ = firstLine_ = scrolled_ = 0;
+  modified_ = false;
+  undo_.clear();
+  bold.clear();
+  linesWidth_ = -1;
+  invalidate();
+}
+
+void EditWindow::setText(std::wstring_view text) {
+  setTextSilently(text);
+  changed();
+}
+
+void EditWindow::changed() {
+  command(EN_UPDATE);
+  command(EN_CHANGE);
+}
+
+void EditWindow::select(int from, int to) {
+  const int size = text_.getLength();
+  if (from < 0) from = to = caret_;
+  anchor_ = std::min(from, size);
+  caret_ = to < 0 ? size : std::min(to, size);
+  invalidate();
+}
+
+void EditWindow::replaceSelection(std::wstring_view text, bool undoable) {
+  const int start = selectionStart(), end = selectionEnd();
+  OdString added = text;
+  if (!isMultiline()) added = added.left(int(std::min(added.find_first_of(L"\r\n"), added.size())));
+  added = added.left(std::max(0, limit - (text_.getLength() - (end - start))));
+  if (undoable) undo_.push_back({text_, anchor_, caret_});
+  text_.std::wstring::replace(size_t(start), size_t(end - start), added);
+  if (!bold.empty()) {
+    bold.resize(text_.size() - added.size() + size_t(end - start));
+    bold.erase(bold.begin() + start, bold.begin() + end);
+    bold.insert(bold.begin() + start, added.size(), false);
+  }
+  anchor_ = caret_ = start + added.getLength();
+  linesWidth_ = -1;
+  invalidate();
+  changed();
+}
+
+void EditWindow::typed(std::wstring_view text) {
+  if (style & ES_READONLY || (text.empty() && selectionStart() == selectionEnd())) return;
+  modified_ = true;
+  replaceSelection(text, true);
+}
+
+bool EditWindow::undo() {
+  if (undo_.empty() || style & ES_READONLY) return false;
+  const Step step = undo_.back();
+  undo_.pop_back();
+  text_ = step.text, anchor_ = step.anchor, caret_ = step.caret;
+  modified_ = true;
+  linesWidth_ = -1;
+  invalidate();
+  changed();
+  return true;
+}
+
+void EditWindow::type(wchar_t c) {
+  if (c == L'\b') {
+    if (selectionStart() == selectionEnd() && caret_ > 0) anchor_ = caret_ - 1;
+    return typed(L"");
+  }
+  if (c == L'\r' || c == L'\n') {
+    if (isMultiline()) typed(L"\r\n");
+    return;
+  }
+  if (c < 32 || (style & ES_NUMBER && !(c >= L'0' && c <= L'9'))) return;
+  typed(std::wstring_view(&c, 1));
+}
+
+void EditWindow::moveCaret(int to, bool selecting) {
+  caret_ = std::clamp(to, 0, text_.getLength());
+  if (!selecting) anchor_ = caret_;
+  invalidate();
+}
+
+void EditWindow::press(int key) {
+  const bool shift = GetKeyState(VK_SHIFT) < 0, control = GetKeyState(VK_CONTROL) < 0;
+  const int line = lineOf(caret_);
+  const auto step = [&](int by) {  // a line break is two characters
+    int to = caret_ + by;
+    if (to > 0 && to < text_.getLength() && text_[size_t(to)] == L'\n' && text_[size_t(to) - 1] == L'\r') to += by;
+    return to;
+  };
+  switch (key) {
+    case VK_LEFT:
+      return moveCaret(step(-1), shift);
+    case VK_RIGHT:
+      return moveCaret(step(1), shift);
+    case VK_HOME:
+      return moveCaret(control ? 0 : lines()[size_t(line)].start, shift);
+    case VK_END:
+      return moveCaret(control ? text_.getLength() : lines()[size_t(line)].start + lines()[size_t(line)].length, shift);
+    case VK_UP:
+    case VK_DOWN: {
+      CPoint at = placeOf(caret_);
+      at.y += (key == VK_UP ? -1 : 1) * lineHeight() + 1;
+      return isMultiline() ? moveCaret(characterAt(at), shift) : void();
+    }
+    case VK_DELETE:
+      if (selectionStart() == selectionEnd() && caret_ < text_.getLength()) anchor_ = step(1);
+      return typed(L"");
+    case 'A':
+      return control ? select(0, -1) : void();
+    case 'C':
+      return control ? (void)SendMessage(handle, WM_COPY) : void();
+    case 'X':
+      return control ? (void)SendMessage(handle, WM_CUT) : void();
+    case 'V':
+      return control ? (void)SendMessage(handle, WM_PASTE) : void();
+    case 'Z':
+      return control ? (void)undo() : void();
+  }
+}
+
+OdString EditWindow::shown() const { return style & ES_PASSWORD ? OdString(std::wstring(text_.size(), L'•')) : text_; }
+
+int EditWindow::textWidth(int start, int end) const {
+  const OdString part = shown().mid(start, std::max(end - start, 0));
+  if (bold.empty()) return textExtent(font, part).cx;
+  int width = 0;
+  for (int i = 0; i < part.getLength(); ++i)
+    width +=
+        textExtent(size_t(start + i) < bold.size() && bold[size_t(start + i)] ? font.bold() : font, part.mid(i, 1)).cx;
+  return width;
+}
+
+const std::vector<EditWindow::Line>& EditWindow::lines() const {
+  const int width = frame.Width() - 2 * padding;
+  if (linesWidth_ == width) return lines_;
+  linesWidth_ = width;
+  lines_.clear();
+  if (!isMultiline()) return lines_ = {{0, text_.getLength()}}, lines_;
+  for (size_t start = 0; start <= text_.size();) {
+    const size_t end = std::min(text_.find(L'\n', start), text_.size());
+    std::wstring_view line(text_.data() + start, end - start);
+    if (!line.empty() && line.back() == L'\r') line.remove_suffix(1);
+    size_t at = start;
+    // Lines that don't scroll sideways are broken.
+    for (const OdString& part : wrapText(font, line, style & ES_AUTOHSCROLL ? 1 << 24 : width)) {
+      while (at < start + line.size() && !part.empty() && text_[at] != part[0]) ++at;
+      lines_.push_back({int(at), part.getLength()});
+      at += part.size();
+    }
+    start = end + 1;
+  }
+  return lines_;
+}
+
+int EditWindow::lineOf(int character) const {
+  int line = 0;
+  for (int i = 0; i < int(lines().size()); ++i)
+    if (lines()[size_t(i)].start <= character) line = i;
+  return line;
+}
+
+CPoint EditWindow::placeOf(int character) const {
+  const int line = lineOf(character);
+  const int top = isMultiline() ? padding : (frame.Height() - lineHeight()) / 2;
+  return {padding - scrolled_ + textWidth(lines()[size_t(line)].start, character),
+          top + (line - firstLine_) * lineHeight()};
+}
+
+int EditWindow::characterAt(CPoint p) const {
+  const int line =
+      std::clamp(isMultiline() ? firstLine_ + (p.y - padding) / lineHeight() : 0, 0, int(lines().size()) - 1);
+  const Line& l = lines()[size_t(line)];
+  int at = l.start;
+  while (at < l.start + l.length && (placeOf(at).x + placeOf(at + 1).x) / 2 <= p.x && lineOf(at + 1) == line) ++at;
+  return at;
+}
+
+void EditWindow::paint(CDC& dc) {
+  const bool focused = focusWindow() == this;
+  dc.SelectObject(font);
+  dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+  dc.SetBkMode(TRANSPARENT);
+  const CBrush usual{isEnabled() && !(style & ES_READONLY) ? GetSysColor(COLOR_WINDOW) : GetSysColor(COLOR_BTNFACE)};
+  const CBrush* asked = askColors(dc, style & ES_READONLY || !isEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
+  dc.FillRect(client(), asked ? *asked : usual);
+
+  // The caret stays in sight.
+  const int visibleLines = std::max(1, (frame.Height() - 2 * padding) / lineHeight());
+  if (isMultiline() && focused) {
+    firstLine_ = std::clamp(firstLine_, lineOf(caret_) - visibleLines + 1, std::max(lineOf(caret_), 0));
+    firstLine_ = std::max(firstLine_, 0);
+  }
+  if (!isMultiline()) {
+    const int x = textWidth(0, caret_), room = frame.Width() - 2 * padding;
+    if (x - scrolled_ > room) scrolled_ = x - room;
+    if (x < scrolled_) scrolled_ = x;
+    if (!focused && textWidth(0, text_.getLength()) <= room) scrolled_ = 0;
+  }
+
+  const int saved = dc.SaveDC();
+  dc.IntersectClipRect({padding - 1, 1, frame.Width() - padding + 1, frame.Height() - 1});
+  const OdString text = shown();
+  const int from = focused ? selectionStart() : 0, to = focused ? selectionEnd() : 0;
+  for (int i = firstLine_; i < int(lines().size()); ++i) {
+    const Line& line = lines()[size_t(i)];
+    CPoint at = placeOf(line.start);
+    if (lineOf(line.start) != i) at.y = padding + (i - firstLine_) * lineHeight();
+    if (at.y > frame.Height()) break;
+    const int width = textWidth(line.start, line.start + line.length), room = frame.Width() - 2 * padding;
+    if (!isMultiline() && width < room)
+      at.x += style & ES_CENTER ? (room - width) / 2 : style & ES_RIGHT ? room - width : 0;
+    const int a = std::clamp(from, line.start, line.start + line.length),
+              b = std::clamp(to, line.start, line.start + line.length);
+    const auto part = [&](int start, int end, bool selected) {
+      for (int s = start; s < end;) {
+        const auto isBold = [&](int c) { return size_t(c) < bold.size() && bold[size_t(c)]; };
+        int e = s;
+        while (e < end && isBold(e) == isBold(s)) ++e;
+        const int x = at.x + textWidth(line.start, s), next = at.x + textWidth(line.start, e);
+        if (selected) dc.FillSolidRect({x, at.y, next, at.y + lineHeight()}, GetSysColor(COLOR_HIGHLIGHT));
+        const COLORREF old = selected ? dc.SetTextColor(0xFFFFFF) : dc.GetTextColor();
+        dc.SelectObject(isBold(s) ? font.bold() : font);
+        dc.TextOut(x, at.y, text.mid(s, e - s));
+        dc.SetTextColor(old);
+        s = e;
+      }
+    };
+    part(line.start, a, false);
+    part(a, b, true);
+    part(b, line.start + line.length, false);
+  }
+  if (focused && from == to) {
+    const CPoint at = placeOf(caret_);
+    dc.FillSolidRect({at.x, at.y, at.x + 1, at.y + lineHeight()}, 0);
+  }
+  dc.RestoreDC(saved);
+  if (style & WS_BORDER) dc.FrameRect(client(), CBrush{focused ? 0xD47800u : 0xACACACu});
+}
+
+static EditWindow* edit(HWND window) { return Window::of<EditWindow>(window); }
+
+void CEdit::SetSel(int from, int to) const {
+  if (edit(m_hWnd)) edit(m_hWnd)->select(from, to);
+}
+void CEdit::GetSel(int& from, int& to) const {
+  from = to = 0;
+  if (edit(m_hWnd)) from = edit(m_hWnd)->selectionStart(), to = edit(m_hWnd)->selectionEnd();
+}
+void CEdit::ReplaceSel(std::wstring_view text, bool undoable) const {
+  if (edit(m_hWnd)) edit(m_hWnd)->replaceSelection(text, undoable);
+}
+void CEdit::LimitText(int characters) const {
+  if (edit(m_hWnd)) edit(m_hWnd)->limit = characters > 0 ? characters : 1 << 30;
+}
+int CEdit::GetLimitText() const { return edit(m_hWnd) ? edit(m_hWnd)->limit : 0; }
+void CEdit::SetReadOnly(bool on) const { ModifyStyle(on ? 0 : ES_READONLY, on ? ES_READONLY : 0); }
+bool CEdit::Undo() const { return edit(m_hWnd) && edit(m_hWnd)->undo(); }
+void CEdit::EmptyUndoBuffer() const {
+  if (edit(m_hWnd)) edit(m_hWnd)->forgetUndo();
+}
+int CEdit::GetLineCount() const { return edit(m_hWnd) ? int(edit(m_hWnd)->lines().size()) : 0; }
+int CEdit::LineIndex(int line) const {
+  EditWindow* e = edit(m_hWnd);
+  if (!e) return -1;
+  if (line < 0) line = e->lineOf(e->selectionEnd());
+  return line < int(e->lines().size()) ? e->lines()[size_t(line)].start : -1;
+}
+int CEdit::LineFromChar(int character) const {
+  EditWindow* e = edit(m_hWnd);
+  return e ? e->lineOf(character < 0 ? e->selectionStart() : character) : 0;
+}
+int CEdit::CharFromPos(CPoint point) const { return edit(m_hWnd) ? edit(m_hWnd)->characterAt(point) : 0; }
+CPoint CEdit::PosFromChar(int character) const { return edit(m_hWnd) ? edit(m_hWnd)->placeOf(character) : CPoint(); }
+
+void CRichEditCtrl::AppendText(std::wstring_view text, bool bold) const {
+  EditWindow* e = edit(m_hWnd);
+  if (!e) return;
+  e->select(e->text().getLength(), -1);
+  e->bold.resize(e->text().size());
+  const size_t from = e->bold.size();
+  std::vector<bool> before = e->bold;
+  e->replaceSelection(text, false);
+  before.resize(e->text().size(), bold);
+  if (from <= before.size()) e->bold = before;
+  e->invalidate();
+}

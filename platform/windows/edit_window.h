@@ -1,0 +1,55 @@
+// The window behind every edit: alone, inside a combo box, or over the label of a list.
+#pragma once
+#include "windows/window.h"
+
+class EditWindow : public Window {
+ public:
+  int limit = 30000;
+  std::vector<bool> bold;  // of a rich edit, by character
+
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
+  void paint(CDC& dc) override;
+  void setText(std::wstring_view text) override;  // tells the parent like typing does
+  void setTextSilently(std::wstring_view text);
+  OdString state() const override;
+  bool isOpaque() const override { return true; }
+
+  bool isMultiline() const { return style & ES_MULTILINE; }
+  void select(int from, int to);
+  int selectionStart() const { return std::min(anchor_, caret_); }
+  int selectionEnd() const { return std::max(anchor_, caret_); }
+  void replaceSelection(std::wstring_view text, bool undoable);
+  bool undo();
+  void forgetUndo() { undo_.clear(); }
+
+  struct Line {
+    int start, length;
+  };
+  const std::vector<Line>& lines() const;
+  int lineOf(int character) const;
+  int characterAt(CPoint point) const;
+  CPoint placeOf(int character) const;
+
+ protected:
+  virtual void changed();  // tells the parent
+
+ private:
+  struct Step {
+    OdString text;
+    int anchor, caret;
+  };
+  void type(wchar_t c);
+  void press(int key);
+  void moveCaret(int to, bool selecting);
+  void typed(std::wstring_view text);  // by the user: marks the text as modified
+  int textWidth(int start, int end) const;
+  int lineHeight() const { return fontMetrics(font).height; }
+  OdString shown() const;
+
+  int anchor_ = 0, caret_ = 0;
+  int firstLine_ = 0, scrolled_ = 0;  // what is scrolled out of sight
+  bool modified_ = false;
+  std::vector<Step> undo_;
+  mutable std::vector<Line> lines_;
+  mutable int linesWidth_ = -1;
+};

@@ -1,0 +1,30 @@
+#include "windows/image_list.h"
+
+int CImageList::Add(const HBITMAP& picture) {
+  const int first = GetImageCount();
+  if (!picture) return pictures_.push_back(nullptr), first;  // keeps its place, shows nothing
+  for (int x = 0; x < picture->width; x += size_.cx) {
+    auto part = std::make_shared<Pixels>(size_.cx, size_.cy);
+    for (int y = 0; y < std::min(size_.cy, picture->height); ++y)
+      for (int i = 0; i < std::min(size_.cx, picture->width - x); ++i) part->at(i, y) = picture->at(x + i, y);
+    pictures_.push_back(part);
+  }
+  return first;
+}
+
+int CImageList::Add(const HBITMAP& strip, COLORREF transparent) {
+  if (!strip) return Add(strip);
+  auto clear = std::make_shared<Pixels>(*strip);
+  const uint32_t hidden = uint32_t(GetRValue(transparent) << 16 | GetGValue(transparent) << 8 | GetBValue(transparent));
+  for (uint32_t& c : clear->argb)
+    if ((c & 0xFFFFFF) == hidden) c = 0;
+  return Add(clear);
+}
+
+HBITMAP CImageList::GetImage(int index) const {
+  return index >= 0 && index < GetImageCount() ? pictures_[size_t(index)] : nullptr;
+}
+
+void CImageList::Draw(CDC& dc, int index, CPoint at) const {
+  if (HBITMAP picture = GetImage(index)) dc.DrawPicture(*picture, at);
+}

@@ -1,0 +1,45 @@
+#include "windows/label_edit.h"
+
+#include "windows/edit_window.h"
+
+namespace {
+
+// Enter and Escape end the editing instead of the dialog.
+class LabelWindow final : public EditWindow {
+ public:
+  LabelEdit* owner = nullptr;
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    if (message == WM_GETDLGCODE) return TRUE;
+    if (message == WM_KEYDOWN && (w == VK_RETURN || w == VK_ESCAPE)) return owner->finish(w == VK_RETURN), 0;
+    return EditWindow::respond(message, w, l);
+  }
+};
+const WindowKind<LabelWindow> labelKind(L"LabelEdit");
+
+}  // namespace
+
+void LabelEdit::begin(Window* list, const CRect& place, std::wstring_view text,
+                      std::function<void(const wchar_t*)> done) {
+  finish(true);
+  Window::Plan plan{L"LabelEdit", list->handle, 1,         WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, 0,
+                    text,         place,        list->font};
+  auto* edit = static_cast<LabelWindow*>(Window::make(plan));
+  edit->owner = this;
+  edit_ = edit->handle;
+  done_ = std::move(done);
+  setFocus(edit);
+  edit->select(0, -1);
+}
+
+void LabelEdit::finish(bool accept) {
+  Window* edit = Window::of(edit_);
+  if (!edit) return;
+  const OdString text = edit->text();
+  const auto done = std::exchange(done_, nullptr);
+  edit_ = nullptr;  // losing the focus must not end it a second time
+  Window* list = edit->parent;
+  const bool focused = focusWindow() == edit;
+  edit->destroy();
+  if (focused && list) setFocus(list);
+  if (done) done(accept ? text.c_str() : nullptr);
+}

@@ -1,0 +1,420 @@
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/list_box_window.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+
+namespace {
+const WindowKind<ListBoxWindow> listBoxKind(L"ListBox");
+constexpr int edge = 2;  // inside the border
+}  // namespace
+
+int ListBoxWindow::heightOf(int index) const {
+  if (has(index) && entries[size_t(index)].height) return entries[size_t(index)].height;
+  return itemHeight ? itemHeight : fontMetrics(font).height + 2;
+}
+
+int ListBoxWindow::add(int index, Entry entry, bool sorted) {
+  int at = index < 0 ? int(entries.size()) : std::min(index, int(entries.size()));
+  if (sorted && isSorted()) {
+    for (at = 0; at < int(entries.size()); ++at) {
+      const Entry& other = entries[size_t(at)];
+      int order = compareNoCase(entry.text, other.text);
+      if (isOwnerDrawn() && !(style & (LBS_HASSTRINGS | CBS_HASSTRINGS)) && asked()) {
+        COMPAREITEMSTRUCT pair{askedId(), -1, at, entry.data, other.data};
+        order = int(SendMessage(asked()->handle, WM_COMPAREITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&pair)));
+      }
+      if (order < 0) break;
+    }
+  }
+  entries.insert(entries.begin() + at, std::move(entry));
+  if (caret >= at) ++caret;
+  if (style & LBS_OWNERDRAWVARIABLE && asked()) {
+    MEASUREITEMSTRUCT measure{askedId(), at, frame.Width(), 0, entries[size_t(at)].data};
+    SendMessage(asked()->handle, WM_MEASUREITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&measure));
+    entries[size_t(at)].height = measure.itemHeight;
+  }
+  invalidate();
+  return at;
+}
+
+void ListBoxWindow::remove(int index) {
+  const Entry gone = entries[size_t(index)];
+  entries.erase(entries.begin() + index);
+  if (caret >= index) --caret;
+  top = std::clamp(top, 0, std::max(0, int(entries.size()) - 1));
+  invalidate();
+  if (!asked() || (!isOwnerDrawn() && !gone.data)) return;
+  DELETEITEMSTRUCT item{askedId(), index, gone.data};
+  SendMessage(asked()->handle, WM_DELETEITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&item));
+}
+
+void ListBoxWindow::clear() {
+  while (!entries.empty()) remove(int(entries.size()) - 1);
+  top = 0, caret = -1;
+}
+
+int ListBoxWindow::selection() const {
+  for (int i = 0; i < int(entries.size()); ++i)
+    if (entries[size_t(i)].selected) return i;
+  return -1;
+}
+
+void ListBoxWindow::selectOnly(int index) {
+  for (int i = 0; i < int(entries.size()); ++i) entries[size_t(i)].selected = i == index;
+  if (has(index)) reveal(index);
+  caret = index;
+  invalidate();
+}
+
+int ListBoxWindow::find(int after, std::wstring_view text, bool whole) const {
+  const int count = int(entries.size());
+  for (int i = 0; i < count; ++i) {
+    const int at = (std::max(after, -1) + 1 + i) % count;
+    const std::wstring_view entry = entries[size_t(at)].text;
+    if (whole ? equalNoCase(entry, text) : equalNoCase(entry.substr(0, text.size()), text)) return at;
+  }
+  return -1;
+}
+
+CRect ListBoxWindow::entryRect(int index) const {
+  int y = edge;
+  for (int i = top; i < index; ++i) y += heightOf(i);
+  for (int i = index; i < top; ++i) y -= heightOf(i);
+  return {edge, y, frame.Width() - edge, y + heightOf(index)};
+}
+
+int ListBoxWindow::entryAt(CPoint p) const {
+  for (int i = top; i < int(entries.size()) && entryRect(i).top < frame.Height(); ++i)
+    if (entryRect(i).PtInRect(p)) return i;
+  return -1;
+}
+
+void ListBoxWindow::reveal(int index) {
+  if (!has(index)) return;
+  if (index < top) top = index;
+  while (top < index && entryRect(index).bottom > frame.Height()) ++top;
+}
+
+CRect ListBoxWindow::revealItem(int item, int) {
+  reveal(item);
+  return entryRect(item);
+}
+
+OdString ListBoxWindow::state() const {
+  OdString chosen;
+  for (const Entry& e : entries)
+    if (e.selected) chosen += (chosen.empty() ? L"" : L", ") + e.text;
+  return chosen.empty() ? formatText(L"%d entries", entries.size()) : chosen;
+}
+
+void ListBoxWindow::click(CPoint point) {
+  const int index = entryAt(point);
+  if (!has(index)) return;
+  Entry& entry = entries[size_t(index)];
+  if (hasChecks && point.x < edge + 16) {
+    entry.check = !entry.check;
+    invalidate();
+    chosen(CLBN_CHKCHANGE);
+    return;
+  }
+  const bool control = GetKeyState(VK_CONTROL) < 0, shift = GetKeyState(VK_SHIFT) < 0;
+  if (style & LBS_MULTIPLESEL || (style & LBS_EXTENDEDSEL && control)) {
+    entry.selected = !entry.selected;
+    caret = anchor_ = index;
+  } else if (style & LBS_EXTENDEDSEL && shift && has(anchor_)) {
+    for (int i = 0; i < int(entries.size()); ++i)
+      entries[size_t(i)].selected = i >= std::min(anchor_, index) && i <= std::max(anchor_, index);
+    caret = index;
+  } else {
+    const bool same = !isMultiple() && entry.selected;
+    selectOnly(index);
+    anchor_ = index;
+    if (same) return;
+  }
+  invalidate();
+  chosen(LBN_SELCHANGE);
+}
+
+void ListBoxWindow::press(int key) {
+  const int count = int(entries.size()), page = std::max(1, frame.Height() / heightOf(-1) - 1);
+  if (style & LBS_WANTKEYBOARDINPUT && parent) {
+    const LRESULT answer = SendMessage(parent->handle, WM_VKEYTOITEM, WPARAM(handle), MAKELPARAM(key, caret));
+    if (answer == -2) return;
+    if (answer >= 0 && has(int(answer))) return selectOnly(int(answer)), chosen(LBN_SELCHANGE);
+  }
+  int to = caret;
+  switch (key) {
+    case VK_UP:
+      --to;
+      break;
+    case VK_DOWN:
+      ++to;
+      break;
+    case VK_HOME:
+      to = 0;
+      break;
+    case VK_END:
+      to = count - 1;
+      break;
+    case VK_PRIOR:
+      to -= page;
+      break;
+    case VK_NEXT:
+      to += page;
+      break;
+    case VK_SPACE:
+      if (!has(caret)) return;
+      if (hasChecks) {
+        entries[size_t(caret)].check = !entries[size_t(caret)].check;
+        invalidate();
+        return chosen(CLBN_CHKCHANGE);
+      }
+      if (style & LBS_MULTIPLESEL) {
+        entries[size_t(caret)].selected = !entries[size_t(caret)].selected;
+        invalidate();
+        chosen(LBN_SELCHANGE);
+      }
+      return;
+    default:
+      return;
+  }
+  to = std::clamp(to, 0, std::max(count - 1, 0));
+  if (!count || (to == caret && entries[size_t(to)].selected)) return;
+  if (style & LBS_MULTIPLESEL) {
+    caret = to;
+    reveal(to);
+    return invalidate();
+  }
+  selectOnly(to);
+  anchor_ = to;
+  chosen(LBN_SELCHANGE);
+}
+
+LRESULT ListBoxWindow::respond(UINT message, WPARAM w, LPARAM l) {
+  const CPoint point{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+  switch (message) {
+    case WM_CREATE:
+      if (isOwnerDrawn() && !(style & LBS_OWNERDRAWVARIABLE) && asked()) {
+        MEASUREITEMSTRUCT measure{askedId(), -1, frame.Width(), itemHeight, 0};
+        SendMessage(asked()->handle, WM_MEASUREITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&measure));
+        itemHeight = measure.itemHeight;
+      }
+      return 0;
+    case WM_DESTROY:
+      return clear(), 0;
+    case WM_LBUTTONDOWN:
+      setFocus(this);
+      if (focusWindow() == this) click(point);
+      return 0;
+    case WM_LBUTTONDBLCLK:
+      if (has(entryAt(point))) chosen(LBN_DBLCLK);
+      return 0;
+    case WM_MOUSEWHEEL:
+      top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, std::max(0, int(entries.size()) - 1));
+      return invalidate(), 0;
+    case WM_KEYDOWN:
+      return press(int(w)), 0;
+    case WM_CHAR: {
+      const wchar_t c = wchar_t(w);
+      const int found = c > L' ' ? find(caret, {&c, 1}, false) : -1;
+      if (found >= 0 && !isMultiple() && found != selection()) selectOnly(found), chosen(LBN_SELCHANGE);
+      return 0;
+    }
+    case WM_SETFOCUS:
+      return invalidate(), command(LBN_SETFOCUS);
+    case WM_KILLFOCUS:
+      return invalidate(), command(LBN_KILLFOCUS);
+    case WM_DRAWITEM: {
+      const auto& item = *reinterpret_cast<DRAWITEMSTRUCT*>(l);
+      if (has(item.itemID))
+        drawPlainEntry(*item.dc, entries[size_t(item.itemID)], item.rcItem, item.itemState, tabStop);
+      return 0;
+    }
+    default:
+      return Window::respond(message, w, l);
+  }
+}
+
+void drawPlainEntry(CDC& dc, const ListBoxWindow::Entry& entry, const CRect& rect, UINT state, int tabStop) {
+  const bool selected = state & ODS_SELECTED;
+  if (selected) dc.FillSolidRect(rect, GetSysColor(COLOR_HIGHLIGHT));
+  const COLORREF color = state & ODS_DISABLED ? GetSysColor(COLOR_GRAYTEXT) : selected ? 0xFFFFFF : dc.GetTextColor();
+  const COLORREF old = dc.SetTextColor(color);
+  dc.SetBkMode(TRANSPARENT);
+  CRect text = rect;
+  text.left += 3 + entry.indent * 10;
+  if (entry.picture) {
+    dc.DrawPicture(*entry.picture, CPoint{text.left, rect.top + (rect.Height() - entry.picture->height) / 2});
+    text.left += entry.picture->width + 4;
+  }
+  for (size_t i = 0; i <= entry.text.size();) {
+    const size_t end = tabStop ? std::min(entry.text.find(L'\t', i), entry.text.size()) : entry.text.size();
+    dc.DrawText(std::wstring_view(entry.text).substr(i, end - i), text,
+                DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    text.left += tabStop;
+    i = end + 1;
+  }
+  dc.SetTextColor(old);
+}
+
+void ListBoxWindow::drawEntry(CDC& dc, int index, const CRect& rect) {
+  const Entry& entry = entries[size_t(index)];
+  const UINT state = (entry.selected ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED) |
+                     (index == caret && focusWindow() == this ? ODS_FOCUS : 0);
+  CRect room = rect;
+  if (hasChecks) {
+    const int y = rect.top + (rect.Height() - 12) / 2;
+    dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
+    dc.SelectObject(CBrush{});
+    dc.Rectangle({rect.left + 2, y, rect.left + 14, y + 12});
+    dc.SelectObject(CPen{PS_SOLID, 2, 0x202020});
+    if (entry.check) dc.Polyline({{rect.left + 5, y + 6}, {rect.left + 7, y + 8}, {rect.left + 11, y + 3}});
+    room.left += 16;
+  }
+  if (isOwnerDrawn() && asked()) {
+    DRAWITEMSTRUCT item{handle, askedId(), index, state, &dc, room, entry.data};
+    const int saved = dc.SaveDC();
+    dc.IntersectClipRect(room);
+    const LRESULT drawn = SendMessage(asked()->handle, WM_DRAWITEM, WPARAM(askedId()), reinterpret_cast<LPARAM>(&item));
+    dc.RestoreDC(saved);
+    if (drawn) return;
+  }
+  drawPlainEntry(dc, entry, room, state, tabStop);
+}
+
+void ListBoxWindow::paint(CDC& dc) {
+  dc.SelectObject(font);
+  dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+  const CBrush* asked = askColors(dc, WM_CTLCOLORLISTBOX);
+  dc.FillRect(client(), asked ? *asked : CBrush{GetSysColor(COLOR_WINDOW)});
+  const int saved = dc.SaveDC();
+  dc.IntersectClipRect({1, 1, frame.Width() - 1, frame.Height() - 1});
+  for (int i = top; i < int(entries.size()) && redraws; ++i) {
+    const CRect rect = entryRect(i);
+    if (rect.top >= frame.Height()) break;
+    drawEntry(dc, i, rect);
+  }
+  dc.RestoreDC(saved);
+  dc.FrameRect(client(), CBrush{focusWindow() == this ? 0xD47800u : 0xACACACu});
+}
+
+static ListBoxWindow* list(HWND window) { return Window::of<ListBoxWindow>(window); }
+
+int CListBox::AddString(std::wstring_view text, LPARAM data) const {
+  return list(m_hWnd) ? list(m_hWnd)->add(-1, {OdString(text), data}, true) : LB_ERR;
+}
+int CListBox::InsertString(int index, std::wstring_view text, LPARAM data) const {
+  return list(m_hWnd) ? list(m_hWnd)->add(index, {OdString(text), data}, false) : LB_ERR;
+}
+int CListBox::DeleteString(int index) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (!l || !l->has(index)) return LB_ERR;
+  l->remove(index);
+  return int(l->entries.size());
+}
+void CListBox::ResetContent() const {
+  if (list(m_hWnd)) list(m_hWnd)->clear();
+}
+int CListBox::GetCount() const { return list(m_hWnd) ? int(list(m_hWnd)->entries.size()) : 0; }
+int CListBox::GetCurSel() const {
+  ListBoxWindow* l = list(m_hWnd);
+  return !l ? LB_ERR : l->style & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL) ? l->caret : l->selection();
+}
+int CListBox::SetCurSel(int index) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (!l) return LB_ERR;
+  l->selectOnly(l->has(index) ? index : -1);
+  return l->has(index) ? index : LB_ERR;
+}
+bool CListBox::GetSel(int index) const {
+  ListBoxWindow* l = list(m_hWnd);
+  return l && l->has(index) && l->entries[size_t(index)].selected;
+}
+int CListBox::SetSel(int index, bool on) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (!l || (index != -1 && !l->has(index))) return LB_ERR;
+  if (index == -1) {
+    for (auto& entry : l->entries) entry.selected = on;
+  } else {
+    l->entries[size_t(index)].selected = on;
+  }
+  l->invalidate();
+  return 0;
+}
+int CListBox::GetSelCount() const { return int(GetSelItems().size()); }
+std::vector<int> CListBox::GetSelItems() const {
+  std::vector<int> out;
+  for (int i = 0; i < GetCount(); ++i)
+    if (GetSel(i)) out.push_back(i);
+  return out;
+}
+int CListBox::SelItemRange(int first, int last, bool on) const {
+  for (int i = std::max(first, 0); i <= std::min(last, GetCount() - 1); ++i) SetSel(i, on);
+  return 0;
+}
+int CListBox::GetCaretIndex() const { return list(m_hWnd) ? list(m_hWnd)->caret : LB_ERR; }
+void CListBox::SetCaretIndex(int index) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (l && l->has(index)) l->caret = index, l->reveal(index), l->invalidate();
+}
+OdString CListBox::GetText(int index) const { return list(m_hWnd) ? list(m_hWnd)->itemText(index) : OdString(); }
+LPARAM CListBox::GetItemData(int index) const {
+  ListBoxWindow* l = list(m_hWnd);
+  return l && l->has(index) ? l->entries[size_t(index)].data : LB_ERR;
+}
+int CListBox::SetItemData(int index, LPARAM data) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (!l || !l->has(index)) return LB_ERR;
+  l->entries[size_t(index)].data = data;
+  return 0;
+}
+int CListBox::FindString(int after, std::wstring_view text) const {
+  return list(m_hWnd) ? list(m_hWnd)->find(after, text, false) : LB_ERR;
+}
+int CListBox::FindStringExact(int after, std::wstring_view text) const {
+  return list(m_hWnd) ? list(m_hWnd)->find(after, text, true) : LB_ERR;
+}
+int CListBox::SelectString(int after, std::wstring_view text) const {
+  const int found = FindString(after, text);
+  return found < 0 ? LB_ERR : SetCurSel(found);
+}
+int CListBox::GetTopIndex() const { return list(m_hWnd) ? list(m_hWnd)->top : 0; }
+int CListBox::SetTopIndex(int index) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (!l || !l->has(index)) return LB_ERR;
+  l->top = index;
+  l->invalidate();
+  return 0;
+}
+CRect CListBox::GetItemRect(int index) const {
+  return list(m_hWnd) && list(m_hWnd)->has(index) ? list(m_hWnd)->entryRect(index) : CRect();
+}
+int CListBox::ItemFromPoint(CPoint point) const { return list(m_hWnd) ? list(m_hWnd)->entryAt(point) : -1; }
+void CListBox::SetItemHeight(int index, int height) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (!l) return;
+  if (l->style & LBS_OWNERDRAWVARIABLE && l->has(index))
+    l->entries[size_t(index)].height = height;
+  else
+    l->itemHeight = height;
+  l->invalidate();
+}
+int CListBox::GetItemHeight(int index) const { return list(m_hWnd) ? list(m_hWnd)->heightOf(index) : 0; }
+
+void CListBox::SetTabStops(int units) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (l) l->tabStop = units * GetDialogBaseUnits().cx / 4, l->invalidate();
+}
+
+void CCheckListBox::PreSubclassWindow() {
+  if (list(m_hWnd)) list(m_hWnd)->hasChecks = true;
+}
+void CCheckListBox::SetCheck(int index, int state) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (l && l->has(index)) l->entries[size_t(index)].check = state, l->invalidate();
+}
+int CCheckListBox::GetCheck(int index) const {
+  ListBoxWindow* l = list(m_hWnd);
+  return l && l->has(index) ? l->entries[size_t(index)].check : 0;
+}

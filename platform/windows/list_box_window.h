@@ -1,0 +1,58 @@
+// The window behind list boxes and the lists of combo boxes.
+#pragma once
+#include "windows/window.h"
+
+class ListBoxWindow : public Window {
+ public:
+  struct Entry {
+    OdString text;
+    LPARAM data = 0;
+    int height = 0;  // 0 = like all
+    bool selected = false;
+    int check = 0;
+    HBITMAP picture{};
+    int indent = 0;
+  };
+  std::vector<Entry> entries;
+  int itemHeight = 0;  // 0 = from the font
+  int top = 0, caret = -1;
+  int tabStop = 0;  // pixels between the columns that tabs make
+  bool hasChecks = false;
+
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
+  void paint(CDC& dc) override;
+  bool isOpaque() const override { return true; }
+  int itemCount() const override { return int(entries.size()); }
+  OdString itemText(int item, int = 0) const override { return has(item) ? entries[size_t(item)].text : OdString(); }
+  CRect revealItem(int item, int = 0) override;
+  OdString state() const override;
+
+  bool has(int index) const { return index >= 0 && index < int(entries.size()); }
+  int add(int index, Entry entry, bool sorted);  // -1 = the end
+  void remove(int index);
+  void clear();
+  int selection() const;  // the first selected one, -1 = none
+  void selectOnly(int index);
+  int find(int after, std::wstring_view text, bool whole) const;
+  CRect entryRect(int index) const;
+  int entryAt(CPoint point) const;
+  int heightOf(int index) const;
+  void reveal(int index);
+
+ protected:
+  bool isMultiple() const { return style & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
+  virtual bool isSorted() const { return style & LBS_SORT; }
+  virtual bool isOwnerDrawn() const { return style & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE); }
+  virtual Window* asked() const { return parent; }  // who draws, measures and compares
+  virtual int askedId() const { return id; }
+  virtual void chosen(int code) { command(code); }  // by the user
+  void click(CPoint point);
+  void press(int key);
+  void drawEntry(CDC& dc, int index, const CRect& rect);
+
+ private:
+  int anchor_ = -1;
+};
+
+// One entry in its plain form: picture, text, colours of the selection. Also the field of a combo box.
+void drawPlainEntry(CDC& dc, const ListBoxWindow::Entry& entry, const CRect& rect, UINT state, int tabStop = 0);

@@ -1,0 +1,68 @@
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/notification.h"
+#include "windows/window.h"
+
+namespace {
+
+class StaticWindow final : public Window {
+ public:
+  HBITMAP picture;
+
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    if (message == WM_LBUTTONUP && style & SS_NOTIFY) command(STN_CLICKED);
+    if (message == WM_LBUTTONDBLCLK && style & SS_NOTIFY) command(1);
+    if (message == WM_DRAWITEM) return 0;
+    return Window::respond(message, w, l);
+  }
+
+  void paint(CDC& dc) override {
+    const DWORD look = style & SS_TYPEMASK;
+    dc.SelectObject(font);
+    dc.SetBkMode(TRANSPARENT);
+    dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+    if (const CBrush* brush = askColors(dc, WM_CTLCOLORSTATIC)) dc.FillRect(client(), *brush);
+    if (look == SS_OWNERDRAW) {
+      DRAWITEMSTRUCT item{handle, id, 0, UINT(isEnabled() ? 0 : ODS_DISABLED), &dc, client(), 0};
+      if (parent) SendMessage(parent->handle, WM_DRAWITEM, WPARAM(id), reinterpret_cast<LPARAM>(&item));
+    } else if (look == SS_ETCHEDHORZ) {
+      dc.FillSolidRect({0, 0, frame.Width(), 1}, GetSysColor(COLOR_BTNSHADOW));
+    } else if (look == SS_BLACKFRAME) {
+      dc.FrameRect(client(), CBrush{0});
+    } else if (look == SS_BITMAP || look == SS_ICON) {
+      paintPicture(dc);
+    } else {
+      const UINT align = look == SS_CENTER ? DT_CENTER : look == SS_RIGHT ? DT_RIGHT : DT_LEFT;
+      const bool oneLine = frame.Height() < 2 * fontMetrics(font).height;
+      dc.DrawText(text_, client(), align | (oneLine ? DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS : DT_WORDBREAK));
+    }
+    if (style & WS_BORDER) dc.FrameRect(client(), CBrush{GetSysColor(COLOR_BTNSHADOW)});
+  }
+
+ private:
+  void paintPicture(CDC& dc) const {
+    if (!picture) {
+      // An empty picture box still shows where its picture will be.
+      if ((style & SS_TYPEMASK) == SS_BITMAP) dc.FrameRect(client(), CBrush{0xD8D8D8});
+      return;
+    }
+    const int width = std::min(picture->width, frame.Width()), height = std::min(picture->height, frame.Height());
+    const int x = (frame.Width() - width) / 2, y = (frame.Height() - height) / 2;
+    dc.DrawPicture(*picture, CRect{x, y, x + width, y + height}, !isEnabled());
+  }
+};
+const WindowKind<StaticWindow> staticKind(L"Static");
+
+}  // namespace
+
+HBITMAP CStatic::SetBitmap(const HBITMAP& picture) const {
+  auto* control = Window::of<StaticWindow>(m_hWnd);
+  if (!control) return nullptr;
+  control->invalidate();
+  return std::exchange(control->picture, picture);
+}
+
+HBITMAP CStatic::GetBitmap() const {
+  auto* control = Window::of<StaticWindow>(m_hWnd);
+  return control ? control->picture : nullptr;
+}

@@ -1,0 +1,398 @@
+#include "windows/tree_view.h"
+
+#include "windows/controls.h"
+#include "windows/label_edit.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/window.h"
+
+struct TreeItem {
+  OdString text;
+  LPARAM data = 0;
+  int image = -1, selectedImage = -1;
+  bool bold = false, check = false, open = false;
+  TreeItem* parent = nullptr;
+  std::vector<std::unique_ptr<TreeItem>> children;
+
+  int depth() const { return parent ? parent->depth() + 1 : -1; }
+  size_t place() const {
+    size_t i = 0;
+    while (parent->children[i].get() != this) ++i;
+    return i;
+  }
+};
+
+namespace {
+
+constexpr int indent = 19, checkWidth = 18;
+
+class TreeViewWindow final : public Window {
+ public:
+  TreeItem root;
+  TreeItem* selected = nullptr;
+  CImageList images;
+  int top = 0;
+  LabelEdit label;
+
+  int rowHeight() const {
+    return std::max(fontMetrics(font).height + 3, images.GetImageCount() ? images.GetSize().cy + 2 : 0);
+  }
+
+  // The items that can be seen by scrolling alone.
+  std::vector<TreeItem*> rows() const {
+    std::vector<TreeItem*> out;
+    const std::function<void(const TreeItem&)> walk = [&](const TreeItem& in) {
+      for (const auto& item : in.children) {
+        out.push_back(item.get());
+        if (item->open) walk(*item);
+      }
+    };
+    walk(root);
+    return out;
+  }
+
+  LRESULT tell(int code, TreeItem* item, TreeItem* old = nullptr, CPoint at = {}) {
+    Notification n;
+    n.code = code, n.treeItem = item, n.oldTreeItem = old, n.point = at;
+    if (item) n.data = item->data;
+    return notify(n);
+  }
+
+  void select(TreeItem* item) {
+    if (item == selected || (selected && tell(TVN_SELCHANGING, item, selected))) return;
+    TreeItem* old = std::exchange(selected, item);
+    if (item) reveal(item);
+    invalidate();
+    tell(TVN_SELCHANGED, item, old);
+  }
+
+  void expand(TreeItem* item, bool on) {
+    if (item->open == on || item->children.empty() || tell(TVN_ITEMEXPANDING, item)) return;
+    item->open = on;
+    invalidate();
+    tell(TVN_ITEMEXPANDED, item);
+  }
+
+  void remove(TreeItem* item) {
+    while (!item->children.empty()) remove(item->children.back().get());
+    if (item == &root) return;
+    tell(TVN_DELETEITEM, item);
+    if (selected == item) {
+      TreeItem* parent = item->parent;
+      const size_t at = item->place();
+      TreeItem* next = at + 1 < parent->children.size() ? parent->children[at + 1].get()
+                       : at > 0                         ? parent->children[at - 1].get()
+                       : parent != &root                ? parent
+                                                        : nullptr;
+      if (isDestroyed())
+        selected = nullptr;
+      else
+        select(next);
+      if (selected == item) selected = nullptr;
+    }
+    item->parent->children.erase(item->parent->children.begin() + long(item->place()));
+    invalidate();
+  }
+
+  void reveal(TreeItem* item) {
+    for (TreeItem* over = item->parent; over != &root; over = over->parent) over->open = true;
+    const auto all = rows();
+    const int row = int(std::find(all.begin(), all.end(), item) - all.begin());
+    const int page = std::max(1, (frame.Height() - 4) / rowHeight());
+    if (row < top) top = row;
+    if (row >= top + page) top = row - page + 1;
+    invalidate();
+  }
+
+  CRect rect(const TreeItem* item) const {
+    const auto all = rows();
+    const int row = int(std::find(all.begin(), all.end(), item) - all.begin()) - top;
+    return {2, 2 + row * rowHeight(), frame.Width() - 2, 2 + (row + 1) * rowHeight()};
+  }
+  int textStart(const TreeItem* item) const {
+    const int image = images.GetImage(item->image) ? images.GetSize().cx + 3 : 0;
+    return 2 + (item->depth() + 1) * indent + (style & TVS_CHECKBOXES ? checkWidth : 0) + image;
+  }
+  CRect textRect(const TreeItem* item) const {
+    CRect r = rect(item);
+    r.left = textStart(item);
+    r.right = r.left + textExtent(item->bold ? font.bold() : font, item->text).cx + 6;
+    return r;
+  }
+
+  TreeItem* hit(CPoint p) const {
+    const auto all = rows();
+    const int row = top + (p.y - 2) / rowHeight();
+    return p.y >= 2 && p.y < frame.Height() && row < int(all.size()) ? all[size_t(row)] : nullptr;
+  }
+
+  // For people and scripts the rows are counted as they stand; a text finds an item anywhere.
+  int itemCount() const override { return int(rows().size()); }
+  OdString itemText(int row, int = 0) const override {
+    const auto all = rows();
+    return row >= 0 && row < int(all.size()) ? all[size_t(row)]->text : OdString();
+  }
+  CRect revealItem(int row, int) override {
+    const auto all = rows();
+    if (row < 0 || row >= int(all.size())) return {};
+    reveal(all[size_t(row)]);
+    return textRect(all[size_t(row)]);
+  }
+  OdString state() const override { return selected ? selected->text : formatText(L"%d items", itemCount()); }
+  bool isOpaque() const override { return true; }
+
+  void editLabelNow(TreeItem* item) {
+    if (tell(TVN_BEGINLABELEDIT, item)) return;
+    reveal(item);
+    CRect place = textRect(item);
+    place.right = std::max(place.right + 30, place.left + 100);
+    label.begin(this, place, item->text, [this, item](const wchar_t* text) {
+      Notification n;
+      n.code = TVN_ENDLABELEDIT, n.treeItem = item, n.data = item->data, n.text = text;
+      if (notify(n) && text) item->text = text;
+      invalidate();
+    });
+  }
+
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    const CPoint p{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+    switch (message) {
+      case WM_DESTROY:
+        return remove(&root), 0;
+      case WM_COMMAND:
+        if (label.isEditing() && HIWORD(w) == EN_KILLFOCUS) label.finish(true);
+        return 0;
+      case WM_LBUTTONDOWN:
+        setFocus(this);
+        if (focusWindow() == this) click(p);
+        return 0;
+      case WM_LBUTTONDBLCLK: {
+        TreeItem* item = hit(p);
+        if (!tell(NM_DBLCLK, item, nullptr, p) && item) expand(item, !item->open);
+        return 0;
+      }
+      case WM_RBUTTONUP:
+        if (tell(NM_RCLICK, hit(p), nullptr, p) || !parent) return 0;
+        return SendMessage(parent->handle, WM_CONTEXTMENU, WPARAM(handle),
+                           MAKELPARAM(p.x + screenOrigin().x, p.y + screenOrigin().y));
+      case WM_MOUSEWHEEL:
+        top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, std::max(0, itemCount() - 1));
+        return invalidate(), 0;
+      case WM_KEYDOWN: {
+        Notification n;
+        n.code = TVN_KEYDOWN, n.key = int(w), n.treeItem = selected;
+        return notify(n) ? 0 : (press(int(w)), 0);
+      }
+      case WM_SETFOCUS:
+      case WM_KILLFOCUS:
+        return invalidate(), tell(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, nullptr);
+      default:
+        return Window::respond(message, w, l);
+    }
+  }
+
+  void paint(CDC& dc) override {
+    dc.FillSolidRect(client(), isEnabled() ? 0xFFFFFF : GetSysColor(COLOR_BTNFACE));
+    dc.SetBkMode(TRANSPARENT);
+    const int saved = dc.SaveDC();
+    dc.IntersectClipRect({1, 1, frame.Width() - 1, frame.Height() - 1});
+    const auto all = rows();
+    for (int i = top; i < int(all.size()) && 2 + (i - top) * rowHeight() < frame.Height(); ++i)
+      paintItem(dc, *all[size_t(i)]);
+    dc.RestoreDC(saved);
+    dc.FrameRect(client(), CBrush{focusWindow() == this ? 0xD47800u : 0xACACACu});
+  }
+
+ private:
+  void click(CPoint p) {
+    TreeItem* item = hit(p);
+    if (tell(NM_CLICK, item, nullptr, p) || !item) return;
+    const int left = 2 + item->depth() * indent;
+    if (!item->children.empty() && p.x >= left && p.x < left + indent) return expand(item, !item->open);
+    if (style & TVS_CHECKBOXES && p.x >= left + indent && p.x < left + indent + checkWidth) {
+      item->check = !item->check;
+      return invalidate();
+    }
+    const bool again = style & TVS_EDITLABELS && item == selected && textRect(item).PtInRect(p);
+    select(item);
+    if (again) editLabelNow(item);
+  }
+
+  void press(int key) {
+    const auto all = rows();
+    if (all.empty()) return;
+    int row = int(std::find(all.begin(), all.end(), selected) - all.begin());
+    if (row == int(all.size())) row = -1;
+    switch (key) {
+      case VK_UP:
+        --row;
+        break;
+      case VK_DOWN:
+        ++row;
+        break;
+      case VK_HOME:
+        row = 0;
+        break;
+      case VK_END:
+        row = int(all.size()) - 1;
+        break;
+      case VK_RIGHT:
+        if (selected && !selected->open) return expand(selected, true);
+        ++row;
+        break;
+      case VK_LEFT:
+        if (selected && selected->open) return expand(selected, false);
+        return selected && selected->parent != &root ? select(selected->parent) : void();
+      case VK_SPACE:
+        if (selected && style & TVS_CHECKBOXES) selected->check = !selected->check, invalidate();
+        return;
+      case VK_F2:
+        return selected && style & TVS_EDITLABELS ? editLabelNow(selected) : void();
+      default:
+        return;
+    }
+    select(all[size_t(std::clamp(row, 0, int(all.size()) - 1))]);
+  }
+
+  void paintItem(CDC& dc, const TreeItem& item) const {
+    const CRect row = rect(&item);
+    const int left = row.left + item.depth() * indent, middle = (row.top + row.bottom) / 2;
+    if (!item.children.empty() && style & TVS_HASBUTTONS) {
+      dc.SelectObject(CPen{PS_SOLID, 1, 0x909090});
+      dc.SelectObject(CBrush{});
+      dc.Rectangle({left + 4, middle - 4, left + 13, middle + 5});
+      dc.FillSolidRect({left + 6, middle, left + 11, middle + 1}, 0x404040);
+      if (!item.open) dc.FillSolidRect({left + 8, middle - 2, left + 9, middle + 3}, 0x404040);
+    }
+    if (style & TVS_CHECKBOXES) {
+      const int x = left + indent + 1;
+      dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
+      dc.SelectObject(CBrush{});
+      dc.Rectangle({x, middle - 6, x + 12, middle + 6});
+      dc.SelectObject(CPen{PS_SOLID, 2, 0x202020});
+      if (item.check) dc.Polyline({{x + 3, middle}, {x + 5, middle + 2}, {x + 9, middle - 3}});
+    }
+    const CRect text = textRect(&item);
+    const int image = &item == selected && item.selectedImage >= 0 ? item.selectedImage : item.image;
+    if (images.GetImage(image))
+      images.Draw(dc, image, {text.left - images.GetSize().cx - 2, middle - images.GetSize().cy / 2});
+    const bool focused = focusWindow() == this;
+    if (&item == selected && (focused || style & TVS_SHOWSELALWAYS))
+      dc.FillSolidRect(text, focused ? GetSysColor(COLOR_HIGHLIGHT) : 0xD9D9D9);
+    dc.SetTextColor(&item == selected && focused ? 0xFFFFFF : isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+    dc.SelectObject(item.bold ? font.bold() : font);
+    dc.DrawText(item.text, CRect{text.left + 3, text.top, text.right, text.bottom},
+                DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+  }
+};
+const WindowKind<TreeViewWindow> treeViewKind(L"TreeView");
+
+TreeViewWindow* tree(HWND window) { return Window::of<TreeViewWindow>(window); }
+HTREEITEM outside(HWND window, TreeItem* item) { return item && item != &tree(window)->root ? item : nullptr; }
+
+}  // namespace
+
+HTREEITEM CTreeCtrl::InsertItem(std::wstring_view text, HTREEITEM parent, HTREEITEM after) const {
+  TreeViewWindow* t = tree(m_hWnd);
+  if (!t) return nullptr;
+  TreeItem& in = parent ? *parent : t->root;
+  auto item = std::make_unique<TreeItem>();
+  item->text = text, item->parent = &in;
+  HTREEITEM made = item.get();
+  const size_t at = after && after->parent == &in ? after->place() + 1 : in.children.size();
+  in.children.insert(in.children.begin() + long(at), std::move(item));
+  t->invalidate();
+  return made;
+}
+void CTreeCtrl::DeleteItem(HTREEITEM item) const {
+  if (tree(m_hWnd) && item) tree(m_hWnd)->remove(item);
+}
+void CTreeCtrl::DeleteAllItems() const {
+  if (tree(m_hWnd)) tree(m_hWnd)->remove(&tree(m_hWnd)->root);
+}
+int CTreeCtrl::GetCount() const {
+  const std::function<int(const TreeItem&)> count = [&](const TreeItem& in) {
+    int sum = int(in.children.size());
+    for (const auto& item : in.children) sum += count(*item);
+    return sum;
+  };
+  return tree(m_hWnd) ? count(tree(m_hWnd)->root) : 0;
+}
+
+HTREEITEM CTreeCtrl::GetRootItem() const { return GetChildItem(nullptr); }
+HTREEITEM CTreeCtrl::GetChildItem(HTREEITEM item) const {
+  if (!tree(m_hWnd)) return nullptr;
+  const TreeItem& in = item ? *item : tree(m_hWnd)->root;
+  return in.children.empty() ? nullptr : in.children[0].get();
+}
+HTREEITEM CTreeCtrl::GetNextSiblingItem(HTREEITEM item) const {
+  const size_t at = item ? item->place() + 1 : 0;
+  return item && at < item->parent->children.size() ? item->parent->children[at].get() : nullptr;
+}
+HTREEITEM CTreeCtrl::GetPrevSiblingItem(HTREEITEM item) const {
+  const size_t at = item ? item->place() : 0;
+  return at ? item->parent->children[at - 1].get() : nullptr;
+}
+HTREEITEM CTreeCtrl::GetParentItem(HTREEITEM item) const {
+  return item && tree(m_hWnd) ? outside(m_hWnd, item->parent) : nullptr;
+}
+
+OdString CTreeCtrl::GetItemText(HTREEITEM item) const { return item ? item->text : OdString(); }
+void CTreeCtrl::SetItemText(HTREEITEM item, std::wstring_view text) const {
+  if (item && tree(m_hWnd)) item->text = text, tree(m_hWnd)->invalidate();
+}
+LPARAM CTreeCtrl::GetItemData(HTREEITEM item) const { return item ? item->data : 0; }
+void CTreeCtrl::SetItemData(HTREEITEM item, LPARAM data) const {
+  if (item) item->data = data;
+}
+void CTreeCtrl::SetItemImage(HTREEITEM item, int image, int selectedImage) const {
+  if (item && tree(m_hWnd)) item->image = image, item->selectedImage = selectedImage, tree(m_hWnd)->invalidate();
+}
+void CTreeCtrl::SetItemBold(HTREEITEM item, bool on) const {
+  if (item && tree(m_hWnd)) item->bold = on, tree(m_hWnd)->invalidate();
+}
+bool CTreeCtrl::GetCheck(HTREEITEM item) const { return item && item->check; }
+void CTreeCtrl::SetCheck(HTREEITEM item, bool on) const {
+  if (item && tree(m_hWnd)) item->check = on, tree(m_hWnd)->invalidate();
+}
+
+void CTreeCtrl::Expand(HTREEITEM item, bool on) const {
+  if (item && tree(m_hWnd)) tree(m_hWnd)->expand(item, on);
+}
+bool CTreeCtrl::IsExpanded(HTREEITEM item) const { return item && item->open; }
+HTREEITEM CTreeCtrl::GetSelectedItem() const { return tree(m_hWnd) ? tree(m_hWnd)->selected : nullptr; }
+void CTreeCtrl::SelectItem(HTREEITEM item) const {
+  if (tree(m_hWnd)) tree(m_hWnd)->select(item);
+}
+void CTreeCtrl::EnsureVisible(HTREEITEM item) const {
+  if (tree(m_hWnd) && item) tree(m_hWnd)->reveal(item);
+}
+HTREEITEM CTreeCtrl::HitTest(CPoint point) const { return tree(m_hWnd) ? tree(m_hWnd)->hit(point) : nullptr; }
+CRect CTreeCtrl::GetItemRect(HTREEITEM item) const {
+  return tree(m_hWnd) && item ? tree(m_hWnd)->textRect(item) : CRect();
+}
+
+void CTreeCtrl::SortChildren(HTREEITEM parent) const {
+  TreeViewWindow* t = tree(m_hWnd);
+  if (!t) return;
+  auto& items = parent ? parent->children : t->root.children;
+  std::stable_sort(items.begin(), items.end(),
+                   [](const auto& a, const auto& b) { return compareNoCase(a->text, b->text) < 0; });
+  t->invalidate();
+}
+void CTreeCtrl::SortChildren(HTREEITEM parent, const std::function<bool(LPARAM, LPARAM)>& before) const {
+  TreeViewWindow* t = tree(m_hWnd);
+  if (!t) return;
+  auto& items = parent ? parent->children : t->root.children;
+  std::stable_sort(items.begin(), items.end(), [&](const auto& a, const auto& b) { return before(a->data, b->data); });
+  t->invalidate();
+}
+CEdit* CTreeCtrl::EditLabel(HTREEITEM item) const {
+  TreeViewWindow* t = tree(m_hWnd);
+  if (!t || !item) return nullptr;
+  t->editLabelNow(item);
+  return t->label.isEditing() ? &of<CEdit>(t->label.window()) : nullptr;
+}
+void CTreeCtrl::SetImageList(const CImageList& images) const {
+  if (tree(m_hWnd)) tree(m_hWnd)->images = images, tree(m_hWnd)->invalidate();
+}

@@ -1,0 +1,43 @@
+// Trees of items that open and close.
+#pragma once
+#include "windows/cwnd.h"
+#include "windows/image_list.h"
+
+class CEdit;
+
+class CTreeCtrl : public CWnd {
+ public:
+  // At the end of the parent's children, or after one of them. Null as the parent: the top.
+  HTREEITEM InsertItem(std::wstring_view text, HTREEITEM parent = nullptr, HTREEITEM after = nullptr) const;
+  void DeleteItem(HTREEITEM item) const;
+  void DeleteAllItems() const;
+  int GetCount() const;
+
+  HTREEITEM GetRootItem() const;  // the first one
+  HTREEITEM GetChildItem(HTREEITEM item) const;
+  HTREEITEM GetNextSiblingItem(HTREEITEM item) const;
+  HTREEITEM GetPrevSiblingItem(HTREEITEM item) const;
+  HTREEITEM GetParentItem(HTREEITEM item) const;
+  bool ItemHasChildren(HTREEITEM item) const { return GetChildItem(item); }
+
+  OdString GetItemText(HTREEITEM item) const;
+  void SetItemText(HTREEITEM item, std::wstring_view text) const;
+  LPARAM GetItemData(HTREEITEM item) const;
+  void SetItemData(HTREEITEM item, LPARAM data) const;
+  void SetItemImage(HTREEITEM item, int image, int selectedImage = -1) const;
+  void SetItemBold(HTREEITEM item, bool on = true) const;
+  bool GetCheck(HTREEITEM item) const;
+  void SetCheck(HTREEITEM item, bool on = true) const;
+
+  void Expand(HTREEITEM item, bool on = true) const;
+  bool IsExpanded(HTREEITEM item) const;
+  HTREEITEM GetSelectedItem() const;
+  void SelectItem(HTREEITEM item) const;  // TVN_SELCHANGED follows when it moves
+  void EnsureVisible(HTREEITEM item) const;
+  HTREEITEM HitTest(CPoint point) const;
+  CRect GetItemRect(HTREEITEM item) const;
+  void SortChildren(HTREEITEM parent) const;  // by text
+  void SortChildren(HTREEITEM parent, const std::function<bool(LPARAM, LPARAM)>& before) const;
+  CEdit* EditLabel(HTREEITEM item) const;
+  void SetImageList(const CImageList& images) const;
+};

@@ -1,0 +1,348 @@
+#include "windows/window.h"
+
+#include <future>
+#include <thread>
+
+#include "windows/cwnd.h"
+#include "windows/device_context.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+
+namespace {
+
+const std::thread::id windowThread = std::this_thread::get_id();
+
+struct Tree {
+  std::unordered_map<HWND, std::unique_ptr<Window>> windows;
+  std::vector<std::unique_ptr<Window>> gone;  // destroyed while one of their handlers may still run
+  std::vector<Window*> topLevels;             // the lowest first
+  std::map<OdString, MakeWindow> kinds;
+  uintptr_t lastHandle = 0x10000;
+  int depth = 0;  // messages being answered
+
+  Window* focus = nullptr;
+  int focusChanges = 0;
+  Window* capture = nullptr;
+  Window* active = nullptr;
+  bool someInvalid = true;
+};
+
+Tree& tree() {
+  static Tree* tree = new Tree;  // lives on while other statics end
+  return *tree;
+}
+
+struct Depth {
+  Depth() { ++tree().depth; }
+  ~Depth() {
+    if (--tree().depth == 0) {
+      auto gone = std::move(tree().gone);
+      tree().gone.clear();
+    }
+  }
+};
+
+bool takesFocus(const Window& w) { return w.style & WS_VISIBLE && !(w.style & WS_DISABLED); }
+
+void collectTabStops(Window* in, std::vector<Window*>& stops) {
+  for (Window* child : in->children) {
+    if (!takesFocus(*child)) continue;
+    if (child->style & WS_TABSTOP) {
+      stops.push_back(child);
+    } else {
+      collectTabStops(child, stops);
+    }
+  }
+}
+
+// The focus leaves a window that can't keep it. Nothing is validated on the way.
+void takeFocusFrom(Window* window) {
+  Window* focus = tree().focus;
+  if (!focus || !focus->isInside(window)) return;
+  Window* top = window->topLevel();
+  Window* next = window == top ? nullptr : nextTabStop(top, window, 1);
+  if (next && next->isInside(window)) next = nullptr;
+  tree().focus = next;
+  ++tree().focusChanges;
+  if (next) SendMessage(next->handle, WM_SETFOCUS, WPARAM(focus->handle));
+}
+
+}  // namespace
+
+LRESULT SendMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
+  if (std::this_thread::get_id() != windowThread) {
+    std::promise<LRESULT> answer;
+    runLater([&] { answer.set_value(SendMessage(handle, message, wParam, lParam)); });
+    return answer.get_future().get();
+  }
+  Depth depth;
+  Window* window = Window::of(handle);
+  if (!window) return 0;
+  return window->object ? window->object->WindowProc(message, wParam, lParam)
+                        : window->respond(message, wParam, lParam);
+}
+
+bool IsWindow(HWND window) { return Window::of(window) != nullptr; }
+
+void registerWindowKind(const wchar_t* kind, MakeWindow make) { tree().kinds[kind] = make; }
+
+Window::Window() : handle(reinterpret_cast<HWND>(++tree().lastHandle)) {}
+Window::~Window() = default;
+
+Window* Window::of(HWND handle) {
+  auto at = tree().windows.find(handle);
+  return at == tree().windows.end() ? nullptr : at->second.get();
+}
+
+Window* Window::make(const Plan& plan, CWnd* object) {
+  Depth depth;
+  auto kind = tree().kinds.find(OdString(plan.kind));
+  std::unique_ptr<Window> made(kind == tree().kinds.end() ? new Window : kind->second());
+  Window* w = made.get();
+  tree().windows[w->handle] = std::move(made);
+  w->kind = plan.kind, w->id = plan.id, w->style = plan.style, w->styleEx = plan.styleEx;
+  w->text_ = plan.text, w->frame = plan.frame, w->font = plan.font;
+  Window* parent = of(plan.parent);
+  if (plan.style & WS_CHILD && parent) {
+    w->parent = parent;
+    parent->children.push_back(w);
+  } else {
+    w->owner = parent ? parent->topLevel() : nullptr;
+    tree().topLevels.push_back(w);
+  }
+  if (object) object->Attach(w->handle);
+  tree().someInvalid = true;
+  if (SendMessage(w->handle, WM_CREATE) != -1 && !w->destroyed_) return w;
+  w->destroy();
+  return nullptr;
+}
+
+void Window::destroy() {
+  if (destroyed_) return;
+  Depth depth;
+  destroyed_ = true;
+  takeFocusFrom(this);
+  if (tree().capture == this) tree().capture = nullptr;
+  SendMessage(handle, WM_DESTROY);
+  while (!children.empty()) children.front()->destroy();
+  for (Window* other : topLevelWindows())
+    if (other->owner == this) other->destroy();
+  SendMessage(handle, WM_NCDESTROY);
+  if (object) object->Detach();
+  if (parent) std::erase(parent->children, this);
+  std::erase(tree().topLevels, this);
+  if (tree().active == this) activate(owner);
+  if (tree().focus == this) tree().focus = nullptr;
+  forgetMessages(handle);
+  auto at = tree().windows.find(handle);
+  tree().gone.push_back(std::move(at->second));
+  tree().windows.erase(at);
+}
+
+LRESULT Window::respond(UINT message, WPARAM wParam, LPARAM) {
+  if (message == WM_PAINT) {
+    if (auto* dc = reinterpret_cast<CDC*>(wParam)) return paint(*dc), 0;
+    CDC dc(surface());
+    dc.SelectObject(font);
+    paint(dc);
+  }
+  if (message == WM_CLOSE) destroy();
+  return 0;
+}
+
+void Window::setText(std::wstring_view text) {
+  if (text_ == text) return;
+  text_ = text;
+  invalidate();
+}
+
+bool Window::isShown() const { return style & WS_VISIBLE && (!parent || parent->isShown()); }
+bool Window::isEnabled() const { return !(style & WS_DISABLED) && (!parent || parent->isEnabled()); }
+
+void Window::show(bool on) {
+  if (on == bool(style & WS_VISIBLE)) return;
+  if (on) {
+    style |= WS_VISIBLE;
+  } else {
+    style &= ~DWORD(WS_VISIBLE);
+    takeFocusFrom(this);
+  }
+  tree().someInvalid = true;
+  SendMessage(handle, WM_SHOWWINDOW, on);
+}
+
+void Window::enable(bool on) {
+  if (on == !(style & WS_DISABLED)) return;
+  if (on) {
+    style &= ~DWORD(WS_DISABLED);
+  } else {
+    style |= WS_DISABLED;
+    takeFocusFrom(this);
+  }
+  invalidate();
+  SendMessage(handle, WM_ENABLE, on);
+}
+
+void Window::move(const CRect& wanted) {
+  CRect next = wanted;
+  if (next.Size() != frame.Size() && !parent) {
+    MINMAXINFO limits;
+    SendMessage(handle, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&limits));
+    next.right = next.left + std::clamp(next.Width(), limits.ptMinTrackSize.x, limits.ptMaxTrackSize.x);
+    next.bottom = next.top + std::clamp(next.Height(), limits.ptMinTrackSize.y, limits.ptMaxTrackSize.y);
+  }
+  if (next == frame) return;
+  const CRect old = std::exchange(frame, next);
+  if (old.TopLeft() != next.TopLeft()) SendMessage(handle, WM_MOVE, 0, MAKELPARAM(next.left, next.top));
+  if (old.Size() == next.Size()) return;
+  invalidate();
+  SendMessage(handle, WM_SIZE, SIZE_RESTORED, MAKELPARAM(next.Width(), next.Height()));
+}
+
+void Window::setParent(Window* newParent) {
+  if (!newParent || newParent == parent || newParent->isInside(this)) return;
+  if (parent) {
+    std::erase(parent->children, this);
+  } else {
+    std::erase(tree().topLevels, this);
+  }
+  parent = newParent;
+  parent->children.push_back(this);
+  invalidate();
+}
+
+void Window::setStyle(DWORD newStyle) {
+  if (newStyle == style) return;
+  style = newStyle;
+  styleChanged();
+  invalidate();
+}
+
+Window* Window::topLevel() { return parent ? parent->topLevel() : this; }
+
+Window* Window::find(int wanted) {
+  for (Window* child : children)
+    if (child->id == wanted) return child;
+  return nullptr;
+}
+
+bool Window::isInside(const Window* ancestor) const {
+  return this == ancestor || (parent && parent->isInside(ancestor));
+}
+
+CPoint Window::screenOrigin() const { return parent ? parent->screenOrigin() + frame.TopLeft() : frame.TopLeft(); }
+
+void Window::invalidate() {
+  if (painting_) return;  // a handler that paints what it has just changed would never end
+  invalid_ = tree().someInvalid = true;
+}
+
+Pixels& Window::surface() {
+  const int width = std::clamp(frame.Width(), 0, 8192), height = std::clamp(frame.Height(), 0, 8192);
+  if (!surface_ || surface_->width != width || surface_->height != height)
+    surface_ = std::make_unique<Pixels>(width, height);
+  return *surface_;
+}
+
+void Window::paintNow() {
+  if (!invalid_ || painting_) return;
+  Depth depth;
+  painting_ = true;
+  std::fill(surface().argb.begin(), surface().argb.end(), 0);
+  {
+    CDC dc(surface());
+    dc.SelectObject(font);
+    SendMessage(handle, WM_ERASEBKGND, reinterpret_cast<WPARAM>(&dc));
+  }
+  SendMessage(handle, WM_PAINT);
+  invalid_ = painting_ = false;
+}
+
+LRESULT Window::command(int code) {
+  return parent ? SendMessage(parent->handle, WM_COMMAND, MAKEWPARAM(id, code), reinterpret_cast<LPARAM>(handle)) : 0;
+}
+
+LRESULT Window::notify(Notification& n) {
+  n.hwndFrom = handle, n.idFrom = id;
+  if (parent) SendMessage(parent->handle, WM_NOTIFY, WPARAM(id), reinterpret_cast<LPARAM>(&n));
+  return n.result;
+}
+
+const CBrush* Window::askColors(CDC& dc, UINT message) {
+  if (!parent) return nullptr;
+  return reinterpret_cast<const CBrush*>(
+      SendMessage(parent->handle, message, reinterpret_cast<WPARAM>(&dc), reinterpret_cast<LPARAM>(handle)));
+}
+
+Window* nextTabStop(Window* top, Window* from, int step) {
+  std::vector<Window*> stops;
+  collectTabStops(top, stops);
+  if (stops.empty()) return nullptr;
+  // The place of the window itself, of the stop it belongs to, or of the first stop inside it.
+  auto at = std::find_if(stops.begin(), stops.end(),
+                         [&](Window* stop) { return from && (from->isInside(stop) || stop->isInside(from)); });
+  if (at != stops.end()) {
+    const int count = int(stops.size());
+    return stops[size_t((int(at - stops.begin()) + step + count) % count)];
+  }
+  if (!from) return step > 0 ? stops.front() : stops.back();
+  // A window that is no stop: the next one after it in the order of the tree.
+  std::vector<Window*> all;
+  const std::function<void(Window*)> walk = [&](Window* w) {
+    all.push_back(w);
+    for (Window* child : w->children) walk(child);
+  };
+  walk(top);
+  const auto place = std::find(all.begin(), all.end(), from);
+  for (Window* stop : stops)
+    if (std::find(all.begin(), all.end(), stop) > place) return stop;
+  return stops.front();
+}
+
+Window* focusWindow() { return tree().focus; }
+
+void setFocus(Window* window) {
+  if (window == tree().focus || (window && (!window->isEnabled() || window->isDestroyed()))) return;
+  Depth depth;
+  Window* old = std::exchange(tree().focus, window);
+  const int change = ++tree().focusChanges;
+  const HWND oldHandle = old ? old->handle : nullptr;
+  if (window) activate(window->topLevel());
+  if (old) SendMessage(oldHandle, WM_KILLFOCUS, WPARAM(window ? window->handle : nullptr));
+  if (change != tree().focusChanges || !window) return;  // somebody has moved it on meanwhile
+  SendMessage(window->handle, WM_SETFOCUS, WPARAM(oldHandle));
+}
+
+Window* captureWindow() { return tree().capture; }
+
+void setCapture(Window* window) {
+  Window* old = std::exchange(tree().capture, window);
+  if (old && old != window) SendMessage(old->handle, WM_CAPTURECHANGED, 0, LPARAM(window ? window->handle : nullptr));
+}
+
+Window* activeWindow() { return tree().active; }
+
+void activate(Window* top) {
+  if (top == tree().active) return;
+  Window* old = std::exchange(tree().active, top);
+  if (old && !old->isDestroyed()) SendMessage(old->handle, WM_ACTIVATE, 0, LPARAM(top ? top->handle : nullptr));
+  if (!top || top != tree().active) return;
+  std::erase(tree().topLevels, top);
+  tree().topLevels.push_back(top);
+  SendMessage(top->handle, WM_ACTIVATE, 1, LPARAM(old ? old->handle : nullptr));
+}
+
+std::vector<Window*> topLevelWindows() { return tree().topLevels; }
+
+static bool paintBelow(Window* window) {
+  if (!(window->style & WS_VISIBLE) || window->isDestroyed()) return false;
+  if (window->isInvalid()) return window->paintNow(), true;
+  return std::any_of(window->children.begin(), window->children.end(), paintBelow);
+}
+
+bool paintInvalidWindow() {
+  if (!tree().someInvalid) return false;
+  for (Window* top : topLevelWindows())
+    if (paintBelow(top)) return true;
+  return tree().someInvalid = false;
+}
