@@ -121,3 +121,7 @@ enum VirtualKey : int {
   VK_OEM_COMMA = 188,
   VK_OEM_PERIOD = 190,
 };
+
+struct SYSTEMTIME {
+  WORD wYear, wMonth, wDayOfWeek, wDay, wHour, wMinute, wSecond, wMilliseconds;
+};

@@ -1,5 +1,7 @@
 // Blocks, model space and the sheets: records that hold entities.
 #pragma once
+#include <unordered_map>
+
 #include "database/symbol_tables.h"
 
 class OdDbSortentsTable;
@@ -42,27 +44,27 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OdDbObjectIdArray getBlockReferenceIds(bool directOnly = true) const;
   bool hasAttributeDefinitions() const;
 
-  bool isLayout() const { return !layout_.isNull(); }
-  OdDbObjectId getLayoutId() const { return layout_; }
+  bool isLayout() const { return !properties_.layout.isNull(); }
+  OdDbObjectId getLayoutId() const { return properties_.layout; }
   void setLayoutId(OdDbObjectId id);
   bool isAnonymous() const;  // a name like "*U12" that is no layout's
 
-  OdGePoint3d origin() const { return origin_; }
+  OdGePoint3d origin() const { return properties_.origin; }
   void setOrigin(const OdGePoint3d& origin);
-  const OdString& comments() const { return comments_; }
+  const OdString& comments() const { return properties_.comments; }
   void setComments(const OdString& comments);
-  OdDb::UnitsValue blockInsertUnits() const { return units_; }
+  OdDb::UnitsValue blockInsertUnits() const { return properties_.units; }
   void setBlockInsertUnits(OdDb::UnitsValue units);
-  bool explodable() const { return explodable_; }
+  bool explodable() const { return properties_.explodable; }
   void setExplodable(bool explodable);
-  int blockScaling() const { return uniformScale_; }  // 0 any, 1 uniform
+  int blockScaling() const { return properties_.uniformScale; }  // 0 any, 1 uniform
   void setBlockScaling(int scaling);
 
-  bool isFromExternalReference() const { return reference_ != 0; }
-  bool isFromOverlayReference() const { return reference_ == 2; }
-  bool isUnloaded() const { return unloaded_; }
+  bool isFromExternalReference() const { return properties_.reference != 0; }
+  bool isFromOverlayReference() const { return properties_.reference == 2; }
+  bool isUnloaded() const { return properties_.unloaded; }
   OdDb::XrefStatus xrefStatus() const;
-  const OdString& pathName() const { return path_; }
+  const OdString& pathName() const { return properties_.path; }
   void setPathName(const OdString& path);
   void setReference(bool external, bool overlay);  // what kind of reference this is
   OdDbDatabase* xrefDatabase() const;              // null unless loaded
@@ -80,12 +82,14 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OpenedObject appendObject(std::unique_ptr<OdDbObject>& entity, OdDbHandle handle);
 
   std::vector<OdDbObjectId> entities_;  // dead ones stay in their place: undo brings them back
-  OdGePoint3d origin_;
-  OdString comments_, path_;
-  OdDbObjectId layout_;
-  OdDb::UnitsValue units_{};
-  bool explodable_ = true, uniformScale_ = false, unloaded_ = false;
-  int reference_ = 0;  // 1 attached, 2 overlaid
+  struct Properties {
+    OdGePoint3d origin;
+    OdString comments, path;
+    OdDbObjectId layout;
+    OdDb::UnitsValue units{};
+    bool explodable = true, uniformScale = false, unloaded = false;
+    int reference = 0;  // 1 attached, 2 overlaid
+  } properties_;
 };
 
 // The draw order of a block, where it is not the order of appending. Hangs in the record's extension dictionary.
@@ -98,11 +102,16 @@ class OdDbSortentsTable : public OdDbObject {
   // The ids keep their order among themselves. The reference counts for above and below only.
   OdResult place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference = {});
   OdResult swapOrder(OdDbObjectId a, OdDbObjectId b);
+  OdDbObjectId blockId() const { return block_; }
+  void setBlockId(OdDbObjectId block);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
-  std::vector<std::pair<OdDbObjectId, uint64_t>> keys_;  // drawn as if their handles were these; by id
+  uint64_t keyOf(OdDbObjectId id) const;
+  void setDrawOrder(const std::vector<OdDbObjectId>& order);
+
+  std::unordered_map<OdDbObjectId, uint64_t> keys_;  // entities that are drawn as if their handles were these
   OdDbObjectId block_;
 };

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "core/color.h"
+#include "core/date.h"
 #include "core/resbuf.h"
 #include "core/rxobject.h"
 #include "database/open.h"
@@ -21,7 +22,6 @@ class OdDbSymbolTable;
 class OdDbTransactionManager;
 class OdDbUCSTable;
 class OdDbViewportTable;
-struct OdDbDate;
 
 namespace OdDb {
 enum OrthographicView { kNonOrthoView, kTopView, kBottomView, kFrontView, kBackView, kLeftView, kRightView };
@@ -37,6 +37,11 @@ class OdDbDatabase : public OdRxObject {
   explicit OdDbDatabase(bool buildDefaultDrawing = true, bool noDocument = false);
   ~OdDbDatabase() override;
   OdDbDatabase(const OdDbDatabase&) = delete;
+
+  // An empty drawing has no tables and no root dictionary: the first one of its class that is added without an owner
+  // becomes it. These make what a file left out; the second one with all that every drawing holds (layer "0" …).
+  void addMissingContainers();
+  void addMissingContents();
 
   // ---- Objects ----
   // Gives a free object an id; the owner may be null. On failure the object stays where it is. Containers (blocks,
@@ -63,6 +68,8 @@ class OdDbDatabase : public OdRxObject {
   OdDbObjectId getModelSpaceId() const, getPaperSpaceId() const;
   OdDbObjectId activeViewportId() const;  // OdDbViewport in a layout, viewport record on the Model tab
   void setActiveViewport(OdDbObjectId id);
+  int activeViewportNumber() const;  // CVPORT: 1 is the sheet itself
+  OdResult setActiveViewportNumber(int number);
   OdDbObjectId getBlockTableId() const, getLayerTableId() const, getLinetypeTableId() const,
       getTextStyleTableId() const, getDimStyleTableId() const, getUCSTableId() const, getViewTableId() const,
       getViewportTableId() const, getRegAppTableId() const;
@@ -155,6 +162,7 @@ class OdDbDatabase : public OdRxObject {
   OdDbDate tdcreate() const, tdupdate() const, tdindwg() const, tdusrtimer() const;
   bool getUSRTIMER() const;
   void setUSRTIMER(bool runs);
+  void setTimes(OdDbDate created, OdDbDate updated, OdDbDate edited, OdDbDate timer);  // as a file says; saving updates
 
   // The current dimension variables. The style's own do not change.
   void getDimstyleData(OdDbDimStyleTableRecord& record) const;
@@ -223,16 +231,24 @@ class OdDbDatabase : public OdRxObject {
   const std::vector<uint8_t>& thumbnailBitmap() const;  // packed bitmap; empty when there is none
   void setThumbnailBitmap(std::vector<uint8_t> bitmap);
 
+  // The layout on the screen. Its block is "*Paper_Space", unless it is the Model tab.
+  OdDbObjectId currentLayoutId() const;
+  OdResult setCurrentLayout(OdDbObjectId layout);
+
   DrawingState& state() const { return *state_; }  // for the sources of this folder
 
  private:
+  void resolveHeader();  // gives references of the header that name nothing their usual object
+
   std::unique_ptr<DrawingState> state_;
 };
+
+void odDbSetTDUSRTIMER(OdDbDatabase* database, OdDbDate time);
 
 // Number of live entities of a block.
 int oddbEntCountInBlockTable(OdDbObjectId block);
 
-// Each library adds what a new drawing holds of its classes; called in the order of registration.
+// Each library adds what every drawing holds of its classes, where it is missing; called in the order of registration.
 void addDefaultContents(void (*add)(OdDbDatabase*));
 
 // The drawing that lookups by name refer to. Normally that of the current document.

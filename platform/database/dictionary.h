@@ -2,7 +2,6 @@
 #pragma once
 #include "database/object.h"
 
-class DictionaryIterator;
 struct DictionaryEntries;
 
 // The dictionary is owner and persistent reactor of each entry.
@@ -41,7 +40,7 @@ class OdDbDictionary : public OdDbObject {
   OdResult remove(OdDbObjectId id);
   OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey when taken
 
-  // for (auto& [name, id] : *dictionary); a copy: the dictionary may change on the way.
+  // for (auto& [name, id] : dictionary->entries()): a copy, the dictionary may change on the way.
   struct Entry {
     OdString name;
     OdDbObjectId id;
@@ -60,7 +59,10 @@ class OdDbDictionary : public OdDbObject {
  private:
   OpenedObject setObjectAt(const OdString& name, std::unique_ptr<OdDbObject>& object, OdDbHandle handle);
 
+  void setEntry(const OdString& name, OdDbObjectId id);
+
   std::unique_ptr<DictionaryEntries> entries_;
+  int lastUnnamed_ = 0;
   bool hard_ = false;
   int mergeStyle_ = 1;
 };

@@ -108,6 +108,8 @@ enum class Dim : uint8_t {
       kCount
 };
 const DimensionVariable& dimensionVariable(Dim which);
+DimensionValue initialValue(const DimensionVariable& variable, bool metric);
+OdResult checkValue(Dim which, const DimensionValue& value);  // its kind and range
 const DimensionVariable* findDimensionVariable(std::wstring_view name);
 const DimensionVariable* findDimensionVariable(int code);
 Dim indexOf(const DimensionVariable& variable);
@@ -158,5 +160,8 @@ class DimensionSettings {
   OdResult setArrow(Dim which, const OdString& name);
 };
 
-// The block of an arrow, made when it is missing. Set by the library that draws arrows; null finds existing ones only.
+// Arrows by name, with or without underscore. The filled arrow is no block: "", "." or "0".
+bool isFilledArrow(const OdString& name);
+OdDbObjectId arrowBlock(const OdString& name, OdDbDatabase* database);
+// Makes missing blocks of arrows. Set by the library that draws them; without it only blocks that exist are found.
 extern OdDbObjectId (*makeArrowBlock)(const OdString& name, OdDbDatabase* database);

@@ -32,6 +32,8 @@ class OdDbGroup : public OdDbObject {
   void subErase(bool erasing) override;
 
  private:
+  void setWatched(OdDbObjectId member, bool watched);
+
   OdDbObjectIdArray members_;
   OdString description_;
   bool selectable_ = true, anonymous_ = false;

@@ -63,11 +63,14 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   OdResult removePlotStyleOverride(OdDbObjectId viewport);
   OdResult removeTransparencyOverride(OdDbObjectId viewport);
 
+  OdResBufList xData(const OdString& application = {}) const override;
+  OdResult setXData(const OdResBufList& data) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
   bool isValidName(const OdString& name) const override;
+  void subClose() override;
 
  private:
   OdCmColor color_ = OdCmColor(OdCmEntityColor::fromIndex(7));

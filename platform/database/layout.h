@@ -65,8 +65,7 @@ class OdDbLayout : public OdDbPlotSettings {
   void setTabOrder(int order);
   bool getTabSelected() const { return tabSelected_; }
   void setTabSelected(bool selected);
-  OdDbObjectIdArray getViewportArray() const;  // the sheet's own first
-  void setViewportArray(const OdDbObjectIdArray& ids);
+  OdDbObjectIdArray getViewportArray() const;  // the sheet's own first, number 1; then in the order of being made
   OdDbObjectId activeViewportId() const { return activeViewport_; }  // last active one
   void setActiveViewportId(OdDbObjectId id);
 
@@ -90,7 +89,6 @@ class OdDbLayout : public OdDbPlotSettings {
  private:
   OdString name_;
   OdDbObjectId block_, activeViewport_;
-  OdDbObjectIdArray viewports_;
   int tabOrder_ = 0;
   bool tabSelected_ = false;
   Space space_;

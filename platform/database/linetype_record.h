@@ -49,6 +49,7 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  using OdDbObject::change;
   Dash& change(int i);
 
   OdString comments_;

@@ -9,7 +9,6 @@
 #include "graphics/drawable.h"
 
 class OdDbDatabase;
-class OdDbField;
 class OdDbDxfFiler;
 class OdDbObjectReactor;
 struct ObjectExtras;
@@ -41,28 +40,37 @@ class OdDbObject : public OdGiDrawable {
   void assertWriteEnabled();
 
   OdResult erase(bool erasing = true);  // false brings the object back; harmless without an id
-  // The new object takes over id, handle, owner, place in the draw order and reactors. The old object comes back
-  // free in `old`; with any result but eObjectToBeDeleted nothing happened.
-  OdResult handOverTo(std::unique_ptr<OdDbObject>& replacement, std::unique_ptr<OdDbObject>& old, bool keepXData,
-                      bool keepExtDict);
+  // The new object takes over id, handle, owner, place in the draw order and reactors. The result is then
+  // eObjectToBeDeleted: this object is free from now on, and there as long as somebody has it open; erasing it is
+  // harmless. With any other result nothing happened and the replacement stays the caller's.
+  OdResult handOverTo(std::unique_ptr<OdDbObject>&& replacement, bool keepXData = true, bool keepExtDict = true);
+  template <class T>
+  OdResult handOverTo(std::unique_ptr<T>&& replacement, bool keepXData = true, bool keepExtDict = true) {
+    std::unique_ptr<OdDbObject> plain = std::move(replacement);
+    OdResult result = handOverTo(std::move(plain), keepXData, keepExtDict);
+    replacement.reset(static_cast<T*>(plain.release()));
+    return result;
+  }
 
   void addReactor(OdDbObjectReactor* reactor) const;  // transient: no modification, no undo
   void removeReactor(OdDbObjectReactor* reactor) const;
+  std::vector<OdDbObjectReactor*> reactors() const;
   void addPersistentReactor(OdDbObjectId id);
   void removePersistentReactor(OdDbObjectId id);
   const std::vector<OdDbObjectId>& persistentReactors() const;
   bool hasPersistentReactor(OdDbObjectId id) const;
 
   OdDbObjectId extensionDictionary() const;
-  OdResult createExtensionDictionary();   // eAlreadyInDb when it exists
-  OdResult releaseExtensionDictionary();  // removes an empty one
+  OdResult createExtensionDictionary();          // eAlreadyInDb when it exists
+  OdResult releaseExtensionDictionary();         // removes an empty one
+  void setExtensionDictionary(OdDbObjectId id);  // one that is there already, by whoever reads or moves objects
 
-  OdResBufList xData(const OdString& application = {}) const;  // starts with 1001; empty = none
-  OdResult setXData(const OdResBufList& data);                 // 1001 alone removes the application's data
+  virtual OdResBufList xData(const OdString& application = {}) const;  // starts with 1001; empty = none
+  virtual OdResult setXData(const OdResBufList& data);                 // 1001 alone removes the application's data
 
   bool hasFields() const;
   OdDbObjectId getField(const OdString& name = L"TEXT") const;
-  OdResult setField(const OdString& name, std::unique_ptr<OdDbField> field, OdDbObjectId& id);
+  OdResult setField(const OdString& name, std::unique_ptr<OdDbObject>&& field, OdDbObjectId& id);
   OdResult removeField(const OdString& name = L"TEXT");
 
   // The one stored form: data groups. Files, entity lists, filters and copies between drawings all come from it.
@@ -73,6 +81,12 @@ class OdDbObject : public OdGiDrawable {
  protected:
   friend struct ObjectAccess;  // the machinery behind open objects, undo and notifications
 
+  // The body of most setters.
+  template <class T, class V>
+  void change(T& field, V&& value) {
+    assertWriteEnabled();
+    field = std::forward<V>(value);
+  }
   // Announces a change like assertWriteEnabled(), with a way back of its own instead of a copy of the object.
   void assertWriteEnabled(std::unique_ptr<LoggedChange> change);
 

@@ -35,7 +35,10 @@ class OpenedObject {
   OdDbObject* object() const { return object_; }
 
  private:
+  friend struct ObjectAccess;
+
   OdDbObject* object_ = nullptr;
+  OdDbStub* slot_ = nullptr;
   OdDb::OpenMode mode_ = OdDb::kForRead;
   OdResult status_ = eNullObjectId;
 };

@@ -1,5 +1,7 @@
 // The tables of named things, and what all their records have in common. Names ignore case.
 #pragma once
+#include <map>
+
 #include "database/id_iterator.h"
 #include "database/object.h"
 
@@ -18,6 +20,9 @@ class OdDbSymbolTableRecord : public OdDbObject {
  protected:
   OdDbSymbolTableRecord() = default;
   void restored() override;
+  // The beginning of each record's own class: marker, name 2, flags 70.
+  void wrHead(OdDbDxfFiler& filer, std::wstring_view marker, int flags) const;
+  void rdName(const OdDbDxfFiler& filer);
   virtual bool isValidName(const OdString& name) const;
 
  private:
@@ -48,10 +53,7 @@ class OdDbSymbolTable : public OdDbObject {
   }
   // In the order of being added.
   IdIterator newIterator(bool atBeginning = true, bool skipErased = true) const;
-  virtual const OdRxClass* recordClass() const;
-
-  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
-  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  virtual const OdRxClass* recordClass() const = 0;
 
  protected:
   friend class OdDbSymbolTableRecord;
@@ -72,6 +74,9 @@ class OdDbBlockTable : public OdDbSymbolTable {
  protected:
   // "*U" gets the next free number: "*U1" …
   OpenedObject addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) override;
+
+ private:
+  std::map<wchar_t, int> lastNumbers_;  // of unnamed blocks, by their letter
 };
 
 // Hidden layers ("*ADSK_SYSTEM_LIGHTS") are left out of walks unless the iterator is told otherwise.
@@ -109,3 +114,6 @@ class OdDbRegAppTableRecord : public OdDbSymbolTableRecord {
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 };
+
+// Extended data belongs to a registered application.
+void registerApplication(OdDbDatabase* database, const OdString& name);

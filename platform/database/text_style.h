@@ -28,6 +28,8 @@ class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
   bool isShapeFile() const { return shapeFile_; }
   void setIsShapeFile(bool shapes);
 
+  OdResBufList xData(const OdString& application = {}) const override;
+  OdResult setXData(const OdResBufList& data) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -36,4 +38,9 @@ class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
   double textSize_ = 0, priorSize_ = 2.5, xScale_ = 1, oblique_ = 0;
   int flagBits_ = 0;
   bool vertical_ = false, shapeFile_ = false;
+  struct Font {
+    OdString typeface;
+    bool bold = false, italic = false;
+    int charset = 0, pitchAndFamily = 0;
+  } font_;
 };

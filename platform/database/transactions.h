@@ -25,8 +25,13 @@ class OdDbTransactionManager {
   void removeReactor(OdTransactionReactor* reactor) { reactors_.remove(reactor); }
 
  private:
+  struct Running {
+    size_t start;  // in the change log
+    std::vector<OpenedObject> objects;
+  };
+
   OdDbDatabase* database_;
-  std::vector<std::vector<OpenedObject>> open_;  // per running transaction
+  std::vector<Running> open_;
   ReactorList<OdTransactionReactor> reactors_;
 };
 

@@ -79,7 +79,15 @@ class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
   OdResult setUcs(OdDbObjectId ucs);
   void setUcsToWorld();
 
+ protected:
+  View& viewToRead() { return view_; }
+  int viewMode() const;  // perspective and clipping, as bits
+  void wrUcs(OdDbDxfFiler& filer) const;
+  bool rdViewGroup(int group, const OdDbDxfFiler& filer);  // false: not one of the common groups
+
  private:
+  void setViewMode(int mode);
+
   View view_;
 };
 
@@ -102,10 +110,17 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
   const std::vector<uint8_t>& getThumbnail() const { return thumbnail_; }  // 40-byte header, colours, rows
   void setThumbnail(std::vector<uint8_t> bitmap);
 
+  OdResBufList xData(const OdString& application = {}) const override;
+  OdResult setXData(const OdResBufList& data) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
+ protected:
+  void subClose() override;
+
  private:
+  bool hasMore() const;
+
   OdDbObjectId layout_, scale_;
   OdString category_, layerState_;
   std::vector<uint8_t> thumbnail_;

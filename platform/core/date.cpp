@@ -1,0 +1,28 @@
+#include "core/date.h"
+
+#include <cmath>
+#include <ctime>
+
+#include "core/wintypes.h"
+
+static OdDbDate moment(bool local) {
+  timespec now{};
+  clock_gettime(CLOCK_REALTIME, &now);
+  tm parts{};
+  if (local) localtime_r(&now.tv_sec, &parts);
+  const double seconds = double(now.tv_sec) + double(local ? parts.tm_gmtoff : 0) + double(now.tv_nsec) * 1e-9;
+  return {2440587.5 + 0.5 + seconds / 86400};  // days begin at midnight here, not at noon
+}
+OdDbDate OdDbDate::now() { return moment(true); }
+OdDbDate OdDbDate::nowUniversal() { return moment(false); }
+
+void OdDbDate::getTime(SYSTEMTIME& time) const {
+  const double seconds = (days - 2440588) * 86400;
+  const time_t whole = time_t(std::floor(seconds + 5e-4));
+  tm parts{};
+  gmtime_r(&whole, &parts);  // the zone was taken in when the date was made
+  time = {uint16_t(parts.tm_year + 1900), uint16_t(parts.tm_mon + 1),
+          uint16_t(parts.tm_wday),        uint16_t(parts.tm_mday),
+          uint16_t(parts.tm_hour),        uint16_t(parts.tm_min),
+          uint16_t(parts.tm_sec),         uint16_t(std::max(0.0, (seconds - double(whole)) * 1000))};
+}

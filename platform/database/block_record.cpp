@@ -1,0 +1,143 @@
+#include "database/block_record.h"
+
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/drawing_state.h"
+#include "database/filer.h"
+#include "database/insertion_units.h"
+#include "database/object_access.h"
+#include "database/symbol_names.h"
+
+ODRX_DEFINE(OdDbBlockTableRecord, OdDbSymbolTableRecord, L"BLOCK_RECORD")
+
+OdDbBlockTableRecord::OdDbBlockTableRecord() = default;
+OdDbBlockTableRecord::~OdDbBlockTableRecord() = default;
+OdDbBlockTableRecord::OdDbBlockTableRecord(const OdDbBlockTableRecord& source)
+    : OdDbSymbolTableRecord(source), properties_(source.properties_) {}
+OdDbBlockTableRecord& OdDbBlockTableRecord::operator=(const OdDbBlockTableRecord& source) {
+  OdDbSymbolTableRecord::operator=(source);
+  properties_ = source.properties_;
+  return *this;
+}
+
+bool OdDbBlockTableRecord::isValidName(const OdString& name) const {
+  if (!name.starts_with(L'*')) return OdDbSymbolTableRecord::isValidName(name);
+  return name.size() > 1 && isValidSymbolName(name.substr(1));
+}
+
+bool OdDbBlockTableRecord::isAnonymous() const {
+  return getName().starts_with(L'*') && !symbol::isLayoutBlockName(getName());
+}
+
+OpenedObject OdDbBlockTableRecord::appendObject(std::unique_ptr<OdDbObject>& entity, OdDbHandle handle) {
+  if (!objectId() || !isWriteEnabled()) return ObjectAccess::refused(eInvalidInput);
+  // What was undone for good leaves no gap.
+  while (!entities_.empty() && !entities_.back().stub()->object) entities_.pop_back();
+  OdResult result;
+  OdDbStub* slot = database()->state().place(entity, objectId(), handle, result);
+  if (!slot) return ObjectAccess::refused(result);
+  entities_.push_back(OdDbObjectId(slot));
+  return database()->state().tellAppended(slot);
+}
+
+namespace {
+// An entity that leaves its block, or comes back to its place.
+class Removal final : public LoggedChange {
+ public:
+  Removal(std::vector<OdDbObjectId>& entities, OdDbStub* block, size_t place)
+      : entities_(entities), block_(block), entity_(entities[place]), place_(place) {}
+  void swap() override {
+    if (entity_.stub()->owner) {
+      entities_.erase(entities_.begin() + place_);
+      entity_.stub()->owner = nullptr;
+    } else {
+      entities_.insert(entities_.begin() + place_, entity_);
+      entity_.stub()->owner = block_;
+    }
+  }
+
+ private:
+  std::vector<OdDbObjectId>& entities_;
+  OdDbStub* block_;
+  OdDbObjectId entity_;
+  size_t place_;
+};
+}  // namespace
+
+OdResult OdDbBlockTableRecord::removeOdDbEntity(OdDbObjectId id) {
+  auto at = std::find(entities_.begin(), entities_.end(), id);
+  if (at == entities_.end()) return eKeyNotFound;
+  if (!isWriteEnabled()) return eInvalidInput;
+  auto removal = std::make_unique<Removal>(entities_, objectId().stub(), size_t(at - entities_.begin()));
+  Removal& now = *removal;
+  now.swap();
+  assertWriteEnabled(std::move(removal));
+  return eOk;
+}
+
+IdIterator OdDbBlockTableRecord::newIterator(bool atBeginning, bool skipErased) const {
+  return IdIterator(entities_, atBeginning, skipErased);
+}
+
+int OdDbBlockTableRecord::entityCount() const {
+  int count = 0;
+  for ([[maybe_unused]] OdDbObjectId id : newIterator()) ++count;
+  return count;
+}
+
+bool OdDbBlockTableRecord::hasAttributeDefinitions() const {
+  static const OdRxClass* definition = OdRxClass::find(L"AcDbAttributeDefinition");
+  for (OdDbObjectId id : newIterator()) {
+    if (definition && id.objectClass()->isDerivedFrom(definition)) return true;
+  }
+  return false;
+}
+
+void OdDbBlockTableRecord::setLayoutId(OdDbObjectId id) { change(properties_.layout, id); }
+void OdDbBlockTableRecord::setOrigin(const OdGePoint3d& origin) { change(properties_.origin, origin); }
+void OdDbBlockTableRecord::setComments(const OdString& comments) { change(properties_.comments, comments); }
+void OdDbBlockTableRecord::setBlockInsertUnits(OdDb::UnitsValue units) { change(properties_.units, units); }
+void OdDbBlockTableRecord::setExplodable(bool explodable) { change(properties_.explodable, explodable); }
+void OdDbBlockTableRecord::setBlockScaling(int scaling) { change(properties_.uniformScale, scaling != 0); }
+void OdDbBlockTableRecord::setPathName(const OdString& path) { change(properties_.path, path); }
+void OdDbBlockTableRecord::setReference(bool external, bool overlay) {
+  change(properties_.reference, external ? overlay ? 2 : 1 : 0);
+}
+
+// ---- Groups. Origin, comments and path stand where files begin the block's entities. ----
+
+OdResult OdDbBlockTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbBlockTableRecord");
+  filer.wrString(2, getName());
+  filer.wrObjectId(340, properties_.layout);
+  filer.wrInt16(70, int16_t(properties_.units));
+  filer.wrInt8(280, properties_.explodable);
+  filer.wrInt8(281, properties_.uniformScale);
+  return eOk;
+}
+
+OdResult OdDbBlockTableRecord::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbSymbolTableRecord::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbBlockTableRecord")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 2:
+        rdName(filer);
+        break;
+      case 340:
+        properties_.layout = filer.rdObjectId();
+        break;
+      case 70:
+        properties_.units = OdDb::UnitsValue(filer.rdInt16());
+        break;
+      case 280:
+        properties_.explodable = filer.rdBool();
+        break;
+      case 281:
+        properties_.uniformScale = filer.rdBool();
+        break;
+    }
+  }
+  return eOk;
+}

@@ -1,0 +1,257 @@
+#include "database/change_log.h"
+
+#include "database/database.h"
+#include "database/drawing_state.h"
+#include "database/object_access.h"
+
+void ChangeLog::push(OdDbStub* slot, Entry::Kind kind, void* payload) {
+  dropUndone();
+  entries_.push_back({slot, kind, payload});
+}
+
+void ChangeLog::keepState(OdDbStub* slot) {
+  slot->keptAt = time_;
+  if (isRecording()) push(slot, Entry::kState, ObjectAccess::keptState(*slot->object).release());
+}
+
+void ChangeLog::appended(OdDbStub* slot) {
+  slot->keptAt = time_;
+  if (isRecording()) push(slot, Entry::kAppended, nullptr);
+}
+
+void ChangeLog::erasing(OdDbStub* slot) {
+  if (isRecording()) push(slot, Entry::kErased, nullptr);
+}
+
+void ChangeLog::changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change) {
+  if (isRecording()) push(slot, Entry::kOther, change.release());
+}
+
+void ChangeLog::retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object) {
+  if (!object) return;
+  ObjectAccess::setSlot(*object, nullptr);
+  freeRetired();
+  if (slot->readers + slot->writers) retired_.emplace_back(slot, std::move(object));
+}
+
+void ChangeLog::freeRetired() {
+  std::erase_if(retired_, [](auto& old) { return !(old.first->readers + old.first->writers); });
+}
+
+// ---- Going back and forth ----
+
+void ChangeLog::touch(OdDbStub* slot, bool changed) {
+  if (!slot) return;  // a header value
+  if (!slot->is(OdDbStub::kInUndo)) {
+    touched_.push_back({slot, !slot->is(OdDbStub::kUnappended), slot->is(OdDbStub::kErased)});
+  }
+  slot->set(OdDbStub::kInUndo);
+  if (changed) slot->set(OdDbStub::kChangedByUndo);
+}
+
+void ChangeLog::swap(Entry& entry) {
+  OdDbStub* slot = entry.slot;
+  touch(slot, entry.kind == Entry::kState || entry.kind == Entry::kOther);
+  switch (entry.kind) {
+    case Entry::kState: {
+      std::unique_ptr<OdDbObject> kept(static_cast<OdDbObject*>(entry.payload));
+      entry.payload = ObjectAccess::keptState(*slot->object).release();
+      ObjectAccess::restoreState(*slot->object, *kept);
+      break;
+    }
+    case Entry::kAppended:
+      slot->set(OdDbStub::kUnappended, !slot->is(OdDbStub::kUnappended));
+      break;
+    case Entry::kErased:
+      slot->set(OdDbStub::kErased, !slot->is(OdDbStub::kErased));
+      break;
+    case Entry::kOther:
+      static_cast<LoggedChange*>(entry.payload)->swap();
+      break;
+  }
+}
+
+void ChangeLog::tellTouched() {
+  auto touched = std::exchange(touched_, {});
+  for (const Touched& t : touched) t.slot->set(OdDbStub::kInUndo, false);  // a handler may undo on its own
+  DrawingState& state = database_->state();
+  for (const wchar_t* name : std::exchange(state.undoneVariables, {})) state.tellVariable(name, false);
+  const auto& reactors = state.reactors;
+  for (const Touched& t : touched) {
+    const OdDbObject* object = t.slot->object;
+    if (!object) continue;
+    const bool changed = t.slot->is(OdDbStub::kChangedByUndo);
+    t.slot->set(OdDbStub::kChangedByUndo | OdDbStub::kChanged | OdDbStub::kAnnounced, false);
+    const bool isThere = !t.slot->is(OdDbStub::kUnappended), isErased = t.slot->is(OdDbStub::kErased);
+    reactors.notify([&](OdDbDatabaseReactor& reactor) {
+      if (t.wasThere && !isThere) return reactor.objectUnAppended(database_, object);
+      if (!isThere) return;
+      if (!t.wasThere) reactor.objectReAppended(database_, object);
+      if (t.wasErased != isErased) return reactor.objectErased(database_, object, isErased);
+      if (t.wasThere && changed && !isErased) reactor.objectModified(database_, object);
+    });
+  }
+}
+
+void ChangeLog::drop(Entry& entry, bool wasUndone) {
+  if (entry.kind == Entry::kState) delete static_cast<OdDbObject*>(entry.payload);
+  if (entry.kind == Entry::kOther) delete static_cast<LoggedChange*>(entry.payload);
+  if (entry.kind == Entry::kAppended && wasUndone) {  // the object never comes back
+    retire(entry.slot, std::unique_ptr<OdDbObject>(std::exchange(entry.slot->object, nullptr)));
+  }
+}
+
+void ChangeLog::dropUndone() {
+  for (auto& step : std::exchange(undone_, {})) {
+    for (Entry& entry : step.entries) drop(entry, true);
+  }
+}
+
+// Back to a place in the log. The entries are handed out, last change first.
+void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
+  disable(true);
+  std::vector<Entry> gone;
+  auto& entries = undone ? *undone : gone;
+  while (entries_.size() > to) {
+    entries.push_back(entries_.back());
+    entries_.pop_back();
+    swap(entries.back());
+  }
+  boundary();
+  if (!undone) {
+    tellTouched();
+    for (Entry& entry : gone) drop(entry, true);
+  }
+  disable(false);
+}
+
+// ---- Steps ----
+
+void ChangeLog::beginStep(const wchar_t* name) {
+  boundary();
+  if (depth_++) {
+    outerMarks_.push_back(marks_.size());
+    return;
+  }
+  freeRetired();
+  marks_.clear();
+  if (name || steps_.empty()) steps_.push_back({name ? name : L"", entries_.size()});
+}
+
+void ChangeLog::endStep() {
+  if (!depth_) return;
+  boundary();
+  if (--depth_) {
+    marks_.resize(std::min(marks_.size(), outerMarks_.back()));
+    outerMarks_.pop_back();
+    return;
+  }
+  marks_.clear();
+  groupOpen_ = false;
+  if (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
+  if (!isRecording() && !disabled_) clear();
+}
+
+int ChangeLog::undoSteps(int count) {
+  // The command that undoes has a step of its own, still empty.
+  std::optional<Step> own;
+  if (depth_ && !steps_.empty() && steps_.back().begin >= entries_.size()) {
+    own = std::move(steps_.back());
+    steps_.pop_back();
+  }
+  int done = 0;
+  for (; done < count && !steps_.empty(); ++done) {
+    undone_.push_back({std::move(steps_.back()), {}});
+    steps_.pop_back();
+    takeBack(undone_.back().step.begin, &undone_.back().entries);
+  }
+  if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
+  disable(true);
+  tellTouched();
+  disable(false);
+  return done;
+}
+
+int ChangeLog::redoSteps(int count) {
+  std::optional<Step> own;
+  if (depth_ && !steps_.empty() && steps_.back().begin >= entries_.size()) {
+    own = std::move(steps_.back());
+    steps_.pop_back();
+  }
+  disable(true);
+  int done = 0;
+  for (; done < count && !undone_.empty(); ++done) {
+    UndoneStep again = std::move(undone_.back());
+    undone_.pop_back();
+    steps_.push_back(std::move(again.step));
+    for (auto entry = again.entries.rbegin(); entry != again.entries.rend(); ++entry) {
+      swap(*entry);
+      entries_.push_back(*entry);
+    }
+  }
+  if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
+  boundary();
+  tellTouched();
+  disable(false);
+  return done;
+}
+
+// ---- Marks and groups ----
+
+void ChangeLog::mark(const wchar_t* name) {
+  boundary();
+  marks_.push_back(entries_.size());
+  if (depth_) return;
+  if (groupOpen_) {  // the first mark names the group
+    if (name && !steps_.empty() && steps_.back().name.empty()) steps_.back().name = name;
+    return;
+  }
+  steps_.push_back({name ? name : L"", entries_.size()});
+}
+
+void ChangeLog::group(bool begin) {
+  if (begin == groupOpen_) return;
+  boundary();
+  groupOpen_ = begin;
+  if (depth_) return;
+  marks_.clear();
+  if (begin) return steps_.push_back({L"", entries_.size()});
+  if (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
+}
+
+void ChangeLog::undoToMark() {
+  if (marks_.size() <= (outerMarks_.empty() ? 0 : outerMarks_.back())) return;
+  const size_t mark = marks_.back();
+  marks_.pop_back();
+  takeBack(std::min(mark, entries_.size()), nullptr);
+}
+
+// ---- Transactions ----
+
+size_t ChangeLog::startTransaction() {
+  boundary();
+  ++transactions_;
+  return entries_.size();
+}
+
+void ChangeLog::endTransaction() {
+  boundary();
+  --transactions_;
+  if (!isRecording() && !disabled_) clear();
+}
+
+void ChangeLog::abortTransaction(size_t start) {
+  takeBack(std::min(start, entries_.size()), nullptr);
+  for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
+  endTransaction();
+}
+
+void ChangeLog::clear() {
+  for (Entry& entry : entries_) drop(entry, false);
+  entries_.clear();
+  dropUndone();
+  steps_.clear();
+  marks_.clear();
+  outerMarks_.clear();
+  boundary();
+}

@@ -1,0 +1,89 @@
+// Everything that happened to a drawing, in order, with the way back. Undo, transactions and their notifications all
+// run on it. For the sources of this folder.
+#pragma once
+#include <deque>
+
+#include "database/slot.h"
+
+class ChangeLog {
+ public:
+  explicit ChangeLog(OdDbDatabase* database, bool enabled) : database_(database), enabled_(enabled) {}
+  ~ChangeLog() { clear(); }
+  ChangeLog(const ChangeLog&) = delete;
+
+  // ---- What happens ----
+  bool isRecording() const { return (enabled_ || transactions_ || depth_) && !disabled_; }
+  bool isKept(const OdDbStub* slot) const { return slot->keptAt == time_; }
+  void keepState(OdDbStub* slot);                         // before the first change after a boundary
+  void keptNow(OdDbStub* slot) { slot->keptAt = time_; }  // no copy needed: another entry takes it all back
+  void appended(OdDbStub* slot);
+  void erasing(OdDbStub* slot);  // before the flag changes, either way
+  void changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change);
+  // An object that left its slot. It lives as long as undo may want it and somebody has it open.
+  void retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object);
+
+  // ---- Steps ----
+  void beginStep(const wchar_t* name);
+  void endStep();
+  int undoSteps(int count);
+  int redoSteps(int count);
+  OdString undoName() const { return steps_.empty() ? OdString() : steps_.back().name; }
+  OdString redoName() const { return undone_.empty() ? OdString() : undone_.back().step.name; }
+
+  void mark(const wchar_t* name);
+  void group(bool begin);
+  bool isGroupOpen() const { return groupOpen_; }
+  void undoToMark();
+  int marks() const { return int(marks_.size()); }
+
+  // ---- Transactions ----
+  size_t startTransaction();  // gives its place in the log
+  void endTransaction();
+  void abortTransaction(size_t start);
+
+  void disable(bool disable) { disabled_ += disable ? 1 : -1; }
+  void clear();
+
+ private:
+  struct Entry {
+    enum Kind : uint8_t { kState, kAppended, kErased, kOther };
+    OdDbStub* slot;
+    Kind kind;
+    void* payload;  // kState: the kept object; kOther: a LoggedChange
+  };
+  struct Step {
+    OdString name;
+    size_t begin;  // in entries_
+  };
+  struct UndoneStep {
+    Step step;
+    std::vector<Entry> entries;  // last change first
+  };
+  struct Touched {
+    OdDbStub* slot;
+    bool wasThere, wasErased;
+  };
+
+  void push(OdDbStub* slot, Entry::Kind kind, void* payload);
+  void boundary() { ++time_; }
+  void swap(Entry& entry);
+  void touch(OdDbStub* slot, bool changed);
+  void tellTouched();
+  void drop(Entry& entry, bool wasUndone);
+  void dropUndone();
+  void takeBack(size_t to, std::vector<Entry>* undone);
+  void freeRetired();
+
+  OdDbDatabase* database_;
+  bool enabled_;
+  int disabled_ = 0, transactions_ = 0, depth_ = 0;
+  bool groupOpen_ = false;
+  uint32_t time_ = 1;
+  std::deque<Entry> entries_;
+  std::vector<Step> steps_;
+  std::vector<size_t> marks_;
+  std::vector<size_t> outerMarks_;  // how many marks there were when each inner step began
+  std::vector<UndoneStep> undone_;
+  std::vector<Touched> touched_;
+  std::vector<std::pair<OdDbStub*, std::unique_ptr<OdDbObject>>> retired_;
+};

@@ -1,0 +1,105 @@
+// Which space and which viewport is at work.
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/drawing_state.h"
+#include "database/header_variables.h"
+#include "database/layout.h"
+#include "database/view_records.h"
+
+OdDbObjectId OdDbDatabase::currentLayoutId() const { return state_->currentLayout; }
+
+OdDbObjectId OdDbDatabase::getPaperSpaceId() const {
+  OdDbObjectId& paper = state_->paperSpace;
+  if (!paper.isResident()) {
+    auto blocks = getBlockTable();
+    paper = blocks ? blocks->getAt(L"*Paper_Space") : OdDbObjectId();
+  }
+  return paper;
+}
+
+static OdDbObjectIdArray viewportsOf(OdDbObjectId id) {
+  auto layout = open<OdDbLayout>(id);
+  return layout ? layout->getViewportArray() : OdDbObjectIdArray();
+}
+
+// On a sheet, null stands for the sheet itself: that keeps the question for the current space short.
+OdDbObjectId OdDbDatabase::activeViewportId() const {
+  if (state_->activeViewport.isResident()) return state_->activeViewport;
+  if (tilemode()) {
+    auto viewports = getViewportTable();
+    return viewports ? viewports->getActiveViewportId() : OdDbObjectId();
+  }
+  const OdDbObjectIdArray viewports = viewportsOf(currentLayoutId());
+  return viewports.isEmpty() ? OdDbObjectId() : viewports.first();
+}
+
+OdDbObjectId OdDbDatabase::currentSpaceId() const {
+  return tilemode() || state_->activeViewport.isResident() ? getModelSpaceId() : getPaperSpaceId();
+}
+
+void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
+  if (!tilemode()) {
+    const OdDbObjectIdArray viewports = viewportsOf(currentLayoutId());
+    if (viewports.isEmpty() || viewports.first() == id) id = {};
+  }
+  state_->setPlace(state_->activeViewport, id, L"CVPORT");
+  if (auto layout = open<OdDbLayout>(tilemode() ? OdDbObjectId() : currentLayoutId(), OdDb::kForWrite)) {
+    layout->setActiveViewportId(id);
+  }
+}
+
+int OdDbDatabase::activeViewportNumber() const {
+  const OdDbObjectId active = activeViewportId();
+  if (auto viewport = open<OdDbViewportTableRecord>(active)) return viewport->number();
+  return std::max(0, viewportsOf(currentLayoutId()).find(active)) + 1;
+}
+
+OdResult OdDbDatabase::setActiveViewportNumber(int number) {
+  if (number == activeViewportNumber()) return eOk;
+  if (tilemode()) {
+    auto viewports = getViewportTable();
+    for (OdDbObjectId id : viewports->newIterator()) {
+      auto viewport = open<OdDbViewportTableRecord>(id);
+      if (equalNoCase(viewport->getName(), L"*Active") && viewport->number() == number)
+        return setActiveViewport(id), eOk;
+    }
+    return eOutOfRange;
+  }
+  const OdDbObjectIdArray viewports = viewportsOf(currentLayoutId());
+  if (number < 1 || number > viewports.length()) return eOutOfRange;
+  setActiveViewport(viewports[number - 1]);
+  return eOk;
+}
+
+// The block of the sheet on the screen is "*Paper_Space"; the one that leaves takes the other's name.
+static OdResult exchangeNames(OdDbObjectId leaving, OdDbObjectId coming) {
+  auto old = open<OdDbBlockTableRecord>(leaving, OdDb::kForWrite);
+  auto now = open<OdDbBlockTableRecord>(coming, OdDb::kForWrite);
+  if (!old || !now) return eNullObjectId;
+  const OdString name = now->getName();
+  if (OdResult result = now->setName(L"*Paper_Space_in_exchange")) return result;
+  old->setName(name);
+  return now->setName(L"*Paper_Space");
+}
+
+OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
+  auto layout = open<OdDbLayout>(id);
+  if (!layout) return layout.status();
+  if (id == currentLayoutId()) return eOk;
+  const OdDbObjectId block = layout->getBlockTableRecordId();
+  const bool isModel = block == getModelSpaceId();
+  if (!isModel && block != getPaperSpaceId()) {
+    if (OdResult result = exchangeNames(getPaperSpaceId(), block)) return result;
+    state_->setPlace(state_->paperSpace, block, L"CTAB");
+  }
+  state_->setPlace(state_->currentLayout, id, L"CTAB");
+  state_->setPlace(state_->activeViewport, isModel ? OdDbObjectId() : layout->activeViewportId(), L"CVPORT");
+  state_->setHeader(findHeaderVariable(L"TILEMODE"), int64_t(isModel));
+  return eOk;
+}
+
+OdResult OdDbDatabase::setTilemode(bool model) {
+  if (model == tilemode()) return eOk;
+  auto block = open<OdDbBlockTableRecord>(model ? getModelSpaceId() : getPaperSpaceId());
+  return block ? setCurrentLayout(block->getLayoutId()) : block.status();
+}

@@ -1,0 +1,110 @@
+// What every drawing holds.
+#include "database/annotation_scale.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/dimension_style.h"
+#include "database/layer_record.h"
+#include "database/layout.h"
+#include "database/linetype_record.h"
+#include "database/mline_style.h"
+#include "database/text_style.h"
+#include "database/view_records.h"
+
+static std::vector<void (*)(OdDbDatabase*)>& additions() {
+  static auto* all = new std::vector<void (*)(OdDbDatabase*)>;
+  return *all;
+}
+void addDefaultContents(void (*add)(OdDbDatabase*)) { additions().push_back(add); }
+
+void OdDbDatabase::addMissingContainers() {
+  if (!getBlockTableId()) addOdDbObject(std::make_unique<OdDbBlockTable>());
+  if (!getLayerTableId()) addOdDbObject(std::make_unique<OdDbLayerTable>());
+  if (!getLinetypeTableId()) addOdDbObject(std::make_unique<OdDbLinetypeTable>());
+  if (!getTextStyleTableId()) addOdDbObject(std::make_unique<OdDbTextStyleTable>());
+  if (!getDimStyleTableId()) addOdDbObject(std::make_unique<OdDbDimStyleTable>());
+  if (!getUCSTableId()) addOdDbObject(std::make_unique<OdDbUCSTable>());
+  if (!getViewTableId()) addOdDbObject(std::make_unique<OdDbViewTable>());
+  if (!getViewportTableId()) addOdDbObject(std::make_unique<OdDbViewportTable>());
+  if (!getRegAppTableId()) addOdDbObject(std::make_unique<OdDbRegAppTable>());
+  if (!getNamedObjectsDictionaryId()) addOdDbObject(std::make_unique<OdDbDictionary>());
+}
+
+// The record of that name, new if need be.
+template <class Record>
+static Opened<Record> record(OdDbObjectId table, const wchar_t* name) {
+  auto records = open<OdDbSymbolTable>(table, OdDb::kForWrite);
+  if (OdDbObjectId id = records->getAt(name)) return open<Record>(id, OdDb::kForWrite);
+  auto made = std::make_unique<Record>();
+  made->setName(name);
+  return records->add(std::move(made));
+}
+
+template <class T>
+static Opened<T> entry(OdDbObjectId dictionary, const wchar_t* name) {
+  auto entries = open<OdDbDictionary>(dictionary, OdDb::kForWrite);
+  if (OdDbObjectId id = entries->getAt(name)) return open<T>(id, OdDb::kForWrite);
+  return entries->setAt(name, std::make_unique<T>());
+}
+
+static void addLayout(OdDbDatabase& drawing, const wchar_t* name, OdDbObjectId block, int order) {
+  auto record = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
+  if (open<OdDbLayout>(record->getLayoutId())) return;
+  auto layout = entry<OdDbLayout>(drawing.getLayoutDictionaryId(), name);
+  layout->setLayoutName(name);
+  layout->setBlockTableRecordId(block);
+  layout->setTabOrder(order);
+  if (order == 0) {
+    auto settings = layout->settings();
+    settings.flags |= OdDbPlotSettings::kModelType;
+    layout->setSettings(settings);
+  }
+  record->setLayoutId(layout->objectId());
+}
+
+static void addScales(OdDbDatabase& drawing) {
+  auto scales = drawing.getScaleListDictionary(OdDb::kForWrite);
+  if (scales->numEntries()) return;
+  auto scale = scales->setAt(L"A0", std::make_unique<OdDbScale>());
+  scale->setScaleName(L"1:1");
+}
+
+static void addPlotStyles(OdDbDatabase& drawing) {
+  const wchar_t* key = L"ACAD_PLOTSTYLENAME";
+  if (drawing.getDictionaryId(key)) return;
+  auto names =
+      drawing.getNamedObjectsDictionary(OdDb::kForWrite)->setAt(key, std::make_unique<OdDbDictionaryWithDefault>());
+  names->setDefaultId(names->setAt(L"Normal", std::make_unique<OdDbPlaceHolder>())->objectId());
+}
+
+void OdDbDatabase::addMissingContents() {
+  addMissingContainers();
+  record<OdDbRegAppTableRecord>(getRegAppTableId(), L"ACAD");
+  record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"ByBlock");
+  record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"ByLayer");
+  record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"Continuous")->setComments(L"Solid line");
+  if (auto zero = record<OdDbLayerTableRecord>(getLayerTableId(), L"0"); !zero->linetypeObjectId()) {
+    zero->setLinetypeObjectId(getLinetypeContinuousId());
+  }
+  const OdDbObjectId textStyle = record<OdDbTextStyleTableRecord>(getTextStyleTableId(), L"Standard")->objectId();
+  if (auto style = record<OdDbDimStyleTableRecord>(getDimStyleTableId(), L"Standard"); !style->dimtxsty()) {
+    style->setDimtxsty(textStyle);
+  }
+  record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active");
+  const OdDbObjectId model = record<OdDbBlockTableRecord>(getBlockTableId(), L"*Model_Space")->objectId();
+  const OdDbObjectId paper = record<OdDbBlockTableRecord>(getBlockTableId(), L"*Paper_Space")->objectId();
+
+  getGroupDictionaryId();
+  addLayout(*this, L"Model", model, 0);
+  addLayout(*this, L"Layout1", paper, 1);
+  addScales(*this);
+  addPlotStyles(*this);
+  if (auto style = entry<OdDbMlineStyle>(getMLStyleDictionaryId(), L"Standard"); !style->numElements()) {
+    int index;
+    style->setName(L"Standard");
+    style->addElement(index, 0.5, OdCmColor(), getLinetypeByLayerId());
+    style->addElement(index, -0.5, OdCmColor(), getLinetypeByLayerId());
+  }
+  for (auto add : additions()) add(this);
+  resolveHeader();
+}

@@ -1,0 +1,225 @@
+#include "database/dictionary.h"
+
+#include "database/drawing_state.h"
+#include "database/filer.h"
+#include "database/object_access.h"
+
+ODRX_DEFINE(OdDbDictionary, OdDbObject, L"DICTIONARY")
+ODRX_DEFINE(OdDbDictionaryWithDefault, OdDbDictionary, L"ACDBDICTIONARYWDFLT")
+ODRX_DEFINE(OdDbPlaceHolder, OdDbObject, L"ACDBPLACEHOLDER")
+ODRX_DEFINE(OdDbDictionaryVar, OdDbObject, L"DICTIONARYVAR")
+ODRX_DEFINE(OdDbXrecord, OdDbObject, L"XRECORD")
+
+struct DictionaryEntries {
+  std::map<OdString, OdDbObjectId, LessNoCase> byName;
+  std::unordered_map<OdDbObjectId, OdString> names;
+
+  OdDbObjectId get(std::wstring_view name) const {
+    auto at = byName.find(name);
+    return at == byName.end() ? OdDbObjectId() : at->second;
+  }
+  // Null takes the entry out.
+  void set(const OdString& name, OdDbObjectId id) {
+    if (OdDbObjectId old = get(name)) names.erase(old), byName.erase(name);
+    if (id) names[id] = name, byName[name] = id;
+  }
+};
+
+namespace {
+class EntryChange final : public LoggedChange {
+ public:
+  EntryChange(DictionaryEntries& entries, const OdString& name)
+      : entries_(entries), name_(name), other_(entries.get(name)) {
+    if (other_) name_ = entries.names[other_];  // as it was spelled
+  }
+  void swap() override {
+    OdDbObjectId now = entries_.get(name_);
+    OdString spelled = now ? entries_.names[now] : name_;
+    entries_.set(name_, other_);
+    other_ = now;
+    name_ = spelled;
+  }
+
+ private:
+  DictionaryEntries& entries_;
+  OdString name_;
+  OdDbObjectId other_;
+};
+}  // namespace
+
+OdDbDictionary::OdDbDictionary() : entries_(std::make_unique<DictionaryEntries>()) {}
+OdDbDictionary::~OdDbDictionary() = default;
+OdDbDictionary::OdDbDictionary(const OdDbDictionary& source)
+    : OdDbObject(source),
+      entries_(std::make_unique<DictionaryEntries>()),
+      hard_(source.hard_),
+      mergeStyle_(source.mergeStyle_) {}
+OdDbDictionary& OdDbDictionary::operator=(const OdDbDictionary& source) {
+  OdDbObject::operator=(source);
+  hard_ = source.hard_;
+  mergeStyle_ = source.mergeStyle_;
+  return *this;
+}
+
+static OdDbObjectId live(OdDbObjectId id) { return id.isResident() ? id : OdDbObjectId(); }
+
+OdDbObjectId OdDbDictionary::getAt(std::wstring_view name) const { return live(entries_->get(name)); }
+
+OdResult OdDbDictionary::getAt(std::wstring_view name, OdDbObjectId& id) const {
+  id = getAt(name);
+  return id ? eOk : eKeyNotFound;
+}
+
+OdString OdDbDictionary::nameAt(OdDbObjectId id) const {
+  auto at = entries_->names.find(live(id));
+  return at == entries_->names.end() ? OdString() : at->second;
+}
+
+int OdDbDictionary::numEntries() const { return int(entries().size()); }
+
+std::vector<OdDbDictionary::Entry> OdDbDictionary::entries() const {
+  std::vector<Entry> all;
+  all.reserve(entries_->byName.size());
+  for (const auto& [name, id] : entries_->byName) {
+    if (id.isResident()) all.push_back({name, id});
+  }
+  return all;
+}
+
+void OdDbDictionary::setEntry(const OdString& name, OdDbObjectId id) {
+  assertWriteEnabled(std::make_unique<EntryChange>(*entries_, name));
+  entries_->set(name, id);
+}
+
+OpenedObject OdDbDictionary::setObjectAt(const OdString& wanted, std::unique_ptr<OdDbObject>& object,
+                                         OdDbHandle handle) {
+  if (!objectId() || !isWriteEnabled() || wanted.empty()) return ObjectAccess::refused(eInvalidInput);
+  OdString name = wanted;
+  if (name == L"*" || equalNoCase(name, L"*A")) {
+    while (getAt(name = formatText(L"*A%d", ++lastUnnamed_))) {
+    }
+  }
+  OdResult result;
+  OdDbStub* slot = database()->state().place(object, objectId(), handle, result);
+  if (!slot) return ObjectAccess::refused(result);
+  if (OpenedObject old(getAt(name), OdDb::kForWrite); old.object()) old.object()->erase();
+  setEntry(name, OdDbObjectId(slot));
+  ObjectAccess::extras(*slot->object).links.persistentReactors.add(objectId());
+  return database()->state().tellAppended(slot);
+}
+
+OdResult OdDbDictionary::remove(std::wstring_view name) {
+  const OdDbObjectId id = entries_->get(name);
+  if (!id) return eKeyNotFound;
+  setEntry(OdString(name), {});
+  return eOk;
+}
+
+OdResult OdDbDictionary::remove(OdDbObjectId id) {
+  auto at = entries_->names.find(id);
+  return at == entries_->names.end() ? eKeyNotFound : remove(OdString(at->second));
+}
+
+OdResult OdDbDictionary::setName(std::wstring_view oldName, const OdString& newName) {
+  const OdDbObjectId id = getAt(oldName);
+  if (!id) return eKeyNotFound;
+  if (newName.empty()) return eInvalidInput;
+  if (OdDbObjectId other = getAt(newName); other && other != id) return eDuplicateKey;
+  setEntry(OdString(oldName), {});
+  setEntry(newName, id);
+  return eOk;
+}
+
+void OdDbDictionary::setTreatElementsAsHard(bool hard) { change(hard_, hard); }
+void OdDbDictionary::setMergeStyle(int style) { change(mergeStyle_, style); }
+
+// ---- With a default ----
+
+OdResult OdDbDictionaryWithDefault::getAt(std::wstring_view name, OdDbObjectId& id) const {
+  if (!OdDbDictionary::getAt(name, id)) return eOk;
+  id = live(default_);
+  return id ? eOk : eKeyNotFound;
+}
+void OdDbDictionaryWithDefault::setDefaultId(OdDbObjectId id) { change(default_, id); }
+
+void OdDbDictionaryVar::setValue(const OdString& value) { change(value_, value); }
+void OdDbXrecord::setFromRbChain(OdResBufList data) { change(data_, std::move(data)); }
+
+// ---- Groups ----
+
+OdResult OdDbDictionary::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbDictionary");
+  if (hard_) filer.wrInt8(280, 1);
+  filer.wrInt8(281, int8_t(mergeStyle_));
+  if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // a copy gets copies of the entries, one by one
+  for (const auto& [name, id] : entries()) {
+    filer.wrString(3, name);
+    filer.wrObjectId(hard_ ? 360 : 350, id);
+  }
+  return eOk;
+}
+
+OdResult OdDbDictionary::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbDictionary")) return eBadDxfSequence;
+  OdString name;
+  while (int group = filer.nextItem()) {
+    if (group == 280) hard_ = filer.rdBool();
+    if (group == 281) mergeStyle_ = filer.rdInt8();
+    if (group == 3) name = filer.rdString();
+    if ((group != 350 && group != 360) || name.empty()) continue;
+    if (OdDbObjectId id = filer.rdObjectId()) setEntry(name, id);
+  }
+  return eOk;
+}
+
+OdResult OdDbDictionaryWithDefault::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbDictionary::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbDictionaryWithDefault");
+  filer.wrObjectId(340, default_);
+  return eOk;
+}
+
+OdResult OdDbDictionaryWithDefault::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbDictionary::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbDictionaryWithDefault")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 340) default_ = filer.rdObjectId();
+  }
+  return eOk;
+}
+
+OdResult OdDbDictionaryVar::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"DictionaryVariables");
+  filer.wrInt8(280, 0);
+  filer.wrString(1, value_);
+  return eOk;
+}
+
+OdResult OdDbDictionaryVar::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"DictionaryVariables")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 1) value_ = filer.rdString();
+  }
+  return eOk;
+}
+
+OdResult OdDbXrecord::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbXrecord");
+  filer.wrInt8(280, 1);
+  filer.wrResBufs(data_);
+  return eOk;
+}
+
+OdResult OdDbXrecord::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbXrecord")) return eBadDxfSequence;
+  data_.clear();
+  if (filer.nextItem() != 280) filer.pushBackItem();
+  while (filer.nextItem()) data_.push_back(filer.rdResBuf());
+  return eOk;
+}

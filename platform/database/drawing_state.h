@@ -1,0 +1,62 @@
+// What a drawing consists of. For the sources of this folder.
+#pragma once
+#include "database/annotation_scale.h"
+#include "database/change_log.h"
+#include "database/database.h"
+#include "database/dimension_settings.h"
+#include "database/layer_states.h"
+#include "database/reactors.h"
+#include "database/transactions.h"
+
+// A value of the drawing header; references as ids.
+using HeaderValue = std::variant<int64_t, double, OdString, OdGePoint3d, OdCmColor, OdDbObjectId>;
+
+class DrawingState {
+ public:
+  DrawingState(OdDbDatabase* database, bool withUndo)
+      : database(database),
+        slots(database),
+        log(database, withUndo),
+        transactions(database),
+        contexts(database),
+        layerStates(database) {}
+
+  // Gives an object a slot. Then, once its container has it, everybody hears of it. Null when refused.
+  OdDbStub* place(std::unique_ptr<OdDbObject>& object, OdDbObjectId owner, OdDbHandle handle, OdResult& result);
+  OpenedObject tellAppended(OdDbStub* slot);
+  void resetHeader();  // to the values of a new drawing
+
+  OdDbDatabase* const database;
+  Slots slots;
+  ChangeLog log;
+  ReactorList<OdDbDatabaseReactor> reactors;
+  OdDbTransactionManager transactions;
+  OdDbObjectContextManager contexts;
+  OdDbLayerStateManager layerStates;
+
+  std::vector<HeaderValue> header;              // as headerVariables()
+  std::vector<DimensionValue> dimensionValues;  // the current dimension variables
+  // Changes one of them with everything that belongs to a change.
+  void setHeader(int variable, HeaderValue value);
+  void setDimension(Dim which, DimensionValue value);
+  void setPlace(OdDbObjectId& which, OdDbObjectId id, const wchar_t* name);  // one of the three below
+  OdDbObjectId currentLayout, paperSpace, activeViewport;
+  std::vector<const wchar_t*> undoneVariables;  // to be told about after an undo
+  void tellVariable(const wchar_t* name, bool before) const;
+
+  enum Table { kBlocks, kLayers, kLinetypes, kTextStyles, kDimStyles, kUcs, kViews, kViewports, kRegApps, kTables };
+  OdDbObjectId tables[kTables];
+  OdDbObjectId namedObjects;
+  // Found once, asked for all the time.
+  OdDbObjectId modelSpace, layerZero, byLayer, byBlock, continuous;
+
+  std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbDatabase>> references;  // loaded ones, by their block
+
+  OdString filename, originalName;
+  int originalVersion = 33;
+  std::vector<uint8_t> thumbnail;
+  OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
+
+ private:
+  void takeContainer(OdDbStub* slot);
+};

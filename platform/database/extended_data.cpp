@@ -1,0 +1,126 @@
+// What hangs on an object: data of applications, and a dictionary of its own.
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/object_access.h"
+#include "database/symbol_tables.h"
+
+void registerApplication(OdDbDatabase* database, const OdString& name) {
+  auto applications = database->getSymbolTable(database->getRegAppTableId());
+  if (!applications || applications->has(name)) return;
+  applications.upgradeOpen();
+  auto record = std::make_unique<OdDbRegAppTableRecord>();
+  record->setName(name);
+  applications->add(std::move(record));
+}
+
+static bool startsApplication(const OdResBuf& item) { return item.type == 1001; }
+
+OdResBufList OdDbObject::xData(const OdString& application) const {
+  if (!extras_) return {};
+  const OdResBufList& all = extras_->xData;
+  if (application.empty()) return all;
+  auto begin = std::find_if(all.begin(), all.end(), [&](const OdResBuf& item) {
+    return startsApplication(item) && equalNoCase(item.text(), application);
+  });
+  if (begin == all.end()) return {};
+  return {begin, std::find_if(begin + 1, all.end(), startsApplication)};
+}
+
+OdResult OdDbObject::setXData(const OdResBufList& data) {
+  if (data.empty()) return eOk;
+  if (!startsApplication(data.front())) return eInvalidInput;
+  auto applications =
+      database() ? database()->getSymbolTable(database()->getRegAppTableId()) : Opened<OdDbSymbolTable>();
+  for (const OdResBuf& item : data) {
+    if (startsApplication(item) && applications && !applications->has(item.text())) return eKeyNotFound;
+  }
+  assertWriteEnabled();
+  OdResBufList& all = extras().xData;
+  for (auto part = data.begin(); part != data.end();) {
+    auto end = std::find_if(part + 1, data.end(), startsApplication);
+    auto old = std::find_if(all.begin(), all.end(), [&](const OdResBuf& item) {
+      return startsApplication(item) && equalNoCase(item.text(), part->text());
+    });
+    if (old != all.end()) old = all.erase(old, std::find_if(old + 1, all.end(), startsApplication));
+    if (end - part > 1) all.insert(old, part, end);  // a bare name only removes
+    part = end;
+  }
+  return eOk;
+}
+
+// ---- The dictionary ----
+
+namespace {
+class DictionaryChange final : public LoggedChange {
+ public:
+  DictionaryChange(OdDbStub* slot, OdDbObjectId other) : slot_(slot), other_(other) {}
+  void swap() override { std::swap(ObjectAccess::extras(*slot_->object).links.dictionary, other_); }
+
+ private:
+  OdDbStub* slot_;
+  OdDbObjectId other_;
+};
+}  // namespace
+
+OdDbObjectId OdDbObject::extensionDictionary() const {
+  return extras_ && extras_->links.dictionary.isResident() ? extras_->links.dictionary : OdDbObjectId();
+}
+
+OdResult OdDbObject::createExtensionDictionary() {
+  if (!database()) return eNoDatabase;
+  if (extensionDictionary()) return eAlreadyInDb;
+  auto made = std::make_unique<OdDbDictionary>();
+  made->setTreatElementsAsHard(true);
+  auto dictionary = database()->addOdDbObject(std::move(made), objectId());
+  if (!dictionary) return dictionary.status();
+  setExtensionDictionary(dictionary->objectId());
+  return eOk;
+}
+
+void OdDbObject::setExtensionDictionary(OdDbObjectId id) {
+  assertWriteEnabled(std::make_unique<DictionaryChange>(stub_, extras().links.dictionary));
+  extras().links.dictionary = id;
+}
+
+OdResult OdDbObject::releaseExtensionDictionary() {
+  auto dictionary = open<OdDbDictionary>(extensionDictionary(), OdDb::kForWrite);
+  if (!dictionary) return eKeyNotFound;
+  if (dictionary->numEntries()) return eNotApplicable;
+  return dictionary->erase();
+}
+
+// ---- Fields: "ACAD_FIELD" in the dictionary holds them by name ----
+
+static Opened<OdDbDictionary> fields(const OdDbObject& object, OdDb::OpenMode mode) {
+  auto dictionary = open<OdDbDictionary>(object.extensionDictionary());
+  return dictionary ? dictionary->getAt<OdDbDictionary>(L"ACAD_FIELD", mode) : Opened<OdDbDictionary>();
+}
+
+bool OdDbObject::hasFields() const {
+  auto all = fields(*this, OdDb::kForRead);
+  return all && all->numEntries();
+}
+
+OdDbObjectId OdDbObject::getField(const OdString& name) const {
+  auto all = fields(*this, OdDb::kForRead);
+  return all ? all->getAt(name) : OdDbObjectId();
+}
+
+OdResult OdDbObject::setField(const OdString& name, std::unique_ptr<OdDbObject>&& field, OdDbObjectId& id) {
+  if (!database()) return eNoDatabase;
+  createExtensionDictionary();
+  auto dictionary = open<OdDbDictionary>(extensionDictionary(), OdDb::kForWrite);
+  auto all = dictionary->getAt<OdDbDictionary>(L"ACAD_FIELD", OdDb::kForWrite);
+  if (!all) {
+    all = dictionary->setAt(L"ACAD_FIELD", std::make_unique<OdDbDictionary>());
+    all->setTreatElementsAsHard(true);
+  }
+  auto stored = all->setAt(name, std::move(field));
+  id = stored ? stored->objectId() : OdDbObjectId();
+  return stored.status();
+}
+
+OdResult OdDbObject::removeField(const OdString& name) {
+  OpenedObject field(getField(name), OdDb::kForWrite);
+  return field.object() ? field.object()->erase() : eKeyNotFound;
+}

@@ -1,0 +1,128 @@
+#include "database/group.h"
+
+#include <unordered_set>
+
+#include "database/dictionary.h"
+#include "database/filer.h"
+
+ODRX_DEFINE(OdDbGroup, OdDbObject, L"GROUP")
+
+OdString OdDbGroup::name() const {
+  auto groups = open<OdDbDictionary>(ownerId());
+  return groups ? groups->nameAt(objectId()) : OdString();
+}
+
+OdResult OdDbGroup::setName(const OdString& name) {
+  auto groups = open<OdDbDictionary>(ownerId(), OdDb::kForWrite);
+  if (!groups) return groups.status();
+  if (OdResult result = groups->setName(groups->nameAt(objectId()), name)) return result;
+  change(anonymous_, name.starts_with(L'*'));
+  return eOk;
+}
+
+OdResult OdDbGroup::setAnonymous() {
+  auto groups = open<OdDbDictionary>(ownerId());
+  if (!groups) return groups.status();
+  OdString name;
+  for (int i = 1; groups->has(name = formatText(L"*A%d", i)); ++i) {
+  }
+  return setName(name);
+}
+
+void OdDbGroup::setDescription(const OdString& text) { change(description_, text); }
+void OdDbGroup::setSelectable(bool selectable) { change(selectable_, selectable); }
+
+OdDbObjectIdArray OdDbGroup::allEntityIds() const {
+  OdDbObjectIdArray ids;
+  std::copy_if(members_.begin(), members_.end(), std::back_inserter(ids),
+               [](OdDbObjectId id) { return id.isResident(); });
+  return ids;
+}
+
+// Members know their group: that is how it is found from them, also on locked layers.
+void OdDbGroup::setWatched(OdDbObjectId member, bool watched) {
+  if (!objectId()) return;
+  OpenedObject entity(member, OdDb::kForWrite, kOpenErased | kOpenOnLockedLayer);
+  if (!entity.object()) return;
+  if (watched) {
+    entity.object()->addPersistentReactor(objectId());
+  } else {
+    entity.object()->removePersistentReactor(objectId());
+  }
+}
+
+OdResult OdDbGroup::append(const OdDbObjectIdArray& ids) {
+  std::unordered_set<OdDbObjectId> members(members_.begin(), members_.end());
+  for (OdDbObjectId id : ids) {
+    if (!id.isResident()) return eNullObjectId;
+    if (!members.insert(id).second) return eAlreadyInDb;
+  }
+  assertWriteEnabled();
+  members_.append(ids);
+  for (OdDbObjectId id : ids) setWatched(id, true);
+  return eOk;
+}
+OdResult OdDbGroup::append(OdDbObjectId id) { return append(OdDbObjectIdArray{id}); }
+
+OdResult OdDbGroup::remove(const OdDbObjectIdArray& ids) {
+  const std::unordered_set<OdDbObjectId> leaving(ids.begin(), ids.end());
+  for (OdDbObjectId id : leaving) {
+    if (!members_.contains(id)) return eKeyNotFound;
+  }
+  assertWriteEnabled();
+  std::erase_if(members_, [&](OdDbObjectId id) { return leaving.count(id); });
+  for (OdDbObjectId id : leaving) setWatched(id, false);
+  return eOk;
+}
+OdResult OdDbGroup::remove(OdDbObjectId id) { return remove(OdDbObjectIdArray{id}); }
+
+void OdDbGroup::clear() { remove(OdDbObjectIdArray(members_)); }
+
+void OdDbGroup::reverse() {
+  assertWriteEnabled();
+  members_.reverse();
+}
+
+OdResult OdDbGroup::transfer(int from, int to, int count) {
+  const int size = members_.length();
+  if (from < 0 || to < 0 || count < 1 || count > size || from > size - count || to > size - count) return eInvalidInput;
+  assertWriteEnabled();
+  auto run = members_.begin() + from;
+  if (to < from) {
+    std::rotate(members_.begin() + to, run, run + count);
+  } else {
+    std::rotate(run, run + count, members_.begin() + to + count);
+  }
+  return eOk;
+}
+
+void OdDbGroup::subErase(bool erasing) {
+  for (OdDbObjectId id : members_) setWatched(id, !erasing);
+}
+
+// ---- Groups of the file ----
+
+OdResult OdDbGroup::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbGroup");
+  filer.wrString(300, description_);
+  filer.wrInt16(70, anonymous_);
+  filer.wrInt16(71, selectable_);
+  for (OdDbObjectId id : allEntityIds()) filer.wrObjectId(340, id);
+  return eOk;
+}
+
+OdResult OdDbGroup::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbGroup")) return eBadDxfSequence;
+  members_.clear();
+  while (int group = filer.nextItem()) {
+    if (group == 300) description_ = filer.rdString();
+    if (group == 70) anonymous_ = filer.rdBool();
+    if (group == 71) selectable_ = filer.rdBool();
+    if (group == 340) {
+      if (OdDbObjectId id = filer.rdObjectId()) members_.push_back(id);
+    }
+  }
+  return eOk;
+}

@@ -1,0 +1,462 @@
+// The header of a drawing: values by name and by accessor, one store.
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/drawing_state.h"
+#include "database/header_variables.h"
+#include "database/insertion_units.h"
+#include "database/layer_record.h"
+#include "database/layout.h"
+
+// ---- Kept values ----
+
+static HeaderValue initialValue(const HeaderVariable& variable) {
+  const OdString text = variable.initial;
+  switch (variable.kind) {
+    case HeaderKind::kShort:
+      return int64_t(std::wcstol(text.c_str(), nullptr, 10));
+    case HeaderKind::kReal:
+      return std::wcstod(text.c_str(), nullptr);
+    case HeaderKind::kText:
+      return text;
+    case HeaderKind::kPoint: {
+      OdGePoint3d point;
+      std::swscanf(text.c_str(), L"%lf,%lf,%lf", &point.x, &point.y, &point.z);
+      return point;
+    }
+    case HeaderKind::kColor:
+      return OdCmColor(text == L"BYLAYER" ? OdCmEntityColor()
+                                          : OdCmEntityColor::fromIndex(int(std::wcstol(text.c_str(), nullptr, 10))));
+    default:
+      return OdDbObjectId();
+  }
+}
+
+void DrawingState::resetHeader() {
+  header.clear();
+  for (const HeaderVariable& variable : headerVariables()) header.push_back(initialValue(variable));
+  dimensionValues.clear();
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+    dimensionValues.push_back(initialValue(dimensionVariable(Dim(i)), true));
+  }
+  created = updated = openedAt = timerStarted = OdDbDate::now();
+}
+
+void DrawingState::tellVariable(const wchar_t* name, bool before) const {
+  reactors.notify([&](OdDbDatabaseReactor& reactor) {
+    if (before) return reactor.headerSysVarWillChange(database, name);
+    reactor.headerSysVarChanged(database, name);
+  });
+  if (database != workingDatabase()) return;
+  odedEditor()->notify([&](OdEditorReactor& reactor) {
+    if (before) return reactor.sysVarWillChange(name);
+    reactor.sysVarChanged(name, true);
+  });
+}
+
+namespace {
+template <class T>
+class ValueChange final : public LoggedChange {
+ public:
+  ValueChange(DrawingState& state, T& place, const wchar_t* name)
+      : state_(state), place_(place), other_(place), name_(name) {}
+  void swap() override {
+    std::swap(place_, other_);
+    state_.undoneVariables.push_back(name_);
+  }
+
+ private:
+  DrawingState& state_;
+  T& place_;
+  T other_;
+  const wchar_t* name_;
+};
+
+template <class T>
+void changeValue(DrawingState& state, T& place, T value, const wchar_t* name) {
+  if (place == value) return;
+  state.tellVariable(name, true);
+  state.log.changed(nullptr, std::make_unique<ValueChange<T>>(state, place, name));
+  place = std::move(value);
+  state.tellVariable(name, false);
+}
+}  // namespace
+
+void DrawingState::setHeader(int variable, HeaderValue value) {
+  changeValue(*this, header[variable], std::move(value), headerVariables()[variable].name);
+}
+void DrawingState::setDimension(Dim which, DimensionValue value) {
+  changeValue(*this, dimensionValues[size_t(which)], std::move(value), dimensionVariable(which).name);
+}
+void DrawingState::setPlace(OdDbObjectId& which, OdDbObjectId id, const wchar_t* name) {
+  changeValue(*this, which, id, name);
+}
+
+// ---- References by name ----
+
+static OdDbObjectId container(const OdDbDatabase& drawing, HeaderKind kind) {
+  switch (kind) {
+    case HeaderKind::kLayer:
+      return drawing.getLayerTableId();
+    case HeaderKind::kLinetype:
+      return drawing.getLinetypeTableId();
+    case HeaderKind::kTextStyle:
+      return drawing.getTextStyleTableId();
+    case HeaderKind::kDimStyle:
+      return drawing.getDimStyleTableId();
+    case HeaderKind::kUcs:
+      return drawing.getUCSTableId();
+    case HeaderKind::kMlineStyle:
+      return drawing.getDictionaryId(L"ACAD_MLINESTYLE");
+    case HeaderKind::kMLeaderStyle:
+      return drawing.getDictionaryId(L"ACAD_MLEADERSTYLE");
+    case HeaderKind::kTableStyle:
+      return drawing.getDictionaryId(L"ACAD_TABLESTYLE");
+    case HeaderKind::kMaterial:
+      return drawing.getDictionaryId(L"ACAD_MATERIAL");
+    case HeaderKind::kVisualStyle:
+      return drawing.getDictionaryId(L"ACAD_VISUALSTYLE");
+    default:
+      return {};
+  }
+}
+
+static OdDbObjectId findByName(const OdDbDatabase& drawing, HeaderKind kind, const OdString& name) {
+  const OdDbObjectId in = container(drawing, kind);
+  if (auto table = open<OdDbSymbolTable>(in)) return table->getAt(name);
+  if (auto dictionary = open<OdDbDictionary>(in)) return dictionary->getAt(name);
+  return {};
+}
+
+static OdString nameOf(OdDbObjectId id) {
+  if (auto record = open<OdDbSymbolTableRecord>(id)) return record->getName();
+  if (!id) return {};
+  if (auto dictionary = open<OdDbDictionary>(OpenedObject(id, OdDb::kForRead).object()->ownerId())) {
+    return dictionary->nameAt(id);
+  }
+  return {};
+}
+
+void OdDbDatabase::resolveHeader() {
+  const auto& variables = headerVariables();
+  for (size_t i = 0; i < variables.size(); ++i) {
+    if (!variables[i].isReference()) continue;
+    auto& id = std::get<OdDbObjectId>(state_->header[i]);
+    if (!id.isResident()) id = findByName(*this, variables[i].kind, variables[i].initial);
+  }
+  auto& textStyle = std::get<OdDbObjectId>(state_->dimensionValues[size_t(Dim::DIMTXSTY)]);
+  if (!textStyle.isResident()) textStyle = findByName(*this, HeaderKind::kTextStyle, L"Standard");
+  if (!currentLayoutId()) state_->currentLayout = getLayoutDictionary()->getAt(L"Model");
+}
+
+// ---- By name ----
+
+static OdString colorText(const OdCmColor& color) {
+  if (color.isByLayer()) return L"BYLAYER";
+  if (color.isByBlock()) return L"BYBLOCK";
+  if (color.hasBookName()) return color.getDictionaryKey();
+  if (color.isByColor()) return formatText(L"RGB:%d,%d,%d", color.red(), color.green(), color.blue());
+  return formatText(L"%d", color.colorIndex());
+}
+
+static bool colorFromText(const OdString& text, OdCmColor& color) {
+  int red, green, blue;
+  wchar_t* end;
+  const wchar_t* numbers = text.c_str() + (equalNoCase(text.left(4), L"RGB:") ? 4 : 0);
+  if (equalNoCase(text, L"BYLAYER")) return color = OdCmColor(), true;
+  if (equalNoCase(text, L"BYBLOCK")) return color = OdCmEntityColor::fromIndex(0), true;
+  if (std::swscanf(numbers, L"%d,%d,%d", &red, &green, &blue) == 3) {
+    if ((red | green | blue) & ~0xFF) return false;
+    return color = OdCmEntityColor(uint8_t(red), uint8_t(green), uint8_t(blue)), true;
+  }
+  const long index = std::wcstol(text.c_str(), &end, 10);
+  if (end == text.c_str() || *end || index < 0 || index > 256) return false;
+  return color = OdCmEntityColor::fromIndex(int(index)), true;
+}
+
+static bool isNumber(const OdResBuf& value) {
+  return std::holds_alternative<int64_t>(value.value) || std::holds_alternative<double>(value.value);
+}
+
+// What is computed, or kept elsewhere than in the list.
+static bool computedVar(const OdDbDatabase& drawing, std::wstring_view name, OdResBuf& value) {
+  const DrawingState& state = drawing.state();
+  if (equalNoCase(name, L"HANDSEED"))
+    value = {RTSTR, drawing.handseed().ascii()};
+  else if (equalNoCase(name, L"TDCREATE"))
+    value = {RTREAL, state.created.days};
+  else if (equalNoCase(name, L"TDUPDATE"))
+    value = {RTREAL, state.updated.days};
+  else if (equalNoCase(name, L"TDINDWG"))
+    value = {RTREAL, drawing.tdindwg().days};
+  else if (equalNoCase(name, L"TDUSRTIMER"))
+    value = {RTREAL, drawing.tdusrtimer().days};
+  else if (equalNoCase(name, L"CTAB"))
+    value = {RTSTR, nameOf(drawing.currentLayoutId())};
+  else if (equalNoCase(name, L"CVPORT"))
+    value = {RTSHORT, drawing.activeViewportNumber()};
+  else if (equalNoCase(name, L"CANNOSCALEVALUE")) {
+    double factor = 1;
+    if (auto scale = drawing.cannoscale()) scale->getScale(factor);
+    value = {RTREAL, factor};
+  } else
+    return false;
+  return true;
+}
+
+bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
+  if (computedVar(*this, name, value)) return true;
+  if (const DimensionVariable* variable = findDimensionVariable(name)) {
+    struct {
+      OdResBuf operator()(int v) const { return {RTSHORT, v}; }
+      OdResBuf operator()(double v) const { return {RTREAL, v}; }
+      OdResBuf operator()(const OdString& v) const { return {RTSTR, v}; }
+      OdResBuf operator()(const OdCmColor& v) const { return {RTSHORT, v.colorIndex()}; }
+      OdResBuf operator()(OdDbObjectId v) const { return {RTSTR, nameOf(v)}; }
+    } asValue;
+    const Dim which = indexOf(*variable);
+    value = std::visit(asValue, state_->dimensionValues[size_t(which)]);
+    if (variable->kind == DimensionVariable::kArrow && value.text().starts_with(L'_'))
+      value = {RTSTR, value.text().mid(1)};
+    return true;
+  }
+  const int i = findHeaderVariable(name);
+  if (i < 0) return false;
+  struct {
+    OdResBuf operator()(int64_t v) const { return {RTSHORT, v}; }
+    OdResBuf operator()(double v) const { return {RTREAL, v}; }
+    OdResBuf operator()(const OdString& v) const { return {RTSTR, v}; }
+    OdResBuf operator()(const OdGePoint3d& v) const { return {RT3DPOINT, v}; }
+    OdResBuf operator()(const OdCmColor& v) const { return {RTSTR, colorText(v)}; }
+    OdResBuf operator()(OdDbObjectId v) const { return {RTSTR, nameOf(v)}; }
+  } asValue;
+  value = std::visit(asValue, state_->header[i]);
+  return true;
+}
+
+OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& value) {
+  const bool isText = std::holds_alternative<OdString>(value.value);
+  if (equalNoCase(name, L"CTAB")) return setCurrentLayout(getLayoutDictionary()->getAt(value.text()));
+  if (equalNoCase(name, L"CVPORT")) return setActiveViewportNumber(int(value.integer()));
+  if (equalNoCase(name, L"TILEMODE") && isNumber(value)) return setTilemode(value.integer() != 0);
+  if (equalNoCase(name, L"CLAYER")) return setClayer(findByName(*this, HeaderKind::kLayer, value.text()));
+  if (equalNoCase(name, L"CANNOSCALE")) {
+    auto scale = state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(value.text());
+    return scale ? setCannoscale(scale.get()) : eKeyNotFound;
+  }
+  if (const DimensionVariable* variable = findDimensionVariable(name)) {
+    const Dim which = indexOf(*variable);
+    DimensionValue v;
+    switch (variable->kind) {
+      case DimensionVariable::kShort:
+      case DimensionVariable::kBool:
+        if (!isNumber(value)) return eInvalidInput;
+        v = int(value.integer());
+        break;
+      case DimensionVariable::kReal:
+        if (!isNumber(value)) return eInvalidInput;
+        v = value.real();
+        break;
+      case DimensionVariable::kText:
+        if (!isText) return eInvalidInput;
+        v = value.text() == L"." ? OdString() : value.text();
+        break;
+      case DimensionVariable::kColor: {
+        OdCmColor color = OdCmEntityColor::fromIndex(int(value.integer()));
+        if (isText && !colorFromText(value.text(), color)) return eInvalidInput;
+        v = color;
+        break;
+      }
+      case DimensionVariable::kArrow: {
+        const OdDbObjectId block = arrowBlock(value.text(), this);
+        if (!block && !isFilledArrow(value.text())) return eKeyNotFound;
+        v = block;
+        break;
+      }
+      default: {
+        const bool isStyle = variable->kind == DimensionVariable::kTextStyle;
+        const OdDbObjectId id =
+            findByName(*this, isStyle ? HeaderKind::kTextStyle : HeaderKind::kLinetype, value.text());
+        if (!id && (isStyle || !value.text().empty())) return eKeyNotFound;
+        v = id;
+      }
+    }
+    if (OdResult result = checkValue(which, v)) return result;
+    state_->setDimension(which, v);
+    return eOk;
+  }
+  const int i = findHeaderVariable(name);
+  if (i < 0) return eKeyNotFound;
+  const HeaderVariable& variable = headerVariables()[i];
+  switch (variable.kind) {
+    case HeaderKind::kShort:
+      if (!isNumber(value)) return eInvalidInput;
+      state_->setHeader(i, value.integer());
+      break;
+    case HeaderKind::kReal:
+      if (!isNumber(value)) return eInvalidInput;
+      state_->setHeader(i, value.real());
+      break;
+    case HeaderKind::kText:
+      if (!isText) return eInvalidInput;
+      state_->setHeader(i, value.text());
+      break;
+    case HeaderKind::kPoint:
+      if (!std::holds_alternative<OdGePoint3d>(value.value)) return eInvalidInput;
+      state_->setHeader(i, value.point());
+      break;
+    case HeaderKind::kColor: {
+      OdCmColor color = OdCmEntityColor::fromIndex(int(value.integer()));
+      if (isText && !colorFromText(value.text(), color)) return eInvalidInput;
+      state_->setHeader(i, color);
+      break;
+    }
+    default: {
+      const OdDbObjectId id = findByName(*this, variable.kind, value.text());
+      if (!id && !value.text().empty()) return eKeyNotFound;
+      if (!id && *variable.initial) return eInvalidInput;
+      state_->setHeader(i, id);
+    }
+  }
+  return eOk;
+}
+
+// ---- Accessors ----
+
+namespace {
+// The place of a variable in the list, looked up once for each that has an accessor.
+template <int>
+int placeOf(const wchar_t* name) {
+  static const int place = findHeaderVariable(name);
+  return place;
+}
+}  // namespace
+
+OdDbObjectId OdDbDatabase::headerId(std::wstring_view name) const {
+  const int i = findHeaderVariable(name);
+  const auto* id = i < 0 ? nullptr : std::get_if<OdDbObjectId>(&state_->header[i]);
+  return id ? *id : OdDbObjectId();
+}
+
+OdResult OdDbDatabase::setHeaderId(std::wstring_view name, OdDbObjectId id) {
+  const int i = findHeaderVariable(name);
+  if (i < 0 || !headerVariables()[i].isReference()) return eKeyNotFound;
+  if (!id) return eNullObjectId;
+  if (id.database() != this) return eInvalidInput;
+  state_->setHeader(i, id);
+  return eOk;
+}
+
+#define GETTER(Type, name, variable, Kept) \
+  Type OdDbDatabase::name() const { return Type(std::get<Kept>(state_->header[placeOf<__LINE__>(variable)])); }
+#define SETTER(Type, name, variable, Kept)                       \
+  OdResult OdDbDatabase::name(Type value) {                      \
+    state_->setHeader(placeOf<__LINE__>(variable), Kept(value)); \
+    return eOk;                                                  \
+  }
+#define REFERENCE(getter, setter, variable)            \
+  GETTER(OdDbObjectId, getter, variable, OdDbObjectId) \
+  OdResult OdDbDatabase::setter(OdDbObjectId id) { return setHeaderId(variable, id); }
+
+GETTER(OdDbObjectId, clayer, L"CLAYER", OdDbObjectId)
+REFERENCE(celtype, setCeltype, L"CELTYPE")
+REFERENCE(cmaterial, setCmaterial, L"CMATERIAL")
+REFERENCE(textstyle, setTextstyle, L"TEXTSTYLE")
+REFERENCE(dimstyle, setDimstyle, L"DIMSTYLE")
+REFERENCE(tablestyle, setTablestyle, L"CTABLESTYLE")
+REFERENCE(mleaderstyle, setMleaderstyle, L"CMLEADERSTYLE")
+REFERENCE(cmlstyleID, setCmlstyleID, L"CMLSTYLE")
+REFERENCE(interfereObjVisStyle, setInterfereObjVisStyle, L"INTERFEREOBJVS")
+REFERENCE(interfereVpVisStyle, setInterfereVpVisStyle, L"INTERFEREVPVS")
+GETTER(OdCmColor, cecolor, L"CECOLOR", OdCmColor)
+SETTER(const OdCmColor&, setCecolor, L"CECOLOR", OdCmColor)
+GETTER(OdCmColor, interfereColor, L"INTERFERECOLOR", OdCmColor)
+SETTER(const OdCmColor&, setInterfereColor, L"INTERFERECOLOR", OdCmColor)
+GETTER(double, celtscale, L"CELTSCALE", double)
+SETTER(double, setCeltscale, L"CELTSCALE", double)
+GETTER(OdDb::LineWeight, celweight, L"CELWEIGHT", int64_t)
+SETTER(OdDb::LineWeight, setCelweight, L"CELWEIGHT", int64_t)
+GETTER(double, thickness, L"THICKNESS", double)
+SETTER(double, setThickness, L"THICKNESS", double)
+GETTER(double, elevation, L"ELEVATION", double)
+SETTER(double, setElevation, L"ELEVATION", double)
+GETTER(double, textsize, L"TEXTSIZE", double)
+SETTER(double, setTextsize, L"TEXTSIZE", double)
+GETTER(double, ltscale, L"LTSCALE", double)
+SETTER(double, setLtscale, L"LTSCALE", double)
+GETTER(int, cmljust, L"CMLJUST", int64_t)
+SETTER(int, setCmljust, L"CMLJUST", int64_t)
+GETTER(double, cmlscale, L"CMLSCALE", double)
+SETTER(double, setCmlscale, L"CMLSCALE", double)
+GETTER(OdDb::UnitsValue, insunits, L"INSUNITS", int64_t)
+SETTER(OdDb::UnitsValue, setInsunits, L"INSUNITS", int64_t)
+GETTER(int, measurement, L"MEASUREMENT", int64_t)
+SETTER(int, setMeasurement, L"MEASUREMENT", int64_t)
+GETTER(bool, tilemode, L"TILEMODE", int64_t)
+GETTER(bool, plotStyleMode, L"PSTYLEMODE", int64_t)
+GETTER(OdGePoint3d, insbase, L"INSBASE", OdGePoint3d)
+SETTER(const OdGePoint3d&, setInsbase, L"INSBASE", OdGePoint3d)
+GETTER(OdString, hyperlinkBase, L"HYPERLINKBASE", OdString)
+SETTER(const OdString&, setHyperlinkBase, L"HYPERLINKBASE", OdString)
+
+OdResult OdDbDatabase::setClayer(OdDbObjectId id) {
+  auto layer = open<OdDbLayerTableRecord>(id);
+  if (!layer) return layer.status();
+  if (layer->isFrozen()) return eInvalidInput;
+  return setHeaderId(L"CLAYER", id);
+}
+
+OdCmTransparency OdDbDatabase::cetransparency() const {
+  const auto& text = std::get<OdString>(state_->header[placeOf<__LINE__>(L"CETRANSPARENCY")]);
+  if (equalNoCase(text, L"ByLayer")) return {};
+  if (equalNoCase(text, L"ByBlock")) return OdCmTransparency(uint32_t(OdCmTransparency::kByBlock) << 24);
+  return OdCmTransparency::fromPercent(int(std::wcstol(text.c_str(), nullptr, 10)));
+}
+
+OdResult OdDbDatabase::setCetransparency(OdCmTransparency t) {
+  const OdString text = t.isByLayer()   ? OdString(L"ByLayer")
+                        : t.isByBlock() ? OdString(L"ByBlock")
+                                        : formatText(L"%d", t.percent());
+  state_->setHeader(placeOf<__LINE__>(L"CETRANSPARENCY"), text);
+  return eOk;
+}
+
+std::unique_ptr<OdDbAnnotationScale> OdDbDatabase::cannoscale() const {
+  const auto& name = std::get<OdString>(state_->header[placeOf<__LINE__>(L"CANNOSCALE")]);
+  return state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(name);
+}
+std::unique_ptr<OdDbAnnotationScale> OdDbDatabase::getCANNOSCALE() const { return cannoscale(); }
+
+OdResult OdDbDatabase::setCannoscale(const OdDbAnnotationScale* scale) {
+  if (!scale) return eInvalidInput;
+  state_->setHeader(placeOf<__LINE__>(L"CANNOSCALE"), scale->getName());
+  return eOk;
+}
+
+// ---- Times ----
+
+OdDbDate OdDbDatabase::tdcreate() const { return state_->created; }
+OdDbDate OdDbDatabase::tdupdate() const { return state_->updated; }
+OdDbDate OdDbDatabase::tdindwg() const { return state_->editedBefore + (OdDbDate::now() - state_->openedAt); }
+OdDbDate OdDbDatabase::tdusrtimer() const {
+  return getUSRTIMER() ? state_->timerBefore + (OdDbDate::now() - state_->timerStarted) : state_->timerBefore;
+}
+GETTER(bool, getUSRTIMER, L"USRTIMER", int64_t)
+
+void OdDbDatabase::setUSRTIMER(bool runs) {
+  if (runs == getUSRTIMER()) return;
+  state_->timerBefore = tdusrtimer();
+  state_->timerStarted = OdDbDate::now();
+  state_->setHeader(placeOf<__LINE__>(L"USRTIMER"), int64_t(runs));
+}
+
+void odDbSetTDUSRTIMER(OdDbDatabase* database, OdDbDate time) {
+  database->state().timerBefore = time;
+  database->state().timerStarted = OdDbDate::now();
+}
+
+void OdDbDatabase::setTimes(OdDbDate created, OdDbDate updated, OdDbDate edited, OdDbDate timer) {
+  state_->created = created, state_->updated = updated, state_->editedBefore = edited;
+  state_->openedAt = OdDbDate::now();
+  odDbSetTDUSRTIMER(this, timer);
+}

@@ -1,0 +1,254 @@
+#include "database/object.h"
+
+#include "database/drawing_state.h"
+#include "database/filer.h"
+#include "database/object_access.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbObject, OdGiDrawable)
+
+OdDbObject::OdDbObject() = default;
+
+OdDbObject::OdDbObject(const OdDbObject& source) : OdGiDrawable(source) {
+  if (source.extras_ && !source.extras_->xData.empty()) extras().xData = source.extras_->xData;
+}
+
+OdDbObject& OdDbObject::operator=(const OdDbObject& source) {
+  if (source.extras_ && !source.extras_->xData.empty()) {
+    extras().xData = source.extras_->xData;
+  } else if (extras_) {
+    extras_->xData.clear();
+  }
+  return *this;
+}
+
+OdDbObject::~OdDbObject() {
+  if (!extras_) return;
+  extras_->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.goodbye(this); });
+}
+
+ObjectExtras& OdDbObject::extras() const {
+  if (!extras_) extras_ = std::make_unique<ObjectExtras>();
+  return *extras_;
+}
+
+OdDbObjectId OdDbObject::ownerId() const { return OdDbObjectId(stub_ ? stub_->owner : nullptr); }
+OdDbDatabase* OdDbObject::database() const { return stub_ ? stub_->database : nullptr; }
+bool OdDbObject::isWriteEnabled() const { return !stub_ || stub_->writers; }
+
+std::unique_ptr<OdDbObject> OdDbObject::keptState() const { return cloneOf(*this); }
+void OdDbObject::restoreState(const OdDbObject& kept) { copyFrom(&kept); }
+
+// ---- Changing ----
+
+// Tells once per open that a change is coming.
+static void announce(OdDbObject& object, OdDbStub* slot) {
+  if (!slot->writers) throw OdError(eInvalidInput);
+  if (slot->is(OdDbStub::kAnnounced)) return;
+  slot->set(OdDbStub::kAnnounced | OdDbStub::kChanged);
+  if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(object)) {
+    extras->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.openedForModify(&object); });
+  }
+}
+
+void OdDbObject::assertWriteEnabled() {
+  if (!stub_) return;
+  announce(*this, stub_);
+  ChangeLog& log = stub_->database->state().log;
+  if (!log.isKept(stub_)) log.keepState(stub_);
+}
+
+void OdDbObject::assertWriteEnabled(std::unique_ptr<LoggedChange> change) {
+  if (!stub_) return;
+  announce(*this, stub_);
+  stub_->database->state().log.changed(stub_, std::move(change));
+}
+
+void ObjectAccess::settle(OdDbStub* slot) {
+  if (!slot->object || !slot->is(OdDbStub::kChanged | OdDbStub::kFresh)) return;
+  if (slot->is(OdDbStub::kSettling) || slot->isErased()) return;
+  slot->set(OdDbStub::kSettling);
+  slot->object->subClose();
+  slot->set(OdDbStub::kSettling, false);
+}
+
+void ObjectAccess::tellModified(OdDbStub* slot) {
+  const bool changed = slot->is(OdDbStub::kChanged);
+  slot->set(OdDbStub::kChanged | OdDbStub::kAnnounced | OdDbStub::kFresh, false);
+  const OdDbObject* object = slot->object;
+  if (!changed || slot->isErased()) return;
+
+  ++slot->readers;  // a handler may take the object away
+  if (const ObjectExtras* extras = object->extras_.get()) {
+    extras->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.modified(object); });
+    tellPersistent(*object, [&](OdDbObject& reactor) { reactor.modified(object); });
+  }
+  const OdDbDatabase* database = slot->database;
+  database->state().reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.objectModified(database, object); });
+  --slot->readers;
+}
+
+// A reactor that is being called is not called again: its own changes would shorten lists that it walks.
+template <class Call>
+void ObjectAccess::tellPersistent(const OdDbObject& notifier, Call&& call) {
+  if (!notifier.extras_) return;
+  const std::vector<OdDbObjectId> reactors = notifier.extras_->links.persistentReactors.all();
+  for (OdDbObjectId id : reactors) {
+    if (id.stub()->is(OdDbStub::kNotified)) continue;
+    OpenedObject reactor(id, OdDb::kForNotify);
+    if (!reactor.object()) continue;
+    id.stub()->set(OdDbStub::kNotified);
+    call(*reactor.object());
+    id.stub()->set(OdDbStub::kNotified, false);
+  }
+}
+
+// ---- Erasing and replacing ----
+
+OdResult OdDbObject::erase(bool erasing) {
+  if (!stub_ || stub_->is(OdDbStub::kUnappended) || stub_->is(OdDbStub::kErased) == erasing) return eOk;
+  if (!stub_->writers) return eInvalidInput;
+  OdDbStub* slot = stub_;
+  slot->database->state().log.erasing(slot);
+  slot->set(OdDbStub::kErased, erasing);
+  subErase(erasing);
+  if (extras_) {
+    extras_->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.erased(this, erasing); });
+    ObjectAccess::tellPersistent(*this, [&](OdDbObject& reactor) { reactor.erased(this, erasing); });
+  }
+  slot->database->state().reactors.notify(
+      [&](OdDbDatabaseReactor& reactor) { reactor.objectErased(slot->database, this, erasing); });
+  return eOk;
+}
+
+namespace {
+// Two objects that take turns in one slot. What belongs to the id goes along.
+class HandOver final : public LoggedChange {
+ public:
+  HandOver(OdDbStub* slot, std::unique_ptr<OdDbObject> other) : slot_(slot), other_(std::move(other)) {}
+  ~HandOver() override { slot_->database->state().log.retire(slot_, std::move(other_)); }
+  void swap() override {
+    OdDbObject* now = other_.release();
+    other_.reset(std::exchange(slot_->object, now));
+    ObjectAccess::setSlot(*other_, nullptr);
+    ObjectAccess::setSlot(*now, slot_);
+    if (ObjectAccess::extrasIfAny(*other_) || ObjectAccess::extrasIfAny(*now)) {
+      std::swap(ObjectAccess::extras(*other_).links, ObjectAccess::extras(*now).links);
+    }
+  }
+
+ private:
+  OdDbStub* slot_;
+  std::unique_ptr<OdDbObject> other_;
+};
+}  // namespace
+
+OdResult OdDbObject::handOverTo(std::unique_ptr<OdDbObject>&& replacement, bool keepXData, bool keepExtDict) {
+  if (!stub_ || !replacement || replacement->stub_ || !stub_->writers || isErased()) return eInvalidInput;
+  if (keepXData && extras_ && !extras_->xData.empty()) replacement->extras().xData = extras_->xData;
+  if (!keepExtDict) {
+    if (OpenedObject dictionary(extensionDictionary(), OdDb::kForWrite); dictionary.object()) {
+      dictionary.object()->erase();
+    }
+  }
+  OdDbStub* slot = stub_;
+  OdDbObject* now = replacement.get();
+  announce(*this, slot);
+  auto change = std::make_unique<HandOver>(slot, std::move(replacement));
+  change->swap();
+  ChangeLog& log = slot->database->state().log;
+  log.changed(slot, std::move(change));
+  log.keptNow(slot);
+  slot->set(OdDbStub::kFresh);
+  ObjectAccess::subAppended(*now);
+  return eObjectToBeDeleted;
+}
+
+// ---- Reactors ----
+
+void OdDbObject::addReactor(OdDbObjectReactor* reactor) const { extras().links.reactors.add(reactor); }
+void OdDbObject::removeReactor(OdDbObjectReactor* reactor) const {
+  if (extras_) extras_->links.reactors.remove(reactor);
+}
+std::vector<OdDbObjectReactor*> OdDbObject::reactors() const {
+  return extras_ ? extras_->links.reactors.all() : std::vector<OdDbObjectReactor*>();
+}
+
+namespace {
+class ReactorChange final : public LoggedChange {
+ public:
+  ReactorChange(OdDbStub* slot, OdDbObjectId reactor) : slot_(slot), reactor_(reactor) {}
+  void swap() override {
+    IdSet& reactors = ObjectAccess::extras(*slot_->object).links.persistentReactors;
+    if (!reactors.remove(reactor_)) reactors.add(reactor_);
+  }
+
+ private:
+  OdDbStub* slot_;
+  OdDbObjectId reactor_;
+};
+}  // namespace
+
+// Undone like any change, but nobody is told: each new dimension would make all others of its style recompute.
+static void logReactorChange(OdDbStub* slot, OdDbObjectId reactor) {
+  if (!slot) return;
+  if (!slot->writers) throw OdError(eInvalidInput);
+  slot->database->state().log.changed(slot, std::make_unique<ReactorChange>(slot, reactor));
+}
+
+void OdDbObject::addPersistentReactor(OdDbObjectId id) {
+  if (!id || hasPersistentReactor(id)) return;
+  logReactorChange(stub_, id);
+  extras().links.persistentReactors.add(id);
+}
+
+void OdDbObject::removePersistentReactor(OdDbObjectId id) {
+  if (!hasPersistentReactor(id)) return;
+  logReactorChange(stub_, id);
+  extras_->links.persistentReactors.remove(id);
+}
+
+const std::vector<OdDbObjectId>& OdDbObject::persistentReactors() const {
+  static const std::vector<OdDbObjectId> none;
+  return extras_ ? extras_->links.persistentReactors.all() : none;
+}
+
+bool OdDbObject::hasPersistentReactor(OdDbObjectId id) const {
+  return extras_ && extras_->links.persistentReactors.has(id);
+}
+
+// ---- Groups ----
+
+OdResult OdDbObject::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // a copy finds its place and its reactors anew
+  bool hasReactors = false;
+  for (OdDbObjectId id : persistentReactors()) {
+    if (id.isErased()) continue;
+    if (!std::exchange(hasReactors, true)) filer.wrString(102, L"{ACAD_REACTORS");
+    filer.wrObjectId(330, id);
+  }
+  if (hasReactors) filer.wrString(102, L"}");
+  if (OdDbObjectId dictionary = extensionDictionary()) {
+    filer.wrString(102, L"{ACAD_XDICTIONARY");
+    filer.wrObjectId(360, dictionary);
+    filer.wrString(102, L"}");
+  }
+  if (stub_ && filer.filerType() != OdDb::kIdFiler) filer.wrObjectId(330, ownerId());
+  return eOk;
+}
+
+OdResult OdDbObject::dxfInFields(OdDbDxfFiler& filer) {
+  assertWriteEnabled();
+  const bool isFile = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
+  OdString list;  // the one between braces that we are in
+  while (int group = filer.nextItem()) {
+    if (group == 102) list = filer.rdString();
+    if (list == L"{ACAD_REACTORS" && group == 330 && isFile) {
+      if (OdDbObjectId id = filer.rdObjectId()) extras().links.persistentReactors.add(id);
+    } else if (list == L"{ACAD_XDICTIONARY" && (group == 360 || group == 350) && isFile) {
+      extras().links.dictionary = filer.rdObjectId();
+    } else if (group == 5 || group == 105 || group == 330) {
+      filer.rdHandle();  // known to whoever reads
+    }
+  }
+  return eOk;
+}

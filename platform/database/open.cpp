@@ -1,0 +1,78 @@
+#include "database/open.h"
+
+#include "database/drawing_state.h"
+#include "database/layer_record.h"
+#include "database/object_access.h"
+
+// Asked anew at each open: commands unlock a layer and go on with what they have open.
+static bool isOnLockedLayer(const OdDbObject& object) {
+  const OdDbObjectId layer = object.layerId();
+  if (!layer) return false;
+  const auto* record = castTo<OdDbLayerTableRecord>(static_cast<const OdRxObject*>(layer.stub()->object));
+  return record && record->isLocked();
+}
+
+OpenedObject::OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options, const OdRxClass* type) : mode_(mode) {
+  OdDbStub* slot = id.stub();
+  if (!slot || !slot->object) return;
+  if (!(options & kOpenErased) && slot->isErased()) {
+    status_ = eInvalidInput;
+  } else if (type && !slot->object->isKindOf(type)) {
+    status_ = eNotThatKindOfClass;
+  } else if (mode == OdDb::kForWrite && !(options & kOpenOnLockedLayer) && isOnLockedLayer(*slot->object)) {
+    status_ = eOnLockedLayer;
+  } else {
+    status_ = eOk;
+    slot_ = slot;
+    object_ = slot->object;
+    ++(mode == OdDb::kForRead ? slot->readers : slot->writers);
+  }
+}
+
+OpenedObject& OpenedObject::operator=(OpenedObject&& other) noexcept {
+  if (this == &other) return *this;
+  close();
+  object_ = std::exchange(other.object_, nullptr);
+  slot_ = std::exchange(other.slot_, nullptr);
+  mode_ = other.mode_;
+  status_ = std::exchange(other.status_, eNullObjectId);
+  return *this;
+}
+
+void OpenedObject::close() {
+  object_ = nullptr;
+  OdDbStub* slot = std::exchange(slot_, nullptr);
+  if (!slot) return;
+  if (mode_ == OdDb::kForRead) {
+    --slot->readers;
+    return;
+  }
+  if (slot->writers == 1) ObjectAccess::settle(slot);
+  if (!--slot->writers) ObjectAccess::tellModified(slot);
+}
+
+OpenedObject ObjectAccess::openFresh(OdDbStub* slot) {
+  OpenedObject opened;
+  opened.object_ = slot->object;
+  opened.slot_ = slot;
+  opened.mode_ = OdDb::kForWrite;
+  opened.status_ = eOk;
+  ++slot->writers;
+  return opened;
+}
+
+OpenedObject ObjectAccess::refused(OdResult status) {
+  OpenedObject opened;
+  opened.status_ = status;
+  return opened;
+}
+
+OdResult OpenedObject::upgradeOpen() {
+  if (!slot_ || !slot_->object) return eNullObjectId;
+  if (mode_ != OdDb::kForRead) return eOk;
+  if (isOnLockedLayer(*slot_->object)) return eOnLockedLayer;
+  --slot_->readers;
+  ++slot_->writers;
+  mode_ = OdDb::kForWrite;
+  return eOk;
+}

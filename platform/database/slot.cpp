@@ -1,0 +1,53 @@
+#include "database/slot.h"
+
+#include <map>
+
+namespace {
+// Start and end of every block of slots in memory.
+std::map<uintptr_t, uintptr_t>& blocksInUse() {
+  static auto* blocks = new std::map<uintptr_t, uintptr_t>;
+  return *blocks;
+}
+}  // namespace
+
+bool OdDbStub::isErased() const {
+  for (const OdDbStub* slot = this; slot; slot = slot->owner) {
+    if (!slot->object || slot->is(kErased | kUnappended)) return true;
+  }
+  return false;
+}
+
+Slots::~Slots() {
+  forEach([](OdDbStub& slot) { delete std::exchange(slot.object, nullptr); });
+  for (auto& block : blocks_) blocksInUse().erase(uintptr_t(block.get()));
+}
+
+OdDbStub* Slots::find(uint64_t handle) const {
+  auto page = byHandle_.find(handle / kPage);
+  return page == byHandle_.end() ? nullptr : (*page->second)[handle % kPage];
+}
+
+OdDbStub* Slots::make(uint64_t handle) {
+  if (!handle) handle = next_;
+  if (count_ == blocks_.size() * kBlock) {
+    blocks_.push_back(std::make_unique<OdDbStub[]>(kBlock));
+    blocksInUse()[uintptr_t(blocks_.back().get())] = uintptr_t(blocks_.back().get() + kBlock);
+  }
+  OdDbStub* slot = &blocks_[count_ / kBlock][count_ % kBlock];
+  ++count_;
+  slot->database = database_;
+  slot->handle = handle;
+  auto& page = byHandle_[handle / kPage];
+  if (!page) page = std::make_unique<Page>();
+  (*page)[handle % kPage] = slot;
+  next_ = std::max(next_, handle + 1);
+  return slot;
+}
+
+bool Slots::isSlot(uint64_t number) {
+  auto after = blocksInUse().upper_bound(uintptr_t(number));
+  if (after == blocksInUse().begin()) return false;
+  auto block = std::prev(after);
+  if (number >= block->second || (number - block->first) % sizeof(OdDbStub)) return false;
+  return reinterpret_cast<const OdDbStub*>(number)->database != nullptr;  // a slot of the block, perhaps not in use yet
+}

@@ -1,0 +1,65 @@
+// Where a drawing keeps its objects: one slot per id. For the sources of this folder.
+#pragma once
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "database/object.h"
+
+class OdDbStub {
+ public:
+  enum Flags : uint16_t {
+    kErased = 1,
+    kUnappended = 2,  // the making was undone
+    kChanged = 4,     // since the reactors were last told
+    kAnnounced = 8,   // openedForModify was sent for this open
+    kSettling = 16,   // subClose runs
+    kNotified = 32,   // this persistent reactor is being called
+    kFresh = 64,      // appended, and not closed since
+    kInUndo = 128,    // on the list of what an undo touches
+    kChangedByUndo = 256,
+  };
+  bool is(int flags) const { return flags_ & flags; }
+  void set(int flags, bool on = true) { flags_ = uint16_t(on ? flags_ | flags : flags_ & ~flags); }
+  bool isErased() const;  // also when an owner is
+
+  OdDbObject* object = nullptr;  // belongs to the drawing; null until it is read, and after its making is forgotten
+  OdDbDatabase* database = nullptr;
+  OdDbStub* owner = nullptr;
+  uint64_t handle = 0;
+  uint32_t keptAt = 0;  // the state of the change log when undo last kept this object
+  uint16_t readers = 0, writers = 0;
+
+ private:
+  uint16_t flags_ = 0;
+};
+
+class Slots {
+ public:
+  explicit Slots(OdDbDatabase* database) : database_(database) {}
+  ~Slots();
+  Slots(const Slots&) = delete;
+
+  OdDbStub* find(uint64_t handle) const;
+  OdDbStub* make(uint64_t handle);  // 0: the next free handle
+  uint64_t nextHandle() const { return next_; }
+  void raiseNextHandle(uint64_t next) { next_ = std::max(next_, next); }
+  size_t count() const { return count_; }
+
+  template <class Visit>
+  void forEach(Visit&& visit) const {  // in the order of being made
+    for (size_t i = 0; i < count_; ++i) visit(blocks_[i / kBlock][i % kBlock]);
+  }
+  // Tells a slot from any other number without touching what the number might point to.
+  static bool isSlot(uint64_t number);
+
+ private:
+  static constexpr size_t kBlock = 1024, kPage = 256;
+  using Page = std::array<OdDbStub*, kPage>;
+
+  OdDbDatabase* database_;
+  std::vector<std::unique_ptr<OdDbStub[]>> blocks_;
+  std::unordered_map<uint64_t, std::unique_ptr<Page>> byHandle_;
+  size_t count_ = 0;
+  uint64_t next_ = 1;
+};

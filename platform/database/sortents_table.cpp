@@ -1,0 +1,114 @@
+// The draw order of a block.
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+
+ODRX_DEFINE(OdDbSortentsTable, OdDbObject, L"SORTENTSTABLE")
+
+Opened<OdDbSortentsTable> OdDbBlockTableRecord::getSortentsTable(OdDb::OpenMode mode, bool createIfMissing) {
+  const wchar_t* key = L"ACAD_SORTENTS";
+  if (auto dictionary = open<OdDbDictionary>(extensionDictionary())) {
+    if (OdDbObjectId id = dictionary->getAt(key)) return open<OdDbSortentsTable>(id, mode);
+  }
+  if (!createIfMissing || !isWriteEnabled()) return {};
+  createExtensionDictionary();
+  auto dictionary = open<OdDbDictionary>(extensionDictionary(), OdDb::kForWrite);
+  auto table = dictionary->setAt(key, std::make_unique<OdDbSortentsTable>());
+  table->setBlockId(objectId());
+  return table;
+}
+
+void OdDbSortentsTable::setBlockId(OdDbObjectId block) { change(block_, block); }
+
+uint64_t OdDbSortentsTable::keyOf(OdDbObjectId id) const {
+  auto at = keys_.find(id);
+  return at == keys_.end() ? uint64_t(id.handle()) : at->second;
+}
+
+OdDbObjectIdArray OdDbSortentsTable::getFullDrawOrder() const {
+  OdDbObjectIdArray ids;
+  auto block = open<OdDbBlockTableRecord>(block_);
+  if (!block) return ids;
+  std::vector<std::pair<uint64_t, OdDbObjectId>> order;
+  for (OdDbObjectId id : block->newIterator()) order.emplace_back(keyOf(id), id);
+  std::stable_sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first < b.first; });
+  ids.reserve(order.size());
+  for (auto& [key, id] : order) ids.push_back(id);
+  return ids;
+}
+
+// The keys that are there are dealt out anew, so that what is drawn later still comes on top.
+void OdDbSortentsTable::setDrawOrder(const std::vector<OdDbObjectId>& order) {
+  std::vector<uint64_t> keys;
+  keys.reserve(order.size());
+  for (OdDbObjectId id : order) keys.push_back(keyOf(id));
+  std::sort(keys.begin(), keys.end());
+  assertWriteEnabled();
+  for (size_t i = 0; i < order.size(); ++i) {
+    if (keys[i] == uint64_t(order[i].handle())) {
+      keys_.erase(order[i]);
+    } else {
+      keys_[order[i]] = keys[i];
+    }
+  }
+}
+
+OdResult OdDbSortentsTable::place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference) {
+  const std::unordered_map<OdDbObjectId, bool> moved = [&] {
+    std::unordered_map<OdDbObjectId, bool> set;
+    for (OdDbObjectId id : ids) set[id] = true;
+    return set;
+  }();
+  const bool relative = where == kAbove || where == kBelow;
+  if (relative && moved.count(reference)) return eInvalidInput;
+  std::vector<OdDbObjectId> rest, group;
+  for (OdDbObjectId id : getFullDrawOrder()) (moved.count(id) ? group : rest).push_back(id);
+  if (group.size() != moved.size()) return eKeyNotFound;
+  auto at = where == kToFront ? rest.end() : rest.begin();
+  if (relative) {
+    at = std::find(rest.begin(), rest.end(), reference);
+    if (at == rest.end()) return eKeyNotFound;
+    if (where == kAbove) ++at;
+  }
+  rest.insert(at, group.begin(), group.end());
+  setDrawOrder(rest);
+  return eOk;
+}
+
+OdResult OdDbSortentsTable::swapOrder(OdDbObjectId a, OdDbObjectId b) {
+  if (!a.isResident() || !b.isResident()) return eNullObjectId;
+  const uint64_t keyA = keyOf(a), keyB = keyOf(b);
+  assertWriteEnabled();
+  keys_[a] = keyB;
+  keys_[b] = keyA;
+  return eOk;
+}
+
+OdResult OdDbSortentsTable::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbSortentsTable");
+  filer.wrObjectId(330, block_);
+  std::map<uint64_t, OdDbObjectId> ordered;
+  for (const auto& [id, key] : keys_) {
+    if (id.isResident()) ordered[key] = id;
+  }
+  for (const auto& [key, id] : ordered) {
+    filer.wrObjectId(331, id);
+    filer.wrHandle(5, key);
+  }
+  return eOk;
+}
+
+OdResult OdDbSortentsTable::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbSortentsTable")) return eBadDxfSequence;
+  keys_.clear();
+  OdDbObjectId entity;
+  while (int group = filer.nextItem()) {
+    if (group == 330) block_ = filer.rdObjectId();
+    if (group == 331) entity = filer.rdObjectId();
+    if (group == 5 && entity) keys_[entity] = uint64_t(filer.rdHandle());
+  }
+  return eOk;
+}

@@ -1,0 +1,26 @@
+#include "database/symbol_names.h"
+
+#include "core/variables.h"
+
+bool isValidSymbolName(std::wstring_view name) {
+  return !name.empty() && name.size() <= 255 && name.find_first_of(L"\\<>/?\":;*|,=`") == name.npos;
+}
+
+HostStatus kvdbSNValid(const wchar_t* name, int /*flags*/) {
+  if (!name || !isValidSymbolName(name)) return RTERROR;
+  const bool isLong = std::wcslen(name) > 31;
+  return isLong && !shortVariable(L"EXTNAMES", 1) ? RTERROR : RTNORM;
+}
+
+namespace symbol {
+bool isByLayerName(std::wstring_view name) { return equalNoCase(name, L"ByLayer"); }
+bool isByBlockName(std::wstring_view name) { return equalNoCase(name, L"ByBlock"); }
+bool isContinuousName(std::wstring_view name) { return equalNoCase(name, L"Continuous"); }
+bool isLayerZeroName(std::wstring_view name) { return name == L"0"; }
+bool isModelSpaceName(std::wstring_view name) { return equalNoCase(name, L"*Model_Space"); }
+bool isPaperSpaceName(std::wstring_view name) { return equalNoCase(name, L"*Paper_Space"); }
+bool isLayoutBlockName(std::wstring_view name) {
+  constexpr std::wstring_view paper = L"*Paper_Space";
+  return isModelSpaceName(name) || equalNoCase(name.substr(0, paper.size()), paper);
+}
+}  // namespace symbol

@@ -1,0 +1,192 @@
+#include "database/symbol_tables.h"
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dimension_style.h"
+#include "database/drawing_state.h"
+#include "database/filer.h"
+#include "database/layer_record.h"
+#include "database/linetype_record.h"
+#include "database/object_access.h"
+#include "database/symbol_names.h"
+#include "database/text_style.h"
+#include "database/view_records.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbSymbolTableRecord, OdDbObject)
+ODRX_DEFINE_ABSTRACT(OdDbSymbolTable, OdDbObject)
+ODRX_DEFINE(OdDbRegAppTableRecord, OdDbSymbolTableRecord, L"APPID")
+
+#define TABLE(Class, Record)                    \
+  ODRX_DEFINE(Class, OdDbSymbolTable, L"TABLE") \
+  const OdRxClass* Class::recordClass() const { return Record::desc(); }
+TABLE(OdDbBlockTable, OdDbBlockTableRecord)
+TABLE(OdDbLayerTable, OdDbLayerTableRecord)
+TABLE(OdDbLinetypeTable, OdDbLinetypeTableRecord)
+TABLE(OdDbTextStyleTable, OdDbTextStyleTableRecord)
+TABLE(OdDbDimStyleTable, OdDbDimStyleTableRecord)
+TABLE(OdDbUCSTable, OdDbUCSTableRecord)
+TABLE(OdDbViewTable, OdDbViewTableRecord)
+TABLE(OdDbViewportTable, OdDbViewportTableRecord)
+TABLE(OdDbRegAppTable, OdDbRegAppTableRecord)
+
+// ---- Records ----
+
+bool OdDbSymbolTableRecord::isValidName(const OdString& name) const {
+  const size_t bar = name.find(L'|');  // what comes from a reference: "reference|name"
+  if (bar == name.npos) return isValidSymbolName(name);
+  return isValidSymbolName(name.substr(0, bar)) && isValidName(name.substr(bar + 1));
+}
+
+OdResult OdDbSymbolTableRecord::setName(const OdString& name) {
+  if (name == name_) return eOk;
+  if (!isValidName(name)) return eInvalidInput;
+  auto* table = objectId() ? castTo<OdDbSymbolTable>(static_cast<OdRxObject*>(ownerId().stub()->object)) : nullptr;
+  if (table && !table->allowsSameNames()) {
+    if (OdDbObjectId other = table->getAt(name); other && other != objectId()) return eDuplicateKey;
+  }
+  change(name_, name);
+  if (table) table->forgetNames();
+  return eOk;
+}
+
+void OdDbSymbolTableRecord::restored() {
+  if (auto* table = castTo<OdDbSymbolTable>(static_cast<OdRxObject*>(ownerId().stub()->object))) table->forgetNames();
+}
+
+bool OdDbSymbolTableRecord::isResolved() const {
+  if (!isDependent()) return true;
+  auto blocks = database() ? database()->getBlockTable() : Opened<OdDbBlockTable>();
+  if (!blocks) return false;
+  auto reference = open<OdDbBlockTableRecord>(blocks->getAt(name_.substr(0, name_.find(L'|'))));
+  return reference && reference->xrefStatus() == OdDb::kXrfResolved;
+}
+
+// ---- Tables ----
+
+// Found by name, dead records too. Built when it is first asked for.
+struct RecordNames {
+  std::unordered_multimap<std::wstring, OdDbObjectId> ids;
+  bool isComplete = false;
+  void add(const OdString& name, OdDbObjectId id) {
+    if (!name.empty()) ids.emplace(name.upper(), id);
+  }
+};
+
+OdDbSymbolTable::OdDbSymbolTable() : names_(std::make_unique<RecordNames>()) {}
+OdDbSymbolTable::OdDbSymbolTable(const OdDbSymbolTable& source)
+    : OdDbObject(source), names_(std::make_unique<RecordNames>()) {}
+OdDbSymbolTable& OdDbSymbolTable::operator=(const OdDbSymbolTable& source) {
+  OdDbObject::operator=(source);
+  return *this;
+}
+OdDbSymbolTable::~OdDbSymbolTable() = default;
+
+void OdDbSymbolTable::forgetNames() {
+  names_->ids.clear();
+  names_->isComplete = false;
+}
+
+OdDbObjectId OdDbSymbolTable::getAt(std::wstring_view name, bool openErased) const {
+  if (!names_->isComplete) {
+    for (OdDbObjectId id : records_) {
+      if (auto* record = static_cast<const OdDbSymbolTableRecord*>(id.stub()->object))
+        names_->add(record->getName(), id);
+    }
+    names_->isComplete = true;
+  }
+  OdDbObjectId erased, first;
+  auto [begin, end] = names_->ids.equal_range(OdString(name).upper());
+  for (auto at = begin; at != end; ++at) {
+    const OdDbStub* slot = at->second.stub();
+    if (!slot->object || slot->is(OdDbStub::kUnappended)) continue;
+    OdDbObjectId& found = slot->isErased() ? erased : first;
+    if (!found || slot->handle < found.stub()->handle) found = at->second;
+  }
+  return first || !openErased ? first : erased;
+}
+
+OdResult OdDbSymbolTable::getAt(std::wstring_view name, OdDbObjectId& id, bool openErased) const {
+  id = getAt(name, openErased);
+  return id ? eOk : eKeyNotFound;
+}
+
+bool OdDbSymbolTable::has(OdDbObjectId id) const {
+  return id && id.isResident() && id.stub()->owner == objectId().stub();
+}
+
+IdIterator OdDbSymbolTable::newIterator(bool atBeginning, bool skipErased) const {
+  return IdIterator(records_, atBeginning, skipErased);
+}
+
+IdIterator OdDbLayerTable::newIterator(bool atBeginning, bool skipErased, bool skipHidden) const {
+  return IdIterator(records_, atBeginning, skipErased, skipHidden);
+}
+
+OpenedObject OdDbSymbolTable::addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) {
+  if (!objectId() || !isWriteEnabled() || !record) return ObjectAccess::refused(eInvalidInput);
+  if (!record->isKindOf(recordClass())) return ObjectAccess::refused(eNotThatKindOfClass);
+  const OdString name = record->getName();
+  if (!name.empty() && !allowsSameNames() && getAt(name)) return ObjectAccess::refused(eDuplicateKey);
+
+  std::unique_ptr<OdDbObject> object = std::move(record);
+  OdResult result;
+  OdDbStub* slot = database()->state().place(object, objectId(), handle, result);
+  if (!slot) {
+    record.reset(static_cast<OdDbSymbolTableRecord*>(object.release()));
+    return ObjectAccess::refused(result);
+  }
+  records_.push_back(OdDbObjectId(slot));
+  if (names_->isComplete) names_->add(name, OdDbObjectId(slot));
+  return database()->state().tellAppended(slot);
+}
+
+OpenedObject OdDbBlockTable::addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) {
+  if (record && record->getName().size() == 2 && record->getName()[0] == L'*') {
+    const OdString prefix = record->getName();
+    int& last = lastNumbers_[prefix[1]];
+    while (getAt(formatText(L"%s%d", prefix, ++last), true)) {
+    }
+    record->setName(formatText(L"%s%d", prefix, last));
+  }
+  return OdDbSymbolTable::addRecord(record, handle);
+}
+
+OdDbObjectId OdDbViewportTable::getActiveViewportId() const {
+  const OdDbObjectId active = database() ? database()->state().activeViewport : OdDbObjectId();
+  return has(active) ? active : getAt(L"*Active");
+}
+
+// ---- Groups ----
+
+OdResult OdDbSymbolTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbSymbolTableRecord");
+  return eOk;
+}
+OdResult OdDbSymbolTableRecord::dxfInFields(OdDbDxfFiler& filer) { return OdDbObject::dxfInFields(filer); }
+
+void OdDbSymbolTableRecord::wrHead(OdDbDxfFiler& filer, std::wstring_view marker, int flags) const {
+  filer.wrSubclassMarker(marker);
+  filer.wrString(2, name_);
+  filer.wrInt16(70, int16_t(flags | (isDependent() ? isResolved() ? 48 : 16 : 0)));
+}
+
+void OdDbSymbolTableRecord::rdName(const OdDbDxfFiler& filer) {
+  name_ = filer.rdString();
+  if (objectId()) restored();
+}
+
+OdResult OdDbRegAppTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
+  wrHead(filer, L"AcDbRegAppTableRecord", 0);
+  return eOk;
+}
+
+OdResult OdDbRegAppTableRecord::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbSymbolTableRecord::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbRegAppTableRecord")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 2) rdName(filer);
+  }
+  return eOk;
+}

@@ -1,0 +1,290 @@
+// Undo, redo, transactions and notifications: one log.
+#include <gtest/gtest.h>
+
+#include "database/annotation_scale.h"
+#include "database/dictionary.h"
+#include "database/layer_record.h"
+#include "database/reactors.h"
+#include "database/transactions.h"
+#include "tests/database/dot.h"
+
+using Places = std::vector<double>;
+
+struct Step {
+  Step(OdDbDatabase& drawing, const wchar_t* name) : drawing(drawing) { drawing.beginStep(name); }
+  ~Step() { drawing.endStep(); }
+  OdDbDatabase& drawing;
+};
+
+// Everything that a command may change, by whatever route.
+static void changeEverything(OdDbDatabase& drawing, OdDbObjectId moved, OdDbObjectId gone) {
+  moveDot(moved, 10);
+  open<Dot>(gone, OdDb::kForWrite)->erase();
+  addDot(drawing, 30);
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(L"New");
+  drawing.setClayer(drawing.getLayerTable(OdDb::kForWrite)->add(std::move(layer))->objectId());
+  open<OdDbLayerTableRecord>(drawing.getLayerZeroId(), OdDb::kForWrite)->setName(L"Zero");
+  auto root = drawing.getNamedObjectsDictionary(OdDb::kForWrite);
+  root->setAt(L"KEPT", std::make_unique<OdDbXrecord>())->setFromRbChain({{1, L"new"}});
+  root->setAt(L"ADDED", std::make_unique<OdDbXrecord>());
+  drawing.setLtscale(7);
+  drawing.setHeaderVar(L"DIMTXT", {RTREAL, 9.0});
+  auto dot = open<Dot>(moved, OdDb::kForWrite);
+  dot->addPersistentReactor(root->objectId());
+  dot->createExtensionDictionary();
+  registerApplication(&drawing, L"APP");
+  dot->setXData({{1001, L"APP"}, {1070, 1}});
+  moveDot(moved, 11);
+}
+
+static OdString describe(const OdDbDatabase& drawing, OdDbObjectId dot) {
+  OdString text;
+  for (double x : dotsOf(drawing)) text += formatText(L"%g ", x);
+  for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
+    text += open<OdDbLayerTableRecord>(id)->getName() + L" ";
+  }
+  text += drawing.getLayerTable()->has(L"0") ? L"0 found, " : L"0 missing, ";
+  auto root = drawing.getNamedObjectsDictionary();
+  text += root->has(L"ADDED") ? L"added, " : L"";
+  text += root->getAt<OdDbXrecord>(L"KEPT", OdDb::kForRead)->rbChain().at(0).text();
+  OdResBuf size;
+  drawing.headerVar(L"DIMTXT", size);
+  auto opened = open<Dot>(dot);
+  return text + formatText(L" %s %g %g %d %d %d", open<OdDbLayerTableRecord>(drawing.clayer())->getName(),
+                           drawing.ltscale(), size.real(), opened->persistentReactors().size(),
+                           !opened->extensionDictionary().isNull(), opened->xData().size());
+}
+
+TEST(Undo, TakesBackEverythingAndRedoBringsItAgain) {
+  OdDbDatabase drawing;
+  drawing.getNamedObjectsDictionary(OdDb::kForWrite)
+      ->setAt(L"KEPT", std::make_unique<OdDbXrecord>())
+      ->setFromRbChain({{1, L"old"}});
+  const OdDbObjectId a = addDot(drawing, 1), b = addDot(drawing, 2);
+  drawing.clearUndo();
+  const OdString before = describe(drawing, a);
+  {
+    Step step(drawing, L"CHANGE");
+    changeEverything(drawing, a, b);
+  }
+  const OdString after = describe(drawing, a);
+  EXPECT_EQ(after, L"11 30 Zero New 0 missing, added, new New 7 9 1 1 2");
+  EXPECT_EQ(drawing.undoName(), L"CHANGE");
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(drawing.undoSteps(1), 1);
+    EXPECT_EQ(describe(drawing, a), before);
+    EXPECT_EQ(drawing.redoSteps(5), 1);
+    EXPECT_EQ(describe(drawing, a), after);
+  }
+  EXPECT_EQ(drawing.undoSteps(9), 1);
+  {
+    Step step(drawing, L"OTHER");
+    moveDot(a, 5);
+  }
+  EXPECT_EQ(drawing.redoSteps(1), 0);  // what was undone is gone for good
+  EXPECT_EQ(dotsOf(drawing), (Places{5, 2}));
+}
+
+TEST(Undo, StepsOfTheCommandThatUndoesAndOnesWithoutChangeDontCount) {
+  OdDbDatabase drawing;
+  OdDbObjectId dot;
+  {
+    Step step(drawing, L"POINT");
+    dot = addDot(drawing, 1);
+  }
+  {
+    Step step(drawing, L"MOVE");
+    moveDot(dot, 2);
+  }
+  { Step step(drawing, L"LIST"); }
+  {
+    Step step(drawing, L"U");
+    EXPECT_EQ(drawing.undoSteps(1), 1);
+  }
+  EXPECT_EQ(dotsOf(drawing), Places{1});
+  {
+    Step step(drawing, L"REDO");
+    EXPECT_EQ(drawing.redoSteps(1), 1);
+  }
+  EXPECT_EQ(dotsOf(drawing), Places{2});
+  {
+    Step step(drawing, nullptr);  // joins the one before
+    moveDot(dot, 3);
+  }
+  EXPECT_EQ(drawing.undoSteps(1), 1);
+  EXPECT_EQ(dotsOf(drawing), Places{1});
+}
+
+TEST(Undo, MarksInsideACommand) {
+  OdDbDatabase drawing;
+  {
+    Step step(drawing, L"LINE");
+    drawing.blockUndoRecording(true);
+    drawing.startUndoRecord(L"LINE");
+    for (double x : {1, 2, 3}) {
+      drawing.startUndoRecord();
+      addDot(drawing, x);
+    }
+    drawing.undo();
+    drawing.undo();
+    EXPECT_EQ(dotsOf(drawing), Places{1});
+    {
+      Step inner(drawing, L"_COPY");
+      drawing.startUndoRecord(L"COPY");
+      addDot(drawing, 4);
+    }
+    drawing.undo();  // to its own mark, before the first dot
+    EXPECT_EQ(dotsOf(drawing), Places{});
+    drawing.startUndoRecord();
+    addDot(drawing, 5);
+    drawing.blockUndoRecording(false);
+  }
+  EXPECT_EQ(dotsOf(drawing), Places{5});
+  EXPECT_EQ(drawing.undoSteps(1), 1);
+  EXPECT_EQ(dotsOf(drawing), Places{});
+}
+
+TEST(Transactions, AbortTakesBackWhatOthersChangedAndWhatIsStillOpen) {
+  OdDbDatabase drawing(true, true);
+  drawing.getNamedObjectsDictionary(OdDb::kForWrite)
+      ->setAt(L"KEPT", std::make_unique<OdDbXrecord>())
+      ->setFromRbChain({{1, L"old"}});
+  const OdDbObjectId a = addDot(drawing, 1), b = addDot(drawing, 2);
+  const OdString before = describe(drawing, a);
+  auto open_ = open<Dot>(b, OdDb::kForWrite);
+  {
+    Transaction outer(&drawing);
+    outer.open<Dot>(a, OdDb::kForWrite)->moveTo(8);
+    {
+      Transaction inner(&drawing);
+      changeEverything(drawing, a, b);
+    }
+    EXPECT_EQ(dotsOf(drawing), (Places{8, 2}));
+    open_->moveTo(9);
+    Transaction ended(&drawing);
+    addDot(drawing, 3);
+    ended.end();
+  }
+  EXPECT_EQ(describe(drawing, a), before);
+  EXPECT_EQ(open_->x, 2);
+  {
+    Transaction transaction(&drawing);
+    moveDot(a, 4);
+    transaction.end();
+  }
+  EXPECT_EQ(dotsOf(drawing), (Places{4, 2}));
+}
+
+TEST(Undo, ReplacedObjectsComeBack) {
+  OdDbDatabase drawing;
+  const OdDbObjectId id = addDot(drawing, 1), other = addDot(drawing, 2);
+  open<Dot>(id, OdDb::kForWrite)->addPersistentReactor(other);
+  {
+    Step step(drawing, L"TRIM");
+    auto dot = open<Dot>(id, OdDb::kForWrite);
+    auto replacement = std::make_unique<Dot>(5);
+    EXPECT_EQ(dot->handOverTo(std::move(replacement)), eObjectToBeDeleted);
+    EXPECT_FALSE(replacement);
+    EXPECT_TRUE(dot->objectId().isNull());
+    EXPECT_EQ(dot->x, 1);  // still there for whoever has it open
+    EXPECT_EQ(dot->erase(), eOk);
+  }
+  EXPECT_EQ(dotsOf(drawing), (Places{5, 2}));
+  EXPECT_TRUE(open<Dot>(id)->hasPersistentReactor(other));
+  drawing.undoSteps(1);
+  EXPECT_EQ(dotsOf(drawing), (Places{1, 2}));
+  EXPECT_TRUE(open<Dot>(id)->hasPersistentReactor(other));
+  drawing.redoSteps(1);
+  EXPECT_EQ(placeOf(id), 5);
+}
+
+// ---- Notifications ----
+
+class Listener : public OdDbDatabaseReactor, public OdDbObjectReactor {
+ public:
+  void objectAppended(const OdDbDatabase*, const OdDbObject* o) override { add(L"+", o); }
+  void objectUnAppended(const OdDbDatabase*, const OdDbObject* o) override { add(L"un+", o); }
+  void objectReAppended(const OdDbDatabase*, const OdDbObject* o) override { add(L"re+", o); }
+  void objectModified(const OdDbDatabase*, const OdDbObject* o) override { add(L"~", o); }
+  void objectErased(const OdDbDatabase*, const OdDbObject* o, bool erased) override { add(erased ? L"-" : L"un-", o); }
+  void headerSysVarWillChange(const OdDbDatabase*, const OdString& name) override { heard += L"(" + name; }
+  void headerSysVarChanged(const OdDbDatabase*, const OdString& name) override { heard += name + L") "; }
+  void openedForModify(const OdDbObject* o) override { add(L"opened ", o); }
+  void modified(const OdDbObject* o) override { add(L"modified ", o); }
+  OdString said() { return std::exchange(heard, {}); }
+
+ private:
+  void add(const wchar_t* what, const OdDbObject* object) {
+    if (auto* dot = Dot::cast(object)) heard += formatText(L"%s%g ", what, dot->x);
+  }
+  OdString heard;
+};
+
+TEST(Reactors, HearOfEachChangeOnceAndOfUndo) {
+  OdDbDatabase drawing;
+  Listener listener;
+  drawing.addReactor(&listener);
+  OdDbObjectId id;
+  {
+    Step step(drawing, L"POINT");
+    id = addDot(drawing, 1);
+  }
+  EXPECT_EQ(listener.said(), L"+1 ");
+  {
+    Step step(drawing, L"MOVE");
+    auto dot = open<Dot>(id, OdDb::kForWrite);
+    dot->addReactor(&listener);
+    dot->moveTo(2);
+    dot->moveTo(3);
+    EXPECT_EQ(listener.said(), L"opened 1 ");
+    open<Dot>(id, OdDb::kForWrite);  // nothing changed through this one
+    dot.close();
+    EXPECT_EQ(listener.said(), L"modified 3 ~3 ");
+    open<Dot>(id, OdDb::kForWrite)->erase();
+    drawing.setLtscale(2);
+  }
+  EXPECT_EQ(listener.said(), L"-3 (LTSCALELTSCALE) ");
+  drawing.undoSteps(1);
+  EXPECT_EQ(listener.said(), L"LTSCALE) un-1 ");
+  drawing.undoSteps(1);
+  EXPECT_EQ(listener.said(), L"un+1 ");
+  drawing.redoSteps(2);
+  EXPECT_EQ(listener.said(), L"LTSCALE) re+3 -3 ");
+  drawing.removeReactor(&listener);
+}
+
+TEST(Reactors, PersistentOnesAreNotCalledWhileTheyAreBeingCalled) {
+  OdDbDatabase drawing;
+  class Chain : public Dot {
+   public:
+    OdDbObjectId next;
+    int calls = 0;
+
+   protected:
+    void erased(const OdDbObject*, bool) override {
+      ++calls;
+      if (auto dot = open<Dot>(next, OdDb::kForWrite)) dot->erase();  // watched by this one too
+    }
+  };
+  const OdDbObjectId a = addDot(drawing, 1), b = addDot(drawing, 2);
+  auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+  auto chain = space->appendOdDbEntity(std::make_unique<Chain>());
+  chain->next = b;
+  for (OdDbObjectId id : {a, b}) open<Dot>(id, OdDb::kForWrite)->addPersistentReactor(chain->objectId());
+  open<Dot>(a, OdDb::kForWrite)->erase();
+  EXPECT_TRUE(b.isErased());
+  EXPECT_EQ(chain->calls, 1);
+}
+
+TEST(Reactors, ThousandsOnOneObjectStayFast) {
+  OdDbDatabase drawing;
+  auto style = open<Dot>(addDot(drawing, 0), OdDb::kForWrite);
+  std::vector<OdDbObjectId> ids;
+  for (int i = 0; i < 20000; ++i) ids.push_back(addDot(drawing, i));
+  for (OdDbObjectId id : ids) style->addPersistentReactor(id);
+  style->addPersistentReactor(ids[7]);
+  EXPECT_EQ(style->persistentReactors().size(), ids.size());
+  for (OdDbObjectId id : ids) style->removePersistentReactor(id);
+  EXPECT_TRUE(style->persistentReactors().empty());
+}
