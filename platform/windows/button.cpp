@@ -1,6 +1,7 @@
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 #include "windows/window.h"
 
 namespace {
@@ -149,14 +150,15 @@ class ButtonWindow final : public Window {
   }
 
   void paintGroup(CDC& dc) const {
-    const int middle = fontMetrics(font).height / 2;
-    dc.SelectObject(CPen{PS_SOLID, 1, 0xD0D0D0});
-    dc.SelectObject(CBrush{0, true});
-    dc.Rectangle({0, middle, frame.Width(), frame.Height()});
-    if (text_.empty()) return;
-    const int width = textExtent(font, withoutMnemonic(text_)).cx;
-    dc.FillSolidRect({7, 0, 13 + width, 2 * middle}, GetSysColor(COLOR_BTNFACE));
-    dc.DrawText(text_, CRect{10, 0, frame.Width() - 4, 2 * middle + 2}, DT_SINGLELINE);
+    const int middle = fontMetrics(font).height / 2, right = frame.Width(), bottom = frame.Height();
+    const int caption = text_.empty() ? 0 : textExtent(font, withoutMnemonic(text_)).cx;
+    const COLORREF line = 0xD0D0D0;
+    if (caption) dc.FillSolidRect({0, middle, 7, middle + 1}, line);
+    dc.FillSolidRect({caption ? 13 + caption : 0, middle, right, middle + 1}, line);
+    dc.FillSolidRect({0, middle, 1, bottom}, line);
+    dc.FillSolidRect({right - 1, middle, right, bottom}, line);
+    dc.FillSolidRect({0, bottom - 1, right, bottom}, line);
+    dc.DrawText(text_, CRect{10, 0, right - 4, 2 * middle + 2}, DT_SINGLELINE);
   }
 
   void paintPush(CDC& dc) const {
@@ -166,9 +168,9 @@ class ButtonWindow final : public Window {
     dc.RoundRect(client(), 3);
     CRect inside = client();
     inside.DeflateRect(4, 2);
-    if (picture) {
-      const int x = (frame.Width() - picture->width) / 2, y = (frame.Height() - picture->height) / 2;
-      dc.DrawPicture(*picture, CPoint{x, y}, !isEnabled());
+    if (const HBITMAP shown = picture || !(style & BS_BITMAP) ? picture : buttonPicture(text_)) {
+      const int x = (frame.Width() - shown->width) / 2, y = (frame.Height() - shown->height) / 2;
+      dc.DrawPicture(*shown, CPoint{x, y}, !isEnabled());
     } else {
       dc.DrawText(text_, inside, DT_SINGLELINE | DT_CENTER | DT_VCENTER);
     }

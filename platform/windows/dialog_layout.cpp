@@ -198,6 +198,8 @@ class Layout {
     return true;
   }
 
+  static int gapAbove(const Box& row) { return row.item->kind == TemplateItem::kButtons ? 2 * rowGap : rowGap; }
+
   void measureRows(Box& block) const {
     measureAll(block);
     std::vector<Box>& rows = block.inner;
@@ -228,7 +230,7 @@ class Layout {
     for (const Box& row : rows) {
       if (!flows(row)) continue;
       block.size.cx = std::max(block.size.cx, row.size.cx);
-      block.size.cy += row.size.cy + (count++ ? rowGap : 0);
+      block.size.cy += row.size.cy + (count++ ? gapAbove(row) : 0);
       block.growsX |= row.growsX, block.growsY |= row.growsY;
     }
   }
@@ -313,14 +315,15 @@ class Layout {
 
   void arrangeRows(Box& block, const CRect& room) const {
     const std::vector<Box*> rows = flowing(block);
-    int used = -rowGap;
-    for (const Box* row : rows) used += row->size.cy + rowGap;
+    int used = 0;
+    for (const Box* row : rows) used += row->size.cy + (row == rows[0] ? 0 : gapAbove(*row));
     const std::vector<int> extra = shares(rows, room.Height() - used, &Box::growsY);
     int y = room.top;
     for (size_t i = 0; i < rows.size(); ++i) {
       const int height = rows[i]->size.cy + extra[i];
+      if (i > 0) y += gapAbove(*rows[i]);
       arrange(*rows[i], fitted(*rows[i], {room.left, y, room.right, y + height}));
-      y += height + rowGap;
+      y += height;
     }
   }
 

@@ -342,6 +342,24 @@ std::vector<int> dialogTemplateNumbers() {
   return numbers;
 }
 
+std::shared_ptr<const DialogTemplate> readDialogTemplate(std::wstring_view text) {
+  try {
+    return std::make_shared<DialogTemplate>(read({L"dialog", 1, utf8(text)}));
+  } catch (const Fault& fault) {
+    kvutPrintf(L"\n%s\n", fault.text);
+    return nullptr;
+  }
+}
+
+OdString quotedCaption(std::wstring_view text) {
+  OdString out = text;
+  out.replace(L"\r", L"");
+  out.replace(L"\\", L"\\\\");
+  out.replace(L"\"", L"\\\"");
+  out.replace(L"\n", L"\\n");
+  return L"\"" + out + L"\"";
+}
+
 OdString addDialogTemplates(std::string_view text) {
   OdString faults;
   for (int number : templates().add(text)) {

@@ -58,6 +58,10 @@ struct DialogTemplate {
 // Null when there is no such template, or its text has a fault; a line tells which.
 std::shared_ptr<const DialogTemplate> dialogTemplate(int number);
 std::vector<int> dialogTemplateNumbers();
+// The template that a text describes, for dialogs that are put together as they open. Null and a line when it is
+// faulty.
+std::shared_ptr<const DialogTemplate> readDialogTemplate(std::wstring_view text);
+OdString quotedCaption(std::wstring_view text);  // as it must stand in such a text
 // Adds templates to those that the build has gathered. Returns what is wrong with them, one line each; empty = nothing.
 OdString addDialogTemplates(std::string_view text);
 

@@ -10,7 +10,7 @@ struct CFont {
   int height = -12;
   int weight = FW_NORMAL;
   bool italic = false, underline = false;
-  OdString face;  // empty = the font of the system
+  OdString face{};  // empty = the font of the system
   bool operator==(const CFont&) const = default;
   CFont bold() const {
     CFont font = *this;

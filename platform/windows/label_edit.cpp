@@ -9,7 +9,7 @@ class LabelWindow final : public EditWindow {
  public:
   LabelEdit* owner = nullptr;
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
-    if (message == WM_GETDLGCODE) return TRUE;
+    if (message == WM_GETDLGCODE) return w == VK_RETURN || w == VK_ESCAPE;
     if (message == WM_KEYDOWN && (w == VK_RETURN || w == VK_ESCAPE)) return owner->finish(w == VK_RETURN), 0;
     return EditWindow::respond(message, w, l);
   }

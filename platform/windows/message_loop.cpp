@@ -317,8 +317,15 @@ void useVirtualTime(bool on) {
 }
 
 void advanceTime(int milliseconds) {
-  const DWORD end = now + DWORD(milliseconds);
-  while (virtualTime) {
+  const DWORD end = GetTickCount() + DWORD(milliseconds);
+  if (!virtualTime) {
+    for (pumpWaitingMessages(); !isDue(end); pumpWaitingMessages()) {
+      const int left = int32_t(end - GetTickCount()), next = timeToNext();
+      wait(next < 0 ? std::max(left, 0) : std::min(std::max(left, 0), next));
+    }
+    return;
+  }
+  for (;;) {
     pumpWaitingMessages();
     const int next = timeToNext();
     if (next < 0 || int32_t(end - now) < next) break;

@@ -47,4 +47,4 @@ int kvedRemoveOnIdleWinMsg(IdleFunction);
 // Milliseconds since the start. While a script advances the time itself, it stands still in between.
 DWORD GetTickCount();
 void useVirtualTime(bool);
-void advanceTime(int milliseconds);  // timers that fall due fire, in order
+void advanceTime(int milliseconds);  // real time passes by itself: this waits. Timers that fall due fire, in order

@@ -62,3 +62,5 @@ bool setLanguage(const char* language) {
   builtInOnly = name == "none";
   return true;
 }
+
+const wchar_t* productName() { return L"Tarn"; }

@@ -33,3 +33,6 @@ struct Keywords {
 // "en" reads resources/strings.en.tsv (the start value); "none" leaves the built-in texts.
 // False when there is no such language; the old one stays.
 bool setLanguage(const char* language);
+
+// The name that stands in captions without one of their own.
+const wchar_t* productName();

@@ -1,0 +1,161 @@
+#include "windows/data_exchange.h"
+
+#include "windows/controls.h"
+#include "windows/message_box.h"
+#include "windows/window.h"
+
+void CDataExchange::Fail(int id, std::wstring_view message) {
+  AfxMessageBox(OdString(message).c_str(), MB_ICONEXCLAMATION);
+  CWnd& control = dialog.item<CWnd>(id);
+  control.SetFocus();
+  dialog.item<CEdit>(id).SetSel(0, -1);
+  throw Failed();
+}
+
+void DDX_Control(CDataExchange& dx, int id, CWnd& member) {
+  if (member.m_hWnd) return;
+  if (!member.SubclassDlgItem(id, &dx.dialog)) return;
+}
+
+void DDX_Text(CDataExchange& dx, int id, OdString& value) {
+  if (!dx.dialog.GetDlgItem(id)) return;
+  if (dx.saving)
+    value = dx.dialog.GetDlgItemText(id);
+  else
+    dx.dialog.SetDlgItemText(id, value);
+}
+
+void DDX_Text(CDataExchange& dx, int id, int& value) {
+  if (!dx.dialog.GetDlgItem(id)) return;
+  if (!dx.saving) return dx.dialog.SetDlgItemText(id, std::to_wstring(value));
+  const OdString text = dx.dialog.GetDlgItemText(id).trim();
+  wchar_t* end;
+  const long long number = std::wcstoll(text.c_str(), &end, 10);
+  if (text.empty() || *end || number < INT32_MIN || number > INT32_MAX) dx.Fail(id, L"Please enter an integer.");
+  value = int(number);
+}
+
+void DDX_Text(CDataExchange& dx, int id, short& value) {
+  int number = value;
+  DDX_Text(dx, id, number);
+  if (number != short(number)) dx.Fail(id, L"Please enter an integer between -32768 and 32767.");
+  value = short(number);
+}
+
+void DDX_Text(CDataExchange& dx, int id, double& value) {
+  if (!dx.dialog.GetDlgItem(id)) return;
+  if (!dx.saving) return dx.dialog.SetDlgItemText(id, formatText(L"%.15g", value));
+  const OdString text = dx.dialog.GetDlgItemText(id).trim();
+  wchar_t* end;
+  const double number = std::wcstod(text.c_str(), &end);
+  if (text.empty() || *end || !std::isfinite(number)) dx.Fail(id, L"Please enter a number.");
+  value = number;
+}
+
+void DDX_Check(CDataExchange& dx, int id, int& value) {
+  if (!dx.dialog.GetDlgItem(id)) return;
+  if (dx.saving)
+    value = dx.dialog.IsDlgButtonChecked(id);
+  else
+    dx.dialog.CheckDlgButton(id, value);
+}
+
+void DDX_Check(CDataExchange& dx, int id, bool& value) {
+  int state = value;
+  DDX_Check(dx, id, state);
+  value = state != 0;
+}
+
+void DDX_Radio(CDataExchange& dx, int firstId, int& index) {
+  const int wanted = index;
+  if (dx.saving) index = -1;
+  int place = 0;
+  bool inside = false;
+  for (CWnd* control : dx.dialog.children()) {
+    if (inside && control->GetStyle() & WS_GROUP) break;
+    if (control->GetDlgCtrlID() == firstId) inside = true;
+    const DWORD type = control->GetStyle() & BS_TYPEMASK;
+    if (!inside || control->window()->kind != L"Button" || (type != BS_AUTORADIOBUTTON && type != BS_RADIOBUTTON))
+      continue;
+    if (!dx.saving)
+      control->SendMessage(BM_SETCHECK, place == wanted);
+    else if (control->SendMessage(BM_GETCHECK))
+      index = place;
+    ++place;
+  }
+  if (dx.saving && !inside) index = wanted;
+}
+
+void DDX_CBString(CDataExchange& dx, int id, OdString& text) {
+  CComboBox& box = dx.dialog.item<CComboBox>(id);
+  if (!box.m_hWnd) return;
+  if (dx.saving) {
+    text = box.GetWindowText();
+    return;
+  }
+  int found = box.FindStringExact(-1, text);
+  if (found < 0 && !text.empty()) found = box.FindString(-1, text);
+  if (found >= 0)
+    box.SetCurSel(found);
+  else
+    box.SetWindowText(text);
+}
+
+void DDX_CBIndex(CDataExchange& dx, int id, int& index) {
+  CComboBox& box = dx.dialog.item<CComboBox>(id);
+  if (!box.m_hWnd) return;
+  if (dx.saving)
+    index = box.GetCurSel();
+  else
+    box.SetCurSel(index);
+}
+
+void DDX_LBString(CDataExchange& dx, int id, OdString& text) {
+  CListBox& list = dx.dialog.item<CListBox>(id);
+  if (!list.m_hWnd) return;
+  if (dx.saving)
+    text = list.GetText(list.GetCurSel());
+  else
+    list.SetCurSel(list.FindStringExact(-1, text));
+}
+
+void DDX_LBIndex(CDataExchange& dx, int id, int& index) {
+  CListBox& list = dx.dialog.item<CListBox>(id);
+  if (!list.m_hWnd) return;
+  if (dx.saving)
+    index = list.GetCurSel();
+  else
+    list.SetCurSel(index);
+}
+
+void DDX_Slider(CDataExchange& dx, int id, int& position) {
+  CSliderCtrl& slider = dx.dialog.item<CSliderCtrl>(id);
+  if (!slider.m_hWnd) return;
+  if (dx.saving)
+    position = slider.GetPos();
+  else
+    slider.SetPos(position);
+}
+
+void DDV_MaxChars(CDataExchange& dx, int id, const OdString& value, int most) {
+  if (!dx.saving) {
+    CWnd* control = dx.dialog.GetDlgItem(id);
+    if (!control) return;
+    if (control->window()->kind == L"ComboBox")
+      dx.dialog.item<CComboBox>(id).LimitText(most);
+    else
+      dx.dialog.item<CEdit>(id).LimitText(most);
+  } else if (value.getLength() > most) {
+    dx.Fail(id, formatText(L"Please enter no more than %d characters.", most));
+  }
+}
+
+void DDV_MinMaxInt(CDataExchange& dx, int id, int value, int least, int most) {
+  if (dx.saving && (value < least || value > most))
+    dx.Fail(id, formatText(L"Please enter an integer between %d and %d.", least, most));
+}
+
+void DDV_MinMaxDouble(CDataExchange& dx, int id, double value, double least, double most) {
+  if (dx.saving && !(value >= least && value <= most))
+    dx.Fail(id, formatText(L"Please enter a number between %g and %g.", least, most));
+}

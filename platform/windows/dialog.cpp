@@ -1,0 +1,343 @@
+#include "windows/dialog.h"
+
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/dialog_template.h"
+#include "windows/driver.h"
+#include "windows/edit_window.h"
+#include "windows/main_window.h"
+#include "windows/message_loop.h"
+#include "windows/window.h"
+
+namespace {
+
+std::vector<HWND> modals;
+
+class DialogWindow final : public Window {
+ public:
+  int defaultId = IDOK;
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    switch (message) {
+      case WM_ERASEBKGND:
+        // A page shows what it stands on.
+        if (!parent) reinterpret_cast<CDC*>(w)->FillSolidRect(client(), GetSysColor(COLOR_BTNFACE));
+        return TRUE;
+      case WM_CLOSE:
+        return cancel(), 0;
+      case DM_SETDEFID:
+        return setDefault(int(w)), 0;
+      case WM_NEXTDLGCTL: {
+        Window* next = l ? Window::of(reinterpret_cast<HWND>(w)) : nextTabStop(this, focusWindow(), w ? -1 : 1);
+        if (next) goTo(next);
+        return 0;
+      }
+      default:
+        return Window::respond(message, w, l);
+    }
+  }
+
+  void cancel() {
+    Window* button = find(IDCANCEL);
+    if (button && !button->isEnabled()) return;
+    SendMessage(handle, WM_COMMAND, IDCANCEL, LPARAM(button ? button->handle : nullptr));
+  }
+
+  void setDefault(int id) {
+    const auto restyle = [&](int button, DWORD from, DWORD to) {
+      Window* w = find(button);
+      if (w && w->kind == L"Button" && (w->style & BS_TYPEMASK) == from) SendMessage(w->handle, BM_SETSTYLE, to, 1);
+    };
+    restyle(defaultId, BS_DEFPUSHBUTTON, BS_PUSHBUTTON);
+    defaultId = id;
+    restyle(id, BS_PUSHBUTTON, BS_DEFPUSHBUTTON);
+  }
+
+  static void goTo(Window* control) {
+    setFocus(control);
+    auto* edit = dynamic_cast<EditWindow*>(focusWindow());
+    if (edit && !edit->isMultiline()) edit->select(0, -1);
+  }
+};
+const WindowKind<DialogWindow> dialogKind(L"Dialog");
+
+bool isPushButton(const Window& w) {
+  const DWORD type = w.style & BS_TYPEMASK;
+  return w.kind == L"Button" && (type <= BS_DEFPUSHBUTTON || type == BS_OWNERDRAW);
+}
+bool isRadio(const Window& w) {
+  const DWORD type = w.style & BS_TYPEMASK;
+  return w.kind == L"Button" && (type == BS_AUTORADIOBUTTON || type == BS_RADIOBUTTON);
+}
+
+// The neighbour in the same set of radio buttons.
+Window* nextRadio(Window* from, int step) {
+  const auto& all = from->parent->children;
+  const int count = int(all.size());
+  int first = int(std::find(all.begin(), all.end(), from) - all.begin()), last = first + 1;
+  const int start = first;
+  while (first > 0 && !(all[size_t(first)]->style & WS_GROUP)) --first;
+  while (last < count && !(all[size_t(last)]->style & WS_GROUP)) ++last;
+  for (int i = 1; i <= last - first; ++i) {
+    Window* w = all[size_t(first + ((start - first + step * i) % (last - first) + last - first) % (last - first))];
+    if (isRadio(*w) && w->isShown() && w->isEnabled()) return w;
+  }
+  return from;
+}
+
+// The control that answers to Alt and a letter; a label stands for the control after it.
+Window* byMnemonic(Window* in, wchar_t letter) {
+  for (size_t i = 0; i < in->children.size(); ++i) {
+    Window* w = in->children[i];
+    if (!w->isShown() || !w->isEnabled()) continue;
+    if ((w->kind == L"Static" || w->kind == L"Button") && mnemonicOf(w->text()) == letter) {
+      if (w->kind == L"Button" && (w->style & BS_TYPEMASK) != BS_GROUPBOX) return w;
+      for (size_t next = i + 1; next < in->children.size(); ++next)
+        if (in->children[next]->style & WS_TABSTOP && in->children[next]->isEnabled()) return in->children[next];
+    }
+    if (w->kind == L"Edit" || w->kind == L"ComboBox") continue;
+    if (Window* found = byMnemonic(w, letter)) return found;
+  }
+  return nullptr;
+}
+
+Window* defaultButton(Window* in) {
+  for (Window* w : in->children) {
+    if (w->isShown() && w->kind == L"Button" && (w->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON) return w;
+    if (w->kind == L"Dialog" && w->isShown())
+      if (Window* found = defaultButton(w)) return found;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+const std::vector<HWND>& modalWindows() { return modals; }
+
+void runModal(HWND window, const std::function<bool()>& done) {
+  modals.push_back(window);
+  pumpMessages(done, [&] { return driveWindow(window); });
+  std::erase(modals, window);
+}
+
+CDialog::CDialog(int templateNumber, CWnd* parent) : templateNumber_(templateNumber), parent_(parent) {
+  on(BN_CLICKED, IDOK, [this] { OnOK(); });
+  on(BN_CLICKED, IDCANCEL, [this] { OnCancel(); });
+}
+
+CDialog::~CDialog() {
+  if (Window* w = window()) Detach(), w->destroy();
+}
+
+bool CDialog::createWindow(CWnd* parent, bool asChild) {
+  if (m_hWnd) return false;
+  if (templateNumber_) plan_ = dialogTemplate(templateNumber_);
+  if (!plan_) return false;
+  const CSize size = layOut(*plan_, CFont()).size;
+  const DWORD style =
+      asChild ? WS_CHILD : WS_POPUP | WS_CAPTION | WS_SYSMENU | (plan_->resizable ? WS_THICKFRAME : DS_MODALFRAME);
+  Window::Plan made{L"Dialog", parent->m_hWnd, templateNumber_, style, 0, plan_->caption, {0, 0, size.cx, size.cy}, {}};
+  // The window hears of its creation before it has any control.
+  if (!Window::make(made, this)) return false;
+  PreSubclassWindow();
+  createControls();
+  return true;
+}
+
+void CDialog::createControls() {
+  const DialogLayout layout = layOut(*plan_, CFont(), needed_);
+  for (size_t i = 0; i < layout.controls.size(); ++i) {
+    const TemplateItem& item = *layout.controls[i];
+    Window::Plan made{item.windowKind, m_hWnd, item.id, item.style, item.styleEx, item.caption, layout.places[i], {}};
+    Window* control = Window::make(made);
+    if (!control) continue;
+    control->tip = item.tip;
+    if (isPushButton(*control) && item.style & BS_DEFPUSHBUTTON && !(item.style & BS_CHECKBOX))
+      static_cast<DialogWindow*>(window())->defaultId = item.id;
+  }
+}
+
+void CDialog::initialize() {
+  const HWND self = m_hWnd;
+  const bool setFocusToo = OnInitDialog();
+  if (!IsWindow(self) || (modal_ && ended_)) return;
+  Window* w = window();
+  if (!w->parent) {
+    beforeFirstShow();
+    SendMessage(WM_SIZE, SIZE_RESTORED, MAKELPARAM(w->frame.Width(), w->frame.Height()));
+    const bool insideAlready = focusWindow() && focusWindow()->isInside(w);
+    if (setFocusToo || !insideAlready) {
+      Window* first = nextTabStop(w, nullptr, 1);
+      if (first)
+        DialogWindow::goTo(first);
+      else
+        setFocus(w);
+    }
+  }
+}
+
+int CDialog::DoModal() {
+  CWnd* parent = parent_ && parent_->window() ? parent_->GetTopLevelParent() : mainFrame();
+  const HWND owner = parent->m_hWnd, focusBefore = focusWindow() ? focusWindow()->handle : nullptr;
+  modal_ = true, ended_ = false, result_ = -1;
+  if (!createWindow(parent, false)) return -1;
+  CenterWindow();
+  // The owner keeps the focus until the first control of the dialog takes it.
+  const bool wasEnabled = !(parent->GetStyle() & WS_DISABLED);
+  parent->window()->style |= WS_DISABLED;
+  ::SendMessage(owner, WM_ENABLE, FALSE);
+  const HWND self = m_hWnd;
+  initialize();
+  if (IsWindow(self) && !ended_) {
+    ShowWindow(SW_SHOW);
+    activate(window());
+    runModal(self, [&] { return ended_ || !IsWindow(self); });
+  }
+  ShowWindow(SW_HIDE);
+  if (Window* w = Window::of(owner); w && wasEnabled) {
+    w->enable(true);
+    activate(w);
+  }
+  if (IsWindow(self)) DestroyWindow();
+  if (Window* w = Window::of(focusBefore); w && w->isShown()) setFocus(w);
+  modal_ = false;
+  return result_;
+}
+
+void CDialog::EndDialog(int result) {
+  if (!modal_) return;
+  result_ = result;
+  ended_ = true;
+}
+
+bool CDialog::Create(int templateNumber, CWnd* parent) {
+  templateNumber_ = templateNumber;
+  if (!parent) parent = mainFrame();
+  const auto plan = dialogTemplate(templateNumber);
+  if (!plan || !createWindow(parent, plan->child)) return false;
+  if (!plan->child) CenterWindow();
+  initialize();
+  return m_hWnd;
+}
+
+bool CDialog::CreateInside(CWnd* parent, const CRect& place) {
+  if (!createWindow(parent, true)) return false;
+  initialize();
+  if (!place.IsRectEmpty()) MoveWindow(place);
+  return m_hWnd;
+}
+
+CSize CDialog::neededSize() const {
+  const auto plan = plan_ ? plan_ : dialogTemplate(templateNumber_);
+  return plan ? layOut(*plan, CFont(), needed_).size : CSize();
+}
+
+void CDialog::makeRoom(int id, CSize size) {
+  if (!plan_ || !window()) return;
+  CSize& known = needed_[id];
+  if (size.cx <= known.cx && size.cy <= known.cy) return;
+  known = {std::max(size.cx, known.cx), std::max(size.cy, known.cy)};
+  const DialogLayout layout = layOut(*plan_, CFont(), needed_);
+  const CRect old = window()->frame;
+  window()->frame = {old.left, old.top, old.left + layout.size.cx, old.top + layout.size.cy};
+  // The controls of the template come first, in its order; later ones were made by the program.
+  const std::vector<Window*> controls = window()->children;
+  for (size_t i = 0; i < layout.places.size() && i < controls.size(); ++i) controls[i]->move(layout.places[i]);
+  if (!window()->parent) CenterWindow();
+}
+
+bool CDialog::UpdateData(bool saving) {
+  if (!m_hWnd) return false;
+  CDataExchange dx(*this, saving);
+  try {
+    DoDataExchange(dx);
+    return true;
+  } catch (const CDataExchange::Failed&) {
+    return false;
+  }
+}
+
+BOOL CDialog::OnInitDialog() {
+  UpdateData(false);
+  return TRUE;
+}
+
+void CDialog::OnOK() {
+  if (UpdateData(true)) EndDialog(IDOK);
+}
+void CDialog::OnCancel() { EndDialog(IDCANCEL); }
+
+void CDialog::SetDefID(int id) { SendMessage(DM_SETDEFID, WPARAM(id)); }
+int CDialog::GetDefID() const {
+  auto* w = Window::of<DialogWindow>(m_hWnd);
+  return w ? w->defaultId : 0;
+}
+void CDialog::GotoDlgCtrl(CWnd* control) {
+  if (control && control->window()) DialogWindow::goTo(control->window());
+}
+void CDialog::NextDlgCtrl() { SendMessage(WM_NEXTDLGCTL, 0, 0); }
+void CDialog::PrevDlgCtrl() { SendMessage(WM_NEXTDLGCTL, 1, 0); }
+
+OdString CDialog::announcement() const { return formatText(L"[%s]", GetWindowText()); }
+
+BOOL CDialog::PreTranslateMessage(MSG* m) {
+  if (CWnd::PreTranslateMessage(m)) return TRUE;
+  // Only the outermost dialog moves the focus, through its pages as well.
+  for (Window* w = window() ? window()->parent : nullptr; w; w = w->parent)
+    if (dynamic_cast<CDialog*>(w->object)) return FALSE;
+  return window() && handleKey(*m);
+}
+
+bool CDialog::handleKey(const MSG& m) {
+  Window* focus = Window::of(m.hwnd);
+  auto* dialog = static_cast<DialogWindow*>(window());
+  const int key = int(m.wParam);
+  const auto click = [](Window* button) {
+    if (button && button->isEnabled())
+      ::SendMessage(button->parent->handle, WM_COMMAND, MAKEWPARAM(button->id, BN_CLICKED), LPARAM(button->handle));
+  };
+  if (m.message == WM_SYSKEYDOWN) {
+    Window* control = byMnemonic(dialog, foldCase(wchar_t(key)));
+    if (!control) return false;
+    DialogWindow::goTo(control);
+    if (control->kind == L"Button" && focusWindow() == control) ::SendMessage(control->handle, BM_CLICK);
+    return true;
+  }
+  if (m.message != WM_KEYDOWN || !focus) return false;
+  // An open list, an edit of several lines or of a label keeps the key for itself.
+  if (::SendMessage(focus->handle, WM_GETDLGCODE, WPARAM(key))) return false;
+  if (focus->parent && focus->parent->kind == L"ComboBox" &&
+      ::SendMessage(focus->parent->handle, WM_GETDLGCODE, WPARAM(key)))
+    return ::SendMessage(focus->parent->handle, WM_KEYDOWN, m.wParam, m.lParam), true;
+  switch (key) {
+    case VK_TAB:
+      if (Window* next = nextTabStop(dialog, focus, GetKeyState(VK_SHIFT) < 0 ? -1 : 1)) DialogWindow::goTo(next);
+      return true;
+    case VK_LEFT:
+    case VK_UP:
+    case VK_RIGHT:
+    case VK_DOWN: {
+      if (!isRadio(*focus)) return false;
+      Window* next = nextRadio(focus, key == VK_LEFT || key == VK_UP ? -1 : 1);
+      setFocus(next);
+      if (focusWindow() == next) ::SendMessage(next->handle, BM_CLICK);
+      return true;
+    }
+    case VK_RETURN: {
+      Window* button = isPushButton(*focus) ? focus : dialog->find(dialog->defaultId);
+      if (!button || !isPushButton(*button)) button = defaultButton(dialog);
+      if (button)
+        click(button);
+      else
+        ::SendMessage(dialog->handle, WM_COMMAND, IDOK, 0);
+      return true;
+    }
+    case VK_ESCAPE:
+      return dialog->cancel(), true;
+    case VK_F1:
+      for (Window* w = focus; w; w = w->parent)
+        if (::SendMessage(w->handle, WM_HELP)) break;
+      return true;
+    default:
+      return false;
+  }
+}

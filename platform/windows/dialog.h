@@ -1,0 +1,72 @@
+// Dialogs made from a template (windows/dialog_template.h).
+//
+//   class ScaleDialog final : public CDialog {
+//    public:
+//     explicit ScaleDialog(CWnd* parent) : CDialog(463, parent) { on(BN_CLICKED, 1001, &ScaleDialog::reset); }
+//     OdString name;
+//    private:
+//     void DoDataExchange(CDataExchange& dx) override { DDX_Text(dx, 1002, name); }
+//   };
+//   if (ScaleDialog dialog(this); dialog.DoModal() == IDOK) …
+#pragma once
+#include "windows/cwnd.h"
+#include "windows/data_exchange.h"
+
+struct DialogLayout;
+struct DialogTemplate;
+
+class CDialog : public CWnd {
+ public:
+  // Without a parent the main frame is it.
+  explicit CDialog(int templateNumber = 0, CWnd* parent = nullptr);
+  ~CDialog() override;
+
+  // Runs until EndDialog: its result, or -1 when there is no template or the window refused to be made.
+  virtual int DoModal();
+  void EndDialog(int result);  // the loop ends when the handler at work returns
+  // Stays open beside everything else; inside the parent when the template says so.
+  bool Create(int templateNumber, CWnd* parent);
+  bool CreateInside(CWnd* parent, const CRect& place);  // always as a child, hidden
+
+  bool UpdateData(bool saving = true);
+  void SetDefID(int id);
+  int GetDefID() const;
+  void GotoDlgCtrl(CWnd* control);  // an edit gets its text selected
+  void NextDlgCtrl();
+  void PrevDlgCtrl();
+  int templateNumber() const { return templateNumber_; }
+  void setTemplate(std::shared_ptr<const DialogTemplate> plan) { plan_ = std::move(plan); }  // instead of a number
+  CSize neededSize() const;                                                                  // of its contents
+  // The contents of a control, known only now, need more room: the dialog is laid out anew and grows.
+  void makeRoom(int id, CSize size);
+
+  BOOL PreTranslateMessage(MSG* message) override;
+  // What a script reads when the dialog opens.
+  virtual OdString announcement() const;
+
+  virtual BOOL OnInitDialog();  // TRUE: the first control gets the focus
+  virtual void OnOK();
+  virtual void OnCancel();
+
+ protected:
+  virtual void DoDataExchange(CDataExchange&) {}
+  virtual void beforeFirstShow() {}  // the place and size of last time
+
+ private:
+  bool createWindow(CWnd* parent, bool asChild);
+  void createControls();
+  void initialize();
+  bool handleKey(const MSG& message);
+
+  int templateNumber_;
+  CWnd* parent_;
+  std::shared_ptr<const DialogTemplate> plan_;
+  std::map<int, CSize> needed_;
+  bool modal_ = false, ended_ = false;
+  int result_ = -1;
+};
+
+// The modal windows, the innermost last.
+const std::vector<HWND>& modalWindows();
+// Waits in a window of its own kind until done() says so; the script or the user works on it meanwhile.
+void runModal(HWND window, const std::function<bool()>& done);

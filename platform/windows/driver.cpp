@@ -1,0 +1,404 @@
+#include "windows/driver.h"
+
+#include <deque>
+
+#include "windows/controls.h"
+#include "windows/dialog.h"
+#include "windows/edit_window.h"
+#include "windows/message_loop.h"
+#include "windows/painter.h"
+#include "windows/window.h"
+
+namespace {
+
+struct Driver {
+  WindowLines lines;
+  std::deque<OdString> first;
+  std::map<HWND, std::deque<std::function<void()>>> steps;  // what is left of an action, by window
+  std::set<HWND> announced;
+  int failures = 0;
+};
+
+Driver& driver() {
+  static Driver driver;
+  return driver;
+}
+
+struct Obstacle {
+  OdString text;
+};
+
+// One line in words; quotation marks keep blanks together.
+class Line {
+ public:
+  explicit Line(std::wstring_view text) : rest_(OdString(text).trim()) {}
+  bool atEnd() const { return rest_.empty(); }
+  bool isQuoted() const { return !rest_.empty() && rest_[0] == L'"'; }
+  OdString word() {
+    size_t end = rest_.find_first_of(L" \t"), from = 0;
+    if (isQuoted()) from = 1, end = rest_.find(L'"', 1);
+    const OdString out = rest_.substr(from, end == rest_.npos ? end : end - from);
+    rest_ = end == rest_.npos ? OdString() : OdString(rest_.substr(end + from)).trimLeft();
+    return out;
+  }
+  OdString all() { return isQuoted() && rest_.find(L'"', 1) == rest_.size() - 1 ? word() : std::exchange(rest_, {}); }
+  bool isNumber() const {
+    return !rest_.empty() && (std::iswdigit(wint_t(rest_[0])) || (rest_.size() > 1 && rest_[0] == L'-'));
+  }
+  int number(int fallback) { return isNumber() ? std::wcstol(word().c_str(), nullptr, 10) : fallback; }
+
+ private:
+  OdString rest_;
+};
+
+bool isLabel(const Window& w) { return w.kind == L"Static" && !w.text().empty(); }
+
+OdString labelText(const Window& w) { return withoutMnemonic(w.text()).trimRight(L" :：.…"); }
+
+// The label that stands for a control: its own caption, or the text before it.
+OdString nameOf(const Window& w) {
+  if (w.kind == L"Button" || w.kind == L"Static") return withoutMnemonic(w.text());
+  if (!w.parent) return w.text();
+  const auto& all = w.parent->children;
+  const auto at = std::find(all.begin(), all.end(), &w);
+  if (at == all.begin() || !isLabel(*at[-1])) return {};
+  return labelText(*at[-1]);
+}
+
+bool hasInnerParts(const Window& w) { return w.kind == L"ComboBox" || w.kind == L"ListView" || w.kind == L"TreeView"; }
+
+void collect(Window* in, std::vector<Window*>& out) {
+  for (Window* child : in->children) {
+    out.push_back(child);
+    if (!hasInnerParts(*child)) collect(child, out);
+  }
+}
+
+std::vector<Window*> controlsOf(Window* top) {
+  std::vector<Window*> all;
+  collect(top, all);
+  return all;
+}
+
+Window& findControl(Window* top, Line& line) {
+  if (line.atEnd()) throw Obstacle{L"Which control? Its number or its caption is missing."};
+  const bool byNumber = line.isNumber() && !line.isQuoted();
+  const OdString name = line.word();
+  const OdString wanted = withoutMnemonic(name).trimRight(L" :：.…");
+  const int number = int(std::wcstol(name.c_str(), nullptr, 10));
+  Window* found = nullptr;
+  for (Window* w : controlsOf(top)) {
+    const bool matches =
+        byNumber ? w->id == number
+                 : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && equalNoCase(nameOf(*w).trimRight(L" :：.…"), wanted);
+    if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
+  }
+  if (!found) throw Obstacle{formatText(L"[%s] has no control %s. \"show\" lists them.", top->text(), name)};
+  if (!found->isShown()) throw Obstacle{formatText(L"Control %s is hidden.", name)};
+  return *found;
+}
+
+Window& findUsable(Window* top, Line& line) {
+  Window& w = findControl(top, line);
+  if (!w.isEnabled()) throw Obstacle{formatText(L"Control %d \"%s\" is disabled.", w.id, nameOf(w))};
+  return w;
+}
+
+void mouse(const Window& w, const CRect& place, std::initializer_list<UINT> messages) {
+  if (place.IsRectEmpty()) return;
+  const CPoint at = place.CenterPoint();
+  PostMessage(w.handle, WM_MOUSEMOVE, 0, MAKELPARAM(at.x, at.y));
+  for (UINT message : messages)
+    PostMessage(w.handle, message, message == WM_LBUTTONDOWN ? 1 : 0, MAKELPARAM(at.x, at.y));
+}
+void click(const Window& w, const CRect& place) { mouse(w, place, {WM_LBUTTONDOWN, WM_LBUTTONUP}); }
+
+void typeKey(HWND window, int key, wchar_t character = 0, UINT message = WM_KEYDOWN) {
+  PostMessage(window, message, WPARAM(key), character);
+  PostMessage(window, message + 1, WPARAM(key));
+}
+
+int keyOf(wchar_t c) {
+  const wchar_t upper = foldCase(c);
+  if ((upper >= L'A' && upper <= L'Z') || (c >= L'0' && c <= L'9')) return int(upper);
+  return c == L',' ? VK_OEM_COMMA : c == L'.' ? VK_OEM_PERIOD : c == L' ' ? VK_SPACE : 0xE7;  // any other letter
+}
+
+void typeText(HWND window, const OdString& text) {
+  for (wchar_t c : text) typeKey(window, keyOf(c), c);
+}
+
+void later(Window* top, std::function<void()> step) { driver().steps[top->handle].push_back(std::move(step)); }
+
+void enter(Window* top, Line& line) {
+  Window& w = findUsable(top, line);
+  const OdString text = line.all();
+  Window* field = w.kind == L"ComboBox" && !w.children.empty() ? w.children[0] : &w;
+  auto* edit = dynamic_cast<EditWindow*>(field);
+  if (!edit) throw Obstacle{formatText(L"Nothing can be typed into control %d.", w.id)};
+  if (edit->style & ES_READONLY) throw Obstacle{formatText(L"Control %d can only be read.", w.id)};
+  click(*field, field->client());
+  later(top, [handle = field->handle, text] {
+    auto* edit = Window::of<EditWindow>(handle);
+    if (!edit || focusWindow() != edit) return;  // a handler has taken the focus elsewhere
+    edit->select(0, -1);
+    if (text.empty() && !edit->text().empty()) typeKey(handle, VK_DELETE);
+    typeText(handle, text);
+  });
+}
+
+int findItem(const Window& w, Line& line) {
+  if (line.isNumber() && !line.isQuoted()) {
+    const int item = line.number(-1);
+    if (item < 0 || item >= w.itemCount())
+      throw Obstacle{formatText(L"Control %d has %d entries.", w.id, w.itemCount())};
+    return item;
+  }
+  const OdString text = line.all();
+  for (int column = 0; column < 2; ++column)
+    for (int i = 0; i < w.itemCount(); ++i)
+      if (equalNoCase(withoutMnemonic(w.itemText(i, column)), text) || equalNoCase(w.itemText(i, column), text))
+        return i;
+  throw Obstacle{formatText(L"Control %d has no entry \"%s\".", w.id, text)};
+}
+
+void choose(Window* top, Line& line) {
+  Window& w = findUsable(top, line);
+  if (w.kind != L"ComboBox") {
+    if (w.itemCount() == 0) throw Obstacle{formatText(L"Control %d has no entries.", w.id)};
+    return click(w, w.revealItem(findItem(w, line)));
+  }
+  // The list opens first: its entries may be filled only then.
+  CComboBox& box = CWnd::of<CComboBox>(w.handle);
+  if (!box.GetDroppedState()) {
+    const CRect arrow{w.frame.Width() - 16, 2, w.frame.Width() - 2, w.frame.Height() - 2};
+    click(w, arrow);
+  }
+  later(top, [handle = w.handle, line]() mutable {
+    CComboBox& box = CWnd::of<CComboBox>(handle);
+    if (!box.GetDroppedState()) return;
+    Window* list = box.list().window();
+    try {
+      click(*list, list->revealItem(findItem(*list, line)));
+    } catch (const Obstacle&) {
+      box.ShowDropDown(false);
+      throw;
+    }
+  });
+}
+
+void tick(Window* top, Line& line) {
+  Window& w = findUsable(top, line);
+  const OdString state = line.word();
+  if (state != L"on" && state != L"off") throw Obstacle{L"tick NUMBER on, or tick NUMBER off"};
+  if ((SendMessage(w.handle, BM_GETCHECK) != 0) != (state == L"on")) click(w, w.client());
+}
+
+void press(Window* top, Line& line) {
+  Window& w = findUsable(top, line);
+  const int times = line.number(1);
+  for (int i = 0; i < times; ++i) click(w, w.itemCount() && w.kind == L"Spin" ? w.revealItem(0) : w.client());
+}
+
+void pointAt(Window* top, Line& line, const OdString& word) {
+  Window& w = findUsable(top, line);
+  CRect place = w.client();
+  if (!line.atEnd()) {
+    const int item = findItem(w, line);
+    place = w.revealItem(item, line.number(0));
+    if (place.IsRectEmpty()) throw Obstacle{formatText(L"Control %d has no such column.", w.id)};
+  }
+  if (word == L"click") click(w, place);
+  if (word == L"double") mouse(w, place, {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP});
+  if (word == L"right") mouse(w, place, {WM_RBUTTONDOWN, WM_RBUTTONUP});
+  if (word == L"hover") mouse(w, place, {});
+}
+
+void pressKeys(Window* top, Line& line) {
+  static const std::map<OdString, int, LessNoCase> names{
+      {L"Enter", VK_RETURN},   {L"Esc", VK_ESCAPE},    {L"Tab", VK_TAB},       {L"Space", VK_SPACE},
+      {L"Backspace", VK_BACK}, {L"Delete", VK_DELETE}, {L"Insert", VK_INSERT}, {L"Home", VK_HOME},
+      {L"End", VK_END},        {L"PageUp", VK_PRIOR},  {L"PageDown", VK_NEXT}, {L"Left", VK_LEFT},
+      {L"Right", VK_RIGHT},    {L"Up", VK_UP},         {L"Down", VK_DOWN}};
+  static const std::map<OdString, int, LessNoCase> modifiers{
+      {L"Alt", VK_MENU}, {L"Ctrl", VK_CONTROL}, {L"Shift", VK_SHIFT}};
+  const OdString combination = line.word();
+  std::vector<int> held;
+  int flags = 0;
+  size_t from = 0;
+  for (size_t plus; (plus = combination.find(L'+', from)) != combination.npos && plus + 1 < combination.size();
+       from = plus + 1) {
+    const auto modifier = modifiers.find(OdString(combination.substr(from, plus - from)));
+    if (modifier == modifiers.end()) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
+    held.push_back(modifier->second);
+    flags |= modifier->second == VK_MENU ? MOD_ALT : modifier->second == VK_CONTROL ? MOD_CONTROL : MOD_SHIFT;
+  }
+  const OdString name = combination.substr(from);
+  const auto known = names.find(name);
+  int key = known != names.end() ? known->second : name.size() == 1 ? keyOf(name[0]) : 0;
+  if (!key && foldCase(name[0]) == L'F') key = VK_F1 - 1 + int(std::wcstol(name.c_str() + 1, nullptr, 10));
+  if (!key || key >= 256) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
+  if (pressHotKey(flags, key)) return;
+  for (int modifier : held) setKeyState(modifier, true);
+  const HWND target = focusWindow() ? focusWindow()->handle : top->handle;
+  typeKey(target, key, 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
+  later(top, [held] {
+    for (int modifier : held) setKeyState(modifier, false);
+  });
+}
+
+OdString kindName(const Window& w) {
+  if (w.kind == L"Static") return (w.style & SS_TYPEMASK) <= SS_RIGHT ? L"text" : L"picture";
+  if (w.kind == L"ListBox") return L"list";
+  if (w.kind == L"ListView") return L"table";
+  if (w.kind == L"TreeView") return L"tree";
+  if (w.kind == L"Tab") return L"tabs";
+  if (w.kind == L"ComboBox") return L"combo";
+  if (w.kind == L"Button") {
+    const DWORD type = w.style & BS_TYPEMASK;
+    return type == BS_GROUPBOX                                    ? L"group"
+           : type == BS_AUTORADIOBUTTON || type == BS_RADIOBUTTON ? L"radio"
+           : type <= BS_DEFPUSHBUTTON || type == BS_OWNERDRAW     ? L"button"
+                                                                  : L"check";
+  }
+  return w.kind.lower();
+}
+
+OdString describe(const Window& w) {
+  OdString out =
+      formatText(L"%7s %-8s", w.id > 0 && w.id != 0xFFFF ? OdString(std::to_wstring(w.id)) : OdString(), kindName(w));
+  if (const OdString name = nameOf(w); !name.empty()) out += formatText(L" \"%s\"", name);
+  const bool hasText = w.kind == L"Edit" || w.kind == L"RichEdit" || w.kind == L"ComboBox";
+  if (hasText) out += formatText(L" = %s", w.text());
+  if (const OdString state = w.state(); !state.empty() && w.kind != L"ComboBox") out += formatText(L" %s", state);
+  if (!w.isEnabled()) out += L" (disabled)";
+  return out;
+}
+
+void show(Window* top, Line& line) {
+  if (line.atEnd()) return printText((L"\n" + describeWindow(top->handle)).c_str());
+  Window& w = findControl(top, line);
+  OdString out = L"\n" + describe(w) + L"\n";
+  for (int i = 0; i < w.itemCount() && w.kind != L"Spin"; ++i) {
+    out += formatText(L"%7d  %s", i, w.itemText(i));
+    for (int column = 1; !w.itemText(i, column).empty() && w.itemText(i, column) != w.itemText(i); ++column)
+      out += L" | " + w.itemText(i, column);
+    out += L"\n";
+  }
+  if (!w.tip.empty()) out += L"        " + w.tip + L"\n";
+  printText(out.c_str());
+}
+
+void act(Window* top, std::wstring_view text) {
+  Line line(text);
+  const OdString word = line.word();
+  if (word.empty() || word[0] == L';') return;
+  if (word == L"press") return press(top, line);
+  if (word == L"enter") return enter(top, line);
+  if (word == L"choose") return choose(top, line);
+  if (word == L"tick") return tick(top, line);
+  if (word == L"click" || word == L"double" || word == L"right" || word == L"hover") return pointAt(top, line, word);
+  if (word == L"key") return pressKeys(top, line);
+  if (word == L"show") return show(top, line);
+  if (word == L"wait") return advanceTime(line.number(0));
+  if (word == L"close") return PostMessage(top->handle, WM_CLOSE);
+  if (word == L"picture") {
+    const OdString file = line.all();
+    if (!saveWindowPicture(top->handle, file)) throw Obstacle{formatText(L"The picture %s can't be written.", file)};
+    return;
+  }
+  if (word == L"ok" || word == L"cancel") {
+    Window* button = top->find(word == L"ok" ? IDOK : IDCANCEL);
+    if (button && button->isShown()) {
+      if (!button->isEnabled()) throw Obstacle{formatText(L"\"%s\" is disabled.", nameOf(*button))};
+      return click(*button, button->client());
+    }
+    return typeKey(focusWindow() ? focusWindow()->handle : top->handle, word == L"ok" ? VK_RETURN : VK_ESCAPE);
+  }
+  throw Obstacle{
+      formatText(L"\"%s\" is nothing that can be done in [%s]: press, enter, choose, tick, key, show, ok, cancel …",
+                 word, top->text())};
+}
+
+OdString attempt(const std::function<void()>& action) {
+  try {
+    action();
+    return {};
+  } catch (const Obstacle& obstacle) {
+    ++driver().failures;
+    return obstacle.text;
+  }
+}
+
+void report(const OdString& fault) {
+  if (!fault.empty()) kvutPrintf(L"\n%s\n", fault);
+}
+
+WindowLine nextLine(OdString& line) {
+  Driver& d = driver();
+  if (!d.first.empty()) {
+    line = d.first.front();
+    d.first.pop_front();
+    return WindowLine::kLine;
+  }
+  return d.lines ? d.lines(line) : WindowLine::kEnd;
+}
+
+}  // namespace
+
+void setWindowLines(WindowLines lines) { driver().lines = std::move(lines); }
+void answerWindows(std::initializer_list<std::wstring_view> lines) {
+  for (std::wstring_view line : lines) driver().first.emplace_back(line);
+}
+int failedActions() { return driver().failures; }
+
+OdString actOnWindow(HWND window, std::wstring_view line) {
+  Window* top = Window::of(window);
+  if (!top) return L"The window is closed.";
+  return attempt([&] { act(top, line); });
+}
+
+OdString describeWindow(HWND handle) {
+  Window* top = Window::of(handle);
+  if (!top) return {};
+  OdString out = formatText(L"[%s]\n", top->text());
+  for (const Window* w : controlsOf(top))
+    if (w->isShown() && w->kind != L"Dialog") out += describe(*w) + L"\n";
+  return out;
+}
+
+bool driveWindow(HWND handle) {
+  Window* top = Window::of(handle);
+  if (!top) return false;
+  auto steps = driver().steps.find(handle);
+  if (steps != driver().steps.end() && !steps->second.empty()) {
+    const auto step = std::move(steps->second.front());
+    steps->second.pop_front();
+    return report(attempt(step)), true;
+  }
+  if (driver().announced.insert(handle).second) {
+    auto* dialog = dynamic_cast<CDialog*>(top->object);
+    kvutPrintf(L"\n%s\n", dialog ? dialog->announcement() : formatText(L"[%s]", top->text()));
+  }
+  OdString line;
+  switch (nextLine(line)) {
+    case WindowLine::kNothingYet:
+      return false;
+    case WindowLine::kLine:
+      return report(actOnWindow(handle, line)), true;
+    case WindowLine::kEnd:
+      break;
+  }
+  // Nobody answers any more. What refuses to be cancelled is ended by force.
+  printText((L"\nCancelled, since no answer is left:\n" + describeWindow(handle)).c_str());
+  PostMessage(handle, WM_CLOSE);
+  later(top, [handle] {
+    Window* top = Window::of(handle);
+    auto* dialog = top ? dynamic_cast<CDialog*>(top->object) : nullptr;
+    if (dialog)
+      dialog->EndDialog(IDCANCEL);
+    else if (top)
+      top->destroy();
+  });
+  return true;
+}

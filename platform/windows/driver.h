@@ -1,0 +1,30 @@
+// Works on modal windows for a script or a person at the console, one line for each action:
+//
+//   press 1009            enter 1004 12.5       choose 1854 2         choose 1854 "Send to back"
+//   press "OK"            enter "X:" 12.5       tick 1018 off         key Alt+F
+//   click 375 2 1         double 375 2          right 375 2           hover 1009
+//   show  show 375        picture FILE.png      wait 500              ok  cancel  close
+//
+// A control goes by its number, its caption, or the label before it. Entries, rows and columns are counted from 0.
+// Everything goes through the message queue, like keys and mouse.
+#pragma once
+#include <functional>
+
+#include "core/text.h"
+#include "core/wintypes.h"
+
+enum class WindowLine { kLine, kNothingYet, kEnd };
+// Where the lines come from while a modal window is shown. At the end of them the window is cancelled.
+using WindowLines = std::function<WindowLine(OdString& line)>;
+void setWindowLines(WindowLines lines);
+// Lines that go before all others: how a test answers the windows to come.
+void answerWindows(std::initializer_list<std::wstring_view> lines);
+
+// One action on the window. An empty result is success, else what stood in the way.
+OdString actOnWindow(HWND window, std::wstring_view line);
+// Called by the loop of a modal window when nothing else is to do; false: wait for the next event.
+bool driveWindow(HWND window);
+// How many actions have failed so far.
+int failedActions();
+// The controls with their numbers, captions and contents, as "show" prints them.
+OdString describeWindow(HWND window);

@@ -1,0 +1,94 @@
+#include "windows/painter.h"
+
+#include <cairo.h>
+
+#include "core/path.h"
+#include "windows/device_context.h"
+#include "windows/window.h"
+
+namespace {
+
+constexpr int captionHeight = 30, border = 1;
+
+bool isGroupBox(const Window& w) { return w.kind == L"Button" && (w.style & BS_TYPEMASK) == BS_GROUPBOX; }
+
+void compose(CDC& dc, Window& window, CPoint at) {
+  window.paintNow();
+  dc.DrawPicture(window.surface(), at);
+  // Frames lie below what they surround, whatever their order.
+  for (bool frames : {true, false})
+    for (Window* child : std::vector(window.children))
+      if (child->style & WS_VISIBLE && isGroupBox(*child) == frames) {
+        const int saved = dc.SaveDC();
+        dc.IntersectClipRect({at.x, at.y, at.x + window.frame.Width(), at.y + window.frame.Height()});
+        compose(dc, *child, at + child->frame.TopLeft());
+        dc.RestoreDC(saved);
+      }
+}
+
+void paintCaption(CDC& dc, const Window& window, int width) {
+  dc.FillSolidRect({border, border, width - border, border + captionHeight}, 0xFFFFFF);
+  dc.SetBkMode(TRANSPARENT);
+  CRect text{border + 10, border, width - 50, border + captionHeight};
+  if (window.icon) {
+    dc.DrawPicture(*window.icon, CRect{text.left, 8, text.left + 16, 24});
+    text.left += 22;
+  }
+  dc.DrawText(window.text(), text, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX);
+  const int x = width - 24, y = border + captionHeight / 2;
+  dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
+  dc.Polyline({{x - 4, y - 4}, {x + 4, y + 4}});
+  dc.Polyline({{x - 4, y + 4}, {x + 4, y - 4}});
+}
+
+// Lists and menus that stand open above a window.
+std::vector<Window*> openAbove(const Window& window) {
+  std::vector<Window*> out;
+  for (Window* top : topLevelWindows())
+    if (top != &window && top->owner == &window && top->isShown() && !(top->style & WS_CAPTION)) out.push_back(top);
+  return out;
+}
+
+}  // namespace
+
+Pixels renderWindow(HWND handle) {
+  Window* window = Window::of(handle);
+  if (!window) return {};
+  const bool hasCaption = (window->style & WS_CAPTION) == WS_CAPTION;
+  const CPoint inside = hasCaption ? CPoint{border, border + captionHeight} : CPoint{};
+  CSize size{window->frame.Width() + 2 * inside.x, window->frame.Height() + inside.y + inside.x};
+  const CSize frameSize = size;
+  const CPoint origin = window->screenOrigin();
+  const auto above = openAbove(*window);
+  for (const Window* top : above)
+    size = {std::max(size.cx, top->frame.right - origin.x + 2),
+            std::max(size.cy, top->frame.bottom - origin.y + inside.y + 1)};
+  Pixels picture(size.cx, size.cy, 0xFFFFFFFF);
+  CDC dc(picture);
+  if (hasCaption) {
+    dc.FillSolidRect({0, 0, frameSize.cx, frameSize.cy}, 0x808080);
+    paintCaption(dc, *window, frameSize.cx);
+  }
+  compose(dc, *window, inside);
+  for (Window* top : above) compose(dc, *top, inside + (top->frame.TopLeft() - origin));
+  return picture;
+}
+
+bool saveWindowPicture(HWND window, std::wstring_view pngFile) {
+  Pixels picture = renderWindow(window);
+  if (picture.isEmpty()) return false;
+  cairo_surface_t* surface =
+      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(picture.argb.data()), CAIRO_FORMAT_ARGB32,
+                                          picture.width, picture.height, picture.width * 4);
+  const bool written = cairo_surface_write_to_png(surface, nativePath(pngFile).c_str()) == CAIRO_STATUS_SUCCESS;
+  cairo_surface_destroy(surface);
+  return written;
+}
+
+HBITMAP bitmapFromPixels(const Pixels& pixels) { return std::make_shared<Pixels>(pixels); }
+
+Pixels& windowPixels(HWND handle) {
+  static Pixels none;
+  Window* window = Window::of(handle);
+  return window ? window->surface() : none = Pixels();
+}

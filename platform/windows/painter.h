@@ -1,0 +1,9 @@
+// Pictures of windows: with their caption bar, controls, open lists and menus.
+#pragma once
+#include "core/wintypes.h"
+#include "graphics/pixels.h"
+
+Pixels renderWindow(HWND window);
+bool saveWindowPicture(HWND window, std::wstring_view pngFile);
+HBITMAP bitmapFromPixels(const Pixels& pixels);
+Pixels& windowPixels(HWND window);  // what the window showed last; drawing into it shows
