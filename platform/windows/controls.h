@@ -116,6 +116,9 @@ using CComboBoxEx = CComboBox;
 
 class CTabCtrl : public CWnd {
  public:
+  // Sent to the control itself between the two notifications of its parent.
+  enum PageMessage : UINT { kPageLeaving = 0x7F01, kPageShown = 0x7F02 };  // leaving: TRUE keeps the page
+
   int InsertItem(int index, std::wstring_view text, LPARAM data = 0) const;
   void DeleteItem(int index) const;
   void DeleteAllItems() const;

@@ -145,10 +145,12 @@ bool CDialog::createWindow(CWnd* parent, bool asChild) {
 
 void CDialog::createControls() {
   const DialogLayout layout = layOut(*plan_, CFont(), needed_);
+  controls_.clear();
   for (size_t i = 0; i < layout.controls.size(); ++i) {
     const TemplateItem& item = *layout.controls[i];
     Window::Plan made{item.windowKind, m_hWnd, item.id, item.style, item.styleEx, item.caption, layout.places[i], {}};
     Window* control = Window::make(made);
+    controls_.push_back(control ? control->handle : nullptr);
     if (!control) continue;
     control->tip = item.tip;
     if (isPushButton(*control) && item.style & BS_DEFPUSHBUTTON && !(item.style & BS_CHECKBOX))
@@ -239,11 +241,12 @@ void CDialog::makeRoom(int id, CSize size) {
   const DialogLayout layout = layOut(*plan_, CFont(), needed_);
   const CRect old = window()->frame;
   window()->frame = {old.left, old.top, old.left + layout.size.cx, old.top + layout.size.cy};
-  // The controls of the template come first, in its order; later ones were made by the program.
-  const std::vector<Window*> controls = window()->children;
-  for (size_t i = 0; i < layout.places.size() && i < controls.size(); ++i) controls[i]->move(layout.places[i]);
+  for (size_t i = 0; i < controls_.size(); ++i)
+    if (Window* control = Window::of(controls_[i])) control->move(layout.places[i]);
   if (!window()->parent) CenterWindow();
 }
+
+bool CDialog::isResizable() const { return plan_ && plan_->resizable; }
 
 bool CDialog::UpdateData(bool saving) {
   if (!m_hWnd) return false;

@@ -35,8 +35,9 @@ class CDialog : public CWnd {
   void NextDlgCtrl();
   void PrevDlgCtrl();
   int templateNumber() const { return templateNumber_; }
-  void setTemplate(std::shared_ptr<const DialogTemplate> plan) { plan_ = std::move(plan); }  // instead of a number
-  CSize neededSize() const;                                                                  // of its contents
+  void setTemplate(int number) { templateNumber_ = number; }
+  void setTemplate(std::shared_ptr<const DialogTemplate> plan) { plan_ = std::move(plan); }
+  CSize neededSize() const;  // of its contents
   // The contents of a control, known only now, need more room: the dialog is laid out anew and grows.
   void makeRoom(int id, CSize size);
 
@@ -51,6 +52,7 @@ class CDialog : public CWnd {
  protected:
   virtual void DoDataExchange(CDataExchange&) {}
   virtual void beforeFirstShow() {}  // the place and size of last time
+  bool isResizable() const;
 
  private:
   bool createWindow(CWnd* parent, bool asChild);
@@ -61,6 +63,7 @@ class CDialog : public CWnd {
   int templateNumber_;
   CWnd* parent_;
   std::shared_ptr<const DialogTemplate> plan_;
+  std::vector<HWND> controls_;  // in the order of the template
   std::map<int, CSize> needed_;
   bool modal_ = false, ended_ = false;
   int result_ = -1;

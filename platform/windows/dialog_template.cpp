@@ -166,7 +166,7 @@ TemplateItem readControl(Words& words) {
       item.place = {x, y, x + w, y + h};
     } else if (word == L"tip") {
       const int number = words.isNumber() ? words.number() : 0;
-      const OdString builtIn = words.text();
+      const OdString builtIn = number && !words.isText() ? OdString() : words.text();
       item.tip = LoadString(number, builtIn.c_str());
     } else {
       const auto style = std::find_if(std::begin(styleWords), std::end(styleWords), [&](const StyleWord& s) {

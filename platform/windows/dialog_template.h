@@ -20,7 +20,7 @@
 //   Containers  group "caption"; columns: side by side; rows: one below the other, as a part of columns;
 //               stack: all at one place, shown by turns; buttons: a row at the right edge
 //   Every one   hidden disabled start (of a new group of radio buttons) width N height N fill
-//               at X Y W H (a fixed place in its container) tip "text" or tip NUMBER "built-in text"
+//               at X Y W H (a fixed place in its container) tip "text", tip NUMBER "built-in text" or tip NUMBER
 //               style N (any further style bits)
 //   text        center right clicks frame      picture     clicks frame icon      button      default drawn picture
 //   edit        lines N readonly number password center right

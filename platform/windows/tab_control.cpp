@@ -40,9 +40,10 @@ class TabWindow final : public Window {
     if (page == current || page < 0 || page >= itemCount()) return;
     Notification n;
     n.code = TCN_SELCHANGING, n.item = page;
-    if (notify(n)) return;
+    if (notify(n) || SendMessage(handle, CTabCtrl::kPageLeaving)) return;
     current = page;
     invalidate();
+    SendMessage(handle, CTabCtrl::kPageShown);
     n.code = TCN_SELCHANGE;
     notify(n);
   }

@@ -211,6 +211,13 @@ void Window::setParent(Window* newParent) {
   invalidate();
 }
 
+void Window::placeAfter(Window* sibling) {
+  if (!parent || sibling == this || sibling->parent != parent) return;
+  auto& all = parent->children;
+  std::erase(all, this);
+  all.insert(std::find(all.begin(), all.end(), sibling) + 1, this);
+}
+
 void Window::setStyle(DWORD newStyle) {
   if (newStyle == style) return;
   style = newStyle;

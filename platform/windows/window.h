@@ -73,6 +73,7 @@ class Window {
   void enable(bool on);
   void move(const CRect& newFrame);
   void setParent(Window* newParent);
+  void placeAfter(Window* sibling);  // in the tab order
   void setStyle(DWORD newStyle);
 
   Window* topLevel();

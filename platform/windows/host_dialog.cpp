@@ -1,0 +1,210 @@
+#include "windows/host_dialog.h"
+
+#include "windows/controls.h"
+#include "windows/list_view.h"
+#include "windows/main_window.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/window.h"
+
+int CPwUiBaseDialog::DoModal() {
+  cancelled_ = false;
+  const int result = CDialog::DoModal();
+  if (away_) showAgain();  // it ended during a pick: the dialogs under it come back
+  return result;
+}
+
+void CPwUiBaseDialog::BeginEditorCommand() {
+  if (away_++) return;
+  focus_ = focusWindow() ? focusWindow()->handle : nullptr;
+  for (HWND handle : modalWindows()) {
+    Window* w = Window::of(handle);
+    if (!w || !w->isShown()) continue;
+    hidden_.push_back(handle);
+    w->show(false);
+  }
+  mainFrame()->EnableWindow(true);
+  drawingView()->SetFocus();
+}
+
+void CPwUiBaseDialog::showAgain() {
+  away_ = 0;
+  if (hidden_.empty()) return;
+  mainFrame()->EnableWindow(false);
+  for (HWND handle : std::exchange(hidden_, {}))
+    if (Window* w = Window::of(handle)) w->show(true), activate(w);
+  Window* focus = Window::of(focus_);
+  if (!focus && activeWindow()) focus = nextTabStop(activeWindow(), nullptr, 1);
+  if (focus && focus->isShown()) setFocus(focus);
+}
+
+void CPwUiBaseDialog::CompleteEditorCommand(bool restore) {
+  cancelled_ = false;
+  if (away_ > 1) {
+    --away_;
+  } else if (restore) {
+    showAgain();
+  }
+}
+
+void CPwUiBaseDialog::CancelEditorCommand() {
+  if (reopenAfterCancel) return CompleteEditorCommand();
+  cancelled_ = true;
+  const HWND self = m_hWnd;
+  runLater([self] {
+    Window* w = Window::of(self);
+    auto* dialog = w ? dynamic_cast<CPwUiBaseDialog*>(w->object) : nullptr;
+    if (dialog && dialog->cancelled_) dialog->SendMessage(WM_COMMAND, IDCANCEL);
+  });
+}
+
+ProfileKey CPwUiDialog::dialogKey() const { return currentProfile() / L"Dialogs" / name_; }
+
+bool CPwUiDialog::GetDialogData(std::wstring_view value, OdString& out) const {
+  if (name_.empty() || !dialogKey().hasValue(value)) return false;
+  out = dialogKey().text(value);
+  return true;
+}
+bool CPwUiDialog::GetDialogData(std::wstring_view value, int& out) const {
+  if (name_.empty() || !dialogKey().hasValue(value)) return false;
+  out = int(dialogKey().integer(value, out));
+  return true;
+}
+bool CPwUiDialog::SetDialogData(std::wstring_view value, std::wstring_view text) const {
+  if (!name_.empty()) dialogKey().setText(value, text);
+  return !name_.empty();
+}
+bool CPwUiDialog::SetDialogData(std::wstring_view value, int number) const {
+  if (!name_.empty()) dialogKey().setInteger(value, number);
+  return !name_.empty();
+}
+
+void CPwUiDialog::StorePixelData() const {
+  const CRect r = GetWindowRect();
+  SetDialogData(L"Bounds", formatText(L"%d,%d,%d,%d", r.left, r.top, r.Width(), r.Height()));
+}
+
+void CPwUiDialog::beforeFirstShow() {
+  OdString bounds;
+  int x, y, width, height;
+  if (!GetDialogData(L"Bounds", bounds) || std::swscanf(bounds.c_str(), L"%d,%d,%d,%d", &x, &y, &width, &height) != 4)
+    return;
+  const CRect screen{0, 0, 1280, 800}, now = GetWindowRect();
+  if (!isResizable()) width = now.Width(), height = now.Height();
+  if (width < 50 || height < 30 || width > 4096 || height > 4096) return;
+  MoveWindow({x, y, x + width, y + height});
+  if (GetWindowRect().Intersect(screen).IsRectEmpty()) CenterWindow();
+}
+
+static OdString columnsValue(const CListCtrl& list) { return formatText(L"Columns-%d", list.GetDlgCtrlID()); }
+
+void CPwUiDialog::GetColumnSizes(const CListCtrl& list) const {
+  OdString widths;
+  if (!GetDialogData(columnsValue(list), widths)) return;
+  const wchar_t* at = widths.c_str();
+  for (int column = 0; column < list.GetColumnCount() && *at; ++column) {
+    wchar_t* end;
+    const long width = std::wcstol(at, &end, 10);
+    if (end == at) return;
+    list.SetColumnWidth(column, int(std::clamp(width, 0L, 4096L)));
+    at = *end ? end + 1 : end;
+  }
+}
+
+void CPwUiDialog::SaveColumnSizes(const CListCtrl& list) const {
+  OdString widths;
+  for (int column = 0; column < list.GetColumnCount(); ++column)
+    widths += formatText(column ? L",%d" : L"%d", list.GetColumnWidth(column));
+  SetDialogData(columnsValue(list), widths);
+}
+
+void CPwUiDialog::LockDialogHeight() { least_.cy = most_.cy = GetClientRect().Height(); }
+void CPwUiDialog::LockDialogWidth() { least_.cx = most_.cx = GetClientRect().Width(); }
+
+void CPwUiDialog::OnGetMinMaxInfo(MINMAXINFO& limits) {
+  CPwUiBaseDialog::OnGetMinMaxInfo(limits);
+  limits.ptMinTrackSize = {least_.cx, least_.cy};
+  if (most_.cx) limits.ptMaxTrackSize.x = most_.cx;
+  if (most_.cy) limits.ptMaxTrackSize.y = most_.cy;
+}
+
+BOOL CPwUiDialog::OnInitDialog() {
+  OnInitDialogBegin();
+  UpdateData(false);
+  return TRUE;
+}
+
+void CPwUiDialog::anchor(int id, Shares add) {
+  if (!base_.cx) base_ = GetClientRect().Size();
+  Shares& s = anchors_[id].shares;
+  s = {s.x + add.x, s.y + add.y, s.width + add.width, s.height + add.height};
+}
+
+void CPwUiDialog::OnSize(UINT type, int width, int height) {
+  CPwUiBaseDialog::OnSize(type, width, height);
+  if (!base_.cx) return;
+  const int dx = width - base_.cx, dy = height - base_.cy;
+  for (auto& [id, anchor] : anchors_) {
+    Window* control = window() ? window()->find(id) : nullptr;
+    if (!control) continue;
+    const Shares& s = anchor.shares;
+    const CRect due{dx * s.x / 100, dy * s.y / 100, dx * (s.x + s.width) / 100, dy * (s.y + s.height) / 100};
+    // The program may have moved the control meanwhile: only the difference to last time is added.
+    const CRect f = control->frame, old = std::exchange(anchor.given, due);
+    control->move({f.left + due.left - old.left, f.top + due.top - old.top, f.right + due.right - old.right,
+                   f.bottom + due.bottom - old.bottom});
+  }
+}
+
+void CKvUiCmdDialog::setDialogLayout(int code) {
+  if (!(code & kStretchWidth)) LockDialogWidth();
+  if (!(code & kStretchHeight)) LockDialogHeight();
+}
+
+void CKvUiCmdDialog::setControlLayout(int id, int code) {
+  const int across = code & kHalf ? 50 : code & kThird ? 33 : code & kTwoThirds ? 67 : 100;
+  if (code & kMoveRight) MoveControlX(id, across);
+  if (code & kMoveDown) MoveControlY(id, 100);
+  if (code & kStretchWidth) StretchControlX(id, across);
+  if (code & kStretchHeight) StretchControlY(id, 100);
+}
+
+void CKvUiCmdDialog::LoadControlStatus() {
+  for (const auto& [id, state] : kept_) {
+    const CComboBox& box = item<CComboBox>(id);
+    const bool isBox = box.window() && box.window()->kind == L"ComboBox";
+    if (state == kChoice) {
+      int choice;
+      if (!GetDialogData(formatText(L"Items\\%d", id), choice)) continue;
+      if (isBox)
+        box.SetCurSel(choice);
+      else
+        CheckDlgButton(id, choice);
+      continue;
+    }
+    OdString text;
+    for (int i = 0; GetDialogData(formatText(L"Items\\%d.%d", id, i), text); ++i)
+      if (box.FindStringExact(-1, text) < 0) box.AddString(text);
+  }
+}
+
+void CKvUiCmdDialog::SaveControlStatus() const {
+  for (const auto& [id, state] : kept_) {
+    const CComboBox& box = item<CComboBox>(id);
+    const bool isBox = box.window() && box.window()->kind == L"ComboBox";
+    if (state == kChoice) {
+      SetDialogData(formatText(L"Items\\%d", id), isBox ? box.GetCurSel() : IsDlgButtonChecked(id));
+      continue;
+    }
+    // The text in use goes first.
+    const OdString current = box.GetWindowText();
+    SetDialogData(L"Items\\ComBoxGetCurSel", current);
+    std::vector<OdString> entries;
+    if (!current.empty()) entries.push_back(current);
+    for (int i = 0; i < box.GetCount() && entries.size() < 20; ++i)
+      if (!equalNoCase(box.GetLBText(i), current)) entries.push_back(box.GetLBText(i));
+    for (size_t i = 0; i < entries.size(); ++i) SetDialogData(formatText(L"Items\\%d.%d", id, int(i)), entries[i]);
+    if (!dialogKey().path().empty()) dialogKey().removeValue(formatText(L"Items\\%d.%d", id, int(entries.size())));
+  }
+  StorePixelData();
+}

@@ -1,0 +1,117 @@
+// The dialogs of the program: they can step aside for a pick in the drawing, remember their place and data, and grow
+// with their window. Most dialogs derive from CKvUiDialog.
+#pragma once
+#include "core/profile.h"
+#include "windows/dialog.h"
+
+class CListCtrl;
+
+class CPwUiBaseDialog : public CDialog {
+ public:
+  using CDialog::CDialog;
+  int DoModal() override;
+
+  // Hides this dialog and those under it, so that the user can work in the drawing. It may be nested.
+  void BeginEditorCommand();
+  // Shows them again as they were.
+  void CompleteEditorCommand(bool restore = true);
+  // The user gave up the pick: the dialog ends as cancelled, through its own handling of Cancel, unless
+  // CompleteEditorCommand follows.
+  void CancelEditorCommand();
+  // Asked after DoModal by the dialog that opened this one: it ends too.
+  bool EditorCommandCancelled() const { return cancelled_; }
+
+  virtual bool ExchangeData(bool saving) { return UpdateData(saving); }
+
+ protected:
+  bool reopenAfterCancel = false;  // for dialogs that come back after a cancelled pick
+
+ private:
+  void showAgain();
+  int away_ = 0;
+  std::vector<HWND> hidden_;
+  HWND focus_ = nullptr;
+  bool cancelled_ = false;
+};
+
+class CPwUiDialog : public CPwUiBaseDialog {
+ public:
+  using CPwUiBaseDialog::CPwUiBaseDialog;
+
+  // Where the dialog keeps its place and data between runs. Without a name it forgets them.
+  void SetDialogName(std::wstring_view name) { name_ = name; }
+  ProfileKey dialogKey() const;
+  bool GetDialogData(std::wstring_view value, OdString& out) const;  // false, and out as it was, when there is none
+  bool GetDialogData(std::wstring_view value, int& out) const;
+  bool SetDialogData(std::wstring_view value, std::wstring_view text) const;
+  bool SetDialogData(std::wstring_view value, int number) const;
+  void StorePixelData() const;
+  void GetColumnSizes(const CListCtrl& list) const;
+  void SaveColumnSizes(const CListCtrl& list) const;
+
+  void LockDialogHeight();
+  void LockDialogWidth();
+  void SetDialogMaxExtents(int width, int height) { most_ = {width, height}; }
+
+  // How a control follows the size of the dialog, in percent of the change. Calls for one control add up; a missing
+  // control is passed over.
+  void StretchControlX(int id, int percent) { anchor(id, {0, 0, percent, 0}); }
+  void StretchControlY(int id, int percent) { anchor(id, {0, 0, 0, percent}); }
+  void StretchControlXY(int id, int percentX, int percentY) { anchor(id, {0, 0, percentX, percentY}); }
+  void MoveControlX(int id, int percent) { anchor(id, {percent, 0, 0, 0}); }
+  void MoveControlY(int id, int percent) { anchor(id, {0, percent, 0, 0}); }
+  void MoveControlXY(int id, int percentX, int percentY) { anchor(id, {percentX, percentY, 0, 0}); }
+
+  BOOL OnInitDialog() override;
+
+ protected:
+  virtual void OnInitDialogBegin() {}
+  void beforeFirstShow() override;
+  void OnSize(UINT type, int width, int height) override;
+  void OnGetMinMaxInfo(MINMAXINFO& limits) override;
+
+ private:
+  struct Shares {  // percent
+    int x = 0, y = 0, width = 0, height = 0;
+  };
+  struct Anchor {
+    Shares shares;
+    CRect given;  // what it has moved (left, top) and grown (right, bottom) so far
+  };
+  void anchor(int id, Shares shares);
+
+  OdString name_;
+  std::map<int, Anchor> anchors_;
+  CSize base_;  // the size that the anchors count from
+  CSize least_, most_;
+};
+using CKvUiDialog = CPwUiDialog;
+
+// Dialogs that name the way of each control by one number and let the base keep their state.
+class CKvUiCmdDialog : public CKvUiDialog {
+ public:
+  using CKvUiDialog::CKvUiDialog;
+  void setDialogLayout(int code);           // it may grow: 8 in width, 4 in height, 12 both
+  void setControlLayout(int id, int code);  // sum of ControlLayout
+  void setRegKey(std::wstring_view key) { SetDialogName(key); }
+
+  enum ControlLayout {
+    kMoveRight = 1,
+    kMoveDown = 2,
+    kStretchHeight = 4,
+    kStretchWidth = 8,
+    kHalf = 16,  // the horizontal part only by a half, …
+    kThird = 32,
+    kTwoThirds = 64,
+  };
+  enum KeptState {
+    kChoice = 1,   // whether it is checked, or which entry is selected
+    kEntries = 2,  // the text of a combo box and the entries before it
+  };
+  void setControlid(int id, int keptState) { kept_.push_back({id, keptState}); }
+  void LoadControlStatus();
+  void SaveControlStatus() const;
+
+ private:
+  std::vector<std::pair<int, int>> kept_;
+};

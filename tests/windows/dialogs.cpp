@@ -1,0 +1,302 @@
+// What dialogs observe, in order, while a script works on them like a user.
+#include <gtest/gtest.h>
+
+#include "windows/dialog_template.h"
+#include "windows/driver.h"
+#include "windows/list_view.h"
+#include "windows/message_box.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/tab_dialog.h"
+#include "windows/window.h"
+
+namespace {
+
+OdString printed;  // by the driver
+
+class Dialogs : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(addDialogTemplates(R"(
+dialog 901 "Scale"
+text "&Factor:" | edit 10
+text "&Unit:"   | combo 11
+check 12 "&Keep" | radio 13 "Up" | radio 14 "Down" start | radio 15 "Left"
+table 16 lines 3
+buttons
+  button 1 "OK" default | button 2 "Cancel"
+dialog 902 "Pages" resizable
+tabs 20
+edit 21
+buttons
+  button 1 "OK" | button 2 "Cancel"
+dialog 903 "Page"
+text "&Name:" | edit 30
+)"),
+              L"");
+    printed.clear();
+    old_ = std::exchange(printText, [](const wchar_t* text) { printed += text; });
+  }
+  void TearDown() override { printText = old_; }
+  void (*old_)(const wchar_t*) = nullptr;
+};
+
+struct ScaleDialog : CDialog {
+  std::vector<OdString> log;
+  double factor = 2;
+  OdString unit = L"mm";
+  bool refuseZero = false;
+
+  ScaleDialog() : CDialog(901) {
+    on(EN_KILLFOCUS, 10, &ScaleDialog::factorLeft);
+    for (int code : {CBN_DROPDOWN, CBN_SELENDOK, CBN_CLOSEUP, CBN_SELCHANGE, CBN_SELENDCANCEL})
+      on(code, 11, [this, code] { log.push_back(formatText(L"combo %d %s", code, GetDlgItemText(11))); });
+    on(BN_CLICKED, {12, 13, 14, 15}, [this](int id) { log.push_back(formatText(L"click %d", id)); });
+    on(LVN_ITEMCHANGED, 16, [this](Notification& n) {
+      if (n.newState & LVIS_SELECTED) log.push_back(formatText(L"row %d", n.item));
+    });
+  }
+  void factorLeft() {
+    CWnd* next = GetFocus();
+    log.push_back(formatText(L"left for %d", next ? next->GetDlgCtrlID() : 0));
+    if (refuseZero && GetDlgItemText(10) == L"0") item<CEdit>(10).SetFocus();
+  }
+  void DoDataExchange(CDataExchange& dx) override {
+    DDX_Text(dx, 10, factor);
+    DDX_CBString(dx, 11, unit);
+  }
+  int OnCreate() override {
+    log.push_back(formatText(L"create with %d controls", children().size()));
+    return CDialog::OnCreate();
+  }
+  BOOL OnInitDialog() override {
+    for (const wchar_t* unit : {L"mm", L"cm", L"m"}) item<CComboBox>(11).AddString(unit);
+    auto& table = item<CListCtrl>(16);
+    table.InsertColumn(0, L"Layer");
+    for (int i = 0; i < 5; ++i) table.InsertItem(i, formatText(L"Layer %d", i));
+    return CDialog::OnInitDialog();
+  }
+  void OnShowWindow(BOOL on) override { log.push_back(on ? L"shown" : L"hidden"); }
+  BOOL DestroyWindow() override {
+    log.push_back(L"destroyed with " + GetDlgItemText(11));
+    return CDialog::DestroyWindow();
+  }
+};
+
+using Log = std::vector<OdString>;
+
+TEST_F(Dialogs, ReportEverythingInOrder) {
+  ScaleDialog d;
+  answerWindows(
+      {L"enter Factor 0.5", L"choose 11 cm", L"key Alt+K", L"press 15", L"press 14", L"click 16 \"layer 3\"", L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  // The list closes before the choice is reported, and by then the field shows it.
+  EXPECT_EQ(d.log,
+            (Log{L"create with 0 controls", L"shown", L"left for 11", L"combo 7 mm", L"combo 9 cm", L"combo 8 cm",
+                 L"combo 1 cm", L"click 12", L"click 15", L"click 14", L"row 3", L"hidden", L"destroyed with cm"}));
+  EXPECT_EQ(d.factor, 0.5);
+  EXPECT_EQ(d.unit, L"cm");
+}
+
+TEST_F(Dialogs, AHandlerKeepsTheFocusAndTheClickIsLost) {
+  ScaleDialog d;
+  d.refuseZero = true;
+  answerWindows({L"enter 10 0", L"ok", L"show 10", L"enter 10 3", L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  EXPECT_EQ(d.factor, 3);
+  EXPECT_EQ(std::count(d.log.begin(), d.log.end(), L"left for 1"), 2);
+}
+
+TEST_F(Dialogs, BadInputIsToldAndLosesNothing) {
+  ScaleDialog d;
+  answerWindows({L"enter 10 abc", L"ok", L"press OK", L"show 10", L"cancel"});
+  EXPECT_EQ(d.DoModal(), IDCANCEL);
+  EXPECT_NE(printed.find(L"Please enter a number."), printed.npos);
+  EXPECT_NE(printed.find(L"= abc"), printed.npos);
+  EXPECT_EQ(d.factor, 2);
+}
+
+TEST_F(Dialogs, KeysWorkLikeTheMouse) {
+  ScaleDialog d;
+  answerWindows({L"key 7", L"key Tab", L"key Down", L"key Tab", L"key Space", L"key Tab", L"key Down", L"key Enter"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  EXPECT_EQ(d.factor, 7);  // the first field is selected when the dialog opens
+  EXPECT_EQ(d.unit, L"cm");
+  EXPECT_EQ(std::count(d.log.begin(), d.log.end(), L"click 12"), 1);
+}
+
+TEST_F(Dialogs, WhatCannotBeDoneIsSaid) {
+  struct Case {
+    const wchar_t *line, *fault;
+  };
+  for (const Case& c : {Case{L"press 99", L"no control 99"},
+                        {L"press 12", L"disabled"},
+                        {L"press 13", L"hidden"},
+                        {L"choose 11 km", L"no entry \"km\""},
+                        {L"enter 14 x", L"Nothing can be typed"},
+                        {L"LINE", L"nothing that can be done"}}) {
+    struct Closed : ScaleDialog {
+      BOOL OnInitDialog() override {
+        ScaleDialog::OnInitDialog();
+        EnableItems({12}, false);
+        ShowItems({13}, false);
+        return TRUE;
+      }
+    } d;
+    printed.clear();
+    const int before = failedActions();
+    answerWindows({c.line, L"cancel"});
+    d.DoModal();
+    EXPECT_NE(printed.find(c.fault), printed.npos) << utf8(c.line) << utf8(printed);
+    EXPECT_GT(failedActions(), before);
+  }
+}
+
+TEST_F(Dialogs, WithoutAnswersTheyAreCancelled) {
+  ScaleDialog d;
+  EXPECT_EQ(d.DoModal(), IDCANCEL);
+  EXPECT_EQ(KvUiMessageBox(L"Layers", L"Delete?", MB_YESNO), IDNO);
+  EXPECT_EQ(KvUiMessageBox(L"Layers", L"Done", MB_OK), IDOK);
+  EXPECT_NE(printed.find(L"[Layers] Delete? (Yes, No)"), printed.npos);
+  EXPECT_EQ(CDialog(12345).DoModal(), -1);
+}
+
+struct Page : CKvUiTabChildDialog {
+  Log& log;
+  OdString name;
+  bool stays = false;
+  Page(Log& log, const wchar_t* name) : log(log), name(name) {}
+  BOOL OnInitDialog() override { return log.push_back(name + L" made"), CKvUiTabChildDialog::OnInitDialog(); }
+  bool OnTabChanging() override { return log.push_back(name + L" left?"), !stays; }
+  void OnTabActivation(bool on) override { log.push_back(name + (on ? L" on" : L" off")); }
+  void OnMainDialogOK() override { log.push_back(name + L" ok"); }
+};
+
+struct Pages : CKvUiTabMainDialog {
+  Log log;
+  CKvUiTab tab;
+  Page first{log, L"A"}, second{log, L"B"};
+  Pages() : CKvUiTabMainDialog(902) {
+    on(TCN_SELCHANGING, 20, [this] { log.push_back(L"changing"); });
+    on(TCN_SELCHANGE, 20, [this] { log.push_back(L"changed"); });
+  }
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 20, tab); }
+  BOOL OnInitDialog() override {
+    CKvUiTabMainDialog::OnInitDialog();
+    SetTarnTabPointer(&tab);
+    AddTab(0, L"First", 903, first);
+    AddTab(1, L"Second", 903, second);
+    SetActiveTab(0);
+    return TRUE;
+  }
+};
+
+TEST_F(Dialogs, PagesAreAskedAndTold) {
+  Pages d;
+  answerWindows({L"enter Name walls", L"choose 20 Second", L"enter Name doors", L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  EXPECT_EQ(d.log, (Log{L"A made", L"B made", L"A on", L"changing", L"A left?", L"A off", L"B on", L"changed", L"A ok",
+                        L"B ok"}));
+
+  Pages stays;
+  stays.first.stays = true;
+  answerWindows({L"choose 20 1", L"cancel"});
+  EXPECT_EQ(stays.DoModal(), IDCANCEL);
+  EXPECT_EQ(stays.log.back(), L"A left?");
+}
+
+// A dialog whose button picks in the drawing.
+struct PickDialog : CKvUiDialog {
+  bool cancels, finished = false, restored = false;
+  explicit PickDialog(bool cancels) : CKvUiDialog(901), cancels(cancels) { on(BN_CLICKED, 13, &PickDialog::pick); }
+  void pick() {
+    BeginEditorCommand();
+    EXPECT_FALSE(IsWindowVisible());
+    if (cancels) return CancelEditorCommand();
+    CompleteEditorCommand();
+    EXPECT_TRUE(IsWindowVisible());
+    EXPECT_EQ(GetFocus()->GetDlgCtrlID(), 13);
+    finished = true;
+  }
+  void OnCancel() override { restored = true, CKvUiDialog::OnCancel(); }
+};
+
+TEST_F(Dialogs, StepAsideForAPick) {
+  PickDialog given(false), cancelled(true);
+  answerWindows({L"press 13", L"cancel"});
+  given.DoModal();
+  EXPECT_TRUE(given.finished && !given.EditorCommandCancelled());
+  answerWindows({L"press 13"});
+  EXPECT_EQ(cancelled.DoModal(), IDCANCEL);
+  EXPECT_TRUE(cancelled.restored && cancelled.EditorCommandCancelled());
+}
+
+TEST_F(Dialogs, ControlsFollowTheSizeAndItIsKept) {
+  struct Sized : Pages {
+    CRect before, after;
+    BOOL OnInitDialog() override {
+      SetDialogName(L"Sized");
+      Pages::OnInitDialog();
+      StretchControlX(21, 50);
+      MoveControlXY(1, 100, 100);
+      before = GetDlgItem(21)->GetWindowRect();
+      return TRUE;
+    }
+    void OnOK() override {
+      const CRect r = GetWindowRect();
+      SetWindowPos(r.left, r.top, r.Width() + 100, r.Height() + 40);
+      after = GetDlgItem(21)->GetWindowRect();
+      StorePixelData();
+      Pages::OnOK();
+    }
+  } d;
+  answerWindows({L"ok"});
+  d.DoModal();
+  EXPECT_EQ(d.after.Width(), d.before.Width() + 50);
+  answerWindows({L"cancel"});
+  Sized again;
+  OdString bounds;
+  again.SetDialogName(L"Sized");
+  EXPECT_TRUE(again.GetDialogData(L"bounds", bounds));
+}
+
+TEST(Timers, FireInOrderWhenTimePasses) {
+  struct Clock : CWnd {
+    Log log;
+    void OnTimer(uintptr_t id) override {
+      log.push_back(formatText(L"%d at %d", int(id), int(GetTickCount() - start)));
+      if (id == 2) KillTimer(2);
+    }
+    DWORD start = 0;
+  } clock;
+  useVirtualTime(true);
+  clock.Create(L"", L"", 0, {0, 0, 10, 10}, nullptr, 0);
+  clock.start = GetTickCount();
+  clock.SetTimer(1, 500);
+  clock.SetTimer(2, 300);
+  clock.RegisterHotKey(7, MOD_ALT | MOD_SHIFT, 'K');
+  advanceTime(1100);
+  useVirtualTime(false);
+  EXPECT_EQ(clock.log, (Log{L"2 at 300", L"1 at 500", L"1 at 1000"}));
+}
+
+// Every control of every dialog has its place inside the window, and the window fits on a screen.
+TEST(Templates, LeaveRoomForEverything) {
+  for (int number : dialogTemplateNumbers()) {
+    const auto plan = dialogTemplate(number);
+    ASSERT_TRUE(plan) << number;
+    const DialogLayout layout = layOut(*plan, CFont());
+    EXPECT_LE(layout.size.cx, 1100) << "dialog " << number;
+    EXPECT_LE(layout.size.cy, 760) << "dialog " << number;
+    std::set<int> ids;
+    for (size_t i = 0; i < layout.controls.size(); ++i) {
+      const int id = layout.controls[i]->id;
+      const bool isNew = id <= 0 || id == 0xFFFF || ids.insert(id).second;
+      EXPECT_TRUE(isNew) << "dialog " << number << ", control " << id << " stands there twice";
+      EXPECT_EQ(layout.places[i].Intersect({0, 0, layout.size.cx, layout.size.cy}), layout.places[i])
+          << "dialog " << number << ", control " << id << " reaches over the edge";
+    }
+  }
+}
+
+}  // namespace
