@@ -25,13 +25,10 @@ class OdDbArc : public OdDbCurve {
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
-  OdResult extend(double newParam) override;
-  using OdDbCurve::extend;
-  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // centre, start, end, middle
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getStretchPoints(OdGePoint3dArray& points) const override;
-  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;  // keeps the bulge
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -40,12 +37,21 @@ class OdDbArc : public OdDbCurve {
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
   Range range() const override { return {startAngle_, endAngle_}; }
+  double period() const override { return Oda2PI; }
   OdGePoint3d pointAt(double param) const override;
   OdGeVector3d derivativeAt(double param, int order) const override;
+  double distanceAt(double param) const override { return (param - startAngle_) * radius_; }
+  double paramAtDistance(double dist) const override { return startAngle_ + dist / radius_; }
   double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  using OdDbCurve::nearestParam;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+  OdResult setRange(double start, double end) override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
 
  private:
+  void setAngles(double start, double end);
+  OdResult setEnds(const OdGePoint3d& start, const OdGePoint3d& end, double bulge);
+
   OdGePoint3d center_;
   OdGeVector3d normal_{0, 0, 1};
   double radius_ = 0, startAngle_ = 0, endAngle_ = Oda2PI, thickness_ = 0;

@@ -20,8 +20,7 @@ class OdDbCircle : public OdDbCurve {
   bool isClosed() const override { return true; }
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
-  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // centre, quadrants
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -33,7 +32,10 @@ class OdDbCircle : public OdDbCurve {
   Range range() const override { return {0, Oda2PI}; }
   OdGePoint3d pointAt(double param) const override;
   OdGeVector3d derivativeAt(double param, int order) const override;
+  double distanceAt(double param) const override { return param * radius_; }
+  double paramAtDistance(double dist) const override { return dist / radius_; }
   double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  using OdDbCurve::nearestParam;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
   bool splitsAtSeam() const override { return false; }
 

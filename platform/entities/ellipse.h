@@ -13,6 +13,9 @@ class OdDbEllipse : public OdDbCurve {
   // A ratio above 1 exchanges the axes.
   OdResult set(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& majorAxis, double radiusRatio,
                double startAngle = 0, double endAngle = Oda2PI);
+  // The same by parameters.
+  OdResult setParametric(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& majorAxis,
+                         double radiusRatio, double startParam, double endParam);
   const OdGePoint3d& center() const { return center_; }
   OdResult setCenter(const OdGePoint3d& center);
   const OdGeVector3d& majorAxis() const { return majorAxis_; }
@@ -34,9 +37,6 @@ class OdDbEllipse : public OdDbCurve {
 
   bool isClosed() const override;
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
-  OdResult extend(double newParam) override;
-  using OdDbCurve::extend;
-  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -49,10 +49,18 @@ class OdDbEllipse : public OdDbCurve {
   Range range() const override { return {startParam_, endParam_}; }
   OdGePoint3d pointAt(double param) const override;
   OdGeVector3d derivativeAt(double param, int order) const override;
+  double period() const override { return Oda2PI; }
+  double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  using OdDbCurve::nearestParam;
+  double paramAtDistance(double dist) const override;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+  OdResult setRange(double start, double end) override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   bool splitsAtSeam() const override { return false; }
 
  private:
+  void setParams(double start, double end);
+
   OdGePoint3d center_;
   OdGeVector3d normal_{0, 0, 1}, majorAxis_{1, 0, 0};
   double radiusRatio_ = 1, startParam_ = 0, endParam_ = Oda2PI;

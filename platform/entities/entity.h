@@ -10,6 +10,7 @@
 #include "geometry/matrix.h"
 
 class OdDbEntity;
+class OdGeCurve3d;
 class OdGePlane;
 using OdDbEntityArray = OdArray<std::unique_ptr<OdDbEntity>>;
 
@@ -63,7 +64,7 @@ class OdDbEntity : public OdDbObject {
  public:
   // Common properties. doSubents: also those of the vertices, attributes … that the entity owns.
   OdString layer() const;
-  OdDbObjectId layerId() const;
+  OdDbObjectId layerId() const override;
   OdResult setLayer(OdDbObjectId id, bool doSubents = true, bool allowHiddenLayer = false);
   OdResult setLayer(const OdString& name, bool doSubents = true, bool allowHiddenLayer = false);
   OdCmColor color() const;
@@ -93,6 +94,7 @@ class OdDbEntity : public OdDbObject {
   int shadowMode() const { return properties_.rare ? properties_.rare->shadowMode : 0; }
   OdResult setShadowMode(int mode, bool doSubents = true);
   const EntityProperties& properties() const { return properties_; }
+  OdResult setProperties(const EntityProperties& properties, bool doSubents = true);
   OdDbObjectId blockId() const;  // the block record that holds the entity, also for a vertex or an attribute
 
   // eNotApplicable where the class has no such property.
@@ -167,6 +169,8 @@ class OdDbEntity : public OdDbObject {
   // What list() tells of the geometry: names and their values, one per line.
   using Facts = OdArray<std::pair<OdString, OdString>>;
   virtual void describe(Facts& /*facts*/) const {}
+  // The curves that the entity consists of, for crossings; extended: with their carriers beyond the ends.
+  virtual void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const;
   // The vertices, attributes … that the entity owns, open for write.
   virtual void forEachOwned(const std::function<void(OdDbEntity&)>& /*change*/) {}
 

@@ -18,11 +18,10 @@ class OdDbLine : public OdDbCurve {
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
-  OdResult extend(double newParam) override;
-  using OdDbCurve::extend;
   OdResult reverseCurve() override;
+  OdResult getArea(double& area) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // start, end, middle
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getStretchPoints(OdGePoint3dArray& points) const override;
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
@@ -36,10 +35,17 @@ class OdDbLine : public OdDbCurve {
   Range range() const override { return {0, start_.distanceTo(end_)}; }
   OdGePoint3d pointAt(double param) const override;
   OdGeVector3d derivativeAt(double param, int order) const override;
+  double distanceAt(double param) const override { return param; }
+  double paramAtDistance(double dist) const override { return dist; }
   double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  double nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const override;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+  OdResult setRange(double start, double end) override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
 
  private:
+  OdGeVector3d unitDir() const { return (end_ - start_).normal(); }
+
   OdGePoint3d start_, end_;
   OdGeVector3d normal_{0, 0, 1};
   double thickness_ = 0;

@@ -1,5 +1,7 @@
-// The vertices of a polyline or the attributes of a block reference. While the owner is free they belong to it; when
-// the owner is added to a drawing they go with it and get ids. Erased ones keep their place, so that undo finds it.
+// The vertices of a polyline or the attributes of a block reference. While the owner is free they belong to it; in a
+// drawing each has a place and an id of its own. Erased ones keep their rank, so that undo finds it.
+//
+// An owner calls store(*this) in subAppended and subClose, and takes its undo state with OwnedEntities::LeaveOut.
 #pragma once
 #include "entities/entity.h"
 
@@ -7,7 +9,7 @@ class OwnedEntities {
  public:
   OwnedEntities() = default;
   OwnedEntities(const OwnedEntities& source);             // free copies of the live ones
-  OwnedEntities& operator=(const OwnedEntities& source);  // the same; parts of a stored owner keep their ids
+  OwnedEntities& operator=(const OwnedEntities& source);  // the same; where there are stored ones, they change
 
   OdArray<OdDbEntity*> live() const;
   template <class T>
@@ -18,11 +20,21 @@ class OwnedEntities {
   }
 
   // Null `after`: in first place. The id is null while the owner is free.
-  OdDbObjectId insert(const OdDbEntity& owner, const OdDbEntity* after, std::unique_ptr<OdDbEntity> part);
-  OdDbObjectId append(const OdDbEntity& owner, std::unique_ptr<OdDbEntity> part);
+  OdDbObjectId insert(OdDbEntity& owner, const OdDbEntity* after, std::unique_ptr<OdDbEntity> part);
+  OdDbObjectId append(OdDbEntity& owner, std::unique_ptr<OdDbEntity> part);
+  void adopt(OdDbObjectId stored) { parts_.push_back({stored, nullptr}); }  // read from a file
   // A part of a free owner comes back free; one of a stored owner is erased and the result is null.
   std::unique_ptr<OdDbEntity> remove(OdDbEntity* part);
-  void clear();
+  // Calls with each live one, open for write.
+  void change(const std::function<void(OdDbEntity&)>& change);
+  void store(OdDbEntity& owner);  // those that are not yet in the drawing of their owner
+
+  // Copies made meanwhile have no parts, and assigning them leaves the parts alone: they undo themselves.
+  class LeaveOut {
+   public:
+    LeaveOut();
+    ~LeaveOut();
+  };
 
  private:
   struct Part {
@@ -30,4 +42,8 @@ class OwnedEntities {
     std::unique_ptr<OdDbEntity> object;  // a free one
   };
   std::vector<Part> parts_;
+  bool leftOut_ = false;
 };
+
+// A part changed: its owner looks different.
+void tellOwner(const OdDbEntity& part);

@@ -1,6 +1,8 @@
 #pragma once
 #include "entities/entity.h"
 
+class OdGiGeometry;
+
 // Drawn as the mark that PDMODE and PDSIZE name.
 class OdDbPoint : public OdDbEntity {
   ODRX_CLASS(OdDbPoint, OdDbEntity)
@@ -28,9 +30,12 @@ class OdDbPoint : public OdDbEntity {
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void subViewportDraw(OdGiViewportDraw* draw) const override;
   void describe(Facts& facts) const override;
 
  private:
+  void drawMark(OdGiGeometry& geometry, int mode, double size) const;
+
   OdGePoint3d position_;
   OdGeVector3d normal_{0, 0, 1};
   double thickness_ = 0, rotation_ = 0;

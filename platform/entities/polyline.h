@@ -1,5 +1,5 @@
 #pragma once
-#include "entities/curve.h"
+#include "entities/planar_polyline.h"
 
 class OdDb2dPolyline;
 class OdGeCircArc3d;
@@ -7,14 +7,15 @@ class OdGeLineSeg3d;
 
 // The lightweight polyline: 2D vertices in the ECS of the normal at the elevation. Segment i runs from vertex i to the
 // next one, the last one closes. Bulge = tan(included angle / 4), negative clockwise.
-class OdDbPolyline : public OdDbCurve {
+class OdDbPolyline : public PlanarPolyline {
   ODRX_CLASS(OdDbPolyline, OdDbCurve)
  public:
   enum SegType { kLine = 0, kArc = 1, kCoincident = 2, kPoint = 3, kEmpty = 4 };
 
-  explicit OdDbPolyline(int room = 0);  // starts empty
+  explicit OdDbPolyline(int room = 0) { points_.reserve(room); }  // starts empty
 
   int numVerts() const { return int(points_.size()); }
+  // A width of -1 follows the constant width.
   OdResult addVertexAt(int index, OdGePoint2d point, double bulge = 0, double startWidth = -1, double endWidth = -1);
   OdResult removeVertexAt(int index);
   OdResult getPointAt(int index, OdGePoint2d& point) const;  // ECS
@@ -29,18 +30,11 @@ class OdDbPolyline : public OdDbCurve {
   bool hasWidth() const;
   bool hasBulges() const;
   bool isOnlyLines() const { return !hasBulges(); }
-  bool isClosed() const override { return closed_; }
   void setClosed(bool closed);
-  bool hasPlinegen() const { return plinegen_; }
+  bool hasPlinegen() const { return plinegen_; }  // dashes run on through the vertices
   void setPlinegen(bool on);
-  double thickness() const override { return thickness_; }
-  OdResult setThickness(double thickness) override;
-  double elevation() const override { return elevation_; }
-  OdResult setElevation(double elevation) override;
-  OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;  // keeps the 2D vertices
 
-  int numSegments() const;
+  int numSegments() const { return segmentCount(); }
   SegType segType(int index) const;  // of the last vertex of an open polyline: kPoint
   // In the world. Of an arc segment the first gives the chord.
   OdResult getLineSegAt(int index, OdGeLineSeg3d& segment) const;
@@ -52,48 +46,31 @@ class OdDbPolyline : public OdDbCurve {
   OdResult convertFrom(const OdDb2dPolyline& source);
   std::unique_ptr<OdDb2dPolyline> convertTo() const;
 
-  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
-  OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
-  OdResult extend(double newParam) override;
-  using OdDbCurve::extend;
-  OdResult reverseCurve() override;
-  OdResult getArea(double& area) const override;
-  OdResult getProjectedCurve(const OdGePlane& plane, const OdGeVector3d& direction,
-                             std::unique_ptr<OdDbCurve>& projected) const override;
-  OdResult subExplode(OdDbEntityArray& pieces) const override;
-  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
-  OdResult getSubentPathsAtGsMarker(OdDb::SubentType type, int marker, const OdGePoint3d& pickPoint,
-                                    const OdGeMatrix3d& worldToDisplay,
-                                    OdArray<OdDbFullSubentPath>& paths) const override;
-  std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;
-  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdGiPolyline shape() const override;
+  OdResult setShape(const OdGiPolyline& shape) override;
+  std::unique_ptr<PlanarPolyline> withShape(const OdGiPolyline& shape) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
-  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
-  bool subWorldDraw(OdGiWorldDraw* draw) const override;
-  void describe(Facts& facts) const override;
-  Range range() const override { return {0, double(numSegments())}; }
-  OdGePoint3d pointAt(double param) const override;
-  OdGeVector3d derivativeAt(double param, int order) const override;
-  double nearestParam(const OdGePoint3d& point, bool extend) const override;
-  double lengthBetween(double from, double to) const override;
-  std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+  int segmentCount() const override;
+  PathSegment segment(int index) const override;
+  bool firstPoint(OdGePoint3d& point) const override { return !getPointAt(0, point); }
   bool splitsAtSeam() const override { return false; }
+  bool splitsAtOnePoint() const override { return true; }
 
  private:
   struct Widths {
-    double start = 0, end = 0;
+    double start, end;
+    bool operator==(const Widths&) const = default;
   };
+  bool has(int index) const { return index >= 0 && index < numVerts(); }
+  OdGePoint3d worldPoint(int index) const;
+
   std::vector<OdGePoint2d> points_;
   std::vector<double> bulges_;  // empty: all straight
   std::vector<Widths> widths_;  // empty: all have the constant width
-  OdGeVector3d normal_{0, 0, 1};
-  double elevation_ = 0, thickness_ = 0, constantWidth_ = 0;
-  bool closed_ = false, plinegen_ = false;
+  double constantWidth_ = 0;
 };
 
 // Replace a stored polyline by one of the other kind, which takes over its id, reactors and place in the draw order.

@@ -15,8 +15,6 @@ class OdDbRay : public OdDbCurve {
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
-  OdResult extend(double newParam) override;  // the base point only
-  using OdDbCurve::extend;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;  // always fails
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
@@ -31,8 +29,13 @@ class OdDbRay : public OdDbCurve {
   Range range() const override;
   OdGePoint3d pointAt(double param) const override { return base_ + direction_ * param; }
   OdGeVector3d derivativeAt(double param, int order) const override;
+  double distanceAt(double param) const override { return param; }
+  double paramAtDistance(double dist) const override { return dist; }
   double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  double nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const override;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+  OdResult setRange(double start, double end) override;  // the base point only
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
 
  private:
   OdGePoint3d base_;

@@ -1,7 +1,6 @@
 #pragma once
 #include "entities/curve.h"
-
-class OdGeNurbCurve3d;
+#include "geometry/nurbs3d.h"
 
 // A NURBS curve, optionally made from fit points. Changing control points drops the fit data.
 class OdDbSpline : public OdDbCurve {
@@ -16,27 +15,29 @@ class OdDbSpline : public OdDbCurve {
              int degree = 3, double fitTolerance = 0);
   explicit OdDbSpline(const OdGeNurbCurve3d& curve);
 
-  int degree() const { return degree_; }
-  bool isRational() const { return !weights_.empty(); }
+  int degree() const { return curve_.degree(); }
+  bool isRational() const { return curve_.isRational(); }
+  const OdGeNurbCurve3d& curve() const { return curve_; }
+  OdResult setCurve(const OdGeNurbCurve3d& curve);  // with its fit data
 
-  bool hasFitData() const { return !fitPoints_.empty(); }
+  bool hasFitData() const { return curve_.hasFitData(); }
   OdResult getFitData(OdGePoint3dArray& points, int& degree, double& tolerance, bool& tangentsExist,
                       OdGeVector3d& startTangent, OdGeVector3d& endTangent) const;
   OdResult setFitData(const OdGePoint3dArray& points, int degree, double tolerance, const OdGeVector3d& startTangent,
                       const OdGeVector3d& endTangent);
-  int numFitPoints() const { return int(fitPoints_.size()); }
+  int numFitPoints() const;
   OdResult getFitPointAt(int index, OdGePoint3d& point) const;
   OdResult setFitPointAt(int index, const OdGePoint3d& point);
   OdResult insertFitPointAt(int index, const OdGePoint3d& point);  // the point lands there; -1 like 0: new first point
   OdResult removeFitPointAt(int index);
-  double fitTolerance() const { return fitTolerance_; }
+  double fitTolerance() const;
   OdResult setFitTol(double tolerance);
   OdResult getFitTangents(OdGeVector3d& start, OdGeVector3d& end) const;
   OdResult setFitTangents(const OdGeVector3d& start, const OdGeVector3d& end);
   OdResult purgeFitData();
   OdResult updateFitData();  // made anew from the curve
 
-  int numControlPoints() const { return int(controlPoints_.size()); }
+  int numControlPoints() const { return curve_.numControlPoints(); }
   OdResult getControlPointAt(int index, OdGePoint3d& point) const;
   OdResult setControlPointAt(int index, const OdGePoint3d& point);
   double weightAt(int index) const;
@@ -53,7 +54,7 @@ class OdDbSpline : public OdDbCurve {
   // Lightweight for a planar spline, else a 3D polyline: precision + 1 chords per control point.
   OdResult toPolyline(std::unique_ptr<OdDbCurve>& polyline, int precision = 10, int maxSegments = 10000) const;
 
-  bool isClosed() const override { return closed_ || periodic_; }  // equal ends alone don't close a spline
+  bool isClosed() const override { return closed_ || curve_.isPeriodic(); }  // equal ends alone don't close a spline
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult reverseCurve() override;
   OdResult getSpline(std::unique_ptr<OdDbSpline>& spline) const override;
@@ -73,10 +74,17 @@ class OdDbSpline : public OdDbCurve {
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
 
  private:
-  OdGePoint3dArray controlPoints_, fitPoints_;
-  OdGeDoubleArray knots_, weights_;
-  OdGeVector3d startTangent_, endTangent_;
-  double controlPointTolerance_ = 1e-10, knotTolerance_ = 1e-10, fitTolerance_ = 0;
-  int degree_ = 3;
-  bool closed_ = false, periodic_ = false;
+  struct Fit {
+    OdGePoint3dArray points;
+    OdGeTol tolerance;
+    bool tangentsGiven = false;
+    OdGeVector3d start, end;
+  };
+  Fit fit() const;
+  OdResult setFit(const Fit& fit);
+  OdResult setData(OdGeNurbsData data);
+
+  OdGeNurbCurve3d curve_;
+  double controlPointTolerance_ = 1e-10, knotTolerance_ = 1e-10;
+  bool closed_ = false;
 };

@@ -17,8 +17,10 @@ class OdDbVertex : public OdDbEntity {
  protected:
   OdDbVertex() = default;
   explicit OdDbVertex(const OdGePoint3d& position) : position_(position) {}
+  void subClose() override;
+  void subErase(bool erasing) override;
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
 
- private:
   OdGePoint3d position_;
 };
 

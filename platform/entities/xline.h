@@ -30,7 +30,10 @@ class OdDbXline : public OdDbCurve {
   Range range() const override;
   OdGePoint3d pointAt(double param) const override { return base_ + direction_ * param; }
   OdGeVector3d derivativeAt(double param, int order) const override;
+  double distanceAt(double param) const override { return param; }
+  double paramAtDistance(double dist) const override { return dist; }
   double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  double nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const override;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
 
  private:

@@ -14,6 +14,10 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   // The cubic through the points; a tangent that is not given or zero is a natural end.
   OdGeNurbCurve3d(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan, const OdGeVector3d& endTan,
                   bool startGiven = true, bool endGiven = true, const OdGeTol& fitTol = OdGeContext::gTol);
+  // A curve that was stored together with the fit points it came from.
+  OdGeNurbCurve3d(OdGeNurbsData data, const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan,
+                  const OdGeVector3d& endTan, const OdGeTol& fitTol)
+      : data_(std::move(data)), fitPoints_(fitPoints), startTan_(startTan), endTan_(endTan), fitTol_(fitTol) {}
   // Exact.
   explicit OdGeNurbCurve3d(const OdGeLineSeg3d& line);
   explicit OdGeNurbCurve3d(const OdGeEllipArc3d& ellipse);

@@ -1,0 +1,232 @@
+#include "entities/arc.h"
+
+#include "database/filer.h"
+#include "entities/facts.h"
+#include "entities/plane_image.h"
+#include "geometry/arc3d.h"
+#include "graphics/draw.h"
+
+ODRX_DEFINE(OdDbArc, OdDbCurve, L"ARC")
+
+OdDbArc::OdDbArc(const OdGePoint3d& center, const OdGeVector3d& normal, double radius, double startAngle,
+                 double endAngle)
+    : center_(center), radius_(radius) {
+  unitNormal(normal, normal_);
+  setAngles(startAngle, endAngle);
+}
+
+// The end comes to lie within one turn behind the start; equal angles are a full circle.
+void OdDbArc::setAngles(double start, double end) {
+  double sweep = end - start;
+  if (!(sweep > 0 && sweep <= Oda2PI + 1e-12)) sweep = reduceAngle(sweep);
+  if (sweep == 0) sweep = Oda2PI;
+  startAngle_ = reduceAngle(start);
+  endAngle_ = startAngle_ == start && sweep == end - start ? end : startAngle_ + sweep;
+}
+
+OdResult OdDbArc::setCenter(const OdGePoint3d& center) {
+  assertWriteEnabled();
+  center_ = center;
+  return eOk;
+}
+
+OdResult OdDbArc::setRadius(double radius) {
+  if (!(radius >= 0)) return eInvalidInput;
+  assertWriteEnabled();
+  radius_ = radius;
+  return eOk;
+}
+
+OdResult OdDbArc::setStartAngle(double angle) {
+  assertWriteEnabled();
+  setAngles(angle, endAngle_);
+  return eOk;
+}
+
+OdResult OdDbArc::setEndAngle(double angle) {
+  assertWriteEnabled();
+  setAngles(startAngle_, angle);
+  return eOk;
+}
+
+OdResult OdDbArc::setThickness(double thickness) {
+  assertWriteEnabled();
+  thickness_ = thickness;
+  return eOk;
+}
+
+OdResult OdDbArc::setNormal(const OdGeVector3d& normal) {
+  assertWriteEnabled();
+  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
+}
+
+std::unique_ptr<OdGeCurve3d> OdDbArc::getGeCurve() const {
+  return std::make_unique<OdGeCircArc3d>(center_, normal_, normal_.perpVector(), radius_, startAngle_, endAngle_);
+}
+
+OdGePoint3d OdDbArc::pointAt(double param) const { return center_ + ecsDirection(param, normal_) * radius_; }
+
+OdGeVector3d OdDbArc::derivativeAt(double param, int order) const {
+  return ecsDirection(param + order * OdaPI2, normal_) * radius_;
+}
+
+double OdDbArc::nearestParam(const OdGePoint3d& point, bool extend) const {
+  double angle = startAngle_ + reduceAngle(ecsAngle(point - center_, normal_) - startAngle_);
+  if (extend || angle <= endAngle_) return angle;
+  return point.distanceTo(pointAt(startAngle_)) <= point.distanceTo(pointAt(endAngle_)) ? startAngle_ : endAngle_;
+}
+
+std::unique_ptr<OdDbCurve> OdDbArc::piece(double from, double to) const {
+  auto arc = std::make_unique<OdDbArc>(center_, normal_, radius_, from, to);
+  arc->thickness_ = thickness_;
+  return arc;
+}
+
+OdResult OdDbArc::setRange(double start, double end) {
+  setAngles(start, end);
+  return eOk;
+}
+
+void OdDbArc::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
+  if (extended) {
+    curves.append(std::make_unique<OdGeCircArc3d>(center_, normal_, radius_));
+  } else {
+    curves.append(getGeCurve());
+  }
+}
+
+OdResult OdDbArc::getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const {
+  if (!normal.isParallelTo(normal_)) return eInvalidInput;
+  const double radius = radius_ + (normal.dotProduct(normal_) > 0 ? dist : -dist);
+  if (radius <= OdGeContext::gTol.equalPoint()) return eInvalidInput;
+  auto arc = cloneOf(*this);
+  arc->radius_ = radius;
+  curves.append(std::move(arc));
+  return eOk;
+}
+
+OdResult OdDbArc::getGripPoints(OdGePoint3dArray& points) const {
+  points.append({center_, pointAt(startAngle_), pointAt(endAngle_), pointAt((startAngle_ + endAngle_) / 2)});
+  return eOk;
+}
+
+// An end or the middle moves while the other two of the three stay.
+OdResult OdDbArc::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  if (indices.contains(0) || indices.size() > 1) return transformBy(OdGeMatrix3d::translation(offset));
+  if (indices.isEmpty()) return eOk;
+  OdGePoint3dArray points;
+  getGripPoints(points);
+  const OdGeVector3d inPlane = offset - normal_ * offset.dotProduct(normal_);
+  points[indices.first()] += inPlane;
+  OdGeCircArc3d arc;
+  if (!arc.set(points[1], points[3], points[2])) return eInvalidInput;
+  assertWriteEnabled();
+  center_ = arc.center(), radius_ = arc.radius();
+  const double first = ecsAngle(points[1] - center_, normal_), last = ecsAngle(points[2] - center_, normal_);
+  if (arc.normal().dotProduct(normal_) > 0) {
+    setAngles(first, last);
+  } else {
+    setAngles(last, first);
+  }
+  return eOk;
+}
+
+OdResult OdDbArc::getStretchPoints(OdGePoint3dArray& points) const {
+  points.append({pointAt(startAngle_), pointAt(endAngle_)});
+  return eOk;
+}
+
+OdResult OdDbArc::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  if (indices.contains(0) && indices.contains(1)) return transformBy(OdGeMatrix3d::translation(offset));
+  if (indices.isEmpty()) return eOk;
+  const OdGeVector3d inPlane = offset - normal_ * offset.dotProduct(normal_);
+  OdGePoint3d start = pointAt(startAngle_), end = pointAt(endAngle_);
+  (indices.contains(0) ? start : end) += inPlane;
+  if (start.isEqualTo(end)) return eInvalidInput;
+  assertWriteEnabled();
+  const OdGeCircArc3d arc = OdGeCircArc3d::fromBulge(start, end, std::tan((endAngle_ - startAngle_) / 4), normal_);
+  center_ = arc.center(), radius_ = arc.radius();
+  const double sweep = endAngle_ - startAngle_, first = ecsAngle(start - center_, normal_);
+  setAngles(first, first + sweep);
+  return eOk;
+}
+
+OdResult OdDbArc::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal_);
+  if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
+  const double sweep = endAngle_ - startAngle_;
+  const OdGeVector3d start = matrix * ecsDirection(image.reversed ? endAngle_ : startAngle_, normal_);
+  center_.transformBy(matrix);
+  normal_ = image.normal;
+  radius_ *= image.scale;
+  thickness_ *= image.heightScale;
+  const double angle = ecsAngle(start, normal_);
+  setAngles(angle, angle + sweep);
+  return eOk;
+}
+
+bool OdDbArc::subWorldDraw(OdGiWorldDraw* draw) const {
+  if (radius_ > 0) {
+    draw->geometry().circularArc(center_, radius_, normal_, ecsDirection(startAngle_, normal_),
+                                 endAngle_ - startAngle_);
+  }
+  return true;
+}
+
+void OdDbArc::describe(Facts& facts) const {
+  facts.append({L"center point", pointText(center_)});
+  facts.append({L"radius", kvdbRToS(radius_)});
+  facts.append({L"start angle", kvdbAngToS(startAngle_)});
+  facts.append({L"end angle", kvdbAngToS(endAngle_)});
+  facts.append({L"length", kvdbRToS(distanceAt(endAngle_))});
+}
+
+OdResult OdDbArc::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbCurve::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbCircle");
+  filer.wrDouble(39, thickness_, 0);
+  filer.wrPoint3d(10, OdGeMatrix3d::worldToPlane(normal_) * center_);
+  filer.wrDouble(40, radius_);
+  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+  filer.wrSubclassMarker(L"AcDbArc");
+  filer.wrAngle(50, startAngle_);
+  filer.wrAngle(51, reduceAngle(endAngle_));
+  return eOk;
+}
+
+OdResult OdDbArc::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbCurve::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbCircle")) return eBadDxfSequence;
+  OdGePoint3d center;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 10:
+        center = filer.rdPoint3d();
+        break;
+      case 40:
+        radius_ = std::abs(filer.rdDouble());
+        break;
+      case 39:
+        thickness_ = filer.rdDouble();
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+    }
+  }
+  center_ = OdGeMatrix3d::planeToWorld(normal_) * center;
+  if (!filer.atSubclassData(L"AcDbArc")) return eBadDxfSequence;
+  double start = 0, end = Oda2PI;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 50:
+        start = filer.rdAngle();
+        break;
+      case 51:
+        end = filer.rdAngle();
+        break;
+    }
+  }
+  setAngles(start, end);
+  return eOk;
+}

@@ -1,0 +1,149 @@
+// Object snaps of curves, piece by piece.
+#include "entities/curve.h"
+#include "entities/curve_zeros.h"
+#include "entities/plane_image.h"
+#include "geometry/composite3d.h"
+#include "geometry/ellipse3d.h"
+#include "geometry/intersect3d.h"
+
+namespace {
+using Pieces = OdArray<const OdGeCurve3d*>;
+
+Pieces piecesOf(const OdGeCurve3d& curve) {
+  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(&curve);
+  if (!chain) return {&curve};
+  Pieces pieces;
+  for (int i = 0; i < chain->numPieces(); ++i) pieces.append(&chain->piece(i));
+  return pieces;
+}
+
+void addEnds(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
+  OdGePoint3d point;
+  if (piece.hasStartPoint(point)) points.append(point);
+  if (piece.hasEndPoint(point)) points.append(point);
+}
+
+void addMiddle(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
+  const OdGeInterval interval = piece.getInterval();
+  if (!interval.isBounded()) return;
+  points.append(piece.evalPoint(piece.paramAtLength(interval.lowerBound(), piece.length() / 2)));
+}
+
+void addCenter(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
+  if (piece.type() == OdGeType::circArc) points.append(static_cast<const OdGeCircArc3d&>(piece).center());
+  if (piece.type() == OdGeType::ellipArc) points.append(static_cast<const OdGeEllipArc3d&>(piece).center());
+}
+
+void addQuadrants(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
+  OdGePoint3d center;
+  OdGeVector3d x, y;
+  if (piece.type() == OdGeType::circArc) {
+    const auto& arc = static_cast<const OdGeCircArc3d&>(piece);
+    center = arc.center(), x = ecsDirection(0, arc.normal()) * arc.radius(), y = arc.normal().crossProduct(x);
+  } else if (piece.type() == OdGeType::ellipArc) {
+    const auto& arc = static_cast<const OdGeEllipArc3d&>(piece);
+    center = arc.center(), x = arc.majorAxis() * arc.majorRadius(), y = arc.minorAxis() * arc.minorRadius();
+  } else {
+    return;
+  }
+  const OdGeTol tol(1e-9 * std::max(1.0, x.length()));
+  for (const OdGeVector3d& arm : {x, y, -x, -y}) {
+    if (piece.isOn(center + arm, tol)) points.append(center + arm);
+  }
+}
+
+// Feet of perpendiculars; on a straight piece also beyond its ends.
+void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, OdGePoint3dArray& points) {
+  if (piece.isLinear()) {
+    points.append(piece.evalPoint(piece.paramOf(from)));
+    return;
+  }
+  const OdGeDoubleArray params = zerosAlong(piece, piece.getInterval(), [&](double t) {
+    OdGeVector3d derivative;
+    const OdGeVector3d gap = piece.evaluate(t, 1, &derivative) - from;
+    return gap.dotProduct(derivative);
+  });
+  for (double t : params) points.append(piece.evalPoint(t));
+}
+
+void addTangent(const OdGeCurve3d& piece, const OdGePoint3d& from, OdGePoint3dArray& points) {
+  OdGePlane plane;
+  if (piece.isLinear() || !piece.isPlanar(plane)) return;
+  const OdGeDoubleArray params = zerosAlong(piece, piece.getInterval(), [&](double t) {
+    OdGeVector3d derivative;
+    const OdGeVector3d gap = piece.evaluate(t, 1, &derivative) - from;
+    return gap.crossProduct(derivative).dotProduct(plane.normal());
+  });
+  for (double t : params) points.append(piece.evalPoint(t));
+}
+
+void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
+  const auto add = [&](const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGePoint3d* joint) {
+    const OdGeCurveCurveInt3d crossings(a, b);
+    for (int i = 0; i < crossings.numIntPoints(); ++i) {
+      const OdGePoint3d& point = crossings.intPoint(i);
+      if ((!joint || !point.isEqualTo(*joint)) && !points.contains(point)) points.append(point);
+    }
+  };
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (pieces[i]->type() == OdGeType::nurbCurve && !pieces[i]->isClosed()) add(*pieces[i], *pieces[i], nullptr);
+    for (size_t k = i + 1; k < pieces.size(); ++k) {
+      OdGePoint3d joint;
+      const bool follows = k == i + 1 && pieces[i]->hasEndPoint(joint);
+      const bool closes = i == 0 && k + 1 == pieces.size() && pieces[i]->hasStartPoint(joint);
+      add(*pieces[i], *pieces[k], follows || closes ? &joint : nullptr);
+    }
+  }
+}
+}  // namespace
+
+OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d& pickPoint,
+                                   const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                   OdGePoint3dArray& points) const {
+  const auto curve = getGeCurve();
+  if (!curve) return eOk;
+  if (mode == OdDb::kSnapNearest) {
+    const OdGeVector3d sight(worldToEye[2][0], worldToEye[2][1], worldToEye[2][2]);
+    OdGePoint3d nearest;
+    if (!getClosestPointTo(pickPoint, sight, nearest)) points.append(nearest);
+    return eOk;
+  }
+  OdGePoint3d start;
+  if (mode == OdDb::kSnapStart && !getStartPoint(start)) points.append(start);
+
+  const Pieces pieces = piecesOf(*curve);
+  OdGePoint3dArray found;
+  if (mode == OdDb::kSnapIntersection) addOwnCrossings(pieces, found);
+  for (const OdGeCurve3d* piece : pieces) {
+    switch (mode) {
+      case OdDb::kSnapEnd:
+        addEnds(*piece, found);
+        break;
+      case OdDb::kSnapMiddle:
+        addMiddle(*piece, found);
+        break;
+      case OdDb::kSnapCenter:
+        addCenter(*piece, found);
+        break;
+      case OdDb::kSnapQuadrant:
+        addQuadrants(*piece, found);
+        break;
+      case OdDb::kSnapPerpendicular:
+        addPerpendicular(*piece, lastPoint, found);
+        break;
+      case OdDb::kSnapTangent:
+        addTangent(*piece, lastPoint, found);
+        break;
+      default:
+        break;
+    }
+  }
+  // Whoever takes the first one gets the one that was meant.
+  std::stable_sort(found.begin(), found.end(), [&](const OdGePoint3d& a, const OdGePoint3d& b) {
+    return a.distanceTo(pickPoint) < b.distanceTo(pickPoint) - 1e-9;
+  });
+  for (const OdGePoint3d& point : found) {
+    if (points.isEmpty() || !points.last().isEqualTo(point)) points.append(point);
+  }
+  return eOk;
+}

@@ -1,0 +1,16 @@
+// What the screen is told about entities, and which of them stand out on it.
+#pragma once
+#include "entities/subentity.h"
+
+class OdDbEntity;
+
+enum class DisplayChange {
+  kHighlight,  // stands out now, or no longer
+  kRedraw,     // to be drawn at once
+  kRegenerate  // looks different though its data did not change
+};
+// Set by whoever shows drawings; does nothing until then.
+extern void (*displayChanged)(const OdDbEntity& entity, DisplayChange change);
+
+// The highlighted parts of a stored entity: one null path when it stands out as a whole, none when it does not.
+const OdArray<OdDbFullSubentPath>& highlightedParts(OdDbObjectId id);

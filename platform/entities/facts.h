@@ -1,0 +1,7 @@
+// How LIST words its values.
+#pragma once
+#include "core/units.h"
+#include "geometry/point.h"
+
+OdString pointText(const OdGePoint3d& point);
+OdString vectorText(const OdGeVector3d& vector);

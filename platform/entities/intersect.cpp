@@ -1,0 +1,109 @@
+// Where entities meet: both come down to plain curves, which are crossed pair by pair.
+#include "entities/curve_zeros.h"
+#include "entities/entity.h"
+#include "entities/straight.h"
+#include "geometry/intersect3d.h"
+#include "geometry/linear3d.h"
+
+namespace {
+using Curves = OdArray<std::unique_ptr<OdGeCurve3d>>;
+
+struct Boxed {
+  const OdGeCurve3d* curve;
+  OdGeExtents3d box;  // everything, for an unbounded curve
+};
+
+std::vector<Boxed> boxed(const Curves& curves) {
+  std::vector<Boxed> all;
+  for (const auto& curve : curves) {
+    OdGeExtents3d box = curve->extents();
+    if (!box.isValid()) box = {{-1e300, -1e300, -1e300}, {1e300, 1e300, 1e300}};
+    all.push_back({curve.get(), box});
+  }
+  return all;
+}
+
+bool mayMeet(const OdGeExtents3d& a, const OdGeExtents3d& b, double tol) {
+  return a.minPoint.x <= b.maxPoint.x + tol && b.minPoint.x <= a.maxPoint.x + tol &&
+         a.minPoint.y <= b.maxPoint.y + tol && b.minPoint.y <= a.maxPoint.y + tol &&
+         a.minPoint.z <= b.maxPoint.z + tol && b.minPoint.z <= a.maxPoint.z + tol;
+}
+
+// Calls with each common point and the number of the first curve.
+void forEachCrossing(const Curves& first, const Curves& second,
+                     const std::function<void(size_t, const OdGePoint3d&)>& found) {
+  const double tol = std::max(1e-9, OdGeContext::gTol.equalPoint());
+  const std::vector<Boxed> others = boxed(second), own = boxed(first);
+  for (size_t i = 0; i < own.size(); ++i) {
+    for (const Boxed& other : others) {
+      if (!mayMeet(own[i].box, other.box, tol)) continue;
+      const OdGeCurveCurveInt3d crossings(*own[i].curve, *other.curve);
+      for (int k = 0; k < crossings.numIntPoints(); ++k) found(i, crossings.intPoint(k));
+    }
+  }
+}
+
+void addOnce(OdGePoint3dArray& points, size_t from, const OdGePoint3d& point) {
+  for (size_t i = from; i < points.size(); ++i) {
+    if (points[i].isEqualTo(point)) return;
+  }
+  points.append(point);
+}
+
+// A point of the picture of a curve, brought back onto the curve itself.
+OdGePoint3d lifted(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGeVector3d& direction) {
+  if (const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(&curve)) {
+    const OdGePoint3d& base = line->pointOnLine();
+    return base + line->direction() * lineParamNearestAlong(base, line->direction(), point, direction);
+  }
+  OdGePlane plane;
+  if (curve.isPlanar(plane) && std::abs(plane.normal().dotProduct(direction)) > 1e-9) {
+    return point.project(plane, direction);
+  }
+  return curve.evalPoint(paramNearestAlong(curve, curve.getInterval(), point, direction));
+}
+}  // namespace
+
+// What can be broken down is met where its parts are.
+void OdDbEntity::addBoundaries(Curves& curves, bool) const {
+  OdDbEntityArray pieces;
+  if (explode(pieces)) return;
+  for (const auto& piece : pieces) piece->addBoundaries(curves, false);
+}
+
+OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, OdGePoint3dArray& points) const {
+  if (!other) return eInvalidInput;
+  Curves own, others;
+  addBoundaries(own, type == OdDb::kExtendThis || type == OdDb::kExtendBoth);
+  other->addBoundaries(others, type == OdDb::kExtendArg || type == OdDb::kExtendBoth);
+  const size_t before = points.size();
+  forEachCrossing(own, others, [&](size_t, const OdGePoint3d& point) { addOnce(points, before, point); });
+  return points.size() > before ? eOk : eNoIntersections;
+}
+
+OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, const OdGePlane& projection,
+                                   OdGePoint3dArray& points) const {
+  if (!other) return eInvalidInput;
+  Curves own, others;
+  addBoundaries(own, type == OdDb::kExtendThis || type == OdDb::kExtendBoth);
+  other->addBoundaries(others, type == OdDb::kExtendArg || type == OdDb::kExtendBoth);
+
+  const OdGeMatrix3d flatten = OdGeMatrix3d::projection(projection, projection.normal());
+  const auto pictures = [&](Curves& curves) {
+    Curves flat, seen;
+    for (auto& curve : curves) {
+      auto picture = curve->transformed(flatten);
+      if (!picture) continue;  // a line seen end-on
+      flat.append(std::move(picture));
+      seen.append(std::move(curve));
+    }
+    curves = std::move(seen);
+    return flat;
+  };
+  const Curves flatOwn = pictures(own), flatOthers = pictures(others);
+  const size_t before = points.size();
+  forEachCrossing(flatOwn, flatOthers, [&](size_t i, const OdGePoint3d& point) {
+    addOnce(points, before, lifted(*own[i], point, projection.normal()));
+  });
+  return points.size() > before ? eOk : eNoIntersections;
+}

@@ -1,0 +1,32 @@
+// LIST: one fact per line, the common ones first.
+#include "core/units.h"
+#include "database/block_record.h"
+#include "entities/entity.h"
+#include "entities/facts.h"
+
+OdString pointText(const OdGePoint3d& point) {
+  return formatText(L"X = %s  Y = %s  Z = %s", kvdbRToS(point.x), kvdbRToS(point.y), kvdbRToS(point.z));
+}
+
+OdString vectorText(const OdGeVector3d& vector) { return pointText(vector.asPoint()); }
+
+void OdDbEntity::list() const {
+  const OdString& type = isA()->dxfName();
+  kvutPrintf(L"\n%s\n", type.empty() ? isA()->name() : type);
+  Facts facts{{L"Layer", layer()}};
+  if (auto block = open<OdDbBlockTableRecord>(blockId())) {
+    const bool model = equalNoCase(block->getName(), L"*Model_Space");
+    facts.append({L"Space", model ? OdString(L"Model space") : block->isLayout() ? L"Paper space" : block->getName()});
+  }
+  if (objectId()) facts.append({L"Handle", handle().ascii()});
+  if (!color().isByLayer()) facts.append({L"Color", color().colorNameForDisplay()});
+  if (properties().linetype) facts.append({L"Linetype", linetype()});
+  if (linetypeScale() != 1) facts.append({L"Linetype scale", kvdbRToS(linetypeScale())});
+  if (lineWeight() >= 0) facts.append({L"Lineweight", formatText(L"%.2f mm", int(lineWeight()) / 100.0)});
+  if (transparency().isByAlpha()) facts.append({L"Transparency", formatText(L"%d", transparency().percent())});
+  if (visibility() == OdDb::kInvisible) facts.append({L"Visible", OdString(L"No")});
+  if (thickness()) facts.append({L"Thickness", kvdbRToS(thickness())});
+  describe(facts);
+  if (normal() != OdGeVector3d::kZAxis) facts.append({L"Extrusion direction", vectorText(normal())});
+  for (const auto& [name, value] : facts) kvutPrintf(L"%20s: %s\n", name, value);
+}

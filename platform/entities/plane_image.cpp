@@ -1,0 +1,46 @@
+#include "entities/plane_image.h"
+
+PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal) {
+  PlaneImage image;
+  const OdGeVector3d x = normal.perpVector(), y = normal.crossProduct(x);
+  const OdGeVector3d u = matrix * x, v = matrix * y, height = matrix * normal;
+  const OdGeVector3d across = u.crossProduct(v);
+  const double size = std::max(u.length(), v.length());
+  if (across.length() <= 1e-10 * size * size) return image;
+  image.normal = across / across.length();
+  // The thickness shows where the new normal points; a projection leaves none.
+  image.heightScale = height.dotProduct(image.normal);
+  if (image.heightScale < 0) {
+    image.normal.negate();
+    image.heightScale = -image.heightScale;
+    image.reversed = true;
+  }
+  image.scale = u.length();
+  image.keepsCircles =
+      std::abs(u.length() - v.length()) <= 1e-9 * size && std::abs(u.dotProduct(v)) <= 1e-9 * size * size;
+  return image;
+}
+
+void transformExtrusion(const OdGeMatrix3d& matrix, OdGeVector3d& normal, double& thickness) {
+  const OdGeVector3d moved = matrix * normal;
+  const double scale = moved.length();
+  thickness *= scale;
+  if (scale > 1e-10) normal = moved / scale;
+}
+
+double ecsAngle(const OdGeVector3d& vector, const OdGeVector3d& normal) {
+  const OdGeVector3d x = normal.perpVector(), y = normal.crossProduct(x);
+  return reduceAngle(std::atan2(vector.dotProduct(y), vector.dotProduct(x)));
+}
+
+OdGeVector3d ecsDirection(double angle, const OdGeVector3d& normal) {
+  const OdGeVector3d x = normal.perpVector();
+  return x * std::cos(angle) + normal.crossProduct(x) * std::sin(angle);
+}
+
+bool unitNormal(const OdGeVector3d& vector, OdGeVector3d& unit) {
+  const double length = vector.length();
+  if (!(length > 1e-300) || !std::isfinite(length)) return false;
+  unit = vector / length;
+  return true;
+}

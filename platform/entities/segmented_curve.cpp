@@ -1,0 +1,129 @@
+#include "entities/segmented_curve.h"
+
+#include "geometry/arc3d.h"
+#include "geometry/composite3d.h"
+
+OdDbCurve::Range SegmentedCurve::range() const {
+  OdGePoint3d first;
+  if (!firstPoint(first)) return {};
+  return {0, double(segmentCount())};
+}
+
+std::unique_ptr<OdGeCurve3d> SegmentedCurve::getGeCurve() const {
+  OdArray<OdGeCurve3dPtr> curves;
+  for (const PathSegment& segment : segments()) curves.append(segment.curve());
+  return curves.isEmpty() ? nullptr : std::make_unique<OdGeCompositeCurve3d>(std::move(curves));
+}
+
+// The fan of triangles over the first vertex, and what lies between each arc and its chord.
+OdResult SegmentedCurve::getArea(double& area) const {
+  OdGePlane plane;
+  OdDb::Planarity planarity;
+  if (OdResult result = getPlane(plane, planarity)) return result;
+  if (planarity == OdDb::kNonPlanar) return eNotPlanar;
+  const std::vector<PathSegment> all = segments();
+  OdGeVector3d sum;
+  for (const PathSegment& segment : all) {
+    const OdGePoint3d& origin = all.front().start;
+    sum += (segment.start - origin).crossProduct(segment.end - origin) / 2;
+    if (!segment.isArc()) continue;
+    const double sweep = 4 * std::atan(segment.bulge), radius = segment.arc().radius();
+    sum += segment.normal * (radius * radius / 2 * (sweep - std::sin(sweep)));
+  }
+  area = std::abs(sum.dotProduct(plane.normal()));
+  return eOk;
+}
+
+std::unique_ptr<OdDbCurve> SegmentedCurve::segmentEntity(const PathSegment& segment) const {
+  std::unique_ptr<OdDbCurve> piece = fromGeCurve(*segment.curve(), normal());
+  piece->setPropertiesFrom(this);
+  if (thickness()) piece->setThickness(thickness());
+  return piece;
+}
+
+OdResult SegmentedCurve::subExplode(OdDbEntityArray& pieces) const {
+  const size_t before = pieces.size();
+  for (const PathSegment& segment : segments()) {
+    if (!segment.isCoincident()) pieces.append(segmentEntity(segment));
+  }
+  return pieces.size() > before ? eOk : eInvalidInput;
+}
+
+OdResult SegmentedCurve::getSubentPathsAtGsMarker(OdDb::SubentType type, int marker, const OdGePoint3d&,
+                                                  const OdGeMatrix3d&, OdArray<OdDbFullSubentPath>& paths) const {
+  if (type != OdDb::kEdgeSubentType || marker < 1 || marker > segmentCount()) return eInvalidInput;
+  paths.append(OdDbFullSubentPath(objectId(), type, marker));
+  return eOk;
+}
+
+std::unique_ptr<OdDbEntity> SegmentedCurve::subentPtr(const OdDbFullSubentPath& path) const {
+  const int index = path.subentId.index;
+  if (path.subentId.type != OdDb::kEdgeSubentType || index < 1 || index > segmentCount()) return nullptr;
+  return segmentEntity(segment(index - 1));
+}
+
+OdGePoint3d SegmentedCurve::pointAt(double param) const {
+  OdGePoint3d only;
+  if (!segmentCount()) return firstPoint(only), only;
+  const int index = std::clamp(int(std::floor(param)), 0, segmentCount() - 1);
+  return segment(index).pointAt(param - index);
+}
+
+OdGeVector3d SegmentedCurve::derivativeAt(double param, int order) const {
+  if (!segmentCount()) return {};
+  const int index = std::clamp(int(std::floor(param)), 0, segmentCount() - 1);
+  return segment(index).derivativeAt(param - index, order);
+}
+
+double SegmentedCurve::distanceAt(double param) const {
+  const std::vector<PathSegment> all = segments();
+  double sum = 0;
+  for (int i = 0; i < int(all.size()); ++i) {
+    const bool last = i + 1 == int(all.size());
+    if (param <= i + 1 || last) return sum + (param - i) * all[i].length();
+    sum += all[i].length();
+  }
+  return 0;
+}
+
+double SegmentedCurve::paramAtDistance(double dist) const {
+  const std::vector<PathSegment> all = segments();
+  double rest = dist, total = 0;
+  for (const PathSegment& segment : all) total += segment.length();
+  const double slack = 1e-9 * std::max(1.0, total);
+  if (all.empty() || (isClosed() && (dist < -slack || dist > total + slack))) return NAN;
+  for (int i = 0; i < int(all.size()); ++i) {
+    const double length = all[i].length();
+    const bool last = i + 1 == int(all.size());
+    if (length > 0 && (rest <= length || last))
+      return i + (isClosed() ? std::clamp(rest / length, 0.0, 1.0) : rest / length);
+    rest -= length;
+  }
+  return double(all.size());
+}
+
+double SegmentedCurve::nearestParam(const OdGePoint3d& point, bool extend) const {
+  return nearestParam(point, OdGeVector3d::kIdentity, extend);
+}
+
+double SegmentedCurve::nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const {
+  const std::vector<PathSegment> all = segments();
+  const OdGeVector3d sight = direction.normal();
+  const bool open = extend && !isClosed();
+  double best = 0, least = INFINITY;
+  for (size_t i = 0; i < all.size(); ++i) {
+    const double fraction = all[i].nearest(point, direction, open && i == 0, open && i + 1 == all.size());
+    const OdGeVector3d gap = all[i].pointAt(fraction) - point;
+    const double distance = (gap - sight * gap.dotProduct(sight)).length();
+    if (distance < least - 1e-12 * (1 + least) || least == INFINITY) best = double(i) + fraction, least = distance;
+  }
+  return best;
+}
+
+void SegmentedCurve::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
+  const std::vector<PathSegment> all = segments();
+  const bool open = extended && !isClosed();
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (!all[i].isCoincident()) curves.append(all[i].extendedCurve(open && i == 0, open && i + 1 == all.size()));
+  }
+}

@@ -1,0 +1,34 @@
+// What all polylines have in common: a chain of segments, with parameters of vertex number plus fraction.
+#pragma once
+#include "entities/curve.h"
+#include "entities/path_segment.h"
+
+class SegmentedCurve : public OdDbCurve {
+ public:
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
+  OdResult getArea(double& area) const override;
+  // One line or arc per segment; those without length are left out.
+  OdResult subExplode(OdDbEntityArray& pieces) const override;
+  OdResult getSubentPathsAtGsMarker(OdDb::SubentType type, int marker, const OdGePoint3d& pickPoint,
+                                    const OdGeMatrix3d& worldToDisplay,
+                                    OdArray<OdDbFullSubentPath>& paths) const override;
+  std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;
+
+ protected:
+  virtual std::vector<PathSegment> segments() const = 0;
+  virtual int segmentCount() const { return int(segments().size()); }
+  virtual PathSegment segment(int index) const { return segments()[index]; }
+  virtual bool firstPoint(OdGePoint3d& point) const = 0;  // false without any vertex
+
+  Range range() const override;
+  OdGePoint3d pointAt(double param) const override;
+  OdGeVector3d derivativeAt(double param, int order) const override;
+  double distanceAt(double param) const override;
+  double paramAtDistance(double dist) const override;
+  double nearestParam(const OdGePoint3d& point, bool extend) const override;
+  double nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
+
+ private:
+  std::unique_ptr<OdDbCurve> segmentEntity(const PathSegment& segment) const;
+};

@@ -1,0 +1,176 @@
+#include "entities/vertex.h"
+
+#include "database/filer.h"
+#include "entities/owned_entities.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbVertex, OdDbEntity)
+ODRX_DEFINE(OdDb2dVertex, OdDbVertex, L"VERTEX")
+ODRX_DEFINE(OdDb3dPolylineVertex, OdDbVertex, L"VERTEX")
+
+namespace {
+// Group 70 of a vertex.
+enum VertexFlags { kMadeByCurveFit = 1, kHasTangent = 2, kMadeBySpline = 8, kControlPoint = 16, kOf3dPolyline = 32 };
+}  // namespace
+
+OdResult OdDbVertex::setPosition(const OdGePoint3d& position) {
+  assertWriteEnabled();
+  position_ = position;
+  return eOk;
+}
+
+OdResult OdDbVertex::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(position_);
+  return eOk;
+}
+
+void OdDbVertex::subClose() { tellOwner(*this); }
+void OdDbVertex::subErase(bool) { tellOwner(*this); }
+
+OdResult OdDbVertex::subTransformBy(const OdGeMatrix3d& matrix) {
+  position_.transformBy(matrix);
+  return eOk;
+}
+
+OdDb2dVertex::OdDb2dVertex(const OdGePoint3d& position, double bulge, double startWidth, double endWidth,
+                           double tangent, int identifier)
+    : OdDbVertex(position),
+      bulge_(bulge),
+      startWidth_(startWidth),
+      endWidth_(endWidth),
+      tangent_(tangent),
+      identifier_(identifier) {}
+
+OdResult OdDb2dVertex::setBulge(double bulge) {
+  assertWriteEnabled();
+  bulge_ = bulge;
+  return eOk;
+}
+
+OdResult OdDb2dVertex::setStartWidth(double width) {
+  if (!(width >= 0)) return eInvalidInput;
+  assertWriteEnabled();
+  startWidth_ = width;
+  return eOk;
+}
+
+OdResult OdDb2dVertex::setEndWidth(double width) {
+  if (!(width >= 0)) return eInvalidInput;
+  assertWriteEnabled();
+  endWidth_ = width;
+  return eOk;
+}
+
+OdResult OdDb2dVertex::setTangent(double angle) {
+  assertWriteEnabled();
+  tangent_ = angle;
+  tangentUsed_ = true;
+  return eOk;
+}
+
+OdResult OdDb2dVertex::useTangent(bool use) {
+  assertWriteEnabled();
+  tangentUsed_ = use;
+  return eOk;
+}
+
+OdResult OdDb2dVertex::setVertexType(OdDb::Vertex2dType type) {
+  assertWriteEnabled();
+  type_ = type;
+  return eOk;
+}
+
+OdResult OdDb2dVertex::setIdentifier(int identifier) {
+  assertWriteEnabled();
+  identifier_ = identifier;
+  return eOk;
+}
+
+OdResult OdDb2dVertex::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbVertex");
+  filer.wrSubclassMarker(L"AcDb2dVertex");
+  filer.wrPoint3d(10, position_);
+  filer.wrDouble(40, startWidth_, 0);
+  filer.wrDouble(41, endWidth_, 0);
+  filer.wrDouble(42, bulge_, 0);
+  const int typeFlags[] = {0, kControlPoint, kMadeBySpline, kMadeByCurveFit};
+  filer.wrInt16(70, int16_t(typeFlags[type_] | (tangentUsed_ ? kHasTangent : 0)), 0);
+  if (tangentUsed_) filer.wrAngle(50, tangent_);
+  filer.wrInt32(91, identifier_, 0);
+  return eOk;
+}
+
+OdResult OdDb2dVertex::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbVertex::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbVertex")) return eBadDxfSequence;
+  const auto read = [&] {
+    while (int group = filer.nextItem()) {
+      switch (group) {
+        case 10:
+          position_ = filer.rdPoint3d();
+          break;
+        case 40:
+          startWidth_ = std::abs(filer.rdDouble());
+          break;
+        case 41:
+          endWidth_ = std::abs(filer.rdDouble());
+          break;
+        case 42:
+          bulge_ = filer.rdDouble();
+          break;
+        case 50:
+          tangent_ = filer.rdAngle();
+          break;
+        case 91:
+          identifier_ = filer.rdInt32();
+          break;
+        case 70: {
+          const int flags = filer.rdInt16();
+          tangentUsed_ = flags & kHasTangent;
+          type_ = flags & kControlPoint     ? OdDb::k2dControlVertex
+                  : flags & kMadeBySpline   ? OdDb::k2dSplineVertex
+                  : flags & kMadeByCurveFit ? OdDb::k2dCurveFitVertex
+                                            : OdDb::k2dSimpleVertex;
+          break;
+        }
+      }
+    }
+  };
+  read();  // some programs put the groups of both classes into the first
+  if (filer.atSubclassData(L"AcDb2dVertex")) read();
+  return eOk;
+}
+
+OdResult OdDb3dPolylineVertex::setVertexType(OdDb::Vertex3dType type) {
+  assertWriteEnabled();
+  type_ = type;
+  return eOk;
+}
+
+OdResult OdDb3dPolylineVertex::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbVertex");
+  filer.wrSubclassMarker(L"AcDb3dPolylineVertex");
+  filer.wrPoint3d(10, position_);
+  const int typeFlags[] = {0, kControlPoint, kMadeBySpline};
+  filer.wrInt16(70, int16_t(kOf3dPolyline | typeFlags[type_]));
+  return eOk;
+}
+
+OdResult OdDb3dPolylineVertex::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbVertex::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbVertex")) return eBadDxfSequence;
+  const auto read = [&] {
+    while (int group = filer.nextItem()) {
+      if (group == 10) position_ = filer.rdPoint3d();
+      if (group != 70) continue;
+      const int flags = filer.rdInt16();
+      type_ = flags & kControlPoint   ? OdDb::k3dControlVertex
+              : flags & kMadeBySpline ? OdDb::k3dSplineVertex
+                                      : OdDb::k3dSimpleVertex;
+    }
+  };
+  read();
+  if (filer.atSubclassData(L"AcDb3dPolylineVertex")) read();
+  return eOk;
+}
