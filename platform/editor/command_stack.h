@@ -22,6 +22,7 @@ enum CommandFlags : uint32_t {
   kNotInHistory = 0x800000,   // Enter does not repeat it
   kNoUndoMarker = 0x1000000,  // joins the undo step before it
   kNotInBlockEditor = 0x2000000,
+  kOutsideUndoSteps = 0x40000000,  // U, UNDO, REDO: they take steps back and are none
 };
 
 struct OdEdCommand {
@@ -43,6 +44,9 @@ class OdEdCommandStack {
   const std::vector<std::unique_ptr<OdEdCommand>>& commands() const { return commands_; }
 
  private:
+  void enter(OdEdCommand& command);
+  OdResult reindex(OdResult result);
+
   std::vector<std::unique_ptr<OdEdCommand>> commands_;
   std::unordered_map<std::wstring, OdEdCommand*> byLocal_, byGlobal_;
   std::map<OdString, OdString, LessNoCase> aliases_;

@@ -5,15 +5,14 @@
 #include <vector>
 
 #include "core/text.h"
-#include "database/id.h"
-#include "editor/input_queue.h"
+#include "database/reactors.h"
 
+class InputQueue;
 class KvApDocument;
 class KvEdInputContextReactor;
 class KvEdInputPointMonitor;
 class KvEdSSGetFilter;
 class OdDbDatabase;
-struct DocumentHost;   // what services hang on a document
 struct EditorSession;  // prompts, selections and running commands of one document
 
 class KvApDocument {
@@ -23,9 +22,8 @@ class KvApDocument {
   OdString fileName() const;  // full path; empty for a new drawing
   OdString title() const;     // name shown to users
 
-  InputQueue& input() { return input_; }
+  InputQueue& input();
   EditorSession& session() { return *session_; }
-  DocumentHost& host() { return *host_; }
 
   void addInputPointMonitor(KvEdInputPointMonitor* monitor);
   void removeInputPointMonitor(KvEdInputPointMonitor* monitor);
@@ -42,9 +40,7 @@ class KvApDocument {
 
   std::unique_ptr<OdDbDatabase> database_;
   OdString title_;
-  InputQueue input_;
   std::unique_ptr<EditorSession> session_;
-  std::unique_ptr<DocumentHost> host_;
   int locks_ = 0;
 };
 
@@ -70,20 +66,25 @@ class KvApDocManager {
   void close(KvApDocument* document);  // what waits in it is cancelled; changes are not saved
   void activate(KvApDocument* document);
 
-  void addReactor(KvApDocManagerReactor* reactor);
-  void removeReactor(KvApDocManagerReactor* reactor);
+  void addReactor(KvApDocManagerReactor* reactor) { reactors_.add(reactor); }
+  void removeReactor(KvApDocManagerReactor* reactor) { reactors_.remove(reactor); }
 
   // Command-line input, run when the document is idle. A blank or line end at the end is Enter.
   void sendStringToExecute(KvApDocument* document, const OdString& text, bool activate = true);
   // Runs between commands, at once when none is running.
   void executeInApplicationContext(std::function<void()> work);
+  void runWaitingWork();  // called between commands
 
  private:
   friend KvApDocManager* kvDocManagerPtr();
   KvApDocManager() = default;
+  void makeCurrent(KvApDocument* document);
+  void dropClosed();
 
   std::vector<std::unique_ptr<KvApDocument>> documents_;
-  std::vector<KvApDocManagerReactor*> reactors_;
+  std::vector<std::unique_ptr<KvApDocument>> closing_;  // until their commands have ended
+  ReactorList<KvApDocManagerReactor> reactors_;
+  std::vector<std::function<void()>> waiting_;  // for the end of the running command
   KvApDocument* current_ = nullptr;
 };
 KvApDocManager* kvDocManagerPtr();

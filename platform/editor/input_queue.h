@@ -1,56 +1,82 @@
-// What the user, a script, a macro or another command has given and no prompt has taken yet. One queue per document.
+// What the user, a script, a macro or another command has given and no prompt has taken yet.
 //
 // Typed text is kept as characters, since only the prompt that reads it knows whether a blank ends the answer.
 #pragma once
 #include <deque>
 #include <functional>
+#include <optional>
 
-#include "core/resbuf.h"
+#include "core/text.h"
 #include "editor/selection_set.h"
 
-struct InputItem {
+enum HeldKeys { kNoKeys = 0, kShiftKey = 1, kCtrlKey = 2, kAltKey = 4 };
+
+struct Answer {
   enum Kind {
-    kCharacters,  // as typed: blank and line end are Enter, except where the prompt takes text with blanks
-    kAnswer,      // one complete text answer; an empty one is Enter
+    kText,  // an empty one is Enter
     kEscape,
     kClick,   // a point in the UCS, given with the mouse
-    kEntity,  // an object, as if picked
+    kEntity,  // an object, picked at a point
     kSet,     // a selection
     kMove,    // the cursor rests at a point
     kKeys,    // Shift, Ctrl or Alt go down or up from here on
     kRightButton,
   };
-  Kind kind = kCharacters;
+  Kind kind = kText;
   OdString text;
   OdGePoint3d point;
   OdDbObjectId entity;
   SelectionSet set;
-  int keys = 0;  // HeldKeys
+  int keys = kNoKeys;
+
+  bool isText() const { return kind == kText && !text.empty(); }
+  bool isEnter() const { return (kind == kText && text.empty()) || kind == kRightButton; }
+  bool isPoint() const { return kind == kClick || kind == kEntity; }
 };
-enum HeldKeys { kNoKeys = 0, kShiftKey = 1, kCtrlKey = 2, kAltKey = 4 };
+
+// Where an answer ends: at a blank, at the end of the line, or after one key.
+enum class AnswerEnd { kBlank, kLine, kKey };
 
 class InputQueue {
  public:
-  // "LINE 0,0 10,0\n"
-  void type(const OdString& characters);
-  void answer(const OdString& text);
+  // As typed at the keyboard: "LINE 0,0 10,0\n". Blanks and line ends are Enter, except where a prompt takes blanks.
+  void type(std::wstring_view characters);
+  // One complete answer, blanks included.
+  void answer(const OdString& text) { add({Answer::kText, text, {}, {}, {}, 0}); }
   void enter() { answer({}); }
-  void escape();  // also what was typed before it and not read yet is dropped
-  void click(const OdGePoint3d& point);
-  void move(const OdGePoint3d& point);
-  void pick(OdDbObjectId entity, const OdGePoint3d& point);
-  void hold(int keys);
-  void add(InputItem item);
+  void escape() { add({Answer::kEscape, {}, {}, {}, {}, 0}); }
+  void click(const OdGePoint3d& point) { add({Answer::kClick, {}, point, {}, {}, 0}); }
+  void move(const OdGePoint3d& point) { add({Answer::kMove, {}, point, {}, {}, 0}); }
+  void pick(OdDbObjectId entity, const OdGePoint3d& point) { add({Answer::kEntity, {}, point, entity, {}, 0}); }
+  void select(const SelectionSet& set) { add({Answer::kSet, {}, {}, {}, set, 0}); }
+  void hold(int keys) { add({Answer::kKeys, {}, {}, {}, {}, keys}); }
+  void add(Answer answer);
+  void answerNext(Answer answer) { urgent_.push_front({false, std::move(answer)}); }  // before all others
 
-  // Called when a prompt waits and nothing is left: gives more input and answers true, or false at the end of it.
-  // A prompt without more input is cancelled.
+  // Called when a prompt waits and nothing is left: adds input and answers true, or false at the end of all input.
+  // Then the prompt is cancelled.
   void setSource(std::function<bool()> source) { source_ = std::move(source); }
+  bool askSource() { return source_ && source_(); }
 
-  bool empty() const { return items_.empty(); }
-  void clear() { items_.clear(); }
+  // The next complete answer. Text that nothing ends yet counts only when no more can follow.
+  std::optional<Answer> take(AnswerEnd end, bool nothingFollows = false);
+  bool empty() const { return items_.empty() && urgent_.empty(); }
+  size_t received() const { return received_; }  // grows with all that is added
+  void clear() { items_.clear(), urgent_.clear(); }
+
+  // What a macro types comes before the rest of a script: ";" is Enter, "^C" is Esc, no Enter is needed at the end.
+  void runMacro(std::wstring_view macro);
 
  private:
-  friend class InputReader;
-  std::deque<InputItem> items_;
+  struct Item {
+    bool typed;  // characters, to be cut into answers
+    Answer answer;
+  };
+  using Items = std::deque<Item>;
+  std::optional<Answer> takeFrom(Items& items, AnswerEnd end, bool nothingFollows);
+  static void typeInto(Items& items, std::wstring_view characters);
+
+  Items items_, urgent_;
   std::function<bool()> source_;
+  size_t received_ = 0;
 };

@@ -2,6 +2,7 @@
 // modules; variables belong to the document.
 #pragma once
 #include "core/resbuf.h"
+#include "database/id.h"
 
 class KvApDocument;
 
@@ -19,7 +20,7 @@ void kvedRetInt(int value);
 void kvedRetReal(double value);
 void kvedRetStr(const OdString& value);
 void kvedRetPoint(const OdGePoint3d& value);
-void kvedRetValue(const OdResBufList& list);
+void kvedRetName(OdDbObjectId id);
 
 HostStatus kvedGetSym(const OdString& name, OdResBufList& value);  // RTERROR when it is unbound
 HostStatus kvedPutSym(const OdString& name, const OdResBufList& value);

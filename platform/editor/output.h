@@ -1,5 +1,7 @@
 // What the user sees besides prompts. kvutPrintf stands in core/text.h.
 #pragma once
+#include <functional>
+
 #include "core/text.h"
 #include "database/id.h"
 #include "geometry/point.h"
@@ -7,6 +9,10 @@
 class OdDbEntity;
 class SelectionSet;
 
+// Where the command line goes; standard output unless set.
+void showCommandLine(std::function<void(const OdString&)> sink);
+
+// Shown always; kvutPrintf is silent while a program runs with CMDECHO 0.
 void kvedPrompt(const OdString& text);
 template <class... A>
 void kvedPromptF(std::wstring_view pattern, const A&... arguments) {

@@ -1,0 +1,233 @@
+#include "editor/command_run.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/lisp.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/selection_prompt.h"
+
+namespace {
+
+// Notes that objects of the drawing change while a command runs.
+class ChangeWatcher final : public OdDbDatabaseReactor {
+ public:
+  explicit ChangeWatcher(OdDbDatabase* database) : database_(database) {
+    if (database_) database_->addReactor(this);
+  }
+  ~ChangeWatcher() override {
+    if (database_) database_->removeReactor(this);
+  }
+  bool changed() const { return changed_; }
+
+ private:
+  void objectAppended(const OdDbDatabase*, const OdDbObject*) override { changed_ = true; }
+  void objectModified(const OdDbDatabase*, const OdDbObject*) override { changed_ = true; }
+  void objectErased(const OdDbDatabase*, const OdDbObject*, bool) override { changed_ = true; }
+  void goodbye(const OdDbDatabase*) override { database_ = nullptr; }
+
+  OdDbDatabase* database_;
+  bool changed_ = false;
+};
+
+// Why a command may not start now; empty when it may.
+OdString refusal(const OdEdCommand& command) {
+  const bool model = shortVariable(L"TILEMODE", 1), sheet = !model && shortVariable(L"CVPORT", 1) == 1;
+  const wchar_t* where = nullptr;
+  if (command.flags & kNoTiledModelSpace && model) where = L"the model tab";
+  if (command.flags & kNoPaperSpace && sheet) where = L"paper space";
+  if (command.flags & kNotInBlockEditor && shortVariable(L"BLOCKEDITOR")) where = L"the block editor";
+  return where ? formatText(L"\n%s can't be used in %s.", command.globalName, where) : OdString();
+}
+
+bool callSafely(const OdEdCommand& command) {
+  try {
+    command.function();
+    return true;
+  } catch (const OdError& error) {
+    kvedPrompt(formatText(L"\n%s failed (error %d).", command.globalName, int(error.code())));
+  } catch (const std::exception& error) {
+    kvedPrompt(formatText(L"\n%s failed: %s", command.globalName, error.what()));
+  }
+  return false;
+}
+
+void tellEnd(CommandEnd end, const OdString& name) {
+  odedEditor()->notify([&](OdEditorReactor& r) {
+    switch (end) {
+      case CommandEnd::kCancelled: return r.commandCancelled(name);
+      case CommandEnd::kFailed: return r.commandFailed(name);
+      default: return r.commandEnded(name);
+    }
+  });
+}
+
+CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool transparent) {
+  const OdString reason = refusal(command);
+  if (!reason.empty()) {
+    kvedPrompt(reason);
+    return CommandEnd::kRefused;
+  }
+  if (!(command.flags & (kUsesPickSet | kRedrawCommand))) clearPickfirst();
+  OdDbDatabase* database = session.database();
+  const bool step = database && !(command.flags & kOutsideUndoSteps);
+  const KvAxDocLock lock(session.document);
+  if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.globalName.c_str());
+  odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); });
+  session.running.push_back({command.globalName, command.flags, byProgram, transparent});
+  session.status = RTNORM;
+
+  CommandEnd end = CommandEnd::kEnded;
+  {
+    ChangeWatcher watcher(database);
+    if (!callSafely(command)) {
+      end = CommandEnd::kFailed;
+    } else if (session.status == RTCAN && !watcher.changed()) {
+      end = CommandEnd::kCancelled;
+    }
+  }
+  session.running.pop_back();
+  tellEnd(end, command.globalName);
+  if (step) database->endStep();
+  return end;
+}
+
+// Between commands everything that waits for this moment happens.
+void settle(EditorSession& session) {
+  if (!session.running.empty()) return;
+  runPostedRegens();
+  kvedUpdateDisplay();
+  kvDocManagerPtr()->runWaitingWork();
+}
+
+Answer answerFor(const CommandAnswer& given) {
+  Answer answer;
+  std::visit(
+      [&](const auto& value) {
+        using T = std::decay_t<decltype(value)>;
+        if constexpr (std::is_same_v<T, OdString>) answer.text = value;
+        if constexpr (std::is_same_v<T, double>) answer.text = formatText(L"%.17g", value);
+        if constexpr (std::is_same_v<T, int>) answer.text = formatText(L"%d", value);
+        if constexpr (std::is_same_v<T, OdGePoint3d>) {
+          answer.text = formatText(L"%.17g,%.17g,%.17g", value.x, value.y, value.z);
+        }
+        if constexpr (std::is_same_v<T, OdDbObjectId>) answer.kind = Answer::kEntity, answer.entity = value;
+        if constexpr (std::is_same_v<T, SelectionSet>) answer.kind = Answer::kSet, answer.set = value;
+      },
+      given.value);
+  return answer;
+}
+
+}  // namespace
+
+CommandEnd runCommand(const OdEdCommand& command) {
+  EditorSession& current = session();
+  const CommandEnd end = run(current, command, false, false);
+  settle(current);
+  return end;
+}
+
+HostStatus runCommand(const std::vector<CommandAnswer>& answers) {
+  EditorSession& current = session();
+  if (answers.empty()) {
+    current.cancelRequested = !current.running.empty();
+    return RTNORM;
+  }
+  ProgramInput program;
+  for (const CommandAnswer& answer : answers) program.queue.add(answerFor(answer));
+  current.programs.push_back(&program);
+  HostStatus status = RTNORM;
+  while (status == RTNORM && !program.brokenOff) {
+    const auto name = program.queue.take(AnswerEnd::kBlank, true);
+    if (!name) break;
+    if (!name->isText()) continue;
+    const OdEdCommand* command = odedRegCmds()->lookup(name->text);
+    if (!command) {
+      kvedPrompt(formatText(L"\nThere is no command %s.", name->text));
+      status = RTERROR;
+      break;
+    }
+    switch (run(current, *command, true, false)) {
+      case CommandEnd::kEnded: break;
+      case CommandEnd::kCancelled: status = RTCAN; break;
+      default: status = RTERROR;
+    }
+  }
+  std::erase(current.programs, &program);
+  settle(current);
+  return program.brokenOff ? RTERROR : status;
+}
+
+bool runInsidePrompt(EditorSession& session, const Answer& answer) {
+  if (!answer.isText() || answer.text[0] != L'\'' || answer.text.size() < 2) return false;
+  const OdEdCommand* command = odedRegCmds()->lookup(answer.text);
+  if (!command) {
+    showPrompt(formatText(L"\nThere is no command %s.", answer.text.mid(1)));
+  } else if (!(command->flags & kTransparentCommand)) {
+    showPrompt(formatText(L"\n%s can't run inside another command.", command->globalName));
+  } else {
+    const HostStatus status = session.status;
+    run(session, *command, false, true);
+    session.status = status;
+  }
+  return true;
+}
+
+static void runTyped(EditorSession& session, const OdString& typed) {
+  if (typed[0] == L'(' || typed[0] == L'!') {
+    OdResBufList value;
+    if (evaluateLisp(typed, value)) kvedPrompt(L"\n" + lispText(value));
+    return settle(session);
+  }
+  const OdEdCommand* command = odedRegCmds()->lookup(typed);
+  if (!command && findVariable(typed)) {
+    command = odedRegCmds()->lookup(L"_SETVAR");
+    Answer name;
+    name.text = typed;
+    session.input.answerNext(name);
+  }
+  if (!command) return kvedPrompt(formatText(L"\nUnknown command \"%s\".", typed));
+  if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
+  runCommand(*command);
+}
+
+bool runNextCommand() {
+  EditorSession& current = session();
+  kvedPostCommandPrompt();
+  const Answer answer = nextAnswer(current, AnswerEnd::kBlank);
+  if (answer.kind == Answer::kEscape) {
+    if (current.inputEnded) return false;
+    clearPickfirst();
+  } else if (answer.isEnter()) {
+    if (!current.lastCommand.empty()) runTyped(current, OdString(current.lastCommand));
+  } else if (answer.isText()) {
+    runTyped(current, answer.text);
+  } else {
+    pickWithoutCommand(current, answer);
+  }
+  return true;
+}
+
+void kvedMenuMacro(const OdString& macro) { session().input.runMacro(macro); }
+void kvedPostCommandPrompt() { showPrompt(L"\nCommand: "); }
+
+bool lmutads::isCalledLispOrArx() { return session().byProgram(); }
+bool kvedInitDialog(bool request) {
+  if (request) return session().dialogRequested = true;
+  return std::exchange(session().dialogRequested, false);
+}
+
+void lmdbSetCommandEraseEntity(const OdDbObjectIdArray& ids) { session().erased = ids; }
+const OdDbObjectIdArray& lastErasedEntities() { return session().erased; }
+
+void kvedSendModelessOperationStart(const OdString& context) {
+  if (OdDbDatabase* database = curDatabase()) database->beginStep(context.c_str());
+  odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationWillStart(context); });
+}
+void kvedSendModelessOperationEnded(const OdString& context) {
+  odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationEnded(context); });
+  if (OdDbDatabase* database = curDatabase()) database->endStep();
+}

@@ -1,0 +1,10 @@
+// What prompts need of the command stack and of expressions.
+#pragma once
+#include "editor/session.h"
+
+// An answer like 'ZOOM starts that command inside the prompt. True when the prompt is to be asked again.
+bool runInsidePrompt(EditorSession& session, const Answer& answer);
+// An answer in brackets, or !name, becomes its value. False when there is none: the prompt is asked again.
+bool evaluateAnswer(Answer& answer);
+// The text of a prompt; silent while a program runs with CMDECHO 0.
+void showPrompt(const OdString& text);

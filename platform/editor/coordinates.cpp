@@ -1,0 +1,144 @@
+#include "editor/coordinates.h"
+
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/session.h"
+#include "editor/views.h"
+#include "entities/entity.h"
+
+namespace {
+
+constexpr size_t longestHistory = 10;
+
+// Sheets have a coordinate system of their own.
+bool isOnSheet(const OdDbDatabase* database) {
+  return !database->tilemode() && database->currentSpaceId() != database->getModelSpaceId();
+}
+
+OdGePoint3d headerPoint(const OdDbDatabase* database, const wchar_t* model, const wchar_t* sheet) {
+  OdResBuf value;
+  database->headerVar(isOnSheet(database) ? sheet : model, value);
+  return value.point();
+}
+
+// What can be turned into the WCS: one of the three systems, or that of an entity or a normal.
+bool systemToWorld(const OdResBuf& system, OdGeMatrix3d& toWorld) {
+  if (system.type == RTENAME) {
+    OdDbObjectId id;
+    id.setFromOldId(system.name().word[0]);
+    auto entity = open<OdDbEntity>(id);
+    if (!entity) return false;
+    toWorld = OdGeMatrix3d::planeToWorld(entity->normal());
+    return true;
+  }
+  if (system.type == RT3DPOINT || system.type == RTPOINT) {
+    toWorld = OdGeMatrix3d::planeToWorld(system.point().asVector());
+    return true;
+  }
+  switch (system.integer(-1)) {
+    case kWcs: toWorld = {}; return true;
+    case kUcs: toWorld = kvedGetCurrentUCS(); return true;
+    case kDcs: toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse(); return true;
+    default: return false;
+  }
+}
+
+OdGeMatrix3d ucsToPlane(const OdGeVector3d& normal) { return OdGeMatrix3d::worldToPlane(normal) * kvedGetCurrentUCS(); }
+
+const bool connected = [] {
+  computeVariable(L"WORLDUCS", [] { return OdResBuf(RTSHORT, kvedGetCurrentUCS() == OdGeMatrix3d::kIdentity); });
+  return true;
+}();
+
+}  // namespace
+
+OdGeMatrix3d kvdbUcsMatrix(const OdDbDatabase* database) {
+  if (!database) return {};
+  const OdGeVector3d x = headerPoint(database, L"UCSXDIR", L"PUCSXDIR").asVector(),
+                     y = headerPoint(database, L"UCSYDIR", L"PUCSYDIR").asVector();
+  return OdGeMatrix3d::coordSystem(headerPoint(database, L"UCSORG", L"PUCSORG"), x, y, x.crossProduct(y));
+}
+OdGeMatrix3d kvedGetCurrentUCS() { return kvdbUcsMatrix(workingDatabase()); }
+
+static HostStatus changeUcs(const OdGeMatrix3d& ucs) {
+  OdDbDatabase* database = workingDatabase();
+  const OdGeVector3d x = ucs.column(0).normal(), z = x.crossProduct(ucs.column(1)).normal();
+  if (!database || z.isZeroLength()) return RTERROR;
+  return database->setCurrentUCS(ucs.origin(), x, z.crossProduct(x)) == eOk ? RTNORM : RTERROR;
+}
+
+HostStatus kvedSetCurrentUCS(const OdGeMatrix3d& ucs) {
+  const OdGeMatrix3d old = kvedGetCurrentUCS();
+  if (old == ucs) return RTNORM;
+  if (changeUcs(ucs) != RTNORM) return RTERROR;
+  auto& history = session().ucsHistory;
+  history.push_back(old);
+  if (history.size() > longestHistory) history.erase(history.begin());
+  return RTNORM;
+}
+HostStatus kvedGetPreviesUCS(OdGeMatrix3d& ucs) {
+  if (session().ucsHistory.empty()) return RTERROR;
+  ucs = session().ucsHistory.back();
+  return RTNORM;
+}
+HostStatus kvedRestorePreviousUCS() {
+  auto& history = session().ucsHistory;
+  if (history.empty() || changeUcs(history.back()) != RTNORM) return RTERROR;
+  history.pop_back();
+  return RTNORM;
+}
+
+OdGeVector3d ucsXDir() { return kvedGetCurrentUCS().column(0); }
+OdGeVector3d ucsYDir() { return kvedGetCurrentUCS().column(1); }
+OdGeVector3d ucsNormalVector() { return kvedGetCurrentUCS().column(2); }
+
+OdGePoint3d kvdbUcs2Wcs(const OdGePoint3d& p) { return kvedGetCurrentUCS() * p; }
+OdGeVector3d kvdbUcs2Wcs(const OdGeVector3d& v) { return kvedGetCurrentUCS() * v; }
+OdGePoint3d kvdbWcs2Ucs(const OdGePoint3d& p) { return kvedGetCurrentUCS().inverse() * p; }
+OdGeVector3d kvdbWcs2Ucs(const OdGeVector3d& v) { return kvedGetCurrentUCS().inverse() * v; }
+OdGePoint3d kvdbWcs2Ecs(const OdGePoint3d& p, const OdGeVector3d& n) { return OdGeMatrix3d::worldToPlane(n) * p; }
+OdGePoint3d kvdbEcs2Wcs(const OdGePoint3d& p, const OdGeVector3d& n) { return OdGeMatrix3d::planeToWorld(n) * p; }
+OdGeVector3d kvdbWcs2Ecs(const OdGeVector3d& v, const OdGeVector3d& n) { return OdGeMatrix3d::worldToPlane(n) * v; }
+OdGeVector3d kvdbEcs2Wcs(const OdGeVector3d& v, const OdGeVector3d& n) { return OdGeMatrix3d::planeToWorld(n) * v; }
+OdGePoint3d kvdbUcs2Ecs(const OdGePoint3d& p, const OdGeVector3d& normal) { return ucsToPlane(normal) * p; }
+OdGePoint3d kvdbEcs2Ucs(const OdGePoint3d& p, const OdGeVector3d& normal) { return ucsToPlane(normal).inverse() * p; }
+
+HostStatus kvedTrans(const OdGePoint3d& p, const OdResBuf& from, const OdResBuf& to, bool isVector, OdGePoint3d& out) {
+  OdGeMatrix3d source, target;
+  if (!systemToWorld(from, source) || !systemToWorld(to, target)) return RTERROR;
+  const OdGeMatrix3d matrix = target.inverse() * source;
+  out = isVector ? (matrix * p.asVector()).asPoint() : matrix * p;
+  return RTNORM;
+}
+
+namespace lmutads {
+
+// The axes of the screen: the arbitrary-axis rule for the line of sight, turned by the twist.
+OdGeMatrix3d getCurViewWcs2DcsMatrix() {
+  const ViewState view = currentView();
+  const OdGeVector3d z = view.direction.normal(), x = z.perpVector().rotateBy(-view.twist, z);
+  return OdGeMatrix3d::coordSystem(view.target, x, z.crossProduct(x), z).inverse();
+}
+OdGePoint3d kvdbWcs2Dcs(const OdGePoint3d& p) { return getCurViewWcs2DcsMatrix() * p; }
+OdGePoint3d kvdbUcs2Dcs(const OdGePoint3d& p) { return kvdbWcs2Dcs(kvdbUcs2Wcs(p)); }
+OdGeVector3d getCurViewDirection() { return currentView().direction.normal(); }
+
+}  // namespace lmutads
+
+double pixelsPerUnit() {
+  const double height = currentView().height;
+  return height > 0 ? screenSize().y / height : 1;
+}
+OdGePoint2d lmtfWorld2Screen(const OdGePoint3d& wcs) {
+  const ViewState view = currentView();
+  const OdGePoint2d size = screenSize();
+  const OdGeVector2d offset = lmutads::kvdbWcs2Dcs(wcs).convert2d() - view.center;
+  return {size.x / 2 + offset.x * pixelsPerUnit(), size.y / 2 - offset.y * pixelsPerUnit()};
+}
+OdGePoint3d lmtfScreen2World(const OdGePoint2d& pixel) {
+  const ViewState view = currentView();
+  const OdGePoint2d size = screenSize();
+  const OdGePoint3d onScreen(view.center.x + (pixel.x - size.x / 2) / pixelsPerUnit(),
+                             view.center.y - (pixel.y - size.y / 2) / pixelsPerUnit(), 0);
+  return lmutads::getCurViewWcs2DcsMatrix().inverse() * onScreen;
+}

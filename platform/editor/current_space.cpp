@@ -1,0 +1,88 @@
+#include "editor/current_space.h"
+
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/layer_record.h"
+#include "database/symbol_tables.h"
+#include "editor/document.h"
+#include "entities/entity.h"
+
+namespace lmutads {
+
+OdDbObjectId postToDb(std::unique_ptr<OdDbEntity> entity, const OdString& layer, OdDbDatabase* database) {
+  if (!database) database = workingDatabase();
+  if (!entity || !database) return {};
+  if (!layer.empty() && entity->setLayer(layer) != eOk) return {};
+  const bool hasDocument = kvDocManagerPtr()->document(database);
+  auto space = open<OdDbBlockTableRecord>(hasDocument ? database->currentSpaceId() : database->getModelSpaceId(),
+                                          OdDb::kForWrite);
+  if (!space) return {};
+  auto added = space->appendOdDbEntity(std::move(entity));
+  return added ? added->objectId() : OdDbObjectId();
+}
+
+OdDbObjectId getCurrentSpaceId() {
+  OdDbDatabase* database = workingDatabase();
+  return database ? database->currentSpaceId() : OdDbObjectId();
+}
+OdDbObjectId getCurrentPSpaceId() {
+  OdDbDatabase* database = workingDatabase();
+  return database ? database->getPaperSpaceId() : OdDbObjectId();
+}
+bool isModelSpace() {
+  OdDbDatabase* database = workingDatabase();
+  return !database || database->currentSpaceId() == database->getModelSpaceId();
+}
+bool isObjInCurrentSpace(OdDbObjectId id) {
+  auto entity = open<OdDbEntity>(id);
+  return entity && entity->blockId() == getCurrentSpaceId();
+}
+
+template <class Test>
+static bool testLayer(OdDbObjectId id, Test test) {
+  auto entity = open<OdDbEntity>(id);
+  auto layer = entity ? open<OdDbLayerTableRecord>(entity->layerId()) : Opened<OdDbLayerTableRecord>();
+  return layer && test(*layer);
+}
+bool isObjLocked(OdDbObjectId id) {
+  return testLayer(id, [](const OdDbLayerTableRecord& layer) { return layer.isLocked(); });
+}
+bool isObjOffed(OdDbObjectId id) {
+  return testLayer(id, [](const OdDbLayerTableRecord& layer) { return layer.isOff(); });
+}
+bool isObjFrozened(OdDbObjectId id) {
+  return testLayer(id, [](const OdDbLayerTableRecord& layer) { return layer.isFrozen(); });
+}
+OdDbObjectId layerName2Id(const OdString& name) {
+  OdDbDatabase* database = workingDatabase();
+  return database ? database->getLayerTable()->getAt(name) : OdDbObjectId();
+}
+bool isLayerFrozened(const OdString& name) {
+  auto layer = open<OdDbLayerTableRecord>(layerName2Id(name));
+  return layer && layer->isFrozen();
+}
+
+bool isRefEditting() {
+  OdString name;
+  return getVar(L"REFEDITNAME", name) == RTNORM && !name.empty();
+}
+bool isObjInWorkset(OdDbObjectId) { return true; }
+
+void travelBlockTableRecord(OdDbObjectId block, const std::function<void(OdDbEntity*)>& visit) {
+  auto record = open<OdDbBlockTableRecord>(block);
+  if (!record) return;
+  for (OdDbObjectId id : record->newIterator()) {
+    if (auto entity = open<OdDbEntity>(id)) visit(entity.get());
+  }
+}
+
+bool isKindOfEntitys(const OdDbEntity* entity, const OdArray<OdRxClass*>& classes) {
+  return entity && std::any_of(classes.begin(), classes.end(), [&](OdRxClass* c) { return entity->isKindOf(c); });
+}
+
+void updateObjReactors(OdDbObjectId id) {
+  if (auto object = open<OdDbObject>(id, OdDb::kForWrite)) object->assertWriteEnabled();
+}
+
+}  // namespace lmutads

@@ -1,0 +1,294 @@
+#include "editor/input.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/point_prompt.h"
+#include "editor/typed_point.h"
+
+namespace {
+
+double directionOf(const OdGePoint3d& from, const OdGePoint3d& to) { return (to - from).convert2d().angle(); }
+
+// A value that may also be shown with two points.
+struct Measured {
+  double number = 0;
+  bool typed = false;
+  OdGePoint3d from, to;  // when it was picked
+};
+
+// With a base one point is enough.
+HostStatus measure(Prompt& prompt, const OdGePoint3d* base, const OdString& reason,
+                   const std::function<bool(const OdString&, double&)>& read,
+                   const std::function<bool(const Measured&)>& accept) {
+  OdGePoint3d first;
+  bool hasFirst = false;
+  PointRules rules = rulesOf(prompt, base);
+  rules.distances = false;
+  while (prompt.ask()) {
+    const Answer& answer = prompt.answer();
+    Measured value;
+    if (answer.isText() && read(answer.text, value.number)) {
+      value.typed = true;
+      if (accept(value)) {
+        tellInputEnded(prompt.session(), RTKWORD, prompt.session().cursor, answer.text);
+        return prompt.accept();
+      }
+      continue;
+    }
+    OdGePoint3d point;
+    const PointAnswer got = readPoint(prompt, rules, point);
+    if (got == PointAnswer::kAskAgain) continue;
+    if (got == PointAnswer::kNoPoint) {
+      if (!prompt.refuse(reason)) break;
+      continue;
+    }
+    if (!base && !hasFirst) {
+      first = point, hasFirst = true;
+      rules.base = &first;
+      prompt.showOnce(L"\nSecond point: ");
+      continue;
+    }
+    value.from = base ? *base : first;
+    value.to = point;
+    if (!accept(value)) continue;
+    tellInputEnded(prompt.session(), RTNORM, point, {});
+    return prompt.accept();
+  }
+  if (prompt.status() == RTKWORD) tellInputEnded(prompt.session(), RTKWORD, {}, prompt.answer().text);
+  return prompt.status();
+}
+
+HostStatus measureAngle(const OdGePoint3d* base, const OdString& text,
+                        const std::function<double(double, bool typed)>& result, double& angle) {
+  Prompt prompt(text);
+  return measure(
+      prompt, base, L"\nAn angle is needed: a number or two points.",
+      [](const OdString& typed, double& number) { return kvdbRawAngToF(typed, -1, number) == RTNORM; },
+      [&](const Measured& value) {
+        const double plain = value.typed ? value.number : directionOf(value.from, value.to);
+        if (value.typed && !prompt.allows(plain)) return false;
+        angle = result(plain, value.typed);
+        return true;
+      });
+}
+
+HostStatus getPoint(const OdGePoint3d* base, const OdString& text, bool ortho, OdGePoint3d& point) {
+  Prompt prompt(text);
+  EditorSession& session = prompt.session();
+  PointRules rules = rulesOf(prompt, base);
+  rules.ortho = ortho;
+  while (prompt.ask()) {
+    const PointAnswer got = readPoint(prompt, rules, point);
+    if (got == PointAnswer::kPoint) {
+      session.lastPoint = point;
+      tellInputEnded(session, RTNORM, point, {});
+      return prompt.accept();
+    }
+    if (got == PointAnswer::kNoPoint && !prompt.refuse(L"\nA point is needed.")) break;
+  }
+  if (prompt.status() == RTKWORD) tellInputEnded(session, RTKWORD, session.cursor, prompt.answer().text);
+  return prompt.status();
+}
+
+bool wholeNumber(const OdString& text, int& value) {
+  wchar_t* end = nullptr;
+  const long long number = std::wcstoll(text.c_str(), &end, 10);
+  if (text.empty() || *end || number < -2147483647LL || number > 2147483647LL) return false;
+  value = int(number);
+  return true;
+}
+
+HostStatus getWhole(const OdString& text, int lowest, int highest, const OdString& reason, int& value) {
+  Prompt prompt(text);
+  while (prompt.ask()) {
+    int number;
+    if (wholeNumber(prompt.answer().text, number) && number >= lowest && number <= highest) {
+      if (!prompt.allows(number)) continue;
+      value = number;
+      return prompt.accept();
+    }
+    if (!prompt.refuse(reason)) break;
+  }
+  return prompt.status();
+}
+
+}  // namespace
+
+HostStatus kvedInitGet(int bits, const OdString& keywords) {
+  session().bits = bits;
+  session().keywords = KeywordList(keywords);
+  return RTNORM;
+}
+
+HostStatus kvedGetPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
+  return getPoint(base, prompt, true, point);
+}
+HostStatus kvedGetCorner(const OdGePoint3d& base, const OdString& text, OdGePoint3d& point) {
+  return getPoint(&base, text, false, point);
+}
+
+HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {
+  Prompt prompt(text);
+  return measure(prompt, base, L"\nA distance is needed: a number or two points.", distanceFromText,
+                 [&](const Measured& value) {
+                   OdGeVector3d way = value.to - value.from;
+                   if (prompt.has(kFlatDistance)) way.z = 0;
+                   const double length = value.typed ? value.number : way.length();
+                   if (!prompt.allows(length)) return false;
+                   distance = length;
+                   return true;
+                 });
+}
+
+HostStatus kvedGetAngle(const OdGePoint3d* base, const OdString& prompt, double& angle) {
+  auto fromBase = [](double plain, bool typed) {
+    if (typed) return reduceAngle(plain);
+    const double turned = plain - realVariable(L"ANGBASE");
+    return reduceAngle(shortVariable(L"ANGDIR") == 1 ? -turned : turned);
+  };
+  return measureAngle(base, prompt, fromBase, angle);
+}
+HostStatus kvedGetOrient(const OdGePoint3d* base, const OdString& prompt, double& angle) {
+  auto absolute = [](double plain, bool typed) {
+    if (!typed) return plain;
+    return reduceAngle(realVariable(L"ANGBASE") + (shortVariable(L"ANGDIR") == 1 ? -plain : plain));
+  };
+  return measureAngle(base, prompt, absolute, angle);
+}
+HostStatus kvedGetRawAngle(const OdGePoint3d* base, const OdString& prompt, double& angle) {
+  return measureAngle(base, prompt, [](double plain, bool) { return plain; }, angle);
+}
+
+HostStatus kvedGetReal(const OdString& text, double& value) {
+  Prompt prompt(text);
+  while (prompt.ask()) {
+    double number;
+    if (distanceFromText(prompt.answer().text, number)) {
+      if (!prompt.allows(number)) continue;
+      value = number;
+      return prompt.accept();
+    }
+    if (!prompt.refuse(L"\nA number is needed.")) break;
+  }
+  return prompt.status();
+}
+HostStatus kvedGetInt(const OdString& prompt, int& value) {
+  return getWhole(prompt, -32768, 32767, L"\nA whole number from -32768 to 32767 is needed.", value);
+}
+HostStatus kvedGetIntInRange(const OdString& prompt, int lowest, int highest, int& value) {
+  return getWhole(prompt, lowest, highest, formatText(L"\nA whole number from %d to %d is needed.", lowest, highest),
+                  value);
+}
+
+HostStatus kvedGetKword(const OdString& text, OdString& word) {
+  Prompt prompt(text);
+  while (prompt.ask()) {
+    if (prompt.answer().isText() && prompt.has(kAnyText)) {
+      word = prompt.answer().text;
+      return prompt.accept();
+    }
+    prompt.refuse(L"\nThat is not one of the options.");
+  }
+  if (prompt.status() != RTKWORD) return prompt.status();
+  word = prompt.session().word.value_or(OdString());
+  return prompt.session().status = RTNORM;
+}
+
+HostStatus kvedGetString(bool blanks, const OdString& text, OdString& value) {
+  Prompt prompt(text, blanks ? AnswerEnd::kLine : AnswerEnd::kBlank, true);
+  while (prompt.ask()) {
+    if (!prompt.answer().isText()) continue;
+    value = prompt.answer().text;
+    return prompt.accept();
+  }
+  if (prompt.status() != RTNONE) return prompt.status();
+  value.clear();
+  return prompt.session().status = RTNORM;
+}
+HostStatus kvedGetStringB(bool blanks, const OdString& prompt, OdString& text, int longest) {
+  const HostStatus status = kvedGetString(blanks, prompt, text);
+  if (status != RTNORM || text.getLength() <= longest) return status;
+  text = text.left(longest);
+  return session().status = RTTOOLONG;
+}
+HostStatus kvmdGetStringBSpedial(int extnames, const OdString& prompt, OdString& name) {
+  return kvedGetStringB(extnames != 0, prompt, name, 259);
+}
+
+HostStatus kvedGetInput(OdString& text) {
+  if (!session().word) return RTERROR;
+  text = *session().word;
+  return RTNORM;
+}
+
+HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
+  EditorSession& current = session();
+  for (;;) {
+    const Answer answer = nextAnswer(current, AnswerEnd::kKey, flags & kReportMoves);
+    switch (answer.kind) {
+      case Answer::kEscape: return current.status = RTCAN;
+      case Answer::kMove:
+        event = kRawMove, value = OdResBuf(RT3DPOINT, answer.point);
+        return RTNORM;
+      case Answer::kClick:
+      case Answer::kEntity:
+        event = kRawPick, value = OdResBuf(RT3DPOINT, answer.point);
+        return RTNORM;
+      case Answer::kRightButton:
+        event = kRawRightButton, value = OdResBuf(RTSHORT, 0);
+        return RTNORM;
+      case Answer::kText:
+        event = kRawKey, value = OdResBuf(RTSHORT, answer.text.empty() ? 13 : int(answer.text[0]));
+        return RTNORM;
+      default: break;
+    }
+  }
+}
+
+namespace lmutads {
+
+HostStatus kvedGetYesOrNoString(const OdString& prompt, bool& yes) {
+  OdString word;
+  kvedInitGet(0, L"Yes No _Yes No");
+  const HostStatus status = kvedGetKword(prompt, word);
+  if (status == RTNORM) yes = word == L"Yes";
+  return status == RTNONE ? RTNORM : status;
+}
+
+HostStatus kvedDist2Point(const OdString& text, const OdGePoint3d& base, OdGePoint3d& point) {
+  double distance;
+  if (distanceFromText(text, distance)) {
+    point = pointToward(session(), base, distance);
+    return RTNORM;
+  }
+  return pointFromText(text, base, point) ? RTNORM : RTERROR;
+}
+
+HostStatus ParsePointFromString(const OdString& text, OdGePoint3d& point, int& kind) {
+  double number;
+  if (distanceFromText(text, number)) {
+    point = {number, 0, 0}, kind = kOneNumber;
+    return RTNORM;
+  }
+  if (!pointFromText(text, session().lastPoint, point)) return RTERROR;
+  kind = text.starts_with(L"@") ? kRelativePoint : kFullPoint;
+  return RTNORM;
+}
+
+bool isNumber(const OdString& text) {
+  double number;
+  return distanceFromText(text, number);
+}
+
+}  // namespace lmutads
+
+bool kvedUsrBrk() { return session().userBreak; }
+bool kvedManuallyInput() { return session().endedByUser; }
+bool lmedIsPressShift() { return session().shiftHeld; }
+void kvedTerminalLsp() {
+  EditorSession& current = session();
+  if (current.programs.empty()) return;
+  current.programs.back()->queue.clear();
+  current.programs.back()->brokenOff = true;
+}

@@ -1,0 +1,102 @@
+#include "editor/input_queue.h"
+
+void InputQueue::typeInto(Items& items, std::wstring_view characters) {
+  if (items.empty() || !items.back().typed) items.push_back({true, {}});
+  for (wchar_t c : characters) {
+    if (c != L'\r') items.back().answer.text += c;
+  }
+}
+
+void InputQueue::type(std::wstring_view characters) {
+  ++received_;
+  typeInto(items_, characters);
+}
+
+void InputQueue::runMacro(std::wstring_view macro) {
+  ++received_;
+  bool open = false;  // something typed that nothing ends yet
+  for (size_t i = 0; i < macro.size(); ++i) {
+    if (macro[i] == L'^' && i + 1 < macro.size() && foldCase(macro[i + 1]) == L'C') {
+      Answer escape;
+      escape.kind = Answer::kEscape;
+      urgent_.push_back({false, escape});
+      ++i, open = false;
+      continue;
+    }
+    const wchar_t c = macro[i] == L';' ? L'\n' : macro[i];
+    typeInto(urgent_, {&c, 1});
+    open = c != L'\n' && c != L' ';
+  }
+  if (open) typeInto(urgent_, L"\n");
+}
+
+void InputQueue::add(Answer answer) {
+  ++received_;
+  items_.push_back({false, std::move(answer)});
+}
+
+// Length of an expression in brackets, or 0 while its end is missing.
+static size_t expressionLength(std::wstring_view text) {
+  int depth = 0;
+  bool quoted = false;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (quoted && text[i] == L'\\') {
+      ++i;
+    } else if (text[i] == L'"') {
+      quoted = !quoted;
+    } else if (!quoted && text[i] == L'(') {
+      ++depth;
+    } else if (!quoted && text[i] == L')' && --depth == 0) {
+      return i + 1;
+    }
+  }
+  return 0;
+}
+
+std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
+  if (auto answer = takeFrom(urgent_, end, nothingFollows || !items_.empty())) return answer;
+  return takeFrom(items_, end, nothingFollows);
+}
+
+std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool nothingFollows) {
+  while (!items.empty()) {
+    Item& item = items.front();
+    if (!item.typed) {
+      Answer answer = std::move(item.answer);
+      items.pop_front();
+      if (end == AnswerEnd::kKey && answer.isText()) {
+        items.push_front({true, {}});
+        items.front().answer.text = answer.text + L"\n";
+        continue;
+      }
+      return answer;
+    }
+    OdString& text = item.answer.text;
+    if (text.empty()) {
+      items.pop_front();
+      continue;
+    }
+    if (end == AnswerEnd::kKey) {
+      Answer key;
+      if (text[0] != L'\n') key.text = text.left(1);
+      text.erase(0, 1);
+      return key;
+    }
+    const bool last = items.size() == 1 && !nothingFollows;
+    size_t length;
+    if (end == AnswerEnd::kBlank && text[0] == L'(') {
+      length = expressionLength(text);
+      if (!length && last) return {};
+      if (!length) length = text.size();
+    } else {
+      length = text.find_first_of(end == AnswerEnd::kBlank ? L" \t\n" : L"\n");
+      if (length == text.npos && last) return {};
+    }
+    Answer answer;
+    answer.text = text.substr(0, length);
+    text.erase(0, length == text.npos ? length : length + 1);
+    if (text.empty()) items.pop_front();
+    return answer;
+  }
+  return {};
+}

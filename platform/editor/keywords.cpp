@@ -1,0 +1,83 @@
+#include "editor/keywords.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isShortLetter(wchar_t c) { return (c >= L'0' && c <= L'9') || (foldCase(c) == c && OdString(1, c).lower()[0] != c); }
+
+// The capitals and digits of a word; a word without capitals has no short form but itself.
+OdString shortForm(const OdString& word) {
+  OdString capitals;
+  bool anyCapital = false;
+  for (wchar_t c : word) {
+    if (!isShortLetter(c)) continue;
+    capitals += c;
+    anyCapital = anyCapital || c > L'9';
+  }
+  return anyCapital ? capitals : word;
+}
+
+// How much of the word must be typed: up to the end of its first run of capitals.
+size_t shortestBeginning(const OdString& word) {
+  auto first = std::find_if(word.begin(), word.end(), isShortLetter);
+  return size_t(std::find_if_not(first, word.end(), isShortLetter) - word.begin());
+}
+
+struct Spelling {
+  OdString word, brief;
+};
+std::vector<Spelling> split(std::wstring_view list) {
+  std::vector<Spelling> words;
+  for (size_t i = 0; i < list.size();) {
+    if (list[i] == L' ' || list[i] == L'_') {
+      ++i;
+      continue;
+    }
+    size_t end = list.find_first_of(L" _", i);
+    if (end == list.npos) end = list.size();
+    OdString word(list.substr(i, end - i));
+    const size_t comma = word.find(L',');
+    const OdString brief = comma == word.npos ? shortForm(word) : OdString(word.substr(comma + 1));
+    words.push_back({comma == word.npos ? word : OdString(word.substr(0, comma)), brief});
+    i = end;
+  }
+  return words;
+}
+
+bool isPlaceholder(const OdString& word) { return word == L"dummy"; }
+
+bool isBeginning(const OdString& word, std::wstring_view answer) {
+  return answer.size() >= shortestBeginning(word) && answer.size() <= word.size() &&
+         equalNoCase(std::wstring_view(word).substr(0, answer.size()), answer);
+}
+
+}  // namespace
+
+KeywordList::KeywordList(std::wstring_view list) {
+  const size_t underscore = list.find(L'_');
+  const std::vector<Spelling> local = split(list.substr(0, underscore));
+  const std::vector<Spelling> global = underscore == list.npos ? local : split(list.substr(underscore));
+  for (size_t i = 0; i < local.size(); ++i) {
+    const Spelling& other = i < global.size() ? global[i] : local[i];
+    words_.push_back({local[i].word, local[i].brief, other.word, other.brief});
+  }
+}
+
+int KeywordList::match(std::wstring_view answer) const {
+  const bool onlyGlobal = answer.starts_with(L'_');
+  if (onlyGlobal) answer.remove_prefix(1);
+  if (answer.empty()) return -1;
+  auto find = [&](OdString Word::* word, OdString Word::* brief) {
+    int beginning = -1;
+    for (int i = 0; i < count(); ++i) {
+      const Word& w = words_[size_t(i)];
+      if (isPlaceholder(w.*word)) continue;
+      if (equalNoCase(w.*brief, answer) || equalNoCase(w.*word, answer)) return i;
+      if (beginning < 0 && isBeginning(w.*word, answer)) beginning = i;
+    }
+    return beginning;
+  };
+  const int local = onlyGlobal ? -1 : find(&Word::local, &Word::localShort);
+  return local >= 0 ? local : find(&Word::global, &Word::globalShort);
+}

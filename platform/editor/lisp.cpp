@@ -1,0 +1,320 @@
+#include "editor/lisp.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/command_run.h"
+#include "editor/command_stack.h"
+#include "editor/output.h"
+
+void (*callLispFunction)(int) = [](int) {};
+
+namespace {
+
+struct LispError {
+  OdString reason;
+};
+
+// The call that a module is working on.
+struct Call {
+  int code = -1;
+  OdResBufList arguments, result{OdResBuf(RTNIL)};
+} current;
+
+bool isNil(const OdResBufList& value) { return value.empty() || value[0].type == RTNIL; }
+bool isNumber(const OdResBuf& value) {
+  return value.type == RTREAL || value.type == RTSHORT || value.type == RTLONG;
+}
+
+// Two or three numbers in a list are a point.
+OdResBufList asList(OdResBufList items) {
+  if (items.empty()) return {OdResBuf(RTNIL)};
+  if ((items.size() == 2 || items.size() == 3) && std::all_of(items.begin(), items.end(), isNumber)) {
+    const double z = items.size() == 3 ? items[2].real() : 0;
+    return {OdResBuf(items.size() == 3 ? RT3DPOINT : RTPOINT, OdGePoint3d(items[0].real(), items[1].real(), z))};
+  }
+  items.insert(items.begin(), OdResBuf(RTLB));
+  items.push_back(OdResBuf(RTLE));
+  return items;
+}
+
+class Reader {
+ public:
+  explicit Reader(std::wstring_view text) : text_(text) {}
+
+  bool atEnd() {
+    skipBlanks();
+    return at_ >= text_.size();
+  }
+
+  OdResBufList evaluate() {
+    skipBlanks();
+    if (take(L'(')) return call();
+    if (take(L'\'')) return datum();
+    if (next() == L'"') return {OdResBuf(RTSTR, string())};
+    return atomValue(atom());
+  }
+
+ private:
+  wchar_t next() const { return at_ < text_.size() ? text_[at_] : 0; }
+  bool take(wchar_t c) {
+    if (next() != c) return false;
+    ++at_;
+    return true;
+  }
+  void skipBlanks() {
+    for (; at_ < text_.size(); ++at_) {
+      if (text_[at_] == L';') at_ = std::min(text_.find(L'\n', at_), text_.size() - 1);
+      if (!std::iswspace(wint_t(text_[at_])) && text_[at_] != L';') return;
+    }
+  }
+  bool atListEnd() {
+    if (atEnd()) throw LispError{L"a closing bracket is missing"};
+    return take(L')');
+  }
+
+  OdString string() {
+    OdString text;
+    for (++at_; next() != L'"'; ++at_) {
+      if (at_ >= text_.size()) throw LispError{L"a closing quote is missing"};
+      if (next() == L'\\') {
+        ++at_;
+        text += next() == L'n' ? L'\n' : next() == L't' ? L'\t' : next();
+      } else {
+        text += next();
+      }
+    }
+    ++at_;
+    return text;
+  }
+
+  OdString atom() {
+    const size_t end = std::min(text_.find_first_of(L" \t\n()'\";", at_), text_.size());
+    if (end == at_) throw LispError{formatText(L"%c is not expected here", next())};
+    OdString word(text_.substr(at_, end - at_));
+    at_ = end;
+    return word;
+  }
+
+  static bool number(const OdString& word, OdResBuf& value) {
+    wchar_t* end = nullptr;
+    if (!std::wcspbrk(word.c_str(), L"0123456789")) return false;
+    const long long whole = std::wcstoll(word.c_str(), &end, 10);
+    if (!*end && std::abs(whole) < 2147483648LL) {
+      value = OdResBuf(std::abs(whole) < 32768 ? RTSHORT : RTLONG, whole);
+      return true;
+    }
+    const double real = std::wcstod(word.c_str(), &end);
+    if (*end || word.find_first_of(L"xXnNpP") != word.npos) return false;
+    value = OdResBuf(RTREAL, real);
+    return true;
+  }
+
+  static OdResBufList atomValue(const OdString& word) {
+    OdResBuf value;
+    if (number(word, value)) return {value};
+    if (equalNoCase(word, L"T")) return {OdResBuf(RTT)};
+    if (equalNoCase(word, L"PAUSE")) return {OdResBuf(RTSTR, L"\\")};
+    auto& symbols = session().symbols;
+    auto at = symbols.find(word);
+    return at == symbols.end() ? OdResBufList{OdResBuf(RTNIL)} : at->second;
+  }
+
+  // What stands behind a quote: nothing in it is evaluated.
+  OdResBufList datum() {
+    skipBlanks();
+    if (next() == L'"') return {OdResBuf(RTSTR, string())};
+    if (take(L'\'')) return datum();
+    if (!take(L'(')) {
+      const OdString word = atom();
+      OdResBuf value;
+      if (number(word, value)) return {value};
+      if (equalNoCase(word, L"NIL")) return {OdResBuf(RTNIL)};
+      return {OdResBuf(RTSTR, word.upper())};
+    }
+    OdResBufList items;
+    while (!atListEnd()) {
+      const OdResBufList item = datum();
+      items.insert(items.end(), item.begin(), item.end());
+    }
+    return asList(items);
+  }
+
+  std::vector<OdResBufList> arguments() {
+    std::vector<OdResBufList> all;
+    while (!atListEnd()) all.push_back(evaluate());
+    return all;
+  }
+
+  OdResBufList call() {
+    if (atListEnd()) return {OdResBuf(RTNIL)};
+    const OdString name = atom();
+    if (equalNoCase(name, L"QUOTE")) {
+      const OdResBufList value = datum();
+      if (!atListEnd()) throw LispError{L"quote takes one argument"};
+      return value;
+    }
+    if (equalNoCase(name, L"SETQ")) return assign();
+    const std::vector<OdResBufList> values = arguments();
+    if (equalNoCase(name, L"COMMAND")) return command(values);
+    OdResBufList flat;
+    for (const OdResBufList& value : values) flat.insert(flat.end(), value.begin(), value.end());
+    if (equalNoCase(name, L"LIST")) return asList(flat);
+    if (equalNoCase(name, L"GETVAR")) return variable(flat);
+    if (equalNoCase(name, L"SETVAR")) return setVariableValue(flat);
+    return moduleFunction(name, flat);
+  }
+
+  OdResBufList assign() {
+    OdResBufList value{OdResBuf(RTNIL)};
+    while (!atListEnd()) {
+      const OdString name = atom();
+      value = evaluate();
+      kvedPutSym(name, value);
+    }
+    return value;
+  }
+
+  static OdResBufList command(const std::vector<OdResBufList>& values) {
+    std::vector<CommandAnswer> answers;
+    for (const OdResBufList& value : values) {
+      if (value.size() != 1) throw LispError{L"command takes texts, numbers, points and objects"};
+      const OdResBuf& given = value[0];
+      switch (given.type) {
+        case RTPOINT:
+        case RT3DPOINT: answers.emplace_back(given.point()); break;
+        case RTENAME: {
+          OdDbObjectId id;
+          answers.emplace_back(id.setFromOldId(given.name().word[0]));
+          break;
+        }
+        case RTSTR: answers.emplace_back(given.text()); break;
+        case RTNIL: break;
+        default: answers.emplace_back(given.real());
+      }
+    }
+    if (runCommand(answers) == RTERROR) throw LispError{L"the command could not run"};
+    return {OdResBuf(RTNIL)};
+  }
+
+  static OdResBufList variable(const OdResBufList& arguments) {
+    OdResBuf value;
+    const bool known = !arguments.empty() && getVariable(arguments[0].text().c_str(), value);
+    return {known ? value : OdResBuf(RTNIL)};
+  }
+  static OdResBufList setVariableValue(const OdResBufList& arguments) {
+    if (arguments.size() != 2 || !setVariable(arguments[0].text().c_str(), arguments[1])) {
+      throw LispError{L"the variable does not take this value"};
+    }
+    return {arguments[1]};
+  }
+
+  static OdResBufList moduleFunction(const OdString& name, const OdResBufList& arguments) {
+    const auto& functions = session().functions;
+    auto at = functions.find(name);
+    if (at == functions.end()) throw LispError{formatText(L"there is no function %s", name)};
+    Call outer = std::exchange(current, Call{at->second, arguments, {OdResBuf(RTNIL)}});
+    callLispFunction(at->second);
+    return std::exchange(current, std::move(outer)).result;
+  }
+
+  std::wstring_view text_;
+  size_t at_ = 0;
+};
+
+OdString itemText(const OdResBuf& value) {
+  const OdGePoint3d p = value.point();
+  switch (value.type) {
+    case RTNIL:
+    case RTVOID: return L"nil";
+    case RTT: return L"T";
+    case RTSTR: return L"\"" + value.text() + L"\"";
+    case RTSHORT:
+    case RTLONG: return formatText(L"%d", value.integer());
+    case RTPOINT: return formatText(L"(%.15g %.15g)", p.x, p.y);
+    case RT3DPOINT: return formatText(L"(%.15g %.15g %.15g)", p.x, p.y, p.z);
+    case RTENAME: return L"<entity>";
+    default: return formatText(L"%.15g", value.real());
+  }
+}
+
+}  // namespace
+
+OdString lispText(const OdResBufList& value) {
+  OdString text;
+  for (const OdResBuf& item : value) {
+    const bool closing = item.type == RTLE;
+    if (!text.empty() && !closing && text.back() != L'(') text += L' ';
+    text += item.type == RTLB ? OdString(L"(") : closing ? OdString(L")") : itemText(item);
+  }
+  return text.empty() ? L"nil" : text;
+}
+
+bool evaluateLisp(const OdString& text, OdResBufList& value) {
+  const OdString firstLine(text.substr(0, text.find(L'\n')));
+  OdDbDatabase* database = session().database();
+  odedEditor()->notify([&](OdEditorReactor& r) { r.lispWillStart(firstLine); });
+  if (database) database->beginStep(L"LISP");
+  bool done = true;
+  try {
+    Reader reader(text[0] == L'!' ? std::wstring_view(text).substr(1) : std::wstring_view(text));
+    while (!reader.atEnd()) value = reader.evaluate();
+  } catch (const LispError& error) {
+    kvedPrompt(L"\nError: " + error.reason + L".");
+    done = false;
+  }
+  odedEditor()->notify([&](OdEditorReactor& r) { done ? r.lispEnded() : r.lispCancelled(); });
+  if (database) database->endStep();
+  return done;
+}
+
+bool evaluateAnswer(Answer& answer) {
+  if (answer.text[0] != L'(' && (answer.text[0] != L'!' || answer.text.size() < 2)) return true;
+  OdResBufList value;
+  if (!evaluateLisp(answer.text, value) || isNil(value) || value.size() != 1) return false;
+  const OdResBuf& result = value[0];
+  const OdGePoint3d p = result.point();
+  switch (result.type) {
+    case RTPOINT:
+    case RT3DPOINT: answer.text = formatText(L"%.17g,%.17g,%.17g", p.x, p.y, p.z); break;
+    case RTSTR: answer.text = result.text(); break;
+    case RTENAME: {
+      answer = {};
+      answer.kind = Answer::kEntity;
+      answer.entity.setFromOldId(result.name().word[0]);
+      break;
+    }
+    default: answer.text = formatText(L"%.17g", result.real());
+  }
+  return true;
+}
+
+bool kvedDefun(const OdString& name, int code) {
+  if (name.empty()) return false;
+  session().functions[name] = code;
+  return true;
+}
+bool kvedUndef(const OdString& name, int) { return session().functions.erase(name) > 0; }
+
+int kvedGetFunCode() { return current.code; }
+const OdResBufList& kvedGetArgs() { return current.arguments; }
+void kvedRetNil() { current.result = {OdResBuf(RTNIL)}; }
+void kvedRetT() { current.result = {OdResBuf(RTT)}; }
+void kvedRetVoid() { current.result = {OdResBuf(RTVOID)}; }
+void kvedRetInt(int value) { current.result = {OdResBuf(RTLONG, value)}; }
+void kvedRetReal(double value) { current.result = {OdResBuf(RTREAL, value)}; }
+void kvedRetStr(const OdString& value) { current.result = {OdResBuf(RTSTR, value)}; }
+void kvedRetPoint(const OdGePoint3d& value) { current.result = {OdResBuf(RT3DPOINT, value)}; }
+void kvedRetName(OdDbObjectId id) { current.result = {OdResBuf(RTENAME, ads_name{{id.asOldId(), 0}})}; }
+
+HostStatus kvedGetSym(const OdString& name, OdResBufList& value) {
+  const auto& symbols = session().symbols;
+  auto at = symbols.find(name);
+  if (at == symbols.end() || isNil(at->second)) return RTERROR;
+  value = at->second;
+  return RTNORM;
+}
+HostStatus kvedPutSym(const OdString& name, const OdResBufList& value) {
+  session().symbols[name] = value;
+  return RTNORM;
+}

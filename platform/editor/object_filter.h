@@ -1,0 +1,48 @@
+// Tests objects against a filter: groups as in DXF files, with comparisons and nested <AND <OR <XOR <NOT.
+#pragma once
+#include "core/resbuf.h"
+#include "database/id.h"
+
+class ObjectFilter {
+ public:
+  explicit ObjectFilter(const OdResBufList& items);
+
+  // What is wrong with the filter, as ERRNO tells it; 0 for a good one.
+  enum Fault {
+    kUnknownOperator = 56,
+    kEndWithoutBegin,
+    kEndMissing,
+    kWrongEnd,
+    kEmptyGroup,
+    kNotTakesOne,
+    kXorTakesTwo,
+    kOperatorWithoutValue,
+    kWrongOperator,  // for this kind of value
+    kValueMissing,
+    kUnknownGroup,
+    kNestedTooDeeply,
+  };
+  int fault() const { return fault_; }
+  bool isEmpty() const { return root_.parts.empty(); }
+  bool accepts(OdDbObjectId id) const;
+
+ private:
+  enum class Rule { kAnd, kOr, kXor, kNot, kValue };
+  struct Node {
+    Rule rule = Rule::kAnd;
+    std::vector<Node> parts;
+    OdResBuf value;
+    OdString comparison;   // "=", ">=" …; for points one for each coordinate
+    OdString application;  // of extended data
+  };
+  class Subject;
+
+  void read(const OdResBufList& items, size_t& at, Node& node, const wchar_t* end, int depth);
+  void readValue(const OdResBufList& items, size_t& at, Node& node);
+  void fail(Fault fault) { fault_ = fault_ ? fault_ : fault; }
+  static bool test(const Node& node, Subject& subject);
+  static bool compare(const Node& node, const OdResBuf& found);
+
+  Node root_;
+  int fault_ = 0;
+};

@@ -1,0 +1,9 @@
+// Finding the points that object snaps mean.
+#pragma once
+#include "editor/session.h"
+
+// OSMODE bits for names like "end" or "mid,int"; -1 for "non", 0 when the text names no snap.
+int snapModes(std::wstring_view text);
+int runningSnaps();  // OSMODE, unless suspended
+// The nearest point of these kinds around a point. WCS.
+bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found);

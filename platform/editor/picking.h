@@ -1,0 +1,15 @@
+// Which objects lie under a pick box, in a window or across a fence. All points are in the UCS.
+#pragma once
+#include "editor/selection_mode.h"
+#include "editor/selection_set.h"
+
+enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2 };
+
+// The nearest first, then the later drawn. The pick box has PICKBOX pixels.
+OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestObject);
+// Two corners for windows, the vertices for fences and polygons.
+SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points);
+
+OdDbObjectId lastObject();  // the newest live one of the current space
+// A point on an object that was named instead of picked.
+OdGePoint3d pointOn(OdDbObjectId id);

@@ -1,0 +1,25 @@
+// How a prompt takes points: typed, or picked with snaps and ortho.
+#pragma once
+#include "editor/prompt.h"
+
+enum class PointAnswer {
+  kPoint,
+  kAskAgain,  // part of an answer, like the name of an object snap; or refused with a message
+  kNoPoint,   // some other text
+};
+
+struct PointRules {
+  const OdGePoint3d* base = nullptr;  // UCS
+  bool snaps = true, ortho = true, limits = true, orthoInZ = true;
+  bool distances = true;  // a number alone goes from the base toward the cursor
+};
+
+PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& point);
+PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base);
+
+// From the base to where the cursor points, along the axes with ORTHOMODE.
+OdGePoint3d pointToward(const EditorSession& session, const OdGePoint3d& base, double distance);
+OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point);
+
+// Tells whoever watches the prompts of a document how one ended. A text counts as typed unless it gave a point.
+void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed);

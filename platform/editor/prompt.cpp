@@ -1,0 +1,126 @@
+#include "editor/prompt.h"
+
+#include "editor/command_run.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "windows/message_loop.h"
+
+namespace {
+
+void setHeldKeys(int keys) {
+  enum VirtualKey { kShift = 16, kControl = 17, kAlt = 18 };
+  setKeyState(kShift, keys & kShiftKey);
+  setKeyState(kControl, keys & kCtrlKey);
+  setKeyState(kAlt, keys & kAltKey);
+}
+
+Answer cancelled(EditorSession& session, bool byUser) {
+  session.cancelRequested = false;
+  session.endedByUser = byUser;
+  Answer escape;
+  escape.kind = Answer::kEscape;
+  return escape;
+}
+
+Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
+  bool asksUser = false;
+  for (;;) {
+    if (session.cancelRequested) return cancelled(session, false);
+    InputQueue& queue = asksUser ? session.input : session.feed();
+    if (auto answer = queue.take(end)) {
+      if (&queue == &session.input || answer->text != L"\\") return *answer;
+      asksUser = true;  // the program leaves this one to the user
+      continue;
+    }
+    if (&queue != &session.input) return cancelled(session, false);  // a program gave too few answers
+    const size_t received = queue.received();
+    pumpWaitingMessages();
+    if (queue.received() != received || session.cancelRequested || queue.askSource()) continue;
+    if (auto rest = queue.take(end, true)) return *rest;
+    session.inputEnded = true;
+    return cancelled(session, false);
+  }
+}
+
+void cursorAt(EditorSession& session, const OdGePoint3d& point) {
+  session.cursor = point;
+  KvEdInputPoint where{kvdbUcs2Wcs(point), true};
+  KvEdInputPointMonitorResult result;
+  session.monitors.notify([&](KvEdInputPointMonitor& monitor) { monitor.monitorInputPoint(where, result); });
+}
+
+}  // namespace
+
+Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
+  for (;;) {
+    session.endedByUser = true, session.inputEnded = false;
+    Answer answer = waitForAnswer(session, end);
+    if (answer.kind == Answer::kKeys) {
+      setHeldKeys(answer.keys);
+      continue;
+    }
+    if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point);
+    if (answer.isPoint()) session.shiftHeld = GetKeyState(16) < 0;
+    if (answer.kind == Answer::kMove && !moves) continue;
+    return answer;
+  }
+}
+
+Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
+    : session_(::session()),
+      text_(text),
+      end_(end),
+      plainText_(plainText),
+      bits_(std::exchange(session_.bits, 0)),
+      keywords_(std::exchange(session_.keywords, {})) {
+  session_.userBreak = false;
+  session_.word.reset();
+  session_.typed.clear();
+  session_.snapOverride = 0;
+}
+
+bool Prompt::end(HostStatus status, std::optional<OdString> word) {
+  status_ = session_.status = status;
+  session_.word = std::move(word);
+  session_.typed = answer_.text;
+  return false;
+}
+
+bool Prompt::ask() {
+  for (;;) {
+    showPrompt(once_ ? *std::exchange(once_, {}) : text_);
+    answer_ = nextAnswer(session_, end_);
+    if (answer_.kind == Answer::kEscape) return end(RTCAN);
+    if (answer_.isEnter()) {
+      if (bits_ & kNoEnter) continue;
+      return end(RTNONE);
+    }
+    if (plainText_ || !answer_.isText()) return true;
+    if (runInsidePrompt(session_, answer_) || !evaluateAnswer(answer_)) continue;
+    if (!answer_.isText()) return true;
+    keyword_ = keywords_.match(answer_.text);
+    if (keyword_ >= 0) return end(RTKWORD, keywords_.globalWord(keyword_));
+    return true;
+  }
+}
+
+HostStatus Prompt::accept() {
+  end(RTNORM, answer_.isText() ? std::optional(answer_.text) : std::nullopt);
+  return RTNORM;
+}
+
+bool Prompt::refuse(const OdString& reason) {
+  if (bits_ & kAnyText && answer_.isText()) return end(RTKWORD, answer_.text);
+  showPrompt(reason);
+  return true;
+}
+
+bool Prompt::allows(double value) {
+  const bool noZero = bits_ & kNoZero && value == 0, noNegative = bits_ & kNoNegative && value < 0;
+  if (!noZero && !noNegative) return true;
+  const bool both = (bits_ & kNoZero) && (bits_ & kNoNegative);
+  showPrompt(both ? L"\nThe value must be positive." : noZero ? L"\nThe value can't be zero."
+                                                                : L"\nThe value can't be negative.");
+  return false;
+}

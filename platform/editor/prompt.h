@@ -1,0 +1,50 @@
+// One question at the command line: shows it, takes answers until one is good, and remembers how it ended.
+//
+//   Prompt prompt(text);
+//   while (prompt.ask()) {                      // an answer that is neither Enter, Esc nor a keyword
+//     if (/* it is a number */) return prompt.accept(…);
+//     if (!prompt.refuse(L"\nThat is no number.")) break;   // may have come back as free text
+//   }
+//   return prompt.status();
+#pragma once
+#include "editor/session.h"
+
+class Prompt {
+ public:
+  // Plain text is never a keyword, a command or an expression.
+  explicit Prompt(const OdString& text, AnswerEnd end = AnswerEnd::kBlank, bool plainText = false);
+
+  bool ask();
+  const Answer& answer() const { return answer_; }
+  bool has(int bit) const { return bits_ & bit; }
+  EditorSession& session() const { return session_; }
+
+  HostStatus accept();
+  // Prints why and answers true to ask again. With kAnyText the text is the result instead: false.
+  bool refuse(const OdString& reason);
+  // Refuses zero and negative numbers as the bits say.
+  bool allows(double value);
+  HostStatus status() const { return status_; }
+  int keyword() const { return keyword_; }  // its place in the list, or -1
+
+  // Another text for the next question, then the first one again.
+  void showOnce(const OdString& text) { once_ = text; }
+
+ private:
+  bool end(HostStatus status, std::optional<OdString> word = {});
+
+  EditorSession& session_;
+  OdString text_;
+  std::optional<OdString> once_;
+  AnswerEnd end_;
+  bool plainText_;
+  int bits_;
+  KeywordList keywords_;
+  Answer answer_;
+  HostStatus status_ = RTCAN;
+  int keyword_ = -1;
+};
+
+// The next answer, waiting for it if need be. Moves of the cursor and held keys are dealt with on the way; `moves`
+// wants to see them.
+Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves = false);

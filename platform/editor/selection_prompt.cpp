@@ -1,0 +1,372 @@
+#include "editor/selection_prompt.h"
+
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/group.h"
+#include "editor/command_run.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/picking.h"
+#include "editor/point_prompt.h"
+#include "editor/typed_point.h"
+
+namespace {
+
+enum Errno { kNothing = 0, kKeyword = 2, kMissed = 7, kEnter = 52 };
+
+constexpr struct {
+  const wchar_t* letters;  // in modes: -W, +F
+  SelectBy by;
+} methods[] = {{L"W", SelectBy::kWindow},
+               {L"C", SelectBy::kCrossing},
+               {L"F", SelectBy::kFence},
+               {L"WP", SelectBy::kWindowPolygon},
+               {L"CP", SelectBy::kCrossingPolygon},
+               {L"B", SelectBy::kPrompt},
+               {L"A", SelectBy::kAll},
+               {L"L", SelectBy::kLast},
+               {L"P", SelectBy::kPrevious},
+               {L"G", SelectBy::kPrompt},
+               {L"R", SelectBy::kPrompt},
+               {L"M", SelectBy::kPrompt}};
+const KeywordList& methodWords() {
+  static const KeywordList words(
+      L"Window Crossing Fence WPolygon CPolygon BOX ALL Last Previous Group Remove Multiple Add Undo");
+  return words;
+}
+
+SelectionSet everythingIn(OdDbObjectId block, bool frozenToo) {
+  SelectionSet all;
+  auto record = open<OdDbBlockTableRecord>(block);
+  if (!record) return all;
+  for (OdDbObjectId id : record->newIterator()) {
+    if (frozenToo || !lmutads::isObjFrozened(id)) all.add(id);
+  }
+  return all;
+}
+
+SelectionSet wholeDrawing(OdDbDatabase* database) {
+  SelectionSet all;
+  if (!database) return all;
+  for (OdDbObjectId id : database->getBlockTable()->newIterator()) {
+    auto block = open<OdDbBlockTableRecord>(id);
+    if (block && block->isLayout()) all.add(everythingIn(id, true));
+  }
+  return all;
+}
+
+OdDbObjectIdArray groupsOf(OdDbObjectId id) {
+  OdDbObjectIdArray groups;
+  auto object = open<OdDbObject>(id);
+  if (!object) return groups;
+  for (OdDbObjectId reactor : object->persistentReactors()) {
+    auto group = reactor.isErased() ? Opened<OdDbGroup>() : open<OdDbGroup>(reactor);
+    if (group && group->isSelectable()) groups.append(reactor);
+  }
+  return groups;
+}
+
+}  // namespace
+
+void setErrno(int reason) { lmutads::setVar(L"ERRNO", reason, true); }
+
+SelectionRun::SelectionRun(const OdString& mode, SelectionPrompts prompts, const OdResBufList& filter)
+    : session_(::session()), mode_(mode), prompts_(std::move(prompts)), filter_(filter) {}
+
+HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& result) {
+  setErrno(filter_.fault());
+  result.clear();
+  if (filter_.fault()) return session_.status = RTERROR;
+  SelectionSet found;
+  switch (mode_.by) {
+    case SelectBy::kPrompt:
+      if (points.empty()) {
+        status_ = askUser();
+        if (status_ == RTNORM) result = session_.previous = session_.current = set_;
+        return session_.status = status_;
+      }
+      for (const SelectedObject& object : objectsAt(points[0])) found.add(object);
+      if (found.isEmpty()) setErrno(kMissed);
+      break;
+    case SelectBy::kPickfirst:
+      if (shortVariable(L"PICKFIRST", 1)) found = session_.pickfirst;
+      break;
+    case SelectBy::kPrevious: found = session_.previous; break;
+    case SelectBy::kLast: found.add(lastObject()); break;
+    case SelectBy::kAll: found = everythingIn(lmutads::getCurrentSpaceId(), false); break;
+    case SelectBy::kWholeDrawing: found = wholeDrawing(session_.database()); break;
+    default: found = objectsBy(mode_.by, points);
+  }
+  result = allowed(found);
+  if (result.isEmpty()) return RTERROR;
+  if (mode_.by != SelectBy::kWholeDrawing) session_.current = result;
+  return RTNORM;
+}
+
+OdString SelectionRun::promptText() const {
+  const OdString& own = removing_ ? prompts_.remove : prompts_.add;
+  if (equalNoCase(own, L"NULL")) return {};
+  if (!own.empty()) return own;
+  return removing_ ? L"\nRemove objects: " : L"\nSelect objects: ";
+}
+
+HostStatus SelectionRun::askUser() {
+  for (;;) {
+    if (!prompts_.keywords.empty()) session_.keywords = KeywordList(prompts_.keywords);
+    Prompt prompt(promptText());
+    Next next = Next::kAsk;
+    if (prompt.ask()) {
+      next = handle(prompt.answer());
+    } else if (prompt.status() == RTCAN) {
+      status_ = RTCAN, next = Next::kDone;
+    } else if (prompt.status() == RTNONE) {
+      next = set_.isEmpty() ? fail(kEnter) : Next::kDone;
+    } else if (prompts_.keyword) {
+      next = handle(prompts_.keyword(session_.word.value_or(OdString())));
+    } else {
+      next = fail(kKeyword);
+    }
+    if (next == Next::kAsk) continue;
+    kvedRedraw(set_, kUnhighlightEntity);
+    return status_;
+  }
+}
+
+SelectionRun::Next SelectionRun::fail(int reason) {
+  setErrno(reason);
+  status_ = RTERROR;
+  return Next::kDone;
+}
+
+SelectionRun::Next SelectionRun::handle(const SelectionReply& reply) {
+  Answer answer;
+  switch (reply.action) {
+    case SelectionReply::kGoOn: return Next::kAsk;
+    case SelectionReply::kEnd: return fail(kKeyword);
+    case SelectionReply::kRefuse: showPrompt(L"\nThat selects nothing."); return Next::kAsk;
+    case SelectionReply::kText: answer.text = reply.text; break;
+    case SelectionReply::kPoint: answer.kind = Answer::kClick, answer.point = reply.point; break;
+    case SelectionReply::kSet: answer.kind = Answer::kSet, answer.set = reply.set; break;
+  }
+  return handle(answer);
+}
+
+SelectionRun::Next SelectionRun::handle(const Answer& answer) {
+  if (answer.kind == Answer::kSet) return join(answer.set);
+  if (answer.isPoint()) return pick(answer);
+  Answer typed = answer;
+  if (pointFromText(answer.text, session_.lastPoint, typed.point)) {
+    typed.kind = Answer::kClick;
+    return pick(typed);
+  }
+  const int word = methodWords().match(answer.text);
+  const int count = int(std::size(methods));
+  if (word >= count) {
+    if (word == count) removing_ = false;
+    if (word > count) undo();
+    return Next::kAsk;
+  }
+  if (word >= 0 && mode_.offers(methods[word].letters)) return useMethod(methodWords().globalWord(word));
+  if (prompts_.other && mode_.has(L'?')) return handle(prompts_.other(answer.text));
+  showPrompt(L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
+             L"Add, Remove or Undo.");
+  return Next::kAsk;
+}
+
+SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
+  if (method == L"Remove") removing_ = true;
+  if (method == L"Remove" || method == L"Multiple") return Next::kAsk;
+  if (method == L"Group") return askGroup();
+  if (method == L"BOX") {
+    OdGePoint3d corner;
+    kvedInitGet(kNoEnter);
+    return kvedGetPoint(nullptr, L"\nFirst corner: ", corner) == RTNORM ? windowFrom(corner) : Next::kAsk;
+  }
+  const SelectBy by = methods[methodWords().match(method)].by;
+  if (by == SelectBy::kLast) return join(SelectionSet(OdDbObjectIdArray{lastObject()}));
+  if (by == SelectBy::kPrevious) return join(session_.previous, false);
+  if (by == SelectBy::kAll) return join(everythingIn(lmutads::getCurrentSpaceId(), false), false);
+  OdArray<OdGePoint3d> points;
+  return askPoints(by, points) ? join(objectsBy(by, points)) : Next::kAsk;
+}
+
+bool SelectionRun::askPoints(SelectBy method, OdArray<OdGePoint3d>& points) {
+  const bool window = method == SelectBy::kWindow || method == SelectBy::kCrossing;
+  const int needed = window || method == SelectBy::kFence ? 2 : 3;
+  OdGePoint3d point;
+  kvedInitGet(kNoEnter);
+  if (kvedGetPoint(nullptr, window ? L"\nFirst corner: " : L"\nFirst point: ", point) != RTNORM) return false;
+  points.append(point);
+  if (window) {
+    kvedInitGet(kNoEnter);
+    if (kvedGetCorner(points[0], L"\nOpposite corner: ", point) != RTNORM) return false;
+    points.append(point);
+    return true;
+  }
+  for (;;) {
+    kvedInitGet(0, L"Undo _Undo");
+    const HostStatus status = kvedGetPoint(&points.last(), L"\nNext point or [Undo]: ", point);
+    if (status == RTNORM) points.append(point);
+    if (status == RTKWORD && points.length() > 1) points.removeAt(size_t(points.length() - 1));
+    if (status == RTNONE) return points.length() >= needed;
+    if (status == RTCAN) return false;
+  }
+}
+
+SelectionRun::Next SelectionRun::askGroup() {
+  OdString name;
+  if (kvedGetString(true, L"\nGroup name: ", name) != RTNORM || name.empty()) return Next::kAsk;
+  OdDbDatabase* database = session_.database();
+  auto groups = database ? database->getGroupDictionary() : Opened<OdDbDictionary>();
+  auto group = groups ? open<OdDbGroup>(groups->getAt(name)) : Opened<OdDbGroup>();
+  if (group) return join(SelectionSet(group->allEntityIds()), false);
+  showPrompt(formatText(L"\nThere is no group %s.", name));
+  return Next::kAsk;
+}
+
+SelectionRun::Next SelectionRun::pick(const Answer& answer) {
+  if (answer.kind == Answer::kEntity) {
+    SelectedObject object;
+    object.id = answer.entity;
+    object.by = SelectedBy::kPick;
+    object.point = kvdbUcs2Wcs(answer.point);
+    object.direction = lmutads::getCurViewDirection();
+    SelectionSet found;
+    found.add(object);
+    return join(found);
+  }
+  const int what = (mode_.has(L'E') ? kEverythingInBox : 0) | (mode_.has(L'N') ? kInnermostParts : 0);
+  SelectionSet found;
+  for (const SelectedObject& object : objectsAt(answer.point, what)) found.add(object);
+  if (!found.isEmpty()) return join(found);
+  if (mode_.opensWindow()) return windowFrom(answer.point);
+  if (mode_.has(L'S')) return fail(kMissed);
+  setErrno(kMissed);
+  showPrompt(L"\n0 found");
+  return Next::kAsk;
+}
+
+// From left to right only what lies inside, from right to left also what is crossed.
+SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
+  tellInputEnded(session_, RTNORM, corner, {});
+  OdGePoint3d other;
+  kvedInitGet(kNoEnter);
+  if (kvedGetCorner(corner, L"\nOpposite corner: ", other) != RTNORM) {
+    if (session_.endedByUser) return Next::kAsk;
+    status_ = RTCAN;
+    return Next::kDone;
+  }
+  const bool rightward = lmutads::kvdbUcs2Dcs(other).x >= lmutads::kvdbUcs2Dcs(corner).x;
+  return join(objectsBy(rightward ? SelectBy::kWindow : SelectBy::kCrossing, {corner, other}));
+}
+
+void SelectionRun::addGroups(SelectionSet& found) const {
+  if (!(shortVariable(L"PICKSTYLE", 1) & 1) || mode_.has(L'N')) return;
+  OdDbObjectIdArray groups;
+  for (const SelectedObject& object : found) {
+    for (OdDbObjectId id : groupsOf(object.id)) {
+      if (!groups.contains(id)) groups.append(id);
+    }
+  }
+  for (OdDbObjectId id : groups) {
+    if (auto group = open<OdDbGroup>(id)) found.add(SelectionSet(group->allEntityIds()));
+  }
+}
+
+SelectionSet SelectionRun::allowed(const SelectionSet& found) {
+  SelectionSet kept;
+  for (const SelectedObject& object : found) {
+    if (object.id.isErased()) continue;
+    if (!filter_.isEmpty() && !filter_.accepts(object.id)) {
+      ++filtered_;
+    } else if (mode_.has(L'L') && lmutads::isObjLocked(object.id)) {
+      ++locked_;
+    } else if (mode_.has(L'C') && !lmutads::isObjInCurrentSpace(object.id)) {
+      ++elsewhere_;
+    } else if (mode_.has(L'P') && isSheetViewport(object.id)) {
+      ++filtered_;
+    } else {
+      kept.add(object);
+    }
+  }
+  session_.selectionFilters.notify([&](KvEdSSGetFilter& filter) { filter.ssgetAddFilter(set_, kept); });
+  return kept;
+}
+
+SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
+  SelectionSet found = given;
+  if (byHand) addGroups(found);
+  locked_ = filtered_ = elsewhere_ = 0;
+  const SelectionSet kept = allowed(found);
+  const int picked = found.length();
+  const int pickadd = shortVariable(L"PICKADD", 1);
+  const bool removing = removing_ || (byHand && session_.shiftHeld && pickadd);
+  Step step{{}, removing};
+  if (!removing && !pickadd && !session_.shiftHeld && !set_.isEmpty()) {
+    kvedRedraw(set_, kUnhighlightEntity);
+    set_.clear();
+  }
+  int duplicates = 0;
+  for (const SelectedObject& object : kept) {
+    const bool there = set_.contains(object.id);
+    duplicates += there && !removing;
+    if (there == removing) step.objects.add(object);
+    if (there && !removing && mode_.has(L'A')) set_.add(object);  // further parts of it
+  }
+  if (removing) {
+    set_.remove(step.objects);
+  } else {
+    set_.add(step.objects);
+  }
+  kvedRedraw(step.objects, removing ? kUnhighlightEntity : kHighlightEntity);
+  report(picked, duplicates, removing ? step.objects.length() : 0);
+  if (!step.objects.isEmpty()) steps_.push_back(std::move(step));
+  if (!mode_.has(L'S')) return Next::kAsk;
+  return set_.isEmpty() ? fail(picked ? kMissed : kNothing) : Next::kDone;
+}
+
+void SelectionRun::undo() {
+  if (steps_.empty()) return showPrompt(L"\nThere is nothing to undo.");
+  const Step step = std::move(steps_.back());
+  steps_.pop_back();
+  if (step.removed) {
+    set_.add(step.objects);
+  } else {
+    set_.remove(step.objects);
+  }
+  kvedRedraw(step.objects, step.removed ? kHighlightEntity : kUnhighlightEntity);
+}
+
+void SelectionRun::report(int found, int duplicates, int removed) {
+  OdString text = formatText(L"\n%d found", found);
+  if (duplicates) text += formatText(L" (%d duplicate)", duplicates);
+  if (removed) text += formatText(L", %d removed", removed);
+  if (!steps_.empty()) text += formatText(L", %d total", set_.length());
+  if (locked_) text += formatText(L"\n%d %s on a locked layer.", locked_, locked_ == 1 ? L"was" : L"were");
+  if (elsewhere_) text += formatText(L"\n%d %s not in the current space.", elsewhere_, elsewhere_ == 1 ? L"was" : L"were");
+  if (filtered_) text += formatText(L"\n%d %s filtered out.", filtered_, filtered_ == 1 ? L"was" : L"were");
+  showPrompt(text);
+}
+
+void pickWithoutCommand(EditorSession& session, const Answer& answer) {
+  if (!shortVariable(L"PICKFIRST", 1) || answer.kind == Answer::kMove) return;
+  SelectionSet found = answer.set;
+  if (answer.kind != Answer::kSet) {
+    const SelectionSet previous = session.previous;
+    session.input.answerNext(answer);
+    const HostStatus status = kvedSSGet(L":$:S", SelectionPrompts{L"NULL", L"NULL", {}, {}, {}}, found);
+    session.previous = previous;
+    if (status != RTNORM) return;
+  }
+  SelectionSet set = session.pickfirst;
+  if (session.shiftHeld) {
+    set.remove(found);
+  } else {
+    set.add(found);
+  }
+  kvedSSSetFirst(set);
+}

@@ -1,0 +1,51 @@
+// One run of kvedSSGet: finds objects in the way the mode says, and keeps those that its rules allow.
+#pragma once
+#include "editor/object_filter.h"
+#include "editor/prompt.h"
+#include "editor/selection.h"
+#include "editor/selection_mode.h"
+
+class SelectionRun {
+ public:
+  SelectionRun(const OdString& mode, SelectionPrompts prompts, const OdResBufList& filter);
+
+  HostStatus run(const OdArray<OdGePoint3d>& points, SelectionSet& result);
+
+ private:
+  enum class Next { kAsk, kDone };
+  struct Step {
+    SelectionSet objects;
+    bool removed;
+  };
+
+  HostStatus askUser();
+  Next handle(const Answer& answer);
+  Next handle(const SelectionReply& reply);
+  Next useMethod(const OdString& method);
+  Next pick(const Answer& answer);
+  Next windowFrom(const OdGePoint3d& corner);
+  Next join(const SelectionSet& found, bool byHand = true);
+  Next fail(int reason);
+  bool askPoints(SelectBy method, OdArray<OdGePoint3d>& points);
+  Next askGroup();
+  void undo();
+
+  SelectionSet allowed(const SelectionSet& found);
+  void addGroups(SelectionSet& found) const;
+  void report(int found, int duplicates, int removed);
+  OdString promptText() const;
+
+  EditorSession& session_;
+  SelectionMode mode_;
+  SelectionPrompts prompts_;
+  ObjectFilter filter_;
+  SelectionSet set_;
+  std::vector<Step> steps_;
+  HostStatus status_ = RTNORM;
+  bool removing_ = false;
+  int locked_ = 0, filtered_ = 0, elsewhere_ = 0;
+};
+
+// A pick at the command prompt changes the pick-first set.
+void pickWithoutCommand(EditorSession& session, const Answer& answer);
+void setErrno(int reason);

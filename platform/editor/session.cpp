@@ -1,0 +1,67 @@
+#include "editor/session.h"
+
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/document.h"
+
+OdDbDatabase* EditorSession::database() const { return document ? document->database() : nullptr; }
+
+InputQueue& EditorSession::feed() {
+  for (auto program = programs.rbegin(); program != programs.rend(); ++program) {
+    if (!(*program)->brokenOff) return (*program)->queue;
+  }
+  return input;
+}
+
+EditorSession& session() {
+  static EditorSession* const withoutDrawing = new EditorSession;
+  KvApDocument* document = kvDocManagerPtr()->curDocument();
+  return document ? document->session() : *withoutDrawing;
+}
+
+namespace {
+
+OdResBuf commandsActive() {
+  int bits = 0;
+  for (const RunningCommand& command : session().running) bits |= command.transparent ? 2 : 1;
+  return OdResBuf(RTSHORT, bits);
+}
+
+OdResBuf commandNames() {
+  OdString names;
+  for (const RunningCommand& command : session().running) names += (names.empty() ? L"" : L"'") + command.name;
+  return OdResBuf(RTSTR, names);
+}
+
+bool readHeader(const wchar_t* name, OdResBuf& value) {
+  OdDbDatabase* database = workingDatabase();
+  return database && database->headerVar(name, value);
+}
+bool writeHeader(const wchar_t* name, const OdResBuf& value) {
+  OdDbDatabase* database = workingDatabase();
+  return database && database->setHeaderVar(name, value) == eOk;
+}
+
+// Connects the system variables with the drawing and the command line.
+struct VariableConnections {
+  VariableConnections() {
+    readHeaderVariable = readHeader;
+    writeHeaderVariable = writeHeader;
+    variableWillChange = [](const wchar_t* name) {
+      odedEditor()->notify([&](OdEditorReactor& r) { r.sysVarWillChange(name); });
+    };
+    variableChanged = [](const wchar_t* name, bool ok) {
+      odedEditor()->notify([&](OdEditorReactor& r) { r.sysVarChanged(name, ok); });
+    };
+    computeVariable(L"CMDACTIVE", commandsActive);
+    computeVariable(L"CMDNAMES", commandNames);
+    computeVariable(
+        L"LASTPOINT", [] { return OdResBuf(RT3DPOINT, session().lastPoint); },
+        [](const OdResBuf& value) {
+          session().lastPoint = value.point();
+          return true;
+        });
+  }
+} const connections;
+
+}  // namespace

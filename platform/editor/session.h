@@ -1,0 +1,74 @@
+// The command line of one drawing: what its prompts, selections and commands share.
+#pragma once
+#include "database/reactors.h"
+#include "editor/input_queue.h"
+#include "editor/keywords.h"
+#include "editor/monitors.h"
+#include "editor/snap.h"
+
+class KvApDocument;
+class KvEdSSGetFilter;
+class OdDbDatabase;
+struct OdEdCommand;
+
+struct RunningCommand {
+  OdString name;
+  uint32_t flags = 0;
+  bool byProgram = false;    // started by another command or an expression
+  bool transparent = false;  // runs inside the prompt of the one before it
+};
+
+// The answers of a program that runs commands. Once it is broken off, the user goes on answering.
+struct ProgramInput {
+  InputQueue queue;
+  bool brokenOff = false;
+};
+
+struct EditorSession {
+  KvApDocument* document = nullptr;
+  OdDbDatabase* database() const;
+
+  // Input
+  InputQueue input;
+  std::vector<ProgramInput*> programs;  // the innermost last
+  InputQueue& feed();                   // what the next prompt reads
+  bool cancelRequested = false;         // from outside: the prompt that waits ends
+  bool inputEnded = false;              // nobody answers any more
+
+  // For the next prompt, from kvedInitGet
+  int bits = 0;
+  KeywordList keywords;
+
+  // What the last prompt left
+  HostStatus status = RTNORM;
+  std::optional<OdString> word;  // kvedGetInput
+  OdString typed;                // empty after a pick
+  bool endedByUser = true, userBreak = false, shiftHeld = false;
+  OdGePoint3d cursor, lastPoint;  // UCS
+  OsnapPointRef snap;
+  int snapOverride = 0;  // OSMODE bits for the next point; -1 none at all
+
+  // Commands
+  std::vector<RunningCommand> running;
+  OdString lastCommand;
+  bool dialogRequested = false;
+  OdDbObjectIdArray erased;
+
+  // Selections
+  SelectionSet pickfirst, previous, current;
+
+  std::vector<OdGeMatrix3d> ucsHistory;
+
+  // Expressions
+  std::map<OdString, OdResBufList, LessNoCase> symbols;
+  std::map<OdString, int, LessNoCase> functions;  // the module knows them by these codes
+
+  ReactorList<KvEdInputPointMonitor> monitors;
+  ReactorList<KvEdInputContextReactor> inputReactors;
+  ReactorList<KvEdSSGetFilter> selectionFilters;
+
+  bool byProgram() const { return !running.empty() && running.back().byProgram; }
+};
+
+// Of the current document. Without one there is a command line as well, though no drawing.
+EditorSession& session();

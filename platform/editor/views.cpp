@@ -1,0 +1,41 @@
+#include "editor/views.h"
+
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/view_records.h"
+#include "editor/coordinates.h"
+
+static Opened<OdDbViewportTableRecord> activeRecord(OdDb::OpenMode mode) {
+  OdDbDatabase* database = workingDatabase();
+  return database ? open<OdDbViewportTableRecord>(database->activeViewportId(), mode) : Opened<OdDbViewportTableRecord>();
+}
+
+OdGePoint2d screenSize() { return {1024, 768}; }
+
+ViewState currentView() {
+  ViewState state;
+  if (auto record = activeRecord(OdDb::kForRead)) {
+    const auto& view = record->view();
+    state = {view.target, view.direction, view.center, view.height, view.width, view.twist, view.lensLength};
+  }
+  if (state.height <= 0) state.height = 1;
+  if (state.direction.isZeroLength()) state.direction = OdGeVector3d::kZAxis;
+  return state;
+}
+
+HostStatus setCurrentView(const ViewState& state) {
+  auto record = activeRecord(OdDb::kForWrite);
+  if (!record) return RTERROR;
+  auto view = record->view();
+  view.target = state.target, view.direction = state.direction, view.center = state.center;
+  view.height = state.height, view.width = state.width, view.twist = state.twist, view.lensLength = state.lensLength;
+  record->setView(view);
+  return RTNORM;
+}
+
+OdDbObjectId kvedActiveViewportId() {
+  OdDbDatabase* database = workingDatabase();
+  if (!database) return {};
+  auto table = database->getViewportTable();
+  return table ? table->getActiveViewportId() : OdDbObjectId();
+}
