@@ -11,6 +11,7 @@
 #include "core/resbuf.h"
 #include "database/id.h"
 
+class Drag;  // a drag that is going on
 class OdDbEntity;
 
 class KvEdJig {
@@ -64,7 +65,7 @@ class KvEdJig {
   // What was typed at the last prompt; empty after a pick. As the only one in a sampler: asks for a text.
   int acquireString(OdString& text);
 
-  // Adds the entity to the current space. The drawing owns it then, and `entity` must not give it again.
+  // Adds a copy of the entity to the current space.
   OdDbObjectId append();
 
  protected:
@@ -74,11 +75,13 @@ class KvEdJig {
 
  private:
   friend class Drag;
-  enum class Wanted { kPoint, kDistance, kAngle, kText };
-  struct Sample;
-  int acquire(Wanted wanted, const OdGePoint3d* base, Sample& sample);
+  template <class Acquire>
+  int ask(Acquire acquire);  // inside `sampler` at once, elsewhere as a prompt of its own
+  int acquirePoint(OdGePoint3d& point, const OdGePoint3d* base);
+  int acquireDist(double& distance, const OdGePoint3d* base);
+  int acquireAngle(double& angle, const OdGePoint3d* base);
 
   OdString prompt_, keywords_;
   int controls_ = 0, cursor_ = kDefaultCursor;
-  class Drag* drag_ = nullptr;
+  Drag* drag_ = nullptr;
 };

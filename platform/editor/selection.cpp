@@ -10,6 +10,8 @@
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
 #include "editor/selection_prompt.h"
+#include "editor/typed_point.h"
+#include "editor/views.h"
 #include "entities/entity.h"
 
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter) {
@@ -274,7 +276,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   if (!database) return eNoDatabase;
   OdDbIdMapping mapping;
   if (OdResult result = database->deepCloneObjects(ids(), owner, mapping)) return result;
-  copies = mapping.copies(ids());
+  copies = mapping.primaryClones();
   const bool moved = !(matrix == OdGeMatrix3d::kIdentity);
   for (OdDbObjectId id : moved ? copies : OdDbObjectIdArray()) {
     if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) copy->transformBy(matrix);

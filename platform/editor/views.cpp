@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/view_records.h"
 #include "editor/coordinates.h"
+#include "graphics/view.h"
 
 static Opened<OdDbViewportTableRecord> activeRecord(OdDb::OpenMode mode) {
   OdDbDatabase* database = workingDatabase();
@@ -31,6 +32,15 @@ HostStatus setCurrentView(const ViewState& state) {
   view.height = state.height, view.width = state.width, view.twist = state.twist, view.lensLength = state.lensLength;
   record->setView(view);
   return RTNORM;
+}
+
+OdGsView currentGsView() {
+  const ViewState state = currentView();
+  const OdGePoint2d size = screenSize();
+  OdGsView view;
+  view.setSize(int(size.x), int(size.y));
+  view.setView(state.target, state.direction, state.twist, state.center, state.height);
+  return view;
 }
 
 OdDbObjectId kvedActiveViewportId() {

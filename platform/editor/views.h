@@ -18,6 +18,7 @@ struct ViewState {
 ViewState currentView();
 HostStatus setCurrentView(const ViewState& view);
 OdGePoint2d screenSize();  // pixels
+OdGsView currentGsView();  // the same for whoever draws or picks
 
 OdDbObjectId kvedGetCurViewportObjectId();  // the layout's active viewport; null in the model tab
 OdDbObjectId kvedActiveViewportId();        // the active viewport record of the model tab

@@ -1,0 +1,52 @@
+// What happens between a jig and the command line while it is dragged.
+#pragma once
+#include <functional>
+
+#include "editor/jig.h"
+#include "editor/session.h"
+
+class Drag {
+ public:
+  enum class Wanted { kPoint, kDistance, kAngle, kText };
+  // What one acquire call gets from the event at hand.
+  struct Value {
+    int status = KvEdJig::kNoChange;
+    OdGePoint3d point;  // UCS
+    OdGePoint3d base;   // UCS; where distances and angles start
+    double number = 0;
+    bool typedNumber = false;
+    OdString text;
+  };
+
+  Drag(KvEdJig& jig, std::function<int()> sample, bool preview);
+  ~Drag();
+
+  int run();
+  Value acquire(Wanted wanted, const OdGePoint3d* baseWcs);
+
+ private:
+  enum class Event { kMove, kPick, kText, kKeyword, kEnter, kEscape };
+
+  int sample(Event event);
+  int finish(Event event);
+  bool isPointText(const OdString& text, OdGePoint3d& point) const;
+  OdGePoint3d constrained(OdGePoint3d point) const;
+  Value refuse(Value value);
+  void tellEnd(int status);
+
+  KvEdJig& jig_;
+  std::function<int()> sample_;
+  bool preview_;
+  Drag* outer_;
+  EditorSession& session_;
+
+  Event event_ = Event::kMove;
+  OdGePoint3d point_;  // UCS
+  OdString text_;
+  int keyword_ = -1;
+
+  // From the last sample
+  Wanted wanted_ = Wanted::kPoint;
+  std::optional<OdGePoint3d> base_;
+  bool acquired_ = false, refused_ = false;
+};

@@ -1,0 +1,279 @@
+#include "editor/jig.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/command_run.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/drag.h"
+#include "editor/object_snap.h"
+#include "editor/point_prompt.h"
+#include "editor/prompt.h"
+#include "editor/typed_point.h"
+#include "editor/views.h"
+#include "entities/entity.h"
+#include "graphics/vectorizer.h"
+
+namespace {
+
+// Runs the drawing code of a preview. What it draws is shown by nobody without a screen.
+class UnseenPicture final : public OdGiBaseVectorizer {
+ public:
+  using OdGiBaseVectorizer::OdGiBaseVectorizer;
+
+ private:
+  void lineOut(Points, bool) override {}
+  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
+};
+
+void drawPreview(const OdDbEntity* entity) {
+  if (!entity) return;
+  const OdGsView view = currentGsView();
+  UnseenPicture picture(view);
+  picture.draw(entity);
+}
+
+}  // namespace
+
+Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
+    : jig_(jig), sample_(std::move(sample)), preview_(preview), outer_(jig.drag_), session_(::session()) {
+  jig_.drag_ = this;
+  session_.userBreak = false;
+  session_.typed.clear();
+  session_.word.reset();
+  session_.snapOverride = 0;
+}
+Drag::~Drag() { jig_.drag_ = outer_; }
+
+int Drag::sample(Event event) {
+  event_ = event;
+  acquired_ = refused_ = false;
+  const int status = sample_();
+  if (status == KvEdJig::kNormal && !refused_ && preview_ && jig_.update()) drawPreview(jig_.entity());
+  return status;
+}
+
+int Drag::finish(Event event) {
+  const int status = sample(event);
+  return status == KvEdJig::kNoChange ? int(KvEdJig::kNormal) : status;
+}
+
+bool Drag::isPointText(const OdString& text, OdGePoint3d& point) const {
+  if (wanted_ == Wanted::kText) return false;
+  const OdGePoint3d from = base_ ? *base_ : session_.lastPoint;
+  if (pointFromText(text, from, point)) return true;
+  double distance;
+  if (wanted_ != Wanted::kPoint || !base_ || !distanceFromText(text, distance)) return false;
+  point = pointToward(session_, *base_, distance);
+  return true;
+}
+
+int Drag::run() {
+  point_ = session_.cursor;
+  sample(Event::kMove);  // shows the start and tells what is asked for
+  OdString shown = jig_.dispPrompt();
+  for (;;) {
+    showPrompt(shown);
+    shown.clear();
+    const bool line = wanted_ == Wanted::kText && !(jig_.userInputControls() & KvEdJig::kAnyBlankEnds);
+    Answer answer = nextAnswer(session_, line ? AnswerEnd::kLine : AnswerEnd::kBlank, true);
+    int status = KvEdJig::kNoChange;
+    text_ = answer.text;
+    if (answer.kind == Answer::kMove) {
+      point_ = answer.point;
+      sample(Event::kMove);
+      continue;
+    }
+    if (answer.kind == Answer::kEscape) {
+      status = finish(Event::kEscape);
+    } else if (answer.isEnter()) {
+      if (!(jig_.userInputControls() & KvEdJig::kAcceptEnter) && wanted_ != Wanted::kText) {
+        shown = jig_.dispPrompt();
+        continue;
+      }
+      status = finish(Event::kEnter);
+    } else {
+      const bool plain = wanted_ == Wanted::kText;
+      if (!plain && (runInsidePrompt(session_, answer) || !evaluateAnswer(answer))) {
+        shown = jig_.dispPrompt();
+        continue;
+      }
+      text_ = answer.text;
+      const int modes = plain ? 0 : snapModes(text_);
+      keyword_ = KeywordList(jig_.keywordList()).match(text_);
+      if (keyword_ < 0 && modes) {
+        session_.snapOverride = modes;
+        shown = L" of ";
+        continue;
+      }
+      if (keyword_ >= 0) {
+        status = finish(Event::kKeyword);
+      } else if (answer.isPoint() || isPointText(text_, answer.point)) {
+        const int override = std::exchange(session_.snapOverride, 0);
+        const int snaps = override ? override : answer.isPoint() ? runningSnaps() : 0;
+        point_ = answer.point;
+        session_.snap = {};
+        if (snaps > 0 && snapNear(session_, kvdbUcs2Wcs(point_), snaps, session_.snap)) {
+          point_ = kvdbWcs2Ucs(session_.snap.point);
+        } else if (answer.isPoint()) {
+          point_ = constrained(point_);
+        }
+        session_.cursor = point_;
+        sample(Event::kMove);  // the preview follows to the answer
+        status = finish(Event::kPick);
+      } else {
+        status = finish(Event::kText);
+      }
+    }
+    if (refused_) {
+      shown = L"\nThat can't be used here." + jig_.dispPrompt();
+      continue;
+    }
+    tellEnd(status);
+    return status;
+  }
+}
+
+void Drag::tellEnd(int status) {
+  session_.status = status == KvEdJig::kCancel ? RTCAN : RTNORM;
+  session_.typed = text_;
+  if (event_ == Event::kKeyword) session_.word = KeywordList(jig_.keywordList()).globalWord(keyword_);
+  if (event_ == Event::kText) session_.word = text_;
+  if (event_ == Event::kPick && !(jig_.userInputControls() & KvEdJig::kKeepLastPoint)) session_.lastPoint = point_;
+  if (event_ == Event::kPick) tellInputEnded(session_, RTNORM, point_, {});
+  if (event_ == Event::kKeyword || event_ == Event::kText) tellInputEnded(session_, RTKWORD, point_, text_);
+}
+
+OdGePoint3d Drag::constrained(OdGePoint3d point) const {
+  const bool ortho = jig_.userInputControls() & KvEdJig::kFollowOrtho && shortVariable(L"ORTHOMODE");
+  return base_ && ortho ? alongAxes(*base_, point) : point;
+}
+
+Drag::Value Drag::refuse(Value value) {
+  refused_ = event_ != Event::kMove;
+  value.status = KvEdJig::kNoChange;
+  return value;
+}
+
+Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
+  const int controls = jig_.userInputControls();
+  const bool first = !std::exchange(acquired_, true);
+  Value value;
+  value.text = event_ == Event::kMove ? OdString() : text_;
+  value.status = KvEdJig::kNormal;
+  if (wanted == Wanted::kText && !first) return value;  // beside another value: what was typed for it
+  wanted_ = wanted;
+  base_.reset();
+  if (baseWcs) base_ = kvdbWcs2Ucs(*baseWcs);
+  value.base = base_ ? *base_ : session_.lastPoint;
+  switch (event_) {
+    case Event::kEscape: value.status = KvEdJig::kCancel; return value;
+    case Event::kEnter:
+      if (controls & KvEdJig::kAcceptEnter) value.status = KvEdJig::kNull;
+      return value;
+    case Event::kKeyword: value.status = keyword_ + 1; return value;
+    case Event::kMove:
+    case Event::kPick: break;
+    case Event::kText: {
+      if (wanted == Wanted::kText) return value;
+      value.typedNumber = wanted == Wanted::kDistance ? distanceFromText(text_, value.number)
+                          : wanted == Wanted::kAngle  ? kvdbRawAngToF(text_, -1, value.number) == RTNORM
+                                                      : false;
+      if (!value.typedNumber) {
+        if (!(controls & KvEdJig::kAcceptOtherText)) return refuse(value);
+        value.status = KvEdJig::kOther;
+        return value;
+      }
+    }
+  }
+  if (wanted == Wanted::kText) {
+    value.status = KvEdJig::kNoChange;
+    return value;
+  }
+  value.point = event_ == Event::kMove ? constrained(point_) : point_;
+  if (!(controls & KvEdJig::kAccept3dPoints)) {
+    value.point.z = controls & KvEdJig::kBaseElevation ? value.base.z : realVariable(L"ELEVATION");
+  }
+  const OdGeVector3d way = value.point - value.base;
+  if (!value.typedNumber && wanted == Wanted::kDistance) value.number = way.length();
+  if (!value.typedNumber && wanted == Wanted::kAngle) value.number = way.convert2d().angle();
+  const bool noZero = controls & KvEdJig::kNoZeroAccepted && value.number == 0;
+  const bool noNegative = controls & KvEdJig::kNoNegativeAccepted && value.number < 0;
+  return wanted == Wanted::kDistance && (noZero || noNegative) ? refuse(value) : value;
+}
+
+// ---- KvEdJig
+
+template <class Acquire>
+int KvEdJig::ask(Acquire acquire) {
+  if (drag_) return acquire();
+  return Drag(*this, acquire, false).run();
+}
+
+int KvEdJig::drag() {
+  return Drag(*this, [this] { return sampler(); }, true).run();
+}
+
+int KvEdJig::acquirePoint(OdGePoint3d& point, const OdGePoint3d* base) {
+  return ask([&] {
+    const Drag::Value value = drag_->acquire(Drag::Wanted::kPoint, base);
+    if (value.status == kNormal) point = kvdbUcs2Wcs(value.point);
+    return value.status;
+  });
+}
+int KvEdJig::acquirePoint(OdGePoint3d& point) { return acquirePoint(point, nullptr); }
+int KvEdJig::acquirePoint(OdGePoint3d& point, const OdGePoint3d& base) { return acquirePoint(point, &base); }
+
+int KvEdJig::acquireDist(double& distance, const OdGePoint3d* base) {
+  return ask([&] {
+    const Drag::Value value = drag_->acquire(Drag::Wanted::kDistance, base);
+    if (value.status == kNormal) distance = value.number;
+    return value.status;
+  });
+}
+int KvEdJig::acquireDist(double& distance) { return acquireDist(distance, nullptr); }
+int KvEdJig::acquireDist(double& distance, const OdGePoint3d& base) { return acquireDist(distance, &base); }
+
+int KvEdJig::acquireDistEx(double& distance, const OdGePoint3d& base, OdGePoint3d& point, bool& picked) {
+  return ask([&] {
+    const Drag::Value value = drag_->acquire(Drag::Wanted::kDistance, &base);
+    if (value.status != kNormal) return value.status;
+    distance = value.number;
+    picked = !value.typedNumber;
+    if (picked) point = kvdbUcs2Wcs(value.point);
+    return int(kNormal);
+  });
+}
+
+// Typed angles count from ANGBASE already; picked ones are turned back to it.
+int KvEdJig::acquireAngle(double& angle, const OdGePoint3d* base) {
+  return ask([&] {
+    const Drag::Value value = drag_->acquire(Drag::Wanted::kAngle, base);
+    if (value.status != kNormal) return value.status;
+    double found = value.number;
+    if (!value.typedNumber) {
+      found -= realVariable(L"ANGBASE");
+      if (shortVariable(L"ANGDIR") == 1) found = -found;
+    }
+    angle = reduceAngle(found);
+    return int(kNormal);
+  });
+}
+int KvEdJig::acquireAngle(double& angle) { return acquireAngle(angle, nullptr); }
+int KvEdJig::acquireAngle(double& angle, const OdGePoint3d& base) { return acquireAngle(angle, &base); }
+int KvEdJig::acquireAngleEx(double& angle, const OdGePoint3d& base) { return acquireAngle(angle, &base); }
+
+int KvEdJig::acquireString(OdString& text) {
+  if (!drag_) {
+    text = session().typed;
+    return kNormal;
+  }
+  const Drag::Value value = drag_->acquire(Drag::Wanted::kText, nullptr);
+  if (value.status == kNormal) text = value.text;
+  return value.status;
+}
+
+OdDbObjectId KvEdJig::append() {
+  const OdDbEntity* shown = entity();
+  return shown ? lmutads::postToDb(cloneOf(*shown)) : OdDbObjectId();
+}
