@@ -1,4 +1,4 @@
-// Asking for a colour at the command line: 1 to 255, a name, r,g,b, Book$Colour, ByLayer, ByBlock.
+// Asking for a colour at the command line: 1 to 255, a name, r,g,b, ByLayer, ByBlock.
 #pragma once
 #include "core/color.h"
 

@@ -58,9 +58,12 @@ bool callSafely(const OdEdCommand& command) {
 void tellEnd(CommandEnd end, const OdString& name) {
   odedEditor()->notify([&](OdEditorReactor& r) {
     switch (end) {
-      case CommandEnd::kCancelled: return r.commandCancelled(name);
-      case CommandEnd::kFailed: return r.commandFailed(name);
-      default: return r.commandEnded(name);
+      case CommandEnd::kCancelled:
+        return r.commandCancelled(name);
+      case CommandEnd::kFailed:
+        return r.commandFailed(name);
+      default:
+        return r.commandEnded(name);
     }
   });
 }
@@ -151,9 +154,13 @@ HostStatus runCommand(const std::vector<CommandAnswer>& answers) {
       break;
     }
     switch (run(current, *command, true, false)) {
-      case CommandEnd::kEnded: break;
-      case CommandEnd::kCancelled: status = RTCAN; break;
-      default: status = RTERROR;
+      case CommandEnd::kEnded:
+        break;
+      case CommandEnd::kCancelled:
+        status = RTCAN;
+        break;
+      default:
+        status = RTERROR;
     }
   }
   std::erase(current.programs, &program);

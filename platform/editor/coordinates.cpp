@@ -36,10 +36,17 @@ bool systemToWorld(const OdResBuf& system, OdGeMatrix3d& toWorld) {
     return true;
   }
   switch (system.integer(-1)) {
-    case kWcs: toWorld = {}; return true;
-    case kUcs: toWorld = kvedGetCurrentUCS(); return true;
-    case kDcs: toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse(); return true;
-    default: return false;
+    case kWcs:
+      toWorld = {};
+      return true;
+    case kUcs:
+      toWorld = kvedGetCurrentUCS();
+      return true;
+    case kDcs:
+      toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
+      return true;
+    default:
+      return false;
   }
 }
 

@@ -157,7 +157,8 @@ HostStatus kvedGetOrient(const OdGePoint3d* base, const OdString& prompt, double
   return measureAngle(base, prompt, absolute, angle);
 }
 HostStatus kvedGetRawAngle(const OdGePoint3d* base, const OdString& prompt, double& angle) {
-  return measureAngle(base, prompt, [](double plain, bool) { return plain; }, angle);
+  return measureAngle(
+      base, prompt, [](double plain, bool) { return plain; }, angle);
 }
 
 HostStatus kvedGetReal(const OdString& text, double& value) {
@@ -227,7 +228,8 @@ HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
   for (;;) {
     const Answer answer = nextAnswer(current, AnswerEnd::kKey, flags & kReportMoves);
     switch (answer.kind) {
-      case Answer::kEscape: return current.status = RTCAN;
+      case Answer::kEscape:
+        return current.status = RTCAN;
       case Answer::kMove:
         event = kRawMove, value = OdResBuf(RT3DPOINT, answer.point);
         return RTNORM;
@@ -241,7 +243,8 @@ HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
       case Answer::kText:
         event = kRawKey, value = OdResBuf(RTSHORT, answer.text.empty() ? 13 : int(answer.text[0]));
         return RTNORM;
-      default: break;
+      default:
+        break;
     }
   }
 }

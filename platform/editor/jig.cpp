@@ -13,6 +13,7 @@
 #include "editor/views.h"
 #include "entities/entity.h"
 #include "graphics/vectorizer.h"
+#include "graphics/view.h"
 
 namespace {
 
@@ -167,13 +168,18 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   if (baseWcs) base_ = kvdbWcs2Ucs(*baseWcs);
   value.base = base_ ? *base_ : session_.lastPoint;
   switch (event_) {
-    case Event::kEscape: value.status = KvEdJig::kCancel; return value;
+    case Event::kEscape:
+      value.status = KvEdJig::kCancel;
+      return value;
     case Event::kEnter:
       if (controls & KvEdJig::kAcceptEnter) value.status = KvEdJig::kNull;
       return value;
-    case Event::kKeyword: value.status = keyword_ + 1; return value;
+    case Event::kKeyword:
+      value.status = keyword_ + 1;
+      return value;
     case Event::kMove:
-    case Event::kPick: break;
+    case Event::kPick:
+      break;
     case Event::kText: {
       if (wanted == Wanted::kText) return value;
       value.typedNumber = wanted == Wanted::kDistance ? distanceFromText(text_, value.number)
@@ -211,7 +217,9 @@ int KvEdJig::ask(Acquire acquire) {
 }
 
 int KvEdJig::drag() {
-  return Drag(*this, [this] { return sampler(); }, true).run();
+  return Drag(
+             *this, [this] { return sampler(); }, true)
+      .run();
 }
 
 int KvEdJig::acquirePoint(OdGePoint3d& point, const OdGePoint3d* base) {

@@ -4,7 +4,9 @@
 
 namespace {
 
-bool isShortLetter(wchar_t c) { return (c >= L'0' && c <= L'9') || (foldCase(c) == c && OdString(1, c).lower()[0] != c); }
+bool isShortLetter(wchar_t c) {
+  return (c >= L'0' && c <= L'9') || (foldCase(c) == c && OdString(1, c).lower()[0] != c);
+}
 
 // The capitals and digits of a word; a word without capitals has no short form but itself.
 OdString shortForm(const OdString& word) {
@@ -68,7 +70,7 @@ int KeywordList::match(std::wstring_view answer) const {
   const bool onlyGlobal = answer.starts_with(L'_');
   if (onlyGlobal) answer.remove_prefix(1);
   if (answer.empty()) return -1;
-  auto find = [&](OdString Word::* word, OdString Word::* brief) {
+  auto find = [&](OdString Word::*word, OdString Word::*brief) {
     int beginning = -1;
     for (int i = 0; i < count(); ++i) {
       const Word& w = words_[size_t(i)];

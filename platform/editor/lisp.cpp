@@ -22,9 +22,7 @@ struct Call {
 } current;
 
 bool isNil(const OdResBufList& value) { return value.empty() || value[0].type == RTNIL; }
-bool isNumber(const OdResBuf& value) {
-  return value.type == RTREAL || value.type == RTSHORT || value.type == RTLONG;
-}
+bool isNumber(const OdResBuf& value) { return value.type == RTREAL || value.type == RTSHORT || value.type == RTLONG; }
 
 // Two or three numbers in a list are a point.
 OdResBufList asList(OdResBufList items) {
@@ -182,15 +180,21 @@ class Reader {
       const OdResBuf& given = value[0];
       switch (given.type) {
         case RTPOINT:
-        case RT3DPOINT: answers.emplace_back(given.point()); break;
+        case RT3DPOINT:
+          answers.emplace_back(given.point());
+          break;
         case RTENAME: {
           OdDbObjectId id;
           answers.emplace_back(id.setFromOldId(given.name().word[0]));
           break;
         }
-        case RTSTR: answers.emplace_back(given.text()); break;
-        case RTNIL: break;
-        default: answers.emplace_back(given.real());
+        case RTSTR:
+          answers.emplace_back(given.text());
+          break;
+        case RTNIL:
+          break;
+        default:
+          answers.emplace_back(given.real());
       }
     }
     if (runCommand(answers) == RTERROR) throw LispError{L"the command could not run"};
@@ -226,15 +230,23 @@ OdString itemText(const OdResBuf& value) {
   const OdGePoint3d p = value.point();
   switch (value.type) {
     case RTNIL:
-    case RTVOID: return L"nil";
-    case RTT: return L"T";
-    case RTSTR: return L"\"" + value.text() + L"\"";
+    case RTVOID:
+      return L"nil";
+    case RTT:
+      return L"T";
+    case RTSTR:
+      return L"\"" + value.text() + L"\"";
     case RTSHORT:
-    case RTLONG: return formatText(L"%d", value.integer());
-    case RTPOINT: return formatText(L"(%.15g %.15g)", p.x, p.y);
-    case RT3DPOINT: return formatText(L"(%.15g %.15g %.15g)", p.x, p.y, p.z);
-    case RTENAME: return L"<entity>";
-    default: return formatText(L"%.15g", value.real());
+    case RTLONG:
+      return formatText(L"%d", value.integer());
+    case RTPOINT:
+      return formatText(L"(%.15g %.15g)", p.x, p.y);
+    case RT3DPOINT:
+      return formatText(L"(%.15g %.15g %.15g)", p.x, p.y, p.z);
+    case RTENAME:
+      return L"<entity>";
+    default:
+      return formatText(L"%.15g", value.real());
   }
 }
 
@@ -276,15 +288,20 @@ bool evaluateAnswer(Answer& answer) {
   const OdGePoint3d p = result.point();
   switch (result.type) {
     case RTPOINT:
-    case RT3DPOINT: answer.text = formatText(L"%.17g,%.17g,%.17g", p.x, p.y, p.z); break;
-    case RTSTR: answer.text = result.text(); break;
+    case RT3DPOINT:
+      answer.text = formatText(L"%.17g,%.17g,%.17g", p.x, p.y, p.z);
+      break;
+    case RTSTR:
+      answer.text = result.text();
+      break;
     case RTENAME: {
       answer = {};
       answer.kind = Answer::kEntity;
       answer.entity.setFromOldId(result.name().word[0]);
       break;
     }
-    default: answer.text = formatText(L"%.17g", result.real());
+    default:
+      answer.text = formatText(L"%.17g", result.real());
   }
   return true;
 }

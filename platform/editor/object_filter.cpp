@@ -21,25 +21,38 @@ class GroupCollector final : public OdDbDxfFiler {
   void writeInteger(int group, int64_t value) override { groups.emplace_back(group, value); }
   void writeDouble(int group, double value) override { groups.emplace_back(group, value); }
   void writePoint3d(int group, const OdGePoint3d& value) override { groups.emplace_back(group, value); }
-  void writeObjectId(int group, OdDbObjectId id) override {
-    groups.emplace_back(group, ads_name{{id.asOldId(), 0}});
-  }
+  void writeObjectId(int group, OdDbObjectId id) override { groups.emplace_back(group, ads_name{{id.asOldId(), 0}}); }
 };
 
 // What a group that is left out means.
 bool usualValue(int group, OdResBuf& value) {
   switch (group) {
-    case 6: value = OdResBuf(6, L"BYLAYER"); return true;
-    case 62: value = OdResBuf(62, 256); return true;
-    case 370: value = OdResBuf(370, -1); return true;
-    case 48: value = OdResBuf(48, 1.0); return true;
+    case 6:
+      value = OdResBuf(6, L"BYLAYER");
+      return true;
+    case 62:
+      value = OdResBuf(62, 256);
+      return true;
+    case 370:
+      value = OdResBuf(370, -1);
+      return true;
+    case 48:
+      value = OdResBuf(48, 1.0);
+      return true;
     case 38:
-    case 39: value = OdResBuf(group, 0.0); return true;
+    case 39:
+      value = OdResBuf(group, 0.0);
+      return true;
     case 60:
     case 67:
-    case 440: value = OdResBuf(group, 0); return true;
-    case 210: value = OdResBuf(210, OdGePoint3d(0, 0, 1)); return true;
-    default: return false;
+    case 440:
+      value = OdResBuf(group, 0);
+      return true;
+    case 210:
+      value = OdResBuf(210, OdGePoint3d(0, 0, 1));
+      return true;
+    default:
+      return false;
   }
 }
 
@@ -121,9 +134,8 @@ void ObjectFilter::read(const OdResBufList& items, size_t& at, Node& node, const
   while (at < items.size() && !fault_) {
     const OdString word = items[at].type == -4 ? items[at].text().upper() : OdString();
     if (end && word == end) return void(++at);
-    const auto* group = std::find_if(std::begin(groups), std::end(groups), [&](const auto& g) {
-      return word == g.begin || word == g.end;
-    });
+    const auto* group = std::find_if(std::begin(groups), std::end(groups),
+                                     [&](const auto& g) { return word == g.begin || word == g.end; });
     Node part;
     if (group == std::end(groups)) {
       readValue(items, at, part);
@@ -185,11 +197,16 @@ bool ObjectFilter::compare(const Node& node, const OdResBuf& found) {
 bool ObjectFilter::test(const Node& node, Subject& subject) {
   auto passes = [&](const Node& part) { return test(part, subject); };
   switch (node.rule) {
-    case Rule::kAnd: return std::all_of(node.parts.begin(), node.parts.end(), passes);
-    case Rule::kOr: return std::any_of(node.parts.begin(), node.parts.end(), passes);
-    case Rule::kXor: return std::count_if(node.parts.begin(), node.parts.end(), passes) == 1;
-    case Rule::kNot: return !passes(node.parts[0]);
-    case Rule::kValue: break;
+    case Rule::kAnd:
+      return std::all_of(node.parts.begin(), node.parts.end(), passes);
+    case Rule::kOr:
+      return std::any_of(node.parts.begin(), node.parts.end(), passes);
+    case Rule::kXor:
+      return std::count_if(node.parts.begin(), node.parts.end(), passes) == 1;
+    case Rule::kNot:
+      return !passes(node.parts[0]);
+    case Rule::kValue:
+      break;
   }
   if (!node.application.empty()) {
     const OdResBufList& groups = subject.groups();

@@ -7,3 +7,5 @@ int snapModes(std::wstring_view text);
 int runningSnaps();  // OSMODE, unless suspended
 // The nearest point of these kinds around a point. WCS.
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found);
+// Such a snap gives the raw pick until the next point settles it.
+bool isDeferred(Deferred kind, Snap snap);

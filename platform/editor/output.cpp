@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/command_run.h"
+#include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "entities/entity.h"
@@ -64,6 +65,51 @@ void kvedRedraw(OdDbObjectId id, int mode) {
 }
 void kvedRedraw(const SelectionSet& set, int mode) {
   for (const SelectedObject& object : set) kvedRedraw(object.id, mode);
+}
+
+static std::vector<TemporaryVector>& vectors() {
+  static std::vector<TemporaryVector> all;
+  return all;
+}
+const std::vector<TemporaryVector>& temporaryVectors() { return vectors(); }
+
+void kvedRedraw(int mode) {
+  if (mode != kUnhighlightEntity) return vectors().clear();
+  lmutads::travelBlockTableRecord(lmutads::getCurrentSpaceId(), [](OdDbEntity* entity) { entity->unhighlight(); });
+}
+
+void kvedGrDraw(const OdGePoint3d& from, const OdGePoint3d& to, int color, bool highlighted) {
+  const TemporaryVector drawn{kvdbUcs2Wcs(from), kvdbUcs2Wcs(to), color, highlighted};
+  const size_t before = vectors().size();
+  if (color < 0) {
+    std::erase_if(vectors(),
+                  [&](const TemporaryVector& v) { return v.color < 0 && v.from == drawn.from && v.to == drawn.to; });
+  }
+  if (vectors().size() == before) vectors().push_back(drawn);
+}
+
+HostStatus kvedDrawOrderInherit(OdDbObjectId reference, const OdDbObjectIdArray& ids, DrawOrder how) {
+  const OdDbObjectId any = reference ? reference : ids.isEmpty() ? reference : ids[0];
+  auto entity = open<OdDbEntity>(any);
+  auto space = entity ? open<OdDbBlockTableRecord>(entity->blockId(), OdDb::kForWrite) : Opened<OdDbBlockTableRecord>();
+  auto order = space ? space->getSortentsTable(OdDb::kForWrite, true) : Opened<OdDbSortentsTable>();
+  if (!order) return RTERROR;
+  return order->place(ids, OdDbSortentsTable::Place(how), reference) == eOk ? RTNORM : RTERROR;
+}
+
+void lmutads::sortAarryByDrawOrder(OdDbObjectIdArray& ids) {
+  auto first = ids.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(ids[0]);
+  auto space = first ? open<OdDbBlockTableRecord>(first->blockId()) : Opened<OdDbBlockTableRecord>();
+  if (!space) return;
+  OdDbObjectIdArray order;
+  if (auto table = space->getSortentsTable()) {
+    order = table->getFullDrawOrder();
+  } else {
+    for (OdDbObjectId id : space->newIterator()) order.append(id);
+  }
+  std::unordered_map<OdDbObjectId, int> places;
+  for (int i = 0; i < order.length(); ++i) places[order[size_t(i)]] = i;
+  std::stable_sort(ids.begin(), ids.end(), [&](OdDbObjectId a, OdDbObjectId b) { return places[a] < places[b]; });
 }
 
 void kvedPostRegen(uint32_t what, const OdDbObjectIdArray& ids) {

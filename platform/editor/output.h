@@ -26,6 +26,12 @@ void kvedRedraw(const SelectionSet& set, int mode);
 void kvedRedraw(int mode = 0);  // the whole view, without temporary vectors; 4 takes all highlights off
 // A temporary vector, UCS. Colour -1 draws in the opposite of what is there: twice removes it.
 void kvedGrDraw(const OdGePoint3d& from, const OdGePoint3d& to, int color, bool highlighted = false);
+struct TemporaryVector {
+  OdGePoint3d from, to;  // WCS
+  int color;
+  bool highlighted;
+};
+const std::vector<TemporaryVector>& temporaryVectors();  // until the next redraw
 
 // Regenerates when the command is over.
 enum RegenWhat : uint32_t {
@@ -38,7 +44,7 @@ enum RegenWhat : uint32_t {
 };
 void kvedPostRegen(uint32_t what, const OdDbObjectIdArray& ids = {});
 void runPostedRegens();
-void kvedUpdateDisplay();
+inline void kvedUpdateDisplay() {}  // pictures are drawn when they are asked for
 void kvdbEntUpd(OdDbObjectId id);
 namespace lmutads {
 void KvedRegen();

@@ -10,6 +10,9 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestO
 // Two corners for windows, the vertices for fences and polygons.
 SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points);
 
+// What could be hit within so many pixels around a point in the WCS.
+OdDbObjectIdArray objectsNear(const OdGePoint3d& wcs, double pixels);
+
 OdDbObjectId lastObject();  // the newest live one of the current space
 // A point on an object that was named instead of picked.
 OdGePoint3d pointOn(OdDbObjectId id);

@@ -2,6 +2,7 @@
 
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/object_snap.h"

@@ -120,7 +120,8 @@ bool Prompt::allows(double value) {
   const bool noZero = bits_ & kNoZero && value == 0, noNegative = bits_ & kNoNegative && value < 0;
   if (!noZero && !noNegative) return true;
   const bool both = (bits_ & kNoZero) && (bits_ & kNoNegative);
-  showPrompt(both ? L"\nThe value must be positive." : noZero ? L"\nThe value can't be zero."
-                                                                : L"\nThe value can't be negative.");
+  showPrompt(both     ? L"\nThe value must be positive."
+             : noZero ? L"\nThe value can't be zero."
+                      : L"\nThe value can't be negative.");
   return false;
 }

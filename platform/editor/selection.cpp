@@ -125,7 +125,8 @@ HostStatus kvedNEntSelP(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& p
 }
 
 HostStatus kvedEntSelPlus(const OdString& prompt, const OdString& excluded, const OdString& badInputText,
-                          SelectionSet& set, const OdString& keywords, const std::function<bool(const OdString&)>& take) {
+                          SelectionSet& set, const OdString& keywords,
+                          const std::function<bool(const OdString&)>& take) {
   SelectionPrompts prompts{prompt, L"NULL", keywords, {}, {}};
   bool taken = false, refused = false;
   prompts.keyword = [&](const OdString& word) {
@@ -178,8 +179,8 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
   if (!entity) return RTERROR;
   std::unique_ptr<OdDbEntity> copy;
   OdArray<OdDbFullSubentPath> edges;
-  if (picked.marker > 0 && entity->getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, int(picked.marker), picked.point, {},
-                                                            edges) == eOk &&
+  if (picked.marker > 0 &&
+      entity->getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, int(picked.marker), picked.point, {}, edges) == eOk &&
       !edges.isEmpty()) {
     copy = entity->subentPtr(edges[0]);
   }
@@ -229,8 +230,7 @@ SelectResult RxSelectSet::userSelect(const OdResBufList& filter) {
     if (!missed || !single_) return result;
   }
 }
-SelectResult RxSelectSet::userSelect(const OdString& prompt, const OdString& removePrompt,
-                                     const OdResBufList& filter) {
+SelectResult RxSelectSet::userSelect(const OdString& prompt, const OdString& removePrompt, const OdResBufList& filter) {
   prompts_.add = prompt, prompts_.remove = removePrompt;
   return userSelect(filter);
 }

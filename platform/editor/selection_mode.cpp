@@ -6,10 +6,17 @@ static SelectBy methodFor(const OdString& name, OdString& options) {
   static constexpr struct {
     const wchar_t* name;
     SelectBy by;
-  } methods[] = {{L"I", SelectBy::kPickfirst}, {L"P", SelectBy::kPrevious},       {L"L", SelectBy::kLast},
-                 {L"A", SelectBy::kAll},       {L"ALL", SelectBy::kAll},          {L"X", SelectBy::kWholeDrawing},
-                 {L"W", SelectBy::kWindow},    {L"C", SelectBy::kCrossing},       {L"F", SelectBy::kFence},
-                 {L"WP", SelectBy::kWindowPolygon}, {L"CP", SelectBy::kCrossingPolygon}};
+  } methods[] = {{L"I", SelectBy::kPickfirst},
+                 {L"P", SelectBy::kPrevious},
+                 {L"L", SelectBy::kLast},
+                 {L"A", SelectBy::kAll},
+                 {L"ALL", SelectBy::kAll},
+                 {L"X", SelectBy::kWholeDrawing},
+                 {L"W", SelectBy::kWindow},
+                 {L"C", SelectBy::kCrossing},
+                 {L"F", SelectBy::kFence},
+                 {L"WP", SelectBy::kWindowPolygon},
+                 {L"CP", SelectBy::kCrossingPolygon}};
   for (const auto& method : methods) {
     if (equalNoCase(method.name, name)) return method.by;
   }

@@ -2,8 +2,19 @@
 #pragma once
 #include "core/text.h"
 
-enum class SelectBy { kPrompt, kPickfirst, kPrevious, kLast, kAll, kWholeDrawing, kWindow, kCrossing, kFence,
-                      kWindowPolygon, kCrossingPolygon };
+enum class SelectBy {
+  kPrompt,
+  kPickfirst,
+  kPrevious,
+  kLast,
+  kAll,
+  kWholeDrawing,
+  kWindow,
+  kCrossing,
+  kFence,
+  kWindowPolygon,
+  kCrossingPolygon
+};
 
 struct SelectionMode {
   explicit SelectionMode(std::wstring_view text);

@@ -13,6 +13,7 @@
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
 #include "editor/typed_point.h"
+#include "editor/views.h"
 
 namespace {
 
@@ -95,11 +96,20 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
     case SelectBy::kPickfirst:
       if (shortVariable(L"PICKFIRST", 1)) found = session_.pickfirst;
       break;
-    case SelectBy::kPrevious: found = session_.previous; break;
-    case SelectBy::kLast: found.add(lastObject()); break;
-    case SelectBy::kAll: found = everythingIn(lmutads::getCurrentSpaceId(), false); break;
-    case SelectBy::kWholeDrawing: found = wholeDrawing(session_.database()); break;
-    default: found = objectsBy(mode_.by, points);
+    case SelectBy::kPrevious:
+      found = session_.previous;
+      break;
+    case SelectBy::kLast:
+      found.add(lastObject());
+      break;
+    case SelectBy::kAll:
+      found = everythingIn(lmutads::getCurrentSpaceId(), false);
+      break;
+    case SelectBy::kWholeDrawing:
+      found = wholeDrawing(session_.database());
+      break;
+    default:
+      found = objectsBy(mode_.by, points);
   }
   result = allowed(found);
   if (result.isEmpty()) return RTERROR;
@@ -145,12 +155,22 @@ SelectionRun::Next SelectionRun::fail(int reason) {
 SelectionRun::Next SelectionRun::handle(const SelectionReply& reply) {
   Answer answer;
   switch (reply.action) {
-    case SelectionReply::kGoOn: return Next::kAsk;
-    case SelectionReply::kEnd: return fail(kKeyword);
-    case SelectionReply::kRefuse: showPrompt(L"\nThat selects nothing."); return Next::kAsk;
-    case SelectionReply::kText: answer.text = reply.text; break;
-    case SelectionReply::kPoint: answer.kind = Answer::kClick, answer.point = reply.point; break;
-    case SelectionReply::kSet: answer.kind = Answer::kSet, answer.set = reply.set; break;
+    case SelectionReply::kGoOn:
+      return Next::kAsk;
+    case SelectionReply::kEnd:
+      return fail(kKeyword);
+    case SelectionReply::kRefuse:
+      showPrompt(L"\nThat selects nothing.");
+      return Next::kAsk;
+    case SelectionReply::kText:
+      answer.text = reply.text;
+      break;
+    case SelectionReply::kPoint:
+      answer.kind = Answer::kClick, answer.point = reply.point;
+      break;
+    case SelectionReply::kSet:
+      answer.kind = Answer::kSet, answer.set = reply.set;
+      break;
   }
   return handle(answer);
 }
@@ -172,8 +192,9 @@ SelectionRun::Next SelectionRun::handle(const Answer& answer) {
   }
   if (word >= 0 && mode_.offers(methods[word].letters)) return useMethod(methodWords().globalWord(word));
   if (prompts_.other && mode_.has(L'?')) return handle(prompts_.other(answer.text));
-  showPrompt(L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
-             L"Add, Remove or Undo.");
+  showPrompt(
+      L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
+      L"Add, Remove or Undo.");
   return Next::kAsk;
 }
 
@@ -347,7 +368,8 @@ void SelectionRun::report(int found, int duplicates, int removed) {
   if (removed) text += formatText(L", %d removed", removed);
   if (!steps_.empty()) text += formatText(L", %d total", set_.length());
   if (locked_) text += formatText(L"\n%d %s on a locked layer.", locked_, locked_ == 1 ? L"was" : L"were");
-  if (elsewhere_) text += formatText(L"\n%d %s not in the current space.", elsewhere_, elsewhere_ == 1 ? L"was" : L"were");
+  if (elsewhere_)
+    text += formatText(L"\n%d %s not in the current space.", elsewhere_, elsewhere_ == 1 ? L"was" : L"were");
   if (filtered_) text += formatText(L"\n%d %s filtered out.", filtered_, filtered_ == 1 ? L"was" : L"were");
   showPrompt(text);
 }

@@ -46,6 +46,7 @@ struct EditorSession {
   bool endedByUser = true, userBreak = false, shiftHeld = false;
   OdGePoint3d cursor, lastPoint;  // UCS
   OsnapPointRef snap;
+  Deferred deferred = Deferred::kNone;
   int snapOverride = 0;  // OSMODE bits for the next point; -1 none at all
 
   // Commands

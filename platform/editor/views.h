@@ -23,6 +23,7 @@ OdGsView currentGsView();  // the same for whoever draws or picks
 OdDbObjectId kvedGetCurViewportObjectId();  // the layout's active viewport; null in the model tab
 OdDbObjectId kvedActiveViewportId();        // the active viewport record of the model tab
 OdDbObjectId kvedViewportIdFromNumber(int number);
+bool isSheetViewport(OdDbObjectId id);  // the viewport that shows the sheet itself
 HostStatus kvedSetCurrentVPort(int number);
 OdResult kvedSetCurrentView(const OdDbViewTableRecord* view, OdDbViewport* viewport = nullptr);
 HostStatus kvedVPLayer(OdDbObjectId viewport, const OdDbObjectIdArray& layers, bool thaw);

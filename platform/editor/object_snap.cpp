@@ -1,0 +1,141 @@
+#include "editor/object_snap.h"
+
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/picking.h"
+#include "entities/entity.h"
+#include "geometry/plane.h"
+
+namespace {
+
+enum Osmode {
+  kEndBit = 1,
+  kMiddleBit = 2,
+  kCenterBit = 4,
+  kNodeBit = 8,
+  kQuadrantBit = 16,
+  kIntersectionBit = 32,
+  kInsertionBit = 64,
+  kPerpendicularBit = 128,
+  kTangentBit = 256,
+  kNearestBit = 512,
+  kApparentBit = 2048,
+  kSuspended = 16384,
+};
+
+constexpr struct {
+  const wchar_t* name;
+  int bit;
+  Snap snap;
+  OdDb::OsnapMode mode;
+} snaps[] = {
+    {L"ENDPOINT", kEndBit, Snap::kEnd, OdDb::kSnapEnd},
+    {L"MIDPOINT", kMiddleBit, Snap::kMiddle, OdDb::kSnapMiddle},
+    {L"CENTER", kCenterBit, Snap::kCenter, OdDb::kSnapCenter},
+    {L"NODE", kNodeBit, Snap::kNode, OdDb::kSnapNode},
+    {L"QUADRANT", kQuadrantBit, Snap::kQuadrant, OdDb::kSnapQuadrant},
+    {L"INSERTION", kInsertionBit, Snap::kInsertion, OdDb::kSnapInsertion},
+    {L"PERPENDICULAR", kPerpendicularBit, Snap::kPerpendicular, OdDb::kSnapPerpendicular},
+    {L"TANGENT", kTangentBit, Snap::kTangent, OdDb::kSnapTangent},
+    {L"NEAREST", kNearestBit, Snap::kNearest, OdDb::kSnapNearest},
+    {L"INTERSECTION", kIntersectionBit, Snap::kIntersection, OdDb::kSnapIntersection},
+    {L"APPARENT", kApparentBit, Snap::kApparent, OdDb::kSnapIntersection},
+};
+
+int modeNamed(std::wstring_view word) {
+  if (word.starts_with(L'_')) word.remove_prefix(1);
+  if (word.size() < 3) return 0;
+  if (compareNoCase(word, std::wstring_view(L"NONE").substr(0, word.size())) == 0) return -1;
+  for (const auto& snap : snaps) {
+    if (compareNoCase(word, std::wstring_view(snap.name).substr(0, word.size())) == 0) return snap.bit;
+  }
+  return 0;
+}
+
+// Keeps the candidate that looks nearest to the cursor.
+class Nearest {
+ public:
+  Nearest(const OdGePoint3d& cursor, OsnapPointRef& found)
+      : toDisplay_(lmutads::getCurViewWcs2DcsMatrix()), cursor_((toDisplay_ * cursor).convert2d()), found_(found) {}
+
+  void offer(Snap snap, const OdGePoint3d& point, const OdDbObjectIdArray& objects) {
+    const double distance = (toDisplay_ * point).convert2d().distanceTo(cursor_);
+    if (distance >= best_) return;
+    best_ = distance;
+    found_ = {};
+    found_.snap = snap, found_.point = point;
+    for (OdDbObjectId id : objects) {
+      found_.paths.append(OdDbObjectIdArray{id});
+      found_.markers.append(0);
+      found_.transforms.append(OdGeMatrix3d());
+    }
+  }
+  const OdGeMatrix3d& toDisplay() const { return toDisplay_; }
+  bool any() const { return best_ < 1e300; }
+
+ private:
+  OdGeMatrix3d toDisplay_;
+  OdGePoint2d cursor_;
+  OsnapPointRef& found_;
+  double best_ = 1e300;
+};
+
+}  // namespace
+
+int snapModes(std::wstring_view text) {
+  int modes = 0;
+  for (size_t start = 0; start <= text.size();) {
+    const size_t end = std::min(text.find(L',', start), text.size());
+    const int mode = modeNamed(text.substr(start, end - start));
+    if (mode <= 0) return mode;
+    modes |= mode;
+    start = end + 1;
+  }
+  return modes;
+}
+
+int runningSnaps() {
+  const int modes = shortVariable(L"OSMODE");
+  return modes & kSuspended ? 0 : modes;
+}
+
+bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found) {
+  OdDbObjectIdArray candidates = objectsNear(point, shortVariable(L"APERTURE", 10));
+  session.monitors.notify([&](KvEdInputPointMonitor& monitor) {
+    std::erase_if(candidates, [&](OdDbObjectId id) { return monitor.excludeFromOsnapCalculation(id); });
+  });
+  Nearest nearest(point, found);
+  const OdGePoint3d last = kvdbUcs2Wcs(session.lastPoint);
+  for (OdDbObjectId id : candidates) {
+    auto entity = open<OdDbEntity>(id);
+    if (!entity) continue;
+    for (const auto& snap : snaps) {
+      if (!(modes & snap.bit)) continue;
+      if (isDeferred(session.deferred, snap.snap)) {
+        nearest.offer(snap.snap, point, {id});
+        continue;
+      }
+      OdGePoint3dArray points;
+      entity->getOsnapPoints(snap.mode, 0, point, last, nearest.toDisplay(), points);
+      for (const OdGePoint3d& p : points) nearest.offer(snap.snap, p, {id});
+    }
+    if (!(modes & (kIntersectionBit | kApparentBit))) continue;
+    const bool apparent = modes & kApparentBit;
+    for (OdDbObjectId otherId : candidates) {
+      if (!(id < otherId)) continue;
+      auto other = open<OdDbEntity>(otherId);
+      OdGePoint3dArray points;
+      if (!other) continue;
+      if (apparent) {
+        const OdGePlane screen(point, lmutads::getCurViewDirection());
+        entity->intersectWith(other.get(), OdDb::kOnBothOperands, screen, points);
+      } else {
+        entity->intersectWith(other.get(), OdDb::kOnBothOperands, points);
+      }
+      for (const OdGePoint3d& p : points) {
+        nearest.offer(apparent ? Snap::kApparent : Snap::kIntersection, p, {id, otherId});
+      }
+    }
+  }
+  return nearest.any();
+}

@@ -1,0 +1,53 @@
+#include "editor/snap.h"
+
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/object_snap.h"
+#include "editor/session.h"
+#include "entities/entity.h"
+
+bool kvedOsnapPointRef(OsnapPointRef& ref) {
+  if (session().snap.snap == Snap::kNone) return false;
+  ref = session().snap;
+  return true;
+}
+
+HostStatus kvedOsnap(const OdGePoint3d& point, const OdString& modes, OdGePoint3d& snapped) {
+  OsnapPointRef found;
+  const int wanted = snapModes(modes);
+  if (wanted <= 0 || !snapNear(session(), kvdbUcs2Wcs(point), wanted, found)) return RTERROR;
+  snapped = kvdbWcs2Ucs(found.point);
+  return RTNORM;
+}
+
+bool isDeferred(Deferred kind, Snap snap) {
+  if (snap == Snap::kTangent) return kind != Deferred::kNone;
+  return snap == Snap::kPerpendicular && kind != Deferred::kNone && kind != Deferred::kTangentOnly;
+}
+
+static DeferredSnap deferredSnap(Deferred kind) {
+  const OsnapPointRef& last = session().snap;
+  DeferredSnap deferred;
+  if (!isDeferred(kind, last.snap) || last.paths.isEmpty()) return deferred;
+  deferred.snap = last.snap;
+  deferred.id = last.paths[0][0];
+  if (auto entity = open<OdDbEntity>(deferred.id)) deferred.entity = cloneOf(*entity);
+  return deferred;
+}
+
+HostStatus kvedGetPointEx(Deferred kind, const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point,
+                          DeferredSnap& snap) {
+  kvedBeginOsnapEx(kind);
+  const HostStatus status = kvedGetPoint(base, prompt, point);
+  if (status == RTNORM) snap = kvedGetOsnapEx(point);
+  kvedEndOsnapEx();
+  return status;
+}
+
+void kvedBeginOsnapEx(Deferred kind) { session().deferred = kind; }
+void kvedEndOsnapEx() { session().deferred = Deferred::kNone; }
+DeferredSnap kvedGetOsnapEx(OdGePoint3d& point) {
+  DeferredSnap snap = deferredSnap(session().deferred);
+  if (snap.snap != Snap::kNone) point = kvdbWcs2Ucs(session().snap.point);
+  return snap;
+}

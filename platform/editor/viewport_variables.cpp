@@ -1,0 +1,92 @@
+// System variables that tell about the current view, or are kept by its viewport.
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/view_records.h"
+#include "editor/coordinates.h"
+#include "editor/views.h"
+
+namespace {
+
+using Settings = OdDbViewportTableRecord::Settings;
+
+Opened<OdDbViewportTableRecord> record(OdDb::OpenMode mode) {
+  OdDbDatabase* database = workingDatabase();
+  return database ? open<OdDbViewportTableRecord>(database->activeViewportId(), mode)
+                  : Opened<OdDbViewportTableRecord>();
+}
+
+template <class Get, class Put>
+void keptByViewport(const wchar_t* name, Get get, Put put) {
+  auto read = [name, get] {
+    auto viewport = record(OdDb::kForRead);
+    return viewport ? get(viewport->settings()) : findVariable(name)->initialValue();
+  };
+  auto write = [put](const OdResBuf& value) {
+    auto viewport = record(OdDb::kForWrite);
+    if (!viewport) return false;
+    Settings settings = viewport->settings();
+    put(settings, value);
+    viewport->setSettings(settings);
+    return true;
+  };
+  computeVariable(name, read, write);
+}
+
+void flag(const wchar_t* name, bool Settings::*field) {
+  keptByViewport(
+      name, [field](const Settings& s) { return OdResBuf(RTSHORT, s.*field ? 1 : 0); },
+      [field](Settings& s, const OdResBuf& v) { s.*field = v.integer() != 0; });
+}
+void number(const wchar_t* name, int Settings::*field) {
+  keptByViewport(
+      name, [field](const Settings& s) { return OdResBuf(RTSHORT, s.*field); },
+      [field](Settings& s, const OdResBuf& v) { s.*field = int(v.integer()); });
+}
+void point(const wchar_t* name, OdGePoint2d Settings::*field) {
+  keptByViewport(
+      name, [field](const Settings& s) { return OdResBuf(RTPOINT, OdGePoint3d(s.*field)); },
+      [field](Settings& s, const OdResBuf& v) { s.*field = v.point().convert2d(); });
+}
+
+OdGePoint3d displayToUcs(OdGePoint2d display) {
+  return kvedGetCurrentUCS().inverse() * (lmutads::getCurViewWcs2DcsMatrix().inverse() * OdGePoint3d(display));
+}
+// A corner of what the screen shows: -1 lower left, 1 upper right.
+OdResBuf screenCorner(double side) {
+  const ViewState view = currentView();
+  const OdGeVector2d half(view.height * screenSize().x / screenSize().y / 2, view.height / 2);
+  return OdResBuf(RT3DPOINT, displayToUcs(view.center + half * side));
+}
+
+const bool connected = [] {
+  flag(L"GRIDMODE", &Settings::gridOn);
+  flag(L"SNAPMODE", &Settings::snapOn);
+  flag(L"SNAPSTYL", &Settings::isometricSnap);
+  flag(L"UCSFOLLOW", &Settings::ucsFollows);
+  flag(L"UCSVP", &Settings::ucsPerViewport);
+  number(L"GRIDDISPLAY", &Settings::gridFlags);
+  number(L"GRIDMAJOR", &Settings::gridMajor);
+  number(L"SNAPISOPAIR", &Settings::snapPair);
+  point(L"GRIDUNIT", &Settings::gridSpacing);
+  point(L"SNAPUNIT", &Settings::snapSpacing);
+  point(L"SNAPBASE", &Settings::snapBase);
+  keptByViewport(
+      L"SNAPANG", [](const Settings& s) { return OdResBuf(RTREAL, s.snapAngle); },
+      [](Settings& s, const OdResBuf& v) { s.snapAngle = v.real(); });
+  keptByViewport(
+      L"UCSICON", [](const Settings& s) { return OdResBuf(RTSHORT, int(s.iconOn) + 2 * int(s.iconAtOrigin)); },
+      [](Settings& s, const OdResBuf& v) { s.iconOn = v.integer() & 1, s.iconAtOrigin = v.integer() & 2; });
+
+  computeVariable(L"VIEWCTR", [] { return OdResBuf(RT3DPOINT, displayToUcs(currentView().center)); });
+  computeVariable(L"VIEWSIZE", [] { return OdResBuf(RTREAL, currentView().height); });
+  computeVariable(L"VIEWTWIST", [] { return OdResBuf(RTREAL, currentView().twist); });
+  computeVariable(L"LENSLENGTH", [] { return OdResBuf(RTREAL, currentView().lensLength); });
+  computeVariable(L"TARGET", [] { return OdResBuf(RT3DPOINT, kvdbWcs2Ucs(currentView().target)); });
+  computeVariable(L"VIEWDIR", [] { return OdResBuf(RT3DPOINT, kvdbWcs2Ucs(currentView().direction).asPoint()); });
+  computeVariable(L"SCREENSIZE", [] { return OdResBuf(RTPOINT, OdGePoint3d(screenSize())); });
+  computeVariable(L"VSMIN", [] { return screenCorner(-1); });
+  computeVariable(L"VSMAX", [] { return screenCorner(1); });
+  return true;
+}();
+
+}  // namespace
