@@ -61,9 +61,8 @@ class Reader {
     return true;
   }
   void skipBlanks() {
-    for (; at_ < text_.size(); ++at_) {
-      if (text_[at_] == L';') at_ = std::min(text_.find(L'\n', at_), text_.size() - 1);
-      if (!std::iswspace(wint_t(text_[at_])) && text_[at_] != L';') return;
+    while (at_ < text_.size() && (std::iswspace(wint_t(text_[at_])) || text_[at_] == L';')) {
+      at_ = text_[at_] == L';' ? std::min(text_.find(L'\n', at_), text_.size()) : at_ + 1;
     }
   }
   bool atListEnd() {

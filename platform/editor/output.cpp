@@ -59,8 +59,8 @@ void kvedAlert(const OdString& text) { KvUiMessageBox(nullptr, text.c_str()); }
 void kvedRedraw(OdDbObjectId id, int mode) {
   auto entity = open<OdDbEntity>(id);
   if (!entity) return;
-  if (mode == kHighlightEntity) entity->highlight();
-  if (mode == kUnhighlightEntity) entity->unhighlight();
+  if (mode == kHighlightEntity) entity->highlight(OdDbFullSubentPath());
+  if (mode == kUnhighlightEntity) entity->unhighlight(OdDbFullSubentPath());
   if (mode == kRedrawEntity) entity->draw();
 }
 void kvedRedraw(const SelectionSet& set, int mode) {
@@ -75,7 +75,8 @@ const std::vector<TemporaryVector>& temporaryVectors() { return vectors(); }
 
 void kvedRedraw(int mode) {
   if (mode != kUnhighlightEntity) return vectors().clear();
-  lmutads::travelBlockTableRecord(lmutads::getCurrentSpaceId(), [](OdDbEntity* entity) { entity->unhighlight(); });
+  lmutads::travelBlockTableRecord(lmutads::getCurrentSpaceId(),
+                                  [](OdDbEntity* entity) { entity->unhighlight(OdDbFullSubentPath()); });
 }
 
 void kvedGrDraw(const OdGePoint3d& from, const OdGePoint3d& to, int color, bool highlighted) {

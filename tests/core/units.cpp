@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/variables.h"
+#include "database/database.h"
 #include "geometry/point.h"
 
 static std::string shown(const OdString& text) { return utf8(text); }
@@ -123,6 +124,8 @@ TEST(Angles, AreShownAndReadInEveryUnit) {
 }
 
 TEST(Angles, StartAtTheBaseDirection) {
+  OdDbDatabase drawing;
+  setWorkingDatabase(&drawing);
   TemporaryVariable zeros(L"DIMZIN", 0), units(L"AUNITS", 0), decimals(L"AUPREC", 0), base(L"ANGBASE", OdaPI2);
   EXPECT_EQ(shown(kvdbAngToS(OdaPI)), "90");
   EXPECT_EQ(shown(kvdbRawAngToS(OdaPI)), "180");
@@ -136,6 +139,7 @@ TEST(Angles, StartAtTheBaseDirection) {
   }
   EXPECT_EQ(kvdbAngToF(L"-90", -1, angle), RTNORM);
   EXPECT_NEAR(angle, 0, 1e-12);
+  setWorkingDatabase(nullptr);
 }
 
 TEST(Units, ConvertByName) {

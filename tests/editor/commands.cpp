@@ -1,0 +1,161 @@
+#include "command_line.h"
+#include "database/layer_record.h"
+#include "database/reactors.h"
+#include "database/symbol_tables.h"
+#include "editor/lisp.h"
+
+namespace {
+
+struct Log : OdEditorReactor {
+  Log() { odedEditor()->addReactor(this); }
+  ~Log() override { odedEditor()->removeReactor(this); }
+  void commandWillStart(const OdString& name) override { text += L"<" + name; }
+  void commandEnded(const OdString& name) override { text += name + L">"; }
+  void commandCancelled(const OdString& name) override { text += name + L"?"; }
+  void commandFailed(const OdString& name) override { text += name + L"!"; }
+  OdString text;
+};
+
+void addLayer(const OdString& name) {
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(name);
+  curDatabase()->getLayerTable(OdDb::kForWrite)->add(std::move(layer));
+}
+bool hasLayer(const wchar_t* name) { return curDatabase()->getLayerTable()->has(name); }
+
+// Asks for names until Enter and makes a layer of each.
+void makeLayers() {
+  OdString name;
+  while (kvedGetString(false, L"\nLayer: ", name) == RTNORM && !name.empty()) addLayer(name);
+}
+
+}  // namespace
+
+class Commands : public CommandLine {
+ protected:
+  Commands() { command(L"MAKELAYERS", 0, makeLayers); }
+  Log log;
+};
+
+TEST_F(Commands, AreOneUndoStepEach) {
+  type(L"MAKELAYERS a b\n\nmakelayers c\n\n");
+  runAll();
+  EXPECT_TRUE(hasLayer(L"a") && hasLayer(L"b") && hasLayer(L"c"));
+  EXPECT_EQ(curDatabase()->undoSteps(1), 1);
+  EXPECT_TRUE(hasLayer(L"b") && !hasLayer(L"c"));
+  EXPECT_EQ(curDatabase()->undoSteps(5), 1);
+  EXPECT_FALSE(hasLayer(L"a"));
+  EXPECT_EQ(log.text, L"<MAKELAYERSMAKELAYERS><MAKELAYERSMAKELAYERS>");
+}
+
+TEST_F(Commands, EnterRepeatsTheLastOne) {
+  type(L"MAKELAYERS a\n\n\nb\n\n");
+  runAll();
+  EXPECT_TRUE(hasLayer(L"a") && hasLayer(L"b"));
+}
+
+TEST_F(Commands, EndAsTheyWereLeft) {
+  command(L"BREAKS", 0, [] { throw OdError(eOutOfRange); });
+  type(L"MAKELAYERS ");
+  document->input().escape();
+  type(L"MAKELAYERS a ");
+  document->input().escape();
+  type(L"BREAKS\nNOSUCH\n");
+  runAll();
+  EXPECT_TRUE(hasLayer(L"a")) << "Esc keeps what was made before it";
+  EXPECT_EQ(log.text, L"<MAKELAYERSMAKELAYERS?<MAKELAYERSMAKELAYERS><BREAKSBREAKS!");
+  EXPECT_TRUE(wasShown(L"BREAKS failed"));
+  EXPECT_TRUE(wasShown(L"Unknown command \"NOSUCH\""));
+}
+
+TEST_F(Commands, RunInsidePrompts) {
+  int active = 0;
+  command(L"LOOK", kTransparentCommand, [&] { active = shortVariable(L"CMDACTIVE"); });
+  command(L"ASK", 0, [] {
+    double length = 0;
+    kvedInitGet(kNoEnter, L"Half _Half");
+    EXPECT_EQ(kvedGetDist(nullptr, L"\nLength: ", length), RTKWORD);
+  });
+  type(L"ASK 'MAKELAYERS 'LOOK half\n");
+  runAll();
+  EXPECT_EQ(active, 3);
+  EXPECT_TRUE(wasShown(L"MAKELAYERS can't run inside another command."));
+  EXPECT_EQ(log.text, L"<ASK<LOOKLOOK>ASK>");
+}
+
+TEST_F(Commands, AreRefusedWhereTheyDontBelong) {
+  command(L"SHEETONLY", kNoTiledModelSpace, [] { ADD_FAILURE(); });
+  type(L"SHEETONLY\n");
+  runAll();
+  EXPECT_TRUE(wasShown(L"SHEETONLY can't be used in the model tab."));
+}
+
+TEST_F(Commands, RunOtherCommands) {
+  bool program = false;
+  command(L"INNER", 0, [&] {
+    program = lmutads::isCalledLispOrArx();
+    OdGePoint3d point;
+    EXPECT_EQ(kvedGetPoint(nullptr, L"\nPoint: ", point), RTNORM);
+    EXPECT_TRUE(point == OdGePoint3d(1, 2, 3));
+    double tooMuch;
+    EXPECT_EQ(kvedGetDist(nullptr, L"\nLength: ", tooMuch), RTCAN) << "there is no such answer";
+  });
+  command(L"OUTER", 0, [&] {
+    EXPECT_FALSE(lmutads::isCalledLispOrArx());
+    kvedCommand(L"_.INNER", OdGePoint3d(1, 2, 3));
+    kvedCommand(L"MAKELAYERS", L"two words", L"x", L"");
+    double own = 0;
+    EXPECT_EQ(kvedGetDist(nullptr, L"\nOwn: ", own), RTNORM);
+    EXPECT_EQ(own, 7);
+  });
+  type(L"OUTER 7\n");
+  runAll();
+  EXPECT_TRUE(program);
+  EXPECT_TRUE(hasLayer(L"two words") && hasLayer(L"x"));
+  EXPECT_EQ(curDatabase()->undoSteps(9), 1) << "inner commands belong to the outer one";
+}
+
+TEST_F(Commands, ARefusedAnswerBreaksOffTheProgram) {
+  command(L"PICKY", 0, [] {
+    int count = 0;
+    while (kvedGetInt(L"\nEven number: ", count) == RTNORM && count % 2) kvedTerminalLsp();
+    EXPECT_EQ(count, 8) << "the user answers now";
+  });
+  type(L"(command \"PICKY\" 3 4)\n8\n");
+  runAll();
+  EXPECT_EQ(log.text, L"<PICKYPICKY>");
+}
+
+TEST_F(Commands, MacrosGoBeforeTheRestOfTheScript) {
+  command(L"BUTTON", 0, [] { kvedMenuMacro(L"^C^C_MAKELAYERS m;"); });
+  type(L"BUTTON\nn\n\n");
+  runAll();
+  EXPECT_TRUE(hasLayer(L"m") && hasLayer(L"n"));
+}
+
+TEST_F(Commands, ExpressionsGiveAnswers) {
+  static OdResBufList arguments;
+  callLispFunction = [](int code) {
+    arguments = kvedGetArgs();
+    kvedRetReal(code * 1.5);
+  };
+  EXPECT_TRUE(kvedDefun(L"C:TRY", 4));
+  double value = 0;
+  type(L"(setq len (c:try \"a b\" '(1 2.5) nil)) !len\n");
+  EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTNORM);
+  EXPECT_EQ(value, 6);
+  EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTNORM);
+  EXPECT_EQ(value, 6);
+  ASSERT_EQ(arguments.size(), 3u);
+  EXPECT_EQ(arguments[0].text(), L"a b");
+  EXPECT_EQ(arguments[1].type, RTPOINT);
+  EXPECT_EQ(arguments[2].type, RTNIL);
+
+  OdResBufList result;
+  for (const wchar_t* broken : {L"(", L"(nosuch 1)", L"(list \"a", L")"}) {
+    EXPECT_FALSE(evaluateLisp(broken, result)) << utf8(broken);
+  }
+  EXPECT_TRUE(evaluateLisp(L"(list 1 \"a\" (list 1 2 3) 'b) ; done", result));
+  EXPECT_EQ(lispText(result), L"(1 \"a\" (1 2 3) \"B\")");
+  callLispFunction = [](int) {};
+}

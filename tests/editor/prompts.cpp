@@ -1,0 +1,141 @@
+#include "command_line.h"
+
+using Prompts = CommandLine;
+
+constexpr double pi = OdaPI;
+
+TEST_F(Prompts, TakeTypedPoints) {
+  session().lastPoint = {10, 20, 0};
+  const OdGePoint3d base(1, 2, 3);
+  struct {
+    const wchar_t* typed;
+    const OdGePoint3d* base;
+    OdGePoint3d point;
+  } const cases[] = {
+      {L"3,4", nullptr, {3, 4, 0}},    {L"3,4,5", nullptr, {3, 4, 5}},  {L"@3,4", nullptr, {13, 24, 0}},
+      {L"@", nullptr, {10, 20, 0}},    {L"@3,4", &base, {4, 6, 3}},     {L"@5<90", &base, {1, 7, 3}},
+      {L"5<90,2", nullptr, {0, 5, 2}}, {L"2<0<90", nullptr, {0, 0, 2}}, {L"1'6\",1/2", nullptr, {18, 0.5, 0}},
+      {L"*7,8", nullptr, {7, 8, 0}},
+  };
+  for (const auto& c : cases) {
+    OdGePoint3d point;
+    session().lastPoint = {10, 20, 0};
+    type(OdString(c.typed) + L"\n");
+    EXPECT_EQ(kvedGetPoint(c.base, L"", point), RTNORM) << utf8(c.typed);
+    EXPECT_TRUE(point.isEqualTo(c.point, OdGeTol(1e-9))) << utf8(c.typed) << ": " << point.x << "," << point.y;
+    EXPECT_TRUE(session().lastPoint == point);
+  }
+}
+
+TEST_F(Prompts, RefuseWrongAnswersAndAskAgain) {
+  struct {
+    int bits;
+    const wchar_t *typed, *message;
+    double value;
+  } const cases[] = {
+      {0, L"abc 5\n", L"distance is needed", 5},
+      {kNoZero, L"0 5\n", L"can't be zero", 5},
+      {kNoNegative, L"-1 5\n", L"can't be negative", 5},
+      {kNoZero | kNoNegative, L"-1 0 5\n", L"must be positive", 5},
+      {kNoEnter, L"\n\n5\n", L"", 5},
+      {0, L"5..2 1/2\n", L"distance is needed", 0.5},
+  };
+  for (const auto& c : cases) {
+    shown.clear();
+    double value = -99;
+    kvedInitGet(c.bits);
+    type(c.typed);
+    EXPECT_EQ(kvedGetDist(nullptr, L"\nLength: ", value), RTNORM) << utf8(c.typed);
+    EXPECT_EQ(value, c.value);
+    EXPECT_TRUE(wasShown(c.message)) << utf8(shown);
+    EXPECT_NE(shown.find(L"Length", 3), shown.npos) << "asked once only";
+  }
+  int count = 0;
+  type(L"2.5 70000 12\n");
+  EXPECT_EQ(kvedGetInt(L"\nCount: ", count), RTNORM);
+  EXPECT_EQ(count, 12);
+  type(L"2 9 3\n");
+  EXPECT_EQ(kvedGetIntInRange(L"\nSides: ", 3, 8, count), RTNORM);
+  EXPECT_EQ(count, 3);
+  OdString word;
+  kvedInitGet(0, L"Yes No _Yes No");
+  type(L"maybe n\n");
+  EXPECT_EQ(kvedGetKword(L"\nSure? ", word), RTNORM);
+  EXPECT_EQ(word, L"No");
+}
+
+TEST_F(Prompts, TellHowTheyEnded) {
+  double value = 7;
+  OdString word;
+  type(L"\n");
+  EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTNONE);
+  EXPECT_EQ(value, 7) << "Enter keeps the preset";
+  kvedInitGet(0, L"Diameter _Diameter");
+  type(L"d\n");
+  EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTKWORD);
+  EXPECT_EQ(kvedGetInput(word), RTNORM);
+  EXPECT_EQ(word, L"Diameter");
+  type(L"d\n");  // keywords are for one prompt
+  document->input().escape();
+  EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTCAN);
+  EXPECT_TRUE(kvedManuallyInput());
+  kvedInitGet(kAnyText);
+  type(L"=2*3\n");
+  EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTKWORD);
+  EXPECT_EQ(kvedGetInput(word), RTNORM);
+  EXPECT_EQ(word, L"=2*3");
+  EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTCAN) << "nobody answers any more";
+  EXPECT_FALSE(kvedManuallyInput());
+  EXPECT_EQ(kvedGetInput(word), RTERROR);
+}
+
+TEST_F(Prompts, TextsEndWhereTheyShould) {
+  OdString text;
+  type(L"north wall\neast wall\n\n");
+  EXPECT_EQ(kvedGetString(true, L"", text), RTNORM);
+  EXPECT_EQ(text, L"north wall");
+  EXPECT_EQ(kvedGetString(false, L"", text), RTNORM);
+  EXPECT_EQ(text, L"east");
+  EXPECT_EQ(kvedGetStringB(false, L"", text, 2), RTTOOLONG);
+  EXPECT_EQ(text, L"wa");
+  EXPECT_EQ(kvedGetString(true, L"", text), RTNORM);
+  EXPECT_EQ(text, L"");
+}
+
+TEST_F(Prompts, MeasureBetweenPoints) {
+  const OdGePoint3d base(1, 1, 0);
+  double value = 0;
+  type(L"1,4 0,0 3,4\n");
+  EXPECT_EQ(kvedGetDist(&base, L"", value), RTNORM);
+  EXPECT_NEAR(value, 3, 1e-12);
+  EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTNORM);
+  EXPECT_NEAR(value, 5, 1e-12);
+
+  TemporaryVariable north(L"ANGBASE", pi / 2);
+  type(L"30 0,0 -1,0\n");
+  EXPECT_EQ(kvedGetAngle(nullptr, L"", value), RTNORM);
+  EXPECT_NEAR(value, pi / 6, 1e-12);  // as typed, from the base direction
+  EXPECT_EQ(kvedGetAngle(nullptr, L"", value), RTNORM);
+  EXPECT_NEAR(value, pi / 2, 1e-12);
+  type(L"30 -720\n");
+  EXPECT_EQ(kvedGetOrient(nullptr, L"", value), RTNORM);
+  EXPECT_NEAR(value, pi / 6 + pi / 2, 1e-12);
+  EXPECT_EQ(kvedGetRawAngle(nullptr, L"", value), RTNORM);
+  EXPECT_NEAR(value, -4 * pi, 1e-12);
+}
+
+TEST_F(Prompts, ClicksFollowTheAxes) {
+  TemporaryVariable ortho(L"ORTHOMODE", 1);
+  const OdGePoint3d base(1, 1, 0);
+  OdGePoint3d point;
+  document->input().click({9, 3, 0});
+  EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
+  EXPECT_TRUE(point == OdGePoint3d(9, 1, 0));
+  type(L"9,3\n");  // what is typed is meant so
+  EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
+  EXPECT_TRUE(point == OdGePoint3d(9, 3, 0));
+  document->input().move({3, 8, 0});
+  type(L"5\n");  // a distance goes toward the cursor
+  EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
+  EXPECT_TRUE(point == OdGePoint3d(1, 6, 0));
+}
