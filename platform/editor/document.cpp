@@ -42,8 +42,13 @@ KvApDocument* KvApDocManager::document(const OdDbDatabase* database) const {
 KvApDocument* KvApDocManager::open(std::unique_ptr<OdDbDatabase> database, const OdString& title) {
   documents_.push_back(std::unique_ptr<KvApDocument>(new KvApDocument(std::move(database), title)));
   KvApDocument* document = documents_.back().get();
+  if (KvApDocument* old = current_) {
+    reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeDeactivated(old); });
+  }
+  makeCurrent(document);  // whoever hears of it sets up the new one
   reactors_.notify([&](KvApDocManagerReactor& r) { r.documentCreated(document); });
-  activate(document);
+  reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeActivated(document); });
+  reactors_.notify([&](KvApDocManagerReactor& r) { r.documentActivated(document); });
   return document;
 }
 
@@ -67,7 +72,10 @@ void KvApDocManager::close(KvApDocument* document) {
   auto at = std::find_if(documents_.begin(), documents_.end(), [&](const auto& d) { return d.get() == document; });
   if (at == documents_.end()) return;
   document->session().cancelRequested = !document->isQuiescent();
+  KvApDocument* front = current_;
+  makeCurrent(document);
   reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeDestroyed(document); });
+  makeCurrent(front);
   if (document == current_) {
     // The neighbour comes to the front.
     KvApDocument* next = documents_.size() < 2 ? nullptr : at == documents_.begin() ? at[1].get() : at[-1].get();
