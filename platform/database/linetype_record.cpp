@@ -70,7 +70,7 @@ OdResult OdDbLinetypeTableRecord::dxfInFields(OdDbDxfFiler& filer) {
         patternLength_ = filer.rdDouble();
         continue;
       case 49:
-        dashes_.push_back({.length = filer.rdDouble()});
+        dashes_.emplace_back().length = filer.rdDouble();
         continue;
     }
     if (dashes_.isEmpty()) continue;

@@ -132,7 +132,7 @@ OdResult OdDbMlineStyle::dxfInFields(OdDbDxfFiler& filer) {
         endAngle_ = filer.rdAngle();
         break;
       case 49:
-        elements_.push_back({.offset = filer.rdDouble()});
+        elements_.emplace_back().offset = filer.rdDouble();
         break;
       case 62:
       case 420:
