@@ -1,6 +1,7 @@
 #include "database/database.h"
 
 #include "core/date.h"
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
@@ -11,7 +12,15 @@ ODRX_DEFINE_ABSTRACT(OdDbDatabase, OdRxObject)
 
 static OdDbDatabase* working = nullptr;
 OdDbDatabase* workingDatabase() { return working; }
-void setWorkingDatabase(OdDbDatabase* database) { working = database; }
+void setWorkingDatabase(OdDbDatabase* database) {
+  working = database;
+  readHeaderVariable = nullptr, writeHeaderVariable = nullptr;
+  if (!database) return;  // variables that live in drawings are the session's then
+  readHeaderVariable = [](const wchar_t* name, OdResBuf& value) { return working->headerVar(name, value); };
+  writeHeaderVariable = [](const wchar_t* name, const OdResBuf& value) {
+    return working->setHeaderVar(name, value) == eOk;
+  };
+}
 
 OdDbDatabase::OdDbDatabase(bool buildDefaultDrawing, bool noDocument)
     : state_(std::make_unique<DrawingState>(this, !noDocument)) {
@@ -23,7 +32,7 @@ OdDbDatabase::OdDbDatabase(bool buildDefaultDrawing, bool noDocument)
 
 OdDbDatabase::~OdDbDatabase() {
   state_->reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.goodbye(this); });
-  if (working == this) working = nullptr;
+  if (working == this) setWorkingDatabase(nullptr);
   state_->log.disable(true);
   state_->log.clear();
 }

@@ -460,15 +460,3 @@ void OdDbDatabase::setTimes(OdDbDate created, OdDbDate updated, OdDbDate edited,
   state_->openedAt = OdDbDate::now();
   odDbSetTDUSRTIMER(this, timer);
 }
-
-// ---- System variables of the working drawing ----
-
-[[maybe_unused]] static const bool isPluggedIn = [] {
-  readHeaderVariable = [](const wchar_t* name, OdResBuf& value) {
-    return workingDatabase() && workingDatabase()->headerVar(name, value);
-  };
-  writeHeaderVariable = [](const wchar_t* name, const OdResBuf& value) {
-    return workingDatabase() && workingDatabase()->setHeaderVar(name, value) == eOk;
-  };
-  return true;
-}();
