@@ -5,11 +5,15 @@
 
 namespace {
 constexpr double kNearlyStraight = 0.9;  // cosine of the turning
-constexpr int kMostPairs = 100000;       // curves that run side by side without touching ends
+// A touch takes some 200 pairs. Curves that run side by side, nearer than anyone can tell, would take millions.
+constexpr int kMostPairs = 1000, kMostPairsInAll = 50000;
 
 struct Stretch {
   double from, to;
-  bool holds(double a, double b) const { return a >= from && b <= to; }
+  bool holds(double a, double b) const {
+    double slack = 1e-9 * (to - from);
+    return a >= from - slack && b <= to + slack;
+  }
 };
 
 struct FreeformFinder {
@@ -17,7 +21,7 @@ struct FreeformFinder {
   double tol;
   OdArray<OdGeMeeting2d> candidates;
   std::vector<Stretch> shared;  // of a's parameter
-  int pairs = 0;
+  int pairs = 0, pairsInAll = 0;
 
   double gapAt(double t) const {
     OdGePoint2d p = a.evaluate(t);
@@ -30,9 +34,11 @@ struct FreeformFinder {
     return true;
   }
 
-  void offer(double ta, double tb) {
+  bool offer(double ta, double tb) {
     OdGePoint2d p = a.evaluate(ta);
-    if (p.distanceTo(b.evaluate(tb)) <= tol) candidates.append({ta, tb, p});
+    if (p.distanceTo(b.evaluate(tb)) > tol) return false;
+    candidates.append({ta, tb, p});
+    return true;
   }
 
   // Curves of these kinds can only part where a piece of one of them ends.
@@ -64,7 +70,11 @@ struct FreeformFinder {
     for (size_t i = 0; i + 1 < candidates.size(); ++i) {
       double from = candidates[i].t1, to = candidates[i + 1].t1;
       if (candidates[i].point.distanceTo(candidates[i + 1].point) <= tol && gapAt((from + to) / 2) <= tol) continue;
-      if (sideBySide(from, to)) shared.push_back({from, to});
+      if (!sideBySide(from, to)) continue;
+      if (!shared.empty() && shared.back().to == from)
+        shared.back().to = to;
+      else
+        shared.push_back({from, to});
     }
   }
 
@@ -87,9 +97,12 @@ struct FreeformFinder {
     return qLo > pHi + tol || qHi < pLo - tol;
   }
 
-  enum Outcome { found, outside, lost };
-  // The parameter of a conic is not quite that of its piece: start from the true one.
-  double startParam(const PlanarShape& s, const Bezier& piece, OdGePoint2d p) const {
+  // The parameter of a conic, an angle, does not run evenly along its pieces.
+  static void halve(const PlanarShape& s, const Bezier& piece, Bezier& first, Bezier& second) {
+    piece.halve(first, second);
+    if (s.kind == PlanarShape::conic) first.hi = second.lo = startParam(s, piece, second.start().convert2d());
+  }
+  static double startParam(const PlanarShape& s, const Bezier& piece, OdGePoint2d p) {
     if (s.kind != PlanarShape::conic) {
       OdGeVector2d along = (piece.end() - piece.start()).convert2d();
       double size = along.lengthSqrd();
@@ -100,18 +113,18 @@ struct FreeformFinder {
     return std::clamp(t + Oda2PI * std::round((middle - t) / Oda2PI), piece.lo, piece.hi);
   }
 
-  // Solves two equations for the parameters within the pieces.
+  // Solves two equations for the parameters; false when there is no solution within the pieces, or none was found.
   template <class Equations>
-  Outcome solve(const Bezier& p, const Bezier& q, double& s, double& t, const Equations& equations) const {
+  bool solve(const Bezier& p, const Bezier& q, double& s, double& t, const Equations& equations) const {
     double widthP = p.hi - p.lo, widthQ = q.hi - q.lo;
     for (int i = 0; i < 30; ++i) {
       double f[2], j[2][2];
       equations(s, t, f, j);
       double det = j[0][0] * j[1][1] - j[0][1] * j[1][0];
       double ds = (f[0] * j[1][1] - f[1] * j[0][1]) / det, dt = (j[0][0] * f[1] - j[1][0] * f[0]) / det;
-      if (!std::isfinite(ds) || !std::isfinite(dt)) return lost;
-      s -= ds, t -= dt;
-      if (s < p.lo - widthP || s > p.hi + widthP || t < q.lo - widthQ || t > q.hi + widthQ) return outside;
+      if (!std::isfinite(ds) || !std::isfinite(dt)) return false;
+      s = std::clamp(s - ds, p.lo - widthP / 4, p.hi + widthP / 4);
+      t = std::clamp(t - dt, q.lo - widthQ / 4, q.hi + widthQ / 4);
       if (std::abs(ds) <= 1e-15 * std::max(std::abs(s), widthP) &&
           std::abs(dt) <= 1e-15 * std::max(std::abs(t), widthQ)) {
         break;
@@ -120,9 +133,9 @@ struct FreeformFinder {
     bool inside = s >= p.lo - 1e-9 * widthP && s <= p.hi + 1e-9 * widthP && t >= q.lo - 1e-9 * widthQ &&
                   t <= q.hi + 1e-9 * widthQ;
     s = std::clamp(s, p.lo, p.hi), t = std::clamp(t, q.lo, q.hi);
-    return inside ? found : outside;
+    return inside;
   }
-  Outcome crossing(const Bezier& p, const Bezier& q, double& s, double& t) const {
+  bool crossing(const Bezier& p, const Bezier& q, double& s, double& t) const {
     return solve(p, q, s, t, [this](double s, double t, double* f, double(*j)[2]) {
       OdGeVector2d da, db, gap = a.evaluate(s, &da, 1) - b.evaluate(t, &db, 1);
       f[0] = gap.x, f[1] = gap.y;
@@ -130,7 +143,7 @@ struct FreeformFinder {
     });
   }
   // Where the tangents are parallel and the shortest way across is at right angles to them.
-  Outcome nearestParallel(const Bezier& p, const Bezier& q, double& s, double& t) const {
+  bool nearestParallel(const Bezier& p, const Bezier& q, double& s, double& t) const {
     return solve(p, q, s, t, [this](double s, double t, double* f, double(*j)[2]) {
       OdGeVector2d da[2], db[2], gap = a.evaluate(s, da, 2) - b.evaluate(t, db, 2);
       f[0] = da[0].crossProduct(db[0]), f[1] = gap.dotProduct(db[0]);
@@ -139,14 +152,18 @@ struct FreeformFinder {
     });
   }
 
+  void start(const Bezier& p, const Bezier& q) {
+    pairsInAll += pairs, pairs = 0;
+    search(p, q, 60);
+  }
   void search(const Bezier& p, const Bezier& q, int depth) {
-    if (++pairs > kMostPairs) return;
     OdGeExtents3d boxP = p.box(), boxQ = q.box();
     if (boxP.minPoint.x > boxQ.maxPoint.x + tol || boxQ.minPoint.x > boxP.maxPoint.x + tol ||
         boxP.minPoint.y > boxQ.maxPoint.y + tol || boxQ.minPoint.y > boxP.maxPoint.y + tol || apart(p, q) ||
         apart(q, p)) {
       return;
     }
+    if (++pairs > (pairsInAll < kMostPairsInAll ? kMostPairs : kMostPairs / 10)) return;
     for (const Stretch& s : shared) {
       if (s.holds(p.lo, p.hi)) return;
     }
@@ -159,30 +176,32 @@ struct FreeformFinder {
       double angle = chordP.angleTo(chordQ);
       if (std::min(angle, OdaPI - angle) > std::acos(turnP) + std::acos(turnQ) + 1e-9) {  // they cross once at most
         OdGeVector2d between = (q.start() - p.start()).convert2d();
-        double f = between.crossProduct(chordQ) / chordP.crossProduct(chordQ);
-        OdGePoint2d estimate = p.start().convert2d() + chordP * std::clamp(f, 0.0, 1.0);
-        s = startParam(a, p, estimate), t = startParam(b, q, estimate);
-        Outcome outcome = crossing(p, q, s, t);
-        if (outcome == found) offer(s, t);
-        if (outcome != lost || depth == 0) return;
-      } else if (touching(p, q, sizeP, sizeQ)) {
+        double across = chordP.crossProduct(chordQ), f = between.crossProduct(chordQ) / across;
+        double g = between.crossProduct(chordP) / across;
+        if (std::min(f, g) > -0.3 && std::max(f, g) < 1.3) {
+          OdGePoint2d estimate = p.start().convert2d() + chordP * std::clamp(f, 0.0, 1.0);
+          s = startParam(a, p, estimate), t = startParam(b, q, estimate);
+          if (crossing(p, q, s, t) && offer(s, t)) return;
+        }
+      }
+      if (std::max(sizeP, sizeQ) * std::sin(angle) <= tol && touching(p, q, sizeP, sizeQ)) {
         double s1 = s, t1 = t;
-        if (nearestParallel(p, q, s1, t1) == found)
-          offer(s1, t1);
-        else if (s1 = s, t1 = t; crossing(p, q, s1, t1) == found)
-          offer(s1, t1);
-        else
-          offer(s, b.closestTo(a.evaluate(s)));
+        if (nearestParallel(p, q, s1, t1) && offer(s1, t1)) return;
+        s1 = s, t1 = t;
+        if (!crossing(p, q, s1, t1) || !offer(s1, t1)) offer(s, b.closestTo(a.evaluate(s)));
         return;
       }
     }
-    if (depth == 0 || std::max(sizeP, sizeQ) <= tol) return offer(s, t);
+    if (depth == 0 || std::max(sizeP, sizeQ) <= tol) {
+      offer(s, t);
+      return;
+    }
     Bezier first, second;
     if (sizeP >= sizeQ) {
-      p.halve(first, second);
+      halve(a, p, first, second);
       search(first, q, depth - 1), search(second, q, depth - 1);
     } else {
-      q.halve(first, second);
+      halve(b, q, first, second);
       search(p, first, depth - 1), search(p, second, depth - 1);
     }
   }
@@ -227,6 +246,9 @@ struct FreeformFinder {
     return apart < most || (isRing(b) && apart > 1 - most);
   }
   bool together(const OdGeMeeting2d& m, const OdGeMeeting2d& n) const {
+    for (const Stretch& s : shared) {
+      if (s.holds(m.t1, n.t1)) return true;
+    }
     if (m.point.distanceTo(n.point) <= 2 * tol) return sameBranch(m, n, 1e-3);
     return sameBranch(m, n, 0.25) && sideBySide(m.t1, n.t1);
   }
@@ -239,6 +261,13 @@ std::vector<Bezier> piecesOf(const PlanarShape& s) {
   if (s.kind == PlanarShape::nurbs) return s.data->beziers();
   auto inSpace = [](OdGeVector2d v) { return OdGeVector3d(v); };
   return OdGeNurbsData::fromEllipse(s.origin, inSpace(s.u), inSpace(s.v), s.lo, s.hi).beziers();
+}
+// Neither a point nor somewhere beyond all numbers.
+bool hasExtent(const std::vector<Bezier>& pieces, double tol) {
+  OdGeExtents3d box;
+  for (const Bezier& piece : pieces) box.addExt(piece.box());
+  double size = box.isValid() ? box.maxPoint.distanceTo(box.minPoint) : 0;
+  return size > tol && std::isfinite(size);
 }
 // A line can be as long as it likes: only what passes the other curve's box is divided.
 std::vector<Bezier> piecesOfLine(const PlanarShape& line, const std::vector<Bezier>& others, double tol) {
@@ -270,13 +299,13 @@ void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArra
   };
   if (a.kind == PlanarShape::line) boundedA = bound(a, piecesA, piecesB);
   if (b.kind == PlanarShape::line) boundedB = bound(b, piecesB, piecesA);
-  if (piecesA.empty() || piecesB.empty()) return;
+  if (!hasExtent(piecesA, tol) || !hasExtent(piecesB, tol)) return;
 
   FreeformFinder finder{boundedA, boundedB, tol, {}, {}};
   finder.contactsOfEnds(piecesA, piecesB);
   finder.findShared();
   for (const Bezier& p : piecesA) {
-    for (const Bezier& q : piecesB) finder.search(p, q, 60);
+    for (const Bezier& q : piecesB) finder.start(p, q);
   }
   finder.merge(found);
   if (!finder.shared.empty()) overlap = true;
@@ -305,7 +334,7 @@ struct SelfFinder : FreeformFinder {
     if (depth == 0 || bendsLittle(p, q)) return;
     Bezier p1, p2, q1, q2;
     p.halve(p1, p2), q.halve(q1, q2);
-    search(p1, q1, 60), search(p1, q2, 60), search(p2, q2, 60);
+    start(p1, q1), start(p1, q2), start(p2, q2);
     neighbours(p2, q1, depth - 1);
   }
 };
@@ -314,11 +343,12 @@ struct SelfFinder : FreeformFinder {
 void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found) {
   if (!a.data->isValid()) return;
   std::vector<Bezier> pieces = a.data->beziers();
+  if (!hasExtent(pieces, tol)) return;
   SelfFinder finder{{a, a, tol, {}, {}}};
   for (size_t i = 0; i < pieces.size(); ++i) {
     finder.within(pieces[i], 40);
     if (i + 1 < pieces.size()) finder.neighbours(pieces[i], pieces[i + 1], 40);
-    for (size_t k = i + 2; k < pieces.size(); ++k) finder.search(pieces[i], pieces[k], 60);
+    for (size_t k = i + 2; k < pieces.size(); ++k) finder.start(pieces[i], pieces[k]);
   }
   auto near = [&](const OdGeMeeting2d& m, const OdGeMeeting2d& n) {
     double width = 1e-4 * (a.hi - a.lo);

@@ -87,23 +87,26 @@ OdGePoint3d OdGeNurbsData::evaluate(double t, int order, OdGeVector3d* derivs) c
   return local.base + offset;
 }
 
+bool OdGeNurbsData::bezierOf(int span, Bezier& piece) const {
+  double lo = knots.data()[span], hi = knots.data()[span + 1], params[kMaxDegree];
+  if (hi - lo <= 1e-14 * std::max(std::abs(lo), std::abs(hi))) return false;
+  piece.degree = degree, piece.lo = lo, piece.hi = hi;
+  Local local(*this, span);
+  for (int i = 0; i <= degree; ++i) {
+    double row[kMaxDegree + 1][4];
+    std::copy(&local.at[0][0], &local.at[degree][0] + 4, &row[0][0]);
+    std::fill(params, params + degree - i, lo), std::fill(params + degree - i, params + degree, hi);
+    blossom(row, degree, knots.data(), span, params, piece.at[i]);
+    double w = piece.at[i][3];
+    piece.at[i][0] += local.base.x * w, piece.at[i][1] += local.base.y * w, piece.at[i][2] += local.base.z * w;
+  }
+  return true;
+}
 std::vector<Bezier> OdGeNurbsData::beziers() const {
   std::vector<Bezier> pieces;
-  if (!isValid()) return pieces;
-  for (int span = degree; span < points.length(); ++span) {
-    double lo = knots.data()[span], hi = knots.data()[span + 1], params[kMaxDegree];
-    if (hi - lo <= 1e-14 * std::max(std::abs(lo), std::abs(hi))) continue;
-    Bezier& piece = pieces.emplace_back();
-    piece.degree = degree, piece.lo = lo, piece.hi = hi;
-    Local local(*this, span);
-    for (int i = 0; i <= degree; ++i) {
-      double row[kMaxDegree + 1][4];
-      std::copy(&local.at[0][0], &local.at[degree][0] + 4, &row[0][0]);
-      std::fill(params, params + degree - i, lo), std::fill(params + degree - i, params + degree, hi);
-      blossom(row, degree, knots.data(), span, params, piece.at[i]);
-      double w = piece.at[i][3];
-      piece.at[i][0] += local.base.x * w, piece.at[i][1] += local.base.y * w, piece.at[i][2] += local.base.z * w;
-    }
+  Bezier piece;
+  for (int span = degree; isValid() && span < points.length(); ++span) {
+    if (bezierOf(span, piece)) pieces.push_back(piece);
   }
   return pieces;
 }
@@ -258,10 +261,10 @@ namespace {
 struct NearestSearch {
   const OdGeNurbsData& curve;
   OdGePoint3d from;
-  double best, distance;
+  double best = 0, distance = std::numeric_limits<double>::infinity(), digits;
 
   NearestSearch(const OdGeNurbsData& curve, const OdGePoint3d& from)
-      : curve(curve), from(from), best(0), distance(std::numeric_limits<double>::infinity()) {}
+      : curve(curve), from(from), digits(1e-15 * (std::abs(from.x) + std::abs(from.y) + std::abs(from.z))) {}
 
   void offer(double t) {
     double d = curve.evaluate(t, 0, nullptr).distanceTo(from);
@@ -281,24 +284,32 @@ struct NearestSearch {
       (value > 0 ? hi : lo) = t;
       double next = t - value / change;
       if (!(next > lo && next < hi)) next = (lo + hi) / 2;
-      if (next == t || hi - lo <= 1e-16 * std::abs(t)) break;
+      if (std::abs(next - t) <= 1e-16 * std::max(std::abs(t), hi - lo)) break;
       t = next;
     }
     offer(t);
   }
-  static double gap(const OdGeExtents3d& box, const OdGePoint3d& p) {
+  double gap(const OdGeExtents3d& box) const {
     auto beyond = [](double lo, double hi, double v) { return std::max({lo - v, v - hi, 0.0}); };
-    return std::hypot(beyond(box.minPoint.x, box.maxPoint.x, p.x), beyond(box.minPoint.y, box.maxPoint.y, p.y),
-                      beyond(box.minPoint.z, box.maxPoint.z, p.z));
+    return OdGeVector3d(beyond(box.minPoint.x, box.maxPoint.x, from.x), beyond(box.minPoint.y, box.maxPoint.y, from.y),
+                        beyond(box.minPoint.z, box.maxPoint.z, from.z))
+        .length();
+  }
+  bool canImprove(const OdGeExtents3d& box) const { return gap(box) < distance - digits; }
+  void searchSpan(int span) {
+    OdGeExtents3d hull;
+    for (int i = span - curve.degree; i <= span; ++i) hull.addPoint(curve.points.data()[i]);
+    Bezier piece;
+    if (canImprove(hull) && curve.bezierOf(span, piece)) search(piece, 30);
   }
   void search(const Bezier& piece, int depth) {
     OdGeExtents3d box = piece.box();
-    if (gap(box, from) >= distance) return;
+    if (!canImprove(box)) return;
     offer(piece.lo), offer(piece.hi);
     if (depth > 0 && piece.turning() < 0.7 && box.maxPoint.distanceTo(box.minPoint) > 1e-13) {
       Bezier first, second;
       piece.halve(first, second);
-      bool secondNearer = gap(second.box(), from) < gap(first.box(), from);
+      bool secondNearer = gap(second.box()) < gap(first.box());
       search(secondNearer ? second : first, depth - 1), search(secondNearer ? first : second, depth - 1);
       return;
     }
@@ -318,7 +329,18 @@ struct NearestSearch {
 double OdGeNurbsData::closestParamTo(const OdGePoint3d& p) const {
   if (!isValid()) return 0;
   NearestSearch nearest(*this, p);
-  for (double knot : knots.distinct()) nearest.offer(interval().clamp(knot));
-  for (const Bezier& piece : beziers()) nearest.search(piece, 30);
+  nearest.offer(interval().lowerBound()), nearest.offer(interval().upperBound());
+  // A good start leaves out nearly all other spans: the one that the nearest control point shapes most.
+  size_t control = 0;
+  double least = std::numeric_limits<double>::infinity();
+  for (size_t i = 0; i < points.size(); ++i) {
+    double d = (points.data()[i] - p).lengthSqrd();
+    if (d < least) least = d, control = i;
+  }
+  int first = std::clamp(int(control) + degree / 2, degree, points.length() - 1);
+  nearest.searchSpan(first);
+  for (int span = degree; span < points.length(); ++span) {
+    if (span != first) nearest.searchSpan(span);
+  }
   return nearest.best;
 }

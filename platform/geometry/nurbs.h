@@ -36,7 +36,8 @@ struct OdGeNurbsData {
   double closestParamTo(const OdGePoint3d& p) const;
   double length(double t1, double t2, double tol) const;
   OdGeExtents3d extents() const;
-  std::vector<Bezier> beziers() const;  // one for each knot span
+  std::vector<Bezier> beziers() const;           // one for each knot span
+  bool bezierOf(int span, Bezier& piece) const;  // of knots span and span + 1; false when they are equal
 
   // None of these changes the shape.
   bool insertKnot(double t, int times = 1);         // false outside the interval or when the curve would come apart
