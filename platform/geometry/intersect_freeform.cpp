@@ -154,7 +154,7 @@ struct FreeformFinder {
 
   void start(const Bezier& p, const Bezier& q) {
     pairsInAll += pairs, pairs = 0;
-    search(p, q, 60);
+    search(p, q, 80);
   }
   void search(const Bezier& p, const Bezier& q, int depth) {
     OdGeExtents3d boxP = p.box(), boxQ = q.box();
@@ -192,7 +192,7 @@ struct FreeformFinder {
         return;
       }
     }
-    if (depth == 0 || std::max(sizeP, sizeQ) <= tol) {
+    if (depth == 0 || std::max(sizeP, sizeQ) <= tol / 4) {
       offer(s, t);
       return;
     }
