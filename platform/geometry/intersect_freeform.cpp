@@ -163,6 +163,10 @@ struct FreeformFinder {
         apart(q, p)) {
       return;
     }
+    if (getenv("DBG"))
+      printf("%d d%d p %.9g %.9g q %.9g %.9g size %g %g turn %g %g\n", pairs, depth, p.lo, p.hi, q.lo, q.hi,
+             p.box().maxPoint.distanceTo(p.box().minPoint), q.box().maxPoint.distanceTo(q.box().minPoint), p.turning(),
+             q.turning());
     if (++pairs > (pairsInAll < kMostPairsInAll ? kMostPairs : kMostPairs / 10)) return;
     for (const Stretch& s : shared) {
       if (s.holds(p.lo, p.hi)) return;
@@ -188,7 +192,13 @@ struct FreeformFinder {
         double s1 = s, t1 = t;
         if (nearestParallel(p, q, s1, t1) && offer(s1, t1)) return;
         s1 = s, t1 = t;
-        if (!crossing(p, q, s1, t1) || !offer(s1, t1)) offer(s, b.closestTo(a.evaluate(s)));
+        if (crossing(p, q, s1, t1) && offer(s1, t1)) return;
+        for (double end : {p.lo, p.hi}) {  // two short lines side by side: an end of one is near the other
+          if (offer(end, b.closestTo(a.evaluate(end)))) return;
+        }
+        for (double end : {q.lo, q.hi}) {
+          if (offer(a.closestTo(b.evaluate(end)), end)) return;
+        }
         return;
       }
     }
