@@ -163,10 +163,6 @@ struct FreeformFinder {
         apart(q, p)) {
       return;
     }
-    if (getenv("DBG"))
-      printf("%d d%d p %.9g %.9g q %.9g %.9g size %g %g turn %g %g\n", pairs, depth, p.lo, p.hi, q.lo, q.hi,
-             p.box().maxPoint.distanceTo(p.box().minPoint), q.box().maxPoint.distanceTo(q.box().minPoint), p.turning(),
-             q.turning());
     if (++pairs > (pairsInAll < kMostPairsInAll ? kMostPairs : kMostPairs / 10)) return;
     for (const Stretch& s : shared) {
       if (s.holds(p.lo, p.hi)) return;
@@ -259,7 +255,11 @@ struct FreeformFinder {
     for (const Stretch& s : shared) {
       if (s.holds(m.t1, n.t1)) return true;
     }
-    if (m.point.distanceTo(n.point) <= 2 * tol) return sameBranch(m, n, 1e-3);
+    if (m.point.distanceTo(n.point) <= 2 * tol) {  // or does b pass here twice?
+      OdGePoint2d between = b.evaluate((m.t2 + n.t2) / 2);
+      return sameBranch(m, n, 1e-3) ||
+             (sameBranch(m, n, 0.25) && between.distanceTo(a.evaluate(a.closestTo(between))) <= tol);
+    }
     return sameBranch(m, n, 0.25) && sideBySide(m.t1, n.t1);
   }
   bool togetherOverSeam(const OdGeMeeting2d& last, const OdGeMeeting2d& first) const {
