@@ -318,8 +318,7 @@ struct NearestSearch {
     double t1 = piece.lo, s1 = slope(t1);
     for (int i = 1; i <= steps; ++i) {
       double t2 = i == steps ? piece.hi : piece.lo + (piece.hi - piece.lo) * i / steps, s2 = slope(t2);
-      if (s2 == 0) offer(t2);
-      if (s1 < 0 && s2 > 0) settle(t1, t2);
+      if (s1 <= 0 && s2 >= 0) settle(t1, t2);  // the slope is also 0 at the tip of a cusp
       t1 = t2, s1 = s2;
     }
   }
