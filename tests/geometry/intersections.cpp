@@ -70,7 +70,7 @@ TEST(Intersections, InThePlane) {
                {-2 / std::sqrt(5), -2 / std::sqrt(5)},
                {2 / std::sqrt(5), -2 / std::sqrt(5)}}),
       meeting("the same ellipse", ellipse(1, 1, 2, 1), ellipse(1, 1, 2, 1), {}, true),
-      meeting("line through the cusp of a spline", Seg({0.5, -5}, {0.5, 5}), spline({{0, 0}, {1, 1}, {0, 1}, {1, 0}}),
+      meeting("line over the cusp of a spline", Seg({-5, 0.75}, {5, 0.75}), spline({{0, 0}, {1, 1}, {0, 1}, {1, 0}}),
               {{0.5, 0.75}}),
       meeting("line touching a spline", Seg({-9, 0.5}, {9, 0.5}), spline({{0, 0}, {1, 1}, {2, 0}}, 2), {{1, 0.5}}),
       meeting("splines", spline({{0, 0}, {1, 2}, {2, 0}}, 2), spline({{0, 1}, {1, -1}, {2, 1}}, 2),
