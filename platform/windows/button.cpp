@@ -57,7 +57,7 @@ class ButtonWindow final : public Window {
  private:
   DWORD type() const { return style & BS_TYPEMASK; }
   bool isRadio() const { return type() == BS_RADIOBUTTON || type() == BS_AUTORADIOBUTTON; }
-  bool isPush() const { return type() <= BS_DEFPUSHBUTTON || type() == BS_OWNERDRAW; }
+  bool isPush() const { return type() <= BS_DEFPUSHBUTTON || type() == BS_OWNERDRAW || type() == BS_COMMANDLINK; }
   bool isCheckable() const { return !isPush() && type() != BS_GROUPBOX; }
   UINT drawState() const {
     return (pressed_ ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED) | (focusWindow() == this ? ODS_FOCUS : 0);
@@ -115,6 +115,7 @@ class ButtonWindow final : public Window {
     dc.SetBkMode(TRANSPARENT);
     dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
     if (type() == BS_GROUPBOX) return paintGroup(dc);
+    if (type() == BS_COMMANDLINK) return paintLink(dc);
     if (isPush()) return paintPush(dc);
     if (const CBrush* brush = const_cast<ButtonWindow*>(this)->askColors(dc, WM_CTLCOLORBTN))
       dc.FillRect(client(), *brush);
@@ -159,6 +160,22 @@ class ButtonWindow final : public Window {
     dc.FillSolidRect({right - 1, middle, right, bottom}, line);
     dc.FillSolidRect({0, bottom - 1, right, bottom}, line);
     dc.DrawText(text_, CRect{10, 0, right - 4, 2 * middle + 2}, DT_SINGLELINE);
+  }
+
+  void paintLink(CDC& dc) const {
+    const bool focused = focusWindow() == this;
+    dc.SelectObject(CBrush{pressed_ ? 0xF7E4CCu : 0xFDFDFDu});
+    dc.SelectObject(CPen{PS_SOLID, 1, focused ? 0xD47800u : 0xD8D8D8u});
+    dc.RoundRect(client(), 3);
+    const int line = fontMetrics(font).height, middle = 9 + line / 2;
+    dc.SelectObject(CPen{PS_SOLID, 2, 0xC06600});
+    dc.Polyline({{11, middle}, {21, middle}});
+    dc.Polyline({{17, middle - 4}, {21, middle}, {17, middle + 4}});
+    const size_t end = std::min(text_.find(L'\n'), text_.size());
+    dc.SetTextColor(isEnabled() ? 0x994400 : GetSysColor(COLOR_GRAYTEXT));
+    dc.DrawText(text_.left(int(end)), CRect{30, 8, frame.Width() - 6, 10 + line}, DT_SINGLELINE);
+    dc.SetTextColor(0x505050);
+    dc.DrawText(text_.mid(int(end) + 1), CRect{30, 9 + line, frame.Width() - 6, frame.Height() - 4}, DT_WORDBREAK);
   }
 
   void paintPush(CDC& dc) const {

@@ -36,6 +36,7 @@ inline constexpr DWORD BS_AUTO3STATE = 6;
 inline constexpr DWORD BS_GROUPBOX = 7;
 inline constexpr DWORD BS_AUTORADIOBUTTON = 9;
 inline constexpr DWORD BS_OWNERDRAW = 11;
+inline constexpr DWORD BS_COMMANDLINK = 14;  // an answer in a line, with a remark in the next
 inline constexpr DWORD BS_TYPEMASK = 0xF;
 inline constexpr DWORD BS_BITMAP = 0x80;
 inline constexpr DWORD BS_ICON = 0x40;

@@ -62,7 +62,7 @@ const WindowKind<DialogWindow> dialogKind(L"Dialog");
 
 bool isPushButton(const Window& w) {
   const DWORD type = w.style & BS_TYPEMASK;
-  return w.kind == L"Button" && (type <= BS_DEFPUSHBUTTON || type == BS_OWNERDRAW);
+  return w.kind == L"Button" && (type <= BS_DEFPUSHBUTTON || type == BS_OWNERDRAW || type == BS_COMMANDLINK);
 }
 bool isRadio(const Window& w) {
   const DWORD type = w.style & BS_TYPEMASK;
@@ -153,6 +153,7 @@ void CDialog::createControls() {
     controls_.push_back(control ? control->handle : nullptr);
     if (!control) continue;
     control->tip = item.tip;
+    if (item.heading) control->font = headingFont();
     if (isPushButton(*control) && item.style & BS_DEFPUSHBUTTON && !(item.style & BS_CHECKBOX))
       static_cast<DialogWindow*>(window())->defaultId = item.id;
   }

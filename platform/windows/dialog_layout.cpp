@@ -22,6 +22,7 @@ bool isGroupBox(const TemplateItem& item) { return isButton(item) && type(item) 
 bool isPushButton(const TemplateItem& item) {
   return isButton(item) && (type(item) <= BS_DEFPUSHBUTTON || type(item) == BS_OWNERDRAW);
 }
+bool isLink(const TemplateItem& item) { return isButton(item) && type(item) == BS_COMMANDLINK; }
 bool isText(const TemplateItem& item) {
   return item.kind == TemplateItem::kControl && item.windowKind == L"Static" && (item.style & SS_TYPEMASK) <= SS_RIGHT;
 }
@@ -123,6 +124,12 @@ class Layout {
       box.size.cx = std::max(box.size.cx, width(item.caption)) + 2 * groupSide;
       box.size.cy += groupTop + groupBottom;
       box.growsX = true;
+    } else if (isLink(item)) {
+      box.size = {std::min(width(item.caption) + 44, 440), line_ + 18};
+      const size_t remark = item.caption.find(L'\n');
+      if (remark != item.caption.npos)
+        box.size.cy += line_ * int(wrapText(font_, item.caption.substr(remark + 1), box.size.cx - 40).size());
+      box.growsX = true;
     } else if (isButton(item)) {
       const int caption = width(item.caption);
       if (!isPushButton(item))
@@ -133,8 +140,11 @@ class Layout {
         box.size = {std::max(76, caption + 22), field + 2};
     } else if (isText(item)) {
       const int room = item.width ? item.width : widestText;
-      const auto wrapped = wrapText(font_, withoutMnemonic(item.caption), room);
-      box.size = {std::min(width(item.caption), room), line_ * std::max(int(wrapped.size()), lines)};
+      const CFont font = item.heading ? headingFont() : font_;
+      const auto wrapped = wrapText(font, withoutMnemonic(item.caption), room);
+      int widest = 0;
+      for (const OdString& line : wrapped) widest = std::max(widest, textExtent(font, line).cx);
+      box.size = {widest, fontMetrics(font).height * std::max(int(wrapped.size()), lines)};
       if (item.caption.empty()) box.size.cx = 40, box.growsX = true;  // its text comes later
     } else if (kind == L"Static") {
       const DWORD look = item.style & SS_TYPEMASK;

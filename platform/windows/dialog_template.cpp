@@ -50,6 +50,7 @@ constexpr StyleWord styleWords[] = {
     {L"drawn", L"text picture", SS_TYPEMASK, SS_OWNERDRAW},
     {L"default", L"button", BS_TYPEMASK, BS_DEFPUSHBUTTON},
     {L"drawn", L"button", BS_TYPEMASK, BS_OWNERDRAW},
+    {L"link", L"button", BS_TYPEMASK, BS_COMMANDLINK},
     {L"picture", L"button", 0, BS_BITMAP},
     {L"three", L"check", BS_TYPEMASK, BS_AUTO3STATE},
     {L"readonly", L"edit rich", 0, ES_READONLY},
@@ -159,6 +160,8 @@ TemplateItem readControl(Words& words) {
       item.lines = words.number(), multiline = kind == L"edit";
     } else if (word == L"fill") {
       item.fill = true;
+    } else if (word == L"heading" && kind == L"text") {
+      item.heading = true;
     } else if (word == L"style") {
       item.style |= DWORD(words.number());
     } else if (word == L"at") {

@@ -22,7 +22,8 @@
 //   Every one   hidden disabled start (of a new group of radio buttons) width N height N fill
 //               at X Y W H (a fixed place in its container) tip "text", tip NUMBER "built-in text" or tip NUMBER
 //               style N (any further style bits)
-//   text        center right clicks frame      picture     clicks frame icon      button      default drawn picture
+//   text        center right clicks frame heading                                 picture     clicks frame icon
+//   button      default drawn picture link (an answer, with a remark in its second line)
 //   edit        lines N readonly number password center right
 //   combo       editable sorted drawn          list        lines N sorted multiple extended drawn keys
 //   table       lines N single labels checks drawn noheader                       tree  lines N labels checks
@@ -42,9 +43,12 @@ struct TemplateItem {
   DWORD style = 0, styleEx = 0;
   int width = 0, height = 0, lines = 0;  // 0 = as the contents need
   bool fill = false;                     // takes the room that is left
+  bool heading = false;                  // in larger letters
   CRect place{};                         // fixed, when not empty
   std::vector<TemplateItem> items{};     // of a container or a group box
 };
+
+inline CFont headingFont() { return {-16}; }
 
 struct DialogTemplate {
   int number = 0;

@@ -57,6 +57,8 @@ OdString labelText(const Window& w) { return withoutMnemonic(w.text()).trimRight
 
 // The label that stands for a control: its own caption, or the text before it.
 OdString nameOf(const Window& w) {
+  if (w.kind == L"Button" && (w.style & BS_TYPEMASK) == BS_COMMANDLINK)
+    return withoutMnemonic(w.text().substr(0, w.text().find(L'\n')));
   if (w.kind == L"Button" || w.kind == L"Static") return withoutMnemonic(w.text());
   if (!w.parent) return w.text();
   const auto& all = w.parent->children;
@@ -256,10 +258,10 @@ OdString kindName(const Window& w) {
   if (w.kind == L"ComboBox") return L"combo";
   if (w.kind == L"Button") {
     const DWORD type = w.style & BS_TYPEMASK;
-    return type == BS_GROUPBOX                                    ? L"group"
-           : type == BS_AUTORADIOBUTTON || type == BS_RADIOBUTTON ? L"radio"
-           : type <= BS_DEFPUSHBUTTON || type == BS_OWNERDRAW     ? L"button"
-                                                                  : L"check";
+    return type == BS_GROUPBOX                                                          ? L"group"
+           : type == BS_AUTORADIOBUTTON || type == BS_RADIOBUTTON                       ? L"radio"
+           : type <= BS_DEFPUSHBUTTON || type == BS_OWNERDRAW || type == BS_COMMANDLINK ? L"button"
+                                                                                        : L"check";
   }
   return w.kind.lower();
 }

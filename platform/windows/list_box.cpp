@@ -3,6 +3,7 @@
 #include "windows/list_box_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/scroll_mark.h"
 
 namespace {
 const WindowKind<ListBoxWindow> listBoxKind(L"ListBox");
@@ -296,6 +297,7 @@ void ListBoxWindow::paint(CDC& dc) {
     drawEntry(dc, i, rect);
   }
   dc.RestoreDC(saved);
+  paintScrollMark(dc, client(), top, (frame.Height() - 2 * edge) / heightOf(-1), itemCount());
   dc.FrameRect(client(), CBrush{focusWindow() == this ? 0xD47800u : 0xACACACu});
 }
 

@@ -7,6 +7,7 @@
 #include "windows/label_edit.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/scroll_mark.h"
 
 namespace {
 
@@ -452,6 +453,7 @@ void ListViewWindow::paint(CDC& dc) {
     dc.FillSolidRect({x, rowsTop(), x + 1, frame.Height()}, 0xEDEDED);
   }
   dc.RestoreDC(saved);
+  paintScrollMark(dc, {0, rowsTop(), frame.Width(), frame.Height()}, top, perPage(), itemCount());
   dc.FrameRect(client(), CBrush{focusWindow() == this ? 0xD47800u : 0xACACACu});
 }
 

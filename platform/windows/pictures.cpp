@@ -88,7 +88,7 @@ constexpr Meaning meanings[] = {{L"filter", filter},        {L"quick", filter}, 
                                 {L"select", selectObjects}, {L"object", selectObjects}, {L"pick", pickPoint},
                                 {L"point", pickPoint},      {L"base", pickPoint},       {L"origin", pickPoint},
                                 {L"rowcol", pickPoint},     {L"browse", folder},        {L"file", folder},
-                                {L"folder", folder}};
+                                {L"folder", folder},        {L"level", folder}};
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include "windows/label_edit.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/scroll_mark.h"
 #include "windows/window.h"
 
 struct TreeItem {
@@ -200,6 +201,7 @@ class TreeViewWindow final : public Window {
     for (int i = top; i < int(all.size()) && 2 + (i - top) * rowHeight() < frame.Height(); ++i)
       paintItem(dc, *all[size_t(i)]);
     dc.RestoreDC(saved);
+    paintScrollMark(dc, client(), top, (frame.Height() - 4) / rowHeight(), int(all.size()));
     dc.FrameRect(client(), CBrush{focusWindow() == this ? 0xD47800u : 0xACACACu});
   }
 

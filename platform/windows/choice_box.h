@@ -1,0 +1,70 @@
+// Questions whose answers are whole sentences to click on.
+#pragma once
+#include "windows/host_dialog.h"
+
+// What both boxes below show: an instruction, an explanation, answers, and buttons.
+class QuestionBox : public CKvUiDialog {
+ public:
+  explicit QuestionBox(CWnd* parent = nullptr);
+  int DoModal() override;
+  OdString announcement() const override;
+
+ protected:
+  struct Choice {
+    int id;
+    OdString text, note;
+  };
+  BOOL OnInitDialog() override;
+  virtual void chosen(int id) = 0;
+  virtual void checked(bool) {}
+
+  OdString title_, instruction_, explanation_, checkText_;
+  std::vector<Choice> choices_, buttons_;
+  int width_ = 400, defaultButton_ = 0;
+  int icon_ = -1;  // a SystemIcon
+  bool isChecked_ = false;
+};
+
+class CKvSelectMessageboxDlg : public QuestionBox {
+ public:
+  using QuestionBox::QuestionBox;
+  void SetWindowWidth(int width) { width_ = width; }
+  void SetIconResId(int icon) { icon_ = icon ? 2 : -1; }
+  void SetTitleText(std::wstring_view text) { title_ = text; }
+  void SetWarnningText(std::wstring_view text) { instruction_ = text; }
+  void SetWarnningDescription(std::wstring_view text) { explanation_ = text; }
+  void AddSelectedItem(std::wstring_view text, std::wstring_view note = {});
+  void SetCheckButtonText(std::wstring_view text) { checkText_ = text; }
+  void SetOnCheckChange(std::function<void()> changed) { changed_ = std::move(changed); }  // at each click
+  bool IsCheck() const { return isChecked_; }
+  void SetOkButtonText(std::wstring_view text) { okText_ = text; }          // for a box without choices
+  void SetCancelButtonText(std::wstring_view text) { cancelText_ = text; }  // empty: no such button
+
+  int DoModal() override;  // IDOK when a choice or OK was clicked
+  int SelectResult() const { return result_; }
+
+ private:
+  void chosen(int id) override;
+  void checked(bool) override;
+  OdString okText_, cancelText_ = L"Cancel";
+  std::function<void()> changed_;
+  int result_ = -1;
+};
+
+class CKvUiTaskDialog : public QuestionBox {
+ public:
+  enum Buttons { kOkButton = 1, kYesButton = 2, kNoButton = 4, kCancelButton = 8 };
+  enum Options { kEscapeCloses = 8, kCommandLinks = 16 };
+
+  CKvUiTaskDialog(std::wstring_view title, std::wstring_view instruction, std::wstring_view content, int buttons = 0,
+                  int options = 0);
+  void AddCommandLink(int id, std::wstring_view text, std::wstring_view note = {}) {
+    choices_.push_back({id, OdString(text), OdString(note)});
+  }
+  void SetWidth(int width) { width_ = width; }
+
+ private:
+  void chosen(int id) override { EndDialog(id); }
+  void OnCancel() override;
+  int options_;
+};

@@ -1,0 +1,159 @@
+#include "windows/file_dialog.h"
+
+#include "core/path.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+
+namespace {
+
+enum Control { kUp = 10, kFiles = 11, kName = 12, kType = 13, kOpen = 14, kLookIn = 15 };
+
+std::vector<OdString> split(const OdString& list) {
+  std::vector<OdString> out;
+  for (size_t i = 0; i <= list.size();) {
+    const size_t end = std::min(list.find(L';', i), list.size());
+    if (OdString part = OdString(list.substr(i, end - i)).trim(); !part.empty()) out.push_back(part);
+    i = end + 1;
+  }
+  return out;
+}
+
+}  // namespace
+
+CKvUiNavDialog::CKvUiNavDialog(CNavFilterArray filters, CWnd* parent)
+    : CKvUiDialog(70001, parent), filters(std::move(filters)) {
+  on(BN_CLICKED, kOpen, [this] { OnOK(); });
+  on(BN_CLICKED, kUp, [this] { showFolder(folderOf(folder_)); });
+  on(CBN_SELCHANGE, kType, [this] {
+    filter_ = item<CComboBox>(kType).GetCurSel();
+    showFolder(folder_);
+  });
+  on(LBN_SELCHANGE, kFiles, [this] {
+    const CListBox& list = item<CListBox>(kFiles);
+    if (folderOnly_ || !list.GetItemData(list.GetCurSel())) SetDlgItemText(kName, list.GetText(list.GetCurSel()));
+  });
+  on(LBN_DBLCLK, kFiles, [this] { OnOK(); });
+}
+
+int CKvUiNavDialog::DoModal() {
+  chosen_.clear();
+  const int result = CKvUiDialog::DoModal();
+  if (result != IDOK) chosen_.clear();
+  return result;
+}
+
+BOOL CKvUiNavDialog::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  if (!caption_.empty()) SetWindowText(caption_);
+  if (creating_) SetDlgItemText(kOpen, L"&Save");
+  if (folderOnly_) SetDlgItemText(kOpen, L"&Select");
+  CComboBox& types = item<CComboBox>(kType);
+  for (const CNavFilter& filter : filters) types.AddString(filter.description + L" (" + filter.patterns + L")");
+  filter_ = std::clamp(filter_, 0, std::max(int(filters.size()) - 1, 0));
+  types.SetCurSel(filter_);
+  types.EnableWindow(filters.size() > 1);
+
+  OdString folder = folder_;
+  if (folder.empty()) folder = folderOf(name_);
+  if (folder.empty()) GetDialogData(L"Folder", folder);
+  if (folder.empty()) folder = defaultFolder_;
+  showFolder(folderExists(folder) ? folder : currentFolder());
+  SetDlgItemText(kName, fileName(name_));
+  GotoDlgCtrl(GetDlgItem(kName));
+  return FALSE;
+}
+
+void CKvUiNavDialog::showFolder(const OdString& folder) {
+  folder_ = absolutePath(folder);
+  SetDlgItemText(kLookIn, folder_);
+  CListBox& list = item<CListBox>(kFiles);
+  list.ResetContent();
+  // Folders first; their entries carry a 1.
+  for (const OdString& path : findFiles(joinPath(folder_, L"*")))
+    if (folderExists(path) && fileName(path)[0] != L'.') list.AddString(fileName(path) + L"\\", 1);
+  if (folderOnly_) return;
+  const OdString patterns = filters.empty() ? OdString(L"*") : filters[size_t(filter_)].patterns;
+  for (const OdString& pattern : split(patterns))
+    for (const OdString& path : findFiles(joinPath(folder_, pattern)))
+      if (fileExists(path)) list.AddString(fileName(path));
+}
+
+// The full path of what was typed, with the extension of the filter when it has none.
+OdString CKvUiNavDialog::completed(const OdString& typed) const {
+  const OdString path = absolutePath(joinPath(folder_, typed));
+  if (folderOnly_ || folderExists(path) || (!creating_ && fileExists(path))) return path;
+  OdString extension = extension_;
+  const std::vector<OdString> patterns =
+      filters.empty() ? std::vector<OdString>() : split(filters[size_t(filter_)].patterns);
+  if (!patterns.empty()) extension = fileExtension(patterns[0]);
+  if (extension.empty() || extension == L".*") return path;
+  if (fileExtension(path).empty()) return withExtension(path, extension);
+  const auto allowed = [&](const OdString& pattern) {
+    return equalNoCase(fileExtension(pattern), fileExtension(path)) || fileExtension(pattern) == L".*";
+  };
+  if (anyExtension_ || !creating_ || patterns.empty() || std::any_of(patterns.begin(), patterns.end(), allowed))
+    return path;
+  return path + (extension[0] == L'.' ? extension : L"." + extension);
+}
+
+bool CKvUiNavDialog::accepts(const OdString& path) {
+  const auto refuse = [&](std::wstring_view why) {
+    KvUiMessageBox(GetWindowText().c_str(), formatText(why, path).c_str(), MB_ICONEXCLAMATION);
+    return false;
+  };
+  if (folderOnly_) return folderExists(path) || refuse(L"There is no folder %s.");
+  if (!creating_) return fileExists(path) || refuse(L"The file %s can't be found. Check its name.");
+  if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
+  if (!fileExists(path)) return true;
+  if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");
+  const OdString question = formatText(L"%s exists already.\nDo you want to replace it?", path);
+  return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(),
+                                      MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2) == IDYES;
+}
+
+void CKvUiNavDialog::OnOK() {
+  OdString typed = GetDlgItemText(kName).trim();
+  const CListBox& list = item<CListBox>(kFiles);
+  const int row = list.GetCurSel();
+  if (row >= 0 && list.GetItemData(row) == 1 && GetFocus() == &list) typed = list.GetText(row);
+  if (typed.empty() && !folderOnly_) return;
+  std::vector<OdString> paths;
+  for (const OdString& name : several_ ? split(typed) : std::vector<OdString>{typed}) paths.push_back(completed(name));
+  if (!folderOnly_ && paths.size() == 1 && folderExists(paths[0])) {  // it is opened here
+    showFolder(paths[0]);
+    return SetDlgItemText(kName, L"");
+  }
+  for (const OdString& path : paths)
+    if (!accepts(path)) return;
+  chosen_ = paths;
+  if (OnFileNameOK()) return chosen_.clear();
+  SetDialogData(L"Folder", folderOnly_ ? paths[0] : folderOf(paths[0]));
+  EndDialog(IDOK);
+}
+
+HostStatus kvedGetFileNavDialog(std::wstring_view title, std::wstring_view defaultName, std::wstring_view extensions,
+                                std::wstring_view dialogName, int flags, OdResBufList& files) {
+  files.clear();
+  OdString patterns;
+  for (const OdString& extension : split(extensions))
+    patterns += (patterns.empty() ? L"" : L";") + OdString(extension[0] == L'*' ? L"" : L"*.") + extension;
+  CKvUiNavDialog dialog(patterns.empty() ? CNavFilterArray() : CNavFilterArray{{L"Files", patterns}});
+  dialog.SetDialogName(dialogName);
+  dialog.SetDialogCaption(title);
+  dialog.SetInitialFileName(defaultName);
+  dialog.SetCreatingFile(flags & kNewFile);
+  dialog.SetConfirmReplace(flags & kNewFile);
+  dialog.SetFolder(flags & kFolderOnly);
+  dialog.SetSeveralFiles(flags & kSeveralFiles);
+  if (dialog.DoModal() != IDOK) return RTERROR;
+  for (const OdString& path : dialog.GetDataArray()) files.emplace_back(RTSTR, path);
+  return RTNORM;
+}
+
+HostStatus kvedGetFileD(std::wstring_view title, std::wstring_view defaultName, std::wstring_view extensions, int flags,
+                        OdResBuf& file) {
+  OdResBufList files;
+  const HostStatus status = kvedGetFileNavDialog(title, defaultName, extensions, L"", flags & kNewFile, files);
+  if (status == RTNORM) file = files[0];
+  return status;
+}

@@ -1,0 +1,63 @@
+// Choosing files and folders.
+//
+//   CKvUiNavDialog dialog({{L"Drawing exchange files", L"*.dxf"}});
+//   dialog.SetCreatingFile(true);
+//   if (dialog.DoModal() == IDOK) write(dialog.GetData(0));
+#pragma once
+#include "core/resbuf.h"
+#include "core/result.h"
+#include "windows/host_dialog.h"
+
+struct CNavFilter {
+  OdString description;
+  OdString patterns;  // "*.dwg;*.dxf"
+};
+using CNavFilterArray = std::vector<CNavFilter>;
+
+class CKvUiNavDialog : public CKvUiDialog {
+ public:
+  explicit CKvUiNavDialog(CNavFilterArray filters = {}, CWnd* parent = nullptr);
+
+  CNavFilterArray filters;
+  void SetDialogCaption(std::wstring_view caption) { caption_ = caption; }
+  void SetCreatingFile(bool on) { creating_ = on; }    // a new name is welcome
+  void SetConfirmReplace(bool on) { confirms_ = on; }  // asks before an existing file is chosen to be written
+  void SetInitialFileName(std::wstring_view name) { name_ = name; }
+  void SetForceInitialFolder(std::wstring_view folder) { folder_ = folder; }
+  void SetDefaultInitialFolder(std::wstring_view folder) { defaultFolder_ = folder; }  // unless one is remembered
+  void SetDefaultFileExtension(std::wstring_view extension) { extension_ = extension; }
+  void SetAcceptAnyFileExtension(bool on) { anyExtension_ = on; }
+  void SetForceFilterIndex(int index) { filter_ = index; }
+  void SetSeveralFiles(bool on) { several_ = on; }  // separated by ";"
+  void SetFolder(bool on) { folderOnly_ = on; }     // asks for a folder
+
+  int DoModal() override;
+  // Full paths; empty when the user gave up.
+  int GetCount() const { return int(chosen_.size()); }
+  const OdString& GetData(int index) const { return chosen_[size_t(index)]; }
+  const std::vector<OdString>& GetDataArray() const { return chosen_; }
+  int GetFilterIndex() const { return filter_; }
+
+ protected:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  virtual bool OnFileNameOK() { return false; }  // true keeps the dialog open
+
+ private:
+  void showFolder(const OdString& folder);
+  void showFilter();
+  OdString completed(const OdString& typed) const;
+  bool accepts(const OdString& path);
+
+  OdString caption_, name_, folder_, defaultFolder_, extension_;
+  bool creating_ = false, confirms_ = false, anyExtension_ = false, several_ = false, folderOnly_ = false;
+  int filter_ = 0;
+  std::vector<OdString> chosen_;
+};
+
+enum FileDialogFlags : int { kNewFile = 1, kFolderOnly = 0x800, kSeveralFiles = 0x1000 };  // other bits mean nothing
+// RTNORM and one text for each file, or RTERROR when the user gave up. Extensions: "dwg;dxf".
+HostStatus kvedGetFileNavDialog(std::wstring_view title, std::wstring_view defaultName, std::wstring_view extensions,
+                                std::wstring_view dialogName, int flags, OdResBufList& files);
+HostStatus kvedGetFileD(std::wstring_view title, std::wstring_view defaultName, std::wstring_view extensions, int flags,
+                        OdResBuf& file);
