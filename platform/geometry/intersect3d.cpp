@@ -1,44 +1,9 @@
 #include "geometry/intersect3d.h"
 
-#include "geometry/nurbs3d.h"
-#include "geometry/planar_shape.h"
+#include "geometry/shadow.h"
 
 namespace {
 using Common = OdGeCurveCurveInt3d::Common;
-
-// A single curve seen along the normal of a plane. NURBS data is moved into the plane.
-struct Shadow {
-  PlanarShape shape;
-  OdGeNurbsData data;
-
-  Shadow(const OdGeCurve3d& curve, const OdGePlane& plane) {
-    OdGeInterval range = curve.getInterval();
-    auto flat = [&](const OdGeVector3d& v) {
-      OdGePoint3d origin;
-      OdGeVector3d x, y;
-      plane.get(origin, x, y);
-      return OdGeVector2d(v.dotProduct(x), v.dotProduct(y));
-    };
-    if (curve.type() == OdGeType::nurbCurve) {
-      data = static_cast<const OdGeNurbCurve3d&>(curve).data();
-      for (auto& p : data.points) p = OdGePoint3d(plane.paramOf(p));
-      shape = PlanarShape::fromNurbs(data);
-    } else if (curve.type() == OdGeType::circArc) {
-      auto& arc = static_cast<const OdGeCircArc3d&>(curve);
-      OdGeVector3d u = arc.refVec() * arc.radius();
-      shape = PlanarShape::fromConic(plane.paramOf(arc.center()), flat(u), flat(arc.normal().crossProduct(u)),
-                                     range.lowerBound(), range.upperBound());
-    } else if (curve.type() == OdGeType::ellipArc) {
-      auto& arc = static_cast<const OdGeEllipArc3d&>(curve);
-      shape = PlanarShape::fromConic(plane.paramOf(arc.center()), flat(arc.majorAxis() * arc.majorRadius()),
-                                     flat(arc.minorAxis() * arc.minorRadius()), range.lowerBound(), range.upperBound());
-    } else {
-      auto& line = static_cast<const OdGeLinearEnt3d&>(curve);
-      shape = PlanarShape::fromLine(plane.paramOf(line.pointOnLine()), flat(line.firstDeriv(0)), range.lowerBound(),
-                                    range.upperBound());
-    }
-  }
-};
 
 const OdGeCompositeCurve3d* asComposite(const OdGeCurve3d& curve) {
   bool composite = curve.type() == OdGeType::compositeCurve || curve.type() == OdGeType::polyline;
