@@ -57,6 +57,9 @@ struct OdGeNurbsData {
   // count; a zero one is a natural end.
   static OdGeNurbsData throughPoints(const OdGePoint3dArray& points, const OdGeVector3d& startTan,
                                      const OdGeVector3d& endTan);
+  // The cubic that passes the points at these ascending parameters; a zero derivative is a natural end.
+  static OdGeNurbsData interpolate(const OdGePoint3dArray& points, const OdGeDoubleArray& params,
+                                   const OdGeVector3d& startDeriv, const OdGeVector3d& endDeriv);
 
  private:
   int spanAt(double t) const;

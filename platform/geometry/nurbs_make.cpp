@@ -55,22 +55,30 @@ static void solveTridiagonal(const OdGeDoubleArray& a, OdGeDoubleArray b, const 
 
 OdGeNurbsData OdGeNurbsData::throughPoints(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan,
                                            const OdGeVector3d& endTan) {
-  OdGeDoubleArray h;
-  OdGePoint3dArray q = spaced(fitPoints, h);
+  OdGeDoubleArray chords, params{0.0};
+  OdGePoint3dArray points = spaced(fitPoints, chords);
+  for (double chord : chords) params.append(params.last() + chord);
+  return interpolate(points, params, startTan.normal(), endTan.normal());
+}
+
+OdGeNurbsData OdGeNurbsData::interpolate(const OdGePoint3dArray& q, const OdGeDoubleArray& params,
+                                         const OdGeVector3d& startDeriv, const OdGeVector3d& endDeriv) {
   size_t n = q.size();
-  if (n < 2) return {};
+  if (n < 2 || params.size() != n) return {};
+  OdGeDoubleArray h;
+  for (size_t i = 1; i < n; ++i) h.append(params[i] - params[i - 1]);
 
   // The first derivatives at the points make the second ones agree.
   OdGeDoubleArray a(n, 0), b(n, 1), c(n, 0);
   OdGeVector3dArray slope(n);
-  if (startTan.isZeroLength())
+  if (startDeriv.isZeroLength())
     b[0] = 2, c[0] = 1, slope[0] = (q[1] - q[0]) * (3 / h[0]);
   else
-    slope[0] = startTan.normal();
-  if (endTan.isZeroLength())
+    slope[0] = startDeriv;
+  if (endDeriv.isZeroLength())
     a[n - 1] = 1, b[n - 1] = 2, slope[n - 1] = (q[n - 1] - q[n - 2]) * (3 / h[n - 2]);
   else
-    slope[n - 1] = endTan.normal();
+    slope[n - 1] = endDeriv;
   for (size_t i = 1; i + 1 < n; ++i) {
     a[i] = h[i], b[i] = 2 * (h[i - 1] + h[i]), c[i] = h[i - 1];
     slope[i] = (q[i] - q[i - 1]) * (3 * h[i] / h[i - 1]) + (q[i + 1] - q[i]) * (3 * h[i - 1] / h[i]);
@@ -79,16 +87,14 @@ OdGeNurbsData OdGeNurbsData::throughPoints(const OdGePoint3dArray& fitPoints, co
 
   OdGeNurbsData curve;
   curve.points = {q[0], q[0] + slope[0] * (h[0] / 3)};
-  curve.knots.assign(4, 0.0);
-  double t = 0;
+  curve.knots.assign(4, params[0]);
   for (size_t i = 1; i + 1 < n; ++i) {
-    t += h[i - 1], curve.knots.append(t);
+    curve.knots.append(params[i]);
     // The control point between two knots lies on the line through the inner control points of the span after it.
     OdGePoint3d first = q[i] + slope[i] * (h[i] / 3), second = q[i + 1] - slope[i + 1] * (h[i] / 3);
     curve.points.append(first - (second - first) * (h[i - 1] / h[i]));
   }
-  t += h[n - 2];
-  curve.knots.insert(curve.knots.end(), 4, t);
+  curve.knots.insert(curve.knots.end(), 4, params[n - 1]);
   curve.points.append(q[n - 1] - slope[n - 1] * (h[n - 2] / 3)), curve.points.append(q[n - 1]);
   return curve;
 }
