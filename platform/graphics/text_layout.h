@@ -1,0 +1,46 @@
+// Text of several lines: reads format codes, breaks lines at a width, stacks fractions. It knows no entity.
+//
+//   {…} limits the reach of what stands in it; \\ \{ \} are letters
+//   \P new line            \f face|b1|i0|c0|p0; \F file;  font          \H 3; \H 0.7x;  height
+//   \C 1; colour index     \L \O \K (ended by \l \o \k)  line under, over, through
+//   \A 0; 1; 2; bottom, middle, top of the line      \S a/b; a#b; a^b;  stacked, with a bar, a slash, nothing
+//   \W 0.8; width          \Q 15; slant           \T 2; distance of letters          \~ blank that doesn't break
+#pragma once
+#include <optional>
+
+#include "core/color.h"
+#include "geometry/point.h"
+#include "graphics/text_style.h"
+
+struct TextFormat {
+  OdGiTextStyle style;  // its size is the text height
+  double width = 0;     // lines are broken here; 0: never
+  int alignment = 0;    // of the lines: 0 left, 1 centre, 2 right
+  double spacingFactor = 1;
+  bool isSpacingExact = false;  // else a line takes more room when its letters are larger
+};
+
+// From the top left corner of the text, y upwards.
+struct TextLayout {
+  struct Run {
+    OdString text;
+    OdGiTextStyle style;
+    std::optional<OdCmEntityColor> color;  // none: that of the entity
+    OdGePoint2d position;                  // left end of the baseline
+    double width = 0;
+    bool endsLine = false, endsParagraph = false;
+  };
+  struct Bar {  // of a fraction
+    OdGePoint2d from, to;
+    std::optional<OdCmEntityColor> color;
+  };
+  std::vector<Run> runs;  // in reading order
+  std::vector<Bar> bars;
+  double width = 0, height = 0;
+};
+
+TextLayout layOutText(const TextFormat& format, std::wstring_view contents);
+// The text as it is read; paragraphs are separated by "\r\n".
+OdString plainText(std::wstring_view contents);
+// A text whose letters are all meant literally.
+OdString escapeFormatCodes(std::wstring_view text);
