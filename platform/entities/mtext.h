@@ -97,6 +97,9 @@ class OdDbMText : public OdDbEntity {
   void regenerate() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  // The groups of this class alone, as an attribute of several lines holds them.
+  void writeFields(OdDbDxfFiler& filer) const;
+  void readFields(OdDbDxfFiler& filer);
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
@@ -104,8 +107,10 @@ class OdDbMText : public OdDbEntity {
   void describe(Facts& facts) const override;
 
  private:
+  template <class T>
+  OdResult change(T& field, std::type_identity_t<T> value);
   const TextLayout& layout() const;
-  OdGeMatrix3d placement() const;  // the layout's top left corner to the world
+  OdGeMatrix3d placement() const;  // from the layout, whose origin is the top left corner
 
   OdString contents_;
   OdGePoint3d location_;

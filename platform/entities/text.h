@@ -31,7 +31,7 @@ class OdDbText : public OdDbEntity {
   VerticalMode verticalMode() const { return vertical_; }
   OdResult setVerticalMode(VerticalMode mode);
 
-  double height() const { return height_; }
+  double height() const;
   OdResult setHeight(double height);
   double rotation() const;  // from the X axis that belongs to the normal
   OdResult setRotation(double angle);
@@ -50,7 +50,7 @@ class OdDbText : public OdDbEntity {
   OdGeVector3d normal() const override { return normal_; }
   OdResult setNormal(const OdGeVector3d& normal) override;  // the points stay where they are in the world
 
-  // Computes the dependent point now; reading it does so too.
+  // Computes the dependent point now, as reading it does too.
   OdResult adjustAlignment(OdDbDatabase* database = nullptr);
   // Top left, top right, bottom left, bottom right.
   void getBoundingPoints(OdGePoint3dArray& corners) const;
@@ -58,7 +58,6 @@ class OdDbText : public OdDbEntity {
   OdGiTextStyle drawnStyle() const;
 
   void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
-  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
@@ -76,17 +75,21 @@ class OdDbText : public OdDbEntity {
   void describe(Facts& facts) const override;
   virtual const OdString& shownText() const { return text_; }  // an attribute definition shows its tag
   virtual int verticalModeGroup() const { return 73; }
+  void takeVerticalMode(int mode);  // as it was read
 
  private:
-  void settle() const;  // position, rotation and width of a text whose alignment point governs
-  OdGeMatrix3d placement() const;
+  template <class T>
+  OdResult change(T& field, std::type_identity_t<T> value);
+  void settle() const;  // computes what follows from the alignment point and the measured text
+  OdGeVector3d xDirection() const;
+  void reflect(const OdGeMatrix3d& matrix);
 
   OdString text_;
   mutable OdGePoint3d position_;
   OdGePoint3d alignment_;
   OdGeVector3d normal_{0, 0, 1};
-  double height_ = 0, oblique_ = 0, thickness_ = 0;
-  mutable double rotation_ = 0, widthFactor_ = 1;
+  double oblique_ = 0, thickness_ = 0;
+  mutable double height_ = 0, rotation_ = 0, widthFactor_ = 1;
   OdDbObjectId style_;
   HorizontalMode horizontal_ = kLeft;
   VerticalMode vertical_ = kBaseline;

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "core/text.h"
+#include "database/id.h"
 
 class OdDbDatabase;
 class OdDbTextStyleTableRecord;
@@ -31,5 +32,6 @@ class OdGiTextStyle {
   bool isShxFont() const;  // the built-in strokes count
 };
 
-// The style of a text style record. Defined with the drawing database's entities.
+// The style of a text style record. Defined with the entities, which know the records.
 void giFromDbTextStyle(OdGiTextStyle& style, const OdDbTextStyleTableRecord* record);
+OdGiTextStyle textStyleOf(OdDbObjectId record);  // null or erased: the plain style

@@ -1,0 +1,347 @@
+#include "entities/mtext.h"
+
+#include "core/units.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "entities/facts.h"
+#include "entities/line.h"
+#include "entities/mirrored_text.h"
+#include "entities/plane_image.h"
+#include "entities/text.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+#include "graphics/text_layout.h"
+
+ODRX_DEFINE(OdDbMText, OdDbEntity, L"MTEXT")
+
+template <class T>
+OdResult OdDbMText::change(T& field, std::type_identity_t<T> value) {
+  assertWriteEnabled();
+  field = std::move(value);
+  layout_.reset();
+  return eOk;
+}
+
+OdResult OdDbMText::setContents(const OdString& contents) { return change(contents_, contents); }
+OdResult OdDbMText::setLocation(const OdGePoint3d& point) { return change(location_, point); }
+OdResult OdDbMText::setAttachment(AttachmentPoint attachment) {
+  bool exists = attachment >= kTopLeft && attachment <= kBottomRight;
+  return exists ? change(attachment_, attachment) : eInvalidInput;
+}
+OdResult OdDbMText::setWidth(double width) { return width >= 0 ? change(width_, width) : eInvalidInput; }
+OdResult OdDbMText::setHeight(double height) { return height >= 0 ? change(definedHeight_, height) : eInvalidInput; }
+OdResult OdDbMText::setTextHeight(double height) { return height > 0 ? change(textHeight_, height) : eInvalidInput; }
+OdResult OdDbMText::setTextStyle(OdDbObjectId id) { return change(style_, id); }
+OdResult OdDbMText::setFlowDirection(FlowDirection flow) { return change(flow_, flow); }
+OdResult OdDbMText::setLineSpacingStyle(LineSpacingStyle style) { return change(spacingStyle_, style); }
+OdResult OdDbMText::setLineSpacingFactor(double factor) {
+  return factor >= 0.25 && factor <= 4 ? change(spacingFactor_, factor) : eInvalidInput;
+}
+OdResult OdDbMText::setColumnType(int type) {
+  return type >= kNoColumns && type <= kDynamicColumns ? change(columnType_, type) : eInvalidInput;
+}
+OdResult OdDbMText::setColumnAutoHeight(bool on) { return change(columnAutoHeight_, on); }
+OdResult OdDbMText::setBackgroundFill(bool on) { return change(backgroundFill_, on); }
+OdResult OdDbMText::setUseBackgroundColor(bool on) { return change(useBackgroundColor_, on); }
+OdResult OdDbMText::setBackgroundFillColor(const OdCmColor& color) { return change(backgroundColor_, color); }
+OdResult OdDbMText::setBackgroundScaleFactor(double factor) {
+  return factor >= 1 && factor <= 5 ? change(backgroundScale_, factor) : eInvalidInput;
+}
+
+// The direction stays in the plane of the normal.
+OdResult OdDbMText::setNormal(const OdGeVector3d& normal) {
+  if (normal.isZeroLength()) return eInvalidInput;
+  double angle = rotation();
+  assertWriteEnabled();
+  normal_ = normal.normal(), direction_ = ecsDirection(angle, normal_);
+  return eOk;
+}
+OdResult OdDbMText::setDirection(const OdGeVector3d& direction) {
+  OdGeVector3d flat = direction - normal_ * direction.dotProduct(normal_);
+  return flat.isZeroLength() ? eInvalidInput : change(direction_, flat.normal());
+}
+double OdDbMText::rotation() const { return reduceAngle(ecsAngle(direction_, normal_)); }
+OdResult OdDbMText::setRotation(double angle) { return change(direction_, ecsDirection(angle, normal_)); }
+
+OdResult OdDbMText::getColumnType(int& type) const { return type = columnType_, eOk; }
+OdResult OdDbMText::getColumnAutoHeight(bool& on) const { return on = columnAutoHeight_, eOk; }
+OdResult OdDbMText::getBackgroundFillColor(OdCmColor& color) const { return color = backgroundColor_, eOk; }
+OdResult OdDbMText::getBackgroundScaleFactor(double& factor) const { return factor = backgroundScale_, eOk; }
+
+OdString OdDbMText::text() const { return plainText(contents_); }
+
+const TextLayout& OdDbMText::layout() const {
+  if (!layout_) {
+    TextFormat format{textStyleOf(style_), width_, (attachment_ - 1) % 3, spacingFactor_, spacingStyle_ == kExactly};
+    format.style.textSize = textHeight_;
+    format.style.isBackward = format.style.isUpsideDown = format.style.isVertical = false;
+    layout_ = std::make_shared<TextLayout>(layOutText(format, contents_));
+  }
+  return *layout_;
+}
+
+void OdDbMText::regenerate() {
+  layout_.reset();
+  OdDbEntity::regenerate();
+}
+
+double OdDbMText::actualWidth() const { return layout().width; }
+double OdDbMText::actualHeight() const { return layout().height; }
+
+OdGeMatrix3d OdDbMText::placement() const {
+  OdGeVector3d y = normal_.crossProduct(direction_);
+  double column = (attachment_ - 1) % 3 / 2.0, row = (attachment_ - 1) / 3 / 2.0;
+  OdGePoint3d corner = location_ - direction_ * (layout().width * column) + y * (layout().height * row);
+  return OdGeMatrix3d::coordSystem(corner, direction_, y, normal_);
+}
+
+void OdDbMText::getBoundingPoints(OdGePoint3dArray& corners) const {
+  OdGeMatrix3d placed = placement();
+  double width = layout().width, height = layout().height;
+  for (OdGePoint2d p :
+       {OdGePoint2d(0, 0), OdGePoint2d(width, 0), OdGePoint2d(0, -height), OdGePoint2d(width, -height)}) {
+    corners.append(placed * OdGePoint3d(p));
+  }
+}
+
+void OdDbMText::setDatabaseDefaults(OdDbDatabase* database, bool doSubents) {
+  OdDbEntity::setDatabaseDefaults(database, doSubents);
+  const OdDbDatabase* drawing = database ? database : this->database();
+  if (!drawing) drawing = workingDatabase();
+  if (!drawing) return;
+  if (style_.isNull()) style_ = drawing->textstyle();
+  if (textHeight_ <= 0) textHeight_ = drawing->textsize();
+  layout_.reset();
+}
+
+OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
+  OdGeVector3d y = normal_.crossProduct(direction_), newX = matrix * direction_, newY = matrix * y;
+  OdGeVector3d newNormal = newX.crossProduct(newY);
+  if (newNormal.length() <= 1e-9 * newX.length() * newY.length()) return eCannotScaleNonUniformly;
+  double across = newX.length(), up = newNormal.length() / across;
+  if (newNormal.dotProduct(matrix * normal_) < 0) {
+    OdGePoint3dArray box;
+    getBoundingPoints(box);
+    MirroredText mirrored(matrix, lerp(box[0], box[3], 0.5), direction_, normal_);
+    location_ = mirrored.moved(location_), direction_ = mirrored.direction, normal_ = mirrored.normal;
+  } else {
+    location_.transformBy(matrix);
+    direction_ = newX.normal(), normal_ = newNormal.normal();
+  }
+  width_ *= across, definedHeight_ *= up, textHeight_ *= up;
+  if (std::abs(across - 1) > 1e-12 || std::abs(up - 1) > 1e-12) layout_.reset();
+  return eOk;
+}
+
+OdResult OdDbMText::getGeomExtents(OdGeExtents3d& extents) const {
+  if (contents_.empty()) return eInvalidInput;
+  OdGePoint3dArray corners;
+  getBoundingPoints(corners);
+  for (const OdGePoint3d& corner : corners) extents.addPoint(corner);
+  return eOk;
+}
+
+OdResult OdDbMText::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(location_, normal_), planarity = OdDb::kPlanar;
+  return eOk;
+}
+OdResult OdDbMText::getGripPoints(OdGePoint3dArray& points) const { return points.append(location_), eOk; }
+OdResult OdDbMText::getStretchPoints(OdGePoint3dArray& points) const { return points.append(location_), eOk; }
+OdResult OdDbMText::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
+                                   const OdGeMatrix3d&, OdGePoint3dArray& points) const {
+  if (mode == OdDb::kSnapInsertion || mode == OdDb::kSnapNode) points.append(location_);
+  return eOk;
+}
+
+bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
+  OdGeMatrix3d placed = placement();
+  OdGiGeometry& geometry = draw->geometry();
+  OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  const OdCmEntityColor own = traits.trueColor();
+  if (backgroundFill_ && layout().width > 0) {
+    double margin = (backgroundScale_ - 1) * textHeight_, right = layout().width + margin,
+           low = -layout().height - margin;
+    OdGiArea mask;
+    mask.inBackgroundColor = useBackgroundColor_;
+    mask.loops.push_back({{-margin, margin, 0}, {right, margin, 0}, {right, low, 0}, {-margin, low, 0}});
+    for (OdGePoint3d& p : mask.loops[0]) p.transformBy(placed);
+    traits.setTrueColor(backgroundColor_);
+    geometry.area(mask);
+  }
+  for (const TextLayout::Run& run : layout().runs) {
+    traits.setTrueColor(run.color.value_or(own));
+    geometry.text(placed * OdGePoint3d(run.position), normal_, direction_, run.text, false, run.style);
+  }
+  for (const TextLayout::Bar& bar : layout().bars) {
+    traits.setTrueColor(bar.color.value_or(own));
+    OdGePoint3d ends[] = {placed * OdGePoint3d(bar.from), placed * OdGePoint3d(bar.to)};
+    geometry.polyline(ends);
+  }
+  traits.setTrueColor(own);
+  return true;
+}
+
+void OdDbMText::explodeFragments(const std::function<bool(const OdDbMTextFragment&)>& callback) const {
+  OdGeMatrix3d placed = placement();
+  for (const TextLayout::Run& run : layout().runs) {
+    const OdGiTextStyle& style = run.style;
+    OdDbMTextFragment fragment;
+    fragment.text = run.text, fragment.location = placed * OdGePoint3d(run.position);
+    fragment.normal = normal_, fragment.direction = direction_, fragment.height = style.textSize;
+    fragment.widthFactor = style.xScale, fragment.obliqueAngle = style.obliquingAngle;
+    fragment.color = run.color.value_or(color().entityColor());
+    fragment.fontFile = style.fileName, fragment.typeface = style.typeface;
+    fragment.bold = style.bold, fragment.italic = style.italic, fragment.underlined = style.isUnderlined;
+    fragment.overlined = style.isOverlined, fragment.strikethrough = style.isStrikethrough;
+    fragment.endsLine = run.endsLine, fragment.endsParagraph = run.endsParagraph;
+    if (!callback(fragment)) return;
+  }
+}
+
+OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
+  if (contents_.empty()) return eInvalidInput;
+  explodeFragments([&](const OdDbMTextFragment& fragment) {
+    if (fragment.text.empty()) return true;
+    OdString text = fragment.text;
+    if (fragment.strikethrough) text = L"%%k" + text;
+    if (fragment.overlined) text = L"%%o" + text;
+    if (fragment.underlined) text = L"%%u" + text;
+    auto piece = std::make_unique<OdDbText>(fragment.location, text, style_, fragment.height);
+    piece->setPropertiesFrom(this);
+    piece->setColor(OdCmColor(fragment.color));
+    piece->setNormal(normal_), piece->setRotation(rotation()), piece->setPosition(fragment.location);
+    piece->setWidthFactor(fragment.widthFactor), piece->setOblique(fragment.obliqueAngle);
+    pieces.append(std::move(piece));
+    return true;
+  });
+  OdGeMatrix3d placed = placement();
+  for (const TextLayout::Bar& bar : layout().bars) {
+    auto line = std::make_unique<OdDbLine>(placed * OdGePoint3d(bar.from), placed * OdGePoint3d(bar.to));
+    line->setPropertiesFrom(this);
+    if (bar.color) line->setColor(OdCmColor(*bar.color));
+    pieces.append(std::move(line));
+  }
+  return eOk;
+}
+
+void OdDbMText::describe(Facts& facts) const {
+  facts.append({L"location", pointText(location_)});
+  facts.append({L"width", kvdbRToS(width_)});
+  facts.append({L"text height", kvdbRToS(textHeight_)});
+  facts.append({L"rotation", kvdbAngToS(rotation())});
+  facts.append({L"style", textStyleOf(style_).styleName});
+  facts.append({L"contents", contents_});
+}
+
+void OdDbMText::writeFields(OdDbDxfFiler& filer) const {
+  filer.wrPoint3d(10, location_);
+  filer.wrDouble(40, textHeight_);
+  filer.wrDouble(41, width_);
+  filer.wrDouble(46, definedHeight_, 0);
+  filer.wrInt16(71, attachment_);
+  filer.wrInt16(72, flow_);
+  constexpr size_t longest = 250;
+  std::wstring_view rest = contents_;
+  for (; rest.size() > longest; rest.remove_prefix(longest)) filer.wrString(3, rest.substr(0, longest));
+  filer.wrString(1, rest);
+  filer.wrName(7, style_);
+  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+  filer.wrVector3d(11, direction_);
+  filer.wrDouble(42, actualWidth());
+  filer.wrDouble(43, actualHeight());
+  filer.wrInt16(73, spacingStyle_);
+  filer.wrDouble(44, spacingFactor_);
+  if (columnType_ != kNoColumns) filer.wrInt16(75, columnType_), filer.wrInt16(79, columnAutoHeight_);
+  if (!backgroundFill_) return;
+  filer.wrInt32(90, useBackgroundColor_ ? 3 : 1);
+  filer.wrColor(backgroundColor_, 63);
+  filer.wrDouble(45, backgroundScale_);
+}
+
+void OdDbMText::readFields(OdDbDxfFiler& filer) {
+  std::optional<double> angle;
+  OdGeVector3d direction;
+  contents_.clear();
+  OdString last;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 10:
+        location_ = filer.rdPoint3d();
+        break;
+      case 11:
+        direction = filer.rdVector3d(), angle.reset();
+        break;
+      case 40:
+        textHeight_ = std::abs(filer.rdDouble());
+        break;
+      case 41:
+        width_ = std::max(filer.rdDouble(), 0.0);
+        break;
+      case 46:
+        definedHeight_ = std::max(filer.rdDouble(), 0.0);
+        break;
+      case 71:
+        attachment_ = AttachmentPoint(std::clamp(filer.rdInt16(), 1, 9));
+        break;
+      case 72:
+        flow_ = FlowDirection(filer.rdInt16());
+        break;
+      case 3:
+        contents_ += filer.rdString();
+        break;
+      case 1:
+        last = filer.rdString();
+        break;
+      case 7:
+        style_ = filer.rdName(NameOf::kTextStyle);
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+      case 50:
+        angle = filer.rdAngle();
+        break;
+      case 73:
+        spacingStyle_ = filer.rdInt16() == kExactly ? kExactly : kAtLeast;
+        break;
+      case 44:
+        spacingFactor_ = std::clamp(filer.rdDouble(), 0.25, 4.0);
+        break;
+      case 75:
+        columnType_ = std::clamp(filer.rdInt16(), 0, 2);
+        break;
+      case 79:
+        columnAutoHeight_ = filer.rdBool();
+        break;
+      case 90:
+        backgroundFill_ = filer.rdInt32() & 1, useBackgroundColor_ = filer.rdInt32() & 2;
+        break;
+      case 63:
+      case 421:
+      case 431:
+        filer.rdColor(backgroundColor_);
+        break;
+      case 45:
+        backgroundScale_ = std::clamp(filer.rdDouble(), 1.0, 5.0);
+        break;
+    }
+  }
+  contents_ += last;
+  direction -= normal_ * direction.dotProduct(normal_);
+  direction_ = angle || direction.isZeroLength() ? ecsDirection(angle.value_or(0), normal_) : direction.normal();
+  layout_.reset();
+}
+
+OdResult OdDbMText::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbMText");
+  writeFields(filer);
+  return eOk;
+}
+
+OdResult OdDbMText::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbMText")) return eBadDxfSequence;
+  readFields(filer);
+  return eOk;
+}

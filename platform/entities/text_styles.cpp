@@ -1,0 +1,24 @@
+#include "database/text_style.h"
+
+#include "database/open.h"
+#include "graphics/text_style.h"
+
+void giFromDbTextStyle(OdGiTextStyle& style, const OdDbTextStyleTableRecord* record) {
+  style = {};
+  if (!record) return;
+  style.styleName = record->getName();
+  style.fileName = record->fileName();
+  style.bigFontFileName = record->bigFontFileName();
+  record->font(style.typeface, style.bold, style.italic, style.charset, style.pitchAndFamily);
+  style.textSize = record->textSize();
+  style.xScale = record->xScale();
+  style.obliquingAngle = record->obliquingAngle();
+  style.isVertical = record->isVertical();
+  style.isBackward = record->flagBits() & 2, style.isUpsideDown = record->flagBits() & 4;
+}
+
+OdGiTextStyle textStyleOf(OdDbObjectId id) {
+  OdGiTextStyle style;
+  if (auto record = open<OdDbTextStyleTableRecord>(id)) giFromDbTextStyle(style, record.get());
+  return style;
+}
