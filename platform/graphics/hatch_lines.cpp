@@ -1,0 +1,234 @@
+#include "graphics/hatch_lines.h"
+
+namespace {
+
+struct Crossing {
+  double along;
+  size_t loop;
+};
+
+// Scan lines of one family across all loops, in coordinates along and across the lines.
+class Family {
+ public:
+  Family(const HatchFamily& family, size_t most) : family_(family), most_(most) {
+    along_ = {std::cos(family.angle), std::sin(family.angle)}, across_ = along_.perpVector();
+    spacing_ = family.offset.dotProduct(across_), shift_ = family.offset.dotProduct(along_);
+    base_ = flat(family.base);
+  }
+
+  bool cut(const std::vector<HatchLoop>& loops) {
+    for (size_t i = 0; i < loops.size(); ++i) {
+      const auto& edges = loops[i].edges;
+      for (size_t e = 0; e < edges.size(); ++e) {
+        OdGePoint2d from = flat(edges[e].start), to = flat(edges[(e + 1) % edges.size()].start);
+        bool fits = edges[e].isArc ? cutArc(edges[e], from, to, i) : cutPiece(from, to, i, [&](double y) {
+          return from.x + (to.x - from.x) * ((y - from.y) / (to.y - from.y));
+        });
+        if (!fits) return false;
+      }
+    }
+    return true;
+  }
+
+  // The inside intervals of each line, with the dashes laid on.
+  bool draw(const std::vector<HatchLoop>& loops, HatchIslands islands, std::vector<HatchSegment>& lines) {
+    std::vector<bool> inside(loops.size());
+    for (auto& [number, crossings] : rows_) {
+      std::sort(crossings.begin(), crossings.end(), [](auto& a, auto& b) { return a.along < b.along; });
+      inside.assign(loops.size(), false);
+      int depth = 0, texts = 0;
+      std::optional<double> start;
+      for (const Crossing& crossing : crossings) {
+        inside[crossing.loop] = !inside[crossing.loop];
+        (loops[crossing.loop].isText ? texts : depth) += inside[crossing.loop] ? 1 : -1;
+        bool isFilled = !texts && (islands == HatchIslands::alternate ? depth % 2 == 1
+                                   : islands == HatchIslands::outer   ? depth == 1
+                                                                      : depth > 0);
+        if (isFilled && !start) start = crossing.along;
+        if (isFilled || !start) continue;
+        if (!dashes(number, *start, crossing.along, lines)) return false;
+        start.reset();
+      }
+    }
+    return true;
+  }
+
+ private:
+  OdGePoint2d flat(OdGePoint2d p) const { return {p.asVector().dotProduct(along_), p.asVector().dotProduct(across_)}; }
+  OdGePoint2d point(double along, double across) const {
+    return OdGePoint2d::kOrigin + along_ * along + across_ * across;
+  }
+  double heightOf(int64_t row) const { return base_.y + double(row) * spacing_; }
+
+  // Rows between two heights; an end that lies on a row counts for one of its two edges only.
+  template <class Along>
+  bool cutPiece(OdGePoint2d from, OdGePoint2d to, size_t loop, Along along) {
+    double low = std::min(from.y, to.y), high = std::max(from.y, to.y);
+    double first = (low - base_.y) / spacing_, last = (high - base_.y) / spacing_;
+    if (first > last) std::swap(first, last);
+    if (last - first > double(most_)) return false;
+    for (int64_t row = int64_t(std::floor(first)); row <= int64_t(std::ceil(last)); ++row) {
+      double y = heightOf(row);
+      if ((from.y <= y) == (to.y <= y)) continue;
+      rows_[row].push_back({along(y), loop});
+      if (++count_ > 2 * most_) return false;
+    }
+    return true;
+  }
+
+  bool cutArc(const HatchLoop::Edge& edge, OdGePoint2d start, OdGePoint2d end, size_t loop) {
+    OdGePoint2d center = flat(edge.center);
+    OdGeVector2d a(edge.a.dotProduct(along_), edge.a.dotProduct(across_));
+    OdGeVector2d b(edge.b.dotProduct(along_), edge.b.dotProduct(across_));
+    double reach = std::hypot(a.y, b.y), top = std::atan2(b.y, a.y);  // height = center + reach · cos(t - top)
+    auto at = [&](double t) { return center + a * std::cos(t) + b * std::sin(t); };
+
+    // Pieces that only rise or only fall.
+    double direction = edge.to >= edge.from ? 1 : -1, t = edge.from;
+    OdGePoint2d from = start;
+    while (true) {
+      double turns = (t - top) / OdaPI,
+             next = (direction > 0 ? std::floor(turns + 1e-9) + 1 : std::ceil(turns - 1e-9) - 1);
+      double stop = top + next * OdaPI;
+      bool isLast = (edge.to - stop) * direction <= 0;
+      if (isLast) stop = edge.to;
+      OdGePoint2d to = isLast ? end : at(stop);
+      double middle = (t + stop) / 2;
+      bool fits = cutPiece(from, to, loop, [&](double y) {
+        double bend = std::acos(std::clamp((y - center.y) / reach, -1.0, 1.0));
+        // Of the two places at this height the one in this piece.
+        double one = top + bend, other = top - bend;
+        auto distance = [&](double s) { return std::abs(std::remainder(s - middle, Oda2PI)); };
+        return at(distance(one) < distance(other) ? one : other).x;
+      });
+      if (!fits) return false;
+      if (isLast) return true;
+      t = stop, from = to;
+    }
+  }
+
+  bool dashes(int64_t row, double from, double to, std::vector<HatchSegment>& lines) const {
+    double y = heightOf(row), period = 0;
+    for (double dash : family_.dashes) period += std::abs(dash);
+    if (!(period > 0)) {
+      lines.push_back({point(from, y), point(to, y)});
+      return lines.size() <= most_;
+    }
+    double origin = base_.x + double(row) * shift_, turn = std::floor((from - origin) / period);
+    if ((to - from) / period > double(most_)) return false;
+    for (double start = origin + turn * period; start <= to; start = origin + ++turn * period) {
+      double at = start;
+      for (double dash : family_.dashes) {
+        double next = at + std::abs(dash);
+        if (dash >= 0 && next >= from && at <= to && (dash == 0 || std::min(next, to) > std::max(at, from))) {
+          lines.push_back({point(std::max(at, from), y), point(std::min(next, to), y)});
+        }
+        at = next;
+      }
+      if (lines.size() > most_) return false;
+    }
+    return true;
+  }
+
+  const HatchFamily& family_;
+  size_t most_, count_ = 0;
+  OdGeVector2d along_, across_;
+  OdGePoint2d base_;
+  double spacing_, shift_;
+  std::map<int64_t, std::vector<Crossing>> rows_;
+};
+
+bool contains(const OdGePoint2dArray& loop, OdGePoint2d p) {
+  bool inside = false;
+  for (size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
+    OdGePoint2d a = loop[i], b = loop[j];
+    if ((a.y <= p.y) != (b.y <= p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
+  }
+  return inside;
+}
+
+}  // namespace
+
+void HatchLoop::addBulge(OdGePoint2d start, OdGePoint2d end, double bulge) {
+  OdGeVector2d chord = end - start;
+  if (std::abs(bulge) < 1e-12 || chord.isZeroLength()) return addLine(start);
+  OdGePoint2d center = start + chord * 0.5 + chord.perpVector() * ((1 - bulge * bulge) / (4 * bulge));
+  OdGeVector2d a = start - center;
+  addArc(start, center, a, a.perpVector(), 0, 4 * std::atan(bulge));
+}
+
+OdGePoint2dArray HatchLoop::points(double deviation) const {
+  OdGePoint2dArray all;
+  for (const Edge& edge : edges) {
+    all.push_back(edge.start);
+    if (!edge.isArc) continue;
+    double radius = std::max(edge.a.length(), edge.b.length());
+    double step = deviation < radius ? 2 * std::acos(1 - deviation / radius) : OdaPI2;
+    int chords = std::clamp(int(std::ceil(std::abs(edge.to - edge.from) / std::min(step, OdaPI / 8))), 1, 2048);
+    for (int i = 1; i < chords; ++i) {
+      double t = edge.from + (edge.to - edge.from) * i / chords;
+      all.push_back(edge.center + edge.a * std::cos(t) + edge.b * std::sin(t));
+    }
+  }
+  return all;
+}
+
+OdGeExtents2d HatchLoop::box() const {
+  OdGeExtents2d box;
+  for (const Edge& edge : edges) {
+    box.addPoint(edge.start);
+    if (!edge.isArc) continue;
+    // The highest and lowest points in x and in y, as far as they lie on the arc.
+    double low = std::min(edge.from, edge.to), high = std::max(edge.from, edge.to);
+    for (double top : {std::atan2(edge.b.x, edge.a.x), std::atan2(edge.b.y, edge.a.y)}) {
+      for (double t = top + std::ceil((low - top) / OdaPI) * OdaPI; t <= high; t += OdaPI) {
+        box.addPoint(edge.center + edge.a * std::cos(t) + edge.b * std::sin(t));
+      }
+    }
+  }
+  return box;
+}
+
+double HatchLoop::area() const {
+  double sum = 0;
+  for (size_t i = 0; i < edges.size(); ++i) {
+    const Edge& edge = edges[i];
+    OdGeVector2d from = edge.start.asVector(), to = edges[(i + 1) % edges.size()].start.asVector();
+    if (!edge.isArc) {
+      sum += from.crossProduct(to);
+    } else {  // what the rays from the origin sweep over
+      OdGeVector2d c = edge.center.asVector();
+      sum += c.crossProduct(to - from) + edge.a.crossProduct(edge.b) * (edge.to - edge.from);
+    }
+  }
+  return sum / 2;
+}
+
+bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, const std::vector<HatchFamily>& families,
+                   size_t most, std::vector<HatchSegment>& lines) {
+  for (const HatchFamily& family : families) {
+    Family rows(family, most);
+    if (!rows.cut(loops) || !rows.draw(loops, islands, lines)) return false;
+  }
+  return true;
+}
+
+std::vector<size_t> boundingLoops(const std::vector<HatchLoop>& loops, HatchIslands islands) {
+  std::vector<size_t> bounding;
+  std::vector<OdGePoint2dArray> outlines;
+  if (islands != HatchIslands::alternate) {
+    for (const HatchLoop& loop : loops)
+      outlines.push_back(
+          loop.points(loop.box().isValid() ? 1e-3 * (loop.box().maxPoint - loop.box().minPoint).length() : 1));
+  }
+  for (size_t i = 0; i < loops.size(); ++i) {
+    int depth = 0;
+    for (size_t k = 0; islands != HatchIslands::alternate && k < loops.size(); ++k) {
+      if (k == i || loops[k].isText || outlines[i].empty() || outlines[k].empty()) continue;
+      depth += contains(outlines[k], outlines[i][0]);
+    }
+    int deepest = islands == HatchIslands::ignore ? 0 : 1;
+    if (islands == HatchIslands::alternate || loops[i].isText || depth <= deepest) bounding.push_back(i);
+  }
+  return bounding;
+}

@@ -1,0 +1,39 @@
+// What lies inside loops: the lines of a pattern, cut at the edges, and the area itself.
+#pragma once
+#include <functional>
+
+#include "graphics/hatch_pattern.h"
+
+// A closed loop of lines and arcs. Each edge runs from its start to that of the next one.
+struct HatchLoop {
+  struct Edge {
+    OdGePoint2d start;
+    bool isArc = false;  // center + a · cos t + b · sin t, t from `from` to `to`
+    OdGePoint2d center;
+    OdGeVector2d a, b;
+    double from = 0, to = 0;
+  };
+  std::vector<Edge> edges;
+  bool isText = false;  // always a hole
+
+  void addLine(OdGePoint2d start) { edges.push_back({.start = start}); }
+  void addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to) {
+    edges.push_back({start, true, center, a, b, from, to});
+  }
+  void addBulge(OdGePoint2d start, OdGePoint2d end, double bulge);
+  OdGePoint2dArray points(double deviation) const;  // chords within this distance
+  OdGeExtents2d box() const;
+  double area() const;  // positive when it runs counter-clockwise
+};
+
+enum class HatchIslands { alternate = 0, outer = 1, ignore = 2 };
+
+struct HatchSegment {
+  OdGePoint2d from, to;  // the same: a dot
+};
+
+// False when there would be more than `most` of them; what came out until then stands in the list.
+bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, const std::vector<HatchFamily>& families,
+                   size_t most, std::vector<HatchSegment>& lines);
+// The loops that bound the filled area by the even-odd rule.
+std::vector<size_t> boundingLoops(const std::vector<HatchLoop>& loops, HatchIslands islands);

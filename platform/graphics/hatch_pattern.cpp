@@ -1,0 +1,98 @@
+#include "graphics/hatch_pattern.h"
+
+#include <charconv>
+
+#include "core/path.h"
+
+OdString (*findPatternFile)(std::wstring_view name) = nullptr;
+
+HatchFamily HatchFamily::turnedAndScaled(double turn, double scale) const {
+  HatchFamily made = *this;
+  made.angle += turn;
+  OdGeVector2d toBase = base.asVector() * scale;
+  made.base = OdGePoint2d::kOrigin + toBase.rotateBy(turn);
+  made.offset = (offset * scale).rotateBy(turn);
+  for (double& dash : made.dashes) dash *= scale;
+  return made;
+}
+
+static std::string_view trimmed(std::string_view text) {
+  size_t first = text.find_first_not_of(" \t\r"), last = text.find_last_not_of(" \t\r");
+  return first == text.npos ? std::string_view() : text.substr(first, last - first + 1);
+}
+
+static std::optional<HatchFamily> readFamily(std::string_view line) {
+  std::vector<double> values;
+  while (!line.empty()) {
+    size_t end = std::min(line.find(','), line.size());
+    std::string_view word = trimmed(line.substr(0, end));
+    if (word.starts_with('+')) word.remove_prefix(1);
+    double value = 0;
+    if (std::from_chars(word.data(), word.data() + word.size(), value).ec != std::errc() || !std::isfinite(value)) {
+      return std::nullopt;
+    }
+    values.push_back(value);
+    line.remove_prefix(std::min(end + 1, line.size()));
+  }
+  if (values.size() < 5 || values[4] == 0) return std::nullopt;
+  HatchFamily family{values[0] * OdaPI / 180, {values[1], values[2]}, {values[3], values[4]}, {}};
+  family.offset.rotateBy(family.angle);
+  family.dashes.assign(values.begin() + 5, values.end());
+  return family;
+}
+
+std::vector<HatchPattern> readHatchPatterns(std::string_view file) {
+  std::vector<HatchPattern> patterns;
+  while (!file.empty()) {
+    size_t end = std::min(file.find('\n'), file.size());
+    std::string_view line = trimmed(file.substr(0, std::min(file.find(';'), end)));
+    file.remove_prefix(std::min(end + 1, file.size()));
+    if (line.starts_with('*')) {
+      size_t comma = std::min(line.find(','), line.size());
+      HatchPattern pattern{fromUtf8(trimmed(line.substr(1, comma - 1))), {}, {}};
+      if (comma < line.size()) pattern.description = fromUtf8(trimmed(line.substr(comma + 1)));
+      patterns.push_back(std::move(pattern));
+    } else if (!line.empty() && !patterns.empty()) {
+      if (auto family = readFamily(line)) patterns.back().families.push_back(std::move(*family));
+    }
+  }
+  return patterns;
+}
+
+static std::wstring_view plainName(std::wstring_view name) {
+  constexpr std::wstring_view prefix = L"ACAD_";
+  return equalNoCase(name.substr(0, prefix.size()), prefix) ? name.substr(prefix.size()) : name;
+}
+
+static const std::vector<HatchPattern>& patternsOf(const OdString& path) {
+  struct File {
+    int64_t modified = 0;
+    std::vector<HatchPattern> patterns;
+  };
+  static std::map<OdString, File> files;
+  FileStatus status;
+  fileStatus(path, status);
+  File& file = files[path];
+  if (file.modified != status.modified) {
+    std::string bytes;
+    file.patterns = readFile(path, bytes) ? readHatchPatterns(bytes) : std::vector<HatchPattern>();
+    file.modified = status.modified;
+  }
+  return file.patterns;
+}
+
+std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric) {
+  std::vector<OdString> paths;
+  OdString standard = metric ? L"acadiso.pat" : L"acad.pat", ownFile = OdString(name) + L".pat";
+  for (const OdString& file : {standard, OdString(L"tarnusr.pat"), ownFile}) {
+    OdString path = findPatternFile ? findPatternFile(file) : OdString();
+    if (!path.empty()) paths.push_back(path);
+  }
+  paths.push_back(visiblePath(resourceFolder() + "/patterns/") + standard);
+  for (const OdString& path : paths) {
+    for (const HatchPattern& pattern : patternsOf(path)) {
+      if (equalNoCase(plainName(pattern.name), plainName(name))) return pattern;
+    }
+  }
+  return std::nullopt;
+}

@@ -1,0 +1,30 @@
+// Hatch patterns: families of parallel lines, and the files that define them.
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "core/text.h"
+#include "geometry/point.h"
+
+struct HatchFamily {
+  double angle = 0;
+  OdGePoint2d base;            // where the first line begins its dashes
+  OdGeVector2d offset;         // to the next line, in the plane of the hatch
+  std::vector<double> dashes;  // > 0 drawn, < 0 gap, 0 dot; none: a whole line
+
+  HatchFamily turnedAndScaled(double turn, double scale) const;
+};
+
+struct HatchPattern {
+  OdString name, description;
+  std::vector<HatchFamily> families;
+};
+
+// Files: "*name, description", then a line for each family: angle, x, y, along, across[, dashes]. The offset is given
+// along and across the lines; ";" begins a remark. Lines that can't be read are left out.
+std::vector<HatchPattern> readHatchPatterns(std::string_view file);
+// By name, case ignored, with or without a leading "ACAD_". In the pattern files that come with the system, then in a
+// file of the pattern's own name.
+std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric);
+// The files of the support folders: the services set their search. Null: only our own.
+extern OdString (*findPatternFile)(std::wstring_view name);
