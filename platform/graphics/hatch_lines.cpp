@@ -213,22 +213,23 @@ bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, co
   return true;
 }
 
+int depthOf(const std::vector<HatchLoop>& loops, size_t loop) {
+  if (loops[loop].edges.empty()) return 0;
+  OdGePoint2d point = loops[loop].edges[0].start;
+  int depth = 0;
+  for (size_t i = 0; i < loops.size(); ++i) {
+    OdGeExtents2d box = loops[i].box();
+    if (i == loop || loops[i].isText || !box.isValid()) continue;
+    depth += contains(loops[i].points((box.maxPoint - box.minPoint).length() * 1e-3), point);
+  }
+  return depth;
+}
+
 std::vector<size_t> boundingLoops(const std::vector<HatchLoop>& loops, HatchIslands islands) {
   std::vector<size_t> bounding;
-  std::vector<OdGePoint2dArray> outlines;
-  if (islands != HatchIslands::alternate) {
-    for (const HatchLoop& loop : loops)
-      outlines.push_back(
-          loop.points(loop.box().isValid() ? 1e-3 * (loop.box().maxPoint - loop.box().minPoint).length() : 1));
-  }
+  int deepest = islands == HatchIslands::ignore ? 0 : 1;
   for (size_t i = 0; i < loops.size(); ++i) {
-    int depth = 0;
-    for (size_t k = 0; islands != HatchIslands::alternate && k < loops.size(); ++k) {
-      if (k == i || loops[k].isText || outlines[i].empty() || outlines[k].empty()) continue;
-      depth += contains(outlines[k], outlines[i][0]);
-    }
-    int deepest = islands == HatchIslands::ignore ? 0 : 1;
-    if (islands == HatchIslands::alternate || loops[i].isText || depth <= deepest) bounding.push_back(i);
+    if (islands == HatchIslands::alternate || loops[i].isText || depthOf(loops, i) <= deepest) bounding.push_back(i);
   }
   return bounding;
 }

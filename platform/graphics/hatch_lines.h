@@ -16,7 +16,7 @@ struct HatchLoop {
   std::vector<Edge> edges;
   bool isText = false;  // always a hole
 
-  void addLine(OdGePoint2d start) { edges.push_back({.start = start}); }
+  void addLine(OdGePoint2d start) { edges.emplace_back().start = start; }
   void addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to) {
     edges.push_back({start, true, center, a, b, from, to});
   }
@@ -35,5 +35,7 @@ struct HatchSegment {
 // False when there would be more than `most` of them; what came out until then stands in the list.
 bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, const std::vector<HatchFamily>& families,
                    size_t most, std::vector<HatchSegment>& lines);
+// In how many of the others a loop lies; text boxes don't count.
+int depthOf(const std::vector<HatchLoop>& loops, size_t loop);
 // The loops that bound the filled area by the even-odd rule.
 std::vector<size_t> boundingLoops(const std::vector<HatchLoop>& loops, HatchIslands islands);

@@ -1,0 +1,432 @@
+#include "annotation/hatch.h"
+
+#include "annotation/hatch_data.h"
+#include "annotation/hatch_edges.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "entities/facts.h"
+#include "entities/line.h"
+#include "entities/plane_image.h"
+#include "entities/point.h"
+#include "geometry/arc2d.h"
+#include "geometry/linear2d.h"
+#include "geometry/plane.h"
+
+ODRX_DEFINE(OdDbHatch, OdDbEntity, L"HATCH")
+ODRX_DEFINE_ABSTRACT(OdDbHatchWatcherPE, OdRxObject)
+ODRX_DEFINE_ABSTRACT(OdDbEvalWatcherPE, OdDbHatchWatcherPE)
+
+template <class T>
+OdResult OdDbHatch::change(T& field, std::type_identity_t<T> value) {
+  assertWriteEnabled();
+  field = std::move(value);
+  lines_.reset();
+  return eOk;
+}
+
+OdResult OdDbHatch::setNormal(const OdGeVector3d& normal) {
+  return normal.isZeroLength() ? eInvalidInput : change(normal_, normal.normal());
+}
+OdResult OdDbHatch::setElevation(double elevation) { return change(elevation_, elevation); }
+OdResult OdDbHatch::setHatchStyle(Style style) { return change(style_, style); }
+OdResult OdDbHatch::setBackgroundColor(const OdCmColor& color) { return change(background_, color); }
+OdResult OdDbHatch::setAssociative(bool on) { return change(associative_, on); }
+
+OdGeMatrix3d OdDbHatch::planeToWorld() const {
+  return OdGeMatrix3d::planeToWorld(normal_) * OdGeMatrix3d::translation({0, 0, elevation_});
+}
+
+// ---- Loops ----
+
+OdResult OdDbHatch::insertLoopAt(int i, int type, Edges& edges, const OdArray<int>& edgeTypes) {
+  if (i < 0 || i > numLoops()) return eInvalidIndex;
+  if (edges.empty() || edgeTypes.size() != edges.size()) return eInvalidInput;
+  for (size_t e = 0; e < edges.size(); ++e) {
+    if (!edges[e] || edgeTypeOf(*edges[e]) != edgeTypes[e]) return eInvalidInput;
+  }
+  assertWriteEnabled();
+  Loop loop;
+  loop.type = type & ~kPolyline;
+  for (auto& edge : edges) loop.edges.push_back(std::move(edge));
+  edges.clear();
+  loops_.insertAt(i, std::move(loop));
+  lines_.reset();
+  return eOk;
+}
+
+OdResult OdDbHatch::insertLoopAt(int i, int type, const OdGePoint2dArray& points, const OdGeDoubleArray& bulges) {
+  if (i < 0 || i > numLoops()) return eInvalidIndex;
+  Loop loop;
+  loop.type = type | kPolyline, loop.points = points, loop.bulges = bulges;
+  if (points.size() > 1 && points.first() == points.last()) loop.points.pop_back();
+  if (loop.points.size() < 2 || (!bulges.empty() && bulges.size() < loop.points.size())) return eInvalidInput;
+  loop.bulges.resize(loop.points.size());
+  assertWriteEnabled();
+  loops_.insertAt(i, std::move(loop));
+  lines_.reset();
+  return eOk;
+}
+
+OdResult OdDbHatch::getLoopAt(int i, int& type, OdArray<const OdGeCurve2d*>& edges, OdArray<int>& edgeTypes) const {
+  if (i < 0 || i >= numLoops()) return eInvalidIndex;
+  if (isPolyline(i)) return eNotApplicable;
+  type = loops_[i].type;
+  edges.clear(), edgeTypes.clear();
+  for (const auto& edge : loops_[i].edges) edges.push_back(edge.get()), edgeTypes.push_back(edgeTypeOf(*edge));
+  return eOk;
+}
+OdResult OdDbHatch::getLoopAt(int i, int& type, OdGePoint2dArray& points, OdGeDoubleArray& bulges) const {
+  if (i < 0 || i >= numLoops()) return eInvalidIndex;
+  if (!isPolyline(i)) return eNotApplicable;
+  type = loops_[i].type, points = loops_[i].points, bulges = loops_[i].bulges;
+  points.push_back(OdGePoint2d(points[0])), bulges.push_back(0);
+  return eOk;
+}
+OdResult OdDbHatch::removeLoopAt(int i) {
+  if (i < 0 || i >= numLoops()) return eInvalidIndex;
+  assertWriteEnabled();
+  loops_.removeAt(i);
+  lines_.reset();
+  return eOk;
+}
+
+OdResult OdDbHatch::getSeedPointAt(int i, OdGePoint2d& point) const {
+  if (i < 0 || i >= numSeedPoints()) return eInvalidIndex;
+  point = seeds_[i];
+  return eOk;
+}
+OdResult OdDbHatch::insertSeedPointAt(int i, OdGePoint2d point) {
+  if (i < 0 || i > numSeedPoints()) return eInvalidIndex;
+  assertWriteEnabled();
+  seeds_.insertAt(i, point);
+  return eOk;
+}
+OdResult OdDbHatch::removeSeedPointAt(int i) {
+  if (i < 0 || i >= numSeedPoints()) return eInvalidIndex;
+  assertWriteEnabled();
+  seeds_.removeAt(i);
+  return eOk;
+}
+OdResult OdDbHatch::getSeepPointIndex(int loop, int& seed) const {
+  if (loop < 0 || loop >= numLoops()) return eInvalidIndex;
+  if (!(loops_[loop].type & kDerived)) return eNotApplicable;
+  seed = 0;
+  for (int i = 0; i < loop; ++i) seed += (loops_[i].type & kDerived) != 0;
+  return eOk;
+}
+
+// ---- Association ----
+
+void OdDbHatch::getAssocObjIds(OdDbObjectIdArray& ids) const {
+  for (const Loop& loop : loops_) {
+    for (OdDbObjectId id : loop.boundaries) {
+      if (!ids.contains(id)) ids.push_back(id);
+    }
+  }
+}
+OdResult OdDbHatch::getAssocObjIdsAt(int loop, OdDbObjectIdArray& ids) const {
+  if (loop < 0 || loop >= numLoops()) return eInvalidIndex;
+  ids.append(loops_[loop].boundaries);
+  return eOk;
+}
+OdResult OdDbHatch::setAssocObjIdsAt(int loop, const OdDbObjectIdArray& ids) {
+  if (loop < 0 || loop >= numLoops()) return eInvalidIndex;
+  assertWriteEnabled();
+  loops_[loop].boundaries = ids;
+  if (objectId().isNull()) return eOk;  // they report once the hatch is stored and the ids are set again
+  for (OdDbObjectId id : ids) {
+    auto boundary = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (boundary && !boundary->hasPersistentReactor(objectId())) boundary->addPersistentReactor(objectId());
+  }
+  return eOk;
+}
+OdResult OdDbHatch::removeAssocObjIds() {
+  assertWriteEnabled();
+  OdDbObjectIdArray ids;
+  getAssocObjIds(ids);
+  for (OdDbObjectId id : ids) {
+    auto boundary = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (boundary) boundary->removePersistentReactor(objectId());
+  }
+  for (Loop& loop : loops_) loop.boundaries.clear();
+  return eOk;
+}
+
+void OdDbHatch::modified(const OdDbObject* boundary) {
+  OdDbEntity::modified(boundary);
+  auto* watcher = query<OdDbEvalWatcherPE>(this);
+  if (watcher && associative_ && database()) watcher->modified(this, boundary);
+}
+void OdDbHatch::erased(const OdDbObject* boundary, bool erasing) {
+  OdDbEntity::erased(boundary, erasing);
+  auto* watcher = query<OdDbEvalWatcherPE>(this);
+  if (watcher && erasing && associative_ && database()) watcher->modified(this, boundary);
+}
+void OdDbHatch::subClose() {
+  OdDbEntity::subClose();
+  auto* watcher = query<OdDbEvalWatcherPE>(this);
+  if (watcher && associative_ && database()) watcher->modifiedItself(this);
+}
+
+// ---- Results ----
+
+std::vector<HatchLoop> OdDbHatch::outlines() const {
+  std::vector<HatchLoop> outlines;
+  for (const Loop& loop : loops_) {
+    HatchLoop& outline = outlines.emplace_back();
+    outline.isText = loop.type & kTextbox;
+    for (const auto& edge : loop.edges) addEdge(outline, *edge);
+    for (size_t i = 0; i < loop.points.size(); ++i) {
+      outline.addBulge(loop.points[i], loop.points[(i + 1) % loop.points.size()], loop.bulges[i]);
+    }
+  }
+  return outlines;
+}
+
+const OdDbHatch::Lines& OdDbHatch::lines() const {
+  if (lines_) return *lines_;
+  auto made = std::make_shared<Lines>();
+  OdResBuf most;
+  getVariable(L"HPMAXLINES", most);
+  if (families_) {
+    made->isTooDense = !fillWithLines(outlines(), HatchIslands(style_), *families_,
+                                      size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
+  }
+  if (made->isTooDense) made->segments = {};
+  lines_ = std::move(made);
+  return *lines_;
+}
+
+void OdDbHatch::regenerate() {
+  lines_.reset();
+  OdDbEntity::regenerate();
+}
+
+OdResult OdDbHatch::evaluateHatch(bool) {
+  if (loops_.empty()) return eInvalidInput;
+  lines_.reset();
+  return lines().isTooDense ? eHatchTooDense : eOk;
+}
+
+OdResult OdDbHatch::getHatchLinesData(OdGePoint2dArray& starts, OdGePoint2dArray& ends) const {
+  if (solid_ || gradient_) return eNotApplicable;
+  if (lines().isTooDense) return eHatchTooDense;
+  for (const HatchSegment& line : lines().segments) starts.push_back(line.from), ends.push_back(line.to);
+  return eOk;
+}
+
+OdResult OdDbHatch::getArea(double& area) const {
+  if (loops_.empty()) return eInvalidInput;
+  std::vector<HatchLoop> all = outlines();
+  // Each loop adds or takes away according to how many of the others lie around it.
+  double sum = 0;
+  for (size_t i : boundingLoops(all, HatchIslands(style_))) {
+    bool isHole = all[i].isText || depthOf(all, i) % 2 == 1;
+    sum += std::abs(all[i].area()) * (isHole ? -1 : 1);
+  }
+  area = std::max(sum, 0.0);
+  return eOk;
+}
+
+OdResult OdDbHatch::getGeomExtents(OdGeExtents3d& extents) const {
+  if (loops_.empty()) return eInvalidInput;
+  OdGeMatrix3d toWorld = planeToWorld();
+  bool isFlat = normal_.isParallelTo(OdGeVector3d::kZAxis);
+  for (const HatchLoop& loop : outlines()) {
+    OdGeExtents2d box = loop.box();
+    if (isFlat) {
+      extents.addPoint(toWorld * OdGePoint3d(box.minPoint)), extents.addPoint(toWorld * OdGePoint3d(box.maxPoint));
+      continue;
+    }
+    double size = (box.maxPoint - box.minPoint).length();
+    for (OdGePoint2d p : loop.points(size * 1e-4)) extents.addPoint(toWorld * OdGePoint3d(p));
+  }
+  return eOk;
+}
+
+OdResult OdDbHatch::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(planeToWorld() * OdGePoint3d::kOrigin, normal_), planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal_);
+  if (image.isDegenerate()) return eCannotScaleNonUniformly;
+  OdGeMatrix3d toWorld = matrix * planeToWorld(), toPlane = OdGeMatrix3d::worldToPlane(image.normal);
+  double elevation = (toPlane * (toWorld * OdGePoint3d::kOrigin)).z;
+  OdGeMatrix3d map = toPlane * toWorld;
+  auto point = [&](OdGePoint2d p) { return (map * OdGePoint3d(p)).convert2d(); };
+  auto vector = [&](OdGeVector2d v) { return (map * OdGeVector3d(v)).convert2d(); };
+
+  for (Loop& loop : loops_) {
+    bool hasArcs = std::any_of(loop.bulges.begin(), loop.bulges.end(), [](double bulge) { return bulge != 0; });
+    if (hasArcs && !image.keepsCircles) {  // the arcs become elliptic: no polyline holds them
+      for (size_t i = 0; i < loop.points.size(); ++i) {
+        OdGePoint2d next = loop.points[(i + 1) % loop.points.size()];
+        if (loop.bulges[i] == 0) {
+          loop.edges.push_back(std::make_shared<OdGeLineSeg2d>(loop.points[i], next));
+        } else {
+          loop.edges.push_back(std::make_shared<OdGeCircArc2d>(loop.points[i], next, loop.bulges[i]));
+        }
+      }
+      loop.type &= ~kPolyline, loop.points.clear(), loop.bulges.clear();
+    }
+    for (auto& edge : loop.edges) edge = transformedEdge(*edge, map);
+    for (OdGePoint2d& p : loop.points) p = point(p);
+    for (double& bulge : loop.bulges) bulge *= image.reversed ? -1 : 1;
+  }
+  for (OdGePoint2d& seed : seeds_) seed = point(seed);
+
+  OdGeVector2d oldAxis(std::cos(patternAngle_), std::sin(patternAngle_)), axis = vector(oldAxis);
+  double scale = axis.length();
+  if (families_) {
+    auto families = std::make_shared<std::vector<HatchFamily>>(*families_);
+    for (HatchFamily& family : *families) {
+      OdGeVector2d along = vector({std::cos(family.angle), std::sin(family.angle)});
+      family.angle = along.angle(), family.base = point(family.base), family.offset = vector(family.offset);
+      for (double& dash : family.dashes) dash *= along.length();
+    }
+    families_ = std::move(families);
+  }
+  origin_ = point(origin_), patternAngle_ = axis.angle(), patternScale_ *= scale, patternSpace_ *= scale;
+  normal_ = image.normal, elevation_ = elevation;
+  lines_.reset();
+  return eOk;
+}
+
+OdResult OdDbHatch::subExplode(OdDbEntityArray& pieces) const {
+  if (loops_.empty()) return eInvalidInput;
+  if (solid_ || gradient_ || lines().isTooDense) {
+    auto fill = cloneOf(*this);
+    fill->setAssociative(false), fill->removeAssocObjIds();
+    pieces.append(std::move(fill));
+    return eOk;
+  }
+  OdGeMatrix3d toWorld = planeToWorld();
+  for (const HatchSegment& segment : lines().segments) {
+    OdGePoint3d from = toWorld * OdGePoint3d(segment.from), to = toWorld * OdGePoint3d(segment.to);
+    std::unique_ptr<OdDbEntity> piece;
+    if (from.isEqualTo(to)) {
+      piece = std::make_unique<OdDbPoint>(from);
+    } else {
+      piece = std::make_unique<OdDbLine>(from, to);
+    }
+    piece->setPropertiesFrom(this);
+    piece->setNormal(normal_);
+    pieces.append(std::move(piece));
+  }
+  return eOk;
+}
+
+OdResult OdDbHatch::getGripPoints(OdGePoint3dArray& points) const {
+  OdGeExtents2d box;
+  for (const HatchLoop& loop : outlines()) box.addExt(loop.box());
+  if (!box.isValid()) return eInvalidInput;
+  points.append(planeToWorld() * OdGePoint3d(lerp(box.minPoint, box.maxPoint, 0.5)));
+  return eOk;
+}
+
+// The corners of polyline loops and the starts of edges, unless the boundaries lead them.
+OdResult OdDbHatch::getStretchPoints(OdGePoint3dArray& points) const {
+  if (associative_) return eOk;
+  OdGeMatrix3d toWorld = planeToWorld();
+  for (const Loop& loop : loops_) {
+    for (OdGePoint2d p : loop.points) points.append(toWorld * OdGePoint3d(p));
+    for (const auto& edge : loop.edges) {
+      OdGePoint2d start;
+      if (edge->hasStartPoint(start)) points.append(toWorld * OdGePoint3d(start));
+    }
+  }
+  return eOk;
+}
+
+OdResult OdDbHatch::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  OdGePoint3dArray all;
+  getStretchPoints(all);
+  if (indices.isEmpty() || associative_) return eOk;
+  if (indices.size() == all.size()) return transformBy(OdGeMatrix3d::translation(offset));
+  assertWriteEnabled();
+  OdGeVector2d move = (OdGeMatrix3d::worldToPlane(normal_) * offset).convert2d();
+  int index = 0;
+  for (Loop& loop : loops_) {
+    for (OdGePoint2d& p : loop.points) {
+      if (indices.contains(index++)) p += move;
+    }
+    // Straight edges follow their ends; a loop with curves stays as it is.
+    bool isStraight = std::all_of(loop.edges.begin(), loop.edges.end(),
+                                  [](const auto& edge) { return edge->type() == OdGeType::lineSeg; });
+    int first = index;
+    index += int(loop.edges.size());
+    if (!isStraight || loop.edges.empty()) continue;
+    OdGePoint2dArray corners;
+    for (const auto& edge : loop.edges) corners.push_back(static_cast<const OdGeLineSeg2d&>(*edge).startPoint());
+    for (size_t i = 0; i < corners.size(); ++i) {
+      if (indices.contains(first + int(i))) corners[i] += move;
+    }
+    for (size_t i = 0; i < corners.size(); ++i) {
+      loop.edges[i] = std::make_shared<OdGeLineSeg2d>(corners[i], corners[(i + 1) % corners.size()]);
+    }
+  }
+  lines_.reset();
+  return eOk;
+}
+
+bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
+  if (loops_.empty()) return true;
+  OdGeMatrix3d toWorld = planeToWorld();
+  OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  double deviation = draw->deviation(kOdGiMaxDevForBoundary, toWorld * OdGePoint3d(origin_)), pixel = deviation * 5;
+  auto area = [&](std::optional<OdGiGradient> gradient) {
+    OdGiArea area;
+    std::vector<HatchLoop> all = outlines();
+    for (size_t i : boundingLoops(all, HatchIslands(style_))) {
+      OdGePoint3dArray& loop = area.loops.emplace_back();
+      for (OdGePoint2d p : all[i].points(deviation)) loop.push_back(toWorld * OdGePoint3d(p));
+    }
+    area.gradient = std::move(gradient);
+    draw->geometry().area(area);
+  };
+
+  OdCmEntityColor own = traits.trueColor();
+  if (!background_.isNone()) {
+    traits.setTrueColor(background_);
+    area({});
+    traits.setTrueColor(own);
+  }
+  if (gradient_) {
+    OdGiGradient gradient{gradient_->name, gradient_->angle, gradient_->shift ? 0.5 : 0, {}};
+    for (const auto& [position, color] : gradient_->colors) gradient.colors.push_back({position, color});
+    area(std::move(gradient));
+    return true;
+  }
+  if (solid_ || !families_ || lines().isTooDense) return area({}), true;
+
+  // Lines closer than a pixel run into a grey.
+  double closest = 1e300;
+  for (const HatchFamily& family : *families_) {
+    double spacing = std::abs(family.offset.dotProduct({-std::sin(family.angle), std::cos(family.angle)}));
+    if (family.dashes.empty()) closest = std::min(closest, spacing);
+  }
+  if (closest < pixel && draw->regenType() == kOdGiStandardDisplay) {
+    OdCmTransparency transparency = traits.transparency();
+    traits.setTransparency(OdCmTransparency::fromPercent(50));
+    area({});
+    traits.setTransparency(transparency);
+    return true;
+  }
+  for (const HatchSegment& segment : lines().segments) {
+    OdGePoint3d ends[] = {toWorld * OdGePoint3d(segment.from), toWorld * OdGePoint3d(segment.to)};
+    draw->geometry().polyline(ends);
+  }
+  return true;
+}
+
+void OdDbHatch::describe(Facts& facts) const {
+  facts.append({L"pattern", gradient_ ? gradient_->name : patternName_});
+  facts.append({L"scale", kvdbRToS(patternScale_)});
+  facts.append({L"angle", kvdbAngToS(patternAngle_)});
+  facts.append({L"associative", OdString(associative_ ? L"yes" : L"no")});
+  double size = 0;
+  if (!getArea(size)) facts.append({L"area", kvdbRToS(size)});
+}

@@ -1,0 +1,218 @@
+#include "annotation/hatch_edges.h"
+
+#include "database/filer.h"
+#include "geometry/arc2d.h"
+#include "geometry/ellipse2d.h"
+#include "geometry/linear2d.h"
+#include "geometry/nurbs2d.h"
+
+enum { kLine = 1, kCirArc = 2, kEllArc = 3, kSpline = 4 };
+
+int edgeTypeOf(const OdGeCurve2d& curve) {
+  switch (curve.type()) {
+    case OdGeType::lineSeg:
+      return kLine;
+    case OdGeType::circArc:
+      return kCirArc;
+    case OdGeType::ellipArc:
+      return kEllArc;
+    case OdGeType::nurbCurve:
+      return kSpline;
+    default:
+      return 0;
+  }
+}
+
+namespace {
+
+// center + a · cos t + b · sin t
+struct Oval {
+  OdGePoint2d center;
+  OdGeVector2d a, b;
+  double from, to;
+};
+
+Oval ovalOf(const OdGeCurve2d& curve) {
+  if (curve.type() == OdGeType::circArc) {
+    auto& arc = static_cast<const OdGeCircArc2d&>(curve);
+    OdGeVector2d a = arc.refVec() * arc.radius();
+    return {arc.center(), a, arc.isClockWise() ? -a.perpVector() : a.perpVector(), arc.startAng(), arc.endAng()};
+  }
+  auto& arc = static_cast<const OdGeEllipArc2d&>(curve);
+  return {arc.center(), arc.majorAxis() * arc.majorRadius(), arc.minorAxis() * arc.minorRadius(), arc.startAng(),
+          arc.endAng()};
+}
+
+OdGeCurve2dPtr curveOf(const Oval& oval) {
+  // Turn the pair of half-diameters until they stand at right angles.
+  double dot = oval.a.dotProduct(oval.b), difference = oval.a.lengthSqrd() - oval.b.lengthSqrd();
+  double shift = std::abs(dot) <= 1e-12 * oval.a.length() * oval.b.length() ? 0 : std::atan2(2 * dot, difference) / 2;
+  OdGeVector2d major = oval.a * std::cos(shift) + oval.b * std::sin(shift);
+  OdGeVector2d minor = oval.b * std::cos(shift) - oval.a * std::sin(shift);
+  double from = oval.from - shift, to = oval.to - shift, radius = major.length();
+  if (std::abs(radius - minor.length()) <= 1e-9 * radius) {
+    bool clockwise = major.crossProduct(minor) < 0;
+    return std::make_unique<OdGeCircArc2d>(oval.center, radius, from, to, major / radius, clockwise);
+  }
+  if (radius < minor.length()) {
+    std::swap(major, minor), minor = -minor;
+    from -= OdaPI2, to -= OdaPI2;
+  }
+  return std::make_unique<OdGeEllipArc2d>(oval.center, major, minor, major.length(), minor.length(), from, to);
+}
+
+}  // namespace
+
+void addEdge(HatchLoop& loop, const OdGeCurve2d& curve) {
+  OdGePoint2d start;
+  curve.hasStartPoint(start);
+  int type = edgeTypeOf(curve);
+  if (type == kLine) return loop.addLine(start);
+  if (type == kCirArc || type == kEllArc) {
+    Oval oval = ovalOf(curve);
+    return loop.addArc(start, oval.center, oval.a, oval.b, oval.from, oval.to);
+  }
+  OdGePoint2dArray points;
+  OdGeBoundBlock2d box = curve.orthoBoundBlock();
+  curve.getSamplePoints(1e-4 * std::max((box.maxPoint - box.minPoint).length(), 1e-9), points);
+  if (!points.empty()) points.pop_back();
+  for (OdGePoint2d p : points) loop.addLine(p);
+}
+
+OdGeCurve2dPtr transformedEdge(const OdGeCurve2d& curve, const OdGeMatrix3d& map) {
+  auto point = [&](OdGePoint2d p) { return (map * OdGePoint3d(p)).convert2d(); };
+  auto vector = [&](OdGeVector2d v) { return (map * OdGeVector3d(v)).convert2d(); };
+  if (curve.type() == OdGeType::lineSeg) {
+    auto& line = static_cast<const OdGeLineSeg2d&>(curve);
+    return std::make_unique<OdGeLineSeg2d>(point(line.startPoint()), point(line.endPoint()));
+  }
+  if (curve.type() == OdGeType::nurbCurve) {
+    OdGeNurbsData data = static_cast<const OdGeNurbCurve2d&>(curve).data();
+    for (OdGePoint3d& p : data.points) p = OdGePoint3d(point(p.convert2d()));
+    return std::make_unique<OdGeNurbCurve2d>(std::move(data));
+  }
+  Oval oval = ovalOf(curve);
+  return curveOf({point(oval.center), vector(oval.a), vector(oval.b), oval.from, oval.to});
+}
+
+void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve) {
+  int type = edgeTypeOf(curve);
+  filer.wrInt16(72, int16_t(type));
+  if (type == kLine) {
+    auto& line = static_cast<const OdGeLineSeg2d&>(curve);
+    filer.wrPoint2d(10, line.startPoint());
+    filer.wrPoint2d(11, line.endPoint());
+  } else if (type == kCirArc) {
+    // Angles of a clockwise arc are counted clockwise, from the X axis as well.
+    auto& arc = static_cast<const OdGeCircArc2d&>(curve);
+    double turn = arc.refVec().angle() * (arc.isClockWise() ? -1 : 1);
+    filer.wrPoint2d(10, arc.center());
+    filer.wrDouble(40, arc.radius());
+    filer.wrAngle(50, arc.startAng() + turn);
+    filer.wrAngle(51, arc.endAng() + turn);
+    filer.wrInt16(73, !arc.isClockWise());
+  } else if (type == kEllArc) {
+    auto& arc = static_cast<const OdGeEllipArc2d&>(curve);
+    filer.wrPoint2d(10, arc.center());
+    filer.wrVector2d(11, arc.majorAxis() * arc.majorRadius());
+    filer.wrDouble(40, arc.minorRadius() / arc.majorRadius());
+    filer.wrAngle(50, arc.startAng());
+    filer.wrAngle(51, arc.endAng());
+    filer.wrInt16(73, !arc.isClockWise());
+  } else if (type == kSpline) {
+    const OdGeNurbsData& data = static_cast<const OdGeNurbCurve2d&>(curve).data();
+    filer.wrInt32(94, data.degree);
+    filer.wrInt16(73, data.isRational());
+    filer.wrInt16(74, data.periodic);
+    filer.wrInt32(95, data.knots.length());
+    filer.wrInt32(96, data.points.length());
+    for (double knot : data.knots) filer.wrDouble(40, knot);
+    for (const OdGePoint3d& p : data.points) filer.wrPoint2d(10, p.convert2d());
+    for (double weight : data.weights) filer.wrDouble(42, weight);
+    filer.wrInt32(97, 0);
+  }
+}
+
+static OdGeCurve2dPtr readSpline(OdDbDxfFiler& filer) {
+  OdGeNurbsData data;
+  bool hadFitPoints = false;
+  while (int group = filer.nextItem()) {
+    bool isMine = true;
+    switch (group) {
+      case 94:
+        data.degree = filer.rdInt32();
+        break;
+      case 74:
+        data.periodic = filer.rdBool();
+        break;
+      case 40:
+        data.knots.push_back(filer.rdDouble());
+        break;
+      case 10:
+        data.points.push_back(OdGePoint3d(filer.rdPoint2d()));
+        break;
+      case 42:
+        data.weights.push_back(filer.rdDouble());
+        break;
+      case 73:
+      case 95:
+      case 96:
+      case 11:
+      case 12:
+      case 13:
+        break;
+      case 97:  // how many fit points; in older files already how many boundary objects the loop has
+        isMine = !hadFitPoints && filer.peekItem() != 330;
+        hadFitPoints = true;
+        break;
+      default:
+        isMine = false;
+    }
+    if (isMine) continue;
+    filer.pushBackItem();
+    break;
+  }
+  return data.isValid() ? std::make_unique<OdGeNurbCurve2d>(std::move(data)) : nullptr;
+}
+
+OdGeCurve2dPtr readEdge(OdDbDxfFiler& filer, int type) {
+  if (type == kSpline) return readSpline(filer);
+  OdGePoint2d first, second;
+  double size = 0, from = 0, to = 0;
+  bool clockwise = false;
+  // Each kind ends with its last group.
+  int last = type == kLine ? 11 : 73;
+  for (int group = filer.nextItem(); group; group = filer.nextItem()) {
+    switch (group) {
+      case 10:
+        first = filer.rdPoint2d();
+        break;
+      case 11:
+        second = filer.rdPoint2d();
+        break;
+      case 40:
+        size = std::abs(filer.rdDouble());
+        break;
+      case 50:
+        from = filer.rdAngle();
+        break;
+      case 51:
+        to = filer.rdAngle();
+        break;
+      case 73:
+        clockwise = !filer.rdBool();
+        break;
+      default:
+        filer.pushBackItem();
+        return nullptr;
+    }
+    if (group == last) break;
+  }
+  if (type == kLine) return std::make_unique<OdGeLineSeg2d>(first, second);
+  if (to <= from) to += Oda2PI;
+  if (!(size > 0)) return nullptr;
+  if (type == kCirArc) return std::make_unique<OdGeCircArc2d>(first, size, from, to, OdGeVector2d(1, 0), clockwise);
+  OdGeVector2d major = second.asVector(), minor = clockwise ? -major.perpVector() : major.perpVector();
+  if (type != kEllArc || major.isZeroLength()) return nullptr;
+  return std::make_unique<OdGeEllipArc2d>(first, major, minor, major.length(), major.length() * size, from, to);
+}

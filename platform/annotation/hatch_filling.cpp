@@ -1,0 +1,168 @@
+// What hatches are filled with: patterns and gradients.
+#include "annotation/hatch_data.h"
+#include "database/database.h"
+
+// ---- Pattern ----
+
+static bool isMetric(const OdDbHatch& hatch) {
+  OdResBuf value;
+  const OdDbDatabase* drawing = hatch.database() ? hatch.database() : workingDatabase();
+  return !drawing || !drawing->headerVar(L"MEASUREMENT", value) || value.integer() != 0;
+}
+
+bool OdDbHatch::layPattern(std::wstring_view name) {
+  std::vector<HatchFamily> families;
+  if (patternType_ == kUserDefined) {
+    for (double angle : {0.0, OdaPI2}) {
+      if (angle > 0 && !patternDouble_) break;
+      HatchFamily family{0, {}, {0, patternSpace_}, {}};
+      families.push_back(family.turnedAndScaled(patternAngle_ + angle, 1));
+    }
+  } else {
+    auto pattern = findHatchPattern(name, isMetric(*this));
+    if (!pattern || pattern->families.empty()) return false;
+    patternName_ = pattern->name;
+    for (const HatchFamily& family : pattern->families) {
+      families.push_back(family.turnedAndScaled(patternAngle_, patternScale_));
+    }
+  }
+  for (HatchFamily& family : families) family.base += origin_.asVector();
+  families_ = std::make_shared<std::vector<HatchFamily>>(std::move(families));
+  solid_ = false;
+  lines_.reset();
+  return true;
+}
+
+OdResult OdDbHatch::setPattern(PatternType type, const OdString& name) {
+  assertWriteEnabled();
+  if (type != kUserDefined && equalNoCase(name, L"SOLID")) {
+    patternType_ = type, patternName_ = L"SOLID";
+    families_.reset(), solid_ = true, lines_.reset();
+    return eOk;
+  }
+  PatternType before = std::exchange(patternType_, type);
+  if (!layPattern(name)) {
+    patternType_ = before;
+    return eKeyNotFound;
+  }
+  if (type == kUserDefined) patternName_ = name;
+  return eOk;
+}
+
+// The families may come from a file that this machine lacks: they are changed as they stand.
+void OdDbHatch::turnAndScale(double turn, double scale) {
+  patternAngle_ = reduceAngle(patternAngle_ + turn), patternScale_ *= scale;
+  if (!families_) return;
+  auto families = std::make_shared<std::vector<HatchFamily>>();
+  for (HatchFamily family : *families_) {
+    family.base -= origin_.asVector();
+    family = family.turnedAndScaled(turn, scale);
+    family.base += origin_.asVector();
+    families->push_back(std::move(family));
+  }
+  families_ = std::move(families);
+  lines_.reset();
+}
+OdResult OdDbHatch::setPatternScale(double scale) {
+  if (!(scale > 0)) return eInvalidInput;
+  assertWriteEnabled();
+  patternType_ == kUserDefined ? void(patternScale_ = scale) : turnAndScale(0, scale / patternScale_);
+  return eOk;
+}
+OdResult OdDbHatch::setPatternAngle(double angle) {
+  assertWriteEnabled();
+  turnAndScale(angle - patternAngle_, 1);
+  return eOk;
+}
+OdResult OdDbHatch::setPatternSpace(double space) {
+  if (!(space > 0)) return eInvalidInput;
+  assertWriteEnabled();
+  patternSpace_ = space;
+  if (patternType_ == kUserDefined) layPattern({});
+  return eOk;
+}
+OdResult OdDbHatch::setPatternDouble(bool on) {
+  assertWriteEnabled();
+  patternDouble_ = on;
+  if (patternType_ == kUserDefined) layPattern({});
+  return eOk;
+}
+OdResult OdDbHatch::setOriginPoint(OdGePoint2d origin) {
+  assertWriteEnabled();
+  if (families_) {
+    auto families = std::make_shared<std::vector<HatchFamily>>(*families_);
+    for (HatchFamily& family : *families) family.base += origin - origin_;
+    families_ = std::move(families);
+  }
+  origin_ = origin;
+  lines_.reset();
+  return eOk;
+}
+
+int OdDbHatch::numPatternDefinitions() const { return families_ ? int(families_->size()) : 0; }
+OdResult OdDbHatch::getPatternDefinitionAt(int i, double& angle, double& baseX, double& baseY, double& offsetX,
+                                           double& offsetY, OdGeDoubleArray& dashes) const {
+  if (i < 0 || i >= numPatternDefinitions()) return eInvalidIndex;
+  const HatchFamily& family = (*families_)[i];
+  angle = family.angle, baseX = family.base.x, baseY = family.base.y;
+  offsetX = family.offset.x, offsetY = family.offset.y, dashes = family.dashes;
+  return eOk;
+}
+
+// ---- Gradient ----
+
+OdResult OdDbHatch::changeGradient(const std::function<void(Gradient&)>& set) {
+  assertWriteEnabled();
+  auto changed = gradient_ ? std::make_shared<Gradient>(*gradient_) : std::make_shared<Gradient>();
+  set(*changed);
+  gradient_ = std::move(changed);
+  return eOk;
+}
+OdResult OdDbHatch::setHatchObjectType(ObjectType type) {
+  if (type == kGradientObject) {
+    solid_ = true, patternName_ = L"SOLID", families_.reset();
+    return changeGradient([](Gradient&) {});
+  }
+  assertWriteEnabled();
+  gradient_.reset();
+  return eOk;
+}
+OdResult OdDbHatch::setGradient(int, const OdString& name) {
+  static constexpr std::wstring_view names[] = {L"LINEAR",       L"CYLINDER",         L"INVCYLINDER",
+                                                L"SPHERICAL",    L"HEMISPHERICAL",    L"CURVED",
+                                                L"INVSPHERICAL", L"INVHEMISPHERICAL", L"INVCURVED"};
+  for (std::wstring_view known : names) {
+    if (equalNoCase(known, name)) return changeGradient([&](Gradient& gradient) { gradient.name = known; });
+  }
+  return eInvalidInput;
+}
+OdResult OdDbHatch::setGradientAngle(double angle) {
+  return changeGradient([&](Gradient& gradient) { gradient.angle = angle; });
+}
+OdResult OdDbHatch::setGradientShift(double shift) {
+  return changeGradient([&](Gradient& gradient) { gradient.shift = std::clamp(shift, 0.0, 1.0); });
+}
+OdResult OdDbHatch::setGradientOneColorMode(bool on) {
+  return changeGradient([&](Gradient& gradient) { gradient.isOneColor = on; });
+}
+OdResult OdDbHatch::setShadeTintValue(double value) {
+  return changeGradient([&](Gradient& gradient) { gradient.tint = std::clamp(value, 0.0, 1.0); });
+}
+OdResult OdDbHatch::setGradientColors(const OdArray<OdCmColor>& colors, const OdGeDoubleArray& positions) {
+  if (colors.size() < 2 || colors.size() != positions.size()) return eInvalidInput;
+  return changeGradient([&](Gradient& gradient) {
+    gradient.colors.clear();
+    for (size_t i = 0; i < colors.size(); ++i) gradient.colors.push_back({positions[i], colors[i]});
+  });
+}
+OdResult OdDbHatch::getGradientColors(OdArray<OdCmColor>& colors, OdGeDoubleArray& positions) const {
+  if (!gradient_) return eNotApplicable;
+  colors.clear(), positions.clear();
+  for (const auto& [position, color] : gradient_->colors) positions.push_back(position), colors.push_back(color);
+  return eOk;
+}
+OdString OdDbHatch::gradientName() const { return gradient_ ? gradient_->name : OdString(); }
+double OdDbHatch::gradientAngle() const { return gradient_ ? gradient_->angle : 0; }
+double OdDbHatch::gradientShift() const { return gradient_ ? gradient_->shift : 0; }
+bool OdDbHatch::gradientOneColorMode() const { return gradient_ && gradient_->isOneColor; }
+double OdDbHatch::shadeTintValue() const { return gradient_ ? gradient_->tint : 0; }

@@ -1,0 +1,234 @@
+// The stored form of hatches.
+#include "annotation/hatch_data.h"
+#include "annotation/hatch_edges.h"
+#include "database/filer.h"
+#include "entities/plane_image.h"
+
+OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbHatch");
+  filer.wrPoint3d(10, {0, 0, elevation_});
+  filer.wrVector3d(210, normal_);
+  filer.wrString(2, patternName_);
+  filer.wrInt16(70, solid_);
+  filer.wrInt16(71, associative_);
+  filer.wrInt32(91, numLoops());
+  for (const Loop& loop : loops_) {
+    filer.wrInt32(92, loop.type);
+    if (loop.edges.empty()) {
+      filer.wrInt16(72, 1);
+      filer.wrInt16(73, !(loop.type & kNotClosed));
+      filer.wrInt32(93, loop.points.length());
+      for (size_t i = 0; i < loop.points.size(); ++i) {
+        filer.wrPoint2d(10, loop.points[i]);
+        filer.wrDouble(42, loop.bulges[i]);
+      }
+    } else {
+      filer.wrInt32(93, int(loop.edges.size()));
+      for (const auto& edge : loop.edges) writeEdge(filer, *edge);
+    }
+    filer.wrInt32(97, loop.boundaries.length());
+    for (OdDbObjectId id : loop.boundaries) filer.wrObjectId(330, id);
+  }
+  filer.wrInt16(75, style_);
+  filer.wrInt16(76, patternType_);
+  if (!solid_) {
+    filer.wrAngle(52, patternAngle_);
+    filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
+    filer.wrInt16(77, patternDouble_);
+    filer.wrInt16(78, int16_t(numPatternDefinitions()));
+    for (int i = 0; i < numPatternDefinitions(); ++i) {
+      const HatchFamily& family = (*families_)[i];
+      filer.wrAngle(53, family.angle);
+      filer.wrDouble(43, family.base.x);
+      filer.wrDouble(44, family.base.y);
+      filer.wrDouble(45, family.offset.x);
+      filer.wrDouble(46, family.offset.y);
+      filer.wrInt16(79, int16_t(family.dashes.size()));
+      for (double dash : family.dashes) filer.wrDouble(49, dash);
+    }
+  }
+  filer.wrInt32(98, numSeedPoints());
+  for (OdGePoint2d seed : seeds_) filer.wrPoint2d(10, seed);
+  if (!gradient_) return eOk;
+  filer.wrInt32(450, 1);
+  filer.wrInt32(451, 0);
+  filer.wrAngle(460, gradient_->angle);
+  filer.wrDouble(461, gradient_->shift);
+  filer.wrInt32(452, gradient_->isOneColor);
+  filer.wrDouble(462, gradient_->tint);
+  filer.wrInt32(453, int(gradient_->colors.size()));
+  for (const auto& [position, color] : gradient_->colors) {
+    filer.wrDouble(463, position);
+    filer.wrColor(color, 63);
+  }
+  filer.wrString(470, gradient_->name);
+  return eOk;
+}
+
+void OdDbHatch::readLoops(OdDbDxfFiler& filer, int count) {
+  for (int i = 0; i < count; ++i) {
+    if (filer.nextItem() != 92) return filer.pushBackItem();
+    Loop loop;
+    loop.type = filer.rdInt32();
+    int edges = 0;
+    bool isDone = false;
+    while (int group = isDone ? 0 : filer.nextItem()) {
+      if (loop.type & kPolyline) {
+        switch (group) {
+          case 72:
+          case 73:
+          case 93:
+            break;
+          case 10:
+            loop.points.push_back(filer.rdPoint2d()), loop.bulges.push_back(0);
+            break;
+          case 42:
+            if (!loop.bulges.empty()) loop.bulges.last() = filer.rdDouble();
+            break;
+          default:
+            isDone = true;
+        }
+      } else if (group == 93) {
+        edges = filer.rdInt32();
+      } else if (group == 72 && edges-- > 0) {
+        if (auto edge = readEdge(filer, filer.rdInt16())) loop.edges.push_back(std::move(edge));
+      } else {
+        isDone = true;
+      }
+      if (isDone) filer.pushBackItem();
+    }
+    if (filer.peekItem() == 97) {
+      filer.nextItem();
+      while (filer.peekItem() == 330) {
+        filer.nextItem();
+        if (OdDbObjectId id = filer.rdObjectId()) loop.boundaries.push_back(id);
+      }
+    }
+    if (!loop.edges.empty() || loop.points.size() > 1) loops_.push_back(std::move(loop));
+  }
+}
+
+void OdDbHatch::readPattern(OdDbDxfFiler& filer, int count) {
+  auto families = std::make_shared<std::vector<HatchFamily>>();
+  bool isMine = true;
+  while (int group = filer.nextItem()) {
+    if (group == 53 && int(families->size()) < count) families->emplace_back().angle = filer.rdAngle();
+    if (families->empty()) {
+      isMine = false;
+      break;
+    }
+    HatchFamily& family = families->back();
+    switch (group) {
+      case 53:
+      case 79:
+        break;
+      case 43:
+        family.base.x = filer.rdDouble();
+        break;
+      case 44:
+        family.base.y = filer.rdDouble();
+        break;
+      case 45:
+        family.offset.x = filer.rdDouble();
+        break;
+      case 46:
+        family.offset.y = filer.rdDouble();
+        break;
+      case 49:
+        family.dashes.push_back(filer.rdDouble());
+        break;
+      default:
+        isMine = false;
+    }
+    if (!isMine) break;
+  }
+  if (!isMine) filer.pushBackItem();
+  // Lines on top of each other can't be drawn.
+  std::erase_if(*families, [](const HatchFamily& family) {
+    return std::abs(family.offset.dotProduct({-std::sin(family.angle), std::cos(family.angle)})) < 1e-12;
+  });
+  if (!families->empty()) families_ = std::move(families);
+}
+
+OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbHatch")) return eBadDxfSequence;
+  loops_.clear(), seeds_.clear(), families_.reset(), gradient_.reset(), lines_.reset();
+  bool hasElevation = false, isGradient = false;
+  double size = 1;
+  Gradient gradient;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 10:
+        if (hasElevation) {
+          seeds_.push_back(filer.rdPoint2d());
+        } else {
+          elevation_ = filer.rdPoint3d().z, hasElevation = true;
+        }
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+      case 2:
+        patternName_ = filer.rdString();
+        break;
+      case 70:
+        solid_ = filer.rdBool();
+        break;
+      case 71:
+        associative_ = filer.rdBool();
+        break;
+      case 91:
+        readLoops(filer, filer.rdInt32());
+        break;
+      case 75:
+        style_ = Style(std::clamp(filer.rdInt16(), 0, 2));
+        break;
+      case 76:
+        patternType_ = PatternType(std::clamp(filer.rdInt16(), 0, 2));
+        break;
+      case 52:
+        patternAngle_ = reduceAngle(filer.rdAngle());
+        break;
+      case 41:
+        size = std::abs(filer.rdDouble());
+        break;
+      case 77:
+        patternDouble_ = filer.rdBool();
+        break;
+      case 78:
+        readPattern(filer, filer.rdInt16());
+        break;
+      case 450:
+        isGradient = filer.rdInt32() == 1;
+        break;
+      case 460:
+        gradient.angle = filer.rdAngle();
+        break;
+      case 461:
+        gradient.shift = filer.rdDouble();
+        break;
+      case 452:
+        gradient.isOneColor = filer.rdBool();
+        break;
+      case 462:
+        gradient.tint = filer.rdDouble();
+        break;
+      case 463:
+        gradient.colors.push_back({filer.rdDouble(), {}});
+        break;
+      case 63:
+      case 421:
+      case 431:
+        if (!gradient.colors.empty()) filer.rdColor(gradient.colors.back().second);
+        break;
+      case 470:
+        gradient.name = filer.rdString();
+        break;
+    }
+  }
+  if (size > 0) (patternType_ == kUserDefined ? patternSpace_ : patternScale_) = size;
+  if (isGradient) gradient_ = std::make_shared<Gradient>(std::move(gradient));
+  return eOk;
+}
