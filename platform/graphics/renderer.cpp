@@ -83,7 +83,7 @@ void Renderer::lineOut(Points points, bool takesLineType) {
   double width = lineWidth(how);
   canvas_.setColor(argb(how));
   static const LinePattern highlight{{{6, {}, 0, {}, {}, 0, 1, false}, {-4, {}, 0, {}, {}, 0, 1, false}}};
-  if (isHighlighting) return patternedLine(points, highlight, viewport().pixelSize(), width + 1);
+  if (standsOut()) return patternedLine(points, highlight, viewport().pixelSize(), width + 1);
 
   const LinePattern* pattern = takesLineType ? context()->linePattern(how.lineType) : nullptr;
   double scale = context()->lineTypeScale * traits().lineTypeScale();
@@ -220,7 +220,7 @@ void Renderer::fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill
   if (!isSeen) return;
   Look how = look();
   uint32_t color = fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(how);
-  if (isHighlighting && !fill.inBackgroundColor) color = (color & 0xFFFFFF) | 0x80000000;
+  if (standsOut() && !fill.inBackgroundColor) color = (color & 0xFFFFFF) | 0x80000000;
   canvas_.setColor(color);
   if (!fill.gradient || fill.gradient->colors.empty()) {
     canvas_.fill(flat, fill.isNonZero);

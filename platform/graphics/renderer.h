@@ -1,5 +1,7 @@
 // Draws a view onto a canvas.
 #pragma once
+#include <set>
+
 #include "graphics/canvas.h"
 #include "graphics/line_pattern.h"
 #include "graphics/vectorizer.h"
@@ -14,8 +16,9 @@ class Renderer : public OdGiBaseVectorizer {
  public:
   Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& options, const OdGiContext* context = nullptr);
 
-  // Drawn dashed and brighter, until it is set back.
+  // Drawn dashed until it is set back: everything, or the parts with these markers.
   bool isHighlighting = false;
+  std::set<int> highlightedMarkers;
 
   using OdGiBaseVectorizer::text;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
@@ -30,6 +33,8 @@ class Renderer : public OdGiBaseVectorizer {
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) override;
 
  private:
+  bool wantsSegments() const override { return !highlightedMarkers.empty(); }
+  bool standsOut() const { return isHighlighting || highlightedMarkers.contains(traits().selectionMarker()); }
   uint32_t argb(const Look& look) const;
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
   double lineWidth(const Look& look) const;

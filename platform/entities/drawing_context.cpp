@@ -1,0 +1,72 @@
+#include "entities/drawing_context.h"
+
+#include "database/database.h"
+#include "database/layer_record.h"
+#include "database/linetype_record.h"
+#include "graphics/text_shape.h"
+
+OdGiContextForDbDatabase::OdGiContextForDbDatabase(OdDbDatabase* database, OdDbObjectId viewport)
+    : viewport_(viewport) {
+  setDatabase(database);
+}
+
+void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
+  database_ = database;
+  layers_.clear(), patterns_.clear();
+  if (!database) return;
+  byLayer_ = database->getLinetypeByLayerId(), byBlock_ = database->getLinetypeByBlockId();
+  auto number = [&](const wchar_t* name, double usual) {
+    OdResBuf value;
+    return database->headerVar(name, value) ? value.real(usual) : usual;
+  };
+  lineTypeScale = number(L"LTSCALE", 1);
+  fillMode = number(L"FILLMODE", 1) != 0;
+  quickText = number(L"QTEXTMODE", 0) != 0;
+}
+
+const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {
+  auto [at, isNew] = layers_.try_emplace(id);
+  LayerLook& look = at->second;
+  if (!isNew) return look;
+  if (id.isNull() && database_) return look = layer(database_->getLayerZeroId());
+  look.isZero = id.isNull() || (database_ && id == database_->getLayerZeroId());
+  auto record = open<OdDbLayerTableRecord>(id);
+  if (!record) return look;
+  bool isOverride;
+  look.isOff = record->isOff(), look.isFrozen = record->isFrozen();
+  if (viewport_.isNull()) {
+    look.color = record->color(), look.transparency = record->transparency();
+    look.lineType = record->linetypeObjectId(), look.lineWeight = record->lineWeight();
+  } else {
+    look.color = record->color(viewport_, isOverride), look.transparency = record->transparency(viewport_, isOverride);
+    look.lineType = record->linetypeObjectId(viewport_, isOverride);
+    look.lineWeight = record->lineWeight(viewport_, isOverride);
+  }
+  return look;
+}
+
+const LinePattern* OdGiContextForDbDatabase::linePattern(OdDbObjectId lineType) const {
+  if (lineType.isNull()) return nullptr;
+  auto [at, isNew] = patterns_.try_emplace(lineType);
+  if (!isNew) return at->second.get();
+  auto record = open<OdDbLinetypeTableRecord>(lineType);
+  if (!record || record->numDashes() == 0) return nullptr;
+  auto pattern = std::make_unique<LinePattern>();
+  for (int i = 0; i < record->numDashes(); ++i) {
+    const OdDbLinetypeTableRecord::Dash& from = record->dashAt(i);
+    LinePattern::Dash& dash = pattern->dashes.emplace_back();
+    dash.length = from.length, dash.text = from.text, dash.shapeNumber = from.shapeNumber, dash.offset = from.offset;
+    dash.rotation = from.rotation, dash.scale = from.scale, dash.isUpright = from.ucsOriented;
+    if (dash.hasMark()) dash.style = textStyleOf(from.style);
+  }
+  if (pattern->length() > 0) at->second = std::move(pattern);
+  return at->second.get();
+}
+
+void OdGiContextForDbDatabase::textExtentsBox(const OdGiTextStyle& style, std::wstring_view text, OdGePoint3d& min,
+                                              OdGePoint3d& max, OdGePoint3d& end) const {
+  TextShape shape = measureText(style, text);
+  end = OdGePoint3d(shape.end);
+  min = max = OdGePoint3d::kOrigin;
+  if (shape.box.isValid()) min = OdGePoint3d(shape.box.minPoint), max = OdGePoint3d(shape.box.maxPoint);
+}

@@ -1,0 +1,32 @@
+// What names mean in a drawing while it is drawn. Made for one drawing pass: it remembers what it looked up.
+#pragma once
+#include <memory>
+#include <unordered_map>
+
+#include "graphics/context.h"
+#include "graphics/line_pattern.h"
+
+class OdGiTextStyle;
+
+class OdGiContextForDbDatabase : public OdGiContext {
+ public:
+  explicit OdGiContextForDbDatabase(OdDbDatabase* database = nullptr, OdDbObjectId viewport = {});
+  void setDatabase(OdDbDatabase* database);
+  OdDbDatabase* database() const override { return database_; }
+
+  // Layers look as they do in the viewport, if one is given.
+  const LayerLook& layer(OdDbObjectId id) const override;
+  const LinePattern* linePattern(OdDbObjectId lineType) const override;
+  bool isLineTypeByLayer(OdDbObjectId id) const override { return id.isNull() || id == byLayer_; }
+  bool isLineTypeByBlock(OdDbObjectId id) const override { return id == byBlock_; }
+
+  // Corners of what is drawn, and where the next text would begin.
+  void textExtentsBox(const OdGiTextStyle& style, std::wstring_view text, OdGePoint3d& min, OdGePoint3d& max,
+                      OdGePoint3d& end) const;
+
+ private:
+  OdDbDatabase* database_ = nullptr;
+  OdDbObjectId viewport_, byLayer_, byBlock_;
+  mutable std::unordered_map<OdDbObjectId, LayerLook> layers_;
+  mutable std::unordered_map<OdDbObjectId, std::unique_ptr<LinePattern>> patterns_;
+};

@@ -1,0 +1,24 @@
+// Does an entity, as it is drawn, lie in a region of the screen?
+#pragma once
+#include <functional>
+
+#include "database/id.h"
+#include "geometry/point.h"
+#include "graphics/view.h"
+
+class OdDbEntity;
+class OdGiDrawable;
+
+struct Hit {
+  int marker = 0;          // of the part that was met; see OdDbEntity::getSubentPathsAtGsMarker
+  OdDbObjectIdArray path;  // from the entity down to the innermost object
+  OdGePoint3d point;       // the nearest point to the middle of the region, in the world
+  double distance = 0;     // of the two on the screen, drawing units
+  double depth = 0;        // towards the viewer
+};
+
+// Crossing: any part of it touches the region, the one nearest to its middle is told. Else all of it must lie inside.
+bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region, bool crossing, Hit& hit);
+// The entity under the cursor: of several the nearest, the topmost of equals. Null when there is none.
+OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& hit,
+                      const std::function<bool(OdDbObjectId)>& isWanted = {});

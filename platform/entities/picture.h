@@ -1,0 +1,18 @@
+// Pictures of drawings: the one way to the screen, to thumbnails, previews and plots.
+#pragma once
+#include "database/id.h"
+#include "graphics/pixels.h"
+#include "graphics/renderer.h"
+#include "graphics/view.h"
+
+// The view keeps what it looks at; the size of the picture sets how much shows beyond.
+Pixels drawPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
+                   uint32_t background);
+// Everything in a block: model space, a sheet with its viewports, a block definition. What the view holds beside it
+// comes on top.
+Pixels drawPicture(const OdGsView& view, OdDbObjectId block, int width, int height, const PictureOptions& options = {});
+// The same onto a page.
+void drawBlock(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options = {});
+
+// From above, all of it. A block without anything to see gives a view of its origin.
+OdGsView viewOfAll(OdDbObjectId block, int width, int height);

@@ -1,0 +1,188 @@
+#include "entities/spatial_index.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/reactors.h"
+#include "database/text_style.h"
+#include "entities/box_tree.h"
+#include "entities/entity.h"
+
+namespace {
+
+OdDbObjectId ownerOf(OdDbObjectId id) {
+  auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
+  return object ? object->ownerId() : OdDbObjectId();
+}
+
+struct BlockIndex {
+  BoxTree boxes;
+  std::unordered_set<OdDbObjectId> endless;  // without a box
+  std::unordered_set<OdDbObjectId> changed;  // looked at again before the next question
+};
+
+// Hears of every change in the drawings whose blocks are indexed.
+class Indexes final : public OdDbDatabaseReactor {
+ public:
+  BlockIndex& upToDate(OdDbObjectId block) {
+    refreshReferences(block.database());
+    auto [at, isNew] = blocks_.try_emplace(block);
+    BlockIndex& index = at->second;
+    if (isNew) {
+      block.database()->addReactor(this);
+      fill(block, index);
+    } else {
+      for (OdDbObjectId id : std::exchange(index.changed, {})) look(id, block, index);
+    }
+    return index;
+  }
+
+  // What an entity owns changes it; what a block holds changes the references to the block.
+  void mark(OdDbObjectId id, OdDbObjectId owner) {
+    for (; !owner.isNull(); id = owner, owner = ownerOf(id)) {
+      if (!owner.objectClass() || !owner.objectClass()->isDerivedFrom(OdDbBlockTableRecord::desc())) continue;
+      if (auto at = blocks_.find(owner); at != blocks_.end()) at->second.changed.insert(id);
+      changedBlocks_.insert(owner);
+      return;
+    }
+  }
+
+  void objectAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
+  void objectUnAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
+  void objectReAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
+  void objectModified(const OdDbDatabase* drawing, const OdDbObject* object) override {
+    if (object->isKindOf(OdDbTextStyleTableRecord::desc())) forget(drawing);
+    if (object->isKindOf(OdDbBlockTableRecord::desc())) changedBlocks_.insert(object->objectId());  // its origin
+    notice(object);
+  }
+  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override { notice(object); }
+  void goodbye(const OdDbDatabase* drawing) override { forget(drawing); }
+
+ private:
+  void notice(const OdDbObject* object) {
+    if (object->isKindOf(OdDbEntity::desc())) mark(object->objectId(), object->ownerId());
+  }
+  void forget(const OdDbDatabase* drawing) {
+    std::erase_if(blocks_, [&](const auto& entry) { return entry.first.database() == drawing; });
+    std::erase_if(changedBlocks_, [&](OdDbObjectId id) { return id.database() == drawing; });
+  }
+  void refreshReferences(const OdDbDatabase* drawing) {
+    if (changedBlocks_.empty()) return;
+    std::unordered_set<OdDbObjectId> blocks = std::exchange(changedBlocks_, {});
+    for (OdDbObjectId id : blocks) {
+      if (id.database() != drawing) {
+        changedBlocks_.insert(id);
+        continue;
+      }
+      auto block = open<OdDbBlockTableRecord>(id);
+      if (!block || block->isLayout()) continue;
+      for (OdDbObjectId reference : block->getBlockReferenceIds(false)) {
+        auto holder = blocks_.find(ownerOf(reference));
+        if (holder != blocks_.end()) holder->second.changed.insert(reference);
+      }
+    }
+  }
+
+  static bool boxOf(OdDbObjectId id, OdGeExtents3d& box) {
+    auto entity = open<OdDbEntity>(id);
+    return entity && entity->getGeomExtents(box) == eOk && box.isValid();
+  }
+
+  void fill(OdDbObjectId block, BlockIndex& index) {
+    std::vector<BoxTree::Entry> entries;
+    auto record = open<OdDbBlockTableRecord>(block);
+    if (!record) return;
+    for (OdDbObjectId id : record->newIterator()) {
+      BoxTree::Entry entry{id, {}};
+      if (boxOf(id, entry.box)) {
+        entries.push_back(entry);
+      } else {
+        index.endless.insert(id);
+      }
+    }
+    index.boxes.fill(std::move(entries));
+  }
+
+  void look(OdDbObjectId id, OdDbObjectId block, BlockIndex& index) {
+    index.boxes.remove(id), index.endless.erase(id);
+    if (id.isErased() || ownerOf(id) != block) return;
+    BoxTree::Entry entry{id, {}};
+    if (boxOf(id, entry.box)) {
+      index.boxes.put(entry);
+    } else {
+      index.endless.insert(id);
+    }
+  }
+
+  std::unordered_map<OdDbObjectId, BlockIndex> blocks_;
+  std::unordered_set<OdDbObjectId> changedBlocks_;
+};
+
+Indexes& indexes() {
+  static auto* all = new Indexes;  // outlives every drawing
+  return *all;
+}
+
+void visitWhere(OdDbObjectId block, const std::function<bool(const OdGeExtents3d&)>& touches,
+                const std::function<bool(OdDbObjectId)>& found) {
+  if (!block.database()) return;
+  BlockIndex& index = indexes().upToDate(block);
+  // The answer may change the drawing: nothing of the index is held while it is given.
+  std::vector<OdDbObjectId> ids(index.endless.begin(), index.endless.end());
+  index.boxes.visit(touches, [&](const BoxTree::Entry& entry) { return ids.push_back(entry.id), true; });
+  for (OdDbObjectId id : ids) {
+    if (!id.isErased() && !found(id)) return;
+  }
+}
+
+// How far a box reaches along a direction, to either side of its middle.
+double reachAlong(const OdGeVector3d& direction, const OdGeVector3d& half) {
+  return std::abs(direction.x) * half.x + std::abs(direction.y) * half.y + std::abs(direction.z) * half.z;
+}
+
+}  // namespace
+
+void visit(OdDbObjectId block, const OdGeExtents3d& region, const std::function<bool(OdDbObjectId)>& found) {
+  const OdGePoint3d &a = region.minPoint, &b = region.maxPoint;
+  auto touches = [&](const OdGeExtents3d& box) {
+    return box.minPoint.x <= b.x && box.maxPoint.x >= a.x && box.minPoint.y <= b.y && box.maxPoint.y >= a.y &&
+           box.minPoint.z <= b.z && box.maxPoint.z >= a.z;
+  };
+  visitWhere(block, touches, found);
+}
+
+void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found) {
+  OdGeExtents2d window;
+  for (OdGePoint2d p : region.polygon) window.addPoint(p);
+  const auto& rows = region.toView.entry;
+  OdGeVector3d x(rows[0][0], rows[0][1], rows[0][2]), y(rows[1][0], rows[1][1], rows[1][2]);
+  auto touches = [&](const OdGeExtents3d& box) {
+    OdGePoint3d middle = region.toView * box.center();
+    OdGeVector3d half = (box.maxPoint - box.minPoint) * 0.5;
+    double across = reachAlong(x, half), up = reachAlong(y, half);
+    return middle.x - across <= window.maxPoint.x && middle.x + across >= window.minPoint.x &&
+           middle.y - up <= window.maxPoint.y && middle.y + up >= window.minPoint.y;
+  };
+  visitWhere(block, touches, found);
+}
+
+OdGeExtents3d extentsOf(OdDbObjectId block) {
+  OdGeExtents3d all;
+  if (!block.database()) return all;
+  BlockIndex& index = indexes().upToDate(block);
+  // Only boxes that reach beyond what is known need a closer look.
+  auto reachesOut = [&](const OdGeExtents3d& box) {
+    OdGeExtents3d both = all;
+    both.addExt(box);
+    return !all.isValid() || (both.maxPoint - all.maxPoint).lengthSqrd() > 0 ||
+           (both.minPoint - all.minPoint).lengthSqrd() > 0;
+  };
+  index.boxes.visit(reachesOut, [&](const BoxTree::Entry& entry) { return all.addExt(entry.box), true; });
+  return all;
+}
+
+void forgetBox(OdDbObjectId entity) {
+  if (!entity.isNull()) indexes().mark(entity, ownerOf(entity));
+}

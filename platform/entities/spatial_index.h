@@ -1,0 +1,18 @@
+// Which entities of a block lie in a region. Made at the first question and kept up to date by what the drawing tells:
+// a question costs as much as it finds, however large the drawing is.
+#pragma once
+#include <functional>
+
+#include "database/id.h"
+#include "geometry/point.h"
+#include "graphics/view.h"
+
+// Candidates in no order: their boxes touch the region, they themselves may not. Entities without a box (rays,
+// construction lines) always come. `found` answers false to stop.
+void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found);
+void visit(OdDbObjectId block, const OdGeExtents3d& region, const std::function<bool(OdDbObjectId)>& found);
+// The box of all entities that have one.
+OdGeExtents3d extentsOf(OdDbObjectId block);
+
+// An entity looks different though no change of it was told.
+void forgetBox(OdDbObjectId entity);

@@ -1,0 +1,82 @@
+#include "graphics/drawn_extents.h"
+
+#include "geometry/arc3d.h"
+#include "geometry/nurbs3d.h"
+#include "graphics/vectorizer.h"
+#include "graphics/view.h"
+
+namespace {
+
+class ExtentsTaker final : public OdGiBaseVectorizer {
+ public:
+  ExtentsTaker(const OdGsView& view, const OdGiContext* context) : OdGiBaseVectorizer(view, context) {
+    setDeviation(1e300);  // curves give their own box
+  }
+  OdGiRegenType regenType() const override { return kOdGiForExtents; }
+
+  OdGeExtents3d box;
+  bool isEndless = false;
+
+  void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal, const OdGeVector3d& start,
+                   double sweep, OdGiArcType) override {
+    OdGeVector3d axis = sweep < 0 ? -normal : normal;
+    addCurve(OdGeCircArc3d(center, axis, start, radius, 0, std::abs(sweep)), normal);
+  }
+  void ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d* normal) override {
+    addCurve(arc, normal ? *normal : arc.normal());
+  }
+  void nurbs(const OdGeNurbCurve3d& curve) override { addCurve(curve, OdGeVector3d::kZAxis); }
+  void pline(const OdGiPolyline& shape, int from, int count) override {
+    bool isThin = true;
+    for (const auto& vertex : shape.vertices) isThin &= vertex.startWidth == 0 && vertex.endWidth == 0;
+    if (isThin) {
+      OdGeMatrix3d plane = OdGeMatrix3d::planeToWorld(shape.normal);
+      int vertices = int(shape.vertices.size()), segments = shape.closed ? vertices : vertices - 1;
+      int end = count > 0 ? std::min(from + count, segments) : segments;
+      for (int i = std::max(from, 0); i < end; ++i) {
+        const auto &a = shape.vertices[i], &b = shape.vertices[(i + 1) % vertices];
+        OdGePoint3d ends[] = {plane * OdGePoint3d(a.point, shape.elevation),
+                              plane * OdGePoint3d(b.point, shape.elevation)};
+        polyline(ends, &shape.normal);
+        if (std::abs(a.bulge) < 1e-9 || ends[0].isEqualTo(ends[1])) continue;
+        addCurve(OdGeCircArc3d::fromBulge(ends[0], ends[1], a.bulge, shape.normal), shape.normal);
+      }
+      return;
+    }
+    double width = 0;
+    for (const auto& vertex : shape.vertices) width = std::max(width, vertex.startWidth);
+    setDeviation(std::max(width * 1e-3, 1e-6));
+    OdGiBaseVectorizer::pline(shape, from, count);
+    setDeviation(1e300);
+  }
+  void ray(const OdGePoint3d&, const OdGePoint3d&) override { isEndless = true; }
+  void xline(const OdGePoint3d&, const OdGePoint3d&) override { isEndless = true; }
+
+ protected:
+  void lineOut(Points points, bool) override {
+    for (const OdGePoint3d& p : points) box.addPoint(p);
+  }
+  void fillOut(std::span<const OdGePoint3dArray> loops, const Fill&) override {
+    for (const OdGePoint3dArray& loop : loops) lineOut(loop, false);
+  }
+
+ private:
+  void addCurve(const OdGeCurve3d& curve, const OdGeVector3d& normal) {
+    OdGeCurve3dPtr moved = curve.transformed(getModelToWorldTransform());
+    OdGeExtents3d own;
+    if (moved) own = moved->extents();
+    if (!own.isValid()) return;
+    box.addExt(own);
+    OdGeVector3d up = getModelToWorldTransform() * (normal * traits().thickness());
+    box.addPoint(own.minPoint + up), box.addPoint(own.maxPoint + up);
+  }
+};
+
+}  // namespace
+
+OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* context) {
+  OdGsView view;
+  ExtentsTaker taker(view, context);
+  taker.draw(&drawable);
+  return taker.isEndless ? OdGeExtents3d() : taker.box;
+}
