@@ -5,6 +5,7 @@
 #include "database/database.h"
 #include "database/reactors.h"
 #include "entities/entity.h"
+#include "entities/spatial_index.h"
 
 void (*displayChanged)(const OdDbEntity&, DisplayChange) = [](const OdDbEntity&, DisplayChange) {};
 
@@ -57,4 +58,7 @@ void OdDbEntity::unhighlight(const OdDbFullSubentPath& part, bool highlightAll) 
 
 void OdDbEntity::draw() const { displayChanged(*this, DisplayChange::kRedraw); }
 
-void OdDbEntity::regenerate() { displayChanged(*this, DisplayChange::kRegenerate); }
+void OdDbEntity::regenerate() {
+  forgetBox(objectId());
+  displayChanged(*this, DisplayChange::kRegenerate);
+}

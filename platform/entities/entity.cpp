@@ -8,6 +8,7 @@
 #include "database/layout.h"
 #include "database/linetype_record.h"
 #include "geometry/plane.h"
+#include "graphics/drawn_extents.h"
 #include "graphics/traits.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbEntity, OdDbObject)
@@ -269,7 +270,12 @@ OdResult OdDbEntity::explodeToBlock(OdDbObjectId blockRecord, OdDbObjectIdArray*
   return eOk;
 }
 
-OdResult OdDbEntity::getGeomExtents(OdGeExtents3d&) const { return eNotApplicable; }
+OdResult OdDbEntity::getGeomExtents(OdGeExtents3d& extents) const {
+  const OdGeExtents3d box = drawnExtents(*this);
+  if (!box.isValid()) return eInvalidInput;
+  extents.addExt(box);
+  return eOk;
+}
 
 OdResult OdDbEntity::getPlane(OdGePlane&, OdDb::Planarity& planarity) const {
   planarity = OdDb::kNonPlanar;

@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include "graphics/hatch_lines.h"
+
+namespace {
+HatchLoop square(double low, double high, double y = 0) {
+  HatchLoop loop;
+  for (OdGePoint2d p : {OdGePoint2d(low, low + y), {high, low + y}, {high, high + y}, {low, high + y}}) loop.addLine(p);
+  return loop;
+}
+HatchLoop circle(OdGePoint2d center, double radius) {
+  HatchLoop loop;
+  OdGePoint2d a = center - OdGeVector2d(radius, 0), b = center + OdGeVector2d(radius, 0);
+  loop.addBulge(a, b, 1), loop.addBulge(b, a, 1);
+  return loop;
+}
+double total(const std::vector<HatchSegment>& lines) {
+  double sum = 0;
+  for (const HatchSegment& line : lines) sum += line.from.distanceTo(line.to);
+  return sum;
+}
+const HatchFamily level{0, {0, 0.5}, {0, 1}, {}};
+}  // namespace
+
+// Lines one apart: their length is about the area.
+TEST(HatchLines, IslandStyles) {
+  const std::vector<HatchLoop> loops{square(0, 10), square(2, 8), square(4, 6)};
+  const std::pair<HatchIslands, double> cases[] = {
+      {HatchIslands::alternate, 100 - 36 + 4}, {HatchIslands::outer, 100 - 36}, {HatchIslands::ignore, 100}};
+  for (auto [islands, length] : cases) {
+    for (double angle : {0.0, OdaPI2, OdaPI}) {
+      std::vector<HatchSegment> lines;
+      ASSERT_TRUE(fillWithLines(loops, islands, {level.turnedAndScaled(angle, 1)}, 1000, lines));
+      EXPECT_NEAR(total(lines), length, 1e-9);
+    }
+  }
+  std::vector<HatchLoop> withText = loops;
+  withText[1].isText = true;
+  std::vector<HatchSegment> lines;
+  fillWithLines(withText, HatchIslands::ignore, {level}, 1000, lines);
+  EXPECT_NEAR(total(lines), 64, 1e-9);
+}
+
+TEST(HatchLines, EndOnArcs) {
+  std::vector<HatchSegment> lines;
+  const OdGePoint2d center(3, 4);
+  ASSERT_TRUE(fillWithLines({circle(center, 5)}, HatchIslands::alternate,
+                            {level.turnedAndScaled(0.3, 0.25), level.turnedAndScaled(2, 0.25)}, 10000, lines));
+  ASSERT_GT(lines.size(), 70u);
+  for (const HatchSegment& line : lines) {
+    EXPECT_NEAR(line.from.distanceTo(center), 5, 1e-9);
+    EXPECT_NEAR(line.to.distanceTo(center), 5, 1e-9);
+  }
+}
+
+// Scan lines that run exactly through corners, along edges and along the top of an arc.
+TEST(HatchLines, ThroughCorners) {
+  HatchLoop diamond;
+  for (OdGePoint2d p : {OdGePoint2d(0, -2), {2, 0}, {0, 2}, {-2, 0}}) diamond.addLine(p);
+  for (const HatchLoop& loop : {diamond, square(-2, 2), circle({0, 0}, 2)}) {
+    std::vector<HatchSegment> lines;
+    ASSERT_TRUE(fillWithLines({loop}, HatchIslands::alternate, {HatchFamily{0, {0, 0}, {0, 1}, {}}}, 100, lines));
+    for (const HatchSegment& line : lines) {
+      EXPECT_LE(std::max(std::abs(line.from.x), std::abs(line.to.x)), 2 + 1e-9);
+    }
+    EXPECT_GE(lines.size(), 3u);
+  }
+}
+
+TEST(HatchLines, DashesStartAtTheBase) {
+  std::vector<HatchSegment> lines;
+  const HatchFamily dashed{0, {1, 1}, {1, 2}, {2, -1, 0, -1}};
+  ASSERT_TRUE(fillWithLines({square(0, 5)}, HatchIslands::alternate, {dashed}, 100, lines));
+  std::string text;
+  for (const HatchSegment& line : lines) {
+    char piece[64];
+    snprintf(piece, sizeof piece, "%g-%g@%g ", line.from.x, line.to.x, line.from.y);
+    text += piece;
+  }
+  EXPECT_EQ(text, "0-0@1 1-3@1 4-4@1 1-1@3 2-4@3 5-5@3 ");
+}
+
+TEST(HatchLines, TooManyAreRefused) {
+  std::vector<HatchSegment> lines;
+  EXPECT_FALSE(fillWithLines({square(0, 10)}, HatchIslands::alternate, {level.turnedAndScaled(0, 1e-9)}, 1000, lines));
+  EXPECT_LE(lines.size(), 1001u);
+  const HatchFamily dots{0, {}, {0, 1}, {0, -1e-9}};
+  EXPECT_FALSE(fillWithLines({square(0, 10)}, HatchIslands::alternate, {dots}, 1000, lines));
+}
+
+TEST(HatchLoops, AreaAndBox) {
+  EXPECT_NEAR(circle({7, -3}, 2).area(), 4 * OdaPI, 1e-9);
+  EXPECT_NEAR(circle({7, -3}, 2).box().maxPoint.y, -1, 1e-9);
+  EXPECT_NEAR(square(1, 4).area(), 9, 1e-12);
+}
+
+TEST(HatchPatterns, FilesAndNames) {
+  auto patterns = readHatchPatterns(
+      "; remark\n*TWO, Two lines\n45, 0,0, 0,1 ; first\n+90,1,2,.5,1,.25,-.25\n\n*BAD\n1,2\nx\n0,0,0,0,0\n");
+  ASSERT_EQ(patterns.size(), 2u);
+  EXPECT_EQ(patterns[0].description, L"Two lines");
+  ASSERT_EQ(patterns[0].families.size(), 2u);
+  EXPECT_TRUE(patterns[0].families[1].offset == OdGeVector2d(-1, 0.5));  // turned with the lines
+  EXPECT_TRUE(patterns[1].families.empty());
+
+  auto iron = findHatchPattern(L"ansi31", true), inches = findHatchPattern(L"ANSI31", false);
+  ASSERT_TRUE(iron && inches);
+  EXPECT_NEAR(iron->families[0].offset.length(), 25.4 * inches->families[0].offset.length(), 1e-5);
+  EXPECT_EQ(findHatchPattern(L"ISO02W100", true)->name, L"ACAD_ISO02W100");
+  EXPECT_FALSE(findHatchPattern(L"NO SUCH PATTERN", true));
+}

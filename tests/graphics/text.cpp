@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+
+#include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
+
+namespace {
+double width(const wchar_t* text, OdGiTextStyle style = {}) { return measureText(style, text).end.x; }
+
+std::wstring lines(double width, const wchar_t* contents) {
+  TextFormat format;
+  format.width = width;
+  std::wstring text;
+  for (const TextLayout::Run& run : layOutText(format, contents).runs) text += run.text + (run.endsLine ? L"|" : L"·");
+  return text;
+}
+}  // namespace
+
+TEST(Text, ControlCodesAreLetters) {
+  EXPECT_EQ(withoutControlCodes(L"%%c9 %%P1 %%d %%u%%O%%65%%065 %%x \\U+4E2D 50%%%"), L"∅9 ±1 ° %%65A %%x 中 50%");
+  EXPECT_EQ(width(L"%%u%%cAB"), width(L"∅AB"));
+  OdGiTextStyle plain;
+  EXPECT_EQ(measureText(plain, L"%%c", true).end.x, width(L"%%%%%%c"));
+}
+
+TEST(Text, MeasuresWhatItDraws) {
+  OdGiTextStyle style;
+  style.textSize = 3, style.xScale = 0.5;
+  EXPECT_DOUBLE_EQ(width(L"中文", style), 2 * 3 * 0.5);  // a Chinese letter is as wide as the text is high
+  EXPECT_NEAR(measureText(style, L"H").box.maxPoint.y, 3, 1e-12);
+  for (bool backward : {false, true}) {
+    style.isBackward = backward;
+    TextShape drawn = shapeText(style, L"Try 中"), measured = measureText(style, L"Try 中");
+    OdGeExtents2d box;
+    for (const auto& stroke : drawn.strokes) {
+      for (OdGePoint2d p : stroke) box.addPoint(p);
+    }
+    EXPECT_EQ(measured.end.x < 0, backward);
+    EXPECT_NEAR(box.minPoint.y, measured.box.minPoint.y, 1e-9);  // the tail of the y
+    EXPECT_EQ(drawn.end, measured.end);
+  }
+}
+
+TEST(Text, MissingFontIsAsLongEverywhere) {
+  OdGiTextStyle missing;
+  missing.setFont(L"No Such Face", true, false);
+  EXPECT_EQ(width(L"Plan 1:50", missing), width(L"Plan 1:50"));
+  EXPECT_FALSE(missing.getFont());
+}
+
+TEST(TextLayout, BreaksLines) {
+  double w = width(L"one two") * 1.01;
+  const std::tuple<double, const wchar_t*, const wchar_t*> cases[] = {
+      {0, L"one two three", L"one two three|"},
+      {w, L"one two three", L"one two|three|"},
+      {w, L"one\\Ptwo\\P\\Pend", L"one|two||end|"},
+      {w, L"unbreakableword x", L"unbreakableword|x|"},
+      {3.5, L"中文字换行", L"中文字|换行|"},
+      {w, L"one {\\C1;two} three", L"one ·two|three|"},
+      {0, L"a\\{b\\}\\\\c\\~d",
+       L"a{b}\\c\x00A0"
+       L"d|"},
+      {0, L"\\A1;x\\S1/2;", L"x·1·2|"},
+      {0, L"\\Qbroken", L""},
+      {0, L"{{{}}}}}\\", L"\\|"},
+  };
+  for (auto [width, contents, expected] : cases) EXPECT_EQ(lines(width, contents), expected);
+}
+
+TEST(TextLayout, FormatsReachToTheBrace) {
+  TextFormat format;
+  format.style.textSize = 2;
+  TextLayout layout = layOutText(format, L"a{\\H1.5x;\\C3;\\fSome Face|b1|i0;b}{\\H5;\\Lc}d");
+  ASSERT_EQ(layout.runs.size(), 4u);
+  EXPECT_EQ(layout.runs[1].style.textSize, 3);
+  EXPECT_EQ(layout.runs[1].color->colorIndex(), 3);
+  EXPECT_EQ(layout.runs[1].style.typeface, L"Some Face");
+  EXPECT_TRUE(layout.runs[2].style.isUnderlined);
+  EXPECT_EQ(layout.runs[3].style.textSize, 2);
+  EXPECT_FALSE(layout.runs[3].color || layout.runs[3].style.isUnderlined);
+  EXPECT_EQ(layout.height, 5);
+}
+
+TEST(TextLayout, LinesStandFiveThirdsApart) {
+  TextFormat format;
+  format.style.textSize = 3, format.spacingFactor = 2, format.alignment = 2;
+  TextLayout layout = layOutText(format, L"long line\\Px");
+  EXPECT_DOUBLE_EQ(layout.height, 3 + 10);
+  EXPECT_DOUBLE_EQ(layout.runs[1].position.y, -13);
+  EXPECT_NEAR(layout.runs[1].position.x + layout.runs[1].width, layout.width, 1e-12);
+}
+
+TEST(TextLayout, PlainText) {
+  EXPECT_EQ(plainText(L"{\\fArial|b0;a\\Pb} \\S1^2;"), L"a\r\nb 1^2");
+  EXPECT_EQ(plainText(escapeFormatCodes(L"C:\\Pfad {x}")), L"C:\\Pfad {x}");
+}
