@@ -26,6 +26,7 @@ class OdDbViewportTable;
 namespace OdDb {
 enum OrthographicView { kNonOrthoView, kTopView, kBottomView, kFrontView, kBackView, kLeftView, kRightView };
 enum UnitsValue : int;
+enum DwgVersion : int;
 enum DuplicateRecordCloning { kDrcIgnore = 1, kDrcReplace = 2 };  // ignore keeps the record that is there
 }  // namespace OdDb
 
@@ -234,6 +235,17 @@ class OdDbDatabase : public OdRxObject {
   // The layout on the screen. Its block is "*Paper_Space", unless it is the Model tab.
   OdDbObjectId currentLayoutId() const;
   OdResult setCurrentLayout(OdDbObjectId layout);
+
+  // Into an empty database. eFileNotFound, eFileAccessErr, eNotADrawing, or eInvalidInput when the file is damaged;
+  // then the problem tells where, and the database is only good to be thrown away.
+  OdResult readDwgFile(const OdString& path, OdString* problem = nullptr);
+  OdResult dxfIn(const OdString& path, OdString* problem = nullptr);
+  // Whole or not at all: what was there stays until the new file is complete, and is kept as ".bak" if wanted.
+  // eFileAccessErr when it can't be written. The drawing keeps its name.
+  OdResult saveAs(const OdString& path, bool keepBackup, OdDb::DwgVersion version);
+  OdResult dxfOut(const OdString& path, int precision, OdDb::DwgVersion version, bool saveThumbnail = false);
+  // A packed bitmap, without reading the drawing; empty when there is none.
+  static std::vector<uint8_t> readThumbnail(const OdString& path);
 
   DrawingState& state() const { return *state_; }  // for the sources of this folder
 

@@ -168,6 +168,19 @@ OdString DxfInput::place() const {
   return formatText(L"line %d", 1 + std::count(data_.begin(), data_.begin() + groupStart_, '\n'));
 }
 
+uint64_t DxfInput::handleSeed() const {
+  uint64_t greatest = 0;
+  for (DxfInput all(data_); all.next();) {
+    for (const DxfItem& item : all.items()) {
+      if (item.group == 100) break;
+      if ((item.group == 5 || item.group == 105) && item.kind == DxfItem::kText) {
+        greatest = std::max(greatest, numberIn<uint64_t>({item.text, item.length}, 16));
+      }
+    }
+  }
+  return greatest + 1;
+}
+
 bool DxfInput::next() {
   items_.clear();
   if (!hasGroup_ && !readGroup()) return false;
@@ -396,9 +409,8 @@ void DxfOutput::handle(int group, uint64_t value) {
 }
 
 void DxfOutput::bytes(int group, std::span<const uint8_t> value) {
-  constexpr size_t largestChunk = 127;
   do {
-    const auto chunk = value.first(std::min(value.size(), largestChunk));
+    const auto chunk = value.first(std::min(value.size(), OdDbDxfFiler::kLargestChunk));
     value = value.subspan(chunk.size());
     number(group);
     if (isBinary()) {

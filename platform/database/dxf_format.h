@@ -25,6 +25,7 @@ class DxfInput final : public GroupInput {
   bool isDxf() const { return isDxf_; }
   bool next() override;
   OdString place() const override;
+  uint64_t handleSeed() const override;
 
  private:
   bool readGroup();
@@ -54,7 +55,7 @@ class DxfOutput final : public GroupOutput {
   void point(int group, const double* axes, int count) override;
   void handle(int group, uint64_t value) override;
   void bytes(int group, std::span<const uint8_t> value) override;
-  const std::string& data() const { return data_; }
+  std::string& data() { return data_; }
 
  private:
   bool isBinary() const { return decimals_ < 0; }

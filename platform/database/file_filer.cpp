@@ -1,25 +1,29 @@
 #include "database/file_filer.h"
 
 #include "database/database.h"
+#include "database/named_tables.h"
 #include "database/newer_groups.h"
-#include "database/object.h"
+#include "database/proxy.h"
 
 static std::string asciiOf(std::wstring_view text) { return std::string(text.begin(), text.end()); }
 
 FileWriter::FileWriter(const OdDbDatabase& database, GroupOutput& out, const FileForm& form)
     : database_(database), out_(out), form_(form), nextSpareHandle_(uint64_t(database.handseed())) {}
 
-void FileWriter::writeObject(const OdDbObject& object) {
-  const OdRxClass* type = object.isA();
-  out_.word(0, asciiOf(type->dxfName()));
-  out_.handle(type->dxfName() == L"DIMSTYLE" ? 105 : 5, uint64_t(object.handle()));
-  writeFields(object);
+void FileWriter::writeObject(const OdDbObject& object, const std::function<void()>& tail) {
+  const ProxyHolder* proxy = ProxyHolder::of(object);
+  const OdString& type = proxy ? proxy->proxyContent().dxfName : object.isA()->dxfName();
+  out_.word(0, asciiOf(type));
+  const uint64_t handle = object.objectId().isNull() ? spareHandle() : uint64_t(object.handle());
+  out_.handle(type == L"DIMSTYLE" ? 105 : 5, handle);
+  writeFields(object, tail);
 }
 
-void FileWriter::writeFields(const OdDbObject& object) {
+void FileWriter::writeFields(const OdDbObject& object, const std::function<void()>& tail) {
   parts_.clear(), newer_.clear();
   inBraces_ = false;
   object.dxfOutFields(*this);
+  if (tail) tail();
   newer_.clear();
   wrResBufs(object.xData());
 
@@ -112,6 +116,48 @@ void FileWriter::writeName(int group, OdDbObjectId value) {
 
 void FileWriter::writePart(const OdDbObject& part) {
   if (part.isErased() && part.database()) return;
-  if (parts_.empty() && form_.isDxf) out_.integer(66, 1);  // entities follow
+  if (parts_.empty()) out_.integer(66, 1);  // entities follow
   parts_.push_back(&part);
+}
+
+// ---- Reading ----
+
+FileReader::FileReader(OdDbDatabase& database) : database_(database) { setForm({}); }
+
+void FileReader::setForm(const FileForm& form) {
+  form_ = form;
+  text_ = form.isDxf ? std::make_unique<DxfText>(form.version, form.codePage) : nullptr;
+  setAnglesInDegrees(form.isDxf);
+}
+
+OdResBufList FileReader::rdXData() {
+  OdResBufList data;
+  while (nextExtendedItem()) data.push_back(rdResBuf());
+  return data;
+}
+
+OdString FileReader::decodeText(std::string_view text) const { return text_ ? text_->decode(text) : fromUtf8(text); }
+
+bool FileReader::canHave(OdDbHandle handle) const {
+  if (handle.isNull() || uint64_t(handle) > greatestHandle) return false;
+  const OdDbObjectId id = database_.getOdDbObjectId(handle);
+  return !id || !id.objectClass();
+}
+
+OdDbObjectId FileReader::findHandle(OdDbHandle handle) const {
+  if (handle.isNull() || uint64_t(handle) > greatestHandle) return {};
+  if (!redirected_.empty()) {
+    if (auto at = redirected_.find(uint64_t(handle)); at != redirected_.end()) return at->second;
+  }
+  return database_.getOdDbObjectId(handle, true);
+}
+
+OdDbObjectId FileReader::findName(NameOf what, std::string_view name) const {
+  Found& last = last_[int(what)];
+  if (last.id && last.name == name) return last.id;
+  auto [at, isNew] = names_[int(what)].try_emplace(std::string(name));
+  // Old files name layers that stand in no table, and blocks before they define them.
+  if (isNew) at->second = namedObject(database_, what, decodeText(name), true);
+  last = {at->first, at->second};
+  return at->second;
 }

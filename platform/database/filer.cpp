@@ -74,6 +74,13 @@ bool OdDbDxfFiler::atEmbeddedObjectStart() {
   return true;
 }
 
+int OdDbDxfFiler::nextExtendedItem() {
+  while (next_ != end_ && next_->group < 1000) ++next_;
+  return next_ == end_ ? 0 : (item_ = next_++)->group;
+}
+
+int OdDbDxfFiler::nextItemOfAnyClass() { return next_ == end_ || next_->group >= 1000 ? 0 : (item_ = next_++)->group; }
+
 OdString OdDbDxfFiler::rdString() const {
   item_->wasRead = true;
   switch (item_->kind) {
@@ -112,15 +119,25 @@ OdGePoint3d OdDbDxfFiler::rdPoint3d() const {
   return {item_->real[0], item_->real[1], item_->real[2]};
 }
 
-std::vector<uint8_t> OdDbDxfFiler::rdBytes() const {
-  item_->wasRead = true;
-  const char *text = item_->text, *end = text + item_->length;
-  if (item_->kind == DxfItem::kBytes) return {text, end};
+// Appends the bytes of one group and tells how many they are.
+static size_t appendBytes(const DxfItem& item, std::vector<uint8_t>& bytes) {
+  const char *text = item.text, *end = text + item.length;
+  const size_t before = bytes.size();
+  if (item.kind == DxfItem::kBytes) bytes.insert(bytes.end(), text, end);
+  if (item.kind == DxfItem::kHex) {
+    for (uint8_t byte = 0; end - text >= 2 && std::from_chars(text, text + 2, byte, 16).ptr == text + 2; text += 2) {
+      bytes.push_back(byte);
+    }
+  }
+  return bytes.size() - before;
+}
+
+std::vector<uint8_t> OdDbDxfFiler::rdBytes() {
   std::vector<uint8_t> bytes;
-  if (item_->kind != DxfItem::kHex) return bytes;
-  bytes.reserve(item_->length / 2);
-  for (uint8_t byte = 0; end - text >= 2 && std::from_chars(text, text + 2, byte, 16).ptr == text + 2; text += 2) {
-    bytes.push_back(byte);
+  item_->wasRead = true;
+  while (appendBytes(*item_, bytes) == kLargestChunk && next_ != end_ && next_->group == item_->group) {
+    item_ = next_++;
+    item_->wasRead = true;
   }
   return bytes;
 }
@@ -158,7 +175,7 @@ void OdDbDxfFiler::rdColor(OdCmColor& color) const {
   }
 }
 
-OdResBuf OdDbDxfFiler::rdResBuf() const {
+OdResBuf OdDbDxfFiler::rdResBuf() {
   OdResBuf result(item_->group);
   switch (item_->kind) {
     case DxfItem::kInteger:
@@ -183,6 +200,13 @@ OdResBuf OdDbDxfFiler::rdResBuf() const {
       break;
   }
   return result;
+}
+
+void OdDbDxfFiler::rdResBufs(OdResBufList& list) {
+  if (item_->kind != DxfItem::kPoint || item_->length == 3) return list.push_back(rdResBuf());
+  const OdGePoint3d point = rdPoint3d();
+  list.emplace_back(item_->group, OdResBuf::Value(point.x));
+  list.emplace_back(item_->group + 10, OdResBuf::Value(point.y));
 }
 
 OdString OdDbDxfFiler::decodeText(std::string_view text) const { return fromUtf8(text); }

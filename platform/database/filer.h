@@ -24,6 +24,8 @@
 //     return eOk;
 //   }
 //
+// - Type, handle and extended data are the filer's own business. OdDbObject writes reactors, extension dictionary,
+// owner.
 // - Write every group in any version: files leave out what their version can't hold.
 // - Groups that are not read are kept by the filer and written back. A point is one group (10, not 10, 20, 30).
 // - Lists without subclass markers (old files, typed lists) work too: each class then sees all groups.
@@ -39,7 +41,7 @@
 
 namespace OdDb {
 // Formats by their number; each holds what the ones before it hold.
-enum DwgVersion { kR12 = 16, kR14 = 21, k2000 = 23, k2004 = 25, k2007 = 27, k2010 = 29, k2013 = 31, k2018 = 33 };
+enum DwgVersion : int { kR12 = 16, kR14 = 21, k2000 = 23, k2004 = 25, k2007 = 27, k2010 = 29, k2013 = 31, k2018 = 33 };
 
 enum FilerType { kFileFiler = 0, kCopyFiler = 1, kUndoFiler = 2, kDxfFileFiler = 3, kListFiler = 4, kIdFiler = 7 };
 }  // namespace OdDb
@@ -153,6 +155,9 @@ class OdDbDxfFiler : public OdDbFiler {
     return next_ == end_ || next_->group >= 1000 || next_->group == 100 || next_->group == 101;
   }
   bool atEmbeddedObjectStart();  // true, and steps over its marker, when another object's groups follow in this one
+  // Also across classes: the next group of extended data, or any group up to it; 0 when there are no more.
+  int nextExtendedItem();
+  int nextItemOfAnyClass();
   void pushBackItem() { next_ = item_; }  // nextItem() gives the last group once more
   int peekItem() const { return atEndOfObject() ? 0 : next_->group; }
 
@@ -170,12 +175,14 @@ class OdDbDxfFiler : public OdDbFiler {
   OdGePoint2d rdPoint2d() const { return rdPoint3d().convert2d(); }
   OdGeVector3d rdVector3d() const { return rdPoint3d().asVector(); }
   OdGeVector2d rdVector2d() const { return rdPoint2d().asVector(); }
-  std::vector<uint8_t> rdBytes() const;
+  std::vector<uint8_t> rdBytes();  // with the groups that go on behind a full one
+  static constexpr size_t kLargestChunk = 127;
   OdDbHandle rdHandle() const;
   OdDbObjectId rdObjectId() const;  // null for handle 0; an object that comes later in the file has its id already
   OdDbObjectId rdName(NameOf what) const;
   void rdColor(OdCmColor& color) const;  // takes in the index, the true colour or the names, whichever is at hand
-  OdResBuf rdResBuf() const;
+  OdResBuf rdResBuf();
+  void rdResBufs(OdResBufList& list);  // the same without any loss: a point without Z is two numbers
 
  protected:
   // What a filer does with a written group. The kinds without a body of their own fall back to a plainer one.

@@ -24,7 +24,8 @@ class GroupInput {
   virtual ~GroupInput() = default;
   virtual bool next() = 0;  // the next object; false at the end of the data, and where it can't be understood
   bool isBroken() const { return broken_; }
-  virtual OdString place() const = 0;  // "line 12", for messages
+  virtual OdString place() const = 0;       // "line 12", for messages
+  virtual uint64_t handleSeed() const = 0;  // greater than every handle of the file; may take a walk through it
 
   // Valid until the next step.
   std::string_view type() const { return type_; }

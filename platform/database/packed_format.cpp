@@ -2,6 +2,8 @@
 
 #include <zlib.h>
 
+#include <istream>
+
 namespace {
 
 // Begins with a byte outside ASCII and holds line ends, so that a transfer as text is noticed.
@@ -18,6 +20,7 @@ struct FileHead {
   char mark[8];
   uint16_t format, version;
   uint32_t thumbnail;  // bytes that follow
+  uint64_t handleSeed;
 };
 struct BlockHead {
   uint32_t size, packed, checksum;  // equal sizes: not packed; both zero: the end of the file
@@ -46,7 +49,7 @@ bool readHead(std::string_view data, FileHead& head) {
 }  // namespace
 
 PackedOutput::PackedOutput(OdDb::DwgVersion version, std::span<const uint8_t> thumbnail) {
-  FileHead head{{}, formatNumber, uint16_t(version), uint32_t(thumbnail.size())};
+  FileHead head{{}, formatNumber, uint16_t(version), uint32_t(thumbnail.size()), 0};
   fileMark.copy(head.mark, sizeof head.mark);
   appendRaw(file_, head);
   file_.append(thumbnail.begin(), thumbnail.end());
@@ -117,7 +120,8 @@ void PackedOutput::closeBlock() {
   block_.clear(), wordList_.clear(), words_.clear();
 }
 
-const std::string& PackedOutput::finish() {
+const std::string& PackedOutput::finish(uint64_t handleSeed) {
+  std::memcpy(file_.data() + offsetof(FileHead, handleSeed), &handleSeed, sizeof handleSeed);
   if (!block_.empty()) closeBlock();
   appendRaw(file_, BlockHead{});
   return file_;
@@ -130,14 +134,26 @@ PackedInput::PackedInput(std::string_view data) : data_(data) {
     return;
   }
   version_ = OdDb::DwgVersion(head.version);
+  handleSeed_ = head.handleSeed;
   at_ = sizeof head + head.thumbnail;
 }
 
 bool PackedInput::isDrawing(std::string_view firstBytes) { return firstBytes.starts_with(fileMark); }
 
-std::string_view PackedInput::thumbnail(std::string_view data) {
+std::vector<uint8_t> PackedInput::thumbnail(std::istream& file) {
   FileHead head;
-  return readHead(data, head) ? data.substr(sizeof head, head.thumbnail) : std::string_view();
+  std::vector<uint8_t> bitmap;
+  if (!file.read(reinterpret_cast<char*>(&head), sizeof head) || !isDrawing({head.mark, sizeof head.mark}))
+    return bitmap;
+  // Read piece by piece: the length may be a damaged one.
+  for (uint32_t left = head.thumbnail; left && file;) {
+    char piece[4096];
+    file.read(piece, std::min<uint32_t>(left, sizeof piece));
+    bitmap.insert(bitmap.end(), piece, piece + file.gcount());
+    left -= uint32_t(file.gcount());
+  }
+  if (bitmap.size() != head.thumbnail) bitmap.clear();
+  return bitmap;
 }
 
 OdString PackedInput::place() const { return formatText(L"byte %d", at_); }

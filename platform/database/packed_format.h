@@ -1,6 +1,7 @@
 // The system's own drawing files: a mark, the format's number, a thumbnail that can be read alone, then the object
 // stream in compressed blocks.
 #pragma once
+#include <iosfwd>
 #include <unordered_map>
 
 #include "database/group_stream.h"
@@ -15,7 +16,7 @@ class PackedOutput final : public GroupOutput {
   void point(int group, const double* axes, int count) override;
   void handle(int group, uint64_t value) override;
   void bytes(int group, std::span<const uint8_t> value) override;
-  const std::string& finish();  // the whole file
+  const std::string& finish(uint64_t handleSeed);  // the whole file
 
  private:
   void key(int group, int kind);
@@ -33,12 +34,13 @@ class PackedOutput final : public GroupOutput {
 class PackedInput final : public GroupInput {
  public:
   explicit PackedInput(std::string_view data);
-  static bool isDrawing(std::string_view firstBytes);        // of any version of the format
-  static std::string_view thumbnail(std::string_view data);  // empty when there is none
+  static bool isDrawing(std::string_view firstBytes);         // of any version of the format
+  static std::vector<uint8_t> thumbnail(std::istream& file);  // reads no further; empty when there is none
 
   OdDb::DwgVersion version() const { return version_; }
   bool next() override;
   OdString place() const override;
+  uint64_t handleSeed() const override { return handleSeed_; }
 
  private:
   bool openBlock();
@@ -52,4 +54,5 @@ class PackedInput final : public GroupInput {
   size_t inBlock_ = 0;
   std::vector<std::string_view> words_;
   OdDb::DwgVersion version_ = OdDb::k2018;
+  uint64_t handleSeed_ = 0;
 };

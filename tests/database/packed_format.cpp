@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 static std::string sampleDrawing(int objects) {
   const std::vector<uint8_t> thumbnail = {1, 2, 3};
   PackedOutput out(OdDb::k2010, thumbnail);
@@ -15,15 +17,17 @@ static std::string sampleDrawing(int objects) {
     out.integer(70, -i);
     out.text(1, L"Höhe\n你");
   }
-  return out.finish();
+  return out.finish(0x1234);
 }
 
 TEST(PackedFormat, ComesBackAcrossBlocks) {
   constexpr int objects = 50000;
   const std::string file = sampleDrawing(objects);
-  EXPECT_EQ(PackedInput::thumbnail(file), "\1\2\3");
+  std::istringstream stream(file);
+  EXPECT_EQ(PackedInput::thumbnail(stream), (std::vector<uint8_t>{1, 2, 3}));
   PackedInput input(file);
   EXPECT_EQ(input.version(), OdDb::k2010);
+  EXPECT_EQ(input.handleSeed(), 0x1234u);
   for (int i = 0; i < objects; ++i) {
     ASSERT_TRUE(input.next());
     ASSERT_EQ(input.type(), "LINE");

@@ -1,0 +1,33 @@
+#include "database/dxf_classes.h"
+
+// Old files tell the kinds of these types by their flags alone.
+static const wchar_t* classByFlags(std::wstring_view type, int64_t flags) {
+  if (type == L"POLYLINE") {
+    if (flags & 8) return L"AcDb3dPolyline";
+    if (flags & 16) return L"AcDbPolygonMesh";
+    return flags & 64 ? L"AcDbPolyFaceMesh" : L"AcDb2dPolyline";
+  }
+  if (type == L"VERTEX") {
+    if (flags & 32) return L"AcDb3dPolylineVertex";
+    if (flags & 128) return flags & 64 ? L"AcDbPolyFaceMeshVertex" : L"AcDbFaceRecord";
+    return flags & 64 ? L"AcDbPolygonMeshVertex" : L"AcDb2dVertex";
+  }
+  if (type != L"DIMENSION") return L"";
+  constexpr const wchar_t* dimensions[] = {
+      L"AcDbRotatedDimension", L"AcDbAlignedDimension",       L"AcDb2LineAngularDimension", L"AcDbDiametricDimension",
+      L"AcDbRadialDimension",  L"AcDb3PointAngularDimension", L"AcDbOrdinateDimension",     L""};
+  return dimensions[flags & 7];
+}
+
+const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups) {
+  const OdRxClass* named = nullptr;
+  auto marker = std::find_if(groups.rbegin(), groups.rend(), [](const DxfItem& item) { return item.group == 100; });
+  if (marker != groups.rend() && marker->kind == DxfItem::kText) {
+    named = OdRxClass::find(fromUtf8({marker->text, marker->length}));
+  } else {
+    auto flags = std::find_if(groups.begin(), groups.end(), [](const DxfItem& item) { return item.group == 70; });
+    const bool hasFlags = flags != groups.end() && flags->kind == DxfItem::kInteger;
+    named = OdRxClass::find(classByFlags(type, hasFlags ? flags->integer : 0));
+  }
+  return named && equalNoCase(named->dxfName(), type) ? named : OdRxClass::findDxf(type);
+}

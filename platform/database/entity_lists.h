@@ -1,0 +1,30 @@
+// Objects as lists of groups, to be read and changed piece by piece: {-1 id} {0 type} {5 handle} … Angles are radians,
+// references ids, except those that go by name: layer 8, linetype 6, text style 7, block 2.
+#pragma once
+#include "core/resbuf.h"
+#include "database/id.h"
+
+OdResBuf idGroup(int group, OdDbObjectId id);
+OdDbObjectId idOf(const OdResBuf& item);  // null for any other value
+
+OdResBufList kvdbEntGet(OdDbObjectId id);  // empty when there is no such object
+// With the extended data of these applications behind one group -3; "*" = all.
+OdResBufList kvdbEntGetX(OdDbObjectId id, const std::vector<OdString>& applications = {L"*"});
+
+// Makes the object named in the list as the list says; groups left out take their defaults.
+HostStatus kvdbEntMod(const OdResBufList& groups);
+
+// A new entity in the current space, with the current layer, colour … for groups that are left out; or a new record of
+// a table ("LAYER", "LTYPE" …). Entities with parts of their own (POLYLINE, INSERT with attributes) are refused.
+HostStatus kvdbEntMake(const OdResBufList& groups, OdDbObjectId* made = nullptr);
+inline HostStatus kvdbEntMakeX(const OdResBufList& groups, OdDbObjectId& made) { return kvdbEntMake(groups, &made); }
+
+// Live entities of the current space, in the order of being added. Null when there is none.
+OdDbObjectId kvdbEntLast();
+OdDbObjectId kvdbEntNext(OdDbObjectId after = {});  // null = the first
+
+// Records of the working drawing's tables: "LAYER", "LTYPE", "STYLE", "BLOCK", "DIMSTYLE", "VIEW", "UCS", "VPORT",
+// "APPID"; case ignored. Empty when there is none.
+OdResBufList kvdbTblNext(std::wstring_view table, bool rewind = false);
+OdResBufList kvdbTblSearch(std::wstring_view table, std::wstring_view name, bool nextGoesOnFromHere = false);
+OdDbObjectId kvdbTblObjName(std::wstring_view table, std::wstring_view name);

@@ -1,0 +1,17 @@
+// The symbol tables by the names that files and lists have for them, and their records by name.
+#pragma once
+#include <span>
+
+#include "database/filer.h"
+
+struct NamedTable {
+  const char* name;
+  OdRxClass* (*type)();
+  OdDbObjectId (OdDbDatabase::*id)() const;
+};
+std::span<const NamedTable> namedTables();  // in the order of files: a table comes behind those that its records name
+
+void addMissingTables(OdDbDatabase& database);
+
+// Null when there is none and none is to be made; a name that is no valid one makes none.
+OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& name, bool createIfMissing);

@@ -1,0 +1,31 @@
+// What stands for an object whose class is not there: its data as it was read, to be written back unharmed.
+#pragma once
+#include "database/object.h"
+
+struct ProxyContent {
+  OdString dxfName, className, application;
+  int flags = 0;  // what may be done with it; 1 erase
+  OdResBufList groups;
+
+  void write(OdDbDxfFiler& filer) const;
+  void read(OdDbDxfFiler& filer);  // all groups that no base class took
+};
+
+// Both proxies, of entities and of other objects.
+class ProxyHolder {
+ public:
+  virtual ~ProxyHolder() = default;
+  ProxyContent& proxyContent() { return proxy_; }
+  const ProxyContent& proxyContent() const { return proxy_; }
+  static const ProxyHolder* of(const OdDbObject& object);  // null for any other object
+
+ private:
+  ProxyContent proxy_;
+};
+
+class OdDbProxyObject final : public OdDbObject, public ProxyHolder {
+  ODRX_CLASS(OdDbProxyObject, OdDbObject)
+ public:
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+};
