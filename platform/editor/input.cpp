@@ -225,6 +225,10 @@ HostStatus kvedGetInput(OdString& text) {
 
 HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
   EditorSession& current = session();
+  if (flags & kReportMoves && !std::exchange(current.cursorReported, true)) {
+    event = kRawMove, value = OdResBuf(RT3DPOINT, current.cursor);
+    return RTNORM;
+  }
   for (;;) {
     const Answer answer = nextAnswer(current, AnswerEnd::kKey, flags & kReportMoves);
     switch (answer.kind) {

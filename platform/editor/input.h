@@ -55,9 +55,9 @@ HostStatus kvmdGetStringBSpedial(int extnames, const OdString& prompt, OdString&
 // After RTKWORD: the global keyword, else the text as typed. RTERROR when there is none.
 HostStatus kvedGetInput(OdString& text);
 
-// One event of the keyboard or the mouse.
+// One event of the keyboard or the mouse. With moves the first call after a prompt tells at once where the cursor is.
 enum RawInput { kRawKey = 2, kRawPick = 3, kRawMove = 5, kRawRightButton = 25 };
-enum RawInputFlags { kReportMoves = 1 | 8, kReportKeys = 2, kPickCursor = 4 };
+enum RawInputFlags { kReportMoves = 1, kReportKeys = 2, kPickCursor = 4 };
 HostStatus kvedGrRead(int flags, int& event, OdResBuf& value);  // a key's character or a point; Esc: RTCAN
 
 namespace lmutads {

@@ -39,7 +39,7 @@ void drawPreview(const OdDbEntity* entity) {
 Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
     : jig_(jig), sample_(std::move(sample)), preview_(preview), outer_(jig.drag_), session_(::session()) {
   jig_.drag_ = this;
-  session_.userBreak = false;
+  session_.userBreak = session_.cursorReported = false;
   session_.typed.clear();
   session_.word.reset();
   session_.snapOverride = 0;

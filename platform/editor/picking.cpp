@@ -4,97 +4,119 @@
 #include "database/block_record.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
-#include "entities/curve.h"
+#include "editor/views.h"
+#include "entities/block_reference.h"
+#include "entities/hit.h"
+#include "entities/line.h"
+#include "entities/spatial_index.h"
+#include "geometry/plane.h"
 
 namespace {
 
-OdGeExtents2d boxOnScreen(const OdGeExtents3d& box, const OdGeMatrix3d& toDisplay) {
-  OdGeExtents3d turned = box;
-  turned.transformBy(toDisplay);
-  OdGeExtents2d flat;
-  flat.addPoint(turned.minPoint.convert2d()), flat.addPoint(turned.maxPoint.convert2d());
-  return flat;
+struct Found {
+  OdDbObjectId id;
+  Hit hit;
+};
+
+// Everything that shows in a region, the nearest to its middle first, of equals the topmost.
+std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing) {
+  std::vector<Found> found;
+  visit(lmutads::getCurrentSpaceId(), region, [&](OdDbObjectId id) {
+    Hit at;
+    auto entity = open<OdDbEntity>(id);
+    if (entity && hit(entity.get(), view, region, crossing, at)) found.push_back({id, std::move(at)});
+    return true;
+  });
+  return found;
 }
 
-bool isShown(OdDbObjectId id) {
+// From the block of the innermost object to the drawing. Attributes lie in the drawing itself.
+OdGeMatrix3d transformOf(const OdDbObjectIdArray& path) {
+  OdGeMatrix3d matrix;
+  for (size_t i = 0; i + 1 < path.size(); ++i) {
+    auto reference = open<OdDbBlockReference>(path[i]);
+    auto inner = open<OdDbEntity>(path[i + 1]);
+    if (reference && inner && inner->ownerId() != path[i]) matrix = matrix * reference->blockTransform();
+  }
+  return matrix;
+}
+
+// The edge under the pick, else the face.
+void addPart(SelectedObject& object) {
+  auto entity = open<OdDbEntity>(object.id);
+  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
+  for (OdDb::SubentType type : {OdDb::kEdgeSubentType, OdDb::kFaceSubentType}) {
+    OdArray<OdDbFullSubentPath> paths;
+    if (entity->getSubentPathsAtGsMarker(type, int(object.marker), object.point, toDisplay, paths) != eOk) continue;
+    if (paths.isEmpty()) continue;
+    object.parts.append({type, object.marker, object.point});
+    object.by = SelectedBy::kSubentity;
+    return;
+  }
+}
+
+SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int what) {
+  SelectedObject object;
+  object.id = found.id, object.by = SelectedBy::kPick, object.marker = found.hit.marker, object.point = point;
+  object.direction = lmutads::getCurViewDirection();
+  if (what & kInnermostParts && found.hit.path.length() > 1) {
+    object.path = found.hit.path;
+    object.transform = transformOf(object.path);
+  }
+  if (what & kFacesAndEdges) addPart(object);
+  return object;
+}
+
+OdArray<OdGePoint3d> crossings(OdDbObjectId id, const OdArray<OdGePoint3d>& fence) {
+  OdArray<OdGePoint3d> points;
   auto entity = open<OdDbEntity>(id);
-  return entity && entity->visibility() == OdDb::kVisible && !lmutads::isObjFrozened(id) && !lmutads::isObjOffed(id);
-}
-
-// How far the cursor is from an object, on the screen.
-double distanceTo(const OdDbEntity& entity, const OdGePoint3d& point, const OdGeMatrix3d& toDisplay) {
-  const OdGePoint2d cursor = (toDisplay * point).convert2d();
-  if (auto* curve = castTo<OdDbCurve>(&entity)) {
-    OdGePoint3d closest;
-    if (curve->getClosestPointTo(point, closest) == eOk) return (toDisplay * closest).convert2d().distanceTo(cursor);
+  const OdGePlane screen(fence[0], lmutads::getCurViewDirection());
+  for (size_t i = 0; entity && i + 1 < fence.size(); ++i) {
+    const OdDbLine segment(fence[i], fence[i + 1]);
+    entity->intersectWith(&segment, OdDb::kOnBothOperands, screen, points);
   }
-  OdGeExtents3d extents;
-  if (entity.getGeomExtents(extents) != eOk) return 1e300;
-  const OdGeExtents2d box = boxOnScreen(extents, toDisplay);
-  const double x = std::max({box.minPoint.x - cursor.x, 0.0, cursor.x - box.maxPoint.x});
-  const double y = std::max({box.minPoint.y - cursor.y, 0.0, cursor.y - box.maxPoint.y});
-  return std::hypot(x, y);
-}
-
-OdDbObjectIdArray shownObjects() {
-  OdDbObjectIdArray ids;
-  auto space = open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId());
-  if (!space) return ids;
-  for (OdDbObjectId id : space->newIterator()) {
-    if (isShown(id)) ids.append(id);
-  }
-  return ids;
+  return points;
 }
 
 }  // namespace
 
 OdDbObjectIdArray objectsNear(const OdGePoint3d& wcs, double pixels) {
-  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
-  const double reach = pixels / pixelsPerUnit();
-  std::vector<std::pair<double, OdDbObjectId>> found;
-  for (OdDbObjectId id : shownObjects()) {
-    auto entity = open<OdDbEntity>(id);
-    const double distance = distanceTo(*entity, wcs, toDisplay);
-    if (distance <= reach) found.emplace_back(distance, id);
-  }
-  std::reverse(found.begin(), found.end());  // the later drawn wins a tie
-  std::stable_sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  const OdGsView view = currentGsView();
   OdDbObjectIdArray ids;
-  for (const auto& [distance, id] : found) ids.append(id);
+  for (const Found& found : hitsIn(view, ViewPrism::aperture(view, wcs, pixels), true)) ids.append(found.id);
   return ids;
 }
 
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   OdArray<SelectedObject> objects;
   const OdGePoint3d wcs = kvdbUcs2Wcs(point);
-  for (OdDbObjectId id : objectsNear(wcs, shortVariable(L"PICKBOX", 3))) {
-    SelectedObject object;
-    object.id = id, object.by = SelectedBy::kPick, object.point = wcs;
-    object.direction = lmutads::getCurViewDirection();
-    objects.append(object);
-    if (!(what & kEverythingInBox)) break;
+  const OdGsView view = currentGsView();
+  const ViewPrism box = ViewPrism::aperture(view, wcs, shortVariable(L"PICKBOX", 3));
+  if (what & kEverythingInBox) {
+    for (const Found& found : hitsIn(view, box, true)) objects.append(pickedObject(found, wcs, what));
+    return objects;
   }
+  Found found;
+  found.id = entityAt(lmutads::getCurrentSpaceId(), view, box, found.hit);
+  if (found.id) objects.append(pickedObject(found, wcs, what));
   return objects;
 }
 
 SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
   SelectionSet set;
-  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix() * kvedGetCurrentUCS();
-  OdGeExtents2d window;
-  for (const OdGePoint3d& point : points) window.addPoint((toDisplay * point).convert2d());
+  if (points.length() < 2) return set;
+  OdArray<OdGePoint3d> world;
+  for (const OdGePoint3d& point : points) world.append(kvdbUcs2Wcs(point));
+  const OdGsView view = currentGsView();
+  const bool window = method == SelectBy::kWindow || method == SelectBy::kCrossing;
+  const bool fence = method == SelectBy::kFence;
   const bool inside = method == SelectBy::kWindow || method == SelectBy::kWindowPolygon;
-  for (OdDbObjectId id : shownObjects()) {
-    auto entity = open<OdDbEntity>(id);
-    OdGeExtents3d extents;
-    if (entity->getGeomExtents(extents) != eOk) continue;
-    const OdGeExtents2d box = boxOnScreen(extents, lmutads::getCurViewWcs2DcsMatrix());
-    const bool within = box.minPoint.x >= window.minPoint.x && box.minPoint.y >= window.minPoint.y &&
-                        box.maxPoint.x <= window.maxPoint.x && box.maxPoint.y <= window.maxPoint.y;
-    const bool touches = box.minPoint.x <= window.maxPoint.x && box.minPoint.y <= window.maxPoint.y &&
-                         box.maxPoint.x >= window.minPoint.x && box.maxPoint.y >= window.minPoint.y;
-    if (!(inside ? within : touches)) continue;
+  const ViewPrism region = window ? ViewPrism::window(view, world[0], world[1]) : ViewPrism::over(view, world, fence);
+  for (const Found& found : hitsIn(view, region, !inside)) {
     SelectedObject object;
-    object.id = id, object.by = inside ? SelectedBy::kWindow : SelectedBy::kCrossing;
+    object.id = found.id, object.marker = found.hit.marker, object.point = found.hit.point;
+    object.by = fence ? SelectedBy::kFence : inside ? SelectedBy::kWindow : SelectedBy::kCrossing;
+    if (fence) object.points = crossings(found.id, world);
     set.add(object);
   }
   return set;

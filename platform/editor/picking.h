@@ -3,7 +3,7 @@
 #include "editor/selection_mode.h"
 #include "editor/selection_set.h"
 
-enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2 };
+enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2, kFacesAndEdges = 4 };
 
 // The nearest first, then the later drawn. The pick box has PICKBOX pixels.
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestObject);

@@ -9,10 +9,9 @@
 namespace {
 
 void setHeldKeys(int keys) {
-  enum VirtualKey { kShift = 16, kControl = 17, kAlt = 18 };
-  setKeyState(kShift, keys & kShiftKey);
-  setKeyState(kControl, keys & kCtrlKey);
-  setKeyState(kAlt, keys & kAltKey);
+  setKeyState(VK_SHIFT, keys & kShiftKey);
+  setKeyState(VK_CONTROL, keys & kCtrlKey);
+  setKeyState(VK_MENU, keys & kAltKey);
 }
 
 Answer cancelled(EditorSession& session, bool byUser) {
@@ -61,7 +60,7 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
       continue;
     }
     if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point);
-    if (answer.isPoint()) session.shiftHeld = GetKeyState(16) < 0;
+    if (answer.isPoint()) session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;
     return answer;
   }
@@ -74,7 +73,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       plainText_(plainText),
       bits_(std::exchange(session_.bits, 0)),
       keywords_(std::exchange(session_.keywords, {})) {
-  session_.userBreak = false;
+  session_.userBreak = session_.cursorReported = false;
   session_.word.reset();
   session_.typed.clear();
   session_.snapOverride = 0;

@@ -5,6 +5,7 @@
 #include "database/id_mapping.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/groups.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/picking.h"
@@ -53,9 +54,10 @@ static OdArray<OdDbFullSubentPath> subentitiesOf(const SelectedObject& object, i
   OdArray<OdDbFullSubentPath> paths;
   auto entity = open<OdDbEntity>(object.id);
   if (!entity) return paths;
+  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
   for (const PickedPart& part : object.parts) {
-    if (type && part.type != type) continue;
-    entity->getSubentPathsAtGsMarker(OdDb::SubentType(part.type), int(part.marker), part.point, {}, paths);
+    const auto wanted = OdDb::SubentType(type ? type : part.type);  // an edge names its faces, too
+    entity->getSubentPathsAtGsMarker(wanted, int(part.marker), part.point, toDisplay, paths);
   }
   return paths;
 }
@@ -198,6 +200,16 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
   return RTNORM;
 }
 
+HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& faces) {
+  SelectionSet set;
+  const SelectionPrompts prompts{prompt_.empty() ? OdString(L"\nSelect faces: ") : prompt_, L"NULL", {}, {}, {}};
+  const HostStatus status = kvedSSGet(L":$:V:A:L-W-C-F-WP-CP-B-A-L-P-G-R-M-.", prompts, set);
+  if (status != RTNORM) return status == RTCAN ? RTCAN : RTNONE;
+  solid = set[0].id;
+  faces = subentitiesOf(set[0], OdDb::kFaceSubentType);
+  return RTNORM;
+}
+
 // ---- RxSelectSet
 
 OdString RxSelectSet::mode() const {
@@ -282,6 +294,10 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
     if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) copy->transformBy(matrix);
   }
   return eOk;
+}
+
+void RxSelectSet::cloneObjGroup(OdDbDatabase*, OdDbDatabase* to, const OdDbIdMapping& mapping) {
+  copyGroups(mapping, to);
 }
 
 // ---- Filters by commands

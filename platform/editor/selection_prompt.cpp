@@ -8,12 +8,14 @@
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/groups.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
+#include "windows/message_loop.h"
 
 namespace {
 
@@ -58,17 +60,6 @@ SelectionSet wholeDrawing(OdDbDatabase* database) {
     if (block && block->isLayout()) all.add(everythingIn(id, true));
   }
   return all;
-}
-
-OdDbObjectIdArray groupsOf(OdDbObjectId id) {
-  OdDbObjectIdArray groups;
-  auto object = open<OdDbObject>(id);
-  if (!object) return groups;
-  for (OdDbObjectId reactor : object->persistentReactors()) {
-    auto group = reactor.isErased() ? Opened<OdDbGroup>() : open<OdDbGroup>(reactor);
-    if (group && group->isSelectable()) groups.append(reactor);
-  }
-  return groups;
 }
 
 }  // namespace
@@ -260,7 +251,9 @@ SelectionRun::Next SelectionRun::pick(const Answer& answer) {
     found.add(object);
     return join(found);
   }
-  const int what = (mode_.has(L'E') ? kEverythingInBox : 0) | (mode_.has(L'N') ? kInnermostParts : 0);
+  const bool parts = mode_.has(L'V') || (mode_.has(L'U') && GetKeyState(VK_CONTROL) < 0);
+  const int what =
+      (mode_.has(L'E') ? kEverythingInBox : 0) | (mode_.has(L'N') ? kInnermostParts : 0) | (parts ? kFacesAndEdges : 0);
   SelectionSet found;
   for (const SelectedObject& object : objectsAt(answer.point, what)) found.add(object);
   if (!found.isEmpty()) return join(found);
@@ -289,7 +282,7 @@ void SelectionRun::addGroups(SelectionSet& found) const {
   if (!(shortVariable(L"PICKSTYLE", 1) & 1) || mode_.has(L'N')) return;
   OdDbObjectIdArray groups;
   for (const SelectedObject& object : found) {
-    for (OdDbObjectId id : groupsOf(object.id)) {
+    for (OdDbObjectId id : lmutads::getEntityGroup(object.id)) {
       if (!groups.contains(id)) groups.append(id);
     }
   }

@@ -33,20 +33,9 @@ OdResBuf commandNames() {
   return OdResBuf(RTSTR, names);
 }
 
-bool readHeader(const wchar_t* name, OdResBuf& value) {
-  OdDbDatabase* database = workingDatabase();
-  return database && database->headerVar(name, value);
-}
-bool writeHeader(const wchar_t* name, const OdResBuf& value) {
-  OdDbDatabase* database = workingDatabase();
-  return database && database->setHeaderVar(name, value) == eOk;
-}
-
-// Connects the system variables with the drawing and the command line.
+// Connects the system variables with the command line.
 struct VariableConnections {
   VariableConnections() {
-    readHeaderVariable = readHeader;
-    writeHeaderVariable = writeHeader;
     variableWillChange = [](const wchar_t* name) {
       odedEditor()->notify([&](OdEditorReactor& r) { r.sysVarWillChange(name); });
     };

@@ -15,7 +15,7 @@ TEST_F(DrawingVariables, AllTakeTheirOwnValue) {
     ASSERT_TRUE(getVariable(variable.name, value)) << utf8(variable.name);
     EXPECT_EQ(value.type, variable.type) << utf8(variable.name);
     const bool settable = !variable.readOnly && !isReference(variable);
-    if (settable) EXPECT_TRUE(setVariable(variable.name, value)) << utf8(variable.name);
+    EXPECT_TRUE(!settable || setVariable(variable.name, value)) << utf8(variable.name);
   }
 }
 
@@ -40,4 +40,19 @@ TEST_F(DrawingVariables, BelongToTheirDrawing) {
   EXPECT_EQ(kvDocManagerPtr()->curDocument(), document);
   EXPECT_EQ(realVariable(L"ELEVATION"), 5);
   EXPECT_EQ(shortVariable(L"GRIDMODE"), 1);
+}
+
+TEST_F(DrawingVariables, ChangesAreToldOnceWhateverTheWay) {
+  struct Watcher : OdEditorReactor {
+    void sysVarWillChange(const OdString& name) override { told += name + L" "; }
+    void sysVarChanged(const OdString& name, bool) override { told += name + L"! "; }
+    OdString told;
+  } watcher;
+  odedEditor()->addReactor(&watcher);
+  lmutads::setVar(L"Elevation", 5);
+  curDatabase()->setLtscale(3);
+  lmutads::setVar(L"pickbox", 4);
+  lmutads::setVar(L"pickbox", 3);
+  odedEditor()->removeReactor(&watcher);
+  EXPECT_EQ(watcher.told, L"ELEVATION ELEVATION! LTSCALE LTSCALE! PICKBOX PICKBOX! PICKBOX PICKBOX! ");
 }

@@ -139,3 +139,19 @@ TEST_F(Prompts, ClicksFollowTheAxes) {
   EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
   EXPECT_TRUE(point == OdGePoint3d(1, 6, 0));
 }
+
+TEST_F(Prompts, RawInputGivesEveryKeyAndMove) {
+  OdGePoint3d point;
+  type(L"3,4\na\n");
+  kvedGetPoint(nullptr, L"", point);
+  document->input().move({5, 6, 0});
+  document->input().click({7, 8, 0});
+  OdString events;
+  int event;
+  OdResBuf value;
+  while (kvedGrRead(kReportMoves, event, value) == RTNORM) {
+    events += event == kRawKey ? formatText(L"%d ", value.integer())
+                               : formatText(L"%d:%g,%g ", event, value.point().x, value.point().y);
+  }
+  EXPECT_EQ(events, L"5:3,4 97 13 5:5,6 3:7,8 ");
+}

@@ -1,0 +1,17 @@
+// Groups: named or unnamed sets of objects that are selected together.
+#pragma once
+#include "core/text.h"
+#include "database/id.h"
+
+class OdDbDatabase;
+class OdDbIdMapping;
+
+namespace lmutads {
+OdDbObjectIdArray getEntityGroup(OdDbObjectId entity, bool selectableOnly = true);  // the groups it is in
+bool existGroups(const OdDbDatabase* database);
+// "*A" gives the next unnamed group. Null when the name is taken.
+OdDbObjectId createGroups(const OdString& name, const OdDbObjectIdArray& members, OdDbDatabase* database);
+}  // namespace lmutads
+
+// A new unnamed group for the copies of each group's members.
+void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to);
