@@ -84,6 +84,34 @@ OdString OdCmColor::colorNameForDisplay() const {
   return index == 257 ? OdString(L"None") : OdString(std::to_wstring(index));
 }
 
+bool colorFromText(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& color) {
+  static constexpr std::wstring_view names[] = {L"Red", L"Yellow", L"Green", L"Cyan", L"Blue", L"Magenta", L"White"};
+  const OdString text = OdString(typed).trim();
+  for (int i = 0; i < 7; ++i)
+    if (equalNoCase(text, names[i]) || equalNoCase(text, names[i].substr(0, 1)))
+      return color = OdCmEntityColor::fromIndex(i + 1), true;
+  if (equalNoCase(text, L"ByLayer") || equalNoCase(text, L"ByBlock")) {
+    if (byLayerAndBlock) color = OdCmEntityColor::fromIndex(equalNoCase(text, L"ByLayer") ? 256 : 0);
+    return byLayerAndBlock;
+  }
+  int parts[3], count = 0;
+  const wchar_t* at = text.c_str();
+  while (count < 3) {
+    wchar_t* end;
+    const long part = std::wcstol(at, &end, 10);
+    if (end == at || part < 0 || part > 255) return false;
+    parts[count++] = int(part);
+    if (!*end) break;
+    if (*end != L',') return false;
+    at = end + 1;
+    if (count == 3) return false;
+  }
+  if (count == 2 || (count == 1 && parts[0] == 0)) return false;
+  color = count == 1 ? OdCmEntityColor::fromIndex(parts[0])
+                     : OdCmEntityColor(uint8_t(parts[0]), uint8_t(parts[1]), uint8_t(parts[2]));
+  return true;
+}
+
 const int OdDb::lineWeights[24] = {0,  5,  9,  13, 15, 18,  20,  25,  30,  35,  40,  50,
                                    53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};
 

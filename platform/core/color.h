@@ -60,6 +60,10 @@ class OdCmColor : public OdCmEntityColor {
   OdString colorName_, bookName_;
 };
 
+// What users type for a colour: a number from 1 to 255, "red" or "r" … "white", "255,128,0", and where allowed
+// "ByLayer" and "ByBlock". False for anything else, the colour untouched.
+bool colorFromText(std::wstring_view text, bool byLayerAndBlock, OdCmColor& color);
+
 class OdCmTransparency {
  public:
   enum Method : uint8_t { kByLayer = 0, kByBlock = 1, kByAlpha = 2 };

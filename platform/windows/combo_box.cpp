@@ -22,6 +22,7 @@ class DropList final : public ListBoxWindow {
   bool isOwnerDrawn() const override;
   Window* asked() const override;
   int askedId() const override;
+  HWND askedFor() const override;
 };
 const WindowKind<DropList> dropListKind(L"ComboLBox");
 
@@ -261,6 +262,7 @@ bool DropList::isSorted() const { return combo && combo->style & CBS_SORT; }
 bool DropList::isOwnerDrawn() const { return combo && combo->style & CBS_OWNERDRAWFIXED; }
 Window* DropList::asked() const { return combo ? combo->parent : nullptr; }
 int DropList::askedId() const { return combo ? combo->id : 0; }
+HWND DropList::askedFor() const { return combo ? combo->handle : nullptr; }
 
 ComboWindow* combo(HWND window) {
   auto* c = Window::of<ComboWindow>(window);

@@ -224,8 +224,8 @@ bool CDialog::Create(int templateNumber, CWnd* parent) {
 
 bool CDialog::CreateInside(CWnd* parent, const CRect& place) {
   if (!createWindow(parent, true)) return false;
+  if (!place.IsRectEmpty()) fillPlace(place);
   initialize();
-  if (!place.IsRectEmpty()) MoveWindow(place);
   return m_hWnd;
 }
 
@@ -239,12 +239,22 @@ void CDialog::makeRoom(int id, CSize size) {
   CSize& known = needed_[id];
   if (size.cx <= known.cx && size.cy <= known.cy) return;
   known = {std::max(size.cx, known.cx), std::max(size.cy, known.cy)};
-  const DialogLayout layout = layOut(*plan_, CFont(), needed_);
-  const CRect old = window()->frame;
-  window()->frame = {old.left, old.top, old.left + layout.size.cx, old.top + layout.size.cy};
+  const CPoint at = window()->frame.TopLeft();
+  const CSize all = layOut(*plan_, CFont(), needed_).size;
+  layOutAnew({at.x, at.y, at.x + all.cx, at.y + all.cy});
+  if (!window()->parent) CenterWindow();
+}
+
+void CDialog::fillPlace(const CRect& place) {
+  if (plan_ && window()) layOutAnew(place);
+}
+
+void CDialog::layOutAnew(const CRect& frame) {
+  const DialogLayout layout = layOut(*plan_, CFont(), needed_, frame.Size());
+  window()->frame = frame;
+  window()->invalidate();
   for (size_t i = 0; i < controls_.size(); ++i)
     if (Window* control = Window::of(controls_[i])) control->move(layout.places[i]);
-  if (!window()->parent) CenterWindow();
 }
 
 bool CDialog::isResizable() const { return plan_ && plan_->resizable; }

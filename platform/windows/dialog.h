@@ -40,6 +40,8 @@ class CDialog : public CWnd {
   CSize neededSize() const;  // of its contents
   // The contents of a control, known only now, need more room: the dialog is laid out anew and grows.
   void makeRoom(int id, CSize size);
+  // Lays the contents out to fill a place inside the parent.
+  void fillPlace(const CRect& place);
 
   BOOL PreTranslateMessage(MSG* message) override;
   // What a script reads when the dialog opens.
@@ -57,6 +59,7 @@ class CDialog : public CWnd {
  private:
   bool createWindow(CWnd* parent, bool asChild);
   void createControls();
+  void layOutAnew(const CRect& frame);
   void initialize();
   bool handleKey(const MSG& message);
 

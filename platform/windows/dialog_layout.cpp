@@ -371,14 +371,14 @@ void collect(const Box& box, DialogLayout& out) {
 
 }  // namespace
 
-DialogLayout layOut(const DialogTemplate& plan, const CFont& font, const std::map<int, CSize>& needed) {
+DialogLayout layOut(const DialogTemplate& plan, const CFont& font, const std::map<int, CSize>& needed, CSize atLeast) {
   const Layout layout(font, needed);
   Box content = layout.measure(plan.content);
   const int caption = plan.child ? 0 : textExtent(font, plan.caption).cx + 60;
   const int edge = plan.child ? 8 : margin;
   DialogLayout out;
-  out.size = {std::max({content.size.cx + 2 * edge, caption, plan.width}),
-              std::max(content.size.cy + 2 * edge, plan.height)};
+  out.size = {std::max({content.size.cx + 2 * edge, caption, plan.width, atLeast.cx}),
+              std::max({content.size.cy + 2 * edge, plan.height, atLeast.cy})};
   layout.arrange(content, {edge, edge, out.size.cx - edge, out.size.cy - edge});
   collect(content, out);
   return out;

@@ -165,6 +165,8 @@ int findItem(const Window& w, Line& line) {
 }
 
 void choose(Window* top, Line& line) {
+  if (top->children.empty() && top->itemCount())  // a menu is its own control
+    return click(*top, top->revealItem(findItem(*top, line)));
   Window& w = findUsable(top, line);
   if (w.kind != L"ComboBox") {
     if (w.itemCount() == 0) throw Obstacle{formatText(L"Control %d has no entries.", w.id)};
@@ -309,6 +311,7 @@ void act(Window* top, std::wstring_view text) {
     if (!saveWindowPicture(top->handle, file)) throw Obstacle{formatText(L"The picture %s can't be written.", file)};
     return;
   }
+  if (word == L"cancel" && top->children.empty()) return PostMessage(top->handle, WM_CLOSE);
   if (word == L"ok" || word == L"cancel") {
     Window* button = top->find(word == L"ok" ? IDOK : IDCANCEL);
     if (button && button->isShown()) {
@@ -366,6 +369,8 @@ OdString describeWindow(HWND handle) {
   OdString out = formatText(L"[%s]\n", top->text());
   for (const Window* w : controlsOf(top))
     if (w->isShown() && w->kind != L"Dialog") out += describe(*w) + L"\n";
+  for (int i = 0; top->children.empty() && i < top->itemCount(); ++i)
+    out += formatText(L"%7d  %s\n", i, withoutMnemonic(top->itemText(i)));
   return out;
 }
 

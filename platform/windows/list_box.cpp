@@ -23,7 +23,7 @@ int ListBoxWindow::add(int index, Entry entry, bool sorted) {
       int order = compareNoCase(entry.text, other.text);
       if (isOwnerDrawn() && !(style & (LBS_HASSTRINGS | CBS_HASSTRINGS)) && asked()) {
         COMPAREITEMSTRUCT pair{askedId(), -1, at, entry.data, other.data};
-        order = int(SendMessage(asked()->handle, WM_COMPAREITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&pair)));
+        order = int(SendMessage(asked()->handle, WM_COMPAREITEM, WPARAM(askedFor()), reinterpret_cast<LPARAM>(&pair)));
       }
       if (order < 0) break;
     }
@@ -32,7 +32,7 @@ int ListBoxWindow::add(int index, Entry entry, bool sorted) {
   if (caret >= at) ++caret;
   if (style & LBS_OWNERDRAWVARIABLE && asked()) {
     MEASUREITEMSTRUCT measure{askedId(), at, frame.Width(), 0, entries[size_t(at)].data};
-    SendMessage(asked()->handle, WM_MEASUREITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&measure));
+    SendMessage(asked()->handle, WM_MEASUREITEM, WPARAM(askedFor()), reinterpret_cast<LPARAM>(&measure));
     entries[size_t(at)].height = measure.itemHeight;
   }
   invalidate();
@@ -47,7 +47,7 @@ void ListBoxWindow::remove(int index) {
   invalidate();
   if (!asked() || (!isOwnerDrawn() && !gone.data)) return;
   DELETEITEMSTRUCT item{askedId(), index, gone.data};
-  SendMessage(asked()->handle, WM_DELETEITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&item));
+  SendMessage(asked()->handle, WM_DELETEITEM, WPARAM(askedFor()), reinterpret_cast<LPARAM>(&item));
 }
 
 void ListBoxWindow::clear() {
@@ -198,7 +198,7 @@ LRESULT ListBoxWindow::respond(UINT message, WPARAM w, LPARAM l) {
     case WM_CREATE:
       if (isOwnerDrawn() && !(style & LBS_OWNERDRAWVARIABLE) && asked()) {
         MEASUREITEMSTRUCT measure{askedId(), -1, frame.Width(), itemHeight, 0};
-        SendMessage(asked()->handle, WM_MEASUREITEM, WPARAM(handle), reinterpret_cast<LPARAM>(&measure));
+        SendMessage(asked()->handle, WM_MEASUREITEM, WPARAM(askedFor()), reinterpret_cast<LPARAM>(&measure));
         itemHeight = measure.itemHeight;
       }
       return 0;
@@ -274,7 +274,7 @@ void ListBoxWindow::drawEntry(CDC& dc, int index, const CRect& rect) {
     room.left += 16;
   }
   if (isOwnerDrawn() && asked()) {
-    DRAWITEMSTRUCT item{handle, askedId(), index, state, &dc, room, entry.data};
+    DRAWITEMSTRUCT item{askedFor(), askedId(), index, state, &dc, room, entry.data};
     const int saved = dc.SaveDC();
     dc.IntersectClipRect(room);
     const LRESULT drawn = SendMessage(asked()->handle, WM_DRAWITEM, WPARAM(askedId()), reinterpret_cast<LPARAM>(&item));

@@ -45,6 +45,7 @@ class ListBoxWindow : public Window {
   virtual bool isOwnerDrawn() const { return style & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE); }
   virtual Window* asked() const { return parent; }  // who draws, measures and compares
   virtual int askedId() const { return id; }
+  virtual HWND askedFor() const { return handle; }
   virtual void chosen(int code) { command(code); }  // by the user
   void click(CPoint point);
   void press(int key);

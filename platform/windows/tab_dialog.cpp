@@ -46,7 +46,9 @@ void CPwUiTab::placePages() const {
   CRect room = GetDisplayRect();
   const CPoint at = window()->frame.TopLeft();
   room.OffsetRect(at.x, at.y);
-  for (CPwUiTabChildDialog* page : pages_) page->MoveWindow(room);
+  // Until the dialog is shown a page is laid out to fill its place; later its anchors decide.
+  const bool isOpen = IsWindowVisible();
+  for (CPwUiTabChildDialog* page : pages_) isOpen ? page->MoveWindow(room) : page->fillPlace(room);
 }
 
 void CPwUiTab::OnSize(UINT type, int width, int height) {

@@ -1,0 +1,122 @@
+#include "windows/color_combo_box.h"
+
+#include "database/database.h"
+#include "database/layer_record.h"
+#include "database/open.h"
+#include "windows/color_dialog.h"
+#include "windows/device_context.h"
+
+static std::vector<OdCmColor> recentColors;
+
+const std::vector<OdCmColor>& kvuiGetColors() { return recentColors; }
+
+void kvuiAddColor(const OdCmColor& color) {
+  const bool inEveryList =
+      color.isByLayer() || color.isByBlock() || color.isNone() || (color.isByACI() && color.colorIndex() <= 7);
+  if (inEveryList) return;
+  std::erase(recentColors, color);
+  recentColors.insert(recentColors.begin(), color);
+  if (recentColors.size() > 10) recentColors.pop_back();
+}
+
+COLORREF kvuiGetVpOverrideBackgroundColor() { return RGB(202, 222, 240); }
+
+OdString colorLabel(const OdCmColor& color) {
+  if (color.isByLayer()) return L"ByLayer";
+  if (color.isByBlock()) return L"ByBlock";
+  OdString name = color.colorNameForDisplay();
+  if (!name.empty()) name[0] = foldCase(name[0]);
+  return color.isByACI() && color.colorIndex() > 7 && color.colorIndex() < 256 ? OdString(L"Color " + name) : name;
+}
+
+void paintColorSwatch(CDC& dc, const CRect& rect, const OdCmEntityColor& color) {
+  const uint32_t rgb = color.rgb();
+  CRect inside = rect;
+  inside.DeflateRect(1, 1);
+  dc.FillSolidRect(inside, RGB(int(rgb >> 16), int(rgb >> 8), int(rgb)));
+  if (color.isByACI() && color.colorIndex() == 7)  // it shows white or black, against the background
+    dc.FillSolidRect({inside.left, inside.top, inside.CenterPoint().x, inside.bottom}, 0);
+  dc.FrameRect(rect, CBrush{0x606060});
+}
+
+void CKvUiTrueColorComboBox::OnAddItems() {
+  colors_.clear();
+  const auto add = [this](LPARAM cargo, int index) {
+    colors_[cargo] = OdCmEntityColor::fromIndex(index);
+    AddItemToList(colorLabel(colors_[cargo]), cargo);
+  };
+  if (byLayer_) add(0, 256);
+  if (byBlock_) add(1, 0);
+  for (int index = 1; index <= 7; ++index) add(index + 1, index);
+}
+
+int CKvUiTrueColorComboBox::FindItemByColor(const OdCmColor& color) const {
+  for (const auto& [cargo, known] : colors_)
+    if (known == color || (known.isNone() && color.isNone())) return FindItemByCargo(cargo);
+  return -1;
+}
+
+int CKvUiTrueColorComboBox::AddColorToMRU(const OdCmColor& color) {
+  if (int known = FindItemByColor(color); known >= 0) return known;
+  LPARAM cargo = 9;
+  while (colors_.count(cargo) || cargo == kFreeCargo) ++cargo;
+  colors_[cargo] = color;
+  return AddItemToList(colorLabel(color), cargo);
+}
+
+void CKvUiTrueColorComboBox::RemoveItemFromMRU(LPARAM cargo) {
+  const int index = FindItemByCargo(cargo);
+  if (cargo < 9 || index < 0) return;
+  DeleteString(index);
+  colors_.erase(cargo);
+}
+
+OdCmColor CKvUiTrueColorComboBox::GetItemColor(int index) const {
+  const auto at = colors_.find(GetItemCargo(index));
+  return index < 0 || at == colors_.end() ? OdCmColor() : at->second;
+}
+
+bool CKvUiTrueColorComboBox::OnSelectOther(int& newIndex) {
+  OdCmColor color = GetCurrentItemColor();
+  if (!chooseColor(color, byLayer_ || byBlock_, GetCurrentLayerColor())) return false;
+  kvuiAddColor(color);
+  newIndex = AddColorToMRU(color);
+  return true;
+}
+
+OdCmColor CKvUiTrueColorComboBox::GetCurrentLayerColor() const {
+  OdDbDatabase* drawing = workingDatabase();
+  if (!drawing) return OdCmEntityColor::fromIndex(7);
+  const auto layer = open<OdDbLayerTableRecord>(drawing->clayer());
+  return layer ? layer->color() : OdCmColor(OdCmEntityColor::fromIndex(7));
+}
+
+void CKvUiTrueColorComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) {
+  const auto at = colors_.find(cargo);
+  if (at == colors_.end() || at->second.isNone()) return;
+  const OdCmColor& color = at->second;
+  paintColorSwatch(dc, rect, color.isByLayer() ? GetCurrentLayerColor() : color.isByBlock() ? blockColor_ : color);
+}
+
+void CKvUiColorComboBox::OnAddItems() {
+  const auto add = [this](int index) { AddItemToList(colorLabel(OdCmEntityColor::fromIndex(index)), index); };
+  if (byLayer_) add(256);
+  if (byBlock_) add(0);
+  for (int index = 1; index <= 7; ++index) add(index);
+}
+
+int CKvUiColorComboBox::AddColorToMRU(int index) {
+  const int known = FindItemByCargo(index);
+  return known >= 0 ? known : AddItemToList(colorLabel(OdCmEntityColor::fromIndex(index)), index);
+}
+
+bool CKvUiColorComboBox::OnSelectOther(int& newIndex) {
+  OdCmColor color = OdCmEntityColor::fromIndex(7);
+  if (!chooseColor(color, byLayer_ || byBlock_, OdCmColor())) return false;
+  newIndex = AddColorToMRU(color.colorIndex());
+  return true;
+}
+
+void CKvUiColorComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) {
+  paintColorSwatch(dc, rect, OdCmEntityColor::fromIndex(cargo == 0 || cargo == 256 ? 7 : int(cargo)));
+}

@@ -1,0 +1,56 @@
+// Lists of colours.
+#pragma once
+#include "core/color.h"
+#include "windows/item_combo_box.h"
+
+// Cargo: 0 ByLayer, 1 ByBlock, 2 to 8 the first seven colours, from 9 the colours used lately. 24 stays free for an
+// entry of the caller's own.
+class CKvUiTrueColorComboBox : public CKvUiMRUComboBox {
+ public:
+  static constexpr int kFreeCargo = 24;
+
+  int FindItemByColor(const OdCmColor& color) const;  // -1 = none
+  int AddColorToMRU(const OdCmColor& color);          // its entry, an old one when there is one
+  void RemoveItemFromMRU(LPARAM cargo);
+  OdCmColor GetItemColor(int index) const;
+  OdCmColor GetCurrentItemColor() const { return GetItemColor(GetCurSel()); }
+  void SetCurrentColor(const OdCmColor& color) { SetCurSel(AddColorToMRU(color)); }
+  void SetBlockColor(const OdCmColor& color) { blockColor_ = color; }
+  OdCmColor GetBlockColor() const { return blockColor_; }
+  OdString GetOtherName() const override { return L"Select color..."; }
+
+ protected:
+  void OnAddItems() override;
+  bool OnSelectOther(int& newIndex) override;
+  int ImageWidth() const override { return 16; }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
+  virtual OdCmColor GetCurrentLayerColor() const;  // the swatch of ByLayer
+
+ private:
+  std::map<LPARAM, OdCmColor> colors_;  // by cargo
+  OdCmColor blockColor_ = OdCmEntityColor::fromIndex(7);
+};
+
+// The same by number: the cargo is the index of the colour, 0 ByBlock, 256 ByLayer.
+class CKvUiColorComboBox : public CKvUiMRUComboBox {
+ public:
+  int FindItemByColorIndex(int index) const { return FindItemByCargo(index); }
+  int GetCurrentItemColorIndex() const { return int(GetCurrentItemCargo()); }
+  int AddColorToMRU(int index);
+  OdString GetOtherName() const override { return L"Select color..."; }
+
+ protected:
+  void OnAddItems() override;
+  bool OnSelectOther(int& newIndex) override;
+  int ImageWidth() const override { return 16; }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
+};
+
+// "Red", "By Layer": as lists show a colour.
+OdString colorLabel(const OdCmColor& color);
+void paintColorSwatch(CDC& dc, const CRect& rect, const OdCmEntityColor& color);
+
+// The colours that were chosen last anywhere in the program, the newest first.
+const std::vector<OdCmColor>& kvuiGetColors();
+void kvuiAddColor(const OdCmColor& color);
+COLORREF kvuiGetVpOverrideBackgroundColor();  // behind names that a viewport overrides

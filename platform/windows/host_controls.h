@@ -1,0 +1,42 @@
+// Small controls of the program's own: edits for distances and angles, buttons with pictures.
+#pragma once
+#include "windows/controls.h"
+#include "windows/list_view.h"
+
+class CPwUiEdit : public CEdit {
+ public:
+  enum StyleMask { kText = 0, kNumber = 4, kAngle = 8 };
+  void SetStyleMask(int mask) { mask_ = mask; }
+  // Rewrites a value as the drawing shows it, exact enough to be read back unchanged. Other text stays.
+  void Convert() const;
+  bool ConvertData(const OdString& text) const;  // whether it is a value of this edit's kind
+
+ private:
+  int mask_ = kText;
+};
+using CKvUiEdit = CPwUiEdit;
+using CKvUiStringEdit = CPwUiEdit;
+struct CKvUiNumericEdit : CPwUiEdit {
+  CKvUiNumericEdit() { SetStyleMask(kNumber); }
+};
+struct CKvUiAngleEdit : CPwUiEdit {
+  CKvUiAngleEdit() { SetStyleMask(kAngle); }
+};
+
+// A button whose picture follows from its text: "IDB_ARRAY_PICK", "Select objects". In a layout file: button … picture.
+class CPwUiBitmapButton : public CButton {
+ public:
+  void AutoLoad() const;
+  void Reload() const { AutoLoad(); }  // after a new text
+};
+using CPwUiOwnerDrawButton = CPwUiBitmapButton;
+using CKvUiBitmapButton = CPwUiBitmapButton;
+using CKvUiPickButton = CPwUiBitmapButton;
+using CKvUiSelectButton = CPwUiBitmapButton;
+
+class CPwUiListBox : public CListBox {
+ public:
+  int GetItemAtPoint(CPoint point) const { return ItemFromPoint(point); }
+};
+using CPwUiListCtrl = CListCtrl;
+using CKvPreviewStatic = CStatic;

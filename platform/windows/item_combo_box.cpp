@@ -1,0 +1,97 @@
+#include "windows/item_combo_box.h"
+
+#include "windows/device_context.h"
+#include "windows/notification.h"
+
+CPwUiComboBox::CPwUiComboBox() {
+  reflect(CBN_DROPDOWN, [this] { return OnDropDown(); });
+  reflect(CBN_CLOSEUP, [this] { return OnCloseUp(); });
+}
+
+CKvUiMRUComboBox::CKvUiMRUComboBox() {
+  reflect(CBN_DROPDOWN, [this] {
+    last_ = GetCurSel();
+    return OnDropDown();
+  });
+  reflect(CBN_CLOSEUP, [this] {
+    settleOther();
+    return OnCloseUp();
+  });
+  reflect(CBN_SELCHANGE, [this] {  // reached with the keys, without the list
+    settleOther();
+    last_ = GetCurSel();
+    return false;
+  });
+}
+
+void CKvUiMRUComboBox::settleOther() {
+  if (GetCurSel() >= 0 && GetCurrentItemCargo() == kOther) SelectOther();
+}
+
+void CKvUiMRUComboBox::PreSubclassWindow() {
+  ModifyStyle(0, CBS_OWNERDRAWFIXED | CBS_HASSTRINGS);
+  AddItems();
+}
+
+void CKvUiMRUComboBox::AddItems() {
+  const LPARAM selected = GetCurrentItemCargo();
+  const bool hadSelection = GetCurSel() >= 0;
+  ResetContent();
+  if (other_) AddString(GetOtherName(), kOther);
+  OnAddItems();
+  if (hadSelection) SetCurSel(FindItemByCargo(selected));
+}
+
+int CKvUiMRUComboBox::InsertItemInList(int position, std::wstring_view text, LPARAM cargo) {
+  const int last = GetCount() - (other_ && FindItemByCargo(kOther) >= 0);
+  return InsertString(position < 0 ? last : std::min(position, last), text, cargo);
+}
+
+int CKvUiMRUComboBox::FindItemByCargo(LPARAM cargo) const {
+  for (int i = 0; i < GetCount(); ++i)
+    if (GetItemData(i) == cargo) return i;
+  return -1;
+}
+
+void CKvUiMRUComboBox::use(bool& flag, bool on) {
+  if (std::exchange(flag, on) != on && m_hWnd) AddItems();
+}
+
+bool CKvUiMRUComboBox::SelectOther() {
+  CWnd* parent = GetParent();
+  if (parent) parent->SendMessage(kChoosingOther, WPARAM(GetDlgCtrlID()), 1);
+  int chosen = -1;
+  const bool found = OnSelectOther(chosen) && chosen >= 0;
+  if (parent) parent->SendMessage(kChoosingOther, WPARAM(GetDlgCtrlID()), 0);
+  SetCurSel(found ? chosen : last_);
+  return found;
+}
+
+void CKvUiMRUComboBox::forceSelectOther() {
+  const LPARAM before = GetCurrentItemCargo();
+  last_ = GetCurSel();
+  SelectOther();
+  CWnd* parent = GetParent();
+  if (parent && GetCurrentItemCargo() != before)
+    parent->SendMessage(WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(), CBN_SELCHANGE), LPARAM(m_hWnd));
+}
+
+void CKvUiMRUComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
+  const int width = ImageWidth();
+  if (!width || item.itemData == kOther || item.itemID < 0) return CKvUiComboBox::DrawItem(item);
+  const bool selected = item.itemState & ODS_SELECTED;
+  CDC& dc = *item.dc;
+  if (selected) dc.FillSolidRect(item.rcItem, GetSysColor(COLOR_HIGHLIGHT));
+  CRect image = item.rcItem;
+  image.left += 3, image.top += 2, image.bottom -= 2, image.right = image.left + width;
+  const int saved = dc.SaveDC();
+  DrawItemImage(dc, image, item.itemData);
+  dc.RestoreDC(saved);
+  dc.SetBkMode(TRANSPARENT);
+  const COLORREF old = dc.SetTextColor(item.itemState & ODS_DISABLED ? GetSysColor(COLOR_GRAYTEXT)
+                                       : selected                    ? 0xFFFFFF
+                                                                     : 0);
+  dc.DrawText(GetLBText(item.itemID), CRect{image.right + 5, item.rcItem.top, item.rcItem.right, item.rcItem.bottom},
+              DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+  dc.SetTextColor(old);
+}

@@ -1,0 +1,137 @@
+#include "windows/menu.h"
+
+#include "windows/cwnd.h"
+#include "windows/device_context.h"
+#include "windows/dialog.h"
+#include "windows/window.h"
+
+namespace {
+constexpr int left = 26, lineHeight = 7;
+}
+
+// The open menu. Sub-menus stand indented below their entry, so that everything is in sight.
+class MenuWindow final : public Window {
+ public:
+  struct Row {
+    const CMenu::Entry* entry;
+    int depth;
+  };
+  std::vector<Row> rows;
+  int chosen = 0;
+
+  void fill(const CMenu& menu, int depth = 0) {
+    for (const CMenu::Entry& entry : menu.entries_) {
+      rows.push_back({&entry, depth});
+      if (entry.inside) fill(*entry.inside, depth + 1);
+    }
+  }
+  static bool isLine(const Row& row) { return !row.entry->command && !row.entry->inside; }
+  int heightOf(const Row& row) const { return isLine(row) ? lineHeight : fontMetrics(font).height + 7; }
+  CSize size() const {
+    CSize out{120, 4};
+    for (const Row& row : rows) {
+      out.cx = std::max(out.cx, left + row.depth * 16 + textExtent(font, withoutMnemonic(row.entry->text)).cx + 30);
+      out.cy += heightOf(row);
+    }
+    return out;
+  }
+
+  int itemCount() const override { return int(rows.size()); }
+  OdString itemText(int item, int = 0) const override {
+    return item >= 0 && item < itemCount() ? rows[size_t(item)].entry->text : OdString();
+  }
+  CRect revealItem(int item, int = 0) override {
+    int y = 2;
+    for (int i = 0; i < item; ++i) y += heightOf(rows[size_t(i)]);
+    return {1, y, frame.Width() - 1, y + heightOf(rows[size_t(item)])};
+  }
+
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    if (message != WM_LBUTTONUP) return Window::respond(message, w, l);
+    const CPoint p{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+    for (int i = 0; i < itemCount(); ++i) {
+      const CMenu::Entry& entry = *rows[size_t(i)].entry;
+      if (revealItem(i).PtInRect(p) && entry.enabled && entry.command) return chosen = entry.command, 0;
+    }
+    return 0;
+  }
+
+  void paint(CDC& dc) override {
+    dc.FillSolidRect(client(), 0xFAFAFA);
+    dc.SetBkMode(TRANSPARENT);
+    dc.SelectObject(font);
+    for (int i = 0; i < itemCount(); ++i) {
+      const Row& row = rows[size_t(i)];
+      const CRect place = revealItem(i);
+      if (isLine(row)) {
+        dc.FillSolidRect({place.left + 6, place.CenterPoint().y, place.right - 6, place.CenterPoint().y + 1}, 0xD0D0D0);
+        continue;
+      }
+      const int x = place.left + 8, y = place.CenterPoint().y;
+      dc.SelectObject(CPen{PS_SOLID, 2, 0x404040});
+      if (row.entry->checked) dc.Polyline({{x, y}, {x + 3, y + 3}, {x + 9, y - 4}});
+      dc.SetTextColor(row.entry->enabled ? 0 : GetSysColor(COLOR_GRAYTEXT));
+      dc.DrawText(row.entry->text, CRect{left + row.depth * 16, place.top, place.right, place.bottom},
+                  DT_SINGLELINE | DT_VCENTER);
+    }
+    dc.FrameRect(client(), CBrush{0xA0A0A0});
+  }
+};
+static const WindowKind<MenuWindow> menuKind(L"Menu");
+
+void CMenu::AppendMenu(int command, std::wstring_view text) { entries_.push_back({command, OdString(text)}); }
+void CMenu::AppendSeparator() { entries_.push_back({}); }
+CMenu& CMenu::AppendSubMenu(std::wstring_view text) {
+  entries_.push_back({0, OdString(text)});
+  return *(entries_.back().inside = std::make_shared<CMenu>());
+}
+void CMenu::InsertMenu(int position, int command, std::wstring_view text) {
+  entries_.insert(entries_.begin() + std::clamp(position, 0, GetMenuItemCount()), {command, OdString(text)});
+}
+
+CMenu::Entry* CMenu::find(int command) {
+  for (Entry& entry : entries_) {
+    if (entry.command == command) return &entry;
+    if (Entry* inner = entry.inside ? entry.inside->find(command) : nullptr) return inner;
+  }
+  return nullptr;
+}
+
+void CMenu::EnableMenuItem(int command, bool on) {
+  if (Entry* entry = find(command)) entry->enabled = on;
+}
+void CMenu::CheckMenuItem(int command, bool on) {
+  if (Entry* entry = find(command)) entry->checked = on;
+}
+void CMenu::DeleteMenu(int command) {
+  std::erase_if(entries_, [command](const Entry& entry) { return entry.command == command && command; });
+  for (Entry& entry : entries_)
+    if (entry.inside) entry.inside->DeleteMenu(command);
+}
+void CMenu::DeletePosition(int position) {
+  if (position >= 0 && position < GetMenuItemCount()) entries_.erase(entries_.begin() + position);
+}
+OdString CMenu::GetMenuString(int command) const {
+  const Entry* entry = const_cast<CMenu*>(this)->find(command);
+  return entry ? entry->text : OdString();
+}
+
+int CMenu::TrackPopupMenu(CPoint at, CWnd* owner) const {
+  if (entries_.empty()) return 0;
+  const HWND over = owner ? owner->m_hWnd : nullptr;
+  auto* menu = static_cast<MenuWindow*>(Window::make({L"Menu", over, 0, WS_POPUP, 0, L"Menu", {}, {}}));
+  menu->fill(*this);
+  const CSize size = menu->size();
+  menu->move({at.x, at.y, at.x + size.cx, at.y + size.cy});
+  menu->show(true);
+  const HWND handle = menu->handle;
+  int command = 0;
+  runModal(handle, [&] {
+    const auto* open = Window::of<MenuWindow>(handle);
+    if (open) command = open->chosen;
+    return !open || command;
+  });
+  if (Window* open = Window::of(handle)) open->destroy();
+  if (command) PostMessage(over, WM_COMMAND, WPARAM(command));
+  return command;
+}

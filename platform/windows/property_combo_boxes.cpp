@@ -1,0 +1,238 @@
+#include "windows/property_combo_boxes.h"
+
+#include "core/color.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/linetype_record.h"
+#include "database/open.h"
+#include "database/symbol_tables.h"
+#include "windows/device_context.h"
+
+OdString lineWeightLabel(int weight) {
+  if (weight == OdDb::kLnWtByLayer) return L"ByLayer";
+  if (weight == OdDb::kLnWtByBlock) return L"ByBlock";
+  if (weight == OdDb::kLnWtByLwDefault) return L"Default";
+  return shortVariable(L"LWUNITS", 1) ? formatText(L"%.2f mm", weight / 100.0) : formatText(L"%.3f\"", weight / 2540.0);
+}
+
+void CKvUiLineWeightComboBox::OnAddItems() {
+  const auto add = [this](int weight) { AddItemToList(lineWeightLabel(weight), weight); };
+  if (byLayer_) add(OdDb::kLnWtByLayer);
+  if (byBlock_) add(OdDb::kLnWtByBlock);
+  if (default_) add(OdDb::kLnWtByLwDefault);
+  for (int weight : OdDb::lineWeights) add(weight);
+}
+
+void CKvUiLineWeightComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) {
+  const int middle = rect.CenterPoint().y,
+            width = cargo < 0 ? 1 : std::clamp(int(std::lround(cargo / 15.0)), 1, rect.Height());
+  dc.FillSolidRect({rect.left, middle - width / 2, rect.right, middle - width / 2 + width}, 0);
+}
+
+bool (*chooseLinetype)(OdDbObjectId&) = nullptr;
+
+void CKvUiLineTypeComboBox::OnAddItems() {
+  ids_.clear();
+  OdDbDatabase* drawing = workingDatabase();
+  if (!drawing) return;
+  const auto table = open<OdDbLinetypeTable>(drawing->getLinetypeTableId());
+  if (!table) return;
+  const auto add = [this](OdDbObjectId id, std::wstring_view name) {
+    ids_.push_back(id);
+    AddItemToList(name, LPARAM(ids_.size() - 1));
+  };
+  if (byLayer_) add(table->getAt(L"ByLayer"), L"ByLayer");
+  if (byBlock_) add(table->getAt(L"ByBlock"), L"ByBlock");
+  std::vector<std::pair<OdString, OdDbObjectId>> others;
+  for (auto at = table->newIterator(); !at.done(); at.step()) {
+    const auto record = open<OdDbLinetypeTableRecord>(at.objectId());
+    if (record && !equalNoCase(record->getName(), L"ByLayer") && !equalNoCase(record->getName(), L"ByBlock"))
+      others.emplace_back(record->getName(), at.objectId());
+  }
+  std::sort(others.begin(), others.end(),
+            [](const auto& a, const auto& b) { return compareNoCase(a.first, b.first) < 0; });
+  for (const auto& [name, id] : others) add(id, name);
+}
+
+int CKvUiLineTypeComboBox::FindItemByOID(OdDbObjectId id) const {
+  for (int i = 0; i < GetCount(); ++i)
+    if (GetItemOID(i) == id) return i;
+  return -1;
+}
+
+OdDbObjectId CKvUiLineTypeComboBox::GetItemOID(int index) const {
+  const LPARAM place = index < 0 ? -1 : GetItemCargo(index);
+  return place >= 0 && place < LPARAM(ids_.size()) ? ids_[size_t(place)] : OdDbObjectId();
+}
+
+bool CKvUiLineTypeComboBox::OnSelectOther(int& newIndex) {
+  OdDbObjectId id = getOIDCurSel();
+  if (!chooseLinetype || !chooseLinetype(id)) return false;
+  AddItems();  // others may have been loaded
+  newIndex = FindItemByOID(id);
+  return newIndex >= 0;
+}
+
+void CKvUiLineTypeComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) {
+  const int y = rect.CenterPoint().y;
+  const auto record =
+      open<OdDbLinetypeTableRecord>(cargo >= 0 && cargo < LPARAM(ids_.size()) ? ids_[size_t(cargo)] : OdDbObjectId());
+  if (!record || record->numDashes() == 0 || record->patternLength() <= 0)
+    return dc.FillSolidRect({rect.left, y, rect.right, y + 1}, 0);
+  // Two patterns fill the sample.
+  const double scale = rect.Width() / (2 * record->patternLength());
+  double x = rect.left;
+  for (int i = 0; x < rect.right; i = (i + 1) % record->numDashes()) {
+    const double length = record->dashAt(i).length, step = std::max(std::abs(length) * scale, 1.0);
+    if (length >= 0) dc.FillSolidRect({int(x), y, std::min(int(x + step), rect.right), y + 1}, 0);
+    x += step;
+  }
+}
+
+void CKvUiPlotStyleNamesComboBox::PreSubclassWindow() {
+  CKvUiMRUComboBox::PreSubclassWindow();
+  if (shortVariable(L"PSTYLEMODE", 1) == 0) return;
+  SetCurSel(0);  // the colour decides, there is nothing to choose
+  EnableWindow(false);
+}
+
+void CKvUiPlotStyleNamesComboBox::OnAddItems() {
+  if (shortVariable(L"PSTYLEMODE", 1) != 0) return void(AddItemToList(L"ByColor", 0));
+  AddItemToList(L"ByLayer", 0);
+  AddItemToList(L"ByBlock", 1);
+  AddItemToList(L"Normal", 2);
+}
+
+const wchar_t* const arrowheadBlocks[20] = {L"",           L"_ClosedBlank", L"_Closed",      L"_Dot",      L"_ArchTick",
+                                            L"_Oblique",   L"_Open",        L"_Origin",      L"_Origin2",  L"_Open90",
+                                            L"_Open30",    L"_DotSmall",    L"_DotBlank",    L"_Small",    L"_BoxBlank",
+                                            L"_BoxFilled", L"_DatumBlank",  L"_DatumFilled", L"_Integral", L"_None"};
+
+void CKvUiArrowHeadComboBox::OnAddItems() {
+  static constexpr const wchar_t* names[] = {L"Closed filled",
+                                             L"Closed blank",
+                                             L"Closed",
+                                             L"Dot",
+                                             L"Architectural tick",
+                                             L"Oblique",
+                                             L"Open",
+                                             L"Origin indicator",
+                                             L"Origin indicator 2",
+                                             L"Right angle",
+                                             L"Open 30",
+                                             L"Dot small",
+                                             L"Dot blank",
+                                             L"Dot small blank",
+                                             L"Box",
+                                             L"Box filled",
+                                             L"Datum triangle",
+                                             L"Datum triangle filled",
+                                             L"Integral",
+                                             L"None"};
+  for (int i = 0; i < 20; ++i) AddItemToList(names[i], i);
+  for (size_t i = 0; i < userBlocks_.size(); ++i) AddItemToList(userBlocks_[i], kFirstUserArrow + LPARAM(i));
+}
+
+int CKvUiArrowHeadComboBox::FindArrowHead(std::wstring_view name) const {
+  for (int i = 0; i < 20; ++i)
+    if (equalNoCase(name, arrowheadBlocks[i])) return FindItemByCargo(i);
+  for (size_t i = 0; i < userBlocks_.size(); ++i)
+    if (equalNoCase(name, userBlocks_[i])) return FindItemByCargo(kFirstUserArrow + LPARAM(i));
+  return -1;
+}
+
+int CKvUiArrowHeadComboBox::AddArrowHeadToMRU(std::wstring_view name) {
+  if (int known = FindArrowHead(name); known >= 0) return known;
+  userBlocks_.emplace_back(name);
+  return AddItemToList(name, kFirstUserArrow + LPARAM(userBlocks_.size()) - 1);
+}
+
+OdString CKvUiArrowHeadComboBox::GetArrowHeadBlock(int index) const {
+  const LPARAM cargo = index < 0 ? -1 : GetItemCargo(index);
+  if (cargo >= 0 && cargo < 20) return arrowheadBlocks[cargo];
+  const LPARAM user = cargo - kFirstUserArrow;
+  return user >= 0 && user < LPARAM(userBlocks_.size()) ? userBlocks_[size_t(user)] : OdString();
+}
+
+void CKvUiArrowHeadComboBox::DrawItemImage(CDC& dc, const CRect& r, LPARAM cargo) {
+  const int x = r.left + 2, y = r.CenterPoint().y, back = x + 10;
+  const CPen thin{}, thick{PS_SOLID, 2, 0};
+  const CBrush filled{0}, blank{0xFFFFFF};
+  const auto ring = [&](int radius) { dc.Ellipse({x + 4 - radius, y - radius, x + 5 + radius, y + radius + 1}); };
+  const auto triangle = [&](int half) { dc.Polygon({{x, y}, {back, y - half}, {back, y + half}}); };
+  dc.SelectObject(thin);
+  dc.SelectObject(blank);
+  dc.Polyline({{x + 4, y}, {r.right, y}});  // the dimension line
+  switch (cargo) {
+    case 0:
+      dc.SelectObject(filled), triangle(3);
+      break;
+    case 1:
+      triangle(3);
+      break;
+    case 2:
+      triangle(3), dc.Polyline({{x, y}, {back, y}});
+      break;
+    case 3:
+      dc.SelectObject(filled), ring(4);
+      break;
+    case 4:
+      dc.SelectObject(thick), dc.Polyline({{x, y + 4}, {x + 8, y - 4}});
+      break;
+    case 5:
+      dc.Polyline({{x, y + 4}, {x + 8, y - 4}});
+      break;
+    case 6:
+      dc.Polyline({{back, y - 3}, {x, y}, {back, y + 3}});
+      break;
+    case 7:
+      ring(3);
+      break;
+    case 8:
+      ring(4), ring(2);
+      break;
+    case 9:
+      dc.Polyline({{x + 5, y - 5}, {x, y}, {x + 5, y + 5}});
+      break;
+    case 10:
+      dc.Polyline({{back, y - 2}, {x, y}, {back, y + 2}});
+      break;
+    case 11:
+      dc.SelectObject(filled), ring(2);
+      break;
+    case 12:
+      ring(4);
+      break;
+    case 13:
+      ring(2);
+      break;
+    case 14:
+      dc.Rectangle({x, y - 4, x + 9, y + 5});
+      break;
+    case 15:
+      dc.SelectObject(filled), dc.Rectangle({x, y - 4, x + 9, y + 5});
+      break;
+    case 16:
+      dc.Polygon({{x, y - 5}, {x + 9, y}, {x, y + 5}});
+      break;
+    case 17:
+      dc.SelectObject(filled), dc.Polygon({{x, y - 5}, {x + 9, y}, {x, y + 5}});
+      break;
+    case 18:
+      dc.Polyline({{x, y + 5}, {x + 3, y + 4}, {x + 5, y - 4}, {x + 8, y - 5}});
+      break;
+  }
+}
+
+void CKvUiPredefBlockComboBox::OnAddItems() {
+  static constexpr const wchar_t* names[] = {L"Detail Callout", L"Slot", L"Circle", L"Box", L"Hexagon", L"Triangle"};
+  for (int i = 0; i < 6; ++i) AddItemToList(names[i], i);
+  for (size_t i = 0; i < userBlocks_.size(); ++i) AddItemToList(userBlocks_[i], 6 + LPARAM(i));
+}
+
+int CKvUiPredefBlockComboBox::AddPredefBlockToMRU(std::wstring_view name) {
+  for (int i = 0; i < GetCount(); ++i)
+    if (GetItemCargo(i) >= 6 && equalNoCase(GetLBText(i), name)) return i;
+  userBlocks_.emplace_back(name);
+  return AddItemToList(name, 5 + LPARAM(userBlocks_.size()));
+}

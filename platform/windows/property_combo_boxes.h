@@ -1,0 +1,79 @@
+// Lists of the other properties of objects and styles.
+#pragma once
+#include "database/id.h"
+#include "windows/item_combo_box.h"
+
+// Cargo: the lineweight in hundredths of a millimetre, -1 ByLayer, -2 ByBlock, -3 Default. Those that are switched on
+// are the first entries.
+class CKvUiLineWeightComboBox : public CKvUiMRUComboBox {
+ public:
+  CKvUiLineWeightComboBox() { other_ = false; }
+  int FindItemByLineWeight(int weight) const { return FindItemByCargo(weight); }
+  int GetItemLineWeight(int index) const { return int(GetItemCargo(index)); }
+  int GetCurrentItemLineWeight() const { return int(GetCurrentItemCargo()); }
+
+ protected:
+  void OnAddItems() override;
+  int ImageWidth() const override { return 40; }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
+};
+// "ByLayer", "0.25 mm", or inches when LWUNITS says so.
+OdString lineWeightLabel(int weight);
+
+// The linetypes of the drawing; the cargo of an entry is its place in the list of ids.
+class CKvUiLineTypeComboBox : public CKvUiMRUComboBox {
+ public:
+  void setCurSelByOID(OdDbObjectId id) { SetCurSel(FindItemByOID(id)); }
+  OdDbObjectId getOIDCurSel() const { return GetItemOID(GetCurSel()); }
+  int FindItemByOID(OdDbObjectId id) const;
+  OdDbObjectId GetItemOID(int index) const;
+  OdString GetOtherName() const override { return L"Other..."; }
+
+ protected:
+  void OnAddItems() override;
+  bool OnSelectOther(int& newIndex) override;
+  int ImageWidth() const override { return 65; }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
+
+ private:
+  std::vector<OdDbObjectId> ids_;
+};
+// Lets the user load and choose a linetype. The services set it; without it there is no "Other…".
+extern bool (*chooseLinetype)(OdDbObjectId& linetype);
+
+class CKvUiPlotStyleNamesComboBox : public CKvUiMRUComboBox {
+ public:
+  CKvUiPlotStyleNamesComboBox() { other_ = false; }
+
+ protected:
+  void OnAddItems() override;
+  void PreSubclassWindow() override;
+};
+
+// Cargo: 0 to 19 the arrowheads that every drawing has, in the order of arrowheadBlocks; above them blocks of the user.
+class CKvUiArrowHeadComboBox : public CKvUiMRUComboBox {
+ public:
+  static constexpr int kFirstUserArrow = 20;
+  int AddArrowHeadToMRU(std::wstring_view blockName);  // its entry
+  OdString GetArrowHeadBlock(int index) const;         // "" = closed filled, "_Dot", or the user's own
+  int FindArrowHead(std::wstring_view blockName) const;
+  OdString GetOtherName() const override { return L"User arrow..."; }
+
+ protected:
+  void OnAddItems() override;
+  int ImageWidth() const override { return 24; }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
+  std::vector<OdString> userBlocks_;
+};
+extern const wchar_t* const arrowheadBlocks[20];
+
+// Cargo: 0 to 5 the callouts and tags of multileaders, from 6 blocks of the user.
+class CKvUiPredefBlockComboBox : public CKvUiMRUComboBox {
+ public:
+  int AddPredefBlockToMRU(std::wstring_view blockName);
+  OdString GetOtherName() const override { return L"User block..."; }
+
+ protected:
+  void OnAddItems() override;
+  std::vector<OdString> userBlocks_;
+};
