@@ -17,7 +17,8 @@ double gauss(const Speed& speed, double a, double b) {
 template <class Speed>
 double integrate(const Speed& speed, double a, double b, double whole, double tol, int depth) {
   double middle = (a + b) / 2, left = gauss(speed, a, middle), right = gauss(speed, middle, b);
-  if (depth == 0 || std::abs(left + right - whole) <= std::max(tol, 1e-14 * std::abs(whole))) return left + right;
+  bool differ = std::abs(left + right - whole) > std::max(tol, 1e-14 * std::abs(whole));  // not when it is no number
+  if (depth == 0 || !differ) return left + right;
   return integrate(speed, a, middle, left, tol / 2, depth - 1) + integrate(speed, middle, b, right, tol / 2, depth - 1);
 }
 
