@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <cstdlib>
+#include <filesystem>
 
 #include "core/path.h"
 
@@ -74,7 +75,7 @@ void put(std::wstring_view path, std::wstring_view name, Value value) {
 }
 
 // The file: [path of a key], then lines "name" = "text", 12, 1.5 or <0aff>.
-std::string quoted(std::wstring_view text) {
+std::string inQuotes(std::wstring_view text) {
   std::string out = "\"";
   for (char c : utf8(text)) {
     if (c == '"' || c == '\\') out += '\\';
@@ -90,7 +91,7 @@ std::string written(double value) {
 }
 
 std::string written(const Value& value) {
-  if (auto* text = std::get_if<OdString>(&value)) return quoted(*text);
+  if (auto* text = std::get_if<OdString>(&value)) return inQuotes(*text);
   if (auto* integer = std::get_if<int64_t>(&value)) return std::to_string(*integer);
   if (auto* real = std::get_if<double>(&value)) return written(*real);
   std::string out = "<";
@@ -103,7 +104,7 @@ std::string written(const Value& value) {
 
 void write(const Key& key, const OdString& path, std::string& out) {
   if (!key.values.empty() || key.keys.empty()) out += "\n[" + utf8(path) + "]\n";
-  for (const auto& [name, value] : key.values) out += quoted(name) + " = " + written(value) + "\n";
+  for (const auto& [name, value] : key.values) out += inQuotes(name) + " = " + written(value) + "\n";
   for (const auto& [name, sub] : key.keys) write(sub, path.empty() ? name : OdString(path + L"\\" + name), out);
 }
 
@@ -269,6 +270,22 @@ ProfileKey currentProfile() {
 }
 
 ProfileKey fixedProfile() { return productKey() / L"FixedProfile"; }
+
+ProfileKey dialogSettings() { return currentProfile() / L"Dialogs"; }
+
+OdString profileFolder() {
+  if (!store().file.empty()) return folderOf(store().file);
+  struct Passing {
+    OdString folder = makeTemporaryFile(L"tarn");
+    Passing() { removeFile(folder), createFolder(folder); }
+    ~Passing() {
+      std::error_code ignored;
+      std::filesystem::remove_all(nativePath(folder), ignored);
+    }
+  };
+  static const Passing passing;
+  return passing.folder;
+}
 
 bool openProfile(const OdString& folder) {
   if (!createFolder(folder)) return false;

@@ -40,7 +40,9 @@ ProfileKey profileKey(const wchar_t* path);  // below the root of the user
 ProfileKey productKey();
 ProfileKey currentProfile();  // where dialogs, variables and folders are kept
 ProfileKey fixedProfile();    // what all profiles share
+ProfileKey dialogSettings();  // one key below it for each dialog
 
 // Reads the settings of a folder and keeps them there from now on. Without it nothing is written to disk.
 bool openProfile(const OdString& folder);
-bool saveProfile();  // true as well when there is nothing to save
+OdString profileFolder();  // without openProfile one that is gone when the program ends
+bool saveProfile();        // true as well when there is nothing to save

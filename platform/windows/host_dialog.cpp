@@ -58,7 +58,7 @@ void CPwUiBaseDialog::CancelEditorCommand() {
   });
 }
 
-ProfileKey CPwUiDialog::dialogKey() const { return currentProfile() / L"Dialogs" / name_; }
+ProfileKey CPwUiDialog::dialogKey() const { return dialogSettings() / name_; }
 
 bool CPwUiDialog::GetDialogData(std::wstring_view value, OdString& out) const {
   if (name_.empty() || !dialogKey().hasValue(value)) return false;

@@ -7,6 +7,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <thread>
@@ -18,6 +19,7 @@ namespace {
 struct Running {
   const Test* test;
   int output;
+  std::string folder;  // for the files it makes
 };
 
 std::string lowerCase(std::string text) {
@@ -37,9 +39,12 @@ bool isWanted(const Test& test, const TestOptions& options) {
 
 std::pair<pid_t, Running> start(const Test& test) {
   const int output = memfd_create("output", 0);
+  std::string folder = (std::filesystem::temp_directory_path() / "cad-test-XXXXXX").string();
+  if (!mkdtemp(folder.data())) folder.clear();
   fflush(nullptr);
   const pid_t process = fork();
-  if (process) return {process, {&test, output}};
+  if (process) return {process, {&test, output, folder}};
+  if (!folder.empty()) setenv("TMPDIR", folder.c_str(), 1);
 
   dup2(output, 1);
   dup2(output, 2);
@@ -66,6 +71,8 @@ bool finish(const Running& running, int status) {
     }
   }
   close(running.output);
+  std::error_code ignored;
+  if (!running.folder.empty()) std::filesystem::remove_all(running.folder, ignored);
   return passed;
 }
 

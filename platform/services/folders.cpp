@@ -1,0 +1,131 @@
+#include "services/folders.h"
+
+#include <cstdlib>
+
+#include "core/path.h"
+#include "core/profile.h"
+#include "database/database.h"
+#include "graphics/font.h"
+
+namespace {
+
+OdString folderOfDrawing() {
+  const OdDbDatabase* drawing = workingDatabase();
+  return drawing ? folderOf(drawing->getFilename()) : OdString();
+}
+
+OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFolder()), name); }
+
+OdString builtInSetting(std::wstring_view name) {
+  if (equalNoCase(name, L"MaxArray")) return L"100000";
+  if (equalNoCase(name, L"TemplatePath")) return joinPath(kvutGetAppDataDir(), L"Template");
+  if (equalNoCase(name, L"PrinterStyleSheetDir")) return joinPath(kvutGetAppDataDir(), L"PrintStyle");
+  if (equalNoCase(name, L"PrinterConfigDir")) return joinPath(kvutGetAppDataDir(), L"PrintConfig");
+  if (equalNoCase(name, L"TARN")) return joinPath(kvutGetAppDataDir(), L"Support");
+  if (equalNoCase(name, L"TARNDRV")) return visiblePath(resourceFolder());
+  return {};
+}
+
+const bool fontsAreSearched = [] {
+  findFontFile = [](std::wstring_view name) {
+    OdString path;
+    kvedFindFile(name, path);
+    return path;
+  };
+  return true;
+}();
+
+}  // namespace
+
+std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view list) {
+  std::vector<OdString> folders;
+  for (size_t i = 0; i <= list.size();) {
+    const size_t end = std::min(list.find(L';', i), list.size());
+    if (end > i) folders.emplace_back(list.substr(i, end - i));
+    i = end + 1;
+  }
+  return folders;
+}
+
+std::vector<OdString> searchFolders() {
+  std::vector<OdString> folders{currentFolder()};
+  const auto add = [&](const OdString& folder) {
+    const auto same = [&](const OdString& other) { return isSamePath(folder, other); };
+    if (!folder.empty() && std::none_of(folders.begin(), folders.end(), same)) folders.push_back(folder);
+  };
+  add(folderOfDrawing());
+  for (const wchar_t* name : {L"TARN", L"TARNDRV"}) {
+    OdString list;
+    kvedGetEnv(name, list);
+    for (const OdString& folder : SplitPahtUseSemicolon(list)) add(folder);
+  }
+  for (const wchar_t* name : {L"fonts", L"patterns", L"linetypes", L"support"})
+    if (const OdString folder = resource(name); folderExists(folder)) add(folder);
+  add(kvutGetTarnAppDir());
+  return folders;
+}
+
+HostStatus kvedFindFile(std::wstring_view name, OdString& path) {
+  path.clear();
+  if (name.empty()) return RTERROR;
+  if (isAbsolutePath(name)) {
+    if (!fileExists(name)) return RTERROR;
+    return path = absolutePath(name), RTNORM;
+  }
+  for (const OdString& folder : searchFolders()) {
+    const OdString candidate = joinPath(folder, name);
+    if (fileExists(candidate)) return path = absolutePath(candidate), RTNORM;
+  }
+  return RTERROR;
+}
+
+void KvShowSearchFilePath(std::wstring_view missing) {
+  kvutPrintf(L"\n\"%s\" not found in\n", missing);
+  for (const OdString& folder : searchFolders()) kvutPrintf(L"  %s\n", folder);
+}
+
+HostStatus kvedGetEnv(std::wstring_view name, OdString& value) {
+  const ProfileKey general = currentProfile() / L"General";
+  const OdString found = general.hasValue(name) ? general.text(name) : builtInSetting(name);
+  if (found.empty() && !general.hasValue(name)) return RTERROR;
+  return value = found, RTNORM;
+}
+
+void kvedSetEnv(std::wstring_view name, std::wstring_view value) {
+  (currentProfile() / L"General").setText(name, value);
+}
+
+OdString kvutGetAppDataDir() { return profileFolder(); }
+
+OdString kvutGetTarnAppDir() { return visiblePath(programFolder()); }
+
+OdString kvutGetUserDocumentDir() {
+  const char* home = std::getenv("HOME");
+  const OdString own = visiblePath(home ? home : "/tmp"), documents = joinPath(own, L"Documents");
+  return folderExists(documents) ? documents : own;
+}
+
+FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPath, OdString& message,
+                                         const std::vector<OdString>& allowed, const OdString& defaultExtension,
+                                         const OdString& defaultFolder) {
+  const OdString name = OdString(typed).trim();
+  if (name == L"~") return FileNameCheck::kAskWithDialog;
+  const auto refuse = [&](std::wstring_view why) {
+    message = formatText(why, name);
+    return FileNameCheck::kRefused;
+  };
+  if (name.empty()) return refuse(L"\nThe file name is missing.");
+  if (fileName(name).find_first_of(L"<>\"|?*:") != name.npos || fileName(name).empty())
+    return refuse(L"\n\"%s\" is no valid file name.");
+  OdString whole = absolutePath(joinPath(defaultFolder.empty() ? currentFolder() : defaultFolder, name));
+  const OdString extension = fileExtension(whole);
+  const auto fits = [&](const OdString& other) { return equalNoCase(extension, other); };
+  if (extension.empty())
+    whole = withExtension(whole, defaultExtension);
+  else if (!allowed.empty() && std::none_of(allowed.begin(), allowed.end(), fits))
+    whole += defaultExtension;
+  if (!folderExists(folderOf(whole))) return refuse(L"\nThe folder of \"%s\" doesn't exist.");
+  if (folderExists(whole)) return refuse(L"\n\"%s\" is a folder.");
+  fullPath = whole;
+  return FileNameCheck::kUsable;
+}

@@ -1,0 +1,29 @@
+// Where things are found and kept: support folders, files by name, settings that name folders.
+// Parts of paths: core/path.h. Values of the profile: core/profile.h.
+#pragma once
+#include "core/result.h"
+#include "core/text.h"
+
+// A file by its name: as it is typed, in the current folder, beside the drawing, in the support folders, among what
+// comes with the program. RTERROR, and an empty path, when there is none.
+HostStatus kvedFindFile(std::wstring_view name, OdString& path);
+std::vector<OdString> searchFolders();                 // in that order
+void KvShowSearchFilePath(std::wstring_view missing);  // tells the user where it was looked for
+
+// "MaxArray", "TemplatePath", "PrinterStyleSheetDir", "PrinterConfigDir", "TARN", "TARNDRV", and what the profile has
+// under General. Names ignore case.
+HostStatus kvedGetEnv(std::wstring_view name, OdString& value);
+void kvedSetEnv(std::wstring_view name, std::wstring_view value);
+
+OdString kvutGetAppDataDir();  // of the user, to be written to; without settings on disk a passing one
+OdString kvutGetTarnAppDir();  // of the program
+OdString kvutGetUserDocumentDir();
+std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view folders);
+
+enum class FileNameCheck { kUsable, kAskWithDialog, kRefused };
+namespace lmutads {
+// A typed name made whole: folder, extension. Refused: the message says why. Allowed extensions may be none.
+FileNameCheck KvEdCheckFileName(const OdString& typed, OdString& fullPath, OdString& message,
+                                const std::vector<OdString>& allowedExtensions, const OdString& defaultExtension,
+                                const OdString& defaultFolder = {});
+}  // namespace lmutads
