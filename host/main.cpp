@@ -1,6 +1,99 @@
-#include "core/text.h"
+#include <unistd.h>
 
-int main() {
-  kvutPrintf(L"The console is not built yet.\n");
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+#include <stdexcept>
+
+#include "console.h"
+#include "core/path.h"
+#include "core/profile.h"
+#include "drawings.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "host_commands.h"
+#include "lines.h"
+#include "loaded_module.h"
+#include "options.h"
+#include "picture.h"
+#include "windows/resources.h"
+
+static void check(const OdString& problem) {
+  if (!problem.empty()) throw std::runtime_error(utf8(problem));
+}
+
+static OdString fullPath(const std::string& name) { return absolutePath(fromUtf8(name)); }
+
+static OdString settingsFolder(const Options& options) {
+  if (!options.profile.empty()) return fullPath(options.profile);
+  if (const char* settings = getenv("XDG_CONFIG_HOME")) return fullPath(std::string(settings) + "/tarn");
+  const char* home = getenv("HOME");
+  return fullPath(std::string(home ? home : ".") + "/.config/tarn");
+}
+
+static void runCommands() {
+  while (!quitRequested() && runNextCommand()) {
+  }
+}
+
+static void runScript(std::istream& script) {
+  showCommandLine([](const OdString& text) { fputs(utf8(text).c_str(), stdout); });
+  takeLinesFrom([&](std::string& line) { return !quitRequested() && std::getline(script, line); });
+  runCommands();
+  fputs("\n", stdout);
+}
+
+static void talk(const std::string& historyFile) {
+  Console console(historyFile);
+  showCommandLine([&](const OdString& text) { console.print(utf8(text)); });
+  takeLinesFrom([&](std::string& line) { return !quitRequested() && console.readLine(line); });
+  runCommands();
+}
+
+static void run(const Options& options) {
+  // Whatever can be wrong with the options is found before anything happens.
+  if (!setLanguage(options.language.c_str())) throw std::runtime_error("There is no language " + options.language);
+  std::ifstream script(options.script);
+  if (!options.script.empty() && (!script || folderExists(fullPath(options.script)))) {
+    throw std::runtime_error("The script " + options.script + " can't be read");
+  }
+  if (!options.drawing.empty() && !fileExists(fullPath(options.drawing))) {
+    throw std::runtime_error("There is no drawing " + options.drawing);
+  }
+  const OdString profile = settingsFolder(options);
+  if (!openProfile(profile)) throw std::runtime_error("Settings can't be kept in " + utf8(profile));
+
+  addHostCommands();
+  LoadedModule commands(programFolder() + "/tolvex.vmx");
+  if (options.drawing.empty()) {
+    newDrawing();
+  } else {
+    check(openDrawing(fullPath(options.drawing)));
+  }
+  if (!options.script.empty()) {
+    runScript(script);
+  } else if (isatty(STDIN_FILENO)) {
+    talk(nativePath(joinPath(profile, L"history")));
+  } else {
+    runScript(std::cin);
+  }
+  KvApDocument* document = kvDocManagerPtr()->curDocument();
+  if (!options.save.empty()) check(saveDrawing(document, fullPath(options.save)));
+  if (!options.picture.empty()) check(savePicture(fullPath(options.picture)));
+  closeDrawings();
+  if (!saveProfile()) throw std::runtime_error("The settings can't be written to " + utf8(profile));
+}
+
+int main(int count, char** arguments) try {
+  const Options options = parseOptions(count, arguments);
+  if (options.help) {
+    fputs(helpText, stdout);
+    return 0;
+  }
+  run(options);
+  return 0;
+} catch (const std::exception& error) {
+  fprintf(stderr, "%s\n", error.what());
   return 1;
 }

@@ -147,7 +147,11 @@ bool setVariable(const wchar_t* name, const OdResBuf& given, bool force) {
 }
 
 void computeVariable(const wchar_t* name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put) {
-  computedVariables()[name] = {std::move(get), std::move(put)};
+  if (!get) {
+    computedVariables().erase(name);
+  } else {
+    computedVariables()[name] = {std::move(get), std::move(put)};
+  }
 }
 
 HostStatus kvedGetVar(const wchar_t* name, OdResBuf& value) { return getVariable(name, value) ? RTNORM : RTERROR; }

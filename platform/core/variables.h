@@ -87,7 +87,8 @@ class TemporaryVariable {
 
 // Where later libraries plug in ---------------------------------------------------------------------------------
 
-// A variable that is worked out at each reading, and perhaps written. An empty `put` makes it read-only for all.
+// A variable that is worked out at each reading, and perhaps written. An empty `put` makes it read-only for all, an
+// empty `get` ends it.
 void computeVariable(const wchar_t* name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put = {});
 // The header of the current drawing: set by the database. False when there is no drawing or no such value.
 extern bool (*readHeaderVariable)(const wchar_t* name, OdResBuf& value);

@@ -1,8 +1,5 @@
 #include "app/announce.h"
 
-#include <cstring>
-#include <stdexcept>
-
 // Announcements are made before anything else of the module runs: a plain list needs nothing to stand already.
 static const Announcement* latest = nullptr;
 
@@ -13,14 +10,12 @@ Announcement::Announcement(const char* name, const std::type_info& type, AnyFunc
 
 const Announcement* Announcement::first() { return latest; }
 
-Announcement::AnyFunction Announcement::find(const char* name, const std::type_info& type) {
+const Announcement* Announcement::find(const char* name) {
   static const auto byName = [] {
     std::unordered_map<std::string_view, const Announcement*> names;
     for (const Announcement* a = latest; a; a = a->next) names[a->name] = a;
     return names;
   }();
   auto at = byName.find(name);
-  if (at == byName.end()) return nullptr;
-  if (at->second->type != type) throw std::logic_error(std::string(name) + " was announced with another type");
-  return at->second->function;
+  return at == byName.end() ? nullptr : at->second;
 }

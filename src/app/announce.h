@@ -5,6 +5,8 @@
 //   ANNOUNCE(installMirrorDrawReactors);  // beside the function: called at the start of the module
 #pragma once
 #include <memory>
+#include <stdexcept>
+#include <string>
 #include <typeinfo>
 
 class Announcement {
@@ -15,8 +17,7 @@ class Announcement {
       : Announcement(name, typeid(F), reinterpret_cast<AnyFunction>(function)) {}
   Announcement(const char* name, const std::type_info& type, AnyFunction function);
 
-  // Null while nobody has announced the name. Throws std::logic_error when it was announced with another type.
-  static AnyFunction find(const char* name, const std::type_info& type);
+  static const Announcement* find(const char* name);  // null while nobody has announced it
   static const Announcement* first();
 
   const char* const name;
@@ -25,9 +26,12 @@ class Announcement {
   const Announcement* const next;
 };
 
+// Null while nobody has announced the name. Throws std::logic_error when it was announced with another type.
 template <class F>
 F* announced(const char* name) {
-  return reinterpret_cast<F*>(Announcement::find(name, typeid(F)));
+  const Announcement* found = Announcement::find(name);
+  if (found && found->type != typeid(F)) throw std::logic_error(std::string(name) + " was announced with another type");
+  return found ? reinterpret_cast<F*>(found->function) : nullptr;
 }
 
 // A function that makes an object of the class, known by its base.

@@ -1,10 +1,13 @@
-#include "app/command_table.h"
-
+// Makes every command of the module known to the host.
 #include "app/command_manager.h"
+#include "app/module_part.h"
 #include "editor/command_stack.h"
 #include "windows/resources.h"
 
 namespace {
+
+constexpr const wchar_t* commandGroup = L"TARN_COMMAND_GROUP";
+
 struct CommandRow {
   const wchar_t* globalName;
   const char* commandClass;  // announced beside the class; a class may serve several names
@@ -449,13 +452,22 @@ const wchar_t* const removedNames[] = {
     L"HIDEPALETTES",   L"QUICKCUI",    L"DSVIEWER",       L"EDGE",    L"EDGESURF",   L"MATERIALATTACH",
     L"MATERIALMAP",    L"MATERIALS",   L"MATERIALSCLOSE", L"TABLET",  L"LAYERCLOSE", L"RECOVERALL",
     L"BCYCLEORDER",    L"FOG",         L"HLSETTINGS"};
-}
 
-void registerModuleCommands() {
-  for (const CommandRow& row : commandRows) {
-    const wchar_t* builtIn = row.localName ? row.localName : row.globalName;
-    RxCmdManager::instance()->registerCommand(announced<Maker<RxCommand>>(row.commandClass), commandGroup,
-                                              row.globalName, Keywords{row.localNameNumber, builtIn}, row.flags);
+class Commands final : public ModulePart {
+ public:
+  Commands() {
+    for (const CommandRow& row : commandRows) {
+      const Keywords localName{row.localNameNumber, row.localName ? row.localName : row.globalName};
+      manager_.registerCommand(announced<Maker<RxCommand>>(row.commandClass), commandGroup, row.globalName, localName,
+                               row.flags);
+    }
+    for (const wchar_t* name : removedNames) odedRegCmds()->removeCmd(commandGroup, name);
   }
-  for (const wchar_t* name : removedNames) odedRegCmds()->removeCmd(commandGroup, name);
-}
+
+ private:
+  RxCmdManager manager_;
+};
+
+ANNOUNCE_PART(Commands);
+
+}  // namespace

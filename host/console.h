@@ -1,0 +1,17 @@
+// The person at the keyboard: text goes out, lines come in, with editing and the history of earlier ones.
+#pragma once
+#include <string>
+
+class Console {
+ public:
+  explicit Console(const std::string& historyFile);  // none: the history ends with the program
+  ~Console();
+
+  void print(const std::string& text);
+  // Waits while palettes, timers and other threads go on. Ctrl+C gives "^C". False at the end of all input (Ctrl+D).
+  bool readLine(std::string& line);
+
+ private:
+  std::string historyFile_;
+  std::string prompt_;  // what stands on the last line, so that editing can draw it again
+};

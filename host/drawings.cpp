@@ -1,0 +1,107 @@
+#include "drawings.h"
+
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/reactors.h"
+#include "database/view_records.h"
+#include "editor/document.h"
+
+namespace {
+
+enum DrawingChanges { kObjectsChanged = 1, kVariablesChanged = 4, kViewChanged = 16 };
+
+// Notes what changed in each drawing since it was read or saved: DBMOD.
+class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
+ public:
+  static ChangeRecord& instance() {
+    static ChangeRecord& record = *new ChangeRecord;
+    return record;
+  }
+  int& of(const OdDbDatabase* drawing) { return changes_[drawing]; }
+
+ private:
+  ChangeRecord() {
+    kvDocManagerPtr()->addReactor(this);
+    computeVariable(L"DBMOD", [this] { return OdResBuf(RTSHORT, curDatabase() ? of(curDatabase()) : 0); });
+  }
+  void note(const OdDbDatabase* drawing, const OdDbObject* object) {
+    of(drawing) |= castTo<OdDbAbstractViewTableRecord>(object) ? kViewChanged : kObjectsChanged;
+  }
+  void objectAppended(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
+  void objectModified(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
+  void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override { note(drawing, object); }
+  void headerSysVarChanged(const OdDbDatabase* drawing, const OdString&) override { of(drawing) |= kVariablesChanged; }
+  void documentCreated(KvApDocument* document) override {
+    document->database()->addReactor(this);
+    of(document->database()) = 0;
+  }
+  void goodbye(const OdDbDatabase* drawing) override { changes_.erase(drawing); }
+
+  std::map<const OdDbDatabase*, int> changes_;
+};
+
+bool isDxf(const OdString& path) { return equalNoCase(fileExtension(path), L".dxf"); }
+
+OdString reason(OdResult result, const OdString& path, const OdString& problem) {
+  switch (result) {
+    case eOk:
+      return {};
+    case eFileNotFound:
+      return formatText(L"There is no drawing %s", path);
+    case eFileAccessErr:
+      return formatText(L"%s can't be read: no permission", path);
+    case eNotADrawing:
+      return formatText(L"%s is no drawing that this program reads", path);
+    default:
+      return formatText(L"%s is damaged: %s", path, problem);
+  }
+}
+
+void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
+  ChangeRecord::instance();
+  kvDocManagerPtr()->open(std::move(drawing), title);
+}
+
+}  // namespace
+
+void newDrawing() {
+  static int count = 0;
+  open(std::make_unique<OdDbDatabase>(), formatText(L"Drawing%d", ++count));
+}
+
+OdString openDrawing(const OdString& name) {
+  const OdString path = absolutePath(name);
+  if (KvApDocument* document = lmutads::findDwgDoc(path)) {
+    kvDocManagerPtr()->activate(document);
+    return {};
+  }
+  auto drawing = std::make_unique<OdDbDatabase>(false);
+  OdString problem;
+  const OdResult result = isDxf(path) ? drawing->dxfIn(path, &problem) : drawing->readDwgFile(path, &problem);
+  if (result == eOk) open(std::move(drawing), fileName(path));
+  return reason(result, name, problem);
+}
+
+OdString saveDrawing(KvApDocument* document, const OdString& name) {
+  OdString path = absolutePath(name);
+  if (fileExtension(path).empty()) path = withExtension(path, L".dwg");
+  const KvApDocument* other = lmutads::findDwgDoc(path);
+  if (other && other != document) return formatText(L"%s is open as another drawing", name);
+  OdDbDatabase* drawing = document->database();
+  const OdResult result =
+      isDxf(path) ? drawing->dxfOut(path, 16, OdDb::k2018) : drawing->saveAs(path, true, OdDb::k2018);
+  if (result != eOk) return formatText(L"%s can't be written", name);
+  drawing->setFilename(path);
+  ChangeRecord::instance().of(drawing) = 0;
+  return {};
+}
+
+bool isChanged(KvApDocument* document) {
+  return ChangeRecord::instance().of(document->database()) & (kObjectsChanged | kVariablesChanged);
+}
+
+void closeDrawings() {
+  while (KvApDocument* document = kvDocManagerPtr()->curDocument()) kvDocManagerPtr()->close(document);
+}

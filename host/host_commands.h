@@ -1,0 +1,15 @@
+// The commands that belong to the program, not to a module.
+#pragma once
+#include <functional>
+
+#include "core/text.h"
+
+void addHostCommands();  // all of them
+void addHostCommand(const OdString& name, std::function<void()> run, unsigned flags = 0);
+
+void addFileCommands();
+void addUndoCommands();
+void addViewCommands();
+void addVariableCommands();
+
+bool quitRequested();

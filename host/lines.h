@@ -1,0 +1,12 @@
+// Where input comes from, line by line: the keyboard, a script or a test. The command line takes it, or an open window.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "editor/input_queue.h"
+
+// Asked whenever something waits for input; false at the end of it. Lines that begin with ; are remarks.
+void takeLinesFrom(std::function<bool(std::string& line)> next);
+
+// What a line means to the command line: ^C is Esc, {shift} a held key.
+void typeLine(InputQueue& queue, std::wstring_view line);

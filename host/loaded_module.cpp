@@ -1,0 +1,41 @@
+#include "loaded_module.h"
+
+#include <dlfcn.h>
+
+#include <stdexcept>
+
+#include "core/module.h"
+#include "editor/lisp.h"
+
+static int (*sendMessage)(int message, void* packet) = nullptr;
+
+template <class F>
+static F* function(void* handle, const std::string& file, const char* name) {
+  auto* found = reinterpret_cast<F*>(dlsym(handle, name));
+  if (!found) throw std::runtime_error(file + " is no command module: it lacks " + name);
+  return found;
+}
+
+LoadedModule::LoadedModule(const std::string& file) : handle_(dlopen(file.c_str(), RTLD_LAZY | RTLD_LOCAL)) {
+  if (!handle_) throw std::runtime_error(std::string("The commands can't be loaded: ") + dlerror());
+  int major = 0, minor = 0, revision = 0, build = 0;
+  function<int(int&, int&, int&, int&)>(handle_, file, "odrxGetAPIVersion")(major, minor, revision, build);
+  if (major != 3 || minor != 5) throw std::runtime_error(file + " was built for another version of this program");
+  sendMessage = function<int(int, void*)>(handle_, file, "kvrxEntryPoint");
+  void* given = handle_;
+  module_ = function<OdRxModule*(void*&)>(handle_, file, "odrxCreateModuleObject")(given);
+  module_->initApp();
+  callLispFunction = [](int) { sendMessage(kInvkSubrMsg, nullptr); };
+  kvDocManagerPtr()->addReactor(this);
+}
+
+LoadedModule::~LoadedModule() {
+  kvDocManagerPtr()->removeReactor(this);
+  callLispFunction = nullptr;
+  module_->uninitApp();
+  module_->deleteModule();
+  dlclose(handle_);
+}
+
+void LoadedModule::documentCreated(KvApDocument*) { sendMessage(kLoadDwgMsg, module_); }
+void LoadedModule::documentToBeDestroyed(KvApDocument*) { sendMessage(kUnloadDwgMsg, module_); }

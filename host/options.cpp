@@ -1,0 +1,57 @@
+#include "options.h"
+
+#include <map>
+#include <stdexcept>
+
+const char* const helpText = R"(tarn [OPTIONS] [DRAWING]
+
+Opens a drawing, or a new one, and takes commands. Without a script they are typed at the keyboard.
+
+  --script FILE      answer from a file, line by line, and end with it
+  --save FILE        write the drawing afterwards: .dxf, or .dwg in a format of our own
+  --picture FILE     draw all of it afterwards: .png, .jpg, .bmp, .tif
+  --profile FOLDER   keep the settings there, apart from the usual ones
+  --language none    show the built-in texts instead of the English ones
+  --help             tell this
+
+What is typed:
+  LINE 0,0 10,0      a blank ends an answer like Enter, except where the prompt takes text with blanks
+  (empty line)       Enter; at the command prompt it repeats the last command
+  ^C                 Esc; more may follow on the line
+  @5<30  10'6"  end 10,0   relative points, units and object snaps, as at any prompt
+  {shift} 30,0       the answer is given with that key held; also {ctrl}, {alt}, {ctrl+shift}
+  ; text             a remark
+  (name 1 "text" '(0 0))   a LISP call
+
+While a dialog is open each line is an action on it, with the numbers that "show" lists:
+  press 12155   enter 12149 0.5   choose 1854 2   choose 1854 "Send to back"   key Alt+F
+  show   picture FILE.png   ok   cancel   close
+  in PROPERTIES enter 12149 0.5      the same on an open palette
+
+The exit status is 0 when everything was read and written.
+)";
+
+Options parseOptions(int count, char** arguments) {
+  Options options;
+  const std::map<std::string, std::string*> withValue = {{"--script", &options.script},
+                                                         {"--save", &options.save},
+                                                         {"--picture", &options.picture},
+                                                         {"--profile", &options.profile},
+                                                         {"--language", &options.language}};
+  for (int i = 1; i < count; ++i) {
+    const std::string argument = arguments[i];
+    if (argument == "--help" || argument == "-h") {
+      options.help = true;
+    } else if (auto option = withValue.find(argument); option != withValue.end()) {
+      if (++i == count || !*arguments[i]) throw std::runtime_error(argument + " needs a value; --help tells more");
+      *option->second = arguments[i];
+    } else if (argument.starts_with("-") && argument != "-") {
+      throw std::runtime_error("There is no option " + argument + "; --help lists them");
+    } else if (!options.drawing.empty()) {
+      throw std::runtime_error("One drawing at a time: " + options.drawing + " or " + argument);
+    } else {
+      options.drawing = argument;
+    }
+  }
+  return options;
+}

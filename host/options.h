@@ -1,0 +1,17 @@
+// What the program is called with.
+#pragma once
+#include <string>
+
+struct Options {
+  std::string drawing;  // to open; empty: a new one
+  std::string script;   // answers come from this file; empty: from the keyboard
+  std::string save;     // the drawing is written here afterwards
+  std::string picture;  // and drawn here
+  std::string profile;  // folder of the settings; empty: that of the user
+  std::string language = "en";
+  bool help = false;
+};
+
+// Throws std::runtime_error with one line that says what is wrong.
+Options parseOptions(int count, char** arguments);
+extern const char* const helpText;

@@ -1,0 +1,6 @@
+// Drawings as pictures.
+#pragma once
+#include "core/text.h"
+
+// All of the current space of the current drawing. An empty text, or why it can't be written.
+OdString savePicture(const OdString& path);

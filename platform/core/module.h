@@ -1,0 +1,26 @@
+// A library of commands that the host program loads. It exports
+//   odrxGetAPIVersion(int& major, int& minor, int& revision, int& build)   the platform it was built for
+//   odrxCreateModuleObject(void*& handle)                                  its one module object
+//   kvrxEntryPoint(int message, void* packet)                              what the host tells it
+#pragma once
+#include "core/text.h"
+
+enum ApplicationMessage {
+  kInitAppMsg = 1,
+  kUnloadAppMsg = 2,
+  kLoadDwgMsg = 3,    // a drawing was opened; it is the current one
+  kUnloadDwgMsg = 4,  // it is about to be closed
+  kInvkSubrMsg = 5,   // one of the module's LISP functions is called
+};
+
+class OdRxModule {
+ public:
+  virtual void* sysData() const = 0;  // the handle it was made for
+  virtual OdString moduleName() const = 0;
+  virtual int initApp() = 0;
+  virtual int uninitApp() = 0;
+  virtual void deleteModule() = 0;
+
+ protected:
+  virtual ~OdRxModule() = default;
+};

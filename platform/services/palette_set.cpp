@@ -1,0 +1,125 @@
+#include "services/palette_set.h"
+
+#include "database/database.h"
+#include "database/reactors.h"
+#include "editor/document.h"
+#include "windows/main_window.h"
+#include "windows/message_loop.h"
+
+static CKvRxPaletteSetManager* manager = nullptr;
+
+// Passes everything on to the followers, and sees to their updates afterwards.
+class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerReactor, OdDbDatabaseReactor {
+ public:
+  explicit Reactors(const std::vector<std::unique_ptr<CKvRxObjectSet>>& followers) : followers_(followers) {
+    odedEditor()->addReactor(this);
+    kvDocManagerPtr()->addReactor(this);
+    for (const auto& document : kvDocManagerPtr()->documents()) document->database()->addReactor(this);
+  }
+  ~Reactors() override {
+    for (const auto& document : kvDocManagerPtr()->documents()) document->database()->removeReactor(this);
+    kvDocManagerPtr()->removeReactor(this);
+    odedEditor()->removeReactor(this);
+  }
+
+  // At the next wait: never inside a notification. While a command runs its end asks again.
+  void updateSoon() {
+    if (std::exchange(waiting_, true)) return;
+    runLater([] {
+      if (manager) manager->reactors_->update();
+    });
+  }
+
+ private:
+  void update() {
+    waiting_ = false;
+    const KvApDocument* document = kvDocManagerPtr()->curDocument();
+    if (document && !document->isQuiescent()) return;
+    for (const auto& follower : followers_) follower->processPendingUpdates();
+  }
+  template <class Call>
+  void tell(Call call) {
+    for (const auto& follower : followers_) call(*follower);
+    updateSoon();
+  }
+
+  void commandEnded(const OdString&) override { updateSoon(); }
+  void commandCancelled(const OdString&) override { updateSoon(); }
+  void commandFailed(const OdString&) override { updateSoon(); }
+  void sysVarChanged(const OdString& name, bool done) override {
+    tell([&](CKvRxObjectSet& f) { f.sysVarChanged(name, done); });
+  }
+  void pickfirstModified() override {
+    tell([](CKvRxObjectSet& f) { f.pickfirstModified(); });
+  }
+
+  void objectModified(const OdDbDatabase* drawing, const OdDbObject* object) override {
+    tell([&](CKvRxObjectSet& f) { f.objectModified(drawing, object); });
+  }
+  void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool erased) override {
+    tell([&](CKvRxObjectSet& f) { f.objectErased(drawing, object, erased); });
+  }
+  void objectAppended(const OdDbDatabase* drawing, const OdDbObject* object) override {
+    tell([&](CKvRxObjectSet& f) { f.objectAppended(drawing, object); });
+  }
+  void objectUnAppended(const OdDbDatabase* drawing, const OdDbObject* object) override {
+    tell([&](CKvRxObjectSet& f) { f.objectUnAppended(drawing, object); });
+  }
+  void objectReAppended(const OdDbDatabase* drawing, const OdDbObject* object) override {
+    tell([&](CKvRxObjectSet& f) { f.objectReAppended(drawing, object); });
+  }
+
+  void documentCreated(KvApDocument* document) override { document->database()->addReactor(this); }
+  void documentActivated(KvApDocument* document) override {
+    tell([&](CKvRxObjectSet& f) { f.documentActivated(document); });
+  }
+  void documentToBeDeactivated(KvApDocument* document) override {
+    tell([&](CKvRxObjectSet& f) { f.documentToBeDeactivated(document); });
+  }
+  void documentToBeDestroyed(KvApDocument* document) override {
+    document->database()->removeReactor(this);
+    tell([&](CKvRxObjectSet& f) { f.documentDestroyed(document->fileName()); });
+  }
+
+  const std::vector<std::unique_ptr<CKvRxObjectSet>>& followers_;
+  bool waiting_ = false;
+};
+
+CKvRxPaletteSetManager::CKvRxPaletteSetManager() : reactors_(std::make_unique<Reactors>(followers_)) { manager = this; }
+
+CKvRxPaletteSetManager::~CKvRxPaletteSetManager() {
+  manager = nullptr;
+  reactors_.reset();
+  for (CKvRxPaletteSet* palette : palettes_) palette->DestroyWindow();
+}
+
+CKvRxPaletteSetManager* CKvRxPaletteSetManager::instancePtr() { return manager; }
+
+CKvRxPaletteSet* CKvRxPaletteSetManager::Append(std::unique_ptr<CKvRxPaletteSet> palette, int id, const OdString& name,
+                                                const OdString& title) {
+  CKvRxPaletteSet* added = palette.get();
+  added->name_ = name;
+  if (!added->Create(L"Palette", title, WS_POPUP | WS_CAPTION, {0, 0, 300, 500}, mainFrame(), id)) return nullptr;
+  palettes_.push_back(added);
+  followers_.push_back(std::move(palette));
+  return added;
+}
+
+void CKvRxPaletteSetManager::Append(std::unique_ptr<CKvRxObjectSet> objects) {
+  followers_.push_back(std::move(objects));
+}
+
+CKvRxPaletteSet* CKvRxPaletteSetManager::find(const OdString& name) const {
+  for (CKvRxPaletteSet* palette : palettes_) {
+    if (equalNoCase(palette->name(), name)) return palette;
+  }
+  return nullptr;
+}
+
+void CKvRxPaletteSetManager::Refurbish() { reactors_->updateSoon(); }
+
+void CKvRxPaletteSet::ShowPane(bool show, bool, bool activate) {
+  ShowWindow(show ? SW_SHOW : SW_HIDE);
+  if (show && activate) SetFocus();
+  SetSysState(show);
+}

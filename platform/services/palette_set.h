@@ -1,0 +1,64 @@
+// Palettes: windows that stay open beside the drawing and follow every change of it.
+#pragma once
+#include <memory>
+
+#include "database/id.h"
+#include "windows/cwnd.h"
+
+class KvApDocument;
+class OdDbObject;
+
+// What follows the open drawings. All of them are told of everything, also in drawings that are not the current one,
+// and only make notes of it; the work is done in the deferred update, when no command runs.
+class CKvRxObjectSet {
+ public:
+  virtual ~CKvRxObjectSet() = default;
+  virtual void sysVarChanged(const OdString& /*name*/, bool /*done*/) {}  // names in capitals
+  virtual void pickfirstModified() {}
+  virtual void objectModified(const OdDbDatabase*, const OdDbObject*) {}
+  virtual void objectErased(const OdDbDatabase*, const OdDbObject*, bool /*erased*/) {}
+  virtual void objectAppended(const OdDbDatabase*, const OdDbObject*) {}
+  virtual void objectUnAppended(const OdDbDatabase*, const OdDbObject*) {}
+  virtual void objectReAppended(const OdDbDatabase*, const OdDbObject*) {}
+  virtual void documentActivated(KvApDocument*) {}
+  virtual void documentToBeDeactivated(KvApDocument*) {}
+  virtual void documentDestroyed(const OdString& /*file*/) {}
+  virtual void processPendingUpdates() {}
+};
+
+// Made hidden when the module starts; its window exists from then on until the module stops.
+class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
+ public:
+  void ShowPane(bool show, bool delay = false, bool activate = true);
+  bool isVisible() const { return IsWindowVisible(); }
+  virtual bool IsWindowVisibleEx() const { return isVisible(); }
+  virtual void SetSysState(bool /*shown*/) {}  // it was shown or hidden
+  virtual CSize GetMinimumSize() const { return {150, 100}; }
+  virtual bool mayTakeFocusAway() const { return true; }  // false while one of its fields is being edited
+
+  const OdString& name() const { return name_; }  // as the console calls it: in PROPERTIES press 3
+
+ private:
+  friend class CKvRxPaletteSetManager;
+  OdString name_;
+};
+
+class CKvRxPaletteSetManager {
+ public:
+  CKvRxPaletteSetManager();
+  ~CKvRxPaletteSetManager();                     // destroys the palettes
+  static CKvRxPaletteSetManager* instancePtr();  // null while there is none
+
+  CKvRxPaletteSet* Append(std::unique_ptr<CKvRxPaletteSet> palette, int id, const OdString& name,
+                          const OdString& title);
+  void Append(std::unique_ptr<CKvRxObjectSet> objects);
+  CKvRxPaletteSet* find(const OdString& name) const;
+  // Runs the deferred updates as soon as no command runs.
+  void Refurbish();
+
+ private:
+  class Reactors;
+  std::vector<std::unique_ptr<CKvRxObjectSet>> followers_;
+  std::vector<CKvRxPaletteSet*> palettes_;
+  std::unique_ptr<Reactors> reactors_;
+};

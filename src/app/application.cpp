@@ -1,0 +1,31 @@
+#include "app/application.h"
+
+#include "app/module_part.h"
+
+// In the order of being made; they are taken down in the opposite one. What isn't built yet is passed over.
+static const char* const moduleParts[] = {
+    "PropertyRows",      // what the Properties palette shows beside the properties of the objects
+    "PaletteSets",       // the owner of all palettes
+    "Commands",          // every command of the module
+    "ParserFunctions",   // the function tables of the quick calculator
+    "Palettes",          // the palettes themselves, and the variables that tell whether they show
+    "Services",          // what other modules reach by name
+    "HatchAssociation",  // keeps hatches with their boundaries
+    "CalContext",        // the calculator with its variables
+    "LayerPrevious",     // what LAYERP takes back
+    "MirrorDrawing",     // draws the mirror image of what is drawn
+    "CKvAutoLayerMgr",   // puts what a command draws onto its layer
+};
+
+CTARNCmdsApp::CTARNCmdsApp() = default;
+CTARNCmdsApp::~CTARNCmdsApp() = default;
+
+void CTARNCmdsApp::start() {
+  for (const char* name : moduleParts) {
+    if (auto* make = announced<Maker<ModulePart>>(name)) parts_.push_back(make());
+  }
+}
+
+void CTARNCmdsApp::stop() {
+  while (!parts_.empty()) parts_.pop_back();
+}

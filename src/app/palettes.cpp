@@ -1,0 +1,49 @@
+// The palettes of the module: made hidden, shown by their commands.
+#include "app/module_part.h"
+#include "core/variables.h"
+#include "services/palette_set.h"
+#include "windows/resources.h"
+
+namespace {
+
+struct PaletteRow {
+  const char* paletteClass;  // announced as a CKvRxPaletteSet
+  int id;
+  const wchar_t* name;  // of the command that shows it
+  Text title;
+  const wchar_t* stateVariable;  // 1 while it shows
+};
+const PaletteRow palettes[] = {
+    {"CXToolPaletteBar", 59592, L"TOOLPALETTES", {23080, L"工具选项板"}, L"TPSTATE"},
+    {"CKvQuickCalcPaletteSet", 59593, L"QUICKCALC", {25082, L"快速计算器"}, L"QCSTATE"},
+    {"CKvXRefControlPanel", 59594, L"EXTERNALREFERENCES", {22958, L"外部参照"}, L"ERSTATE"},
+    {"CKvPropertiesPaletteSet", 59595, L"PROPERTIES", {23602, L"特性"}, L"OPMSTATE"},
+    {"CKvLightList", 59596, L"LIGHTLIST", {23573, L"模型中的光源"}, L"LIGHTLISTSTATE"},
+    {"CKvVisualStylePanel", 59597, L"VISUALSTYLES", {28038, L"视觉样式管理器"}, L"VSSTATE"},
+};
+
+class PaletteSets final : public ModulePart {
+  CKvRxPaletteSetManager manager_;
+};
+
+class Palettes final : public ModulePart {
+ public:
+  Palettes() {
+    auto* manager = CKvRxPaletteSetManager::instancePtr();
+    for (const PaletteRow& row : palettes) {
+      auto* make = announced<Maker<CKvRxPaletteSet>>(row.paletteClass);
+      CKvRxPaletteSet* palette = make ? manager->Append(make(), row.id, row.name, row.title) : nullptr;
+      if (!palette) continue;
+      computeVariable(row.stateVariable, [palette] { return OdResBuf(RTSHORT, palette->IsWindowVisibleEx()); });
+    }
+    if (auto* make = announced<Maker<CKvRxObjectSet>>("CKvArrayObjSet")) manager->Append(make());
+  }
+  ~Palettes() override {
+    for (const PaletteRow& row : palettes) computeVariable(row.stateVariable, {});
+  }
+};
+
+ANNOUNCE_PART(PaletteSets);
+ANNOUNCE_PART(Palettes);
+
+}  // namespace

@@ -1,0 +1,60 @@
+// What the module offers to the host and to other modules by name.
+#include "services/system.h"
+
+#include "app/module_part.h"
+
+namespace {
+
+struct ServiceRow {
+  const wchar_t* name;
+  const char* serviceClass;  // announced as a CLmUnknown
+};
+const ServiceRow services[] = {
+    {L"IKvEtransmitService", "CKvEtransmitSeviceImp"},
+    {L"CLmXrefSerivce", "CKvXrefSerivceImpl"},
+    {L"CLmWmfHandler", "CWmfHandler"},
+    {L"CLmTableService", "CLmTableServiceImpl"},
+    {L"CLmDeepCloneEntity", "CLmDeepCloneEntityImpl"},
+    {L"CLmMirrDrawSerivce", "CKvMirDrawSerivceImpl"},
+    {L"key_TcBlockManager", "CLmTcBlockManagerImpl"},
+    {L"CLmTextStyle", "CKvTextStyle"},
+    {L"CLmEditInteractive", "CKvEditInteractive"},
+    {L"CLmDimAssoc", "CKvDimAssoc"},
+};
+
+struct FunctionRow {
+  const wchar_t* name;
+  const char* function;  // announced
+};
+const FunctionRow functions[] = {
+    {L"key_RenamePalettes", "renamePalettes"},        {L"ATTEDIT_INVOKE", "attEditInvoke"},
+    {L"GetEntityNameFun", "getEntityDisplayNameFun"}, {L"CreateBoundaryFun", "createBoundaryFun"},
+    {L"ScaleListEditDialog", "editScaleList"},
+};
+
+class Services final : public ModulePart {
+ public:
+  Services() {
+    for (const ServiceRow& row : services) {
+      auto* make = announced<Maker<CLmUnknown>>(row.serviceClass);
+      if (!make) continue;
+      owned_.push_back(make());
+      CLmSystem::instance().registerInterface(row.name, owned_.back().get());
+    }
+    for (const FunctionRow& row : functions) {
+      const Announcement* found = Announcement::find(row.function);
+      if (found) CLmSystem::instance().setValue(row.name, found->type, found->function);
+    }
+  }
+  ~Services() override {
+    for (const FunctionRow& row : functions) CLmSystem::instance().remove(row.name);
+    for (const ServiceRow& row : services) CLmSystem::instance().removeInterface(row.name);
+  }
+
+ private:
+  std::vector<std::unique_ptr<CLmUnknown>> owned_;
+};
+
+ANNOUNCE_PART(Services);
+
+}  // namespace

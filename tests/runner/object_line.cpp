@@ -1,0 +1,441 @@
+#include "object_line.h"
+
+#include "core/color.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "database/layout.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "entities/entity.h"
+
+namespace {
+
+struct GroupName {
+  const wchar_t* subclass;
+  int group;
+  // Stands before the value. "" = the value alone, "!" = left out. "1 closed|8 fitted" names the bits of a number,
+  // "=0 left|1 center" its values.
+  const char* name;
+  const char* usual = nullptr;  // a value that is not shown
+};
+
+// Groups that are not listed show as NUMBER=VALUE. Add what a test reads better with.
+const GroupName groupNames[] = {
+    {L"AcDbEntity", 67, "!"},
+    {L"AcDbEntity", 410, "in", "\"Model\""},
+    {L"AcDbEntity", 8, "layer", "0"},
+    {L"AcDbEntity", 6, "linetype", "ByLayer"},
+    {L"AcDbEntity", 62, "color"},
+    {L"AcDbEntity", 430, "colorname"},
+    {L"AcDbEntity", 370, "lineweight"},
+    {L"AcDbEntity", 48, "ltscale"},
+    {L"AcDbEntity", 60, "1 invisible"},
+    {L"AcDbEntity", 347, "material"},
+    {L"AcDbEntity", 348, "visualstyle"},
+    {L"AcDbEntity", 390, "plotstyle"},
+    {L"AcDbEntity", 284, "shadows"},
+
+    {L"", 210, "normal"},
+    {L"", 39, "thickness"},
+    {L"", 38, "elevation"},
+
+    {L"AcDbLine", 10, ""},
+    {L"AcDbLine", 11, ""},
+    {L"AcDbPoint", 10, ""},
+    {L"AcDbPoint", 50, "angle", "0"},
+    {L"AcDbCircle", 10, ""},
+    {L"AcDbCircle", 40, ""},
+    {L"AcDbArc", 50, ""},
+    {L"AcDbArc", 51, ""},
+    {L"AcDbRay", 10, ""},
+    {L"AcDbRay", 11, ""},
+    {L"AcDbXline", 10, ""},
+    {L"AcDbXline", 11, ""},
+    {L"AcDbEllipse", 10, ""},
+    {L"AcDbEllipse", 11, ""},
+    {L"AcDbEllipse", 40, "ratio"},
+    {L"AcDbEllipse", 41, "from", "0"},
+    {L"AcDbEllipse", 42, "to", "6.283185"},
+    {L"AcDbPolyline", 90, "!"},
+    {L"AcDbPolyline", 70, "1 closed|128 plinegen"},
+    {L"AcDbPolyline", 43, "width", "0"},
+    {L"AcDbPolyline", 10, ""},
+    {L"AcDbPolyline", 40, "startwidth", "0"},
+    {L"AcDbPolyline", 41, "endwidth", "0"},
+    {L"AcDbPolyline", 42, "bulge", "0"},
+    {L"AcDbPolyline", 91, "!"},
+    {L"AcDb2dPolyline", 66, "!"},
+    {L"AcDb2dPolyline", 10, "!"},
+    {L"AcDb2dPolyline", 70, "1 closed|2 curvefit|4 splinefit|128 plinegen"},
+    {L"AcDb2dPolyline", 40, "startwidth", "0"},
+    {L"AcDb2dPolyline", 41, "endwidth", "0"},
+    {L"AcDb2dPolyline", 75, "=5 quadratic|6 cubic", "0"},
+    {L"AcDb3dPolyline", 66, "!"},
+    {L"AcDb3dPolyline", 10, "!"},
+    {L"AcDb3dPolyline", 70, "1 closed|4 splinefit|8 "},
+    {L"AcDb3dPolyline", 75, "=5 quadratic|6 cubic", "0"},
+    {L"AcDb2dVertex", 10, ""},
+    {L"AcDb2dVertex", 40, "startwidth", "0"},
+    {L"AcDb2dVertex", 41, "endwidth", "0"},
+    {L"AcDb2dVertex", 42, "bulge", "0"},
+    {L"AcDb2dVertex", 50, "tangent"},
+    {L"AcDb2dVertex", 70, "1 extra|2 tangent|8 spline|16 frame", "0"},
+    {L"AcDb2dVertex", 91, "!"},
+    {L"AcDb3dPolylineVertex", 10, ""},
+    {L"AcDb3dPolylineVertex", 70, "8 spline|16 frame|32 "},
+    {L"AcDbSpline", 70, "1 closed|2 periodic|4 |8 |16 "},
+    {L"AcDbSpline", 71, "degree", "3"},
+    {L"AcDbSpline", 72, "!"},
+    {L"AcDbSpline", 73, "!"},
+    {L"AcDbSpline", 74, "!"},
+    {L"AcDbSpline", 42, "!"},
+    {L"AcDbSpline", 43, "!"},
+    {L"AcDbSpline", 44, "!"},
+    {L"AcDbSpline", 12, "starttangent"},
+    {L"AcDbSpline", 13, "endtangent"},
+    {L"AcDbSpline", 40, "knot"},
+    {L"AcDbSpline", 41, "weight"},
+    {L"AcDbSpline", 10, ""},
+    {L"AcDbSpline", 11, "fit"},
+    {L"AcDbTrace", 10, ""},
+    {L"AcDbTrace", 11, ""},
+    {L"AcDbTrace", 12, ""},
+    {L"AcDbTrace", 13, ""},
+    {L"AcDbFace", 10, ""},
+    {L"AcDbFace", 11, ""},
+    {L"AcDbFace", 12, ""},
+    {L"AcDbFace", 13, ""},
+    {L"AcDbFace", 70, "hidden", "0"},
+
+    {L"AcDbText", 1, ""},
+    {L"AcDbText", 10, ""},
+    {L"AcDbText", 40, "height"},
+    {L"AcDbText", 50, "rotation", "0"},
+    {L"AcDbText", 51, "oblique", "0"},
+    {L"AcDbText", 7, "style", "Standard"},
+    {L"AcDbText", 41, "width", "1"},
+    {L"AcDbText", 71, "2 backwards|4 upsidedown"},
+    {L"AcDbText", 72, "=1 center|2 right|3 aligned|4 middle|5 fit", "0"},
+    {L"AcDbText", 73, "=1 bottom|2 middle|3 top", "0"},
+    {L"AcDbText", 11, "at"},
+    {L"AcDbMText", 1, ""},
+    {L"AcDbMText", 3, ""},
+    {L"AcDbMText", 10, ""},
+    {L"AcDbMText", 40, "height"},
+    {L"AcDbMText", 41, "width", "0"},
+    {L"AcDbMText", 7, "style", "Standard"},
+    {L"AcDbMText", 50, "rotation", "0"},
+    {L"AcDbMText", 11, "direction", "(1,0)"},
+    {L"AcDbMText", 71,
+     "=2 topcenter|3 topright|4 middleleft|5 middlecenter|6 middleright|7 bottomleft|8 bottomcenter|9 bottomright",
+     "1"},
+    {L"AcDbMText", 72, "flow", "5"},
+    {L"AcDbMText", 73, "=2 exactspacing", "1"},
+    {L"AcDbMText", 44, "linespacing", "1"},
+    {L"AcDbAttribute", 2, "tag"},
+    {L"AcDbAttribute", 70, "1 hidden|2 constant|4 verify|8 preset"},
+    {L"AcDbAttribute", 74, "=1 bottom|2 middle|3 top", "0"},
+    {L"AcDbAttribute", 280, "!"},
+    {L"AcDbAttributeDefinition", 2, "tag"},
+    {L"AcDbAttributeDefinition", 3, "prompt"},
+    {L"AcDbAttributeDefinition", 70, "1 hidden|2 constant|4 verify|8 preset"},
+    {L"AcDbAttributeDefinition", 74, "=1 bottom|2 middle|3 top", "0"},
+    {L"AcDbAttributeDefinition", 280, "!"},
+
+    {L"AcDbBlockReference", 66, "!"},
+    {L"AcDbBlockReference", 2, ""},
+    {L"AcDbBlockReference", 10, ""},
+    {L"AcDbBlockReference", 41, "xscale", "1"},
+    {L"AcDbBlockReference", 42, "yscale", "1"},
+    {L"AcDbBlockReference", 43, "zscale", "1"},
+    {L"AcDbBlockReference", 50, "rotation", "0"},
+    {L"AcDbBlockReference", 70, "columns", "1"},
+    {L"AcDbBlockReference", 71, "rows", "1"},
+    {L"AcDbBlockReference", 44, "columnspacing", "0"},
+    {L"AcDbBlockReference", 45, "rowspacing", "0"},
+
+    {L"AcDbLayerTableRecord", 2, ""},
+    {L"AcDbLayerTableRecord", 70, "1 frozen|2 newfrozen|4 locked"},
+    {L"AcDbLayerTableRecord", 62, "color"},
+    {L"AcDbLayerTableRecord", 6, "linetype", "Continuous"},
+    {L"AcDbLayerTableRecord", 290, "=0 noplot", "1"},
+    {L"AcDbLayerTableRecord", 370, "lineweight", "-3"},
+    {L"AcDbLayerTableRecord", 390, "plotstyle", "Normal"},
+    {L"AcDbLayerTableRecord", 347, "material", "Global"},
+    {L"AcDbTextStyleTableRecord", 2, ""},
+    {L"AcDbTextStyleTableRecord", 70, "1 shapes|4 vertical"},
+    {L"AcDbTextStyleTableRecord", 40, "height", "0"},
+    {L"AcDbTextStyleTableRecord", 41, "width", "1"},
+    {L"AcDbTextStyleTableRecord", 42, "!"},
+    {L"AcDbTextStyleTableRecord", 50, "oblique", "0"},
+    {L"AcDbTextStyleTableRecord", 71, "2 backwards|4 upsidedown"},
+    {L"AcDbTextStyleTableRecord", 3, "font"},
+    {L"AcDbTextStyleTableRecord", 4, "bigfont", "\"\""},
+    {L"AcDbLinetypeTableRecord", 2, ""},
+    {L"AcDbLinetypeTableRecord", 70, "!"},
+    {L"AcDbLinetypeTableRecord", 3, ""},
+    {L"AcDbLinetypeTableRecord", 72, "!"},
+    {L"AcDbLinetypeTableRecord", 73, "!"},
+    {L"AcDbLinetypeTableRecord", 40, "length"},
+    {L"AcDbLinetypeTableRecord", 49, ""},
+    {L"AcDbLinetypeTableRecord", 74, "!"},
+    {L"AcDbUCSTableRecord", 2, ""},
+    {L"AcDbUCSTableRecord", 70, "!"},
+    {L"AcDbUCSTableRecord", 10, ""},
+    {L"AcDbUCSTableRecord", 11, "x"},
+    {L"AcDbUCSTableRecord", 12, "y"},
+};
+
+const GroupName* lookUp(std::wstring_view subclass, int group) {
+  static const auto names = [] {
+    std::map<std::pair<std::wstring_view, int>, const GroupName*> all;
+    for (const GroupName& name : groupNames) all[{name.subclass, name.group}] = &name;
+    return all;
+  }();
+  auto at = names.find({subclass, group});
+  if (at == names.end()) at = names.find({L"", group});
+  return at == names.end() ? nullptr : at->second;
+}
+
+std::string numberText(double value) {
+  char text[64];
+  snprintf(text, sizeof text, "%.6f", value);
+  std::string plain = text;
+  plain.erase(plain.find_last_not_of('0') + 1);
+  if (plain.back() == '.') plain.pop_back();
+  return plain == "-0" ? "0" : plain;
+}
+
+std::string pointText(const OdGePoint3d& p) {
+  std::string text = "(" + numberText(p.x) + "," + numberText(p.y);
+  if (const std::string z = numberText(p.z); z != "0") text += "," + z;
+  return text + ")";
+}
+
+std::string nameText(std::wstring_view name) {
+  const bool plain = !name.empty() && name.find(L' ') == name.npos;
+  return plain ? utf8(name) : "\"" + utf8(name) + "\"";
+}
+
+// "1 closed|8 fitted": the words of the bits that are set; bits without a name add their number.
+std::string bitWords(std::string_view names, int64_t value) {
+  std::string words;
+  while (!names.empty()) {
+    const std::string_view entry = names.substr(0, names.find('|'));
+    names.remove_prefix(std::min(entry.size() + 1, names.size()));
+    const int64_t bit = atoi(entry.data());
+    if (!(value & bit)) continue;
+    value &= ~bit;
+    const std::string_view word = entry.substr(entry.find(' ') + 1);
+    if (!word.empty()) words += " " + std::string(word);
+  }
+  return value ? words + " flags " + std::to_string(value) : words;
+}
+
+// "=1 center|2 right": the word of the value.
+std::string valueWord(std::string_view names, int64_t value) {
+  names.remove_prefix(1);
+  while (!names.empty()) {
+    const std::string_view entry = names.substr(0, names.find('|'));
+    names.remove_prefix(std::min(entry.size() + 1, names.size()));
+    if (atoi(entry.data()) == value) return " " + std::string(entry.substr(entry.find(' ') + 1));
+  }
+  return " " + std::to_string(value);
+}
+
+OdString className(const OdRxClass* type) {
+  OdString name = type->name();
+  if (name.starts_with(L"AcDb")) name = name.mid(4);
+  if (name == L"BlockReference") return L"insert";
+  if (name == L"MInsertBlock") return L"minsert";
+  if (name == L"Face") return L"3dface";
+  if (name == L"Fcf") return L"tolerance";
+  if (name == L"AttributeDefinition") return L"attdef";
+  return name.makeLower();
+}
+
+OdString objectName(OdDbObjectId id) {
+  if (auto record = open<OdDbSymbolTableRecord>(id)) return record->getName();
+  auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
+  if (!object) return L"";
+  auto dictionary = open<OdDbDictionary>(object->ownerId());
+  return dictionary ? dictionary->nameAt(id) : OdString();
+}
+
+class LineWriter final : public OdDbDxfFiler {
+ public:
+  explicit LineWriter(OdDbDatabase* database) : database_(database) {}
+  OdDbDatabase* database() const override { return database_; }
+  OdDb::FilerType filerType() const override { return OdDb::kListFiler; }
+  std::string text() const { return own_ + parts_ + common_; }
+
+ protected:
+  void writeString(int group, std::wstring_view value) override {
+    if (group == 100) {
+      subclass_ = value;
+    } else if (group != 5 && group != 105) {
+      add(group, "\"" + utf8(value) + "\"");
+    }
+  }
+  void writeInteger(int group, int64_t value) override {
+    const GroupName* name = lookUp(subclass_, group);
+    if (name && name->name[0] == '=') {
+      if (!isUsual(*name, std::to_string(value))) line() += valueWord(name->name, value);
+    } else if (name && isdigit(name->name[0])) {
+      line() += bitWords(name->name, value);
+    } else if (subclass_ == L"AcDbLayerTableRecord" && group == 62 && value < 0) {
+      line() += " off";
+      add(group, std::to_string(-value));
+    } else if (group == 420) {
+      const OdCmEntityColor color(uint32_t(value) | 0xC2000000u);
+      line() += formatRgb(color);
+    } else if (group == 440) {
+      line() += " transparency " + std::to_string(OdCmTransparency(uint32_t(value)).percent());
+    } else {
+      add(group, std::to_string(value));
+    }
+  }
+  void writeDouble(int group, double value) override { add(group, numberText(value)); }
+  void writeAngle(int group, double radians) override { add(group, numberText(radians * 180 / OdaPI)); }
+  void writePoint3d(int group, const OdGePoint3d& value) override { add(group, pointText(value)); }
+  void writeBytes(int group, std::span<const uint8_t> value) override {
+    add(group, "<" + std::to_string(value.size()) + " bytes>");
+  }
+  void writeHandle(int, OdDbHandle) override {}
+  void writeName(int group, OdDbObjectId value) override { add(group, nameText(objectName(value))); }
+  void writeObjectId(int group, OdDbObjectId value) override {
+    if (!value || group == 330 || group == 360) return;
+    const OdString name = objectName(value);
+    add(group, name.empty() ? utf8(className(value.objectClass())) : nameText(name));
+  }
+  void writePart(const OdDbObject& part) override {
+    const OdString name = className(part.isA());
+    if (part.isErased() || name == L"sequenceend") return;
+    LineWriter line(database_);
+    part.dxfOutFields(line);
+    parts_ += name.ends_with(L"vertex") ? line.own_ : " [" + utf8(name) + line.text() + "]";
+  }
+
+ private:
+  static std::string formatRgb(const OdCmEntityColor& color) {
+    return " color " + std::to_string(color.red()) + "," + std::to_string(color.green()) + "," +
+           std::to_string(color.blue());
+  }
+  static bool isUsual(const GroupName& name, const std::string& value) { return name.usual && value == name.usual; }
+  std::string& line() { return subclass_ == L"AcDbEntity" ? common_ : own_; }
+  void add(int group, const std::string& value) {
+    const GroupName* name = lookUp(subclass_, group);
+    if (!name) {
+      line() += " " + std::to_string(group) + "=" + value;
+    } else if (name->name[0] != '!' && !isUsual(*name, value)) {
+      line() += (name->name[0] ? " " + std::string(name->name) : "") + " " + value;
+    }
+  }
+
+  OdDbDatabase* database_;
+  OdString subclass_;
+  std::string own_, parts_, common_;
+};
+
+}  // namespace
+
+static std::string dataText(const OdResBuf& item) {
+  if (item.type == 1001) return "xdata " + nameText(item.text());
+  if (std::holds_alternative<OdString>(item.value)) return "\"" + utf8(item.text()) + "\"";
+  if (std::holds_alternative<OdGePoint3d>(item.value)) return pointText(item.point());
+  return numberText(item.real());
+}
+
+std::string variableValue(const OdResBuf& value) {
+  if (value.type != RTPOINT && value.type != RT3DPOINT) {
+    return std::holds_alternative<OdString>(value.value) ? utf8(value.text()) : numberText(value.real());
+  }
+  const OdGePoint3d p = value.point();
+  return numberText(p.x) + "," + numberText(p.y) + (value.type == RT3DPOINT ? "," + numberText(p.z) : "");
+}
+
+std::string valuesLine(OdDbObjectId id) {
+  auto object = open<OdDbObject>(id);
+  if (!object) return "";
+  LineWriter writer(object->database());
+  object->dxfOutFields(writer);
+  std::string line = writer.text();
+  for (const OdResBuf& item : object->xData()) line += " " + dataText(item);
+  return line.empty() ? line : line.substr(1);
+}
+
+std::string objectLine(OdDbObjectId id) { return utf8(className(id.objectClass())) + " " + valuesLine(id); }
+
+static OdDbObjectIdArray inDrawOrder(OdDbBlockTableRecord& block) {
+  if (auto order = block.getSortentsTable()) return order->getFullDrawOrder();
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : block.newIterator()) ids.append(id);
+  return ids;
+}
+
+std::vector<std::string> entityLines(OdDbObjectId blockId) {
+  std::vector<std::string> lines;
+  auto append = [&](OdDbBlockTableRecord& block) {
+    bool sheetSeen = !block.isLayout() || block.objectId() == block.database()->getModelSpaceId();
+    for (OdDbObjectId id : inDrawOrder(block)) {
+      const bool isSheet =
+          !sheetSeen && className(id.objectClass()) == L"viewport";  // the first one is the sheet itself
+      sheetSeen |= isSheet;
+      if (!isSheet) lines.push_back(objectLine(id));
+    }
+  };
+  if (auto block = open<OdDbBlockTableRecord>(blockId)) {
+    append(*block);
+    return lines;
+  }
+  OdDbDatabase* drawing = curDatabase();
+  if (!drawing) return lines;
+  append(*open<OdDbBlockTableRecord>(drawing->getModelSpaceId()));
+  for (OdDbObjectId id : drawing->getBlockTable()->newIterator()) {
+    auto block = open<OdDbBlockTableRecord>(id);
+    if (block->isLayout() && id != drawing->getModelSpaceId()) append(*block);
+  }
+  return lines;
+}
+
+// Length of the number that a text starts with, and how many decimals it has.
+static size_t numberLength(std::string_view text, int& decimals) {
+  size_t i = text.starts_with('-') ? 1 : 0;
+  const size_t digits = i;
+  while (i < text.size() && isdigit(static_cast<unsigned char>(text[i]))) ++i;
+  decimals = 0;
+  if (i + 1 < text.size() && text[i] == '.' && isdigit(static_cast<unsigned char>(text[i + 1]))) {
+    for (++i; i < text.size() && isdigit(static_cast<unsigned char>(text[i])); ++i) ++decimals;
+  }
+  return i == digits ? 0 : i;
+}
+
+static bool matches(std::string_view expected, std::string_view got) {
+  while (!expected.empty()) {
+    if (expected.starts_with("...")) {
+      expected.remove_prefix(3);
+      for (size_t i = 0; i <= got.size(); ++i) {
+        if (matches(expected, got.substr(i))) return true;
+      }
+      return false;
+    }
+    int decimals = 0, unused = 0;
+    const size_t length = numberLength(expected, decimals), gotLength = numberLength(got, unused);
+    if (length && gotLength) {
+      const double difference =
+          atof(std::string(expected.substr(0, length)).c_str()) - atof(std::string(got.substr(0, gotLength)).c_str());
+      if (std::abs(difference) > (decimals < 3 ? 1e-6 : 0.5000001 * std::pow(10, -decimals))) return false;
+      expected.remove_prefix(length);
+      got.remove_prefix(gotLength);
+      continue;
+    }
+    if (got.empty() || expected[0] != got[0]) return false;
+    expected.remove_prefix(1);
+    got.remove_prefix(1);
+  }
+  return got.empty();
+}
+
+bool isSameLine(const std::string& expected, const std::string& got) { return matches(expected, got); }

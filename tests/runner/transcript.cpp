@@ -1,0 +1,303 @@
+#include "transcript.h"
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/symbol_tables.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "host/drawings.h"
+#include "host/lines.h"
+#include "object_line.h"
+#include "windows/driver.h"
+#include "windows/resources.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+Lines splitLines(const std::string& text) {
+  Lines lines;
+  std::istringstream stream(text);
+  for (std::string line; std::getline(stream, line);) lines.push_back(line);
+  return lines;
+}
+
+std::string readText(const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// What both have stands as it is, what is missing after "-", what is too much after "+".
+std::string difference(const Lines& expected, const Lines& got) {
+  const size_t n = expected.size(), m = got.size();
+  std::vector<std::vector<int>> common(n + 1, std::vector<int>(m + 1));
+  for (size_t i = n; i-- > 0;) {
+    for (size_t j = m; j-- > 0;) {
+      common[i][j] =
+          isSameLine(expected[i], got[j]) ? common[i + 1][j + 1] + 1 : std::max(common[i + 1][j], common[i][j + 1]);
+    }
+  }
+  std::string text;
+  for (size_t i = 0, j = 0; i < n || j < m;) {
+    if (i < n && j < m && isSameLine(expected[i], got[j])) {
+      text += "    " + got[j] + "\n";
+      ++i, ++j;
+    } else if (i < n && (j == m || common[i + 1][j] >= common[i][j + 1])) {
+      text += "  - " + expected[i++] + "\n";
+    } else {
+      text += "  + " + got[j++] + "\n";
+    }
+  }
+  return text;
+}
+
+// The first check that fails.
+struct Difference {
+  size_t line;
+  std::string text;
+};
+
+struct Names {
+  const char *one, *many;
+  OdDbObjectId (*container)(const OdDbDatabase&);
+};
+const Names namedThings[] = {
+    {"layer", "layers", [](const OdDbDatabase& d) { return d.getLayerTableId(); }},
+    {"linetype", "linetypes", [](const OdDbDatabase& d) { return d.getLinetypeTableId(); }},
+    {"textstyle", "textstyles", [](const OdDbDatabase& d) { return d.getTextStyleTableId(); }},
+    {"dimstyle", "dimstyles", [](const OdDbDatabase& d) { return d.getDimStyleTableId(); }},
+    {"block", "blocks", [](const OdDbDatabase& d) { return d.getBlockTableId(); }},
+    {"view", "views", [](const OdDbDatabase& d) { return d.getViewTableId(); }},
+    {"ucs", "ucss", [](const OdDbDatabase& d) { return d.getUCSTableId(); }},
+    {"viewport", "viewports", [](const OdDbDatabase& d) { return d.getViewportTableId(); }},
+    {"application", "applications", [](const OdDbDatabase& d) { return d.getRegAppTableId(); }},
+    {"group", "groups", [](const OdDbDatabase& d) { return d.getGroupDictionaryId(); }},
+    {"layout", "layouts", [](const OdDbDatabase& d) { return d.getLayoutDictionaryId(); }},
+    {"mlinestyle", "mlinestyles", [](const OdDbDatabase& d) { return d.getMLStyleDictionaryId(); }},
+    {"mleaderstyle", "mleaderstyles", [](const OdDbDatabase& d) { return d.getMLeaderStyleDictionaryId(); }},
+    {"tablestyle", "tablestyles", [](const OdDbDatabase& d) { return d.getTableStyleDictionaryId(); }},
+    {"material", "materials", [](const OdDbDatabase& d) { return d.getMaterialDictionaryId(); }},
+    {"visualstyle", "visualstyles", [](const OdDbDatabase& d) { return d.getVisualStyleDictionaryId(); }},
+    {"scale", "scales", [](const OdDbDatabase& d) { return d.getScaleListDictionaryId(); }},
+};
+
+std::vector<std::pair<OdString, OdDbObjectId>> contents(OdDbObjectId container) {
+  std::vector<std::pair<OdString, OdDbObjectId>> all;
+  if (auto table = open<OdDbSymbolTable>(container)) {
+    for (OdDbObjectId id : table->newIterator()) all.emplace_back(open<OdDbSymbolTableRecord>(id)->getName(), id);
+  } else if (auto dictionary = open<OdDbDictionary>(container)) {
+    for (auto& [name, id] : dictionary->entries()) all.emplace_back(name, id);
+  }
+  return all;
+}
+
+// The first word, with quotes around blanks; the rest loses it.
+std::string takeWord(std::string& text) {
+  const bool quoted = text.starts_with('"');
+  const size_t end = text.find(quoted ? '"' : ' ', quoted);
+  const std::string word = text.substr(quoted, end - quoted);
+  text = end == text.npos ? "" : text.substr(std::min(text.find_first_not_of(' ', end + 1), text.size()));
+  return word;
+}
+
+class Transcript {
+ public:
+  explicit Transcript(const std::string& path) : lines_(splitLines(readText(path))) {}
+
+  std::optional<Difference> run() {
+    while (runNextCommand()) {
+    }
+    if (!failed_ && failedActions()) failed_ = Difference{lines_.size() - 1, "  This can't be done:\n"};
+    if (!failed_ && !checked_) failed_ = Difference{lines_.size(), "  It checks nothing.\n"};
+    return failed_;
+  }
+
+  // The next line to type. After a check that fails there is none: all that waits is cancelled.
+  bool next(std::string& typed) {
+    try {
+      if (failedActions()) throw Difference{at_ - 1, "  This can't be done:\n"};
+      return !failed_ && findTyped(typed);
+    } catch (const Difference& difference) {
+      failed_ = difference;
+      return false;
+    }
+  }
+
+  void hear(const OdString& text) { said_ += utf8(text); }
+  std::string lastWords() const {
+    Lines lines = splitLines(said_);
+    std::string text;
+    for (size_t i = lines.size() > 8 ? lines.size() - 8 : 0; i < lines.size(); ++i) text += "  | " + lines[i] + "\n";
+    return text;
+  }
+
+ private:
+  // Goes through the checks on the way there.
+  bool findTyped(std::string& typed) {
+    while (at_ < lines_.size()) {
+      const std::string& line = lines_[at_];
+      if (line.starts_with("= ") || line.starts_with("> ") || line.starts_with("? ")) {
+        check(line[0]);
+      } else if (line.starts_with("< ")) {
+        std::ofstream(line.substr(2)) << takeContent();
+      } else if (line.starts_with("--language ")) {
+        if (!setLanguage(line.substr(11).c_str())) throw Difference{at_, "  There is no such language.\n"};
+        ++at_;
+      } else {
+        typed = line;
+        ++at_;
+        return true;
+      }
+    }
+    return false;
+  }
+
+  void check(char kind) {
+    checked_ = true;
+    if (kind == '=') return checkEntities();
+    if (kind == '>') return checkOutput();
+    checkValue();
+  }
+
+  // The following lines that begin with the mark, without it.
+  Lines take(const char* mark) {
+    Lines lines;
+    for (; at_ < lines_.size() && lines_[at_].starts_with(mark); ++at_) lines.push_back(lines_[at_].substr(2));
+    return lines;
+  }
+  // The text behind a line that names a file: all lines after "| ".
+  std::string takeContent() {
+    ++at_;
+    std::string text;
+    for (; at_ < lines_.size() && lines_[at_].starts_with("|"); ++at_) {
+      text += lines_[at_].size() > 2 ? lines_[at_].substr(2) + "\n" : "\n";
+    }
+    return text;
+  }
+
+  void checkEntities() {
+    const size_t first = at_;
+    Lines expected = take("= ");
+    if (expected == Lines{"nothing"}) expected.clear();
+    const Lines got = entityLines(std::exchange(block_, {}));
+    bool same = expected.size() == got.size();
+    for (size_t i = 0; same && i < got.size(); ++i) same = isSameLine(expected[i], got[i]);
+    if (!same) throw Difference{first, difference(expected, got)};
+  }
+
+  void checkOutput() {
+    const Lines said = splitLines(said_);
+    size_t from = 0;
+    while (at_ < lines_.size() && lines_[at_].starts_with("> ")) {
+      const std::string expected = "..." + lines_[at_].substr(2) + "...";
+      while (from < said.size() && !isSameLine(expected, said[from])) ++from;
+      if (from == said.size()) throw Difference{at_, "  This was not said:\n  - " + lines_[at_].substr(2) + "\n"};
+      ++at_;
+    }
+    said_.clear();
+  }
+
+  void checkValue() {
+    const size_t line = at_;
+    std::string expected = lines_[at_].substr(2);
+    const std::string what = takeWord(expected);
+    const std::string got = value(what, expected);
+    if (at_ == line) ++at_;
+    if (!isSameLine(expected, got)) throw Difference{line, "  - " + expected + "\n  + " + got + "\n"};
+  }
+
+  // What is asked for; the expected text loses what names it.
+  std::string value(const std::string& what, std::string& expected) {
+    OdResBuf variable;
+    const OdDbDatabase* drawing = curDatabase();
+    if (getVariable(fromUtf8(what).c_str(), variable)) return variableValue(variable);
+    if (what == "file") {
+      const std::string name = takeWord(expected);
+      expected = takeContent();
+      return fs::exists(name) ? readText(name) : "no file";
+    }
+    if (what == "nofile") return fs::exists(expected) ? "there is one" : expected;
+    if (what == "selected") return std::to_string(kvedSSGetFirst().length());
+    if (what == "count") return count(expected);
+    for (const Names& names : namedThings) {
+      if (!drawing || (what != names.one && what != names.many)) continue;
+      const auto all = contents(names.container(*drawing));
+      if (what == names.many) return listOf(all);
+      const OdString name = fromUtf8(takeWord(expected));
+      for (const auto& [candidate, id] : all) {
+        if (!equalNoCase(candidate, name)) continue;
+        if (what == "block") block_ = id;
+        return what == "block" ? expected : valuesLine(id);
+      }
+      return "there is none";
+    }
+    return "nobody knows what " + what + " is";
+  }
+
+  static std::string listOf(const std::vector<std::pair<OdString, OdDbObjectId>>& all) {
+    std::string text;
+    for (const auto& [name, id] : all) {
+      text += (text.empty() ? "" : " ") + (name.find(L' ') == name.npos ? utf8(name) : "\"" + utf8(name) + "\"");
+    }
+    return text;
+  }
+
+  static std::string count(std::string& expected) {
+    const std::string type = isdigit(static_cast<unsigned char>(expected[0])) ? "" : takeWord(expected) + " ";
+    int number = 0;
+    for (const std::string& line : entityLines()) number += line.starts_with(type);
+    return std::to_string(number);
+  }
+
+  Lines lines_;
+  size_t at_ = 0;
+  std::string said_;    // since the last check of it
+  OdDbObjectId block_;  // whose entities the next "=" lines tell
+  bool checked_ = false;
+  std::optional<Difference> failed_;
+};
+
+// A folder of its own, gone at the end. Files that the test needs lie in a folder named like it.
+class ScratchFolder {
+ public:
+  explicit ScratchFolder(const fs::path& transcript) {
+    std::string name = fs::temp_directory_path() / "transcript-XXXXXX";
+    if (!mkdtemp(name.data())) throw std::runtime_error("No temporary folder can be made");
+    path_ = name;
+    const fs::path files = fs::path(transcript).replace_extension();
+    if (fs::is_directory(files)) fs::copy(files, path_, fs::copy_options::recursive);
+    fs::current_path(path_);
+  }
+  ~ScratchFolder() {
+    fs::current_path("/");
+    std::error_code ignored;
+    fs::remove_all(path_, ignored);
+  }
+
+ private:
+  fs::path path_;
+};
+
+}  // namespace
+
+bool runTranscript(const std::string& path) {
+  const fs::path file = fs::absolute(path);
+  Transcript transcript(file);
+  ScratchFolder folder(file);
+  showCommandLine([&](const OdString& text) { transcript.hear(text); });
+  takeLinesFrom([&](std::string& line) { return transcript.next(line); });
+  newDrawing();
+  const std::optional<Difference> failed = transcript.run();
+  if (!failed) return true;
+  printf("%s:%zu\n%s%s", path.c_str(), failed->line + 1, failed->text.c_str(), transcript.lastWords().c_str());
+  return false;
+}

@@ -1,0 +1,32 @@
+// Runs all transcripts below tests/. The platform and the command module are loaded once; each test is a fork of that.
+#include <cstdio>
+#include <filesystem>
+#include <stdexcept>
+
+#include "core/path.h"
+#include "host/host_commands.h"
+#include "host/loaded_module.h"
+#include "module_reload.h"
+#include "side_by_side.h"
+#include "transcript.h"
+
+int main(int count, char** arguments) try {
+  const TestOptions options = testOptions(count, arguments);
+  std::vector<Test> tests;
+  for (const auto& file : std::filesystem::recursive_directory_iterator("tests")) {
+    const std::string path = file.path();
+    if (!path.ends_with(".txt") || path.ends_with("CMakeLists.txt")) continue;
+    tests.push_back({path, path, [path] { return runTranscript(path); }});
+  }
+  std::sort(tests.begin(), tests.end(), [](const Test& a, const Test& b) { return a.path < b.path; });
+  addHostCommands();
+  auto commands = std::make_unique<LoadedModule>(programFolder() + "/tolvex.vmx");
+  tests.push_back({"the module leaves nothing behind", "tests/app", [&] {
+                     commands.reset();
+                     return moduleLeavesNothingBehind();
+                   }});
+  return runSideBySide(tests, options);
+} catch (const std::exception& error) {
+  fprintf(stderr, "%s\n", error.what());
+  return 1;
+}
