@@ -3,7 +3,6 @@
 #include "entities/owned_entities.h"
 
 class OdDbAttribute;
-class OdDbBlockTableRecord;
 struct OdGiClipBoundary;
 
 // One insertion of a block. The rotation starts at the ECS X axis; scale factors may be negative, never 0.
@@ -16,6 +15,7 @@ class OdDbBlockReference : public OdDbEntity {
 
   OdDbObjectId blockTableRecord() const { return block_; }
   OdResult setBlockTableRecord(OdDbObjectId blockRecord);
+  OdString blockName() const;
   const OdGePoint3d& position() const { return position_; }
   OdResult setPosition(const OdGePoint3d& position);
   double rotation() const { return rotation_; }
@@ -35,9 +35,10 @@ class OdDbBlockReference : public OdDbEntity {
   Opened<OdDbAttribute> openAttribute(OdDbObjectId id, OdDb::OpenMode mode) const;
   OdDbObjectId appendAttribute(std::unique_ptr<OdDbAttribute> attribute);  // null while the reference is free
 
-  // The clip of the reference, in the space of the block; none or switched off: false.
+  // The clip that is in force, in the space of the block; false when there is none.
   bool clipBoundary(OdGiClipBoundary& clip) const;
 
+  // Every entity of the block, also invisible ones and attribute definitions; not the reference's own attributes.
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
@@ -51,11 +52,19 @@ class OdDbBlockReference : public OdDbEntity {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
-  void forEachOwned(const std::function<void(OdDbEntity&)>& change) override;
+  void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { attributes_.change(change); }
+  void subAppended() override { attributes_.store(*this); }
+  void subClose() override { attributes_.store(*this); }
+  std::unique_ptr<OdDbObject> keptState() const override;
   // Where the block stands: once, or once per instance.
   virtual std::vector<OdGeMatrix3d> instances() const { return {blockTransform()}; }
+  virtual const wchar_t* subclassMarker() const { return L"AcDbBlockReference"; }
+  virtual void wrOwnFields(OdDbDxfFiler&) const {}
+  virtual void rdOwnField(OdDbDxfFiler&, int /*group*/) {}
 
  private:
+  void drawContents(OdGiWorldDraw* draw) const;
+
   OdDbObjectId block_;
   OwnedEntities attributes_;
   OdGePoint3d position_;
@@ -65,6 +74,6 @@ class OdDbBlockReference : public OdDbEntity {
 };
 
 // Explodes a reference into a block record, also an unequally scaled one: entity classes may bring an extension for
-// that. `skipped` counts what could not be made.
+// that (non_uniform_copy.h). `skipped` counts what could not be made.
 OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId owner, OdDbObjectIdArray* ids = nullptr,
                             int* skipped = nullptr);

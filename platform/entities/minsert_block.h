@@ -15,13 +15,15 @@ class OdDbMInsertBlock : public OdDbBlockReference {
   double columnSpacing() const { return columnSpacing_; }
   OdResult setColumnSpacing(double spacing);
 
-  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
-  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  OdResult subExplode(OdDbEntityArray& pieces) const override;  // the contents of all instances
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   void describe(Facts& facts) const override;
   std::vector<OdGeMatrix3d> instances() const override;
+  const wchar_t* subclassMarker() const override { return L"AcDbMInsertBlock"; }
+  void wrOwnFields(OdDbDxfFiler& filer) const override;
+  void rdOwnField(OdDbDxfFiler& filer, int group) override;
 
  private:
   int rows_ = 1, columns_ = 1;

@@ -1,30 +1,12 @@
 // Polylines whose vertices are objects of the drawing.
-#include <gtest/gtest.h>
-
-#include "database/block_record.h"
-#include "database/database.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "geometry/curve3d.h"
-#include "tests/entities/sketch.h"
+#include "tests/entities/drawing_test.h"
 
 namespace {
-struct StoredPolylines : testing::Test {
-  OdDbDatabase drawing;
-
-  template <class T>
-  OdDbObjectId add(std::unique_ptr<T> entity) {
-    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
-    return space->appendOdDbEntity(std::move(entity))->objectId();
-  }
-  std::string show(OdDbObjectId id) { return sketch(open<OdDbEntity>(id).get()); }
-  void step(const std::function<void()>& change) {
-    drawing.beginStep(L"TEST");
-    change();
-    drawing.endStep();
-  }
-};
+using StoredPolylines = DrawingTest;
 
 const OdGePoint3dArray bend{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}};
 }  // namespace

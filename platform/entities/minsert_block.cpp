@@ -1,0 +1,104 @@
+#include "entities/minsert_block.h"
+
+#include "database/filer.h"
+#include "entities/facts.h"
+#include "entities/plane_image.h"
+
+ODRX_DEFINE(OdDbMInsertBlock, OdDbBlockReference, L"INSERT")
+
+OdResult OdDbMInsertBlock::setNumRows(int rows) {
+  if (rows < 1 || rows > 32767) return eInvalidInput;
+  assertWriteEnabled();
+  rows_ = rows;
+  return eOk;
+}
+
+OdResult OdDbMInsertBlock::setNumColumns(int columns) {
+  if (columns < 1 || columns > 32767) return eInvalidInput;
+  assertWriteEnabled();
+  columns_ = columns;
+  return eOk;
+}
+
+OdResult OdDbMInsertBlock::setRowSpacing(double spacing) {
+  assertWriteEnabled();
+  rowSpacing_ = spacing;
+  return eOk;
+}
+
+OdResult OdDbMInsertBlock::setColumnSpacing(double spacing) {
+  assertWriteEnabled();
+  columnSpacing_ = spacing;
+  return eOk;
+}
+
+std::vector<OdGeMatrix3d> OdDbMInsertBlock::instances() const {
+  const OdGeMatrix3d first = blockTransform();
+  const OdGeVector3d along = ecsDirection(rotation(), normal()), up = normal().crossProduct(along);
+  std::vector<OdGeMatrix3d> all;
+  all.reserve(size_t(rows_) * columns_);
+  for (int row = 0; row < rows_; ++row) {
+    for (int column = 0; column < columns_; ++column) {
+      all.push_back(OdGeMatrix3d::translation(along * (column * columnSpacing_) + up * (row * rowSpacing_)) * first);
+    }
+  }
+  return all;
+}
+
+OdResult OdDbMInsertBlock::subExplode(OdDbEntityArray& pieces) const {
+  OdDbEntityArray one;
+  if (OdResult result = OdDbBlockReference::subExplode(one)) return result;
+  const std::vector<OdGeMatrix3d> places = instances();
+  for (const OdGeMatrix3d& place : places) {
+    const OdGeMatrix3d shift = OdGeMatrix3d::translation(place.origin() - places.front().origin());
+    for (const auto& piece : one) {
+      std::unique_ptr<OdDbEntity> copy;
+      if (!piece->getTransformedCopy(shift, copy)) pieces.append(std::move(copy));
+    }
+  }
+  return eOk;
+}
+
+// Spacings follow the axes of the reference; mirrored ones turn their sign.
+OdResult OdDbMInsertBlock::subTransformBy(const OdGeMatrix3d& matrix) {
+  const OdGeVector3d oldAlong = ecsDirection(rotation(), normal());
+  const OdGeVector3d column = matrix * (oldAlong * columnSpacing_);
+  const OdGeVector3d row = matrix * (normal().crossProduct(oldAlong) * rowSpacing_);
+  if (OdResult result = OdDbBlockReference::subTransformBy(matrix)) return result;
+  const OdGeVector3d along = ecsDirection(rotation(), normal());
+  columnSpacing_ = column.dotProduct(along);
+  rowSpacing_ = row.dotProduct(normal().crossProduct(along));
+  return eOk;
+}
+
+void OdDbMInsertBlock::describe(Facts& facts) const {
+  OdDbBlockReference::describe(facts);
+  facts.append({L"number of columns", formatText(L"%d", columns_)});
+  facts.append({L"column spacing", kvdbRToS(columnSpacing_)});
+  facts.append({L"number of rows", formatText(L"%d", rows_)});
+  facts.append({L"row spacing", kvdbRToS(rowSpacing_)});
+}
+
+void OdDbMInsertBlock::wrOwnFields(OdDbDxfFiler& filer) const {
+  filer.wrInt16(70, int16_t(columns_));
+  filer.wrInt16(71, int16_t(rows_));
+  filer.wrDouble(44, columnSpacing_);
+  filer.wrDouble(45, rowSpacing_);
+}
+
+void OdDbMInsertBlock::rdOwnField(OdDbDxfFiler& filer, int group) {
+  switch (group) {
+    case 70:
+      columns_ = std::clamp(filer.rdInt16(), 1, 32767);
+      break;
+    case 71:
+      rows_ = std::clamp(filer.rdInt16(), 1, 32767);
+      break;
+    case 44:
+      columnSpacing_ = filer.rdDouble();
+      break;
+    case 45:
+      rowSpacing_ = filer.rdDouble();
+      break;
+  }
+}

@@ -1,0 +1,562 @@
+#include "entities/viewport.h"
+
+#include "database/annotation_scale.h"
+#include "database/block_record.h"
+#include "database/filer.h"
+#include "database/layout.h"
+#include "database/orthographic.h"
+#include "entities/curve.h"
+#include "entities/facts.h"
+#include "entities/plane_image.h"
+#include "geometry/linear3d.h"
+#include "graphics/draw.h"
+
+ODRX_DEFINE(OdDbViewport, OdDbEntity, L"VIEWPORT")
+ODRX_DEFINE_ABSTRACT(OdDbAbstractViewportData, OdRxObject)
+
+// ---- Frame ----
+
+OdResult OdDbViewport::setCenterPoint(const OdGePoint3d& center) { return change(center_, center); }
+
+OdResult OdDbViewport::setWidth(double width) { return width > 0 ? change(width_, width) : eInvalidInput; }
+
+OdResult OdDbViewport::setHeight(double height) { return height > 0 ? change(height_, height) : eInvalidInput; }
+
+static OdDbObjectIdArray viewportsBeside(const OdDbViewport& viewport) {
+  auto block = open<OdDbBlockTableRecord>(viewport.ownerId());
+  auto layout = open<OdDbLayout>(block ? block->getLayoutId() : OdDbObjectId());
+  return layout ? layout->getViewportArray() : OdDbObjectIdArray();
+}
+
+int OdDbViewport::number() const { return on_ ? viewportsBeside(*this).find(objectId()) + 1 : 0; }
+
+bool OdDbViewport::isSheet() const { return viewportsBeside(*this).find(objectId()) == 0; }
+
+OdGePoint3dArray OdDbViewport::outline() const {
+  const OdGeVector3d x(width_ / 2, 0, 0), y(0, height_ / 2, 0);
+  return {center_ - x - y, center_ + x - y, center_ + x + y, center_ - x + y};
+}
+
+OdResult OdDbViewport::getGeomExtents(OdGeExtents3d& extents) const {
+  for (const OdGePoint3d& corner : outline()) extents.addPoint(corner);
+  return eOk;
+}
+
+OdResult OdDbViewport::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(center_, OdGeVector3d::kZAxis);
+  planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+OdResult OdDbViewport::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(outline());
+  return eOk;
+}
+
+// A corner moves while the opposite one stays.
+OdResult OdDbViewport::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  if (indices.size() >= 4) return transformBy(OdGeMatrix3d::translation(offset));
+  OdGeExtents3d frame;
+  OdGePoint3dArray corners = outline();
+  double left = corners[0].x, right = corners[2].x, bottom = corners[0].y, top = corners[2].y;
+  bool moves[4] = {};  // left, right, bottom, top
+  for (int index : indices) {
+    if (index < 0 || index > 3) return eInvalidIndex;
+    moves[index == 1 || index == 2] = moves[index >= 2 ? 3 : 2] = true;
+  }
+  left += moves[0] * offset.x, right += moves[1] * offset.x;
+  bottom += moves[2] * offset.y, top += moves[3] * offset.y;
+  if (!(right > left && top > bottom)) return eInvalidInput;
+  assertWriteEnabled();
+  center_ = {(left + right) / 2, (bottom + top) / 2, center_.z};
+  width_ = right - left, height_ = top - bottom;
+  return eOk;
+}
+
+OdResult OdDbViewport::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
+                                      const OdGeMatrix3d&, OdGePoint3dArray& points) const {
+  const OdGePoint3dArray corners = outline();
+  if (mode == OdDb::kSnapEnd) points.append(corners);
+  if (mode == OdDb::kSnapCenter) points.append(center_);
+  for (size_t i = 0; mode == OdDb::kSnapMiddle && i < 4; ++i) {
+    points.append(lerp(corners[i], corners[(i + 1) % 4], 0.5));
+  }
+  return eOk;
+}
+
+void OdDbViewport::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  const OdGePoint3dArray corners = outline();
+  for (size_t i = 0; i < 4; ++i) curves.append(std::make_unique<OdGeLineSeg3d>(corners[i], corners[(i + 1) % 4]));
+}
+
+OdResult OdDbViewport::subTransformBy(const OdGeMatrix3d& matrix) {
+  const double across = (matrix * OdGeVector3d::kXAxis).length(), up = (matrix * OdGeVector3d::kYAxis).length();
+  if (!(across > 0 && up > 0)) return eInvalidInput;
+  center_.transformBy(matrix);
+  width_ *= across, height_ *= up;
+  return eOk;
+}
+
+bool OdDbViewport::subWorldDraw(OdGiWorldDraw* draw) const {
+  if (isSheet()) return true;
+  OdGePoint3dArray frame = outline();
+  frame.append(OdGePoint3d(frame.first()));
+  draw->geometry().polyline(frame);
+  return true;
+}
+
+// ---- View ----
+
+OdResult OdDbViewport::setView(const View& view) { return view.height > 0 ? change(view_, view) : eInvalidInput; }
+
+OdResult OdDbViewport::setViewDirection(const OdGeVector3d& direction) {
+  OdGeVector3d unit;
+  return unitNormal(direction, unit) ? change(view_.direction, unit) : eInvalidInput;
+}
+
+OdResult OdDbViewport::setViewDirection(OdDb::OrthographicView view) {
+  const OrthographicAxes* axes = orthographicAxes(view);
+  return axes ? setViewDirection(axes->direction()) : eInvalidInput;
+}
+
+OdResult OdDbViewport::setViewHeight(double height) {
+  return height > 0 ? change(view_.height, height) : eInvalidInput;
+}
+
+OdGeMatrix3d OdDbViewport::modelToPaper() const {
+  const OdGeVector3d direction = view_.direction;
+  OdGeVector3d x = direction.perpVector();
+  x.rotateBy(-view_.twist, direction);
+  const OdGeMatrix3d toDisplay =
+      OdGeMatrix3d::coordSystem(view_.target, x, direction.crossProduct(x), direction).inverse();
+  return OdGeMatrix3d::translation(center_.asVector()) * OdGeMatrix3d::scaling(customScale()) *
+         OdGeMatrix3d::translation({-view_.center.x, -view_.center.y, 0}) * toDisplay;
+}
+
+OdResult OdDbViewport::setCustomScale(double scale) {
+  if (!(scale > 0)) return eInvalidInput;
+  assertWriteEnabled();
+  view_.height = height_ / scale;
+  standardScale_ = OdDb::kCustomScale;
+  return eOk;
+}
+
+// Fitted: whatever the view shows fills the frame, so nothing but the mark is set.
+OdResult OdDbViewport::setStandardScale(OdDb::StandardScale scale) {
+  if (scale == OdDb::k1_1) {
+    if (OdResult result = setCustomScale(1)) return result;
+  }
+  return change(standardScale_, scale);
+}
+
+std::unique_ptr<OdDbAnnotationScale> OdDbViewport::annotationScale() const {
+  auto scale = open<OdDbScale>(annotationScale_);
+  return scale ? std::make_unique<OdDbAnnotationScale>(*scale) : nullptr;
+}
+
+OdResult OdDbViewport::setAnnotationScale(const OdDbAnnotationScale* scale) {
+  return change(annotationScale_, scale ? scale->uniqueIdentifier() : OdDbObjectId());
+}
+
+// ---- Coordinate system ----
+
+void OdDbViewport::getUcs(OdGePoint3d& origin, OdGeVector3d& xAxis, OdGeVector3d& yAxis) const {
+  origin = view_.ucsOrigin, xAxis = view_.ucsXAxis, yAxis = view_.ucsYAxis;
+}
+
+OdResult OdDbViewport::setUcs(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis) {
+  if (xAxis.isZeroLength() || !xAxis.isPerpendicularTo(yAxis, OdGeTol(1e-6))) return eInvalidInput;
+  assertWriteEnabled();
+  view_.ucsOrigin = origin, view_.ucsXAxis = xAxis.normal(), view_.ucsYAxis = yAxis.normal();
+  view_.ucsView = OdDb::kNonOrthoView;
+  view_.ucsId = {};
+  return eOk;
+}
+
+OdResult OdDbViewport::setUcs(OdDbObjectId id) {
+  auto ucs = open<OdDbUCSTableRecord>(id);
+  if (!ucs) return ucs.status();
+  if (OdResult result = setUcs(ucs->origin(), ucs->xAxis(), ucs->yAxis())) return result;
+  return change(view_.ucsId, id);
+}
+
+OdResult OdDbViewport::setUcs(OdDb::OrthographicView view, const OdDbDatabase* drawing) {
+  const OrthographicAxes* axes = orthographicAxes(view);
+  if (!axes) return eInvalidInput;
+  if (!drawing) drawing = database() ? database() : workingDatabase();
+  const OdGePoint3d origin = drawing ? drawing->worldUcsBaseOrigin(view) : OdGePoint3d();
+  if (OdResult result = setUcs(origin, axes->x, axes->y)) return result;
+  return change(view_.ucsView, view);
+}
+
+bool OdDbViewport::isUcsOrthographic(OdDb::OrthographicView& view) const {
+  view = view_.ucsView;
+  return view != OdDb::kNonOrthoView;
+}
+
+// ---- Layers, outline, looks ----
+
+OdResult OdDbViewport::freezeLayersInViewport(const OdDbObjectIdArray& layers) {
+  assertWriteEnabled();
+  for (OdDbObjectId layer : layers) {
+    if (layer && !frozenLayers_.contains(layer)) frozenLayers_.append(layer);
+  }
+  return eOk;
+}
+
+OdResult OdDbViewport::thawLayersInViewport(const OdDbObjectIdArray& layers) {
+  assertWriteEnabled();
+  for (OdDbObjectId layer : layers) frozenLayers_.remove(layer);
+  return eOk;
+}
+
+OdResult OdDbViewport::setNonRectClipEntityId(OdDbObjectId id) {
+  if (id && !id.isResident()) return eInvalidInput;
+  return change(clipEntity_, id);
+}
+
+OdResult OdDbViewport::setSettings(const Settings& settings) {
+  assertWriteEnabled();
+  settings_ = settings;
+  return eOk;
+}
+
+OdResult OdDbViewport::setShadePlot(OdDb::ShadePlotType type, OdDbObjectId style) {
+  assertWriteEnabled();
+  shadePlot_ = type, shadePlotId_ = style;
+  return eOk;
+}
+
+OdResult OdDbViewport::setCircleSides(int sides) {
+  return sides >= 1 && sides <= 20000 ? change(settings_.circleSides, sides) : eInvalidInput;
+}
+
+void OdDbViewport::describe(Facts& facts) const {
+  facts.append({L"number", formatText(L"%d", number())});
+  facts.append({L"center point", pointText(center_)});
+  facts.append({L"width", kvdbRToS(width_)});
+  facts.append({L"height", kvdbRToS(height_)});
+  facts.append({L"status", OdString(on_ ? L"On and Active" : L"Off")});
+  facts.append({L"scale relative to Paper space", kvdbRToS(customScale())});
+  if (locked_) facts.append({L"display locked", OdString(L"Yes")});
+}
+
+// ---- Stored form ----
+
+namespace {
+enum ViewportFlags {
+  kPerspective = 1,
+  kFrontClip = 2,
+  kBackClip = 4,
+  kUcsFollows = 8,
+  kFrontClipNotAtEye = 16,
+  kIconVisible = 32,
+  kIconAtOrigin = 64,
+  kSnap = 256,
+  kGrid = 512,
+  kIsometric = 1024,
+  kHidePlot = 2048,
+  kLocked = 16384,
+  kClipOutline = 65536,
+  kOff = 131072
+};
+constexpr const wchar_t* scaleData = L"CAD_VIEWPORT_SCALE";
+}  // namespace
+
+int OdDbViewport::flags() const {
+  const std::pair<bool, int> all[] = {{view_.perspective, kPerspective},
+                                      {view_.frontClipOn, kFrontClip},
+                                      {view_.backClipOn, kBackClip},
+                                      {settings_.ucsFollows, kUcsFollows},
+                                      {!view_.frontClipAtEye, kFrontClipNotAtEye},
+                                      {settings_.iconOn, kIconVisible},
+                                      {settings_.iconAtOrigin, kIconAtOrigin},
+                                      {settings_.snapOn, kSnap},
+                                      {settings_.gridOn, kGrid},
+                                      {settings_.isometricSnap, kIsometric},
+                                      {hidePlot_, kHidePlot},
+                                      {locked_, kLocked},
+                                      {clipOn_, kClipOutline},
+                                      {!on_, kOff}};
+  int flags = 0;
+  for (const auto& [on, flag] : all) flags |= on ? flag : 0;
+  return flags;
+}
+
+void OdDbViewport::setFlags(int flags) {
+  view_.perspective = flags & kPerspective, view_.frontClipOn = flags & kFrontClip;
+  view_.backClipOn = flags & kBackClip, view_.frontClipAtEye = !(flags & kFrontClipNotAtEye);
+  settings_.ucsFollows = flags & kUcsFollows, settings_.iconOn = flags & kIconVisible;
+  settings_.iconAtOrigin = flags & kIconAtOrigin, settings_.snapOn = flags & kSnap, settings_.gridOn = flags & kGrid;
+  settings_.isometricSnap = flags & kIsometric;
+  hidePlot_ = flags & kHidePlot, locked_ = flags & kLocked, clipOn_ = flags & kClipOutline, on_ = !(flags & kOff);
+}
+
+OdResult OdDbViewport::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbViewport");
+  const int place = std::max(0, viewportsBeside(*this).find(objectId())) + 1;
+  filer.wrPoint3d(10, center_);
+  filer.wrDouble(40, width_);
+  filer.wrDouble(41, height_);
+  filer.wrInt16(68, int16_t(on_ ? place : 0));
+  filer.wrInt16(69, int16_t(place));
+  filer.wrPoint2d(12, view_.center);
+  filer.wrPoint2d(13, settings_.snapBase);
+  filer.wrPoint2d(14, settings_.snapSpacing);
+  filer.wrPoint2d(15, settings_.gridSpacing);
+  filer.wrVector3d(16, view_.direction);
+  filer.wrPoint3d(17, view_.target);
+  filer.wrDouble(42, view_.lensLength);
+  filer.wrDouble(43, view_.frontClip);
+  filer.wrDouble(44, view_.backClip);
+  filer.wrDouble(45, view_.height);
+  filer.wrAngle(50, settings_.snapAngle);
+  filer.wrAngle(51, view_.twist);
+  filer.wrInt16(72, int16_t(settings_.circleSides));
+  for (OdDbObjectId layer : frozenLayers_) {
+    if (layer.isResident()) filer.wrObjectId(331, layer);
+  }
+  filer.wrInt32(90, flags());
+  if (clipEntity_.isResident()) filer.wrObjectId(340, clipEntity_);
+  filer.wrString(1, L"");
+  filer.wrInt8(281, int8_t(view_.renderMode));
+  filer.wrInt16(71, settings_.ucsPerViewport);
+  filer.wrInt16(74, 0);
+  filer.wrPoint3d(110, view_.ucsOrigin);
+  filer.wrVector3d(111, view_.ucsXAxis);
+  filer.wrVector3d(112, view_.ucsYAxis);
+  if (view_.ucsId) filer.wrObjectId(view_.ucsView ? 346 : 345, view_.ucsId);
+  filer.wrInt16(79, int16_t(view_.ucsView));
+  filer.wrDouble(146, view_.ucsElevation);
+  filer.wrInt16(170, int16_t(shadePlot_));
+  filer.wrInt16(61, int16_t(settings_.gridMajor));
+  if (shadePlotId_) filer.wrObjectId(333, shadePlotId_);
+  if (view_.visualStyle) filer.wrObjectId(348, view_.visualStyle);
+  return eOk;
+}
+
+OdResult OdDbViewport::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbViewport")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 10:
+        center_ = filer.rdPoint3d();
+        break;
+      case 40:
+        width_ = filer.rdDouble();
+        break;
+      case 41:
+        height_ = filer.rdDouble();
+        break;
+      case 12:
+        view_.center = filer.rdPoint2d();
+        break;
+      case 13:
+        settings_.snapBase = filer.rdPoint2d();
+        break;
+      case 14:
+        settings_.snapSpacing = filer.rdPoint2d();
+        break;
+      case 15:
+        settings_.gridSpacing = filer.rdPoint2d();
+        break;
+      case 16:
+        unitNormal(filer.rdVector3d(), view_.direction);
+        break;
+      case 17:
+        view_.target = filer.rdPoint3d();
+        break;
+      case 42:
+        view_.lensLength = filer.rdDouble();
+        break;
+      case 43:
+        view_.frontClip = filer.rdDouble();
+        break;
+      case 44:
+        view_.backClip = filer.rdDouble();
+        break;
+      case 45:
+        view_.height = filer.rdDouble();
+        break;
+      case 50:
+        settings_.snapAngle = filer.rdAngle();
+        break;
+      case 51:
+        view_.twist = filer.rdAngle();
+        break;
+      case 72:
+        settings_.circleSides = std::clamp(filer.rdInt16(), 1, 20000);
+        break;
+      case 331:
+      case 341:
+        frozenLayers_.append(filer.rdObjectId());
+        break;
+      case 90:
+        setFlags(filer.rdInt32());
+        break;
+      case 340:
+        clipEntity_ = filer.rdObjectId();
+        break;
+      case 281:
+        view_.renderMode = filer.rdInt8();
+        break;
+      case 71:
+        settings_.ucsPerViewport = filer.rdBool();
+        break;
+      case 110:
+        view_.ucsOrigin = filer.rdPoint3d();
+        break;
+      case 111:
+        view_.ucsXAxis = filer.rdVector3d();
+        break;
+      case 112:
+        view_.ucsYAxis = filer.rdVector3d();
+        break;
+      case 345:
+      case 346:
+        view_.ucsId = filer.rdObjectId();
+        break;
+      case 79:
+        view_.ucsView = OdDb::OrthographicView(std::clamp(filer.rdInt16(), 0, 6));
+        break;
+      case 146:
+        view_.ucsElevation = filer.rdDouble();
+        break;
+      case 170:
+        shadePlot_ = OdDb::ShadePlotType(std::clamp(filer.rdInt16(), 0, 4));
+        break;
+      case 61:
+        settings_.gridMajor = filer.rdInt16();
+        break;
+      case 333:
+        shadePlotId_ = filer.rdObjectId();
+        break;
+      case 348:
+        view_.visualStyle = filer.rdObjectId();
+        break;
+    }
+  }
+  if (!(width_ > 0) || !(height_ > 0)) return eInvalidInput;
+  if (!(view_.height > 0)) view_.height = height_;
+  return eOk;
+}
+
+// The annotation scale has no group of its own.
+void OdDbViewport::subClose() {
+  if (annotationScale_) registerApplication(database(), scaleData);
+}
+
+OdResBufList OdDbViewport::xData(const OdString& application) const {
+  OdResBufList data = OdDbEntity::xData(application);
+  if (annotationScale_.isResident() && (application.empty() || equalNoCase(application, scaleData))) {
+    data.insert(data.end(), {{1001, scaleData}, {1005, annotationScale_.handle().ascii()}});
+  }
+  return data;
+}
+
+OdResult OdDbViewport::setXData(const OdResBufList& data) {
+  assertWriteEnabled();
+  const OdDbDatabase* drawing = database() ? database() : workingDatabase();
+  OdResBufList others;
+  bool own = false;
+  for (const OdResBuf& item : data) {
+    if (item.type == 1001) own = equalNoCase(item.text(), scaleData);
+    if (!own) others.push_back(item);
+    if (!own || !drawing) continue;
+    annotationScale_ = item.type == 1005 ? const_cast<OdDbDatabase*>(drawing)->getOdDbObjectId(OdDbHandle(item.text()))
+                                         : OdDbObjectId();
+  }
+  return OdDbEntity::setXData(others);
+}
+
+// ---- The sheet ----
+
+void addSheetViewport(OdDbObjectId layoutBlock) {
+  auto block = open<OdDbBlockTableRecord>(layoutBlock, OdDb::kForWrite);
+  auto layout = open<OdDbLayout>(block ? block->getLayoutId() : OdDbObjectId());
+  if (!layout || !layout->getViewportArray().isEmpty()) return;
+  const OdDbLayout::Space& space = layout->space();
+  auto sheet = std::make_unique<OdDbViewport>();
+  const OdGePoint2d middle = lerp(space.limitsMin, space.limitsMax, 0.5);
+  sheet->setCenterPoint(OdGePoint3d(middle));
+  const double width = space.limitsMax.x - space.limitsMin.x, height = space.limitsMax.y - space.limitsMin.y;
+  if (width > 0 && height > 0) {
+    sheet->setWidth(width * 1.1);
+    sheet->setHeight(height * 1.1);
+  }
+  sheet->setViewCenter(middle);
+  sheet->setViewHeight(sheet->height());
+  block->appendOdDbEntity(std::move(sheet));
+}
+
+static void addSheets(OdDbDatabase* drawing) { addSheetViewport(drawing->getPaperSpaceId()); }
+[[maybe_unused]] static const bool sheetsAdded = (addDefaultContents(addSheets), true);
+
+// ---- Copies between the two kinds of viewports ----
+
+namespace {
+class ViewportData final : public OdDbAbstractViewportData {
+ public:
+  struct All {
+    OdDbViewport::View view;
+    OdDbViewport::Settings settings;
+  };
+  static bool read(const OdDbObject* object, All& all) {
+    if (auto* viewport = OdDbViewport::cast(object)) return all = {viewport->view(), viewport->settings()}, true;
+    auto* record = OdDbViewportTableRecord::cast(object);
+    return record && (all = {record->view(), record->settings()}, true);
+  }
+  static OdResult write(OdDbObject* object, const All& all) {
+    if (auto* viewport = OdDbViewport::cast(object)) {
+      viewport->setSettings(all.settings);
+      return viewport->setView(all.view);
+    }
+    auto* record = OdDbViewportTableRecord::cast(object);
+    if (!record) return eNotThatKindOfClass;
+    record->setSettings(all.settings);
+    record->setView(all.view);
+    return eOk;
+  }
+  template <class Copy>
+  static OdResult transfer(OdDbObject* destination, const OdDbObject* source, Copy copy) {
+    All to, from;
+    if (!read(destination, to) || !read(source, from)) return eNotThatKindOfClass;
+    copy(to, from);
+    return write(destination, to);
+  }
+
+  OdResult setView(OdDbObject* destination, const OdDbObject* source) const override {
+    return transfer(destination, source, [](All& to, const All& from) {
+      const OdDbViewport::View old = to.view;
+      to.view = from.view;
+      to.view.ucsOrigin = old.ucsOrigin, to.view.ucsXAxis = old.ucsXAxis, to.view.ucsYAxis = old.ucsYAxis;
+      to.view.ucsElevation = old.ucsElevation, to.view.ucsView = old.ucsView, to.view.ucsId = old.ucsId;
+    });
+  }
+  OdResult setUcs(OdDbObject* destination, const OdDbObject* source) const override {
+    return transfer(destination, source, [](All& to, const All& from) {
+      to.view.ucsOrigin = from.view.ucsOrigin;
+      to.view.ucsXAxis = from.view.ucsXAxis, to.view.ucsYAxis = from.view.ucsYAxis;
+      to.view.ucsElevation = from.view.ucsElevation;
+      to.view.ucsView = from.view.ucsView, to.view.ucsId = from.view.ucsId;
+    });
+  }
+  // All but the place in the window of the Model tab.
+  OdResult setProps(OdDbObject* destination, const OdDbObject* source) const override {
+    return transfer(destination, source, [](All& to, const All& from) {
+      const OdDbViewport::Settings old = to.settings;
+      to.settings = from.settings;
+      to.settings.lowerLeft = old.lowerLeft, to.settings.upperRight = old.upperRight;
+    });
+  }
+};
+
+const bool viewportDataAdded = [] {
+  static ViewportData data;
+  OdDbViewport::desc()->addX(OdDbAbstractViewportData::desc(), &data);
+  OdDbViewportTableRecord::desc()->addX(OdDbAbstractViewportData::desc(), &data);
+  return true;
+}();
+}  // namespace

@@ -1,0 +1,167 @@
+#pragma once
+#include "database/view_records.h"
+#include "entities/entity.h"
+
+class OdDbAnnotationScale;
+
+namespace OdDb {
+enum StandardScale { kScaleToFit = 0, kCustomScale = 1, k1_1 = 2 };
+enum ShadePlotType {
+  kAsDisplayed = 0,
+  kShadeWireframe = 1,
+  kShadeHidden = 2,
+  kShadeRendered = 3,
+  kShadeVisualStyle = 4
+};
+}  // namespace OdDb
+
+// A window of a sheet into model space. The first one of a layout, number 1, is the sheet itself.
+class OdDbViewport : public OdDbEntity {
+  ODRX_CLASS(OdDbViewport, OdDbEntity)
+ public:
+  using View = OdDbAbstractViewTableRecord::View;  // the same values as those of the Model tab's viewports
+  using Settings = OdDbViewportTableRecord::Settings;
+
+  OdDbViewport() = default;
+
+  // The frame on the sheet.
+  const OdGePoint3d& centerPoint() const { return center_; }
+  OdResult setCenterPoint(const OdGePoint3d& center);
+  double width() const { return width_; }
+  OdResult setWidth(double width);
+  double height() const { return height_; }
+  OdResult setHeight(double height);
+  int number() const;  // place among the viewports of the sheet, from 1; 0 for a free one and one that is off
+  bool isSheet() const;
+  bool isOn() const { return on_; }
+  OdResult setOn() { return change(on_, true); }
+  OdResult setOff() { return change(on_, false); }
+
+  // What it shows.
+  const View& view() const { return view_; }
+  OdResult setView(const View& view);
+  const OdGeVector3d& viewDirection() const { return view_.direction; }
+  OdResult setViewDirection(const OdGeVector3d& direction);  // from the target to the camera
+  OdResult setViewDirection(OdDb::OrthographicView view);
+  const OdGePoint3d& viewTarget() const { return view_.target; }
+  OdResult setViewTarget(const OdGePoint3d& target) { return change(view_.target, target); }
+  OdGePoint2d viewCenter() const { return view_.center; }  // display coordinates
+  OdResult setViewCenter(OdGePoint2d center) { return change(view_.center, center); }
+  double viewHeight() const { return view_.height; }
+  OdResult setViewHeight(double height);
+  double twistAngle() const { return view_.twist; }
+  OdResult setTwistAngle(double angle) { return change(view_.twist, angle); }
+  double lensLength() const { return view_.lensLength; }
+  OdResult setLensLength(double length) { return change(view_.lensLength, length); }
+  OdGeMatrix3d modelToPaper() const;  // where the model appears on the sheet, for a parallel view
+
+  double customScale() const { return height_ / view_.height; }  // paper units per drawing unit
+  OdResult setCustomScale(double scale);                         // changes the view height
+  OdDb::StandardScale standardScale() const { return standardScale_; }
+  OdResult setStandardScale(OdDb::StandardScale scale);
+  std::unique_ptr<OdDbAnnotationScale> annotationScale() const;  // null: 1:1
+  OdResult setAnnotationScale(const OdDbAnnotationScale* scale);
+
+  // Its coordinate system.
+  void getUcs(OdGePoint3d& origin, OdGeVector3d& xAxis, OdGeVector3d& yAxis) const;
+  OdResult setUcs(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis);
+  OdResult setUcs(OdDbObjectId ucs);
+  OdResult setUcs(OdDb::OrthographicView view, const OdDbDatabase* database = nullptr);
+  bool isUcsOrthographic(OdDb::OrthographicView& view) const;
+  OdDbObjectId ucsName() const { return view_.ucsId; }
+  OdResult setUcsIconVisible() { return change(settings_.iconOn, true); }
+  OdResult setUcsIconInvisible() { return change(settings_.iconOn, false); }
+  bool isUcsIconVisible() const { return settings_.iconOn; }
+  OdResult setUcsIconAtOrigin() { return change(settings_.iconAtOrigin, true); }
+  OdResult setUcsIconAtCorner() { return change(settings_.iconAtOrigin, false); }
+  bool isUcsIconAtOrigin() const { return settings_.iconAtOrigin; }
+
+  // Layers that it does not show.
+  OdResult freezeLayersInViewport(const OdDbObjectIdArray& layers);
+  OdResult thawLayersInViewport(const OdDbObjectIdArray& layers);
+  const OdDbObjectIdArray& getFrozenLayerList() const { return frozenLayers_; }
+  bool isLayerFrozenInViewport(OdDbObjectId layer) const { return frozenLayers_.contains(layer); }
+
+  // The outline where that is no rectangle: a closed entity on the sheet. An erased one leaves the rectangle.
+  OdDbObjectId nonRectClipEntityId() const { return clipEntity_; }
+  OdResult setNonRectClipEntityId(OdDbObjectId id);
+  bool isNonRectClipOn() const { return clipOn_ && clipEntity_.isResident(); }
+  OdResult setNonRectClipOn() { return change(clipOn_, true); }
+  OdResult setNonRectClipOff() { return change(clipOn_, false); }
+
+  // How it shows it.
+  const Settings& settings() const { return settings_; }
+  OdResult setSettings(const Settings& settings);
+  bool isLocked() const { return locked_; }  // the view stays as it is
+  OdResult setLocked() { return change(locked_, true); }
+  OdResult setUnlocked() { return change(locked_, false); }
+  OdDbObjectId visualStyle() const { return view_.visualStyle; }
+  OdResult setVisualStyle(OdDbObjectId id) { return change(view_.visualStyle, id); }
+  int renderMode() const { return view_.renderMode; }  // an OdGsView::RenderMode
+  OdResult setRenderMode(int mode) { return change(view_.renderMode, mode); }
+  OdResult removeHiddenLines(bool remove = true) { return change(hidePlot_, remove); }  // when plotted
+  bool hiddenLinesRemoved() const { return hidePlot_; }
+  OdDb::ShadePlotType shadePlot() const { return shadePlot_; }
+  OdDbObjectId shadePlotId() const { return shadePlotId_; }
+  OdResult setShadePlot(OdDb::ShadePlotType type, OdDbObjectId style = {});
+  int circleSides() const { return settings_.circleSides; }
+  OdResult setCircleSides(int sides);
+  void updateDisplay() const { draw(); }
+
+  bool cloneMeForDragging() const override { return false; }
+  double elevation() const override { return center_.z; }
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // corners
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
+    return moveGripPointsAt(indices, offset);
+  }
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  OdResBufList xData(const OdString& application = {}) const override;
+  OdResult setXData(const OdResBufList& data) override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;  // of the frame; the view keeps its height
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;         // the frame; what it shows is the renderer's
+  void describe(Facts& facts) const override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
+  void subClose() override;
+
+ private:
+  template <class T>
+  OdResult change(T& member, const T& value) {
+    assertWriteEnabled();
+    member = value;
+    return eOk;
+  }
+  OdGePoint3dArray outline() const;
+  int flags() const;
+  void setFlags(int flags);
+
+  OdGePoint3d center_;
+  double width_ = 1, height_ = 1;
+  View view_;
+  Settings settings_;
+  OdDbObjectId clipEntity_, annotationScale_, shadePlotId_;
+  OdDbObjectIdArray frozenLayers_;
+  OdDb::StandardScale standardScale_ = OdDb::kCustomScale;
+  OdDb::ShadePlotType shadePlot_ = OdDb::kAsDisplayed;
+  bool on_ = true, locked_ = false, clipOn_ = false, hidePlot_ = false;
+};
+
+// The sheet itself as the first viewport of a layout's block; one that is there stays.
+void addSheetViewport(OdDbObjectId layoutBlock);
+
+// Copies between viewports of sheets and those of the Model tab, whichever they are: view, coordinate system, settings.
+class OdDbAbstractViewportData : public OdRxObject {
+  ODRX_DECLARE(OdDbAbstractViewportData)
+ public:
+  virtual OdResult setView(OdDbObject* destination, const OdDbObject* source) const = 0;
+  virtual OdResult setUcs(OdDbObject* destination, const OdDbObject* source) const = 0;
+  virtual OdResult setProps(OdDbObject* destination, const OdDbObject* source) const = 0;
+};

@@ -1,0 +1,263 @@
+// Parallel curves of chains of lines and arcs: every piece moves to the side, corners are filled, and of all that comes
+// about only what keeps its distance from the chain stays.
+#include <numeric>
+
+#include "geometry/arc3d.h"
+#include "geometry/composite3d.h"
+#include "geometry/intersect3d.h"
+
+namespace {
+using Pieces = OdArray<OdGeCurve3dPtr>;
+
+struct Ends {
+  OdGePoint3d start, end;
+  OdGeVector3d out, in;  // unit directions of travel there
+  explicit Ends(const OdGeCurve3d& curve) {
+    const OdGeInterval range = curve.getInterval();
+    start = curve.evalPoint(range.lowerBound()), end = curve.evalPoint(range.upperBound());
+    out = curve.firstDeriv(range.lowerBound()).normal(), in = curve.firstDeriv(range.upperBound()).normal();
+  }
+};
+
+class ChainOffset {
+ public:
+  ChainOffset(const OdGeCompositeCurve3d& chain, double distance, const OdGeVector3d& normal, OdGeOffsetCorner corner)
+      : chain_(chain),
+        distance_(distance),
+        normal_(normal.normal()),
+        corner_(corner),
+        closed_(chain.isClosed()),
+        tol_(1e-8 * std::max(1.0, std::abs(distance))) {}
+
+  bool run(OdArray<OdGeCurve3dPtr>& curves) {
+    for (int i = 0; i < chain_.numPieces(); ++i) {
+      if (!movePiece(chain_.piece(i))) return false;
+    }
+    if (closed_ && sources_.size() > 0) join(*sources_.back(), *sources_.front());
+    addLimits();
+    return chainUp(survivors(), curves);
+  }
+
+ private:
+  OdGeVector3d side(const OdGeVector3d& along) const { return normal_.crossProduct(along); }
+
+  // An arc whose radius is used up comes out on the far side of its centre, where nothing survives: its ends still
+  // matter as corners.
+  bool movePiece(const OdGeCurve3d& piece) {
+    if (piece.length() <= OdGeContext::gTol.equalPoint()) return true;
+    if (!sources_.empty()) join(*sources_.back(), piece);
+    sources_.push_back(&piece);
+    Pieces moved;
+    if (piece.type() != OdGeType::lineSeg && piece.type() != OdGeType::circArc) return false;
+    if (piece.getTrimmedOffset(distance_, normal_, moved)) {
+      for (auto& part : moved) raw_.append(std::move(part));
+      return true;
+    }
+    return piece.type() == OdGeType::circArc &&
+           static_cast<const OdGeCircArc3d&>(piece).normal().isParallelTo(normal_, OdGeTol(1e-8));
+  }
+
+  void join(const OdGeCurve3d& before, const OdGeCurve3d& behind) {
+    const Ends first(before), second(behind);
+    const OdGePoint3d corner = second.start;
+    const OdGePoint3d from = first.end + side(first.in) * distance_, to = corner + side(second.out) * distance_;
+    if (from.isEqualTo(to, OdGeTol(tol_))) return;
+    const double turn = first.in.crossProduct(second.out).dotProduct(normal_);
+    const bool gap = turn * distance_ < 0 || first.in.dotProduct(second.out) < -1 + 1e-9;
+    if (gap && corner_ == OdGeOffsetCorner::extend && extend(before, behind, corner, from, to)) return;
+    if (gap && corner_ == OdGeOffsetCorner::chamfer) chamfered_.append(corner);
+    // Around the corner; on the inner side of a bend it serves only where a neighbour has gone.
+    const OdGeVector3d arm = from - corner;
+    const double sweep = arm.angleTo(to - corner, normal_);
+    const bool clockwise = sweep > OdaPI || (std::abs(sweep - OdaPI) < 1e-9 && distance_ > 0);
+    raw_.append(std::make_unique<OdGeCircArc3d>(corner, clockwise ? -normal_ : normal_, arm, std::abs(distance_), 0,
+                                                clockwise ? Oda2PI - sweep : sweep));
+  }
+
+  static OdGeCurve3dPtr carrier(const OdGeCurve3d& curve) {
+    if (curve.type() != OdGeType::circArc) {
+      return std::make_unique<OdGeLine3d>(static_cast<const OdGeLineSeg3d&>(curve).getLine());
+    }
+    const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
+    return std::make_unique<OdGeCircArc3d>(arc.center(), arc.normal(), arc.refVec(), arc.radius(), 0, Oda2PI);
+  }
+
+  // Both neighbours go on to where their carriers meet, nearest to the corner.
+  bool extend(const OdGeCurve3d& before, const OdGeCurve3d& behind, const OdGePoint3d& corner, const OdGePoint3d& from,
+              const OdGePoint3d& to) {
+    Pieces first, second;
+    if (!before.getTrimmedOffset(distance_, normal_, first) || !behind.getTrimmedOffset(distance_, normal_, second)) {
+      return false;
+    }
+    const OdGeCurve3dPtr on = carrier(*first[0]), in = carrier(*second[0]);
+    const OdGeCurveCurveInt3d meetings(*on, *in, normal_);
+    const OdGePoint3d* best = nullptr;
+    for (int i = 0; i < meetings.numIntPoints(); ++i) {
+      const OdGePoint3d& point = meetings.intPoint(i);
+      if (!best || point.distanceTo(corner) < best->distanceTo(corner)) best = &point;
+    }
+    if (!best) return false;
+    const auto part = [&](const OdGeCurve3d& whole, const OdGePoint3d& start,
+                          const OdGePoint3d& end) -> OdGeCurve3dPtr {
+      if (whole.type() != OdGeType::circArc) return std::make_unique<OdGeLineSeg3d>(start, end);
+      const auto& circle = static_cast<const OdGeCircArc3d&>(whole);
+      const double begin = circle.paramOf(start);
+      return std::make_unique<OdGeCircArc3d>(circle.center(), circle.normal(), circle.refVec(), circle.radius(), begin,
+                                             begin + reduceAngle(circle.paramOf(end) - begin));
+    };
+    OdGeCurve3dPtr longer = part(*on, from, *best), earlier = part(*in, *best, to);
+    // The long way round a circle is no extension.
+    if (longer->length() > OdaPI * 2 * from.distanceTo(*best) + tol_) return false;
+    if (earlier->length() > OdaPI * 2 * to.distanceTo(*best) + tol_) return false;
+    if (longer->length() > tol_) raw_.append(std::move(longer));
+    if (earlier->length() > tol_) raw_.append(std::move(earlier));
+    return true;
+  }
+
+  // What comes too near to an open chain may also end where only its other side or its ends would be parallel.
+  void addLimits() {
+    if (closed_ || sources_.empty()) return;
+    const double radius = std::abs(distance_);
+    limits_.append(std::make_unique<OdGeCircArc3d>(Ends(*sources_.front()).start, normal_, radius));
+    limits_.append(std::make_unique<OdGeCircArc3d>(Ends(*sources_.back()).end, normal_, radius));
+    for (const OdGeCurve3d* source : sources_) source->getTrimmedOffset(-distance_, normal_, limits_);
+  }
+
+  // The raw pieces cut where they meet anything, without those parts that come too near to the chain.
+  Pieces survivors() {
+    struct Box {
+      const OdGeCurve3d* curve;
+      OdGeExtents3d box;
+      int rank;  // of a raw piece, -1 for a limit
+    };
+    std::vector<Box> boxes;
+    for (int i = 0; i < raw_.length(); ++i) boxes.push_back({raw_[i].get(), raw_[i]->extents(), i});
+    for (const auto& limit : limits_) boxes.push_back({limit.get(), limit->extents(), -1});
+    std::sort(boxes.begin(), boxes.end(),
+              [](const Box& a, const Box& b) { return a.box.minPoint.x < b.box.minPoint.x; });
+    std::vector<OdGeDoubleArray> cuts(raw_.size());
+    for (size_t i = 0; i < boxes.size(); ++i) {
+      for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x + tol_; ++k) {
+        const Box &a = boxes[i], &b = boxes[k];
+        if ((a.rank < 0 && b.rank < 0) || a.box.minPoint.y > b.box.maxPoint.y + tol_ ||
+            b.box.minPoint.y > a.box.maxPoint.y + tol_ || a.box.minPoint.z > b.box.maxPoint.z + tol_ ||
+            b.box.minPoint.z > a.box.maxPoint.z + tol_) {
+          continue;
+        }
+        const OdGeCurveCurveInt3d meetings(*a.curve, *b.curve, normal_);
+        for (int m = 0; m < meetings.numIntPoints(); ++m) {
+          double onA, onB;
+          meetings.getIntParams(m, onA, onB);
+          if (a.rank >= 0) cuts[a.rank].append(onA);
+          if (b.rank >= 0) cuts[b.rank].append(onB);
+        }
+      }
+    }
+    Pieces left;
+    for (int i = 0; i < raw_.length(); ++i) {
+      OdGeDoubleArray& at = cuts[i];
+      const OdGeInterval range = raw_[i]->getInterval();
+      at.append({range.lowerBound(), range.upperBound()});
+      std::sort(at.begin(), at.end());
+      for (size_t k = 1; k < at.size(); ++k) {
+        if (raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
+        const OdGePoint3d middle = raw_[i]->evalPoint((at[k - 1] + at[k]) / 2);
+        if (chain_.distanceTo(middle) < std::abs(distance_) - 10 * tol_) continue;
+        if (auto part = raw_[i]->trimmed(at[k - 1], at[k])) left.append(std::move(part));
+      }
+    }
+    return left;
+  }
+
+  // Two pieces of one line or circle become one.
+  static bool merge(OdGeCurve3dPtr& first, const OdGeCurve3d& second) {
+    if (first->type() != second.type()) return false;
+    const OdGeTol tol(1e-7);
+    if (first->type() == OdGeType::lineSeg) {
+      const auto &a = static_cast<const OdGeLineSeg3d&>(*first), &b = static_cast<const OdGeLineSeg3d&>(second);
+      if (!a.direction().isCodirectionalTo(b.direction(), tol)) return false;
+      first = std::make_unique<OdGeLineSeg3d>(a.startPoint(), b.endPoint());
+      return true;
+    }
+    const auto &a = static_cast<const OdGeCircArc3d&>(*first), &b = static_cast<const OdGeCircArc3d&>(second);
+    if (!a.center().isEqualTo(b.center(), tol) || std::abs(a.radius() - b.radius()) > 1e-7 ||
+        !a.normal().isCodirectionalTo(b.normal(), tol)) {
+      return false;
+    }
+    const double sweep = a.endAng() - a.startAng() + b.endAng() - b.startAng();
+    if (sweep > Oda2PI + 1e-9) return false;
+    first = std::make_unique<OdGeCircArc3d>(a.center(), a.normal(), a.refVec(), a.radius(), a.startAng(),
+                                            a.startAng() + std::min(sweep, Oda2PI));
+    return true;
+  }
+
+  // A chamfer cuts the corner shorter than the distance, so it comes in at the end.
+  void chamfer(OdGeCurve3dPtr& piece) const {
+    if (piece->type() != OdGeType::circArc) return;
+    const auto& arc = static_cast<const OdGeCircArc3d&>(*piece);
+    if (std::abs(arc.radius() - std::abs(distance_)) > tol_ || !chamfered_.contains(arc.center())) return;
+    piece = std::make_unique<OdGeLineSeg3d>(arc.startPoint(), arc.endPoint());
+  }
+
+  bool chainUp(Pieces left, OdArray<OdGeCurve3dPtr>& curves) const {
+    const OdGeTol near(100 * tol_);
+    const size_t before = curves.size();
+    std::vector<Ends> ends;
+    for (const auto& piece : left) ends.emplace_back(*piece);
+    const auto isLedTo = [&](size_t i) {
+      return std::any_of(ends.begin(), ends.end(), [&](const Ends& other) {
+        return &other != &ends[i] && other.end.isEqualTo(ends[i].start, near);
+      });
+    };
+    // An open chain begins with a piece that nothing leads to: those come first.
+    std::vector<size_t> order(left.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_partition(order.begin(), order.end(), [&](size_t i) { return !isLedTo(i); });
+    for (size_t first : order) {
+      if (!left[first]) continue;
+      const OdGePoint3d start = ends[first].start;
+      OdGePoint3d end = ends[first].end;
+      Pieces chain;
+      chain.append(std::move(left[first]));
+      for (size_t next = first; !end.isEqualTo(start, near);) {
+        size_t found = left.size();
+        for (size_t step = 1; step < left.size() && found == left.size(); ++step) {
+          const size_t i = (next + step) % left.size();
+          if (left[i] && ends[i].start.isEqualTo(end, near)) found = i;
+        }
+        if (found == left.size()) break;
+        end = ends[found].end;
+        if (!merge(chain.last(), *left[found])) chain.append(std::move(left[found]));
+        left[found].reset();
+        next = found;
+      }
+      const bool loop = end.isEqualTo(start, near);
+      if (closed_ && !loop) continue;  // a remnant that led nowhere
+      if (loop && chain.size() > 1 && merge(chain.last(), *chain.first())) {
+        chain.first() = std::move(chain.last());
+        chain.pop_back();
+      }
+      for (auto& piece : chain) chamfer(piece);
+      curves.append(std::make_unique<OdGeCompositeCurve3d>(std::move(chain)));
+    }
+    return curves.size() > before;
+  }
+
+  const OdGeCompositeCurve3d& chain_;
+  double distance_;
+  OdGeVector3d normal_;
+  OdGeOffsetCorner corner_;
+  bool closed_;
+  double tol_;
+  std::vector<const OdGeCurve3d*> sources_;
+  Pieces raw_, limits_;
+  OdGePoint3dArray chamfered_;  // corners
+};
+}  // namespace
+
+bool OdGeCompositeCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& normal,
+                                            OdArray<OdGeCurve3dPtr>& curves, OdGeOffsetCorner corner,
+                                            const OdGeTol&) const {
+  if (distance == 0 || normal.isZeroLength()) return false;
+  return ChainOffset(*this, distance, normal, corner).run(curves);
+}
