@@ -149,16 +149,31 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   return eOk;
 }
 
+// The reference's own attributes stand for the variable ones of the block.
+static bool isShown(const OdDbEntity& entity) {
+  auto* definition = OdDbAttributeDefinition::cast(&entity);
+  return !definition || definition->isConstant();
+}
+
+void OdDbBlockReference::forEachShown(const std::function<void(const OdDbEntity&)>& visit) const {
+  const OdGeMatrix3d toWorld = blockTransform();
+  forEachInBlock(block_, [&](const OdDbEntity& entity) {
+    std::unique_ptr<OdDbEntity> moved;
+    if (entity.visibility() == OdDb::kVisible && isShown(entity) && !entity.getTransformedCopy(toWorld, moved)) {
+      visit(*moved);
+    }
+  });
+}
+
+void OdDbBlockReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  forEachShown([&](const OdDbEntity& entity) { entity.addBoundaries(curves, false); });
+}
+
 // In the world, within the outline of the clip where that is a plain frame around the contents.
 OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
   const std::vector<OdGeMatrix3d> places = instances();
   OdGeExtents3d one, all;
-  forEachInBlock(block_, [&](const OdDbEntity& entity) {
-    if (entity.visibility() == OdDb::kInvisible) return;
-    if (auto* definition = OdDbAttributeDefinition::cast(&entity); definition && !definition->isConstant()) return;
-    std::unique_ptr<OdDbEntity> moved;
-    if (!entity.getTransformedCopy(places.front(), moved)) moved->getGeomExtents(one);
-  });
+  forEachShown([&](const OdDbEntity& entity) { entity.getGeomExtents(one); });
   OdGiClipBoundary clip;
   if (one.isValid() && clipBoundary(clip) && !clip.inverted) {
     const OdGeMatrix3d toWorld = places.front() * clip.toClipSpace.inverse();
@@ -209,9 +224,8 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
     points.append(position_);
     return eOk;
   }
-  OdDbEntityArray pieces;
-  if (explode(pieces)) return eOk;
-  for (const auto& piece : pieces) piece->getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
+  forEachShown(
+      [&](const OdDbEntity& entity) { entity.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points); });
   return eOk;
 }
 
@@ -240,10 +254,7 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
 
 void OdDbBlockReference::drawContents(OdGiWorldDraw* draw) const {
   forEachInBlock(block_, [&](const OdDbEntity& entity) {
-    if (draw->regenAbort()) return;
-    // The reference's own attributes stand for the variable ones.
-    auto* definition = OdDbAttributeDefinition::cast(&entity);
-    if (!definition || definition->isConstant()) draw->geometry().draw(&entity);
+    if (!draw->regenAbort() && isShown(entity)) draw->geometry().draw(&entity);
   });
 }
 

@@ -52,6 +52,7 @@ class OdDbBlockReference : public OdDbEntity {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { attributes_.change(change); }
   void subAppended() override { attributes_.store(*this); }
   void subClose() override { attributes_.store(*this); }
@@ -64,6 +65,7 @@ class OdDbBlockReference : public OdDbEntity {
 
  private:
   void drawContents(OdGiWorldDraw* draw) const;
+  void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;  // visible ones, in their places
 
   OdDbObjectId block_;
   OwnedEntities attributes_;

@@ -127,6 +127,9 @@ class OdDbEntity : public OdDbObject {
   OdResult intersectWith(const OdDbEntity* other, OdDb::Intersect type, const OdGePlane& projection,
                          OdGePoint3dArray& points) const;
 
+  // The curves that the entity consists of, for crossings; extended: with their carriers beyond the ends.
+  virtual void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const;
+
   // The world box; a failure leaves it untouched.
   virtual OdResult getGeomExtents(OdGeExtents3d& extents) const;
   virtual OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const;
@@ -169,8 +172,6 @@ class OdDbEntity : public OdDbObject {
   // What list() tells of the geometry: names and their values, one per line.
   using Facts = OdArray<std::pair<OdString, OdString>>;
   virtual void describe(Facts& /*facts*/) const {}
-  // The curves that the entity consists of, for crossings; extended: with their carriers beyond the ends.
-  virtual void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const;
   // The vertices, attributes … that the entity owns, open for write.
   virtual void forEachOwned(const std::function<void(OdDbEntity&)>& /*change*/) {}
 

@@ -292,6 +292,54 @@ void OdDbViewport::setFlags(int flags) {
   hidePlot_ = flags & kHidePlot, locked_ = flags & kLocked, clipOn_ = flags & kClipOutline, on_ = !(flags & kOff);
 }
 
+// Before views had groups, they stood in extended data, each value at its place.
+OdResBufList OdDbViewport::oldestForm() const {
+  OdResBufList data{{1001, L"ACAD"}, {1000, L"MVIEW"}, {1002, L"{"}, {1070, 16}};
+  const auto real = [&](double value) { data.emplace_back(1040, OdResBuf::Value(value)); };
+  const auto reals = [&](const OdGePoint2d& point) { real(point.x), real(point.y); };
+  const auto whole = [&](int value) { data.emplace_back(1070, value); };
+  data.emplace_back(1010, view_.target);
+  data.emplace_back(1010, view_.direction.asPoint());
+  real(view_.twist), real(view_.height), reals(view_.center);
+  real(view_.lensLength), real(view_.frontClip), real(view_.backClip);
+  whole(flags() & 31), whole(std::min(settings_.circleSides, 32767)), whole(1);
+  whole(settings_.iconOn | settings_.iconAtOrigin << 1);
+  whole(settings_.snapOn), whole(settings_.gridOn), whole(settings_.isometricSnap), whole(settings_.snapPair);
+  real(settings_.snapAngle), reals(settings_.snapBase), reals(settings_.snapSpacing), reals(settings_.gridSpacing);
+  whole(hidePlot_);
+  data.emplace_back(1002, L"{");
+  for (OdDbObjectId id : frozenLayers_) {
+    if (auto layer = open<OdDbSymbolTableRecord>(id)) data.emplace_back(1003, layer->getName());
+  }
+  data.insert(data.end(), {{1002, L"}"}, {1002, L"}"}});
+  return data;
+}
+
+void OdDbViewport::readOldestForm(std::span<const OdResBuf> data) {
+  if (data.size() < 31) return;
+  const auto real = [&](int place) { return data[size_t(place) + 4].real(); };
+  const auto pair = [&](int place) { return OdGePoint2d(real(place), real(place + 1)); };
+  const auto whole = [&](int place) { return int(data[size_t(place) + 4].integer()); };
+  view_.target = data[4].point();
+  unitNormal(data[5].point().asVector(), view_.direction);
+  view_.twist = real(2), view_.center = pair(4);
+  if (real(3) > 0) view_.height = real(3);
+  view_.lensLength = real(6), view_.frontClip = real(7), view_.backClip = real(8);
+  view_.perspective = whole(9) & kPerspective, view_.frontClipOn = whole(9) & kFrontClip;
+  view_.backClipOn = whole(9) & kBackClip, view_.frontClipAtEye = !(whole(9) & kFrontClipNotAtEye);
+  settings_.circleSides = std::clamp(whole(10), 1, 20000);
+  settings_.iconOn = whole(12) & 1, settings_.iconAtOrigin = whole(12) & 2;
+  settings_.snapOn = whole(13), settings_.gridOn = whole(14), settings_.isometricSnap = whole(15);
+  settings_.snapPair = whole(16), settings_.snapAngle = real(17), settings_.snapBase = pair(18);
+  settings_.snapSpacing = pair(20), settings_.gridSpacing = pair(22), hidePlot_ = whole(24);
+  const OdDbDatabase* drawing = database() ? database() : workingDatabase();
+  auto layers = drawing ? drawing->getLayerTable() : Opened<OdDbLayerTable>();
+  for (const OdResBuf& item : data.subspan(30)) {
+    if (item.type != 1003 || !layers) continue;
+    if (const OdDbObjectId layer = layers->getAt(item.text())) frozenLayers_.append(layer);
+  }
+}
+
 OdResult OdDbViewport::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbViewport");
@@ -301,6 +349,7 @@ OdResult OdDbViewport::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrDouble(41, height_);
   filer.wrInt16(68, int16_t(on_ ? place : 0));
   filer.wrInt16(69, int16_t(place));
+  if (filer.dwgVersion() == OdDb::kR12) return filer.wrResBufs(oldestForm()), eOk;
   filer.wrPoint2d(12, view_.center);
   filer.wrPoint2d(13, settings_.snapBase);
   filer.wrPoint2d(14, settings_.snapSpacing);
@@ -458,15 +507,21 @@ OdResBufList OdDbViewport::xData(const OdString& application) const {
 
 OdResult OdDbViewport::setXData(const OdResBufList& data) {
   assertWriteEnabled();
-  const OdDbDatabase* drawing = database() ? database() : workingDatabase();
+  OdDbDatabase* drawing = database() ? database() : workingDatabase();
   OdResBufList others;
-  bool own = false;
-  for (const OdResBuf& item : data) {
-    if (item.type == 1001) own = equalNoCase(item.text(), scaleData);
-    if (!own) others.push_back(item);
-    if (!own || !drawing) continue;
-    annotationScale_ = item.type == 1005 ? const_cast<OdDbDatabase*>(drawing)->getOdDbObjectId(OdDbHandle(item.text()))
-                                         : OdDbObjectId();
+  for (size_t i = 0; i < data.size();) {
+    size_t end = i + 1;
+    while (end < data.size() && data[end].type != 1001) ++end;
+    const std::span<const OdResBuf> part(&data[i], end - i);
+    if (equalNoCase(part[0].text(), scaleData)) {
+      const bool named = part.size() > 1 && drawing;
+      annotationScale_ = named ? drawing->getOdDbObjectId(OdDbHandle(part[1].text())) : OdDbObjectId();
+    } else if (part.size() > 1 && part[1].text() == L"MVIEW") {
+      readOldestForm(part);
+    } else {
+      others.insert(others.end(), part.begin(), part.end());
+    }
+    i = end;
   }
   return OdDbEntity::setXData(others);
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "database/view_records.h"
 #include "entities/entity.h"
 
@@ -140,6 +142,8 @@ class OdDbViewport : public OdDbEntity {
     return eOk;
   }
   OdGePoint3dArray outline() const;
+  OdResBufList oldestForm() const;
+  void readOldestForm(std::span<const OdResBuf> data);
   int flags() const;
   void setFlags(int flags);
 
