@@ -308,6 +308,12 @@ OdResult OdDbEntity::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
+void OdDbEntity::resizeAnnotation(double factor) {
+  OdGePoint3dArray places;
+  getStretchPoints(places);
+  if (!places.isEmpty()) transformBy(OdGeMatrix3d::scaling(factor, places.first()));
+}
+
 OdResult OdDbEntity::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   return indices.isEmpty() ? eOk : transformBy(OdGeMatrix3d::translation(offset));
 }

@@ -153,6 +153,10 @@ class OdDbEntity : public OdDbObject {
                                   const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
                                   OdGePoint3dArray& points) const;
 
+  // An annotative object is shown at another scale: its letters, marks and patterns become larger by the factor, its
+  // place stays. What has a size of its own in the drawing overrides it.
+  virtual void resizeAnnotation(double factor);
+
   void highlight(const OdDbFullSubentPath& part = OdDbFullSubentPath::kNull, bool highlightAll = false) const;
   void unhighlight(const OdDbFullSubentPath& part = OdDbFullSubentPath::kNull, bool highlightAll = false) const;
   void draw() const;                                  // now, without waiting for the next redraw

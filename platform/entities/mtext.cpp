@@ -85,6 +85,10 @@ void OdDbMText::regenerate() {
   OdDbEntity::regenerate();
 }
 
+void OdDbMText::resizeAnnotation(double factor) {
+  setTextHeight(textHeight_ * factor), setWidth(width_ * factor);
+}
+
 double OdDbMText::actualWidth() const { return layout().width; }
 double OdDbMText::actualHeight() const { return layout().height; }
 

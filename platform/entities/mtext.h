@@ -95,6 +95,7 @@ class OdDbMText : public OdDbEntity {
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   void regenerate() override;
+  void resizeAnnotation(double factor) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
   // The groups of this class alone, as an attribute of several lines holds them.

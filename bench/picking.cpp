@@ -1,0 +1,46 @@
+// What finding, picking and drawing cost in a drawing of many lines: bench-picking [COUNT]
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "entities/hit.h"
+#include "entities/line.h"
+#include "entities/picture.h"
+
+template <class Work>
+static void measure(const char* what, Work&& work) {
+  auto start = std::chrono::steady_clock::now();
+  work();
+  std::printf("%-24s %10.3f ms\n", what,
+              std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+}
+
+int main(int count, char** arguments) {
+  const int lines = count > 1 ? std::atoi(arguments[1]) : 1000000, columns = int(std::sqrt(double(lines)));
+  OdDbDatabase drawing;
+  const OdDbObjectId space = drawing.getModelSpaceId();
+  OdDbObjectId last;
+  measure("append", [&] {
+    auto block = open<OdDbBlockTableRecord>(space, OdDb::kForWrite);
+    for (int i = 0; i < lines; ++i) {
+      const OdGePoint3d from(i % columns * 3, i / columns * 3, 0);
+      auto line = std::make_unique<OdDbLine>(from, from + OdGeVector3d(2, i % 3, 0));
+      line->setColorIndex(1 + i % 7);
+      last = block->appendOdDbEntity(std::move(line))->objectId();
+    }
+  });
+  OdGsView all, part;
+  measure("first question", [&] { all = viewOfAll(space, 1024, 768); });
+  part.zoomExtents({0, 0, 0}, {100, 80, 0});
+  auto pick = [&] {
+    Hit found;
+    entityAt(space, part, ViewPrism::aperture(part, {50, 50, 0}, 5), found);
+  };
+  measure("pick", pick);
+  measure("change one", [&] { open<OdDbLine>(last, OdDb::kForWrite)->setEndPoint({50, 50, 0}); });
+  measure("pick after it", pick);
+  measure("picture of a part", [&] { drawPicture(part, space, 1024, 768); });
+  measure("picture of all", [&] { drawPicture(all, space, 1024, 768); });
+}

@@ -1,0 +1,51 @@
+// Annotative objects keep their size on paper: the annotation scale of the drawing or of a viewport says how large they
+// are in the drawing. Each knows the scales at which it shows; one of them is the one it is drawn at.
+#pragma once
+#include <memory>
+
+#include "database/annotation_scale.h"
+
+class OdDbAnnotationScale;
+class OdDbEntity;
+
+// Extensions of the classes that can be annotative: texts, dimensions, leaders, hatches, block references, and the
+// records of their styles. Nothing else has them.
+class OdDbAnnotativeObjectPE : public OdRxObject {
+  ODRX_DECLARE(OdDbAnnotativeObjectPE)
+ public:
+  virtual bool annotative(const OdDbObject* object) const;
+  // The size on the screen stays. The first scale is the drawing's current one.
+  virtual OdResult setAnnotative(OdDbObject* object, bool on);
+};
+
+// Does a text or a block in a viewport turn with the sheet?
+class OdDbPaperOrientationPE : public OdRxObject {
+  ODRX_DECLARE(OdDbPaperOrientationPE)
+ public:
+  bool paperOrientation(const OdDbObject* object) const;
+  OdResult setPaperOrientation(OdDbObject* object, bool on);
+};
+
+// Adding a scale that the object has, or taking one that it lacks, changes nothing.
+class OdDbObjectContextInterface : public OdRxObject {
+  ODRX_DECLARE(OdDbObjectContextInterface)
+ public:
+  bool hasContext(const OdDbObject* object, const OdDbAnnotationScale& scale) const;
+  OdResult addContext(OdDbObject* object, const OdDbAnnotationScale& scale);
+  OdResult removeContext(OdDbObject* object, const OdDbAnnotationScale& scale);
+};
+
+// Gives a class the extensions. What becomes larger or smaller with the scale is the class's own
+// OdDbEntity::resizeAnnotation.
+void makeAnnotative(OdRxClass* type, bool hasPaperOrientation = false);
+
+bool getObjectAnnotative(const OdDbObject* object);
+bool getObjectIdAnnotative(OdDbObjectId id);
+// The scale that the object is drawn at; null for one that isn't annotative.
+std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDbObject* object);
+std::unique_ptr<OdDbAnnotationScale> getAnnotataiveScale(const OdDbDatabase* database, const OdString& name);
+std::vector<OdDbAnnotationScale> getDatabaseScaleList(const OdDbDatabase* database);
+// Adds the source's scales to an annotative object.
+OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source);
+// Shows the annotative objects of model space at the drawing's current scale, as far as they have it.
+void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database);
