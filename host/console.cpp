@@ -36,6 +36,7 @@ Console::Console(const std::string& historyFile) : historyFile_(historyFile) {
 }
 
 Console::~Console() {
+  if (!historyFile_.empty()) write_history(historyFile_.c_str());
   if (!prompt_.empty()) print("\n");
 }
 
@@ -47,7 +48,7 @@ void Console::print(const std::string& text) {
 }
 
 bool Console::readLine(std::string& line) {
-  const bool wasEnded = std::exchange(ended, false);
+  if (ended) return false;
   typed.reset();
   interrupted = 0;
   fputs("\r", stdout);  // libedit draws the prompt itself
@@ -61,12 +62,7 @@ bool Console::readLine(std::string& line) {
     fputs("\n", stdout);
   }
   prompt_.clear();
-  if (ended) {
-    fputs("\n", stdout);
-    line = "^C^CQUIT";  // asks about unsaved changes; at the next end nobody is there any more
-    return !wasEnded;
-  }
+  if (ended) return false;
   line = *typed;
-  if (!line.empty() && !historyFile_.empty()) write_history(historyFile_.c_str());
   return true;
 }

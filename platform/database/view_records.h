@@ -30,7 +30,7 @@ class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
   // Everything of a view but its name. Setters of single values stand on setView().
   struct View {
     OdGePoint2d center;  // display coordinates
-    double height = 1, width = 1;
+    double height = 297, width = 396;  // a sheet of medium size
     OdGePoint3d target;
     OdGeVector3d direction{0, 0, 1};  // from the target to the camera
     double twist = 0, lensLength = 50, frontClip = 0, backClip = 0;

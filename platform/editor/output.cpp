@@ -21,6 +21,8 @@ std::function<void(const OdString&)>& sink() {
   return where;
 }
 
+bool echoing = false;
+
 bool isSilent() { return session().byProgram() && !shortVariable(L"CMDECHO", 1); }
 
 void printUnlessSilent(const wchar_t* text) {
@@ -48,6 +50,10 @@ void regenerateSpace(OdDbObjectId block) {
 }  // namespace
 
 void showCommandLine(std::function<void(const OdString&)> where) { sink() = std::move(where); }
+void echoAnswers(bool on) { echoing = on; }
+void echoAnswer(const Answer& answer) {
+  if (echoing && answer.isText()) sink()(answer.text);
+}
 void kvedPrompt(const OdString& text) {
   if (!text.empty()) sink()(text);
 }

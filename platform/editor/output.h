@@ -11,6 +11,8 @@ class SelectionSet;
 
 // Where the command line goes; standard output unless set.
 void showCommandLine(std::function<void(const OdString&)> sink);
+// What a script answers shows behind each prompt, as if somebody typed it.
+void echoAnswers(bool on);
 
 // Shown always; kvutPrintf is silent while a program runs with CMDECHO 0.
 void kvedPrompt(const OdString& text);

@@ -28,7 +28,9 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
     if (session.cancelRequested) return cancelled(session, false);
     InputQueue& queue = asksUser ? session.input : session.feed();
     if (auto answer = queue.take(end)) {
-      if (&queue == &session.input || answer->text != L"\\") return *answer;
+      const bool fromUser = &queue == &session.input;
+      if (fromUser) echoAnswer(*answer);
+      if (fromUser || answer->text != L"\\") return *answer;
       asksUser = true;  // the program leaves this one to the user
       continue;
     }
@@ -36,7 +38,10 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
     const size_t received = queue.received();
     pumpWaitingMessages();
     if (queue.received() != received || session.cancelRequested || queue.askSource()) continue;
-    if (auto rest = queue.take(end, true)) return *rest;
+    if (auto rest = queue.take(end, true)) {
+      echoAnswer(*rest);
+      return *rest;
+    }
     session.inputEnded = true;
     return cancelled(session, false);
   }
@@ -60,7 +65,7 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
       continue;
     }
     if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point);
-    if (answer.isPoint()) session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
+    session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;
     return answer;
   }

@@ -1,8 +1,10 @@
 #include "editor/selection.h"
 
 #include "core/variables.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/id_mapping.h"
+#include "database/layout.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/groups.h"
@@ -13,7 +15,7 @@
 #include "editor/selection_prompt.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
-#include "entities/entity.h"
+#include "entities/viewport.h"
 
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter) {
   return SelectionRun(mode, {}, filter).run({}, set);
@@ -298,6 +300,25 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
 
 void RxSelectSet::cloneObjGroup(OdDbDatabase*, OdDbDatabase* to, const OdDbIdMapping& mapping) {
   copyGroups(mapping, to);
+}
+
+// An outline and the viewport that it clips go together.
+void RxSelectSet::addAssocViewportToSSget() {
+  OdDbObjectIdArray found;
+  OdDbObjectIdArray spaces;
+  for (const SelectedObject& object : *this) {
+    auto entity = open<OdDbEntity>(object.id);
+    const OdDbObjectId space = entity ? entity->blockId() : OdDbObjectId();
+    if (space && !spaces.contains(space)) spaces.append(space);
+  }
+  for (OdDbObjectId space : spaces) {
+    auto layout = open<OdDbLayout>(open<OdDbBlockTableRecord>(space)->getLayoutId());
+    for (OdDbObjectId id : layout ? layout->getViewportArray() : OdDbObjectIdArray()) {
+      auto viewport = open<OdDbViewport>(id);
+      if (viewport && contains(viewport->nonRectClipEntityId())) found.append(id);
+    }
+  }
+  for (OdDbObjectId id : found) add(id);
 }
 
 // ---- Filters by commands

@@ -116,8 +116,9 @@ OdString SelectionRun::promptText() const {
 }
 
 HostStatus SelectionRun::askUser() {
+  const KeywordList keywords = prompts_.keywords.empty() ? session_.keywords : KeywordList(prompts_.keywords);
   for (;;) {
-    if (!prompts_.keywords.empty()) session_.keywords = KeywordList(prompts_.keywords);
+    session_.keywords = keywords;  // each prompt uses them up
     Prompt prompt(promptText());
     Next next = Next::kAsk;
     if (prompt.ask()) {

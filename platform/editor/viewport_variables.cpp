@@ -1,7 +1,6 @@
 // System variables that tell about the current view, or are kept by its viewport.
 #include "core/variables.h"
-#include "database/database.h"
-#include "database/view_records.h"
+#include "editor/active_viewport.h"
 #include "editor/coordinates.h"
 #include "editor/views.h"
 
@@ -9,25 +8,19 @@ namespace {
 
 using Settings = OdDbViewportTableRecord::Settings;
 
-Opened<OdDbViewportTableRecord> record(OdDb::OpenMode mode) {
-  OdDbDatabase* database = workingDatabase();
-  return database ? open<OdDbViewportTableRecord>(database->activeViewportId(), mode)
-                  : Opened<OdDbViewportTableRecord>();
-}
-
 template <class Get, class Put>
 void keptByViewport(const wchar_t* name, Get get, Put put) {
   auto read = [name, get] {
-    auto viewport = record(OdDb::kForRead);
-    return viewport ? get(viewport->settings()) : findVariable(name)->initialValue();
+    OdResBuf value = findVariable(name)->initialValue();
+    withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { value = get(viewport.settings()); });
+    return value;
   };
   auto write = [put](const OdResBuf& value) {
-    auto viewport = record(OdDb::kForWrite);
-    if (!viewport) return false;
-    Settings settings = viewport->settings();
-    put(settings, value);
-    viewport->setSettings(settings);
-    return true;
+    return withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
+      Settings settings = viewport.settings();
+      put(settings, value);
+      viewport.setSettings(settings);
+    });
   };
   computeVariable(name, read, write);
 }

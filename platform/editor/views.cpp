@@ -1,39 +1,31 @@
 #include "editor/views.h"
 
-#include "core/variables.h"
 #include "database/block_record.h"
-#include "database/database.h"
-#include "database/view_records.h"
-#include "editor/coordinates.h"
+#include "database/layout.h"
+#include "editor/active_viewport.h"
 #include "graphics/view.h"
-
-static Opened<OdDbViewportTableRecord> activeRecord(OdDb::OpenMode mode) {
-  OdDbDatabase* database = workingDatabase();
-  return database ? open<OdDbViewportTableRecord>(database->activeViewportId(), mode)
-                  : Opened<OdDbViewportTableRecord>();
-}
 
 OdGePoint2d screenSize() { return {1024, 768}; }
 
 ViewState currentView() {
   ViewState state;
-  if (auto record = activeRecord(OdDb::kForRead)) {
-    const auto& view = record->view();
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
+    const auto& view = viewport.view();
     state = {view.target, view.direction, view.center, view.height, view.width, view.twist, view.lensLength};
-  }
+  });
   if (state.height <= 0) state.height = 1;
   if (state.direction.isZeroLength()) state.direction = OdGeVector3d::kZAxis;
   return state;
 }
 
 HostStatus setCurrentView(const ViewState& state) {
-  auto record = activeRecord(OdDb::kForWrite);
-  if (!record) return RTERROR;
-  auto view = record->view();
-  view.target = state.target, view.direction = state.direction, view.center = state.center;
-  view.height = state.height, view.width = state.width, view.twist = state.twist, view.lensLength = state.lensLength;
-  record->setView(view);
-  return RTNORM;
+  const bool done = withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
+    auto view = viewport.view();
+    view.target = state.target, view.direction = state.direction, view.center = state.center;
+    view.height = state.height, view.width = state.width, view.twist = state.twist, view.lensLength = state.lensLength;
+    viewport.setView(view);
+  });
+  return done ? RTNORM : RTERROR;
 }
 
 OdGsView currentGsView() {
@@ -42,80 +34,68 @@ OdGsView currentGsView() {
   OdGsView view;
   view.setSize(int(size.x), int(size.y));
   view.setView(state.target, state.direction, state.twist, state.center, state.height);
+  view.setViewportId(kvedGetCurViewportObjectId());  // layers may look different there
   return view;
 }
 
-OdResult kvedSetCurrentView(const OdDbViewTableRecord* view, OdDbViewport*) {
-  auto record = activeRecord(OdDb::kForWrite);
-  if (!view || !record) return eInvalidInput;
-  record->setView(view->view());
-  return eOk;
+OdResult kvedSetCurrentView(const OdDbViewTableRecord* view, OdDbViewport* viewport) {
+  if (!view) return eInvalidInput;
+  if (viewport) return viewport->setView(view->view());
+  const bool done = withActiveViewport(OdDb::kForWrite, [&](auto& active) { active.setView(view->view()); });
+  return done ? eOk : eNoDatabase;
 }
 
-// The viewports of the current tab in order; on a sheet the first is the sheet itself.
-static OdDbObjectIdArray viewports() {
-  OdDbObjectIdArray ids;
+// The viewports of the current tab in order of their numbers. On a sheet 1 is the sheet itself.
+OdDbObjectId kvedViewportIdFromNumber(int number) {
   OdDbDatabase* database = workingDatabase();
-  if (!database) return ids;
+  if (!database) return {};
   if (database->tilemode()) {
     for (OdDbObjectId id : database->getViewportTable()->newIterator()) {
       auto record = open<OdDbViewportTableRecord>(id);
-      if (record && equalNoCase(record->getName(), L"*Active")) ids.append(id);
+      if (record && equalNoCase(record->getName(), L"*Active") && record->number() == number) return id;
     }
-    return ids;
+    return {};
   }
-  auto sheet = open<OdDbBlockTableRecord>(database->getPaperSpaceId());
-  for (OdDbObjectId id : sheet->newIterator()) {
-    if (id.objectClass()->dxfName() == L"VIEWPORT") ids.append(id);
-  }
-  return ids;
+  auto layout = open<OdDbLayout>(database->currentLayoutId());
+  const OdDbObjectIdArray ids = layout ? layout->getViewportArray() : OdDbObjectIdArray();
+  return number >= 1 && number <= ids.length() ? ids[size_t(number - 1)] : OdDbObjectId();
 }
-static int firstNumber() { return workingDatabase() && workingDatabase()->tilemode() ? 2 : 1; }
 
-OdDbObjectId kvedViewportIdFromNumber(int number) {
-  const OdDbObjectIdArray ids = viewports();
-  const int i = number - firstNumber();
-  return i >= 0 && i < ids.length() ? ids[size_t(i)] : OdDbObjectId();
-}
 HostStatus kvedSetCurrentVPort(int number) {
-  const OdDbObjectId id = kvedViewportIdFromNumber(number);
-  if (!id) return RTERROR;
-  workingDatabase()->setActiveViewport(id);
-  return RTNORM;
-}
-static int currentNumber() {
   OdDbDatabase* database = workingDatabase();
-  return database ? std::max(0, viewports().find(database->activeViewportId())) + firstNumber() : 1;
+  return database && database->setActiveViewportNumber(number) == eOk ? RTNORM : RTERROR;
 }
 HostStatus kvedMspace() {
-  const bool sheet = workingDatabase() && !workingDatabase()->tilemode();
-  return sheet && currentNumber() == 1 ? kvedSetCurrentVPort(2) : sheet ? RTNORM : RTERROR;
+  OdDbDatabase* database = workingDatabase();
+  if (!database || database->tilemode()) return RTERROR;
+  return database->activeViewportNumber() == 1 ? kvedSetCurrentVPort(2) : RTNORM;
 }
 HostStatus kvedPspace() {
-  const bool sheet = workingDatabase() && !workingDatabase()->tilemode();
-  return sheet ? kvedSetCurrentVPort(1) : RTERROR;
+  OdDbDatabase* database = workingDatabase();
+  return database && !database->tilemode() ? kvedSetCurrentVPort(1) : RTERROR;
 }
+
 OdDbObjectId kvedGetCurViewportObjectId() {
   OdDbDatabase* database = workingDatabase();
   return database && !database->tilemode() ? database->activeViewportId() : OdDbObjectId();
 }
-OdDbObjectId kvdbGetBeditBlockTableRecord() { return {}; }
-
 OdDbObjectId kvedActiveViewportId() {
   OdDbDatabase* database = workingDatabase();
-  if (!database) return {};
-  auto table = database->getViewportTable();
+  auto table = database ? database->getViewportTable() : Opened<OdDbViewportTable>();
   return table ? table->getActiveViewportId() : OdDbObjectId();
 }
 
-// It comes first among the viewports of its sheet.
-bool isSheetViewport(OdDbObjectId id) {
-  if (id.isErased() || !id.objectClass() || id.objectClass()->dxfName() != L"VIEWPORT") return false;
-  auto viewport = open<OdDbObject>(id);
-  auto sheet = viewport ? open<OdDbBlockTableRecord>(viewport->ownerId()) : Opened<OdDbBlockTableRecord>();
-  if (!sheet) return false;
-  for (OdDbObjectId other : sheet->newIterator(true, false)) {
-    if (other.objectClass() == id.objectClass()) return other == id;
-  }
-  return false;
+HostStatus kvedVPLayer(OdDbObjectId id, const OdDbObjectIdArray& layers, bool thaw) {
+  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
+  if (!viewport) return RTERROR;
+  const OdResult result = thaw ? viewport->thawLayersInViewport(layers) : viewport->freezeLayersInViewport(layers);
+  return result == eOk ? RTNORM : RTERROR;
 }
+
+bool isSheetViewport(OdDbObjectId id) {
+  auto viewport = open<OdDbViewport>(id);
+  return viewport && viewport->isSheet();
+}
+
+// There is no block editor.
+OdDbObjectId kvdbGetBeditBlockTableRecord() { return {}; }

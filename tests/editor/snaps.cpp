@@ -1,0 +1,81 @@
+#include "editor/snap.h"
+
+#include "command_line.h"
+#include "editor/current_space.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+
+class Snaps : public CommandLine {
+ protected:
+  Snaps() {
+    flat = lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(100, 0, 0)));
+    steep = lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(30, -20, 0), OdGePoint3d(30, 60, 0)));
+    circle = lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(60, 40, 0), OdGeVector3d::kZAxis, 10));
+  }
+  OdDbObjectId flat, steep, circle;
+};
+
+TEST_F(Snaps, AreNamedBeforeAPoint) {
+  struct {
+    const wchar_t* typed;
+    OdGePoint3d point;
+    Snap snap;
+  } const cases[] = {
+      {L"end 10,0\n", {0, 0, 0}, Snap::kEnd},
+      {L"ENDP 90,0\n", {100, 0, 0}, Snap::kEnd},
+      {L"mid 10,0\n", {50, 0, 0}, Snap::kMiddle},
+      {L"cen 70,40\n", {60, 40, 0}, Snap::kCenter},
+      {L"qua 69,44\n", {70, 40, 0}, Snap::kQuadrant},
+      {L"int 30,1\n", {30, 0, 0}, Snap::kIntersection},
+      {L"nea 12,0.5\n", {12, 0, 0}, Snap::kNearest},
+      {L"per 90,0\n", {20, 0, 0}, Snap::kPerpendicular},  // from the last point
+      {L"end,mid 55,0\n", {50, 0, 0}, Snap::kMiddle},
+      {L"end 10,30 end 10,0\n", {0, 0, 0}, Snap::kEnd},  // nothing there: asked again
+      {L"non 10,0\n", {10, 0, 0}, Snap::kNone},
+  };
+  for (const auto& c : cases) {
+    OdGePoint3d point;
+    session().lastPoint = {20, 30, 0};
+    type(c.typed);
+    EXPECT_EQ(kvedGetPoint(nullptr, L"", point), RTNORM) << utf8(c.typed);
+    EXPECT_TRUE(point.isEqualTo(c.point, OdGeTol(1e-6))) << utf8(c.typed) << " " << point.x << "," << point.y;
+    OsnapPointRef ref;
+    EXPECT_EQ(kvedOsnapPointRef(ref), c.snap != Snap::kNone);
+    EXPECT_EQ(ref.snap, c.snap) << utf8(c.typed);
+  }
+}
+
+TEST_F(Snaps, RunWithClicksOnly) {
+  TemporaryVariable modes(L"OSMODE", 1 | 32);
+  OdGePoint3d point;
+  document->input().click({1, 1, 0});
+  kvedGetPoint(nullptr, L"", point);
+  EXPECT_TRUE(point == OdGePoint3d(0, 0, 0));
+  type(L"1,1\n");
+  kvedGetPoint(nullptr, L"", point);
+  EXPECT_TRUE(point == OdGePoint3d(1, 1, 0)) << "typed points are exact";
+  document->input().click({1, 1, 0});
+  kvedInitGet(kNoObjectSnap);
+  kvedGetPoint(nullptr, L"", point);
+  EXPECT_TRUE(point == OdGePoint3d(1, 1, 0));
+  document->input().click({29, 1, 0});
+  kvedGetPoint(nullptr, L"", point);
+  EXPECT_TRUE(point == OdGePoint3d(30, 0, 0));
+  OsnapPointRef ref;
+  ASSERT_TRUE(kvedOsnapPointRef(ref));
+  EXPECT_EQ(ref.paths.length(), 2) << "both lines";
+  EXPECT_EQ(kvedOsnap({1, 1, 0}, L"CEN", point), RTERROR);
+}
+
+TEST_F(Snaps, WaitForTheNextPoint) {
+  OdGePoint3d point;
+  DeferredSnap snap;
+  type(L"tan 68,46 5,5\n");
+  EXPECT_EQ(kvedGetPointEx(Deferred::kBoth, nullptr, L"", point, snap), RTNORM);
+  EXPECT_EQ(snap.snap, Snap::kTangent);
+  EXPECT_EQ(snap.id, circle);
+  EXPECT_TRUE(snap.entity);
+  EXPECT_TRUE(point == OdGePoint3d(68, 46, 0));
+  EXPECT_EQ(kvedGetPointEx(Deferred::kBoth, nullptr, L"", point, snap), RTNORM);
+  EXPECT_EQ(snap.snap, Snap::kNone);
+}
