@@ -1,6 +1,7 @@
 #include "entities/attribute.h"
 
 #include "database/filer.h"
+#include "entities/owned_entities.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbAttributeDefinition, OdDbText, L"ATTDEF")
@@ -242,4 +243,14 @@ OdResult OdDbAttribute::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbAttribute")) return eBadDxfSequence;
   if (int mode = readFields(filer, data_, nullptr); mode >= 0) takeVerticalMode(mode);
   return eOk;
+}
+
+// The block reference draws its attributes.
+void OdDbAttribute::subClose() {
+  OdDbText::subClose();
+  tellOwner(*this);
+}
+void OdDbAttribute::subErase(bool erasing) {
+  OdDbText::subErase(erasing);
+  tellOwner(*this);
 }

@@ -96,6 +96,8 @@ class OdDbAttribute : public OdDbText {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
+  void subClose() override;
+  void subErase(bool erasing) override;
   int verticalModeGroup() const override { return 74; }
 
  private:

@@ -1,16 +1,18 @@
 #pragma once
 #include "entities/entity.h"
 
+class OdDbMlineStyle;
+
 // What one element of a multiline does on one segment.
 struct OdMLSegment {
   // [0] offset along the miter; then, as distances along the segment, where drawing starts, stops, starts … The offset
   // alone: not drawn. Offset and 0: the whole segment. A start below 0 lies before the vertex. At the last vertex a
   // third entry is an overrun.
   OdGeDoubleArray params;
-  OdGeDoubleArray fill;
+  OdGeDoubleArray fill;  // kept as it is
 };
 
-// Parallel lines along an axis, as their style says.
+// Parallel lines along an axis, as their style says. Offsets count to the left of the way.
 class OdDbMline : public OdDbEntity {
   ODRX_CLASS(OdDbMline, OdDbEntity)
  public:
@@ -28,30 +30,35 @@ class OdDbMline : public OdDbEntity {
   bool closedMline() const { return closed_; }
   OdResult setClosedMline(bool closed);
   bool supressStartCaps() const { return noStartCaps_; }
-  OdResult setSupressStartCaps(bool suppress);
+  OdResult setSupressStartCaps(bool suppress) { return change(noStartCaps_, suppress), eOk; }
   bool supressEndCaps() const { return noEndCaps_; }
-  OdResult setSupressEndCaps(bool suppress);
+  OdResult setSupressEndCaps(bool suppress) { return change(noEndCaps_, suppress), eOk; }
 
-  // Each change of the axis sets miters and breaks anew.
+  // Each change of the axis or the style sets miters and breaks anew.
   OdResult appendSeg(const OdGePoint3d& point);
-  OdResult removeLastSeg(OdGePoint3d& lastVertex);
+  OdResult removeLastSeg(OdGePoint3d& removed);
   int numVertices() const { return int(vertices_.size()); }
   OdGePoint3d vertexAt(int index) const;
   OdResult moveVertexAt(int index, const OdGePoint3d& point);
   OdGeVector3d axisAt(int index) const;   // unit direction of the segment that starts there
-  OdGeVector3d miterAt(int index) const;  // unit
+  OdGeVector3d miterAt(int index) const;  // unit, to the left
   OdResult getParametersAt(int index, OdArray<OdMLSegment>& elements) const;
   OdResult setParametersAt(int index, const OdArray<OdMLSegment>& elements);
 
-  int element(const OdGePoint3d& point) const;  // under the point, -1: none
-  OdResult getClosestPointTo(const OdGePoint3d& point, OdGePoint3d& closest, bool extend, bool excludeCaps) const;
-  OdResult getClosestPointTo(const OdGePoint3d& point, const OdGeVector3d& direction, OdGePoint3d& closest, bool extend,
-                             bool excludeCaps) const;
+  int element(const OdGePoint3d& point) const;  // the drawn one under the point, -1: none
+  OdResult getClosestPointTo(const OdGePoint3d& point, OdGePoint3d& closest, bool extend = false,
+                             bool excludeCaps = false) const;
+  OdResult getClosestPointTo(const OdGePoint3d& point, const OdGeVector3d& direction, OdGePoint3d& closest,
+                             bool extend = false, bool excludeCaps = false) const;
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // the vertices of the axis
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
+    return moveGripPointsAt(indices, offset);
+  }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -66,12 +73,23 @@ class OdDbMline : public OdDbEntity {
     OdGeVector3d axis, miter;
     OdArray<OdMLSegment> elements;
   };
+  // What is drawn: parts of elements, and caps and joints, which have no element.
+  struct Stroke {
+    OdGePoint3d start, end;
+    double bulge = 0;
+    int element = -1;
+  };
   void rebuild();
+  void rebuildVertex(size_t index, const OdDbMlineStyle* style);
+  bool hasElement(size_t vertex, size_t element) const;
+  OdGePoint3d elementPoint(size_t vertex, size_t element) const;
+  std::vector<Stroke> strokes(const OdDbMlineStyle* style, bool withCaps = true) const;
+  void addCaps(const OdDbMlineStyle& style, bool atEnd, std::vector<Stroke>& strokes) const;
 
   std::vector<Vertex> vertices_;
   OdDbObjectId style_;
   OdGeVector3d normal_{0, 0, 1};
-  double scale_ = 1;
+  double scale_ = 1;  // negative: the sides are exchanged
   Justification justification_ = kTop;
   bool closed_ = false, noStartCaps_ = false, noEndCaps_ = false;
 };

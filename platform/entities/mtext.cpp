@@ -248,7 +248,7 @@ void OdDbMText::writeFields(OdDbDxfFiler& filer) const {
   std::wstring_view rest = contents_;
   for (; rest.size() > longest; rest.remove_prefix(longest)) filer.wrString(3, rest.substr(0, longest));
   filer.wrString(1, rest);
-  filer.wrName(7, style_);
+  if (style_) filer.wrName(7, style_);
   filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
   filer.wrVector3d(11, direction_);
   filer.wrDouble(42, actualWidth());

@@ -9,11 +9,9 @@ class OdDbShape : public OdDbEntity {
 
   // Fails unless a loaded shape file defines the name; the entity must stand in a drawing by then.
   OdResult setName(const OdString& name);
-  OdString name() const;
-  int shapeNumber() const { return number_; }
-  OdResult setShapeNumber(int number);
-  OdDbObjectId styleId() const { return style_; }
-  OdResult setStyleId(OdDbObjectId id);
+  const OdString& name() const { return name_; }
+  int shapeNumber() const;       // in its file; 0 when none defines it
+  OdDbObjectId styleId() const;  // of the shape file
   const OdGePoint3d& position() const { return position_; }
   OdResult setPosition(const OdGePoint3d& position);
   double size() const { return size_; }
@@ -42,9 +40,8 @@ class OdDbShape : public OdDbEntity {
   void describe(Facts& facts) const override;
 
  private:
-  OdDbObjectId style_;
+  OdString name_;  // is what a drawing stores; the shape files among its text styles say what it looks like
   OdGePoint3d position_;
   OdGeVector3d normal_{0, 0, 1};
   double size_ = 1, rotation_ = 0, widthFactor_ = 1, oblique_ = 0, thickness_ = 0;
-  int number_ = 0;
 };

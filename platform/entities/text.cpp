@@ -229,7 +229,7 @@ OdResult OdDbText::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrAngle(50, rotation_, 0);
   filer.wrDouble(41, widthFactor_, 1);
   filer.wrAngle(51, oblique_, 0);
-  filer.wrName(7, style_);
+  if (style_) filer.wrName(7, style_);
   filer.wrInt16(71, (mirroredInX_ ? 2 : 0) | (mirroredInY_ ? 4 : 0), 0);
   filer.wrInt16(72, horizontal_, 0);
   if (!isDefaultAlignment()) filer.wrPoint3d(11, toPlane * alignment_);

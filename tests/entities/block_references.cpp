@@ -1,4 +1,6 @@
+#include "database/reactors.h"
 #include "entities/arc.h"
+#include "entities/attribute.h"
 #include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -81,6 +83,24 @@ TEST_F(BlockReferences, RowsAndColumns) {
   OdDbBlockReference plain;
   EXPECT_EQ(plain.copyFrom(&rows), eOk);
   EXPECT_EQ(exploded(plain), exploded(rows));
+}
+
+// Whoever shows a reference hears of each change of its attributes.
+TEST_F(BlockReferences, AttributesAreSeenThroughTheirOwner) {
+  struct Listener : OdDbDatabaseReactor {
+    OdDbObjectIdArray modified;
+    void objectModified(const OdDbDatabase*, const OdDbObject* object) override { modified.append(object->objectId()); }
+  } listener;
+  auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(), block);
+  reference->appendAttribute(std::make_unique<OdDbAttribute>(OdGePoint3d(), L"old", L"TAG"));
+  const OdDbObjectId id = add(std::move(reference));
+  const OdDbObjectId attribute = open<OdDbBlockReference>(id)->attributes()[0]->objectId();
+  drawing.addReactor(&listener);
+  step([&] { open<OdDbAttribute>(attribute, OdDb::kForWrite)->setTextString(L"new"); });
+  EXPECT_TRUE(listener.modified.contains(id));
+  drawing.removeReactor(&listener);
+  drawing.undoSteps(1);
+  EXPECT_EQ(open<OdDbBlockReference>(id)->attributes()[0]->textString(), L"old");
 }
 
 // A damaged or careless drawing may hold one: nothing may hang or overflow.

@@ -1,0 +1,421 @@
+#include "entities/mline.h"
+
+#include "database/filer.h"
+#include "database/mline_style.h"
+#include "entities/curve.h"
+#include "entities/facts.h"
+#include "entities/path_segment.h"
+#include "entities/plane_image.h"
+#include "geometry/arc3d.h"
+#include "graphics/draw.h"
+
+ODRX_DEFINE(OdDbMline, OdDbEntity, L"MLINE")
+
+// ---- Axis and elements ----
+
+OdResult OdDbMline::setStyle(OdDbObjectId id) {
+  auto style = open<OdDbMlineStyle>(id);
+  if (!style) return style.status();
+  change(style_, id);
+  rebuild();
+  return eOk;
+}
+
+OdResult OdDbMline::setScale(double scale) {
+  if (!scale) return eInvalidInput;
+  change(scale_, scale);
+  rebuild();
+  return eOk;
+}
+
+OdResult OdDbMline::setJustification(Justification justification) {
+  change(justification_, justification);
+  rebuild();
+  return eOk;
+}
+
+OdResult OdDbMline::setNormal(const OdGeVector3d& normal) {
+  OdGeVector3d unit;
+  if (!unitNormal(normal, unit)) return eInvalidInput;
+  change(normal_, unit);
+  rebuild();
+  return eOk;
+}
+
+OdResult OdDbMline::setClosedMline(bool closed) {
+  if (closed_ == closed) return eOk;
+  change(closed_, closed);
+  rebuild();
+  return eOk;
+}
+
+OdResult OdDbMline::appendSeg(const OdGePoint3d& point) {
+  if (!vertices_.empty() && vertices_.back().position.isEqualTo(point)) return eInvalidInput;
+  assertWriteEnabled();
+  vertices_.push_back({point, {}, {}, {}});
+  rebuild();
+  return eOk;
+}
+
+OdResult OdDbMline::removeLastSeg(OdGePoint3d& removed) {
+  if (vertices_.empty()) return eInvalidInput;
+  assertWriteEnabled();
+  removed = vertices_.back().position;
+  vertices_.pop_back();
+  rebuild();
+  return eOk;
+}
+
+OdGePoint3d OdDbMline::vertexAt(int index) const {
+  return index >= 0 && index < numVertices() ? vertices_[index].position : OdGePoint3d();
+}
+
+OdResult OdDbMline::moveVertexAt(int index, const OdGePoint3d& point) {
+  if (index < 0 || index >= numVertices()) return eInvalidIndex;
+  assertWriteEnabled();
+  vertices_[index].position = point;
+  rebuild();
+  return eOk;
+}
+
+OdGeVector3d OdDbMline::axisAt(int index) const {
+  return index >= 0 && index < numVertices() ? vertices_[index].axis : OdGeVector3d();
+}
+
+OdGeVector3d OdDbMline::miterAt(int index) const {
+  return index >= 0 && index < numVertices() ? vertices_[index].miter : OdGeVector3d();
+}
+
+OdResult OdDbMline::getParametersAt(int index, OdArray<OdMLSegment>& elements) const {
+  if (index < 0 || index >= numVertices()) return eInvalidIndex;
+  elements = vertices_[index].elements;
+  return eOk;
+}
+
+OdResult OdDbMline::setParametersAt(int index, const OdArray<OdMLSegment>& elements) {
+  if (index < 0 || index >= numVertices()) return eInvalidIndex;
+  change(vertices_[index].elements, elements);
+  return eOk;
+}
+
+void OdDbMline::rebuild() {
+  auto style = open<OdDbMlineStyle>(style_);
+  const size_t count = vertices_.size();
+  for (size_t i = 0; i < count; ++i) {
+    const bool last = i + 1 == count;
+    if (last && !closed_) {
+      vertices_[i].axis = i ? vertices_[i - 1].axis : OdGeVector3d::kXAxis;
+    } else {
+      vertices_[i].axis = (vertices_[(i + 1) % count].position - vertices_[i].position).normal();
+    }
+  }
+  for (size_t i = 0; i < count; ++i) rebuildVertex(i, style.get());
+}
+
+// An element runs through the miter where its line crosses it, so it lies farther out the sharper the bend.
+void OdDbMline::rebuildVertex(size_t index, const OdDbMlineStyle* style) {
+  Vertex& vertex = vertices_[index];
+  const size_t count = vertices_.size();
+  const bool first = index == 0 && !closed_, last = index + 1 == count && !closed_;
+  const OdGeVector3d left = normal_.crossProduct(vertex.axis);
+  vertex.miter = vertex.axis;
+  if (first || last) {
+    const double angle = !style ? OdaPI2 : first ? style->startAngle() : style->endAngle();
+    vertex.miter.rotateBy(angle, normal_);
+  } else {
+    const OdGeVector3d& before = vertices_[(index + count - 1) % count].axis;
+    double turn = before.angleTo(vertex.axis, normal_);
+    if (turn > OdaPI) turn -= Oda2PI;
+    vertex.miter.rotateBy(OdaPI2 - turn / 2, normal_);
+  }
+  const double steepness = vertex.miter.dotProduct(left);
+  vertex.elements.clear();
+  if (!style || !style->numElements()) return;
+  const int elements = style->numElements();  // highest offset first
+  const double zero = justification_ == kTop      ? style->elementAt(0).offset
+                      : justification_ == kBottom ? style->elementAt(elements - 1).offset
+                                                  : 0;
+  for (int i = 0; i < elements; ++i) {
+    const double offset = (style->elementAt(i).offset - zero) * scale_;
+    vertex.elements.append(
+        OdMLSegment{{std::abs(steepness) > 1e-9 ? offset / steepness : offset, 0.0}, OdGeDoubleArray()});
+  }
+}
+
+// ---- What is drawn ----
+
+bool OdDbMline::hasElement(size_t vertex, size_t element) const {
+  const auto& elements = vertices_[vertex].elements;
+  return element < elements.size() && !elements[element].params.isEmpty();
+}
+
+OdGePoint3d OdDbMline::elementPoint(size_t vertex, size_t element) const {
+  const Vertex& v = vertices_[vertex];
+  return v.position + v.miter * v.elements[element].params[0];
+}
+
+std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, bool withCaps) const {
+  std::vector<Stroke> all;
+  const size_t count = vertices_.size();
+  for (size_t v = 0; v < count; ++v) {
+    const bool last = v + 1 == count && !closed_;
+    for (size_t e = 0; e < vertices_[v].elements.size(); ++e) {
+      if (!hasElement(v, e)) continue;
+      const OdGeDoubleArray& params = vertices_[v].elements[e].params;
+      const OdGePoint3d start = elementPoint(v, e);
+      const OdGeVector3d& along = vertices_[v].axis;
+      if (last) {
+        if (params.size() >= 3 && std::abs(params.last()) > 1e-10) {
+          all.push_back({start, start + along * params.last(), 0, int(e)});
+        }
+        continue;
+      }
+      const size_t next = (v + 1) % count;
+      if (!hasElement(next, e)) continue;
+      const OdGePoint3d end = elementPoint(next, e);
+      const double length = (end - start).dotProduct(along);
+      for (size_t i = 1; i < params.size(); i += 2) {
+        const double from = params[i], to = i + 1 < params.size() ? params[i + 1] : length;
+        if (to - from < 1e-10) continue;
+        all.push_back({from == 0 ? start : start + along * from, to == length ? end : start + along * to, 0, int(e)});
+      }
+    }
+    const bool joint = closed_ || (v > 0 && !last);
+    const auto& elements = vertices_[v].elements;
+    if (withCaps && style && style->showMiters() && joint && elements.size() > 1) {
+      all.push_back({elementPoint(v, 0), elementPoint(v, elements.size() - 1), 0, -1});
+    }
+  }
+  if (withCaps && style && !closed_ && count > 1) {
+    if (!noStartCaps_) addCaps(*style, false, all);
+    if (!noEndCaps_) addCaps(*style, true, all);
+  }
+  return all;
+}
+
+void OdDbMline::addCaps(const OdDbMlineStyle& style, bool atEnd, std::vector<Stroke>& all) const {
+  const size_t vertex = atEnd ? vertices_.size() - 1 : 0, count = vertices_[vertex].elements.size();
+  if (count < 2) return;
+  // An arc bulges away from the line.
+  const double bulge = atEnd == (scale_ > 0) ? -1 : 1;
+  const auto connect = [&](size_t first, size_t second, double bend) {
+    if (hasElement(vertex, first) && hasElement(vertex, second)) {
+      all.push_back({elementPoint(vertex, first), elementPoint(vertex, second), bend, -1});
+    }
+  };
+  if (atEnd ? style.endSquareCap() : style.startSquareCap()) connect(0, count - 1, 0);
+  if (atEnd ? style.endRoundCap() : style.startRoundCap()) connect(0, count - 1, bulge);
+  if (atEnd ? style.endInnerArcs() : style.startInnerArcs()) {
+    for (size_t i = 1; i < count / 2; ++i) connect(i, count - 1 - i, bulge);
+  }
+}
+
+int OdDbMline::element(const OdGePoint3d& point) const {
+  const OdGeTol near(std::max(1e-6, OdGeContext::gTol.equalPoint()));
+  for (const Stroke& stroke : strokes(nullptr, false)) {
+    if (OdGeLineSeg3d(stroke.start, stroke.end).isOn(point, near)) return stroke.element;
+  }
+  return -1;
+}
+
+OdResult OdDbMline::getClosestPointTo(const OdGePoint3d& point, OdGePoint3d& closest, bool extend,
+                                      bool excludeCaps) const {
+  return getClosestPointTo(point, OdGeVector3d::kIdentity, closest, extend, excludeCaps);
+}
+
+OdResult OdDbMline::getClosestPointTo(const OdGePoint3d& point, const OdGeVector3d& direction, OdGePoint3d& closest,
+                                      bool extend, bool excludeCaps) const {
+  auto style = open<OdDbMlineStyle>(style_);
+  const OdGeVector3d sight = direction.normal();
+  double least = INFINITY;
+  for (const Stroke& stroke : strokes(style.get(), !excludeCaps)) {
+    const PathSegment segment{stroke.start, stroke.end, stroke.bulge, normal_};
+    const bool open = extend && stroke.element >= 0 && !closed_;
+    const OdGePoint3d found = segment.pointAt(segment.nearest(point, direction, open, open));
+    const OdGeVector3d gap = found - point;
+    const double distance = (gap - sight * gap.dotProduct(sight)).length();
+    if (distance < least - 1e-12) closest = found, least = distance;
+  }
+  return std::isinf(least) ? eInvalidInput : eOk;
+}
+
+OdResult OdDbMline::subExplode(OdDbEntityArray& pieces) const {
+  auto style = open<OdDbMlineStyle>(style_);
+  const size_t before = pieces.size();
+  for (const Stroke& stroke : strokes(style.get())) {
+    const PathSegment segment{stroke.start, stroke.end, stroke.bulge, normal_};
+    if (segment.isCoincident()) continue;
+    std::unique_ptr<OdDbCurve> piece = OdDbCurve::fromGeCurve(*segment.curve(), normal_);
+    piece->setPropertiesFrom(this);
+    if (style && stroke.element >= 0 && stroke.element < style->numElements()) {
+      const OdDbMlineStyle::Element& element = style->elementAt(stroke.element);
+      if (!element.color.isByLayer()) piece->setColor(element.color);
+      if (element.linetype) piece->setLinetype(element.linetype);
+    }
+    pieces.append(std::move(piece));
+  }
+  return pieces.size() > before ? eOk : eInvalidInput;
+}
+
+bool OdDbMline::subWorldDraw(OdGiWorldDraw* draw) const {
+  auto style = open<OdDbMlineStyle>(style_);
+  if (!style) return true;
+  OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  const OdCmEntityColor color = traits.trueColor();
+  const OdDbObjectId linetype = traits.lineType();
+  const size_t elements = size_t(style->numElements());
+  if (style->filled() && elements > 1 && vertices_.size() > 1 && hasElement(0, elements - 1)) {
+    traits.setTrueColor(style->fillColor());
+    OdGiArea area;
+    for (size_t e : {size_t(0), elements - 1}) {
+      OdGePoint3dArray side;
+      for (size_t v = 0; v < vertices_.size(); ++v) {
+        if (hasElement(v, e)) side.append(elementPoint(v, e));
+      }
+      if (closed_ || area.loops.empty()) {
+        area.loops.push_back(std::move(side));
+      } else {
+        area.loops[0].insert(area.loops[0].end(), side.rbegin(), side.rend());
+      }
+    }
+    draw->geometry().area(area);
+  }
+  for (const Stroke& stroke : strokes(style.get())) {
+    const bool own = stroke.element >= 0 && size_t(stroke.element) < elements;
+    const OdDbMlineStyle::Element* element = own ? &style->elementAt(stroke.element) : nullptr;
+    traits.setTrueColor(element && !element->color.isByLayer() ? element->color.entityColor() : color);
+    traits.setLineType(element && element->linetype ? element->linetype : linetype);
+    const PathSegment segment{stroke.start, stroke.end, stroke.bulge, normal_};
+    if (!segment.isArc()) {
+      draw->geometry().polyline(std::array{stroke.start, stroke.end}, &normal_);
+      continue;
+    }
+    const OdGeCircArc3d arc = segment.arc();
+    draw->geometry().circularArc(arc.center(), arc.radius(), arc.normal(), arc.startPoint() - arc.center(),
+                                 arc.endAng() - arc.startAng());
+  }
+  return true;
+}
+
+// ---- Entity ----
+
+OdResult OdDbMline::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(vertexAt(0), normal_);
+  planarity = OdDb::kPlanar;
+  return vertices_.empty() ? eInvalidInput : eOk;
+}
+
+OdResult OdDbMline::getGripPoints(OdGePoint3dArray& points) const {
+  for (const Vertex& vertex : vertices_) points.append(vertex.position);
+  return eOk;
+}
+
+OdResult OdDbMline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  if (indices.size() >= vertices_.size()) return transformBy(OdGeMatrix3d::translation(offset));
+  assertWriteEnabled();
+  for (int index : indices) {
+    if (index < 0 || index >= numVertices()) return eInvalidIndex;
+    vertices_[index].position += offset - normal_ * offset.dotProduct(normal_);
+  }
+  rebuild();
+  return eOk;
+}
+
+// Breaks stay. Seen from the other side, left and right are exchanged.
+OdResult OdDbMline::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal_);
+  if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
+  const double across = image.reversed ? -image.scale : image.scale;
+  for (Vertex& vertex : vertices_) {
+    vertex.position.transformBy(matrix);
+    vertex.axis = (matrix * vertex.axis).normal();
+    vertex.miter = matrix * vertex.miter / across;
+    for (OdMLSegment& element : vertex.elements) {
+      for (size_t i = 0; i < element.params.size(); ++i) element.params[i] *= i ? image.scale : across;
+      for (double& value : element.fill) value *= image.scale;
+    }
+  }
+  normal_ = image.normal;
+  scale_ *= across;
+  return eOk;
+}
+
+void OdDbMline::describe(Facts& facts) const {
+  if (auto style = open<OdDbMlineStyle>(style_)) facts.append({L"Style", style->name()});
+  const wchar_t* names[] = {L"Top", L"Zero", L"Bottom"};
+  facts.append({L"justification", OdString(names[justification_])});
+  facts.append({L"scale", kvdbRToS(scale_)});
+  for (const Vertex& vertex : vertices_) facts.append({L"at point", pointText(vertex.position)});
+}
+
+// ---- Stored form ----
+
+OdResult OdDbMline::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbMline");
+  size_t elements = 0;
+  for (const Vertex& vertex : vertices_) elements = std::max(elements, vertex.elements.size());
+  filer.wrName(2, style_);
+  filer.wrObjectId(340, style_);
+  filer.wrDouble(40, scale_);
+  filer.wrInt16(70, int16_t(justification_));
+  filer.wrInt16(71, int16_t((vertices_.empty() ? 0 : 1) | closed_ << 1 | noStartCaps_ << 2 | noEndCaps_ << 3));
+  filer.wrInt16(72, int16_t(vertices_.size()));
+  filer.wrInt16(73, int16_t(elements));
+  filer.wrPoint3d(10, vertexAt(0));
+  filer.wrVector3d(210, normal_);
+  for (const Vertex& vertex : vertices_) {
+    filer.wrPoint3d(11, vertex.position);
+    filer.wrVector3d(12, vertex.axis);
+    filer.wrVector3d(13, vertex.miter);
+    for (const OdMLSegment& element : vertex.elements) {
+      filer.wrInt16(74, int16_t(element.params.size()));
+      for (double value : element.params) filer.wrDouble(41, value);
+      filer.wrInt16(75, int16_t(element.fill.size()));
+      for (double value : element.fill) filer.wrDouble(42, value);
+    }
+  }
+  return eOk;
+}
+
+OdResult OdDbMline::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbMline")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 2:
+        style_ = filer.rdName(NameOf::kMlineStyle);
+        continue;
+      case 340:
+        style_ = filer.rdObjectId();
+        continue;
+      case 40:
+        scale_ = filer.rdDouble();
+        continue;
+      case 70:
+        justification_ = Justification(std::clamp(filer.rdInt16(), 0, 2));
+        continue;
+      case 71: {
+        const int flags = filer.rdInt16();
+        closed_ = flags & 2, noStartCaps_ = flags & 4, noEndCaps_ = flags & 8;
+        continue;
+      }
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        continue;
+      case 11:
+        vertices_.push_back({filer.rdPoint3d(), {}, {}, {}});
+        continue;
+    }
+    if (vertices_.empty()) continue;
+    Vertex& vertex = vertices_.back();
+    if (group == 12) vertex.axis = filer.rdVector3d();
+    if (group == 13) vertex.miter = filer.rdVector3d();
+    if (group == 74) vertex.elements.append(OdMLSegment());
+    if (vertex.elements.isEmpty()) continue;
+    if (group == 41) vertex.elements.last().params.append(filer.rdDouble());
+    if (group == 42) vertex.elements.last().fill.append(filer.rdDouble());
+  }
+  if (!scale_) scale_ = 1;
+  return eOk;
+}

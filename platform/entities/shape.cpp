@@ -1,0 +1,176 @@
+#include "entities/shape.h"
+
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/symbol_tables.h"
+#include "database/text_style.h"
+#include "entities/facts.h"
+#include "entities/plane_image.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+#include "graphics/font.h"
+
+ODRX_DEFINE(OdDbShape, OdDbEntity, L"SHAPE")
+
+namespace {
+struct Definition {
+  OdDbObjectId style;
+  int number = 0;
+  std::shared_ptr<const OdFont> file;
+
+  const Glyph* glyph() const { return file ? static_cast<const OdShxFont&>(*file).shape(number) : nullptr; }
+};
+
+// In the first of the drawing's shape files that has the name.
+Definition definitionOf(const OdDbDatabase* drawing, const OdString& name) {
+  if (!drawing || name.empty()) return {};
+  auto styles = drawing->getSymbolTable(drawing->getTextStyleTableId());
+  for (OdDbObjectId id : styles->newIterator()) {
+    auto style = open<OdDbTextStyleTableRecord>(id);
+    if (!style || !style->isShapeFile()) continue;
+    auto file = OdFontTable::load(style->fileName());
+    const auto* shapes = OdShxFont::cast(file.get());
+    const int number = shapes ? shapes->findShape(name) : -1;
+    if (number >= 0) return {id, number, std::move(file)};
+  }
+  return {};
+}
+}  // namespace
+
+OdResult OdDbShape::setName(const OdString& name) {
+  if (!database()) return eNoDatabase;
+  if (!definitionOf(database(), name).file) return eKeyNotFound;
+  assertWriteEnabled();
+  name_ = name;
+  return eOk;
+}
+
+int OdDbShape::shapeNumber() const { return definitionOf(database(), name_).number; }
+OdDbObjectId OdDbShape::styleId() const { return definitionOf(database(), name_).style; }
+
+OdResult OdDbShape::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
+OdResult OdDbShape::setRotation(double angle) { return change(rotation_, angle), eOk; }
+OdResult OdDbShape::setOblique(double angle) { return change(oblique_, angle), eOk; }
+OdResult OdDbShape::setThickness(double thickness) { return change(thickness_, thickness), eOk; }
+OdResult OdDbShape::setSize(double size) {
+  if (!size) return eInvalidInput;
+  return change(size_, size), eOk;
+}
+OdResult OdDbShape::setWidthFactor(double factor) {
+  if (!factor) return eInvalidInput;
+  return change(widthFactor_, factor), eOk;
+}
+OdResult OdDbShape::setNormal(const OdGeVector3d& normal) {
+  assertWriteEnabled();
+  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
+}
+
+OdResult OdDbShape::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  const OdGeVector3d x = ecsDirection(rotation_, normal_);
+  plane = OdGePlane(position_, x, normal_.crossProduct(x));
+  planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+OdResult OdDbShape::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(position_);
+  return eOk;
+}
+
+OdResult OdDbShape::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
+                                   const OdGeMatrix3d&, OdGePoint3dArray& points) const {
+  if (mode == OdDb::kSnapInsertion) points.append(position_);
+  return eOk;
+}
+
+OdResult OdDbShape::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal_);
+  if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
+  const OdGeVector3d along = matrix * ecsDirection(rotation_, normal_);
+  position_.transformBy(matrix);
+  normal_ = image.normal;
+  rotation_ = ecsAngle(along, normal_);
+  size_ *= image.scale;
+  thickness_ *= image.heightScale;
+  if (image.reversed) {  // up has become down: half a turn, and right becomes left
+    rotation_ = reduceAngle(rotation_ + OdaPI);
+    widthFactor_ = -widthFactor_;
+    oblique_ = -oblique_;
+  }
+  return eOk;
+}
+
+bool OdDbShape::subWorldDraw(OdGiWorldDraw* draw) const {
+  // A copy that is being dragged belongs to no drawing yet.
+  const Definition definition = definitionOf(database() ? database() : workingDatabase(), name_);
+  const Glyph* glyph = definition.glyph();
+  if (!glyph) return true;
+  const OdGeVector3d x = ecsDirection(rotation_, normal_), y = normal_.crossProduct(x);
+  const OdGeVector3d right = x * (size_ * widthFactor_), up = (y + x * std::tan(oblique_)) * size_;
+  for (const OdGePoint2dArray& stroke : glyph->strokes) {
+    OdGePoint3dArray points;
+    for (const OdGePoint2d& point : stroke) points.append(position_ + right * point.x + up * point.y);
+    draw->geometry().polyline(points, &normal_);
+  }
+  return true;
+}
+
+void OdDbShape::describe(Facts& facts) const {
+  facts.append({L"Shape name", name_});
+  facts.append({L"at point", pointText(position_)});
+  facts.append({L"size", kvdbRToS(size_)});
+  facts.append({L"rotation angle", kvdbAngToS(rotation_)});
+  facts.append({L"width scale factor", kvdbRToS(widthFactor_)});
+  facts.append({L"obliquing angle", kvdbAngToS(oblique_)});
+}
+
+OdResult OdDbShape::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbShape");
+  filer.wrDouble(39, thickness_, 0);
+  filer.wrPoint3d(10, OdGeMatrix3d::worldToPlane(normal_) * position_);
+  filer.wrDouble(40, size_);
+  filer.wrString(2, name_);
+  filer.wrAngle(50, rotation_, 0);
+  filer.wrDouble(41, widthFactor_, 1);
+  filer.wrAngle(51, oblique_, 0);
+  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+  if (filer.filerType() == OdDb::kIdFiler) filer.wrObjectId(340, styleId());  // the file is in use
+  return eOk;
+}
+
+OdResult OdDbShape::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbShape")) return eBadDxfSequence;
+  OdGePoint3d position;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 39:
+        thickness_ = filer.rdDouble();
+        break;
+      case 10:
+        position = filer.rdPoint3d();
+        break;
+      case 40:
+        size_ = filer.rdDouble();
+        break;
+      case 2:
+        name_ = filer.rdString();
+        break;
+      case 50:
+        rotation_ = filer.rdAngle();
+        break;
+      case 41:
+        widthFactor_ = filer.rdDouble();
+        break;
+      case 51:
+        oblique_ = filer.rdAngle();
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+    }
+  }
+  position_ = OdGeMatrix3d::planeToWorld(normal_) * position;
+  return eOk;
+}
