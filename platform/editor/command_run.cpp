@@ -51,6 +51,8 @@ bool callSafely(const OdEdCommand& command) {
     kvedPrompt(formatText(L"\n%s failed (error %d).", command.globalName, int(error.code())));
   } catch (const std::exception& error) {
     kvedPrompt(formatText(L"\n%s failed: %s", command.globalName, error.what()));
+  } catch (...) {
+    kvedPrompt(formatText(L"\n%s failed.", command.globalName));
   }
   return false;
 }

@@ -129,6 +129,10 @@ OdGeMatrix3d getCurViewWcs2DcsMatrix() {
 OdGePoint3d kvdbWcs2Dcs(const OdGePoint3d& p) { return getCurViewWcs2DcsMatrix() * p; }
 OdGePoint3d kvdbUcs2Dcs(const OdGePoint3d& p) { return kvdbWcs2Dcs(kvdbUcs2Wcs(p)); }
 OdGeVector3d getCurViewDirection() { return currentView().direction.normal(); }
+bool isWCSPntInScreen(const OdGePoint3d& wcs) {
+  const OdGePoint2d pixel = lmtfWorld2Screen(wcs), size = screenSize();
+  return pixel.x >= 0 && pixel.y >= 0 && pixel.x <= size.x && pixel.y <= size.y;
+}
 
 }  // namespace lmutads
 
@@ -148,4 +152,7 @@ OdGePoint3d lmtfScreen2World(const OdGePoint2d& pixel) {
   const OdGePoint3d onScreen(view.center.x + (pixel.x - size.x / 2) / pixelsPerUnit(),
                              view.center.y - (pixel.y - size.y / 2) / pixelsPerUnit(), 0);
   return lmutads::getCurViewWcs2DcsMatrix().inverse() * onScreen;
+}
+bool kvedPixelIsClosed(const OdGePoint3d& a, const OdGePoint3d& b, int pixels) {
+  return lmtfWorld2Screen(a).distanceTo(lmtfWorld2Screen(b)) <= pixels;
 }

@@ -39,9 +39,11 @@ OdGeMatrix3d getCurViewWcs2DcsMatrix();
 OdGePoint3d kvdbWcs2Dcs(const OdGePoint3d& p);
 OdGePoint3d kvdbUcs2Dcs(const OdGePoint3d& p);
 OdGeVector3d getCurViewDirection();  // from the target toward the viewer, WCS, unit length
+bool isWCSPntInScreen(const OdGePoint3d& wcs);
 }  // namespace lmutads
 
 // Pixels of the current view, from its upper left corner.
 OdGePoint2d lmtfWorld2Screen(const OdGePoint3d& wcs);
 OdGePoint3d lmtfScreen2World(const OdGePoint2d& pixel);
-double pixelsPerUnit();  // how large one drawing unit shows
+double pixelsPerUnit();                                                          // how large one drawing unit shows
+bool kvedPixelIsClosed(const OdGePoint3d& a, const OdGePoint3d& b, int pixels);  // WCS; no further apart than that

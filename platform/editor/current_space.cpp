@@ -81,6 +81,20 @@ bool isKindOfEntitys(const OdDbEntity* entity, const OdArray<OdRxClass*>& classe
   return entity && std::any_of(classes.begin(), classes.end(), [&](OdRxClass* c) { return entity->isKindOf(c); });
 }
 
+OdString getAcdbCurveName(const OdDbEntity* entity) {
+  static constexpr struct {
+    const wchar_t *type, *name;
+  } names[] = {{L"LINE", L"Line"},         {L"ARC", L"Arc"},       {L"CIRCLE", L"Circle"},
+               {L"ELLIPSE", L"Ellipse"},   {L"SPLINE", L"Spline"}, {L"LWPOLYLINE", L"Polyline"},
+               {L"POLYLINE", L"Polyline"}, {L"RAY", L"Ray"},       {L"XLINE", L"Construction line"},
+               {L"HELIX", L"Helix"},       {L"LEADER", L"Leader"}};
+  if (!entity) return {};
+  for (const auto& row : names) {
+    if (entity->isA()->dxfName() == row.type) return row.name;
+  }
+  return entity->isA()->dxfName();
+}
+
 void updateObjReactors(OdDbObjectId id) {
   if (auto object = open<OdDbObject>(id, OdDb::kForWrite)) object->assertWriteEnabled();
 }

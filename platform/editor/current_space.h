@@ -29,5 +29,6 @@ bool isObjInWorkset(OdDbObjectId id);
 
 void travelBlockTableRecord(OdDbObjectId block, const std::function<void(OdDbEntity*)>& visit);
 bool isKindOfEntitys(const OdDbEntity* entity, const OdArray<OdRxClass*>& classes);
-void updateObjReactors(OdDbObjectId id);  // tells the persistent reactors after an edit
+OdString getAcdbCurveName(const OdDbEntity* entity);  // as messages call it: "Line", "Polyline"
+void updateObjReactors(OdDbObjectId id);              // tells the persistent reactors after an edit
 }  // namespace lmutads

@@ -2,6 +2,7 @@
 
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "database/layout.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/views.h"
@@ -9,6 +10,7 @@
 #include "entities/hit.h"
 #include "entities/line.h"
 #include "entities/spatial_index.h"
+#include "entities/viewport.h"
 #include "geometry/plane.h"
 
 namespace {
@@ -100,6 +102,34 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   found.id = entityAt(lmutads::getCurrentSpaceId(), view, box, found.hit);
   if (found.id) objects.append(pickedObject(found, wcs, what));
   return objects;
+}
+
+OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown) {
+  OdDbDatabase* database = workingDatabase();
+  if (!database || lmutads::isModelSpace()) return {};
+  const OdGePoint3d onSheet = kvdbUcs2Wcs(point);
+  auto layout = open<OdDbLayout>(database->currentLayoutId());
+  for (OdDbObjectId id : layout ? layout->getViewportArray() : OdDbObjectIdArray()) {
+    auto viewport = open<OdDbViewport>(id);
+    const OdGeVector3d offset = onSheet - viewport->centerPoint();
+    if (viewport->isSheet() || !viewport->isOn() || std::abs(offset.x) > viewport->width() / 2 ||
+        std::abs(offset.y) > viewport->height() / 2) {
+      continue;
+    }
+    const auto& look = viewport->view();
+    OdGsView view;
+    view.setSize(int(viewport->width() * pixelsPerUnit()), int(viewport->height() * pixelsPerUnit()));
+    view.setView(look.target, look.direction, look.twist, look.center, look.height);
+    view.setViewportId(id);
+    const OdGePoint3d inModel = viewport->modelToPaper().inverse() * onSheet;
+    Found found;
+    found.id = entityAt(database->getModelSpaceId(), view,
+                        ViewPrism::aperture(view, inModel, shortVariable(L"PICKBOX", 3)), found.hit);
+    if (!found.id) continue;
+    shown = pickedObject(found, found.hit.point, kInnermostParts);
+    return id;
+  }
+  return {};
 }
 
 SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {

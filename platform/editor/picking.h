@@ -13,6 +13,9 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points);
 // What could be hit within so many pixels around a point in the WCS.
 OdDbObjectIdArray objectsNear(const OdGePoint3d& wcs, double pixels);
 
+// On a sheet: what one of its viewports shows at a point of the sheet. Null when there is nothing.
+OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown);
+
 OdDbObjectId lastObject();  // the newest live one of the current space
 // A point on an object that was named instead of picked.
 OdGePoint3d pointOn(OdDbObjectId id);

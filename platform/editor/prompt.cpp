@@ -22,6 +22,15 @@ Answer cancelled(EditorSession& session, bool byUser) {
   return escape;
 }
 
+// Messages and idle work of palettes. True when an answer or the end of the prompt came out of it.
+bool letOthersWork(EditorSession& session) {
+  const size_t received = session.input.received();
+  bool settled = false;
+  auto changed = [&] { return session.input.received() != received || session.cancelRequested; };
+  pumpMessages([&] { return settled || changed(); }, [&] { return settled = true; });
+  return changed();
+}
+
 Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
   bool asksUser = false;
   for (;;) {
@@ -35,9 +44,7 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
       continue;
     }
     if (&queue != &session.input) return cancelled(session, false);  // a program gave too few answers
-    const size_t received = queue.received();
-    pumpWaitingMessages();
-    if (queue.received() != received || session.cancelRequested || queue.askSource()) continue;
+    if (letOthersWork(session) || queue.askSource()) continue;
     if (auto rest = queue.take(end, true)) {
       echoAnswer(*rest);
       return *rest;

@@ -77,6 +77,11 @@ HostStatus kvedGetFullSubentPathsForCurrentSelection(OdDbObjectId id, OdArray<Od
 
 namespace {
 
+bool isAnyOf(const OdRxClass* type, const OdArray<OdRxClass*>& classes) {
+  return classes.isEmpty() || std::any_of(classes.begin(), classes.end(),
+                                          [&](const OdRxClass* wanted) { return type->isDerivedFrom(wanted); });
+}
+
 // One pick at a prompt that keywords and bits were set for.
 HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGePoint3d& point) {
   Prompt prompt(text);
@@ -160,14 +165,39 @@ HostStatus lmutads::pickEntitys(const OdString& prompt, const OdString& keywords
     const HostStatus status = kvedEntSel(prompt, id, point);
     if (status == RTERROR && shortVariable(L"ERRNO") == 7) continue;
     if (status != RTNORM) return status;
-    const OdRxClass* type = id.objectClass();
-    const bool fits = classes.isEmpty() || std::any_of(classes.begin(), classes.end(), [&](const OdRxClass* wanted) {
-                        return type->isDerivedFrom(wanted);
-                      });
-    if (!fits) continue;
+    if (!isAnyOf(id.objectClass(), classes)) continue;
     ids.append(id), points.append(point);
   }
   return RTNORM;
+}
+
+namespace {
+
+std::unique_ptr<OdDbEntity> partOf(const OdDbEntity& entity, int64_t marker, const OdGePoint3d& point) {
+  OdArray<OdDbFullSubentPath> edges;
+  if (marker > 0) {
+    const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
+    entity.getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, int(marker), point, toDisplay, edges);
+  }
+  std::unique_ptr<OdDbEntity> part = edges.isEmpty() ? nullptr : entity.subentPtr(edges[0]);
+  return part ? std::move(part) : cloneOf(entity);
+}
+
+std::unique_ptr<OdDbEntity> geometryAt(const SelectedObject& picked) {
+  auto entity = open<OdDbEntity>(picked.path.isEmpty() ? picked.id : picked.path.last());
+  if (!entity) return nullptr;
+  std::unique_ptr<OdDbEntity> part = partOf(*entity, picked.marker, picked.point);
+  const bool moved = picked.path.length() > 1;
+  return moved && part->transformBy(picked.transform) != eOk ? nullptr : std::move(part);
+}
+
+}  // namespace
+
+std::unique_ptr<OdDbEntity> lmutads::kvGetSubEntityByGsMark(const OdDbEntity& entity, int64_t marker,
+                                                            const OdGePoint3d& point,
+                                                            const OdArray<OdRxClass*>& classes) {
+  std::unique_ptr<OdDbEntity> part = partOf(entity, marker, point);
+  return part && isAnyOf(part->isA(), classes) ? std::move(part) : nullptr;
 }
 
 HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdRxClass*>& classes,
@@ -175,30 +205,27 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
                                        PickedGeometry& result) {
   SelectedObject picked;
   OdGePoint3d point;
-  const HostStatus status = pickOne(prompt, nested ? kInnermostParts : kNearestObject, picked, point);
-  if (status == RTERROR && shortVariable(L"ERRNO") == 7) kvedPrompt(nothingText);
+  HostStatus status = pickOne(prompt, nested ? kInnermostParts : kNearestObject, picked, point);
+  const bool missed = status == RTERROR && shortVariable(L"ERRNO") == 7;
+  const OdDbObjectId through = missed ? viewportAt(point, picked) : OdDbObjectId();
+  if (missed && !through) kvedPrompt(nothingText);
+  if (through) status = session().status = RTNORM;
   if (status != RTNORM) return status;
-  const OdDbObjectId innermost = picked.path.isEmpty() ? picked.id : picked.path.last();
-  auto entity = open<OdDbEntity>(innermost);
-  if (!entity) return RTERROR;
-  std::unique_ptr<OdDbEntity> copy;
-  OdArray<OdDbFullSubentPath> edges;
-  if (picked.marker > 0 &&
-      entity->getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, int(picked.marker), picked.point, {}, edges) == eOk &&
-      !edges.isEmpty()) {
-    copy = entity->subentPtr(edges[0]);
-  }
-  if (!copy) copy = cloneOf(*entity);
-  const bool fits = classes.isEmpty() || std::any_of(classes.begin(), classes.end(), [&](const OdRxClass* wanted) {
-                      return copy->isKindOf(wanted) || entity->isKindOf(wanted);
-                    });
-  if (!fits) {
+  PickedGeometry found{geometryAt(picked), point, picked.id, picked.marker, picked.path, false, 1};
+  if (!found.entity) return RTERROR;
+  if (!isAnyOf(found.entity->isA(), classes)) {
     kvedPrompt(wrongClassText);
     return RTERROR;
   }
-  if (picked.path.length() > 1 && copy->transformBy(picked.transform) != eOk) return RTERROR;
-  result = {std::move(copy), point, picked.id, picked.marker, picked.path, false, 1};
-  if (result.path.isEmpty()) result.path.append(picked.id);
+  if (found.path.isEmpty()) found.path.append(picked.id);
+  if (through) {
+    auto viewport = open<OdDbViewport>(through);
+    if (found.entity->transformBy(viewport->modelToPaper()) != eOk) return RTERROR;
+    found.transSpatial = true;
+    found.viewportFactor = 1 / viewport->customScale();
+    found.path.insertAt(0, through);
+  }
+  result = std::move(found);
   return RTNORM;
 }
 

@@ -94,6 +94,9 @@ struct PickedGeometry {
   bool transSpatial = false;  // picked through a layout viewport …
   double viewportFactor = 1;  // … with this length factor
 };
+// The segment, edge or arc under a marker as an entity of its own; null when it is of none of the classes.
+std::unique_ptr<OdDbEntity> kvGetSubEntityByGsMark(const OdDbEntity& entity, int64_t marker, const OdGePoint3d& point,
+                                                   const OdArray<OdRxClass*>& classes);
 HostStatus kvSelSubPathEntity(const OdString& prompt, const OdArray<OdRxClass*>& classes,
                               const OdString& wrongClassText, const OdString& nothingText, bool nested,
                               PickedGeometry& picked);

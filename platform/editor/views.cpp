@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/layout.h"
 #include "editor/active_viewport.h"
+#include "editor/coordinates.h"
 #include "graphics/view.h"
 
 OdGePoint2d screenSize() { return {1024, 768}; }
@@ -36,6 +37,25 @@ OdGsView currentGsView() {
   view.setView(state.target, state.direction, state.twist, state.center, state.height);
   view.setViewportId(kvedGetCurViewportObjectId());  // layers may look different there
   return view;
+}
+
+void kvedZoomObject(const OdDbObjectIdArray& ids) {
+  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
+  OdGeExtents3d all;
+  for (OdDbObjectId id : ids) {
+    auto entity = open<OdDbEntity>(id);
+    OdGeExtents3d box;
+    if (!entity || entity->getGeomExtents(box) != eOk) continue;
+    box.transformBy(toDisplay);
+    all.addExt(box);
+  }
+  if (!all.isValid()) return;
+  ViewState view = currentView();
+  const OdGeVector3d size = all.maxPoint - all.minPoint;
+  const double height = std::max(size.y, size.x * screenSize().y / screenSize().x) * 1.05;
+  view.center = all.center().convert2d();
+  if (height > 0) view.height = height, view.width = height * screenSize().x / screenSize().y;
+  setCurrentView(view);
 }
 
 OdResult kvedSetCurrentView(const OdDbViewTableRecord* view, OdDbViewport* viewport) {
@@ -73,6 +93,13 @@ HostStatus kvedMspace() {
 HostStatus kvedPspace() {
   OdDbDatabase* database = workingDatabase();
   return database && !database->tilemode() ? kvedSetCurrentVPort(1) : RTERROR;
+}
+
+Opened<OdDbViewport> lmutads::openCurViewPort(OdDb::OpenMode mode) {
+  return open<OdDbViewport>(kvedGetCurViewportObjectId(), mode);
+}
+Opened<OdDbViewportTableRecord> lmutads::openCurViewPortTableRecord(OdDb::OpenMode mode) {
+  return open<OdDbViewportTableRecord>(kvedActiveViewportId(), mode);
 }
 
 OdDbObjectId kvedGetCurViewportObjectId() {

@@ -1,7 +1,7 @@
 // The views of the drawing: the viewports of the model tab and of the layouts.
 #pragma once
 #include "core/resbuf.h"
-#include "database/id.h"
+#include "database/open.h"
 
 class OdDbViewTableRecord;
 class OdDbViewport;
@@ -17,9 +17,14 @@ struct ViewState {
 };
 ViewState currentView();
 HostStatus setCurrentView(const ViewState& view);
-OdGePoint2d screenSize();  // pixels
-OdGsView currentGsView();  // the same for whoever draws or picks
+OdGePoint2d screenSize();                           // pixels
+OdGsView currentGsView();                           // the same for whoever draws or picks
+void kvedZoomObject(const OdDbObjectIdArray& ids);  // all of them just fit in
 
+namespace lmutads {
+Opened<OdDbViewport> openCurViewPort(OdDb::OpenMode mode);                        // of a sheet
+Opened<OdDbViewportTableRecord> openCurViewPortTableRecord(OdDb::OpenMode mode);  // of the Model tab
+}  // namespace lmutads
 OdDbObjectId kvedGetCurViewportObjectId();  // the layout's active viewport; null in the model tab
 OdDbObjectId kvedActiveViewportId();        // the active viewport record of the model tab
 OdDbObjectId kvedViewportIdFromNumber(int number);
