@@ -14,6 +14,10 @@
 
 constexpr unsigned longestSeconds = 120;
 
+// There when the program is built with the sanitizers; prints what it finds.
+extern "C" int __lsan_do_recoverable_leak_check() __attribute__((weak));
+static bool leaksMemory() { return __lsan_do_recoverable_leak_check && __lsan_do_recoverable_leak_check(); }
+
 namespace {
 
 struct Running {
@@ -49,7 +53,7 @@ std::pair<pid_t, Running> start(const Test& test) {
   dup2(output, 1);
   dup2(output, 2);
   alarm(longestSeconds);
-  const bool passed = test.run();
+  const bool passed = test.run() && !leaksMemory();
   fflush(nullptr);
   _exit(passed ? 0 : 1);
 }
