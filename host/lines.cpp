@@ -1,6 +1,7 @@
 #include "lines.h"
 
 #include "editor/document.h"
+#include "services/palette_set.h"
 #include "windows/driver.h"
 
 // Length of a mark like {ctrl+shift}, with the blanks behind it, and its keys; 0 when there is none.
@@ -50,6 +51,17 @@ void typeLine(InputQueue& queue, std::wstring_view line) {
   if (held) queue.hold(kNoKeys);
 }
 
+// "in PROPERTIES enter 12149 0.5" works on that palette, whatever the command line waits for.
+static bool goesToPalette(const OdString& line) {
+  auto* palettes = CKvRxPaletteSetManager::instancePtr();
+  if (!palettes || !line.starts_with(L"in ")) return false;
+  const size_t end = line.find(L' ', 3);
+  CKvRxPaletteSet* palette = end == line.npos ? nullptr : palettes->find(line.substr(3, end - 3));
+  if (!palette) return false;
+  workOnPalette(palette->m_hWnd, line.substr(end + 1));
+  return true;
+}
+
 namespace {
 // Every document has a queue of its own; all of them ask here.
 struct LineSource final : KvApDocManagerReactor {
@@ -63,7 +75,9 @@ struct LineSource final : KvApDocManagerReactor {
   }
   bool feed(InputQueue& queue) const {
     std::string line;
-    if (!next(line)) return false;
+    do {
+      if (!next(line)) return false;
+    } while (goesToPalette(fromUtf8(line)));
     typeLine(queue, fromUtf8(line));
     return true;
   }

@@ -374,6 +374,18 @@ OdString describeWindow(HWND handle) {
   return out;
 }
 
+void workOnPalette(HWND palette, std::wstring_view line) {
+  report(actOnWindow(palette, line));
+  pumpWaitingMessages();
+  auto& steps = driver().steps[palette];
+  while (!steps.empty()) {
+    const auto step = std::move(steps.front());
+    steps.pop_front();
+    report(attempt(step));
+    pumpWaitingMessages();
+  }
+}
+
 bool driveWindow(HWND handle) {
   Window* top = Window::of(handle);
   if (!top) return false;

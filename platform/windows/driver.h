@@ -22,6 +22,8 @@ void answerWindows(std::initializer_list<std::wstring_view> lines);
 
 // One action on the window. An empty result is success, else what stood in the way.
 OdString actOnWindow(HWND window, std::wstring_view line);
+// The same on a palette, which has no loop of its own: with all that follows from it. What stood in the way is printed.
+void workOnPalette(HWND palette, std::wstring_view line);
 // Called by the loop of a modal window when nothing else is to do; false: wait for the next event.
 bool driveWindow(HWND window);
 // How many actions have failed so far.

@@ -88,7 +88,8 @@ class Command : public testing::Test {
 
 TEST_F(Command, RestoresVariablesHoweverItEnds) {
   lmutads::setVar(L"OSMODE", 33);
-  for (const wchar_t* input : {L"OUTER 5 ", L"OUTER 13 ", L"OUTER "}) {  // done, failed, cancelled for want of an answer
+  for (const wchar_t* input :
+       {L"OUTER 5 ", L"OUTER 13 ", L"OUTER "}) {  // done, failed, cancelled for want of an answer
     type(input);
     EXPECT_EQ(shortVariable(L"OSMODE"), 33) << utf8(input);
     EXPECT_EQ(RxCmdManager::currentCommand(), nullptr);
