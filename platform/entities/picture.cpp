@@ -1,8 +1,5 @@
 #include "entities/picture.h"
 
-#include <unordered_set>
-
-#include "database/block_record.h"
 #include "database/database.h"
 #include "entities/display.h"
 #include "entities/drawing_context.h"
@@ -43,21 +40,7 @@ static OdDbObjectIdArray visibleEntities(OdDbObjectId block, const OdGsView& vie
   width = std::max(width, view.width() * view.pixelSize() / 2),
   height = std::max(height, view.height() * view.pixelSize() / 2);
   ViewPrism all{view.viewingMatrix(), {{-width, -height}, {width, -height}, {width, height}, {-width, height}}};
-  std::unordered_set<OdDbObjectId> seen;
-  visit(block, all, [&](OdDbObjectId id) { return seen.insert(id), true; });
-
-  OdDbObjectIdArray order;
-  auto record = open<OdDbBlockTableRecord>(block);
-  if (!record) return order;
-  auto add = [&](OdDbObjectId id) {
-    if (seen.contains(id)) order.push_back(id);
-  };
-  if (auto sorted = record->getSortentsTable()) {
-    for (OdDbObjectId id : sorted->getFullDrawOrder()) add(id);
-  } else {
-    for (OdDbObjectId id : record->newIterator()) add(id);
-  }
-  return order;
+  return drawOrder(block, all);
 }
 
 static void drawEntity(Renderer& renderer, const OdDbEntity& entity) {

@@ -19,8 +19,9 @@ OdDbObjectId ownerOf(OdDbObjectId id) {
 
 struct BlockIndex {
   BoxTree boxes;
-  std::unordered_set<OdDbObjectId> endless;  // without a box
-  std::unordered_set<OdDbObjectId> changed;  // looked at again before the next question
+  std::unordered_set<OdDbObjectId> endless;           // without a box
+  std::unordered_set<OdDbObjectId> changed;           // looked at again before the next question
+  std::unordered_map<OdDbObjectId, uint32_t> places;  // in the block; also of erased ones, which may come back
 };
 
 // Hears of every change in the drawings whose blocks are indexed.
@@ -34,7 +35,11 @@ class Indexes final : public OdDbDatabaseReactor {
       block.database()->addReactor(this);
       fill(block, index);
     } else {
-      for (OdDbObjectId id : std::exchange(index.changed, {})) look(id, block, index);
+      // New ones get their places in the order in which they came.
+      std::vector<OdDbObjectId> changed(index.changed.begin(), index.changed.end());
+      index.changed.clear();
+      std::sort(changed.begin(), changed.end(), [](auto a, auto b) { return a.handle() < b.handle(); });
+      for (OdDbObjectId id : changed) look(id, block, index);
     }
     return index;
   }
@@ -95,6 +100,7 @@ class Indexes final : public OdDbDatabaseReactor {
     auto record = open<OdDbBlockTableRecord>(block);
     if (!record) return;
     for (OdDbObjectId id : record->newIterator()) {
+      index.places.emplace(id, uint32_t(index.places.size()));
       BoxTree::Entry entry{id, {}};
       if (boxOf(id, entry.box)) {
         entries.push_back(entry);
@@ -108,6 +114,7 @@ class Indexes final : public OdDbDatabaseReactor {
   void look(OdDbObjectId id, OdDbObjectId block, BlockIndex& index) {
     index.boxes.remove(id), index.endless.erase(id);
     if (id.isErased() || ownerOf(id) != block) return;
+    index.places.emplace(id, uint32_t(index.places.size()));
     BoxTree::Entry entry{id, {}};
     if (boxOf(id, entry.box)) {
       index.boxes.put(entry);
@@ -125,14 +132,17 @@ Indexes& indexes() {
   return *all;
 }
 
+// The answers may change the drawing: they are collected before any is given.
+std::vector<OdDbObjectId> collect(const BlockIndex& index, const std::function<bool(const OdGeExtents3d&)>& touches) {
+  std::vector<OdDbObjectId> ids(index.endless.begin(), index.endless.end());
+  index.boxes.visit(touches, [&](const BoxTree::Entry& entry) { return ids.push_back(entry.id), true; });
+  return ids;
+}
+
 void visitWhere(OdDbObjectId block, const std::function<bool(const OdGeExtents3d&)>& touches,
                 const std::function<bool(OdDbObjectId)>& found) {
   if (!block.database()) return;
-  BlockIndex& index = indexes().upToDate(block);
-  // The answer may change the drawing: nothing of the index is held while it is given.
-  std::vector<OdDbObjectId> ids(index.endless.begin(), index.endless.end());
-  index.boxes.visit(touches, [&](const BoxTree::Entry& entry) { return ids.push_back(entry.id), true; });
-  for (OdDbObjectId id : ids) {
+  for (OdDbObjectId id : collect(indexes().upToDate(block), touches)) {
     if (!id.isErased() && !found(id)) return;
   }
 }
@@ -153,19 +163,43 @@ void visit(OdDbObjectId block, const OdGeExtents3d& region, const std::function<
   visitWhere(block, touches, found);
 }
 
-void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found) {
+static std::function<bool(const OdGeExtents3d&)> touching(const ViewPrism& region) {
   OdGeExtents2d window;
   for (OdGePoint2d p : region.polygon) window.addPoint(p);
   const auto& rows = region.toView.entry;
   OdGeVector3d x(rows[0][0], rows[0][1], rows[0][2]), y(rows[1][0], rows[1][1], rows[1][2]);
-  auto touches = [&](const OdGeExtents3d& box) {
-    OdGePoint3d middle = region.toView * box.center();
+  return [=, toView = region.toView](const OdGeExtents3d& box) {
+    OdGePoint3d middle = toView * box.center();
     OdGeVector3d half = (box.maxPoint - box.minPoint) * 0.5;
     double across = reachAlong(x, half), up = reachAlong(y, half);
     return middle.x - across <= window.maxPoint.x && middle.x + across >= window.minPoint.x &&
            middle.y - up <= window.maxPoint.y && middle.y + up >= window.minPoint.y;
   };
-  visitWhere(block, touches, found);
+}
+
+void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found) {
+  visitWhere(block, touching(region), found);
+}
+
+OdDbObjectIdArray drawOrder(OdDbObjectId block, const ViewPrism& region) {
+  if (!block.database()) return {};
+  BlockIndex& index = indexes().upToDate(block);
+  std::vector<OdDbObjectId> ids = collect(index, touching(region));
+  auto record = open<OdDbBlockTableRecord>(block);
+  if (auto sorted = record ? record->getSortentsTable() : Opened<OdDbSortentsTable>()) {
+    std::unordered_set<OdDbObjectId> seen(ids.begin(), ids.end());
+    OdDbObjectIdArray order = sorted->getFullDrawOrder();
+    std::erase_if(order, [&](OdDbObjectId id) { return !seen.contains(id); });
+    return order;
+  }
+  std::vector<std::pair<uint32_t, OdDbObjectId>> placed;
+  placed.reserve(ids.size());
+  for (OdDbObjectId id : ids) placed.emplace_back(index.places[id], id);
+  std::sort(placed.begin(), placed.end());
+  OdDbObjectIdArray order;
+  order.reserve(placed.size());
+  for (auto& [place, id] : placed) order.push_back(id);
+  return order;
 }
 
 OdGeExtents3d extentsOf(OdDbObjectId block) {

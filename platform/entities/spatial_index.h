@@ -11,6 +11,8 @@
 // construction lines) always come. `found` answers false to stop.
 void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found);
 void visit(OdDbObjectId block, const OdGeExtents3d& region, const std::function<bool(OdDbObjectId)>& found);
+// The same candidates, back to front.
+OdDbObjectIdArray drawOrder(OdDbObjectId block, const ViewPrism& region);
 // The box of all entities that have one.
 OdGeExtents3d extentsOf(OdDbObjectId block);
 

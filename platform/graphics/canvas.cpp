@@ -4,9 +4,15 @@
 #include <cairo-ps.h>
 #include <cairo.h>
 
+#include "graphics/hairline.h"
+
 struct Canvas::Surface {
   cairo_surface_t* surface;
   cairo_t* context;
+  Pixels* pixels = nullptr;                        // null: a page of a file
+  std::vector<std::optional<PixelBox>> clips{{}};  // what shows through all clips up to each; none: no upright window
+  uint32_t color = 0xFF000000;
+  bool isTouched = false;  // pixels were changed behind the library's back
 
   explicit Surface(cairo_surface_t* made) : surface(made), context(cairo_create(made)) {
     cairo_set_line_cap(context, CAIRO_LINE_CAP_ROUND);
@@ -15,6 +21,10 @@ struct Canvas::Surface {
   ~Surface() {
     cairo_destroy(context);
     cairo_surface_destroy(surface);
+  }
+  cairo_t* ready() {
+    if (std::exchange(isTouched, false)) cairo_surface_mark_dirty(surface);
+    return context;
   }
   void path(Loops loops) {
     cairo_new_path(context);
@@ -40,7 +50,9 @@ Canvas::~Canvas() = default;
 Canvas::Canvas(Pixels& target)
     : surface_(std::make_unique<Surface>(
           cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(target.argb.data()), CAIRO_FORMAT_ARGB32,
-                                              target.width, target.height, target.width * 4))) {}
+                                              target.width, target.height, target.width * 4))) {
+  surface_->pixels = &target, surface_->clips = {PixelBox{0, 0, target.width, target.height}};
+}
 
 std::unique_ptr<Canvas> Canvas::pdf(const std::string& nativePath, double width, double height) {
   return std::unique_ptr<Canvas>(
@@ -53,11 +65,18 @@ std::unique_ptr<Canvas> Canvas::eps(const std::string& nativePath, double width,
   return std::unique_ptr<Canvas>(new Canvas(std::make_unique<Surface>(surface)));
 }
 
-void Canvas::setColor(uint32_t argb) { setSource(surface_->context, argb); }
+void Canvas::setColor(uint32_t argb) {
+  surface_->color = argb;
+  setSource(surface_->context, argb);
+}
 
 void Canvas::line(Line points, double width) {
   if (points.empty()) return;
-  cairo_t* c = surface_->context;
+  if (surface_->pixels && surface_->clips.back() && width <= 1 && points.size() > 1) {
+    surface_->isTouched = true;
+    return drawHairline(*surface_->pixels, *surface_->clips.back(), points, surface_->color);
+  }
+  cairo_t* c = surface_->ready();
   cairo_new_path(c);
   cairo_move_to(c, points[0].x, points[0].y);
   for (OdGePoint2d p : points.subspan(1)) cairo_line_to(c, p.x, p.y);
@@ -67,6 +86,7 @@ void Canvas::line(Line points, double width) {
 }
 
 void Canvas::fill(Loops loops, bool nonZero) {
+  surface_->ready();
   surface_->path(loops);
   cairo_set_fill_rule(surface_->context, nonZero ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
   cairo_fill(surface_->context);
@@ -79,6 +99,7 @@ void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double 
     auto part = [&](int shift) { return (stop.argb >> shift & 255) / 255.0; };
     cairo_pattern_add_color_stop_rgba(pattern, stop.position, part(16), part(8), part(0), part(24));
   }
+  surface_->ready();
   surface_->path(loops);
   cairo_set_fill_rule(surface_->context, CAIRO_FILL_RULE_EVEN_ODD);
   cairo_save(surface_->context);
@@ -90,7 +111,7 @@ void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double 
 
 void Canvas::image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
   if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
-  cairo_t* c = surface_->context;
+  cairo_t* c = surface_->ready();
   cairo_surface_t* source =
       cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(pixels.argb.data())),
                                           CAIRO_FORMAT_ARGB32, pixels.width, pixels.height, pixels.width * 4);
@@ -111,7 +132,22 @@ void Canvas::image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdG
   cairo_surface_destroy(source);
 }
 
+// The part of the box that a level rectangle leaves; none for any other clip.
+static std::optional<PixelBox> within(const std::optional<PixelBox>& box, Canvas::Loops loops, bool inverted) {
+  if (!box || inverted || loops.size() != 1 || loops[0].size() != 4) return std::nullopt;
+  const OdGePoint2dArray& p = loops[0];
+  auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
+  bool isLevel = (same(p[0].x, p[1].x) && same(p[1].y, p[2].y) && same(p[2].x, p[3].x)) ||
+                 (same(p[0].y, p[1].y) && same(p[1].x, p[2].x) && same(p[2].y, p[3].y));
+  if (!isLevel) return std::nullopt;
+  auto round = [](double value) { return int(std::lround(std::clamp(value, -1e6, 1e6))); };
+  return PixelBox{
+      std::max(box->left, round(std::min(p[0].x, p[2].x))), std::max(box->top, round(std::min(p[0].y, p[2].y))),
+      std::min(box->right, round(std::max(p[0].x, p[2].x))), std::min(box->bottom, round(std::max(p[0].y, p[2].y)))};
+}
+
 void Canvas::pushClip(Loops loops, bool inverted) {
+  surface_->clips.push_back(within(surface_->clips.back(), loops, inverted));
   cairo_t* c = surface_->context;
   cairo_save(c);
   surface_->path(loops);
@@ -119,10 +155,14 @@ void Canvas::pushClip(Loops loops, bool inverted) {
   cairo_set_fill_rule(c, CAIRO_FILL_RULE_EVEN_ODD);
   cairo_clip(c);
 }
-void Canvas::popClip() { cairo_restore(surface_->context); }
+void Canvas::popClip() {
+  surface_->clips.pop_back();
+  cairo_restore(surface_->context);
+}
 void Canvas::nextPage() { cairo_show_page(surface_->context); }
 
 bool Canvas::finish() {
+  surface_->ready();
   cairo_surface_flush(surface_->surface);
   if (cairo_surface_get_type(surface_->surface) != CAIRO_SURFACE_TYPE_IMAGE) cairo_surface_finish(surface_->surface);
   return cairo_surface_status(surface_->surface) == CAIRO_STATUS_SUCCESS &&

@@ -1,0 +1,12 @@
+// Lines one pixel thick, straight into the pixels: a drawing consists of little else.
+#pragma once
+#include <span>
+
+#include "geometry/point.h"
+#include "graphics/pixels.h"
+
+struct PixelBox {
+  int left = 0, top = 0, right = 0, bottom = 0;  // the last two lie outside
+};
+// Smooth; upright and level lines sit on whole pixels. The colour is not multiplied by its alpha.
+void drawHairline(Pixels& pixels, const PixelBox& clip, std::span<const OdGePoint2d> points, uint32_t argb);

@@ -1,0 +1,96 @@
+// What a drawing looks like, by the colours of single points.
+#include "entities/picture.h"
+
+#include <gtest/gtest.h>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/layer_record.h"
+#include "database/linetype_record.h"
+#include "entities/circle.h"
+#include "entities/entity.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/solid.h"
+
+namespace {
+struct Picture : testing::Test {
+  OdDbDatabase drawing;
+  OdDbObjectId space = drawing.getModelSpaceId();
+  PictureOptions options;
+
+  template <class T>
+  OdDbObjectId add(std::unique_ptr<T> entity, int color = 256) {
+    entity->setColorIndex(color);
+    return open<OdDbBlockTableRecord>(space, OdDb::kForWrite)->appendOdDbEntity(std::move(entity))->objectId();
+  }
+  OdDbObjectId addSolid(double x0, double x1, int color) {
+    return add(std::make_unique<OdDbSolid>(OdGePoint3d(x0, 0, 0), OdGePoint3d(x1, 0, 0), OdGePoint3d(x0, 10, 0),
+                                           OdGePoint3d(x1, 10, 0)),
+               color);
+  }
+  // One pixel for each drawing unit, the origin in the lower left corner.
+  Pixels draw() {
+    OdGsView view;
+    view.setView({50, 50, 1}, {50, 50, 0}, {0, 1, 0}, 100, 100);
+    return drawPicture(view, space, 100, 100, options);
+  }
+  uint32_t at(double x, double y) { return draw().at(int(x), 99 - int(y)) & 0xFFFFFF; }
+  Opened<OdDbLayerTableRecord> layerZero() {
+    return open<OdDbLayerTableRecord>(drawing.getLayerZeroId(), OdDb::kForWrite);
+  }
+};
+}  // namespace
+
+TEST_F(Picture, ColorsComeFromTheLayer) {
+  add(std::make_unique<OdDbLine>(OdGePoint3d(0, 20.5, 0), OdGePoint3d(100, 20.5, 0)));
+  EXPECT_EQ(at(50, 20), 0xFFFFFFu);
+  options.background = 0xFFF0F0F0;
+  EXPECT_EQ(at(50, 20), 0u);  // colour 7 stands out from every background
+  layerZero()->setColor(OdCmColor(OdCmEntityColor::fromIndex(1)));
+  EXPECT_EQ(at(50, 20), 0xFF0000u);
+  layerZero()->setIsOff(true);
+  EXPECT_EQ(at(50, 20), 0xF0F0F0u);
+}
+
+TEST_F(Picture, LaterOnesCoverEarlierOnes) {
+  const OdDbObjectId first = addSolid(10, 60, 1);
+  addSolid(40, 90, 3);
+  EXPECT_EQ(at(50, 5), 0x00FF00u);
+  open<OdDbSolid>(first, OdDb::kForWrite)->setColorIndex(5);  // a change doesn't bring it up
+  EXPECT_EQ(at(50, 5), 0x00FF00u);
+  open<OdDbBlockTableRecord>(space, OdDb::kForWrite)
+      ->getSortentsTable(OdDb::kForWrite, true)
+      ->place({first}, OdDbSortentsTable::kToFront);
+  EXPECT_EQ(at(50, 5), 0x0000FFu);
+}
+
+TEST_F(Picture, DashesAndWidths) {
+  auto dashed = std::make_unique<OdDbLinetypeTableRecord>();
+  dashed->setName(L"DASHED"), dashed->setNumDashes(2);
+  dashed->setDashLengthAt(0, 20), dashed->setDashLengthAt(1, -20);
+  auto table = drawing.getSymbolTable(drawing.getLinetypeTableId(), OdDb::kForWrite);
+  const OdDbObjectId pattern = table->add(std::move(dashed))->objectId();
+  for (double width : {0.0, 8.0}) {
+    auto line = std::make_unique<OdDbPolyline>();
+    line->addVertexAt(0, {0, 50.5}, 0, width, width), line->addVertexAt(1, {100, 50.5});
+    line->setLinetype(pattern);
+    const OdDbObjectId id = add(std::move(line), 2);
+    // Half a dash more at either end: 0…20, 40…60, 80…100.
+    std::string dashes;
+    for (int x : {10, 30, 50, 70, 90}) dashes += at(x, 50) == 0xFFFF00 ? '-' : ' ';
+    EXPECT_EQ(dashes, "- - -") << width;
+    EXPECT_EQ(at(50, 53) == 0xFFFF00, width > 0);
+    open<OdDbPolyline>(id, OdDb::kForWrite)->erase();
+  }
+}
+
+TEST_F(Picture, FromTheFront) {
+  OdGsView tilted;  // from the front: a circle on the ground is a line
+  tilted.setView({50, -100, 0}, {50, 0, 0}, {0, 0, 1}, 100, 100);
+  add(std::make_unique<OdDbCircle>(OdGePoint3d(50, 0, 20.5), OdGeVector3d::kZAxis, 30.0), 4);
+  const Pixels pixels = drawPicture(tilted, space, 100, 100, options);
+  EXPECT_EQ(pixels.at(50, 99 - 70) & 0xFFFFFF, 0x00FFFFu);
+  EXPECT_EQ(pixels.at(50, 99 - 75) & 0xFFFFFF, 0u);
+  EXPECT_EQ(pixels.at(15, 99 - 70) & 0xFFFFFF, 0u);
+}
