@@ -105,6 +105,13 @@ struct LessNoCase {
   bool operator()(std::wstring_view a, std::wstring_view b) const { return compareNoCase(a, b) < 0; }
 };
 
+// How lists for people are ordered: signs, digits, letters without regard to case, then Chinese by its sound as far as
+// the usual characters go. Equal exactly where names are.
+int compareForSorting(std::wstring_view a, std::wstring_view b);  // < 0, 0, > 0
+struct SortsBefore {
+  bool operator()(std::wstring_view a, std::wstring_view b) const { return compareForSorting(a, b) < 0; }
+};
+
 std::string utf8(std::wstring_view text);
 OdString fromUtf8(std::string_view text);  // broken sequences become U+FFFD
 

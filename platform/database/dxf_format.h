@@ -2,7 +2,7 @@
 #pragma once
 #include <memory>
 
-#include "database/code_page.h"
+#include "core/code_page.h"
 #include "database/group_stream.h"
 
 enum class DxfValue : uint8_t { kText, kReal, kInt16, kInt32, kInt64, kBool, kHandle, kBytes };

@@ -20,7 +20,7 @@ int ListBoxWindow::add(int index, Entry entry, bool sorted) {
   if (sorted && isSorted()) {
     for (at = 0; at < int(entries.size()); ++at) {
       const Entry& other = entries[size_t(at)];
-      int order = compareNoCase(entry.text, other.text);
+      int order = compareForSorting(entry.text, other.text);
       if (isOwnerDrawn() && !(style & (LBS_HASSTRINGS | CBS_HASSTRINGS)) && asked()) {
         COMPAREITEMSTRUCT pair{askedId(), -1, at, entry.data, other.data};
         order = int(SendMessage(asked()->handle, WM_COMPAREITEM, WPARAM(askedFor()), reinterpret_cast<LPARAM>(&pair)));

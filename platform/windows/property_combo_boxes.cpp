@@ -50,7 +50,7 @@ void CKvUiLineTypeComboBox::OnAddItems() {
       others.emplace_back(record->getName(), at.objectId());
   }
   std::sort(others.begin(), others.end(),
-            [](const auto& a, const auto& b) { return compareNoCase(a.first, b.first) < 0; });
+            [](const auto& a, const auto& b) { return compareForSorting(a.first, b.first) < 0; });
   for (const auto& [name, id] : others) add(id, name);
 }
 

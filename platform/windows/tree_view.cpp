@@ -379,7 +379,7 @@ void CTreeCtrl::SortChildren(HTREEITEM parent) const {
   if (!t) return;
   auto& items = parent ? parent->children : t->root.children;
   std::stable_sort(items.begin(), items.end(),
-                   [](const auto& a, const auto& b) { return compareNoCase(a->text, b->text) < 0; });
+                   [](const auto& a, const auto& b) { return compareForSorting(a->text, b->text) < 0; });
   t->invalidate();
 }
 void CTreeCtrl::SortChildren(HTREEITEM parent, const std::function<bool(LPARAM, LPARAM)>& before) const {

@@ -1,4 +1,4 @@
-#include "database/code_page.h"
+#include "core/code_page.h"
 
 #include <iconv.h>
 

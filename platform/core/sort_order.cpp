@@ -1,0 +1,23 @@
+#include "core/code_page.h"
+
+// Signs before digits before letters; common Chinese characters lie in the order of their sound in this code page.
+static uint64_t rank(wchar_t c) {
+  const uint64_t folded = uint64_t(foldCase(c));
+  if (c < 0x80) {
+    const uint64_t kind = folded >= '0' && folded <= '9' ? 1 : folded >= 'A' && folded <= 'Z' ? 2 : 0;
+    return kind << 32 | folded;
+  }
+  if (c < 0x4E00 || c > 0x9FFF) return uint64_t(c < 0x2E80 ? 2 : 3) << 32 | folded;
+  static const CodePage page(L"ANSI_936");
+  std::string bytes;
+  if (!page.encode(c, bytes) || bytes.size() != 2) return uint64_t(5) << 32 | folded;
+  return uint64_t(4) << 32 | uint64_t(uint8_t(bytes[0])) << 8 | uint8_t(bytes[1]);
+}
+
+int compareForSorting(std::wstring_view a, std::wstring_view b) {
+  for (size_t i = 0; i < a.size() && i < b.size(); ++i) {
+    const uint64_t x = a[i] == b[i] ? 0 : rank(a[i]), y = a[i] == b[i] ? 0 : rank(b[i]);
+    if (x != y) return x < y ? -1 : 1;
+  }
+  return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
+}

@@ -1,0 +1,109 @@
+#include "core/text_file.h"
+
+#include "core/code_page.h"
+#include "core/path.h"
+
+static OdString systemPage = L"ANSI_936";
+
+const OdString& systemCodePage() { return systemPage; }
+void setSystemCodePage(const OdString& name) { systemPage = name; }
+
+static OdString fromUtf16(std::string_view bytes, bool bigEndian) {
+  OdString text;
+  const auto unit = [&](size_t i) {
+    const uint8_t a = uint8_t(bytes[i]), b = uint8_t(bytes[i + 1]);
+    return uint32_t(bigEndian ? a << 8 | b : b << 8 | a);
+  };
+  for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
+    uint32_t c = unit(i);
+    const bool pair =
+        c >= 0xD800 && c < 0xDC00 && i + 3 < bytes.size() && unit(i + 2) >= 0xDC00 && unit(i + 2) < 0xE000;
+    if (pair) c = 0x10000 + ((c - 0xD800) << 10) + unit(i + 2) - 0xDC00, i += 2;
+    text += wchar_t(c);
+  }
+  return text;
+}
+
+static std::string toUtf16(std::wstring_view text, bool bigEndian) {
+  std::string bytes;
+  const auto put = [&](uint32_t unit) {
+    const char low = char(unit), high = char(unit >> 8);
+    bytes += bigEndian ? high : low;
+    bytes += bigEndian ? low : high;
+  };
+  put(0xFEFF);
+  for (wchar_t w : text) {
+    const uint32_t c = uint32_t(w);
+    if (c < 0x10000)
+      put(c);
+    else
+      put(0xD800 + ((c - 0x10000) >> 10)), put(0xDC00 + ((c - 0x10000) & 0x3FF));
+  }
+  return bytes;
+}
+
+bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding) {
+  std::string bytes;
+  if (!readFile(path, bytes)) return false;
+  TextEncoding found = TextEncoding::kUtf8;
+  if (bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF")) {
+    found = bytes[0] == '\xFF' ? TextEncoding::kUtf16 : TextEncoding::kUtf16BigEndian;
+    text = fromUtf16(std::string_view(bytes).substr(2), found == TextEncoding::kUtf16BigEndian);
+  } else if (bytes.starts_with("\xEF\xBB\xBF")) {
+    found = TextEncoding::kUtf8Marked;
+    text = fromUtf8(std::string_view(bytes).substr(3));
+  } else {
+    text = fromUtf8(bytes);
+    if (utf8(text) != bytes) {  // some bytes are no UTF-8
+      found = TextEncoding::kSystemPage;
+      text = CodePage(systemPage).decode(bytes);
+    }
+  }
+  text.replace(L"\r\n", L"\n");
+  std::replace(text.begin(), text.end(), L'\r', L'\n');
+  if (encoding) *encoding = found;
+  return true;
+}
+
+std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* complete) {
+  const CodePage encoder(page);
+  std::string bytes;
+  if (complete) *complete = true;
+  for (wchar_t c : text) {
+    if (encoder.encode(c, bytes)) continue;
+    bytes += '?';
+    if (complete) *complete = false;
+  }
+  return bytes;
+}
+
+bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding encoding) {
+  OdString text = plain;
+  text.replace(L"\r\n", L"\n");
+  text.replace(L"\n", L"\r\n");
+  switch (encoding) {
+    case TextEncoding::kUtf8:
+      return writeFile(path, utf8(text));
+    case TextEncoding::kUtf8Marked:
+      return writeFile(path, "\xEF\xBB\xBF" + utf8(text));
+    case TextEncoding::kUtf16:
+      return writeFile(path, toUtf16(text, false));
+    case TextEncoding::kUtf16BigEndian:
+      return writeFile(path, toUtf16(text, true));
+    case TextEncoding::kSystemPage:
+      return writeFile(path, inCodePage(text, systemPage));
+  }
+  return false;
+}
+
+std::vector<OdString> linesOf(std::wstring_view text) {
+  std::vector<OdString> lines;
+  for (size_t i = 0; i < text.size();) {
+    const size_t end = std::min(text.find(L'\n', i), text.size());
+    std::wstring_view line = text.substr(i, end - i);
+    if (!line.empty() && line.back() == L'\r') line.remove_suffix(1);
+    lines.emplace_back(line);
+    i = end + 1;
+  }
+  return lines;
+}

@@ -1,0 +1,16 @@
+// Text files in any of the usual encodings: read as plain lines, written as they were or as told.
+#pragma once
+#include "core/text.h"
+
+enum class TextEncoding { kUtf8, kUtf8Marked, kUtf16, kUtf16BigEndian, kSystemPage };
+
+// Line ends become "\n". Without a mark at the start it is UTF-8, or else the system code page.
+bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
+// "\n" becomes CR LF. Whole or not at all. What the encoding lacks becomes "?".
+bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8);
+std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count
+
+// The code page of texts that name none: "ANSI_936" unless set.
+const OdString& systemCodePage();
+void setSystemCodePage(const OdString& name);
+std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* complete = nullptr);

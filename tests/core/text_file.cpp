@@ -1,0 +1,52 @@
+#include "core/text_file.h"
+
+#include <gtest/gtest.h>
+
+#include "core/ini_file.h"
+#include "core/path.h"
+
+namespace {
+
+TEST(TextFile, EncodingsComeBack) {
+  const OdString path = makeTemporaryFile(L"text"), text = L"墙体 Wall\nsecond\n";
+  for (TextEncoding encoding : {TextEncoding::kUtf8, TextEncoding::kUtf8Marked, TextEncoding::kUtf16,
+                                TextEncoding::kUtf16BigEndian, TextEncoding::kSystemPage}) {
+    ASSERT_TRUE(writeTextFile(path, text, encoding));
+    OdString read;
+    TextEncoding found;
+    ASSERT_TRUE(readTextFile(path, read, &found));
+    EXPECT_EQ(read, text);
+    EXPECT_EQ(found, encoding);
+  }
+  ASSERT_TRUE(writeFile(path, "a\rb\r\n\nc"));
+  OdString read;
+  readTextFile(path, read);
+  EXPECT_EQ(linesOf(read), (std::vector<OdString>{L"a", L"b", L"", L"c"}));
+}
+
+TEST(TextFile, SettingsKeepWhatIsNotTheirs) {
+  const OdString path = makeTemporaryFile(L"ini");
+  ASSERT_TRUE(writeFile(path, "; mine\n[Layers]\nWalls = \"a b\" \nempty=\n\n[Other]\nx=1\n"));
+  IniFile file(path);
+  EXPECT_EQ(file.text(L"layers", L"WALLS"), L"a b");
+  EXPECT_EQ(file.keys(L"Layers"), (std::vector<OdString>{L"Walls", L"empty"}));
+  EXPECT_FALSE(file.has(L"Doors"));
+  file.set(L"Layers", L"Doors", L" 2 ");
+  file.set(L"New", L"k", L"v");
+  file.remove(L"Other");
+  ASSERT_TRUE(file.save());
+  std::string bytes;
+  readFile(path, bytes);
+  EXPECT_EQ(bytes, "; mine\r\n[Layers]\r\nWalls = \"a b\" \r\nempty=\r\nDoors=\" 2 \"\r\n\r\n[New]\r\nk=v\r\n");
+  EXPECT_EQ(IniFile(path).text(L"Layers", L"doors"), L" 2 ");
+}
+
+TEST(TextFile, ListsAreOrderedForPeople) {
+  std::vector<OdString> names{L"墙", L"b", L"门", L"A10", L"_x", L"窗", L"a2", L"B1"};
+  std::sort(names.begin(), names.end(), SortsBefore());
+  EXPECT_EQ(names,
+            (std::vector<OdString>{L"_x", L"A10", L"a2", L"b", L"B1", L"窗", L"门", L"墙"}));  // chuang, men, qiang
+  EXPECT_EQ(compareForSorting(L"Wall", L"WALL"), 0);
+}
+
+}  // namespace
