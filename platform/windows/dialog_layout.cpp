@@ -201,7 +201,9 @@ class Layout {
   }
 
   static bool sameColumns(const Box& a, const Box& b) {
-    if (a.item->kind != TemplateItem::kRow || b.item->kind != TemplateItem::kRow || a.inner.size() != b.inner.size())
+    const auto kind = a.item->kind;
+    if (kind != b.item->kind || (kind != TemplateItem::kRow && kind != TemplateItem::kColumns) ||
+        a.inner.size() != b.inner.size())
       return false;
     for (size_t i = 0; i < a.inner.size(); ++i)
       if (a.inner[i].growsX != b.inner[i].growsX || isLabel(a.inner[i]) != isLabel(b.inner[i])) return false;
@@ -228,13 +230,14 @@ class Layout {
     }
     for (size_t first = 0, last; first < rows.size(); first = last) {
       for (last = first + 1; last < rows.size() && sameColumns(rows[first], rows[last]);) ++last;
-      if (rows[first].item->kind != TemplateItem::kRow) continue;
+      const bool columns = rows[first].item->kind == TemplateItem::kColumns;
+      if (rows[first].item->kind != TemplateItem::kRow && !columns) continue;
       for (size_t cell = 0; cell < rows[first].inner.size(); ++cell) {
         int widest = 0;
         for (size_t i = first; i < last; ++i) widest = std::max(widest, rows[i].inner[cell].size.cx);
         for (size_t i = first; i < last; ++i) rows[i].inner[cell].size.cx = widest;
       }
-      for (size_t i = first; i < last; ++i) sumUpRow(rows[i]);
+      for (size_t i = first; i < last; ++i) columns ? sumUpColumns(rows[i]) : sumUpRow(rows[i]);
     }
     int count = 0;
     for (const Box& row : rows) {
@@ -247,7 +250,11 @@ class Layout {
 
   void measureColumns(Box& box) const {
     measureAll(box);
-    box.size.cx = -columnGap;
+    sumUpColumns(box);
+  }
+
+  static void sumUpColumns(Box& box) {
+    box.size = {-columnGap, 0};
     for (const Box& column : box.inner) {
       if (!flows(column)) continue;
       box.size.cx += column.size.cx + columnGap;
