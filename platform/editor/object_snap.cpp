@@ -3,7 +3,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/picking.h"
-#include "entities/entity.h"
+#include "entities/curve.h"
 #include "geometry/plane.h"
 
 namespace {
@@ -21,6 +21,9 @@ enum Osmode {
   kNearestBit = 512,
   kApparentBit = 2048,
   kSuspended = 16384,
+  // Those of OSMODE2
+  kDistanceBit = 1 << 20,
+  kDivisionBit = 1 << 21,
 };
 
 constexpr struct {
@@ -50,6 +53,26 @@ int modeNamed(std::wstring_view word) {
     if (compareNoCase(word, std::wstring_view(snap.name).substr(0, word.size())) == 0) return snap.bit;
   }
   return 0;
+}
+
+// Points at a distance from either end, and those that divide a curve into equal parts.
+OdGePoint3dArray pointsAlong(const OdDbEntity* entity, int modes) {
+  OdGePoint3dArray points;
+  auto* curve = castTo<OdDbCurve>(entity);
+  double end = 0, length = 0;
+  if (!curve || curve->getEndParam(end) != eOk || curve->getDistAtParam(end, length) != eOk) return points;
+  auto add = [&](double distance) {
+    OdGePoint3d point;
+    if (distance <= length && curve->getPointAtDist(distance, point) == eOk) points.append(point);
+  };
+  if (modes & kDistanceBit) {
+    const double distance = realVariable(L"OSDISTANCE", 1);
+    add(distance);
+    if (distance <= length) add(length - distance);
+  }
+  const int parts = shortVariable(L"OSDIVIDE", 3);
+  for (int i = 1; modes & kDivisionBit && i < parts; ++i) add(length * i / parts);
+  return points;
 }
 
 // Keeps the candidate that looks nearest to the cursor.
@@ -96,7 +119,7 @@ int snapModes(std::wstring_view text) {
 
 int runningSnaps() {
   const int modes = shortVariable(L"OSMODE");
-  return modes & kSuspended ? 0 : modes;
+  return modes & kSuspended ? 0 : modes | (shortVariable(L"OSMODE2") & 3) << 20;
 }
 
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found) {
@@ -118,6 +141,9 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
       OdGePoint3dArray points;
       entity->getOsnapPoints(snap.mode, 0, point, last, nearest.toDisplay(), points);
       for (const OdGePoint3d& p : points) nearest.offer(snap.snap, p, {id});
+    }
+    if (modes & (kDistanceBit | kDivisionBit)) {
+      for (const OdGePoint3d& p : pointsAlong(entity.get(), modes)) nearest.offer(Snap::kNearest, p, {id});
     }
     if (!(modes & (kIntersectionBit | kApparentBit))) continue;
     const bool apparent = modes & kApparentBit;

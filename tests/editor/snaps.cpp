@@ -65,6 +65,16 @@ TEST_F(Snaps, RunWithClicksOnly) {
   ASSERT_TRUE(kvedOsnapPointRef(ref));
   EXPECT_EQ(ref.paths.length(), 2) << "both lines";
   EXPECT_EQ(kvedOsnap({1, 1, 0}, L"CEN", point), RTERROR);
+  {
+    TemporaryVariable none(L"OSMODE", 0), division(L"OSMODE2", 2), parts(L"OSDIVIDE", 4);
+    document->input().click({76, 1, 0});
+    kvedGetPoint(nullptr, L"", point);
+    EXPECT_TRUE(point == OdGePoint3d(75, 0, 0));
+    TemporaryVariable fromEnd(L"OSMODE2", 1), distance(L"OSDISTANCE", 5.0);
+    document->input().click({93, 0, 0});
+    kvedGetPoint(nullptr, L"", point);
+    EXPECT_TRUE(point == OdGePoint3d(95, 0, 0));
+  }
 }
 
 TEST_F(Snaps, WaitForTheNextPoint) {
