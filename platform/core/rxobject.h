@@ -9,6 +9,7 @@
 // Objects belong to one owner at a time: std::unique_ptr for free ones, the drawing for stored ones.
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "core/result.h"
 #include "core/text.h"

@@ -109,6 +109,8 @@ class OdDbEntity : public OdDbObject {
   virtual void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false);
   // All common properties, never geometry, thickness, elevation or extended data.
   OdResult setPropertiesFrom(const OdDbEntity* source, bool doSubents = true);
+  // The groups of OdDbMatchProperties that this class and the source have in common.
+  virtual void matchProperties(const OdDbEntity& source, uint32_t flags);
 
   // Refused with eCannotScaleNonUniformly where the class can't hold the result: getTransformedCopy then gives an
   // equivalent entity of another class.

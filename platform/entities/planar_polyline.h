@@ -19,6 +19,7 @@ class PlanarPolyline : public SegmentedCurve {
 
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
   OdResult reverseCurve() override;
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;  // the vertices
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;

@@ -110,6 +110,7 @@ class OdDbViewport : public OdDbEntity {
   OdResult setCircleSides(int sides);
   void updateDisplay() const { draw(); }
 
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   bool cloneMeForDragging() const override { return false; }
   double elevation() const override { return center_.z; }
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

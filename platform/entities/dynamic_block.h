@@ -1,0 +1,24 @@
+// References of blocks that change their shape by parameters. Their marks are read; the parameters themselves can't be
+// evaluated, so such a reference keeps the shape it was stored with.
+#pragma once
+#include "database/id.h"
+#include "geometry/point.h"
+
+class OdDbBlockReference;
+
+class OdDbDynBlockReference {
+ public:
+  explicit OdDbDynBlockReference(const OdDbBlockReference* reference);
+  explicit OdDbDynBlockReference(OdDbObjectId reference);
+  bool isDynamicBlock() const { return !definition_.isNull(); }
+  OdDbObjectId dynamicBlockTableRecord() const { return definition_; }   // what the user inserted
+  OdDbObjectId anonymousBlockTableRecord() const { return anonymous_; }  // what it shows; null when unchanged
+
+ private:
+  OdDbObjectId definition_, anonymous_;
+};
+
+// Always eNotApplicable: the reference stays as it is.
+OdResult OdDbUpdateDynamicBlockReference(OdDbObjectId reference, bool update);
+// Grips of parameters: none can be worked out.
+OdGePoint3dArray kvedGetDynBlockRefGrips(OdDbObjectId reference);

@@ -1,0 +1,76 @@
+#include "entities/match_properties.h"
+
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/id_mapping.h"
+#include "database/symbol_tables.h"
+#include "entities/planar_polyline.h"
+#include "entities/viewport.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbMatchProperties, OdRxObject)
+
+void OdDbMatchProperties::copyProperties(const OdDbEntity* source, OdDbEntity* target, uint32_t flags) const {
+  if (source && target && source != target) target->matchProperties(*source, flags);
+}
+
+[[maybe_unused]] static const bool registered = [] {
+  static OdDbMatchProperties match;
+  OdDbEntity::desc()->addX(OdDbMatchProperties::desc(), &match);
+  return true;
+}();
+
+// The record that has the same name in the target's drawing; brought over when there is none.
+static OdDbObjectId counterpart(OdDbObjectId id, const OdDbEntity& target) {
+  OdDbDatabase* drawing = target.database();
+  if (!id || !drawing || id.database() == drawing) return id;
+  auto record = open<OdDbSymbolTableRecord>(id);
+  if (!record) return {};
+  const OdDbObjectId table =
+      record->isA()->name() == L"AcDbLayerTableRecord" ? drawing->getLayerTableId() : drawing->getLinetypeTableId();
+  if (const OdDbObjectId same = drawing->getSymbolTable(table)->getAt(record->getName())) return same;
+  OdDbIdMapping mapping;
+  drawing->wblockCloneObjects({id}, table, mapping, OdDb::kDrcIgnore);
+  return drawing->getSymbolTable(table)->getAt(record->getName());
+}
+
+void OdDbEntity::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  using Match = OdDbMatchProperties;
+  if (flags & Match::kColor) setColor(source.color());
+  if (flags & Match::kLayer) setLayer(counterpart(source.layerId(), *this));
+  if (flags & Match::kLinetype) setLinetype(counterpart(source.linetypeId(), *this));
+  if (flags & Match::kThickness) setThickness(source.thickness());
+  if (flags & Match::kLinetypeScale) setLinetypeScale(source.linetypeScale());
+  if (flags & Match::kLineweight) setLineWeight(source.lineWeight());
+  if (flags & Match::kPlotStyle) setPlotStyleName(source.plotStyleName());
+  if (flags & Match::kMaterial) setMaterial(source.material());
+  if (flags & Match::kShadow) setShadowMode(source.shadowMode());
+  if (flags & Match::kTransparency) setTransparency(source.transparency());
+}
+
+// The width where the source has the same everywhere, and whether dashes run on through the vertices.
+void PlanarPolyline::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  SegmentedCurve::matchProperties(source, flags);
+  const auto* other = dynamic_cast<const PlanarPolyline*>(&source);
+  if (!(flags & OdDbMatchProperties::kPolyline) || !other) return;
+  const OdGiPolyline model = other->shape();
+  OdGiPolyline own = shape();
+  own.lineTypeGeneration = model.lineTypeGeneration;
+  const double width = model.vertices.empty() ? 0 : model.vertices.front().startWidth;
+  if (std::all_of(model.vertices.begin(), model.vertices.end(),
+                  [&](const auto& vertex) { return vertex.startWidth == width && vertex.endWidth == width; })) {
+    for (auto& vertex : own.vertices) vertex.startWidth = vertex.endWidth = width;
+  }
+  setShape(own);
+}
+
+void OdDbViewport::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  OdDbEntity::matchProperties(source, flags);
+  const auto* other = OdDbViewport::cast(&source);
+  if (!(flags & OdDbMatchProperties::kViewport) || !other) return;
+  assertWriteEnabled();
+  on_ = other->on_, locked_ = other->locked_, hidePlot_ = other->hidePlot_;
+  shadePlot_ = other->shadePlot_, shadePlotId_ = other->shadePlotId_;
+  settings_ = other->settings_;
+  view_.height = height_ / other->customScale();
+  standardScale_ = other->standardScale_;
+}
