@@ -7,8 +7,12 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/dimension_style.h"
 #include "database/dxf_classes.h"
+#include "database/foreign_groups.h"
 #include "database/named_tables.h"
+#include "database/object_access.h"
+#include "database/oldest_viewport.h"
 #include "database/proxy.h"
 #include "database/setting_text.h"
 #include "database/slot.h"
@@ -109,6 +113,7 @@ class DrawingReader {
   const OdRxClass* classOfObject();
   Object readObject(bool isEntity);
   Object make(bool isEntity);
+  void takeOldestView();
   Object proxy(bool isEntity);
   Object readObjectWithParts(OdDbObjectId id);
   OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.canHave(wanted) ? wanted : OdDbHandle(); }
@@ -122,10 +127,17 @@ class DrawingReader {
   OdString problem_;
   std::string_view type_;  // the object at hand
   std::span<DxfItem> items_;
+  std::vector<DxfItem> ownItems_;
   bool hasSeed_ = false;
   bool held_ = false;  // the last object that was read is still to be taken
 
   std::vector<std::pair<OdString, OdResBuf>> header_;
+  struct Arrow {  // of a dimension style: old files name blocks that come later
+    OdDbObjectId style;
+    int group;
+    OdString name;
+  };
+  std::vector<Arrow> arrows_;
   std::set<OdString> applications_;  // that extended data names
   struct ClassRecord {
     OdString className, application;
@@ -137,6 +149,7 @@ class DrawingReader {
     const OdRxClass* found = nullptr;
   };
   KnownType lastType_;
+  ForeignGroupFinder foreign_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::vector<OdDbObjectId> loose_;     // objects whose owner the file chose freely
 };
@@ -160,6 +173,12 @@ OdResult DrawingReader::read() {
   if (OdResult result = checkOwners()) return problem_ = L"Objects of the file own each other.", result;
   if (OdResult result = checkBlocks()) return result;
   database_.addMissingContents();
+  for (const Arrow& arrow : arrows_) {
+    auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
+    if (arrow.group == 5) style->setDimblk(arrow.name);
+    if (arrow.group == 6) style->setDimblk1(arrow.name);
+    if (arrow.group == 7) style->setDimblk2(arrow.name);
+  }
   for (const OdString& name : applications_) registerApplication(&database_, name);
   applyHeader();
   applySettings();
@@ -296,14 +315,43 @@ DrawingReader::Object DrawingReader::proxy(bool isEntity) {
   return object;
 }
 
+// The view of a viewport stands in its extended data; here it becomes groups like those of later files.
+void DrawingReader::takeOldestView() {
+  filer_.take(items_);
+  const OdResBufList groups = viewportGroups(filer_.rdXData());
+  if (groups.empty()) return;
+  ownItems_.assign(items_.begin(),
+                   std::find_if(items_.begin(), items_.end(), [](const DxfItem& item) { return item.group >= 1000; }));
+  for (const OdResBuf& group : groups) {
+    DxfItem& item = ownItems_.emplace_back();
+    item.group = group.type;
+    if (const auto* point = std::get_if<OdGePoint3d>(&group.value)) {
+      item.kind = DxfItem::kPoint, item.length = 3;
+      item.real[0] = point->x, item.real[1] = point->y, item.real[2] = point->z;
+    } else if (std::holds_alternative<int64_t>(group.value)) {
+      item.kind = DxfItem::kInteger, item.integer = group.integer();
+    } else {
+      item.kind = DxfItem::kReal, item.real[0] = group.real();
+    }
+  }
+  items_ = ownItems_;
+}
+
 // An object that its class can't read stays as a proxy, so that nothing is lost.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
+  if (form_.isOldest() && isAt("VIEWPORT")) takeOldestView();
   Object object = make(isEntity);
   filer_.take(items_);
   if (!object || object->dxfInFields(filer_) != eOk) {
     object = proxy(isEntity);
     filer_.take(items_);
     if (!object || object->dxfInFields(filer_) != eOk) return nullptr;
+  }
+  const bool isAllRead =
+      std::all_of(items_.begin(), items_.end(), [](const DxfItem& item) { return item.wasRead || item.group >= 1000; });
+  if (!isAllRead) {
+    filer_.take(items_);
+    if (auto foreign = foreign_.find(*object, filer_)) ObjectAccess::extras(*object).foreign = std::move(foreign);
   }
   const OdResBufList data = filer_.rdXData();
   for (const OdResBuf& item : data) {
@@ -352,12 +400,20 @@ void DrawingReader::record(OdDbSymbolTable& table) {
     added = open<OdDbSymbolTableRecord>(table.getAt(record->getName()), OdDb::kForWrite);
     if (added) added->copyFrom(record.get());
   }
+  if (added && form_.isOldest() && isAt("DIMSTYLE")) {
+    for (const DxfItem& item : items_) {
+      if (item.group < 5 || item.group > 7 || textOf(item).empty()) continue;
+      arrows_.push_back({added->objectId(), item.group, filer_.decoded(textOf(item))});
+    }
+  }
   if (added && added->handle() != head.handle && !head.handle.isNull()) filer_.redirect(head.handle, added->objectId());
 }
 
 // ---- Blocks and entities ----
 
-OdDbObjectId DrawingReader::layoutBlock(const wchar_t* name) { return filer_.idOf(NameOf::kBlock, utf8(name)); }
+OdDbObjectId DrawingReader::layoutBlock(const wchar_t* name) {
+  return namedObject(database_, NameOf::kBlock, name, true);
+}
 
 void DrawingReader::beginBlock() {
   const Head head = this->head();
@@ -375,7 +431,7 @@ void DrawingReader::beginBlock() {
   if (equalNoCase(name, L"$MODEL_SPACE")) name = L"*Model_Space";
   if (equalNoCase(name, L"$PAPER_SPACE")) name = L"*Paper_Space";
   block_ = open<OdDbBlockTableRecord>(head.owner, OdDb::kForWrite);
-  if (!block_) block_ = open<OdDbBlockTableRecord>(filer_.idOf(NameOf::kBlock, utf8(name)), OdDb::kForWrite);
+  if (!block_) block_ = open<OdDbBlockTableRecord>(namedObject(database_, NameOf::kBlock, name, true), OdDb::kForWrite);
   if (block_) {
     block_->setOrigin(origin);
     if (!comments.empty()) block_->setComments(comments);

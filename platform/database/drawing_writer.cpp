@@ -4,14 +4,25 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/dimension_settings.h"
+#include "database/dimension_style.h"
 #include "database/dxf_format.h"
 #include "database/dxf_header.h"
+#include "database/entity_lists.h"
 #include "database/header_variables.h"
 #include "database/named_tables.h"
+#include "database/oldest_viewport.h"
+#include "database/proxy.h"
 #include "database/setting_text.h"
 
 std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity) = nullptr;
+
+bool isInOldestVersion(std::wstring_view type) {
+  static const std::set<std::wstring_view> types = {
+      L"3DFACE", L"ARC",      L"ATTDEF", L"ATTRIB", L"CIRCLE", L"DIMENSION", L"INSERT", L"LINE",
+      L"POINT",  L"POLYLINE", L"SHAPE",  L"SOLID",  L"TEXT",   L"TRACE",     L"VERTEX", L"VIEWPORT",
+  };
+  return types.contains(type);
+}
 
 namespace {
 
@@ -26,14 +37,6 @@ bool isBasicType(std::wstring_view type) {
       L"STYLE",    L"UCS",        L"VIEW",      L"VPORT",    L"TABLE",        L"",
   };
   return basic.contains(type);
-}
-
-bool isInOldestVersion(std::wstring_view type) {
-  static const std::set<std::wstring_view> types = {
-      L"3DFACE", L"ARC",      L"ATTDEF", L"ATTRIB", L"CIRCLE", L"DIMENSION", L"INSERT", L"LINE",
-      L"POINT",  L"POLYLINE", L"SHAPE",  L"SOLID",  L"TEXT",   L"TRACE",     L"VERTEX", L"VIEWPORT",
-  };
-  return types.contains(type);
 }
 
 const char* versionName(OdDb::DwgVersion version) {
@@ -75,18 +78,17 @@ class DrawingWriter {
 
   WrittenDrawing write(bool withThumbnail) {
     header();
-    if (!isOldest()) classes();
+    if (!form_.isOldest()) classes();
     tables();
     blocks();
     entities();
-    if (!isOldest()) objects();
+    if (!form_.isOldest()) objects();
     if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
     out_.word(0, "EOF");
     return {filer_.handleSeed(), leftOut_};
   }
 
  private:
-  bool isOldest() const { return form_.isDxf && form_.version == OdDb::kR12; }
   void begin(const char* section) { out_.word(0, "SECTION"), out_.word(2, section); }
   void end() { out_.word(0, "ENDSEC"); }
 
@@ -143,7 +145,7 @@ void DrawingWriter::header() {
   out_.text(9, L"$ACADVER"), out_.word(1, versionName(form_.version));
   out_.text(9, L"$DWGCODEPAGE"), out_.text(3, form_.codePage);
   if (form_.isDxf) out_.text(9, L"$HANDSEED"), out_.word(5, handleSeedMark);
-  if (isOldest()) out_.text(9, L"$HANDLING"), out_.integer(70, 1);
+  if (form_.isOldest()) out_.text(9, L"$HANDLING"), out_.integer(70, 1);
   if (form_.isDxf) {
     for (const DxfHeaderRow& row : dxfHeaderRows()) {
       if (row.since <= form_.version && form_.version <= row.last) headerValue(row);
@@ -189,15 +191,22 @@ void DrawingWriter::table(const char* name, OdDbObjectId id) {
   const auto table = open<OdDbSymbolTable>(id);
   if (!table) return;
   out_.word(0, "TABLE"), out_.word(2, name);
-  if (!isOldest()) out_.handle(5, uint64_t(id.handle()));
+  if (!form_.isOldest()) out_.handle(5, uint64_t(id.handle()));
   int count = 0;
   for (auto records = table->newIterator(); !records.done(); records.step()) ++count;
   filer_.writeFields(*table, [&] {
-    if (!isOldest()) out_.word(100, "AcDbSymbolTable");
+    if (!form_.isOldest()) out_.word(100, "AcDbSymbolTable");
     out_.integer(70, count);
-    if (!isOldest() && table->isA() == OdDbDimStyleTable::desc()) out_.word(100, "AcDbDimStyleTable");
+    if (!form_.isOldest() && table->isA() == OdDbDimStyleTable::desc()) out_.word(100, "AcDbDimStyleTable");
   });
-  for (OdDbObjectId record : table->newIterator()) filer_.writeObject(*open<OdDbSymbolTableRecord>(record));
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto record = open<OdDbSymbolTableRecord>(id);
+    const auto* style = form_.isOldest() ? castTo<OdDbDimStyleTableRecord>(record.get()) : nullptr;
+    filer_.writeObject(*record, [&] {
+      if (!style) return;
+      out_.text(5, style->getDimblk()), out_.text(6, style->getDimblk1()), out_.text(7, style->getDimblk2());
+    });
+  }
   out_.word(0, "ENDTAB");
 }
 
@@ -205,7 +214,7 @@ void DrawingWriter::tables() {
   begin("TABLES");
   for (const NamedTable& named : namedTables()) {
     const OdDbObjectId id = (database_.*named.id)();
-    if (!isOldest() || id != database_.getBlockTableId()) table(named.name, id);
+    if (!form_.isOldest() || id != database_.getBlockTableId()) table(named.name, id);
   }
   end();
 }
@@ -213,9 +222,9 @@ void DrawingWriter::tables() {
 void DrawingWriter::blockEdge(const char* type, const char* subclass, const OdDbBlockTableRecord& record) {
   out_.word(0, type);
   if (form_.isDxf) out_.handle(5, filer_.spareHandle());
-  if (!isOldest()) out_.handle(330, uint64_t(record.handle())), out_.word(100, "AcDbEntity");
+  if (!form_.isOldest()) out_.handle(330, uint64_t(record.handle())), out_.word(100, "AcDbEntity");
   out_.text(8, L"0");
-  if (!isOldest()) out_.word(100, subclass);
+  if (!form_.isOldest()) out_.word(100, subclass);
 }
 
 void DrawingWriter::block(const OdDbBlockTableRecord& record) {
@@ -234,7 +243,7 @@ void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   out_.point(10, axes, 3);
   out_.text(3, record.getName());
   out_.text(1, record.pathName());
-  if (!record.comments().empty() && !isOldest()) out_.text(4, record.comments());
+  if (!record.comments().empty() && !form_.isOldest()) out_.text(4, record.comments());
   // The entities of model space and of the active sheet have a section of their own.
   const bool hasSection =
       record.objectId() == database_.getModelSpaceId() || record.objectId() == database_.getPaperSpaceId();
@@ -247,7 +256,7 @@ void DrawingWriter::blocks() {
   if (const auto table = database_.getBlockTable()) {
     for (OdDbObjectId id : table->newIterator()) {
       const auto record = open<OdDbBlockTableRecord>(id);
-      if (!isOldest() || !record->isLayout()) block(*record);
+      if (!form_.isOldest() || !record->isLayout()) block(*record);
     }
   }
   end();
@@ -270,7 +279,10 @@ void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
 }
 
 void DrawingWriter::entity(const OdDbObject& entity) {
-  if (!isOldest() || isInOldestVersion(entity.isA()->dxfName())) return filer_.writeObject(entity);
+  if (form_.isOldest() && dxfNameOf(entity) == L"VIEWPORT") {
+    return filer_.writeObject(entity, [&] { filer_.wrResBufs(oldestViewportData(kvdbEntGet(entity.objectId()))); });
+  }
+  if (!form_.isOldest() || isInOldestVersion(dxfNameOf(entity))) return filer_.writeObject(entity);
   const auto pieces = olderForm ? olderForm(entity) : std::vector<std::unique_ptr<OdDbObject>>();
   for (const auto& piece : pieces) filer_.writeObject(*piece);
   if (pieces.empty()) ++leftOut_;

@@ -11,6 +11,8 @@ struct WrittenDrawing {
 };
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
 
+bool isInOldestVersion(std::wstring_view type);  // entities by their DXF names
+
 // What stands for an entity in the oldest version, from which most later classes are missing: lines and arcs of a
 // multiline, a polyline of an ellipse. Set by the library of entities. Nothing when there is no such form.
 extern std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity);

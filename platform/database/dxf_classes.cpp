@@ -19,15 +19,20 @@ static const wchar_t* classByFlags(std::wstring_view type, int64_t flags) {
   return dimensions[flags & 7];
 }
 
+static const OdRxClass* classNamed(std::wstring_view name, std::wstring_view type) {
+  const OdRxClass* found = OdRxClass::find(name);
+  return found && equalNoCase(found->dxfName(), type) ? found : nullptr;
+}
+
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups) {
-  const OdRxClass* named = nullptr;
-  auto marker = std::find_if(groups.rbegin(), groups.rend(), [](const DxfItem& item) { return item.group == 100; });
-  if (marker != groups.rend() && marker->kind == DxfItem::kText) {
-    named = OdRxClass::find(fromUtf8({marker->text, marker->length}));
-  } else {
-    auto flags = std::find_if(groups.begin(), groups.end(), [](const DxfItem& item) { return item.group == 70; });
-    const bool hasFlags = flags != groups.end() && flags->kind == DxfItem::kInteger;
-    named = OdRxClass::find(classByFlags(type, hasFlags ? flags->integer : 0));
+  bool hasMarkers = false;
+  for (size_t i = groups.size(); i--;) {
+    if (groups[i].group != 100 || groups[i].kind != DxfItem::kText) continue;
+    if (const OdRxClass* found = classNamed(fromUtf8({groups[i].text, groups[i].length}), type)) return found;
+    hasMarkers = true;
   }
-  return named && equalNoCase(named->dxfName(), type) ? named : OdRxClass::findDxf(type);
+  auto flags = std::find_if(groups.begin(), groups.end(), [](const DxfItem& item) { return item.group == 70; });
+  const bool hasFlags = flags != groups.end() && flags->kind == DxfItem::kInteger;
+  const std::wstring_view name = hasMarkers ? L"" : classByFlags(type, hasFlags ? flags->integer : 0);
+  return name.empty() ? OdRxClass::findDxf(type) : classNamed(name, type);
 }

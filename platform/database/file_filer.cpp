@@ -1,8 +1,10 @@
 #include "database/file_filer.h"
 
 #include "database/database.h"
+#include "database/foreign_groups.h"
 #include "database/named_tables.h"
 #include "database/newer_groups.h"
+#include "database/object_access.h"
 #include "database/proxy.h"
 
 static std::string asciiOf(std::wstring_view text) { return std::string(text.begin(), text.end()); }
@@ -11,8 +13,7 @@ FileWriter::FileWriter(const OdDbDatabase& database, GroupOutput& out, const Fil
     : database_(database), out_(out), form_(form), nextSpareHandle_(uint64_t(database.handseed())) {}
 
 void FileWriter::writeObject(const OdDbObject& object, const std::function<void()>& tail) {
-  const ProxyHolder* proxy = ProxyHolder::of(object);
-  const OdString& type = proxy ? proxy->proxyContent().dxfName : object.isA()->dxfName();
+  const OdString& type = dxfNameOf(object);
   out_.word(0, asciiOf(type));
   const uint64_t handle = object.objectId().isNull() ? spareHandle() : uint64_t(object.handle());
   out_.handle(type == L"DIMSTYLE" ? 105 : 5, handle);
@@ -20,11 +21,21 @@ void FileWriter::writeObject(const OdDbObject& object, const std::function<void(
 }
 
 void FileWriter::writeFields(const OdDbObject& object, const std::function<void()>& tail) {
-  parts_.clear(), newer_.clear();
+  parts_.clear(), newer_.clear(), class_.clear();
   inBraces_ = false;
+  const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
+  foreign_ = extras && !form_.isOldest() ? extras->foreign.get() : nullptr;
+  nextForeign_ = 0;
   object.dxfOutFields(*this);
   if (tail) tail();
+  endClass();
   newer_.clear();
+  if (foreign_) {
+    for (const ForeignGroups::Part& part : std::span(foreign_->parts).subspan(nextForeign_)) {
+      if (!part.marker.empty()) out_.word(100, asciiOf(part.marker));
+      wrResBufs(part.groups);
+    }
+  }
   wrResBufs(object.xData());
 
   const std::vector<const OdDbObject*> parts = std::move(parts_);
@@ -38,9 +49,20 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   writeName(8, layer.isNull() ? database_.getLayerZeroId() : layer);
 }
 
+void FileWriter::endClass() {
+  while (foreign_ && nextForeign_ < foreign_->parts.size()) {
+    const ForeignGroups::Part& part = foreign_->parts[nextForeign_];
+    if (part.isForeign || part.marker != class_) return;
+    ++nextForeign_;
+    wrResBufs(part.groups);
+  }
+}
+
 void FileWriter::beginClass(std::wstring_view name) {
+  endClass();
+  class_ = name;
   newer_.clear();
-  if (form_.version > OdDb::kR12 || !form_.isDxf) out_.word(100, asciiOf(name));
+  if (!form_.isOldest()) out_.word(100, asciiOf(name));
   if (inPaperSpace_ && name == L"AcDbEntity") out_.integer(67, 1);
   if (!form_.isDxf || form_.version == OdDb::k2018) return;
   for (const NewerGroups& groups : newerGroups()) {
@@ -51,8 +73,7 @@ void FileWriter::beginClass(std::wstring_view name) {
 
 bool FileWriter::isHeld(int group) {
   if (!form_.isDxf) return true;
-  if (form_.version == OdDb::kR12 &&
-      (inBraces_ || (group >= 101 && group < 1000 && referenceOfGroup(group) != Reference::kNone)))
+  if (form_.isOldest() && (inBraces_ || (group >= 101 && group < 1000 && referenceOfGroup(group) != Reference::kNone)))
     return false;
   for (NewerGroup& newer : newer_) {
     if (newer.group != group) continue;
@@ -65,7 +86,7 @@ bool FileWriter::isHeld(int group) {
 
 void FileWriter::writeString(int group, std::wstring_view value) {
   if (group == 100) return beginClass(value);
-  if (group == 102 && form_.isDxf && form_.version == OdDb::kR12) {
+  if (group == 102 && form_.isOldest()) {
     inBraces_ = value.starts_with(L'{');
     return;
   }

@@ -7,12 +7,14 @@
 #include "database/group_stream.h"
 
 class OdDbObject;
+struct ForeignGroups;
 
 struct FileForm {
   OdDb::DwgVersion version = OdDb::k2018;
   // DXF: references by name, angles in degrees, only what the version can hold. Otherwise nothing is lost or converted.
   bool isDxf = true;
-  OdString codePage = L"ANSI_1252";  // of text in versions before 2007
+  bool isOldest() const { return isDxf && version == OdDb::kR12; }  // no classes, ids or dictionaries
+  OdString codePage = L"ANSI_1252";                                 // of text in versions before 2007
 };
 
 class FileWriter final : public OdDbDxfFiler {
@@ -26,8 +28,6 @@ class FileWriter final : public OdDbDxfFiler {
   // For the groups that files have between objects: they get handles that no object has.
   uint64_t spareHandle() { return nextSpareHandle_++; }
   uint64_t handleSeed() const { return nextSpareHandle_; }
-  GroupOutput& out() { return out_; }
-  const FileForm& form() const { return form_; }
 
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
@@ -47,6 +47,7 @@ class FileWriter final : public OdDbDxfFiler {
   void writePart(const OdDbObject& part) override;
 
   void beginClass(std::wstring_view name);
+  void endClass();         // with the groups that nobody here knows
   bool isHeld(int group);  // by the version
 
   struct NewerGroup {
@@ -58,7 +59,10 @@ class FileWriter final : public OdDbDxfFiler {
   FileForm form_;
   uint64_t nextSpareHandle_;
   bool inPaperSpace_ = false;
-  bool inBraces_ = false;          // between 102 {… and 102 }
+  bool inBraces_ = false;  // between 102 {… and 102 }
+  const ForeignGroups* foreign_ = nullptr;
+  size_t nextForeign_ = 0;
+  OdString class_;                 // at hand
   std::vector<NewerGroup> newer_;  // what this version lacks in the class at hand
   std::vector<const OdDbObject*> parts_;
   std::unordered_map<OdDbObjectId, OdString> names_;
@@ -77,7 +81,6 @@ class FileReader final : public OdDbDxfFiler {
   OdResBufList rdXData();  // what stands behind the classes
   OdString decoded(std::string_view text) const { return decodeText(text); }
   OdDbObjectId idOf(OdDbHandle handle) const { return findHandle(handle); }
-  OdDbObjectId idOf(NameOf what, std::string_view name) const { return findName(what, name); }
   // The object that the file knows by this handle got another one.
   void redirect(OdDbHandle handle, OdDbObjectId id) { redirected_[uint64_t(handle)] = id; }
   bool canHave(OdDbHandle handle) const;  // free, and small enough to count on from it

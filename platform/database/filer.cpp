@@ -45,6 +45,7 @@ void OdDbDxfFiler::readFrom(std::span<DxfItem> items) {
   begin_ = next_ = item_ = items.data();
   end_ = begin_ + items.size();
   classesWithoutMarker_ = 0;
+  lastWithoutMarker_.clear();
   hasMarkers_ = std::any_of(begin_, end_, [](const DxfItem& item) { return item.group == 100; });
 }
 
@@ -55,9 +56,12 @@ static bool isMarker(const DxfItem& item, std::wstring_view name) {
 
 bool OdDbDxfFiler::atSubclassData(std::wstring_view name) {
   if (!hasMarkers_) {
-    constexpr int deepest = 20;  // far below any real class: ends a caller's loop over markers
+    // A class that may come again gets all groups at once; the depth ends loops over several classes.
+    constexpr int deepest = 20;
+    if (lastWithoutMarker_ == name || ++classesWithoutMarker_ > deepest) return false;
+    lastWithoutMarker_ = name;
     next_ = begin_;
-    return ++classesWithoutMarker_ < deepest;
+    return true;
   }
   for (DxfItem* item = next_; item != end_ && item->group < 1000; ++item) {
     if (!isMarker(*item, name)) continue;  // of a class that nobody here knows, or left over by the one before
@@ -223,7 +227,9 @@ OdString nameOfObject(OdDbObjectId id) {
   return dictionary ? dictionary->nameAt(id) : OdString();
 }
 
-void OdDbDwgFiler::writePart(const OdDbObject& part) { writeObjectId(kPart, part.objectId()); }
+void OdDbDwgFiler::writePart(const OdDbObject& part) {
+  if (part.objectId()) wrHardOwnershipId(part.objectId());
+}
 
 void OdDbDwgFiler::writeObjectId(int group, OdDbObjectId value) {
   if (value.isNull()) return;

@@ -107,11 +107,14 @@ class OdDbDxfFiler : public OdDbFiler {
   void wrHandle(int group, OdDbHandle value) { writeHandle(group, value); }
   void wrObjectId(int group, OdDbObjectId value) { writeObjectId(group, value); }
   // A reference that files and lists hold as the name of the object: layer 8, linetype 6, text style 7, block 2 …
-  void wrName(int group, OdDbObjectId value) { writeName(group, value); }
+  // A null one is left out.
+  void wrName(int group, OdDbObjectId value) {
+    if (value) writeName(group, value);
+  }
   // An entity that belongs to this one: a vertex or an attribute, free or stored. Files write them right behind this
   // one, with the flag and the end mark that go with it; reading gives their ids as groups kPart, after all others.
   void wrPart(const OdDbObject& part) { writePart(part); }
-  static constexpr int kPart = 360;
+  static constexpr int kPart = -2;  // no number of a file
   // A colour as up to three groups: index 62, true colour 420, names 430; from another index group 63, 421, 431 …
   void wrColor(const OdCmColor& color, int indexGroup = 62);
   void wrResBuf(const OdResBuf& item);
@@ -158,6 +161,7 @@ class OdDbDxfFiler : public OdDbFiler {
   // Also across classes: the next group of extended data, or any group up to it; 0 when there are no more.
   int nextExtendedItem();
   int nextItemOfAnyClass();
+  bool wasItemRead() const { return item_->wasRead; }
   void pushBackItem() { next_ = item_; }  // nextItem() gives the last group once more
   int peekItem() const { return atEndOfObject() ? 0 : next_->group; }
 
@@ -214,6 +218,7 @@ class OdDbDxfFiler : public OdDbFiler {
 
   DxfItem *begin_ = nullptr, *end_ = nullptr, *next_ = nullptr, *item_ = nullptr;
   int classesWithoutMarker_ = 0;
+  OdString lastWithoutMarker_;
   bool hasMarkers_ = false;
   double angleUnit_ = 1;
 };

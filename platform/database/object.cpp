@@ -8,17 +8,19 @@ ODRX_DEFINE_ABSTRACT(OdDbObject, OdGiDrawable)
 
 OdDbObject::OdDbObject() = default;
 
-OdDbObject::OdDbObject(const OdDbObject& source) : OdGiDrawable(source) {
-  if (source.extras_ && !source.extras_->xData.empty()) extras().xData = source.extras_->xData;
-}
+OdDbObject::OdDbObject(const OdDbObject& source) : OdGiDrawable(source) { copyData(source); }
 
 OdDbObject& OdDbObject::operator=(const OdDbObject& source) {
-  if (source.extras_ && !source.extras_->xData.empty()) {
-    extras().xData = source.extras_->xData;
-  } else if (extras_) {
-    extras_->xData.clear();
-  }
+  copyData(source);
   return *this;
+}
+
+void OdDbObject::copyData(const OdDbObject& source) {
+  if (this == &source) return;
+  const bool hasData = source.extras_ && (!source.extras_->xData.empty() || source.extras_->foreign);
+  if (!hasData && !extras_) return;
+  extras().xData = hasData ? source.extras_->xData : OdResBufList();
+  extras().foreign = hasData ? source.extras_->foreign : nullptr;
 }
 
 OdDbObject::~OdDbObject() {

@@ -107,6 +107,7 @@ class OdDbObject : public OdGiDrawable {
 
  private:
   ObjectExtras& extras() const;
+  void copyData(const OdDbObject& source);
 
   OdDbStub* stub_ = nullptr;
   // Reactors, extended data, extension dictionary: most objects have none.

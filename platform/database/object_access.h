@@ -4,6 +4,8 @@
 #include "database/reactors.h"
 #include "database/slot.h"
 
+struct ForeignGroups;
+
 // What only some objects have.
 struct ObjectExtras {
   struct Links {  // belong to the id: they stay when another object takes its place
@@ -13,6 +15,7 @@ struct ObjectExtras {
   };
   Links links;
   OdResBufList xData;
+  std::shared_ptr<const ForeignGroups> foreign;  // from a file: kept for the next one
 };
 
 struct ObjectAccess {

@@ -9,11 +9,28 @@ const ProxyHolder* ProxyHolder::of(const OdDbObject& object) {
   return isProxy ? dynamic_cast<const ProxyHolder*>(&object) : nullptr;
 }
 
-void ProxyContent::write(OdDbDxfFiler& filer) const { filer.wrResBufs(groups); }
+const OdString& dxfNameOf(const OdDbObject& object) {
+  const ProxyHolder* proxy = ProxyHolder::of(object);
+  return proxy ? proxy->proxyContent().dxfName : object.isA()->dxfName();
+}
+
+void ProxyContent::write(OdDbDxfFiler& filer) const {
+  filer.wrResBufs(groups);
+  for (OdDbObjectId id : parts) {
+    if (const auto part = open<OdDbObject>(id)) filer.wrPart(*part);
+  }
+}
 
 void ProxyContent::read(OdDbDxfFiler& filer) {
-  groups.clear();
-  while (filer.nextItemOfAnyClass()) filer.rdResBufs(groups);
+  groups.clear(), parts.clear();
+  filer.atSubclassData(L"proxy");  // goes back to the start of groups without markers
+  while (int group = filer.nextItemOfAnyClass()) {
+    if (group == OdDbDxfFiler::kPart) {
+      parts.push_back(filer.rdObjectId());
+    } else if (!filer.wasItemRead()) {
+      filer.rdResBufs(groups);
+    }
+  }
 }
 
 OdResult OdDbProxyObject::dxfOutFields(OdDbDxfFiler& filer) const {

@@ -6,6 +6,7 @@ struct ProxyContent {
   OdString dxfName, className, application;
   int flags = 0;  // what may be done with it; 1 erase
   OdResBufList groups;
+  std::vector<OdDbObjectId> parts;  // entities that belong to it
 
   void write(OdDbDxfFiler& filer) const;
   void read(OdDbDxfFiler& filer);  // all groups that no base class took
@@ -22,6 +23,8 @@ class ProxyHolder {
  private:
   ProxyContent proxy_;
 };
+
+const OdString& dxfNameOf(const OdDbObject& object);  // of a proxy: that of the class it stands for
 
 class OdDbProxyObject final : public OdDbObject, public ProxyHolder {
   ODRX_CLASS(OdDbProxyObject, OdDbObject)

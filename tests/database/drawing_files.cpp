@@ -17,9 +17,7 @@ class DrawingFiles : public testing::Test {
     char pattern[] = "/tmp/drawing-files-XXXXXX";
     folder_ = mkdtemp(pattern);
   }
-  void TearDown() override {
-    std::filesystem::remove_all(folder_);
-  }
+  void TearDown() override { std::filesystem::remove_all(folder_); }
   OdString path(const std::string& name) const { return fromUtf8(folder_ + "/" + name); }
   std::string read(const std::string& name) const {
     std::ifstream in(folder_ + "/" + name, std::ios::binary);
@@ -139,36 +137,46 @@ TEST_F(DrawingFiles, AnIndependentReaderAcceptsEachVersion) {
   EXPECT_EQ(std::system(("tests/database/audit.py" + files).c_str()), 0);
 }
 
-TEST_F(DrawingFiles, UnknownObjectsComeThrough) {
-  const std::string unknown = R"(  0
-WIDGET
-  5
-3F
-330
-C
-100
-AcDbWidget
- 10
-1.5
- 20
-2.5
- 70
-7
-330
-C
-100
-AcDbWidgetTail
-  1
-some text
-1001
-ACAD
-1000
-extra
-)";
+TEST_F(DrawingFiles, DrawingsOfOthersComeBackUnchanged) {
+  ASSERT_EQ(std::system(("tests/database/exchange.py make " + folder_).c_str()), 0);
+  for (std::string version : {"R12", "R2000", "R2018"}) {
+    SCOPED_TRACE(version);
+    OdDbDatabase drawing(false), again(false);
+    ASSERT_EQ(drawing.dxfIn(path(version + ".dxf")), eOk);
+    ASSERT_EQ(drawing.dxfOut(path("a.dxf"), -1, OdDb::DwgVersion(drawing.originalFileVersion())), eOk);
+    ASSERT_EQ(again.dxfIn(path("a.dxf")), eOk);
+    ASSERT_EQ(again.dxfOut(path(version + " back.dxf"), 16, OdDb::DwgVersion(drawing.originalFileVersion())), eOk);
+  }
+  EXPECT_EQ(std::system(("tests/database/exchange.py compare " + folder_).c_str()), 0);
+}
+
+// Groups as one text: blanks stand for line ends, a bar for the end of a group.
+static std::string groups(std::string text) {
+  std::string lines;
+  for (size_t begin = 0; begin < text.size(); begin = text.find('|', begin) + 1) {
+    const size_t value = text.find(' ', begin) + 1, end = text.find('|', value);
+    const std::string number = text.substr(begin, value - 1 - begin);
+    lines += std::string(3 - std::min<size_t>(number.size(), 3), ' ') + number + "\n" +
+             text.substr(value, end - value) + "\n";
+  }
+  return lines;
+}
+
+TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
+  const std::string widget = groups(
+      "0 WIDGET|5 3F|330 C|100 AcDbWidget|10 1.5|20 2.5|70 7|330 C|100 AcDbWidgetTail|1 some text|1001 ACAD|1000 "
+      "extra|");
+  const std::string inBraces = groups("102 {SAMPLE|40 1.5|102 }|");
+  const std::string inLine = groups("421 77|100 AcDbLineTail|1 some text|40 2.5|0 GADGET|");
+  const std::string gadget = groups("0 GADGET|5 41|330 50|100 AcDbEntity|8 0|100 AcDbGadget|10 1.5|20 2.5|30 3.5|");
   write("a.dxf",
-        "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1032\n9\n$HANDSEED\n5\n100\n0\nENDSEC\n"
-        "0\nSECTION\n2\nOBJECTS\n0\nDICTIONARY\n5\nC\n330\n0\n100\nAcDbDictionary\n3\nW\n350\n3F\n" +
-            unknown + "0\nENDSEC\n0\nEOF\n");
+        groups("0 SECTION|2 HEADER|9 $ACADVER|1 AC1032|9 $HANDSEED|5 100|0 ENDSEC|0 SECTION|2 TABLES|0 TABLE|"
+               "2 BLOCK_RECORD|5 4F|70 1|0 BLOCK_RECORD|5 50|330 4F|100 AcDbSymbolTableRecord|100 AcDbBlockTableRecord|"
+               "2 *Model_Space|0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|5 40|") +
+            inBraces + groups("330 50|100 AcDbEntity|8 0|100 AcDbLine|10 0.0|20 0.0|30 0.0|11 1.0|21 0.0|31 0.0|") +
+            inLine.substr(0, inLine.find("  0\n")) + gadget +
+            groups("0 ENDSEC|0 SECTION|2 OBJECTS|0 DICTIONARY|5 C|330 0|100 AcDbDictionary|3 W|350 3F|") + widget +
+            groups("0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
   ASSERT_EQ(drawing.saveAs(path("a.dwg"), false, OdDb::k2018), eOk);
@@ -177,7 +185,9 @@ extra
   ASSERT_EQ(again.dxfOut(path("b.dxf"), 16, OdDb::k2018), eOk);
   std::string written = read("b.dxf");
   std::erase(written, '\r');
-  EXPECT_NE(written.find(unknown), written.npos) << written.substr(written.find("WIDGET"), 400);
+  for (const std::string& part : {widget, inBraces, inLine, gadget}) {
+    EXPECT_NE(written.find(part), written.npos) << part << written.substr(written.find("AcDbLine") - 200, 500);
+  }
 }
 
 TEST_F(DrawingFiles, FailuresAreToldApart) {
