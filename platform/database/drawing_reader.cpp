@@ -12,7 +12,6 @@
 #include "database/foreign_groups.h"
 #include "database/named_tables.h"
 #include "database/object_access.h"
-#include "database/oldest_viewport.h"
 #include "database/proxy.h"
 #include "database/setting_text.h"
 #include "database/slot.h"
@@ -102,6 +101,7 @@ class DrawingReader {
   void record(OdDbSymbolTable& table);
   void beginBlock();
   void entity(OdDbObjectId block);
+  void addMissingSheet();
   void object();
   void thumbnail();
   void applyHeader();
@@ -113,7 +113,6 @@ class DrawingReader {
   const OdRxClass* classOfObject();
   Object readObject(bool isEntity);
   Object make(bool isEntity);
-  void takeOldestView();
   Object proxy(bool isEntity);
   Object readObjectWithParts(OdDbObjectId id);
   OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.canHave(wanted) ? wanted : OdDbHandle(); }
@@ -127,7 +126,6 @@ class DrawingReader {
   OdString problem_;
   std::string_view type_;  // the object at hand
   std::span<DxfItem> items_;
-  std::vector<DxfItem> ownItems_;
   bool hasSeed_ = false;
   bool held_ = false;  // the last object that was read is still to be taken
 
@@ -151,6 +149,7 @@ class DrawingReader {
   KnownType lastType_;
   ForeignGroupFinder foreign_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
+  std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
   std::vector<OdDbObjectId> loose_;     // objects whose owner the file chose freely
 };
 
@@ -285,10 +284,10 @@ DrawingReader::Head DrawingReader::head() const {
 }
 
 const OdRxClass* DrawingReader::classOfObject() {
-  // The same class mostly comes many times in a row.
+  // The same class mostly comes many times in a row; these names tell it, except for inserts.
   auto last = std::find_if(items_.rbegin(), items_.rend(), [](const DxfItem& item) { return item.group == 100; });
   const std::string_view marker = last == items_.rend() ? std::string_view() : textOf(*last);
-  if (marker.empty() || lastType_.type != type_ || lastType_.marker != marker) {
+  if (marker.empty() || isAt("INSERT") || lastType_.type != type_ || lastType_.marker != marker) {
     lastType_ = {std::string(type_), std::string(marker), classOfGroups(fromUtf8(type_), items_)};
   }
   return lastType_.found;
@@ -315,31 +314,8 @@ DrawingReader::Object DrawingReader::proxy(bool isEntity) {
   return object;
 }
 
-// The view of a viewport stands in its extended data; here it becomes groups like those of later files.
-void DrawingReader::takeOldestView() {
-  filer_.take(items_);
-  const OdResBufList groups = viewportGroups(filer_.rdXData());
-  if (groups.empty()) return;
-  ownItems_.assign(items_.begin(),
-                   std::find_if(items_.begin(), items_.end(), [](const DxfItem& item) { return item.group >= 1000; }));
-  for (const OdResBuf& group : groups) {
-    DxfItem& item = ownItems_.emplace_back();
-    item.group = group.type;
-    if (const auto* point = std::get_if<OdGePoint3d>(&group.value)) {
-      item.kind = DxfItem::kPoint, item.length = 3;
-      item.real[0] = point->x, item.real[1] = point->y, item.real[2] = point->z;
-    } else if (std::holds_alternative<int64_t>(group.value)) {
-      item.kind = DxfItem::kInteger, item.integer = group.integer();
-    } else {
-      item.kind = DxfItem::kReal, item.real[0] = group.real();
-    }
-  }
-  items_ = ownItems_;
-}
-
 // An object that its class can't read stays as a proxy, so that nothing is lost.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
-  if (form_.isOldest() && isAt("VIEWPORT")) takeOldestView();
   Object object = make(isEntity);
   filer_.take(items_);
   if (!object || object->dxfInFields(filer_) != eOk) {
@@ -458,6 +434,7 @@ void DrawingReader::entity(OdDbObjectId block) {
   if (!block) block = spaceOf(head);
   if (!block_ || block_->objectId() != block) block_ = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
   if (!block_) return;
+  if (isAt("VIEWPORT")) addMissingSheet();
   OdDbHandle handle = freeHandle(head.handle);
 
   Object object;
@@ -468,6 +445,31 @@ void DrawingReader::entity(OdDbObjectId block) {
     object = readObject(true);
   }
   if (object) block_->appendOdDbEntity(std::move(object), handle);
+}
+
+// The first viewport of a layout is the sheet itself. Some programs leave it out.
+void DrawingReader::addMissingSheet() {
+  if (!sheets_.insert(block_->objectId()).second || integerOf(items_, 69) <= 1) return;
+  OdGePoint3d low, high(420, 297, 0);
+  for (const auto& [name, value] : header_) {
+    if (name == L"PLIMMIN") low = value.point();
+    if (name == L"PLIMMAX") high = value.point();
+  }
+  std::vector<DxfItem> groups;
+  const auto add = [&](int group, double x, double y = 0) {
+    DxfItem& item = groups.emplace_back();
+    item.group = group, item.kind = group < 40 ? DxfItem::kPoint : DxfItem::kReal, item.length = 3;
+    item.real[0] = x, item.real[1] = y;
+  };
+  constexpr double margin = 1.1;
+  const OdGePoint3d middle = lerp(low, high, 0.5);
+  add(10, middle.x, middle.y), add(12, middle.x, middle.y);
+  add(40, (high.x - low.x) * margin), add(41, (high.y - low.y) * margin), add(45, (high.y - low.y) * margin);
+  const OdRxClass* type = OdRxClass::find(L"AcDbViewport");
+  std::unique_ptr<OdRxObject> made = type ? type->create() : nullptr;
+  Object sheet = castOwned<OdDbObject>(made);
+  filer_.take(groups);
+  if (sheet && sheet->dxfInFields(filer_) == eOk) block_->appendOdDbEntity(std::move(sheet));
 }
 
 // The entity learns its parts with its own groups, so it waits until they are read.

@@ -7,10 +7,8 @@
 #include "database/dimension_style.h"
 #include "database/dxf_format.h"
 #include "database/dxf_header.h"
-#include "database/entity_lists.h"
 #include "database/header_variables.h"
 #include "database/named_tables.h"
-#include "database/oldest_viewport.h"
 #include "database/proxy.h"
 #include "database/setting_text.h"
 
@@ -279,9 +277,6 @@ void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
 }
 
 void DrawingWriter::entity(const OdDbObject& entity) {
-  if (form_.isOldest() && dxfNameOf(entity) == L"VIEWPORT") {
-    return filer_.writeObject(entity, [&] { filer_.wrResBufs(oldestViewportData(kvdbEntGet(entity.objectId()))); });
-  }
   if (!form_.isOldest() || isInOldestVersion(dxfNameOf(entity))) return filer_.writeObject(entity);
   const auto pieces = olderForm ? olderForm(entity) : std::vector<std::unique_ptr<OdDbObject>>();
   for (const auto& piece : pieces) filer_.writeObject(*piece);

@@ -24,15 +24,22 @@ static const OdRxClass* classNamed(std::wstring_view name, std::wstring_view typ
   return found && equalNoCase(found->dxfName(), type) ? found : nullptr;
 }
 
+static int64_t integerIn(std::span<const DxfItem> groups, int number) {
+  auto at = std::find_if(groups.begin(), groups.end(), [&](const DxfItem& item) { return item.group == number; });
+  return at != groups.end() && at->kind == DxfItem::kInteger ? at->integer : 0;
+}
+
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups) {
+  // Not every program names the class of an array of inserts.
+  if (type == L"INSERT" && (integerIn(groups, 70) > 1 || integerIn(groups, 71) > 1)) {
+    if (const OdRxClass* array = classNamed(L"AcDbMInsertBlock", type)) return array;
+  }
   bool hasMarkers = false;
   for (size_t i = groups.size(); i--;) {
     if (groups[i].group != 100 || groups[i].kind != DxfItem::kText) continue;
     if (const OdRxClass* found = classNamed(fromUtf8({groups[i].text, groups[i].length}), type)) return found;
     hasMarkers = true;
   }
-  auto flags = std::find_if(groups.begin(), groups.end(), [](const DxfItem& item) { return item.group == 70; });
-  const bool hasFlags = flags != groups.end() && flags->kind == DxfItem::kInteger;
-  const std::wstring_view name = hasMarkers ? L"" : classByFlags(type, hasFlags ? flags->integer : 0);
+  const std::wstring_view name = hasMarkers ? L"" : classByFlags(type, integerIn(groups, 70));
   return name.empty() ? OdRxClass::findDxf(type) : classNamed(name, type);
 }

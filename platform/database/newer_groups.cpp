@@ -30,8 +30,6 @@ std::span<const NewerGroups> newerGroups() {
       {L"AcDbViewTableRecord", k2000, {281, 110, 111, 112, 79, 146, 345, 346}},
       {L"AcDbViewTableRecord", k2007, {73, 332, 334, 348}},
       {L"AcDbViewTableRecord", k2010, {361}},
-      {L"AcDbViewport", kR14, {12, 13, 14, 15,  16, 17, 42,  43,  44,  45, 50, 51,
-                               72, 90, 1,  281, 71, 74, 110, 111, 112, 79, 146}},
       {L"AcDbViewport", k2004, {170}},
       {L"AcDbViewport", k2007, {61, 332, 333, 348, 292, 282, 141, 142, 63, 421, 431, 361, 335, 343, 344, 91}},
       {L"AcDbViewportTableRecord", k2000, {281, 65, 110, 111, 112, 345, 346, 79, 146, 60, 141, 142, 63, 421, 431}},

@@ -30,6 +30,7 @@ DERIVED = {
     "SPLINE": {"flags", "extrusion"},
     "DIMSTYLE": {"dimjogang", "dimtxsty"},
     "LTYPE": {"description"},
+    "VIEWPORT": {"grid_frequency", "id", "status"},
 }
 
 
