@@ -3,6 +3,7 @@
 #include "geometry/nurbs.h"
 
 struct Bezier {
+  Bezier() {}  // leaves the control points as they are
   int degree = 1;
   double lo = 0, hi = 1;
   double at[OdGeNurbsData::kMaxDegree + 1][4];  // x·w, y·w, z·w, w

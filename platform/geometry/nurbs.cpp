@@ -15,22 +15,22 @@ int OdGeKnotVector::multiplicityAt(double t) const {
   return int(std::count_if(begin(), end(), [&](double knot) { return std::abs(knot - t) <= tol_; }));
 }
 
-bool OdGeNurbsData::isValid() const {
+bool OdGeNurbsData::hasSpans() const {
   size_t n = points.size();
   return degree >= 1 && degree <= kMaxDegree && n > size_t(degree) && knots.size() == n + degree + 1 &&
-         (weights.empty() || weights.size() == n) && std::is_sorted(knots.begin(), knots.end()) &&
-         knots.data()[n] > knots.data()[degree];
+         (weights.empty() || weights.size() == n) && knots.data()[n] > knots.data()[degree];
 }
+bool OdGeNurbsData::isValid() const { return hasSpans() && std::is_sorted(knots.begin(), knots.end()); }
 OdGeInterval OdGeNurbsData::interval() const {
-  return isValid() ? OdGeInterval(knots.data()[degree], knots.data()[points.size()]) : OdGeInterval(0, 0);
+  return hasSpans() ? OdGeInterval(knots.data()[degree], knots.data()[points.size()]) : OdGeInterval(0, 0);
 }
 
 // The index k of the span [knot k, knot k+1) that holds t; never an empty one.
 int OdGeNurbsData::spanAt(double t) const {
   const double* u = knots.data();
   int n = points.length();
-  if (t >= u[n]) return int(std::lower_bound(u + degree, u + n, u[n]) - u) - 1;
-  return std::max(int(std::upper_bound(u + degree, u + n, t) - u) - 1, degree);
+  auto next = t >= u[n] ? std::lower_bound(u + degree, u + n, u[n]) : std::upper_bound(u + degree, u + n, t);
+  return std::max(int(next - u) - 1, degree);
 }
 
 // The control points of one span with their weights, as offsets from its first: that keeps the digits of far-off
@@ -62,7 +62,7 @@ static void blossom(double (*d)[4], int degree, const double* knots, int span, c
 
 OdGePoint3d OdGeNurbsData::evaluate(double t, int order, OdGeVector3d* derivs) const {
   for (int i = 0; derivs && i < order; ++i) derivs[i] = OdGeVector3d();
-  if (!isValid()) return points.empty() ? OdGePoint3d() : points.front();
+  if (!hasSpans()) return points.empty() ? OdGePoint3d() : points.front();
   t = interval().clamp(t);
   int span = spanAt(t);
   Local local(*this, span);
@@ -104,9 +104,10 @@ bool OdGeNurbsData::bezierOf(int span, Bezier& piece) const {
 }
 std::vector<Bezier> OdGeNurbsData::beziers() const {
   std::vector<Bezier> pieces;
-  Bezier piece;
-  for (int span = degree; isValid() && span < points.length(); ++span) {
-    if (bezierOf(span, piece)) pieces.push_back(piece);
+  if (!isValid()) return pieces;
+  pieces.reserve(points.size() - degree);
+  for (int span = degree; span < points.length(); ++span) {
+    if (!bezierOf(span, pieces.emplace_back())) pieces.pop_back();
   }
   return pieces;
 }

@@ -62,6 +62,7 @@ struct OdGeNurbsData {
                                    const OdGeVector3d& startDeriv, const OdGeVector3d& endDeriv);
 
  private:
+  bool hasSpans() const;  // as isValid, but without a look at every knot
   int spanAt(double t) const;
   OdGeNurbsData onKnots(const OdGeDoubleArray& newKnots, int newDegree) const;
 };

@@ -29,6 +29,7 @@ TEST(Degenerate, CurvesWithoutSizeOrSense) {
   add(OdGeNurbCurve3d());
   add(OdGeNurbCurve3d(3, OdGeKnotVector({1, 1, 1, 1, 1, 1, 1, 1}), {{0, 0, 0}, {1, 0, 0}, {2, 3, 0}, {4, 4, 4}}));
   add(OdGeNurbCurve3d(3, knots, {{0, 0, 0}, {1, 0, 0}}));
+  add(OdGeNurbCurve3d(1, OdGeKnotVector({9, 0, 5, 2, 1, 7}), {{0, 0, 0}, {1, 0, 0}, {2, 3, 0}, {4, 4, 4}}));
   add(OdGeNurbCurve3d(3, knots, {{1, 1, 1}, {1, 1, 1}, {1, 1, 1}, {1, 1, 1}}));
   add(OdGeNurbCurve3d(3, knots, {{1, 1, 1}, {1, nan, 1}, {inf, 1, 1}, {2, 1, 1}}));
   add(OdGeNurbCurve3d(3, knots, {{0, 0, 0}, {1, 2, 0}, {2, 3, 0}, {4, 4, 4}}, {1, -1, 1, 0}));
