@@ -1,10 +1,12 @@
-// Parallel curves of chains of lines and arcs: every piece moves to the side, corners are filled, and of all that comes
-// about only what keeps its distance from the chain stays.
+// Parallel curves: every piece of a chain moves to the side, corners are filled, and of all that comes about only what
+// keeps its distance from the chain stays.
 #include <numeric>
 
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
 #include "geometry/intersect3d.h"
+#include "geometry/nurbs3d.h"
+#include "geometry/parallel.h"
 
 namespace {
 using Pieces = OdArray<OdGeCurve3dPtr>;
@@ -19,6 +21,10 @@ struct Ends {
   }
 };
 
+bool isLineOrArc(const OdGeCurve3d& curve) {
+  return curve.type() == OdGeType::lineSeg || curve.type() == OdGeType::circArc;
+}
+
 class ChainOffset {
  public:
   ChainOffset(const OdGeCompositeCurve3d& chain, double distance, const OdGeVector3d& normal, OdGeOffsetCorner corner)
@@ -27,7 +33,15 @@ class ChainOffset {
         normal_(normal.normal()),
         corner_(corner),
         closed_(chain.isClosed()),
-        tol_(1e-8 * std::max(1.0, std::abs(distance))) {}
+        tol_(1e-8 * std::max(1.0, std::abs(distance))) {
+    for (int i = 0; i < chain.numPieces(); ++i) {
+      // Fitted parallels are not quite as exact.
+      if (isLineOrArc(chain.piece(i))) continue;
+      const OdGeExtents3d box = chain.piece(i).extents();
+      slack_ = std::max(slack_, 5e-6 * (box.maxPoint.distanceTo(box.minPoint) + std::abs(distance)));
+    }
+    slack_ = std::max(slack_, 10 * tol_);
+  }
 
   bool run(OdArray<OdGeCurve3dPtr>& curves) {
     for (int i = 0; i < chain_.numPieces(); ++i) {
@@ -47,14 +61,14 @@ class ChainOffset {
     if (piece.length() <= OdGeContext::gTol.equalPoint()) return true;
     if (!sources_.empty()) join(*sources_.back(), piece);
     sources_.push_back(&piece);
-    Pieces moved;
-    if (piece.type() != OdGeType::lineSeg && piece.type() != OdGeType::circArc) return false;
-    if (piece.getTrimmedOffset(distance_, normal_, moved)) {
-      for (auto& part : moved) raw_.append(std::move(part));
-      return true;
-    }
+    if (moveAside(piece, distance_, raw_)) return true;
     return piece.type() == OdGeType::circArc &&
            static_cast<const OdGeCircArc3d&>(piece).normal().isParallelTo(normal_, OdGeTol(1e-8));
+  }
+
+  bool moveAside(const OdGeCurve3d& piece, double distance, Pieces& moved) const {
+    return isLineOrArc(piece) ? piece.getTrimmedOffset(distance, normal_, moved)
+                              : parallelParts(piece, distance, normal_, moved);
   }
 
   void join(const OdGeCurve3d& before, const OdGeCurve3d& behind) {
@@ -86,6 +100,7 @@ class ChainOffset {
   bool extend(const OdGeCurve3d& before, const OdGeCurve3d& behind, const OdGePoint3d& corner, const OdGePoint3d& from,
               const OdGePoint3d& to) {
     Pieces first, second;
+    if (!isLineOrArc(before) || !isLineOrArc(behind)) return false;
     if (!before.getTrimmedOffset(distance_, normal_, first) || !behind.getTrimmedOffset(distance_, normal_, second)) {
       return false;
     }
@@ -120,7 +135,7 @@ class ChainOffset {
     const double radius = std::abs(distance_);
     limits_.append(std::make_unique<OdGeCircArc3d>(Ends(*sources_.front()).start, normal_, radius));
     limits_.append(std::make_unique<OdGeCircArc3d>(Ends(*sources_.back()).end, normal_, radius));
-    for (const OdGeCurve3d* source : sources_) source->getTrimmedOffset(-distance_, normal_, limits_);
+    for (const OdGeCurve3d* source : sources_) moveAside(*source, -distance_, limits_);
   }
 
   // The raw pieces cut where they meet anything, without those parts that come too near to the chain.
@@ -136,6 +151,15 @@ class ChainOffset {
     std::sort(boxes.begin(), boxes.end(),
               [](const Box& a, const Box& b) { return a.box.minPoint.x < b.box.minPoint.x; });
     std::vector<OdGeDoubleArray> cuts(raw_.size());
+    for (int i = 0; i < raw_.length(); ++i) {
+      if (isLineOrArc(*raw_[i])) continue;
+      const OdGeCurveCurveInt3d crossings(*raw_[i], *raw_[i]);
+      for (int m = 0; m < crossings.numIntPoints(); ++m) {
+        double once, again;
+        crossings.getIntParams(m, once, again);
+        cuts[i].append(once);
+      }
+    }
     for (size_t i = 0; i < boxes.size(); ++i) {
       for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x + tol_; ++k) {
         const Box &a = boxes[i], &b = boxes[k];
@@ -162,7 +186,7 @@ class ChainOffset {
       for (size_t k = 1; k < at.size(); ++k) {
         if (raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
         const OdGePoint3d middle = raw_[i]->evalPoint((at[k - 1] + at[k]) / 2);
-        if (chain_.distanceTo(middle) < std::abs(distance_) - 10 * tol_) continue;
+        if (chain_.distanceTo(middle) < std::abs(distance_) - slack_) continue;
         if (auto part = raw_[i]->trimmed(at[k - 1], at[k])) left.append(std::move(part));
       }
     }
@@ -171,7 +195,7 @@ class ChainOffset {
 
   // Two pieces of one line or circle become one.
   static bool merge(OdGeCurve3dPtr& first, const OdGeCurve3d& second) {
-    if (first->type() != second.type()) return false;
+    if (first->type() != second.type() || !isLineOrArc(second)) return false;
     const OdGeTol tol(1e-7);
     if (first->type() == OdGeType::lineSeg) {
       const auto &a = static_cast<const OdGeLineSeg3d&>(*first), &b = static_cast<const OdGeLineSeg3d&>(second);
@@ -248,7 +272,7 @@ class ChainOffset {
   OdGeVector3d normal_;
   OdGeOffsetCorner corner_;
   bool closed_;
-  double tol_;
+  double tol_, slack_ = 0;
   std::vector<const OdGeCurve3d*> sources_;
   Pieces raw_, limits_;
   OdGePoint3dArray chamfered_;  // corners
@@ -260,4 +284,37 @@ bool OdGeCompositeCurve3d::getTrimmedOffset(double distance, const OdGeVector3d&
                                             const OdGeTol&) const {
   if (distance == 0 || normal.isZeroLength()) return false;
   return ChainOffset(*this, distance, normal, corner).run(curves);
+}
+
+static bool offsetAsNurbs(Pieces source, double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
+                          OdGeOffsetCorner corner, const OdGeTol& tol) {
+  OdArray<OdGeCurve3dPtr> chains;
+  if (!OdGeCompositeCurve3d(std::move(source)).getTrimmedOffset(distance, normal, chains, corner, tol)) return false;
+  for (const auto& chain : chains) {
+    OdGeNurbCurve3d whole = OdGeNurbCurve3d::fromCurve(*chain);
+    if (whole.numControlPoints() > 0) curves.append(whole.copy());
+  }
+  return !curves.empty();
+}
+bool OdGeEllipArc3d::getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
+                                      OdGeOffsetCorner corner, const OdGeTol& tol) const {
+  Pieces source;
+  source.append(copy());
+  return offsetAsNurbs(std::move(source), distance, normal, curves, corner, tol);
+}
+bool OdGeNurbCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
+                                       OdGeOffsetCorner corner, const OdGeTol& tol) const {
+  Pieces source;
+  const OdGeInterval range = getInterval();
+  double start = range.lowerBound();
+  for (double knot : knots().distinct()) {  // a corner can only be where the knots allow it
+    const bool inside = knot > start && knot < range.upperBound();
+    if (!inside || knots().multiplicityAt(knot) < degree()) continue;
+    const double step = 1e-9 * range.length();
+    if (firstDeriv(knot - step).isCodirectionalTo(firstDeriv(knot), OdGeTol(1e-6))) continue;
+    source.append(trimmed(start, knot));
+    start = knot;
+  }
+  if (auto last = trimmed(start, range.upperBound())) source.append(std::move(last));
+  return offsetAsNurbs(std::move(source), distance, normal, curves, corner, tol);
 }

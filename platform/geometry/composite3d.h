@@ -34,7 +34,7 @@ class OdGeCompositeCurve3d : public OdGeCurve3d {
   using OdGeCurve3d::getSamplePoints;
   void getSamplePoints(double lo, double hi, double eps, OdGePoint3dArray& points,
                        OdGeDoubleArray* params = nullptr) const override;
-  // Of lines and arcs. Each surviving loop or open chain is a composite curve of its own.
+  // Each surviving loop or open chain is a composite curve of its own.
   bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
                         OdGeOffsetCorner corner = OdGeOffsetCorner::extend,
                         const OdGeTol& tol = OdGeContext::gTol) const override;

@@ -38,6 +38,9 @@ class OdGeEllipArc3d : public OdGeCurve3d {
   OdGeCurve3dPtr trimmed(double t1, double t2) const override;
   OdGeExtents3d extents() const override;
   bool isPlanar(OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const override;
+  bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
+                        OdGeOffsetCorner corner = OdGeOffsetCorner::extend,
+                        const OdGeTol& tol = OdGeContext::gTol) const override;  // fitted by NURBS curves
 
  private:
   OdGePoint3d center_;

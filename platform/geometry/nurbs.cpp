@@ -64,7 +64,9 @@ OdGePoint3d OdGeNurbsData::evaluate(double t, int order, OdGeVector3d* derivs) c
   for (int i = 0; derivs && i < order; ++i) derivs[i] = OdGeVector3d();
   if (!hasSpans()) return points.empty() ? OdGePoint3d() : points.front();
   t = interval().clamp(t);
-  int span = spanAt(t);
+  return evaluateSpan(spanAt(t), t, order, derivs);
+}
+OdGePoint3d OdGeNurbsData::evaluateSpan(int span, double t, int order, OdGeVector3d* derivs) const {
   Local local(*this, span);
   double params[kMaxDegree], value[3][4] = {};
   std::fill(params, params + degree, t);
@@ -263,6 +265,7 @@ struct NearestSearch {
   const OdGeNurbsData& curve;
   OdGePoint3d from;
   double best = 0, distance = std::numeric_limits<double>::infinity(), digits;
+  int span = 0;
 
   NearestSearch(const OdGeNurbsData& curve, const OdGePoint3d& from)
       : curve(curve), from(from), digits(1e-15 * (std::abs(from.x) + std::abs(from.y) + std::abs(from.z))) {}
@@ -273,7 +276,7 @@ struct NearestSearch {
   }
   // Half the growth of the squared distance, and how that changes.
   double slope(double t, double* change = nullptr) const {
-    OdGeVector3d d[2], out = curve.evaluate(t, 2, d) - from;
+    OdGeVector3d d[2], out = curve.evaluateSpan(span, t, 2, d) - from;
     if (change) *change = d[0].lengthSqrd() + out.dotProduct(d[1]);
     return out.dotProduct(d[0]);
   }
@@ -297,7 +300,8 @@ struct NearestSearch {
         .length();
   }
   bool canImprove(const OdGeExtents3d& box) const { return gap(box) < distance - digits; }
-  void searchSpan(int span) {
+  void searchSpan(int number) {
+    span = number;
     OdGeExtents3d hull;
     for (int i = span - curve.degree; i <= span; ++i) hull.addPoint(curve.points.data()[i]);
     Bezier piece;

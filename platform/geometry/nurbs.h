@@ -33,6 +33,8 @@ struct OdGeNurbsData {
   bool isValid() const;  // everything below answers for an invalid one too, with its first point or nothing
   OdGeInterval interval() const;
   OdGePoint3d evaluate(double t, int order, OdGeVector3d* derivs) const;  // at most 2 derivatives
+  // The polynomial of one span, also at its ends and beyond them.
+  OdGePoint3d evaluateSpan(int span, double t, int order, OdGeVector3d* derivs) const;
   double closestParamTo(const OdGePoint3d& p) const;
   double length(double t1, double t2, double tol) const;
   OdGeExtents3d extents() const;

@@ -64,6 +64,9 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   OdGeCurve3dPtr trimmed(double t1, double t2) const override;
   OdGeExtents3d extents() const override;
   void addSpanningPoints(OdGePoint3dArray& points) const override;
+  bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
+                        OdGeOffsetCorner corner = OdGeOffsetCorner::extend,
+                        const OdGeTol& tol = OdGeContext::gTol) const override;  // fitted by NURBS curves
 
  private:
   OdGeNurbsData data_;

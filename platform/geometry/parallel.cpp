@@ -84,7 +84,7 @@ bool parallelParts(const OdGeCurve3d& curve, double distance, const OdGeVector3d
   for (size_t i = 0; i + 1 < ends.size(); ++i) {
     double lo = ends[i], hi = ends[i + 1];
     if (hi - lo <= 1e-9 * range.length() || parallel.forward((lo + hi) / 2) <= 0) continue;
-    if (auto part = parallel.fit(lo, hi, 1e-7 * size)) parts.append(std::move(part));
+    if (auto part = parallel.fit(lo, hi, 1e-6 * size)) parts.append(std::move(part));
   }
   return true;
 }

@@ -167,3 +167,38 @@ TEST(Curves, OffsetsToTheLeft) {
   EXPECT_NEAR(static_cast<OdGeCircArc3d&>(*made[1]).radius(), 3, 1e-12);
   EXPECT_FALSE(OdGeCircArc3d({0, 0, 0}, kUp, 5).getTrimmedOffset(6, kUp, made)) << "nothing left";
 }
+
+// Inside a sharp bend a part of the parallel must go; the rest stays at its distance.
+TEST(Curves, OffsetsOfEllipsesAndSplines) {
+  OdGeEllipArc3d egg({100, 0, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, 6, 3);
+  OdGeNurbCurve3d wave({{0, 0, 0}, {2, 3, 0}, {4, 0, 0}, {6, 3, 0}, {8, 0, 0}}, {}, {});
+  OdGeNurbCurve3d corner = OdGeNurbCurve3d::fromCurve(OdGePolyline3d({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}));
+  struct {
+    const char* what;
+    const OdGeCurve3d& source;
+    double distance;
+    int count;
+    bool closed;
+  } cases[] = {
+      {"round an ellipse", egg, -2, 1, true},
+      {"inside", egg, 1, 1, true},
+      {"inside, with two corners", egg, 2, 1, true},
+      {"nothing left", egg, 3.5, 0, true},
+      {"a wave", wave, 0.3, 1, false},
+      {"its valleys fill up", wave, -1.5, 1, false},
+      {"a corner", corner, -1, 1, false},
+      {"inside the corner", corner, 1, 1, false},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    OdArray<OdGeCurve3dPtr> made;
+    EXPECT_EQ(c.source.getTrimmedOffset(c.distance, kUp, made), c.count > 0);
+    ASSERT_EQ(int(made.size()), c.count);
+    for (const auto& curve : made) {
+      EXPECT_EQ(curve->isClosed(OdGeTol(1e-6)), c.closed);
+      OdGePoint3dArray points;
+      curve->getSamplePoints(200, points);
+      for (const auto& p : points) EXPECT_NEAR(c.source.distanceTo(p), std::abs(c.distance), 2e-5);
+    }
+  }
+}

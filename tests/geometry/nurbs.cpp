@@ -121,4 +121,6 @@ TEST(Nurbs, NearestPointAtSharpBends) {
     double t = i / 200.0;
     EXPECT_LE(hairpin.distanceTo(hairpin.evalPoint(t)), 1e-11) << t;
   }
+  OdGeNurbCurve3d corner = OdGeNurbCurve3d::fromCurve(OdGePolyline3d({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}));
+  for (double x : {0.1, 2.5, 3.9}) EXPECT_NEAR(corner.distanceTo({x, 1, 0}), 1, 1e-12);
 }
