@@ -7,6 +7,7 @@
 #include "database/dimension_style.h"
 #include "database/text_style.h"
 #include "entities/attribute.h"
+#include "entities/block_reference.h"
 #include "entities/mtext.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbAnnotativeObjectPE, OdRxObject)
@@ -192,8 +193,8 @@ void makeAnnotative(OdRxClass* type, bool hasPaperOrientation) {
 
 // Classes that derive from these have them too.
 [[maybe_unused]] static const bool registered = [] {
-  for (OdRxClass* type :
-       {OdDbText::desc(), OdDbMText::desc(), OdDbTextStyleTableRecord::desc(), OdDbBlockTableRecord::desc()}) {
+  for (OdRxClass* type : {OdDbText::desc(), OdDbMText::desc(), OdDbBlockReference::desc(),
+                          OdDbTextStyleTableRecord::desc(), OdDbBlockTableRecord::desc()}) {
     makeAnnotative(type, true);
   }
   makeAnnotative(OdDbHatch::desc()), makeAnnotative(OdDbDimStyleTableRecord::desc());

@@ -289,7 +289,8 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
     }
     families_ = std::move(families);
   }
-  origin_ = point(origin_), patternAngle_ = axis.angle(), patternScale_ *= scale, patternSpace_ *= scale;
+  storeOrigin(point(originPoint()));
+  patternAngle_ = axis.angle(), patternScale_ *= scale, patternSpace_ *= scale;
   normal_ = image.normal, elevation_ = elevation;
   lines_.reset();
   return eOk;
@@ -376,7 +377,7 @@ bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
   if (loops_.empty()) return true;
   OdGeMatrix3d toWorld = planeToWorld();
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
-  double deviation = draw->deviation(kOdGiMaxDevForBoundary, toWorld * OdGePoint3d(origin_)), pixel = deviation * 5;
+  double deviation = draw->deviation(kOdGiMaxDevForBoundary, toWorld * OdGePoint3d::kOrigin), pixel = deviation * 5;
   auto area = [&](std::optional<OdGiGradient> gradient) {
     OdGiArea area;
     std::vector<HatchLoop> all = outlines();

@@ -69,7 +69,7 @@ class OdDbHatch : public OdDbEntity {
   // As drawn: turned and scaled. The offset leads to the next line.
   OdResult getPatternDefinitionAt(int i, double& angle, double& baseX, double& baseY, double& offsetX, double& offsetY,
                                   OdGeDoubleArray& dashes) const;
-  OdGePoint2d originPoint() const { return origin_; }
+  OdGePoint2d originPoint() const;
   OdResult setOriginPoint(OdGePoint2d origin);
 
   // ---- Gradient ----
@@ -163,6 +163,7 @@ class OdDbHatch : public OdDbEntity {
   OdResult changeGradient(const std::function<void(Gradient&)>& set);
   bool layPattern(std::wstring_view name);
   void turnAndScale(double turn, double scale);
+  void storeOrigin(OdGePoint2d origin);
   const Lines& lines() const;
   std::vector<HatchLoop> outlines() const;
   OdGeMatrix3d planeToWorld() const;
@@ -174,7 +175,6 @@ class OdDbHatch : public OdDbEntity {
   double elevation_ = 0;
   OdArray<Loop> loops_;
   OdGePoint2dArray seeds_;
-  OdGePoint2d origin_;
   OdString patternName_ = L"SOLID";
   double patternScale_ = 1, patternAngle_ = 0, patternSpace_ = 1;
   PatternType patternType_ = kPreDefined;

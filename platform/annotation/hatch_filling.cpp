@@ -26,7 +26,8 @@ bool OdDbHatch::layPattern(std::wstring_view name) {
       families.push_back(family.turnedAndScaled(patternAngle_, patternScale_));
     }
   }
-  for (HatchFamily& family : families) family.base += origin_.asVector();
+  const OdGeVector2d origin = originPoint().asVector();
+  for (HatchFamily& family : families) family.base += origin;
   families_ = std::make_shared<std::vector<HatchFamily>>(std::move(families));
   solid_ = false;
   lines_.reset();
@@ -54,10 +55,11 @@ void OdDbHatch::turnAndScale(double turn, double scale) {
   patternAngle_ = reduceAngle(patternAngle_ + turn), patternScale_ *= scale;
   if (!families_) return;
   auto families = std::make_shared<std::vector<HatchFamily>>();
+  const OdGeVector2d origin = originPoint().asVector();
   for (HatchFamily family : *families_) {
-    family.base -= origin_.asVector();
+    family.base -= origin;
     family = family.turnedAndScaled(turn, scale);
-    family.base += origin_.asVector();
+    family.base += origin;
     families->push_back(std::move(family));
   }
   families_ = std::move(families);
@@ -87,14 +89,27 @@ OdResult OdDbHatch::setPatternDouble(bool on) {
   if (patternType_ == kUserDefined) layPattern({});
   return eOk;
 }
+// Files hold the origin in the extended data; the lines already start from it.
+OdGePoint2d OdDbHatch::originPoint() const {
+  for (const OdResBuf& item : xData(L"ACAD")) {
+    if (item.type == 1010) return item.point().convert2d();
+  }
+  return {};
+}
+void OdDbHatch::storeOrigin(OdGePoint2d origin) {
+  OdResBufList data{{1001, L"ACAD"}};
+  if (!(origin == OdGePoint2d::kOrigin)) data.push_back(OdResBuf(1010, OdGePoint3d(origin)));
+  if (data.size() > 1 || !xData(L"ACAD").empty()) setXData(data);
+}
 OdResult OdDbHatch::setOriginPoint(OdGePoint2d origin) {
   assertWriteEnabled();
+  const OdGePoint2d before = originPoint();
   if (families_) {
     auto families = std::make_shared<std::vector<HatchFamily>>(*families_);
-    for (HatchFamily& family : *families) family.base += origin - origin_;
+    for (HatchFamily& family : *families) family.base += origin - before;
     families_ = std::move(families);
   }
-  origin_ = origin;
+  storeOrigin(origin);
   lines_.reset();
   return eOk;
 }
@@ -116,13 +131,11 @@ OdResult OdDbHatch::changeGradient(const std::function<void(Gradient&)>& set) {
   auto changed = gradient_ ? std::make_shared<Gradient>(*gradient_) : std::make_shared<Gradient>();
   set(*changed);
   gradient_ = std::move(changed);
+  solid_ = true, patternName_ = L"SOLID", families_.reset(), lines_.reset();
   return eOk;
 }
 OdResult OdDbHatch::setHatchObjectType(ObjectType type) {
-  if (type == kGradientObject) {
-    solid_ = true, patternName_ = L"SOLID", families_.reset();
-    return changeGradient([](Gradient&) {});
-  }
+  if (type == kGradientObject) return changeGradient([](Gradient&) {});
   assertWriteEnabled();
   gradient_.reset();
   return eOk;

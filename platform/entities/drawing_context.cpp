@@ -3,6 +3,7 @@
 #include "database/database.h"
 #include "database/layer_record.h"
 #include "database/linetype_record.h"
+#include "entities/viewport.h"
 #include "graphics/text_shape.h"
 
 OdGiContextForDbDatabase::OdGiContextForDbDatabase(OdDbDatabase* database, OdDbObjectId viewport)
@@ -20,6 +21,11 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
     return database->headerVar(name, value) ? value.real(usual) : usual;
   };
   lineTypeScale = number(L"LTSCALE", 1);
+  if (auto viewport = open<OdDbViewport>(viewport_)) {
+    frozenThere_ = viewport->getFrozenLayerList();
+    // Dashes are as long on the sheet in every viewport, or as long in the model.
+    if (number(L"PSLTSCALE", 1) == 0) lineTypeScale *= viewport->customScale();
+  }
   fillMode = number(L"FILLMODE", 1) != 0;
   quickText = number(L"QTEXTMODE", 0) != 0;
 }
@@ -32,16 +38,10 @@ const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {
   look.isZero = id.isNull() || (database_ && id == database_->getLayerZeroId());
   auto record = open<OdDbLayerTableRecord>(id);
   if (!record) return look;
-  bool isOverride;
   look.isOff = record->isOff(), look.isFrozen = record->isFrozen();
-  if (viewport_.isNull()) {
-    look.color = record->color(), look.transparency = record->transparency();
-    look.lineType = record->linetypeObjectId(), look.lineWeight = record->lineWeight();
-  } else {
-    look.color = record->color(viewport_, isOverride), look.transparency = record->transparency(viewport_, isOverride);
-    look.lineType = record->linetypeObjectId(viewport_, isOverride);
-    look.lineWeight = record->lineWeight(viewport_, isOverride);
-  }
+  look.isFrozen |= std::find(frozenThere_.begin(), frozenThere_.end(), id) != frozenThere_.end();
+  look.color = record->color(), look.transparency = record->transparency();
+  look.lineType = record->linetypeObjectId(), look.lineWeight = record->lineWeight();
   return look;
 }
 

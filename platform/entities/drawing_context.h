@@ -27,6 +27,7 @@ class OdGiContextForDbDatabase : public OdGiContext {
  private:
   OdDbDatabase* database_ = nullptr;
   OdDbObjectId viewport_, byLayer_, byBlock_;
+  std::vector<OdDbObjectId> frozenThere_;  // layers that the viewport doesn't show
   mutable std::unordered_map<OdDbObjectId, LayerLook> layers_;
   mutable std::unordered_map<OdDbObjectId, std::unique_ptr<LinePattern>> patterns_;
 };

@@ -1,10 +1,12 @@
 #include "entities/picture.h"
 
 #include "database/database.h"
+#include "entities/curve.h"
 #include "entities/display.h"
 #include "entities/drawing_context.h"
-#include "entities/entity.h"
 #include "entities/spatial_index.h"
+#include "entities/viewport.h"
+#include "geometry/curve3d.h"
 
 static PictureOptions on(uint32_t background) {
   PictureOptions options;
@@ -55,11 +57,47 @@ static void drawEntity(Renderer& renderer, const OdDbEntity& entity) {
   renderer.isHighlighting = false, renderer.highlightedMarkers.clear();
 }
 
+// The outline of a viewport on its sheet.
+static OdGePoint2dArray outlineOf(const OdDbViewport& viewport, double deviation) {
+  OdGePoint2dArray outline;
+  auto clip = viewport.isNonRectClipOn() ? open<OdDbCurve>(viewport.nonRectClipEntityId()) : Opened<OdDbCurve>();
+  if (auto curve = clip ? clip->getGeCurve() : nullptr) {
+    OdGePoint3dArray points;
+    const OdGeInterval range = curve->getInterval();
+    curve->getSamplePoints(range.lowerBound(), range.upperBound(), deviation, points);
+    for (const OdGePoint3d& p : points) outline.push_back(p.convert2d());
+    if (outline.size() > 3) return outline;
+  }
+  const OdGePoint2d center = viewport.centerPoint().convert2d();
+  const OdGeVector2d half(viewport.width() / 2, viewport.height() / 2);
+  return {center - half, {center.x + half.x, center.y - half.y}, center + half, {center.x - half.x, center.y + half.y}};
+}
+
+// The model as a sheet shows it through one of its viewports.
+static void drawThrough(Canvas& canvas, const OdGsView& view, const OdDbViewport& viewport,
+                        const PictureOptions& options) {
+  OdDbDatabase* drawing = viewport.database();
+  OdGiContextForDbDatabase context(drawing, viewport.objectId());
+  Renderer renderer(canvas, view, options, &context);
+  OdGiClipBoundary clip;
+  clip.points = outlineOf(viewport, view.pixelSize() / 4);
+  renderer.pushClipBoundary(clip);
+  renderer.pushModelTransform(viewport.modelToPaper());
+  for (OdDbObjectId id : drawOrder(drawing->getModelSpaceId(), {viewport.modelToPaper(), clip.points})) {
+    if (auto entity = open<OdDbEntity>(id)) drawEntity(renderer, *entity);
+  }
+  renderer.popModelTransform();
+  renderer.popClipBoundary();
+}
+
 void drawBlock(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   Renderer renderer(canvas, view, options, &context);
   for (OdDbObjectId id : visibleEntities(block, view)) {
-    if (auto entity = open<OdDbEntity>(id)) drawEntity(renderer, *entity);
+    auto entity = open<OdDbEntity>(id);
+    auto* viewport = castTo<OdDbViewport>(entity.get());
+    if (viewport && viewport->isOn() && !viewport->isSheet()) drawThrough(canvas, view, *viewport, options);
+    if (entity) drawEntity(renderer, *entity);
   }
   for (const OdGiDrawable* drawable : view.drawables()) renderer.draw(drawable);
 }

@@ -80,6 +80,19 @@ TEST(Hatch, TransformsWithItsPattern) {
   }
 }
 
+TEST(Hatch, LinesStartAtTheOrigin) {
+  OdDbHatch hatch;
+  hatch.appendLoop(OdDbHatch::kExternal, square, {});
+  hatch.setPattern(OdDbHatch::kPreDefined, L"LINE");  // one line, at the lower edge
+  hatch.setOriginPoint({0, 2});
+  OdGePoint2dArray starts, ends;
+  hatch.getHatchLinesData(starts, ends);
+  ASSERT_EQ(starts.size(), 1u);
+  EXPECT_EQ(starts[0].y, 2);
+  hatch.transformBy(OdGeMatrix3d::translation({5, 5, 0}));
+  EXPECT_TRUE(hatch.originPoint() == OdGePoint2d(5, 7));
+}
+
 TEST(Hatch, UnevenScaleMakesEllipses) {
   OdDbHatch hatch;
   hatch.appendLoop(OdDbHatch::kExternal, {{-1, 0}, {1, 0}}, {1, 1});

@@ -7,11 +7,13 @@
 #include "database/database.h"
 #include "database/layer_record.h"
 #include "database/linetype_record.h"
+#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/entity.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "entities/solid.h"
+#include "entities/viewport.h"
 
 namespace {
 struct Picture : testing::Test {
@@ -93,4 +95,46 @@ TEST_F(Picture, FromTheFront) {
   EXPECT_EQ(pixels.at(50, 99 - 70) & 0xFFFFFF, 0x00FFFFu);
   EXPECT_EQ(pixels.at(50, 99 - 75) & 0xFFFFFF, 0u);
   EXPECT_EQ(pixels.at(15, 99 - 70) & 0xFFFFFF, 0u);
+}
+
+TEST_F(Picture, BlocksTakeOverTheLookOfTheirReference) {
+  auto blocks = drawing.getBlockTable(OdDb::kForWrite);
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"MARK");
+  const OdDbObjectId block = blocks->add(std::move(record))->objectId();
+  const std::pair<int, uint32_t> stripes[] = {{0, 0xFF0000}, {256, 0x00FF00}, {5, 0x0000FF}};  // of a red one on green
+  double y = 0;
+  for (auto [color, seen] : stripes) {
+    auto line = std::make_unique<OdDbLine>(OdGePoint3d(0, y + 0.5, 0), OdGePoint3d(10, y + 0.5, 0));
+    line->setColorIndex(color);
+    open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->appendOdDbEntity(std::move(line));
+    y += 4;
+  }
+  auto green = std::make_unique<OdDbLayerTableRecord>();
+  green->setName(L"GREEN"), green->setColor(OdCmColor(OdCmEntityColor::fromIndex(3)));
+  const OdDbObjectId layer = drawing.getLayerTable(OdDb::kForWrite)->add(std::move(green))->objectId();
+  auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(40, 20, 0), block);
+  reference->setLayer(layer);
+  add(std::move(reference), 1);
+  y = 20;
+  for (auto [color, seen] : stripes) {
+    EXPECT_EQ(at(45, y), seen) << color;
+    y += 4;
+  }
+}
+
+TEST_F(Picture, SheetsShowTheModelThroughTheirViewports) {
+  addSolid(1000, 1010, 1);
+  space = drawing.getPaperSpaceId();
+  {
+    auto sheet = open<OdDbBlockTableRecord>(space, OdDb::kForWrite);
+    if (sheet->entityCount() == 0) sheet->appendOdDbEntity(std::make_unique<OdDbViewport>());
+    auto viewport = sheet->appendOdDbEntity(std::make_unique<OdDbViewport>());
+    viewport->setWidth(40), viewport->setHeight(20), viewport->setCenterPoint({50, 50, 0});
+    viewport->setViewTarget({1000, 0, 0}), viewport->setViewHeight(10), viewport->setOn();
+  }
+  EXPECT_EQ(at(55, 55), 0xFF0000u);  // twice as large, its corner in the middle
+  EXPECT_EQ(at(45, 55), 0u);
+  EXPECT_EQ(at(75, 55), 0u);  // beyond the frame
+  EXPECT_EQ(at(55, 65), 0u);
 }

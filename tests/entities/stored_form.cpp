@@ -1,6 +1,7 @@
 // One entity of each class through files and lists.
 #include <filesystem>
 
+#include "annotation/hatch.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
@@ -23,6 +24,10 @@
 #include "entities/solid.h"
 #include "entities/viewport.h"
 #include "entities/xline.h"
+#include "geometry/arc2d.h"
+#include "geometry/ellipse2d.h"
+#include "geometry/linear2d.h"
+#include "geometry/nurbs2d.h"
 #include "geometry/plane.h"
 #include "tests/entities/drawing_test.h"
 
@@ -71,6 +76,42 @@ struct StoredForm : DrawingTest {
     mline.setStyle(drawing.getMLStyleDictionary()->getAt(L"Standard"));
     mline.appendSeg({0, 0, 0}), mline.appendSeg({10, 0, 0}), mline.appendSeg({10, 10, 0});
     make(mline);
+
+    OdDbText text({1, 2, 3}, L"%%c Größe 中文", drawing.textstyle(), 2.5, 0.5);
+    text.setOblique(0.1), text.setWidthFactor(0.8), text.mirrorInX(true), text.setThickness(1);
+    make(text);
+    text.setNormal(tilted), text.setHorizontalMode(OdDbText::kRight), text.setVerticalMode(OdDbText::kTop);
+    text.setAlignmentPoint({7, 8, 9});
+    make(text);
+    OdDbMText lines;
+    lines.setContents(OdString(600, L'x') + L"\\P{\\C1;red}"), lines.setTextStyle(drawing.textstyle());
+    lines.setTextHeight(2), lines.setWidth(50), lines.setRotation(1), lines.setAttachment(OdDbMText::kBottomRight);
+    lines.setBackgroundFill(true), lines.setBackgroundFillColor(OdCmColor(OdCmEntityColor(9, 8, 7)));
+    make(lines);
+    OdDbAttributeDefinition definition({1, 2, 3}, L"value", L"TAG", L"What?", drawing.textstyle());
+    definition.setHeight(2), definition.setPreset(true), definition.setLockPositionInBlock(true);
+    make(definition);
+    definition.convertIntoMTextAttributeDefinition(true);
+    make(definition);
+
+    OdDbHatch hatch;
+    OdDbHatch::Edges edges;
+    edges.push_back(std::make_unique<OdGeLineSeg2d>(OdGePoint2d(0, 0), OdGePoint2d(4, 0)));
+    edges.push_back(
+        std::make_unique<OdGeCircArc2d>(OdGePoint2d(4, 2), 2, OdaPI2, OdaPI2 * 3, OdGeVector2d(0, 1), true));
+    edges.push_back(
+        std::make_unique<OdGeEllipArc2d>(OdGePoint2d(2, 4), OdGeVector2d(1, 0), OdGeVector2d(0, 1), 2, 1, 0, OdaPI));
+    const OdGeKnotVector knots(OdGeDoubleArray{0, 0, 0, 1, 1, 1});
+    edges.push_back(std::make_unique<OdGeNurbCurve2d>(2, knots, OdGePoint2dArray{{0, 4}, {-1, 2}, {0, 0}}));
+    hatch.appendLoop(OdDbHatch::kExternal, edges, {1, 2, 3, 4});
+    hatch.appendLoop(OdDbHatch::kDerived, {{1, 1}, {2, 1}, {2, 2}}, {0, 0.5, 0}), hatch.appendSeedPoint({1.5, 1.2});
+    make(hatch);
+    hatch.setPattern(OdDbHatch::kPreDefined, L"ANSI33"), hatch.setPatternAngle(0.3), hatch.setPatternScale(2);
+    hatch.setOriginPoint({1, 1}), hatch.setNormal(tilted), hatch.setElevation(5);
+    make(hatch);
+    hatch.setGradient(0, L"CURVED"),
+        hatch.setGradientColors({OdCmColor(OdCmEntityColor(1, 2, 3)), OdCmColor()}, {0, 1});
+    make(hatch);
 
     auto owner = std::make_unique<OdDbBlockReference>(OdGePoint3d(5, 5, 0), block);
     owner->appendAttribute(std::make_unique<OdDbAttribute>(OdGePoint3d(5, 6, 0), L"12", L"NUMBER"));
@@ -129,7 +170,7 @@ TEST_F(StoredForm, FilesKeepEverything) {
 
 TEST_F(StoredForm, ListsMakeEqualEntities) {
   for (OdDbObjectId id : ids) {
-    OdResBufList groups = kvdbEntGet(id);
+    OdResBufList groups = kvdbEntGetX(id);
     std::erase_if(groups, [](const OdResBuf& item) { return item.type == -1 || item.type == 5; });
     OdDbObjectId made;
     if (kvdbEntMake(groups, &made) != RTNORM) continue;  // those with parts of their own

@@ -1,0 +1,309 @@
+#include "annotation/arc_aligned_text.h"
+
+#include "database/filer.h"
+#include "entities/arc.h"
+#include "entities/plane_image.h"
+#include "entities/text.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+#include "graphics/text_shape.h"
+
+ODRX_DEFINE(OdDbArcAlignedText, OdDbEntity, L"ARCALIGNEDTEXT")
+
+OdResult OdDbArcAlignedText::setValues(const Values& values) {
+  if (!(values.radius > 0 && values.textSize > 0 && values.xScale > 0)) return eInvalidInput;
+  assertWriteEnabled();
+  values_ = values;
+  return eOk;
+}
+OdResult OdDbArcAlignedText::setTextString(const OdString& text) {
+  assertWriteEnabled();
+  values_.text = text;
+  return eOk;
+}
+OdResult OdDbArcAlignedText::setFont(const OdString& face, bool bold, bool italic, int charset, int pitchAndFamily) {
+  assertWriteEnabled();
+  values_.typeface = face, values_.bold = bold, values_.italic = italic;
+  values_.charset = charset, values_.pitchAndFamily = pitchAndFamily;
+  return eOk;
+}
+OdResult OdDbArcAlignedText::setFileName(const OdString& name) {
+  assertWriteEnabled();
+  values_.fontFile = name, values_.typeface.clear();
+  return eOk;
+}
+OdResult OdDbArcAlignedText::setBigFontFileName(const OdString& name) {
+  assertWriteEnabled();
+  values_.bigFontFile = name;
+  return eOk;
+}
+OdResult OdDbArcAlignedText::setXScale(double factor) {
+  if (!(factor > 0)) return eInvalidInput;
+  assertWriteEnabled();
+  values_.xScale = factor;
+  return eOk;
+}
+OdResult OdDbArcAlignedText::setTextPosition(TextPosition position) {
+  assertWriteEnabled();
+  values_.position = position;
+  return eOk;
+}
+OdResult OdDbArcAlignedText::setNormal(const OdGeVector3d& normal) {
+  if (normal.isZeroLength()) return eInvalidInput;
+  assertWriteEnabled();
+  normal_ = normal.normal();
+  return eOk;
+}
+
+OdResult OdDbArcAlignedText::setArcId(OdDbObjectId id) {
+  assertWriteEnabled();
+  if (auto before = open<OdDbObject>(values_.arc, OdDb::kForWrite, kOpenOnLockedLayer)) {
+    before->removePersistentReactor(objectId());
+  }
+  values_.arc = id;
+  auto arc = open<OdDbArc>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!arc) return id.isNull() ? eOk : arc.status();
+  if (!objectId().isNull()) arc->addPersistentReactor(objectId());
+  modified(arc.get());
+  return eOk;
+}
+
+void OdDbArcAlignedText::modified(const OdDbObject* notifier) {
+  OdDbEntity::modified(notifier);
+  auto* arc = castTo<OdDbArc>(notifier);
+  if (!arc || (!values_.arc.isNull() && arc->objectId() != values_.arc)) return;
+  assertWriteEnabled();
+  values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
+  values_.startAngle = arc->startAngle(), values_.endAngle = arc->endAngle();
+}
+
+OdGiTextStyle OdDbArcAlignedText::letterStyle() const {
+  OdGiTextStyle style = textStyleOf(values_.style);
+  if (!values_.fontFile.empty()) style.setFileName(values_.fontFile);
+  if (!values_.typeface.empty()) style.setFont(values_.typeface, values_.bold, values_.italic);
+  if (!values_.bigFontFile.empty()) style.bigFontFileName = values_.bigFontFile;
+  style.textSize = values_.textSize, style.xScale = values_.xScale, style.obliquingAngle = 0;
+  style.isUnderlined = values_.underlined;
+  style.isBackward = style.isUpsideDown = style.isVertical = false;
+  return style;
+}
+
+std::vector<OdDbArcAlignedText::Letter> OdDbArcAlignedText::letters() const {
+  const Values& v = values_;
+  const OdGiTextStyle style = letterStyle();
+  std::vector<std::pair<OdString, double>> widths;
+  double total = 0;
+  for (wchar_t c : v.text) {
+    OdString letter(1, c);
+    widths.emplace_back(letter, measureText(style, letter, true).end.x);
+    total += widths.back().second;
+  }
+  if (v.reversed) std::reverse(widths.begin(), widths.end());
+  if (widths.empty()) return {};
+
+  // Seen from the reader: the feet of the letters stand on a circle of this radius.
+  const bool outward = v.direction == kOutwardFromCenter, convex = v.position == kOnConvexSide;
+  double radius = v.radius + (convex ? v.offsetFromArc : -v.offsetFromArc);
+  if (outward && !convex) radius -= v.textSize;
+  if (!outward && convex) radius += v.textSize;
+  if (!(radius > 0)) return {};
+
+  double sweep = v.endAngle - v.startAngle;
+  if (sweep <= 0) sweep += Oda2PI;
+  const double length = sweep * radius;
+  double spacing = v.characterSpacing, count = double(widths.size());
+  double start = v.leftOffset;
+  if (v.alignment == kFit) {
+    spacing = count > 1 ? (length - v.leftOffset - v.rightOffset - total) / (count - 1) : 0;
+  } else {
+    const double run = total + spacing * (count - 1);
+    if (v.alignment == kRight) start = length - v.rightOffset - run;
+    if (v.alignment == kCenter) start = (length - run) / 2;
+  }
+  std::vector<Letter> letters;
+  const OdGeVector3d x = normal_.perpVector(), y = normal_.crossProduct(x);
+  for (const auto& [letter, width] : widths) {
+    // Outward letters run clockwise from the end of the arc, inward ones the other way round from its start.
+    const double way = (start + width / 2) / radius;
+    const double angle = outward ? v.startAngle + sweep - way : v.startAngle + way;
+    const double rotation = outward ? angle - OdaPI2 : angle + OdaPI2;
+    const OdGePoint3d foot = v.center + (x * std::cos(angle) + y * std::sin(angle)) * radius;
+    const OdGeVector3d along = x * std::cos(rotation) + y * std::sin(rotation);
+    letters.push_back({letter, foot - along * (width / 2), reduceAngle(rotation)});
+    start += width + spacing;
+  }
+  return letters;
+}
+
+bool OdDbArcAlignedText::subWorldDraw(OdGiWorldDraw* draw) const {
+  const OdGiTextStyle style = letterStyle();
+  for (const Letter& letter : letters()) {
+    draw->geometry().text(letter.position, normal_, ecsDirection(letter.rotation, normal_), letter.text, true, style);
+  }
+  return true;
+}
+
+OdResult OdDbArcAlignedText::subExplode(OdDbEntityArray& pieces) const {
+  for (const Letter& letter : letters()) {
+    auto text = std::make_unique<OdDbText>(letter.position, letter.text, values_.style, values_.textSize);
+    text->setPropertiesFrom(this);
+    text->setNormal(normal_), text->setRotation(letter.rotation), text->setWidthFactor(values_.xScale);
+    pieces.append(std::move(text));
+  }
+  return pieces.isEmpty() ? eInvalidInput : eOk;
+}
+
+OdResult OdDbArcAlignedText::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(values_.center, normal_), planarity = OdDb::kPlanar;
+  return eOk;
+}
+OdResult OdDbArcAlignedText::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(values_.center);
+  return eOk;
+}
+
+OdResult OdDbArcAlignedText::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal_);
+  if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
+  const double from = ecsAngle(matrix * ecsDirection(values_.startAngle, normal_), image.normal);
+  const double to = ecsAngle(matrix * ecsDirection(values_.endAngle, normal_), image.normal);
+  values_.startAngle = image.reversed ? to : from, values_.endAngle = image.reversed ? from : to;
+  values_.center.transformBy(matrix), normal_ = image.normal;
+  for (double* length : {&values_.radius, &values_.textSize, &values_.characterSpacing, &values_.offsetFromArc,
+                         &values_.rightOffset, &values_.leftOffset}) {
+    *length *= image.scale;
+  }
+  return eOk;
+}
+
+void OdDbArcAlignedText::describe(Facts& facts) const { facts.append({L"text", values_.text}); }
+
+OdResult OdDbArcAlignedText::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  const Values& v = values_;
+  filer.wrSubclassMarker(L"AcDbArcAlignedText");
+  filer.wrString(1, v.text);
+  filer.wrString(2, v.typeface.empty() ? v.fontFile : v.typeface);
+  filer.wrString(3, v.bigFontFile);
+  filer.wrName(7, v.style);
+  filer.wrPoint3d(10, OdGeMatrix3d::worldToPlane(normal_) * v.center);
+  filer.wrDouble(40, v.radius);
+  filer.wrDouble(41, v.xScale);
+  filer.wrDouble(42, v.textSize);
+  filer.wrDouble(43, v.characterSpacing);
+  filer.wrDouble(44, v.offsetFromArc);
+  filer.wrDouble(45, v.rightOffset);
+  filer.wrDouble(46, v.leftOffset);
+  filer.wrAngle(50, v.startAngle);
+  filer.wrAngle(51, v.endAngle);
+  filer.wrInt16(70, v.reversed);
+  filer.wrInt16(71, v.direction);
+  filer.wrInt16(72, v.alignment);
+  filer.wrInt16(73, v.position);
+  filer.wrInt16(74, v.bold);
+  filer.wrInt16(75, v.italic);
+  filer.wrInt16(76, v.underlined);
+  filer.wrInt16(77, int16_t(v.charset));
+  filer.wrInt16(78, int16_t(v.pitchAndFamily));
+  filer.wrInt16(79, v.typeface.empty());
+  filer.wrVector3d(210, normal_);
+  if (!v.arc.isNull()) filer.wrObjectId(330, v.arc);
+  return eOk;
+}
+
+OdResult OdDbArcAlignedText::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbArcAlignedText")) return eBadDxfSequence;
+  Values& v = values_;
+  OdString font;
+  bool isShapeFont = false;
+  auto positive = [&](double& value) {
+    if (double read = filer.rdDouble(); read > 0) value = read;
+  };
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 1:
+        v.text = filer.rdString();
+        break;
+      case 2:
+        font = filer.rdString();
+        break;
+      case 3:
+        v.bigFontFile = filer.rdString();
+        break;
+      case 7:
+        v.style = filer.rdName(NameOf::kTextStyle);
+        break;
+      case 10:
+        v.center = filer.rdPoint3d();
+        break;
+      case 40:
+        positive(v.radius);
+        break;
+      case 41:
+        positive(v.xScale);
+        break;
+      case 42:
+        positive(v.textSize);
+        break;
+      case 43:
+        v.characterSpacing = filer.rdDouble();
+        break;
+      case 44:
+        v.offsetFromArc = filer.rdDouble();
+        break;
+      case 45:
+        v.rightOffset = filer.rdDouble();
+        break;
+      case 46:
+        v.leftOffset = filer.rdDouble();
+        break;
+      case 50:
+        v.startAngle = filer.rdAngle();
+        break;
+      case 51:
+        v.endAngle = filer.rdAngle();
+        break;
+      case 70:
+        v.reversed = filer.rdBool();
+        break;
+      case 71:
+        v.direction = TextDirection(std::clamp(filer.rdInt16(), 1, 2));
+        break;
+      case 72:
+        v.alignment = TextAlignment(std::clamp(filer.rdInt16(), 1, 4));
+        break;
+      case 73:
+        v.position = TextPosition(std::clamp(filer.rdInt16(), 1, 2));
+        break;
+      case 74:
+        v.bold = filer.rdBool();
+        break;
+      case 75:
+        v.italic = filer.rdBool();
+        break;
+      case 76:
+        v.underlined = filer.rdBool();
+        break;
+      case 77:
+        v.charset = filer.rdInt16();
+        break;
+      case 78:
+        v.pitchAndFamily = filer.rdInt16();
+        break;
+      case 79:
+        isShapeFont = filer.rdBool();
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+      case 330:
+        v.arc = filer.rdObjectId();
+        break;
+    }
+  }
+  v.center = OdGeMatrix3d::planeToWorld(normal_) * v.center;
+  (isShapeFont ? v.fontFile : v.typeface) = font;
+  (isShapeFont ? v.typeface : v.fontFile).clear();
+  return eOk;
+}

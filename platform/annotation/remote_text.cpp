@@ -1,0 +1,124 @@
+#include "annotation/remote_text.h"
+
+#include "core/path.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/text_style.h"
+#include "entities/plane_image.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+#include "graphics/text_style.h"
+
+ODRX_DEFINE(RText, OdDbEntity, L"RTEXT")
+
+bool (*evaluateMacro)(const OdString&, OdString&) = nullptr;
+
+template <class T>
+static OdResult put(OdDbObject& object, T& field, std::type_identity_t<T> value) {
+  object.assertWriteEnabled();
+  field = std::move(value);
+  return eOk;
+}
+
+OdResult RText::setStringContents(const OdString& contents) { return put(*this, contents_, contents); }
+OdResult RText::setStringExpression(bool on) { return put(*this, expression_, on); }
+OdResult RText::setPoint(const OdGePoint3d& point) { return put(*this, point_, point); }
+OdResult RText::setHeight(double height) { return height > 0 ? put(*this, height_, height) : eInvalidInput; }
+OdResult RText::setRotAngle(double angle) { return put(*this, rotation_, reduceAngle(angle)); }
+OdResult RText::setNormal(const OdGeVector3d& normal) {
+  return normal.isZeroLength() ? eInvalidInput : put(*this, normal_, normal.normal());
+}
+OdString RText::textStyleName() const { return textStyleOf(style_).styleName; }
+OdResult RText::setTextStyle(const OdString& name) {
+  const OdDbDatabase* drawing = database() ? database() : workingDatabase();
+  if (!drawing) return eNoDatabase;
+  OdDbObjectId id;
+  auto styles = drawing->getSymbolTable(drawing->getTextStyleTableId());
+  if (OdResult result = styles->getAt(name, id)) return result;
+  return put(*this, style_, id);
+}
+
+OdString RText::shownText() const {
+  OdString text;
+  std::string bytes;
+  if (expression_) return evaluateMacro && evaluateMacro(contents_, text) ? text : contents_;
+  return readFile(contents_, bytes) ? fromUtf8(bytes) : contents_;
+}
+
+bool RText::subWorldDraw(OdGiWorldDraw* draw) const {
+  OdGiTextStyle style = textStyleOf(style_);
+  style.textSize = height_;
+  const OdGeVector3d x = ecsDirection(rotation_, normal_), down = x.crossProduct(normal_);
+  OdString text = shownText();
+  text.replace(L"\r\n", L"\n");
+  std::wstring_view rest = text;
+  for (OdGePoint3d at = point_; !rest.empty(); at += down * (height_ * 5 / 3)) {
+    const size_t end = std::min(rest.find(L'\n'), rest.size());
+    draw->geometry().text(at, normal_, x, rest.substr(0, end), false, style);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  return true;
+}
+
+OdResult RText::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(point_, normal_), planarity = OdDb::kPlanar;
+  return eOk;
+}
+OdResult RText::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(point_);
+  return eOk;
+}
+
+OdResult RText::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal_);
+  if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
+  rotation_ = reduceAngle(ecsAngle(matrix * ecsDirection(rotation_, normal_), image.normal));
+  point_.transformBy(matrix), normal_ = image.normal, height_ *= image.scale;
+  return eOk;
+}
+
+void RText::describe(Facts& facts) const { facts.append({expression_ ? L"expression" : L"file", contents_}); }
+
+OdResult RText::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"RText");
+  filer.wrString(1, contents_);
+  filer.wrName(7, style_);
+  filer.wrPoint3d(10, point_);
+  filer.wrDouble(40, height_);
+  filer.wrAngle(50, rotation_);
+  filer.wrInt16(70, expression_);
+  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+  return eOk;
+}
+
+OdResult RText::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"RText")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 1:
+        contents_ = filer.rdString();
+        break;
+      case 7:
+        style_ = filer.rdName(NameOf::kTextStyle);
+        break;
+      case 10:
+        point_ = filer.rdPoint3d();
+        break;
+      case 40:
+        if (double height = filer.rdDouble(); height > 0) height_ = height;
+        break;
+      case 50:
+        rotation_ = reduceAngle(filer.rdAngle());
+        break;
+      case 70:
+        expression_ = filer.rdInt16() & 1;
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+    }
+  }
+  return eOk;
+}

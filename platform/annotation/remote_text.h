@@ -1,0 +1,44 @@
+// Text that lives elsewhere: in a file, or as the value of an expression. It is read when it is drawn.
+#pragma once
+#include "entities/entity.h"
+
+class RText : public OdDbEntity {
+  ODRX_CLASS(RText, OdDbEntity)
+ public:
+  const OdString& getStringContents() const { return contents_; }  // a path or an expression
+  OdResult setStringContents(const OdString& contents);
+  bool isStringExpression() const { return expression_; }
+  OdResult setStringExpression(bool on);
+  OdString textStyleName() const;
+  OdResult setTextStyle(const OdString& name);  // of a style in the drawing
+  const OdGePoint3d& getPoint() const { return point_; }
+  OdResult setPoint(const OdGePoint3d& point);
+  double getHeight() const { return height_; }
+  OdResult setHeight(double height);
+  double getRotAngle() const { return rotation_; }
+  OdResult setRotAngle(double angle);
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;
+  OdString shownText() const;  // what can't be read shows its own source
+
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+
+ private:
+  OdString contents_;
+  OdDbObjectId style_;
+  OdGePoint3d point_;
+  OdGeVector3d normal_{0, 0, 1};
+  double height_ = 1, rotation_ = 0;
+  bool expression_ = false;
+};
+
+// The value of a macro expression; false when it has none. Set by the services, which know the language.
+extern bool (*evaluateMacro)(const OdString& expression, OdString& value);

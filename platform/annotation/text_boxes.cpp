@@ -1,0 +1,38 @@
+#include "annotation/text_boxes.h"
+
+#include "entities/mtext.h"
+#include "entities/solid.h"
+#include "entities/text.h"
+#include "geometry/linear2d.h"
+#include "geometry/plane.h"
+
+static OdGePoint3dArray outlineOf(const OdDbEntity* entity) {
+  OdGePoint3dArray corners;
+  if (entity->isKindOf(OdDbSolid::desc()) || entity->isKindOf(OdDbTrace::desc())) {
+    for (int i : {0, 1, 3, 2}) {
+      OdGePoint3d p;
+      static_cast<const FilledQuad*>(entity)->getPointAt(i, p);
+      if (corners.isEmpty() || !(p == corners.last())) corners.append(p);
+    }
+    return corners;
+  }
+  double height = 0;
+  if (auto* text = castTo<OdDbText>(entity)) text->getBoundingPoints(corners), height = text->height();
+  if (auto* text = castTo<OdDbMText>(entity)) text->getBoundingPoints(corners), height = text->textHeight();
+  if (corners.isEmpty()) return corners;
+  const OdGeVector3d x = (corners[1] - corners[0]).normal() * (height / 4);
+  const OdGeVector3d y = (corners[0] - corners[2]).normal() * (height / 4);
+  return {corners[2] - x - y, corners[3] + x - y, corners[1] + x + y, corners[0] - x + y};
+}
+
+bool oddbCreateEdgesFromEntity(const OdDbEntity* entity, const OdGePlane& plane, bool,
+                               std::vector<std::unique_ptr<OdGeCurve2d>>& edges) {
+  edges.clear();
+  if (!entity) return false;
+  const OdGePoint3dArray corners = outlineOf(entity);
+  for (size_t i = 0; i < corners.size(); ++i) {
+    edges.push_back(
+        std::make_unique<OdGeLineSeg2d>(plane.paramOf(corners[i]), plane.paramOf(corners[(i + 1) % corners.size()])));
+  }
+  return !edges.empty();
+}
