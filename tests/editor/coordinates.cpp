@@ -6,6 +6,32 @@
 
 using Coordinates = CommandLine;
 
+TEST_F(Coordinates, GoBetweenTheSystems) {
+  // Standing upright: X to the east, Y upward, the origin at (10,0,0).
+  const OdGeMatrix3d front = OdGeMatrix3d::coordSystem({10, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  EXPECT_EQ(kvedSetCurrentUCS(front), RTNORM);
+  EXPECT_TRUE(kvdbUcs2Wcs(OdGePoint3d(1, 2, 3)) == OdGePoint3d(11, -3, 2));
+  EXPECT_TRUE(kvdbWcs2Ucs(OdGeVector3d(0, 0, 1)) == OdGeVector3d(0, 1, 0)) << "vectors are turned, not moved";
+  EXPECT_TRUE(ucsNormalVector() == OdGeVector3d(0, -1, 0));
+  EXPECT_EQ(shortVariable(L"WORLDUCS"), 0);
+  OdGePoint3d typed;
+  type(L"*11,-3,2\n");
+  kvedGetPoint(nullptr, L"", typed);
+  EXPECT_TRUE(typed == OdGePoint3d(1, 2, 3));
+
+  OdGePoint3d out;
+  EXPECT_EQ(kvedTrans({1, 2, 3}, {RTSHORT, kUcs}, {RTSHORT, kWcs}, false, out), RTNORM);
+  EXPECT_TRUE(out == OdGePoint3d(11, -3, 2));
+  const OdGePoint3d x(1, 0, 0);
+  EXPECT_EQ(kvedTrans({0, 0, 5}, {RT3DPOINT, x}, {RTSHORT, kWcs}, false, out), RTNORM);
+  EXPECT_TRUE(out == OdGePoint3d(5, 0, 0));
+  EXPECT_EQ(kvedTrans({}, {RTSHORT, 9}, {RTSHORT, kWcs}, false, out), RTERROR);
+
+  EXPECT_EQ(kvedRestorePreviousUCS(), RTNORM);
+  EXPECT_EQ(shortVariable(L"WORLDUCS"), 1);
+  EXPECT_EQ(kvedRestorePreviousUCS(), RTERROR);
+}
+
 TEST_F(Coordinates, FollowTheView) {
   ViewState view;
   view.center = {50, 20}, view.height = 76.8;

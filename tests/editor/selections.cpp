@@ -195,6 +195,17 @@ TEST_F(Selections, PicksBeforeACommand) {
   EXPECT_EQ(seen, L"12 0");
 }
 
+TEST_F(Selections, TransformAndCopy) {
+  RxSelectSet selection(OdDbObjectIdArray{line[1], circle});
+  selection.transformBy(OdGeMatrix3d::translation({0, 100, 0}));
+  EXPECT_TRUE(open<OdDbLine>(line[1])->startPoint() == OdGePoint3d(10, 100, 0));
+  OdDbObjectIdArray copies;
+  EXPECT_EQ(selection.deepClone(curDatabase()->currentSpaceId(), copies, OdGeMatrix3d::translation({1, 0, 0})), eOk);
+  ASSERT_EQ(copies.length(), 2);
+  EXPECT_TRUE(open<OdDbLine>(copies[0])->startPoint() == OdGePoint3d(11, 100, 0));
+  EXPECT_TRUE(open<OdDbLine>(line[1])->startPoint() == OdGePoint3d(10, 100, 0));
+}
+
 TEST_F(Selections, OneObjectAtATime) {
   OdDbObjectId id;
   OdGePoint3d point;
