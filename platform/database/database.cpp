@@ -70,6 +70,7 @@ void DrawingState::takeContainer(OdDbStub* slot) {
 }
 
 OpenedObject DrawingState::tellAppended(OdDbStub* slot) {
+  ++changes;
   OpenedObject opened = ObjectAccess::openFresh(slot);
   ObjectAccess::subAppended(*slot->object);
   reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.objectAppended(database, slot->object); });

@@ -211,7 +211,7 @@ class OdDbDatabase : public OdRxObject {
   // Into this drawing from another one; layers, styles and blocks that are used come along.
   OdResult wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping,
                               OdDb::DuplicateRecordCloning duplicates = OdDb::kDrcReplace);
-  // A new drawing: everything in use; the contents of a block; the given objects.
+  // A new drawing: everything in use; the contents of a block; the given objects. Null when that can't be done.
   std::unique_ptr<OdDbDatabase> wblock() const;
   std::unique_ptr<OdDbDatabase> wblock(OdDbObjectId block) const;
   std::unique_ptr<OdDbDatabase> wblock(const OdDbObjectIdArray& ids, const OdGePoint3d& basePoint) const;

@@ -1,5 +1,7 @@
 // What a drawing consists of. For the sources of this folder.
 #pragma once
+#include <unordered_set>
+
 #include "database/annotation_scale.h"
 #include "database/change_log.h"
 #include "database/database.h"
@@ -50,6 +52,15 @@ class DrawingState {
   // Found once, asked for all the time.
   OdDbObjectId modelSpace, layerZero, byLayer, byBlock, continuous;
 
+  // What takes a walk over all objects to find out, good until the next change.
+  uint64_t changes = 0;
+  struct Usage {
+    uint64_t asOf = uint64_t(-1);
+    std::unordered_set<OdDbObjectId> layers;                                 // some entity lies on them
+    std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> references;  // of each block
+  };
+  const Usage& usage();
+
   std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbDatabase>> references;  // loaded ones, by their block
 
   OdString filename, originalName;
@@ -59,4 +70,6 @@ class DrawingState {
 
  private:
   void takeContainer(OdDbStub* slot);
+
+  Usage usage_;
 };

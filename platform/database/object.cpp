@@ -79,6 +79,7 @@ void ObjectAccess::tellModified(OdDbStub* slot) {
   const OdDbObject* object = slot->object;
   if (!changed || slot->isErased()) return;
 
+  ++slot->database->state().changes;
   ++slot->readers;  // a handler may take the object away
   if (const ObjectExtras* extras = object->extras_.get()) {
     extras->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.modified(object); });
@@ -112,6 +113,7 @@ OdResult OdDbObject::erase(bool erasing) {
   OdDbStub* slot = stub_;
   slot->database->state().log.erasing(slot);
   slot->set(OdDbStub::kErased, erasing);
+  ++slot->database->state().changes;
   subErase(erasing);
   if (extras_) {
     extras_->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.erased(this, erasing); });

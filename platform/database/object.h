@@ -32,7 +32,9 @@ class OdDbObject : public OdGiDrawable {
   OdDbObjectId ownerId() const;
   OdDbHandle handle() const { return objectId().handle(); }
   OdDbDatabase* database() const;
-  virtual OdDbObjectId layerId() const { return {}; }  // of an entity; null for everything else
+  virtual OdDbObjectId layerId() const { return {}; }           // of an entity; null for everything else
+  virtual OdDbObjectId blockTableRecord() const { return {}; }  // of a block reference; null for everything else
+  virtual bool isClonedAlong() const { return true; }           // false: a copy of its owner comes without it
   bool isErased() const { return objectId().isErased(); }
   bool isWriteEnabled() const;  // always true for a free object
 

@@ -1,0 +1,236 @@
+#include "database/cloner.h"
+
+#include "database/block_record.h"
+#include "database/copy_filer.h"
+#include "database/dictionary.h"
+#include "database/object_access.h"
+
+namespace {
+struct ReferencesOf final : public OdDbDwgFiler {
+  struct Item {
+    OdDbObjectId id;
+    Reference kind;
+  };
+  std::vector<Item> items;
+  explicit ReferencesOf(const OdDbObject& object) { object.dxfOutFields(*this); }
+
+ private:
+  void wrSoftPointerId(OdDbObjectId id) override { items.push_back({id, Reference::kSoftPointer}); }
+  void wrHardPointerId(OdDbObjectId id) override { items.push_back({id, Reference::kHardPointer}); }
+  void wrSoftOwnershipId(OdDbObjectId id) override { items.push_back({id, Reference::kSoftOwner}); }
+  void wrHardOwnershipId(OdDbObjectId id) override { items.push_back({id, Reference::kHardOwner}); }
+};
+
+const OdDbObject* objectOf(OdDbObjectId id) { return id.isResident() ? id.stub()->object : nullptr; }
+template <class T>
+const T* objectAs(OdDbObjectId id) {
+  return castTo<T>(static_cast<const OdRxObject*>(objectOf(id)));
+}
+
+// "*U12": the number is dealt out anew.
+OdString letterOfUnnamed(const OdString& name) {
+  return name.size() > 2 && name[0] == L'*' && std::iswdigit(name[2]) ? name.left(2) : OdString();
+}
+}  // namespace
+
+Cloner::Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates)
+    : to_(destination), mapping_(mapping), duplicates_(duplicates) {
+  mapping_.setDestDb(&destination);
+}
+
+OdResult Cloner::clone(const OdDbObjectIdArray& ids, OdDbObjectId owner) {
+  if (!objectOf(owner) || owner.database() != &to_) return eInvalidInput;
+  for (OdDbObjectId id : ids) {
+    if (!objectOf(id)) return eNullObjectId;
+    if (from_ && id.database() != from_) return eInvalidInput;
+    from_ = id.database();
+  }
+  for (OdDbObjectId id : ids) plan(id, owner, true);
+  return failure_ ? failure_ : run();
+}
+
+OdDbObjectId Cloner::reserve() { return to_.getOdDbObjectId(to_.handseed(), true); }
+
+// ---- Planning: every copy gets its id before the first one is made ----
+
+OdDbObjectId Cloner::existing(const OdDbObject& source, OdDbObjectId owner, Home home, const OdString& name) const {
+  if (home == Home::kTable) {
+    auto& record = static_cast<const OdDbSymbolTableRecord&>(source);
+    return letterOfUnnamed(name).empty() ? objectAs<OdDbSymbolTable>(owner)->getAt(record.getName()) : OdDbObjectId();
+  }
+  return home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
+}
+
+OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool withContents) {
+  if (OdDbObjectId known = mapping_.find(id)) return known;
+  const OdDbObject* source = objectOf(id);
+  if (!source || !source->isClonedAlong()) return {};
+
+  Job job{id, {}, owner, Home::kOther, false, false, {}};
+  // An owner that is still to be copied is of the class of the source's owner.
+  const OdRxClass* home = owner.objectClass() ? owner.objectClass() : source->ownerId().objectClass();
+  if (home == OdDbBlockTableRecord::desc()) {
+    job.home = Home::kBlock;
+  } else if (home && home->isDerivedFrom(OdDbSymbolTable::desc())) {
+    job.home = Home::kTable;
+    if (!source->isKindOf(OdDbSymbolTableRecord::desc())) return failure_ = eNotThatKindOfClass, OdDbObjectId();
+    job.name = static_cast<const OdDbSymbolTableRecord*>(source)->getName();
+  } else if (home && home->isDerivedFrom(OdDbDictionary::desc())) {
+    job.home = Home::kDictionary;
+    auto* entries = objectAs<OdDbDictionary>(source->ownerId());
+    job.name = entries ? entries->nameAt(id) : OdString(L"*");
+  }
+  const OdDbObjectId equal = objectOf(owner) ? existing(*source, owner, job.home, job.name) : OdDbObjectId();
+  job.replaces = equal && isPrimary && duplicates_ == OdDb::kDrcReplace && equal != id;
+  if (equal && !job.replaces) {
+    if (from_ == &to_) failure_ = eDuplicateKey;
+    mapping_.assign({id, equal, false, isPrimary, false});
+    return equal;
+  }
+  job.place = job.replaces ? equal : reserve();
+  mapping_.assign({id, job.place, true, isPrimary, true});
+
+  const bool isContainer = source->isKindOf(OdDbDictionary::desc()) || source->isKindOf(OdDbBlockTableRecord::desc());
+  if (isContainer) jobs_.push_back(job);
+  if (withContents && isContainer) planContents(id, job.place);
+  for (const auto& [reference, kind] : ReferencesOf(*source).items) {
+    const OdDbObject* other = objectOf(reference);
+    if (!other || (isContainer && reference != source->extensionDictionary())) continue;
+    const bool isOwned = kind == Reference::kHardOwner || kind == Reference::kSoftOwner;
+    if (isOwned && other->ownerId() == id) {
+      plan(reference, job.place, false);
+    } else if (kind == Reference::kHardPointer && from_ != &to_) {
+      counterpart(reference);
+    }
+    const OdDbObjectId place = other->ownerId();
+    job.refersToEntities |=
+        place && place.objectClass() && !place.objectClass()->isDerivedFrom(OdDbSymbolTable::desc());
+  }
+  if (!isContainer) jobs_.push_back(std::move(job));
+  return mapping_.find(id);
+}
+
+OdDbObjectId Cloner::planContents(OdDbObjectId source, OdDbObjectId place) {
+  if (auto* block = objectAs<OdDbBlockTableRecord>(source)) {
+    for (OdDbObjectId id : block->newIterator()) plan(id, place, false);
+  } else if (auto* dictionary = objectAs<OdDbDictionary>(source)) {
+    for (const auto& [name, id] : dictionary->entries()) plan(id, place, false);
+  }
+  return place;
+}
+
+OdDbObjectId Cloner::counterpart(OdDbObjectId id) {
+  if (id.database() == &to_) return id;
+  if (OdDbObjectId known = mapping_.find(id)) return known;
+  const OdDbObject* source = objectOf(id);
+  if (!source) return {};
+  if (!from_) from_ = id.database();
+  const OdDbObjectId owner = source->ownerId();
+  if (!owner) {
+    if (id == from_->getNamedObjectsDictionaryId()) return to_.getNamedObjectsDictionaryId();
+    struct {
+      OdDbObjectId (OdDbDatabase::*table)() const;
+    } const tables[] = {
+        {&OdDbDatabase::getBlockTableId},     {&OdDbDatabase::getLayerTableId},    {&OdDbDatabase::getLinetypeTableId},
+        {&OdDbDatabase::getTextStyleTableId}, {&OdDbDatabase::getDimStyleTableId}, {&OdDbDatabase::getUCSTableId},
+        {&OdDbDatabase::getViewTableId},      {&OdDbDatabase::getViewportTableId}, {&OdDbDatabase::getRegAppTableId}};
+    for (auto& [table] : tables) {
+      if (id == (from_->*table)()) return (to_.*table)();
+    }
+    return {};
+  }
+  // Named things come along; entities only when they were asked for.
+  const OdRxClass* type = owner.objectClass();
+  if (!type->isDerivedFrom(OdDbSymbolTable::desc()) && !type->isDerivedFrom(OdDbDictionary::desc())) return {};
+  const OdDbObjectId place = counterpart(owner);
+  const bool isBranch = source->isKindOf(OdDbDictionary::desc());  // on the way to what is wanted
+  return place ? plan(id, place, false, !isBranch) : OdDbObjectId();
+}
+
+// ---- Making ----
+
+std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
+  const OdDbObject& source = *objectOf(job.source);
+  if (source.isKindOf(OdDbBlockTableRecord::desc())) {
+    auto block = cloneOf(source);
+    static_cast<OdDbBlockTableRecord&>(*block).setLayoutId({});
+    return block;
+  }
+  if (from_ == &to_ && !job.refersToEntities) return cloneOf(source);
+  CopyFiler filer(&to_, [&](OdDbObjectId id) {
+    const OdDbObjectId copy = mapping_.find(id);
+    return copy || from_ != &to_ ? copy : id;
+  });
+  return filer.copyOf(source);
+}
+
+OdResult Cloner::store(const Job& job) {
+  std::unique_ptr<OdDbObject> copy = copyOf(job);
+  if (!copy) return eNotApplicable;
+  const OdDbHandle handle = job.place.handle();
+  if (job.replaces) {
+    OpenedObject present(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (auto* block = castTo<OdDbBlockTableRecord>(present.object())) {
+      for (OdDbObjectId id : block->newIterator()) {  // the copies come later
+        OpenedObject(id, OdDb::kForWrite, kOpenOnLockedLayer).object()->erase();
+      }
+    }
+    present.object()->assertWriteEnabled();
+    return present.object()->copyFrom(copy.get());
+  }
+  switch (job.home) {
+    case Home::kBlock:
+      return open<OdDbBlockTableRecord>(job.owner, OdDb::kForWrite)->appendOdDbEntity(std::move(copy), handle).status();
+    case Home::kTable: {
+      auto record = castOwned<OdDbSymbolTableRecord>(copy);
+      if (OdString letter = letterOfUnnamed(record->getName()); !letter.empty()) record->setName(letter);
+      return open<OdDbSymbolTable>(job.owner, OdDb::kForWrite)->add(std::move(record), handle).status();
+    }
+    case Home::kDictionary:
+      // Its own owner may still be to come.
+      if (auto dictionary = open<OdDbDictionary>(job.owner, OdDb::kForWrite, kOpenErased)) {
+        return dictionary->setAt(job.name, std::move(copy), handle).status();
+      }
+      [[fallthrough]];
+    case Home::kOther:
+      return to_.addOdDbObject(std::move(copy), job.owner, handle).status();
+  }
+  return eNotApplicable;
+}
+
+// Extended data with its handles led to the copies.
+OdResBufList Cloner::translatedData(const OdDbObject& source) const {
+  OdResBufList data = source.xData();
+  for (OdResBuf& item : data) {
+    if (item.type == 1001 && from_ != &to_) registerApplication(&to_, item.text());
+    if (item.type != 1005) continue;
+    const OdDbObjectId id = const_cast<OdDbDatabase*>(from_)->getOdDbObjectId(OdDbHandle(item.text()));
+    const OdDbObjectId copy = mapping_.find(id);
+    if (copy || from_ != &to_) item = {1005, copy.handle().ascii()};
+  }
+  return data;
+}
+
+// What hangs on the source and is no part of its groups.
+void Cloner::link(const Job& job) {
+  const OdDbObject& source = *objectOf(job.source);
+  OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!opened.object()) return;
+  OdDbObject& copy = *opened.object();
+  if (OdResBufList data = translatedData(source); !data.empty() && data != copy.xData()) copy.setXData(data);
+  if (!ObjectAccess::extrasIfAny(source)) return;
+  if (OdDbObjectId dictionary = mapping_.find(source.extensionDictionary())) copy.setExtensionDictionary(dictionary);
+  for (OdDbObjectId reactor : source.persistentReactors()) {
+    const OdDbIdPair* pair = mapping_.findPair(reactor);
+    if (pair && pair->isCloned) copy.addPersistentReactor(pair->value);
+  }
+}
+
+OdResult Cloner::run() {
+  for (size_t i = 0; i < jobs_.size(); ++i) {
+    if (OdResult result = store(jobs_[i])) return result;
+  }
+  for (const Job& job : jobs_) link(job);
+  jobs_.clear();
+  return failure_;
+}

@@ -1,0 +1,42 @@
+// Copies objects with everything they own, within a drawing or into another one. For the sources of this folder.
+#pragma once
+#include "database/database.h"
+#include "database/id_mapping.h"
+
+class OdDbDictionary;
+
+class Cloner {
+ public:
+  Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates);
+  // All or nothing is left to whoever runs it inside a transaction.
+  OdResult clone(const OdDbObjectIdArray& ids, OdDbObjectId owner);
+  // What stands for an object of the other drawing in this one: an equal one that is there, or a copy.
+  OdDbObjectId counterpart(OdDbObjectId source);
+  OdResult run();  // makes the copies that were planned
+
+ private:
+  enum class Home : uint8_t { kBlock, kTable, kDictionary, kOther };
+  struct Job {
+    OdDbObjectId source, place, owner;
+    Home home;
+    bool refersToEntities;  // perhaps to copied ones
+    bool replaces;          // the contents of an equal object that is there
+    OdString name;          // in the dictionary
+  };
+
+  OdDbObjectId plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
+  OdDbObjectId planContents(OdDbObjectId source, OdDbObjectId place);
+  OdDbObjectId existing(const OdDbObject& source, OdDbObjectId owner, Home home, const OdString& name) const;
+  std::unique_ptr<OdDbObject> copyOf(const Job& job);
+  OdResult store(const Job& job);
+  void link(const Job& job);
+  OdResBufList translatedData(const OdDbObject& source) const;
+  OdDbObjectId reserve();
+
+  OdDbDatabase& to_;
+  OdDbIdMapping& mapping_;
+  OdDb::DuplicateRecordCloning duplicates_;
+  const OdDbDatabase* from_ = nullptr;
+  std::vector<Job> jobs_;
+  OdResult failure_ = eOk;
+};

@@ -1,0 +1,44 @@
+#include "database/copy_filer.h"
+
+#include "database/object.h"
+
+std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
+  items_.clear(), texts_.clear();
+  if (source.dxfOutFields(*this)) return nullptr;
+  readFrom(items_);
+  std::unique_ptr<OdRxObject> made = source.isA()->create();
+  auto copy = castOwned<OdDbObject>(made);
+  return copy && !copy->dxfInFields(*this) ? std::move(copy) : nullptr;
+}
+
+DxfItem& CopyFiler::add(int group, DxfItem::Kind kind) {
+  DxfItem& item = items_.emplace_back();
+  item.group = group;
+  item.kind = kind;
+  return item;
+}
+
+void CopyFiler::addText(int group, DxfItem::Kind kind, std::string text) {
+  const std::string& kept = texts_.emplace_back(std::move(text));
+  DxfItem& item = add(group, kind);
+  item.text = kept.data();
+  item.length = uint32_t(kept.size());
+}
+
+void CopyFiler::writeString(int group, std::wstring_view value) { addText(group, DxfItem::kText, utf8(value)); }
+
+void CopyFiler::writeBytes(int group, std::span<const uint8_t> value) {
+  addText(group, DxfItem::kBytes, std::string(value.begin(), value.end()));
+}
+
+void CopyFiler::writePoint3d(int group, const OdGePoint3d& value) {
+  DxfItem& item = add(group, DxfItem::kPoint);
+  item.length = 3;
+  item.real[0] = value.x, item.real[1] = value.y, item.real[2] = value.z;
+}
+
+void CopyFiler::writeObjectId(int group, OdDbObjectId value) {
+  add(group, DxfItem::kId).id = (value ? counterpart_(value) : value).stub();
+}
+
+void CopyFiler::writePart(const OdDbObject& part) { writeObjectId(kPart, part.objectId()); }

@@ -1,0 +1,37 @@
+// One object made from the groups of another, with the references led elsewhere.
+#pragma once
+#include <deque>
+#include <functional>
+
+#include "database/filer.h"
+
+class OdDbObject;
+
+class CopyFiler final : public OdDbDxfFiler {
+ public:
+  // What becomes of each id that the source refers to; null drops the reference.
+  CopyFiler(OdDbDatabase* destination, std::function<OdDbObjectId(OdDbObjectId)> counterpart)
+      : destination_(destination), counterpart_(std::move(counterpart)) {}
+  // Null when the class can't be made or read.
+  std::unique_ptr<OdDbObject> copyOf(const OdDbObject& source);
+
+  OdDb::FilerType filerType() const override { return OdDb::kCopyFiler; }
+  OdDbDatabase* database() const override { return destination_; }
+
+ private:
+  DxfItem& add(int group, DxfItem::Kind kind);
+  void addText(int group, DxfItem::Kind kind, std::string text);
+  void writeString(int group, std::wstring_view value) override;
+  void writeInteger(int group, int64_t value) override { add(group, DxfItem::kInteger).integer = value; }
+  void writeDouble(int group, double value) override { add(group, DxfItem::kReal).real[0] = value; }
+  void writePoint3d(int group, const OdGePoint3d& value) override;
+  void writeBytes(int group, std::span<const uint8_t> value) override;
+  void writeObjectId(int group, OdDbObjectId value) override;
+  void writeName(int group, OdDbObjectId value) override { writeObjectId(group, value); }
+  void writePart(const OdDbObject& part) override;
+
+  OdDbDatabase* destination_;
+  std::function<OdDbObjectId(OdDbObjectId)> counterpart_;
+  std::vector<DxfItem> items_;
+  std::deque<std::string> texts_;
+};

@@ -1,0 +1,253 @@
+// Copies between places: within a drawing, into another one, into a new one, and a drawing as a block.
+#include "database/annotation_scale.h"
+#include "database/block_record.h"
+#include "database/cloner.h"
+#include "database/dictionary.h"
+#include "database/dimension_settings.h"
+#include "database/header_variables.h"
+#include "database/insertion_units.h"
+#include "database/layout.h"
+#include "database/transactions.h"
+
+OdResult OdDbDatabase::deepCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping) {
+  for (OdDbObjectId id : ids) {
+    if (id.database() != this) return eInvalidInput;
+  }
+  return wblockCloneObjects(ids, owner, mapping, OdDb::kDrcIgnore);
+}
+
+OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping,
+                                          OdDb::DuplicateRecordCloning duplicates) {
+  Transaction transaction(this);
+  const OdResult result = Cloner(*this, mapping, duplicates).clone(ids, owner);
+  if (result) {
+    transaction.abort();
+    mapping = {};
+  } else {
+    transaction.end();
+  }
+  return result;
+}
+
+namespace {
+// References go by name, so that they lead to what has come along.
+void copyHeader(const OdDbDatabase& from, OdDbDatabase& to) {
+  const auto copy = [&](const wchar_t* name) {
+    OdResBuf value;
+    if (from.headerVar(name, value)) to.setHeaderVar(name, value);
+  };
+  for (const HeaderVariable& variable : headerVariables()) {
+    const std::wstring_view name = variable.name;
+    if (name != L"TILEMODE" && name != L"CTAB" && name != L"CVPORT") copy(variable.name);
+  }
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) copy(dimensionVariable(Dim(i)).name);
+}
+
+// A layout for another drawing: paper and plot settings, without references.
+std::unique_ptr<OdDbLayout> sheetLike(const OdDbLayout& source) {
+  auto settings = source.settings();
+  auto space = source.space();
+  settings.shadePlotId = space.ucsId = space.ucsBaseId = {};
+  auto layout = std::make_unique<OdDbLayout>();
+  layout->setSettings(settings);
+  layout->setSpace(space);
+  return layout;
+}
+
+// A drawing that takes over the definitions of another one as they are needed.
+class Excerpt {
+ public:
+  explicit Excerpt(const OdDbDatabase& from)
+      : from_(from), to_(std::make_unique<OdDbDatabase>(false, true)), cloner_(*to_, mapping_, OdDb::kDrcIgnore) {
+    to_->disableUndoRecording(true);
+    to_->addMissingContainers();
+    // In the order of a new drawing.
+    for (OdDbObjectId id : {from.getLinetypeByBlockId(), from.getLinetypeByLayerId(), from.getLinetypeContinuousId(),
+                            from.getLayerZeroId()}) {
+      cloner_.counterpart(id);
+    }
+    take(cloner_.run());
+  }
+
+  OdDbObjectId addBlock(const wchar_t* name) {
+    auto record = std::make_unique<OdDbBlockTableRecord>();
+    record->setName(name);
+    return to_->getBlockTable(OdDb::kForWrite)->add(std::move(record))->objectId();
+  }
+  void addEntities(const OdDbObjectIdArray& ids, OdDbObjectId block) { take(cloner_.clone(ids, block)); }
+  void addEntities(OdDbObjectId from, OdDbObjectId block) {
+    addEntities(entitiesInDrawOrder(from), block);
+    auto source = open<OdDbBlockTableRecord>(from);
+    if (auto layout = open<OdDbLayout>(source->getLayoutId())) addLayout(*layout, block);
+  }
+  // Everything in a table or dictionary, used or not.
+  void addContents(OdDbObjectId container) {
+    OdDbObjectIdArray ids;
+    if (auto table = open<OdDbSymbolTable>(container)) {
+      for (OdDbObjectId id : table->newIterator()) ids.push_back(id);
+    } else if (auto dictionary = open<OdDbDictionary>(container)) {
+      for (auto& [name, id] : dictionary->entries()) ids.push_back(id);
+    }
+    const OdDbObjectId place = cloner_.counterpart(container);
+    take(cloner_.run());
+    take(cloner_.clone(ids, place));
+  }
+  std::unique_ptr<OdDbDatabase> finish() {  // null when something could not be copied
+    if (failure_) return nullptr;
+    to_->addMissingContents();
+    copyHeader(from_, *to_);
+    to_->disableUndoRecording(false);
+    return std::move(to_);
+  }
+
+  static OdDbObjectIdArray entitiesInDrawOrder(OdDbObjectId id) {
+    auto block = open<OdDbBlockTableRecord>(id);
+    OdDbObjectIdArray ids;
+    if (!block) return ids;
+    if (auto order = block->getSortentsTable()) return order->getFullDrawOrder();
+    for (OdDbObjectId entity : block->newIterator()) ids.push_back(entity);
+    return ids;
+  }
+
+ private:
+  void take(OdResult result) {
+    if (!failure_) failure_ = result;
+  }
+  void addLayout(const OdDbLayout& source, OdDbObjectId block) {
+    auto layout = sheetLike(source);
+    layout->setLayoutName(source.getLayoutName());
+    layout->setTabOrder(source.getTabOrder());
+    layout->setBlockTableRecordId(block);
+    auto added = to_->getLayoutDictionary(OdDb::kForWrite)->setAt(source.getLayoutName(), std::move(layout));
+    open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setLayoutId(added->objectId());
+  }
+
+  const OdDbDatabase& from_;
+  std::unique_ptr<OdDbDatabase> to_;
+  OdDbIdMapping mapping_;
+  Cloner cloner_;
+  OdResult failure_ = eOk;
+};
+}  // namespace
+
+// ---- New drawings ----
+
+std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock() const {
+  Excerpt excerpt(*this);
+  excerpt.addEntities(getModelSpaceId(), excerpt.addBlock(L"*Model_Space"));
+  excerpt.addEntities(getPaperSpaceId(), excerpt.addBlock(L"*Paper_Space"));
+  int number = 0;
+  for (auto& [name, id] : getLayoutDictionary()->entries()) {
+    auto layout = open<OdDbLayout>(id);
+    const OdDbObjectId block = layout ? layout->getBlockTableRecordId() : OdDbObjectId();
+    if (!block || block == getModelSpaceId() || block == getPaperSpaceId()) continue;
+    excerpt.addEntities(block, excerpt.addBlock(formatText(L"*Paper_Space%d", number++).c_str()));
+  }
+  for (OdDbObjectId table : {getUCSTableId(), getViewTableId(), getViewportTableId()}) excerpt.addContents(table);
+  for (auto& [name, id] : getNamedObjectsDictionary()->entries()) {
+    if (!equalNoCase(name, L"ACAD_LAYOUT")) excerpt.addContents(id);
+  }
+  return excerpt.finish();
+}
+
+std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock(OdDbObjectId id) const {
+  auto block = open<OdDbBlockTableRecord>(id);
+  if (!block || id.database() != this) return nullptr;
+  Excerpt excerpt(*this);
+  const OdDbObjectId model = excerpt.addBlock(L"*Model_Space");
+  const bool isSheet = block->isLayout() && id != getModelSpaceId();
+  excerpt.addEntities(id, isSheet ? excerpt.addBlock(L"*Paper_Space") : model);
+  auto made = excerpt.finish();
+  if (!made || block->isLayout()) return made;
+  made->setInsbase(block->origin());
+  made->setInsunits(block->blockInsertUnits());
+  return made;
+}
+
+std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock(const OdDbObjectIdArray& ids, const OdGePoint3d& basePoint) const {
+  Excerpt excerpt(*this);
+  excerpt.addEntities(ids, excerpt.addBlock(L"*Model_Space"));
+  auto made = excerpt.finish();
+  if (made) made->setInsbase(basePoint);
+  return made;
+}
+
+// ---- A drawing as a block ----
+
+// A block of that name, used anywhere in what comes, would contain itself.
+static bool usesBlock(OdDbObjectId space, const OdString& name, std::set<OdDbObjectId>& seen) {
+  if (!seen.insert(space).second) return false;
+  auto block = open<OdDbBlockTableRecord>(space);
+  if (!block) return false;
+  for (OdDbObjectId id : block->newIterator()) {
+    const OdDbObjectId used = OpenedObject(id, OdDb::kForRead).object()->blockTableRecord();
+    auto inner = open<OdDbBlockTableRecord>(used);
+    if (inner && (equalNoCase(inner->getName(), name) || usesBlock(used, name, seen))) return true;
+  }
+  return false;
+}
+
+static OdResult fillBlock(OdDbDatabase& drawing, OdDbObjectId block, OdDbObjectId space) {
+  OdDbIdMapping mapping;
+  return drawing.wblockCloneObjects(Excerpt::entitiesInDrawOrder(space), block, mapping, OdDb::kDrcIgnore);
+}
+
+OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& blockName, const OdDbDatabase& source) {
+  id = {};
+  std::set<OdDbObjectId> seen;
+  if (&source == this) return eInvalidInput;
+  if (usesBlock(source.getModelSpaceId(), blockName, seen)) return eSelfReference;
+
+  Transaction transaction(this);
+  auto blocks = getBlockTable(OdDb::kForWrite);
+  auto block = open<OdDbBlockTableRecord>(blocks->getAt(blockName), OdDb::kForWrite);
+  if (!block) {
+    auto made = std::make_unique<OdDbBlockTableRecord>();
+    if (OdResult result = made->setName(blockName)) return result;
+    block = blocks->add(std::move(made));
+    if (!block) return block.status();
+  }
+  if (block->isLayout()) return eInvalidInput;
+  for (OdDbObjectId old : block->newIterator())
+    OpenedObject(old, OdDb::kForWrite, kOpenOnLockedLayer).object()->erase();
+  block->setOrigin(source.insbase());
+  block->setBlockInsertUnits(source.insunits());
+  if (OdResult result = fillBlock(*this, block->objectId(), source.getModelSpaceId())) return result;
+  id = block->objectId();
+  transaction.end();
+  return eOk;
+}
+
+OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& sourceBlock, const OdString& newName,
+                              const OdDbDatabase& source) {
+  id = {};
+  auto from = open<OdDbBlockTableRecord>(source.getBlockTable()->getAt(sourceBlock));
+  if (!from) return eKeyNotFound;
+  const bool isSheet = equalNoCase(newName, L"*Paper_Space");
+  std::set<OdDbObjectId> seen;
+  if (!isSheet && usesBlock(from->objectId(), newName, seen)) return eSelfReference;
+
+  Transaction transaction(this);
+  auto blocks = getBlockTable(OdDb::kForWrite);
+  OdString name = newName;
+  for (int i = 0; isSheet && blocks->has(name); ++i) name = formatText(L"*Paper_Space%d", i);
+  auto made = std::make_unique<OdDbBlockTableRecord>(*from);
+  made->setLayoutId({});
+  if (OdResult result = made->setName(name)) return result;
+  auto block = blocks->add(std::move(made));
+  if (!block) return block.status();
+  if (OdResult result = fillBlock(*this, block->objectId(), from->objectId())) return result;
+  if (auto layout = open<OdDbLayout>(isSheet ? from->getLayoutId() : OdDbObjectId())) {
+    auto layouts = getLayoutDictionary(OdDb::kForWrite);
+    OdString title = layout->getLayoutName();
+    for (int i = 2; layouts->has(title); ++i) title = formatText(L"%s (%d)", layout->getLayoutName(), i);
+    auto copy = sheetLike(*layout);
+    copy->setTabOrder(layouts->numEntries());
+    copy->setBlockTableRecordId(block->objectId());
+    copy->setLayoutName(title);
+    block->setLayoutId(layouts->setAt(title, std::move(copy))->objectId());
+  }
+  id = block->objectId();
+  transaction.end();
+  return eOk;
+}
