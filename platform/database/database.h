@@ -222,6 +222,9 @@ class OdDbDatabase : public OdRxObject {
   OdResult insert(OdDbObjectId& block, const OdString& sourceBlock, const OdString& newName,
                   const OdDbDatabase& source);
 
+  // One definition of a linetype file, "*" for all. What is there stays: eDuplicateKey when nothing was new.
+  OdResult loadLineTypeFile(const OdString& name, const OdString& file);
+
   // ---- Files ----
   // Path last read from or saved to; empty for a drawing that has none yet.
   const OdString& getFilename() const;

@@ -7,6 +7,7 @@
 #include "database/layer_record.h"
 #include "database/layout.h"
 #include "database/linetype_record.h"
+#include "database/material.h"
 #include "database/mline_style.h"
 #include "database/text_style.h"
 #include "database/view_records.h"
@@ -104,6 +105,9 @@ void OdDbDatabase::addMissingContents() {
     style->setName(L"Standard");
     style->addElement(index, 0.5, OdCmColor(), getLinetypeByLayerId());
     style->addElement(index, -0.5, OdCmColor(), getLinetypeByLayerId());
+  }
+  for (const wchar_t* name : {L"ByBlock", L"ByLayer", L"Global"}) {
+    if (auto material = entry<OdDbMaterial>(getMaterialDictionaryId(), name)) material->setName(name);
   }
   for (auto add : additions()) add(this);
   resolveHeader();

@@ -34,10 +34,12 @@ void OdDbLayerTableRecord::setIsHidden(bool hidden) {
   setName(hidden ? OdString(L"*" + getName()) : OdString(getName().substr(1)));
 }
 
-OdString OdDbLayerTableRecord::plotStyleName() const {
+OdString OdDbLayerTableRecord::plotStyleName() const { return nameOfPlotStyle(plotStyle_); }
+
+OdString OdDbLayerTableRecord::nameOfPlotStyle(OdDbObjectId id) const {
   auto styles =
       database() ? open<OdDbDictionary>(database()->getPlotStyleNameDictionaryId(false)) : Opened<OdDbDictionary>();
-  const OdString name = styles ? styles->nameAt(plotStyle_) : OdString();
+  const OdString name = styles ? styles->nameAt(id) : OdString();
   return name.empty() ? OdString(L"Normal") : name;
 }
 

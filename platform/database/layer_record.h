@@ -73,6 +73,8 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   void subClose() override;
 
  private:
+  OdString nameOfPlotStyle(OdDbObjectId id) const;
+
   OdCmColor color_ = OdCmColor(OdCmEntityColor::fromIndex(7));
   OdDbObjectId linetype_, material_, plotStyle_;
   OdDb::LineWeight lineWeight_ = OdDb::kLnWtByLwDefault;

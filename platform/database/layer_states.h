@@ -20,7 +20,8 @@ class OdDbLayerStateManager {
     kStateIsHidden = 0x8000,
     kLastRestored = 0x10000
   };
-  enum RestoreFlags { kUndefDoNothing = 0, kUndefTurnOff = 1 };
+  // Layers that the state lacks may be turned off; its values may go to the viewport alone.
+  enum RestoreFlags { kUndefDoNothing = 0, kUndefTurnOff = 1, kAsViewportOverrides = 4 };
 
   explicit OdDbLayerStateManager(OdDbDatabase* database) : database_(database) {}
 
@@ -54,5 +55,15 @@ class OdDbLayerStateManager {
   OdResult importLayerStateFromDb(const OdString& name, OdDbDatabase* source);
 
  private:
+  void markAsRestored(const OdString& name);
+  OdResult store(const OdString& name, const OdResBufList& data);
+
   OdDbDatabase* database_;
 };
+
+// Which layers are frozen in a viewport of a sheet. Set by the library that has them.
+struct ViewportLayers {
+  OdDbObjectIdArray (*frozen)(OdDbObjectId viewport) = nullptr;
+  void (*setFrozen)(OdDbObjectId viewport, const OdDbObjectIdArray& layers) = nullptr;
+};
+extern ViewportLayers viewportLayers;

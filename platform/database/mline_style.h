@@ -64,5 +64,7 @@ class OdDbMlineStyle : public OdDbObject {
   OdArray<Element> elements_;
 };
 
+// The styles of a file, for this drawing: linetypes that it lacks are loaded.
+std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& path, OdDbDatabase& drawing);
 // Loads one style of a file into the working drawing. eKeyNotFound when the file has none of that name.
 OdResult kvdbLoadMlineStyleFile(const OdString& name, const OdString& path);

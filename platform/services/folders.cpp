@@ -5,6 +5,7 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "database/database.h"
+#include "database/support_files.h"
 #include "graphics/font.h"
 
 namespace {
@@ -26,8 +27,13 @@ OdString builtInSetting(std::wstring_view name) {
   return {};
 }
 
-const bool fontsAreSearched = [] {
+const bool filesAreSearched = [] {
   findFontFile = [](std::wstring_view name) {
+    OdString path;
+    kvedFindFile(name, path);
+    return path;
+  };
+  searchSupportFolders = [](const OdString& name, const OdDbDatabase*) {
     OdString path;
     kvedFindFile(name, path);
     return path;

@@ -182,7 +182,7 @@ TEST(Insert, ASheetBecomesALayoutOfItsOwn) {
   ASSERT_EQ(host.insert(id, L"*Paper_Space", L"*Paper_Space", part), eOk);
   auto block = open<OdDbBlockTableRecord>(id);
   EXPECT_NE(id, host.getPaperSpaceId());
-  EXPECT_EQ(block->entityCount(), 1);
+  EXPECT_EQ(block->entityCount(), oddbEntCountInBlockTable(part.getPaperSpaceId()));
   auto layout = open<OdDbLayout>(block->getLayoutId());
   ASSERT_TRUE(layout);
   EXPECT_EQ(layout->getLayoutName(), L"Layout1 (2)");

@@ -1,0 +1,97 @@
+// The current coordinate systems: one of model space, one of the sheets.
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/orthographic.h"
+#include "database/view_records.h"
+
+namespace {
+// The variables of a space: "UCSORG" or "PUCSORG".
+struct Names {
+  OdString prefix;
+  OdString operator()(const wchar_t* name) const { return prefix + name; }
+};
+const Names model{L"UCS"}, paper{L"PUCS"};
+const Names& current(const OdDbDatabase& drawing) {
+  return drawing.currentSpaceId() == drawing.getModelSpaceId() ? model : paper;
+}
+
+const wchar_t* originName(OdDb::OrthographicView view) {
+  constexpr const wchar_t* names[] = {nullptr,    L"ORGTOP",  L"ORGBOTTOM", L"ORGFRONT",
+                                      L"ORGBACK", L"ORGLEFT", L"ORGRIGHT"};
+  return view >= 0 && view <= OdDb::kRightView ? names[view] : nullptr;
+}
+
+OdGePoint3d pointVar(const OdDbDatabase& drawing, const OdString& name) {
+  OdResBuf value;
+  drawing.headerVar(name, value);
+  return value.point();
+}
+
+bool isOrthographic(const OdDbDatabase& drawing, const Names& names, OdDb::OrthographicView& view) {
+  OdResBuf value;
+  drawing.headerVar(names(L"ORTHOVIEW"), value);
+  view = OdDb::OrthographicView(value.integer());
+  return view != OdDb::kNonOrthoView;
+}
+
+OdGePoint3d baseOrigin(const OdDbDatabase& drawing, const Names& names, OdDb::OrthographicView view) {
+  const wchar_t* name = originName(view);
+  return name ? pointVar(drawing, names(name)) : OdGePoint3d();
+}
+
+OdResult setBaseOrigin(OdDbDatabase& drawing, const Names& names, const OdGePoint3d& origin,
+                       OdDb::OrthographicView view) {
+  const wchar_t* name = originName(view);
+  return name ? drawing.setHeaderVar(names(name), {RT3DPOINT, origin}) : eInvalidInput;
+}
+
+OdResult set(OdDbDatabase& drawing, const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d& y,
+             OdDb::OrthographicView view, const OdString& name) {
+  if (x.isZeroLength() || y.isZeroLength() || !x.isPerpendicularTo(y)) return eInvalidInput;
+  const Names& names = current(drawing);
+  drawing.setHeaderVar(names(L"ORG"), {RT3DPOINT, origin});
+  drawing.setHeaderVar(names(L"XDIR"), {RT3DPOINT, x.normal().asPoint()});
+  drawing.setHeaderVar(names(L"YDIR"), {RT3DPOINT, y.normal().asPoint()});
+  drawing.setHeaderVar(names(L"ORTHOVIEW"), {RTSHORT, int(view)});
+  return drawing.setHeaderVar(names(L"NAME"), {RTSTR, name});
+}
+}  // namespace
+
+bool OdDbDatabase::isUcsOrthographic(OdDb::OrthographicView& view) const { return isOrthographic(*this, model, view); }
+bool OdDbDatabase::isPucsOrthographic(OdDb::OrthographicView& view) const { return isOrthographic(*this, paper, view); }
+OdGePoint3d OdDbDatabase::worldUcsBaseOrigin(OdDb::OrthographicView view) const {
+  return baseOrigin(*this, model, view);
+}
+OdGePoint3d OdDbDatabase::worldPucsBaseOrigin(OdDb::OrthographicView view) const {
+  return baseOrigin(*this, paper, view);
+}
+OdResult OdDbDatabase::setWorldUcsBaseOrigin(const OdGePoint3d& origin, OdDb::OrthographicView view) {
+  return setBaseOrigin(*this, model, origin, view);
+}
+OdResult OdDbDatabase::setWorldPucsBaseOrigin(const OdGePoint3d& origin, OdDb::OrthographicView view) {
+  return setBaseOrigin(*this, paper, origin, view);
+}
+
+OdResult OdDbDatabase::setCurrentUCS(OdDb::OrthographicView view) {
+  const OrthographicAxes* axes = orthographicAxes(view);
+  if (!axes) return set(*this, {}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdDb::kNonOrthoView, {});
+  const Names& names = current(*this);
+  OdGeMatrix3d base;
+  OdGePoint3d origin = baseOrigin(*this, names, view);
+  if (auto ucs = open<OdDbUCSTableRecord>(headerId(names(L"BASE")))) {  // orthographic to that one, not to the world
+    base =
+        OdGeMatrix3d::coordSystem(ucs->origin(), ucs->xAxis(), ucs->yAxis(), ucs->xAxis().crossProduct(ucs->yAxis()));
+    origin = base * ucs->ucsBaseOrigin(view);
+  }
+  return set(*this, origin, base * axes->x, base * axes->y, view, {});
+}
+
+OdResult OdDbDatabase::setCurrentUCS(OdDbObjectId id) {
+  auto ucs = open<OdDbUCSTableRecord>(id);
+  if (!ucs) return ucs.status();
+  return set(*this, ucs->origin(), ucs->xAxis(), ucs->yAxis(), OdDb::kNonOrthoView, ucs->getName());
+}
+
+OdResult OdDbDatabase::setCurrentUCS(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis) {
+  return set(*this, origin, xAxis, yAxis, OdDb::kNonOrthoView, {});
+}

@@ -1,0 +1,53 @@
+// Materials of layers, entities and faces.
+#pragma once
+#include "core/color.h"
+#include "database/object.h"
+
+struct OdGiMaterialColor {
+  bool isOverride = false;  // false: the colour of the object
+  double factor = 1;
+  OdCmEntityColor color{255, 255, 255};
+  bool operator==(const OdGiMaterialColor&) const = default;
+};
+
+// A picture on a surface. Without a file name there is none.
+struct OdGiMaterialMap {
+  OdString sourceFileName;
+  double blendFactor = 1;
+  int projection = 1, tiling = 1, autoTransform = 1;
+  bool operator==(const OdGiMaterialMap&) const = default;
+};
+
+class OdDbMaterial : public OdDbObject {
+  ODRX_CLASS(OdDbMaterial, OdDbObject)
+ public:
+  struct Settings {
+    OdString description;
+    OdGiMaterialColor ambient, diffuse, specular;
+    OdGiMaterialMap diffuseMap, specularMap, reflectionMap, opacityMap, bumpMap, refractionMap;
+    double gloss = 0.5, opacity = 1, refraction = 1, translucence = 0;
+    int illuminationModel = 0;
+  };
+  const Settings& settings() const { return settings_; }
+  void setSettings(const Settings& settings);
+
+  const OdString& name() const { return name_; }
+  OdResult setName(const OdString& name);  // renames the key too; eDuplicateKey when taken
+  void setDescription(const OdString& text);
+  void setAmbient(const OdGiMaterialColor& color);
+  void setDiffuse(const OdGiMaterialColor& color, const OdGiMaterialMap& map);
+  void setSpecular(const OdGiMaterialColor& color, const OdGiMaterialMap& map, double gloss);
+  void setReflection(const OdGiMaterialMap& map);
+  void setOpacity(double percentage, const OdGiMaterialMap& map);  // 0 … 1
+  void setBump(const OdGiMaterialMap& map);
+  void setRefraction(double index, const OdGiMaterialMap& map);
+  void setTranslucence(double amount);
+  void setIlluminationModel(int model);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdString name_;
+  Settings settings_;
+};

@@ -1,0 +1,10 @@
+// Files that drawings name without a folder: linetypes, multiline styles, references.
+#pragma once
+#include "core/text.h"
+
+class OdDbDatabase;
+
+// Empty when there is none. Beside the drawing and in the support folders, once the services bring their search;
+// else a path that exists as it stands.
+OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing);
+extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);
