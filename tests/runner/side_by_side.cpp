@@ -16,6 +16,7 @@ constexpr unsigned longestSeconds = 120;
 
 // There when the program is built with the sanitizers; prints what it finds.
 extern "C" int __lsan_do_recoverable_leak_check() __attribute__((weak));
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }
 static bool leaksMemory() { return __lsan_do_recoverable_leak_check && __lsan_do_recoverable_leak_check(); }
 
 namespace {
