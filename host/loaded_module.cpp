@@ -27,15 +27,28 @@ LoadedModule::LoadedModule(const std::string& file) : handle_(dlopen(file.c_str(
   module_->initApp();
   callLispFunction = [](int) { sendMessage(kInvkSubrMsg, nullptr); };
   kvDocManagerPtr()->addReactor(this);
+  if (KvApDocument* document = kvDocManagerPtr()->curDocument()) documentActivated(document);
 }
 
 LoadedModule::~LoadedModule() {
   kvDocManagerPtr()->removeReactor(this);
-  callLispFunction = nullptr;
+  KvApDocument* current = kvDocManagerPtr()->curDocument();
+  for (KvApDocument* document : told_) {
+    kvDocManagerPtr()->activate(document);
+    sendMessage(kUnloadDwgMsg, module_);
+  }
+  kvDocManagerPtr()->activate(current);
+  callLispFunction = [](int) {};
   module_->uninitApp();
   module_->deleteModule();
   dlclose(handle_);
 }
 
-void LoadedModule::documentCreated(KvApDocument*) { sendMessage(kLoadDwgMsg, module_); }
-void LoadedModule::documentToBeDestroyed(KvApDocument*) { sendMessage(kUnloadDwgMsg, module_); }
+// The module works on the current drawing, so it hears of each when that comes to the front for the first time.
+void LoadedModule::documentActivated(KvApDocument* document) {
+  if (told_.insert(document).second) sendMessage(kLoadDwgMsg, module_);
+}
+
+void LoadedModule::documentToBeDestroyed(KvApDocument* document) {
+  if (told_.erase(document) && document == kvDocManagerPtr()->curDocument()) sendMessage(kUnloadDwgMsg, module_);
+}

@@ -1,5 +1,6 @@
 // The command module, loaded and started. It is told of each drawing and each of its LISP functions that is called.
 #pragma once
+#include <set>
 #include <string>
 
 #include "editor/document.h"
@@ -12,9 +13,10 @@ class LoadedModule final : KvApDocManagerReactor {
   ~LoadedModule() override;                        // stops and unloads it
 
  private:
-  void documentCreated(KvApDocument* document) override;
+  void documentActivated(KvApDocument* document) override;
   void documentToBeDestroyed(KvApDocument* document) override;
 
   void* handle_;
   OdRxModule* module_;
+  std::set<KvApDocument*> told_;  // the drawings that it knows of
 };

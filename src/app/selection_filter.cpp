@@ -3,7 +3,8 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "editor/document.h"
-#include "entities/minsert_block.h"
+#include "entities/attribute.h"
+#include "entities/block_reference.h"
 
 CCommandSSGetFilterReactor::CCommandSSGetFilterReactor(RxCommand* owner) : owner_(owner) {
   for (const auto& document : kvDocManagerPtr()->documents()) addSSgetFilterInputContextReactor(document.get(), this);
@@ -41,10 +42,18 @@ bool CCommandSSGetFilterReactor::isPartOfBlock(const SelectedObject& object) {
   return object.path.length() > 1 && object.id.objectClass() == OdDbBlockReference::desc();
 }
 
+// An attribute can't stand without its reference: it becomes a text.
+static std::unique_ptr<OdDbEntity> freeCopy(const OdDbEntity& part) {
+  if (auto* attribute = castTo<OdDbAttribute>(&part)) {
+    return std::make_unique<OdDbText>(static_cast<const OdDbText&>(*attribute));
+  }
+  return cloneOf(part);
+}
+
 OdDbObjectId CCommandSSGetFilterReactor::copyOfPart(const SelectedObject& picked) {
   auto part = open<OdDbEntity>(picked.path.last());
   if (!part) return {};
-  auto copy = cloneOf(*part);
+  auto copy = freeCopy(*part);
   if (copy->transformBy(picked.transform) != eOk) return {};
   OdDbObjectId id = appendEntityToCurrentSpace(std::move(copy));
   if (!id) return {};
