@@ -4,6 +4,13 @@
 #include "windows/message_box.h"
 #include "windows/window.h"
 
+// Told at once: a layout file that lacks a control is easily overlooked.
+static bool hasControl(const CDataExchange& dx, int id) {
+  if (dx.dialog.GetDlgItem(id)) return true;
+  if (!dx.saving) kvutPrintf(L"\n[%s] has no control %d.\n", dx.dialog.GetWindowText(), id);
+  return false;
+}
+
 void CDataExchange::Fail(int id, std::wstring_view message) {
   AfxMessageBox(OdString(message).c_str(), MB_ICONEXCLAMATION);
   CWnd& control = dialog.item<CWnd>(id);
@@ -13,12 +20,11 @@ void CDataExchange::Fail(int id, std::wstring_view message) {
 }
 
 void DDX_Control(CDataExchange& dx, int id, CWnd& member) {
-  if (member.m_hWnd) return;
-  if (!member.SubclassDlgItem(id, &dx.dialog)) return;
+  if (!member.m_hWnd && hasControl(dx, id)) member.SubclassDlgItem(id, &dx.dialog);
 }
 
 void DDX_Text(CDataExchange& dx, int id, OdString& value) {
-  if (!dx.dialog.GetDlgItem(id)) return;
+  if (!hasControl(dx, id)) return;
   if (dx.saving)
     value = dx.dialog.GetDlgItemText(id);
   else
@@ -26,7 +32,7 @@ void DDX_Text(CDataExchange& dx, int id, OdString& value) {
 }
 
 void DDX_Text(CDataExchange& dx, int id, int& value) {
-  if (!dx.dialog.GetDlgItem(id)) return;
+  if (!hasControl(dx, id)) return;
   if (!dx.saving) return dx.dialog.SetDlgItemText(id, std::to_wstring(value));
   const OdString text = dx.dialog.GetDlgItemText(id).trim();
   wchar_t* end;
@@ -43,7 +49,7 @@ void DDX_Text(CDataExchange& dx, int id, short& value) {
 }
 
 void DDX_Text(CDataExchange& dx, int id, double& value) {
-  if (!dx.dialog.GetDlgItem(id)) return;
+  if (!hasControl(dx, id)) return;
   if (!dx.saving) return dx.dialog.SetDlgItemText(id, formatText(L"%.15g", value));
   const OdString text = dx.dialog.GetDlgItemText(id).trim();
   wchar_t* end;
@@ -53,7 +59,7 @@ void DDX_Text(CDataExchange& dx, int id, double& value) {
 }
 
 void DDX_Check(CDataExchange& dx, int id, int& value) {
-  if (!dx.dialog.GetDlgItem(id)) return;
+  if (!hasControl(dx, id)) return;
   if (dx.saving)
     value = dx.dialog.IsDlgButtonChecked(id);
   else
@@ -88,7 +94,7 @@ void DDX_Radio(CDataExchange& dx, int firstId, int& index) {
 
 void DDX_CBString(CDataExchange& dx, int id, OdString& text) {
   CComboBox& box = dx.dialog.item<CComboBox>(id);
-  if (!box.m_hWnd) return;
+  if (!hasControl(dx, id)) return;
   if (dx.saving) {
     text = box.GetWindowText();
     return;
@@ -103,7 +109,7 @@ void DDX_CBString(CDataExchange& dx, int id, OdString& text) {
 
 void DDX_CBIndex(CDataExchange& dx, int id, int& index) {
   CComboBox& box = dx.dialog.item<CComboBox>(id);
-  if (!box.m_hWnd) return;
+  if (!hasControl(dx, id)) return;
   if (dx.saving)
     index = box.GetCurSel();
   else
@@ -112,7 +118,7 @@ void DDX_CBIndex(CDataExchange& dx, int id, int& index) {
 
 void DDX_LBString(CDataExchange& dx, int id, OdString& text) {
   CListBox& list = dx.dialog.item<CListBox>(id);
-  if (!list.m_hWnd) return;
+  if (!hasControl(dx, id)) return;
   if (dx.saving)
     text = list.GetText(list.GetCurSel());
   else
@@ -121,7 +127,7 @@ void DDX_LBString(CDataExchange& dx, int id, OdString& text) {
 
 void DDX_LBIndex(CDataExchange& dx, int id, int& index) {
   CListBox& list = dx.dialog.item<CListBox>(id);
-  if (!list.m_hWnd) return;
+  if (!hasControl(dx, id)) return;
   if (dx.saving)
     index = list.GetCurSel();
   else
@@ -130,7 +136,7 @@ void DDX_LBIndex(CDataExchange& dx, int id, int& index) {
 
 void DDX_Slider(CDataExchange& dx, int id, int& position) {
   CSliderCtrl& slider = dx.dialog.item<CSliderCtrl>(id);
-  if (!slider.m_hWnd) return;
+  if (!hasControl(dx, id)) return;
   if (dx.saving)
     position = slider.GetPos();
   else

@@ -18,7 +18,7 @@ class CDataExchange {
   struct Failed {};
 };
 
-// A control that the dialog lacks is passed over.
+// A control that the dialog lacks is told in a line and passed over.
 void DDX_Control(CDataExchange& dx, int id, CWnd& member);
 void DDX_Text(CDataExchange& dx, int id, OdString& value);
 void DDX_Text(CDataExchange& dx, int id, int& value);

@@ -34,6 +34,13 @@ using CKvUiBitmapButton = CPwUiBitmapButton;
 using CKvUiPickButton = CPwUiBitmapButton;
 using CKvUiSelectButton = CPwUiBitmapButton;
 
+// A flat button with a picture.
+class CButtonST : public CButton {
+ public:
+  void SetIcon(const HICON& icon) const { SetBitmap(icon); }
+  void SetTooltipText(std::wstring_view text) const { SetTip(text); }
+};
+
 class CPwUiListBox : public CListBox {
  public:
   int GetItemAtPoint(CPoint point) const { return ItemFromPoint(point); }

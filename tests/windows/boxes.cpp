@@ -1,0 +1,117 @@
+// Windows that ask for one thing: files, colours, pages of a wizard, entries of a menu.
+#include <gtest/gtest.h>
+
+#include "core/path.h"
+#include "windows/choice_box.h"
+#include "windows/color_combo_box.h"
+#include "windows/dialog_template.h"
+#include "windows/driver.h"
+#include "windows/file_dialog.h"
+#include "windows/menu.h"
+#include "windows/property_sheet.h"
+
+namespace {
+
+TEST(FileDialog, GivesWholeNames) {
+  const OdString folder = makeTemporaryFile(L"files");
+  ASSERT_TRUE(removeFile(folder) && createFolder(folder + L"\\sub") && writeFile(folder + L"\\old.dxf", "x"));
+  const auto choose = [&](std::initializer_list<std::wstring_view> lines, int flags) {
+    OdResBufList files;
+    answerWindows(lines);
+    const HostStatus status = kvedGetFileNavDialog(L"Files", folder + L"\\", L"dxf;dwg", L"", flags, files);
+    OdString all;
+    for (const OdResBuf& file : files) all += relativePath(folder, file.text()) + L" ";
+    return status == RTNORM ? all : OdString(L"none");
+  };
+  EXPECT_EQ(choose({L"enter \"File name\" missing", L"ok", L"press OK", L"enter \"File name\" OLD", L"ok"}, 0),
+            L".\\OLD.dxf ");
+  EXPECT_EQ(choose({L"cancel"}, 0), L"none");
+  EXPECT_EQ(choose({L"enter 12 new", L"ok"}, kNewFile), L".\\new.dxf ");
+  EXPECT_EQ(choose({L"enter 12 old", L"ok", L"press No", L"enter 12 sub", L"ok", L"enter 12 x.dwg", L"ok"}, kNewFile),
+            L".\\sub\\x.dwg ");
+  EXPECT_EQ(choose({L"enter 12 sub", L"ok"}, kFolderOnly), L".\\sub ");
+  EXPECT_EQ(choose({L"enter 12 old.dxf;old.dxf", L"ok"}, kSeveralFiles), L".\\old.dxf .\\old.dxf ");
+}
+
+struct Step : CPropertyPage {
+  std::vector<OdString>& log;
+  int next = 0;
+  Step(std::vector<OdString>& log, int number) : CPropertyPage(number), log(log) {}
+  void note(const wchar_t* what) { log.push_back(formatText(L"%d %s", templateNumber(), what)); }
+  int OnWizardNext() override { return note(L"next"), next; }
+  bool OnKillActive() override { return note(L"left"), CPropertyPage::OnKillActive(); }
+  bool OnSetActive() override { return note(L"shown"), true; }
+};
+
+TEST(Wizard, PagesDecideWhereItGoes) {
+  ASSERT_EQ(addDialogTemplates("dialog 911 \"A\"\nedit 5\ndialog 912 \"B\"\nedit 5\ndialog 913 \"C\"\nedit 5"), L"");
+  std::vector<OdString> log;
+  Step a(log, 911), b(log, 912), c(log, 913);
+  a.next = 913;
+  CPropertySheet wizard(L"Wizard");
+  wizard.SetWizardMode();
+  for (Step* page : {&a, &b, &c}) wizard.AddPage(*page);
+  answerWindows({L"press \"Next >\"", L"press \"< Back\"", L"press Finish", L"press \"Next >\"", L"press Finish"});
+  EXPECT_EQ(wizard.DoModal(), ID_WIZFINISH);
+  EXPECT_EQ(log, (std::vector<OdString>{L"911 shown", L"911 next", L"911 left", L"913 shown", L"913 left", L"912 shown",
+                                        L"912 next", L"912 left", L"913 shown", L"913 left"}));
+}
+
+TEST(ColorList, OtherColorsAreChosenBeforeTheParentHears) {
+  ASSERT_EQ(addDialogTemplates("dialog 914 \"Colors\"\ncombo 5\nbuttons\n  button 1 \"OK\""), L"");
+  struct Colors : CDialog {
+    CKvUiTrueColorComboBox list;
+    std::vector<OdString> log;
+    Colors() : CDialog(914) {
+      on(CBN_SELCHANGE, 5, [this] { log.push_back(list.GetCurrentItemColor().colorNameForDisplay()); });
+    }
+    void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, list); }
+    BOOL OnInitDialog() override {
+      return CDialog::OnInitDialog(), list.SetCurSel(list.FindItemByColor(OdCmEntityColor::fromIndex(1))), TRUE;
+    }
+  } d;
+  answerWindows({L"choose 5 \"Select color...\"", L"enter 11 1,2,300", L"ok", L"press OK", L"enter 11 1,2,3", L"ok",
+                 L"choose 5 \"Select color...\"", L"cancel", L"choose 5 ByLayer", L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  EXPECT_EQ(d.log, (std::vector<OdString>{L"1,2,3", L"ByLayer"}));
+  ASSERT_EQ(kvuiGetColors().size(), 1u);
+}
+
+TEST(Menu, TheOwnerHearsAfterwards) {
+  ASSERT_EQ(addDialogTemplates("dialog 915 \"Owner\"\nbutton 5 \"Menu\""), L"");
+  struct Owner : CDialog {
+    std::vector<int> log;
+    Owner() : CDialog(915) {
+      on(BN_CLICKED, 5, [this] {
+        CMenu menu;
+        menu.AppendMenu(100, L"&Delete");
+        menu.AppendSubMenu(L"Size").AppendMenu(101, L"&Large");
+        menu.EnableMenuItem(100, false);
+        log.push_back(menu.TrackPopupMenu({10, 10}, this));
+        log.push_back(0);
+      });
+      on(BN_CLICKED, {100, 101}, [this](int id) { log.push_back(id); });
+    }
+  } d;
+  answerWindows({L"press 5", L"choose Delete", L"choose Large", L"press 5", L"cancel", L"close"});
+  EXPECT_EQ(d.DoModal(), IDCANCEL);
+  EXPECT_EQ(d.log, (std::vector<int>{101, 0, 101, 0, 0}));
+}
+
+TEST(ChoiceBox, AnswersAreCounted) {
+  const auto ask = [](std::initializer_list<std::wstring_view> lines, bool canCancel = true) {
+    CKvSelectMessageboxDlg box;
+    box.SetWarnningText(L"Redefine the block?");
+    box.AddSelectedItem(L"Redefine", L"All references change");
+    box.AddSelectedItem(L"Keep the old one");
+    if (!canCancel) box.SetCancelButtonText(L"");
+    answerWindows(lines);
+    const int result = box.DoModal();
+    return std::pair(result, box.SelectResult());
+  };
+  EXPECT_EQ(ask({L"press \"Keep the old one\""}), std::pair(int(IDOK), 1));
+  EXPECT_EQ(ask({L"press Cancel"}), std::pair(int(IDCANCEL), -1));
+  EXPECT_EQ(ask({L"key Esc"}, false), std::pair(int(IDCANCEL), -1));
+}
+
+}  // namespace
