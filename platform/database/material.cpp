@@ -73,7 +73,7 @@ OdResult OdDbMaterial::dxfOutFields(OdDbDxfFiler& filer) const {
   for (const MapGroups& groups : maps) {
     const OdGiMaterialMap& map = settings_.*groups.map;
     filer.wrDouble(groups.blend, map.blendFactor);
-    filer.wrInt16(groups.source, !map.sourceFileName.empty());
+    filer.wrInt16(groups.source, int16_t(map.source));
     filer.wrString(groups.file, map.sourceFileName);
     filer.wrInt16(groups.projection, int16_t(map.projection));
     filer.wrInt16(groups.tiling, int16_t(map.tiling));
@@ -105,6 +105,7 @@ OdResult OdDbMaterial::dxfInFields(OdDbDxfFiler& filer) {
     for (const MapGroups& groups : maps) {
       OdGiMaterialMap& map = settings_.*groups.map;
       if (group == groups.blend) map.blendFactor = filer.rdDouble();
+      if (group == groups.source) map.source = filer.rdInt16();
       if (group == groups.file) map.sourceFileName = filer.rdString();
       if (group == groups.projection) map.projection = filer.rdInt16();
       if (group == groups.tiling) map.tiling = filer.rdInt16();

@@ -14,6 +14,7 @@ struct OdGiMaterialColor {
 struct OdGiMaterialMap {
   OdString sourceFileName;
   double blendFactor = 1;
+  int source = 1;  // 0 the scene, 1 the file, 2 a computed texture
   int projection = 1, tiling = 1, autoTransform = 1;
   bool operator==(const OdGiMaterialMap&) const = default;
 };

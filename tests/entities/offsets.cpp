@@ -57,7 +57,9 @@ TEST(Offsets, Polylines) {
     OdDbCurveArray curves;
     const auto source = polylineOf(c);
     source->getOffsetCurves(c.dist, curves);
-    if (c.expected != "?") EXPECT_EQ(sketch(curves), c.expected) << c.name;
+    if (c.expected != "?") {
+      EXPECT_EQ(sketch(curves), c.expected) << c.name;
+    }
     // Whatever comes out keeps its distance everywhere.
     for (const auto& curve : curves) {
       if (c.corner == 2) continue;  // a chamfer cuts across
