@@ -123,8 +123,8 @@ class OdDbEntity : public OdDbObject {
   virtual OdResult subExplode(OdDbEntityArray& pieces) const;
   OdResult explodeToBlock(OdDbObjectId blockRecord, OdDbObjectIdArray* ids = nullptr) const;
 
-  // Appends points on this entity; eNoIntersections when the two don't meet. With a plane the entities are looked at
-  // along its normal.
+  // Appends points on this entity in the order of its way; eNoIntersections when the two don't meet. With a plane the
+  // entities are looked at along its normal.
   OdResult intersectWith(const OdDbEntity* other, OdDb::Intersect type, OdGePoint3dArray& points) const;
   OdResult intersectWith(const OdDbEntity* other, OdDb::Intersect type, const OdGePlane& projection,
                          OdGePoint3dArray& points) const;

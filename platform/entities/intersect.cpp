@@ -1,4 +1,6 @@
 // Where entities meet: both come down to plain curves, which are crossed pair by pair.
+#include <map>
+
 #include "entities/curve_zeros.h"
 #include "entities/entity.h"
 #include "entities/straight.h"
@@ -29,26 +31,54 @@ bool mayMeet(const OdGeExtents3d& a, const OdGeExtents3d& b, double tol) {
          a.minPoint.z <= b.maxPoint.z + tol && b.minPoint.z <= a.maxPoint.z + tol;
 }
 
-// Calls with each common point and the number of the first curve.
+// Calls with each common point and the number of the first curve, in the order of the first curves. Sweeps across:
+// only what overlaps in x is compared.
 void forEachCrossing(const Curves& first, const Curves& second,
                      const std::function<void(size_t, const OdGePoint3d&)>& found) {
   const double tol = std::max(1e-9, OdGeContext::gTol.equalPoint());
-  const std::vector<Boxed> others = boxed(second), own = boxed(first);
+  std::vector<Boxed> others = boxed(second);
+  std::sort(others.begin(), others.end(),
+            [](const Boxed& a, const Boxed& b) { return a.box.minPoint.x < b.box.minPoint.x; });
+  double widest = 0;
+  for (const Boxed& other : others) widest = std::max(widest, other.box.maxPoint.x - other.box.minPoint.x);
+  const std::vector<Boxed> own = boxed(first);
   for (size_t i = 0; i < own.size(); ++i) {
-    for (const Boxed& other : others) {
-      if (!mayMeet(own[i].box, other.box, tol)) continue;
-      const OdGeCurveCurveInt3d crossings(*own[i].curve, *other.curve);
-      for (int k = 0; k < crossings.numIntPoints(); ++k) found(i, crossings.intPoint(k));
+    const OdGeExtents3d& box = own[i].box;
+    std::vector<std::pair<double, OdGePoint3d>> along;
+    auto other = std::lower_bound(others.begin(), others.end(), box.minPoint.x - widest - tol,
+                                  [](const Boxed& b, double x) { return b.box.minPoint.x < x; });
+    for (; other != others.end() && other->box.minPoint.x <= box.maxPoint.x + tol; ++other) {
+      if (!mayMeet(box, other->box, tol)) continue;
+      const OdGeCurveCurveInt3d crossings(*own[i].curve, *other->curve);
+      for (int k = 0; k < crossings.numIntPoints(); ++k) {
+        double param, ignored;
+        crossings.getIntParams(k, param, ignored);
+        along.emplace_back(param, crossings.intPoint(k));
+      }
     }
+    std::sort(along.begin(), along.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    for (const auto& [param, point] : along) found(i, point);
   }
 }
 
-void addOnce(OdGePoint3dArray& points, size_t from, const OdGePoint3d& point) {
-  for (size_t i = from; i < points.size(); ++i) {
-    if (points[i].isEqualTo(point)) return;
+// Appends points, each place once.
+class Distinct {
+ public:
+  explicit Distinct(OdGePoint3dArray& points) : points_(points) {}
+  void add(const OdGePoint3d& point) {
+    const double near = 1e-9 * (1 + std::abs(point.x));
+    for (auto at = byX_.lower_bound(point.x - near); at != byX_.end() && at->first <= point.x + near; ++at) {
+      if (points_[at->second].isEqualTo(point)) return;
+    }
+    byX_.emplace(point.x, points_.size());
+    points_.append(point);
   }
-  points.append(point);
-}
+  OdResult result() const { return byX_.empty() ? eNoIntersections : eOk; }
+
+ private:
+  OdGePoint3dArray& points_;
+  std::multimap<double, size_t> byX_;
+};
 
 // A point of the picture of a curve, brought back onto the curve itself.
 OdGePoint3d lifted(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGeVector3d& direction) {
@@ -76,9 +106,9 @@ OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type
   Curves own, others;
   addBoundaries(own, type == OdDb::kExtendThis || type == OdDb::kExtendBoth);
   other->addBoundaries(others, type == OdDb::kExtendArg || type == OdDb::kExtendBoth);
-  const size_t before = points.size();
-  forEachCrossing(own, others, [&](size_t, const OdGePoint3d& point) { addOnce(points, before, point); });
-  return points.size() > before ? eOk : eNoIntersections;
+  Distinct distinct(points);
+  forEachCrossing(own, others, [&](size_t, const OdGePoint3d& point) { distinct.add(point); });
+  return distinct.result();
 }
 
 OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, const OdGePlane& projection,
@@ -101,9 +131,9 @@ OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type
     return flat;
   };
   const Curves flatOwn = pictures(own), flatOthers = pictures(others);
-  const size_t before = points.size();
+  Distinct distinct(points);
   forEachCrossing(flatOwn, flatOthers, [&](size_t i, const OdGePoint3d& point) {
-    addOnce(points, before, lifted(*own[i], point, projection.normal()));
+    distinct.add(lifted(*own[i], point, projection.normal()));
   });
-  return points.size() > before ? eOk : eNoIntersections;
+  return distinct.result();
 }

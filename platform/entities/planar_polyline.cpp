@@ -26,8 +26,17 @@ OdResult PlanarPolyline::setNormal(const OdGeVector3d& normal) {
 
 std::vector<PathSegment> PlanarPolyline::segments() const {
   const OdGiPolyline drawn = shape();
+  const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal_);
   std::vector<PathSegment> all(::segmentCount(drawn));
-  for (size_t i = 0; i < all.size(); ++i) all[i] = segmentOf(drawn, int(i));
+  if (all.empty()) return all;
+  const OdGePoint3d first = toWorld * OdGePoint3d(drawn.vertices[0].point, elevation_);
+  OdGePoint3d start = first;
+  for (size_t i = 0; i < all.size(); ++i) {
+    const bool closes = i + 1 == drawn.vertices.size();
+    const OdGePoint3d end = closes ? first : toWorld * OdGePoint3d(drawn.vertices[i + 1].point, elevation_);
+    all[i] = {start, end, drawn.vertices[i].bulge, normal_};
+    start = end;
+  }
   return all;
 }
 

@@ -73,3 +73,8 @@ class OdDb2dPolyline : public PlanarPolyline {
   double startWidth_ = 0, endWidth_ = 0;
   OdDb::Poly2dType type_ = OdDb::k2dSimplePoly;
 };
+
+// Takes a vertex out of a free polyline.
+inline std::unique_ptr<OdDb2dVertex> kvdbRemoveVertext(OdDb2dPolyline* polyline, OdDb2dVertex* vertex) {
+  return polyline ? polyline->removeVertex(vertex) : nullptr;
+}

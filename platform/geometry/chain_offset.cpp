@@ -25,6 +25,36 @@ bool isLineOrArc(const OdGeCurve3d& curve) {
   return curve.type() == OdGeType::lineSeg || curve.type() == OdGeType::circArc;
 }
 
+// Things in order of their x, for short searches among many.
+class AcrossIndex {
+ public:
+  void add(double low, double high, size_t thing) {
+    entries_.push_back({low, high, thing});
+    widest_ = std::max(widest_, high - low);
+  }
+  void sort() {
+    std::sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.low < b.low; });
+  }
+  // Calls with what lies within reach of x, until the answer is true.
+  template <class Visit>
+  bool any(double x, double reach, Visit visit) const {
+    auto at = std::lower_bound(entries_.begin(), entries_.end(), x - reach - widest_,
+                               [](const Entry& entry, double value) { return entry.low < value; });
+    for (; at != entries_.end() && at->low <= x + reach; ++at) {
+      if (at->high >= x - reach && visit(at->thing)) return true;
+    }
+    return false;
+  }
+
+ private:
+  struct Entry {
+    double low, high;
+    size_t thing;
+  };
+  std::vector<Entry> entries_;
+  double widest_ = 0;
+};
+
 class ChainOffset {
  public:
   ChainOffset(const OdGeCompositeCurve3d& chain, double distance, const OdGeVector3d& normal, OdGeOffsetCorner corner)
@@ -177,6 +207,13 @@ class ChainOffset {
         }
       }
     }
+    AcrossIndex sources;
+    for (size_t i = 0; i < sources_.size(); ++i) {
+      const OdGeExtents3d box = sources_[i]->extents();
+      sources.add(box.minPoint.x, box.maxPoint.x, i);
+    }
+    sources.sort();
+    const double least = std::abs(distance_) - slack_;
     Pieces left;
     for (int i = 0; i < raw_.length(); ++i) {
       OdGeDoubleArray& at = cuts[i];
@@ -186,7 +223,7 @@ class ChainOffset {
       for (size_t k = 1; k < at.size(); ++k) {
         if (raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
         const OdGePoint3d middle = raw_[i]->evalPoint((at[k - 1] + at[k]) / 2);
-        if (chain_.distanceTo(middle) < std::abs(distance_) - slack_) continue;
+        if (sources.any(middle.x, least, [&](size_t k) { return sources_[k]->distanceTo(middle) < least; })) continue;
         if (auto part = raw_[i]->trimmed(at[k - 1], at[k])) left.append(std::move(part));
       }
     }
@@ -227,11 +264,16 @@ class ChainOffset {
     const OdGeTol near(100 * tol_);
     const size_t before = curves.size();
     std::vector<Ends> ends;
-    for (const auto& piece : left) ends.emplace_back(*piece);
+    AcrossIndex starting, ending;
+    for (const auto& piece : left) {
+      ends.emplace_back(*piece);
+      starting.add(ends.back().start.x, ends.back().start.x, ends.size() - 1);
+      ending.add(ends.back().end.x, ends.back().end.x, ends.size() - 1);
+    }
+    starting.sort(), ending.sort();
     const auto isLedTo = [&](size_t i) {
-      return std::any_of(ends.begin(), ends.end(), [&](const Ends& other) {
-        return &other != &ends[i] && other.end.isEqualTo(ends[i].start, near);
-      });
+      return ending.any(ends[i].start.x, near.equalPoint(),
+                        [&](size_t k) { return k != i && ends[k].end.isEqualTo(ends[i].start, near); });
     };
     // An open chain begins with a piece that nothing leads to: those come first.
     std::vector<size_t> order(left.size());
@@ -244,12 +286,15 @@ class ChainOffset {
       Pieces chain;
       chain.append(std::move(left[first]));
       for (size_t next = first; !end.isEqualTo(start, near);) {
-        size_t found = left.size();
-        for (size_t step = 1; step < left.size() && found == left.size(); ++step) {
-          const size_t i = (next + step) % left.size();
-          if (left[i] && ends[i].start.isEqualTo(end, near)) found = i;
-        }
-        if (found == left.size()) break;
+        // Where several go on, the one that comes next along the chain.
+        const size_t count = left.size();
+        size_t found = count, steps = count;
+        starting.any(end.x, near.equalPoint(), [&](size_t i) {
+          const size_t ahead = (i + count - next) % count;
+          if (left[i] && ahead < steps && ends[i].start.isEqualTo(end, near)) found = i, steps = ahead;
+          return false;
+        });
+        if (found == count) break;
         end = ends[found].end;
         if (!merge(chain.last(), *left[found])) chain.append(std::move(left[found]));
         left[found].reset();

@@ -219,7 +219,7 @@ TEST(Curves, Crossings) {
   };
   const Case cases[] = {
       {line, circle, OdDb::kOnBothOperands, false, "3,0 7,0"},
-      {line, *square, OdDb::kOnBothOperands, false, "3,0 1,0"},
+      {line, *square, OdDb::kOnBothOperands, false, "1,0 3,0"},
       {line, touching, OdDb::kOnBothOperands, false, "10,0"},
       {line, ray, OdDb::kOnBothOperands, false, ""},
       {line, ray, OdDb::kExtendThis, false, "20,0"},

@@ -1,0 +1,75 @@
+#include "database/dictionary.h"
+#include "database/entity_lists.h"
+#include "database/layout.h"
+#include "entities/block_reference.h"
+#include "entities/line.h"
+#include "entities/spatial_filter.h"
+#include "entities/viewport.h"
+#include "graphics/draw.h"
+#include "tests/entities/drawing_test.h"
+
+using Viewports = DrawingTest;
+
+TEST_F(Viewports, SheetComesFirst) {
+  auto made = std::make_unique<OdDbViewport>();
+  EXPECT_EQ(made->number(), 0);
+  const OdDbObjectId id = add(std::move(made), drawing.getPaperSpaceId());
+  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
+  EXPECT_EQ(viewport->number(), 2);
+  viewport->setOff();
+  EXPECT_EQ(viewport->number(), 0);
+  auto layout = open<OdDbLayout>(open<OdDbBlockTableRecord>(drawing.getPaperSpaceId())->getLayoutId());
+  EXPECT_TRUE(open<OdDbViewport>(layout->getViewportArray().first())->isSheet());
+}
+
+TEST_F(Viewports, ScaleAndView) {
+  OdDbViewport viewport;
+  viewport.setCenterPoint({100, 50, 0}), viewport.setWidth(80), viewport.setHeight(40);
+  viewport.setViewTarget({7, 0, 0}), viewport.setViewCenter({3, 1});
+  viewport.setCustomScale(0.5);
+  EXPECT_DOUBLE_EQ(viewport.viewHeight(), 80);
+  EXPECT_EQ(sketch(viewport.modelToPaper() * OdGePoint3d(10, 1, 0)), "100,50");
+  EXPECT_EQ(sketch(viewport.modelToPaper() * OdGePoint3d(12, 1, 0)), "101,50");
+  viewport.setViewDirection(OdDb::kFrontView);
+  EXPECT_EQ(sketch(viewport.modelToPaper() * OdGePoint3d(10, 99, 1)).substr(0, 6), "100,50");
+  viewport.transformBy(OdGeMatrix3d::scaling(2));
+  EXPECT_DOUBLE_EQ(viewport.width(), 160);
+  EXPECT_DOUBLE_EQ(viewport.customScale(), 1);  // whoever scales a viewport puts its scale back
+}
+
+// The clip belongs to the reference: it moves with it, and its groups switch it off.
+TEST_F(Viewports, ClippedReference) {
+  setWorkingDatabase(&drawing);
+  const OdDbObjectId block = addBlock(L"Map");
+  add(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(10, 10, 0)), block);
+  const OdDbObjectId id = add(std::make_unique<OdDbBlockReference>(OdGePoint3d(100, 0, 0), block));
+  OdDbObjectId filterId;
+  {
+    auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite);
+    reference->createExtensionDictionary();
+    auto filters = open<OdDbDictionary>(reference->extensionDictionary(), OdDb::kForWrite)
+                       ->setAt(L"ACAD_FILTER", std::make_unique<OdDbDictionary>());
+    auto filter = filters->setAt(L"SPATIAL", std::make_unique<OdDbSpatialFilter>());
+    OdDbSpatialFilter::Definition frame;
+    frame.points = {{102, 2}, {106, 5}};
+    frame.worldToBlock = reference->blockTransform().inverse();
+    ASSERT_EQ(filter->setDefinition(frame), eOk);
+    filterId = filter->objectId();
+    reference->transformBy(OdGeMatrix3d::translation({0, 50, 0}));
+  }
+  const auto box = [&] {
+    OdGeExtents3d extents;
+    open<OdDbEntity>(id)->getGeomExtents(extents);
+    return sketch(extents.minPoint) + " " + sketch(extents.maxPoint);
+  };
+  EXPECT_EQ(box(), "102,52 106,55");
+  OdResBufList groups = kvdbEntGet(filterId);
+  for (OdResBuf& item : groups) {
+    if (item.type == 71) item.value = int64_t(0);
+  }
+  ASSERT_EQ(kvdbEntMod(groups), RTNORM);
+  EXPECT_EQ(box(), "100,50 110,60");
+  OdGiClipBoundary clip;
+  EXPECT_FALSE(open<OdDbBlockReference>(id)->clipBoundary(clip));
+  setWorkingDatabase(nullptr);
+}
