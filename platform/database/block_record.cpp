@@ -100,6 +100,7 @@ void OdDbBlockTableRecord::setBlockInsertUnits(OdDb::UnitsValue units) { change(
 void OdDbBlockTableRecord::setExplodable(bool explodable) { change(properties_.explodable, explodable); }
 void OdDbBlockTableRecord::setBlockScaling(int scaling) { change(properties_.uniformScale, scaling != 0); }
 void OdDbBlockTableRecord::setPathName(const OdString& path) { change(properties_.path, path); }
+void OdDbBlockTableRecord::setUnloaded(bool unloaded) { change(properties_.unloaded, unloaded); }
 void OdDbBlockTableRecord::setReference(bool external, bool overlay) {
   change(properties_.reference, external ? overlay ? 2 : 1 : 0);
 }

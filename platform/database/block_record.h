@@ -67,7 +67,8 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   const OdString& pathName() const { return properties_.path; }
   void setPathName(const OdString& path);
   void setReference(bool external, bool overlay);  // what kind of reference this is
-  OdDbDatabase* xrefDatabase() const;              // null unless loaded
+  void setUnloaded(bool unloaded);
+  OdDbDatabase* xrefDatabase() const;  // null unless loaded
 
   // Null when there is none and none is to be made.
   Opened<OdDbSortentsTable> getSortentsTable(OdDb::OpenMode mode = OdDb::kForRead, bool createIfMissing = false);

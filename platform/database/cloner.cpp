@@ -53,10 +53,23 @@ OdDbObjectId Cloner::reserve() { return to_.getOdDbObjectId(to_.handseed(), true
 
 // ---- Planning: every copy gets its id before the first one is made ----
 
-OdDbObjectId Cloner::existing(const OdDbObject& source, OdDbObjectId owner, Home home, const OdString& name) const {
+// What every drawing has is shared with the reference, and so is what belongs to another one.
+OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
+  const OdString& name = record.getName();
+  if (prefix_.empty() || name.empty() || name[0] == L'*' || record.isDependent()) return name;
+  const OdRxClass* type = record.isA();
+  auto* block = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
+  const bool isShared = type == OdDbRegAppTableRecord::desc() || (block && block->isFromExternalReference()) ||
+                        record.objectId() == from_->getLayerZeroId() || equalNoCase(name, L"Defpoints") ||
+                        record.objectId() == from_->getLinetypeByLayerId() ||
+                        record.objectId() == from_->getLinetypeByBlockId() ||
+                        record.objectId() == from_->getLinetypeContinuousId();
+  return isShared ? name : OdString(prefix_ + name);
+}
+
+OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {
   if (home == Home::kTable) {
-    auto& record = static_cast<const OdDbSymbolTableRecord&>(source);
-    return letterOfUnnamed(name).empty() ? objectAs<OdDbSymbolTable>(owner)->getAt(record.getName()) : OdDbObjectId();
+    return letterOfUnnamed(name).empty() ? objectAs<OdDbSymbolTable>(owner)->getAt(name) : OdDbObjectId();
   }
   return home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
 }
@@ -74,13 +87,13 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   } else if (home && home->isDerivedFrom(OdDbSymbolTable::desc())) {
     job.home = Home::kTable;
     if (!source->isKindOf(OdDbSymbolTableRecord::desc())) return failure_ = eNotThatKindOfClass, OdDbObjectId();
-    job.name = static_cast<const OdDbSymbolTableRecord*>(source)->getName();
+    job.name = nameInTable(static_cast<const OdDbSymbolTableRecord&>(*source));
   } else if (home && home->isDerivedFrom(OdDbDictionary::desc())) {
     job.home = Home::kDictionary;
     auto* entries = objectAs<OdDbDictionary>(source->ownerId());
     job.name = entries ? entries->nameAt(id) : OdString(L"*");
   }
-  const OdDbObjectId equal = objectOf(owner) ? existing(*source, owner, job.home, job.name) : OdDbObjectId();
+  const OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
   job.replaces = equal && isPrimary && duplicates_ == OdDb::kDrcReplace && equal != id;
   if (equal && !job.replaces) {
     if (from_ == &to_) failure_ = eDuplicateKey;
@@ -183,7 +196,8 @@ OdResult Cloner::store(const Job& job) {
       return open<OdDbBlockTableRecord>(job.owner, OdDb::kForWrite)->appendOdDbEntity(std::move(copy), handle).status();
     case Home::kTable: {
       auto record = castOwned<OdDbSymbolTableRecord>(copy);
-      if (OdString letter = letterOfUnnamed(record->getName()); !letter.empty()) record->setName(letter);
+      const OdString letter = letterOfUnnamed(job.name);
+      record->setName(letter.empty() ? job.name : letter);
       return open<OdDbSymbolTable>(job.owner, OdDb::kForWrite)->add(std::move(record), handle).status();
     }
     case Home::kDictionary:

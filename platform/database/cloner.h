@@ -3,13 +3,15 @@
 #include "database/database.h"
 #include "database/id_mapping.h"
 
-class OdDbDictionary;
+class OdDbSymbolTableRecord;
 
 class Cloner {
  public:
   Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates);
   // All or nothing is left to whoever runs it inside a transaction.
   OdResult clone(const OdDbObjectIdArray& ids, OdDbObjectId owner);
+  // Records that come along are named after the reference they belong to: "reference|" goes before the name.
+  void setPrefix(const OdString& prefix) { prefix_ = prefix; }
   // What stands for an object of the other drawing in this one: an equal one that is there, or a copy.
   OdDbObjectId counterpart(OdDbObjectId source);
   OdResult run();  // makes the copies that were planned
@@ -21,15 +23,16 @@ class Cloner {
     Home home;
     bool refersToEntities;  // perhaps to copied ones
     bool replaces;          // the contents of an equal object that is there
-    OdString name;          // in the dictionary
+    OdString name;          // in the table or dictionary
   };
 
   OdDbObjectId plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
   OdDbObjectId planContents(OdDbObjectId source, OdDbObjectId place);
-  OdDbObjectId existing(const OdDbObject& source, OdDbObjectId owner, Home home, const OdString& name) const;
+  OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);
+  OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdResBufList translatedData(const OdDbObject& source) const;
   OdDbObjectId reserve();
 
@@ -37,6 +40,7 @@ class Cloner {
   OdDbIdMapping& mapping_;
   OdDb::DuplicateRecordCloning duplicates_;
   const OdDbDatabase* from_ = nullptr;
+  OdString prefix_;
   std::vector<Job> jobs_;
   OdResult failure_ = eOk;
 };

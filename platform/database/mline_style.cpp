@@ -70,7 +70,8 @@ OdResult OdDbMlineStyle::getElementAt(int i, double& offset, OdCmColor& color, O
 OdResult OdDbMlineStyle::addElement(int& index, double offset, const OdCmColor& color, OdDbObjectId linetype) {
   assertWriteEnabled();
   auto at = std::find_if(elements_.begin(), elements_.end(), [&](const Element& e) { return e.offset < offset; });
-  index = int(elements_.insert(at, {offset, color, linetype}) - elements_.begin());
+  index = int(at - elements_.begin());
+  elements_.insert(at, {offset, color, linetype});
   return eOk;
 }
 

@@ -58,7 +58,7 @@ bool OdDbSymbolTableRecord::isResolved() const {
   auto blocks = database() ? database()->getBlockTable() : Opened<OdDbBlockTable>();
   if (!blocks) return false;
   auto reference = open<OdDbBlockTableRecord>(blocks->getAt(name_.substr(0, name_.find(L'|'))));
-  return reference && reference->xrefStatus() == OdDb::kXrfResolved;
+  return reference && reference->xrefDatabase();
 }
 
 // ---- Tables ----
@@ -138,6 +138,13 @@ OpenedObject OdDbSymbolTable::addRecord(std::unique_ptr<OdDbSymbolTableRecord>& 
   records_.push_back(OdDbObjectId(slot));
   if (names_->isComplete) names_->add(name, OdDbObjectId(slot));
   return database()->state().tellAppended(slot);
+}
+
+OpenedObject OdDbLayerTable::addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) {
+  OpenedObject added = OdDbSymbolTable::addRecord(record, handle);
+  auto* layer = static_cast<const OdDbSymbolTableRecord*>(added.object());
+  if (layer && layer->getName() == L"0") std::rotate(records_.begin(), records_.end() - 1, records_.end());
+  return added;
 }
 
 OpenedObject OdDbBlockTable::addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) {

@@ -84,6 +84,10 @@ class OdDbLayerTable : public OdDbSymbolTable {
   ODRX_CLASS(OdDbLayerTable, OdDbSymbolTable)
   const OdRxClass* recordClass() const override;
   IdIterator newIterator(bool atBeginning = true, bool skipErased = true, bool skipHidden = true) const;
+
+ protected:
+  // Layer "0" always comes first.
+  OpenedObject addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) override;
 };
 
 #define SYMBOL_TABLE(Class)                        \

@@ -29,7 +29,7 @@ class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
  public:
   // Everything of a view but its name. Setters of single values stand on setView().
   struct View {
-    OdGePoint2d center;  // display coordinates
+    OdGePoint2d center;                // display coordinates
     double height = 297, width = 396;  // a sheet of medium size
     OdGePoint3d target;
     OdGeVector3d direction{0, 0, 1};  // from the target to the camera

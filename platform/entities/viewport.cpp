@@ -3,6 +3,7 @@
 #include "database/annotation_scale.h"
 #include "database/block_record.h"
 #include "database/filer.h"
+#include "database/layer_states.h"
 #include "database/layout.h"
 #include "database/orthographic.h"
 #include "entities/curve.h"
@@ -615,3 +616,18 @@ const bool viewportDataAdded = [] {
   return true;
 }();
 }  // namespace
+
+// Saved layer states hold what is frozen here.
+[[maybe_unused]] static const bool statesKnowViewports = [] {
+  viewportLayers.frozen = [](OdDbObjectId id) {
+    auto viewport = open<OdDbViewport>(id);
+    return viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
+  };
+  viewportLayers.setFrozen = [](OdDbObjectId id, const OdDbObjectIdArray& layers) {
+    auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!viewport) return;
+    viewport->thawLayersInViewport(OdDbObjectIdArray(viewport->getFrozenLayerList()));
+    viewport->freezeLayersInViewport(layers);
+  };
+  return true;
+}();

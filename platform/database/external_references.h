@@ -1,0 +1,47 @@
+// Drawings shown inside others: blocks whose contents come from a file. The names of what comes along are
+// "reference|name" and belong to the reference.
+#pragma once
+#include <memory>
+
+#include "database/block_record.h"
+
+// Makes a block for a file and loads it. eDuplicateKey when the name is taken.
+OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
+                         OdDbObjectId& block);
+// Loads every reference that the drawing does not keep unloaded. Done when a document is opened.
+void loadReferences(OdDbDatabase& drawing);
+
+struct OdDbXRefMan {
+  // eFileNotFound, eSelfReference for a file that is shown around itself, or what reading it gave. Then the contents
+  // that were there stay.
+  static OdResult load(OdDbObjectId block);
+  static OdResult unload(OdDbObjectId block);  // no contents; record and insertions stay
+  // An ordinary block from now on. Insert: things of the same name become one; otherwise "|" becomes "_", with a
+  // number when that is taken.
+  static OdResult bind(OdDbObjectId block, bool insertBind, bool quiet = true);
+};
+struct OdDbXRefManExt {
+  static OdResult setOverlaid(OdDbObjectId block, bool overlay);
+};
+OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
+void oddbClearXrefActivePath(OdDbObjectId block);    // after the stored path was changed
+
+// Who shows whom, from a drawing downwards. A reference that leads back ends there.
+struct OdDbXrefGraphNode {
+  OdString name;
+  OdDbObjectId btrId;                // in the drawing of the node above
+  OdDbDatabase* database = nullptr;  // null unless loaded
+  OdDb::XrefStatus xrefStatus = OdDb::kXrfNotAnXref;
+  std::vector<OdDbXrefGraphNode*> outgoing, incoming;
+};
+class OdDbXrefGraph {
+ public:
+  // Ghosts are references that nothing inserts.
+  static OdResult getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, bool includeGhosts = false);
+  const OdDbXrefGraphNode* rootNode() const { return nodes_.empty() ? nullptr : nodes_.front().get(); }
+  const std::vector<std::unique_ptr<OdDbXrefGraphNode>>& nodes() const { return nodes_; }
+
+ private:
+  void addBelow(OdDbXrefGraphNode& node, std::vector<const OdDbDatabase*>& way, bool includeGhosts);
+  std::vector<std::unique_ptr<OdDbXrefGraphNode>> nodes_;
+};

@@ -1,0 +1,114 @@
+// Drawings shown inside others.
+#include "database/external_references.h"
+
+#include <gtest/gtest.h>
+
+#include "core/path.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/layer_record.h"
+#include "entities/block_reference.h"
+#include "entities/line.h"
+
+namespace {
+OdDbObjectId addLayer(OdDbDatabase& drawing, const wchar_t* name, int color) {
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(name);
+  layer->setColor(OdCmEntityColor::fromIndex(color));
+  return drawing.getLayerTable(OdDb::kForWrite)->add(std::move(layer))->objectId();
+}
+
+template <class Entity>
+Opened<Entity> add(OdDbDatabase& drawing, std::unique_ptr<Entity> entity) {
+  return open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(entity));
+}
+
+// A file with a line on layer "Walls", and what it shows itself.
+struct File {
+  explicit File(const wchar_t* name, int color = 1, const OdString& shows = {}) {
+    path = formatText(L"/tmp/%s-%d.dwg", name, int(getpid()));
+    OdDbDatabase drawing(true, true);
+    drawing.setFilename(path);
+    add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)))
+        ->setLayer(addLayer(drawing, L"Walls", color));
+    if (!shows.empty()) {
+      OdDbObjectId block;
+      status = attachReference(drawing, shows, L"Inner", false, block);
+      if (block) add(drawing, std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
+    }
+    EXPECT_EQ(drawing.saveAs(path, false, OdDb::k2018), eOk);
+  }
+  ~File() { removeFile(path); }
+  OdString path;
+  OdResult status = eOk;
+};
+
+OdString layerOfFirst(OdDbObjectId block) {
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) return open<OdDbEntity>(id)->layer();
+  return L"-";
+}
+}  // namespace
+
+TEST(ExternalReferences, ComeWithNamesOfTheirOwnAndGo) {
+  const File part(L"part");
+  OdDbDatabase host;
+  addLayer(host, L"Walls", 5);
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
+  EXPECT_EQ(attachReference(host, part.path, L"PART", false, id), eDuplicateKey);
+  id = host.getBlockTable()->getAt(L"Part");
+  EXPECT_EQ(layerOfFirst(id), L"Part|Walls");
+  auto layer = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(L"part|walls"));
+  EXPECT_TRUE(layer->isDependent());
+  EXPECT_TRUE(layer->isResolved());
+  auto block = open<OdDbBlockTableRecord>(id);
+  EXPECT_EQ(block->xrefStatus(), OdDb::kXrfUnreferenced);
+  add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
+  EXPECT_EQ(block->xrefStatus(), OdDb::kXrfResolved);
+
+  EXPECT_EQ(OdDbXRefMan::unload(id), eOk);
+  EXPECT_EQ(block->xrefStatus(), OdDb::kXrfUnloaded);
+  EXPECT_EQ(block->entityCount(), 0);
+  EXPECT_FALSE(layer->isResolved());
+  EXPECT_EQ(OdDbXRefMan::load(id), eOk);
+  EXPECT_EQ(block->entityCount(), 1);
+  removeFile(part.path);
+  EXPECT_EQ(OdDbXRefMan::load(id), eFileNotFound);
+  EXPECT_EQ(block->entityCount(), 1);  // what was there stays
+}
+
+TEST(ExternalReferences, BecomeOrdinaryBlocks) {
+  const File part(L"part");
+  for (bool insert : {false, true}) {
+    OdDbDatabase host;
+    addLayer(host, insert ? L"Walls" : L"Part_Walls", 5);
+    OdDbObjectId id;
+    ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
+    ASSERT_EQ(OdDbXRefMan::bind(id, insert), eOk);
+    EXPECT_EQ(layerOfFirst(id), insert ? L"Walls" : L"Part_Walls1");
+    EXPECT_FALSE(host.getLayerTable()->has(L"Part|Walls"));
+    EXPECT_FALSE(open<OdDbBlockTableRecord>(id)->isFromExternalReference());
+    EXPECT_EQ(OdDbXRefMan::bind(id, insert), eNotApplicable);
+  }
+}
+
+TEST(ExternalReferences, NestAndNeverShowThemselves) {
+  const File inner(L"inner", 3), outer(L"outer", 1, inner.path);
+  EXPECT_EQ(outer.status, eOk);
+  OdDbDatabase host;
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(host, outer.path, L"Outer", false, id), eOk);
+  add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
+  EXPECT_TRUE(host.getLayerTable()->has(L"Inner|Walls"));
+  EXPECT_EQ(layerOfFirst(host.getBlockTable()->getAt(L"Inner")), L"Inner|Walls");
+  OdDbXrefGraph graph;
+  ASSERT_EQ(OdDbXrefGraph::getFrom(&host, graph), eOk);
+  ASSERT_FALSE(graph.rootNode()->outgoing.empty());
+  const auto* below = graph.rootNode()->outgoing.front();
+  EXPECT_EQ(below->name, L"Outer");
+  ASSERT_EQ(below->outgoing.size(), 1u);
+  EXPECT_EQ(below->outgoing[0]->name, L"Inner");
+
+  host.setFilename(inner.path);
+  EXPECT_EQ(OdDbXRefMan::load(host.getBlockTable()->getAt(L"Inner")), eSelfReference);
+}

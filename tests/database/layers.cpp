@@ -1,0 +1,159 @@
+// Layers: what differs in single viewports, saved states, filters.
+#include <gtest/gtest.h>
+
+#include "core/path.h"
+#include "database/dictionary.h"
+#include "database/layer_filters.h"
+#include "database/layer_record.h"
+#include "database/layer_states.h"
+#include "database/linetype_record.h"
+#include "tests/database/dot.h"
+
+namespace {
+OdDbObjectId addLayer(OdDbDatabase& drawing, const wchar_t* name, int color = 7) {
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(name);
+  layer->setColor(OdCmEntityColor::fromIndex(color));
+  layer->setLinetypeObjectId(drawing.getLinetypeContinuousId());
+  return drawing.getLayerTable(OdDb::kForWrite)->add(std::move(layer))->objectId();
+}
+auto change(OdDbObjectId layer) { return open<OdDbLayerTableRecord>(layer, OdDb::kForWrite); }
+
+// Off, frozen, locked, colour.
+OdString lookOf(OdDbObjectId id) {
+  auto layer = open<OdDbLayerTableRecord>(id);
+  return formatText(L"%d%d%d %d", layer->isOff(), layer->isFrozen(), layer->isLocked(), layer->color().colorIndex());
+}
+struct TemporaryFile {
+  OdString path = formatText(L"/tmp/layers-%p.las", this);
+  ~TemporaryFile() { removeFile(path); }
+};
+}  // namespace
+
+TEST(LayerOverrides, ArePerViewportAndReadFromTheirLists) {
+  OdDbDatabase drawing;
+  const OdDbObjectId id = addLayer(drawing, L"Walls", 1), one = addDot(drawing, 1), two = addDot(drawing, 2);
+  auto layer = change(id);
+  bool isOverride = true;
+  EXPECT_EQ(layer->color(one, isOverride).colorIndex(), 1);
+  EXPECT_FALSE(isOverride);
+  layer->setColor(OdCmEntityColor::fromIndex(3), one);
+  layer->setColor(OdCmEntityColor(1, 2, 3), two);
+  layer->setColor(OdCmEntityColor::fromIndex(4), one);
+  layer->setLineWeight(OdDb::kLnWt025, one);
+  EXPECT_EQ(layer->color(one, isOverride).colorIndex(), 4);
+  EXPECT_TRUE(isOverride);
+  EXPECT_EQ(layer->color(two, isOverride).rgb(), 0x010203u);
+  EXPECT_FALSE(layer->hasOverrides(id));
+
+  // Others take the list away and put it back.
+  auto list = open<OdDbDictionary>(layer->extensionDictionary())
+                  ->getAt<OdDbXrecord>(L"ADSK_XREC_LAYER_COLOR_OVR", OdDb::kForWrite);
+  ASSERT_TRUE(list);
+  const OdResBufList kept = list->rbChain();
+  layer->removeColorOverride(one);
+  EXPECT_EQ(layer->color(one, isOverride).colorIndex(), 1);
+  EXPECT_EQ(layer->color(two, isOverride).rgb(), 0x010203u);
+  list->setFromRbChain(kept);
+  EXPECT_EQ(layer->color(one, isOverride).colorIndex(), 4);
+  layer->removeViewportOverrides(one);
+  EXPECT_FALSE(layer->hasOverrides(one));
+  EXPECT_TRUE(layer->hasAnyOverrides());
+}
+
+TEST(LayerStates, BringBackWhatTheMaskNames) {
+  OdDbDatabase drawing;
+  const OdDbObjectId a = addLayer(drawing, L"A", 1), b = addLayer(drawing, L"B", 2);
+  auto& states = *drawing.getLayerStateManager();
+  drawing.setClayer(a);
+  change(b)->setIsFrozen(true);
+  ASSERT_EQ(states.saveLayerState(L"Plan", OdDbLayerStateManager::kAll), eOk);
+  EXPECT_TRUE(states.compareLayerStateToDb(L"plan"));
+
+  const auto spoil = [&] {
+    drawing.setClayer(drawing.getLayerZeroId());
+    change(a)->setIsFrozen(true);
+    change(a)->setColor(OdCmEntityColor::fromIndex(5));
+    change(b)->setIsFrozen(false);
+    change(b)->setIsLocked(true);
+  };
+  spoil();
+  const OdDbObjectId later = addLayer(drawing, L"Later");
+  EXPECT_FALSE(states.compareLayerStateToDb(L"Plan"));
+  EXPECT_EQ(states.restoreLayerState(L"Plan", {}, OdDbLayerStateManager::kUndefTurnOff), eOk);
+  EXPECT_EQ(lookOf(a), L"000 1");
+  EXPECT_EQ(lookOf(b), L"010 2");
+  EXPECT_EQ(lookOf(later), L"100 7");
+  EXPECT_EQ(drawing.clayer(), a);
+  OdString last;
+  OdDbObjectId viewport;
+  EXPECT_EQ(states.getLastRestoredLayerState(last, viewport), eOk);
+  EXPECT_EQ(last, L"Plan");
+
+  spoil();
+  states.restoreLayerState(L"Plan", {}, 0, OdDbLayerStateManager::kColor);
+  EXPECT_EQ(lookOf(a), L"000 1");  // thawed: it became the current one
+  EXPECT_EQ(lookOf(b), L"001 2");
+}
+
+TEST(LayerStates, TravelInFilesAndBetweenDrawings) {
+  OdDbDatabase from, to;
+  TemporaryFile file;
+  auto linetype = std::make_unique<OdDbLinetypeTableRecord>();
+  linetype->setName(L"DASHED");
+  const OdDbObjectId dashed =
+      from.getSymbolTable(from.getLinetypeTableId(), OdDb::kForWrite)->add(std::move(linetype))->objectId();
+  change(addLayer(from, L"Wände", 3))->setLinetypeObjectId(dashed);
+  auto &source = *from.getLayerStateManager(), &target = *to.getLayerStateManager();
+  source.saveLayerState(L"Plan", OdDbLayerStateManager::kAll);
+  source.setLayerStateDescription(L"Plan", L"two\nlines");
+  ASSERT_EQ(source.exportLayerState(L"Plan", file.path), eOk);
+
+  const OdDbObjectId walls = addLayer(to, L"WÄNDE", 1);
+  OdString name, text;
+  EXPECT_EQ(target.importLayerState(file.path, name), eLinetypesMissing);  // done, with Continuous instead
+  EXPECT_EQ(name, L"Plan");
+  EXPECT_EQ(target.getLayerStateDescription(L"Plan", text), eOk);
+  EXPECT_EQ(text, L"two\nlines");
+  target.restoreLayerState(L"Plan");
+  EXPECT_EQ(lookOf(walls), L"000 3");
+  EXPECT_EQ(target.importLayerState(file.path, name), eDuplicateKey);
+  EXPECT_EQ(name, L"Plan");
+  EXPECT_EQ(target.importLayerStateFromDb(L"Plan", &from), eAlreadyInDb);
+  EXPECT_EQ(target.deleteLayerState(L"Plan"), eOk);
+  EXPECT_EQ(target.importLayerStateFromDb(L"Plan", &from), eLinetypesMissing);
+  EXPECT_EQ(target.importLayerState(L"/no/such/file.las", name), eFileNotFound);
+}
+
+TEST(LayerFilters, AreKeptAndRead) {
+  OdDbDatabase drawing;
+  const OdDbObjectId walls = addLayer(drawing, L"Walls", 1), doors = addLayer(drawing, L"Doors", 2);
+  auto manager = odlyGetLayerFilterManager(&drawing);
+  std::unique_ptr<OdLyLayerFilter> root;
+  OdLyLayerFilter* current = nullptr;
+  ASSERT_EQ(manager.getFilters(root, current), eOk);
+  EXPECT_FALSE(root->getNestedFilters().at(0)->allowDelete());
+
+  auto red = std::make_unique<OdLyLayerFilter>();
+  red->setName(L"Red");
+  EXPECT_EQ(red->setFilterExpression(L"COLOUR==\"1\""), eInvalidInput);
+  EXPECT_EQ(red->setFilterExpression(L"NAME==\"W*\" AND COLOR==\"1\" OR LOCKED==\"True\""), eOk);
+  EXPECT_TRUE(red->filter(walls));
+  EXPECT_FALSE(red->filter(doors));
+  change(doors)->setIsLocked(true);
+  EXPECT_TRUE(red->filter(doors));
+  auto group = std::make_unique<OdLyLayerGroup>();
+  group->setName(L"Some");
+  group->addLayerId(doors);
+  EXPECT_EQ(group->addNested(std::make_unique<OdLyLayerFilter>()), eInvalidInput);
+  auto* chosen = group.get();
+  red->addNested(std::move(group));
+  root->addNested(std::move(red));
+  ASSERT_EQ(manager.setFilters(*root, chosen), eOk);
+
+  ASSERT_EQ(manager.getFilters(root, current), eOk);
+  ASSERT_EQ(current->name(), L"Some");
+  EXPECT_EQ(current->parent()->name(), L"Red");
+  EXPECT_TRUE(current->filter(doors));
+  EXPECT_FALSE(current->filter(walls));
+}
