@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <optional>
 
+#include "editor/input.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -31,7 +32,10 @@ Console::Console(const std::string& historyFile) : historyFile_(historyFile) {
   stifle_history(1000);
   if (!historyFile_.empty()) read_history(historyFile_.c_str());
   struct sigaction action = {};
-  action.sa_handler = [](int) { interrupted = 1; };
+  action.sa_handler = [](int) {
+    interrupted = 1;
+    userBreak = 1;  // long work stops, too
+  };
   sigaction(SIGINT, &action, nullptr);
 }
 

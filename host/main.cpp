@@ -39,6 +39,7 @@ static void runCommands() {
 
 static void runScript(std::istream& script) {
   showCommandLine([](const OdString& text) { fputs(utf8(text).c_str(), stdout); });
+  echoAnswers(true);
   takeLinesFrom([&](std::string& line) { return !quitRequested() && std::getline(script, line); });
   runCommands();
   fputs("\n", stdout);

@@ -76,7 +76,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
     kvedPrompt(reason);
     return CommandEnd::kRefused;
   }
-  if (!(command.flags & (kUsesPickSet | kRedrawCommand))) clearPickfirst();
+  if (!transparent && !(command.flags & (kUsesPickSet | kRedrawCommand))) clearPickfirst();
   OdDbDatabase* database = session.database();
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
@@ -95,6 +95,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
     }
   }
   session.running.pop_back();
+  if (!transparent && !(command.flags & kRedrawCommand)) clearPickfirst();
   tellEnd(end, command.globalName);
   if (step) database->endStep();
   return end;

@@ -290,7 +290,7 @@ bool isNumber(const OdString& text) {
 
 }  // namespace lmutads
 
-bool kvedUsrBrk() { return session().userBreak; }
+volatile std::sig_atomic_t userBreak = 0;
 bool kvedManuallyInput() { return session().endedByUser; }
 bool lmedIsPressShift() { return session().shiftHeld; }
 void kvedTerminalLsp() {

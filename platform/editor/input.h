@@ -6,6 +6,8 @@
 //
 // Points are in the current UCS. An empty prompt text shows nothing.
 #pragma once
+#include <csignal>
+
 #include "core/resbuf.h"
 
 enum InputBits {
@@ -74,7 +76,8 @@ bool isNumber(const OdString& text);
 // How the last prompt ended --------------------------------------------------------------------------------------
 
 // Esc was pressed since the last prompt. Cheap: ask in every long loop.
-bool kvedUsrBrk();
+extern volatile std::sig_atomic_t userBreak;  // a signal handler may set it
+inline bool kvedUsrBrk() { return userBreak; }
 // The user ended the last prompt himself, Esc included; false when a macro, another command or the closing of the
 // document did. A dialog hidden for a pick comes back on true and closes on false.
 bool kvedManuallyInput();

@@ -6,6 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/drag.h"
+#include "editor/input.h"
 #include "editor/object_snap.h"
 #include "editor/point_prompt.h"
 #include "editor/prompt.h"
@@ -39,7 +40,8 @@ void drawPreview(const OdDbEntity* entity) {
 Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
     : jig_(jig), sample_(std::move(sample)), preview_(preview), outer_(jig.drag_), session_(::session()) {
   jig_.drag_ = this;
-  session_.userBreak = session_.cursorReported = false;
+  userBreak = 0;
+  session_.cursorReported = false;
   session_.typed.clear();
   session_.word.reset();
   session_.snapOverride = 0;

@@ -85,7 +85,8 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       plainText_(plainText),
       bits_(std::exchange(session_.bits, 0)),
       keywords_(std::exchange(session_.keywords, {})) {
-  session_.userBreak = session_.cursorReported = false;
+  userBreak = 0;
+  session_.cursorReported = false;
   session_.word.reset();
   session_.typed.clear();
   session_.snapOverride = 0;

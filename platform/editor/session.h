@@ -43,7 +43,7 @@ struct EditorSession {
   HostStatus status = RTNORM;
   std::optional<OdString> word;  // kvedGetInput
   OdString typed;                // empty after a pick
-  bool endedByUser = true, userBreak = false, shiftHeld = false;
+  bool endedByUser = true, shiftHeld = false;
   OdGePoint3d cursor, lastPoint;  // UCS
   bool cursorReported = false;    // kvedGrRead has told where it is since the last prompt
   OsnapPointRef snap;
