@@ -222,8 +222,8 @@ class Listener : public OdDbDatabaseReactor, public OdDbObjectReactor {
 };
 
 TEST(Reactors, HearOfEachChangeOnceAndOfUndo) {
+  Listener listener;  // hears of the end of the drawing too
   OdDbDatabase drawing;
-  Listener listener;
   drawing.addReactor(&listener);
   OdDbObjectId id;
   {
