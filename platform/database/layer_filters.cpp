@@ -3,6 +3,7 @@
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/layer_record.h"
 
 // ---- Expressions: NAME=="A*" AND COLOR!="1" OR OFF=="True". AND binds first; values may hold wildcards. ----
@@ -191,7 +192,7 @@ OdResult OdLyLayerFilterManager::getFilters(std::unique_ptr<OdLyLayerFilter>& ro
     if (item.type == kExpression) last->expression_ = item.text();
     if (item.type == kIsCurrent) current = last;
     if (item.type == kLayer) {
-      const OdDbObjectId id = OdDbObjectId().setFromOldId(item.name().word[0]);
+      const OdDbObjectId id = idOf(item);
       if (last->isIdFilter() && id.isResident()) static_cast<OdLyLayerGroup*>(last)->addLayerId(id);
     }
   }
@@ -206,7 +207,7 @@ static void write(const OdLyLayerFilter& filter, const OdLyLayerFilter* current,
     if (nested.get() == current) data.push_back({kIsCurrent, 1});
     if (nested->isIdFilter()) {
       for (OdDbObjectId id : static_cast<const OdLyLayerGroup&>(*nested).layerIds()) {
-        data.push_back({kLayer, ads_name{{id.asOldId(), 0}}});
+        data.push_back(idGroup(kLayer, id));
       }
     }
     write(*nested, current, depth + 1, data);

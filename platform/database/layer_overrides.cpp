@@ -2,6 +2,7 @@
 // {viewport, value} pairs. They are read anew each time, since others put whole lists back.
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/layer_record.h"
 
 namespace {
@@ -16,9 +17,6 @@ constexpr Property plotStyle{L"ADSK_XREC_LAYER_PLOTSTYLE_OVR", L"{ADSK_LYR_PLOTS
 constexpr Property transparency{L"ADSK_XREC_LAYER_ALPHA_OVR", L"{ADSK_LYR_ALPHA_OVERRIDE", 440};
 constexpr Property all[] = {color, linetype, lineWeight, plotStyle, transparency};
 constexpr int viewportGroup = 335;
-
-ads_name nameOfId(OdDbObjectId id) { return {{id.asOldId(), 0}}; }
-OdDbObjectId idOf(const OdResBuf& item) { return OdDbObjectId().setFromOldId(item.name().word[0]); }
 
 Opened<OdDbXrecord> record(const OdDbLayerTableRecord& layer, const Property& property, OdDb::OpenMode mode) {
   auto dictionary = open<OdDbDictionary>(layer.extensionDictionary());
@@ -54,7 +52,7 @@ OdResBufList changed(const OdResBufList& data, const Property& property, OdDbObj
   }
   if (!value) return result;
   result.insert(result.end(),
-                {{102, property.opening}, {viewportGroup, nameOfId(viewport)}, {property.group, *value}, {102, L"}"}});
+                {{102, property.opening}, idGroup(viewportGroup, viewport), {property.group, *value}, {102, L"}"}});
   return result;
 }
 
@@ -96,7 +94,7 @@ OdDbObjectId OdDbLayerTableRecord::linetypeObjectId(OdDbObjectId viewport, bool&
   return isOverride ? idOf(*value) : linetype_;
 }
 OdResult OdDbLayerTableRecord::setLinetypeObjectId(OdDbObjectId id, OdDbObjectId viewport) {
-  return set(*this, linetype, viewport, nameOfId(id));
+  return set(*this, linetype, viewport, idGroup(0, id).value);
 }
 
 OdDb::LineWeight OdDbLayerTableRecord::lineWeight(OdDbObjectId viewport, bool& isOverride) const {
@@ -117,7 +115,7 @@ OdString OdDbLayerTableRecord::plotStyleName(OdDbObjectId viewport, bool& isOver
   return nameOfPlotStyle(plotStyleNameId(viewport, isOverride));
 }
 OdResult OdDbLayerTableRecord::setPlotStyleName(OdDbObjectId id, OdDbObjectId viewport) {
-  return set(*this, plotStyle, viewport, nameOfId(id));
+  return set(*this, plotStyle, viewport, idGroup(0, id).value);
 }
 OdResult OdDbLayerTableRecord::setPlotStyleName(const OdString& name, OdDbObjectId viewport) {
   auto styles = database() ? database()->getPlotStyleNameDictionary() : Opened<OdDbDictionary>();

@@ -6,6 +6,7 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/layer_record.h"
 #include "database/symbol_names.h"
 
@@ -31,8 +32,6 @@ struct State {
   std::vector<Kept> layers;
 };
 
-ads_name nameOfId(OdDbObjectId id) { return {{id.asOldId(), 0}}; }
-OdDbObjectId idOf(const OdResBuf& item) { return OdDbObjectId().setFromOldId(item.name().word[0]); }
 OdString nameOfRecord(OdDbObjectId id) {
   auto record = open<OdDbSymbolTableRecord>(id);
   return record ? record->getName() : OdString();
@@ -98,17 +97,17 @@ State stateFrom(const OdResBufList& data) {
 
 OdResBufList dataOf(const State& state) {
   OdResBufList data{{91, state.mask}, {301, state.description}};
-  if (state.viewport) data.push_back({332, nameOfId(state.viewport)});
+  if (state.viewport) data.push_back(idGroup(332, state.viewport));
   data.push_back({302, state.currentLayer});
   for (const Kept& layer : state.layers) {
-    data.push_back(layer.layer ? OdResBuf(330, nameOfId(layer.layer)) : OdResBuf(8, layer.layerName));
+    data.push_back(layer.layer ? idGroup(330, layer.layer) : OdResBuf(8, layer.layerName));
     data.push_back({90, layer.flags});
     data.push_back({62, layer.color.colorIndex()});
     data.push_back({370, layer.lineWeight});
-    if (layer.linetype) data.push_back({331, nameOfId(layer.linetype)});
+    if (layer.linetype) data.push_back(idGroup(331, layer.linetype));
     if (!layer.linetype && !layer.linetypeName.empty()) data.push_back({6, layer.linetypeName});
     if (layer.plotStyle) {
-      data.push_back({390, nameOfId(layer.plotStyle)});
+      data.push_back(idGroup(390, layer.plotStyle));
     } else {
       const bool isNamed = !layer.plotStyleName.empty();
       data.push_back({1, isNamed ? layer.plotStyleName : formatText(L"Color_%d", layer.color.colorIndex())});
