@@ -7,6 +7,7 @@
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/curve3d.h"
+#include "graphics/depth_canvas.h"
 
 static PictureOptions on(uint32_t background) {
   PictureOptions options;
@@ -22,16 +23,28 @@ static OdDbDatabase* drawingOf(const OdArray<const OdGiDrawable*>& drawables) {
   return workingDatabase();
 }
 
+// Views that hide what lies behind keep a depth for each pixel.
+static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixels) {
+  return view.mode() >= OdGsView::kHiddenLine ? std::make_unique<DepthCanvas>(pixels) : nullptr;
+}
+
+void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables,
+              uint32_t background) {
+  OdGsView sized = view;
+  sized.setSize(picture.width, picture.height);
+  OdGiContextForDbDatabase context(drawingOf(drawables), view.viewportId());
+  Canvas canvas(picture);
+  Renderer renderer(canvas, sized, on(background), &context);
+  auto depths = depthsFor(view, picture);
+  renderer.depths = depths.get();
+  for (const OdGiDrawable* drawable : drawables) renderer.draw(drawable);
+  canvas.finish();
+}
+
 Pixels drawPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
                    uint32_t background) {
   Pixels pixels(width, height, background);
-  OdGsView sized = view;
-  sized.setSize(width, height);
-  OdGiContextForDbDatabase context(drawingOf(drawables), view.viewportId());
-  Canvas canvas(pixels);
-  Renderer renderer(canvas, sized, on(background), &context);
-  for (const OdGiDrawable* drawable : drawables) renderer.draw(drawable);
-  canvas.finish();
+  drawOnto(pixels, view, drawables, background);
   return pixels;
 }
 
@@ -90,9 +103,11 @@ static void drawThrough(Canvas& canvas, const OdGsView& view, const OdDbViewport
   renderer.popClipBoundary();
 }
 
-void drawBlock(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options) {
+static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
+                         DepthCanvas* depths) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   Renderer renderer(canvas, view, options, &context);
+  renderer.depths = depths;
   for (OdDbObjectId id : visibleEntities(block, view)) {
     auto entity = open<OdDbEntity>(id);
     auto* viewport = castTo<OdDbViewport>(entity.get());
@@ -102,12 +117,17 @@ void drawBlock(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const P
   for (const OdGiDrawable* drawable : view.drawables()) renderer.draw(drawable);
 }
 
+void drawBlock(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options) {
+  drawEntities(canvas, view, block, options, nullptr);
+}
+
 Pixels drawPicture(const OdGsView& view, OdDbObjectId block, int width, int height, const PictureOptions& options) {
   Pixels pixels(width, height, options.background);
   OdGsView sized = view;
   sized.setSize(width, height);
   Canvas canvas(pixels);
-  drawBlock(canvas, sized, block, options);
+  auto depths = depthsFor(view, pixels);
+  drawEntities(canvas, sized, block, options, depths.get());
   canvas.finish();
   return pixels;
 }

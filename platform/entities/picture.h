@@ -8,6 +8,9 @@
 // The view keeps what it looks at; the size of the picture sets how much shows beyond.
 Pixels drawPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
                    uint32_t background);
+// The same over what a picture shows already.
+void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables,
+              uint32_t background);
 // Everything in a block: model space, a sheet with its viewports, a block definition. What the view holds beside it
 // comes on top.
 Pixels drawPicture(const OdGsView& view, OdDbObjectId block, int width, int height, const PictureOptions& options = {});

@@ -66,9 +66,10 @@ struct OdGiGradient {
   std::vector<std::pair<double, OdCmEntityColor>> colors;  // position 0…1
 };
 
-// An area with holes: the even-odd rule over all loops.
+// An area with holes.
 struct OdGiArea {
   std::vector<OdGePoint3dArray> loops;
+  bool isNonZero = false;  // loops that run the same way don't make holes; else the even-odd rule
   std::optional<OdGiGradient> gradient;
   bool inBackgroundColor = false;  // masks and wipeouts
 };

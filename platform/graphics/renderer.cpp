@@ -1,5 +1,6 @@
 #include "graphics/renderer.h"
 
+#include "graphics/depth_canvas.h"
 #include "graphics/font.h"
 #include "graphics/line_pattern.h"
 #include "graphics/text_shape.h"
@@ -77,7 +78,59 @@ static double lengthOf(std::span<const OdGePoint3d> points) {
   return sum;
 }
 
+bool Renderer::solidPoints(Points points, OdGePoint3dArray& out) const {
+  out.clear();
+  for (const OdGePoint3d& p : points) {
+    auto seen = viewport().project(p);
+    if (!seen) return false;
+    out.push_back({seen->x, viewport().height() - seen->y, seen->z});
+  }
+  return !out.empty();
+}
+
+// Lit from the viewer: a face that looks away is darker.
+uint32_t Renderer::shaded(uint32_t rgb, const OdGePoint3dArray& face) const {
+  if (viewport().mode() == OdGsView::kHiddenLine) return options_.background;
+  OdGeVector3d normal;
+  for (size_t i = 1; i + 1 < face.size(); ++i) normal += (face[i] - face[0]).crossProduct(face[i + 1] - face[0]);
+  const double length = normal.length(), light = length > 0 ? 0.35 + 0.65 * std::abs(normal.z) / length : 1;
+  auto part = [&](int shift) { return uint32_t((rgb >> shift & 255) * light) << shift; };
+  return part(16) | part(8) | part(0);
+}
+
+void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
+                        const OdGiFaceData* faceData) {
+  const bool hasEdges =
+      !depths || viewport().mode() == OdGsView::kHiddenLine || viewport().mode() >= OdGsView::kFlatShadedWithWireframe;
+  OdGePoint3dArray seen;
+  if (depths && solidPoints(vertices, seen)) {
+    Look how = look();
+    std::vector<OdGePoint3dArray> loops;
+    auto draw = [&] {
+      if (!loops.empty()) depths->face(loops, shaded(argb(how), loops[0]));
+      loops.clear();
+    };
+    size_t face = 0;
+    for (size_t at = 0; at < faces.size(); ++face) {
+      const int count = faces[at++];
+      if (count > 0) draw();  // a negative count is a hole in the face before it
+      if (faceData && face < faceData->colors.size()) how.color = faceData->colors[face];
+      OdGePoint3dArray& loop = loops.emplace_back();
+      for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at) {
+        if (faces[at] >= 0 && faces[at] < int(seen.size())) loop.push_back(OdGePoint3d(seen[size_t(faces[at])]));
+      }
+    }
+    draw();
+  }
+  if (hasEdges) OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
+}
+
 void Renderer::lineOut(Points points, bool takesLineType) {
+  if (depths) {
+    OdGePoint3dArray seen;
+    if (solidPoints(points, seen)) depths->line(seen, argb(look()));
+    return;
+  }
   if (!project(points, flat_)) return;
   Look how = look();
   double width = lineWidth(how);
@@ -209,6 +262,13 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
 }
 
 void Renderer::fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
+  if (depths) {
+    std::vector<OdGePoint3dArray> seen(loops.size());
+    for (size_t i = 0; i < loops.size(); ++i) {
+      if (!solidPoints(loops[i], seen[i])) return;
+    }
+    return depths->face(seen, fill.inBackgroundColor ? options_.background : argb(look()));
+  }
   std::vector<OdGePoint2dArray> flat;
   bool isSeen = false;
   OdGeExtents2d box;

@@ -12,6 +12,8 @@ struct PictureOptions {
   double pixelsPerMillimetre = 96 / 25.4;
 };
 
+class DepthCanvas;
+
 class Renderer : public OdGiBaseVectorizer {
  public:
   Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& options, const OdGiContext* context = nullptr);
@@ -19,6 +21,8 @@ class Renderer : public OdGiBaseVectorizer {
   // Drawn dashed until it is set back: everything, or the parts with these markers.
   bool isHighlighting = false;
   std::set<int> highlightedMarkers;
+  // In views that hide what lies behind: everything goes there instead of onto the canvas.
+  DepthCanvas* depths = nullptr;
 
   using OdGiBaseVectorizer::text;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
@@ -30,6 +34,8 @@ class Renderer : public OdGiBaseVectorizer {
   void lineOut(Points points, bool takesLineType) override;
   void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) override;
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override;
+  void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
+                const OdGiFaceData* faceData) override;
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) override;
 
  private:
@@ -38,6 +44,8 @@ class Renderer : public OdGiBaseVectorizer {
   uint32_t argb(const Look& look) const;
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
   double lineWidth(const Look& look) const;
+  bool solidPoints(Points points, OdGePoint3dArray& out) const;  // pixels with depth
+  uint32_t shaded(uint32_t rgb, const OdGePoint3dArray& face) const;
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
   void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
                 const LinePattern::Dash& dash);

@@ -316,7 +316,7 @@ void OdGiBaseVectorizer::area(const OdGiArea& area) {
     Points world = toWorld(loop);
     loops.emplace_back(world.begin(), world.end());
   }
-  fillOut(loops, {false, area.inBackgroundColor, area.gradient ? &*area.gradient : nullptr});
+  fillOut(loops, {area.isNonZero, area.inBackgroundColor, area.gradient ? &*area.gradient : nullptr});
 }
 
 void OdGiBaseVectorizer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,

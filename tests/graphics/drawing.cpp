@@ -1,0 +1,89 @@
+// What drawables draw, without a drawing: hidden faces, recordings, extents.
+#include <gtest/gtest.h>
+
+#include "graphics/depth_canvas.h"
+#include "graphics/drawn_extents.h"
+#include "graphics/recording.h"
+#include "graphics/renderer.h"
+#include "graphics/text_style.h"
+#include "graphics/view.h"
+
+namespace {
+using Draw = std::function<void(OdGiWorldDraw&)>;
+struct Drawable final : OdGiDrawable {
+  explicit Drawable(Draw draw) : draw(std::move(draw)) {}
+  bool subWorldDraw(OdGiWorldDraw* to) const override { return draw(*to), true; }
+  Draw draw;
+};
+
+OdGsView view() {  // one pixel for each unit, the origin in the lower left corner
+  OdGsView made;
+  made.setSize(100, 100);
+  made.setView({50, 50, 1}, {50, 50, 0}, {0, 1, 0}, 100, 100);
+  return made;
+}
+Pixels picture(const OdGiDrawable& drawable, OdGsView::RenderMode mode = OdGsView::k2DOptimized) {
+  Pixels pixels(100, 100, 0xFF000000);
+  OdGsView from = view();
+  from.setMode(mode);
+  Canvas canvas(pixels);
+  Renderer renderer(canvas, from, {});
+  DepthCanvas depths(pixels);
+  if (mode >= OdGsView::kHiddenLine) renderer.depths = &depths;
+  renderer.draw(&drawable);
+  canvas.finish();
+  return pixels;
+}
+void square(OdGiWorldDraw& draw, int color, double low, double high, double z) {
+  const OdGePoint3d corners[] = {{low, low, z}, {high, low, z}, {high, high, z}, {low, high, z}};
+  const int face[] = {4, 0, 1, 2, 3};
+  draw.subEntityTraits().setColor(color);
+  draw.geometry().shell(corners, face);
+}
+}  // namespace
+
+TEST(Drawing, NearFacesHideFarOnes) {
+  const Drawable two([](OdGiWorldDraw& draw) {
+    square(draw, 1, 20.5, 60.5, 5);  // the nearer one first
+    square(draw, 3, 40.5, 80.5, 0);
+  });
+  auto at = [&](OdGsView::RenderMode mode, int x, int y) { return picture(two, mode).at(x, 99 - y) & 0xFFFFFF; };
+  EXPECT_EQ(at(OdGsView::kFlatShaded, 50, 50), 0xFF0000u);
+  EXPECT_EQ(at(OdGsView::kFlatShaded, 70, 70), 0x00FF00u);
+  EXPECT_EQ(at(OdGsView::kHiddenLine, 50, 40), 0u);  // the far edge behind the near face
+  EXPECT_EQ(at(OdGsView::kHiddenLine, 70, 40), 0x00FF00u);
+  EXPECT_EQ(at(OdGsView::kWireframe, 50, 40), 0x00FF00u);
+}
+
+TEST(Drawing, RecordingLooksTheSame) {
+  const Drawable all([](OdGiWorldDraw& draw) {
+    OdGiSubEntityTraits& traits = draw.subEntityTraits();
+    traits.setColor(4);
+    draw.geometry().pushModelTransform(OdGeMatrix3d::scaling(2));
+    draw.geometry().circle({20, 20, 0}, 10, OdGeVector3d::kZAxis);
+    draw.geometry().popModelTransform();
+    traits.setTrueColor(OdCmEntityColor(200, 100, 50));
+    const OdGePoint3d triangle[] = {{60, 10, 0}, {90, 10, 0}, {90, 30, 0}};
+    draw.geometry().polygon(triangle);
+    OdGiTextStyle style;
+    style.setFont(L"DejaVu Sans", true, false), style.textSize = 20;
+    draw.geometry().text({10, 70, 0}, OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, L"Öab", false, style);
+    draw.geometry().image({70, 60, 0}, {20, 0, 0}, {0, 20, 0}, std::make_shared<Pixels>(2, 2, 0xFF00FF00));
+    draw.geometry().xline({0, 55, 0}, {1, 55, 0});
+  });
+  const Recording recording(all, view());
+  EXPECT_EQ(picture(all).argb, picture(recording).argb);
+}
+
+TEST(Drawing, ExtentsAreExact) {
+  const Drawable arc([](OdGiWorldDraw& draw) {
+    draw.geometry().pushModelTransform(OdGeMatrix3d::translation({10, 0, 0}));
+    draw.subEntityTraits().setThickness(3);
+    draw.geometry().circularArc({0, 0, 0}, 5, OdGeVector3d::kZAxis, {1, 0, 0}, OdaPI);
+    draw.geometry().popModelTransform();
+  });
+  const OdGeExtents3d box = drawnExtents(arc);
+  EXPECT_TRUE(box.minPoint.isEqualTo({5, 0, 0}, OdGeTol(1e-12)));
+  EXPECT_TRUE(box.maxPoint.isEqualTo({15, 5, 3}, OdGeTol(1e-12)));
+  EXPECT_FALSE(drawnExtents(Drawable([](OdGiWorldDraw& draw) { draw.geometry().ray({}, {1, 0, 0}); })).isValid());
+}
