@@ -12,7 +12,6 @@
 
 class CCommandSSGetFilterReactor;
 class KvApDocument;
-struct MSG;
 
 class RxCommand : public KvEdInputPointMonitor {
  public:
@@ -24,7 +23,6 @@ class RxCommand : public KvEdInputPointMonitor {
   virtual const wchar_t* internalName() const = 0;  // "PLINECMD"
   virtual int execute() = 0;                        // a HostStatus, which nobody reads
   virtual unsigned commandFlags() const { return 0; }
-  virtual void preTranslateMessage(MSG*) {}  // window messages while this command is the innermost one
 
   // All changes between begin and end are taken back by one U. Without a name the group is called after the command.
   void beginUndoGroup(const wchar_t* name = nullptr);

@@ -53,7 +53,3 @@ RxCommand* RxCmdManager::currentCommand() {
   auto at = manager->runningCommands_.find(kvDocManagerPtr()->curDocument());
   return at == manager->runningCommands_.end() ? nullptr : at->second.back();
 }
-
-void RxCmdManager::forwardMessage(MSG* message) {
-  if (RxCommand* command = currentCommand()) command->preTranslateMessage(message);
-}

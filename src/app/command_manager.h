@@ -27,8 +27,6 @@ class RxCmdManager {
   static Command* current() {
     return dynamic_cast<Command*>(currentCommand());
   }
-  // Hands a window message to that command.
-  static void forwardMessage(MSG* message);
 
  private:
   struct RegisteredCommand {
