@@ -130,24 +130,16 @@ class ButtonWindow final : public Window {
   }
 
   void paintMark(CDC& dc, const CRect& box) const {
-    const COLORREF line = isEnabled() ? 0x404040 : 0xB0B0B0, mark = isEnabled() ? 0x202020 : 0xA0A0A0;
-    dc.SelectObject(CPen{PS_SOLID, 1, line});
+    if (!isRadio()) return dc.DrawCheckBox(box, check_, isEnabled());
+    dc.SelectObject(CPen{PS_SOLID, 1, isEnabled() ? 0x404040u : 0xB0B0B0u});
     dc.SelectObject(CBrush{isEnabled() ? 0xFFFFFFu : 0xF4F4F4u});
-    if (isRadio()) {
-      dc.Ellipse(box);
-      if (!check_) return;
-      dc.SelectObject(CPen{PS_NULL});
-      dc.SelectObject(CBrush{mark});
-      CRect dot = box;
-      dot.DeflateRect(3, 3);
-      dc.Ellipse(dot);
-      return;
-    }
-    dc.Rectangle(box);
-    if (check_ == 2) dc.FillSolidRect({box.left + 3, box.top + 3, box.right - 3, box.bottom - 3}, mark);
-    if (check_ != 1) return;
-    dc.SelectObject(CPen{PS_SOLID, 2, mark});
-    dc.Polyline({{box.left + 3, box.top + 6}, {box.left + 5, box.top + 8}, {box.left + 10, box.top + 3}});
+    dc.Ellipse(box);
+    if (!check_) return;
+    dc.SelectObject(CPen{PS_NULL});
+    dc.SelectObject(CBrush{isEnabled() ? 0x202020u : 0xA0A0A0u});
+    CRect dot = box;
+    dot.DeflateRect(3, 3);
+    dc.Ellipse(dot);
   }
 
   void paintGroup(CDC& dc) const {

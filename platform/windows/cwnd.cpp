@@ -185,6 +185,8 @@ void CWnd::SetTip(std::wstring_view text) const {
   if (Window* w = window()) w->tip = text;
 }
 
+OdString CWnd::GetToolTip(CPoint) const { return window() ? window()->tip : OdString(); }
+
 bool CWnd::ShowWindow(int command) const {
   const bool visible = GetStyle() & WS_VISIBLE;
   if (Window* w = window()) w->show(command != SW_HIDE);

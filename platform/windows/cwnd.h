@@ -127,6 +127,9 @@ class CWnd {
   bool RegisterHotKey(int id, int modifiers, int key) const;
   void UnregisterHotKey(int id) const;
 
+  // What is shown while the mouse rests at a place in the window: its tip, or the text of a cell.
+  virtual OdString GetToolTip(CPoint) const;
+
   // The path of a message. Each may be overridden; the base goes on to the next.
   virtual BOOL PreTranslateMessage(MSG* message);  // before it reaches the window; TRUE ends it
   virtual LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam);

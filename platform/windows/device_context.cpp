@@ -144,6 +144,20 @@ void CDC::DrawFocusRect(const CRect& r) {
   cairo_set_dash(cr, nullptr, 0, 0);
 }
 
+void CDC::DrawCheckBox(const CRect& room, int state, bool enabled) {
+  constexpr int size = 13;
+  const int x = (room.left + room.right - size) / 2, y = (room.top + room.bottom - size) / 2;
+  const COLORREF mark = enabled ? 0x202020 : 0xA0A0A0;
+  const int saved = SaveDC();
+  SelectObject(CPen{PS_SOLID, 1, enabled ? 0x404040u : 0xB0B0B0u});
+  SelectObject(CBrush{enabled ? 0xFFFFFFu : 0xF4F4F4u});
+  Rectangle({x, y, x + size, y + size});
+  SelectObject(CPen{PS_SOLID, 2, mark});
+  if (state == 1) Polyline({{x + 3, y + 6}, {x + 5, y + 8}, {x + 10, y + 3}});
+  if (state == 2) FillSolidRect({x + 3, y + 3, x + size - 3, y + size - 3}, mark);
+  RestoreDC(saved);
+}
+
 void CDC::SetPixel(int x, int y, COLORREF color) { FillSolidRect({x, y, x + 1, y + 1}, color); }
 
 COLORREF CDC::GetPixel(int x, int y) const {
@@ -291,8 +305,8 @@ void CDC::TextOut(int x, int y, std::wstring_view text) {
 OdString CDC::Shortened(std::wstring_view text, int width) const {
   if (GetTextExtent(text).cx <= width) return text;
   OdString out(text);
-  while (!out.empty() && GetTextExtent(out + L"…").cx > width) out.pop_back();
-  return out + L"…";
+  while (!out.empty() && GetTextExtent(out + L"...").cx > width) out.pop_back();
+  return out + L"...";
 }
 
 int CDC::DrawText(std::wstring_view text, CRect& rect, UINT format) {

@@ -72,7 +72,8 @@ class CDC {
   void FrameRect(const CRect& rect, const CBrush& brush);
   void InvertRect(const CRect& rect);
   void Draw3dRect(const CRect& rect, COLORREF topLeft, COLORREF bottomRight);
-  void DrawFocusRect(const CRect& rect);  // drawn twice it is gone
+  void DrawFocusRect(const CRect& rect);                                 // drawn twice it is gone
+  void DrawCheckBox(const CRect& room, int state, bool enabled = true);  // in its middle; 0, 1, or 2 for neither
   void SetPixel(int x, int y, COLORREF color);
   COLORREF GetPixel(int x, int y) const;
 

@@ -215,7 +215,11 @@ void pointAt(Window* top, Line& line, const OdString& word) {
   if (word == L"click") click(w, place);
   if (word == L"double") mouse(w, place, {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP});
   if (word == L"right") mouse(w, place, {WM_RBUTTONDOWN, WM_RBUTTONUP});
-  if (word == L"hover") mouse(w, place, {});
+  if (word == L"hover") {
+    mouse(w, place, {});
+    const OdString tip = CWnd::FromHandle(w.handle)->GetToolTip(place.CenterPoint());
+    if (!tip.empty()) kvutPrintf(L"\n%s\n", tip);
+  }
 }
 
 void pressKeys(Window* top, Line& line) {

@@ -6,7 +6,7 @@
 //   show  show 375        picture FILE.png      wait 500              ok  cancel  close
 //
 // A control goes by its number, its caption, or the label before it. Entries, rows and columns are counted from 0.
-// Everything goes through the message queue, like keys and mouse.
+// Everything goes through the message queue, like keys and mouse. "hover" prints the tip of the place.
 #pragma once
 #include <functional>
 

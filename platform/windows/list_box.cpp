@@ -265,12 +265,7 @@ void ListBoxWindow::drawEntry(CDC& dc, int index, const CRect& rect) {
                      (index == caret && focusWindow() == this ? ODS_FOCUS : 0);
   CRect room = rect;
   if (hasChecks) {
-    const int y = rect.top + (rect.Height() - 12) / 2;
-    dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
-    dc.SelectObject(CBrush{});
-    dc.Rectangle({rect.left + 2, y, rect.left + 14, y + 12});
-    dc.SelectObject(CPen{PS_SOLID, 2, 0x202020});
-    if (entry.check) dc.Polyline({{rect.left + 5, y + 6}, {rect.left + 7, y + 8}, {rect.left + 11, y + 3}});
+    dc.DrawCheckBox({rect.left + 1, rect.top, rect.left + 15, rect.bottom}, entry.check, isEnabled());
     room.left += 16;
   }
   if (isOwnerDrawn() && asked()) {

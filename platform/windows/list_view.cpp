@@ -389,19 +389,15 @@ void ListViewWindow::drawCell(CDC& dc, int row, int column, COLORREF text, const
   const Row& r = rows[size_t(row)];
   CRect place = room;
   if (column == 0 && hasChecks()) {
-    const int x = place.left + 4, y = place.top + (place.Height() - 12) / 2;
-    dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
-    dc.SelectObject(CBrush{});
-    dc.Rectangle({x, y, x + 12, y + 12});
-    dc.SelectObject(CPen{PS_SOLID, 2, 0x202020});
-    if (r.check) dc.Polyline({{x + 3, y + 6}, {x + 5, y + 8}, {x + 9, y + 3}});
+    dc.DrawCheckBox({place.left, place.top, place.left + checkWidth, place.bottom}, r.check, isEnabled());
     place.left += checkWidth;
   }
   const int image = column < int(r.images.size()) ? r.images[size_t(column)] : -1;
   if (images.GetImage(image)) {
     images.Draw(dc, image, {place.left + 2, place.top + (place.Height() - images.GetSize().cy) / 2});
-    place.left += images.GetSize().cx + 2;
   }
+  // Texts of the first column stand in line, with a picture or without.
+  if (images.GetImage(image) || (column == 0 && images.GetImageCount())) place.left += images.GetSize().cx + 2;
   place.left += column == 0 ? 4 : cellPadding, place.right -= cellPadding - 2;
   const int format = columns[size_t(column)].format;
   const UINT align = format == LVCFMT_RIGHT ? DT_RIGHT : format == LVCFMT_CENTER ? DT_CENTER : DT_LEFT;

@@ -266,14 +266,8 @@ class TreeViewWindow final : public Window {
       dc.FillSolidRect({left + 6, middle, left + 11, middle + 1}, 0x404040);
       if (!item.open) dc.FillSolidRect({left + 8, middle - 2, left + 9, middle + 3}, 0x404040);
     }
-    if (style & TVS_CHECKBOXES) {
-      const int x = left + indent + 1;
-      dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
-      dc.SelectObject(CBrush{});
-      dc.Rectangle({x, middle - 6, x + 12, middle + 6});
-      dc.SelectObject(CPen{PS_SOLID, 2, 0x202020});
-      if (item.check) dc.Polyline({{x + 3, middle}, {x + 5, middle + 2}, {x + 9, middle - 3}});
-    }
+    const int box = left + indent;
+    if (style & TVS_CHECKBOXES) dc.DrawCheckBox({box, row.top, box + checkWidth, row.bottom}, item.check, isEnabled());
     const CRect text = textRect(&item);
     const int image = &item == selected && item.selectedImage >= 0 ? item.selectedImage : item.image;
     if (images.GetImage(image))

@@ -9,6 +9,7 @@
 #include "windows/file_dialog.h"
 #include "windows/menu.h"
 #include "windows/property_sheet.h"
+#include "windows/property_tree.h"
 
 namespace {
 
@@ -75,6 +76,36 @@ TEST(ColorList, OtherColorsAreChosenBeforeTheParentHears) {
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.log, (std::vector<OdString>{L"1,2,3", L"ByLayer"}));
   ASSERT_EQ(kvuiGetColors().size(), 1u);
+}
+
+TEST(PropertyTree, RowsReportToTheOwner) {
+  ASSERT_EQ(
+      addDialogTemplates("dialog 916 \"Tool\"\narea PropertyTree 5 width 320 height 130\nbuttons\n  button 1 \"OK\""),
+      L"");
+  struct Tool : CDialog {
+    CPropTree tree;
+    std::vector<OdString> log;
+    Tool() : CDialog(916) {
+      on(EN_KILLFOCUS, 101, [this] { log.push_back(tree.GetDlgItemText(101)); });
+      on(CBN_SELCHANGE, {102, 109},
+         [this](int id) { log.push_back(formatText(L"%d %s", id, tree.GetDlgItemText(id))); });
+    }
+    void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, tree); }
+    BOOL OnInitDialog() override {
+      CDialog::OnInitDialog();
+      tree.AddCategory(L"General");
+      tree.AddEdit(101, L"Name", L"Door");
+      tree.AddCombo(102, L"Layer", {L"0", L"Walls"});
+      tree.AddCategory(L"Looks");
+      for (int id = 103; id < 109; ++id) tree.AddText(id, formatText(L"Row %d", id), L"fixed");
+      tree.AddRow<CKvUiTrueColorComboBox>(109, L"Color");
+      return TRUE;
+    }
+  } d;
+  // The last row lies out of sight at first.
+  answerWindows({L"enter 101 Gate", L"choose 102 Walls", L"choose 109 Red", L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  EXPECT_EQ(d.log, (std::vector<OdString>{L"Gate", L"102 Walls", L"109 Red"}));
 }
 
 TEST(Menu, TheOwnerHearsAfterwards) {

@@ -1,0 +1,63 @@
+// A list of properties: headings that open and close, and below them rows of a label and a control.
+//
+//   tree.AddCategory(L"General");
+//   tree.AddEdit(9101, L"Name", tool.name);
+//   tree.AddCombo(9102, L"Layer").AddString(L"0");
+//   tree.AddRow<CKvUiTrueColorComboBox>(9103, L"Color").SetCurrentColor(tool.color);
+//
+// In a layout file: area PropertyTree 9038 width 300 height 240.
+// The controls report to the owner of the list under their own numbers: on(CBN_SELCHANGE, 9102, …).
+#pragma once
+#include "windows/controls.h"
+
+class CPropTree : public CWnd {
+ public:
+  int AddCategory(std::wstring_view label);  // the rows that follow belong to it
+  // A row with a control of any kind that derives from CEdit, CComboBox or CButton.
+  template <class T>
+  T& AddRow(int id, std::wstring_view label) {
+    auto control = std::make_unique<T>();
+    T& made = *control;
+    add(id, label, kindOf(&made), std::move(control));
+    return made;
+  }
+  CEdit& AddEdit(int id, std::wstring_view label, std::wstring_view value = {}, bool readOnly = false);
+  CComboBox& AddCombo(int id, std::wstring_view label, const std::vector<OdString>& entries = {});
+  void AddText(int id, std::wstring_view label, std::wstring_view value) { AddEdit(id, label, value, true); }
+  void RemoveAll();
+  void RemoveRow(int id);
+
+  void ExpandCategory(int category, bool on = true);
+  bool IsExpanded(int category) const;
+  void ShowRow(int id, bool on);
+  void SetRowLabel(int id, std::wstring_view label);
+  void EnsureVisible(int id);
+  int GetRowCount() const;
+
+ protected:
+  BOOL OnCommand(WPARAM wParam, LPARAM lParam) override;
+  void OnPaint() override;
+  void OnSize(UINT type, int width, int height) override;
+  void OnLButtonDown(UINT flags, CPoint point) override;
+  BOOL OnMouseWheel(int delta, CPoint point) override;
+  void OnDestroy() override;
+
+ private:
+  struct Row {
+    OdString label;
+    std::unique_ptr<CWnd> control;  // null: a heading
+    bool open = true, shown = true;
+    int y = -1;  // where it stands; -1 = out of sight
+  };
+  static const wchar_t* kindOf(const CEdit*) { return L"Edit"; }
+  static const wchar_t* kindOf(const CComboBox*) { return L"ComboBox"; }
+  static const wchar_t* kindOf(const CButton*) { return L"Button"; }
+  void add(int id, std::wstring_view label, const wchar_t* kind, std::unique_ptr<CWnd> control);
+  Row* find(int id);
+  Row* category(int index);
+  void place();
+  int labelWidth() const { return GetClientRect().Width() * 2 / 5; }
+
+  std::vector<Row> rows_;
+  int scrolled_ = 0, height_ = 0;
+};
