@@ -309,8 +309,15 @@ std::vector<OdString> findFiles(std::wstring_view pattern) {
 
 bool readFile(std::wstring_view path, std::string& bytes) {
   if (!fileExists(path)) return false;
-  std::ifstream in(nativePath(path), std::ios::binary);
+  std::ifstream in(nativePath(path), std::ios::binary | std::ios::ate);
   if (!in) return false;
+  const std::streamoff size = in.tellg();
+  bytes.resize(size > 0 ? size_t(size) : 0);
+  in.seekg(0).read(bytes.data(), std::streamsize(bytes.size()));
+  if (size >= 0 && in.gcount() == size && size > 0) return true;
+  // Files without a size of their own, like those of the system.
+  in.clear();
+  in.seekg(0);
   bytes.assign(std::istreambuf_iterator<char>(in), {});
   return !in.bad();
 }

@@ -180,7 +180,8 @@ void CDialog::initialize() {
 
 int CDialog::DoModal() {
   CWnd* parent = parent_ && parent_->window() ? parent_->GetTopLevelParent() : mainFrame();
-  const HWND owner = parent->m_hWnd, focusBefore = focusWindow() ? focusWindow()->handle : nullptr;
+  const auto handleOf = [](Window* w) { return w ? w->handle : nullptr; };
+  const HWND owner = parent->m_hWnd, focusBefore = handleOf(focusWindow()), activeBefore = handleOf(activeWindow());
   modal_ = true, ended_ = false, result_ = -1;
   if (!createWindow(parent, false)) return -1;
   CenterWindow();
@@ -196,10 +197,9 @@ int CDialog::DoModal() {
     runModal(self, [&] { return ended_ || !IsWindow(self); });
   }
   ShowWindow(SW_HIDE);
-  if (Window* w = Window::of(owner); w && wasEnabled) {
-    w->enable(true);
-    activate(w);
-  }
+  if (Window* w = Window::of(owner); w && wasEnabled) w->enable(true);
+  Window* next = Window::of(activeBefore);
+  activate(next && next->isShown() ? next : Window::of(owner));
   if (IsWindow(self)) DestroyWindow();
   if (Window* w = Window::of(focusBefore); w && w->isShown()) setFocus(w);
   modal_ = false;

@@ -46,6 +46,8 @@ class CDialog : public CWnd {
   BOOL PreTranslateMessage(MSG* message) override;
   // What a script reads when the dialog opens.
   virtual OdString announcement() const;
+  // True while a progress window works by itself: no answers are read for it.
+  virtual bool isBusy() const { return false; }
 
   virtual BOOL OnInitDialog();  // TRUE: the first control gets the focus
   virtual void OnOK();

@@ -399,8 +399,9 @@ bool driveWindow(HWND handle) {
     steps->second.pop_front();
     return report(attempt(step)), true;
   }
+  auto* dialog = dynamic_cast<CDialog*>(top->object);
+  if (dialog && dialog->isBusy()) return false;
   if (driver().announced.insert(handle).second) {
-    auto* dialog = dynamic_cast<CDialog*>(top->object);
     kvutPrintf(L"\n%s\n", dialog ? dialog->announcement() : formatText(L"[%s]", top->text()));
   }
   OdString line;

@@ -4,22 +4,31 @@
 
 namespace {
 
-struct Texts {
-  std::vector<OdString> byNumber;  // empty = missing; never changed once read, so that pointers stay valid
-  explicit Texts(const std::string& file) {
-    std::string bytes;
-    if (!readFile(visiblePath(file), bytes)) return;
-    byNumber.resize(0x10000);
-    for (size_t i = 0; i < bytes.size();) {
-      const size_t end = std::min(bytes.find('\n', i), bytes.size()), tab = bytes.find('\t', i);
+// The texts of one file. Most of them are never asked for, so each is decoded at its first use.
+class Texts {
+ public:
+  explicit Texts(const std::string& file) : lines_(0x10000) {
+    if (!readFile(visiblePath(file), bytes_)) return;
+    const std::string_view all = bytes_;
+    for (size_t i = 0; i < all.size();) {
+      const size_t end = std::min(all.find('\n', i), all.size()), tab = all.find('\t', i);
       if (tab < end) {
-        const int number = std::atoi(bytes.c_str() + i);
-        if (number > 0 && number < 0x10000) byNumber[size_t(number)] = plain({&bytes[tab + 1], end - tab - 1});
+        const int number = std::atoi(bytes_.c_str() + i);
+        if (number > 0 && number < 0x10000) lines_[size_t(number)] = all.substr(tab + 1, end - tab - 1);
       }
       i = end + 1;
     }
   }
 
+  // Null when the number is missing or its text is empty. The pointer stays valid.
+  const wchar_t* find(int number) {
+    if (number <= 0 || number >= 0x10000 || lines_[size_t(number)].empty()) return nullptr;
+    OdString& text = decoded_[number];
+    if (text.empty()) text = plain(lines_[size_t(number)]);
+    return text.c_str();
+  }
+
+ private:
   static OdString plain(std::string_view text) {
     std::string out;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -32,10 +41,14 @@ struct Texts {
     }
     return fromUtf8(out);
   }
+
+  std::string bytes_;
+  std::vector<std::string_view> lines_;
+  std::unordered_map<int, OdString> decoded_;
 };
 
-const Texts& english() {
-  static const Texts texts(resourceFolder() + "/strings.en.tsv");
+Texts& english() {
+  static Texts texts(resourceFolder() + "/strings.en.tsv");
   return texts;
 }
 
@@ -43,17 +56,15 @@ bool builtInOnly = false;
 
 }  // namespace
 
-static const wchar_t* find(const Texts& texts, int number, const wchar_t* builtIn) {
-  if (builtInOnly || number <= 0 || size_t(number) >= texts.byNumber.size()) return builtIn;
-  const OdString& text = texts.byNumber[size_t(number)];
-  return text.empty() ? builtIn : text.c_str();
+const wchar_t* LoadString(int number, const wchar_t* builtIn) {
+  const wchar_t* text = builtInOnly ? nullptr : english().find(number);
+  return text ? text : builtIn;
 }
 
-const wchar_t* LoadString(int number, const wchar_t* builtIn) { return find(english(), number, builtIn); }
-
 const wchar_t* LoadKeywords(int number, const wchar_t* builtIn) {
-  static const Texts keywords(resourceFolder() + "/keywords.en.tsv");
-  return find(keywords, number, builtIn);
+  static Texts keywords(resourceFolder() + "/keywords.en.tsv");
+  const wchar_t* text = builtInOnly ? nullptr : keywords.find(number);
+  return text ? text : builtIn;
 }
 
 bool setLanguage(const char* language) {

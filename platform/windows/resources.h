@@ -1,4 +1,4 @@
-// What the resource module holds: texts by number. Dialog layouts: windows/template.h.
+// What the resource module holds: texts by number. Dialog layouts: windows/dialog_template.h.
 #pragma once
 #include "core/text.h"
 

@@ -179,7 +179,7 @@ void Window::enable(bool on) {
     style |= WS_DISABLED;
     takeFocusFrom(this);
   }
-  invalidate();
+  if (parent) invalidate();  // a dialog looks the same behind another one
   SendMessage(handle, WM_ENABLE, on);
 }
 
@@ -255,7 +255,7 @@ void Window::paintNow() {
   if (!invalid_ || painting_) return;
   Depth depth;
   painting_ = true;
-  std::fill(surface().argb.begin(), surface().argb.end(), 0);
+  std::memset(surface().argb.data(), 0, surface().argb.size() * sizeof(uint32_t));
   {
     CDC dc(surface());
     dc.SelectObject(font);
