@@ -135,6 +135,15 @@ TEST(Curves, EllipsesFindTheNearestPoint) {
   }
 }
 
+TEST(Curves, ClosedPolylinesCloseOnce) {
+  OdGePoint3dArray corners{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}, repeated = corners;
+  repeated.append(OdGePoint3d(corners.first()));
+  EXPECT_EQ(OdGePolyline3d(corners, true).numPieces(), 3);
+  EXPECT_EQ(OdGePolyline3d(repeated, true).numPieces(), 3);
+  EXPECT_NEAR(OdGePolyline3d(repeated, {0, 1, 0, 0}, kUp, true).length(), 4 + 2 * OdaPI + std::sqrt(32.0), 1e-9);
+  EXPECT_EQ(OdGePolyline3d(corners).numPieces(), 2);
+}
+
 TEST(Curves, PlanesThroughThem) {
   OdGeLineSeg3d a({0, 0, 0}, OdGePoint3d(1, 0, 0)), crossing({0, 0, 0}, OdGePoint3d(1, 1, 0));
   OdGeLineSeg3d parallel({0, 0, 5}, OdGePoint3d(1, 0, 5)), skew({0, 1, 5}, OdGePoint3d(0, 2, 5));
