@@ -1,9 +1,11 @@
 #include "object_line.h"
 
 #include "core/color.h"
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/dimension_settings.h"
 #include "database/filer.h"
 #include "database/layout.h"
 #include "editor/document.h"
@@ -21,6 +23,9 @@ struct GroupName {
   const char* usual = nullptr;  // a value that is not shown
 };
 
+// A hatch writes its elevation and the points of its boundary with the same number.
+constexpr int hatchElevation = -10;
+
 // Groups that are not listed show as NUMBER=VALUE. Add what a test reads better with.
 const GroupName groupNames[] = {
     {L"AcDbEntity", 67, "!"},
@@ -37,7 +42,7 @@ const GroupName groupNames[] = {
     {L"AcDbEntity", 390, "plotstyle"},
     {L"AcDbEntity", 284, "shadows"},
 
-    {L"", 210, "normal"},
+    {L"", 210, "normal", "(0,0,1)"},
     {L"", 39, "thickness"},
     {L"", 38, "elevation"},
 
@@ -95,8 +100,8 @@ const GroupName groupNames[] = {
     {L"AcDbSpline", 44, "!"},
     {L"AcDbSpline", 12, "starttangent"},
     {L"AcDbSpline", 13, "endtangent"},
-    {L"AcDbSpline", 40, "knot"},
-    {L"AcDbSpline", 41, "weight"},
+    {L"AcDbSpline", 40, "knots"},
+    {L"AcDbSpline", 41, "weights"},
     {L"AcDbSpline", 10, ""},
     {L"AcDbSpline", 11, "fit"},
     {L"AcDbTrace", 10, ""},
@@ -131,9 +136,11 @@ const GroupName groupNames[] = {
     {L"AcDbMText", 71,
      "=2 topcenter|3 topright|4 middleleft|5 middlecenter|6 middleright|7 bottomleft|8 bottomcenter|9 bottomright",
      "1"},
-    {L"AcDbMText", 72, "flow", "5"},
+    {L"AcDbMText", 72, "flow", "1"},
     {L"AcDbMText", 73, "=2 exactspacing", "1"},
     {L"AcDbMText", 44, "linespacing", "1"},
+    {L"AcDbMText", 42, "!"},
+    {L"AcDbMText", 43, "!"},
     {L"AcDbAttribute", 2, "tag"},
     {L"AcDbAttribute", 70, "1 hidden|2 constant|4 verify|8 preset"},
     {L"AcDbAttribute", 74, "=1 bottom|2 middle|3 top", "0"},
@@ -143,6 +150,38 @@ const GroupName groupNames[] = {
     {L"AcDbAttributeDefinition", 70, "1 hidden|2 constant|4 verify|8 preset"},
     {L"AcDbAttributeDefinition", 74, "=1 bottom|2 middle|3 top", "0"},
     {L"AcDbAttributeDefinition", 280, "!"},
+
+    {L"AcDbHatch", hatchElevation, "elevation", "(0,0)"},
+    {L"AcDbHatch", 2, ""},
+    {L"AcDbHatch", 70, "1 "},
+    {L"AcDbHatch", 71, "1 associative"},
+    {L"AcDbHatch", 91, "loops"},
+    {L"AcDbHatch", 92, "type"},
+    {L"AcDbHatch", 72, "!"},
+    {L"AcDbHatch", 73, "!"},
+    {L"AcDbHatch", 93, "!"},
+    {L"AcDbHatch", 97, "!"},
+    {L"AcDbHatch", 10, ""},
+    {L"AcDbHatch", 11, ""},
+    {L"AcDbHatch", 42, "bulge", "0"},
+    {L"AcDbHatch", 40, ""},
+    {L"AcDbHatch", 50, ""},
+    {L"AcDbHatch", 51, ""},
+    {L"AcDbHatch", 75, "=1 outer|2 ignore", "0"},
+    {L"AcDbHatch", 76, "=0 user|2 custom", "1"},
+    {L"AcDbHatch", 52, "angle", "0"},
+    {L"AcDbHatch", 41, "scale", "1"},
+    {L"AcDbHatch", 77, "1 double"},
+    {L"AcDbHatch", 47, "!"},
+    {L"AcDbHatch", 78, "!"},  // the lines of the pattern follow from its name
+    {L"AcDbHatch", 53, "!"},
+    {L"AcDbHatch", 43, "!"},
+    {L"AcDbHatch", 44, "!"},
+    {L"AcDbHatch", 45, "!"},
+    {L"AcDbHatch", 46, "!"},
+    {L"AcDbHatch", 79, "!"},
+    {L"AcDbHatch", 49, "!"},
+    {L"AcDbHatch", 98, "!"},
 
     {L"AcDbBlockReference", 66, "!"},
     {L"AcDbBlockReference", 2, ""},
@@ -156,7 +195,7 @@ const GroupName groupNames[] = {
     {L"AcDbBlockReference", 44, "columnspacing", "0"},
     {L"AcDbBlockReference", 45, "rowspacing", "0"},
 
-    {L"AcDbLayerTableRecord", 2, ""},
+    {L"AcDbLayerTableRecord", 2, "!"},
     {L"AcDbLayerTableRecord", 70, "1 frozen|2 newfrozen|4 locked"},
     {L"AcDbLayerTableRecord", 62, "color"},
     {L"AcDbLayerTableRecord", 6, "linetype", "Continuous"},
@@ -164,7 +203,9 @@ const GroupName groupNames[] = {
     {L"AcDbLayerTableRecord", 370, "lineweight", "-3"},
     {L"AcDbLayerTableRecord", 390, "plotstyle", "Normal"},
     {L"AcDbLayerTableRecord", 347, "material", "Global"},
-    {L"AcDbTextStyleTableRecord", 2, ""},
+    {L"AcDbDimStyleTableRecord", 2, "!"},
+    {L"AcDbDimStyleTableRecord", 70, "!"},
+    {L"AcDbTextStyleTableRecord", 2, "!"},
     {L"AcDbTextStyleTableRecord", 70, "1 shapes|4 vertical"},
     {L"AcDbTextStyleTableRecord", 40, "height", "0"},
     {L"AcDbTextStyleTableRecord", 41, "width", "1"},
@@ -173,7 +214,7 @@ const GroupName groupNames[] = {
     {L"AcDbTextStyleTableRecord", 71, "2 backwards|4 upsidedown"},
     {L"AcDbTextStyleTableRecord", 3, "font"},
     {L"AcDbTextStyleTableRecord", 4, "bigfont", "\"\""},
-    {L"AcDbLinetypeTableRecord", 2, ""},
+    {L"AcDbLinetypeTableRecord", 2, "!"},
     {L"AcDbLinetypeTableRecord", 70, "!"},
     {L"AcDbLinetypeTableRecord", 3, ""},
     {L"AcDbLinetypeTableRecord", 72, "!"},
@@ -181,17 +222,34 @@ const GroupName groupNames[] = {
     {L"AcDbLinetypeTableRecord", 40, "length"},
     {L"AcDbLinetypeTableRecord", 49, ""},
     {L"AcDbLinetypeTableRecord", 74, "!"},
-    {L"AcDbUCSTableRecord", 2, ""},
+    {L"AcDbUCSTableRecord", 2, "!"},
     {L"AcDbUCSTableRecord", 70, "!"},
     {L"AcDbUCSTableRecord", 10, ""},
     {L"AcDbUCSTableRecord", 11, "x"},
     {L"AcDbUCSTableRecord", 12, "y"},
 };
 
+// Dimension styles by their variables; the value of a new drawing is not shown.
+std::vector<GroupName> dimensionVariables() {
+  static std::vector<std::string> usual;
+  std::vector<GroupName> names;
+#define NAME(getter, setter, variable, code, kind) names.push_back({L"AcDbDimStyleTableRecord", code, #variable});
+  DIMENSION_VARIABLES(NAME)
+#undef NAME
+  for (const GroupName& name : names) {
+    const SystemVariable* variable = findVariable(fromUtf8(name.name));
+    usual.push_back(variable ? variableValue(variable->initialValue()) : "");
+  }
+  for (size_t i = 0; i < names.size(); ++i) names[i].usual = usual[i].c_str();
+  return names;
+}
+
 const GroupName* lookUp(std::wstring_view subclass, int group) {
+  static const std::vector<GroupName> dimensions = dimensionVariables();
   static const auto names = [] {
     std::map<std::pair<std::wstring_view, int>, const GroupName*> all;
     for (const GroupName& name : groupNames) all[{name.subclass, name.group}] = &name;
+    for (const GroupName& name : dimensions) all[{name.subclass, name.group}] = &name;
     return all;
   }();
   auto at = names.find({subclass, group});
@@ -299,7 +357,10 @@ class LineWriter final : public OdDbDxfFiler {
   }
   void writeDouble(int group, double value) override { add(group, numberText(value)); }
   void writeAngle(int group, double radians) override { add(group, numberText(radians * 180 / OdaPI)); }
-  void writePoint3d(int group, const OdGePoint3d& value) override { add(group, pointText(value)); }
+  void writePoint3d(int group, const OdGePoint3d& value) override {
+    const bool isElevation = group == 10 && own_.empty() && subclass_ == L"AcDbHatch";
+    add(isElevation ? hatchElevation : group, pointText(value));
+  }
   void writeBytes(int group, std::span<const uint8_t> value) override {
     add(group, "<" + std::to_string(value.size()) + " bytes>");
   }
@@ -330,12 +391,15 @@ class LineWriter final : public OdDbDxfFiler {
     if (!name) {
       line() += " " + std::to_string(group) + "=" + value;
     } else if (name->name[0] != '!' && !isUsual(*name, value)) {
-      line() += (name->name[0] ? " " + std::string(name->name) : "") + " " + value;
+      const bool isNamed = name->name[0] && name != last_;  // a row of values has its name once
+      line() += (isNamed ? " " + std::string(name->name) : "") + " " + value;
     }
+    last_ = name;
   }
 
   OdDbDatabase* database_;
   OdString subclass_;
+  const GroupName* last_ = nullptr;
   std::string own_, parts_, common_;
 };
 
@@ -349,6 +413,7 @@ static std::string dataText(const OdResBuf& item) {
 }
 
 std::string variableValue(const OdResBuf& value) {
+  if (value.type == RTANG) return numberText(value.real() * 180 / OdaPI);
   if (value.type != RTPOINT && value.type != RT3DPOINT) {
     return std::holds_alternative<OdString>(value.value) ? utf8(value.text()) : numberText(value.real());
   }

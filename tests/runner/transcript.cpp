@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <span>
 #include <sstream>
 
 #include "core/variables.h"
@@ -189,9 +190,21 @@ class Transcript {
     Lines expected = take("= ");
     if (expected == Lines{"nothing"}) expected.clear();
     const Lines got = entityLines(std::exchange(block_, {}));
-    bool same = expected.size() == got.size();
-    for (size_t i = 0; same && i < got.size(); ++i) same = isSameLine(expected[i], got[i]);
-    if (!same) throw Difference{first, difference(expected, got)};
+    if (!isSame(expected, got)) throw Difference{first, difference(expected, got)};
+  }
+
+  // A line "..." stands for any objects.
+  static bool isSame(std::span<const std::string> expected, std::span<const std::string> got) {
+    while (!expected.empty() && expected[0] != "...") {
+      if (got.empty() || !isSameLine(expected[0], got[0])) return false;
+      expected = expected.subspan(1);
+      got = got.subspan(1);
+    }
+    if (expected.empty()) return got.empty();
+    for (size_t i = 0; i <= got.size(); ++i) {
+      if (isSame(expected.subspan(1), got.subspan(i))) return true;
+    }
+    return false;
   }
 
   void checkOutput() {
@@ -219,7 +232,8 @@ class Transcript {
   std::string value(const std::string& what, std::string& expected) {
     OdResBuf variable;
     const OdDbDatabase* drawing = curDatabase();
-    if (getVariable(fromUtf8(what).c_str(), variable)) return variableValue(variable);
+    const OdString name = fromUtf8(what);
+    if (name == name.upper() && getVariable(name.c_str(), variable)) return variableValue(variable);
     if (what == "file") {
       const std::string name = takeWord(expected);
       expected = takeContent();
