@@ -41,6 +41,12 @@ class Line {
     rest_ = end == rest_.npos ? OdString() : OdString(rest_.substr(end + from)).trimLeft();
     return out;
   }
+  OdString lastWord() {
+    const size_t blank = rest_.find_last_of(L" \t");
+    const OdString out = blank == rest_.npos ? rest_ : OdString(rest_.substr(blank + 1));
+    rest_ = blank == rest_.npos ? OdString() : OdString(rest_.substr(0, blank)).trimRight();
+    return out;
+  }
   OdString all() { return isQuoted() && rest_.find(L'"', 1) == rest_.size() - 1 ? word() : std::exchange(rest_, {}); }
   bool isNumber() const {
     return !rest_.empty() && (std::iswdigit(wint_t(rest_[0])) || (rest_.size() > 1 && rest_[0] == L'-'));
@@ -127,18 +133,24 @@ int keyOf(wchar_t c) {
 }
 
 void typeText(HWND window, const OdString& text) {
-  for (wchar_t c : text) typeKey(window, keyOf(c), c);
+  for (wchar_t c : text) {
+    if (c == L'\n')
+      PostMessage(window, WM_CHAR, L'\r');  // Enter as a key would press a button
+    else
+      typeKey(window, keyOf(c), c);
+  }
 }
 
 void later(Window* top, std::function<void()> step) { driver().steps[top->handle].push_back(std::move(step)); }
 
 void enter(Window* top, Line& line) {
   Window& w = findUsable(top, line);
-  const OdString text = line.all();
+  OdString text = line.all();
   Window* field = w.kind == L"ComboBox" && !w.children.empty() ? w.children[0] : &w;
   auto* edit = dynamic_cast<EditWindow*>(field);
   if (!edit) throw Obstacle{formatText(L"Nothing can be typed into control %d.", w.id)};
   if (edit->style & ES_READONLY) throw Obstacle{formatText(L"Control %d can only be read.", w.id)};
+  if (edit->isMultiline()) text.replace(L"\\n", L"\n");
   click(*field, field->client());
   later(top, [handle = field->handle, text] {
     auto* edit = Window::of<EditWindow>(handle);
@@ -156,7 +168,7 @@ int findItem(const Window& w, Line& line) {
       throw Obstacle{formatText(L"Control %d has %d entries.", w.id, w.itemCount())};
     return item;
   }
-  const OdString text = line.all();
+  const OdString text = line.isQuoted() ? line.word() : line.all();
   for (int column = 0; column < 2; ++column)
     for (int i = 0; i < w.itemCount(); ++i)
       if (equalNoCase(withoutMnemonic(w.itemText(i, column)), text) || equalNoCase(w.itemText(i, column), text))
@@ -193,9 +205,16 @@ void choose(Window* top, Line& line) {
 
 void tick(Window* top, Line& line) {
   Window& w = findUsable(top, line);
-  const OdString state = line.word();
-  if (state != L"on" && state != L"off") throw Obstacle{L"tick NUMBER on, or tick NUMBER off"};
-  if ((SendMessage(w.handle, BM_GETCHECK) != 0) != (state == L"on")) click(w, w.client());
+  const OdString state = line.lastWord();
+  if (state != L"on" && state != L"off")
+    throw Obstacle{L"tick NUMBER on, tick NUMBER off, or with an entry: tick NUMBER 2 on"};
+  CRect place = w.client();
+  bool isOn = SendMessage(w.handle, BM_GETCHECK) != 0;
+  if (w.itemCount()) {  // one of its entries
+    place = w.checkBox(findItem(w, line), isOn);
+    if (place.IsRectEmpty()) throw Obstacle{formatText(L"The entries of control %d can't be ticked.", w.id)};
+  }
+  if (isOn != (state == L"on")) click(w, place);
 }
 
 void press(Window* top, Line& line) {

@@ -1,12 +1,13 @@
 // Works on modal windows for a script or a person at the console, one line for each action:
 //
 //   press 1009            enter 1004 12.5       choose 1854 2         choose 1854 "Send to back"
-//   press "OK"            enter "X:" 12.5       tick 1018 off         key Alt+F
+//   press "OK"            enter "X:" 12.5       tick 1018 off         tick 375 2 on
 //   click 375 2 1         double 375 2          right 375 2           hover 1009
-//   show  show 375        picture FILE.png      wait 500              ok  cancel  close
+//   show  show 375        picture FILE.png      key Alt+F  wait 500   ok  cancel  close
 //
 // A control goes by its number, its caption, or the label before it. Entries, rows and columns are counted from 0.
-// Everything goes through the message queue, like keys and mouse. "hover" prints the tip of the place.
+// Everything goes through the message queue, like keys and mouse. "hover" prints the tip of the place, "\n" begins a
+// new line in an edit that has several.
 #pragma once
 #include <functional>
 

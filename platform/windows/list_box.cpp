@@ -102,6 +102,13 @@ CRect ListBoxWindow::revealItem(int item, int) {
   return entryRect(item);
 }
 
+CRect ListBoxWindow::checkBox(int item, bool& on) {
+  if (!hasChecks || !has(item)) return {};
+  on = entries[size_t(item)].check;
+  const CRect r = revealItem(item);
+  return {r.left, r.top, r.left + 14, r.bottom};
+}
+
 OdString ListBoxWindow::state() const {
   OdString chosen;
   for (const Entry& e : entries)

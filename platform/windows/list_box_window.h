@@ -25,6 +25,7 @@ class ListBoxWindow : public Window {
   int itemCount() const override { return int(entries.size()); }
   OdString itemText(int item, int = 0) const override { return has(item) ? entries[size_t(item)].text : OdString(); }
   CRect revealItem(int item, int = 0) override;
+  CRect checkBox(int item, bool& on) override;
   OdString state() const override;
 
   bool has(int index) const { return index >= 0 && index < int(entries.size()); }

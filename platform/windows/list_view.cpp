@@ -157,6 +157,14 @@ class ListViewWindow final : public Window {
     if (hasChecks() && column == 0) r.left += checkWidth;
     return r;
   }
+  CRect checkBox(int row, bool& on) override {
+    if (!hasChecks() || !has(row) || columns.empty()) return {};
+    on = rows[size_t(row)].check;
+    reveal(row);
+    scrolled = 0;
+    const CRect r = cell(row, 0);
+    return {r.left, r.top, r.left + checkWidth, r.bottom};
+  }
   OdString state() const override {
     OdString chosen;
     for (const Row& row : rows)

@@ -39,13 +39,13 @@ class TreeViewWindow final : public Window {
     return std::max(fontMetrics(font).height + 3, images.GetImageCount() ? images.GetSize().cy + 2 : 0);
   }
 
-  // The items that can be seen by scrolling alone.
-  std::vector<TreeItem*> rows() const {
+  // The items that can be seen by scrolling, or all of them, in the order of the tree.
+  std::vector<TreeItem*> rows(bool closedToo = false) const {
     std::vector<TreeItem*> out;
     const std::function<void(const TreeItem&)> walk = [&](const TreeItem& in) {
       for (const auto& item : in.children) {
         out.push_back(item.get());
-        if (item->open) walk(*item);
+        if (item->open || closedToo) walk(*item);
       }
     };
     walk(root);
@@ -127,17 +127,25 @@ class TreeViewWindow final : public Window {
     return p.y >= 2 && p.y < frame.Height() && row < int(all.size()) ? all[size_t(row)] : nullptr;
   }
 
-  // For people and scripts the rows are counted as they stand; a text finds an item anywhere.
-  int itemCount() const override { return int(rows().size()); }
-  OdString itemText(int row, int = 0) const override {
-    const auto all = rows();
-    return row >= 0 && row < int(all.size()) ? all[size_t(row)]->text : OdString();
+  // People and scripts reach every item; the ones above it open.
+  int itemCount() const override { return int(rows(true).size()); }
+  OdString itemText(int index, int = 0) const override {
+    const auto all = rows(true);
+    return index >= 0 && index < int(all.size()) ? all[size_t(index)]->text : OdString();
   }
-  CRect revealItem(int row, int) override {
-    const auto all = rows();
-    if (row < 0 || row >= int(all.size())) return {};
-    reveal(all[size_t(row)]);
-    return textRect(all[size_t(row)]);
+  CRect revealItem(int index, int) override {
+    const auto all = rows(true);
+    if (index < 0 || index >= int(all.size())) return {};
+    reveal(all[size_t(index)]);
+    return textRect(all[size_t(index)]);
+  }
+  CRect checkBox(int index, bool& on) override {
+    const CRect text = revealItem(index, 0);
+    if (text.IsRectEmpty() || !(style & TVS_CHECKBOXES)) return {};
+    const TreeItem* item = rows(true)[size_t(index)];
+    on = item->check;
+    const int left = 2 + (item->depth() + 1) * indent;
+    return {left, text.top, left + checkWidth, text.bottom};
   }
   OdString state() const override { return selected ? selected->text : formatText(L"%d items", itemCount()); }
   bool isOpaque() const override { return true; }
@@ -177,7 +185,7 @@ class TreeViewWindow final : public Window {
         return SendMessage(parent->handle, WM_CONTEXTMENU, WPARAM(handle),
                            MAKELPARAM(p.x + screenOrigin().x, p.y + screenOrigin().y));
       case WM_MOUSEWHEEL:
-        top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, std::max(0, itemCount() - 1));
+        top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, std::max(0, int(rows().size()) - 1));
         return invalidate(), 0;
       case WM_KEYDOWN: {
         Notification n;

@@ -63,6 +63,8 @@ class Window {
   virtual int itemCount() const { return 0; }
   virtual OdString itemText(int /*item*/, int /*column*/ = 0) const { return {}; }
   virtual CRect revealItem(int /*item*/, int /*column*/ = 0) { return {}; }
+  // The check box of an entry and whether it is ticked; empty when it has none.
+  virtual CRect checkBox(int /*item*/, bool& /*on*/) { return {}; }
   virtual OdString state() const { return {}; }  // for people: "on", "Red", "row 2 of 7"
 
   void destroy();

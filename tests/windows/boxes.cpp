@@ -7,9 +7,12 @@
 #include "windows/dialog_template.h"
 #include "windows/driver.h"
 #include "windows/file_dialog.h"
+#include "windows/list_view.h"
 #include "windows/menu.h"
+#include "windows/notification.h"
 #include "windows/property_sheet.h"
 #include "windows/property_tree.h"
+#include "windows/tree_view.h"
 
 namespace {
 
@@ -106,6 +109,44 @@ TEST(PropertyTree, RowsReportToTheOwner) {
   answerWindows({L"enter 101 Gate", L"choose 102 Walls", L"choose 109 Red", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.log, (std::vector<OdString>{L"Gate", L"102 Walls", L"109 Red"}));
+}
+
+TEST(Lists, EntriesAreReachedAndTicked) {
+  ASSERT_EQ(addDialogTemplates(
+                "dialog 917 \"Lists\"\ntree 5 lines 3 checks\ntable 6 lines 3\nedit 7 lines 3\nbutton 1 \"OK\""),
+            L"");
+  struct Lists : CDialog {
+    HTREEITEM leaf = nullptr;
+    std::vector<OdString> log;
+    Lists() : CDialog(917) {
+      on(TVN_SELCHANGED, 5, [this](Notification& n) { log.push_back(item<CTreeCtrl>(5).GetItemText(n.treeItem)); });
+      on(LVN_ENDLABELEDIT, 6, [this](Notification& n) {
+        log.push_back(n.text ? n.text : L"given up");
+        n.result = n.text && *n.text;
+      });
+    }
+    BOOL OnInitDialog() override {
+      CTreeCtrl& tree = item<CTreeCtrl>(5);
+      leaf = tree.InsertItem(L"Leaf", tree.InsertItem(L"Twig", tree.InsertItem(L"Branch")));
+      CListCtrl& table = item<CListCtrl>(6);
+      table.SetExtendedStyle(LVS_EX_CHECKBOXES);
+      table.ModifyStyle(0, LVS_EDITLABELS);
+      table.InsertColumn(0, L"Name");
+      for (int i = 0; i < 9; ++i) table.InsertItem(i, formatText(L"Row %d", i));
+      return CDialog::OnInitDialog();
+    }
+    void OnOK() override {
+      log.push_back(formatText(L"%d%d%d", item<CTreeCtrl>(5).GetCheck(leaf), item<CListCtrl>(6).GetCheck(7),
+                               item<CListCtrl>(6).GetCheck(8)));
+      log.push_back(item<CListCtrl>(6).GetItemText(8, 0));
+      log.push_back(GetDlgItemText(7));
+      CDialog::OnOK();
+    }
+  } d;
+  answerWindows({L"choose 5 Leaf", L"tick 5 Leaf on", L"tick 6 7 on", L"tick 6 \"Row 8\" off", L"click 6 8", L"key F2",
+                 L"key W", L"key Enter", L"key F2", L"key X", L"key Esc", L"enter 7 a\\nb", L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  EXPECT_EQ(d.log, (std::vector<OdString>{L"Leaf", L"w", L"given up", L"110", L"w", L"a\r\nb"}));
 }
 
 TEST(Menu, TheOwnerHearsAfterwards) {
