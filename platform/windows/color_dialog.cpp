@@ -21,7 +21,7 @@ class ColorGrid final : public CWnd {
     return {hue * 16, shade * 18, hue * 16 + 16, shade * 18 + 18};
   }
   void OnPaint() override {
-    CDC dc(*pixels());
+    CPaintDC dc(*this);
     for (int i = 1; i <= 255; ++i) {
       CRect r = cell(i);
       r.DeflateRect(1, 1);
@@ -40,7 +40,7 @@ class Swatch final : public CWnd {
  public:
   OdCmColor now, before, layer;
   void OnPaint() override {
-    CDC dc(*pixels());
+    CPaintDC dc(*this);
     const CRect all = GetClientRect();
     const auto seen = [this](const OdCmColor& color) { return color.isByLayer() ? layer : color; };
     paintColorSwatch(dc, {0, 0, all.right / 2, all.bottom}, seen(now));

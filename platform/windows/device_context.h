@@ -118,6 +118,13 @@ class CDC {
   std::unique_ptr<Canvas> canvas_;
 };
 
+// Draws into a window, with its font: in OnPaint or at any time onto what stands there.
+class CClientDC : public CDC {
+ public:
+  explicit CClientDC(const class CWnd& window);
+};
+using CPaintDC = CClientDC;
+
 // A picture to draw into before it is shown.
 class CMemoryDC : public CDC {
  public:

@@ -3,6 +3,7 @@
 #include <cairo.h>
 
 #include "core/path.h"
+#include "windows/cwnd.h"
 #include "windows/device_context.h"
 #include "windows/window.h"
 
@@ -85,10 +86,12 @@ bool saveWindowPicture(HWND window, std::wstring_view pngFile) {
   return written;
 }
 
+CClientDC::CClientDC(const CWnd& window) : CDC(windowPixels(window.m_hWnd)) { SelectObject(window.GetFont()); }
+
 HBITMAP bitmapFromPixels(const Pixels& pixels) { return std::make_shared<Pixels>(pixels); }
 
 Pixels& windowPixels(HWND handle) {
   static Pixels none;
   Window* window = Window::of(handle);
-  return window ? window->surface() : none = Pixels();
+  return window ? window->surface() : none = Pixels(1, 1);
 }

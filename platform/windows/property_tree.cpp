@@ -144,7 +144,7 @@ void CPropTree::OnDestroy() {
 }
 
 void CPropTree::OnPaint() {
-  CDC dc(*pixels());
+  CPaintDC dc(*this);
   const CRect all = GetClientRect();
   dc.FillSolidRect(all, 0xFFFFFF);
   dc.SetBkMode(TRANSPARENT);

@@ -1,0 +1,58 @@
+// One script answers the dialog, the prompt of its pick button, and the dialog again.
+#include <deque>
+
+#include "../editor/command_line.h"
+#include "windows/dialog_template.h"
+#include "windows/driver.h"
+#include "windows/host_dialog.h"
+
+namespace {
+
+struct BasePointDialog : CKvUiDialog {
+  OdGePoint3d point;
+  BasePointDialog() : CKvUiDialog(921) { on(BN_CLICKED, 5, &BasePointDialog::pick); }
+  void pick() {
+    BeginEditorCommand();
+    const HostStatus status = kvedGetPoint(nullptr, L"\nBase point: ", point);
+    if (status == RTCAN) return CancelEditorCommand();
+    CompleteEditorCommand();
+    SetDlgItemText(6, formatText(L"%g,%g", point.x, point.y));
+  }
+};
+
+class Picks : public CommandLine {
+ protected:
+  std::deque<OdString> script;
+  void SetUp() override {
+    ASSERT_EQ(addDialogTemplates("dialog 921 \"Base point\"\nbutton 5 \"Pick\"\nedit 6\nbuttons\n  button 1 \"OK\""),
+              L"");
+    const auto next = [this](OdString& line) {
+      if (script.empty()) return false;
+      line = script.front();
+      script.pop_front();
+      return true;
+    };
+    document->input().setSource([this, next] {
+      OdString line;
+      return next(line) && (document->input().type(line + L"\n"), true);
+    });
+    setWindowLines([next](OdString& line) { return next(line) ? WindowLine::kLine : WindowLine::kEnd; });
+  }
+  void TearDown() override { setWindowLines({}); }
+};
+
+TEST_F(Picks, TheDialogComesBackWithThePoint) {
+  script = {L"press Pick", L"3,4", L"press Pick", L"@1,0", L"ok"};
+  BasePointDialog dialog;
+  EXPECT_EQ(dialog.DoModal(), IDOK);
+  EXPECT_EQ(dialog.point, OdGePoint3d(4, 4, 0));
+}
+
+TEST_F(Picks, WithoutAnAnswerThePickEndsTheDialog) {
+  script = {L"press Pick"};
+  BasePointDialog dialog;
+  EXPECT_EQ(dialog.DoModal(), IDCANCEL);
+  EXPECT_TRUE(dialog.EditorCommandCancelled());
+}
+
+}  // namespace
