@@ -238,7 +238,9 @@ std::vector<GroupName> dimensionVariables() {
 #undef NAME
   for (const GroupName& name : names) {
     const SystemVariable* variable = findVariable(fromUtf8(name.name));
-    usual.push_back(variable ? variableValue(variable->initialValue()) : "");
+    OdResBuf initial = variable ? variable->initialValue() : OdResBuf();
+    if (name.group == 50) initial.type = RTANG;  // the one angle among them
+    usual.push_back(variableValue(initial));
   }
   for (size_t i = 0; i < names.size(); ++i) names[i].usual = usual[i].c_str();
   return names;
