@@ -5,21 +5,10 @@
 
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/id_mapping.h"
+#include "entities/line.h"
 
 namespace {
-// Of the size of a line.
-class Stroke : public OdDbObject {
-  ODRX_CLASS(Stroke, OdDbObject)
- public:
-  void moveBy(double d) {
-    assertWriteEnabled();
-    for (double& c : coordinates) c += d;
-  }
-  OdDbObjectId layer, linetype;
-  double coordinates[12] = {};
-};
-ODRX_DEFINE(Stroke, OdDbObject, L"STROKE")
-
 double megabytes() {
   std::ifstream status("/proc/self/statm");
   size_t total = 0, resident = 0;
@@ -44,13 +33,16 @@ int main(int argc, char** argv) {
   measure("append", [&] {
     drawing.beginStep(L"APPEND");
     auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
-    for (int i = 0; i < count; ++i) ids.push_back(space->appendOdDbEntity(std::make_unique<Stroke>())->objectId());
+    for (int i = 0; i < count; ++i)
+      ids.push_back(
+          space->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(i, 0, 0), OdGePoint3d(i, 1, 0)))->objectId());
     drawing.endStep();
   });
   const int moved = std::min(count, 100'000);
+  const OdGeMatrix3d shift = OdGeMatrix3d::translation({1, 0, 0});
   const auto move = [&] {
     drawing.beginStep(L"MOVE");
-    for (int i = 0; i < moved; ++i) open<Stroke>(ids[size_t(i)], OdDb::kForWrite)->moveBy(1);
+    for (int i = 0; i < moved; ++i) open<OdDbLine>(ids[size_t(i)], OdDb::kForWrite)->transformBy(shift);
     drawing.endStep();
   };
   measure("move 100,000", move);
@@ -58,19 +50,29 @@ int main(int argc, char** argv) {
   measure("redo", [&] { drawing.redoSteps(1); });
   measure("erase 100,000", [&] {
     drawing.beginStep(L"ERASE");
-    for (int i = 0; i < moved; ++i) open<Stroke>(ids[size_t(i)], OdDb::kForWrite)->erase();
+    for (int i = 0; i < moved; ++i) open<OdDbLine>(ids[size_t(i)], OdDb::kForWrite)->erase();
     drawing.endStep();
   });
   measure("undo", [&] { drawing.undoSteps(1); });
   measure("change one, 1000 times", [&] {
     for (int i = 0; i < 1000; ++i) {
       drawing.beginStep(L"ONE");
-      open<Stroke>(ids[0], OdDb::kForWrite)->moveBy(1);
+      open<OdDbLine>(ids[0], OdDb::kForWrite)->transformBy(shift);
       drawing.endStep();
       drawing.undoSteps(1);
     }
   });
+  measure("copy 100,000", [&] {
+    drawing.beginStep(L"COPY");
+    OdDbIdMapping mapping;
+    drawing.deepCloneObjects({ids.begin(), ids.begin() + moved}, drawing.getModelSpaceId(), mapping);
+    drawing.endStep();
+  });
+  measure("undo", [&] { drawing.undoSteps(1); });
+  std::unique_ptr<OdDbDatabase> other;
+  measure("all into a new drawing", [&] { other = drawing.wblock(); });
+  other.reset();
   measure("open for read, all", [&] {
-    for (OdDbObjectId id : ids) open<Stroke>(id);
+    for (OdDbObjectId id : ids) open<OdDbLine>(id);
   });
 }

@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/reactors.h"
 #include "database/view_records.h"
@@ -80,7 +81,11 @@ OdString openDrawing(const OdString& name) {
   auto drawing = std::make_unique<OdDbDatabase>(false);
   OdString problem;
   const OdResult result = isDxf(path) ? drawing->dxfIn(path, &problem) : drawing->readDwgFile(path, &problem);
-  if (result == eOk) open(std::move(drawing), fileName(path));
+  if (result == eOk) {
+    loadReferences(*drawing);
+    drawing->clearUndo();
+    open(std::move(drawing), fileName(path));
+  }
   return reason(result, name, problem);
 }
 

@@ -258,6 +258,9 @@ class OdDbDatabase : public OdRxObject {
   std::unique_ptr<DrawingState> state_;
 };
 
+// A new drawing in millimetres or in inches, with sizes to match.
+std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument = false);
+
 void odDbSetTDUSRTIMER(OdDbDatabase* database, OdDbDate time);
 
 // Number of live entities of a block.

@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/dimension_style.h"
+#include "database/insertion_units.h"
 #include "database/layer_record.h"
 #include "database/layout.h"
 #include "database/linetype_record.h"
@@ -111,4 +112,30 @@ void OdDbDatabase::addMissingContents() {
   }
   for (auto add : additions()) add(this);
   resolveHeader();
+}
+
+std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
+  auto drawing = std::make_unique<OdDbDatabase>(true, noDocument);
+  if (metric) return drawing;
+  drawing->disableUndoRecording(true);
+  const std::pair<const wchar_t*, OdResBuf> inches[] = {
+      {L"MEASUREMENT", {RTSHORT, 0}},
+      {L"INSUNITS", {RTSHORT, OdDb::kUnitsInches}},
+      {L"LIMMAX", {RTPOINT, OdGePoint3d(12, 9, 0)}},
+      {L"TEXTSIZE", {RTREAL, 0.2}},
+      {L"TRACEWID", {RTREAL, 0.05}},
+  };
+  for (const auto& [name, value] : inches) drawing->setHeaderVar(name, value);
+  auto viewport = open<OdDbViewportTableRecord>(drawing->activeViewportId(), OdDb::kForWrite);
+  auto settings = viewport->settings();
+  settings.gridSpacing = settings.snapSpacing = {0.5, 0.5};
+  viewport->setSettings(settings);
+  auto style = open<OdDbDimStyleTableRecord>(drawing->dimstyle(), OdDb::kForWrite);
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+    const DimensionVariable& variable = dimensionVariable(Dim(i));
+    if (!variable.isId()) style->setValue(Dim(i), initialValue(variable, false));
+  }
+  drawing->setDimstyleData(*style);
+  drawing->disableUndoRecording(false);
+  return drawing;
 }

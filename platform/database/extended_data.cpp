@@ -53,12 +53,17 @@ OdResult OdDbObject::setXData(const OdResBufList& data) {
 namespace {
 class DictionaryChange final : public LoggedChange {
  public:
-  DictionaryChange(OdDbStub* slot, OdDbObjectId other) : slot_(slot), other_(other) {}
-  void swap() override { std::swap(ObjectAccess::extras(*slot_->object).links.dictionary, other_); }
+  DictionaryChange(OdDbStub* slot, OdDbObjectId before, OdDbObjectId taken)
+      : slot_(slot), other_(before), taken_(taken), owner_(taken ? taken.stub()->owner : nullptr) {}
+  void swap() override {
+    std::swap(ObjectAccess::extras(*slot_->object).links.dictionary, other_);
+    if (taken_) std::swap(taken_.stub()->owner, owner_);
+  }
 
  private:
   OdDbStub* slot_;
-  OdDbObjectId other_;
+  OdDbObjectId other_, taken_;
+  OdDbStub* owner_;  // of the one that was taken over
 };
 }  // namespace
 
@@ -78,8 +83,9 @@ OdResult OdDbObject::createExtensionDictionary() {
 }
 
 void OdDbObject::setExtensionDictionary(OdDbObjectId id) {
-  assertWriteEnabled(std::make_unique<DictionaryChange>(stub_, extras().links.dictionary));
+  assertWriteEnabled(std::make_unique<DictionaryChange>(stub_, extras().links.dictionary, id));
   extras().links.dictionary = id;
+  if (id && stub_) id.stub()->owner = stub_;
 }
 
 OdResult OdDbObject::releaseExtensionDictionary() {

@@ -65,7 +65,7 @@ class OdDbObject : public OdGiDrawable {
   OdDbObjectId extensionDictionary() const;
   OdResult createExtensionDictionary();          // eAlreadyInDb when it exists
   OdResult releaseExtensionDictionary();         // removes an empty one
-  void setExtensionDictionary(OdDbObjectId id);  // one that is there already, by whoever reads or moves objects
+  void setExtensionDictionary(OdDbObjectId id);  // one that is there already; this object becomes its owner
 
   virtual OdResBufList xData(const OdString& application = {}) const;  // starts with 1001; empty = none
   virtual OdResult setXData(const OdResBufList& data);                 // 1001 alone removes the application's data

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "database/dimension_style.h"
+#include "database/insertion_units.h"
 #include "database/linetype_file.h"
 #include "database/mline_style.h"
 #include "database/summary_info.h"
@@ -66,6 +67,16 @@ TEST(DimensionData, ChildrenAndCurrentOverrides) {
   EXPECT_EQ(drawing.getDimstyleChildData(linear, data), eOk);
   EXPECT_EQ(data.dimasz(), 7);
   EXPECT_EQ(data.dimtxt(), 9);
+}
+
+TEST(NewDrawing, InInchesHasSizesToMatch) {
+  auto drawing = makeDrawing(false);
+  EXPECT_EQ(drawing->insunits(), OdDb::kUnitsInches);
+  EXPECT_EQ(open<OdDbDimStyleTableRecord>(drawing->dimstyle())->dimtxt(), 0.18);
+  OdResBuf value;
+  drawing->headerVar(L"DIMTXT", value);
+  EXPECT_EQ(value.real(), 0.18);
+  EXPECT_EQ(drawing->undoSteps(1), 0);
 }
 
 TEST(CurrentUcs, OrthographicToTheWorldOrToANamedOne) {
