@@ -234,6 +234,8 @@ void OdDbEntity::setDatabaseDefaults(OdDbDatabase* database, bool doSubents) {
     });
   }
   changeProperties(doSubents, [&](EntityProperties& p) { p = defaults; });
+  OdResBuf style;
+  if (!drawing->plotStyleMode() && drawing->headerVar(L"CPLOTSTYLE", style)) setPlotStyleName(style.text(), doSubents);
 }
 
 OdResult OdDbEntity::setPropertiesFrom(const OdDbEntity* source, bool doSubents) {

@@ -27,6 +27,11 @@ TEST_F(Properties, DefaultsAndHiddenLayers) {
   EXPECT_EQ(line.layer(), L"Walls");
   EXPECT_EQ(line.colorIndex(), 3);
   EXPECT_EQ(line.linetype(), L"ByLayer");
+  EXPECT_EQ(line.plotStyleName(), L"ByLayer");
+  drawing.setHeaderVar(L"PSTYLEMODE", OdResBuf(RTSHORT, 0));
+  drawing.setHeaderVar(L"CPLOTSTYLE", OdResBuf(RTSTR, L"ByBlock"));
+  line.setDatabaseDefaults(&drawing);
+  EXPECT_EQ(line.plotStyleName(), L"ByBlock");
   const OdDbObjectId hidden = addLayer(drawing, L"*HIDDEN");
   EXPECT_NE(line.setLayer(hidden), eOk);
   EXPECT_EQ(line.layer(), L"Walls");

@@ -1,4 +1,5 @@
 // Polylines whose vertices are objects of the drawing.
+#include "database/id_mapping.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
@@ -76,6 +77,22 @@ TEST_F(StoredPolylines, ChangesKindAndBack) {
   EXPECT_EQ(drawing.approxNumObjects(), objects);  // no vertex is left behind
   drawing.undoSteps(1);
   EXPECT_EQ(open<OdDb2dPolyline>(id)->vertices().size(), 2u);
+}
+
+TEST_F(StoredPolylines, CopiesBringTheirVertices) {
+  const OdDbObjectId id = add(std::make_unique<OdDb2dPolyline>(OdDb::k2dCubicPoly, bend));
+  OdDbDatabase other;
+  OdDbIdMapping within, across;
+  ASSERT_EQ(drawing.deepCloneObjects({id}, drawing.getModelSpaceId(), within), eOk);
+  ASSERT_EQ(other.wblockCloneObjects({id}, other.getModelSpaceId(), across), eOk);
+  for (const OdDbObjectId copy : {within.find(id), across.find(id)}) {
+    auto polyline = open<OdDb2dPolyline>(copy);
+    ASSERT_TRUE(polyline);
+    EXPECT_EQ(sketch(polyline.get()), show(id));
+    for (const OdDb2dVertex* vertex : polyline->vertices()) EXPECT_EQ(vertex->ownerId(), copy);
+  }
+  open<OdDbEntity>(id, OdDb::kForWrite)->erase();
+  EXPECT_EQ(open<OdDb2dPolyline>(within.find(id))->vertices().size(), 3u + 17);
 }
 
 TEST_F(StoredPolylines, FitAndStraighten) {
