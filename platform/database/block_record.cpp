@@ -115,6 +115,8 @@ OdResult OdDbBlockTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt16(70, int16_t(properties_.units));
   filer.wrInt8(280, properties_.explodable);
   filer.wrInt8(281, properties_.uniformScale);
+  if (properties_.unloaded && filer.filerType() == OdDb::kFileFiler)
+    filer.wrBool(290, true);  // DXF has no place for it
   return eOk;
 }
 
@@ -134,6 +136,9 @@ OdResult OdDbBlockTableRecord::dxfInFields(OdDbDxfFiler& filer) {
         break;
       case 280:
         properties_.explodable = filer.rdBool();
+        break;
+      case 290:
+        properties_.unloaded = filer.rdBool();
         break;
       case 281:
         properties_.uniformScale = filer.rdBool();

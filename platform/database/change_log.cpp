@@ -128,6 +128,10 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
 
 // ---- Steps ----
 
+void ChangeLog::dropEmptySteps() {
+  while (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
+}
+
 void ChangeLog::beginStep(const wchar_t* name) {
   boundary();
   if (depth_++) {
@@ -149,7 +153,7 @@ void ChangeLog::endStep() {
   }
   marks_.clear();
   groupOpen_ = false;
-  if (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
+  dropEmptySteps();
   if (!isRecording() && !disabled_) clear();
 }
 
@@ -160,6 +164,7 @@ int ChangeLog::undoSteps(int count) {
     own = std::move(steps_.back());
     steps_.pop_back();
   }
+  dropEmptySteps();
   int done = 0;
   for (; done < count && !steps_.empty(); ++done) {
     undone_.push_back({std::move(steps_.back()), {}});
@@ -207,6 +212,7 @@ void ChangeLog::mark(const wchar_t* name) {
     if (name && !steps_.empty() && steps_.back().name.empty()) steps_.back().name = name;
     return;
   }
+  dropEmptySteps();
   steps_.push_back({name ? name : L"", entries_.size()});
 }
 
@@ -217,7 +223,7 @@ void ChangeLog::group(bool begin) {
   if (depth_) return;
   marks_.clear();
   if (begin) return steps_.push_back({L"", entries_.size()});
-  if (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
+  dropEmptySteps();
 }
 
 void ChangeLog::undoToMark() {

@@ -66,6 +66,7 @@ class ChangeLog {
 
   void push(OdDbStub* slot, Entry::Kind kind, void* payload);
   void boundary() { ++time_; }
+  void dropEmptySteps();
   void swap(Entry& entry);
   void touch(OdDbStub* slot, bool changed);
   void tellTouched();

@@ -245,7 +245,8 @@ void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   // The entities of model space and of the active sheet have a section of their own.
   const bool hasSection =
       record.objectId() == database_.getModelSpaceId() || record.objectId() == database_.getPaperSpaceId();
-  if (!hasSection) entitiesOf(record);
+  const bool isElsewhere = record.isFromExternalReference();  // the contents come from their own file
+  if (!hasSection && !isElsewhere) entitiesOf(record);
   blockEdge("ENDBLK", "AcDbBlockEnd", record);
 }
 

@@ -216,12 +216,28 @@ OdResult OdDbXrefGraph::getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, boo
   return eOk;
 }
 
+// Came with another reference, and nothing of the drawing's own inserts it.
+static bool isNested(const OdDbDatabase& drawing, const OdDbBlockTableRecord& block) {
+  for (OdDbObjectId id : block.getBlockReferenceIds()) {
+    auto owner = open<OdDbBlockTableRecord>(OpenedObject(id, OdDb::kForRead).object()->ownerId());
+    if (owner && !owner->isFromExternalReference()) return false;
+  }
+  for (OdDbObjectId id : referencesOf(drawing)) {
+    const OdDbDatabase* other = open<OdDbBlockTableRecord>(id)->xrefDatabase();
+    auto same = other ? open<OdDbBlockTableRecord>(other->getBlockTable()->getAt(block.getName()))
+                      : Opened<OdDbBlockTableRecord>();
+    if (id != block.objectId() && same && same->isFromExternalReference()) return true;
+  }
+  return false;
+}
+
 void OdDbXrefGraph::addBelow(OdDbXrefGraphNode& node, std::vector<const OdDbDatabase*>& way, bool includeGhosts) {
   if (!node.database || std::find(way.begin(), way.end(), node.database) != way.end()) return;
   way.push_back(node.database);
   for (OdDbObjectId id : referencesOf(*node.database)) {
     auto block = open<OdDbBlockTableRecord>(id);
     if (!includeGhosts && block->xrefStatus() == OdDb::kXrfUnreferenced) continue;
+    if (isNested(*node.database, *block)) continue;  // stands below the other one
     auto below = std::make_unique<OdDbXrefGraphNode>();
     below->name = block->getName();
     below->btrId = id;

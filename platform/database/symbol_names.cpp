@@ -1,6 +1,8 @@
 #include "database/symbol_names.h"
 
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/symbol_tables.h"
 
 bool isValidSymbolName(std::wstring_view name) {
   return !name.empty() && name.size() <= 255 && name.find_first_of(L"\\<>/?\":;*|,=`") == name.npos;
@@ -24,3 +26,20 @@ bool isLayoutBlockName(std::wstring_view name) {
   return isModelSpaceName(name) || equalNoCase(name.substr(0, paper.size()), paper);
 }
 }  // namespace symbol
+
+// The texts of the system are English, so both forms are the same.
+OdString kvdbGetReservedString(int i, bool /*localized*/) {
+  constexpr const wchar_t* names[] = {L"ByLayer", L"ByBlock",    L"Normal",  L"Standard", L"Model",
+                                      L"Global",  L"Continuous", L"Default", L"None",     L"ByColor"};
+  return i >= 0 && i < int(std::size(names)) ? names[i] : L"";
+}
+
+bool kvdbIsReservedString(std::wstring_view text, int i) {
+  return !text.empty() && equalNoCase(text, kvdbGetReservedString(i, false));
+}
+
+HostStatus kvdbRegApp(const OdString& name) {
+  if (!workingDatabase() || !isValidSymbolName(name)) return RTERROR;
+  registerApplication(workingDatabase(), name);
+  return RTNORM;
+}

@@ -17,7 +17,9 @@ bool isPaperSpaceName(std::wstring_view name);   // the active sheet's block
 bool isLayoutBlockName(std::wstring_view name);  // model space and every sheet
 }  // namespace symbol
 
-// Names that the system itself gives, with their form in the user's language: 0 ByLayer, … 24.
-constexpr int kReservedNames = 25;
-OdString kvdbGetReservedString(int i, bool localized);
+// Names that the system itself gives, with their form in the user's language; 0 is "ByLayer".
+OdString kvdbGetReservedString(int i, bool localized);     // empty beyond the last one
 bool kvdbIsReservedString(std::wstring_view text, int i);  // either form, case ignored
+
+// Extended data belongs to an application that is registered in the working drawing. RTNORM also when it was.
+HostStatus kvdbRegApp(const OdString& name);

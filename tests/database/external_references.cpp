@@ -103,11 +103,22 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
   EXPECT_EQ(layerOfFirst(host.getBlockTable()->getAt(L"Inner")), L"Inner|Walls");
   OdDbXrefGraph graph;
   ASSERT_EQ(OdDbXrefGraph::getFrom(&host, graph), eOk);
-  ASSERT_FALSE(graph.rootNode()->outgoing.empty());
+  ASSERT_EQ(graph.rootNode()->outgoing.size(), 1u);
   const auto* below = graph.rootNode()->outgoing.front();
   EXPECT_EQ(below->name, L"Outer");
   ASSERT_EQ(below->outgoing.size(), 1u);
   EXPECT_EQ(below->outgoing[0]->name, L"Inner");
+
+  // Files keep the reference, not what it shows.
+  const File saved(L"saved", 2, outer.path);
+  OdDbDatabase again(false);
+  ASSERT_EQ(again.readDwgFile(saved.path), eOk);
+  auto block = open<OdDbBlockTableRecord>(again.getBlockTable()->getAt(L"Inner"));
+  ASSERT_TRUE(block);
+  EXPECT_EQ(block->entityCount(), 0);
+  loadReferences(again);
+  EXPECT_GT(block->entityCount(), 0);
+  EXPECT_EQ(block->xrefStatus(), OdDb::kXrfResolved);
 
   host.setFilename(inner.path);
   EXPECT_EQ(OdDbXRefMan::load(host.getBlockTable()->getAt(L"Inner")), eSelfReference);

@@ -145,6 +145,26 @@ TEST(Undo, MarksInsideACommand) {
   EXPECT_EQ(dotsOf(drawing), Places{});
 }
 
+TEST(Undo, WithoutStepsMarksAndGroupsAreSteps) {
+  OdDbDatabase drawing;
+  drawing.startUndoRecord(L"A");
+  addDot(drawing, 1);
+  drawing.startUndoRecord(L"B");
+  drawing.undo();  // nothing happened since
+  drawing.startUndoRecord(L"C");
+  drawing.blockUndoRecording(true);
+  drawing.startUndoRecord(L"GROUP");
+  addDot(drawing, 2);
+  drawing.startUndoRecord();
+  addDot(drawing, 3);
+  drawing.blockUndoRecording(false);
+  EXPECT_EQ(drawing.undoName(), L"GROUP");
+  EXPECT_EQ(drawing.undoSteps(1), 1);
+  EXPECT_EQ(dotsOf(drawing), Places{1});
+  EXPECT_EQ(drawing.undoSteps(5), 1);
+  EXPECT_EQ(dotsOf(drawing), Places{});
+}
+
 TEST(Transactions, AbortTakesBackWhatOthersChangedAndWhatIsStillOpen) {
   OdDbDatabase drawing(true, true);
   drawing.getNamedObjectsDictionary(OdDb::kForWrite)
