@@ -171,13 +171,18 @@ void sortMeetings(OdArray<OdGeMeeting2d>& found) {
             [](const auto& x, const auto& y) { return x.t1 != y.t1 ? x.t1 < y.t1 : x.t2 < y.t2; });
 }
 
-// One order for each pair, so that its digits don't depend on who comes first.
 static bool comesFirst(const PlanarShape& a, const PlanarShape& b) {
   auto key = [](const PlanarShape& s) {
     OdGePoint2d p = s.kind == PlanarShape::nurbs ? s.ends[0] : s.origin;
     return std::array<double, 8>{double(s.kind), p.x, p.y, s.u.x, s.u.y, s.v.x, s.v.y, s.lo};
   };
   return key(a) <= key(b);
+}
+void meetInOrder(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap) {
+  if (comesFirst(a, b)) return meet(a, b, tol, found, overlap);
+  size_t before = found.size();
+  meet(b, a, tol, found, overlap);
+  for (size_t i = before; i < found.size(); ++i) std::swap(found[i].t1, found[i].t2);
 }
 
 void intersect(const OdGeCurve2d& curve1, const OdGeCurve2d& curve2, const OdGeTol& tol, OdArray<OdGeMeeting2d>& found,
@@ -189,13 +194,7 @@ void intersect(const OdGeCurve2d& curve1, const OdGeCurve2d& curve2, const OdGeT
     if (a.kind == PlanarShape::nurbs) meetItself(a, attainable(tol.equalPoint(), a, a), found);
   } else {
     PlanarShape b = PlanarShape::of(curve2);
-    double near = attainable(tol.equalPoint(), a, b);
-    if (comesFirst(a, b)) {
-      meet(a, b, near, found, shared);
-    } else {
-      meet(b, a, near, found, shared);
-      for (auto& m : found) std::swap(m.t1, m.t2);
-    }
+    meetInOrder(a, b, attainable(tol.equalPoint(), a, b), found, shared);
   }
   sortMeetings(found);
   if (overlap) *overlap = shared;

@@ -32,6 +32,8 @@ struct PlanarShape {
 
 // The meetings of two different shapes, unsorted, with t1 on a.
 void meet(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap);
+// The same, solved in one order for each pair: its digits don't depend on which shape comes first.
+void meetInOrder(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap);
 // The part of it that divides the curves: for ellipses and NURBS.
 void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap);
 // A NURBS curve with itself: each crossing and the seam twice.

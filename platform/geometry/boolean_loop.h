@@ -1,0 +1,52 @@
+// Closed loops compared with each other: which contains which.
+#pragma once
+#include <set>
+
+#include "geometry/hatch_loop.h"
+#include "geometry/planar_shape.h"
+
+class OdGeBooleanEdge {
+ public:
+  explicit OdGeBooleanEdge(const OdGeCurve2d& curve, double tol = 1e-6);  // copies the curve
+  const OdGeCurve2d& curve() const { return *curve_; }
+  const PlanarShape& shape() const { return shape_; }
+  const OdGeBoundBlock2d& box() const { return box_; }
+  double tolerance() const { return tol_; }
+
+ private:
+  OdGeCurve2dPtr curve_;
+  PlanarShape shape_;  // of the copy
+  OdGeBoundBlock2d box_;
+  double tol_;
+};
+
+// Edges head to tail. An open loop is closed by a straight edge.
+class OdGeBooleanLoop {
+ public:
+  OdGeBooleanLoop() = default;
+  explicit OdGeBooleanLoop(const OdArray<OdGeCurve2dPtr>& edges, double tol = 1e-6);
+  bool isEmpty() const { return edges_.isEmpty(); }
+  const OdGeExtents3d& extents() const { return extents_; }  // z = 0
+
+  // The other lies wholly inside this one or on it.
+  bool contains(const OdGeBooleanLoop& other) const;
+  // The distance is that to the nearest edge, inside and outside.
+  OdGeLocation pointLocation(OdGePoint2d point, double& distance) const;
+
+ private:
+  void append(const OdGeCurve2d& curve, double tol);
+  bool holds(OdGePoint2d point) const;  // inside or on an edge
+
+  OdArray<OdGeBooleanEdge> edges_;
+  OdGeExtents3d extents_;
+};
+
+class OdGeBooleanHatch {
+ public:
+  // Sorts the indices of the loops by how many others contain them: none, one, more. Of two equal loops the later one
+  // lies inside the earlier; loops that cross contain neither. False when a loop is empty.
+  static bool sortLoops(const OdArray<OdGeBooleanLoop>& loops, std::set<int>& outer, std::set<int>& firstLevel,
+                        std::set<int>& deeper);
+  // The same as numbers, one for each loop.
+  static OdArray<int> depths(const OdArray<OdGeBooleanLoop>& loops);
+};

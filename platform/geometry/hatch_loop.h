@@ -1,0 +1,15 @@
+// The closed boundaries and open chains that OdGeHatchBuilder finds.
+#pragma once
+#include "database/id.h"
+#include "geometry/curve2d.h"
+
+// Where a point lies.
+enum class OdGeLocation { inside, outside, onEdge, failed };
+
+struct OdGeHatchLoop {
+  // Head to tail, reversed where needed: segments, arcs, elliptic arcs and NURBS curves.
+  OdArray<OdGeCurve2dPtr> edges;
+  OdArray<OdDbObjectId> tags;  // what each edge came from
+  int level = 0;               // 0 outer, 1 an island in it, 2 and more deeper
+  bool closed = true;
+};
