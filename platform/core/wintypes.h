@@ -49,6 +49,8 @@ struct CPoint {
   CPoint operator-(CPoint p) const { return {x - p.x, y - p.y}; }
 };
 
+constexpr CPoint pointFrom(LPARAM l) { return {int16_t(LOWORD(uintptr_t(l))), int16_t(HIWORD(uintptr_t(l)))}; }
+
 // The right and bottom edges lie outside.
 struct CRect {
   int left = 0, top = 0, right = 0, bottom = 0;

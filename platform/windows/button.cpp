@@ -88,7 +88,7 @@ class ButtonWindow final : public Window {
     if (captureWindow() != this) return;
     setCapture(nullptr);
     showPressed(false);
-    if (client().PtInRect({short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))})) click();
+    if (client().PtInRect(pointFrom(l))) click();
   }
 
   void click() {

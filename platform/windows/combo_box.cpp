@@ -242,7 +242,7 @@ class ComboWindow final : public Window {
 const WindowKind<ComboWindow> comboKind(L"ComboBox");
 
 LRESULT DropList::respond(UINT message, WPARAM w, LPARAM l) {
-  const CPoint point{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+  const CPoint point = pointFrom(l);
   if (message == WM_LBUTTONDOWN) return 0;
   if (message == WM_LBUTTONUP) {
     const int index = entryAt(point);

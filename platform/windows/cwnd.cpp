@@ -21,7 +21,6 @@ struct Answering {
   ~Answering() { current = outer; }
 };
 
-CPoint pointOf(LPARAM l) { return {short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))}; }
 HWND handleOf(LPARAM l) { return reinterpret_cast<HWND>(l); }
 
 template <class T>
@@ -343,7 +342,7 @@ LRESULT CWnd::dispatch(UINT message, WPARAM w, LPARAM l) {
     case WM_SIZE:
       return OnSize(UINT(w), LOWORD(uintptr_t(l)), HIWORD(uintptr_t(l))), 0;
     case WM_MOVE:
-      return OnMove(pointOf(l).x, pointOf(l).y), 0;
+      return OnMove(pointFrom(l).x, pointFrom(l).y), 0;
     case WM_GETMINMAXINFO:
       return OnGetMinMaxInfo(in<MINMAXINFO>(l)), 0;
     case WM_PAINT:
@@ -365,27 +364,27 @@ LRESULT CWnd::dispatch(UINT message, WPARAM w, LPARAM l) {
     case WM_CHAR:
       return OnChar(wchar_t(w)), 0;
     case WM_MOUSEMOVE:
-      return OnMouseMove(UINT(w), pointOf(l)), 0;
+      return OnMouseMove(UINT(w), pointFrom(l)), 0;
     case WM_LBUTTONDOWN:
-      return OnLButtonDown(UINT(w), pointOf(l)), 0;
+      return OnLButtonDown(UINT(w), pointFrom(l)), 0;
     case WM_LBUTTONUP:
-      return OnLButtonUp(UINT(w), pointOf(l)), 0;
+      return OnLButtonUp(UINT(w), pointFrom(l)), 0;
     case WM_LBUTTONDBLCLK:
-      return OnLButtonDblClk(UINT(w), pointOf(l)), 0;
+      return OnLButtonDblClk(UINT(w), pointFrom(l)), 0;
     case WM_RBUTTONDOWN:
-      return OnRButtonDown(UINT(w), pointOf(l)), 0;
+      return OnRButtonDown(UINT(w), pointFrom(l)), 0;
     case WM_RBUTTONUP:
-      return OnRButtonUp(UINT(w), pointOf(l)), 0;
+      return OnRButtonUp(UINT(w), pointFrom(l)), 0;
     case WM_MOUSEWHEEL:
-      return OnMouseWheel(short(HIWORD(w)), pointOf(l));
+      return OnMouseWheel(short(HIWORD(w)), pointFrom(l));
     case WM_MOUSEHOVER:
-      return OnMouseHover(pointOf(l)), 0;
+      return OnMouseHover(pointFrom(l)), 0;
     case WM_MOUSELEAVE:
       return OnMouseLeave(), 0;
     case WM_CAPTURECHANGED:
       return OnCaptureChanged(FromHandle(handleOf(l))), 0;
     case WM_CONTEXTMENU:
-      return OnContextMenu(FromHandle(reinterpret_cast<HWND>(w)), pointOf(l)), 0;
+      return OnContextMenu(FromHandle(reinterpret_cast<HWND>(w)), pointFrom(l)), 0;
     case WM_HSCROLL:
       return OnHScroll(LOWORD(w), HIWORD(w), FromHandle(handleOf(l))), 0;
     case WM_VSCROLL:

@@ -26,7 +26,7 @@ LRESULT EditWindow::respond(UINT message, WPARAM w, LPARAM l) {
     case WM_LBUTTONDBLCLK: {
       setFocus(this);
       if (focusWindow() != this) return 0;
-      const int at = characterAt({short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))});
+      const int at = characterAt(pointFrom(l));
       if (message == WM_LBUTTONDBLCLK)
         select(0, -1);
       else

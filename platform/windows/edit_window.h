@@ -12,7 +12,6 @@ class EditWindow : public Window {
   void setText(std::wstring_view text) override;  // tells the parent like typing does
   void setTextSilently(std::wstring_view text);
   OdString state() const override;
-  bool isOpaque() const override { return true; }
 
   bool isMultiline() const { return style & ES_MULTILINE; }
   void select(int from, int to);

@@ -200,7 +200,7 @@ void ListBoxWindow::press(int key) {
 }
 
 LRESULT ListBoxWindow::respond(UINT message, WPARAM w, LPARAM l) {
-  const CPoint point{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+  const CPoint point = pointFrom(l);
   switch (message) {
     case WM_CREATE:
       if (isOwnerDrawn() && !(style & LBS_OWNERDRAWVARIABLE) && asked()) {

@@ -21,7 +21,6 @@ class ListBoxWindow : public Window {
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
   void paint(CDC& dc) override;
-  bool isOpaque() const override { return true; }
   int itemCount() const override { return int(entries.size()); }
   OdString itemText(int item, int = 0) const override { return has(item) ? entries[size_t(item)].text : OdString(); }
   CRect revealItem(int item, int = 0) override;

@@ -33,7 +33,6 @@ class HeaderWindow final : public Window {
   ListViewWindow* list = nullptr;
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
   void paint(CDC& dc) override;
-  bool isOpaque() const override { return true; }
   int itemCount() const override;
   OdString itemText(int column, int = 0) const override;
   CRect revealItem(int column, int = 0) override;
@@ -171,7 +170,6 @@ class ListViewWindow final : public Window {
       if (row.state & LVIS_SELECTED && !row.texts.empty()) chosen += (chosen.empty() ? L"" : L", ") + row.texts[0];
     return chosen.empty() ? formatText(L"%d rows", rows.size()) : chosen;
   }
-  bool isOpaque() const override { return true; }
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
   void paint(CDC& dc) override;
@@ -210,7 +208,7 @@ void HeaderWindow::changeWidth(int column, int width) {
 }
 
 LRESULT HeaderWindow::respond(UINT message, WPARAM w, LPARAM l) {
-  const CPoint p{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+  const CPoint p = pointFrom(l);
   if (message == WM_LBUTTONUP) {
     for (int i = 0; i < itemCount(); ++i)
       if (revealItem(i).PtInRect(p)) return list->tell(LVN_COLUMNCLICK, -1, i);
@@ -238,7 +236,7 @@ void HeaderWindow::paint(CDC& dc) {
 }
 
 LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
-  const CPoint p{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+  const CPoint p = pointFrom(l);
   switch (message) {
     case WM_CREATE: {
       Plan plan{L"Header", handle, headerId, WS_CHILD | WS_VISIBLE, 0, L"", {1, 1, frame.Width() - 1, headerHeight + 1},

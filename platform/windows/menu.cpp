@@ -48,7 +48,7 @@ class MenuWindow final : public Window {
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message != WM_LBUTTONUP) return Window::respond(message, w, l);
-    const CPoint p{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+    const CPoint p = pointFrom(l);
     for (int i = 0; i < itemCount(); ++i) {
       const CMenu::Entry& entry = *rows[size_t(i)].entry;
       if (revealItem(i).PtInRect(p) && entry.enabled && entry.command) return chosen = entry.command, 0;

@@ -14,6 +14,8 @@
 
 namespace {
 
+const std::thread::id windowThread = std::this_thread::get_id();  // the one that loads the program
+
 using Clock = std::chrono::steady_clock;
 const Clock::time_point started = Clock::now();
 bool virtualTime = false;
@@ -42,7 +44,6 @@ struct Loop {
   std::mutex lock;  // guards the work that other threads hand over
   std::deque<std::function<void()>> work;
   int wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
-  const std::thread::id thread = std::this_thread::get_id();
 
   std::deque<MSG> queue;
   std::vector<Timer> timers;
@@ -81,7 +82,7 @@ void followMouse(const MSG& m) {
   Tracking& t = loop().tracking;
   if (!t.window || m.message < WM_MOUSEMOVE || m.message > WM_MOUSEWHEEL) return;
   if (m.hwnd == t.window) {
-    t.at = {short(LOWORD(uintptr_t(m.lParam))), short(HIWORD(uintptr_t(m.lParam)))};
+    t.at = pointFrom(m.lParam);
     t.since = GetTickCount();
   } else if (t.leave) {
     PostMessage(std::exchange(t, {}).window, WM_MOUSELEAVE);
@@ -246,14 +247,13 @@ int kvedRegisterOnIdleWinMsg(IdleFunction f) { return add(loop().idle, f); }
 int kvedRemoveOnIdleWinMsg(IdleFunction f) { return remove(loop().idle, f); }
 
 void PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-  if (std::this_thread::get_id() != loop().thread)
+  if (std::this_thread::get_id() != windowThread)
     return runLater([=] { PostMessage(window, message, wParam, lParam); });
   MSG m;
   m.hwnd = window, m.message = message, m.wParam = wParam, m.lParam = lParam, m.time = GetTickCount();
   if (message >= WM_MOUSEMOVE && message <= WM_MOUSEWHEEL) {
     Window* w = Window::of(window);
-    loop().mouse =
-        CPoint{short(LOWORD(uintptr_t(lParam))), short(HIWORD(uintptr_t(lParam)))} + (w ? w->screenOrigin() : CPoint());
+    loop().mouse = pointFrom(lParam) + (w ? w->screenOrigin() : CPoint());
   }
   m.pt = loop().mouse;
   loop().queue.push_back(m);

@@ -54,7 +54,7 @@ class BarWindow : public RangeWindow {
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_LBUTTONDOWN) {
       if (style & WS_TABSTOP) setFocus(this);
-      moveTo(valueAt({short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))}), SB_THUMBPOSITION);
+      moveTo(valueAt(pointFrom(l)), SB_THUMBPOSITION);
       Notification n;
       n.code = NM_RELEASEDCAPTURE, n.position = position;
       return notify(n);

@@ -50,7 +50,7 @@ class TabWindow final : public Window {
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_LBUTTONDOWN) {
-      const CPoint p{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+      const CPoint p = pointFrom(l);
       for (int i = 0; i < itemCount(); ++i)
         if (tabRect(i).PtInRect(p)) return choose(i), 0;
     }

@@ -148,7 +148,6 @@ class TreeViewWindow final : public Window {
     return {left, text.top, left + checkWidth, text.bottom};
   }
   OdString state() const override { return selected ? selected->text : formatText(L"%d items", itemCount()); }
-  bool isOpaque() const override { return true; }
 
   void editLabelNow(TreeItem* item) {
     if (tell(TVN_BEGINLABELEDIT, item)) return;
@@ -164,7 +163,7 @@ class TreeViewWindow final : public Window {
   }
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
-    const CPoint p{short(LOWORD(uintptr_t(l))), short(HIWORD(uintptr_t(l)))};
+    const CPoint p = pointFrom(l);
     switch (message) {
       case WM_DESTROY:
         return remove(&root), 0;

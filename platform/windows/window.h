@@ -57,7 +57,6 @@ class Window {
   virtual OdString text() const { return text_; }
   virtual void setText(std::wstring_view text);
   virtual void styleChanged() {}
-  virtual bool isOpaque() const { return false; }  // covers what lies behind it
 
   // What a user can choose in it: rows, entries, pages. Revealing one scrolls to it and tells where it is.
   virtual int itemCount() const { return 0; }
@@ -100,7 +99,6 @@ class Window {
   OdString text_;
 
  private:
-  friend LRESULT SendMessage(HWND, UINT, WPARAM, LPARAM);
   bool invalid_ = true, destroyed_ = false, painting_ = false;
   std::unique_ptr<Pixels> surface_;
 };

@@ -1,6 +1,8 @@
 // What dialogs observe, in order, while a script works on them like a user.
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "windows/dialog_template.h"
 #include "windows/driver.h"
 #include "windows/list_view.h"
@@ -278,6 +280,29 @@ TEST(Timers, FireInOrderWhenTimePasses) {
   advanceTime(1100);
   useVirtualTime(false);
   EXPECT_EQ(clock.log, (Log{L"2 at 300", L"1 at 500", L"1 at 1000"}));
+}
+
+// A worker reports to its progress window, which reads no answers meanwhile, and waits for its decision.
+TEST_F(Dialogs, WorkersReachTheirWindow) {
+  struct Progress : CDialog {
+    std::thread worker;
+    int sum = 0;
+    Progress() : CDialog(903) {
+      onMessage(WM_USER + 100, [this](WPARAM part, LPARAM) { return sum += int(part); });
+      onMessage(WM_USER + 101, [this] { EndDialog(sum); });
+    }
+    bool isBusy() const override { return true; }
+    BOOL OnInitDialog() override {
+      worker = std::thread([window = m_hWnd] {
+        int sum = 0;
+        for (int part = 1; part <= 4; ++part) sum = int(::SendMessage(window, WM_USER + 100, WPARAM(part)));
+        if (sum == 10) ::PostMessage(window, WM_USER + 101);
+      });
+      return CDialog::OnInitDialog();
+    }
+  } d;
+  EXPECT_EQ(d.DoModal(), 10);
+  d.worker.join();
 }
 
 // Every control of every dialog has its place inside the window, and the window fits on a screen.
