@@ -61,7 +61,11 @@ class DrawingState {
   };
   const Usage& usage();
 
-  std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbDatabase>> references;  // loaded ones, by their block
+  struct Reference {
+    std::unique_ptr<OdDbDatabase> drawing;
+    int64_t written;  // when its file was, in seconds since 1970
+  };
+  std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 
   OdString filename, originalName;
   int originalVersion = 33;

@@ -13,7 +13,7 @@ OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
   if (!database() || !isFromExternalReference() || isUnloaded()) return nullptr;
   const auto& references = database()->state().references;
   auto at = references.find(objectId());
-  return at == references.end() ? nullptr : at->second.get();
+  return at == references.end() ? nullptr : at->second.drawing.get();
 }
 
 OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
@@ -28,6 +28,11 @@ using Way = std::vector<OdString>;  // files that are being shown around one ano
 
 OdResult readDrawing(OdDbDatabase& drawing, const OdString& path) {
   return equalNoCase(fileExtension(path), L".dxf") ? drawing.dxfIn(path) : drawing.readDwgFile(path);
+}
+
+int64_t writtenAt(const OdString& path) {
+  FileStatus status;
+  return fileStatus(path, status) ? status.modified : 0;
 }
 
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing) {
@@ -84,7 +89,7 @@ OdResult load(OdDbObjectId id, Way way) {
   cloner.setPrefix(block->getName() + L"|");
   if (OdResult result = cloner.clone(ids, id)) return result;
   transaction.end();
-  host.state().references[id] = std::move(file);
+  host.state().references[id] = {std::move(file), writtenAt(path)};
   return eOk;
 }
 
@@ -103,18 +108,44 @@ std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString
 }
 
 // "ref|Walls" → "ref_Walls", "ref_Walls1" …
-void makeOwn(OdDbObjectId id) {
+void makeOwn(OdDbObjectId id, bool plainName = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
   OdString plain = record->getName();
+  if (plainName && !record->setName(plain.substr(plain.rfind(L'|') + 1))) return;
   plain.replace(L"|", L"_");
   OdString name = plain;
   for (int i = 1; record->setName(name) == eDuplicateKey; ++i) name = formatText(L"%s%d", plain, i);
 }
 }  // namespace
 
+// Came with another reference, and nothing of the drawing's own inserts it.
+static bool isNested(const OdDbDatabase& drawing, const OdDbBlockTableRecord& block) {
+  for (OdDbObjectId id : block.getBlockReferenceIds()) {
+    auto owner = open<OdDbBlockTableRecord>(OpenedObject(id, OdDb::kForRead).object()->ownerId());
+    if (owner && !owner->isFromExternalReference()) return false;
+  }
+  for (OdDbObjectId id : referencesOf(drawing)) {
+    const OdDbDatabase* other = open<OdDbBlockTableRecord>(id)->xrefDatabase();
+    auto same = other ? open<OdDbBlockTableRecord>(other->getBlockTable()->getAt(block.getName()))
+                      : Opened<OdDbBlockTableRecord>();
+    if (id != block.objectId() && same && same->isFromExternalReference()) return true;
+  }
+  return false;
+}
+
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
                          OdDbObjectId& id) {
   id = {};
+  const OdDbObjectId known = drawing.getBlockTable()->getAt(name);
+  if (auto block = open<OdDbBlockTableRecord>(known, OdDb::kForWrite)) {
+    if (!block->isFromExternalReference()) return eDuplicateKey;
+    Transaction transaction(&drawing);
+    block->setPathName(path);
+    block->setReference(true, overlay);
+    if (OdResult result = OdDbXRefMan::load(known)) return result;
+    transaction.end();
+    return id = known, eOk;
+  }
   auto made = std::make_unique<OdDbBlockTableRecord>();
   if (OdResult result = made->setName(name)) return result;
   made->setReference(true, overlay);
@@ -183,6 +214,40 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
   return eOk;
 }
 
+OdResult OdDbXRefMan::detach(OdDbObjectId id) {
+  auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block) return block.status();
+  if (!block->isFromExternalReference()) return eNotApplicable;
+  OdDbDatabase& host = *block->database();
+  if (isNested(host, *block)) return eNotAllowedForThisEntry;
+  const OdDbObjectIdArray insertions = block->getBlockReferenceIds();
+  for (OdDbObjectId insertion : insertions) {
+    if (OpenedObject(insertion, OdDb::kForWrite).status() == eOnLockedLayer) return eOnLockedLayer;
+  }
+  for (OdDbObjectId insertion : insertions) OpenedObject(insertion, OdDb::kForWrite).object()->erase();
+  eraseContents(*block);
+  for (OdDbObjectId symbol : dependents(host, block->getName())) {
+    OpenedObject(symbol, OdDb::kForWrite).object()->erase();
+  }
+  return block->erase();
+}
+
+OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
+  for (OdDbObjectId id : symbols) {
+    auto record = open<OdDbSymbolTableRecord>(id);
+    if (!record) return record.status();
+    if (!record->isDependent()) return eNotApplicable;
+  }
+  for (OdDbObjectId id : symbols) makeOwn(id, plainNames);
+  return eOk;
+}
+
+bool isOutdated(OdDbObjectId id) {
+  auto block = open<OdDbBlockTableRecord>(id);
+  const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
+  return file && writtenAt(file->getFilename()) > block->database()->state().references.at(id).written;
+}
+
 OdResult OdDbXRefManExt::setOverlaid(OdDbObjectId id, bool overlay) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
@@ -214,21 +279,6 @@ OdResult OdDbXrefGraph::getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, boo
   std::vector<const OdDbDatabase*> way;
   graph.addBelow(*graph.nodes_.front(), way, includeGhosts);
   return eOk;
-}
-
-// Came with another reference, and nothing of the drawing's own inserts it.
-static bool isNested(const OdDbDatabase& drawing, const OdDbBlockTableRecord& block) {
-  for (OdDbObjectId id : block.getBlockReferenceIds()) {
-    auto owner = open<OdDbBlockTableRecord>(OpenedObject(id, OdDb::kForRead).object()->ownerId());
-    if (owner && !owner->isFromExternalReference()) return false;
-  }
-  for (OdDbObjectId id : referencesOf(drawing)) {
-    const OdDbDatabase* other = open<OdDbBlockTableRecord>(id)->xrefDatabase();
-    auto same = other ? open<OdDbBlockTableRecord>(other->getBlockTable()->getAt(block.getName()))
-                      : Opened<OdDbBlockTableRecord>();
-    if (id != block.objectId() && same && same->isFromExternalReference()) return true;
-  }
-  return false;
 }
 
 void OdDbXrefGraph::addBelow(OdDbXrefGraphNode& node, std::vector<const OdDbDatabase*>& way, bool includeGhosts) {

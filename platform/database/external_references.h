@@ -5,7 +5,8 @@
 
 #include "database/block_record.h"
 
-// Makes a block for a file and loads it. eDuplicateKey when the name is taken.
+// Makes a block for a file and loads it; a reference of that name gets the file instead. eDuplicateKey when the name
+// is an ordinary block's.
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
                          OdDbObjectId& block);
 // Loads every reference that the drawing does not keep unloaded. Done when a document is opened.
@@ -16,6 +17,9 @@ struct OdDbXRefMan {
   // that were there stay.
   static OdResult load(OdDbObjectId block);
   static OdResult unload(OdDbObjectId block);  // no contents; record and insertions stay
+  // Away with everything that belongs to it. eNotAllowedForThisEntry when another reference shows it, eOnLockedLayer
+  // when an insertion can't be erased.
+  static OdResult detach(OdDbObjectId block);
   // An ordinary block from now on. Insert: things of the same name become one; otherwise "|" becomes "_", with a
   // number when that is taken.
   static OdResult bind(OdDbObjectId block, bool insertBind, bool quiet = true);
@@ -23,6 +27,9 @@ struct OdDbXRefMan {
 struct OdDbXRefManExt {
   static OdResult setOverlaid(OdDbObjectId block, bool overlay);
 };
+// Single symbols of references become the drawing's own: "_" for "|", or the plain name when it is wanted and free.
+OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
+bool isOutdated(OdDbObjectId block);                 // its file was written since it was loaded
 OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
 void oddbClearXrefActivePath(OdDbObjectId block);    // after the stored path was changed
 

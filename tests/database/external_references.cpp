@@ -55,8 +55,10 @@ TEST(ExternalReferences, ComeWithNamesOfTheirOwnAndGo) {
   addLayer(host, L"Walls", 5);
   OdDbObjectId id;
   ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
-  EXPECT_EQ(attachReference(host, part.path, L"PART", false, id), eDuplicateKey);
-  id = host.getBlockTable()->getAt(L"Part");
+  const OdDbObjectId first = id;
+  EXPECT_EQ(attachReference(host, part.path, L"PART", true, id), eOk);
+  EXPECT_EQ(id, first);
+  EXPECT_FALSE(isOutdated(id));
   EXPECT_EQ(layerOfFirst(id), L"Part|Walls");
   auto layer = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(L"part|walls"));
   EXPECT_TRUE(layer->isDependent());
@@ -75,6 +77,13 @@ TEST(ExternalReferences, ComeWithNamesOfTheirOwnAndGo) {
   removeFile(part.path);
   EXPECT_EQ(OdDbXRefMan::load(id), eFileNotFound);
   EXPECT_EQ(block->entityCount(), 1);  // what was there stays
+  layer.close();
+  EXPECT_EQ(bindSymbols({host.getLayerTable()->getAt(L"Part|Walls")}, false), eOk);
+  EXPECT_TRUE(host.getLayerTable()->has(L"Part_Walls"));
+  block.close();
+  EXPECT_EQ(OdDbXRefMan::detach(id), eOk);
+  EXPECT_TRUE(id.isErased());
+  EXPECT_EQ(oddbEntCountInBlockTable(host.getModelSpaceId()), 0);
 }
 
 TEST(ExternalReferences, BecomeOrdinaryBlocks) {
@@ -106,6 +115,7 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
   ASSERT_EQ(graph.rootNode()->outgoing.size(), 1u);
   const auto* below = graph.rootNode()->outgoing.front();
   EXPECT_EQ(below->name, L"Outer");
+  EXPECT_EQ(OdDbXRefMan::detach(host.getBlockTable()->getAt(L"Inner")), eNotAllowedForThisEntry);
   ASSERT_EQ(below->outgoing.size(), 1u);
   EXPECT_EQ(below->outgoing[0]->name, L"Inner");
 

@@ -1,0 +1,79 @@
+#include "services/references.h"
+
+#include "core/path.h"
+#include "database/database.h"
+#include "database/external_references.h"
+#include "database/symbol_names.h"
+
+static OdDbDatabase* orCurrent(OdDbDatabase* drawing) { return drawing ? drawing : workingDatabase(); }
+
+static OdDbObjectId blockNamed(OdDbDatabase* drawing, const OdString& name) {
+  drawing = orCurrent(drawing);
+  return drawing ? drawing->getBlockTable()->getAt(name) : OdDbObjectId();
+}
+
+static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdString& name, bool overlay,
+                       OdDbObjectId& block) {
+  block = {};
+  drawing = orCurrent(drawing);
+  if (!drawing) return eNoDatabase;
+  return isValidSymbolName(name) ? attachReference(*drawing, path, name, overlay, block) : eInvalidInput;
+}
+
+OdResult kvdbAttachXref(OdDbDatabase* drawing, const OdString& path, const OdString& name, OdDbObjectId& block) {
+  return attach(drawing, path, name, false, block);
+}
+OdResult kvdbOverlayXref(OdDbDatabase* drawing, const OdString& path, const OdString& name, OdDbObjectId& block) {
+  return attach(drawing, path, name, true, block);
+}
+
+OdString kvedXrefCreateBlockname(const OdString& path) {
+  OdString plain = withoutExtension(fileName(path));
+  for (wchar_t& c : plain) {
+    if (!isValidSymbolName(std::wstring_view(&c, 1))) c = L'_';
+  }
+  plain = plain.left(250);
+  OdString name = plain;
+  for (int i = 1; blockNamed(nullptr, name); ++i) name = formatText(L"%s%d", plain, i);
+  return name;
+}
+
+OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDatabase* drawing) {
+  return OdDbXRefMan::bind(blockNamed(drawing, name), insertStyle, quiet);
+}
+OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
+  return OdDbXRefMan::detach(blockNamed(drawing, name));
+}
+OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
+  return OdDbXRefMan::unload(blockNamed(drawing, name));
+}
+OdResult kvedXrefReload(const OdString& name, bool, OdDbDatabase* drawing) {
+  return OdDbXRefMan::load(blockNamed(drawing, name));
+}
+
+OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool) {
+  OdResult first = eOk;
+  for (OdDbObjectId block : blocks) {
+    const OdResult result = OdDbXRefMan::load(block);
+    if (!first) first = result;
+  }
+  return first;
+}
+
+OdResult kvdbXBindXrefs(OdDbDatabase*, const OdDbObjectIdArray& symbols, bool insertStyle, bool) {
+  return bindSymbols(symbols, insertStyle);
+}
+
+OdResult kvdbGetHostDwgXrefGraph(OdDbDatabase* drawing, OdDbXrefGraph& graph, bool includeGhosts) {
+  return OdDbXrefGraph::getFrom(orCurrent(drawing), graph, includeGhosts);
+}
+
+bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks) {
+  blocks.clear();
+  drawing = orCurrent(drawing);
+  if (!drawing) return false;
+  for (OdDbObjectId id : drawing->getBlockTable()->newIterator()) {
+    if (isOutdated(id)) blocks.push_back(id);
+  }
+  return true;
+}

@@ -1,0 +1,25 @@
+// External references by name, for commands and palettes. A null drawing means the current one. They work silently;
+// whoever calls regenerates afterwards.
+#pragma once
+#include "core/text.h"
+#include "database/id.h"
+
+class OdDbDatabase;
+class OdDbXrefGraph;
+
+OdResult kvdbAttachXref(OdDbDatabase* drawing, const OdString& path, const OdString& name, OdDbObjectId& block);
+OdResult kvdbOverlayXref(OdDbDatabase* drawing, const OdString& path, const OdString& name, OdDbObjectId& block);
+OdString kvedXrefCreateBlockname(const OdString& path);  // from the name of the file, unused in the current drawing
+
+OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet = false, OdDbDatabase* drawing = nullptr);
+OdResult kvedXrefDetach(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
+OdResult kvedXrefUnload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
+OdResult kvedXrefReload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
+OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks, bool quiet = false);
+// Single layers, styles, blocks … of references become the drawing's own.
+OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols, bool insertStyle = false,
+                        bool quiet = true);
+
+OdResult kvdbGetHostDwgXrefGraph(OdDbDatabase* drawing, OdDbXrefGraph& graph, bool includeGhosts = true);
+// The references whose files were written since they were loaded. False when that can't be told.
+bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks);
