@@ -72,6 +72,7 @@ class OdRxObject {
   OdRxObject() = default;
   OdRxObject(const OdRxObject&) = default;
   OdRxObject& operator=(const OdRxObject&) = default;
+  virtual void aboutToChange() {}  // copyFrom() says so first
 };
 
 // The object as a T, or null.
@@ -114,7 +115,9 @@ std::unique_ptr<T> cloneOf(const T& object) {
   OdResult copyFrom(const OdRxObject* source) override {                                        \
     const Class* other = castTo<Class>(source);                                                 \
     if (!other) return Base::copyFrom(source);                                                  \
-    if (other != this) *this = *other;                                                          \
+    if (other == this) return eOk;                                                              \
+    this->aboutToChange();                                                                      \
+    *this = *other;                                                                             \
     return eOk;                                                                                 \
   }
 

@@ -40,6 +40,18 @@ bool OdDbObject::isWriteEnabled() const { return !stub_ || stub_->writers; }
 std::unique_ptr<OdDbObject> OdDbObject::keptState() const { return cloneOf(*this); }
 void OdDbObject::restoreState(const OdDbObject& kept) { copyFrom(&kept); }
 
+void ObjectAccess::restoreState(OdDbObject& object, const OdDbObject& kept) {
+  // As if it were open, and without telling anybody: that comes when everything is back in place.
+  OdDbStub* slot = object.stub_;
+  const bool wasAnnounced = slot->is(OdDbStub::kAnnounced);
+  ++slot->writers;
+  slot->set(OdDbStub::kAnnounced);
+  object.restoreState(kept);
+  object.restored();
+  slot->set(OdDbStub::kAnnounced, wasAnnounced);
+  --slot->writers;
+}
+
 // ---- Changing ----
 
 // Tells once per open that a change is coming.
@@ -221,6 +233,8 @@ bool OdDbObject::hasPersistentReactor(OdDbObjectId id) const {
 }
 
 // ---- Groups ----
+
+OdResult OdDbObject::dwgOut(OdDbDwgFiler& filer) const { return dxfOutFields(filer); }
 
 OdResult OdDbObject::dxfOutFields(OdDbDxfFiler& filer) const {
   if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // a copy finds its place and its reactors anew

@@ -9,6 +9,7 @@
 #include "graphics/drawable.h"
 
 class OdDbDatabase;
+class OdDbDwgFiler;
 class OdDbDxfFiler;
 class OdDbObjectReactor;
 struct ObjectExtras;
@@ -80,9 +81,13 @@ class OdDbObject : public OdGiDrawable {
   virtual OdResult dxfOutFields(OdDbDxfFiler& filer) const;
   virtual OdResult dxfInFields(OdDbDxfFiler& filer);
 
+  // The same groups, for those who collect what an object refers to.
+  OdResult dwgOut(OdDbDwgFiler& filer) const;
+
  protected:
   friend struct ObjectAccess;  // the machinery behind open objects, undo and notifications
 
+  void aboutToChange() final { assertWriteEnabled(); }
   // The body of most setters.
   template <class T, class V>
   void change(T& field, V&& value) {

@@ -25,10 +25,7 @@ struct ObjectAccess {
   static ObjectExtras& extras(const OdDbObject& object) { return object.extras(); }
 
   static std::unique_ptr<OdDbObject> keptState(const OdDbObject& object) { return object.keptState(); }
-  static void restoreState(OdDbObject& object, const OdDbObject& kept) {
-    object.restoreState(kept);
-    object.restored();
-  }
+  static void restoreState(OdDbObject& object, const OdDbObject& kept);
   static void subAppended(OdDbObject& object) { object.subAppended(); }
   static void logChange(OdDbObject& object, std::unique_ptr<LoggedChange> change) {
     object.assertWriteEnabled(std::move(change));

@@ -196,6 +196,19 @@ TEST(Transactions, AbortTakesBackWhatOthersChangedAndWhatIsStillOpen) {
   EXPECT_EQ(dotsOf(drawing), (Places{4, 2}));
 }
 
+TEST(Undo, CopyingIntoAStoredObjectIsAChange) {
+  OdDbDatabase drawing;
+  const OdDbObjectId id = addDot(drawing, 1);
+  {
+    Step step(drawing, L"JIG");
+    EXPECT_EQ(open<Dot>(id, OdDb::kForWrite)->copyFrom(std::make_unique<Dot>(2).get()), eOk);
+    EXPECT_THROW(open<Dot>(id)->copyFrom(std::make_unique<Dot>(3).get()), OdError);
+  }
+  EXPECT_EQ(placeOf(id), 2);
+  drawing.undoSteps(1);
+  EXPECT_EQ(placeOf(id), 1);
+}
+
 TEST(Undo, ReplacedObjectsComeBack) {
   OdDbDatabase drawing;
   const OdDbObjectId id = addDot(drawing, 1), other = addDot(drawing, 2);
