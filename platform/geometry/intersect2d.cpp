@@ -39,14 +39,16 @@ struct Finder {
     for (int i = 0; i < 2; ++i) {
       if (!a.hasEnd(i)) continue;
       ta = a.endParam(i), tb = b.paramOf(a.ends[i]);
-      if (within(ta, from, to) && b.admit(tb, tol)) return add(ta, tb, a.ends[i]);
+      if (within(ta, from, to) && b.admit(tb, tol) && isNear(b, tb, a.ends[i])) return add(ta, tb, a.ends[i]);
     }
     for (int i = 0; i < 2; ++i) {
       if (!b.hasEnd(i)) continue;
       ta = a.paramOf(b.ends[i]), tb = b.endParam(i);
-      if (within(ta, from, to) && a.admit(ta, tol)) return add(ta, tb, b.ends[i]);
+      if (within(ta, from, to) && a.admit(ta, tol) && isNear(a, ta, b.ends[i])) return add(ta, tb, b.ends[i]);
     }
   }
+  // An end can lie level with the stretch and still be far from it.
+  bool isNear(const PlanarShape& s, double t, OdGePoint2d end) const { return s.evaluate(t).distanceTo(end) <= tol; }
   bool within(double t, double from, double to) const {
     return a.kind == PlanarShape::conic ? conic::withinTurn(t, from, 0) <= to : t >= from && t <= to;
   }

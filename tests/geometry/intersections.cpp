@@ -39,6 +39,9 @@ TEST(Intersections, InThePlane) {
   Case2d cases[] = {
       meeting("segments that cross", Seg({0, 0}, {2, 2}), Seg({0, 2}, {2, 0}), {{1, 1}}),
       meeting("too short to meet", Seg({0, 0}, {0.9, 0.9}), Seg({0, 2}, {2, 0}), {}),
+      meeting("at right angles, apart", Seg({0, 0}, {2, 0}), Seg({1, 5}, {1, 3}), {}),
+      meeting("a radius that ends inside", Seg({0.5, 0}, {0, 0}), unit, {}),
+      meeting("one that ends outside", Seg({0, 2}, {0, 3}), unit, {}),
       meeting("a T", Seg({0, 0}, {2, 0}), Seg({1, 0}, {1, 5}), {{1, 0}}),
       meeting("parallel", Seg({0, 0}, {2, 0}), Seg({0, 1}, {2, 1}), {}),
       meeting("end to end on one line", Seg({0, 0}, {2, 0}), Seg({5, 0}, {2, 0}), {{2, 0}}),
