@@ -1,7 +1,11 @@
 #include "geometry/hatch_builder.h"
 
 #include "geometry/arc2d.h"
+#include "geometry/arrangement.h"
+#include "geometry/composite3d.h"
+#include "geometry/edge_chains.h"
 #include "geometry/ellipse2d.h"
+#include "geometry/flat_curve.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
 #include "geometry/point_in_loop.h"
@@ -9,8 +13,22 @@
 struct OdGeHatchBuilder::Contents {
   bool planar;
   double gapTolerance, pixelSize;
-  OdArray<OdGeCurve2dPtr> edges;
-  OdArray<OdDbObjectId> tags;
+  OdArray<ChainEdge> edges;  // as added, also unbounded ones
+  int knownLoops = 0;
+  OdGeHatchInterrupt* interrupt = nullptr;
+  bool evaluating = false, interrupted = false;
+  // What the last evaluation found: one of the two.
+  std::unique_ptr<Arrangement> arrangement;
+  OdArray<OdGeHatchLoop> chains;
+
+  OdGeExtents2d extents() const {
+    OdGeExtents2d box;
+    for (const auto& edge : edges) box.addExt(edge.curve->orthoBoundBlock());
+    return box;
+  }
+  void add(OdGeCurve2dPtr curve, OdDbObjectId tag, int loop = -1);
+  OdArray<ChainEdge> boundedEdges(const OdGeExtents2d& box) const;
+  void evaluate();
 };
 
 OdGeHatchBuilder::OdGeHatchBuilder(bool planar, double gapTolerance, double pixelSize)
@@ -18,6 +36,208 @@ OdGeHatchBuilder::OdGeHatchBuilder(bool planar, double gapTolerance, double pixe
 OdGeHatchBuilder::~OdGeHatchBuilder() = default;
 OdGeHatchBuilder::OdGeHatchBuilder(OdGeHatchBuilder&&) noexcept = default;
 OdGeHatchBuilder& OdGeHatchBuilder::operator=(OdGeHatchBuilder&&) noexcept = default;
+
+// Rings start at angle 0 and run counter-clockwise, so that an untouched one always looks the same.
+static OdGeCurve2dPtr asRing(OdGeCurve2dPtr curve) {
+  if (curve->type() == OdGeType::circArc && curve->isClosed()) {
+    auto& circle = static_cast<const OdGeCircArc2d&>(*curve);
+    return std::make_unique<OdGeCircArc2d>(circle.center(), circle.radius());
+  }
+  if (curve->type() == OdGeType::ellipArc && curve->isClosed()) {
+    auto& ellipse = static_cast<OdGeEllipArc2d&>(*curve);
+    if (ellipse.isClockWise()) ellipse.reverseParam();
+    ellipse.setAngles(0, Oda2PI);
+  }
+  return curve;
+}
+static bool isUsable(const OdGeCurve2d& curve) {
+  if (curve.type() == OdGeType::nurbCurve && !static_cast<const OdGeNurbCurve2d&>(curve).data().isValid()) return false;
+  OdGeBoundBlock2d box = curve.orthoBoundBlock();
+  double sum = box.minPoint.x + box.minPoint.y + box.maxPoint.x + box.maxPoint.y;
+  if (!box.isValid() || !std::isfinite(sum)) return false;
+  if (!curve.getInterval().isBounded()) return curve.firstDeriv(0).length() > 0;
+  return box.minPoint.x != box.maxPoint.x || box.minPoint.y != box.maxPoint.y;
+}
+void OdGeHatchBuilder::Contents::add(OdGeCurve2dPtr curve, OdDbObjectId tag, int loop) {
+  if (isUsable(*curve)) edges.append({asRing(std::move(curve)), tag, loop});
+}
+
+void OdGeHatchBuilder::addLineSeg(OdGePoint2d start, OdGePoint2d end, OdDbObjectId tag) {
+  contents_->add(std::make_unique<OdGeLineSeg2d>(start, end), tag);
+}
+void OdGeHatchBuilder::addLine(OdGePoint2d base, OdGeVector2d direction, OdDbObjectId tag) {
+  contents_->add(std::make_unique<OdGeLine2d>(base, direction), tag);
+}
+void OdGeHatchBuilder::addRay(OdGePoint2d base, OdGeVector2d direction, OdDbObjectId tag) {
+  contents_->add(std::make_unique<OdGeRay2d>(base, direction), tag);
+}
+void OdGeHatchBuilder::addCircle(OdGePoint2d center, double radius, OdDbObjectId tag) {
+  contents_->add(std::make_unique<OdGeCircArc2d>(center, radius), tag);
+}
+void OdGeHatchBuilder::addCirArc(OdGePoint2d start, OdGePoint2d onArc, OdGePoint2d end, OdDbObjectId tag) {
+  OdGeCircArc2d arc;
+  if (arc.set(start, onArc, end))
+    contents_->add(arc.copy(), tag);
+  else
+    addLineSeg(start, end, tag);
+}
+void OdGeHatchBuilder::addEllipArc(OdGePoint2d center, OdGeVector2d majorAxis, OdGeVector2d minorAxis,
+                                   double majorRadius, double minorRadius, double startAng, double endAng,
+                                   OdDbObjectId tag) {
+  contents_->add(
+      std::make_unique<OdGeEllipArc2d>(center, majorAxis, minorAxis, majorRadius, minorRadius, startAng, endAng), tag);
+}
+void OdGeHatchBuilder::addNurb(int degree, const OdGeDoubleArray& knots, const OdGePoint2dArray& points,
+                               const OdGeDoubleArray& weights, bool periodic, OdDbObjectId tag) {
+  contents_->add(std::make_unique<OdGeNurbCurve2d>(degree, OdGeKnotVector(knots), points, weights, periodic), tag);
+}
+void OdGeHatchBuilder::addPolyline(const OdGePoint2dArray& points, const OdGeDoubleArray& bulges, OdDbObjectId tag) {
+  bool closed = points.length() > 2 && points.first() == points.last();
+  int loop = closed ? contents_->knownLoops++ : -1;
+  for (int i = 0; i + 1 < points.length(); ++i) {
+    double bulge = i < bulges.length() ? bulges[i] : 0;
+    OdGePoint2d p = points[i], q = points[i + 1];
+    if (std::abs(bulge) < 1e-10 || p == q)
+      contents_->add(std::make_unique<OdGeLineSeg2d>(p, q), tag, loop);
+    else
+      contents_->add(std::make_unique<OdGeCircArc2d>(p, q, bulge), tag, loop);
+  }
+}
+void OdGeHatchBuilder::addCurve(const OdGeCurve2d& curve, OdDbObjectId tag) { contents_->add(curve.copy(), tag); }
+
+static bool flatten(const OdGeCurve3d* curve, OdArray<OdGeCurve2dPtr>& flat) {
+  if (!curve) return false;
+  if (curve->type() == OdGeType::compositeCurve || curve->type() == OdGeType::polyline) {
+    auto& composite = static_cast<const OdGeCompositeCurve3d&>(*curve);
+    for (int i = 0; i < composite.numPieces(); ++i) {
+      if (!flatten(&composite.piece(i), flat)) return false;
+    }
+    return true;
+  }
+  flat.append(flatCurve(*curve));
+  return flat.last() && flat.last()->getInterval().isBounded();
+}
+// Turns each curve so that it starts where the one before ends. False when they don't come round.
+static bool turnHeadToTail(OdArray<OdGeCurve2dPtr>& curves, double tol) {
+  auto meets = [&](OdGePoint2d end, int i) {
+    OdGePoint2d p, q;
+    curves[i]->hasStartPoint(p), curves[i]->hasEndPoint(q);
+    if (end.distanceTo(p) > tol && end.distanceTo(q) <= tol) curves[i]->reverseParam(), p = q;
+    return end.distanceTo(p) <= tol;
+  };
+  OdGePoint2d first, last;
+  for (int turned = 0; turned < 2; ++turned) {
+    bool closed = true;
+    for (int i = 1; i < curves.length() && closed; ++i) curves[i - 1]->hasEndPoint(last), closed = meets(last, i);
+    curves.first()->hasStartPoint(first), curves.last()->hasEndPoint(last);
+    if (closed && first.distanceTo(last) <= tol) return true;
+    curves.first()->reverseParam();
+  }
+  return false;
+}
+
+bool OdGeHatchBuilder::addLoops(const OdArray<OdArray<const OdGeCurve3d*>>& loops,
+                                const OdArray<OdArray<OdDbObjectId>>& tags) {
+  if (contents_->planar || !contents_->evaluating) return false;
+  bool allUsable = true;
+  for (int i = 0; i < loops.length(); ++i) {
+    for (const OdGeCurve3d* curve : loops[i]) {
+      OdArray<OdGeCurve2dPtr> flat;
+      allUsable = allUsable && flatten(curve, flat);
+    }
+  }
+  if (!allUsable) return false;
+  for (int i = 0; i < loops.length(); ++i) {
+    OdArray<OdGeCurve2dPtr> curves;
+    OdArray<OdDbObjectId> sources;
+    for (int k = 0; k < loops[i].length(); ++k) {
+      flatten(loops[i][k], curves);
+      bool known = i < tags.length() && k < tags[i].length();
+      sources.resize(curves.size(), known ? tags[i][k] : OdDbObjectId());
+    }
+    if (curves.isEmpty()) continue;
+    int loop = turnHeadToTail(curves, 1e-6) ? contents_->knownLoops++ : -1;
+    for (int k = 0; k < curves.length(); ++k) contents_->add(std::move(curves[k]), sources[k], loop);
+  }
+  return true;
+}
+
+void OdGeHatchBuilder::getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const {
+  OdGeExtents2d box = contents_->extents();
+  if (!box.isValid()) return;
+  min = {std::min(min.x, box.minPoint.x), std::min(min.y, box.minPoint.y)};
+  max = {std::max(max.x, box.maxPoint.x), std::max(max.y, box.maxPoint.y)};
+}
+
+// Unbounded edges reach ten times as far as the drawing, and never end within the screen.
+OdArray<ChainEdge> OdGeHatchBuilder::Contents::boundedEdges(const OdGeExtents2d& box) const {
+  OdArray<ChainEdge> bounded;
+  bounded.reserve(edges.size());
+  double reach = 10 * std::max(box.minPoint.distanceTo(box.maxPoint), 1000 * pixelSize);
+  for (const ChainEdge& edge : edges) {
+    OdGeInterval range = edge.curve->getInterval();
+    if (range.isBounded()) {
+      bounded.append({edge.curve->copy(), edge.tag, edge.loop});
+      continue;
+    }
+    double speed = edge.curve->firstDeriv(0).length(),
+           middle = edge.curve->paramOf(lerp(box.minPoint, box.maxPoint, 0.5));
+    double from = range.clamp(middle - reach / speed), to = std::max(middle, from) + reach / speed;
+    bounded.append({edge.curve->trimmed(from, range.clamp(to)), edge.tag, -1});
+  }
+  return bounded;
+}
+
+void OdGeHatchBuilder::Contents::evaluate() {
+  arrangement.reset(), chains.clear();
+  InterruptPoll poll(std::exchange(interrupt, nullptr));
+  poll();
+  OdGeExtents2d box = extents();
+  if (!box.isValid()) box = {{0, 0}, {0, 0}};
+  double largest = 0, size = box.minPoint.distanceTo(box.maxPoint);
+  for (OdGePoint2d p : {box.minPoint, box.maxPoint}) largest = std::max({largest, std::abs(p.x), std::abs(p.y)});
+  double weldDistance = std::clamp(pixelSize / 5, std::min(1e-9 * size, 1e-6), 1e-6);
+  weldDistance = std::max({weldDistance, 64 * std::numeric_limits<double>::epsilon() * largest, 1e-100});
+  OdArray<ChainEdge> bounded = boundedEdges(box);
+  if (!planar) {
+    chains = chainEdges(std::move(bounded), weldDistance, gapTolerance, poll);
+    return;
+  }
+  OdArray<DrawnEdge> drawn;
+  drawn.reserve(bounded.size());
+  for (ChainEdge& edge : bounded) drawn.append({std::move(edge.curve), edge.tag});
+  arrangement = std::make_unique<Arrangement>(std::move(drawn), weldDistance, gapTolerance, poll);
+}
+
+void OdGeHatchBuilder::setInterruptCallback(OdGeHatchInterrupt* interrupt) { contents_->interrupt = interrupt; }
+bool OdGeHatchBuilder::isBadHatch() const { return contents_->interrupted; }
+bool OdGeHatchBuilder::evaluateHatch() { return beginEvaluateHatch() && endEvaluateHatch(); }
+bool OdGeHatchBuilder::beginEvaluateHatch() { return contents_->evaluating = true; }
+bool OdGeHatchBuilder::endEvaluateHatch() {
+  if (!contents_->evaluating) return false;
+  contents_->evaluating = contents_->interrupted = false;
+  try {
+    contents_->evaluate();
+  } catch (const Interrupted&) {
+    contents_->interrupted = true;
+  }
+  return !contents_->interrupted;
+}
+
+OdArray<OdGeHatchLoop> OdGeHatchBuilder::getLoops() const {
+  if (contents_->arrangement) return contents_->arrangement->cells();
+  OdArray<OdGeHatchLoop> loops;
+  for (const OdGeHatchLoop& chain : contents_->chains) {
+    OdGeHatchLoop loop{{}, chain.tags, chain.level, chain.closed};
+    for (const auto& edge : chain.edges) loop.edges.append(edge->copy());
+    loops.append(std::move(loop));
+  }
+  return loops;
+}
+OdGeLocation OdGeHatchBuilder::getLoops(OdGePoint2d point, OdArray<OdGeHatchLoop>& loops) const {
+  loops.clear();
+  return contents_->arrangement ? contents_->arrangement->cellAt(point, loops) : OdGeLocation::failed;
+}
 
 OdGeLocation OdGeHatchBuilder::pointOnFace(OdGePoint2d point, const OdArray<OdGeCurve2dPtr>& loop) {
   PointInLoop inside(point);

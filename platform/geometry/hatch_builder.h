@@ -40,7 +40,7 @@ class OdGeHatchBuilder {
   // Widens the box by all edges; unbounded ones count with their base point.
   void getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const;
 
-  void setInterruptCallback(OdGeHatchInterrupt* interrupt);  // not used after the evaluation
+  void setInterruptCallback(OdGeHatchInterrupt* interrupt);  // for the next evaluation only
   bool evaluateHatch();  // true also without any edges. A stopped evaluation may be started again.
   bool beginEvaluateHatch();
   bool endEvaluateHatch();

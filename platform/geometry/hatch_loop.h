@@ -12,4 +12,9 @@ struct OdGeHatchLoop {
   OdArray<OdDbObjectId> tags;  // what each edge came from
   int level = 0;               // 0 outer, 1 an island in it, 2 and more deeper
   bool closed = true;
+
+  void reverse();
+  // Gives each closed loop one form, whichever way it was found: counter-clockwise, the edge with the lowest start
+  // point (x, then y) first.
+  void putInOrder(double weldDistance);
 };

@@ -1,0 +1,101 @@
+// The plane divided by edges: cut where they meet, freed of what encloses nothing, and hung into one another.
+//
+// What remains after dangling edges and bridges are gone falls into blocks, which share single points at most. All
+// contours of a block are simple loops: one outline, the others each round a cell.
+#pragma once
+#include "geometry/edge_tree.h"
+#include "geometry/hatch_loop.h"
+#include "geometry/interrupt_poll.h"
+#include "geometry/planar_shape.h"
+
+struct DrawnEdge {
+  OdGeCurve2dPtr curve;  // bounded
+  OdDbObjectId tag;
+};
+
+class Arrangement {
+ public:
+  // Points within the weld distance are one. Free ends up to the gap apart are joined.
+  Arrangement(OdArray<DrawnEdge> edges, double weldDistance, double gap, InterruptPoll poll);
+
+  OdArray<OdGeHatchLoop> cells() const;  // the contour of each, by the earliest edge in it
+  // The cell around a point with all that lies in it.
+  OdGeLocation cellAt(OdGePoint2d p, OdArray<OdGeHatchLoop>& loops) const;
+
+ private:
+  struct Source {
+    OdGeCurve2dPtr curve;
+    OdDbObjectId tag;
+    PlanarShape shape;
+    OdGeBoundBlock2d box;
+  };
+  struct Cut {
+    int source;
+    double at;
+    OdGePoint2d point;
+    bool fixed;  // an end that was drawn
+    int vertex = -1;
+  };
+  struct Edge {
+    int source;
+    double from, to;  // of the source's parameter
+    int vertex[2];
+    OdGeCurve2dPtr curve;
+    int block = -1;  // -1: encloses nothing
+  };
+  // Half-edges: 2·edge runs as the edge does, 2·edge + 1 against it. A contour has its cell on the left.
+  struct Contour {
+    int block, first;
+    double area = 0;
+    int nextOfBlock = -1, firstInside = -1;  // the blocks in this cell
+  };
+  struct Block {
+    int outline = -1, firstContour = -1;
+    int cell = -1;  // the contour of the cell around it; -1: none
+    int nextInCell = -1;
+  };
+  struct Piece;
+
+  void addSource(DrawnEdge edge);
+  void findCuts(size_t firstNew);
+  void cutWhereTheyMeet(int a, int b);
+  void cutWhereTheyPart(int a, int b);
+  void divide();
+  void addPieces(int source, std::vector<Cut>& stops);
+  void dropCoincident();
+  bool coincide(const Edge& a, const Edge& b) const;
+  bool closeGaps(double gap);  // true when there were any
+  void connectVertices();
+  void findBlocks();
+  void sortAroundVertices();
+  void traceContours();
+  void nestBlocks();
+
+  int start(int half) const { return edges_[half >> 1].vertex[half & 1]; }
+  int end(int half) const { return edges_[half >> 1].vertex[1 - (half & 1)]; }
+  int next(int half) const;  // along the contour
+  OdGeVector2d leaving(int half) const;
+  double bend(int a, int b) const;
+  int facing(int edge, OdGePoint2d p, int rankBelow) const;
+  int cellAround(OdGePoint2d p, int rankBelow) const;
+  int rankOf(int edge) const { return edges_[edge].block < 0 ? int(blocks_.size()) : ranks_[edges_[edge].block]; }
+
+  OdGeHatchLoop loopOf(int contour, int level) const;
+  int earliestEdge(int contour) const;
+  OdGeCurve2dPtr curveOf(const Piece& piece) const;
+  bool follows(const Piece& a, const Piece& b) const;
+
+  double weld_;
+  InterruptPoll poll_;
+  std::vector<Source> sources_;
+  std::vector<Cut> cuts_;
+  OdArray<OdGeMeeting2d> meetings_;
+  std::vector<OdGePoint2d> vertices_;
+  std::vector<Edge> edges_;
+  std::vector<int> around_, aroundStart_, position_;  // half-edges leaving each vertex, counter-clockwise
+  std::vector<Contour> contours_;
+  std::vector<int> contourOf_;  // of each half-edge
+  std::vector<Block> blocks_;
+  std::vector<int> ranks_;  // of blocks: what contains comes before what is contained
+  EdgeTree tree_;
+};
