@@ -66,7 +66,8 @@ class Family {
     double low = std::min(from.y, to.y), high = std::max(from.y, to.y);
     double first = (low - base_.y) / spacing_, last = (high - base_.y) / spacing_;
     if (first > last) std::swap(first, last);
-    if (last - first > double(most_)) return false;
+    // Beyond that rows can't be told apart.
+    if (!(last - first <= double(most_) && first > -1e15 && last < 1e15)) return false;
     for (int64_t row = int64_t(std::floor(first)); row <= int64_t(std::ceil(last)); ++row) {
       double y = heightOf(row);
       if ((from.y <= y) == (to.y <= y)) continue;
@@ -114,9 +115,12 @@ class Family {
       lines.push_back({point(from, y), point(to, y)});
       return lines.size() <= most_;
     }
-    double origin = base_.x + double(row) * shift_, turn = std::floor((from - origin) / period);
-    if ((to - from) / period > double(most_)) return false;
-    for (double start = origin + turn * period; start <= to; start = origin + ++turn * period) {
+    double origin = base_.x + double(row) * shift_, phase = std::fmod(from - origin, period);
+    if (phase < 0) phase += period;
+    const double turns = (to - from + phase) / period;
+    if (!(turns <= double(most_))) return false;
+    for (int64_t turn = 0; turn <= int64_t(turns); ++turn) {
+      const double start = from - phase + double(turn) * period;
       double at = start;
       for (double dash : family_.dashes) {
         double next = at + std::abs(dash);

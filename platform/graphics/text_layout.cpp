@@ -73,6 +73,8 @@ class Reader {
     return end == text.c_str() || !std::isfinite(value) ? fallback : value;
   }
 
+  int whole(const OdString& text, int fallback) { return int(std::clamp(number(text, fallback), -2e9, 2e9)); }
+
   void endWord() {
     if (!word_.empty()) add(Kind::word, std::exchange(word_, {}));
   }
@@ -157,13 +159,13 @@ class Reader {
         if (double factor = number(argument(), 0); factor > 0) style.trackingPercent = factor;
         break;
       case 'A':
-        now_.lineAlignment = std::clamp(int(number(argument(), 0)), 0, 2);
+        now_.lineAlignment = std::clamp(whole(argument(), 0), 0, 2);
         break;
       case 'C':
-        now_.color = OdCmEntityColor::fromIndex(int(number(argument(), 256)));
+        now_.color = OdCmEntityColor::fromIndex(std::clamp(whole(argument(), 256), 0, 256));
         break;
       case 'c': {  // blue, green, red
-        uint32_t bgr = uint32_t(number(argument(), 0));
+        uint32_t bgr = uint32_t(whole(argument(), 0));
         now_.color = OdCmEntityColor(uint8_t(bgr), uint8_t(bgr >> 8), uint8_t(bgr >> 16));
         break;
       }
@@ -199,7 +201,7 @@ class Reader {
     bool bold = false, italic = false;
     int charset = 0, pitch = 0;
     for (size_t i = 1; i < parts.size(); ++i) {
-      int value = int(number(parts[i].mid(1), 0));
+      int value = whole(parts[i].mid(1), 0);
       switch (parts[i].empty() ? 0 : parts[i][0]) {
         case 'b':
           bold = value != 0;

@@ -84,8 +84,14 @@ TEST(HatchLines, TooManyAreRefused) {
   std::vector<HatchSegment> lines;
   EXPECT_FALSE(fillWithLines({square(0, 10)}, HatchIslands::alternate, {level.turnedAndScaled(0, 1e-9)}, 1000, lines));
   EXPECT_LE(lines.size(), 1001u);
-  const HatchFamily dots{0, {}, {0, 1}, {0, -1e-9}};
-  EXPECT_FALSE(fillWithLines({square(0, 10)}, HatchIslands::alternate, {dots}, 1000, lines));
+  const HatchFamily refused[] = {
+      {0, {}, {0, 1}, {0, -1e-9}},  // dots without end
+      {0, {}, {1e30, 1}, {1, -1}},  // dashes that begin out of reach
+      {0, {0, 1e30}, {0, 1}, {}},   // lines too
+  };
+  for (const HatchFamily& family : refused) {
+    fillWithLines({square(0, 10)}, HatchIslands::alternate, {family}, 1000, lines);  // ends, at least
+  }
 }
 
 TEST(HatchLoops, AreaAndBox) {

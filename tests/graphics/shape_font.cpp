@@ -80,3 +80,11 @@ TEST(ShapeFont, CompiledKinds) {
   }
   EXPECT_FALSE(readShapeFile("no font"));
 }
+
+TEST(ShapeFont, ToleranceSymbolsComeWithTheSystem) {
+  auto font = OdFontTable::load(L"gdt");
+  ASSERT_TRUE(font);
+  for (char32_t symbol : U"abcdefghijklmnprstu") {
+    if (symbol) EXPECT_TRUE(font->glyph(symbol) && font->glyph(symbol)->box.isValid()) << char(symbol);
+  }
+}
