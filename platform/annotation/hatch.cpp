@@ -17,6 +17,8 @@ ODRX_DEFINE(OdDbHatch, OdDbEntity, L"HATCH")
 ODRX_DEFINE_ABSTRACT(OdDbHatchWatcherPE, OdRxObject)
 ODRX_DEFINE_ABSTRACT(OdDbEvalWatcherPE, OdDbHatchWatcherPE)
 
+OdResult (*regionOfHatch)(const OdDbHatch&, std::unique_ptr<OdDbRegion>&) = nullptr;
+
 template <class T>
 OdResult OdDbHatch::change(T& field, std::type_identity_t<T> value) {
   assertWriteEnabled();

@@ -23,6 +23,9 @@ class OdDbEvalWatcherPE : public OdDbHatchWatcherPE {
   virtual void evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) = 0;
 };
 
+// Makes a region of the filled area. Set by the solids.
+extern OdResult (*regionOfHatch)(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region);
+
 class OdDbHatch : public OdDbEntity {
   ODRX_CLASS(OdDbHatch, OdDbEntity)
  public:
@@ -125,7 +128,9 @@ class OdDbHatch : public OdDbEntity {
   // eHatchTooDense: more lines than HPMAXLINES; the hatch is drawn solid.
   OdResult evaluateHatch(bool force = false);
   OdResult getHatchLinesData(OdGePoint2dArray& starts, OdGePoint2dArray& ends) const;
-  OdResult getRegionArea(std::unique_ptr<OdDbRegion>& region) const;
+  OdResult getRegionArea(std::unique_ptr<OdDbRegion>& region) const {
+    return regionOfHatch ? regionOfHatch(*this, region) : eNotApplicable;
+  }
   OdResult getArea(double& area) const;
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;

@@ -2,6 +2,7 @@
 
 #include "database/filer.h"
 #include "entities/owned_entities.h"
+#include "graphics/context.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbAttributeDefinition, OdDbText, L"ATTDEF")
@@ -224,7 +225,9 @@ OdResult OdDbAttribute::getGeomExtents(OdGeExtents3d& extents) const {
   return data_.mtext ? data_.mtext->getGeomExtents(extents) : OdDbText::getGeomExtents(extents);
 }
 bool OdDbAttribute::subWorldDraw(OdGiWorldDraw* draw) const {
-  if (data_.invisible) return true;
+  const OdGiContext* context = draw->context();
+  const int mode = context ? context->attributeMode : 1;
+  if (mode == 0 || (mode == 1 && data_.invisible)) return true;
   return data_.mtext ? data_.mtext->worldDraw(draw) : OdDbText::subWorldDraw(draw);
 }
 void OdDbAttribute::describe(Facts& facts) const {

@@ -28,6 +28,8 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
   }
   fillMode = number(L"FILLMODE", 1) != 0;
   quickText = number(L"QTEXTMODE", 0) != 0;
+  attributeMode = int(number(L"ATTMODE", 1));
+  lineWeights = number(L"LWDISPLAY", 0) != 0;
 }
 
 const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {

@@ -28,6 +28,8 @@ class OdGiContext {
 
   double lineTypeScale = 1;
   OdDb::LineWeight defaultLineWeight = OdDb::kLnWt025;
-  bool fillMode = true;    // polygons, wide lines, hatches
-  bool quickText = false;  // texts as boxes
+  bool fillMode = true;      // polygons, wide lines, hatches
+  bool quickText = false;    // texts as boxes
+  int attributeMode = 1;     // attributes: 0 none, 1 the visible ones, 2 all
+  bool lineWeights = false;  // lines as thick as they are plotted
 };

@@ -24,7 +24,7 @@ uint32_t Renderer::argb(const Look& look) const {
 }
 
 double Renderer::lineWidth(const Look& look) const {
-  if (!options_.lineWeights) return 1;
+  if (!options_.lineWeights.value_or(context()->lineWeights)) return 1;
   return std::max(1.0, int(look.lineWeight) / 100.0 * options_.pixelsPerMillimetre);
 }
 

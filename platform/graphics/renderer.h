@@ -8,7 +8,7 @@
 
 struct PictureOptions {
   uint32_t background = 0xFF000000;  // colour 7 is white on a dark one and black on a light one
-  bool lineWeights = false;          // lines as thick as they are plotted
+  std::optional<bool> lineWeights;   // lines as thick as they are plotted; none: as the drawing asks for
   double pixelsPerMillimetre = 96 / 25.4;
 };
 

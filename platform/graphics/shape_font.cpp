@@ -1,5 +1,7 @@
 #include "graphics/shape_font.h"
 
+#include <iconv.h>
+
 #include <charconv>
 #include <tuple>
 
@@ -319,6 +321,22 @@ class Pen {
   std::vector<OdGePoint2dArray> lines_;
 };
 
+// Fonts of many letters count as the double-byte code pages of their language do.
+std::vector<int> doubleByteCodes(char32_t letter) {
+  std::vector<int> codes;
+  for (const char* page : {"GB18030", "BIG5", "CP932", "CP949"}) {
+    iconv_t converter = iconv_open(page, "UTF-32LE");
+    if (converter == iconv_t(-1)) continue;
+    char out[8], *from = reinterpret_cast<char*>(&letter), *to = out;
+    size_t left = sizeof letter, room = sizeof out;
+    if (iconv(converter, &from, &left, &to, &room) != size_t(-1) && to == out + 2) {
+      codes.push_back(uint8_t(out[0]) << 8 | uint8_t(out[1]));
+    }
+    iconv_close(converter);
+  }
+  return codes;
+}
+
 class ShapeFont final : public OdShxFont {
  public:
   explicit ShapeFont(ShapeFile file) : file_(std::move(file)) {
@@ -357,6 +375,12 @@ class ShapeFont final : public OdShxFont {
  private:
   // Fonts that don't count in Unicode have these letters at old places.
   int numberOf(char32_t letter) const {
+    if (file_.kind == kBigFont && letter > 127) {
+      for (int code : doubleByteCodes(letter)) {
+        if (file_.shapes.contains(code)) return code;
+      }
+      return -1;
+    }
     if (file_.kind != kShapes || file_.shapes.contains(int(letter))) return int(letter);
     switch (letter) {
       case 0xB0:

@@ -1,6 +1,7 @@
 // What drawables draw, without a drawing: hidden faces, recordings, extents.
 #include <gtest/gtest.h>
 
+#include "core/path.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/drawn_extents.h"
 #include "graphics/recording.h"
@@ -86,4 +87,20 @@ TEST(Drawing, ExtentsAreExact) {
   EXPECT_TRUE(box.minPoint.isEqualTo({5, 0, 0}, OdGeTol(1e-12)));
   EXPECT_TRUE(box.maxPoint.isEqualTo({15, 5, 3}, OdGeTol(1e-12)));
   EXPECT_FALSE(drawnExtents(Drawable([](OdGiWorldDraw& draw) { draw.geometry().ray({}, {1, 0, 0}); })).isValid());
+}
+
+TEST(Drawing, PagesAreFiles) {
+  const Drawable line([](OdGiWorldDraw& draw) { square(draw, 1, 20, 60, 0); });
+  const std::string path = nativePath(makeTemporaryFile(L"page"));
+  for (bool isPdf : {true, false}) {
+    auto canvas = isPdf ? Canvas::pdf(path, 100, 100) : Canvas::eps(path, 100, 100);
+    const OdGsView from = view();
+    Renderer(*canvas, from, {}).draw(&line);
+    EXPECT_TRUE(canvas->finish());
+    std::string bytes;
+    readFile(visiblePath(path), bytes);
+    EXPECT_TRUE(bytes.starts_with(isPdf ? "%PDF" : "%!PS")) << bytes.substr(0, 20);
+  }
+  removeFile(visiblePath(path));
+  EXPECT_FALSE(Canvas::pdf("/no/such/folder/x.pdf", 100, 100)->finish());
 }

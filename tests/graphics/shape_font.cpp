@@ -81,10 +81,23 @@ TEST(ShapeFont, CompiledKinds) {
   EXPECT_FALSE(readShapeFile("no font"));
 }
 
+TEST(ShapeFont, ChineseLettersByTheirCode) {
+  const std::string own("T\0\5\0\0\0", 6), letter("\0\x54\0", 3);
+  std::string file = "x bigfont 1.0\r\n\x1A" + u16(0) + u16(2) + u16(0);
+  const size_t data = file.size() + 16;
+  file += u16(0) + u16(own.size()) + u16(data) + u16(0);
+  file += u16(0xD6D0) + u16(letter.size()) + u16(data + own.size()) + u16(0) + own + letter;
+  auto font = readShapeFile(file);
+  ASSERT_TRUE(font);
+  EXPECT_EQ(show(font->glyph(U'中')), "0,0 0,1; to 0,1");
+  EXPECT_FALSE(font->glyph(U'文'));
+}
+
 TEST(ShapeFont, ToleranceSymbolsComeWithTheSystem) {
   auto font = OdFontTable::load(L"gdt");
   ASSERT_TRUE(font);
-  for (char32_t symbol : U"abcdefghijklmnprstu") {
-    if (symbol) EXPECT_TRUE(font->glyph(symbol) && font->glyph(symbol)->box.isValid()) << char(symbol);
+  for (char symbol : std::string("abcdefghijklmnprstu")) {
+    const Glyph* glyph = font->glyph(char32_t(symbol));
+    EXPECT_TRUE(glyph && glyph->box.isValid()) << symbol;
   }
 }
