@@ -16,6 +16,7 @@ class DropList final : public ListBoxWindow {
  public:
   ComboWindow* combo = nullptr;
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
+  void paint(CDC& dc) override;
 
  protected:
   bool isSorted() const override;
@@ -254,8 +255,13 @@ LRESULT DropList::respond(UINT message, WPARAM w, LPARAM l) {
     if (has(index) && index != selection()) selectOnly(index);
     return 0;
   }
-  if (message == WM_PAINT && combo) SendMessage(combo->handle, WM_CTLCOLORLISTBOX, 0, LPARAM(handle));
   return ListBoxWindow::respond(message, w, l);
+}
+
+void DropList::paint(CDC& dc) {
+  // The box hears of each painting of its open list.
+  if (combo) SendMessage(combo->handle, WM_CTLCOLORLISTBOX, reinterpret_cast<WPARAM>(&dc), LPARAM(handle));
+  ListBoxWindow::paint(dc);
 }
 
 bool DropList::isSorted() const { return combo && combo->style & CBS_SORT; }
