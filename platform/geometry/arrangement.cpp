@@ -18,11 +18,11 @@ Arrangement::Arrangement(OdArray<DrawnEdge> edges, double weldDistance, double g
     findCuts(known);
     divide();
   }
-  connectVertices();
-  findBlocks();
-  connectVertices();  // without what encloses nothing
-  sortAroundVertices();
-  traceContours();
+  do {
+    findBlocks();
+    sortAroundVertices();
+    traceContours();
+  } while (dissolveThinCells());
   nestBlocks();
   poll_ = InterruptPoll(nullptr);
 }
@@ -206,6 +206,9 @@ void Arrangement::dropCoincident() {
       if (!dropped[order[k]] && coincide(edges_[order[k]], edges_[order[i]])) dropped[order[i]] = true;
     }
   }
+  dropEdges(dropped);
+}
+void Arrangement::dropEdges(const std::vector<bool>& dropped) {
   size_t kept = 0;
   for (size_t i = 0; i < edges_.size(); ++i) {
     if (!dropped[i] && kept++ != i) edges_[kept - 1] = std::move(edges_[i]);
@@ -248,6 +251,9 @@ void Arrangement::connectVertices() {
 // A depth-first walk. What was found since a branch began is a block when the branch leads back no further than to its
 // own start. A block of one edge is a bridge or dangles.
 void Arrangement::findBlocks() {
+  blocks_.clear();
+  for (Edge& edge : edges_) edge.block = -1;
+  connectVertices();
   std::vector<int> found(vertices_.size(), 0), reach(vertices_.size(), 0), open;  // open: edges not yet in a block
   struct Step {
     int vertex, by, next;
@@ -300,6 +306,7 @@ void Arrangement::findBlocks() {
       if (reach[v] >= found[before]) closeBlock(by);
     }
   }
+  connectVertices();  // without what encloses nothing
 }
 
 OdGeVector2d Arrangement::leaving(int half) const {
@@ -395,6 +402,7 @@ int Arrangement::next(int half) const {
 }
 
 void Arrangement::traceContours() {
+  contours_.clear();
   contourOf_.assign(2 * edges_.size(), -1);
   for (int h = 0; h < int(2 * edges_.size()); ++h) {
     int number = edges_[h >> 1].block;
@@ -412,6 +420,29 @@ void Arrangement::traceContours() {
     contour.nextOfBlock = block.firstContour, block.firstContour = int(contours_.size());
     contours_.push_back(contour);
   }
+}
+
+// Edges that run side by side within the weld distance leave cells that nobody can pick, and whose sides may have
+// changed places by rounding. Such a cell loses its longest edge and with it becomes a part of its neighbour.
+bool Arrangement::dissolveThinCells() {
+  std::vector<bool> changed(contours_.size()), dropped(edges_.size());
+  bool any = false;
+  for (int i = 0; i < int(contours_.size()); ++i) {
+    if (changed[i] || blocks_[contours_[i].block].outline == i) continue;
+    double round = 0, most = -1;
+    int longest = -1, h = contours_[i].first;
+    do {
+      OdGeBoundBlock2d box = edges_[h >> 1].curve->orthoBoundBlock();
+      double size = box.minPoint.distanceTo(box.maxPoint);
+      round += size;
+      if (size > most && !changed[contourOf_[h ^ 1]]) most = size, longest = h;
+      h = next(h);
+    } while (h != contours_[i].first);
+    if (contours_[i].area > weld_ * round || longest < 0) continue;
+    changed[i] = changed[contourOf_[longest ^ 1]] = dropped[longest >> 1] = any = true;
+  }
+  if (any) dropEdges(dropped);
+  return any;
 }
 
 void Arrangement::nestBlocks() {

@@ -63,12 +63,14 @@ class Arrangement {
   void divide();
   void addPieces(int source, std::vector<Cut>& stops);
   void dropCoincident();
+  void dropEdges(const std::vector<bool>& dropped);
   bool coincide(const Edge& a, const Edge& b) const;
   bool closeGaps(double gap);  // true when there were any
   void connectVertices();
   void findBlocks();
   void sortAroundVertices();
   void traceContours();
+  bool dissolveThinCells();  // true when there were any
   void nestBlocks();
 
   int start(int half) const { return edges_[half >> 1].vertex[half & 1]; }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <random>
 
 #include "core/text.h"
 #include "geometry/arc2d.h"
@@ -281,4 +282,79 @@ TEST(HatchBuilder, StopsWhenAsked) {
   Loops loops;
   EXPECT_EQ(grid.getLoops({7.5, 100.5}, loops), OdGeLocation::inside);
   EXPECT_EQ(told(loops), "0:4:1");
+}
+
+// A point just inside the loop, beside the middle of an edge.
+static OdGePoint2d beside(const OdGeCurve2d& edge, double distance) {
+  OdGeInterval range = edge.getInterval();
+  double middle = range.lowerBound() + 0.47 * range.length();
+  return edge.evalPoint(middle) + edge.firstDeriv(middle).normal().perpVector() * distance;
+}
+
+// Whole numbers make edges touch, overlap and share ends; the other half of the drawings avoids all that.
+static Drawing randomDrawing(int seed, double far) {
+  std::mt19937 random(seed);
+  bool whole = seed % 2;
+  auto number = [&](double lo, double hi) {
+    double x = std::uniform_real_distribution<>(lo, hi)(random);
+    return whole ? std::round(x) : x;
+  };
+  auto pointWithin = [&](double lo, double hi) { return OdGePoint2d(far + number(lo, hi), far + number(lo, hi)); };
+  auto point = [&] { return pointWithin(1, 9); };
+  Drawing drawing;
+  drawing.rectangle(far, far, far + 10, far + 10);
+  for (int i = 0, count = 4 + seed % 13; i < count; ++i) {
+    switch (random() % (seed % 3 ? 4 : 6)) {
+      case 0:
+      case 1: {
+        OdGePoint2d p = point(), q = point();
+        drawing.line(p.x, p.y, q.x, q.y);
+        break;
+      }
+      case 2:
+        drawing.circle(far + number(3, 7), far + number(3, 7), std::max(0.5, number(0.5, 3)));
+        break;
+      case 3:
+        drawing.polyline({pointWithin(3, 7), pointWithin(3, 7), point()}, {number(-1, 1), 0, 0});
+        break;
+      case 4:
+        drawing.ellipse(far + number(4, 6), far + number(4, 6), std::max(1.0, number(1, 4)),
+                        std::max(0.5, number(0.5, 2)), 0, number(1, 7));
+        break;
+      default:
+        drawing.addNurb(3, {0, 0, 0, 0, 1, 2, 2, 2, 2}, {point(), point(), point(), point(), point()}, {}, false,
+                        tag(++drawing.count));
+    }
+  }
+  return drawing;
+}
+
+// The cells fill the frame, and a point in any of them answers with the same loop.
+static void checkCells(int seed, double far) {
+  SCOPED_TRACE("seed " + std::to_string(seed) + (far > 0 ? ", far away" : ""));
+  Drawing drawing = randomDrawing(seed, far);
+  ASSERT_TRUE(drawing.evaluateHatch());
+  double filled = 0;
+  for (const OdGeHatchLoop& cell : drawing.getLoops()) {
+    Loops found;
+    bool same = false;
+    for (double distance = 1e-3; distance > 3e-6 && !same; distance /= 4) {
+      for (const auto& edge : cell.edges) {
+        OdGePoint2d p = beside(*edge, distance);
+        if (drawing.getLoops(p, found) != OdGeLocation::inside || !sameLoop(found[0], cell)) continue;
+        same = true;
+        EXPECT_EQ(OdGeHatchBuilder::pointOnFace(p, cell.edges), OdGeLocation::inside);
+        break;
+      }
+    }
+    double area = areaOf(cell);
+    EXPECT_GT(area, 0);
+    EXPECT_TRUE(same || area < 1e-4) << area;
+    for (const auto& loop : found) area -= same && loop.level == 1 ? areaOf(loop) : 0;
+    filled += area;
+  }
+  EXPECT_NEAR(filled, 100, 1e-4);
+}
+TEST(HatchBuilder, CellsOfRandomDrawings) {
+  for (int seed = 0; seed < 60; ++seed) checkCells(seed, seed % 5 == 4 ? 1e6 : 0);
 }
