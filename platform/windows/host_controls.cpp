@@ -2,6 +2,7 @@
 
 #include "core/units.h"
 #include "core/variables.h"
+#include "windows/device_context.h"
 #include "windows/pictures.h"
 
 bool CPwUiEdit::ConvertData(const OdString& text) const {
@@ -28,3 +29,24 @@ void CPwUiEdit::Convert() const {
 }
 
 void CPwUiBitmapButton::AutoLoad() const { SetBitmap(buttonPicture(GetWindowText())); }
+
+void CKvInforCtrl::SetTexts(std::wstring_view heading, std::wstring_view title, std::wstring_view text) {
+  heading_ = heading, title_ = title, text_ = text;
+  SetWindowText(text);  // for scripts
+  Invalidate();
+}
+
+void CKvInforCtrl::OnPaint() {
+  CPaintDC dc(*this);
+  CRect room = GetClientRect();
+  dc.FillSolidRect(room, 0xFFFFFF);
+  dc.FrameRect(room, CBrush{0xACACAC});
+  dc.SetBkMode(TRANSPARENT);
+  dc.FillSolidRect({1, 1, room.right - 1, 24}, 0xECECEC);
+  room.DeflateRect(9, 4);
+  dc.SelectObject(CFont().bold());
+  room.top += dc.DrawText(heading_, room, DT_SINGLELINE | DT_NOPREFIX) + 10;
+  room.top += dc.DrawText(title_, room, DT_WORDBREAK | DT_NOPREFIX) + 4;
+  dc.SelectObject(CFont());
+  dc.DrawText(text_, room, DT_WORDBREAK | DT_NOPREFIX);
+}

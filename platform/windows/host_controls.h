@@ -41,6 +41,21 @@ class CButtonST : public CButton {
   void SetTooltipText(std::wstring_view text) const { SetTip(text); }
 };
 
+// A note that stands where a list has nothing to show: heading, title and text.
+class CKvInforCtrl : public CWnd {
+ public:
+  void SetTexts(std::wstring_view heading, std::wstring_view title, std::wstring_view text);
+  bool Create(const CRect& place, CWnd* parent, int id = -1) {
+    return CWnd::Create(L"Note", text_, WS_CHILD | WS_VISIBLE, place, parent, id);
+  }
+
+ protected:
+  void OnPaint() override;
+
+ private:
+  OdString heading_, title_, text_;
+};
+
 class CPwUiListBox : public CListBox {
  public:
   int GetItemAtPoint(CPoint point) const { return ItemFromPoint(point); }
