@@ -7,14 +7,14 @@ namespace {
 // The texts of one file. Most of them are never asked for, so each is decoded at its first use.
 class Texts {
  public:
-  explicit Texts(const std::string& file) : lines_(0x10000) {
+  explicit Texts(const std::string& file) {
     if (!readFile(visiblePath(file), bytes_)) return;
     const std::string_view all = bytes_;
     for (size_t i = 0; i < all.size();) {
       const size_t end = std::min(all.find('\n', i), all.size()), tab = all.find('\t', i);
       if (tab < end) {
         const int number = std::atoi(bytes_.c_str() + i);
-        if (number > 0 && number < 0x10000) lines_[size_t(number)] = all.substr(tab + 1, end - tab - 1);
+        if (number > 0) lines_[number] = all.substr(tab + 1, end - tab - 1);
       }
       i = end + 1;
     }
@@ -22,9 +22,10 @@ class Texts {
 
   // Null when the number is missing or its text is empty. The pointer stays valid.
   const wchar_t* find(int number) {
-    if (number <= 0 || number >= 0x10000 || lines_[size_t(number)].empty()) return nullptr;
+    auto line = lines_.find(number);
+    if (line == lines_.end() || line->second.empty()) return nullptr;
     OdString& text = decoded_[number];
-    if (text.empty()) text = plain(lines_[size_t(number)]);
+    if (text.empty()) text = plain(line->second);
     return text.c_str();
   }
 
@@ -43,7 +44,7 @@ class Texts {
   }
 
   std::string bytes_;
-  std::vector<std::string_view> lines_;
+  std::unordered_map<int, std::string_view> lines_;
   std::unordered_map<int, OdString> decoded_;
 };
 

@@ -2,8 +2,7 @@
 #pragma once
 #include "core/text.h"
 
-// The text of a number in the chosen language, or the built-in one where the module has none. Numbers above 65535
-// never exist. The pointer stays valid.
+// The text of a number in the chosen language, or the built-in one where there is none. The pointer stays valid.
 const wchar_t* LoadString(int number, const wchar_t* builtIn);
 
 // A text that users see, told once: constexpr Text askFirst{25820, L"\nSpecify first point: "}.

@@ -1,0 +1,70 @@
+#include "entities/point.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentModes{22309, L"\n当前点模式:  PDMODE=%d  PDSIZE=%s"};
+constexpr Text askPointOrMultiple{2230901, L"\n指定点 [多个(M)]："};
+constexpr Text askPoint{22308, L"\n指定点："};
+constexpr Keywords multipleOption{30075, L"Multiple _Multiple"};
+
+class PointCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"POINTCMD"; }
+  int execute() override;
+};
+
+// The mark stands along the X axis of the UCS.
+double markRotation() {
+  const OdGeVector3d x = kvdbWcs2Ecs(ucsXDir(), ucsNormalVector());
+  return x.angleTo(OdGeVector3d::kXAxis, OdGeVector3d::kZAxis);
+}
+
+OdDbObjectId createPoint(const OdGePoint3d& ucsPoint) {
+  auto point = std::make_unique<OdDbPoint>(kvdbUcs2Wcs(ucsPoint));
+  point->setDatabaseDefaults();
+  point->setNormal(ucsNormalVector());
+  point->setThickness(realVariable(L"THICKNESS"));
+  point->setEcsRotation(markRotation());
+  return appendEntityToCurrentSpace(std::move(point));
+}
+
+void showPointModes() {
+  const TemporaryVariable allZeros(L"DIMZIN", 0);
+  kvedPrompt(formatText(currentModes, shortVariable(L"PDMODE"), kvdbRToS(realVariable(L"PDSIZE"))));
+}
+
+int PointCmd::execute() {
+  showPointModes();
+  bool multiple = false;
+  for (;;) {
+    if (multiple) {
+      kvedInitGet(0);
+    } else {
+      kvedInitGet(kNoEnter, multipleOption);
+    }
+    OdGePoint3d point;
+    const HostStatus status = kvedGetPoint(nullptr, multiple ? askPoint : askPointOrMultiple, point);
+    if (status == RTKWORD) {
+      OdString option;
+      kvedGetInput(option);
+      multiple = multiple || equalNoCase(option, L"Multiple");
+    } else if (status != RTNORM) {
+      return status;
+    } else {
+      createPoint(point);
+      if (!multiple) return RTNORM;
+    }
+  }
+}
+
+ANNOUNCE_COMMAND(PointCmd);
+
+}  // namespace

@@ -1,0 +1,103 @@
+#include "entities/solid.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/jig.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askCorner[] = {{22310, L"指定第一点："},
+                              {22311, L"\n指定第二点："},
+                              {22312, L"\n指定第三点："},
+                              {22313, L"\n指定第四点或 <退出>："}};
+
+// Shows the solid while one of its corners is dragged; the corners after it lie under the cursor too.
+class CKvSolidCmdJigEx final : public KvEdJig {
+ public:
+  explicit CKvSolidCmdJigEx(const OdGePoint3dArray& fixed) : corners_(fixed), fixed_(fixed.size()) {
+    corners_.resize(4);
+    preview_.setDatabaseDefaults();
+    preview_.setThickness(realVariable(L"THICKNESS"));
+    preview_.setNormal(ucsNormalVector());
+    setDispPrompt(askCorner[fixed_]);
+    setUserInputControls(fixed_ == 1 ? 0 : kAcceptEnter);
+  }
+  const OdGePoint3d& point() const { return point_; }  // WCS
+
+ private:
+  int sampler() override {
+    const OdGePoint3d before = point_;
+    const int status = acquirePoint(point_);
+    return status == kNormal && sampled_ && point_ == before ? int(kNoChange) : (sampled_ = true, status);
+  }
+  bool update() override {
+    for (size_t i = fixed_; i < 4; ++i) corners_[i] = kvdbWcs2Ucs(point_);
+    for (int i = 0; i < 4; ++i) preview_.setPointAt(i, kvdbUcs2Wcs(corners_[i]));
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  OdGePoint3d point_;
+  OdGePoint3dArray corners_;  // UCS
+  size_t fixed_;
+  bool sampled_ = false;
+  mutable OdDbSolid preview_;
+};
+
+// A strip of filled quadrilaterals: each further pair of points adds one on the last edge.
+class CKvSolidCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SOLIDCMD"; }
+  int execute() override;
+  int askCorners(double z);
+
+  OdGePoint3dArray corners_;  // UCS, those of the next solid
+};
+
+void createSolid(const OdGePoint3dArray& ucsCorners) {
+  const OdGeVector3d normal = ucsNormalVector();
+  OdGePoint3d p[4];
+  for (int i = 0; i < 4; ++i) p[i] = kvdbUcs2Ecs(ucsCorners[i], normal);
+  auto solid = std::make_unique<OdDbSolid>(p[0], p[1], p[2], p[3]);
+  solid->setDatabaseDefaults();
+  solid->setThickness(realVariable(L"THICKNESS"));
+  solid->setNormal(normal);
+  appendEntityToCurrentSpace(std::move(solid));
+}
+
+int CKvSolidCmd::execute() {
+  const TemporaryVariable elevation(L"ELEVATION");
+  OdGePoint3d first;
+  kvedInitGet(0);
+  const HostStatus status = kvedGetPoint(nullptr, askCorner[0], first);
+  if (status != RTNORM) return status;
+  lmutads::setVar(L"ELEVATION", first.z);
+  corners_.append(first);
+  return askCorners(first.z);
+}
+
+int CKvSolidCmd::askCorners(double z) {
+  for (;;) {
+    CKvSolidCmdJigEx jig(corners_);
+    const int status = jig.drag();
+    if (status == KvEdJig::kNull) {
+      if (corners_.size() == 2) return RTNONE;
+      corners_.append(corners_.last());  // a triangle
+    } else if (status == KvEdJig::kNormal) {
+      const OdGePoint3d point = kvdbWcs2Ucs(jig.point());
+      corners_.append({point.x, point.y, z});
+    } else {
+      return RTCAN;
+    }
+    if (corners_.size() < 4) continue;
+    createSolid(corners_);
+    corners_ = {corners_[2], corners_[3]};
+  }
+}
+
+ANNOUNCE_COMMAND(CKvSolidCmd);
+
+}  // namespace
