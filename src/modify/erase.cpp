@@ -1,14 +1,23 @@
 #include "app/command.h"
+#include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
+#include "windows/resources.h"
 
 namespace {
+
+constexpr Text faceCantGo{20787, L"\n建模操作错误:\n     不可填充的间距。"};
 
 class CEraseCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"EraseCmd"; }
   int execute() override;
 };
+
+bool hasFace(const SelectedObject& object) {
+  return std::any_of(object.parts.begin(), object.parts.end(),
+                     [](const PickedPart& part) { return part.type == OdDb::kFaceSubentType; });
+}
 
 int CEraseCmd::execute() {
   SelectionSet selection;
@@ -16,10 +25,14 @@ int CEraseCmd::execute() {
   if (status != RTNORM) return status;
   OdDbObjectIdArray erased;
   for (const SelectedObject& object : selection) {
+    if (!object.parts.isEmpty()) {  // a part of an object never takes the whole object with it
+      if (hasFace(object)) kvutPrintf(faceCantGo);
+      continue;
+    }
     auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);
     if (entity && entity->erase() == eOk) erased.append(object.id);
   }
-  lmdbSetCommandEraseEntity(erased);
+  if (!shortVariable(L"BLOCKEDITOR")) lmdbSetCommandEraseEntity(erased);
   return RTNORM;
 }
 
