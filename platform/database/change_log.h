@@ -41,7 +41,10 @@ class ChangeLog {
   void endTransaction();
   void abortTransaction(size_t start);
 
-  void disable(bool disable) { disabled_ += disable ? 1 : -1; }
+  void disable(bool disable) {
+    disabled_ += disable ? 1 : -1;
+    boundary();  // what changed unrecorded is not kept
+  }
   void clear();
 
  private:

@@ -169,7 +169,10 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
     static_cast<OdDbBlockTableRecord&>(*block).setLayoutId({});
     return block;
   }
-  if (from_ == &to_ && !job.refersToEntities) return cloneOf(source);
+  const auto leadsToCopy = [&](const ReferencesOf::Item& item) { return mapping_.findPair(item.id) != nullptr; };
+  if (from_ == &to_ && (!job.refersToEntities || std::ranges::none_of(ReferencesOf(source).items, leadsToCopy))) {
+    return cloneOf(source);
+  }
   CopyFiler filer(&to_, [&](OdDbObjectId id) {
     const OdDbObjectId copy = mapping_.find(id);
     return copy || from_ != &to_ ? copy : id;

@@ -75,7 +75,8 @@ OdResult OdDbDatabase::setActiveViewportNumber(int number) {
 static OdResult exchangeNames(OdDbObjectId leaving, OdDbObjectId coming) {
   auto old = open<OdDbBlockTableRecord>(leaving, OdDb::kForWrite);
   auto now = open<OdDbBlockTableRecord>(coming, OdDb::kForWrite);
-  if (!old || !now) return eNullObjectId;
+  if (!now) return now.status();
+  if (!old) return now->setName(L"*Paper_Space");
   const OdString name = now->getName();
   if (OdResult result = now->setName(L"*Paper_Space_in_exchange")) return result;
   old->setName(name);

@@ -80,9 +80,8 @@ void OdDbObject::assertWriteEnabled(std::unique_ptr<LoggedChange> change) {
 void ObjectAccess::settle(OdDbStub* slot) {
   if (!slot->object || !slot->is(OdDbStub::kChanged | OdDbStub::kFresh)) return;
   if (slot->is(OdDbStub::kSettling) || slot->isErased()) return;
-  slot->set(OdDbStub::kSettling);
+  const FlagSet settling(slot, OdDbStub::kSettling);
   slot->object->subClose();
-  slot->set(OdDbStub::kSettling, false);
 }
 
 void ObjectAccess::tellModified(OdDbStub* slot) {
@@ -92,14 +91,13 @@ void ObjectAccess::tellModified(OdDbStub* slot) {
   if (!changed || slot->isErased()) return;
 
   ++slot->database->state().changes;
-  ++slot->readers;  // a handler may take the object away
+  const OpenedObject held(OdDbObjectId(slot), OdDb::kForRead);  // a handler may take the object away
   if (const ObjectExtras* extras = object->extras_.get()) {
     extras->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.modified(object); });
     tellPersistent(*object, [&](OdDbObject& reactor) { reactor.modified(object); });
   }
   const OdDbDatabase* database = slot->database;
   database->state().reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.objectModified(database, object); });
-  --slot->readers;
 }
 
 // A reactor that is being called is not called again: its own changes would shorten lists that it walks.
@@ -111,9 +109,8 @@ void ObjectAccess::tellPersistent(const OdDbObject& notifier, Call&& call) {
     if (id.stub()->is(OdDbStub::kNotified)) continue;
     OpenedObject reactor(id, OdDb::kForNotify);
     if (!reactor.object()) continue;
-    id.stub()->set(OdDbStub::kNotified);
+    const FlagSet notified(id.stub(), OdDbStub::kNotified);
     call(*reactor.object());
-    id.stub()->set(OdDbStub::kNotified, false);
   }
 }
 

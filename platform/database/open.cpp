@@ -39,6 +39,18 @@ OpenedObject& OpenedObject::operator=(OpenedObject&& other) noexcept {
   return *this;
 }
 
+// A close happens at the end of a scope, where nothing may be thrown: what a class or a reactor fails to do is told.
+template <class Work>
+static void guarded(Work&& work) {
+  try {
+    work();
+  } catch (const OdError& error) {
+    kvutPrintf(L"\nA change could not be followed up: error %d.", int(error.code()));
+  } catch (const std::exception& error) {
+    kvutPrintf(L"\nA change could not be followed up: %s.", fromUtf8(error.what()));
+  }
+}
+
 void OpenedObject::close() {
   object_ = nullptr;
   OdDbStub* slot = std::exchange(slot_, nullptr);
@@ -47,8 +59,8 @@ void OpenedObject::close() {
     --slot->readers;
     return;
   }
-  if (slot->writers == 1) ObjectAccess::settle(slot);
-  if (!--slot->writers) ObjectAccess::tellModified(slot);
+  if (slot->writers == 1) guarded([&] { ObjectAccess::settle(slot); });
+  if (!--slot->writers) guarded([&] { ObjectAccess::tellModified(slot); });
 }
 
 OpenedObject ObjectAccess::openFresh(OdDbStub* slot) {

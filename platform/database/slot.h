@@ -34,6 +34,18 @@ class OdDbStub {
   uint16_t flags_ = 0;
 };
 
+// Sets a flag of a slot until the end of the scope.
+class FlagSet {
+ public:
+  FlagSet(OdDbStub* slot, int flag) : slot_(slot), flag_(flag) { slot_->set(flag_); }
+  ~FlagSet() { slot_->set(flag_, false); }
+  FlagSet(const FlagSet&) = delete;
+
+ private:
+  OdDbStub* slot_;
+  int flag_;
+};
+
 class Slots {
  public:
   explicit Slots(OdDbDatabase* database) : database_(database) {}

@@ -310,6 +310,22 @@ TEST(Reactors, PersistentOnesAreNotCalledWhileTheyAreBeingCalled) {
   EXPECT_EQ(chain->calls, 1);
 }
 
+TEST(Reactors, OneThatFailsIsToldAndStopsNothing) {
+  struct Failing : OdDbObjectReactor {
+    void modified(const OdDbObject*) override { throw OdError(eInvalidIndex); }
+  } failing;
+  static OdString told;
+  printText = [](const wchar_t* text) { told += text; };
+  OdDbDatabase drawing;
+  const OdDbObjectId id = addDot(drawing, 1);
+  open<Dot>(id)->addReactor(&failing);
+  moveDot(id, 2);
+  EXPECT_NE(told.find(L"error 28"), told.npos);
+  open<Dot>(id)->removeReactor(&failing);
+  moveDot(id, 3);
+  EXPECT_EQ(placeOf(id), 3);
+}
+
 TEST(Reactors, ThousandsOnOneObjectStayFast) {
   OdDbDatabase drawing;
   auto style = open<Dot>(addDot(drawing, 0), OdDb::kForWrite);
