@@ -69,6 +69,7 @@ struct LineSource final : KvApDocManagerReactor {
 
   bool next(std::string& line) const {
     while (take && take(line)) {
+      if (line.ends_with('\r')) line.pop_back();
       if (!line.starts_with(';')) return true;  // a remark
     }
     return false;
