@@ -126,29 +126,33 @@ OdResult OdDbLayerTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-// Transparency is written as extended data.
-static constexpr const wchar_t* transparencyData = L"AcCmTransparency";
+// Transparency, and whether the layer still waits to be looked at, are written as extended data.
+static constexpr const wchar_t *transparencyData = L"AcCmTransparency", *unreconciledData = L"CAD_LAYER_IS_NEW";
 
 OdResBufList OdDbLayerTableRecord::xData(const OdString& application) const {
   OdResBufList data = OdDbSymbolTableRecord::xData(application);
-  if (transparency_.alpha() != 255 && (application.empty() || equalNoCase(application, transparencyData))) {
-    data.push_back({1001, transparencyData});
-    data.push_back({1071, int64_t(transparency_.serializeOut())});
-  }
+  const auto add = [&](const wchar_t* name, OdResBuf value) {
+    if (application.empty() || equalNoCase(application, name))
+      data.insert(data.end(), {{1001, name}, std::move(value)});
+  };
+  if (transparency_.alpha() != 255) add(transparencyData, {1071, int64_t(transparency_.serializeOut())});
+  if (!reconciled_) add(unreconciledData, {1070, 1});
   return data;
 }
 
 OdResult OdDbLayerTableRecord::setXData(const OdResBufList& data) {
   OdResBufList others;
-  bool isOurs = false;
+  OdString application;
+  assertWriteEnabled();
   for (const OdResBuf& item : data) {
-    if (item.type == 1001) isOurs = equalNoCase(item.text(), transparencyData);
-    if (!isOurs) {
+    const bool isName = item.type == 1001;
+    if (isName) application = item.text();
+    if (equalNoCase(application, transparencyData)) {
+      transparency_ = isName ? OdCmTransparency::fromPercent(0) : OdCmTransparency(uint32_t(item.integer()));
+    } else if (equalNoCase(application, unreconciledData)) {
+      reconciled_ = isName || !item.integer();
+    } else {
       others.push_back(item);
-    } else if (item.type == 1001) {
-      setTransparency(OdCmTransparency::fromPercent(0));
-    } else if (item.type == 1071) {
-      setTransparency(OdCmTransparency(uint32_t(item.integer())));
     }
   }
   return OdDbSymbolTableRecord::setXData(others);
@@ -156,4 +160,5 @@ OdResult OdDbLayerTableRecord::setXData(const OdResBufList& data) {
 
 void OdDbLayerTableRecord::subClose() {
   if (transparency_.alpha() != 255) registerApplication(database(), transparencyData);
+  if (!reconciled_) registerApplication(database(), unreconciledData);
 }

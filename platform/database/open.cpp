@@ -14,7 +14,7 @@ static bool isOnLockedLayer(const OdDbObject& object) {
 
 OpenedObject::OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options, const OdRxClass* type) : mode_(mode) {
   OdDbStub* slot = id.stub();
-  if (!slot || !slot->object) return;
+  if (!slot || !slot->object || slot->is(OdDbStub::kUnappended)) return;
   if (!(options & kOpenErased) && slot->isErased()) {
     status_ = eInvalidInput;
   } else if (type && !slot->object->isKindOf(type)) {

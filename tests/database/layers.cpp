@@ -3,6 +3,7 @@
 
 #include "core/path.h"
 #include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/layer_filters.h"
 #include "database/layer_record.h"
 #include "database/layer_states.h"
@@ -59,6 +60,25 @@ TEST(LayerOverrides, ArePerViewportAndReadFromTheirLists) {
   layer->removeViewportOverrides(one);
   EXPECT_FALSE(layer->hasOverrides(one));
   EXPECT_TRUE(layer->hasAnyOverrides());
+}
+
+TEST(Layers, KeepInFilesWhatTheirGroupsHaveNoPlaceFor) {
+  OdDbDatabase drawing, read(false);
+  const OdString path = formatText(L"/tmp/layers-%p.dxf", &drawing);
+  auto layer = change(addLayer(drawing, L"Glass"));
+  layer->setTransparency(OdCmTransparency::fromPercent(50));
+  layer->setIsReconciled(false);
+  layer->setDescription(L"see-through");
+  layer.close();
+  ASSERT_EQ(drawing.dxfOut(path, 16, OdDb::k2018), eOk);
+  ASSERT_EQ(read.dxfIn(path), eOk);
+  removeFile(path);
+  auto glass = open<OdDbLayerTableRecord>(read.getLayerTable()->getAt(L"Glass"));
+  ASSERT_TRUE(glass);
+  EXPECT_EQ(glass->transparency().percent(), 50);
+  EXPECT_FALSE(glass->isReconciled());
+  EXPECT_EQ(glass->description(), L"see-through");
+  EXPECT_TRUE(open<OdDbLayerTableRecord>(read.getLayerZeroId())->isReconciled());
 }
 
 TEST(LayerStates, BringBackWhatTheMaskNames) {
