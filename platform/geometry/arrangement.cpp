@@ -11,6 +11,7 @@
 
 Arrangement::Arrangement(OdArray<DrawnEdge> edges, double weldDistance, double gap, InterruptPoll poll)
     : weld_(weldDistance), poll_(poll) {
+  sources_.reserve(edges.size());
   for (DrawnEdge& edge : edges) addSource(std::move(edge));
   findCuts(0);
   divide();
@@ -71,6 +72,12 @@ void Arrangement::findCuts(size_t firstNew) {
   }
 }
 
+// Edges are cut at their own ends anyway.
+static bool isOwnEnd(const PlanarShape& shape, OdGePoint2d p) {
+  auto is = [p](OdGePoint2d end) { return end.x == p.x && end.y == p.y; };
+  return !shape.closed && (is(shape.ends[0]) || is(shape.ends[1]));
+}
+
 void Arrangement::cutWhereTheyMeet(int a, int b) {
   const PlanarShape &first = sources_[a].shape, &second = sources_[b].shape;
   bool overlap = false;
@@ -78,8 +85,8 @@ void Arrangement::cutWhereTheyMeet(int a, int b) {
   if (first.kind != PlanarShape::line || second.kind != PlanarShape::line) poll_();
   meetInOrder(first, second, weld_, meetings_, overlap);
   for (const auto& m : meetings_) {
-    cuts_.push_back({a, m.t1, m.point, false});
-    cuts_.push_back({b, m.t2, m.point, false});
+    if (!isOwnEnd(first, m.point)) cuts_.push_back({a, m.t1, m.point, false});
+    if (!isOwnEnd(second, m.point)) cuts_.push_back({b, m.t2, m.point, false});
   }
   if (overlap) cutWhereTheyPart(a, b), cutWhereTheyPart(b, a);
 }
@@ -100,26 +107,28 @@ void Arrangement::cutWhereTheyPart(int a, int b) {
 }
 
 void Arrangement::divide() {
-  std::vector<Cut> stops = cuts_;
-  std::vector<bool> isCut(sources_.size());
-  for (const Cut& cut : cuts_) isCut[cut.source] = true;
-  for (int i = 0; i < int(sources_.size()); ++i) {
+  // All places where each edge ends or is cut, edge by edge.
+  std::vector<int> first(sources_.size() + 1, 0);
+  for (const Cut& cut : cuts_) ++first[cut.source + 1];
+  for (size_t i = 0; i < sources_.size(); ++i) {
     const PlanarShape& shape = sources_[i].shape;
-    if (!shape.closed) {
-      stops.push_back({i, shape.lo, shape.ends[0], true});
-      stops.push_back({i, shape.hi, shape.ends[1], true});
-    } else if (!isCut[i]) {
-      stops.push_back({i, shape.lo, shape.ends[0], false});
-    }
+    first[i + 1] += first[i] + (!shape.closed ? 2 : first[i + 1] == 0 ? 1 : 0);
   }
-  for (Cut& stop : stops) {  // one number for each place of a ring
-    const PlanarShape& shape = sources_[stop.source].shape;
-    if (shape.closed && stop.at >= shape.lo + Oda2PI) stop.at -= Oda2PI;
+  std::vector<Cut> stops(first.back());
+  std::vector<int> filled(first.begin(), first.end() - 1);
+  for (const Cut& cut : cuts_) {
+    Cut& stop = stops[filled[cut.source]++] = cut;
+    const PlanarShape& shape = sources_[cut.source].shape;
+    if (shape.closed && stop.at >= shape.lo + Oda2PI) stop.at -= Oda2PI;  // one number for each place of a ring
   }
   poll_();
-  std::sort(stops.begin(), stops.end(), [](const Cut& a, const Cut& b) {
-    return a.source != b.source ? a.source < b.source : a.at != b.at ? a.at < b.at : a.fixed > b.fixed;
-  });
+  for (int i = 0; i < int(sources_.size()); ++i) {
+    const PlanarShape& shape = sources_[i].shape;
+    if (filled[i] < first[i + 1]) stops[filled[i]++] = {i, shape.lo, shape.ends[0], !shape.closed};
+    if (filled[i] < first[i + 1]) stops[filled[i]++] = {i, shape.hi, shape.ends[1], true};
+    std::sort(stops.begin() + first[i], stops.begin() + first[i + 1],
+              [](const Cut& a, const Cut& b) { return a.at != b.at ? a.at < b.at : a.fixed > b.fixed; });
+  }
   poll_();
   std::vector<WeldPoint> points;
   std::vector<std::pair<int, int>> same;
@@ -131,20 +140,17 @@ void Arrangement::divide() {
   vertices_ = weld(points, weld_, same);
   poll_();
 
+  for (size_t i = 0; i < stops.size(); ++i) stops[i].vertex = points[i].group;
   edges_.clear();
-  std::vector<Cut> ofOne;
-  for (size_t i = 0; i < stops.size(); ++i) {
-    stops[i].vertex = points[i].group;
-    ofOne.push_back(stops[i]);
-    if (i + 1 < stops.size() && stops[i + 1].source == stops[i].source) continue;
-    addPieces(stops[i].source, ofOne);
-    ofOne.clear();
+  edges_.reserve(stops.size());
+  for (int i = 0; i < int(sources_.size()); ++i) {
     poll_();
+    addPieces(i, {stops.data() + first[i], stops.data() + first[i + 1]});
   }
   dropCoincident();
 }
 
-void Arrangement::addPieces(int number, std::vector<Cut>& stops) {
+void Arrangement::addPieces(int number, std::span<const Cut> stops) {
   const Source& source = sources_[number];
   const PlanarShape& shape = source.shape;
   auto isPoint = [&](const Cut& a, double to) {  // and no way out and back

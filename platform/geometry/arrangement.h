@@ -3,6 +3,8 @@
 // What remains after dangling edges and bridges are gone falls into blocks, which share single points at most. All
 // contours of a block are simple loops: one outline, the others each round a cell.
 #pragma once
+#include <span>
+
 #include "geometry/edge_tree.h"
 #include "geometry/hatch_loop.h"
 #include "geometry/interrupt_poll.h"
@@ -30,10 +32,10 @@ class Arrangement {
     OdGeBoundBlock2d box;
   };
   struct Cut {
-    int source;
-    double at;
+    int source = -1;
+    double at = 0;
     OdGePoint2d point;
-    bool fixed;  // an end that was drawn
+    bool fixed = false;  // an end that was drawn
     int vertex = -1;
   };
   struct Edge {
@@ -61,7 +63,7 @@ class Arrangement {
   void cutWhereTheyMeet(int a, int b);
   void cutWhereTheyPart(int a, int b);
   void divide();
-  void addPieces(int source, std::vector<Cut>& stops);
+  void addPieces(int source, std::span<const Cut> stops);
   void dropCoincident();
   void dropEdges(const std::vector<bool>& dropped);
   bool coincide(const Edge& a, const Edge& b) const;
