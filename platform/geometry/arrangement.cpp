@@ -137,7 +137,7 @@ void Arrangement::divide() {
     points.push_back({stops[i].point, stops[i].fixed});
     if (i > 0 && stops[i].source == stops[i - 1].source && stops[i].at == stops[i - 1].at) same.push_back({i - 1, i});
   }
-  vertices_ = weld(points, weld_, same);
+  vertices_ = weld(points, weld_, poll_, same);
   poll_();
 
   for (size_t i = 0; i < stops.size(); ++i) stops[i].vertex = points[i].group;

@@ -1,5 +1,6 @@
 #include "geometry/boolean_loop.h"
 
+#include "geometry/edge_tree.h"
 #include "geometry/linear2d.h"
 #include "geometry/point_in_loop.h"
 
@@ -85,10 +86,18 @@ bool OdGeBooleanLoop::contains(const OdGeBooleanLoop& other) const {
 
 OdArray<int> OdGeBooleanHatch::depths(const OdArray<OdGeBooleanLoop>& loops) {
   OdArray<int> depths(loops.size(), 0);
+  std::vector<EdgeTree::Entry> entries;
   for (int i = 0; i < loops.length(); ++i) {
-    for (int k = 0; k < loops.length(); ++k) {
+    OdGeVector2d margin(1e-6, 1e-6);
+    const OdGeExtents3d& box = loops[i].extents();
+    entries.push_back({{box.minPoint.convert2d() - margin, box.maxPoint.convert2d() + margin}, i});
+  }
+  EdgeTree tree(std::move(entries));
+  for (int i = 0; i < loops.length(); ++i) {
+    OdGePoint2d corner = loops[i].extents().minPoint.convert2d();
+    tree.visit({corner, corner}, [&](int k) {
       if (i != k && loops[k].contains(loops[i]) && !(i < k && loops[i].contains(loops[k]))) ++depths[i];
-    }
+    });
   }
   return depths;
 }

@@ -76,7 +76,7 @@ struct Chainer {
       edges[i].curve->hasStartPoint(p), edges[i].curve->hasEndPoint(q);
       ends.push_back({p, true}), ends.push_back({q, true});
     }
-    leave.assign(weld(ends, weldDistance).size(), {});
+    leave.assign(weld(ends, weldDistance, poll).size(), {});
     placeOnPath.assign(leave.size(), -1);
     start.assign(edges.size(), -1), end.assign(edges.size(), -1);
     for (size_t k = 0; k < free.size(); ++k) connect(free[k], ends[2 * k].group, ends[2 * k + 1].group);

@@ -4,7 +4,7 @@
 #include <numeric>
 #include <unordered_map>
 
-std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance,
+std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, InterruptPoll& poll,
                               const std::vector<std::pair<int, int>>& same) {
   std::vector<int> leader(points.size()), nextInCell(points.size(), -1);
   std::iota(leader.begin(), leader.end(), 0);
@@ -22,6 +22,7 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance,
   std::unordered_map<uint64_t, int> cells;  // the last point in each
   cells.reserve(points.size());
   for (int i = 0; i < int(points.size()); ++i) {
+    if (i % 256 == 0) poll();
     OdGePoint2d p = points[i].point;
     uint64_t seen[4];
     int count = 0;

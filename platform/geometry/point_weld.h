@@ -1,6 +1,6 @@
 // Makes one of points that lie closer together than a distance.
 #pragma once
-#include "geometry/point.h"
+#include "geometry/interrupt_poll.h"
 
 struct WeldPoint {
   OdGePoint2d point;
@@ -8,5 +8,5 @@ struct WeldPoint {
   int group = -1;      // the answer: equal for welded points, counted from 0
 };
 // `same` names pairs that are one whatever their distance. The positions of the groups don't depend on the order.
-std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance,
+std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, InterruptPoll& poll,
                               const std::vector<std::pair<int, int>>& same = {});

@@ -44,7 +44,9 @@ struct Drawing : OdGeHatchBuilder {
 
 static double areaOf(const OdGeHatchLoop& loop) {
   double area = 0;
-  for (const auto& edge : loop.edges) area += edge->sweptArea(loop.edges[0]->evalPoint(0));
+  OdGePoint2d start;
+  loop.edges[0]->hasStartPoint(start);
+  for (const auto& edge : loop.edges) area += edge->sweptArea(start);
   return area;
 }
 
@@ -160,6 +162,27 @@ TEST(HatchBuilder, CellsAroundAPoint) {
        Drawing(true, 1).polyline({{4, 0}, {0, 0}, {0, 9}, {9, 9}, {9, 0}, {5, 0}}).line(4.5, -5, 4.5, 20),
        {1, 1},
        "0:5:40.5"},
+  };
+  for (auto& pick : picks) check(pick);
+}
+
+// Two rooms with a door between them that opens into the right one, where a column and a text stand.
+TEST(HatchBuilder, FloorPlan) {
+  auto plan = [] {
+    Drawing d;
+    d.rectangle(0, 0, 12, 8).rectangle(0.3, 0.3, 11.7, 7.7);
+    for (double x : {6.0, 6.2}) d.line(x, 0.3, x, 3).line(x, 4, x, 7.7);
+    d.line(6, 3, 6.2, 3).line(6.2, 4, 6, 4);                                          // the ends of the wall
+    d.line(6.2, 3, 7.2, 3).polyline({{7.2, 3}, {6.2, 4}}, {std::tan(OdaPI / 8), 0});  // the door and its swing
+    d.rectangle(9, 5, 9.4, 5.4).line(9, 2, 11, 2).line(11, 2, 11, 2.5).line(11, 2.5, 9, 2.5).line(9, 2.5, 9, 2);
+    return d;
+  };
+  Pick picks[] = {
+      {"left room, with the doorway and the swing", plan(), {1, 1}, "0:9:43.17"},
+      {"right room", plan(), {8, 1}, "0:7:39.91 1:4:0.16 1:4:1"},
+      {"in the text", plan(), {10, 2.2}, "0:4:1"},
+      {"outer wall", plan(), {0.1, 4}, "0:4:96 1:4:84.36 2:4:0.16 2:4:1"},
+      {"wall between the rooms", plan(), {6.1, 1}, "0:4:0.54"},
   };
   for (auto& pick : picks) check(pick);
 }
