@@ -74,7 +74,8 @@ const TextLayout& OdDbMText::layout() const {
   if (!layout_) {
     TextFormat format{textStyleOf(style_), width_, (attachment_ - 1) % 3, spacingFactor_, spacingStyle_ == kExactly};
     format.style.textSize = textHeight_;
-    format.style.isBackward = format.style.isUpsideDown = format.style.isVertical = false;
+    format.style.isBackward = format.style.isUpsideDown = false;
+    if (flow_ != kByStyle) format.style.isVertical = flow_ == kTtoB;
     layout_ = std::make_shared<TextLayout>(layOutText(format, contents_));
   }
   return *layout_;
@@ -85,9 +86,7 @@ void OdDbMText::regenerate() {
   OdDbEntity::regenerate();
 }
 
-void OdDbMText::resizeAnnotation(double factor) {
-  setTextHeight(textHeight_ * factor), setWidth(width_ * factor);
-}
+void OdDbMText::resizeAnnotation(double factor) { setTextHeight(textHeight_ * factor), setWidth(width_ * factor); }
 
 double OdDbMText::actualWidth() const { return layout().width; }
 double OdDbMText::actualHeight() const { return layout().height; }

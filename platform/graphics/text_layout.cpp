@@ -80,7 +80,8 @@ class Reader {
   }
   Piece& add(Kind kind, OdString text) {
     Piece piece{kind, std::move(text), {}, 0, now_, 0, kind == Kind::blank};
-    piece.width = measureText(now_.style, piece.text).end.x;
+    const OdGePoint2d end = measureText(now_.style, piece.text).end;
+    piece.width = end.x - end.y;  // one of them is 0: vertical text runs downwards
     pieces_.push_back(std::move(piece));
     return pieces_.back();
   }
@@ -393,7 +394,14 @@ class Composer {
 }  // namespace
 
 TextLayout layOutText(const TextFormat& format, std::wstring_view contents) {
-  return Composer(format).compose(Reader(format.style, contents).read());
+  TextLayout layout = Composer(format).compose(Reader(format.style, contents).read());
+  if (measureText(format.style, L"H").end.y == 0) return layout;
+  // Lines of vertical text stand side by side, from left to right.
+  for (TextLayout::Run& run : layout.runs) {
+    run.position = {-run.position.y - run.style.textSize / 2, -run.position.x};
+  }
+  std::swap(layout.width, layout.height);
+  return layout;
 }
 
 OdString plainText(std::wstring_view contents) {

@@ -89,6 +89,16 @@ TEST(TextLayout, LinesStandFiveThirdsApart) {
   EXPECT_NEAR(layout.runs[1].position.x + layout.runs[1].width, layout.width, 1e-12);
 }
 
+TEST(TextLayout, VerticalLinesStandSideBySide) {
+  TextFormat format;
+  format.style.textSize = 3, format.style.isVertical = true;
+  TextLayout layout = layOutText(format, L"abc\\Pd");
+  ASSERT_EQ(layout.runs.size(), 2u);
+  EXPECT_DOUBLE_EQ(layout.runs[1].position.x - layout.runs[0].position.x, 5);
+  EXPECT_DOUBLE_EQ(layout.width, 3 + 5);
+  EXPECT_DOUBLE_EQ(layout.height, 3 * 4.5);
+}
+
 TEST(TextLayout, PlainText) {
   EXPECT_EQ(plainText(L"{\\fArial|b0;a\\Pb} \\S1^2;"), L"a\r\nb 1^2");
   EXPECT_EQ(plainText(escapeFormatCodes(L"C:\\Pfad {x}")), L"C:\\Pfad {x}");
