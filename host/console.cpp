@@ -40,7 +40,6 @@ Console::Console(const std::string& historyFile) : historyFile_(historyFile) {
 }
 
 Console::~Console() {
-  if (!historyFile_.empty()) write_history(historyFile_.c_str());
   if (!prompt_.empty()) print("\n");
 }
 
@@ -52,7 +51,7 @@ void Console::print(const std::string& text) {
 }
 
 bool Console::readLine(std::string& line) {
-  if (ended) return false;
+  const bool wasEnded = std::exchange(ended, false);
   typed.reset();
   interrupted = 0;
   fputs("\r", stdout);  // libedit draws the prompt itself
@@ -66,7 +65,12 @@ bool Console::readLine(std::string& line) {
     fputs("\n", stdout);
   }
   prompt_.clear();
-  if (ended) return false;
+  if (ended) {
+    fputs("\n", stdout);
+    line = "^C^CQUIT";  // asks about unsaved changes; at the next end nobody is there any more
+    return !wasEnded;
+  }
   line = *typed;
+  if (!line.empty() && !historyFile_.empty()) write_history(historyFile_.c_str());
   return true;
 }

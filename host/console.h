@@ -8,7 +8,8 @@ class Console {
   ~Console();
 
   void print(const std::string& text);
-  // Waits while palettes, timers and other threads go on. Ctrl+C gives "^C". False at the end of all input (Ctrl+D).
+  // Waits while palettes, timers and other threads go on. Ctrl+C gives "^C", Ctrl+D quits. False when the
+  // keyboard is gone.
   bool readLine(std::string& line);
 
  private:

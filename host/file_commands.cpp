@@ -23,7 +23,7 @@ static void openCommand() {
 // True when it is written.
 static bool saveAs(KvApDocument* document, const OdString& path) {
   const OdString problem = saveDrawing(document, path);
-  kvutPrintf(L"\n%s", problem.empty() ? formatText(L"Saved as %s.", document->fileName()) : problem);
+  kvutPrintf(L"\n%s", problem.empty() ? formatText(L"Saved as %s", nativePath(document->fileName())) : problem);
   return problem.empty();
 }
 

@@ -63,14 +63,14 @@ static void run(const Options& options) {
     throw std::runtime_error("There is no drawing " + options.drawing);
   }
   const OdString profile = settingsFolder(options);
-  if (!openProfile(profile)) throw std::runtime_error("Settings can't be kept in " + utf8(profile));
+  if (!openProfile(profile)) throw std::runtime_error("Settings can't be kept in " + nativePath(profile));
 
   addHostCommands();
   LoadedModule commands(programFolder() + "/tolvex.vmx");
   if (options.drawing.empty()) {
     newDrawing();
   } else {
-    check(openDrawing(fullPath(options.drawing)));
+    check(openDrawing(fromUtf8(options.drawing)));
   }
   if (!options.script.empty()) {
     runScript(script);
@@ -80,10 +80,10 @@ static void run(const Options& options) {
     runScript(std::cin);
   }
   KvApDocument* document = kvDocManagerPtr()->curDocument();
-  if (!options.save.empty()) check(saveDrawing(document, fullPath(options.save)));
-  if (!options.picture.empty()) check(savePicture(fullPath(options.picture)));
+  if (!options.save.empty()) check(saveDrawing(document, fromUtf8(options.save)));
+  if (!options.picture.empty()) check(savePicture(fromUtf8(options.picture)));
   closeDrawings();
-  if (!saveProfile()) throw std::runtime_error("The settings can't be written to " + utf8(profile));
+  if (!saveProfile()) throw std::runtime_error("The settings can't be written to " + nativePath(profile));
 }
 
 int main(int count, char** arguments) try {
