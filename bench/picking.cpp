@@ -1,10 +1,12 @@
-// What finding, picking and drawing cost in a drawing of many lines: bench-picking [COUNT]
+// What finding, picking and drawing cost in a drawing of many lines: bench-picking [COUNT [block]]
+// With "block" they lie in one block that is inserted once.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
 
 #include "database/block_record.h"
 #include "database/database.h"
+#include "entities/block_reference.h"
 #include "entities/hit.h"
 #include "entities/line.h"
 #include "entities/picture.h"
@@ -21,9 +23,16 @@ int main(int count, char** arguments) {
   const int lines = count > 1 ? std::atoi(arguments[1]) : 1000000, columns = int(std::sqrt(double(lines)));
   OdDbDatabase drawing;
   const OdDbObjectId space = drawing.getModelSpaceId();
-  OdDbObjectId last;
+  OdDbObjectId last, holder = space;
+  if (count > 2) {
+    auto block = std::make_unique<OdDbBlockTableRecord>();
+    block->setName(L"ALL");
+    holder = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block))->objectId();
+    auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(), holder);
+    open<OdDbBlockTableRecord>(space, OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
+  }
   measure("append", [&] {
-    auto block = open<OdDbBlockTableRecord>(space, OdDb::kForWrite);
+    auto block = open<OdDbBlockTableRecord>(holder, OdDb::kForWrite);
     for (int i = 0; i < lines; ++i) {
       const OdGePoint3d from(i % columns * 3, i / columns * 3, 0);
       auto line = std::make_unique<OdDbLine>(from, from + OdGeVector3d(2, i % 3, 0));

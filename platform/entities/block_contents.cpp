@@ -1,6 +1,7 @@
 #include "entities/block_contents.h"
 
 #include "database/block_record.h"
+#include "entities/spatial_index.h"
 
 static OdDbObjectIdArray drawOrder(OdDbBlockTableRecord& block) {
   if (auto order = block.getSortentsTable()) return order->getFullDrawOrder();
@@ -9,7 +10,8 @@ static OdDbObjectIdArray drawOrder(OdDbBlockTableRecord& block) {
   return ids;
 }
 
-void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEntity&)>& visit) {
+void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEntity&)>& visit,
+                    const ViewPrism* region) {
   static std::vector<OdDbObjectId> underway;
   if (std::find(underway.begin(), underway.end(), blockId) != underway.end()) return;
   auto block = open<OdDbBlockTableRecord>(blockId);
@@ -18,7 +20,7 @@ void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEnt
   struct Leave {
     ~Leave() { underway.pop_back(); }
   } leave;
-  for (OdDbObjectId id : drawOrder(*block)) {
+  for (OdDbObjectId id : region ? drawOrder(blockId, *region) : drawOrder(*block)) {
     if (auto entity = open<OdDbEntity>(id)) visit(*entity);
   }
 }

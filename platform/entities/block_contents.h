@@ -4,5 +4,9 @@
 
 #include "entities/entity.h"
 
+struct ViewPrism;
+
 // Back to front; blocks within blocks that would come round to one that is being walked are left out.
-void forEachInBlock(OdDbObjectId block, const std::function<void(const OdDbEntity&)>& visit);
+// With a region of the block's own space: only what may lie in it.
+void forEachInBlock(OdDbObjectId block, const std::function<void(const OdDbEntity&)>& visit,
+                    const ViewPrism* region = nullptr);

@@ -10,6 +10,7 @@
 #include "entities/spatial_filter.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
+#include "graphics/view.h"
 
 ODRX_DEFINE(OdDbBlockReference, OdDbEntity, L"INSERT")
 
@@ -246,16 +247,18 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
     if (clipped) geometry.popClipBoundary();
     geometry.popModelTransform();
   }
-  for (const OdDbAttribute* attribute : attributes()) {
-    if (!attribute->isInvisible()) geometry.draw(attribute);
-  }
+  for (const OdDbAttribute* attribute : attributes()) geometry.draw(attribute);
   return true;
 }
 
 void OdDbBlockReference::drawContents(OdGiWorldDraw* draw) const {
-  forEachInBlock(block_, [&](const OdDbEntity& entity) {
+  auto show = [&](const OdDbEntity& entity) {
     if (!draw->regenAbort() && isShown(entity)) draw->geometry().draw(&entity);
-  });
+  };
+  const ViewPrism* region = draw->region();
+  if (!region) return forEachInBlock(block_, show);
+  const ViewPrism inBlock{region->toView * draw->geometry().getModelToWorldTransform(), region->polygon};
+  forEachInBlock(block_, show, &inBlock);
 }
 
 void OdDbBlockReference::describe(Facts& facts) const {

@@ -44,6 +44,7 @@ class HitTester final : public OdGiBaseVectorizer {
   bool isOutside = false, isDrawn = false;  // a part lies outside; there is anything at all
 
   bool regenAbort() const override { return !crossing_ && isOutside; }
+  const ViewPrism* region() const override { return crossing_ ? &region_ : nullptr; }
 
  protected:
   bool wantsSegments() const override { return true; }

@@ -48,16 +48,6 @@ Pixels drawPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& dra
   return pixels;
 }
 
-// Back to front, what the view can show.
-static OdDbObjectIdArray visibleEntities(OdDbObjectId block, const OdGsView& view) {
-  double width = view.fieldWidth() / 2 + 64 * view.pixelSize(), height = view.fieldHeight() / 2 + 64 * view.pixelSize();
-  // A square pixel may show more than the field asks for.
-  width = std::max(width, view.width() * view.pixelSize() / 2),
-  height = std::max(height, view.height() * view.pixelSize() / 2);
-  ViewPrism all{view.viewingMatrix(), {{-width, -height}, {width, -height}, {width, height}, {-width, height}}};
-  return drawOrder(block, all);
-}
-
 static void drawEntity(Renderer& renderer, const OdDbEntity& entity) {
   const auto& parts = highlightedParts(entity.objectId());
   for (const OdDbFullSubentPath& part : parts) {
@@ -108,7 +98,7 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   Renderer renderer(canvas, view, options, &context);
   renderer.depths = depths;
-  for (OdDbObjectId id : visibleEntities(block, view)) {
+  for (OdDbObjectId id : drawOrder(block, ViewPrism::all(view, Renderer::margin))) {
     auto entity = open<OdDbEntity>(id);
     auto* viewport = castTo<OdDbViewport>(entity.get());
     if (viewport && viewport->isOn() && !viewport->isSheet()) drawThrough(canvas, view, *viewport, options);

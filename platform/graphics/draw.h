@@ -25,6 +25,7 @@ class OdGeNurbCurve3d;
 class OdGiContext;
 class OdGiTextStyle;
 class OdGsView;
+struct ViewPrism;
 
 enum OdGiRegenType { kOdGiStandardDisplay = 2, kOdGiForExplode = 4, kOdGiForExtents = 7 };
 enum OdGiDeviationType {
@@ -132,6 +133,8 @@ class OdGiWorldDraw {
   virtual OdGiContext* context() const { return nullptr; }
   virtual OdGiRegenType regenType() const { return kOdGiStandardDisplay; }
   virtual bool regenAbort() const { return false; }
+  // What lies outside this part of the world may be left out. Null: everything counts.
+  virtual const ViewPrism* region() const { return nullptr; }
   // How far a chord may stray from its curve: one pixel of the view.
   virtual double deviation(OdGiDeviationType type, const OdGePoint3d& at) const = 0;
   bool isDragging() const { return dragging; }

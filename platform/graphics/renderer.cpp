@@ -15,6 +15,7 @@ Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& o
       canvas_(canvas),
       options_(options),
       device_(view.worldToDeviceMatrix()),
+      region_(ViewPrism::all(view, margin)),
       isLight_(brightness(options.background) > 0.5) {}
 
 uint32_t Renderer::argb(const Look& look) const {
@@ -47,7 +48,6 @@ bool Renderer::project(Points points, OdGePoint2dArray& out) const {
     }
     box.addPoint(out[i]);
   }
-  constexpr double margin = 64;  // half of the widest line
   return box.maxPoint.x >= -margin && box.maxPoint.y >= -margin && box.minPoint.x <= width + margin &&
          box.minPoint.y <= height + margin;
 }

@@ -5,6 +5,7 @@
 #include "graphics/canvas.h"
 #include "graphics/line_pattern.h"
 #include "graphics/vectorizer.h"
+#include "graphics/view.h"
 
 struct PictureOptions {
   uint32_t background = 0xFF000000;  // colour 7 is white on a dark one and black on a light one
@@ -17,6 +18,9 @@ class DepthCanvas;
 class Renderer : public OdGiBaseVectorizer {
  public:
   Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& options, const OdGiContext* context = nullptr);
+
+  static constexpr double margin = 64;  // pixels: half of the widest line
+  const ViewPrism* region() const override { return viewport().isPerspective() ? nullptr : &region_; }
 
   // Drawn dashed until it is set back: everything, or the parts with these markers.
   bool isHighlighting = false;
@@ -54,6 +58,7 @@ class Renderer : public OdGiBaseVectorizer {
   Canvas& canvas_;
   PictureOptions options_;
   OdGeMatrix3d device_;
+  ViewPrism region_;
   bool isLight_;
   OdGePoint2dArray flat_;
 };

@@ -99,13 +99,20 @@ void OdGsView::getNumPixelsInUnitSquare(const OdGePoint3d& at, OdGePoint2d& pixe
   pixels = {scale, scale};
 }
 
+static OdGePoint2dArray rectangle(OdGePoint2d a, OdGePoint2d b) { return {a, {b.x, a.y}, b, {a.x, b.y}}; }
+
+ViewPrism ViewPrism::all(const OdGsView& view, double marginPixels) {
+  // A square pixel may show more than the field asks for.
+  const OdGeVector2d half =
+      OdGeVector2d(view.width() / 2.0 + marginPixels, view.height() / 2.0 + marginPixels) * view.pixelSize();
+  return {view.viewingMatrix(), rectangle(OdGePoint2d::kOrigin - half, OdGePoint2d::kOrigin + half)};
+}
+
 ViewPrism ViewPrism::over(const OdGsView& view, std::span<const OdGePoint3d> points, bool isFence) {
   ViewPrism prism{view.viewingMatrix(), {}, isFence};
   for (const OdGePoint3d& p : points) prism.polygon.push_back((prism.toView * p).convert2d());
   return prism;
 }
-
-static OdGePoint2dArray rectangle(OdGePoint2d a, OdGePoint2d b) { return {a, {b.x, a.y}, b, {a.x, b.y}}; }
 
 ViewPrism ViewPrism::window(const OdGsView& view, const OdGePoint3d& corner, const OdGePoint3d& other) {
   OdGeMatrix3d eye = view.viewingMatrix();

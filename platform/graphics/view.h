@@ -85,6 +85,7 @@ struct ViewPrism {
   OdGePoint2dArray polygon;  // drawing units in that plane
   bool isFence = false;      // an open line: only what crosses it counts
 
+  static ViewPrism all(const OdGsView& view, double marginPixels = 0);  // everything in sight of a parallel view
   static ViewPrism window(const OdGsView& view, const OdGePoint3d& corner, const OdGePoint3d& other);
   static ViewPrism aperture(const OdGsView& view, const OdGePoint3d& center, double pixels);  // half the side
   static ViewPrism over(const OdGsView& view, std::span<const OdGePoint3d> points, bool isFence = false);
