@@ -53,13 +53,13 @@ void Console::print(const std::string& text) {
 bool Console::readLine(std::string& line) {
   const bool wasEnded = std::exchange(ended, false);
   typed.reset();
-  interrupted = 0;
   fputs("\r", stdout);  // libedit draws the prompt itself
   rl_callback_handler_install(prompt_.c_str(), take);
   watchInput(STDIN_FILENO, rl_callback_read_char);
   pumpMessages([] { return typed || ended || interrupted; });
   unwatchInput(STDIN_FILENO);
-  if (interrupted) {
+  if (interrupted) {  // perhaps before the question was there
+    interrupted = 0;
     rl_callback_handler_remove();
     typed = "^C";
     fputs("\n", stdout);
