@@ -1,0 +1,56 @@
+// System variables that tell about the current drawing.
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/annotation_scale.h"
+#include "editor/active_viewport.h"
+#include "editor/document.h"
+#include "entities/spatial_index.h"
+
+namespace {
+
+KvApDocument* document() { return kvDocManagerPtr()->curDocument(); }
+
+OdResBuf fileNameOfDrawing() {
+  if (!document()) return OdResBuf(RTSTR, L"");
+  const OdString title = document()->title();
+  return OdResBuf(RTSTR, fileExtension(title).empty() ? OdString(title + L".dwg") : title);
+}
+
+OdResBuf hasFile() { return OdResBuf(RTSHORT, document() && !document()->fileName().empty()); }
+
+// Without anything in the space the lower corner lies above the upper one.
+OdResBuf cornerOfExtents(OdGePoint3d OdGeExtents3d::*corner) {
+  OdDbDatabase* database = workingDatabase();
+  return OdResBuf(RT3DPOINT, (database ? extentsOf(database->currentSpaceId()) : OdGeExtents3d()).*corner);
+}
+
+OdResBuf annotationScale() {
+  double factor = 1;
+  const auto scale = workingDatabase() ? workingDatabase()->cannoscale() : nullptr;
+  if (scale) scale->getScale(factor);
+  return OdResBuf(RTREAL, factor);
+}
+
+template <class Get>
+std::function<OdResBuf()> ofView(Get get) {
+  return [get] {
+    double value = 0;
+    withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { value = get(viewport.view()); });
+    return OdResBuf(RTREAL, value);
+  };
+}
+
+const bool connected = [] {
+  computeVariable(L"DWGNAME", fileNameOfDrawing);
+  computeVariable(L"DWGTITLED", hasFile);
+  computeVariable(L"EXTMIN", [] { return cornerOfExtents(&OdGeExtents3d::minPoint); });
+  computeVariable(L"EXTMAX", [] { return cornerOfExtents(&OdGeExtents3d::maxPoint); });
+  computeVariable(L"CANNOSCALEVALUE", annotationScale);
+  computeVariable(L"UNDOMARKS",
+                  [] { return OdResBuf(RTSHORT, workingDatabase() ? workingDatabase()->undoMarks() : 0); });
+  computeVariable(L"FRONTZ", ofView([](const auto& view) { return view.frontClip; }));
+  computeVariable(L"BACKZ", ofView([](const auto& view) { return view.backClip; }));
+  return true;
+}();
+
+}  // namespace

@@ -1,0 +1,36 @@
+// System variables that name folders and the user.
+#include <pwd.h>
+#include <unistd.h>
+
+#include "core/path.h"
+#include "core/variables.h"
+#include "editor/document.h"
+#include "services/folders.h"
+
+namespace {
+
+OdResBuf withSeparator(OdString folder) {
+  if (!folder.ends_with(L"\\")) folder += L"\\";
+  return OdResBuf(RTSTR, folder);
+}
+
+OdResBuf folderOfDrawing() {
+  KvApDocument* document = kvDocManagerPtr()->curDocument();
+  const OdString file = document ? document->fileName() : OdString();
+  return withSeparator(file.empty() ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
+}
+
+OdResBuf userName() {
+  const passwd* user = getpwuid(getuid());
+  return OdResBuf(RTSTR, user ? fromUtf8(user->pw_name) : OdString());
+}
+
+const bool connected = [] {
+  computeVariable(L"DWGPREFIX", folderOfDrawing);
+  computeVariable(L"TEMPPREFIX", [] { return withSeparator(temporaryFolder()); });
+  computeVariable(L"LOGINNAME", userName);
+  computeVariable(L"DGNMAPPINGPATH", [] { return withSeparator(joinPath(kvutGetAppDataDir(), L"Support")); });
+  return true;
+}();
+
+}  // namespace
