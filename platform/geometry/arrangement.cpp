@@ -179,7 +179,13 @@ void Arrangement::addPieces(int number, std::span<const Cut> stops) {
     edge.curve = shape.kind == PlanarShape::line
                      ? std::make_unique<OdGeLineSeg2d>(vertices_[a.vertex], vertices_[b.vertex])
                      : source.curve->trimmed(a.at, b.at);
-    if (edge.curve) edges_.push_back(std::move(edge));
+    if (!edge.curve) continue;
+    if (shape.kind != PlanarShape::line) {
+      OdGePoint2d start;
+      edge.curve->hasStartPoint(start);
+      edge.bow = edge.curve->sweptArea(start);
+    }
+    edges_.push_back(std::move(edge));
   }
 }
 
@@ -418,7 +424,8 @@ void Arrangement::traceContours() {
     OdGePoint2d from = vertices_[start(h)];
     for (int at = h; contourOf_[at] < 0; at = next(at)) {
       contourOf_[at] = int(contours_.size());
-      contour.area += edges_[at >> 1].curve->sweptArea(from) * (at & 1 ? -1 : 1);
+      contour.area += (vertices_[start(at)] - from).crossProduct(vertices_[end(at)] - from) / 2;
+      contour.area += at & 1 ? -edges_[at >> 1].bow : edges_[at >> 1].bow;
     }
     // The outline runs clockwise, with the outside on its left.
     Block& block = blocks_[number];

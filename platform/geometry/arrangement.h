@@ -43,6 +43,7 @@ class Arrangement {
     double from, to;  // of the source's parameter
     int vertex[2];
     OdGeCurve2dPtr curve;
+    double bow = 0;  // the area between the chord and the curve, positive when the curve runs on its right
     int block = -1;  // -1: encloses nothing
   };
   // Half-edges: 2·edge runs as the edge does, 2·edge + 1 against it. A contour has its cell on the left.

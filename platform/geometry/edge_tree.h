@@ -69,9 +69,11 @@ class EdgeTree {
       int rank = level > 0 ? levels_[level - 1][i].rank : entries_[i].rank;
       if (rank >= rankBelow) continue;
       double away = distanceTo(level > 0 ? levels_[level - 1][i].box : entries_[i].box, p);
-      if (away < distance) order[kept++] = {away, i};
+      if (away >= distance) continue;
+      size_t place = kept++;
+      for (; place > 0 && order[place - 1].first > away; --place) order[place] = order[place - 1];
+      order[place] = {away, i};
     }
-    std::sort(order, order + kept);
     for (size_t k = 0; k < kept && order[k].first < distance; ++k) {
       size_t i = order[k].second;
       if (level > 0) {
