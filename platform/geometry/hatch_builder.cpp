@@ -211,10 +211,7 @@ void OdGeHatchBuilder::Contents::evaluate() {
 
 void OdGeHatchBuilder::setInterruptCallback(OdGeHatchInterrupt* interrupt) { contents_->interrupt = interrupt; }
 bool OdGeHatchBuilder::isBadHatch() const { return contents_->interrupted; }
-bool OdGeHatchBuilder::evaluateHatch() { return beginEvaluateHatch() && endEvaluateHatch(); }
-bool OdGeHatchBuilder::beginEvaluateHatch() { return contents_->evaluating = true; }
-bool OdGeHatchBuilder::endEvaluateHatch() {
-  if (!contents_->evaluating) return false;
+bool OdGeHatchBuilder::evaluateHatch() {
   contents_->evaluating = contents_->interrupted = false;
   try {
     contents_->evaluate();
@@ -223,6 +220,12 @@ bool OdGeHatchBuilder::endEvaluateHatch() {
   }
   return !contents_->interrupted;
 }
+bool OdGeHatchBuilder::beginEvaluateHatch() {
+  OdGeHatchInterrupt* asked = std::exchange(contents_->interrupt, nullptr);
+  contents_->interrupted = asked && asked->isInterrupted(0);
+  return contents_->evaluating = !contents_->interrupted;
+}
+bool OdGeHatchBuilder::endEvaluateHatch() { return contents_->evaluating && evaluateHatch(); }
 
 OdArray<OdGeHatchLoop> OdGeHatchBuilder::getLoops() const {
   if (contents_->arrangement) return contents_->arrangement->cells();

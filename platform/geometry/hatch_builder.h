@@ -42,6 +42,7 @@ class OdGeHatchBuilder {
 
   void setInterruptCallback(OdGeHatchInterrupt* interrupt);  // for the next evaluation only
   bool evaluateHatch();  // true also without any edges. A stopped evaluation may be started again.
+  // The same in two steps, for addLoops between them. Only the first can be interrupted.
   bool beginEvaluateHatch();
   bool endEvaluateHatch();
   bool isBadHatch() const;  // the last evaluation was interrupted

@@ -55,6 +55,11 @@ static std::string told(const Loops& loops) {
   std::string text;
   for (const OdGeHatchLoop& loop : loops) {
     EXPECT_EQ(loop.edges.size(), loop.tags.size());
+    for (const auto& edge : loop.edges) {  // the kinds that a hatch can store
+      bool storable = edge->type() == OdGeType::lineSeg || edge->type() == OdGeType::circArc ||
+                      edge->type() == OdGeType::ellipArc || edge->type() == OdGeType::nurbCurve;
+      EXPECT_TRUE(storable) << int(edge->type());
+    }
     for (int i = 0; i < loop.edges.length(); ++i) {
       OdGePoint2d end, start;
       loop.edges[i]->hasEndPoint(end), loop.edges[(i + 1) % loop.edges.length()]->hasStartPoint(start);
