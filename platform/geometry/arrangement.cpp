@@ -233,8 +233,8 @@ bool Arrangement::closeGaps(double gap) {
   std::vector<FreeEnd> ends;
   for (size_t v = 0; v < vertices_.size(); ++v) {
     if (aroundStart_[v + 1] - aroundStart_[v] != 1) continue;
-    int edge = around_[aroundStart_[v]] >> 1;
-    ends.push_back({vertices_[v], edge, edges_[edge].curve->length()});
+    int half = around_[aroundStart_[v]];
+    ends.push_back({vertices_[v], half >> 1, end(half), edges_[half >> 1].curve->length()});
   }
   auto pairs = pairFreeEnds(ends, gap, poll_);
   for (auto [a, b] : pairs) {

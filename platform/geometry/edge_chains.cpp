@@ -94,7 +94,7 @@ struct Chainer {
       const OdGeCurve2d& curve = *edges[leave[v][0] >> 1].curve;
       OdGeInterval range = curve.getInterval();
       OdGePoint2d p = curve.evalPoint(leave[v][0] & 1 ? range.upperBound() : range.lowerBound());
-      ends.push_back({p, leave[v][0] >> 1, curve.length()}), vertices.push_back(v);
+      ends.push_back({p, leave[v][0] >> 1, to(leave[v][0]), curve.length()}), vertices.push_back(v);
     }
     for (auto [a, b] : pairFreeEnds(ends, gap, poll)) {
       OdDbObjectId tag = edges[ends[a].edge].tag.isNull() ? edges[ends[b].edge].tag : edges[ends[a].edge].tag;

@@ -16,13 +16,16 @@ std::vector<std::pair<int, int>> pairFreeEnds(const std::vector<FreeEnd>& ends, 
   for (int i = 0; i < int(ends.size()); ++i) entries.push_back({{ends[i].point, ends[i].point}, i});
   EdgeTree tree(std::move(entries));
   std::vector<Gap> gaps, partners;
+  auto atOneStroke = [&](const FreeEnd& a, const FreeEnd& b) {
+    return (a.edge == b.edge || a.otherEnd == b.otherEnd) && a.edgeLength <= gap && b.edgeLength <= gap;
+  };
   for (int i = 0; i < int(ends.size()); ++i) {
     poll();
     partners.clear();
     OdGeExtents2d reach{ends[i].point - OdGeVector2d(gap, gap), ends[i].point + OdGeVector2d(gap, gap)};
     tree.visit(reach, [&](int k) {
       double width = ends[i].point.distanceTo(ends[k].point);
-      if (i == k || width > gap || (ends[i].edge == ends[k].edge && ends[i].edgeLength <= gap)) return;
+      if (i == k || width > gap || atOneStroke(ends[i], ends[k])) return;
       partners.push_back({width, std::min(i, k), std::max(i, k)});
     });
     if (partners.size() > mostPartners) {

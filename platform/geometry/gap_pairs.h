@@ -5,8 +5,9 @@
 struct FreeEnd {
   OdGePoint2d point;
   int edge;
+  int otherEnd;  // the vertex where that edge starts
   double edgeLength;
 };
-// Pairs no further apart than the gap, the nearest first, each end once. The two ends of one edge are joined only when
-// the edge is longer than the gap: a short stroke stays one.
+// Pairs no further apart than the gap, the nearest first, each end once. Edges shorter than the gap are not joined with
+// themselves, so that a stroke stays one, nor with those from the same vertex: lines that overshoot a corner stay open.
 std::vector<std::pair<int, int>> pairFreeEnds(const std::vector<FreeEnd>& ends, double gap, InterruptPoll& poll);

@@ -163,6 +163,19 @@ TEST(HatchBuilder, CellsAroundAPoint) {
        Drawing(true, 5).polyline({{0, 0}, {1, 0}}, {1, 0}),
        {0.5, -0.2},
        "outside"},
+      {"corners that overshoot by less than the tolerance",
+       Drawing(true, 1)
+           .line(-0.2, 0, 5.2, 0)
+           .line(5, -0.2, 5, 4.2)
+           .line(5.2, 4, -0.2, 4)
+           .line(0, 4.2, 0, -0.2)
+           .rectangle(-9, -9, 9, 9),
+       {-5, 1},
+       "0:4:324 1:4:20"},
+      {"a door between two stubs of wall",
+       Drawing(true, 1).rectangle(0, 0, 10, 2).line(5, 0, 5, 0.6).line(5, 2, 5, 1.5),
+       {1, 1},
+       "0:6:10"},
       {"a gap whose bridge is crossed",
        Drawing(true, 1).polyline({{4, 0}, {0, 0}, {0, 9}, {9, 9}, {9, 0}, {5, 0}}).line(4.5, -5, 4.5, 20),
        {1, 1},
