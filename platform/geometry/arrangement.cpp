@@ -73,9 +73,10 @@ void Arrangement::findCuts(size_t firstNew) {
 }
 
 // Edges are cut at their own ends anyway.
-static bool isOwnEnd(const PlanarShape& shape, OdGePoint2d p) {
-  auto is = [p](OdGePoint2d end) { return end.x == p.x && end.y == p.y; };
-  return !shape.closed && (is(shape.ends[0]) || is(shape.ends[1]));
+static bool isOwnEnd(const PlanarShape& shape, double t, OdGePoint2d p) {
+  if (shape.closed || (t != shape.lo && t != shape.hi)) return false;
+  OdGePoint2d end = shape.ends[t == shape.lo ? 0 : 1];
+  return end.x == p.x && end.y == p.y;
 }
 
 void Arrangement::cutWhereTheyMeet(int a, int b) {
@@ -85,8 +86,8 @@ void Arrangement::cutWhereTheyMeet(int a, int b) {
   if (first.kind != PlanarShape::line || second.kind != PlanarShape::line) poll_();
   meetInOrder(first, second, weld_, meetings_, overlap);
   for (const auto& m : meetings_) {
-    if (!isOwnEnd(first, m.point)) cuts_.push_back({a, m.t1, m.point, false});
-    if (!isOwnEnd(second, m.point)) cuts_.push_back({b, m.t2, m.point, false});
+    if (!isOwnEnd(first, m.t1, m.point)) cuts_.push_back({a, m.t1, m.point, false});
+    if (!isOwnEnd(second, m.t2, m.point)) cuts_.push_back({b, m.t2, m.point, false});
   }
   if (overlap) cutWhereTheyPart(a, b), cutWhereTheyPart(b, a);
 }
