@@ -2,6 +2,7 @@
 #include <chrono>
 #include <cstdio>
 #include <random>
+#include <utility>
 
 #include "geometry/hatch_builder.h"
 
