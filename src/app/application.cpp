@@ -4,6 +4,7 @@
 
 // In the order of being made; they are taken down in the opposite one. What isn't built yet is passed over.
 static const char* const moduleParts[] = {
+    "SharedVariables",   // what commands remember between their runs
     "PropertyRows",      // what the Properties palette shows beside the properties of the objects
     "PaletteSets",       // the owner of all palettes
     "Commands",          // every command of the module
