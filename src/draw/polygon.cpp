@@ -1,0 +1,195 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/variable_store.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/jig.h"
+#include "entities/polyline.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askSides{20323, L"输入边的数目 "};
+constexpr Text sidesOutOfRange{20324, L"\n需要 3 和 1024 之间的整数."};
+constexpr Text askCenter{20325, L"\n指定正多边形的中心点或 [边(E)]: "};
+constexpr Text askRadius{20326, L"\n指定圆的半径: "};
+constexpr Text askCircle{20327, L"\n输入选项 [内接于圆(I)/外切于圆(C)] "};
+constexpr Text askEdgeStart{20328, L"指定边的第一个端点: "};
+constexpr Text askEdgeEnd{20329, L"指定边的第二个端点: "};
+constexpr Keywords edgeOption{30077, L"Edge _Edge"};
+constexpr Keywords circleOptions{30078, L"Inscribed Circumscribed _Inscribed Circumscribed"};
+constexpr wchar_t rememberedMode[] = L"GlbKey_Polygon_Mode";
+
+// A regular polygon in the plane of the UCS. The angle leads from the centre to the first corner.
+struct RegularPolygon {
+  int sides = 3;
+  OdGePoint3d center;  // UCS
+  double radius = 0, angle = 0;
+
+  static RegularPolygon onEdge(int sides, const OdGePoint3d& from, const OdGePoint3d& to) {
+    const double halfInterior = (sides - 2) * OdaPI / (2 * sides);
+    const OdGeVector2d edge = (to - from).convert2d();
+    const double radius = edge.length() / 2 / std::cos(halfInterior), toCenter = edge.angle() + halfInterior;
+    const OdGePoint3d center = from + OdGeVector3d(std::cos(toCenter), std::sin(toCenter), 0) * radius;
+    return {sides, center, radius, toCenter + OdaPI};
+  }
+
+  std::unique_ptr<OdDbPolyline> polyline() const {
+    const OdGeVector3d normal = ucsNormalVector();
+    auto polygon = std::make_unique<OdDbPolyline>(sides);
+    polygon->setDatabaseDefaults();
+    polygon->setNormal(normal);
+    polygon->setThickness(realVariable(L"THICKNESS"));
+    polygon->setElevation(kvdbUcs2Ecs(center, normal).z);
+    for (int i = 0; i < sides; ++i) {
+      const double a = angle + Oda2PI * i / sides;
+      const OdGePoint3d corner = center + OdGeVector3d(std::cos(a), std::sin(a), 0) * radius;
+      polygon->addVertexAt(i, kvdbUcs2Ecs(corner, normal).convert2d());
+    }
+    polygon->setClosed(true);
+    return polygon;
+  }
+};
+
+class CKvPolygonJig : public KvEdJig {
+ public:
+  std::unique_ptr<OdDbPolyline> takePolygon() { return std::move(preview_); }
+
+ protected:
+  virtual RegularPolygon polygon() const = 0;
+
+ private:
+  bool update() override {
+    preview_ = polygon().polyline();
+    return true;
+  }
+  OdDbEntity* entity() const override { return preview_.get(); }
+
+  std::unique_ptr<OdDbPolyline> preview_;
+};
+
+class RadiusJig final : public CKvPolygonJig {
+ public:
+  RadiusJig(int sides, const OdGePoint3d& center, bool inscribed)
+      : sides_(sides), center_(center), inscribed_(inscribed) {
+    setDispPrompt(askRadius);
+    setUserInputControls(kBaseElevation | kNoOrthoInZ | kNoNegativeAccepted | kNoZeroAccepted | kKeepLastPoint);
+    setSpecialCursorType(kRubberBand);
+  }
+
+ private:
+  int sampler() override { return acquireDistEx(distance_, kvdbUcs2Wcs(center_), point_, picked_); }
+
+  // A picked radius points at a corner, or at the middle of an edge around the circle. A typed one lays an edge flat at
+  // the bottom.
+  RegularPolygon polygon() const override {
+    const double halfStep = OdaPI / sides_;
+    const double picked = (kvdbWcs2Ucs(point_) - center_).convert2d().angle();
+    const double flat = sides_ % 2 ? OdaPI2 : inscribed_ ? OdaPI2 + halfStep : OdaPI2 - halfStep;
+    const double corner = !picked_ ? flat : inscribed_ ? picked : picked - halfStep;
+    return {sides_, center_, inscribed_ ? distance_ : distance_ / std::cos(halfStep), corner};
+  }
+
+  int sides_;
+  OdGePoint3d center_, point_;  // UCS, WCS
+  bool inscribed_, picked_ = false;
+  double distance_ = 0;
+};
+
+class EdgeJig final : public CKvPolygonJig {
+ public:
+  EdgeJig(int sides, const OdGePoint3d& start) : sides_(sides), start_(start), end_(start) {
+    setDispPrompt(askEdgeEnd);
+    setUserInputControls(kBaseElevation | kNoOrthoInZ);
+  }
+  bool hasEdge() const { return end_.distanceTo(start_) > OdGeContext::gTol.equalPoint(); }
+
+ private:
+  int sampler() override {
+    OdGePoint3d point;
+    if (int status = acquirePoint(point, kvdbUcs2Wcs(start_))) return status;
+    end_ = kvdbWcs2Ucs(point);
+    end_.z = start_.z;
+    return kNormal;
+  }
+  RegularPolygon polygon() const override { return RegularPolygon::onEdge(sides_, start_, end_); }
+
+  int sides_;
+  OdGePoint3d start_, end_;  // UCS
+};
+
+class CKvPolygonCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PolygonCmd"; }
+  int execute() override;
+  HostStatus drawOnEdge(int sides);
+  HostStatus drawAround(int sides, const OdGePoint3d& center);
+};
+
+HostStatus askNumberOfSides(int& sides) {
+  const int before = shortVariable(L"POLYSIDES", 4);
+  const wchar_t* form = L"%s<%d>: ";
+  for (;;) {
+    kvedInitGet(kAnyText);
+    const HostStatus status = kvedGetInt(formatText(form, askSides, before), sides);
+    if (status == RTCAN || status == RTERROR) return status;
+    if (status == RTNONE) sides = before;
+    if (status != RTKWORD && sides >= 3 && sides <= 1024) return RTNORM;
+    kvutPrintf(sidesOutOfRange);
+    kvedTerminalLsp();
+    form = L"\n%s<%d>: ";
+  }
+}
+
+// PLINETYPE 0 asks for polylines of the old kind.
+HostStatus append(std::unique_ptr<OdDbPolyline> polygon) {
+  if (!polygon) return RTERROR;
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(polygon));
+  if (id.isNull()) return RTERROR;
+  if (shortVariable(L"PLINETYPE", 2) == 0) convertTo2dPolyline(id);
+  return RTNORM;
+}
+
+int CKvPolygonCmd::execute() {
+  int sides = 0;
+  if (HostStatus status = askNumberOfSides(sides); status != RTNORM) return status;
+  lmutads::setVar(L"POLYSIDES", sides);
+  OdGePoint3d center;
+  kvedInitGet(kNoEnter | kNoZero | kNoNegative, edgeOption);
+  switch (HostStatus status = kvedGetPoint(nullptr, askCenter, center)) {
+    case RTNORM:
+      return drawAround(sides, center);
+    case RTKWORD:
+      return drawOnEdge(sides);
+    default:
+      return status;
+  }
+}
+
+HostStatus CKvPolygonCmd::drawOnEdge(int sides) {
+  OdGePoint3d start;
+  kvedInitGet(kNoEnter);
+  if (HostStatus status = kvedGetPoint(nullptr, askEdgeStart, start); status != RTNORM) return status;
+  EdgeJig jig(sides, start);
+  if (jig.drag() == KvEdJig::kCancel) return RTCAN;
+  return jig.hasEdge() ? append(jig.takePolygon()) : RTERROR;
+}
+
+HostStatus CKvPolygonCmd::drawAround(int sides, const OdGePoint3d& center) {
+  KvGlobalVarManager& store = KvGlobalVarManager::instance();
+  store.registerVar(KvGlobalVarManager::kPerDocument, rememberedMode);
+  int inscribed = 1;
+  store.getShort(rememberedMode, inscribed);
+  kvedInitGet(kNoZero | kNoNegative, circleOptions);
+  OdString option;
+  const HostStatus status = kvedGetKword(formatText(L"%s<%c>:", askCircle, inscribed ? L'I' : L'C'), option);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (status == RTNORM) inscribed = equalNoCase(option, L"Inscribed");
+  store.setShort(rememberedMode, inscribed);
+  RadiusJig jig(sides, center, inscribed);
+  return jig.drag() == KvEdJig::kNormal ? append(jig.takePolygon()) : RTCAN;
+}
+
+ANNOUNCE_COMMAND(CKvPolygonCmd);
+
+}  // namespace
