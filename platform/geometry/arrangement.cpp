@@ -1,6 +1,9 @@
 #include "geometry/arrangement.h"
 
+#include <array>
+#include <bit>
 #include <numeric>
+#include <unordered_map>
 
 #include "geometry/arc2d.h"
 #include "geometry/ellipse2d.h"
@@ -9,10 +12,32 @@
 #include "geometry/nurbs2d.h"
 #include "geometry/point_weld.h"
 
+// Copies lying on their originals are dropped at once: each would meet all others along its whole length.
+static std::array<double, 13> numbersOf(const PlanarShape& s) {
+  return {double(s.kind), s.origin.x, s.origin.y,  s.u.x,       s.u.y,       s.v.x,      s.v.y,
+          s.lo,           s.hi,       s.ends[0].x, s.ends[0].y, s.ends[1].x, s.ends[1].y};
+}
+static uint64_t hashOf(const PlanarShape& shape) {
+  uint64_t hash = 0;
+  for (double number : numbersOf(shape)) {
+    hash = (hash ^ std::bit_cast<uint64_t>(number)) * 0x9E3779B97F4A7C15u;
+    hash ^= hash >> 32;
+  }
+  return hash;
+}
+static bool isSame(const PlanarShape& a, const PlanarShape& b) {
+  return a.kind != PlanarShape::nurbs && numbersOf(a) == numbersOf(b);
+}
+
 Arrangement::Arrangement(OdArray<DrawnEdge> edges, double weldDistance, double gap, InterruptPoll poll)
     : weld_(weldDistance), poll_(poll) {
   sources_.reserve(edges.size());
-  for (DrawnEdge& edge : edges) addSource(std::move(edge));
+  std::unordered_map<uint64_t, size_t> drawn;  // by a number made from the shape
+  for (DrawnEdge& edge : edges) {
+    addSource(std::move(edge));
+    auto [at, isNew] = drawn.try_emplace(hashOf(sources_.back().shape), sources_.size() - 1);
+    if (!isNew && isSame(sources_[at->second].shape, sources_.back().shape)) sources_.pop_back();
+  }
   findCuts(0);
   divide();
   if (size_t known = sources_.size(); gap > weld_ && closeGaps(gap)) {
@@ -102,8 +127,8 @@ void Arrangement::cutWhereTheyPart(int a, int b) {
     OdGePoint2d p = t == shape.lo ? shape.ends[0] : t == shape.hi ? shape.ends[1] : shape.evaluate(t);
     double there = other.closestTo(p);
     if (other.evaluate(there).distanceTo(p) > weld_) continue;
-    cuts_.push_back({a, t, p, false});
-    cuts_.push_back({b, there, p, false});
+    if (!isOwnEnd(shape, t, p)) cuts_.push_back({a, t, p, false});
+    if (!isOwnEnd(other, there, p)) cuts_.push_back({b, there, p, false});
   }
 }
 
