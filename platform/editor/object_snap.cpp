@@ -134,12 +134,9 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
     if (!entity) continue;
     for (const auto& snap : snaps) {
       if (!(modes & snap.bit)) continue;
-      if (isDeferred(session.deferred, snap.snap)) {
-        nearest.offer(snap.snap, point, {id});
-        continue;
-      }
+      const bool deferred = isDeferred(session.deferred, snap.snap);  // until then: where it was picked
       OdGePoint3dArray points;
-      entity->getOsnapPoints(snap.mode, 0, point, last, nearest.toDisplay(), points);
+      entity->getOsnapPoints(deferred ? OdDb::kSnapNearest : snap.mode, 0, point, last, nearest.toDisplay(), points);
       for (const OdGePoint3d& p : points) nearest.offer(snap.snap, p, {id});
     }
     if (modes & (kDistanceBit | kDivisionBit)) {

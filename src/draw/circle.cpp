@@ -1,0 +1,303 @@
+#include "entities/circle.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "draw/circle_jigs.h"
+#include "draw/circle_meeting.h"
+#include "draw/tangent_radius_circle.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/snap.h"
+#include "entities/arc.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askCenter{26115, L"指定圆的圆心或 [三点(3P)/两点(2P)/切点、切点、半径(T)/弧线(A)/多次(M)/同心圆(C)]: "};
+constexpr Text askFirstOfMultiple{26116, L"指定圆的圆心或 [三点(3P)/两点(2P)/切点、切点、半径(T)/弧线(A)]: "};
+constexpr Keywords options{20342, L"3P 2P Ttr Arc Multiple Concentric _3P 2P Ttr Arc Multiple Concentric"};
+constexpr Keywords firstOfMultipleOptions{20341, L"3P 2P Ttr Arc _3P 2P Ttr Arc"};
+constexpr Text askNextCenter{26131, L"\n中心点: "};
+constexpr Text askCommonCenter{261352, L"指定圆的圆心: "};
+
+constexpr Text askRadius{26117, L"\n指定圆的半径或 [直径(D)]: "};
+constexpr Text askRadiusOrDefault{26118, L"\n指定圆的半径或 [直径(D)] <%s>: "};
+constexpr Text askRadiusOrUndo{261353, L"\n指定圆的半径或 [直径(D)/放弃(U)] <%s>: "};
+constexpr Text askDiameter{26128, L"\n指定圆的直径: "};
+constexpr Text askDiameterOrDefault{26129, L"\n指定圆的直径 <%s>: "};
+constexpr Keywords diameterOption{30001, L"Diameter _Diameter"};
+constexpr Keywords diameterOrUndoOption{20340, L"Diameter Undo_Diameter Undo"};
+constexpr Text needsRadius{26134, L"\n需要数值半径、圆周上的点或直径(D)。"};
+
+constexpr Text askDiameterEnd[] = {{26122, L"\n指定圆直径的第一个端点: "}, {26123, L"\n指定圆直径的第二个端点: "}};
+constexpr Text askPointOn[] = {
+    {26119, L"\n指定圆上的第一个点: "}, {26120, L"\n指定圆上的第二个点: "}, {26121, L"\n指定圆上的第三个点: "}};
+constexpr Text notInPlane{261351, L"\n端点的 Z 坐标不同。  *无效*"};
+constexpr Text noCircle{26108, L"\n圆不存在。"};
+constexpr Text invalid{26109, L"\n*无效*"};
+
+constexpr Text selectArc{26130, L"\n选取转化为圆的弧: "};
+constexpr Text needsArc{26133, L"\n这里需要一段圆弧，请重新选择。"};
+constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text onLockedLayer{25857, L"\n该对象在锁定的图层上。"};
+
+class CKvCircleCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"CIRCLECMD"; }
+  int execute() override { return drawCircle(false); }
+
+  HostStatus drawCircle(bool firstOfMultiple);
+  HostStatus drawFromCenter(const OdGePoint3d& center);
+  HostStatus drawMultiple();
+  HostStatus drawCopy();
+  HostStatus drawConcentric();
+  HostStatus drawOnDiameter();
+  HostStatus drawThroughThree();
+  HostStatus drawTangent();
+  HostStatus replaceArc();
+
+  bool add(const OdGePoint3d& center, double radius);
+  bool add(std::unique_ptr<OdDbCircle> circle);
+
+  std::unique_ptr<OdDbCircle> first_;  // a copy of the first circle of this run: Multiple repeats it
+};
+
+bool isAsked(const OdString& option, const wchar_t* word) { return equalNoCase(option, word); }
+
+HostStatus CKvCircleCmd::drawCircle(bool firstOfMultiple) {
+  OdGePoint3d center;
+  kvedInitGet(kNoEnter, firstOfMultiple ? firstOfMultipleOptions : options);
+  const HostStatus status = kvedGetPoint(nullptr, firstOfMultiple ? askFirstOfMultiple : askCenter, center);
+  if (status == RTNORM) return drawFromCenter(kvdbUcs2Wcs(center));
+  if (status != RTKWORD) return status;
+  OdString option;
+  kvedGetInput(option);
+  if (isAsked(option, L"3P")) return drawThroughThree();
+  if (isAsked(option, L"2P")) return drawOnDiameter();
+  if (isAsked(option, L"Ttr")) return drawTangent();
+  if (isAsked(option, L"Arc")) return replaceArc();
+  if (isAsked(option, L"Multiple")) return drawMultiple();
+  if (isAsked(option, L"Concentric")) return drawConcentric();
+  return RTKWORD;
+}
+
+// A radius point with the tangent snap: the circle touches the object exactly.
+double radiusTouching(const DeferredSnap& snap, const OdGePoint3d& snapPoint, const OdGePoint3d& center,
+                      double otherwise) {
+  const auto curve = snap.entity ? flatCurveOf(*snap.entity) : std::nullopt;
+  if (!curve) return otherwise;
+  const OdGePoint2d c = kvdbWcs2Ucs(center).convert2d(), picked = snapPoint.convert2d();
+  if (curve->isLine()) return curve->touch(c, 0).distanceTo(c);
+  if (curve->origin == c) return curve->radius;
+  const OdGeVector2d spoke = (curve->origin - c).normal() * curve->radius;
+  const OdGePoint2d far = curve->origin + spoke, near = curve->origin - spoke;
+  return (near.distanceTo(picked) > far.distanceTo(picked) ? far : near).distanceTo(c);
+}
+
+HostStatus askDiameterAt(const OdGePoint3d& center, double& radius) {
+  const double usual = realVariable(L"CIRCLERAD");
+  CKvDiameterCircleCmdJig jig(center, usual);
+  jig.setDispPrompt(usual ? formatText(askDiameterOrDefault, distanceToString(2 * usual)) : OdString(askDiameter));
+  if (jig.drag() != KvEdJig::kNormal) return RTCAN;
+  radius = jig.radius();
+  return RTNORM;
+}
+
+// RTNONE: Enter, the radius is the default. RTKWORD: Undo.
+HostStatus askRadiusAt(const OdGePoint3d& center, bool mayUndo, double& radius) {
+  enum { kDiameter = 1, kUndo };
+  const double usual = realVariable(L"CIRCLERAD");
+  CKvRadiusCircleCmdJig jig(center, usual);
+  jig.setKeywordList(mayUndo ? diameterOrUndoOption : diameterOption);
+  jig.setDispPrompt(usual ? formatText(mayUndo ? askRadiusOrUndo : askRadiusOrDefault, distanceToString(usual))
+                          : OdString(askRadius));
+  for (;;) {
+    OdGePoint3d snapPoint;
+    kvedBeginOsnapEx(Deferred::kTangentOnly);
+    const int status = jig.drag();
+    const DeferredSnap snap = kvedGetOsnapEx(snapPoint);
+    kvedEndOsnapEx();
+    switch (status) {
+      case KvEdJig::kNormal:
+        radius = radiusTouching(snap, snapPoint, center, jig.radius());
+        return RTNORM;
+      case KvEdJig::kCancel:
+        return RTCAN;
+      case kDiameter:
+        return askDiameterAt(center, radius);
+      case kUndo:
+        return RTKWORD;
+      case KvEdJig::kNull:
+        radius = usual;
+        if (usual) return RTNONE;
+    }
+    kvedPrompt(needsRadius);
+  }
+}
+
+HostStatus CKvCircleCmd::drawFromCenter(const OdGePoint3d& center) {
+  double radius = 0;
+  const HostStatus status = askRadiusAt(center, false, radius);
+  if (status == RTNORM || status == RTNONE) add(center, radius);
+  return status;
+}
+
+HostStatus CKvCircleCmd::drawMultiple() {
+  HostStatus status = drawCircle(true);
+  if (status == RTCAN) return RTCAN;
+  do status = drawCopy();
+  while (status == RTNORM);
+  return status;
+}
+
+HostStatus CKvCircleCmd::drawCopy() {
+  if (!first_) return RTERROR;
+  CKvMultipleCircleJig jig(*first_);
+  jig.setDispPrompt(askNextCenter);
+  if (jig.drag() != KvEdJig::kNormal) return RTCAN;
+  auto circle = std::make_unique<OdDbCircle>(*first_);
+  circle->setColor(workingDatabase()->cecolor());
+  circle->setCenter(jig.center());
+  return add(std::move(circle)) ? RTNORM : RTERROR;
+}
+
+HostStatus CKvCircleCmd::drawConcentric() {
+  OdGePoint3d center;
+  kvedInitGet(kNoEnter);
+  HostStatus status = kvedGetPoint(nullptr, askCommonCenter, center);
+  if (status != RTNORM) return status;
+  center = kvdbUcs2Wcs(center);
+  beginUndoGroup();
+  for (;;) {
+    const bool mayUndo = undoMarkCount() > 0;
+    double radius = 0;
+    status = askRadiusAt(center, mayUndo, radius);
+    if (status == RTKWORD) {
+      undoBack();
+      continue;
+    }
+    if (status == RTCAN || (status == RTNONE && mayUndo)) break;
+    undoMark();
+    add(center, radius);
+  }
+  endUndoGroup();
+  return status;
+}
+
+HostStatus CKvCircleCmd::drawOnDiameter() {
+  OdGePoint3d first;
+  kvedInitGet(kNoEnter);
+  const HostStatus status = kvedGetPoint(nullptr, askDiameterEnd[0], first);
+  if (status != RTNORM) return status;
+  CKvCircle2PCmdJig jig(kvdbUcs2Wcs(first));
+  jig.setDispPrompt(askDiameterEnd[1]);
+  while (jig.drag() == KvEdJig::kNormal) {
+    if (jig.radius() > OdGeContext::gTol.equalPoint()) return add(jig.center(), jig.radius()) ? RTNORM : RTERROR;
+    kvedPrompt(invalid);
+  }
+  return RTCAN;
+}
+
+// False when the object under a tangent or perpendicular pick can't serve.
+bool take(const DeferredSnap& snap, const OdGePoint3d& point, CirclePick& pick) {
+  pick.point = point.convert2d();
+  if (snap.snap == Snap::kNone || !snap.entity) return true;
+  const auto curve = flatCurveOf(*snap.entity);
+  if (!curve) return kvedPrompt(notInPlane), false;
+  pick.curve = *curve;
+  pick.how = snap.snap == Snap::kTangent ? CirclePick::kTangent : CirclePick::kPerpendicular;
+  return true;
+}
+
+HostStatus CKvCircleCmd::drawThroughThree() {
+  const int dynamic = shortVariable(L"DYNMODE");
+  const bool rubberBand = dynamic == 2 || dynamic == 3;
+  CirclePick picks[3];
+  OdGePoint3d points[3];
+  for (int i = 0; i < 3; ++i) {
+    DeferredSnap snap;
+    if (i == 2 && picks[0].how == CirclePick::kThrough && picks[1].how == CirclePick::kThrough) {
+      points[1].z = points[0].z;
+      CKvCircle3PCmdJig jig(kvdbUcs2Wcs(points[0]), kvdbUcs2Wcs(points[1]));
+      jig.setDispPrompt(askPointOn[2]);
+      kvedBeginOsnapEx(Deferred::kBoth);
+      const int status = jig.drag();
+      points[2] = kvdbWcs2Ucs(jig.thirdPoint());
+      snap = kvedGetOsnapEx(points[2]);
+      kvedEndOsnapEx();
+      if (status != KvEdJig::kNormal) return RTCAN;
+    } else {
+      kvedInitGet(kNoEnter);
+      const OdGePoint3d* base = i > 0 && rubberBand ? &points[i - 1] : nullptr;
+      const HostStatus status = kvedGetPointEx(Deferred::kBoth, base, askPointOn[i], points[i], snap);
+      if (status != RTNORM) return status;
+    }
+    if (!take(snap, points[i], picks[i])) return RTERROR;
+  }
+  if (const auto circle = circleMeeting(picks)) {
+    return add(kvdbUcs2Wcs(OdGePoint3d(circle->center, points[0].z)), circle->radius) ? RTNORM : RTERROR;
+  }
+  kvedPrompt(rubberBand ? noCircle : invalid);
+  if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
+  return RTREJ;
+}
+
+HostStatus CKvCircleCmd::drawTangent() {
+  OdGePoint3d center;
+  OdGeVector3d normal;
+  double radius = 0;
+  const HostStatus status = getTanTanRadiusCircle(realVariable(L"CIRCLERAD"), center, radius, normal);
+  if (status != RTNORM) return status;
+  return add(center, radius) ? RTNORM : RTERROR;
+}
+
+HostStatus CKvCircleCmd::replaceArc() {
+  constexpr int enterPressed = 52;
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(selectArc, id, point);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTERROR && shortVariable(L"ERRNO") == enterPressed) return RTNONE;
+    const Text* refused = nullptr;
+    auto arc = open<OdDbArc>(id, OdDb::kForWrite);
+    if (status == RTNORM && lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) {
+      refused = &notInWorkset;
+    } else if (arc.status() == eOnLockedLayer) {
+      refused = &onLockedLayer;
+    } else if (status != RTNORM || !arc) {
+      refused = &needsArc;
+    }
+    if (!refused) {
+      auto circle = std::make_unique<OdDbCircle>(arc->center(), arc->normal(), arc->radius());
+      if (circle->setPropertiesFrom(arc.get()) != eOk || !add(std::move(circle))) return RTERROR;
+      arc->erase();
+      return RTNORM;
+    }
+    kvedPrompt(*refused);
+    if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
+  }
+}
+
+bool CKvCircleCmd::add(const OdGePoint3d& center, double radius) {
+  auto circle = std::make_unique<OdDbCircle>(center, ucsNormalVector(), radius);
+  circle->setDatabaseDefaults();
+  return add(std::move(circle));
+}
+
+bool CKvCircleCmd::add(std::unique_ptr<OdDbCircle> circle) {
+  circle->setThickness(realVariable(L"THICKNESS"));
+  if (!first_) first_ = std::make_unique<OdDbCircle>(*circle);
+  lmutads::setVar(L"CIRCLERAD", circle->radius());
+  return !appendEntityToCurrentSpace(std::move(circle)).isNull();
+}
+
+ANNOUNCE_COMMAND(CKvCircleCmd);
+
+}  // namespace

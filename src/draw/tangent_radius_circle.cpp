@@ -1,0 +1,110 @@
+#include "draw/tangent_radius_circle.h"
+
+#include "app/command_services.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/snap.h"
+#include "entities/curve.h"
+#include "geometry/arc3d.h"
+#include "geometry/composite3d.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askObject[] = {{26124, L"\n指定对象与圆的第一个切点: "}, {26125, L"\n指定对象与圆的第二个切点: "}};
+constexpr Text askRadiusOrDefault{26127, L"\n指定圆的半径 <%s>: "};
+constexpr Text askRadius{26126, L"\n指定圆的半径: "};
+constexpr Text needsTangent{26112, L"\n*需要“切点”对象捕捉并且选择圆、圆弧或直线。"};
+constexpr Text notLevel{26113, L"\n端点的 Z 坐标不同。"};
+constexpr Text notProjected{26114, L"\n曲线不能映射到xoy平面。"};
+constexpr Text noneExists[] = {{26108, L"\n圆不存在。"}, {26110, L"\n球体不存在。"}, {23995, L"\n圆环体不存在"}};
+
+constexpr int tangentSnapOnly = 256;
+
+struct TouchedObject {
+  OdGeCurve3dPtr curve;  // in the UCS plane
+  double param = 0;      // where it was picked
+};
+
+// Of a polyline only the segment counts that was picked.
+OdGeCurve3dPtr pickedPiece(OdGeCurve3dPtr curve, const OdGePoint3d& point) {
+  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(curve.get());
+  if (!chain) return curve;
+  double local;
+  int index;
+  const OdGeCurve3d* piece = chain->globalToLocalParam(chain->closestParamTo(point), local, index);
+  return piece ? piece->copy() : nullptr;
+}
+
+// The reason when the object can't serve, else null.
+const Text* take(const DeferredSnap& snap, const OdGePoint3d& point, TouchedObject& object) {
+  const auto* entity = dynamic_cast<const OdDbCurve*>(snap.entity.get());
+  if (!entity) return &needsTangent;
+  const OdGePlane plane(kvdbUcs2Wcs(OdGePoint3d()), ucsNormalVector());
+  const OdGeCurve3dPtr curve = pickedPiece(entity->getGeCurve(), point);
+  if (!curve) return &needsTangent;
+  if (const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(curve.get())) {
+    if (!line->direction().isPerpendicularTo(plane.normal())) return &notLevel;
+  } else {
+    OdGePlane own;
+    if (!curve->isPlanar(own) || !own.normal().isParallelTo(plane.normal())) return &needsTangent;
+  }
+  object.curve = curve->orthoProject(plane);
+  if (!object.curve) return &notProjected;
+  object.param = object.curve->closestParamTo(point.orthoProject(plane));
+  return nullptr;
+}
+
+HostStatus pickTangentObject(const OdString& prompt, TouchedObject& object) {
+  for (;;) {
+    OdGePoint3d point;
+    DeferredSnap snap;
+    kvedInitGet(kAnyText | kNoLimits);
+    const HostStatus status = kvedGetPointEx(Deferred::kTangentOnly, nullptr, prompt, point, snap);
+    if (status == RTCAN) return RTCAN;
+    const Text* refused = status == RTNORM ? take(snap, kvdbUcs2Wcs(point), object) : &needsTangent;
+    if (!refused) return RTNORM;
+    kvedPrompt(*refused);
+    if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
+  }
+}
+
+HostStatus askTangentRadius(double defaultRadius, double& radius) {
+  if (!defaultRadius) {
+    kvedInitGet(kNoEnter | kNoZero | kNoNegative);
+    return kvedGetDist(nullptr, askRadius, radius);
+  }
+  kvedInitGet(kNoZero | kNoNegative);
+  const HostStatus status =
+      kvedGetDist(nullptr, formatText(askRadiusOrDefault, distanceToString(defaultRadius)), radius);
+  if (status != RTNONE) return status;
+  radius = defaultRadius;
+  return RTNORM;
+}
+
+}  // namespace
+
+HostStatus getTanTanRadiusCircle(double defaultRadius, OdGePoint3d& center, double& radius, OdGeVector3d& normal,
+                                 const wchar_t* const* prompts, TangentCircleFor kind) {
+  TouchedObject objects[2];
+  {
+    const TemporaryVariable snaps(L"OSMODE", tangentSnapOnly);
+    for (int i = 0; i < 2; ++i) {
+      const HostStatus status = pickTangentObject(prompts ? OdString(prompts[i]) : OdString(askObject[i]), objects[i]);
+      if (status != RTNORM) return status;
+    }
+  }
+  const HostStatus status = askTangentRadius(defaultRadius, radius);
+  if (status != RTNORM) return status;
+  OdGeCircArc3d circle;
+  if (!circle.set(*objects[0].curve, *objects[1].curve, radius, objects[0].param, objects[1].param)) {
+    kvedPrompt(noneExists[int(kind)]);
+    return RTREJ;
+  }
+  center = circle.center();
+  normal = ucsNormalVector();
+  return RTNORM;
+}

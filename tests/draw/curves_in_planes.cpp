@@ -1,0 +1,70 @@
+// What the drawing commands do in a turned UCS, and with arcs.
+#include "app/command.h"
+#include "common/last_point.h"
+#include "database/block_record.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "tests/editor/command_line.h"
+#include "tests/entities/sketch.h"
+
+class DrawingCommand : public CommandLine {
+ protected:
+  // The objects of the drawing afterwards.
+  std::string draw(const char* command, const wchar_t* answers) {
+    type(answers);
+    announced<Maker<RxCommand>>(command)()->execute();
+    std::string all;
+    auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
+    for (OdDbObjectId id : space->newIterator()) {
+      all += (all.empty() ? "" : " | ") + sketch(open<OdDbEntity>(id).get());
+      open<OdDbEntity>(id, OdDb::kForWrite)->erase();
+    }
+    return all;
+  }
+};
+
+TEST_F(DrawingCommand, StandsInATurnedUcsAtItsHeight) {
+  // A front view: X stays, Y points up, Z toward the viewer.
+  kvedSetCurrentUCS(
+      OdGeMatrix3d::coordSystem({100, 0, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kZAxis, -OdGeVector3d::kYAxis));
+  struct {
+    const char* command;
+    const wchar_t* answers;
+    const char* drawn;
+  } const cases[] = {
+      {"LineCmd", L"0,0,5 A 90 10\n\n", "line 100,-5 100,-5,10 n0,-1"},
+      {"LineCmd", L"0,0,5 L 10 90\n\n", "line 100,-5 100,-5,10 n0,-1"},
+      {"CKvCircleCmd", L"0,0,5 3,4\n", "circle 100,-5 r5 n0,-1"},
+      {"CKvCircleCmd", L"2P 0,0,5 6,8\n", "circle 103,-5,4 r5 n0,-1"},
+      {"CKvCircleCmd", L"3P 5,0,5 0,5 -5,0\n", "circle 100,-5 r5 n0,-1"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
+}
+
+TEST_F(DrawingCommand, GoesOnAlongTheEndOfAnArc) {
+  setLastEntityPoint({10, 0, 0}, {0, 1, 0}, LastDrawn::kArc, true);
+  EXPECT_EQ(draw("LineCmd", L"\n7 5,5\n\n"), "line 10,0 10,7 | line 10,7 5,5");
+  EXPECT_TRUE(wasShown(L"Length of line: "));
+}
+
+TEST_F(DrawingCommand, MakesTheCircleOfAnArcWithItsProperties) {
+  auto arc = std::make_unique<OdDbArc>(OdGePoint3d(1, 2, 0), 5, 0, OdaPI2);
+  arc->setColor(OdCmColor::fromIndex(3));
+  lmutads::postToDb(std::move(arc));
+  lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(50, 0, 0), OdGeVector3d::kZAxis, 1));
+  type(L"A 51,0 6,2\n");
+  announced<Maker<RxCommand>>("CKvCircleCmd")()->execute();
+  EXPECT_TRUE(wasShown(L"An arc is required here"));
+  SelectionSet last;
+  ASSERT_EQ(kvedSSGet(L"L", last), RTNORM);
+  auto circle = open<OdDbEntity>(last[0].id);
+  EXPECT_EQ(sketch(circle.get()), "circle 1,2 r5");
+  EXPECT_EQ(circle->color().colorIndex(), 3);
+  EXPECT_EQ(realVariable(L"CIRCLERAD"), 5);
+  circle.close();
+  type(L"^C");
+  EXPECT_EQ(draw("CKvCircleCmd", L"\n"), "circle 50,0 r1 | circle 1,2 r5") << "the arc is gone";
+}
