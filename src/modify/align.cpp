@@ -1,0 +1,138 @@
+#include "app/command.h"
+#include "common/prompts.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askSource[] = {
+    {23802, L"\n指定第一个源点: "}, {23804, L"\n指定第二个源点: "}, {23806, L"\n指定第三个源点或 <继续>: "}};
+constexpr Text askDestination[] = {
+    {23803, L"\n指定第一个目标点: "}, {23805, L"\n指定第二个目标点: "}, {23807, L"\n指定第三个目标点: "}};
+constexpr Text invalidInput{23809, L"\n无效输入。"};
+constexpr Text askScale{23808, L"\n是否基于对齐点缩放对象？[是(Y)/否(N)] <否>: "};
+
+// Why a point can't follow those before it.
+struct Refusals {
+  Text secondIsFirst, thirdIsSecond, thirdIsFirst, onOneLine;
+};
+constexpr Refusals refusedSources{{23810, L"\n第一个源点和第二个源点重合。"},
+                                  {23812, L"\n第二个源点和第三个源点重合。"},
+                                  {23813, L"\n第一个源点和第三个源点重合。"},
+                                  {23814, L"\n三个源点共线。"}};
+constexpr Refusals refusedDestinations{{23811, L"\n第一个目标点和第二个目标点重合。"},
+                                       {23815, L"\n第二个目标点和第三个目标点重合。"},
+                                       {23816, L"\n第一个目标点和第三个目标点重合。"},
+                                       {23817, L"\n三个目标点共线。"}};
+
+const Text* refusal(const OdGePoint3dArray& before, const OdGePoint3d& p, const Refusals& texts) {
+  if (before.size() == 1 && p == before[0]) return &texts.secondIsFirst;
+  if (before.size() < 2) return nullptr;
+  if (p == before[0]) return &texts.thirdIsFirst;
+  if (p == before[1]) return &texts.thirdIsSecond;
+  return (before[0] - p).isParallelTo(before[1] - p) ? &texts.onOneLine : nullptr;
+}
+
+class CKvAlignCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ALIGNCMD"; }
+  int execute() override;
+
+  HostStatus selectObjects();
+  HostStatus askPairs();
+  void apply(const OdGeMatrix3d& matrix);
+  void turnFirstDirection();
+  void turnPlane();
+
+  RxSelectSet objects_;
+  OdGePoint3dArray sources_, destinations_;  // UCS while they are asked for, then WCS
+};
+
+// Enter ends the sources from the second on.
+HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, const Refusals& texts,
+                    OdGePoint3dArray& points) {
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(kAnyText | (mayEnd ? 0 : kNoEnter));
+    const HostStatus status = kvedGetPoint(base, prompt, point);
+    if (status == RTKWORD) {
+      kvutPrintf(invalidInput);
+    } else if (status != RTNORM) {
+      return status;
+    } else if (const Text* reason = refusal(points, point, texts)) {
+      kvutPrintf(*reason);
+    } else {
+      return points.append(point), RTNORM;
+    }
+  }
+}
+
+HostStatus CKvAlignCmd::selectObjects() {
+  objects_.setFilterLockedLayer(true, true);
+  objects_.setRejectNonCurrentSpace(true);
+  objects_.setRejectPaperSpaceViewport(true);
+  return objects_.impliedSelect() == kSelected || objects_.userSelect() == kSelected ? RTNORM : RTCAN;
+}
+
+HostStatus CKvAlignCmd::askPairs() {
+  for (int pair = 0; pair < 3; ++pair) {
+    const HostStatus status = askPoint(nullptr, askSource[pair], pair > 0, refusedSources, sources_);
+    if (status == RTNONE) return RTNORM;
+    if (status != RTNORM) return status;
+    const OdGePoint3d base = sources_.last();
+    if (HostStatus answer = askPoint(&base, askDestination[pair], false, refusedDestinations, destinations_);
+        answer != RTNORM) {
+      return answer;
+    }
+    kvedGrDraw(base, destinations_.last(), -1, false);
+  }
+  return RTNORM;
+}
+
+void CKvAlignCmd::apply(const OdGeMatrix3d& matrix) {
+  objects_.transformBy(matrix);
+  for (OdGePoint3d& source : sources_) source.transformBy(matrix);
+}
+
+// The direction to the second source becomes that to the second destination.
+void CKvAlignCmd::turnFirstDirection() {
+  const OdGeVector3d from = sources_[1] - destinations_[0], to = destinations_[1] - destinations_[0];
+  const bool parallel = from.isParallelTo(to);
+  apply(OdGeMatrix3d::rotation(parallel && from.dotProduct(to) > 0 ? 0 : from.angleTo(to),
+                               parallel ? ucsNormalVector() : from.crossProduct(to), destinations_[0]));
+}
+
+// Turns about the line through the first two pairs until the third lies in the same half plane.
+void CKvAlignCmd::turnPlane() {
+  const OdGeVector3d axis = (destinations_[1] - destinations_[0]).normal();
+  auto across = [&](const OdGePoint3d& p) {
+    const OdGeVector3d v = p - destinations_[0];
+    return v - axis * v.dotProduct(axis);
+  };
+  apply(OdGeMatrix3d::rotation(across(sources_[2]).angleTo(across(destinations_[2]), axis), axis, destinations_[1]));
+}
+
+int CKvAlignCmd::execute() {
+  if (selectObjects() != RTNORM) return RTCAN;
+  const HostStatus status = askPairs();
+  kvedRedraw();
+  if (status != RTNORM) return status;
+  const size_t pairs = destinations_.size();
+  bool scale = false;
+  if (pairs == 2 && lmutads::kvedGetYesOrNoString(askScale, scale) == RTCAN) return RTCAN;
+  for (OdGePoint3dArray* points : {&sources_, &destinations_}) {
+    for (OdGePoint3d& point : *points) point = kvdbUcs2Wcs(point);
+  }
+  apply(OdGeMatrix3d::translation(destinations_[0] - sources_[0]));
+  if (pairs > 1) turnFirstDirection();
+  if (scale) {
+    const double factor = destinations_[1].distanceTo(destinations_[0]) / sources_[1].distanceTo(destinations_[0]);
+    apply(OdGeMatrix3d::scaling(factor, destinations_[0]));
+  }
+  if (pairs > 2) turnPlane();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvAlignCmd);
+
+}  // namespace
