@@ -1,0 +1,107 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/last_point.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "entities/polyline3d.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askStart{26692, L"\n指定多段线的起点: "};
+constexpr Text askNext{26693, L"\n指定直线的端点或 [放弃(U)]: "};
+constexpr Text askNextOrClose{26694, L"\n指定直线的端点或 [闭合(C)/放弃(U)]: "};
+constexpr Keywords undoOption{35042, L"Undo _Undo"};
+constexpr Keywords closeOrUndoOption{35096, L"Close Undo _Close Undo"};
+constexpr Text allSegmentsUndone{26695, L"\n已放弃所有线段。"};
+constexpr Text invalidPoint{26696, L"\n点无效。"};
+
+// The polyline grows in the drawing, point by point. Until it is done it is thin and attracts no snaps.
+class _3DPolyCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"3DPOLYCMD"; }
+  int execute() override;
+  bool excludeFromOsnapCalculation(OdDbObjectId id) override { return id == polyline_; }
+
+  HostStatus askPoint(OdGePoint3d& point) const;
+  void addPoint(const OdGePoint3d& point);
+  void undo();
+  void finish(bool close);
+  // Also when its layer is locked.
+  Opened<OdDb3dPolyline> edit() const { return open<OdDb3dPolyline>(polyline_, OdDb::kForWrite, kOpenOnLockedLayer); }
+
+  OdDbObjectId polyline_;
+  OdGePoint3dArray points_;  // WCS
+  OdDb::LineWeight lineWeight_ = OdDb::kLnWtByLayer;
+};
+
+int _3DPolyCmd::execute() {
+  OdGePoint3d point;
+  OdGeVector3d direction;
+  LastDrawn type;
+  getLastEntityPoint(point, direction, type);  // relative points start there
+  addInputPointMonitor();
+  for (;;) {
+    const HostStatus status = askPoint(point);
+    if (status == RTNORM) {
+      addPoint(kvdbUcs2Wcs(point));
+    } else if (status == RTKWORD) {
+      OdString option;
+      kvedGetInput(option);
+      if (!equalNoCase(option, L"Undo")) return finish(true), RTNORM;
+      undo();
+    } else if (status == RTNONE && points_.isEmpty()) {
+      kvutPrintf(invalidPoint);
+      kvedTerminalLsp();
+    } else {
+      if (status == RTCAN && points_.size() == 1) edit()->erase();
+      return finish(false), RTNORM;
+    }
+  }
+}
+
+HostStatus _3DPolyCmd::askPoint(OdGePoint3d& point) const {
+  if (points_.isEmpty()) return kvedGetPoint(nullptr, askStart, point);
+  const bool mayClose = points_.size() > 2;
+  const OdGePoint3d last = kvdbWcs2Ucs(points_.last());
+  kvedInitGet(0, mayClose ? closeOrUndoOption : undoOption);
+  return kvedGetPoint(&last, mayClose ? askNextOrClose : askNext, point);
+}
+
+void _3DPolyCmd::addPoint(const OdGePoint3d& point) {
+  if (points_.isEmpty()) {
+    auto polyline = std::make_unique<OdDb3dPolyline>();
+    polyline->setDatabaseDefaults();
+    lineWeight_ = polyline->lineWeight();
+    polyline->setLineWeight(OdDb::kLnWt000);
+    polyline_ = appendEntityToCurrentSpace(std::move(polyline));
+  }
+  auto polyline = edit();
+  if (!polyline || polyline->appendVertex(std::make_unique<OdDb3dPolylineVertex>(point)).isNull()) return;
+  points_.append(point);
+}
+
+void _3DPolyCmd::undo() {
+  if (points_.size() < 2) {
+    kvutPrintf(allSegmentsUndone);
+    return kvedTerminalLsp();
+  }
+  points_.pop_back();
+  auto polyline = edit();
+  if (polyline) polyline->removeVertex(polyline->vertices().last());
+  lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(points_.last()));
+}
+
+void _3DPolyCmd::finish(bool close) {
+  if (auto polyline = edit()) {
+    if (close) polyline->makeClosed();
+    polyline->setLineWeight(lineWeight_);
+  }
+  if (points_.size() < 2) return;
+  const OdGePoint3d& end = points_.last();
+  setLastEntityPoint(end, (end - points_[points_.size() - 2]).normal(), LastDrawn::kLine, true);
+}
+
+ANNOUNCE_COMMAND(_3DPolyCmd);
+
+}  // namespace
