@@ -21,12 +21,19 @@ std::function<void(const OdString&)>& sink() {
   return where;
 }
 
-bool echoing = false;
+bool echoing = false, behindAnswer = false;
+
+// What follows an echoed answer stands on a new line, as after Enter at the keyboard.
+void say(const OdString& text) {
+  if (text.empty()) return;
+  if (std::exchange(behindAnswer, false) && text[0] != L'\n') sink()(L"\n");
+  sink()(text);
+}
 
 bool isSilent() { return session().byProgram() && !shortVariable(L"CMDECHO", 1); }
 
 void printUnlessSilent(const wchar_t* text) {
-  if (!isSilent()) sink()(text);
+  if (!isSilent()) say(text);
 }
 const bool printing = [] {
   printText = printUnlessSilent;
@@ -52,13 +59,13 @@ void regenerateSpace(OdDbObjectId block) {
 void showCommandLine(std::function<void(const OdString&)> where) { sink() = std::move(where); }
 void echoAnswers(bool on) { echoing = on; }
 void echoAnswer(const Answer& answer) {
-  if (echoing && answer.isText()) sink()(answer.text);
+  if (!echoing || !answer.isText()) return;
+  sink()(answer.text);
+  behindAnswer = true;
 }
-void kvedPrompt(const OdString& text) {
-  if (!text.empty()) sink()(text);
-}
+void kvedPrompt(const OdString& text) { say(text); }
 void showPrompt(const OdString& text) {
-  if (!text.empty() && !isSilent()) sink()(text);
+  if (!isSilent()) say(text);
 }
 void kvedAlert(const OdString& text) { KvUiMessageBox(nullptr, text.c_str()); }
 

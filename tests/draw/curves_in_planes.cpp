@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "common/last_point.h"
 #include "database/block_record.h"
+#include "draw/line.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/selection.h"
@@ -48,6 +49,16 @@ TEST_F(DrawingCommand, GoesOnAlongTheEndOfAnArc) {
   setLastEntityPoint({10, 0, 0}, {0, 1, 0}, LastDrawn::kArc, true);
   EXPECT_EQ(draw("LineCmd", L"\n7 5,5\n\n"), "line 10,0 10,7 | line 10,7 5,5");
   EXPECT_TRUE(wasShown(L"Length of line: "));
+}
+
+TEST_F(DrawingCommand, OfLineGivesAnEdgeWithoutDrawingIt) {
+  OdGePoint3d first, second;
+  type(L"1,1 A 90 5\n");
+  EXPECT_EQ(pickRectangleEdge(first, second), RTNORM);
+  EXPECT_EQ(sketch({first, second}), "1,1 1,6");
+  type(L"1,1\n\n");
+  EXPECT_EQ(pickRectangleEdge(first, second), RTNONE);
+  EXPECT_EQ(draw("LineCmd", L"5,5 ^C"), "");
 }
 
 TEST_F(DrawingCommand, MakesTheCircleOfAnArcWithItsProperties) {
