@@ -8,6 +8,7 @@
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "entities/polyline.h"
 #include "tests/editor/command_line.h"
 #include "tests/entities/sketch.h"
 
@@ -78,4 +79,12 @@ TEST_F(DrawingCommand, MakesTheCircleOfAnArcWithItsProperties) {
   circle.close();
   type(L"^C");
   EXPECT_EQ(draw("CKvCircleCmd", L"\n"), "circle 50,0 r1 | circle 1,2 r5") << "the arc is gone";
+}
+
+TEST_F(DrawingCommand, TouchesOneSegmentOfAPolyline) {
+  auto corner = std::make_unique<OdDbPolyline>();
+  for (const OdGePoint2d p : {OdGePoint2d(0, 100), OdGePoint2d(0, 0), OdGePoint2d(100, 0)}) corner->addVertexAt(0, p);
+  corner->setElevation(7);
+  lmutads::postToDb(std::move(corner));
+  EXPECT_EQ(draw("CKvCircleCmd", L"TTR tan 50,0 tan 0,50 10\n"), "poly 100,0 0,0 0,100 | circle 10,10 r10");
 }
