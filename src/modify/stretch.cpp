@@ -1,0 +1,221 @@
+#include "app/command.h"
+#include "common/variable_store.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/jig.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/polyline.h"
+#include "graphics/draw.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectByCrossing{24037, L"\n以交叉窗口或交叉多边形选择要拉伸的对象..."};
+constexpr Text stretchingFound{24038, L"\r\n拉伸由最后一个窗口选定的对象...找到 %d 个"};
+constexpr Text askBase{24040, L"\n指定基点或 [位移(D)]:  "};
+constexpr Text askBaseOrEnter{24041, L"\n指定基点或 [位移(D)] <位移>:  "};
+constexpr Text askSecondPoint{24035, L"\n指定第二个点或 <使用第一个点作为位移>:  "};
+constexpr Text askDisplacement{24042, L"\n指定位移 <%s, %s, %s>:  "};
+constexpr Keywords displacementOption{35045, L"Displacement _Displacement"};
+constexpr wchar_t previousDisplacement[] = L"StretchPreviousDisplacement";
+
+struct StretchRecord {
+  OdDbObjectId id;
+  OdArray<int> points;  // which of the object's stretch points move
+  std::unique_ptr<OdDbEntity> source, preview;
+};
+
+// Inside, or on the boundary.
+bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
+  constexpr double near = 1e-10;
+  bool inside = false;
+  for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
+    const OdGePoint2d a = polygon[j], b = polygon[i];
+    const OdGeVector2d edge = b - a, to = p - a;
+    const double length = edge.length();
+    const double along = length > 0 ? to.dotProduct(edge) / length : 0;
+    if (along >= -near && along <= length + near && std::abs(edge.crossProduct(to)) <= near * std::max(length, 1.0)) {
+      return true;
+    }
+    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + edge.x * (p.y - a.y) / edge.y) inside = !inside;
+  }
+  return inside;
+}
+
+// Of an object that a crossing area has taken only what lies in the area moves, as seen in the view; others move whole.
+StretchRecord recordOf(const SelectedObject& object) {
+  StretchRecord record{object.id, {}, nullptr, nullptr};
+  auto entity = open<OdDbEntity>(object.id);
+  OdGePoint3dArray points;
+  if (!entity || !object.parts.isEmpty() || entity->getStretchPoints(points) != eOk) return record;
+  OdGePoint2dArray area;
+  for (const OdGePoint3d& corner : object.points) area.append(lmutads::kvdbWcs2Dcs(corner).convert2d());
+  for (int i = 0; i < points.length(); ++i) {
+    if (object.by != SelectedBy::kCrossing || isPointInPolygon2d(lmutads::kvdbWcs2Dcs(points[i]).convert2d(), area)) {
+      record.points.append(i);
+    }
+  }
+  return record;
+}
+
+class StretchPreview final : public OdDbEntity {
+ public:
+  explicit StretchPreview(const OdArray<StretchRecord>& records) : records_(records) {}
+
+ private:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    for (const StretchRecord& record : records_) {
+      if (record.preview) draw->geometry().draw(record.preview.get());
+    }
+    return true;
+  }
+  const OdArray<StretchRecord>& records_;
+};
+
+// The stretched objects follow the cursor; the drawing stays as it is until the end.
+class StretchJig final : public KvEdJig {
+ public:
+  StretchJig(OdArray<StretchRecord>& records, const OdGePoint3d& base)
+      : records_(records), preview_(records), base_(base), current_(base) {
+    for (StretchRecord& record : records_) {
+      if (auto entity = open<OdDbEntity>(record.id)) record.source = cloneOf(*entity);
+    }
+    setDispPrompt(askSecondPoint);
+    setUserInputControls(kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
+    setSpecialCursorType(kRubberBand);
+  }
+  OdGeVector3d displacement() const { return current_ - base_; }  // UCS
+
+ private:
+  int sampler() override {
+    OdGePoint3d point;
+    const int status = acquirePoint(point, kvdbUcs2Wcs(base_));
+    if (status != kNormal) return status;
+    point = kvdbWcs2Ucs(point);
+    if (point == current_) return kNoChange;
+    current_ = point;
+    return kNormal;
+  }
+  bool update() override {
+    const OdGeVector3d offset = kvdbUcs2Wcs(displacement());
+    for (StretchRecord& record : records_) {
+      if (!record.source) continue;
+      record.preview = cloneOf(*record.source);
+      if (record.preview) record.preview->moveStretchPointsAt(record.points, offset);
+    }
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  OdArray<StretchRecord>& records_;
+  mutable StretchPreview preview_;
+  OdGePoint3d base_, current_;  // UCS
+};
+
+class kvrxStretchCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"STRETCHCMD"; }
+  int execute() override;
+
+  HostStatus selectObjects();
+  HostStatus askHowFar();
+  HostStatus dragFrom(const OdGePoint3d& base);
+  HostStatus askVector();
+  void stretch(const OdGeVector3d& displacement);
+
+  OdArray<StretchRecord> records_;
+};
+
+HostStatus kvrxStretchCmd::selectObjects() {
+  RxSelectSet selection;
+  selection.setRejectNonCurrentSpace(true);
+  selection.setRejectPaperSpaceViewport(true);
+  selection.setFilterLockedLayer(true, true);
+  SelectionSet objects;
+  if (selection.impliedSelect() == kSelected) {
+    objects = selection;
+    kvutPrintf(stretchingFound, objects.length());
+  } else {
+    kvedPrompt(selectByCrossing);
+    if (HostStatus status = kvedSSGet(L":C:L:R-G", objects); status != RTNORM) return status;
+  }
+  for (const SelectedObject& object : objects) records_.append(recordOf(object));
+  return records_.isEmpty() ? RTNONE : RTNORM;
+}
+
+// Lightweight polylines that all lie in one tilted plane are stretched in that plane.
+bool commonPolylineUcs(const OdArray<StretchRecord>& records, OdGeMatrix3d& ucs) {
+  OdGeMatrix3d common;
+  OdGePoint3d start;
+  for (const StretchRecord& record : records) {
+    auto polyline = open<OdDbPolyline>(record.id);
+    if (!polyline || polyline->normal() == ucsNormalVector()) return false;
+    if (&record != &records.first() && !(polyline->getEcs() == common)) return false;
+    if (&record == &records.first()) common = polyline->getEcs(), polyline->getStartPoint(start);
+  }
+  ucs = common.setTranslation(start.asVector());
+  return true;
+}
+
+int kvrxStretchCmd::execute() {
+  if (HostStatus status = selectObjects(); status != RTNORM) return status;
+  OdGeMatrix3d ucs;
+  const OdGeMatrix3d before = kvedGetCurrentUCS();
+  const bool ownUcs = commonPolylineUcs(records_, ucs);
+  if (ownUcs) kvedSetCurrentUCS(ucs);
+  const HostStatus status = askHowFar();
+  if (ownUcs) kvedSetCurrentUCS(before);
+  return status;
+}
+
+HostStatus kvrxStretchCmd::askHowFar() {
+  OdGePoint3d base;
+  kvedInitGet(kNoLimits, displacementOption);
+  const HostStatus status = kvedGetPoint(nullptr, lmutads::isCalledLispOrArx() ? askBase : askBaseOrEnter, base);
+  if (status == RTCAN) return status;
+  return status == RTNORM ? dragFrom(base) : askVector();
+}
+
+HostStatus kvrxStretchCmd::dragFrom(const OdGePoint3d& base) {
+  StretchJig jig(records_, base);
+  const int status = jig.drag();
+  if (status == KvEdJig::kCancel) return RTCAN;
+  stretch(status == KvEdJig::kNull ? base.asVector() : jig.displacement());
+  return RTNORM;
+}
+
+HostStatus kvrxStretchCmd::askVector() {
+  KvGlobalVarManager& store = KvGlobalVarManager::instance();
+  store.registerVar(KvGlobalVarManager::kPerDocument, previousDisplacement);
+  OdGePoint3d before;
+  store.getPoint(previousDisplacement, before);
+  OdString prompt;
+  {
+    const TemporaryVariable shown(L"DIMZIN", 1);
+    prompt = formatText(askDisplacement, kvdbRToS(before.x), kvdbRToS(before.y), kvdbRToS(before.z));
+  }
+  OdGePoint3d displacement = before;
+  kvedInitGet(kNoLimits, displacementOption);
+  const HostStatus status = kvedGetPoint(nullptr, prompt, displacement);
+  if (status == RTCAN) return status;
+  if (status == RTKWORD) return dragFrom(before);
+  if (status != RTNORM) displacement = before;
+  stretch(displacement.asVector());
+  store.setPoint(previousDisplacement, displacement);
+  return RTNORM;
+}
+
+void kvrxStretchCmd::stretch(const OdGeVector3d& displacement) {
+  const OdGeVector3d offset = kvdbUcs2Wcs(displacement);
+  for (const StretchRecord& record : records_) {
+    if (record.points.isEmpty()) continue;
+    if (auto entity = open<OdDbEntity>(record.id, OdDb::kForWrite)) entity->moveStretchPointsAt(record.points, offset);
+  }
+}
+
+ANNOUNCE_COMMAND(kvrxStretchCmd);
+
+}  // namespace
