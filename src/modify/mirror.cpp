@@ -1,0 +1,177 @@
+#include "app/command.h"
+#include "common/preview_entity.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/jig.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "geometry/plane.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text found{25849, L"\n找到 %d 个"};
+constexpr Text askFirst{25847, L"指定镜像线的第一点[选择镜像线(S)] <选择镜像线>: "};
+constexpr Text askSecond{25848, L"指定镜像线的第二点: "};
+constexpr Text pointsMustDiffer{25846, L"\n点必须互不相同。"};
+constexpr Text selectLine{258532, L"\n请选择镜像线:"};
+constexpr Text selectSegment{258531, L"\n请选择直线段!"};
+constexpr Text askErase{25851, L"\n要删除源对象吗？ [是(Y)/否(N)] <N>: "};
+
+struct MirrorLine {
+  OdGePoint3d first, second;  // WCS
+
+  // The plane through the line that stands on the XY plane of the UCS.
+  OdGeMatrix3d mirroring() const {
+    const OdGeVector3d along = (second - first).normal(), up = ucsNormalVector();
+    return OdGeMatrix3d::mirroring({first, along.crossProduct(along.isParallelTo(up) ? ucsXDir() : up)});
+  }
+};
+
+OdGePoint3d atElevation(const OdGePoint3d& world) {
+  OdGePoint3d point = kvdbWcs2Ucs(world);
+  point.z = realVariable(L"ELEVATION");
+  return kvdbUcs2Wcs(point);
+}
+
+// Keeps showing the mirror image about the line to the cursor.
+class mirrorJig final : public KvEdJig {
+ public:
+  mirrorJig(const SelectionSet& selection, const OdGePoint3d& first)
+      : first_(first), last_(first), preview_(selection, true) {
+    setDispPrompt(askSecond);
+    setUserInputControls(kBaseElevation | kNoOrthoInZ);
+    setSpecialCursorType(kRubberBand);
+  }
+  bool hasPreview() const { return !preview_.images().isEmpty(); }
+  const OdGePoint3d& lastPoint() const { return last_; }
+
+ private:
+  int sampler() override {
+    OdGePoint3d point;
+    if (int status = acquirePoint(point, first_)) return status;
+    if (point == last_) return kNoChange;
+    last_ = point;
+    return kNormal;
+  }
+  bool update() override {
+    if (last_ == first_) return false;
+    const OdGeMatrix3d image = MirrorLine{first_, last_}.mirroring();
+    preview_.transformBy(image * shown_.inverse());
+    shown_ = image;
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  OdGePoint3d first_, last_;  // WCS
+  OdGeMatrix3d shown_;
+  mutable PakEntity preview_;
+};
+
+// The straight segment of a polyline at a point on it. Behind the last vertex of an open one it is the last segment.
+bool segmentAt(const OdDbPolyline& polyline, const OdGePoint3d& picked, MirrorLine& line) {
+  OdGePoint3d closest;
+  double param = 0;
+  if (polyline.getClosestPointTo(picked, lmutads::getCurViewDirection(), closest) != eOk ||
+      polyline.getParamAtPoint(closest, param) != eOk) {
+    return false;
+  }
+  int i = int(param);
+  if (polyline.segType(i) == OdDbPolyline::kPoint) i = int(param - 0.5);
+  return polyline.segType(i) == OdDbPolyline::kLine && polyline.getPointAtParam(i, line.first) == eOk &&
+         polyline.getPointAtParam(i + 1, line.second) == eOk;
+}
+
+bool straightLine(const OdDbEntity& entity, const OdGePoint3d& picked, MirrorLine& line) {
+  if (auto* straight = castTo<OdDbLine>(&entity)) {
+    line = {straight->startPoint(), straight->endPoint()};
+    return !(line.first == line.second);
+  }
+  if (auto* polyline = castTo<OdDbPolyline>(&entity)) return segmentAt(*polyline, picked, line);
+  OdDbPolyline converted;
+  auto* old = castTo<OdDb2dPolyline>(&entity);
+  return old && converted.convertFrom(*old) == eOk && segmentAt(converted, picked, line);
+}
+
+HostStatus pickMirrorLine(MirrorLine& line) {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    OdGeMatrix3d toWorld;
+    OdDbObjectIdArray containers;
+    kvedInitGet(kNoEnter);
+    const HostStatus status = kvedNEntSelP(selectLine, id, point, toWorld, containers);
+    if (status == RTCAN) return RTCAN;
+    if (status != RTNORM) continue;
+    auto entity = open<OdDbEntity>(id);
+    if (entity && castTo<OdDbVertex>(entity.get())) entity = open<OdDbEntity>(entity->ownerId());
+    if (!entity) return RTCAN;
+    if (straightLine(*entity, toWorld.inverse() * kvdbUcs2Wcs(point), line)) {
+      line = {toWorld * line.first, toWorld * line.second};
+      return RTNORM;
+    }
+    kvutPrintf(selectSegment);
+  }
+}
+
+HostStatus askMirrorLine(const SelectionSet& selection, MirrorLine& line) {
+  KvEdJig prompt;
+  prompt.setKeywordList(L"Select _Select");
+  prompt.setDispPrompt(askFirst);
+  prompt.setUserInputControls(KvEdJig::kAcceptEnter);
+  const int status = prompt.acquirePoint(line.first);
+  if (status == KvEdJig::kNull || status == 1) return pickMirrorLine(line);
+  if (status != KvEdJig::kNormal) return RTCAN;
+  line.first = atElevation(line.first);
+  mirrorJig jig(selection, line.first);
+  if (!jig.hasPreview()) return RTFAIL;
+  if (jig.drag() != KvEdJig::kNormal) return RTCAN;
+  line.second = atElevation(jig.lastPoint());
+  if (!(line.second == line.first)) return RTNORM;
+  kvedPrompt(pointsMustDiffer);
+  kvedTerminalLsp();
+  return RTERROR;
+}
+
+class CKvMirrorCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MIRRORCMD"; }
+  int execute() override;
+};
+
+int CKvMirrorCmd::execute() {
+  RxSelectSet selection;
+  selection.setFilterLockedLayer(true, true);
+  selection.setRejectNonCurrentSpace(true);
+  selection.setRejectPaperSpaceViewport(true);
+  if (selection.impliedSelect() == kSelected) {
+    clearPickfirst();
+    kvutPrintf(found, selection.length());
+  } else if (selection.userSelect() != kSelected) {
+    return RTCAN;
+  }
+  selection.addAssocViewportToSSget();
+  selection.hilight(true);
+  MirrorLine line;
+  bool erase = false;
+  const bool answered =
+      askMirrorLine(selection, line) == RTNORM && lmutads::kvedGetYesOrNoString(askErase, erase) == RTNORM;
+  selection.hilight(false);
+  if (!answered) return RTCAN;
+  if (erase) {
+    selection.transformBy(line.mirroring());
+  } else {
+    OdDbObjectIdArray copies;
+    selection.deepClone(curDatabase()->currentSpaceId(), copies, line.mirroring());
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvMirrorCmd);
+
+}  // namespace
