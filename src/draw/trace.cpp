@@ -1,0 +1,167 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/jig.h"
+#include "entities/solid.h"
+#include "graphics/draw.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askWidth{22317, L"\n指定宽线宽度 <%s>: "};
+constexpr Text askStart{22315, L"指定起点："};
+constexpr Text askNext{22316, L"\n指定下一点："};
+
+// The two corners at one end of a segment, UCS.
+struct TraceEnd {
+  OdGePoint3d left, right;
+};
+
+OdGeVector3d sideOf(const OdGeVector3d& direction) {
+  return direction.isZeroLength() ? OdGeVector3d(1, 1, 0).perpVector() : OdGeVector3d(-direction.y, direction.x, 0);
+}
+
+// A chain of wide segments with mitred joints and square ends.
+struct TraceChain {
+  OdGePoint3dArray points;  // UCS
+  double width = 0;
+
+  OdGeVector3d direction(size_t segment) const { return (points[segment + 1] - points[segment]).normal(); }
+  TraceEnd squareEnd(size_t point, size_t segment) const {
+    const OdGeVector3d side = sideOf(direction(segment)) * (width / 2);
+    return {points[point] + side, points[point] - side};
+  }
+  // Between the segments before and after the point.
+  TraceEnd joint(size_t point) const {
+    OdGeVector3d before = direction(point - 1), after = direction(point);
+    const bool pointed = before.isZeroLength() || after.isZeroLength();
+    if (before.isZeroLength()) before = OdGeVector3d::kXAxis;
+    if (after.isZeroLength()) after = OdGeVector3d::kXAxis;
+    OdGeVector3d along = pointed ? OdGeVector3d::kYAxis : sideOf(before);
+    double half = width / 2;
+    if (!before.isParallelTo(after)) {
+      // A turn sharper than 135 degrees would give a long spike: it is cut off.
+      const bool sharp = before.dotProduct(after) < -std::sqrt(0.5);
+      along = (sharp ? after + before : after - before).normal();
+      half /= std::abs(before.crossProduct(along).z);
+    }
+    return {points[point] + along * half, points[point] - along * half};
+  }
+  TraceEnd start(size_t segment) const { return segment == 0 ? squareEnd(0, 0) : joint(segment); }
+  TraceEnd end(size_t segment) const {
+    return segment + 2 == points.size() ? squareEnd(segment + 1, segment) : joint(segment + 1);
+  }
+
+  // The long edges run side by side, never across.
+  std::unique_ptr<OdDbTrace> trace(size_t segment) const {
+    TraceEnd from = start(segment);
+    const TraceEnd to = end(segment);
+    const OdGeVector3d side = sideOf(direction(segment));
+    if ((from.left - from.right).dotProduct(side) * (to.left - to.right).dotProduct(side) < 0) {
+      std::swap(from.left, from.right);
+    }
+    const OdGeVector3d normal = ucsNormalVector();
+    auto ecs = [&](const OdGePoint3d& p) { return kvdbUcs2Ecs(p, normal); };
+    auto trace = std::make_unique<OdDbTrace>(ecs(from.left), ecs(from.right), ecs(to.left), ecs(to.right));
+    trace->setDatabaseDefaults();
+    trace->setThickness(realVariable(L"THICKNESS"));
+    trace->setNormal(normal);
+    return trace;
+  }
+};
+
+// Shows the last given segment and the one to the cursor.
+class TracePreview final : public OdDbEntity {
+ public:
+  OdDbEntityArray traces;
+
+ private:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    for (const auto& trace : traces) draw->geometry().draw(trace.get());
+    return true;
+  }
+};
+
+class CKvTraceCmdJig final : public KvEdJig {
+ public:
+  explicit CKvTraceCmdJig(const TraceChain& chain) : chain_(chain) {
+    const bool first = chain.points.size() == 1;
+    chain_.points.append(chain.points.last());
+    setDispPrompt(askNext);
+    setUserInputControls(first ? 0 : kAcceptEnter);
+    setSpecialCursorType(kRubberBand);
+  }
+  const OdGePoint3d& point() const { return chain_.points.last(); }
+
+ private:
+  int sampler() override {
+    OdGePoint3d point;
+    if (int status = acquirePoint(point, kvdbUcs2Wcs(chain_.points[chain_.points.size() - 2]))) return status;
+    point = kvdbWcs2Ucs(point);
+    if (sampled_ && point == chain_.points.last()) return kNoChange;
+    chain_.points.last() = point;
+    sampled_ = true;
+    return kNormal;
+  }
+  bool update() override {
+    preview_.traces.clear();
+    const size_t last = chain_.points.size() - 2;
+    if (last > 0) preview_.traces.append(chain_.trace(last - 1));
+    preview_.traces.append(chain_.trace(last));
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  TraceChain chain_;
+  bool sampled_ = false;
+  mutable TracePreview preview_;
+};
+
+class CKvTraceCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TRACECMD"; }
+  int execute() override;
+  HostStatus askTraceWidth();
+
+  TraceChain chain_;
+};
+
+HostStatus CKvTraceCmd::askTraceWidth() {
+  chain_.width = realVariable(L"TRACEWID");
+  OdString before;
+  {
+    const TemporaryVariable shown(L"DIMZIN", 1);
+    before = kvdbRToS(chain_.width, chain_.width > 1e10 ? int(kScientific) : -1);
+  }
+  kvedInitGet(kNoNegative);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, before), chain_.width);
+  return status == RTNONE ? RTNORM : status;
+}
+
+int CKvTraceCmd::execute() {
+  if (HostStatus status = askTraceWidth(); status != RTNORM) return status;
+  const TemporaryVariable elevation(L"ELEVATION");
+  OdGePoint3d start;
+  if (HostStatus status = kvedGetPoint(nullptr, askStart, start); status != RTNORM) return status;
+  lmutads::setVar(L"ELEVATION", start.z);
+  chain_.points.append(start);
+  for (;;) {
+    CKvTraceCmdJig jig(chain_);
+    const int status = jig.drag();
+    const size_t segments = chain_.points.size() - 1;
+    if (status != KvEdJig::kNormal) {
+      if (segments > 0) appendEntityToCurrentSpace(chain_.trace(segments - 1));
+      return status == KvEdJig::kCancel ? RTCAN : RTNONE;
+    }
+    chain_.points.append(jig.point());
+    if (segments == 0) lmutads::setVar(L"TRACEWID", chain_.width);
+    // Only now is it known how the segment before joins the next one.
+    if (segments > 0) appendEntityToCurrentSpace(chain_.trace(segments - 1));
+  }
+}
+
+ANNOUNCE_COMMAND(CKvTraceCmd);
+
+}  // namespace
