@@ -1,0 +1,295 @@
+#include "entities/xline.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/prompts.h"
+#include "common/variable_store.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "draw/touching_line_jig.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "entities/curve_geometry.h"
+#include "entities/ellipse.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/ray.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askPointOrOption{20766, L"指定点或 [水平(H)/垂直(V)/角度(A)/二等分(B)/偏移(O)]: "};
+constexpr Text askThrough{20767, L"\n指定通过点: "};
+constexpr Text askAngle{20768, L"\n输入构造线的角度 (%s) 或 [参照(R)]: "};
+constexpr Text selectLinear{20770, L"\n选择直线对象: "};
+constexpr Text askAngleToObject{20771, L"\n输入构造线的角度 <%s>: "};
+constexpr Text askVertex{20772, L"\n指定角的顶点: "};
+constexpr Text askAngleStart{20773, L"\n指定角的起点: "};
+constexpr Text askAngleEnd{20774, L"\n指定角的端点: "};
+constexpr Text askOffset{20775, L"\n指定偏移距离或 [通过(T)] <%s>: "};
+constexpr Text askOffsetOrThrough{20776, L"\n指定偏移距离或 [通过(T)] <通过>: "};
+constexpr Text askSide{20779, L"\n指定向哪侧偏移: "};
+constexpr Text invalid{20781, L"*无效*"};
+constexpr Text nothingUsable{20783, L"未选择可用对象"};
+constexpr Text invalidPoint{20021, L"\n点无效"};
+constexpr Keywords options{35106, L"Hor Ver Ang Bisect Offset _Hor Ver Ang Bisect Offset"};
+constexpr Keywords referenceOption{35007, L"Reference _Reference"};
+constexpr Keywords throughOption{35107, L"Through Thru _Through Thru"};
+constexpr wchar_t rememberedOffset[] = L"GlbKey_XLine_Oft";
+constexpr double leastDistance = 1e-11;
+
+// Shows the construction line that the cursor would give.
+class CKvXLineJig : public KvEdJig {
+ public:
+  bool isValid() const { return !direction_.isZeroLength(); }
+  std::unique_ptr<OdDbXline> xline() const { return std::make_unique<OdDbXline>(preview_); }
+
+ protected:
+  CKvXLineJig() {
+    preview_.setDatabaseDefaults();
+    setUserInputControls(kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted | kAccept3dPoints);
+  }
+  bool update() override {
+    preview_.setBasePoint(base_);
+    if (isValid()) preview_.setUnitDir(direction_);
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  OdGePoint3d base_;  // WCS
+  OdGeVector3d direction_;
+
+ private:
+  mutable OdDbXline preview_;
+};
+
+class ThroughPointJig final : public CKvXLineJig {
+ public:
+  explicit ThroughPointJig(const OdGeVector3d& direction) {
+    direction_ = direction;
+    setDispPrompt(askThrough);
+  }
+
+ private:
+  int sampler() override { return acquirePoint(base_); }
+};
+
+// From a first point. One that was snapped tangent or perpendicular slides along its object.
+class FromPointJig final : public CKvXLineJig {
+ public:
+  FromPointJig(const OdGePoint3d& picked, const DeferredSnap& snap) : picked_(picked) {
+    if (KvSpecialLineJig::canTouch(snap)) touched_.emplace(static_cast<const OdDbCurve&>(*snap.entity), snap.snap);
+    if (snap.snap == Snap::kPerpendicular) ellipse_ = castTo<OdDbEllipse>(snap.entity.get());
+    base_ = picked;
+    setDispPrompt(askThrough);
+    setUserInputControls(kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
+  }
+
+ private:
+  int sampler() override {
+    OdGePoint3d through;
+    const bool slides = touched_ || ellipse_;
+    if (int status = slides ? acquirePoint(through) : acquirePoint(through, picked_)) return status;
+    if (slides && !slideTo(through)) return direction_ = {}, kNormal;
+    direction_ = (through - base_).normal();
+    if (touched_ && !touched_->isRound() && !isValid()) {  // the cursor is on the line itself
+      direction_ = touched_->direction().rotateBy(OdaPI2, ucsNormalVector());
+    }
+    return kNormal;
+  }
+
+  bool slideTo(const OdGePoint3d& through) {
+    if (ellipse_) return ellipse_->getClosestPointTo(through, base_) == eOk;
+    if (!touched_->isTangent()) {
+      base_ = touched_->isRound() ? touched_->round().center() : touched_->foot(through);
+      return true;
+    }
+    const auto point = touched_->nearest(picked_, touched_->tangentPoints(through));
+    if (point) base_ = *point;
+    return point.has_value();
+  }
+
+  OdGePoint3d picked_;
+  std::optional<TouchedCurve> touched_;
+  const OdDbEllipse* ellipse_ = nullptr;
+};
+
+class BisectJig final : public CKvXLineJig {
+ public:
+  BisectJig(const OdGePoint3d& vertex, const OdGePoint3d& start) : start_((start - vertex).normal()) {
+    base_ = vertex;
+    setDispPrompt(askAngleEnd);
+  }
+
+ private:
+  int sampler() override {
+    OdGePoint3d end;
+    if (int status = acquirePoint(end, base_)) return status;
+    const OdGeVector3d arm = (end - base_).normal();
+    direction_ = arm.isZeroLength() ? arm : arm == -start_ ? ucsNormalVector().crossProduct(start_) : start_ + arm;
+    return kNormal;
+  }
+
+  OdGeVector3d start_;
+};
+
+// What a construction line can be parallel to: lines of every kind and straight segments.
+struct LinearObject {
+  OdGePoint3d point;
+  OdGeVector3d direction;
+  OdDbObjectId id;
+};
+
+HostStatus pickLinearObject(LinearObject& object) {
+  for (;;) {
+    lmutads::PickedGeometry picked;
+    const HostStatus status = lmutads::kvSelSubPathEntity(
+        selectLinear,
+        {OdDbLine::desc(), OdDbXline::desc(), OdDbRay::desc(), OdDbPolyline::desc(), OdDb2dPolyline::desc(),
+         OdDb3dPolyline::desc()},
+        formatText(L"%s\n", nothingUsable), formatText(L"%s\n", nothingUsable), false, picked);
+    if (status != RTNORM) return RTERROR;
+    auto* curve = castTo<OdDbCurve>(picked.entity.get());
+    const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
+    OdGePoint3d end;
+    if (straight && lmutads::getCurvePoints(curve, object.point, end) == RTNORM && !(end == object.point)) {
+      object.direction = (end - object.point).normal(), object.id = picked.id;
+      return RTNORM;
+    }
+    kvutPrintf(L"%s\n", nothingUsable);
+  }
+}
+
+class CKvXlineCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"XLineCmd"; }
+  int execute() override;
+
+  HostStatus draw(CKvXLineJig& jig);  // until Enter or Esc
+  HostStatus takeOption();
+  HostStatus atAngle();
+  HostStatus askDirection(OdGeVector3d& direction);
+  HostStatus bisect();
+  HostStatus offset();
+  HostStatus offsetBy(double distance);
+  HostStatus offsetThrough();
+};
+
+int CKvXlineCmd::execute() {
+  OdGePoint3d point;
+  DeferredSnap snap;
+  kvedInitGet(0, options);
+  const HostStatus status = kvedGetPointEx(Deferred::kPerpendicularOrTangent, nullptr, askPointOrOption, point, snap);
+  if (status == RTKWORD) return takeOption();
+  if (status != RTNORM) return RTERROR;
+  FromPointJig jig(kvdbUcs2Wcs(point), snap);
+  return draw(jig);
+}
+
+HostStatus CKvXlineCmd::draw(CKvXLineJig& jig) {
+  for (;;) {
+    const int status = jig.drag();
+    if (status == KvEdJig::kNull || status == KvEdJig::kCancel) return RTNORM;
+    if (status != KvEdJig::kNormal) continue;
+    if (!jig.isValid()) {
+      printfTerminalLsp(invalid);
+    } else if (appendEntityToCurrentSpace(jig.xline()).isNull()) {
+      return RTERROR;
+    }
+  }
+}
+
+HostStatus CKvXlineCmd::takeOption() {
+  OdString option;
+  kvedGetInput(option);
+  if (equalNoCase(option, L"Ang")) return atAngle();
+  if (equalNoCase(option, L"Bisect")) return bisect();
+  if (equalNoCase(option, L"Offset")) return offset();
+  ThroughPointJig jig(equalNoCase(option, L"Hor") ? ucsXDir() : ucsYDir());
+  return draw(jig);
+}
+
+HostStatus CKvXlineCmd::atAngle() {
+  OdGeVector3d direction;
+  if (HostStatus status = askDirection(direction); status != RTNORM) return status;
+  ThroughPointJig jig(direction);
+  return draw(jig);
+}
+
+HostStatus CKvXlineCmd::askDirection(OdGeVector3d& direction) {
+  double angle = 0;
+  kvedInitGet(0, referenceOption);
+  HostStatus status = kvedGetAngle(nullptr, formatText(askAngle, kvdbAngToS(0)), angle);
+  if (status == RTNORM || status == RTNONE) {
+    direction = ucsXDir().rotateBy(angle + realVariable(L"ANGBASE"), ucsNormalVector());
+    return RTNORM;
+  }
+  LinearObject object;
+  if (status != RTKWORD || pickLinearObject(object) != RTNORM) return RTERROR;
+  angle = 0;
+  status = kvedGetAngle(nullptr, formatText(askAngleToObject, kvdbAngToS(0)), angle);
+  if (status != RTNORM && status != RTNONE) return RTERROR;
+  direction = object.direction.rotateBy(angle, ucsNormalVector());
+  return RTNORM;
+}
+
+HostStatus CKvXlineCmd::bisect() {
+  OdGePoint3d vertex, start;
+  kvedInitGet(kNoEnter);
+  if (HostStatus status = kvedGetPoint(nullptr, askVertex, vertex); status != RTNORM) return status;
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    if (HostStatus status = kvedGetPoint(nullptr, askAngleStart, start); status != RTNORM) return status;
+    if (start.distanceTo(vertex) >= leastDistance) break;
+    kvutPrintf(invalidPoint);
+  }
+  BisectJig jig(kvdbUcs2Wcs(vertex), kvdbUcs2Wcs(start));
+  return draw(jig);
+}
+
+HostStatus CKvXlineCmd::offset() {
+  KvGlobalVarManager& store = KvGlobalVarManager::instance();
+  store.registerVar(KvGlobalVarManager::kPerDocument, rememberedOffset);
+  double distance = 0;
+  store.getReal(rememberedOffset, distance);
+  kvedInitGet(kNoZero | kNoNegative, throughOption);
+  const HostStatus status = kvedGetDist(
+      nullptr, distance == 0 ? OdString(askOffsetOrThrough) : formatText(askOffset, kvdbRToS(distance)), distance);
+  if (status == RTKWORD) distance = 0;
+  if (status != RTNORM && status != RTNONE && status != RTKWORD) return RTERROR;
+  store.setReal(rememberedOffset, distance);
+  return distance == 0 ? offsetThrough() : offsetBy(distance);
+}
+
+HostStatus CKvXlineCmd::offsetBy(double distance) {
+  LinearObject object;
+  while (pickLinearObject(object) == RTNORM) {
+    OdGePoint3d side;
+    if (kvedGetPoint(nullptr, askSide, side) != RTNORM) return RTERROR;
+    const OdGeVector3d up = ucsNormalVector();
+    if (object.direction.isParallelTo(up)) return RTNORM;
+    OdGeVector3d across = up.crossProduct(object.direction).normal();
+    const OdGeVector3d toSide = (kvdbUcs2Wcs(side) - object.point).project(up, lmutads::getCurViewDirection());
+    if (toSide.dotProduct(across) < 0) across.negate();
+    const auto line = OdDbXline(object.point + across * distance, object.direction);
+    auto added = std::make_unique<OdDbXline>(line);
+    added->setDatabaseDefaults();
+    if (appendEntityToCurrentSpace(std::move(added)).isNull()) return RTERROR;
+  }
+  return RTNORM;
+}
+
+// Every through point belongs to an object picked for it.
+HostStatus CKvXlineCmd::offsetThrough() {
+  LinearObject object;
+  while (pickLinearObject(object) == RTNORM) {
+    ThroughPointJig jig(object.direction);
+    if (jig.drag() != KvEdJig::kNormal) return RTNORM;
+    if (appendEntityToCurrentSpace(jig.xline()).isNull()) return RTERROR;
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvXlineCmd);
+
+}  // namespace
