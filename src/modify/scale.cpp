@@ -1,0 +1,206 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/common_jig.h"
+#include "common/preview_entity.h"
+#include "common/variable_store.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/viewport.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text found{25802, L"\n找到 %d 个"};
+constexpr Text askBase{25796, L"\n选择基点: "};
+constexpr Text askFactor{25797, L"\n指定比例因子或 [复制(C)/参照(R)] <%s>:  "};
+constexpr Text scalingCopies{25798, L"缩放一组选定对象。"};
+constexpr Text tooSmall{25795, L"\n忽略极小的比例因子。"};
+constexpr Text askReferenceLength{25799, L"\n指定参照长度 <%s>: "};
+constexpr Text askNewLength{25800, L"\n指定新的长度或 [点(P)] <%s>: "};
+constexpr Text askFirstPoint{25801, L"\n指定第一点: "};
+constexpr Keywords factorOptions{35002, L"Copy Reference _Copy Reference"};
+constexpr Keywords lengthOptions{35003, L"Points _Points"};
+enum FactorOption { kCopy = 1, kReference = 2 };
+constexpr int kPoints = 1;
+
+// Kept for each drawing and offered again; 1 at first.
+class RememberedNumber {
+ public:
+  constexpr explicit RememberedNumber(const wchar_t* name) : name_(name) {}
+  double get() const {
+    double value = 1;
+    KvGlobalVarManager::instance().getReal(name_, value);
+    return value;
+  }
+  void set(double value) const {
+    KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerDocument, name_);
+    KvGlobalVarManager::instance().setReal(name_, value);
+  }
+  OdString text() const { return distanceToString(get(), 1e10); }
+
+ private:
+  const wchar_t* name_;
+};
+constexpr RememberedNumber lastFactor(L"LAST_FACTOR"), lastReference(L"LAST_REFLEN"), lastNewLength(L"LAST_NEWLEN");
+
+// The distance from the base point is the factor, or the new length of the reference.
+class CKvScaleJig final : public AcEdJigEx {
+ public:
+  CKvScaleJig(PakEntity& preview, const OdGePoint3d& base, double reference)
+      : preview_(preview), base_(base), reference_(reference) {
+    setRubberBandCursor();
+    setInputControls(kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted);
+  }
+  double distance() const { return distance_; }
+
+ private:
+  int sampler() override {
+    applyInputSettings();
+    return acquireDist(distance_, base_);
+  }
+  bool update() override {
+    preview_.prepareDragClones();
+    if (distance_ >= 1e-10) preview_.transformBy(OdGeMatrix3d::scaling(distance_ / reference_, base_));
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  PakEntity& preview_;
+  OdGePoint3d base_;  // WCS
+  double reference_, distance_ = 0;
+};
+
+// Rectangular viewports keep their scale, and what they show stays where it was on the sheet.
+class KeptViews {
+ public:
+  explicit KeptViews(const OdDbObjectIdArray& ids) {
+    for (OdDbObjectId id : ids) {
+      auto viewport = open<OdDbViewport>(id);
+      if (viewport && viewport->nonRectClipEntityId().isNull()) {
+        views_.append({id, viewport->centerPoint(), viewport->viewCenter(), viewport->customScale()});
+      }
+    }
+  }
+  void restore() const {
+    for (const View& view : views_) {
+      auto viewport = open<OdDbViewport>(view.id, OdDb::kForWrite);
+      if (!viewport) continue;
+      viewport->setCustomScale(view.scale);
+      viewport->setViewCenter(view.viewCenter + (viewport->centerPoint() - view.center).convert2d() / view.scale);
+    }
+  }
+
+ private:
+  struct View {
+    OdDbObjectId id;
+    OdGePoint3d center;
+    OdGePoint2d viewCenter;
+    double scale;
+  };
+  OdArray<View> views_;
+};
+
+class CKvScaleCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SCALECMD"; }
+  int execute() override;
+
+  HostStatus selectObjects();
+  HostStatus askScale(const OdGePoint3d& base);
+  HostStatus askByReference(PakEntity& preview, const OdGePoint3d& base);
+  void scale(const OdGeMatrix3d& matrix);
+
+  RxSelectSet selection_;
+  bool copy_ = false;
+};
+
+HostStatus CKvScaleCmd::selectObjects() {
+  selection_.setFilterLockedLayer(true, true);
+  if (selection_.impliedSelect() == kSelected) {
+    clearPickfirst();
+    kvutPrintf(found, selection_.length());
+  } else if (selection_.userSelect() != kSelected) {
+    return RTCAN;
+  }
+  selection_.addAssocViewportToSSget();
+  return RTNORM;
+}
+
+int CKvScaleCmd::execute() {
+  if (selectObjects() != RTNORM) return RTCAN;
+  selection_.hilight(true);
+  OdGePoint3d base;
+  kvedInitGet(kNoEnter | kNoLimits);
+  HostStatus status = kvedGetPoint(nullptr, askBase, base);
+  if (status == RTNORM) {
+    base = kvdbUcs2Wcs(base);
+    status = askScale(base);
+    if (status == RTNORM) scale(OdGeMatrix3d::scaling(lastFactor.get(), base));
+  }
+  selection_.hilight(false);
+  return status;
+}
+
+HostStatus CKvScaleCmd::askScale(const OdGePoint3d& base) {
+  PakEntity preview(selection_);
+  if (preview.images().isEmpty()) return RTCAN;
+  for (;;) {
+    CKvScaleJig jig(preview, base, 1);
+    jig.setKeywords(factorOptions);
+    jig.setDispPrompt(formatText(askFactor, lastFactor.text()));
+    switch (jig.drag()) {
+      case KvEdJig::kNormal:
+        if (jig.distance() < 1e-9) return kvutPrintf(tooSmall), RTCAN;
+        return lastFactor.set(jig.distance()), RTNORM;
+      case KvEdJig::kNull:
+        return RTNORM;
+      case kCopy:
+        copy_ = true;
+        kvutPrintf(scalingCopies);
+        break;
+      case kReference:
+        return askByReference(preview, base);
+      default:
+        return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvScaleCmd::askByReference(PakEntity& preview, const OdGePoint3d& base) {
+  double length = 0;
+  kvedInitGet(kNoZero | kNoNegative);
+  HostStatus status = kvedGetDist(nullptr, formatText(askReferenceLength, lastReference.text()), length);
+  if (status == RTNORM) lastReference.set(length);
+  if ((status != RTNORM && status != RTNONE) || lastReference.get() <= 0) return RTCAN;
+
+  CKvScaleJig jig(preview, base, lastReference.get());
+  jig.setKeywords(lengthOptions);
+  jig.setDispPrompt(formatText(askNewLength, lastNewLength.text()));
+  const int answer = jig.drag();
+  if (answer == KvEdJig::kNormal) {
+    lastNewLength.set(jig.distance());
+  } else if (answer == kPoints) {
+    kvedInitGet(kNoZero | kNoNegative);
+    if (kvedGetDist(nullptr, askFirstPoint, length) != RTNORM) return RTCAN;
+    lastNewLength.set(length);
+  } else if (answer != KvEdJig::kNull) {
+    return RTCAN;
+  }
+  lastFactor.set(lastNewLength.get() / lastReference.get());
+  return RTNORM;
+}
+
+void CKvScaleCmd::scale(const OdGeMatrix3d& matrix) {
+  OdDbObjectIdArray ids = selection_.ids();
+  if (copy_ && selection_.deepClone(curDatabase()->currentSpaceId(), ids) != eOk) return;
+  const KeptViews views(ids);
+  RxSelectSet(SelectionSet(ids)).transformBy(matrix);
+  views.restore();
+}
+
+ANNOUNCE_COMMAND(CKvScaleCmd);
+
+}  // namespace
