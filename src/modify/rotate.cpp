@@ -1,0 +1,265 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/common_jig.h"
+#include "common/preview_entity.h"
+#include "common/prompts.h"
+#include "common/variable_store.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "modify/rotated_viewports.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text directions[] = {{25803, L"逆时针"}, {25804, L"顺时针"}};
+constexpr Text angleSettings{25805, L"\nUCS 当前的正角方向:  ANGDIR=%s  ANGBASE=%s\n"};
+constexpr Text askBase{25806, L"\n指定基点: "};
+constexpr Text askRotation{25807, L"\n指定旋转角度, 或 [复制(C)/多重复制(M)/参照(R)] <%s>:  "};
+constexpr Text rotatingCopies{25808, L"\n旋转一组选定对象。"};
+constexpr Text askReference{25809, L"\n指定参照角 <%s>: "};
+constexpr Text askFirstPoint{25810, L"\n指定第一点: "};
+constexpr Text askNewAngle{25812, L"\n指定新角度或 [点(P)] <%s>: "};
+constexpr Text askFirstCopy{258130, L"\n指定旋转角度或[项目间角度(B)/填充角度(F)]: "};
+constexpr Text askNextCopy{258131, L"\n指定旋转角度或[退出(E)/撤销(U)]: "};
+constexpr Text allUndone{258132, L"\n命令已完全放弃。 "};
+constexpr Text askBetween{258133, L"\n指定相邻旋转角度: "};
+constexpr Text askItems{258134, L"\n指定项目总数: "};
+constexpr Text askFill{258135, L"\n指定填充角度<360>: "};
+constexpr Text itemsOutOfRange{258136, L"\n需要 1 和 32767 之间的整数. "};
+constexpr Text fillIsZero{258137, L"\n填充角度不能为0。 "};
+constexpr Keywords rotationOptions{30096, L"Copy Reference Multiple _Copy Reference Multiple"};
+constexpr Keywords newAngleOptions{30097, L"Points _Points"};
+constexpr Keywords firstCopyOptions{30098, L"Between Fill _Between Fill"};
+constexpr Keywords nextCopyOptions{30048, L"Exit Undo _Exit Undo"};
+enum RotationOption { kCopy = 1, kReference = 2, kMultiple = 3 };
+enum CopyOption { kBetween = 1, kFill = 2, kExit = 1, kUndo = 2 };
+constexpr int kPoints = 1;
+
+// Kept for each layout. The reference and the new angle are absolute, the rotation is not.
+struct RotationAngles {
+  double last = 0, reference = 0, fresh = 0;
+};
+RotationAngles& remembered() {
+  using Layouts = std::map<OdDbObjectId, RotationAngles>;
+  Layouts& layouts =
+      KvGlobalVarManager::instance().getOrCreateObject<Layouts>(KvGlobalVarManager::kPerDocument, L"sRotateDataEx");
+  return layouts[curDatabase()->currentLayoutId()];
+}
+
+class rotateJig final : public AcEdJigEx {
+ public:
+  rotateJig(PakEntity& preview, const OdGePoint3d& base, double reference = 0)
+      : preview_(preview), base_(base), axis_(ucsNormalVector()), reference_(reference) {
+    setRubberBandCursor();
+    setInputControls(kAcceptEnter | kNoNegativeAccepted | kAccept3dPoints);
+  }
+  double angle() const { return angle_; }
+
+ private:
+  int sampler() override {
+    applyInputSettings();
+    return acquireAngle(angle_, base_);
+  }
+  // Always from the objects themselves, so that no errors add up.
+  bool update() override {
+    preview_.prepareDragClones();
+    preview_.transformBy(OdGeMatrix3d::rotation(angle_ - reference_, axis_, base_));
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  PakEntity& preview_;
+  OdGePoint3d base_;  // WCS
+  OdGeVector3d axis_;
+  double reference_, angle_ = 0;
+};
+
+class CKvRotateCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ROTATECMD"; }
+  int execute() override;
+
+  void showAngleSettings() const;
+  HostStatus rotateObjects();
+  HostStatus askAngle(bool& copy);
+  HostStatus askAngleByReference();
+  void rotate(double angle, bool copy);
+  void rotateMultiple();
+  void copyBetween();
+  void copyToFill();
+  bool askNumberOfItems(int& items);
+
+  RxSelectSet selection_;
+  OdGePoint3d base_;  // WCS
+  std::optional<RotatedViewports> viewports_;
+};
+
+void CKvRotateCmd::showAngleSettings() const {
+  const int clockwise = shortVariable(L"ANGDIR") != 0;
+  const double angleBase = realVariable(L"ANGBASE");
+  const TemporaryVariable direction(L"ANGDIR", 0), base(L"ANGBASE", 0.0);
+  kvedPrompt(formatText(angleSettings, directions[clockwise], angleToStringDimzin(angleBase)));
+}
+
+int CKvRotateCmd::execute() {
+  beginUndoGroup();
+  showAngleSettings();
+  selection_.setRejectNonCurrentSpace(true);
+  selection_.setRejectPaperSpaceViewport(true);
+  selection_.setFilterLockedLayer(true, true);
+  HostStatus status = RTCAN;
+  if (selection_.impliedSelect() == kSelected || selection_.userSelect() == kSelected) {
+    selection_.addAssocViewportToSSget();
+    selection_.hilight(true);
+    status = rotateObjects();
+    selection_.hilight(false);
+  }
+  endUndoGroup();
+  return status;
+}
+
+HostStatus CKvRotateCmd::rotateObjects() {
+  kvedInitGet(kNoEnter | kNoLimits);
+  if (HostStatus status = kvedGetPoint(nullptr, askBase, base_); status != RTNORM) return status;
+  base_ = kvdbUcs2Wcs(base_);
+  viewports_.emplace(selection_);
+  bool copy = false;
+  const HostStatus status = askAngle(copy);
+  if (status == RTNORM) rotate(remembered().last, copy);
+  viewports_.reset();
+  return status == RTNORM ? RTNORM : RTCAN;
+}
+
+// RTNORM: the angle is the remembered one.
+HostStatus CKvRotateCmd::askAngle(bool& copy) {
+  PakEntity preview(selection_);
+  if (preview.images().isEmpty()) return RTFAIL;
+  for (;;) {
+    rotateJig jig(preview, base_);
+    jig.setKeywords(rotationOptions);
+    jig.setDispPrompt(formatText(askRotation, angleToStringDimzin(remembered().last)));
+    switch (jig.drag()) {
+      case KvEdJig::kNormal:
+        return remembered().last = jig.angle(), RTNORM;
+      case KvEdJig::kNull:
+        return RTNORM;
+      case kCopy:
+        copy = true;
+        kvutPrintf(rotatingCopies);
+        break;
+      case kReference:
+        return askAngleByReference();
+      case kMultiple:
+        return rotateMultiple(), RTNONE;
+      default:
+        return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvRotateCmd::askAngleByReference() {
+  RotationAngles& angles = remembered();
+  double angle = 0;
+  HostStatus status = kvedGetOrient(nullptr, formatText(askReference, angleToStringDimzin(angles.reference)), angle);
+  if (status == RTNORM) angles.reference = angle;
+  if (status != RTNORM && status != RTNONE) return RTCAN;
+
+  const double angleBase = realVariable(L"ANGBASE");
+  PakEntity preview(selection_);
+  rotateJig jig(preview, base_, angles.reference - angleBase);
+  jig.setKeywords(newAngleOptions);
+  jig.setDispPrompt(formatText(askNewAngle, angleToStringDimzin(angles.fresh)));
+  const int answer = jig.drag();
+  if (answer == KvEdJig::kNormal) {
+    angles.fresh = reduceAngle(jig.angle() + angleBase);
+  } else if (answer == kPoints) {
+    kvedInitGet(kNoEnter | kNoLimits);
+    if (kvedGetOrient(nullptr, askFirstPoint, angle) != RTNORM) return RTCAN;
+    angles.fresh = angle;
+  } else if (answer != KvEdJig::kNull) {
+    return RTCAN;
+  }
+  angles.last = angles.fresh - angles.reference;
+  return RTNORM;
+}
+
+void CKvRotateCmd::rotate(double angle, bool copy) {
+  const OdGeMatrix3d matrix = OdGeMatrix3d::rotation(angle, ucsNormalVector(), base_);
+  OdDbObjectIdArray ids = selection_.ids();
+  if (!copy) {
+    selection_.transformBy(matrix);
+  } else if (selection_.deepClone(curDatabase()->currentSpaceId(), ids, matrix) != eOk) {
+    return;
+  }
+  viewports_->turned(ids, angle);
+}
+
+// Copy after copy, each from the objects themselves.
+void CKvRotateCmd::rotateMultiple() {
+  PakEntity preview(selection_);
+  for (int copies = 0;;) {
+    rotateJig jig(preview, base_);
+    jig.setKeywords(copies ? nextCopyOptions : firstCopyOptions);
+    jig.setDispPrompt(copies ? askNextCopy : askFirstCopy);
+    const int answer = jig.drag();
+    if (answer == KvEdJig::kNormal) {
+      undoMark();
+      rotate(jig.angle(), true);
+      remembered().last = jig.angle();
+      ++copies;
+    } else if (copies && answer == kUndo) {
+      undoBack();
+      if (--copies == 0) kvutPrintf(allUndone);
+    } else if (!copies && answer == kBetween) {
+      return copyBetween();
+    } else if (!copies && answer == kFill) {
+      return copyToFill();
+    } else {
+      return;
+    }
+  }
+}
+
+bool CKvRotateCmd::askNumberOfItems(int& items) {
+  for (;;) {
+    kvedInitGet(kAnyText | kNoLimits);
+    const HostStatus status = kvedGetInt(askItems, items);
+    if (status != RTNORM && status != RTKWORD) return false;
+    if (status == RTNORM && items >= 1 && items <= 32767) return true;
+    printfTerminalLsp(itemsOutOfRange);
+  }
+}
+
+void CKvRotateCmd::copyBetween() {
+  const OdGePoint3d center = kvdbWcs2Ucs(base_);
+  double angle = 0;
+  int items = 0;
+  if (kvedGetRawAngle(&center, askBetween, angle) != RTNORM || !askNumberOfItems(items)) return;
+  angle = std::fmod(angle, Oda2PI);
+  remembered().last = std::abs(angle);
+  for (int i = 1; i < items; ++i) rotate(i * angle, true);
+}
+
+// A full turn spreads the items evenly; less than that puts the last one at its end.
+void CKvRotateCmd::copyToFill() {
+  const OdGePoint3d center = kvdbWcs2Ucs(base_);
+  double fill = 0;
+  HostStatus status;
+  while ((status = kvedGetRawAngle(&center, askFill, fill)) == RTNORM && fill == 0) printfTerminalLsp(fillIsZero);
+  if (status == RTNONE) fill = Oda2PI;
+  int items = 0;
+  if ((status != RTNORM && status != RTNONE) || !askNumberOfItems(items)) return;
+  while (std::abs(fill) > Oda2PI + 1e-8) fill -= std::copysign(Oda2PI, fill);
+  const bool fullTurn = std::abs(std::abs(fill) - Oda2PI) < 1e-8;
+  if (items == 1) return;
+  const double step = fill / (fullTurn ? items : items - 1);
+  remembered().last = std::abs(step);
+  for (int i = 1; i < items; ++i) rotate(i * step, true);
+}
+
+ANNOUNCE_COMMAND(CKvRotateCmd);
+
+}  // namespace
