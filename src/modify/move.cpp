@@ -1,0 +1,99 @@
+#include "modify/move.h"
+
+#include "annotation/arc_aligned_text.h"
+#include "app/command_services.h"
+#include "common/preview_entity.h"
+#include "common/transform_jig.h"
+#include "common/variable_store.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askBase{25817, L"\n指定基点或 [位移(D)] <位移>:  "};
+constexpr Text askSecondPoint{25815, L"指定第二个点或 <使用第一个点作为位移>: "};
+constexpr Text askDisplacement{25816, L"\n指定位移 <%s, %s, %s>:  "};
+constexpr Keywords displacementOption{30032, L"Displacement _Displacement"};
+constexpr wchar_t lastDisplacement[] = L"sMoveData";  // WCS, for each drawing
+
+// A text that leaves its arc behind no longer follows it.
+void detachArcAlignedTexts(const OdDbObjectIdArray& moved) {
+  for (OdDbObjectId id : moved) {
+    if (id.objectClass() != OdDbArcAlignedText::desc()) continue;
+    auto text = open<OdDbArcAlignedText>(id, OdDb::kForWrite);
+    if (text && !text->arcId().isNull() && !moved.contains(text->arcId())) text->setArcId({});
+  }
+}
+
+OdGeVector3d remembered() {
+  OdGeVector3d displacement;
+  KvGlobalVarManager::instance().getVector(lastDisplacement, displacement);
+  return displacement;
+}
+
+void remember(const OdGeVector3d& displacement) {
+  KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerDocument, lastDisplacement);
+  KvGlobalVarManager::instance().setVector(lastDisplacement, displacement);
+}
+
+ANNOUNCE_COMMAND(CKvMoveCmd);
+
+}  // namespace
+
+void translateSelection(const RxSelectSet& selection, const OdGeVector3d& displacement) {
+  selection.transformBy(OdGeMatrix3d::translation(displacement));
+  detachArcAlignedTexts(selection.ids());
+}
+
+int CKvMoveCmd::execute() {
+  RxSelectSet selection;
+  selection.setRejectNonCurrentSpace(true);
+  selection.setRejectPaperSpaceViewport(true);
+  selection.setFilterLockedLayer(true, true);
+  if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+  if (highlightSelection) selection.hilight(true);
+  OdGePoint3d base;
+  kvedInitGet(kNoLimits, displacementOption);
+  HostStatus status = kvedGetPoint(nullptr, askBase, base);
+  if (status == RTNORM) {
+    moveFromBasePoint(selection, kvdbUcs2Wcs(base));
+  } else if (status == RTKWORD || status == RTNONE) {
+    moveByDisplacement(selection);
+    status = RTNORM;
+  }
+  if (highlightSelection) selection.hilight(false);
+  return status;
+}
+
+int CKvMoveCmd::drag(const RxSelectSet& selection, const OdGePoint3d& base, const OdString& prompt,
+                     OdGeVector3d& displacement) const {
+  PakEntity preview(selection);
+  if (preview.images().isEmpty()) return KvEdJig::kCancel;
+  CKvMoveJig jig;
+  jig.setInputControls(jigInputControls);
+  jig.setRubberBandCursor();
+  jig.setDispPrompt(prompt);
+  const int status = jig.dragEntity(preview, base);
+  if (status == KvEdJig::kNormal) displacement = jig.lastPoint() - base;
+  return status;
+}
+
+void CKvMoveCmd::moveFromBasePoint(const RxSelectSet& selection, const OdGePoint3d& base) {
+  OdGeVector3d displacement = base.asVector();  // what Enter means
+  const int status = drag(selection, base, askSecondPoint, displacement);
+  if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return;
+  translateSelection(selection, displacement);
+  remember(displacement);
+}
+
+void CKvMoveCmd::moveByDisplacement(const RxSelectSet& selection) {
+  OdGeVector3d displacement = remembered();
+  const OdGeVector3d shown = kvdbWcs2Ucs(displacement);
+  const OdString prompt = formatText(askDisplacement, distanceToString(shown.x, 1e6), distanceToString(shown.y, 1e6),
+                                     distanceToString(shown.z, 1e6));
+  const int status = drag(selection, kvdbUcs2Wcs(OdGePoint3d::kOrigin), prompt, displacement);
+  if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return;
+  translateSelection(selection, displacement);
+  remember(displacement);
+}
