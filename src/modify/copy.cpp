@@ -1,0 +1,326 @@
+#include "app/command.h"
+#include "common/preview_entity.h"
+#include "common/prompts.h"
+#include "common/transform_jig.h"
+#include "common/variable_store.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/curve.h"
+#include "entities/ray.h"
+#include "entities/xline.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text found{25827, L"找到 %d 个"};
+constexpr Text currentMode{27496, L"\n当前设置:  复制模式 = %s\n"};
+constexpr Text modeNames[] = {{27494, L"多个"}, {27495, L"单个"}};
+constexpr Text askMode{27502, L"\n输入复制模式选项 [单个(S)/多个(M)] <%s>: "};
+constexpr Text askDisplacement{27499, L"\n指定位移 <%s, %s, %s>:  "};
+constexpr Text askSecondPoint{27500, L"\n指定第二个点或<使用第一个点作为位移>: "};
+constexpr Text askSecondPointOrWay{275020, L"\n指定第二个点或[等距(E)/等分(I)/沿线(P)] <使用第一个点作为位移>: "};
+constexpr Text askNextPoint{27501, L"\n指定第二个点或 [退出(E)/放弃(U)] <退出>: "};
+constexpr Text allUndone{25826, L"\n命令已完全放弃。\n"};
+constexpr Text askNumber{275021, L"\n指定需要复制的数量: "};
+constexpr Text askLastPoint{275022, L"\n指定最后一个点或<使用第一个点作为位移>: "};
+constexpr Text askCurve{275023, L"\n指定沿线布置的曲线: "};
+constexpr Text curveRefused{275024, L"\n您选择的实体不符合要求,请重选!"};
+constexpr Text askCurveWay{275025, L"\n指定复制方式[等距(E)/等分(I)]<等分>: "};
+constexpr Text askStep{275026, L"\n指定相邻项目间距离: "};
+constexpr Text stepNotPositive{275027, L"\n输入距离不可为零或负值，请重新输入!"};
+constexpr Text tooManyCopies{275028, L"复制数目太多，命令取消。"};
+constexpr Keywords wayOptions{20420, L"mEasure dIvide Path _mEasure dIvide Path"};
+constexpr Keywords nextOptions{20421, L"Exit Undo _Exit Undo"};
+constexpr Keywords modeOptions{20422, L"Single Multiple _Single Multiple"};
+constexpr Keywords curveWayOptions{20423, L"mEasure dIvide _mEasure dIvide"};
+constexpr wchar_t lastDisplacement[] = L"sCopyData";  // WCS, for each drawing
+
+// What the base point prompt offers: called by an expression, once or many times, or typed, by COPYMODE.
+struct BasePrompt {
+  Text text;
+  Keywords keywords;
+};
+constexpr BasePrompt calledPrompts[] = {
+    {{41284, L"\nSpecify base point or [Displacement] <Displacement>: "}, {20424, L"Displacement _Displacement"}},
+    {{41314, L"\nSpecify base point or [Displacement/Multiple] <Displacement>: "},
+     {20425, L"Displacement Multiple _Displacement Multiple"}}};
+constexpr BasePrompt typedPrompts[] = {
+    {{27497, L"\n指定基点或 [位移(D)/模式(O)] <位移>: "}, {20426, L"Displacement mOde _Displacement mOde"}},
+    {{27498, L"\n指定基点或 [位移(D)/模式(O)/多个(M)] <位移>: "},
+     {20427, L"Displacement mOde Multiple _Displacement mOde Multiple"}}};
+
+class CKvCopyCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"COPYCMD"; }
+  int execute() override;
+
+  HostStatus selectObjects();
+  HostStatus askBase();
+  HostStatus chooseCopyMode();
+  void copyByDisplacement();
+  void copyOnce(const OdGePoint3d& base);
+  void copyManyTimes(const OdGePoint3d& base);
+  void copyMeasure(const OdGePoint3d& base);
+  void copyDivide(const OdGePoint3d& base);
+  void copyAlongPath(const OdGePoint3d& base);
+  void copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoint3d& base);
+  void copyAlongCurveByCount(const OdDbCurve& curve, const OdGePoint3d& base);
+
+  OdDbObjectIdArray copyBy(const OdGeVector3d& displacement) const;
+  bool copyAfterDrag(const OdGePoint3d& base, const OdString& prompt, OdGeVector3d& displacement);
+  bool askNumberOfCopies(int& number);
+
+  RxSelectSet selection_;
+  bool called_ = false, single_ = true;
+};
+
+void remember(const OdGeVector3d& displacement) {
+  KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerDocument, lastDisplacement);
+  KvGlobalVarManager::instance().setVector(lastDisplacement, displacement);
+}
+
+void setUp(xformJig& jig, const OdString& prompt) {
+  jig.setInputControls(KvEdJig::kAcceptEnter | KvEdJig::kNoLimitsCheck | KvEdJig::kAccept3dPoints);
+  jig.setRubberBandCursor();
+  jig.setDispPrompt(prompt);
+}
+
+// Handles in the extended data of a copy go on pointing at what those of its source point at.
+void restoreXDataHandles(OdDbObjectId copyId, OdDbObjectId sourceId) {
+  auto source = open<OdDbObject>(sourceId);
+  const OdResBufList kept = source ? source->xData() : OdResBufList();
+  if (kept.empty()) return;
+  auto copy = open<OdDbObject>(copyId, OdDb::kForWrite);
+  if (!copy) return;
+  OdResBufList data = copy->xData();
+  bool changed = false;
+  for (size_t i = 0; i < std::min(data.size(), kept.size()); ++i) {
+    if (data[i].type == 1005 && kept[i].type == 1005 && !(data[i] == kept[i])) data[i] = kept[i], changed = true;
+  }
+  if (changed) copy->setXData(data);
+}
+
+HostStatus CKvCopyCmd::selectObjects() {
+  selection_.setRejectNonCurrentSpace(true);
+  selection_.setRejectPaperSpaceViewport(true);
+  selection_.setFilterLockedLayer(true, true);
+  if (selection_.impliedSelect() == kSelected) {
+    kvutPrintf(found, selection_.length());
+  } else if (selection_.userSelect() != kSelected) {
+    return RTCAN;
+  }
+  selection_.addAssocViewportToSSget();
+  return RTNORM;
+}
+
+int CKvCopyCmd::execute() {
+  called_ = lmutads::isCalledLispOrArx();
+  if (selectObjects() != RTNORM) return RTCAN;
+  if (!called_) {
+    single_ = shortVariable(L"COPYMODE") != 0;
+    kvutPrintf(currentMode, modeNames[single_]);
+    beginUndoGroup();
+  }
+  selection_.hilight(true);
+  const HostStatus status = askBase();
+  selection_.hilight(false);
+  if (!called_) endUndoGroup();
+  return status;
+}
+
+HostStatus CKvCopyCmd::askBase() {
+  for (;;) {
+    const BasePrompt& prompt = called_ ? calledPrompts[single_] : typedPrompts[shortVariable(L"COPYMODE") != 0];
+    kvedInitGet(kNoLimits, prompt.keywords);
+    OdGePoint3d base;
+    const HostStatus status = kvedGetPoint(nullptr, prompt.text, base);
+    if (status == RTNORM) {
+      single_ ? copyOnce(kvdbUcs2Wcs(base)) : copyManyTimes(kvdbUcs2Wcs(base));
+      return RTNORM;
+    }
+    if (status != RTKWORD && status != RTNONE) return status;
+    OdString option = L"Displacement";
+    if (status == RTKWORD) kvedGetInput(option);
+    if (equalNoCase(option, L"Displacement")) return copyByDisplacement(), RTNORM;
+    if (!equalNoCase(option, L"mOde")) {
+      single_ = false;
+    } else if (chooseCopyMode() == RTCAN) {
+      return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvCopyCmd::chooseCopyMode() {
+  kvedInitGet(0, modeOptions);
+  OdString mode;
+  const HostStatus status = kvedGetKword(formatText(askMode, modeNames[shortVariable(L"COPYMODE") != 0]), mode);
+  if (status == RTNORM) lmutads::setVar(L"COPYMODE", int(equalNoCase(mode, L"Single")));
+  single_ = shortVariable(L"COPYMODE") != 0;
+  return status;
+}
+
+OdDbObjectIdArray CKvCopyCmd::copyBy(const OdGeVector3d& displacement) const {
+  OdDbObjectIdArray copies;
+  selection_.deepClone(curDatabase()->currentSpaceId(), copies, OdGeMatrix3d::translation(displacement));
+  return copies;
+}
+
+void CKvCopyCmd::copyByDisplacement() {
+  OdGeVector3d displacement;
+  KvGlobalVarManager::instance().getVector(lastDisplacement, displacement);
+  auto text = [](double value) { return kvdbRToS(value, value > 1e10 ? int(kScientific) : -1); };
+  const OdGePoint3d origin = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
+  PakEntity preview(selection_);
+  xformJig jig;
+  setUp(jig, formatText(askDisplacement, text(displacement.x), text(displacement.y), text(displacement.z)));
+  const int status = jig.dragEntity(preview, origin);
+  if (status == KvEdJig::kNormal) {
+    displacement = jig.lastPoint() - origin;
+    remember(displacement);
+  } else if (status != KvEdJig::kNull) {
+    return;
+  }
+  copyBy(displacement);
+}
+
+void CKvCopyCmd::copyOnce(const OdGePoint3d& base) {
+  PakEntity preview(selection_);
+  xformJig jig;
+  setUp(jig, askSecondPoint);
+  const int status = jig.dragEntity(preview, base);
+  if (status == KvEdJig::kNull) {
+    copyBy(base.asVector());
+    remember(base.asVector());
+  } else if (status == KvEdJig::kNormal) {
+    const OdDbObjectIdArray copies = copyBy(jig.lastPoint() - base);
+    for (int i = 0; i < std::min(copies.length(), selection_.length()); ++i) {
+      restoreXDataHandles(copies[i], selection_.objectIdAt(i));
+    }
+  }
+}
+
+void CKvCopyCmd::copyManyTimes(const OdGePoint3d& base) {
+  enum Way { kMeasure = 1, kDivide = 2, kPath = 3 };
+  constexpr int kUndo = 2;
+  PakEntity preview(selection_);
+  xformJig jig;
+  bool dragged = false;
+  for (int copies = 0;;) {
+    setUp(jig, copies ? askNextPoint : askSecondPointOrWay);
+    jig.setKeywords(copies ? nextOptions : wayOptions);
+    if (dragged) jig.setFlag();
+    const int answer = std::exchange(dragged, true) ? jig.drag() : jig.dragEntity(preview, base);
+    if (answer == KvEdJig::kNormal) {
+      undoMark();
+      copyBy(jig.lastPoint() - base);
+      ++copies;
+    } else if (copies && answer == kUndo) {
+      undoBack();
+      if (--copies == 0) kvutPrintf(allUndone);
+    } else if (copies) {
+      return;
+    } else {
+      if (answer == KvEdJig::kNull) copyBy(base.asVector()), remember(base.asVector());
+      if (answer == kMeasure) copyMeasure(base);
+      if (answer == kDivide) copyDivide(base);
+      if (answer == kPath) copyAlongPath(base);
+      return;
+    }
+  }
+}
+
+// At equal steps ------------------------------------------------------------------------------------------------
+
+bool CKvCopyCmd::copyAfterDrag(const OdGePoint3d& base, const OdString& prompt, OdGeVector3d& displacement) {
+  PakEntity preview(selection_);
+  xformJig jig;
+  setUp(jig, prompt);
+  const int status = jig.dragEntity(preview, base);
+  if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return false;
+  displacement = status == KvEdJig::kNormal ? jig.lastPoint() - base : base.asVector();
+  if (status == KvEdJig::kNull) remember(displacement);
+  undoMark();
+  copyBy(displacement);
+  return true;
+}
+
+// Without a number the copy made already goes too.
+bool CKvCopyCmd::askNumberOfCopies(int& number) {
+  if (kvedGetInt(askNumber, number) == RTNORM && number >= 1) return true;
+  undoBack();
+  return false;
+}
+
+void CKvCopyCmd::copyMeasure(const OdGePoint3d& base) {
+  OdGeVector3d step;
+  int number = 0;
+  if (!copyAfterDrag(base, askSecondPoint, step) || !askNumberOfCopies(number)) return;
+  for (int i = 2; i <= number && !kvedUsrBrk(); ++i) copyBy(step * i);
+}
+
+void CKvCopyCmd::copyDivide(const OdGePoint3d& base) {
+  OdGeVector3d whole;
+  int number = 0;
+  if (!copyAfterDrag(base, askLastPoint, whole) || !askNumberOfCopies(number)) return;
+  for (int i = 1; i < number && !kvedUsrBrk(); ++i) copyBy(whole * i / number);
+}
+
+void CKvCopyCmd::copyAlongPath(const OdGePoint3d& base) {
+  OdDbObjectId id;
+  Opened<OdDbCurve> curve;
+  while (!curve) {
+    OdGePoint3d point;
+    if (kvedEntSel(askCurve, id, point) != RTNORM) return;
+    curve = open<OdDbCurve>(id);
+    if (curve && !castTo<OdDbRay>(curve.get()) && !castTo<OdDbXline>(curve.get())) break;
+    curve.close();
+    curve = {};
+    kvutPrintf(curveRefused);
+  }
+  kvedInitGet(0, curveWayOptions);
+  OdString way;
+  const HostStatus status = kvedGetKword(askCurveWay, way);
+  if (status != RTNORM && status != RTNONE) return;
+  equalNoCase(way, L"mEasure") ? copyAlongCurveByDistance(*curve, base) : copyAlongCurveByCount(*curve, base);
+}
+
+double lengthOf(const OdDbCurve& curve) {
+  double end = 0, length = 0;
+  curve.getEndParam(end);
+  curve.getDistAtParam(end, length);
+  return length;
+}
+
+void CKvCopyCmd::copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoint3d& base) {
+  double step = 0;
+  for (;;) {
+    if (kvedGetDist(nullptr, askStep, step) != RTNORM) return;
+    if (step > 0) break;
+    kvutPrintf(stepNotPositive);
+  }
+  const double length = lengthOf(curve);
+  if (length / step > 32767) return kvutPrintf(tooManyCopies);
+  for (int i = 0; i * step <= length * (1 + 1e-12) && !kvedUsrBrk(); ++i) {
+    OdGePoint3d point;
+    if (curve.getPointAtDist(std::min(i * step, length), point) == eOk) copyBy(point - base);
+  }
+}
+
+// An open curve gets copies at both ends.
+void CKvCopyCmd::copyAlongCurveByCount(const OdDbCurve& curve, const OdGePoint3d& base) {
+  int number = 0;
+  if (kvedGetInt(askNumber, number) != RTNORM) return;
+  const double length = lengthOf(curve), step = length / (curve.isClosed() ? number : std::max(number - 1, 1));
+  for (int i = 0; i < number && !kvedUsrBrk(); ++i) {
+    OdGePoint3d point;
+    if (curve.getPointAtDist(std::min(i * step, length), point) == eOk) copyBy(point - base);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvCopyCmd);
+
+}  // namespace
