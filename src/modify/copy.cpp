@@ -13,6 +13,8 @@
 #include "entities/curve.h"
 #include "entities/ray.h"
 #include "entities/xline.h"
+#include "modify/exported_transforms.h"
+#include "services/deep_clone_service.h"
 #include "windows/resources.h"
 
 namespace {
@@ -58,6 +60,17 @@ class CKvCopyCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"COPYCMD"; }
   int execute() override;
 
+ public:
+  // With the questions of a called command.
+  void copyGiven(const SelectionSet& objects) {
+    static_cast<SelectionSet&>(selection_) = objects;
+    called_ = true;
+    selection_.hilight(true);
+    askBase();
+    selection_.hilight(false);
+  }
+
+ private:
   HostStatus selectObjects();
   HostStatus askBase();
   HostStatus chooseCopyMode();
@@ -323,4 +336,20 @@ void CKvCopyCmd::copyAlongCurveByCount(const OdDbCurve& curve, const OdGePoint3d
 
 ANNOUNCE_COMMAND(CKvCopyCmd);
 
+class CLmDeepCloneEntityImpl final : public CLmDeepCloneEntity {
+  bool deepClone(OdDbObjectId owner, const SelectionSet& objects, const OdGeMatrix3d& matrix) override {
+    OdDbObjectIdArray copies;
+    return RxSelectSet(objects).deepClone(owner, copies, matrix) == eOk;
+  }
+};
+ANNOUNCE_CLASS(CLmDeepCloneEntityImpl, CLmUnknown);
+
 }  // namespace
+
+void mocoroCopy(const SelectionSet& objects, const OdGePoint3d& from, const OdGePoint3d& to) {
+  OdDbObjectIdArray copies;
+  RxSelectSet(objects).deepClone(curDatabase()->currentSpaceId(), copies, OdGeMatrix3d::translation(to - from));
+  for (int i = 0; i < std::min(copies.length(), objects.length()); ++i) restoreXDataHandles(copies[i], objects[i].id);
+}
+
+void procNCopy(const SelectionSet& objects) { CKvCopyCmd().copyGiven(objects); }

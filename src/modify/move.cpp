@@ -7,6 +7,7 @@
 #include "common/variable_store.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "modify/exported_transforms.h"
 #include "windows/resources.h"
 
 namespace {
@@ -14,6 +15,7 @@ namespace {
 constexpr Text askBase{25817, L"\n指定基点或 [位移(D)] <位移>:  "};
 constexpr Text askSecondPoint{25815, L"指定第二个点或 <使用第一个点作为位移>: "};
 constexpr Text askDisplacement{25816, L"\n指定位移 <%s, %s, %s>:  "};
+constexpr Text askBaseOnly{23097, L"\n指定基点"};
 constexpr Keywords displacementOption{30032, L"Displacement _Displacement"};
 constexpr wchar_t lastDisplacement[] = L"sMoveData";  // WCS, for each drawing
 
@@ -97,3 +99,20 @@ void CKvMoveCmd::moveByDisplacement(const RxSelectSet& selection) {
   translateSelection(selection, displacement);
   remember(displacement);
 }
+
+void mocoroMove(const SelectionSet& objects, const OdGePoint3d& from, const OdGePoint3d& to) {
+  translateSelection(RxSelectSet(objects), to - from);
+}
+
+HostStatus CKvMoveCmd::moveSelectionSet(const RxSelectSet& selection) const {
+  OdGePoint3d base;
+  kvedInitGet(kNoLimits, displacementOption);
+  if (HostStatus status = kvedGetPoint(nullptr, askBaseOnly, base); status != RTNORM) return status;
+  base = kvdbUcs2Wcs(base);
+  OdGeVector3d displacement = base.asVector();
+  const int status = drag(selection, base, askSecondPoint, displacement);
+  if (status == KvEdJig::kNormal || status == KvEdJig::kNull) translateSelection(selection, displacement);
+  return RTNORM;
+}
+
+int procTCYD(const SelectionSet& objects) { return CKvMoveCmd().moveSelectionSet(RxSelectSet(objects)); }

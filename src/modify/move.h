@@ -11,6 +11,7 @@ class CKvMoveCmd final : public RxCommand {
   int jigInputControls = KvEdJig::kAcceptEnter | KvEdJig::kNoLimitsCheck | KvEdJig::kAccept3dPoints;
 
   int execute() override;
+  HostStatus moveSelectionSet(const RxSelectSet& selection) const;  // asks for the points only; nothing is remembered
 
  private:
   const wchar_t* internalName() const override { return L"MOVECMD"; }

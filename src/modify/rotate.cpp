@@ -10,6 +10,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "modify/exported_transforms.h"
 #include "modify/rotated_viewports.h"
 #include "windows/resources.h"
 
@@ -263,3 +264,7 @@ void CKvRotateCmd::copyToFill() {
 ANNOUNCE_COMMAND(CKvRotateCmd);
 
 }  // namespace
+
+void mocoroRotate(const SelectionSet& objects, const OdGePoint3d& base, double angle) {
+  RxSelectSet(objects).transformBy(OdGeMatrix3d::rotation(angle, ucsNormalVector(), kvdbUcs2Wcs(base)));
+}

@@ -10,6 +10,7 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
+#include "modify/exported_transforms.h"
 #include "windows/resources.h"
 
 namespace {
@@ -204,3 +205,7 @@ void CKvScaleCmd::scale(const OdGeMatrix3d& matrix) {
 ANNOUNCE_COMMAND(CKvScaleCmd);
 
 }  // namespace
+
+void mocoroScale(const SelectionSet& objects, const OdGePoint3d& base, double factor) {
+  RxSelectSet(objects).transformBy(OdGeMatrix3d::scaling(factor, kvdbUcs2Wcs(base)));
+}
