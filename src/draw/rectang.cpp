@@ -1,0 +1,332 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/prompts.h"
+#include "common/variable_store.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "draw/line.h"
+#include "draw/rectangle.h"
+#include "editor/coordinates.h"
+#include "entities/polyline.h"
+#include "geometry/measure.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFirstCorner{20332, L"\n指定第一个角点或 [倒角(C)/标高(E)/圆角(F)/厚度(T)/宽度(W)]: "};
+constexpr Text askChamferA{20334, L"\n指定矩形的第一个倒角距离 <%s>: "};
+constexpr Text askChamferB{20335, L"\n指定矩形的第二个倒角距离 <%s>: "};
+constexpr Text askElevation{20336, L"\n指定矩形的标高 <%s>: "};
+constexpr Text askFillet{20337, L"\n指定矩形的圆角半径 <%s>: "};
+constexpr Text askThickness{20338, L"\n指定矩形的厚度 <%s>: "};
+constexpr Text askLineWidth{20339, L"\n指定矩形的线宽 <%s>: "};
+constexpr Text currentModes{20340, L"\n当前矩形模式: "};
+constexpr Text chamferMode{20341, L" 倒角=%s x %s"};
+constexpr Text elevationMode{20342, L" 标高=%s"};
+constexpr Text filletMode{20343, L" 圆角=%s"};
+constexpr Text thicknessMode{20344, L" 厚度=%s"};
+constexpr Text widthMode{20345, L" 宽度=%s"};
+constexpr Text rotationMode{20346, L" 旋转=%s"};
+constexpr Text askOtherCorner{20347, L"\n指定另一个角点或 [面积(A)/尺寸(D)/旋转(R)]: "};
+constexpr Text cornerNeeded{20348, L"需要二维角点或选项关键字。"};
+constexpr Text askLength{20349, L"\n指定矩形的长度 <%s>: "};
+constexpr Text askBreadth{20350, L"\n指定矩形的宽度 <%s>: "};
+constexpr Text askRotation{20352, L"\n指定旋转角度或 [拾取点(P)] <%s>: "};
+constexpr Text askFirstPoint{20354, L"\n指定第一点: "};
+constexpr Text askSecondPoint{20355, L"\n指定第二点: "};
+constexpr Text askArea{20356, L"\n输入以当前单位计算的矩形面积 <%s>: "};
+constexpr Text numberNeeded{203571, L"\n需要数值."};
+constexpr Text positiveNeeded{203572, L"\n必须为非零正值。"};
+constexpr Text askBasis{20358, L"\n计算矩形标注时依据 [长度(L)/宽度(W)] <长度>: "};
+constexpr Text askLengthForArea{20360, L"\n输入矩形长度 <%s>: "};
+constexpr Text askBreadthForArea{20361, L"\n输入矩形宽度 <%s>: "};
+constexpr Text askHeight{203621, L"Enter rectangle height:"};
+constexpr Keywords modeOptions{
+    30083, L"Chamfer Elevation Fillet Thickness Width Oblique _Chamfer Elevation Fillet Thickness Width Oblique"};
+constexpr Keywords basisOptions{30084, L"Length Width _Length Width"};
+constexpr Keywords rotationOptions{30085, L"Pick _Pick"};
+constexpr Keywords cornerOptions{30086, L"Area Dimensions Rotation _Area Dimensions Rotation"};
+enum CornerOption { kArea = 1, kDimensions = 2, kRotation = 3 };
+
+RectangleModes& modes() {
+  return KvGlobalVarManager::instance().getOrCreateObject<RectangleModes>(KvGlobalVarManager::kPerDocument,
+                                                                          L"g_VarDefault_Rectang");
+}
+
+class CKvRectang : public KvEdJig {
+ public:
+  CKvRectang(const Rectangle& rectangle) : rectangle_(rectangle) {}
+  std::unique_ptr<OdDbPolyline> polyline() const { return rectangle_.polyline(modes()); }
+  const Rectangle& rectangle() const { return rectangle_; }
+
+ protected:
+  bool update() override {
+    preview_ = polyline();
+    return true;
+  }
+  OdDbEntity* entity() const override { return preview_.get(); }
+
+  Rectangle rectangle_;
+
+ private:
+  std::unique_ptr<OdDbPolyline> preview_;
+};
+
+// The other corner; with given dimensions the cursor only tells to which side the rectangle goes.
+class CornerJig final : public CKvRectang {
+ public:
+  CornerJig(const Rectangle& rectangle, bool sized) : CKvRectang(rectangle), sized_(sized) {
+    setDispPrompt(askOtherCorner);
+    setKeywordList(cornerOptions);
+    setUserInputControls(kBaseElevation | kNoZeroAccepted | kNoNegativeAccepted);
+  }
+
+ private:
+  int sampler() override {
+    OdGePoint3d other;
+    if (int status = acquirePoint(other, rectangle_.first)) return status;
+    rectangle_.reachTo(other);
+    if (sized_) {
+      rectangle_.a = std::copysign(modes().length, rectangle_.a < -1e-10 ? -1 : 1);
+      rectangle_.b = std::copysign(modes().breadth, rectangle_.b < -1e-10 ? -1 : 1);
+    }
+    return kNormal;
+  }
+  bool sized_;
+};
+
+// Turns the rectangle shown last about its first corner.
+class RotationJig final : public CKvRectang {
+ public:
+  explicit RotationJig(const Rectangle& rectangle) : CKvRectang(rectangle), angle(modes().angle) {
+    setDispPrompt(formatText(askRotation, kvdbAngToS(angle)));
+    setKeywordList(rotationOptions);
+    setUserInputControls(kAcceptEnter | kNoNegativeAccepted | kAccept3dPoints);
+  }
+  double angle;
+
+ private:
+  int sampler() override {
+    if (int status = acquireAngle(angle, rectangle_.first)) return status;
+    const Rectangle turned(rectangle_.first, angle);
+    rectangle_.x = turned.x, rectangle_.y = turned.y;
+    return kNormal;
+  }
+};
+
+// The height over an oblique side.
+class HeightJig final : public CKvRectang {
+ public:
+  explicit HeightJig(const Rectangle& base) : CKvRectang(base) {
+    setDispPrompt(askHeight);
+    setUserInputControls(kBaseElevation | kAccept3dPoints);
+  }
+
+ private:
+  int sampler() override {
+    OdGePoint3d point;
+    double height = 0;
+    bool picked = false;
+    const OdGePoint3d end = rectangle_.first + rectangle_.x * rectangle_.a;
+    if (int status = acquireDistEx(height, end, point, picked)) return status;
+    rectangle_.b = picked ? (point - end).dotProduct(rectangle_.y) : height;
+    return kNormal;
+  }
+};
+
+class CKvRectCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RectangCmd"; }
+  int execute() override;
+
+  void showModes() const;
+  HostStatus takeMode();
+  HostStatus askChamfer();
+  HostStatus askRadius();
+  HostStatus drawOblique();
+  HostStatus dragOtherCorner(const OdGePoint3d& corner);
+  HostStatus askRectangleArea(Rectangle& rectangle);
+  HostStatus askDimensions();
+  HostStatus askAngle(const Rectangle& shown);
+};
+
+HostStatus draw(const Rectangle& rectangle) {
+  return appendEntityToCurrentSpace(rectangle.polyline(modes())).isNull() ? RTERROR : RTNORM;
+}
+
+double polylineElevation(const OdGePoint3d& world) {
+  return modes().elevation != 0 ? modes().elevation : kvdbWcs2Ecs(world, ucsNormalVector()).z;
+}
+
+int CKvRectCmd::execute() {
+  const TemporaryVariable ortho(L"ORTHOMODE", 0), elevation(L"ELEVATION");
+  showModes();
+  for (;;) {
+    OdGePoint3d corner;
+    kvedInitGet(kNoEnter, modeOptions);
+    const HostStatus status = kvedGetPoint(nullptr, askFirstCorner, corner);
+    if (status == RTNORM) return dragOtherCorner(corner);
+    if (status != RTKWORD) return status;
+    OdString option;
+    kvedGetInput(option);
+    if (equalNoCase(option, L"Oblique")) return drawOblique();
+    if (HostStatus answer = takeMode(); answer == RTCAN) return answer;
+  }
+}
+
+// Only what is not as usual, to the precision of the drawing.
+void CKvRectCmd::showModes() const {
+  const RectangleModes& now = modes();
+  const double least = 5 * std::pow(10, -shortVariable(L"LUPREC", 4) - 1);
+  const double leastAngle = 5 * std::pow(10, -shortVariable(L"AUPREC") - 1) * OdaPI / 180;
+  auto counts = [&](double value) { return std::abs(value) >= least; };
+  auto text = [](double value) { return distanceToString(value); };
+  OdString line;
+  if (now.corners == RectangleCorners::kChamfered && (counts(now.chamferA) || counts(now.chamferB))) {
+    line += formatText(chamferMode, text(now.chamferA), text(now.chamferB));
+  }
+  if (counts(now.elevation)) line += formatText(elevationMode, text(now.elevation));
+  if (now.corners == RectangleCorners::kFilleted && counts(now.fillet))
+    line += formatText(filletMode, text(now.fillet));
+  if (counts(now.thickness)) line += formatText(thicknessMode, text(now.thickness));
+  if (counts(now.width)) line += formatText(widthMode, text(now.width));
+  if (std::abs(now.angle) >= leastAngle) line += formatText(rotationMode, angleToStringDimzin(now.angle));
+  if (!line.empty()) kvutPrintf(L"%s%s", currentModes, line);
+}
+
+// Enter keeps the value.
+HostStatus askValue(const Text& prompt, double& value) {
+  kvedInitGet(kNoLimits);
+  double answer = value;
+  const HostStatus status = kvedGetDist(nullptr, formatText(prompt, distanceToString(value)), answer);
+  if (status == RTNORM) value = answer;
+  return status == RTNONE ? RTNORM : status;
+}
+
+HostStatus CKvRectCmd::takeMode() {
+  OdString option;
+  kvedGetInput(option);
+  if (equalNoCase(option, L"Chamfer")) return askChamfer();
+  if (equalNoCase(option, L"Fillet")) return askRadius();
+  if (equalNoCase(option, L"Elevation")) return askValue(askElevation, modes().elevation);
+  if (equalNoCase(option, L"Thickness")) return askValue(askThickness, modes().thickness);
+  return askValue(askLineWidth, modes().width);
+}
+
+HostStatus CKvRectCmd::askChamfer() {
+  RectangleModes& now = modes();
+  if (HostStatus status = askValue(askChamferA, now.chamferA); status != RTNORM) return status;
+  if (now.chamferB == 0) now.chamferB = now.chamferA;
+  if (HostStatus status = askValue(askChamferB, now.chamferB); status != RTNORM) return status;
+  const bool plain = now.chamferA == 0 && now.chamferB == 0;
+  now.corners = plain ? RectangleCorners::kPlain : RectangleCorners::kChamfered;
+  return RTNORM;
+}
+
+// The radius and the chamfer distances offer one another.
+HostStatus CKvRectCmd::askRadius() {
+  RectangleModes& now = modes();
+  double radius = now.chamferA;
+  if (HostStatus status = askValue(askFillet, radius); status != RTNORM) return status;
+  now.fillet = now.chamferA = now.chamferB = radius;
+  now.corners = radius == 0 ? RectangleCorners::kPlain : RectangleCorners::kFilleted;
+  return RTNORM;
+}
+
+HostStatus CKvRectCmd::drawOblique() {
+  OdGePoint3d start, end;
+  if (HostStatus status = pickRectangleEdge(start, end); status != RTNORM) return status;
+  const OdGePoint3d from = kvdbWcs2Ucs(start), to = kvdbWcs2Ucs(end);
+  Rectangle base(start, kvutAngle(from, to));
+  base.a = (to - from).convert2d().length();
+  base.elevation = polylineElevation(start);
+  HeightJig jig(base);
+  return jig.drag() == KvEdJig::kNormal ? draw(jig.rectangle()) : RTCAN;
+}
+
+HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner) {
+  lmutads::setVar(L"ELEVATION", corner.z);
+  lmutads::setVar(L"LASTPOINT", corner);
+  const OdGePoint3d first = kvdbUcs2Wcs(corner);
+  for (bool sized = false;;) {
+    Rectangle rectangle(first, modes().angle);
+    rectangle.elevation = polylineElevation(first);
+    CornerJig jig(rectangle, sized);
+    switch (jig.drag()) {
+      case KvEdJig::kNormal:
+        return draw(jig.rectangle());
+      case KvEdJig::kNull:
+        kvutPrintf(cornerNeeded);
+        break;
+      case kArea:
+        if (HostStatus status = askRectangleArea(rectangle); status != RTNORM) return status;
+        return draw(rectangle);
+      case kDimensions:
+        if (HostStatus status = askDimensions(); status != RTNORM) return status;
+        sized = true;
+        break;
+      case kRotation:
+        if (HostStatus status = askAngle(jig.rectangle()); status != RTNORM) return status;
+        sized = false;
+        break;
+      case KvEdJig::kCancel:
+        return RTCAN;
+      default:
+        return RTERROR;
+    }
+  }
+}
+
+HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
+  RectangleModes& now = modes();
+  const int unit = shortVariable(L"LUNITS", kDecimal) == kScientific ? int(kScientific) : int(kDecimal);
+  const OdString before = kvdbRToS(now.area, unit);
+  for (;;) {
+    kvedInitGet(kAnyText);
+    double area = now.area;
+    const HostStatus status = kvedGetReal(formatText(askArea, before), area);
+    if (status == RTCAN || status == RTERROR) return RTERROR;
+    if (status == RTKWORD) {
+      printfTerminalLsp(numberNeeded);
+    } else if (area > 0) {
+      now.area = area;
+      break;
+    } else {
+      kvutPrintf(positiveNeeded);
+    }
+  }
+  kvedInitGet(0, basisOptions);
+  OdString basis;
+  if (kvedGetKword(askBasis, basis) == RTCAN) return RTERROR;
+  const bool byWidth = equalNoCase(basis, L"Width");
+  double& given = byWidth ? now.breadth : now.length;
+  if (askValue(byWidth ? askBreadthForArea : askLengthForArea, given) != RTNORM || std::abs(given) < 1e-100)
+    return RTERROR;
+  (byWidth ? now.length : now.breadth) = Rectangle::sideForArea(now.area, given, now);
+  rectangle.a = now.length, rectangle.b = now.breadth;
+  return RTNORM;
+}
+
+HostStatus CKvRectCmd::askDimensions() {
+  for (auto [prompt, side] : {std::pair{&askLength, &modes().length}, {&askBreadth, &modes().breadth}}) {
+    if (HostStatus status = askValue(*prompt, *side); status != RTNORM) return status;
+    *side = std::max(std::abs(*side), 1e-11);
+  }
+  return RTNORM;
+}
+
+HostStatus CKvRectCmd::askAngle(const Rectangle& shown) {
+  RotationJig jig(shown);
+  const int status = jig.drag();
+  if (status == KvEdJig::kCancel) return RTCAN;
+  if (status == KvEdJig::kNormal) modes().angle = jig.angle;
+  if (status != 1) return RTNORM;
+  OdGePoint3d from, to;
+  if (kvedGetPoint(nullptr, askFirstPoint, from) != RTNORM) return RTNORM;
+  if (kvedGetPoint(&from, askSecondPoint, to) != RTNORM) return RTNORM;
+  modes().angle = kvutAngle(from, to);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvRectCmd);
+
+}  // namespace
