@@ -1,0 +1,254 @@
+#include "entities/helix.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/variable_store.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/jig.h"
+#include "entities/circle.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askCenter{22412, L"\n指定底面的中心点: "};
+constexpr Text askBaseRadius{22413, L"\n指定底面半径或 [直径(D)] <%s>: "};
+constexpr Text askDiameter{22414, L"\n指定直径 <%s>: "};
+constexpr Text askTopRadius{22415, L"\n指定顶面半径或 [直径(D)] <%s>: "};
+constexpr Text askHeight{22416, L"\n指定螺旋高度或 [轴端点(A)/圈数(T)/圈高(H)/扭曲(W)] <%s>: "};
+constexpr Text askAxisEnd{22417, L"\n指定轴端点: "};
+constexpr Text askTurns{22418, L"\n输入圈数 <%s>: "};
+constexpr Text tooManyTurns{22419, L"\n圈数不能超过 500"};
+constexpr Text askTurnHeight{22420, L"\n指定圈间距 <%s>: "};
+constexpr Text askTwist{22421, L"\n输入螺旋的扭曲方向 [顺时针(CW)/逆时针(CCW)] <%s>: "};
+constexpr Text summary{22422, L"\n圈数 = %s     扭曲=%s"};
+constexpr Text bothZero{22423, L"\n底面半径和顶面半径不能同时为零。"};
+constexpr Keywords diameterOption{25028, L"Diameter _ Diameter"};
+constexpr Keywords heightOptions{25029, L"Axisendpoint Turns turnHeight tWist _ Axisendpoint Turns turnHeight tWist"};
+constexpr Keywords twistOptions{25030, L"CW CCW _CW CCW"};
+enum HeightOption { kAxisEnd = 1, kTurns = 2, kTurnHeight = 3, kTwist = 4 };
+constexpr double mostTurns = 500;
+
+// What the next HELIX in this drawing offers.
+struct HelixMeasures {
+  double radius = 1, height = 1, turns = 3, turnHeight = 0.25;
+  bool counterClockwise = true;
+};
+HelixMeasures& remembered() {
+  return KvGlobalVarManager::instance().getOrCreateObject<HelixMeasures>(KvGlobalVarManager::kPerDocument,
+                                                                         L"g_KeyDefaultHelixDoc");
+}
+
+OdString text(double value) {
+  const TemporaryVariable shown(L"DIMZIN", 1);
+  return kvdbRToS(value, value >= 1e11 ? int(kScientific) : -1);
+}
+const wchar_t* twistName(bool counterClockwise) { return counterClockwise ? L"CCW" : L"CW"; }
+
+// The height of a picked point over the base, along the Z axis of the UCS; in plan view the distance.
+double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick) {
+  const OdGeVector3d up = ucsNormalVector(), view = lmutads::getCurViewDirection();
+  if (view.isParallelTo(up)) return pick.distanceTo(base);
+  const double direct = (pick - base).dotProduct(up);
+  const bool offPlane = std::abs(kvdbWcs2Ucs(pick).z - realVariable(L"ELEVATION")) > 1e-9;
+  if (offPlane && std::abs(direct) > 1e-9) return direct;
+  const OdGeVector3d across = up.crossProduct(view), facing = across.crossProduct(up);
+  return (pick - base).project(facing, view).dotProduct(up);
+}
+
+// A distance from the centre of the base, with the helix that it gives.
+class CKvHelixJig final : public KvEdJig {
+ public:
+  enum Stage { kBase, kTop, kHeight, kAxis };
+
+  explicit CKvHelixJig(const OdGePoint3d& center) : center_(center) {
+    helix.setDatabaseDefaults();
+    circle_.setDatabaseDefaults();
+    circle_.setNormal(ucsNormalVector());
+    circle_.setCenter(center);
+    helix.setAxisVector(ucsNormalVector());
+    helix.setAxisPoint(center);
+    helix.setStartPoint(center + ucsXDir());
+    setSpecialCursorType(kRubberBand);
+  }
+  int ask(Stage stage, const OdString& prompt, const OdString& keywords) {
+    stage_ = stage;
+    setDispPrompt(prompt);
+    setKeywordList(keywords);
+    setUserInputControls(kAcceptEnter | kAccept3dPoints |
+                         (stage < kHeight ? kNoNegativeAccepted | kNoOrthoInZ | kBaseElevation : 0));
+    return drag();
+  }
+  double distance() const { return distance_; }
+  bool picked() const { return picked_; }
+  const OdGePoint3d& point() const { return point_; }
+
+  bool asDiameter = false;  // the distance is one
+  mutable OdDbHelix helix;
+
+ private:
+  int sampler() override {
+    if (stage_ == kAxis) return acquirePoint(point_, center_);
+    const int status = acquireDistEx(distance_, center_, point_, picked_);
+    if (status == kNormal && stage_ == kHeight && picked_) distance_ = heightFromPick(center_, point_);
+    return status;
+  }
+  bool update() override {
+    const double radius = asDiameter ? distance_ / 2 : distance_;
+    if (stage_ == kBase) return circle_.setRadius(radius) == eOk;
+    if (stage_ == kTop) return helix.setTopRadius(radius) == eOk;
+    return stage_ != kHeight || helix.setHeight(distance_) == eOk;
+  }
+  OdDbEntity* entity() const override { return stage_ == kBase ? static_cast<OdDbEntity*>(&circle_) : &helix; }
+
+  Stage stage_ = kBase;
+  OdGePoint3d center_, point_;  // WCS
+  double distance_ = 0;
+  bool picked_ = false;
+  mutable OdDbCircle circle_;
+};
+
+class CKvHelixCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HELIXCMD"; }
+  int execute() override;
+
+  bool askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Text& prompt, double offered, double& radius);
+  bool askHelixHeight(CKvHelixJig& jig);
+  bool askAxis(CKvHelixJig& jig);
+  bool applyHeight(OdDbHelix& helix, double height) const;
+  void askNumberOfTurns();
+  void askDistanceBetweenTurns();
+  void askDirection();
+
+  double turns_ = 3, turnHeight_ = 0;
+  bool counterClockwise_ = true, turnsGiven_ = false, turnHeightGiven_ = false;
+};
+
+int CKvHelixCmd::execute() {
+  turns_ = remembered().turns, counterClockwise_ = remembered().counterClockwise;
+  kvutPrintf(summary, kvdbRToS(turns_, kDecimal), twistName(counterClockwise_));
+  OdGePoint3d center;
+  kvedInitGet(kNoEnter);
+  if (HostStatus status = kvedGetPoint(nullptr, askCenter, center); status != RTNORM) return status;
+  CKvHelixJig jig(kvdbUcs2Wcs(center));
+  double base = 0, top = 0;
+  if (!askRadius(jig, CKvHelixJig::kBase, askBaseRadius, remembered().radius, base)) return RTCAN;
+  for (;;) {
+    if (!askRadius(jig, CKvHelixJig::kTop, askTopRadius, base, top)) return RTCAN;
+    if (base > 1e-12 || top > 1e-12) break;
+    kvutPrintf(bothZero);
+  }
+  OdDbHelix& helix = jig.helix;
+  // One of the two may be 0, never both at a time.
+  if (top > 0) helix.setTopRadius(top);
+  helix.setBaseRadius(base);
+  helix.setTopRadius(top);
+  helix.setConstrain(OdDbHelix::kTurns);
+  helix.setTurns(turns_);
+  if (!askHelixHeight(jig)) return RTCAN;
+  if (appendEntityToCurrentSpace(std::make_unique<OdDbHelix>(helix)).isNull()) return RTERROR;
+  remembered() = {helix.baseRadius(), std::abs(helix.height()), helix.turns(), std::abs(helix.turnHeight()),
+                  helix.twist()};
+  return RTNORM;
+}
+
+// Enter takes the offered radius. As a diameter everything shown and given is doubled.
+bool CKvHelixCmd::askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Text& prompt, double offered,
+                            double& radius) {
+  jig.asDiameter = false;
+  for (;;) {
+    const int status = jig.asDiameter ? jig.ask(stage, formatText(askDiameter, text(2 * offered)), {})
+                                      : jig.ask(stage, formatText(prompt, text(offered)), diameterOption);
+    if (status == 1) {
+      jig.asDiameter = true;
+      continue;
+    }
+    radius = status == KvEdJig::kNull ? offered : jig.asDiameter ? jig.distance() / 2 : jig.distance();
+    if (stage == CKvHelixJig::kBase && jig.picked() && status == KvEdJig::kNormal) {
+      jig.helix.setStartPoint(jig.helix.axisPoint() + (jig.point() - jig.helix.axisPoint()).normal());
+    }
+    return status == KvEdJig::kNormal || status == KvEdJig::kNull;
+  }
+}
+
+bool CKvHelixCmd::askHelixHeight(CKvHelixJig& jig) {
+  for (;;) {
+    jig.helix.setTwist(counterClockwise_);
+    const int status = jig.ask(CKvHelixJig::kHeight, formatText(askHeight, text(remembered().height)), heightOptions);
+    switch (status) {
+      case KvEdJig::kNormal:
+        return applyHeight(jig.helix, jig.distance());
+      case KvEdJig::kNull:
+        return applyHeight(jig.helix, remembered().height);
+      case kAxisEnd:
+        return askAxis(jig);
+      case kTurns:
+        askNumberOfTurns();
+        break;
+      case kTurnHeight:
+        askDistanceBetweenTurns();
+        break;
+      case kTwist:
+        askDirection();
+        break;
+      default:
+        return false;
+    }
+    // With both the height is known.
+    if (turnsGiven_ && turnHeightGiven_) return applyHeight(jig.helix, turns_ * turnHeight_);
+  }
+}
+
+bool CKvHelixCmd::askAxis(CKvHelixJig& jig) {
+  for (;;) {
+    const int status = jig.ask(CKvHelixJig::kAxis, askAxisEnd, {});
+    if (status == KvEdJig::kNull) return applyHeight(jig.helix, remembered().height);
+    if (status != KvEdJig::kNormal) return false;
+    const OdGeVector3d axis = jig.point() - jig.helix.axisPoint();
+    if (axis.length() <= 1.1e-10) continue;
+    jig.helix.setAxisVector(axis.normal());
+    jig.helix.setStartPoint(jig.helix.axisPoint() + axis.perpVector());
+    return applyHeight(jig.helix, axis.length());
+  }
+}
+
+bool CKvHelixCmd::applyHeight(OdDbHelix& helix, double height) const {
+  helix.setTwist(counterClockwise_);
+  double turns = turns_;
+  if (turnHeightGiven_ && !turnsGiven_) {
+    if (turnHeight_ <= 0) return false;
+    turns = std::abs(height) / turnHeight_;
+  }
+  if (turns > mostTurns) return false;
+  helix.setConstrain(OdDbHelix::kTurns);
+  return helix.setTurns(turns) == eOk && helix.setHeight(height) == eOk;
+}
+
+void CKvHelixCmd::askNumberOfTurns() {
+  double turns = remembered().turns;
+  kvedInitGet(kNoZero | kNoNegative);
+  const HostStatus status = kvedGetReal(formatText(askTurns, kvdbRToS(turns, kDecimal)), turns);
+  if (status != RTNORM && status != RTNONE) return;
+  if (turns > mostTurns + 1e-14) return kvutPrintf(tooManyTurns);
+  turns_ = turns, turnsGiven_ = true;
+}
+
+void CKvHelixCmd::askDistanceBetweenTurns() {
+  double height = remembered().turnHeight;
+  const HostStatus status = kvedGetReal(formatText(askTurnHeight, text(height)), height);
+  if ((status == RTNORM || status == RTNONE) && height >= 0) turnHeight_ = height, turnHeightGiven_ = true;
+}
+
+void CKvHelixCmd::askDirection() {
+  kvedInitGet(0, twistOptions);
+  OdString answer;
+  if (kvedGetKword(formatText(askTwist, twistName(counterClockwise_)), answer) == RTNORM) {
+    counterClockwise_ = equalNoCase(answer, L"CCW");
+  }
+}
+
+ANNOUNCE_COMMAND(CKvHelixCmd);
+
+}  // namespace

@@ -1,0 +1,206 @@
+#include "entities/spline.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/jig.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "geometry/measure.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFirst{27243, L"\n指定第一个点或 [对象(O)]: "};
+constexpr Text askSecond{27244, L"\n指定下一点: "};
+constexpr Text askNext{27245, L"\n指定下一点或 [闭合(C)/拟合公差(F)] <起点切向>: "};
+constexpr Text askTolerance{27242, L"\n指定拟合公差<%s>: "};
+constexpr Text askTangent{27246, L"\n指定切向: "};
+constexpr Text askStartTangent{27247, L"\n指定起点切向: "};
+constexpr Text askEndTangent{27248, L"\n指定端点切向: "};
+constexpr Text selectPolylines{27249, L"\n选择要转换为样条曲线的对象 .."};
+constexpr Text onlySplineFit{27250, L"\n只有样条曲线拟合的多段线可以转换为样条曲线。"};
+constexpr Text someNotConverted{27251, L"\n无法转换 %d 个选定的对象。"};
+constexpr Text notConverted{27252, L"\n无法转换选定的对象。"};
+constexpr Text nothingFound{27253, L"未找到对象。\n"};
+constexpr Keywords objectOption{35031, L"Object _Object"};
+constexpr Keywords pointOptions{35032, L"Close Fit Tolerance Undo _Close Fit Tolerance Undo"};
+enum PointOption { kClose = 1, kFit = 2, kTolerance = 3, kUndo = 4 };
+
+// Fit points so far, and the spline through them and the cursor.
+class CSPlineCmdJig final : public KvEdJig {
+ public:
+  enum Mode { kFitPoints, kStartTangent, kEndTangent, kClosedTangent, kFitTolerance };
+
+  CSPlineCmdJig() { spline_.setDatabaseDefaults(); }
+  int ask(Mode mode, const OdString& prompt) {
+    mode_ = mode;
+    setDispPrompt(prompt);
+    setKeywordList(mode == kFitPoints ? OdString(pointOptions) : OdString());
+    setUserInputControls(kAccept3dPoints | kAcceptEnter | (mode == kFitTolerance ? int(kNoNegativeAccepted) : 0));
+    return drag();
+  }
+  const OdGePoint3d& point() const { return point_; }
+  // Zero tangents leave the ends free.
+  std::unique_ptr<OdDbSpline> spline(const OdGeVector3d& start, const OdGeVector3d& end) {
+    spline_.setFitData(points, 3, tolerance, start, end);
+    return std::make_unique<OdDbSpline>(spline_);
+  }
+
+  OdGePoint3dArray points;  // WCS
+  double tolerance = 0;
+  OdGeVector3d startTangent;
+
+ private:
+  int sampler() override {
+    if (mode_ == kFitTolerance) return acquireDist(tolerance, points.last());
+    const bool fromStart = mode_ == kStartTangent || mode_ == kClosedTangent;
+    return acquirePoint(point_, fromStart ? points.first() : points.last());
+  }
+  bool update() override {
+    OdGePoint3dArray through = points;
+    OdGeVector3d start, end;
+    if (mode_ == kFitPoints && !(point_ == points.last())) through.append(point_);
+    if (mode_ == kStartTangent) start = (points.first() - point_).normal();
+    if (mode_ == kEndTangent) start = startTangent, end = (point_ - points.last()).normal();
+    if (mode_ == kClosedTangent) start = end = (points.first() - point_).normal();
+    spline_.setFitData(through, 3, tolerance, start, end);
+    return true;
+  }
+  OdDbEntity* entity() const override { return &spline_; }
+
+  Mode mode_ = kFitPoints;
+  OdGePoint3d point_;  // WCS
+  mutable OdDbSpline spline_;
+};
+
+class SPlineCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SPlineCmd"; }
+  int execute() override;
+
+  bool askFitPoints();
+  bool askFitTolerance();
+  bool close();
+  bool askEndTangents();
+  bool append(const OdGeVector3d& start, const OdGeVector3d& end) {
+    return !appendEntityToCurrentSpace(jig_.spline(start, end)).isNull();
+  }
+  void convertPolylines();
+
+  CSPlineCmdJig jig_;
+};
+
+int SPlineCmd::execute() {
+  OdGePoint3d first, second;
+  kvedInitGet(0, objectOption);
+  const HostStatus status = kvedGetPoint(nullptr, askFirst, first);
+  if (status == RTKWORD) convertPolylines();
+  if (status != RTNORM) return status;
+  do {
+    kvedInitGet(kNoEnter);
+    if (HostStatus answer = kvedGetPoint(&first, askSecond, second); answer != RTNORM) return answer;
+  } while (second.distanceTo(first) < 1e-6);
+  jig_.points = {kvdbUcs2Wcs(first), kvdbUcs2Wcs(second)};
+  return askFitPoints() ? RTNORM : RTCAN;
+}
+
+bool SPlineCmd::askFitPoints() {
+  for (;;) {
+    switch (jig_.ask(CSPlineCmdJig::kFitPoints, askNext)) {
+      case KvEdJig::kNormal:
+        if (!(jig_.point() == jig_.points.last())) jig_.points.append(jig_.point());
+        break;
+      case KvEdJig::kNull:
+        return jig_.points.size() >= 2 && askEndTangents();
+      case kClose:
+        return jig_.points.size() >= 2 && close();
+      case kFit:
+      case kTolerance:
+        if (!askFitTolerance()) return false;
+        break;
+      case kUndo:
+        if (jig_.points.size() > 1) jig_.points.removeAt(jig_.points.size() - 1);
+        break;
+      case KvEdJig::kCancel:
+        return false;
+    }
+  }
+}
+
+// Enter keeps the tolerance.
+bool SPlineCmd::askFitTolerance() {
+  const double before = jig_.tolerance;
+  const int unit = before > 0 && before < 0.0001 ? kScientific : kDecimal;
+  const int status = jig_.ask(CSPlineCmdJig::kFitTolerance, formatText(askTolerance, kvdbRToS(before, unit)));
+  if (status == KvEdJig::kNull) jig_.tolerance = before;
+  return status != KvEdJig::kCancel;
+}
+
+bool SPlineCmd::close() {
+  OdGePoint3dArray& points = jig_.points;
+  if (!(points.last() == points.first())) points.append(OdGePoint3d(points.first()));
+  const int status = jig_.ask(CSPlineCmdJig::kClosedTangent, askTangent);
+  if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return false;
+  OdGeVector3d tangent;
+  if (status == KvEdJig::kNormal) tangent = (points.first() - jig_.point()).normal();
+  if (tangent.isZeroLength()) tangent = kvxgeGetCloseSplineFirstDer(points);
+  return append(tangent, tangent);
+}
+
+// Enter leaves an end free. Esc takes the tangents as they are.
+bool SPlineCmd::askEndTangents() {
+  OdGeVector3d end;
+  const int first = jig_.ask(CSPlineCmdJig::kStartTangent, askStartTangent);
+  if (first == KvEdJig::kNormal) jig_.startTangent = (jig_.points.first() - jig_.point()).normal();
+  if (first == KvEdJig::kNormal || first == KvEdJig::kNull) {
+    const int second = jig_.ask(CSPlineCmdJig::kEndTangent, askEndTangent);
+    if (second == KvEdJig::kNormal) end = (jig_.point() - jig_.points.last()).normal();
+  }
+  return append(jig_.startTangent, end);
+}
+
+bool isSplineFitPolyline(const OdDbEntity& entity) {
+  if (auto* flat = castTo<OdDb2dPolyline>(&entity)) {
+    return flat->polyType() != OdDb::k2dSimplePoly && flat->polyType() != OdDb::k2dCurveFitPoly;
+  }
+  auto* spatial = castTo<OdDb3dPolyline>(&entity);
+  return spatial && spatial->polyType() != OdDb::k3dSimplePoly;
+}
+
+void SPlineCmd::convertPolylines() {
+  kvedPrompt(selectPolylines);
+  RxSelectSet selection;
+  selection.setFilterLockedLayer(true, true);
+  selection.setRejectNonCurrentSpace(true);
+  selection.setRejectPaperSpaceViewport(true);
+  if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) {
+    if (selection.isEmpty()) kvutPrintf(nothingFound);
+    return;
+  }
+  int refused = 0;
+  for (OdDbObjectId id : selection.ids()) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity || !isSplineFitPolyline(*entity)) {
+      ++refused;
+      continue;
+    }
+    std::unique_ptr<OdDbSpline> spline;
+    if (static_cast<OdDbCurve&>(*entity).getSpline(spline) != eOk) return;
+    spline->setPropertiesFrom(entity.get());
+    if (shortVariable(L"DELOBJ")) entity->erase();
+    appendEntityToCurrentSpace(std::move(spline));
+  }
+  if (refused == 0) return;
+  kvutPrintf(onlySplineFit);
+  if (refused == 1 && selection.length() == 1) return kvutPrintf(notConverted);
+  kvutPrintf(someNotConverted, refused);
+}
+
+ANNOUNCE_COMMAND(SPlineCmd);
+
+}  // namespace
