@@ -34,7 +34,7 @@ class CKvCommonJig : public KvEdJig {
   void setCursorType(int type) { cursor_ = type; }
   void setAcquireMode(AcquireMode mode) { mode_ = mode; }
   void setBasePointMode(bool on);  // values are taken from the base point, with a rubber band
-  virtual int run() = 0;           // a HostStatus
+  virtual HostStatus run() = 0;    // all prompts, to the end
 
  protected:
   int sampler() override;
