@@ -25,11 +25,14 @@ constexpr double samePlace = 1e-10;
 CKvEdPLineJig::CKvEdPLineJig()
     : direction_(reduceAngle(realVariable(L"LASTANGLE"))), polylineType_(shortVariable(L"PLINETYPE", 2)) {}
 
+HostStatus CKvEdPLineJig::askStartPoint(OdGePoint3d& start) {
+  return kvedGetPoint(nullptr, startPrompt_.empty() ? OdString(askStart) : startPrompt_, start);
+}
+
 HostStatus CKvEdPLineJig::run() {
   const TemporaryVariable elevation(L"ELEVATION");
   OdGePoint3d start;
-  const HostStatus status = kvedGetPoint(nullptr, startPrompt_.empty() ? OdString(askStart) : startPrompt_, start);
-  if (status != RTNORM) return status;
+  if (HostStatus status = askStartPoint(start); status != RTNORM) return status;
   begin(start);
   while (state_ == kLineMode || state_ == kArcMode) {
     if (state_ == kLineMode) {

@@ -51,11 +51,12 @@ class CKvEdPLineJig : public CKvCommonJig {
   // option is over either way.
   virtual HostStatus validateArcPoint();
 
-  void begin(const OdGePoint3d& startUcs);  // first vertex and preview
+  virtual HostStatus askStartPoint(OdGePoint3d& start);  // UCS
+  virtual void begin(const OdGePoint3d& startUcs);       // first vertex and preview
   void end();                               // without the preview
   void prepare(const OdString& prompt, const OdString& keywords, AcquireMode mode, bool rubberBand, int controls);
-  void prepareLineStep();
-  void prepareArcStep();
+  virtual void prepareLineStep();
+  virtual void prepareArcStep();
   // The preview becomes a segment. The new vertex is the end of the preview.
   HostStatus fixSegment(bool isArc, double direction, const OdGeVector3d& vector, double width = 0);
   void setArcOption(ArcOption option, int step = 0) { arcOption_ = option, step_ = step; }

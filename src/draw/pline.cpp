@@ -1,0 +1,240 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/last_point.h"
+#include "common/polyline_jig.h"
+#include "common/prompts.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askStart{20873, L"\n指定起点: "};
+constexpr Text currentWidth{23421, L"\n当前线宽为 %s"};
+constexpr Text directionLost{23426, L"\n上一个方向与 UCS 不平行，使用 0。%s"};
+constexpr Text askNext{23417, L"\n指定下一个点或 [圆弧(A)/半宽(H)/长度(L)/放弃(U)/宽度(W)/角度(N)]: "};
+constexpr Text askNextOrClose{23418, L"\n指定下一点或 [圆弧(A)/闭合(C)/半宽(H)/长度(L)/放弃(U)/宽度(W)/角度(N)]: "};
+constexpr Text askArcEnd{
+    23419, L"\n指定圆弧的端点或\n[角度(A)/圆心(CE)/方向(D)/半宽(H)/直线(L)/半径(R)/第二个点(S)/放弃(U)/宽度(W)]: "};
+constexpr Text askArcEndOrClose{23420,
+                                L"\n指定圆弧的端点或\n[角度(A)/圆心(CE)/闭合(CL)/方向(D)/半宽(H)/直线(L)/半径(R)/"
+                                L"第二个点(S)/放弃(U)/宽度(W)]: "};
+constexpr Text askStartHalfWidth{23422, L"\n指定起点半宽 <%s>: "};
+constexpr Text askEndHalfWidth{23423, L"\n指定端点半宽 <%s>: "};
+constexpr Text askStartWidth{23424, L"\n指定起点宽度 <%s>: "};
+constexpr Text askEndWidth{23425, L"\n指定端点宽度 <%s>: "};
+constexpr Text askAngleOrWay{234261, L"\nSpecify angle [Reference to previous/Included angle] <0>: "};
+constexpr Text askAngle{234262, L"\nSpecify angle <0>: "};
+constexpr Text askLength{234263, L"\nSpecify length: "};
+constexpr Keywords lineWords{
+    40017, L"Arc dummy Halfwidth Length LIne Undo Width aNgle _Arc dummy Halfwidth Length LIne Undo Width aNgle"};
+constexpr Keywords lineOrCloseWords{
+    40016, L"Arc Close Halfwidth Length LIne Undo Width aNgle _Arc Close Halfwidth Length LIne Undo Width aNgle"};
+constexpr Keywords arcWords{40019,
+                            L"Angle ARc CE dummy Direction Halfwidth Line Radius Second Undo Width "
+                            L"_Angle ARc CE dummy Direction Halfwidth Line Radius Second Undo Width"};
+constexpr Keywords arcOrCloseWords{40018,
+                                   L"Angle ARc CE CLose Direction Halfwidth Line Radius Second Undo Width "
+                                   L"_Angle ARc CE CLose Direction Halfwidth Line Radius Second Undo Width"};
+constexpr Keywords angleWays{30074, L"Reference Included _Reference Included"};
+enum LineWord { kCloseLine = 2, kHalfwidthOfLine = 3, kWidthOfLine = 7, kAngleOfLine = 8 };
+enum ArcWord { kCloseArc = 4, kHalfwidthOfArc = 6, kWidthOfArc = 11 };
+
+// The common polyline drag with widths, a fixed angle for the next line, and going on from what was drawn last.
+class CKvPlinePlineJig final : public CKvEdPLineJig {
+ public:
+  CKvPlinePlineJig() : startWidth_(realVariable(L"PLINEWID")), endWidth_(startWidth_) {}
+
+ private:
+  HostStatus askStartPoint(OdGePoint3d& start) override;
+  void begin(const OdGePoint3d& startUcs) override;
+  void prepareLineStep() override;
+  void prepareArcStep() override;
+  HostStatus dragLineSegment() override;
+  HostStatus dragArcSegment() override { return keepDrawn(CKvEdPLineJig::dragArcSegment()); }
+  HostStatus appendLineVertex() override;
+  HostStatus appendArcVertex() override;
+  HostStatus onLineKeyword(int keyword) override;
+  HostStatus onArcKeyword(int keyword) override;
+  void undoVertex() override;
+  HostStatus closePolyline(bool close) override;
+
+  HostStatus keepDrawn(HostStatus status);
+  HostStatus cancelIf(HostStatus status);
+  HostStatus askWidths(const Text& askFirst, const Text& askSecond, double factor);
+  HostStatus askSegmentAngle();
+  void keepSegment(HostStatus status, double width);
+  double segmentWidth() const { return startWidth_ == endWidth_ ? startWidth_ : -1; }
+
+  double startWidth_, endWidth_;
+  bool directionLost_ = false;
+};
+
+HostStatus CKvPlinePlineJig::askStartPoint(OdGePoint3d& start) {
+  const HostStatus status = kvedGetPoint(nullptr, askStart, start);
+  if (status != RTNONE) return status;
+  OdGePoint3d end;
+  OdGeVector3d vector;
+  LastDrawn type;
+  if (getLastEntityPoint(end, vector, type) != RTNORM) {
+    start = {}, direction_ = 0;
+    return RTNORM;
+  }
+  start = kvdbWcs2Ucs(end);
+  directionLost_ = std::abs(vector.dotProduct(ucsNormalVector())) > 1e-10;
+  direction_ = directionLost_ ? 0 : ucsXDir().angleTo(vector, ucsNormalVector());
+  return RTNORM;
+}
+
+void CKvPlinePlineJig::begin(const OdGePoint3d& startUcs) {
+  CKvEdPLineJig::begin(startUcs);
+  if (polylineType_ > 0) {
+    if (auto polyline = polyline_.open()) polyline->setThickness(realVariable(L"THICKNESS"));
+  }
+  if (!lmutads::isCalledLispOrArx()) kvutPrintf(currentWidth, distanceToString(startWidth_));
+}
+
+void CKvPlinePlineJig::prepareLineStep() {
+  if (step_ == 1) return prepare(askLength, {}, kDistance, false, 0xE021);
+  const bool mayClose = vertexCount() > 1;
+  prepare(mayClose ? askNextOrClose : askNext, mayClose ? lineOrCloseWords : lineWords, kPoint, false, 0xE203);
+}
+
+void CKvPlinePlineJig::prepareArcStep() {
+  if (arcOption_ != kTangentArc) return CKvEdPLineJig::prepareArcStep();
+  const bool mayClose = vertexCount() > 1;
+  if (!mayClose && directionLost_) kvutPrintf(directionLost, L"");
+  prepare(mayClose ? askArcEndOrClose : askArcEnd, mayClose ? arcOrCloseWords : arcWords, kPoint, true, 0xE203);
+}
+
+HostStatus CKvPlinePlineJig::dragLineSegment() {
+  preview_->setWidthsAt(0, startWidth_, endWidth_);
+  return keepDrawn(CKvEdPLineJig::dragLineSegment());
+}
+
+// Esc ends the command as Enter does: what was drawn stays.
+HostStatus CKvPlinePlineJig::keepDrawn(HostStatus status) {
+  if (state_ != kCancelled) return status;
+  closePolyline(false);
+  state_ = kCancelled;
+  return RTCAN;
+}
+
+// ---- Segments
+
+// The next one starts as wide as this one ended.
+void CKvPlinePlineJig::keepSegment(HostStatus status, double width) {
+  if (status != RTNORM) return;
+  PLinePntStyle& style = styles_.last();
+  style.width = width;
+  startWidth_ = endWidth_;
+  setLastEntityPoint(style.vertex, style.vector, style.isArc ? LastDrawn::kArc : LastDrawn::kLine, false);
+}
+
+HostStatus CKvPlinePlineJig::appendLineVertex() {
+  if (std::exchange(step_, 0) == 1) currentFromPreview();
+  polyline_.setLastWidths(startWidth_, endWidth_);
+  const HostStatus status = CKvEdPLineJig::appendLineVertex();
+  keepSegment(status, segmentWidth());
+  return status;
+}
+
+HostStatus CKvPlinePlineJig::appendArcVertex() {
+  polyline_.setLastWidths(startWidth_, endWidth_);
+  const HostStatus status = CKvEdPLineJig::appendArcVertex();
+  keepSegment(status, segmentWidth());
+  return status;
+}
+
+void CKvPlinePlineJig::undoVertex() {
+  if (vertexCount() > 1) polyline_.getLastSegmentWidths(startWidth_, endWidth_);
+  CKvEdPLineJig::undoVertex();
+}
+
+HostStatus CKvPlinePlineJig::closePolyline(bool close) {
+  if (vertexCount() > 1) {
+    const PLinePntStyle& first = styles_.first();
+    if (close) setLastEntityPoint(first.vertex, first.vector, LastDrawn::kLine, true);
+    polyline_.setLastWidths(startWidth_, endWidth_);
+    const double width = segmentWidth();
+    const bool constant = width >= 0 && std::all_of(styles_.begin() + 1, styles_.end(),
+                                                    [&](const PLinePntStyle& s) { return s.width == width; });
+    if (auto polyline = polyline_.open()) {
+      if (constant) polyline->setConstantWidth(width);
+      polyline->setPlinegen(shortVariable(L"PLINEGEN") != 0);
+      if (polylineType_ == 0) polyline->setThickness(realVariable(L"THICKNESS"));
+    }
+  }
+  return CKvEdPLineJig::closePolyline(close);
+}
+
+// ---- Options
+
+// Esc at a prompt of an option ends the command.
+HostStatus CKvPlinePlineJig::cancelIf(HostStatus status) {
+  if (status == RTCAN) state_ = kCancelled;
+  return status;
+}
+
+HostStatus CKvPlinePlineJig::onLineKeyword(int keyword) {
+  if (keyword == kHalfwidthOfLine) return cancelIf(askWidths(askStartHalfWidth, askEndHalfWidth, 2));
+  if (keyword == kWidthOfLine) return cancelIf(askWidths(askStartWidth, askEndWidth, 1));
+  if (keyword == kAngleOfLine) return cancelIf(askSegmentAngle());
+  return CKvEdPLineJig::onLineKeyword(keyword);
+}
+
+HostStatus CKvPlinePlineJig::onArcKeyword(int keyword) {
+  if (arcOption_ == kTangentArc && keyword == kHalfwidthOfArc) {
+    return cancelIf(askWidths(askStartHalfWidth, askEndHalfWidth, 2));
+  }
+  if (arcOption_ == kTangentArc && keyword == kWidthOfArc) return cancelIf(askWidths(askStartWidth, askEndWidth, 1));
+  return CKvEdPLineJig::onArcKeyword(keyword);
+}
+
+// The factor turns what is asked for into widths. Enter takes the value that is offered.
+HostStatus CKvPlinePlineJig::askWidths(const Text& askFirst, const Text& askSecond, double factor) {
+  const OdGePoint3d from = lastVertexUcs();
+  auto ask = [&](const Text& prompt, double& value) {
+    kvedInitGet(kNoNegative);
+    const HostStatus status = kvedGetDist(&from, formatText(prompt, distanceToString(value)), value);
+    return status == RTNONE ? RTNORM : status;
+  };
+  double start = realVariable(L"PLINEWID") / factor;
+  if (HostStatus status = ask(askFirst, start); status != RTNORM) return status;
+  double end = start;
+  if (HostStatus status = ask(askSecond, end); status != RTNORM) return status;
+  startWidth_ = start * factor, endWidth_ = end * factor;
+  lmutads::setVar(L"PLINEWID", endWidth_);
+  return RTNORM;
+}
+
+// The angle of the next line, from the X axis or in relation to the line before.
+HostStatus CKvPlinePlineJig::askSegmentAngle() {
+  const OdGePoint3d from = lastVertexUcs();
+  const bool afterLine = vertexCount() > 1 && !styles_.last().isArc;
+  double angle = 0;
+  OdString way;
+  kvedInitGet(0, afterLine ? OdString(angleWays) : OdString());
+  HostStatus status = kvedGetAngle(&from, afterLine ? askAngleOrWay : askAngle, angle);
+  if (status == RTKWORD) {
+    kvedGetInput(way);
+    status = kvedGetAngle(&from, askAngle, angle);
+  }
+  if (status == RTNORM) angle = acquireJigAngleString(angle);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (equalNoCase(way, L"Reference")) angle += styles_.last().direction;
+  if (equalNoCase(way, L"Included")) angle = styles_.last().direction + OdaPI - angle;
+  lengthDirection_ = reduceAngle(angle);
+  step_ = 1;
+  return RTNORM;
+}
+
+class CKvPlineCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PLINECMD"; }
+  unsigned commandFlags() const override { return 2; }
+  int execute() override { return CKvPlinePlineJig().run(); }
+};
+ANNOUNCE_COMMAND(CKvPlineCmd);
+
+}  // namespace
