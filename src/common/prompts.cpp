@@ -1,5 +1,6 @@
 #include "common/prompts.h"
 
+#include "common/name_lists.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -9,6 +10,7 @@
 namespace {
 constexpr Text yesOrNo{25434, L"%s[是(Y)/否(N)] <%s>: "};
 constexpr Text answerYesOrNo{25435, L"\n请回答“是”或“否”。"};
+constexpr Text answerYesOrNoLine{25463, L"\n请回答“是”或“否”。\n"};
 constexpr Text pickPoint{25433, L"\n选择点: "};
 constexpr Keywords yesNoWords{10001, L"Yes No _ Yes No"};
 }  // namespace
@@ -27,6 +29,31 @@ HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, b
     }
     printfTerminalLsp(answerYesOrNo);
     if (extraNewline) kvutPrintf(L"\n");
+  }
+}
+
+HostStatus askYesNo(const OdString& prompt, bool defaultIsYes, bool& yes) {
+  kvedInitGet(0, yesNoWords);
+  OdString reply;
+  const HostStatus status = kvedGetKword(prompt, reply);
+  if (status != RTNORM && status != RTNONE) return status;
+  yes = status == RTNONE ? defaultIsYes : reply == L"Yes";
+  return RTNORM;
+}
+
+HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes) {
+  for (;;) {
+    OdString reply;
+    const HostStatus status = kvedGetString(false, prompt, reply);
+    if (status != RTNORM) return status;
+    const bool entered = reply.empty();
+    reply.erase(0, std::min(reply.find_first_not_of(L'_'), reply.size()));
+    const int word = entered ? !defaultIsYes : reply.empty() ? -1 : matchKeywordPrefix(reply, {L"YES", L"NO"});
+    if (word >= 0) {
+      yes = word == 0;
+      return RTNORM;
+    }
+    printfTerminalLsp(answerYesOrNoLine);
   }
 }
 

@@ -9,6 +9,10 @@ class KvApDocument;
 
 // Enter: RTNONE with the default.
 HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, bool extraNewline = false);
+// With Yes and No as keywords: other answers are refused by the prompt itself. Enter gives the default; RTCAN on Esc.
+HostStatus askYesNo(const OdString& prompt, bool defaultIsYes, bool& yes);
+// As a text, so that "_y" and "ye" count too.
+HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes);
 // Through a drag, WCS. An empty prompt asks to pick a point. RTKWORD: one of the keywords.
 HostStatus getPointByJig(const OdGePoint3d* base, const OdString& prompt, const OdString& keywords, OdGePoint3d& point,
                          bool noLimitsCheck = false);

@@ -1,0 +1,120 @@
+#include "common/name_lists.h"
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/layout.h"
+#include "database/material.h"
+#include "database/symbol_names.h"
+#include "database/symbol_tables.h"
+#include "editor/document.h"
+
+// ---- Lists
+
+static NamedItems recordsOf(OdDbObjectId (OdDbDatabase::*table)() const) {
+  NamedItems items;
+  const OdDbDatabase* database = workingDatabase();
+  const auto records = open<OdDbSymbolTable>(database ? (database->*table)() : OdDbObjectId());
+  if (!records) return items;
+  for (auto i = records->newIterator(); !i.done(); i.step()) {
+    if (const auto record = open<OdDbSymbolTableRecord>(i.objectId())) items.append({record->getName(), i.objectId()});
+  }
+  return items;
+}
+
+NamedItems getLayerNameList() { return recordsOf(&OdDbDatabase::getLayerTableId); }
+NamedItems getLinetypeNameList() { return recordsOf(&OdDbDatabase::getLinetypeTableId); }
+NamedItems getTextStyleNameList() { return recordsOf(&OdDbDatabase::getTextStyleTableId); }
+
+NamedItems getMaterialNameList() {
+  NamedItems items;
+  const OdDbDatabase* database = workingDatabase();
+  if (!database) return items;
+  if (const auto dictionary = database->getMaterialDictionary()) {
+    for (const auto& [name, id] : dictionary->entries()) {
+      if (const auto material = open<OdDbMaterial>(id)) items.append({material->name(), id});
+    }
+  }
+  return items;
+}
+
+NamedItems getGroupNameList() {
+  NamedItems items;
+  const OdDbDatabase* database = workingDatabase();
+  if (!database) return items;
+  if (const auto dictionary = database->getGroupDictionary()) {
+    for (const auto& [name, id] : dictionary->entries()) items.append({name, id});
+  }
+  return items;
+}
+
+// ---- Plot styles
+
+static constexpr wchar_t normal[] = L"Normal";
+
+OdString getCurrentStyleSheetName() {
+  const OdDbDatabase* database = curDatabase();
+  const auto layout = open<OdDbLayout>(database ? database->currentLayoutId() : OdDbObjectId());
+  return layout ? layout->getCurrentStyleSheet() : OdString();
+}
+
+// Without "Normal". A drawing that plots by a table of its own has no names but that one.
+static OdArray<OdString> namedPlotStyles() {
+  OdArray<OdString> names;
+  const OdDbDatabase* database = workingDatabase();
+  if (!database || !getCurrentStyleSheetName().empty()) return names;
+  if (const auto dictionary = database->getPlotStyleNameDictionary()) {
+    for (const auto& entry : dictionary->entries()) {
+      if (!equalNoCase(entry.name, normal)) names.append(entry.name);
+    }
+  }
+  return names;
+}
+
+OdArray<OdString> collectPlotStyleNames() {
+  OdArray<OdString> names = namedPlotStyles();
+  std::sort(names.begin(), names.end());
+  names.insert(names.begin(), getReservedStringCopy(normal));
+  return names;
+}
+
+OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames) {
+  OdArray<OdString> names = namedPlotStyles();
+  if (withByNames || getCurrentStyleSheetName().empty()) {
+    for (const wchar_t* name : {L"ByLayer", L"ByBlock"}) {
+      if (!names.contains(name)) names.append(name);
+    }
+    names.append(getReservedStringCopy(normal));
+  }
+  std::sort(names.begin(), names.end());
+  return names;
+}
+
+bool isPlotStyleNameKnown(const OdString& name) { return collectPlotStyleNamesWithBy(false).contains(name); }
+
+// ---- Words
+
+OdString getReservedStringCopy(const OdString& text) {
+  for (int i = 0; !kvdbGetReservedString(i, false).empty(); ++i) {
+    if (kvdbIsReservedString(text, i)) return kvdbGetReservedString(i, true);
+  }
+  return text;
+}
+
+int matchKeywordPrefix(const OdString& text, const OdArray<OdString>& words) {
+  if (text == L"_") return -1;
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (equalNoCase(words[i].substr(0, text.size()), text)) return int(i);
+  }
+  return -1;
+}
+
+OdArray<OdString> splitString(const OdString& text, const OdString& delimiter) {
+  OdArray<OdString> pieces;
+  size_t from = 0;
+  for (size_t at; !delimiter.empty() && (at = text.find(delimiter, from)) != text.npos; from = at + delimiter.size()) {
+    pieces.append(text.substr(from, at - from));
+  }
+  pieces.append(text.substr(from));
+  return pieces;
+}

@@ -1,0 +1,9 @@
+// Numbers as prompts and listings show them: with the zeros that they need, whatever DIMZIN says.
+// System variables by type: core/variables.h.
+#pragma once
+#include "core/text.h"
+
+// Unit and precision -1: those of the drawing.
+OdString formatDistanceDimzin1(double value, int unit = -1, int precision = -1);
+OdString formatLinearDistance(double value);  // scientific where the drawing's unit gets too long
+OdString formatAngleDimzin0(double radians, int unit = -1, int precision = -1);

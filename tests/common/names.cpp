@@ -1,0 +1,47 @@
+#include "../editor/command_line.h"
+#include "common/name_lists.h"
+#include "common/number_text.h"
+#include "common/prompts.h"
+#include "common/style_names.h"
+
+using CommonNames = CommandLine;
+
+TEST_F(CommonNames, ListsAndWords) {
+  const OdArray<OdString> words{L"Color", L"Layer", L"LType"};
+  EXPECT_EQ(matchKeywordPrefix(L"la", words), 1);
+  EXPECT_EQ(matchKeywordPrefix(L"Layers", words), -1);
+  EXPECT_EQ(matchKeywordPrefix(L"_", words), -1);
+  EXPECT_EQ(splitString(L"a,,b,", L","), (OdArray<OdString>{L"a", L"", L"b", L""}));
+  ASSERT_EQ(getLayerNameList().size(), 1u);
+  EXPECT_EQ(getLayerNameList()[0].name, L"0");
+  EXPECT_EQ(getLayerNameList()[0].id, document->database()->clayer());
+  EXPECT_EQ(collectPlotStyleNames().first(), getReservedStringCopy(L"normal"));
+}
+
+TEST_F(CommonNames, NewStylesAreCopies) {
+  const OdString copy = makeUniqueStyleName(L"Standard", StyleKind::kDimension);
+  EXPECT_NE(copy, L"Standard");
+  EXPECT_TRUE(copy.ends_with(L"Standard"));
+  EXPECT_EQ(makeUniqueStyleName(L"Mine", StyleKind::kDimension), L"Mine");
+}
+
+TEST_F(CommonNames, YesAndNoAsTexts) {
+  const struct {
+    const wchar_t* typed;
+    bool byDefault, yes;
+  } cases[] = {{L"__ye\n", false, true}, {L"yess N\n", true, false}, {L"\n", true, true}, {L"_ \n", false, false}};
+  for (const auto& c : cases) {
+    bool yes = !c.yes;
+    type(c.typed);
+    EXPECT_EQ(getYesNoByString(L"\nSure? ", c.byDefault, yes), RTNORM);
+    EXPECT_EQ(yes, c.yes) << utf8(c.typed);
+  }
+}
+
+TEST_F(CommonNames, NumbersHaveTheirZeros) {
+  const TemporaryVariable zeros(L"DIMZIN", 8), unit(L"LUNITS", 2), precision(L"LUPREC", 2);
+  EXPECT_EQ(formatDistanceDimzin1(0.5), L"0.50");
+  EXPECT_EQ(formatLinearDistance(2), L"2.00");
+  EXPECT_EQ(formatLinearDistance(1e11), L"1.00E+11");
+  EXPECT_EQ(shortVariable(L"DIMZIN"), 8);
+}
