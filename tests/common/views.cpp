@@ -4,11 +4,14 @@
 #include "common/current_layer.h"
 #include "common/markers.h"
 #include "common/plan_view.h"
+#include "common/viewport_maker.h"
 #include "database/layer_record.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "entities/circle.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
+#include "entities/viewport.h"
 
 using CommonViews = CommandLine;
 
@@ -73,4 +76,32 @@ TEST_F(CommonViews, LockedLayerIsLockedAgain) {
     EXPECT_FALSE(isLocked());
   }
   EXPECT_TRUE(isLocked());
+}
+
+TEST_F(CommonViews, NewViewportLooksLikeItsContext) {
+  OdDbDatabase* drawing = document->database();
+  EXPECT_TRUE(CKvUtility().appendToBlock(std::make_unique<OdDbLine>(), L"no such block").isNull());
+  drawing->setTilemode(false);
+  OdDbViewTableRecord fromFront;
+  fromFront.setViewDirection(OdGeVector3d(0, -1, 0));
+  fromFront.setTarget({1, 2, 3});
+  const OdDbObjectId first = CKvUtility().createViewport({50, 40, 0}, 100, 80, &fromFront);
+  const OdDbObjectId second = CKvUtility(first).createViewport({200, 40, 0}, 100, 80);
+  const auto viewport = open<OdDbViewport>(second);
+  ASSERT_TRUE(viewport);
+  EXPECT_TRUE(viewport->isOn());
+  EXPECT_TRUE(viewport->centerPoint() == OdGePoint3d(200, 40, 0)) << "the frame is its own";
+  EXPECT_EQ(viewport->width(), 100);
+  EXPECT_TRUE(viewport->viewDirection() == OdGeVector3d(0, -1, 0));
+  EXPECT_TRUE(viewport->viewTarget() == OdGePoint3d(1, 2, 3));
+
+  const OdDbObjectId outline =
+      lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(50, 40, 0), OdGeVector3d::kZAxis, 30));
+  open<OdDbViewport>(first, OdDb::kForWrite)->setNonRectClipEntityId(outline);
+  open<OdDbViewport>(first, OdDb::kForWrite)->setNonRectClipOn();
+  OdDbObjectIdArray outlines;
+  EXPECT_EQ(CKvUtility().collectViewportClipEntities(outlines), RTNORM);
+  EXPECT_EQ(outlines, OdDbObjectIdArray{outline});
+  drawing->setTilemode(true);
+  EXPECT_EQ(CKvUtility().collectViewportClipEntities(outlines), RTERROR);
 }

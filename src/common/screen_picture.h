@@ -1,0 +1,14 @@
+// The picture of the screen as a file: BMPOUT, JPGOUT and their like.
+#pragma once
+#include "core/result.h"
+#include "core/text.h"
+
+class SelectionSet;
+
+// Asks for a file and objects; Enter means all that shows. The extension ("png") says which format.
+HostStatus exportScreenImage(const OdString& extension);
+
+// In the dialog or at the command line, as FILEDIA says. The name comes back with its folder and extension.
+HostStatus getOutputFileName(const OdString& extension, OdString& file, bool forceDialog = false);
+// Enter: RTNORM and an empty set.
+HostStatus selectObjectsOptional(SelectionSet& set);
