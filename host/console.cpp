@@ -2,6 +2,7 @@
 
 #include <editline/readline.h>
 #include <signal.h>
+#include <sys/eventfd.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -14,6 +15,7 @@ namespace {
 std::optional<std::string> typed;
 bool ended = false;
 volatile sig_atomic_t interrupted = 0;
+const int wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);  // a signal just before the wait must end it, too
 
 void take(char* line) {
   if (line) {
@@ -35,6 +37,7 @@ Console::Console(const std::string& historyFile) : historyFile_(historyFile) {
   action.sa_handler = [](int) {
     interrupted = 1;
     userBreak = 1;  // long work stops, too
+    eventfd_write(wakeUp, 1);
   };
   sigaction(SIGINT, &action, nullptr);
 }
@@ -43,21 +46,28 @@ Console::~Console() {
   if (!prompt_.empty()) print("\n");
 }
 
+// The last line stays behind: the editor shows it as its prompt once it has the keyboard. A key pressed before that,
+// like Ctrl+D, would get lost.
 void Console::print(const std::string& text) {
-  const size_t lineStart = text.rfind('\n');
-  prompt_ = lineStart == text.npos ? prompt_ + text : text.substr(lineStart + 1);
-  fputs(text.c_str(), stdout);
+  prompt_ += text;
+  const size_t lineStart = prompt_.rfind('\n') + 1;
+  fwrite(prompt_.data(), 1, lineStart, stdout);
   fflush(stdout);
+  prompt_.erase(0, lineStart);
 }
 
 bool Console::readLine(std::string& line) {
   const bool wasEnded = std::exchange(ended, false);
   typed.reset();
-  fputs("\r", stdout);  // libedit draws the prompt itself
   rl_callback_handler_install(prompt_.c_str(), take);
   watchInput(STDIN_FILENO, rl_callback_read_char);
+  watchInput(wakeUp, [] {
+    eventfd_t count;
+    eventfd_read(wakeUp, &count);
+  });
   pumpMessages([] { return typed || ended || interrupted; });
   unwatchInput(STDIN_FILENO);
+  unwatchInput(wakeUp);
   if (interrupted) {  // perhaps before the question was there
     interrupted = 0;
     rl_callback_handler_remove();
