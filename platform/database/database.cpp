@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
+#include "database/header_variables.h"
 #include "database/object_access.h"
 #include "database/symbol_tables.h"
 
@@ -12,13 +13,22 @@ ODRX_DEFINE_ABSTRACT(OdDbDatabase, OdRxObject)
 
 static OdDbDatabase* working = nullptr;
 OdDbDatabase* workingDatabase() { return working; }
+// Limits, elevation, base point and coordinate system of the sheets are kept beside those of the model.
+static OdString nameInCurrentSpace(const OdString& name) {
+  if (working->currentSpaceId() == working->getModelSpaceId()) return name;
+  const OdString onSheet = L"P" + name;
+  return findHeaderVariable(onSheet) >= 0 ? onSheet : name;
+}
+
 void setWorkingDatabase(OdDbDatabase* database) {
   working = database;
   readHeaderVariable = nullptr, writeHeaderVariable = nullptr;
   if (!database) return;  // variables that live in drawings are the session's then
-  readHeaderVariable = [](const wchar_t* name, OdResBuf& value) { return working->headerVar(name, value); };
+  readHeaderVariable = [](const wchar_t* name, OdResBuf& value) {
+    return working->headerVar(nameInCurrentSpace(name), value);
+  };
   writeHeaderVariable = [](const wchar_t* name, const OdResBuf& value) {
-    return working->setHeaderVar(name, value) == eOk;
+    return working->setHeaderVar(nameInCurrentSpace(name), value) == eOk;
   };
 }
 
