@@ -7,6 +7,7 @@
 #include "editor/document.h"
 #include "editor/lisp.h"
 #include "editor/output.h"
+#include "editor/picking.h"
 #include "editor/selection.h"
 #include "editor/selection_prompt.h"
 
@@ -120,7 +121,9 @@ Answer answerFor(const CommandAnswer& given) {
         if constexpr (std::is_same_v<T, OdGePoint3d>) {
           answer.text = formatText(L"%.17g,%.17g,%.17g", value.x, value.y, value.z);
         }
-        if constexpr (std::is_same_v<T, OdDbObjectId>) answer.kind = Answer::kEntity, answer.entity = value;
+        if constexpr (std::is_same_v<T, OdDbObjectId>) {
+          answer.kind = Answer::kEntity, answer.entity = value, answer.point = pointOn(value);
+        }
         if constexpr (std::is_same_v<T, SelectionSet>) answer.kind = Answer::kSet, answer.set = value;
       },
       given.value);

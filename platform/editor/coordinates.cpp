@@ -2,6 +2,7 @@
 
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/entity_lists.h"
 #include "editor/session.h"
 #include "editor/views.h"
 #include "entities/entity.h"
@@ -24,9 +25,7 @@ OdGePoint3d headerPoint(const OdDbDatabase* database, const wchar_t* model, cons
 // What can be turned into the WCS: one of the three systems, or that of an entity or a normal.
 bool systemToWorld(const OdResBuf& system, OdGeMatrix3d& toWorld) {
   if (system.type == RTENAME) {
-    OdDbObjectId id;
-    id.setFromOldId(system.name().word[0]);
-    auto entity = open<OdDbEntity>(id);
+    auto entity = open<OdDbEntity>(idOf(system));
     if (!entity) return false;
     toWorld = OdGeMatrix3d::planeToWorld(entity->normal());
     return true;

@@ -3,9 +3,11 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/entity_lists.h"
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"
+#include "editor/picking.h"
 
 void (*callLispFunction)(int) = [](int) {};
 
@@ -182,11 +184,9 @@ class Reader {
         case RT3DPOINT:
           answers.emplace_back(given.point());
           break;
-        case RTENAME: {
-          OdDbObjectId id;
-          answers.emplace_back(id.setFromOldId(given.name().word[0]));
+        case RTENAME:
+          answers.emplace_back(idOf(given));
           break;
-        }
         case RTSTR:
           answers.emplace_back(given.text());
           break;
@@ -296,7 +296,8 @@ bool evaluateAnswer(Answer& answer) {
     case RTENAME: {
       answer = {};
       answer.kind = Answer::kEntity;
-      answer.entity.setFromOldId(result.name().word[0]);
+      answer.entity = idOf(result);
+      answer.point = pointOn(answer.entity);
       break;
     }
     default:
@@ -321,7 +322,7 @@ void kvedRetInt(int value) { current.result = {OdResBuf(RTLONG, value)}; }
 void kvedRetReal(double value) { current.result = {OdResBuf(RTREAL, value)}; }
 void kvedRetStr(const OdString& value) { current.result = {OdResBuf(RTSTR, value)}; }
 void kvedRetPoint(const OdGePoint3d& value) { current.result = {OdResBuf(RT3DPOINT, value)}; }
-void kvedRetName(OdDbObjectId id) { current.result = {OdResBuf(RTENAME, ads_name{{id.asOldId(), 0}})}; }
+void kvedRetName(OdDbObjectId id) { current.result = {idGroup(RTENAME, id)}; }
 
 HostStatus kvedGetSym(const OdString& name, OdResBufList& value) {
   const auto& symbols = session().symbols;

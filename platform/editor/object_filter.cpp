@@ -1,7 +1,7 @@
 #include "editor/object_filter.h"
 
 #include "core/wildcards.h"
-#include "database/filer.h"
+#include "database/entity_lists.h"
 #include "entities/entity.h"
 
 namespace {
@@ -10,19 +10,6 @@ constexpr int deepest = 64;
 
 bool isPointGroup(int group) { return (group >= 10 && group <= 18) || (group >= 210 && group <= 219) || group == 110; }
 bool isText(const OdResBuf& value) { return std::holds_alternative<OdString>(value.value); }
-
-class GroupCollector final : public OdDbDxfFiler {
- public:
-  OdDb::FilerType filerType() const override { return OdDb::kListFiler; }
-  OdResBufList groups;
-
- private:
-  void writeString(int group, std::wstring_view value) override { groups.emplace_back(group, OdString(value)); }
-  void writeInteger(int group, int64_t value) override { groups.emplace_back(group, value); }
-  void writeDouble(int group, double value) override { groups.emplace_back(group, value); }
-  void writePoint3d(int group, const OdGePoint3d& value) override { groups.emplace_back(group, value); }
-  void writeObjectId(int group, OdDbObjectId id) override { groups.emplace_back(group, ads_name{{id.asOldId(), 0}}); }
-};
 
 // What a group that is left out means.
 bool usualValue(int group, OdResBuf& value) {
@@ -94,15 +81,7 @@ class ObjectFilter::Subject {
   explicit Subject(OdDbObjectId id) : id_(id) {}
 
   const OdResBufList& groups() {
-    if (read_) return groups_;
-    read_ = true;
-    if (auto object = open<OdDbObject>(id_)) {
-      GroupCollector collector;
-      object->dxfOutFields(collector);
-      groups_ = std::move(collector.groups);
-      const OdResBufList data = object->xData();
-      groups_.insert(groups_.end(), data.begin(), data.end());
-    }
+    if (groups_.empty()) groups_ = kvdbEntGetX(id_);
     return groups_;
   }
   OdString type() const { return id_.objectClass() ? id_.objectClass()->dxfName() : OdString(); }
@@ -114,7 +93,6 @@ class ObjectFilter::Subject {
  private:
   OdDbObjectId id_;
   OdResBufList groups_;
-  bool read_ = false;
 };
 
 ObjectFilter::ObjectFilter(const OdResBufList& items) {

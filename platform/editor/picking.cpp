@@ -160,11 +160,6 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
   return set;
 }
 
-OdDbObjectId lastObject() {
-  auto space = open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId());
-  return space ? space->newIterator(false).objectId() : OdDbObjectId();
-}
-
 OdGePoint3d pointOn(OdDbObjectId id) {
   auto entity = open<OdDbEntity>(id);
   OdGePoint3dArray grips;

@@ -16,6 +16,5 @@ OdDbObjectIdArray objectsNear(const OdGePoint3d& wcs, double pixels);
 // On a sheet: what one of its viewports shows at a point of the sheet. Null when there is nothing.
 OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown);
 
-OdDbObjectId lastObject();  // the newest live one of the current space
 // A point on an object that was named instead of picked.
 OdGePoint3d pointOn(OdDbObjectId id);

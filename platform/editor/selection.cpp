@@ -248,6 +248,7 @@ OdString RxSelectSet::mode() const {
   if (otherSpaces_) mode += L":C";
   if (sheetViewport_) mode += L":P";
   if (subentities_) mode += L":U";
+  if (throughViewports_) mode += L":T";
   if (single_) mode += L"+.";
   return mode;
 }

@@ -42,7 +42,8 @@ struct SelectionPrompts {
 // The mode is [method][:option]…[-method not offered]…[+only these methods]….
 // Methods: none by prompt, I pick-first set, P previous, L last, A or ALL, X the whole drawing, and with points C W F
 // WP CP. Options: S one selection, L no locked layers, C current space only, P not the sheet's own viewport, R inside
-// the working set only, E everything in the pick box, N with nesting, U and V faces and edges, A the same object again.
+// the working set only, E everything in the pick box, N with nesting, U and V faces and edges, A the same object again,
+// T through the viewports of a sheet.
 // RTNORM, RTERROR with the reason in ERRNO (0 nothing, 2 keyword, 7 missed, 52 Enter, 56… filter), or RTCAN.
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter = {});
 HostStatus kvedSSGet(const OdString& mode, const SelectionPrompts& prompts, SelectionSet& set,
@@ -172,11 +173,3 @@ class KvEdSSGetFilter {
 };
 void addSSgetFilterInputContextReactor(KvApDocument* document, KvEdSSGetFilter* filter);
 void removeSSgetFilterInputContextReactor(KvApDocument* document, KvEdSSGetFilter* filter);
-
-// While the cursor rests at an object prompt.
-class KvSelectionPreview {
- public:
-  virtual ~KvSelectionPreview() = default;
-  virtual bool isActive() const { return true; }
-  virtual bool preview(OdDbObjectId underCursor, const OdGePoint3d& cursor) = 0;  // WCS
-};

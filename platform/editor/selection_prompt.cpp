@@ -4,6 +4,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/group.h"
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
@@ -91,7 +92,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
       found = session_.previous;
       break;
     case SelectBy::kLast:
-      found.add(lastObject());
+      found.add(kvdbEntLast());
       break;
     case SelectBy::kAll:
       found = everythingIn(lmutads::getCurrentSpaceId(), false);
@@ -200,7 +201,7 @@ SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
     return kvedGetPoint(nullptr, L"\nFirst corner: ", corner) == RTNORM ? windowFrom(corner) : Next::kAsk;
   }
   const SelectBy by = methods[methodWords().match(method)].by;
-  if (by == SelectBy::kLast) return join(SelectionSet(OdDbObjectIdArray{lastObject()}));
+  if (by == SelectBy::kLast) return join(SelectionSet(OdDbObjectIdArray{kvdbEntLast()}));
   if (by == SelectBy::kPrevious) return join(session_.previous, false);
   if (by == SelectBy::kAll) return join(everythingIn(lmutads::getCurrentSpaceId(), false), false);
   OdArray<OdGePoint3d> points;
@@ -257,6 +258,8 @@ SelectionRun::Next SelectionRun::pick(const Answer& answer) {
       (mode_.has(L'E') ? kEverythingInBox : 0) | (mode_.has(L'N') ? kInnermostParts : 0) | (parts ? kFacesAndEdges : 0);
   SelectionSet found;
   for (const SelectedObject& object : objectsAt(answer.point, what)) found.add(object);
+  SelectedObject shown;
+  if (found.isEmpty() && mode_.has(L'T') && viewportAt(answer.point, shown)) found.add(shown);
   if (!found.isEmpty()) return join(found);
   if (mode_.opensWindow()) return windowFrom(answer.point);
   if (mode_.has(L'S')) return fail(kMissed);

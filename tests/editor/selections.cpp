@@ -7,6 +7,7 @@
 #include "editor/selection.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/viewport.h"
 
 class Selections : public CommandLine {
  protected:
@@ -204,6 +205,34 @@ TEST_F(Selections, TransformAndCopy) {
   ASSERT_EQ(copies.length(), 2);
   EXPECT_TRUE(open<OdDbLine>(copies[0])->startPoint() == OdGePoint3d(11, 100, 0));
   EXPECT_TRUE(open<OdDbLine>(line[1])->startPoint() == OdGePoint3d(10, 100, 0));
+}
+
+TEST_F(Selections, ThroughAViewportOfASheet) {
+  ASSERT_EQ(curDatabase()->setTilemode(false), eOk);
+  auto viewport = std::make_unique<OdDbViewport>();
+  viewport->setCenterPoint({100, 100, 0});
+  viewport->setWidth(80);
+  viewport->setHeight(60);
+  viewport->setViewCenter({20, 5});
+  viewport->setViewHeight(30);  // twice as large as it is
+  lmutads::postToDb(std::move(viewport));
+
+  lmutads::PickedGeometry picked;
+  type(L"100,100\n");  // the second line stands in the middle
+  ASSERT_EQ(lmutads::kvSelSubPathEntity(L"", {OdDbLine::desc()}, L"wrong", L"nothing", true, picked), RTNORM);
+  EXPECT_EQ(picked.id, line[2]);
+  EXPECT_TRUE(picked.transSpatial);
+  EXPECT_NEAR(picked.viewportFactor, 0.5, 1e-12);
+  const auto* shown = castTo<OdDbLine>(picked.entity.get());
+  ASSERT_TRUE(shown);
+  EXPECT_TRUE(shown->startPoint() == OdGePoint3d(100, 90, 0)) << "where it appears on the sheet";
+
+  RxSelectSet selection;
+  selection.SetViewportEntity(true);
+  selection.setSingleOnly(true);
+  type(L"100,100\n");
+  EXPECT_EQ(selection.userSelect(), kSelected);
+  EXPECT_EQ(selected(selection), "2");
 }
 
 TEST_F(Selections, OneObjectAtATime) {
