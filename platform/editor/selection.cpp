@@ -215,6 +215,7 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
   if (!found.entity) return RTERROR;
   if (!isAnyOf(found.entity->isA(), classes)) {
     kvedPrompt(wrongClassText);
+    setErrno(7);
     return RTERROR;
   }
   if (found.path.isEmpty()) found.path.append(picked.id);

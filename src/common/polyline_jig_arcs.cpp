@@ -42,11 +42,6 @@ constexpr Keywords angleWord{25086, L"Angle _Angle"};
 constexpr Keywords centerRadiusWords{40008, L"Ce Radius _Ce Radius"};
 constexpr Keywords angleLengthWords{40007, L"Angle Length _Angle Length"};
 
-// An angle counted from ANGBASE in the ANGDIR sense, from the X axis.
-double fromXAxis(double angle) {
-  return reduceAngle(realVariable(L"ANGBASE") + (shortVariable(L"ANGDIR") == 1 ? -angle : angle));
-}
-
 // Neither nothing nor a full turn.
 bool isArcAngle(double angle) { return std::abs(angle) > samePlace && std::abs(angle) < Oda2PI - samePlace; }
 
@@ -248,7 +243,7 @@ void CKvEdPLineJig::placeArcEnd(const OdGePoint3d& end) {
 }
 
 void CKvEdPLineJig::placeChordEnd() {
-  currentPoint_ = polarPoint(fromXAxis(currentAngle_), 2 * radius_ * std::sin(includedAngle_ / 2));
+  currentPoint_ = polarPoint(angleFromXAxis(currentAngle_), 2 * radius_ * std::sin(includedAngle_ / 2));
   placeArcEnd(currentPoint_);
 }
 

@@ -95,6 +95,10 @@ double acquireJigAngleString(double angle, double* direction) {
   return std::fmod(-typed, Oda2PI);
 }
 
+double angleFromXAxis(double angle) {
+  return reduceAngle(realVariable(L"ANGBASE") + (shortVariable(L"ANGDIR") == 1 ? -angle : angle));
+}
+
 bool isErrnoPickFailed() { return shortVariable(L"ERRNO") == 7; }
 
 CKvEdFunEx::CKvEdFunEx() : document_(kvDocManagerPtr()->curDocument()) {

@@ -29,6 +29,8 @@ double acquireJigAngleString(double angle, double* direction = nullptr);
 inline HostStatus acquireStringByJig(OdString& text) {
   return KvEdJig().acquireString(text) == KvEdJig::kNormal ? RTNORM : RTERROR;
 }
+// An angle that counts from ANGBASE in the ANGDIR sense, as drags give it, from the X axis.
+double angleFromXAxis(double angle);
 // Refuses an answer: says why and drops what is left of the script or expression that gave it.
 template <class... A>
 void printfTerminalLsp(std::wstring_view pattern, const A&... arguments) {

@@ -39,6 +39,7 @@ constexpr Text numberNeeded{203571, L"\n需要数值."};
 constexpr Text positiveNeeded{203572, L"\n必须为非零正值。"};
 constexpr Text askBasis{20358, L"\n计算矩形标注时依据 [长度(L)/宽度(W)] <长度>: "};
 constexpr Text askLengthForArea{20360, L"\n输入矩形长度 <%s>: "};
+constexpr Text distanceNeeded{203601, L"\n需要数值距离或两点。"};
 constexpr Text askBreadthForArea{20361, L"\n输入矩形宽度 <%s>: "};
 constexpr Text askHeight{203621, L"Enter rectangle height:"};
 constexpr Keywords modeOptions{
@@ -107,7 +108,9 @@ class RotationJig final : public CKvRectang {
 
  private:
   int sampler() override {
-    if (int status = acquireAngle(angle, rectangle_.first)) return status;
+    double fromBase = 0;
+    if (int status = acquireAngle(fromBase, rectangle_.first)) return status;
+    angle = angleFromXAxis(fromBase);
     const Rectangle turned(rectangle_.first, angle);
     rectangle_.x = turned.x, rectangle_.y = turned.y;
     return kNormal;
@@ -299,8 +302,14 @@ HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
   if (kvedGetKword(askBasis, basis) == RTCAN) return RTERROR;
   const bool byWidth = equalNoCase(basis, L"Width");
   double& given = byWidth ? now.breadth : now.length;
-  if (askValue(byWidth ? askBreadthForArea : askLengthForArea, given) != RTNORM || std::abs(given) < 1e-100)
-    return RTERROR;
+  for (double side = given;; side = given) {
+    if (askValue(byWidth ? askBreadthForArea : askLengthForArea, side) != RTNORM) return RTERROR;
+    if (std::abs(side) > 1e-100) {
+      given = side;
+      break;
+    }
+    kvutPrintf(distanceNeeded);
+  }
   (byWidth ? now.length : now.breadth) = Rectangle::sideForArea(now.area, given, now);
   rectangle.a = now.length, rectangle.b = now.breadth;
   return RTNORM;

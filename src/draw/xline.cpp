@@ -32,7 +32,8 @@ constexpr Text askOffsetOrThrough{20776, L"\n指定偏移距离或 [通过(T)] <
 constexpr Text askSide{20779, L"\n指定向哪侧偏移: "};
 constexpr Text invalid{20781, L"*无效*"};
 constexpr Text nothingUsable{20783, L"未选择可用对象"};
-constexpr Text invalidPoint{20021, L"\n点无效"};
+constexpr Text startIsVertex{207731, L"\n起点必须不同于顶点"};
+constexpr Text parallelToZ{207701, L"\n构造线不能平行于 UCS 的 Z 轴。"};
 constexpr Keywords options{35106, L"Hor Ver Ang Bisect Offset _Hor Ver Ang Bisect Offset"};
 constexpr Keywords referenceOption{35007, L"Reference _Reference"};
 constexpr Keywords throughOption{35107, L"Through Thru _Through Thru"};
@@ -149,6 +150,7 @@ HostStatus pickLinearObject(LinearObject& object) {
         {OdDbLine::desc(), OdDbXline::desc(), OdDbRay::desc(), OdDbPolyline::desc(), OdDb2dPolyline::desc(),
          OdDb3dPolyline::desc()},
         formatText(L"%s\n", nothingUsable), formatText(L"%s\n", nothingUsable), false, picked);
+    if (status == RTERROR && isErrnoPickFailed()) continue;
     if (status != RTNORM) return RTERROR;
     auto* curve = castTo<OdDbCurve>(picked.entity.get());
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
@@ -217,17 +219,21 @@ HostStatus CKvXlineCmd::atAngle() {
 }
 
 HostStatus CKvXlineCmd::askDirection(OdGeVector3d& direction) {
-  double angle = 0;
+  double angle = realVariable(L"ANGBASE");
   kvedInitGet(0, referenceOption);
-  HostStatus status = kvedGetAngle(nullptr, formatText(askAngle, kvdbAngToS(0)), angle);
+  HostStatus status = kvedGetOrient(nullptr, formatText(askAngle, kvdbAngToS(angle)), angle);
   if (status == RTNORM || status == RTNONE) {
-    direction = ucsXDir().rotateBy(angle + realVariable(L"ANGBASE"), ucsNormalVector());
+    direction = ucsXDir().rotateBy(angle, ucsNormalVector());
     return RTNORM;
   }
   LinearObject object;
   if (status != RTKWORD || pickLinearObject(object) != RTNORM) return RTERROR;
+  if (object.direction.isParallelTo(ucsNormalVector())) {
+    kvutPrintf(parallelToZ);
+    return RTERROR;
+  }
   angle = 0;
-  status = kvedGetAngle(nullptr, formatText(askAngleToObject, kvdbAngToS(0)), angle);
+  status = kvedGetAngle(nullptr, formatText(askAngleToObject, kvdbRawAngToS(0)), angle);
   if (status != RTNORM && status != RTNONE) return RTERROR;
   direction = object.direction.rotateBy(angle, ucsNormalVector());
   return RTNORM;
@@ -241,7 +247,7 @@ HostStatus CKvXlineCmd::bisect() {
     kvedInitGet(kNoEnter);
     if (HostStatus status = kvedGetPoint(nullptr, askAngleStart, start); status != RTNORM) return status;
     if (start.distanceTo(vertex) >= leastDistance) break;
-    kvutPrintf(invalidPoint);
+    kvutPrintf(startIsVertex);
   }
   BisectJig jig(kvdbUcs2Wcs(vertex), kvdbUcs2Wcs(start));
   return draw(jig);
