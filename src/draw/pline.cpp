@@ -223,6 +223,7 @@ HostStatus CKvPlinePlineJig::askSegmentAngle() {
   }
   if (status == RTNORM) angle = acquireJigAngleString(angle);
   if (status != RTNORM && status != RTNONE) return status;
+  if (way.empty()) angle = angleFromXAxis(angle);
   if (equalNoCase(way, L"Reference")) angle += styles_.last().direction;
   if (equalNoCase(way, L"Included")) angle = styles_.last().direction + OdaPI - angle;
   lengthDirection_ = reduceAngle(angle);
