@@ -287,9 +287,7 @@ void CKvEdPLineJig::updateCenterArc(const OdGePoint3d& cursor) {
     const bool atCenter = ucsDistance(arcCenter_, cursor) < samePlace;
     includedAngle_ = atCenter ? 0 : reduceAngle(ucsAngle(arcCenter_, cursor) - ucsAngle(arcCenter_, lastVertex_));
   } else if (step_ == 1) {
-    OdString typed;
-    acquireString(typed);
-    turnSign_ = typed.starts_with(L'-') ? -1 : 1;
+    turnSign_ = acquireJigAngleString(0) < 0 ? -1 : 1;
     includedAngle_ = turnSign_ < 0 ? Oda2PI - currentAngle_ : currentAngle_;
   } else {
     const double ratio = currentDistance_ / (2 * radius_);

@@ -76,7 +76,9 @@ class CKvRectang : public KvEdJig {
 // The other corner; with given dimensions the cursor only tells to which side the rectangle goes.
 class CornerJig final : public CKvRectang {
  public:
-  CornerJig(const Rectangle& rectangle, bool sized) : CKvRectang(rectangle), sized_(sized) {
+  // `other` follows the cursor, WCS.
+  CornerJig(const Rectangle& rectangle, bool sized, OdGePoint3d& other)
+      : CKvRectang(rectangle), sized_(sized), other_(other) {
     setDispPrompt(askOtherCorner);
     setKeywordList(cornerOptions);
     setUserInputControls(kBaseElevation | kNoZeroAccepted | kNoNegativeAccepted);
@@ -86,7 +88,7 @@ class CornerJig final : public CKvRectang {
   int sampler() override {
     OdGePoint3d other;
     if (int status = acquirePoint(other, rectangle_.first)) return status;
-    rectangle_.reachTo(other);
+    rectangle_.reachTo(other_ = other);
     if (sized_) {
       rectangle_.a = std::copysign(modes().length, rectangle_.a < -1e-10 ? -1 : 1);
       rectangle_.b = std::copysign(modes().breadth, rectangle_.b < -1e-10 ? -1 : 1);
@@ -94,6 +96,7 @@ class CornerJig final : public CKvRectang {
     return kNormal;
   }
   bool sized_;
+  OdGePoint3d& other_;
 };
 
 // Turns the rectangle shown last about its first corner.
@@ -138,6 +141,11 @@ class HeightJig final : public CKvRectang {
 };
 
 class CKvRectCmd final : public RxCommand {
+ public:
+  // With all its options; draws the rectangle. The first corner is in the UCS, the other one in the WCS.
+  static HostStatus dragOtherCorner(const OdGePoint3d& first, OdGePoint3d& other);
+
+ private:
   const wchar_t* internalName() const override { return L"RectangCmd"; }
   int execute() override;
 
@@ -146,10 +154,9 @@ class CKvRectCmd final : public RxCommand {
   HostStatus askChamfer();
   HostStatus askRadius();
   HostStatus drawOblique();
-  HostStatus dragOtherCorner(const OdGePoint3d& corner);
-  HostStatus askRectangleArea(Rectangle& rectangle);
-  HostStatus askDimensions();
-  HostStatus askAngle(const Rectangle& shown);
+  static HostStatus askRectangleArea(Rectangle& rectangle);
+  static HostStatus askDimensions();
+  static HostStatus askAngle(const Rectangle& shown);
 };
 
 HostStatus draw(const Rectangle& rectangle) {
@@ -167,7 +174,11 @@ int CKvRectCmd::execute() {
     OdGePoint3d corner;
     kvedInitGet(kNoEnter, modeOptions);
     const HostStatus status = kvedGetPoint(nullptr, askFirstCorner, corner);
-    if (status == RTNORM) return dragOtherCorner(corner);
+    if (status == RTNORM) {
+      lmutads::setVar(L"ELEVATION", corner.z);
+      OdGePoint3d other;
+      return dragOtherCorner(corner, other);
+    }
     if (status != RTKWORD) return status;
     OdString option;
     kvedGetInput(option);
@@ -246,14 +257,13 @@ HostStatus CKvRectCmd::drawOblique() {
   return jig.drag() == KvEdJig::kNormal ? draw(jig.rectangle()) : RTCAN;
 }
 
-HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner) {
-  lmutads::setVar(L"ELEVATION", corner.z);
+HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner, OdGePoint3d& other) {
   lmutads::setVar(L"LASTPOINT", corner);
   const OdGePoint3d first = kvdbUcs2Wcs(corner);
   for (bool sized = false;;) {
     Rectangle rectangle(first, modes().angle);
     rectangle.elevation = polylineElevation(first);
-    CornerJig jig(rectangle, sized);
+    CornerJig jig(rectangle, sized, other);
     switch (jig.drag()) {
       case KvEdJig::kNormal:
         return draw(jig.rectangle());
@@ -339,3 +349,10 @@ HostStatus CKvRectCmd::askAngle(const Rectangle& shown) {
 ANNOUNCE_COMMAND(CKvRectCmd);
 
 }  // namespace
+
+int procCopyM(const OdGePoint3d& firstCorner, OdGePoint3d& otherCorner) {
+  OdGePoint3d other;
+  const HostStatus status = CKvRectCmd::dragOtherCorner(firstCorner, other);
+  otherCorner = kvdbWcs2Ucs(other);
+  return status;
+}

@@ -29,3 +29,7 @@ struct Rectangle {
   static double sideForArea(double area, double side, const RectangleModes& modes);
   std::unique_ptr<OdDbPolyline> polyline(const RectangleModes& modes) const;
 };
+
+// For other modules, which find it in the module's library by name: draws a rectangle from its first corner on, as
+// RECTANG does. Corners are in the UCS. A HostStatus; the other corner is told whatever it is.
+extern "C" int procCopyM(const OdGePoint3d& firstCorner, OdGePoint3d& otherCorner);
