@@ -3,6 +3,7 @@
 #include "common/last_point.h"
 #include "database/block_record.h"
 #include "draw/line.h"
+#include "draw/rectangle.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/selection.h"
@@ -87,4 +88,36 @@ TEST_F(DrawingCommand, TouchesOneSegmentOfAPolyline) {
   corner->setElevation(7);
   lmutads::postToDb(std::move(corner));
   EXPECT_EQ(draw("CKvCircleCmd", L"TTR tan 50,0 tan 0,50 10\n"), "poly 100,0 0,0 0,100 | circle 10,10 r10");
+}
+
+TEST_F(DrawingCommand, OfFlatShapesStandsInATurnedUcs) {
+  kvedSetCurrentUCS(
+      OdGeMatrix3d::coordSystem({100, 0, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kZAxis, -OdGeVector3d::kYAxis));
+  struct {
+    const char* command;
+    const wchar_t* answers;
+    const char* drawn;
+  } const cases[] = {
+      {"CKvRectCmd", L"0,0,5 4,3\n", "poly 100,0 104,0 104,3 100,3 closed n0,-1"},
+      {"CKvRectCmd", L"0,0,5 A 12 L 4\n", "poly 100,0 104,0 104,3 100,3 closed n0,-1"},
+      {"CKvPlineCmd", L"0,0,5 4,0 A 4,2\n\n", "poly 100,0 104,0 b1 104,2 n0,-1"},
+      {"CKvDonutCmd", L"1 3 0,0,5\n\n", "poly 99,0 b1 w1..1 101,0 b1 w1..1 closed n0,-1"},
+      {"CKvXlineCmd", L"V 1,2,5\n\n", "xline 101,-5,2 to 0,0,1"},
+      {"CKvXlineCmd", L"A 90 1,2,5\n\n", "xline 101,-5,2 to 0,0,1"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
+}
+
+TEST_F(DrawingCommand, OfRectangleServesOtherModules) {
+  OdGePoint3d other;
+  type(L"-4,3\n");
+  EXPECT_EQ(procCopyM({1, 1, 5}, other), RTNORM);
+  EXPECT_EQ(sketch(other), "-4,3,5");
+  SelectionSet last;
+  ASSERT_EQ(kvedSSGet(L"L", last), RTNORM);
+  auto rectangle = open<OdDbPolyline>(last[0].id);
+  EXPECT_EQ(sketch(rectangle.get()), "poly 1,1 -4,1 -4,3 1,3 closed");
+  EXPECT_EQ(rectangle->elevation(), 5);
+  type(L"^C");
+  EXPECT_EQ(procCopyM({1, 1, 5}, other), RTCAN);
 }
