@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
 #include "editor/selection.h"
 #include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
@@ -31,6 +32,7 @@ constexpr Text askOffset{20775, L"\n指定偏移距离或 [通过(T)] <%s>: "};
 constexpr Text askOffsetOrThrough{20776, L"\n指定偏移距离或 [通过(T)] <通过>: "};
 constexpr Text askSide{20779, L"\n指定向哪侧偏移: "};
 constexpr Text invalid{20781, L"*无效*"};
+constexpr Text onLockedLayer{25857, L"\n该对象在锁定的图层上。"};
 constexpr Text nothingUsable{20783, L"未选择可用对象"};
 constexpr Text startIsVertex{207731, L"\n起点必须不同于顶点"};
 constexpr Text parallelToZ{207701, L"\n构造线不能平行于 UCS 的 Z 轴。"};
@@ -152,6 +154,10 @@ HostStatus pickLinearObject(LinearObject& object) {
         formatText(L"%s\n", nothingUsable), formatText(L"%s\n", nothingUsable), false, picked);
     if (status == RTERROR && isErrnoPickFailed()) continue;
     if (status != RTNORM) return RTERROR;
+    if (lmutads::isObjLocked(picked.id)) {
+      kvutPrintf(L"%s\n%s\n", onLockedLayer, nothingUsable);
+      continue;
+    }
     auto* curve = castTo<OdDbCurve>(picked.entity.get());
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
     OdGePoint3d end;

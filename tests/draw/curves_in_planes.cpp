@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "common/last_point.h"
 #include "database/block_record.h"
+#include "database/layer_record.h"
 #include "draw/line.h"
 #include "draw/rectangle.h"
 #include "editor/coordinates.h"
@@ -9,6 +10,7 @@
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "entities/line.h"
 #include "entities/polyline.h"
 #include "tests/editor/command_line.h"
 #include "tests/entities/sketch.h"
@@ -120,4 +122,18 @@ TEST_F(DrawingCommand, OfRectangleServesOtherModules) {
   EXPECT_EQ(rectangle->elevation(), 5);
   type(L"^C");
   EXPECT_EQ(procCopyM({1, 1, 5}, other), RTCAN);
+}
+
+TEST_F(DrawingCommand, DrawsOnALockedLayerAndRefersToNothingThere) {
+  const OdDbObjectId layer = curDatabase()->clayer();
+  lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(10, 0, 0)));
+  open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setIsLocked(true);
+  type(L"O 1 5,0 ^C");
+  announced<Maker<RxCommand>>("CKvXlineCmd")()->execute();
+  EXPECT_TRUE(wasShown(L"on a locked layer"));
+  type(L"0,5 5,5 5,9\n\n");
+  announced<Maker<RxCommand>>("CKvPlineCmd")()->execute();
+  EXPECT_TRUE(open<OdDbLayerTableRecord>(layer)->isLocked());
+  open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setIsLocked(false);
+  EXPECT_EQ(draw("CKvXlineCmd", L"O 1 5,0 5,3\n\n"), "line 0,0 10,0 | poly 0,5 5,5 5,9 | xline 0,1 to 1,0");
 }
