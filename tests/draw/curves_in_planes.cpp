@@ -45,6 +45,23 @@ TEST_F(DrawingCommand, StandsInATurnedUcsAtItsHeight) {
       {"CKvCircleCmd", L"0,0,5 3,4\n", "circle 100,-5 r5 n0,-1"},
       {"CKvCircleCmd", L"2P 0,0,5 6,8\n", "circle 103,-5,4 r5 n0,-1"},
       {"CKvCircleCmd", L"3P 5,0,5 0,5 -5,0\n", "circle 100,-5 r5 n0,-1"},
+      {"kvrxArcCmd", L"5,0,5 0,5 -5,0\n", "arc 100,-5 r5 0..180 n0,-1"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
+}
+
+TEST_F(DrawingCommand, CountsTheAnglesOfAnArcFromTheTurnedXAxis) {
+  kvedSetCurrentUCS(
+      OdGeMatrix3d::coordSystem({100, 0, 0}, OdGeVector3d::kYAxis, -OdGeVector3d::kXAxis, OdGeVector3d::kZAxis));
+  struct {
+    const char* command;
+    const wchar_t* answers;
+    const char* drawn;
+  } const cases[] = {
+      {"kvrxArcCmd", L"5,0,5 0,5 -5,0\n", "arc 100,0,5 r5 90..270"},
+      {"kvrxArcCmd", L"C 0,0 5,0 0,9\n", "arc 100,0 r5 90..180"},
+      {"kvrxArcCmd", L"0,0 E 10,0 D 90\n", "arc 100,5 r5 90..270"},
+      {"kvrxArcCmd", L"\n20,-10\n", "arc 100,20 r10 270..360"},
   };
   for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
 }

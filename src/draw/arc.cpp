@@ -1,0 +1,169 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/last_point.h"
+#include "common/prompts.h"
+#include "core/variables.h"
+#include "draw/arc_jig.h"
+#include "editor/coordinates.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askStart{24074, L"指定圆弧的起点或 [圆心(C))]: "};
+constexpr Text askStartAfterCenter{24079, L"\n指定圆弧的起点: "};
+constexpr Text askSecond{24076, L"\n指定圆弧的第二个点或 [圆心(C))/端点(E))]: "};
+constexpr Text askCenter{24077, L"指定圆弧的圆心: "};
+constexpr Text askEnd{24080, L"\n指定圆弧的端点: "};
+constexpr Text askEndAngleOrLength{
+    24083, L"\nSpecify end point of arc (hold Ctrl to switch direction) or [Angle/chord Length]: "};
+constexpr Text askCenterAngleDirectionOrRadius{
+    24087, L"\nSpecify center point of arc (hold Ctrl to switch direction) or [Angle/Direction/Radius]: "};
+constexpr Text askAngle{24084, L"\nSpecify included angle (hold Ctrl to switch direction): "};
+constexpr Text askChord{24085, L"\nSpecify length of chord (hold Ctrl to switch direction): "};
+constexpr Text askDirection{
+    24088, L"\nSpecify tangent direction for the start point of arc (hold Ctrl to switch direction): "};
+constexpr Text askRadius{24089, L"\nSpecify radius of arc (hold Ctrl to switch direction): "};
+constexpr Text askContinuedEnd{240901, L"\nSpecify end point of arc (hold Ctrl to switch direction): "};
+constexpr Keywords startOptions{20123, L"Ce _Ce"};
+constexpr Keywords secondOptions{20122, L"Ce En _Ce En"};
+constexpr Keywords endOptions{20120, L"Angle Length _Angle Length"};
+constexpr Keywords centerOptions{20121, L"Angle Direction Radius _Angle Direction Radius"};
+
+constexpr Text invalid{24075, L"*无效*"};
+constexpr Text invalidPoint{24078, L"\n点无效。"};
+constexpr Text nothingToContinue{24081, L"\n没有直线或圆弧可连续。\n"};
+constexpr Text continuationLeavesPlane{24082, L"\n连续方向与 UCS 不平行\n"};
+constexpr Text radiusIsZero{24086, L"半径必须非零。"};
+constexpr Text anglesAreEqual{24090, L"起点角度与端点角度必须不同。"};
+
+// One arc. The order of the answers chooses how it is given.
+class kvrxArcCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ARCCMD"; }
+  int execute() override { return drawArc(); }
+
+  HostStatus drawArc();
+  HostStatus arcCenterFirst();
+  HostStatus arcContinue();
+  HostStatus arcThreePoints(const OdGePoint3d& start, const OdGePoint3d& second);
+  HostStatus arcStartCenter(const OdGePoint3d& start, const OdGePoint3d& center);
+  HostStatus arcStartEnd(const OdGePoint3d& start, const OdGePoint3d& end);
+  HostStatus finishArc(const ArxArcJig& jig);
+};
+
+HostStatus refuse(const wchar_t* why = nullptr) {
+  if (why) kvutPrintf(L"\n%s", why);
+  printfTerminalLsp(L"\n%s\n", invalid);
+  return RTREJ;
+}
+
+// The second point that defines the arc, at the height of the first; WCS. RTKWORD: the option's number is in `option`.
+HostStatus acquireSecondArcPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point,
+                                 const OdString& keywords = {}, int* option = nullptr) {
+  KvEdJig jig;
+  const bool dynamic = shortVariable(L"DYNMODE") > 0;
+  jig.setUserInputControls(KvEdJig::kKeepLastPoint | KvEdJig::kNoZeroAccepted | KvEdJig::kNoNegativeAccepted |
+                           KvEdJig::kBaseElevation | (dynamic ? KvEdJig::kFollowOrtho : KvEdJig::kNoOrthoInZ));
+  jig.setDispPrompt(prompt);
+  jig.setKeywordList(keywords);
+  const int status = jig.acquirePoint(point, base);
+  if (status == KvEdJig::kNormal) return RTNORM;
+  if (status == KvEdJig::kCancel) return RTCAN;
+  if (status <= 0) return refuse();
+  *option = status;
+  return RTKWORD;
+}
+
+HostStatus kvrxArcCmd::drawArc() {
+  enum { kCenter = 1, kEnd = 2 };
+  OdGePoint3d start, second;
+  kvedInitGet(0, startOptions);
+  HostStatus status = kvedGetPoint(nullptr, askStart, start);
+  if (status == RTKWORD) return arcCenterFirst();
+  if (status == RTNONE) return arcContinue();
+  if (status != RTNORM) return status == RTCAN ? status : refuse();
+  start = kvdbUcs2Wcs(start);
+  int option = 0;
+  status = acquireSecondArcPoint(start, askSecond, second, secondOptions, &option);
+  if (status == RTNORM) return arcThreePoints(start, second);
+  if (status != RTKWORD) return status;
+  status = acquireSecondArcPoint(start, option == kCenter ? askCenter : askEnd, second);
+  if (status != RTNORM) return status;
+  return option == kCenter ? arcStartCenter(start, second) : arcStartEnd(start, second);
+}
+
+HostStatus kvrxArcCmd::arcCenterFirst() {
+  OdGePoint3d center, start;
+  for (;;) {
+    const HostStatus status = kvedGetPoint(nullptr, askCenter, center);
+    if (status == RTNORM) break;
+    if (status == RTCAN) return status;
+    kvutPrintf(L"%s\n", invalidPoint);
+  }
+  center = kvdbUcs2Wcs(center);
+  const HostStatus status = acquireSecondArcPoint(center, askStartAfterCenter, start);
+  return status == RTNORM ? arcStartCenter(start, center) : status;
+}
+
+HostStatus kvrxArcCmd::arcContinue() {
+  OdGePoint3d start;
+  OdGeVector3d direction;
+  LastDrawn type;
+  const bool found = getLastEntityPoint(start, direction, type) == RTNORM;
+  if (!found || std::abs(direction.dotProduct(ucsNormalVector())) > 1e-10) {
+    printfTerminalLsp(found ? continuationLeavesPlane : nothingToContinue);
+    return refuse();
+  }
+  ArxArcJig jig(start);
+  jig.tangent = direction;
+  if (jig.ask(ArxArcJig::kTangentEnd, askContinuedEnd) == KvEdJig::kCancel) return RTCAN;
+  return jig.isArc() ? finishArc(jig) : refuse();
+}
+
+HostStatus kvrxArcCmd::arcThreePoints(const OdGePoint3d& start, const OdGePoint3d& second) {
+  ArxArcJig jig(start);
+  jig.second = second;
+  do {
+    if (jig.ask(ArxArcJig::kThirdPoint, askEnd) == KvEdJig::kCancel) return RTCAN;
+    if (jig.isArc()) return finishArc(jig);
+  } while (shortVariable(L"DYNMODE") >= 2);
+  return refuse();
+}
+
+HostStatus kvrxArcCmd::arcStartCenter(const OdGePoint3d& start, const OdGePoint3d& center) {
+  enum { kAngle = 1, kLength = 2 };
+  ArxArcJig jig(start);
+  jig.center = center;
+  int status = jig.ask(ArxArcJig::kEndPoint, askEndAngleOrLength, endOptions);
+  if (status == kAngle) status = jig.ask(ArxArcJig::kAngleAtCenter, askAngle);
+  if (status == kLength) status = jig.ask(ArxArcJig::kChord, askChord);
+  if (status == KvEdJig::kCancel) return RTCAN;
+  if (start.distanceTo(center) <= 1e-5) return refuse(radiusIsZero);
+  return jig.isArc() ? finishArc(jig) : refuse();
+}
+
+HostStatus kvrxArcCmd::arcStartEnd(const OdGePoint3d& start, const OdGePoint3d& end) {
+  enum { kAngle = 1, kDirection = 2, kRadius = 3 };
+  ArxArcJig jig(start);
+  jig.end = end;
+  const int option = jig.ask(ArxArcJig::kCenterPoint, askCenterAngleDirectionOrRadius, centerOptions);
+  int status = option;
+  if (option == kAngle) status = jig.ask(ArxArcJig::kAngleToEnd, askAngle);
+  if (option == kDirection) status = jig.ask(ArxArcJig::kTangent, askDirection);
+  if (option == kRadius) status = jig.ask(ArxArcJig::kRadius, askRadius);
+  if (status == KvEdJig::kCancel) return RTCAN;
+  if ((option == kAngle || option == kDirection) && start.isEqualTo(end)) return refuse(radiusIsZero);
+  if (!jig.isArc()) return refuse();
+  return option == kRadius && std::abs(jig.sweep()) < 1e-5 ? refuse(anglesAreEqual) : finishArc(jig);
+}
+
+HostStatus kvrxArcCmd::finishArc(const ArxArcJig& jig) {
+  auto arc = std::make_unique<OdDbArc>(jig.arc());
+  arc->setThickness(realVariable(L"THICKNESS"));
+  if (appendEntityToCurrentSpace(std::move(arc)).isNull()) return RTERROR;
+  if (jig.arc().radius() >= 1e-6) setLastEntityPoint(jig.lastPoint(), jig.lastDirection(), LastDrawn::kArc, true);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(kvrxArcCmd);
+
+}  // namespace
