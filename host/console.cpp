@@ -1,6 +1,7 @@
 #include "console.h"
 
 #include <editline/readline.h>
+#include <poll.h>
 #include <signal.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -26,6 +27,13 @@ void take(char* line) {
     ended = true;
   }
   rl_callback_handler_remove();
+}
+
+// A terminal that went away can be read for ever, and the line editor never says that nothing comes.
+void readKey() {
+  pollfd keyboard{STDIN_FILENO, POLLIN, 0};
+  poll(&keyboard, 1, 0);
+  keyboard.revents & (POLLHUP | POLLERR | POLLNVAL) ? take(nullptr) : rl_callback_read_char();
 }
 }  // namespace
 
@@ -60,7 +68,7 @@ bool Console::readLine(std::string& line) {
   const bool wasEnded = std::exchange(ended, false);
   typed.reset();
   rl_callback_handler_install(prompt_.c_str(), take);
-  watchInput(STDIN_FILENO, rl_callback_read_char);
+  watchInput(STDIN_FILENO, readKey);
   watchInput(wakeUp, [] {
     eventfd_t count;
     eventfd_read(wakeUp, &count);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <pty.h>
+#include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -33,35 +34,67 @@ Ended run(const Folder& folder, const std::string& arguments) {
   return {WEXITSTATUS(status), {std::istreambuf_iterator<char>(file), {}}};
 }
 
-// Types one line after the other, each when the program has said what is expected before it.
-std::string talk(const Folder& folder, std::initializer_list<std::pair<const char*, const char*>> dialogue) {
-  int keyboard = -1;
-  const pid_t process = forkpty(&keyboard, nullptr, nullptr, nullptr);
-  if (!process) {
+// The program with a person at its keyboard. It is ended with this object at the latest.
+class Terminal {
+ public:
+  explicit Terminal(const Folder& folder) : process_(forkpty(&keyboard_, nullptr, nullptr, nullptr)) {
+    if (process_) return;
+    signal(SIGHUP, SIG_IGN);  // as nohup does
     const std::string program = programFolder() + "/tarn";
     execl(program.c_str(), "tarn", "--profile", folder.path.c_str(), nullptr);
     _exit(127);
   }
-  std::string said;
-  char buffer[4096];
-  auto hear = [&](const char* expected) {
-    pollfd waiting{keyboard, POLLIN, 0};
+  ~Terminal() {
+    if (keyboard_ >= 0) hangUp();
+    if (process_ <= 0) return;
+    kill(process_, SIGKILL);
+    waitpid(process_, nullptr, 0);
+  }
+
+  // Waits for a text, or for the end. False when the program falls silent before.
+  bool hear(const char* expected) {
+    pollfd waiting{keyboard_, POLLIN, 0};
+    char buffer[4096];
     while (!expected || said.find(expected) == said.npos) {
-      const ssize_t count = poll(&waiting, 1, 20000) > 0 ? read(keyboard, buffer, sizeof buffer) : 0;
-      if (count <= 0) return;
+      if (poll(&waiting, 1, 20000) <= 0) return false;
+      const ssize_t count = read(keyboard_, buffer, sizeof buffer);
+      if (count <= 0) return !expected;
       said.append(buffer, size_t(count));
     }
-  };
-  for (auto [expected, typed] : dialogue) {
-    hear(expected);
-    said.clear();
-    if (write(keyboard, typed, strlen(typed)) < 0) break;
+    return true;
   }
-  hear(nullptr);
-  int status = 0;
-  waitpid(process, &status, 0);
-  close(keyboard);
-  return WIFEXITED(status) && !WEXITSTATUS(status) ? said : "failed: " + said;
+  void type(const char* text) {
+    said.clear();
+    EXPECT_EQ(write(keyboard_, text, strlen(text)), ssize_t(strlen(text)));
+  }
+  void hangUp() { close(std::exchange(keyboard_, -1)); }
+  // The exit status, -1 when the program doesn't end by itself.
+  int status() {
+    int status = 0;
+    for (int tries = 0; tries < 1000; ++tries, usleep(10000)) {
+      if (!waitpid(process_, &status, WNOHANG)) continue;
+      process_ = -1;
+      return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    }
+    return -1;
+  }
+
+  std::string said;  // since the last line typed
+
+ private:
+  int keyboard_ = -1;
+  pid_t process_;
+};
+
+// Types one line after the other, each when the program has said what is expected before it.
+void talk(const Folder& folder, std::initializer_list<std::pair<const char*, const char*>> dialogue) {
+  Terminal terminal(folder);
+  for (auto [expected, typed] : dialogue) {
+    ASSERT_TRUE(terminal.hear(expected)) << expected << " was not said, but: " << terminal.said;
+    terminal.type(typed);
+  }
+  ASSERT_TRUE(terminal.hear(nullptr)) << "still waits after: " << terminal.said;
+  EXPECT_EQ(terminal.status(), 0) << terminal.said;
 }
 
 }  // namespace
@@ -81,11 +114,20 @@ TEST(Program, SaysInOneLineWhatIsWrong) {
 
 TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
   const Folder folder;
-  const std::string said = talk(folder, {{"Command:", "LINE 0,0 5,5\r"},
-                                         {"next point", "\x03"},
-                                         {"Command:", "\x04"},
-                                         {"Save the changes", "press Cancel\r"},
-                                         {"Command:", "\x04"},
-                                         {"Save the changes", "press No\r"}});
-  EXPECT_EQ(said.find("failed"), said.npos) << said;
+  talk(folder, {{"Command:", "LINE 0,0 5,5\r"},
+                {"next point", "\x03"},
+                {"Command:", "\x04"},
+                {"Save the changes", "press Cancel\r"},
+                {"Command:", "\x04"},
+                {"Save the changes", "press No\r"}});
+}
+
+TEST(Program, EndsWhenTheTerminalGoesAway) {
+  const Folder folder;
+  Terminal terminal(folder);
+  ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
+  terminal.type("LINE 0,0 5,5\r");
+  ASSERT_TRUE(terminal.hear("next point")) << terminal.said;
+  terminal.hangUp();
+  EXPECT_EQ(terminal.status(), 0);
 }
