@@ -158,7 +158,10 @@ Opened<OdDbDictionary> OdDbDatabase::getNamedObjectsDictionary(OdDb::OpenMode mo
 OdDbObjectId OdDbDatabase::getDictionaryId(std::wstring_view key, bool createIfMissing) const {
   auto root = getNamedObjectsDictionary();
   if (!root) return {};
-  if (OdDbObjectId id = root->getAt(key); id || !createIfMissing) return id;
+  // In a damaged file something else may bear the name.
+  const OdDbObjectId id = root->getAt(key);
+  if (id && id.objectClass()->isDerivedFrom(OdDbDictionary::desc())) return id;
+  if (!createIfMissing) return {};
   root.upgradeOpen();
   return root->setAt(OdString(key), std::make_unique<OdDbDictionary>())->objectId();
 }

@@ -45,7 +45,7 @@ static Opened<Record> record(OdDbObjectId table, const wchar_t* name) {
 template <class T>
 static Opened<T> entry(OdDbObjectId dictionary, const wchar_t* name) {
   auto entries = open<OdDbDictionary>(dictionary, OdDb::kForWrite);
-  if (OdDbObjectId id = entries->getAt(name)) return open<T>(id, OdDb::kForWrite);
+  if (auto known = open<T>(entries->getAt(name), OdDb::kForWrite)) return known;
   return entries->setAt(name, std::make_unique<T>());
 }
 

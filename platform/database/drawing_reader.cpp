@@ -79,6 +79,7 @@ class DrawingReader {
     type_ = in_.type(), items_ = in_.items();
     return true;
   }
+  void hold() { held_ = true; }  // advance() gives the object at hand once more
   bool isAt(std::string_view type) const { return type_ == type; }
   // Calls for each object of the section; false when the file ends before the section does.
   template <class Take>
@@ -354,12 +355,10 @@ void DrawingReader::table() {
     const OdDbObjectId id = (database_.*table.id)();
     if (id.handle() != head.handle) filer_.redirect(head.handle, id);
     auto opened = open<OdDbSymbolTable>(id, OdDb::kForWrite);
-    while (advance()) {
-      if (isAt("ENDTAB")) return;
-      if (isAt("ENDSEC") || isAt("TABLE")) break;
+    while (advance() && !isAt("ENDTAB")) {
+      if (isAt("ENDSEC") || isAt("TABLE")) return hold();
       if (opened) record(*opened);
     }
-    held_ = !in_.isBroken();
     return;
   }
 }
@@ -415,12 +414,10 @@ void DrawingReader::beginBlock() {
     if (flags & 4) block_->setReference(true, flags & 8);
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
-  while (advance()) {
-    if (isAt("ENDBLK")) return;
-    if (isAt("ENDSEC") || isAt("BLOCK")) break;
+  while (advance() && !isAt("ENDBLK")) {
+    if (isAt("ENDSEC") || isAt("BLOCK")) return hold();
     if (id) entity(id);
   }
-  held_ = !in_.isBroken();
 }
 
 OdDbObjectId DrawingReader::spaceOf(const Head& head) {
@@ -482,16 +479,23 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     item.text = texts.emplace_back(item.text, item.length).data();
   }
   std::vector<DxfItem> parts;
-  while (advance() && (isAt("VERTEX") || isAt("ATTRIB"))) {
-    const OdDbHandle handle = freeHandle(head().handle);
+  while (advance()) {
+    if (isAt("SEQEND")) break;
+    if (!isAt("VERTEX") && !isAt("ATTRIB")) {
+      hold();
+      break;
+    }
+    OdDbHandle handle = freeHandle(head().handle);
+    if (handle == id.handle()) handle = {};  // its owner, which is still to come, has it
     Object part = readObject(true);
     if (!part) continue;
+    const OpenedObject added = database_.addOdDbObject(std::move(part), id, handle);
+    if (!added.object()) continue;
     DxfItem& item = parts.emplace_back();
     item.group = OdDbDxfFiler::kPart;
     item.kind = DxfItem::kId;
-    item.id = database_.addOdDbObject(std::move(part), id, handle).object()->objectId().stub();
+    item.id = added.object()->objectId().stub();
   }
-  held_ = !isAt("SEQEND") && !in_.isBroken();
   const auto end = std::find_if(items.begin(), items.end(), [](const DxfItem& item) { return item.group >= 1000; });
   items.insert(end, parts.begin(), parts.end());
   type_ = type, items_ = items;

@@ -151,8 +151,8 @@ class OdDbDxfFiler : public OdDbFiler {
   bool atSubclassData(std::wstring_view name);
   // The next group of this class; 0 when they end: at another class, extended data or the end of the object.
   int nextItem() {
-    if (atEndOfObject()) return 0;
-    return item_ = next_++, item_->group;
+    isAtItem_ = !atEndOfObject();
+    return isAtItem_ ? (item_ = next_++)->group : 0;
   }
   bool atEndOfObject() const {
     return next_ == end_ || next_->group >= 1000 || next_->group == 100 || next_->group == 101;
@@ -162,7 +162,10 @@ class OdDbDxfFiler : public OdDbFiler {
   int nextExtendedItem();
   int nextItemOfAnyClass();
   bool wasItemRead() const { return item_->wasRead; }
-  void pushBackItem() { next_ = item_; }  // nextItem() gives the last group once more
+  // nextItem() gives its last answer once more.
+  void pushBackItem() {
+    if (isAtItem_) next_ = item_;
+  }
   int peekItem() const { return atEndOfObject() ? 0 : next_->group; }
 
   // The value of the group that nextItem() named. A value of another kind is converted where that makes sense.
@@ -220,6 +223,7 @@ class OdDbDxfFiler : public OdDbFiler {
   int classesWithoutMarker_ = 0;
   OdString lastWithoutMarker_;
   bool hasMarkers_ = false;
+  bool isAtItem_ = false;  // nextItem() found a group
   double angleUnit_ = 1;
 };
 

@@ -13,13 +13,13 @@
 struct OdGeHatchBuilder::Contents {
   bool planar;
   double gapTolerance, pixelSize;
-  OdArray<ChainEdge> edges;  // as added, also unbounded ones
+  OdArray<ChainEdge> edges{};  // as added, also unbounded ones
   int knownLoops = 0;
   OdGeHatchInterrupt* interrupt = nullptr;
   bool evaluating = false, interrupted = false;
   // What the last evaluation found: one of the two.
-  std::unique_ptr<Arrangement> arrangement;
-  OdArray<OdGeHatchLoop> chains;
+  std::unique_ptr<Arrangement> arrangement{};
+  OdArray<OdGeHatchLoop> chains{};
 
   OdGeExtents2d extents() const {
     OdGeExtents2d box;
@@ -32,7 +32,7 @@ struct OdGeHatchBuilder::Contents {
 };
 
 OdGeHatchBuilder::OdGeHatchBuilder(bool planar, double gapTolerance, double pixelSize)
-    : contents_(std::make_unique<Contents>(planar, gapTolerance, pixelSize)) {}
+    : contents_(new Contents{planar, gapTolerance, pixelSize}) {}
 OdGeHatchBuilder::~OdGeHatchBuilder() = default;
 OdGeHatchBuilder::OdGeHatchBuilder(OdGeHatchBuilder&&) noexcept = default;
 OdGeHatchBuilder& OdGeHatchBuilder::operator=(OdGeHatchBuilder&&) noexcept = default;

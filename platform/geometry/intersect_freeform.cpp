@@ -240,9 +240,9 @@ struct FreeformFinder {
         const OdGeMeeting2d& m = candidates[k];
         if (m.t1 == a.lo || m.t1 == a.hi || m.t2 == b.lo || m.t2 == b.hi) best = k;
       }
-      bool inShared = std::any_of(shared.begin(), shared.end(), [&](const Stretch& s) {
-        return s.from <= candidates[last].t1 && s.to >= candidates[first].t1;
-      });
+      const double from = candidates[first].t1, to = candidates[last].t1;
+      bool inShared =
+          std::any_of(shared.begin(), shared.end(), [&](const Stretch& s) { return s.from <= to && s.to >= from; });
       if (!inShared) out.append(candidates[best]);
     }
   }

@@ -120,6 +120,7 @@ class CTabCtrl : public CWnd {
   enum PageMessage : UINT { kPageLeaving = 0x7F01, kPageShown = 0x7F02 };  // leaving: TRUE keeps the page
 
   int InsertItem(int index, std::wstring_view text, LPARAM data = 0) const;
+  using CWnd::DeleteItem;
   void DeleteItem(int index) const;
   void DeleteAllItems() const;
   int GetItemCount() const;

@@ -213,6 +213,39 @@ TEST_F(DrawingFiles, FailuresAreToldApart) {
   }
 }
 
+// Missing ends, parts with their owner's handle, wrong things under known names: what is there is read, and no more.
+TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
+  const std::string line = "0\nLINE\n8\n0\n10\n1\n20\n2\n11\n3\n21\n4\n";
+  const std::string entities = "0\nSECTION\n2\nENTITIES\n", end = "0\nENDSEC\n0\nEOF\n";
+  const std::string mlineStyles =
+      "0\nSECTION\n2\nOBJECTS\n0\nDICTIONARY\n5\nC\n3\nACAD_MLINESTYLE\n350\n20\n3\nACAD_MATERIAL\n350\n21\n";
+  const struct {
+    const char* name;
+    std::string text;
+    int entities;  // -1: the file is refused
+  } cases[] = {
+      {"table without an end", "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n", -1},
+      {"table before the next section",
+       "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nENDSEC\n" + entities + line + end, 1},
+      {"block without an end", "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nA\n", -1},
+      {"polyline without an end", entities + "0\nPOLYLINE\n0\nVERTEX\n10\n1\n", -1},
+      {"line right behind a vertex", entities + "0\nPOLYLINE\n0\nVERTEX\n10\n1\n" + line + end, 2},
+      {"vertex with the handle of its polyline",
+       entities + "0\nPOLYLINE\n5\nA0\n0\nVERTEX\n5\nA0\n10\n1\n0\nVERTEX\n5\nA1\n10\n2\n0\nSEQEND\n" + end, 1},
+      {"things of another kind under known names",
+       entities + line + "0\nENDSEC\n" + mlineStyles + "0\nXRECORD\n5\n20\n330\nC\n0\nDICTIONARY\n5\n21\n330\nC\n3\n" +
+           "ByLayer\n350\n22\n0\nXRECORD\n5\n22\n330\n21\n" + end,
+       1},
+  };
+  for (const auto& damaged : cases) {
+    SCOPED_TRACE(damaged.name);
+    write("damaged.dxf", damaged.text);
+    OdDbDatabase drawing(false, true);
+    const OdResult result = drawing.dxfIn(path("damaged.dxf"));
+    EXPECT_EQ(result ? -1 : oddbEntCountInBlockTable(drawing.getModelSpaceId()), damaged.entities);
+  }
+}
+
 TEST_F(DrawingFiles, SavingKeepsWhatWasThereUntilItIsDone) {
   auto drawing = sampleDrawing();
   write("a.dwg", "old");

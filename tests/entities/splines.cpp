@@ -34,7 +34,9 @@ TEST(Splines, PiecesAndCopiesAreTheSameCurve) {
   for (const OdDbSpline* spline : {&open, &closed}) {
     double start, end, length, sum = 0;
     spline->getStartParam(start), spline->getEndParam(end), spline->getDistAtParam(end, length);
-    if (spline->isClosed()) EXPECT_EQ(start, 0);
+    if (spline->isClosed()) {
+      EXPECT_EQ(start, 0);
+    }
     OdDbCurveArray pieces;
     ASSERT_EQ(spline->getSplitCurves(OdGeDoubleArray{end / 4, end / 2}, pieces), eOk);
     ASSERT_EQ(pieces.size(), 3u);
