@@ -1,0 +1,162 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/prompts.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "draw/ellipse_jig.h"
+#include "draw/polyline_ellipse.h"
+#include "editor/coordinates.h"
+#include "entities/polyline2d.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askAxisEnd{24205, L"\n指定椭圆的轴端点或[圆弧(A)/中心点(C)]: "};
+constexpr Text askAxisEndOrIsocircle{24222, L"\n指定椭圆轴的端点或 [圆弧(A)/中心点(C)/等轴测圆(I)]: "};
+constexpr Text askArcAxisEnd{24213, L"\n指定椭圆弧的轴端点或 [中心点(C)]: "};
+constexpr Text askArcAxisEndOrIsocircle{24223, L"\n指定椭圆弧的轴端点或 [中心点(C)/等轴测圆(I)]: "};
+constexpr Keywords options{25001, L"Center Centre Arc _Center Centre Arc"};
+constexpr Keywords isoOptions{25000, L"Center Centre Isocircle Arc _Center Centre Isocircle Arc"};
+constexpr Keywords arcOptions{25003, L"Center Centre_Center Centre"};
+constexpr Keywords isoArcOptions{25002, L"Center Centre Isocircle _Center Centre Isocircle"};
+
+constexpr Text askCenter{24209, L"\n指定椭圆的中心点: "};
+constexpr Text askEndFromCenter{24210, L"\n指定轴的端点: "};
+constexpr Text askOtherEnd{24206, L"\n指定轴的另一个端点: "};
+constexpr Text askOtherAxis{24207, L"\n指定另一条半轴长度或 [旋转(R)]: "};
+constexpr Text askRotation{24208, L"\n指定绕长轴旋转的角度: "};
+constexpr Keywords rotationOption{25004, L"Rotation _Rotation"};
+
+constexpr Text askIsocircleCenter{24219, L"\n指定等轴测圆的圆心: "};
+constexpr Text askRadius{24220, L"\n指定等轴测圆的半径或 [直径(D)]: "};
+constexpr Text askDiameter{24221, L"\n指定等轴测圆的直径: "};
+constexpr Keywords diameterOption{25007, L"Diameter _Diameter"};
+
+constexpr Text askStartAngle{24211, L"\n指定起始角度或 [参数(P)]: "};
+constexpr Text askEndAngle{24212, L"\n指定终止角度或 [参数(P)/包含角度(I)]: "};
+constexpr Text askStartParam{24214, L"\n指定起始参数或 [角度(A)]: "};
+constexpr Text askEndParam{24215, L"\n指定终止参数或 [角度(A)/包含角度(I)]: "};
+constexpr Text askIncluded{24216, L"\n指定弧的包含角度 <%s>: "};
+constexpr Keywords startOptions{25005, L"Angle Parameter _Angle Parameter"};
+constexpr Keywords endOptions{25006, L"Angle Parameter Included _Angle Parameter Included"};
+
+constexpr Text invalid{24217, L"*无效*"};
+constexpr Text invalidRotation{24218, L"\n*无效*"};
+
+class CKvEllipseCmd final : public RxCommand {
+  using Jig = CKvEllipseCmdJig;
+
+  const wchar_t* internalName() const override { return L"EllipseCmd"; }
+  int execute() override;
+
+  HostStatus drawEllipse();
+  HostStatus drawFromCenter();
+  HostStatus askSecondAxis();
+  HostStatus drawIsocircle();
+  HostStatus finish();
+  HostStatus dragArcAngles();
+  HostStatus createEntity();
+
+  Jig jig_;
+  bool asPolyline_ = false, isometric_ = false;
+  bool arc_ = false;  // a part of the ellipse is asked for at the end
+};
+
+HostStatus refuse(const Text& why) {
+  printfTerminalLsp(why);
+  return RTREJ;
+}
+
+int CKvEllipseCmd::execute() {
+  asPolyline_ = arc_ = shortVariable(L"PELLIPSE") != 0;
+  isometric_ = shortVariable(L"SNAPSTYL") == 1;
+  return drawEllipse();
+}
+
+HostStatus CKvEllipseCmd::drawEllipse() {
+  kvedInitGet(kNoEnter, arc_ ? isometric_ ? isoArcOptions : arcOptions : isometric_ ? isoOptions : options);
+  HostStatus status = kvedGetPoint(nullptr,
+                                   arc_         ? isometric_ ? askArcAxisEndOrIsocircle : askArcAxisEnd
+                                   : isometric_ ? askAxisEndOrIsocircle
+                                                : askAxisEnd,
+                                   jig_.axisEnd);
+  if (status == RTKWORD) {
+    OdString option;
+    kvedGetInput(option);
+    if (equalNoCase(option, L"Isocircle")) return drawIsocircle();
+    if (!equalNoCase(option, L"Arc")) return drawFromCenter();
+    arc_ = true;
+    return drawEllipse();
+  }
+  if (status != RTNORM) return status;
+  jig_.axisEnd = kvdbUcs2Wcs(jig_.axisEnd);
+  if (jig_.ask(Jig::kOtherEnd, askOtherEnd) != Jig::kNormal) return RTCAN;
+  return askSecondAxis();
+}
+
+HostStatus CKvEllipseCmd::drawFromCenter() {
+  kvedInitGet(kNoEnter);
+  const HostStatus status = kvedGetPoint(nullptr, askCenter, jig_.center);
+  if (status != RTNORM) return status;
+  jig_.center = kvdbUcs2Wcs(jig_.center);
+  if (jig_.ask(Jig::kAxisEnd, askEndFromCenter) != Jig::kNormal) return RTCAN;
+  return askSecondAxis();
+}
+
+HostStatus CKvEllipseCmd::askSecondAxis() {
+  int status = jig_.ask(Jig::kOtherAxis, askOtherAxis, rotationOption);
+  const bool rotated = status == 1;
+  if (rotated) status = jig_.ask(Jig::kRotation, askRotation);
+  if (status != Jig::kNormal) return RTCAN;
+  const double thinnest = rotated && arc_ ? 1e-5 : 0.01;
+  if (jig_.ratio() < thinnest) return refuse(rotated ? invalidRotation : invalid);
+  return finish();
+}
+
+HostStatus CKvEllipseCmd::drawIsocircle() {
+  kvedInitGet(kNoEnter);
+  const HostStatus answer = kvedGetPoint(nullptr, askIsocircleCenter, jig_.center);
+  if (answer != RTNORM) return answer;
+  jig_.center = kvdbUcs2Wcs(jig_.center);
+  int status = jig_.ask(Jig::kRadius, askRadius, diameterOption);
+  if (status == 1) status = jig_.ask(Jig::kDiameter, askDiameter);
+  return status == Jig::kNormal ? finish() : RTCAN;
+}
+
+HostStatus CKvEllipseCmd::finish() { return arc_ && !asPolyline_ ? dragArcAngles() : createEntity(); }
+
+HostStatus CKvEllipseCmd::dragArcAngles() {
+  enum { kAngle = 1, kParameter, kIncluded };
+  bool params = false;
+  int status;
+  do {
+    status = params ? jig_.ask(Jig::kStartParam, askStartParam, startOptions)
+                    : jig_.ask(Jig::kStartAngle, askStartAngle, startOptions);
+    if (status > 0) params = status == kParameter;
+  } while (status > 0);
+  if (status != Jig::kNormal) return RTCAN;
+  do {
+    status =
+        params ? jig_.ask(Jig::kEndParam, askEndParam, endOptions) : jig_.ask(Jig::kEndAngle, askEndAngle, endOptions);
+    if (status == kIncluded) {
+      const OdString half = kvdbAngToS(OdaPI);
+      status = jig_.ask(params ? Jig::kIncludedParam : Jig::kIncludedAngle, formatText(askIncluded, half));
+    }
+    if (status > 0) params = status == kParameter;
+  } while (status > 0);
+  return status == Jig::kNormal ? createEntity() : RTCAN;
+}
+
+HostStatus CKvEllipseCmd::createEntity() {
+  std::unique_ptr<OdDbEntity> entity;
+  if (asPolyline_) {
+    entity = polylineAlong(jig_.ellipse(), 1 / pixelsPerUnit());
+  } else {
+    entity = std::make_unique<OdDbEllipse>(jig_.ellipse());
+  }
+  return appendEntityToCurrentSpace(std::move(entity)).isNull() ? RTERROR : RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvEllipseCmd);
+
+}  // namespace

@@ -1,0 +1,44 @@
+// The drags of ELLIPSE, and the ellipse that the answers give so far. WCS.
+#pragma once
+#include "editor/jig.h"
+#include "entities/ellipse.h"
+
+class CKvEllipseCmdJig final : public KvEdJig {
+ public:
+  enum Step {
+    kAxisEnd,  // with the centre known
+    kOtherEnd,
+    kOtherAxis,
+    kRotation,
+    kRadius,  // of an isometric circle
+    kDiameter,
+    kStartAngle,
+    kEndAngle,
+    kStartParam,
+    kEndParam,
+    kIncludedAngle,
+    kIncludedParam,
+  };
+
+  CKvEllipseCmdJig();
+  int ask(Step step, const OdString& prompt, const OdString& keywords = {});
+
+  OdGePoint3d center, axisEnd;
+  const OdDbEllipse& ellipse() const { return preview_; }
+  double ratio() const { return ratio_; }  // 0 until the axes give an ellipse
+
+ private:
+  int sampler() override;
+  bool update() override;
+  OdDbEntity* entity() const override { return ratio_ > 0 ? &preview_ : nullptr; }
+
+  int acquireAngleOnEllipse();
+  void setAxes(const OdGeVector3d& first, double other);
+  void setIsometricCircle(double radius);
+  void endAt(double end, bool asParam);
+
+  Step step_ = kAxisEnd;
+  const OdGeVector3d normal_;
+  double value_ = 0, ratio_ = 0;
+  mutable OdDbEllipse preview_;
+};
