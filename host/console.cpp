@@ -33,7 +33,9 @@ void take(char* line) {
 void readKey() {
   pollfd keyboard{STDIN_FILENO, POLLIN, 0};
   poll(&keyboard, 1, 0);
-  keyboard.revents & (POLLHUP | POLLERR | POLLNVAL) ? take(nullptr) : rl_callback_read_char();
+  const int gone = POLLHUP | POLLERR | POLLNVAL;
+  if (keyboard.revents & gone) return take(nullptr);
+  rl_callback_read_char();
 }
 }  // namespace
 
