@@ -24,6 +24,7 @@ enum Osmode {
   // Those of OSMODE2
   kDistanceBit = 1 << 20,
   kDivisionBit = 1 << 21,
+  kGeometricCenterBit = 1 << 22,
 };
 
 constexpr struct {
@@ -42,6 +43,7 @@ constexpr struct {
     {L"TANGENT", kTangentBit, Snap::kTangent, OdDb::kSnapTangent},
     {L"NEAREST", kNearestBit, Snap::kNearest, OdDb::kSnapNearest},
     {L"INTERSECTION", kIntersectionBit, Snap::kIntersection, OdDb::kSnapIntersection},
+    {L"GCENTER", kGeometricCenterBit, Snap::kGeometricCenter, OdDb::kSnapGeometricCenter},
     {L"APPARENT", kApparentBit, Snap::kApparent, OdDb::kSnapIntersection},
 };
 
@@ -119,7 +121,7 @@ int snapModes(std::wstring_view text) {
 
 int runningSnaps() {
   const int modes = shortVariable(L"OSMODE");
-  return modes & kSuspended ? 0 : modes | (shortVariable(L"OSMODE2") & 3) << 20;
+  return modes & kSuspended ? 0 : modes | (shortVariable(L"OSMODE2") & 7) << 20;
 }
 
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found) {

@@ -21,6 +21,7 @@ enum class Snap {
   kNearest = 10,
   kApparent = 11,
   kStart = 13,
+  kGeometricCenter = 14,
 };
 
 // What gave the last point. False for a plain one.

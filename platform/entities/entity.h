@@ -35,6 +35,7 @@ enum OsnapMode {
   kSnapTangent = 9,
   kSnapNearest = 10,
   kSnapStart = 13,
+  kSnapGeometricCenter = 14,  // of the area of a closed polyline
   kSnapIntersection = 32  // of the entity with itself
 };
 }  // namespace OdDb

@@ -16,21 +16,51 @@ std::unique_ptr<OdGeCurve3d> SegmentedCurve::getGeCurve() const {
 }
 
 // The fan of triangles over the first vertex, and what lies between each arc and its chord.
-OdResult SegmentedCurve::getArea(double& area) const {
+OdResult SegmentedCurve::measure(Area& area) const {
   OdGePlane plane;
   OdDb::Planarity planarity;
   if (OdResult result = getPlane(plane, planarity)) return result;
   if (planarity == OdDb::kNonPlanar) return eNotPlanar;
   const std::vector<PathSegment> all = segments();
-  OdGeVector3d sum;
+  double sum = 0;
+  OdGeVector3d moment;
+  const OdGePoint3d origin = all.empty() ? OdGePoint3d() : all.front().start;
+  const auto add = [&](const OdGeVector3d& size, const OdGeVector3d& center) {
+    const double part = size.dotProduct(plane.normal());
+    sum += part, moment += center * part;
+  };
   for (const PathSegment& segment : all) {
-    const OdGePoint3d& origin = all.front().start;
-    sum += (segment.start - origin).crossProduct(segment.end - origin) / 2;
+    const OdGeVector3d from = segment.start - origin, to = segment.end - origin;
+    add(from.crossProduct(to) / 2, (from + to) / 3);
     if (!segment.isArc()) continue;
-    const double sweep = 4 * std::atan(segment.bulge), radius = segment.arc().radius();
-    sum += segment.normal * (radius * radius / 2 * (sweep - std::sin(sweep)));
+    const OdGeCircArc3d arc = segment.arc();
+    const double sweep = 4 * std::atan(segment.bulge), radius = arc.radius(), between = sweep - std::sin(sweep);
+    if (between == 0) continue;
+    const OdGeVector3d outwards = (segment.pointAt(0.5) - arc.center()).normal();
+    add(segment.normal * (radius * radius / 2 * between),
+        arc.center() - origin +
+            outwards * (4 * radius * std::pow(std::sin(std::abs(sweep) / 2), 3) / 3 / std::abs(between)));
   }
-  area = std::abs(sum.dotProduct(plane.normal()));
+  area.size = std::abs(sum);
+  if (sum != 0) area.center = origin + moment / sum;
+  return eOk;
+}
+
+OdResult SegmentedCurve::getArea(double& area) const {
+  Area measured;
+  const OdResult result = measure(measured);
+  if (result == eOk) area = measured.size;
+  return result;
+}
+
+OdResult SegmentedCurve::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
+                                        const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                        OdGePoint3dArray& points) const {
+  if (mode != OdDb::kSnapGeometricCenter) {
+    return OdDbCurve::getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
+  }
+  Area area;
+  if (isClosed() && measure(area) == eOk && area.size > 0) points.append(area.center);
   return eOk;
 }
 

@@ -13,6 +13,8 @@ class SegmentedCurve : public OdDbCurve {
                                     const OdGeMatrix3d& worldToDisplay,
                                     OdArray<OdDbFullSubentPath>& paths) const override;
   std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
 
  protected:
   virtual std::vector<PathSegment> segments() const = 0;
@@ -30,5 +32,10 @@ class SegmentedCurve : public OdDbCurve {
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
 
  private:
+  struct Area {
+    double size = 0;
+    OdGePoint3d center;
+  };
+  OdResult measure(Area& area) const;
   std::unique_ptr<OdDbCurve> segmentEntity(const PathSegment& segment) const;
 };

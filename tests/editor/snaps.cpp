@@ -4,6 +4,7 @@
 #include "editor/current_space.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/polyline.h"
 
 class Snaps : public CommandLine {
  protected:
@@ -88,4 +89,16 @@ TEST_F(Snaps, WaitForTheNextPoint) {
   EXPECT_TRUE(point == OdGePoint3d(68, 46, 0));
   EXPECT_EQ(kvedGetPointEx(Deferred::kBoth, nullptr, L"", point, snap), RTNORM);
   EXPECT_EQ(snap.snap, Snap::kNone);
+}
+
+TEST_F(Snaps, FindTheMiddleOfAnArea) {
+  auto halfDisc = std::make_unique<OdDbPolyline>();
+  halfDisc->addVertexAt(0, {200, 0}, 0);
+  halfDisc->addVertexAt(1, {210, 0}, 1);
+  halfDisc->setClosed(true);
+  lmutads::postToDb(std::move(halfDisc));
+  OdGePoint3d point;
+  type(L"gce 204,0\n");
+  ASSERT_EQ(kvedGetPoint(nullptr, L"", point), RTNORM);
+  EXPECT_TRUE(point.isEqualTo({205, 4 * 5 / (3 * OdaPI), 0}, OdGeTol(1e-9))) << point.x << "," << point.y;
 }
