@@ -261,6 +261,20 @@ OdString currentFolder() {
 
 bool setCurrentFolder(std::wstring_view path) { return chdir(nativePath(path).c_str()) == 0; }
 
+OdString expandEnvironment(std::wstring_view path) {
+  OdString out;
+  for (size_t i = 0; i < path.size();) {
+    const size_t end = path[i] == L'%' ? path.find(L'%', i + 1) : path.npos;
+    const char* value = end == path.npos ? nullptr : std::getenv(utf8(path.substr(i + 1, end - i - 1)).c_str());
+    if (value) {
+      out += fromUtf8(value), i = end + 1;
+    } else {
+      out += path[i++];
+    }
+  }
+  return out;
+}
+
 OdString temporaryFolder() {
   const char* folder = std::getenv("TMPDIR");
   OdString out = visiblePath(folder && *folder ? folder : "/tmp");

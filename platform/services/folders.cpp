@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/support_files.h"
 #include "graphics/font.h"
+#include "graphics/hatch_pattern.h"
 
 namespace {
 
@@ -33,6 +34,7 @@ const bool filesAreSearched = [] {
     kvedFindFile(name, path);
     return path;
   };
+  findPatternFile = findFontFile;
   searchSupportFolders = [](const OdString& name, const OdDbDatabase*) {
     OdString path;
     kvedFindFile(name, path);
@@ -63,7 +65,7 @@ std::vector<OdString> searchFolders() {
   for (const wchar_t* name : {L"TARN", L"TARNDRV"}) {
     OdString list;
     kvedGetEnv(name, list);
-    for (const OdString& folder : SplitPahtUseSemicolon(list)) add(folder);
+    for (const OdString& folder : SplitPahtUseSemicolon(list)) add(expandEnvironment(folder));
   }
   for (const wchar_t* name : {L"fonts", L"patterns", L"linetypes", L"support"})
     if (const OdString folder = resource(name); folderExists(folder)) add(folder);

@@ -1,0 +1,94 @@
+#include "hatch/pattern_list.h"
+
+#include "core/path.h"
+#include "core/text_file.h"
+#include "core/wildcards.h"
+#include "database/database.h"
+#include "services/folders.h"
+#include "windows/resources.h"
+
+namespace {
+constexpr Text noMatchingPattern{20891, L"\n  找不到匹配的图案名。"};
+}
+
+void CKvPatternEnum::loadAllPatterns() {
+  loadStandardPatterns();
+  loadUserPatterns();
+  loadSupportPathPatterns();
+}
+
+void CKvPatternEnum::loadStandardPatterns() {
+  const OdDbDatabase* drawing = workingDatabase();
+  OdString path;
+  if (kvedFindFile(drawing && drawing->measurement() ? L"acadiso.pat" : L"acad.pat", path) == RTNORM) {
+    readPatternFile(path, kStandard);
+  }
+}
+
+void CKvPatternEnum::loadUserPatterns() {
+  OdString path;
+  if (kvedFindFile(L"tarnusr.pat", path) == RTNORM) readPatternFile(path, kStandard);
+}
+
+void CKvPatternEnum::loadSupportPathPatterns() {
+  std::vector<OdString> folders;
+  getSupportFolders(folders);
+  for (const OdString& folder : folders) {
+    for (const OdString& path : findFiles(joinPath(folder, L"*.pat"))) {
+      if (fileExists(path)) readPatternFile(path, kAdditional);
+    }
+  }
+}
+
+bool CKvPatternEnum::readPatternFile(const OdString& path, Target target) {
+  OdString text;
+  if (!readTextFile(path, text)) return false;
+  for (const OdString& line : linesOf(text)) {
+    if (!line.empty() && line[0] == L'*') addPattern(std::wstring_view(line).substr(1), target);
+  }
+  return true;
+}
+
+int CKvPatternEnum::addPattern(std::wstring_view header, Target target) {
+  const size_t comma = header.find(L',');
+  if (comma == header.npos) return 0;
+  Patterns& patterns = lists_[target];
+  patterns.push_back({OdString(header.substr(0, comma)), OdString(header.substr(comma + 1))});
+  return int(patterns.size()) - 1;
+}
+
+void CKvPatternEnum::clear() {
+  for (Patterns& patterns : lists_) patterns.clear();
+}
+
+bool CKvPatternEnum::hasPattern(const Patterns& patterns, std::wstring_view name) {
+  if (name.empty()) return false;
+  for (const SiglePattern& pattern : patterns) {
+    for (const wchar_t* mark : {L"", L"*", L"_", L"_*", L"*_"}) {
+      if (equalNoCase(name, mark + pattern.name)) return true;
+    }
+  }
+  return false;
+}
+
+HostStatus CKvPatternEnum::listPatterns(const wchar_t* filter) const {
+  bool isListed = !filter;
+  for (const SiglePattern& pattern : standard()) {
+    if (filter && !kvutWcMatchEx(pattern.name, filter)) continue;
+    kvutPrintf(L"\n%-15s - %s", pattern.name, pattern.description);
+    isListed = true;
+  }
+  if (isListed) return RTNORM;
+  kvutPrintf(noMatchingPattern);
+  return RTERROR;
+}
+
+bool getSupportFolders(std::vector<OdString>& folders) {
+  OdString list;
+  if (kvedGetEnv(L"TARN", list) != RTNORM) return false;
+  for (size_t i = 0, end = 0; i < list.size() && list[i] != L';'; i = end + 1) {
+    end = std::min(list.find(L';', i), list.size());
+    folders.push_back(expandEnvironment(list.substr(i, end - i)) + L"\\");
+  }
+  return true;
+}

@@ -1,0 +1,37 @@
+// The hatch patterns that a user can name: what -HATCH checks a typed name against and lists at "?".
+#pragma once
+#include <vector>
+
+#include "core/result.h"
+#include "core/text.h"
+
+struct SiglePattern {
+  OdString name, description;  // as they stand in the file, blanks included
+};
+
+class CKvPatternEnum {
+ public:
+  using Patterns = std::vector<SiglePattern>;
+  enum Target { kStandard, kAdditional };
+
+  void loadAllPatterns();
+  void loadStandardPatterns();     // for inches or millimetres, as the drawing measures
+  void loadUserPatterns();         // the user's own file
+  void loadSupportPathPatterns();  // every pattern file of the support folders: the additional ones
+  bool readPatternFile(const OdString& path, Target target);
+  int addPattern(std::wstring_view header, Target target);  // "name,description"; its index, 0 when nothing was added
+  void clear();
+
+  const Patterns& standard() const { return lists_[kStandard]; }
+  const Patterns& additional() const { return lists_[kAdditional]; }
+  // Ignores case, and one of the marks * _ _* *_ before the name.
+  static bool hasPattern(const Patterns& patterns, std::wstring_view name);
+  // Prints the standard ones, or those whose names match the wildcards. RTERROR, and a message, when none does.
+  HostStatus listPatterns(const wchar_t* filter = nullptr) const;
+
+ private:
+  Patterns lists_[2];
+};
+
+// The user's list of folders, up to the first empty entry. False when the profile has none.
+bool getSupportFolders(std::vector<OdString>& folders);
