@@ -151,10 +151,10 @@ OdResult OdDbSpline::purgeFitData() {
   return eOk;
 }
 
-// The points where the spans of the curve meet.
+// The points where the spans of the curve meet, which it passes exactly.
 OdResult OdDbSpline::updateFitData() {
   if (range().isEmpty()) return eInvalidInput;
-  Fit made{{}, OdGeTol(fitTolerance()), true, derivativeAt(range().start, 1), derivativeAt(range().end, 1)};
+  Fit made{{}, OdGeTol(0), true, derivativeAt(range().start, 1), derivativeAt(range().end, 1)};
   for (double knot : curve_.knots().distinct()) {
     if (curve_.getInterval().contains(knot)) made.points.append(pointAt(knot));
   }

@@ -56,9 +56,10 @@ struct OdGeNurbsData {
   static OdGeNurbsData fromEllipse(const OdGePoint3d& center, const OdGeVector3d& major, const OdGeVector3d& minor,
                                    double startAng, double endAng);
   // The cubic through the points, with the length of the chords as parameter. Only the directions of the tangents
-  // count; a zero one is a natural end.
+  // count; a zero one is a natural end. With a tolerance it may pass the points between the ends at that distance,
+  // and bends less.
   static OdGeNurbsData throughPoints(const OdGePoint3dArray& points, const OdGeVector3d& startTan,
-                                     const OdGeVector3d& endTan);
+                                     const OdGeVector3d& endTan, double tolerance = 0);
   // The cubic that passes the points at these ascending parameters; a zero derivative is a natural end.
   static OdGeNurbsData interpolate(const OdGePoint3dArray& points, const OdGeDoubleArray& params,
                                    const OdGeVector3d& startDeriv, const OdGeVector3d& endDeriv);

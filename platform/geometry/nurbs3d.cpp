@@ -60,7 +60,7 @@ bool OdGeNurbCurve3d::getFitData(OdGePoint3dArray& fitPoints, OdGeTol& fitTol, b
 }
 bool OdGeNurbCurve3d::setFitData(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan,
                                  const OdGeVector3d& endTan, const OdGeTol& fitTol) {
-  OdGeNurbsData fitted = OdGeNurbsData::throughPoints(fitPoints, startTan, endTan);
+  OdGeNurbsData fitted = OdGeNurbsData::throughPoints(fitPoints, startTan, endTan, fitTol.equalPoint());
   if (!fitted.isValid()) return false;
   data_ = std::move(fitted);
   fitPoints_ = fitPoints, startTan_ = startTan, endTan_ = endTan, fitTol_ = fitTol;
@@ -148,6 +148,8 @@ OdGeCurve3dPtr OdGeNurbCurve3d::transformed(const OdGeMatrix3d& m) const {
   curve->data_.transformBy(m);
   for (auto& p : curve->fitPoints_) p = m * p;
   curve->startTan_ = m * startTan_, curve->endTan_ = m * endTan_;
+  const double tolerance = fitTol_.equalPoint();
+  if (tolerance > OdGeContext::gTol.equalPoint()) curve->fitTol_.setEqualPoint(tolerance * m.scale());
   return curve;
 }
 OdGeCurve3dPtr OdGeNurbCurve3d::trimmed(double t1, double t2) const {

@@ -1,4 +1,5 @@
 // NURBS curves made from lines, ellipses and points on the way.
+#include "geometry/fair_points.h"
 #include "geometry/measure.h"
 #include "geometry/nurbs.h"
 
@@ -54,10 +55,11 @@ static void solveTridiagonal(const OdGeDoubleArray& a, OdGeDoubleArray b, const 
 }
 
 OdGeNurbsData OdGeNurbsData::throughPoints(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan,
-                                           const OdGeVector3d& endTan) {
+                                           const OdGeVector3d& endTan, double tolerance) {
   OdGeDoubleArray chords, params{0.0};
   OdGePoint3dArray points = spaced(fitPoints, chords);
   for (double chord : chords) params.append(params.last() + chord);
+  if (tolerance > OdGeContext::gTol.equalPoint()) points = fairPoints(points, chords, tolerance);
   return interpolate(points, params, startTan.normal(), endTan.normal());
 }
 

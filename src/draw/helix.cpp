@@ -22,6 +22,7 @@ constexpr Text askAxisEnd{22417, L"\n指定轴端点: "};
 constexpr Text askTurns{22418, L"\n输入圈数 <%s>: "};
 constexpr Text tooManyTurns{22419, L"\n圈数不能超过 500"};
 constexpr Text askTurnHeight{22420, L"\n指定圈间距 <%s>: "};
+constexpr Text noTurns{224201, L"\nNeither the height nor the distance between turns may be zero."};
 constexpr Text askTwist{22421, L"\n输入螺旋的扭曲方向 [顺时针(CW)/逆时针(CCW)] <%s>: "};
 constexpr Text summary{22422, L"\n圈数 = %s     扭曲=%s"};
 constexpr Text bothZero{22423, L"\n底面半径和顶面半径不能同时为零。"};
@@ -116,7 +117,7 @@ class CKvHelixCmd final : public RxCommand {
 
   bool askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Text& prompt, double offered, double& radius);
   bool askHelixHeight(CKvHelixJig& jig);
-  bool askAxis(CKvHelixJig& jig);
+  HostStatus askAxis(CKvHelixJig& jig);
   bool applyHeight(OdDbHelix& helix, double height) const;
   void askNumberOfTurns();
   void askDistanceBetweenTurns();
@@ -162,7 +163,8 @@ bool CKvHelixCmd::askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Te
     const int status = jig.asDiameter ? jig.ask(stage, formatText(askDiameter, text(2 * offered)), {})
                                       : jig.ask(stage, formatText(prompt, text(offered)), diameterOption);
     if (status == 1) {
-      jig.asDiameter = true;
+      jig.asDiameter = stage == CKvHelixJig::kBase || offered > 1e-12;
+      if (!jig.asDiameter) kvutPrintf(bothZero);
       continue;
     }
     radius = status == KvEdJig::kNull ? offered : jig.asDiameter ? jig.distance() / 2 : jig.distance();
@@ -179,11 +181,12 @@ bool CKvHelixCmd::askHelixHeight(CKvHelixJig& jig) {
     const int status = jig.ask(CKvHelixJig::kHeight, formatText(askHeight, text(remembered().height)), heightOptions);
     switch (status) {
       case KvEdJig::kNormal:
-        return applyHeight(jig.helix, jig.distance());
       case KvEdJig::kNull:
-        return applyHeight(jig.helix, remembered().height);
+        if (applyHeight(jig.helix, status == KvEdJig::kNull ? remembered().height : jig.distance())) return true;
+        break;
       case kAxisEnd:
-        return askAxis(jig);
+        if (const HostStatus answer = askAxis(jig); answer != RTREJ) return answer == RTNORM;
+        break;
       case kTurns:
         askNumberOfTurns();
         break;
@@ -201,16 +204,19 @@ bool CKvHelixCmd::askHelixHeight(CKvHelixJig& jig) {
   }
 }
 
-bool CKvHelixCmd::askAxis(CKvHelixJig& jig) {
+// RTREJ: at this height there is no helix.
+HostStatus CKvHelixCmd::askAxis(CKvHelixJig& jig) {
   for (;;) {
     const int status = jig.ask(CKvHelixJig::kAxis, askAxisEnd, {});
-    if (status == KvEdJig::kNull) return applyHeight(jig.helix, remembered().height);
-    if (status != KvEdJig::kNormal) return false;
+    if (status == KvEdJig::kNull) return applyHeight(jig.helix, remembered().height) ? RTNORM : RTREJ;
+    if (status != KvEdJig::kNormal) return RTCAN;
     const OdGeVector3d axis = jig.point() - jig.helix.axisPoint();
     if (axis.length() <= 1.1e-10) continue;
-    jig.helix.setAxisVector(axis.normal());
-    jig.helix.setStartPoint(jig.helix.axisPoint() + axis.perpVector());
-    return applyHeight(jig.helix, axis.length());
+    if (!applyHeight(jig.helix, axis.length())) return RTREJ;
+    const double radius = jig.helix.baseRadius();
+    jig.helix.setAxisVector(axis);
+    jig.helix.setStartPoint(jig.helix.axisPoint() + axis.perpVector() * radius);
+    return RTNORM;
   }
 }
 
@@ -218,10 +224,10 @@ bool CKvHelixCmd::applyHeight(OdDbHelix& helix, double height) const {
   helix.setTwist(counterClockwise_);
   double turns = turns_;
   if (turnHeightGiven_ && !turnsGiven_) {
-    if (turnHeight_ <= 0) return false;
     turns = std::abs(height) / turnHeight_;
+    if (!(turnHeight_ > 0 && turns > 0)) return kvutPrintf(noTurns), false;
+    if (turns > mostTurns) return kvutPrintf(tooManyTurns), false;
   }
-  if (turns > mostTurns) return false;
   helix.setConstrain(OdDbHelix::kTurns);
   return helix.setTurns(turns) == eOk && helix.setHeight(height) == eOk;
 }

@@ -183,7 +183,9 @@ void SPlineCmd::convertPolylines() {
     return;
   }
   int refused = 0;
-  for (OdDbObjectId id : selection.ids()) {
+  OdDbObjectIdArray ids = selection.ids();
+  ids.reverse();
+  for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity || !isSplineFitPolyline(*entity)) {
       ++refused;
@@ -192,8 +194,8 @@ void SPlineCmd::convertPolylines() {
     std::unique_ptr<OdDbSpline> spline;
     if (static_cast<OdDbCurve&>(*entity).getSpline(spline) != eOk) return;
     spline->setPropertiesFrom(entity.get());
+    if (appendEntityToCurrentSpace(std::move(spline)).isNull()) return;
     if (shortVariable(L"DELOBJ")) entity->erase();
-    appendEntityToCurrentSpace(std::move(spline));
   }
   if (refused == 0) return;
   kvutPrintf(onlySplineFit);

@@ -12,6 +12,8 @@
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/spline.h"
 #include "tests/editor/command_line.h"
 #include "tests/entities/sketch.h"
 
@@ -99,6 +101,31 @@ TEST_F(DrawingCommand, MakesTheCircleOfAnArcWithItsProperties) {
   circle.close();
   type(L"^C");
   EXPECT_EQ(draw("CKvCircleCmd", L"\n"), "circle 50,0 r1 | circle 1,2 r5") << "the arc is gone";
+}
+
+TEST_F(DrawingCommand, MakesSplinesOfSplineFitPolylines) {
+  const OdGePoint3dArray frame{{0, 0, 0}, {5, 10, 0}, {10, 0, 0}, {15, 10, 0}};
+  for (const auto type : {OdDb::k2dSimplePoly, OdDb::k2dQuadraticPoly, OdDb::k2dCubicPoly}) {
+    auto polyline = std::make_unique<OdDb2dPolyline>(OdDb::k2dSimplePoly, frame, 7);
+    ASSERT_EQ(polyline->convertToPolyType(type), eOk);
+    lmutads::postToDb(std::move(polyline));
+  }
+  const TemporaryVariable deletes(L"DELOBJ", 1);
+  type(L"O ALL\n\n");
+  announced<Maker<RxCommand>>("SPlineCmd")()->execute();
+  EXPECT_TRUE(wasShown(L"1 selected objects could not"));
+  OdArray<int> degrees;
+  int polylines = 0;
+  auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
+  for (OdDbObjectId id : space->newIterator()) {
+    auto spline = open<OdDbSpline>(id);
+    polylines += !spline;
+    if (!spline) continue;
+    degrees.append(spline->degree());
+    EXPECT_EQ(sketch(spline->curve().controlPoints()), "0,0,7 5,10,7 10,0,7 15,10,7");
+  }
+  EXPECT_EQ(polylines, 1) << "the one without a spline";
+  EXPECT_EQ(degrees, (OdArray<int>{3, 2})) << "the last one first";
 }
 
 TEST_F(DrawingCommand, TouchesOneSegmentOfAPolyline) {

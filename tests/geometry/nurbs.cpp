@@ -75,6 +75,22 @@ TEST(Nurbs, ThroughFitPoints) {
   EXPECT_TRUE(OdGeNurbCurve3d({{1, 1, 1}, {1, 1, 1}}, {}, {}).controlPoints().empty());
 }
 
+TEST(Nurbs, BendsLessWithinTheFitTolerance) {
+  double length = OdGeNurbCurve3d(kPoints, {}, {}).length();
+  for (const double tolerance : {0.01, 0.1, 1.0}) {
+    const OdGeNurbCurve3d curve(kPoints, {}, {}, true, true, OdGeTol(tolerance));
+    EXPECT_LT(curve.length(), length);
+    length = curve.length();
+    double farthest = 0;
+    for (const auto& p : kPoints) farthest = std::max(farthest, curve.distanceTo(p));
+    EXPECT_LE(farthest, tolerance);
+    EXPECT_GT(farthest, tolerance / 2) << "the tolerance is used";
+    EXPECT_TRUE(curve.evalPoint(0).isEqualTo(kPoints.first()) && curve.isOn(kPoints.last())) << "the ends stay";
+  }
+  const OdGeNurbCurve3d wide(kPoints, {}, {}, true, true, OdGeTol(20));
+  EXPECT_NEAR(wide.length(), kPoints.first().distanceTo(kPoints.last()), 1e-3) << "a straight line is allowed";
+}
+
 TEST(Nurbs, ClosingAndOpening) {
   OdGeNurbCurve3d fitted(kPoints, {}, {}), control(3, OdGeKnotVector({0, 0, 0, 0, 1, 2, 2, 2, 2}), kPoints);
   ASSERT_TRUE(fitted.makeClosed());
