@@ -1,0 +1,44 @@
+#include "app/command.h"
+#include "calc/calculator.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askExpression{26782, L">> 表达式: "};
+
+class calCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"calCmd"; }
+  unsigned commandFlags() const override { return kTransparentCommand; }
+  int execute() override;
+};
+
+bool runsInsideAnother() {
+  constexpr int plainCommand = 1, transparentCommand = 2;
+  return (shortVariable(L"CMDACTIVE") & (plainCommand | transparentCommand)) == (plainCommand | transparentCommand);
+}
+
+int calCmd::execute() {
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    OdString expression, result;
+    if (HostStatus status = kvedGetString(true, askExpression, expression); status != RTNORM) return status;
+    CalContext* calculator = getCurrentCalContext();
+    if (!calculator) return RTNONE;
+    const bool done = calculator->evaluateToText(expression.upper(), result);
+    if (done && runsInsideAnother()) {  // the value answers the prompt of that command
+      KvApDocManager* documents = kvDocManagerPtr();
+      documents->sendStringToExecute(documents->curDocument(), result);
+      return RTNORM;
+    }
+    kvutPrintf(L"\n%s", result);
+    if (done || lmutads::isCalledLispOrArx()) return RTNORM;
+  }
+}
+
+ANNOUNCE_COMMAND(calCmd);
+
+}  // namespace

@@ -1,0 +1,83 @@
+#include "calc/calculator.h"
+
+#include "calc/expression.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text alreadyRunning{41245, L"命令正在执行"};
+constexpr Text failed{51024, L"错误：\n%s\n"};
+constexpr Text syntaxError{51008, L"表达式语法错误"};
+constexpr Text symbolWithoutValue{51023, L"AutoLISP 变量 %s 没有值"};
+
+CalContext* current = nullptr;
+
+ANNOUNCE_PART(CalContext);
+
+}  // namespace
+
+CalContext* getCurrentCalContext() { return current; }
+
+CalContext::CalContext() : unit_(kDecimal) { current = this; }
+CalContext::~CalContext() { current = nullptr; }
+
+bool CalContext::evaluate(const OdString& expression, OdResBuf& result) {
+  if (busy_) return error_ = alreadyRunning, false;
+  error_.clear();
+  unit_ = kDecimal;
+  if (expression.empty() || expression.find_first_of(L"~#%?") != expression.npos) return false;
+  struct Busy {
+    bool& flag;
+    ~Busy() { flag = false; }
+  } busy{busy_};
+  busy_ = true;
+  try {
+    result = evaluateStatement(expression.upper(), variables_, unit_).value;
+    return true;
+  } catch (const CalError& error) {
+    error_ = error.text;
+    return false;
+  }
+}
+
+bool CalContext::evaluateToText(const OdString& expression, OdString& text) {
+  OdResBuf result;
+  bool done = evaluate(expression, result);
+  if (done && result.type == RTSTR) {
+    const OdString name = result.text();
+    error_ = !name.empty() && std::iswdigit(name[0]) ? OdString(syntaxError) : formatText(symbolWithoutValue, name);
+    done = false;
+  }
+  if (!done) {
+    if (!error_.empty()) text = formatText(failed, error_);
+  } else if (result.type == RT3DPOINT) {
+    const OdGePoint3d p = result.point();
+    text = numberText(p.x) + L"," + numberText(p.y) + L"," + numberText(p.z) + L"\n";
+  } else {
+    text = numberText(result.real()) + L"\n";
+  }
+  return done;
+}
+
+// Nine significant digits; very small and very large numbers as 1.5e+010.
+OdString CalContext::numberText(double value) const {
+  const TemporaryVariable zeros(L"DIMZIN", 8);
+  const double size = std::abs(value);
+  if (size == 0 || (size >= 1e-4 && size < 1e9)) {
+    const size_t point = kvdbRToS(value, kDecimal, 9).find(L'.');
+    const int places = 9 - (point == OdString::npos ? -1 : int(point)) + (value < 0);
+    return kvdbRToS(value, unit_, std::max(0, places));
+  }
+  OdString text = kvdbRToS(value, kScientific, 9);
+  size_t exponent = text.find(L'E');
+  if (exponent != text.npos && text.size() - exponent == 4) text.insert(exponent + 2, L"0");
+  if (text.find(L'.') != text.npos && exponent != text.npos) {
+    const size_t last = text.find_last_not_of(L'0', exponent - 1);
+    const size_t end = text[last] == L'.' ? last : last + 1;
+    text.erase(end, exponent - end);
+  }
+  for (wchar_t& c : text) c = wchar_t(std::towlower(c));
+  return text;
+}

@@ -1,0 +1,32 @@
+// The geometric calculator: one-line expressions over numbers and points, with functions and variables.
+//
+//   OdString text;
+//   if (CalContext* calculator = getCurrentCalContext(); calculator && calculator->evaluateToText(L"2*PI", text)) …
+//
+// Points are in the UCS, angles in degrees.
+#pragma once
+#include "app/module_part.h"
+#include "core/resbuf.h"
+
+class CalContext final : public ModulePart {
+ public:
+  CalContext();
+  ~CalContext() override;
+
+  // The result: a real or a point; a text for a bare name that stands for no value. False: errorText() tells why, or is
+  // empty when there is nothing to tell.
+  bool evaluate(const OdString& expression, OdResBuf& result);
+  const OdString& errorText() const { return error_; }
+  // As text with a line break at its end. When it fails the text is the message; left alone when there is none.
+  bool evaluateToText(const OdString& expression, OdString& text);
+
+ private:
+  OdString numberText(double value) const;
+
+  std::map<OdString, OdResBuf> variables_;  // "$A"; they live as long as the module, for all drawings
+  OdString error_;
+  int unit_;
+  bool busy_ = false;  // a function of the running evaluation may ask the user for something
+};
+
+CalContext* getCurrentCalContext();  // null before the module starts and after it stops
