@@ -6,6 +6,7 @@
 #include "common/variable_store.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "draw/line_jigs.h"
 #include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -33,6 +34,7 @@ constexpr Text askOffsetOrThrough{20776, L"\n指定偏移距离或 [通过(T)] <
 constexpr Text askSide{20779, L"\n指定向哪侧偏移: "};
 constexpr Text invalid{20781, L"*无效*"};
 constexpr Text onLockedLayer{25857, L"\n该对象在锁定的图层上。"};
+constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
 constexpr Text nothingUsable{20783, L"未选择可用对象"};
 constexpr Text startIsVertex{207731, L"\n起点必须不同于顶点"};
 constexpr Text parallelToZ{207701, L"\n构造线不能平行于 UCS 的 Z 轴。"};
@@ -137,14 +139,29 @@ class BisectJig final : public CKvXLineJig {
   OdGeVector3d start_;
 };
 
-// What a construction line can be parallel to: lines of every kind and straight segments.
-struct LinearObject {
+// What a construction line can be parallel to: lines of every kind and straight segments. It is highlighted until the
+// next one is picked, at most as long as this lives.
+class LinearObject {
+ public:
+  LinearObject() = default;
+  LinearObject(const LinearObject&) = delete;
+  ~LinearObject() { highlight({}); }
+  HostStatus pick();
+  void highlight(OdDbObjectId id) {
+    if (!id_.isNull()) kvedRedraw(id_, kUnhighlightEntity);
+    if (!id.isNull()) kvedRedraw(id, kHighlightEntity);
+    id_ = id;
+  }
+
   OdGePoint3d point;
   OdGeVector3d direction;
-  OdDbObjectId id;
+
+ private:
+  OdDbObjectId id_;
 };
 
-HostStatus pickLinearObject(LinearObject& object) {
+HostStatus LinearObject::pick() {
+  highlight({});
   for (;;) {
     lmutads::PickedGeometry picked;
     const HostStatus status = lmutads::kvSelSubPathEntity(
@@ -158,11 +175,16 @@ HostStatus pickLinearObject(LinearObject& object) {
       kvutPrintf(L"%s\n%s\n", onLockedLayer, nothingUsable);
       continue;
     }
+    if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(picked.id)) {
+      kvutPrintf(notInWorkset);
+      continue;
+    }
     auto* curve = castTo<OdDbCurve>(picked.entity.get());
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
     OdGePoint3d end;
-    if (straight && lmutads::getCurvePoints(curve, object.point, end) == RTNORM && !(end == object.point)) {
-      object.direction = (end - object.point).normal(), object.id = picked.id;
+    if (straight && lmutads::getCurvePoints(curve, point, end) == RTNORM && !(end == point)) {
+      direction = (end - point).normal();
+      highlight(picked.id);
       return RTNORM;
     }
     kvutPrintf(L"%s\n", nothingUsable);
@@ -176,7 +198,7 @@ class CKvXlineCmd final : public RxCommand {
   HostStatus draw(CKvXLineJig& jig);  // until Enter or Esc
   HostStatus takeOption();
   HostStatus atAngle();
-  HostStatus askDirection(OdGeVector3d& direction);
+  HostStatus askDirection(LinearObject& reference, OdGeVector3d& direction);
   HostStatus bisect();
   HostStatus offset();
   HostStatus offsetBy(double distance);
@@ -218,13 +240,14 @@ HostStatus CKvXlineCmd::takeOption() {
 }
 
 HostStatus CKvXlineCmd::atAngle() {
+  LinearObject reference;
   OdGeVector3d direction;
-  if (HostStatus status = askDirection(direction); status != RTNORM) return status;
+  if (HostStatus status = askDirection(reference, direction); status != RTNORM) return status;
   ThroughPointJig jig(direction);
   return draw(jig);
 }
 
-HostStatus CKvXlineCmd::askDirection(OdGeVector3d& direction) {
+HostStatus CKvXlineCmd::askDirection(LinearObject& reference, OdGeVector3d& direction) {
   double angle = realVariable(L"ANGBASE");
   kvedInitGet(0, referenceOption);
   HostStatus status = kvedGetOrient(nullptr, formatText(askAngle, kvdbAngToS(angle)), angle);
@@ -232,16 +255,15 @@ HostStatus CKvXlineCmd::askDirection(OdGeVector3d& direction) {
     direction = ucsXDir().rotateBy(angle, ucsNormalVector());
     return RTNORM;
   }
-  LinearObject object;
-  if (status != RTKWORD || pickLinearObject(object) != RTNORM) return RTERROR;
-  if (object.direction.isParallelTo(ucsNormalVector())) {
+  if (status != RTKWORD || reference.pick() != RTNORM) return RTERROR;
+  if (reference.direction.isParallelTo(ucsNormalVector())) {
     kvutPrintf(parallelToZ);
     return RTERROR;
   }
   angle = 0;
   status = kvedGetAngle(nullptr, formatText(askAngleToObject, kvdbRawAngToS(0)), angle);
   if (status != RTNORM && status != RTNONE) return RTERROR;
-  direction = object.direction.rotateBy(angle, ucsNormalVector());
+  direction = reference.direction.rotateBy(counterClockwise(angle), ucsNormalVector());
   return RTNORM;
 }
 
@@ -275,7 +297,7 @@ HostStatus CKvXlineCmd::offset() {
 
 HostStatus CKvXlineCmd::offsetBy(double distance) {
   LinearObject object;
-  while (pickLinearObject(object) == RTNORM) {
+  while (object.pick() == RTNORM) {
     OdGePoint3d side;
     if (kvedGetPoint(nullptr, askSide, side) != RTNORM) return RTERROR;
     const OdGeVector3d up = ucsNormalVector();
@@ -294,7 +316,7 @@ HostStatus CKvXlineCmd::offsetBy(double distance) {
 // Every through point belongs to an object picked for it.
 HostStatus CKvXlineCmd::offsetThrough() {
   LinearObject object;
-  while (pickLinearObject(object) == RTNORM) {
+  while (object.pick() == RTNORM) {
     ThroughPointJig jig(object.direction);
     if (jig.drag() != KvEdJig::kNormal) return RTNORM;
     if (appendEntityToCurrentSpace(jig.xline()).isNull()) return RTERROR;
