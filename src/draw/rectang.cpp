@@ -182,8 +182,9 @@ int CKvRectCmd::execute() {
     if (status != RTKWORD) return status;
     OdString option;
     kvedGetInput(option);
-    if (equalNoCase(option, L"Oblique")) return drawOblique();
-    if (HostStatus answer = takeMode(); answer == RTCAN) return answer;
+    const bool oblique = equalNoCase(option, L"Oblique");
+    const HostStatus answer = oblique ? drawOblique() : takeMode();
+    if (answer == RTCAN || (oblique && answer != RTNONE)) return answer;
   }
 }
 
@@ -226,11 +227,20 @@ HostStatus CKvRectCmd::takeMode() {
   return askValue(askLineWidth, modes().width);
 }
 
+// Enter takes the value as it is shown.
+HostStatus askShownValue(const Text& prompt, double& value) {
+  double answer = value;
+  kvdbDisToF(distanceToString(value), -1, answer);
+  const HostStatus status = askValue(prompt, answer);
+  if (status == RTNORM) value = answer;
+  return status;
+}
+
 HostStatus CKvRectCmd::askChamfer() {
   RectangleModes& now = modes();
-  if (HostStatus status = askValue(askChamferA, now.chamferA); status != RTNORM) return status;
+  if (HostStatus status = askShownValue(askChamferA, now.chamferA); status != RTNORM) return status;
   if (now.chamferB == 0) now.chamferB = now.chamferA;
-  if (HostStatus status = askValue(askChamferB, now.chamferB); status != RTNORM) return status;
+  if (HostStatus status = askShownValue(askChamferB, now.chamferB); status != RTNORM) return status;
   const bool plain = now.chamferA == 0 && now.chamferB == 0;
   now.corners = plain ? RectangleCorners::kPlain : RectangleCorners::kChamfered;
   return RTNORM;
@@ -296,6 +306,7 @@ HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
   for (;;) {
     kvedInitGet(kAnyText);
     double area = now.area;
+    kvdbDisToF(before, -1, area);  // Enter takes it as it is shown
     const HostStatus status = kvedGetReal(formatText(askArea, before), area);
     if (status == RTCAN || status == RTERROR) return RTERROR;
     if (status == RTKWORD) {
