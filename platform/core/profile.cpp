@@ -137,7 +137,7 @@ bool readValue(std::string_view text, Value& value) {
     }
     return value = bytes, true;
   }
-  int64_t integer;
+  int64_t integer = 0;
   const char* end = text.data() + text.size();
   if (std::from_chars(text.data(), end, integer).ptr == end && !text.empty()) return value = integer, true;
   double real;
