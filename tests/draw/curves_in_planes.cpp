@@ -52,20 +52,11 @@ TEST_F(DrawingCommand, StandsInATurnedUcsAtItsHeight) {
   for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
 }
 
-TEST_F(DrawingCommand, CountsTheAnglesOfAnArcFromTheTurnedXAxis) {
+TEST_F(DrawingCommand, GoesOnFromAnArcInATurnedUcs) {
   kvedSetCurrentUCS(
       OdGeMatrix3d::coordSystem({100, 0, 0}, OdGeVector3d::kYAxis, -OdGeVector3d::kXAxis, OdGeVector3d::kZAxis));
-  struct {
-    const char* command;
-    const wchar_t* answers;
-    const char* drawn;
-  } const cases[] = {
-      {"kvrxArcCmd", L"5,0,5 0,5 -5,0\n", "arc 100,0,5 r5 90..270"},
-      {"kvrxArcCmd", L"C 0,0 5,0 0,9\n", "arc 100,0 r5 90..180"},
-      {"kvrxArcCmd", L"0,0 E 10,0 D 90\n", "arc 100,5 r5 90..270"},
-      {"kvrxArcCmd", L"\n20,-10\n", "arc 100,20 r10 270..360"},
-  };
-  for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
+  EXPECT_EQ(draw("kvrxArcCmd", L"0,0 E 10,0 D 90\n"), "arc 100,5 r5 90..270");
+  EXPECT_EQ(draw("kvrxArcCmd", L"\n20,-10\n"), "arc 100,20 r10 270..360");
 }
 
 TEST_F(DrawingCommand, GoesOnAlongTheEndOfAnArc) {
@@ -152,6 +143,74 @@ TEST_F(DrawingCommand, OfFlatShapesStandsInATurnedUcs) {
       {"CKvXlineCmd", L"A 90 1,2,5\n\n", "xline 101,-5,2 to 0,0,1"},
   };
   for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
+}
+
+// Whatever a command draws in a tilted UCS is what it draws in the world, moved there.
+TEST_F(DrawingCommand, DrawsTheSameInEveryUcs) {
+  const OdGeVector3d x = OdGeVector3d(1, 2, 0.5).normal(), z = x.crossProduct({0, 1, 3}).normal();
+  const OdGeMatrix3d ucs = OdGeMatrix3d::coordSystem({10, -20, 30}, x, z.crossProduct(x), z);
+  struct {
+    const char* command;
+    const wchar_t* answers;
+  } const cases[] = {
+      {"LineCmd", L"1,2,3 5,5 A 30 4 A P 20 3 A I 60 2 L 5 45 L 2 P 10 C\n"},
+      {"CKvPlineCmd", L"0,0,3 W 1 2 10,0 A 10,4 CE 12,4 A 90 R 5 14,9 S 20,9 20,3 D 90 15,3 L N R 30 4 L 2 C\n"},
+      {"CKvPlineCmd", L"0,0 A A 90 CE 3,0 A 60 R 4 20 R 3 A 45 10 CL\n"},
+      {"_3DPolyCmd", L"0,0 5,5,5 2,1,-3 7,7 U C\n"},
+      {"CKvCircleCmd", L"1,2,3 D 5\n"},
+      {"CKvCircleCmd", L"2P 1,2,3 5,5\n"},
+      {"CKvCircleCmd", L"3P 1,2,3 5,5 0,9\n"},
+      {"CKvCircleCmd", L"C 1,2,3 4 5 ^C\n"},
+      {"kvrxArcCmd", L"1,2,3 5,5 7,1\n"},
+      {"kvrxArcCmd", L"C 1,2,3 5,5 A 100\n"},
+      {"kvrxArcCmd", L"C 1,2,3 5,5 L 4\n"},
+      {"kvrxArcCmd", L"1,2,3 E 5,5 A -100\n"},
+      {"kvrxArcCmd", L"1,2,3 E 5,5 D 10\n"},
+      {"kvrxArcCmd", L"1,2,3 E 5,5 R 7\n"},
+      {"kvrxArcCmd", L"1,2,3 E 5,5 9,0\n"},
+      {"CKvEllipseCmd", L"1,2,3 5,5 R 30\n"},
+      {"CKvEllipseCmd", L"A C 1,2,3 5,5 9 0,7 5,0\n"},
+      {"CKvDonutCmd", L"1 3 1,2,3 4,4\n\n"},
+      {"CKvTraceCmd", L"0.5 1,2,3 5,5 0,9\n\n"},
+      {"CKvSolidCmd", L"1,2,3 5,5 0,4 3,8\n\n"},
+      {"PointCmd", L"1,2,3\n"},
+      {"CKvPolygonCmd", L"5 1,2,3 C 4\n"},
+      {"CKvPolygonCmd", L"5 1,2,3 I 4,4\n"},
+      {"CKvPolygonCmd", L"5 E 1,2,3 4,4\n"},
+      {"CKvRectCmd", L"1,2,3 R 20 7,9\n"},
+      {"CKvRectCmd", L"F 1 1,2,3 D 7 5 -3,0\n"},
+      {"CKvRectCmd", L"O 1,2,3 5,5\n 4\n"},
+      {"CKvRayCmd", L"1,2,3 5,5 0,1,7\n\n"},
+      {"CKvXlineCmd", L"1,2,3 5,5\n\n"},
+      {"CKvXlineCmd", L"B 1,2,3 5,5 0,9\n\n"},
+      {"CKvXlineCmd", L"H 1,2,3\n\n"},
+      {"SPlineCmd", L"1,2,3 5,5 9,1\n\n3,3\n"},
+      {"CKvHelixCmd", L"1,2,3 4 2 T 5 8\n"},
+  };
+  const auto tell = [&](const OdGeMatrix3d& place) {
+    std::string all;
+    auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
+    for (OdDbObjectId id : space->newIterator()) {
+      auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+      EXPECT_EQ(entity->transformBy(place), eOk);
+      OdGeExtents3d box;
+      entity->getGeomExtents(box);
+      all += sketch(entity.get()) + " from " + sketch(box.minPoint) + " to " + sketch(box.maxPoint) + "\n";
+      entity->erase();
+    }
+    return all;
+  };
+  for (const auto& c : cases) {
+    std::string drawn[2];
+    for (const bool tilted : {false, true}) {
+      kvedSetCurrentUCS(tilted ? ucs : OdGeMatrix3d());
+      type(c.answers);
+      announced<Maker<RxCommand>>(c.command)()->execute();
+      drawn[tilted] = tell(tilted ? OdGeMatrix3d() : ucs);
+    }
+    EXPECT_FALSE(drawn[0].empty()) << utf8(c.answers);
+    EXPECT_EQ(drawn[1], drawn[0]) << c.command << utf8(c.answers);
+  }
 }
 
 TEST_F(DrawingCommand, OfRectangleServesOtherModules) {
