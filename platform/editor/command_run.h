@@ -9,3 +9,5 @@ bool evaluateAnswer(Answer& answer);
 void echoAnswer(const Answer& answer);
 // The text of a prompt; silent while a program runs with CMDECHO 0.
 void showPrompt(const OdString& text);
+// Why an answer can't be used, above the prompt that comes again.
+void showRefusal(const OdString& reason, const OdString& prompt);

@@ -129,7 +129,8 @@ int Drag::run() {
       }
     }
     if (refused_) {
-      shown = L"\nThat can't be used here." + jig_.dispPrompt();
+      shown = jig_.dispPrompt();
+      showRefusal(L"\nThat can't be used here.", shown);
       continue;
     }
     tellEnd(status);

@@ -67,6 +67,10 @@ void kvedPrompt(const OdString& text) { say(text); }
 void showPrompt(const OdString& text) {
   if (!isSilent()) say(text);
 }
+void showRefusal(const OdString& reason, const OdString& prompt) {
+  showPrompt(reason);
+  if (!prompt.starts_with(L'\n')) showPrompt(L"\n");
+}
 void kvedAlert(const OdString& text) { KvUiMessageBox(nullptr, text.c_str()); }
 
 void kvedRedraw(OdDbObjectId id, int mode) {

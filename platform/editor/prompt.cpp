@@ -124,7 +124,7 @@ HostStatus Prompt::accept() {
 
 bool Prompt::refuse(const OdString& reason) {
   if (bits_ & kAnyText && answer_.isText()) return end(RTKWORD, answer_.text);
-  showPrompt(reason);
+  showRefusal(reason, text_);
   return true;
 }
 
@@ -132,8 +132,9 @@ bool Prompt::allows(double value) {
   const bool noZero = bits_ & kNoZero && value == 0, noNegative = bits_ & kNoNegative && value < 0;
   if (!noZero && !noNegative) return true;
   const bool both = (bits_ & kNoZero) && (bits_ & kNoNegative);
-  showPrompt(both     ? L"\nThe value must be positive."
-             : noZero ? L"\nThe value can't be zero."
-                      : L"\nThe value can't be negative.");
+  const wchar_t* reason = both     ? L"\nThe value must be positive."
+                          : noZero ? L"\nThe value can't be zero."
+                                   : L"\nThe value can't be negative.";
+  showRefusal(reason, text_);
   return false;
 }

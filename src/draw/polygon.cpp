@@ -17,6 +17,7 @@ constexpr Text askRadius{20326, L"\n指定圆的半径: "};
 constexpr Text askCircle{20327, L"\n输入选项 [内接于圆(I)/外切于圆(C)] "};
 constexpr Text askEdgeStart{20328, L"指定边的第一个端点: "};
 constexpr Text askEdgeEnd{20329, L"指定边的第二个端点: "};
+constexpr Text invalidPoint{24078, L"\n点无效。"};
 constexpr Keywords edgeOption{30077, L"Edge _Edge"};
 constexpr Keywords circleOptions{30078, L"Inscribed Circumscribed _Inscribed Circumscribed"};
 constexpr wchar_t rememberedMode[] = L"GlbKey_Polygon_Mode";
@@ -171,8 +172,11 @@ HostStatus CKvPolygonCmd::drawOnEdge(int sides) {
   kvedInitGet(kNoEnter);
   if (HostStatus status = kvedGetPoint(nullptr, askEdgeStart, start); status != RTNORM) return status;
   EdgeJig jig(sides, start);
-  if (jig.drag() == KvEdJig::kCancel) return RTCAN;
-  return jig.hasEdge() ? append(jig.takePolygon()) : RTERROR;
+  while (jig.drag() != KvEdJig::kCancel) {
+    if (jig.hasEdge()) return append(jig.takePolygon());
+    kvutPrintf(L"%s\n", invalidPoint);
+  }
+  return RTCAN;
 }
 
 HostStatus CKvPolygonCmd::drawAround(int sides, const OdGePoint3d& center) {
