@@ -1,33 +1,146 @@
-// U, UNDO and REDO take back whole commands.
+// U, UNDO, REDO and MREDO take back whole commands, and bring them again.
+#include <climits>
+
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "host_commands.h"
 
-static void undo(int count) {
-  for (int i = 0; i < count; ++i) {
-    const OdString name = curDatabase()->undoName();
-    if (!curDatabase()->undoSteps(1)) return kvutPrintf(L"\nEverything has been undone.");
+namespace {
+
+// How many steps of a drawing lie before each mark, and before the open group.
+struct Places {
+  std::vector<int> marks;
+  std::optional<int> group;
+};
+
+class PlacesOfDrawings final : public KvApDocManagerReactor {
+ public:
+  PlacesOfDrawings() { kvDocManagerPtr()->addReactor(this); }
+  Places& current() { return places_[kvDocManagerPtr()->curDocument()]; }
+
+ private:
+  void documentToBeDestroyed(KvApDocument* document) override { places_.erase(document); }
+  std::map<KvApDocument*, Places> places_;
+};
+
+Places& places() {
+  static PlacesOfDrawings& all = *new PlacesOfDrawings;
+  return all.current();
+}
+
+void undo(int count) {
+  OdDbDatabase* drawing = curDatabase();
+  Places& places = ::places();
+  for (; count > 0; --count) {
+    if (places.group && drawing->stepCount() <= *places.group) {
+      return kvutPrintf(L"\nThe group begins here. UNDO End closes it.");
+    }
+    const OdString name = drawing->undoName();
+    if (!drawing->undoSteps(1)) return kvutPrintf(L"\nEverything has been undone.");
+    kvutPrintf(L"\n%s", name);
+    std::erase_if(places.marks, [&](int mark) { return mark > drawing->stepCount(); });
+    if (!places.marks.empty() && places.marks.back() == drawing->stepCount()) kvutPrintf(L"\nMark reached.");
+  }
+}
+
+void backToMark() {
+  Places& places = ::places();
+  const int group = places.group.value_or(0);
+  if (!places.marks.empty() && places.marks.back() >= group) {
+    const int mark = places.marks.back();
+    places.marks.pop_back();
+    return undo(curDatabase()->stepCount() - mark);
+  }
+  kvedInitGet(0, L"Yes No _Yes No");
+  OdString answer;
+  const HostStatus status = kvedGetKword(L"\nThere is no mark. Undo everything? [Yes/No] <No>: ", answer);
+  if (status == RTNORM && answer == L"Yes") undo(curDatabase()->stepCount() - group);
+}
+
+void endGroup() {
+  Places& places = ::places();
+  if (!places.group) return kvutPrintf(L"\nNo group is open.");
+  curDatabase()->joinSteps(*places.group, L"GROUP");
+  std::erase_if(places.marks, [&](int mark) { return mark > *places.group; });
+  places.group.reset();
+}
+
+void beginGroup() {
+  if (places().group) endGroup();
+  places().group = curDatabase()->stepCount();
+}
+
+void askWhetherMacrosAreOneStep() {
+  kvedInitGet(0, L"ON OFF _ON OFF");
+  OdString answer;
+  if (kvedGetKword(L"\nTake back a macro as one step? [ON/OFF] <ON>: ", answer) == RTCAN) return;
+  joinStepsOfMacros(answer != L"OFF");
+}
+
+void askHowManyAreKept() {
+  kvedInitGet(0, L"All None One _All None One");
+  OdString answer;
+  if (kvedGetKword(L"\nCommands that can be undone [All/None/One] <All>: ", answer) == RTCAN) return;
+  curDatabase()->keepSteps(answer == L"None" ? 0 : answer == L"One" ? 1 : INT_MAX);
+  places() = {};
+}
+
+bool isOff() { return !curDatabase()->keptSteps(); }
+
+void u() {
+  if (isOff()) return kvutPrintf(L"\nUndo is turned off. UNDO turns it on.");
+  undo(1);
+}
+
+void undoCommand() {
+  if (isOff()) return askHowManyAreKept();
+  int count = 1;
+  kvedInitGet(kNoZero | kNoNegative, L"Auto Control BEgin End Mark Back _Auto Control BEgin End Mark Back");
+  switch (kvedGetInt(L"\nNumber of commands to undo, or [Auto/Control/BEgin/End/Mark/Back] <1>: ", count)) {
+    case RTNORM:
+    case RTNONE:
+      return undo(count);
+    case RTKWORD:
+      break;
+    default:
+      return;
+  }
+  OdString option;
+  kvedGetInput(option);
+  if (option == L"Auto") askWhetherMacrosAreOneStep();
+  if (option == L"Control") askHowManyAreKept();
+  if (option == L"BEgin") beginGroup();
+  if (option == L"End") endGroup();
+  if (option == L"Mark") places().marks.push_back(curDatabase()->stepCount());
+  if (option == L"Back") backToMark();
+}
+
+void redo(int count) {
+  for (int done = 0; done < count; ++done) {
+    const OdString name = curDatabase()->redoName();
+    if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(L"\nNothing to redo.");
     kvutPrintf(L"\n%s", name);
   }
 }
 
-static void redo() {
-  const OdString name = curDatabase()->redoName();
-  curDatabase()->redoSteps(1) ? kvutPrintf(L"\n%s", name) : kvutPrintf(L"\nNothing to redo.");
+void mredo() {
+  int count = 1;
+  kvedInitGet(kNoZero | kNoNegative, L"All Last _All Last");
+  const HostStatus status = kvedGetInt(L"\nNumber of commands to redo, or [All/Last] <1>: ", count);
+  if (status == RTCAN) return;
+  OdString option;
+  if (status == RTKWORD) kvedGetInput(option);
+  redo(option == L"All" ? INT_MAX : count);
 }
 
-static void undoCommand() {
-  int count = 1;
-  kvedInitGet(kNoZero | kNoNegative);
-  const HostStatus status = kvedGetInt(L"\nNumber of commands to undo <1>: ", count);
-  if (status == RTNORM || status == RTNONE) undo(count);
-}
+}  // namespace
 
 void addUndoCommands() {
-  addHostCommand(
-      L"U", [] { undo(1); }, kOutsideUndoSteps);
+  addHostCommand(L"U", u, kOutsideUndoSteps);
   addHostCommand(L"UNDO", undoCommand, kOutsideUndoSteps);
-  addHostCommand(L"REDO", redo, kOutsideUndoSteps);
+  addHostCommand(
+      L"REDO", [] { redo(1); }, kOutsideUndoSteps);
+  addHostCommand(L"MREDO", mredo, kOutsideUndoSteps);
 }

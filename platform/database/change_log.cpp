@@ -132,6 +132,35 @@ void ChangeLog::dropEmptySteps() {
   while (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
 }
 
+void ChangeLog::dropOldSteps() {
+  while (int(steps_.size()) > keptSteps_) {
+    const size_t count = steps_.size() > 1 ? steps_[1].begin : entries_.size();
+    for (size_t i = 0; i < count; ++i) {
+      drop(entries_.front(), false);
+      entries_.pop_front();
+    }
+    steps_.erase(steps_.begin());
+    for (Step& step : steps_) step.begin -= count;
+  }
+}
+
+int ChangeLog::stepCount() const {
+  size_t count = steps_.size();
+  while (count && steps_[count - 1].begin >= entries_.size()) --count;
+  return int(count);
+}
+
+void ChangeLog::joinSteps(int from, const wchar_t* name) {
+  if (depth_ || from < 0 || from + 1 >= stepCount()) return;
+  steps_.resize(size_t(from) + 1);
+  steps_.back().name = name;
+}
+
+void ChangeLog::keepSteps(int count) {
+  keptSteps_ = count;
+  if (!depth_) dropOldSteps();
+}
+
 void ChangeLog::beginStep(const wchar_t* name) {
   boundary();
   if (depth_++) {
@@ -154,16 +183,20 @@ void ChangeLog::endStep() {
   marks_.clear();
   groupOpen_ = false;
   dropEmptySteps();
+  dropOldSteps();
   if (!isRecording() && !disabled_) clear();
 }
 
+// A command that undoes inside a step goes on recording there afterwards. What the step holds already is undone first.
+std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
+  if (!depth_ || steps_.empty()) return {};
+  const Step own = steps_.back();
+  if (own.begin >= entries_.size()) steps_.pop_back();
+  return own;
+}
+
 int ChangeLog::undoSteps(int count) {
-  // The command that undoes has a step of its own, still empty.
-  std::optional<Step> own;
-  if (depth_ && !steps_.empty() && steps_.back().begin >= entries_.size()) {
-    own = std::move(steps_.back());
-    steps_.pop_back();
-  }
+  std::optional<Step> own = setOwnStepAside();
   dropEmptySteps();
   int done = 0;
   for (; done < count && !steps_.empty(); ++done) {
@@ -179,11 +212,8 @@ int ChangeLog::undoSteps(int count) {
 }
 
 int ChangeLog::redoSteps(int count) {
-  std::optional<Step> own;
-  if (depth_ && !steps_.empty() && steps_.back().begin >= entries_.size()) {
-    own = std::move(steps_.back());
-    steps_.pop_back();
-  }
+  if (undone_.empty()) return 0;
+  std::optional<Step> own = setOwnStepAside();
   disable(true);
   int done = 0;
   for (; done < count && !undone_.empty(); ++done) {

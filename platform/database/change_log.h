@@ -1,6 +1,7 @@
 // Everything that happened to a drawing, in order, with the way back. Undo, transactions and their notifications all
 // run on it. For the sources of this folder.
 #pragma once
+#include <climits>
 #include <deque>
 
 #include "database/slot.h"
@@ -29,6 +30,10 @@ class ChangeLog {
   int redoSteps(int count);
   OdString undoName() const { return steps_.empty() ? OdString() : steps_.back().name; }
   OdString redoName() const { return undone_.empty() ? OdString() : undone_.back().step.name; }
+  int stepCount() const;
+  void joinSteps(int from, const wchar_t* name);
+  void keepSteps(int count);
+  int keptSteps() const { return keptSteps_; }
 
   void mark(const wchar_t* name);
   void group(bool begin);
@@ -69,7 +74,9 @@ class ChangeLog {
 
   void push(OdDbStub* slot, Entry::Kind kind, void* payload);
   void boundary() { ++time_; }
+  std::optional<Step> setOwnStepAside();
   void dropEmptySteps();
+  void dropOldSteps();
   void swap(Entry& entry);
   void touch(OdDbStub* slot, bool changed);
   void tellTouched();
@@ -80,6 +87,7 @@ class ChangeLog {
 
   OdDbDatabase* database_;
   bool enabled_;
+  int keptSteps_ = INT_MAX;
   int disabled_ = 0, transactions_ = 0, depth_ = 0;
   bool groupOpen_ = false;
   uint32_t time_ = 1;

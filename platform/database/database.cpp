@@ -234,6 +234,10 @@ void OdDbDatabase::startUndoRecord(const wchar_t* name) { state_->log.mark(name)
 void OdDbDatabase::blockUndoRecording(bool begin) { state_->log.group(begin); }
 bool OdDbDatabase::isUndoBlockStarted() const { return state_->log.isGroupOpen(); }
 void OdDbDatabase::undo() { state_->log.undoToMark(); }
+int OdDbDatabase::stepCount() const { return state_->log.stepCount(); }
+void OdDbDatabase::joinSteps(int from, const wchar_t* name) { state_->log.joinSteps(from, name); }
+void OdDbDatabase::keepSteps(int count) { state_->log.keepSteps(count); }
+int OdDbDatabase::keptSteps() const { return state_->log.keptSteps(); }
 int OdDbDatabase::undoMarks() const { return state_->log.marks(); }
 void OdDbDatabase::clearUndo() { state_->log.clear(); }
 void OdDbDatabase::disableUndoRecording(bool disable) { state_->log.disable(disable); }

@@ -191,7 +191,11 @@ class OdDbDatabase : public OdRxObject {
   void beginStep(const wchar_t*name), endStep();
   int undoSteps(int count);  // how many outermost steps were taken back
   int redoSteps(int count);
-  OdString undoName() const, redoName() const;  // the step that U or REDO would take next; empty when there is none
+  OdString undoName() const, redoName() const;    // the step that U or REDO would take next; empty when there is none
+  int stepCount() const;                          // that can be taken back
+  void joinSteps(int from, const wchar_t* name);  // all but the first `from` become one
+  void keepSteps(int count);                      // so many can be taken back from now on; INT_MAX: all
+  int keptSteps() const;
   // Inside a step, by the command.
   void startUndoRecord(const wchar_t* name = nullptr);  // a boundary
   void blockUndoRecording(bool begin);                  // true opens a group, false closes it

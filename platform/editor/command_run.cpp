@@ -207,10 +207,24 @@ static void runTyped(EditorSession& session, const OdString& typed) {
   runCommand(*command);
 }
 
+static bool macroIsOneStep = true;
+void joinStepsOfMacros(bool join) { macroIsOneStep = join; }
+
+static void noteMacroStart(EditorSession& session) {
+  if (!session.database() || session.stepsBeforeMacro || !session.input.isInMacro()) return;
+  session.stepsBeforeMacro = session.database()->stepCount();
+}
+static void noteMacroEnd(EditorSession& session) {
+  if (!session.stepsBeforeMacro || session.input.hasMacro()) return;
+  if (macroIsOneStep) session.database()->joinSteps(*session.stepsBeforeMacro, L"MACRO");
+  session.stepsBeforeMacro.reset();
+}
+
 bool runNextCommand() {
   EditorSession& current = session();
   kvedPostCommandPrompt();
   const Answer answer = nextAnswer(current, AnswerEnd::kBlank);
+  noteMacroStart(current);
   if (answer.kind == Answer::kEscape) {
     if (current.inputEnded) return false;
     clearPickfirst();
@@ -221,6 +235,7 @@ bool runNextCommand() {
   } else {
     pickWithoutCommand(current, answer);
   }
+  noteMacroEnd(session());  // perhaps another drawing by now
   return true;
 }
 

@@ -77,6 +77,7 @@ HostStatus kvedCommand(const A&... answers) {
 }
 // Types into the command line, read after the current event: ";" and line ends are Enter, "^C" is Esc.
 void kvedMenuMacro(const OdString& macro);
+void joinStepsOfMacros(bool join);  // true, as at the start: one U takes back all commands of a macro
 
 // One turn of the command prompt in the current document: reads a name and runs it; Enter repeats the last command.
 // False when there is no more input.

@@ -54,7 +54,9 @@ static size_t expressionLength(std::wstring_view text) {
 }
 
 std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
-  if (auto answer = takeFrom(urgent_, end, nothingFollows || !items_.empty())) return answer;
+  auto answer = takeFrom(urgent_, end, nothingFollows || !items_.empty());
+  tookMacro_ = answer.has_value();
+  if (answer) return answer;
   return takeFrom(items_, end, nothingFollows);
 }
 

@@ -66,6 +66,8 @@ class InputQueue {
 
   // What a macro types comes before the rest of a script: ";" is Enter, "^C" is Esc, no Enter is needed at the end.
   void runMacro(std::wstring_view macro);
+  bool isInMacro() const { return tookMacro_ || hasMacro(); }
+  bool hasMacro() const { return !urgent_.empty(); }  // more of it follows
 
  private:
   struct Item {
@@ -77,6 +79,7 @@ class InputQueue {
   static void typeInto(Items& items, std::wstring_view characters);
 
   Items items_, urgent_;
+  bool tookMacro_ = false;  // the last answer came from one
   std::function<bool()> source_;
   size_t received_ = 0;
 };

@@ -54,6 +54,7 @@ struct EditorSession {
   std::vector<RunningCommand> running;
   OdString lastCommand;
   bool dialogRequested = false;
+  std::optional<int> stepsBeforeMacro;  // while one runs
   OdDbObjectIdArray erased;
 
   // Selections

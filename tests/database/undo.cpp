@@ -116,6 +116,21 @@ TEST(Undo, StepsOfTheCommandThatUndoesAndOnesWithoutChangeDontCount) {
   EXPECT_EQ(dotsOf(drawing), Places{1});
 }
 
+TEST(Undo, OfTheRunningCommandLeavesItsLaterChangesAStepOfTheirOwn) {
+  OdDbDatabase drawing;
+  for (double x : {1, 2}) {
+    Step step(drawing, L"POINT");
+    addDot(drawing, x);
+    if (x == 2) {
+      EXPECT_EQ(drawing.undoSteps(1), 1);
+      addDot(drawing, 3);
+    }
+  }
+  EXPECT_EQ(dotsOf(drawing), (Places{1, 3}));
+  EXPECT_EQ(drawing.undoSteps(1), 1);
+  EXPECT_EQ(dotsOf(drawing), Places{1});
+}
+
 TEST(Undo, MarksInsideACommand) {
   OdDbDatabase drawing;
   {

@@ -115,6 +115,18 @@ TEST_F(Commands, RunOtherCommands) {
   EXPECT_EQ(curDatabase()->undoSteps(9), 1) << "inner commands belong to the outer one";
 }
 
+TEST_F(Commands, OfAMacroAreOneStep) {
+  type(L"MAKELAYERS before \n");
+  runAll();
+  kvedMenuMacro(L"^C^CMAKELAYERS;a;;MAKELAYERS;b;;");
+  runAll();
+  type(L"MAKELAYERS after \n");
+  runAll();
+  curDatabase()->undoSteps(2);
+  EXPECT_TRUE(hasLayer(L"before"));
+  EXPECT_FALSE(hasLayer(L"a") || hasLayer(L"b"));
+}
+
 TEST_F(Commands, ARefusedAnswerBreaksOffTheProgram) {
   command(L"PICKY", 0, [] {
     int count = 0;
