@@ -116,19 +116,22 @@ double ArxArcJig::sweepThroughSecond() {
   return arc.normal().dotProduct(normal_) > 0 ? sweep : -sweep;
 }
 
+// A diameter is a chord too, however it is rounded; 0 for longer ones.
+static double sweepOver(double chord, double radius) {
+  const double ratio = chord / (2 * radius);
+  return std::abs(ratio) <= 1 + 1e-10 ? 2 * std::asin(std::clamp(ratio, -1.0, 1.0)) : 0;
+}
+
 // A negative chord takes the long way.
 double ArxArcJig::sweepOfChord() const {
-  const double ratio = value_ / (2 * start.distanceTo(center));
-  if (!(std::abs(ratio) <= 1)) return 0;
-  return 2 * std::asin(ratio) + (ratio < 0 ? Oda2PI : 0);
+  const double sweep = sweepOver(value_, start.distanceTo(center));
+  return sweep < 0 ? sweep + Oda2PI : sweep;
 }
 
 // So does a negative radius.
 double ArxArcJig::sweepOfRadius() const {
-  const double ratio = start.distanceTo(end) / (2 * std::abs(value_));
-  if (!(ratio <= 1)) return 0;
-  const double sweep = 2 * std::asin(ratio);
-  return value_ < 0 ? Oda2PI - sweep : sweep;
+  const double sweep = sweepOver(start.distanceTo(end), std::abs(value_));
+  return value_ < 0 && sweep > 0 ? Oda2PI - sweep : sweep;
 }
 
 double ArxArcJig::sweepAlongTangent() const {
