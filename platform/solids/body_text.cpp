@@ -1,0 +1,382 @@
+#include "solids/body_text.h"
+
+#include <charconv>
+#include <sstream>
+
+#include "database/filer.h"
+#include "geometry/linear3d.h"
+#include "geometry/nurbs3d.h"
+
+// ---- Writing ----
+
+namespace {
+
+class BodyWriter {
+ public:
+  std::string write(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
+    const int body = 0, lump = 1, shell = 2, face = 3, surface = 4;
+    // Records are numbered in their order, so the numbers of those that follow must be known first.
+    int next = surface + 1;
+    std::vector<int> starts;  // of each loop: the loop itself, then coedge, edge, curve, vertex, point per edge
+    for (const auto& loop : loops) starts.push_back(next), next += 1 + 5 * int(loop.size());
+
+    out_ << "700 0 1 0 \n@6 tolvex @8 ACIS 7.0 @24 Sat Jan 01 00:00:00 2000 \n1 9.9999999999999995e-07 1e-10 \n";
+    record("body") << ref(lump) << ref(-1) << ref(-1) << "#\n";
+    record("lump") << ref(-1) << ref(shell) << ref(body) << "#\n";
+    record("shell") << ref(-1) << ref(-1) << ref(face) << ref(-1) << ref(lump) << "#\n";
+    record("face") << ref(-1) << ref(starts.front()) << ref(shell) << ref(-1) << ref(surface)
+                   << "forward double out #\n";
+    OdGePoint3d origin;
+    OdGeVector3d u, v;
+    plane.get(origin, u, v);
+    record("plane-surface") << at(origin) << at(plane.normal()) << at(u) << "forward_v I I I I #\n";
+    for (size_t i = 0; i < loops.size(); ++i) {
+      const int self = starts[i], count = int(loops[i].size());
+      record("loop") << ref(i + 1 < loops.size() ? starts[i + 1] : -1) << ref(self + 1) << ref(face) << "#\n";
+      for (int k = 0; k < count; ++k) {
+        const auto first = [&](int n) { return self + 1 + 5 * ((n + count) % count); };
+        const int coedge = first(k), edge = coedge + 1, curve = edge + 1, vertex = curve + 1, point = vertex + 1;
+        const OdGeCurve3d& shape = *loops[i][k];
+        const OdGeInterval range = shape.getInterval();
+        record("coedge") << ref(first(k + 1)) << ref(first(k - 1)) << ref(-1) << ref(edge) << "forward " << ref(self)
+                         << ref(-1) << "#\n";
+        record("edge") << ref(vertex) << number(startParam(shape)) << ref(first(k + 1) + 3) << number(endParam(shape))
+                       << ref(coedge) << ref(curve) << "forward @7 unknown #\n";
+        writeCurve(shape);
+        record("vertex") << ref(edge) << ref(point) << "#\n";
+        record("point") << at(shape.evalPoint(range.lowerBound())) << "#\n";
+      }
+    }
+    out_ << "End-of-ACIS-data \n";
+    return out_.str();
+  }
+
+ private:
+  static std::string number(double value) {
+    char text[40];
+    *std::to_chars(text, text + sizeof text - 1, value == 0 ? 0 : value).ptr = 0;
+    return std::string(text) + ' ';
+  }
+  static std::string ref(int index) { return "$" + std::to_string(index) + ' '; }
+  template <class Triple>
+  static std::string at(const Triple& p) {
+    return number(p.x) + number(p.y) + number(p.z);
+  }
+  std::ostream& record(const char* type) { return out_ << type << " $-1 -1 $-1 "; }
+
+  // Lines are measured by their length.
+  static double startParam(const OdGeCurve3d& curve) {
+    return curve.type() == OdGeType::lineSeg ? 0 : curve.getInterval().lowerBound();
+  }
+  static double endParam(const OdGeCurve3d& curve) {
+    return curve.type() == OdGeType::lineSeg ? curve.length() : curve.getInterval().upperBound();
+  }
+
+  void writeCurve(const OdGeCurve3d& curve) {
+    if (curve.type() == OdGeType::lineSeg) {
+      record("straight-curve") << at(curve.evalPoint(0)) << at(curve.firstDeriv(0).normal()) << "I I #\n";
+    } else if (curve.type() == OdGeType::circArc) {
+      const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
+      record("ellipse-curve") << at(arc.center()) << at(arc.normal()) << at(arc.refVec() * arc.radius()) << "1 I I #\n";
+    } else if (curve.type() == OdGeType::ellipArc) {
+      const auto& arc = static_cast<const OdGeEllipArc3d&>(curve);
+      record("ellipse-curve") << at(arc.center()) << at(arc.normal()) << at(arc.majorAxis() * arc.majorRadius())
+                              << number(arc.minorRadius() / arc.majorRadius()) << "I I #\n";
+    } else {
+      writeSpline(OdGeNurbCurve3d::fromCurve(curve));
+    }
+  }
+
+  void writeSpline(const OdGeNurbCurve3d& spline) {
+    const OdGeDoubleArray knots = spline.knots().distinct();
+    record("intcurve-curve") << "forward { exactcur full " << (spline.isRational() ? "nurbs " : "nubs ")
+                             << spline.degree() << " open " << knots.length() << " \n";
+    for (int i = 0; i < knots.length(); ++i) {
+      const bool isEnd = i == 0 || i + 1 == knots.length();
+      out_ << number(knots[i]) << (isEnd ? spline.degree() : spline.knots().multiplicityAt(knots[i])) << ' ';
+    }
+    out_ << "\n";
+    for (int i = 0; i < spline.numControlPoints(); ++i) {
+      out_ << at(spline.controlPoints()[i]) << (spline.isRational() ? number(spline.weights()[i]) : "") << "\n";
+    }
+    out_ << "0 \nnull_surface \nnull_surface \nnullbs \nnullbs \nI I } I I #\n";
+  }
+
+  std::ostringstream out_;
+};
+
+// ---- Reading ----
+
+class BodyReader {
+ public:
+  explicit BodyReader(const std::string& text) { split(text); }
+
+  bool read(std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane) {
+    if (records_.empty()) return false;
+    const Record* body = nullptr;
+    for (const Record& record : records_) {
+      if (record.type == "body" && !std::exchange(body, &record)) continue;
+      if (record.type == "body") return false;
+    }
+    if (!body || !readTransform(*body)) return false;
+    bool hasPlane = false;
+    for (const Record& face : records_) {
+      if (face.type != "face") continue;
+      if (!readFace(face, loops, plane, hasPlane)) return false;
+    }
+    return !loops.empty();
+  }
+
+ private:
+  struct Record {
+    std::string type;
+    std::vector<std::string> words;  // without the references that every record begins with
+  };
+
+  void split(const std::string& text) {
+    size_t at = 0;
+    for (int line = 0; line < 3; ++line) {
+      if (line == 0) std::from_chars(text.data(), text.data() + text.size(), version_);
+      at = text.find('\n', at);
+      if (at == std::string::npos) return;
+      ++at;
+    }
+    std::vector<std::string> words;
+    while (at < text.size()) {
+      if (isspace(uint8_t(text[at]))) {
+        ++at;
+      } else if (text[at] == '@') {  // a text with its length before it
+        size_t length = 0;
+        const char* end = std::from_chars(text.data() + at + 1, text.data() + text.size(), length).ptr;
+        at = size_t(end - text.data()) + 1;
+        if (length > text.size() || at + length > text.size()) return records_.clear();
+        words.push_back(text.substr(at, length));
+        at += length;
+      } else {
+        const size_t end = std::min(text.find_first_of(" \t\r\n", at), text.size());
+        words.push_back(text.substr(at, end - at));
+        at = end;
+        if (words.back() != "#") continue;
+        words.pop_back();
+        addRecord(words);
+        words.clear();
+      }
+    }
+  }
+
+  void addRecord(std::vector<std::string>& words) {
+    if (words.empty()) return records_.clear();
+    // Numbered records begin with their number.
+    size_t first = words[0][0] == '-' && words[0].size() > 1 && isdigit(uint8_t(words[0][1])) ? 1 : 0;
+    Record record;
+    if (first < words.size()) record.type = words[first++];
+    first += version_ >= 700 ? 3 : 1;
+    for (size_t i = first; i < words.size(); ++i) record.words.push_back(std::move(words[i]));
+    records_.push_back(std::move(record));
+  }
+
+  const Record* find(const Record& record, size_t word, const char* type) const {
+    if (word >= record.words.size() || record.words[word][0] != '$') return nullptr;
+    const std::string& text = record.words[word];
+    int index = -1;
+    std::from_chars(text.data() + 1, text.data() + text.size(), index);
+    if (index < 0 || size_t(index) >= records_.size()) return nullptr;
+    return records_[index].type == type ? &records_[index] : nullptr;
+  }
+  static double number(const Record& record, size_t word) {
+    double value = NAN;
+    if (word >= record.words.size()) return value;
+    const std::string& text = record.words[word];
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return std::abs(value) < 1e100 ? value : NAN;
+  }
+  static OdGePoint3d point(const Record& record, size_t word) {
+    return {number(record, word), number(record, word + 1), number(record, word + 2)};
+  }
+  static bool isFinite(const OdGePoint3d& p) { return std::isfinite(p.x + p.y + p.z); }
+  // Newer forms have more references before the ones that count: the last ones of a row are always the same.
+  static std::vector<size_t> references(const Record& record) {
+    std::vector<size_t> found;
+    for (size_t i = 0; i < record.words.size(); ++i) {
+      if (record.words[i][0] == '$') found.push_back(i);
+    }
+    return found;
+  }
+
+  bool readTransform(const Record& body) {
+    const std::vector<size_t> refs = references(body);
+    if (refs.empty()) return true;
+    const Record* record = find(body, refs.back(), "transform");
+    if (!record) return true;
+    OdGeVector3d axes[3];
+    for (int i = 0; i < 3; ++i) axes[i] = point(*record, 3 * i).asVector();
+    const OdGePoint3d origin = point(*record, 9);
+    const double scale = number(*record, 12);
+    if (!isFinite(origin) || !std::isfinite(scale)) return false;
+    transform_ = OdGeMatrix3d::coordSystem(origin, axes[0] * scale, axes[1] * scale, axes[2] * scale);
+    return true;
+  }
+
+  // next face, loop, shell, subshell, surface
+  bool readFace(const Record& face, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane, bool& hasPlane) {
+    const std::vector<size_t> refs = references(face);
+    if (refs.size() < 5) return false;
+    const Record* surface = find(face, refs[4], "plane-surface");
+    if (!surface) return false;
+    const OdGePoint3d origin = point(*surface, 0), direction = point(*surface, 3);
+    if (!isFinite(origin) || !isFinite(direction) || direction.asVector().length() < 1e-9) return false;
+    const bool isReversed = std::find(face.words.begin(), face.words.end(), "reversed") != face.words.end();
+    OdGePlane own(transform_ * origin, (transform_ * direction.asVector()).normal() * (isReversed ? -1 : 1));
+    if (hasPlane && !own.isCoplanarTo(plane, OdGeTol(1e-6, 1e-8))) return false;
+    if (!std::exchange(hasPlane, true)) plane = own;
+
+    size_t count = 0;
+    for (const Record* loop = find(face, refs[1], "loop"); loop; loop = find(*loop, references(*loop)[0], "loop")) {
+      if (++count > records_.size() || references(*loop).size() < 3) return false;
+      OdDbRegion::Loop edges;
+      if (!readLoop(*loop, edges)) return false;
+      loops.push_back(std::move(edges));
+    }
+    return count > 0;
+  }
+
+  // next coedge, previous one, partner, edge
+  bool readLoop(const Record& loop, OdDbRegion::Loop& edges) {
+    const Record* first = find(loop, references(loop)[1], "coedge");
+    const Record* coedge = first;
+    do {
+      if (!coedge || edges.size() > records_.size()) return false;
+      const std::vector<size_t> refs = references(*coedge);
+      const Record* edge = refs.size() >= 4 ? find(*coedge, refs[3], "edge") : nullptr;
+      const size_t sense = refs.size() >= 4 ? refs[3] + 1 : 0;
+      OdGeCurve3dPtr curve = edge ? readEdge(*edge) : nullptr;
+      if (!curve || sense >= coedge->words.size()) return false;
+      if (coedge->words[sense] == "reversed" || coedge->words[sense] == "1") curve->reverseParam();
+      edges.push_back(std::move(curve));
+      coedge = find(*coedge, refs[0], "coedge");
+    } while (coedge != first);
+    return !edges.empty();
+  }
+
+  bool readVertex(const Record& edge, size_t word, OdGePoint3d& place) const {
+    const Record* vertex = find(edge, word, "vertex");
+    if (!vertex) return false;
+    const std::vector<size_t> refs = references(*vertex);
+    const Record* record = refs.empty() ? nullptr : find(*vertex, refs.back(), "point");
+    if (!record) return false;
+    place = point(*record, 0);
+    return isFinite(place);
+  }
+
+  // start vertex, end vertex, coedge, curve; parameters stand between them in newer forms
+  OdGeCurve3dPtr readEdge(const Record& edge) const {
+    const std::vector<size_t> refs = references(edge);
+    OdGePoint3d start, end;
+    if (refs.size() < 4 || !readVertex(edge, refs[0], start) || !readVertex(edge, refs[1], end)) return nullptr;
+    const size_t sense = refs[3] + 1;
+    const bool isReversed = sense < edge.words.size() && (edge.words[sense] == "reversed" || edge.words[sense] == "1");
+    OdGeCurve3dPtr curve;
+    if (find(edge, refs[3], "straight-curve")) {
+      curve = std::make_unique<OdGeLineSeg3d>(start, end);
+    } else if (const Record* ellipse = find(edge, refs[3], "ellipse-curve")) {
+      curve = readEllipse(*ellipse, isReversed ? end : start, isReversed ? start : end);
+      if (curve && isReversed) curve->reverseParam();
+    } else if (const Record* spline = find(edge, refs[3], "intcurve-curve")) {
+      curve = readSpline(*spline, start, end);
+    }
+    return curve ? curve->transformed(transform_) : nullptr;
+  }
+
+  static OdGeCurve3dPtr readEllipse(const Record& record, const OdGePoint3d& start, const OdGePoint3d& end) {
+    const OdGePoint3d center = point(record, 0), normal = point(record, 3), major = point(record, 6);
+    const double ratio = number(record, 9), radius = major.asVector().length();
+    if (!isFinite(center) || !isFinite(normal) || !isFinite(major) || !(ratio > 0) || !(radius > 0)) return nullptr;
+    const OdGeVector3d x = major.asVector().normal(), z = normal.asVector().normal();
+    const auto angleOf = [&](const OdGePoint3d& p) {
+      const OdGeVector3d to = p - center;
+      return std::atan2(to.dotProduct(z.crossProduct(x)) / ratio, to.dotProduct(x));
+    };
+    const double from = angleOf(start);
+    double until = start.isEqualTo(end, OdGeTol(1e-9)) ? from + Oda2PI : angleOf(end);
+    while (until <= from) until += Oda2PI;
+    if (std::abs(ratio - 1) < 1e-12) return std::make_unique<OdGeCircArc3d>(center, z, x, radius, from, until);
+    return std::make_unique<OdGeEllipArc3d>(center, x, z.crossProduct(x), radius, radius * ratio, from, until);
+  }
+
+  static OdGeCurve3dPtr readSpline(const Record& record, const OdGePoint3d& start, const OdGePoint3d& end) {
+    auto word = std::find_if(record.words.begin(), record.words.end(),
+                             [](const std::string& w) { return w == "nubs" || w == "nurbs"; });
+    if (record.words.end() - word < 4) return nullptr;
+    const bool isRational = *word == "nurbs";
+    size_t at = size_t(word - record.words.begin()) + 1;
+    const double degree = number(record, at++);
+    ++at;  // open, closed or periodic: the ends tell it
+    const double distinct = number(record, at++);
+    if (!(degree >= 1 && degree <= OdGeNurbsData::kMaxDegree) || !(distinct >= 2 && distinct <= record.words.size())) {
+      return nullptr;
+    }
+    OdGeNurbsData data;
+    data.degree = int(degree);
+    for (int i = 0; i < int(distinct); ++i) {
+      const double knot = number(record, at++), times = number(record, at++);
+      const bool isEnd = i == 0 || i + 1 == int(distinct);
+      if (!std::isfinite(knot) || !(times >= 1 && times <= degree)) return nullptr;
+      data.knots.insert(data.knots.end(), size_t(times) + isEnd, knot);
+    }
+    for (size_t i = data.degree + 1; i < data.knots.size(); ++i) {
+      data.points.append(point(record, at));
+      at += 3;
+      if (isRational) data.weights.append(number(record, at++));
+      if (!isFinite(data.points.last()) || (isRational && !(data.weights.last() > 0))) return nullptr;
+    }
+    if (!data.isValid()) return nullptr;
+    auto curve = std::make_unique<OdGeNurbCurve3d>(std::move(data));
+    const OdGeInterval range = curve->getInterval();
+    const OdGePoint3d first = curve->evalPoint(range.lowerBound()), last = curve->evalPoint(range.upperBound());
+    if (first.distanceTo(start) + last.distanceTo(end) > first.distanceTo(end) + last.distanceTo(start)) {
+      curve->reverseParam();
+    }
+    return curve;
+  }
+
+  int version_ = 0;
+  std::vector<Record> records_;
+  OdGeMatrix3d transform_;
+};
+
+constexpr size_t longestGroup = 255;
+
+// Its own opposite; blanks stay.
+char changed(char c) { return c > ' ' && c < 127 ? char(159 - c) : c; }
+
+}  // namespace
+
+std::string bodyText(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
+  return BodyWriter().write(loops, plane);
+}
+
+bool facesOfBody(const std::string& text, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane) {
+  return BodyReader(text).read(loops, plane);
+}
+
+void writeBodyText(OdDbDxfFiler& filer, const std::string& text) {
+  std::istringstream lines(text);
+  for (std::string line; std::getline(lines, line);) {
+    OdString coded;
+    for (char c : line) coded += wchar_t(changed(c));
+    filer.wrString(1, coded.substr(0, longestGroup));
+    for (size_t at = longestGroup; at < coded.size(); at += longestGroup) {
+      filer.wrString(3, coded.substr(at, longestGroup));
+    }
+  }
+}
+
+std::string readBodyText(OdDbDxfFiler& filer) {
+  std::string text;
+  while (int group = filer.nextItem()) {
+    if (group != 1 && group != 3) continue;
+    if (group == 1 && !text.empty()) text += '\n';
+    for (wchar_t c : filer.rdString()) text += changed(char(c < 128 ? c : '?'));
+  }
+  return text;
+}

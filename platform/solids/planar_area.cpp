@@ -1,0 +1,218 @@
+#include "solids/planar_area.h"
+
+#include "geometry/arc2d.h"
+#include "geometry/hatch_builder.h"
+#include "geometry/intersect2d.h"
+#include "geometry/linear2d.h"
+#include "geometry/nurbs2d.h"
+
+namespace {
+
+double largestCoordinate(const PlanarArea& area) {
+  double size = 0;
+  for (const auto& loop : area.loops) {
+    for (const auto& edge : loop) {
+      const OdGeBoundBlock2d box = edge->orthoBoundBlock();
+      for (OdGePoint2d p : {box.minPoint, box.maxPoint}) size = std::max({size, std::abs(p.x), std::abs(p.y)});
+    }
+  }
+  return size;
+}
+
+OdGePoint2d startOf(const OdGeCurve2d& edge) { return edge.evalPoint(edge.getInterval().lowerBound()); }
+OdGePoint2d endOf(const OdGeCurve2d& edge) { return edge.evalPoint(edge.getInterval().upperBound()); }
+double middleOf(const OdGeCurve2d& edge) {
+  return (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
+}
+
+// How a piece of one area's boundary lies to the other area.
+enum class Side { inside, outside, along, against };
+
+Side sideOf(const OdGeCurve2d& piece, const PlanarArea& other, double weld) {
+  OdGeVector2d direction, otherDirection;
+  const OdGePoint2d middle = piece.evaluate(middleOf(piece), 1, &direction);
+  for (const auto& loop : other.loops) {
+    for (const auto& edge : loop) {
+      const double t = edge->closestParamTo(middle);
+      if (edge->evaluate(t, 1, &otherDirection).distanceTo(middle) > weld) continue;
+      return direction.dotProduct(otherDirection) > 0 ? Side::along : Side::against;
+    }
+  }
+  return other.holds(middle) ? Side::inside : Side::outside;
+}
+
+// The boundary of an area, cut wherever it meets that of another one or runs together with it.
+OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, const PlanarArea& other, double weld) {
+  OdArray<OdGeCurve2dPtr> pieces;
+  OdArray<OdGeMeeting2d> meetings;
+  for (const auto& loop : area.loops) {
+    for (const auto& edge : loop) {
+      const OdGeInterval range = edge->getInterval();
+      const OdGeBoundBlock2d box = edge->orthoBoundBlock();
+      std::vector<double> cuts = {range.lowerBound(), range.upperBound()};
+      for (const auto& otherLoop : other.loops) {
+        for (const auto& otherEdge : otherLoop) {
+          if (box.isDisjoint(otherEdge->orthoBoundBlock())) continue;
+          meetings.clear();
+          intersect(*edge, *otherEdge, OdGeTol(weld), meetings);
+          for (const OdGeMeeting2d& meeting : meetings) cuts.push_back(meeting.t1);
+          for (OdGePoint2d p : {startOf(*otherEdge), endOf(*otherEdge)}) {
+            const double t = edge->closestParamTo(p);
+            if (edge->evalPoint(t).distanceTo(p) <= weld) cuts.push_back(t);
+          }
+        }
+      }
+      std::sort(cuts.begin(), cuts.end());
+      double from = cuts.front();
+      for (double to : cuts) {
+        if (to <= from || edge->length(from, to) <= weld) continue;
+        if (range.upperBound() > to && edge->length(to, range.upperBound()) <= weld) to = range.upperBound();
+        pieces.append(edge->trimmed(from, to));
+        from = to;
+      }
+    }
+  }
+  return pieces;
+}
+
+// A point just left of an edge.
+OdGePoint2d besides(const OdGeCurve2d& edge, double distance) {
+  OdGeVector2d direction;
+  const OdGePoint2d middle = edge.evaluate(middleOf(edge), 1, &direction);
+  return middle + OdGeVector2d(-direction.y, direction.x).normal() * distance;
+}
+
+double signedArea(const PlanarArea::Loop& loop) {
+  const OdGePoint2d from = startOf(*loop.first());
+  double area = 0;
+  for (const auto& edge : loop) area += edge->sweptArea(from);
+  return area;
+}
+
+// One edge where two follow each other on the same line or circle.
+OdGeCurve2dPtr joined(const OdGeCurve2d& a, const OdGeCurve2d& b, double weld) {
+  if (a.type() == OdGeType::lineSeg && b.type() == OdGeType::lineSeg) {
+    const OdGeLineSeg2d whole(startOf(a), endOf(b));
+    const bool isStraight = a.firstDeriv(0).dotProduct(b.firstDeriv(0)) > 0 && whole.distanceTo(endOf(a)) <= weld;
+    return isStraight ? whole.copy() : nullptr;
+  }
+  if (a.type() != OdGeType::circArc || b.type() != OdGeType::circArc) return nullptr;
+  const auto &arc = static_cast<const OdGeCircArc2d&>(a), &next = static_cast<const OdGeCircArc2d&>(b);
+  const double sweep = arc.endAng() - arc.startAng() + next.endAng() - next.startAng();
+  if (arc.isClockWise() != next.isClockWise() || std::abs(arc.radius() - next.radius()) > weld ||
+      arc.center().distanceTo(next.center()) > weld || sweep > Oda2PI + 1e-9) {
+    return nullptr;
+  }
+  auto whole = std::make_unique<OdGeCircArc2d>(arc);
+  whole->setAngles(arc.startAng(), arc.startAng() + std::min(sweep, Oda2PI));
+  return whole;
+}
+
+void joinEdges(PlanarArea::Loop& loop, double weld) {
+  for (int i = 0; i < loop.length() && loop.length() > 1;) {
+    const int next = (i + 1) % loop.length();
+    if (OdGeCurve2dPtr whole = joined(*loop[i], *loop[next], weld)) {
+      loop[i] = std::move(whole);
+      loop.erase(loop.begin() + next);
+      if (next == 0) break;
+    } else {
+      ++i;
+    }
+  }
+}
+
+void reverse(PlanarArea::Loop& loop) {
+  std::reverse(loop.begin(), loop.end());
+  for (auto& edge : loop) edge->reverseParam();
+}
+
+}  // namespace
+
+bool PlanarArea::holds(OdGePoint2d point) const {
+  bool inside = false;
+  for (const auto& loop : loops) inside ^= OdGeHatchBuilder::pointOnFace(point, loop) == OdGeLocation::inside;
+  return inside;
+}
+
+double weldDistance(const PlanarArea& area) { return std::max(1e-8, 1e-12 * largestCoordinate(area)); }
+
+PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation) {
+  const double weld = std::max(weldDistance(a), weldDistance(b));
+  // The new boundary: pieces of both, each with the new area on its left.
+  OdGeHatchBuilder builder(true, 0, weld);
+  OdArray<OdGeCurve2dPtr> boundary;
+  const Side wanted = operation == AreaOperation::intersect ? Side::inside : Side::outside;
+  for (auto& piece : cutBy(a, b, weld)) {
+    const Side side = sideOf(*piece, b, weld);
+    const Side shared = operation == AreaOperation::subtract ? Side::against : Side::along;
+    if (side == wanted || side == shared) boundary.append(std::move(piece));
+  }
+  for (auto& piece : cutBy(b, a, weld)) {
+    if (sideOf(*piece, a, weld) == (operation == AreaOperation::unite ? Side::outside : Side::inside)) {
+      boundary.append(std::move(piece));
+    }
+  }
+  for (const auto& piece : boundary) builder.addCurve(*piece);
+  builder.evaluateHatch();
+
+  const auto isKept = [&](OdGePoint2d p) {
+    const bool inA = a.holds(p), inB = b.holds(p);
+    if (operation == AreaOperation::unite) return inA || inB;
+    return operation == AreaOperation::intersect ? inA && inB : inA && !inB;
+  };
+  PlanarArea result;
+  for (OdGeHatchLoop& cell : builder.getLoops()) {
+    if (signedArea(cell.edges) < 0) reverse(cell.edges);
+    const auto longest = std::max_element(cell.edges.begin(), cell.edges.end(),
+                                          [](const auto& p, const auto& q) { return p->length() < q->length(); });
+    const OdGePoint2d inside = besides(**longest, std::max(4 * weld, (*longest)->length() * 1e-5));
+    if (!isKept(inside)) continue;
+    OdArray<OdGeHatchLoop> found;
+    builder.getLoops(inside, found);
+    for (OdGeHatchLoop& loop : found) {
+      if (loop.level > 1) continue;  // an island in an island is a cell of its own
+      const bool isHole = loop.level == 1;
+      if (signedArea(loop.edges) > 0 == isHole) reverse(loop.edges);
+      joinEdges(loop.edges, weld);
+      result.loops.push_back(std::move(loop.edges));
+    }
+  }
+  return result;
+}
+
+AreaMoments momentsOf(const PlanarArea& area) {
+  // Gauss: exact for what polynomials of degree 15 hold, and more than fine enough for arcs in pieces.
+  constexpr double places[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267, 0.9602898564975363};
+  constexpr double weights[] = {0.3626837833783620, 0.3137066458778873, 0.2223810344533745, 0.1012285362903763};
+  constexpr int parts = 8;
+  AreaMoments sum;
+  for (const auto& loop : area.loops) {
+    for (const auto& edge : loop) {
+      OdGeDoubleArray stops;
+      if (edge->type() == OdGeType::nurbCurve) {
+        stops = static_cast<const OdGeNurbCurve2d&>(*edge).knots().distinct();
+      } else {
+        stops = {edge->getInterval().lowerBound(), edge->getInterval().upperBound()};
+      }
+      const int perStop = edge->type() == OdGeType::lineSeg ? 1 : parts;
+      for (int i = 0; i + 1 < stops.length(); ++i) {
+        const double step = (stops[i + 1] - stops[i]) / perStop;
+        for (int part = 0; part < perStop; ++part) {
+          const double middle = stops[i] + step * (part + 0.5);
+          for (int k = 0; k < 8; ++k) {
+            OdGeVector2d d;
+            const OdGePoint2d p = edge->evaluate(middle + (k % 2 ? 1 : -1) * places[k / 2] * step / 2, 1, &d);
+            const double dx = d.x * weights[k / 2] * step / 2, dy = d.y * weights[k / 2] * step / 2;
+            sum.area += (p.x * dy - p.y * dx) / 2;
+            sum.x += p.x * p.x / 2 * dy;
+            sum.y -= p.y * p.y / 2 * dx;
+            sum.xx += p.x * p.x * p.x / 3 * dy;
+            sum.yy -= p.y * p.y * p.y / 3 * dx;
+            sum.xy += p.x * p.x * p.y / 2 * dy;
+          }
+        }
+      }
+    }
+  }
+  return sum;
+}

@@ -1,0 +1,23 @@
+// Areas of the plane with holes, as loops of curves: made from curves, combined and measured.
+#pragma once
+#include "geometry/hatch_loop.h"
+
+// Outlines run counter-clockwise, holes clockwise: the area lies on the left of each edge.
+struct PlanarArea {
+  using Loop = OdArray<OdGeCurve2dPtr>;
+  std::vector<Loop> loops;
+
+  bool holds(OdGePoint2d point) const;  // either answer for a point on an edge
+};
+
+// The largest distance at which points of an area of that size are taken for one.
+double weldDistance(const PlanarArea& area);
+
+enum class AreaOperation { unite, intersect, subtract };
+PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation);
+
+// Integrals over the area.
+struct AreaMoments {
+  double area = 0, x = 0, y = 0, xx = 0, yy = 0, xy = 0;
+};
+AreaMoments momentsOf(const PlanarArea& area);

@@ -1,0 +1,423 @@
+#include "solids/region.h"
+
+#include "annotation/hatch.h"
+#include "database/filer.h"
+#include "entities/curve.h"
+#include "entities/face.h"
+#include "entities/facts.h"
+#include "entities/solid.h"
+#include "geometry/arc2d.h"
+#include "geometry/composite3d.h"
+#include "geometry/flat_curve.h"
+#include "geometry/hatch_builder.h"
+#include "geometry/linear2d.h"
+#include "geometry/linear3d.h"
+#include "solids/body_text.h"
+#include "solids/draw_edge.h"
+#include "solids/planar_area.h"
+
+ODRX_DEFINE(OdDbRegion, OdDbEntity, L"REGION")
+
+namespace {
+
+constexpr double smallestArea = 1e-18;
+
+PlanarArea areaOf(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
+  const OdGeMatrix3d toPlane = plane.toWorld().inverse();
+  PlanarArea area;
+  for (const auto& loop : loops) {
+    PlanarArea::Loop& flat = area.loops.emplace_back();
+    for (const auto& edge : loop) {
+      if (const auto moved = edge->transformed(toPlane)) flat.append(flatCurve(*moved));
+    }
+  }
+  return area;
+}
+
+std::vector<OdDbRegion::Loop> loopsOf(const PlanarArea& area, const OdGePlane& plane) {
+  std::vector<OdDbRegion::Loop> loops;
+  for (const auto& flat : area.loops) {
+    auto& loop = loops.emplace_back();
+    for (const auto& edge : flat) loop.push_back(curveOnPlane(*edge, plane));
+  }
+  return loops;
+}
+
+// Corners in the order of the outline.
+OdGePoint3dArray cornersOf(const OdDbEntity& entity) {
+  OdGePoint3dArray corners;
+  entity.getGripPoints(corners);
+  if (castTo<FilledQuad>(&entity) && corners.length() == 4) std::swap(corners[2], corners[3]);
+  return corners;
+}
+
+void addEdges(const OdDbEntity& entity, OdArray<OdGeCurve3dPtr>& edges) {
+  if (const auto* curve = castTo<OdDbCurve>(&entity)) {
+    if (auto whole = curve->getGeCurve()) edges.append(std::move(whole));
+    return;
+  }
+  if (!castTo<OdDbFace>(&entity) && !castTo<OdDbSolid>(&entity) && !castTo<OdDbTrace>(&entity)) return;
+  const OdGePoint3dArray corners = cornersOf(entity);
+  for (int i = 0; i < corners.length(); ++i) {
+    const OdGePoint3d &from = corners[i], &to = corners[(i + 1) % corners.length()];
+    if (!from.isEqualTo(to)) edges.append(std::make_unique<OdGeLineSeg3d>(from, to));
+  }
+}
+
+// Looks upwards, or failing that along the positive axes.
+bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
+  OdGePoint3dArray points;
+  for (const auto& edge : edges) edge->addSpanningPoints(points);
+  if (points.length() < 3) return false;
+  const OdGePoint3d origin = points.first();
+  OdGePoint3d far = origin;
+  for (const auto& p : points) far = p.distanceTo(origin) > far.distanceTo(origin) ? p : far;
+  OdGeVector3d normal;
+  for (const auto& p : points) {
+    const OdGeVector3d across = (far - origin).crossProduct(p - origin);
+    if (across.length() > normal.length()) normal = across;
+  }
+  const double size = far.distanceTo(origin);
+  if (normal.length() <= 1e-10 * size * size) return false;
+  normal.normalize();
+  constexpr double level = 1e-9;
+  const double leading = std::abs(normal.z) > level ? normal.z : std::abs(normal.y) > level ? normal.y : normal.x;
+  if (leading < 0) normal = -normal;
+  plane.set(origin, normal);
+  const double slack = std::max(1e-8, 1e-9 * size);
+  return std::all_of(points.begin(), points.end(), [&](const auto& p) { return plane.distanceTo(p) <= slack; });
+}
+
+OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
+  OdArray<OdGeCurve2dPtr> edges;
+  int type;
+  OdArray<const OdGeCurve2d*> curves;
+  OdArray<int> kinds;
+  OdGePoint2dArray points;
+  OdGeDoubleArray bulges;
+  if (hatch.getLoopAt(index, type, curves, kinds) == eOk) {
+    for (const OdGeCurve2d* curve : curves) edges.append(curve->copy());
+  } else if (hatch.getLoopAt(index, type, points, bulges) == eOk) {
+    for (int i = 0; i + 1 < points.length(); ++i) {
+      if (points[i].isEqualTo(points[i + 1])) continue;
+      if (bulges[i] != 0) {
+        edges.append(std::make_unique<OdGeCircArc2d>(points[i], points[i + 1], bulges[i]));
+      } else {
+        edges.append(std::make_unique<OdGeLineSeg2d>(points[i], points[i + 1]));
+      }
+    }
+  }
+  return edges;
+}
+
+// An even number of loops around a point leaves it empty.
+OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
+  region = nullptr;
+  const OdGeVector3d normal = hatch.normal(), x = normal.perpVector();
+  const OdGePlane plane(OdGePoint3d::kOrigin + normal * hatch.elevation(), x, normal.crossProduct(x));
+  for (int i = 0; i < hatch.numLoops(); ++i) {
+    OdArray<std::unique_ptr<OdDbCurve>> curves;
+    OdArray<const OdDbEntity*> sources;
+    for (const auto& edge : edgesOfLoop(hatch, i)) {
+      curves.append(OdDbCurve::fromGeCurve(*curveOnPlane(*edge, plane), normal));
+      if (curves.last()) sources.append(curves.last().get());
+    }
+    OdArray<std::unique_ptr<OdDbRegion>> areas;
+    OdDbRegion::createFromCurves(sources, areas);
+    for (auto& area : areas) {
+      if (!region) {
+        region = std::move(area);
+        continue;
+      }
+      OdDbRegion both = *region, other = *area;
+      both.booleanOper(OdDb::kBoolIntersect, other);
+      if (OdResult result = region->booleanOper(OdDb::kBoolUnite, *area)) return result;
+      region->booleanOper(OdDb::kBoolSubtract, both);
+    }
+  }
+  return region && !region->isNull() ? eOk : eInvalidInput;
+}
+[[maybe_unused]] const bool hatchesBecomeRegions = (regionOfHatch = regionOf, true);
+
+}  // namespace
+
+OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
+                                      OdArray<std::unique_ptr<OdDbRegion>>& regions) {
+  std::set<const OdDbEntity*> known;
+  OdArray<OdGeCurve3dPtr> edges;
+  for (const OdDbEntity* entity : curves) {
+    if (entity && known.insert(entity).second) addEdges(*entity, edges);
+  }
+  OdGePlane plane;
+  if (!commonPlane(edges, plane)) return edges.isEmpty() ? eInvalidInput : eNotPlanar;
+
+  const OdGeMatrix3d toPlane = plane.toWorld().inverse();
+  OdGeHatchBuilder builder(true, 0, 1e-7);
+  const auto add = [&](const OdGeCurve3d& edge) {
+    const auto moved = edge.transformed(toPlane);
+    if (const auto flat = moved ? flatCurve(*moved) : nullptr) builder.addCurve(*flat);
+  };
+  for (const auto& edge : edges) {
+    if (edge->type() != OdGeType::compositeCurve) {
+      add(*edge);
+      continue;
+    }
+    const auto& chain = static_cast<const OdGeCompositeCurve3d&>(*edge);
+    for (int i = 0; i < chain.numPieces(); ++i) add(chain.piece(i));
+  }
+  builder.evaluateHatch();
+  for (OdGeHatchLoop& cell : builder.getLoops()) {
+    PlanarArea area;
+    area.loops.push_back(std::move(cell.edges));
+    const double size = momentsOf(area).area;
+    if (std::abs(size) <= smallestArea) continue;
+    if (size < 0) {
+      std::reverse(area.loops[0].begin(), area.loops[0].end());
+      for (auto& edge : area.loops[0]) edge->reverseParam();
+    }
+    auto region = std::make_unique<OdDbRegion>();
+    region->setLoops(plane, loopsOf(area, plane));
+    regions.append(std::move(region));
+  }
+  return regions.isEmpty() ? eInvalidInput : eOk;
+}
+
+void OdDbRegion::setLoops(const OdGePlane& plane, std::vector<Loop> loops) {
+  assertWriteEnabled();
+  plane_ = plane;
+  loops_ = std::move(loops);
+}
+
+OdResult OdDbRegion::getPlane(OdGePlane& plane) const {
+  if (isNull()) return eInvalidInput;
+  plane = plane_;
+  return eOk;
+}
+
+OdResult OdDbRegion::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  planarity = OdDb::kPlanar;
+  return getPlane(plane);
+}
+
+// ---- Measuring ----
+
+OdResult OdDbRegion::getArea(double& area) const {
+  if (isNull()) return eInvalidInput;
+  area = momentsOf(areaOf(loops_, plane_)).area;
+  return eOk;
+}
+
+OdResult OdDbRegion::getPerimeter(double& perimeter) const {
+  if (isNull()) return eInvalidInput;
+  perimeter = 0;
+  for (const Loop& loop : loops_) {
+    for (const Edge& edge : loop) perimeter += edge->length();
+  }
+  return eOk;
+}
+
+OdResult OdDbRegion::getAreaProp(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis,
+                                 AreaProperties& properties) const {
+  const OdGePlane frame(origin, xAxis, yAxis);
+  if (isNull() || !frame.isCoplanarTo(plane_)) return eInvalidInput;
+  const PlanarArea area = areaOf(loops_, frame);
+  AreaMoments sum = momentsOf(area);
+  if (sum.area < 0) sum = {-sum.area, -sum.x, -sum.y, -sum.xx, -sum.yy, -sum.xy};  // the frame looks the other way
+  if (sum.area <= smallestArea) return eInvalidInput;
+  getPerimeter(properties.perimeter);
+  properties.area = sum.area;
+  properties.centroid = {sum.x / sum.area, sum.y / sum.area};
+  properties.moments[0] = sum.yy, properties.moments[1] = sum.xx;
+  properties.product = sum.xy;
+  properties.radii[0] = std::sqrt(sum.yy / sum.area), properties.radii[1] = std::sqrt(sum.xx / sum.area);
+
+  const OdGePoint2d c = properties.centroid;
+  const double about[] = {sum.yy - sum.area * c.y * c.y, sum.xx - sum.area * c.x * c.x};
+  const double product = sum.xy - sum.area * c.x * c.y;
+  const double mean = (about[0] + about[1]) / 2, half = (about[0] - about[1]) / 2, radius = std::hypot(half, product);
+  properties.principalMoments[0] = mean - radius, properties.principalMoments[1] = mean + radius;
+  // I(angle) = mean + half · cos 2a − product · sin 2a is smallest here:
+  const double angle = radius > 1e-12 * mean ? std::atan2(product, -half) / 2 : 0;
+  properties.principalAxes[0] = {std::cos(angle), std::sin(angle)};
+  properties.principalAxes[1] = {-std::sin(angle), std::cos(angle)};
+
+  OdGeExtents2d box;
+  for (const auto& loop : area.loops) {
+    for (const auto& edge : loop) box.addExt(edge->orthoBoundBlock());
+  }
+  properties.extentsLow = box.minPoint, properties.extentsHigh = box.maxPoint;
+  return eOk;
+}
+
+OdResult OdDbRegion::getGeomExtents(OdGeExtents3d& extents) const {
+  if (isNull()) return eInvalidInput;
+  for (const Loop& loop : loops_) {
+    for (const Edge& edge : loop) extents.addExt(edge->extents());
+  }
+  return eOk;
+}
+
+// ---- Changing ----
+
+OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other) {
+  if (&other == this) return eInvalidInput;
+  if (!isNull() && !other.isNull()) {
+    if (!plane_.isCoplanarTo(other.plane_, OdGeTol(1e-6, 1e-8))) return eNotPlanar;
+    PlanarArea second = areaOf(other.loops_, plane_);
+    if (plane_.normal().dotProduct(other.plane_.normal()) < 0) {  // seen from behind it runs the wrong way
+      for (auto& loop : second.loops) {
+        std::reverse(loop.begin(), loop.end());
+        for (auto& edge : loop) edge->reverseParam();
+      }
+    }
+    constexpr AreaOperation operations[] = {AreaOperation::unite, AreaOperation::intersect, AreaOperation::subtract};
+    setLoops(plane_, loopsOf(combined(areaOf(loops_, plane_), second, operations[operation]), plane_));
+  } else if (operation == OdDb::kBoolUnite && isNull()) {
+    setLoops(other.plane_, other.loops_);
+  } else if (operation == OdDb::kBoolIntersect) {
+    setLoops(plane_, {});
+  }
+  other.setLoops(other.plane_, {});
+  return eOk;
+}
+
+void OdDbRegion::subClose() {
+  OdDbEntity::subClose();
+  if (isNull() && objectId() && !isErased()) erase();
+}
+
+OdResult OdDbRegion::subTransformBy(const OdGeMatrix3d& matrix) {
+  if (isNull()) return eOk;
+  OdGePlane plane = plane_;
+  std::vector<Loop> loops;
+  for (const Loop& loop : loops_) {
+    Loop& moved = loops.emplace_back();
+    for (const Edge& edge : loop) {
+      moved.push_back(edge->transformed(matrix));
+      if (!moved.back()) return eInvalidInput;
+    }
+  }
+  OdGePoint3d origin;
+  OdGeVector3d u, v;
+  plane_.get(origin, u, v);
+  const OdGeVector3d x = matrix * u, y = matrix * v, normal = x.crossProduct(y);
+  if (normal.length() <= 1e-12 * x.length() * y.length()) return eInvalidInput;
+  plane.set(matrix * origin, normal.normal());
+  setLoops(plane, std::move(loops));
+  return eOk;
+}
+
+OdResult OdDbRegion::subExplode(OdDbEntityArray& pieces) const {
+  const PlanarArea area = areaOf(loops_, plane_);
+  std::vector<std::vector<int>> parts;  // an outline and its holes
+  OdArray<double> sizes;
+  for (const auto& loop : area.loops) {
+    double size = 0;
+    for (const auto& edge : loop) size += edge->sweptArea(loop.first()->evalPoint(0));
+    sizes.append(size);
+  }
+  for (int i = 0; i < sizes.length(); ++i) {
+    if (sizes[i] > 0) parts.push_back({i});
+  }
+  for (int i = 0; i < sizes.length(); ++i) {
+    if (sizes[i] > 0) continue;
+    const OdGePoint2d onHole = area.loops[i].first()->evalPoint(area.loops[i].first()->getInterval().lowerBound());
+    std::vector<int>* around = nullptr;  // the smallest outline that holds it
+    for (auto& part : parts) {
+      const bool holds = OdGeHatchBuilder::pointOnFace(onHole, area.loops[part[0]]) != OdGeLocation::outside;
+      if (holds && (!around || sizes[part[0]] < sizes[around->front()])) around = &part;
+    }
+    if (around) around->push_back(i);
+  }
+  const size_t before = pieces.size();
+  for (const auto& part : parts) {
+    if (parts.size() > 1) {
+      auto region = std::make_unique<OdDbRegion>();
+      std::vector<Loop> loops;
+      for (int i : part) loops.push_back(loops_[i]);
+      region->setLoops(plane_, std::move(loops));
+      region->setPropertiesFrom(this);
+      pieces.append(std::move(region));
+      continue;
+    }
+    for (int i : part) {
+      for (const Edge& edge : loops_[i]) {
+        auto curve = OdDbCurve::fromGeCurve(*edge, plane_.normal());
+        if (!curve) continue;
+        curve->setPropertiesFrom(this);
+        pieces.append(std::move(curve));
+      }
+    }
+  }
+  return pieces.size() > before ? eOk : eInvalidInput;
+}
+
+// ---- Showing ----
+
+void OdDbRegion::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  for (const Loop& loop : loops_) {
+    for (const Edge& edge : loop) curves.append(edge->copy());
+  }
+}
+
+OdResult OdDbRegion::getGripPoints(OdGePoint3dArray& points) const {
+  AreaProperties properties;
+  OdGePoint3d origin;
+  OdGeVector3d u, v;
+  plane_.get(origin, u, v);
+  if (OdResult result = getAreaProp(origin, u, v, properties)) return result;
+  points.append(plane_.evalPoint(properties.centroid));
+  return eOk;
+}
+
+OdResult OdDbRegion::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
+                                    const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                    OdGePoint3dArray& points) const {
+  if (mode == OdDb::kSnapGeometricCenter) return getGripPoints(points);
+  for (const Loop& loop : loops_) {
+    for (const Edge& edge : loop) {
+      if (const auto curve = OdDbCurve::fromGeCurve(*edge, plane_.normal())) {
+        curve->getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
+      }
+    }
+  }
+  return eOk;
+}
+
+bool OdDbRegion::subWorldDraw(OdGiWorldDraw* draw) const {
+  for (const Loop& loop : loops_) {
+    for (const Edge& edge : loop) drawEdge(*edge, draw);
+  }
+  return true;
+}
+
+void OdDbRegion::describe(Facts& facts) const {
+  double area = 0, perimeter = 0;
+  if (getArea(area) || getPerimeter(perimeter)) return;
+  facts.append({L"area", kvdbRToS(area)});
+  facts.append({L"perimeter", kvdbRToS(perimeter)});
+  OdGeExtents3d box;
+  getGeomExtents(box);
+  facts.append({L"from", pointText(box.minPoint)});
+  facts.append({L"to", pointText(box.maxPoint)});
+}
+
+// ---- Groups ----
+
+OdResult OdDbRegion::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbModelerGeometry");
+  filer.wrInt16(70, 1);
+  if (!isNull()) writeBodyText(filer, bodyText(loops_, plane_));
+  return eOk;
+}
+
+OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbModelerGeometry")) return eBadDxfSequence;
+  OdGePlane plane;
+  std::vector<Loop> loops;
+  if (!facesOfBody(readBodyText(filer), loops, plane)) return eInvalidInput;  // of a kind that is kept as it is
+  setLoops(plane, std::move(loops));
+  return eOk;
+}

@@ -1,0 +1,197 @@
+#include "solids/region.h"
+
+#include <filesystem>
+
+#include "annotation/hatch.h"
+#include "database/filer.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/solid.h"
+#include "entities/spline.h"
+#include "geometry/nurbs3d.h"
+#include "tests/entities/drawing_test.h"
+
+namespace {
+
+struct Regions : DrawingTest {
+  std::vector<std::unique_ptr<OdDbEntity>> sources;
+  OdArray<std::unique_ptr<OdDbRegion>> made;
+
+  template <class T>
+  void source(T entity) {
+    sources.push_back(std::make_unique<T>(std::move(entity)));
+  }
+  OdResult create() {
+    OdArray<const OdDbEntity*> curves;
+    for (const auto& entity : sources) curves.append(entity.get());
+    made.clear();
+    const OdResult result = OdDbRegion::createFromCurves(curves, made);
+    sources.clear();
+    return result;
+  }
+  OdDbRegion square(double x, double y, double size) {
+    source(OdDbSolid({x, y, 0}, {x + size, y, 0}, {x, y + size, 0}, {x + size, y + size, 0}));
+    EXPECT_EQ(create(), eOk);
+    return *made.first();
+  }
+  OdDbRegion disc(double x, double y, double radius) {
+    source(OdDbCircle({x, y, 0}, OdGeVector3d::kZAxis, radius));
+    EXPECT_EQ(create(), eOk);
+    return *made.first();
+  }
+};
+
+double areaOf(const OdDbRegion& region) {
+  double area = 0;
+  region.getArea(area);
+  return area;
+}
+
+TEST_F(Regions, AreMadeOfWhateverEnclosesAnArea) {
+  // Lines in any order that overshoot, one of them named twice.
+  source(OdDbLine({0, -1, 0}, {0, 5, 0}));
+  source(OdDbLine({4, 6, 0}, {4, 0, 0}));
+  source(OdDbLine({-1, 0, 0}, {4, 0, 0}));
+  source(OdDbLine({0, 3, 0}, {9, 3, 0}));
+  ASSERT_EQ(create(), eOk);
+  ASSERT_EQ(made.length(), 1);
+  EXPECT_NEAR(areaOf(*made[0]), 12, 1e-9);
+
+  // One in the other: both, and nothing is cut out.
+  source(OdDbCircle({0, 0, 0}, OdGeVector3d::kZAxis, 3));
+  source(OdDbCircle({0, 0, 0}, OdGeVector3d::kZAxis, 1));
+  ASSERT_EQ(create(), eOk);
+  ASSERT_EQ(made.length(), 2);
+  EXPECT_NEAR(areaOf(*made[0]), 9 * OdaPI, 1e-9);
+
+  source(OdDbLine({0, 0, 0}, {4, 0, 0}));
+  EXPECT_NE(create(), eOk);
+  source(OdDbCircle({0, 0, 0}, OdGeVector3d::kZAxis, 3));
+  source(OdDbCircle({0, 0, 1}, OdGeVector3d::kZAxis, 3));
+  EXPECT_NE(create(), eOk) << "in two planes";
+  EXPECT_TRUE(made.isEmpty());
+}
+
+TEST_F(Regions, AreCombined) {
+  const double lens = 2 * OdaPI / 3 - std::sqrt(3) / 2;  // of two unit circles, each through the other's centre
+  struct {
+    const char* name;
+    OdDbRegion a, b;
+    OdDb::BoolOperType operation;
+    double area;
+    size_t loops;
+  } cases[] = {
+      {"circles united", disc(0, 0, 1), disc(1, 0, 1), OdDb::kBoolUnite, 2 * OdaPI - lens, 1},
+      {"circles' lens", disc(0, 0, 1), disc(1, 0, 1), OdDb::kBoolIntersect, lens, 1},
+      {"a hole", square(0, 0, 4), disc(2, 2, 1), OdDb::kBoolSubtract, 16 - OdaPI, 2},
+      {"a hole that touches", square(0, 0, 4), disc(2, 1, 1), OdDb::kBoolSubtract, 16 - OdaPI, 2},
+      {"apart", square(0, 0, 4), square(9, 9, 1), OdDb::kBoolUnite, 17, 2},
+      {"side by side", square(0, 0, 4), square(4, 0, 4), OdDb::kBoolUnite, 32, 1},
+      {"side by side, in common", square(0, 0, 4), square(4, 0, 4), OdDb::kBoolIntersect, 0, 0},
+      {"a corner cut off", square(0, 0, 4), square(2, 2, 2), OdDb::kBoolSubtract, 12, 1},
+      {"from itself", square(0, 0, 4), square(0, 0, 4), OdDb::kBoolSubtract, 0, 0},
+      {"with itself", square(0, 0, 4), square(0, 0, 4), OdDb::kBoolUnite, 16, 1},
+      {"at a corner", square(0, 0, 4), square(4, 4, 4), OdDb::kBoolUnite, 32, 2},
+      {"cut in two", square(0, 0, 4), square(-1, 1, 2), OdDb::kBoolSubtract, 14, 1},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ASSERT_EQ(c.a.booleanOper(c.operation, c.b), eOk);
+    EXPECT_NEAR(areaOf(c.a), c.area, 1e-9);
+    EXPECT_EQ(c.a.loops().size(), c.loops);
+    EXPECT_TRUE(c.b.isNull());
+  }
+  OdDbRegion joined = square(0, 0, 4), next = square(4, 0, 4);
+  joined.booleanOper(OdDb::kBoolUnite, next);
+  EXPECT_EQ(joined.loops()[0].size(), 4u) << "no seam is left";
+}
+
+TEST_F(Regions, KnowTheirMoments) {
+  OdDbRegion plate = square(1, 0, 3), hole = square(2, 1, 1);
+  plate.booleanOper(OdDb::kBoolSubtract, hole);
+  OdDbRegion::AreaProperties p;
+  ASSERT_EQ(plate.getAreaProp({0, 0, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, p), eOk);
+  EXPECT_NEAR(p.area, 8, 1e-9);
+  EXPECT_NEAR(p.perimeter, 16, 1e-9);
+  EXPECT_TRUE(p.centroid.isEqualTo({2.5, 1.5}, OdGeTol(1e-9)));
+  EXPECT_NEAR(p.moments[0], 27 - 7.0 / 3, 1e-9);       // ∫y²
+  EXPECT_NEAR(p.moments[1], 3 * 21 - 19.0 / 3, 1e-9);  // ∫x²
+  EXPECT_NEAR(p.product, 8 * 2.5 * 1.5, 1e-9);
+  EXPECT_NEAR(p.principalMoments[0], 27 / 4.0 - 1 / 12.0, 1e-9);
+  EXPECT_TRUE(p.extentsHigh.isEqualTo({4, 3}));
+
+  source(OdDbEllipse({5, 5, 0}, OdGeVector3d::kZAxis, OdGeVector3d(3, 3, 0), 0.5));
+  ASSERT_EQ(create(), eOk);
+  ASSERT_EQ(made[0]->getAreaProp({0, 0, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, p), eOk);
+  const double a = std::sqrt(18), b = a / 2;
+  EXPECT_NEAR(p.principalMoments[0], OdaPI * a * b * b * b / 4, 1e-9);
+  EXPECT_TRUE(p.principalAxes[0].isParallelTo({1, 1}, OdGeTol(1e-9)));
+  EXPECT_NE(made[0]->getAreaProp({0, 0, 1}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, p), eOk) << "another plane";
+}
+
+TEST_F(Regions, AreStoredWithTheirCurves) {
+  setWorkingDatabase(&drawing);
+  OdDbRegion region = square(0, 0, 10), hole = disc(3, 3, 1);
+  region.booleanOper(OdDb::kBoolSubtract, hole);
+  source(OdDbEllipse({7, 7, 0}, OdGeVector3d::kZAxis, {2, 0, 0}, 0.5));
+  ASSERT_EQ(create(), eOk);
+  region.booleanOper(OdDb::kBoolSubtract, *made[0]);
+  source(OdDbSpline(OdGeNurbCurve3d(2, OdGeDoubleArray{0, 0, 0, 1, 2, 2, 2},
+                                    OdGePoint3dArray{{6, 1, 0}, {9, 1, 0}, {9, 4, 0}, {6, 1, 0}})));
+  ASSERT_EQ(create(), eOk);
+  region.booleanOper(OdDb::kBoolSubtract, *made[0]);
+  ASSERT_EQ(region.loops().size(), 4u);
+  region.transformBy(OdGeMatrix3d::rotation(1, OdGeVector3d(1, 2, 3), {1, 1, 1}));
+  const double area = areaOf(region);
+  add(std::make_unique<OdDbRegion>(region));
+
+  const std::string path = "/tmp/regions-" + std::to_string(getpid()) + ".dxf";
+  ASSERT_EQ(drawing.dxfOut(fromUtf8(path), 16, OdDb::k2000), eOk);
+  EXPECT_EQ(std::system(("tests/solids/bodies.py " + path).c_str()), 0);
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.dxfIn(fromUtf8(path)), eOk);
+  std::filesystem::remove(path);
+  int found = 0;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(back.getModelSpaceId())->newIterator()) {
+    const auto same = open<OdDbRegion>(id);
+    ASSERT_TRUE(same);
+    EXPECT_NEAR(areaOf(*same), area, 1e-6);
+    EXPECT_EQ(same->loops().size(), 4u);
+    ++found;
+  }
+  EXPECT_EQ(found, 1);
+}
+
+TEST_F(Regions, ExplodeAndVanish) {
+  OdDbRegion two = square(0, 0, 4), hole = disc(2, 2, 1), other = square(9, 9, 1);
+  two.booleanOper(OdDb::kBoolSubtract, hole);
+  OdDbRegion plate = two;
+  two.booleanOper(OdDb::kBoolUnite, other);
+  OdDbEntityArray pieces;
+  ASSERT_EQ(two.explode(pieces), eOk);
+  ASSERT_EQ(pieces.length(), 2);
+  pieces.clear();
+  ASSERT_EQ(plate.explode(pieces), eOk);
+  EXPECT_EQ(pieces.length(), 5) << "four lines and a circle";
+
+  const OdDbObjectId id = add(std::make_unique<OdDbRegion>(plate));
+  OdDbRegion all = square(0, 0, 4);
+  step([&] { open<OdDbRegion>(id, OdDb::kForWrite)->booleanOper(OdDb::kBoolSubtract, all); });
+  EXPECT_FALSE(id.isResident()) << "nothing is left of it";
+  drawing.undoSteps(1);
+  EXPECT_NEAR(areaOf(*open<OdDbRegion>(id)), 16 - OdaPI, 1e-9);
+}
+
+TEST_F(Regions, AreWhatHatchesFill) {
+  OdDbHatch hatch;
+  hatch.appendLoop(OdDbHatch::kPolyline | OdDbHatch::kExternal, OdGePoint2dArray{{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {});
+  hatch.appendLoop(OdDbHatch::kPolyline, OdGePoint2dArray{{1, 2}, {3, 2}}, OdGeDoubleArray{1, 1});
+  std::unique_ptr<OdDbRegion> region;
+  ASSERT_EQ(hatch.getRegionArea(region), eOk);
+  EXPECT_NEAR(areaOf(*region), 16 - OdaPI, 1e-9);
+}
+
+}  // namespace
