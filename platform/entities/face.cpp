@@ -2,6 +2,7 @@
 
 #include "database/filer.h"
 #include "entities/facts.h"
+#include "geometry/linear3d.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
 
@@ -46,6 +47,14 @@ OdResult OdDbFace::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const 
   if (!plane.isOn(corners_[3])) return eInvalidInput;
   planarity = OdDb::kPlanar;
   return eOk;
+}
+
+// The edges that show.
+void OdDbFace::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  for (int i = 0; i < 4; ++i) {
+    const OdGePoint3d &from = corners_[i], &to = corners_[(i + 1) % 4];
+    if (isEdgeVisibleAt(i) && !(from == to)) curves.append(std::make_unique<OdGeLineSeg3d>(from, to));
+  }
 }
 
 OdResult OdDbFace::getGripPoints(OdGePoint3dArray& points) const {

@@ -25,6 +25,7 @@ class OdDbFace : public OdDbEntity {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
 
  private:
   std::array<OdGePoint3d, 4> corners_;

@@ -2,10 +2,8 @@
 
 #include "geometry/arc2d.h"
 #include "geometry/arrangement.h"
-#include "geometry/composite3d.h"
 #include "geometry/edge_chains.h"
 #include "geometry/ellipse2d.h"
-#include "geometry/flat_curve.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
 #include "geometry/point_in_loop.h"
@@ -16,7 +14,7 @@ struct OdGeHatchBuilder::Contents {
   OdArray<ChainEdge> edges{};  // as added, also unbounded ones
   int knownLoops = 0;
   OdGeHatchInterrupt* interrupt = nullptr;
-  bool evaluating = false, interrupted = false;
+  bool interrupted = false;
   // What the last evaluation found: one of the two.
   std::unique_ptr<Arrangement> arrangement{};
   OdArray<OdGeHatchLoop> chains{};
@@ -92,74 +90,25 @@ void OdGeHatchBuilder::addNurb(int degree, const OdGeDoubleArray& knots, const O
   contents_->add(std::make_unique<OdGeNurbCurve2d>(degree, OdGeKnotVector(knots), points, weights, periodic), tag);
 }
 void OdGeHatchBuilder::addPolyline(const OdGePoint2dArray& points, const OdGeDoubleArray& bulges, OdDbObjectId tag) {
-  bool closed = points.length() > 2 && points.first() == points.last();
-  int loop = closed ? contents_->knownLoops++ : -1;
+  OdArray<OdGeCurve2dPtr> segments;
   for (int i = 0; i + 1 < points.length(); ++i) {
     double bulge = i < bulges.length() ? bulges[i] : 0;
     OdGePoint2d p = points[i], q = points[i + 1];
     if (std::abs(bulge) < 1e-10 || p == q)
-      contents_->add(std::make_unique<OdGeLineSeg2d>(p, q), tag, loop);
+      segments.append(std::make_unique<OdGeLineSeg2d>(p, q));
     else
-      contents_->add(std::make_unique<OdGeCircArc2d>(p, q, bulge), tag, loop);
+      segments.append(std::make_unique<OdGeCircArc2d>(p, q, bulge));
   }
+  addChain(std::move(segments), tag);
 }
 void OdGeHatchBuilder::addCurve(const OdGeCurve2d& curve, OdDbObjectId tag) { contents_->add(curve.copy(), tag); }
 
-static bool flatten(const OdGeCurve3d* curve, OdArray<OdGeCurve2dPtr>& flat) {
-  if (!curve) return false;
-  if (curve->type() == OdGeType::compositeCurve || curve->type() == OdGeType::polyline) {
-    auto& composite = static_cast<const OdGeCompositeCurve3d&>(*curve);
-    for (int i = 0; i < composite.numPieces(); ++i) {
-      if (!flatten(&composite.piece(i), flat)) return false;
-    }
-    return true;
-  }
-  flat.append(flatCurve(*curve));
-  return flat.last() && flat.last()->getInterval().isBounded();
-}
-// Turns each curve so that it starts where the one before ends. False when they don't come round.
-static bool turnHeadToTail(OdArray<OdGeCurve2dPtr>& curves, double tol) {
-  auto meets = [&](OdGePoint2d end, int i) {
-    OdGePoint2d p, q;
-    curves[i]->hasStartPoint(p), curves[i]->hasEndPoint(q);
-    if (end.distanceTo(p) > tol && end.distanceTo(q) <= tol) curves[i]->reverseParam(), p = q;
-    return end.distanceTo(p) <= tol;
-  };
-  OdGePoint2d first, last;
-  for (int turned = 0; turned < 2; ++turned) {
-    bool closed = true;
-    for (int i = 1; i < curves.length() && closed; ++i) curves[i - 1]->hasEndPoint(last), closed = meets(last, i);
-    curves.first()->hasStartPoint(first), curves.last()->hasEndPoint(last);
-    if (closed && first.distanceTo(last) <= tol) return true;
-    curves.first()->reverseParam();
-  }
-  return false;
-}
-
-bool OdGeHatchBuilder::addLoops(const OdArray<OdArray<const OdGeCurve3d*>>& loops,
-                                const OdArray<OdArray<OdDbObjectId>>& tags) {
-  if (contents_->planar || !contents_->evaluating) return false;
-  bool allUsable = true;
-  for (int i = 0; i < loops.length(); ++i) {
-    for (const OdGeCurve3d* curve : loops[i]) {
-      OdArray<OdGeCurve2dPtr> flat;
-      allUsable = allUsable && flatten(curve, flat);
-    }
-  }
-  if (!allUsable) return false;
-  for (int i = 0; i < loops.length(); ++i) {
-    OdArray<OdGeCurve2dPtr> curves;
-    OdArray<OdDbObjectId> sources;
-    for (int k = 0; k < loops[i].length(); ++k) {
-      flatten(loops[i][k], curves);
-      bool known = i < tags.length() && k < tags[i].length();
-      sources.resize(curves.size(), known ? tags[i][k] : OdDbObjectId());
-    }
-    if (curves.isEmpty()) continue;
-    int loop = turnHeadToTail(curves, 1e-6) ? contents_->knownLoops++ : -1;
-    for (int k = 0; k < curves.length(); ++k) contents_->add(std::move(curves[k]), sources[k], loop);
-  }
-  return true;
+void OdGeHatchBuilder::addChain(OdArray<OdGeCurve2dPtr> curves, OdDbObjectId tag) {
+  OdGePoint2d start, end;
+  bool closed = curves.length() > 1 && curves.first()->hasStartPoint(start) && curves.last()->hasEndPoint(end) &&
+                start.distanceTo(end) <= 1e-6;
+  int loop = closed ? contents_->knownLoops++ : -1;
+  for (OdGeCurve2dPtr& curve : curves) contents_->add(std::move(curve), tag, loop);
 }
 
 void OdGeHatchBuilder::getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const {
@@ -212,7 +161,7 @@ void OdGeHatchBuilder::Contents::evaluate() {
 void OdGeHatchBuilder::setInterruptCallback(OdGeHatchInterrupt* interrupt) { contents_->interrupt = interrupt; }
 bool OdGeHatchBuilder::isBadHatch() const { return contents_->interrupted; }
 bool OdGeHatchBuilder::evaluateHatch() {
-  contents_->evaluating = contents_->interrupted = false;
+  contents_->interrupted = false;
   try {
     contents_->evaluate();
   } catch (const Interrupted&) {
@@ -220,12 +169,6 @@ bool OdGeHatchBuilder::evaluateHatch() {
   }
   return !contents_->interrupted;
 }
-bool OdGeHatchBuilder::beginEvaluateHatch() {
-  OdGeHatchInterrupt* asked = std::exchange(contents_->interrupt, nullptr);
-  contents_->interrupted = asked && asked->isInterrupted(0);
-  return contents_->evaluating = !contents_->interrupted;
-}
-bool OdGeHatchBuilder::endEvaluateHatch() { return contents_->evaluating && evaluateHatch(); }
 
 OdArray<OdGeHatchLoop> OdGeHatchBuilder::getLoops() const {
   if (contents_->arrangement) return contents_->arrangement->cells();

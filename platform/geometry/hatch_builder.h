@@ -2,8 +2,6 @@
 #pragma once
 #include "geometry/hatch_loop.h"
 
-class OdGeCurve3d;
-
 struct OdGeHatchInterrupt {
   virtual ~OdGeHatchInterrupt() = default;
   virtual bool isInterrupted(int index) = 0;  // asked about once a millisecond; true stops the evaluation
@@ -32,19 +30,14 @@ class OdGeHatchBuilder {
   // Bulges: none, or one for each point. A closed polyline repeats its first point.
   void addPolyline(const OdGePoint2dArray& points, const OdGeDoubleArray& bulges, OdDbObjectId tag = {});
   void addCurve(const OdGeCurve2d& curve, OdDbObjectId tag = {});  // any of these
-
-  // Loops that are known to be some: they come back as they are. Curves with z = 0, copied. Only for builders that are
-  // not planar, between beginEvaluateHatch and endEvaluateHatch; false otherwise, and for curves of other kinds.
-  bool addLoops(const OdArray<OdArray<const OdGeCurve3d*>>& loops, const OdArray<OdArray<OdDbObjectId>>& tags);
+  // One object, head to tail: where it comes round it is a loop of its own.
+  void addChain(OdArray<OdGeCurve2dPtr> curves, OdDbObjectId tag = {});
 
   // Widens the box by all edges; unbounded ones count with their base point.
   void getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const;
 
   void setInterruptCallback(OdGeHatchInterrupt* interrupt);  // for the next evaluation only
-  bool evaluateHatch();  // true also without any edges. A stopped evaluation may be started again.
-  // The same in two steps, for addLoops between them. Only the first can be interrupted.
-  bool beginEvaluateHatch();
-  bool endEvaluateHatch();
+  bool evaluateHatch();     // true also without any edges. A stopped evaluation may be started again.
   bool isBadHatch() const;  // the last evaluation was interrupted
 
   // All loops, in the order of their earliest edges: the outline of each cell when planar, else closed and open chains.

@@ -7,9 +7,7 @@
 
 #include "core/text.h"
 #include "geometry/arc2d.h"
-#include "geometry/composite3d.h"
 #include "geometry/linear2d.h"
-#include "geometry/linear3d.h"
 #include "geometry/nurbs2d.h"
 
 using Loops = OdArray<OdGeHatchLoop>;
@@ -299,17 +297,6 @@ TEST(HatchBuilder, WholeEdgesEndToEnd) {
     ASSERT_TRUE(c.drawing.evaluateHatch());
     EXPECT_EQ(told(c.drawing.getLoops()), c.expected);
   }
-}
-
-TEST(HatchBuilder, KnownLoopsComeBack) {
-  OdGeLineSeg3d a({0, 0, 0}, OdGePoint3d(4, 0, 0)), b({4, 3, 0}, OdGePoint3d(4, 0, 0)),
-      c({4, 3, 0}, OdGePoint3d(0, 0, 0));
-  Drawing drawing(false);
-  EXPECT_FALSE(drawing.addLoops({{&a, &b, &c}, {}}, {{tag(1), tag(2), tag(3)}, {}})) << "not before it begins";
-  drawing.beginEvaluateHatch();
-  EXPECT_TRUE(drawing.addLoops({{&a, &b, &c}, {}}, {{tag(1), tag(2), tag(3)}, {}}));
-  EXPECT_TRUE(drawing.endEvaluateHatch());
-  EXPECT_EQ(told(drawing.getLoops()), "0:3:6");
 }
 
 TEST(HatchBuilder, StopsWhenAsked) {
