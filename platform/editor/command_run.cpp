@@ -95,8 +95,9 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
       end = CommandEnd::kCancelled;
     }
   }
+  const bool selects = session.running.back().selects;
   session.running.pop_back();
-  if (!transparent && !(command.flags & kRedrawCommand)) clearPickfirst();
+  if (!transparent && !selects && !(command.flags & kRedrawCommand)) clearPickfirst();
   tellEnd(end, command.globalName);
   if (step) database->endStep();
   return end;

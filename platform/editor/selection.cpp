@@ -41,6 +41,7 @@ const SelectionSet& kvedSSGetFirst() { return session().pickfirst; }
 
 HostStatus kvedSSSetFirst(const SelectionSet& set) {
   EditorSession& current = session();
+  if (!current.running.empty()) current.running.back().selects = !set.isEmpty();
   if (set.isEmpty() && current.pickfirst.isEmpty()) return RTNORM;
   kvedRedraw(current.pickfirst, kUnhighlightEntity);
   current.pickfirst = set;

@@ -112,7 +112,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
 OdString SelectionRun::promptText() const {
   const OdString& own = removing_ ? prompts_.remove : prompts_.add;
   if (equalNoCase(own, L"NULL")) return {};
-  if (!own.empty()) return own;
+  if (!own.empty()) return own.starts_with(L'\n') ? own : OdString(L"\n" + own);
   return removing_ ? L"\nRemove objects: " : L"\nSelect objects: ";
 }
 

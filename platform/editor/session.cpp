@@ -22,8 +22,11 @@ EditorSession& session() {
 namespace {
 
 OdResBuf commandsActive() {
+  constexpr int plain = 1, transparent = 2, expression = 32;
   int bits = 0;
-  for (const RunningCommand& command : session().running) bits |= command.transparent ? 2 : 1;
+  for (const RunningCommand& command : session().running) {
+    bits |= (command.transparent ? transparent : plain) | (command.byProgram ? expression : 0);
+  }
   return OdResBuf(RTSHORT, bits);
 }
 

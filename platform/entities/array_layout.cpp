@@ -60,6 +60,13 @@ OdGeMatrix3d axesAlong(OdGeVector3d tangent, const ArrayFrame& frame, bool level
   return OdGeMatrix3d::coordSystem({}, x, y, x.crossProduct(y));
 }
 
+// Exactly at a corner the way on from there counts.
+double cornerAt(const OdGeNurbCurve3d& path, double t) {
+  const double near = 1e-9 * path.getInterval().length();
+  const auto corner = std::lower_bound(path.knots().begin(), path.knots().end(), t - near);
+  return corner != path.knots().end() && *corner <= t + near ? *corner : t;
+}
+
 std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, const ArrayFrame& frame) {
   OdGeNurbCurve3d path(array.path());
   if (!path.data().isValid()) return placeAll(array, [](int, double, double) { return ItemPlace{}; });
@@ -83,7 +90,7 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
     if (distance < travelled) t = range.lowerBound(), travelled = 0;
     t = path.paramAtLength(t, distance - travelled);
     travelled = distance;
-    stops.push_back({path.evalPoint(t), axesAlong(path.firstDeriv(t), frame, level), isOnPath});
+    stops.push_back({path.evalPoint(t), axesAlong(path.firstDeriv(cornerAt(path, t)), frame, level), isOnPath});
   }
   const OdGeMatrix3d fromStart = axesAlong(path.firstDeriv(range.lowerBound()), frame, level).inverse();
   const OdGeMatrix3d turned = OdGeMatrix3d::rotation(-array.getValueParam(L"TangentOrientationAngle"), frame.normal);

@@ -50,7 +50,10 @@ OdDbObjectId makeBlock(OdDbDatabase* database, const OdGePoint3d& origin, OdDbOb
 
 void eraseUnusedBlock(OdDbObjectId id) {
   auto block = openForWrite<OdDbBlockTableRecord>(id);
-  if (block && block->isAnonymous() && block->getBlockReferenceIds().isEmpty()) block->erase();
+  if (!block || !block->isAnonymous()) return;
+  OdDbObjectIdArray unused{id};
+  block->database()->purge(unused);
+  if (!unused.isEmpty()) block->erase();
 }
 
 // Also unevenly: what can't hold the result gives way to an entity of another class.
@@ -286,26 +289,34 @@ OdResult OdDbAssocArrayActionBody::setSourceBasePoint(const OdGePoint3d& point) 
   return eOk;
 }
 
-// Null when it belongs to the array that this one was copied from.
-Opened<OdDbBlockTableRecord> OdDbAssocArrayActionBody::ownBlock(OdDbObjectId id) const {
-  auto block = openForWrite<OdDbBlockTableRecord>(id);
-  return block && block->hasPersistentReactor(ownerId()) ? std::move(block) : Opened<OdDbBlockTableRecord>();
+// False for a block of the array that this one was copied from.
+bool OdDbAssocArrayActionBody::owns(OdDbObjectId id) const {
+  auto block = open<OdDbBlockTableRecord>(id);
+  return block && block->hasPersistentReactor(ownerId());
+}
+
+OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const OdDbObjectIdArray& objects,
+                                                       const OdGeMatrix3d& toBlock) {
+  auto reference = open<OdDbBlockReference>(arrayId());
+  auto block = open<OdDbBlockTableRecord>(old);
+  if (!reference || !block) return {};
+  if (!owns(reference->blockTableRecord()) && evaluate() != eOk) return {};
+  const OdDbObjectId fresh = makeBlock(database(), block->origin(), ownerId());
+  if (copyInto(objects, fresh, toBlock) != eOk) return {};
+  for (OdDbObjectId id : contentsOf(reference->blockTableRecord())) {
+    auto item = openForWrite<OdDbBlockReference>(id);
+    if (item && item->blockTableRecord() == old) item->setBlockTableRecord(fresh);
+  }
+  assertWriteEnabled();
+  if (sourceBlock_ == old) sourceBlock_ = fresh;
+  block.close();
+  eraseUnusedBlock(old);
+  return fresh;
 }
 
 OdResult OdDbAssocArrayActionBody::ownSourceBlock() {
-  if (ownBlock(sourceBlock_)) return eOk;
-  auto shared = open<OdDbBlockTableRecord>(sourceBlock_);
-  if (!shared) return shared.status();
-  if (OdResult result = evaluate()) return result;  // now the items are its own
-  const OdDbObjectId own = makeBlock(database(), shared->origin(), ownerId());
-  if (OdResult result = copyInto(contentsOf(sourceBlock_), own, {})) return result;
-  for (OdDbObjectId id : contentsOf(open<OdDbBlockReference>(arrayId())->blockTableRecord())) {
-    auto item = openForWrite<OdDbBlockReference>(id);
-    if (item && item->blockTableRecord() == sourceBlock_) item->setBlockTableRecord(own);
-  }
-  assertWriteEnabled();
-  sourceBlock_ = own;
-  return eOk;
+  if (owns(sourceBlock_)) return eOk;
+  return replaceContents(sourceBlock_, contentsOf(sourceBlock_), {}) ? eOk : eInvalidInput;
 }
 
 OdDbObjectIdArray OdDbAssocArrayActionBody::getSourceEntities() {
@@ -323,7 +334,7 @@ OdResult OdDbAssocArrayActionBody::addSourceEntity(OdDbObjectId id, const OdGePo
 OdResult OdDbAssocArrayActionBody::removeSourceEntity(OdDbObjectId id) {
   auto entity = openForWrite<OdDbEntity>(id);
   if (!entity) return entity.status();
-  return entity->ownerId() == sourceBlock_ && ownBlock(sourceBlock_) ? entity->erase() : eKeyNotFound;
+  return entity->ownerId() == sourceBlock_ && owns(sourceBlock_) ? entity->erase() : eKeyNotFound;
 }
 
 // ---- The path ----
@@ -401,8 +412,8 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
     return wasThere && shown[old].isResident() ? shown[old] : sourceBlock_;
   };
 
-  auto block = ownBlock(reference->blockTableRecord());
-  if (!block) {
+  auto block = openForWrite<OdDbBlockTableRecord>(reference->blockTableRecord());
+  if (!owns(reference->blockTableRecord())) {
     auto shared = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!shared) return shared.status();
     block = openForWrite<OdDbBlockTableRecord>(makeBlock(database(), shared->origin(), ownerId()));

@@ -84,6 +84,9 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   OdDbObjectIdArray getSourceEntities();
   OdResult addSourceEntity(OdDbObjectId id, const OdGePoint3d& basePoint);  // a copy; the point comes to the base point
   OdResult removeSourceEntity(OdDbObjectId id);
+  // New objects for a block that items show, brought there by the matrix. Gives the block that they show from now on;
+  // null when that failed.
+  OdDbObjectId replaceContents(OdDbObjectId block, const OdDbObjectIdArray& objects, const OdGeMatrix3d& toBlock);
   // What listens to the objects that the array depends on: none but for a path.
   void getDependencies(bool readDependencies, bool writeDependencies, OdDbObjectIdArray& ids) const;
 
@@ -94,7 +97,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
-  Opened<OdDbBlockTableRecord> ownBlock(OdDbObjectId block) const;
+  bool owns(OdDbObjectId block) const;
   OdResult ownSourceBlock();
   bool followPath();
   bool isOnPath(const OdDbObject& curve) const;

@@ -42,6 +42,7 @@ const GroupName groupNames[] = {
     {L"AcDbEntity", 390, "plotstyle"},
     {L"AcDbEntity", 284, "shadows"},
 
+    {L"", 102, "!"},
     {L"", 210, "normal", "(0,0,1)"},
     {L"", 39, "thickness"},
     {L"", 38, "elevation"},

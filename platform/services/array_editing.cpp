@@ -1,0 +1,158 @@
+#include "services/array_editing.h"
+
+#include <map>
+#include <memory>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/entity_lists.h"
+#include "database/id_mapping.h"
+#include "editor/document.h"
+#include "entities/associative_array.h"
+#include "entities/block_reference.h"
+
+namespace {
+
+constexpr wchar_t stateKey[] = L"TARN_ARRAY_EDITING";
+
+// What is being edited, as the drawing keeps it.
+struct Edited {
+  OdDbObjectId item, array, shown;  // shown: the block that the item showed before
+  OdGeMatrix3d toWorld;             // from that block
+  OdDbHandle first;                 // what came into the space since belongs to the array
+
+  OdResBufList groups() const {
+    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown), {1, first.ascii()}};
+    for (int i = 0; i < 4; ++i) list.push_back({10 + i, toWorld.column(i).asPoint()});
+    return list;
+  }
+  explicit Edited(const OdResBufList& groups) {
+    for (const OdResBuf& group : groups) {
+      if (group.type == 330) item = idOf(group);
+      if (group.type == 331) array = idOf(group);
+      if (group.type == 340) shown = idOf(group);
+      if (group.type == 1) first = OdDbHandle(group.text());
+      if (group.type < 10 || group.type > 13) continue;
+      const OdGePoint3d column = group.point();
+      for (int row = 0; row < 3; ++row) toWorld[row][group.type - 10] = (&column.x)[row];
+    }
+  }
+  Edited() = default;
+};
+
+std::optional<Edited> editedIn(const OdDbDatabase& database) {
+  const auto names = database.getNamedObjectsDictionary();
+  const auto state = names ? names->getAt<OdDbXrecord>(stateKey, OdDb::kForRead) : Opened<OdDbXrecord>();
+  if (!state) return {};
+  Edited edited(state->rbChain());
+  return edited.array.isResident() ? std::optional(edited) : std::nullopt;
+}
+
+void forget(OdDbDatabase& database) {
+  auto names = database.getNamedObjectsDictionary(OdDb::kForWrite);
+  const OdDbObjectId state = names->getAt(stateKey);
+  names->remove(stateKey);
+  if (auto record = open<OdDbXrecord>(state, OdDb::kForWrite)) record->erase();
+}
+
+OdDbObjectIdArray contentsOf(OdDbObjectId block, OdDbHandle first) {
+  OdDbObjectIdArray ids;
+  if (auto record = open<OdDbBlockTableRecord>(block)) {
+    for (OdDbObjectId id : record->newIterator()) {
+      if (id.handle() >= first) ids.append(id);
+    }
+  }
+  return ids;
+}
+
+void show(OdDbObjectId item, OdDbObjectId block) {
+  if (auto reference = open<OdDbBlockReference>(item, OdDb::kForWrite, kOpenOnLockedLayer)) {
+    reference->setBlockTableRecord(block);
+  }
+}
+
+class Services final : KvApDocManagerReactor {
+ public:
+  Services() { kvDocManagerPtr()->addReactor(this); }
+  CLmArrayEditing* of(KvApDocument* document, bool create) {
+    if (!document) return nullptr;
+    auto at = services_.find(document);
+    if (at == services_.end() && create) {
+      at = services_.emplace(document, std::make_unique<CLmArrayEditing>(*document->database())).first;
+    }
+    // One that was saved while an array was being edited goes on with it.
+    if (at == services_.end() && editedIn(*document->database())) return of(document, true);
+    return at == services_.end() ? nullptr : at->second.get();
+  }
+
+ private:
+  void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }
+  std::map<KvApDocument*, std::unique_ptr<CLmArrayEditing>> services_;
+};
+
+}  // namespace
+
+CLmArrayEditing* CLmArrayEditing::current(bool create) {
+  static Services& services = *new Services;  // as long as the documents
+  return services.of(kvDocManagerPtr()->curDocument(), create);
+}
+
+bool CLmArrayEditing::isEditing() const { return editedIn(database_).has_value(); }
+
+OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path, const OdDbObjectIdArray& objects) {
+  if (isEditing() || path.length() != 2 || objects.isEmpty()) return eInvalidInput;
+  Edited edited;
+  edited.item = path[0], edited.array = path[1];
+  const auto item = open<OdDbBlockReference>(path[0]);
+  const auto array = open<OdDbBlockReference>(path[1]);
+  if (!item || !array) return eNullObjectId;
+  edited.shown = item->blockTableRecord();
+  edited.toWorld = array->blockTransform() * item->blockTransform();
+  edited.first = database_.handseed();
+
+  OdDbIdMapping mapping;
+  if (OdResult result = database_.deepCloneObjects(objects, array->ownerId(), mapping)) return result;
+  for (OdDbObjectId id : objects) {
+    auto copy = open<OdDbEntity>(mapping.find(id), OdDb::kForWrite, kOpenOnLockedLayer);
+    std::unique_ptr<OdDbEntity> other;
+    if (copy && copy->transformBy(edited.toWorld) != eOk && copy->getTransformedCopy(edited.toWorld, other) == eOk) {
+      copy->handOverTo(std::move(other));
+    }
+  }
+  auto nothing = std::make_unique<OdDbBlockTableRecord>();
+  nothing->setName(L"*U");
+  nothing->setOrigin(open<OdDbBlockTableRecord>(edited.shown)->origin());
+  show(edited.item, database_.getBlockTable(OdDb::kForWrite)->add(std::move(nothing))->objectId());
+
+  auto state = std::make_unique<OdDbXrecord>();
+  state->setFromRbChain(edited.groups());
+  return database_.getNamedObjectsDictionary(OdDb::kForWrite)->setAt(stateKey, std::move(state)).status();
+}
+
+OdResult CLmArrayEditing::closeEditing(bool save) {
+  const std::optional<Edited> edited = editedIn(database_);
+  if (!edited) return eNotApplicable;
+  auto array = open<OdDbBlockReference>(edited->array, OdDb::kForWrite, kOpenOnLockedLayer);
+  const OdDbObjectIdArray objects = contentsOf(array->ownerId(), edited->first);
+  const auto item = open<OdDbBlockReference>(edited->item);
+  const OdDbObjectId placeholder = item ? item->blockTableRecord() : OdDbObjectId();
+  OdDbObjectId shown = edited->shown;
+  forget(database_);
+  if (save && objects.isEmpty()) {
+    array->erase();  // nothing is left to repeat
+  } else if (save) {
+    auto body = open<OdDbAssocArrayActionBody>(OdDbAssocArrayActionBody::getControllingActionBody(array.get()),
+                                               OdDb::kForWrite);
+    if (!body) return body.status();
+    shown = body->replaceContents(shown, objects, edited->toWorld.inverse());
+    if (!shown) return eInvalidInput;
+  }
+  if (item) show(edited->item, shown);
+  for (OdDbObjectId id : objects) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
+  if (auto block = open<OdDbBlockTableRecord>(placeholder, OdDb::kForWrite); block && placeholder != edited->shown) {
+    if (block->entityCount() == 0) block->erase();
+  }
+  array->recordGraphicsModified();
+  return eOk;
+}
