@@ -99,7 +99,8 @@ CKvRxPaletteSet* CKvRxPaletteSetManager::Append(std::unique_ptr<CKvRxPaletteSet>
                                                 const OdString& title) {
   CKvRxPaletteSet* added = palette.get();
   added->name_ = name;
-  if (!added->Create(L"Palette", title, WS_POPUP | WS_CAPTION, {0, 0, 300, 500}, mainFrame(), id)) return nullptr;
+  if (!added->Create(L"Palette", title, WS_POPUP | WS_CAPTION | WS_SYSMENU, {0, 0, 300, 500}, mainFrame(), id))
+    return nullptr;
   palettes_.push_back(added);
   followers_.push_back(std::move(palette));
   return added;

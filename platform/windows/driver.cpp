@@ -328,7 +328,10 @@ void act(Window* top, std::wstring_view text) {
   if (word == L"key") return pressKeys(top, line);
   if (word == L"show") return show(top, line);
   if (word == L"wait") return advanceTime(line.number(0));
-  if (word == L"close") return PostMessage(top->handle, WM_CLOSE);
+  if (word == L"close") {
+    if ((top->style & (WS_CAPTION | WS_SYSMENU)) == WS_CAPTION) throw Obstacle{L"Only its buttons close this window."};
+    return PostMessage(top->handle, WM_CLOSE);
+  }
   if (word == L"picture") {
     const OdString file = line.all();
     if (!saveWindowPicture(top->handle, file)) throw Obstacle{formatText(L"The picture %s can't be written.", file)};

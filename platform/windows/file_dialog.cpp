@@ -111,6 +111,10 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
                                       MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2) == IDYES;
 }
 
+bool CKvUiNavDialog::OnFileNameOK() {
+  return !std::all_of(chosen_.begin(), chosen_.end(), [this](const OdString& path) { return accepts(path); });
+}
+
 void CKvUiNavDialog::OnOK() {
   OdString typed = GetDlgItemText(kName).trim();
   const CListBox& list = item<CListBox>(kFiles);
@@ -123,8 +127,6 @@ void CKvUiNavDialog::OnOK() {
     showFolder(paths[0]);
     return SetDlgItemText(kName, L"");
   }
-  for (const OdString& path : paths)
-    if (!accepts(path)) return;
   chosen_ = paths;
   if (OnFileNameOK()) return chosen_.clear();
   SetDialogData(L"Folder", folderOnly_ ? paths[0] : folderOf(paths[0]));

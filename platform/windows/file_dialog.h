@@ -1,6 +1,6 @@
 // Choosing files and folders.
 //
-//   CKvUiNavDialog dialog({{L"Drawing exchange files", L"*.dxf"}});
+//   CKvUiNavDialog dialog(CNavFilterArray{{L"Drawing exchange files", L"*.dxf"}});
 //   dialog.SetCreatingFile(true);
 //   if (dialog.DoModal() == IDOK) write(dialog.GetData(0));
 #pragma once
@@ -20,7 +20,9 @@ class CKvUiNavDialog : public CKvUiDialog {
 
   CNavFilterArray filters;
   void SetDialogCaption(std::wstring_view caption) { caption_ = caption; }
-  void SetCreatingFile(bool on) { creating_ = on; }    // a new name is welcome
+  const OdString& GetDialogCaption() const { return caption_; }
+  void SetCreatingFile(bool on) { creating_ = on; }  // a new name is welcome
+  bool GetCreatingFile() const { return creating_; }
   void SetConfirmReplace(bool on) { confirms_ = on; }  // asks before an existing file is chosen to be written
   void SetInitialFileName(std::wstring_view name) { name_ = name; }
   void SetForceInitialFolder(std::wstring_view folder) { folder_ = folder; }
@@ -41,7 +43,9 @@ class CKvUiNavDialog : public CKvUiDialog {
  protected:
   BOOL OnInitDialog() override;
   void OnOK() override;
-  virtual bool OnFileNameOK() { return false; }  // true keeps the dialog open
+  // Asked about the files in GetDataArray when the user confirms; true keeps the dialog open. The base refuses, with a
+  // message, what can't be opened or written.
+  virtual bool OnFileNameOK();
 
  private:
   void showFolder(const OdString& folder);

@@ -5,7 +5,7 @@ namespace {
 struct MainWindows {
   CWnd frame, view, commandLine;
   MainWindows() {
-    frame.Create(L"Frame", L"", WS_POPUP | WS_VISIBLE | WS_CAPTION, {0, 0, 1280, 800}, nullptr, 0);
+    frame.Create(L"Frame", L"", WS_POPUP | WS_VISIBLE | WS_CAPTION | WS_SYSMENU, {0, 0, 1280, 800}, nullptr, 0);
     view.Create(L"View", L"", WS_CHILD | WS_VISIBLE, {0, 0, 1280, 700}, &frame, 1);
     commandLine.Create(L"CommandLine", L"", WS_CHILD | WS_VISIBLE, {0, 700, 1280, 800}, &frame, 2);
   }

@@ -37,7 +37,7 @@ void paintCaption(CDC& dc, const Window& window, int width) {
   }
   dc.DrawText(window.text(), text, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX);
   const int x = width - 24, y = border + captionHeight / 2;
-  dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
+  dc.SelectObject(CPen{PS_SOLID, 1, window.style & WS_SYSMENU ? 0x404040u : 0xC0C0C0u});
   dc.Polyline({{x - 4, y - 4}, {x + 4, y + 4}});
   dc.Polyline({{x - 4, y + 4}, {x + 4, y - 4}});
 }
