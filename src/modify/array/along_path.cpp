@@ -4,7 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/selection.h"
-#include "entities/entity.h"
+#include "entities/curve.h"
 #include "geometry/nurbs3d.h"
 #include "modify/array/array_options.h"
 #include "modify/array/expression_input.h"
@@ -150,6 +150,8 @@ HostStatus selectPathCurve(OdDbObjectId& path, OdGePoint3d& pickPoint) {
     if (status == RTERROR || set.isEmpty()) continue;
     path = set[0].id;
     pickPoint = set[0].point;
+    const auto curve = open<OdDbCurve>(path);
+    if (set[0].by != SelectedBy::kPick && curve) curve->getStartPoint(pickPoint);  // by Last and the like
     return status;
   }
 }
