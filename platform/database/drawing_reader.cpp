@@ -107,7 +107,6 @@ class DrawingReader {
   void thumbnail();
   void applyHeader();
   void applySettings();
-  OdResult checkOwners();
   OdResult checkBlocks();
 
   Head head() const;
@@ -151,7 +150,7 @@ class DrawingReader {
   ForeignGroupFinder foreign_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
-  std::vector<OdDbObjectId> loose_;     // objects whose owner the file chose freely
+  bool isRing_ = false;                 // objects own each other
 };
 
 OdResult DrawingReader::read() {
@@ -170,7 +169,7 @@ OdResult DrawingReader::read() {
   if (in_.isBroken()) return damaged();
   block_.close();
   database_.addMissingContainers();
-  if (OdResult result = checkOwners()) return problem_ = L"Objects of the file own each other.", result;
+  if (isRing_) return problem_ = L"Objects of the file own each other.", eInvalidInput;
   if (OdResult result = checkBlocks()) return result;
   database_.addMissingContents();
   for (const Arrow& arrow : arrows_) {
@@ -511,25 +510,13 @@ void DrawingReader::object() {
   Object object = readObject(false);
   if (!object) return;
   const bool isRoot = !database_.getNamedObjectsDictionaryId();
-  if (auto added =
-          database_.addOdDbObject(std::move(object), isRoot ? OdDbObjectId() : head.owner, freeHandle(head.handle));
-      added.object()) {
-    loose_.push_back(added.object()->objectId());
+  const OdDbHandle handle = freeHandle(head.handle);
+  for (const OdDbStub* owner = head.owner.stub(); owner && !isRoot; owner = owner->owner) {
+    if (OdDbObjectId(const_cast<OdDbStub*>(owner)).handle() != handle) continue;
+    isRing_ = true;
+    return;
   }
-}
-
-OdResult DrawingReader::checkOwners() {
-  std::unordered_set<const OdDbStub*> sound;
-  std::vector<const OdDbStub*> way;
-  for (OdDbObjectId id : loose_) {
-    way.clear();
-    for (const OdDbStub* slot = id.stub(); slot && !sound.contains(slot); slot = slot->owner) {
-      way.push_back(slot);
-      if (way.size() > loose_.size() + 3) return eInvalidInput;  // more steps than objects to stand on
-    }
-    sound.insert(way.begin(), way.end());
-  }
-  return eOk;
+  database_.addOdDbObject(std::move(object), isRoot ? OdDbObjectId() : head.owner, handle);
 }
 
 // A block inside itself could never be drawn to its end.
