@@ -2,7 +2,6 @@
 
 #include <charconv>
 #include <deque>
-#include <unordered_set>
 
 #include "database/block_record.h"
 #include "database/database.h"
