@@ -1,8 +1,11 @@
-// What array commands do in a tilted UCS is what they do in the world, moved there.
 #include "app/command.h"
 #include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/group.h"
+#include "database/layer_record.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/groups.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "tests/editor/command_line.h"
@@ -34,6 +37,7 @@ class ArrayCommand : public CommandLine {
   }
 };
 
+// What is made in a tilted UCS is what is made in the world, moved there.
 TEST_F(ArrayCommand, MakesTheSameInEveryUcs) {
   const TemporaryVariable plainCopies(L"ARRAYASSOCIATIVITY", 0), keepsSources(L"DELOBJ", 0);
   const OdGeVector3d x = OdGeVector3d(1, 2, 0.5).normal(), z = x.crossProduct({0, 1, 3}).normal();
@@ -43,7 +47,8 @@ TEST_F(ArrayCommand, MakesTheSameInEveryUcs) {
     const wchar_t* answers;
     const char* copies;  // where they are easy to tell
   } const cases[] = {
-      {"CKvArrayRectCmd", L"COL 2 5\nR 2 -4 1\n", "line 1,2 3,3 | line 6,2 8,3 | line 1,-2,1 3,-1,1 | line 6,-2,1 8,-1,1"},
+      {"CKvArrayRectCmd", L"COL 2 5\nR 2 -4 1\n",
+       "line 1,2 3,3 | line 6,2 8,3 | line 1,-2,1 3,-1,1 | line 6,-2,1 8,-1,1"},
       {"CKvArrayRectCmd", L"COL 1 5\nR 1 4 0\nL 2 7\n", "line 1,2 3,3 | line 1,2,7 3,3,7"},
       {"CKvArrayRectCmd", L"COU 2 2\nS U 0,0 3,5\n", nullptr},
       {"CKvArrayPolarCmd", L"0,0\nI 2\n", "line 1,2 3,3 | line -1,-2 -3,-3"},
@@ -59,5 +64,35 @@ TEST_F(ArrayCommand, MakesTheSameInEveryUcs) {
     EXPECT_NE(inWorld, "") << utf8(c.answers);
     EXPECT_EQ(inWorld, c.copies ? c.copies : inWorld) << utf8(c.answers);
     EXPECT_EQ(copiesOf(c.command, c.answers, tilted), inWorld) << utf8(c.answers);
+  }
+}
+
+TEST_F(ArrayCommand, GroupsTheCopiesOfWholeGroups) {
+  OdDbObjectIdArray ids;
+  for (int i = 0; i < 3; ++i) {
+    ids.append(lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, i, 0), OdGePoint3d(5, i, 0))));
+  }
+  lmutads::createGroups(L"Whole", {ids[0], ids[2]}, curDatabase());
+  ids.append(lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 50, 0), OdGePoint3d(5, 50, 0))));
+  lmutads::createGroups(L"Half", {ids[1], ids[3]}, curDatabase());
+  const TemporaryVariable plainCopies(L"ARRAYASSOCIATIVITY", 0), picksOne(L"PICKSTYLE", 0);
+  type(L"0,0 0,1 0,2\n\nR COL 2 10\nR 1 1 0\n\n");
+  announced<Maker<RxCommand>>("CKvNewArrayCmd")()->execute();
+  std::string all;
+  for (const auto& [name, id] : curDatabase()->getGroupDictionary()->entries()) {
+    if (name[0] != L'*') continue;
+    for (OdDbObjectId member : open<OdDbGroup>(id)->allEntityIds()) all += sketch(open<OdDbEntity>(member).get()) + " ";
+    all += "| ";
+  }
+  EXPECT_EQ(all, "line 0,0 5,0 line 0,2 5,2 | line 10,0 15,0 line 10,2 15,2 | ");
+}
+
+TEST_F(ArrayCommand, NeedsAnUnlockedCurrentLayer) {
+  lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(5, 0, 0)));
+  open<OdDbLayerTableRecord>(curDatabase()->clayer(), OdDb::kForWrite)->setIsLocked(true);
+  for (const char* name : {"CKvNewArrayCmd", "CKvArrayRectCmd", "CKvArrayPolarCmd", "CKvArraypathCmd"}) {
+    shown.clear();
+    announced<Maker<RxCommand>>(name)()->execute();
+    EXPECT_TRUE(wasShown(L"not allowed when the current layer is locked")) << name;
   }
 }
