@@ -241,37 +241,52 @@ void pointAt(Window* top, Line& line, const OdString& word) {
   }
 }
 
+int modifierKey(const OdString& name, const OdString& combination) {
+  static const std::map<OdString, int, LessNoCase> modifiers{
+      {L"Alt", VK_MENU}, {L"Ctrl", VK_CONTROL}, {L"Shift", VK_SHIFT}};
+  const auto modifier = modifiers.find(name);
+  if (modifier == modifiers.end()) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
+  return modifier->second;
+}
+
+// "Ctrl+Shift+A" → Ctrl, Shift; "A" stays.
+std::vector<int> takeModifiers(OdString& combination) {
+  const OdString whole = combination;
+  std::vector<int> keys;
+  for (size_t plus; (plus = combination.find(L'+')) != combination.npos && plus + 1 < combination.size();) {
+    keys.push_back(modifierKey(combination.substr(0, plus), whole));
+    combination = combination.substr(plus + 1);
+  }
+  return keys;
+}
+
+// Until everything that follows from the action is done.
+void hold(Window* top, const std::vector<int>& keys) {
+  for (int key : keys) setKeyState(key, true);
+  later(top, [keys] {
+    for (int key : keys) setKeyState(key, false);
+  });
+}
+
 void pressKeys(Window* top, Line& line) {
   static const std::map<OdString, int, LessNoCase> names{
       {L"Enter", VK_RETURN},   {L"Esc", VK_ESCAPE},    {L"Tab", VK_TAB},       {L"Space", VK_SPACE},
       {L"Backspace", VK_BACK}, {L"Delete", VK_DELETE}, {L"Insert", VK_INSERT}, {L"Home", VK_HOME},
       {L"End", VK_END},        {L"PageUp", VK_PRIOR},  {L"PageDown", VK_NEXT}, {L"Left", VK_LEFT},
       {L"Right", VK_RIGHT},    {L"Up", VK_UP},         {L"Down", VK_DOWN}};
-  static const std::map<OdString, int, LessNoCase> modifiers{
-      {L"Alt", VK_MENU}, {L"Ctrl", VK_CONTROL}, {L"Shift", VK_SHIFT}};
   const OdString combination = line.word();
-  std::vector<int> held;
+  OdString name = combination;
+  const std::vector<int> held = takeModifiers(name);
   int flags = 0;
-  size_t from = 0;
-  for (size_t plus; (plus = combination.find(L'+', from)) != combination.npos && plus + 1 < combination.size();
-       from = plus + 1) {
-    const auto modifier = modifiers.find(OdString(combination.substr(from, plus - from)));
-    if (modifier == modifiers.end()) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
-    held.push_back(modifier->second);
-    flags |= modifier->second == VK_MENU ? MOD_ALT : modifier->second == VK_CONTROL ? MOD_CONTROL : MOD_SHIFT;
-  }
-  const OdString name = combination.substr(from);
+  for (int key : held) flags |= key == VK_MENU ? MOD_ALT : key == VK_CONTROL ? MOD_CONTROL : MOD_SHIFT;
   const auto known = names.find(name);
   int key = known != names.end() ? known->second : name.size() == 1 ? keyOf(name[0]) : 0;
   if (!key && foldCase(name[0]) == L'F') key = VK_F1 - 1 + int(std::wcstol(name.c_str() + 1, nullptr, 10));
   if (!key || key >= 256) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
   if (pressHotKey(flags, key)) return;
-  for (int modifier : held) setKeyState(modifier, true);
   const HWND target = focusWindow() ? focusWindow()->handle : top->handle;
   typeKey(target, key, 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
-  later(top, [held] {
-    for (int modifier : held) setKeyState(modifier, false);
-  });
+  hold(top, held);
 }
 
 OdString kindName(const Window& w) {
@@ -320,6 +335,13 @@ void act(Window* top, std::wstring_view text) {
   Line line(text);
   const OdString word = line.word();
   if (word.empty() || word[0] == L';') return;
+  if (word[0] == L'{' && word.back() == L'}') {
+    OdString names = word.mid(1, word.getLength() - 2);
+    std::vector<int> keys = takeModifiers(names);
+    keys.push_back(modifierKey(names, word));
+    act(top, line.all());
+    return hold(top, keys);
+  }
   if (word == L"press") return press(top, line);
   if (word == L"enter") return enter(top, line);
   if (word == L"choose") return choose(top, line);

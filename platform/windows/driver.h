@@ -4,6 +4,7 @@
 //   press "OK"            enter "X:" 12.5       tick 1018 off         tick 375 2 on
 //   click 375 2 1         double 375 2          right 375 2           hover 1009
 //   show  show 375        picture FILE.png      key Alt+F  wait 500   ok  cancel  close
+//   {shift} click 375 4   {ctrl} press 12       with these keys held
 //
 // A control goes by its number, its caption, or the label before it. Entries, rows and columns are counted from 0.
 // Everything goes through the message queue, like keys and mouse. "hover" prints the tip of the place, "\n" begins a

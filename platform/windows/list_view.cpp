@@ -110,6 +110,17 @@ class ListViewWindow final : public Window {
     invalidate();
   }
 
+  void scroll(int code, int position) {
+    const int to = code == SB_LINEUP     ? top - 1
+                   : code == SB_LINEDOWN ? top + 1
+                   : code == SB_PAGEUP   ? top - perPage()
+                   : code == SB_PAGEDOWN ? top + perPage()
+                                         : position;
+    if (code == SB_ENDSCROLL) return;
+    top = std::clamp(to, 0, std::max(0, int(rows.size()) - perPage()));
+    invalidate();
+  }
+
   int focused() const {
     for (int i = 0; i < int(rows.size()); ++i)
       if (rows[size_t(i)].state & LVIS_FOCUSED) return i;
@@ -286,9 +297,12 @@ LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
       const CPoint at = p + screenOrigin();
       return SendMessage(parent->handle, WM_CONTEXTMENU, WPARAM(handle), MAKELPARAM(at.x, at.y));
     }
-    case WM_MOUSEWHEEL:
-      top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, std::max(0, int(rows.size()) - perPage()));
-      return invalidate(), 0;
+    case WM_MOUSEWHEEL: {  // its object may refuse to scroll
+      const int to = std::max(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0);
+      return SendMessage(handle, WM_VSCROLL, MAKEWPARAM(SB_THUMBPOSITION, to));
+    }
+    case WM_VSCROLL:
+      return scroll(LOWORD(w), HIWORD(w)), 0;
     case WM_KEYDOWN: {
       Notification n;
       n.code = LVN_KEYDOWN, n.key = int(w);
