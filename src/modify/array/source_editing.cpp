@@ -1,6 +1,7 @@
 #include "modify/array/source_editing.h"
 
 #include "app/command.h"
+#include "common/message_dialog.h"
 #include "core/profile.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -13,7 +14,6 @@
 #include "modify/array/item_replacement.h"
 #include "services/array_editing.h"
 #include "services/palette_set.h"
-#include "windows/choice_box.h"
 #include "windows/message_box.h"
 
 namespace {
@@ -39,14 +39,15 @@ bool confirmEditing() {
   constexpr wchar_t isAsked[] = L"MessageCheck";
   if (!settings.exists()) settings.setInteger(isAsked, 1);
   if (settings.integer(isAsked) != 1) return true;
-  CKvSelectMessageboxDlg dialog;
-  dialog.SetTitleText(stateTitle);
-  dialog.SetWarnningText(askEdit);
-  dialog.SetWarnningDescription(editExplained);
-  dialog.SetCheckButtonText(dontAskAgain);
-  dialog.SetWindowWidth(500);
+  CKvMessageDlg dialog;
+  dialog.setTitle(stateTitle);
+  dialog.addParagraph(askEdit, true);
+  dialog.addParagraph(editExplained);
+  dialog.setShowIcon(false);
+  dialog.setShowCheckBox(true);
+  dialog.setCheckBoxCaption(dontAskAgain);
   if (dialog.DoModal() != IDOK) return false;
-  settings.setInteger(isAsked, !dialog.IsCheck());
+  settings.setInteger(isAsked, !dialog.getCheckState());
   return true;
 }
 
