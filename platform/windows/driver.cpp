@@ -224,7 +224,10 @@ void press(Window* top, Line& line) {
 }
 
 void pointAt(Window* top, Line& line, const OdString& word) {
-  Window& w = findUsable(top, line);
+  Window& control = findUsable(top, line);
+  // The entries of a combo box are in its open list.
+  const CComboBox& box = CWnd::of<CComboBox>(control.handle);
+  Window& w = !line.atEnd() && box.GetDroppedState() ? *box.list().window() : control;
   CRect place = w.client();
   if (!line.atEnd()) {
     const int item = findItem(w, line);
