@@ -1,0 +1,19 @@
+// The list of lineweights: each with a bar as thick as it shows, then its name. A typed character goes to the next entry
+// that begins with it. In its layout file it is "drawn keys".
+#pragma once
+#include "windows/controls.h"
+
+class CKvLWListBox : public CListBox {
+ public:
+  double displayScale = 2;
+  bool metricUnits = true;  // else inches
+
+  // Hundredths of a millimetre. The first three entries are ByLayer, ByBlock and the default, whatever their values.
+  int addLineweight(int value) const;
+  void setDefaultLineweight(int value) const;
+  CString getItemText(int index) const;
+
+ protected:
+  void DrawItem(const DRAWITEMSTRUCT& item) override;
+  int VKeyToItem(int key, int caret) override;
+};
