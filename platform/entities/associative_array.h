@@ -78,6 +78,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   OdDbObjectId getArraySourceBTR() const { return sourceBlock_; }
   OdGePoint3d getSourceBasePoint() const;  // WCS
   OdResult setSourceBasePoint(const OdGePoint3d& point);
+  OdGeVector3d xAxis() const { return xAxis_; }
   OdGeVector3d normal() const { return normal_; }  // of the array's plane, in its block
   // The objects in the source block. Copies of an array share the block until one of them is changed: opened for write,
   // the array answers with objects of its own.

@@ -6,6 +6,8 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/groups.h"
+#include "editor/selection.h"
+#include "entities/associative_array.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "tests/editor/command_line.h"
@@ -95,4 +97,16 @@ TEST_F(ArrayCommand, NeedsAnUnlockedCurrentLayer) {
     announced<Maker<RxCommand>>(name)()->execute();
     EXPECT_TRUE(wasShown(L"not allowed when the current layer is locked")) << name;
   }
+}
+
+TEST_F(ArrayCommand, TakesWhatWasSelectedBefore) {
+  kvedSSSetFirst(
+      OdDbObjectIdArray{lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(5, 0, 0)))});
+  type(L"PO 20,0\n\n");
+  announced<Maker<RxCommand>>("CKvNewArrayCmd")()->execute();
+  EXPECT_FALSE(wasShown(L"Select objects"));
+  SelectionSet last;
+  kvedSSGet(L"L", last);
+  EXPECT_TRUE(OdDbAssocArrayActionBody::isAssociativeArray(open<OdDbEntity>(last[0].id).get()));
+  EXPECT_TRUE(kvedSSGetFirst().isEmpty()) << "only ARRAYEDIT leaves an array selected";
 }

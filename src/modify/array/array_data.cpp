@@ -13,13 +13,26 @@ using Path = OdDbAssocArrayPathParameters;
 
 constexpr double degree = OdaPI / 180;
 
+// An array that was scaled is as large as it looks: how long one unit of its rows, columns and levels shows.
+struct Units {
+  double item, row, level;
+  explicit Units(const Body& body) {
+    const OdGeMatrix3d toWorld = body.arrayToWorld();
+    item = (toWorld * body.xAxis()).length();
+    row = (toWorld * body.normal().crossProduct(body.xAxis())).length();
+    level = (toWorld * body.normal()).length();
+  }
+};
+
 // Null when the array is of another kind.
 template <class Parameters>
 const Parameters* read(const Opened<Body>& body, ArrayData& data) {
   const auto* array = body ? body->parametersAs<Parameters>() : nullptr;
   if (!array) return nullptr;
-  data.rowCount = array->rowCount(), data.rowSpacing = array->rowSpacing(), data.rowElevation = array->rowElevation();
-  data.levelCount = array->levelCount(), data.levelSpacing = array->levelSpacing();
+  const Units units(*body);
+  data.rowCount = array->rowCount(), data.rowSpacing = array->rowSpacing() * units.row;
+  data.levelCount = array->levelCount(), data.levelSpacing = array->levelSpacing() * units.level;
+  data.rowElevation = array->rowElevation() * units.level;
   data.itemCount = array->itemsPerRow();
   data.sourceBasePoint = body->getSourceBasePoint();
   return array;
@@ -30,9 +43,10 @@ Parameters* change(const Opened<Body>& body) {
   return body && body->parametersAs<Parameters>() ? static_cast<Parameters*>(&body->changeParameters()) : nullptr;
 }
 
-void setRowsLevels(Common& array, const ArrayData& data) {
-  array.setRowCount(data.rowCount), array.setRowSpacing(data.rowSpacing), array.setRowElevation(data.rowElevation);
-  array.setLevelCount(data.levelCount), array.setLevelSpacing(data.levelSpacing);
+void setRowsLevels(Common& array, const ArrayData& data, const Units& units) {
+  array.setRowCount(data.rowCount), array.setRowSpacing(data.rowSpacing / units.row);
+  array.setLevelCount(data.levelCount), array.setLevelSpacing(data.levelSpacing / units.level);
+  array.setRowElevation(data.rowElevation / units.level);
 }
 
 HostStatus reevaluateArray(Opened<Body>& body) {
@@ -58,7 +72,7 @@ HostStatus readRectArrayData(OdDbObjectId id, RectArrayData& data) {
   const auto body = open<Body>(id);
   const auto* array = read<Rectangular>(body, data);
   if (!array) return RTERROR;
-  data.itemSpacing = array->columnSpacing();
+  data.itemSpacing = array->columnSpacing() * Units(*body).item;
   return RTNORM;
 }
 
@@ -77,7 +91,7 @@ HostStatus readPathArrayData(OdDbObjectId id, PathArrayData& data) {
   const auto body = open<Body>(id);
   const auto* array = read<Path>(body, data);
   if (!array) return RTERROR;
-  data.itemSpacing = array->itemSpacing();
+  data.itemSpacing = array->itemSpacing() * Units(*body).item;
   data.alignItems = array->alignItems();
   data.method = array->method();
   data.fillPath = array->fillPath();
@@ -91,8 +105,9 @@ HostStatus applyRectArrayData(OdDbObjectId id, const RectArrayData& data) {
   auto body = open<Body>(id, OdDb::kForWrite);
   auto* array = change<Rectangular>(body);
   if (!array) return RTERROR;
-  setRowsLevels(*array, data);
-  array->setColumnCount(data.itemCount), array->setColumnSpacing(data.itemSpacing);
+  const Units units(*body);
+  setRowsLevels(*array, data, units);
+  array->setColumnCount(data.itemCount), array->setColumnSpacing(data.itemSpacing / units.item);
   return reevaluateArray(body);
 }
 
@@ -100,7 +115,7 @@ HostStatus applyPolarArrayData(OdDbObjectId id, const PolarArrayData& data) {
   auto body = open<Body>(id, OdDb::kForWrite);
   auto* array = change<Polar>(body);
   if (!array) return RTERROR;
-  setRowsLevels(*array, data);
+  setRowsLevels(*array, data, Units(*body));
   array->setItemCount(data.itemCount), array->setAngleBetweenItems(data.itemSpacing / degree);
   array->setFillAngle(data.fillAngle / degree);
   array->setRotateItems(data.rotateItems), array->setDirection(data.direction);
@@ -111,10 +126,11 @@ HostStatus applyPathArrayData(OdDbObjectId id, PathArrayData& data) {
   auto body = open<Body>(id, OdDb::kForWrite);
   auto* array = change<Path>(body);
   if (!array) return RTERROR;
+  const Units units(*body);
   const OdGeNurbCurve3d path(array->path());
-  const double length = usableLength(*array, data.method), spacing = std::abs(data.itemSpacing);
+  const double length = usableLength(*array, data.method), spacing = std::abs(data.itemSpacing) / units.item;
   const int open = path.isClosed() ? 0 : 1;
-  setRowsLevels(*array, data);
+  setRowsLevels(*array, data, units);
   array->setAlignItems(data.alignItems), array->setMethod(data.method);
   if (data.method == Path::kDivide) {
     array->setItemSpacing(length / (data.itemCount > 1 ? data.itemCount - open : 1));
@@ -134,17 +150,18 @@ HostStatus applyPathArrayData(OdDbObjectId id, PathArrayData& data) {
 HostStatus applyArrayRowsLevels(OdDbObjectId id, const ArrayData& data, int& kind) {
   auto body = open<Body>(id, OdDb::kForWrite);
   if (!body) return RTERROR;
+  const Units units(*body);
   if (auto* rectangular = change<Rectangular>(body)) {
-    rectangular->setColumnCount(data.itemCount), rectangular->setColumnSpacing(data.itemSpacing);
+    rectangular->setColumnCount(data.itemCount), rectangular->setColumnSpacing(data.itemSpacing / units.item);
     kind = kRectangularArray;
   } else if (auto* path = change<Path>(body)) {
-    path->setItemCount(data.itemCount), path->setItemSpacing(std::abs(data.itemSpacing));
+    path->setItemCount(data.itemCount), path->setItemSpacing(std::abs(data.itemSpacing) / units.item);
     kind = kPathArray;
   } else if (auto* polar = change<Polar>(body)) {
     polar->setItemCount(data.itemCount), polar->setAngleBetweenItems(data.itemSpacing / degree);
     kind = kPolarArray;
   }
-  setRowsLevels(static_cast<Common&>(body->changeParameters()), data);
+  setRowsLevels(static_cast<Common&>(body->changeParameters()), data, units);
   return reevaluateArray(body);
 }
 
@@ -158,7 +175,7 @@ HostStatus getPathUsableLength(OdDbObjectId id, double& length, bool& closed) {
   const auto body = open<Body>(id);
   const auto* path = body ? body->parametersAs<Path>() : nullptr;
   if (!path) return RTERROR;
-  length = usableLength(*path, path->method());
+  length = usableLength(*path, path->method()) * Units(*body).item;
   closed = OdGeNurbCurve3d(path->path()).isClosed();
   return RTNORM;
 }

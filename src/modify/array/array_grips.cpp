@@ -95,9 +95,11 @@ void changeAlongPath(const Body& body, const ItemPoints& items, ArrayGrip::Role 
   const Path& parameters = *body.parametersAs<Path>();
   OdGeNurbCurve3d path(parameters.path());
   if (!parameters.pathDirection()) path.reverseParam();
-  const double start = path.getInterval().lowerBound(), length = path.length();
-  const double distance = path.length(start, path.closestParamTo(body.arrayToWorld().inverse() * point));
-  if (distance < 1e-10 || data.itemSpacing < 1e-10) return;
+  if (data.itemSpacing < 1e-10 || parameters.itemSpacing() < 1e-10) return;
+  const double unit = data.itemSpacing / parameters.itemSpacing();  // of an array that was scaled
+  const double start = path.getInterval().lowerBound(), length = path.length() * unit;
+  const double distance = unit * path.length(start, path.closestParamTo(body.arrayToWorld().inverse() * point));
+  if (distance < 1e-10) return;
   if (data.method == Path::kDivide) {
     data.itemCount = countFor(length / distance - (path.isClosed() ? 1 : 0));
   } else if (role == ArrayGrip::kItemSpacing) {
