@@ -339,10 +339,6 @@ OdResult OdDbAssocArrayActionBody::removeSourceEntity(OdDbObjectId id) {
 
 // ---- The path ----
 
-void OdDbAssocArrayActionBody::getDependencies(bool, bool, OdDbObjectIdArray& ids) const {
-  if (parametersAs<PathParameters>()) ids.append(ownerId());
-}
-
 bool OdDbAssocArrayActionBody::isOnPath(const OdDbObject& curve) const { return curve.hasPersistentReactor(ownerId()); }
 
 // Takes over the present shape of the path. The items go on filling it as they did.

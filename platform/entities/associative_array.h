@@ -88,8 +88,6 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   // New objects for a block that items show, brought there by the matrix. Gives the block that they show from now on;
   // null when that failed.
   OdDbObjectId replaceContents(OdDbObjectId block, const OdDbObjectIdArray& objects, const OdGeMatrix3d& toBlock);
-  // What listens to the objects that the array depends on: none but for a path.
-  void getDependencies(bool readDependencies, bool writeDependencies, OdDbObjectIdArray& ids) const;
 
   OdResult evaluate();     // lays out the items anew; those that were replaced stay so
   void arrayWasChanged();  // an array that was moved away from its path goes on without it

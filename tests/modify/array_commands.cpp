@@ -10,6 +10,8 @@
 #include "entities/associative_array.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
+#include "services/array_editing.h"
+#include "services/palette_set.h"
 #include "tests/editor/command_line.h"
 #include "tests/entities/sketch.h"
 
@@ -109,4 +111,22 @@ TEST_F(ArrayCommand, TakesWhatWasSelectedBefore) {
   kvedSSGet(L"L", last);
   EXPECT_TRUE(OdDbAssocArrayActionBody::isAssociativeArray(open<OdDbEntity>(last[0].id).get()));
   EXPECT_TRUE(kvedSSGetFirst().isEmpty()) << "only ARRAYEDIT leaves an array selected";
+}
+
+TEST_F(ArrayCommand, TheEditingServiceKnowsTheOneSelectedObject) {
+  const OdDbObjectIdArray ids{
+      lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(5, 0, 0))),
+      lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 9, 0), OdGePoint3d(5, 9, 0)))};
+  auto follower = announced<Maker<CKvRxObjectSet>>("CKvArrayObjSet")();
+  const auto select = [&](const OdDbObjectIdArray& selected) {
+    kvedSSSetFirst(selected);
+    follower->pickfirstModified();
+    follower->processPendingUpdates();
+    return CLmArrayEditing::current(true)->selectedArray();
+  };
+  EXPECT_EQ(select({ids[0]}), ids[0]);
+  for (OdDbObjectId changed : ids) follower->objectModified(nullptr, open<OdDbEntity>(changed).get());
+  follower->processPendingUpdates();
+  EXPECT_EQ(CLmArrayEditing::current(true)->changes(), 1);
+  EXPECT_EQ(select(ids), OdDbObjectId());
 }

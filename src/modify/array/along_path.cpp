@@ -53,7 +53,7 @@ HostStatus promptDividedItems(const ArrayRun& run, OdDbObjectId body, PathArrayD
 }
 
 // RTNORM or RTNONE with a distance that the items fit with, unless the user leaves it as it is.
-HostStatus promptDistance(const PathArrayData& data, double length, bool closed, double& distance) {
+HostStatus promptDistance(PathArrayData& data, double length, bool closed, double& distance) {
   const int open = closed ? 0 : 1;
   for (;;) {
     distance = data.itemSpacing;
@@ -65,6 +65,7 @@ HostStatus promptDistance(const PathArrayData& data, double length, bool closed,
     }
     const double room = std::floor(length / std::abs(distance) + 1e-9) + open;
     if (room > kHighestCount && data.fillPath) distance = data.itemSpacing;
+    if (room == 0) data.itemSpacing = distance;  // longer than the whole closed path
     const int steps = data.itemCount > 1 ? data.itemCount - open : data.itemCount;
     const bool fits = std::abs(distance) * steps - 1e-10 <= length;
     if (status != RTNORM || data.fillPath || fits) return HostStatus(status);

@@ -50,6 +50,14 @@ std::unique_ptr<OdDbAssocArrayPathParameters> askPath(const OdDbObjectIdArray& s
   return parameters;
 }
 
+// While the array is being made only its items are seen.
+struct HiddenSources {
+  const OdDbObjectIdArray& ids;
+  explicit HiddenSources(const OdDbObjectIdArray& ids) : ids(ids) { setEntitiesVisible(ids, false); }
+  ~HiddenSources() { setEntitiesVisible(ids, true); }
+  HiddenSources(const HiddenSources&) = delete;
+};
+
 }  // namespace
 
 OdDbObjectId runPathArrayLoop(ArrayRun& run, const OdDbObjectIdArray& sources) {
@@ -58,7 +66,6 @@ OdDbObjectId runPathArrayLoop(ArrayRun& run, const OdDbObjectIdArray& sources) {
   showArrayType(run);
   auto parameters = askPath(sources);
   if (!parameters) return {};
-  const OdDbObjectId path = parameters->pathId();
   OdDbObjectId array, body;
   if (OdDbAssocArrayActionBody::createInstance(sources, nullptr, std::move(parameters), array, body)) return {};
 
@@ -75,7 +82,7 @@ OdDbObjectId runPathArrayLoop(ArrayRun& run, const OdDbObjectIdArray& sources) {
     promptPathTangentDirection(run, body, data);
     setEntitiesVisible(sources, false);
   };
-  setEntitiesVisible(sources, false);
+  const HiddenSources hidden(sources);
   runGripLoop(array, body,
               {keywords,
                prompt,
@@ -91,11 +98,5 @@ OdDbObjectId runPathArrayLoop(ArrayRun& run, const OdDbObjectIdArray& sources) {
                 {L"Align", [&] { promptPathAlignItems(body, data); }},
                 {L"Z", [&] { promptPathMaintainZ(body, data); }},
                 {L"UPdate", [&] { applyPathArrayData(body, data); }}}});
-  if (auto curve = open<OdDbCurve>(path, OdDb::kForWrite)) {
-    OdDbObjectIdArray listeners;
-    if (auto opened = open<OdDbAssocArrayActionBody>(body)) opened->getDependencies(true, false, listeners);
-    if (!listeners.isEmpty()) curve->addPersistentReactor(listeners[0]);
-  }
-  setEntitiesVisible(sources, true);
   return array;
 }

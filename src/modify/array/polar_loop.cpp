@@ -113,7 +113,7 @@ void Center::settle(const OdDbObjectIdArray& sources) {
   } else {
     point = OdGeLine3d(point, axis).closestPointTo(middle);
   }
-  if (!middle.isEqualTo(point)) return;
+  if (hasBase || !middle.isEqualTo(point)) return;
   hasBase = true;
   base = extents.minPoint;
 }
