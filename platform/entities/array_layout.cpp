@@ -51,13 +51,13 @@ std::vector<ItemPlace> polar(const OdDbAssocArrayPolarParameters& array, const A
   });
 }
 
-// X along the path, Z up as far as possible; with level items exactly up.
-OdGeMatrix3d axesAlong(OdGeVector3d tangent, const ArrayFrame& frame, bool level) {
-  if (level) tangent -= frame.normal * tangent.dotProduct(frame.normal);
-  const OdGeVector3d x = tangent.isZeroLength() ? frame.x : tangent.normal();
-  OdGeVector3d y = frame.normal.crossProduct(x);
-  y = y.isZeroLength() ? frame.normal.crossProduct(frame.x) : y.normal();
-  return OdGeMatrix3d::coordSystem({}, x, y, x.crossProduct(y));
+// X along the path, Z up as far as possible; with level items exactly up. Where the path leads straight up, what was
+// beside it stays there.
+OdGeMatrix3d axesAlong(const OdGeVector3d& tangent, const OdGeVector3d& up, bool level, OdGeVector3d& beside) {
+  const OdGeVector3d left = up.crossProduct(tangent.normal());
+  if (!left.isZeroLength()) beside = left.normal();
+  const OdGeVector3d x = level || tangent.isZeroLength() ? beside.crossProduct(up) : tangent.normal();
+  return OdGeMatrix3d::coordSystem({}, x, beside, x.crossProduct(beside));
 }
 
 // Exactly at a corner the way on from there counts.
@@ -81,6 +81,8 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
     bool isOnPath;
   };
   std::vector<Stop> stops;
+  OdGeVector3d beside = frame.normal.crossProduct(frame.x);
+  const OdGeMatrix3d fromStart = axesAlong(path.firstDeriv(range.lowerBound()), frame.normal, level, beside).inverse();
   double t = range.lowerBound(), travelled = 0;
   for (int item = 0; item < array.itemsPerRow(); ++item) {
     double distance = array.startOffset() + item * spacing;
@@ -90,9 +92,9 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
     if (distance < travelled) t = range.lowerBound(), travelled = 0;
     t = path.paramAtLength(t, distance - travelled);
     travelled = distance;
-    stops.push_back({path.evalPoint(t), axesAlong(path.firstDeriv(cornerAt(path, t)), frame, level), isOnPath});
+    stops.push_back(
+        {path.evalPoint(t), axesAlong(path.firstDeriv(cornerAt(path, t)), frame.normal, level, beside), isOnPath});
   }
-  const OdGeMatrix3d fromStart = axesAlong(path.firstDeriv(range.lowerBound()), frame, level).inverse();
   const OdGeMatrix3d turned = OdGeMatrix3d::rotation(-array.getValueParam(L"TangentOrientationAngle"), frame.normal);
   return placeAll(array, [&](int item, double aside, double height) {
     const Stop& stop = stops[size_t(item)];

@@ -9,6 +9,7 @@
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "entities/point.h"
+#include "entities/polyline3d.h"
 #include "geometry/curve3d.h"
 #include "tests/entities/drawing_test.h"
 
@@ -139,6 +140,17 @@ TEST_F(ArraysAlongPaths, AnArrayMovedAwayFromItsPathGoesOnAlone) {
   evaluate();
   set(L"ItemCount", 2);
   EXPECT_EQ(seen(array), "-1,0 -1,10");
+}
+
+TEST_F(ArraysAlongPaths, ItemsRiseWithAPathInSpaceUnlessTheyStayLevel) {
+  path = add(std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly,
+                                              OdGePoint3dArray{{0, 0, 0}, {0, 10, 0}, {0, 10, 10}, {10, 10, 10}}));
+  auto* parameters = new OdDbAssocArrayPathParameters(10, 1, 1, 4);
+  parameters->setPath(path, *open<OdDbCurve>(path)->getGeCurve());
+  make(parameters, {1, 2, 0});  // 2 ahead, 1 to the right
+  EXPECT_EQ(seen(array), "1,2 1,12 2,9,10 12,9,10");
+  set(L"MaintainZ", 0);
+  EXPECT_EQ(seen(array), "1,2 1,10,2 2,9,10 12,9,10");
 }
 
 TEST_F(AssociativeArrays, ExplodingGivesPlainCopiesItemByItem) {
