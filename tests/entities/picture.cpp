@@ -3,8 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/layer_record.h"
 #include "database/linetype_record.h"
 #include "entities/block_reference.h"
@@ -12,8 +16,11 @@
 #include "entities/entity.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
+#include "entities/raster_definition.h"
+#include "entities/raster_image.h"
 #include "entities/solid.h"
 #include "entities/viewport.h"
+#include "graphics/image_file.h"
 
 namespace {
 struct Picture : testing::Test {
@@ -137,4 +144,53 @@ TEST_F(Picture, SheetsShowTheModelThroughTheirViewports) {
   EXPECT_EQ(at(45, 55), 0u);
   EXPECT_EQ(at(75, 55), 0u);  // beyond the frame
   EXPECT_EQ(at(55, 65), 0u);
+}
+
+TEST_F(Picture, ImagesAreClippedFadedAndHiddenByWipeouts) {
+  Pixels halves(4, 2, 0xFFFF0000);  // red, the lower half green
+  for (int x = 0; x < 4; ++x) halves.at(x, 1) = 0xFF00FF00;
+  const std::string file = "/tmp/image-" + std::to_string(getpid()) + ".png";
+  ASSERT_TRUE(saveImage(fromUtf8(file), halves));
+  OdDbObjectId definition;
+  {
+    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
+    auto made = images->setAt(L"halves", std::make_unique<OdDbRasterImageDef>());
+    EXPECT_NE(made->setActiveFileName(L"/tmp/no such picture.png"), eOk);
+    ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
+    definition = made->objectId();
+  }
+  auto image = std::make_unique<OdDbRasterImage>();
+  ASSERT_EQ(image->setImageDefId(definition), eOk);
+  image->setOrientation({10, 10, 0}, {40, 0, 0}, {0, 20, 0});
+  const OdDbObjectId id = add(std::move(image));
+  EXPECT_EQ(at(20, 25), 0xFF0000u);
+  EXPECT_EQ(at(20, 15), 0x00FF00u);
+  {
+    auto shown = open<OdDbRasterImage>(id, OdDb::kForWrite);
+    EXPECT_TRUE((shown->pixelToModel() * OdGePoint3d(1, 0, 0)).isEqualTo({20, 30, 0}));
+    shown->setClipBoundary(OdDbRasterImage::kRect, {{0, 0}, {2, 2}});
+    shown->setDisplayOpt(OdDbRasterImage::kClip, true);
+    shown->setFade(50);
+  }
+  EXPECT_EQ(at(20, 25), 0x7F0000u);
+  EXPECT_EQ(at(40, 25), 0u);
+  {
+    auto wipeout = std::make_unique<OdDbWipeout>();
+    wipeout->setOrientation({15, 10, 0}, {10, 0, 0}, {0, 10, 0});
+    wipeout->setClipBoundary(OdDbRasterImage::kPoly, {{0, 0}, {1, 0}, {0.5, 1}, {0, 0}});
+    add(std::move(wipeout));
+  }
+  EXPECT_EQ(at(20, 17), 0u) << "hidden";
+  EXPECT_EQ(at(16, 11), 0x007F00u) << "beside the triangle";
+
+  // The same from a file, which another reader accepts too.
+  const std::string path = file + ".dxf";
+  const Pixels before = draw();
+  ASSERT_EQ(drawing.dxfOut(fromUtf8(path), 16, OdDb::k2010), eOk);
+  EXPECT_EQ(std::system(("tests/database/audit.py " + path).c_str()), 0);
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.dxfIn(fromUtf8(path)), eOk);
+  space = back.getModelSpaceId();
+  EXPECT_EQ(draw().argb, before.argb);
+  std::filesystem::remove(path), std::filesystem::remove(file);
 }

@@ -1,0 +1,96 @@
+// The picture files that a drawing shows, and how it shows them.
+#pragma once
+#include <memory>
+
+#include "database/object.h"
+#include "geometry/point.h"
+
+struct Pixels;
+
+// An entry of the dictionary "ACAD_IMAGE_DICT".
+class OdDbRasterImageDef : public OdDbObject {
+  ODRX_CLASS(OdDbRasterImageDef, OdDbObject)
+ public:
+  enum Units { kNone = 0, kMillimeter = 1, kCentimeter = 2, kMeter = 3, kKilometer = 4, kInch = 5 };
+
+  static OdDbObjectId imageDictionary(const OdDbDatabase* drawing);  // null when there is none
+  static OdDbObjectId createImageDictionary(OdDbDatabase* drawing);
+
+  const OdString& sourceFileName() const { return sourceName_; }
+  OdResult setSourceFileName(const OdString& path);  // the active file too; it need not exist
+  const OdString& activeFileName() const { return activeName_; }
+  OdResult setActiveFileName(const OdString& path);  // fails for a missing file and for one that is no picture
+
+  OdResult load(bool modifyDatabase = false);  // true: the drawing remembers that it is loaded
+  void unload(bool modifyDatabase = false);
+  bool isLoaded() const { return loaded_; }
+  std::shared_ptr<const Pixels> pixels() const;  // null when unloaded or the file can't be read
+
+  OdGePoint2d size() const { return size_; }                       // in pixels
+  OdGePoint2d resolutionMMPerPixel() const { return pixelSize_; }  // 0 when the file doesn't say
+  Units resolutionUnits() const { return units_; }
+  int colorDepth() const;
+  OdString fileType() const;
+  bool isBitonal() const { return colorDepth() == 1; }
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdString foundFile() const;
+
+  OdString sourceName_, activeName_;
+  OdGePoint2d size_, pixelSize_;
+  Units units_ = kNone;
+  bool loaded_ = true;
+  mutable std::shared_ptr<const Pixels> pixels_;
+  mutable bool hasTried_ = false;
+};
+
+// Ties an image to its definition: a soft owner of nothing that other programs look for.
+class OdDbRasterImageDefReactor : public OdDbObject {
+  ODRX_CLASS(OdDbRasterImageDefReactor, OdDbObject)
+ public:
+  OdDbObjectId imageId() const { return image_; }
+  void setImageId(OdDbObjectId image);
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  OdDbObjectId image_;
+};
+
+// The frames are those of the variable IMAGEFRAME.
+class OdDbRasterVariables : public OdDbObject {
+  ODRX_CLASS(OdDbRasterVariables, OdDbObject)
+ public:
+  static OdDbObjectId create(OdDbDatabase* drawing);  // the one that is there already, if any
+  static Opened<OdDbRasterVariables> openRasterVariables(OdDb::OpenMode mode, OdDbDatabase* drawing = nullptr);
+
+  int imageFrame() const;  // 0 hidden, 1 shown, 2 shown but not plotted
+  OdResult setImageFrame(int frame);
+  int imageQuality() const { return quality_; }  // 0 draft, 1 high
+  OdResult setImageQuality(int quality);
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  void subClose() override;
+
+ private:
+  int frame_ = 0, quality_ = 1, units_ = 3;
+  bool isFrameNew_ = false;
+};
+
+class OdDbWipeoutVariables : public OdDbObject {
+  ODRX_CLASS(OdDbWipeoutVariables, OdDbObject)
+ public:
+  bool showFrame() const { return showFrame_; }
+  void setShowFrame(bool show);
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  bool showFrame_ = true;
+};
