@@ -114,3 +114,10 @@ std::vector<ItemPlace> itemPlaces(const OdDbAssocArrayParameters& parameters, co
   if (auto* array = dynamic_cast<const OdDbAssocArrayPathParameters*>(&parameters)) return alongPath(*array, frame);
   return {};
 }
+
+OdGeMatrix3d firstItemPlace(const OdDbAssocArrayParameters& parameters, const ArrayFrame& frame) {
+  const auto alone = parameters.copy();
+  for (const wchar_t* count : {L"ColumnCount", L"ItemCount", L"RowCount", L"LevelCount"})
+    alone->setValueParam(count, 1);
+  return itemPlaces(*alone, frame)[0].move;
+}

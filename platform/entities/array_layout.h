@@ -19,3 +19,5 @@ struct ItemPlace {
 
 // Item by item, then row by row, then level by level.
 std::vector<ItemPlace> itemPlaces(const OdDbAssocArrayParameters& parameters, const ArrayFrame& frame);
+// The first one alone.
+OdGeMatrix3d firstItemPlace(const OdDbAssocArrayParameters& parameters, const ArrayFrame& frame);

@@ -275,9 +275,14 @@ OdDbAssocArrayParameters& OdDbAssocArrayActionBody::changeParameters() {
 
 // ---- Source objects ----
 
+OdGeMatrix3d OdDbAssocArrayActionBody::firstItemToWorld() const {
+  auto block = open<OdDbBlockTableRecord>(sourceBlock_);
+  return arrayToWorld() * firstItemPlace(*parameters_, {block ? block->origin() : OdGePoint3d(), xAxis_, normal_});
+}
+
 OdGePoint3d OdDbAssocArrayActionBody::getSourceBasePoint() const {
   auto block = open<OdDbBlockTableRecord>(sourceBlock_);
-  return arrayToWorld() * (block ? block->origin() : OdGePoint3d());
+  return firstItemToWorld() * (block ? block->origin() : OdGePoint3d());
 }
 
 OdResult OdDbAssocArrayActionBody::setSourceBasePoint(const OdGePoint3d& point) {
@@ -285,7 +290,7 @@ OdResult OdDbAssocArrayActionBody::setSourceBasePoint(const OdGePoint3d& point) 
   auto block = openForWrite<OdDbBlockTableRecord>(sourceBlock_);
   if (!block) return block.status();
   assertWriteEnabled();
-  block->setOrigin(arrayToWorld().inverse() * point);
+  block->setOrigin(firstItemToWorld().inverse() * point);
   return eOk;
 }
 

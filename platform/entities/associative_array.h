@@ -76,7 +76,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   OdDbObjectId arrayId() const;       // the reference
   OdGeMatrix3d arrayToWorld() const;  // from the space of its block
   OdDbObjectId getArraySourceBTR() const { return sourceBlock_; }
-  OdGePoint3d getSourceBasePoint() const;  // WCS
+  OdGePoint3d getSourceBasePoint() const;  // WCS, on the first item
   OdResult setSourceBasePoint(const OdGePoint3d& point);
   OdGeVector3d xAxis() const { return xAxis_; }
   OdGeVector3d normal() const { return normal_; }  // of the array's plane, in its block
@@ -97,6 +97,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
 
  private:
   bool owns(OdDbObjectId block) const;
+  OdGeMatrix3d firstItemToWorld() const;
   OdResult ownSourceBlock();
   bool followPath();
   bool isOnPath(const OdDbObject& curve) const;

@@ -37,7 +37,7 @@ std::unique_ptr<OdDbAssocArrayPathParameters> askPath(const OdDbObjectIdArray& s
   for (;;) {
     if (selectPathCurve(path, pickPoint) != RTNORM) return nullptr;
     if (!sources.contains(path)) break;
-    kvutPrintf(pathIsSource);
+    kvutPrintf(L"\n%s", OdString(pathIsSource));
     kvutPrintf(filteredOut, 1);
   }
   const auto curve = open<OdDbCurve>(path);
