@@ -34,3 +34,29 @@ OdGeCurve2dPtr flatCurve(const OdGeCurve3d& curve) {
       return nullptr;
   }
 }
+
+OdGeCurve3dPtr curveInSpace(const OdGeCurve2d& curve) {
+  switch (curve.type()) {
+    case OdGeType::lineSeg:
+      return std::make_unique<OdGeLineSeg3d>(OdGePoint3d(curve.evalPoint(0)), OdGePoint3d(curve.evalPoint(1)));
+    case OdGeType::ray:
+      return std::make_unique<OdGeRay3d>(OdGePoint3d(curve.evalPoint(0)), OdGeVector3d(curve.firstDeriv(0)));
+    case OdGeType::line:
+      return std::make_unique<OdGeLine3d>(OdGePoint3d(curve.evalPoint(0)), OdGeVector3d(curve.firstDeriv(0)));
+    case OdGeType::circArc: {
+      auto& arc = static_cast<const OdGeCircArc2d&>(curve);
+      return std::make_unique<OdGeCircArc3d>(OdGePoint3d(arc.center()), OdGeVector3d(0, 0, arc.isClockWise() ? -1 : 1),
+                                             OdGeVector3d(arc.refVec()), arc.radius(), arc.startAng(), arc.endAng());
+    }
+    case OdGeType::ellipArc: {
+      auto& arc = static_cast<const OdGeEllipArc2d&>(curve);
+      return std::make_unique<OdGeEllipArc3d>(OdGePoint3d(arc.center()), OdGeVector3d(arc.majorAxis()),
+                                              OdGeVector3d(arc.minorAxis()), arc.majorRadius(), arc.minorRadius(),
+                                              arc.startAng(), arc.endAng());
+    }
+    case OdGeType::nurbCurve:
+      return std::make_unique<OdGeNurbCurve3d>(static_cast<const OdGeNurbCurve2d&>(curve).data());
+    default:
+      return nullptr;
+  }
+}

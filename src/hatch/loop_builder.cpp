@@ -19,6 +19,7 @@
 #include "entities/viewport.h"
 #include "geometry/composite3d.h"
 #include "geometry/flat_curve.h"
+#include "solids/region.h"
 
 namespace {
 
@@ -116,7 +117,7 @@ void CKvBoundLoopBuilder::setPlaneNormal(const OdGeVector3d& normal) {
 
 void CKvBoundLoopBuilder::setBoundarySet(const OdDbObjectIdArray& ids) {
   usesBoundarySet_ = !ids.isEmpty();
-  if (usesBoundarySet_) boundarySet_ = {ids.begin(), ids.end()};
+  if (usesBoundarySet_) boundarySet_ = ids;
 }
 bool CKvBoundLoopBuilder::boundarySetHasNonText() const {
   return usesBoundarySet_ && std::any_of(boundarySet_.begin(), boundarySet_.end(), [](OdDbObjectId id) {
@@ -159,8 +160,8 @@ void CKvBoundLoopBuilder::addEntity(const OdDbEntity& entity, OdDbObjectId tag, 
     if (!viewport->isSheet() && !viewport->isNonRectClipOn()) addFrame(entity, tag);
   } else if (castTo<OdDbFace>(&entity) || isAny(entity.isA(), {L"AcDbRasterImage", L"AcDbOle2Frame"})) {
     addFrame(entity, tag);
-  } else if (isAny(entity.isA(), {L"AcDbRegion"})) {
-    addRegion(entity, tag);
+  } else if (auto* region = castTo<OdDbRegion>(&entity)) {
+    addRegion(*region, tag);
   } else {
     addPieces(entity, tag, nullptr);
   }
@@ -188,13 +189,13 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
 }
 
 // Its own loops, whatever touches them.
-void CKvBoundLoopBuilder::addRegion(const OdDbEntity& region, OdDbObjectId tag) {
-  auto outline = std::make_unique<OdGeHatchBuilder>(false);
-  hatchBuilder_.swap(outline);
-  addPieces(region, tag, nullptr);
-  hatchBuilder_.swap(outline);
-  outline->evaluateHatch();
-  for (OdGeHatchLoop& loop : outline->getLoops()) hatchBuilder_->addChain(std::move(loop.edges), tag);
+void CKvBoundLoopBuilder::addRegion(const OdDbRegion& region, OdDbObjectId tag) {
+  if (planar_ && !region.normal().isParallelTo(normal_, OdGeTol(1e-6))) return;
+  for (const OdDbRegion::Loop& loop : region.loops()) {
+    OdArray<OdGeCurve3dPtr> edges;
+    for (const OdDbRegion::Edge& edge : loop) edges.append(edge->copy());
+    addShape(OdGeCompositeCurve3d(std::move(edges)), tag);
+  }
 }
 
 void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, const OdGeMatrix3d* transform) {
@@ -275,6 +276,9 @@ void CKvBoundLoopBuilder::keepTextBox(std::unique_ptr<OdDbEntity> text, OdDbObje
 
 HostStatus CKvBoundLoopBuilder::evaluateHatch(bool interactive) {
   if (listener_ && !listener_->confirmLargeSelection(edgeCount_) && interactive) return RTCAN;
+  return evaluateEdges(interactive);
+}
+HostStatus CKvBoundLoopBuilder::evaluateEdges(bool interactive) {
   if (!hatchBuilder_) return RTERROR;
   if (interactive) hatchBuilder_->setInterruptCallback(interrupt_);
   if (hatchBuilder_->evaluateHatch()) return RTNORM;

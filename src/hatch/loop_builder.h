@@ -5,8 +5,6 @@
 //   builder.addObjects(ids);
 //   if (builder.evaluateHatch() == RTNORM) builder.getAllLoops(loops);
 #pragma once
-#include <unordered_set>
-
 #include "geometry/hatch_builder.h"
 #include "geometry/matrix.h"
 #include "hatch/hatch_loop.h"
@@ -14,6 +12,7 @@
 class OdDbBlockReference;
 class OdDbCurve;
 class OdDbMText;
+class OdDbRegion;
 class OdGeCurve3d;
 
 // Asked before many objects are evaluated.
@@ -48,7 +47,8 @@ class CKvBoundLoopBuilder {
   // The objects that the search for boundaries is limited to. An empty list ends the limit.
   void setBoundarySet(const OdDbObjectIdArray& ids);
   void setUseBoundarySet(bool use) { usesBoundarySet_ = use; }
-  bool isInBoundarySet(OdDbObjectId id) const { return usesBoundarySet_ && boundarySet_.count(id); }
+  const OdDbObjectIdArray& boundarySet() const { return boundarySet_; }
+  bool isInBoundarySet(OdDbObjectId id) const { return usesBoundarySet_ && boundarySet_.contains(id); }
   bool boundarySetHasNonText() const;  // it can bound something
 
   // Edges are tagged with the object that they came from, of nested ones the outermost. What can't be opened or can't
@@ -66,19 +66,21 @@ class CKvBoundLoopBuilder {
   bool appendTextBoxLoops(HatchLoopList& loops);  // hands the texts over; false when there is no loop at all
   bool getAllLoops(HatchLoopList& loops);         // both
   // A rectangle far around everything: added before the evaluation, it lets getOuterLoops tell the outer loops of all
-  // edges. False when there are none.
+  // edges, and after them what lies inside. False when there are none.
   void addExtentsFrame();
   bool getOuterLoops(HatchLoopList& loops) const;
 
  protected:
   void setHatchBuilder(double gapTolerance, double pixelSize);
   const std::vector<std::unique_ptr<KeptTextBox>>& texts() const { return texts_; }
+  BLBuilderListener* listener() const { return listener_; }
+  HostStatus evaluateEdges(bool interactive);  // without asking the listener
 
  private:
   bool isExcluded(const OdRxClass* type) const;
   void addPieces(const OdDbEntity& entity, OdDbObjectId tag, const OdGeMatrix3d* transform);
   void addContents(const OdDbBlockReference& reference, OdDbObjectId tag, const OdGeMatrix3d* transform);
-  void addRegion(const OdDbEntity& region, OdDbObjectId tag);
+  void addRegion(const OdDbRegion& region, OdDbObjectId tag);
   void addCurve(const OdDbCurve& curve, OdDbObjectId tag, const OdGeMatrix3d* transform);
   void addFrame(const OdDbEntity& entity, OdDbObjectId tag);
   void addShape(const OdGeCurve3d& shape, OdDbObjectId tag);
@@ -96,6 +98,6 @@ class CKvBoundLoopBuilder {
   BLBuilderListener* listener_ = nullptr;
   OdGeHatchInterrupt* interrupt_;
   std::vector<std::unique_ptr<KeptTextBox>> texts_;
-  std::unordered_set<OdDbObjectId> boundarySet_;
+  OdDbObjectIdArray boundarySet_;
   bool usesBoundarySet_ = true;
 };

@@ -1,0 +1,187 @@
+#include "hatch/hatch_loop_builder.h"
+
+#include <gtest/gtest.h>
+
+#include "annotation/hatch.h"
+#include "app/command_services.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/views.h"
+#include "entities/arc.h"
+#include "entities/block_reference.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/text.h"
+#include "hatch/loop_geometry.h"
+
+namespace {
+
+const OdGeVector3d up(0, 0, 1);
+
+// "type:edges:area" of each loop that is shown, "text" for a text.
+std::string told(const CKvHatchLoopBuilder& builder) {
+  std::string text;
+  for (const auto& loop : builder.derivedLoops()) {
+    if (!loop->isShown) continue;
+    double area = 0;
+    for (const auto& edge : loop->curves) area += edge->sweptArea({0, 0});
+    char part[40];
+    std::snprintf(part, sizeof part, "%d:%d:%.4g ", loop->loopType, loop->curves.length(), std::abs(area));
+    text += loop->text ? "text " : part;
+  }
+  if (!text.empty()) text.pop_back();
+  return text;
+}
+
+struct Picking : testing::Test {
+  Picking() {
+    kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
+    look({50, 50}, 120);
+  }
+  ~Picking() override { kvDocManagerPtr()->close(kvDocManagerPtr()->curDocument()); }
+
+  void look(OdGePoint2d center, double height) {
+    ViewState view = currentView();
+    view.center = center, view.height = height, view.width = height * 4 / 3;
+    setCurrentView(view);
+  }
+  template <class T, class... A>
+  OdDbObjectId draw(A&&... arguments) {
+    return appendEntityToCurrentSpace(std::make_unique<T>(std::forward<A>(arguments)...));
+  }
+  OdDbObjectId line(double x1, double y1, double x2, double y2) {
+    return draw<OdDbLine>(OdGePoint3d(x1, y1, 0), OdGePoint3d(x2, y2, 0));
+  }
+  OdDbObjectId circle(double x, double y, double r) { return draw<OdDbCircle>(OdGePoint3d(x, y, 0), up, r); }
+  OdDbObjectId rectangle(double x, double y, double width, double height) {
+    auto made = std::make_unique<OdDbPolyline>();
+    for (OdGePoint2d p : {OdGePoint2d(x, y), {x + width, y}, {x + width, y + height}, {x, y + height}}) {
+      made->addVertexAt(made->numVerts(), p);
+    }
+    made->setClosed(true);
+    return appendEntityToCurrentSpace(std::move(made));
+  }
+  HatchPick pick(double x, double y) { return builder.pickHatchPoint({x, y, 0}, up, outlines, false); }
+  int objectCount() {
+    int count = 0;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
+      count += !id.isErased();
+    return count;
+  }
+
+  CKvHatchLoopBuilder builder{false};
+  OdDbObjectIdArray outlines;
+};
+
+}  // namespace
+
+TEST_F(Picking, FindsTheCellWithItsIslands) {
+  const OdDbObjectId wall = rectangle(10, 10, 40, 30), column = circle(20, 20, 2);
+  draw<OdDbText>(OdGePoint3d(30, 20, 0), L"Hall", OdDbObjectId(), 2);
+  draw<OdDbText>(OdGePoint3d(60, 20, 0), L"Yard", OdDbObjectId(), 2);
+  EXPECT_EQ(pick(12, 12), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "5:4:1200 text 20:1:12.57");
+  EXPECT_EQ(builder.derivedLoops()[0]->boundaryIds, OdDbObjectIdArray{wall});
+  EXPECT_EQ(builder.derivedLoops()[2]->boundaryIds, OdDbObjectIdArray{column});
+  EXPECT_EQ(outlines.length(), 5);
+
+  EXPECT_EQ(pick(12, 14), HatchPick::kNothingNew) << "outlines bound nothing";
+  EXPECT_EQ(pick(20, 20), HatchPick::kDone) << "the island is an area of its own now";
+  EXPECT_EQ(told(builder), "5:4:1200 text 4:1:12.57 20:1:12.57");
+  EXPECT_EQ(pick(10, 20), HatchPick::kOnObject);
+  EXPECT_EQ(pick(80, 80), HatchPick::kOutside);
+  builder.clear();
+  EXPECT_EQ(objectCount(), 4);
+}
+
+TEST_F(Picking, GapsCloseWithinTheTolerance) {
+  line(10, 10, 50, 10), line(50, 10.5, 50, 40), line(50, 40, 10, 40), line(10, 40, 10, 10);
+  for (auto [gap, expected] :
+       {std::pair{0.0, HatchPick::kOutside}, {0.49, HatchPick::kOutside}, {0.51, HatchPick::kDone}}) {
+    const TemporaryVariable tolerance(L"HPGAPTOL", gap);
+    EXPECT_EQ(pick(30, 30), expected) << gap;
+  }
+  EXPECT_EQ(told(builder), "5:5:1200");
+}
+
+TEST_F(Picking, KeepsToTheBoundarySet) {
+  const OdDbObjectId wall = rectangle(10, 10, 40, 30);
+  line(30, 0, 30, 60);
+  builder.setBoundarySet({wall});
+  EXPECT_EQ(pick(20, 20), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "5:4:1200");
+  EXPECT_EQ(pick(30, 20), HatchPick::kOutside) << "on an object that does not count";
+  builder.clear();
+  EXPECT_EQ(pick(20, 20), HatchPick::kDone) << "the set outlives a run";
+  builder.setBoundarySet({});
+  builder.clear();
+  EXPECT_EQ(pick(20, 20), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "5:4:600");
+}
+
+TEST_F(Picking, TakesTheNearestLoopAlone) {
+  rectangle(10, 10, 80, 80), circle(50, 50, 5);
+  builder.setLoopChoiceNearestEdge();
+  EXPECT_EQ(pick(12, 50), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "5:4:6400");
+  EXPECT_EQ(pick(43, 50), HatchPick::kOutsideNearest) << "nearest to the circle, but outside of it";
+  builder.clear();
+  builder.setLoopChoiceAlongRay(0);
+  EXPECT_EQ(pick(43, 50), HatchPick::kOutsideNearest);
+  builder.setLoopChoiceAlongRay(OdaPI2);
+  EXPECT_EQ(pick(43, 50), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "5:4:6400");
+}
+
+TEST_F(Picking, EveryStepCanBeTakenBack) {
+  rectangle(10, 10, 40, 30);
+  const OdDbObjectId other = circle(80, 80, 5), drawn = circle(80, 20, 5);
+  EXPECT_FALSE(builder.undoLastAdd());
+  pick(20, 20);
+  EXPECT_TRUE(builder.addSelectedObjects({other, other}));
+  EXPECT_FALSE(builder.addSelectedObjects({other}));
+  builder.addDrawnBoundaries({drawn}, false);
+  builder.addDrawnBoundaries({drawn}, false);
+  EXPECT_EQ(builder.undoableAddCount(), 3);
+  EXPECT_EQ(builder.activeBoundaryCount(), 3);
+
+  const OdDbObjectId outline = outlines.first();
+  for (OdDbObjectId id : {other, drawn, outline}) EXPECT_TRUE(builder.removeBoundaryObject(id));
+  EXPECT_FALSE(builder.removeBoundaryObject(outline));
+  EXPECT_EQ(builder.activeBoundaryCount(), 0);
+  EXPECT_EQ(open<OdDbEntity>(outline)->visibility(), OdDb::kInvisible);
+  EXPECT_TRUE(builder.undoLastRemove());
+  EXPECT_EQ(told(builder), "5:4:1200");
+  EXPECT_EQ(open<OdDbEntity>(outline)->visibility(), OdDb::kVisible);
+  builder.undoAllRemoves();
+  EXPECT_EQ(builder.activeBoundaryCount(), 3);
+
+  builder.undoLastAdd(), builder.undoLastAdd();
+  EXPECT_EQ(builder.activeBoundaryCount(), 1);
+  builder.undoAddsToMark();
+  EXPECT_EQ(told(builder), "");
+  EXPECT_EQ(pick(20, 20), HatchPick::kDone) << "what was taken back is new again";
+  builder.clear();
+  EXPECT_TRUE(drawn.isErased());
+  EXPECT_EQ(objectCount(), 2);
+}
+
+TEST_F(Picking, EditsTheLoopsOfAHatch) {
+  OdDbHatch hatch;
+  hatch.appendLoop(OdDbHatch::kExternal, {{10, 10}, {50, 10}, {50, 40}, {10, 40}}, {});
+  builder.loadHatchLoops(hatch, 0, outlines);
+  EXPECT_EQ(outlines.length(), 4);
+  EXPECT_EQ(builder.undoableAddCount(), 0);
+  EXPECT_FALSE(builder.boundariesChanged());
+  rectangle(60, 10, 20, 20);
+  EXPECT_EQ(pick(65, 15), HatchPick::kDone);
+  EXPECT_TRUE(builder.boundariesChanged());
+  builder.undoAddsToMark();
+  EXPECT_FALSE(builder.boundariesChanged());
+  EXPECT_EQ(builder.activeBoundaryCount(), 1);
+  builder.removeBoundaryObject(outlines.first());
+  EXPECT_TRUE(builder.boundariesChanged());
+}
