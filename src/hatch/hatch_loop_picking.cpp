@@ -161,7 +161,7 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
   }
   const bool seenFromAbove = lmutads::getCurViewDirection().isParallelTo(normal, OdGeTol(1e-9));
   const OdGePoint2d center = lmutads::kvdbWcs2Dcs(point).convert2d();
-  for (double half = currentView().height / 64;; half *= 2) {
+  for (double half = currentView().height / 64;; half *= 3) {
     gathered_ = seenFromAbove ? squareOnScreen(center, half) : everywhere;
     OdDbObjectIdArray ids;
     for (OdDbObjectId id : objectsShownIn(gathered_)) {
