@@ -365,6 +365,8 @@ void act(Window* top, std::wstring_view text) {
   if (word == L"cancel" && top->children.empty()) return PostMessage(top->handle, WM_CLOSE);
   if (word == L"ok" || word == L"cancel") {
     Window* button = top->find(word == L"ok" ? IDOK : IDCANCEL);
+    for (Window* w : top->children)  // some dialogs number them otherwise
+      if (!button && w->kind == L"Button" && equalNoCase(nameOf(*w), word)) button = w;
     if (button && button->isShown()) {
       if (!button->isEnabled()) throw Obstacle{formatText(L"\"%s\" is disabled.", nameOf(*button))};
       return click(*button, button->client());

@@ -84,11 +84,11 @@ struct Meaning {
   std::wstring_view word;
   void (*draw)(cairo_t*);
 };
-constexpr Meaning meanings[] = {{L"filter", filter},        {L"quick", filter},         {L"ent", selectObjects},
-                                {L"select", selectObjects}, {L"object", selectObjects}, {L"pick", pickPoint},
-                                {L"point", pickPoint},      {L"base", pickPoint},       {L"origin", pickPoint},
-                                {L"rowcol", pickPoint},     {L"browse", folder},        {L"file", folder},
-                                {L"folder", folder},        {L"level", folder}};
+constexpr Meaning meanings[] = {{L"filter", filter},        {L"quick", filter},         {L"pickent", selectObjects},
+                                {L"select", selectObjects}, {L"object", selectObjects}, {L"both", selectObjects},
+                                {L"rowcol", selectObjects}, {L"pick", pickPoint},       {L"point", pickPoint},
+                                {L"base", pickPoint},       {L"origin", pickPoint},     {L"browse", folder},
+                                {L"file", folder},          {L"folder", folder},        {L"level", folder}};
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "modify/base_point.h"
+#include "services/folders.h"
 
 namespace {
 
@@ -66,4 +67,10 @@ HostStatus buildArray(const RxSelectSet& objects, const PolarArray& array) {
     if (status != RTNORM) return status;
   }
   return RTNORM;
+}
+
+int64_t mostArrayObjects() {
+  OdString setting;
+  if (kvedGetEnv(L"MaxArray", setting) != RTNORM) return 0;
+  return std::max(std::wcstoll(setting.c_str(), nullptr, 10), 0LL);
 }

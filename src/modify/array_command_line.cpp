@@ -9,7 +9,6 @@
 #include "editor/coordinates.h"
 #include "editor/selection.h"
 #include "modify/array_builder.h"
-#include "services/folders.h"
 #include "windows/resources.h"
 
 namespace {
@@ -126,9 +125,7 @@ HostStatus ArrayDialogue::askCounts() {
     if (status != RTNORM && status != RTNONE) return status;
   }
   if (rectangular_.rows == 1 && rectangular_.columns == 1) return printfTerminalLsp(nothingToDo), RTCAN;
-  OdString maxArray;
-  if (HostStatus status = kvedGetEnv(L"MaxArray", maxArray); status != RTNORM) return status;
-  const int64_t limit = std::wcstoll(maxArray.c_str(), nullptr, 10);
+  const int64_t limit = mostArrayObjects();
   if (limit <= 0) return RTERROR;
   const int64_t total = int64_t(objects_.length()) * rectangular_.rows * rectangular_.columns;
   if (total <= limit) return RTNORM;
