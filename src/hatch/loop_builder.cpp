@@ -10,10 +10,10 @@
 #include "entities/block_contents.h"
 #include "entities/block_reference.h"
 #include "entities/ellipse.h"
-#include "entities/face.h"
 #include "entities/minsert_block.h"
 #include "entities/mtext.h"
 #include "entities/polyline3d.h"
+#include "entities/raster_image.h"
 #include "entities/solid.h"
 #include "entities/spline.h"
 #include "entities/viewport.h"
@@ -158,7 +158,9 @@ void CKvBoundLoopBuilder::addEntity(const OdDbEntity& entity, OdDbObjectId tag, 
   if (addText(entity, tag)) return;
   if (auto* viewport = castTo<OdDbViewport>(&entity)) {
     if (!viewport->isSheet() && !viewport->isNonRectClipOn()) addFrame(entity, tag);
-  } else if (castTo<OdDbFace>(&entity) || isAny(entity.isA(), {L"AcDbRasterImage", L"AcDbOle2Frame"})) {
+  } else if (auto* wipeout = castTo<OdDbWipeout>(&entity)) {
+    if (wipeout->frame() || isInBoundarySet(tag)) addFrame(entity, tag);
+  } else if (isAny(entity.isA(), {L"AcDbFace", L"AcDbRasterImage", L"AcDbOle2Frame"})) {
     addFrame(entity, tag);
   } else if (auto* region = castTo<OdDbRegion>(&entity)) {
     addRegion(*region, tag);

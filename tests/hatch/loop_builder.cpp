@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "editor/document.h"
 #include "entities/arc.h"
 #include "entities/attribute.h"
@@ -19,6 +20,8 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "entities/raster_definition.h"
+#include "entities/raster_image.h"
 #include "entities/ray.h"
 #include "entities/solid.h"
 #include "entities/spline.h"
@@ -190,6 +193,25 @@ TEST_F(LoopBuilder, AttributesShowAsAttmodeSays) {
     const TemporaryVariable shown(L"ATTMODE", mode);
     EXPECT_EQ(loopsOf({reference}, true), expected) << mode;
   }
+}
+
+TEST_F(LoopBuilder, TakesFramesThatShow) {
+  auto image = std::make_unique<OdDbRasterImage>();
+  image->setOrientation({1, 1, 0}, {3, 0, 0}, {0, 2, 0});
+  EXPECT_EQ(loopsOf({appendEntityToCurrentSpace(std::move(image))}, true), "4:6");
+  auto wipeout = std::make_unique<OdDbWipeout>();
+  wipeout->setOrientation({1, 1, 0}, {3, 0, 0}, {0, 2, 0});
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(wipeout));
+  EXPECT_EQ(loopsOf({id}, true), "4:6");
+  auto hidden = std::make_unique<OdDbWipeoutVariables>();
+  hidden->setShowFrame(false);
+  curDatabase()->getNamedObjectsDictionary(OdDb::kForWrite)->setAt(L"ACAD_WIPEOUT_VARS", std::move(hidden));
+  EXPECT_EQ(loopsOf({id}, true), "");
+  CKvBoundLoopBuilder builder(false, true);
+  builder.setBoundarySet({id});
+  builder.prepare(up);
+  builder.addObjects({id});
+  EXPECT_EQ(builder.edgeCount(), 1);
 }
 
 TEST_F(LoopBuilder, WorksInAnyPlane) {
