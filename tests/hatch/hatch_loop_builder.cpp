@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "annotation/hatch.h"
 #include "app/command_services.h"
 #include "core/variables.h"
@@ -97,6 +99,42 @@ TEST_F(Picking, FindsTheCellWithItsIslands) {
   EXPECT_EQ(objectCount(), 4);
 }
 
+// Two rooms below each other and one beside them, with doors from one to the next.
+TEST_F(Picking, TellsTheRoomsOfAFloorPlan) {
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"DOOR");
+  auto door = curDatabase()->getBlockTable(OdDb::kForWrite)->add(std::move(record));
+  door->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(0, 0.9, 0)));
+  door->appendOdDbEntity(std::make_unique<OdDbArc>(OdGePoint3d(), up, 0.9, 0, OdaPI2));
+  const OdDbObjectId doorId = door->objectId();
+  door.close();
+
+  rectangle(0, 0, 12, 8), rectangle(0.3, 0.3, 11.4, 7.4);
+  line(6, 0.3, 6, 2), line(6, 2, 6.1, 2), line(6.1, 2, 6.1, 0.3);
+  line(6, 7.7, 6, 2.9), line(6, 2.9, 6.1, 2.9), line(6.1, 2.9, 6.1, 7.7);
+  line(0.3, 4, 3, 4), line(3, 4, 3, 4.1), line(3, 4.1, 0.3, 4.1);
+  line(6, 4, 3.9, 4), line(3.9, 4, 3.9, 4.1), line(3.9, 4.1, 6, 4.1);
+  draw<OdDbBlockReference>(OdGePoint3d(6.1, 2, 0), doorId), draw<OdDbBlockReference>(OdGePoint3d(3, 4.1, 0), doorId);
+  rectangle(9, 4, 0.4, 0.4), circle(9, 6, 0.25);
+  draw<OdDbText>(OdGePoint3d(1.5, 2, 0), L"Kitchen", OdDbObjectId(), 0.35);
+  look({6, 4}, 10);
+
+  const struct {
+    const char* room;
+    OdGePoint2d point;
+    const char* expected;
+  } picks[] = {
+      {"kitchen, with both doorways and the swing of a door", {1, 1}, "5:13:21.91 text"},
+      {"living room with columns", {7, 4}, "5:6:41.44 20:4:0.16 20:1:0.1963"},
+      {"wall between them", {6.05, 1}, "5:4:0.17"},
+  };
+  for (const auto& c : picks) {
+    EXPECT_EQ(pick(c.point.x, c.point.y), HatchPick::kDone) << c.room;
+    EXPECT_EQ(told(builder), c.expected) << c.room;
+    builder.clear();
+  }
+}
+
 TEST_F(Picking, GapsCloseWithinTheTolerance) {
   line(10, 10, 50, 10), line(50, 10.5, 50, 40), line(50, 40, 10, 40), line(10, 40, 10, 10);
   for (auto [gap, expected] :
@@ -105,6 +143,46 @@ TEST_F(Picking, GapsCloseWithinTheTolerance) {
     EXPECT_EQ(pick(30, 30), expected) << gap;
   }
   EXPECT_EQ(told(builder), "5:5:1200");
+}
+
+// Only objects near the point are looked at, yet the loops are those of the whole drawing.
+TEST_F(Picking, FarObjectsMakeNoDifference) {
+  std::mt19937 random(7);
+  auto number = [&](double lo, double hi) { return std::uniform_real_distribution<>(lo, hi)(random); };
+  OdDbObjectIdArray all;
+  for (int i = 0; i < 400; ++i) {
+    const double x = number(0, 100), y = number(0, 100), size = number(1, i % 20 ? 12 : 60);
+    if (i % 3 == 0) {
+      all.append(circle(x, y, size / 4));
+    } else if (i % 3 == 1) {
+      all.append(rectangle(x, y, size, size / 2));
+    } else {
+      all.append(line(x, y, x + size, y + number(-size, size)));
+    }
+  }
+  int cells = 0;
+  for (double gap : {0.0, 0.4}) {
+    const TemporaryVariable tolerance(L"HPGAPTOL", gap);
+    CKvBoundLoopBuilder whole(false, true);
+    whole.prepare(up);
+    whole.addObjects(all);
+    whole.evaluateHatch();
+    for (int i = 0; i < 100; ++i) {
+      const OdGePoint2d point(number(0, 100), number(0, 100));
+      HatchLoopList expected;
+      whole.getLoopsAtPoint(point, expected);
+      const HatchPick result = pick(point.x, point.y);
+      if (result == HatchPick::kOnObject) continue;  // within a pixel
+      EXPECT_EQ(result == HatchPick::kDone, !expected.empty());
+      ASSERT_EQ(builder.derivedLoops().size(), expected.size()) << point.x << " " << point.y << " " << gap;
+      for (size_t k = 0; k < expected.size(); ++k) {
+        EXPECT_TRUE(isSameHatchLoop(*expected[k], builder.derivedLoops()[k].get()));
+      }
+      cells += result == HatchPick::kDone;
+      builder.clear();
+    }
+  }
+  EXPECT_GT(cells, 100);
 }
 
 TEST_F(Picking, KeepsToTheBoundarySet) {
