@@ -147,3 +147,16 @@ OdResult OdDbBlockTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   }
   return eOk;
 }
+
+OdDbObjectId findOrMakeBlock(const OdString& name, OdDbDatabase* database,
+                             const std::function<void(OdDbBlockTableRecord&)>& draw) {
+  if (const auto blocks = database->getBlockTable(); !blocks || blocks->has(name))
+    return blocks ? blocks->getAt(name) : OdDbObjectId();
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(name);
+  const auto blocks = database->getBlockTable(OdDb::kForWrite);
+  const auto block = blocks ? blocks->add(std::move(record)) : Opened<OdDbBlockTableRecord>();
+  if (!block) return {};
+  draw(*block);
+  return block->objectId();
+}

@@ -1,5 +1,6 @@
 // Blocks, model space and the sheets: records that hold entities.
 #pragma once
+#include <functional>
 #include <unordered_map>
 
 #include "database/symbol_tables.h"
@@ -92,6 +93,10 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
     int reference = 0;  // 1 attached, 2 overlaid
   } properties_;
 };
+
+// A block that the drawing lacks is made and drawn; null when it can't be. One that it has stays as it is.
+OdDbObjectId findOrMakeBlock(const OdString& name, OdDbDatabase* database,
+                             const std::function<void(OdDbBlockTableRecord&)>& draw);
 
 // The draw order of a block, where it is not the order of appending. Hangs in the record's extension dictionary.
 class OdDbSortentsTable : public OdDbObject {

@@ -93,7 +93,7 @@ const std::vector<DimensionVariable>& variables() {
 }
 }  // namespace
 
-OdDbObjectId (*makeArrowBlock)(const OdString&, OdDbDatabase*) = nullptr;
+OdDbObjectId (*makeArrowBlock)(int, OdDbDatabase*) = nullptr;
 
 const DimensionVariable& dimensionVariable(Dim which) { return variables()[size_t(which)]; }
 Dim indexOf(const DimensionVariable& variable) { return Dim(&variable - variables().data()); }
@@ -150,17 +150,25 @@ OdString DimensionSettings::arrowName(Dim which) const {
   return name.starts_with(L'_') ? name.mid(1) : name;
 }
 
+const wchar_t* const arrowheadBlocks[20] = {L"",           L"_ClosedBlank", L"_Closed",      L"_Dot",      L"_ArchTick",
+                                            L"_Oblique",   L"_Open",        L"_Origin",      L"_Origin2",  L"_Open90",
+                                            L"_Open30",    L"_DotSmall",    L"_DotBlank",    L"_Small",    L"_BoxBlank",
+                                            L"_BoxFilled", L"_DatumBlank",  L"_DatumFilled", L"_Integral", L"_None"};
+
 bool isFilledArrow(const OdString& name) { return name.empty() || name == L"." || name == L"0"; }
 
-OdDbObjectId arrowBlock(const OdString& name, OdDbDatabase* database) {
+OdDbObjectId OdDmUtil::getArrowId(const OdString& name, OdDbDatabase* database) {
   if (isFilledArrow(name) || !database) return {};
-  if (OdDbObjectId made = makeArrowBlock ? makeArrowBlock(name, database) : OdDbObjectId()) return made;
+  for (int i = 1; makeArrowBlock && i < 20; ++i) {
+    const std::wstring_view known = arrowheadBlocks[i];
+    if (equalNoCase(name, known) || equalNoCase(name, known.substr(1))) return makeArrowBlock(i, database);
+  }
   auto blocks = database->getBlockTable();
   const OdDbObjectId block = blocks ? blocks->getAt(name) : OdDbObjectId();
   return block || !blocks ? block : blocks->getAt(L"_" + name);
 }
 
 OdResult DimensionSettings::setArrow(Dim which, const OdString& name) {
-  const OdDbObjectId block = arrowBlock(name, arrowDatabase());
+  const OdDbObjectId block = OdDmUtil::getArrowId(name, arrowDatabase());
   return block || isFilledArrow(name) ? setValue(which, block) : eKeyNotFound;
 }

@@ -160,8 +160,13 @@ class DimensionSettings {
   OdResult setArrow(Dim which, const OdString& name);
 };
 
-// Arrows by name, with or without underscore. The filled arrow is no block: "", "." or "0".
-bool isFilledArrow(const OdString& name);
-OdDbObjectId arrowBlock(const OdString& name, OdDbDatabase* database);
-// Makes missing blocks of arrows. Set by the library that draws them; without it only blocks that exist are found.
-extern OdDbObjectId (*makeArrowBlock)(const OdString& name, OdDbDatabase* database);
+// The arrowheads that every drawing can have, by their blocks. The first, closed and filled, needs none: "".
+extern const wchar_t* const arrowheadBlocks[20];
+bool isFilledArrow(const OdString& name);  // "", "." or "0"
+namespace OdDmUtil {
+// With or without underscore, whatever the case. A missing block of the list above is made; null for the filled arrow
+// and for unknown names.
+OdDbObjectId getArrowId(const OdString& name, OdDbDatabase* database);
+}  // namespace OdDmUtil
+// Makes the block of an arrowhead from 1 to 19 unless the drawing has it. Set by the library that draws them.
+extern OdDbObjectId (*makeArrowBlock)(int arrowhead, OdDbDatabase* database);

@@ -268,7 +268,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
         break;
       }
       case DimensionVariable::kArrow: {
-        const OdDbObjectId block = arrowBlock(value.text(), this);
+        const OdDbObjectId block = OdDmUtil::getArrowId(value.text(), this);
         if (!block && !isFilledArrow(value.text())) return eKeyNotFound;
         v = block;
         break;

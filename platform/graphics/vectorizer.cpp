@@ -246,7 +246,12 @@ std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std
     auto meets = [](double a, double b) { return std::abs(a - b) <= 1e-9 * std::max(a, b); };
     OdGeVector3d a = corner(i, before, (k || isClosed) && meets(halfWidths[2 * before + 1], start)) * start;
     OdGeVector3d b = corner(i, after, (k + 1 < kept.size() || isClosed) && meets(halfWidths[2 * after], end)) * end;
-    outline.push_back({points[i] - a, points[i + 1] - b, points[i + 1] + b, points[i] + a});
+    OdGePoint3dArray loop{points[i] - a, points[i + 1] - b, points[i + 1] + b, points[i] + a};
+    // In a bend narrower than the line its inner edge runs backwards; the loop must not cross itself.
+    const OdGeVector3d ahead = points[i + 1] - points[i];
+    if ((loop[1] - loop[0]).dotProduct(ahead) < 0) std::swap(loop[0], loop[1]);
+    if ((loop[2] - loop[3]).dotProduct(ahead) < 0) std::swap(loop[2], loop[3]);
+    outline.push_back(std::move(loop));
   }
   return outline;
 }

@@ -3,6 +3,7 @@
 #include "core/color.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/dimension_settings.h"
 #include "database/linetype_record.h"
 #include "database/open.h"
 #include "database/symbol_tables.h"
@@ -102,11 +103,6 @@ void CKvUiPlotStyleNamesComboBox::OnAddItems() {
   AddItemToList(L"ByBlock", 1);
   AddItemToList(L"Normal", 2);
 }
-
-const wchar_t* const arrowheadBlocks[20] = {L"",           L"_ClosedBlank", L"_Closed",      L"_Dot",      L"_ArchTick",
-                                            L"_Oblique",   L"_Open",        L"_Origin",      L"_Origin2",  L"_Open90",
-                                            L"_Open30",    L"_DotSmall",    L"_DotBlank",    L"_Small",    L"_BoxBlank",
-                                            L"_BoxFilled", L"_DatumBlank",  L"_DatumFilled", L"_Integral", L"_None"};
 
 void CKvUiArrowHeadComboBox::OnAddItems() {
   static constexpr const wchar_t* names[] = {L"Closed filled",

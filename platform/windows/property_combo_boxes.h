@@ -65,7 +65,6 @@ class CKvUiArrowHeadComboBox : public CKvUiMRUComboBox {
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
   std::vector<OdString> userBlocks_;
 };
-extern const wchar_t* const arrowheadBlocks[20];
 
 // Cargo: 0 to 5 the callouts and tags of multileaders, from 6 blocks of the user.
 class CKvUiPredefBlockComboBox : public CKvUiMRUComboBox {

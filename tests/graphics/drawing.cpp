@@ -89,6 +89,25 @@ TEST(Drawing, ExtentsAreExact) {
   EXPECT_FALSE(drawnExtents(Drawable([](OdGiWorldDraw& draw) { draw.geometry().ray({}, {1, 0, 0}); })).isValid());
 }
 
+TEST(Drawing, WideLinesFillTheirBends) {
+  const auto disc = [](double bulge) {  // a ring wider than its radius
+    return Drawable([bulge](OdGiWorldDraw& draw) {
+      OdGiPolyline ring;
+      ring.closed = true;
+      ring.vertices = {{{45, 50}, bulge, 30, 30}, {{55, 50}, bulge, 30, 30}};
+      draw.geometry().pline(ring);
+    });
+  };
+  for (double bulge : {1.0, -1.0}) {
+    const Pixels shown = picture(disc(bulge));
+    for (int x = 0; x < 100; ++x) {
+      const double fromRim = 20 - std::hypot(x + 0.5 - 50, 0.5);
+      if (std::abs(fromRim) < 1.5) continue;
+      EXPECT_EQ((shown.at(x, 49) & 0xFFFFFF) != 0, fromRim > 0) << x << " " << bulge;
+    }
+  }
+}
+
 TEST(Drawing, PagesAreFiles) {
   const Drawable line([](OdGiWorldDraw& draw) { square(draw, 1, 20, 60, 0); });
   const std::string path = nativePath(makeTemporaryFile(L"page"));

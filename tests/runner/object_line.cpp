@@ -353,7 +353,8 @@ class LineWriter final : public OdDbDxfFiler {
       const OdCmEntityColor color(uint32_t(value) | 0xC2000000u);
       line() += formatRgb(color);
     } else if (group == 440) {
-      line() += " transparency " + std::to_string(OdCmTransparency(uint32_t(value)).percent());
+      const OdCmTransparency transparency{uint32_t(value)};
+      line() += " transparency " + (transparency.isByBlock() ? "ByBlock" : std::to_string(transparency.percent()));
     } else {
       add(group, std::to_string(value));
     }
