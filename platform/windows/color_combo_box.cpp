@@ -76,7 +76,7 @@ OdCmColor CKvUiTrueColorComboBox::GetItemColor(int index) const {
   return index < 0 || at == colors_.end() ? OdCmColor() : at->second;
 }
 
-bool CKvUiTrueColorComboBox::OnSelectOther(int& newIndex) {
+bool CKvUiTrueColorComboBox::OnSelectOther(int, int, int& newIndex) {
   OdCmColor color = GetCurrentItemColor();
   if (!chooseColor(color, byLayer_ || byBlock_, GetCurrentLayerColor())) return false;
   kvuiAddColor(color);
@@ -110,7 +110,7 @@ int CKvUiColorComboBox::AddColorToMRU(int index) {
   return known >= 0 ? known : AddItemToList(colorLabel(OdCmEntityColor::fromIndex(index)), index);
 }
 
-bool CKvUiColorComboBox::OnSelectOther(int& newIndex) {
+bool CKvUiColorComboBox::OnSelectOther(int, int, int& newIndex) {
   OdCmColor color = OdCmEntityColor::fromIndex(7);
   if (!chooseColor(color, byLayer_ || byBlock_, OdCmColor())) return false;
   newIndex = AddColorToMRU(color.colorIndex());

@@ -21,7 +21,7 @@ class CKvUiTrueColorComboBox : public CKvUiMRUComboBox {
 
  protected:
   void OnAddItems() override;
-  bool OnSelectOther(int& newIndex) override;
+  bool OnSelectOther(int, int, int& newIndex) override;
   int ImageWidth() const override { return 16; }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
   virtual OdCmColor GetCurrentLayerColor() const;  // the swatch of ByLayer
@@ -41,7 +41,7 @@ class CKvUiColorComboBox : public CKvUiMRUComboBox {
 
  protected:
   void OnAddItems() override;
-  bool OnSelectOther(int& newIndex) override;
+  bool OnSelectOther(int, int, int& newIndex) override;
   int ImageWidth() const override { return 16; }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
 };

@@ -57,20 +57,20 @@ void CKvUiMRUComboBox::use(bool& flag, bool on) {
   if (std::exchange(flag, on) != on && m_hWnd) AddItems();
 }
 
-bool CKvUiMRUComboBox::SelectOther() {
+bool CKvUiMRUComboBox::SelectOther(int code) {
   CWnd* parent = GetParent();
   if (parent) parent->SendMessage(kChoosingOther, WPARAM(GetDlgCtrlID()), 1);
   int chosen = -1;
-  const bool found = OnSelectOther(chosen) && chosen >= 0;
+  const bool found = OnSelectOther(GetCurSel(), code, chosen) && chosen >= 0;
   if (parent) parent->SendMessage(kChoosingOther, WPARAM(GetDlgCtrlID()), 0);
   SetCurSel(found ? chosen : last_);
   return found;
 }
 
-void CKvUiMRUComboBox::forceSelectOther() {
+void CKvUiMRUComboBox::forceSelectOther(int code) {
   const LPARAM before = GetCurrentItemCargo();
   last_ = GetCurSel();
-  SelectOther();
+  SelectOther(code);
   CWnd* parent = GetParent();
   if (parent && GetCurrentItemCargo() != before)
     parent->SendMessage(WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(), CBN_SELCHANGE), LPARAM(m_hWnd));

@@ -37,13 +37,14 @@ class CKvUiMRUComboBox : public CKvUiComboBox {
   void SetLastSelection(int index) { last_ = index; }
   virtual OdString GetOtherName() const { return L"Other..."; }
 
-  bool SelectOther();       // lets the user look; false: the previous entry is selected again
-  void forceSelectOther();  // the same, and the parent hears when the selection has changed
+  // Lets the user look; false: the previous entry is selected again. The list itself asks with 0.
+  bool SelectOther(int code = 0);
+  void forceSelectOther(int code = 0);  // the same, and the parent hears when the selection has changed
 
  protected:
   virtual void OnAddItems() {}  // the entries of this list, without "Other…"
-  // newIndex: the entry to select. False: the user gave up.
-  virtual bool OnSelectOther(int& /*newIndex*/) { return false; }
+  // item: the entry that was chosen, code: from SelectOther, newIndex: the entry to select. False: the user gave up.
+  virtual bool OnSelectOther(int /*item*/, int /*code*/, int& /*newIndex*/) { return false; }
   virtual int ImageWidth() const { return 0; }  // of the picture before the text
   virtual void DrawItemImage(CDC&, const CRect&, LPARAM /*cargo*/) {}
 
@@ -52,8 +53,9 @@ class CKvUiMRUComboBox : public CKvUiComboBox {
 
   bool byLayer_ = true, byBlock_ = true, default_ = false, other_ = true;
 
+  void use(bool& flag, bool on);  // switches an entry
+
  private:
-  void use(bool& flag, bool on);
   void settleOther();
   int last_ = -1;
 };

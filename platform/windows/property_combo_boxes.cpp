@@ -66,7 +66,7 @@ OdDbObjectId CKvUiLineTypeComboBox::GetItemOID(int index) const {
   return place >= 0 && place < LPARAM(ids_.size()) ? ids_[size_t(place)] : OdDbObjectId();
 }
 
-bool CKvUiLineTypeComboBox::OnSelectOther(int& newIndex) {
+bool CKvUiLineTypeComboBox::OnSelectOther(int, int, int& newIndex) {
   OdDbObjectId id = getOIDCurSel();
   if (!chooseLinetype || !chooseLinetype(id)) return false;
   AddItems();  // others may have been loaded
@@ -105,6 +105,7 @@ void CKvUiPlotStyleNamesComboBox::OnAddItems() {
 }
 
 void CKvUiArrowHeadComboBox::OnAddItems() {
+  constexpr int kOrigin2 = 8;
   static constexpr const wchar_t* names[] = {L"Closed filled",
                                              L"Closed blank",
                                              L"Closed",
@@ -125,7 +126,9 @@ void CKvUiArrowHeadComboBox::OnAddItems() {
                                              L"Datum triangle filled",
                                              L"Integral",
                                              L"None"};
-  for (int i = 0; i < 20; ++i) AddItemToList(names[i], i);
+  for (int i = 0; i < 20; ++i) {
+    if (i != kOrigin2 || origin2_) AddItemToList(names[i], i);
+  }
   for (size_t i = 0; i < userBlocks_.size(); ++i) AddItemToList(userBlocks_[i], kFirstUserArrow + LPARAM(i));
 }
 
@@ -221,14 +224,15 @@ void CKvUiArrowHeadComboBox::DrawItemImage(CDC& dc, const CRect& r, LPARAM cargo
 }
 
 void CKvUiPredefBlockComboBox::OnAddItems() {
-  static constexpr const wchar_t* names[] = {L"Detail Callout", L"Slot", L"Circle", L"Box", L"Hexagon", L"Triangle"};
+  static constexpr const wchar_t* names[] = {L"Detail callout", L"Box", L"Circle", L"Hexagon", L"Slot", L"Triangle"};
   for (int i = 0; i < 6; ++i) AddItemToList(names[i], i);
-  for (size_t i = 0; i < userBlocks_.size(); ++i) AddItemToList(userBlocks_[i], 6 + LPARAM(i));
+  AddItemToList(GetOtherName(), kUserBlock);
+  for (size_t i = 0; i < userBlocks_.size(); ++i) AddItemToList(userBlocks_[i], kUserBlock + 1 + LPARAM(i));
 }
 
 int CKvUiPredefBlockComboBox::AddPredefBlockToMRU(std::wstring_view name) {
   for (int i = 0; i < GetCount(); ++i)
-    if (GetItemCargo(i) >= 6 && equalNoCase(GetLBText(i), name)) return i;
+    if (GetItemCargo(i) > kUserBlock && equalNoCase(GetLBText(i), name)) return i;
   userBlocks_.emplace_back(name);
-  return AddItemToList(name, 5 + LPARAM(userBlocks_.size()));
+  return AddItemToList(name, kUserBlock + LPARAM(userBlocks_.size()));
 }

@@ -31,7 +31,7 @@ class CKvUiLineTypeComboBox : public CKvUiMRUComboBox {
 
  protected:
   void OnAddItems() override;
-  bool OnSelectOther(int& newIndex) override;
+  bool OnSelectOther(int, int, int& newIndex) override;
   int ImageWidth() const override { return 65; }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
 
@@ -58,18 +58,24 @@ class CKvUiArrowHeadComboBox : public CKvUiMRUComboBox {
   OdString GetArrowHeadBlock(int index) const;         // "" = closed filled, "_Dot", or the user's own
   int FindArrowHead(std::wstring_view blockName) const;
   OdString GetOtherName() const override { return L"User arrow..."; }
+  void SetUseOrigin2(bool on) { use(origin2_, on); }  // the second origin indicator, usually left out
 
  protected:
   void OnAddItems() override;
   int ImageWidth() const override { return 24; }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
   std::vector<OdString> userBlocks_;
+
+ private:
+  bool origin2_ = false;
 };
 
-// Cargo: 0 to 5 the callouts and tags of multileaders, from 6 blocks of the user.
+// Cargo: 0 to 5 the callouts and tags of multileaders, 6 the entry for another block, above it blocks of the user.
 class CKvUiPredefBlockComboBox : public CKvUiMRUComboBox {
  public:
-  int AddPredefBlockToMRU(std::wstring_view blockName);
+  static constexpr int kUserBlock = 6;
+  CKvUiPredefBlockComboBox() { other_ = false; }         // who uses the list lets the user look
+  int AddPredefBlockToMRU(std::wstring_view blockName);  // its entry
   OdString GetOtherName() const override { return L"User block..."; }
 
  protected:

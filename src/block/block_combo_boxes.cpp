@@ -1,0 +1,78 @@
+#include "block/block_combo_boxes.h"
+
+#include "block/standard_blocks.h"
+#include "block/user_block_dialog.h"
+
+// ---- Arrowheads ----
+
+CKvUiCmdArrowHeadComboBox::CKvUiCmdArrowHeadComboBox() {
+  SetUseOrigin2(true);
+  reflect(CBN_SELCHANGE, [this] {
+    createStandardArrowBlock(int(GetCurrentItemCargo()));
+    return false;  // the dialog hears of it too
+  });
+}
+
+int CKvUiCmdArrowHeadComboBox::selectArrowByName(std::wstring_view blockName) {
+  const int known = FindArrowHead(blockName);
+  SetCurSel(known >= 0 ? known : AddArrowHeadToMRU(blockName));
+  return known;
+}
+
+OdDbObjectId CKvUiCmdArrowHeadComboBox::selectedArrowBlockId() const {
+  const LPARAM arrow = GetCurrentItemCargo();
+  return arrow >= kFirstUserArrow ? getBlockIdByName(GetArrowHeadBlock(GetCurSel()))
+                                  : createStandardArrowBlock(int(arrow));
+}
+
+void CKvUiCmdArrowHeadComboBox::addOtherItem() {
+  if (FindItemByCargo(kOther) < 0) AddString(GetOtherName(), kOther);
+  SetCurSel(GetCount() - 1);
+}
+
+bool CKvUiCmdArrowHeadComboBox::OnSelectOther(int, int code, int& newIndex) {
+  constexpr int valueShown = 20;  // the palette only shows that it is a block of the user
+  if (useInPalette_ && code == valueShown) return false;
+  CKvUserDimArrowsDlg dialog;
+  if (dialog.DoModal() != IDOK || dialog.blockName.empty()) return false;
+  if (useInPalette_) {
+    useInPalette_(dialog.blockName);
+  } else {
+    newIndex = AddArrowHeadToMRU(dialog.blockName);
+  }
+  return true;
+}
+
+// ---- Callouts and tags ----
+
+CKvUiCmdPredefBlockCombo::CKvUiCmdPredefBlockCombo() {
+  reflect(CBN_SELCHANGE, [this] {
+    chosen();
+    return false;  // the dialog hears of it too
+  });
+}
+
+void CKvUiCmdPredefBlockCombo::chosen() {
+  const int block = int(GetCurrentItemCargo());
+  if (block == kUserBlock) return chooseUserBlock();
+  if (block >= 0 && block < kUserBlock) createPredefBlock((lastPredefBlock_ = block) + 1);
+}
+
+void CKvUiCmdPredefBlockCombo::chooseUserBlock() {
+  SetCurSel(FindItemByCargo(lastPredefBlock_));  // shown meanwhile, and kept when the user gives up
+  CKvUserDimArrowsDlg dialog;
+  if (dialog.DoModal() == IDOK && !dialog.blockName.empty()) SetCurSel(AddPredefBlockToMRU(dialog.blockName));
+}
+
+int CKvUiCmdPredefBlockCombo::selectBlock(std::wstring_view blockName) {
+  const auto at = std::ranges::find(predefBlocks, blockName);
+  const int count = GetCount();
+  const int entry = at == std::end(predefBlocks) ? AddPredefBlockToMRU(blockName) : FindItemByCargo(at - predefBlocks);
+  SetCurSel(entry);
+  return GetCount() > count ? -1 : entry;
+}
+
+OdDbObjectId CKvUiCmdPredefBlockCombo::selectedBlockId() const {
+  const int block = int(GetCurrentItemCargo());
+  return block > kUserBlock ? getBlockIdByName(GetLBText(GetCurSel())) : createPredefBlock(block + 1);
+}

@@ -1,0 +1,116 @@
+#include "block/standard_blocks.h"
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dimension_settings.h"
+#include "editor/document.h"
+#include "entities/arc.h"
+#include "entities/attribute.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "windows/resources.h"
+
+static constexpr Text arrowNames[] = {{22846, L"实心闭合"},       {22847, L"空心闭合"},
+                                      {22848, L"闭合"},           {22849, L"点"},
+                                      {22850, L"建筑标记"},       {22851, L"倾斜"},
+                                      {22852, L"打开"},           {22853, L"原点"},
+                                      {22854, L"原点 2"},         {22855, L"打开90"},
+                                      {22856, L"打开30"},         {22857, L"小点"},
+                                      {22858, L"空心点"},         {22859, L"小"},
+                                      {22860, L"空心框"},         {22861, L"实心框"},
+                                      {22862, L"空心基准三角形"}, {22863, L"实心基准三角形"},
+                                      {22864, L"积分"},           {22865, L"无"}};
+static constexpr Text predefNames[] = {{22836, L"详细信息标注"}, {22837, L"方框"}, {22838, L"圆"},
+                                       {22839, L"正六边形"},     {22840, L"槽"},   {22841, L"三角形"}};
+static constexpr Text viewNumber{22842, L"视图编号"}, askViewNumber{22843, L"输入视图编号"},
+    viewNumberTag{22844, L"视图编号"}, askTagNumber{22845, L"输入标记编号"};
+
+const wchar_t* const predefBlocks[6] = {L"_DetailCallout", L"_TagBox",  L"_TagCircle",
+                                        L"_TagHexagon",    L"_TagSlot", L"_TagTriangle"};
+
+bool databaseHasBlock(std::wstring_view name, const OdDbDatabase* database) {
+  const auto blocks = database ? database->getBlockTable() : Opened<OdDbBlockTable>();
+  return blocks && blocks->has(name);
+}
+
+OdDbObjectId getBlockIdByName(std::wstring_view name) {
+  const OdDbDatabase* database = curDatabase();
+  const auto blocks = database ? database->getBlockTable() : Opened<OdDbBlockTable>();
+  return blocks ? blocks->getAt(name) : OdDbObjectId();
+}
+
+bool isNotReservedBlockName(std::wstring_view name) {
+  const auto isName = [&](const wchar_t* reserved) { return *reserved && equalNoCase(name, reserved); };
+  return std::ranges::none_of(arrowheadBlocks, isName) && std::ranges::none_of(predefBlocks, isName);
+}
+
+OdDbObjectId createStandardArrowBlock(int number) {
+  return number >= 1 && number < 20 ? OdDmUtil::getArrowId(arrowheadBlocks[number], curDatabase()) : OdDbObjectId();
+}
+
+CString arrowDisplayName(const CString& blockName) {
+  for (int i = 0; i < 20; ++i) {
+    if (equalNoCase(blockName, arrowheadBlocks[i])) return arrowNames[i];
+  }
+  return blockName;
+}
+
+CString predefBlockDisplayName(const CString& blockName) {
+  const auto at = std::ranges::find(predefBlocks, std::wstring_view(blockName));
+  return at == std::end(predefBlocks) ? blockName : predefNames[at - predefBlocks];
+}
+
+static void addOutline(OdDbBlockTableRecord& block, std::initializer_list<OdGePoint2d> corners) {
+  auto outline = std::make_unique<OdDbPolyline>();
+  for (OdGePoint2d corner : corners) outline->addVertexAt(outline->numVerts(), corner);
+  outline->setClosed(true);
+  block.appendOdDbEntity(std::move(outline));
+}
+
+// Stands in the middle above y, however long it becomes.
+static void addNumber(OdDbBlockTableRecord& block, double y, double height, const CString& text, const CString& tag,
+                      const CString& prompt) {
+  auto number =
+      std::make_unique<OdDbAttributeDefinition>(OdGePoint3d(), text, tag, prompt, block.database()->textstyle());
+  number->setHeight(height);
+  number->setHorizontalMode(OdDbText::kCenter);
+  number->setAlignmentPoint({0, y, 0});
+  block.appendOdDbEntity(std::move(number));
+}
+
+static void drawPredefBlock(OdDbBlockTableRecord& block, int number) {
+  const auto add = [&](auto entity) { block.appendOdDbEntity(std::make_unique<decltype(entity)>(std::move(entity))); };
+  switch (number) {
+    case 1:  // a view's number above the line, the sheet's below
+      add(OdDbCircle({}, OdGeVector3d::kZAxis, 0.25));
+      add(OdDbLine({0.25, 0, 0}, {-0.25, 0, 0}));
+      for (double y : {0.0208, -0.1563}) addNumber(block, y, 0.125, viewNumber, viewNumberTag, askViewNumber);
+      return;
+    case 2:
+      addOutline(block, {{-0.125, 0.125}, {0.125, 0.125}, {0.125, -0.125}, {-0.125, -0.125}});
+      break;
+    case 3:
+      add(OdDbCircle({}, OdGeVector3d::kZAxis, 0.125));
+      break;
+    case 4:
+      addOutline(block,
+                 {{-0.1443, 0}, {-0.0722, 0.125}, {0.0722, 0.125}, {0.1443, 0}, {0.0722, -0.125}, {-0.0722, -0.125}});
+      break;
+    case 5:
+      add(OdDbArc({-0.125, 0, 0}, 0.125, OdaPI2, 3 * OdaPI2));
+      add(OdDbArc({0.125, 0, 0}, 0.125, 3 * OdaPI2, OdaPI2));
+      for (double y : {0.125, -0.125}) add(OdDbLine({-0.125, y, 0}, {0.125, y, 0}));
+      break;
+    case 6:
+      addOutline(block, {{-0.2165, -0.125}, {0, 0.25}, {0.2165, -0.125}});
+  }
+  addNumber(block, -0.0469, 0.0938, L"TAGNUMBER", L"TAGNUMBER", askTagNumber);
+}
+
+OdDbObjectId createPredefBlock(int number) {
+  OdDbDatabase* database = curDatabase();
+  if (!database || number < 1 || number > 6) return {};
+  return findOrMakeBlock(predefBlocks[number - 1], database,
+                         [&](OdDbBlockTableRecord& block) { drawPredefBlock(block, number); });
+}

@@ -1,0 +1,21 @@
+// The blocks that every drawing can have: arrowheads of dimensions and leaders, callouts and tags of multileaders. They
+// are made when somebody uses them; one that the drawing has stays as it is.
+#pragma once
+#include "core/text.h"
+#include "database/id.h"
+
+class OdDbDatabase;
+
+// 1 "_ClosedBlank" to 19 "_None". Null for 0, the arrowhead without a block, and all others.
+OdDbObjectId createStandardArrowBlock(int number);
+// The name that users see; the name of another block as it is.
+CString arrowDisplayName(const CString& blockName);
+
+// 1 "_DetailCallout" to 6 "_TagTriangle".
+OdDbObjectId createPredefBlock(int number);
+CString predefBlockDisplayName(const CString& blockName);
+extern const wchar_t* const predefBlocks[6];
+
+bool databaseHasBlock(std::wstring_view name, const OdDbDatabase* database);
+OdDbObjectId getBlockIdByName(std::wstring_view name);  // in the current drawing; null when it has none
+bool isNotReservedBlockName(std::wstring_view name);    // none of the blocks above
