@@ -2,45 +2,9 @@
 
 #include "windows/device_context.h"
 #include "windows/notification.h"
+#include "windows/text_tip.h"
 
 int CLMTipComboBox::tipDisplayTime = 9000;
-
-// A small window that lies exactly over the text that it repeats.
-class CLMTipComboBox::Tip final : public CWnd {
- public:
-  void show(const CWnd& over, const CRect& room, const CString& text) {
-    const CSize size = textExtent(CFont(), text);
-    CRect place{room.left, room.top, room.left + size.cx, std::max(room.top + size.cy, room.bottom)};
-    place.DeflateRect(-2, -2);
-    over.ClientToScreen(place);
-    over_ = &over;
-    if (!m_hWnd) Create(L"Tip", L"", WS_POPUP, place, over.GetTopLevelParent(), 0, WS_EX_TOOLWINDOW);
-    SetWindowText(text);
-    MoveWindow(place);
-    ShowWindow(SW_SHOWNA);
-    SetTimer(1, tipDisplayTime);
-  }
-  // The mouse may be over another part already, whose tip stays.
-  void hide(const CWnd& over) {
-    if (over_ == &over) end();
-  }
-
- private:
-  void end() {
-    KillTimer(1);
-    ShowWindow(SW_HIDE);
-  }
-  void OnTimer(uintptr_t) override { end(); }
-  void OnPaint() override {
-    CPaintDC dc(*this);
-    dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_INFOBK));
-    dc.FrameRect(GetClientRect(), CBrush{0});
-    dc.SelectObject(CFont());
-    dc.SetBkMode(TRANSPARENT);
-    dc.DrawText(GetWindowText(), GetClientRect(), DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
-  }
-  const CWnd* over_ = nullptr;
-};
 
 class CLMTipComboBox::List final : public CListBox {
  public:
@@ -51,8 +15,7 @@ class CLMTipComboBox::List final : public CListBox {
     if (item < 0) return {};
     const auto tip = box_.tipTexts_.find(item);
     if (tip != box_.tipTexts_.end()) return tip->second;
-    const CString text = GetText(item);
-    return textExtent(GetFont(), text).cx > GetItemRect(item).Width() ? text : CString();
+    return cutOffText(*this, GetText(item), GetItemRect(item).Width());
   }
 
  private:
@@ -62,7 +25,7 @@ class CLMTipComboBox::List final : public CListBox {
     const int item = ItemFromPoint(point);
     if (item < 0 || item == std::exchange(last_, item)) return;
     const CString text = GetToolTip(point);
-    text.empty() ? box_.tip_->hide(*this) : box_.tip_->show(*this, GetItemRect(item), text);
+    text.empty() ? box_.tip_->hide(*this) : box_.tip_->show(*this, GetItemRect(item), text, tipDisplayTime);
   }
   void OnMouseLeave() override { leave(); }
   void OnShowWindow(BOOL shown) override {
@@ -89,10 +52,7 @@ class CLMTipComboBox::List final : public CListBox {
 class CLMTipComboBox::Field final : public CEdit {
  public:
   explicit Field(CLMTipComboBox& box) : box_(box) {}
-  OdString GetToolTip(CPoint) const override {
-    const CString text = GetWindowText();
-    return textExtent(GetFont(), text).cx > GetClientRect().Width() ? text : CString();
-  }
+  OdString GetToolTip(CPoint) const override { return cutOffText(*this, GetWindowText(), GetClientRect().Width()); }
 
  private:
   void OnMouseMove(UINT keys, CPoint point) override {
@@ -100,7 +60,8 @@ class CLMTipComboBox::Field final : public CEdit {
     TrackMouse(true), TrackMouse(false);
   }
   void OnMouseHover(CPoint point) override {
-    if (const CString text = GetToolTip(point); !text.empty()) box_.tip_->show(*this, GetClientRect(), text);
+    if (const CString text = GetToolTip(point); !text.empty())
+      box_.tip_->show(*this, GetClientRect(), text, tipDisplayTime);
   }
   void OnMouseLeave() override { box_.tip_->hide(*this); }
   CLMTipComboBox& box_;
@@ -111,7 +72,7 @@ CLMTipComboBox::~CLMTipComboBox() = default;
 
 void CLMTipComboBox::PreSubclassWindow() {
   if (!showTips_) return;
-  tip_ = std::make_unique<Tip>();
+  tip_ = std::make_unique<CPwUiTextTip>();
   list_ = std::make_unique<List>(*this);
   list_->SubclassWindow(list().m_hWnd);
   field_ = std::make_unique<Field>(*this);
@@ -157,8 +118,7 @@ CRect CLMTipComboBox::fieldRect() const {
 OdString CLMTipComboBox::GetToolTip(CPoint) const {
   const auto tip = tipTexts_.find(GetCurSel());
   if (tip != tipTexts_.end()) return tip->second;
-  const CString text = GetWindowText();
-  return textExtent(GetFont(), text).cx > fieldRect().Width() ? text : CString();
+  return cutOffText(*this, GetWindowText(), fieldRect().Width());
 }
 
 void CLMTipComboBox::OnMouseMove(UINT keys, CPoint point) {
@@ -168,7 +128,7 @@ void CLMTipComboBox::OnMouseMove(UINT keys, CPoint point) {
 
 void CLMTipComboBox::OnMouseHover(CPoint point) {
   if (!showTips_ || !tip_) return;
-  if (const CString text = GetToolTip(point); !text.empty()) tip_->show(*this, fieldRect(), text);
+  if (const CString text = GetToolTip(point); !text.empty()) tip_->show(*this, fieldRect(), text, tipDisplayTime);
 }
 
 void CLMTipComboBox::OnMouseLeave() {

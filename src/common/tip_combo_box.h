@@ -3,6 +3,8 @@
 #pragma once
 #include "windows/controls.h"
 
+class CPwUiTextTip;
+
 class CLMTipComboBox : public CComboBox {
  public:
   CLMTipComboBox();
@@ -29,7 +31,6 @@ class CLMTipComboBox : public CComboBox {
  private:
   class List;
   class Field;
-  class Tip;
   bool isDisabled(int index) const;
   CRect fieldRect() const;
   void alignDropList() const;
@@ -41,5 +42,5 @@ class CLMTipComboBox : public CComboBox {
   std::map<int, CString> tipTexts_;
   std::unique_ptr<List> list_;
   std::unique_ptr<Field> field_;
-  std::unique_ptr<Tip> tip_;
+  std::unique_ptr<CPwUiTextTip> tip_;
 };
