@@ -1,6 +1,7 @@
 #include "block/block_combo_boxes.h"
 
 #include "../editor/command_line.h"
+#include "annotation/annotative.h"
 #include "block/standard_blocks.h"
 #include "database/block_record.h"
 #include "windows/data_exchange.h"
@@ -35,6 +36,8 @@ struct Style : CDialog {
 struct BlockComboBoxes : CommandLine {
   BlockComboBoxes() {
     for (const wchar_t* name : {L"Door", L"Dot", L"*U", L"_Oblique"}) add(name);
+    const auto sizedOnPaper = open<OdDbBlockTableRecord>(add(L"Chair"), OdDb::kForWrite);
+    query<OdDbAnnotativeObjectPE>(sizedOnPaper.get())->setAnnotative(sizedOnPaper.get(), true);
   }
   OdDbObjectId add(const wchar_t* name) {
     auto block = std::make_unique<OdDbBlockTableRecord>();
@@ -68,7 +71,7 @@ TEST_F(BlockComboBoxes, UserBlocksKeepApartFromNamesOfArrows) {
     d.arrow.selectArrowByName(L"_Dot");
   };
   d.atEnd = [&] { EXPECT_EQ(d.arrow.selectedArrowBlockId(), getBlockIdByName(L"Door")); };
-  // The list of blocks has neither layouts, nor unnamed blocks, nor arrowheads.
+  // The list of blocks has neither layouts, nor unnamed blocks, nor arrowheads, nor annotative blocks.
   d.run({L"choose 5 \"User arrow...\"", L"choose 1000 1", L"choose 1000 0", L"ok", L"choose 5 \"User arrow...\"",
          L"cancel", L"ok"});
 }
