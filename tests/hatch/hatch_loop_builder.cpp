@@ -9,6 +9,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/views.h"
 #include "entities/arc.h"
@@ -183,6 +184,21 @@ TEST_F(Picking, FarObjectsMakeNoDifference) {
     }
   }
   EXPECT_GT(cells, 100);
+}
+
+TEST_F(Picking, WorksInATurnedUcs) {
+  const OdGeVector3d x(1, 0, 0), y = OdGeVector3d(0, 1, 1).normal();
+  const OdGeMatrix3d ucs = OdGeMatrix3d::coordSystem({50, 50, 10}, x, y, x.crossProduct(y));
+  kvedSetCurrentUCS(ucs);
+  const OdGePoint3d corners[] = {ucs * OdGePoint3d(0, 0, 0), ucs * OdGePoint3d(20, 0, 0), ucs * OdGePoint3d(0, 10, 0)};
+  for (int i = 0; i < 3; ++i) draw<OdDbLine>(corners[i], corners[(i + 1) % 3]);
+  EXPECT_EQ(builder.pickHatchPoint(ucs * OdGePoint3d(2, 2, 0), ucsNormalVector(), outlines, false), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "5:3:100");
+  for (OdDbObjectId id : outlines) {
+    const OdGePoint3d start = open<OdDbLine>(id)->startPoint();
+    EXPECT_TRUE(
+        std::any_of(corners, corners + 3, [&](const OdGePoint3d& p) { return p.isEqualTo(start, OdGeTol(1e-9)); }));
+  }
 }
 
 TEST_F(Picking, KeepsToTheBoundarySet) {
