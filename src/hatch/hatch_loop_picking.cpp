@@ -1,4 +1,6 @@
 // Loops around picked points.
+#include <unordered_set>
+
 #include "annotation/hatch.h"
 #include "common/object_lists.h"
 #include "core/variables.h"
@@ -68,36 +70,28 @@ double distanceAlongRayToLoop(const HatchLoopInfo::Curves& edges, OdGePoint2d po
   return nearest;
 }
 
-// Display coordinates. Rectangles that reach the edge of the screen go on beyond it: nothing else counts there.
-OdGeExtents2d screenBox() {
+constexpr OdGeExtents2d everywhere{{-nowhere, -nowhere}, {nowhere, nowhere}};
+
+OdGeExtents2d screenBox() {  // display coordinates
   const ViewState view = currentView();
   const OdGeVector2d half(view.height / 2 * screenSize().x / screenSize().y, view.height / 2);
   return {view.center - half, view.center + half};
 }
-OdGeExtents2d squareOnScreen(OdGePoint2d center, double half) {
-  const OdGeExtents2d screen = screenBox();
-  OdGeExtents2d box{center - OdGeVector2d(half, half), center + OdGeVector2d(half, half)};
-  if (box.minPoint.x <= screen.minPoint.x) box.minPoint.x = -nowhere;
-  if (box.minPoint.y <= screen.minPoint.y) box.minPoint.y = -nowhere;
-  if (box.maxPoint.x >= screen.maxPoint.x) box.maxPoint.x = nowhere;
-  if (box.maxPoint.y >= screen.maxPoint.y) box.maxPoint.y = nowhere;
-  return box;
-}
-constexpr OdGeExtents2d everywhere{{-nowhere, -nowhere}, {nowhere, nowhere}};
 bool contains(const OdGeExtents2d& a, const OdGeExtents2d& b) {
   return b.minPoint.x >= a.minPoint.x && b.minPoint.y >= a.minPoint.y && b.maxPoint.x <= a.maxPoint.x &&
          b.maxPoint.y <= a.maxPoint.y;
 }
+OdGeExtents2d overlap(const OdGeExtents2d& a, const OdGeExtents2d& b) {
+  return {{std::max(a.minPoint.x, b.minPoint.x), std::max(a.minPoint.y, b.minPoint.y)},
+          {std::min(a.maxPoint.x, b.maxPoint.x), std::min(a.maxPoint.y, b.maxPoint.y)}};
+}
 
 OdDbObjectIdArray objectsShownIn(const OdGeExtents2d& region) {
-  const OdGeExtents2d screen = screenBox();
-  const auto clamped = [&](OdGePoint2d p) {
-    return lmutads::getCurViewWcs2DcsMatrix().inverse() *
-           OdGePoint3d(std::clamp(p.x, screen.minPoint.x, screen.maxPoint.x),
-                       std::clamp(p.y, screen.minPoint.y, screen.maxPoint.y), 0);
-  };
+  const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
+  const OdGeExtents2d shown = overlap(region, screenBox());
+  const ViewPrism window = ViewPrism::window(currentGsView(), toWorld * OdGePoint3d(shown.minPoint),
+                                             toWorld * OdGePoint3d(shown.maxPoint));
   OdDbObjectIdArray ids;
-  const ViewPrism window = ViewPrism::window(currentGsView(), clamped(region.minPoint), clamped(region.maxPoint));
   for (OdDbObjectId id : drawOrder(lmutads::getCurrentSpaceId(), window)) {
     auto entity = open<OdDbEntity>(id);
     if (!entity || entity->visibility() != OdDb::kVisible) continue;
@@ -162,7 +156,9 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
   const bool seenFromAbove = lmutads::getCurViewDirection().isParallelTo(normal, OdGeTol(1e-9));
   const OdGePoint2d center = lmutads::kvdbWcs2Dcs(point).convert2d();
   for (double half = currentView().height / 64;; half *= 3) {
-    gathered_ = seenFromAbove ? squareOnScreen(center, half) : everywhere;
+    const OdGeVector2d reach(half, half);
+    gathered_ = overlap({center - reach, center + reach}, screenBox());
+    if (!seenFromAbove || !gathered_.isValid() || contains(gathered_, screenBox())) gathered_ = everywhere;
     OdDbObjectIdArray ids;
     for (OdDbObjectId id : objectsShownIn(gathered_)) {
       if (!isClippedBlock(id) && (withTexts || !isLongText(id))) ids.append(id);
@@ -176,9 +172,13 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
 
 bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {
   needsEvaluation_ = true;
+  std::unordered_set<OdDbObjectId> outlines;
+  for (const auto& loop : loops_) {
+    if (loop->isShown) outlines.insert(loop->displayIds.begin(), loop->displayIds.end());
+  }
   OdDbObjectIdArray real;
   for (OdDbObjectId id : ids) {
-    if (!findShownLoopWithObject(id)) real.append(id);
+    if (!outlines.count(id)) real.append(id);
   }
   prepare(normal);
   const bool done = addObjects(real, true);
