@@ -51,6 +51,16 @@ int main(int count, char** arguments) {
   pick("far away", 4, 1);
   pick("outside of all", -0.3 * columns, middle * 5);
   pick("outside again", -0.2 * columns, middle * 5);
+  {
+    auto space = open<OdDbBlockTableRecord>(document->database()->getModelSpaceId(), OdDb::kForWrite);
+    const OdGePoint3d corners[] = {
+        {-2, -2, 0}, {columns * 6.0, -2, 0}, {columns * 6.0, columns * 5.1, 0}, {-2, columns * 5.1, 0}};
+    for (int i = 0; i < 4; ++i) {
+      space->appendOdDbEntity(std::make_unique<OdDbLine>(corners[i], corners[(i + 1) % 4]));
+    }
+  }
+  builder.clear();
+  pick("around all rooms", -1, middle * 5);
   builder.clear();
   kvDocManagerPtr()->close(document);
 }

@@ -9,6 +9,7 @@
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
+#include "geometry/arc2d.h"
 #include "hatch/loop_geometry.h"
 
 CKvHatchLoopBuilder::CKvHatchLoopBuilder(bool simpleText)
@@ -182,11 +183,32 @@ HatchLoopInfo* CKvHatchLoopBuilder::showLoop(std::unique_ptr<HatchLoopInfo> loop
   return loops_.back().get();
 }
 
+// The form in which a pick finds the same loop again.
+static void asFound(HatchLoopInfo& loop) {
+  OdGeHatchLoop edges;
+  edges.edges = loopEdgeCurves(loop, OdGeVector3d::kZAxis);
+  if (edges.edges.length() == 2 && edges.edges[0]->type() == OdGeType::circArc &&
+      edges.edges[1]->type() == OdGeType::circArc) {
+    const auto& half = static_cast<const OdGeCircArc2d&>(*edges.edges[0]);
+    const auto& other = static_cast<const OdGeCircArc2d&>(*edges.edges[1]);
+    if (half.center() == other.center()) {  // a circle
+      OdGeCurve2dPtr circle = std::make_unique<OdGeCircArc2d>(half.center(), half.radius());
+      edges.edges.clear(), edges.edges.append(std::move(circle));
+    }
+  }
+  edges.tags.resize(edges.edges.size());
+  edges.putInOrder(1e-6);
+  loop.curves = std::move(edges.edges), loop.vertices.clear(), loop.bulges.clear();
+  edgeTypesOfCurves(loop.curves, loop.edgeTypes);
+  loop.loopType &= ~OdDbHatch::kPolyline;
+}
+
 void CKvHatchLoopBuilder::loadHatchLoops(const OdDbHatch& hatch, double elevation, OdDbObjectIdArray& outlines) {
   if (mark_ > 0 || !loops_.empty()) return;
   LoopRecord record;
   for (int i = 0; i < hatch.numLoops(); ++i) {
     auto loop = hatchLoopToInfo(hatch, i);
+    if (loop->loopType & OdDbHatch::kDerived) asFound(*loop);
     const OdDbObjectIdArray outline = createLoopBoundaryEntities(*loop, hatch.normal(), elevation, false);
     outlines.append(outline);
     record.loops.push_back(showLoop(std::move(loop), outline));

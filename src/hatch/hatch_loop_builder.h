@@ -3,6 +3,7 @@
 #pragma once
 #include <deque>
 #include <functional>
+#include <map>
 #include <set>
 
 #include "editor/output.h"
@@ -116,7 +117,8 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   void sayAnalysing();
   HatchPick tellOutside(bool report) const;
   int referenceLoop(OdGePoint2d point, const HatchLoopList& found) const;
-  bool isNewLoop(HatchLoopInfo& loop, bool& nothingNew);
+  using LoopsByStart = std::multimap<double, HatchLoopInfo*>;  // the x of their first point
+  bool isNewLoop(HatchLoopInfo& loop, const LoopsByStart& shown, bool& nothingNew);
   void addTextBoxLoops(const HatchLoopInfo* cell, std::vector<HatchLoopInfo*>& added);
 
   HatchLoopList loops_;  // found around points, or of the edited hatch

@@ -72,6 +72,12 @@ double distanceAlongRayToLoop(const HatchLoopInfo::Curves& edges, OdGePoint2d po
 
 constexpr OdGeExtents2d everywhere{{-nowhere, -nowhere}, {nowhere, nowhere}};
 
+OdGePoint2d startOf(const HatchLoopInfo& loop) {
+  OdGePoint2d start;
+  loop.curves.first()->hasStartPoint(start);
+  return start;
+}
+
 OdGeExtents2d screenBox() {  // display coordinates
   const ViewState view = currentView();
   const OdGeVector2d half(view.height / 2 * screenSize().x / screenSize().y, view.height / 2);
@@ -89,8 +95,8 @@ OdGeExtents2d overlap(const OdGeExtents2d& a, const OdGeExtents2d& b) {
 OdDbObjectIdArray objectsShownIn(const OdGeExtents2d& region) {
   const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeExtents2d shown = overlap(region, screenBox());
-  const ViewPrism window = ViewPrism::window(currentGsView(), toWorld * OdGePoint3d(shown.minPoint),
-                                             toWorld * OdGePoint3d(shown.maxPoint));
+  const ViewPrism window =
+      ViewPrism::window(currentGsView(), toWorld * OdGePoint3d(shown.minPoint), toWorld * OdGePoint3d(shown.maxPoint));
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : drawOrder(lmutads::getCurrentSpaceId(), window)) {
     auto entity = open<OdDbEntity>(id);
@@ -240,14 +246,18 @@ int CKvHatchLoopBuilder::referenceLoop(OdGePoint2d point, const HatchLoopList& f
 
 // A loop that is shown already counts again where it was found in another role: as an outline of one area and as an
 // island of another. False: it is dropped.
-bool CKvHatchLoopBuilder::isNewLoop(HatchLoopInfo& loop, bool& nothingNew) {
+bool CKvHatchLoopBuilder::isNewLoop(HatchLoopInfo& loop, const LoopsByStart& shown, bool& nothingNew) {
   constexpr int external = OdDbHatch::kExternal | OdDbHatch::kDerived;
   constexpr int outermost = OdDbHatch::kOutermost | OdDbHatch::kDerived;
-  OdArray<int> same;
-  if (!collectSameShownLoops(loops_, loop, same)) return true;
-  int& known = loops_[same[0]]->loopType;
-  if (same.length() > 1) {
-    if (loop.loopType == OdDbHatch::kDerived) known = loops_[same[1]]->loopType = OdDbHatch::kDerived;
+  std::vector<HatchLoopInfo*> same;
+  const double x = startOf(loop).x;
+  for (auto at = shown.lower_bound(x - 1e-5); at != shown.end() && at->first < x + 1e-5; ++at) {
+    if (isSameHatchLoop(loop, at->second)) same.push_back(at->second);
+  }
+  if (same.empty()) return true;
+  int& known = same[0]->loopType;
+  if (same.size() > 1) {
+    if (loop.loopType == OdDbHatch::kDerived) known = same[1]->loopType = OdDbHatch::kDerived;
     return false;
   }
   if (known == loop.loopType) return false;
@@ -322,6 +332,10 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     return HatchPick::kOutsideNearest;
   }
 
+  LoopsByStart shown;
+  for (const auto& loop : loops_) {
+    if (loop->isShown && !loop->curves.isEmpty()) shown.emplace(startOf(*loop).x, loop.get());
+  }
   LoopRecord record;
   bool nothingNew = true;
   for (int i = 0; i < int(found.size()); ++i) {
@@ -333,7 +347,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     }
     found[i]->loopType |= OdDbHatch::kDerived;
     found[i]->seedPoint = inPlane;
-    if (!isNewLoop(*found[i], nothingNew)) continue;
+    if (!isNewLoop(*found[i], shown, nothingNew)) continue;
     nothingNew = false;
     const OdDbObjectIdArray outline = createLoopBoundaryEntities(*found[i], normal, elevation, false);
     highlightObjectIds(outline, true);

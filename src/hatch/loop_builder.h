@@ -63,6 +63,7 @@ class CKvBoundLoopBuilder {
   // New loops are appended.
   void getLoops(HatchLoopList& loops) const;
   OdGeLocation getLoopsAtPoint(OdGePoint2d point, HatchLoopList& loops) const;  // those of the cell around it
+  const std::vector<std::unique_ptr<KeptTextBox>>& texts() const { return texts_; }
   bool appendTextBoxLoops(HatchLoopList& loops);  // hands the texts over; false when there is no loop at all
   bool getAllLoops(HatchLoopList& loops);         // both
   // A rectangle far around everything: added before the evaluation, it lets getOuterLoops tell the outer loops of all
@@ -72,7 +73,6 @@ class CKvBoundLoopBuilder {
 
  protected:
   void setHatchBuilder(double gapTolerance, double pixelSize);
-  const std::vector<std::unique_ptr<KeptTextBox>>& texts() const { return texts_; }
   BLBuilderListener* listener() const { return listener_; }
   HostStatus evaluateEdges(bool interactive);  // without asking the listener
 

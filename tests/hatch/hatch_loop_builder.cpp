@@ -264,18 +264,21 @@ TEST_F(Picking, EveryStepCanBeTakenBack) {
 }
 
 TEST_F(Picking, EditsTheLoopsOfAHatch) {
+  rectangle(10, 10, 40, 30), circle(20, 20, 3);
   OdDbHatch hatch;
-  hatch.appendLoop(OdDbHatch::kExternal, {{10, 10}, {50, 10}, {50, 40}, {10, 40}}, {});
+  hatch.appendLoop(OdDbHatch::kExternal | OdDbHatch::kDerived, {{50, 40}, {50, 10}, {10, 10}, {10, 40}}, {});
+  hatch.appendLoop(OdDbHatch::kOutermost | OdDbHatch::kDerived, {{23, 20}, {17, 20}, {23, 20}}, {1, 1, 1});
   builder.loadHatchLoops(hatch, 0, outlines);
-  EXPECT_EQ(outlines.length(), 4);
+  EXPECT_EQ(outlines.length(), 5);
   EXPECT_EQ(builder.undoableAddCount(), 0);
+  EXPECT_EQ(pick(12, 20), HatchPick::kNothingNew);
   EXPECT_FALSE(builder.boundariesChanged());
   rectangle(60, 10, 20, 20);
   EXPECT_EQ(pick(65, 15), HatchPick::kDone);
   EXPECT_TRUE(builder.boundariesChanged());
   builder.undoAddsToMark();
   EXPECT_FALSE(builder.boundariesChanged());
-  EXPECT_EQ(builder.activeBoundaryCount(), 1);
+  EXPECT_EQ(builder.activeBoundaryCount(), 2);
   builder.removeBoundaryObject(outlines.first());
   EXPECT_TRUE(builder.boundariesChanged());
 }
