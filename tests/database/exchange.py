@@ -28,6 +28,7 @@ def is_same(a, b):
 DERIVED = {
     "MTEXT": {"rect_height", "rect_width", "rotation", "text_direction"},
     "SPLINE": {"flags", "extrusion"},
+    "DIMENSION": {"actual_measurement"},
     "DIMSTYLE": {"dimjogang", "dimtxsty"},
     "LTYPE": {"description"},
     "VIEWPORT": {"grid_frequency", "id", "status"},

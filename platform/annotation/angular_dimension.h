@@ -1,0 +1,120 @@
+// Angles, between two lines or at a point, and lengths along an arc.
+#pragma once
+#include "annotation/dimension.h"
+
+class DimensionPath;
+
+class AngularDimension : public OdDbDimension {
+ public:
+  const OdGePoint3d& arcPoint() const { return arc_; }  // the dimension line goes through it
+  OdResult setArcPoint(const OdGePoint3d& point) { return change(arc_, point); }
+  bool extArcOn() const { return extArcOn_; }
+  OdResult setExtArcOn(bool on) { return change(extArcOn_, on); }
+
+  double measurement() const override;
+
+ protected:
+  // The sector that the arc point lies in.
+  struct Sector {
+    OdGePoint2d center;
+    double radius = 0, start = 0, sweep = 0;  // counter-clockwise
+    bool isReversed = false;                  // it starts at the second side
+    OdGePoint2d from[2];                      // where the extension lines start
+    bool hasExtension[2] = {true, true};
+  };
+  virtual Sector sector() const = 0;
+  OdGePoint3d* pointOfLine() override { return &arc_; }
+  bool measuresAngle() const override { return true; }
+  void drawParts(DimensionDrawing& drawing) const override;
+  void settle() override;
+  void addRest(OdResBufList& items) const override;
+  void readRest(const OdString& name, const OdResBuf& value) override;
+  static DimensionPath path(const Sector& sector);
+
+  OdGePoint3d arc_;
+  bool extArcOn_ = true;
+};
+
+class OdDb2LineAngularDimension : public AngularDimension {
+  ODRX_CLASS(OdDb2LineAngularDimension, OdDbDimension)
+ public:
+  const OdGePoint3d& xLine1Start() const { return ends_[0]; }
+  const OdGePoint3d& xLine1End() const { return ends_[1]; }
+  const OdGePoint3d& xLine2Start() const { return ends_[2]; }
+  const OdGePoint3d& xLine2End() const { return ends_[3]; }
+  OdResult setXLine1Start(const OdGePoint3d& point) { return change(ends_[0], point); }
+  OdResult setXLine1End(const OdGePoint3d& point) { return change(ends_[1], point); }
+  OdResult setXLine2Start(const OdGePoint3d& point) { return change(ends_[2], point); }
+  OdResult setXLine2End(const OdGePoint3d& point) { return change(ends_[3], point); }
+
+  const OdGePoint3d* associationPoint(int index) const override {
+    return index >= 0 && index < 4 ? &ends_[index] : nullptr;
+  }
+  OdResult setAssociationPoint(int index, const OdGePoint3d& point) override {
+    return index >= 0 && index < 4 ? change(ends_[index], point) : eInvalidIndex;
+  }
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  Kind kind() const override { return k2LineAngular; }
+  std::vector<OdGePoint3d*> points() override { return {&ends_[3], &ends_[0], &ends_[1], &ends_[2], &arc_}; }
+  Sector sector() const override;
+
+ private:
+  OdGePoint3d ends_[4];  // of the first line, then of the second
+};
+
+// What a vertex and two points beside it make.
+class ThreePointDimension : public AngularDimension {
+ public:
+  const OdGePoint3d& centerPoint() const { return center_; }
+  OdResult setCenterPoint(const OdGePoint3d& point) { return change(center_, point); }
+  const OdGePoint3d& xLine1Point() const { return xLine1_; }
+  OdResult setXLine1Point(const OdGePoint3d& point) { return change(xLine1_, point); }
+  const OdGePoint3d& xLine2Point() const { return xLine2_; }
+  OdResult setXLine2Point(const OdGePoint3d& point) { return change(xLine2_, point); }
+
+  const OdGePoint3d* associationPoint(int index) const override;
+  OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;
+
+ protected:
+  std::vector<OdGePoint3d*> points() override { return {&arc_, &center_, &xLine1_, &xLine2_}; }
+  Sector sector() const override;
+  bool readPoint(OdDbDxfFiler& filer, int group);
+  void writePoints(OdDbDxfFiler& filer) const;
+
+  OdGePoint3d center_, xLine1_, xLine2_;
+};
+
+class OdDb3PointAngularDimension : public ThreePointDimension {
+  ODRX_CLASS(OdDb3PointAngularDimension, OdDbDimension)
+ public:
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  Kind kind() const override { return k3PointAngular; }
+};
+
+class OdDbArcDimension : public ThreePointDimension {
+  ODRX_CLASS(OdDbArcDimension, OdDbDimension)
+ public:
+  bool hasLeader() const { return hasLeader_; }  // from the dimension line to the arc
+  OdResult setHasLeader(bool on) { return change(hasLeader_, on); }
+  bool isPartial() const { return isPartial_; }
+  OdResult setIsPartial(bool partial) { return change(isPartial_, partial); }
+
+  double measurement() const override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  Kind kind() const override { return kArcLength; }
+  bool measuresAngle() const override { return false; }
+  const wchar_t* measuredSign() const override;
+  void drawParts(DimensionDrawing& drawing) const override;
+
+ private:
+  bool hasLeader_ = false, isPartial_ = false;
+};

@@ -1,0 +1,474 @@
+#include "annotation/dimension.h"
+
+#include "annotation/annotative.h"
+#include "annotation/dimension_drawing.h"
+#include "annotation/dimension_text.h"
+#include "core/units.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/object_access.h"
+#include "entities/block_contents.h"
+#include "entities/facts.h"
+#include "entities/match_properties.h"
+#include "entities/plane_image.h"
+#include "geometry/curve3d.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbDimension, OdDbEntity)
+
+namespace {
+
+// Its contents change whatever layer they are on.
+template <class T>
+Opened<T> openForWrite(OdDbObjectId id, int options = 0) {
+  return open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer | options);
+}
+
+OdDbObjectId makeBlock(OdDbDatabase& database) {
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"*D");
+  auto block = database.getBlockTable(OdDb::kForWrite)->add(std::move(record));
+  return block ? block->objectId() : OdDbObjectId();
+}
+
+}  // namespace
+
+const bool OdDbDimension::registered_ = [] {
+  makeAnnotative(OdDbDimension::desc());
+  addDefaultContents(completeBlocks);
+  return true;
+}();
+
+// ---- Geometry ----
+
+std::vector<const OdGePoint3d*> OdDbDimension::points() const {
+  const std::vector<OdGePoint3d*> own = const_cast<OdDbDimension*>(this)->points();
+  return {own.begin(), own.end()};
+}
+
+OdGePoint2d OdDbDimension::inPlane(const OdGePoint3d& point) const {
+  return (OdGeMatrix3d::worldToPlane(normal_) * point).convert2d();
+}
+OdGePoint3d OdDbDimension::fromPlane(OdGePoint2d point) const {
+  return planeToWorld() * OdGePoint3d(point, elevation());
+}
+
+double OdDbDimension::elevation() const { return (OdGeMatrix3d::worldToPlane(normal_) * *points().front()).z; }
+OdResult OdDbDimension::setElevation(double elevation) {
+  const OdGeVector3d rise = normal_ * (elevation - this->elevation());
+  lookChanges();
+  *points().front() += rise;
+  textPosition_ += rise;
+  return eOk;
+}
+
+OdResult OdDbDimension::setNormal(const OdGeVector3d& normal) {
+  lookChanges();
+  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
+}
+
+double OdDbDimension::lengthFactor() const {
+  const double factor = dimlfac();
+  if (factor > 0) return factor;
+  // A negative one counts on sheets only.
+  auto space = open<OdDbBlockTableRecord>(blockId());
+  const bool isOnSheet = space && space->isLayout() && blockId() != database()->getModelSpaceId();
+  return isOnSheet ? -factor : 1;
+}
+
+OdResult OdDbDimension::formatMeasurement(OdString& contents, double value, const OdString& own) const {
+  const OdString measured =
+      measuredText(*this, measuresAngle() ? Measured::kAngle : Measured::kLength, value, measuredSign());
+  contents = ::dimensionText(own, measured);
+  if (own.empty()) contents = L"\\A1;" + contents;
+  return eOk;
+}
+
+OdResult OdDbDimension::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(*points().front(), normal_);
+  planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+// An angle of the text after a transformation, so that the text turns as little as possible.
+static double turnedText(double angle, const OdGeMatrix3d& matrix, const OdGeVector3d& from, const PlaneImage& to) {
+  const OdGeVector3d old = ecsDirection(angle, from);
+  OdGeVector3d now = matrix * old;
+  if (to.reversed && now.dotProduct(old) < -1e-9 * now.length()) now = -now;
+  return reduceAngle(ecsAngle(now, to.normal));
+}
+
+OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal_);
+  if (image.isDegenerate()) return eCannotScaleNonUniformly;
+  const OdGeVector3d oldNormal = normal_;
+  textPosition_ = textPosition().transformBy(matrix);
+  lookChanges();
+  for (OdGePoint3d* point : points()) point->transformBy(matrix);
+  if (textRotation_ != 0) textRotation_ = turnedText(textRotation_, matrix, oldNormal, image);
+  // Turned within its plane a dimension is read from the same side as before.
+  if (hasAxes() || !image.normal.isEqualTo(oldNormal)) {
+    double level = turnedText(-horizontalRotation_, matrix, oldNormal, image);
+    if (hasAxes() && level > OdaPI2 + 1e-9 && level < OdaPI + OdaPI2 + 1e-9) level += OdaPI;
+    horizontalRotation_ = reduceAngle(-level);
+  }
+  normal_ = image.normal;
+  turn(matrix, image, oldNormal);
+  return eOk;
+}
+
+// ---- Parts ----
+
+void OdDbDimension::lookChanges() {
+  assertWriteEnabled();
+  isStale_ = true;
+  picture_.reset();
+}
+
+const DimensionPicture& OdDbDimension::picture() const {
+  if (!picture_) {
+    DimensionDrawing drawing(*this);
+    drawParts(drawing);
+    picture_ = drawing.finish();
+  }
+  return *picture_;
+}
+
+OdGePoint3d OdDbDimension::textPosition() const {
+  return isTextPlaced_ || !isStale_ ? textPosition_ : picture().textPosition;
+}
+
+OdResult OdDbDimension::recomputeDimBlock(bool force) {
+  if (!force && !isStale_) return eOk;
+  lookChanges();
+  settle();
+  textPosition_ = picture().textPosition;
+  if (database()) storeParts();
+  isStale_ = styleChanged_ = false;
+  return eOk;
+}
+
+// What the block holds already takes over the new shapes, as far as it is of the same kind.
+void OdDbDimension::storeParts() {
+  auto block = openForWrite<OdDbBlockTableRecord>(block_.id);
+  if (!block) {
+    block_.id = makeBlock(*database());
+    block = openForWrite<OdDbBlockTableRecord>(block_.id);
+  }
+  if (!block) return;
+  OdDbObjectIdArray present;
+  for (OdDbObjectId id : block->newIterator()) present.append(id);
+  size_t kept = 0;
+  const auto& parts = picture().parts;
+  while (kept < parts.size() && kept < present.size() && present[kept].objectClass() == parts[kept]->isA()) {
+    openForWrite<OdDbEntity>(present[kept])->copyFrom(parts[kept].get());
+    ++kept;
+  }
+  for (size_t i = kept; i < present.size(); ++i) openForWrite<OdDbEntity>(present[i])->erase();
+  for (size_t i = kept; i < parts.size(); ++i) block->appendOdDbEntity(cloneOf(*parts[i]));
+  picture_.reset();
+}
+
+void OdDbDimension::forEachPart(const std::function<void(const OdDbEntity&)>& visit) const {
+  if (!isStale_ && block_.id.isResident()) return forEachInBlock(block_.id, visit);
+  for (const auto& part : picture().parts) visit(*part);
+}
+
+bool OdDbDimension::subWorldDraw(OdGiWorldDraw* draw) const {
+  forEachPart([&](const OdDbEntity& part) {
+    if (!draw->regenAbort()) draw->geometry().draw(&part);
+  });
+  return true;
+}
+
+OdResult OdDbDimension::subExplode(OdDbEntityArray& pieces) const {
+  const size_t before = pieces.size();
+  forEachPart([&](const OdDbEntity& part) {
+    std::unique_ptr<OdDbEntity> piece = cloneOf(part);
+    EntityProperties own = piece->properties();
+    const OdDbObjectId byBlock = database() ? database()->getLinetypeByBlockId() : OdDbObjectId();
+    if (own.color.isByBlock()) own.color = properties().color;
+    if (own.linetype && own.linetype == byBlock) own.linetype = properties().linetype;
+    if (own.lineWeight == OdDb::kLnWtByBlock) own.lineWeight = properties().lineWeight;
+    if (!own.layer || (database() && own.layer == database()->getLayerZeroId())) own.layer = properties().layer;
+    piece->setProperties(own);
+    pieces.append(std::move(piece));
+  });
+  return pieces.size() > before ? eOk : eInvalidInput;
+}
+
+OdResult OdDbDimension::getGeomExtents(OdGeExtents3d& extents) const {
+  OdGeExtents3d all;
+  forEachPart([&](const OdDbEntity& part) { part.getGeomExtents(all); });
+  if (!all.isValid()) return eInvalidInput;
+  extents.addExt(all);
+  return eOk;
+}
+
+void OdDbDimension::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  forEachPart([&](const OdDbEntity& part) { part.addBoundaries(curves, false); });
+}
+
+void OdDbDimension::regenerate() {
+  if (styleChanged_ && objectId()) {
+    if (auto self = openForWrite<OdDbDimension>(objectId())) self->recomputeDimBlock(true);
+  }
+  forEachPart([](const OdDbEntity& part) { const_cast<OdDbEntity&>(part).regenerate(); });
+  OdDbEntity::regenerate();
+}
+
+// The styles tell of their changes; the dimensions follow when the drawing is regenerated.
+void OdDbDimension::modified(const OdDbObject* notifier) {
+  OdDbEntity::modified(notifier);
+  if (notifier->objectId() == dimensionStyle()) styleChanged_ = true;
+}
+
+// ---- Grips and snaps ----
+
+OdResult OdDbDimension::getGripPoints(OdGePoint3dArray& grips) const {
+  for (const OdGePoint3d* point : points()) grips.append(*point);
+  grips.append(textPosition());
+  return eOk;
+}
+
+OdResult OdDbDimension::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  if (indices.isEmpty()) return eOk;
+  const std::vector<OdGePoint3d*> own = points();
+  const int text = int(own.size());
+  const bool movesText = indices.contains(text);
+  if (movesText) textPosition_ = textPosition() + offset;
+  lookChanges();
+  for (int index : indices) {
+    if (index >= 0 && index < text) *own[size_t(index)] += offset;
+  }
+  // A text that stands where the style puts it takes the dimension line along.
+  if (!movesText || isTextPlaced_) return eOk;
+  OdGePoint3d* line = pointOfLine();
+  const auto at = std::find(own.begin(), own.end(), line);
+  if (!line) {
+    isTextPlaced_ = true;
+  } else if (!indices.contains(int(at - own.begin()))) {
+    *line += offset;
+  }
+  return eOk;
+}
+
+OdResult OdDbDimension::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
+                                       const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                       OdGePoint3dArray& found) const {
+  if (mode == OdDb::kSnapNode) {
+    for (const OdGePoint3d* point : points()) found.append(*point);
+    return eOk;
+  }
+  if (mode == OdDb::kSnapInsertion) {
+    found.append(textPosition());
+    return eOk;
+  }
+  forEachPart(
+      [&](const OdDbEntity& part) { part.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, found); });
+  return eOk;
+}
+
+void OdDbDimension::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  OdDbEntity::matchProperties(source, flags);
+  const auto* other = castTo<OdDbDimension>(&source);
+  if (!other || !(flags & OdDbMatchProperties::kDimension) || other->arrowDatabase() != arrowDatabase()) return;
+  setDimensionStyle(other->dimensionStyle());
+  lookChanges();
+  overrides_.values = other->overrides_.values;
+}
+
+void OdDbDimension::describe(Facts& facts) const {
+  if (auto style = open<OdDbDimStyleTableRecord>(dimensionStyle())) facts.append({L"style", style->getName()});
+  facts.append({L"measurement", measuresAngle() ? kvdbAngToS2(1, measurement()) : kvdbRToS(measurement())});
+  if (!text_.empty()) facts.append({L"text", text_});
+  facts.append({L"text position", pointText(textPosition())});
+}
+
+// ---- Life in the drawing ----
+
+void OdDbDimension::subAppended() {
+  DimensionStyled::subAppended();
+  if (!isBeingRead_) isStale_ = true;
+}
+
+void OdDbDimension::subErase(bool erasing) {
+  DimensionStyled::subErase(erasing);
+  if (auto block = openForWrite<OdDbBlockTableRecord>(block_.id, kOpenErased)) block->erase(erasing);
+}
+
+void OdDbDimension::subClose() {
+  DimensionStyled::subClose();
+  if (isStale_ && !isBeingRead_) recomputeDimBlock(true);
+}
+
+std::unique_ptr<OdDbObject> OdDbDimension::keptState() const {
+  std::unique_ptr<OdDbObject> kept = DimensionStyled::keptState();
+  static_cast<OdDbDimension&>(*kept).block_.id = block_.id;
+  return kept;
+}
+
+void OdDbDimension::restoreState(const OdDbObject& kept) {
+  DimensionStyled::restoreState(kept);
+  const auto& other = static_cast<const OdDbDimension&>(kept);
+  block_.id = other.block_.id;
+  isStale_ = other.isStale_;
+}
+
+// Files may lack the blocks, or what is in them.
+void OdDbDimension::completeBlocks(OdDbDatabase* database) {
+  for (OdDbObjectId id : database->objectIds()) {
+    if (!id.objectClass()->isDerivedFrom(desc())) continue;
+    auto read = open<OdDbDimension>(id);
+    if (!read || !read->isBeingRead_) continue;
+    auto block = open<OdDbBlockTableRecord>(read->block_.id);
+    const bool isThere = block && !block->newIterator().done() && !read->isStale_;
+    block.close(), read.close();
+    auto dimension = openForWrite<OdDbDimension>(id);
+    dimension->isBeingRead_ = false;
+    if (!isThere) dimension->recomputeDimBlock(true);
+  }
+}
+
+// ---- Stored form ----
+
+namespace {
+constexpr wchar_t ownApplication[] = L"TARN_DIMENSION";
+enum TypeFlags { kBlockIsOwn = 32, kTextIsPlaced = 128 };
+}  // namespace
+
+OdResBufList OdDbDimension::xData(const OdString& application) const {
+  OdResBufList data = DimensionStyled::xData(application);
+  if (!application.empty() && !equalNoCase(application, ownApplication)) return data;
+  OdResBufList rest;
+  if (inspection_.isOn) {
+    rest.insert(rest.end(), {{1000, L"frame"}, {1070, inspection_.frame}, {1000, L"label"}, {1000, inspection_.label}});
+    rest.insert(rest.end(), {{1000, L"rate"}, {1000, inspection_.rate}});
+  }
+  addRest(rest);
+  if (rest.empty()) return data;
+  data.push_back({1001, ownApplication});
+  data.insert(data.end(), rest.begin(), rest.end());
+  return data;
+}
+
+OdResult OdDbDimension::setXData(const OdResBufList& data) {
+  OdResBufList others;
+  bool isOwn = false;
+  for (size_t i = 0; i < data.size(); ++i) {
+    if (data[i].type == 1001) isOwn = equalNoCase(data[i].text(), ownApplication);
+    if (!isOwn) {
+      others.push_back(data[i]);
+    } else if (data[i].type == 1000 && i + 1 < data.size()) {
+      const OdString name = data[i].text();
+      const OdResBuf& value = data[++i];
+      if (name == L"frame") inspection_.isOn = true, inspection_.frame = int(value.integer());
+      if (name == L"label") inspection_.label = value.text();
+      if (name == L"rate") inspection_.rate = value.text();
+      readRest(name, value);
+    }
+  }
+  const bool wasStale = isStale_;
+  const OdResult result = others.empty() ? eOk : DimensionStyled::setXData(others);
+  if (isBeingRead_) isStale_ = wasStale;
+  return result;
+}
+
+OdResult OdDbDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal_);
+  filer.wrSubclassMarker(L"AcDbDimension");
+  filer.wrInt8(280, 0);
+  // A copy within the drawing gets a block of its own.
+  const bool isCopyBeside = filer.filerType() == OdDb::kCopyFiler && filer.database() == database();
+  if (!isCopyBeside) filer.wrName(2, block_.id);
+  filer.wrPoint3d(10, *points().front());
+  filer.wrPoint3d(11, toPlane * textPosition());
+  filer.wrInt16(70, int16_t(int(kind()) | kBlockIsOwn | typeFlags() | (isTextPlaced_ ? kTextIsPlaced : 0)));
+  filer.wrString(1, text_, L"");
+  filer.wrInt16(71, int16_t(attachment_));
+  filer.wrInt16(72, int16_t(spacingStyle_), 1);
+  filer.wrDouble(41, spacingFactor_, 1);
+  filer.wrDouble(42, measuresAngle() ? measurement() : measurement() / lengthFactor());
+  filer.wrInt16(73, 0);
+  filer.wrInt16(74, flipped_[0]);
+  filer.wrInt16(75, flipped_[1]);
+  filer.wrAngle(53, textRotation_, 0);
+  filer.wrAngle(51, horizontalRotation_, 0);
+  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+  filer.wrName(3, dimensionStyle());
+  overrides_.writeReferences(filer);
+  return eOk;
+}
+
+OdResult OdDbDimension::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbDimension")) return eBadDxfSequence;
+  const bool isFile = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
+  bool isMoved = false, hasText = false;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 2:
+        if (isFile || filer.filerType() == OdDb::kCopyFiler) block_.id = filer.rdName(NameOf::kBlock);
+        break;
+      case 3:
+        overrides_.style = filer.rdName(NameOf::kDimStyle);
+        break;
+      case 10:
+        *points().front() = filer.rdPoint3d();
+        break;
+      case 11:
+        textPosition_ = filer.rdPoint3d(), hasText = true;
+        break;
+      case 12:
+        isMoved = !filer.rdVector3d().isZeroLength();
+        break;
+      case 70: {
+        const int flags = filer.rdInt16();
+        isTextPlaced_ = flags & kTextIsPlaced;
+        readTypeFlags(flags);
+        break;
+      }
+      case 1:
+        text_ = filer.rdString();
+        break;
+      case 71:
+        attachment_ = std::clamp(filer.rdInt16(), 1, 9);
+        break;
+      case 72:
+        spacingStyle_ = filer.rdInt16() == 2 ? 2 : 1;
+        break;
+      case 41:
+        spacingFactor_ = std::clamp(filer.rdDouble(), 0.25, 4.0);
+        break;
+      case 73:
+      case 42:
+      case 280:
+        filer.rdDouble();
+        break;
+      case 74:
+        flipped_[0] = filer.rdBool();
+        break;
+      case 75:
+        flipped_[1] = filer.rdBool();
+        break;
+      case 51:
+        horizontalRotation_ = filer.rdAngle();
+        break;
+      case 53:
+        textRotation_ = filer.rdAngle();
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+    }
+  }
+  textPosition_ = planeToWorld() * textPosition_;
+  if (isFile && !dimensionStyle()) overrides_.style = filer.database()->dimstyle();
+  // The block shows what the file wants to be seen, until the dimension changes.
+  isBeingRead_ = isFile;
+  isStale_ = !hasText || isMoved || !block_.id;
+  return eOk;
+}

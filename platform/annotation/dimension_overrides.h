@@ -1,0 +1,101 @@
+// What a dimension, leader or tolerance looks like: as its style says, except for what it has of its own.
+#pragma once
+#include <map>
+
+#include "database/database.h"
+#include "database/dimension_style.h"
+#include "entities/entity.h"
+
+struct DimensionOverrides {
+  OdDbObjectId style;
+  std::map<Dim, DimensionValue> values;
+
+  DimensionValue effective(Dim which) const;
+  void takeDifferences(const OdDbDimStyleTableRecord& record);  // from now on it looks like the record
+  // In extended data they stand as pairs {code, value} in a list "DSTYLE" of the application "ACAD".
+  OdResBufList addedTo(OdResBufList data, const OdString& application) const;
+  OdResBufList takenFrom(const OdResBufList& data, OdDbDatabase* database);  // gives what else is in there
+  void registerApplications(OdDbDatabase* database) const;
+  void writeReferences(OdDbDxfFiler& filer) const;  // for those who collect what is in use
+};
+
+// Each style knows those that follow it.
+void linkToDimensionStyle(OdDbObjectId style, OdDbObjectId follower, bool linked);
+
+template <class Base>
+class DimensionStyled : public Base, public DimensionSettings {
+ public:
+  OdDbObjectId dimensionStyle() const { return overrides_.style; }
+  OdResult setDimensionStyle(OdDbObjectId id) {
+    if (id && !open<OdDbDimStyleTableRecord>(id)) return eNotThatKindOfClass;
+    lookChanges();
+    linkToDimensionStyle(overrides_.style, this->objectId(), false);
+    overrides_.style = id;
+    linkToDimensionStyle(id, this->objectId(), true);
+    return eOk;
+  }
+  // All that counts, as one record, and back: what differs from the style becomes an override.
+  void getDimstyleData(OdDbDimStyleTableRecord& record) const {
+    for (size_t i = 0; i < size_t(Dim::kCount); ++i) record.setValue(Dim(i), value(Dim(i)));
+  }
+  OdResult setDimstyleData(const OdDbDimStyleTableRecord& record) {
+    lookChanges();
+    overrides_.takeDifferences(record);
+    return eOk;
+  }
+  OdResult setDimstyleData(OdDbObjectId id) {
+    auto record = open<OdDbDimStyleTableRecord>(id);
+    return record ? setDimstyleData(*record) : record.status();
+  }
+
+  DimensionValue value(Dim which) const override { return overrides_.effective(which); }
+  OdResult setValue(Dim which, const DimensionValue& value) override {
+    if (OdResult result = checkValue(which, value)) return result;
+    lookChanges();
+    overrides_.values[which] = value;
+    overrides_.registerApplications(this->database());
+    // Tolerances and limits exclude each other.
+    const bool isOn = value == DimensionValue(1);
+    if (which == Dim::DIMTOL && isOn && this->dimlim()) overrides_.values[Dim::DIMLIM] = 0;
+    if (which == Dim::DIMLIM && isOn && this->dimtol()) overrides_.values[Dim::DIMTOL] = 0;
+    return eOk;
+  }
+
+  OdResBufList xData(const OdString& application = {}) const override {
+    return overrides_.addedTo(Base::xData(application), application);
+  }
+  OdResult setXData(const OdResBufList& data) override {
+    lookChanges();
+    return Base::setXData(overrides_.takenFrom(data, arrowDatabase()));
+  }
+
+  void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override {
+    Base::setDatabaseDefaults(database, doSubents);
+    const OdDbDatabase* drawing = database ? database : arrowDatabase();
+    if (drawing && !overrides_.style) setDimensionStyle(drawing->dimstyle());
+  }
+  void resizeAnnotation(double factor) override {
+    this->setDimscale((this->dimscale() ? this->dimscale() : 1) * factor);
+  }
+
+ protected:
+  // A dimension that is being read has no drawing yet, but its style has.
+  OdDbDatabase* arrowDatabase() const override {
+    if (OdDbDatabase* own = this->database()) return own;
+    return overrides_.style ? overrides_.style.database() : workingDatabase();
+  }
+  // What is derived from the settings is to be made anew.
+  virtual void lookChanges() { this->assertWriteEnabled(); }
+  void subAppended() override {
+    Base::subAppended();
+    overrides_.registerApplications(this->database());
+    if (!overrides_.style) overrides_.style = this->database()->dimstyle();
+    linkToDimensionStyle(overrides_.style, this->objectId(), true);
+  }
+  void subErase(bool erasing) override {
+    Base::subErase(erasing);
+    linkToDimensionStyle(overrides_.style, this->objectId(), !erasing);
+  }
+
+  DimensionOverrides overrides_;
+};

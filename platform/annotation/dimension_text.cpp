@@ -1,0 +1,129 @@
+#include "annotation/dimension_text.h"
+
+#include "core/units.h"
+#include "geometry/point.h"
+
+namespace {
+
+// How one kind of number is written: the measured one, its tolerance, and both again in alternate units.
+struct Number {
+  int unit = 2, precision = 0, zeros = 0;
+  double rounding = 0;
+  int fraction = 0;  // 0 stacked, 1 with a slash, 2 in line
+  wchar_t separator = L'.';
+  double stackHeight = 1;
+  double subFactor = 0;  // below 1 the value is given in smaller units with this suffix
+  OdString subSuffix = {};
+};
+
+// 1/2 behind a blank becomes a stacked fraction.
+OdString stacked(const OdString& text, const Number& number) {
+  const size_t slash = text.find(L'/');
+  if (number.fraction == 2 || slash == text.npos) return text;
+  size_t from = slash, to = slash + 1;
+  while (from && std::iswdigit(wint_t(text[from - 1]))) --from;
+  while (to < text.size() && std::iswdigit(wint_t(text[to]))) ++to;
+  const OdString above = text.substr(from, slash - from), below = text.substr(slash + 1, to - slash - 1);
+  const bool isMixed = from && text[from - 1] == L' ';
+  return text.substr(0, isMixed ? from - 1 : from) +
+         formatText(L"{\\H%gx;\\S%s%s%s;}", number.stackHeight, above, number.fraction == 1 ? L"#" : L"/", below) +
+         text.substr(to);
+}
+
+OdString lengthText(double value, const Number& number) {
+  if (number.rounding > 0) value = std::round(value / number.rounding) * number.rounding;
+  OdString suffix;
+  if (!number.subSuffix.empty() && number.subFactor > 0 && std::abs(value) < 1) {
+    value *= number.subFactor, suffix = number.subSuffix;
+  }
+  OdString text = distanceText(value, {number.unit, number.precision, number.zeros});
+  if (number.unit == kScientific || number.unit == kDecimal) {
+    if (size_t point = text.find(L'.'); point != text.npos) text[point] = number.separator;
+  }
+  return stacked(text, number) + suffix;
+}
+
+OdString angleValue(double radians, const Number& number) {
+  OdString text = angleText(radians, {number.unit, number.precision, number.zeros});
+  if (size_t point = text.find(L'.'); point != text.npos) text[point] = number.separator;
+  if (number.unit == kDegrees) return text + L"\u00B0";
+  if (size_t d = text.find(L'd'); d != text.npos) text[d] = L'\u00B0';
+  return text;
+}
+
+template <class Text>
+OdString withTolerance(const DimensionSettings& s, double value, double upper, double lower, const OdString& plain,
+                       Text&& text) {
+  const double factor = s.dimtfac();
+  const auto signedText = [&](double deviation) {
+    const OdString number = text(std::abs(deviation));
+    const bool isZero = number.find_first_of(L"123456789") == number.npos;
+    return (isZero ? L" " : deviation < 0 ? L"-" : L"+") + number;
+  };
+  const auto stack = [&](const OdString& above, const OdString& below) {
+    return formatText(L"{\\H%gx;\\S%s^ %s;}", factor, above, below);
+  };
+  if (s.dimlim()) return stack(text(value + upper), text(value - lower));
+  if (!s.dimtol()) return plain;
+  const OdString align = formatText(L"\\A%d;", std::clamp(s.dimtolj(), 0, 2));
+  if (upper == lower) {
+    const OdString deviation = L"\u00B1" + text(upper);
+    return plain + (factor == 1 ? deviation : formatText(L"{\\H%gx;%s}", factor, deviation));
+  }
+  return align + plain + stack(signedText(upper), signedText(-lower));
+}
+
+// Text around the marker, or behind when there is none.
+OdString affixed(const OdString& affixes, std::wstring_view marker, const OdString& text, std::wstring_view sign) {
+  const size_t at = affixes.find(marker);
+  if (at == affixes.npos) return OdString(sign) + text + affixes;
+  const OdString before = affixes.substr(0, at);
+  return (before.empty() ? OdString(sign) : before) + text + affixes.substr(at + marker.size());
+}
+
+OdString alternateText(const DimensionSettings& s, double value) {
+  // 4 and 5 stack their fractions, 6 and 7 don't.
+  constexpr int units[] = {2, 1, 2, 3, 4, 5, 4, 5, 2};
+  const int unit = std::clamp(s.dimaltu(), 1, 8);
+  Number number{
+      units[unit],          s.dimaltd(), s.dimaltz(),   s.dimaltrnd(), unit > 5 ? 2 : s.dimfrac() == 1 ? 1 : 0,
+      wchar_t(s.dimdsep()), s.dimtfac(), s.dimaltmzf(), s.dimaltmzs()};
+  const double factor = s.dimaltf();
+  const OdString plain = lengthText(value * factor, number);
+  number.precision = s.dimalttd(), number.zeros = s.dimalttz(), number.rounding = 0;
+  const OdString text = withTolerance(s, value * factor, s.dimtp() * factor, s.dimtm() * factor, plain,
+                                      [&](double v) { return lengthText(v, number); });
+  return L"[" + affixed(s.dimapost(), L"[]", text, {}) + L"]";
+}
+
+}  // namespace
+
+OdString measuredText(const DimensionSettings& s, Measured kind, double value, std::wstring_view sign) {
+  const OdString affixes = s.dimpost();
+  if (kind == Measured::kAngle) {
+    Number number{s.dimaunit(), s.dimadec() < 0 ? s.dimdec() : s.dimadec(), (s.dimazin() & 3) << 2};
+    number.separator = wchar_t(s.dimdsep());
+    const OdString plain = angleValue(value, number);
+    const auto text = [&](double degrees) { return angleValue(degrees * OdaPI / 180, number); };
+    const double degrees = value * 180 / OdaPI;
+    return affixed(affixes, L"<>", withTolerance(s, degrees, s.dimtp(), s.dimtm(), plain, text), sign);
+  }
+  const int unit = s.dimlunit();
+  Number number{unit == 6 ? 2 : unit, s.dimdec(),  s.dimzin(), s.dimrnd(), s.dimfrac(),
+                wchar_t(s.dimdsep()), s.dimtfac(), s.dimmzf(), s.dimmzs()};
+  const OdString plain = lengthText(value, number);
+  number.precision = s.dimtdec(), number.zeros = s.dimtzin(), number.rounding = 0;
+  OdString text = withTolerance(s, value, s.dimtp(), s.dimtm(), plain, [&](double v) { return lengthText(v, number); });
+  if (!s.dimalt()) return affixed(affixes, L"<>", text, sign);
+  // "\X" at the end of the affixes puts the alternate units below the line.
+  const bool isBelow = affixes.ends_with(L"\\X");
+  const OdString own = isBelow ? OdString(affixes.substr(0, affixes.size() - 2)) : affixes;
+  return affixed(own, L"<>", text, sign) + (isBelow ? L"\\X" : L" ") + alternateText(s, value);
+}
+
+OdString dimensionText(const OdString& own, const OdString& measured) {
+  if (own.empty()) return measured;
+  OdString text = own;
+  for (size_t at = 0; (at = text.find(L"<>", at)) != text.npos; at += measured.size()) text.replace(at, 2, measured);
+  return text;
+}

@@ -1,0 +1,11 @@
+// Measurements as dimensions show them: units, tolerances, alternate units, prefixes and suffixes, with the format
+// codes of a text of several lines.
+#pragma once
+#include "database/dimension_settings.h"
+
+enum class Measured : uint8_t { kLength, kAngle };
+
+// `sign` stands before the number where the settings give no prefix: R for a radius, the diameter sign.
+OdString measuredText(const DimensionSettings& settings, Measured kind, double value, std::wstring_view sign = {});
+// What a user put in its place: empty is the measured text, and so is each "<>" in it.
+OdString dimensionText(const OdString& own, const OdString& measured);

@@ -1,0 +1,150 @@
+#include "annotation/linear_dimension.h"
+
+#include "annotation/dimension_drawing.h"
+#include "database/filer.h"
+#include "entities/plane_image.h"
+
+ODRX_DEFINE(OdDbRotatedDimension, OdDbDimension, L"DIMENSION")
+ODRX_DEFINE(OdDbAlignedDimension, OdDbDimension, L"DIMENSION")
+
+// ---- What both have in common ----
+
+LinearDimension::Feet LinearDimension::feet() const {
+  Feet feet;
+  feet.along = direction();
+  feet.extension = OdGeVector2d(feet.along).rotateBy(std::abs(oblique_) > 1e-10 ? oblique_ : OdaPI2);
+  feet.from[0] = inPlane(xLine1_), feet.from[1] = inPlane(xLine2_);
+  const OdGePoint2d line = inPlane(dimLine_);
+  const double slope = feet.along.crossProduct(feet.extension);
+  for (int i : {0, 1}) {
+    const double way = std::abs(slope) > 1e-10 ? (line - feet.from[i]).crossProduct(feet.extension) / slope : 0;
+    feet.at[i] = line - feet.along * way;
+  }
+  return feet;
+}
+
+DimensionPath LinearDimension::path(const Feet& feet) const {
+  const double length = feet.at[0].distanceTo(feet.at[1]);
+  return {feet.at[0], length > 1e-9 ? (feet.at[1] - feet.at[0]) / length : feet.along, length};
+}
+
+int LinearDimension::outside(const Feet& feet, const DimensionPath& path) {
+  const double side = path.offsetOf(feet.from[0]) + path.offsetOf(feet.from[1]);
+  return side < 0 ? 1 : -1;
+}
+
+double LinearDimension::measurement() const {
+  const Feet feet = this->feet();
+  return feet.at[0].distanceTo(feet.at[1]) * lengthFactor();
+}
+
+void LinearDimension::settle() {
+  Feet feet = this->feet();
+  const DimensionPath path = this->path(feet);
+  DimensionDrawing drawing(*this);
+  if (const double stray = drawing.textStray(path, outside(feet, path))) {
+    dimLine_ = fromPlane(feet.at[1] + path.along(0).perpVector() * stray);
+    feet = this->feet();
+  }
+  dimLine_ = fromPlane(feet.at[1]);
+}
+
+void LinearDimension::drawParts(DimensionDrawing& drawing) const {
+  const Feet feet = this->feet();
+  const DimensionPath path = this->path(feet);
+  DimensionDrawing::SpanEnds ends;
+  for (int i : {0, 1}) {
+    const OdGeVector2d reach = feet.at[i] - feet.from[i];
+    ends.extension[i] = reach.length() > 1e-9 ? reach.normal() : feet.extension;
+  }
+  if (hasJog_) {
+    double factor = 1.5;
+    const OdResBufList data = xData(L"ACAD_DSTYLE_DIMJAG");
+    for (size_t i = 0; i + 1 < data.size(); ++i) {
+      if (data[i].type == 1070 && data[i].integer() == 388 && data[i + 1].type == 1040) factor = data[i + 1].real();
+    }
+    ends.jogPlace = path.nearest(inPlane(jog_)), ends.jogHeight = drawing.textHeight * factor;
+  }
+  drawing.span(path, ends, outside(feet, path));
+  for (int i : {0, 1}) drawing.extensionLine(i, feet.from[i], feet.at[i], feet.extension);
+}
+
+void LinearDimension::turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d&) {
+  jog_.transformBy(matrix);
+  if (image.reversed) oblique_ = -oblique_;
+}
+
+const OdGePoint3d* LinearDimension::associationPoint(int index) const {
+  return index == 0 ? &xLine1_ : index == 1 ? &xLine2_ : nullptr;
+}
+OdResult LinearDimension::setAssociationPoint(int index, const OdGePoint3d& point) {
+  if (index < 0 || index > 1) return eInvalidIndex;
+  return index ? setXLine2Point(point) : setXLine1Point(point);
+}
+
+void LinearDimension::addRest(OdResBufList& items) const {
+  if (hasJog_) items.insert(items.end(), {{1000, L"jog"}, {1011, jog_}});
+}
+void LinearDimension::readRest(const OdString& name, const OdResBuf& value) {
+  if (name == L"jog") hasJog_ = true, jog_ = value.point();
+}
+
+void LinearDimension::writeLinear(OdDbDxfFiler& filer) const {
+  filer.wrSubclassMarker(L"AcDbAlignedDimension");
+  filer.wrPoint3d(13, xLine1_);
+  filer.wrPoint3d(14, xLine2_);
+  filer.wrAngle(52, oblique_, 0);
+}
+bool LinearDimension::readLinear(OdDbDxfFiler& filer, int group) {
+  if (group == 13) return xLine1_ = filer.rdPoint3d(), true;
+  if (group == 14) return xLine2_ = filer.rdPoint3d(), true;
+  if (group == 52) return oblique_ = filer.rdAngle(), true;
+  return false;
+}
+
+// ---- Rotated ----
+
+void OdDbRotatedDimension::turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) {
+  LinearDimension::turn(matrix, image, oldNormal);
+  rotation_ = reduceAngle(ecsAngle(matrix * ecsDirection(rotation_, oldNormal), image.normal));
+}
+
+OdResult OdDbRotatedDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
+  writeLinear(filer);
+  filer.wrAngle(50, rotation_, 0);
+  filer.wrSubclassMarker(L"AcDbRotatedDimension");
+  return eOk;
+}
+
+OdResult OdDbRotatedDimension::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
+  for (const wchar_t* marker : {L"AcDbAlignedDimension", L"AcDbRotatedDimension"}) {
+    if (!filer.atSubclassData(marker)) continue;
+    while (int group = filer.nextItem()) {
+      if (!readLinear(filer, group) && group == 50) rotation_ = filer.rdAngle();
+    }
+  }
+  return eOk;
+}
+
+// ---- Aligned ----
+
+OdGeVector2d OdDbAlignedDimension::direction() const {
+  const OdGeVector2d way = inPlane(xLine2_) - inPlane(xLine1_);
+  const double level = -horizontalRotation();
+  return way.length() > 1e-9 ? way / way.length() : OdGeVector2d(std::cos(level), std::sin(level));
+}
+
+OdResult OdDbAlignedDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
+  writeLinear(filer);
+  return eOk;
+}
+
+OdResult OdDbAlignedDimension::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbAlignedDimension")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) readLinear(filer, group);
+  return eOk;
+}

@@ -1,0 +1,68 @@
+#include "annotation/ordinate_dimension.h"
+
+#include "annotation/dimension_drawing.h"
+#include "database/filer.h"
+
+ODRX_DEFINE(OdDbOrdinateDimension, OdDbDimension, L"DIMENSION")
+
+OdGeVector2d OdDbOrdinateDimension::axis(bool x) const {
+  const double angle = -horizontalRotation() + (x ? 0 : OdaPI2);
+  return {std::cos(angle), std::sin(angle)};
+}
+
+double OdDbOrdinateDimension::measurement() const {
+  return std::abs((inPlane(defining_) - inPlane(origin_)).dotProduct(axis(usesX_))) * lengthFactor();
+}
+
+void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
+  constexpr auto kLine = DimensionDrawing::kExtension1;
+  const OdGePoint2d from = inPlane(defining_), to = inPlane(leaderEnd_);
+  OdGeVector2d way = axis(!usesX_);
+  double length = (to - from).dotProduct(way);
+  if (length < 0) way = -way, length = -length;
+  const double a = drawing.arrowSize, angle = drawing.textAngle(way.angle(), true);
+  const OdGeVector2d x(std::cos(angle), std::sin(angle));
+  const double along =
+      (drawing.textWidth() * std::abs(way.dotProduct(x)) + drawing.textHeightInAll() * std::abs(way.crossProduct(x))) /
+      2;
+
+  // Straight, or with two knees where the text stands aside.
+  const bool isStraight = std::abs((to - from).crossProduct(way)) < 1e-9;
+  const OdGePoint2d first = isStraight ? to : from + way * (length > a * 6 ? length - a * 4 : a * 2);
+  const OdGePoint2d second = isStraight ? to : to - way * (a * 2);
+  if (!dimse1()) {
+    drawing.line(kLine, from + way * drawing.extensionOffset, first);
+    drawing.line(kLine, first, second), drawing.line(kLine, second, to);
+  }
+  const bool isUnderlined = dimtmove() != 2 && dimtad() && std::abs(textRotation()) <= 1e-10 && drawing.hasText() &&
+                            std::abs(way.crossProduct(x)) < 1e-6;
+  if (isUnderlined && !dimse1()) drawing.line(kLine, to, to + way * (drawing.gap + drawing.textWidth()));
+  if (!isUsingDefaultTextPosition()) return drawing.placeText(drawing.textPlace(), angle);
+  const double above = isUnderlined ? (dimtad() == 4 ? -1 : 1) * (drawing.gap + drawing.textHeightInAll() / 2) : 0;
+  drawing.placeText(to + way * (drawing.gap + along) + x.perpVector() * above, angle);
+}
+
+const OdGePoint3d* OdDbOrdinateDimension::associationPoint(int index) const {
+  return index == 0 ? &origin_ : index == 1 ? &defining_ : nullptr;
+}
+OdResult OdDbOrdinateDimension::setAssociationPoint(int index, const OdGePoint3d& point) {
+  if (!associationPoint(index)) return eInvalidIndex;
+  return index ? setDefiningPoint(point) : setOrigin(point);
+}
+
+OdResult OdDbOrdinateDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbOrdinateDimension");
+  filer.wrPoint3d(13, defining_);
+  filer.wrPoint3d(14, leaderEnd_);
+  return eOk;
+}
+OdResult OdDbOrdinateDimension::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbOrdinateDimension")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 13) defining_ = filer.rdPoint3d();
+    if (group == 14) leaderEnd_ = filer.rdPoint3d();
+  }
+  return eOk;
+}

@@ -1,0 +1,189 @@
+#include "annotation/radial_dimension.h"
+
+#include "annotation/dimension_drawing.h"
+#include "database/filer.h"
+#include "entities/plane_image.h"
+
+ODRX_DEFINE(OdDbRadialDimension, OdDbDimension, L"DIMENSION")
+ODRX_DEFINE(OdDbDiametricDimension, OdDbDimension, L"DIMENSION")
+ODRX_DEFINE(OdDbRadialDimensionLarge, OdDbDimension, L"LARGE_RADIAL_DIMENSION")
+
+// ---- What all have in common ----
+
+void RoundDimension::drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGePoint2d center, bool isDiameter) const {
+  const OdGePoint2d tip = inPlane(chord_);
+  const double length = tip.distanceTo(from), radius = tip.distanceTo(center);
+  if (length < 1e-9) return drawing.placeText(tip, drawing.textAngle(0, false));
+  const OdGeVector2d way = (tip - from) / length;
+  const DimensionPath path(from, way, length);
+  const double arrow = drawing.arrowLength(1);
+  const double needed = drawing.textWidth() + drawing.gap * 2 + arrow * (isDiameter ? 2 : 1);
+  const bool isOutside = isUsingDefaultTextPosition() ? length < needed && !dimtix()
+                                                      : drawing.hasText() && path.nearest(drawing.textPlace()) > length;
+  if (isOutside && dimcen() != 0) drawing.centerMark(center, radius);
+  const double angle = drawing.textAngle(way.angle(), false);
+  const bool isLevel = std::abs(std::sin(angle - way.angle())) > 1e-6;  // a text that doesn't follow the line
+  if (isOutside && isLevel) {
+    const OdGeVector2d pointing = isArrowFlipped(1) ? way : -way;
+    drawing.arrow(1, tip, pointing);
+    drawing.leaderToText(isArrowFlipped(1) ? tip : tip + way * arrow, way, arrow * 2);
+    if (!dimtofl()) return;
+    drawing.line(DimensionDrawing::kDimensionLine, from, tip);
+    if (isDiameter) drawing.arrow(0, from, way);
+    return;
+  }
+  DimensionDrawing::SpanEnds ends;
+  ends.hasArrow[0] = isDiameter && (!isOutside || dimtofl());
+  ends.arrowsFollow = true;
+  drawing.span(path, ends, 0);
+}
+
+void RoundDimension::drawArc(DimensionDrawing& drawing, OdGePoint2d center) const {
+  const double sweep = reduceAngle(arcEnd_ - arcStart_);
+  if (sweep < 1e-9 || dimse1()) return;
+  drawing.arc(DimensionDrawing::kExtension1, center, inPlane(chord_).distanceTo(center), arcStart_, arcStart_ + sweep);
+}
+
+void RoundDimension::turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) {
+  if (arcStart_ == arcEnd_) return;
+  arcStart_ = reduceAngle(ecsAngle(matrix * ecsDirection(arcStart_, oldNormal), image.normal));
+  arcEnd_ = reduceAngle(ecsAngle(matrix * ecsDirection(arcEnd_, oldNormal), image.normal));
+  if (image.reversed) std::swap(arcStart_, arcEnd_);
+}
+
+void RoundDimension::addRest(OdResBufList& items) const {
+  if (arcStart_ == arcEnd_) return;
+  items.insert(items.end(), {{1000, L"arc start"}, {1040, arcStart_}, {1000, L"arc end"}, {1040, arcEnd_}});
+}
+void RoundDimension::readRest(const OdString& name, const OdResBuf& value) {
+  if (name == L"arc start") arcStart_ = value.real();
+  if (name == L"arc end") arcEnd_ = value.real();
+}
+
+// ---- Radius ----
+
+void OdDbRadialDimension::drawParts(DimensionDrawing& drawing) const {
+  const OdGePoint2d center = inPlane(center_);
+  drawRound(drawing, center, center, false);
+  drawArc(drawing, center);
+}
+
+const OdGePoint3d* OdDbRadialDimension::associationPoint(int index) const {
+  return index == 0 ? &chord_ : index == 1 ? &center_ : nullptr;
+}
+OdResult OdDbRadialDimension::setAssociationPoint(int index, const OdGePoint3d& point) {
+  if (!associationPoint(index)) return eInvalidIndex;
+  return index ? setCenter(point) : setChordPoint(point);
+}
+
+OdResult OdDbRadialDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbRadialDimension");
+  filer.wrPoint3d(15, chord_);
+  filer.wrDouble(40, 0);
+  return eOk;
+}
+OdResult OdDbRadialDimension::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbRadialDimension")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 15) chord_ = filer.rdPoint3d();
+    if (group == 40) filer.rdDouble();
+  }
+  return eOk;
+}
+
+// ---- Diameter ----
+
+void OdDbDiametricDimension::drawParts(DimensionDrawing& drawing) const {
+  const OdGePoint2d far = inPlane(far_), center = lerp(far, inPlane(chord_), 0.5);
+  drawRound(drawing, far, center, true);
+  drawArc(drawing, center);
+}
+
+const OdGePoint3d* OdDbDiametricDimension::associationPoint(int index) const {
+  middle_ = lerp(chord_, far_, 0.5);
+  return index == 0 ? &chord_ : index == 1 ? &middle_ : index == 2 ? &far_ : nullptr;
+}
+OdResult OdDbDiametricDimension::setAssociationPoint(int index, const OdGePoint3d& point) {
+  if (index == 0) return setChordPoint(point);
+  if (index == 2) return setFarChordPoint(point);
+  if (index != 1) return eInvalidIndex;
+  const OdGeVector3d offset = point - lerp(chord_, far_, 0.5);
+  setChordPoint(chord_ + offset);
+  return setFarChordPoint(far_ + offset);
+}
+
+OdResult OdDbDiametricDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbDiametricDimension");
+  filer.wrPoint3d(15, chord_);
+  filer.wrDouble(40, 0);
+  return eOk;
+}
+OdResult OdDbDiametricDimension::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbDiametricDimension")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 15) chord_ = filer.rdPoint3d();
+    if (group == 40) filer.rdDouble();
+  }
+  return eOk;
+}
+
+// ---- Radius with a kink ----
+
+void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
+  constexpr auto kLine = DimensionDrawing::kDimensionLine;
+  const OdGePoint2d center = inPlane(center_), tip = inPlane(chord_), start = inPlane(override_), jog = inPlane(jog_);
+  const OdGeVector2d way = (tip - center).normal();
+  // The kink goes over from the line through the false centre to the one through the true centre.
+  const double aside = way.crossProduct(start - tip);
+  const OdGeVector2d kink = OdGeVector2d(way).rotateBy(aside > 0 ? -jogAngle_ : jogAngle_);
+  const double slope = way.crossProduct(kink);
+  OdGePoint2d from = start;
+  if (std::abs(aside) > 1e-9 && std::abs(slope) > 1e-9) {
+    const OdGePoint2d leaves = jog + kink * (way.crossProduct(start - jog) / slope);
+    from = jog + kink * (way.crossProduct(tip - jog) / slope);
+    drawing.line(kLine, start, leaves);
+    drawing.line(kLine, leaves, from);
+  }
+  const double length = (tip - from).dotProduct(way);
+  DimensionDrawing::SpanEnds ends;
+  ends.hasArrow[0] = false;
+  if (length > 1e-9) {
+    drawing.span({from, way, length}, ends, 0);
+  } else {
+    drawing.placeText(tip, drawing.textAngle(way.angle(), true));
+  }
+  drawArc(drawing, center);
+}
+
+const OdGePoint3d* OdDbRadialDimensionLarge::associationPoint(int index) const {
+  return index == 0 ? &chord_ : index == 1 ? &center_ : nullptr;
+}
+OdResult OdDbRadialDimensionLarge::setAssociationPoint(int index, const OdGePoint3d& point) {
+  if (!associationPoint(index)) return eInvalidIndex;
+  return index ? setCenter(point) : setChordPoint(point);
+}
+
+OdResult OdDbRadialDimensionLarge::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbRadialDimensionLarge");
+  filer.wrPoint3d(13, chord_);
+  filer.wrPoint3d(14, override_);
+  filer.wrPoint3d(15, jog_);
+  filer.wrDouble(40, jogAngle_);
+  return eOk;
+}
+OdResult OdDbRadialDimensionLarge::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbRadialDimensionLarge")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 13) chord_ = filer.rdPoint3d();
+    if (group == 14) override_ = filer.rdPoint3d();
+    if (group == 15) jog_ = filer.rdPoint3d();
+    if (group == 40) jogAngle_ = filer.rdDouble();
+  }
+  return eOk;
+}

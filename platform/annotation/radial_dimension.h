@@ -1,0 +1,99 @@
+// Radii and diameters of circles and arcs.
+#pragma once
+#include "annotation/dimension.h"
+
+class RoundDimension : public OdDbDimension {
+ public:
+  const OdGePoint3d& chordPoint() const { return chord_; }  // on the arc, where the dimension line comes to it
+  OdResult setChordPoint(const OdGePoint3d& point) { return change(chord_, point); }
+  // An arc that leads from the measured one to the dimension line.
+  double extArcStartAngle() const { return arcStart_; }
+  OdResult setExtArcStartAngle(double angle) { return change(arcStart_, angle); }
+  double extArcEndAngle() const { return arcEnd_; }
+  OdResult setExtArcEndAngle(double angle) { return change(arcEnd_, angle); }
+
+ protected:
+  void drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGePoint2d center, bool isDiameter) const;
+  void drawArc(DimensionDrawing& drawing, OdGePoint2d center) const;
+  void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
+  void addRest(OdResBufList& items) const override;
+  void readRest(const OdString& name, const OdResBuf& value) override;
+
+  OdGePoint3d chord_;
+  double arcStart_ = 0, arcEnd_ = 0;
+};
+
+class OdDbRadialDimension : public RoundDimension {
+  ODRX_CLASS(OdDbRadialDimension, OdDbDimension)
+ public:
+  const OdGePoint3d& center() const { return center_; }
+  OdResult setCenter(const OdGePoint3d& point) { return change(center_, point); }
+
+  double measurement() const override { return center_.distanceTo(chord_) * lengthFactor(); }
+  const OdGePoint3d* associationPoint(int index) const override;
+  OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  Kind kind() const override { return kRadial; }
+  const wchar_t* measuredSign() const override { return L"R"; }
+  std::vector<OdGePoint3d*> points() override { return {&center_, &chord_}; }
+  void drawParts(DimensionDrawing& drawing) const override;
+
+ private:
+  OdGePoint3d center_;
+};
+
+class OdDbDiametricDimension : public RoundDimension {
+  ODRX_CLASS(OdDbDiametricDimension, OdDbDimension)
+ public:
+  const OdGePoint3d& farChordPoint() const { return far_; }
+  OdResult setFarChordPoint(const OdGePoint3d& point) { return change(far_, point); }
+
+  double measurement() const override { return far_.distanceTo(chord_) * lengthFactor(); }
+  const OdGePoint3d* associationPoint(int index) const override;
+  OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  Kind kind() const override { return kDiametric; }
+  const wchar_t* measuredSign() const override { return L"\u00D8"; }
+  std::vector<OdGePoint3d*> points() override { return {&far_, &chord_}; }
+  void drawParts(DimensionDrawing& drawing) const override;
+
+ private:
+  OdGePoint3d far_;
+  mutable OdGePoint3d middle_;  // handed out by associationPoint()
+};
+
+// A radius whose centre lies far away: the dimension line starts elsewhere and has a kink.
+class OdDbRadialDimensionLarge : public RoundDimension {
+  ODRX_CLASS(OdDbRadialDimensionLarge, OdDbDimension)
+ public:
+  const OdGePoint3d& center() const { return center_; }
+  OdResult setCenter(const OdGePoint3d& point) { return change(center_, point); }
+  const OdGePoint3d& overrideCenter() const { return override_; }  // where the line starts
+  OdResult setOverrideCenter(const OdGePoint3d& point) { return change(override_, point); }
+  const OdGePoint3d& jogPoint() const { return jog_; }
+  OdResult setJogPoint(const OdGePoint3d& point) { return change(jog_, point); }
+  double jogAngle() const { return jogAngle_; }  // between the kink and the line
+  OdResult setJogAngle(double angle) { return change(jogAngle_, angle); }
+
+  double measurement() const override { return center_.distanceTo(chord_) * lengthFactor(); }
+  const OdGePoint3d* associationPoint(int index) const override;
+  OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  Kind kind() const override { return kRadialLarge; }
+  const wchar_t* measuredSign() const override { return L"R"; }
+  std::vector<OdGePoint3d*> points() override { return {&center_, &chord_, &override_, &jog_}; }
+  void drawParts(DimensionDrawing& drawing) const override;
+
+ private:
+  OdGePoint3d center_, override_, jog_;
+  double jogAngle_ = OdaPI / 4;
+};
