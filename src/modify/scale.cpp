@@ -2,7 +2,7 @@
 #include "app/command_services.h"
 #include "common/common_jig.h"
 #include "common/preview_entity.h"
-#include "common/variable_store.h"
+#include "common/remembered_number.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -28,25 +28,8 @@ constexpr Keywords lengthOptions{35003, L"Points _Points"};
 enum FactorOption { kCopy = 1, kReference = 2 };
 constexpr int kPoints = 1;
 
-// Kept for each drawing and offered again; 1 at first.
-class RememberedNumber {
- public:
-  constexpr explicit RememberedNumber(const wchar_t* name) : name_(name) {}
-  double get() const {
-    double value = 1;
-    KvGlobalVarManager::instance().getReal(name_, value);
-    return value;
-  }
-  void set(double value) const {
-    KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerDocument, name_);
-    KvGlobalVarManager::instance().setReal(name_, value);
-  }
-  OdString text() const { return distanceToString(get(), 1e10); }
-
- private:
-  const wchar_t* name_;
-};
 constexpr RememberedNumber lastFactor(L"LAST_FACTOR"), lastReference(L"LAST_REFLEN"), lastNewLength(L"LAST_NEWLEN");
+OdString shown(const RememberedNumber& number) { return distanceToString(number.get(), 1e10); }
 
 // The distance from the base point is the factor, or the new length of the reference.
 class CKvScaleJig final : public AcEdJigEx {
@@ -151,7 +134,7 @@ HostStatus CKvScaleCmd::askScale(const OdGePoint3d& base) {
   for (;;) {
     CKvScaleJig jig(preview, base, 1);
     jig.setKeywords(factorOptions);
-    jig.setDispPrompt(formatText(askFactor, lastFactor.text()));
+    jig.setDispPrompt(formatText(askFactor, shown(lastFactor)));
     switch (jig.drag()) {
       case KvEdJig::kNormal:
         if (jig.distance() < 1e-9) return kvutPrintf(tooSmall), RTCAN;
@@ -173,13 +156,13 @@ HostStatus CKvScaleCmd::askScale(const OdGePoint3d& base) {
 HostStatus CKvScaleCmd::askByReference(PakEntity& preview, const OdGePoint3d& base) {
   double length = 0;
   kvedInitGet(kNoZero | kNoNegative);
-  HostStatus status = kvedGetDist(nullptr, formatText(askReferenceLength, lastReference.text()), length);
+  HostStatus status = kvedGetDist(nullptr, formatText(askReferenceLength, shown(lastReference)), length);
   if (status == RTNORM) lastReference.set(length);
   if ((status != RTNORM && status != RTNONE) || lastReference.get() <= 0) return RTCAN;
 
   CKvScaleJig jig(preview, base, lastReference.get());
   jig.setKeywords(lengthOptions);
-  jig.setDispPrompt(formatText(askNewLength, lastNewLength.text()));
+  jig.setDispPrompt(formatText(askNewLength, shown(lastNewLength)));
   const int answer = jig.drag();
   if (answer == KvEdJig::kNormal) {
     lastNewLength.set(jig.distance());

@@ -1,0 +1,162 @@
+#include "modify/free_scaling.h"
+
+#include "app/command_services.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/point.h"
+#include "entities/polyline.h"
+#include "entities/viewport.h"
+#include "geometry/plane.h"
+
+namespace {
+
+// Steps for a turn by this angle: 35 for a whole one, and one more.
+int stepsFor(double angle) { return 1 + int(35 * angle / Oda2PI + 1e-9); }
+
+void addEvenly(const OdDbCurve& curve, double from, double to, int steps, OdGePoint3dArray& points) {
+  for (int i = 0; i < steps; ++i) {
+    OdGePoint3d point;
+    if (!curve.getPointAtDist(from + (to - from) * i / steps, point)) points.append(point);
+  }
+}
+
+void addAlongEllipse(const OdDbCurve& ellipse, OdGePoint3dArray& points) {
+  double start, end, length;
+  ellipse.getStartParam(start), ellipse.getEndParam(end), ellipse.getDistAtParam(end, length);
+  const double whole = length * Oda2PI / (end - start);
+  for (double at = 0; at < length * (1 - 1e-9);) {
+    OdGePoint3d point;
+    OdGeVector3d second;
+    double param;
+    if (ellipse.getPointAtDist(at, point) || ellipse.getParamAtDist(at, param) ||
+        ellipse.getSecondDeriv(param, second) || second.length() < 1e-8) {
+      return;
+    }
+    points.append(point);
+    at += whole / stepsFor(Oda2PI * Oda2PI * second.length() / whole);  // short steps where it bends most
+  }
+}
+
+void addAlongPolyline(const OdDbPolyline& polyline, OdGePoint3dArray& points) {
+  const int segments = polyline.numVerts() - (polyline.isClosed() ? 0 : 1);
+  for (int i = 0; i < segments; ++i) {
+    double bulge = 0, from = 0, to = 0;
+    polyline.getBulgeAt(i, bulge);
+    polyline.getDistAtParam(i, from), polyline.getDistAtParam(i + 1, to);
+    if (to > from) addEvenly(polyline, from, to, bulge == 0 ? 1 : stepsFor(4 * std::atan(std::abs(bulge))), points);
+  }
+}
+
+// Points along the curve, the first of a closed one only once.
+OdGePoint3dArray sampled(const OdDbCurve& curve) {
+  OdGePoint3dArray points;
+  double end = 0, length = 0;
+  if (curve.getEndParam(end) || curve.getDistAtParam(end, length) || length < 1e-8) return points;
+  if (const auto* polyline = castTo<OdDbPolyline>(&curve)) {
+    addAlongPolyline(*polyline, points);
+  } else if (castTo<OdDbEllipse>(&curve)) {
+    addAlongEllipse(curve, points);
+  } else {
+    double start = 0;
+    curve.getStartParam(start);
+    addEvenly(curve, 0, length, stepsFor(end - start), points);
+  }
+  OdGePoint3d last;
+  if (!curve.isClosed() && !curve.getEndPoint(last)) points.append(last);
+  return points;
+}
+
+// The image runs the other way.
+std::unique_ptr<OdDbPolyline> imageOf(const OdDbCurve& curve, const FrameMapping& mapping) {
+  const OdGePoint3dArray points = sampled(curve);
+  if (points.length() < 2) return nullptr;
+  auto image = std::make_unique<OdDbPolyline>(points.length());
+  image->setNormal(curve.normal());
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(curve.normal());
+  for (int i = 0; i < points.length(); ++i) {
+    image->addVertexAt(i, mapping((toPlane * points[points.length() - 1 - i]).convert2d()));
+  }
+  image->setClosed(curve.isClosed());
+  image->setPropertiesFrom(&curve);
+  if (!castTo<OdDbEllipse>(&curve)) image->setThickness(curve.thickness());
+  return image;
+}
+
+bool isCurved(const OdDbEntity& entity) {
+  return castTo<OdDbArc>(&entity) || castTo<OdDbCircle>(&entity) || castTo<OdDbEllipse>(&entity) ||
+         castTo<OdDbPolyline>(&entity);
+}
+
+OdDbObjectId replace(OdDbEntity& old, std::unique_ptr<OdDbEntity> made) {
+  auto owner = open<OdDbBlockTableRecord>(old.blockId(), OdDb::kForWrite);
+  const auto added = owner ? owner->appendOdDbEntity(std::move(made)) : Opened<OdDbEntity>();
+  return added ? added->objectId() : OdDbObjectId();
+}
+
+// The entity under the matrix, or its pieces where its class can't hold that.
+bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies, int depth = 0) {
+  std::unique_ptr<OdDbEntity> copy;
+  if (!entity.getTransformedCopy(matrix, copy)) return copies.append(std::move(copy)), true;
+  OdDbEntityArray pieces;
+  constexpr int deepest = 50;  // nested blocks
+  if (depth > deepest || entity.explode(pieces)) return false;
+  bool any = false;
+  for (const auto& piece : pieces) any |= unevenCopies(*piece, matrix, copies, depth + 1);
+  return any;
+}
+
+}  // namespace
+
+bool canBeMapped(OdDbObjectId id) {
+  const auto entity = open<OdDbEntity>(id);
+  return entity && (isCurved(*entity) || castTo<OdDbPoint>(entity.get()) || castTo<OdDbLine>(entity.get()));
+}
+
+bool mapObjects(const OdDbObjectIdArray& ids, const FrameMapping& mapping) {
+  // Points and lines fall into the XY plane of the UCS, through the origin of the world.
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(ucsNormalVector()), toWorld = toPlane.inverse();
+  const auto mapped = [&](const OdGePoint3d& p) { return toWorld * OdGePoint3d(mapping((toPlane * p).convert2d())); };
+  bool all = true;
+  for (OdDbObjectId id : ids) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity) continue;
+    if (auto* point = castTo<OdDbPoint>(entity.get())) {
+      point->setPosition(mapped(point->position()));
+    } else if (auto* line = castTo<OdDbLine>(entity.get())) {
+      const OdGePoint3d start = mapped(line->startPoint()), end = mapped(line->endPoint());
+      line->setStartPoint(start), line->setEndPoint(end);
+    } else if (isCurved(*entity)) {
+      auto image = imageOf(*castTo<OdDbCurve>(entity.get()), mapping);
+      if (image && replace(*entity, std::move(image))) entity->erase();
+    } else {
+      all = false;
+    }
+  }
+  return all;
+}
+
+int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
+  int failures = 0;
+  for (OdDbObjectId id : ids) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity) continue;
+    if (castTo<OdDbViewport>(entity.get())) {
+      entity->transformBy(matrix);
+      continue;
+    }
+    OdDbEntityArray copies;
+    if (!unevenCopies(*entity, matrix, copies)) {
+      ++failures;
+      continue;
+    }
+    for (auto& copy : copies) replace(*entity, std::move(copy));
+    entity->erase();
+  }
+  return failures;
+}

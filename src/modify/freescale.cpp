@@ -1,0 +1,194 @@
+#include "app/command.h"
+#include "app/command_services.h"
+#include "common/prompts.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/polyline.h"
+#include "entities/viewport.h"
+#include "modify/free_scaling.h"
+#include "modify/freescale_jigs.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askObjects{55016, L"\nSelect Entities: "};
+constexpr Text askBase{55017, L"\nSelect base point or [RectScale(R)/FreeScale(F)]: "};
+constexpr Text invalidKeyword{55018, L"InValid KeyWord, Please Input again!\n"};
+constexpr Text askFirstPoint{55019, L"\nSpecify First Point: "};
+constexpr Text askSource{55020, L"\nPlease Select source reference frame: "};
+constexpr Text notAFrame{55021, L"\nPlease select a closed polyline with 4 non-collinear vertices. "};
+constexpr Text askDestination{55022, L"\nPlease Select destination reference frame or [Copy]: "};
+constexpr Text zeroSize{55032, L"\nError: divisor is zero. "};
+constexpr Text unsupported{55033,
+                           L"\nPrompt: Entities of select set which are not point,line,circle,arc,ellipse or polyline "
+                           L"cannot be freescaled! "};
+constexpr Text invalidExtents{55034, L"\nError: Extents of entities is invalid "};
+constexpr Text notScaled{255036, L"\n%d objects can't be scaled so and stay as they are."};
+
+class CKvFreeScaleCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"FREESCALECMD"; }
+  int execute() override;
+
+  HostStatus selectObjects();
+  HostStatus askMode();
+  HostStatus scaleToRectangle();
+  HostStatus scaleBetweenFrames();
+  HostStatus askFrame(const Text& prompt, OdDbObjectId& frame, bool* copy);
+  void scale(const FreeScale& wanted);
+  OdDbObjectIdArray objectsOrCopies(bool copy) const;
+
+  RxSelectSet selection_;
+};
+
+HostStatus CKvFreeScaleCmd::selectObjects() {
+  selection_.setFilterLockedLayer(true, true);
+  if (selection_.impliedSelect() == kSelected) {
+    clearPickfirst();
+  } else {
+    selection_.setSubentity(true);
+    if (selection_.userSelect(askObjects) != kSelected) return RTCAN;
+  }
+  selection_.addAssocViewportToSSget();
+  return RTNORM;
+}
+
+int CKvFreeScaleCmd::execute() {
+  if (selectObjects() != RTNORM) return RTCAN;
+  selection_.hilight(true);
+  const HostStatus status = askMode();
+  selection_.hilight(false);
+  return status;
+}
+
+HostStatus CKvFreeScaleCmd::askMode() {
+  for (;;) {
+    OdGePoint3d base;
+    kvedInitGet(kNoEnter, L"Rect Free");
+    const HostStatus status = kvedGetPoint(nullptr, askBase, base);
+    if (status == RTNORM) {
+      FreeScale wanted;
+      if (askUnevenFactors(selection_, base, wanted) != RTNORM) return RTCAN;
+      scale(wanted);
+      return RTNORM;
+    }
+    OdString word;
+    if (status != RTKWORD || kvedGetInput(word) != RTNORM || word.empty()) return RTCAN;
+    if (equalNoCase(word.left(1), L"R")) return scaleToRectangle();
+    if (equalNoCase(word.left(1), L"F")) return scaleBetweenFrames();
+    kvutPrintf(invalidKeyword);
+  }
+}
+
+// Copies come in place of the selected objects when the user wants them.
+OdDbObjectIdArray CKvFreeScaleCmd::objectsOrCopies(bool copy) const {
+  OdDbObjectIdArray ids = selection_.ids();
+  if (!copy) return ids;
+  OdDbObjectIdArray copies;
+  selection_.deepClone(curDatabase()->currentSpaceId(), copies);
+  return copies;
+}
+
+// Viewports with a clip of their own stay as they are, and so does the clip.
+static OdDbObjectIdArray withoutClippedViewports(const OdDbObjectIdArray& ids, bool eraseThem) {
+  std::set<OdDbObjectId> left;
+  for (OdDbObjectId id : ids) {
+    const auto viewport = open<OdDbViewport>(id);
+    if (!viewport || !viewport->isNonRectClipOn()) continue;
+    left.insert(id), left.insert(viewport->nonRectClipEntityId());
+  }
+  OdDbObjectIdArray kept;
+  for (OdDbObjectId id : ids) {
+    if (!left.contains(id)) {
+      kept.append(id);
+    } else if (auto entity = eraseThem ? open<OdDbEntity>(id, OdDb::kForWrite) : Opened<OdDbEntity>()) {
+      entity->erase();
+    }
+  }
+  return kept;
+}
+
+void CKvFreeScaleCmd::scale(const FreeScale& wanted) {
+  const OdDbObjectIdArray ids = withoutClippedViewports(objectsOrCopies(wanted.copy), wanted.copy);
+  if (const int failures = scaleUnevenly(ids, wanted.matrix)) kvutPrintf(notScaled, failures);
+}
+
+// ---- Onto a rectangle ----
+
+// Along the axes of the UCS.
+static bool extentsOfObjects(const OdDbObjectIdArray& ids, OdGeExtents3d& box) {
+  const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
+  const bool isWorld = toUcs == OdGeMatrix3d();
+  for (OdDbObjectId id : ids) {
+    const auto entity = open<OdDbEntity>(id);
+    std::unique_ptr<OdDbEntity> turned;
+    if (!entity || (!isWorld && entity->getTransformedCopy(toUcs, turned))) return false;
+    OdGeExtents3d own;
+    if ((turned ? *turned : *entity).getGeomExtents(own)) return false;
+    if (own.isValid()) box.addExt(own);
+  }
+  return box.isValid();
+}
+
+HostStatus CKvFreeScaleCmd::scaleToRectangle() {
+  OdGeExtents3d box;
+  if (!extentsOfObjects(selection_.ids(), box)) return kvutPrintf(invalidExtents), RTERROR;
+  const OdGeVector3d size = box.maxPoint - box.minPoint;
+  if (size.x < 1e-8 || size.y < 1e-8) return kvutPrintf(zeroSize), RTERROR;
+  OdGePoint3d corner;
+  kvedInitGet(kNoZero | kNoNegative);
+  if (kvedGetPoint(nullptr, askFirstPoint, corner) != RTNORM) return RTCAN;
+  FreeScale wanted;
+  if (askTargetRectangle(selection_, corner, box, wanted) != RTNORM) return RTCAN;
+  scale(wanted);
+  return RTNORM;
+}
+
+// ---- Between two frames ----
+
+HostStatus CKvFreeScaleCmd::askFrame(const Text& prompt, OdDbObjectId& frame, bool* copy) {
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(kNoEnter, copy ? L"C" : L"");
+    const HostStatus status = kvedEntSel(prompt, frame, point);
+    if (status == RTNORM) {
+      const auto polyline = open<OdDbPolyline>(frame);
+      if (polyline && isValidReferenceFrame(*polyline)) return RTNORM;
+      kvutPrintf(notAFrame);
+    } else if (status == RTKWORD && copy) {
+      *copy = true;
+    } else if (status == RTCAN || !isErrnoPickFailed()) {
+      return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvFreeScaleCmd::scaleBetweenFrames() {
+  OdDbObjectId source, destination;
+  bool copy = false;
+  if (askFrame(askSource, source, nullptr) != RTNORM) return RTCAN;
+  if (askFrame(askDestination, destination, &copy) != RTNORM) return RTCAN;
+  const auto mapping = FrameMapping::between(*open<OdDbPolyline>(source), *open<OdDbPolyline>(destination));
+  if (!mapping) return kvutPrintf(notAFrame), RTERROR;
+
+  bool all = true;
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : objectsOrCopies(copy)) {
+    if (!copy || canBeMapped(id)) {
+      ids.append(id);
+      continue;
+    }
+    all = false;
+    if (auto useless = open<OdDbEntity>(id, OdDb::kForWrite)) useless->erase();
+  }
+  if (!mapObjects(ids, *mapping)) all = false;
+  if (!all) kvutPrintf(unsupported);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvFreeScaleCmd);
+
+}  // namespace

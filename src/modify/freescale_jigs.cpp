@@ -1,0 +1,280 @@
+#include "modify/freescale_jigs.h"
+
+#include "common/preview_entity.h"
+#include "common/remembered_number.h"
+#include "core/units.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "graphics/draw.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askXFactor{55023, L"\nSpecify X scale factor or [Copy(C)/Reference(R)]%s: "};
+constexpr Text askYFactor{55028, L"\nSpecify Y scale factor or [Reference(R)]%s: "};
+constexpr Text askLength{55027, L"\nSpecify length%s:"};
+constexpr Text askNewScale{55025, L"\nNew scale or [Point]%s: "};
+constexpr Text askTwoPoints{55019, L"\nSelect First Point: "};
+constexpr Text needsDistance{55026, L"Need Dist or 2 Points.\n"};
+constexpr Text askOtherCorner{55029, L"\nSpecify another Point or [Copy(C)/Dimension(D)]: "};
+constexpr Text askRectLength{55030, L"\nSpecify Length Of Rect%s: "};
+constexpr Text askRectWidth{55031, L"\nSpecify Width Of Rect%s: "};
+constexpr Text invalidScale{55035, L"\nScale value (%s) is invalid, set it to the default value (%s) "};
+
+constexpr double smallestFactor = 1e-8;
+
+struct AxisMemory {
+  RememberedNumber factor, reference, newLength;
+};
+constexpr AxisMemory lastX{RememberedNumber(L"FREESCALE_X_FACTOR"), RememberedNumber(L"FREESCALE_X_REFERENCE"),
+                           RememberedNumber(L"FREESCALE_X_LENGTH")};
+constexpr AxisMemory lastY{RememberedNumber(L"FREESCALE_Y_FACTOR"), RememberedNumber(L"FREESCALE_Y_REFERENCE"),
+                           RememberedNumber(L"FREESCALE_Y_LENGTH")};
+constexpr RememberedNumber lastRectLength(L"FREESCALE_RECT_LENGTH", 10), lastRectWidth(L"FREESCALE_RECT_WIDTH", 10);
+
+OdString offered(const RememberedNumber& last) {
+  return last.get() > 0 ? formatText(L"<%s>", lmutads::FormatReal(last.get())) : OdString();
+}
+
+// A scaling along the axes of the UCS; the fixed point is in UCS.
+OdGeMatrix3d scalingInUcs(double x, double y, const OdGePoint3d& fixed) {
+  const OdGeMatrix3d ucs = kvedGetCurrentUCS();
+  return ucs * OdGeMatrix3d::scaling(OdGeScale3d(x, y, 1), fixed) * ucs.inverse();
+}
+
+void replaceInvalid(double& factor) {
+  if (std::abs(factor) >= smallestFactor) return;
+  kvutPrintf(invalidScale, formatText(L"%.4f", factor), formatText(L"%.4f", 1.0));
+  factor = 1;
+}
+
+// ---- Factors about a base point ----
+
+// The distance from the base point is the factor, or the new length of the reference.
+class CKvNonUniformScaleJig final : public AcEdJigEx {
+ public:
+  // For the factor along X: the one along Y is 1. For that along Y: the one along X is settled.
+  CKvNonUniformScaleJig(PakEntity& preview, const OdGePoint3d& base, double settledX, double reference)
+      : preview_(preview), base_(base), settledX_(settledX), reference_(reference) {
+    setRubberBandCursor();
+    setInputControls(kAcceptEnter | kNoZeroAccepted | kAcceptOtherText |
+                     (reference == 0 ? 0 : int(kNoNegativeAccepted)));
+  }
+  double distance() const { return distance_; }
+
+ private:
+  int sampler() override {
+    applyInputSettings();
+    return acquireDist(distance_, kvdbUcs2Wcs(base_));
+  }
+  bool update() override {
+    preview_.prepareDragClones();
+    const double factor = distance_ / (reference_ == 0 ? 1 : reference_);
+    if (std::abs(factor) < smallestFactor) return true;
+    const bool isX = settledX_ == 0;
+    preview_.transformBy(scalingInUcs(isX ? factor : settledX_, isX ? 1 : factor, base_));
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  PakEntity& preview_;
+  OdGePoint3d base_;                            // UCS
+  double settledX_, reference_, distance_ = 0;  // 0: none
+};
+
+class FactorPrompt {
+ public:
+  FactorPrompt(PakEntity& preview, const OdGePoint3d& base, double settledX)
+      : preview_(preview), base_(base), settledX_(settledX), last_(settledX == 0 ? lastX : lastY) {}
+
+  HostStatus ask(double& factor, bool& copy) {
+    const bool isX = settledX_ == 0;
+    CKvNonUniformScaleJig jig(preview_, base_, settledX_, 0);
+    jig.setKeywords(isX ? L"Copy Reference" : L"Reference");
+    jig.setDispPrompt(formatText(isX ? askXFactor : askYFactor, offered(last_.factor)));
+    const int copyOption = isX ? 1 : 0, referenceOption = isX ? 2 : 1;
+    for (;;) {
+      const int answer = jig.drag();
+      if (answer == KvEdJig::kCancel) return RTCAN;
+      if (answer == KvEdJig::kNormal) {
+        factor = jig.distance();
+        if (factor > 0) last_.factor.set(factor);
+        return RTNORM;
+      }
+      if (answer == KvEdJig::kNull && last_.factor.get() > 0) return factor = last_.factor.get(), RTNORM;
+      if (answer == referenceOption) return askByReference(factor);
+      if (answer == copyOption && isX) {
+        copy = true;
+      } else if (answer != KvEdJig::kNull) {
+        kvutPrintf(needsDistance);
+      }
+    }
+  }
+
+ private:
+  static bool askDistance(const OdString& prompt, const RememberedNumber& last, double& distance) {
+    kvedInitGet(kNoZero | kNoNegative);
+    const HostStatus status = kvedGetDist(nullptr, prompt, distance);
+    if (status == RTNONE && last.get() > 0) return distance = last.get(), true;
+    return status == RTNORM && distance > 0;
+  }
+
+  HostStatus askByReference(double& factor) {
+    double reference = 0, length = 0;
+    if (!askDistance(formatText(askLength, offered(last_.reference)), last_.reference, reference)) return RTCAN;
+    last_.reference.set(reference);
+    CKvNonUniformScaleJig jig(preview_, base_, settledX_, reference);
+    jig.setKeywords(L"Point");
+    jig.setDispPrompt(formatText(askNewScale, offered(last_.newLength)));
+    for (;;) {
+      const int answer = jig.drag();
+      if (answer == KvEdJig::kCancel) return RTCAN;
+      if (answer == KvEdJig::kNormal) {
+        length = jig.distance();
+        last_.newLength.set(length);
+      } else if (answer == KvEdJig::kNull && last_.newLength.get() > 0) {
+        length = last_.newLength.get();
+      } else if (answer == 1) {
+        if (!askDistance(askTwoPoints, last_.newLength, length)) return RTCAN;
+      } else {
+        kvutPrintf(needsDistance);
+        continue;
+      }
+      factor = length / reference;
+      return RTNORM;
+    }
+  }
+
+  PakEntity& preview_;
+  OdGePoint3d base_;
+  double settledX_;  // 0 while the factor along X is asked for
+  const AxisMemory& last_;
+};
+
+// ---- Onto a rectangle ----
+
+class CPakEntityRect final : public PakEntity {
+ public:
+  using PakEntity::PakEntity;
+  void setRectangle(const OdGePoint3d& corner, const OdGePoint3d& opposite) {  // UCS
+    outline_ = {corner,
+                {opposite.x, corner.y, corner.z},
+                {opposite.x, opposite.y, corner.z},
+                {corner.x, opposite.y, corner.z},
+                corner};
+    for (OdGePoint3d& point : outline_) point = kvdbUcs2Wcs(point);
+  }
+
+ private:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    PakEntity::subWorldDraw(draw);
+    if (!outline_.isEmpty()) draw->geometry().polyline(outline_);
+    return true;
+  }
+  OdGePoint3dArray outline_;
+};
+
+class CKvRectScaleJig final : public AcEdJigEx {
+ public:
+  CKvRectScaleJig(CPakEntityRect& preview, const OdGePoint3d& corner, const OdGeExtents3d& box)
+      : preview_(preview), corner_(corner), cursor_(corner), box_(box) {
+    setKeywords(L"Copy Dimension");
+    setInputControls(kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted | kAccept3dPoints);
+    setRubberBandCursor();
+  }
+  // From then on the cursor shows only to which side the rectangle lies.
+  void setSize(double length, double width) { length_ = length, width_ = width; }
+  bool isUndecided() const { return corner_.distanceTo(cursor_) < 1e-10; }
+
+  OdGeMatrix3d matrix(bool report) const {
+    const OdGePoint3d opposite = oppositeCorner();
+    const OdGeVector3d size = box_.maxPoint - box_.minPoint;
+    double x = std::abs(opposite.x - corner_.x) / size.x, y = std::abs(opposite.y - corner_.y) / size.y;
+    // The corner of the box that falls onto that of the rectangle.
+    OdGePoint3d anchor(opposite.x >= corner_.x ? box_.minPoint.x : box_.maxPoint.x,
+                       opposite.y >= corner_.y ? box_.minPoint.y : box_.maxPoint.y, box_.minPoint.z);
+    if (std::min(x, y) < smallestFactor) {
+      if (!report) return {};
+      replaceInvalid(x), replaceInvalid(y);
+      anchor = box_.minPoint;
+    }
+    const OdGeMatrix3d ucs = kvedGetCurrentUCS();
+    return ucs * OdGeMatrix3d::translation(corner_ - anchor) * ucs.inverse() * scalingInUcs(x, y, anchor);
+  }
+
+ private:
+  OdGePoint3d oppositeCorner() const {
+    if (length_ == 0) return cursor_;
+    return {corner_.x + (cursor_.x >= corner_.x ? length_ : -length_),
+            corner_.y + (cursor_.y >= corner_.y ? width_ : -width_), corner_.z};
+  }
+  int sampler() override {
+    applyInputSettings();
+    OdGePoint3d point;
+    const int status = length_ == 0 ? acquirePoint(point, kvdbUcs2Wcs(corner_)) : acquirePoint(point);
+    if (status == kNormal) cursor_ = kvdbWcs2Ucs(point);
+    return status;
+  }
+  bool update() override {
+    preview_.prepareDragClones();
+    preview_.setRectangle(corner_, oppositeCorner());
+    if (!isUndecided()) preview_.transformBy(matrix(false));
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  CPakEntityRect& preview_;
+  OdGePoint3d corner_, cursor_;  // UCS
+  OdGeExtents3d box_;
+  double length_ = 0, width_ = 0;
+};
+
+double askSide(const Text& prompt, const RememberedNumber& last) {
+  double side = 0;
+  kvedInitGet(kNoZero);
+  const HostStatus status = kvedGetDist(nullptr, formatText(prompt, offered(last)), side);
+  if (status == RTNONE) return last.get();
+  if (status != RTNORM) return 0;
+  last.set(std::abs(side));
+  return std::abs(side);
+}
+
+}  // namespace
+
+HostStatus askUnevenFactors(const SelectionSet& objects, const OdGePoint3d& base, FreeScale& result) {
+  PakEntity preview(objects);
+  if (preview.images().isEmpty()) return RTCAN;
+  double x = 1, y = 1;
+  bool ignored = false;
+  if (FactorPrompt(preview, base, 0).ask(x, result.copy) != RTNORM) return RTCAN;
+  replaceInvalid(x);
+  if (FactorPrompt(preview, base, x).ask(y, ignored) != RTNORM) return RTCAN;
+  replaceInvalid(y);
+  result.matrix = scalingInUcs(x, y, base);
+  return RTNORM;
+}
+
+HostStatus askTargetRectangle(const SelectionSet& objects, const OdGePoint3d& firstCorner, const OdGeExtents3d& box,
+                              FreeScale& result) {
+  CPakEntityRect preview(objects);
+  if (preview.images().isEmpty()) return RTCAN;
+  CKvRectScaleJig jig(preview, firstCorner, box);
+  jig.setDispPrompt(askOtherCorner);
+  enum { kCopy = 1, kDimension = 2 };
+  for (;;) {
+    const int answer = jig.drag();
+    if (answer == KvEdJig::kCancel) return RTCAN;
+    if (answer == kCopy) result.copy = true;
+    if (answer == kDimension) {
+      const double length = askSide(askRectLength, lastRectLength);
+      const double width = length > 0 ? askSide(askRectWidth, lastRectWidth) : 0;
+      if (!(width > 0)) return RTCAN;
+      jig.setSize(length, width);
+    }
+    if (answer != KvEdJig::kNormal || jig.isUndecided()) continue;
+    result.matrix = jig.matrix(true);
+    return RTNORM;
+  }
+}
