@@ -42,6 +42,7 @@ enum RegenWhat : uint32_t {
   kRegenDimensionStyles = 6,
   kRegenLayers = 8,
   kRegenObjects = 10,
+  kRegenBlocks = 11,  // what lies in them
   kRegenEverything = 0xFFFFFFFF,
 };
 void kvedPostRegen(uint32_t what, const OdDbObjectIdArray& ids = {});

@@ -45,6 +45,7 @@ const GroupName groupNames[] = {
     {L"", 102, "!"},
     {L"", 210, "normal", "(0,0,1)"},
     {L"", 39, "thickness"},
+    {L"", 102, "!"},
     {L"", 38, "elevation"},
 
     {L"AcDbLine", 10, ""},

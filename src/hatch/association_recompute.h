@@ -1,0 +1,44 @@
+// Finds the loops of one associative hatch anew, after objects that it runs along have changed.
+#pragma once
+#include <map>
+
+#include "hatch/hatch_loop.h"
+
+class CKvBoundLoopBuilder;
+class OdDbHatch;
+
+class HatchAssocRecompute {
+ public:
+  HatchAssocRecompute(OdDbHatch& hatch, const OdDbObjectIdArray& changed) : hatch_(hatch), changed_(changed) {}
+  // False when the objects no longer bound the hatch: it stays as it is, and must let go of them.
+  bool run();
+
+ private:
+  enum class State { kUnchanged, kReplaced, kDropped, kDuplicate };
+  struct OldLoop {
+    std::unique_ptr<HatchLoopInfo> loop, replacement;
+    State state = State::kUnchanged;
+  };
+  using Candidate = HatchLoopList::iterator;
+
+  bool externalLostErasedObject() const;
+  bool loadLoops();
+  bool checkComplexity() const;
+  bool processChangedObject(OdDbObjectId changed);
+  bool replaceDerived(OldLoop& old, const OdDbObjectIdArray& ids);
+  bool replaceSelected(OldLoop& old, const OdDbObjectIdArray& ids);
+  Candidate selectForExternal(HatchLoopList& candidates, const OdDbObjectIdArray& ids);
+  Candidate selectBySeed(HatchLoopList& candidates, const HatchLoopInfo& old, bool outermostOnly);
+  const OldLoop* replacedBySame(const HatchLoopInfo& candidate) const;
+  HatchLoopList rebuildDroppedObjects() const;
+  HatchLoopList findTextBoxLoops() const;
+  void placeTextBoxes(std::vector<HatchLoopInfo*>& result, HatchLoopList& texts);
+  void take(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids, bool withFrame = false) const;
+
+  OdDbHatch& hatch_;
+  OdDbObjectIdArray changed_;
+  std::vector<OldLoop> loops_;                 // outer ones first
+  OdDbObjectIdArray droppedObjects_;           // that are no curves: their loops are found together
+  std::map<OdDbObjectId, int> textBoxCounts_;  // by object: how many text loops it gave
+  bool foundDuplicate_ = false;
+};

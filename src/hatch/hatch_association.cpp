@@ -1,0 +1,188 @@
+// Keeps associative hatches with their boundaries: what changes during a command is noted, and at its end each hatch
+// follows, or lets go of boundaries that enclose it no longer.
+#include <map>
+
+#include "annotation/hatch.h"
+#include "app/module_part.h"
+#include "database/database.h"
+#include "database/reactors.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "hatch/association_recompute.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text associationRemoved{208702, L"\n已删除填充边界关联性。"};
+constexpr Text hatchIsLocked{431060, L"关联填充图元位于锁定或冻结的图层上。未执行更新。"};
+constexpr Text propertyChange{41295, L"特性修改"};
+
+bool isOneOf(const OdString& name, std::initializer_list<const wchar_t*> names) {
+  return std::any_of(names.begin(), names.end(), [&](const wchar_t* other) { return equalNoCase(name, other); });
+}
+
+// These change hatches or boundaries on purpose, or put back what belongs together already.
+bool leavesHatchesAlone(const OdString& run) {
+  return OdString(run).makeUpper().find(L"HATCH") != run.npos ||
+         isOneOf(run, {L"CLOSE", L"CLOSEALL", L"CLOSEOTHERS", L"OPEN", L"COPYCLIP", L"PASTECLIP", L"MATCHPROP",
+                       L"GROUP", L"REFEDIT", L"QUIT", L"EXPLODE"}) ||
+         isOneOf(run, {L"BVHIDE", L"BVSHOW", L"IsolateObjects", L"HideObjects", L"UnIsolateObjects", L"GRIPORIGINMOVE",
+                       L"GRIPPATTERNROTATE", L"GRIPPATTERNSCALE", L"GRIP_VISIBLE"}) ||
+         (!lmutads::isCalledLispOrArx() && isOneOf(run, {L"U", L"UNDO", L"REDO", L"MREDO"}));
+}
+
+class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
+ public:
+  void modified(OdDbHatch* hatch, const OdDbObject* boundary) override;
+  void modifiedItself(OdDbHatch* hatch) override;
+  void evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) override;
+
+  void onCommandWillStart(const OdString& name);
+  void onCommandEnded(bool isCancelled);
+
+ private:
+  // One command, expression or change of a palette. A command that another one calls has its own.
+  struct Run {
+    bool isEnabled = false;
+    bool watchesHatches = true;                                   // their own changes count
+    bool editsBlocks = false;                                     // objects count in whatever block they are
+    std::map<OdDbObjectId, OdDbObjectIdArray> changedBoundaries;  // by hatch
+    OdDbObjectIdArray changedHatches;
+  };
+  bool isWatchable(const OdDbObject& object) const;
+  void evaluatePending(Run run);
+  void dropAssociativity(OdDbHatch* hatch);
+
+  std::vector<Run> runs_;  // the innermost last
+  bool warnPending_ = true;
+};
+
+bool CHatchAssocWatcherPE::isWatchable(const OdDbObject& object) const {
+  const OdDbDatabase* drawing = object.database();
+  if (!drawing || drawing != curDatabase() || !object.objectId().isValid()) return false;
+  const OdDbObjectId owner = object.ownerId();
+  return runs_.back().editsBlocks || owner == drawing->getModelSpaceId() || owner == drawing->getPaperSpaceId();
+}
+
+void CHatchAssocWatcherPE::modified(OdDbHatch* hatch, const OdDbObject* boundary) {
+  if (runs_.empty() || !runs_.back().isEnabled || !isWatchable(*hatch) || !isWatchable(*boundary)) return;
+  OdDbObjectIdArray boundaries;
+  hatch->getAssocObjIds(boundaries);
+  if (!boundaries.contains(boundary->objectId())) return;
+  OdDbObjectIdArray& changed = runs_.back().changedBoundaries[hatch->objectId()];
+  if (!changed.contains(boundary->objectId())) changed.append(boundary->objectId());
+}
+
+void CHatchAssocWatcherPE::modifiedItself(OdDbHatch* hatch) {
+  if (runs_.empty() || !runs_.back().isEnabled || !runs_.back().watchesHatches || !isWatchable(*hatch)) return;
+  OdDbObjectIdArray& changed = runs_.back().changedHatches;
+  if (!changed.contains(hatch->objectId())) changed.append(hatch->objectId());
+}
+
+void CHatchAssocWatcherPE::onCommandWillStart(const OdString& name) {
+  Run run;
+  run.isEnabled = !leavesHatchesAlone(name);
+  run.watchesHatches = !name.empty() && !equalNoCase(name, propertyChange) &&
+                       !isOneOf(name, {L"TRIM", L"ColorControl", L"LineTypeControl", L"LineWeightControl", L"CHPROP",
+                                       L"OBJECTSCALE", L"SETVAR"});
+  run.editsBlocks = OdString(name).makeUpper().find(L"GRIP_") != name.npos || isOneOf(name, {L"STRETCH", L"BCLOSE"});
+  runs_.push_back(std::move(run));
+}
+
+void CHatchAssocWatcherPE::onCommandEnded(bool isCancelled) {
+  if (runs_.empty()) return;  // it began before the module was loaded
+  Run run = std::move(runs_.back());
+  runs_.back() = {};  // what the hatches do now doesn't count
+  if (!isCancelled) evaluatePending(std::move(run));
+  runs_.pop_back();
+}
+
+void CHatchAssocWatcherPE::evaluatePending(Run run) {
+  warnPending_ = true;
+  // A hatch that changed without its boundaries has left them. One that went along with all of them still fits, unless
+  // texts lie in it or only parts were moved.
+  for (OdDbObjectId id : run.changedHatches) {
+    auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
+    if (!hatch) continue;
+    const auto pending = run.changedBoundaries.find(id);
+    OdDbObjectIdArray boundaries;
+    hatch->getAssocObjIds(boundaries);
+    if (pending == run.changedBoundaries.end()) {
+      dropAssociativity(hatch.get());
+    } else if (pending->second.size() < boundaries.size()) {
+      dropAssociativity(hatch.get());
+      run.changedBoundaries.erase(pending);
+    } else if (!run.editsBlocks) {
+      bool hasTexts = false;
+      for (int i = 0; i < hatch->numLoops(); ++i) hasTexts |= (hatch->loopTypeAt(i) & OdDbHatch::kTextbox) != 0;
+      if (!hasTexts) run.changedBoundaries.erase(pending);
+    }
+  }
+
+  OdDbObjectIdArray blocks;
+  for (const auto& [id, changed] : run.changedBoundaries) {
+    if (auto hatch = open<OdDbHatch>(id); !hatch || !hatch->associative()) continue;
+    if (lmutads::isObjLocked(id) || lmutads::isObjFrozened(id)) {
+      kvutPrintf(L"\n%s", hatchIsLocked);
+      continue;
+    }
+    auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
+    if (!hatch) continue;
+    evaluate(hatch.get(), changed);
+    const OdDbDatabase* drawing = hatch->database();
+    const OdDbObjectId owner = hatch->ownerId();
+    if (owner != drawing->getModelSpaceId() && owner != drawing->getPaperSpaceId() && !blocks.contains(owner)) {
+      blocks.append(owner);
+    }
+  }
+  if (!blocks.isEmpty()) kvedPostRegen(kRegenBlocks, blocks);
+}
+
+void CHatchAssocWatcherPE::evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) {
+  if (!HatchAssocRecompute(*hatch, changed).run()) dropAssociativity(hatch);
+}
+
+void CHatchAssocWatcherPE::dropAssociativity(OdDbHatch* hatch) {
+  if (warnPending_ && hatch->associative()) {
+    kvedPrompt(associationRemoved);
+    warnPending_ = false;
+  }
+  hatch->setAssociative(false);
+}
+
+class CHatchAssocReactor final : public OdEditorReactor {
+ public:
+  CHatchAssocWatcherPE watcher;
+
+ private:
+  void commandWillStart(const OdString& name) override { watcher.onCommandWillStart(name); }
+  void commandEnded(const OdString&) override { watcher.onCommandEnded(false); }
+  void commandFailed(const OdString&) override { watcher.onCommandEnded(false); }
+  void commandCancelled(const OdString&) override { watcher.onCommandEnded(true); }
+  void lispWillStart(const OdString& firstLine) override { watcher.onCommandWillStart(firstLine); }
+  void lispEnded() override { watcher.onCommandEnded(false); }
+  void lispCancelled() override { watcher.onCommandEnded(true); }
+  void modelessOperationWillStart(const OdString& context) override { watcher.onCommandWillStart(context); }
+  void modelessOperationEnded(const OdString&) override { watcher.onCommandEnded(false); }
+};
+
+class HatchAssociation final : public ModulePart {
+ public:
+  HatchAssociation() {
+    odedEditor()->addReactor(&reactor_);
+    OdDbHatch::desc()->addX(OdDbEvalWatcherPE::desc(), &reactor_.watcher);
+  }
+  ~HatchAssociation() override {
+    odedEditor()->removeReactor(&reactor_);
+    OdDbHatch::desc()->delX(OdDbEvalWatcherPE::desc());
+  }
+
+ private:
+  CHatchAssocReactor reactor_;
+};
+
+ANNOUNCE_PART(HatchAssociation);
+
+}  // namespace
