@@ -10,6 +10,7 @@
 #include "geometry/gap_pairs.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
+#include "geometry/point_in_loop.h"
 #include "geometry/point_weld.h"
 
 // Copies lying on their originals are dropped at once: each would meet all others along its whole length.
@@ -73,9 +74,10 @@ static OdGeCurve2dPtr inFixedDirection(OdGeCurve2dPtr curve) {
 }
 
 void Arrangement::addSource(DrawnEdge edge) {
-  Source source{inFixedDirection(std::move(edge.curve)), edge.tag, {}, {}};
+  Source source{inFixedDirection(std::move(edge.curve)), edge.tag, {}, {}, false};
   source.shape = PlanarShape::of(*source.curve);
   source.box = source.curve->orthoBoundBlock();
+  source.isPoint = source.box.minPoint.distanceTo(source.box.maxPoint) <= 2 * weld_;
   source.box.minPoint -= OdGeVector2d(weld_, weld_), source.box.maxPoint += OdGeVector2d(weld_, weld_);
   sources_.push_back(std::move(source));
 }
@@ -86,13 +88,14 @@ void Arrangement::findCuts(size_t firstNew) {
   EdgeTree tree(std::move(entries));
   for (int i = int(firstNew); i < int(sources_.size()); ++i) {
     poll_();
+    if (sources_[i].isPoint) continue;
     if (sources_[i].shape.kind == PlanarShape::nurbs) {
       OdArray<OdGeMeeting2d> found;
       meetItself(sources_[i].shape, weld_, found);
       for (const auto& m : found) cuts_.push_back({i, m.t1, m.point, false});
     }
     tree.visit(sources_[i].box, [&](int k) {
-      if (k < i) cutWhereTheyMeet(i, k);
+      if (k < i && !sources_[k].isPoint) cutWhereTheyMeet(i, k);
     });
   }
 }
@@ -161,7 +164,8 @@ void Arrangement::divide() {
   points.reserve(stops.size());
   for (int i = 0; i < int(stops.size()); ++i) {
     points.push_back({stops[i].point, stops[i].fixed});
-    if (i > 0 && stops[i].source == stops[i - 1].source && stops[i].at == stops[i - 1].at) same.push_back({i - 1, i});
+    if (i == 0 || stops[i].source != stops[i - 1].source) continue;
+    if (stops[i].at == stops[i - 1].at || sources_[stops[i].source].isPoint) same.push_back({i - 1, i});
   }
   vertices_ = weld(points, weld_, poll_, same);
   poll_();
@@ -493,7 +497,11 @@ void Arrangement::nestBlocks() {
   for (size_t i = 0; i < order.size(); ++i) ranks_[order[i]] = int(i);
 
   std::vector<EdgeTree::Entry> entries;
-  for (int i = 0; i < int(edges_.size()); ++i) entries.push_back({edges_[i].curve->orthoBoundBlock(), i, rankOf(i)});
+  for (int i = 0; i < int(edges_.size()); ++i) {
+    entries.push_back({edges_[i].curve->orthoBoundBlock(), i, rankOf(i)});
+    if (edges_[i].block < 0) continue;
+    for (int half : {2 * i, 2 * i + 1}) contours_[contourOf_[half]].box.addExt(entries.back().box);
+  }
   tree_ = EdgeTree(std::move(entries));
   for (int number : order) {
     poll_();
@@ -544,7 +552,29 @@ int Arrangement::cellAround(OdGePoint2d p, int rankBelow) const {
   if (edge < 0) return -1;
   int contour = contourOf_[facing(edge, p, rankBelow)];
   const Block& block = blocks_[contours_[contour].block];
-  return contour == block.outline ? block.cell : contour;
+  int cell = contour == block.outline ? block.cell : contour;
+  // Seen from afar the sides of a tiny cell can't be told apart.
+  return cell < 0 || isInBoxOf(cell, p) ? cell : smallestCellAround(p, rankBelow);
+}
+
+bool Arrangement::isInBoxOf(int contour, OdGePoint2d p) const {
+  const OdGeBoundBlock2d& box = contours_[contour].box;
+  return p.x >= box.minPoint.x - weld_ && p.x <= box.maxPoint.x + weld_ && p.y >= box.minPoint.y - weld_ &&
+         p.y <= box.maxPoint.y + weld_;
+}
+
+int Arrangement::smallestCellAround(OdGePoint2d p, int rankBelow) const {
+  int smallest = -1;
+  for (int i = 0; i < int(contours_.size()); ++i) {
+    int block = contours_[i].block;
+    if (i == blocks_[block].outline || ranks_[block] >= rankBelow || !isInBoxOf(i, p)) continue;
+    if (smallest >= 0 && contours_[i].area >= contours_[smallest].area) continue;
+    PointInLoop inside(p);
+    for (const auto& edge : loopOf(i, 0).edges) inside.add(*edge);
+    inside.close();
+    if (inside.isInside()) smallest = i;
+  }
+  return smallest;
 }
 
 struct Arrangement::Piece {

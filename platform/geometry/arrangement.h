@@ -30,6 +30,7 @@ class Arrangement {
     OdDbObjectId tag;
     PlanarShape shape;
     OdGeBoundBlock2d box;
+    bool isPoint;  // too short to be cut: its ends become one
   };
   struct Cut {
     int source = -1;
@@ -51,6 +52,7 @@ class Arrangement {
     int block, first;
     double area = 0;
     int nextOfBlock = -1, firstInside = -1;  // the blocks in this cell
+    OdGeBoundBlock2d box = {};
   };
   struct Block {
     int outline = -1, firstContour = -1;
@@ -83,6 +85,8 @@ class Arrangement {
   double bend(int a, int b) const;
   int facing(int edge, OdGePoint2d p, int rankBelow) const;
   int cellAround(OdGePoint2d p, int rankBelow) const;
+  bool isInBoxOf(int contour, OdGePoint2d p) const;
+  int smallestCellAround(OdGePoint2d p, int rankBelow) const;
   int rankOf(int edge) const { return edges_[edge].block < 0 ? int(blocks_.size()) : ranks_[edges_[edge].block]; }
 
   OdGeHatchLoop loopOf(int contour, int level) const;
