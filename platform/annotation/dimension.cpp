@@ -225,6 +225,26 @@ void OdDbDimension::modified(const OdDbObject* notifier) {
   if (notifier->objectId() == dimensionStyle()) styleChanged_ = true;
 }
 
+// ---- Following geometry ----
+
+void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool withLine) {
+  if (moved.empty()) return;
+  const OdGeVector3d offset = moved[0].point - *associationPoint(moved[0].index);
+  int count = 0;
+  while (associationPoint(count)) ++count;
+  const bool movesWhole =
+      withLine && int(moved.size()) == count && std::ranges::all_of(moved, [&](const MovedPoint& m) {
+        return (m.point - *associationPoint(m.index)).isEqualTo(offset, OdGeTol(1e-9));
+      });
+  if (movesWhole) {
+    transformBy(OdGeMatrix3d::translation(offset));
+    return;
+  }
+  const double distance = lineDistance();
+  for (const MovedPoint& m : moved) setAssociationPoint(m.index, m.point);
+  if (withLine) setLineDistance(distance);
+}
+
 // ---- Grips and snaps ----
 
 OdResult OdDbDimension::getGripPoints(OdGePoint3dArray& grips) const {

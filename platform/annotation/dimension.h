@@ -63,6 +63,14 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
   // What an association keeps in place, by the index of its references. Null: this one has no such point.
   virtual const OdGePoint3d* associationPoint(int index) const = 0;
   virtual OdResult setAssociationPoint(int index, const OdGePoint3d& point) = 0;
+  // The measured circle has another centre and radius. False: this dimension measures none.
+  virtual bool followCircle(const OdGePoint3d& /*center*/, double /*radius*/) { return false; }
+  // The measured points moved; where all went the same way the dimension line and the text may go with them.
+  struct MovedPoint {
+    int index;
+    OdGePoint3d point;
+  };
+  void followPoints(const std::vector<MovedPoint>& moved, bool withLine);
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
@@ -103,6 +111,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
   virtual OdGePoint3d* pointOfLine() { return nullptr; }  // the one that the dimension line goes through
   std::vector<const OdGePoint3d*> points() const;
   virtual void drawParts(DimensionDrawing& drawing) const = 0;
+  virtual double lineDistance() const { return 0; }  // from what is measured, where it is to be kept
+  virtual void setLineDistance(double /*distance*/) {}
   virtual void settle() {}                        // brings points that follow from others to their places
   virtual bool hasAxes() const { return false; }  // that turn with the dimension
   virtual void turn(const OdGeMatrix3d&, const PlaneImage&, const OdGeVector3d& /*oldNormal*/) {}

@@ -163,7 +163,7 @@ void DimensionDrawing::centerMark(OdGePoint2d center, double radius) {
 void DimensionDrawing::makeText() {
   OdString contents;
   dimension_.formatMeasurement(contents, dimension_.measurement(), dimension_.dimensionText());
-  if (contents.trim(L" ").empty()) return;
+  if (contents.find_first_not_of(L' ') == contents.npos) return;
   auto text = std::make_unique<OdDbMText>();
   text->setTextStyle(dimension_.dimtxsty());
   text->setTextHeight(textHeight);

@@ -136,6 +136,13 @@ OdGeVector2d OdDbAlignedDimension::direction() const {
   return way.length() > 1e-9 ? way / way.length() : OdGeVector2d(std::cos(level), std::sin(level));
 }
 
+double OdDbAlignedDimension::lineDistance() const {
+  return direction().crossProduct(inPlane(dimLine_) - inPlane(xLine2_));
+}
+void OdDbAlignedDimension::setLineDistance(double distance) {
+  setDimLinePoint(fromPlane(inPlane(xLine2_) + direction().perpVector() * distance));
+}
+
 OdResult OdDbAlignedDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
   writeLinear(filer);

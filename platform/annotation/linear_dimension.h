@@ -76,4 +76,6 @@ class OdDbAlignedDimension : public LinearDimension {
  protected:
   Kind kind() const override { return kAligned; }
   OdGeVector2d direction() const override;
+  double lineDistance() const override;
+  void setLineDistance(double distance) override;
 };

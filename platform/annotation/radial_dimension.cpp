@@ -60,12 +60,30 @@ void RoundDimension::readRest(const OdString& name, const OdResBuf& value) {
   if (name == L"arc end") arcEnd_ = value.real();
 }
 
+// The direction from the centre stays. False: nothing changed.
+static bool follow(const OdGePoint3d& center, double radius, OdGePoint3d& ownCenter, OdGePoint3d& chord) {
+  const OdGeVector3d ray = (chord - ownCenter).normal();
+  const OdGePoint3d now = center + ray * radius;
+  if (ray.isZeroLength() || (now.distanceTo(chord) < 1e-9 && center.distanceTo(ownCenter) < 1e-9)) return false;
+  ownCenter = center, chord = now;
+  return true;
+}
+
 // ---- Radius ----
 
 void OdDbRadialDimension::drawParts(DimensionDrawing& drawing) const {
   const OdGePoint2d center = inPlane(center_);
   drawRound(drawing, center, center, false);
   drawArc(drawing, center);
+}
+
+bool OdDbRadialDimension::followCircle(const OdGePoint3d& center, double radius) {
+  OdGePoint3d newCenter = center_, chord = chord_;
+  const OdGeVector3d offset = center - center_;
+  if (!follow(center, radius, newCenter, chord)) return true;
+  if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
+  setCenter(newCenter), setChordPoint(chord);
+  return true;
 }
 
 const OdGePoint3d* OdDbRadialDimension::associationPoint(int index) const {
@@ -99,6 +117,15 @@ void OdDbDiametricDimension::drawParts(DimensionDrawing& drawing) const {
   const OdGePoint2d far = inPlane(far_), center = lerp(far, inPlane(chord_), 0.5);
   drawRound(drawing, far, center, true);
   drawArc(drawing, center);
+}
+
+bool OdDbDiametricDimension::followCircle(const OdGePoint3d& center, double radius) {
+  OdGePoint3d middle = lerp(chord_, far_, 0.5), chord = chord_;
+  const OdGeVector3d offset = center - middle;
+  if (!follow(center, radius, middle, chord)) return true;
+  if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
+  setChordPoint(chord), setFarChordPoint(center - (chord - center));
+  return true;
 }
 
 const OdGePoint3d* OdDbDiametricDimension::associationPoint(int index) const {
@@ -157,6 +184,15 @@ void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
     drawing.placeText(tip, drawing.textAngle(way.angle(), true));
   }
   drawArc(drawing, center);
+}
+
+bool OdDbRadialDimensionLarge::followCircle(const OdGePoint3d& center, double radius) {
+  OdGePoint3d newCenter = center_, chord = chord_;
+  if (!follow(center, radius, newCenter, chord)) return true;
+  const OdGeVector3d offset = chord - chord_;  // the kink stays where it is seen from the arc
+  if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
+  setCenter(newCenter), setChordPoint(chord), setOverrideCenter(override_ + offset), setJogPoint(jog_ + offset);
+  return true;
 }
 
 const OdGePoint3d* OdDbRadialDimensionLarge::associationPoint(int index) const {

@@ -30,6 +30,7 @@ class OdDbRadialDimension : public RoundDimension {
   OdResult setCenter(const OdGePoint3d& point) { return change(center_, point); }
 
   double measurement() const override { return center_.distanceTo(chord_) * lengthFactor(); }
+  bool followCircle(const OdGePoint3d& center, double radius) override;
   const OdGePoint3d* associationPoint(int index) const override;
   OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -52,6 +53,7 @@ class OdDbDiametricDimension : public RoundDimension {
   OdResult setFarChordPoint(const OdGePoint3d& point) { return change(far_, point); }
 
   double measurement() const override { return far_.distanceTo(chord_) * lengthFactor(); }
+  bool followCircle(const OdGePoint3d& center, double radius) override;
   const OdGePoint3d* associationPoint(int index) const override;
   OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -82,6 +84,7 @@ class OdDbRadialDimensionLarge : public RoundDimension {
   OdResult setJogAngle(double angle) { return change(jogAngle_, angle); }
 
   double measurement() const override { return center_.distanceTo(chord_) * lengthFactor(); }
+  bool followCircle(const OdGePoint3d& center, double radius) override;
   const OdGePoint3d* associationPoint(int index) const override;
   OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

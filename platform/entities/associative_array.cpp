@@ -5,7 +5,6 @@
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
-#include "database/reactors.h"
 #include "entities/array_layout.h"
 #include "entities/block_reference.h"
 #include "entities/curve.h"
@@ -85,52 +84,6 @@ OdGeVector3d ucsDirection(const OdDbDatabase& database, const wchar_t* name) {
   return value.point().asVector().normal();
 }
 
-// Arrays that wait for the end of the command.
-class Waiting final : OdEditorReactor, OdDbDatabaseReactor {
- public:
-  static Waiting& instance() {
-    static Waiting& waiting = *new Waiting;  // as long as the editor
-    return waiting;
-  }
-  void add(OdDbObjectId action) {
-    OdDbDatabase* database = action.database();
-    database->addReactor(this);
-    OdDbObjectIdArray& ids = actions_[database];
-    if (!ids.contains(action)) ids.append(action);
-  }
-  void evaluate(const OdDbDatabase* database) {
-    for (int round = 0; round < 4 && !actions_[database].isEmpty(); ++round) {  // arrays along parts of arrays
-      for (OdDbObjectId id : std::exchange(actions_[database], {})) evaluate(id);
-    }
-    actions_.erase(database);
-  }
-
- private:
-  Waiting() { odedEditor()->addReactor(this); }
-  static void evaluate(OdDbObjectId id) {
-    auto action = openForWrite<OdDbAssocAction>(id);
-    if (!action) return;
-    const AssocStatus status = action->status();
-    action->setStatus(kIsUpToDateAssocStatus);
-    auto body = openForWrite<OdDbAssocArrayActionBody>(action->actionBody());
-    if (!body) return;
-    if (status == kChangedDirectlyAssocStatus) body->evaluate();
-    if (status == kMovedAssocStatus) body->arrayWasChanged();
-  }
-  void evaluateAll() {
-    while (!actions_.empty()) evaluate(actions_.begin()->first);
-  }
-  void commandEnded(const OdString&) override { evaluateAll(); }
-  void commandCancelled(const OdString&) override { evaluateAll(); }
-  void commandFailed(const OdString&) override { evaluateAll(); }
-  void lispEnded() override { evaluateAll(); }
-  void lispCancelled() override { evaluateAll(); }
-  void modelessOperationEnded(const OdString&) override { evaluateAll(); }
-  void goodbye(const OdDbDatabase* database) override { actions_.erase(database); }
-
-  std::map<const OdDbDatabase*, OdDbObjectIdArray> actions_;
-};
-
 }  // namespace
 
 // ---- The action ----
@@ -148,12 +101,21 @@ void OdDbAssocAction::setActionBody(OdDbObjectId body) { change(body_, body); }
 
 void OdDbAssocAction::setStatus(AssocStatus status) {
   status_ = status;
-  if (status != kIsUpToDateAssocStatus && objectId()) Waiting::instance().add(objectId());
+  if (status != kIsUpToDateAssocStatus && objectId()) followUpLater(objectId());
 }
 
 void OdDbAssocAction::modified(const OdDbObject* notifier) {
   if (OdDbCurve::cast(notifier)) return setStatus(kChangedDirectlyAssocStatus);
   if (OdDbBlockReference::cast(notifier) && status_ == kIsUpToDateAssocStatus) setStatus(kMovedAssocStatus);
+}
+
+void OdDbAssocAction::followUp() {
+  const AssocStatus status = this->status();
+  setStatus(kIsUpToDateAssocStatus);
+  auto body = openForWrite<OdDbAssocArrayActionBody>(actionBody());
+  if (!body) return;
+  if (status == kChangedDirectlyAssocStatus) body->evaluate();
+  if (status == kMovedAssocStatus) body->arrayWasChanged();
 }
 
 OdResult OdDbAssocAction::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -172,7 +134,7 @@ OdResult OdDbAssocAction::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-void OdDbAssocManager::evaluateTopLevelNetwork(OdDbDatabase* database) { Waiting::instance().evaluate(database); }
+void OdDbAssocManager::evaluateTopLevelNetwork(OdDbDatabase* database) { followUpNow(database); }
 
 // ---- The body ----
 

@@ -13,6 +13,7 @@
 //   open<OdDbAssocAction>(opened->ownerId(), OdDb::kForWrite)->setStatus(kChangedDirectlyAssocStatus);
 //   OdDbAssocManager::evaluateTopLevelNetwork(database);
 #pragma once
+#include "database/follow_up.h"
 #include "database/object.h"
 #include "entities/array_parameters.h"
 #include "geometry/matrix.h"
@@ -24,7 +25,7 @@ struct ItemPlace;
 enum AssocStatus { kIsUpToDateAssocStatus = 0, kChangedDirectlyAssocStatus = 1, kMovedAssocStatus = 2 };
 
 // What keeps a body up to date: it hears when the objects that the array depends on change.
-class OdDbAssocAction : public OdDbObject {
+class OdDbAssocAction : public OdDbObject, public Follower {
   ODRX_CLASS(OdDbAssocAction, OdDbObject)
  public:
   OdDbObjectId actionBody() const { return body_; }
@@ -33,6 +34,7 @@ class OdDbAssocAction : public OdDbObject {
   // Anything but up to date is evaluated with the next network evaluation, at the latest when the command ends.
   void setStatus(AssocStatus status);
 
+  void followUp() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

@@ -45,6 +45,7 @@ class OdFontTable {
   static std::shared_ptr<const OdFont> loadFace(std::wstring_view typeface, bool bold, bool italic);
   // The strokes that stand in for a missing font: the same on every machine.
   static const OdFont& builtIn();
+  static std::shared_ptr<const OdFont> toleranceSigns();  // for "gdt", where that is missing
   // Forgets a file (its name may end in "00000000"), so that the next use reads it anew.
   static void DeletelookUp(std::wstring_view fileName);
 };

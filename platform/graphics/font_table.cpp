@@ -31,6 +31,7 @@ static std::shared_ptr<const OdFont> readFont(const OdString& name) {
   if (isOutlineFile(name)) return path.empty() ? installedFile(fileName(name)) : readTrueTypeFile(nativePath(path));
   if (path.empty()) path = findFile(withExtension(name, L".shp"));
   std::string bytes;
+  if (path.empty() && equalNoCase(fileName(name), L"gdt.shx")) return OdFontTable::toleranceSigns();
   return !path.empty() && readFile(path, bytes) ? readShapeFile(std::move(bytes)) : nullptr;
 }
 

@@ -129,6 +129,29 @@ constexpr Drawing drawings[] = {
     {0x2265, 7, "0,11 7,6.75 0,2.5;0,0 7,0"},
 };
 
+// The signs of geometric tolerances, by the letters that stand for them.
+constexpr Drawing toleranceSigns[] = {
+    {'a', 12, "12,1 0,1 11,10"},
+    {'b', 12, "6,12 6,0;0,0 12,0"},
+    {'c', 12, "0,2 8,2 12,10 4,10 0,2"},
+    {'d', 12, "0,3 12,3 @6,3,6,6,0,180"},
+    {'e', 12, "@6,6,5,5,0,360"},
+    {'f', 12, "1,0 6,12;6,0 11,12"},
+    {'g', 12, "@6,6,3.2,3.2,0,360;0.8,2.4 5.4,12.3;6.6,-0.3 11.2,9.6"},
+    {'h', 12, "1,0 10.5,11.5;6.6,9.8 10.5,11.5 9.5,7.3"},
+    {'i', 12, "0,6 12,6;2.5,9.5 9.5,9.5;2.5,2.5 9.5,2.5"},
+    {'j', 12, "@6,6,4,4,0,360;6,0 6,12;0,6 12,6"},
+    {'k', 12, "@6,3,6,6,0,180"},
+    {'l', 12, "@6,6,6,6,0,360;4.4,9.2 4.4,2.8 8,2.8"},
+    {'m', 12, "@6,6,6,6,0,360;3,3 3,9 6,5 9,9 9,3"},
+    {'n', 11, "@5.5,6,4.5,4.5,0,360;1.5,-0.5 9.5,12.5"},
+    {'p', 12, "@6,6,6,6,0,360;4.4,2.4 4.4,9.4 6.6,9.4 @6.6,7.6,1.8,1.8,90,-90 4.4,5.8"},
+    {'r', 12, "@6,6,5.5,5.5,0,360;@6,6,3,3,0,360"},
+    {'s', 12, "@6,6,6,6,0,360;@6,7.6,2.1,1.6,30,270 @6,4.4,2.1,1.6,90,-150"},
+    {'t', 14, "0,0 6,0;0,0 6.5,11;2.9,8.8 6.5,11 6.1,7;6,0 12.5,11;8.9,8.8 12.5,11 12.1,7"},
+    {'u', 12, "0,6 12,6"},
+};
+
 // Marks above small letters and capitals: à á â ã ä å and their like.
 struct Accented {
   const char32_t* letters;
@@ -217,15 +240,17 @@ Glyph borrowed(char32_t letter) {
   return glyph;
 }
 
+Glyph glyphOf(const Drawing& drawing) {
+  Glyph glyph;
+  addStrokes(glyph, drawing.strokes, bearing, 0);
+  glyph.advance = {(drawing.width + 2 * bearing) / grid, 0};
+  return glyph;
+}
+
 class StrokeFont final : public OdFont {
  public:
   StrokeFont() {
-    for (const Drawing& d : drawings) {
-      Glyph glyph;
-      addStrokes(glyph, d.strokes, bearing, 0);
-      glyph.advance = {(d.width + 2 * bearing) / grid, 0};
-      glyphs_.emplace(d.letter, std::move(glyph));
-    }
+    for (const Drawing& drawing : drawings) glyphs_.emplace(drawing.letter, glyphOf(drawing));
     for (const Accented& accent : accents) {
       for (int i = 0; accent.letters[i]; ++i) {
         if (accent.letters[i] == ' ') continue;
@@ -246,7 +271,23 @@ class StrokeFont final : public OdFont {
   mutable std::unordered_map<char32_t, Glyph> glyphs_;
 };
 
+class ToleranceFont final : public OdFont {
+ public:
+  ToleranceFont() {
+    for (const Drawing& drawing : toleranceSigns) glyphs_.emplace(drawing.letter, glyphOf(drawing));
+  }
+  const Glyph* glyph(char32_t letter, bool vertical) const override {
+    auto at = glyphs_.find(letter);
+    return at == glyphs_.end() ? OdFontTable::builtIn().glyph(letter, vertical) : &at->second;
+  }
+
+ private:
+  std::unordered_map<char32_t, Glyph> glyphs_;
+};
+
 }  // namespace
+
+std::shared_ptr<const OdFont> OdFontTable::toleranceSigns() { return std::make_shared<ToleranceFont>(); }
 
 const OdFont& OdFontTable::builtIn() {
   static const StrokeFont font;

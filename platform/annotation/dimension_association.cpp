@@ -1,0 +1,234 @@
+#include "annotation/dimension_association.h"
+
+#include "annotation/dimension.h"
+#include "annotation/leader.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "entities/vertex.h"
+
+ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
+
+namespace {
+constexpr wchar_t dictionaryKey[] = L"ACAD_DIMASSOC";
+
+template <class T>
+Opened<T> openForWrite(OdDbObjectId id) {
+  return open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+}
+}  // namespace
+
+OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension) {
+  auto dictionary = open<OdDbDictionary>(dimension ? dimension->extensionDictionary() : OdDbObjectId());
+  const OdDbObjectId id = dictionary ? dictionary->getAt(dictionaryKey) : OdDbObjectId();
+  return id.isResident() ? id : OdDbObjectId();
+}
+
+const OdDbOsnapPointRef* OdDbDimAssoc::pointRef(int index) const {
+  return index >= 0 && index < 4 ? references_[size_t(index)].get() : nullptr;
+}
+OdResult OdDbDimAssoc::setPointRef(int index, const OdDbOsnapPointRef* reference) {
+  if (index < 0 || index > 3) return eInvalidIndex;
+  change(references_[size_t(index)], reference ? std::make_shared<OdDbOsnapPointRef>(*reference) : nullptr);
+  return eOk;
+}
+
+void OdDbDimAssoc::getDimAssocGeomIds(OdDbObjectIdArray& ids) const {
+  for (const auto& reference : references_) {
+    if (!reference) continue;
+    for (const OdDbFullSubentPath* path : {&reference->getIdPath(), &reference->getIntIdPath()}) {
+      for (OdDbObjectId id : path->objectIds) {
+        if (id && !ids.contains(id)) ids.append(id);
+      }
+    }
+  }
+}
+
+// A vertex changes with its neighbours, which only the polyline hears of.
+static OdDbObjectIdArray withPolylines(OdDbObjectIdArray ids) {
+  for (OdDbObjectId id : OdDbObjectIdArray(ids)) {
+    auto vertex = open<OdDbVertex>(id);
+    if (vertex && !ids.contains(vertex->ownerId())) ids.append(vertex->ownerId());
+  }
+  return ids;
+}
+
+OdResult OdDbDimAssoc::post(std::unique_ptr<OdDbDimAssoc>&& association, OdDbObjectId dimensionId, OdDbObjectId& id) {
+  OdDbObjectIdArray geometry;
+  if (association) association->getDimAssocGeomIds(geometry);
+  if (geometry.isEmpty()) return eInvalidInput;
+  auto dimension = openForWrite<OdDbEntity>(dimensionId);
+  if (!dimension) return dimension.status();
+  if (auto old = openForWrite<OdDbDimAssoc>(kvdbGetDimAssocId(dimension.get()))) old->removeAssociativity();
+  if (!dimension->extensionDictionary()) dimension->createExtensionDictionary();
+  auto dictionary = openForWrite<OdDbDictionary>(dimension->extensionDictionary());
+  if (!dictionary) return dictionary.status();
+  association->dimension_ = dimensionId;
+  auto stored = dictionary->setAt(dictionaryKey, std::move(association));
+  if (!stored) return stored.status();
+  id = stored->objectId();
+  for (OdDbObjectId object : withPolylines(geometry)) {
+    if (auto opened = openForWrite<OdDbObject>(object)) opened->addPersistentReactor(id);
+  }
+  return eOk;
+}
+
+OdResult OdDbDimAssoc::removeAssociativity(bool) {
+  OdDbObjectIdArray geometry;
+  getDimAssocGeomIds(geometry);
+  for (OdDbObjectId object : withPolylines(geometry)) {
+    if (auto opened = openForWrite<OdDbObject>(object)) opened->removePersistentReactor(objectId());
+  }
+  if (auto dimension = openForWrite<OdDbObject>(dimension_)) dimension->removePersistentReactor(objectId());
+  const OdDbObjectId home = ownerId();
+  if (auto dictionary = openForWrite<OdDbDictionary>(home)) dictionary->remove(objectId());
+  const OdResult result = erase();
+  if (auto dimension = openForWrite<OdDbObject>(dimension_)) dimension->releaseExtensionDictionary();
+  return result;
+}
+
+// A copy of a dimension alone still names the geometry, but isn't known there.
+bool OdDbDimAssoc::isAttached(const OdDbOsnapPointRef& reference) const {
+  const OdDbObjectIdArray& ids = reference.getIdPath().objectIds;
+  auto object = open<OdDbObject>(ids.isEmpty() ? OdDbObjectId() : ids.last());
+  return object && object->hasPersistentReactor(objectId());
+}
+
+void OdDbDimAssoc::modified(const OdDbObject* notifier) {
+  OdDbObject::modified(notifier);
+  if (notifier->objectId() != dimension_) geometryMoved_ = true;
+  followUpLater(objectId());
+}
+
+void OdDbDimAssoc::followUp() {
+  auto annotation = openForWrite<OdDbEntity>(dimension_);
+  auto* dimension = castTo<OdDbDimension>(annotation.get());
+  if (auto* leader = castTo<OdDbLeader>(annotation.get())) {
+    OdDbOsnapPointRef::Place place{leader->vertexAt(0)};
+    const OdDbOsnapPointRef* reference = pointRef(0);
+    const bool isFound = reference && isAttached(*reference) && reference->find(place.point, place);
+    if (isFound && place.point.distanceTo(leader->vertexAt(0)) > 1e-9) leader->setVertexAt(0, place.point);
+  }
+  if (!dimension) return;
+  const bool geometryMoved = std::exchange(geometryMoved_, false);
+  std::vector<OdDbDimension::MovedPoint> moved;
+  for (int i = 0; i < 4; ++i) {
+    const OdDbOsnapPointRef* reference = pointRef(i);
+    if (!reference || !isAttached(*reference)) continue;
+    const OdGePoint3d* own = dimension->associationPoint(i);
+    OdDbOsnapPointRef::Place place;
+    if (!reference->find(own ? *own : OdGePoint3d(), place)) continue;
+    if (place.radius > 0 && dimension->followCircle(place.point, place.radius)) return;
+    if (own && place.point.distanceTo(*own) > 1e-9) moved.push_back({i, place.point});
+  }
+  dimension->followPoints(moved, geometryMoved);
+}
+
+// ---- Stored form ----
+
+static void write(OdDbDxfFiler& filer, const OdDbOsnapPointRef& reference) {
+  const auto path = [&](const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handles, int id, int type, int index,
+                        int handle) {
+    for (OdDbObjectId object : path.objectIds) filer.wrObjectId(id, object);
+    filer.wrInt16(type, path.subentId.type);
+    filer.wrInt32(index, path.subentId.index);
+    for (OdDbHandle below : handles) filer.wrString(handle, below.ascii());
+  };
+  filer.wrString(1, L"AcDbOsnapPointRef");
+  filer.wrInt16(72, reference.osnapType());
+  path(reference.getIdPath(), reference.xrefHandles(), 331, 73, 91, 301);
+  filer.wrDouble(40, reference.nearPointParam());
+  filer.wrPoint3d(10, reference.point());
+  if (!reference.getIntIdPath().objectIds.isEmpty()) {
+    path(reference.getIntIdPath(), reference.xrefIntHandles(), 332, 74, 92, 302);
+  }
+  filer.wrInt16(75, reference.lastPointRef() != nullptr);
+}
+
+OdResult OdDbDimAssoc::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  int present = 0;
+  for (int i = 0; i < 4; ++i) present |= references_[size_t(i)] ? 1 << i : 0;
+  filer.wrSubclassMarker(L"AcDbDimAssoc");
+  filer.wrObjectId(330, dimension_);
+  filer.wrInt32(90, present);
+  filer.wrInt16(70, isTransSpatial_);
+  filer.wrInt16(71, int16_t(rotatedType_));
+  for (const auto& reference : references_) {
+    if (!reference) continue;
+    write(filer, *reference);
+    if (reference->lastPointRef()) write(filer, *reference->lastPointRef());
+  }
+  return eOk;
+}
+
+OdResult OdDbDimAssoc::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbDimAssoc")) return eBadDxfSequence;
+  references_ = {};
+  std::vector<std::shared_ptr<OdDbOsnapPointRef>> read;  // with those that others start from, right behind them
+  std::vector<bool> hasLast;
+  while (int group = filer.nextItem()) {
+    if (group == 1) {
+      filer.rdString();
+      if (read.size() == 8) return eInvalidInput;
+      read.push_back(std::make_shared<OdDbOsnapPointRef>()), hasLast.push_back(false);
+      continue;
+    }
+    if (read.empty()) {
+      if (group == 330) dimension_ = filer.rdObjectId();
+      if (group == 90) flag_ = filer.rdInt32();
+      if (group == 70) isTransSpatial_ = filer.rdBool();
+      if (group == 71) rotatedType_ = filer.rdInt16();
+      continue;
+    }
+    OdDbOsnapPointRef& reference = *read.back();
+    switch (group) {
+      case 72:
+        reference.type_ = OdDbOsnapPointRef::OsnapType(std::clamp(filer.rdInt16(), 0, 13));
+        break;
+      case 331:
+        reference.path_.objectIds.append(filer.rdObjectId());
+        break;
+      case 73:
+        reference.path_.subentId.type = OdDb::SubentType(std::clamp(filer.rdInt16(), 0, 3));
+        break;
+      case 91:
+        reference.path_.subentId.index = filer.rdInt32();
+        break;
+      case 301:
+        if (OdString handle = filer.rdString(); !handle.empty()) reference.handles_.append(OdDbHandle(handle));
+        break;
+      case 40:
+        reference.param_ = filer.rdDouble();
+        break;
+      case 10:
+        reference.point_ = filer.rdPoint3d();
+        break;
+      case 332:
+        reference.otherPath_.objectIds.append(filer.rdObjectId());
+        break;
+      case 74:
+        reference.otherPath_.subentId.type = OdDb::SubentType(std::clamp(filer.rdInt16(), 0, 3));
+        break;
+      case 92:
+        reference.otherPath_.subentId.index = filer.rdInt32();
+        break;
+      case 302:
+        if (OdString handle = filer.rdString(); !handle.empty()) reference.otherHandles_.append(OdDbHandle(handle));
+        break;
+      case 75:
+        hasLast.back() = filer.rdBool();
+        break;
+    }
+  }
+  // The flags tell which of the points they belong to.
+  int index = 0;
+  for (size_t i = 0; i < read.size(); ++i) {
+    while (index < 4 && flag_ && !(flag_ & 1 << index)) ++index;
+    if (index > 3) break;
+    references_[size_t(index++)] = read[i];
+    if (hasLast[i] && i + 1 < read.size()) read[i]->last_ = read[i + 1], ++i;
+  }
+  return eOk;
+}

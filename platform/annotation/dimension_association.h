@@ -1,0 +1,105 @@
+// Dimensions and leaders that follow the geometry they were attached to. Each defining point remembers how it was
+// snapped: an end of this line, the centre of that arc. The association hangs in the extension dictionary of the
+// dimension and stands among the persistent reactors of the geometry; what doesn't list it is no longer attached.
+#pragma once
+#include <array>
+
+#include "database/follow_up.h"
+#include "database/object.h"
+#include "entities/subentity.h"
+#include "geometry/matrix.h"
+
+class OdDbEntity;
+
+class OdDbOsnapPointRef {
+ public:
+  enum OsnapType {
+    kNone = 0,
+    kEnd = 1,
+    kMid = 2,
+    kCen = 3,
+    kNode = 4,
+    kQuad = 5,
+    kInt = 6,
+    kIns = 7,
+    kPerp = 8,
+    kTan = 9,
+    kNear = 10,
+    kApint = 11,
+    kStart = 13
+  };
+  OsnapType osnapType() const { return type_; }
+  void setOsnapType(OsnapType type) { type_ = type; }
+  // From the outermost container to the object; of a lightweight polyline the segment. The second one is crossed.
+  const OdDbFullSubentPath& getIdPath() const { return path_; }
+  OdResult setIdPath(const OdDbFullSubentPath& path);
+  const OdDbFullSubentPath& getIntIdPath() const { return otherPath_; }
+  OdResult setIntIdPath(const OdDbFullSubentPath& path);
+  // What lies below an external reference goes by its handles there.
+  const OdArray<OdDbHandle>& xrefHandles() const { return handles_; }
+  OdResult setXrefHandles(const OdArray<OdDbHandle>& handles) { return handles_ = handles, eOk; }
+  const OdArray<OdDbHandle>& xrefIntHandles() const { return otherHandles_; }
+  OdResult setXrefIntHandles(const OdArray<OdDbHandle>& handles) { return otherHandles_ = handles, eOk; }
+  double nearPointParam() const { return param_; }  // lines and straight segments 0 … 1, arcs their angle
+  void setNearPointParam(double param) { param_ = param; }
+  const OdGePoint3d& point() const { return point_; }  // as it was stored; not the snapped point
+  void setPoint(const OdGePoint3d& point) { point_ = point; }
+  const OdDbOsnapPointRef* lastPointRef() const { return last_.get(); }  // where a perpendicular or tangent comes from
+  void setLastPointRef(const OdDbOsnapPointRef& last) { last_ = std::make_shared<OdDbOsnapPointRef>(last); }
+
+  struct Place {
+    OdGePoint3d point;
+    double radius = 0;  // of the arc or circle whose centre it is
+  };
+  // Where the geometry has the point now; the nearest one to `before` where there are several. False: it is gone.
+  bool find(const OdGePoint3d& before, Place& place) const;
+  bool isThere() const;  // everything that the paths name
+
+ private:
+  friend class OdDbDimAssoc;
+  OsnapType type_ = kNone;
+  OdDbFullSubentPath path_, otherPath_;
+  OdArray<OdDbHandle> handles_, otherHandles_;
+  double param_ = 0;
+  OdGePoint3d point_;
+  std::shared_ptr<const OdDbOsnapPointRef> last_;
+};
+
+class OdDbDimAssoc : public OdDbObject, public Follower {
+  ODRX_CLASS(OdDbDimAssoc, OdDbObject)
+ public:
+  OdDbObjectId dimObjId() const { return dimension_; }
+  void setDimObjId(OdDbObjectId id) { change(dimension_, id); }
+  int associativityFlag() const { return flag_; }
+  void setAssociativityFlag(int flag) { change(flag_, flag); }
+  int rotatedDimType() const { return rotatedType_; }
+  void setRotatedDimType(int type) { change(rotatedType_, type); }
+  bool isTransSpatial() const { return isTransSpatial_; }
+  void setTransSpatial(bool on) { change(isTransSpatial_, on); }
+
+  const OdDbOsnapPointRef* pointRef(int index) const;  // 0 … 3; null: that point follows nothing
+  OdResult setPointRef(int index, const OdDbOsnapPointRef* reference);
+
+  void getDimAssocGeomIds(OdDbObjectIdArray& ids) const;  // everything that the references name
+  // Takes the place of an older association of the dimension. On failure the new one stays the caller's.
+  static OdResult post(std::unique_ptr<OdDbDimAssoc>&& association, OdDbObjectId dimension, OdDbObjectId& id);
+  OdResult removeAssociativity(bool force = true);  // leaves the geometry and erases itself
+
+  void followUp() override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  void modified(const OdDbObject* notifier) override;
+
+ private:
+  bool isAttached(const OdDbOsnapPointRef& reference) const;
+
+  OdDbObjectId dimension_;
+  int flag_ = 0, rotatedType_ = 0;
+  bool isTransSpatial_ = false;
+  bool geometryMoved_ = false;  // since the last command; else the dimension was
+  std::array<std::shared_ptr<const OdDbOsnapPointRef>, 4> references_;
+};
+
+OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension);  // null when it has none

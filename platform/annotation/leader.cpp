@@ -1,0 +1,404 @@
+#include "annotation/leader.h"
+
+#include "annotation/annotative.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "entities/block_reference.h"
+#include "entities/facts.h"
+#include "entities/mtext.h"
+#include "entities/plane_image.h"
+#include "entities/polyline.h"
+#include "entities/solid.h"
+#include "entities/spline.h"
+#include "geometry/composite3d.h"
+#include "geometry/nurbs3d.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+
+ODRX_DEFINE(OdDbLeader, OdDbCurve, L"LEADER")
+
+const bool OdDbLeader::registered_ = [] {
+  makeAnnotative(desc());
+  addDefaultContents(completeLinks);
+  return true;
+}();
+
+// ---- Vertices ----
+
+static bool isSameInPlane(const OdGePoint3d& a, const OdGePoint3d& b, const OdGeVector3d& normal) {
+  const OdGeVector3d way = b - a;
+  return (way - normal * way.dotProduct(normal)).isZeroLength();
+}
+
+OdResult OdDbLeader::appendVertex(const OdGePoint3d& point) {
+  if (!vertices_.empty() && isSameInPlane(vertices_.back(), point, normal_)) return eInvalidInput;
+  assertWriteEnabled();
+  vertices_.push_back(point);
+  return eOk;
+}
+
+OdResult OdDbLeader::setVertexAt(int index, const OdGePoint3d& point) {
+  if (index < 0 || index >= numVertices()) return eInvalidIndex;
+  assertWriteEnabled();
+  vertices_[size_t(index)] = point;
+  return eOk;
+}
+
+OdResult OdDbLeader::removeLastVertex() {
+  if (vertices_.empty()) return eInvalidIndex;
+  assertWriteEnabled();
+  vertices_.pop_back();
+  return eOk;
+}
+
+OdGePoint3d OdDbLeader::vertexAt(int index) const {
+  return index >= 0 && index < numVertices() ? vertices_[size_t(index)] : OdGePoint3d();
+}
+
+OdResult OdDbLeader::setPlane(const OdGePlane& plane) {
+  OdGePoint3d origin;
+  OdGeVector3d x, y;
+  plane.get(origin, x, y);
+  assertWriteEnabled();
+  normal_ = plane.normal(), horizontal_ = x.normal();
+  return eOk;
+}
+OdResult OdDbLeader::setNormal(const OdGeVector3d& normal) {
+  assertWriteEnabled();
+  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
+}
+
+// ---- Annotation ----
+
+OdResult OdDbLeader::attachAnnotation(OdDbObjectId id) {
+  assertWriteEnabled();
+  if (auto old = open<OdDbEntity>(annotation_, OdDb::kForWrite, kOpenOnLockedLayer)) {
+    old->removePersistentReactor(objectId());
+  }
+  annotation_ = {}, type_ = kNoAnnotation, hasHook_ = false;
+  if (!id) return eOk;
+  auto annotation = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!annotation) return annotation.status();
+  annotation_ = id;
+  type_ = castTo<OdDbMText>(annotation.get())            ? kMText
+          : castTo<OdDbBlockReference>(annotation.get()) ? kBlock
+                                                         : kTolerance;
+  if (objectId()) annotation->addPersistentReactor(objectId());
+  return eOk;
+}
+
+// To the side of the annotation that the leader comes from.
+OdResult OdDbLeader::evaluateLeader() {
+  auto annotation = open<OdDbEntity>(annotation_);
+  if (!annotation || numVertices() < 2) return eNotApplicable;
+  OdGePoint3d corner;  // top left
+  OdGeVector3d x = horizontal_, y = normal_.crossProduct(x);
+  double width = 0, height = 0, line = 0;
+  const auto* text = castTo<OdDbMText>(annotation.get());
+  if (text) {
+    OdGePoint3dArray corners;  // top left, top right, bottom left, bottom right
+    text->getBoundingPoints(corners);
+    x = text->direction(), y = text->normal().crossProduct(x), corner = corners[0];
+    width = text->actualWidth(), height = text->actualHeight(), line = text->textHeight();
+  } else {
+    OdGeExtents3d box;
+    if (annotation->getGeomExtents(box) != eOk) return eInvalidInput;
+    corner = {box.minPoint.x, box.maxPoint.y, box.minPoint.z};
+    x = OdGeVector3d::kXAxis, y = OdGeVector3d::kYAxis;
+    width = box.maxPoint.x - box.minPoint.x, height = box.maxPoint.y - box.minPoint.y;
+  }
+  assertWriteEnabled();
+  const double gap = type_ == kMText ? std::abs(dimgap()) * scale() : 0;
+  const OdGePoint3d before = vertices_[vertices_.size() - 2];
+  const bool comesFromLeft = (before - corner).dotProduct(x) <= width / 2;
+  const bool isUnderlined = text && dimtad() != 0;
+  double up = -height / 2;
+  if (text && text->attachment() <= OdDbMText::kTopRight) up = -line / 2;
+  if (text && text->attachment() >= OdDbMText::kBottomLeft) up = line / 2 - height;
+  if (isUnderlined) up = -height - gap;
+  const OdGePoint3d end = corner + x * (comesFromLeft ? -gap : width + gap) + y * up;
+  vertices_.back() = end + offset_;
+  horizontal_ = x, textHeight_ = height, textWidth_ = width;
+  hookIsCodirectional_ = comesFromLeft;
+  const OdGeVector3d way = end - before;
+  const double slope = std::atan2(std::abs(way.dotProduct(y)), std::abs(way.dotProduct(x)));
+  hasHook_ = type_ != kBlock && slope > 15 * OdaPI / 180;
+  return eOk;
+}
+
+void OdDbLeader::modified(const OdDbObject* notifier) {
+  DimensionStyled::modified(notifier);
+  if (notifier->objectId() == annotation_) followUpLater(objectId());
+}
+
+void OdDbLeader::subAppended() {
+  DimensionStyled::subAppended();
+  if (annotation_ && !isBeingRead_) followUpLater(objectId());
+}
+
+// Not every program tells the annotation of its leader.
+void OdDbLeader::completeLinks(OdDbDatabase* database) {
+  for (OdDbObjectId id : database->objectIds()) {
+    if (id.objectClass() != desc() || !open<OdDbLeader>(id)->isBeingRead_) continue;
+    auto leader = open<OdDbLeader>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    leader->isBeingRead_ = false;
+    auto annotation = open<OdDbEntity>(leader->annotation_, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (annotation) annotation->addPersistentReactor(id);
+  }
+}
+
+// The copy of a leader without its annotation points at nothing: the annotation doesn't know it.
+void OdDbLeader::followUp() {
+  auto annotation = open<OdDbEntity>(annotation_);
+  if (annotation && annotation->hasPersistentReactor(objectId())) {
+    annotation.close();
+    evaluateLeader();
+  } else {
+    assertWriteEnabled();
+    annotation_ = {}, type_ = kNoAnnotation;
+  }
+}
+
+// ---- The way ----
+
+OdGePoint3dArray OdDbLeader::way() const {
+  OdGePoint3dArray points;
+  points.insert(points.end(), vertices_.begin(), vertices_.end());
+  const double underline = type_ == kMText && dimtad() ? textWidth_ + std::abs(dimgap()) * scale() : 0;
+  if (points.size() < 2 || (!hasHook_ && !underline)) return points;
+  const OdGePoint3d end = points.last();
+  const OdGeVector3d towardsText = horizontal_ * (hookIsCodirectional_ ? 1 : -1);
+  const OdGeVector3d last = end - points[points.size() - 2];
+  const double hook = dimasz() * scale();
+  const bool isSteep = std::abs(last.normal().dotProduct(horizontal_)) < std::cos(15 * OdaPI / 180);
+  if (hasHook_ && type_ != kNoAnnotation && isSteep && last.length() > hook)
+    points.insert(points.end() - 1, end - towardsText * hook);
+  if (underline > 0) points.append(end + towardsText * underline);
+  return points;
+}
+
+std::unique_ptr<OdGeCurve3d> OdDbLeader::getGeCurve() const {
+  const OdGePoint3dArray points = way();
+  if (points.size() < 2) return nullptr;
+  if (isSplined_ && points.size() > 2)
+    return std::make_unique<OdGeNurbCurve3d>(points, OdGeVector3d(), OdGeVector3d(), false, false);
+  OdArray<OdGeCurve3dPtr> pieces;
+  for (size_t i = 1; i < points.size(); ++i) pieces.append(std::make_unique<OdGeLineSeg3d>(points[i - 1], points[i]));
+  return std::make_unique<OdGeCompositeCurve3d>(std::move(pieces));
+}
+
+OdDbCurve::Range OdDbLeader::range() const {
+  const auto curve = getGeCurve();
+  if (!curve) return {};
+  const OdGeInterval interval = curve->getInterval();
+  return {interval.lowerBound(), interval.upperBound()};
+}
+OdGePoint3d OdDbLeader::pointAt(double param) const {
+  const auto curve = getGeCurve();
+  return curve ? curve->evalPoint(param) : OdGePoint3d();
+}
+OdGeVector3d OdDbLeader::derivativeAt(double param, int order) const {
+  const auto curve = getGeCurve();
+  OdGeVector3d derivatives[2];
+  if (curve) curve->evaluate(param, order, derivatives);
+  return derivatives[order - 1];
+}
+std::unique_ptr<OdDbCurve> OdDbLeader::piece(double from, double to) const {
+  const auto curve = getGeCurve();
+  const auto part = curve ? curve->trimmed(from, to) : nullptr;
+  return part ? fromGeCurve(*part, normal_) : nullptr;
+}
+
+OdResult OdDbLeader::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(firstVertex(), normal_);
+  planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+// ---- Parts ----
+
+OdDbEntityArray OdDbLeader::parts() const {
+  OdDbEntityArray parts;
+  OdGePoint3dArray points = way();
+  if (points.size() < 2) return parts;
+  EntityProperties look = properties();
+  if (!dimclrd().isByBlock()) look.color = dimclrd().entityColor();
+  if (dimlwd() != OdDb::kLnWtByBlock) look.lineWeight = int16_t(dimlwd());
+  const auto add = [&](std::unique_ptr<OdDbEntity> part) {
+    part->setProperties(look);
+    parts.append(std::move(part));
+  };
+
+  // A line that is too short for the arrowhead goes without.
+  const OdGePoint3d tip = points[0];
+  OdGeVector3d pointing = tip - points[1];
+  double size = arrowSize();
+  if (pointing.length() < size * 2) size = 0;
+  if (isSplined_) pointing = -derivativeAt(range().start, 1);
+  pointing.normalize();
+  const OdDbObjectId block = dimldrblk();
+  if (size > 0) {
+    const OdGeVector3d side = normal_.crossProduct(pointing) * (size / 6);
+    const OdGePoint3d back = tip - pointing * size;
+    if (block.isResident()) {
+      OdDbBlockReference arrow(tip, block);
+      arrow.setBlockTransform(
+          OdGeMatrix3d::coordSystem(tip, pointing * size, normal_.crossProduct(pointing) * size, normal_ * size));
+      OdDbEntityArray shapes;
+      arrow.explode(shapes);
+      for (auto& shape : shapes) add(std::move(shape));
+    } else {
+      const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal_);
+      auto arrow = std::make_unique<OdDbSolid>(toPlane * (back + side), toPlane * (back - side), toPlane * tip);
+      arrow->setNormal(normal_);
+      add(std::move(arrow));
+    }
+    if (!isSplined_) points[0] = back;
+  }
+  if (isSplined_ && points.size() > 2) {
+    add(std::make_unique<OdDbSpline>(static_cast<const OdGeNurbCurve3d&>(*getGeCurve())));
+    return parts;
+  }
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal_);
+  auto line = std::make_unique<OdDbPolyline>();
+  for (const OdGePoint3d& point : points) line->addVertexAt(line->numVerts(), (toPlane * point).convert2d());
+  line->setNormal(normal_);
+  line->setElevation((toPlane * tip).z);
+  add(std::move(line));
+  return parts;
+}
+
+OdResult OdDbLeader::subExplode(OdDbEntityArray& pieces) const {
+  OdDbEntityArray own = parts();
+  if (own.isEmpty()) return eInvalidInput;
+  for (auto& part : own) pieces.append(std::move(part));
+  return eOk;
+}
+
+bool OdDbLeader::subWorldDraw(OdGiWorldDraw* draw) const {
+  for (const auto& part : parts()) draw->geometry().draw(part.get());
+  return true;
+}
+
+OdResult OdDbLeader::getGeomExtents(OdGeExtents3d& extents) const {
+  OdGeExtents3d all;
+  for (const auto& part : parts()) part->getGeomExtents(all);
+  if (!all.isValid()) return eInvalidInput;
+  extents.addExt(all);
+  return eOk;
+}
+
+OdResult OdDbLeader::getGripPoints(OdGePoint3dArray& points) const {
+  points.insert(points.end(), vertices_.begin(), vertices_.end());
+  return eOk;
+}
+OdResult OdDbLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  assertWriteEnabled();
+  for (int index : indices) {
+    if (index >= 0 && index < numVertices()) vertices_[size_t(index)] += offset;
+  }
+  return eOk;
+}
+
+OdResult OdDbLeader::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal_);
+  if (image.isDegenerate()) return eCannotScaleNonUniformly;
+  for (OdGePoint3d& vertex : vertices_) vertex.transformBy(matrix);
+  const OdGeVector3d now = (matrix * horizontal_).normal();
+  // A mirrored text is read in the same direction as before.
+  const bool isTurned = image.reversed && now.dotProduct(horizontal_) < 0;
+  horizontal_ = isTurned ? -now : now;
+  if (isTurned) hookIsCodirectional_ = !hookIsCodirectional_;
+  normal_ = image.normal;
+  return eOk;
+}
+
+void OdDbLeader::describe(Facts& facts) const {
+  for (const OdGePoint3d& vertex : vertices_) facts.append({L"at point", pointText(vertex)});
+}
+
+// ---- Stored form ----
+
+OdResult OdDbLeader::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbLeader");
+  filer.wrName(3, dimensionStyle());
+  filer.wrInt16(71, hasArrow_);
+  filer.wrInt16(72, isSplined_);
+  filer.wrInt16(73, int16_t(type_));
+  filer.wrInt16(74, hookIsCodirectional_);
+  filer.wrInt16(75, hasHook_);
+  filer.wrDouble(40, textHeight_);
+  filer.wrDouble(41, textWidth_);
+  filer.wrInt16(76, int16_t(vertices_.size()));
+  for (const OdGePoint3d& vertex : vertices_) filer.wrPoint3d(10, vertex);
+  filer.wrInt16(77, int16_t(byBlockColor_));
+  if (annotation_) filer.wrObjectId(340, annotation_);
+  filer.wrVector3d(210, normal_);
+  filer.wrVector3d(211, horizontal_);
+  filer.wrVector3d(212, blockOffset_);
+  filer.wrVector3d(213, offset_);
+  overrides_.writeReferences(filer);
+  return eOk;
+}
+
+OdResult OdDbLeader::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbLeader")) return eBadDxfSequence;
+  vertices_.clear();
+  hasHook_ = hookIsCodirectional_ = true, textHeight_ = textWidth_ = 1;  // what counts where a file says nothing
+  isBeingRead_ = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 3:
+        overrides_.style = filer.rdName(NameOf::kDimStyle);
+        break;
+      case 71:
+        hasArrow_ = filer.rdBool();
+        break;
+      case 72:
+        isSplined_ = filer.rdBool();
+        break;
+      case 73:
+        type_ = AnnotationType(std::clamp(filer.rdInt16(), 0, 3));
+        break;
+      case 74:
+        hookIsCodirectional_ = filer.rdBool();
+        break;
+      case 75:
+        hasHook_ = filer.rdBool();
+        break;
+      case 40:
+        textHeight_ = filer.rdDouble();
+        break;
+      case 41:
+        textWidth_ = filer.rdDouble();
+        break;
+      case 76:
+        filer.rdInt32();
+        break;
+      case 10:
+        vertices_.push_back(filer.rdPoint3d());
+        break;
+      case 77:
+        byBlockColor_ = filer.rdInt16();
+        break;
+      case 340:
+        annotation_ = filer.rdObjectId();
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+      case 211:
+        unitNormal(filer.rdVector3d(), horizontal_);
+        break;
+      case 212:
+        blockOffset_ = filer.rdVector3d();
+        break;
+      case 213:
+        offset_ = filer.rdVector3d();
+        break;
+    }
+  }
+  return eOk;
+}

@@ -1,0 +1,177 @@
+// Where a snapped point lies now.
+#include "annotation/dimension_association.h"
+#include "database/block_record.h"
+#include "entities/block_reference.h"
+#include "entities/curve.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/viewport.h"
+#include "geometry/arc3d.h"
+#include "geometry/composite3d.h"
+
+namespace {
+
+using Ref = OdDbOsnapPointRef;
+
+// The object at the end of a path, as it lies in the world, and the segment of a polyline.
+struct Target {
+  std::unique_ptr<OdDbEntity> entity;
+  OdGeCurve3dPtr segment;  // null: the whole object
+};
+
+template <class Polyline>
+int indexOfVertex(const Polyline& polyline, OdDbObjectId vertex) {
+  int index = 0;
+  for (const auto* other : polyline.vertices()) {
+    if (other->objectId() == vertex) return index;
+    ++index;
+  }
+  return -1;
+}
+
+Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handles) {
+  OdDbObjectIdArray ids = path.objectIds;
+  if (ids.isEmpty()) return {};
+  auto insert = open<OdDbBlockReference>(ids.last());
+  auto block = insert && !handles.isEmpty() ? open<OdDbBlockTableRecord>(insert->blockTableRecord())
+                                            : Opened<OdDbBlockTableRecord>();
+  if (OdDbDatabase* other = block ? block->xrefDatabase() : nullptr) {
+    for (OdDbHandle handle : handles) ids.append(other->getOdDbObjectId(handle));
+  }
+  OdGeMatrix3d toWorld;
+  for (size_t i = 0; i + 1 < ids.size(); ++i) {
+    if (auto container = open<OdDbBlockReference>(ids[i])) toWorld = toWorld * container->blockTransform();
+    if (auto viewport = open<OdDbViewport>(ids[i])) toWorld = toWorld * viewport->modelToPaper();
+  }
+  auto entity = open<OdDbEntity>(ids.last());
+  if (!entity) return {};
+  int segment = path.subentId.index - 1;
+  if (castTo<OdDbVertex>(entity.get())) {
+    const OdDbObjectId vertex = ids.last();
+    entity = open<OdDbEntity>(entity->ownerId());
+    if (!entity) return {};
+    if (auto* flat = castTo<OdDb2dPolyline>(entity.get())) segment = indexOfVertex(*flat, vertex);
+    if (auto* free = castTo<OdDb3dPolyline>(entity.get())) segment = indexOfVertex(*free, vertex);
+  }
+  Target target;
+  if (entity->getTransformedCopy(toWorld, target.entity) != eOk) return {};
+  auto* curve = castTo<OdDbCurve>(target.entity.get());
+  const OdGeCurve3dPtr shape = curve && segment >= 0 ? curve->getGeCurve() : nullptr;
+  if (auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get())) {
+    if (chain->numPieces()) target.segment = chain->piece(std::min(segment, chain->numPieces() - 1)).copy();
+  } else if (shape && shape->type() == OdGeType::polyline) {
+    target.segment = shape->trimmed(segment, segment + 1);
+  }
+  return target;
+}
+
+bool nearestOf(const OdGePoint3dArray& points, const OdGePoint3d& before, OdGePoint3d& nearest) {
+  const auto at = std::min_element(points.begin(), points.end(), [&](const OdGePoint3d& a, const OdGePoint3d& b) {
+    return a.distanceTo(before) < b.distanceTo(before);
+  });
+  if (at == points.end()) return false;
+  nearest = *at;
+  return true;
+}
+
+bool onSegment(const OdGeCurve3d& segment, const OdGeVector3d& normal, Ref::OsnapType type, double param,
+               Ref::Place& place) {
+  const OdGeInterval range = segment.getInterval();
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&segment);
+  const OdGePoint3d start = segment.evalPoint(range.lowerBound()), end = segment.evalPoint(range.upperBound());
+  // Clockwise arcs are stored with their ends exchanged.
+  const bool isExchanged = arc && arc->normal().dotProduct(normal) < 0;
+  switch (type) {
+    case Ref::kStart:
+      return place.point = isExchanged ? end : start, true;
+    case Ref::kEnd:
+      return place.point = isExchanged ? start : end, true;
+    case Ref::kMid:
+      return place.point = segment.evalPoint((range.lowerBound() + range.upperBound()) / 2), true;
+    case Ref::kCen:
+      if (arc) place = {arc->center(), arc->radius()};
+      return arc != nullptr;
+    case Ref::kQuad:
+    case Ref::kNear:
+      place.point = arc ? arc->center() + (start - arc->center()).rotateBy(param, normal) : lerp(start, end, param);
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool onCurve(const OdDbCurve& curve, Ref::OsnapType type, double param, Ref::Place& place) {
+  double first = 0, last = 0, length = 0;
+  curve.getStartParam(first), curve.getEndParam(last);
+  const auto shape = curve.getGeCurve();
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
+  switch (type) {
+    case Ref::kStart:
+      return curve.getStartPoint(place.point) == eOk;
+    case Ref::kEnd:
+      return curve.getEndPoint(place.point) == eOk;
+    case Ref::kMid:
+      curve.getDistAtParam(last, length);
+      return curve.getPointAtDist(length / 2, place.point) == eOk;
+    case Ref::kCen:
+      if (arc) place = {arc->center(), arc->radius()};
+      return arc != nullptr;
+    case Ref::kQuad:
+    case Ref::kNear:
+      if (arc) return place.point = arc->evalPoint(param), true;
+      if (shape && shape->type() == OdGeType::lineSeg) param *= last;  // stored as a part of the whole
+      return curve.getPointAtParam(std::clamp(param, first, last), place.point) == eOk;
+    default:
+      return false;
+  }
+}
+
+OdDb::OsnapMode snapModeOf(Ref::OsnapType type) {
+  return type == Ref::kInt || type == Ref::kApint ? OdDb::kSnapIntersection : OdDb::OsnapMode(type);
+}
+
+}  // namespace
+
+OdResult OdDbOsnapPointRef::setIdPath(const OdDbFullSubentPath& path) {
+  if (path.objectIds.isEmpty()) return eInvalidInput;
+  path_ = path;
+  return eOk;
+}
+OdResult OdDbOsnapPointRef::setIntIdPath(const OdDbFullSubentPath& path) {
+  if (path.objectIds.isEmpty()) return eInvalidInput;
+  otherPath_ = path;
+  return eOk;
+}
+
+bool OdDbOsnapPointRef::isThere() const {
+  const auto isGone = [](OdDbObjectId id) { return !id.isResident(); };
+  return !path_.objectIds.isEmpty() && std::ranges::none_of(path_.objectIds, isGone) &&
+         std::ranges::none_of(otherPath_.objectIds, isGone);
+}
+
+bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place) const {
+  const Target target = isThere() ? targetOf(path_, handles_) : Target();
+  if (!target.entity) return false;
+  const OdDbEntity& entity = *target.entity;
+  OdGePoint3dArray points;
+  if (type_ == kInt || type_ == kApint) {
+    const Target other = targetOf(otherPath_, otherHandles_);
+    if (other.entity) {
+      entity.intersectWith(other.entity.get(), type_ == kInt ? OdDb::kOnBothOperands : OdDb::kExtendBoth, points);
+    } else {
+      entity.getOsnapPoints(OdDb::kSnapIntersection, 0, before, before, {}, points);
+    }
+    return nearestOf(points, before, place.point);
+  }
+  if (type_ == kPerp || type_ == kTan) {
+    Place last{before};
+    if (last_ && last_->type_ != kNone) last_->find(before, last);
+    entity.getOsnapPoints(snapModeOf(type_), 0, before, last.point, {}, points);
+    return nearestOf(points, before, place.point);
+  }
+  if (target.segment && onSegment(*target.segment, entity.normal(), type_, param_, place)) return true;
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  if (!target.segment && curve && onCurve(*curve, type_, param_, place)) return true;
+  entity.getOsnapPoints(snapModeOf(type_), 0, before, before, {}, points);
+  return nearestOf(points, before, place.point);
+}

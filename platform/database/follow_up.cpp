@@ -1,0 +1,52 @@
+#include "database/follow_up.h"
+
+#include <map>
+
+#include "database/database.h"
+#include "database/object.h"
+#include "database/reactors.h"
+
+namespace {
+
+class Waiting final : OdEditorReactor, OdDbDatabaseReactor {
+ public:
+  static Waiting& instance() {
+    static Waiting& waiting = *new Waiting;  // as long as the editor
+    return waiting;
+  }
+  void add(OdDbObjectId follower) {
+    OdDbDatabase* database = follower.database();
+    database->addReactor(this);
+    OdDbObjectIdArray& ids = followers_[database];
+    if (!ids.contains(follower)) ids.append(follower);
+  }
+  void followUp(const OdDbDatabase* database) {
+    for (int round = 0; round < 4 && !followers_[database].isEmpty(); ++round) {  // some follow others that follow
+      for (OdDbObjectId id : std::exchange(followers_[database], {})) {
+        auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+        if (auto* follower = dynamic_cast<Follower*>(object.get())) follower->followUp();
+      }
+    }
+    followers_.erase(database);
+  }
+
+ private:
+  Waiting() { odedEditor()->addReactor(this); }
+  void followUpAll() {
+    while (!followers_.empty()) followUp(followers_.begin()->first);
+  }
+  void commandEnded(const OdString&) override { followUpAll(); }
+  void commandCancelled(const OdString&) override { followUpAll(); }
+  void commandFailed(const OdString&) override { followUpAll(); }
+  void lispEnded() override { followUpAll(); }
+  void lispCancelled() override { followUpAll(); }
+  void modelessOperationEnded(const OdString&) override { followUpAll(); }
+  void goodbye(const OdDbDatabase* database) override { followers_.erase(database); }
+
+  std::map<const OdDbDatabase*, OdDbObjectIdArray> followers_;
+};
+
+}  // namespace
+
+void followUpLater(OdDbObjectId follower) { Waiting::instance().add(follower); }
+void followUpNow(const OdDbDatabase* database) { Waiting::instance().followUp(database); }

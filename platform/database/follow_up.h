@@ -1,0 +1,15 @@
+// Objects that depend on others note in modified() that something changed. They are brought up to date once, when the
+// command ends and still within its undo step.
+#pragma once
+#include "database/id.h"
+
+class OdDbDatabase;
+
+class Follower {
+ public:
+  virtual ~Follower() = default;
+  virtual void followUp() = 0;  // open for write
+};
+
+void followUpLater(OdDbObjectId follower);
+void followUpNow(const OdDbDatabase* database);
