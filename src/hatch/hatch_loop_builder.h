@@ -10,6 +10,7 @@
 #include "hatch/loop_builder.h"
 
 class OdDbHatch;
+struct HatchSettings;
 
 struct DrawnBoundary {
   OdDbObjectId id;
@@ -66,6 +67,11 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   bool addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal);
   // The loops of a hatch that is edited; they can't be taken back. Adds the ids of their outlines.
   void loadHatchLoops(const OdDbHatch& hatch, double elevation, OdDbObjectIdArray& outlines);
+
+  // ---- Results ----
+  // Hatches what the boundaries enclose, or an edited hatch anew: hatchFn gives each hatch its pattern, or refuses it.
+  // The ids of the hatches, or of the lines they were exploded into. None: it failed, and nothing has changed.
+  OdDbObjectIdArray createHatch(HatchSettings& settings, OdDbObjectId edited = {});
 
   // ---- Steps ----
   bool addSelectedObjects(const OdDbObjectIdArray& ids);                      // false: none is new

@@ -1,28 +1,17 @@
 #include "hatch/hatch_loop_builder.h"
 
-#include <gtest/gtest.h>
-
 #include <random>
 
 #include "annotation/hatch.h"
-#include "app/command_services.h"
 #include "core/variables.h"
-#include "database/block_record.h"
-#include "database/database.h"
 #include "editor/coordinates.h"
-#include "editor/document.h"
-#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/block_reference.h"
-#include "entities/circle.h"
-#include "entities/line.h"
-#include "entities/polyline.h"
 #include "entities/text.h"
 #include "hatch/loop_geometry.h"
+#include "tests/hatch/picking.h"
 
 namespace {
-
-const OdGeVector3d up(0, 0, 1);
 
 // "type:edges:area" of each loop that is shown, "text" for a text.
 std::string told(const CKvHatchLoopBuilder& builder) {
@@ -38,46 +27,6 @@ std::string told(const CKvHatchLoopBuilder& builder) {
   if (!text.empty()) text.pop_back();
   return text;
 }
-
-struct Picking : testing::Test {
-  Picking() {
-    kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
-    look({50, 50}, 120);
-  }
-  ~Picking() override { kvDocManagerPtr()->close(kvDocManagerPtr()->curDocument()); }
-
-  void look(OdGePoint2d center, double height) {
-    ViewState view = currentView();
-    view.center = center, view.height = height, view.width = height * 4 / 3;
-    setCurrentView(view);
-  }
-  template <class T, class... A>
-  OdDbObjectId draw(A&&... arguments) {
-    return appendEntityToCurrentSpace(std::make_unique<T>(std::forward<A>(arguments)...));
-  }
-  OdDbObjectId line(double x1, double y1, double x2, double y2) {
-    return draw<OdDbLine>(OdGePoint3d(x1, y1, 0), OdGePoint3d(x2, y2, 0));
-  }
-  OdDbObjectId circle(double x, double y, double r) { return draw<OdDbCircle>(OdGePoint3d(x, y, 0), up, r); }
-  OdDbObjectId rectangle(double x, double y, double width, double height) {
-    auto made = std::make_unique<OdDbPolyline>();
-    for (OdGePoint2d p : {OdGePoint2d(x, y), {x + width, y}, {x + width, y + height}, {x, y + height}}) {
-      made->addVertexAt(made->numVerts(), p);
-    }
-    made->setClosed(true);
-    return appendEntityToCurrentSpace(std::move(made));
-  }
-  HatchPick pick(double x, double y) { return builder.pickHatchPoint({x, y, 0}, up, outlines, false); }
-  int objectCount() {
-    int count = 0;
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
-      count += !id.isErased();
-    return count;
-  }
-
-  CKvHatchLoopBuilder builder{false};
-  OdDbObjectIdArray outlines;
-};
 
 }  // namespace
 

@@ -1,0 +1,232 @@
+#include "hatch/create_hatch.h"
+
+#include <map>
+
+#include "annotation/annotative.h"
+#include "annotation/hatch.h"
+#include "database/transactions.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "hatch/hatch_loop_builder.h"
+#include "hatch/loop_sorter.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text tooDense{20906, L"\n填充图案太密，将显示为SOLID填充，请调整填充比例或调整HPMAXLINES的数值。"};
+constexpr Text cannotHatch{20907, L"\n无法对边界进行图案填充。"};
+
+void addOnce(OdDbObjectIdArray& ids, const OdDbObjectIdArray& more) {
+  for (OdDbObjectId id : more) {
+    if (!ids.contains(id)) ids.append(id);
+  }
+}
+
+class HatchMaker {
+ public:
+  HatchMaker(CKvHatchLoopBuilder& builder, HatchSettings& settings) : builder_(builder), settings_(settings) {}
+  bool edit(OdDbObjectId id);  // false: it can't be changed
+  bool make();                 // false: it failed as a whole
+  OdDbObjectIdArray results;
+
+ private:
+  OdDbObjectIdArray objectsToHatch();
+  HatchLoopSorter::Loops loopsToHatch();
+  bool fill(const HatchLoopSorter::Loops& loops);
+  bool startHatch();
+  bool finishHatch();
+  bool setHatchOrigin();
+  void putInDrawOrder();
+
+  CKvHatchLoopBuilder& builder_;
+  HatchSettings& settings_;
+  OdGeVector3d normal_ = ucsNormalVector();
+  double elevation_ = getUcsPlaneElevation();
+  int firstRecord_ = 0;  // of the picks that count
+  Opened<OdDbHatch> hatch_;
+  OdDbObjectIdArray boundaries_;  // that the hatches run along
+  OdDbObjectIdArray oldBoundaries_;
+  DrawOrder oldOrder_{};                       // of the edited hatch and its first boundary
+  bool isEdited_ = false, wasEdited_ = false;  // the hatch at hand; the first one
+  bool associative_ = settings_.associative;
+};
+
+bool HatchMaker::edit(OdDbObjectId id) {
+  hatch_ = open<OdDbHatch>(id, OdDb::kForWrite);
+  if (!hatch_) return false;
+  isEdited_ = wasEdited_ = true;
+  normal_ = hatch_->normal(), elevation_ = hatch_->elevation();
+  hatch_->getAssocObjIds(oldBoundaries_);
+  // What is left of a former association doesn't bring it back.
+  if (!hatch_->associative() && !settings_.associative) hatch_->removeAssocObjIds(), oldBoundaries_.clear();
+  if (settings_.separate) {
+    if (!settings_.drawOrder && !oldBoundaries_.isEmpty()) oldOrder_ = drawOrderRelation(id, oldBoundaries_.first());
+    OdDbObjectIdArray outlines;
+    if (!builder_.mark()) builder_.loadHatchLoops(*hatch_, elevation_, outlines);
+    removeAllHatchLoops(*hatch_);
+  } else if (builder_.boundariesChanged()) {
+    removeAllHatchLoops(*hatch_);
+  } else {
+    firstRecord_ = builder_.mark();
+    boundaries_ = oldBoundaries_;
+  }
+  if (settings_.transparency) hatch_->setTransparency(*settings_.transparency);
+  if (!settings_.layer.empty()) hatch_->setLayer(settings_.layer);
+  return true;
+}
+
+// The selected objects, or else those that were drawn on the way. A hatch can't follow what will be gone.
+OdDbObjectIdArray HatchMaker::objectsToHatch() {
+  const OdDbObjectIdArray drawn = builder_.activeDrawnBoundaries();
+  OdDbObjectIdArray objects;
+  for (OdDbObjectId id : builder_.selectedObjects()) {
+    if (!builder_.findShownLoopWithObject(id)) objects.append(id);
+  }
+  if (builder_.selectedObjects().empty()) objects = drawn;
+  const auto willBeGone = [&](OdDbObjectId id) { return !builder_.keepsDrawnEntities() && drawn.contains(id); };
+  if (std::any_of(objects.begin(), objects.end(), willBeGone)) associative_ = false;
+  return objects;
+}
+
+HatchLoopSorter::Loops HatchMaker::loopsToHatch() {
+  HatchLoopSorter::Loops loops;
+  for (size_t i = firstRecord_; i < builder_.addRecords().size(); ++i) {
+    for (HatchLoopInfo* loop : builder_.addRecords()[i].loops) {
+      if (loop->isShown) loops.push_back(loop);
+    }
+  }
+  const OdDbObjectIdArray objects = objectsToHatch();
+  if (objects.isEmpty()) return loops;
+  CKvBoundLoopBuilder found(false, false);
+  found.prepare(normal_);
+  found.addObjects(objects);
+  found.evaluateHatch();
+  HatchLoopList more;
+  found.getAllLoops(more);
+  std::vector<OdGeBooleanLoop> known;
+  for (const HatchLoopInfo* loop : loops) known.push_back(booleanLoopFromLoop(*loop, normal_));
+  for (auto& loop : more) {
+    const OdGeBooleanLoop shape = booleanLoopFromLoop(*loop, normal_);
+    const auto isSame = [&](const OdGeBooleanLoop& other) { return other.contains(shape) && shape.contains(other); };
+    if (std::any_of(known.begin(), known.end(), isSame)) continue;  // twice it would cancel itself
+    loops.push_back(loop.get());
+    builder_.adoptLoop(std::move(loop));
+  }
+  return loops;
+}
+
+bool HatchMaker::make() {
+  HatchLoopSorter sorter(normal_, loopsToHatch());
+  sorter.sort();
+  if (hatch_) hatch_->setAssociative(associative_);
+  HatchLoopSorter::Loops loops;
+  if (settings_.separate) {
+    for (int i = 0; i < sorter.groupCount(); ++i, loops.clear()) {
+      if (sorter.getGroup(i, loops) && fill(loops)) finishHatch();
+    }
+  } else {
+    sorter.getAllLoops(loops);
+    if (!fill(loops) || !finishHatch()) return false;
+  }
+  putInDrawOrder();
+  return !results.isEmpty();
+}
+
+// False: there is no hatch that they could go to.
+bool HatchMaker::fill(const HatchLoopSorter::Loops& loops) {
+  if (!hatch_ && (loops.empty() || !startHatch())) return false;
+  for (const HatchLoopInfo* loop : loops) {
+    OdDbObjectIdArray ids;
+    appendLoopToHatch(*loop, *hatch_, &builder_, -1, settings_.keepBoundary, ids);
+    addOnce(boundaries_, ids);
+  }
+  return true;
+}
+
+bool HatchMaker::startHatch() {
+  auto made = std::make_unique<OdDbHatch>();
+  made->setDatabaseDefaults();
+  made->setNormal(normal_), made->setElevation(elevation_);
+  made->setAssociative(associative_);
+  if (settings_.transparency) made->setTransparency(*settings_.transparency);
+  if (!settings_.layer.empty()) made->setLayer(settings_.layer);
+  hatch_ = open<OdDbHatch>(builder_.appendEntityFn(std::move(made)), OdDb::kForWrite, kOpenOnLockedLayer);
+  return bool(hatch_);
+}
+
+// False: it can't be hatched, and is gone unless it was there before.
+bool HatchMaker::finishHatch() {
+  const bool isAccepted = setHatchOrigin(), isNew = !std::exchange(isEdited_, false);
+  const Opened<OdDbHatch> hatch = std::move(hatch_);  // the next one starts anew
+  const OdDbObjectId id = hatch->objectId();
+  if (!isAccepted) {
+    if (isNew) hatch->erase();
+    return true;
+  }
+  if (settings_.annotative) query<OdDbAnnotativeObjectPE>(hatch.get())->setAnnotative(hatch.get(), true);
+  OdDbObjectIdArray followed;
+  hatch->getAssocObjIds(followed);
+  hatch->setAssociative(!followed.isEmpty());
+  if (hatch->hatchObjectType() == OdDbHatch::kHatchObject) {
+    const OdResult evaluated = hatch->evaluateHatch(true);
+    if (evaluated) kvedPrompt(evaluated == eHatchTooDense ? tooDense : cannotHatch);
+    if (evaluated && evaluated != eHatchTooDense) {
+      if (isNew) hatch->erase();
+      return false;
+    }
+  }
+  OdDbEntityArray pieces;
+  if (!settings_.explode || hatch->explode(pieces) != eOk) {
+    results.append(id);
+    return true;
+  }
+  for (auto& piece : pieces) {
+    if (const OdDbObjectId made = builder_.appendEntityFn(std::move(piece))) results.append(made);
+  }
+  hatch->erase();
+  return true;
+}
+// False: there is nothing to fill, or the command refuses the hatch.
+bool HatchMaker::setHatchOrigin() {
+  if (!hatch_->numLoops()) return false;
+  if (settings_.origin != HatchOrigin::kPoint) {
+    OdGeExtents3d box;  // as the user sees it
+    const auto inUcs = cloneOf(*hatch_);
+    inUcs->transformBy(kvedGetCurrentUCS().inverse());
+    inUcs->getGeomExtents(box);
+    const OdGePoint3d &low = box.minPoint, &high = box.maxPoint;
+    const std::map<HatchOrigin, OdGePoint3d> places{{HatchOrigin::kLowerLeft, low},
+                                                    {HatchOrigin::kLowerRight, {high.x, low.y, low.z}},
+                                                    {HatchOrigin::kUpperRight, high},
+                                                    {HatchOrigin::kUpperLeft, {low.x, high.y, low.z}},
+                                                    {HatchOrigin::kCenter, box.center()}};
+    settings_.originPoint = kvdbUcs2Ecs(places.at(settings_.origin), hatch_->normal()).convert2d();
+  }
+  hatch_->setOriginPoint(settings_.originPoint);
+  return !builder_.hatchFn || builder_.hatchFn(*hatch_);
+}
+
+void HatchMaker::putInDrawOrder() {
+  if (results.isEmpty()) return;
+  if (settings_.drawOrder == kBehindAll || settings_.drawOrder == kInFrontOfAll) {
+    kvedDrawOrderInherit({}, results, settings_.drawOrder);
+  } else if (settings_.drawOrder) {
+    const OdDbObjectId reference = findDrawOrderReference(boundaries_, settings_.drawOrder);
+    if (reference) kvedDrawOrderInherit(reference, results, settings_.drawOrder);
+  } else if (wasEdited_ && settings_.separate && results.length() > 1) {
+    const OdDbObjectIdArray others(results.begin() + 1, results.end());
+    kvedDrawOrderInherit(results.first(), others, kBelowReference);
+    const OdDbObjectId reference = oldOrder_ ? findDrawOrderReference(oldBoundaries_, oldOrder_) : OdDbObjectId();
+    if (reference) kvedDrawOrderInherit(reference, others, oldOrder_);
+  }
+}
+
+}  // namespace
+
+OdDbObjectIdArray CKvHatchLoopBuilder::createHatch(HatchSettings& settings, OdDbObjectId edited) {
+  Transaction transaction(curDatabase());
+  HatchMaker maker(*this, settings);
+  if ((edited && !maker.edit(edited)) || !maker.make()) return {};
+  transaction.end();
+  return maker.results;
+}
