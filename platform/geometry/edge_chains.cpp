@@ -151,6 +151,12 @@ struct Chainer {
 }
 
 OdArray<OdGeHatchLoop> chainEdges(OdArray<ChainEdge> edges, double weldDistance, double gap, InterruptPoll& poll) {
+  // What is so short would close upon itself; its neighbours meet without it.
+  auto isPoint = [&](const ChainEdge& edge) {
+    OdGeBoundBlock2d box = edge.curve->orthoBoundBlock();
+    return edge.loop < 0 && box.minPoint.distanceTo(box.maxPoint) <= weldDistance;
+  };
+  edges.erase(std::remove_if(edges.begin(), edges.end(), isPoint), edges.end());
   Chainer chainer{std::move(edges), weldDistance, poll, {}, {}, {}, {}, {}, {}, {}, {}};
   chainer.takeKnownLoops();
   chainer.weldEnds();

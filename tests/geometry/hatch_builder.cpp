@@ -278,6 +278,8 @@ TEST(HatchBuilder, WholeEdgesEndToEnd) {
        "0:4:12 open:1"},
       {"a tail at the corner where it starts",
        Drawing(false).line(0, 0, 4, 0).line(4, 0, 9, 0).line(4, 0, 2, 3).line(2, 3, 0, 0), "0:3:6 open:1"},
+      {"a stroke shorter than anyone can see",
+       Drawing(false).line(0, 0, 4, 0).line(4, 0, 4, 1e-8).line(4, 1e-8, 0, 3).line(0, 3, 0, 0), "0:3:6"},
       {"overlapping circles stay whole", Drawing(false).circle(0, 0, 1).circle(1, 0, 1), "0:1:3.142 0:1:3.142"},
       {"squares that touch at a corner",
        Drawing(false)
