@@ -27,14 +27,21 @@ class DropList final : public ListBoxWindow {
 };
 const WindowKind<DropList> dropListKind(L"ComboLBox");
 
+// The field of a combo box to type into. Keys that move through the list go to the box.
+class ComboField final : public EditWindow {
+ public:
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
+};
+const WindowKind<ComboField> fieldKind(L"ComboField");
+
 class ComboWindow final : public Window {
  public:
   DropList* list = nullptr;
-  EditWindow* edit = nullptr;
   bool dropped = false;
   int droppedWidth = 0, fieldHeight = 0;
 
   bool isEditable() const { return (style & 3) != CBS_DROPDOWNLIST; }
+  EditWindow* edit() const { return of<EditWindow>(edit_); }  // null when there is none, or the program removed it
   int selection() const { return list ? list->selection() : -1; }
 
   void select(int index) {
@@ -44,8 +51,11 @@ class ComboWindow final : public Window {
   }
 
   void showChoice() {
-    if (edit) edit->setTextSilently(list->itemText(selection()));
+    if (edit()) edit()->setTextSilently(list->itemText(selection()));
     invalidate();
+  }
+  void showPicked() {  // what was typed stays
+    if (selection() >= 0 || !edit()) showChoice();
   }
 
   void open() {
@@ -68,7 +78,7 @@ class ComboWindow final : public Window {
     if (!dropped) return;
     const HWND self = handle;
     if (!accept) list->selectOnly(before_);
-    showChoice();
+    showPicked();
     command(accept ? CBN_SELENDOK : CBN_SELENDCANCEL);
     if (!IsWindow(self)) return;
     dropped = false;
@@ -76,7 +86,7 @@ class ComboWindow final : public Window {
     invalidate();
     command(CBN_CLOSEUP);
     if (!IsWindow(self) || !accept || selection() == before_) return;
-    showChoice();
+    showPicked();
     command(CBN_SELCHANGE);
   }
 
@@ -101,24 +111,24 @@ class ComboWindow final : public Window {
         list = nullptr;
         return 0;
       case WM_GETDLGCODE:
-        return dropped;
+        return dropped && (w == VK_RETURN || w == VK_ESCAPE);
       case WM_SIZE:
         return placeEdit(), Window::respond(message, w, l);
       case WM_ENABLE:
-        if (edit) edit->enable(w);
+        if (edit()) edit()->enable(w);
         return 0;
       case WM_COMMAND:
         return fromEdit(HIWORD(w)), 0;
       case WM_LBUTTONDOWN:
       case WM_LBUTTONDBLCLK:
-        setFocus(edit ? edit : static_cast<Window*>(this));
+        setFocus(edit() ? edit() : static_cast<Window*>(this));
         if (!focusWindow() || !focusWindow()->isInside(this)) return 0;
         return dropped ? close(false) : open(), 0;
       case WM_SETFOCUS:
-        if (edit) return setFocus(edit), 0;
+        if (edit()) return setFocus(edit()), 0;
         return invalidate(), command(CBN_SETFOCUS);
       case WM_KILLFOCUS:
-        if (edit) return 0;  // its field tells
+        if (edit()) return 0;  // its field tells
         close(false);
         return invalidate(), command(CBN_KILLFOCUS);
       case WM_KEYDOWN:
@@ -144,17 +154,23 @@ class ComboWindow final : public Window {
     }
   }
 
-  OdString text() const override { return edit ? edit->text() : list ? list->itemText(selection()) : OdString(); }
+  OdString text() const override { return edit() ? edit()->text() : list ? list->itemText(selection()) : OdString(); }
   void setText(std::wstring_view text) override {
-    if (edit)
-      list->selectOnly(-1), edit->setTextSilently(text);
+    if (edit())
+      list->selectOnly(-1), edit()->setTextSilently(text);
     else
       select(list ? list->find(-1, text, true) : -1);
   }
   void styleChanged() override {
-    if (isEditable() || !edit) return;
-    edit->destroy();
-    edit = nullptr;
+    if (isEditable() && !edit())
+      makeField();
+    else if (!isEditable() && edit())
+      edit()->destroy();
+  }
+  void setFont(const CFont& next) override {
+    Window::setFont(next);
+    if (edit()) edit()->setFont(next);
+    if (list) list->setFont(next);
   }
   int itemCount() const override { return list ? list->itemCount() : 0; }
   OdString itemText(int item, int = 0) const override { return list ? list->itemText(item) : OdString(); }
@@ -169,7 +185,7 @@ class ComboWindow final : public Window {
     dc.FillRect(client(), asked ? *asked : CBrush{isEnabled() ? 0xFFFFFFu : GetSysColor(COLOR_BTNFACE)});
     const int index = selection();
     const CRect field{2, 2, frame.Width() - arrowWidth, frame.Height() - 2};
-    if (!edit && list->has(index)) {
+    if (!edit() && list->has(index)) {
       const auto& entry = list->entries[size_t(index)];
       const UINT state = (isEnabled() ? 0 : ODS_DISABLED) | (focused ? ODS_FOCUS : 0) | ODS_COMBOBOXEDIT;
       DRAWITEMSTRUCT item{handle, id, index, state, &dc, field, entry.data};
@@ -187,13 +203,14 @@ class ComboWindow final : public Window {
   }
 
  private:
+  void makeField() {
+    edit_ = make({L"ComboField", handle, editId, WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL, 0, text_, {}, font})->handle;
+    placeEdit();
+    if (style & WS_DISABLED) edit()->enable(false);
+  }
+
   void createParts() {
-    if (isEditable()) {
-      Plan plan{L"Edit", handle, editId, WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL, 0, text_, {}, font};
-      edit = static_cast<EditWindow*>(make(plan));
-      placeEdit();
-      if (!isEnabled()) edit->enable(false);
-    }
+    if (isEditable()) makeField();
     Plan plan{L"ComboLBox", handle, listId, WS_POPUP, 0, L"", {0, 0, frame.Width(), 100}, font};
     list = static_cast<DropList*>(make(plan));
     list->combo = this;
@@ -204,12 +221,12 @@ class ComboWindow final : public Window {
   }
 
   void placeEdit() {
-    if (edit) edit->move({1, 1, frame.Width() - arrowWidth, frame.Height() - 1});
+    if (edit()) edit()->move({1, 1, frame.Width() - arrowWidth, frame.Height() - 1});
   }
 
   void fromEdit(int code) {
     if (code == EN_UPDATE) command(CBN_EDITUPDATE);
-    if (code == EN_CHANGE) list->selectOnly(-1), command(CBN_EDITCHANGE);  // what is typed is no entry yet
+    if (code == EN_CHANGE) list->selectOnly(before_ = -1), command(CBN_EDITCHANGE);  // what is typed is no entry yet
     if (code == EN_SETFOCUS) invalidate(), command(CBN_SETFOCUS);
     if (code == EN_KILLFOCUS) close(false), invalidate(), command(CBN_KILLFOCUS);
   }
@@ -238,9 +255,16 @@ class ComboWindow final : public Window {
     }
   }
 
+  HWND edit_ = nullptr;
   int before_ = -1;  // the selection when the list opened
 };
 const WindowKind<ComboWindow> comboKind(L"ComboBox");
+
+LRESULT ComboField::respond(UINT message, WPARAM w, LPARAM l) {
+  const bool moves = w == VK_UP || w == VK_DOWN || w == VK_PRIOR || w == VK_NEXT || w == VK_F4;
+  if ((message == WM_KEYDOWN && moves) || message == WM_SYSKEYDOWN) return SendMessage(parent->handle, message, w, l);
+  return EditWindow::respond(message, w, l);
+}
 
 LRESULT DropList::respond(UINT message, WPARAM w, LPARAM l) {
   const CPoint point = pointFrom(l);

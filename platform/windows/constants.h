@@ -65,6 +65,7 @@ inline constexpr DWORD LBS_HASSTRINGS = 0x40;
 inline constexpr DWORD LBS_NOINTEGRALHEIGHT = 0x100;
 inline constexpr DWORD LBS_WANTKEYBOARDINPUT = 0x400;
 inline constexpr DWORD LBS_EXTENDEDSEL = 0x800;
+inline constexpr DWORD LBS_CHECKBOXES = 0x4000;  // each entry has one
 
 inline constexpr DWORD LVS_REPORT = 1;
 inline constexpr DWORD LVS_SINGLESEL = 4;

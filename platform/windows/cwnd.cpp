@@ -155,10 +155,7 @@ void CWnd::SetWindowText(std::wstring_view text) const {
 }
 CFont CWnd::GetFont() const { return window() ? window()->font : CFont(); }
 void CWnd::SetFont(const CFont& font) const {
-  Window* w = window();
-  if (!w || w->font == font) return;
-  w->font = font;
-  w->invalidate();
+  if (Window* w = window()) w->setFont(font);
 }
 
 DWORD CWnd::GetStyle() const { return window() ? window()->style : 0; }

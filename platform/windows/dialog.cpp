@@ -132,6 +132,7 @@ bool CDialog::createWindow(CWnd* parent, bool asChild) {
   if (m_hWnd) return false;
   if (templateNumber_) plan_ = dialogTemplate(templateNumber_);
   if (!plan_) return false;
+  needed_.clear();
   const CSize size = layOut(*plan_, CFont()).size;
   const DWORD style =
       asChild ? WS_CHILD : WS_POPUP | WS_CAPTION | WS_SYSMENU | (plan_->resizable ? WS_THICKFRAME : DS_MODALFRAME);
@@ -140,11 +141,13 @@ bool CDialog::createWindow(CWnd* parent, bool asChild) {
   if (!Window::make(made, this)) return false;
   PreSubclassWindow();
   createControls();
+  laidOut(true);
   return true;
 }
 
 void CDialog::createControls() {
   const DialogLayout layout = layOut(*plan_, CFont(), needed_);
+  filled_ = layout.size;
   controls_.clear();
   for (size_t i = 0; i < layout.controls.size(); ++i) {
     const TemplateItem& item = *layout.controls[i];
@@ -164,6 +167,7 @@ void CDialog::initialize() {
   const bool setFocusToo = OnInitDialog();
   if (!IsWindow(self) || (modal_ && ended_)) return;
   Window* w = window();
+  laidOut(false);
   if (!w->parent) {
     beforeFirstShow();
     SendMessage(WM_SIZE, SIZE_RESTORED, MAKELPARAM(w->frame.Width(), w->frame.Height()));
@@ -246,15 +250,21 @@ void CDialog::makeRoom(int id, CSize size) {
 }
 
 void CDialog::fillPlace(const CRect& place) {
-  if (plan_ && window()) layOutAnew(place);
+  if (!plan_ || !window()) return;
+  if (place.Size() == filled_)
+    MoveWindow(place);  // what the program has arranged stays
+  else
+    layOutAnew(place);
 }
 
 void CDialog::layOutAnew(const CRect& frame) {
   const DialogLayout layout = layOut(*plan_, CFont(), needed_, frame.Size());
   window()->frame = frame;
   window()->invalidate();
+  filled_ = frame.Size();
   for (size_t i = 0; i < controls_.size(); ++i)
     if (Window* control = Window::of(controls_[i])) control->move(layout.places[i]);
+  laidOut(false);
 }
 
 bool CDialog::isResizable() const { return plan_ && plan_->resizable; }

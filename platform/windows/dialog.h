@@ -56,7 +56,10 @@ class CDialog : public CWnd {
  protected:
   virtual void DoDataExchange(CDataExchange&) {}
   virtual void beforeFirstShow() {}  // the place and size of last time
+  // The controls stand where the layout wants them; from here on the program and the user change that.
+  virtual void laidOut(bool /*isNewWindow*/) {}
   bool isResizable() const;
+  bool hasEnded() const { return ended_; }
 
  private:
   bool createWindow(CWnd* parent, bool asChild);
@@ -70,6 +73,7 @@ class CDialog : public CWnd {
   std::shared_ptr<const DialogTemplate> plan_;
   std::vector<HWND> controls_;  // in the order of the template
   std::map<int, CSize> needed_;
+  CSize filled_;  // the size that the layout fills
   bool modal_ = false, ended_ = false;
   int result_ = -1;
 };

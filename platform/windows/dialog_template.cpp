@@ -63,6 +63,7 @@ constexpr StyleWord styleWords[] = {
     {L"multiple", L"list", 0, LBS_MULTIPLESEL},
     {L"extended", L"list", 0, LBS_EXTENDEDSEL},
     {L"drawn", L"list", 0, LBS_OWNERDRAWFIXED},
+    {L"checks", L"list", 0, LBS_CHECKBOXES},
     {L"keys", L"list", 0, LBS_WANTKEYBOARDINPUT},
     {L"single", L"table", 0, LVS_SINGLESEL},
     {L"labels", L"table", 0, LVS_EDITLABELS},

@@ -161,9 +161,14 @@ void EditWindow::press(int key) {
       return moveCaret(control ? text_.getLength() : lines()[size_t(line)].start + lines()[size_t(line)].length, shift);
     case VK_UP:
     case VK_DOWN: {
+      if (!isMultiline()) {  // a spin control may belong to it
+        for (Window* other : std::vector(parent->children))
+          if (other->kind == L"Spin") SendMessage(other->handle, WM_KEYDOWN, WPARAM(key), LPARAM(handle));
+        return;
+      }
       CPoint at = placeOf(caret_);
       at.y += (key == VK_UP ? -1 : 1) * lineHeight() + 1;
-      return isMultiline() ? moveCaret(characterAt(at), shift) : void();
+      return moveCaret(characterAt(at), shift);
     }
     case VK_DELETE:
       if (selectionStart() == selectionEnd() && caret_ < text_.getLength()) anchor_ = step(1);

@@ -14,7 +14,15 @@ int CPwUiBaseDialog::DoModal() {
   return result;
 }
 
+CPwUiBaseDialog& CPwUiBaseDialog::whole() const {
+  CPwUiBaseDialog* outermost = const_cast<CPwUiBaseDialog*>(this);
+  for (Window* w = window() ? window()->parent : nullptr; w; w = w->parent)
+    if (auto* dialog = dynamic_cast<CPwUiBaseDialog*>(w->object)) outermost = dialog;
+  return *outermost;
+}
+
 void CPwUiBaseDialog::BeginEditorCommand() {
+  if (&whole() != this) return whole().BeginEditorCommand();
   if (away_++) return;
   focus_ = focusWindow() ? focusWindow()->handle : nullptr;
   for (HWND handle : modalWindows()) {
@@ -23,14 +31,14 @@ void CPwUiBaseDialog::BeginEditorCommand() {
     hidden_.push_back(handle);
     w->show(false);
   }
-  mainFrame()->EnableWindow(true);
+  frameWasDisabled_ = mainFrame()->EnableWindow(true);
   drawingView()->SetFocus();
 }
 
 void CPwUiBaseDialog::showAgain() {
   away_ = 0;
   if (hidden_.empty()) return;
-  mainFrame()->EnableWindow(false);
+  if (frameWasDisabled_ && !modalWindows().empty()) mainFrame()->EnableWindow(false);
   for (HWND handle : std::exchange(hidden_, {}))
     if (Window* w = Window::of(handle)) w->show(true), activate(w);
   Window* focus = Window::of(focus_);
@@ -39,6 +47,7 @@ void CPwUiBaseDialog::showAgain() {
 }
 
 void CPwUiBaseDialog::CompleteEditorCommand(bool restore) {
+  if (&whole() != this) return whole().CompleteEditorCommand(restore);
   cancelled_ = false;
   if (away_ > 1) {
     --away_;
@@ -49,12 +58,17 @@ void CPwUiBaseDialog::CompleteEditorCommand(bool restore) {
 
 void CPwUiBaseDialog::CancelEditorCommand() {
   if (reopenAfterCancel) return CompleteEditorCommand();
+  if (&whole() != this) return whole().CancelEditorCommand();
   cancelled_ = true;
   const HWND self = m_hWnd;
   runLater([self] {
-    Window* w = Window::of(self);
-    auto* dialog = w ? dynamic_cast<CPwUiBaseDialog*>(w->object) : nullptr;
-    if (dialog && dialog->cancelled_) dialog->SendMessage(WM_COMMAND, IDCANCEL);
+    const auto open = [self] {
+      Window* w = Window::of(self);
+      auto* dialog = w ? dynamic_cast<CPwUiBaseDialog*>(w->object) : nullptr;
+      return dialog && dialog->cancelled_ && !dialog->hasEnded() ? dialog : nullptr;
+    };
+    if (open()) ::SendMessage(self, WM_COMMAND, IDCANCEL);
+    if (auto* dialog = open()) dialog->cancelled_ = false, dialog->showAgain();  // it refused to be cancelled
   });
 }
 
@@ -118,8 +132,10 @@ void CPwUiDialog::SaveColumnSizes(const CListCtrl& list) const {
   SetDialogData(columnsValue(list), widths);
 }
 
-void CPwUiDialog::LockDialogHeight() { least_.cy = most_.cy = GetClientRect().Height(); }
-void CPwUiDialog::LockDialogWidth() { least_.cx = most_.cx = GetClientRect().Width(); }
+void CPwUiDialog::keepLocked() {
+  if (widthLocked_) least_.cx = most_.cx = GetClientRect().Width();
+  if (heightLocked_) least_.cy = most_.cy = GetClientRect().Height();
+}
 
 void CPwUiDialog::OnGetMinMaxInfo(MINMAXINFO& limits) {
   CPwUiBaseDialog::OnGetMinMaxInfo(limits);
@@ -129,20 +145,25 @@ void CPwUiDialog::OnGetMinMaxInfo(MINMAXINFO& limits) {
 }
 
 BOOL CPwUiDialog::OnInitDialog() {
-  OnInitDialogBegin();
+  if (!std::exchange(begun_, true)) OnInitDialogBegin();  // some dialogs run this twice
   UpdateData(false);
   return TRUE;
 }
 
-void CPwUiDialog::anchor(int id, Shares add) {
-  if (!base_.cx) base_ = GetClientRect().Size();
-  Shares& s = anchors_[id].shares;
-  s = {s.x + add.x, s.y + add.y, s.width + add.width, s.height + add.height};
+void CPwUiDialog::laidOut(bool isNewWindow) {
+  if (isNewWindow) anchors_.clear(), begun_ = widthLocked_ = heightLocked_ = false;
+  base_ = GetClientRect().Size();
+  for (auto& anchor : anchors_) anchor.second.given = {};
+  keepLocked();
 }
 
 void CPwUiDialog::OnSize(UINT type, int width, int height) {
   CPwUiBaseDialog::OnSize(type, width, height);
-  if (!base_.cx) return;
+  if (!base_.cx || base_ == CSize{width, height}) return;
+  if (anchors_.empty()) {
+    if (isResizable() || window()->parent) fillPlace(window()->frame);
+    return;
+  }
   const int dx = width - base_.cx, dy = height - base_.cy;
   for (auto& [id, anchor] : anchors_) {
     Window* control = window() ? window()->find(id) : nullptr;

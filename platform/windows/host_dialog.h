@@ -11,7 +11,8 @@ class CPwUiBaseDialog : public CDialog {
   using CDialog::CDialog;
   int DoModal() override;
 
-  // Hides this dialog and those under it, so that the user can work in the drawing. It may be nested.
+  // Hides this dialog and those under it, so that the user can work in the drawing. It may be nested. A page steps
+  // aside and comes back with its whole dialog.
   void BeginEditorCommand();
   // Shows them again as they were.
   void CompleteEditorCommand(bool restore = true);
@@ -19,7 +20,7 @@ class CPwUiBaseDialog : public CDialog {
   // CompleteEditorCommand follows.
   void CancelEditorCommand();
   // Asked after DoModal by the dialog that opened this one: it ends too.
-  bool EditorCommandCancelled() const { return cancelled_; }
+  bool EditorCommandCancelled() const { return whole().cancelled_; }
 
   virtual bool ExchangeData(bool saving) { return UpdateData(saving); }
 
@@ -27,11 +28,12 @@ class CPwUiBaseDialog : public CDialog {
   bool reopenAfterCancel = false;  // for dialogs that come back after a cancelled pick
 
  private:
+  CPwUiBaseDialog& whole() const;
   void showAgain();
   int away_ = 0;
   std::vector<HWND> hidden_;
   HWND focus_ = nullptr;
-  bool cancelled_ = false;
+  bool cancelled_ = false, frameWasDisabled_ = false;
 };
 
 class CPwUiDialog : public CPwUiBaseDialog {
@@ -49,8 +51,8 @@ class CPwUiDialog : public CPwUiBaseDialog {
   void GetColumnSizes(const CListCtrl& list) const;
   void SaveColumnSizes(const CListCtrl& list) const;
 
-  void LockDialogHeight();
-  void LockDialogWidth();
+  void LockDialogHeight() { heightLocked_ = true, keepLocked(); }
+  void LockDialogWidth() { widthLocked_ = true, keepLocked(); }
   void SetDialogMaxExtents(int width, int height) { most_ = {width, height}; }
 
   // How a control follows the size of the dialog, in percent of the change. Calls for one control add up; a missing
@@ -67,6 +69,8 @@ class CPwUiDialog : public CPwUiBaseDialog {
  protected:
   virtual void OnInitDialogBegin() {}
   void beforeFirstShow() override;
+  void laidOut(bool isNewWindow) override;
+  // Without anchors the contents fill a new size by themselves.
   void OnSize(UINT type, int width, int height) override;
   void OnGetMinMaxInfo(MINMAXINFO& limits) override;
 
@@ -78,12 +82,17 @@ class CPwUiDialog : public CPwUiBaseDialog {
     Shares shares;
     CRect given;  // what it has moved (left, top) and grown (right, bottom) so far
   };
-  void anchor(int id, Shares shares);
+  void anchor(int id, Shares add) {
+    Shares& s = anchors_[id].shares;
+    s = {s.x + add.x, s.y + add.y, s.width + add.width, s.height + add.height};
+  }
+  void keepLocked();
 
   OdString name_;
   std::map<int, Anchor> anchors_;
   CSize base_;  // the size that the anchors count from
   CSize least_, most_;
+  bool begun_ = false, widthLocked_ = false, heightLocked_ = false;
 };
 using CKvUiDialog = CPwUiDialog;
 

@@ -103,7 +103,7 @@ CRect ListBoxWindow::revealItem(int item, int) {
 }
 
 CRect ListBoxWindow::checkBox(int item, bool& on) {
-  if (!hasChecks || !has(item)) return {};
+  if (!hasChecks() || !has(item)) return {};
   on = entries[size_t(item)].check;
   const CRect r = revealItem(item);
   return {r.left, r.top, r.left + 14, r.bottom};
@@ -120,7 +120,7 @@ void ListBoxWindow::click(CPoint point) {
   const int index = entryAt(point);
   if (!has(index)) return;
   Entry& entry = entries[size_t(index)];
-  if (hasChecks && point.x < edge + 16) {
+  if (hasChecks() && point.x < edge + 16) {
     entry.check = !entry.check;
     invalidate();
     chosen(CLBN_CHKCHANGE);
@@ -173,7 +173,7 @@ void ListBoxWindow::press(int key) {
       break;
     case VK_SPACE:
       if (!has(caret)) return;
-      if (hasChecks) {
+      if (hasChecks()) {
         entries[size_t(caret)].check = !entries[size_t(caret)].check;
         invalidate();
         return chosen(CLBN_CHKCHANGE);
@@ -271,7 +271,7 @@ void ListBoxWindow::drawEntry(CDC& dc, int index, const CRect& rect) {
   const UINT state = (entry.selected ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED) |
                      (index == caret && focusWindow() == this ? ODS_FOCUS : 0);
   CRect room = rect;
-  if (hasChecks) {
+  if (hasChecks()) {
     dc.DrawCheckBox({rect.left + 1, rect.top, rect.left + 15, rect.bottom}, entry.check, isEnabled());
     room.left += 16;
   }
@@ -412,7 +412,7 @@ void CListBox::SetTabStops(int units) const {
 }
 
 void CCheckListBox::PreSubclassWindow() {
-  if (list(m_hWnd)) list(m_hWnd)->hasChecks = true;
+  ModifyStyle(0, LBS_CHECKBOXES);
 }
 void CCheckListBox::SetCheck(int index, int state) const {
   ListBoxWindow* l = list(m_hWnd);

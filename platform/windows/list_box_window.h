@@ -17,7 +17,6 @@ class ListBoxWindow : public Window {
   int itemHeight = 0;  // 0 = from the font
   int top = 0, caret = -1;
   int tabStop = 0;  // pixels between the columns that tabs make
-  bool hasChecks = false;
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
   void paint(CDC& dc) override;
@@ -27,6 +26,7 @@ class ListBoxWindow : public Window {
   CRect checkBox(int item, bool& on) override;
   OdString state() const override;
 
+  bool hasChecks() const { return style & LBS_CHECKBOXES; }
   bool has(int index) const { return index >= 0 && index < int(entries.size()); }
   int add(int index, Entry entry, bool sorted);  // -1 = the end
   void remove(int index);

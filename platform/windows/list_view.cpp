@@ -152,6 +152,10 @@ class ListViewWindow final : public Window {
     return -1;
   }
 
+  void setFont(const CFont& next) override {
+    Window::setFont(next);
+    if (header) header->setFont(next);
+  }
   int itemCount() const override { return int(rows.size()); }
   OdString itemText(int row, int column = 0) const override {
     const bool there = has(row) && column >= 0 && column < int(rows[size_t(row)].texts.size());

@@ -11,7 +11,9 @@ class CPropertySheet;
 
 class CPropertyPage : public CPwUiDialog {
  public:
-  explicit CPropertyPage(int templateNumber) : CPwUiDialog(templateNumber) {}
+  explicit CPropertyPage(int templateNumber) : CPwUiDialog(templateNumber) {
+    reopenAfterCancel = true;  // the page decides where to go after a cancelled pick
+  }
   CPropertySheet* sheet() const { return sheet_; }
 
   virtual bool OnSetActive() { return true; }               // false: the next one is shown instead

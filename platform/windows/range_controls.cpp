@@ -161,8 +161,12 @@ class SpinWindow final : public RangeWindow {
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK)
       return step(short(HIWORD(uintptr_t(l))) < frame.Height() / 2), 0;
+    const Window* field = edit();
+    if (message == WM_KEYDOWN && style & UDS_ARROWKEYS && field && reinterpret_cast<HWND>(l) == field->handle)
+      return step(w == VK_UP), 0;
     return Window::respond(message, w, l);
   }
+  OdString state() const override { return formatText(L"%d of %d to %d", current(), low, high); }
 
   void paint(CDC& dc) override {
     dc.SelectObject(CPen{PS_SOLID, 1, 0xACACAC});

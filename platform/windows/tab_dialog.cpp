@@ -82,13 +82,15 @@ void CPwUiTab::SetActiveTab(int index) {
 }
 
 void CPwUiTabMainDialog::OnOK() {
-  bool accepted = true;
+  CPwUiTabChildDialog* refused = nullptr;
   forEachPage([&](CPwUiTabChildDialog& page) {
-    if (!accepted) return;
+    if (refused) return;
     page.OnMainDialogOK();
-    accepted = page.ExchangeData(true);
+    if (!page.ExchangeData(true)) refused = &page;
   });
-  if (accepted) CKvUiCmdDialog::OnOK();
+  if (!refused) return CKvUiCmdDialog::OnOK();
+  const auto& pages = tab_->pages();
+  SetActiveTab(int(std::find(pages.begin(), pages.end(), refused) - pages.begin()));
 }
 void CPwUiTabMainDialog::OnCancel() {
   forEachPage([](CPwUiTabChildDialog& page) { page.OnMainDialogCancel(); });

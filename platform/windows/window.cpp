@@ -156,6 +156,12 @@ void Window::setText(std::wstring_view text) {
   invalidate();
 }
 
+void Window::setFont(const CFont& next) {
+  if (font == next) return;
+  font = next;
+  invalidate();
+}
+
 bool Window::isShown() const { return style & WS_VISIBLE && (!parent || parent->isShown()); }
 bool Window::isEnabled() const { return !(style & WS_DISABLED) && (!parent || parent->isEnabled()); }
 

@@ -57,6 +57,7 @@ class Window {
   virtual OdString text() const { return text_; }
   virtual void setText(std::wstring_view text);
   virtual void styleChanged() {}
+  virtual void setFont(const CFont& next);
 
   // What a user can choose in it: rows, entries, pages. Revealing one scrolls to it and tells where it is.
   virtual int itemCount() const { return 0; }
