@@ -3,6 +3,7 @@
 #include "editor/command_stack.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
+#include "modify/attached_dimensions.h"
 #include "windows/resources.h"
 
 namespace {
@@ -23,6 +24,7 @@ int CEraseCmd::execute() {
   SelectionSet selection;
   const HostStatus status = kvedSSGet(L"_:L:R:C:P:U:A", selection);
   if (status != RTNORM) return status;
+  detachDimensionsFromStyles(selection);
   OdDbObjectIdArray erased;
   for (const SelectedObject& object : selection) {
     if (!object.parts.isEmpty()) {  // a part of an object never takes the whole object with it

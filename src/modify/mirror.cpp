@@ -12,6 +12,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "geometry/plane.h"
+#include "modify/attached_dimensions.h"
 #include "windows/resources.h"
 
 namespace {
@@ -163,12 +164,14 @@ int CKvMirrorCmd::execute() {
       askMirrorLine(selection, line) == RTNORM && lmutads::kvedGetYesOrNoString(askErase, erase) == RTNORM;
   selection.hilight(false);
   if (!answered) return RTCAN;
+  OdDbObjectIdArray mirrored;
   if (erase) {
     selection.transformBy(line.mirroring());
+    mirrored = selection.asIdArray();
   } else {
-    OdDbObjectIdArray copies;
-    selection.deepClone(curDatabase()->currentSpaceId(), copies, line.mirroring());
+    selection.deepClone(curDatabase()->currentSpaceId(), mirrored, line.mirroring());
   }
+  swapArcDimAssocEnds(mirrored);
   return RTNORM;
 }
 

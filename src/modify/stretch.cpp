@@ -1,3 +1,4 @@
+#include "annotation/linear_dimension.h"
 #include "app/command.h"
 #include "common/variable_store.h"
 #include "core/units.h"
@@ -16,6 +17,8 @@ namespace {
 
 constexpr Text selectByCrossing{24037, L"\n以交叉窗口或交叉多边形选择要拉伸的对象..."};
 constexpr Text stretchingFound{24038, L"\r\n拉伸由最后一个窗口选定的对象...找到 %d 个"};
+constexpr Text someAreTilted{240381, L"不共面标注被取消选择。"};
+constexpr Text allAreTilted{240382, L"不共面标注不可拉伸。"};
 constexpr Text askBase{24040, L"\n指定基点或 [位移(D)]:  "};
 constexpr Text askBaseOrEnter{24041, L"\n指定基点或 [位移(D)] <位移>:  "};
 constexpr Text askSecondPoint{24035, L"\n指定第二个点或 <使用第一个点作为位移>:  "};
@@ -60,6 +63,21 @@ StretchRecord recordOf(const SelectedObject& object) {
     }
   }
   return record;
+}
+
+// Those whose plane is not that of the UCS. True when there were any.
+bool removeTiltedDimensions(SelectionSet& objects) {
+  const OdGeVector3d up = ucsNormalVector();
+  OdDbObjectIdArray tilted;
+  for (const SelectedObject& object : objects) {
+    auto dimension = open<OdDbRotatedDimension>(object.id);
+    if (dimension && !dimension->normal().isParallelTo(up)) tilted.append(object.id);
+  }
+  for (OdDbObjectId id : tilted) {
+    open<OdDbEntity>(id)->unhighlight();
+    objects.remove(id);
+  }
+  return !tilted.isEmpty();
 }
 
 class StretchPreview final : public OdDbEntity {
@@ -135,13 +153,18 @@ HostStatus kvrxStretchCmd::selectObjects() {
   selection.setRejectPaperSpaceViewport(true);
   selection.setFilterLockedLayer(true, true);
   SelectionSet objects;
-  if (selection.impliedSelect() == kSelected) {
+  const bool isImplied = selection.impliedSelect() == kSelected;
+  if (isImplied) {
     objects = selection;
-    kvutPrintf(stretchingFound, objects.length());
   } else {
     kvedPrompt(selectByCrossing);
     if (HostStatus status = kvedSSGet(L":C:L:R-G", objects); status != RTNORM) return status;
   }
+  if (removeTiltedDimensions(objects)) {
+    kvutPrintf(objects.length() ? someAreTilted : allAreTilted);
+    if (!objects.length()) return RTNONE;
+  }
+  if (isImplied) kvutPrintf(stretchingFound, objects.length());
   for (const SelectedObject& object : objects) records_.append(recordOf(object));
   return records_.isEmpty() ? RTNONE : RTNORM;
 }

@@ -11,6 +11,8 @@
 #include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/polyline.h"
+#include "geometry/plane.h"
+#include "modify/attached_dimensions.h"
 #include "tests/entities/drawing_test.h"
 
 namespace {
@@ -173,4 +175,15 @@ TEST_F(Associations, ALeaderComesToItsText) {
   followUpNow(&drawing);
   EXPECT_FALSE(open<OdDbLeader>(alone.find(leader))->annotationObjId());
   EXPECT_EQ(open<OdDbLeader>(leader)->annotationObjId(), text);
+}
+
+TEST_F(Associations, AMirroredArcKeepsWhatIsAttachedToItsEnds) {
+  const OdDbObjectId arc = add(std::make_unique<OdDbArc>(Point(0, 0, 0), 5, 0, OdaPI2));
+  const OdDbObjectId dimension = addAligned({5, 0, 0}, {0, 5, 0}, {5, 5, 0});
+  attach(dimension, {{0, snapped(Ref::kStart, arc)}, {1, snapped(Ref::kEnd, arc)}});
+  const OdGeMatrix3d mirror = OdGeMatrix3d::mirroring(OdGePlane(Point(), OdGeVector3d::kXAxis));
+  for (OdDbObjectId id : {arc, dimension}) open<OdDbEntity>(id, OdDb::kForWrite)->transformBy(mirror);
+  swapArcDimAssocEnds({arc, dimension});
+  followUpNow(&drawing);
+  EXPECT_EQ(show(dimension), "-5,0 0,5 -2.5,7.5");
 }

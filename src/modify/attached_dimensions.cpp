@@ -1,0 +1,68 @@
+#include "modify/attached_dimensions.h"
+
+#include "annotation/dimension.h"
+#include "annotation/dimension_association.h"
+#include "database/database.h"
+#include "database/dimension_style.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+
+void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
+  OdDbObjectIdArray arcs, associations;
+  for (OdDbObjectId id : mirrored) {
+    auto arc = open<OdDbArc>(id);
+    if (!arc) continue;
+    arcs.append(id);
+    for (OdDbObjectId reactor : arc->persistentReactors()) {
+      if (reactor.objectClass() == OdDbDimAssoc::desc() && !associations.contains(reactor))
+        associations.append(reactor);
+    }
+  }
+  for (OdDbObjectId id : associations) {
+    auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+    for (int i = 0; association && i < 4; ++i) {
+      const OdDbOsnapPointRef* reference = association->pointRef(i);
+      if (!reference || !arcs.contains(reference->getIdPath().objectIds.first())) continue;
+      const auto type = reference->osnapType();
+      if (type != OdDbOsnapPointRef::kEnd && type != OdDbOsnapPointRef::kStart) continue;
+      OdDbOsnapPointRef swapped = *reference;
+      swapped.setOsnapType(type == OdDbOsnapPointRef::kEnd ? OdDbOsnapPointRef::kStart : OdDbOsnapPointRef::kEnd);
+      association->setPointRef(i, &swapped);
+    }
+  }
+}
+
+static size_t countDimStyleReactors(OdDbDatabase& database) {
+  size_t count = 0;
+  auto styles = database.getSymbolTable(database.getDimStyleTableId());
+  for (OdDbObjectId id : styles->newIterator()) count += open<OdDbObject>(id)->persistentReactors().size();
+  return count;
+}
+
+void detachDimensionsFromStyles(const SelectionSet& selection) {
+  constexpr int manyObjects = 100;
+  constexpr size_t manyReactors = 300;
+  OdDbDatabase* database = curDatabase();
+  if (!database || selection.length() < manyObjects || countDimStyleReactors(*database) < manyReactors) return;
+  std::vector<std::pair<OdDbObjectId, std::vector<OdDbObjectId>>> groups;  // by style, in the order they are met
+  for (const SelectedObject& object : selection) {
+    const OdRxClass* type = object.id.objectClass();
+    if (type == OdDbLine::desc() || type == OdDbPolyline::desc() || type == OdDbCircle::desc()) continue;
+    auto dimension = open<OdDbDimension>(object.id);
+    if (!dimension || !object.parts.isEmpty()) continue;
+    const OdDbObjectId style = dimension->dimensionStyle();
+    auto group = std::ranges::find(groups, style, [](const auto& g) { return g.first; });
+    if (group == groups.end()) group = groups.insert(group, {style, {}});
+    group->second.push_back(object.id);
+  }
+  for (const auto& [id, dimensions] : groups) {
+    auto style =
+        dimensions.size() > 1 ? open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite) : Opened<OdDbDimStyleTableRecord>();
+    if (!style) continue;
+    for (OdDbObjectId dimension : dimensions) style->removePersistentReactor(dimension);
+  }
+}
