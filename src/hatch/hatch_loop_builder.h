@@ -73,6 +73,15 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   // The ids of the hatches, or of the lines they were exploded into. None: it failed, and nothing has changed.
   OdDbObjectIdArray createHatch(HatchSettings& settings, OdDbObjectId edited = {});
 
+  // Polylines or regions along the loops. Boxes of texts with one line only when asked for. A loop that is no polyline
+  // ends the work with a message. Without lightweight ones they become 2D polylines.
+  OdDbObjectIdArray createBoundaryObjects(const OdGeVector3d& normal, double elevation, bool asPolylines,
+                                          bool keepsLightweight, bool aroundSingleLineTexts);
+  bool loopsAreLinesAndArcs() const;  // so that each can be a polyline
+  // New boundaries of a hatch, which may follow them from then on. Circles: full ones become no polylines.
+  bool recreateBoundaryAsPolylines(OdDbObjectId hatch, OdDbObjectIdArray& ids, bool associate, bool circles);
+  bool recreateBoundaryAsRegion(OdDbObjectId hatch, bool associate);
+
   // ---- Steps ----
   bool addSelectedObjects(const OdDbObjectIdArray& ids);                      // false: none is new
   void addDrawnBoundaries(const OdDbObjectIdArray& ids, bool keepsEntities);  // kept: clear() leaves them
