@@ -1,4 +1,5 @@
-// What finding the boundary around a picked point costs in a drawing of many objects: bench-boundaries [COUNT]
+// What finding the boundary around a picked point costs in a drawing of many objects: bench-boundaries [COUNT [block]]
+// With "block" they lie in one block that is inserted once.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -8,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/views.h"
+#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "hatch/hatch_loop_builder.h"
@@ -30,7 +32,17 @@ int main(int count, char** arguments) {
   const int objects = count > 1 ? std::atoi(arguments[1]) : 100000, columns = std::max(1, int(std::sqrt(objects / 10)));
   KvApDocument* document = kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Drawing");
   showCommandLine([](const OdString&) {});
-  drawRooms(*open<OdDbBlockTableRecord>(document->database()->getModelSpaceId(), OdDb::kForWrite), objects, columns);
+  OdDbDatabase& drawing = *document->database();
+  if (count > 2) {
+    auto block = std::make_unique<OdDbBlockTableRecord>();
+    block->setName(L"PLAN");
+    const OdDbObjectId plan = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block))->objectId();
+    drawRooms(*open<OdDbBlockTableRecord>(plan, OdDb::kForWrite), objects, columns);
+    open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbBlockReference>(OdGePoint3d(), plan));
+  } else {
+    drawRooms(*open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite), objects, columns);
+  }
   ViewState view = currentView();
   view.center = {columns * 3.0, columns * 2.5}, view.height = columns * 5.5, view.width = view.height * 4 / 3;
   setCurrentView(view);
@@ -52,7 +64,7 @@ int main(int count, char** arguments) {
   pick("outside of all", -0.3 * columns, middle * 5);
   pick("outside again", -0.2 * columns, middle * 5);
   {
-    auto space = open<OdDbBlockTableRecord>(document->database()->getModelSpaceId(), OdDb::kForWrite);
+    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
     const OdGePoint3d corners[] = {
         {-2, -2, 0}, {columns * 6.0, -2, 0}, {columns * 6.0, columns * 5.1, 0}, {-2, columns * 5.1, 0}};
     for (int i = 0; i < 4; ++i) {

@@ -92,13 +92,15 @@ OdGeExtents2d overlap(const OdGeExtents2d& a, const OdGeExtents2d& b) {
           {std::min(a.maxPoint.x, b.maxPoint.x), std::min(a.maxPoint.y, b.maxPoint.y)}};
 }
 
-OdDbObjectIdArray objectsShownIn(const OdGeExtents2d& region) {
+ViewPrism windowOver(const OdGeExtents2d& region) {
   const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeExtents2d shown = overlap(region, screenBox());
-  const ViewPrism window =
-      ViewPrism::window(currentGsView(), toWorld * OdGePoint3d(shown.minPoint), toWorld * OdGePoint3d(shown.maxPoint));
+  return ViewPrism::window(currentGsView(), toWorld * OdGePoint3d(shown.minPoint),
+                           toWorld * OdGePoint3d(shown.maxPoint));
+}
+OdDbObjectIdArray objectsShownIn(const OdGeExtents2d& region) {
   OdDbObjectIdArray ids;
-  for (OdDbObjectId id : drawOrder(lmutads::getCurrentSpaceId(), window)) {
+  for (OdDbObjectId id : drawOrder(lmutads::getCurrentSpaceId(), windowOver(region))) {
     auto entity = open<OdDbEntity>(id);
     if (!entity || entity->visibility() != OdDb::kVisible) continue;
     if (!lmutads::isObjOffed(id) && !lmutads::isObjFrozened(id)) ids.append(id);
@@ -110,7 +112,7 @@ bool isClippedBlock(OdDbObjectId id) {
   auto reference = open<OdDbBlockReference>(id);
   return reference && reference->clipBoundary(clip);
 }
-bool isLongText(OdDbObjectId id) {
+bool isAnnotation(OdDbObjectId id) {
   const OdRxClass* dimension = OdRxClass::find(L"AcDbDimension");
   return id.objectClass() == OdDbMText::desc() || (dimension && id.objectClass()->isDerivedFrom(dimension));
 }
@@ -130,7 +132,8 @@ bool CKvHatchLoopBuilder::holdsCellAround(const OdGePoint3d& point) const {
   if (contains(gathered_, everywhere)) return true;
   OdArray<OdGeHatchLoop> loops;
   const OdGePoint3d inPlane = kvdbWcs2Ecs(point, planeNormal());
-  if (hatchBuilder()->getLoops(inPlane.convert2d(), loops) != OdGeLocation::inside) return false;
+  const OdGeLocation where = hatchBuilder()->getLoops(inPlane.convert2d(), loops);
+  if (where != OdGeLocation::inside) return where == OdGeLocation::onEdge;
   const OdGeBoundBlock2d outline = curvesBoundBlock(loops.first().edges);
   OdGeExtents2d onScreen;
   for (double x : {outline.minPoint.x, outline.maxPoint.x}) {
@@ -167,9 +170,12 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
     if (!seenFromAbove || !gathered_.isValid() || contains(gathered_, screenBox())) gathered_ = everywhere;
     OdDbObjectIdArray ids;
     for (OdDbObjectId id : objectsShownIn(gathered_)) {
-      if (!isClippedBlock(id) && (withTexts || !isLongText(id))) ids.append(id);
+      if (!isClippedBlock(id) && (withTexts || !isAnnotation(id))) ids.append(id);
     }
-    if (!addBoundaryObjects(ids, normal)) return HatchPick::kStopped;
+    setWindow(contains(gathered_, everywhere) ? std::nullopt : std::optional(windowOver(gathered_)));
+    const bool done = addBoundaryObjects(ids, normal);
+    setWindow({});
+    if (!done) return HatchPick::kStopped;
     if (evaluateEdges(true) == RTCAN) return HatchPick::kStopped;
     needsEvaluation_ = false;
     if (holdsCellAround(point)) return HatchPick::kDone;

@@ -176,11 +176,13 @@ void CKvBoundLoopBuilder::addPieces(const OdDbEntity& entity, OdDbObjectId tag, 
 void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbObjectId tag,
                                       const OdGeMatrix3d* transform) {
   const OdGeMatrix3d inWorld = transform ? *transform * reference.blockTransform() : reference.blockTransform();
-  forEachInBlock(reference.blockTableRecord(), [&](const OdDbEntity& entity) {
+  ViewPrism window;
+  if (window_) window = *window_, window.toView = window.toView * inWorld;
+  const auto add = [&](const OdDbEntity& entity) {
     if (entity.visibility() != OdDb::kVisible || castTo<OdDbAttributeDefinition>(&entity)) return;
-    if (planar_ && !isLayerShown(entity)) return;
-    addEntity(entity, tag, &inWorld);
-  });
+    if (!planar_ || isLayerShown(entity)) addEntity(entity, tag, &inWorld);
+  };
+  forEachInBlock(reference.blockTableRecord(), add, window_ ? &window : nullptr);
   const int shownAttributes = shortVariable(L"ATTMODE");  // 0 none, 1 the visible ones, 2 all
   if (shownAttributes == 0) return;
   for (const OdDbAttribute* attribute : reference.attributes()) {

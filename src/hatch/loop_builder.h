@@ -6,7 +6,7 @@
 //   if (builder.evaluateHatch() == RTNORM) builder.getAllLoops(loops);
 #pragma once
 #include "geometry/hatch_builder.h"
-#include "geometry/matrix.h"
+#include "graphics/view.h"
 #include "hatch/hatch_loop.h"
 
 class OdDbBlockReference;
@@ -54,6 +54,7 @@ class CKvBoundLoopBuilder {
   // Edges are tagged with the object that they came from, of nested ones the outermost. What can't be opened or can't
   // bound anything is left out. Interactive: the user may stop it, then false.
   bool addObjects(const OdDbObjectIdArray& ids, bool interactive = false);
+  void setWindow(std::optional<ViewPrism> window) { window_ = std::move(window); }  // of blocks, only what lies in it
   // The matrix leads to where the drawing shows it.
   void addEntity(const OdDbEntity& entity, OdDbObjectId tag, const OdGeMatrix3d* transform = nullptr);
 
@@ -100,4 +101,5 @@ class CKvBoundLoopBuilder {
   std::vector<std::unique_ptr<KeptTextBox>> texts_;
   OdDbObjectIdArray boundarySet_;
   bool usesBoundarySet_ = true;
+  std::optional<ViewPrism> window_;
 };

@@ -110,6 +110,18 @@ TEST_F(Picking, FarObjectsMakeNoDifference) {
       all.append(line(x, y, x + size, y + number(-size, size)));
     }
   }
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"LINES");
+  auto block = curDatabase()->getBlockTable(OdDb::kForWrite)->add(std::move(record));
+  for (int i = 0; i < 60; ++i) {
+    const OdGePoint3d from(number(0, 50), number(0, 50), 0);
+    block->appendOdDbEntity(std::make_unique<OdDbLine>(from, from + OdGeVector3d(number(1, 20), number(-9, 9), 0)));
+  }
+  auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(50, 0, 0), block->objectId());
+  block.close();
+  reference->setRotation(0.5), reference->setScaleFactors(OdGeScale3d(1, 2, 1));
+  all.append(appendEntityToCurrentSpace(std::move(reference)));
+
   int cells = 0;
   for (double gap : {0.0, 0.4}) {
     const TemporaryVariable tolerance(L"HPGAPTOL", gap);

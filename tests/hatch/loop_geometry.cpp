@@ -64,7 +64,7 @@ TEST_F(LoopGeometry, ChainsEdgesToPolylines) {
     double area = 0;
     if (polyline && polyline->isClosed()) polyline->getArea(area);
     EXPECT_NEAR(area, c.area, 1e-9);
-    if (polyline) EXPECT_EQ(polyline->elevation(), 5);
+    EXPECT_EQ(polyline ? polyline->elevation() : 5, 5);
   }
 }
 
