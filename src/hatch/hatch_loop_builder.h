@@ -105,6 +105,7 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   void clearSelectedObjects();
   OdDbObjectIdArray activeDrawnBoundaries() const;
   bool keepsDrawnEntities() const { return keepsDrawn_; }
+  OdDbObjectIdArray unusedObjectsOnScreen() const;  // without the outlines of the loops
   HatchLoopInfo* findShownLoopWithObject(OdDbObjectId id) const;
   bool highlightBoundaryObject(OdDbObjectId id, bool on);  // the whole loop that it shows; false: it bounds nothing
   // The outline of a loop, drawn: one polyline, or a curve for each edge.
@@ -121,6 +122,7 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
     bool operator==(const View&) const = default;
   };
 
+  OdDbObjectIdArray withoutOutlines(const OdDbObjectIdArray& ids) const;
   void apply(const LoopRecord& record, bool present);
   HatchLoopInfo* showLoop(std::unique_ptr<HatchLoopInfo> loop, const OdDbObjectIdArray& outline);
 

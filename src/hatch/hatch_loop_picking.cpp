@@ -182,8 +182,7 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
   }
 }
 
-bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {
-  needsEvaluation_ = true;
+OdDbObjectIdArray CKvHatchLoopBuilder::withoutOutlines(const OdDbObjectIdArray& ids) const {
   std::unordered_set<OdDbObjectId> outlines;
   for (const auto& loop : loops_) {
     if (loop->isShown) outlines.insert(loop->displayIds.begin(), loop->displayIds.end());
@@ -192,6 +191,15 @@ bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const
   for (OdDbObjectId id : ids) {
     if (!outlines.count(id)) real.append(id);
   }
+  return real;
+}
+OdDbObjectIdArray CKvHatchLoopBuilder::unusedObjectsOnScreen() const {
+  return withoutOutlines(objectsShownIn(everywhere));
+}
+
+bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {
+  needsEvaluation_ = true;
+  const OdDbObjectIdArray real = withoutOutlines(ids);
   prepare(normal);
   const bool done = addObjects(real, true);
   setEdgeCount(real.length());

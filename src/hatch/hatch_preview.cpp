@@ -1,0 +1,118 @@
+#include "hatch/hatch_preview.h"
+
+#include "annotation/hatch.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input_queue.h"
+#include "editor/jig.h"
+#include "hatch/loop_geometry.h"
+
+namespace {
+
+constexpr int mostObjects = 3000, mostTexts = 31;
+constexpr std::chrono::milliseconds patience(25);
+constexpr int pointControls = KvEdJig::kAcceptEnter | KvEdJig::kAnyBlankEnds;
+
+class CHpPreviewJig final : public KvEdJig {
+ public:
+  CHpPreviewJig(const CKvHatchLoopBuilder& builder, const std::function<bool(OdDbHatch&)>& fill) : loops_(builder) {
+    hatch_.setNormal(ucsNormalVector());
+    const auto& pattern = fill ? fill : builder.hatchFn;
+    if (pattern) pattern(hatch_);
+    if (hatch_.hatchStyle() != OdDbHatch::kIgnore) hatch_.setHatchStyle(OdDbHatch::kOuter);
+    hatch_.setAssociative(false);
+  }
+  OdGePoint3d point;
+
+ private:
+  int sampler() override {
+    setUserInputControls(pointControls);
+    return acquirePoint(point);
+  }
+  bool update() override {
+    if (!shown_ || !shown_->isEqualTo(point)) {
+      shown_.reset();
+      if (loops_.previewLoopsAt(hatch_, point)) shown_ = point;
+    }
+    return shown_.has_value();
+  }
+  OdDbEntity* entity() const override { return &hatch_; }
+
+  mutable OdDbHatch hatch_;
+  CHpRepviewLoops loops_;
+  std::optional<OdGePoint3d> shown_;
+};
+
+}  // namespace
+
+HostStatus acquirePointWithHatchPreview(CKvHatchLoopBuilder& builder, const std::function<bool(OdDbHatch&)>& fill,
+                                        const OdString& prompt, const OdString& keywords, OdGePoint3d& point,
+                                        int* keyword) {
+  int status = KvEdJig::kCancel;
+  OdGePoint3d picked;
+  if (shortVariable(L"COMMANDPREVIEW")) {
+    CHpPreviewJig jig(builder, fill);
+    jig.setDispPrompt(prompt), jig.setKeywordList(keywords);
+    status = jig.drag();
+    picked = jig.point;
+  } else {
+    KvEdJig jig;
+    jig.setUserInputControls(pointControls);
+    jig.setDispPrompt(prompt), jig.setKeywordList(keywords);
+    status = jig.acquirePoint(picked);
+  }
+  if (status == KvEdJig::kNormal) point = picked;
+  if (keyword) *keyword = std::max(status, 0);
+  return status > 0 ? RTKWORD : status == KvEdJig::kNormal ? RTNORM : status == KvEdJig::kNull ? RTNONE : RTCAN;
+}
+
+bool CHpRepviewLoops::previewLoopsAt(OdDbHatch& hatch, const OdGePoint3d& world) {
+  removeAllHatchLoops(hatch);
+  if (!prepare(hatch.normal())) return false;
+  HatchLoopList around;
+  const OdGePoint2d point = kvdbWcs2Ecs(world, hatch.normal()).convert2d();
+  if (found_.getLoopsAtPoint(point, around) != OdGeLocation::inside) return false;
+  hatch.setElevation(kvdbWcs2Ecs(world, hatch.normal()).z);
+  for (const auto& loop : around) {
+    if (loop->loopType != OdDbHatch::kExternal && loop->loopType != OdDbHatch::kOutermost) continue;
+    loop->loopType |= OdDbHatch::kDerived;
+    appendLoopToHatch(*loop, hatch);
+  }
+  int texts = 0;
+  for (auto text = found_.texts().rbegin(); text != found_.texts().rend() && texts < mostTexts; ++text) {
+    if (!textInsideLoop(**text, hatch.normal(), around.front()->curves)) continue;
+    const HatchLoopInfo loop(OdDbHatch::kTextbox | OdDbHatch::kOutermost,
+                             std::make_unique<KeptTextBox>((*text)->id, cloneOf(*(*text)->clone)));
+    texts += appendLoopToHatch(loop, hatch);
+  }
+  return true;
+}
+
+// Whether the loops around any point can be told.
+bool CHpRepviewLoops::prepare(const OdGeVector3d& normal) {
+  if (viewChanged() || objects_.isEmpty()) {
+    objects_ = command_.unusedObjectsOnScreen();
+    needsEvaluation_ = true;
+  }
+  if (!needsEvaluation_) return true;
+  if (objects_.size() > mostObjects) return false;
+  start_ = Clock::now();
+  received_ = kvDocManagerPtr()->curDocument()->input().received();
+  found_.setInterrupt(this);
+  found_.prepare(normal);
+  needsEvaluation_ = !found_.addObjects(objects_, true) || found_.evaluateHatch(true) != RTNORM;
+  return !needsEvaluation_;
+}
+
+bool CHpRepviewLoops::viewChanged() {
+  const ViewState view = currentView();
+  if (view.center.isEqualTo(viewCenter_) && std::abs(view.height - viewHeight_) <= 1e-10) return false;
+  viewCenter_ = view.center, viewHeight_ = view.height;
+  return true;
+}
+
+// The cursor has moved on, or the answer is there.
+bool CHpRepviewLoops::isInterrupted(int) {
+  return Clock::now() - start_ > patience && kvDocManagerPtr()->curDocument()->input().received() != received_;
+}
