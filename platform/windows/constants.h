@@ -20,6 +20,7 @@ inline constexpr DWORD DS_MODALFRAME = 0x80;
 
 inline constexpr DWORD WS_EX_DLGMODALFRAME = 1;
 inline constexpr DWORD WS_EX_TOPMOST = 8;
+inline constexpr DWORD WS_EX_ACCEPTFILES = 0x10;
 inline constexpr DWORD WS_EX_TOOLWINDOW = 0x80;
 inline constexpr DWORD WS_EX_WINDOWEDGE = 0x100;
 inline constexpr DWORD WS_EX_CLIENTEDGE = 0x200;
@@ -276,6 +277,8 @@ enum ScrollCode : int {
   SB_BOTTOM = 7,
   SB_ENDSCROLL = 8,
 };
+
+inline constexpr WPARAM MK_LBUTTON = 1;  // held during a WM_MOUSEMOVE
 
 enum ShowCommand : int { SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOW = 5, SW_SHOWNA = 8 };
 enum SizeType : int { SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2 };

@@ -151,6 +151,7 @@ class CSliderCtrl : public CWnd {
   void SetPos(int position) const;
   int GetPos() const;
   void SetLineSize(int step) const;
+  int GetLineSize() const;
   void SetPageSize(int step) const;
   void SetTicFreq(int distance) const;
 };

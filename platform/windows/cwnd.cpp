@@ -181,7 +181,7 @@ void CWnd::SetTip(std::wstring_view text) const {
   if (Window* w = window()) w->tip = text;
 }
 
-OdString CWnd::GetToolTip(CPoint) const { return window() ? window()->tip : OdString(); }
+OdString CWnd::GetToolTip(CPoint point) const { return window() ? window()->tipAt(point) : OdString(); }
 
 bool CWnd::ShowWindow(int command) const {
   const bool visible = GetStyle() & WS_VISIBLE;
@@ -382,6 +382,8 @@ LRESULT CWnd::dispatch(UINT message, WPARAM w, LPARAM l) {
       return OnCaptureChanged(FromHandle(handleOf(l))), 0;
     case WM_CONTEXTMENU:
       return OnContextMenu(FromHandle(reinterpret_cast<HWND>(w)), pointFrom(l)), 0;
+    case WM_DROPFILES:
+      return OnDropFiles(in<DroppedFiles>(l)), 0;
     case WM_HSCROLL:
       return OnHScroll(LOWORD(w), HIWORD(w), FromHandle(handleOf(l))), 0;
     case WM_VSCROLL:

@@ -25,6 +25,7 @@ struct CBrush;
 struct COMPAREITEMSTRUCT;
 struct DELETEITEMSTRUCT;
 struct DRAWITEMSTRUCT;
+struct DroppedFiles;
 struct MEASUREITEMSTRUCT;
 struct MINMAXINFO;
 struct MSG;
@@ -112,6 +113,7 @@ class CWnd {
   static CWnd* GetCapture();
   static void ReleaseCapture();
   void BringWindowToTop() const;
+  void DragAcceptFiles(bool on = true) const { ModifyStyleEx(on ? 0 : WS_EX_ACCEPTFILES, on ? WS_EX_ACCEPTFILES : 0); }
   void TrackMouse(bool hover = false) const;  // WM_MOUSELEAVE or WM_MOUSEHOVER follows, once
 
   void Invalidate() const;
@@ -198,6 +200,7 @@ class CWnd {
   virtual void OnMouseLeave() { Default(); }
   virtual void OnCaptureChanged(CWnd*) { Default(); }
   virtual void OnContextMenu(CWnd*, CPoint /*on the screen*/) { Default(); }
+  virtual void OnDropFiles(const DroppedFiles&) { Default(); }
   virtual void OnHScroll(int /*ScrollCode*/, int /*position*/, CWnd* /*bar*/) { Default(); }
   virtual void OnVScroll(int, int, CWnd*) { Default(); }
   virtual BOOL OnHelpInfo() { return BOOL(Default()); }

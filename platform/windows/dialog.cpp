@@ -100,13 +100,24 @@ Window* byMnemonic(Window* in, wchar_t letter) {
   return nullptr;
 }
 
-Window* defaultButton(Window* in) {
+// The first one that fits, through pages as well.
+Window* findInside(Window* in, const std::function<bool(const Window&)>& fits) {
   for (Window* w : in->children) {
-    if (w->isShown() && w->kind == L"Button" && (w->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON) return w;
-    if (w->kind == L"Dialog" && w->isShown())
-      if (Window* found = defaultButton(w)) return found;
+    if (fits(*w)) return w;
+    if (Window* found = w->kind == L"Dialog" && w->isShown() ? findInside(w, fits) : nullptr) return found;
   }
   return nullptr;
+}
+
+// What Enter presses: the button that was set last, unless another one has been given the look of the default.
+Window* defaultButton(Window* dialog, int id) {
+  const auto looksDefault = [](const Window& w) {
+    return w.kind == L"Button" && (w.style & BS_TYPEMASK) == BS_DEFPUSHBUTTON;
+  };
+  Window* set = findInside(dialog, [id](const Window& w) { return w.id == id && isPushButton(w); });
+  if (set && looksDefault(*set)) return set;
+  Window* other = findInside(dialog, looksDefault);
+  return other ? other : set;
 }
 
 }  // namespace
@@ -115,6 +126,7 @@ const std::vector<HWND>& modalWindows() { return modals; }
 
 void runModal(HWND window, const std::function<bool()>& done) {
   modals.push_back(window);
+  setCapture(nullptr);
   pumpMessages(done, [&] { return driveWindow(window); });
   std::erase(modals, window);
 }
@@ -347,9 +359,7 @@ bool CDialog::handleKey(const MSG& m) {
       return true;
     }
     case VK_RETURN: {
-      Window* button = isPushButton(*focus) ? focus : dialog->find(dialog->defaultId);
-      if (!button || !isPushButton(*button)) button = defaultButton(dialog);
-      if (button)
+      if (Window* button = isPushButton(*focus) ? focus : defaultButton(dialog, dialog->defaultId))
         click(button);
       else
         ::SendMessage(dialog->handle, WM_COMMAND, IDOK, 0);

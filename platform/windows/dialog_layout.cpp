@@ -200,13 +200,20 @@ class Layout {
     sumUpRow(row);
   }
 
+  static bool alike(const TemplateItem& a, const TemplateItem& b) {
+    const auto isField = [](const TemplateItem& item) {
+      return item.windowKind == L"Edit" || item.windowKind == L"ComboBox";
+    };
+    return a.windowKind == b.windowKind ? !isButton(a) || isPushButton(a) == isPushButton(b) : isField(a) && isField(b);
+  }
+
   static bool sameColumns(const Box& a, const Box& b) {
     const auto kind = a.item->kind;
     if (kind != b.item->kind || (kind != TemplateItem::kRow && kind != TemplateItem::kColumns) ||
         a.inner.size() != b.inner.size())
       return false;
     for (size_t i = 0; i < a.inner.size(); ++i)
-      if (a.inner[i].growsX != b.inner[i].growsX || isLabel(a.inner[i]) != isLabel(b.inner[i])) return false;
+      if (a.inner[i].growsX != b.inner[i].growsX || !alike(*a.inner[i].item, *b.inner[i].item)) return false;
     return true;
   }
 

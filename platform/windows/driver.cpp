@@ -2,10 +2,12 @@
 
 #include <deque>
 
+#include "core/path.h"
 #include "windows/controls.h"
 #include "windows/dialog.h"
 #include "windows/edit_window.h"
 #include "windows/message_loop.h"
+#include "windows/notification.h"
 #include "windows/painter.h"
 #include "windows/window.h"
 
@@ -143,9 +145,25 @@ void typeText(HWND window, const OdString& text) {
 
 void later(Window* top, std::function<void()> step) { driver().steps[top->handle].push_back(std::move(step)); }
 
+// A slider is clicked near the value; the keys do the rest.
+void slide(Window* top, Window& w, const OdString& text) {
+  const CSliderCtrl& slider = CWnd::of<CSliderCtrl>(w.handle);
+  wchar_t* end;
+  const int value = int(std::wcstol(text.c_str(), &end, 10));
+  if (text.empty() || *end || value < slider.GetRangeMin() || value > slider.GetRangeMax())
+    throw Obstacle{formatText(L"Control %d goes from %d to %d.", w.id, slider.GetRangeMin(), slider.GetRangeMax())};
+  click(w, w.revealItem(value));
+  later(top, [handle = w.handle, value] {
+    const CSliderCtrl& slider = CWnd::of<CSliderCtrl>(handle);
+    const int left = value - slider.GetPos(), steps = std::abs(left) / std::max(slider.GetLineSize(), 1);
+    for (int i = 0; i < steps; ++i) typeKey(handle, left > 0 ? VK_RIGHT : VK_LEFT);
+  });
+}
+
 void enter(Window* top, Line& line) {
   Window& w = findUsable(top, line);
   OdString text = line.all();
+  if (w.kind == L"Slider" || w.kind == L"ScrollBar") return slide(top, w, text);
   Window* field = w.kind == L"ComboBox" && !w.children.empty() ? w.children[0] : &w;
   auto* edit = dynamic_cast<EditWindow*>(field);
   if (!edit) throw Obstacle{formatText(L"Nothing can be typed into control %d.", w.id)};
@@ -223,25 +241,95 @@ void press(Window* top, Line& line) {
   for (int i = 0; i < times; ++i) click(w, w.itemCount() && w.kind == L"Spin" ? w.revealItem(0) : w.client());
 }
 
-void pointAt(Window* top, Line& line, const OdString& word) {
+// "300", "300 2 1", "300 column Name", "300 at 20 35"
+struct Spot {
+  Window* window;
+  CRect place;
+};
+Spot findSpot(Window* top, Line& line) {
   Window& control = findUsable(top, line);
+  if (line.atEnd()) return {&control, control.client()};
+  Line ahead = line;
+  const OdString next = line.isQuoted() ? OdString() : ahead.word();
+  if (next == L"at") {
+    line = ahead;
+    const int x = line.number(0), y = line.number(0);
+    return {&control, {x, y, x + 1, y + 1}};
+  }
+  if (next == L"column" && control.kind == L"ListView") {
+    line = ahead;
+    Window* header = control.children[0];
+    return {header, header->revealItem(findItem(*header, line))};
+  }
   // The entries of a combo box are in its open list.
   const CComboBox& box = CWnd::of<CComboBox>(control.handle);
-  Window& w = !line.atEnd() && box.GetDroppedState() ? *box.list().window() : control;
-  CRect place = w.client();
-  if (!line.atEnd()) {
-    const int item = findItem(w, line);
-    place = w.revealItem(item, line.number(0));
-    if (place.IsRectEmpty()) throw Obstacle{formatText(L"Control %d has no such column.", w.id)};
-  }
-  if (word == L"click") click(w, place);
-  if (word == L"double") mouse(w, place, {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP});
-  if (word == L"right") mouse(w, place, {WM_RBUTTONDOWN, WM_RBUTTONUP});
+  Window& w = box.GetDroppedState() ? *box.list().window() : control;
+  const int item = findItem(w, line);
+  const CRect place = w.revealItem(item, line.number(0));
+  if (place.IsRectEmpty()) throw Obstacle{formatText(L"Control %d has no such column.", w.id)};
+  return {&w, place};
+}
+
+void pointAt(Window* top, Line& line, const OdString& word) {
+  const auto [window, place] = findSpot(top, line);
+  if (word == L"click") click(*window, place);
+  if (word == L"double") mouse(*window, place, {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP});
+  if (word == L"right") mouse(*window, place, {WM_RBUTTONDOWN, WM_RBUTTONUP});
   if (word == L"hover") {
-    mouse(w, place, {});
-    const OdString tip = CWnd::FromHandle(w.handle)->GetToolTip(place.CenterPoint());
+    mouse(*window, place, {});
+    const OdString tip = CWnd::FromHandle(window->handle)->GetToolTip(place.CenterPoint());
     if (!tip.empty()) kvutPrintf(L"\n%s\n", tip);
   }
+}
+
+void dragMouse(const Window& from, CPoint start, const Window& to, CPoint end) {
+  const auto post = [](const Window& w, UINT message, CPoint p) {
+    PostMessage(w.handle, message, message == WM_LBUTTONUP ? 0 : MK_LBUTTON, MAKELPARAM(p.x, p.y));
+  };
+  post(from, WM_LBUTTONDOWN, start);
+  post(from, WM_MOUSEMOVE, {start.x + 5, start.y + 5});
+  post(to, WM_MOUSEMOVE, end);
+  post(to, WM_LBUTTONUP, end);
+}
+
+// What stands before and behind the last "to".
+std::pair<Line, Line> splitAtTo(Line& line, const wchar_t* form) {
+  const OdString both = line.all();
+  const size_t middle = both.rfind(L" to ");
+  if (middle == both.npos) throw Obstacle{form};
+  return {Line(both.substr(0, middle)), Line(both.substr(middle + 4))};
+}
+
+// "drag 300 2 to 301 0"
+void drag(Window* top, Line& line) {
+  auto [first, second] = splitAtTo(line, L"drag NUMBER ENTRY to NUMBER ENTRY");
+  const Spot from = findSpot(top, first), to = findSpot(top, second);
+  dragMouse(*from.window, from.place.CenterPoint(), *to.window, to.place.CenterPoint());
+}
+
+// "widen 300 Name 150": the edge of the heading is moved.
+void widen(Window* top, Line& line) {
+  Window& table = findUsable(top, line);
+  if (table.kind != L"ListView") throw Obstacle{formatText(L"Control %d has no columns.", table.id)};
+  const OdString width = line.lastWord();
+  Window* header = table.children[0];
+  const CRect heading = header->revealItem(findItem(*header, line));
+  const int y = heading.CenterPoint().y, right = heading.left + int(std::wcstol(width.c_str(), nullptr, 10));
+  dragMouse(*header, {heading.right - 1, y}, *header, {right, y});
+}
+
+// Files from the desktop: drop plan.dxf "my picture.png" to 45 2
+void drop(Window* top, Line& line) {
+  auto [names, target] = splitAtTo(line, L"drop FILE ... to NUMBER");
+  const Spot spot = findSpot(top, target);
+  Window* taker = spot.window;
+  while (taker && !(taker->styleEx & WS_EX_ACCEPTFILES)) taker = taker->parent;
+  if (!taker) throw Obstacle{formatText(L"Control %d takes no files.", spot.window->id)};
+  DroppedFiles files;
+  files.point = spot.place.CenterPoint() + spot.window->screenOrigin() - taker->screenOrigin();
+  while (!names.atEnd()) files.paths.push_back(absolutePath(names.word()));
+  later(top,
+        [window = taker->handle, files] { SendMessage(window, WM_DROPFILES, 0, reinterpret_cast<LPARAM>(&files)); });
 }
 
 int modifierKey(const OdString& name, const OdString& combination) {
@@ -350,6 +438,9 @@ void act(Window* top, std::wstring_view text) {
   if (word == L"choose") return choose(top, line);
   if (word == L"tick") return tick(top, line);
   if (word == L"click" || word == L"double" || word == L"right" || word == L"hover") return pointAt(top, line, word);
+  if (word == L"drag") return drag(top, line);
+  if (word == L"widen") return widen(top, line);
+  if (word == L"drop") return drop(top, line);
   if (word == L"key") return pressKeys(top, line);
   if (word == L"show") return show(top, line);
   if (word == L"wait") return advanceTime(line.number(0));
@@ -390,6 +481,14 @@ OdString attempt(const std::function<void()>& action) {
 
 void report(const OdString& fault) {
   if (!fault.empty()) kvutPrintf(L"\n%s\n", fault);
+}
+
+OdString announcementOf(const Window& menu) {
+  OdString entries;
+  for (int i = 0; i < menu.itemCount(); ++i)
+    if (const OdString text = withoutMnemonic(menu.itemText(i)); !text.empty())
+      entries += (entries.empty() ? L"" : L", ") + text;
+  return formatText(L"[%s] %s", menu.text(), entries);
 }
 
 WindowLine nextLine(OdString& line) {
@@ -451,7 +550,7 @@ bool driveWindow(HWND handle) {
   auto* dialog = dynamic_cast<CDialog*>(top->object);
   if (dialog && dialog->isBusy()) return false;
   if (driver().announced.insert(handle).second) {
-    kvutPrintf(L"\n%s\n", dialog ? dialog->announcement() : formatText(L"[%s]", top->text()));
+    kvutPrintf(L"\n%s\n", dialog ? dialog->announcement() : announcementOf(*top));
   }
   OdString line;
   switch (nextLine(line)) {

@@ -116,6 +116,15 @@ OdString ListBoxWindow::state() const {
   return chosen.empty() ? formatText(L"%d entries", entries.size()) : chosen;
 }
 
+OdString ListBoxWindow::tipAt(CPoint point) const {
+  const int index = entryAt(point);
+  if (!has(index)) return tip;
+  const Entry& entry = entries[size_t(index)];
+  const int picture = entry.picture ? entry.picture->width + 4 : 0;
+  const int room = entryRect(index).Width() - 3 - entry.indent * 10 - picture - (hasChecks() ? 16 : 0);
+  return textExtent(font, entry.text).cx > room ? entry.text : tip;
+}
+
 void ListBoxWindow::click(CPoint point) {
   const int index = entryAt(point);
   if (!has(index)) return;
@@ -411,9 +420,7 @@ void CListBox::SetTabStops(int units) const {
   if (l) l->tabStop = units * GetDialogBaseUnits().cx / 4, l->invalidate();
 }
 
-void CCheckListBox::PreSubclassWindow() {
-  ModifyStyle(0, LBS_CHECKBOXES);
-}
+void CCheckListBox::PreSubclassWindow() { ModifyStyle(0, LBS_CHECKBOXES); }
 void CCheckListBox::SetCheck(int index, int state) const {
   ListBoxWindow* l = list(m_hWnd);
   if (l && l->has(index)) l->entries[size_t(index)].check = state, l->invalidate();

@@ -25,6 +25,7 @@ class ListBoxWindow : public Window {
   CRect revealItem(int item, int = 0) override;
   CRect checkBox(int item, bool& on) override;
   OdString state() const override;
+  OdString tipAt(CPoint point) const override;
 
   bool hasChecks() const { return style & LBS_CHECKBOXES; }
   bool has(int index) const { return index >= 0 && index < int(entries.size()); }

@@ -37,6 +37,15 @@ class HeaderWindow final : public Window {
   OdString itemText(int column, int = 0) const override;
   CRect revealItem(int column, int = 0) override;
   void changeWidth(int column, int width);
+
+ private:
+  LRESULT tell(int code, int column) {
+    Notification n;
+    n.code = code, n.item = column;
+    return notify(n);
+  }
+  int dividerAt(CPoint p) const;
+  int dragged_ = -1;  // the column whose right edge the mouse holds
 };
 const WindowKind<HeaderWindow> headerKind(L"Header");
 
@@ -179,6 +188,14 @@ class ListViewWindow final : public Window {
     const CRect r = cell(row, 0);
     return {r.left, r.top, r.left + checkWidth, r.bottom};
   }
+  OdString tipAt(CPoint point) const override {
+    int column = 0;
+    const int row = hit(point, &column);
+    if (!has(row)) return tip;
+    const OdString text = itemText(row, column);
+    const CRect room = textRoom(row, column, cell(row, column));
+    return textExtent(font, text).cx > room.Width() ? text : tip;
+  }
   OdString state() const override {
     OdString chosen;
     for (const Row& row : rows)
@@ -195,7 +212,10 @@ class ListViewWindow final : public Window {
   void editLabelNow(int row);
   void drawRow(CDC& dc, int row, bool itemDraw);
   void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& room);
+  CRect textRoom(int row, int column, CRect cell) const;  // beside check box and picture
   int pressed_ = -1;
+  int down_ = -1;  // the row on which the button went down
+  CPoint downAt_;
   friend class ::CListCtrl;
 };
 const WindowKind<ListViewWindow> listViewKind(L"ListView");
@@ -211,21 +231,30 @@ CRect HeaderWindow::revealItem(int column, int) {
 }
 
 void HeaderWindow::changeWidth(int column, int width) {
-  Notification n;
-  n.item = column;
-  n.code = HDN_ITEMCHANGING;
-  if (notify(n)) return;
+  if (tell(HDN_ITEMCHANGING, column)) return;
   list->columns[size_t(column)].width = std::max(width, 0);
   list->invalidate();
   invalidate();
-  n.code = HDN_ITEMCHANGED;
-  notify(n);
+  tell(HDN_ITEMCHANGED, column);
+}
+
+int HeaderWindow::dividerAt(CPoint p) const {
+  for (int i = itemCount(); i-- > 0;)
+    if (std::abs(p.x - (list->cell(0, i).right - 1)) <= 3) return i;
+  return -1;
 }
 
 LRESULT HeaderWindow::respond(UINT message, WPARAM w, LPARAM l) {
   const CPoint p = pointFrom(l);
+  if (message == WM_LBUTTONDOWN) {
+    const int divider = dividerAt(p);
+    if (divider >= 0 && !tell(HDN_BEGINTRACK, divider)) dragged_ = divider, setCapture(this);
+    return 0;
+  }
+  if (message == WM_MOUSEMOVE && dragged_ >= 0) return changeWidth(dragged_, p.x + 1 - list->cell(0, dragged_).left), 0;
   if (message == WM_LBUTTONUP) {
-    for (int i = 0; i < itemCount(); ++i)
+    if (dragged_ >= 0) return setCapture(nullptr), tell(HDN_ENDTRACK, std::exchange(dragged_, -1));
+    for (int i = 0; i < itemCount() && dividerAt(p) < 0; ++i)
       if (revealItem(i).PtInRect(p)) return list->tell(LVN_COLUMNCLICK, -1, i);
   }
   return Window::respond(message, w, l);
@@ -276,7 +305,12 @@ LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
       return 0;
     case WM_LBUTTONDOWN:
       setFocus(this);
-      if (focusWindow() == this) click(p);
+      if (focusWindow() != this) return 0;
+      down_ = hit(p), downAt_ = p;
+      return click(p), 0;
+    case WM_MOUSEMOVE:
+      if (w & MK_LBUTTON && has(down_) && isDragged(downAt_, p))
+        tell(LVN_BEGINDRAG, std::exchange(down_, -1), 0, downAt_);
       return 0;
     case WM_LBUTTONUP: {
       int column = 0;
@@ -409,24 +443,28 @@ void ListViewWindow::editLabelNow(int row) {
   });
 }
 
-void ListViewWindow::drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& room) {
+CRect ListViewWindow::textRoom(int row, int column, CRect place) const {
   const Row& r = rows[size_t(row)];
-  CRect place = room;
-  if (column == 0 && hasChecks()) {
-    dc.DrawCheckBox({place.left, place.top, place.left + checkWidth, place.bottom}, r.check, isEnabled());
-    place.left += checkWidth;
-  }
-  const int image = column < int(r.images.size()) ? r.images[size_t(column)] : -1;
-  if (images.GetImage(image)) {
-    images.Draw(dc, image, {place.left + 2, place.top + (place.Height() - images.GetSize().cy) / 2});
-  }
+  if (column == 0 && hasChecks()) place.left += checkWidth;
   // Texts of the first column stand in line, with a picture or without.
-  if (images.GetImage(image) || (column == 0 && images.GetImageCount())) place.left += images.GetSize().cx + 2;
+  const bool hasImage = column < int(r.images.size()) && images.GetImage(r.images[size_t(column)]);
+  if (hasImage || (column == 0 && images.GetImageCount())) place.left += images.GetSize().cx + 2;
   place.left += column == 0 ? 4 : cellPadding, place.right -= cellPadding - 2;
+  return place;
+}
+
+void ListViewWindow::drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& place) {
+  const Row& r = rows[size_t(row)];
+  const bool check = column == 0 && hasChecks();
+  if (check) dc.DrawCheckBox({place.left, place.top, place.left + checkWidth, place.bottom}, r.check, isEnabled());
+  if (column < int(r.images.size()))
+    images.Draw(dc, r.images[size_t(column)],
+                {place.left + (check ? checkWidth : 0) + 2, place.top + (place.Height() - images.GetSize().cy) / 2});
   const int format = columns[size_t(column)].format;
   const UINT align = format == LVCFMT_RIGHT ? DT_RIGHT : format == LVCFMT_CENTER ? DT_CENTER : DT_LEFT;
   dc.SetTextColor(text);
-  dc.DrawText(itemText(row, column), place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | align);
+  dc.DrawText(itemText(row, column), textRoom(row, column, place),
+              DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | align);
 }
 
 void ListViewWindow::drawRow(CDC& dc, int row, bool itemDraw) {

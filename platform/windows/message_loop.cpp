@@ -77,10 +77,12 @@ bool runHandedWork() {
 
 bool isDue(DWORD time) { return int32_t(GetTickCount() - time) >= 0; }
 
+bool isMouse(const MSG& m) { return m.message >= WM_MOUSEMOVE && m.message <= WM_MOUSEWHEEL; }
+
 // The mouse has moved to another window or has rested for a while.
 void followMouse(const MSG& m) {
   Tracking& t = loop().tracking;
-  if (!t.window || m.message < WM_MOUSEMOVE || m.message > WM_MOUSEWHEEL) return;
+  if (!t.window || !isMouse(m)) return;
   if (m.hwnd == t.window) {
     t.at = pointFrom(m.lParam);
     t.since = GetTickCount();
@@ -111,7 +113,19 @@ wchar_t characterOf(const MSG& m) {
   return 0;
 }
 
+// The window that has captured the mouse hears of it wherever it is.
+void toCaptor(MSG& m) {
+  const Window *captor = captureWindow(), *under = Window::of(m.hwnd);
+  if (!captor || captor == under) return;
+  const CPoint at = pointFrom(m.lParam) + (under ? under->screenOrigin() : CPoint()) - captor->screenOrigin();
+  m.hwnd = captor->handle, m.lParam = MAKELPARAM(at.x, at.y);
+}
+
 void route(MSG m) {
+  if (isMouse(m)) {
+    toCaptor(m);
+    if (m.message == WM_LBUTTONDOWN || m.message == WM_LBUTTONUP) setKeyState(VK_LBUTTON, m.message == WM_LBUTTONDOWN);
+  }
   for (MessageWatcher watcher : std::vector(loop().watchers)) watcher(&m);
   for (MessageFilter filter : std::vector(loop().filters))
     if (filter(&m)) return;
@@ -251,7 +265,7 @@ void PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     return runLater([=] { PostMessage(window, message, wParam, lParam); });
   MSG m;
   m.hwnd = window, m.message = message, m.wParam = wParam, m.lParam = lParam, m.time = GetTickCount();
-  if (message >= WM_MOUSEMOVE && message <= WM_MOUSEWHEEL) {
+  if (isMouse(m)) {
     Window* w = Window::of(window);
     loop().mouse = pointFrom(lParam) + (w ? w->screenOrigin() : CPoint());
   }
@@ -260,6 +274,16 @@ void PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 CPoint GetCursorPos() { return loop().mouse; }
+
+bool isDragged(CPoint from, CPoint to) { return std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) > 3; }
+
+bool DragDetect(CPoint from) {
+  for (const MSG& m : loop().queue) {
+    if (m.message == WM_LBUTTONUP) return false;
+    if (m.message == WM_MOUSEMOVE && isDragged(from, m.pt)) return true;
+  }
+  return false;
+}
 
 void startTimer(HWND window, uintptr_t id, int milliseconds) {
   stopTimer(window, id);

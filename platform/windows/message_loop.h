@@ -31,6 +31,9 @@ void setKeyState(int virtualKey, bool down);
 short GetKeyState(int virtualKey);       // negative while held
 short GetAsyncKeyState(int virtualKey);  // exactly 0x8000 while held, else 0
 CPoint GetCursorPos();                   // on the screen
+bool isDragged(CPoint from, CPoint to);  // too far for a click
+// Asked when the button has gone down: whether the mouse is moved before it goes up.
+bool DragDetect(CPoint onScreen);
 
 // Hooks of the loop. A filter sees each message before its window and swallows it with true; a watcher only looks;
 // an idle function runs whenever the queue is empty. Removing one that isn't there is no error.

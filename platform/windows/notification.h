@@ -27,6 +27,12 @@ struct Notification {
   LRESULT result = 0;
 };
 
+// Files that the user drops onto a window, with WM_DROPFILES.
+struct DroppedFiles {
+  std::vector<OdString> paths;
+  CPoint point;  // inside the window
+};
+
 struct DRAWITEMSTRUCT {
   HWND hwndItem = nullptr;
   int CtlID = 0;

@@ -51,6 +51,10 @@ class BarWindow : public RangeWindow {
     const int length = (isVertical() ? frame.Height() : frame.Width()) - 2 * end;
     return end + (high == low ? 0 : int(int64_t(length) * (clamped(value) - low) / (high - low)));
   }
+  CRect revealItem(int value, int = 0) override {
+    const int at = placeOf(value);
+    return isVertical() ? CRect{0, at, frame.Width(), at + 1} : CRect{at, 0, at + 1, frame.Height()};
+  }
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_LBUTTONDOWN) {
       if (style & WS_TABSTOP) setFocus(this);
@@ -229,6 +233,7 @@ int CSliderCtrl::GetPos() const { return position(m_hWnd); }
 void CSliderCtrl::SetLineSize(int step) const {
   if (range(m_hWnd)) range(m_hWnd)->line = step;
 }
+int CSliderCtrl::GetLineSize() const { return range(m_hWnd) ? range(m_hWnd)->line : 1; }
 void CSliderCtrl::SetPageSize(int step) const {
   if (range(m_hWnd)) range(m_hWnd)->page = step;
 }

@@ -16,6 +16,12 @@ class StaticWindow final : public Window {
     return Window::respond(message, w, l);
   }
 
+  OdString tipAt(CPoint) const override {
+    const bool isCut = (style & SS_TYPEMASK) <= SS_RIGHT && frame.Height() < 2 * fontMetrics(font).height &&
+                       textExtent(font, withoutMnemonic(text_)).cx > frame.Width();
+    return tip.empty() && isCut ? withoutMnemonic(text_) : tip;
+  }
+
   void paint(CDC& dc) override {
     const DWORD look = style & SS_TYPEMASK;
     dc.SelectObject(font);

@@ -91,6 +91,7 @@ class TreeViewWindow final : public Window {
         select(next);
       if (selected == item) selected = nullptr;
     }
+    if (down_ == item) down_ = nullptr;
     item->parent->children.erase(item->parent->children.begin() + long(item->place()));
     invalidate();
   }
@@ -172,7 +173,15 @@ class TreeViewWindow final : public Window {
         return 0;
       case WM_LBUTTONDOWN:
         setFocus(this);
-        if (focusWindow() == this) click(p);
+        if (focusWindow() != this) return 0;
+        down_ = hit(p), downAt_ = p;
+        return click(p), 0;
+      case WM_MOUSEMOVE:
+        if (w & MK_LBUTTON && down_ && isDragged(downAt_, p))
+          tell(TVN_BEGINDRAG, std::exchange(down_, nullptr), nullptr, downAt_);
+        return 0;
+      case WM_LBUTTONUP:
+        down_ = nullptr;
         return 0;
       case WM_LBUTTONDBLCLK: {
         TreeItem* item = hit(p);
@@ -262,6 +271,9 @@ class TreeViewWindow final : public Window {
     }
     select(all[size_t(std::clamp(row, 0, int(all.size()) - 1))]);
   }
+
+  TreeItem* down_ = nullptr;  // where the button went down
+  CPoint downAt_;
 
   void paintItem(CDC& dc, const TreeItem& item) const {
     const CRect row = rect(&item);

@@ -65,7 +65,8 @@ class Window {
   virtual CRect revealItem(int /*item*/, int /*column*/ = 0) { return {}; }
   // The check box of an entry and whether it is ticked; empty when it has none.
   virtual CRect checkBox(int /*item*/, bool& /*on*/) { return {}; }
-  virtual OdString state() const { return {}; }  // for people: "on", "Red", "row 2 of 7"
+  virtual OdString tipAt(CPoint) const { return tip; }  // also the whole of a text that is cut off there
+  virtual OdString state() const { return {}; }         // for people: "on", "Red", "row 2 of 7"
 
   void destroy();
   bool isDestroyed() const { return destroyed_; }

@@ -13,6 +13,7 @@ namespace {
 
 struct ControlDialog : CDialog {
   using CDialog::on;
+  using CDialog::onMessage;
   std::vector<OdString> log;
   std::function<void(CDialog&)> prepare, atTheEnd;
   explicit ControlDialog(const char* controls) : CDialog(941) {
@@ -51,6 +52,81 @@ TEST(ComboBox, TypedTextSurvivesTheOpenList) {
   EXPECT_EQ(d.answer({L"click 5", L"enter 5 y", L"click 6", L"ok"}), IDOK);
   EXPECT_EQ(d.answer({L"key Down", L"key Down", L"key Up", L"ok"}), IDOK);
   EXPECT_EQ(seen, (std::vector<OdString>{L"x", L"y", L"green", L"blue", L"green", L"green"}));
+}
+
+TEST(ComboBox, TheProgramMayTakeItsFieldAway) {
+  ControlDialog d("combo 5 editable");
+  OdString shown;
+  d.prepare = [](CDialog& d) {
+    CComboBox& box = d.item<CComboBox>(5);
+    box.AddString(L"red"), box.AddString(L"green");
+    box.edit().DestroyWindow();
+    box.ModifyStyle(0, CBS_DROPDOWNLIST);
+    box.SetCurSel(0);
+  };
+  d.atTheEnd = [&](CDialog& d) { shown = d.GetDlgItemText(5); };
+  EXPECT_EQ(d.answer({L"choose 5 green", L"picture /dev/null", L"ok"}), IDOK);
+  EXPECT_EQ(shown, L"green");
+}
+
+TEST(Spin, FollowsTheKeysOfItsField) {
+  ControlDialog d("edit 5 | spin 6\nslider 7");
+  d.prepare = [](CDialog& d) { d.SetDlgItemText(5, L"3"), d.item<CSliderCtrl>(7).SetRange(0, 900); };
+  int value = 0, slid = 0;
+  d.atTheEnd = [&](CDialog& d) { value = std::stoi(d.GetDlgItemText(5)), slid = d.item<CSliderCtrl>(7).GetPos(); };
+  EXPECT_EQ(d.answer({L"key Up", L"key Up", L"press 6", L"key Down", L"enter 7 123", L"ok"}), IDOK);
+  EXPECT_EQ(value, 5);
+  EXPECT_EQ(slid, 123);
+}
+
+TEST(Enter, PressesTheButtonThatLooksLikeTheDefault) {
+  ControlDialog d("edit 5\nbutton 6 \"Apply\" | button 7 \"Find\"");
+  std::vector<int> pressed;
+  d.on(BN_CLICKED, {6, 7}, [&](int id) { pressed.push_back(id); });
+  d.on(EN_CHANGE, 5, [&] {
+    if (pressed.empty()) return d.SetDefID(6);
+    d.item<CButton>(6).SetButtonStyle(BS_PUSHBUTTON);
+    d.item<CButton>(7).SetButtonStyle(BS_DEFPUSHBUTTON);
+  });
+  d.answer({L"key 1", L"key Enter", L"key 2", L"key Enter", L"cancel"});
+  EXPECT_EQ(pressed, (std::vector<int>{6, 7}));
+}
+
+// What the mouse does on lists: headings, widths of columns, texts that are cut off, entries and files dragged.
+TEST(Mouse, WorksOnLists) {
+  ControlDialog d("table 5 lines 4 width 200 | tree 6 lines 4 width 200");
+  d.prepare = [](CDialog& d) {
+    CListCtrl& table = d.item<CListCtrl>(5);
+    table.InsertColumn(0, L"Name", 60), table.InsertColumn(1, L"Type", 60);
+    for (const wchar_t* name : {L"Wall", L"A door of solid oak"}) table.InsertItem(table.GetItemCount(), name);
+    d.item<CTreeCtrl>(6).InsertItem(L"Twig", d.item<CTreeCtrl>(6).InsertItem(L"Branch"));
+    d.DragAcceptFiles();
+  };
+  auto& log = d.log;
+  d.hear(LVN_COLUMNCLICK, 5, [](const Notification& n) { return formatText(L"heading %d", n.subItem); });
+  d.on(HDN_BEGINTRACK, 0, [](Notification& n) { n.result = n.item == 1; });  // the second column keeps its width
+  d.hear(LVN_BEGINDRAG, 5, [&](const Notification& n) { return d.SetCapture(), formatText(L"row %d goes", n.item); });
+  d.onMessage(WM_LBUTTONUP, [&](WPARAM, LPARAM l) {
+    CWnd::ReleaseCapture();
+    CTreeCtrl& tree = d.item<CTreeCtrl>(6);
+    CPoint p = pointFrom(l);
+    d.ClientToScreen(p), tree.ScreenToClient(p);
+    log.push_back(L"to " + tree.GetItemText(tree.HitTest(p)));
+  });
+  d.onMessage(WM_DROPFILES, [&](WPARAM, LPARAM l) {
+    for (const OdString& path : reinterpret_cast<DroppedFiles*>(l)->paths) log.push_back(path);
+  });
+  d.atTheEnd = [&](CDialog& d) {
+    CListCtrl& table = d.item<CListCtrl>(5);
+    log.push_back(formatText(L"%d %d", table.GetColumnWidth(0), table.GetColumnWidth(1)));
+    log.push_back(table.GetToolTip(table.GetSubItemRect(1, 0).CenterPoint()) + L"," +
+                  table.GetToolTip(table.GetSubItemRect(0, 0).CenterPoint()));
+  };
+  EXPECT_EQ(d.answer({L"click 5 column Type", L"widen 5 Name 80", L"widen 5 Type 100", L"drag 5 Wall to 6 Twig",
+                      L"drop /a.dxf \"/b c.png\" to 6", L"click 6 Branch", L"ok"}),
+            IDOK);
+  EXPECT_EQ(log, (std::vector<OdString>{L"heading 1", L"row 0 goes", L"to Twig", L"C:\\a.dxf", L"C:\\b c.png", L"80 60",
+                                        L"A door of solid oak,"}));
 }
 
 }  // namespace
