@@ -159,6 +159,10 @@ double OdDbArcDimension::measurement() const {
   return s.sweep * s.from[0].distanceTo(s.center) * lengthFactor();
 }
 
+OdDbDimension::Kind OdDbArcDimension::kindIn(int fileVersion) const {
+  return fileVersion < OdDb::k2018 ? k3PointAngular : kArcLength;
+}
+
 const wchar_t* OdDbArcDimension::measuredSign() const {
   constexpr const wchar_t* signs[] = {L"\u2312", L"\u2312\\P", L""};  // before the text, above it, none
   return signs[std::clamp(dimarcsym(), 0, 2)];

@@ -111,6 +111,7 @@ class OdDbArcDimension : public ThreePointDimension {
 
  protected:
   Kind kind() const override { return kArcLength; }
+  Kind kindIn(int fileVersion) const override;  // the number came late
   bool measuresAngle() const override { return false; }
   const wchar_t* measuredSign() const override;
   void drawParts(DimensionDrawing& drawing) const override;

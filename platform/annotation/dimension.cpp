@@ -311,7 +311,7 @@ void OdDbDimension::describe(Facts& facts) const {
 
 void OdDbDimension::subAppended() {
   DimensionStyled::subAppended();
-  if (!isBeingRead_) isStale_ = true;
+  if (!block_.id) isStale_ = true;
 }
 
 void OdDbDimension::subErase(bool erasing) {
@@ -406,7 +406,8 @@ OdResult OdDbDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   if (!isCopyBeside) filer.wrName(2, block_.id);
   filer.wrPoint3d(10, *points().front());
   filer.wrPoint3d(11, toPlane * textPosition());
-  filer.wrInt16(70, int16_t(int(kind()) | kBlockIsOwn | typeFlags() | (isTextPlaced_ ? kTextIsPlaced : 0)));
+  filer.wrInt16(
+      70, int16_t(int(kindIn(filer.dwgVersion())) | kBlockIsOwn | typeFlags() | (isTextPlaced_ ? kTextIsPlaced : 0)));
   filer.wrString(1, text_, L"");
   filer.wrInt16(71, int16_t(attachment_));
   filer.wrInt16(72, int16_t(spacingStyle_), 1);

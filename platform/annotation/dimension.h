@@ -94,18 +94,10 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
 
  protected:
   friend class DimensionDrawing;
-  enum Kind {
-    kRotated,
-    kAligned,
-    k2LineAngular,
-    kDiametric,
-    kRadial,
-    k3PointAngular,
-    kOrdinate,
-    kArcLength = 8,
-    kRadialLarge = 9
-  };
+  enum Kind { kRotated, kAligned, k2LineAngular, kDiametric, kRadial, k3PointAngular, kOrdinate, kArcLength = 8 };
+  // As files number them; some share one.
   virtual Kind kind() const = 0;
+  virtual Kind kindIn(int /*fileVersion*/) const { return kind(); }
   // The points that define it. The plane of the dimension goes through the first one, which files hold as group 10.
   virtual std::vector<OdGePoint3d*> points() = 0;
   virtual OdGePoint3d* pointOfLine() { return nullptr; }  // the one that the dimension line goes through

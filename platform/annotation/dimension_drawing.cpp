@@ -188,6 +188,7 @@ void DimensionDrawing::makeText() {
     }
   }
   text->setContents(contents);
+  standsOnBothSides_ = contents.find(L"\\X") != contents.npos;
   if (int fill = dimension_.dimtfill()) {
     text->setBackgroundFill(true);
     text->setUseBackgroundColor(fill == 1);
@@ -208,6 +209,11 @@ double DimensionDrawing::textAngle(double lineAngle, bool isInside) const {
 }
 
 OdGePoint2d DimensionDrawing::textPlace() const { return dimension_.inPlane(dimension_.textPosition_); }
+
+double DimensionDrawing::frameReach() const {
+  const int shape = dimension_.inspection() ? dimension_.inspectionFrame() & 7 : 0;
+  return shape == OdDbDimension::kRound || shape == OdDbDimension::kAngular ? height_ / 2 + gap : 0;
+}
 
 void DimensionDrawing::frame(OdGePoint2d middle, double angle) {
   const bool isInspected = dimension_.inspection();
@@ -258,16 +264,24 @@ std::shared_ptr<const DimensionPicture> DimensionDrawing::finish() {
 void DimensionDrawing::leaderToText(OdGePoint2d from, OdGeVector2d way, double length) {
   const double angle = textAngle(way.angle(), false);
   const OdGeVector2d x = unitAt(angle), y = x.perpVector();
-  const double side = way.dotProduct(x) < -1e-9 ? -1 : 1, hook = std::abs(way.crossProduct(x)) < 1e-6 ? 0 : arrowSize;
+  const double rise = way.dotProduct(y), hook = std::abs(rise) < 1e-6 ? 0 : arrowSize;
+  const OdGeVector2d onwards = way.dotProduct(x) < -1e-9 ? -x : x;
   const int above = dimension_.dimtad();
-  // From the end of the sloping line to the middle of the text.
-  const OdGeVector2d behind =
-      x * (side * (hook + gap + width_ / 2)) + y * (above ? (above == 4 ? -1 : 1) * (gap + height_ / 2) : 0);
-  const OdGePoint2d knee = dimension_.isUsingDefaultTextPosition() ? from + way * length : textPlace() - behind;
+  // From where the line reaches the text to the middle of the text.
+  const OdGeVector2d toMiddle =
+      onwards * (gap + width_ / 2) + y * (above ? (above == 4 ? -1 : 1) * (gap + height_ / 2) : 0);
+  OdGePoint2d knee = from + way * length, end = knee + onwards * hook;
+  if (!dimension_.isUsingDefaultTextPosition()) {
+    // The line goes straight on until it is level with the text; one that comes too near gives way.
+    end = textPlace() - toMiddle;
+    const double along = hook ? (end - from).dotProduct(y) / rise : (end - from).dotProduct(way);
+    knee = along > 0 ? from + way * along : end;
+    if (along > 0 && (end - knee).dotProduct(onwards) < hook) end = knee + onwards * hook;
+  }
   line(kDimensionLine, from, knee);
-  if (!text_) return placeText(knee, angle);
-  line(kDimensionLine, knee, knee + x * (side * (hook + (above ? width_ + gap : 0))));
-  placeText(knee + behind, angle);
+  line(kDimensionLine, knee, end);
+  if (text_ && above) line(kDimensionLine, end, end + onwards * (width_ + gap));
+  placeText(text_ ? end + toMiddle : end, angle);
 }
 
 // ---- A dimension line with its text ----
@@ -314,7 +328,7 @@ class SpanLayout {
     Text text;
     text.angle = drawing_.textAngle(lineAngle, isInside);
     const double turn = text.angle - lineAngle, c = std::cos(turn), s = std::sin(turn);
-    const double w = drawing_.width_ / 2, h = drawing_.height_ / 2;
+    const double w = drawing_.width_ / 2 + drawing_.frameReach(), h = drawing_.height_ / 2;
     text.along = w * std::abs(c) + h * std::abs(s);
     text.across = w * std::abs(s) + h * std::abs(c);
     const double up = c < -1e-9 ? -1 : 1;
@@ -322,6 +336,8 @@ class SpanLayout {
     if (std::abs(s) > 1e-6 && d_.textRotation() == 0) above = 0;  // horizontal beside a sloping line
     if (above == 0) {
       text.offset = up * d_.dimtvp() * drawing_.textHeight;
+    } else if (drawing_.standsOnBothSides_) {
+      return text;
     } else {
       const double side = above == 4 ? -up : above == 2 && outside_ ? outside_ : up;
       text.offset = side * (text.across + gap());
@@ -348,7 +364,9 @@ class SpanLayout {
   void chooseDefault(bool arrowsFit, bool textFits, bool allFits) {
     const double length = path_.length();
     bool textInside = true, arrowsInside = true;
-    if (!allFits) {
+    if (ends_.textOutside) {
+      textInside = arrowsInside = false;
+    } else if (!allFits) {
       const int rule = d_.dimatfit();
       textInside = textFits && (rule == 1 || rule == 3);
       arrowsInside = arrowsFit && !textInside && rule >= 2;

@@ -48,6 +48,7 @@ class DimensionDrawing {
   struct SpanEnds {
     bool hasArrow[2] = {true, true};
     bool isReversed = false;             // the way starts at the second extension line
+    bool textOutside = false;            // there is no room between the ends
     bool arrowsFollow = false;           // a text outside has the arrowheads outside, too
     OdGeVector2d extension[2];           // directions of the extension lines, for text that stands over them
     double jogPlace = 0, jogHeight = 0;  // of a zigzag that tells that the line is longer than it looks
@@ -73,13 +74,15 @@ class DimensionDrawing {
   T& add(std::unique_ptr<T> part, const OdCmColor& color, int lineWeight, OdDbObjectId linetype = {});
   void makeText();
   void frame(OdGePoint2d middle, double angle);
+  double frameReach() const;  // of its ends, beyond the gap
 
   const OdDbDimension& dimension_;
   double scale_, elevation_;
   std::unique_ptr<OdDbMText> text_;
   double width_ = 0, height_ = 0;
-  std::vector<double> fieldEnds_;  // bars of an inspection frame, from the left end of the text
-  double extraExtension_[2] = {};  // carries text that stands over an extension line
+  bool standsOnBothSides_ = false;  // what follows "\\X" comes below the dimension line
+  std::vector<double> fieldEnds_;   // bars of an inspection frame, from the left end of the text
+  double extraExtension_[2] = {};   // carries text that stands over an extension line
   OdGePoint2d textMiddle_;
   std::shared_ptr<DimensionPicture> picture_;
 };

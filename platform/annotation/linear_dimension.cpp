@@ -34,8 +34,8 @@ int LinearDimension::outside(const Feet& feet, const DimensionPath& path) {
 }
 
 double LinearDimension::measurement() const {
-  const Feet feet = this->feet();
-  return feet.at[0].distanceTo(feet.at[1]) * lengthFactor();
+  // Slanted extension lines change how it looks, not what it measures.
+  return std::abs((inPlane(xLine2_) - inPlane(xLine1_)).dotProduct(direction())) * lengthFactor();
 }
 
 void LinearDimension::settle() {

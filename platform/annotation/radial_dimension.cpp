@@ -35,6 +35,7 @@ void RoundDimension::drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGe
   DimensionDrawing::SpanEnds ends;
   ends.hasArrow[0] = isDiameter && (!isOutside || dimtofl());
   ends.arrowsFollow = true;
+  ends.textOutside = isOutside;
   drawing.span(path, ends, 0);
 }
 

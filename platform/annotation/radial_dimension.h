@@ -91,7 +91,7 @@ class OdDbRadialDimensionLarge : public RoundDimension {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
-  Kind kind() const override { return kRadialLarge; }
+  Kind kind() const override { return kRadial; }
   const wchar_t* measuredSign() const override { return L"R"; }
   std::vector<OdGePoint3d*> points() override { return {&center_, &chord_, &override_, &jog_}; }
   void drawParts(DimensionDrawing& drawing) const override;

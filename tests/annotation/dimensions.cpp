@@ -1,5 +1,6 @@
 #include "annotation/angular_dimension.h"
 #include "annotation/dimension_text.h"
+#include "annotation/feature_control_frame.h"
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
@@ -325,4 +326,28 @@ TEST_F(Dimensions, ComeBackFromFilesOfEachKind) {
     }
   }
   removeFile(path);
+}
+
+TEST_F(Dimensions, TolerancesStandInBoxes) {
+  OdDbFcf tolerance;
+  tolerance.setText(L"{\\Fgdt;j}%%v0.1%%v%%vA\nB");
+  const auto parts = [&] {
+    OdDbEntityArray all;
+    tolerance.explode(all);
+    return all;
+  };
+  std::vector<std::string> texts;
+  int edges = 0;
+  for (const auto& part : parts()) {
+    auto* text = castTo<OdDbMText>(part.get());
+    text ? texts.push_back(utf8(text->text())) : void(++edges);
+  }
+  EXPECT_EQ(texts, (std::vector<std::string>{"j", "0.1", "A", "B"}));  // an empty field has no box
+  EXPECT_EQ(edges, 6);
+  OdGeExtents3d before, after;
+  tolerance.getGeomExtents(before);
+  tolerance.transformBy(OdGeMatrix3d::mirroring(OdGePlane(Point(), OdGeVector3d::kXAxis)));
+  tolerance.getGeomExtents(after);
+  EXPECT_TRUE(tolerance.direction() == OdGeVector3d::kXAxis);  // still readable, on the other side
+  EXPECT_NEAR(after.minPoint.x, -before.maxPoint.x, 1e-6);
 }

@@ -29,6 +29,7 @@ DERIVED = {
     "MTEXT": {"rect_height", "rect_width", "rotation", "text_direction"},
     "SPLINE": {"flags", "extrusion"},
     "DIMENSION": {"actual_measurement"},
+    "ARC_DIMENSION": {"actual_measurement", "start_angle", "end_angle"},
     "DIMSTYLE": {"dimjogang", "dimtxsty"},
     "LTYPE": {"description"},
     "VIEWPORT": {"grid_frequency", "id", "status"},
@@ -76,6 +77,8 @@ def differences(a, b):
             mine, theirs = a.dxf.get_default(name), b.dxf.get_default(name)
         except ezdxf.DXFError:
             continue
+        if name.endswith(("angle", "rotation")) and mine is not None and theirs is not None:
+            mine, theirs = mine % 360, theirs % 360
         if not is_same(mine, theirs) and (mine or theirs):
             yield f"{name}: {mine!r} became {theirs!r}"
     for mine, theirs in zip(contents(a), contents(b)):
@@ -134,6 +137,9 @@ def make(path, version):
     space.add_aligned_dim(p1=(0, 0), p2=(4, 1), distance=2).render()
     space.add_radius_dim(center=(0, 0), radius=3, angle=45).render()
     space.add_diameter_dim(center=(0, 0), radius=3, angle=45).render()
+    space.add_angular_dim_2l(base=(3, 1), line1=((1, 0), (5, 0)), line2=((1, 1), (4, 4))).render()
+    space.add_angular_dim_3p(base=(3, 3), center=(0, 0), p1=(4, 0), p2=(0, 4)).render()
+    space.add_ordinate_y_dim((3, 2), offset=(2, 1), origin=(1, 1)).render()
     if version != "R12":
         space.add_ellipse((1, 2, 3), major_axis=(4, 1, 0), ratio=0.5, start_param=1, end_param=5, dxfattribs=at)
         space.add_lwpolyline([(0, 0, 0.1, 0.2, 1), (5, 0), (5, 5, 0, 0, -0.5)], close=True, dxfattribs={**tilted, "elevation": 4})
@@ -152,6 +158,8 @@ def make(path, version):
         edges.add_ellipse((3, 6), (1, 0), 0.5, 0, 180)
         edges.add_line((2, 6), (2, 2))
         space.add_mline([(0, 0), (5, 0), (5, 5)], close=True, dxfattribs={**at, "scale_factor": 2, "justification": 1})
+        space.add_arc_dim_3p(base=(3, 3), center=(0, 0), p1=(4, 0), p2=(0, 4)).render()
+        space.new_entity("TOLERANCE", {**at, "dimstyle": "EZDXF", "insert": (1, 2, 3), "content": r"{\Fgdt;j}%%v0.1%%vA", "x_axis_vector": (0.6, 0.8, 0)})
         space.add_leader([(0, 0), (3, 3), (5, 3)], dxfattribs=at)
         image = doc.add_image_def("picture.png", size_in_pixel=(640, 480), name="picture")
         space.add_image(image, insert=(2, 1), size_in_units=(6.4, 4.8), rotation=30, dxfattribs=at)
