@@ -1,5 +1,7 @@
 #include "annotation/hatch.h"
 
+#include <unordered_set>
+
 #include "annotation/hatch_data.h"
 #include "annotation/hatch_edges.h"
 #include "core/units.h"
@@ -121,9 +123,10 @@ OdResult OdDbHatch::getSeepPointIndex(int loop, int& seed) const {
 // ---- Association ----
 
 void OdDbHatch::getAssocObjIds(OdDbObjectIdArray& ids) const {
+  std::unordered_set<OdDbObjectId> known(ids.begin(), ids.end());
   for (const Loop& loop : loops_) {
     for (OdDbObjectId id : loop.boundaries) {
-      if (!ids.contains(id)) ids.push_back(id);
+      if (known.insert(id).second) ids.push_back(id);
     }
   }
 }

@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "entities/block_reference.h"
 #include "entities/curve.h"
+#include "geometry/curve3d.h"
 #include "hatch/loop_builder.h"
 #include "hatch/loop_geometry.h"
 #include "hatch/loop_sorter.h"
@@ -82,7 +83,25 @@ bool HatchAssocRecompute::run() {
 
   removeAllHatchLoops(hatch_);
   for (const HatchLoopInfo* loop : result) appendLoopToHatch(*loop, hatch_);
+  followHeight();
   return true;
+}
+
+// Loops are flat: that their boundaries went up or down shows only in these.
+void HatchAssocRecompute::followHeight() {
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(hatch_.normal());
+  OdDbObjectIdArray ids;
+  hatch_.getAssocObjIds(ids);
+  OdGePoint3dArray points;
+  for (OdDbObjectId id : ids) {
+    const auto curve = open<OdDbCurve>(id);
+    const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
+    if (shape) shape->addSpanningPoints(points);
+  }
+  if (points.isEmpty()) return;
+  const double height = (toPlane * points.first()).z;
+  const auto isLevel = [&](const OdGePoint3d& p) { return std::abs((toPlane * p).z - height) <= 1e-6; };
+  if (std::all_of(points.begin(), points.end(), isLevel)) hatch_.setElevation(height);
 }
 
 bool HatchAssocRecompute::externalLostErasedObject() const {
@@ -112,7 +131,7 @@ bool HatchAssocRecompute::checkComplexity() const {
     for (const OldLoop& old : loops_) {
       OdDbObjectIdArray ids = old.loop->boundaryIds;
       if (!ids.contains(changed)) continue;
-      if (changed.isErased()) ids.remove(changed);
+      std::erase_if(ids, [](OdDbObjectId id) { return id.isErased(); });
       if (isTooComplex(ids)) return true;
     }
   }
@@ -122,15 +141,12 @@ bool HatchAssocRecompute::checkComplexity() const {
 // False: the hatch can't follow.
 bool HatchAssocRecompute::processChangedObject(OdDbObjectId changed) {
   for (OldLoop& old : loops_) {
-    if (old.replacement) continue;
+    if (old.state != State::kUnchanged) continue;
     HatchLoopInfo& loop = *old.loop;
     OdDbObjectIdArray ids = loop.boundaryIds;
     if (!ids.contains(changed)) continue;
     if (areCurves(ids)) loop.loopType &= ~OdDbHatch::kTextbox;
-    if (changed.isErased()) {
-      if (loop.loopType & OdDbHatch::kExternal) return false;
-      ids.remove(changed);
-    }
+    std::erase_if(ids, [](OdDbObjectId id) { return id.isErased(); });
     if (ids.isEmpty()) {
       old.state = State::kDropped;
       continue;

@@ -33,6 +33,7 @@ class HatchAssocRecompute {
   HatchLoopList rebuildDroppedObjects() const;
   HatchLoopList findTextBoxLoops() const;
   void placeTextBoxes(std::vector<HatchLoopInfo*>& result, HatchLoopList& texts);
+  void followHeight();
   void take(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids, bool withFrame = false) const;
 
   OdDbHatch& hatch_;

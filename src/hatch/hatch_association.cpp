@@ -1,6 +1,8 @@
 // Keeps associative hatches with their boundaries: what changes during a command is noted, and at its end each hatch
 // follows, or lets go of boundaries that enclose it no longer.
 #include <map>
+#include <set>
+#include <unordered_set>
 
 #include "annotation/hatch.h"
 #include "app/module_part.h"
@@ -46,10 +48,13 @@ class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
   // One command, expression or change of a palette. A command that another one calls has its own.
   struct Run {
     bool isEnabled = false;
-    bool watchesHatches = true;                                   // their own changes count
-    bool editsBlocks = false;                                     // objects count in whatever block they are
-    std::map<OdDbObjectId, OdDbObjectIdArray> changedBoundaries;  // by hatch
-    OdDbObjectIdArray changedHatches;
+    bool watchesHatches = true;  // their own changes count
+    bool editsBlocks = false;    // objects count in whatever block they are
+    struct Boundaries {
+      std::unordered_set<OdDbObjectId> all, changed;
+    };
+    std::map<OdDbObjectId, Boundaries> boundaries;  // of the hatches that some of them changed for
+    std::set<OdDbObjectId> changedHatches;
   };
   bool isWatchable(const OdDbObject& object) const;
   void evaluatePending(Run run);
@@ -68,17 +73,19 @@ bool CHatchAssocWatcherPE::isWatchable(const OdDbObject& object) const {
 
 void CHatchAssocWatcherPE::modified(OdDbHatch* hatch, const OdDbObject* boundary) {
   if (runs_.empty() || !runs_.back().isEnabled || !isWatchable(*hatch) || !isWatchable(*boundary)) return;
-  OdDbObjectIdArray boundaries;
-  hatch->getAssocObjIds(boundaries);
-  if (!boundaries.contains(boundary->objectId())) return;
-  OdDbObjectIdArray& changed = runs_.back().changedBoundaries[hatch->objectId()];
-  if (!changed.contains(boundary->objectId())) changed.append(boundary->objectId());
+  const auto [at, isFirst] = runs_.back().boundaries.try_emplace(hatch->objectId());
+  Run::Boundaries& boundaries = at->second;
+  if (isFirst) {
+    OdDbObjectIdArray ids;
+    hatch->getAssocObjIds(ids);
+    boundaries.all = {ids.begin(), ids.end()};
+  }
+  if (boundaries.all.count(boundary->objectId())) boundaries.changed.insert(boundary->objectId());
 }
 
 void CHatchAssocWatcherPE::modifiedItself(OdDbHatch* hatch) {
   if (runs_.empty() || !runs_.back().isEnabled || !runs_.back().watchesHatches || !isWatchable(*hatch)) return;
-  OdDbObjectIdArray& changed = runs_.back().changedHatches;
-  if (!changed.contains(hatch->objectId())) changed.append(hatch->objectId());
+  runs_.back().changedHatches.insert(hatch->objectId());
 }
 
 void CHatchAssocWatcherPE::onCommandWillStart(const OdString& name) {
@@ -106,23 +113,20 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
   for (OdDbObjectId id : run.changedHatches) {
     auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
     if (!hatch) continue;
-    const auto pending = run.changedBoundaries.find(id);
-    OdDbObjectIdArray boundaries;
-    hatch->getAssocObjIds(boundaries);
-    if (pending == run.changedBoundaries.end()) {
+    const Run::Boundaries& boundaries = run.boundaries[id];
+    if (boundaries.changed.size() < boundaries.all.size() || boundaries.changed.empty()) {
       dropAssociativity(hatch.get());
-    } else if (pending->second.size() < boundaries.size()) {
-      dropAssociativity(hatch.get());
-      run.changedBoundaries.erase(pending);
+      run.boundaries.erase(id);
     } else if (!run.editsBlocks) {
       bool hasTexts = false;
       for (int i = 0; i < hatch->numLoops(); ++i) hasTexts |= (hatch->loopTypeAt(i) & OdDbHatch::kTextbox) != 0;
-      if (!hasTexts) run.changedBoundaries.erase(pending);
+      if (!hasTexts) run.boundaries.erase(id);
     }
   }
 
   OdDbObjectIdArray blocks;
-  for (const auto& [id, changed] : run.changedBoundaries) {
+  for (const auto& [id, boundaries] : run.boundaries) {
+    if (boundaries.changed.empty()) continue;
     if (auto hatch = open<OdDbHatch>(id); !hatch || !hatch->associative()) continue;
     if (lmutads::isObjLocked(id) || lmutads::isObjFrozened(id)) {
       kvutPrintf(L"\n%s", hatchIsLocked);
@@ -130,7 +134,7 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
     }
     auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
     if (!hatch) continue;
-    evaluate(hatch.get(), changed);
+    evaluate(hatch.get(), {boundaries.changed.begin(), boundaries.changed.end()});
     const OdDbDatabase* drawing = hatch->database();
     const OdDbObjectId owner = hatch->ownerId();
     if (owner != drawing->getModelSpaceId() && owner != drawing->getPaperSpaceId() && !blocks.contains(owner)) {
