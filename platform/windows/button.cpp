@@ -117,7 +117,7 @@ class ButtonWindow final : public Window {
     if (type() == BS_GROUPBOX) return paintGroup(dc);
     if (type() == BS_COMMANDLINK) return paintLink(dc);
     if (isPush()) return paintPush(dc);
-    if (const CBrush* brush = const_cast<ButtonWindow*>(this)->askColors(dc, WM_CTLCOLORBTN))
+    if (const CBrush* brush = const_cast<ButtonWindow*>(this)->askColors(dc, WM_CTLCOLORSTATIC))
       dc.FillRect(client(), *brush);
     const int top = (frame.Height() - boxSize) / 2;
     paintMark(dc, {0, top, boxSize, top + boxSize});

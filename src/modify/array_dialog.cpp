@@ -96,11 +96,10 @@ void CArray_Dlg::createPages() {
       makeRoom(frame, {size.cx + 2 * pageInFrame.x, size.cy + pageInFrame.y + pageInFrame.x});
   }
   polarPage_.expandCallback = [this](bool on) { setExpanded(on); };
-  const CPoint at = GetDlgItem(kRectangularFrame)->window()->frame.TopLeft() + pageInFrame;
-  for (const ArrayPage* page : {static_cast<ArrayPage*>(&rectPage_), static_cast<ArrayPage*>(&polarPage_)}) {
-    const CSize size = page->GetClientRect().Size();
-    page->SetWindowPos(at.x, at.y, size.cx, size.cy);
-  }
+  const CRect frame = GetDlgItem(kRectangularFrame)->window()->frame;
+  const CPoint at = frame.TopLeft() + pageInFrame;
+  for (ArrayPage* page : {static_cast<ArrayPage*>(&rectPage_), static_cast<ArrayPage*>(&polarPage_)})
+    page->fillPlace({at.x, at.y, frame.right - pageInFrame.x, at.y + page->GetClientRect().Height()});
   full_ = GetClientRect().Size();
   foldedHeight_ = std::max(GetDlgItem(kHelp)->window()->frame.bottom, polarPage_.window()->frame.bottom) + margin;
 }
