@@ -105,6 +105,7 @@ class OdDbSortentsTable : public OdDbObject {
   enum Place { kToBack = 1, kToFront = 2, kBelow = 3, kAbove = 4 };
 
   OdDbObjectIdArray getFullDrawOrder() const;  // back to front
+  uint64_t keyOf(OdDbObjectId id) const;       // the higher one is drawn later
   // The ids keep their order among themselves. The reference counts for above and below only.
   OdResult place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference = {});
   OdResult swapOrder(OdDbObjectId a, OdDbObjectId b);
@@ -115,7 +116,6 @@ class OdDbSortentsTable : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
-  uint64_t keyOf(OdDbObjectId id) const;
   void setDrawOrder(const std::vector<OdDbObjectId>& order);
 
   std::unordered_map<OdDbObjectId, uint64_t> keys_;  // entities that are drawn as if their handles were these

@@ -1,5 +1,6 @@
 #include "entities/hit.h"
 
+#include "database/block_record.h"
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
@@ -156,12 +157,17 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
                       const std::function<bool(OdDbObjectId)>& isWanted) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   OdDbObjectId found;
+  auto record = open<OdDbBlockTableRecord>(block);
+  const auto order = record ? record->getSortentsTable() : Opened<OdDbSortentsTable>();
+  const auto isAbove = [&](OdDbObjectId a, OdDbObjectId b) {
+    return order ? order->keyOf(a) > order->keyOf(b) : a.handle() > b.handle();
+  };
   visit(block, region, [&](OdDbObjectId id) {
     Hit at;
     auto entity = open<OdDbEntity>(id);
     if ((isWanted && !isWanted(id)) || !test(entity.get(), view, context, region, true, at)) return true;
     double closer = found.isNull() ? 1 : best.distance - at.distance, tie = 1e-6 * view.pixelSize();
-    if (closer > tie || (closer > -tie && (at.depth > best.depth + tie || found.handle() < id.handle()))) {
+    if (closer > tie || (closer > -tie && (at.depth > best.depth + tie || isAbove(id, found)))) {
       best = std::move(at), found = id;
     }
     return true;

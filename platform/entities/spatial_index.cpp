@@ -187,10 +187,9 @@ OdDbObjectIdArray drawOrder(OdDbObjectId block, const ViewPrism& region) {
   std::vector<OdDbObjectId> ids = collect(index, touching(region));
   auto record = open<OdDbBlockTableRecord>(block);
   if (auto sorted = record ? record->getSortentsTable() : Opened<OdDbSortentsTable>()) {
-    std::unordered_set<OdDbObjectId> seen(ids.begin(), ids.end());
-    OdDbObjectIdArray order = sorted->getFullDrawOrder();
-    std::erase_if(order, [&](OdDbObjectId id) { return !seen.contains(id); });
-    return order;
+    std::sort(ids.begin(), ids.end(),
+              [&](OdDbObjectId a, OdDbObjectId b) { return sorted->keyOf(a) < sorted->keyOf(b); });
+    return ids;
   }
   std::vector<std::pair<uint32_t, OdDbObjectId>> placed;
   placed.reserve(ids.size());

@@ -4,6 +4,7 @@
 #include "annotation/hatch.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/picking.h"
 #include "entities/text.h"
 #include "tests/hatch/picking.h"
 
@@ -115,6 +116,8 @@ TEST_F(MakingHatches, TakesItsPlaceInTheDrawOrder) {
     OdDbObjectIdArray all{made[0], wall, above};
     lmutads::sortAarryByDrawOrder(all);
     EXPECT_EQ(all.find(made[0]), c.place) << c.order;
+    const OdDbObjectId picked = objectsAt({10, 15, 0}, 0)[0].id;  // at the edge of both
+    EXPECT_EQ(picked, c.place == 0 ? wall : made[0]) << c.order;
     open<OdDbHatch>(made[0], OdDb::kForWrite)->erase();
   }
 }
