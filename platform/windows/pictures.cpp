@@ -2,7 +2,11 @@
 
 #include <cairo.h>
 
+#include <sstream>
+
+#include "core/path.h"
 #include "windows/device_context.h"
+#include "windows/glyphs.h"
 
 namespace {
 
@@ -28,67 +32,145 @@ void line(cairo_t* cr, double width, std::initializer_list<std::pair<double, dou
   cairo_stroke(cr);
 }
 
-void arrow(cairo_t* cr, double x, double y) {
-  cairo_move_to(cr, x, y);
-  for (auto [dx, dy] : {std::pair{0.0, 8.0}, {2.0, 6.3}, {3.4, 9.2}, {4.9, 8.5}, {3.5, 5.7}, {6.0, 5.6}})
-    cairo_line_to(cr, x + dx, y + dy);
-  cairo_close_path(cr);
-  cairo_fill(cr);
-}
-
-void pickPoint(cairo_t* cr) {
-  color(cr, 0x0078D4);
-  line(cr, 1.2, {{5, 1}, {5, 9}});
-  line(cr, 1.2, {{1, 5}, {9, 5}});
-  color(cr, 0x303030);
-  arrow(cr, 8, 6);
-}
-
-void selectObjects(cairo_t* cr) {
-  color(cr, 0x0078D4);
-  const double dashes[] = {1.5, 1.8};
-  cairo_set_dash(cr, dashes, 2, 0);
-  cairo_rectangle(cr, 1.5, 1.5, 9, 8);
-  cairo_set_line_width(cr, 1.1);
-  cairo_stroke(cr);
-  cairo_set_dash(cr, nullptr, 0, 0);
-  color(cr, 0x303030);
-  arrow(cr, 8, 6);
-}
-
-void filter(cairo_t* cr) {
-  color(cr, 0x0078D4);
-  for (auto [x, y] : {std::pair{1.5, 2.0}, {14.5, 2.0}, {9.5, 8.0}, {9.5, 14.0}, {6.5, 12.0}, {6.5, 8.0}})
-    cairo_line_to(cr, x, y);
-  cairo_close_path(cr);
-  cairo_fill(cr);
-}
-
-void more(cairo_t* cr) {
-  color(cr, 0x404040);
-  for (double x : {4.0, 8.0, 12.0}) {
-    cairo_arc(cr, x, 9, 1.1, 0, 2 * M_PI);
-    cairo_fill(cr);
-  }
-}
-
-void folder(cairo_t* cr) {
-  color(cr, 0xE0A030);
-  for (auto [x, y] : {std::pair{1.0, 3.0}, {6.0, 3.0}, {7.5, 5.0}, {15.0, 5.0}, {15.0, 13.0}, {1.0, 13.0}})
-    cairo_line_to(cr, x, y);
-  cairo_close_path(cr);
-  cairo_fill(cr);
-}
-
-struct Meaning {
-  std::wstring_view word;
-  void (*draw)(cairo_t*);
+struct Shape {
+  enum Kind { kLine, kDash, kFill, kRing, kDisc, kArc, kText } kind;
+  double width = 1;  // or the size of letters
+  uint32_t color = 0;
+  std::vector<std::pair<double, double>> points{};
+  double radius = 0, from = 0, to = 360;
+  OdString text{};
 };
-constexpr Meaning meanings[] = {{L"filter", filter},        {L"quick", filter},         {L"pickent", selectObjects},
-                                {L"select", selectObjects}, {L"object", selectObjects}, {L"both", selectObjects},
-                                {L"rowcol", selectObjects}, {L"pick", pickPoint},       {L"point", pickPoint},
-                                {L"base", pickPoint},       {L"origin", pickPoint},     {L"browse", folder},
-                                {L"file", folder},          {L"folder", folder},        {L"level", folder}};
+
+void draw(cairo_t* cr, const Shape& s) {
+  const auto [x, y] = s.points[0];
+  const double dashes[] = {1.5, 1.8};
+  color(cr, s.color);
+  switch (s.kind) {
+    case Shape::kText: {
+      const CFont font{-int(std::lround(s.width))};
+      const FontMetrics metrics = fontMetrics(font);
+      showLetters(cr, font, x - textExtent(font, s.text).cx / 2.0, y + metrics.ascent - metrics.height / 2.0 - 0.5,
+                  s.text);
+      break;
+    }
+    case Shape::kRing:
+    case Shape::kDisc:
+    case Shape::kArc:
+      cairo_new_sub_path(cr);
+      cairo_arc(cr, x, y, s.radius, s.from * M_PI / 180, s.to * M_PI / 180);
+      break;
+    default:
+      for (auto [px, py] : s.points) cairo_line_to(cr, px, py);
+  }
+  if (s.kind == Shape::kFill || s.kind == Shape::kDisc) return cairo_fill(cr);
+  cairo_set_dash(cr, dashes, s.kind == Shape::kDash ? 2 : 0, 0);
+  cairo_set_line_width(cr, s.width);
+  cairo_stroke(cr);
+}
+
+// What resources/pictures.txt describes.
+class PictureBook {
+ public:
+  using Drawing = std::vector<Shape>;
+
+  PictureBook() {
+    std::string text;
+    if (!readFile(visiblePath(resourceFolder() + "/pictures.txt"), text)) return;
+    std::wistringstream lines(fromUtf8(text));
+    for (std::wstring line; std::getline(lines, line);) {
+      std::wistringstream words(line);
+      std::wstring word;
+      if (!(words >> word) || word[0] == L';') continue;
+      if (word == L"picture" || word == L"strip")
+        begin(words, word == L"strip");
+      else
+        add(word, words);
+    }
+  }
+
+  const Drawing* named(std::wstring_view name) const {
+    auto at = byName_.find(OdString(name));
+    return at == byName_.end() ? nullptr : &drawings_[at->second];
+  }
+  // The drawings of a number: several of a strip.
+  std::vector<const Drawing*> numbered(int number) const {
+    std::vector<const Drawing*> out;
+    if (auto strip = strips_.find(number); strip != strips_.end())
+      for (const OdString& name : strip->second) out.push_back(named(name));
+    if (auto at = byNumber_.find(number); at != byNumber_.end()) out.push_back(&drawings_[at->second]);
+    return out;
+  }
+  const Drawing* withWordIn(const OdString& text) const {
+    const auto isLetter = [&](size_t at) { return at < text.size() && std::iswalnum(wint_t(text[at])); };
+    for (const auto& [word, index] : words_) {
+      const size_t at = text.find(word);
+      if (at == text.npos) continue;
+      if (word.size() > 3 || (!isLetter(at - 1) && !isLetter(at + word.size()))) return &drawings_[index];
+    }
+    return nullptr;
+  }
+
+ private:
+  void begin(std::wistringstream& words, bool strip) {
+    if (!strip) drawings_.emplace_back();
+    const size_t index = drawings_.size() - 1;
+    int number = 0;
+    for (std::wstring word; words >> word;) {
+      if (std::iswdigit(wint_t(word[0]))) {
+        number = std::stoi(word);
+        if (!strip) byNumber_[number] = index;
+      } else if (strip) {
+        strips_[number].push_back(word);
+      } else {
+        byName_.emplace(word, index);
+        words_.emplace_back(word, index);
+      }
+    }
+  }
+
+  void add(const std::wstring& kind, std::wistringstream& words) {
+    static const std::map<std::wstring, Shape::Kind> kinds = {
+        {L"line", Shape::kLine}, {L"dash", Shape::kDash}, {L"fill", Shape::kFill}, {L"ring", Shape::kRing},
+        {L"disc", Shape::kDisc}, {L"arc", Shape::kArc},   {L"text", Shape::kText}};
+    static const std::map<std::wstring, uint32_t> colors = {
+        {L"ink", 0x303030},   {L"blue", 0x0078D4}, {L"green", 0x2E9E44}, {L"red", 0xC42B1C},
+        {L"amber", 0xE0A030}, {L"gray", 0x909090}, {L"pale", 0xD6E4F0},  {L"white", 0xFFFFFF}};
+    if (drawings_.empty()) return;
+    Drawing& drawing = drawings_.back();
+    std::wstring name;
+    if (kind == L"like") {
+      words >> name;
+      if (const Drawing* other = named(name)) drawing.insert(drawing.end(), other->begin(), other->end());
+      return;
+    }
+    const auto known = kinds.find(kind);
+    if (known == kinds.end()) return;
+    Shape shape{known->second};
+    if (shape.kind != Shape::kFill && shape.kind != Shape::kDisc) words >> shape.width;
+    words >> name;
+    if (auto at = colors.find(name); at != colors.end()) shape.color = at->second;
+    const bool several = shape.kind <= Shape::kFill;
+    wchar_t comma;
+    for (double x, y; (several || shape.points.empty()) && words >> x >> comma >> y;) shape.points.emplace_back(x, y);
+    if (shape.kind == Shape::kText)
+      words >> name, shape.text = name;
+    else if (!several)
+      words >> shape.radius;
+    if (shape.kind == Shape::kArc) words >> shape.from >> shape.to;
+    if (!shape.points.empty()) drawing.push_back(std::move(shape));
+  }
+
+  std::vector<Drawing> drawings_;
+  std::map<OdString, size_t> byName_;
+  std::vector<std::pair<OdString, size_t>> words_;
+  std::map<int, size_t> byNumber_;
+  std::map<int, std::vector<OdString>> strips_;
+};
+
+const PictureBook& pictureBook() {
+  static const PictureBook book;
+  return book;
+}
 
 }  // namespace
 
@@ -118,13 +200,17 @@ HICON systemIcon(SystemIcon icon, int size) {
 }
 
 HBITMAP buttonPicture(std::wstring_view name, int size) {
-  const OdString lower = OdString(name).lower();
-  for (const Meaning& meaning : meanings)
-    if (lower.indexOf(meaning.word) >= 0) return drawn(size, meaning.draw);
-  return drawn(size, more);
+  const PictureBook::Drawing* drawing = pictureBook().withWordIn(OdString(name).lower());
+  return drawn(size, [drawing](cairo_t* cr) {
+    if (drawing)
+      for (const Shape& shape : *drawing) draw(cr, shape);
+    else
+      for (double x : {4.0, 8.0, 12.0}) draw(cr, {Shape::kDisc, 1, 0x404040, {{x, 9}}, 1.1});
+  });
 }
 
-HBITMAP LoadPicture(int number, int width, int height) {
+// Until somebody draws it, its number stands for it.
+static HBITMAP placeholder(int number, int width, int height) {
   CMemoryDC dc(width, height, 0xF4F4F4);
   const CRect all{0, 0, width, height};
   dc.FrameRect(all, CBrush{0xC0C0C0});
@@ -133,4 +219,23 @@ HBITMAP LoadPicture(int number, int width, int height) {
   dc.SetTextColor(0x909090);
   if (width >= 24) dc.DrawText(std::to_wstring(number), all, DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_END_ELLIPSIS);
   return dc.picture();
+}
+
+HBITMAP LoadPicture(int number, int width, int height) {
+  const auto drawings = pictureBook().numbered(number);
+  if (drawings.empty()) return placeholder(number, width, height);
+  auto picture = std::make_shared<Pixels>(width * int(drawings.size()), height);
+  CDC dc(*picture);
+  auto* cr = static_cast<cairo_t*>(dc.canvas());
+  cairo_set_antialias(cr, CAIRO_ANTIALIAS_GRAY);
+  cairo_set_line_cap(cr, CAIRO_LINE_CAP_ROUND);
+  const double scale = std::min(width, height) / 16.0;
+  for (size_t i = 0; i < drawings.size(); ++i) {
+    cairo_save(cr);
+    cairo_translate(cr, double(i) * width + (width - 16 * scale) / 2, (height - 16 * scale) / 2);
+    cairo_scale(cr, scale, scale);
+    for (const Shape& shape : drawings[i] ? *drawings[i] : PictureBook::Drawing()) draw(cr, shape);
+    cairo_restore(cr);
+  }
+  return picture;
 }

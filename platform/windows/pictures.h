@@ -5,7 +5,8 @@
 
 enum SystemIcon { kStopIcon, kQuestionIcon, kWarningIcon, kInformationIcon };
 HICON systemIcon(SystemIcon icon, int size = 32);
-// A button's picture by its name or caption: one that tells what the button does, else a plain one.
+// resources/pictures.txt holds the drawings. A button's picture follows from its name or caption; where none fits it is
+// a plain one.
 HBITMAP buttonPicture(std::wstring_view name, int size = 16);
-// A numbered picture. There is always one: its number stands for it until somebody draws it.
+// A numbered picture, or several side by side, each of this size. Until somebody draws it, its number stands for it.
 HBITMAP LoadPicture(int number, int width = 16, int height = 16);
