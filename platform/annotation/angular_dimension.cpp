@@ -35,7 +35,7 @@ void AngularDimension::drawParts(DimensionDrawing& drawing) const {
   for (int i : {0, 1}) {
     if (!s.hasExtension[i]) continue;
     const OdGePoint2d foot = path.at((i == 0) == s.isReversed ? path.length() : 0);
-    drawing.extensionLine(i, s.from[i], foot, (foot - s.center).normal());
+    drawing.extensionLine(i, s.from[i], foot, (foot - s.center).normal(), linesAreExchanged() ? 1 - i : i);
   }
 }
 

@@ -23,6 +23,7 @@ class AngularDimension : public OdDbDimension {
     bool hasExtension[2] = {true, true};
   };
   virtual Sector sector() const = 0;
+  virtual bool linesAreExchanged() const { return false; }  // in the numbers of breaks
   OdGePoint3d* pointOfLine() override { return &arc_; }
   bool measuresAngle() const override { return true; }
   void drawParts(DimensionDrawing& drawing) const override;
@@ -95,6 +96,7 @@ class OdDb3PointAngularDimension : public ThreePointDimension {
 
  protected:
   Kind kind() const override { return k3PointAngular; }
+  bool linesAreExchanged() const override { return true; }
 };
 
 class OdDbArcDimension : public ThreePointDimension {

@@ -1,6 +1,7 @@
 #include "annotation/dimension.h"
 
 #include "annotation/annotative.h"
+#include "annotation/dimension_breaks.h"
 #include "annotation/dimension_drawing.h"
 #include "annotation/dimension_text.h"
 #include "core/units.h"
@@ -127,11 +128,27 @@ void OdDbDimension::lookChanges() {
   picture_.reset();
 }
 
+double OdDbDimension::breakSize() const {
+  auto style = open<OdDbDimStyleTableRecord>(dimensionStyle());
+  const OdResBufList data = style ? style->xData(L"ACAD_DSTYLE_DIMBREAK") : OdResBufList();
+  for (size_t i = 0; i + 1 < data.size(); ++i) {
+    if (data[i].type == 1070 && data[i].integer() == 391 && data[i + 1].type == 1040) {
+      return data[i + 1].real() * (dimscale() > 0 ? dimscale() : 1);
+    }
+  }
+  OdResBuf measurement;
+  const OdDbDatabase* drawing = arrowDatabase();
+  const bool isEnglish = drawing && drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0;
+  return (isEnglish ? 0.125 : 3.75) * (dimscale() > 0 ? dimscale() : 1);
+}
+
 const DimensionPicture& OdDbDimension::picture() const {
   if (!picture_) {
     DimensionDrawing drawing(*this);
     drawParts(drawing);
-    picture_ = drawing.finish();
+    const std::shared_ptr<DimensionPicture> picture = drawing.finish();
+    cutAtBreaks(*this, breakSize(), *picture);
+    picture_ = picture;
   }
   return *picture_;
 }

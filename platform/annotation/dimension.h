@@ -10,6 +10,8 @@ struct PlaneImage;
 // The parts of a dimension, where they stand in the world.
 struct DimensionPicture {
   OdDbEntityArray parts;
+  // Which line each part is: 0 and 1 the extension lines, 3 the dimension line, of an ordinate 0 … 2; -1: none.
+  std::vector<int> lines;
   OdGePoint3d textPosition;  // the middle of the text
 };
 
@@ -123,6 +125,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
     return eOk;
   }
   void lookChanges() override;
+  double breakSize() const;     // of a gap where another object crosses
   double lengthFactor() const;  // DIMLFAC as it counts here
   OdGeMatrix3d planeToWorld() const { return OdGeMatrix3d::planeToWorld(normal_); }
   OdGePoint2d inPlane(const OdGePoint3d& point) const;

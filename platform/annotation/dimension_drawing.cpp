@@ -69,6 +69,7 @@ T& DimensionDrawing::add(std::unique_ptr<T> part, const OdCmColor& color, int li
   part->setProperties(properties);
   T& added = *part;
   picture_->parts.append(std::move(part));
+  picture_->lines.push_back(-1);
   return added;
 }
 
@@ -81,6 +82,11 @@ void DimensionDrawing::line(Line kind, OdGePoint2d from, OdGePoint2d to) {
   } else {
     add(std::move(part), d.dimclre(), d.dimlwe(), kind == kExtension1 ? d.dimltex1() : d.dimltex2());
   }
+  numberLine(kind == kDimensionLine ? 3 : kind == kExtension1 ? 0 : 1);
+}
+
+void DimensionDrawing::numberLine(int index) {
+  if (!picture_->lines.empty()) picture_->lines.back() = index;
 }
 
 void DimensionDrawing::arc(Line kind, OdGePoint2d center, double radius, double from, double to) {
@@ -92,6 +98,7 @@ void DimensionDrawing::arc(Line kind, OdGePoint2d center, double radius, double 
   } else {
     add(std::move(part), d.dimclre(), d.dimlwe(), kind == kExtension1 ? d.dimltex1() : d.dimltex2());
   }
+  numberLine(kind == kDimensionLine ? 3 : kind == kExtension1 ? 0 : 1);
 }
 
 static OdString arrowNameOf(const OdDbDimension& d, int which) {
@@ -118,7 +125,8 @@ void DimensionDrawing::arrow(int which, OdGePoint2d tip, OdGeVector2d pointing) 
   const OdGeVector2d side = pointing.perpVector();
   if (d.dimtsz() > 0) {
     const OdGeVector2d stroke = (pointing + side) * (d.dimtsz() * scale_);
-    return line(kDimensionLine, tip - stroke, tip + stroke);
+    line(kDimensionLine, tip - stroke, tip + stroke);
+    return numberLine(-1);
   }
   if (arrowSize <= 0) return;
   const OdDbObjectId block = !d.dimsah() ? d.dimblk() : which ? d.dimblk2() : d.dimblk1();
@@ -136,7 +144,7 @@ void DimensionDrawing::arrow(int which, OdGePoint2d tip, OdGeVector2d pointing) 
       d.dimclrd(), d.dimlwd());
 }
 
-void DimensionDrawing::extensionLine(int which, OdGePoint2d from, OdGePoint2d foot, OdGeVector2d along) {
+void DimensionDrawing::extensionLine(int which, OdGePoint2d from, OdGePoint2d foot, OdGeVector2d along, int number) {
   const OdDbDimension& d = dimension_;
   if (which ? d.dimse2() : d.dimse1()) return;
   const double reach = from.distanceTo(foot);
@@ -144,7 +152,9 @@ void DimensionDrawing::extensionLine(int which, OdGePoint2d from, OdGePoint2d fo
   const OdGePoint2d end = foot + along * (extensionBeyond + extraExtension_[which]);
   double start = extensionOffset;
   if (d.dimfxlenOn()) start = std::max(start, reach - d.dimfxlen() * scale_);
-  if (start < reach + extensionBeyond) line(which ? kExtension2 : kExtension1, from + along * start, end);
+  if (start >= reach + extensionBeyond) return;
+  line(which ? kExtension2 : kExtension1, from + along * start, end);
+  if (number >= 0) numberLine(number);
 }
 
 void DimensionDrawing::centerMark(OdGePoint2d center, double radius) {
@@ -235,6 +245,7 @@ void DimensionDrawing::frame(OdGePoint2d middle, double angle) {
   for (double end : fieldEnds_) {
     const OdGePoint2d at = middle + x * (end - width_ / 2);
     line(kDimensionLine, at - y * h, at + y * h);
+    numberLine(-1);
   }
 }
 
@@ -251,7 +262,7 @@ void DimensionDrawing::placeText(OdGePoint2d middle, double angle) {
   add(std::move(text_), dimension_.dimclrt(), OdDb::kLnWtByBlock);
 }
 
-std::shared_ptr<const DimensionPicture> DimensionDrawing::finish() {
+std::shared_ptr<DimensionPicture> DimensionDrawing::finish() {
   picture_->textPosition = OdGePoint3d(textMiddle_, elevation_);
   if (!dimension_.normal().isEqualTo(OdGeVector3d::kZAxis)) {
     const OdGeMatrix3d toWorld = dimension_.planeToWorld();

@@ -36,11 +36,12 @@ class DimensionDrawing {
   double arrowSize, gap, textHeight, extensionOffset, extensionBeyond;
 
   void line(Line kind, OdGePoint2d from, OdGePoint2d to);
+  void numberLine(int index);  // of the line just drawn, for breaks, where it isn't that of its kind
   void arc(Line kind, OdGePoint2d center, double radius, double from, double to);  // counter-clockwise
   void arrow(int which, OdGePoint2d tip, OdGeVector2d pointing);
   double arrowLength(int which) const;  // what it covers of its line; 0 for ticks
   // From a measured point to the dimension line and beyond; `along`: its direction where the two coincide.
-  void extensionLine(int which, OdGePoint2d from, OdGePoint2d foot, OdGeVector2d along);
+  void extensionLine(int which, OdGePoint2d from, OdGePoint2d foot, OdGeVector2d along, int number = -1);
   void centerMark(OdGePoint2d center, double radius);
 
   // A dimension line between two extension lines, with its arrowheads and the text. `outside` is the side away from
@@ -66,7 +67,7 @@ class DimensionDrawing {
   void placeText(OdGePoint2d middle, double angle);
   bool hasText() const { return text_ != nullptr; }
   OdGePoint2d textPlace() const;  // where the user put it
-  std::shared_ptr<const DimensionPicture> finish();
+  std::shared_ptr<DimensionPicture> finish();
 
  private:
   friend class SpanLayout;

@@ -31,8 +31,12 @@ void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
   const OdGePoint2d first = isStraight ? to : from + way * (length > a * 6 ? length - a * 4 : a * 2);
   const OdGePoint2d second = isStraight ? to : to - way * (a * 2);
   if (!dimse1()) {
-    drawing.line(kLine, from + way * drawing.extensionOffset, first);
-    drawing.line(kLine, first, second), drawing.line(kLine, second, to);
+    const OdGePoint2d knees[] = {from + way * drawing.extensionOffset, first, second, to};
+    for (int i = 0; i < 3; ++i) {
+      if (knees[i].distanceTo(knees[i + 1]) < 1e-9) continue;
+      drawing.line(kLine, knees[i], knees[i + 1]);
+      drawing.numberLine(i);
+    }
   }
   const bool isUnderlined = dimtmove() != 2 && dimtad() && std::abs(textRotation()) <= 1e-10 && drawing.hasText() &&
                             std::abs(way.crossProduct(x)) < 1e-6;

@@ -1,5 +1,6 @@
 // Where a snapped point lies now.
 #include "annotation/dimension_association.h"
+#include "annotation/nested_entity.h"
 #include "database/block_record.h"
 #include "entities/block_reference.h"
 #include "entities/curve.h"
@@ -31,30 +32,14 @@ int indexOfVertex(const Polyline& polyline, OdDbObjectId vertex) {
 
 Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handles) {
   OdDbObjectIdArray ids = path.objectIds;
-  if (ids.isEmpty()) return {};
-  auto insert = open<OdDbBlockReference>(ids.last());
-  auto block = insert && !handles.isEmpty() ? open<OdDbBlockTableRecord>(insert->blockTableRecord())
-                                            : Opened<OdDbBlockTableRecord>();
-  if (OdDbDatabase* other = block ? block->xrefDatabase() : nullptr) {
-    for (OdDbHandle handle : handles) ids.append(other->getOdDbObjectId(handle));
-  }
-  OdGeMatrix3d toWorld;
-  for (size_t i = 0; i + 1 < ids.size(); ++i) {
-    if (auto container = open<OdDbBlockReference>(ids[i])) toWorld = toWorld * container->blockTransform();
-    if (auto viewport = open<OdDbViewport>(ids[i])) toWorld = toWorld * viewport->modelToPaper();
-  }
-  auto entity = open<OdDbEntity>(ids.last());
-  if (!entity) return {};
   int segment = path.subentId.index - 1;
-  if (castTo<OdDbVertex>(entity.get())) {
-    const OdDbObjectId vertex = ids.last();
-    entity = open<OdDbEntity>(entity->ownerId());
-    if (!entity) return {};
-    if (auto* flat = castTo<OdDb2dPolyline>(entity.get())) segment = indexOfVertex(*flat, vertex);
-    if (auto* free = castTo<OdDb3dPolyline>(entity.get())) segment = indexOfVertex(*free, vertex);
+  if (auto vertex = open<OdDbVertex>(ids.isEmpty() ? OdDbObjectId() : ids.last())) {
+    auto polyline = open<OdDbEntity>(vertex->ownerId());
+    if (auto* flat = castTo<OdDb2dPolyline>(polyline.get())) segment = indexOfVertex(*flat, ids.last());
+    if (auto* free = castTo<OdDb3dPolyline>(polyline.get())) segment = indexOfVertex(*free, ids.last());
+    ids.last() = vertex->ownerId();
   }
-  Target target;
-  if (entity->getTransformedCopy(toWorld, target.entity) != eOk) return {};
+  Target target{entityInWorld(ids, handles), nullptr};
   auto* curve = castTo<OdDbCurve>(target.entity.get());
   const OdGeCurve3dPtr shape = curve && segment >= 0 ? curve->getGeCurve() : nullptr;
   if (auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get())) {
@@ -131,6 +116,25 @@ OdDb::OsnapMode snapModeOf(Ref::OsnapType type) {
 }
 
 }  // namespace
+
+std::unique_ptr<OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
+  if (ids.isEmpty()) return nullptr;
+  if (!handles.isEmpty()) {
+    auto insert = open<OdDbBlockReference>(ids.last());
+    auto block = open<OdDbBlockTableRecord>(insert ? insert->blockTableRecord() : OdDbObjectId());
+    OdDbDatabase* other = block ? block->xrefDatabase() : nullptr;
+    if (!other) return nullptr;
+    for (OdDbHandle handle : handles) ids.append(other->getOdDbObjectId(handle));
+  }
+  OdGeMatrix3d toWorld;
+  for (size_t i = 0; i + 1 < ids.size(); ++i) {
+    if (auto container = open<OdDbBlockReference>(ids[i])) toWorld = toWorld * container->blockTransform();
+    if (auto viewport = open<OdDbViewport>(ids[i])) toWorld = toWorld * viewport->modelToPaper();
+  }
+  auto entity = open<OdDbEntity>(ids.last());
+  std::unique_ptr<OdDbEntity> copy;
+  return entity && entity->getTransformedCopy(toWorld, copy) == eOk ? std::move(copy) : nullptr;
+}
 
 OdResult OdDbOsnapPointRef::setIdPath(const OdDbFullSubentPath& path) {
   if (path.objectIds.isEmpty()) return eInvalidInput;

@@ -1,9 +1,11 @@
 #include "annotation/dimension_association.h"
 
+#include "annotation/dimension_breaks.h"
 #include "annotation/leader.h"
 #include "annotation/linear_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "core/path.h"
+#include "database/dictionary.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
 #include "entities/arc.h"
@@ -186,4 +188,35 @@ TEST_F(Associations, AMirroredArcKeepsWhatIsAttachedToItsEnds) {
   swapArcDimAssocEnds({arc, dimension});
   followUpNow(&drawing);
   EXPECT_EQ(show(dimension), "-5,0 0,5 -2.5,7.5");
+}
+
+TEST_F(Associations, LinesOfDimensionsAreBrokenWhereOthersCross) {
+  const OdDbObjectId dimension = addAligned({0, 0, 0}, {40, 0, 0}, {40, 10, 0});
+  const OdDbObjectId line = add(std::make_unique<OdDbLine>(Point(12, 0, 0), Point(12, 20, 0)));
+  const auto gaps = [&] {  // in the dimension line and in the first extension line
+    std::string all;
+    OdDbEntityArray parts;
+    open<OdDbEntity>(dimension)->explode(parts);
+    for (const auto& part : parts) {
+      const std::string shape = sketch(part.get());
+      if (castTo<OdDbLine>(part.get()) && shape.find("line 40") == shape.npos) all += shape.substr(5) + " | ";
+    }
+    return all;
+  };
+  open<OdDbEntity>(dimension, OdDb::kForWrite)->createExtensionDictionary();
+  {
+    auto dictionary = open<OdDbDictionary>(open<OdDbEntity>(dimension)->extensionDictionary(), OdDb::kForWrite);
+    auto data = dictionary->setAt(OdDbBreakData::kDictionaryKey, std::make_unique<OdDbBreakData>());
+    data->setDimObjId(dimension);
+    OdDbBreakPointRef crossing, between;
+    crossing.setBreakPointId({line, OdDb::kEdgeSubentType, 0});
+    between.setPointType(OdDbBreakPointRef::kTwoPoints), between.setLineIndex(0);
+    between.setBreakPoint({0, 3, 0}), between.setBreakPoint2({0, 5, 0});
+    data->addBreakPointRef(crossing), data->addBreakPointRef(between);
+    open<OdDbEntity>(line, OdDb::kForWrite)->addPersistentReactor(data->objectId());
+  }
+  open<OdDbDimension>(dimension, OdDb::kForWrite)->recomputeDimBlock(true);
+  EXPECT_EQ(gaps(), "2.5,10 10.125,10 | 13.875,10 37.5,10 | 0,0.625 0,3 | 0,5 0,11.25 | ");
+  change<OdDbLine>(line, [](OdDbLine& l) { l.transformBy(OdGeMatrix3d::translation({10, 0, 0})); });
+  EXPECT_EQ(gaps(), "2.5,10 20.125,10 | 23.875,10 37.5,10 | 0,0.625 0,3 | 0,5 0,11.25 | ");
 }

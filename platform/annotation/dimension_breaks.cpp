@@ -1,0 +1,170 @@
+#include "annotation/dimension_breaks.h"
+
+#include "annotation/dimension.h"
+#include "annotation/nested_entity.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "entities/curve.h"
+
+// Files of other programs have objects of the usual name with groups of their own.
+OdRxClass* OdDbBreakData::desc() {
+  static OdRxClass type(
+      L"TarnBreakData", OdDbObject::desc(), [] { return std::unique_ptr<OdRxObject>(new OdDbBreakData); },
+      L"TARNBREAKDATA", L"Tarn");
+  return &type;
+}
+[[maybe_unused]] static OdRxClass* const registered = OdDbBreakData::desc();
+
+OdResult OdDbBreakPointRef::setBreakPointId(const OdDbFullSubentPath& path) {
+  if (path.objectIds.isEmpty()) return eInvalidInput;
+  path_ = path;
+  return eOk;
+}
+
+OdResult OdDbBreakData::addBreakPointRef(const OdDbBreakPointRef& reference) {
+  assertWriteEnabled();
+  references_.push_back(reference);
+  return eOk;
+}
+OdResult OdDbBreakData::deleteAllBreakPointRefs() {
+  assertWriteEnabled();
+  references_.clear();
+  return eOk;
+}
+
+void OdDbBreakData::modified(const OdDbObject* notifier) {
+  OdDbObject::modified(notifier);
+  if (notifier->objectId() != broken_) followUpLater(objectId());
+}
+void OdDbBreakData::erased(const OdDbObject* notifier, bool erasing) {
+  OdDbObject::erased(notifier, erasing);
+  if (notifier->objectId() != broken_) followUpLater(objectId());
+}
+void OdDbBreakData::followUp() {
+  auto dimension = open<OdDbDimension>(broken_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (dimension) dimension->recomputeDimBlock(true);
+}
+
+// ---- Cutting ----
+
+namespace {
+
+struct Gap {
+  double from, to;  // distances along the line
+};
+
+// The pieces of a line beside the gaps.
+void cut(const OdDbCurve& line, std::vector<Gap> gaps, OdDbEntityArray& pieces) {
+  std::ranges::sort(gaps, {}, &Gap::from);
+  double end = 0, length = 0, at = 0;
+  line.getEndParam(end), line.getDistAtParam(end, length);
+  gaps.push_back({length, length});
+  for (const Gap& gap : gaps) {
+    const double to = std::min(gap.from, length);
+    if (to - at > 1e-9) {
+      OdGeDoubleArray params(2);
+      line.getParamAtDist(at, params[0]), line.getParamAtDist(to, params[1]);
+      OdDbCurveArray parts;
+      const bool isWhole = at <= 1e-9 && to >= length - 1e-9;
+      if (isWhole || line.getSplitCurves(params, parts) != eOk || parts.isEmpty()) {
+        pieces.append(cloneOf(static_cast<const OdDbEntity&>(line)));
+      } else {
+        auto& piece = parts[at > 1e-9 && parts.size() > 1 ? 1 : 0];
+        piece->setPropertiesFrom(&line);
+        pieces.append(std::move(piece));
+      }
+    }
+    at = std::max(at, gap.to);
+  }
+}
+
+bool distanceAt(const OdDbCurve& line, const OdGePoint3d& point, double& distance) {
+  OdGePoint3d closest;
+  return line.getClosestPointTo(point, closest) == eOk && line.getDistAtPoint(closest, distance) == eOk;
+}
+
+}  // namespace
+
+void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
+  auto dictionary = open<OdDbDictionary>(dimension.extensionDictionary());
+  auto data = dictionary ? dictionary->getAt<OdDbBreakData>(OdDbBreakData::kDictionaryKey, OdDb::kForRead)
+                         : Opened<OdDbBreakData>();
+  if (!data || data->getBreakPointRefs().empty()) return;
+  std::vector<std::unique_ptr<OdDbEntity>> crossing;
+  for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
+    const bool isObject = reference.pointType() == OdDbBreakPointRef::kCrossingObject;
+    crossing.push_back(isObject ? entityInWorld(reference.breakPointId().objectIds) : nullptr);
+  }
+  OdDbEntityArray parts;
+  std::vector<int> lines;
+  for (size_t i = 0; i < picture.parts.size(); ++i) {
+    const int line = picture.lines[i];
+    const auto* curve = line < 0 ? nullptr : castTo<OdDbCurve>(picture.parts[i].get());
+    std::vector<Gap> gaps;
+    for (size_t r = 0; curve && r < crossing.size(); ++r) {
+      const OdDbBreakPointRef& reference = data->getBreakPointRefs()[r];
+      double first = 0, second = 0;
+      if (crossing[r]) {
+        OdGePoint3dArray points;
+        curve->intersectWith(crossing[r].get(), OdDb::kOnBothOperands, points);
+        for (const OdGePoint3d& point : points) {
+          if (distanceAt(*curve, point, first)) gaps.push_back({first - gap / 2, first + gap / 2});
+        }
+      } else if (reference.pointType() == OdDbBreakPointRef::kTwoPoints && reference.lineIndex() == line &&
+                 distanceAt(*curve, reference.breakPoint(), first) &&
+                 distanceAt(*curve, reference.breakPoint2(), second) && std::abs(first - second) > 1e-9) {
+        gaps.push_back({std::min(first, second), std::max(first, second)});
+      }
+    }
+    if (gaps.empty()) {
+      parts.append(std::move(picture.parts[i]));
+    } else {
+      cut(*curve, std::move(gaps), parts);
+    }
+    lines.resize(parts.size(), line);
+  }
+  picture.parts = std::move(parts);
+  picture.lines = std::move(lines);
+}
+
+// ---- Stored form ----
+
+OdResult OdDbBreakData::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"TarnBreakData");
+  filer.wrObjectId(330, broken_);
+  for (const OdDbBreakPointRef& reference : references_) {
+    filer.wrInt16(70, reference.pointType());
+    filer.wrInt16(71, int16_t(reference.lineIndex()));
+    for (OdDbObjectId id : reference.breakPointId().objectIds) filer.wrObjectId(331, id);
+    filer.wrPoint3d(10, reference.breakPoint());
+    filer.wrPoint3d(11, reference.breakPoint2());
+  }
+  return eOk;
+}
+
+OdResult OdDbBreakData::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"TarnBreakData")) return eBadDxfSequence;
+  references_.clear();
+  OdDbFullSubentPath path;
+  while (int group = filer.nextItem()) {
+    if (group == 330) broken_ = filer.rdObjectId();
+    if (group == 70) {
+      references_.emplace_back(), path = {};
+      references_.back().setPointType(filer.rdInt16() == 2 ? OdDbBreakPointRef::kTwoPoints
+                                                           : OdDbBreakPointRef::kCrossingObject);
+    }
+    if (references_.empty()) continue;
+    OdDbBreakPointRef& reference = references_.back();
+    if (group == 71) reference.setLineIndex(filer.rdInt16());
+    if (group == 331) {
+      path.objectIds.append(filer.rdObjectId());
+      path.subentId = {OdDb::kEdgeSubentType, 0};
+      reference.setBreakPointId(path);
+    }
+    if (group == 10) reference.setBreakPoint(filer.rdPoint3d());
+    if (group == 11) reference.setBreakPoint2(filer.rdPoint3d());
+  }
+  return eOk;
+}

@@ -1,0 +1,58 @@
+// Gaps in the lines of a dimension: where other objects cross it, or between two points. The break data hangs in the
+// extension dictionary of what is broken and stands among the persistent reactors of the objects that cross it.
+#pragma once
+#include "database/follow_up.h"
+#include "database/object.h"
+#include "entities/subentity.h"
+#include "geometry/point.h"
+
+struct DimensionPicture;
+
+class OdDbBreakPointRef {
+ public:
+  enum PointType { kCrossingObject = 0, kTwoPoints = 2 };
+  PointType pointType() const { return type_; }
+  void setPointType(PointType type) { type_ = type; }
+  // 0 the first extension line, 1 the second, 3 the dimension line; of an ordinate its pieces 0 … 2. -1: any.
+  int lineIndex() const { return line_; }
+  void setLineIndex(int index) { line_ = index; }
+  const OdDbFullSubentPath& breakPointId() const { return path_; }  // containers first, the crossing object last
+  OdResult setBreakPointId(const OdDbFullSubentPath& path);
+  const OdGePoint3d& breakPoint() const { return first_; }  // WCS
+  void setBreakPoint(const OdGePoint3d& point) { first_ = point; }
+  const OdGePoint3d& breakPoint2() const { return second_; }
+  void setBreakPoint2(const OdGePoint3d& point) { second_ = point; }
+
+ private:
+  PointType type_ = kCrossingObject;
+  int line_ = -1;
+  OdDbFullSubentPath path_;
+  OdGePoint3d first_, second_;
+};
+
+class OdDbBreakData : public OdDbObject, public Follower {
+  ODRX_CLASS(OdDbBreakData, OdDbObject)
+ public:
+  static constexpr wchar_t kDictionaryKey[] = L"ACAD_BREAKDATA";
+
+  OdDbObjectId dimObjId() const { return broken_; }
+  void setDimObjId(OdDbObjectId id) { change(broken_, id); }
+  const std::vector<OdDbBreakPointRef>& getBreakPointRefs() const { return references_; }
+  OdResult addBreakPointRef(const OdDbBreakPointRef& reference);
+  OdResult deleteAllBreakPointRefs();
+
+  void followUp() override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  void modified(const OdDbObject* notifier) override;
+  void erased(const OdDbObject* notifier, bool erasing) override;
+
+ private:
+  OdDbObjectId broken_;
+  std::vector<OdDbBreakPointRef> references_;
+};
+
+// Cuts the lines of a picture as the break data of the object says.
+void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture);
