@@ -19,7 +19,10 @@ struct Picking : testing::Test {
     kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
     look({50, 50}, 120);
   }
-  ~Picking() override { kvDocManagerPtr()->close(kvDocManagerPtr()->curDocument()); }
+  ~Picking() override {
+    builder.clear();
+    kvDocManagerPtr()->close(kvDocManagerPtr()->curDocument());
+  }
 
   void look(OdGePoint2d center, double height) {
     ViewState view = currentView();
