@@ -8,18 +8,19 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
-#include "database/object_access.h"
 #include "entities/block_contents.h"
 #include "entities/facts.h"
 #include "entities/match_properties.h"
 #include "entities/plane_image.h"
-#include "geometry/curve3d.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbDimension, OdDbEntity)
 
 namespace {
+
+constexpr wchar_t ownApplication[] = L"TARN_DIMENSION";
+enum TypeFlags { kBlockIsOwn = 32, kTextIsPlaced = 128 };
 
 // Its contents change whatever layer they are on.
 template <class T>
@@ -169,6 +170,7 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
 
 // What the block holds already takes over the new shapes, as far as it is of the same kind.
 void OdDbDimension::storeParts() {
+  if (!xData(ownApplication).empty()) registerApplication(database(), ownApplication);
   auto block = openForWrite<OdDbBlockTableRecord>(block_.id);
   if (!block) {
     block_.id = makeBlock(*database());
@@ -371,16 +373,13 @@ void OdDbDimension::completeBlocks(OdDbDatabase* database) {
 
 // ---- Stored form ----
 
-namespace {
-constexpr wchar_t ownApplication[] = L"TARN_DIMENSION";
-enum TypeFlags { kBlockIsOwn = 32, kTextIsPlaced = 128 };
-}  // namespace
-
 OdResBufList OdDbDimension::xData(const OdString& application) const {
   OdResBufList data = DimensionStyled::xData(application);
   if (!application.empty() && !equalNoCase(application, ownApplication)) return data;
   OdResBufList rest;
-  if (inspection_.isOn) {
+  if (const Inspection usual; inspection_.isOn || inspection_.frame != usual.frame ||
+                              inspection_.label != usual.label || inspection_.rate != usual.rate) {
+    rest.insert(rest.end(), {{1000, L"inspection"}, {1070, int(inspection_.isOn)}});
     rest.insert(rest.end(), {{1000, L"frame"}, {1070, inspection_.frame}, {1000, L"label"}, {1000, inspection_.label}});
     rest.insert(rest.end(), {{1000, L"rate"}, {1000, inspection_.rate}});
   }
@@ -401,7 +400,8 @@ OdResult OdDbDimension::setXData(const OdResBufList& data) {
     } else if (data[i].type == 1000 && i + 1 < data.size()) {
       const OdString name = data[i].text();
       const OdResBuf& value = data[++i];
-      if (name == L"frame") inspection_.isOn = true, inspection_.frame = int(value.integer());
+      if (name == L"inspection") inspection_.isOn = value.integer() != 0;
+      if (name == L"frame") inspection_.frame = int(value.integer());
       if (name == L"label") inspection_.label = value.text();
       if (name == L"rate") inspection_.rate = value.text();
       readRest(name, value);

@@ -5,6 +5,7 @@
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "core/path.h"
+#include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
 #include "entities/block_contents.h"
@@ -310,6 +311,7 @@ TEST_F(Dimensions, ComeBackFromFilesOfEachKind) {
   for (OdDb::DwgVersion version : {OdDb::kR12, OdDb::k2000, OdDb::k2018}) {
     ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
     EXPECT_EQ(std::system(("tests/database/audit.py " + nativePath(path.c_str())).c_str()), 0) << version;
+    EXPECT_TRUE(drawing.getSymbolTable(drawing.getRegAppTableId())->has(L"TARN_DIMENSION"));
     if (version == OdDb::kR12) continue;
     OdDbDatabase back(false);
     ASSERT_EQ(back.dxfIn(path), eOk);
@@ -350,4 +352,18 @@ TEST_F(Dimensions, TolerancesStandInBoxes) {
   tolerance.getGeomExtents(after);
   EXPECT_TRUE(tolerance.direction() == OdGeVector3d::kXAxis);  // still readable, on the other side
   EXPECT_NEAR(after.minPoint.x, -before.maxPoint.x, 1e-6);
+}
+
+TEST_F(Dimensions, ChangeThroughTheirLists) {
+  const OdDbObjectId id = add(across(20)), block = open<OdDbDimension>(id)->dimBlockId();
+  OdResBufList list = kvdbEntGet(id);
+  const auto flag = std::ranges::find(list, 75, &OdResBuf::type);
+  ASSERT_NE(flag, list.end());
+  flag->value = int64_t(1);
+  ASSERT_EQ(kvdbEntMod(list), RTNORM);
+  EXPECT_EQ(layoutOf(*open<OdDbDimension>(id)), "text 10.0,11.9 2.5-20.0 <0 <20 22.5-25.0");
+  EXPECT_EQ(open<OdDbDimension>(id)->dimBlockId(), block);
+  OdDbObjectId made;
+  ASSERT_EQ(kvdbEntMake(list, &made), RTNORM);
+  EXPECT_NE(open<OdDbDimension>(made)->dimBlockId(), block);
 }
