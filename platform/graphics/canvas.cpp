@@ -4,7 +4,9 @@
 #include <cairo-ps.h>
 #include <cairo.h>
 
+#include "core/path.h"
 #include "graphics/hairline.h"
+#include "graphics/metafile_writer.h"
 
 struct Canvas::Surface {
   cairo_surface_t* surface;
@@ -13,6 +15,8 @@ struct Canvas::Surface {
   std::vector<std::optional<PixelBox>> clips{{}};  // what shows through all clips up to each; none: no upright window
   uint32_t color = 0xFF000000;
   bool isTouched = false;  // pixels were changed behind the library's back
+  std::unique_ptr<MetafileWriter> metafile{};
+  std::string metafilePath{};
 
   explicit Surface(cairo_surface_t* made) : surface(made), context(cairo_create(made)) {
     cairo_set_line_cap(context, CAIRO_LINE_CAP_ROUND);
@@ -65,6 +69,24 @@ std::unique_ptr<Canvas> Canvas::eps(const std::string& nativePath, double width,
   return std::unique_ptr<Canvas>(new Canvas(std::make_unique<Surface>(surface)));
 }
 
+static constexpr int metafileUnits = 15;  // to one of the canvas
+
+std::unique_ptr<Canvas> Canvas::metafile(const std::string& nativePath, int width, int height) {
+  auto surface = std::make_unique<Surface>(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 1, 1));
+  surface->metafile = std::make_unique<MetafileWriter>(CSize{width * metafileUnits, height * metafileUnits});
+  surface->metafilePath = nativePath;
+  return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
+}
+
+static std::vector<CPoint> metafilePoints(Canvas::Line points) {
+  std::vector<CPoint> out;
+  const auto unit = [](double value) { return int(std::lround(std::clamp(value * metafileUnits, -32767.0, 32767.0))); };
+  for (OdGePoint2d p : points) out.push_back({unit(p.x), unit(p.y)});
+  return out;
+}
+
+static COLORREF metafileColor(uint32_t argb) { return RGB(int(argb >> 16), int(argb >> 8), int(argb)); }
+
 void Canvas::setColor(uint32_t argb) {
   surface_->color = argb;
   setSource(surface_->context, argb);
@@ -72,6 +94,9 @@ void Canvas::setColor(uint32_t argb) {
 
 void Canvas::line(Line points, double width) {
   if (points.empty()) return;
+  if (surface_->metafile)
+    return surface_->metafile->polyline(metafilePoints(points), metafileColor(surface_->color),
+                                        width > 1 ? int(width * metafileUnits) : 0);
   if (surface_->pixels && surface_->clips.back() && width <= 1 && points.size() > 1) {
     surface_->isTouched = true;
     return drawHairline(*surface_->pixels, *surface_->clips.back(), points, surface_->color);
@@ -86,6 +111,11 @@ void Canvas::line(Line points, double width) {
 }
 
 void Canvas::fill(Loops loops, bool nonZero) {
+  if (surface_->metafile) {
+    std::vector<std::vector<CPoint>> figures;
+    for (const OdGePoint2dArray& loop : loops) figures.push_back(metafilePoints(loop));
+    return surface_->metafile->polygons(figures, metafileColor(surface_->color));
+  }
   surface_->ready();
   surface_->path(loops);
   cairo_set_fill_rule(surface_->context, nonZero ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
@@ -162,6 +192,11 @@ void Canvas::popClip() {
 void Canvas::nextPage() { cairo_show_page(surface_->context); }
 
 bool Canvas::finish() {
+  if (surface_->metafile) {
+    const bool isEnhanced = equalNoCase(fileExtension(fromUtf8(surface_->metafilePath)), L".emf");
+    return writeFile(visiblePath(surface_->metafilePath),
+                     isEnhanced ? surface_->metafile->enhanced() : surface_->metafile->placeable());
+  }
   surface_->ready();
   cairo_surface_flush(surface_->surface);
   if (cairo_surface_get_type(surface_->surface) != CAIRO_SURFACE_TYPE_IMAGE) cairo_surface_finish(surface_->surface);

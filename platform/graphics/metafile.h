@@ -1,0 +1,125 @@
+// Windows metafiles as the records of their enhanced form; the older 16-bit ones are translated into it.
+//
+//   const auto file = Metafile::readEnhanced(bytes);
+//   MetafileState state;
+//   for (const MetafileRecord& record : file->records()) {
+//     if (record.type == EMR_POLYLINE) draw(record.figures(), state.pen.color);
+//     state.play(record);
+//   }
+#pragma once
+#include <optional>
+
+#include "core/text.h"
+#include "core/wintypes.h"
+
+enum MetafileRecordType : int {
+  EMR_HEADER = 1,
+  EMR_POLYBEZIER = 2,
+  EMR_POLYGON = 3,
+  EMR_POLYLINE = 4,
+  EMR_POLYPOLYLINE = 7,
+  EMR_POLYPOLYGON = 8,
+  EMR_SETWINDOWEXTEX = 9,
+  EMR_SETWINDOWORGEX = 10,
+  EMR_EOF = 14,
+  EMR_SETMAPMODE = 17,
+  EMR_SETBKMODE = 18,
+  EMR_SETTEXTALIGN = 22,
+  EMR_SETTEXTCOLOR = 24,
+  EMR_MOVETOEX = 27,
+  EMR_SAVEDC = 33,
+  EMR_RESTOREDC = 34,
+  EMR_SETWORLDTRANSFORM = 35,
+  EMR_MODIFYWORLDTRANSFORM = 36,
+  EMR_SELECTOBJECT = 37,
+  EMR_CREATEPEN = 38,
+  EMR_CREATEBRUSHINDIRECT = 39,
+  EMR_DELETEOBJECT = 40,
+  EMR_ELLIPSE = 42,
+  EMR_RECTANGLE = 43,
+  EMR_ROUNDRECT = 44,
+  EMR_ARC = 45,
+  EMR_CHORD = 46,
+  EMR_PIE = 47,
+  EMR_LINETO = 54,
+  EMR_EXTCREATEFONTINDIRECTW = 82,
+  EMR_EXTTEXTOUTA = 83,
+  EMR_EXTTEXTOUTW = 84,
+  EMR_POLYBEZIER16 = 85,
+  EMR_POLYGON16 = 86,
+  EMR_POLYLINE16 = 87,
+  EMR_POLYPOLYLINE16 = 90,
+  EMR_POLYPOLYGON16 = 91,
+  EMR_EXTCREATEPEN = 95,
+};
+
+// Points are logical ones, as they stand in the file.
+struct MetafileRecord {
+  int type = 0;
+  std::string bytes;  // all of it: type and size come first
+
+  // The points of a polyline, polygon or Bezier curve, and of each of several.
+  std::vector<std::vector<CPoint>> figures() const;
+  bool isClosed() const;  // polygons
+  CPoint point() const;   // of a move, a line, a text; x and y of an extent or origin
+  OdString text() const;
+  std::array<float, 6> transform() const;  // m11 m12 m21 m22 dx dy
+
+  int32_t number(size_t offset) const;  // 0 beyond the end
+  int16_t shortNumber(size_t offset) const;
+};
+
+class Metafile {
+ public:
+  // Null when the bytes are something else; what is damaged ends the records.
+  static std::unique_ptr<Metafile> readEnhanced(std::string_view file);
+  static std::unique_ptr<Metafile> readPlaceable(std::string_view file);  // 16 bit, with the placeable header
+  static std::unique_ptr<Metafile> readClipboard(std::string_view file);  // the picture in a clipboard file
+  static bool isClipboard(std::string_view file);
+  const std::vector<MetafileRecord>& records() const { return records_; }
+
+ private:
+  std::vector<MetafileRecord> records_;
+};
+
+struct MetafilePen {
+  int style = 0, width = 1;  // style 5: draws nothing
+  COLORREF color = 0;
+  bool isNull() const { return (style & 0xF) == 5; }
+};
+struct MetafileBrush {
+  int style = 0;  // 1: fills nothing
+  COLORREF color = 0xFFFFFF;
+  bool isNull() const { return style == 1; }
+};
+struct MetafileFont {
+  int height = -12, weight = 400;
+  bool italic = false, underline = false;
+  int orientation = 0;  // tenths of a degree
+  int charset = 0, pitchAndFamily = 0;
+  OdString face = L"System";
+};
+
+// What is selected while the records are played.
+class MetafileState {
+ public:
+  MetafilePen pen;
+  MetafileBrush brush;
+  MetafileFont font;
+  COLORREF textColor = 0;
+
+  void play(const MetafileRecord& record);  // records that draw change nothing
+
+ private:
+  struct Selected {
+    MetafilePen pen;
+    MetafileBrush brush;
+    MetafileFont font;
+    COLORREF textColor;
+  };
+  using Object = std::variant<MetafilePen, MetafileBrush, MetafileFont>;
+  void select(const Object& object);
+  void selectStock(int index);
+  std::map<int, Object> objects_;
+  std::vector<Selected> saved_;
+};

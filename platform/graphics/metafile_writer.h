@@ -1,0 +1,37 @@
+// Writes a picture of lines, filled areas and texts as a Windows metafile. Points are logical ones, y downwards.
+#pragma once
+#include "core/text.h"
+#include "core/wintypes.h"
+
+class MetafileWriter {
+ public:
+  explicit MetafileWriter(CSize size) : size_(size) {}  // up to 32767 each way
+
+  void polyline(const std::vector<CPoint>& points, COLORREF color, int width = 0);
+  // One area; inner figures are holes.
+  void polygons(const std::vector<std::vector<CPoint>>& figures, COLORREF fill);
+  // The point is the start of its base line.
+  struct Lettering {
+    int height = 12;   // of the line
+    double angle = 0;  // degrees, anticlockwise
+    OdString face = L"Arial";
+    bool bold = false, italic = false;
+    COLORREF color = 0;
+  };
+  void text(CPoint at, std::wstring_view text, const Lettering& lettering);
+
+  std::string enhanced() const;   // .emf
+  std::string placeable() const;  // .wmf, 16 bit
+
+ private:
+  struct Part {
+    enum Kind { kLine, kArea, kText } kind;
+    std::vector<std::vector<CPoint>> figures;
+    COLORREF color;
+    int width = 0;
+    OdString text{};
+    Lettering lettering{};
+  };
+  CSize size_;
+  std::vector<Part> parts_;
+};

@@ -1,0 +1,18 @@
+#include "services/metafile_output.h"
+
+#include "core/path.h"
+#include "editor/views.h"
+#include "entities/drawing_context.h"
+#include "entities/entity.h"
+#include "graphics/renderer.h"
+
+bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& entities) {
+  const OdGsView view = currentGsView();
+  const auto canvas = Canvas::metafile(nativePath(path), view.width(), view.height());
+  const OdGiContextForDbDatabase context(entities.empty() ? nullptr : entities[0]->database());
+  PictureOptions options;
+  options.background = 0xFFFFFFFF;
+  Renderer renderer(*canvas, view, options, &context);
+  for (const OdDbEntity* entity : entities) renderer.draw(entity);
+  return canvas->finish();
+}

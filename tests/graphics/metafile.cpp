@@ -1,0 +1,67 @@
+#include "graphics/metafile.h"
+
+#include <gtest/gtest.h>
+
+#include "graphics/metafile_writer.h"
+
+namespace {
+
+// What a reader sees: each drawing record with the colour that counts for it.
+std::vector<OdString> seen(const Metafile* file) {
+  std::vector<OdString> out;
+  MetafileState state;
+  for (const MetafileRecord& record : file ? file->records() : std::vector<MetafileRecord>()) {
+    state.play(record);
+    if (record.type == EMR_SETWINDOWEXTEX) out.push_back(formatText(L"%d x %d", record.point().x, record.point().y));
+    for (const auto& figure : record.figures()) {
+      OdString line = formatText(L"%06x", record.isClosed() ? state.brush.color : state.pen.color);
+      for (CPoint p : figure) line += formatText(L" %d,%d", p.x, p.y);
+      out.push_back(line);
+    }
+    if (const OdString text = record.text(); !text.empty())
+      out.push_back(formatText(L"%s at %d,%d: %s %d, %d, %06x", text, record.point().x, record.point().y,
+                               state.font.face, state.font.height, state.font.orientation, state.textColor));
+  }
+  return out;
+}
+
+TEST(Metafile, BothFormsHoldTheSamePicture) {
+  MetafileWriter picture({1000, 800});
+  picture.polyline({{0, 0}, {10, -20}, {30, 40}}, RGB(255, 0, 0));
+  picture.polygons({{{1, 1}, {5, 1}, {5, 5}}, {{2, 2}, {4, 2}, {4, 4}}}, RGB(0, 0, 255));
+  picture.text({7, 8}, L"图A1", {20, 90, L"Arial", false, false, RGB(1, 2, 3)});
+  const std::vector<OdString> expected{L"1000 x 800", L"0000ff 0,0 10,-20 30,40", L"ff0000 1,1 5,1 5,5",
+                                       L"ff0000 2,2 4,2 4,4", L"图A1 at 7,8: Arial -20, 900, 030201"};
+  EXPECT_EQ(seen(Metafile::readEnhanced(picture.enhanced()).get()), expected);
+  EXPECT_EQ(seen(Metafile::readPlaceable(picture.placeable()).get()), expected);
+
+  // A clipboard file: a text nobody asks for, then the picture behind its mapping.
+  const std::string bits = picture.placeable().substr(22);
+  const auto number = [](uint32_t value, size_t size) { return std::string(reinterpret_cast<char*>(&value), size); };
+  const auto entry = [&](uint32_t format, size_t length, size_t from) {
+    return number(format, 2) + number(uint32_t(length), 4) + number(uint32_t(from), 4) + std::string(79, '\0');
+  };
+  const std::string clipboard = number(50000, 2) + number(2, 2) + entry(1, 1, 182) + entry(3, bits.size() + 8, 183) +
+                                "x" + std::string(8, '\0') + bits;
+  EXPECT_EQ(seen(Metafile::readClipboard(clipboard).get()), expected);
+}
+
+TEST(Metafile, DamagedFilesGiveWhatIsLeft) {
+  MetafileWriter picture({100, 100});
+  picture.polyline({{0, 0}, {10, 20}}, 0);
+  EXPECT_FALSE(Metafile::readEnhanced("no picture"));
+  EXPECT_FALSE(Metafile::readEnhanced(picture.placeable()));
+  EXPECT_FALSE(Metafile::readPlaceable(picture.enhanced()));
+  for (const std::string& whole : {picture.enhanced(), picture.placeable()}) {
+    for (size_t i = 0; i < whole.size(); ++i) {
+      std::string cut = whole.substr(0, i), wrong = whole;
+      wrong[i] = char(0xFF);
+      for (const std::string& bytes : {cut, wrong}) {
+        seen(Metafile::readEnhanced(bytes).get());
+        seen(Metafile::readPlaceable(bytes).get());
+      }
+    }
+  }
+}
+
+}  // namespace
