@@ -9,6 +9,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/painter.h"
+#include "windows/tip_window.h"
 #include "windows/window.h"
 
 namespace {
@@ -18,6 +19,7 @@ struct Driver {
   std::deque<OdString> first;
   std::map<HWND, std::deque<std::function<void()>>> steps;  // what is left of an action, by window
   std::set<HWND> announced;
+  HWND tip = nullptr;  // shown since the mouse rested
   int failures = 0;
 };
 
@@ -278,7 +280,9 @@ void pointAt(Window* top, Line& line, const OdString& word) {
   if (word == L"hover") {
     mouse(*window, place, {});
     const OdString tip = CWnd::FromHandle(window->handle)->GetToolTip(place.CenterPoint());
-    if (!tip.empty()) kvutPrintf(L"\n%s\n", tip);
+    if (tip.empty()) return;
+    kvutPrintf(L"\n%s\n", tip);
+    driver().tip = showTip(*top, window->screenOrigin() + place.CenterPoint(), tip);
   }
 }
 
@@ -426,6 +430,7 @@ void act(Window* top, std::wstring_view text) {
   Line line(text);
   const OdString word = line.word();
   if (word.empty() || word[0] == L';') return;
+  if (Window* tip = Window::of(driver().tip); tip && word != L"picture") tip->destroy();
   if (word[0] == L'{' && word.back() == L'}') {
     OdString names = word.mid(1, word.getLength() - 2);
     std::vector<int> keys = takeModifiers(names);
