@@ -134,3 +134,19 @@ TEST_F(Association, WorksInEveryPlane) {
   open<OdDbHatch>(disc)->getGeomExtents(box);
   EXPECT_TRUE(box.minPoint.isEqualTo({9, 15, 35}, OdGeTol(1e-2)) && box.maxPoint.isEqualTo({9, 25, 45}, OdGeTol(1e-2)));
 }
+
+TEST_F(Association, HoldsUntilTheBoundaryIsOpen) {
+  line(10, 5, 10, 35), line(5, 10, 35, 10), line(30, 5, 30, 35);
+  const OdDbObjectId top = line(5, 30, 35, 30);  // they all overshoot
+  pick(20, 20);
+  const OdDbObjectId room = hatch();
+  const struct {
+    double end;
+    const char* told;
+  } cases[] = {
+      {30, "400 at (10,10)"}, {35, "400 at (10,10)"}, {25, "400 at (10,10) free"}, {30, "400 at (10,10) free"}};
+  for (const auto& c : cases) {
+    change([&] { open<OdDbLine>(top, OdDb::kForWrite)->setEndPoint({c.end, 30, 0}); });
+    EXPECT_EQ(told(room), c.told) << c.end;
+  }
+}
