@@ -73,6 +73,7 @@ class CListBox : public CWnd {
   int GetItemHeight(int index) const;
   void SetHorizontalExtent(int) const {}  // long entries end in "…"; their tip shows them whole
   void SetTabStops(int dialogUnits) const;
+  void SetPicture(int index, const HBITMAP& picture) const;  // before the text
 };
 
 class CCheckListBox : public CListBox {

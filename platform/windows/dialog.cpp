@@ -84,20 +84,32 @@ Window* nextRadio(Window* from, int step) {
   return from;
 }
 
-// The control that answers to Alt and a letter; a label stands for the control after it.
-Window* byMnemonic(Window* in, wchar_t letter) {
+// The controls that answer to Alt and a letter; a label stands for the control after it.
+void collectByMnemonic(Window* in, wchar_t letter, std::vector<Window*>& found) {
   for (size_t i = 0; i < in->children.size(); ++i) {
     Window* w = in->children[i];
-    if (!w->isShown() || !w->isEnabled()) continue;
+    if (!w->isShown() || !w->isEnabled() || w->kind == L"Edit" || w->kind == L"ComboBox") continue;
     if ((w->kind == L"Static" || w->kind == L"Button") && mnemonicOf(w->text()) == letter) {
-      if (w->kind == L"Button" && (w->style & BS_TYPEMASK) != BS_GROUPBOX) return w;
-      for (size_t next = i + 1; next < in->children.size(); ++next)
-        if (in->children[next]->style & WS_TABSTOP && in->children[next]->isEnabled()) return in->children[next];
+      const bool isOwn = w->kind == L"Button" && (w->style & BS_TYPEMASK) != BS_GROUPBOX;
+      for (size_t next = isOwn ? i : i + 1; next < in->children.size(); ++next) {
+        Window* control = in->children[next];
+        if (!isOwn && (!(control->style & WS_TABSTOP) || !control->isShown() || !control->isEnabled())) continue;
+        found.push_back(control);
+        break;
+      }
     }
-    if (w->kind == L"Edit" || w->kind == L"ComboBox") continue;
-    if (Window* found = byMnemonic(w, letter)) return found;
+    collectByMnemonic(w, letter, found);
   }
-  return nullptr;
+}
+
+// Of several with the same letter each gets its turn.
+Window* byMnemonic(Window* dialog, wchar_t letter) {
+  std::vector<Window*> found;
+  collectByMnemonic(dialog, letter, found);
+  if (found.empty()) return nullptr;
+  const auto at =
+      std::find_if(found.begin(), found.end(), [](Window* w) { return focusWindow() && focusWindow()->isInside(w); });
+  return at == found.end() || at + 1 == found.end() ? found.front() : at[1];
 }
 
 // The first one that fits, through pages as well.

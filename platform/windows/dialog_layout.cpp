@@ -157,9 +157,10 @@ class Layout {
     } else if (kind == L"ComboBox") {
       box.size = {120, field}, box.growsX = true;
     } else if (kind == L"ListBox") {
-      box.size = {150, line_ * (lines ? lines : 6) + 4}, box.growsX = box.growsY = true;
+      box.size = {150, (line_ + 2) * (lines ? lines : 6) + 4}, box.growsX = box.growsY = true;
     } else if (kind == L"ListView" || kind == L"TreeView") {
-      box.size = {kind == L"TreeView" ? 200 : 360, (line_ + 3) * (lines ? lines : 8) + 4};
+      const int heading = kind == L"TreeView" || item.style & LVS_NOCOLUMNHEADER ? 0 : 24;
+      box.size = {kind == L"TreeView" ? 200 : 360, (line_ + 3) * (lines ? lines : 8) + heading + 4};
       box.growsX = box.growsY = true;
     } else if (kind == L"Tab") {
       box.size = {300, 200}, box.growsX = box.growsY = true;

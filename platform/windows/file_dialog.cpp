@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
+#include "windows/pictures.h"
 
 namespace {
 
@@ -68,14 +69,16 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
   SetDlgItemText(kLookIn, folder_);
   CListBox& list = item<CListBox>(kFiles);
   list.ResetContent();
+  const HBITMAP folderPicture = buttonPicture(L"folder", 14), filePicture = buttonPicture(L"drawing", 14);
   // Folders first; their entries carry a 1.
   for (const OdString& path : findFiles(joinPath(folder_, L"*")))
-    if (folderExists(path) && fileName(path)[0] != L'.') list.AddString(fileName(path) + L"\\", 1);
+    if (folderExists(path) && fileName(path)[0] != L'.')
+      list.SetPicture(list.AddString(fileName(path) + L"\\", 1), folderPicture);
   if (folderOnly_) return;
   const OdString patterns = filters.empty() ? OdString(L"*") : filters[size_t(filter_)].patterns;
   for (const OdString& pattern : split(patterns))
     for (const OdString& path : findFiles(joinPath(folder_, pattern)))
-      if (fileExists(path)) list.AddString(fileName(path));
+      if (fileExists(path)) list.SetPicture(list.AddString(fileName(path)), filePicture);
 }
 
 // The full path of what was typed, with the extension of the filter when it has none.

@@ -94,7 +94,7 @@ int ListBoxWindow::entryAt(CPoint p) const {
 void ListBoxWindow::reveal(int index) {
   if (!has(index)) return;
   if (index < top) top = index;
-  while (top < index && entryRect(index).bottom > frame.Height()) ++top;
+  while (top < index && entryRect(index).bottom >= frame.Height()) ++top;
 }
 
 CRect ListBoxWindow::revealItem(int item, int) {
@@ -304,7 +304,8 @@ void ListBoxWindow::paint(CDC& dc) {
   dc.IntersectClipRect({1, 1, frame.Width() - 1, frame.Height() - 1});
   for (int i = top; i < int(entries.size()) && redraws; ++i) {
     const CRect rect = entryRect(i);
-    if (rect.top >= frame.Height()) break;
+    const bool isCut = rect.bottom >= frame.Height() && i > top;
+    if (rect.top >= frame.Height() || (isCut && !isOwnerDrawn())) break;  // rows are shown whole
     drawEntry(dc, i, rect);
   }
   dc.RestoreDC(saved);
@@ -418,6 +419,11 @@ int CListBox::GetItemHeight(int index) const { return list(m_hWnd) ? list(m_hWnd
 void CListBox::SetTabStops(int units) const {
   ListBoxWindow* l = list(m_hWnd);
   if (l) l->tabStop = units * GetDialogBaseUnits().cx / 4, l->invalidate();
+}
+
+void CListBox::SetPicture(int index, const HBITMAP& picture) const {
+  ListBoxWindow* l = list(m_hWnd);
+  if (l && l->has(index)) l->entries[size_t(index)].picture = picture, l->invalidate();
 }
 
 void CCheckListBox::PreSubclassWindow() { ModifyStyle(0, LBS_CHECKBOXES); }
