@@ -233,6 +233,7 @@ CWnd* CWnd::SetFocus() const {
   return old;
 }
 CWnd* CWnd::GetFocus() { return focusWindow() ? FromHandle(focusWindow()->handle) : nullptr; }
+bool CWnd::HasFocus() const { return window() && focusWindow() && focusWindow()->isInside(window()); }
 CWnd* CWnd::GetActiveWindow() { return activeWindow() ? FromHandle(activeWindow()->handle) : nullptr; }
 CWnd* CWnd::SetCapture() const {
   CWnd* old = GetCapture();

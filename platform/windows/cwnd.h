@@ -108,6 +108,7 @@ class CWnd {
 
   CWnd* SetFocus() const;  // the one that had it
   static CWnd* GetFocus();
+  bool HasFocus() const;  // itself or a part of it, like the field of a combo box
   static CWnd* GetActiveWindow();
   CWnd* SetCapture() const;
   static CWnd* GetCapture();

@@ -20,6 +20,7 @@ struct Driver {
   std::map<HWND, std::deque<std::function<void()>>> steps;  // what is left of an action, by window
   std::set<HWND> announced;
   HWND tip = nullptr;  // shown since the mouse rested
+  std::vector<int> held;  // keys
   int failures = 0;
 };
 
@@ -355,12 +356,14 @@ std::vector<int> takeModifiers(OdString& combination) {
   return keys;
 }
 
-// Until everything that follows from the action is done.
+void letGo() {
+  for (int key : std::exchange(driver().held, {})) setKeyState(key, false);
+}
+
+// Until everything that follows from the action is done, or another window it has opened asks for the next one.
 void hold(Window* top, const std::vector<int>& keys) {
-  for (int key : keys) setKeyState(key, true);
-  later(top, [keys] {
-    for (int key : keys) setKeyState(key, false);
-  });
+  for (int key : keys) setKeyState(key, true), driver().held.push_back(key);
+  later(top, letGo);
 }
 
 void pressKeys(Window* top, Line& line) {
@@ -517,6 +520,7 @@ int failedActions() { return driver().failures; }
 OdString actOnWindow(HWND window, std::wstring_view line) {
   Window* top = Window::of(window);
   if (!top) return L"The window is closed.";
+  letGo();
   return attempt([&] { act(top, line); });
 }
 

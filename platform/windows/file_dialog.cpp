@@ -122,7 +122,7 @@ void CKvUiNavDialog::OnOK() {
   OdString typed = GetDlgItemText(kName).trim();
   const CListBox& list = item<CListBox>(kFiles);
   const int row = list.GetCurSel();
-  if (row >= 0 && list.GetItemData(row) == 1 && GetFocus() == &list) typed = list.GetText(row);
+  if (row >= 0 && list.GetItemData(row) == 1 && list.HasFocus()) typed = list.GetText(row);
   if (typed.empty() && !folderOnly_) return;
   std::vector<OdString> paths;
   for (const OdString& name : several_ ? split(typed) : std::vector<OdString>{typed}) paths.push_back(completed(name));

@@ -106,9 +106,11 @@ class ListViewWindow final : public Window {
   }
 
   void remove(int row) {
+    if (row == edited_) label.finish(false);
     tell(LVN_DELETEITEM, row);
     if (!has(row)) return;
     rows.erase(rows.begin() + row);
+    if (row < edited_) --edited_;
     top = std::clamp(top, 0, std::max(0, int(rows.size()) - 1));
     invalidate();
   }
@@ -214,7 +216,8 @@ class ListViewWindow final : public Window {
   void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& room);
   CRect textRoom(int row, int column, CRect cell) const;  // beside check box and picture
   int pressed_ = -1;
-  int down_ = -1;  // the row on which the button went down
+  int edited_ = -1;  // the row whose label is being edited
+  int down_ = -1;    // the row on which the button went down
   CPoint downAt_;
   friend class ::CListCtrl;
 };
@@ -434,13 +437,15 @@ void ListViewWindow::editLabelNow(int row) {
   reveal(row);
   CRect place = columns.empty() ? rowRect(row) : cell(row, 0);
   if (hasChecks()) place.left += checkWidth;
-  label.begin(this, place, itemText(row), [this, row](const wchar_t* text) {
+  label.begin(this, place, itemText(row), [this](const wchar_t* text) {
+    const int row = std::exchange(edited_, -1);
     Notification end;
     end.code = LVN_ENDLABELEDIT, end.item = row, end.text = text;
     if (has(row)) end.data = rows[size_t(row)].data;
     if (notify(end) && text && has(row)) rows[size_t(row)].texts[0] = text;
     invalidate();
   });
+  edited_ = row;
 }
 
 CRect ListViewWindow::textRoom(int row, int column, CRect place) const {
@@ -590,6 +595,7 @@ int CListCtrl::InsertItem(int row, std::wstring_view text, int image, LPARAM dat
   if (!v) return -1;
   const int at = std::clamp(row, 0, int(v->rows.size()));
   v->rows.insert(v->rows.begin() + at, {{OdString(text)}, {image}, data});
+  if (v->edited_ >= at) ++v->edited_;
   v->invalidate();
   v->tell(LVN_INSERTITEM, at);
   return at;
@@ -680,6 +686,7 @@ void CListCtrl::SortItems(const std::function<bool(LPARAM, LPARAM)>& before) con
 void CListCtrl::SortItemsByRow(const std::function<bool(int, int)>& before) const {
   ListViewWindow* v = view(m_hWnd);
   if (!v) return;
+  v->label.finish(true);
   std::vector<int> order(v->rows.size());
   std::iota(order.begin(), order.end(), 0);
   std::stable_sort(order.begin(), order.end(), before);

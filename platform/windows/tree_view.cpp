@@ -75,6 +75,7 @@ class TreeViewWindow final : public Window {
   }
 
   void remove(TreeItem* item) {
+    if (item == edited_) label.finish(false);
     while (!item->children.empty()) remove(item->children.back().get());
     if (item == &root) return;
     tell(TVN_DELETEITEM, item);
@@ -156,11 +157,13 @@ class TreeViewWindow final : public Window {
     CRect place = textRect(item);
     place.right = std::max(place.right + 30, place.left + 100);
     label.begin(this, place, item->text, [this, item](const wchar_t* text) {
+      edited_ = nullptr;
       Notification n;
       n.code = TVN_ENDLABELEDIT, n.treeItem = item, n.data = item->data, n.text = text;
       if (notify(n) && text) item->text = text;
       invalidate();
     });
+    edited_ = item;
   }
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
@@ -272,7 +275,8 @@ class TreeViewWindow final : public Window {
     select(all[size_t(std::clamp(row, 0, int(all.size()) - 1))]);
   }
 
-  TreeItem* down_ = nullptr;  // where the button went down
+  TreeItem* down_ = nullptr;    // where the button went down
+  TreeItem* edited_ = nullptr;  // whose label is being edited
   CPoint downAt_;
 
   void paintItem(CDC& dc, const TreeItem& item) const {

@@ -6,6 +6,7 @@
 #include "windows/dialog_template.h"
 #include "windows/driver.h"
 #include "windows/list_view.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/tree_view.h"
 
@@ -90,6 +91,32 @@ TEST(Enter, PressesTheButtonThatLooksLikeTheDefault) {
   });
   d.answer({L"key 1", L"key Enter", L"key 2", L"key Enter", L"cancel"});
   EXPECT_EQ(pressed, (std::vector<int>{6, 7}));
+}
+
+TEST(Keys, AreReleasedWhereTheNextWindowAsks) {
+  ControlDialog outer("button 5 \"More\"");
+  OdString typed;
+  outer.on(BN_CLICKED, 5, [&] {
+    EXPECT_LT(GetKeyState(VK_CONTROL), 0);
+    ControlDialog inner("edit 6");
+    inner.atTheEnd = [&](CDialog& d) { typed = d.GetDlgItemText(6); };
+    inner.DoModal();
+  });
+  outer.answer({L"{ctrl} press 5", L"enter 6 banana", L"ok", L"ok"});
+  EXPECT_EQ(typed, L"banana");
+}
+
+TEST(Tree, AnItemMayGoWhileItsLabelIsEdited) {
+  ControlDialog d("tree 5 labels");
+  d.prepare = [](CDialog& d) { d.item<CTreeCtrl>(5).InsertItem(L"Twig", d.item<CTreeCtrl>(5).InsertItem(L"Branch")); };
+  d.hear(TVN_ENDLABELEDIT, 5, [](const Notification& n) { return n.text ? L"changed" : L"given up"; });
+  d.onMessage(WM_TIMER, [&](WPARAM, LPARAM) {
+    d.KillTimer(1);
+    d.item<CTreeCtrl>(5).DeleteAllItems();
+  });
+  d.on(TVN_BEGINLABELEDIT, 5, [&](Notification&) { d.SetTimer(1, 10); });
+  d.answer({L"choose 5 Twig", L"key F2", L"wait 30", L"ok"});
+  EXPECT_EQ(d.log, (std::vector<OdString>{L"given up"}));
 }
 
 // What the mouse does on lists: headings, widths of columns, texts that are cut off, entries and files dragged.
