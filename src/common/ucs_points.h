@@ -10,6 +10,9 @@ inline double distanceInUcs(const OdGePoint3d& a, const OdGePoint3d& b) {
   return kvutDistance(kvdbWcs2Ucs(a), kvdbWcs2Ucs(b));
 }
 
+// What "use first point as displacement" means: its coordinates, read along the axes of the UCS. WCS.
+inline OdGeVector3d asDisplacement(const OdGePoint3d& point) { return point - kvdbUcs2Wcs(OdGePoint3d::kOrigin); }
+
 // The point with one coordinate of its place in the UCS replaced, again in the WCS.
 inline OdGePoint3d withUcsCoordinate(const OdGePoint3d& point, double OdGePoint3d::*axis, double value) {
   OdGePoint3d moved = kvdbWcs2Ucs(point);

@@ -2,12 +2,12 @@
 #include "common/preview_entity.h"
 #include "common/prompts.h"
 #include "common/transform_jig.h"
+#include "common/ucs_points.h"
 #include "common/variable_store.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
-#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
@@ -206,8 +206,8 @@ void CKvCopyCmd::copyOnce(const OdGePoint3d& base) {
   setUp(jig, askSecondPoint);
   const int status = jig.dragEntity(preview, base);
   if (status == KvEdJig::kNull) {
-    copyBy(base.asVector());
-    remember(base.asVector());
+    copyBy(asDisplacement(base));
+    remember(asDisplacement(base));
   } else if (status == KvEdJig::kNormal) {
     const OdDbObjectIdArray copies = copyBy(jig.lastPoint() - base);
     for (int i = 0; i < std::min(copies.length(), selection_.length()); ++i) {
@@ -237,7 +237,7 @@ void CKvCopyCmd::copyManyTimes(const OdGePoint3d& base) {
     } else if (copies) {
       return;
     } else {
-      if (answer == KvEdJig::kNull) copyBy(base.asVector()), remember(base.asVector());
+      if (answer == KvEdJig::kNull) copyBy(asDisplacement(base)), remember(asDisplacement(base));
       if (answer == kMeasure) copyMeasure(base);
       if (answer == kDivide) copyDivide(base);
       if (answer == kPath) copyAlongPath(base);
@@ -254,7 +254,7 @@ bool CKvCopyCmd::copyAfterDrag(const OdGePoint3d& base, const OdString& prompt, 
   setUp(jig, prompt);
   const int status = jig.dragEntity(preview, base);
   if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return false;
-  displacement = status == KvEdJig::kNormal ? jig.lastPoint() - base : base.asVector();
+  displacement = status == KvEdJig::kNormal ? jig.lastPoint() - base : asDisplacement(base);
   if (status == KvEdJig::kNull) remember(displacement);
   undoMark();
   copyBy(displacement);

@@ -4,8 +4,8 @@
 #include "app/command_services.h"
 #include "common/preview_entity.h"
 #include "common/transform_jig.h"
+#include "common/ucs_points.h"
 #include "common/variable_store.h"
-#include "editor/coordinates.h"
 #include "editor/input.h"
 #include "modify/exported_transforms.h"
 #include "windows/resources.h"
@@ -82,7 +82,7 @@ int CKvMoveCmd::drag(const RxSelectSet& selection, const OdGePoint3d& base, cons
 }
 
 void CKvMoveCmd::moveFromBasePoint(const RxSelectSet& selection, const OdGePoint3d& base) {
-  OdGeVector3d displacement = base.asVector();  // what Enter means
+  OdGeVector3d displacement = asDisplacement(base);  // what Enter means
   const int status = drag(selection, base, askSecondPoint, displacement);
   if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return;
   translateSelection(selection, displacement);
@@ -109,7 +109,7 @@ HostStatus CKvMoveCmd::moveSelectionSet(const RxSelectSet& selection) const {
   kvedInitGet(kNoLimits, displacementOption);
   if (HostStatus status = kvedGetPoint(nullptr, askBaseOnly, base); status != RTNORM) return status;
   base = kvdbUcs2Wcs(base);
-  OdGeVector3d displacement = base.asVector();
+  OdGeVector3d displacement = asDisplacement(base);
   const int status = drag(selection, base, askSecondPoint, displacement);
   if (status == KvEdJig::kNormal || status == KvEdJig::kNull) translateSelection(selection, displacement);
   return RTNORM;
