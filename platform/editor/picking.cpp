@@ -43,9 +43,10 @@ OdGeMatrix3d transformOf(const OdDbObjectIdArray& path) {
   return matrix;
 }
 
-// The edge under the pick, else the face.
+// The edge under the pick, else the face. Curves are taken whole.
 void addPart(SelectedObject& object) {
   auto entity = open<OdDbEntity>(object.id);
+  if (castTo<OdDbCurve>(entity.get())) return;
   const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
   for (OdDb::SubentType type : {OdDb::kEdgeSubentType, OdDb::kFaceSubentType}) {
     OdArray<OdDbFullSubentPath> paths;

@@ -117,13 +117,33 @@ void restoreXDataHandles(OdDbObjectId copyId, OdDbObjectId sourceId) {
   if (changed) copy->setXData(data);
 }
 
+// In the block editor its own parameters, grips and actions are left out.
+OdResBufList withoutBlockAuthoring() {
+  if (!shortVariable(L"BLOCKEDITOR")) return {};
+  OdResBufList filter{{-4, L"<NOT"}, {-4, L"<OR"}};
+  const auto leaveOut = [&](const wchar_t* kind, std::initializer_list<const wchar_t*> names) {
+    for (const wchar_t* name : names) filter.push_back({0, OdString(name) + kind});
+  };
+  leaveOut(L"PARAMETERENTITY",
+           {L"ALIGNMENT", L"BASEPOINT", L"FLIP", L"LINEAR", L"LOOKUP", L"POINT", L"POLAR", L"ROTATION", L"VISIBILITY",
+            L"XY"});
+  leaveOut(L"GRIPENTITY",
+           {L"ALIGNMENT", L"FLIP", L"LINEAR", L"LOOKUP", L"POLAR", L"ROTATION", L"VISIBILITY", L"XY"});
+  leaveOut(L"ACTIONENTITY",
+           {L"ARRAY", L"FLIP", L"LOOKUP", L"MOVE", L"POLARSTRETCH", L"ROTATE", L"SCALE", L"STRETCH"});
+  filter.push_back({-4, L"OR>"}), filter.push_back({-4, L"NOT>"});
+  return filter;
+}
+
 HostStatus CKvCopyCmd::selectObjects() {
+  const OdResBufList filter = withoutBlockAuthoring();
   selection_.setRejectNonCurrentSpace(true);
   selection_.setRejectPaperSpaceViewport(true);
   selection_.setFilterLockedLayer(true, true);
-  if (selection_.impliedSelect() == kSelected) {
+  selection_.setSubentity(true);
+  if (selection_.impliedSelect(filter) == kSelected) {
     kvutPrintf(found, selection_.length());
-  } else if (selection_.userSelect() != kSelected) {
+  } else if (selection_.userSelect(filter) != kSelected) {
     return RTCAN;
   }
   selection_.addAssocViewportToSSget();

@@ -53,6 +53,7 @@ int CKvMoveCmd::execute() {
   selection.setRejectNonCurrentSpace(true);
   selection.setRejectPaperSpaceViewport(true);
   selection.setFilterLockedLayer(true, true);
+  selection.setSubentity(true);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   if (highlightSelection) selection.hilight(true);
   OdGePoint3d base;

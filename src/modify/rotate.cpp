@@ -111,6 +111,7 @@ int CKvRotateCmd::execute() {
   selection_.setRejectNonCurrentSpace(true);
   selection_.setRejectPaperSpaceViewport(true);
   selection_.setFilterLockedLayer(true, true);
+  selection_.setSubentity(true);
   HostStatus status = RTCAN;
   if (selection_.impliedSelect() == kSelected || selection_.userSelect() == kSelected) {
     selection_.addAssocViewportToSSget();
@@ -267,4 +268,5 @@ ANNOUNCE_COMMAND(CKvRotateCmd);
 
 void mocoroRotate(const SelectionSet& objects, const OdGePoint3d& base, double angle) {
   RxSelectSet(objects).transformBy(OdGeMatrix3d::rotation(angle, ucsNormalVector(), kvdbUcs2Wcs(base)));
+  twistViewports(objects.ids(), angle);
 }

@@ -55,12 +55,18 @@ RotatedViewports::RotatedViewports(RxSelectSet& selection) {
   selected_ = selection.ids();
 }
 
+void twistViewports(const OdDbObjectIdArray& ids, double angle) {
+  if (!shortVariable(L"VPROTATEASSOC")) return;
+  for (OdDbObjectId id : ids) {
+    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite)) viewport->setTwistAngle(viewport->twistAngle() + angle);
+  }
+}
+
 void RotatedViewports::turned(const OdDbObjectIdArray& ids, double angle) {
-  const bool viewsTurn = shortVariable(L"VPROTATEASSOC") != 0;
+  twistViewports(ids, angle);
   for (size_t i = 0; i < ids.size(); ++i) {
     auto viewport = open<OdDbViewport>(ids[i], OdDb::kForWrite);
     if (!viewport) continue;
-    if (viewsTurn) viewport->setTwistAngle(viewport->twistAngle() + angle);
     const bool ownOutline = i < selected_.size() && outlines_.count(selected_[i]);
     if (ownOutline && isQuarterTurn(angle)) {
       if (!isQuarterTurn(angle / 2)) exchangeSides(*viewport);

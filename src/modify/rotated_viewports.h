@@ -7,6 +7,9 @@
 
 class RxSelectSet;
 
+// What viewports show turns with them, unless VPROTATEASSOC is off.
+void twistViewports(const OdDbObjectIdArray& ids, double angle);
+
 class RotatedViewports {
  public:
   // Gives the selected rectangular viewports their outlines, which join the selection.

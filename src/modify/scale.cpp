@@ -102,7 +102,9 @@ class CKvScaleCmd final : public RxCommand {
 };
 
 HostStatus CKvScaleCmd::selectObjects() {
+  selection_.setRejectPaperSpaceViewport(true);
   selection_.setFilterLockedLayer(true, true);
+  selection_.setSubentity(true);
   if (selection_.impliedSelect() == kSelected) {
     clearPickfirst();
     kvutPrintf(found, selection_.length());
