@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
+#include "database/filer.h"
 #include "database/header_variables.h"
 #include "database/insertion_units.h"
 #include "database/layer_record.h"
@@ -128,15 +129,6 @@ static OdDbObjectId findByName(const OdDbDatabase& drawing, HeaderKind kind, con
   return {};
 }
 
-static OdString nameOf(OdDbObjectId id) {
-  if (auto record = open<OdDbSymbolTableRecord>(id)) return record->getName();
-  if (!id) return {};
-  if (auto dictionary = open<OdDbDictionary>(OpenedObject(id, OdDb::kForRead).object()->ownerId())) {
-    return dictionary->nameAt(id);
-  }
-  return {};
-}
-
 void OdDbDatabase::resolveHeader() {
   const auto& variables = headerVariables();
   for (size_t i = 0; i < variables.size(); ++i) {
@@ -192,7 +184,7 @@ static bool computedVar(const OdDbDatabase& drawing, std::wstring_view name, OdR
   else if (equalNoCase(name, L"TDUSRTIMER"))
     value = {RTREAL, drawing.tdusrtimer().days};
   else if (equalNoCase(name, L"CTAB"))
-    value = {RTSTR, nameOf(drawing.currentLayoutId())};
+    value = {RTSTR, nameOfObject(drawing.currentLayoutId())};
   else if (equalNoCase(name, L"CVPORT"))
     value = {RTSHORT, drawing.activeViewportNumber()};
   else if (equalNoCase(name, L"CANNOSCALEVALUE")) {
@@ -212,7 +204,7 @@ bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
       OdResBuf operator()(double v) const { return {RTREAL, v}; }
       OdResBuf operator()(const OdString& v) const { return {RTSTR, v}; }
       OdResBuf operator()(const OdCmColor& v) const { return {RTSHORT, v.colorIndex()}; }
-      OdResBuf operator()(OdDbObjectId v) const { return {RTSTR, nameOf(v)}; }
+      OdResBuf operator()(OdDbObjectId v) const { return {RTSTR, nameOfObject(v)}; }
     } asValue;
     const Dim which = indexOf(*variable);
     value = std::visit(asValue, state_->dimensionValues[size_t(which)]);
@@ -228,7 +220,7 @@ bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
     OdResBuf operator()(const OdString& v) const { return {RTSTR, v}; }
     OdResBuf operator()(const OdGePoint3d& v) const { return {RT3DPOINT, v}; }
     OdResBuf operator()(const OdCmColor& v) const { return {RTSTR, colorText(v)}; }
-    OdResBuf operator()(OdDbObjectId v) const { return {RTSTR, nameOf(v)}; }
+    OdResBuf operator()(OdDbObjectId v) const { return {RTSTR, nameOfObject(v)}; }
   } asValue;
   value = std::visit(asValue, state_->header[i]);
   return true;
