@@ -3,14 +3,20 @@
 #include "app/command_services.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "entities/arc.h"
+#include "entities/attribute.h"
+#include "entities/block_contents.h"
+#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
 #include "entities/line.h"
+#include "entities/mtext.h"
 #include "entities/point.h"
 #include "entities/polyline.h"
+#include "entities/polyline2d.h"
 #include "entities/viewport.h"
 #include "geometry/plane.h"
 
@@ -99,16 +105,67 @@ OdDbObjectId replace(OdDbEntity& old, std::unique_ptr<OdDbEntity> made) {
   return added ? added->objectId() : OdDbObjectId();
 }
 
-// The entity under the matrix, or its pieces where its class can't hold that.
-bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies, int depth = 0) {
+// The letters of a paragraph don't stretch with it, and a polyline has no elliptical arcs: their pieces do better.
+// Only fonts that change within a paragraph would be lost.
+bool isBetterInPieces(const OdDbEntity& entity, const OdDbEntity& copy, const OdGeMatrix3d& matrix) {
+  if (const auto* text = castTo<OdDbMText>(&entity)) {
+    const OdGeVector3d x = matrix * text->direction(), y = matrix * text->normal().crossProduct(text->direction());
+    const bool stretched = std::abs(x.length() - y.length()) > 1e-9 * x.length() || !x.isPerpendicularTo(y);
+    return stretched && text->contents().lower().indexOf(L"\\f") < 0;
+  }
+  return entity.isA() != copy.isA() && (castTo<OdDbPolyline>(&entity) || castTo<OdDb2dPolyline>(&entity));
+}
+
+bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies, int depth = 0);
+
+// What had its layer or its looks from the block reference keeps them without it.
+void inherit(const OdDbBlockReference& reference, OdDbEntity& piece) {
+  const OdDbDatabase* drawing = reference.database();
+  if (drawing && piece.layerId() == drawing->getLayerZeroId()) piece.setLayer(reference.layerId());
+  if (piece.color().isByBlock()) piece.setColor(reference.color());
+  if (piece.lineWeight() == OdDb::kLnWtByBlock) piece.setLineWeight(reference.lineWeight());
+  if (drawing && piece.linetypeId() == drawing->getLinetypeByBlockId()) piece.setLinetype(reference.linetypeId());
+}
+
+bool unevenContents(const OdDbBlockReference& reference, const OdGeMatrix3d& matrix, OdDbEntityArray& copies,
+                    int depth) {
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  if (!block || block->isFromExternalReference()) return false;
+  const int before = copies.length();
+  const OdGeMatrix3d toWorld = matrix * reference.blockTransform();
+  bool all = true;
+  forEachInBlock(reference.blockTableRecord(), [&](const OdDbEntity& entity) {
+    const auto* definition = castTo<OdDbAttributeDefinition>(&entity);
+    if (entity.visibility() == OdDb::kInvisible || (definition && !definition->isConstant())) return;
+    all &= unevenCopies(entity, toWorld, copies, depth + 1);
+  });
+  for (int i = before; i < copies.length(); ++i) inherit(reference, *copies[i]);
+  for (const OdDbAttribute* attribute : reference.attributes()) {
+    // Without the reference it is a text like any other.
+    if (!attribute->isInvisible()) all &= unevenCopies(OdDbText(*attribute), matrix, copies, depth + 1);
+  }
+  return all;
+}
+
+// The entity under the matrix, or its pieces where its class can't hold that. False when a part has no such copy.
+bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies, int depth) {
   std::unique_ptr<OdDbEntity> copy;
-  if (!entity.getTransformedCopy(matrix, copy)) return copies.append(std::move(copy)), true;
-  OdDbEntityArray pieces;
+  entity.getTransformedCopy(matrix, copy);
   constexpr int deepest = 50;  // nested blocks
-  if (depth > deepest || entity.explode(pieces)) return false;
-  bool any = false;
-  for (const auto& piece : pieces) any |= unevenCopies(*piece, matrix, copies, depth + 1);
-  return any;
+  if ((!copy || isBetterInPieces(entity, *copy, matrix)) && depth < deepest) {
+    if (entity.isA() == OdDbBlockReference::desc()) {
+      return unevenContents(static_cast<const OdDbBlockReference&>(entity), matrix, copies, depth);
+    }
+    OdDbEntityArray pieces;
+    if (entity.explode(pieces) == eOk) {
+      bool all = true;
+      for (const auto& piece : pieces) all &= unevenCopies(*piece, matrix, copies, depth + 1);
+      return all;
+    }
+  }
+  if (!copy) return false;
+  copies.append(std::move(copy));
+  return true;
 }
 
 }  // namespace
@@ -143,6 +200,7 @@ bool mapObjects(const OdDbObjectIdArray& ids, const FrameMapping& mapping) {
 
 int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
   int failures = 0;
+  OdDbObjectIdArray replaced;
   for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity) continue;
@@ -156,7 +214,8 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
       continue;
     }
     for (auto& copy : copies) replace(*entity, std::move(copy));
-    entity->erase();
+    if (entity->erase() == eOk) replaced.append(id);
   }
+  lmdbSetCommandEraseEntity(replaced);
   return failures;
 }

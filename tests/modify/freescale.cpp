@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "entities/attribute.h"
 #include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -46,9 +47,11 @@ TEST_F(FreeScaling, TakesBlocksApartThatCantHoldIt) {
   for (double angle : {0.0, OdaPI / 4}) {
     auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(10, 0, 0), id);
     reference->setRotation(angle);
-    lmutads::postToDb(std::move(reference));
+    const OdDbObjectId added = lmutads::postToDb(std::move(reference));
+    open<OdDbBlockReference>(added, OdDb::kForWrite)
+        ->appendAttribute(std::make_unique<OdDbAttribute>(OdGePoint3d(10, 5, 0), L"12", L"NUMBER"));
   }
   const std::string got = scaled(L"ALL\n\n0,0 2 1\n");
   EXPECT_NE(got.find("AcDbBlockReference"), std::string::npos) << got;
-  EXPECT_NE(got.find("line 20,0 21.41"), std::string::npos) << got;
+  EXPECT_NE(got.find("line 20,0 21.4142,0.7071 | AcDbText"), std::string::npos) << got;
 }
