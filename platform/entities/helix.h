@@ -30,6 +30,10 @@ class OdDbHelix : public OdDbSpline {
   OdResult setConstrain(ConstrainType constrain);
 
   OdResult reverseCurve() override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override { return points.append(axisPoint_), eOk; }
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
+    return OdDbEntity::moveGripPointsAt(indices, offset);  // its curve has no points of its own
+  }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

@@ -17,6 +17,10 @@ class FilledQuad : public OdDbEntity {
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
+    return moveGripPointsAt(indices, offset);
+  }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

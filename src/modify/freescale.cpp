@@ -45,6 +45,7 @@ class CKvFreeScaleCmd final : public RxCommand {
 };
 
 HostStatus CKvFreeScaleCmd::selectObjects() {
+  selection_.setRejectPaperSpaceViewport(true);
   selection_.setFilterLockedLayer(true, true);
   if (selection_.impliedSelect() == kSelected) {
     clearPickfirst();
