@@ -273,6 +273,12 @@ bool evaluateLisp(const OdString& text, OdResBufList& value) {
   } catch (const LispError& error) {
     kvedPrompt(L"\nError: " + error.reason + L".");
     done = false;
+  } catch (const OdError& error) {  // of a module's function, like the next one
+    kvedPrompt(formatText(L"\nError %d.", int(error.code())));
+    done = false;
+  } catch (const std::exception& error) {
+    kvedPrompt(formatText(L"\nError: %s.", error.what()));
+    done = false;
   }
   odedEditor()->notify([&](OdEditorReactor& r) { done ? r.lispEnded() : r.lispCancelled(); });
   if (database) database->endStep();

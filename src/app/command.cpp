@@ -85,6 +85,12 @@ void RxCommand::installSelectionFilter() {
 
 void RxCommand::removeSelectionFilter() { selectionFilter_.reset(); }
 
+bool runCommandObject(const char* commandClass) {
+  auto* make = announced<Maker<RxCommand>>(commandClass);
+  if (make) make()->execute();
+  return make;
+}
+
 OdString undoNameOf(const OdString& internalName) {
   OdString name = OdString(internalName).trim().makeUpper();
   return name.size() > 3 && name.ends_with(L"CMD") ? name.left(name.getLength() - 3) : name;

@@ -66,4 +66,7 @@ class RxCommand : public KvEdInputPointMonitor {
 // "PLINECMD" → "PLINE": what a command's undo group is called.
 OdString undoNameOf(const OdString& internalName);
 
+// Runs a command inside the running one, without a step or notifications of its own. False while it isn't built.
+bool runCommandObject(const char* commandClass);
+
 #define ANNOUNCE_COMMAND(Class) ANNOUNCE_CLASS(Class, RxCommand)

@@ -7,13 +7,13 @@
 namespace {
 struct LispFunction {
   const wchar_t* name;
-  const char* handler;  // an announced LispHandler; a row whose handler isn't built yet defines nothing
+  const char* handler;  // an announced LispHandler, or the class of a command. What isn't built yet defines nothing
 };
 // The place in the table is the code that the host calls.
 const LispFunction lispFunctions[] = {
     {L"CAL", "lispCal"},
     {L"BPOLY", "lispBpoly"},
-    {L"C:XPLODE", "lispXplode"},
+    {L"C:XPLODE", "CKvXplodeCmd"},
     {L"ACET-LAYERP-MODE", "lispAcetLayerpMode"},
     {L"ACET-LAYERP-MARK", "lispAcetLayerpMark"},
     {L"LAYERSTATE-GETLASTRESTORED", "lispLayerStateGetLastRestored"},
@@ -23,9 +23,9 @@ const LispFunction lispFunctions[] = {
     {L"LAYERSTATE-ADDLAYERS", "lispLayerStateAddLayers"},
 };
 
-LispHandler* handlerOf(int code) {
+const Announcement* handlerOf(int code) {
   if (code < 0 || code >= int(std::size(lispFunctions))) return nullptr;
-  return announced<LispHandler>(lispFunctions[code].handler);
+  return Announcement::find(lispFunctions[code].handler);
 }
 }  // namespace
 
@@ -42,6 +42,10 @@ void lispUndefTable() {
 }
 
 HostStatus lispInvokeFunction() {
-  LispHandler* handler = handlerOf(kvedGetFunCode());
-  return handler ? handler(kvedGetArgs()) : RTERROR;
+  const Announcement* handler = handlerOf(kvedGetFunCode());
+  if (!handler) return RTERROR;
+  if (handler->type != typeid(Maker<RxCommand>)) return announced<LispHandler>(handler->name)(kvedGetArgs());
+  kvedRetVoid();
+  runCommandObject(handler->name);
+  return RTNORM;
 }

@@ -171,3 +171,18 @@ TEST_F(Commands, ExpressionsGiveAnswers) {
   EXPECT_EQ(lispText(result), L"(1 \"a\" (1 2 3) \"B\")");
   callLispFunction = [](int) {};
 }
+
+TEST_F(Commands, FunctionsThatFailEndOnlyTheirExpression) {
+  callLispFunction = [](int code) {
+    addLayer(L"made");
+    if (code) throw OdError(eInvalidInput);
+    throw std::runtime_error("no");
+  };
+  kvedDefun(L"TRY0", 0);
+  kvedDefun(L"TRY1", 1);
+  type(L"(try0)\n(try1)\nMAKELAYERS after\n\n");
+  runAll();
+  callLispFunction = [](int) {};
+  EXPECT_EQ(curDatabase()->undoSteps(1), 1);
+  EXPECT_TRUE(hasLayer(L"made") && !hasLayer(L"after"));
+}

@@ -1,0 +1,50 @@
+// (cal "expression"): the calculator as a function of LISP. Without an expression it asks for one.
+#include "app/lisp_functions.h"
+#include "calc/calculator.h"
+#include "editor/input.h"
+#include "editor/lisp.h"
+#include "editor/output.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askExpression{26782, L">> 表达式: "};
+
+// Empty when the user doesn't want to.
+OdString askedExpression() {
+  OdString expression;
+  do {
+    kvedInitGet(kNoEnter);
+    if (kvedGetString(true, askExpression, expression) != RTNORM) return {};
+  } while (expression.empty());
+  return expression;
+}
+
+void giveBack(const OdResBuf& value) {
+  switch (value.type) {
+    case RTSHORT:
+    case RTLONG:
+      return kvedRetInt(value.integer());
+    case RTREAL:
+      return kvedRetReal(value.real());
+    case RT3DPOINT:
+      return kvedRetPoint(value.point());
+    default:
+      return kvedRetNil();
+  }
+}
+
+HostStatus lispCal(const OdResBufList& arguments) {
+  kvedRetNil();
+  if (!arguments.empty() && arguments[0].type != RTSTR) return RTNORM;
+  const OdString expression = arguments.empty() ? askedExpression() : arguments[0].text();
+  CalContext* calculator = getCurrentCalContext();
+  if (expression.empty() || !calculator) return RTNORM;
+  OdResBuf value;
+  calculator->evaluate(expression.upper(), value) ? giveBack(value) : kvedPrompt(calculator->errorText());
+  return RTNORM;
+}
+
+ANNOUNCE(lispCal);
+
+}  // namespace
