@@ -276,14 +276,14 @@ OdResult OdDbDimension::moveGripPointsAt(const OdArray<int>& indices, const OdGe
   if (indices.isEmpty()) return eOk;
   const std::vector<OdGePoint3d*> own = points();
   const int text = int(own.size());
-  const bool movesText = indices.contains(text);
+  const bool movesText = indices.contains(text), movesAll = movesText && indices.length() > text;
   if (movesText) textPosition_ = textPosition() + offset;
   lookChanges();
   for (int index : indices) {
     if (index >= 0 && index < text) *own[size_t(index)] += offset;
   }
   // A text that stands where the style puts it takes the dimension line along.
-  if (!movesText || isTextPlaced_) return eOk;
+  if (!movesText || movesAll || isTextPlaced_) return eOk;
   OdGePoint3d* line = pointOfLine();
   const auto at = std::find(own.begin(), own.end(), line);
   if (!line) {
