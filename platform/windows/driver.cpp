@@ -382,7 +382,8 @@ void pressKeys(Window* top, Line& line) {
   if (!key && foldCase(name[0]) == L'F') key = VK_F1 - 1 + int(std::wcstol(name.c_str() + 1, nullptr, 10));
   if (!key || key >= 256) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
   if (pressHotKey(flags, key)) return;
-  const HWND target = focusWindow() ? focusWindow()->handle : top->handle;
+  // A menu has no focus of its own.
+  const HWND target = focusWindow() && focusWindow()->isInside(top) ? focusWindow()->handle : top->handle;
   typeKey(target, key, 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
   hold(top, held);
 }

@@ -18,6 +18,30 @@ class MenuWindow final : public Window {
   };
   std::vector<Row> rows;
   int chosen = 0;
+  int current = -1;  // the row that the keys have reached
+
+  bool canChoose(int row) const {
+    const CMenu::Entry& entry = *rows[size_t(row)].entry;
+    return entry.enabled && entry.command;
+  }
+  void choose(int row) {
+    if (row >= 0 && row < itemCount() && canChoose(row)) chosen = rows[size_t(row)].entry->command;
+  }
+  void press(int key) {
+    const int count = itemCount(), step = key == VK_UP ? -1 : 1;
+    if (key == VK_ESCAPE) return destroy();
+    if (key == VK_RETURN) return choose(current);
+    if (key == VK_UP || key == VK_DOWN) {
+      int row = current < 0 && step < 0 ? 0 : current;
+      for (int i = 0; i < count; ++i) {
+        row = (row + step + count) % count;
+        if (canChoose(row)) return current = row, invalidate();
+      }
+      return;
+    }
+    for (int row = 0; row < count; ++row)
+      if (mnemonicOf(rows[size_t(row)].entry->text) == wchar_t(key)) return choose(row);
+  }
 
   void fill(const CMenu& menu, int depth = 0) {
     for (const CMenu::Entry& entry : menu.entries_) {
@@ -47,12 +71,10 @@ class MenuWindow final : public Window {
   }
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    if (message == WM_KEYDOWN) return press(int(w)), 0;
     if (message != WM_LBUTTONUP) return Window::respond(message, w, l);
-    const CPoint p = pointFrom(l);
-    for (int i = 0; i < itemCount(); ++i) {
-      const CMenu::Entry& entry = *rows[size_t(i)].entry;
-      if (revealItem(i).PtInRect(p) && entry.enabled && entry.command) return chosen = entry.command, 0;
-    }
+    for (int i = 0; i < itemCount(); ++i)
+      if (revealItem(i).PtInRect(pointFrom(l))) choose(i);
     return 0;
   }
 
@@ -67,6 +89,7 @@ class MenuWindow final : public Window {
         dc.FillSolidRect({place.left + 6, place.CenterPoint().y, place.right - 6, place.CenterPoint().y + 1}, 0xD0D0D0);
         continue;
       }
+      if (i == current) dc.FillSolidRect(place, 0xF7E4CC);
       const int x = place.left + 8, y = place.CenterPoint().y;
       dc.SelectObject(CPen{PS_SOLID, 2, 0x404040});
       if (row.entry->checked) dc.Polyline({{x, y}, {x + 3, y + 3}, {x + 9, y - 4}});
