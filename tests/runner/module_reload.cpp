@@ -19,11 +19,21 @@ static bool isMapped(const std::string& file) {
   return false;
 }
 
-static bool drawAndUndo() {
+static void type(const wchar_t* text) {
   InputQueue& input = kvDocManagerPtr()->curDocument()->input();
-  input.type(L"LINE 0,0 1,1\n\nU\n");
+  input.type(text);
   while (!input.empty()) runNextCommand();
-  return true;
+}
+
+// What the module listens to, and what its commands leave in a drawing.
+static void work() {
+  newDrawing();
+  type(L"LINE 0,0 1,1\n\nCIRCLE 5,5 1\nARRAYRECT all\n\n\nMOVE all\n\n1,1 2,2\n(cal \"1+1\")\nU\n");
+  KvApDocument* first = kvDocManagerPtr()->curDocument();
+  newDrawing();
+  type(L"RECTANG 0,0 2,2\n(bpoly '(1 1))\nSETVAR CLAYER 0\n");
+  kvDocManagerPtr()->close(kvDocManagerPtr()->curDocument());
+  kvDocManagerPtr()->activate(first);
 }
 
 bool moduleLeavesNothingBehind() {
@@ -32,9 +42,15 @@ bool moduleLeavesNothingBehind() {
   for (int i = 0; i < 10; ++i) {
     const LoadedModule module(programFolder() + "/tolvex.vmx");
     if (odedRegCmds()->commands().size() == commands) return printf("  No command was registered.\n"), false;
-    drawAndUndo();
+    work();
   }
   if (odedRegCmds()->commands().size() != commands) return printf("  Commands stayed behind.\n"), false;
   if (isMapped("/tolvex.vmx")) return printf("  The module is still in memory.\n"), false;
-  return drawAndUndo();  // a reactor that stayed behind would be called now
+  // Whatever stayed behind would be called now.
+  work();
+  type(L"UNDO 99\nMREDO All\n");
+  const OdString problem = saveDrawing(kvDocManagerPtr()->curDocument(), temporaryFolder() + L"kept.dxf");
+  if (!problem.empty()) return printf("  %s\n", utf8(problem).c_str()), false;
+  closeDrawings();
+  return true;
 }
