@@ -10,6 +10,7 @@
 #include "editor/input_queue.h"
 #include "host/drawings.h"
 #include "host/loaded_module.h"
+#include "services/module_interfaces.h"
 
 static bool isMapped(const std::string& file) {
   std::ifstream maps("/proc/self/maps");
@@ -18,6 +19,8 @@ static bool isMapped(const std::string& file) {
   }
   return false;
 }
+
+static bool isOffered() { return CLmSystem::instance().find<CLmTextStyle>(L"CLmTextStyle"); }
 
 static void type(const wchar_t* text) {
   InputQueue& input = kvDocManagerPtr()->curDocument()->input();
@@ -42,8 +45,10 @@ bool moduleLeavesNothingBehind() {
   for (int i = 0; i < 10; ++i) {
     const LoadedModule module(programFolder() + "/tolvex.vmx");
     if (odedRegCmds()->commands().size() == commands) return printf("  No command was registered.\n"), false;
+    if (!isOffered()) return printf("  The text style dialog isn't offered to others.\n"), false;
     work();
   }
+  if (isOffered()) return printf("  What was offered to others stayed behind.\n"), false;
   if (odedRegCmds()->commands().size() != commands) return printf("  Commands stayed behind.\n"), false;
   if (isMapped("/tolvex.vmx")) return printf("  The module is still in memory.\n"), false;
   // Whatever stayed behind would be called now.

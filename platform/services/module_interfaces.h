@@ -1,0 +1,32 @@
+// What the command module does for other modules: CLmSystem::instance().find<CLmTextStyle>(L"CLmTextStyle").
+// Each operation answers false when nothing was done.
+#pragma once
+#include "core/array.h"
+#include "database/id.h"
+#include "services/system.h"
+
+class CWnd;
+class OdDbBlockReference;
+class OdDbFcf;
+struct DimAssocPointRef;
+
+class CLmTextStyle : public CLmUnknown {
+ public:
+  virtual bool runTextStyleDialog() = 0;
+};
+
+class CLmEditInteractive : public CLmUnknown {
+ public:
+  virtual bool editTolerance(OdDbFcf* tolerance) = 0;
+  virtual bool editAttributes(OdDbBlockReference* reference) = 0;  // it comes back open for write
+  virtual bool editHyperlink(OdString& address, OdString& text, CWnd* parent) = 0;
+  virtual bool insertBlock(const OdString& nameOrFile, bool isFile) = 0;
+};
+
+class CLmDimAssoc : public CLmUnknown {
+ public:
+  // Notes which object snap gave the last point.
+  virtual bool recordPointRef(OdArray<DimAssocPointRef>& records, int point, int definingPoint, int subentity) = 0;
+  virtual bool createAssociativity(OdDbObjectId dimension, const OdArray<DimAssocPointRef>& records,
+                                   bool transSpatial) = 0;
+};
