@@ -8,6 +8,7 @@
 #include "database/symbol_names.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
+#include "services/plot_style_table.h"
 
 // ---- Lists
 
@@ -58,28 +59,28 @@ OdString getCurrentStyleSheetName() {
   return layout ? layout->getCurrentStyleSheet() : OdString();
 }
 
-// Without "Normal". A drawing that plots by a table of its own has no names but that one.
-static OdArray<OdString> namedPlotStyles() {
+// Without "Normal": of the table of the layout, or those that the drawing itself names.
+static OdArray<OdString> plotStylesAtHand() {
   OdArray<OdString> names;
   const OdDbDatabase* database = workingDatabase();
-  if (!database || !getCurrentStyleSheetName().empty()) return names;
-  if (const auto dictionary = database->getPlotStyleNameDictionary()) {
-    for (const auto& entry : dictionary->entries()) {
-      if (!equalNoCase(entry.name, normal)) names.append(entry.name);
-    }
+  if (const OdString sheet = getCurrentStyleSheetName(); !sheet.empty()) {
+    readPlotStyleNames(sheet, names);
+  } else if (const auto dictionary = database ? database->getPlotStyleNameDictionary() : Opened<OdDbDictionary>()) {
+    for (const auto& entry : dictionary->entries()) names.append(entry.name);
   }
+  std::erase_if(names, [](const OdString& name) { return equalNoCase(name, normal); });
   return names;
 }
 
 OdArray<OdString> collectPlotStyleNames() {
-  OdArray<OdString> names = namedPlotStyles();
+  OdArray<OdString> names = plotStylesAtHand();
   std::sort(names.begin(), names.end());
   names.insert(names.begin(), getReservedStringCopy(normal));
   return names;
 }
 
 OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames) {
-  OdArray<OdString> names = namedPlotStyles();
+  OdArray<OdString> names = plotStylesAtHand();
   if (withByNames || getCurrentStyleSheetName().empty()) {
     for (const wchar_t* name : {L"ByLayer", L"ByBlock"}) {
       if (!names.contains(name)) names.append(name);

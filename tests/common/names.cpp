@@ -1,8 +1,13 @@
+#include <zlib.h>
+
 #include "../editor/command_line.h"
 #include "common/name_lists.h"
 #include "common/number_text.h"
 #include "common/prompts.h"
 #include "common/style_names.h"
+#include "core/path.h"
+#include "database/layout.h"
+#include "services/folders.h"
 
 using CommonNames = CommandLine;
 
@@ -44,4 +49,37 @@ TEST_F(CommonNames, NumbersHaveTheirZeros) {
   EXPECT_EQ(formatLinearDistance(2), L"2.00");
   EXPECT_EQ(formatLinearDistance(1e11), L"1.00E+11");
   EXPECT_EQ(shortVariable(L"DIMZIN"), 8);
+}
+
+TEST_F(CommonNames, PlotStylesComeFromTheTableOfTheLayout) {
+  OdString folder;
+  kvedGetEnv(L"PrinterStyleSheetDir", folder);
+  createFolder(folder);
+  const std::string head = "PIAFILEVERSION_2.0,STBVER1,compress\r\npmzlibcodec" + std::string(12, 0);
+  const std::string text =
+      "description=\"{\nplot_style{\n 0{\n  name=\"Normal\n  localized_name=\"Normal\n }\n"
+      " 1{\n  name=\"Style 2\n  description=\"name=\n }\n 2{\n  name=\"Style 1\n }\n}\n"
+      "custom_lineweight_table{\n 0{\n  name=\"no style\n }\n}\n";
+  std::string packed(compressBound(text.size()), 0);
+  uLongf size = packed.size();
+  compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
+  writeFile(joinPath(folder, L"office.stb"), head + packed.substr(0, size));
+  writeFile(joinPath(folder, L"damaged.stb"), head + packed.substr(0, size / 2));
+
+  const auto useTable = [&](const wchar_t* name) {
+    const auto layout = open<OdDbLayout>(document->database()->currentLayoutId(), OdDb::kForWrite);
+    auto settings = layout->settings();
+    settings.styleSheet = name;
+    layout->setSettings(settings);
+  };
+  const OdString usual = getReservedStringCopy(L"Normal");
+  useTable(L"office.stb");
+  EXPECT_EQ(collectPlotStyleNames(), (OdArray<OdString>{usual, L"Style 1", L"Style 2"}));
+  EXPECT_EQ(collectPlotStyleNamesWithBy(false), (OdArray<OdString>{L"Style 1", L"Style 2"}));
+  EXPECT_TRUE(collectPlotStyleNamesWithBy(true).contains(L"ByBlock"));
+  EXPECT_TRUE(isPlotStyleNameKnown(L"Style 1") && !isPlotStyleNameKnown(L"style 1"));
+  for (const wchar_t* name : {L"damaged.stb", L"missing.stb"}) {
+    useTable(name);
+    EXPECT_EQ(collectPlotStyleNames(), OdArray<OdString>{usual}) << utf8(name);
+  }
 }

@@ -1,0 +1,8 @@
+// Files that say how things are plotted: by colour (.ctb) or by name (.stb).
+#pragma once
+#include "core/array.h"
+#include "core/text.h"
+
+// The names of its styles, in the order of the file. A name without a folder is looked up in those for plot style
+// tables. False when there is no such file or it is damaged.
+bool readPlotStyleNames(const OdString& file, OdArray<OdString>& names);
