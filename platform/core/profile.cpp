@@ -197,7 +197,16 @@ std::vector<OdString> ProfileKey::values() const {
   return out;
 }
 
-bool ProfileKey::hasValue(std::wstring_view name) const { return findValue(path_, name) != nullptr; }
+void ProfileKey::create() const {
+  if (exists()) return;
+  make(path_);
+  store().changed = true;
+}
+
+ProfileKey::Kind ProfileKey::kindOf(std::wstring_view name) const {
+  const Value* value = findValue(path_, name);
+  return value ? Kind(kText + value->index()) : kNothing;
+}
 
 OdString ProfileKey::text(std::wstring_view name, std::wstring_view fallback) const {
   const Value* value = findValue(path_, name);

@@ -17,7 +17,10 @@ class ProfileKey {
   bool exists() const;
   std::vector<OdString> subKeys() const;  // as first spelled, in the order they were made
   std::vector<OdString> values() const;
-  bool hasValue(std::wstring_view name) const;
+  void create() const;  // empty, when it is missing
+  enum Kind { kNothing, kText, kInteger, kReal, kBytes };
+  Kind kindOf(std::wstring_view name) const;
+  bool hasValue(std::wstring_view name) const { return kindOf(name) != kNothing; }
 
   // Texts and numbers read each other's values where they make sense. The name "" is the default value of the key.
   OdString text(std::wstring_view name, std::wstring_view fallback = {}) const;
