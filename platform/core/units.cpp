@@ -411,7 +411,7 @@ constexpr LengthUnit lengthUnits[] = {
     {{L"Hectometers", L"hectometer", L"hm"}, 1e5},
     {{L"Gigameters", L"gigameter", L"Gm"}, 1e12},
     {{L"Astronomical", L"au", L"Astronomical Units", L"Astronomical Unit"}, 1.495978707e14},
-    {{L"LightYears", L"lightyear", L"ly", L"Light Years", L"Light Year"}, 9.4607304725808e18},
+    {{L"LightYears", L"lightyear", L"ly", L"Light Years", L"Light Year", L"light_year"}, 9.4607304725808e18},
     {{L"Parsecs", L"parsec", L"pc"}, 3.0856775814913673e19},
 };
 constexpr LengthUnit angleUnits[] = {

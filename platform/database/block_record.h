@@ -98,6 +98,9 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
 OdDbObjectId findOrMakeBlock(const OdString& name, OdDbDatabase* database,
                              const std::function<void(OdDbBlockTableRecord&)>& draw);
 
+// Does it show a block of that name, itself or in the blocks that it shows? In that one it would contain itself.
+bool usesBlock(OdDbObjectId block, std::wstring_view name);
+
 // The draw order of a block, where it is not the order of appending. Hangs in the record's extension dictionary.
 class OdDbSortentsTable : public OdDbObject {
   ODRX_CLASS(OdDbSortentsTable, OdDbObject)

@@ -174,8 +174,7 @@ std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock(const OdDbObjectIdArray& ids,
 
 // ---- A drawing as a block ----
 
-// A block of that name, used anywhere in what comes, would contain itself.
-static bool usesBlock(OdDbObjectId space, const OdString& name, std::set<OdDbObjectId>& seen) {
+static bool usesBlock(OdDbObjectId space, std::wstring_view name, std::set<OdDbObjectId>& seen) {
   if (!seen.insert(space).second) return false;
   auto block = open<OdDbBlockTableRecord>(space);
   if (!block) return false;
@@ -187,6 +186,11 @@ static bool usesBlock(OdDbObjectId space, const OdString& name, std::set<OdDbObj
   return false;
 }
 
+bool usesBlock(OdDbObjectId block, std::wstring_view name) {
+  std::set<OdDbObjectId> seen;
+  return usesBlock(block, name, seen);
+}
+
 static OdResult fillBlock(OdDbDatabase& drawing, OdDbObjectId block, OdDbObjectId space) {
   OdDbIdMapping mapping;
   return drawing.wblockCloneObjects(Excerpt::entitiesInDrawOrder(space), block, mapping, OdDb::kDrcIgnore);
@@ -194,9 +198,8 @@ static OdResult fillBlock(OdDbDatabase& drawing, OdDbObjectId block, OdDbObjectI
 
 OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& blockName, const OdDbDatabase& source) {
   id = {};
-  std::set<OdDbObjectId> seen;
   if (&source == this) return eInvalidInput;
-  if (usesBlock(source.getModelSpaceId(), blockName, seen)) return eSelfReference;
+  if (usesBlock(source.getModelSpaceId(), blockName)) return eSelfReference;
 
   Transaction transaction(this);
   auto blocks = getBlockTable(OdDb::kForWrite);
@@ -224,8 +227,7 @@ OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& sourceBlock, con
   auto from = open<OdDbBlockTableRecord>(source.getBlockTable()->getAt(sourceBlock));
   if (!from) return eKeyNotFound;
   const bool isSheet = equalNoCase(newName, L"*Paper_Space");
-  std::set<OdDbObjectId> seen;
-  if (!isSheet && usesBlock(from->objectId(), newName, seen)) return eSelfReference;
+  if (!isSheet && usesBlock(from->objectId(), newName)) return eSelfReference;
 
   Transaction transaction(this);
   auto blocks = getBlockTable(OdDb::kForWrite);
