@@ -11,7 +11,7 @@ namespace {
 constexpr Text okText{25450, L"确定"}, cancelText{25451, L"取消"};
 
 constexpr int checkBoxId = 177, placeholderId = 606;
-constexpr int margin = 10, paragraphGap = 10, gapBelowIcon = 30, buttonBand = 35, buttonMargin = 5, buttonGap = 2;
+constexpr int margin = 10, gapBelowIcon = 30, buttonBand = 35, buttonMargin = 5, buttonGap = 2;
 constexpr int captionMargin = 11;
 constexpr int tallestText = 1000;  // no screen shows more of a message
 
@@ -50,6 +50,7 @@ BOOL CKvMessageDlg::OnInitDialog() {
   SetDlgItemText(IDCANCEL, cancelCaption_);
   SetDlgItemText(checkBoxId, checkBoxCaption_);
   ShowItems({placeholderId}, false);
+  if (width_) SetWindowPos(0, 0, width_, GetWindowRect().Height()), CenterWindow();
   if (focusPlaceholder_) GotoDlgCtrl(GetDlgItem(placeholderId));
   if (!allowClose_) ModifyStyle(WS_SYSMENU, 0);
   return FALSE;
@@ -63,12 +64,12 @@ BOOL CKvMessageDlg::PreTranslateMessage(MSG* message) {
 int CKvMessageDlg::drawText(CDC& dc, int width) const {
   CRect room{textLeft, margin, width - margin, margin + tallestText};
   for (const Paragraph& paragraph : paragraphs_) {
-    if (&paragraph != &paragraphs_.front()) room.top += paragraphGap;
+    if (&paragraph != &paragraphs_.front()) room.top += 2 * paragraphGap;
     dc.SelectObject(paragraph.heading ? CFont{15, 500} : CFont{12, FW_NORMAL});
     dc.SetTextColor(paragraph.color);
     room.top += dc.DrawText(paragraph.text, room, DT_WORDBREAK | DT_EDITCONTROL | DT_NOPREFIX);
   }
-  return room.top + (iconKind ? gapBelowIcon : paragraphGap);
+  return room.top + (iconKind ? gapBelowIcon : 2 * paragraphGap);
 }
 
 // The text decides how high the window is, so it is laid out whenever it is painted.

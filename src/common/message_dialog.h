@@ -26,11 +26,12 @@ class CKvMessageDlg : public CKvUiDialog {
   void setShowCheckBox(bool on) { showCheckBox_ = on; }
   void setAllowClose(bool on) { allowClose_ = on; }                // otherwise only its buttons end it
   void setDefaultButtonMode(bool on) { defaultButtonMode_ = on; }  // Enter presses OK, or Cancel where it is alone
+  void setWidth(int pixels) { width_ = pixels; }                   // instead of 500; the text gives the height
   void focusPlaceholderOnInit() { focusPlaceholder_ = true; }      // no button has the focus at first
 
   enum IconKind { kNoIcon, kWarning, kInformation, kQuestion, kError };
   int iconKind = kWarning;
-  int textLeft = 50;
+  int textLeft = 50, paragraphGap = 5;  // half of what lies between two paragraphs
 
   bool getCheckState() const { return checkState_; }  // also after DoModal
 
@@ -54,5 +55,6 @@ class CKvMessageDlg : public CKvUiDialog {
   CString title_, okCaption_, cancelCaption_, checkBoxCaption_;
   COLORREF headingColor_ = RGB(0, 0, 125), bodyColor_;
   bool showOkButton_ = true, showCheckBox_ = false, allowClose_ = true, defaultButtonMode_ = true;
+  int width_ = 0;
   bool focusPlaceholder_ = false, checkState_ = false;
 };

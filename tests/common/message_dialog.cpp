@@ -7,11 +7,11 @@
 namespace {
 
 struct Message : CKvMessageDlg {
-  int height = 0, okWidth = 0, cancelWidth = 0;
+  int width = 0, height = 0, okWidth = 0, cancelWidth = 0;
   Message() { addParagraph(L"Purge the layer?", true); }
   void OnPaint() override {
     CKvMessageDlg::OnPaint();
-    height = GetClientRect().Height();
+    width = GetClientRect().Width(), height = GetClientRect().Height();
     okWidth = GetDlgItem(IDOK)->GetClientRect().Width(), cancelWidth = GetDlgItem(IDCANCEL)->GetClientRect().Width();
   }
   int answered(std::initializer_list<std::wstring_view> lines) { return answerWindows(lines), DoModal(); }
@@ -30,6 +30,17 @@ TEST(MessageDialog, IsAsHighAsItsTextAndButtonsNeed) {
   EXPECT_EQ(longer.answered({L"close"}), IDCANCEL);
   EXPECT_EQ(longer.height, withIcon.height + 10 + 2 * fontMetrics({12}).height);
   EXPECT_GT(longer.okWidth, longer.cancelWidth);
+}
+
+TEST(MessageDialog, IsAsWideAsItsCallerWants) {
+  Message narrow;
+  narrow.setWidth(300);
+  narrow.setShowIcon(false);
+  narrow.addParagraph(L"It holds objects that are seen in none of the viewports of this sheet");
+  EXPECT_EQ(narrow.answered({L"ok"}), IDOK);
+  EXPECT_EQ(narrow.width, 300);
+  EXPECT_EQ(narrow.height, 10 + 15 + 10 + 2 * fontMetrics({12}).height + 10 + 35)
+      << "the text is broken into two lines";
 }
 
 TEST(MessageDialog, CanInsistOnAnAnswer) {
