@@ -85,6 +85,13 @@ HostStatus getRawAngleTyped(const OdString& prompt, double& angle, bool& typed) 
   return status;
 }
 
+HostStatus getTurn(const OdGePoint3d* base, const OdString& prompt, double& angle) {
+  const CKvEdFunEx input;
+  const HostStatus status = kvedGetRawAngle(base, prompt, angle);
+  if (status == RTNORM && input.isKeywordCaptured() && shortVariable(L"ANGDIR") == 1) angle = -angle;
+  return status;
+}
+
 double acquireJigAngleString(double angle, double* direction) {
   OdString text;
   double typed = 0;

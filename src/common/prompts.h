@@ -22,6 +22,8 @@ inline HostStatus getPointSimple(const OdString& prompt, OdGePoint3d& point) {
 // Radians as the user typed or showed them; ANGBASE does not count for a typed angle.
 HostStatus getRawAngle(const OdGePoint3d* base, const OdString& prompt, double& angle);
 HostStatus getRawAngleTyped(const OdString& prompt, double& angle, bool& typed);
+// An angle to turn by, counter-clockwise: what is typed counts in the ANGDIR sense, with its sign and all its turns.
+HostStatus getTurn(const OdGePoint3d* base, const OdString& prompt, double& angle);
 // The angle of the prompt just answered, when a negative one was typed; else the one given. With `direction` the sign
 // goes there and the angle comes back positive, within one turn.
 double acquireJigAngleString(double angle, double* direction = nullptr);

@@ -198,11 +198,11 @@ HostStatus ArrayDialogue::circular() {
 HostStatus ArrayDialogue::askFillAngle(double& degrees) {
   const int unit = shortVariable(L"AUNITS");
   double angle = 0;
-  const HostStatus status = kvedGetRawAngle(&polar_.center,
-                                            askFill[shortVariable(L"ANGDIR") == 1][unit == kRadians ? 2
-                                                                                   : unit == kGrads ? 1
-                                                                                                    : 0],
-                                            angle);
+  const HostStatus status = getTurn(&polar_.center,
+                                    askFill[shortVariable(L"ANGDIR") == 1][unit == kRadians ? 2
+                                                                           : unit == kGrads ? 1
+                                                                                            : 0],
+                                    angle);
   degrees = status == RTNONE ? 360 : angle / degree;
   return status == RTNONE ? RTNORM : status;
 }
@@ -262,8 +262,7 @@ HostStatus ArrayDialogue::askAngleFromCenter(double& degrees) {
 HostStatus ArrayDialogue::askItemAngle() {
   for (;;) {
     double angle = 0;
-    const HostStatus status =
-        kvedGetRawAngle(&polar_.center, askSignedBetweenItems[shortVariable(L"ANGDIR") == 1], angle);
+    const HostStatus status = getTurn(&polar_.center, askSignedBetweenItems[shortVariable(L"ANGDIR") == 1], angle);
     if (status == RTCAN) return status;
     polar_.itemAngle = std::round(angle / degree);
     if (status == RTNORM && polar_.itemAngle != 0) return RTNORM;

@@ -51,24 +51,29 @@ RotationAngles& remembered() {
   return layouts[curDatabase()->currentLayoutId()];
 }
 
+// Directions are absolute; what lies along the reference turns to where the cursor shows.
 class rotateJig final : public AcEdJigEx {
  public:
-  rotateJig(PakEntity& preview, const OdGePoint3d& base, double reference = 0)
+  rotateJig(PakEntity& preview, const OdGePoint3d& base, double reference = realVariable(L"ANGBASE"))
       : preview_(preview), base_(base), axis_(ucsNormalVector()), reference_(reference) {
     setRubberBandCursor();
     setInputControls(kAcceptEnter | kNoNegativeAccepted | kAccept3dPoints);
   }
-  double angle() const { return angle_; }
+  double direction() const { return direction_; }
+  double angle() const { return reduceAngle(direction_ - reference_); }
 
  private:
   int sampler() override {
     applyInputSettings();
-    return acquireAngle(angle_, base_);
+    double angle = 0;
+    const int status = acquireAngle(angle, base_);
+    if (status == kNormal) direction_ = angleFromXAxis(angle);
+    return status;
   }
   // Always from the objects themselves, so that no errors add up.
   bool update() override {
     preview_.prepareDragClones();
-    preview_.transformBy(OdGeMatrix3d::rotation(angle_ - reference_, axis_, base_));
+    preview_.transformBy(OdGeMatrix3d::rotation(angle(), axis_, base_));
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
@@ -76,8 +81,14 @@ class rotateJig final : public AcEdJigEx {
   PakEntity& preview_;
   OdGePoint3d base_;  // WCS
   OdGeVector3d axis_;
-  double reference_, angle_ = 0;
+  double reference_, direction_ = 0;
 };
+
+// As it is typed: in the ANGDIR sense, whatever ANGBASE is.
+OdString turnToString(double angle) {
+  const TemporaryVariable base(L"ANGBASE", 0.0);
+  return angleToStringDimzin(angle);
+}
 
 class CKvRotateCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ROTATECMD"; }
@@ -142,7 +153,7 @@ HostStatus CKvRotateCmd::askAngle(bool& copy) {
   for (;;) {
     rotateJig jig(preview, base_);
     jig.setKeywords(rotationOptions);
-    jig.setDispPrompt(formatText(askRotation, angleToStringDimzin(remembered().last)));
+    jig.setDispPrompt(formatText(askRotation, turnToString(remembered().last)));
     switch (jig.drag()) {
       case KvEdJig::kNormal:
         return remembered().last = jig.angle(), RTNORM;
@@ -169,14 +180,13 @@ HostStatus CKvRotateCmd::askAngleByReference() {
   if (status == RTNORM) angles.reference = angle;
   if (status != RTNORM && status != RTNONE) return RTCAN;
 
-  const double angleBase = realVariable(L"ANGBASE");
   PakEntity preview(selection_);
-  rotateJig jig(preview, base_, angles.reference - angleBase);
+  rotateJig jig(preview, base_, angles.reference);
   jig.setKeywords(newAngleOptions);
   jig.setDispPrompt(formatText(askNewAngle, angleToStringDimzin(angles.fresh)));
   const int answer = jig.drag();
   if (answer == KvEdJig::kNormal) {
-    angles.fresh = reduceAngle(jig.angle() + angleBase);
+    angles.fresh = jig.direction();
   } else if (answer == kPoints) {
     kvedInitGet(kNoEnter | kNoLimits);
     if (kvedGetOrient(nullptr, askFirstPoint, angle) != RTNORM) return RTCAN;
@@ -239,7 +249,7 @@ void CKvRotateCmd::copyBetween() {
   const OdGePoint3d center = kvdbWcs2Ucs(base_);
   double angle = 0;
   int items = 0;
-  if (kvedGetRawAngle(&center, askBetween, angle) != RTNORM || !askNumberOfItems(items)) return;
+  if (getTurn(&center, askBetween, angle) != RTNORM || !askNumberOfItems(items)) return;
   angle = std::fmod(angle, Oda2PI);
   remembered().last = std::abs(angle);
   for (int i = 1; i < items; ++i) rotate(i * angle, true);
@@ -250,7 +260,7 @@ void CKvRotateCmd::copyToFill() {
   const OdGePoint3d center = kvdbWcs2Ucs(base_);
   double fill = 0;
   HostStatus status;
-  while ((status = kvedGetRawAngle(&center, askFill, fill)) == RTNORM && fill == 0) printfTerminalLsp(fillIsZero);
+  while ((status = getTurn(&center, askFill, fill)) == RTNORM && fill == 0) printfTerminalLsp(fillIsZero);
   if (status == RTNONE) fill = Oda2PI;
   int items = 0;
   if ((status != RTNORM && status != RTNONE) || !askNumberOfItems(items)) return;

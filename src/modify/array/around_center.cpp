@@ -1,5 +1,6 @@
 // What is special about arrays around a centre: the number of items, the angle between them and the one that they fill
 // follow from each other.
+#include "common/prompts.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
@@ -80,7 +81,7 @@ HostStatus promptPolarFillAngle(OdDbObjectId body, PolarArrayData& data) {
     kvedInitGet(0, expressionOption);
     double angle = shown;
     int direction = data.direction;
-    int status = kvedGetRawAngle(nullptr, prompt, angle);
+    int status = getTurn(nullptr, prompt, angle);
     if (status == RTKWORD) {
       angle = shown;
       status = promptAngleExpression(angle, false);
