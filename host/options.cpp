@@ -24,7 +24,8 @@ What is typed:
   (name 1 "text" '(0 0))   a LISP call
 
 While a dialog is open each line is an action on it, with the numbers that "show" lists:
-  press 12155   enter 12149 0.5   choose 1854 2   choose 1854 "Send to back"   key Alt+F
+  press 12155   enter 12149 0.5   choose 1854 2   choose 1854 "Send to back"   tick 1018 on
+  click 375 2   double 375 2   right 375 2   drag 375 2 to 376 0   hover 1009   key Alt+F
   show   picture FILE.png   ok   cancel   close
   in PROPERTIES enter 12149 0.5      the same on an open palette
 
