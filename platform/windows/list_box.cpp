@@ -18,15 +18,13 @@ int ListBoxWindow::heightOf(int index) const {
 int ListBoxWindow::add(int index, Entry entry, bool sorted) {
   int at = index < 0 ? int(entries.size()) : std::min(index, int(entries.size()));
   if (sorted && isSorted()) {
-    for (at = 0; at < int(entries.size()); ++at) {
-      const Entry& other = entries[size_t(at)];
-      int order = compareForSorting(entry.text, other.text);
-      if (isOwnerDrawn() && !(style & (LBS_HASSTRINGS | CBS_HASSTRINGS)) && asked()) {
-        COMPAREITEMSTRUCT pair{askedId(), -1, at, entry.data, other.data};
-        order = int(SendMessage(asked()->handle, WM_COMPAREITEM, WPARAM(askedFor()), reinterpret_cast<LPARAM>(&pair)));
-      }
-      if (order < 0) break;
-    }
+    const bool asks = isOwnerDrawn() && !(style & (LBS_HASSTRINGS | CBS_HASSTRINGS)) && asked();
+    const auto goesBefore = [&](const Entry& added, const Entry& other) {
+      if (!asks) return compareForSorting(added.text, other.text) < 0;
+      COMPAREITEMSTRUCT pair{askedId(), -1, int(&other - entries.data()), added.data, other.data};
+      return SendMessage(asked()->handle, WM_COMPAREITEM, WPARAM(askedFor()), reinterpret_cast<LPARAM>(&pair)) < 0;
+    };
+    at = int(std::upper_bound(entries.begin(), entries.end(), entry, goesBefore) - entries.begin());
   }
   entries.insert(entries.begin() + at, std::move(entry));
   if (caret >= at) ++caret;
@@ -94,7 +92,11 @@ int ListBoxWindow::entryAt(CPoint p) const {
 void ListBoxWindow::reveal(int index) {
   if (!has(index)) return;
   if (index < top) top = index;
-  while (top < index && entryRect(index).bottom >= frame.Height()) ++top;
+  // As many as fit above it stay in sight.
+  int first = index;
+  for (int room = frame.Height() - 2 * edge - heightOf(index); first > top && room >= heightOf(first - 1);)
+    room -= heightOf(--first);
+  top = std::max(top, first);
 }
 
 CRect ListBoxWindow::revealItem(int item, int) {

@@ -40,17 +40,21 @@ class TreeViewWindow final : public Window {
   }
 
   // The items that can be seen by scrolling, or all of them, in the order of the tree.
-  std::vector<TreeItem*> rows(bool closedToo = false) const {
-    std::vector<TreeItem*> out;
-    const std::function<void(const TreeItem&)> walk = [&](const TreeItem& in) {
-      for (const auto& item : in.children) {
-        out.push_back(item.get());
-        if (item->open || closedToo) walk(*item);
-      }
-    };
-    walk(root);
-    return out;
+  const std::vector<TreeItem*>& rows(bool closedToo = false) const {
+    if (std::exchange(rowsChanged_, false)) {
+      const std::function<void(const TreeItem&, bool)> walk = [&](const TreeItem& in, bool shown) {
+        for (const auto& item : in.children) {
+          allRows_.push_back(item.get());
+          if (shown) openRows_.push_back(item.get());
+          walk(*item, shown && item->open);
+        }
+      };
+      allRows_.clear(), openRows_.clear();
+      walk(root, true);
+    }
+    return closedToo ? allRows_ : openRows_;
   }
+  void changed() { rowsChanged_ = true, invalidate(); }
 
   LRESULT tell(int code, TreeItem* item, TreeItem* old = nullptr, CPoint at = {}) {
     Notification n;
@@ -70,7 +74,7 @@ class TreeViewWindow final : public Window {
   void expand(TreeItem* item, bool on) {
     if (item->open == on || item->children.empty() || tell(TVN_ITEMEXPANDING, item)) return;
     item->open = on;
-    invalidate();
+    changed();
     tell(TVN_ITEMEXPANDED, item);
   }
 
@@ -94,12 +98,13 @@ class TreeViewWindow final : public Window {
     }
     if (down_ == item) down_ = nullptr;
     item->parent->children.erase(item->parent->children.begin() + long(item->place()));
-    invalidate();
+    changed();
   }
 
   void reveal(TreeItem* item) {
-    for (TreeItem* over = item->parent; over != &root; over = over->parent) over->open = true;
-    const auto all = rows();
+    for (TreeItem* over = item->parent; over != &root; over = over->parent)
+      if (!std::exchange(over->open, true)) changed();
+    const auto& all = rows();
     const int row = int(std::find(all.begin(), all.end(), item) - all.begin());
     const int page = std::max(1, (frame.Height() - 4) / rowHeight());
     if (row < top) top = row;
@@ -108,7 +113,7 @@ class TreeViewWindow final : public Window {
   }
 
   CRect rect(const TreeItem* item) const {
-    const auto all = rows();
+    const auto& all = rows();
     const int row = int(std::find(all.begin(), all.end(), item) - all.begin()) - top;
     return {2, 2 + row * rowHeight(), frame.Width() - 2, 2 + (row + 1) * rowHeight()};
   }
@@ -124,7 +129,7 @@ class TreeViewWindow final : public Window {
   }
 
   TreeItem* hit(CPoint p) const {
-    const auto all = rows();
+    const auto& all = rows();
     const int row = top + (p.y - 2) / rowHeight();
     return p.y >= 2 && p.y < frame.Height() && row < int(all.size()) ? all[size_t(row)] : nullptr;
   }
@@ -132,14 +137,14 @@ class TreeViewWindow final : public Window {
   // People and scripts reach every item; the ones above it open.
   int itemCount() const override { return int(rows(true).size()); }
   OdString itemText(int index, int = 0) const override {
-    const auto all = rows(true);
+    const auto& all = rows(true);
     return index >= 0 && index < int(all.size()) ? all[size_t(index)]->text : OdString();
   }
   CRect revealItem(int index, int) override {
-    const auto all = rows(true);
-    if (index < 0 || index >= int(all.size())) return {};
-    reveal(all[size_t(index)]);
-    return textRect(all[size_t(index)]);
+    if (index < 0 || index >= itemCount()) return {};
+    TreeItem* item = rows(true)[size_t(index)];
+    reveal(item);
+    return textRect(item);
   }
   CRect checkBox(int index, bool& on) override {
     const CRect text = revealItem(index, 0);
@@ -275,6 +280,8 @@ class TreeViewWindow final : public Window {
     select(all[size_t(std::clamp(row, 0, int(all.size()) - 1))]);
   }
 
+  mutable std::vector<TreeItem*> allRows_, openRows_;
+  mutable bool rowsChanged_ = true;
   TreeItem* down_ = nullptr;    // where the button went down
   TreeItem* edited_ = nullptr;  // whose label is being edited
   CPoint downAt_;
@@ -320,7 +327,7 @@ HTREEITEM CTreeCtrl::InsertItem(std::wstring_view text, HTREEITEM parent, HTREEI
   HTREEITEM made = item.get();
   const size_t at = after && after->parent == &in ? after->place() + 1 : in.children.size();
   in.children.insert(in.children.begin() + long(at), std::move(item));
-  t->invalidate();
+  t->changed();
   return made;
 }
 void CTreeCtrl::DeleteItem(HTREEITEM item) const {
@@ -397,14 +404,14 @@ void CTreeCtrl::SortChildren(HTREEITEM parent) const {
   auto& items = parent ? parent->children : t->root.children;
   std::stable_sort(items.begin(), items.end(),
                    [](const auto& a, const auto& b) { return compareForSorting(a->text, b->text) < 0; });
-  t->invalidate();
+  t->changed();
 }
 void CTreeCtrl::SortChildren(HTREEITEM parent, const std::function<bool(LPARAM, LPARAM)>& before) const {
   TreeViewWindow* t = tree(m_hWnd);
   if (!t) return;
   auto& items = parent ? parent->children : t->root.children;
   std::stable_sort(items.begin(), items.end(), [&](const auto& a, const auto& b) { return before(a->data, b->data); });
-  t->invalidate();
+  t->changed();
 }
 CEdit* CTreeCtrl::EditLabel(HTREEITEM item) const {
   TreeViewWindow* t = tree(m_hWnd);
