@@ -11,4 +11,5 @@ void addHostCommands() {
   addUndoCommands();
   addViewCommands();
   addVariableCommands();
+  addAuditCommand();
 }

@@ -11,5 +11,6 @@ void addFileCommands();
 void addUndoCommands();
 void addViewCommands();
 void addVariableCommands();
+void addAuditCommand();
 
 bool quitRequested();

@@ -1,0 +1,145 @@
+#include "services/audit.h"
+
+#include <cmath>
+
+#include "annotation/hatch.h"
+#include "database/database.h"
+#include "database/entity_lists.h"
+#include "database/filer.h"
+#include "database/header_variables.h"
+#include "database/layer_record.h"
+#include "entities/arc.h"
+#include "entities/block_reference.h"
+#include "entities/circle.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/text.h"
+
+namespace {
+
+// Looks through the groups of an object for what no group may hold.
+class Groups final : public OdDbDxfFiler {
+ public:
+  explicit Groups(const OdDbObject& object) { object.dxfOutFields(*this); }
+  std::vector<int> missing;   // refer to objects that aren't there
+  bool hasBadNumber = false;  // infinite, or none at all
+
+ private:
+  void check(int group, OdDbObjectId id) {
+    if (id && !id.isResident()) missing.push_back(group);
+  }
+  void writeObjectId(int group, OdDbObjectId id) override {
+    const Reference kind = referenceOfGroup(group);
+    if (kind == Reference::kHardPointer || kind == Reference::kHardOwner) check(group, id);
+  }
+  void writeName(int group, OdDbObjectId id) override { check(group, id); }
+  void writeDouble(int, double value) override { hasBadNumber |= !std::isfinite(value); }
+  void writePoint3d(int, const OdGePoint3d& p) override { hasBadNumber |= !std::isfinite(p.x + p.y + p.z); }
+};
+
+// Why nothing can be drawn of an entity; null when something can.
+const wchar_t* emptiness(const OdDbEntity& entity) {
+  if (auto* circle = castTo<OdDbCircle>(&entity)) return circle->radius() > 0 ? nullptr : L"has no radius";
+  if (auto* arc = castTo<OdDbArc>(&entity)) return arc->radius() > 0 ? nullptr : L"has no radius";
+  if (auto* polyline = castTo<OdDbPolyline>(&entity)) return polyline->numVerts() > 1 ? nullptr : L"has no segment";
+  if (auto* hatch = castTo<OdDbHatch>(&entity)) return hatch->numLoops() ? nullptr : L"has no boundary";
+  return nullptr;
+}
+
+class Auditor {
+ public:
+  Auditor(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell)
+      : drawing_(drawing), fix_(fix), tell_(tell) {}
+
+  AuditResult run() {
+    for (const HeaderVariable& variable : headerVariables()) look(variable);
+    for (OdDbObjectId id : drawing_.objectIds()) {
+      ++result_.objects;
+      look(id);
+    }
+    return result_;
+  }
+
+ private:
+  // A setting that names an object which isn't there takes its first value.
+  void look(const HeaderVariable& variable) {
+    if (!variable.isReference()) return;
+    const OdDbObjectId id = drawing_.headerId(variable.name);
+    if (!id || id.isResident()) return;
+    const auto reset = [&] { return drawing_.setHeaderVar(variable.name, {RTSTR, OdString(variable.initial)}) == eOk; };
+    report(variable.name, L"names something that isn't there", L"set to its first value", reset);
+  }
+
+  void look(OdDbObjectId id) {
+    id_ = id;
+    auto object = open<OdDbObject>(id);
+    if (!object) return;  // went with its owner
+    const Groups groups(*object.get());
+    const auto* entity = castTo<OdDbEntity>(object.get());
+    const OdString name = object->isA()->dxfName() + L" " + id.handle().ascii();
+    const wchar_t* empty = groups.hasBadNumber ? L"has a place or size that is no number" : nullptr;
+    if (!empty && entity) empty = emptiness(*entity);
+    const bool isEmptyText = castTo<OdDbText>(object.get()) && static_cast<OdDbText*>(object.get())->height() <= 0;
+    object.close();
+
+    if (empty && entity) return report(name, empty, L"erased", [&] { return erase(); });
+    if (isEmptyText) report(name, L"has no height", L"as high as TEXTSIZE says", [&] { return setTextHeight(); });
+    for (int group : groups.missing) lookAfter(name, group, entity);
+  }
+
+  void lookAfter(const OdString& name, int group, bool isEntity) {
+    if (isEntity && group == 8) {
+      const auto toLayerZero = [&] { return forWrite<OdDbEntity>()->setLayer(drawing_.getLayerZeroId()) == eOk; };
+      return report(name, L"is on a layer that isn't there", L"put on layer 0", toLayerZero);
+    }
+    if (isEntity && group == 6) {
+      const auto byLayer = [&] { return forWrite<OdDbEntity>()->setLinetype(drawing_.getLinetypeByLayerId()) == eOk; };
+      return report(name, L"has a linetype that isn't there", L"by layer", byLayer);
+    }
+    if (isEntity && group == 2) {
+      return report(name, L"shows a block that isn't there", L"erased", [&] { return erase(); });
+    }
+    report(name, formatText(L"refers to something that isn't there (group %d)", group), L"reference removed",
+           [&] { return removeGroup(group); });
+  }
+
+  template <class T>
+  Opened<T> forWrite() const {
+    return open<T>(id_, OdDb::kForWrite, kOpenOnLockedLayer);
+  }
+  bool erase() const { return forWrite<OdDbEntity>()->erase() == eOk; }
+  bool setTextHeight() const {
+    OdResBuf height;
+    drawing_.headerVar(L"TEXTSIZE", height);
+    return forWrite<OdDbText>()->setHeight(height.real()) == eOk;
+  }
+  bool removeGroup(int group) const {
+    OdResBufList groups = kvdbEntGetX(id_);
+    std::erase_if(groups, [&](const OdResBuf& item) {
+      const OdDbObjectId id = item.type == group ? idOf(item) : OdDbObjectId();
+      return id && !id.isResident();
+    });
+    return kvdbEntMod(groups) == RTNORM;
+  }
+
+  template <class Mend>
+  void report(const OdString& what, const OdString& fault, const wchar_t* remedy, Mend&& mend) {
+    ++result_.errors;
+    const bool fixed = fix_ && mend();
+    result_.fixed += fixed;
+    tell_(formatText(fixed ? L"%s %s: %s" : L"%s %s", what, fault, remedy));
+  }
+
+  OdDbDatabase& drawing_;
+  const bool fix_;
+  const std::function<void(const OdString&)>& tell_;
+  AuditResult result_;
+  OdDbObjectId id_;  // being looked at
+};
+
+}  // namespace
+
+AuditResult audit(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell) {
+  return Auditor(drawing, fix, tell).run();
+}

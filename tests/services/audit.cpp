@@ -1,0 +1,49 @@
+#include "services/audit.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/layer_record.h"
+#include "entities/block_reference.h"
+#include "entities/line.h"
+#include "entities/text.h"
+
+namespace {
+
+template <class T>
+OdDbObjectId add(OdDbDatabase& drawing, std::unique_ptr<T> entity) {
+  return open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+      ->appendOdDbEntity(std::move(entity))
+      ->objectId();
+}
+template <class T>
+OdDbObjectId addRecord(OdDbDatabase& drawing, OdDbObjectId table, const wchar_t* name) {
+  auto record = std::make_unique<T>();
+  record->setName(name);
+  return drawing.getSymbolTable(table, OdDb::kForWrite)->add(std::move(record))->objectId();
+}
+
+}  // namespace
+
+TEST(Audit, MendsWhatRefersToErasedThings) {
+  OdDbDatabase drawing;
+  const OdDbObjectId layer = addRecord<OdDbLayerTableRecord>(drawing, drawing.getLayerTableId(), L"Gone");
+  const OdDbObjectId block = addRecord<OdDbBlockTableRecord>(drawing, drawing.getBlockTableId(), L"GONE");
+  const OdDbObjectId line = add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));
+  const OdDbObjectId endless = add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(NAN, 0, 0)));
+  const OdDbObjectId reference = add(drawing, std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
+  open<OdDbLine>(line, OdDb::kForWrite)->setLayer(layer);
+  drawing.setClayer(layer);
+  for (OdDbObjectId id : {layer, block}) open<OdDbObject>(id, OdDb::kForWrite)->erase();
+
+  const auto ignore = [](const OdString&) {};
+  EXPECT_EQ(audit(drawing, false, ignore).errors, 4);
+  EXPECT_EQ(audit(drawing, true, ignore).fixed, 4);
+  EXPECT_EQ(audit(drawing, true, ignore).errors, 0);
+  EXPECT_EQ(open<OdDbLine>(line)->layer(), L"0");
+  EXPECT_EQ(drawing.clayer(), drawing.getLayerZeroId());
+  EXPECT_TRUE(endless.isErased() && reference.isErased());
+}
