@@ -12,4 +12,5 @@ void addHostCommands() {
   addViewCommands();
   addVariableCommands();
   addAuditCommand();
+  addExportCommand();
 }

@@ -12,5 +12,6 @@ void addUndoCommands();
 void addViewCommands();
 void addVariableCommands();
 void addAuditCommand();
+void addExportCommand();
 
 bool quitRequested();

@@ -9,7 +9,7 @@ Opens a drawing, or a new one, and takes commands. Without a script they are typ
 
   --script FILE      answer from a file, line by line, and end with it
   --save FILE        write the drawing afterwards: .dxf, or .dwg in a format of our own
-  --picture FILE     draw all of it afterwards: .png, .jpg, .bmp, .tif
+  --picture FILE     draw all of it afterwards: .png, .jpg, .bmp, .tif, or a page: .pdf, .eps
   --profile FOLDER   keep the settings there, apart from the usual ones
   --language none    show the built-in texts instead of the English ones
   --help             tell this

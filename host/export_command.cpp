@@ -1,0 +1,23 @@
+// TARNXOUT writes the drawing in a form of other programs. EXPORT calls it.
+#include <stdexcept>
+
+#include "core/path.h"
+#include "editor/input.h"
+#include "host_commands.h"
+#include "picture.h"
+
+static void exportCommand() {
+  kvedInitGet(kNoEnter, L"EPS PDF DWF DWFx _EPS PDF DWF DWFx");
+  OdString form, objects, path;
+  if (kvedGetKword(L"\nFormat [EPS/PDF/DWF/DWFx]: ", form) != RTNORM) return;
+  if (kvedGetString(false, L"\nObjects <all>: ", objects) != RTNORM) return;
+  kvedInitGet(kNoEnter);
+  if (kvedGetString(true, L"\nFile to write: ", path) != RTNORM) return;
+  if (form.starts_with(L"DWF")) throw std::runtime_error("there is no way yet to write " + utf8(form) + " files");
+  if (!objects.empty()) throw std::runtime_error("only the whole drawing can be written");
+  const OdString extension = L"." + form.lower();
+  const OdString problem = savePicture(equalNoCase(fileExtension(path), extension) ? path : path + extension);
+  if (!problem.empty()) throw std::runtime_error(utf8(problem));
+}
+
+void addExportCommand() { addHostCommand(L"TARNXOUT", exportCommand); }
