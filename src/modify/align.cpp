@@ -46,6 +46,7 @@ class CKvAlignCmd final : public RxCommand {
 
   RxSelectSet objects_;
   OdGePoint3dArray sources_, destinations_;  // UCS while they are asked for, then WCS
+  OdGeMatrix3d whole_;                       // all steps in one, so that texts turn no more than they have to
 };
 
 // Enter ends the sources from the second on.
@@ -90,7 +91,7 @@ HostStatus CKvAlignCmd::askPairs() {
 }
 
 void CKvAlignCmd::apply(const OdGeMatrix3d& matrix) {
-  objects_.transformBy(matrix);
+  whole_.preMultBy(matrix);
   for (OdGePoint3d& source : sources_) source.transformBy(matrix);
 }
 
@@ -130,6 +131,7 @@ int CKvAlignCmd::execute() {
     apply(OdGeMatrix3d::scaling(factor, destinations_[0]));
   }
   if (pairs > 2) turnPlane();
+  objects_.transformBy(whole_);
   return RTNORM;
 }
 
