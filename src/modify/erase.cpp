@@ -22,7 +22,8 @@ bool hasFace(const SelectedObject& object) {
 
 int CEraseCmd::execute() {
   SelectionSet selection;
-  const HostStatus status = kvedSSGet(L"_:L:R:C:P:U:A", selection);
+  HostStatus status = kvedSSGet(L"_I:L:R:C:P:U:A", selection);  // what was selected before
+  if (status != RTNORM) status = kvedSSGet(L"_:L:R:C:P:U:A", selection);
   if (status != RTNORM) return status;
   detachDimensionsFromStyles(selection);
   OdDbObjectIdArray erased;
