@@ -4,9 +4,10 @@ MirroredText::MirroredText(const OdGeMatrix3d& mirror, const OdGePoint3d& boxCen
                            const OdGeVector3d& oldNormal)
     : oldCenter_(boxCenter), center_(mirror * boxCenter), oldX_(oldDirection), oldY_(oldNormal.crossProduct(oldX_)) {
   direction = mirror * oldX_;
-  normal = direction.crossProduct(mirror * oldY_).normal();
+  const OdGeVector3d across = direction.crossProduct(mirror * oldY_);
+  scale = direction.length(), rise = across.length() / scale;
+  normal = across.normal();
   if (normal.dotProduct(oldNormal) < 0) normal = -normal;
-  scale = direction.length();
   direction.normalize();
   double turn = direction.dotProduct(oldX_);
   if (std::abs(turn) < 1e-9) turn = direction.dotProduct(normal.crossProduct(normal.perpVector()));
@@ -15,5 +16,5 @@ MirroredText::MirroredText(const OdGeMatrix3d& mirror, const OdGePoint3d& boxCen
 
 OdGePoint3d MirroredText::moved(const OdGePoint3d& point) const {
   OdGeVector3d fromCenter = point - oldCenter_, y = normal.crossProduct(direction);
-  return center_ + (direction * fromCenter.dotProduct(oldX_) + y * fromCenter.dotProduct(oldY_)) * scale;
+  return center_ + direction * fromCenter.dotProduct(oldX_) * scale + y * fromCenter.dotProduct(oldY_) * rise;
 }

@@ -8,7 +8,7 @@ struct MirroredText {
   OdGePoint3d moved(const OdGePoint3d& point) const;  // a point that belongs to the text
 
   OdGeVector3d direction, normal;  // of the new text
-  double scale;
+  double scale, rise;              // along it, and of its height
 
  private:
   OdGePoint3d oldCenter_, center_;

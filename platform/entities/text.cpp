@@ -161,7 +161,7 @@ void OdDbText::reflect(const OdGeMatrix3d& matrix) {
   position_ = mirrored.moved(position_), alignment_ = mirrored.moved(alignment_);
   thickness_ *= (matrix * normal_).dotProduct(mirrored.normal);
   normal_ = mirrored.normal, rotation_ = reduceAngle(ecsAngle(mirrored.direction, normal_));
-  height_ *= mirrored.scale;
+  height_ *= mirrored.rise, widthFactor_ *= mirrored.scale / mirrored.rise;
 }
 
 OdResult OdDbText::getGeomExtents(OdGeExtents3d& extents) const {
