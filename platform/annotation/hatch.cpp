@@ -189,13 +189,18 @@ std::vector<HatchLoop> OdDbHatch::outlines() const {
   return outlines;
 }
 
+// A ring and, picked later, what lies in it share a loop. Only where islands don't count at all, nothing may get lost.
+std::vector<HatchLoop> OdDbHatch::fillLoops() const {
+  return style_ == kIgnore ? outlines() : withoutTwins(outlines());
+}
+
 const OdDbHatch::Lines& OdDbHatch::lines() const {
   if (lines_) return *lines_;
   auto made = std::make_shared<Lines>();
   OdResBuf most;
   getVariable(L"HPMAXLINES", most);
   if (families_) {
-    made->isTooDense = !fillWithLines(outlines(), HatchIslands(style_), *families_,
+    made->isTooDense = !fillWithLines(fillLoops(), HatchIslands(style_), *families_,
                                       size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
   }
   if (made->isTooDense) made->segments = {};
@@ -223,14 +228,7 @@ OdResult OdDbHatch::getHatchLinesData(OdGePoint2dArray& starts, OdGePoint2dArray
 
 OdResult OdDbHatch::getArea(double& area) const {
   if (loops_.empty()) return eInvalidInput;
-  std::vector<HatchLoop> all = outlines();
-  // Each loop adds or takes away according to how many of the others lie around it.
-  double sum = 0;
-  for (size_t i : boundingLoops(all, HatchIslands(style_))) {
-    bool isHole = all[i].isText || depthOf(all, i) % 2 == 1;
-    sum += std::abs(all[i].area()) * (isHole ? -1 : 1);
-  }
-  area = std::max(sum, 0.0);
+  area = sizeOfFilledArea(fillLoops(), HatchIslands(style_));
   return eOk;
 }
 
@@ -385,10 +383,9 @@ bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
   double deviation = draw->deviation(kOdGiMaxDevForBoundary, toWorld * OdGePoint3d::kOrigin), pixel = deviation * 5;
   auto area = [&](std::optional<OdGiGradient> gradient) {
     OdGiArea area;
-    std::vector<HatchLoop> all = outlines();
-    for (size_t i : boundingLoops(all, HatchIslands(style_))) {
+    for (const OdGePoint2dArray& polygon : filledArea(fillLoops(), HatchIslands(style_), deviation)) {
       OdGePoint3dArray& loop = area.loops.emplace_back();
-      for (OdGePoint2d p : all[i].points(deviation)) loop.push_back(toWorld * OdGePoint3d(p));
+      for (OdGePoint2d p : polygon) loop.push_back(toWorld * OdGePoint3d(p));
     }
     area.gradient = std::move(gradient);
     draw->geometry().area(area);

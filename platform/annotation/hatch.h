@@ -171,6 +171,7 @@ class OdDbHatch : public OdDbEntity {
   void storeOrigin(OdGePoint2d origin);
   const Lines& lines() const;
   std::vector<HatchLoop> outlines() const;
+  std::vector<HatchLoop> fillLoops() const;  // those that bound what is filled
   OdGeMatrix3d planeToWorld() const;
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }
   void readLoops(OdDbDxfFiler& filer, int count);

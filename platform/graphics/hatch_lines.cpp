@@ -1,5 +1,10 @@
 #include "graphics/hatch_lines.h"
 
+#include <numeric>
+
+#include "geometry/clip_boundary.h"
+#include "geometry/edge_tree.h"
+
 namespace {
 
 struct Crossing {
@@ -217,23 +222,137 @@ bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, co
   return true;
 }
 
-int depthOf(const std::vector<HatchLoop>& loops, size_t loop) {
-  if (loops[loop].edges.empty()) return 0;
-  OdGePoint2d point = loops[loop].edges[0].start;
-  int depth = 0;
-  for (size_t i = 0; i < loops.size(); ++i) {
-    OdGeExtents2d box = loops[i].box();
-    if (i == loop || loops[i].isText || !box.isValid()) continue;
-    depth += contains(loops[i].points((box.maxPoint - box.minPoint).length() * 1e-3), point);
-  }
-  return depth;
+namespace {
+
+OdGePoint2dArray polygonOf(const HatchLoop& loop, double precision) {
+  const OdGeExtents2d box = loop.box();
+  return loop.points((box.maxPoint - box.minPoint).length() * precision);
 }
 
-std::vector<size_t> boundingLoops(const std::vector<HatchLoop>& loops, HatchIslands islands) {
-  std::vector<size_t> bounding;
-  int deepest = islands == HatchIslands::ignore ? 0 : 1;
-  for (size_t i = 0; i < loops.size(); ++i) {
-    if (islands == HatchIslands::alternate || loops[i].isText || depthOf(loops, i) <= deepest) bounding.push_back(i);
+// Tells in how many of the others each loop lies; text boxes don't count.
+class Nesting {
+ public:
+  explicit Nesting(const std::vector<HatchLoop>& loops) : loops_(loops), polygons_(loops.size()) {
+    std::vector<EdgeTree::Entry> entries;
+    for (size_t i = 0; i < loops.size(); ++i) {
+      if (!loops[i].isText && !loops[i].edges.empty()) entries.push_back({loops[i].box(), int(i)});
+    }
+    tree_ = EdgeTree(std::move(entries));
   }
-  return bounding;
+  int depthOf(size_t loop) {
+    if (loops_[loop].edges.empty()) return 0;
+    const OdGePoint2d point = loops_[loop].edges[0].start;
+    int depth = 0;
+    tree_.visit({point, point}, [&](int i) {
+      if (i == int(loop)) return;
+      if (polygons_[i].empty()) polygons_[i] = polygonOf(loops_[i], 1e-3);
+      depth += contains(polygons_[i], point);
+    });
+    return depth;
+  }
+  bool isBounding(size_t loop, HatchIslands islands) {
+    return islands == HatchIslands::alternate || depthOf(loop) <= (islands == HatchIslands::ignore ? 0 : 1);
+  }
+
+ private:
+  const std::vector<HatchLoop>& loops_;
+  std::vector<OdGePoint2dArray> polygons_;
+  EdgeTree tree_;
+};
+
+}  // namespace
+
+static bool areTwins(const HatchLoop& a, const HatchLoop& b) {
+  const auto near = [](OdGePoint2d p, OdGePoint2d q) {
+    return p.distanceTo(q) <= 1e-9 * std::max({std::abs(p.x), std::abs(p.y), 1.0});
+  };
+  return !a.isText && !b.isText && !a.edges.empty() &&
+         std::equal(a.edges.begin(), a.edges.end(), b.edges.begin(), b.edges.end(), [&](const auto& e, const auto& f) {
+           return near(e.start, f.start) && e.isArc == f.isArc &&
+                  (!e.isArc || (near(e.center, f.center) && std::abs(e.to - e.from - (f.to - f.from)) <= 1e-9));
+         });
+}
+std::vector<HatchLoop> withoutTwins(std::vector<HatchLoop> loops) {
+  const auto left = [&](size_t i) { return loops[i].edges.empty() ? 0 : loops[i].edges[0].start.x; };
+  std::vector<size_t> order(loops.size());
+  std::iota(order.begin(), order.end(), size_t(0));
+  std::sort(order.begin(), order.end(), [&](size_t a, size_t b) { return left(a) < left(b); });
+  std::vector<bool> isDropped(loops.size());
+  for (size_t i = 0; i < order.size(); ++i) {
+    const double last = left(order[i]) + 1e-9 * std::max(std::abs(left(order[i])), 1.0);
+    for (size_t k = i + 1; k < order.size() && left(order[k]) <= last && !isDropped[order[i]]; ++k) {
+      if (isDropped[order[k]] || !areTwins(loops[order[i]], loops[order[k]])) continue;
+      isDropped[order[i]] = isDropped[order[k]] = true;
+    }
+  }
+  size_t kept = 0;
+  for (size_t i = 0; i < loops.size(); ++i) {
+    if (!isDropped[i] && kept++ != i) loops[kept - 1] = std::move(loops[i]);
+  }
+  loops.resize(kept);
+  return loops;
+}
+
+static double areaOf(const OdGePoint2dArray& polygon) {
+  double sum = 0;
+  for (size_t i = 1; i + 1 < polygon.size(); ++i) {
+    sum += (polygon[i] - polygon[0]).crossProduct(polygon[i + 1] - polygon[0]);
+  }
+  return std::abs(sum / 2);
+}
+static OdGeExtents2d boxOf(const OdGePoint2dArray& polygon) {
+  OdGeExtents2d box;
+  for (OdGePoint2d p : polygon) box.addPoint(p);
+  return box;
+}
+static bool overlap(const OdGeExtents2d& a, const OdGeExtents2d& b) {
+  return a.minPoint.x < b.maxPoint.x && b.minPoint.x < a.maxPoint.x && a.minPoint.y < b.maxPoint.y &&
+         b.minPoint.y < a.maxPoint.y;
+}
+
+// Of a text only the part that would be filled takes something away: what each polygon has in common with it.
+std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, HatchIslands islands, double deviation) {
+  std::vector<OdGePoint2dArray> area;
+  std::vector<OdGeExtents2d> boxes;
+  const auto add = [&](OdGePoint2dArray polygon) {
+    boxes.push_back(boxOf(polygon)), area.push_back(std::move(polygon));
+  };
+  Nesting nesting(loops);
+  for (size_t i = 0; i < loops.size(); ++i) {
+    if (!loops[i].isText && nesting.isBounding(i, islands)) add(loops[i].points(deviation));
+  }
+  for (const HatchLoop& loop : loops) {
+    if (!loop.isText) continue;
+    const OdGePoint2dArray text = loop.points(deviation);
+    const OdGeClipBoundary2d frame(text);
+    const OdGeExtents2d box = boxOf(text);
+    for (size_t i = 0, count = area.size(); i < count; ++i) {
+      OdGePoint2dArray common;
+      if (overlap(boxes[i], box) && frame.clipPolyline(area[i], common) == eOk && !common.empty()) {
+        add(std::move(common));
+      }
+    }
+  }
+  return area;
+}
+
+double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands islands) {
+  std::vector<EdgeTree::Entry> texts;
+  for (size_t i = 0; i < loops.size(); ++i) {
+    if (loops[i].isText && !loops[i].edges.empty()) texts.push_back({loops[i].box(), int(i)});
+  }
+  const EdgeTree textsAt(std::move(texts));
+  Nesting nesting(loops);
+  double sum = 0;
+  for (size_t i = 0; i < loops.size(); ++i) {
+    if (loops[i].isText || loops[i].edges.empty() || !nesting.isBounding(i, islands)) continue;
+    double size = std::abs(loops[i].area());
+    OdGePoint2dArray polygon, common;
+    textsAt.visit(loops[i].box(), [&](int text) {
+      if (polygon.empty()) polygon = polygonOf(loops[i], 1e-5);
+      if (OdGeClipBoundary2d(polygonOf(loops[text], 1e-5)).clipPolyline(polygon, common) == eOk) size -= areaOf(common);
+    });
+    sum += nesting.depthOf(i) % 2 ? -size : size;
+  }
+  return std::max(sum, 0.0);
 }

@@ -35,7 +35,8 @@ struct HatchSegment {
 // False when there would be more than `most` of them; what came out until then stands in the list.
 bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, const std::vector<HatchFamily>& families,
                    size_t most, std::vector<HatchSegment>& lines);
-// In how many of the others a loop lies; text boxes don't count.
-int depthOf(const std::vector<HatchLoop>& loops, size_t loop);
-// The loops that bound the filled area by the even-odd rule.
-std::vector<size_t> boundingLoops(const std::vector<HatchLoop>& loops, HatchIslands islands);
+// Without the loops that are there twice: what lies on both sides of them is filled alike.
+std::vector<HatchLoop> withoutTwins(std::vector<HatchLoop> loops);
+// Polygons around the filled area, by the even-odd rule: their sides run within the deviation.
+std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, HatchIslands islands, double deviation);
+double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands islands);

@@ -1,5 +1,7 @@
 #include "solids/region.h"
 
+#include <numeric>
+
 #include "annotation/hatch.h"
 #include "database/filer.h"
 #include "entities/curve.h"
@@ -110,12 +112,16 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
   return edges;
 }
 
-// An even number of loops around a point leaves it empty.
+// An even number of loops around a point leaves it empty, and so does a text.
 OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
   region = nullptr;
   const OdGeVector3d normal = hatch.normal(), x = normal.perpVector();
   const OdGePlane plane(OdGePoint3d::kOrigin + normal * hatch.elevation(), x, normal.crossProduct(x));
-  for (int i = 0; i < hatch.numLoops(); ++i) {
+  std::vector<int> order(hatch.numLoops());
+  std::iota(order.begin(), order.end(), 0);
+  const auto isText = [&](int i) { return (hatch.loopTypeAt(i) & OdDbHatch::kTextbox) != 0; };
+  std::stable_partition(order.begin(), order.end(), [&](int i) { return !isText(i); });
+  for (int i : order) {
     OdArray<std::unique_ptr<OdDbCurve>> curves;
     OdArray<const OdDbEntity*> sources;
     for (const auto& edge : edgesOfLoop(hatch, i)) {
@@ -125,6 +131,10 @@ OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
     OdArray<std::unique_ptr<OdDbRegion>> areas;
     OdDbRegion::createFromCurves(sources, areas);
     for (auto& area : areas) {
+      if (isText(i)) {
+        if (region) region->booleanOper(OdDb::kBoolSubtract, *area);
+        continue;
+      }
       if (!region) {
         region = std::move(area);
         continue;

@@ -94,6 +94,32 @@ TEST(HatchLines, TooManyAreRefused) {
   }
 }
 
+// By the even-odd rule, as pictures show it.
+TEST(HatchLoops, TextsOnlyTakeAway) {
+  std::vector<HatchLoop> loops{square(0, 10), square(4, 6), square(1, 3), square(9, 12), square(20, 21), square(5, 7)};
+  for (size_t i = 2; i < loops.size(); ++i) loops[i].isText = true;
+  const auto isFilled = [&](double x, double y) {
+    bool filled = false;
+    for (const OdGePoint2dArray& polygon : filledArea(loops, HatchIslands::alternate, 0.01)) {
+      for (size_t i = 0, k = polygon.size() - 1; i < polygon.size(); k = i++) {
+        const OdGePoint2d a = polygon[i], b = polygon[k];
+        filled ^= (a.y <= y) != (b.y <= y) && x < a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y);
+      }
+    }
+    return filled;
+  };
+  EXPECT_TRUE(isFilled(0.5, 0.5) && isFilled(8.5, 8.5));
+  for (double x : {2.0, 4.5, 5.5, 6.5, 9.5, 11.0, 20.5}) EXPECT_FALSE(isFilled(x, x + 0.1)) << x;
+  EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::alternate), 100 - 4 - 4 - 1 - 3, 1e-9);
+}
+
+TEST(HatchLoops, ALoopThatIsThereTwiceBoundsNothing) {
+  const std::vector<HatchLoop> loops =
+      withoutTwins({square(0, 10), circle({5, 5}, 4), circle({5, 5}, 1), square(2, 3), circle({5, 5}, 4)});
+  EXPECT_EQ(loops.size(), 3u);
+  EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::outer), 100 - OdaPI - 1, 1e-9);
+}
+
 TEST(HatchLoops, AreaAndBox) {
   EXPECT_NEAR(circle({7, -3}, 2).area(), 4 * OdaPI, 1e-9);
   EXPECT_NEAR(circle({7, -3}, 2).box().maxPoint.y, -1, 1e-9);
