@@ -88,7 +88,7 @@ OdDbObjectIdArray CKvHatchLoopBuilder::createBoundaryObjects(const OdGeVector3d&
 
 bool CKvHatchLoopBuilder::loopsAreLinesAndArcs() const {
   return std::all_of(loops_.begin(), loops_.end(), [](const auto& loop) {
-    return std::all_of(loop->curves.begin(), loop->curves.end(), isLineOrArc);
+    return !loop->isShown || std::all_of(loop->curves.begin(), loop->curves.end(), isLineOrArc);
   });
 }
 

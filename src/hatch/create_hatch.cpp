@@ -57,8 +57,7 @@ bool HatchMaker::edit(OdDbObjectId id) {
   isEdited_ = wasEdited_ = true;
   normal_ = hatch_->normal(), elevation_ = hatch_->elevation();
   hatch_->getAssocObjIds(oldBoundaries_);
-  // What is left of a former association doesn't bring it back.
-  if (!hatch_->associative() && !settings_.associative) hatch_->removeAssocObjIds(), oldBoundaries_.clear();
+  if (!settings_.associative) hatch_->removeAssocObjIds();
   if (settings_.separate) {
     if (!settings_.drawOrder && !oldBoundaries_.isEmpty()) oldOrder_ = drawOrderRelation(id, oldBoundaries_.first());
     OdDbObjectIdArray outlines;

@@ -148,8 +148,10 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   double rayAngle_ = 0;
 
   bool needsEvaluation_ = true, saidAnalysing_ = false;
-  View view_;               // when the screen was looked through
-  OdGeExtents2d gathered_;  // the part of it whose objects are there, display coordinates
+  bool holdsScreen_ = false;  // the hatch builder has the objects of the screen, else those that a command gave
+  double heldGap_ = -1;       // and closes gaps up to this; -1: they aren't all there
+  View view_;                 // when the screen was looked through
+  OdGeExtents2d gathered_;    // the part of it whose objects are there, display coordinates
 };
 
 OdDbObjectId convertPolylineType(std::unique_ptr<OdDbEntity> entity);  // stored as PLINETYPE wants it

@@ -150,7 +150,7 @@ bool CKvHatchLoopBuilder::holdsCellAround(const OdGePoint3d& point) const {
 // Takes the objects around the point, further and further away until they enclose it. What a pick costs depends on
 // what is near.
 HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGeVector3d& normal, bool withTexts) {
-  if (viewChanged() || needsEvaluation_) {
+  if (viewChanged() || needsEvaluation_ || !holdsScreen_) {
     needsEvaluation_ = true;
     kvedPrompt(selectingAll), kvedPrompt(selectingVisible);
     const int count = objectsShownIn(everywhere).length();
@@ -174,6 +174,7 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
     }
     setWindow(contains(gathered_, everywhere) ? std::nullopt : std::optional(windowOver(gathered_)));
     const bool done = addBoundaryObjects(ids, normal);
+    holdsScreen_ = true;
     setWindow({});
     if (!done) return HatchPick::kStopped;
     if (evaluateEdges(true) == RTCAN) return HatchPick::kStopped;
@@ -198,10 +199,11 @@ OdDbObjectIdArray CKvHatchLoopBuilder::unusedObjectsOnScreen() const {
 }
 
 bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {
-  needsEvaluation_ = true;
+  needsEvaluation_ = true, holdsScreen_ = false;
   const OdDbObjectIdArray real = withoutOutlines(ids);
   prepare(normal);
   const bool done = addObjects(real, true);
+  heldGap_ = done ? realVariable(L"HPGAPTOL") : -1;
   setEdgeCount(real.length());
   return done;
 }
@@ -236,7 +238,8 @@ HatchPick CKvHatchLoopBuilder::pick(const OdGePoint3d& point, const OdGeVector3d
     return limited && !isInBoundarySet(under) ? HatchPick::kOutside : HatchPick::kOnObject;
   }
   if (limited) {
-    if (!hatchBuilder()) addBoundaryObjects(boundarySet(), normal);
+    const bool holdsSet = hatchBuilder() && !holdsScreen_ && heldGap_ == realVariable(L"HPGAPTOL");
+    if (!holdsSet) addBoundaryObjects(boundarySet(), normal);
   } else if (const HatchPick stopped = gatherAround(point, normal, withTexts); stopped != HatchPick::kDone) {
     return stopped;
   }
@@ -357,8 +360,8 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     if (islandsOnly && found[i]->loopType == OdDbHatch::kExternal) {
       if (byType) addTextBoxLoops(nullptr, record.loops);
       nothingNew = record.loops.empty();
-      continue;
     }
+    if (islandsOnly && found[i]->loopType != OdDbHatch::kOutermost) continue;  // neither what lies in the islands
     found[i]->loopType |= OdDbHatch::kDerived;
     found[i]->seedPoint = inPlane;
     if (!isNewLoop(*found[i], shown, nothingNew)) continue;

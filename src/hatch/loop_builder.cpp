@@ -10,6 +10,7 @@
 #include "entities/block_contents.h"
 #include "entities/block_reference.h"
 #include "entities/ellipse.h"
+#include "entities/line.h"
 #include "entities/minsert_block.h"
 #include "entities/mtext.h"
 #include "entities/polyline3d.h"
@@ -26,6 +27,9 @@ namespace {
 struct EscapeKey final : OdGeHatchInterrupt {
   bool isInterrupted(int) override { return kvedUsrBrk(); }
 } escapeKey;
+
+// Lines that were drawn carelessly in space may slope the more, the less of it shows, but no roof counts as level.
+constexpr double steepestLine = 0.01;
 
 // Classes that may not be built in are known by their names.
 bool isAny(const OdRxClass* type, std::initializer_list<const wchar_t*> names) {
@@ -50,8 +54,8 @@ bool isRound(const OdGeCurve3d& curve) {
   return curve.type() == OdGeType::circArc || curve.type() == OdGeType::ellipArc;
 }
 
-// All of it at one height above the plane.
-bool isLevel(const OdGeVector3d& normal, const OdGeCurve3d& curve) {
+// All of it at one height above the plane, but for a slope.
+bool isLevel(const OdGeVector3d& normal, const OdGeCurve3d& curve, double slope = 1e-6) {
   OdGePoint3dArray points;
   curve.addSpanningPoints(points);
   double height = 0, size = 0;
@@ -59,7 +63,7 @@ bool isLevel(const OdGeVector3d& normal, const OdGeCurve3d& curve) {
     const OdGeVector3d offset = p - points.first();
     height = std::max(height, std::abs(offset.dotProduct(normal))), size = std::max(size, offset.length());
   }
-  return height <= 1e-6 * size;
+  return height <= slope * size;
 }
 
 // Ellipses and splines that turn out of every plane count as they are seen.
@@ -103,6 +107,7 @@ void CKvBoundLoopBuilder::createHatchBuilder() { setHatchBuilder(realVariable(L"
 void CKvBoundLoopBuilder::setHatchBuilder(double gapTolerance, double pixelSize) {
   texts_.clear();
   hatchBuilder_ = std::make_unique<OdGeHatchBuilder>(planar_, gapTolerance, pixelSize);
+  lineSlope_ = std::clamp(pixelSize / 5, 1e-6, steepestLine);
 }
 void CKvBoundLoopBuilder::reset() {
   hatchBuilder_.reset();
@@ -208,7 +213,7 @@ void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, con
   if (!shape) return;
   if (!planar_) {
     if (shape->getInterval().isBounded()) addShape(*shape, tag);
-  } else if (isLevel(normal_, *shape) || showsWhenTilted(curve, *shape)) {
+  } else if (isLevel(normal_, *shape, castTo<OdDbLine>(&curve) ? lineSlope_ : 1e-6) || showsWhenTilted(curve, *shape)) {
     addShape(*shape, tag);
   } else if (OdGePlane plane; castTo<OdDb3dPolyline>(&curve) && !shape->isPlanar(plane)) {
     const auto& segments = static_cast<const OdGeCompositeCurve3d&>(*shape);

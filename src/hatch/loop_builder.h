@@ -95,6 +95,7 @@ class CKvBoundLoopBuilder {
   OdGeVector3d normal_{0, 0, 1};
   OdGeMatrix3d toPlane_;
   bool isTurned_ = false;  // the plane isn't the XY plane
+  double lineSlope_ = 0;   // of lines that still count as level
   int edgeCount_ = 0;
   BLBuilderListener* listener_ = nullptr;
   OdGeHatchInterrupt* interrupt_;

@@ -155,6 +155,9 @@ TEST_F(MakingHatches, EditsAHatch) {
   EXPECT_EQ(made[0], hatch);
   EXPECT_TRUE(getObjectIdAnnotative(hatch));
   settings.annotative = false;
+  EXPECT_TRUE(open<OdDbHatch>(hatch)->associative());
+  settings.associative = false, make(hatch);
+  EXPECT_FALSE(open<OdDbHatch>(hatch)->associative());
 
   builder.loadHatchLoops(*open<OdDbHatch>(hatch), 0, outlines);  // a loop more
   pick(15, 15);

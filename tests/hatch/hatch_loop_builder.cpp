@@ -171,10 +171,34 @@ TEST_F(Picking, KeepsToTheBoundarySet) {
   EXPECT_EQ(pick(30, 20), HatchPick::kOutside) << "on an object that does not count";
   builder.clear();
   EXPECT_EQ(pick(20, 20), HatchPick::kDone) << "the set outlives a run";
-  builder.setBoundarySet({});
-  builder.clear();
-  EXPECT_EQ(pick(20, 20), HatchPick::kDone);
-  EXPECT_EQ(told(builder), "5:4:600");
+  for (bool limited : {false, true, false}) {  // as the dialog switches it
+    builder.setUseBoundarySet(limited);
+    builder.clear();
+    EXPECT_EQ(pick(20, 20), HatchPick::kDone);
+    EXPECT_EQ(told(builder), limited ? "5:4:1200" : "5:4:600");
+  }
+  const OdDbObjectId bent = draw<OdDbArc>(OdGePoint3d(70, 70, 0), up, 10, 0.04, Oda2PI);
+  builder.setBoundarySet({bent});
+  EXPECT_EQ(pick(70, 70), HatchPick::kOutside);
+  const TemporaryVariable tolerance(L"HPGAPTOL", 1.0);
+  EXPECT_EQ(pick(70, 70), HatchPick::kDone) << "the set stays, the tolerance is new";
+}
+
+TEST_F(Picking, LinesMaySlopeALittle) {
+  const OdGePoint3d corners[] = {{10, 10, 0}, {50, 10, 0.01}, {50, 40, 0}, {10, 40, 0.02}};
+  for (int i = 0; i < 4; ++i) draw<OdDbLine>(corners[i], corners[(i + 1) % 4]);
+  draw<OdDbLine>(OdGePoint3d(10, 10, 0), OdGePoint3d(50, 40, 20));  // the edge of a roof
+  EXPECT_EQ(pick(30, 30), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "5:4:1200");
+}
+
+// Around a point between a frame and what lies in it.
+TEST_F(Picking, TellsTheOutlineOfObjects) {
+  const OdDbObjectIdArray objects{rectangle(10, 10, 30, 30), rectangle(30, 30, 20, 20), circle(20, 20, 5),
+                                  rectangle(0, 0, 60, 60)};
+  builder.addBoundaryObjects(objects, up);
+  EXPECT_EQ(builder.findLoopsAtPoint({5, 5, 0}, up, 0, outlines, true, true), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "20:8:1200");
 }
 
 TEST_F(Picking, TakesTheNearestLoopAlone) {
