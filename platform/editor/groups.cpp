@@ -45,5 +45,8 @@ void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to) {
       at->second.append(pair.value);
     }
   }
-  for (const auto& [group, members] : copies) lmutads::createGroups(L"*A", members, to);
+  for (const auto& [id, members] : copies) {
+    const bool isWhole = open<OdDbGroup>(id)->numEntities() == members.length();
+    if (isWhole) lmutads::createGroups(L"*A", members, to);
+  }
 }

@@ -13,5 +13,5 @@ bool existGroups(const OdDbDatabase* database);
 OdDbObjectId createGroups(const OdString& name, const OdDbObjectIdArray& members, OdDbDatabase* database);
 }  // namespace lmutads
 
-// A new unnamed group for the copies of each group's members.
+// A new unnamed group for the copies of each group that was copied whole.
 void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to);

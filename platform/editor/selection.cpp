@@ -321,6 +321,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   OdDbIdMapping mapping;
   if (OdResult result = database->deepCloneObjects(ids(), owner, mapping)) return result;
   copies = mapping.primaryClones();
+  if (lmutads::existGroups(database)) copyGroups(mapping, database);
   const bool moved = !(matrix == OdGeMatrix3d::kIdentity);
   for (OdDbObjectId id : moved ? copies : OdDbObjectIdArray()) {
     if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) copy->transformBy(matrix);

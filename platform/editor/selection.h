@@ -149,7 +149,7 @@ class RxSelectSet : public SelectionSet {
 
   void hilight(bool on) const;
   void transformBy(const OdGeMatrix3d& matrix) const;  // what does not open for write stays where it is
-  // One deep clone of the whole set into the owner, then the matrix on the copies.
+  // One deep clone of the whole set into the owner, then the matrix on the copies. Those of a whole group are one, too.
   OdResult deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, const OdGeMatrix3d& matrix = {}) const;
   // New groups for the copies of group members.
   static void cloneObjGroup(OdDbDatabase* from, OdDbDatabase* to, const OdDbIdMapping& mapping);

@@ -153,6 +153,7 @@ int CKvMirrorCmd::execute() {
   if (selection.impliedSelect() == kSelected) {
     clearPickfirst();
     kvutPrintf(found, selection.length());
+    kvutPrintf(L"\n");  // the next prompt doesn't start a line of its own
   } else if (selection.userSelect() != kSelected) {
     return RTCAN;
   }

@@ -207,6 +207,22 @@ TEST_F(Selections, TransformAndCopy) {
   EXPECT_TRUE(open<OdDbLine>(line[1])->startPoint() == OdGePoint3d(10, 100, 0));
 }
 
+// The copy of a whole group is a group of its own; one member alone is no longer in any.
+TEST_F(Selections, CopyGroups) {
+  lmutads::createGroups(L"PAIR", {line[1], line[3]}, curDatabase());
+  OdDbObjectIdArray copies;
+  EXPECT_EQ(
+      RxSelectSet(OdDbObjectIdArray{line[1], line[3], line[2]}).deepClone(line[1].database()->currentSpaceId(), copies),
+      eOk);
+  ASSERT_EQ(copies.length(), 3);
+  ASSERT_EQ(lmutads::getEntityGroup(copies[0]).length(), 1);
+  EXPECT_EQ(lmutads::getEntityGroup(copies[0]), lmutads::getEntityGroup(copies[1]));
+  EXPECT_NE(lmutads::getEntityGroup(copies[0]), lmutads::getEntityGroup(line[1]));
+  EXPECT_TRUE(lmutads::getEntityGroup(copies[2]).isEmpty());
+  EXPECT_EQ(RxSelectSet(OdDbObjectIdArray{line[1]}).deepClone(line[1].database()->currentSpaceId(), copies), eOk);
+  EXPECT_TRUE(lmutads::getEntityGroup(copies[0]).isEmpty());
+}
+
 TEST_F(Selections, ThroughAViewportOfASheet) {
   ASSERT_EQ(curDatabase()->setTilemode(false), eOk);
   auto viewport = std::make_unique<OdDbViewport>();
