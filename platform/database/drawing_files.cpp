@@ -7,6 +7,7 @@
 #include "core/path.h"
 #include "database/database.h"
 #include "database/drawing_reader.h"
+#include "database/drawing_state.h"
 #include "database/drawing_writer.h"
 #include "database/packed_format.h"
 #include "database/reactors.h"
@@ -86,6 +87,7 @@ OdResult OdDbDatabase::dxfIn(const OdString& path, OdString* problem) {
 }
 
 OdResult OdDbDatabase::saveAs(const OdString& path, bool keepBackup, OdDb::DwgVersion version) {
+  state_->updated = OdDbDate::now();
   PackedOutput output(version, thumbnailBitmap());
   const WrittenDrawing written = writeDrawing(*this, output, {version, false, {}}, false);
   Backup backup(path, keepBackup);
@@ -96,6 +98,7 @@ OdResult OdDbDatabase::saveAs(const OdString& path, bool keepBackup, OdDb::DwgVe
 }
 
 OdResult OdDbDatabase::dxfOut(const OdString& path, int precision, OdDb::DwgVersion version, bool saveThumbnail) {
+  state_->updated = OdDbDate::now();
   OdResBuf page;
   headerVar(L"DWGCODEPAGE", page);
   const FileForm form{version, true, page.text().empty() ? OdString(L"ANSI_1252") : page.text()};

@@ -14,6 +14,7 @@
 #include "database/proxy.h"
 #include "database/setting_text.h"
 #include "database/slot.h"
+#include "database/summary_info.h"
 #include "database/view_records.h"
 
 namespace {
@@ -286,7 +287,8 @@ const OdRxClass* DrawingReader::classOfObject() {
   // The same class mostly comes many times in a row; these names tell it, except for inserts.
   auto last = std::find_if(items_.rbegin(), items_.rend(), [](const DxfItem& item) { return item.group == 100; });
   const std::string_view marker = last == items_.rend() ? std::string_view() : textOf(*last);
-  if (marker.empty() || isAt("INSERT") || lastType_.type != type_ || lastType_.marker != marker) {
+  if (marker.empty() || marker == "AcDbEntity" || isAt("INSERT") || lastType_.type != type_ ||
+      lastType_.marker != marker) {
     lastType_ = {std::string(type_), std::string(marker), classOfGroups(fromUtf8(type_), items_)};
   }
   return lastType_.found;
@@ -564,7 +566,13 @@ OdResult DrawingReader::checkBlocks() {
 // ---- Settings ----
 
 void DrawingReader::applyHeader() {
+  OdDbDate created = database_.tdcreate(), updated = database_.tdupdate(), edited, timer;
+  const std::pair<const wchar_t*, OdDbDate*> times[] = {
+      {L"TDCREATE", &created}, {L"TDUPDATE", &updated}, {L"TDINDWG", &edited}, {L"TDUSRTIMER", &timer}};
   for (auto& [name, value] : header_) {
+    for (auto [timeName, time] : times) {
+      if (name == timeName && std::isfinite(value.real())) time->days = std::clamp(value.real(), 0.0, 1e7);
+    }
     const int at = findHeaderVariable(name);
     const HeaderKind kind = at < 0 ? HeaderKind::kShort : headerVariables()[at].kind;
     if (kind == HeaderKind::kColor && value.text().empty()) {
@@ -575,6 +583,8 @@ void DrawingReader::applyHeader() {
     }
     database_.setHeaderVar(name, value);
   }
+  database_.setTimes(created, updated, edited, timer);
+  readSummaryHeader(database_, header_);
 }
 
 void DrawingReader::applySettings() {

@@ -11,6 +11,7 @@
 #include "database/named_tables.h"
 #include "database/proxy.h"
 #include "database/setting_text.h"
+#include "database/summary_info.h"
 
 std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity) = nullptr;
 
@@ -148,6 +149,9 @@ void DrawingWriter::header() {
     for (const DxfHeaderRow& row : dxfHeaderRows()) {
       if (row.since <= form_.version && form_.version <= row.last) headerValue(row);
     }
+    if (form_.version >= OdDb::k2004) {
+      for (const auto& [name, value] : summaryHeader(database_)) out_.text(9, L"$" + name), out_.text(1, value.text());
+    }
     return end();
   }
   const auto whole = [this](std::wstring_view name) {
@@ -158,6 +162,7 @@ void DrawingWriter::header() {
     filer_.wrResBuf(value);
   };
   for (const HeaderVariable& variable : headerVariables()) whole(variable.name);
+  for (const wchar_t* time : {L"TDCREATE", L"TDUPDATE", L"TDINDWG", L"TDUSRTIMER"}) whole(time);
   for (int i = 0; i < int(Dim::kCount); ++i) whole(dimensionVariable(Dim(i)).name);
   end();
 }

@@ -34,12 +34,10 @@ const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> 
   if (type == L"INSERT" && (integerIn(groups, 70) > 1 || integerIn(groups, 71) > 1)) {
     if (const OdRxClass* array = classNamed(L"AcDbMInsertBlock", type)) return array;
   }
-  bool hasMarkers = false;
   for (size_t i = groups.size(); i--;) {
     if (groups[i].group != 100 || groups[i].kind != DxfItem::kText) continue;
     if (const OdRxClass* found = classNamed(fromUtf8({groups[i].text, groups[i].length}), type)) return found;
-    hasMarkers = true;
   }
-  const std::wstring_view name = hasMarkers ? L"" : classByFlags(type, integerIn(groups, 70));
+  const std::wstring_view name = classByFlags(type, integerIn(groups, 70));
   return name.empty() ? OdRxClass::findDxf(type) : classNamed(name, type);
 }

@@ -28,6 +28,7 @@ class GroupPlaces final : public OdDbDxfFiler {
 
 // What the file says of an entity in other places too, and pictures for programs that don't know its class.
 bool isRepeated(const OdString& marker, int group) {
+  if (group == 66) return true;  // that parts follow
   return marker == L"AcDbEntity" && (group == 67 || group == 410 || group == 92 || group == 160 || group == 310);
 }
 
@@ -68,7 +69,7 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
     // An embedded object repeats what its owner holds: after a change of the owner it would be wrong.
     isEmbedded |= group == 101;
     if (isEmbedded || group == OdDbDxfFiler::kPart) continue;
-    if (group == 102) {
+    if (group == 102 && (part.marker.empty() || !filer.wasItemRead())) {
       const OdString list = filer.rdString();
       if (list.starts_with(L'{'))
         braces = list == L"{ACAD_REACTORS" || list == L"{ACAD_XDICTIONARY" ? kKnown : kForeign;

@@ -6,11 +6,19 @@
 // Kept as one xrecord of the root dictionary: a group per text, then the user's own as name and value.
 static constexpr const wchar_t* key = L"DWGPROPS";
 
-static constexpr std::pair<int, OdString OdDbDatabaseSummaryInfo::*> texts[] = {
-    {2, &OdDbDatabaseSummaryInfo::title},    {3, &OdDbDatabaseSummaryInfo::subject},
-    {4, &OdDbDatabaseSummaryInfo::author},   {6, &OdDbDatabaseSummaryInfo::comments},
-    {7, &OdDbDatabaseSummaryInfo::keywords}, {9, &OdDbDatabaseSummaryInfo::revisionNumber},
+static constexpr struct {
+  int group;
+  OdString OdDbDatabaseSummaryInfo::*text;
+  const wchar_t* headerName;
+} texts[] = {
+    {2, &OdDbDatabaseSummaryInfo::title, L"TITLE"},
+    {3, &OdDbDatabaseSummaryInfo::subject, L"SUBJECT"},
+    {4, &OdDbDatabaseSummaryInfo::author, L"AUTHOR"},
+    {6, &OdDbDatabaseSummaryInfo::comments, L"COMMENTS"},
+    {7, &OdDbDatabaseSummaryInfo::keywords, L"KEYWORDS"},
+    {9, &OdDbDatabaseSummaryInfo::revisionNumber, L"REVISIONNUMBER"},
 };
+constexpr const wchar_t *customName = L"CUSTOMPROPERTYTAG", *customValue = L"CUSTOMPROPERTY";
 
 OdResult oddbGetSummaryInfo(const OdDbDatabase* database, OdDbDatabaseSummaryInfo& info) {
   if (!database) return eNoDatabase;
@@ -22,7 +30,7 @@ OdResult oddbGetSummaryInfo(const OdDbDatabase* database, OdDbDatabaseSummaryInf
   auto stored = database->getNamedObjectsDictionary()->getAt<OdDbXrecord>(key, OdDb::kForRead);
   if (!stored) return eOk;
   for (const OdResBuf& item : stored->rbChain()) {
-    for (auto [group, text] : texts) {
+    for (const auto& [group, text, unused] : texts) {
       if (item.type == group) info.*text = item.text();
     }
     if (item.type == 300) info.custom.push_back({item.text(), {}});
@@ -34,7 +42,7 @@ OdResult oddbGetSummaryInfo(const OdDbDatabase* database, OdDbDatabaseSummaryInf
 OdResult oddbPutSummaryInfo(const OdDbDatabaseSummaryInfo& info, OdDbDatabase* database) {
   if (!database) return eNoDatabase;
   OdResBufList data;
-  for (auto [group, text] : texts) data.push_back({group, info.*text});
+  for (const auto& [group, text, unused] : texts) data.push_back({group, info.*text});
   for (const auto& [name, value] : info.custom) data.push_back({300, name}), data.push_back({301, value});
   auto root = database->getNamedObjectsDictionary(OdDb::kForWrite);
   auto stored = root->getAt<OdDbXrecord>(key, OdDb::kForWrite);
@@ -43,4 +51,37 @@ OdResult oddbPutSummaryInfo(const OdDbDatabaseSummaryInfo& info, OdDbDatabase* d
   stored->setFromRbChain(data);
   database->setHyperlinkBase(info.hyperlinkBase);
   return database->setHeaderVar(L"LASTSAVEDBY", {RTSTR, info.lastSavedBy});
+}
+
+HeaderTexts summaryHeader(const OdDbDatabase& database) {
+  OdDbDatabaseSummaryInfo info;
+  oddbGetSummaryInfo(&database, info);
+  HeaderTexts header;
+  for (const auto& [group, text, name] : texts) {
+    if (!(info.*text).empty()) header.push_back({name, {1, info.*text}});
+  }
+  for (const auto& [name, value] : info.custom) {
+    header.push_back({customName, {1, name}});
+    header.push_back({customValue, {1, value}});
+  }
+  return header;
+}
+
+void readSummaryHeader(OdDbDatabase& database, const HeaderTexts& header) {
+  OdDbDatabaseSummaryInfo info;
+  oddbGetSummaryInfo(&database, info);
+  const OdDbDatabaseSummaryInfo stored = info;
+  bool hasCustom = false;
+  for (const auto& [name, value] : header) {
+    for (const auto& [group, text, headerName] : texts) {
+      if (name == headerName) info.*text = value.text();
+    }
+    if (name == customName) {
+      if (!std::exchange(hasCustom, true)) info.custom.clear();
+      info.custom.push_back({value.text(), {}});
+    } else if (name == customValue && hasCustom) {
+      info.custom.back().second = value.text();
+    }
+  }
+  if (info != stored) oddbPutSummaryInfo(info, &database);
 }

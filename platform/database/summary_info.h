@@ -1,8 +1,8 @@
 // Title, author and the user's own properties of a drawing.
 #pragma once
-#include "core/text.h"
-
 #include <vector>
+
+#include "core/resbuf.h"
 
 class OdDbDatabase;
 
@@ -14,3 +14,8 @@ struct OdDbDatabaseSummaryInfo {
 
 OdResult oddbGetSummaryInfo(const OdDbDatabase* database, OdDbDatabaseSummaryInfo& info);
 OdResult oddbPutSummaryInfo(const OdDbDatabaseSummaryInfo& info, OdDbDatabase* database);
+
+// The same as the header of DXF files holds it for other programs: names without "$", and values.
+using HeaderTexts = std::vector<std::pair<OdString, OdResBuf>>;
+HeaderTexts summaryHeader(const OdDbDatabase& database);
+void readSummaryHeader(OdDbDatabase& database, const HeaderTexts& header);

@@ -49,17 +49,16 @@ OdDbObjectId OwnedEntities::insert(OdDbEntity& owner, const OdDbEntity* after, s
     if (at == parts_.end()) throw OdError(eInvalidInput);
     ++at;
   }
-  const size_t rank = size_t(at - parts_.begin());
-  parts_.insert(at, Part{{}, std::move(part)});
-  store(owner);
-  return parts_[rank].id;
+  at = parts_.insert(at, Part{{}, std::move(part)});
+  store(owner, *at);
+  return at->id;
 }
 
 OdDbObjectId OwnedEntities::append(OdDbEntity& owner, std::unique_ptr<OdDbEntity> part) {
   if (!part) return {};
   owner.assertWriteEnabled();
   parts_.push_back({{}, std::move(part)});
-  store(owner);
+  store(owner, parts_.back());
   return parts_.back().id;
 }
 
@@ -84,11 +83,13 @@ void OwnedEntities::change(const std::function<void(OdDbEntity&)>& change) {
   }
 }
 
+void OwnedEntities::store(OdDbEntity& owner, Part& part) {
+  if (!owner.database() || !part.object) return;
+  part.id = owner.database()->addOdDbObject(std::move(part.object), owner.objectId())->objectId();
+}
+
 void OwnedEntities::store(OdDbEntity& owner) {
-  if (!owner.database()) return;
-  for (Part& part : parts_) {
-    if (part.object) part.id = owner.database()->addOdDbObject(std::move(part.object), owner.objectId())->objectId();
-  }
+  for (Part& part : parts_) store(owner, part);
 }
 
 void tellOwner(const OdDbEntity& part) {

@@ -41,6 +41,8 @@ class OwnedEntities {
     OdDbObjectId id;                     // of a stored one
     std::unique_ptr<OdDbEntity> object;  // a free one
   };
+  static void store(OdDbEntity& owner, Part& part);
+
   std::vector<Part> parts_;
   bool leftOut_ = false;
 };

@@ -19,11 +19,11 @@ OdGeNurbsData splineOfFrame(const OdGePoint3dArray& frame, int degree, bool clos
   return spline;
 }
 
-OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool closed) {
+OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool closed, int perSegment) {
   const OdGeNurbsData spline = splineOfFrame(frame, degree, closed);
   OdGePoint3dArray points;
   if (spline.points.isEmpty()) return points;
-  const int perSegment = std::clamp(std::abs(shortVariable(L"SPLINESEGS", 8)), 1, 32767);
+  if (!perSegment) perSegment = std::clamp(std::abs(shortVariable(L"SPLINESEGS", 8)), 1, 32767);
   const int segments = perSegment * (int(frame.size()) - (closed ? 0 : 1));
   const OdGeInterval range = spline.interval();
   for (int i = 0; i < segments + !closed; ++i) {

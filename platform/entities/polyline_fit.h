@@ -4,8 +4,8 @@
 
 // The uniform B-spline of a frame; the degree drops where there are too few points.
 OdGeNurbsData splineOfFrame(const OdGePoint3dArray& frame, int degree, bool closed);
-// Its points, as many segments as SPLINESEGS says for each one of the frame. A closed one doesn't repeat the first.
-OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool closed);
+// Its points, so many segments for each one of the frame; 0: as SPLINESEGS says. A closed one doesn't repeat the first.
+OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool closed, int perSegment = 0);
 
 // Two arcs that lead smoothly from one point and direction to another.
 struct ArcPair {

@@ -257,9 +257,12 @@ enum ViewportFlags {
   kGrid = 512,
   kIsometric = 1024,
   kHidePlot = 2048,
+  kIsoplaneTop = 4096,
+  kIsoplaneRight = 8192,
   kLocked = 16384,
   kClipOutline = 65536,
-  kOff = 131072
+  kOff = 131072,
+  kKnown = 0x37f7f
 };
 constexpr const wchar_t* scaleData = L"CAD_VIEWPORT_SCALE";
 }  // namespace
@@ -276,10 +279,12 @@ int OdDbViewport::flags() const {
                                       {settings_.gridOn, kGrid},
                                       {settings_.isometricSnap, kIsometric},
                                       {hidePlot_, kHidePlot},
+                                      {settings_.snapPair == 1, kIsoplaneTop},
+                                      {settings_.snapPair == 2, kIsoplaneRight},
                                       {locked_, kLocked},
                                       {clipOn_, kClipOutline},
                                       {!on_, kOff}};
-  int flags = 0;
+  int flags = otherFlags_;
   for (const auto& [on, flag] : all) flags |= on ? flag : 0;
   return flags;
 }
@@ -290,7 +295,9 @@ void OdDbViewport::setFlags(int flags) {
   settings_.ucsFollows = flags & kUcsFollows, settings_.iconOn = flags & kIconVisible;
   settings_.iconAtOrigin = flags & kIconAtOrigin, settings_.snapOn = flags & kSnap, settings_.gridOn = flags & kGrid;
   settings_.isometricSnap = flags & kIsometric;
+  settings_.snapPair = flags & kIsoplaneTop ? 1 : flags & kIsoplaneRight ? 2 : 0;
   hidePlot_ = flags & kHidePlot, locked_ = flags & kLocked, clipOn_ = flags & kClipOutline, on_ = !(flags & kOff);
+  otherFlags_ = flags & ~kKnown;
 }
 
 // Before views had groups, they stood in extended data, each value at its place.

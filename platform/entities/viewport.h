@@ -157,6 +157,7 @@ class OdDbViewport : public OdDbEntity {
   OdDb::StandardScale standardScale_ = OdDb::kCustomScale;
   OdDb::ShadePlotType shadePlot_ = OdDb::kAsDisplayed;
   bool on_ = true, locked_ = false, clipOn_ = false, hidePlot_ = false;
+  int otherFlags_ = 0;  // of a file, kept as they are
 };
 
 // The sheet itself as the first viewport of a layout's block; one that is there stays.

@@ -141,11 +141,14 @@ TEST_F(DrawingFiles, DrawingsOfOthersComeBackUnchanged) {
   ASSERT_EQ(std::system(("tests/database/exchange.py make " + folder_).c_str()), 0);
   for (std::string version : {"R12", "R2000", "R2018"}) {
     SCOPED_TRACE(version);
-    OdDbDatabase drawing(false), again(false);
+    OdDbDatabase drawing(false), binary(false), own(false);
     ASSERT_EQ(drawing.dxfIn(path(version + ".dxf")), eOk);
-    ASSERT_EQ(drawing.dxfOut(path("a.dxf"), -1, OdDb::DwgVersion(drawing.originalFileVersion())), eOk);
-    ASSERT_EQ(again.dxfIn(path("a.dxf")), eOk);
-    ASSERT_EQ(again.dxfOut(path(version + " back.dxf"), 16, OdDb::DwgVersion(drawing.originalFileVersion())), eOk);
+    const auto number = OdDb::DwgVersion(drawing.originalFileVersion());
+    ASSERT_EQ(drawing.dxfOut(path("a.dxf"), -1, number), eOk);
+    ASSERT_EQ(binary.dxfIn(path("a.dxf")), eOk);
+    ASSERT_EQ(binary.saveAs(path("a.dwg"), false, OdDb::k2018), eOk);
+    ASSERT_EQ(own.readDwgFile(path("a.dwg")), eOk);
+    ASSERT_EQ(own.dxfOut(path(version + " back.dxf"), 16, number), eOk);
   }
   EXPECT_EQ(std::system(("tests/database/exchange.py compare " + folder_).c_str()), 0);
 }

@@ -59,6 +59,8 @@ def contents(entity):
                 paths += [[v for v in edge.__dict__.values() if isinstance(v, (int, float, Vec2))] for edge in path.edges]
         lines = entity.pattern.lines if entity.pattern else []
         return [paths, [[line.angle, line.base_point, line.offset, line.dash_length_items] for line in lines]]
+    if kind == "XRECORD":
+        return [[(tag.code, tag.value) for tag in entity.tags]]
     if kind in ("POLYLINE", "INSERT"):
         parts = entity.vertices if kind == "POLYLINE" else entity.attribs
         return [[part.dxf.handle for part in parts]]
@@ -91,6 +93,10 @@ def differences(a, b):
 def compare(first, second):
     first, second = ezdxf.readfile(first), ezdxf.readfile(second)
     count = 0
+    for what in (lambda doc: doc.header["$TDCREATE"], lambda doc: doc.header["$TDINDWG"] > 2, lambda doc: doc.header.custom_vars.properties):
+        if not is_same(what(first), what(second)):
+            count += 1
+            print(f"header: {what(first)} became {what(second)}")
     for handle, entity in first.entitydb.items():
         kind = entity.dxftype()
         if first.dxfversion == "AC1009" and not (entity.dxf.hasattr("layer") or kind in ("LAYER", "STYLE", "DIMSTYLE")):
@@ -109,6 +115,7 @@ def make(path, version):
     doc = ezdxf.new(version, setup=True)
     doc.appids.add("SAMPLE")
     space = doc.modelspace()
+    doc.header["$TDCREATE"], doc.header["$TDINDWG"] = 2450000.25, 2.5
     layer = doc.layers.add("Wände", color=3, linetype="DASHED")
     layer.off()
     at = {"layer": "Wände", "color": 5, "linetype": "DASHDOT", "ltscale": 2.5}
@@ -164,12 +171,14 @@ def make(path, version):
         image = doc.add_image_def("picture.png", size_in_pixel=(640, 480), name="picture")
         space.add_image(image, insert=(2, 1), size_in_units=(6.4, 4.8), rotation=30, dxfattribs=at)
         doc.groups.new("Paar", description="Two").extend(list(space)[:2])
-        doc.layout("Layout1").add_viewport((5, 5), (4, 3), (1, 1), 10)
-        doc.rootdict.add_xrecord("SAMPLE_DATA").reset([(1, "text"), (40, 1.5), (10, (1, 2, 3)), (90, -5)])
+        doc.layout("Layout1").add_viewport((5, 5), (4, 3), (1, 1), 10).dxf.flags = 0x89420  # isometric grid, right side
+        doc.rootdict.add_xrecord("SAMPLE_DATA").reset([(1, "text"), (40, 1.5), (10, (1, 2, 3)), (102, "{A"), (90, -5), (102, "}")])
         body = space.add_mesh(dxfattribs=at)
         with body.edit_data() as data:
             data.vertices = [(0, 0, 0), (1, 0, 0), (1, 1, 0), (0, 1, 1)]
             data.faces = [[0, 1, 2, 3]]
+    if version == "R2018":
+        doc.header.custom_vars.append("Bauherr", "Müller")
     doc.saveas(path)
 
 

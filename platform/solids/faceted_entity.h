@@ -1,0 +1,39 @@
+// What the meshes made of stored vertices have in common: flat faces between points.
+#pragma once
+#include "entities/owned_entities.h"
+#include "entities/vertex.h"
+
+struct FacetList {
+  OdGePoint3dArray points;
+  std::vector<int> faces;        // for each a count, then as many indices
+  std::vector<uint8_t> visible;  // for each edge of each face; empty: all
+  void addFace(std::initializer_list<int> corners) {
+    faces.push_back(int(corners.size()));
+    faces.insert(faces.end(), corners);
+  }
+};
+
+class FacetedEntity : public OdDbEntity {
+ public:
+  OdResult subExplode(OdDbEntityArray& pieces) const override;  // into faces
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
+    return moveGripPointsAt(indices, offset);
+  }
+
+ protected:
+  virtual FacetList facets() const = 0;
+  virtual OdArray<OdDbVertex*> gripVertices() const = 0;
+  virtual void refit() {}  // after vertices moved
+
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { parts_.change(change); }
+  void subAppended() override { parts_.store(*this); }
+  void subClose() override { parts_.store(*this); }
+
+  OwnedEntities parts_;
+};
