@@ -6,15 +6,23 @@
 #include "editor/input.h"
 #include "host_commands.h"
 
-static OdString shownValue(const OdResBuf& value) {
+// All of an angle, whatever the precision that others are shown with.
+static OdString shownAngle(double radians) {
+  NumberStyle style = angularStyle();
+  const bool decimals = style.unit != kDegMinSec && style.unit != kSurveyor;
+  style.precision = std::max(style.precision, decimals ? 8 : 4);
+  style.dimzin = 8;  // no trailing zeros
+  return angleText(radians, style);
+}
+
+static OdString shownValue(const SystemVariable& variable, const OdResBuf& value) {
+  if (variable.rule == VariableRule::kAngle) return shownAngle(value.real());
   switch (value.type) {
     case RTSHORT:
     case RTLONG:
       return formatText(L"%d", value.integer());
     case RTREAL:
       return kvdbRToS(value.real());
-    case RTANG:
-      return kvdbRawAngToS(value.real());
     case RTPOINT:
     case RT3DPOINT: {
       const OdGePoint3d p = value.point();
@@ -33,7 +41,7 @@ static void listVariables() {
   for (const SystemVariable& variable : systemVariables()) {
     OdResBuf value;
     if (!kvutWcMatchEx(variable.name, pattern) || !getVariable(variable.name, value)) continue;
-    kvutPrintf(L"\n%-24s %s%s", variable.name, shownValue(value), variable.readOnly ? L"  (read only)" : L"");
+    kvutPrintf(L"\n%-24s %s%s", variable.name, shownValue(variable, value), variable.readOnly ? L"  (read only)" : L"");
   }
 }
 
@@ -44,20 +52,18 @@ static HostStatus askValue(const SystemVariable& variable, const OdString& promp
     case RTSHORT:
     case RTLONG: {
       int number = 0;
-      status = kvedGetInt(prompt, number);
+      const double widest = variable.type == RTSHORT ? 32767 : 2147483647;
+      status = kvedGetIntInRange(prompt, int(std::max(variable.lowest, -widest)),
+                                 int(std::min(variable.highest, widest)), number);
       value = OdResBuf(RTLONG, number);
       return status;
     }
-    case RTREAL: {
-      double number = 0;
-      status = kvedGetReal(prompt, number);
-      value = OdResBuf(RTREAL, number);
-      return status;
-    }
+    case RTREAL:
     case RTANG: {
-      double angle = 0;
-      status = kvedGetRawAngle(nullptr, prompt, angle);
-      value = OdResBuf(RTANG, angle);
+      double number = 0;
+      status = variable.rule == VariableRule::kAngle ? kvedGetRawAngle(nullptr, prompt, number)
+                                                     : kvedGetReal(prompt, number);
+      value = OdResBuf(RTREAL, number);
       return status;
     }
     case RTPOINT:
@@ -71,34 +77,59 @@ static HostStatus askValue(const SystemVariable& variable, const OdString& promp
       OdString text;
       status = kvedGetString(true, prompt, text);
       if (status == RTNORM && text.empty()) return RTNONE;
-      value = OdResBuf(RTSTR, text == L"." ? OdString() : text);  // a point alone stands for no text
+      // A point alone stands for no text, except where it means the current value.
+      const bool clears = text == L"." && !variable.mayBePoint();
+      value = OdResBuf(RTSTR, clears ? OdString() : text);
       return status;
     }
   }
 }
 
+static OdString whatItTakes(const SystemVariable& variable) {
+  const bool limited = variable.highest < 1e300;
+  if (variable.rule == VariableRule::kNotZero) return L"any number but zero";
+  if (variable.rule == VariableRule::kLineweight)
+    return L"-3 to -1 and the lineweights 0, 5, 9, 13, 15, 18, 20, 25, 30 … 211";
+  const wchar_t* orPoint = variable.mayBePoint() ? L", or a point for the current one" : L"";
+  if (variable.rule == VariableRule::kColor) return OdString(L"a colour") + orPoint;
+  if (variable.rule == VariableRule::kTransparency) return OdString(L"ByLayer, ByBlock or 0 to 90") + orPoint;
+  if (limited) return formatText(L"values from %g to %g", variable.lowest, variable.highest);
+  if (variable.lowest > 0) return L"values above zero";
+  if (variable.lowest == 0) return L"no negative values";
+  return {};
+}
+
 static void change(const SystemVariable& variable) {
   OdResBuf value;
   getVariable(variable.name, value);
-  kvedSetLastVar(variable.name);
-  if (variable.readOnly) return kvutPrintf(L"\n%s = %s (read only)", variable.name, shownValue(value));
-  const OdString prompt = formatText(L"\nNew value for %s <%s>: ", variable.name, shownValue(value));
+  if (variable.readOnly) return kvutPrintf(L"\n%s = %s (read only)", variable.name, shownValue(variable, value));
+  const OdString prompt = formatText(L"\nNew value for %s <%s>: ", variable.name, shownValue(variable, value));
   while (askValue(variable, prompt, value) == RTNORM && !setVariable(variable.name, value)) {
-    kvutPrintf(variable.lowest > -1e300 ? L"\nIt takes values from %g to %g." : L"\nThat is no value for it.",
-               variable.lowest, variable.highest);
+    const OdString taken = whatItTakes(variable);
+    if (taken.empty()) {
+      kvutPrintf(L"\n%s can't be %s.", variable.name, shownValue(variable, value));
+    } else {
+      kvutPrintf(L"\n%s takes %s.", variable.name, taken);
+    }
     kvedTerminalLsp();
   }
 }
 
 static void setvarCommand() {
-  const OdString& last = lastVariableName();
+  const OdString last = lastVariableName();
+  if (const SystemVariable* chosen = isVariableChosen() ? findVariable(last) : nullptr) {
+    kvedSetLastVar(chosen->name);
+    return change(*chosen);
+  }
   const OdString prompt =
       last.empty() ? OdString(L"\nVariable name or [?]: ") : formatText(L"\nVariable name or [?] <%s>: ", last);
   OdString name;
   if (kvedGetString(false, prompt, name) != RTNORM) return;
   if (name == L"?") return listVariables();
   const SystemVariable* variable = findVariable(name.empty() ? last : name);
-  variable ? change(*variable) : kvutPrintf(L"\nThere is no variable %s. SETVAR ? lists them.", name);
+  if (!variable) return kvutPrintf(L"\nThere is no variable %s. SETVAR ? lists them.", name);
+  kvedSetLastVar(variable->name);
+  change(*variable);
 }
 
 void addVariableCommands() { addHostCommand(L"SETVAR", setvarCommand, kTransparentCommand); }

@@ -1,5 +1,6 @@
 #include "core/variables.h"
 
+#include "core/color.h"
 #include "core/profile.h"
 
 bool (*readHeaderVariable)(const wchar_t*, OdResBuf&) = nullptr;
@@ -41,9 +42,37 @@ void writeProfile(const SystemVariable& variable, const OdResBuf& value) {
   profileValues().setText(variable.name, value.text());
 }
 
-OdString& lastName() {
-  static OdString name;
-  return name;
+struct OfferedName {
+  OdString name;
+  bool chosen = false;
+};
+OfferedName& offered() {
+  static OfferedName last;
+  return last;
+}
+
+bool isTransparency(const OdString& text) {
+  wchar_t* end;
+  const long percent = std::wcstol(text.c_str(), &end, 10);
+  const bool number = end != text.c_str() && !*end && percent >= 0 && percent <= 90;
+  return number || equalNoCase(text, L"ByLayer") || equalNoCase(text, L"ByBlock");
+}
+
+bool keepsRule(VariableRule rule, const OdResBuf& value) {
+  using enum VariableRule;
+  OdCmColor color;
+  switch (rule) {
+    case kNotZero:
+      return value.real() != 0;
+    case kLineweight:
+      return value.real() >= -3 && value.real() == int(OdDb::nearestLineWeight(int(value.real())));
+    case kColor:
+      return colorFromText(value.text(), true, color);
+    case kTransparency:
+      return isTransparency(value.text());
+    default:
+      return true;
+  }
 }
 
 }  // namespace
@@ -76,16 +105,17 @@ bool SystemVariable::convert(OdResBuf& value) const {
     OdGePoint3d point = value.point();
     if (type == RTPOINT) point.z = 0;
     value = OdResBuf(type, point);
-    return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
+    return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z) &&
+           std::min(point.x, point.y) >= lowest;
   }
   if (!isInteger(type) && !isReal(type)) {
     if (value.type != RTSTR && value.type != type) return false;
     value.type = type;
-    return true;
+    return (mayBePoint() && value.text() == L".") || keepsRule(rule, value);
   }
   if (!number) return false;
   const double plain = value.real();
-  if (!std::isfinite(plain) || plain < lowest || plain > highest || (zeroRefused && plain == 0)) return false;
+  if (!std::isfinite(plain) || plain < lowest || plain > highest || !keepsRule(rule, value)) return false;
   if (isReal(type)) {
     value = OdResBuf(type, plain);
     return true;
@@ -121,29 +151,32 @@ bool getVariable(const wchar_t* name, OdResBuf& value) {
   return true;
 }
 
+static bool store(const SystemVariable& variable, const OdResBuf& value) {
+  auto computed = computedVariables().find(variable.name);
+  if (computed != computedVariables().end()) {
+    if (!computed->second.put) return false;
+    variableWillChange(variable.name);
+    const bool done = computed->second.put(value);
+    variableChanged(variable.name, done);
+    return done;
+  }
+  if (variable.home == VariableHome::kDrawing && writeHeaderVariable) {
+    return writeHeaderVariable(variable.name, value);
+  }
+  variableWillChange(variable.name);
+  if (variable.home == VariableHome::kProfile) {
+    writeProfile(variable, value);
+  } else {
+    sessionValues()[variable.name] = value;
+  }
+  variableChanged(variable.name, true);
+  return true;
+}
+
 bool setVariable(const wchar_t* name, const OdResBuf& given, bool force) {
   const SystemVariable* variable = findVariable(name ? name : L"");
   OdResBuf value = given;
-  if (!variable || (variable->readOnly && !force) || !variable->convert(value)) return false;
-  auto computed = computedVariables().find(variable->name);
-  if (computed != computedVariables().end()) {
-    if (!computed->second.put) return false;
-    variableWillChange(variable->name);
-    const bool done = computed->second.put(value);
-    variableChanged(variable->name, done);
-    return done;
-  }
-  if (variable->home == VariableHome::kDrawing && writeHeaderVariable) {
-    return writeHeaderVariable(variable->name, value);
-  }
-  variableWillChange(variable->name);
-  if (variable->home == VariableHome::kProfile) {
-    writeProfile(*variable, value);
-  } else {
-    sessionValues()[variable->name] = value;
-  }
-  variableChanged(variable->name, true);
-  return true;
+  return variable && (force || !variable->readOnly) && variable->convert(value) && store(*variable, value);
 }
 
 void computeVariable(const wchar_t* name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put) {
@@ -166,8 +199,9 @@ bool lmdbIsReadOnlySysvar(const wchar_t* name) {
   const SystemVariable* variable = findVariable(name ? name : L"");
   return variable && variable->readOnly;
 }
-void kvedSetLastVar(const wchar_t* name) { lastName() = OdString(name).upper(); }
-const OdString& lastVariableName() { return lastName(); }
+void kvedSetLastVar(const wchar_t* name, bool chosen) { offered() = {OdString(name).upper(), chosen}; }
+const OdString& lastVariableName() { return offered().name; }
+bool isVariableChosen() { return offered().chosen; }
 
 namespace lmutads {
 
@@ -238,5 +272,6 @@ TemporaryVariable::TemporaryVariable(const wchar_t* name, const OdResBuf& value)
 }
 TemporaryVariable::~TemporaryVariable() {
   OdResBuf now;
-  if (known_ && getVariable(name_.c_str(), now) && !(now == kept_)) setVariable(name_.c_str(), kept_, true);
+  // Also a value that no user could set, as files may bring it.
+  if (known_ && getVariable(name_.c_str(), now) && !(now == kept_)) store(*findVariable(name_), kept_);
 }

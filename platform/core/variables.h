@@ -7,17 +7,27 @@
 #include "core/resbuf.h"
 
 enum class VariableHome : uint8_t { kDrawing, kProfile, kSession };
+// What a value has to be beside its type and limits.
+enum class VariableRule : uint8_t {
+  kAnyValue,
+  kNotZero,
+  kAngle,         // radians; users type and see it in their angle format
+  kLineweight,    // one that exists
+  kColor,         // these two may also be a point, the current one, when they begin as that
+  kTransparency,  // 0 to 90
+};
 
 struct SystemVariable {
   const wchar_t* name;
   int type;  // RTSHORT, RTLONG, RTREAL, RTANG, RTSTR, RTPOINT, RT3DPOINT, or RTENAME: an object given by its name
   VariableHome home;
-  bool readOnly;           // changed by commands that force it, never by the user
-  const wchar_t* initial;  // in a new drawing, profile or session: "0", "1,0,0", "BYLAYER"
-  double lowest = -1e300, highest = 1e300;
-  bool zeroRefused = false;
+  bool readOnly;                            // changed by commands that force it, never by the user
+  const wchar_t* initial;                   // in a new drawing, profile or session: "0", "1,0,0", "BYLAYER"
+  double lowest = -1e300, highest = 1e300;  // for points: of each coordinate
+  VariableRule rule = VariableRule::kAnyValue;
 
   OdResBuf initialValue() const;
+  bool mayBePoint() const { return *initial == L'.'; }
   // The value in the type of the variable; false when it is of another kind or out of range.
   bool convert(OdResBuf& value) const;
 };
@@ -37,9 +47,10 @@ HostStatus kvedSetVar(const wchar_t* name, const OdResBuf& value);
 HostStatus kvedSetVarEx(const wchar_t* name, const OdResBuf& value, bool force);
 bool kvedHasVar(const wchar_t* name);
 bool lmdbIsReadOnlySysvar(const wchar_t* name);
-// The name that SETVAR offers.
-void kvedSetLastVar(const wchar_t* name);
+// The name that SETVAR offers; with `chosen` it asks for the value at once.
+void kvedSetLastVar(const wchar_t* name, bool chosen = false);
 const OdString& lastVariableName();
+bool isVariableChosen();
 
 // Typed: a variable of another kind gives RTERROR and leaves the value as it was.
 namespace lmutads {

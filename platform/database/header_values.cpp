@@ -151,7 +151,7 @@ static OdString colorText(const OdCmColor& color) {
   return formatText(L"%d", color.colorIndex());
 }
 
-static bool colorFromText(const OdString& text, OdCmColor& color) {
+static bool colorOf(const OdString& text, OdCmColor& color) {
   int red, green, blue;
   wchar_t* end;
   const wchar_t* numbers = text.c_str() + (equalNoCase(text.left(4), L"RGB:") ? 4 : 0);
@@ -162,7 +162,8 @@ static bool colorFromText(const OdString& text, OdCmColor& color) {
     return color = OdCmEntityColor(uint8_t(red), uint8_t(green), uint8_t(blue)), true;
   }
   const long index = std::wcstol(text.c_str(), &end, 10);
-  if (end == text.c_str() || *end || index < 0 || index > 256) return false;
+  if (end == text.c_str()) return ::colorFromText(text, true, color);  // "red"
+  if (*end || index < 0 || index > 256) return false;
   return color = OdCmEntityColor::fromIndex(int(index)), true;
 }
 
@@ -255,7 +256,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
         break;
       case DimensionVariable::kColor: {
         OdCmColor color = OdCmEntityColor::fromIndex(int(value.integer()));
-        if (isText && !colorFromText(value.text(), color)) return eInvalidInput;
+        if (isText && !colorOf(value.text(), color)) return eInvalidInput;
         v = color;
         break;
       }
@@ -299,7 +300,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
       break;
     case HeaderKind::kColor: {
       OdCmColor color = OdCmEntityColor::fromIndex(int(value.integer()));
-      if (isText && !colorFromText(value.text(), color)) return eInvalidInput;
+      if (isText && !colorOf(value.text(), color)) return eInvalidInput;
       state_->setHeader(i, color);
       break;
     }

@@ -103,6 +103,15 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   return end;
 }
 
+// The name of a system variable means SETVAR with it.
+const OdEdCommand* commandFor(const OdString& typed) {
+  if (const OdEdCommand* command = odedRegCmds()->lookup(typed)) return command;
+  const SystemVariable* variable = findVariable(OdString(typed).trimLeft(L"._'"));
+  if (!variable) return nullptr;
+  kvedSetLastVar(variable->name, true);
+  return odedRegCmds()->lookup(L"_SETVAR");
+}
+
 // Between commands everything that waits for this moment happens.
 void settle(EditorSession& session) {
   if (!session.running.empty()) return;
@@ -154,7 +163,7 @@ HostStatus runCommand(const std::vector<CommandAnswer>& answers) {
     const auto name = program.queue.take(AnswerEnd::kBlank, true);
     if (!name) break;
     if (!name->isText()) continue;
-    const OdEdCommand* command = odedRegCmds()->lookup(name->text);
+    const OdEdCommand* command = commandFor(name->text);
     if (!command) {
       kvedPrompt(formatText(L"\nThere is no command %s.", name->text));
       status = RTERROR;
@@ -177,7 +186,7 @@ HostStatus runCommand(const std::vector<CommandAnswer>& answers) {
 
 bool runInsidePrompt(EditorSession& session, const Answer& answer) {
   if (!answer.isText() || answer.text[0] != L'\'' || answer.text.size() < 2) return false;
-  const OdEdCommand* command = odedRegCmds()->lookup(answer.text);
+  const OdEdCommand* command = commandFor(answer.text);
   if (!command) {
     showPrompt(formatText(L"\nThere is no command %s.", answer.text.mid(1)));
   } else if (!(command->flags & kTransparentCommand)) {
@@ -196,13 +205,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
     if (evaluateLisp(typed, value)) kvedPrompt(L"\n" + lispText(value));
     return settle(session);
   }
-  const OdEdCommand* command = odedRegCmds()->lookup(typed);
-  if (!command && findVariable(typed)) {
-    command = odedRegCmds()->lookup(L"_SETVAR");
-    Answer name;
-    name.text = typed;
-    session.input.answerNext(name);
-  }
+  const OdEdCommand* command = commandFor(typed);
   if (!command) return kvedPrompt(formatText(L"\nUnknown command \"%s\".", typed));
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
   runCommand(*command);
