@@ -8,6 +8,7 @@
 #include "database/reactors.h"
 #include "database/view_records.h"
 #include "editor/document.h"
+#include "output_file.h"
 
 namespace {
 
@@ -89,15 +90,24 @@ OdString openDrawing(const OdString& name) {
   return reason(result, name, problem);
 }
 
+static OdString withUsualExtension(const OdString& name) {
+  return fileExtension(name).empty() ? withExtension(name, L".dwg") : name;
+}
+
+OdString problemWithDrawingName(const OdString& name) {
+  return problemWithOutput(withUsualExtension(name), L".dwg .dxf .dwt");
+}
+
 OdString saveDrawing(KvApDocument* document, const OdString& name) {
-  OdString path = absolutePath(name);
-  if (fileExtension(path).empty()) path = withExtension(path, L".dwg");
+  const OdString problem = problemWithDrawingName(name);
+  if (!problem.empty()) return problem;
+  const OdString path = absolutePath(withUsualExtension(name));
   const KvApDocument* other = lmutads::findDwgDoc(path);
   if (other && other != document) return formatText(L"%s is open as another drawing", name);
   OdDbDatabase* drawing = document->database();
   const OdResult result =
       isDxf(path) ? drawing->dxfOut(path, 16, OdDb::k2018) : drawing->saveAs(path, true, OdDb::k2018);
-  if (result != eOk) return formatText(L"%s can't be written", name);
+  if (result != eOk) return writingFailed(name);
   drawing->setFilename(path);
   ChangeRecord::instance().of(drawing) = 0;
   return {};

@@ -9,5 +9,6 @@ void newDrawing();
 OdString openDrawing(const OdString& path);
 // An empty text, or why it can't be written; then the old file stays. The path becomes that of the drawing.
 OdString saveDrawing(KvApDocument* document, const OdString& path);
-bool isChanged(KvApDocument* document);  // since it was read or saved
-void closeDrawings();                    // without saving
+OdString problemWithDrawingName(const OdString& path);  // what can be told before
+bool isChanged(KvApDocument* document);                 // since it was read or saved
+void closeDrawings();                                   // without saving

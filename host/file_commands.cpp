@@ -12,19 +12,29 @@ static int ask(const OdString& question, UINT buttons) {
   return KvUiMessageBox(nullptr, question.c_str(), buttons | MB_ICONQUESTION);
 }
 
+static OdString problemOfScript;
+const OdString& fileProblem() { return problemOfScript; }
+
+// True when there is none.
+static bool tell(const OdString& problem) {
+  if (problem.empty()) return true;
+  kvutPrintf(L"\n%s", problem);
+  if (problemOfScript.empty()) problemOfScript = problem;
+  return false;
+}
+
 static void openCommand() {
   OdString path;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, L"\nFile to open: ", path) != RTNORM) return;
-  const OdString problem = openDrawing(path);
-  if (!problem.empty()) kvutPrintf(L"\n%s", problem);
+  tell(openDrawing(path));
 }
 
 // True when it is written.
 static bool saveAs(KvApDocument* document, const OdString& path) {
-  const OdString problem = saveDrawing(document, path);
-  kvutPrintf(L"\n%s", problem.empty() ? formatText(L"Saved as %s", nativePath(document->fileName())) : problem);
-  return problem.empty();
+  if (!tell(saveDrawing(document, path))) return false;
+  kvutPrintf(L"\nSaved as %s", nativePath(document->fileName()));
+  return true;
 }
 
 static bool askNameAndSave(KvApDocument* document) {
@@ -38,7 +48,7 @@ static bool askNameAndSave(KvApDocument* document) {
 
 static bool save(KvApDocument* document) {
   const OdString path = document->fileName();
-  return path.empty() ? askNameAndSave(document) : saveAs(document, path);
+  return path.empty() ? askNameAndSave(document) : saveAs(document, fromUtf8(nativePath(path)));
 }
 
 // False when the user wants to keep the drawing open.

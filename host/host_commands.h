@@ -15,3 +15,4 @@ void addAuditCommand();
 void addExportCommand();
 
 bool quitRequested();
+const OdString& fileProblem();  // the first of OPEN, SAVE …; empty while all went well

@@ -62,8 +62,12 @@ static void run(const Options& options) {
   if (!options.drawing.empty() && !fileExists(fullPath(options.drawing))) {
     throw std::runtime_error("There is no drawing " + options.drawing);
   }
+  if (!options.save.empty()) check(problemWithDrawingName(fromUtf8(options.save)));
+  if (!options.picture.empty()) check(problemWithPictureName(fromUtf8(options.picture)));
   const OdString profile = settingsFolder(options);
-  if (!openProfile(profile)) throw std::runtime_error("Settings can't be kept in " + nativePath(profile));
+  if (!openProfile(profile)) {
+    throw std::runtime_error("Settings can't be kept in " + nativePath(profile) + "; --profile names another folder");
+  }
 
   addHostCommands();
   LoadedModule commands(programFolder() + "/tolvex.vmx");
@@ -72,18 +76,20 @@ static void run(const Options& options) {
   } else {
     check(openDrawing(fromUtf8(options.drawing)));
   }
-  if (!options.script.empty()) {
-    runScript(script);
-  } else if (isatty(STDIN_FILENO)) {
+  const bool isTalking = options.script.empty() && isatty(STDIN_FILENO);
+  if (isTalking) {
     talk(nativePath(joinPath(profile, L"history")));
   } else {
-    runScript(std::cin);
+    runScript(options.script.empty() ? std::cin : script);
   }
   KvApDocument* document = kvDocManagerPtr()->curDocument();
-  if (!options.save.empty()) check(saveDrawing(document, fromUtf8(options.save)));
-  if (!options.picture.empty()) check(savePicture(fromUtf8(options.picture)));
+  std::vector<OdString> problems;
+  if (!options.save.empty()) problems.push_back(saveDrawing(document, fromUtf8(options.save)));
+  if (!options.picture.empty()) problems.push_back(savePicture(fromUtf8(options.picture)));
   closeDrawings();
-  if (!saveProfile()) throw std::runtime_error("The settings can't be written to " + nativePath(profile));
+  if (!saveProfile()) problems.push_back(L"The settings can't be written to " + fromUtf8(nativePath(profile)));
+  if (!isTalking) problems.push_back(fileProblem());  // nobody has read it
+  for (const OdString& problem : problems) check(problem);
 }
 
 int main(int count, char** arguments) try {

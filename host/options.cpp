@@ -1,6 +1,7 @@
 #include "options.h"
 
 #include <map>
+#include <set>
 #include <stdexcept>
 
 const char* const helpText = R"(tarn [OPTIONS] [DRAWING]
@@ -39,12 +40,14 @@ Options parseOptions(int count, char** arguments) {
                                                          {"--picture", &options.picture},
                                                          {"--profile", &options.profile},
                                                          {"--language", &options.language}};
+  std::set<std::string> given;
   for (int i = 1; i < count; ++i) {
     const std::string argument = arguments[i];
     if (argument == "--help" || argument == "-h") {
       options.help = true;
     } else if (auto option = withValue.find(argument); option != withValue.end()) {
       if (++i == count || !*arguments[i]) throw std::runtime_error(argument + " needs a value; --help tells more");
+      if (!given.insert(argument).second) throw std::runtime_error(argument + " is given twice");
       *option->second = arguments[i];
     } else if (argument.starts_with("-") && argument != "-") {
       throw std::runtime_error("There is no option " + argument + "; --help lists them");

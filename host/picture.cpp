@@ -8,6 +8,7 @@
 #include "editor/document.h"
 #include "entities/picture.h"
 #include "graphics/image_file.h"
+#include "output_file.h"
 
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;
@@ -53,10 +54,16 @@ static bool savePageOf(OdDbObjectId space, const OdString& path, bool isPdf) {
   return canvas->finish();
 }
 
+OdString problemWithPictureName(const OdString& path) {
+  return problemWithOutput(path, L".png .jpg .jpeg .bmp .tif .tiff .pdf .eps");
+}
+
 OdString savePicture(const OdString& path) {
+  const OdString problem = problemWithPictureName(path);
+  if (!problem.empty()) return problem;
   const OdDbObjectId space = curDatabase()->currentSpaceId();
   const OdString form = fileExtension(path).lower();
   const bool isPage = form == L".pdf" || form == L".eps";
   const bool saved = isPage ? savePageOf(space, path, form == L".pdf") : saveImageOf(space, path);
-  return saved ? OdString() : formatText(L"The picture %s can't be written", path);
+  return saved ? OdString() : writingFailed(path);
 }

@@ -102,14 +102,18 @@ void talk(const Folder& folder, std::initializer_list<std::pair<const char*, con
 TEST(Program, SaysInOneLineWhatIsWrong) {
   const Folder folder;
   std::ofstream(folder.path + "/junk.dxf") << "junk";
-  for (const char* arguments : {"missing.dxf", "junk.dxf", ".", "--script missing", "--script .", "--bogus", "--save",
-                                "--language xx", "--save missing/a.dxf", "--picture missing/a.png", "a.dxf b.dxf"}) {
+  std::ofstream(folder.path + "/saves") << "SAVEAS missing/a.dxf\n";
+  for (const char* arguments :
+       {"missing.dxf", "junk.dxf", ".", "--script missing", "--script .", "--script saves", "--bogus", "--save",
+        "--language xx", "--save missing/a.dxf", "--save a.xyz", "--save a.dxf --save b.dxf", "--picture missing/a.png",
+        "--picture a.txt", "a.dxf b.dxf"}) {
     const Ended ended = run(folder, arguments);
     EXPECT_EQ(ended.status, 1) << arguments;
     EXPECT_EQ(std::count(ended.errors.begin(), ended.errors.end(), '\n'), 1) << arguments << ": " << ended.errors;
   }
   EXPECT_EQ(run(folder, "--save a.dxf --picture a.png").errors, "");
-  EXPECT_TRUE(fs::exists(folder.path + "/a.dxf") && fs::exists(folder.path + "/a.png"));
+  EXPECT_EQ(run(folder, "a.dxf --picture a.pdf").errors, "");
+  for (const char* made : {"/a.dxf", "/a.png", "/a.pdf"}) EXPECT_TRUE(fs::exists(folder.path + made)) << made;
 }
 
 TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
