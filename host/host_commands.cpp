@@ -13,4 +13,6 @@ void addHostCommands() {
   addVariableCommands();
   addAuditCommand();
   addExportCommand();
+  addHelpCommand();
+  addOopsCommand();
 }

@@ -13,6 +13,8 @@ void addViewCommands();
 void addVariableCommands();
 void addAuditCommand();
 void addExportCommand();
+void addHelpCommand();
+void addOopsCommand();
 
 bool quitRequested();
 const OdString& fileProblem();  // the first of OPEN, SAVE …; empty while all went well

@@ -48,6 +48,7 @@ static void runScript(std::istream& script) {
 static void talk(const std::string& historyFile) {
   Console console(historyFile);
   showCommandLine([&](const OdString& text) { console.print(utf8(text)); });
+  console.print("HELP tells what can be typed, QUIT ends.");
   takeLinesFrom([&](std::string& line) { return !quitRequested() && console.readLine(line); });
   runCommands();
 }

@@ -1,0 +1,21 @@
+// HELP tells what can be typed.
+#include "editor/command_stack.h"
+#include "editor/input.h"
+#include "host_commands.h"
+#include "options.h"
+
+static void help() {
+  const std::string_view all = helpText;
+  const size_t from = all.find("What is typed"), to = all.find("\nThe exit status");
+  kvutPrintf(L"\n%s\nCommands:", fromUtf8(all.substr(from, to - from)));
+  std::set<OdString, LessNoCase> names;
+  for (const auto& command : odedRegCmds()->commands()) names.insert(command->localName.upper());
+  constexpr int columns = 5;
+  int column = 0;
+  for (const OdString& name : names) kvutPrintf(column++ % columns ? L" %-19s" : L"\n  %-19s", name);
+}
+
+void addHelpCommand() {
+  addHostCommand(L"HELP", help, kTransparentCommand);
+  addHostCommand(L"?", help, kTransparentCommand);
+}
