@@ -16,6 +16,7 @@ namespace {
 std::optional<std::string> typed;
 bool ended = false;
 volatile sig_atomic_t interrupted = 0;
+volatile sig_atomic_t hungUp = 0;                           // the terminal is closed, or somebody ends the program
 const int wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);  // a signal just before the wait must end it, too
 
 void take(char* line) {
@@ -37,19 +38,28 @@ void readKey() {
   if (keyboard.revents & gone) return take(nullptr);
   rl_callback_read_char();
 }
+
+void onSignal(int signal) {
+  (signal == SIGINT ? interrupted : hungUp) = 1;
+  userBreak = 1;  // long work stops, too
+  eventfd_write(wakeUp, 1);
+}
+
+void listenTo(int signal) {
+  struct sigaction action = {};
+  sigaction(signal, nullptr, &action);
+  if (signal != SIGINT && action.sa_handler == SIG_IGN) return;  // nohup
+  action = {};
+  action.sa_handler = onSignal;
+  sigaction(signal, &action, nullptr);
+}
 }  // namespace
 
 Console::Console(const std::string& historyFile) : historyFile_(historyFile) {
   using_history();
   stifle_history(1000);
   if (!historyFile_.empty()) read_history(historyFile_.c_str());
-  struct sigaction action = {};
-  action.sa_handler = [](int) {
-    interrupted = 1;
-    userBreak = 1;  // long work stops, too
-    eventfd_write(wakeUp, 1);
-  };
-  sigaction(SIGINT, &action, nullptr);
+  for (int signal : {SIGINT, SIGHUP, SIGTERM}) listenTo(signal);
 }
 
 Console::~Console() {
@@ -75,9 +85,13 @@ bool Console::readLine(std::string& line) {
     eventfd_t count;
     eventfd_read(wakeUp, &count);
   });
-  pumpMessages([] { return typed || ended || interrupted; });
+  pumpMessages([] { return typed || ended || interrupted || hungUp; });
   unwatchInput(STDIN_FILENO);
   unwatchInput(wakeUp);
+  if (hungUp) {  // nobody can be asked any more
+    rl_callback_handler_remove();
+    return false;
+  }
   if (interrupted) {  // perhaps before the question was there
     interrupted = 0;
     rl_callback_handler_remove();

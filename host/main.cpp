@@ -45,12 +45,27 @@ static void runScript(std::istream& script) {
   fputs("\n", stdout);
 }
 
-static void talk(const std::string& historyFile) {
+// Changes that nobody was there to save. The next start tells of them.
+static void keepUnsavedWork(const OdString& folder) {
+  for (const auto& document : kvDocManagerPtr()->documents()) {
+    if (!isChanged(document.get()) || !createFolder(folder)) continue;
+    const OdString name = joinPath(folder, withoutExtension(fileName(document->title())));
+    OdString path = name + L".dwg";
+    for (int i = 2; pathExists(path); ++i) path = formatText(L"%s (%d).dwg", name, i);
+    saveDrawing(document.get(), path);
+  }
+}
+
+static void talk(const std::string& historyFile, const OdString& unsavedWork) {
   Console console(historyFile);
   showCommandLine([&](const OdString& text) { console.print(utf8(text)); });
   console.print("HELP tells what can be typed, QUIT ends.");
+  if (!findFiles(joinPath(unsavedWork, L"*.dwg")).empty()) {
+    console.print("\nWork that was not saved when the terminal went away lies in " + nativePath(unsavedWork));
+  }
   takeLinesFrom([&](std::string& line) { return !quitRequested() && console.readLine(line); });
   runCommands();
+  if (!quitRequested()) keepUnsavedWork(unsavedWork);
 }
 
 static void run(const Options& options) {
@@ -79,7 +94,7 @@ static void run(const Options& options) {
   }
   const bool isTalking = options.script.empty() && isatty(STDIN_FILENO);
   if (isTalking) {
-    talk(nativePath(joinPath(profile, L"history")));
+    talk(nativePath(joinPath(profile, L"history")), joinPath(profile, L"unsaved"));
   } else {
     runScript(options.script.empty() ? std::cin : script);
   }

@@ -37,9 +37,10 @@ Ended run(const Folder& folder, const std::string& arguments) {
 // The program with a person at its keyboard. It is ended with this object at the latest.
 class Terminal {
  public:
-  explicit Terminal(const Folder& folder) : process_(forkpty(&keyboard_, nullptr, nullptr, nullptr)) {
+  explicit Terminal(const Folder& folder, bool ignoresHangUps = false)
+      : process_(forkpty(&keyboard_, nullptr, nullptr, nullptr)) {
     if (process_) return;
-    signal(SIGHUP, SIG_IGN);  // as nohup does
+    if (ignoresHangUps) signal(SIGHUP, SIG_IGN);  // as nohup does
     const std::string program = programFolder() + "/tarn";
     execl(program.c_str(), "tarn", "--profile", folder.path.c_str(), nullptr);
     _exit(127);
@@ -126,12 +127,19 @@ TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
                 {"Save the changes", "press No\r"}});
 }
 
-TEST(Program, EndsWhenTheTerminalGoesAway) {
-  const Folder folder;
-  Terminal terminal(folder);
-  ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
-  terminal.type("LINE 0,0 5,5\r");
-  ASSERT_TRUE(terminal.hear("next point")) << terminal.said;
-  terminal.hangUp();
-  EXPECT_EQ(terminal.status(), 0);
+TEST(Program, KeepsUnsavedWorkWhenTheTerminalGoesAway) {
+  for (bool ignoresHangUps : {false, true}) {
+    const Folder folder;
+    {
+      Terminal terminal(folder, ignoresHangUps);
+      ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
+      terminal.type("LINE 0,0 5,5\r");
+      ASSERT_TRUE(terminal.hear("next point")) << terminal.said;
+      terminal.hangUp();
+      EXPECT_EQ(terminal.status(), 0);
+    }
+    EXPECT_TRUE(fs::exists(folder.path + "/unsaved/Drawing1.dwg"));
+    Terminal next(folder, false);
+    EXPECT_TRUE(next.hear("/unsaved")) << next.said;
+  }
 }
