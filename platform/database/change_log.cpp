@@ -151,9 +151,11 @@ int ChangeLog::stepCount() const {
 }
 
 void ChangeLog::joinSteps(int from, const wchar_t* name) {
-  if (depth_ || from < 0 || from + 1 >= stepCount()) return;
-  steps_.resize(size_t(from) + 1);
-  steps_.back().name = name;
+  const int count = stepCount();
+  if (from < 0 || from + 1 >= count) return;
+  // A command that runs goes on in its own step, unless it has changed something already.
+  steps_.erase(steps_.begin() + from + 1, steps_.begin() + count);
+  steps_[size_t(from)].name = name;
 }
 
 void ChangeLog::keepSteps(int count) {
