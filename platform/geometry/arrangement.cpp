@@ -261,18 +261,64 @@ void Arrangement::dropEdges(const std::vector<bool>& dropped) {
 bool Arrangement::closeGaps(double gap) {
   connectVertices();
   std::vector<FreeEnd> ends;
+  std::vector<int> vertices;
   for (size_t v = 0; v < vertices_.size(); ++v) {
     if (aroundStart_[v + 1] - aroundStart_[v] != 1) continue;
     int half = around_[aroundStart_[v]];
     ends.push_back({vertices_[v], half >> 1, end(half), edges_[half >> 1].curve->length()});
+    vertices.push_back(int(v));
   }
-  auto pairs = pairFreeEnds(ends, gap, poll_);
-  for (auto [a, b] : pairs) {
-    OdDbObjectId tag = sources_[edges_[ends[a].edge].source].tag;
-    if (tag.isNull()) tag = sources_[edges_[ends[b].edge].source].tag;
-    addSource({std::make_unique<OdGeLineSeg2d>(ends[a].point, ends[b].point), tag});
+  auto tagOf = [&](int edge) { return sources_[edges_[edge].source].tag; };
+  OdArray<DrawnEdge> bridges;
+  auto join = [&](OdGePoint2d from, OdGePoint2d to, OdDbObjectId tag, OdDbObjectId other) {
+    bridges.append({std::make_unique<OdGeLineSeg2d>(from, to), tag.isNull() ? other : tag});
+  };
+  std::vector<bool> joined(ends.size());
+  for (auto [a, b] : pairFreeEnds(ends, gap, poll_)) {
+    joined[a] = joined[b] = true;
+    join(ends[a].point, ends[b].point, tagOf(ends[a].edge), tagOf(ends[b].edge));
   }
-  return !pairs.empty();
+  if (std::find(joined.begin(), joined.end(), false) != joined.end()) {
+    std::vector<EdgeTree::Entry> entries;
+    for (int i = 0; i < int(edges_.size()); ++i) entries.push_back({edges_[i].curve->orthoBoundBlock(), i});
+    const EdgeTree walls(std::move(entries));
+    for (size_t i = 0; i < ends.size(); ++i) {
+      poll_();
+      const int wall = joined[i] ? -1 : wallBefore(vertices[i], gap, walls);
+      if (wall >= 0)
+        join(ends[i].point, edges_[wall].curve->closestPointTo(ends[i].point), tagOf(ends[i].edge), tagOf(wall));
+    }
+  }
+  for (DrawnEdge& bridge : bridges) addSource(std::move(bridge));
+  return !bridges.isEmpty();
+}
+
+// The edge that a free end almost reaches; -1: none, or the end lies just behind a wall that it crossed.
+int Arrangement::wallBefore(int freeEnd, double gap, const EdgeTree& walls) const {
+  constexpr size_t mostEdges = 64;  // on the way back
+  std::vector<std::pair<int, double>> open{{freeEnd, 0}};
+  std::vector<int> own;  // edges that the end comes from
+  for (size_t at = 0; at < open.size(); ++at) {
+    auto [v, way] = open[at];
+    if (way <= gap && aroundStart_[v + 1] - aroundStart_[v] > 2) return -1;
+    for (int i = aroundStart_[v]; i < aroundStart_[v + 1]; ++i) {
+      const int edge = around_[i] >> 1;
+      if (std::find(own.begin(), own.end(), edge) != own.end()) continue;
+      if (own.size() == mostEdges) return -1;
+      own.push_back(edge);
+      const double length = way + edges_[edge].curve->length();
+      if (length < 2 * gap) open.push_back({end(around_[i]), length});
+    }
+  }
+  const OdGePoint2d p = vertices_[freeEnd];
+  double distance = std::nextafter(gap, 2 * gap);
+  return walls.nearest(
+      p, 1,
+      [&](int i) {
+        const bool isOwn = std::find(own.begin(), own.end(), i) != own.end();
+        return isOwn ? std::numeric_limits<double>::infinity() : edges_[i].curve->distanceTo(p);
+      },
+      distance);
 }
 
 void Arrangement::connectVertices() {

@@ -17,7 +17,8 @@ struct DrawnEdge {
 
 class Arrangement {
  public:
-  // Points within the weld distance are one. Free ends up to the gap apart are joined.
+  // Points within the weld distance are one. Free ends up to the gap apart are joined, and others with the edge
+  // that they almost reach.
   Arrangement(OdArray<DrawnEdge> edges, double weldDistance, double gap, InterruptPoll poll);
 
   OdArray<OdGeHatchLoop> cells() const;  // the contour of each, by the earliest edge in it
@@ -71,6 +72,7 @@ class Arrangement {
   void dropEdges(const std::vector<bool>& dropped);
   bool coincide(const Edge& a, const Edge& b) const;
   bool closeGaps(double gap);  // true when there were any
+  int wallBefore(int freeEnd, double gap, const EdgeTree& walls) const;
   void connectVertices();
   void findBlocks();
   void sortAroundVertices();

@@ -10,7 +10,8 @@ struct OdGeHatchInterrupt {
 class OdGeHatchBuilder {
  public:
   // Planar: edges are cut where they cross, and the loops go round the cells between them. Otherwise whole edges are
-  // joined end to end. Free ends no further apart than the gap tolerance are joined by a segment.
+  // joined end to end. Free ends no further apart than the gap tolerance are joined by a segment; when planar, those
+  // that are left are joined with the edge that they almost reach.
   explicit OdGeHatchBuilder(bool planar = false, double gapTolerance = 0, double pixelSize = 1e-6);
   ~OdGeHatchBuilder();
   OdGeHatchBuilder(OdGeHatchBuilder&&) noexcept;
