@@ -1,12 +1,25 @@
 #include "annotation/text_boxes.h"
 
+#include "annotation/feature_control_frame.h"
 #include "entities/mtext.h"
 #include "entities/solid.h"
 #include "entities/text.h"
 #include "geometry/linear2d.h"
 #include "geometry/plane.h"
 
+static OdGePoint3dArray frameOf(const OdDbFcf& tolerance) {
+  const OdGeVector3d x = tolerance.direction(), z = tolerance.normal();
+  const OdGeMatrix3d inWorld = OdGeMatrix3d::coordSystem(tolerance.location(), x, z.crossProduct(x), z);
+  const auto upright = cloneOf(tolerance);
+  OdGeExtents3d box;
+  if (upright->transformBy(inWorld.inverse()) || upright->getGeomExtents(box) || !box.isValid()) return {};
+  const OdGePoint3d &low = box.minPoint, &high = box.maxPoint;
+  return {inWorld * low, inWorld * OdGePoint3d(high.x, low.y, low.z), inWorld * OdGePoint3d(high.x, high.y, low.z),
+          inWorld * OdGePoint3d(low.x, high.y, low.z)};
+}
+
 static OdGePoint3dArray outlineOf(const OdDbEntity* entity) {
+  if (auto* tolerance = castTo<OdDbFcf>(entity)) return frameOf(*tolerance);
   OdGePoint3dArray corners;
   if (entity->isKindOf(OdDbSolid::desc()) || entity->isKindOf(OdDbTrace::desc())) {
     for (int i : {0, 1, 3, 2}) {

@@ -7,7 +7,8 @@
 class OdDbEntity;
 class OdGePlane;
 
-// Lines head to tail in the coordinates of the plane: the outline of a solid or trace, the box of a text pushed out by
-// a quarter of its height. The flag makes no difference. False, and no edges, for any other entity.
+// Lines head to tail in the coordinates of the plane: the outline of a solid or trace, the frame of a tolerance, the
+// box of a text pushed out by a quarter of its height. The flag makes no difference. False, and no edges, for any other
+// entity.
 bool oddbCreateEdgesFromEntity(const OdDbEntity* entity, const OdGePlane& plane, bool asEdges,
                                std::vector<std::unique_ptr<OdGeCurve2d>>& edges);

@@ -48,7 +48,9 @@ bool canBound(OdDbObjectId id) {
 OdDbObjectId boundaryUnder(const OdGePoint3d& point) {
   const TemporaryVariable smallPickBox(L"PICKBOX", 1);
   for (const SelectedObject& object : objectsAt(kvdbWcs2Ucs(point), kEverythingInBox | kInnermostParts)) {
-    if (canBound(object.path.isEmpty() ? object.id : object.path.last())) return object.id;
+    const bool isPart = !object.path.isEmpty();  // that of a dimension bounds nothing
+    if (isPart && object.id.objectClass()->dxfName() != L"INSERT") continue;
+    if (canBound(isPart ? object.path.last() : object.id)) return object.id;
   }
   return {};
 }

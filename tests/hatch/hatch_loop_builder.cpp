@@ -2,7 +2,9 @@
 
 #include <random>
 
+#include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
+#include "annotation/linear_dimension.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "entities/arc.h"
@@ -47,6 +49,25 @@ TEST_F(Picking, FindsTheCellWithItsIslands) {
   EXPECT_EQ(pick(80, 80), HatchPick::kOutside);
   builder.clear();
   EXPECT_EQ(objectCount(), 4);
+}
+
+// Of a dimension only the text counts, of a tolerance the frame.
+TEST_F(Picking, LeavesAnnotationsFree) {
+  rectangle(0, 0, 50, 40);
+  auto dimension = std::make_unique<OdDbRotatedDimension>();
+  dimension->setXLine1Point({5, 20, 0}), dimension->setXLine2Point({45, 20, 0}),
+      dimension->setDimLinePoint({45, 30, 0});
+  const OdDbObjectId measured = appendEntityToCurrentSpace(std::move(dimension));
+  auto tolerance = std::make_unique<OdDbFcf>();
+  tolerance->setText(L"0.1%%vA"), tolerance->setLocation({10, 5, 0}), tolerance->setOrientation(up, {0, 1, 0});
+  appendEntityToCurrentSpace(std::move(tolerance));
+  EXPECT_EQ(pick(10, 30), HatchPick::kDone) << "on the dimension line";
+  EXPECT_EQ(told(builder), "5:4:2000 text text");
+  const HatchLoopInfo &frame = *builder.derivedLoops()[1], &text = *builder.derivedLoops()[2];
+  EXPECT_EQ(text.boundaryIds, OdDbObjectIdArray{measured});
+  const OdGeBoundBlock2d box = curvesBoundBlock(loopEdgeCurves(frame, up));
+  EXPECT_NEAR(box.minPoint.y, 5, 1e-9);
+  EXPECT_NEAR(box.minPoint.x + box.maxPoint.x, 20, 1e-9);
 }
 
 // Two rooms below each other and one beside them, with doors from one to the next.
