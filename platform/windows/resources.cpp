@@ -20,6 +20,8 @@ class Texts {
     }
   }
 
+  bool isEmpty() const { return lines_.empty(); }
+
   // Null when the number is missing or its text is empty. The pointer stays valid.
   const wchar_t* find(int number) {
     auto line = lines_.find(number);
@@ -48,9 +50,18 @@ class Texts {
   std::unordered_map<int, OdString> decoded_;
 };
 
-Texts& english() {
-  static Texts texts(resourceFolder() + "/strings.en.tsv");
-  return texts;
+// As long as the module is missing it is looked for again at each text.
+const wchar_t* englishText(int number) {
+  static std::unique_ptr<Texts> texts;
+  if (!texts) {
+    auto read = std::make_unique<Texts>(resourceFolder() + "/strings.en.tsv");
+    if (read->isEmpty()) {
+      kvutPrintf(L"Error: Cannot load raridavaz.dll!\n");
+      return nullptr;
+    }
+    texts = std::move(read);
+  }
+  return texts->find(number);
 }
 
 bool builtInOnly = false;
@@ -58,7 +69,7 @@ bool builtInOnly = false;
 }  // namespace
 
 const wchar_t* LoadString(int number, const wchar_t* builtIn) {
-  const wchar_t* text = builtInOnly ? nullptr : english().find(number);
+  const wchar_t* text = builtInOnly ? nullptr : englishText(number);
   return text ? text : builtIn;
 }
 
