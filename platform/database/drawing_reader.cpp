@@ -112,6 +112,7 @@ class DrawingReader {
   Head head() const;
   const OdRxClass* classOfObject();
   Object readObject(bool isEntity);
+  void addBody();
   Object make(bool isEntity);
   Object proxy(bool isEntity);
   Object readObjectWithParts(OdDbObjectId id);
@@ -148,6 +149,8 @@ class DrawingReader {
   };
   KnownType lastType_;
   ForeignGroupFinder foreign_;
+  std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
+  std::vector<DxfItem> itemsWithBody_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
   bool isRing_ = false;                 // objects own each other
@@ -315,12 +318,43 @@ DrawingReader::Object DrawingReader::proxy(bool isEntity) {
   return object;
 }
 
+// Since 2013 DXF files keep the bodies of solids in a section behind all objects. They join their owners as group 310.
+void DrawingReader::addBody() {
+  const auto place = std::find_if(items_.begin(), items_.end(), [](const DxfItem& item) {
+    return item.group == 100 && textOf(item) == "AcDbModelerGeometry";
+  });
+  if (place == items_.end()) return;
+  if (!bodies_) {
+    bodies_.emplace();
+    const std::unique_ptr<GroupInput> section = in_.section("ACDSDATA");
+    FileReader filer(database_);
+    while (section && section->next() && section->type() != "ENDSEC") {
+      OdDbHandle owner;
+      filer.take(section->items());
+      while (int group = filer.nextItem()) {
+        if (group == 320) owner = filer.rdHandle();
+        if (group == 310) (*bodies_)[owner] = filer.rdBytes();
+      }
+    }
+  }
+  const auto body = bodies_->find(head().handle);
+  if (body == bodies_->end()) return;
+  DxfItem item;
+  item.group = 310, item.kind = DxfItem::kBytes;
+  item.text = reinterpret_cast<const char*>(body->second.data()), item.length = uint32_t(body->second.size());
+  itemsWithBody_.assign(items_.begin(), items_.end());
+  itemsWithBody_.insert(itemsWithBody_.begin() + (place - items_.begin()) + 1, item);
+  items_ = itemsWithBody_;
+}
+
 // An object that its class can't read stays as a proxy, so that nothing is lost.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
+  if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
   Object object = make(isEntity);
   filer_.take(items_);
   if (!object || object->dxfInFields(filer_) != eOk) {
     object = proxy(isEntity);
+    for (DxfItem& item : items_) item.wasRead = false;  // what the class took is the proxy's now
     filer_.take(items_);
     if (!object || object->dxfInFields(filer_) != eOk) return nullptr;
   }

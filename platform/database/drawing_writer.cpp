@@ -83,6 +83,7 @@ class DrawingWriter {
     entities();
     if (!form_.isOldest()) objects();
     if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
+    if (!filer_.bodies().empty()) bodies();
     out_.word(0, "EOF");
     return {filer_.handleSeed(), leftOut_};
   }
@@ -105,6 +106,7 @@ class DrawingWriter {
   void objects();
   void findSettings();
   void thumbnail();
+  void bodies();
 
   const OdDbDatabase& database_;
   GroupOutput& out_;
@@ -282,7 +284,20 @@ void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
   filer_.setInPaperSpace(false);
 }
 
+// A solid whose body exists only in the form of newer versions.
+static bool hasNewerBody(const OdDbObject& entity) {
+  const ProxyHolder* proxy = ProxyHolder::of(entity);
+  if (!proxy) return false;
+  const OdResBufList& groups = proxy->proxyContent().groups;
+  const auto has = [&](const OdResBuf& wanted) {
+    return std::find(groups.begin(), groups.end(), wanted) != groups.end();
+  };
+  return has({100, L"AcDbModelerGeometry"}) &&
+         std::any_of(groups.begin(), groups.end(), [](const OdResBuf& item) { return item.type == 310; });
+}
+
 void DrawingWriter::entity(const OdDbObject& entity) {
+  if (form_.isDxf && form_.version < OdDb::k2013 && hasNewerBody(entity)) return void(++leftOut_);
   if (!form_.isOldest() || isInOldestVersion(dxfNameOf(entity))) return filer_.writeObject(entity);
   const auto pieces = olderForm ? olderForm(entity) : std::vector<std::unique_ptr<OdDbObject>>();
   for (const auto& piece : pieces) filer_.writeObject(*piece);
@@ -350,6 +365,21 @@ void DrawingWriter::thumbnail() {
   begin("THUMBNAILIMAGE");
   out_.integer(90, int64_t(bitmap.size()));
   out_.bytes(310, bitmap);
+  end();
+}
+
+void DrawingWriter::bodies() {
+  const auto column = [this](const char* name, int type) { out_.word(2, name), out_.integer(280, type); };
+  begin("ACDSDATA");
+  out_.integer(70, 2), out_.integer(71, 1);
+  out_.word(0, "ACDSSCHEMA"), out_.integer(90, 0), out_.word(1, "AcDb3DSolid_ASM_Data");
+  column("AcDbDs::ID", 10), out_.integer(91, 8);
+  column("ASM_Data", 15), out_.integer(91, 0);
+  for (const auto& [owner, body] : filer_.bodies()) {
+    out_.word(0, "ACDSRECORD"), out_.integer(90, 0);
+    column("AcDbDs::ID", 10), out_.handle(320, owner);
+    column("ASM_Data", 15), out_.integer(94, int64_t(body.size())), out_.bytes(310, body);
+  }
   end();
 }
 

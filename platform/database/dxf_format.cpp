@@ -6,7 +6,7 @@ namespace {
 
 // A binary file starts with a name of seven letters, these words and an end mark.
 constexpr std::string_view binaryMark(" Binary DXF\r\n\x1A\0", 15);
-constexpr std::string_view binaryName = "Drawing";
+constexpr std::string_view binaryName = "AutoCAD";  // other programs ask for it
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 constexpr int largestGroup = 9999;
 
@@ -179,6 +179,17 @@ uint64_t DxfInput::handleSeed() const {
     }
   }
   return greatest + 1;
+}
+
+std::unique_ptr<GroupInput> DxfInput::section(std::string_view name) const {
+  const std::string_view end = codeBytes_ ? std::string_view("\0", 1) : "\n";
+  const size_t at = data_.rfind(std::string(end) + std::string(name)), type = data_.rfind("SECTION", at);
+  if (at == data_.npos || type == data_.npos) return nullptr;
+  // The number of the group stands before its value.
+  const size_t line = codeBytes_ ? type - codeBytes_ : data_.rfind('\n', data_.rfind('\n', type) - 1) + 1;
+  auto input = std::make_unique<DxfInput>(data_);
+  input->at_ = line;
+  return input;
 }
 
 bool DxfInput::next() {

@@ -26,6 +26,7 @@ class DxfInput final : public GroupInput {
   bool next() override;
   OdString place() const override;
   uint64_t handleSeed() const override;
+  std::unique_ptr<GroupInput> section(std::string_view name) const override;
 
  private:
   bool readGroup();

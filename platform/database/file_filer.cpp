@@ -15,8 +15,8 @@ FileWriter::FileWriter(const OdDbDatabase& database, GroupOutput& out, const Fil
 void FileWriter::writeObject(const OdDbObject& object, const std::function<void()>& tail) {
   const OdString& type = dxfNameOf(object);
   out_.word(0, asciiOf(type));
-  const uint64_t handle = object.objectId().isNull() ? spareHandle() : uint64_t(object.handle());
-  out_.handle(type == L"DIMSTYLE" ? 105 : 5, handle);
+  handle_ = object.objectId().isNull() ? spareHandle() : uint64_t(object.handle());
+  out_.handle(type == L"DIMSTYLE" ? 105 : 5, handle_);
   writeFields(object, tail);
 }
 
@@ -116,6 +116,10 @@ void FileWriter::writePoint3d(int group, const OdGePoint3d& value) {
 }
 
 void FileWriter::writeBytes(int group, std::span<const uint8_t> value) {
+  if (form_.isDxf && group == 310 && class_ == L"AcDbModelerGeometry") {
+    bodies_.push_back({handle_, {value.begin(), value.end()}});
+    return;
+  }
   if (isHeld(group)) out_.bytes(group, value);
 }
 

@@ -28,6 +28,8 @@ class FileWriter final : public OdDbDxfFiler {
   // For the groups that files have between objects: they get handles that no object has.
   uint64_t spareHandle() { return nextSpareHandle_++; }
   uint64_t handleSeed() const { return nextSpareHandle_; }
+  // What DXF files have behind all objects since 2013: the bodies of solids, with the handles of their owners.
+  const std::vector<std::pair<uint64_t, std::vector<uint8_t>>>& bodies() const { return bodies_; }
 
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
@@ -65,6 +67,8 @@ class FileWriter final : public OdDbDxfFiler {
   OdString class_;                 // at hand
   std::vector<NewerGroup> newer_;  // what this version lacks in the class at hand
   std::vector<const OdDbObject*> parts_;
+  uint64_t handle_ = 0;  // of the object at hand
+  std::vector<std::pair<uint64_t, std::vector<uint8_t>>> bodies_;
   std::unordered_map<OdDbObjectId, OdString> names_;
 };
 

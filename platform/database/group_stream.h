@@ -1,6 +1,7 @@
 // A drawing in a file is one stream of objects, each a list of groups that begins with its type. DXF text, DXF binary
 // and the system's own drawing files are encodings of it.
 #pragma once
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -26,6 +27,7 @@ class GroupInput {
   bool isBroken() const { return broken_; }
   virtual OdString place() const = 0;       // "line 12", for messages
   virtual uint64_t handleSeed() const = 0;  // greater than every handle of the file; may take a walk through it
+  virtual std::unique_ptr<GroupInput> section(std::string_view /*name*/) const { return nullptr; }  // from there on
 
   // Valid until the next step.
   std::string_view type() const { return type_; }

@@ -6,6 +6,7 @@
 #include "database/filer.h"
 #include "geometry/linear3d.h"
 #include "geometry/nurbs3d.h"
+#include "solids/body_output.h"
 
 // ---- Writing ----
 
@@ -13,6 +14,8 @@ namespace {
 
 class BodyWriter {
  public:
+  explicit BodyWriter(bool binary) : out_(binary) {}
+
   std::string write(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
     const int body = 0, lump = 1, shell = 2, face = 3, surface = 4;
     // Records are numbered in their order, so the numbers of those that follow must be known first.
@@ -20,49 +23,58 @@ class BodyWriter {
     std::vector<int> starts;  // of each loop: the loop itself, then coedge, edge, curve, vertex, point per edge
     for (const auto& loop : loops) starts.push_back(next), next += 1 + 5 * int(loop.size());
 
-    out_ << "700 0 1 0 \n@6 tolvex @8 ACIS 7.0 @24 Sat Jan 01 00:00:00 2000 \n1 9.9999999999999995e-07 1e-10 \n";
-    record("body") << ref(lump) << ref(-1) << ref(-1) << "#\n";
-    record("lump") << ref(-1) << ref(shell) << ref(body) << "#\n";
-    record("shell") << ref(-1) << ref(-1) << ref(face) << ref(-1) << ref(lump) << "#\n";
-    record("face") << ref(-1) << ref(starts.front()) << ref(shell) << ref(-1) << ref(surface)
-                   << "forward double out #\n";
+    record("body", {lump, -1, -1});
+    record("lump", {-1, shell, body});
+    record("shell", {-1, -1, face, -1, lump});
+    out_.begin("face");
+    references({-1, starts.front(), shell, -1, surface});
+    out_.flag("forward"), out_.flag("double", true), out_.flag("out");
+    out_.end();
     OdGePoint3d origin;
     OdGeVector3d u, v;
     plane.get(origin, u, v);
-    record("plane-surface") << at(origin) << at(plane.normal()) << at(u) << "forward_v I I I I #\n";
+    out_.begin("plane-surface");
+    out_.place(origin), out_.direction(plane.normal()), out_.direction(u);
+    out_.flag("forward_v"), out_.unbounded(4);
+    out_.end();
     for (size_t i = 0; i < loops.size(); ++i) {
       const int self = starts[i], count = int(loops[i].size());
-      record("loop") << ref(i + 1 < loops.size() ? starts[i + 1] : -1) << ref(self + 1) << ref(face) << "#\n";
+      record("loop", {i + 1 < loops.size() ? starts[i + 1] : -1, self + 1, face});
       for (int k = 0; k < count; ++k) {
         const auto first = [&](int n) { return self + 1 + 5 * ((n + count) % count); };
         const int coedge = first(k), edge = coedge + 1, curve = edge + 1, vertex = curve + 1, point = vertex + 1;
         const OdGeCurve3d& shape = *loops[i][k];
-        const OdGeInterval range = shape.getInterval();
-        record("coedge") << ref(first(k + 1)) << ref(first(k - 1)) << ref(-1) << ref(edge) << "forward " << ref(self)
-                         << ref(-1) << "#\n";
-        record("edge") << ref(vertex) << number(startParam(shape)) << ref(first(k + 1) + 3) << number(endParam(shape))
-                       << ref(coedge) << ref(curve) << "forward @7 unknown #\n";
+        out_.begin("coedge");
+        references({first(k + 1), first(k - 1), -1, edge});
+        out_.flag("forward"), out_.reference(self), out_.useCount(), out_.reference(-1);
+        out_.end();
+        out_.begin("edge");
+        out_.reference(vertex), out_.number(startParam(shape));
+        out_.reference(first(k + 1) + 3), out_.number(endParam(shape));
+        out_.reference(coedge), out_.reference(curve);
+        out_.flag("forward"), out_.text("unknown");
+        out_.end();
         writeCurve(shape);
-        record("vertex") << ref(edge) << ref(point) << "#\n";
-        record("point") << at(shape.evalPoint(range.lowerBound())) << "#\n";
+        out_.begin("vertex");
+        out_.reference(edge), out_.useCount(), out_.reference(point);
+        out_.end();
+        out_.begin("point");
+        out_.place(shape.evalPoint(shape.getInterval().lowerBound()));
+        out_.end();
       }
     }
-    out_ << "End-of-ACIS-data \n";
-    return out_.str();
+    return out_.finish();
   }
 
  private:
-  static std::string number(double value) {
-    char text[40];
-    *std::to_chars(text, text + sizeof text - 1, value == 0 ? 0 : value).ptr = 0;
-    return std::string(text) + ' ';
+  void references(std::initializer_list<int> records) {
+    for (int record : records) out_.reference(record);
   }
-  static std::string ref(int index) { return "$" + std::to_string(index) + ' '; }
-  template <class Triple>
-  static std::string at(const Triple& p) {
-    return number(p.x) + number(p.y) + number(p.z);
+  void record(const char* type, std::initializer_list<int> records) {
+    out_.begin(type);
+    references(records);
+    out_.end();
   }
-  std::ostream& record(const char* type) { return out_ << type << " $-1 -1 $-1 "; }
 
   // Lines are measured by their length.
   static double startParam(const OdGeCurve3d& curve) {
@@ -74,35 +86,52 @@ class BodyWriter {
 
   void writeCurve(const OdGeCurve3d& curve) {
     if (curve.type() == OdGeType::lineSeg) {
-      record("straight-curve") << at(curve.evalPoint(0)) << at(curve.firstDeriv(0).normal()) << "I I #\n";
+      out_.begin("straight-curve");
+      out_.place(curve.evalPoint(0)), out_.direction(curve.firstDeriv(0).normal());
     } else if (curve.type() == OdGeType::circArc) {
       const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
-      record("ellipse-curve") << at(arc.center()) << at(arc.normal()) << at(arc.refVec() * arc.radius()) << "1 I I #\n";
+      writeEllipse(arc.center(), arc.normal(), arc.refVec() * arc.radius(), 1);
     } else if (curve.type() == OdGeType::ellipArc) {
       const auto& arc = static_cast<const OdGeEllipArc3d&>(curve);
-      record("ellipse-curve") << at(arc.center()) << at(arc.normal()) << at(arc.majorAxis() * arc.majorRadius())
-                              << number(arc.minorRadius() / arc.majorRadius()) << "I I #\n";
+      writeEllipse(arc.center(), arc.normal(), arc.majorAxis() * arc.majorRadius(),
+                   arc.minorRadius() / arc.majorRadius());
     } else {
       writeSpline(OdGeNurbCurve3d::fromCurve(curve));
     }
+    out_.unbounded(2);
+    out_.end();
+  }
+
+  void writeEllipse(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& major, double ratio) {
+    out_.begin("ellipse-curve");
+    out_.place(center), out_.direction(normal), out_.direction(major), out_.number(ratio);
   }
 
   void writeSpline(const OdGeNurbCurve3d& spline) {
     const OdGeDoubleArray knots = spline.knots().distinct();
-    record("intcurve-curve") << "forward { exactcur full " << (spline.isRational() ? "nurbs " : "nubs ")
-                             << spline.degree() << " open " << knots.length() << " \n";
+    out_.begin("intcurve-curve");
+    out_.flag("forward");
+    out_.beginForm();
+    out_.word("exactcur"), out_.choice("full", 0), out_.word(spline.isRational() ? "nurbs" : "nubs");
+    out_.whole(spline.degree()), out_.choice("open", 0), out_.whole(knots.length()), out_.endLine();
     for (int i = 0; i < knots.length(); ++i) {
       const bool isEnd = i == 0 || i + 1 == knots.length();
-      out_ << number(knots[i]) << (isEnd ? spline.degree() : spline.knots().multiplicityAt(knots[i])) << ' ';
+      out_.number(knots[i]), out_.whole(isEnd ? spline.degree() : spline.knots().multiplicityAt(knots[i]));
     }
-    out_ << "\n";
+    out_.endLine();
     for (int i = 0; i < spline.numControlPoints(); ++i) {
-      out_ << at(spline.controlPoints()[i]) << (spline.isRational() ? number(spline.weights()[i]) : "") << "\n";
+      const OdGePoint3d& point = spline.controlPoints()[i];
+      out_.number(point.x), out_.number(point.y), out_.number(point.z);
+      if (spline.isRational()) out_.number(spline.weights()[i]);
+      out_.endLine();
     }
-    out_ << "0 \nnull_surface \nnull_surface \nnullbs \nnullbs \nI I } I I #\n";
+    out_.number(0), out_.endLine();
+    for (const char* missing : {"null_surface", "null_surface", "nullbs", "nullbs"}) out_.word(missing), out_.endLine();
+    out_.unbounded(2);
+    out_.endForm();
   }
 
-  std::ostringstream out_;
+  BodyOutput out_;
 };
 
 // ---- Reading ----
@@ -134,6 +163,12 @@ class BodyReader {
   };
 
   void split(const std::string& text) {
+    if (isBinaryBody(text)) {
+      std::vector<std::vector<std::string>> records;
+      if (!readBinaryBody(text, version_, records)) return;
+      for (std::vector<std::string>& words : records) addRecord(words);
+      return;
+    }
     size_t at = 0;
     for (int line = 0; line < 3; ++line) {
       if (line == 0) std::from_chars(text.data(), text.data() + text.size(), version_);
@@ -194,6 +229,9 @@ class BodyReader {
     return {number(record, word), number(record, word + 1), number(record, word + 2)};
   }
   static bool isFinite(const OdGePoint3d& p) { return std::isfinite(p.x + p.y + p.z); }
+  static bool isSet(const Record& record, size_t word) {
+    return word < record.words.size() && (record.words[word] == "reversed" || record.words[word] == "1");
+  }
   // Newer forms have more references before the ones that count: the last ones of a row are always the same.
   static std::vector<size_t> references(const Record& record) {
     std::vector<size_t> found;
@@ -225,7 +263,7 @@ class BodyReader {
     if (!surface) return false;
     const OdGePoint3d origin = point(*surface, 0), direction = point(*surface, 3);
     if (!isFinite(origin) || !isFinite(direction) || direction.asVector().length() < 1e-9) return false;
-    const bool isReversed = std::find(face.words.begin(), face.words.end(), "reversed") != face.words.end();
+    const bool isReversed = isSet(face, refs[4] + 1);
     OdGePlane own(transform_ * origin, (transform_ * direction.asVector()).normal() * (isReversed ? -1 : 1));
     if (hasPlane && !own.isCoplanarTo(plane, OdGeTol(1e-6, 1e-8))) return false;
     if (!std::exchange(hasPlane, true)) plane = own;
@@ -251,7 +289,7 @@ class BodyReader {
       const size_t sense = refs.size() >= 4 ? refs[3] + 1 : 0;
       OdGeCurve3dPtr curve = edge ? readEdge(*edge) : nullptr;
       if (!curve || sense >= coedge->words.size()) return false;
-      if (coedge->words[sense] == "reversed" || coedge->words[sense] == "1") curve->reverseParam();
+      if (isSet(*coedge, sense)) curve->reverseParam();
       edges.push_back(std::move(curve));
       coedge = find(*coedge, refs[0], "coedge");
     } while (coedge != first);
@@ -273,8 +311,7 @@ class BodyReader {
     const std::vector<size_t> refs = references(edge);
     OdGePoint3d start, end;
     if (refs.size() < 4 || !readVertex(edge, refs[0], start) || !readVertex(edge, refs[1], end)) return nullptr;
-    const size_t sense = refs[3] + 1;
-    const bool isReversed = sense < edge.words.size() && (edge.words[sense] == "reversed" || edge.words[sense] == "1");
+    const bool isReversed = isSet(edge, refs[3] + 1);
     OdGeCurve3dPtr curve;
     if (find(edge, refs[3], "straight-curve")) {
       curve = std::make_unique<OdGeLineSeg3d>(start, end);
@@ -352,7 +389,11 @@ char changed(char c) { return c > ' ' && c < 127 ? char(159 - c) : c; }
 }  // namespace
 
 std::string bodyText(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
-  return BodyWriter().write(loops, plane);
+  return BodyWriter(false).write(loops, plane);
+}
+
+std::string binaryBody(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
+  return BodyWriter(true).write(loops, plane);
 }
 
 bool facesOfBody(const std::string& text, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane) {
@@ -371,10 +412,17 @@ void writeBodyText(OdDbDxfFiler& filer, const std::string& text) {
   }
 }
 
-std::string readBodyText(OdDbDxfFiler& filer) {
+std::string readBody(OdDbDxfFiler& filer) {
   std::string text;
   while (int group = filer.nextItem()) {
-    if (group != 1 && group != 3) continue;
+    if (group == 310) {
+      const std::vector<uint8_t> bytes = filer.rdBytes();
+      return {bytes.begin(), bytes.end()};
+    }
+    if (group != 1 && group != 3) {
+      filer.rdString();
+      continue;
+    }
     if (group == 1 && !text.empty()) text += '\n';
     for (wchar_t c : filer.rdString()) text += changed(char(c < 128 ? c : '?'));
   }

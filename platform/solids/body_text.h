@@ -3,9 +3,10 @@
 #include "solids/region.h"
 
 std::string bodyText(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane);
-// Planar faces only; false for anything else and for damaged text.
-bool facesOfBody(const std::string& text, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane);
+std::string binaryBody(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane);
+// Of either form. Planar faces only; false for anything else and for damaged bodies.
+bool facesOfBody(const std::string& body, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane);
 
 // In a drawing the lines stand in groups of their own, with each letter changed for another.
 void writeBodyText(OdDbDxfFiler& filer, const std::string& text);
-std::string readBodyText(OdDbDxfFiler& filer);
+std::string readBody(OdDbDxfFiler& filer);  // also a binary one, which is a single group

@@ -417,6 +417,14 @@ void OdDbRegion::describe(Facts& facts) const {
 OdResult OdDbRegion::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbModelerGeometry");
+  if (filer.filerType() == OdDb::kDxfFileFiler && filer.dwgVersion() >= OdDb::k2013) {
+    filer.wrBool(290, true);  // the body stands elsewhere
+    filer.wrString(2, L"{00000000-0000-0000-0000-000000000000}");
+    if (isNull()) return eOk;
+    const std::string body = binaryBody(loops_, plane_);
+    filer.wrBytes(310, {reinterpret_cast<const uint8_t*>(body.data()), body.size()});
+    return eOk;
+  }
   filer.wrInt16(70, 1);
   if (!isNull()) writeBodyText(filer, bodyText(loops_, plane_));
   return eOk;
@@ -427,7 +435,7 @@ OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbModelerGeometry")) return eBadDxfSequence;
   OdGePlane plane;
   std::vector<Loop> loops;
-  if (!facesOfBody(readBodyText(filer), loops, plane)) return eInvalidInput;  // of a kind that is kept as it is
+  if (!facesOfBody(readBody(filer), loops, plane)) return eInvalidInput;  // of a kind that is kept as it is
   setLoops(plane, std::move(loops));
   return eOk;
 }

@@ -128,7 +128,8 @@ TEST_F(DrawingFiles, AnIndependentReaderAcceptsEachVersion) {
   for (int version : {16, 21, 23, 25, 27, 29, 31, 33}) {
     const std::string name = std::to_string(version) + ".dxf";
     ASSERT_EQ(drawing->dxfOut(path(name), 16, OdDb::DwgVersion(version)), eOk);
-    files += " " + folder_ + "/" + name;
+    ASSERT_EQ(drawing->dxfOut(path("binary" + name), -1, OdDb::DwgVersion(version)), eOk);
+    files += " " + folder_ + "/" + name + " " + folder_ + "/binary" + name;
     OdDbDatabase back(false);
     ASSERT_EQ(back.dxfIn(path(name)), eOk) << version;
     EXPECT_EQ(back.originalFileVersion(), version);

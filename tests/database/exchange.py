@@ -9,6 +9,7 @@ import sys
 
 import ezdxf
 from ezdxf.math import Vec2, Vec3
+from ezdxf.sections.acdsdata import new_acds_data_section
 
 
 def is_same(a, b):
@@ -59,6 +60,8 @@ def contents(entity):
                 paths += [[v for v in edge.__dict__.values() if isinstance(v, (int, float, Vec2))] for edge in path.edges]
         lines = entity.pattern.lines if entity.pattern else []
         return [paths, [[line.angle, line.base_point, line.offset, line.dash_length_items] for line in lines]]
+    if kind == "3DSOLID":
+        return [list(entity.sab or entity.sat)]
     if kind == "XRECORD":
         return [[(tag.code, tag.value) for tag in entity.tags]]
     if kind in ("POLYLINE", "INSERT"):
@@ -173,6 +176,12 @@ def make(path, version):
         doc.groups.new("Paar", description="Two").extend(list(space)[:2])
         doc.layout("Layout1").add_viewport((5, 5), (4, 3), (1, 1), 10).dxf.flags = 0x89420  # isometric grid, right side
         doc.rootdict.add_xrecord("SAMPLE_DATA").reset([(1, "text"), (40, 1.5), (10, (1, 2, 3)), (102, "{A"), (90, -5), (102, "}")])
+        solid = space.add_3dsolid(dxfattribs=at)
+        if version == "R2018":
+            doc.acdsdata = new_acds_data_section(doc)
+            solid.sab = b"ACIS BinaryFile" + bytes(range(256)) * 3
+        else:
+            solid.sat = ["400 0 1 0", "some text", "x" * 300]
         body = space.add_mesh(dxfattribs=at)
         with body.edit_data() as data:
             data.vertices = [(0, 0, 0), (1, 0, 0), (1, 1, 0), (0, 1, 1)]

@@ -149,20 +149,23 @@ TEST_F(Regions, AreStoredWithTheirCurves) {
   add(std::make_unique<OdDbRegion>(region));
 
   const std::string path = "/tmp/regions-" + std::to_string(getpid()) + ".dxf";
-  ASSERT_EQ(drawing.dxfOut(fromUtf8(path), 16, OdDb::k2000), eOk);
-  EXPECT_EQ(std::system(("tests/solids/bodies.py " + path).c_str()), 0);
-  OdDbDatabase back(false);
-  ASSERT_EQ(back.dxfIn(fromUtf8(path)), eOk);
-  std::filesystem::remove(path);
-  int found = 0;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(back.getModelSpaceId())->newIterator()) {
-    const auto same = open<OdDbRegion>(id);
-    ASSERT_TRUE(same);
-    EXPECT_NEAR(areaOf(*same), area, 1e-6);
-    EXPECT_EQ(same->loops().size(), 4u);
-    ++found;
+  const std::pair<OdDb::DwgVersion, int> forms[] = {{OdDb::k2000, 16}, {OdDb::k2018, 16}, {OdDb::k2018, -1}};
+  for (auto [version, precision] : forms) {
+    ASSERT_EQ(drawing.dxfOut(fromUtf8(path), precision, version), eOk);
+    EXPECT_EQ(std::system(("tests/solids/bodies.py " + path).c_str()), 0);
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(fromUtf8(path)), eOk);
+    std::filesystem::remove(path);
+    int found = 0;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(back.getModelSpaceId())->newIterator()) {
+      const auto same = open<OdDbRegion>(id);
+      ASSERT_TRUE(same);
+      EXPECT_NEAR(areaOf(*same), area, 1e-6);
+      EXPECT_EQ(same->loops().size(), 4u);
+      ++found;
+    }
+    EXPECT_EQ(found, 1);
   }
-  EXPECT_EQ(found, 1);
 }
 
 TEST_F(Regions, ExplodeAndVanish) {

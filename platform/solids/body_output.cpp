@@ -1,0 +1,204 @@
+#include "solids/body_output.h"
+
+#include <charconv>
+#include <cstring>
+
+namespace {
+enum Mark : char {
+  kWhole = 4,
+  kNumber = 6,
+  kText = 7,
+  kLongText = 8,
+  kLongerText = 9,
+  kSet = 10,
+  kNotSet = 11,
+  kReference = 12,
+  kName = 13,
+  kNamePart = 14,
+  kFormBegin = 15,
+  kFormEnd = 16,
+  kRecordEnd = 17,
+  kLongestText = 18,
+  kPlace = 19,
+  kDirection = 20,
+  kChoice = 21,
+  kOtherNumber = 23,
+};
+constexpr std::string_view binaryHeads[] = {"ACIS BinaryFile", "ASM BinaryFile4", "ASM BinaryFile8"};
+constexpr const char *product = "tolvex", *day = "Sat Jan 01 00:00:00 2000";
+constexpr double smallestLength = 9.9999999999999995e-07, smallestAngle = 1e-10;
+
+std::string digits(double value) {
+  char text[40];
+  return {text, std::to_chars(text, text + sizeof text, value == 0 ? 0 : value).ptr};
+}
+}  // namespace
+
+BodyOutput::BodyOutput(bool binary) : binary_(binary) {
+  if (!binary_) {
+    out_ = "700 0 1 0 \n@6 tolvex @8 ACIS 7.0 @24 Sat Jan 01 00:00:00 2000 \n1 9.9999999999999995e-07 1e-10 \n";
+    return;
+  }
+  out_ = binaryHeads[0];
+  const int32_t head[] = {21800, 0, 2, 12};  // version, unused, records that nobody owns, unused
+  out_.append(reinterpret_cast<const char*>(head), sizeof head);
+  text(product), text("ACIS 218.00 NT"), text(day);
+  number(1), number(smallestLength), number(smallestAngle);
+  // The first record tells the version once more.
+  shortText(kName, "asmheader"), raw(kReference, int32_t(-1)), whole(-1), text("208.0.4.7009"), end();
+}
+
+void BodyOutput::shortText(char mark, std::string_view text) {
+  out_ += mark;
+  out_ += char(text.size());
+  out_ += text;
+}
+
+void BodyOutput::begin(const char* type) {
+  if (!binary_) return void(out_.append(type).append(" $-1 -1 $-1 "));
+  word(type);
+  reference(-1), whole(-1), reference(-1);
+}
+
+void BodyOutput::end() { binary_ ? void(out_ += kRecordEnd) : void(out_ += "#\n"); }
+
+void BodyOutput::reference(int record) {
+  if (binary_) return raw(kReference, int32_t(record < 0 ? -1 : record + 1));
+  out_ += "$" + std::to_string(record) + ' ';
+}
+
+void BodyOutput::number(double value) { binary_ ? raw(kNumber, value) : void(out_ += digits(value) + ' '); }
+void BodyOutput::whole(int value) { binary_ ? raw(kWhole, int32_t(value)) : void(out_ += std::to_string(value) + ' '); }
+void BodyOutput::useCount() {
+  if (binary_) whole(0);
+}
+
+void BodyOutput::triple(const OdGeVector3d& value, char mark) {
+  if (!binary_) return number(value.x), number(value.y), number(value.z);
+  const double axes[] = {value.x, value.y, value.z};
+  out_ += mark;
+  out_.append(reinterpret_cast<const char*>(axes), sizeof axes);
+}
+
+void BodyOutput::flag(const char* word, bool set) {
+  binary_ ? void(out_ += set ? kSet : kNotSet) : void(out_.append(word) += ' ');
+}
+
+void BodyOutput::unbounded(int ends) {
+  for (; ends > 0; --ends) flag("I");
+}
+
+void BodyOutput::text(std::string_view text) {
+  if (binary_) return shortText(kText, text);
+  out_ += '@' + std::to_string(text.size()) + ' ';
+  out_.append(text) += ' ';
+}
+
+void BodyOutput::word(const char* word) {
+  if (!binary_) return void(out_.append(word) += ' ');
+  std::string_view left = word;
+  for (size_t hyphen; (hyphen = left.find('-')) != left.npos; left.remove_prefix(hyphen + 1))
+    shortText(kNamePart, left.substr(0, hyphen));
+  shortText(kName, left);
+}
+
+void BodyOutput::choice(const char* word, int number) {
+  binary_ ? raw(kChoice, int32_t(number)) : void(out_.append(word) += ' ');
+}
+
+void BodyOutput::beginForm() { binary_ ? void(out_ += kFormBegin) : void(out_ += "{ "); }
+void BodyOutput::endForm() { binary_ ? void(out_ += kFormEnd) : void(out_ += "} "); }
+void BodyOutput::endLine() {
+  if (!binary_) out_ += '\n';
+}
+
+std::string BodyOutput::finish() {
+  word(binary_ ? "End-of-ASM-data" : "End-of-ACIS-data");
+  endLine();
+  return std::move(out_);
+}
+
+bool isBinaryBody(std::string_view data) {
+  return std::any_of(std::begin(binaryHeads), std::end(binaryHeads),
+                     [&](std::string_view head) { return data.starts_with(head); });
+}
+
+bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector<std::string>>& records) {
+  const size_t wordSize = data.starts_with(binaryHeads[2]) ? 8 : 4;  // of whole numbers and references
+  size_t at = binaryHeads[0].size();
+  const auto bytes = [&](size_t count) {
+    const std::string_view found = data.substr(std::min(at, data.size()), count);
+    at += count;
+    return found.size() == count ? found : std::string_view();
+  };
+  const auto integer = [&](size_t size) {
+    int64_t value = 0;
+    const std::string_view found = bytes(size);
+    std::memcpy(&value, found.data(), found.size());
+    return size == 4 ? int64_t(int32_t(value)) : value;
+  };
+  const auto real = [&] {
+    double value = 0;
+    const std::string_view found = bytes(sizeof value);
+    if (!found.empty()) std::memcpy(&value, found.data(), sizeof value);
+    return digits(value);
+  };
+  version = int(integer(wordSize));
+  at += 3 * wordSize;
+  std::vector<std::string> words;
+  std::string name;
+  int headWords = 6;
+  while (at < data.size()) {
+    const char mark = data[at++];
+    switch (mark) {
+      case kWhole:
+        words.push_back(std::to_string(integer(wordSize)));
+        break;
+      case kReference:
+        words.push_back("$" + std::to_string(integer(wordSize)));
+        break;
+      case kChoice:
+        words.push_back(std::to_string(integer(wordSize)));
+        break;
+      case kNumber:
+      case kOtherNumber:
+        words.push_back(real());
+        break;
+      case kPlace:
+      case kDirection:
+        for (int i = 0; i < 3; ++i) words.push_back(real());
+        break;
+      case kSet:
+      case kNotSet:
+        words.push_back(mark == kSet ? "1" : "0");
+        break;
+      case kText:
+      case kLongText:
+      case kLongerText:
+      case kLongestText:
+        words.emplace_back(bytes(size_t(integer(mark == kText ? 1 : mark == kLongText ? 2 : 4))));
+        break;
+      case kNamePart:
+        name.append(bytes(size_t(integer(1)))) += '-';
+        break;
+      case kName:
+        words.push_back(name.append(bytes(size_t(integer(1)))));
+        name.clear();
+        if (words.size() == 1 && words[0].starts_with("End-of-")) return true;
+        break;
+      case kFormBegin:
+      case kFormEnd:
+        words.push_back(mark == kFormBegin ? "{" : "}");
+        break;
+      case kRecordEnd:
+        if (words.empty()) return false;
+        records.push_back(std::move(words));
+        words.clear();
+        break;
+      default:
+        return false;
+    }
+    if (headWords && --headWords == 0) words.clear();
+  }
+  return false;
+}
