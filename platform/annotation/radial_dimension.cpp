@@ -61,6 +61,24 @@ void RoundDimension::readRest(const OdString& name, const OdResBuf& value) {
   if (name == L"arc end") arcEnd_ = value.real();
 }
 
+// The other end of what is measured comes with the dimension's own point.
+OdResult RoundDimension::writeChord(OdDbDxfFiler& filer, const wchar_t* subclass) const {
+  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(subclass);
+  filer.wrPoint3d(15, chord_);
+  filer.wrDouble(40, 0);
+  return eOk;
+}
+OdResult RoundDimension::readChord(OdDbDxfFiler& filer, const wchar_t* subclass) {
+  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(subclass)) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 15) chord_ = filer.rdPoint3d();
+    if (group == 40) filer.rdDouble();
+  }
+  return eOk;
+}
+
 // The direction from the centre stays. False: nothing changed.
 static bool follow(const OdGePoint3d& center, double radius, OdGePoint3d& ownCenter, OdGePoint3d& chord) {
   const OdGeVector3d ray = (chord - ownCenter).normal();
@@ -95,22 +113,8 @@ OdResult OdDbRadialDimension::setAssociationPoint(int index, const OdGePoint3d& 
   return index ? setCenter(point) : setChordPoint(point);
 }
 
-OdResult OdDbRadialDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbRadialDimension");
-  filer.wrPoint3d(15, chord_);
-  filer.wrDouble(40, 0);
-  return eOk;
-}
-OdResult OdDbRadialDimension::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbRadialDimension")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 15) chord_ = filer.rdPoint3d();
-    if (group == 40) filer.rdDouble();
-  }
-  return eOk;
-}
+OdResult OdDbRadialDimension::dxfOutFields(OdDbDxfFiler& filer) const { return writeChord(filer, L"AcDbRadialDimension"); }
+OdResult OdDbRadialDimension::dxfInFields(OdDbDxfFiler& filer) { return readChord(filer, L"AcDbRadialDimension"); }
 
 // ---- Diameter ----
 
@@ -142,22 +146,8 @@ OdResult OdDbDiametricDimension::setAssociationPoint(int index, const OdGePoint3
   return setFarChordPoint(far_ + offset);
 }
 
-OdResult OdDbDiametricDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbDiametricDimension");
-  filer.wrPoint3d(15, chord_);
-  filer.wrDouble(40, 0);
-  return eOk;
-}
-OdResult OdDbDiametricDimension::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbDiametricDimension")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 15) chord_ = filer.rdPoint3d();
-    if (group == 40) filer.rdDouble();
-  }
-  return eOk;
-}
+OdResult OdDbDiametricDimension::dxfOutFields(OdDbDxfFiler& filer) const { return writeChord(filer, L"AcDbDiametricDimension"); }
+OdResult OdDbDiametricDimension::dxfInFields(OdDbDxfFiler& filer) { return readChord(filer, L"AcDbDiametricDimension"); }
 
 // ---- Radius with a kink ----
 

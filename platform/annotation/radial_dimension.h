@@ -18,6 +18,8 @@ class RoundDimension : public OdDbDimension {
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
+  OdResult writeChord(OdDbDxfFiler& filer, const wchar_t* subclass) const;
+  OdResult readChord(OdDbDxfFiler& filer, const wchar_t* subclass);
 
   OdGePoint3d chord_;
   double arcStart_ = 0, arcEnd_ = 0;
