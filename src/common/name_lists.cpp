@@ -1,5 +1,7 @@
 #include "common/name_lists.h"
 
+#include "core/path.h"
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -12,13 +14,14 @@
 
 // ---- Lists
 
-static NamedItems recordsOf(OdDbObjectId (OdDbDatabase::*table)() const) {
+static NamedItems recordsOf(OdDbObjectId (OdDbDatabase::*tableId)() const) {
   NamedItems items;
   const OdDbDatabase* database = workingDatabase();
-  const auto records = open<OdDbSymbolTable>(database ? (database->*table)() : OdDbObjectId());
-  if (!records) return items;
-  for (auto i = records->newIterator(); !i.done(); i.step()) {
-    if (const auto record = open<OdDbSymbolTableRecord>(i.objectId())) items.append({record->getName(), i.objectId()});
+  const auto table = open<OdDbSymbolTable>(database ? (database->*tableId)() : OdDbObjectId());
+  if (!table) return items;
+  const auto* layers = castTo<OdDbLayerTable>(table.get());  // without the hidden ones
+  for (OdDbObjectId id : layers ? layers->newIterator() : table->newIterator()) {
+    if (const auto record = open<OdDbSymbolTableRecord>(id)) items.append({record->getName(), id});
   }
   return items;
 }
@@ -26,6 +29,18 @@ static NamedItems recordsOf(OdDbObjectId (OdDbDatabase::*table)() const) {
 NamedItems getLayerNameList() { return recordsOf(&OdDbDatabase::getLayerTableId); }
 NamedItems getLinetypeNameList() { return recordsOf(&OdDbDatabase::getLinetypeTableId); }
 NamedItems getTextStyleNameList() { return recordsOf(&OdDbDatabase::getTextStyleTableId); }
+
+OdString getSymbolRecordNameChecked(OdDbObjectId id) {
+  const auto record = open<OdDbSymbolTableRecord>(id);
+  return record ? record->getName() : OdString();
+}
+
+OdString getDrawingFullPath() {
+  OdString folder, name;
+  lmutads::getVar(L"DWGPREFIX", folder);
+  lmutads::getVar(L"DWGNAME", name);
+  return joinPath(folder, name);
+}
 
 NamedItems getMaterialNameList() {
   NamedItems items;

@@ -6,6 +6,7 @@
 #include "common/prompts.h"
 #include "common/style_names.h"
 #include "core/path.h"
+#include "database/layer_record.h"
 #include "database/layout.h"
 #include "services/folders.h"
 
@@ -21,6 +22,13 @@ TEST_F(CommonNames, ListsAndWords) {
   EXPECT_EQ(getLayerNameList()[0].name, L"0");
   EXPECT_EQ(getLayerNameList()[0].id, document->database()->clayer());
   EXPECT_EQ(collectPlotStyleNames().first(), getReservedStringCopy(L"normal"));
+  EXPECT_EQ(getSymbolRecordNameChecked(document->database()->clayer()), L"0");
+  EXPECT_EQ(getSymbolRecordNameChecked(document->database()->getLayerTableId()), L"");
+
+  auto lights = std::make_unique<OdDbLayerTableRecord>();
+  lights->setName(L"*ADSK_SYSTEM_LIGHTS");
+  document->database()->getLayerTable(OdDb::kForWrite)->add(std::move(lights));
+  EXPECT_EQ(getLayerNameList().size(), 1u) << "hidden layers are nobody's to choose";
 }
 
 TEST_F(CommonNames, NewStylesAreCopies) {
