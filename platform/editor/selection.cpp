@@ -346,7 +346,9 @@ void RxSelectSet::addAssocViewportToSSget() {
     auto layout = open<OdDbLayout>(open<OdDbBlockTableRecord>(space)->getLayoutId());
     for (OdDbObjectId id : layout ? layout->getViewportArray() : OdDbObjectIdArray()) {
       auto viewport = open<OdDbViewport>(id);
-      if (viewport && contains(viewport->nonRectClipEntityId())) found.append(id);
+      const OdDbObjectId outline = viewport ? viewport->nonRectClipEntityId() : OdDbObjectId();
+      if (contains(outline)) found.append(id);
+      if (outline && contains(id)) found.append(outline);
     }
   }
   for (OdDbObjectId id : found) add(id);

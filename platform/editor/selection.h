@@ -153,7 +153,7 @@ class RxSelectSet : public SelectionSet {
   OdResult deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, const OdGeMatrix3d& matrix = {}) const;
   // New groups for the copies of group members.
   static void cloneObjGroup(OdDbDatabase* from, OdDbDatabase* to, const OdDbIdMapping& mapping);
-  void addAssocViewportToSSget();  // the viewports clipped by selected objects
+  void addAssocViewportToSSget();  // the viewports clipped by selected objects, and what clips selected ones
 
  private:
   OdString mode() const;

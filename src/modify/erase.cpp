@@ -21,10 +21,11 @@ bool hasFace(const SelectedObject& object) {
 }
 
 int CEraseCmd::execute() {
-  SelectionSet selection;
+  RxSelectSet selection;
   HostStatus status = kvedSSGet(L"_I:L:R:C:P:U:A", selection);  // what was selected before
   if (status != RTNORM) status = kvedSSGet(L"_:L:R:C:P:U:A", selection);
   if (status != RTNORM) return status;
+  selection.addAssocViewportToSSget();
   detachDimensionsFromStyles(selection);
   OdDbObjectIdArray erased;
   for (const SelectedObject& object : selection) {

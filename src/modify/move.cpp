@@ -55,6 +55,7 @@ int CKvMoveCmd::execute() {
   selection.setFilterLockedLayer(true, true);
   selection.setSubentity(true);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+  selection.addAssocViewportToSSget();
   if (highlightSelection) selection.hilight(true);
   OdGePoint3d base;
   kvedInitGet(kNoLimits, displacementOption);
