@@ -209,7 +209,8 @@ void CKvCopyCmd::copyByDisplacement() {
   const OdGePoint3d origin = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
   PakEntity preview(selection_);
   xformJig jig;
-  setUp(jig, formatText(askDisplacement, text(displacement.x), text(displacement.y), text(displacement.z)));
+  const OdGeVector3d shown = kvdbWcs2Ucs(displacement);
+  setUp(jig, formatText(askDisplacement, text(shown.x), text(shown.y), text(shown.z)));
   const int status = jig.dragEntity(preview, origin);
   if (status == KvEdJig::kNormal) {
     displacement = jig.lastPoint() - origin;
