@@ -27,6 +27,8 @@ dialog 933 "Page" child
 text "&Factor:" | edit 30 | button 31 "Pick"
 dialog 934 "Large page" child
 list 40 lines 20 width 500
+dialog 935 "Point"
+button 31 "Pick" | button 1 "OK"
 )"),
               L"");
   }
@@ -81,6 +83,38 @@ TEST_F(HostDialogs, OneThatRefusesToBeCancelledComesBack) {
   answerWindows({L"press Pick", L"enter Factor 3", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.first.factor, 3);
+}
+
+TEST_F(HostDialogs, TheDialogBelowStepsAsideToo) {
+  struct Inner : CKvUiDialog {
+    CWnd& below;
+    bool cancels;
+    Inner(CWnd& below, bool cancels) : CKvUiDialog(935, &below), below(below), cancels(cancels) {
+      on(BN_CLICKED, 31, [this] {
+        BeginEditorCommand();
+        EXPECT_FALSE(IsWindowVisible() || this->below.IsWindowVisible());
+        EXPECT_TRUE(mainFrame()->IsWindowEnabled());
+        if (this->cancels) return CancelEditorCommand();
+        CompleteEditorCommand();
+        EXPECT_TRUE(IsWindowVisible() && this->below.IsWindowVisible() && !mainFrame()->IsWindowEnabled());
+      });
+    }
+  };
+  struct Outer : CKvUiDialog {
+    std::vector<int> results;
+    Outer() : CKvUiDialog(931) {
+      on(EN_CHANGE, 5, [this] {
+        Inner inner(*this, results.size() == 1);
+        results.push_back(inner.DoModal());
+        EXPECT_TRUE(IsWindowVisible() && IsWindowEnabled() && !mainFrame()->IsWindowEnabled());
+        if (inner.EditorCommandCancelled()) EndDialog(IDCANCEL);
+      });
+    }
+  } d;
+  answerWindows({L"key a", L"press Pick", L"ok", L"key b", L"press Pick"});
+  EXPECT_EQ(d.DoModal(), IDCANCEL);
+  EXPECT_EQ(d.results, (std::vector<int>{IDOK, IDCANCEL}));
+  EXPECT_TRUE(mainFrame()->IsWindowEnabled());
 }
 
 TEST_F(HostDialogs, AWizardPageComesBackAfterACancelledPick) {
