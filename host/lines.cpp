@@ -4,50 +4,84 @@
 #include "services/palette_set.h"
 #include "windows/driver.h"
 
-// Length of a mark like {ctrl+shift}, with the blanks behind it, and its keys; 0 when there is none.
-static size_t keyMark(std::wstring_view text, int& keys) {
+namespace {
+
+// A mark like {ctrl+shift} or {shift+click} before an answer.
+struct Mark {
+  int keys = kNoKeys;
+  bool click = false, move = false;  // the answer is a point for the mouse
+  size_t length = 0;                 // with the blanks behind it; 0: there is none
+};
+Mark markAt(std::wstring_view text) {
   const size_t end = text.find(L'}');
-  if (!text.starts_with(L"{") || end == text.npos) return 0;
-  keys = kNoKeys;
+  if (!text.starts_with(L"{") || end == text.npos) return {};
+  Mark mark;
   std::wstring_view names = text.substr(1, end - 1);
   while (!names.empty()) {
     const std::wstring_view name = names.substr(0, names.find(L'+'));
     if (equalNoCase(name, L"shift")) {
-      keys |= kShiftKey;
+      mark.keys |= kShiftKey;
     } else if (equalNoCase(name, L"ctrl")) {
-      keys |= kCtrlKey;
+      mark.keys |= kCtrlKey;
     } else if (equalNoCase(name, L"alt")) {
-      keys |= kAltKey;
+      mark.keys |= kAltKey;
+    } else if (equalNoCase(name, L"click")) {
+      mark.click = true;
+    } else if (equalNoCase(name, L"move")) {
+      mark.move = true;
     } else {
-      return 0;
+      return {};
     }
     names.remove_prefix(std::min(name.size() + 1, names.size()));
   }
-  return std::min(text.find_first_not_of(L' ', end + 1), text.size());
+  mark.length = std::min(text.find_first_not_of(L' ', end + 1), text.size());
+  return mark;
 }
 
+// Length of "10,5" or "10,5,2", with the blank behind it; 0 for anything else.
+size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
+  const OdString word(text.substr(0, text.find(L' ')));
+  double numbers[3] = {};
+  const wchar_t* at = word.c_str();
+  for (int count = 0; count < 3; ++at) {
+    wchar_t* end;
+    numbers[count++] = std::wcstod(at, &end);
+    if (end == at || (*end && *end != L',') || (!*end && count < 2)) return 0;
+    at = end;
+    if (!*at) break;
+  }
+  if (*at) return 0;
+  point = {numbers[0], numbers[1], numbers[2]};
+  return std::min(word.size() + 1, text.size());
+}
+
+}  // namespace
+
 void typeLine(InputQueue& queue, std::wstring_view line) {
-  bool held = false, escaped = false;
+  bool held = false, complete = false;  // complete: nothing is left that the end of the line would end
   OdString plain;
+  auto flush = [&] {
+    if (!plain.empty()) queue.type(std::exchange(plain, {}));
+  };
   for (size_t i = 0; i < line.size();) {
-    int keys = kNoKeys;
-    const size_t mark = keyMark(line.substr(i), keys);
-    escaped = line.substr(i, 2) == L"^C";
-    if (!mark && !escaped) {
-      plain += line[i++];
+    const Mark mark = markAt(line.substr(i));
+    const bool escape = line.substr(i, 2) == L"^C";
+    OdGePoint3d point;
+    const bool mouse = mark.click || mark.move;
+    const size_t length = mouse ? coordinates(line.substr(i + mark.length), point) : 0;
+    if ((!mark.length && !escape) || (mouse && !length)) {
+      plain += line[i++], complete = false;
       continue;
     }
-    if (!plain.empty()) queue.type(std::exchange(plain, {}));
-    if (escaped) {
-      queue.escape();
-      i += 2;
-    } else {
-      queue.hold(keys);
-      held = true;
-      i += mark;
-    }
+    flush();
+    if (escape) queue.escape();
+    if (mark.keys) queue.hold(mark.keys), held = true;
+    if (mark.click) queue.click(point);
+    if (mark.move) queue.move(point);
+    i += escape ? 2 : mark.length + length;
+    complete = escape || length;
   }
-  if (!escaped || !plain.empty()) queue.type(plain + L"\n");
+  if (!complete) queue.type(plain + L"\n");
   if (held) queue.hold(kNoKeys);
 }
 

@@ -21,6 +21,9 @@ What is typed:
   ^C                 Esc; more may follow on the line
   @5<30  10'6"  end 10,0   relative points, units and object snaps, as at any prompt
   {shift} 30,0       the answer is given with that key held; also {ctrl}, {alt}, {ctrl+shift}
+  {click} 30,0       the mouse does it: running object snaps, grid, ortho and polar tracking apply, and while no
+                     command runs it selects; also {shift+click}
+  {move} 30,0 5      the cursor goes there, and a distance typed next goes that way
   ; text             a remark
   (name 1 "text" '(0 0))   a LISP call
 

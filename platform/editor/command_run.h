@@ -6,7 +6,7 @@
 bool runInsidePrompt(EditorSession& session, const Answer& answer);
 // An answer in brackets, or !name, becomes its value. False when there is none: the prompt is asked again.
 bool evaluateAnswer(Answer& answer);
-void echoAnswer(const Answer& answer);
+void echoAnswer(Answer& answer);  // once
 // The text of a prompt; silent while a program runs with CMDECHO 0.
 void showPrompt(const OdString& text);
 // Why an answer can't be used, above the prompt that comes again.

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "editor/jig.h"
+#include "editor/point_prompt.h"
 #include "editor/session.h"
 
 class Drag {
@@ -30,7 +31,8 @@ class Drag {
   int sample(Event event);
   int finish(Event event);
   bool isPointText(const OdString& text, OdGePoint3d& point) const;
-  OdGePoint3d constrained(OdGePoint3d point) const;
+  PointRules rules() const;
+  OdGePoint3d constrained(const OdGePoint3d& point) const;
   Value refuse(Value value);
   void tellEnd(int status);
 

@@ -28,6 +28,7 @@ struct Answer {
   OdDbObjectId entity;
   SelectionSet set;
   int keys = kNoKeys;
+  bool echoed = false;
 
   bool isText() const { return kind == kText && !text.empty(); }
   bool isEnter() const { return (kind == kText && text.empty()) || kind == kRightButton; }

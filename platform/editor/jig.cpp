@@ -8,7 +8,6 @@
 #include "editor/drag.h"
 #include "editor/input.h"
 #include "editor/object_snap.h"
-#include "editor/point_prompt.h"
 #include "editor/prompt.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
@@ -112,16 +111,13 @@ int Drag::run() {
       if (keyword_ >= 0) {
         status = finish(Event::kKeyword);
       } else if (answer.isPoint() || isPointText(text_, answer.point)) {
-        const int override = std::exchange(session_.snapOverride, 0);
-        const int snaps = override ? override : answer.isPoint() ? runningSnaps() : 0;
-        point_ = answer.point;
-        session_.snap = {};
-        if (snaps > 0 && snapNear(session_, kvdbUcs2Wcs(point_), snaps, session_.snap)) {
-          point_ = kvdbWcs2Ucs(session_.snap.point);
-        } else if (answer.isPoint()) {
-          point_ = constrained(point_);
+        const OdString problem = settlePoint(session_, rules(), answer.isPoint(), answer.point);
+        if (!problem.empty()) {
+          shown = jig_.dispPrompt();
+          showRefusal(problem, shown);
+          continue;
         }
-        session_.cursor = point_;
+        session_.cursor = point_ = answer.point;
         sample(Event::kMove);  // the preview follows to the answer
         status = finish(Event::kPick);
       } else {
@@ -148,9 +144,19 @@ void Drag::tellEnd(int status) {
   if (event_ == Event::kKeyword || event_ == Event::kText) tellInputEnded(session_, RTKWORD, point_, text_);
 }
 
-OdGePoint3d Drag::constrained(OdGePoint3d point) const {
-  const bool ortho = jig_.userInputControls() & KvEdJig::kFollowOrtho && shortVariable(L"ORTHOMODE");
-  return base_ && ortho ? alongAxes(*base_, point) : point;
+PointRules Drag::rules() const {
+  const int controls = jig_.userInputControls();
+  PointRules rules;
+  rules.base = base_ ? &*base_ : nullptr;
+  rules.ortho = controls & KvEdJig::kFollowOrtho;
+  rules.limits = !(controls & KvEdJig::kNoLimitsCheck);
+  rules.orthoInZ = !(controls & KvEdJig::kNoOrthoInZ);
+  return rules;
+}
+
+OdGePoint3d Drag::constrained(const OdGePoint3d& point) const {
+  const PointRules rules = this->rules();
+  return rules.base && rules.ortho ? aligned(*rules.base, point, rules.orthoInZ) : point;
 }
 
 Drag::Value Drag::refuse(Value value) {

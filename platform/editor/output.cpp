@@ -58,9 +58,9 @@ void regenerateSpace(OdDbObjectId block) {
 
 void showCommandLine(std::function<void(const OdString&)> where) { sink() = std::move(where); }
 void echoAnswers(bool on) { echoing = on; }
-void echoAnswer(const Answer& answer) {
-  if (!echoing || !answer.isText()) return;
-  sink()(answer.text);
+void echoAnswer(Answer& answer) {
+  if (!echoing || !(answer.isText() || answer.isPoint()) || std::exchange(answer.echoed, true)) return;
+  sink()(answer.isText() ? answer.text : formatText(L"(%g,%g)", answer.point.x, answer.point.y));
   behindAnswer = true;
 }
 void kvedPrompt(const OdString& text) { say(text); }

@@ -18,24 +18,67 @@ PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
   return rules;
 }
 
-OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point) {
+static OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ) {
   const double turn = realVariable(L"SNAPANG");
   const OdGeVector3d x(std::cos(turn), std::sin(turn), 0), y(-x.y, x.x, 0), offset = point - base;
   const double along = offset.dotProduct(x), across = offset.dotProduct(y);
-  if (std::abs(offset.z) > std::abs(along) && std::abs(offset.z) > std::abs(across)) return {base.x, base.y, point.z};
+  const bool upward = std::abs(offset.z) > std::max(std::abs(along), std::abs(across));
+  if (alsoInZ && upward) return {base.x, base.y, point.z};
   return std::abs(along) >= std::abs(across) ? base + x * along : base + y * across;
 }
 
+// The directions that polar tracking knows, as multiples of one angle and some more.
+static std::vector<double> polarAngles() {
+  enum Mode { kFromLastSegment = 1, kAdditional = 4 };
+  const int mode = shortVariable(L"POLARMODE");
+  const double start = mode & kFromLastSegment ? realVariable(L"LASTANGLE") : realVariable(L"ANGBASE");
+  const double step = std::abs(realVariable(L"POLARANG"));
+  std::vector<double> angles;
+  for (int i = 0; step > 1e-3 && i * step < Oda2PI - 1e-9; ++i) angles.push_back(start + i * step);
+  OdString more;
+  if (mode & kAdditional) lmutads::getVar(L"POLARADDANG", more);
+  for (size_t at = 0; at < more.size();) {
+    const size_t end = std::min(more.find(L';', at), more.size());
+    double angle;
+    if (kvdbRawAngToF(more.mid(int(at), int(end - at)), -1, angle) == RTNORM) angles.push_back(start + angle);
+    at = end + 1;
+  }
+  return angles;
+}
+
+static OdGePoint3d alongRays(const OdGePoint3d& base, const OdGePoint3d& point) {
+  const OdGeVector2d offset = (point - base).convert2d();
+  double nearest = shortVariable(L"APERTURE", 10) / pixelsPerUnit();
+  OdGePoint3d found = point;
+  for (double angle : polarAngles()) {
+    const OdGeVector2d ray(std::cos(angle), std::sin(angle));
+    double along = offset.dotProduct(ray);
+    const double beside = std::abs(offset.x * ray.y - offset.y * ray.x);
+    if (along <= 0 || beside > nearest) continue;
+    nearest = beside;
+    const double step = realVariable(L"POLARDIST");
+    if (step > 0 && shortVariable(L"SNAPMODE") && shortVariable(L"SNAPTYPE") == 1)
+      along = std::round(along / step) * step;
+    found = {base.x + ray.x * along, base.y + ray.y * along, point.z};
+  }
+  return found;
+}
+
+OdGePoint3d aligned(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ) {
+  constexpr int polarTracking = 8;
+  if (shortVariable(L"ORTHOMODE")) return alongAxes(base, point, alsoInZ);
+  return shortVariable(L"AUTOSNAP") & polarTracking ? alongRays(base, point) : point;
+}
+
 OdGePoint3d pointToward(const EditorSession& session, const OdGePoint3d& base, double distance) {
-  OdGePoint3d cursor = session.cursor;
-  if (shortVariable(L"ORTHOMODE")) cursor = alongAxes(base, cursor);
-  const OdGeVector3d direction = cursor - base;
+  const OdGeVector3d direction = aligned(base, session.cursor) - base;
   return base + (direction.isZeroLength() ? OdGeVector3d::kXAxis : direction.normal()) * distance;
 }
 
 static OdGePoint3d onGrid(const OdGePoint3d& point) {
   OdGePoint2d spacing, base;
-  if (!shortVariable(L"SNAPMODE") || lmutads::getVar(L"SNAPUNIT", spacing) != RTNORM || spacing.x <= 0 ||
+  const bool polar = shortVariable(L"SNAPTYPE") == 1;
+  if (!shortVariable(L"SNAPMODE") || polar || lmutads::getVar(L"SNAPUNIT", spacing) != RTNORM || spacing.x <= 0 ||
       spacing.y <= 0) {
     return point;
   }
@@ -54,12 +97,26 @@ static bool withinLimits(const OdGePoint3d& point) {
   return point.x >= low.x && point.y >= low.y && point.x <= high.x && point.y <= high.y;
 }
 
+OdString settlePoint(EditorSession& session, const PointRules& rules, bool clicked, OdGePoint3d& point) {
+  const int override = std::exchange(session.snapOverride, 0);
+  const int modes = override ? override : clicked && rules.snaps ? runningSnaps() : 0;
+  session.snap = {};
+  if (modes > 0 && snapNear(session, kvdbUcs2Wcs(point), modes, session.snap)) {
+    point = kvdbWcs2Ucs(session.snap.point);
+  } else if (override > 0) {
+    return L"\nNo such point of an object there.";
+  } else if (clicked) {
+    point = onGrid(point);
+    if (rules.base && rules.ortho) point = aligned(*rules.base, point, rules.orthoInZ);
+  }
+  return rules.limits && !withinLimits(point) ? L"\nThe point lies outside the limits." : L"";
+}
+
 PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& point) {
   EditorSession& session = prompt.session();
   const Answer& answer = prompt.answer();
   const OdGePoint3d from = rules.base ? *rules.base : session.lastPoint;
   OdGePoint3d found = answer.point;
-  session.snap = {};
   if (answer.isText()) {
     if (const int modes = snapModes(answer.text)) {
       session.snapOverride = modes;
@@ -74,19 +131,9 @@ PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& poin
   } else if (!answer.isPoint()) {
     return PointAnswer::kNoPoint;
   }
-  const int override = std::exchange(session.snapOverride, 0);
-  const int modes = override ? override : answer.isPoint() && rules.snaps ? runningSnaps() : 0;
-  if (modes > 0 && snapNear(session, kvdbUcs2Wcs(found), modes, session.snap)) {
-    found = kvdbWcs2Ucs(session.snap.point);
-  } else if (override > 0) {
-    showPrompt(L"\nNo such point of an object there.");
-    return PointAnswer::kAskAgain;
-  } else if (answer.isPoint()) {
-    found = onGrid(found);
-    if (rules.base && rules.ortho && shortVariable(L"ORTHOMODE")) found = alongAxes(*rules.base, found);
-  }
-  if (rules.limits && !withinLimits(found)) {
-    showPrompt(L"\nThe point lies outside the limits.");
+  const OdString problem = settlePoint(session, rules, answer.isPoint(), found);
+  if (!problem.empty()) {
+    showRefusal(problem, prompt.text());
     return PointAnswer::kAskAgain;
   }
   point = found;

@@ -17,9 +17,14 @@ struct PointRules {
 PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& point);
 PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base);
 
+// What becomes of a point that was typed or clicked: object snaps, the grid, ortho, polar tracking, limits. Empty, or
+// why it can't be used.
+OdString settlePoint(EditorSession& session, const PointRules& rules, bool clicked, OdGePoint3d& point);
+
 // From the base to where the cursor points, along the axes with ORTHOMODE.
 OdGePoint3d pointToward(const EditorSession& session, const OdGePoint3d& base, double distance);
-OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point);
+// Where a click lands that starts at a base: ORTHOMODE keeps to the axes, polar tracking to rays that pass close by.
+OdGePoint3d aligned(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ = true);
 
 // Tells whoever watches the prompts of a document how one ended. A text counts as typed unless it gave a point.
 void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed);

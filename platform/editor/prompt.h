@@ -16,6 +16,7 @@ class Prompt {
 
   bool ask();
   const Answer& answer() const { return answer_; }
+  const OdString& text() const { return text_; }
   bool has(int bit) const { return bits_ & bit; }
   EditorSession& session() const { return session_; }
 

@@ -7,6 +7,7 @@
 #include "database/entity_lists.h"
 #include "database/group.h"
 #include "editor/command_run.h"
+#include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/groups.h"
@@ -78,7 +79,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
   switch (mode_.by) {
     case SelectBy::kPrompt:
       if (points.empty()) {
-        status_ = askUser();
+        status_ = takePickfirst() ? RTNORM : askUser();
         if (status_ == RTNORM) result = session_.previous = session_.current = set_;
         return session_.status = status_;
       }
@@ -87,6 +88,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
       break;
     case SelectBy::kPickfirst:
       if (shortVariable(L"PICKFIRST", 1)) found = session_.pickfirst;
+      if (!session_.running.empty()) session_.running.back().hasReadPickfirst = true;
       break;
     case SelectBy::kPrevious:
       found = session_.previous;
@@ -106,6 +108,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
   result = allowed(found);
   if (result.isEmpty()) return RTERROR;
   if (mode_.by != SelectBy::kWholeDrawing) session_.current = result;
+  if (mode_.by == SelectBy::kPickfirst && !session_.running.empty()) session_.previous = result;
   return RTNORM;
 }
 
@@ -114,6 +117,19 @@ OdString SelectionRun::promptText() const {
   if (equalNoCase(own, L"NULL")) return {};
   if (!own.empty()) return own.starts_with(L'\n') ? own : OdString(L"\n" + own);
   return removing_ ? L"\nRemove objects: " : L"\nSelect objects: ";
+}
+
+// What was selected before the command answers its first question for objects, unless the command looked there itself.
+bool SelectionRun::takePickfirst() {
+  if (session_.running.empty() || mode_.has(L'S') || mode_.has(L'N') || !shortVariable(L"PICKFIRST", 1)) return false;
+  RunningCommand& command = session_.running.back();
+  if (!(command.flags & kUsesPickSet) || std::exchange(command.hasReadPickfirst, true)) return false;
+  const SelectionSet found = session_.pickfirst;
+  if (found.isEmpty()) return false;
+  set_ = allowed(found);
+  report(found.length(), 0, 0);
+  clearPickfirst();
+  return !set_.isEmpty();
 }
 
 HostStatus SelectionRun::askUser() {
@@ -322,7 +338,8 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
   const SelectionSet kept = allowed(found);
   const int picked = found.length();
   const int pickadd = shortVariable(L"PICKADD", 1);
-  const bool removing = removing_ || (byHand && session_.shiftHeld && pickadd);
+  const bool takesOut = byHand && session_.shiftHeld && pickadd && !mode_.has(L'S');  // one pick: Shift is the caller's
+  const bool removing = removing_ || takesOut;
   Step step{{}, removing};
   if (!removing && !pickadd && !session_.shiftHeld && !set_.isEmpty()) {
     kvedRedraw(set_, kUnhighlightEntity);
@@ -381,8 +398,11 @@ void pickWithoutCommand(EditorSession& session, const Answer& answer) {
     session.previous = previous;
     if (status != RTNORM) return;
   }
-  SelectionSet set = session.pickfirst;
-  if (session.shiftHeld) {
+  if (found.isEmpty()) return;
+  // With PICKADD 0 each pick replaces the selection, and Shift adds to it or takes out again.
+  const bool adds = shortVariable(L"PICKADD", 1);
+  SelectionSet set = adds || session.shiftHeld ? session.pickfirst : SelectionSet();
+  if (session.shiftHeld && (adds || set.contains(found[0].id))) {
     set.remove(found);
   } else {
     set.add(found);

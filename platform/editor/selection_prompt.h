@@ -18,6 +18,7 @@ class SelectionRun {
     bool removed;
   };
 
+  bool takePickfirst();
   HostStatus askUser();
   Next handle(const Answer& answer);
   Next handle(const SelectionReply& reply);

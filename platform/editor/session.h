@@ -17,6 +17,7 @@ struct RunningCommand {
   bool byProgram = false;    // started by another command or an expression
   bool transparent = false;  // runs inside the prompt of the one before it
   bool selects = false;      // the pick-first set is its own work and outlasts it
+  bool hasReadPickfirst = false;
 };
 
 // The answers of a program that runs commands. Once it is broken off, the user goes on answering.
