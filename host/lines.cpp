@@ -79,6 +79,7 @@ void typeLine(InputQueue& queue, std::wstring_view line) {
     if (mark.click) queue.click(point);
     if (mark.move) queue.move(point);
     i += escape ? 2 : mark.length + length;
+    if (escape) i = std::min(line.find_first_not_of(L' ', i), line.size());  // blanks behind it are no Enter
     complete = escape || length;
   }
   if (!complete) queue.type(plain + L"\n");

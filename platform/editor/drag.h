@@ -30,7 +30,7 @@ class Drag {
 
   int sample(Event event);
   int finish(Event event);
-  bool isPointText(const OdString& text, OdGePoint3d& point) const;
+  std::optional<Event> eventOf(Answer& answer, OdString& shown);
   PointRules rules() const;
   OdGePoint3d constrained(const OdGePoint3d& point) const;
   Value refuse(Value value);

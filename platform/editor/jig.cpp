@@ -7,9 +7,7 @@
 #include "editor/current_space.h"
 #include "editor/drag.h"
 #include "editor/input.h"
-#include "editor/object_snap.h"
 #include "editor/prompt.h"
-#include "editor/typed_point.h"
 #include "editor/views.h"
 #include "entities/entity.h"
 #include "graphics/vectorizer.h"
@@ -60,70 +58,24 @@ int Drag::finish(Event event) {
   return status == KvEdJig::kNoChange ? int(KvEdJig::kNormal) : status;
 }
 
-bool Drag::isPointText(const OdString& text, OdGePoint3d& point) const {
-  if (wanted_ == Wanted::kText) return false;
-  const OdGePoint3d from = base_ ? *base_ : session_.lastPoint;
-  if (pointFromText(text, from, point)) return true;
-  double distance;
-  if (wanted_ != Wanted::kPoint || !base_ || !distanceFromText(text, distance)) return false;
-  point = pointToward(session_, *base_, distance);
-  return true;
-}
-
 int Drag::run() {
   point_ = session_.cursor;
   sample(Event::kMove);  // shows the start and tells what is asked for
   OdString shown = jig_.dispPrompt();
   for (;;) {
     showPrompt(shown);
-    shown.clear();
     const bool line = wanted_ == Wanted::kText && !(jig_.userInputControls() & KvEdJig::kAnyBlankEnds);
     Answer answer = nextAnswer(session_, line ? AnswerEnd::kLine : AnswerEnd::kBlank, true);
-    int status = KvEdJig::kNoChange;
-    text_ = answer.text;
     if (answer.kind == Answer::kMove) {
       point_ = answer.point;
       sample(Event::kMove);
+      shown.clear();
       continue;
     }
-    if (answer.kind == Answer::kEscape) {
-      status = finish(Event::kEscape);
-    } else if (answer.isEnter()) {
-      if (!(jig_.userInputControls() & KvEdJig::kAcceptEnter) && wanted_ != Wanted::kText) {
-        shown = jig_.dispPrompt();
-        continue;
-      }
-      status = finish(Event::kEnter);
-    } else {
-      const bool plain = wanted_ == Wanted::kText;
-      if (!plain && (runInsidePrompt(session_, answer) || !evaluateAnswer(answer))) {
-        shown = jig_.dispPrompt();
-        continue;
-      }
-      text_ = answer.text;
-      const int modes = plain ? 0 : snapModes(text_);
-      keyword_ = KeywordList(jig_.keywordList()).match(text_);
-      if (keyword_ < 0 && modes) {
-        session_.snapOverride = modes;
-        shown = L" of ";
-        continue;
-      }
-      if (keyword_ >= 0) {
-        status = finish(Event::kKeyword);
-      } else if (answer.isPoint() || isPointText(text_, answer.point)) {
-        const OdString problem = settlePoint(session_, rules(), answer.isPoint(), answer.point);
-        if (!problem.empty()) {
-          shown = jig_.dispPrompt();
-          showRefusal(problem, shown);
-          continue;
-        }
-        session_.cursor = point_ = answer.point;
-        sample(Event::kMove);  // the preview follows to the answer
-        status = finish(Event::kPick);
-      } else {
-        status = finish(Event::kText);
-      }
-    }
+    shown = jig_.dispPrompt();
+    const std::optional<Event> event = eventOf(answer, shown);
+    if (!event) continue;
+    const int status = finish(*event);
     if (refused_) {
       shown = jig_.dispPrompt();
       showRefusal(L"\nThat can't be used here.", shown);
@@ -132,6 +84,32 @@ int Drag::run() {
     tellEnd(status);
     return status;
   }
+}
+
+// Nothing when the question comes again, with `shown` as its text.
+std::optional<Drag::Event> Drag::eventOf(Answer& answer, OdString& shown) {
+  const bool takesText = wanted_ == Wanted::kText;
+  text_ = answer.text;
+  if (answer.kind == Answer::kEscape) return Event::kEscape;
+  if (answer.isEnter()) {
+    const bool accepted = takesText || jig_.userInputControls() & KvEdJig::kAcceptEnter;
+    return accepted ? std::optional(Event::kEnter) : std::nullopt;
+  }
+  if (!takesText && (runInsidePrompt(session_, answer) || !evaluateAnswer(answer))) return {};
+  text_ = answer.text;
+  keyword_ = KeywordList(jig_.keywordList()).match(text_);
+  if (keyword_ >= 0) return Event::kKeyword;
+  if (takesText && answer.isText()) return Event::kText;
+  switch (readPoint(session_, answer, rules(), jig_.dispPrompt(), shown, point_)) {
+    case PointAnswer::kAskAgain:
+      return {};
+    case PointAnswer::kNoPoint:
+      return Event::kText;
+    case PointAnswer::kPoint:
+      break;
+  }
+  sample(Event::kMove);  // the preview follows to the answer
+  return Event::kPick;
 }
 
 void Drag::tellEnd(int status) {
@@ -151,6 +129,7 @@ PointRules Drag::rules() const {
   rules.ortho = controls & KvEdJig::kFollowOrtho;
   rules.limits = !(controls & KvEdJig::kNoLimitsCheck);
   rules.orthoInZ = !(controls & KvEdJig::kNoOrthoInZ);
+  rules.distances = wanted_ == Wanted::kPoint;
   return rules;
 }
 

@@ -19,6 +19,7 @@ enum Osmode {
   kPerpendicularBit = 128,
   kTangentBit = 256,
   kNearestBit = 512,
+  kQuickBit = 1024,  // the first found will do; the nearest is as quick
   kApparentBit = 2048,
   kSuspended = 16384,
   // Those of OSMODE2
@@ -47,12 +48,18 @@ constexpr struct {
     {L"APPARENT", kApparentBit, Snap::kApparent, OdDb::kSnapIntersection},
 };
 
+bool isShortFor(std::wstring_view word, std::wstring_view name) {
+  return equalNoCase(word, name.substr(0, word.size()));
+}
+
 int modeNamed(std::wstring_view word) {
   if (word.starts_with(L'_')) word.remove_prefix(1);
   if (word.size() < 3) return 0;
-  if (compareNoCase(word, std::wstring_view(L"NONE").substr(0, word.size())) == 0) return -1;
+  if (isShortFor(word, L"NONE")) return -1;
+  if (isShortFor(word, L"QUICK")) return kQuickBit;
+  if (isShortFor(word, L"APPINT")) return kApparentBit;
   for (const auto& snap : snaps) {
-    if (compareNoCase(word, std::wstring_view(snap.name).substr(0, word.size())) == 0) return snap.bit;
+    if (isShortFor(word, snap.name)) return snap.bit;
   }
   return 0;
 }
@@ -117,6 +124,12 @@ int snapModes(std::wstring_view text) {
     start = end + 1;
   }
   return modes;
+}
+
+bool needsRestingCursor(std::wstring_view word) {
+  if (word.starts_with(L'_')) word.remove_prefix(1);
+  return equalNoCase(word, L"TT") ||
+         (word.size() >= 3 && (isShortFor(word, L"EXTENSION") || isShortFor(word, L"PARALLEL")));
 }
 
 int runningSnaps() {

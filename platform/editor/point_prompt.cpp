@@ -3,6 +3,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"
+#include "editor/constructed_point.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/object_snap.h"
@@ -97,7 +98,9 @@ static bool withinLimits(const OdGePoint3d& point) {
   return point.x >= low.x && point.y >= low.y && point.x <= high.x && point.y <= high.y;
 }
 
-OdString settlePoint(EditorSession& session, const PointRules& rules, bool clicked, OdGePoint3d& point) {
+// What becomes of a point that was typed or clicked: object snaps, the grid, ortho, polar tracking, limits. Empty, or
+// why it can't be used.
+static OdString settlePoint(EditorSession& session, const PointRules& rules, bool clicked, OdGePoint3d& point) {
   const int override = std::exchange(session.snapOverride, 0);
   const int modes = override ? override : clicked && rules.snaps ? runningSnaps() : 0;
   session.snap = {};
@@ -112,19 +115,32 @@ OdString settlePoint(EditorSession& session, const PointRules& rules, bool click
   return rules.limits && !withinLimits(point) ? L"\nThe point lies outside the limits." : L"";
 }
 
-PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& point) {
-  EditorSession& session = prompt.session();
-  const Answer& answer = prompt.answer();
-  const OdGePoint3d from = rules.base ? *rules.base : session.lastPoint;
+// "ext", "par" and "tt" follow a cursor that rests on an object.
+static constexpr const wchar_t* cantBeTyped =
+    L"\nThat follows a mouse resting on an object and can't be typed. Use from, m2p, a relative point such as @5<30, "
+    L"or "
+    L"another snap.";
+
+PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointRules& rules, const OdString& prompt,
+                      OdString& next, OdGePoint3d& point) {
+  next = prompt;
+  session.snap = {};
   OdGePoint3d found = answer.point;
   if (answer.isText()) {
     if (const int modes = snapModes(answer.text)) {
       session.snapOverride = modes;
-      prompt.showOnce(modes < 0 ? L"" : L" of ");
+      next = modes < 0 ? L"" : L" of ";
       return PointAnswer::kAskAgain;
     }
+    if (needsRestingCursor(answer.text)) {
+      showRefusal(cantBeTyped, prompt);
+      return PointAnswer::kAskAgain;
+    }
+    const Constructed constructed = constructPoint(answer.text, found);
+    if (constructed == Constructed::kGivenUp) return PointAnswer::kAskAgain;
+    const OdGePoint3d from = rules.base ? *rules.base : session.lastPoint;
     double distance;
-    if (!pointFromText(answer.text, from, found)) {
+    if (constructed != Constructed::kPoint && !pointFromText(answer.text, from, found)) {
       if (!rules.distances || !rules.base || !distanceFromText(answer.text, distance)) return PointAnswer::kNoPoint;
       found = pointToward(session, *rules.base, distance);
     }
@@ -133,12 +149,18 @@ PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& poin
   }
   const OdString problem = settlePoint(session, rules, answer.isPoint(), found);
   if (!problem.empty()) {
-    showRefusal(problem, prompt.text());
+    showRefusal(problem, prompt);
     return PointAnswer::kAskAgain;
   }
-  point = found;
-  session.cursor = found;
+  session.cursor = point = found;
   return PointAnswer::kPoint;
+}
+
+PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& point) {
+  OdString next;
+  const PointAnswer answer = readPoint(prompt.session(), prompt.answer(), rules, prompt.text(), next, point);
+  if (next != prompt.text()) prompt.showOnce(next);
+  return answer;
 }
 
 void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed) {

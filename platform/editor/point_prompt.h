@@ -16,10 +16,9 @@ struct PointRules {
 
 PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& point);
 PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base);
-
-// What becomes of a point that was typed or clicked: object snaps, the grid, ortho, polar tracking, limits. Empty, or
-// why it can't be used.
-OdString settlePoint(EditorSession& session, const PointRules& rules, bool clicked, OdGePoint3d& point);
+// The same for an answer to a drag. `next` is what the next question shows.
+PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointRules& rules, const OdString& prompt,
+                      OdString& next, OdGePoint3d& point);
 
 // From the base to where the cursor points, along the axes with ORTHOMODE.
 OdGePoint3d pointToward(const EditorSession& session, const OdGePoint3d& base, double distance);

@@ -1,0 +1,50 @@
+#include "editor/constructed_point.h"
+
+#include "editor/input.h"
+
+namespace {
+
+Constructed asPoint(bool given) { return given ? Constructed::kPoint : Constructed::kGivenUp; }
+
+bool ask(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
+  kvedInitGet(kNoEnter);
+  return kvedGetPoint(base, prompt, point) == RTNORM;
+}
+
+bool fromBase(OdGePoint3d& point) {
+  OdGePoint3d base;
+  return ask(nullptr, L"\nBase point: ", base) && ask(&base, L"\nOffset from it, such as @5,2 or @5<30: ", point);
+}
+
+bool halfway(OdGePoint3d& point) {
+  OdGePoint3d first, second;
+  if (!ask(nullptr, L"\nFirst point of the middle: ", first) || !ask(nullptr, L"\nSecond point: ", second))
+    return false;
+  point = first + (second - first) / 2;
+  return true;
+}
+
+// One or two of the letters X, Y, Z.
+bool byCoordinates(std::wstring_view axes, OdGePoint3d& point) {
+  OdGePoint3d first, rest;
+  OdString missing;
+  for (wchar_t axis : {L'X', L'Y', L'Z'}) {
+    if (axes.find(axis) == axes.npos) missing += axis;
+  }
+  if (!ask(nullptr, L" of ", first) || !ask(nullptr, formatText(L"\nPoint with the %s: ", missing), rest)) return false;
+  auto taken = [&](wchar_t axis) -> const OdGePoint3d& { return axes.find(axis) != axes.npos ? first : rest; };
+  point = {taken(L'X').x, taken(L'Y').y, taken(L'Z').z};
+  return true;
+}
+
+}  // namespace
+
+Constructed constructPoint(std::wstring_view typed, OdGePoint3d& point) {
+  const OdString word = OdString(typed.substr(typed.starts_with(L'_'))).upper();
+  if (word == L"FROM") return asPoint(fromBase(point));
+  if (word == L"M2P" || word == L"MTP") return asPoint(halfway(point));
+  for (const wchar_t* axes : {L".X", L".Y", L".Z", L".XY", L".XZ", L".YZ"}) {
+    if (word == axes) return asPoint(byCoordinates(axes, point));
+  }
+  return Constructed::kNoSuchWord;
+}
