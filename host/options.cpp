@@ -24,6 +24,7 @@ What is typed:
   {click} 30,0       the mouse does it: running object snaps, grid, ortho and polar tracking apply, and while no
                      command runs it selects; also {shift+click}
   {move} 30,0 5      the cursor goes there, and a distance typed next goes that way
+  'PICTURE view.png  shows the view as it is, also in the middle of a command
   ; text             a remark
   (name 1 "text" '(0 0))   a LISP call
 

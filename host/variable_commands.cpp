@@ -132,4 +132,6 @@ static void setvarCommand() {
   change(*variable);
 }
 
-void addVariableCommands() { addHostCommand(L"SETVAR", setvarCommand, kTransparentCommand); }
+void addVariableCommands() {
+  addHostCommand(L"SETVAR", setvarCommand, kTransparentCommand | kUsesPickSet | kRedrawCommand);
+}

@@ -1,4 +1,5 @@
-// ZOOM, PAN, REDRAW and REGEN.
+// ZOOM, PAN, REDRAW, REGEN and PICTURE.
+#include "core/path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -8,9 +9,11 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/entity.h"
+#include "graphics/image_file.h"
 #include "host_commands.h"
 
 namespace {
@@ -186,13 +189,23 @@ void pan() {
   show(view);
 }
 
+void picture() {
+  OdString file;
+  kvedInitGet(kNoEnter);
+  if (kvedGetString(true, L"\nFile for a picture of the view: ", file) != RTNORM) return;
+  const bool saved = saveImage(absolutePath(file), pictureOfScreen());
+  kvutPrintf(saved ? L"\n%s shows the view." : L"\nThe picture %s can't be written.", file);
+}
+
 }  // namespace
 
 void addViewCommands() {
-  addHostCommand(L"ZOOM", zoom, kTransparentCommand);
-  addHostCommand(L"PAN", pan, kTransparentCommand);
+  constexpr unsigned whileSelected = kTransparentCommand | kUsesPickSet | kRedrawCommand;  // what is selected stays so
+  addHostCommand(L"ZOOM", zoom, whileSelected);
+  addHostCommand(L"PAN", pan, whileSelected);
+  addHostCommand(L"PICTURE", picture, whileSelected);
   addHostCommand(
-      L"REDRAW", [] { kvedRedraw(); }, kTransparentCommand);
+      L"REDRAW", [] { kvedRedraw(); }, whileSelected);
   addHostCommand(L"REGEN", lmutads::KvedRegen);
   addHostCommand(L"REGENALL", lmutads::KvedRegenAll);
 }

@@ -17,6 +17,7 @@ OdString KvApDocument::title() const {
   return file.empty() ? title_ : ::fileName(file);
 }
 InputQueue& KvApDocument::input() { return session_->input; }
+TransientGraphics& KvApDocument::transients() { return session_->transients; }
 bool KvApDocument::isQuiescent() const { return session_->running.empty(); }
 
 void KvApDocument::addInputPointMonitor(KvEdInputPointMonitor* monitor) { session_->monitors.add(monitor); }

@@ -13,6 +13,7 @@ class KvEdInputContextReactor;
 class KvEdInputPointMonitor;
 class KvEdSSGetFilter;
 class OdDbDatabase;
+class TransientGraphics;
 struct EditorSession;  // prompts, selections and running commands of one document
 
 class KvApDocument {
@@ -24,6 +25,8 @@ class KvApDocument {
 
   InputQueue& input();
   EditorSession& session() { return *session_; }
+
+  TransientGraphics& transients();  // shown over the drawing until they are taken away
 
   void addInputPointMonitor(KvEdInputPointMonitor* monitor);
   void removeInputPointMonitor(KvEdInputPointMonitor* monitor);

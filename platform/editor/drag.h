@@ -41,6 +41,7 @@ class Drag {
   bool preview_;
   Drag* outer_;
   EditorSession& session_;
+  std::function<const OdDbEntity*()> outerPreview_;
 
   Event event_ = Event::kMove;
   OdGePoint3d point_;  // UCS

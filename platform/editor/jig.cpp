@@ -37,13 +37,18 @@ void drawPreview(const OdDbEntity* entity) {
 Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
     : jig_(jig), sample_(std::move(sample)), preview_(preview), outer_(jig.drag_), session_(::session()) {
   jig_.drag_ = this;
+  outerPreview_ = session_.preview;
+  if (preview_) session_.preview = [this] { return jig_.entity(); };
   userBreak = 0;
   session_.cursorReported = false;
   session_.typed.clear();
   session_.word.reset();
   session_.snapOverride = 0;
 }
-Drag::~Drag() { jig_.drag_ = outer_; }
+Drag::~Drag() {
+  jig_.drag_ = outer_;
+  session_.preview = std::move(outerPreview_);
+}
 
 int Drag::sample(Event event) {
   event_ = event;

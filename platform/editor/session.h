@@ -5,6 +5,7 @@
 #include "editor/keywords.h"
 #include "editor/monitors.h"
 #include "editor/snap.h"
+#include "graphics/transient_graphics.h"
 
 class KvApDocument;
 class KvEdSSGetFilter;
@@ -61,6 +62,10 @@ struct EditorSession {
 
   // Selections
   SelectionSet pickfirst, previous, current;
+
+  // On the screen beside the drawing
+  TransientGraphics transients;
+  std::function<const OdDbEntity*()> preview;  // of the drag that waits
 
   std::vector<OdGeMatrix3d> ucsHistory;
 

@@ -8,6 +8,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/entity.h"
@@ -85,15 +86,14 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
 }
 
 Pixels screenPicture(const SelectionSet& objects) {
-  const OdGePoint2d size = screenSize();
+  if (objects.isEmpty()) return pictureOfScreen();
   const OdGsView view = currentGsView();
-  if (objects.isEmpty()) return drawPicture(view, curDatabase()->currentSpaceId(), int(size.x), int(size.y));
   OdArray<Opened<OdDbEntity>> opened;
   OdArray<const OdGiDrawable*> shown;
   for (OdDbObjectId id : objects.ids()) {
     if (auto entity = open<OdDbEntity>(id)) shown.append(entity.get()), opened.push_back(std::move(entity));
   }
-  return drawPicture(view, shown, int(size.x), int(size.y), PictureOptions().background);
+  return drawPicture(view, shown, view.width(), view.height(), PictureOptions().background);
 }
 
 }  // namespace

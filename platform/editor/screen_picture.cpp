@@ -1,0 +1,35 @@
+#include "editor/screen_picture.h"
+
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "editor/session.h"
+#include "editor/views.h"
+#include "entities/entity.h"
+#include "entities/picture.h"
+
+namespace {
+
+class Vectors final : public OdGiDrawable {
+ protected:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    for (const TemporaryVector& vector : temporaryVectors()) {
+      const OdGePoint3d ends[] = {vector.from, vector.to};
+      draw->subEntityTraits().setColor(vector.color < 0 ? 7 : vector.color);
+      draw->geometry().polyline(ends);
+    }
+    return true;
+  }
+};
+
+}  // namespace
+
+Pixels pictureOfScreen() {
+  const EditorSession& current = session();
+  const Vectors vectors;
+  OdGsView view = currentGsView();
+  for (const OdGiDrawable* drawable : current.transients.drawables()) view.add(drawable);
+  const OdDbEntity* dragged = current.preview ? current.preview() : nullptr;
+  if (dragged) view.add(dragged);
+  view.add(&vectors);
+  return drawPicture(view, lmutads::getCurrentSpaceId(), view.width(), view.height());
+}

@@ -1,0 +1,55 @@
+// What shows on the screen beside the drawing.
+#include "command_line.h"
+#include "editor/coordinates.h"
+#include "editor/jig.h"
+#include "editor/screen_picture.h"
+#include "entities/line.h"
+
+namespace {
+
+class Screen : public CommandLine {
+ protected:
+  static bool isLit(const OdGePoint3d& point) {
+    const Pixels picture = pictureOfScreen();
+    const OdGePoint2d at = lmtfWorld2Screen(point);
+    for (int y = -1; y <= 1; ++y) {
+      if (picture.argb[size_t((int(at.y) + y) * picture.width + int(at.x))] != 0xFF000000) return true;
+    }
+    return false;
+  }
+};
+
+class LineJig final : public KvEdJig {
+ public:
+  OdDbLine line{{0, 20, 0}, {0, 20, 0}};
+
+ private:
+  int sampler() override {
+    OdGePoint3d end;
+    const int status = acquirePoint(end);
+    if (status == kNormal) line.setEndPoint(end);
+    return status;
+  }
+  OdDbEntity* entity() const override { return const_cast<OdDbLine*>(&line); }
+};
+
+TEST_F(Screen, ShowsTemporaryVectorsUntilTheyAreDrawnAgain) {
+  kvedGrDraw({0, 0, 0}, {50, 0, 0}, -1);
+  EXPECT_TRUE(isLit({25, 0, 0}));
+  EXPECT_FALSE(isLit({25, 10, 0}));
+  kvedGrDraw({0, 0, 0}, {50, 0, 0}, -1);
+  EXPECT_FALSE(isLit({25, 0, 0}));
+}
+
+TEST_F(Screen, ShowsWhatIsDraggedWhileItWaits) {
+  bool lit = false;
+  command(L"LOOK", kTransparentCommand, [&] { lit = isLit({25, 20, 0}); });
+  document->input().move({50, 20, 0});
+  type(L"'LOOK 50,20\n");
+  LineJig jig;
+  EXPECT_EQ(jig.drag(), KvEdJig::kNormal);
+  EXPECT_TRUE(lit);
+  EXPECT_FALSE(isLit({25, 20, 0})) << "it was not added to the drawing";
+}
+
+}  // namespace
