@@ -1,6 +1,7 @@
 #include "host_commands.h"
 
 #include "editor/command_stack.h"
+#include "services/command_aliases.h"
 
 void addHostCommand(const OdString& name, std::function<void()> run, unsigned flags) {
   odedRegCmds()->addCommand(L"TARN", name, name, flags, std::move(run));
@@ -15,4 +16,5 @@ void addHostCommands() {
   addExportCommand();
   addHelpCommand();
   addOopsCommand();
+  loadCommandAliases();
 }

@@ -4,7 +4,7 @@
 
 #include "core/text.h"
 
-void addHostCommands();  // all of them
+void addHostCommands();  // all of them, and the short names
 void addHostCommand(const OdString& name, std::function<void()> run, unsigned flags = 0);
 
 void addFileCommands();

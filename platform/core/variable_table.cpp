@@ -317,6 +317,7 @@ const std::vector<SystemVariable>& systemVariables() {
       {L"PSTYLEPOLICY", RTSHORT, VariableHome::kProfile, false, L"1", 0, 1},
       {L"QCSTATE", RTSHORT, VariableHome::kSession, true, L"0"},
       {L"QTEXTMODE", RTSHORT, VariableHome::kDrawing, false, L"0", 0, 1},
+      {L"RE-INIT", RTSHORT, VariableHome::kSession, false, L"0", 0, 31},
       {L"REFEDITNAME", RTSTR, VariableHome::kSession, true, L""},
       {L"REGENMODE", RTSHORT, VariableHome::kDrawing, false, L"1", 0, 1},
       {L"SAVETIME", RTSHORT, VariableHome::kProfile, false, L"0", 0},
