@@ -1,5 +1,7 @@
 #include "drawings.h"
 
+#include <fstream>
+
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -46,6 +48,13 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
 
 bool isDxf(const OdString& path) { return equalNoCase(fileExtension(path), L".dxf"); }
 
+// Binary drawings of other programs start with their version: AC1032.
+bool isOfAnotherProgram(const OdString& path) {
+  char start[4] = {};
+  std::ifstream(nativePath(path), std::ios::binary).read(start, sizeof start);
+  return std::string_view(start, sizeof start) == "AC10";
+}
+
 OdString reason(OdResult result, const OdString& path, const OdString& problem) {
   switch (result) {
     case eOk:
@@ -55,6 +64,8 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
     case eFileAccessErr:
       return formatText(L"%s can't be read: no permission", path);
     case eNotADrawing:
+      if (isOfAnotherProgram(path))
+        return formatText(L"%s is a drawing of another program: save it there as .dxf", path);
       return formatText(L"%s is no drawing that this program reads", path);
     default:
       return formatText(L"%s is damaged: %s", path, problem);

@@ -78,7 +78,9 @@ void addFileCommands() {
   addHostCommand(L"NEW", [] { newDrawing(); });
   addHostCommand(L"OPEN", openCommand);
   addHostCommand(L"SAVE", [] { save(current()); });
+  addHostCommand(L"QSAVE", [] { save(current()); });
   addHostCommand(L"SAVEAS", [] { askNameAndSave(current()); });
   addHostCommand(L"CLOSE", closeCommand);
   addHostCommand(L"QUIT", quit);
+  addHostCommand(L"EXIT", quit);
 }

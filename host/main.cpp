@@ -1,6 +1,8 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <stdexcept>
@@ -68,6 +70,15 @@ static void talk(const std::string& historyFile, const OdString& unsavedWork) {
   if (!quitRequested()) keepUnsavedWork(unsavedWork);
 }
 
+// A program or a picture given by mistake would be typed as commands. Pipes can't be looked into.
+static bool isText(const std::string& file) {
+  if (!std::filesystem::is_regular_file(file)) return true;
+  char start[4096];
+  std::ifstream in(file);
+  in.read(start, sizeof start);
+  return !memchr(start, 0, size_t(in.gcount()));
+}
+
 static void run(const Options& options) {
   // Whatever can be wrong with the options is found before anything happens.
   if (!setLanguage(options.language.c_str())) throw std::runtime_error("There is no language " + options.language);
@@ -75,6 +86,7 @@ static void run(const Options& options) {
   if (!options.script.empty() && (!script || folderExists(fullPath(options.script)))) {
     throw std::runtime_error("The script " + options.script + " can't be read");
   }
+  if (!isText(options.script)) throw std::runtime_error(options.script + " is no text, so it can't be a script");
   if (!options.drawing.empty() && !fileExists(fullPath(options.drawing))) {
     throw std::runtime_error("There is no drawing " + options.drawing);
   }

@@ -206,7 +206,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
     return settle(session);
   }
   const OdEdCommand* command = commandFor(typed);
-  if (!command) return kvedPrompt(formatText(L"\nUnknown command \"%s\".", typed));
+  if (!command) return kvedPrompt(formatText(L"\nUnknown command \"%s\". HELP lists the commands.", typed));
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
   runCommand(*command);
 }
