@@ -615,12 +615,16 @@ int Arrangement::smallestCellAround(OdGePoint2d p, int rankBelow) const {
     int block = contours_[i].block;
     if (i == blocks_[block].outline || ranks_[block] >= rankBelow || !isInBoxOf(i, p)) continue;
     if (smallest >= 0 && contours_[i].area >= contours_[smallest].area) continue;
-    PointInLoop inside(p);
-    for (const auto& edge : loopOf(i, 0).edges) inside.add(*edge);
-    inside.close();
-    if (inside.isInside()) smallest = i;
+    if (surrounds(i, p)) smallest = i;
   }
   return smallest;
+}
+
+bool Arrangement::surrounds(int contour, OdGePoint2d p) const {
+  PointInLoop inside(p);
+  for (const auto& edge : loopOf(contour, 0).edges) inside.add(*edge);
+  inside.close();
+  return inside.isInside();
 }
 
 struct Arrangement::Piece {
@@ -722,6 +726,7 @@ OdGeLocation Arrangement::cellAt(OdGePoint2d p, OdArray<OdGeHatchLoop>& loops) c
   tree_.visit(near, [&](int i) { onEdge = onEdge || edges_[i].curve->distanceTo(p) <= weld_; });
   if (onEdge) return OdGeLocation::onEdge;
   int cell = cellAround(p, int(blocks_.size()));
+  if (cell < 0 || !surrounds(cell, p)) cell = smallestCellAround(p, int(blocks_.size()));  // beside the tip of a needle
   if (cell < 0) return OdGeLocation::outside;
 
   loops.append(loopOf(cell, 0));

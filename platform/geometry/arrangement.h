@@ -89,6 +89,7 @@ class Arrangement {
   int cellAround(OdGePoint2d p, int rankBelow) const;
   bool isInBoxOf(int contour, OdGePoint2d p) const;
   int smallestCellAround(OdGePoint2d p, int rankBelow) const;
+  bool surrounds(int contour, OdGePoint2d p) const;
   int rankOf(int edge) const { return edges_[edge].block < 0 ? int(blocks_.size()) : ranks_[edges_[edge].block]; }
 
   OdGeHatchLoop loopOf(int contour, int level) const;

@@ -400,4 +400,5 @@ static void checkCells(int seed, double far) {
 }
 TEST(HatchBuilder, CellsOfRandomDrawings) {
   for (int seed = 0; seed < 60; ++seed) checkCells(seed, seed % 5 == 4 ? 1e6 : 0);
+  checkCells(1725, 0), checkCells(1779, 1e6);  // beside the tips of needles
 }
