@@ -1,5 +1,7 @@
 #include "database/change_log.h"
 
+#include <unordered_set>
+
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/object_access.h"
@@ -128,6 +130,21 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
 
 // ---- Steps ----
 
+// What was made and erased within one step leaves no trace of it.
+void ChangeLog::forgetPassingObjects() {
+  const size_t begin = steps_.empty() ? entries_.size() : steps_.back().begin;
+  std::unordered_set<const OdDbStub*> made;
+  for (size_t i = begin; i < entries_.size(); ++i) {
+    const Entry& entry = entries_[i];
+    if (entry.kind == Entry::kAppended) made.insert(entry.slot);
+    if (!made.contains(entry.slot) || !entry.slot->is(OdDbStub::kErased)) return;
+  }
+  while (entries_.size() > begin) {
+    drop(entries_.back(), false);
+    entries_.pop_back();
+  }
+}
+
 void ChangeLog::dropEmptySteps() {
   while (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
 }
@@ -184,6 +201,7 @@ void ChangeLog::endStep() {
   }
   marks_.clear();
   groupOpen_ = false;
+  forgetPassingObjects();
   dropEmptySteps();
   dropOldSteps();
   if (!isRecording() && !disabled_) clear();

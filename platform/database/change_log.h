@@ -75,6 +75,7 @@ class ChangeLog {
   void push(OdDbStub* slot, Entry::Kind kind, void* payload);
   void boundary() { ++time_; }
   std::optional<Step> setOwnStepAside();
+  void forgetPassingObjects();
   void dropEmptySteps();
   void dropOldSteps();
   void swap(Entry& entry);

@@ -99,6 +99,12 @@ TEST(Undo, StepsOfTheCommandThatUndoesAndOnesWithoutChangeDontCount) {
   }
   { Step step(drawing, L"LIST"); }
   {
+    Step step(drawing, L"PREVIEW");
+    const OdDbObjectId passing = addDot(drawing, 9);
+    moveDot(passing, 8);
+    open<Dot>(passing, OdDb::kForWrite)->erase();
+  }
+  {
     Step step(drawing, L"U");
     EXPECT_EQ(drawing.undoSteps(1), 1);
   }
