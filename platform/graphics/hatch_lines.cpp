@@ -229,24 +229,46 @@ OdGePoint2dArray polygonOf(const HatchLoop& loop, double precision) {
   return loop.points((box.maxPoint - box.minPoint).length() * precision);
 }
 
-// Tells in how many of the others each loop lies; text boxes don't count.
+// A point inside, far from the edges: loops often touch at their corners.
+OdGePoint2d pointIn(const OdGePoint2dArray& polygon) {
+  OdGeExtents2d box;
+  for (OdGePoint2d p : polygon) box.addPoint(p);
+  OdGePoint2d best = polygon[0];
+  double widest = 0;
+  for (double part : {0.4871, 0.2369, 0.7513}) {
+    const double y = box.minPoint.y + part * (box.maxPoint.y - box.minPoint.y);
+    std::vector<double> crossings;
+    for (size_t i = 0, k = polygon.size() - 1; i < polygon.size(); k = i++) {
+      const OdGePoint2d a = polygon[i], b = polygon[k];
+      if ((a.y <= y) != (b.y <= y)) crossings.push_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
+    }
+    std::sort(crossings.begin(), crossings.end());
+    for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
+      const double width = crossings[i + 1] - crossings[i];
+      if (width > widest) widest = width, best = {crossings[i] + width / 2, y};
+    }
+  }
+  return best;
+}
+
+// Tells in how many of the larger ones each loop lies; text boxes don't count.
 class Nesting {
  public:
   explicit Nesting(const std::vector<HatchLoop>& loops) : loops_(loops), polygons_(loops.size()) {
     std::vector<EdgeTree::Entry> entries;
     for (size_t i = 0; i < loops.size(); ++i) {
+      areas_.push_back(std::abs(loops[i].area()));
       if (!loops[i].isText && !loops[i].edges.empty()) entries.push_back({loops[i].box(), int(i)});
     }
     tree_ = EdgeTree(std::move(entries));
   }
   int depthOf(size_t loop) {
     if (loops_[loop].edges.empty()) return 0;
-    const OdGePoint2d point = loops_[loop].edges[0].start;
+    const OdGePoint2d point = pointIn(polygon(loop));
     int depth = 0;
     tree_.visit({point, point}, [&](int i) {
-      if (i == int(loop)) return;
-      if (polygons_[i].empty()) polygons_[i] = polygonOf(loops_[i], 1e-3);
-      depth += contains(polygons_[i], point);
+      const bool isLarger = std::pair(areas_[i], loop) > std::pair(areas_[loop], size_t(i));  // of twins the first
+      if (i != int(loop) && isLarger) depth += contains(polygon(i), point);
     });
     return depth;
   }
@@ -255,8 +277,14 @@ class Nesting {
   }
 
  private:
+  const OdGePoint2dArray& polygon(size_t loop) {
+    if (polygons_[loop].empty()) polygons_[loop] = polygonOf(loops_[loop], 1e-3);
+    return polygons_[loop];
+  }
+
   const std::vector<HatchLoop>& loops_;
   std::vector<OdGePoint2dArray> polygons_;
+  std::vector<double> areas_;
   EdgeTree tree_;
 };
 

@@ -113,6 +113,12 @@ TEST(HatchLoops, TextsOnlyTakeAway) {
   EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::alternate), 100 - 4 - 4 - 1 - 3, 1e-9);
 }
 
+TEST(HatchLoops, IslandsMayTouchTheirSurroundings) {
+  const std::vector<HatchLoop> loops{square(0, 10), square(0, 4), square(0, 2), square(6, 10), square(8, 10)};
+  EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::alternate), 100 - 16 + 4 - 16 + 4, 1e-9);
+  EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::outer), 100 - 16 - 16, 1e-9);
+}
+
 TEST(HatchLoops, ALoopThatIsThereTwiceBoundsNothing) {
   const std::vector<HatchLoop> loops =
       withoutTwins({square(0, 10), circle({5, 5}, 4), circle({5, 5}, 1), square(2, 3), circle({5, 5}, 4)});
