@@ -1,4 +1,6 @@
 // Cutting the loops of a hatch at picked points, as TRIM does.
+#include <optional>
+
 #include "annotation/hatch.h"
 #include "geometry/arc2d.h"
 #include "geometry/linear2d.h"
@@ -97,6 +99,27 @@ void takeOver(HatchLoopEntry& entry, OdGeHatchLoop& found) {
   entry.isSplit = true;
 }
 
+OdGeHatchLoop copyOf(const OdGeHatchLoop& loop) {
+  OdGeHatchLoop copy;
+  for (const auto& edge : loop.edges) copy.edges.append(edge->copy());
+  copy.tags = loop.tags;
+  return copy;
+}
+
+// A point in a loop that runs counter-clockwise, beside one of its edges.
+std::optional<OdGePoint2d> pointIn(const OdGeHatchLoop& loop) {
+  for (double part = 0.1; part > 1e-6; part /= 8) {
+    for (const auto& edge : loop.edges) {
+      const OdGeInterval range = edge->getInterval();
+      const double middle = (range.lowerBound() + range.upperBound()) / 2;
+      const OdGePoint2d p =
+          edge->evalPoint(middle) + edge->firstDeriv(middle).normal().perpVector() * (part * edge->length());
+      if (OdGeHatchBuilder::pointOnFace(p, loop.edges) == OdGeLocation::inside) return p;
+    }
+  }
+  return {};
+}
+
 HatchLoopEntry emptyEntry(int type, OdGePoint2d seed) {
   HatchLoopEntry entry;
   entry.loop = std::make_unique<HatchLoopInfo>(type, HatchLoopInfo::Curves(), OdArray<int>());
@@ -157,6 +180,43 @@ bool CKvHatchLoops::splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray
   return isSplit;
 }
 
+// A loop that was cut takes along what lies in it: islands in the part that is gone would be filled otherwise.
+void CKvHatchLoops::cutNested(const OdGeBooleanLoop& around, const OdGeHatchLoop& region, bool keepsRegion) {
+  const OdGeBooleanLoop part(region.edges);
+  const auto isIn = [](const OdGeBooleanLoop& loop, OdGePoint2d point) {
+    double distance;
+    return loop.pointLocation(point, distance) == OdGeLocation::inside;
+  };
+  std::vector<HatchLoopEntry> further;
+  for (HatchLoopEntry& entry : entries_) {
+    if (!entry.isUsable() || entry.isSplit) continue;
+    const OdGeBooleanLoop shape = booleanLoopFromLoop(*entry.loop, normal_);
+    if (!around.contains(shape)) continue;
+    const int type = entry.loop->loopType;
+    if (!keepsRegion && shape.contains(part)) {  // a hole in it
+      OdGeHatchLoop hole = copyOf(region);
+      takeOver(further.emplace_back(emptyEntry(type, pointIn(region).value_or(entry.loop->seedPoint))), hole);
+      entry.isSplit = true;
+      continue;
+    }
+    OdGeHatchBuilder cells(true);
+    for (const auto& edge : loopEdgeCurves(*entry.loop, normal_)) cells.addCurve(*edge);
+    for (size_t i = 0; i < region.edges.size(); ++i) cells.addCurve(*region.edges[i], region.tags[i]);
+    cells.evaluateHatch();
+    bool isKept = false;
+    for (OdGeHatchLoop& cell : cells.getLoops()) {
+      const std::optional<OdGePoint2d> inside = pointIn(cell);
+      if (!inside || !isIn(shape, *inside) || isIn(part, *inside) != keepsRegion) continue;
+      const bool isWhole = std::none_of(cell.tags.begin(), cell.tags.end(), [](OdDbObjectId tag) { return bool(tag); });
+      HatchLoopEntry& target = isKept ? further.emplace_back(emptyEntry(type, *inside)) : entry;
+      if (!isWhole || isKept) takeOver(target, cell), target.loop->seedPoint = *inside;
+      isKept = true;
+    }
+    entry.isRemoved = !isKept;
+  }
+  for (HatchLoopEntry& entry : further) entries_.push_back(std::move(entry));
+}
+
 bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObjectIdArray& cutters) {
   if (index < 0 || index >= int(entries_.size())) return false;
   HatchLoopEntry& entry = entries_[index];
@@ -180,10 +240,13 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
   OdGeHatchLoop& cell = found[picked];
   if (std::none_of(cell.tags.begin(), cell.tags.end(), [](OdDbObjectId tag) { return bool(tag); })) return false;
 
+  const OdGeHatchLoop region = copyOf(cell);
+  const OdGeBooleanLoop around(boundary);
   if (!cell.tags.contains({})) {  // an island of cutting objects only
     if (OdGeHatchBuilder::pointOnFace(point, cell.edges) != OdGeLocation::inside) {
       takeOver(entry, cell);
       entry.ensureSeedPoint();
+      cutNested(around, region, true);
       return true;
     }
     entry.isSplit = true;
@@ -191,6 +254,7 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
     takeOver(island, cell);
     island.ensureSeedPoint();
     entries_.insert(entries_.begin() + index, std::move(island));
+    cutNested(around, region, false);
     return true;
   }
 
@@ -225,5 +289,6 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
     isChanged = true;
   }
   for (HatchLoopEntry& piece : further) entries_.insert(entries_.begin() + index, std::move(piece));
+  if (isChanged) cutNested(around, region, false);
   return isChanged;
 }

@@ -80,3 +80,25 @@ TEST_F(CuttingHatches, AreRemovedAroundPoints) {
   EXPECT_DOUBLE_EQ(areaAfter({{7, 7, 0}}, {}), 100);  // within both: the outer one stays
   EXPECT_EQ(areaAfter({{5, 5, 0}}, {}), -1);          // the last loop stays, too
 }
+
+// Else the hole would be filled where the area around it is gone.
+TEST_F(CuttingHatches, TakeTheirIslandsAlong) {
+  const double h = std::sqrt(1.25), shared = 2 * (h - 1) + 2.25 * std::acos(h / 1.5) - h;
+  const struct {
+    OdGePoint3d picked;
+    OdDbObjectId cutter;
+    double area;
+    const char* what;
+  } cases[] = {
+      {{9, 5, 0}, line(4, -1, 4, 11), 40, "a hole on the side that goes"},
+      {{9, 5, 0}, line(7, -1, 7, 11), 70 - 2, "half of it"},
+      {{2, 5, 0}, line(7, -1, 7, 11), 30 - 2, "the other half"},
+      {{7, 5, 0}, circle(7, 7, 2.5), 100 - 6.25 * OdaPI, "a hole in a circle that goes"},
+      {{7, 5, 0}, circle(7, 5, 1.5), 96 - (2.25 * OdaPI - shared), "a circle over its edge"},
+  };
+  const auto whole = cloneOf(hatch);
+  for (const auto& c : cases) {
+    hatch = *whole;
+    EXPECT_NEAR(areaAfter({c.picked}, {c.cutter}), c.area, 1e-9) << c.what;
+  }
+}
