@@ -50,8 +50,8 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   std::function<bool(OdDbHatch&)> hatchFn;  // gives a hatch its pattern; none: it stays as it is
 
   // ---- Loops around a point of the world ----
-  // Of the objects on the screen, or of the boundary set. The ids of the outlines that show the new loops are added to
-  // `outlines`; with the report, the command line tells why there are none.
+  // Of the objects that show, also beyond the screen, or of the boundary set. The ids of the outlines that show the new
+  // loops are added to `outlines`; with the report, the command line tells why there are none.
   HatchPick pickHatchPoint(const OdGePoint3d& point, const OdGeVector3d& normal, OdDbObjectIdArray& outlines,
                            bool report);
   HatchPick pickBoundaryPoint(const OdGePoint3d& point, const OdGeVector3d& normal, OdDbObjectIdArray& outlines);

@@ -94,9 +94,21 @@ OdGeExtents2d overlap(const OdGeExtents2d& a, const OdGeExtents2d& b) {
           {std::min(a.maxPoint.x, b.maxPoint.x), std::min(a.maxPoint.y, b.maxPoint.y)}};
 }
 
+OdGeExtents2d drawingBox() {  // with the screen
+  OdGeExtents2d shown = screenBox();
+  const OdGeExtents3d box = extentsOf(lmutads::getCurrentSpaceId());
+  if (!box.isValid()) return shown;
+  for (int corner = 0; corner < 8; ++corner) {
+    const OdGePoint3d p((corner & 1 ? box.maxPoint : box.minPoint).x, (corner & 2 ? box.maxPoint : box.minPoint).y,
+                        (corner & 4 ? box.maxPoint : box.minPoint).z);
+    shown.addPoint(lmutads::kvdbWcs2Dcs(p).convert2d());
+  }
+  return shown;
+}
+
 ViewPrism windowOver(const OdGeExtents2d& region) {
   const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
-  const OdGeExtents2d shown = overlap(region, screenBox());
+  const OdGeExtents2d shown = overlap(region, drawingBox());
   return ViewPrism::window(currentGsView(), toWorld * OdGePoint3d(shown.minPoint),
                            toWorld * OdGePoint3d(shown.maxPoint));
 }
@@ -121,7 +133,7 @@ bool isAnnotation(OdDbObjectId id) {
 
 }  // namespace
 
-// ---- The objects on the screen ----
+// ---- The objects around the point ----
 
 bool CKvHatchLoopBuilder::viewChanged() {
   const ViewState now = currentView();
@@ -129,7 +141,7 @@ bool CKvHatchLoopBuilder::viewChanged() {
   return std::exchange(view_, seen) != seen;
 }
 
-// Whether the cell around the point lies in the part of the screen whose objects are there.
+// Whether the cell around the point lies in the part of the drawing whose objects are there.
 bool CKvHatchLoopBuilder::holdsCellAround(const OdGePoint3d& point) const {
   if (contains(gathered_, everywhere)) return true;
   OdArray<OdGeHatchLoop> loops;
@@ -149,14 +161,15 @@ bool CKvHatchLoopBuilder::holdsCellAround(const OdGePoint3d& point) const {
   return contains(gathered_, onScreen);
 }
 
-// Takes the objects around the point, further and further away until they enclose it. What a pick costs depends on
-// what is near.
+// Takes the objects around the point, further and further away until they enclose it, also beyond the screen: walls
+// that a user can't see just now count, and a typed point may lie anywhere. What a pick costs depends on what is near.
 HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGeVector3d& normal, bool withTexts) {
   if (viewChanged() || needsEvaluation_ || !holdsScreen_) {
     needsEvaluation_ = true;
     kvedPrompt(selectingAll), kvedPrompt(selectingVisible);
-    const int count = objectsShownIn(everywhere).length();
-    if (!count) {
+    const OdGePoint2d seen = lmutads::kvdbWcs2Dcs(point).convert2d();
+    const int count = objectsShownIn(screenBox()).length();
+    if (!count && (contains(screenBox(), {seen, seen}) || objectsShownIn(everywhere).isEmpty())) {
       kvedPrompt(nothingOnScreen);
       return HatchPick::kEmptyScreen;
     }
@@ -168,8 +181,8 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
   const OdGePoint2d center = lmutads::kvdbWcs2Dcs(point).convert2d();
   for (double half = currentView().height / 64;; half *= 3) {
     const OdGeVector2d reach(half, half);
-    gathered_ = overlap({center - reach, center + reach}, screenBox());
-    if (!seenFromAbove || !gathered_.isValid() || contains(gathered_, screenBox())) gathered_ = everywhere;
+    gathered_ = {center - reach, center + reach};
+    if (!seenFromAbove || contains(gathered_, drawingBox())) gathered_ = everywhere;
     OdDbObjectIdArray ids;
     for (OdDbObjectId id : objectsShownIn(gathered_)) {
       if (!isClippedBlock(id) && (withTexts || !isAnnotation(id))) ids.append(id);
@@ -197,7 +210,7 @@ OdDbObjectIdArray CKvHatchLoopBuilder::withoutOutlines(const OdDbObjectIdArray& 
   return real;
 }
 OdDbObjectIdArray CKvHatchLoopBuilder::unusedObjectsOnScreen() const {
-  return withoutOutlines(objectsShownIn(everywhere));
+  return withoutOutlines(objectsShownIn(screenBox()));
 }
 
 bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {

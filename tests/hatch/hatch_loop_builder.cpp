@@ -168,6 +168,16 @@ TEST_F(Picking, FarObjectsMakeNoDifference) {
   EXPECT_GT(cells, 100);
 }
 
+TEST_F(Picking, LooksBeyondTheScreen) {
+  line(0, 0, 400, 0), line(400, 0, 400, 300), line(400, 300, 0, 300), line(0, 300, 0, 0), circle(350, 250, 5);
+  EXPECT_EQ(pick(50, 50), HatchPick::kDone);
+  EXPECT_EQ(told(builder), "5:4:1.2e+05 20:1:78.54");
+  builder.clear();
+  look({150, 150}, 1);
+  EXPECT_EQ(pick(150, 150), HatchPick::kEmptyScreen);
+  EXPECT_EQ(pick(350, 20), HatchPick::kDone) << "a typed point";
+}
+
 TEST_F(Picking, WorksInATurnedUcs) {
   const OdGeVector3d x(1, 0, 0), y = OdGeVector3d(0, 1, 1).normal();
   const OdGeMatrix3d ucs = OdGeMatrix3d::coordSystem({50, 50, 10}, x, y, x.crossProduct(y));
