@@ -9,7 +9,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/painter.h"
-#include "windows/tip_window.h"
+#include "windows/text_tip.h"
 #include "windows/window.h"
 
 namespace {
@@ -19,7 +19,7 @@ struct Driver {
   std::deque<OdString> first;
   std::map<HWND, std::deque<std::function<void()>>> steps;  // what is left of an action, by window
   std::set<HWND> announced;
-  HWND tip = nullptr;  // shown since the mouse rested
+  CPwUiTextTip tip;       // shown since the mouse rested
   std::vector<int> held;  // keys
   int failures = 0;
 };
@@ -283,7 +283,10 @@ void pointAt(Window* top, Line& line, const OdString& word) {
     const OdString tip = CWnd::FromHandle(window->handle)->GetToolTip(place.CenterPoint());
     if (tip.empty()) return;
     kvutPrintf(L"\n%s\n", tip);
-    driver().tip = showTip(*top, window->screenOrigin() + place.CenterPoint(), tip);
+    later(top, [handle = window->handle, mouse = place.CenterPoint(), tip] {  // some controls show their own
+      const CWnd* control = CWnd::FromHandle(handle);
+      if (control && !CPwUiTextTip::isShown()) driver().tip.showBelow(*control, mouse, tip);
+    });
   }
 }
 
@@ -434,7 +437,7 @@ void act(Window* top, std::wstring_view text) {
   Line line(text);
   const OdString word = line.word();
   if (word.empty() || word[0] == L';') return;
-  if (Window* tip = Window::of(driver().tip); tip && word != L"picture") tip->destroy();
+  if (word != L"picture") driver().tip.DestroyWindow();
   if (word[0] == L'{' && word.back() == L'}') {
     OdString names = word.mid(1, word.getLength() - 2);
     std::vector<int> keys = takeModifiers(names);

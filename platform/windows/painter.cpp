@@ -42,11 +42,15 @@ void paintCaption(CDC& dc, const Window& window, int width) {
   dc.Polyline({{x - 4, y + 4}, {x + 4, y - 4}});
 }
 
-// Lists and menus that stand open above a window.
+// Lists, menus and tips that stand open above a window, also those of another list.
 std::vector<Window*> openAbove(const Window& window) {
+  const auto isFree = [](const Window& w) { return !(w.style & WS_CAPTION); };
   std::vector<Window*> out;
-  for (Window* top : topLevelWindows())
-    if (top != &window && top->owner == &window && top->isShown() && !(top->style & WS_CAPTION)) out.push_back(top);
+  for (Window* top : topLevelWindows()) {
+    const Window* owner = top->owner;
+    while (owner && owner != &window && isFree(*owner)) owner = owner->owner;
+    if (top != &window && owner == &window && top->isShown() && isFree(*top)) out.push_back(top);
+  }
   return out;
 }
 

@@ -1,15 +1,38 @@
 #include "windows/text_tip.h"
 
 #include "windows/device_context.h"
+#include "windows/window.h"
+
+static constexpr int edge = 6;  // around several lines
 
 OdString cutOffText(const CWnd& control, const OdString& text, int width) {
   return textExtent(control.GetFont(), text).cx > width ? text : OdString();
+}
+
+bool CPwUiTextTip::isShown() {
+  const auto windows = topLevelWindows();
+  return std::any_of(windows.begin(), windows.end(), [](Window* w) { return w->kind == L"Tip" && w->isShown(); });
 }
 
 void CPwUiTextTip::show(const CWnd& over, const CRect& room, const OdString& text, int milliseconds) {
   const CSize size = textExtent(over.GetFont(), text);
   CRect place{room.left, room.top, room.left + size.cx, std::max(room.top + size.cy, room.bottom)};
   place.DeflateRect(-2, -2);
+  wraps_ = false;
+  showAt(over, place, text, milliseconds);
+}
+
+void CPwUiTextTip::showBelow(const CWnd& over, CPoint mouse, const OdString& text, int milliseconds) {
+  constexpr int widest = 345, pointerHeight = 18;
+  const std::vector<OdString> lines = wrapText(over.GetFont(), text, widest);
+  CSize size{0, fontMetrics(over.GetFont()).height * int(lines.size())};
+  for (const OdString& line : lines) size.cx = std::max(size.cx, textExtent(over.GetFont(), line).cx);
+  const int top = mouse.y + pointerHeight;
+  wraps_ = true;
+  showAt(over, {mouse.x, top, mouse.x + size.cx + 2 * edge, top + size.cy + edge}, text, milliseconds);
+}
+
+void CPwUiTextTip::showAt(const CWnd& over, CRect place, const OdString& text, int milliseconds) {
   over.ClientToScreen(place);
   over_ = &over;
   if (!m_hWnd) Create(L"Tip", L"", WS_POPUP, place, over.GetTopLevelParent(), 0, WS_EX_TOOLWINDOW);
@@ -35,5 +58,9 @@ void CPwUiTextTip::OnPaint() {
   dc.FrameRect(GetClientRect(), CBrush{0});
   dc.SelectObject(GetFont());
   dc.SetBkMode(TRANSPARENT);
-  dc.DrawText(GetWindowText(), GetClientRect(), DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
+  if (!wraps_)
+    return void(dc.DrawText(GetWindowText(), GetClientRect(), DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX));
+  CRect room = GetClientRect();
+  room.DeflateRect(edge, edge / 2);
+  dc.DrawText(GetWindowText(), room, DT_WORDBREAK | DT_NOPREFIX);
 }

@@ -6,10 +6,12 @@
 // The text when it is wider than its place, else nothing.
 OdString cutOffText(const CWnd& control, const OdString& text, int width);
 
-// A small window that lies exactly over the text that it repeats.
+// A small window that lies exactly over the text that it repeats, or below the mouse.
 class CPwUiTextTip final : public CWnd {
  public:
+  static bool isShown();  // any of them
   void show(const CWnd& over, const CRect& room, const OdString& text, int milliseconds = 9000);
+  void showBelow(const CWnd& over, CPoint mouse, const OdString& text, int milliseconds = 9000);  // in several lines
   // The mouse may be over another part already, whose tip stays.
   void hide(const CWnd& over);
   void Hide();
@@ -17,5 +19,7 @@ class CPwUiTextTip final : public CWnd {
  private:
   void OnTimer(uintptr_t) override { Hide(); }
   void OnPaint() override;
+  void showAt(const CWnd& over, CRect place, const OdString& text, int milliseconds);
   const CWnd* over_ = nullptr;
+  bool wraps_ = false;
 };

@@ -45,11 +45,13 @@ struct Setups : CDialog {
 
 TEST(TipComboBox, ShowsWhatIsTooLongOrHasATip) {
   CLMTipComboBox::setTipDisplayTime(40);
+  useVirtualTime(true);  // the tip stays as long as the script takes
   Setups d;
   answerWindows({L"click 5", L"hover 5 0", L"key F1", L"hover 5 1", L"key F1", L"hover 5 3", L"key F1", L"wait 60",
                  L"key F1", L"click 5 3", L"press 6", L"ok"});
   d.DoModal();
   EXPECT_EQ(d.log, L" | Mapping of the land survey | Roads and railways |  | Roads | ");
+  useVirtualTime(false);
 }
 
 TEST(TipComboBox, DisabledEntriesAreNotPicked) {
