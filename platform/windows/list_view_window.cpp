@@ -1,0 +1,305 @@
+#include "windows/list_view_window.h"
+
+#include "windows/edit_window.h"
+#include "windows/message_loop.h"
+#include "windows/scroll_mark.h"
+
+static const WindowKind<HeaderWindow> headerKind(L"Header");
+static const WindowKind<ListViewWindow> listViewKind(L"ListView");
+
+int HeaderWindow::itemCount() const { return list ? int(list->columns.size()) : 0; }
+OdString HeaderWindow::itemText(int column, int) const {
+  return column >= 0 && column < itemCount() ? list->columns[size_t(column)].heading : OdString();
+}
+CRect HeaderWindow::revealItem(int column, int) {
+  if (column < 0 || column >= itemCount()) return {};
+  const CRect c = list->cell(0, column);
+  return {c.left - 1, 0, c.right - 1, frame.Height()};
+}
+
+void HeaderWindow::changeWidth(int column, int width) {
+  if (tell(HDN_ITEMCHANGING, column)) return;
+  list->columns[size_t(column)].width = std::max(width, 0);
+  list->invalidate();
+  invalidate();
+  tell(HDN_ITEMCHANGED, column);
+}
+
+int HeaderWindow::dividerAt(CPoint p) const {
+  for (int i = itemCount(); i-- > 0;)
+    if (std::abs(p.x - (list->cell(0, i).right - 1)) <= 3) return i;
+  return -1;
+}
+
+LRESULT HeaderWindow::respond(UINT message, WPARAM w, LPARAM l) {
+  const CPoint p = pointFrom(l);
+  if (message == WM_LBUTTONDOWN) {
+    const int divider = dividerAt(p);
+    if (divider >= 0 && !tell(HDN_BEGINTRACK, divider)) dragged_ = divider, setCapture(this);
+    return 0;
+  }
+  if (message == WM_MOUSEMOVE && dragged_ >= 0) return changeWidth(dragged_, p.x + 1 - list->cell(0, dragged_).left), 0;
+  if (message == WM_LBUTTONUP) {
+    if (dragged_ >= 0) return setCapture(nullptr), tell(HDN_ENDTRACK, std::exchange(dragged_, -1));
+    for (int i = 0; i < itemCount() && dividerAt(p) < 0; ++i)
+      if (revealItem(i).PtInRect(p)) return list->tell(LVN_COLUMNCLICK, -1, i);
+  }
+  return Window::respond(message, w, l);
+}
+
+void HeaderWindow::paint(CDC& dc) {
+  dc.FillSolidRect(client(), 0xFFFFFF);
+  dc.FillSolidRect({0, frame.Height() - 1, frame.Width(), frame.Height()}, 0xD0D0D0);
+  dc.SelectObject(font);
+  dc.SetBkMode(TRANSPARENT);
+  dc.SetTextColor(0x404040);
+  for (int i = 0; i < itemCount(); ++i) {
+    const ListViewWindow::Column& c = list->columns[size_t(i)];
+    CRect r = revealItem(i);
+    dc.FillSolidRect({r.right - 1, 3, r.right, r.bottom - 4}, 0xD8D8D8);
+    const int x = (r.left + r.right) / 2, tip = c.arrow;
+    dc.SelectObject(CPen{PS_SOLID, 1, 0x606060});
+    if (tip) dc.Polyline({{x - 3, 3 + tip}, {x, 3 - tip}, {x + 3, 3 + tip}});
+    r.DeflateRect(ListViewWindow::cellPadding, 0);
+    const UINT align = c.format == LVCFMT_RIGHT ? DT_RIGHT : c.format == LVCFMT_CENTER ? DT_CENTER : DT_LEFT;
+    dc.DrawText(c.heading, r, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX | align);
+  }
+}
+
+LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
+  const CPoint p = pointFrom(l);
+  switch (message) {
+    case WM_CREATE: {
+      Plan plan{L"Header", handle, headerId, WS_CHILD | WS_VISIBLE, 0, L"", {1, 1, frame.Width() - 1, headerHeight + 1},
+                font};
+      if (style & LVS_NOCOLUMNHEADER) plan.style &= ~DWORD(WS_VISIBLE);
+      header = static_cast<HeaderWindow*>(make(plan));
+      header->list = this;
+      return 0;
+    }
+    case WM_DESTROY:
+      while (!rows.empty()) remove(int(rows.size()) - 1);
+      return 0;
+    case WM_SIZE:
+      if (header) header->move({1, 1, frame.Width() - 1, headerHeight + 1});
+      return Window::respond(message, w, l);
+    case WM_NOTIFY: {  // of the heading
+      auto& n = *reinterpret_cast<Notification*>(l);
+      return parent ? SendMessage(parent->handle, WM_NOTIFY, WPARAM(n.idFrom), l) : 0;
+    }
+    case WM_COMMAND:
+      if (label.isEditing() && HIWORD(w) == EN_KILLFOCUS) label.finish(true);
+      return 0;
+    case WM_LBUTTONDOWN:
+      setFocus(this);
+      if (focusWindow() != this) return 0;
+      down_ = hit(p), downAt_ = p;
+      return click(p), 0;
+    case WM_MOUSEMOVE:
+      if (w & MK_LBUTTON && has(down_) && isDragged(downAt_, p))
+        tell(LVN_BEGINDRAG, std::exchange(down_, -1), 0, downAt_);
+      return 0;
+    case WM_LBUTTONUP: {
+      int column = 0;
+      const int row = hit(p, &column);
+      return tell(NM_CLICK, row, column, p);
+    }
+    case WM_LBUTTONDBLCLK: {
+      int column = 0;
+      const int row = hit(p, &column);
+      return tell(NM_DBLCLK, row, column, p);
+    }
+    case WM_RBUTTONDOWN: {
+      setFocus(this);
+      const int row = hit(p);
+      if (has(row) && !(rows[size_t(row)].state & LVIS_SELECTED)) selectOnly(row);
+      return 0;
+    }
+    case WM_RBUTTONUP: {
+      int column = 0;
+      const int row = hit(p, &column);
+      if (tell(NM_RCLICK, row, column, p) || !parent) return 0;
+      const CPoint at = p + screenOrigin();
+      return SendMessage(parent->handle, WM_CONTEXTMENU, WPARAM(handle), MAKELPARAM(at.x, at.y));
+    }
+    case WM_MOUSEWHEEL: {  // its object may refuse to scroll
+      const int to = std::max(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0);
+      return SendMessage(handle, WM_VSCROLL, MAKEWPARAM(SB_THUMBPOSITION, to));
+    }
+    case WM_VSCROLL:
+      return scroll(LOWORD(w), HIWORD(w)), 0;
+    case WM_KEYDOWN: {
+      Notification n;
+      n.code = LVN_KEYDOWN, n.key = int(w);
+      notify(n);
+      return press(int(w)), 0;
+    }
+    case WM_CHAR:
+      for (int i = 0, from = focused() + 1; i < int(rows.size()) && w > ' '; ++i) {
+        const int row = (from + i) % int(rows.size());
+        if (!itemText(row).empty() && foldCase(itemText(row)[0]) == foldCase(wchar_t(w))) return selectOnly(row), 0;
+      }
+      return 0;
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS:
+      return invalidate(), tell(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, -1);
+    case WM_DRAWITEM: {
+      const auto& item = *reinterpret_cast<DRAWITEMSTRUCT*>(l);
+      if (has(item.itemID)) drawRow(*item.dc, item.itemID, false);
+      return 0;
+    }
+    default:
+      return Window::respond(message, w, l);
+  }
+}
+
+void ListViewWindow::click(CPoint p) {
+  int column = 0;
+  const int row = hit(p, &column);
+  if (has(row) && hasChecks() && column == 0 && p.x < cell(row, 0).left + checkWidth)
+    return setCheck(row, !rows[size_t(row)].check);
+  const int target = hit(p);
+  const bool single = style & LVS_SINGLESEL, control = GetKeyState(VK_CONTROL) < 0, shift = GetKeyState(VK_SHIFT) < 0;
+  if (!has(target)) {
+    if (!control && !shift) selectOnly(-1);
+  } else if (control && !single) {
+    setState(target, ~rows[size_t(target)].state & LVIS_SELECTED, LVIS_SELECTED);
+    mark = target;
+  } else if (shift && !single && has(mark)) {
+    for (int i = 0; i < int(rows.size()); ++i)
+      setState(i, i >= std::min(mark, target) && i <= std::max(mark, target) ? LVIS_SELECTED : 0, LVIS_SELECTED);
+  } else {
+    // A second click on the selected row edits its label.
+    const bool again =
+        style & LVS_EDITLABELS && column == 0 && rows[size_t(target)].state & LVIS_SELECTED && pressed_ == target;
+    selectOnly(target);
+    pressed_ = mark = target;
+    if (again) editLabelNow(target);
+  }
+}
+
+void ListViewWindow::press(int key) {
+  const int last = int(rows.size()) - 1;
+  int to = focused();
+  switch (key) {
+    case VK_UP:
+      --to;
+      break;
+    case VK_DOWN:
+      ++to;
+      break;
+    case VK_HOME:
+      to = 0;
+      break;
+    case VK_END:
+      to = last;
+      break;
+    case VK_PRIOR:
+      to -= perPage();
+      break;
+    case VK_NEXT:
+      to += perPage();
+      break;
+    case VK_F2:
+      return style & LVS_EDITLABELS && has(to) ? editLabelNow(to) : void();
+    case VK_SPACE:
+      return hasChecks() && has(to) ? setCheck(to, !rows[size_t(to)].check) : void();
+    case 'A':
+      if (GetKeyState(VK_CONTROL) < 0 && !(style & LVS_SINGLESEL))
+        for (int i = 0; i <= last; ++i) setState(i, LVIS_SELECTED, LVIS_SELECTED);
+      return;
+    default:
+      return;
+  }
+  if (last >= 0) mark = std::clamp(to, 0, last), selectOnly(mark);
+}
+
+void ListViewWindow::editLabelNow(int row) {
+  Notification n;
+  n.code = LVN_BEGINLABELEDIT, n.item = row, n.data = rows[size_t(row)].data;
+  if (notify(n) || !has(row)) return;
+  reveal(row);
+  CRect place = columns.empty() ? rowRect(row) : cell(row, 0);
+  if (hasChecks()) place.left += checkWidth;
+  label.begin(this, place, itemText(row), [this](const wchar_t* text) {
+    const int row = std::exchange(edited_, -1);
+    Notification end;
+    end.code = LVN_ENDLABELEDIT, end.item = row, end.text = text;
+    if (has(row)) end.data = rows[size_t(row)].data;
+    if (notify(end) && text && has(row)) rows[size_t(row)].texts[0] = text;
+    invalidate();
+  });
+  edited_ = row;
+}
+
+CRect ListViewWindow::textRoom(int row, int column, CRect place) const {
+  const Row& r = rows[size_t(row)];
+  if (column == 0 && hasChecks()) place.left += checkWidth;
+  // Texts of the first column stand in line, with a picture or without.
+  const bool hasImage = column < int(r.images.size()) && images.GetImage(r.images[size_t(column)]);
+  if (hasImage || (column == 0 && images.GetImageCount())) place.left += images.GetSize().cx + 2;
+  place.left += column == 0 ? 4 : cellPadding, place.right -= cellPadding - 2;
+  return place;
+}
+
+void ListViewWindow::drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& place) {
+  const Row& r = rows[size_t(row)];
+  const bool check = column == 0 && hasChecks();
+  if (check) dc.DrawCheckBox({place.left, place.top, place.left + checkWidth, place.bottom}, r.check, isEnabled());
+  if (column < int(r.images.size()))
+    images.Draw(dc, r.images[size_t(column)],
+                {place.left + (check ? checkWidth : 0) + 2, place.top + (place.Height() - images.GetSize().cy) / 2});
+  const int format = columns[size_t(column)].format;
+  const UINT align = format == LVCFMT_RIGHT ? DT_RIGHT : format == LVCFMT_CENTER ? DT_CENTER : DT_LEFT;
+  dc.SetTextColor(text);
+  dc.DrawText(itemText(row, column), textRoom(row, column, place),
+              DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS | align);
+}
+
+void ListViewWindow::drawRow(CDC& dc, int row, bool itemDraw) {
+  const Row& r = rows[size_t(row)];
+  const bool shown = r.state & LVIS_SELECTED && (focusWindow() == this || style & LVS_SHOWSELALWAYS);
+  const bool full = extended & LVS_EX_FULLROWSELECT;
+  Notification n;
+  n.code = NM_CUSTOMDRAW, n.dc = &dc, n.item = row, n.data = r.data, n.rect = rowRect(row);
+  n.stage = CDDS_ITEMPREPAINT, n.textColor = isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT);
+  const bool cells = itemDraw && notify(n) & CDRF_NOTIFYSUBITEMDRAW;
+  for (int i = 0; i < int(columns.size()); ++i) {
+    const CRect place = cell(row, i);
+    if (place.right < 0 || place.left > frame.Width()) continue;
+    n.stage = CDDS_SUBITEMPREPAINT, n.subItem = i, n.rect = place, n.result = 0;
+    if (cells) notify(n);
+    const bool selected = shown && (i == 0 || full);
+    const COLORREF back = selected ? (focusWindow() == this ? GetSysColor(COLOR_HIGHLIGHT) : 0xD9D9D9) : n.backColor;
+    if (back != 0xFFFFFF) dc.FillSolidRect(place, back);
+    drawCell(dc, row, i, selected && focusWindow() == this ? 0xFFFFFF : n.textColor, place);
+  }
+}
+
+void ListViewWindow::paint(CDC& dc) {
+  dc.SelectObject(font);
+  dc.SetBkMode(TRANSPARENT);
+  dc.FillSolidRect(client(), isEnabled() ? 0xFFFFFF : GetSysColor(COLOR_BTNFACE));
+  const int saved = dc.SaveDC();
+  dc.IntersectClipRect({1, 1, frame.Width() - 1, frame.Height() - 1});
+  Notification n;
+  n.code = NM_CUSTOMDRAW, n.stage = CDDS_PREPAINT, n.dc = &dc, n.rect = client();
+  const bool itemDraw = notify(n) & CDRF_NOTIFYITEMDRAW;
+  for (int row = top; row < int(rows.size()) && redraws; ++row) {
+    const CRect place = rowRect(row);
+    if (place.top >= frame.Height()) break;
+    const UINT state = (rows[size_t(row)].state & LVIS_SELECTED ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED);
+    DRAWITEMSTRUCT item{handle, id, row, state, &dc, place, rows[size_t(row)].data};
+    if (!(style & LVS_OWNERDRAWFIXED) || !parent ||
+        !SendMessage(parent->handle, WM_DRAWITEM, WPARAM(id), reinterpret_cast<LPARAM>(&item)))
+      drawRow(dc, row, itemDraw);
+    if (extended & LVS_EX_GRIDLINES) dc.FillSolidRect({0, place.bottom - 1, frame.Width(), place.bottom}, 0xEDEDED);
+  }
+  for (int i = 0; i < int(columns.size()) && extended & LVS_EX_GRIDLINES; ++i) {
+    const int x = cell(top, i).right - 1;
+    dc.FillSolidRect({x, rowsTop(), x + 1, frame.Height()}, 0xEDEDED);
+  }
+  dc.RestoreDC(saved);
+  paintScrollMark(dc, {0, rowsTop(), frame.Width(), frame.Height()}, top, perPage(), itemCount());
+  dc.FrameRect(client(), CBrush{focusWindow() == this ? 0xD47800u : 0xACACACu});
+}

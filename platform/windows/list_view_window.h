@@ -1,0 +1,216 @@
+// The window behind lists with columns.
+#pragma once
+#include "windows/label_edit.h"
+#include "windows/list_view.h"
+#include "windows/notification.h"
+
+class ListViewWindow;
+
+// The headings; dragging an edge changes the width of a column.
+class HeaderWindow final : public Window {
+ public:
+  ListViewWindow* list = nullptr;
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
+  void paint(CDC& dc) override;
+  int itemCount() const override;
+  OdString itemText(int column, int = 0) const override;
+  CRect revealItem(int column, int = 0) override;
+  void changeWidth(int column, int width);
+
+ private:
+  LRESULT tell(int code, int column) {
+    Notification n;
+    n.code = code, n.item = column;
+    return notify(n);
+  }
+  int dividerAt(CPoint p) const;
+  int dragged_ = -1;  // the column whose right edge the mouse holds
+};
+
+class ListViewWindow final : public Window {
+ public:
+  static constexpr int headerHeight = 24, cellPadding = 6, checkWidth = 20, headerId = 0;
+  static constexpr UINT unchecked = 0x1000, checked = 0x2000;  // in the state of a row with a check box
+
+  struct Column {
+    OdString heading;
+    int width = 100, format = LVCFMT_LEFT, arrow = 0;
+  };
+
+  struct Row {
+    std::vector<OdString> texts;
+    std::vector<int> images;
+    LPARAM data = 0;
+    UINT state = 0;
+    bool check = false;
+  };
+  std::vector<Column> columns;
+  std::vector<Row> rows;
+  DWORD extended = 0;
+  CImageList images;
+  int top = 0, scrolled = 0, mark = -1, height = 0;
+  HeaderWindow* header = nullptr;
+  LabelEdit label;
+
+  bool has(int row) const { return row >= 0 && row < int(rows.size()); }
+  bool hasChecks() const { return extended & LVS_EX_CHECKBOXES; }
+  int rowHeight() const {
+    return height ? height
+                  : std::max(fontMetrics(font).height + 3, images.GetImageCount() ? images.GetSize().cy + 1 : 0);
+  }
+  int rowsTop() const { return style & LVS_NOCOLUMNHEADER ? 1 : headerHeight + 1; }
+  int perPage() const { return std::max(1, (frame.Height() - rowsTop() - 1) / rowHeight()); }
+
+  int tell(int code, int row, int column = 0, CPoint at = {}) {
+    Notification n;
+    n.code = code, n.item = row, n.subItem = column, n.point = at;
+    if (has(row)) n.data = rows[size_t(row)].data;
+    return int(notify(n));
+  }
+
+  void setState(int row, UINT state, UINT mask) {
+    Row& r = rows[size_t(row)];
+    const UINT next = (r.state & ~mask) | (state & mask);
+    if (next == r.state) return;
+    Notification n;
+    n.code = LVN_ITEMCHANGED, n.item = row, n.oldState = r.state, n.newState = next, n.data = r.data;
+    r.state = next;
+    invalidate();
+    notify(n);
+  }
+
+  void setCheck(int row, bool on) {
+    Row& r = rows[size_t(row)];
+    if (r.check == on) return;
+    r.check = on;
+    invalidate();
+    Notification n;
+    n.code = LVN_ITEMCHANGED, n.item = row, n.data = r.data;
+    n.oldState = on ? unchecked : checked, n.newState = on ? checked : unchecked;
+    notify(n);
+  }
+
+  void selectOnly(int row) {
+    for (int i = 0; i < int(rows.size()); ++i)
+      if (i != row) setState(i, 0, LVIS_SELECTED | LVIS_FOCUSED);
+    if (!has(row)) return;
+    setState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    reveal(row);
+  }
+
+  void remove(int row) {
+    if (row == edited_) label.finish(false);
+    tell(LVN_DELETEITEM, row);
+    if (!has(row)) return;
+    rows.erase(rows.begin() + row);
+    if (row < edited_) --edited_;
+    top = std::clamp(top, 0, std::max(0, int(rows.size()) - 1));
+    invalidate();
+  }
+
+  void reveal(int row) {
+    if (row < top) top = std::max(row, 0);
+    if (row >= top + perPage()) top = row - perPage() + 1;
+    invalidate();
+  }
+
+  void scroll(int code, int position) {
+    const int to = code == SB_LINEUP     ? top - 1
+                   : code == SB_LINEDOWN ? top + 1
+                   : code == SB_PAGEUP   ? top - perPage()
+                   : code == SB_PAGEDOWN ? top + perPage()
+                                         : position;
+    if (code == SB_ENDSCROLL) return;
+    top = std::clamp(to, 0, std::max(0, int(rows.size()) - perPage()));
+    invalidate();
+  }
+
+  int focused() const {
+    for (int i = 0; i < int(rows.size()); ++i)
+      if (rows[size_t(i)].state & LVIS_FOCUSED) return i;
+    return -1;
+  }
+
+  CRect cell(int row, int column) const {
+    int x = 1 - scrolled;
+    for (int i = 0; i < column; ++i) x += columns[size_t(i)].width;
+    const int y = rowsTop() + (row - top) * rowHeight();
+    const int width = column < int(columns.size()) ? columns[size_t(column)].width : 0;
+    return {x, y, x + width, y + rowHeight()};
+  }
+  CRect rowRect(int row) const {
+    CRect r = cell(row, 0);
+    for (size_t i = 1; i < columns.size(); ++i) r.right += columns[i].width;
+    return r;
+  }
+
+  int hit(CPoint p, int* column = nullptr) const {
+    if (p.y < rowsTop() || p.y >= frame.Height()) return -1;
+    const int row = top + (p.y - rowsTop()) / rowHeight();
+    if (!has(row)) return -1;
+    for (int i = 0; i < int(columns.size()); ++i) {
+      if (!cell(row, i).PtInRect(p)) continue;
+      if (column) *column = i;
+      return i == 0 || extended & LVS_EX_FULLROWSELECT || column ? row : -1;
+    }
+    return -1;
+  }
+
+  void setFont(const CFont& next) override {
+    Window::setFont(next);
+    if (header) header->setFont(next);
+  }
+  int itemCount() const override { return int(rows.size()); }
+  OdString itemText(int row, int column = 0) const override {
+    const bool there = has(row) && column >= 0 && column < int(rows[size_t(row)].texts.size());
+    return there ? rows[size_t(row)].texts[size_t(column)] : OdString();
+  }
+  CRect revealItem(int row, int column = 0) override {
+    if (!has(row) || column < 0 || column >= std::max(int(columns.size()), 1)) return {};
+    reveal(row);
+    if (columns.empty()) return rowRect(row);
+    CRect r = cell(row, column);
+    if (r.right > frame.Width() || r.left < 0)
+      scrolled = std::max(0, scrolled + r.right - frame.Width()), r = cell(row, column);
+    if (hasChecks() && column == 0) r.left += checkWidth;
+    return r;
+  }
+  CRect checkBox(int row, bool& on) override {
+    if (!hasChecks() || !has(row) || columns.empty()) return {};
+    on = rows[size_t(row)].check;
+    reveal(row);
+    scrolled = 0;
+    const CRect r = cell(row, 0);
+    return {r.left, r.top, r.left + checkWidth, r.bottom};
+  }
+  OdString tipAt(CPoint point) const override {
+    int column = 0;
+    const int row = hit(point, &column);
+    if (!has(row)) return tip;
+    const OdString text = itemText(row, column);
+    const CRect room = textRoom(row, column, cell(row, column));
+    return textExtent(font, text).cx > room.Width() ? text : tip;
+  }
+  OdString state() const override {
+    OdString chosen;
+    for (const Row& row : rows)
+      if (row.state & LVIS_SELECTED && !row.texts.empty()) chosen += (chosen.empty() ? L"" : L", ") + row.texts[0];
+    return chosen.empty() ? formatText(L"%d rows", rows.size()) : chosen;
+  }
+
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
+  void paint(CDC& dc) override;
+
+ private:
+  void click(CPoint at);
+  void press(int key);
+  void editLabelNow(int row);
+  void drawRow(CDC& dc, int row, bool itemDraw);
+  void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& room);
+  CRect textRoom(int row, int column, CRect cell) const;  // beside check box and picture
+  int pressed_ = -1;
+  int edited_ = -1;  // the row whose label is being edited
+  int down_ = -1;    // the row on which the button went down
+  CPoint downAt_;
+  friend class CListCtrl;
+};

@@ -1,0 +1,409 @@
+#include "windows/window_actions.h"
+
+#include "core/path.h"
+#include "windows/controls.h"
+#include "windows/driver.h"
+#include "windows/edit_window.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/painter.h"
+#include "windows/text_tip.h"
+#include "windows/window_description.h"
+
+namespace {
+
+std::vector<int> heldKeys;
+
+CPwUiTextTip& restingTip() {  // shown since the mouse rested
+  static CPwUiTextTip tip;
+  return tip;
+}
+
+// One line in words; quotation marks keep blanks together.
+class Line {
+ public:
+  explicit Line(std::wstring_view text) : rest_(OdString(text).trim()) {}
+  bool atEnd() const { return rest_.empty(); }
+  bool isQuoted() const { return !rest_.empty() && rest_[0] == L'"'; }
+  OdString word() {
+    size_t end = rest_.find_first_of(L" \t"), from = 0;
+    if (isQuoted()) from = 1, end = rest_.find(L'"', 1);
+    const OdString out = rest_.substr(from, end == rest_.npos ? end : end - from);
+    rest_ = end == rest_.npos ? OdString() : OdString(rest_.substr(end + from)).trimLeft();
+    return out;
+  }
+  OdString lastWord() {
+    const size_t blank = rest_.find_last_of(L" \t");
+    const OdString out = blank == rest_.npos ? rest_ : OdString(rest_.substr(blank + 1));
+    rest_ = blank == rest_.npos ? OdString() : OdString(rest_.substr(0, blank)).trimRight();
+    return out;
+  }
+  OdString all() { return isQuoted() && rest_.find(L'"', 1) == rest_.size() - 1 ? word() : std::exchange(rest_, {}); }
+  bool isNumber() const {
+    return !rest_.empty() && (std::iswdigit(wint_t(rest_[0])) || (rest_.size() > 1 && rest_[0] == L'-'));
+  }
+  int number(int fallback) { return isNumber() ? std::wcstol(word().c_str(), nullptr, 10) : fallback; }
+
+ private:
+  OdString rest_;
+};
+
+Window& findControl(Window* top, Line& line) {
+  if (line.atEnd()) throw Obstacle{L"Which control? Its number or its caption is missing."};
+  const bool byNumber = line.isNumber() && !line.isQuoted();
+  const OdString name = line.word();
+  const OdString wanted = withoutMnemonic(name).trimRight(L" :：.…");
+  const int number = int(std::wcstol(name.c_str(), nullptr, 10));
+  Window* found = nullptr;
+  for (Window* w : controlsOf(top)) {
+    const bool matches =
+        byNumber ? w->id == number
+                 : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && equalNoCase(nameOf(*w).trimRight(L" :：.…"), wanted);
+    if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
+  }
+  if (!found) throw Obstacle{formatText(L"[%s] has no control %s. \"show\" lists them.", top->text(), name)};
+  if (!found->isShown()) throw Obstacle{formatText(L"Control %s is hidden.", name)};
+  return *found;
+}
+
+Window& findUsable(Window* top, Line& line) {
+  Window& w = findControl(top, line);
+  if (!w.isEnabled()) throw Obstacle{formatText(L"Control %d \"%s\" is disabled.", w.id, nameOf(w))};
+  return w;
+}
+
+void mouse(const Window& w, const CRect& place, std::initializer_list<UINT> messages) {
+  if (place.IsRectEmpty()) return;
+  const CPoint at = place.CenterPoint();
+  PostMessage(w.handle, WM_MOUSEMOVE, 0, MAKELPARAM(at.x, at.y));
+  for (UINT message : messages)
+    PostMessage(w.handle, message, message == WM_LBUTTONDOWN ? 1 : 0, MAKELPARAM(at.x, at.y));
+}
+void click(const Window& w, const CRect& place) { mouse(w, place, {WM_LBUTTONDOWN, WM_LBUTTONUP}); }
+
+void typeKey(HWND window, int key, wchar_t character = 0, UINT message = WM_KEYDOWN) {
+  PostMessage(window, message, WPARAM(key), character);
+  PostMessage(window, message + 1, WPARAM(key));
+}
+
+int keyOf(wchar_t c) {
+  const wchar_t upper = foldCase(c);
+  if ((upper >= L'A' && upper <= L'Z') || (c >= L'0' && c <= L'9')) return int(upper);
+  return c == L',' ? VK_OEM_COMMA : c == L'.' ? VK_OEM_PERIOD : c == L' ' ? VK_SPACE : 0xE7;  // any other letter
+}
+
+void typeText(HWND window, const OdString& text) {
+  for (wchar_t c : text) {
+    if (c == L'\n')
+      PostMessage(window, WM_CHAR, L'\r');  // Enter as a key would press a button
+    else
+      typeKey(window, keyOf(c), c);
+  }
+}
+
+// A slider is clicked near the value; the keys do the rest.
+void slide(Window* top, Window& w, const OdString& text) {
+  const CSliderCtrl& slider = CWnd::of<CSliderCtrl>(w.handle);
+  wchar_t* end;
+  const int value = int(std::wcstol(text.c_str(), &end, 10));
+  if (text.empty() || *end || value < slider.GetRangeMin() || value > slider.GetRangeMax())
+    throw Obstacle{formatText(L"Control %d goes from %d to %d.", w.id, slider.GetRangeMin(), slider.GetRangeMax())};
+  click(w, w.revealItem(value));
+  later(top, [handle = w.handle, value] {
+    const CSliderCtrl& slider = CWnd::of<CSliderCtrl>(handle);
+    const int left = value - slider.GetPos(), steps = std::abs(left) / std::max(slider.GetLineSize(), 1);
+    for (int i = 0; i < steps; ++i) typeKey(handle, left > 0 ? VK_RIGHT : VK_LEFT);
+  });
+}
+
+void enter(Window* top, Line& line) {
+  Window& w = findUsable(top, line);
+  OdString text = line.all();
+  if (w.kind == L"Slider" || w.kind == L"ScrollBar") return slide(top, w, text);
+  Window* field = w.kind == L"ComboBox" && !w.children.empty() ? w.children[0] : &w;
+  auto* edit = dynamic_cast<EditWindow*>(field);
+  if (!edit) throw Obstacle{formatText(L"Nothing can be typed into control %d.", w.id)};
+  if (edit->style & ES_READONLY) throw Obstacle{formatText(L"Control %d can only be read.", w.id)};
+  if (edit->isMultiline()) text.replace(L"\\n", L"\n");
+  click(*field, field->client());
+  later(top, [handle = field->handle, text] {
+    auto* edit = Window::of<EditWindow>(handle);
+    if (!edit || focusWindow() != edit) return;  // a handler has taken the focus elsewhere
+    edit->select(0, -1);
+    if (text.empty() && !edit->text().empty()) typeKey(handle, VK_DELETE);
+    typeText(handle, text);
+  });
+}
+
+int findItem(const Window& w, Line& line) {
+  if (line.isNumber() && !line.isQuoted()) {
+    const int item = line.number(-1);
+    if (item < 0 || item >= w.itemCount())
+      throw Obstacle{formatText(L"Control %d has %d entries.", w.id, w.itemCount())};
+    return item;
+  }
+  const OdString text = line.isQuoted() ? line.word() : line.all();
+  for (int column = 0; column < 2; ++column)
+    for (int i = 0; i < w.itemCount(); ++i)
+      if (equalNoCase(withoutMnemonic(w.itemText(i, column)), text) || equalNoCase(w.itemText(i, column), text))
+        return i;
+  throw Obstacle{formatText(L"Control %d has no entry \"%s\".", w.id, text)};
+}
+
+void choose(Window* top, Line& line) {
+  if (top->children.empty() && top->itemCount())  // a menu is its own control
+    return click(*top, top->revealItem(findItem(*top, line)));
+  Window& w = findUsable(top, line);
+  if (w.kind != L"ComboBox") {
+    if (w.itemCount() == 0) throw Obstacle{formatText(L"Control %d has no entries.", w.id)};
+    return click(w, w.revealItem(findItem(w, line)));
+  }
+  // The list opens first: its entries may be filled only then.
+  CComboBox& box = CWnd::of<CComboBox>(w.handle);
+  if (!box.GetDroppedState()) {
+    const CRect arrow{w.frame.Width() - 16, 2, w.frame.Width() - 2, w.frame.Height() - 2};
+    click(w, arrow);
+  }
+  later(top, [handle = w.handle, line]() mutable {
+    CComboBox& box = CWnd::of<CComboBox>(handle);
+    if (!box.GetDroppedState()) return;
+    Window* list = box.list().window();
+    try {
+      click(*list, list->revealItem(findItem(*list, line)));
+    } catch (const Obstacle&) {
+      box.ShowDropDown(false);
+      throw;
+    }
+  });
+}
+
+void tick(Window* top, Line& line) {
+  Window& w = findUsable(top, line);
+  const OdString state = line.lastWord();
+  if (state != L"on" && state != L"off")
+    throw Obstacle{L"tick NUMBER on, tick NUMBER off, or with an entry: tick NUMBER 2 on"};
+  CRect place = w.client();
+  bool isOn = SendMessage(w.handle, BM_GETCHECK) != 0;
+  if (w.itemCount()) {  // one of its entries
+    place = w.checkBox(findItem(w, line), isOn);
+    if (place.IsRectEmpty()) throw Obstacle{formatText(L"The entries of control %d can't be ticked.", w.id)};
+  }
+  if (isOn != (state == L"on")) click(w, place);
+}
+
+void press(Window* top, Line& line) {
+  Window& w = findUsable(top, line);
+  const int times = line.number(1);
+  for (int i = 0; i < times; ++i) click(w, w.itemCount() && w.kind == L"Spin" ? w.revealItem(0) : w.client());
+}
+
+// "300", "300 2 1", "300 column Name", "300 at 20 35"
+struct Spot {
+  Window* window;
+  CRect place;
+};
+Spot findSpot(Window* top, Line& line) {
+  Window& control = findUsable(top, line);
+  if (line.atEnd()) return {&control, control.client()};
+  Line ahead = line;
+  const OdString next = line.isQuoted() ? OdString() : ahead.word();
+  if (next == L"at") {
+    line = ahead;
+    const int x = line.number(0), y = line.number(0);
+    return {&control, {x, y, x + 1, y + 1}};
+  }
+  if (next == L"column" && control.kind == L"ListView") {
+    line = ahead;
+    Window* header = control.children[0];
+    return {header, header->revealItem(findItem(*header, line))};
+  }
+  // The entries of a combo box are in its open list.
+  const CComboBox& box = CWnd::of<CComboBox>(control.handle);
+  Window& w = box.GetDroppedState() ? *box.list().window() : control;
+  const int item = findItem(w, line);
+  const CRect place = w.revealItem(item, line.number(0));
+  if (place.IsRectEmpty()) throw Obstacle{formatText(L"Control %d has no such column.", w.id)};
+  return {&w, place};
+}
+
+void pointAt(Window* top, Line& line, const OdString& word) {
+  const auto [window, place] = findSpot(top, line);
+  if (word == L"click") click(*window, place);
+  if (word == L"double") mouse(*window, place, {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP});
+  if (word == L"right") mouse(*window, place, {WM_RBUTTONDOWN, WM_RBUTTONUP});
+  if (word == L"hover") {
+    mouse(*window, place, {});
+    const OdString tip = CWnd::FromHandle(window->handle)->GetToolTip(place.CenterPoint());
+    if (tip.empty()) return;
+    kvutPrintf(L"\n%s\n", tip);
+    later(top, [handle = window->handle, mouse = place.CenterPoint(), tip] {  // some controls show their own
+      const CWnd* control = CWnd::FromHandle(handle);
+      if (control && !CPwUiTextTip::isShown()) restingTip().showBelow(*control, mouse, tip);
+    });
+  }
+}
+
+void dragMouse(const Window& from, CPoint start, const Window& to, CPoint end) {
+  const auto post = [](const Window& w, UINT message, CPoint p) {
+    PostMessage(w.handle, message, message == WM_LBUTTONUP ? 0 : MK_LBUTTON, MAKELPARAM(p.x, p.y));
+  };
+  post(from, WM_LBUTTONDOWN, start);
+  post(from, WM_MOUSEMOVE, {start.x + 5, start.y + 5});
+  post(to, WM_MOUSEMOVE, end);
+  post(to, WM_LBUTTONUP, end);
+}
+
+// What stands before and behind the last "to".
+std::pair<Line, Line> splitAtTo(Line& line, const wchar_t* form) {
+  const OdString both = line.all();
+  const size_t middle = both.rfind(L" to ");
+  if (middle == both.npos) throw Obstacle{form};
+  return {Line(both.substr(0, middle)), Line(both.substr(middle + 4))};
+}
+
+// "drag 300 2 to 301 0"
+void drag(Window* top, Line& line) {
+  auto [first, second] = splitAtTo(line, L"drag NUMBER ENTRY to NUMBER ENTRY");
+  const Spot from = findSpot(top, first), to = findSpot(top, second);
+  dragMouse(*from.window, from.place.CenterPoint(), *to.window, to.place.CenterPoint());
+}
+
+// "widen 300 Name 150": the edge of the heading is moved.
+void widen(Window* top, Line& line) {
+  Window& table = findUsable(top, line);
+  if (table.kind != L"ListView") throw Obstacle{formatText(L"Control %d has no columns.", table.id)};
+  const OdString width = line.lastWord();
+  Window* header = table.children[0];
+  const CRect heading = header->revealItem(findItem(*header, line));
+  const int y = heading.CenterPoint().y, right = heading.left + int(std::wcstol(width.c_str(), nullptr, 10));
+  dragMouse(*header, {heading.right - 1, y}, *header, {right, y});
+}
+
+// Files from the desktop: drop plan.dxf "my picture.png" to 45 2
+void drop(Window* top, Line& line) {
+  auto [names, target] = splitAtTo(line, L"drop FILE ... to NUMBER");
+  const Spot spot = findSpot(top, target);
+  Window* taker = spot.window;
+  while (taker && !(taker->styleEx & WS_EX_ACCEPTFILES)) taker = taker->parent;
+  if (!taker) throw Obstacle{formatText(L"Control %d takes no files.", spot.window->id)};
+  DroppedFiles files;
+  files.point = spot.place.CenterPoint() + spot.window->screenOrigin() - taker->screenOrigin();
+  while (!names.atEnd()) files.paths.push_back(absolutePath(names.word()));
+  later(top,
+        [window = taker->handle, files] { SendMessage(window, WM_DROPFILES, 0, reinterpret_cast<LPARAM>(&files)); });
+}
+
+int modifierKey(const OdString& name, const OdString& combination) {
+  static const std::map<OdString, int, LessNoCase> modifiers{
+      {L"Alt", VK_MENU}, {L"Ctrl", VK_CONTROL}, {L"Shift", VK_SHIFT}};
+  const auto modifier = modifiers.find(name);
+  if (modifier == modifiers.end()) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
+  return modifier->second;
+}
+
+// "Ctrl+Shift+A" → Ctrl, Shift; "A" stays.
+std::vector<int> takeModifiers(OdString& combination) {
+  const OdString whole = combination;
+  std::vector<int> keys;
+  for (size_t plus; (plus = combination.find(L'+')) != combination.npos && plus + 1 < combination.size();) {
+    keys.push_back(modifierKey(combination.substr(0, plus), whole));
+    combination = combination.substr(plus + 1);
+  }
+  return keys;
+}
+
+// Until everything that follows from the action is done, or another window it has opened asks for the next one.
+void hold(Window* top, const std::vector<int>& keys) {
+  for (int key : keys) setKeyState(key, true), heldKeys.push_back(key);
+  later(top, letGo);
+}
+
+void pressKeys(Window* top, Line& line) {
+  static const std::map<OdString, int, LessNoCase> names{
+      {L"Enter", VK_RETURN},   {L"Esc", VK_ESCAPE},    {L"Tab", VK_TAB},       {L"Space", VK_SPACE},
+      {L"Backspace", VK_BACK}, {L"Delete", VK_DELETE}, {L"Insert", VK_INSERT}, {L"Home", VK_HOME},
+      {L"End", VK_END},        {L"PageUp", VK_PRIOR},  {L"PageDown", VK_NEXT}, {L"Left", VK_LEFT},
+      {L"Right", VK_RIGHT},    {L"Up", VK_UP},         {L"Down", VK_DOWN}};
+  const OdString combination = line.word();
+  OdString name = combination;
+  const std::vector<int> held = takeModifiers(name);
+  int flags = 0;
+  for (int key : held) flags |= key == VK_MENU ? MOD_ALT : key == VK_CONTROL ? MOD_CONTROL : MOD_SHIFT;
+  const auto known = names.find(name);
+  int key = known != names.end() ? known->second : name.size() == 1 ? keyOf(name[0]) : 0;
+  if (!key && foldCase(name[0]) == L'F') key = VK_F1 - 1 + int(std::wcstol(name.c_str() + 1, nullptr, 10));
+  if (!key || key >= 256) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
+  if (pressHotKey(flags, key)) return;
+  // A menu has no focus of its own.
+  const HWND target = focusWindow() && focusWindow()->isInside(top) ? focusWindow()->handle : top->handle;
+  typeKey(target, key, 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
+  hold(top, held);
+}
+
+void show(Window* top, Line& line) {
+  if (line.atEnd()) return printText((L"\n" + describeWindow(top->handle)).c_str());
+  Window& w = findControl(top, line);
+  OdString out = L"\n" + describe(w) + L"\n";
+  for (int i = 0; i < w.itemCount() && w.kind != L"Spin"; ++i) {
+    out += formatText(L"%7d  %s", i, w.itemText(i));
+    for (int column = 1; !w.itemText(i, column).empty() && w.itemText(i, column) != w.itemText(i); ++column)
+      out += L" | " + w.itemText(i, column);
+    out += L"\n";
+  }
+  if (!w.tip.empty()) out += L"        " + w.tip + L"\n";
+  printText(out.c_str());
+}
+
+}  // namespace
+
+void letGo() {
+  for (int key : std::exchange(heldKeys, {})) setKeyState(key, false);
+}
+
+void act(Window* top, std::wstring_view text) {
+  Line line(text);
+  const OdString word = line.word();
+  if (word.empty() || word[0] == L';') return;
+  if (word != L"picture") restingTip().DestroyWindow();
+  if (word[0] == L'{' && word.back() == L'}') {
+    OdString names = word.mid(1, word.getLength() - 2);
+    std::vector<int> keys = takeModifiers(names);
+    keys.push_back(modifierKey(names, word));
+    act(top, line.all());
+    return hold(top, keys);
+  }
+  if (word == L"press") return press(top, line);
+  if (word == L"enter") return enter(top, line);
+  if (word == L"choose") return choose(top, line);
+  if (word == L"tick") return tick(top, line);
+  if (word == L"click" || word == L"double" || word == L"right" || word == L"hover") return pointAt(top, line, word);
+  if (word == L"drag") return drag(top, line);
+  if (word == L"widen") return widen(top, line);
+  if (word == L"drop") return drop(top, line);
+  if (word == L"key") return pressKeys(top, line);
+  if (word == L"show") return show(top, line);
+  if (word == L"wait") return advanceTime(line.number(0));
+  if (word == L"close") {
+    if ((top->style & (WS_CAPTION | WS_SYSMENU)) == WS_CAPTION) throw Obstacle{L"Only its buttons close this window."};
+    return PostMessage(top->handle, WM_CLOSE);
+  }
+  if (word == L"picture") {
+    const OdString file = line.all();
+    if (!saveWindowPicture(top->handle, file)) throw Obstacle{formatText(L"The picture %s can't be written.", file)};
+    return;
+  }
+  if (word == L"cancel" && top->children.empty()) return PostMessage(top->handle, WM_CLOSE);
+  if (word == L"ok" || word == L"cancel") {
+    Window* button = top->find(word == L"ok" ? IDOK : IDCANCEL);
+    for (Window* w : top->children)  // some dialogs number them otherwise
+      if (!button && w->kind == L"Button" && equalNoCase(nameOf(*w), word)) button = w;
+    if (button && button->isShown()) {
+      if (!button->isEnabled()) throw Obstacle{formatText(L"\"%s\" is disabled.", nameOf(*button))};
+      return click(*button, button->client());
+    }
+    return typeKey(focusWindow() ? focusWindow()->handle : top->handle, word == L"ok" ? VK_RETURN : VK_ESCAPE);
+  }
+  throw Obstacle{
+      formatText(L"\"%s\" is nothing that can be done in [%s]: press, enter, choose, tick, key, show, ok, cancel …",
+                 word, top->text())};
+}
