@@ -86,8 +86,10 @@ void newDrawing() {
 
 OdString openDrawing(const OdString& name) {
   const OdString path = absolutePath(name);
-  if (KvApDocument* document = lmutads::findDwgDoc(path)) {
-    kvDocManagerPtr()->activate(document);
+  for (const auto& document : kvDocManagerPtr()->documents()) {  // one without a file is known by its title
+    const bool isNew = document->fileName().empty() && !fileExists(path);
+    if (isNew ? !equalNoCase(document->title(), name) : !isSamePath(document->fileName(), path)) continue;
+    kvDocManagerPtr()->activate(document.get());
     return {};
   }
   auto drawing = std::make_unique<OdDbDatabase>(false);

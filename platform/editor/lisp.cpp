@@ -6,16 +6,13 @@
 #include "database/entity_lists.h"
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
+#include "editor/lisp_functions.h"
 #include "editor/output.h"
 #include "editor/picking.h"
 
 void (*callLispFunction)(int) = [](int) {};
 
 namespace {
-
-struct LispError {
-  OdString reason;
-};
 
 // The call that a module is working on.
 struct Call {
@@ -161,7 +158,8 @@ class Reader {
     if (equalNoCase(name, L"LIST")) return asList(flat);
     if (equalNoCase(name, L"GETVAR")) return variable(flat);
     if (equalNoCase(name, L"SETVAR")) return setVariableValue(flat);
-    return moduleFunction(name, flat);
+    const LispFunction known = session().functions.contains(name) ? nullptr : lispFunction(name);
+    return known ? known(values) : moduleFunction(name, flat);
   }
 
   OdResBufList assign() {
@@ -244,8 +242,10 @@ OdString itemText(const OdResBuf& value) {
       return formatText(L"(%.15g %.15g %.15g)", p.x, p.y, p.z);
     case RTENAME:
       return L"<entity>";
-    default:
-      return formatText(L"%.15g", value.real());
+    default: {  // a real shows as one
+      const OdString text = formatText(L"%.15g", value.real());
+      return text.find_first_of(L".ein") == text.npos ? OdString(text + L".0") : text;
+    }
   }
 }
 
