@@ -1,12 +1,15 @@
 #include "console.h"
 
 #include <editline/readline.h>
+#include <langinfo.h>
+#include <locale.h>
 #include <poll.h>
 #include <signal.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstring>
 #include <optional>
 
 #include "editor/input.h"
@@ -28,6 +31,28 @@ void take(char* line) {
     ended = true;
   }
   rl_callback_handler_remove();
+}
+
+bool keyFollows(int milliseconds) {
+  pollfd keyboard{STDIN_FILENO, POLLIN, 0};
+  return poll(&keyboard, 1, milliseconds) > 0;
+}
+
+// The line editor takes Esc for the beginning of an arrow key. Alone it cancels.
+int nextKey(FILE*) {
+  unsigned char byte = 0;
+  if (read(STDIN_FILENO, &byte, 1) != 1) return -1;
+  if (byte == 27 && !keyFollows(30)) {
+    interrupted = 1;
+    return -1;
+  }
+  // One character of UTF-8 may be several bytes.
+  const int more = byte >= 0xF0 ? 3 : byte >= 0xE0 ? 2 : byte >= 0xC0 ? 1 : 0;
+  int character = more ? byte & (0x3F >> more) : byte;
+  for (int i = 0; i < more && keyFollows(30) && read(STDIN_FILENO, &byte, 1) == 1; ++i) {
+    character = character << 6 | (byte & 0x3F);
+  }
+  return character;
 }
 
 // A terminal that went away can be read for ever, and the line editor never says that nothing comes.
@@ -56,6 +81,10 @@ void listenTo(int signal) {
 }  // namespace
 
 Console::Console(const std::string& historyFile) : historyFile_(historyFile) {
+  // Letters of all languages. The program itself always writes UTF-8.
+  setlocale(LC_CTYPE, "");
+  if (strcmp(nl_langinfo(CODESET), "UTF-8") != 0) setlocale(LC_CTYPE, "C.UTF-8");
+  rl_getc_function = nextKey;
   using_history();
   stifle_history(1000);
   if (!historyFile_.empty()) read_history(historyFile_.c_str());

@@ -6,7 +6,8 @@
 
 const char* const helpText = R"(tarn [OPTIONS] [DRAWING]
 
-Opens a drawing, or a new one, and takes commands. Without a script they are typed at the keyboard.
+Opens a drawing, or a new one, and takes commands. Without a script they are typed at the keyboard:
+Esc cancels, Ctrl+D quits.
 
   --script FILE      answer from a file, line by line, and end with it
   --save FILE        write the drawing afterwards: .dxf, or .dwg in a format of our own

@@ -127,6 +127,14 @@ TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
                 {"Save the changes", "press No\r"}});
 }
 
+TEST(Program, KnowsEscAndTheLettersOfAllLanguages) {
+  const Folder folder;
+  talk(folder, {{"Command:", "LINE\r"},
+                {"first point", "\x1b"},
+                {"Command:", "W\xC3\xA4nde\xE4\xB8\xAD\r"},
+                {"command \"W\xC3\xA4nde\xE4\xB8\xAD\"", "\x04"}});
+}
+
 TEST(Program, KeepsUnsavedWorkWhenTheTerminalGoesAway) {
   for (bool ignoresHangUps : {false, true}) {
     const Folder folder;
