@@ -129,7 +129,7 @@ std::vector<OdDbArcAlignedText::Letter> OdDbArcAlignedText::letters() const {
     const double rotation = outward ? angle - OdaPI2 : angle + OdaPI2;
     const OdGePoint3d foot = v.center + (x * std::cos(angle) + y * std::sin(angle)) * radius;
     const OdGeVector3d along = x * std::cos(rotation) + y * std::sin(rotation);
-    letters.push_back({letter, foot - along * (width / 2), reduceAngle(rotation)});
+    letters.push_back({letter, foot - along * (width / 2), reduceAngle(rotation), width});
     start += width + spacing;
   }
   return letters;
@@ -143,11 +143,16 @@ bool OdDbArcAlignedText::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
+// The letters take the font of the style. Each stays as wide as it was, so that none runs into the next.
 OdResult OdDbArcAlignedText::subExplode(OdDbEntityArray& pieces) const {
+  OdGiTextStyle style = textStyleOf(values_.style);
+  style.textSize = values_.textSize, style.xScale = values_.xScale;
   for (const Letter& letter : letters()) {
+    const double width = std::abs(measureText(style, letter.text, true).end.x);
+    const double stretch = width > 0 && letter.width > 0 ? letter.width / width : 1;
     auto text = std::make_unique<OdDbText>(letter.position, letter.text, values_.style, values_.textSize);
     text->setPropertiesFrom(this);
-    text->setNormal(normal_), text->setRotation(letter.rotation), text->setWidthFactor(values_.xScale);
+    text->setNormal(normal_), text->setRotation(letter.rotation), text->setWidthFactor(values_.xScale * stretch);
     pieces.append(std::move(text));
   }
   return pieces.isEmpty() ? eInvalidInput : eOk;

@@ -55,6 +55,7 @@ class OdDbArcAlignedText : public OdDbEntity {
     OdString text;
     OdGePoint3d position;
     double rotation;  // of its baseline
+    double width;
   };
   std::vector<Letter> letters() const;
   OdGiTextStyle letterStyle() const;

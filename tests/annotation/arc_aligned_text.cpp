@@ -43,6 +43,21 @@ TEST(ArcAlignedText, DirectionsAndAlignments) {
   }
 }
 
+// Signs of "gdt" are wide, the letters that replace them are not.
+TEST(ArcAlignedText, LettersKeepTheirWidth) {
+  OdDbArcAlignedText text;
+  OdDbArcAlignedText::Values values;
+  values.text = L"i", values.radius = 100, values.textSize = 10, values.xScale = 2;
+  for (const wchar_t* font : {L"", L"gdt.shx"}) {
+    values.fontFile = font;
+    text.setValues(values);
+    OdDbEntityArray pieces;
+    text.explode(pieces);
+    const double factor = static_cast<const OdDbText&>(*pieces[0]).widthFactor();
+    EXPECT_TRUE(*font ? factor > 6 : factor == 2) << factor;
+  }
+}
+
 struct TextsInDrawings : DrawingTest {};
 
 TEST_F(TextsInDrawings, ArcTextFollowsItsArc) {
