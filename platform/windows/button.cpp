@@ -34,6 +34,9 @@ class ButtonWindow final : public Window {
         return 0;
       case WM_SETFOCUS:
       case WM_KILLFOCUS:
+        for (Window* other : parent->children)  // the default button gives way to the one with the focus
+          if (isPush() && other->kind == L"Button" && (other->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON)
+            other->invalidate();
         return invalidate(), 0;
       case WM_DRAWITEM:
         return paintPlain(*reinterpret_cast<DRAWITEMSTRUCT*>(l)->dc), 0;
@@ -171,7 +174,9 @@ class ButtonWindow final : public Window {
   }
 
   void paintPush(CDC& dc) const {
-    const bool focused = focusWindow() == this, isDefault = type() == BS_DEFPUSHBUTTON || focused;
+    const auto* button = dynamic_cast<const ButtonWindow*>(focusWindow());
+    const bool focused = button == this;
+    const bool isDefault = focused || (type() == BS_DEFPUSHBUTTON && !(button && button->isPush()));
     dc.SelectObject(CBrush{pressed_ ? 0xF7E4CCu : isEnabled() ? 0xFDFDFDu : 0xF0F0F0u});
     dc.SelectObject(CPen{PS_SOLID, 1, !isEnabled() ? 0xCCCCCCu : isDefault ? 0xD47800u : 0xADADADu});
     dc.RoundRect(client(), 3);
