@@ -34,9 +34,7 @@ class ButtonWindow final : public Window {
         return 0;
       case WM_SETFOCUS:
       case WM_KILLFOCUS:
-        for (Window* other : parent->children)  // the default button gives way to the one with the focus
-          if (isPush() && other->kind == L"Button" && (other->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON)
-            other->invalidate();
+        if (parent && isPush()) redrawDefault();
         return invalidate(), 0;
       case WM_DRAWITEM:
         return paintPlain(*reinterpret_cast<DRAWITEMSTRUCT*>(l)->dc), 0;
@@ -64,6 +62,12 @@ class ButtonWindow final : public Window {
   bool isCheckable() const { return !isPush() && type() != BS_GROUPBOX; }
   UINT drawState() const {
     return (pressed_ ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED) | (focusWindow() == this ? ODS_FOCUS : 0);
+  }
+
+  // The default button gives way to the one with the focus.
+  void redrawDefault() const {
+    for (Window* other : parent->children)
+      if (other->kind == L"Button" && (other->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON) other->invalidate();
   }
 
   void setCheck(int check) {
