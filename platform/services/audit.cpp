@@ -7,13 +7,10 @@
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/header_variables.h"
-#include "database/layer_record.h"
 #include "entities/arc.h"
 #include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/polyline.h"
-#include "entities/polyline2d.h"
-#include "entities/polyline3d.h"
 #include "entities/text.h"
 
 namespace {
