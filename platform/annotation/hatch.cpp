@@ -12,7 +12,9 @@
 #include "entities/plane_image.h"
 #include "entities/point.h"
 #include "geometry/arc2d.h"
+#include "geometry/ellipse3d.h"
 #include "geometry/linear2d.h"
+#include "geometry/linear3d.h"
 #include "geometry/plane.h"
 
 ODRX_DEFINE(OdDbHatch, OdDbEntity, L"HATCH")
@@ -321,6 +323,26 @@ OdResult OdDbHatch::subExplode(OdDbEntityArray& pieces) const {
     pieces.append(std::move(piece));
   }
   return eOk;
+}
+
+// A pattern is met at its lines, a filled area at its edge.
+void OdDbHatch::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
+  if (!solid_ && !gradient_ && !lines().isTooDense) return OdDbEntity::addBoundaries(curves, extended);
+  const OdGeMatrix3d toWorld = planeToWorld();
+  for (const HatchLoop& loop : fillLoops()) {
+    for (size_t i = 0; i < loop.edges.size(); ++i) {
+      const HatchLoop::Edge& edge = loop.edges[i];
+      const OdGePoint3d start = toWorld * OdGePoint3d(edge.start);
+      if (edge.isArc) {
+        const OdGeVector3d a = toWorld * OdGeVector3d(edge.a), b = toWorld * OdGeVector3d(edge.b);
+        curves.append(std::make_unique<OdGeEllipArc3d>(toWorld * OdGePoint3d(edge.center), a, b, a.length(), b.length(),
+                                                       std::min(edge.from, edge.to), std::max(edge.from, edge.to)));
+      } else {
+        const OdGePoint3d end = toWorld * OdGePoint3d(loop.edges[(i + 1) % loop.edges.size()].start);
+        if (!end.isEqualTo(start)) curves.append(std::make_unique<OdGeLineSeg3d>(start, end));
+      }
+    }
+  }
 }
 
 OdResult OdDbHatch::getGripPoints(OdGePoint3dArray& points) const {

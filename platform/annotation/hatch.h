@@ -134,6 +134,7 @@ class OdDbHatch : public OdDbEntity {
   OdResult getArea(double& area) const;
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;

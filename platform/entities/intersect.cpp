@@ -98,7 +98,9 @@ OdGePoint3d lifted(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdG
 void OdDbEntity::addBoundaries(Curves& curves, bool) const {
   OdDbEntityArray pieces;
   if (explode(pieces)) return;
-  for (const auto& piece : pieces) piece->addBoundaries(curves, false);
+  for (const auto& piece : pieces) {
+    if (piece->isA() != isA()) piece->addBoundaries(curves, false);  // else it comes out as it went in
+  }
 }
 
 OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, OdGePoint3dArray& points) const {

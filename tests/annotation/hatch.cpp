@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "entities/circle.h"
+#include "entities/line.h"
 #include "geometry/arc2d.h"
 #include "geometry/linear2d.h"
 #include "geometry/plane.h"
@@ -41,6 +42,16 @@ TEST(Hatch, TooManyLinesShowSolid) {
   hatch.setPatternScale(1e-4);
   EXPECT_EQ(hatch.evaluateHatch(), eHatchTooDense);
   setVariable(L"HPMAXLINES", before);
+}
+
+TEST(Hatch, FilledAreaIsMetAtItsEdge) {
+  OdDbHatch hatch;
+  addHalfDisc(hatch);
+  OdGePoint3dArray points;
+  const OdDbLine line(OdGePoint3d(0, -5, 0), OdGePoint3d(0, 5, 0));
+  EXPECT_EQ(hatch.intersectWith(&line, OdDb::kOnBothOperands, points), eOk);
+  ASSERT_EQ(points.length(), 2);
+  EXPECT_NEAR(points[0].y + points[1].y, 2, 1e-9);
 }
 
 TEST(Hatch, UnknownPatternChangesNothing) {
