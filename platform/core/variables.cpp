@@ -28,12 +28,14 @@ bool isInteger(int type) { return type == RTSHORT || type == RTLONG; }
 bool isReal(int type) { return type == RTREAL || type == RTANG; }
 bool isPoint(int type) { return type == RTPOINT || type == RT3DPOINT; }
 
+// The settings may have been changed by hand: what is no value for the variable doesn't count.
 OdResBuf readProfile(const SystemVariable& variable) {
   ProfileKey key = profileValues();
   if (!key.hasValue(variable.name)) return variable.initialValue();
-  if (isInteger(variable.type)) return OdResBuf(variable.type, key.integer(variable.name));
-  if (isReal(variable.type)) return OdResBuf(variable.type, key.real(variable.name));
-  return OdResBuf(variable.type, key.text(variable.name));
+  OdResBuf value(variable.type, key.text(variable.name));
+  if (isInteger(variable.type)) value = OdResBuf(variable.type, key.integer(variable.name));
+  if (isReal(variable.type)) value = OdResBuf(variable.type, key.real(variable.name));
+  return variable.convert(value) ? value : variable.initialValue();
 }
 
 void writeProfile(const SystemVariable& variable, const OdResBuf& value) {

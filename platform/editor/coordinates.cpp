@@ -73,22 +73,27 @@ static HostStatus changeUcs(const OdGeMatrix3d& ucs) {
   return database->setCurrentUCS(ucs.origin(), x, z.crossProduct(x)) == eOk ? RTNORM : RTERROR;
 }
 
+static std::vector<OdGeMatrix3d>& ucsHistory() {
+  const OdDbDatabase* database = workingDatabase();
+  return session().ucsHistory[database && isOnSheet(database)];
+}
+
 HostStatus kvedSetCurrentUCS(const OdGeMatrix3d& ucs) {
   const OdGeMatrix3d old = kvedGetCurrentUCS();
   if (old == ucs) return RTNORM;
   if (changeUcs(ucs) != RTNORM) return RTERROR;
-  auto& history = session().ucsHistory;
+  auto& history = ucsHistory();
   history.push_back(old);
   if (history.size() > longestHistory) history.erase(history.begin());
   return RTNORM;
 }
 HostStatus kvedGetPreviesUCS(OdGeMatrix3d& ucs) {
-  if (session().ucsHistory.empty()) return RTERROR;
-  ucs = session().ucsHistory.back();
+  if (ucsHistory().empty()) return RTERROR;
+  ucs = ucsHistory().back();
   return RTNORM;
 }
 HostStatus kvedRestorePreviousUCS() {
-  auto& history = session().ucsHistory;
+  auto& history = ucsHistory();
   if (history.empty() || changeUcs(history.back()) != RTNORM) return RTERROR;
   history.pop_back();
   return RTNORM;

@@ -2,6 +2,7 @@
 
 #include "core/variables.h"
 #include "database/database.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 
 OdDbDatabase* EditorSession::database() const { return document ? document->database() : nullptr; }
@@ -11,6 +12,12 @@ InputQueue& EditorSession::feed() {
     if (!(*program)->brokenOff) return (*program)->queue;
   }
   return input;
+}
+
+UcsPoint::operator OdGePoint3d() const { return kvdbWcs2Ucs(world_); }
+UcsPoint& UcsPoint::operator=(const OdGePoint3d& ucs) {
+  world_ = kvdbUcs2Wcs(ucs);
+  return *this;
 }
 
 EditorSession& session() {

@@ -27,6 +27,16 @@ struct ProgramInput {
   bool brokenOff = false;
 };
 
+// Read and written in the UCS of the moment, it stays where it is in the world when that changes.
+class UcsPoint {
+ public:
+  operator OdGePoint3d() const;
+  UcsPoint& operator=(const OdGePoint3d& ucs);
+
+ private:
+  OdGePoint3d world_;
+};
+
 struct EditorSession {
   KvApDocument* document = nullptr;
   OdDbDatabase* database() const;
@@ -47,7 +57,7 @@ struct EditorSession {
   std::optional<OdString> word;  // kvedGetInput
   OdString typed;                // empty after a pick
   bool endedByUser = true, shiftHeld = false;
-  OdGePoint3d cursor, lastPoint;  // UCS
+  UcsPoint cursor, lastPoint;
   bool cursorReported = false;    // kvedGrRead has told where it is since the last prompt
   OsnapPointRef snap;
   Deferred deferred = Deferred::kNone;
@@ -67,7 +77,7 @@ struct EditorSession {
   TransientGraphics transients;
   std::function<const OdDbEntity*()> preview;  // of the drag that waits
 
-  std::vector<OdGeMatrix3d> ucsHistory;
+  std::vector<OdGeMatrix3d> ucsHistory[2];  // of the model and of the sheets
 
   // Expressions
   std::map<OdString, OdResBufList, LessNoCase> symbols;

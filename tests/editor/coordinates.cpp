@@ -18,6 +18,11 @@ TEST_F(Coordinates, GoBetweenTheSystems) {
   type(L"*11,-3,2\n");
   kvedGetPoint(nullptr, L"", typed);
   EXPECT_TRUE(typed == OdGePoint3d(1, 2, 3));
+  kvedRestorePreviousUCS();
+  type(L"@1,0\n");
+  kvedGetPoint(nullptr, L"", typed);
+  EXPECT_TRUE(typed == OdGePoint3d(12, -3, 2)) << "the last point stays where it was";
+  kvedSetCurrentUCS(front);
 
   OdGePoint3d out;
   EXPECT_EQ(kvedTrans({1, 2, 3}, {RTSHORT, kUcs}, {RTSHORT, kWcs}, false, out), RTNORM);
@@ -27,6 +32,9 @@ TEST_F(Coordinates, GoBetweenTheSystems) {
   EXPECT_TRUE(out == OdGePoint3d(5, 0, 0));
   EXPECT_EQ(kvedTrans({}, {RTSHORT, 9}, {RTSHORT, kWcs}, false, out), RTERROR);
 
+  curDatabase()->setTilemode(false);
+  EXPECT_EQ(kvedRestorePreviousUCS(), RTERROR) << "sheets have a history of their own";
+  curDatabase()->setTilemode(true);
   EXPECT_EQ(kvedRestorePreviousUCS(), RTNORM);
   EXPECT_EQ(shortVariable(L"WORLDUCS"), 1);
   EXPECT_EQ(kvedRestorePreviousUCS(), RTERROR);
