@@ -65,7 +65,12 @@ static void talk(const std::string& historyFile, const OdString& unsavedWork) {
   if (!findFiles(joinPath(unsavedWork, L"*.dwg")).empty()) {
     console.print("\nWork that was not saved when the terminal went away lies in " + nativePath(unsavedWork));
   }
-  takeLinesFrom([&](std::string& line) { return !quitRequested() && console.readLine(line); });
+  echoAnswers(true);
+  takeLinesFrom([&](std::string& line) {
+    if (quitRequested() || !console.readLine(line)) return false;
+    lineWasTyped();
+    return true;
+  });
   runCommands();
   if (!quitRequested()) keepUnsavedWork(unsavedWork);
 }

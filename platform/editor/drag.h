@@ -33,7 +33,7 @@ class Drag {
   std::optional<Event> eventOf(Answer& answer, OdString& shown);
   PointRules rules() const;
   OdGePoint3d constrained(const OdGePoint3d& point) const;
-  Value refuse(Value value);
+  Value refuse(Value value, const wchar_t* reason);
   void tellEnd(int status);
 
   KvEdJig& jig_;
@@ -51,5 +51,6 @@ class Drag {
   // From the last sample
   Wanted wanted_ = Wanted::kPoint;
   std::optional<OdGePoint3d> base_;
-  bool acquired_ = false, refused_ = false;
+  bool acquired_ = false;
+  const wchar_t* refused_ = nullptr;  // why the answer can't be used
 };

@@ -52,7 +52,7 @@ Drag::~Drag() {
 
 int Drag::sample(Event event) {
   event_ = event;
-  acquired_ = refused_ = false;
+  acquired_ = false, refused_ = nullptr;
   const int status = sample_();
   if (status == KvEdJig::kNormal && !refused_ && preview_ && jig_.update()) drawPreview(jig_.entity());
   return status;
@@ -83,7 +83,7 @@ int Drag::run() {
     const int status = finish(*event);
     if (refused_) {
       shown = jig_.dispPrompt();
-      showRefusal(L"\nThat can't be used here.", shown);
+      showRefusal(refused_, shown);
       continue;
     }
     tellEnd(status);
@@ -143,8 +143,8 @@ OdGePoint3d Drag::constrained(const OdGePoint3d& point) const {
   return rules.base && rules.ortho ? aligned(*rules.base, point, rules.orthoInZ) : point;
 }
 
-Drag::Value Drag::refuse(Value value) {
-  refused_ = event_ != Event::kMove;
+Drag::Value Drag::refuse(Value value, const wchar_t* reason) {
+  if (event_ != Event::kMove) refused_ = reason;
   value.status = KvEdJig::kNoChange;
   return value;
 }
@@ -179,7 +179,11 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
                           : wanted == Wanted::kAngle  ? kvdbRawAngToF(text_, -1, value.number) == RTNORM
                                                       : false;
       if (!value.typedNumber) {
-        if (!(controls & KvEdJig::kAcceptOtherText)) return refuse(value);
+        if (!(controls & KvEdJig::kAcceptOtherText)) {
+          return refuse(value, wanted == Wanted::kDistance ? L"\nA distance is needed: a number or a point."
+                               : wanted == Wanted::kAngle  ? L"\nAn angle is needed: a number or a point."
+                                                           : L"\nA point is needed.");
+        }
         value.status = KvEdJig::kOther;
         return value;
       }
@@ -196,9 +200,10 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   const OdGeVector3d way = value.point - value.base;
   if (!value.typedNumber && wanted == Wanted::kDistance) value.number = way.length();
   if (!value.typedNumber && wanted == Wanted::kAngle) value.number = way.convert2d().angle();
-  const bool noZero = controls & KvEdJig::kNoZeroAccepted && value.number == 0;
-  const bool noNegative = controls & KvEdJig::kNoNegativeAccepted && value.number < 0;
-  return wanted == Wanted::kDistance && (noZero || noNegative) ? refuse(value) : value;
+  if (wanted != Wanted::kDistance) return value;
+  const wchar_t* reason =
+      reasonAgainst(value.number, controls & KvEdJig::kNoZeroAccepted, controls & KvEdJig::kNoNegativeAccepted);
+  return reason ? refuse(value, reason) : value;
 }
 
 // ---- KvEdJig

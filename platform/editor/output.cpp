@@ -21,13 +21,16 @@ std::function<void(const OdString&)>& sink() {
   return where;
 }
 
-bool echoing = false, behindAnswer = false;
+bool echoing = false, firstIsShown = false;
+enum { kAnywhere, kBehindAnswer, kOnNewLine } cursor = kAnywhere;
 
-// What follows an echoed answer stands on a new line, as after Enter at the keyboard.
+// What follows an answer stands on the next line, echoed or typed.
 void say(const OdString& text) {
   if (text.empty()) return;
-  if (std::exchange(behindAnswer, false) && text[0] != L'\n') sink()(L"\n");
-  sink()(text);
+  const auto where = std::exchange(cursor, kAnywhere);
+  const bool startsLine = text[0] == L'\n';
+  if (where == kBehindAnswer && !startsLine) sink()(L"\n");
+  sink()(where == kOnNewLine && startsLine ? OdString(text.substr(1)) : text);
 }
 
 bool isSilent() { return session().byProgram() && !shortVariable(L"CMDECHO", 1); }
@@ -59,10 +62,13 @@ void regenerateSpace(OdDbObjectId block) {
 void showCommandLine(std::function<void(const OdString&)> where) { sink() = std::move(where); }
 void echoAnswers(bool on) { echoing = on; }
 void echoAnswer(Answer& answer) {
-  if (!echoing || !(answer.isText() || answer.isPoint()) || std::exchange(answer.echoed, true)) return;
+  const bool isShown = std::exchange(firstIsShown, false) || answer.echoed;
+  answer.echoed = true;
+  if (isShown || !echoing || !(answer.isText() || answer.isPoint())) return;
   sink()(answer.isText() ? answer.text : formatText(L"(%g,%g)", answer.point.x, answer.point.y));
-  behindAnswer = true;
+  cursor = kBehindAnswer;
 }
+void lineWasTyped() { firstIsShown = true, cursor = kOnNewLine; }
 void kvedPrompt(const OdString& text) { say(text); }
 void showPrompt(const OdString& text) {
   if (!isSilent()) say(text);

@@ -13,6 +13,8 @@ class SelectionSet;
 void showCommandLine(std::function<void(const OdString&)> sink);
 // What a script answers shows behind each prompt, as if somebody typed it.
 void echoAnswers(bool on);
+// The user has just typed a line and sees it: its first answer needs no echo, and a new line has begun.
+void lineWasTyped();
 
 // Shown always; kvutPrintf is silent while a program runs with CMDECHO 0.
 void kvedPrompt(const OdString& text);

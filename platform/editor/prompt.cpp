@@ -128,13 +128,15 @@ bool Prompt::refuse(const OdString& reason) {
   return true;
 }
 
+const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative) {
+  if (!(noZero && value == 0) && !(noNegative && value < 0)) return nullptr;
+  return noZero && noNegative ? L"\nThe value must be positive."
+         : noZero             ? L"\nThe value can't be zero."
+                              : L"\nThe value can't be negative.";
+}
+
 bool Prompt::allows(double value) {
-  const bool noZero = bits_ & kNoZero && value == 0, noNegative = bits_ & kNoNegative && value < 0;
-  if (!noZero && !noNegative) return true;
-  const bool both = (bits_ & kNoZero) && (bits_ & kNoNegative);
-  const wchar_t* reason = both     ? L"\nThe value must be positive."
-                          : noZero ? L"\nThe value can't be zero."
-                                   : L"\nThe value can't be negative.";
-  showRefusal(reason, text_);
-  return false;
+  const wchar_t* reason = reasonAgainst(value, bits_ & kNoZero, bits_ & kNoNegative);
+  if (reason) showRefusal(reason, text_);
+  return !reason;
 }

@@ -46,6 +46,9 @@ class Prompt {
   int keyword_ = -1;
 };
 
+// Null when the number may be used.
+const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative);
+
 // The next answer, waiting for it if need be. Moves of the cursor and held keys are dealt with on the way; `moves`
 // wants to see them.
 Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves = false);

@@ -155,3 +155,15 @@ TEST_F(Prompts, RawInputGivesEveryKeyAndMove) {
   }
   EXPECT_EQ(events, L"5:3,4 97 13 5:5,6 3:7,8 ");
 }
+
+TEST_F(Prompts, ShowsEveryAnswerOnceBehindItsQuestion) {
+  OdGePoint3d point;
+  echoAnswers(true);
+  type(L"0,0 5,5\n");
+  lineWasTyped();  // the first one stands there already, and a new line has begun
+  kvedGetPoint(nullptr, L"\nFrom: ", point);
+  kvedGetPoint(nullptr, L"\nTo: ", point);
+  kvutPrintf(L"Done");
+  echoAnswers(false);
+  EXPECT_EQ(shown, L"From: \nTo: 5,5\nDone");
+}
