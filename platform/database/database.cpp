@@ -158,9 +158,9 @@ Opened<OdDbDictionary> OdDbDatabase::getNamedObjectsDictionary(OdDb::OpenMode mo
 OdDbObjectId OdDbDatabase::getDictionaryId(std::wstring_view key, bool createIfMissing) const {
   auto root = getNamedObjectsDictionary();
   if (!root) return {};
-  // In a damaged file something else may bear the name.
+  // In a damaged file something else may bear the name, or the dictionary went with a wrong owner.
   const OdDbObjectId id = root->getAt(key);
-  if (id && id.objectClass()->isDerivedFrom(OdDbDictionary::desc())) return id;
+  if (id && !id.isErased() && id.objectClass()->isDerivedFrom(OdDbDictionary::desc())) return id;
   if (!createIfMissing) return {};
   root.upgradeOpen();
   return root->setAt(OdString(key), std::make_unique<OdDbDictionary>())->objectId();
