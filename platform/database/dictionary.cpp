@@ -102,7 +102,10 @@ OpenedObject OdDbDictionary::setObjectAt(const OdString& wanted, std::unique_ptr
   OdResult result;
   OdDbStub* slot = database()->state().place(object, objectId(), handle, result);
   if (!slot) return ObjectAccess::refused(result);
-  if (OpenedObject old(getAt(name), OdDb::kForWrite); old.object()) old.object()->erase();
+  // In a damaged file an entry may lead to an object of somebody else, even to an owner of this dictionary.
+  if (OpenedObject old(getAt(name), OdDb::kForWrite); old.object() && old.object()->ownerId() == objectId()) {
+    old.object()->erase();
+  }
   setEntry(name, OdDbObjectId(slot));
   ObjectAccess::extras(*slot->object).links.persistentReactors.add(objectId());
   return database()->state().tellAppended(slot);

@@ -104,6 +104,7 @@ class DrawingReader {
   void entity(OdDbObjectId block);
   void addMissingSheet();
   void object();
+  void findOwners();
   void thumbnail();
   void applyHeader();
   void applySettings();
@@ -154,6 +155,7 @@ class DrawingReader {
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
   bool isRing_ = false;                 // objects own each other
+  bool hasUnowned_ = false;
 };
 
 OdResult DrawingReader::read() {
@@ -172,6 +174,7 @@ OdResult DrawingReader::read() {
   if (in_.isBroken()) return damaged();
   block_.close();
   database_.addMissingContainers();
+  if (hasUnowned_) findOwners();
   if (isRing_) return problem_ = L"Objects of the file own each other.", eInvalidInput;
   if (OdResult result = checkBlocks()) return result;
   database_.addMissingContents();
@@ -551,7 +554,27 @@ void DrawingReader::object() {
     isRing_ = true;
     return;
   }
+  hasUnowned_ |= !isRoot && !head.owner;
   database_.addOdDbObject(std::move(object), isRoot ? OdDbObjectId() : head.owner, handle);
+}
+
+// Before 2000 objects didn't name their owners.
+void DrawingReader::findOwners() {
+  const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
+  const auto own = [&](OdDbObjectId owner, OdDbObjectId id) {
+    if (!id || id == root || id.stub()->owner) return;
+    for (const OdDbStub* outer = owner.stub(); outer; outer = outer->owner) {
+      if (outer == id.stub()) return;  // a damaged file
+    }
+    id.stub()->owner = owner.stub();
+  };
+  for (OdDbObjectId id : database_.objectIds()) {
+    const auto object = open<OdDbObject>(id);
+    own(id, object->extensionDictionary());
+    const auto* dictionary = castTo<OdDbDictionary>(object.get());
+    if (!dictionary) continue;
+    for (const auto& entry : dictionary->entries()) own(id, entry.id);
+  }
 }
 
 // A block inside itself could never be drawn to its end.

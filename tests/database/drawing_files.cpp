@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <regex>
 
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -152,6 +153,17 @@ TEST_F(DrawingFiles, DrawingsOfOthersComeBackUnchanged) {
     ASSERT_EQ(own.dxfOut(path(version + " back.dxf"), 16, number), eOk);
   }
   EXPECT_EQ(std::system(("tests/database/exchange.py compare " + folder_).c_str()), 0);
+}
+
+// Before 2000 objects don't name their owners.
+TEST_F(DrawingFiles, OwnersAreFoundWhereNobodyNamesThem) {
+  ASSERT_EQ(sampleDrawing()->dxfOut(path("a.dxf"), 16, OdDb::kR14), eOk);
+  const std::string named = read("a.dxf");
+  write("b.dxf", std::regex_replace(named, std::regex("330\r\n[0-9A-F]+\r\n100\r\n"), "100\r\n"));
+  OdDbDatabase drawing(false), other(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  ASSERT_EQ(other.dxfIn(path("b.dxf")), eOk);
+  expectEqual(contentsOf(other), contentsOf(drawing));
 }
 
 // Groups as one text: blanks stand for line ends, a bar for the end of a group.
