@@ -46,7 +46,7 @@ HostStatus measure(Prompt& prompt, const OdGePoint3d* base, const OdString& reas
     if (!base && !hasFirst) {
       first = point, hasFirst = true;
       rules.base = &first;
-      prompt.showOnce(L"\nSecond point: ");
+      prompt.goOnWith(L"\nSecond point: ");
       continue;
     }
     value.from = base ? *base : first;

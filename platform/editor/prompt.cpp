@@ -117,6 +117,11 @@ bool Prompt::ask() {
   }
 }
 
+void Prompt::goOnWith(const OdString& text) {
+  text_ = text;
+  bits_ |= kNoEnter;
+}
+
 HostStatus Prompt::accept() {
   end(RTNORM, answer_.isText() ? std::optional(answer_.text) : std::nullopt);
   return RTNORM;

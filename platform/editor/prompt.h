@@ -28,6 +28,8 @@ class Prompt {
   HostStatus status() const { return status_; }
   int keyword() const { return keyword_; }  // its place in the list, or -1
 
+  // Half of the answer is there: from now on this is asked, and Enter is none.
+  void goOnWith(const OdString& text);
   // Another text for the next question, then the first one again.
   void showOnce(const OdString& text) { once_ = text; }
 

@@ -105,7 +105,7 @@ TEST_F(Prompts, TextsEndWhereTheyShould) {
 TEST_F(Prompts, MeasureBetweenPoints) {
   const OdGePoint3d base(1, 1, 0);
   double value = 0;
-  type(L"1,4 0,0 3,4\n");
+  type(L"1,4 0,0 \n3,4\n");  // Enter is no second point
   EXPECT_EQ(kvedGetDist(&base, L"", value), RTNORM);
   EXPECT_NEAR(value, 3, 1e-12);
   EXPECT_EQ(kvedGetDist(nullptr, L"", value), RTNORM);
