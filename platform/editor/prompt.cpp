@@ -1,5 +1,6 @@
 #include "editor/prompt.h"
 
+#include "core/variables.h"
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -108,7 +109,11 @@ bool Prompt::ask() {
       if (bits_ & kNoEnter) continue;
       return end(RTNONE);
     }
-    if (plainText_ || !answer_.isText()) return true;
+    if (!answer_.isText()) return true;
+    if (plainText_) {
+      if (!shortVariable(L"TEXTEVAL") || evaluateAnswer(answer_)) return true;
+      continue;
+    }
     if (runInsidePrompt(session_, answer_) || !evaluateAnswer(answer_)) continue;
     if (!answer_.isText()) return true;
     keyword_ = keywords_.match(answer_.text);

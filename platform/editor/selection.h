@@ -123,7 +123,7 @@ class RxSelectSet : public SelectionSet {
   RxSelectSet(const SelectionSet& set) : SelectionSet(set) {}
 
   // Rules, to be set before selecting.
-  void setFilterLockedLayer(bool on, bool report = true) { lockedLayers_ = on, reportLocked_ = report; }
+  void setFilterLockedLayer(bool on, bool = true) { lockedLayers_ = on; }  // and says how many it left out
   void setRejectNonCurrentSpace(bool on) { otherSpaces_ = on; }
   void setRejectPaperSpaceViewport(bool on) { sheetViewport_ = on; }
   void setSubentity(bool on) { subentities_ = on; }
@@ -159,7 +159,7 @@ class RxSelectSet : public SelectionSet {
   OdString mode() const;
 
   SelectionPrompts prompts_;
-  bool lockedLayers_ = false, reportLocked_ = false, otherSpaces_ = false, sheetViewport_ = false, subentities_ = false;
+  bool lockedLayers_ = false, otherSpaces_ = false, sheetViewport_ = false, subentities_ = false;
   bool once_ = false, single_ = false, throughViewports_ = false, implied_ = false;
 };
 
