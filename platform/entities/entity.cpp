@@ -331,11 +331,6 @@ OdResult OdDbEntity::moveStretchPointsAt(const OdArray<int>& indices, const OdGe
   return indices.isEmpty() ? eOk : transformBy(OdGeMatrix3d::translation(offset));
 }
 
-OdResult OdDbEntity::getOsnapPoints(OdDb::OsnapMode, int, const OdGePoint3d&, const OdGePoint3d&, const OdGeMatrix3d&,
-                                    OdGePoint3dArray&) const {
-  return eOk;
-}
-
 void OdDbEntity::recordGraphicsModified(bool modified) {
   if (modified) assertWriteEnabled();
 }

@@ -1,0 +1,75 @@
+// Object snaps of what is no curve but drawn with straight edges: solids, faces, multilines, meshes.
+#include "database/database.h"
+#include "entities/drawing_context.h"
+#include "entities/entity.h"
+#include "graphics/vectorizer.h"
+#include "graphics/view.h"
+
+namespace {
+
+// Letters, hatches and curves have no edges.
+class StraightEdges final : public OdGiBaseVectorizer {
+ public:
+  using OdGiBaseVectorizer::OdGiBaseVectorizer;
+  std::vector<std::pair<OdGePoint3d, OdGePoint3d>> edges;
+
+ private:
+  using OdGiBaseVectorizer::text;
+  void text(const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&, std::wstring_view, bool,
+            const OdGiTextStyle&) override {}
+  void area(const OdGiArea&) override {}
+  void circle(const OdGePoint3d&, double, const OdGeVector3d&) override {}
+  void circularArc(const OdGePoint3d&, double, const OdGeVector3d&, const OdGeVector3d&, double, OdGiArcType) override {
+  }
+  void ellipArc(const OdGeEllipArc3d&, const OdGeVector3d*) override {}
+  void nurbs(const OdGeNurbCurve3d&) override {}
+
+  void lineOut(Points points, bool takesLineType) override {
+    for (size_t i = 0; takesLineType && i + 1 < points.size(); ++i) edges.emplace_back(points[i], points[i + 1]);
+  }
+  void fillOut(std::span<const OdGePoint3dArray> loops, const Fill&) override {
+    for (const OdGePoint3dArray& loop : loops) {
+      for (size_t i = 0; i < loop.size(); ++i) edges.emplace_back(loop[i], loop[(i + 1) % loop.size()]);
+    }
+  }
+};
+
+// Where on the line through a and b a point stands upright above it, from 0 to 1 between them.
+template <class Point>
+double place(const Point& a, const Point& b, const Point& p) {
+  const auto way = b - a;
+  const double length = way.lengthSqrd();
+  return length > 0 ? (p - a).dotProduct(way) / length : 0;
+}
+
+}  // namespace
+
+OdResult OdDbEntity::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d& pick, const OdGePoint3d& last,
+                                    const OdGeMatrix3d& toDisplay, OdGePoint3dArray& points) const {
+  if (mode != OdDb::kSnapEnd && mode != OdDb::kSnapMiddle && mode != OdDb::kSnapNearest &&
+      mode != OdDb::kSnapPerpendicular) {
+    return eOk;
+  }
+  const OdGsView view;
+  const OdGiContextForDbDatabase context(database());
+  StraightEdges drawn(view, &context);
+  drawn.draw(this);
+  for (const auto& [a, b] : drawn.edges) {
+    switch (mode) {
+      case OdDb::kSnapEnd:
+        points.append(a), points.append(b);
+        break;
+      case OdDb::kSnapMiddle:
+        points.append(a + (b - a) / 2);
+        break;
+      case OdDb::kSnapPerpendicular:
+        points.append(a + (b - a) * place(a, b, last));
+        break;
+      default: {  // nearest as it looks
+        auto flat = [&](const OdGePoint3d& p) { return (toDisplay * p).convert2d(); };
+        points.append(a + (b - a) * std::clamp(place(flat(a), flat(b), flat(pick)), 0.0, 1.0));
+      }
+    }
+  }
+  return eOk;
+}
