@@ -45,6 +45,7 @@ class Reader {
   }
 
   OdResBufList evaluate() {
+    const Level level(depth_);
     skipBlanks();
     if (take(L'(')) return call();
     if (take(L'\'')) return datum();
@@ -53,6 +54,16 @@ class Reader {
   }
 
  private:
+  // The stack is finite, what people paste isn't.
+  struct Level {
+    explicit Level(int& depth) : depth(depth) {
+      if (depth >= 500) throw LispError{L"brackets are nested too deeply"};
+      ++depth;
+    }
+    ~Level() { --depth; }
+    int& depth;
+  };
+
   wchar_t next() const { return at_ < text_.size() ? text_[at_] : 0; }
   bool take(wchar_t c) {
     if (next() != c) return false;
@@ -118,6 +129,7 @@ class Reader {
 
   // What stands behind a quote: nothing in it is evaluated.
   OdResBufList datum() {
+    const Level level(depth_);
     skipBlanks();
     if (next() == L'"') return {OdResBuf(RTSTR, string())};
     if (take(L'\'')) return datum();
@@ -221,6 +233,7 @@ class Reader {
 
   std::wstring_view text_;
   size_t at_ = 0;
+  int depth_ = 0;
 };
 
 OdString itemText(const OdResBuf& value) {

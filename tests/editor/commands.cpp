@@ -167,6 +167,7 @@ TEST_F(Commands, ExpressionsGiveAnswers) {
   for (const wchar_t* broken : {L"(", L"(nosuch 1)", L"(list \"a", L")"}) {
     EXPECT_FALSE(evaluateLisp(broken, result)) << utf8(broken);
   }
+  EXPECT_FALSE(evaluateLisp(OdString(200000, L'('), result)) << "and the program goes on";
   EXPECT_TRUE(evaluateLisp(L"(list 1 \"a\" (list 1 2 3) 'b) ; done", result));
   EXPECT_EQ(lispText(result), L"(1 \"a\" (1 2 3) \"B\")");
   callLispFunction = [](int) {};
