@@ -2,8 +2,12 @@
 
 #include "../editor/command_line.h"
 #include "annotation/annotative.h"
+#include "annotation/leader.h"
+#include "annotation/linear_dimension.h"
 #include "block/standard_blocks.h"
+#include "block/user_arrowheads.h"
 #include "database/block_record.h"
+#include "editor/current_space.h"
 #include "windows/data_exchange.h"
 #include "windows/dialog.h"
 #include "windows/dialog_template.h"
@@ -86,6 +90,23 @@ TEST_F(BlockComboBoxes, ThePaletteTakesUserBlocksItself) {
     EXPECT_FALSE(d.arrow.SelectOther(20));
   };
   d.run({L"choose 5 \"User arrow...\"", L"choose 1000 Dot", L"ok", L"ok"});
+}
+
+TEST_F(BlockComboBoxes, UserArrowheadsGoToOneEndOfDimensions) {
+  const OdDbObjectId door = getBlockIdByName(L"Door"), dot = createStandardArrowBlock(3);
+  const OdDbObjectIdArray objects{lmutads::postToDb(std::make_unique<OdDbAlignedDimension>()),
+                                  lmutads::postToDb(std::make_unique<OdDbLeader>())};
+  open<OdDbDimension>(objects[0], OdDb::kForWrite)->setDimblk(dot);
+  const auto arrows = [&] {
+    const auto dimension = open<OdDbDimension>(objects[0]);
+    return OdDbObjectIdArray{dimension->dimblk1(), dimension->dimblk2()};
+  };
+  useAsArrowhead(door, objects, DimensionEnd::kFirst);
+  EXPECT_EQ(arrows(), (OdDbObjectIdArray{door, dot}));
+  EXPECT_TRUE(open<OdDbDimension>(objects[0])->dimsah());
+  EXPECT_EQ(open<OdDbLeader>(objects[1])->dimldrblk(), door);
+  useAsArrowhead(getBlockIdByName(L"Dot"), objects, DimensionEnd::kSecond);
+  EXPECT_EQ(arrows(), (OdDbObjectIdArray{door, getBlockIdByName(L"Dot")}));
 }
 
 TEST_F(BlockComboBoxes, ContentIsACalloutATagOrAUserBlock) {
