@@ -1,6 +1,6 @@
 #include "common/object_lists.h"
 
-#include "editor/current_space.h"
+#include "database/database.h"
 #include "editor/output.h"
 #include "entities/entity.h"
 #include "windows/resources.h"
@@ -25,6 +25,7 @@ void makeEntityVisible(OdDbObjectId id) {
 void updateEntitiesAndReport(const OdDbObjectIdArray& ids, bool report) {
   for (OdDbObjectId id : ids) kvdbEntUpd(id);
   if (!report) return;
-  if (!lmutads::isModelSpace()) kvutPrintf(regeneratingLayout);
+  const OdDbDatabase* database = workingDatabase();
+  if (database && !database->tilemode()) kvutPrintf(regeneratingLayout);  // also from within a viewport
   kvutPrintf(regeneratingModel);
 }

@@ -3,6 +3,7 @@
 #include "common/clip_outline.h"
 #include "common/current_layer.h"
 #include "common/markers.h"
+#include "common/object_lists.h"
 #include "common/plan_view.h"
 #include "common/viewport_maker.h"
 #include "database/layer_record.h"
@@ -76,6 +77,16 @@ TEST_F(CommonViews, LockedLayerIsLockedAgain) {
     EXPECT_FALSE(isLocked());
   }
   EXPECT_TRUE(isLocked());
+}
+
+TEST_F(CommonViews, DrawingAnewIsToldOfTheSheetToo) {
+  updateEntitiesAndReport({}, true);
+  EXPECT_TRUE(wasShown(L"model") && !wasShown(L"layout"));
+  document->database()->setTilemode(false);
+  CKvUtility().createViewport({50, 40, 0}, 100, 80);
+  ASSERT_EQ(kvedMspace(), RTNORM);
+  updateEntitiesAndReport({}, true);
+  EXPECT_TRUE(wasShown(L"layout")) << "also from within a viewport";
 }
 
 TEST_F(CommonViews, NewViewportLooksLikeItsContext) {
