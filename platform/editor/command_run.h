@@ -9,5 +9,5 @@ bool evaluateAnswer(Answer& answer);
 void echoAnswer(Answer& answer);  // once
 // The text of a prompt; silent while a program runs with CMDECHO 0.
 void showPrompt(const OdString& text);
-// Why an answer can't be used, above the prompt that comes again.
+// Why an answer can't be used, if there is more to say, above the prompt that comes again.
 void showRefusal(const OdString& reason, const OdString& prompt);

@@ -100,7 +100,10 @@ std::optional<Drag::Event> Drag::eventOf(Answer& answer, OdString& shown) {
     const bool accepted = takesText || jig_.userInputControls() & KvEdJig::kAcceptEnter;
     return accepted ? std::optional(Event::kEnter) : std::nullopt;
   }
-  if (!takesText && (runInsidePrompt(session_, answer) || !evaluateAnswer(answer))) return {};
+  if (!takesText && (runInsidePrompt(session_, answer) || !evaluateAnswer(answer))) {
+    showRefusal({}, shown);
+    return {};
+  }
   text_ = answer.text;
   keyword_ = KeywordList(jig_.keywordList()).match(text_);
   if (keyword_ >= 0) return Event::kKeyword;

@@ -114,7 +114,10 @@ bool Prompt::ask() {
       if (!shortVariable(L"TEXTEVAL") || evaluateAnswer(answer_)) return true;
       continue;
     }
-    if (runInsidePrompt(session_, answer_) || !evaluateAnswer(answer_)) continue;
+    if (runInsidePrompt(session_, answer_) || !evaluateAnswer(answer_)) {
+      showRefusal({}, text_);
+      continue;
+    }
     if (!answer_.isText()) return true;
     keyword_ = keywords_.match(answer_.text);
     if (keyword_ >= 0) return end(RTKWORD, keywords_.globalWord(keyword_));
