@@ -40,7 +40,7 @@ int main(int count, char** arguments) {
   select("pick", L"1,0\n\n");
   select("all", L"ALL\n\n");
   select("window over all", L"-100,-100 999999,999999\n\n");
-  select("small window", L"-1,-1 20,20\n\n");
+  select("small window", L"-10,-10 20,20\n\n");
   measure("filter by colour", [&] { kvedSSGet(L"X", set, {{62, 256}}); });
   kvDocManagerPtr()->close(document);
 }
