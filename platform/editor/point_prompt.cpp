@@ -19,13 +19,35 @@ PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
   return rules;
 }
 
+// The directions of the grid and of ortho: turned by SNAPANG, and leaning as the isometric plane does.
+struct SnapAxes {
+  OdGeVector2d x, y;
+
+  SnapAxes() {
+    static constexpr double isometric[][2] = {{90, 150}, {30, 150}, {30, 90}};  // left, top, right
+    const bool leans = shortVariable(L"SNAPSTYL") == 1;
+    const auto& plane = isometric[std::clamp(shortVariable(L"SNAPISOPAIR"), 0, 2)];
+    const double turn = realVariable(L"SNAPANG"), degree = OdaPI / 180;
+    x = direction(turn + (leans ? plane[0] * degree : 0));
+    y = direction(turn + (leans ? plane[1] : 90) * degree);
+  }
+  static OdGeVector2d direction(double angle) { return {std::cos(angle), std::sin(angle)}; }
+  // How far a way leads along each.
+  OdGeVector2d parts(const OdGeVector2d& way) const {
+    const double area = x.crossProduct(y);
+    return {way.crossProduct(y) / area, x.crossProduct(way) / area};
+  }
+  OdGeVector2d way(const OdGeVector2d& parts) const { return x * parts.x + y * parts.y; }
+};
+
 static OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ) {
-  const double turn = realVariable(L"SNAPANG");
-  const OdGeVector3d x(std::cos(turn), std::sin(turn), 0), y(-x.y, x.x, 0), offset = point - base;
-  const double along = offset.dotProduct(x), across = offset.dotProduct(y);
-  const bool upward = std::abs(offset.z) > std::max(std::abs(along), std::abs(across));
+  const SnapAxes axes;
+  const OdGeVector3d offset = point - base;
+  OdGeVector2d parts = axes.parts(offset.convert2d());
+  const bool upward = std::abs(offset.z) > std::max(std::abs(parts.x), std::abs(parts.y));
   if (alsoInZ && upward) return {base.x, base.y, point.z};
-  return std::abs(along) >= std::abs(across) ? base + x * along : base + y * across;
+  (std::abs(parts.x) >= std::abs(parts.y) ? parts.y : parts.x) = 0;
+  return OdGePoint3d(base.convert2d() + axes.way(parts), base.z);
 }
 
 // The directions that polar tracking knows, as multiples of one angle and some more.
@@ -84,11 +106,11 @@ static OdGePoint3d onGrid(const OdGePoint3d& point) {
     return point;
   }
   lmutads::getVar(L"SNAPBASE", base);
-  OdGeVector2d offset = point.convert2d() - base;
-  const double turn = realVariable(L"SNAPANG");
-  offset.rotateBy(-turn);
-  offset = {std::round(offset.x / spacing.x) * spacing.x, std::round(offset.y / spacing.y) * spacing.y};
-  return OdGePoint3d(base + offset.rotateBy(turn), point.z);
+  if (shortVariable(L"SNAPSTYL") == 1) spacing.x = spacing.y;  // all ways are alike there
+  const SnapAxes axes;
+  const OdGeVector2d parts = axes.parts(point.convert2d() - base);
+  const OdGeVector2d steps(std::round(parts.x / spacing.x) * spacing.x, std::round(parts.y / spacing.y) * spacing.y);
+  return OdGePoint3d(base + axes.way(steps), point.z);
 }
 
 static bool withinLimits(const OdGePoint3d& point) {
