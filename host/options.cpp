@@ -21,6 +21,7 @@ What is typed:
   (empty line)       Enter; at the command prompt it repeats the last command
   ^C                 Esc; more may follow on the line
   @5<30  10'6"  end 10,0   relative points, units and object snaps, as at any prompt
+  from end 0,0 @5,2  a point through others; also m2p (halfway between two) and .x .yz (coordinates of one)
   {shift} 30,0       the answer is given with that key held; also {ctrl}, {alt}, {ctrl+shift}
   {click} 30,0       the mouse does it: running object snaps, grid, ortho and polar tracking apply, and while no
                      command runs it selects; also {shift+click}
