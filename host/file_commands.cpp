@@ -1,6 +1,7 @@
 // NEW, OPEN, SAVE, SAVEAS, CLOSE and QUIT.
 #include "core/path.h"
 #include "drawings.h"
+#include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "host_commands.h"
@@ -75,12 +76,13 @@ static void quit() {
 }
 
 void addFileCommands() {
-  addHostCommand(L"NEW", [] { newDrawing(); });
-  addHostCommand(L"OPEN", openCommand);
+  addHostCommand(
+      L"NEW", [] { newDrawing(); }, kNotInsideOthers);
+  addHostCommand(L"OPEN", openCommand, kNotInsideOthers);
   addHostCommand(L"SAVE", [] { save(current()); });
   addHostCommand(L"QSAVE", [] { save(current()); });
   addHostCommand(L"SAVEAS", [] { askNameAndSave(current()); });
-  addHostCommand(L"CLOSE", closeCommand);
-  addHostCommand(L"QUIT", quit);
-  addHostCommand(L"EXIT", quit);
+  addHostCommand(L"CLOSE", closeCommand, kNotInsideOthers);
+  addHostCommand(L"QUIT", quit, kNotInsideOthers);
+  addHostCommand(L"EXIT", quit, kNotInsideOthers);
 }

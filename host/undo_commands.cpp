@@ -138,9 +138,9 @@ void mredo() {
 }  // namespace
 
 void addUndoCommands() {
-  addHostCommand(L"U", u, kOutsideUndoSteps);
-  addHostCommand(L"UNDO", undoCommand, kOutsideUndoSteps);
+  addHostCommand(L"U", u, kOutsideUndoSteps | kNotInsideOthers);
+  addHostCommand(L"UNDO", undoCommand, kOutsideUndoSteps | kNotInsideOthers);
   addHostCommand(
-      L"REDO", [] { redo(1); }, kOutsideUndoSteps);
-  addHostCommand(L"MREDO", mredo, kOutsideUndoSteps);
+      L"REDO", [] { redo(1); }, kOutsideUndoSteps | kNotInsideOthers);
+  addHostCommand(L"MREDO", mredo, kOutsideUndoSteps | kNotInsideOthers);
 }

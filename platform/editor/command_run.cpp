@@ -35,7 +35,10 @@ class ChangeWatcher final : public OdDbDatabaseReactor {
 };
 
 // Why a command may not start now; empty when it may.
-OdString refusal(const OdEdCommand& command) {
+OdString refusal(const EditorSession& session, const OdEdCommand& command) {
+  if (command.flags & kNotInsideOthers && !session.running.empty()) {
+    return formatText(L"\n%s can't run inside another command.", command.globalName);
+  }
   const bool model = shortVariable(L"TILEMODE", 1), sheet = !model && shortVariable(L"CVPORT", 1) == 1;
   const wchar_t* where = nullptr;
   if (command.flags & kNoTiledModelSpace && model) where = L"the model tab";
@@ -72,7 +75,7 @@ void tellEnd(CommandEnd end, const OdString& name) {
 }
 
 CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool transparent) {
-  const OdString reason = refusal(command);
+  const OdString reason = refusal(session, command);
   if (!reason.empty()) {
     kvedPrompt(reason);
     return CommandEnd::kRefused;
@@ -150,14 +153,14 @@ CommandEnd runCommand(const OdEdCommand& command) {
 }
 
 HostStatus runCommand(const std::vector<CommandAnswer>& answers) {
-  EditorSession& current = session();
+  EditorSession* where = &session();
   if (answers.empty()) {
-    current.cancelRequested = !current.running.empty();
+    where->cancelRequested = !where->running.empty();
     return RTNORM;
   }
   ProgramInput program;
   for (const CommandAnswer& answer : answers) program.queue.add(answerFor(answer));
-  current.programs.push_back(&program);
+  where->programs.push_back(&program);
   HostStatus status = RTNORM;
   while (status == RTNORM && !program.brokenOff) {
     const auto name = program.queue.take(AnswerEnd::kBlank, true);
@@ -169,7 +172,12 @@ HostStatus runCommand(const std::vector<CommandAnswer>& answers) {
       status = RTERROR;
       break;
     }
-    switch (run(current, *command, true, false)) {
+    if (EditorSession* now = &session(); now != where) {  // a command before it opened or closed a drawing
+      std::erase(where->programs, &program);
+      where = now;
+      where->programs.push_back(&program);
+    }
+    switch (run(*where, *command, true, false)) {
       case CommandEnd::kEnded:
         break;
       case CommandEnd::kCancelled:
@@ -179,8 +187,8 @@ HostStatus runCommand(const std::vector<CommandAnswer>& answers) {
         status = RTERROR;
     }
   }
-  std::erase(current.programs, &program);
-  settle(current);
+  std::erase(where->programs, &program);
+  settle(*where);
   return program.brokenOff ? RTERROR : status;
 }
 

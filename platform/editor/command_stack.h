@@ -22,6 +22,7 @@ enum CommandFlags : uint32_t {
   kNotInHistory = 0x800000,   // Enter does not repeat it
   kNoUndoMarker = 0x1000000,  // joins the undo step before it
   kNotInBlockEditor = 0x2000000,
+  kNotInsideOthers = 0x20000000,   // another drawing comes to the front, or steps are taken back
   kOutsideUndoSteps = 0x40000000,  // U, UNDO, REDO: they take steps back and are none
 };
 

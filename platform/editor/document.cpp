@@ -89,7 +89,7 @@ void KvApDocManager::close(KvApDocument* document) {
 }
 
 void KvApDocManager::dropClosed() {
-  std::erase_if(closing_, [](const auto& document) { return document->isQuiescent(); });
+  std::erase_if(closing_, [](const auto& document) { return !document->session().isBusy(); });
 }
 
 void KvApDocManager::sendStringToExecute(KvApDocument* document, const OdString& text, bool activateIt) {

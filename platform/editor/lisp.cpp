@@ -276,7 +276,9 @@ OdString lispText(const OdResBufList& value) {
 
 bool evaluateLisp(const OdString& text, OdResBufList& value) {
   const OdString firstLine(text.substr(0, text.find(L'\n')));
-  OdDbDatabase* database = session().database();
+  EditorSession& home = session();  // its drawing stays, even when the expression closes it
+  OdDbDatabase* database = home.database();
+  ++home.evaluating;
   odedEditor()->notify([&](OdEditorReactor& r) { r.lispWillStart(firstLine); });
   if (database) database->beginStep(L"LISP");
   bool done = true;
@@ -295,6 +297,7 @@ bool evaluateLisp(const OdString& text, OdResBufList& value) {
   }
   odedEditor()->notify([&](OdEditorReactor& r) { done ? r.lispEnded() : r.lispCancelled(); });
   if (database) database->endStep();
+  --home.evaluating;
   return done;
 }
 

@@ -80,6 +80,7 @@ struct EditorSession {
   std::vector<OdGeMatrix3d> ucsHistory[2];  // of the model and of the sheets
 
   // Expressions
+  int evaluating = 0;  // how many are at work
   std::map<OdString, OdResBufList, LessNoCase> symbols;
   std::map<OdString, int, LessNoCase> functions;  // the module knows them by these codes
 
@@ -87,6 +88,7 @@ struct EditorSession {
   ReactorList<KvEdInputContextReactor> inputReactors;
   ReactorList<KvEdSSGetFilter> selectionFilters;
 
+  bool isBusy() const { return !running.empty() || !programs.empty() || evaluating; }
   bool byProgram() const { return !running.empty() && running.back().byProgram; }
 };
 
