@@ -174,7 +174,12 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
     showRefusal(problem, prompt);
     return PointAnswer::kAskAgain;
   }
-  session.cursor = point = found;
+  point = found;
+  if (answer.isPoint()) {
+    cursorAt(session, found);  // where snaps and ortho have led it
+  } else {
+    session.cursor = found;
+  }
   return PointAnswer::kPoint;
 }
 

@@ -55,14 +55,14 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
   }
 }
 
+}  // namespace
+
 void cursorAt(EditorSession& session, const OdGePoint3d& point) {
   session.cursor = point;
   KvEdInputPoint where{kvdbUcs2Wcs(point), true};
   KvEdInputPointMonitorResult result;
   session.monitors.notify([&](KvEdInputPointMonitor& monitor) { monitor.monitorInputPoint(where, result); });
 }
-
-}  // namespace
 
 Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
   for (;;) {

@@ -51,6 +51,9 @@ class Prompt {
 // Null when the number may be used.
 const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative);
 
+// Moves the cursor and tells who watches it. UCS.
+void cursorAt(EditorSession& session, const OdGePoint3d& point);
+
 // The next answer, waiting for it if need be. Moves of the cursor and held keys are dealt with on the way; `moves`
 // wants to see them.
 Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves = false);

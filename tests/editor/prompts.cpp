@@ -128,9 +128,19 @@ TEST_F(Prompts, ClicksFollowTheAxes) {
   TemporaryVariable ortho(L"ORTHOMODE", 1);
   const OdGePoint3d base(1, 1, 0);
   OdGePoint3d point;
+  struct : KvEdInputPointMonitor {
+    OdGePoint3d last;
+    int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult&) override {
+      last = input.computedPoint;
+      return 0;
+    }
+  } monitor;
+  document->addInputPointMonitor(&monitor);
   document->input().click({9, 3, 0});
   EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
   EXPECT_TRUE(point == OdGePoint3d(9, 1, 0));
+  EXPECT_TRUE(monitor.last == point);
+  document->removeInputPointMonitor(&monitor);
   type(L"9,3\n");  // what is typed is meant so
   EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
   EXPECT_TRUE(point == OdGePoint3d(9, 3, 0));
