@@ -12,6 +12,7 @@
 #include "entities/plane_image.h"
 #include "entities/point.h"
 #include "geometry/arc2d.h"
+#include "geometry/bulge.h"
 #include "geometry/ellipse3d.h"
 #include "geometry/linear2d.h"
 #include "geometry/linear3d.h"
@@ -265,11 +266,11 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
   auto vector = [&](OdGeVector2d v) { return (map * OdGeVector3d(v)).convert2d(); };
 
   for (Loop& loop : loops_) {
-    bool hasArcs = std::any_of(loop.bulges.begin(), loop.bulges.end(), [](double bulge) { return bulge != 0; });
+    bool hasArcs = std::any_of(loop.bulges.begin(), loop.bulges.end(), [](double bulge) { return !isStraight(bulge); });
     if (hasArcs && !image.keepsCircles) {  // the arcs become elliptic: no polyline holds them
       for (size_t i = 0; i < loop.points.size(); ++i) {
         OdGePoint2d next = loop.points[(i + 1) % loop.points.size()];
-        if (loop.bulges[i] == 0) {
+        if (isStraight(loop.bulges[i])) {
           loop.edges.push_back(std::make_shared<OdGeLineSeg2d>(loop.points[i], next));
         } else {
           loop.edges.push_back(std::make_shared<OdGeCircArc2d>(loop.points[i], next, loop.bulges[i]));

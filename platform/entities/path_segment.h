@@ -3,6 +3,7 @@
 #pragma once
 #include <memory>
 
+#include "geometry/bulge.h"
 #include "geometry/matrix.h"
 
 class OdGeCircArc3d;
@@ -13,7 +14,7 @@ struct PathSegment {
   double bulge = 0;
   OdGeVector3d normal{0, 0, 1};  // a positive bulge runs counter-clockwise about it
 
-  bool isArc() const { return bulge != 0 && !start.isEqualTo(end); }
+  bool isArc() const { return !isStraight(bulge) && !start.isEqualTo(end); }
   bool isCoincident() const { return start.isEqualTo(end); }
   OdGeCircArc3d arc() const;  // from start to end about its own normal
   std::unique_ptr<OdGeCurve3d> curve() const;

@@ -5,6 +5,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline_shape.h"
 #include "geometry/arc3d.h"
+#include "geometry/bulge.h"
 
 ODRX_DEFINE(OdDbPolyline, OdDbCurve, L"LWPOLYLINE")
 
@@ -109,7 +110,7 @@ bool OdDbPolyline::hasWidth() const {
 }
 
 bool OdDbPolyline::hasBulges() const {
-  return std::any_of(bulges_.begin(), bulges_.end(), [](double bulge) { return bulge != 0; });
+  return std::any_of(bulges_.begin(), bulges_.end(), [](double bulge) { return !isStraight(bulge); });
 }
 
 void OdDbPolyline::setClosed(bool closed) {
@@ -132,7 +133,7 @@ OdDbPolyline::SegType OdDbPolyline::segType(int index) const {
   if (!has(index)) return kEmpty;
   if (index >= segmentCount()) return kPoint;
   if (points_[index].isEqualTo(points_[(index + 1) % numVerts()])) return kCoincident;
-  return bulges_.empty() || bulges_[index] == 0 ? kLine : kArc;
+  return bulges_.empty() || isStraight(bulges_[index]) ? kLine : kArc;
 }
 
 OdResult OdDbPolyline::getLineSegAt(int index, OdGeLineSeg3d& line) const {

@@ -273,8 +273,21 @@ class ChainOffset {
     starting.sort(), ending.sort();
     const auto isLedTo = [&](size_t i) {
       return ending.any(ends[i].start.x, near.equalPoint(),
-                        [&](size_t k) { return k != i && ends[k].end.isEqualTo(ends[i].start, near); });
+                        [&](size_t k) { return k != i && left[k] && ends[k].end.isEqualTo(ends[i].start, near); });
     };
+    const auto leadsOn = [&](size_t i) {
+      return starting.any(ends[i].end.x, near.equalPoint(),
+                          [&](size_t k) { return k != i && left[k] && ends[k].start.isEqualTo(ends[i].end, near); });
+    };
+    // At the sharpest bends of ellipses and splines tiny remnants may seem far enough away: they are dead ends.
+    for (bool found = closed_; found;) {
+      found = false;
+      for (size_t i = 0; i < left.size(); ++i) {
+        if (!left[i] || ends[i].start.isEqualTo(ends[i].end, near) || (isLedTo(i) && leadsOn(i))) continue;
+        left[i].reset();
+        found = true;
+      }
+    }
     // An open chain begins with a piece that nothing leads to: those come first.
     std::vector<size_t> order(left.size());
     std::iota(order.begin(), order.end(), 0);
@@ -307,7 +320,9 @@ class ChainOffset {
         chain.pop_back();
       }
       for (auto& piece : chain) chamfer(piece);
-      curves.append(std::make_unique<OdGeCompositeCurve3d>(std::move(chain)));
+      auto whole = std::make_unique<OdGeCompositeCurve3d>(std::move(chain));
+      if (closed_ && whole->length() < 100 * slack_) continue;  // no larger than the errors
+      curves.append(std::move(whole));
     }
     return curves.size() > before;
   }

@@ -2,6 +2,7 @@
 
 #include "geometry/arc2d.h"
 #include "geometry/arrangement.h"
+#include "geometry/bulge.h"
 #include "geometry/edge_chains.h"
 #include "geometry/ellipse2d.h"
 #include "geometry/linear2d.h"
@@ -94,7 +95,7 @@ void OdGeHatchBuilder::addPolyline(const OdGePoint2dArray& points, const OdGeDou
   for (int i = 0; i + 1 < points.length(); ++i) {
     double bulge = i < bulges.length() ? bulges[i] : 0;
     OdGePoint2d p = points[i], q = points[i + 1];
-    if (std::abs(bulge) < 1e-10 || p == q)
+    if (isStraight(bulge) || p == q)
       segments.append(std::make_unique<OdGeLineSeg2d>(p, q));
     else
       segments.append(std::make_unique<OdGeCircArc2d>(p, q, bulge));

@@ -36,12 +36,15 @@ OdGeNurbCurve3d OdGeNurbCurve3d::fromCurve(const OdGeCurve3d& curve) {
     case OdGeType::polyline:
     case OdGeType::compositeCurve: {
       auto& composite = static_cast<const OdGeCompositeCurve3d&>(curve);
+      // The pieces follow each other: a gap is what rounding left, much on flat arcs with their far centres.
+      const OdGeExtents3d box = composite.extents();
+      const OdGeTol gap(1e-6 * std::max(1.0, box.maxPoint.distanceTo(box.minPoint)));
       OdGeNurbCurve3d whole;
       for (int i = 0; i < composite.numPieces(); ++i) {
         OdGeNurbCurve3d part = fromCurve(composite.piece(i));
         if (i == 0)
           whole = part;
-        else if (!whole.joinWith(part))
+        else if (!whole.data_.append(part.data_, gap))
           return {};
       }
       return whole;

@@ -1,6 +1,7 @@
 #include "geometry/polyline3d.h"
 
 #include "geometry/arc3d.h"
+#include "geometry/bulge.h"
 
 OdGePolyline3d::OdGePolyline3d(const OdGePoint3dArray& points, bool closed)
     : OdGePolyline3d(points, {}, OdGeVector3d::kZAxis, closed) {}
@@ -14,7 +15,7 @@ OdGePolyline3d::OdGePolyline3d(const OdGePoint3dArray& points, const OdGeDoubleA
   for (size_t i = 0; i < segments; ++i) {
     const OdGePoint3d &start = points[i], &end = points[(i + 1) % points.size()];
     double bulge = i < bulges.size() ? bulges[i] : 0;
-    if (std::abs(bulge) < 1e-10 || start == end)
+    if (isStraight(bulge) || start == end)
       pieces_.append(std::make_unique<OdGeLineSeg3d>(start, end));
     else
       pieces_.append(std::make_unique<OdGeCircArc3d>(OdGeCircArc3d::fromBulge(start, end, bulge, normal)));

@@ -1,6 +1,7 @@
 #include "graphics/drawn_extents.h"
 
 #include "geometry/arc3d.h"
+#include "geometry/bulge.h"
 #include "geometry/nurbs3d.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
@@ -38,7 +39,7 @@ class ExtentsTaker final : public OdGiBaseVectorizer {
         OdGePoint3d ends[] = {plane * OdGePoint3d(a.point, shape.elevation),
                               plane * OdGePoint3d(b.point, shape.elevation)};
         polyline(ends, &shape.normal);
-        if (std::abs(a.bulge) < 1e-9 || ends[0].isEqualTo(ends[1])) continue;
+        if (isStraight(a.bulge) || ends[0].isEqualTo(ends[1])) continue;
         addCurve(OdGeCircArc3d::fromBulge(ends[0], ends[1], a.bulge, shape.normal), shape.normal);
       }
       return;

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "geometry/bulge.h"
 #include "geometry/clip_boundary.h"
 #include "geometry/edge_tree.h"
 
@@ -160,7 +161,7 @@ bool contains(const OdGePoint2dArray& loop, OdGePoint2d p) {
 
 void HatchLoop::addBulge(OdGePoint2d start, OdGePoint2d end, double bulge) {
   OdGeVector2d chord = end - start;
-  if (std::abs(bulge) < 1e-12 || chord.isZeroLength()) return addLine(start);
+  if (isStraight(bulge) || chord.isZeroLength()) return addLine(start);
   OdGePoint2d center = start + chord * 0.5 + chord.perpVector() * ((1 - bulge * bulge) / (4 * bulge));
   OdGeVector2d a = start - center;
   addArc(start, center, a, a.perpVector(), 0, 4 * std::atan(bulge));

@@ -1,5 +1,6 @@
 #include "graphics/vectorizer.h"
 
+#include "geometry/bulge.h"
 #include "geometry/nurbs3d.h"
 #include "graphics/text_shape.h"
 #include "graphics/text_style.h"
@@ -200,7 +201,7 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
     OdGeVector2d chord = to.point - from.point;
     double length = chord.length(), half = from.startWidth / 2, grows = (from.endWidth - from.startWidth) / 2;
     int steps = 1;
-    if (std::abs(from.bulge) > 1e-9 && length > 0) {
+    if (!isStraight(from.bulge) && length > 0) {
       double b = from.bulge, radius = length * (1 + b * b) / (4 * std::abs(b)), sweep = 4 * std::atan(b);
       OdGePoint2d center = from.point + chord * 0.5 + chord.perpVector() * ((1 - b * b) / (4 * b));
       steps = chordsOf(radius + half, sweep, tolerance);

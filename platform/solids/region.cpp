@@ -9,6 +9,7 @@
 #include "entities/facts.h"
 #include "entities/solid.h"
 #include "geometry/arc2d.h"
+#include "geometry/bulge.h"
 #include "geometry/composite3d.h"
 #include "geometry/flat_curve.h"
 #include "geometry/hatch_builder.h"
@@ -102,7 +103,7 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
   } else if (hatch.getLoopAt(index, type, points, bulges) == eOk) {
     for (int i = 0; i + 1 < points.length(); ++i) {
       if (points[i].isEqualTo(points[i + 1])) continue;
-      if (bulges[i] != 0) {
+      if (!isStraight(bulges[i])) {
         edges.append(std::make_unique<OdGeCircArc2d>(points[i], points[i + 1], bulges[i]));
       } else {
         edges.append(std::make_unique<OdGeLineSeg2d>(points[i], points[i + 1]));

@@ -266,3 +266,21 @@ TEST(Curves, NearestAlongTheView) {
   ASSERT_EQ(spline->getClosestPointTo({5, 2, -3}, up, found), eOk);
   EXPECT_EQ(sketch(found), "5,0,9");
 }
+
+// Files are full of segments that were meant to be straight.
+TEST(Curves, NearlyStraightArcs) {
+  for (double bulge : {1e-2, 1e-5, 1e-7, 1e-9, 1e-13, 1e-17}) {
+    SCOPED_TRACE(bulge);
+    OdDbPolyline polyline;
+    polyline.addVertexAt(0, {0, 0}, bulge), polyline.addVertexAt(1, {1e4, 0}), polyline.addVertexAt(2, {1e4, 1e4});
+    const double height = bulge * 1e4 / 2;
+    OdGePoint3d middle;
+    polyline.getPointAtParam(0.5, middle);
+    EXPECT_NEAR(middle.y, -height, 1e-3 * height + 1e-4);
+    OdGeExtents3d box;
+    polyline.getGeomExtents(box);
+    EXPECT_NEAR(box.minPoint.y, -height, 1e-3 * height + 1e-4);
+    std::unique_ptr<OdDbEntity> scaled;
+    EXPECT_EQ(polyline.getTransformedCopy(OdGeMatrix3d::scaling(OdGeScale3d(1, 2, 1)), scaled), eOk);
+  }
+}
