@@ -127,6 +127,9 @@ void OdGiBaseVectorizer::polygon(Points points, const OdGeVector3d* normal) {
   thickLine(outline, normal, true);
 }
 
+// Of the size of a curve: one far larger than the view would take ages otherwise. That of a circle with 2048 chords.
+constexpr double finestDeviation = 1.2e-6;
+
 static int chordsOf(double radius, double sweep, double deviation) {
   if (!(radius > 0) || !(deviation > 0)) return 8;
   double step = deviation >= radius ? OdaPI2 : 2 * std::acos(1 - deviation / radius);
@@ -156,7 +159,9 @@ void OdGiBaseVectorizer::circle(const OdGePoint3d& center, double radius, const 
 
 void OdGiBaseVectorizer::ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d* normal) {
   OdGePoint3dArray points;
-  arc.getSamplePoints(arc.startAng(), arc.endAng(), deviation(kOdGiMaxDevForCurve, arc.center()), points);
+  const double finest = arc.majorRadius() * finestDeviation;
+  arc.getSamplePoints(arc.startAng(), arc.endAng(), std::max(deviation(kOdGiMaxDevForCurve, arc.center()), finest),
+                      points);
   OdGeVector3d own = arc.normal();
   thickLine(points, normal ? normal : &own, false);
 }
@@ -165,8 +170,11 @@ void OdGiBaseVectorizer::nurbs(const OdGeNurbCurve3d& curve) {
   if (curve.numControlPoints() < 2) return;
   OdGePoint3dArray points;
   OdGeInterval range = curve.getInterval();
+  OdGeExtents3d box;
+  for (const OdGePoint3d& p : curve.controlPoints()) box.addPoint(p);
+  const double finest = (box.maxPoint - box.minPoint).length() / 2 * finestDeviation;
   curve.getSamplePoints(range.lowerBound(), range.upperBound(),
-                        deviation(kOdGiMaxDevForCurve, curve.controlPoints()[0]), points);
+                        std::max(deviation(kOdGiMaxDevForCurve, curve.controlPoints()[0]), finest), points);
   thickLine(points, nullptr, false);
 }
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "core/path.h"
+#include "geometry/nurbs3d.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/drawn_extents.h"
 #include "graphics/recording.h"
@@ -122,4 +123,20 @@ TEST(Drawing, PagesAreFiles) {
   }
   removeFile(visiblePath(path));
   EXPECT_FALSE(Canvas::pdf("/no/such/folder/x.pdf", 100, 100)->finish());
+}
+
+TEST(Drawing, CurvesFarLargerThanTheViewStayQuick) {
+  struct Points final : OdGiBaseVectorizer {
+    using OdGiBaseVectorizer::OdGiBaseVectorizer;
+    size_t count = 0;
+    void lineOut(std::span<const OdGePoint3d> points, bool) override { count += points.size(); }
+    void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
+  };
+  OdGsView view;  // one unit high
+  Points drawn(view);
+  const double far = 1e7;
+  drawn.nurbs(OdGeNurbCurve3d(3, OdGeKnotVector({0, 0, 0, 0, 1, 1, 1, 1}),
+                              {{0, 0, 0}, {0, far, 0}, {far, far, 0}, {far, 0, 0}}));
+  EXPECT_GT(drawn.count, 100u);
+  EXPECT_LT(drawn.count, 5000u);
 }
