@@ -138,7 +138,7 @@ class kvrxStretchCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"STRETCHCMD"; }
   int execute() override;
 
-  HostStatus selectObjects();
+  HostStatus selectObjects(RxSelectSet& selection);
   HostStatus askHowFar();
   HostStatus dragFrom(const OdGePoint3d& base);
   HostStatus askVector();
@@ -147,25 +147,21 @@ class kvrxStretchCmd final : public RxCommand {
   OdArray<StretchRecord> records_;
 };
 
-HostStatus kvrxStretchCmd::selectObjects() {
-  RxSelectSet selection;
+HostStatus kvrxStretchCmd::selectObjects(RxSelectSet& selection) {
   selection.setRejectNonCurrentSpace(true);
   selection.setRejectPaperSpaceViewport(true);
   selection.setFilterLockedLayer(true, true);
-  SelectionSet objects;
   const bool isImplied = selection.impliedSelect() == kSelected;
-  if (isImplied) {
-    objects = selection;
-  } else {
+  if (!isImplied) {
     kvedPrompt(selectByCrossing);
-    if (HostStatus status = kvedSSGet(L":C:L:R-G", objects); status != RTNORM) return status;
+    if (HostStatus status = kvedSSGet(L":C:L:R-G", selection); status != RTNORM) return status;
   }
-  if (removeTiltedDimensions(objects)) {
-    kvutPrintf(objects.length() ? someAreTilted : allAreTilted);
-    if (!objects.length()) return RTNONE;
+  if (removeTiltedDimensions(selection)) {
+    kvutPrintf(selection.length() ? someAreTilted : allAreTilted);
+    if (!selection.length()) return RTNONE;
   }
-  if (isImplied) kvutPrintf(stretchingFound, objects.length());
-  for (const SelectedObject& object : objects) records_.append(recordOf(object));
+  if (isImplied) kvutPrintf(stretchingFound, selection.length());
+  for (const SelectedObject& object : selection) records_.append(recordOf(object));
   return records_.isEmpty() ? RTNONE : RTNORM;
 }
 
@@ -184,13 +180,16 @@ bool commonPolylineUcs(const OdArray<StretchRecord>& records, OdGeMatrix3d& ucs)
 }
 
 int kvrxStretchCmd::execute() {
-  if (HostStatus status = selectObjects(); status != RTNORM) return status;
+  RxSelectSet selection;
+  if (HostStatus status = selectObjects(selection); status != RTNORM) return status;
+  selection.hilight(true);
   OdGeMatrix3d ucs;
   const OdGeMatrix3d before = kvedGetCurrentUCS();
   const bool ownUcs = commonPolylineUcs(records_, ucs);
   if (ownUcs) kvedSetCurrentUCS(ucs);
   const HostStatus status = askHowFar();
   if (ownUcs) kvedSetCurrentUCS(before);
+  selection.hilight(false);
   return status;
 }
 
