@@ -97,7 +97,8 @@ void remember(const OdGeVector3d& displacement) {
 }
 
 void setUp(xformJig& jig, const OdString& prompt) {
-  jig.setInputControls(KvEdJig::kAcceptEnter | KvEdJig::kNoLimitsCheck | KvEdJig::kAccept3dPoints);
+  jig.setInputControls(KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter | KvEdJig::kNoLimitsCheck |
+                       KvEdJig::kAccept3dPoints);
   jig.setRubberBandCursor();
   jig.setDispPrompt(prompt);
 }
@@ -124,13 +125,10 @@ OdResBufList withoutBlockAuthoring() {
   const auto leaveOut = [&](const wchar_t* kind, std::initializer_list<const wchar_t*> names) {
     for (const wchar_t* name : names) filter.push_back({0, OdString(name) + kind});
   };
-  leaveOut(L"PARAMETERENTITY",
-           {L"ALIGNMENT", L"BASEPOINT", L"FLIP", L"LINEAR", L"LOOKUP", L"POINT", L"POLAR", L"ROTATION", L"VISIBILITY",
-            L"XY"});
-  leaveOut(L"GRIPENTITY",
-           {L"ALIGNMENT", L"FLIP", L"LINEAR", L"LOOKUP", L"POLAR", L"ROTATION", L"VISIBILITY", L"XY"});
-  leaveOut(L"ACTIONENTITY",
-           {L"ARRAY", L"FLIP", L"LOOKUP", L"MOVE", L"POLARSTRETCH", L"ROTATE", L"SCALE", L"STRETCH"});
+  leaveOut(L"PARAMETERENTITY", {L"ALIGNMENT", L"BASEPOINT", L"FLIP", L"LINEAR", L"LOOKUP", L"POINT", L"POLAR",
+                                L"ROTATION", L"VISIBILITY", L"XY"});
+  leaveOut(L"GRIPENTITY", {L"ALIGNMENT", L"FLIP", L"LINEAR", L"LOOKUP", L"POLAR", L"ROTATION", L"VISIBILITY", L"XY"});
+  leaveOut(L"ACTIONENTITY", {L"ARRAY", L"FLIP", L"LOOKUP", L"MOVE", L"POLARSTRETCH", L"ROTATE", L"SCALE", L"STRETCH"});
   filter.push_back({-4, L"OR>"}), filter.push_back({-4, L"NOT>"});
   return filter;
 }

@@ -47,7 +47,7 @@ class mirrorJig final : public KvEdJig {
   mirrorJig(const SelectionSet& selection, const OdGePoint3d& first)
       : first_(first), last_(first), preview_(selection, true) {
     setDispPrompt(askSecond);
-    setUserInputControls(kBaseElevation | kNoOrthoInZ);
+    setUserInputControls(kFollowOrtho | kBaseElevation | kNoOrthoInZ);
     setSpecialCursorType(kRubberBand);
   }
   bool hasPreview() const { return !preview_.images().isEmpty(); }

@@ -75,7 +75,7 @@ int CKvMoveCmd::drag(const RxSelectSet& selection, const OdGePoint3d& base, cons
   PakEntity preview(selection);
   if (preview.images().isEmpty()) return KvEdJig::kCancel;
   CKvMoveJig jig;
-  jig.setInputControls(jigInputControls);
+  jig.setInputControls(jigInputControls | KvEdJig::kFollowOrtho);
   jig.setRubberBandCursor();
   jig.setDispPrompt(prompt);
   const int status = jig.dragEntity(preview, base);

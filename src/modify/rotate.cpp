@@ -57,7 +57,7 @@ class rotateJig final : public AcEdJigEx {
   rotateJig(PakEntity& preview, const OdGePoint3d& base, double reference = realVariable(L"ANGBASE"))
       : preview_(preview), base_(base), axis_(ucsNormalVector()), reference_(reference) {
     setRubberBandCursor();
-    setInputControls(kAcceptEnter | kNoNegativeAccepted | kAccept3dPoints);
+    setInputControls(kFollowOrtho | kAcceptEnter | kNoNegativeAccepted | kAccept3dPoints);
   }
   double direction() const { return direction_; }
   double angle() const { return reduceAngle(direction_ - reference_); }

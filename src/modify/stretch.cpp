@@ -103,7 +103,7 @@ class StretchJig final : public KvEdJig {
       if (auto entity = open<OdDbEntity>(record.id)) record.source = cloneOf(*entity);
     }
     setDispPrompt(askSecondPoint);
-    setUserInputControls(kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
+    setUserInputControls(kFollowOrtho | kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
     setSpecialCursorType(kRubberBand);
   }
   OdGeVector3d displacement() const { return current_ - base_; }  // UCS
