@@ -37,11 +37,13 @@ OdDbObjectId OdDbDatabase::currentSpaceId() const {
   return tilemode() || state_->activeViewport.isResident() ? getModelSpaceId() : getPaperSpaceId();
 }
 
+// Null for the sheet itself, which files name like any other.
+static OdDbObjectId innerViewport(OdDbObjectId layout, OdDbObjectId id) {
+  return viewportsOf(layout).find(id) > 0 ? id : OdDbObjectId();
+}
+
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
-  if (!tilemode()) {
-    const OdDbObjectIdArray viewports = viewportsOf(currentLayoutId());
-    if (viewports.isEmpty() || viewports.first() == id) id = {};
-  }
+  if (!tilemode()) id = innerViewport(currentLayoutId(), id);
   state_->setPlace(state_->activeViewport, id, L"CVPORT");
   if (auto layout = open<OdDbLayout>(tilemode() ? OdDbObjectId() : currentLayoutId(), OdDb::kForWrite)) {
     layout->setActiveViewportId(id);
@@ -94,7 +96,8 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
     state_->setPlace(state_->paperSpace, block, L"CTAB");
   }
   state_->setPlace(state_->currentLayout, id, L"CTAB");
-  state_->setPlace(state_->activeViewport, isModel ? OdDbObjectId() : layout->activeViewportId(), L"CVPORT");
+  state_->setPlace(state_->activeViewport, isModel ? OdDbObjectId() : innerViewport(id, layout->activeViewportId()),
+                   L"CVPORT");
   state_->setHeader(findHeaderVariable(L"TILEMODE"), int64_t(isModel));
   return eOk;
 }

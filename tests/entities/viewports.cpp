@@ -22,6 +22,20 @@ TEST_F(Viewports, SheetComesFirst) {
   EXPECT_TRUE(open<OdDbViewport>(layout->getViewportArray().first())->isSheet());
 }
 
+// Other programs note the sheet as its own last active viewport.
+TEST_F(Viewports, TheSheetIsNoWindowToTheModel) {
+  add(std::make_unique<OdDbViewport>(), drawing.getPaperSpaceId());
+  auto layout =
+      open<OdDbLayout>(open<OdDbBlockTableRecord>(drawing.getPaperSpaceId())->getLayoutId(), OdDb::kForWrite);
+  layout->setActiveViewportId(layout->getViewportArray().first());
+  drawing.setTilemode(false);
+  EXPECT_EQ(drawing.currentSpaceId(), drawing.getPaperSpaceId());
+  drawing.setTilemode(true);
+  layout->setActiveViewportId(layout->getViewportArray().last());
+  drawing.setTilemode(false);
+  EXPECT_EQ(drawing.currentSpaceId(), drawing.getModelSpaceId());
+}
+
 TEST_F(Viewports, ScaleAndView) {
   OdDbViewport viewport;
   viewport.setCenterPoint({100, 50, 0}), viewport.setWidth(80), viewport.setHeight(40);
