@@ -185,8 +185,7 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
   OdGeMatrix3d plane = OdGeMatrix3d::planeToWorld(shape.normal);
   double tolerance = deviation(kOdGiMaxDevForCurve, {});
   const LinePattern* pattern = context_->linePattern(look().lineType);
-  bool isWide = false;
-  for (const auto& v : shape.vertices) isWide |= v.startWidth != 0 || v.endWidth != 0;
+  bool isWide = false;  // the run at hand: segments without a width are lines
   bool inPieces = wantsSegments() || (pattern && !shape.lineTypeGeneration);
   int marker = traits_.selectionMarker();
 
@@ -205,6 +204,10 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
   auto add = [&](OdGePoint2d p) { points.push_back(plane * OdGePoint3d(p, shape.elevation)); };
   for (int i = std::max(fromSegment, 0); i < end; ++i) {
     const auto &from = shape.vertices[i], &to = shape.vertices[(i + 1) % count];
+    if (const bool hasWidth = from.startWidth != 0 || from.endWidth != 0; hasWidth != isWide) {
+      flush();
+      isWide = hasWidth;
+    }
     if (points.empty()) add(from.point);
     OdGeVector2d chord = to.point - from.point;
     double length = chord.length(), half = from.startWidth / 2, grows = (from.endWidth - from.startWidth) / 2;

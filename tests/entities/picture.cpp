@@ -94,6 +94,15 @@ TEST_F(Picture, DashesAndWidths) {
   }
 }
 
+TEST_F(Picture, SegmentsWithoutAWidthBesideWideOnes) {
+  auto line = std::make_unique<OdDbPolyline>();
+  line->addVertexAt(0, {10, 20.5}, 0, 8, 8), line->addVertexAt(1, {50, 20.5}), line->addVertexAt(2, {90, 20.5});
+  add(std::move(line), 2);
+  EXPECT_EQ(at(30, 23), 0xFFFF00u);
+  EXPECT_EQ(at(70, 20), 0xFFFF00u);
+  EXPECT_EQ(at(70, 23), 0u);
+}
+
 TEST_F(Picture, FromTheFront) {
   OdGsView tilted;  // from the front: a circle on the ground is a line
   tilted.setView({50, -100, 0}, {50, 0, 0}, {0, 0, 1}, 100, 100);
