@@ -50,15 +50,15 @@ bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
 }
 
 // Of an object that a crossing area has taken only what lies in the area moves, as seen in the view; others move whole.
-StretchRecord recordOf(const SelectedObject& object) {
+StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDisplay) {
   StretchRecord record{object.id, {}, nullptr, nullptr};
   auto entity = open<OdDbEntity>(object.id);
   OdGePoint3dArray points;
   if (!entity || !object.parts.isEmpty() || entity->getStretchPoints(points) != eOk) return record;
   OdGePoint2dArray area;
-  for (const OdGePoint3d& corner : object.points) area.append(lmutads::kvdbWcs2Dcs(corner).convert2d());
+  for (const OdGePoint3d& corner : object.points) area.append((toDisplay * corner).convert2d());
   for (int i = 0; i < points.length(); ++i) {
-    if (object.by != SelectedBy::kCrossing || isPointInPolygon2d(lmutads::kvdbWcs2Dcs(points[i]).convert2d(), area)) {
+    if (object.by != SelectedBy::kCrossing || isPointInPolygon2d((toDisplay * points[i]).convert2d(), area)) {
       record.points.append(i);
     }
   }
@@ -161,7 +161,8 @@ HostStatus kvrxStretchCmd::selectObjects(RxSelectSet& selection) {
     if (!selection.length()) return RTNONE;
   }
   if (isImplied) kvutPrintf(stretchingFound, selection.length());
-  for (const SelectedObject& object : selection) records_.append(recordOf(object));
+  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
+  for (const SelectedObject& object : selection) records_.append(recordOf(object, toDisplay));
   return records_.isEmpty() ? RTNONE : RTNORM;
 }
 
