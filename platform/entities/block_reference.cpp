@@ -107,12 +107,37 @@ bool OdDbBlockReference::clipBoundary(OdGiClipBoundary& clip) const {
 
 // ---- Contents ----
 
+// The reference's own attributes stand for the variable ones of the block.
+static bool isShown(const OdDbEntity& entity) {
+  auto* definition = OdDbAttributeDefinition::cast(&entity);
+  return entity.visibility() == OdDb::kVisible && (!definition || definition->isConstant());
+}
+
+// Copies an entity of a block; the answer is how many there can't be. A nested reference that no longer can be one,
+// turned as it is and stretched unevenly, comes as its own contents.
+int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
+                                  const std::function<void(std::unique_ptr<OdDbEntity>)>& take) {
+  if (onlyShown && !isShown(entity)) return 0;
+  std::unique_ptr<OdDbEntity> moved;
+  if (entity.getTransformedCopy(matrix, moved) == eOk) return take(std::move(moved)), 0;
+  const auto* reference = OdDbBlockReference::cast(&entity);
+  if (!reference) return 1;
+  int failures = 0;
+  for (const OdGeMatrix3d& place : reference->instances()) {
+    forEachInBlock(reference->block_,
+                   [&](const OdDbEntity& inner) { failures += copyUnder(inner, matrix * place, onlyShown, take); });
+  }
+  for (const OdDbAttribute* attribute : reference->attributes()) {
+    if (onlyShown && !attribute->isInvisible() && !attribute->getTransformedCopy(matrix, moved)) take(std::move(moved));
+  }
+  return failures;
+}
+
 OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
-  const OdGeMatrix3d toWorld = blockTransform();
   const size_t before = pieces.size();
+  const OdGeMatrix3d toWorld = blockTransform();
   forEachInBlock(block_, [&](const OdDbEntity& entity) {
-    std::unique_ptr<OdDbEntity> piece;
-    if (!entity.getTransformedCopy(toWorld, piece)) pieces.append(std::move(piece));
+    copyUnder(entity, toWorld, false, [&](std::unique_ptr<OdDbEntity> piece) { pieces.append(std::move(piece)); });
   });
   return pieces.size() > before ? eOk : eInvalidInput;
 }
@@ -131,12 +156,8 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
       failures += int(failed.size());
       return;
     }
-    std::unique_ptr<OdDbEntity> piece;
-    if (entity.getTransformedCopy(toWorld, piece)) {
-      ++failures;
-    } else {
-      pieces.append(std::move(piece));
-    }
+    failures += OdDbBlockReference::copyUnder(
+        entity, toWorld, false, [&](std::unique_ptr<OdDbEntity> piece) { pieces.append(std::move(piece)); });
   });
   if (skipped) *skipped = failures;
   if (pieces.isEmpty()) return eInvalidInput;
@@ -150,19 +171,10 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   return eOk;
 }
 
-// The reference's own attributes stand for the variable ones of the block.
-static bool isShown(const OdDbEntity& entity) {
-  auto* definition = OdDbAttributeDefinition::cast(&entity);
-  return !definition || definition->isConstant();
-}
-
 void OdDbBlockReference::forEachShown(const std::function<void(const OdDbEntity&)>& visit) const {
   const OdGeMatrix3d toWorld = blockTransform();
   forEachInBlock(block_, [&](const OdDbEntity& entity) {
-    std::unique_ptr<OdDbEntity> moved;
-    if (entity.visibility() == OdDb::kVisible && isShown(entity) && !entity.getTransformedCopy(toWorld, moved)) {
-      visit(*moved);
-    }
+    copyUnder(entity, toWorld, true, [&](std::unique_ptr<OdDbEntity> moved) { visit(*moved); });
   });
 }
 

@@ -38,6 +38,8 @@ class OdDbBlockReference : public OdDbEntity {
   // The clip that is in force, in the space of the block; false when there is none.
   bool clipBoundary(OdGiClipBoundary& clip) const;
 
+  static int copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
+                       const std::function<void(std::unique_ptr<OdDbEntity>)>& take);
   // Every entity of the block, also invisible ones and attribute definitions; not the reference's own attributes.
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

@@ -32,20 +32,32 @@ OdResult OdDbMInsertBlock::setColumnSpacing(double spacing) {
   return eOk;
 }
 
+// Of more than a million no screen shows each: some of them stand for all, from the first to the last.
+static constexpr int mostInstances = 1000000, manyInOneDirection = 1000;
+bool OdDbMInsertBlock::isImmense() const { return int64_t(rows_) * columns_ > mostInstances; }
+
 std::vector<OdGeMatrix3d> OdDbMInsertBlock::instances() const {
   const OdGeMatrix3d first = blockTransform();
   const OdGeVector3d along = ecsDirection(rotation(), normal()), up = normal().crossProduct(along);
+  const int rows = isImmense() ? std::min(rows_, manyInOneDirection) : rows_;
+  const int columns = isImmense() ? std::min(columns_, manyInOneDirection) : columns_;
+  const auto numberOf = [](int i, int shown, int all) {
+    return shown < all ? int64_t(i) * (all - 1) / (shown - 1) : i;
+  };
   std::vector<OdGeMatrix3d> all;
-  all.reserve(size_t(rows_) * columns_);
-  for (int row = 0; row < rows_; ++row) {
-    for (int column = 0; column < columns_; ++column) {
-      all.push_back(OdGeMatrix3d::translation(along * (column * columnSpacing_) + up * (row * rowSpacing_)) * first);
+  all.reserve(size_t(rows) * columns);
+  for (int i = 0; i < rows; ++i) {
+    const OdGeVector3d toRow = up * (double(numberOf(i, rows, rows_)) * rowSpacing_);
+    for (int k = 0; k < columns; ++k) {
+      const OdGeVector3d toColumn = along * (double(numberOf(k, columns, columns_)) * columnSpacing_);
+      all.push_back(OdGeMatrix3d::translation(toRow + toColumn) * first);
     }
   }
   return all;
 }
 
 OdResult OdDbMInsertBlock::subExplode(OdDbEntityArray& pieces) const {
+  if (isImmense()) return eOutOfMemory;
   OdDbEntityArray one;
   if (OdResult result = OdDbBlockReference::subExplode(one)) return result;
   const std::vector<OdGeMatrix3d> places = instances();

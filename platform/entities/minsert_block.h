@@ -21,6 +21,7 @@ class OdDbMInsertBlock : public OdDbBlockReference {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   void describe(Facts& facts) const override;
   std::vector<OdGeMatrix3d> instances() const override;
+  bool isImmense() const;
   const wchar_t* subclassMarker() const override { return L"AcDbMInsertBlock"; }
   void wrOwnFields(OdDbDxfFiler& filer) const override;
   void rdOwnField(OdDbDxfFiler& filer, int group) override;

@@ -64,6 +64,32 @@ TEST_F(BlockReferences, ExtentsFollowTheContents) {
   EXPECT_NE(OdDbBlockReference({}, addBlock(L"Empty")).getGeomExtents(box), eOk);
 }
 
+// A turned reference in an unevenly stretched one: no reference can show the same.
+TEST_F(BlockReferences, TurnedWithinAStretchedOne) {
+  auto turned = std::make_unique<OdDbBlockReference>(OdGePoint3d(), block);
+  turned->setRotation(OdaPI / 4);
+  const OdDbObjectId outer = addBlock(L"Outer");
+  add(std::move(turned), outer);
+  OdDbBlockReference reference({0, 0, 0}, outer);
+  reference.setScaleFactors({2, 1, 1});
+  OdGeExtents3d box;
+  ASSERT_EQ(reference.getGeomExtents(box), eOk);
+  EXPECT_EQ(sketch(box.minPoint) + " " + sketch(box.maxPoint), "-2,-1 2.8284,1.4142");
+  EXPECT_EQ(exploded(reference).substr(0, 30), "line 0,0 2.8284,1.4142 | ellip");
+}
+
+TEST_F(BlockReferences, MoreThanMemoryHolds) {
+  OdDbMInsertBlock rows;
+  rows.setBlockTableRecord(block);
+  rows.setNumColumns(32767), rows.setColumnSpacing(10);
+  rows.setNumRows(32767), rows.setRowSpacing(5);
+  OdGeExtents3d box;
+  ASSERT_EQ(rows.getGeomExtents(box), eOk);
+  EXPECT_EQ(sketch(box.maxPoint), "327662,163831");
+  OdDbEntityArray pieces;
+  EXPECT_EQ(rows.explode(pieces), eOutOfMemory);
+}
+
 TEST_F(BlockReferences, RowsAndColumns) {
   OdDbMInsertBlock rows;
   rows.setBlockTableRecord(block);
