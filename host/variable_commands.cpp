@@ -15,6 +15,12 @@ static OdString shownAngle(double radians) {
   return angleText(radians, style);
 }
 
+// Not in feet: many are factors.
+static OdString shownNumber(double value) {
+  constexpr int noTrailingZeros = 8;
+  return distanceText(value, {kDecimal, 8, noTrailingZeros});
+}
+
 static OdString shownValue(const SystemVariable& variable, const OdResBuf& value) {
   if (variable.rule == VariableRule::kAngle) return shownAngle(value.real());
   switch (value.type) {
@@ -22,12 +28,12 @@ static OdString shownValue(const SystemVariable& variable, const OdResBuf& value
     case RTLONG:
       return formatText(L"%d", value.integer());
     case RTREAL:
-      return kvdbRToS(value.real());
+      return shownNumber(value.real());
     case RTPOINT:
     case RT3DPOINT: {
       const OdGePoint3d p = value.point();
-      const OdString xy = kvdbRToS(p.x) + L"," + kvdbRToS(p.y);
-      return value.type == RTPOINT ? xy : OdString(xy + L"," + kvdbRToS(p.z));
+      const OdString xy = shownNumber(p.x) + L"," + shownNumber(p.y);
+      return value.type == RTPOINT ? xy : OdString(xy + L"," + shownNumber(p.z));
     }
     default:
       return L"\"" + value.text() + L"\"";
