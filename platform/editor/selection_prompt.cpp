@@ -340,10 +340,10 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
   const int pickadd = shortVariable(L"PICKADD", 1);
   const bool takesOut = byHand && session_.shiftHeld && pickadd && !mode_.has(L'S');  // one pick: Shift is the caller's
   const bool removing = removing_ || takesOut;
-  Step step{{}, removing};
-  if (!removing && !pickadd && !session_.shiftHeld && !set_.isEmpty()) {
+  Step step{{}, removing, {}};
+  if (!removing && !pickadd && !session_.shiftHeld && !kept.isEmpty()) {
     kvedRedraw(set_, kUnhighlightEntity);
-    set_.clear();
+    step.replaced = std::exchange(set_, {});
   }
   int duplicates = 0;
   for (const SelectedObject& object : kept) {
@@ -372,8 +372,11 @@ void SelectionRun::undo() {
     set_.add(step.objects);
   } else {
     set_.remove(step.objects);
+    set_.add(step.replaced);
   }
   kvedRedraw(step.objects, step.removed ? kHighlightEntity : kUnhighlightEntity);
+  kvedRedraw(step.replaced, kHighlightEntity);
+  showPrompt(formatText(L"\n%d total", set_.length()));
 }
 
 void SelectionRun::report(int found, int duplicates, int removed) {

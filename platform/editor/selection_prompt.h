@@ -16,6 +16,7 @@ class SelectionRun {
   struct Step {
     SelectionSet objects;
     bool removed;
+    SelectionSet replaced;  // what was selected instead, with PICKADD 0
   };
 
   bool takePickfirst();

@@ -135,6 +135,9 @@ TEST_F(Selections, KeepTheRules) {
   type(L"10,5 20,5\n\n");
   EXPECT_EQ(kvedSSGet(L"", set), RTNORM);
   EXPECT_EQ(selected(set), "2");
+  type(L"10,5 20,5 12,2 14,3 U\n\n");  // an empty window replaces nothing
+  EXPECT_EQ(kvedSSGet(L"", set), RTNORM);
+  EXPECT_EQ(selected(set), "1");
 }
 
 TEST_F(Selections, ByFilter) {
