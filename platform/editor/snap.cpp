@@ -3,6 +3,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/object_snap.h"
+#include "editor/picking.h"
 #include "editor/session.h"
 #include "entities/entity.h"
 
@@ -25,13 +26,25 @@ bool isDeferred(Deferred kind, Snap snap) {
   return snap == Snap::kPerpendicular && kind != Deferred::kNone && kind != Deferred::kTangentOnly;
 }
 
+// A copy of the curve there; one in a block lies where the drawing shows it.
+static std::unique_ptr<OdDbEntity> curveAt(OdDbObjectId id, const OdGePoint3d& point) {
+  for (const SelectedObject& object : objectsAt(kvdbWcs2Ucs(point), kInnermostParts | kEverythingInBox)) {
+    if (object.id != id || object.path.isEmpty()) continue;
+    auto inner = open<OdDbEntity>(object.path.last());
+    auto copy = inner ? cloneOf(*inner) : nullptr;
+    if (copy && copy->transformBy(object.transform) == eOk) return copy;
+  }
+  auto entity = open<OdDbEntity>(id);
+  return entity ? cloneOf(*entity) : nullptr;
+}
+
 static DeferredSnap deferredSnap(Deferred kind) {
   const OsnapPointRef& last = session().snap;
   DeferredSnap deferred;
   if (!isDeferred(kind, last.snap) || last.paths.isEmpty()) return deferred;
   deferred.snap = last.snap;
   deferred.id = last.paths[0][0];
-  if (auto entity = open<OdDbEntity>(deferred.id)) deferred.entity = cloneOf(*entity);
+  deferred.entity = curveAt(deferred.id, last.point);
   return deferred;
 }
 
