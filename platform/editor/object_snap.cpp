@@ -90,16 +90,16 @@ class Nearest {
   Nearest(const OdGePoint3d& cursor, OsnapPointRef& found)
       : toDisplay_(lmutads::getCurViewWcs2DcsMatrix()), cursor_((toDisplay_ * cursor).convert2d()), found_(found) {}
 
-  void offer(Snap snap, const OdGePoint3d& point, const OdDbObjectIdArray& objects) {
+  void offer(Snap snap, const OdGePoint3d& point, std::initializer_list<const SelectedObject*> objects) {
     const double distance = (toDisplay_ * point).convert2d().distanceTo(cursor_);
     if (distance >= best_) return;
     best_ = distance;
     found_ = {};
     found_.snap = snap, found_.point = point;
-    for (OdDbObjectId id : objects) {
-      found_.paths.append(OdDbObjectIdArray{id});
-      found_.markers.append(0);
-      found_.transforms.append(OdGeMatrix3d());
+    for (const SelectedObject* object : objects) {
+      found_.paths.append(object->path.isEmpty() ? OdDbObjectIdArray{object->id} : object->path);
+      found_.markers.append(object->marker);
+      found_.transforms.append(object->transform);
     }
   }
   const OdGeMatrix3d& toDisplay() const { return toDisplay_; }
@@ -138,30 +138,30 @@ int runningSnaps() {
 }
 
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found) {
-  OdDbObjectIdArray candidates = objectsNear(point, shortVariable(L"APERTURE", 10));
+  OdArray<SelectedObject> candidates = objectsNear(point, shortVariable(L"APERTURE", 10));
   session.monitors.notify([&](KvEdInputPointMonitor& monitor) {
-    std::erase_if(candidates, [&](OdDbObjectId id) { return monitor.excludeFromOsnapCalculation(id); });
+    std::erase_if(candidates, [&](const auto& object) { return monitor.excludeFromOsnapCalculation(object.id); });
   });
   Nearest nearest(point, found);
   const OdGePoint3d last = kvdbUcs2Wcs(session.lastPoint);
-  for (OdDbObjectId id : candidates) {
-    auto entity = open<OdDbEntity>(id);
+  for (const SelectedObject& object : candidates) {
+    auto entity = open<OdDbEntity>(object.id);
     if (!entity) continue;
     for (const auto& snap : snaps) {
       if (!(modes & snap.bit)) continue;
       const bool deferred = isDeferred(session.deferred, snap.snap);  // until then: where it was picked
       OdGePoint3dArray points;
       entity->getOsnapPoints(deferred ? OdDb::kSnapNearest : snap.mode, 0, point, last, nearest.toDisplay(), points);
-      for (const OdGePoint3d& p : points) nearest.offer(snap.snap, p, {id});
+      for (const OdGePoint3d& p : points) nearest.offer(snap.snap, p, {&object});
     }
     if (modes & (kDistanceBit | kDivisionBit)) {
-      for (const OdGePoint3d& p : pointsAlong(entity.get(), modes)) nearest.offer(Snap::kNearest, p, {id});
+      for (const OdGePoint3d& p : pointsAlong(entity.get(), modes)) nearest.offer(Snap::kNearest, p, {&object});
     }
     if (!(modes & (kIntersectionBit | kApparentBit))) continue;
     const bool apparent = modes & kApparentBit;
-    for (OdDbObjectId otherId : candidates) {
-      if (!(id < otherId)) continue;
-      auto other = open<OdDbEntity>(otherId);
+    for (const SelectedObject& second : candidates) {
+      if (!(object.id < second.id)) continue;
+      auto other = open<OdDbEntity>(second.id);
       OdGePoint3dArray points;
       if (!other) continue;
       if (apparent) {
@@ -171,7 +171,7 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
         entity->intersectWith(other.get(), OdDb::kOnBothOperands, points);
       }
       for (const OdGePoint3d& p : points) {
-        nearest.offer(apparent ? Snap::kApparent : Snap::kIntersection, p, {id, otherId});
+        nearest.offer(apparent ? Snap::kApparent : Snap::kIntersection, p, {&object, &second});
       }
     }
   }

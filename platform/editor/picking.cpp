@@ -83,11 +83,13 @@ OdArray<OdGePoint3d> crossings(OdDbObjectId id, const OdArray<OdGePoint3d>& fenc
 
 }  // namespace
 
-OdDbObjectIdArray objectsNear(const OdGePoint3d& wcs, double pixels) {
+OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels) {
   const OdGsView view = currentGsView();
-  OdDbObjectIdArray ids;
-  for (const Found& found : hitsIn(view, ViewPrism::aperture(view, wcs, pixels), true)) ids.append(found.id);
-  return ids;
+  OdArray<SelectedObject> objects;
+  for (const Found& found : hitsIn(view, ViewPrism::aperture(view, wcs, pixels), true)) {
+    objects.append(pickedObject(found, wcs, kInnermostParts));
+  }
+  return objects;
 }
 
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {

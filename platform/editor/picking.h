@@ -11,7 +11,7 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestO
 SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points);
 
 // What could be hit within so many pixels around a point in the WCS.
-OdDbObjectIdArray objectsNear(const OdGePoint3d& wcs, double pixels);
+OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels);  // with the innermost parts
 
 // On a sheet: what one of its viewports shows at a point of the sheet. Null when there is nothing.
 OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown);

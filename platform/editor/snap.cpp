@@ -3,7 +3,6 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/object_snap.h"
-#include "editor/picking.h"
 #include "editor/session.h"
 #include "entities/entity.h"
 
@@ -27,15 +26,11 @@ bool isDeferred(Deferred kind, Snap snap) {
 }
 
 // A copy of the curve there; one in a block lies where the drawing shows it.
-static std::unique_ptr<OdDbEntity> curveAt(OdDbObjectId id, const OdGePoint3d& point) {
-  for (const SelectedObject& object : objectsAt(kvdbWcs2Ucs(point), kInnermostParts | kEverythingInBox)) {
-    if (object.id != id || object.path.isEmpty()) continue;
-    auto inner = open<OdDbEntity>(object.path.last());
-    auto copy = inner ? cloneOf(*inner) : nullptr;
-    if (copy && copy->transformBy(object.transform) == eOk) return copy;
-  }
-  auto entity = open<OdDbEntity>(id);
-  return entity ? cloneOf(*entity) : nullptr;
+static std::unique_ptr<OdDbEntity> curveOf(const OsnapPointRef& snap) {
+  auto curve = open<OdDbEntity>(snap.paths[0].last());
+  auto copy = curve ? cloneOf(*curve) : nullptr;
+  const bool nested = snap.paths[0].length() > 1;
+  return copy && nested && copy->transformBy(snap.transforms[0]) != eOk ? nullptr : std::move(copy);
 }
 
 static DeferredSnap deferredSnap(Deferred kind) {
@@ -44,7 +39,7 @@ static DeferredSnap deferredSnap(Deferred kind) {
   if (!isDeferred(kind, last.snap) || last.paths.isEmpty()) return deferred;
   deferred.snap = last.snap;
   deferred.id = last.paths[0][0];
-  deferred.entity = curveAt(deferred.id, last.point);
+  deferred.entity = curveOf(last);
   return deferred;
 }
 
