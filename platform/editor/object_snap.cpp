@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/picking.h"
 #include "entities/curve.h"
+#include "geometry/curve3d.h"
 #include "geometry/plane.h"
 
 namespace {
@@ -84,6 +85,12 @@ OdGePoint3dArray pointsAlong(const OdDbEntity* entity, int modes) {
   return points;
 }
 
+bool isStraight(const OdDbEntity& entity) {
+  auto* curve = castTo<OdDbCurve>(&entity);
+  const auto shape = curve ? curve->getGeCurve() : nullptr;
+  return shape && shape->isLinear();
+}
+
 // Keeps the candidate that looks nearest to the cursor.
 class Nearest {
  public:
@@ -144,12 +151,16 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
   });
   Nearest nearest(point, found);
   const OdGePoint3d last = kvdbUcs2Wcs(session.lastPoint);
+  constexpr int mostPairs = 2000;  // in a thicket the nearest ones will do
+  int pairs = 0;
   for (const SelectedObject& object : candidates) {
     auto entity = open<OdDbEntity>(object.id);
     if (!entity) continue;
     for (const auto& snap : snaps) {
       if (!(modes & snap.bit)) continue;
       const bool deferred = isDeferred(session.deferred, snap.snap);  // until then: where it was picked
+      const bool forLine = session.deferred == Deferred::kPerpendicularOrTangent;  // none is tangent to another
+      if (deferred && forLine && snap.snap == Snap::kTangent && isStraight(*entity)) continue;
       OdGePoint3dArray points;
       entity->getOsnapPoints(deferred ? OdDb::kSnapNearest : snap.mode, 0, point, last, nearest.toDisplay(), points);
       for (const OdGePoint3d& p : points) nearest.offer(snap.snap, p, {&object});
@@ -160,7 +171,7 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
     if (!(modes & (kIntersectionBit | kApparentBit))) continue;
     const bool apparent = modes & kApparentBit;
     for (const SelectedObject& second : candidates) {
-      if (!(object.id < second.id)) continue;
+      if (&second == &object || ++pairs > mostPairs) break;  // each with those that are nearer
       auto other = open<OdDbEntity>(second.id);
       OdGePoint3dArray points;
       if (!other) continue;

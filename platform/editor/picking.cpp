@@ -20,15 +20,23 @@ struct Found {
   Hit hit;
 };
 
-// Everything that shows in a region, the nearest to its middle first, of equals the topmost.
+// Everything that shows in a region, in draw order.
 std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing) {
   std::vector<Found> found;
-  visit(lmutads::getCurrentSpaceId(), region, [&](OdDbObjectId id) {
+  for (OdDbObjectId id : drawOrder(lmutads::getCurrentSpaceId(), region)) {
     Hit at;
     auto entity = open<OdDbEntity>(id);
     if (entity && hit(entity.get(), view, region, crossing, at)) found.push_back({id, std::move(at)});
-    return true;
-  });
+  }
+  return found;
+}
+
+// What touches a box around a point: the nearest first, of equals the topmost.
+std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box) {
+  std::vector<Found> found = hitsIn(view, box, true);
+  std::reverse(found.begin(), found.end());
+  std::stable_sort(found.begin(), found.end(),
+                   [](const Found& a, const Found& b) { return a.hit.distance < b.hit.distance; });
   return found;
 }
 
@@ -86,7 +94,7 @@ OdArray<OdGePoint3d> crossings(OdDbObjectId id, const OdArray<OdGePoint3d>& fenc
 OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels) {
   const OdGsView view = currentGsView();
   OdArray<SelectedObject> objects;
-  for (const Found& found : hitsIn(view, ViewPrism::aperture(view, wcs, pixels), true)) {
+  for (const Found& found : hitsAround(view, ViewPrism::aperture(view, wcs, pixels))) {
     objects.append(pickedObject(found, wcs, kInnermostParts));
   }
   return objects;
@@ -98,7 +106,7 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   const OdGsView view = currentGsView();
   const ViewPrism box = ViewPrism::aperture(view, wcs, shortVariable(L"PICKBOX", 3));
   if (what & kEverythingInBox) {
-    for (const Found& found : hitsIn(view, box, true)) objects.append(pickedObject(found, wcs, what));
+    for (const Found& found : hitsAround(view, box)) objects.append(pickedObject(found, wcs, what));
     return objects;
   }
   Found found;
