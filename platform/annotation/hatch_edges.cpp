@@ -216,3 +216,24 @@ OdGeCurve2dPtr readEdge(OdDbDxfFiler& filer, int type) {
   if (type != kEllArc || major.isZeroLength()) return nullptr;
   return std::make_unique<OdGeEllipArc2d>(first, major, minor, major.length(), major.length() * size, from, to);
 }
+
+void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges) {
+  struct Ends {
+    OdGePoint2d start, end;
+    explicit Ends(const OdGeCurve2d& curve) { curve.hasStartPoint(start), curve.hasEndPoint(end); }
+    double distanceTo(OdGePoint2d p) const { return std::min(start.distanceTo(p), end.distanceTo(p)); }
+  };
+  const auto turn = [&](size_t i) {
+    OdGeCurve2dPtr turned = edges[i]->copy();
+    turned->reverseParam();
+    edges[i] = std::move(turned);
+  };
+  if (edges.size() < 2) return;
+  const Ends first(*edges[0]), second(*edges[1]);
+  if (second.distanceTo(first.start) < second.distanceTo(first.end)) turn(0);
+  for (size_t i = 1; i < edges.size(); ++i) {
+    const OdGePoint2d before = Ends(*edges[i - 1]).end;
+    const Ends ends(*edges[i]);
+    if (ends.end.distanceTo(before) < ends.start.distanceTo(before)) turn(i);
+  }
+}

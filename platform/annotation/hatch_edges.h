@@ -17,3 +17,5 @@ OdGeCurve2dPtr transformedEdge(const OdGeCurve2d& curve, const OdGeMatrix3d& map
 void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve);
 // After its type was read. Null for damaged data.
 OdGeCurve2dPtr readEdge(OdDbDxfFiler& filer, int type);
+// Some programs store edges that run against their loop: they are turned round.
+void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges);

@@ -98,6 +98,7 @@ void OdDbHatch::readLoops(OdDbDxfFiler& filer, int count) {
       }
       if (isDone) filer.pushBackItem();
     }
+    putHeadToTail(loop.edges);
     if (filer.peekItem() == 97) {
       filer.nextItem();
       while (filer.peekItem() == 330) {

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/entity_lists.h"
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "geometry/arc2d.h"
@@ -146,6 +147,21 @@ struct Watcher final : OdDbEvalWatcherPE {
   void evaluate(OdDbHatch*, const OdDbObjectIdArray&) override {}
 };
 }  // namespace
+
+TEST(Hatch, EdgesOfOthersMayRunBackwards) {
+  OdDbDatabase drawing;
+  auto hatch = std::make_unique<OdDbHatch>();
+  OdDbHatch::Edges edges;
+  const OdGePoint2d ends[][2] = {{{0, 0}, {4, 0}}, {{4, 4}, {4, 0}}, {{4, 4}, {0, 4}}, {{0, 4}, {0, 0}}};
+  for (const auto& [from, to] : ends) edges.push_back(std::make_unique<OdGeLineSeg2d>(from, to));
+  hatch->appendLoop(OdDbHatch::kExternal, edges, OdArray<int>(4, int(OdDbHatch::kLine)));
+  auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+  const OdDbObjectId id = space->appendOdDbEntity(std::move(hatch))->objectId();
+  ASSERT_EQ(kvdbEntMod(kvdbEntGet(id)), RTNORM);  // reads its groups
+  double area;
+  ASSERT_EQ(open<OdDbHatch>(id)->getArea(area), eOk);
+  EXPECT_NEAR(area, 16, 1e-9);
+}
 
 TEST(Hatch, ReportsChangesOfItsBoundary) {
   OdDbDatabase drawing;
