@@ -516,8 +516,19 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     item.text = texts.emplace_back(item.text, item.length).data();
   }
   std::vector<DxfItem> parts;
+  // Not every program notes in each vertex which kind of polyline it belongs to.
+  enum { kIn3d = 8, kMesh = 16, kOf3dPolyline = 32, kOfMesh = 64 };
+  const int64_t flags = type == "POLYLINE" ? integerOf(items, 70) : 0;
+  const int64_t vertexFlag = flags & kIn3d ? kOf3dPolyline : flags & kMesh ? kOfMesh : 0;
   while (advance()) {
     if (isAt("SEQEND")) break;
+    if (vertexFlag && isAt("VERTEX") && !itemOf(items_, 100)) {
+      if (!itemOf(items_, 70)) {
+        in_.items().emplace(in_.items().begin())->group = 70;
+        items_ = in_.items();
+      }
+      const_cast<DxfItem*>(itemOf(items_, 70))->integer |= vertexFlag;
+    }
     if (!isAt("VERTEX") && !isAt("ATTRIB")) {
       hold();
       break;

@@ -330,7 +330,7 @@ OdResult OdDbBlockReference::dxfInFields(OdDbDxfFiler& filer) {
         unitNormal(filer.rdVector3d(), normal_);
         break;
       case OdDbDxfFiler::kPart:
-        attributes_.adopt(filer.rdObjectId());
+        attributes_.adopt<OdDbAttribute>(filer.rdObjectId());
         break;
       default:
         rdOwnField(filer, group);

@@ -13,7 +13,7 @@ class OdDbBlockReference : public OdDbEntity {
   OdDbBlockReference(const OdGePoint3d& position, OdDbObjectId blockRecord)
       : block_(blockRecord), position_(position) {}
 
-  OdDbObjectId blockTableRecord() const { return block_; }
+  OdDbObjectId blockTableRecord() const override { return block_; }
   OdResult setBlockTableRecord(OdDbObjectId blockRecord);
   OdString blockName() const;
   const OdGePoint3d& position() const { return position_; }

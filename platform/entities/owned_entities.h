@@ -22,7 +22,12 @@ class OwnedEntities {
   // Null `after`: in first place. The id is null while the owner is free.
   OdDbObjectId insert(OdDbEntity& owner, const OdDbEntity* after, std::unique_ptr<OdDbEntity> part);
   OdDbObjectId append(OdDbEntity& owner, std::unique_ptr<OdDbEntity> part);
-  void adopt(OdDbObjectId stored) { parts_.push_back({stored, nullptr}); }  // read from a file
+  // Read from a file. In a damaged one parts may be of any kind: those that the owner can't have are left out.
+  template <class T>
+  void adopt(OdDbObjectId stored) {
+    const OdRxClass* kind = stored.objectClass();
+    if (kind && kind->isDerivedFrom(T::desc())) parts_.push_back({stored, nullptr});
+  }
   // A part of a free owner comes back free; one of a stored owner is erased and the result is null.
   std::unique_ptr<OdDbEntity> remove(OdDbEntity* part);
   // Calls with each live one, open for write.

@@ -346,7 +346,7 @@ OdResult OdDb2dPolyline::dxfInFields(OdDbDxfFiler& filer) {
         unitNormal(filer.rdVector3d(), normal_);
         break;
       case OdDbDxfFiler::kPart:
-        vertices_.adopt(filer.rdObjectId());
+        vertices_.adopt<OdDb2dVertex>(filer.rdObjectId());
         break;
     }
   }

@@ -226,7 +226,7 @@ OdResult OdDb3dPolyline::dxfInFields(OdDbDxfFiler& filer) {
         smoothness = filer.rdInt16();
         break;
       case OdDbDxfFiler::kPart:
-        vertices_.adopt(filer.rdObjectId());
+        vertices_.adopt<OdDb3dPolylineVertex>(filer.rdObjectId());
         break;
     }
   }

@@ -85,7 +85,7 @@ OdResult OdDbPolyFaceMesh::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbPolyFaceMesh")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
-    if (group == OdDbDxfFiler::kPart) parts_.adopt(filer.rdObjectId());
+    if (group == OdDbDxfFiler::kPart) parts_.adopt<OdDbVertex>(filer.rdObjectId());
     if (group >= 70 && group <= 72) filer.rdInt16();  // the parts tell it
   }
   return eOk;

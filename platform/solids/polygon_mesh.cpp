@@ -168,7 +168,7 @@ OdResult OdDbPolygonMesh::dxfInFields(OdDbDxfFiler& filer) {
         type = filer.rdInt16();
         break;
       case OdDbDxfFiler::kPart:
-        parts_.adopt(filer.rdObjectId());
+        parts_.adopt<OdDbPolygonMeshVertex>(filer.rdObjectId());
         break;
     }
   }

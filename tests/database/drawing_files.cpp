@@ -4,11 +4,13 @@
 #include <fstream>
 #include <regex>
 
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/layer_record.h"
+#include "entities/entity.h"
 
 namespace {
 
@@ -248,6 +250,7 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
       {"line right behind a vertex", entities + "0\nPOLYLINE\n0\nVERTEX\n10\n1\n" + line + end, 2},
       {"vertex with the handle of its polyline",
        entities + "0\nPOLYLINE\n5\nA0\n0\nVERTEX\n5\nA0\n10\n1\n0\nVERTEX\n5\nA1\n10\n2\n0\nSEQEND\n" + end, 1},
+      {"vertices of an insert", entities + "0\nINSERT\n66\n1\n2\nA\n0\nVERTEX\n10\n1\n0\nSEQEND\n" + end, 1},
       {"things of another kind under known names",
        entities + line + "0\nENDSEC\n" + mlineStyles + "0\nXRECORD\n5\n20\n330\nC\n0\nDICTIONARY\n5\n21\n330\nC\n3\n" +
            "ByLayer\n350\n22\n0\nXRECORD\n5\n22\n330\n21\n" + end,
@@ -260,6 +263,19 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
     const OdResult result = drawing.dxfIn(path("damaged.dxf"));
     EXPECT_EQ(result ? -1 : oddbEntCountInBlockTable(drawing.getModelSpaceId()), damaged.entities);
   }
+}
+
+// Some programs note the kind of a polyline in itself only.
+TEST_F(DrawingFiles, VerticesAreOfTheKindOfTheirPolyline) {
+  write("a.dxf",
+        "0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n66\n1\n70\n8\n0\nVERTEX\n10\n1\n20\n0\n30\n2\n0\nVERTEX\n10\n5\n20\n0\n"
+        "30\n7\n70\n0\n0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  const OdDbObjectId id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator().objectId();
+  OdGeExtents3d box;
+  ASSERT_EQ(open<OdDbEntity>(id)->getGeomExtents(box), eOk);
+  EXPECT_EQ(box.maxPoint.z, 7);
 }
 
 TEST_F(DrawingFiles, SavingKeepsWhatWasThereUntilItIsDone) {
