@@ -218,22 +218,23 @@ OdGeCurve2dPtr readEdge(OdDbDxfFiler& filer, int type) {
 }
 
 void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges) {
+  if (edges.size() < 2) return;
   struct Ends {
     OdGePoint2d start, end;
     explicit Ends(const OdGeCurve2d& curve) { curve.hasStartPoint(start), curve.hasEndPoint(end); }
-    double distanceTo(OdGePoint2d p) const { return std::min(start.distanceTo(p), end.distanceTo(p)); }
+    bool touches(OdGePoint2d p) const { return meet(start, p) || meet(end, p); }
+    bool meet(OdGePoint2d a, OdGePoint2d b) const { return a.distanceTo(b) <= 1e-4 * start.distanceTo(end); }
   };
   const auto turn = [&](size_t i) {
     OdGeCurve2dPtr turned = edges[i]->copy();
     turned->reverseParam();
     edges[i] = std::move(turned);
   };
-  if (edges.size() < 2) return;
   const Ends first(*edges[0]), second(*edges[1]);
-  if (second.distanceTo(first.start) < second.distanceTo(first.end)) turn(0);
+  if (second.touches(first.start) && !second.touches(first.end)) turn(0);
   for (size_t i = 1; i < edges.size(); ++i) {
     const OdGePoint2d before = Ends(*edges[i - 1]).end;
     const Ends ends(*edges[i]);
-    if (ends.end.distanceTo(before) < ends.start.distanceTo(before)) turn(i);
+    if (ends.meet(ends.end, before) && !ends.meet(ends.start, before)) turn(i);
   }
 }
