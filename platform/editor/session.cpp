@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "windows/dialog.h"
 
 OdDbDatabase* EditorSession::database() const { return document ? document->database() : nullptr; }
 
@@ -29,8 +30,8 @@ EditorSession& session() {
 namespace {
 
 OdResBuf commandsActive() {
-  constexpr int plain = 1, transparent = 2, expression = 32;
-  int bits = 0;
+  constexpr int plain = 1, transparent = 2, dialog = 8, expression = 32;
+  int bits = modalWindows().empty() ? 0 : dialog;
   for (const RunningCommand& command : session().running) {
     bits |= (command.transparent ? transparent : plain) | (command.byProgram ? expression : 0);
   }
