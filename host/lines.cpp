@@ -13,8 +13,8 @@ struct Mark {
   size_t length = 0;                 // with the blanks behind it; 0: there is none
 };
 Mark markAt(std::wstring_view text) {
-  const size_t end = text.find(L'}');
-  if (!text.starts_with(L"{") || end == text.npos) return {};
+  const size_t end = text.starts_with(L'{') ? text.find(L'}') : text.npos;
+  if (end == text.npos) return {};
   Mark mark;
   std::wstring_view names = text.substr(1, end - 1);
   while (!names.empty()) {
@@ -42,15 +42,16 @@ Mark markAt(std::wstring_view text) {
 size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
   const OdString word(text.substr(0, text.find(L' ')));
   double numbers[3] = {};
+  int count = 0;
   const wchar_t* at = word.c_str();
-  for (int count = 0; count < 3; ++at) {
-    wchar_t* end;
+  for (wchar_t* end; count < 3; at = end + 1) {
     numbers[count++] = std::wcstod(at, &end);
-    if (end == at || (*end && *end != L',') || (!*end && count < 2)) return 0;
+    if (end == at) return 0;
+    if (*end == L',') continue;
     at = end;
-    if (!*at) break;
+    break;
   }
-  if (*at) return 0;
+  if (*at || count < 2) return 0;
   point = {numbers[0], numbers[1], numbers[2]};
   return std::min(word.size() + 1, text.size());
 }

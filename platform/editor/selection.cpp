@@ -268,6 +268,8 @@ SelectResult RxSelectSet::impliedSelect(const OdResBufList& filter) {
 
 SelectResult RxSelectSet::userSelect(const OdResBufList& filter) {
   if (std::exchange(implied_, false) && prompts_.add.empty()) return kSelected;
+  EditorSession& current = session();
+  if (!prompts_.add.empty() && !current.running.empty()) current.running.back().hasReadPickfirst = true;  // asks always
   for (;;) {
     const SelectResult result = resultOf(kvedSSGet(mode(), prompts_, *this, filter));
     const bool missed = result == kSelectFailed && shortVariable(L"ERRNO") == 7;
