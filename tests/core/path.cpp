@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/profile.h"
+#include "core/variables.h"
 
 namespace {
 
@@ -75,6 +76,8 @@ TEST_F(Files, SettingsSurviveARestart) {
   (dialogs / L"wblock").setInteger(L"Kind", -3);
   dialogs.setReal(L"Scale", 2);
   dialogs.setBytes(L"Bounds", {0, 255, 16});
+  EXPECT_TRUE(setVariable(L"OSMODE", OdResBuf(RTSHORT, 35)));
+  (currentProfile() / L"Variables").setInteger(L"OSDIVIDE", 1);  // by hand: nobody could set it so
   (dialogs / L"Gone").setText(L"", L"x");
   (dialogs / L"Gone").remove();
   ASSERT_TRUE(saveProfile());
@@ -85,6 +88,8 @@ TEST_F(Files, SettingsSurviveARestart) {
   EXPECT_EQ(dialogs.bytes(L"Bounds"), (std::vector<uint8_t>{0, 255, 16}));
   EXPECT_EQ(dialogs.subKeys(), std::vector<OdString>{L"Wblock"});
   EXPECT_EQ(dialogs.integer(L"Missing", 7), 7);
+  EXPECT_EQ(shortVariable(L"OSMODE"), 35);
+  EXPECT_EQ(shortVariable(L"OSDIVIDE"), 3);
 }
 
 }  // namespace
