@@ -119,7 +119,9 @@ TEST(Program, SaysInOneLineWhatIsWrong) {
 
 TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
   const Folder folder;
-  talk(folder, {{"Command:", "LINE 0,0 5,5\r"},
+  talk(folder, {{"Command:", "LINE\r"},
+                {"first point", "0,0\r"},
+                {"next point", "5,5\r"},
                 {"next point", "\x03"},
                 {"Command:", "\x04"},
                 {"Save the changes", "press Cancel\r"},
@@ -141,7 +143,9 @@ TEST(Program, KeepsUnsavedWorkWhenTheTerminalGoesAway) {
     {
       Terminal terminal(folder, ignoresHangUps);
       ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
-      terminal.type("LINE 0,0 5,5\r");
+      terminal.type("LINE 0,0\r");
+      ASSERT_TRUE(terminal.hear("next point")) << terminal.said;
+      terminal.type("5,5\r");
       ASSERT_TRUE(terminal.hear("next point")) << terminal.said;
       terminal.hangUp();
       EXPECT_EQ(terminal.status(), 0);
