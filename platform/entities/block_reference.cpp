@@ -171,11 +171,50 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   return eOk;
 }
 
+namespace {
+// References in blocks in references: with each level there may be many times more entities than the file has. What one
+// question walks through is limited, and the boxes of blocks are remembered while it lasts.
+struct Walk {
+  static constexpr int most = 50000;
+  int depth = 0, entities = 0;
+  std::unordered_map<OdDbObjectId, OdGeExtents3d> boxes;
+} walk;
+struct Level {
+  Level() { ++walk.depth; }
+  ~Level() {
+    if (--walk.depth == 0) walk = {};
+  }
+};
+}  // namespace
+
 void OdDbBlockReference::forEachShown(const std::function<void(const OdDbEntity&)>& visit) const {
+  const Level level;
   const OdGeMatrix3d toWorld = blockTransform();
   forEachInBlock(block_, [&](const OdDbEntity& entity) {
+    if (++walk.entities > Walk::most && walk.depth > 1) return;
     copyUnder(entity, toWorld, true, [&](std::unique_ptr<OdDbEntity> moved) { visit(*moved); });
   });
+}
+
+// Of the contents in their first place: exact, until there are too many.
+OdGeExtents3d OdDbBlockReference::contentBox() const {
+  const Level level;
+  OdGeExtents3d box;
+  if (walk.entities <= Walk::most) {
+    forEachShown([&](const OdDbEntity& entity) { entity.getGeomExtents(box); });
+    if (walk.entities <= Walk::most) return box;
+  }
+  const auto [at, isNew] = walk.boxes.try_emplace(block_);
+  if (isNew) {
+    OdGeExtents3d own;
+    forEachInBlock(block_, [&](const OdDbEntity& entity) {
+      if (isShown(entity)) entity.getGeomExtents(own);
+    });
+    walk.boxes[block_] = own;
+  }
+  box = walk.boxes[block_];
+  if (box.isValid()) box.transformBy(blockTransform());
+  return box;
 }
 
 void OdDbBlockReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
@@ -185,8 +224,7 @@ void OdDbBlockReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& cu
 // In the world, within the outline of the clip where that is a plain frame around the contents.
 OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
   const std::vector<OdGeMatrix3d> places = instances();
-  OdGeExtents3d one, all;
-  forEachShown([&](const OdDbEntity& entity) { entity.getGeomExtents(one); });
+  OdGeExtents3d one = contentBox(), all;
   OdGiClipBoundary clip;
   if (one.isValid() && clipBoundary(clip) && !clip.inverted) {
     const OdGeMatrix3d toWorld = places.front() * clip.toClipSpace.inverse();

@@ -98,6 +98,7 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   OdGiSubEntityTraits traits_;
   std::optional<Surrounding> around_;
   std::vector<const OdGiDrawable*> path_;
+  int nested_ = 0;  // drawn within others
   std::vector<OdGeMatrix3d> transforms_{OdGeMatrix3d()};
   bool isIdentity_ = true, isHidden_ = false;
   std::vector<Clip> clips_;

@@ -78,6 +78,18 @@ TEST_F(BlockReferences, TurnedWithinAStretchedOne) {
   EXPECT_EQ(exploded(reference).substr(0, 30), "line 0,0 2.8284,1.4142 | ellip");
 }
 
+TEST_F(BlockReferences, BlocksThatMultiply) {
+  OdDbObjectId inner = block;
+  for (int level = 0; level < 60; ++level) {
+    const OdDbObjectId outer = addBlock(formatText(L"Level %d", level).c_str());
+    for (int i = 0; i < 2; ++i) add(std::make_unique<OdDbBlockReference>(OdGePoint3d(i, 0, 0), inner), outer);
+    inner = outer;
+  }
+  OdGeExtents3d box;
+  ASSERT_EQ(OdDbBlockReference({0, 0, 0}, inner).getGeomExtents(box), eOk);
+  EXPECT_EQ(sketch(box.minPoint) + " " + sketch(box.maxPoint), "-1,-1 62,1");
+}
+
 TEST_F(BlockReferences, MoreThanMemoryHolds) {
   OdDbMInsertBlock rows;
   rows.setBlockTableRecord(block);
