@@ -48,7 +48,8 @@ OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, const PlanarArea& other, d
   for (const auto& loop : area.loops) {
     for (const auto& edge : loop) {
       const OdGeInterval range = edge->getInterval();
-      const OdGeBoundBlock2d box = edge->orthoBoundBlock();
+      const OdGeBoundBlock2d own = edge->orthoBoundBlock();
+      const OdGeBoundBlock2d box(own.minPoint - OdGeVector2d(weld, weld), own.maxPoint + OdGeVector2d(weld, weld));
       std::vector<double> cuts = {range.lowerBound(), range.upperBound()};
       for (const auto& otherLoop : other.loops) {
         for (const auto& otherEdge : otherLoop) {

@@ -109,6 +109,16 @@ TEST_F(Regions, AreCombined) {
   EXPECT_EQ(joined.loops()[0].size(), 4u) << "no seam is left";
 }
 
+// 0.1 + 0.2 is not quite 0.3.
+TEST_F(Regions, ShareEdgesInSpiteOfRounding) {
+  for (double x : {0.3, 0.1 + 0.2}) {
+    OdDbRegion low = square(x, 0, 4), high = square(0.1 + 0.2 - 4, 2, 4);
+    ASSERT_EQ(low.booleanOper(OdDb::kBoolUnite, high), eOk);
+    EXPECT_NEAR(areaOf(low), 32, 1e-9);
+    EXPECT_EQ(low.loops().size(), 1u);
+  }
+}
+
 TEST_F(Regions, KnowTheirMoments) {
   OdDbRegion plate = square(1, 0, 3), hole = square(2, 1, 1);
   plate.booleanOper(OdDb::kBoolSubtract, hole);
