@@ -36,6 +36,7 @@ constexpr Text duplicate{20903, L"\n边界与现有边界重复。"};
 constexpr Text noBoundary{43106, L"\n未找到有效的图案填充边界。"};
 
 constexpr double nowhere = 1.7e308;
+constexpr int mostBeyondScreen = 200000;  // objects: where there are more, only those on the screen count
 
 // What a point must not lie on.
 bool canBound(OdDbObjectId id) {
@@ -183,8 +184,11 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
     const OdGeVector2d reach(half, half);
     gathered_ = {center - reach, center + reach};
     if (!seenFromAbove || contains(gathered_, drawingBox())) gathered_ = everywhere;
-    OdDbObjectIdArray ids;
-    for (OdDbObjectId id : objectsShownIn(gathered_)) {
+    OdDbObjectIdArray ids, shown = objectsShownIn(gathered_);
+    if (shown.length() > mostBeyondScreen && contains(gathered_, screenBox())) {
+      shown = objectsShownIn(screenBox()), gathered_ = everywhere;
+    }
+    for (OdDbObjectId id : shown) {
       if (!isClippedBlock(id) && (withTexts || !isAnnotation(id))) ids.append(id);
     }
     setWindow(contains(gathered_, everywhere) ? std::nullopt : std::optional(windowOver(gathered_)));
