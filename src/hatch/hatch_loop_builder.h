@@ -105,7 +105,9 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   void clearSelectedObjects();
   OdDbObjectIdArray activeDrawnBoundaries() const;
   bool keepsDrawnEntities() const { return keepsDrawn_; }
-  OdDbObjectIdArray unusedObjectsOnScreen() const;  // without the outlines of the loops
+  // Without the outlines of the loops. Beyond the screen only when there are no more than this in all; none when it
+  // shows nothing.
+  OdDbObjectIdArray unusedObjects(int most) const;
   HatchLoopInfo* findShownLoopWithObject(OdDbObjectId id) const;
   bool highlightBoundaryObject(OdDbObjectId id, bool on);  // the whole loop that it shows; false: it bounds nothing
   // The outline of a loop, drawn: one polyline, or a curve for each edge.

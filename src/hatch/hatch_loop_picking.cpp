@@ -213,8 +213,11 @@ OdDbObjectIdArray CKvHatchLoopBuilder::withoutOutlines(const OdDbObjectIdArray& 
   }
   return real;
 }
-OdDbObjectIdArray CKvHatchLoopBuilder::unusedObjectsOnScreen() const {
-  return withoutOutlines(objectsShownIn(screenBox()));
+OdDbObjectIdArray CKvHatchLoopBuilder::unusedObjects(int most) const {
+  const OdDbObjectIdArray onScreen = objectsShownIn(screenBox());
+  if (onScreen.isEmpty()) return {};
+  const OdDbObjectIdArray all = objectsShownIn(everywhere);
+  return withoutOutlines(all.length() <= most ? all : onScreen);
 }
 
 bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {

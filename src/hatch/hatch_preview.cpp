@@ -92,7 +92,7 @@ bool CHpRepviewLoops::previewLoopsAt(OdDbHatch& hatch, const OdGePoint3d& world)
 // Whether the loops around any point can be told.
 bool CHpRepviewLoops::prepare(const OdGeVector3d& normal) {
   if (viewChanged() || objects_.isEmpty()) {
-    objects_ = command_.unusedObjectsOnScreen();
+    objects_ = command_.unusedObjects(mostObjects);
     needsEvaluation_ = true;
   }
   if (!needsEvaluation_) return true;

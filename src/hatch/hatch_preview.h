@@ -14,7 +14,7 @@ HostStatus acquirePointWithHatchPreview(CKvHatchLoopBuilder& builder, const std:
                                         const OdString& prompt, const OdString& keywords, OdGePoint3d& point,
                                         int* keyword = nullptr);
 
-// The loops around the cursor, among what is on the screen. Evaluated once for each view; given up when the cursor
+// The loops around the cursor, as a pick would find them. Evaluated once for each view; given up when the cursor
 // moves on before that is done.
 class CHpRepviewLoops final : public OdGeHatchInterrupt {
  public:

@@ -35,6 +35,8 @@ TEST_F(HatchPreview, ShowsWhatAPickWouldHatch) {
   EXPECT_GT(objectCount(), before);
   look({50, 50}, 121);
   EXPECT_DOUBLE_EQ(areaAt(12.5, 15), 19);
+  look({12, 12}, 2);  // the walls lie beyond it
+  EXPECT_GT(areaAt(11.5, 11.5), 1200 - 20 - 100);
   look({200, 200}, 1);  // nothing on the screen
   EXPECT_EQ(areaAt(20, 20), 0);
 }
