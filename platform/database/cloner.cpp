@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
+#include "database/follow_up.h"
 #include "database/object_access.h"
 
 namespace {
@@ -248,6 +249,10 @@ OdResult Cloner::run() {
     if (OdResult result = store(jobs_[i])) return result;
   }
   for (const Job& job : jobs_) link(job);
+  for (const Job& job : jobs_) {
+    OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (auto* copy = dynamic_cast<SharingCopy*>(opened.object())) copy->copied();
+  }
   jobs_.clear();
   return failure_;
 }

@@ -11,5 +11,12 @@ class Follower {
   virtual void followUp() = 0;  // open for write
 };
 
+// Objects that share something with the one they were copied from, and have to tell it so.
+class SharingCopy {
+ public:
+  virtual ~SharingCopy() = default;
+  virtual void copied() = 0;  // open for write, complete with everything that came along
+};
+
 void followUpLater(OdDbObjectId follower);
 void followUpNow(const OdDbDatabase* database);

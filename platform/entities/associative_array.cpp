@@ -118,6 +118,10 @@ void OdDbAssocAction::followUp() {
   if (status == kMovedAssocStatus) body->arrayWasChanged();
 }
 
+void OdDbAssocAction::copied() {
+  if (auto body = openForWrite<OdDbAssocArrayActionBody>(actionBody())) body->shareBlocks();
+}
+
 OdResult OdDbAssocAction::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"TarnAssocAction");
@@ -267,7 +271,7 @@ OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const O
   auto reference = open<OdDbBlockReference>(arrayId());
   auto block = open<OdDbBlockTableRecord>(old);
   if (!reference || !block) return {};
-  if (!owns(reference->blockTableRecord()) && evaluate() != eOk) return {};
+  if (ownItems() != eOk) return {};
   const OdDbObjectId fresh = makeBlock(database(), block->origin(), ownerId());
   if (copyInto(objects, fresh, toBlock) != eOk) return {};
   for (OdDbObjectId id : contentsOf(reference->blockTableRecord())) {
@@ -279,6 +283,23 @@ OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const O
   block.close();
   eraseUnusedBlock(old);
   return fresh;
+}
+
+OdResult OdDbAssocArrayActionBody::ownItems() {
+  auto reference = open<OdDbBlockReference>(arrayId());
+  if (!reference) return reference.status();
+  return owns(reference->blockTableRecord()) ? eOk : evaluate();
+}
+
+void OdDbAssocArrayActionBody::shareBlocks() {
+  auto reference = open<OdDbBlockReference>(arrayId());
+  for (OdDbObjectId id : {reference ? reference->blockTableRecord() : OdDbObjectId(), sourceBlock_}) {
+    auto block = owns(id) ? Opened<OdDbBlockTableRecord>() : openForWrite<OdDbBlockTableRecord>(id);
+    if (!block) continue;
+    for (OdDbObjectId reactor : OdDbObjectIdArray(block->persistentReactors())) {
+      if (reactor.objectClass() == OdDbAssocAction::desc()) block->removePersistentReactor(reactor);
+    }
+  }
 }
 
 OdResult OdDbAssocArrayActionBody::ownSourceBlock() {

@@ -25,7 +25,7 @@ struct ItemPlace;
 enum AssocStatus { kIsUpToDateAssocStatus = 0, kChangedDirectlyAssocStatus = 1, kMovedAssocStatus = 2 };
 
 // What keeps a body up to date: it hears when the objects that the array depends on change.
-class OdDbAssocAction : public OdDbObject, public Follower {
+class OdDbAssocAction : public OdDbObject, public Follower, public SharingCopy {
   ODRX_CLASS(OdDbAssocAction, OdDbObject)
  public:
   OdDbObjectId actionBody() const { return body_; }
@@ -35,6 +35,7 @@ class OdDbAssocAction : public OdDbObject, public Follower {
   void setStatus(AssocStatus status);
 
   void followUp() override;
+  void copied() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -91,6 +92,9 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   // null when that failed.
   OdDbObjectId replaceContents(OdDbObjectId block, const OdDbObjectIdArray& objects, const OdGeMatrix3d& toBlock);
 
+  // Copies of an array also share its items. Before single ones are changed the array needs items of its own.
+  OdResult ownItems();
+  void shareBlocks();      // from now on nobody changes what this copy has in common with others
   OdResult evaluate();     // lays out the items anew; those that were replaced stay so
   void arrayWasChanged();  // an array that was moved away from its path goes on without it
 

@@ -93,10 +93,11 @@ HostStatus CKvArrayEditCmd::changeBasePoint(const OdGePoint3d& present) {
 
 // Every item shows the source objects again.
 void CKvArrayEditCmd::resetItems() {
-  const auto body = open<Body>(body_);
+  const auto body = open<Body>(body_, OdDb::kForWrite);
+  if (!body || body->ownItems() != eOk) return;
   const auto array = open<OdDbBlockReference>(array_);
   const auto block = array ? open<OdDbBlockTableRecord>(array->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
-  if (!body || !block) return;
+  if (!block) return;
   for (OdDbObjectId id : block->newIterator()) {
     auto item = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (item) item->setBlockTableRecord(body->getArraySourceBTR());

@@ -80,8 +80,8 @@ HostStatus Replacement::askBasePoint() {
 
 // In the space of the array, so that an item shows the objects as they lie in the drawing now.
 bool Replacement::makeBlock() {
-  const auto body = open<Body>(body_);
-  if (!body) return false;
+  const auto body = open<Body>(body_, OdDb::kForWrite);
+  if (!body || body->ownItems() != eOk) return false;
   const OdGeMatrix3d toArray = body->arrayToWorld().inverse();
   OdDbDatabase* database = body->database();
   auto record = std::make_unique<OdDbBlockTableRecord>();

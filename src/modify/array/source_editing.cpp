@@ -150,6 +150,7 @@ ANNOUNCE_CLASS(CKvArrayObjSet, CKvRxObjectSet);
 void enterArraySourceEditing(OdDbObjectId body, int arrayType) {
   const CLmArrayEditing* running = CLmArrayEditing::current(false);
   if (running && running->isEditing()) return kvutPrintf(alreadyEditing);
+  if (auto array = open<OdDbAssocArrayActionBody>(body, OdDb::kForWrite)) array->ownItems();
   OdDbObjectIdArray path;
   if (!pickArrayItem(body, path) || !confirmEditing()) return;
   CLmArrayEditing* editing = CLmArrayEditing::current(true);
