@@ -1,6 +1,6 @@
 // The loops of one hatch, taken out of it to be cut, removed or replaced, and written back at once.
 #pragma once
-#include "geometry/boolean_loop.h"
+#include "geometry/hatch_loop.h"
 #include "hatch/hatch_loop.h"
 
 class OdDbHatch;
@@ -39,7 +39,8 @@ class CKvHatchLoops {
 
  private:
   bool splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray& cutters);
-  void cutNested(const OdGeBooleanLoop& around, const OdGeHatchLoop& region, bool keepsRegion);
+  bool cutWithContents(const std::vector<int>& members, const OdArray<OdGeHatchLoop>& picked,
+                       const OdDbObjectIdArray& cutters);
 
   std::vector<HatchLoopEntry> entries_;
   OdGeVector3d normal_ = OdGeVector3d::kZAxis;

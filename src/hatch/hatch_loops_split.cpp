@@ -99,11 +99,38 @@ void takeOver(HatchLoopEntry& entry, OdGeHatchLoop& found) {
   entry.isSplit = true;
 }
 
-OdGeHatchLoop copyOf(const OdGeHatchLoop& loop) {
-  OdGeHatchLoop copy;
-  for (const auto& edge : loop.edges) copy.edges.append(edge->copy());
-  copy.tags = loop.tags;
-  return copy;
+bool isIn(const OdGeBooleanLoop& loop, OdGePoint2d point) {
+  double distance;
+  return loop.pointLocation(point, distance) == OdGeLocation::inside;
+}
+
+// The edges of all loops, cut wherever one of them ends, each piece once.
+OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
+  OdGePoint2dArray ends;
+  for (const OdGeHatchLoop& loop : loops) {
+    for (const auto& edge : loop.edges) ends.append(edge->evalPoint(edge->getInterval().lowerBound()));
+  }
+  OdGeHatchLoop pieces;
+  std::vector<const OdGeCurve2d*> known;
+  for (const OdGeHatchLoop& loop : loops) {
+    for (size_t i = 0; i < loop.edges.size(); ++i) {
+      const OdGeCurve2d& edge = *loop.edges[i];
+      const OdGeInterval range = edge.getInterval();
+      std::vector<double> cuts{range.lowerBound(), range.upperBound()};
+      for (OdGePoint2d p : ends) {
+        if (edge.distanceTo(p) <= 1e-6) cuts.push_back(edge.closestParamTo(p));
+      }
+      std::sort(cuts.begin(), cuts.end());
+      for (size_t k = 0; k + 1 < cuts.size(); ++k) {
+        if (cuts[k + 1] - cuts[k] <= 1e-9 * range.length()) continue;
+        OdGeCurve2dPtr piece = edge.trimmed(cuts[k], cuts[k + 1]);
+        if (!piece || edgeOverlapsAny(*piece, known, true)) continue;
+        known.push_back(piece.get());
+        pieces.edges.append(std::move(piece)), pieces.tags.append(loop.tags[i]);
+      }
+    }
+  }
+  return pieces;
 }
 
 // A point in a loop that runs counter-clockwise, beside one of its edges.
@@ -168,8 +195,22 @@ bool CKvHatchLoops::removeLoopsAtPoint(OdGePoint2d point) {
     around.push_back(&entry);
     if (distance > best) farthest = &entry, best = distance;
   }
-  for (HatchLoopEntry* entry : around) entry->isRemoved = around.size() < count || entry != farthest;
-  return !around.empty();
+  if (around.size() == count) {
+    for (HatchLoopEntry* entry : around) entry->isRemoved = entry != farthest;
+    return true;
+  }
+  // Holes go with what was around them.
+  std::vector<HatchLoopEntry*> gone;
+  for (HatchLoopEntry& entry : entries_) {
+    const OdGeBooleanLoop shape = booleanLoopFromLoop(*entry.loop, normal_);
+    const auto isAround = [&](const HatchLoopEntry* outer) {
+      return outer == &entry || booleanLoopFromLoop(*outer->loop, normal_).contains(shape);
+    };
+    if (entry.isUsable() && std::any_of(around.begin(), around.end(), isAround)) gone.push_back(&entry);
+  }
+  if (gone.size() == count) return false;
+  for (HatchLoopEntry* entry : gone) entry->isRemoved = true;
+  return !gone.empty();
 }
 
 bool CKvHatchLoops::splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray& cutters) {
@@ -180,41 +221,57 @@ bool CKvHatchLoops::splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray
   return isSplit;
 }
 
-// A loop that was cut takes along what lies in it: islands in the part that is gone would be filled otherwise.
-void CKvHatchLoops::cutNested(const OdGeBooleanLoop& around, const OdGeHatchLoop& region, bool keepsRegion) {
-  const OdGeBooleanLoop part(region.edges);
-  const auto isIn = [](const OdGeBooleanLoop& loop, OdGePoint2d point) {
-    double distance;
-    return loop.pointLocation(point, distance) == OdGeLocation::inside;
-  };
-  std::vector<HatchLoopEntry> further;
-  for (HatchLoopEntry& entry : entries_) {
-    if (!entry.isUsable() || entry.isSplit) continue;
-    const OdGeBooleanLoop shape = booleanLoopFromLoop(*entry.loop, normal_);
-    if (!around.contains(shape)) continue;
-    const int type = entry.loop->loopType;
-    if (!keepsRegion && shape.contains(part)) {  // a hole in it
-      OdGeHatchLoop hole = copyOf(region);
-      takeOver(further.emplace_back(emptyEntry(type, pointIn(region).value_or(entry.loop->seedPoint))), hole);
-      entry.isSplit = true;
-      continue;
-    }
-    OdGeHatchBuilder cells(true);
-    for (const auto& edge : loopEdgeCurves(*entry.loop, normal_)) cells.addCurve(*edge);
-    for (size_t i = 0; i < region.edges.size(); ++i) cells.addCurve(*region.edges[i], region.tags[i]);
-    cells.evaluateHatch();
-    bool isKept = false;
-    for (OdGeHatchLoop& cell : cells.getLoops()) {
-      const std::optional<OdGePoint2d> inside = pointIn(cell);
-      if (!inside || !isIn(shape, *inside) || isIn(part, *inside) != keepsRegion) continue;
-      const bool isWhole = std::none_of(cell.tags.begin(), cell.tags.end(), [](OdDbObjectId tag) { return bool(tag); });
-      HatchLoopEntry& target = isKept ? further.emplace_back(emptyEntry(type, *inside)) : entry;
-      if (!isWhole || isKept) takeOver(target, cell), target.loop->seedPoint = *inside;
-      isKept = true;
-    }
-    entry.isRemoved = !isKept;
+// Takes the picked cell, but not the islands in it, out of a loop and all that lies in that: holes in the part that is
+// gone would be filled otherwise.
+bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, const OdArray<OdGeHatchLoop>& picked,
+                                    const OdDbObjectIdArray& cutters) {
+  std::vector<OdGeBooleanLoop> before, islands;
+  CKvBoundLoopBuilder cells(false, true), rest(false, false);
+  cells.prepare(normal_), rest.prepare(normal_);
+  for (int i : members) {
+    const HatchLoopInfo& loop = *entries_[i].loop;
+    before.push_back(booleanLoopFromLoop(loop, normal_));
+    const OdDbObjectId tag = loop.boundaryIds.isEmpty() ? OdDbObjectId() : loop.boundaryIds.first();
+    for (const auto& edge : loopEdgeCurves(loop, normal_)) cells.hatchBuilder()->addCurve(*edge, tag);
   }
-  for (HatchLoopEntry& entry : further) entries_.push_back(std::move(entry));
+  const OdGeBooleanLoop outline(picked[0].edges);
+  for (const OdGeHatchLoop& loop : picked) {
+    if (loop.level == 1) islands.emplace_back(loop.edges);
+  }
+  const auto isFilled = [&](OdGePoint2d p) {
+    const auto holds = [&](const OdGeBooleanLoop& loop) { return isIn(loop, p); };
+    return std::count_if(before.begin(), before.end(), holds) % 2 == 1 &&
+           (!holds(outline) || std::any_of(islands.begin(), islands.end(), holds));
+  };
+  cells.addObjects(cutters);
+  const OdGeHatchLoop pieces = piecesOf(loopsOf(cells));
+  for (size_t i = 0; i < pieces.edges.size(); ++i) {
+    const OdGeCurve2d& edge = *pieces.edges[i];
+    const double middle = (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
+    const OdGeVector2d aside = edge.firstDeriv(middle).normal().perpVector() * (1e-4 * edge.length());
+    if (isFilled(edge.evalPoint(middle) + aside) == isFilled(edge.evalPoint(middle) - aside)) continue;
+    rest.hatchBuilder()->addCurve(edge, pieces.tags[i]);
+  }
+  OdArray<OdGeHatchLoop> left = loopsOf(rest);
+  std::erase_if(left, [](const OdGeHatchLoop& loop) { return !loop.closed; });
+  if (left.isEmpty()) return false;
+
+  const int type = entries_[members[0]].loop->loopType;
+  std::vector<HatchLoopEntry> made;
+  for (OdGeHatchLoop& loop : left) {
+    loop.putInOrder(1e-6);
+    constexpr int places[] = {OdDbHatch::kExternal, OdDbHatch::kOutermost, OdDbHatch::kDefault};
+    const int place = loop.level == 0 ? type : (type & ~OdDbHatch::kExternal) | places[std::min(loop.level, 2)];
+    HatchLoopEntry& entry = made.emplace_back(emptyEntry(place, pointIn(loop).value_or(OdGePoint2d())));
+    for (int i : members) {
+      const OdDbObjectIdArray& ids = entries_[i].loop->boundaryIds;
+      if (!ids.isEmpty() && loop.tags.contains(ids.first())) entry.addBoundaryIds(ids);
+    }
+    takeOver(entry, loop);
+  }
+  for (int i : members) entries_[i].isRemoved = true;
+  for (HatchLoopEntry& entry : made) entries_.push_back(std::move(entry));
+  return true;
 }
 
 bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObjectIdArray& cutters) {
@@ -240,13 +297,23 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
   OdGeHatchLoop& cell = found[picked];
   if (std::none_of(cell.tags.begin(), cell.tags.end(), [](OdDbObjectId tag) { return bool(tag); })) return false;
 
-  const OdGeHatchLoop region = copyOf(cell);
+  std::vector<int> members{index};
   const OdGeBooleanLoop around(boundary);
+  for (int i = 0; i < int(entries_.size()); ++i) {
+    const HatchLoopEntry& other = entries_[i];
+    if (i == index || !other.isUsable() || other.isSplit) continue;
+    if (around.contains(booleanLoopFromLoop(*other.loop, normal_))) members.push_back(i);
+  }
+  OdArray<OdGeHatchLoop> aroundPoint;
+  cells.hatchBuilder()->getLoops(point, aroundPoint);
+  if (aroundPoint.length() > 1 || (members.size() > 1 && !aroundPoint.isEmpty())) {
+    return cutWithContents(members, aroundPoint, foreign);
+  }
+
   if (!cell.tags.contains({})) {  // an island of cutting objects only
     if (OdGeHatchBuilder::pointOnFace(point, cell.edges) != OdGeLocation::inside) {
       takeOver(entry, cell);
       entry.ensureSeedPoint();
-      cutNested(around, region, true);
       return true;
     }
     entry.isSplit = true;
@@ -254,7 +321,6 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
     takeOver(island, cell);
     island.ensureSeedPoint();
     entries_.insert(entries_.begin() + index, std::move(island));
-    cutNested(around, region, false);
     return true;
   }
 
@@ -289,6 +355,5 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
     isChanged = true;
   }
   for (HatchLoopEntry& piece : further) entries_.insert(entries_.begin() + index, std::move(piece));
-  if (isChanged) cutNested(around, region, false);
   return isChanged;
 }

@@ -76,7 +76,16 @@ TEST_F(CuttingHatches, AreCutAlongObjects) {
   EXPECT_EQ(areaAfter({}, {line(5, -1, 5, 11)}), -1);
 }
 
+TEST_F(CuttingHatches, KeepWhatOtherObjectsEnclose) {  // in the part that goes
+  hatch.removeLoopAt(1);
+  EXPECT_NEAR(areaAfter({{3.5, 5, 0}}, {line(7, -1, 7, 11), circle(5, 5, 1)}), 30 + OdaPI, 1e-9);
+}
+
 TEST_F(CuttingHatches, AreRemovedAroundPoints) {
+  hatch.appendLoop(outer, {{20, 0}, {30, 0}, {30, 10}, {20, 10}}, {});
+  EXPECT_DOUBLE_EQ(areaAfter({{5, 5, 0}}, {}), 100);  // the hole goes with its area
+  hatch.removeLoopAt(0), SetUp();
+  EXPECT_EQ(areaAfter({{5, 5, 0}}, {}), -1);          // nothing would be left
   EXPECT_DOUBLE_EQ(areaAfter({{7, 7, 0}}, {}), 100);  // within both: the outer one stays
   EXPECT_EQ(areaAfter({{5, 5, 0}}, {}), -1);          // the last loop stays, too
 }
@@ -94,6 +103,7 @@ TEST_F(CuttingHatches, TakeTheirIslandsAlong) {
       {{9, 5, 0}, line(7, -1, 7, 11), 70 - 2, "half of it"},
       {{2, 5, 0}, line(7, -1, 7, 11), 30 - 2, "the other half"},
       {{7, 5, 0}, circle(7, 7, 2.5), 100 - 6.25 * OdaPI, "a hole in a circle that goes"},
+      {{3, 5, 0}, line(2, -1, 2, 11), 20, "all but a strip"},
       {{7, 5, 0}, circle(7, 5, 1.5), 96 - (2.25 * OdaPI - shared), "a circle over its edge"},
   };
   const auto whole = cloneOf(hatch);
