@@ -173,7 +173,7 @@ PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation oper
     for (OdGeHatchLoop& loop : found) {
       if (loop.level > 1) continue;  // an island in an island is a cell of its own
       const bool isHole = loop.level == 1;
-      if (signedArea(loop.edges) > 0 == isHole) reverse(loop.edges);
+      if ((signedArea(loop.edges) > 0) == isHole) reverse(loop.edges);
       joinEdges(loop.edges, weld);
       result.loops.push_back(std::move(loop.edges));
     }
