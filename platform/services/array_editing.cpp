@@ -72,6 +72,16 @@ void show(OdDbObjectId item, OdDbObjectId block) {
   }
 }
 
+// The item shows its objects again, and so do those of arrays that were copied meanwhile.
+void endPlaceholder(const Edited& edited) {
+  const auto item = open<OdDbBlockReference>(edited.item);
+  auto block = item ? open<OdDbBlockTableRecord>(item->blockTableRecord(), OdDb::kForWrite)
+                    : Opened<OdDbBlockTableRecord>();
+  if (!block || block->objectId() == edited.shown || block->entityCount()) return;
+  for (OdDbObjectId id : block->getBlockReferenceIds()) show(id, edited.shown);
+  block->erase();
+}
+
 class Services final : KvApDocManagerReactor {
  public:
   Services() { kvDocManagerPtr()->addReactor(this); }
@@ -135,24 +145,17 @@ OdResult CLmArrayEditing::closeEditing(bool save) {
   if (!edited) return eNotApplicable;
   auto array = open<OdDbBlockReference>(edited->array, OdDb::kForWrite, kOpenOnLockedLayer);
   const OdDbObjectIdArray objects = contentsOf(array->ownerId(), edited->first);
-  const auto item = open<OdDbBlockReference>(edited->item);
-  const OdDbObjectId placeholder = item ? item->blockTableRecord() : OdDbObjectId();
-  OdDbObjectId shown = edited->shown;
   forget(database_);
+  endPlaceholder(*edited);
   if (save && objects.isEmpty()) {
     array->erase();  // nothing is left to repeat
   } else if (save) {
     auto body = open<OdDbAssocArrayActionBody>(OdDbAssocArrayActionBody::getControllingActionBody(array.get()),
                                                OdDb::kForWrite);
     if (!body) return body.status();
-    shown = body->replaceContents(shown, objects, edited->toWorld.inverse());
-    if (!shown) return eInvalidInput;
+    if (!body->replaceContents(edited->shown, objects, edited->toWorld.inverse())) return eInvalidInput;
   }
-  if (item) show(edited->item, shown);
   for (OdDbObjectId id : objects) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
-  if (auto block = open<OdDbBlockTableRecord>(placeholder, OdDb::kForWrite); block && placeholder != edited->shown) {
-    if (block->entityCount() == 0) block->erase();
-  }
   array->recordGraphicsModified();
   return eOk;
 }

@@ -77,8 +77,8 @@ HostStatus promptElevation(const OdString& axis, double& elevation) {
   double height = elevation;
   const HostStatus status = kvedGetDist(nullptr, formatText(askElevation, axis, kvdbRToS(elevation)), height);
   if (status == RTNORM) elevation = height;
-  if (status != RTKWORD) return status;
-  return HostStatus(promptDistanceExpression(elevation, false, false));
+  if (status == RTKWORD) promptDistanceExpression(elevation, false, false);  // Esc there leaves it as it was
+  return status;
 }
 
 }  // namespace
