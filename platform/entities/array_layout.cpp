@@ -24,8 +24,8 @@ std::vector<ItemPlace> placeAll(const OdDbAssocArrayCommonParameters& array, Pla
 }
 
 std::vector<ItemPlace> rectangular(const OdDbAssocArrayRectangularParameters& array, const ArrayFrame& frame) {
-  OdGeVector3d y = frame.x;
-  y.rotateBy(array.axesAngle() * degree, frame.normal);
+  OdGeVector3d y = frame.normal.crossProduct(frame.x);
+  if (array.axesAngle() != 90) y = frame.x, y.rotateBy(array.axesAngle() * degree, frame.normal);
   return placeAll(array, [&](int column, double up, double height) {
     return ItemPlace{moveBy(frame.x * (column * array.columnSpacing()) + y * up + frame.normal * height)};
   });
