@@ -554,7 +554,8 @@ void Arrangement::nestBlocks() {
     Block& block = blocks_[number];
     const OdGeCurve2d& edge = *edges_[contours_[block.outline].first >> 1].curve;
     OdGeInterval range = edge.getInterval();
-    block.cell = cellAround(edge.evalPoint((range.lowerBound() + range.upperBound()) / 2), ranks_[number]);
+    // Not at its middle: drawings like to touch there.
+    block.cell = cellAround(edge.evalPoint(range.lowerBound() + 0.4142 * range.length()), ranks_[number]);
     if (block.cell < 0) continue;
     int& first = contours_[block.cell].firstInside;
     block.nextInCell = first, first = number;
@@ -563,7 +564,7 @@ void Arrangement::nestBlocks() {
 
 // The half-edge on the point's side, given the edge nearest to it. Where that is at a vertex, all edges there lead away
 // from the point, so that their order around it tells.
-int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow) const {
+int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) const {
   const OdGeCurve2d& curve = *edges_[edge].curve;
   OdGeInterval range = curve.getInterval();
   double t = curve.closestParamTo(p);
@@ -571,6 +572,7 @@ int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow) const {
   OdGePoint2d foot = curve.evaluate(t, 1, &d);
   if (t > range.lowerBound() && t < range.upperBound()) return 2 * edge + (d.crossProduct(p - foot) > 0 ? 0 : 1);
 
+  isSure = false;  // arcs may leave side by side
   int v = edges_[edge].vertex[t > range.lowerBound() ? 1 : 0], first = aroundStart_[v];
   std::vector<std::pair<double, int>> order;
   for (int i = first; i < aroundStart_[v + 1]; ++i) {
@@ -596,11 +598,12 @@ int Arrangement::cellAround(OdGePoint2d p, int rankBelow) const {
   int edge = tree_.nearest(
       p, rankBelow, [&](int i) { return edges_[i].curve->distanceTo(p); }, distance);
   if (edge < 0) return -1;
-  int contour = contourOf_[facing(edge, p, rankBelow)];
+  bool isSure = true;
+  int contour = contourOf_[facing(edge, p, rankBelow, isSure)];
   const Block& block = blocks_[contours_[contour].block];
   int cell = contour == block.outline ? block.cell : contour;
   // Seen from afar the sides of a tiny cell can't be told apart.
-  return cell < 0 || isInBoxOf(cell, p) ? cell : smallestCellAround(p, rankBelow);
+  return cell < 0 || (isSure ? isInBoxOf(cell, p) : surrounds(cell, p)) ? cell : smallestCellAround(p, rankBelow);
 }
 
 bool Arrangement::isInBoxOf(int contour, OdGePoint2d p) const {

@@ -85,7 +85,7 @@ class Arrangement {
   int next(int half) const;  // along the contour
   OdGeVector2d leaving(int half) const;
   double bend(int a, int b) const;
-  int facing(int edge, OdGePoint2d p, int rankBelow) const;
+  int facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) const;
   int cellAround(OdGePoint2d p, int rankBelow) const;
   bool isInBoxOf(int contour, OdGePoint2d p) const;
   int smallestCellAround(OdGePoint2d p, int rankBelow) const;

@@ -76,11 +76,12 @@ OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, const PlanarArea& other, d
   return pieces;
 }
 
-// A point just left of an edge.
+// A point just left of an edge, not at its middle: drawings like to touch there.
 OdGePoint2d besides(const OdGeCurve2d& edge, double distance) {
+  const OdGeInterval range = edge.getInterval();
   OdGeVector2d direction;
-  const OdGePoint2d middle = edge.evaluate(middleOf(edge), 1, &direction);
-  return middle + OdGeVector2d(-direction.y, direction.x).normal() * distance;
+  const OdGePoint2d place = edge.evaluate(range.lowerBound() + 0.4142 * range.length(), 1, &direction);
+  return place + OdGeVector2d(-direction.y, direction.x).normal() * distance;
 }
 
 double signedArea(const PlanarArea::Loop& loop) {

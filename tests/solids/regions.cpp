@@ -119,6 +119,14 @@ TEST_F(Regions, ShareEdgesInSpiteOfRounding) {
   }
 }
 
+TEST_F(Regions, TouchAtTheMiddleOfAnEdge) {
+  OdDbRegion plate = square(0, 0, 8);
+  source(OdDbSolid({4, 0, 0}, {5, 2, 0}, {3, 2, 0}, {3, 2, 0}));
+  ASSERT_EQ(create(), eOk);
+  ASSERT_EQ(plate.booleanOper(OdDb::kBoolSubtract, *made[0]), eOk);
+  EXPECT_NEAR(areaOf(plate), 62, 1e-9);
+}
+
 TEST_F(Regions, KnowTheirMoments) {
   OdDbRegion plate = square(1, 0, 3), hole = square(2, 1, 1);
   plate.booleanOper(OdDb::kBoolSubtract, hole);
