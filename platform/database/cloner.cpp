@@ -250,8 +250,9 @@ OdResult Cloner::run() {
   }
   for (const Job& job : jobs_) link(job);
   for (const Job& job : jobs_) {
+    if (!dynamic_cast<const SharingCopy*>(objectOf(job.place))) continue;
     OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (auto* copy = dynamic_cast<SharingCopy*>(opened.object())) copy->copied();
+    dynamic_cast<SharingCopy*>(opened.object())->copied();
   }
   jobs_.clear();
   return failure_;
