@@ -14,6 +14,7 @@
 #include "database/summary_info.h"
 
 std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity) = nullptr;
+OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block) = nullptr;
 
 bool isInOldestVersion(std::wstring_view type) {
   static const std::set<std::wstring_view> types = {
@@ -124,6 +125,11 @@ class DrawingWriter {
 void DrawingWriter::headerValue(const DxfHeaderRow& row) {
   OdResBuf value;
   if (!database_.headerVar(row.name, value)) return;
+  if (extentsOfSpace && (row.name.ends_with(L"EXTMIN") || row.name.ends_with(L"EXTMAX"))) {
+    const bool isPaper = row.name[0] == L'P', isLow = row.name.ends_with(L"MIN");
+    const OdGeExtents3d box = extentsOfSpace(isPaper ? database_.getPaperSpaceId() : database_.getModelSpaceId());
+    value.value = isLow ? box.minPoint : box.maxPoint;
+  }
   out_.text(9, L"$" + OdString(row.name));
   const bool isReference = row.group >= 340 && row.group < 350;
   if (isReference) return out_.handle(row.group, uint64_t(database_.headerId(row.name).handle()));

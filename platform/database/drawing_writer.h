@@ -16,3 +16,6 @@ bool isInOldestVersion(std::wstring_view type);  // entities by their DXF names
 // What stands for an entity in the oldest version, from which most later classes are missing: lines and arcs of a
 // multiline, a polyline of an ellipse. Set by the library of entities. Nothing when there is no such form.
 extern std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity);
+
+// What a block takes up, by which other programs choose their first view. Set by the same library.
+extern OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block);

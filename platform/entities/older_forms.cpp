@@ -4,6 +4,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "entities/spatial_index.h"
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
 
@@ -48,6 +49,6 @@ Pieces formOf(const OdDbObject& object) {
   return pieces;
 }
 
-[[maybe_unused]] const bool isSet = (olderForm = formOf, true);
+[[maybe_unused]] const bool isSet = (olderForm = formOf, extentsOfSpace = extentsOf, true);
 
 }  // namespace

@@ -276,6 +276,14 @@ TEST_F(DrawingFiles, VerticesAreOfTheKindOfTheirPolyline) {
   OdGeExtents3d box;
   ASSERT_EQ(open<OdDbEntity>(id)->getGeomExtents(box), eOk);
   EXPECT_EQ(box.maxPoint.z, 7);
+
+  // Other programs choose their first view by the extents in the header.
+  ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2018), eOk);
+  OdDbDatabase back(false, true);
+  ASSERT_EQ(back.dxfIn(path("b.dxf")), eOk);
+  OdResBuf corner;
+  ASSERT_TRUE(back.headerVar(L"EXTMAX", corner));
+  EXPECT_EQ(corner.point(), OdGePoint3d(5, 0, 7));
 }
 
 TEST_F(DrawingFiles, SavingKeepsWhatWasThereUntilItIsDone) {
