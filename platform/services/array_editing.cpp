@@ -75,8 +75,8 @@ void show(OdDbObjectId item, OdDbObjectId block) {
 // The item shows its objects again, and so do those of arrays that were copied meanwhile.
 void endPlaceholder(const Edited& edited) {
   const auto item = open<OdDbBlockReference>(edited.item);
-  auto block = item ? open<OdDbBlockTableRecord>(item->blockTableRecord(), OdDb::kForWrite)
-                    : Opened<OdDbBlockTableRecord>();
+  auto block =
+      item ? open<OdDbBlockTableRecord>(item->blockTableRecord(), OdDb::kForWrite) : Opened<OdDbBlockTableRecord>();
   if (!block || block->objectId() == edited.shown || block->entityCount()) return;
   for (OdDbObjectId id : block->getBlockReferenceIds()) show(id, edited.shown);
   block->erase();

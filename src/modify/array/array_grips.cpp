@@ -3,9 +3,14 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "editor/coordinates.h"
+#include "editor/document.h"
 #include "editor/input.h"
+#include "editor/views.h"
 #include "entities/block_reference.h"
 #include "geometry/nurbs3d.h"
+#include "graphics/draw.h"
+#include "graphics/transient_graphics.h"
+#include "graphics/view.h"
 #include "modify/array/expression_input.h"
 
 namespace {
@@ -129,6 +134,29 @@ OdArray<ArrayGrip> arrayGrips(OdDbObjectId id) {
     add(ArrayGrip::kItemAndRowCount, lastItem, lastRow);
   }
   return grips;
+}
+
+ShownArrayGrips::~ShownArrayGrips() { kvDocManagerPtr()->curDocument()->transients().remove(this); }
+
+void ShownArrayGrips::show(OdDbObjectId body) {
+  grips_ = arrayGrips(body);
+  kvDocManagerPtr()->curDocument()->transients().add(this, TransientGraphics::kAsIs, currentGsView());
+}
+
+bool ShownArrayGrips::subWorldDraw(OdGiWorldDraw* draw) const {
+  constexpr int blue = 150, halfPixels = 5;
+  const OdGsView view = currentGsView();
+  const OdGeMatrix3d toWorld = view.viewingMatrix().inverse();
+  const OdGeVector3d right = toWorld.column(0) * (halfPixels * view.pixelSize());
+  const OdGeVector3d up = toWorld.column(1) * (halfPixels * view.pixelSize());
+  draw->subEntityTraits().setColor(blue);
+  draw->subEntityTraits().setFillType(kOdGiFillAlways);
+  for (const ArrayGrip& grip : grips_) {
+    const OdGePoint3d corners[] = {grip.point - right - up, grip.point + right - up, grip.point + right + up,
+                                   grip.point - right + up};
+    draw->geometry().polygon(corners);
+  }
+  return true;
 }
 
 std::optional<ArrayGrip> arrayGripAt(OdDbObjectId body, const OdGePoint3d& point) {

@@ -2,6 +2,7 @@
 #pragma once
 #include <optional>
 
+#include "graphics/drawable.h"
 #include "modify/array/array_data.h"
 
 struct ArrayGrip {
@@ -9,6 +10,16 @@ struct ArrayGrip {
   OdGePoint3d point;  // WCS
 };
 OdArray<ArrayGrip> arrayGrips(OdDbObjectId body);
+// Squares over the drawing where the grips are, until this goes.
+class ShownArrayGrips final : public OdGiDrawable {
+ public:
+  ~ShownArrayGrips() override;
+  void show(OdDbObjectId body);  // as they lie now
+
+ private:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  OdArray<ArrayGrip> grips_;
+};
 // The one under a picked point, WCS.
 std::optional<ArrayGrip> arrayGripAt(OdDbObjectId body, const OdGePoint3d& point);
 // Asks where it shall go, and changes the array.

@@ -20,8 +20,10 @@ void showArrayType(const ArrayRun& run) {
 
 void runGripLoop(OdDbObjectId array, OdDbObjectId body, const GripLoop& loop) {
   selectArray(array);
+  ShownArrayGrips grips;
   for (;;) {
     loop.beginPass();
+    grips.show(body);
     kvedInitGet(kNoLimits | kNoObjectSnap, loop.keywords);
     OdGePoint3d point;
     const HostStatus status = kvedGetPoint(nullptr, loop.prompt, point);
