@@ -266,6 +266,7 @@ bool readNumber(const OdString& token, int& unit, double& value) {
     if (token.find_first_of(L"'\"") != token.npos) unit = kEngineering;
     return true;
   }
+  if (token.find_first_of(L"0123456789") == token.npos) return false;  // E and S are names, not ways to go
   double angle;
   if (kvdbRawAngToF(token, kDegMinSec, angle) != RTNORM) return false;
   const double base = realVariable(L"ANGBASE");
