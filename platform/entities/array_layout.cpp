@@ -86,7 +86,8 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
   double t = range.lowerBound(), travelled = 0;
   for (int item = 0; item < array.itemsPerRow(); ++item) {
     double distance = array.startOffset() + item * spacing;
-    const bool isOnPath = closed || distance <= length * (1 + 1e-9) + 1e-9;
+    const bool isOnPath = closed ? item == 0 || item * spacing < length * (1 - 1e-9)  // else on top of the first ones
+                                 : distance <= length * (1 + 1e-9) + 1e-9;
     if (closed && length > 0) distance = std::fmod(distance, length);
     distance = std::clamp(distance, 0.0, length);
     if (distance < travelled) t = range.lowerBound(), travelled = 0;
