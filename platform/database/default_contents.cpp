@@ -49,6 +49,16 @@ static Opened<T> entry(OdDbObjectId dictionary, const wchar_t* name) {
   return entries->setAt(name, std::make_unique<T>());
 }
 
+// All of a sheet from the origin, with a margin.
+static void showSheet(OdDbViewportTableRecord& viewport, double width, double height) {
+  constexpr double margin = 1.1;
+  auto view = viewport.view();
+  view.center = {width / 2, height / 2};
+  view.height = height * margin;
+  view.width = view.height * 4 / 3;
+  viewport.setView(view);
+}
+
 static void addLayout(OdDbDatabase& drawing, const wchar_t* name, OdDbObjectId block, int order) {
   auto record = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
   if (open<OdDbLayout>(record->getLayoutId())) return;
@@ -92,7 +102,8 @@ void OdDbDatabase::addMissingContents() {
   if (auto style = record<OdDbDimStyleTableRecord>(getDimStyleTableId(), L"Standard"); !style->dimtxsty()) {
     style->setDimtxsty(textStyle);
   }
-  record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active");
+  if (!getViewportTable()->has(L"*Active"))
+    showSheet(*record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active"), 420, 297);
   const OdDbObjectId model = record<OdDbBlockTableRecord>(getBlockTableId(), L"*Model_Space")->objectId();
   const OdDbObjectId paper = record<OdDbBlockTableRecord>(getBlockTableId(), L"*Paper_Space")->objectId();
 
@@ -130,6 +141,7 @@ std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
   auto settings = viewport->settings();
   settings.gridSpacing = settings.snapSpacing = {0.5, 0.5};
   viewport->setSettings(settings);
+  showSheet(*viewport, 12, 9);
   auto style = open<OdDbDimStyleTableRecord>(drawing->dimstyle(), OdDb::kForWrite);
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     const DimensionVariable& variable = dimensionVariable(Dim(i));
