@@ -317,6 +317,9 @@ void DrawingWriter::findSettings() {
     OdResBuf value;
     if (hasPlace || !database_.headerVar(variable.name, value)) continue;
     const OdString text = settingText(value);
+    const bool isUsualView =
+        variable.name == std::wstring_view(L"CVPORT") && value.integer() == 2 && database_.tilemode();
+    if (isUsualView || (text.empty() && variable.isReference())) continue;
     if (text != settingText(settingValue(variable.kind, variable.initial))) {
       settings_.push_back({variable.name, text, filer_.spareHandle()});
     }
