@@ -64,8 +64,8 @@ void echoAnswers(bool on) { echoing = on; }
 void echoAnswer(Answer& answer) {
   const bool isShown = std::exchange(firstIsShown, false) || answer.echoed;
   answer.echoed = true;
-  if (isShown || !echoing || !(answer.isText() || answer.isPoint())) return;
-  sink()(answer.isText() ? answer.text : formatText(L"(%g,%g)", answer.point.x, answer.point.y));
+  if (isShown || !echoing || !(answer.kind == Answer::kText || answer.isPoint())) return;
+  sink()(answer.isPoint() ? formatText(L"(%g,%g)", answer.point.x, answer.point.y) : answer.text);
   cursor = kBehindAnswer;
 }
 void lineWasTyped() { firstIsShown = true, cursor = kOnNewLine; }

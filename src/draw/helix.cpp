@@ -2,7 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/variable_store.h"
+#include "common/remembered_number.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -23,6 +23,7 @@ constexpr Text askTurns{22418, L"\n输入圈数 <%s>: "};
 constexpr Text tooManyTurns{22419, L"\n圈数不能超过 500"};
 constexpr Text askTurnHeight{22420, L"\n指定圈间距 <%s>: "};
 constexpr Text noTurns{224201, L"\nNeither the height nor the distance between turns may be zero."};
+constexpr Text negativeTurnHeight{224202, L"\nThe distance between turns can't be negative."};
 constexpr Text askTwist{22421, L"\n输入螺旋的扭曲方向 [顺时针(CW)/逆时针(CCW)] <%s>: "};
 constexpr Text summary{22422, L"\n圈数 = %s     扭曲=%s"};
 constexpr Text bothZero{22423, L"\n底面半径和顶面半径不能同时为零。"};
@@ -33,14 +34,9 @@ enum HeightOption { kAxisEnd = 1, kTurns = 2, kTurnHeight = 3, kTwist = 4 };
 constexpr double mostTurns = 500;
 
 // What the next HELIX in this drawing offers.
-struct HelixMeasures {
-  double radius = 1, height = 1, turns = 3, turnHeight = 0.25;
-  bool counterClockwise = true;
-};
-HelixMeasures& remembered() {
-  return KvGlobalVarManager::instance().getOrCreateObject<HelixMeasures>(KvGlobalVarManager::kPerDocument,
-                                                                         L"g_KeyDefaultHelixDoc");
-}
+constexpr RememberedNumber lastRadius(L"g_KeyDefaultRadiusDoc"), lastHeight(L"g_KeyDefaultHeightDoc"),
+    lastTurns(L"g_KeyDefaultTurnsDoc", 3), lastTurnHeight(L"g_KeyDefaultTurnHeightDoc", 0.25);
+constexpr wchar_t lastTwist[] = L"g_KeyDefaultTwistDoc";  // 1 counter-clockwise
 
 OdString text(double value) {
   const TemporaryVariable shown(L"DIMZIN", 1);
@@ -128,14 +124,18 @@ class CKvHelixCmd final : public RxCommand {
 };
 
 int CKvHelixCmd::execute() {
-  turns_ = remembered().turns, counterClockwise_ = remembered().counterClockwise;
+  KvGlobalVarManager& store = KvGlobalVarManager::instance();
+  store.registerVar(KvGlobalVarManager::kPerDocument, lastTwist);
+  int twist = 1;
+  store.getShort(lastTwist, twist);
+  turns_ = lastTurns.get(), counterClockwise_ = twist;
   kvutPrintf(summary, kvdbRToS(turns_, kDecimal), twistName(counterClockwise_));
   OdGePoint3d center;
   kvedInitGet(kNoEnter);
   if (HostStatus status = kvedGetPoint(nullptr, askCenter, center); status != RTNORM) return status;
   CKvHelixJig jig(kvdbUcs2Wcs(center));
   double base = 0, top = 0;
-  if (!askRadius(jig, CKvHelixJig::kBase, askBaseRadius, remembered().radius, base)) return RTCAN;
+  if (!askRadius(jig, CKvHelixJig::kBase, askBaseRadius, lastRadius.get(), base)) return RTCAN;
   for (;;) {
     if (!askRadius(jig, CKvHelixJig::kTop, askTopRadius, base, top)) return RTCAN;
     if (base > 1e-12 || top > 1e-12) break;
@@ -150,8 +150,11 @@ int CKvHelixCmd::execute() {
   helix.setTurns(turns_);
   if (!askHelixHeight(jig)) return RTCAN;
   if (appendEntityToCurrentSpace(std::make_unique<OdDbHelix>(helix)).isNull()) return RTERROR;
-  remembered() = {helix.baseRadius(), std::abs(helix.height()), helix.turns(), std::abs(helix.turnHeight()),
-                  helix.twist()};
+  lastRadius.set(helix.baseRadius());
+  lastHeight.set(std::abs(helix.height()));
+  lastTurns.set(helix.turns());
+  lastTurnHeight.set(std::abs(helix.turnHeight()));
+  store.setShort(lastTwist, helix.twist());
   return RTNORM;
 }
 
@@ -178,11 +181,11 @@ bool CKvHelixCmd::askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Te
 bool CKvHelixCmd::askHelixHeight(CKvHelixJig& jig) {
   for (;;) {
     jig.helix.setTwist(counterClockwise_);
-    const int status = jig.ask(CKvHelixJig::kHeight, formatText(askHeight, text(remembered().height)), heightOptions);
+    const int status = jig.ask(CKvHelixJig::kHeight, formatText(askHeight, text(lastHeight.get())), heightOptions);
     switch (status) {
       case KvEdJig::kNormal:
       case KvEdJig::kNull:
-        if (applyHeight(jig.helix, status == KvEdJig::kNull ? remembered().height : jig.distance())) return true;
+        if (applyHeight(jig.helix, status == KvEdJig::kNull ? lastHeight.get() : jig.distance())) return true;
         break;
       case kAxisEnd:
         if (const HostStatus answer = askAxis(jig); answer != RTREJ) return answer == RTNORM;
@@ -208,7 +211,7 @@ bool CKvHelixCmd::askHelixHeight(CKvHelixJig& jig) {
 HostStatus CKvHelixCmd::askAxis(CKvHelixJig& jig) {
   for (;;) {
     const int status = jig.ask(CKvHelixJig::kAxis, askAxisEnd, {});
-    if (status == KvEdJig::kNull) return applyHeight(jig.helix, remembered().height) ? RTNORM : RTREJ;
+    if (status == KvEdJig::kNull) return applyHeight(jig.helix, lastHeight.get()) ? RTNORM : RTREJ;
     if (status != KvEdJig::kNormal) return RTCAN;
     const OdGeVector3d axis = jig.point() - jig.helix.axisPoint();
     if (axis.length() <= 1.1e-10) continue;
@@ -233,7 +236,7 @@ bool CKvHelixCmd::applyHeight(OdDbHelix& helix, double height) const {
 }
 
 void CKvHelixCmd::askNumberOfTurns() {
-  double turns = remembered().turns;
+  double turns = lastTurns.get();
   kvedInitGet(kNoZero | kNoNegative);
   const HostStatus status = kvedGetReal(formatText(askTurns, kvdbRToS(turns, kDecimal)), turns);
   if (status != RTNORM && status != RTNONE) return;
@@ -242,9 +245,11 @@ void CKvHelixCmd::askNumberOfTurns() {
 }
 
 void CKvHelixCmd::askDistanceBetweenTurns() {
-  double height = remembered().turnHeight;
+  double height = lastTurnHeight.get();
   const HostStatus status = kvedGetReal(formatText(askTurnHeight, text(height)), height);
-  if ((status == RTNORM || status == RTNONE) && height >= 0) turnHeight_ = height, turnHeightGiven_ = true;
+  if (status != RTNORM && status != RTNONE) return;
+  if (height < 0) return kvutPrintf(negativeTurnHeight);
+  turnHeight_ = height, turnHeightGiven_ = true;
 }
 
 void CKvHelixCmd::askDirection() {

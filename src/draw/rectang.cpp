@@ -1,7 +1,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "common/prompts.h"
-#include "common/variable_store.h"
+#include "common/remembered_number.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "draw/line.h"
@@ -49,10 +49,44 @@ constexpr Keywords rotationOptions{30085, L"Pick _Pick"};
 constexpr Keywords cornerOptions{30086, L"Area Dimensions Rotation _Area Dimensions Rotation"};
 enum CornerOption { kArea = 1, kDimensions = 2, kRotation = 3 };
 
+// What the command that runs knows of the drawing's modes.
 RectangleModes& modes() {
-  return KvGlobalVarManager::instance().getOrCreateObject<RectangleModes>(KvGlobalVarManager::kPerDocument,
-                                                                          L"g_VarDefault_Rectang");
+  static RectangleModes current;
+  return current;
 }
+
+// Each mode is kept under a name of its own from one rectangle of the drawing to the next, also after Esc.
+class RememberedModes {
+ public:
+  RememberedModes() {
+    modes() = {};
+    for (const auto& [name, mode] : numbers) modes().*mode = RememberedNumber(name, modes().*mode).get();
+    int type = 0;
+    KvGlobalVarManager::instance().getShort(cornerType, type);
+    modes().corners = RectangleCorners(type);
+  }
+  RememberedModes(const RememberedModes&) = delete;
+  ~RememberedModes() {
+    for (const auto& [name, mode] : numbers) RememberedNumber(name).set(modes().*mode);
+    KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerDocument, cornerType);
+    KvGlobalVarManager::instance().setShort(cornerType, int(modes().corners));
+  }
+
+ private:
+  static constexpr std::pair<const wchar_t*, double RectangleModes::*> numbers[] = {
+      {L"g_VarDefault_Rectang_ChamferA", &RectangleModes::chamferA},
+      {L"g_VarDefault_Rectang_ChamferB", &RectangleModes::chamferB},
+      {L"g_VarDefault_Rectang_Elevation", &RectangleModes::elevation},
+      {L"g_VarDefault_Rectang_Fillet", &RectangleModes::fillet},
+      {L"g_VarDefault_Rectang_Thickness", &RectangleModes::thickness},
+      {L"g_VarDefault_Rectang_Width", &RectangleModes::width},
+      {L"g_VarDefault_Rectang_Angle", &RectangleModes::angle},
+      {L"g_VarDefault_Rectang_RectL", &RectangleModes::length},
+      {L"g_VarDefault_Rectang_RectW", &RectangleModes::breadth},
+      {L"g_VarDefault_Rectang_Area", &RectangleModes::area},
+  };
+  static constexpr wchar_t cornerType[] = L"g_VarDefault_Rectang_RectType";
+};
 
 class CKvRectang : public KvEdJig {
  public:
@@ -168,6 +202,7 @@ double polylineElevation(const OdGePoint3d& world) {
 }
 
 int CKvRectCmd::execute() {
+  const RememberedModes remembered;
   const TemporaryVariable ortho(L"ORTHOMODE", 0), elevation(L"ELEVATION");
   showModes();
   for (;;) {
@@ -362,6 +397,7 @@ ANNOUNCE_COMMAND(CKvRectCmd);
 }  // namespace
 
 int procCopyM(const OdGePoint3d& firstCorner, OdGePoint3d& otherCorner) {
+  const RememberedModes remembered;
   OdGePoint3d other;
   const HostStatus status = CKvRectCmd::dragOtherCorner(firstCorner, other);
   otherCorner = kvdbWcs2Ucs(other);
