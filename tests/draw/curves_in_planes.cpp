@@ -170,6 +170,8 @@ TEST_F(DrawingCommand, DrawsTheSameInEveryUcs) {
       {"kvrxArcCmd", L"1,2,3 E 5,5 9,0\n"},
       {"CKvEllipseCmd", L"1,2,3 5,5 R 30\n"},
       {"CKvEllipseCmd", L"A C 1,2,3 5,5 9 0,7 5,0\n"},
+      {"CKvEllipseCmd", L"A 1,2,3 5,5 9 P 20 I 60\n"},
+      {"CKvEllipseCmd", L"A 1,2,3 5,5 1 30 A 9,9\n"},
       {"CKvDonutCmd", L"1 3 1,2,3 4,4\n\n"},
       {"CKvTraceCmd", L"0.5 1,2,3 5,5 0,9\n\n"},
       {"CKvSolidCmd", L"1,2,3 5,5 0,4 3,8\n\n"},
@@ -185,7 +187,9 @@ TEST_F(DrawingCommand, DrawsTheSameInEveryUcs) {
       {"CKvXlineCmd", L"B 1,2,3 5,5 0,9\n\n"},
       {"CKvXlineCmd", L"H 1,2,3\n\n"},
       {"SPlineCmd", L"1,2,3 5,5 9,1\n\n3,3\n"},
+      {"SPlineCmd", L"1,2,3 5,5 9,1 C 4,4\n"},
       {"CKvHelixCmd", L"1,2,3 4 2 T 5 8\n"},
+      {"CKvHelixCmd", L"1,2,3 5,5 2 W CW 8\n"},
   };
   const auto tell = [&](const OdGeMatrix3d& place) {
     std::string all;
