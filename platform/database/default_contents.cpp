@@ -12,6 +12,7 @@
 #include "database/mline_style.h"
 #include "database/text_style.h"
 #include "database/view_records.h"
+#include "database/visual_style.h"
 
 static std::vector<void (*)(OdDbDatabase*)>& additions() {
   static auto* all = new std::vector<void (*)(OdDbDatabase*)>;
@@ -121,6 +122,7 @@ void OdDbDatabase::addMissingContents() {
   for (const wchar_t* name : {L"ByBlock", L"ByLayer", L"Global"}) {
     if (auto material = entry<OdDbMaterial>(getMaterialDictionaryId(), name)) material->setName(name);
   }
+  addVisualStyles(*this);
   for (auto add : additions()) add(this);
   resolveHeader();
 }

@@ -1,12 +1,14 @@
 // Linetype and multiline files, dimension data, coordinate systems, summary.
 #include <gtest/gtest.h>
 
+#include "database/dictionary.h"
 #include "database/dimension_style.h"
 #include "database/insertion_units.h"
 #include "database/linetype_file.h"
 #include "database/mline_style.h"
 #include "database/summary_info.h"
 #include "database/view_records.h"
+#include "database/visual_style.h"
 #include "tests/database/dot.h"
 
 TEST(LinetypeFiles, PatternsWithTexts) {
@@ -113,4 +115,32 @@ TEST(SummaryInfo, ComesBackWhole) {
   EXPECT_EQ(oddbPutSummaryInfo(info, &drawing), eOk);
   EXPECT_EQ(oddbGetSummaryInfo(&drawing, back), eOk);
   EXPECT_EQ(back, info);
+}
+
+TEST(VisualStyles, ComeBackFromFilesOfEachForm) {
+  OdDbDatabase drawing;
+  const auto find = [](const OdDbDatabase& where, const wchar_t* name) {
+    return open<OdDbVisualStyle>(where.getVisualStyleDictionary()->getAt(name), OdDb::kForWrite);
+  };
+  {
+    auto style = find(drawing, L"conceptual");
+    ASSERT_TRUE(style);
+    EXPECT_EQ(style->trait(OdGiVisualStyleProperties::kFaceLightingModel).asInt(), 3);
+    EXPECT_NE(style->setTrait(OdGiVisualStyleProperties::kEdgeColor, 7), eOk);  // no colour
+    EXPECT_EQ(style->setTrait(OdGiVisualStyleProperties::kEdgeColor, OdCmEntityColor(1, 2, 3)), eOk);
+    EXPECT_EQ(style->setTrait(OdGiVisualStyleProperties::kEdgeCreaseAngle, 30), eOk);  // an integer serves as a real
+  }
+  const std::string path = "/tmp/visual-styles-" + std::to_string(getpid()) + ".dxf";
+  for (OdDb::DwgVersion version : {OdDb::k2007, OdDb::k2018}) {
+    ASSERT_EQ(drawing.dxfOut(fromUtf8(path), 16, version), eOk);
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(fromUtf8(path)), eOk);
+    auto style = find(back, L"Conceptual");
+    ASSERT_TRUE(style);
+    EXPECT_EQ(style->type(), OdGiVisualStyle::kConceptual);
+    EXPECT_EQ(style->name(), L"Conceptual");
+    EXPECT_EQ(style->trait(OdGiVisualStyleProperties::kEdgeColor).asColor(), OdCmEntityColor(1, 2, 3));
+    EXPECT_EQ(style->trait(OdGiVisualStyleProperties::kEdgeCreaseAngle).asDouble(), 30);
+  }
+  std::remove(path.c_str());
 }

@@ -106,6 +106,8 @@ def compare(first, second):
             continue  # was made up by the reader
         if kind in ("BLOCK", "ENDBLK", "SEQEND", "TABLE", "VPORT", "LAYOUT", "PLACEHOLDER", "DICTIONARYVAR"):
             continue
+        if kind == "VISUALSTYLE" and first.dxfversion < "AC1024":
+            continue  # the maker of the samples leaves most of it out
         other = second.entitydb.get(handle)
         found = ["is missing"] if other is None else [] if other.dxftype() == kind else [f"became {other.dxftype()}"]
         for difference in found or differences(entity, other):
