@@ -22,7 +22,7 @@ std::function<void(const OdString&)>& sink() {
 }
 
 bool echoing = false, firstIsShown = false;
-enum { kAnywhere, kBehindAnswer, kOnNewLine } cursor = kAnywhere;
+enum { kAnywhere, kBehindAnswer, kBelowMessage, kOnNewLine } cursor = kAnywhere;
 
 // What follows an answer stands on the next line, echoed or typed.
 void say(const OdString& text) {
@@ -31,6 +31,7 @@ void say(const OdString& text) {
   const bool startsLine = text[0] == L'\n';
   if (where == kBehindAnswer && !startsLine) sink()(L"\n");
   sink()(where == kOnNewLine && startsLine ? OdString(text.substr(1)) : text);
+  if (text.ends_with(L'\n')) cursor = kBelowMessage;
 }
 
 bool isSilent() { return session().byProgram() && !shortVariable(L"CMDECHO", 1); }
@@ -71,7 +72,9 @@ void echoAnswer(Answer& answer) {
 void lineWasTyped() { firstIsShown = true, cursor = kOnNewLine; }
 void kvedPrompt(const OdString& text) { say(text); }
 void showPrompt(const OdString& text) {
-  if (!isSilent()) say(text);
+  if (isSilent()) return;
+  if (cursor == kBelowMessage) cursor = kOnNewLine;  // messages may keep a free line between them, questions need none
+  say(text);
 }
 void showRefusal(const OdString& reason, const OdString& prompt) {
   showPrompt(reason);

@@ -169,11 +169,13 @@ TEST_F(Prompts, RawInputGivesEveryKeyAndMove) {
 TEST_F(Prompts, ShowsEveryAnswerOnceBehindItsQuestion) {
   OdGePoint3d point;
   echoAnswers(true);
-  type(L"0,0 5,5\n");
+  type(L"0,0 5,5 \n");
   lineWasTyped();  // the first one stands there already, and a new line has begun
   kvedGetPoint(nullptr, L"\nFrom: ", point);
   kvedGetPoint(nullptr, L"\nTo: ", point);
+  kvutPrintf(L"Wrong\n");
+  kvedGetPoint(nullptr, L"\nAgain: ", point);
   kvutPrintf(L"Done");
   echoAnswers(false);
-  EXPECT_EQ(shown, L"From: \nTo: 5,5\nDone");
+  EXPECT_EQ(shown, L"From: \nTo: 5,5\nWrong\nAgain: \nDone");
 }
