@@ -4,6 +4,7 @@
 #include "common/polyline_jig.h"
 #include "common/prompts.h"
 #include "core/variables.h"
+#include "draw/line_jigs.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "windows/resources.h"
@@ -223,7 +224,7 @@ HostStatus CKvPlinePlineJig::askSegmentAngle() {
   }
   if (status == RTNORM) angle = acquireJigAngleString(angle);
   if (status != RTNORM && status != RTNONE) return status;
-  if (way.empty()) angle = angleFromXAxis(angle);
+  angle = way.empty() ? angleFromXAxis(angle) : counterClockwise(angle);
   if (equalNoCase(way, L"Reference")) angle += styles_.last().direction;
   if (equalNoCase(way, L"Included")) angle = styles_.last().direction + OdaPI - angle;
   lengthDirection_ = reduceAngle(angle);
