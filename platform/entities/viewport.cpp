@@ -6,6 +6,7 @@
 #include "database/layer_states.h"
 #include "database/layout.h"
 #include "database/orthographic.h"
+#include "database/visual_style.h"
 #include "entities/curve.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
@@ -638,3 +639,14 @@ const bool viewportDataAdded = [] {
   };
   return true;
 }();
+
+OdResult kvdbSetViewportVisualStyle(OdDbObjectId style) {
+  const OdDbDatabase* drawing = workingDatabase();
+  if (!drawing) return eNoDatabase;
+  if (!style) return eNullObjectId;
+  if (style.objectClass() != OdDbVisualStyle::desc()) return eNotThatKindOfClass;
+  const OdDbObjectId id = drawing->activeViewportId();
+  if (auto record = open<OdDbViewportTableRecord>(id, OdDb::kForWrite)) return record->setVisualStyle(style), eOk;
+  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
+  return viewport ? viewport->setVisualStyle(style) : viewport.status();
+}

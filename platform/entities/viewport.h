@@ -160,6 +160,9 @@ class OdDbViewport : public OdDbEntity {
   int otherFlags_ = 0;  // of a file, kept as they are
 };
 
+// Of the viewport at work in the working drawing, be it one of the Model tab or of a sheet.
+OdResult kvdbSetViewportVisualStyle(OdDbObjectId style);
+
 // The sheet itself as the first viewport of a layout's block; one that is there stays.
 void addSheetViewport(OdDbObjectId layoutBlock);
 

@@ -1,6 +1,8 @@
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
+#include "database/layer_record.h"
 #include "database/layout.h"
+#include "database/view_records.h"
 #include "entities/block_reference.h"
 #include "entities/line.h"
 #include "entities/spatial_filter.h"
@@ -34,6 +36,21 @@ TEST_F(Viewports, TheSheetIsNoWindowToTheModel) {
   layout->setActiveViewportId(layout->getViewportArray().last());
   drawing.setTilemode(false);
   EXPECT_EQ(drawing.currentSpaceId(), drawing.getModelSpaceId());
+}
+
+TEST_F(Viewports, VisualStyleOfTheOneAtWork) {
+  setWorkingDatabase(&drawing);
+  const OdDbObjectId hidden = drawing.getVisualStyleDictionary()->getAt(L"Hidden");
+  EXPECT_EQ(kvdbSetViewportVisualStyle({}), eNullObjectId);
+  EXPECT_EQ(kvdbSetViewportVisualStyle(hidden), eOk);
+  EXPECT_EQ(open<OdDbViewportTableRecord>(drawing.activeViewportId())->visualStyle(), hidden);
+  add(std::make_unique<OdDbViewport>(), drawing.getPaperSpaceId());
+  drawing.setTilemode(false);
+  drawing.setActiveViewportNumber(2);
+  EXPECT_EQ(kvdbSetViewportVisualStyle(hidden), eOk);
+  open<OdDbLayerTableRecord>(drawing.getLayerZeroId(), OdDb::kForWrite)->setIsLocked(true);
+  EXPECT_EQ(kvdbSetViewportVisualStyle(hidden), eOnLockedLayer);
+  setWorkingDatabase(nullptr);
 }
 
 TEST_F(Viewports, ScaleAndView) {
