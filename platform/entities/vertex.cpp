@@ -9,7 +9,7 @@ ODRX_DEFINE(OdDb3dPolylineVertex, OdDbVertex, L"VERTEX")
 
 namespace {
 // Group 70 of a vertex.
-enum VertexFlags { kMadeByCurveFit = 1, kHasTangent = 2, kMadeBySpline = 8, kControlPoint = 16, kOf3dPolyline = 32 };
+enum VertexFlags { kMadeByCurveFit = 1, kHasTangent = 2, kMadeBySpline = 8, kControlPoint = 16 };
 }  // namespace
 
 OdResult OdDbVertex::setPosition(const OdGePoint3d& position) {
@@ -141,23 +141,23 @@ OdResult OdDb2dVertex::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-OdResult OdDb3dPolylineVertex::setVertexType(OdDb::Vertex3dType type) {
+OdResult SpaceVertex::setVertexType(OdDb::Vertex3dType type) {
   assertWriteEnabled();
   type_ = type;
   return eOk;
 }
 
-OdResult OdDb3dPolylineVertex::dxfOutFields(OdDbDxfFiler& filer) const {
+OdResult SpaceVertex::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbVertex");
-  filer.wrSubclassMarker(L"AcDb3dPolylineVertex");
+  filer.wrSubclassMarker(isA()->name());
   filer.wrPoint3d(10, position_);
   const int typeFlags[] = {0, kControlPoint, kMadeBySpline};
-  filer.wrInt16(70, int16_t(kOf3dPolyline | typeFlags[type_]));
+  filer.wrInt16(70, int16_t(ownerFlag() | typeFlags[type_]));
   return eOk;
 }
 
-OdResult OdDb3dPolylineVertex::dxfInFields(OdDbDxfFiler& filer) {
+OdResult SpaceVertex::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbVertex::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbVertex")) return eBadDxfSequence;
   const auto read = [&] {
@@ -171,6 +171,6 @@ OdResult OdDb3dPolylineVertex::dxfInFields(OdDbDxfFiler& filer) {
     }
   };
   read();
-  if (filer.atSubclassData(L"AcDb3dPolylineVertex")) read();
+  if (filer.atSubclassData(isA()->name())) read();
   return eOk;
 }

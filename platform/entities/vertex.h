@@ -58,17 +58,29 @@ class OdDb2dVertex : public OdDbVertex {
   OdDb::Vertex2dType type_ = OdDb::k2dSimpleVertex;
 };
 
-class OdDb3dPolylineVertex : public OdDbVertex {
-  ODRX_CLASS(OdDb3dPolylineVertex, OdDbVertex)
+// A vertex of a polyline or mesh in space. Where these were smoothed, it may be one of their frame.
+class SpaceVertex : public OdDbVertex {
  public:
-  OdDb3dPolylineVertex() = default;
-  explicit OdDb3dPolylineVertex(const OdGePoint3d& position) : OdDbVertex(position) {}
   OdDb::Vertex3dType vertexType() const { return type_; }
   OdResult setVertexType(OdDb::Vertex3dType type);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
+ protected:
+  using OdDbVertex::OdDbVertex;
+  virtual int ownerFlag() const = 0;  // tells in files what it belongs to
+
  private:
   OdDb::Vertex3dType type_ = OdDb::k3dSimpleVertex;
+};
+
+class OdDb3dPolylineVertex : public SpaceVertex {
+  ODRX_CLASS(OdDb3dPolylineVertex, OdDbVertex)
+ public:
+  OdDb3dPolylineVertex() = default;
+  explicit OdDb3dPolylineVertex(const OdGePoint3d& position) : SpaceVertex(position) {}
+
+ private:
+  int ownerFlag() const override { return 32; }
 };

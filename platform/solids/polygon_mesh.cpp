@@ -9,7 +9,6 @@ ODRX_DEFINE(OdDbPolygonMeshVertex, OdDbVertex, L"VERTEX")
 
 namespace {
 enum MeshFlags { kMClosed = 1, kSmoothed = 4, kIsMesh = 16, kNClosed = 32 };
-enum VertexFlags { kMadeBySmoothing = 8, kControlPoint = 16, kOfMesh = 64 };
 constexpr int pointsPerSpan = 6, greatestSize = 32767;
 using Grid = std::vector<OdGePoint3dArray>;
 
@@ -177,39 +176,5 @@ OdResult OdDbPolygonMesh::dxfInFields(OdDbDxfFiler& filer) {
           : type == 5          ? OdDb::kQuadSurfaceMesh
           : type == 8          ? OdDb::kBezierSurfaceMesh
                                : OdDb::kCubicSurfaceMesh;
-  return eOk;
-}
-
-OdResult OdDbPolygonMeshVertex::setVertexType(OdDb::Vertex3dType type) {
-  assertWriteEnabled();
-  type_ = type;
-  return eOk;
-}
-
-OdResult OdDbPolygonMeshVertex::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbVertex");
-  filer.wrSubclassMarker(L"AcDbPolygonMeshVertex");
-  filer.wrPoint3d(10, position_);
-  const int typeFlags[] = {0, kControlPoint, kMadeBySmoothing};
-  filer.wrInt16(70, int16_t(kOfMesh | typeFlags[type_]));
-  return eOk;
-}
-
-OdResult OdDbPolygonMeshVertex::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbVertex::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbVertex")) return eBadDxfSequence;
-  const auto read = [&] {
-    while (int group = filer.nextItem()) {
-      if (group == 10) position_ = filer.rdPoint3d();
-      if (group != 70) continue;
-      const int flags = filer.rdInt16();
-      type_ = flags & kControlPoint      ? OdDb::k3dControlVertex
-              : flags & kMadeBySmoothing ? OdDb::k3dSplineVertex
-                                         : OdDb::k3dSimpleVertex;
-    }
-  };
-  read();
-  if (filer.atSubclassData(L"AcDbPolygonMeshVertex")) read();
   return eOk;
 }

@@ -6,18 +6,14 @@ namespace OdDb {
 enum PolyMeshType { kSimpleMesh = 0, kQuadSurfaceMesh = 5, kCubicSurfaceMesh = 6, kBezierSurfaceMesh = 8 };
 }
 
-class OdDbPolygonMeshVertex : public OdDbVertex {
+class OdDbPolygonMeshVertex : public SpaceVertex {
   ODRX_CLASS(OdDbPolygonMeshVertex, OdDbVertex)
  public:
   OdDbPolygonMeshVertex() = default;
-  explicit OdDbPolygonMeshVertex(const OdGePoint3d& position) : OdDbVertex(position) {}
-  OdDb::Vertex3dType vertexType() const { return type_; }
-  OdResult setVertexType(OdDb::Vertex3dType type);
-  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
-  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  explicit OdDbPolygonMeshVertex(const OdGePoint3d& position) : SpaceVertex(position) {}
 
  private:
-  OdDb::Vertex3dType type_ = OdDb::k3dSimpleVertex;
+  int ownerFlag() const override { return 64; }
 };
 
 class OdDbPolygonMesh : public FacetedEntity {
