@@ -49,17 +49,6 @@ OdResult OdDbArc::setEndAngle(double angle) {
   return eOk;
 }
 
-OdResult OdDbArc::setThickness(double thickness) {
-  assertWriteEnabled();
-  thickness_ = thickness;
-  return eOk;
-}
-
-OdResult OdDbArc::setNormal(const OdGeVector3d& normal) {
-  assertWriteEnabled();
-  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
-}
-
 std::unique_ptr<OdGeCurve3d> OdDbArc::getGeCurve() const {
   return std::make_unique<OdGeCircArc3d>(center_, normal_, normal_.perpVector(), radius_, startAngle_, endAngle_);
 }

@@ -1,8 +1,9 @@
 #pragma once
 #include "entities/curve.h"
+#include "entities/extruded.h"
 
 // Runs counter-clockwise about its normal; angles from the ECS X axis, the end angle always beyond the start angle.
-class OdDbArc : public OdDbCurve {
+class OdDbArc : public Extruded<OdDbCurve> {
   ODRX_CLASS(OdDbArc, OdDbCurve)
  public:
   OdDbArc() = default;
@@ -18,10 +19,6 @@ class OdDbArc : public OdDbCurve {
   OdResult setStartAngle(double angle);
   double endAngle() const { return endAngle_; }
   OdResult setEndAngle(double angle);
-  double thickness() const override { return thickness_; }
-  OdResult setThickness(double thickness) override;
-  OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
@@ -53,6 +50,5 @@ class OdDbArc : public OdDbCurve {
   OdResult setEnds(const OdGePoint3d& start, const OdGePoint3d& end, double bulge);
 
   OdGePoint3d center_;
-  OdGeVector3d normal_{0, 0, 1};
-  double radius_ = 0, startAngle_ = 0, endAngle_ = Oda2PI, thickness_ = 0;
+  double radius_ = 0, startAngle_ = 0, endAngle_ = Oda2PI;
 };

@@ -27,17 +27,6 @@ OdResult OdDbCircle::setRadius(double radius) {
   return eOk;
 }
 
-OdResult OdDbCircle::setThickness(double thickness) {
-  assertWriteEnabled();
-  thickness_ = thickness;
-  return eOk;
-}
-
-OdResult OdDbCircle::setNormal(const OdGeVector3d& normal) {
-  assertWriteEnabled();
-  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
-}
-
 std::unique_ptr<OdGeCurve3d> OdDbCircle::getGeCurve() const {
   return std::make_unique<OdGeCircArc3d>(center_, normal_, radius_);
 }

@@ -1,8 +1,9 @@
 #pragma once
 #include "entities/curve.h"
+#include "entities/extruded.h"
 
 // A circle of radius 0 serves as a blank: it draws nothing.
-class OdDbCircle : public OdDbCurve {
+class OdDbCircle : public Extruded<OdDbCurve> {
   ODRX_CLASS(OdDbCircle, OdDbCurve)
  public:
   OdDbCircle() = default;
@@ -12,10 +13,6 @@ class OdDbCircle : public OdDbCurve {
   OdResult setCenter(const OdGePoint3d& center);
   double radius() const { return radius_; }
   OdResult setRadius(double radius);
-  double thickness() const override { return thickness_; }
-  OdResult setThickness(double thickness) override;
-  OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;
 
   bool isClosed() const override { return true; }
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
@@ -41,6 +38,5 @@ class OdDbCircle : public OdDbCurve {
 
  private:
   OdGePoint3d center_;
-  OdGeVector3d normal_{0, 0, 1};
-  double radius_ = 0, thickness_ = 0;
+  double radius_ = 0;
 };

@@ -21,17 +21,6 @@ OdResult OdDbLine::setEndPoint(const OdGePoint3d& point) {
   return eOk;
 }
 
-OdResult OdDbLine::setThickness(double thickness) {
-  assertWriteEnabled();
-  thickness_ = thickness;
-  return eOk;
-}
-
-OdResult OdDbLine::setNormal(const OdGeVector3d& normal) {
-  assertWriteEnabled();
-  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
-}
-
 std::unique_ptr<OdGeCurve3d> OdDbLine::getGeCurve() const { return std::make_unique<OdGeLineSeg3d>(start_, end_); }
 
 OdGePoint3d OdDbLine::pointAt(double param) const {

@@ -1,7 +1,8 @@
 #pragma once
 #include "entities/curve.h"
+#include "entities/extruded.h"
 
-class OdDbLine : public OdDbCurve {
+class OdDbLine : public Extruded<OdDbCurve> {
   ODRX_CLASS(OdDbLine, OdDbCurve)
  public:
   OdDbLine() = default;
@@ -11,10 +12,6 @@ class OdDbLine : public OdDbCurve {
   const OdGePoint3d& endPoint() const { return end_; }
   OdResult setStartPoint(const OdGePoint3d& point);
   OdResult setEndPoint(const OdGePoint3d& point);
-  double thickness() const override { return thickness_; }
-  OdResult setThickness(double thickness) override;
-  OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
@@ -47,6 +44,4 @@ class OdDbLine : public OdDbCurve {
   OdGeVector3d unitDir() const { return (end_ - start_).normal(); }
 
   OdGePoint3d start_, end_;
-  OdGeVector3d normal_{0, 0, 1};
-  double thickness_ = 0;
 };

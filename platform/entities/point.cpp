@@ -22,17 +22,6 @@ OdResult OdDbPoint::setEcsRotation(double angle) {
   return eOk;
 }
 
-OdResult OdDbPoint::setThickness(double thickness) {
-  assertWriteEnabled();
-  thickness_ = thickness;
-  return eOk;
-}
-
-OdResult OdDbPoint::setNormal(const OdGeVector3d& normal) {
-  assertWriteEnabled();
-  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
-}
-
 OdResult OdDbPoint::getGeomExtents(OdGeExtents3d& extents) const {
   extents.addPoint(position_);
   extents.addPoint(position_ + normal_ * thickness_);

@@ -1,10 +1,11 @@
 #pragma once
 #include "entities/entity.h"
+#include "entities/extruded.h"
 
 class OdGiGeometry;
 
 // Drawn as the mark that PDMODE and PDSIZE name.
-class OdDbPoint : public OdDbEntity {
+class OdDbPoint : public Extruded<OdDbEntity> {
   ODRX_CLASS(OdDbPoint, OdDbEntity)
  public:
   OdDbPoint() = default;
@@ -14,10 +15,6 @@ class OdDbPoint : public OdDbEntity {
   OdResult setPosition(const OdGePoint3d& position);
   double ecsRotation() const { return rotation_; }  // of the drawn mark
   OdResult setEcsRotation(double angle);
-  double thickness() const override { return thickness_; }
-  OdResult setThickness(double thickness) override;
-  OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;
 
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
@@ -37,6 +34,5 @@ class OdDbPoint : public OdDbEntity {
   void drawMark(OdGiGeometry& geometry, int mode, double size) const;
 
   OdGePoint3d position_;
-  OdGeVector3d normal_{0, 0, 1};
-  double thickness_ = 0, rotation_ = 0;
+  double rotation_ = 0;
 };

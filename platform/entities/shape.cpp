@@ -51,7 +51,6 @@ OdDbObjectId OdDbShape::styleId() const { return definitionOf(database(), name_)
 OdResult OdDbShape::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
 OdResult OdDbShape::setRotation(double angle) { return change(rotation_, angle), eOk; }
 OdResult OdDbShape::setOblique(double angle) { return change(oblique_, angle), eOk; }
-OdResult OdDbShape::setThickness(double thickness) { return change(thickness_, thickness), eOk; }
 OdResult OdDbShape::setSize(double size) {
   if (!size) return eInvalidInput;
   return change(size_, size), eOk;
@@ -60,11 +59,6 @@ OdResult OdDbShape::setWidthFactor(double factor) {
   if (!factor) return eInvalidInput;
   return change(widthFactor_, factor), eOk;
 }
-OdResult OdDbShape::setNormal(const OdGeVector3d& normal) {
-  assertWriteEnabled();
-  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
-}
-
 OdResult OdDbShape::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
   const OdGeVector3d x = ecsDirection(rotation_, normal_);
   plane = OdGePlane(position_, x, normal_.crossProduct(x));

@@ -1,8 +1,9 @@
 #pragma once
 #include "entities/entity.h"
+#include "entities/extruded.h"
 
 // One symbol of a shape file.
-class OdDbShape : public OdDbEntity {
+class OdDbShape : public Extruded<OdDbEntity> {
   ODRX_CLASS(OdDbShape, OdDbEntity)
  public:
   OdDbShape() = default;
@@ -22,10 +23,6 @@ class OdDbShape : public OdDbEntity {
   OdResult setWidthFactor(double factor);
   double oblique() const { return oblique_; }
   OdResult setOblique(double angle);
-  double thickness() const override { return thickness_; }
-  OdResult setThickness(double thickness) override;
-  OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;
 
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
@@ -42,6 +39,5 @@ class OdDbShape : public OdDbEntity {
  private:
   OdString name_;  // is what a drawing stores; the shape files among its text styles say what it looks like
   OdGePoint3d position_;
-  OdGeVector3d normal_{0, 0, 1};
-  double size_ = 1, rotation_ = 0, widthFactor_ = 1, oblique_ = 0, thickness_ = 0;
+  double size_ = 1, rotation_ = 0, widthFactor_ = 1, oblique_ = 0;
 };

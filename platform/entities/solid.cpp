@@ -31,17 +31,6 @@ OdResult FilledQuad::setPointAt(int index, const OdGePoint3d& point) {
   return eOk;
 }
 
-OdResult FilledQuad::setThickness(double thickness) {
-  assertWriteEnabled();
-  thickness_ = thickness;
-  return eOk;
-}
-
-OdResult FilledQuad::setNormal(const OdGeVector3d& normal) {
-  assertWriteEnabled();
-  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
-}
-
 OdResult FilledQuad::getGeomExtents(OdGeExtents3d& extents) const {
   OdGePoint3dArray points;
   getGripPoints(points);

@@ -1,17 +1,14 @@
 // Filled triangles and quadrilaterals: OdDbSolid and its twin of wide strokes, OdDbTrace.
 #pragma once
 #include "entities/entity.h"
+#include "entities/extruded.h"
 
 // The outline runs through the corners 0, 1, 3, 2; a triangle repeats the last one. Corners are kept in the ECS: the
 // constructor takes them so, and setNormal keeps the numbers. getPointAt and setPointAt speak of the world.
-class FilledQuad : public OdDbEntity {
+class FilledQuad : public Extruded<OdDbEntity> {
  public:
   OdResult getPointAt(int index, OdGePoint3d& point) const;
   OdResult setPointAt(int index, const OdGePoint3d& point);
-  double thickness() const override { return thickness_; }
-  OdResult setThickness(double thickness) override;
-  OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;
 
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
@@ -33,8 +30,7 @@ class FilledQuad : public OdDbEntity {
 
  private:
   std::array<OdGePoint2d, 4> corners_;
-  OdGeVector3d normal_{0, 0, 1};
-  double elevation_ = 0, thickness_ = 0;
+  double elevation_ = 0;
 };
 
 class OdDbSolid : public FilledQuad {
