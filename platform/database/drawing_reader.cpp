@@ -8,6 +8,7 @@
 #include "database/dictionary.h"
 #include "database/dimension_style.h"
 #include "database/dxf_classes.h"
+#include "database/dxf_header.h"
 #include "database/foreign_groups.h"
 #include "database/named_tables.h"
 #include "database/object_access.h"
@@ -238,7 +239,7 @@ void DrawingReader::header() {
     } else if (name == L"$HANDSEED") {
       setSeed(uint64_t(filer_.rdHandle()));
     } else if (!name.empty()) {
-      header_.emplace_back(name.substr(1), filer_.rdResBuf());
+      header_.emplace_back(variableOfHeader(name.substr(1)), filer_.rdResBuf());
       if (group == 50) header_.back().second.value = filer_.rdAngle();
       name.clear();
     }

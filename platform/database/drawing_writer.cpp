@@ -124,7 +124,7 @@ class DrawingWriter {
 
 void DrawingWriter::headerValue(const DxfHeaderRow& row) {
   OdResBuf value;
-  if (!database_.headerVar(row.name, value)) return;
+  if (!database_.headerVar(variableOfHeader(row.name), value)) return;
   if (extentsOfSpace && (row.name.ends_with(L"EXTMIN") || row.name.ends_with(L"EXTMAX"))) {
     const bool isPaper = row.name[0] == L'P', isLow = row.name.ends_with(L"MIN");
     const OdGeExtents3d box = extentsOfSpace(isPaper ? database_.getPaperSpaceId() : database_.getModelSpaceId());
@@ -155,7 +155,7 @@ void DrawingWriter::header() {
   if (form_.isOldest()) out_.text(9, L"$HANDLING"), out_.integer(70, 1);
   if (form_.isDxf) {
     for (const DxfHeaderRow& row : dxfHeaderRows()) {
-      if (row.since <= form_.version && form_.version <= row.last) headerValue(row);
+      if (row.isHeldBy(form_.version)) headerValue(row);
     }
     if (form_.version >= OdDb::k2004) {
       for (const auto& [name, value] : summaryHeader(database_)) out_.text(9, L"$" + name), out_.text(1, value.text());
@@ -312,8 +312,9 @@ void DrawingWriter::entity(const OdDbObject& entity) {
 
 void DrawingWriter::findSettings() {
   for (const HeaderVariable& variable : headerVariables()) {
-    const bool hasPlace = std::any_of(dxfHeaderRows().begin(), dxfHeaderRows().end(),
-                                      [&](const DxfHeaderRow& row) { return row.name == variable.name; });
+    const bool hasPlace = std::any_of(dxfHeaderRows().begin(), dxfHeaderRows().end(), [&](const DxfHeaderRow& row) {
+      return variableOfHeader(row.name) == variable.name && row.isHeldBy(form_.version);
+    });
     OdResBuf value;
     if (hasPlace || !database_.headerVar(variable.name, value)) continue;
     const OdString text = settingText(value);

@@ -265,3 +265,7 @@ std::span<const DxfHeaderRow> dxfHeaderRows() {
   };
   return rows;
 }
+
+std::wstring_view variableOfHeader(std::wstring_view name) {
+  return name == L"OBSCOLOR" ? L"OBSCUREDCOLOR" : name == L"OBSLTYPE" ? L"OBSCUREDLTYPE" : name;
+}

@@ -9,5 +9,8 @@ struct DxfHeaderRow {
   std::wstring_view name;
   int group;
   OdDb::DwgVersion since, last;
+  bool isHeldBy(OdDb::DwgVersion version) const { return since <= version && version <= last; }
 };
 std::span<const DxfHeaderRow> dxfHeaderRows();
+// The drawing's own name for such a value, mostly the same.
+std::wstring_view variableOfHeader(std::wstring_view name);

@@ -180,7 +180,11 @@ static bool computedVar(const OdDbDatabase& drawing, std::wstring_view name, OdR
     value = {RTREAL, state.created.days};
   else if (equalNoCase(name, L"TDUPDATE"))
     value = {RTREAL, state.updated.days};
-  else if (equalNoCase(name, L"TDINDWG"))
+  else if (equalNoCase(name, L"TDUCREATE") || equalNoCase(name, L"TDUUPDATE")) {
+    constexpr double quarterHours = 96;  // of a day: zones differ by whole ones
+    const OdDbDate zone{std::round((OdDbDate::nowUniversal() - OdDbDate::now()).days * quarterHours) / quarterHours};
+    value = {RTREAL, ((equalNoCase(name, L"TDUCREATE") ? state.created : state.updated) + zone).days};
+  } else if (equalNoCase(name, L"TDINDWG"))
     value = {RTREAL, drawing.tdindwg().days};
   else if (equalNoCase(name, L"TDUSRTIMER"))
     value = {RTREAL, drawing.tdusrtimer().days};
