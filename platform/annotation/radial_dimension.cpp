@@ -113,7 +113,9 @@ OdResult OdDbRadialDimension::setAssociationPoint(int index, const OdGePoint3d& 
   return index ? setCenter(point) : setChordPoint(point);
 }
 
-OdResult OdDbRadialDimension::dxfOutFields(OdDbDxfFiler& filer) const { return writeChord(filer, L"AcDbRadialDimension"); }
+OdResult OdDbRadialDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  return writeChord(filer, L"AcDbRadialDimension");
+}
 OdResult OdDbRadialDimension::dxfInFields(OdDbDxfFiler& filer) { return readChord(filer, L"AcDbRadialDimension"); }
 
 // ---- Diameter ----
@@ -146,8 +148,12 @@ OdResult OdDbDiametricDimension::setAssociationPoint(int index, const OdGePoint3
   return setFarChordPoint(far_ + offset);
 }
 
-OdResult OdDbDiametricDimension::dxfOutFields(OdDbDxfFiler& filer) const { return writeChord(filer, L"AcDbDiametricDimension"); }
-OdResult OdDbDiametricDimension::dxfInFields(OdDbDxfFiler& filer) { return readChord(filer, L"AcDbDiametricDimension"); }
+OdResult OdDbDiametricDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  return writeChord(filer, L"AcDbDiametricDimension");
+}
+OdResult OdDbDiametricDimension::dxfInFields(OdDbDxfFiler& filer) {
+  return readChord(filer, L"AcDbDiametricDimension");
+}
 
 // ---- Radius with a kink ----
 

@@ -158,7 +158,7 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
     if (!entity) continue;
     for (const auto& snap : snaps) {
       if (!(modes & snap.bit)) continue;
-      const bool deferred = isDeferred(session.deferred, snap.snap);  // until then: where it was picked
+      const bool deferred = isDeferred(session.deferred, snap.snap);               // until then: where it was picked
       const bool forLine = session.deferred == Deferred::kPerpendicularOrTangent;  // none is tangent to another
       if (deferred && forLine && snap.snap == Snap::kTangent && isStraight(*entity)) continue;
       OdGePoint3dArray points;

@@ -58,7 +58,7 @@ struct EditorSession {
   OdString typed;                // empty after a pick
   bool endedByUser = true, shiftHeld = false;
   UcsPoint cursor, lastPoint;
-  bool cursorReported = false;    // kvedGrRead has told where it is since the last prompt
+  bool cursorReported = false;  // kvedGrRead has told where it is since the last prompt
   OsnapPointRef snap;
   Deferred deferred = Deferred::kNone;
   int snapOverride = 0;  // OSMODE bits for the next point; -1 none at all

@@ -36,7 +36,7 @@ enum OsnapMode {
   kSnapNearest = 10,
   kSnapStart = 13,
   kSnapGeometricCenter = 14,  // of the area of a closed polyline
-  kSnapIntersection = 32  // of the entity with itself
+  kSnapIntersection = 32      // of the entity with itself
 };
 }  // namespace OdDb
 

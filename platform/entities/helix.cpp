@@ -29,8 +29,8 @@ OdGeVector3d OdDbHelix::directionAt(double part) const {
   return direction.rotateBy((counterClockwise_ ? 1 : -1) * part * turns_ * Oda2PI, axis_);
 }
 
-// Short parts of a turn as cubic arcs. Neighbours share their direction and speed, so their common point needs no control
-// point of its own.
+// Short parts of a turn as cubic arcs. Neighbours share their direction and speed, so their common point needs no
+// control point of its own.
 void OdDbHelix::makeCurve() {
   const int count = std::max(1, int(std::ceil(turns_ * 32)));
   const double step = turns_ * Oda2PI / count, arm = 4.0 / 3 * std::tan(step / 4);

@@ -131,8 +131,8 @@ OdResult PlanarPolyline::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfPlane(matrix, normal_);
   if (image.isDegenerate()) return eInvalidInput;
   OdGiPolyline moved = shape();
-  const bool hasArcs =
-      std::any_of(moved.vertices.begin(), moved.vertices.end(), [](const auto& vertex) { return !isStraight(vertex.bulge); });
+  const bool hasArcs = std::any_of(moved.vertices.begin(), moved.vertices.end(),
+                                   [](const auto& vertex) { return !isStraight(vertex.bulge); });
   if (hasArcs && !image.keepsCircles) return eCannotScaleNonUniformly;
   const OdGeMatrix3d toNewPlane =
       OdGeMatrix3d::worldToPlane(image.normal) * matrix * OdGeMatrix3d::planeToWorld(normal_);

@@ -1,5 +1,5 @@
-// The list of lineweights: each with a bar as thick as it shows, then its name. A typed character goes to the next entry
-// that begins with it. In its layout file it is "drawn keys".
+// The list of lineweights: each with a bar as thick as it shows, then its name. A typed character goes to the next
+// entry that begins with it. In its layout file it is "drawn keys".
 #pragma once
 #include "windows/controls.h"
 

@@ -53,7 +53,7 @@ class CKvEdPLineJig : public CKvCommonJig {
 
   virtual HostStatus askStartPoint(OdGePoint3d& start);  // UCS
   virtual void begin(const OdGePoint3d& startUcs);       // first vertex and preview
-  void end();                               // without the preview
+  void end();                                            // without the preview
   void prepare(const OdString& prompt, const OdString& keywords, AcquireMode mode, bool rubberBand, int controls);
   virtual void prepareLineStep();
   virtual void prepareArcStep();

@@ -58,7 +58,8 @@ RotatedViewports::RotatedViewports(RxSelectSet& selection) {
 void twistViewports(const OdDbObjectIdArray& ids, double angle) {
   if (!shortVariable(L"VPROTATEASSOC")) return;
   for (OdDbObjectId id : ids) {
-    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite)) viewport->setTwistAngle(viewport->twistAngle() + angle);
+    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite))
+      viewport->setTwistAngle(viewport->twistAngle() + angle);
   }
 }
 

@@ -27,8 +27,7 @@ TEST_F(Viewports, SheetComesFirst) {
 // Other programs note the sheet as its own last active viewport.
 TEST_F(Viewports, TheSheetIsNoWindowToTheModel) {
   add(std::make_unique<OdDbViewport>(), drawing.getPaperSpaceId());
-  auto layout =
-      open<OdDbLayout>(open<OdDbBlockTableRecord>(drawing.getPaperSpaceId())->getLayoutId(), OdDb::kForWrite);
+  auto layout = open<OdDbLayout>(open<OdDbBlockTableRecord>(drawing.getPaperSpaceId())->getLayoutId(), OdDb::kForWrite);
   layout->setActiveViewportId(layout->getViewportArray().first());
   drawing.setTilemode(false);
   EXPECT_EQ(drawing.currentSpaceId(), drawing.getPaperSpaceId());

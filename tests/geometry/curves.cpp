@@ -189,14 +189,10 @@ TEST(Curves, OffsetsOfEllipsesAndSplines) {
     int count;
     bool closed;
   } cases[] = {
-      {"round an ellipse", egg, -2, 1, true},
-      {"inside", egg, 1, 1, true},
-      {"inside, with two corners", egg, 2, 1, true},
-      {"the corners are small", egg, 1.5 * 1.002, 1, true},
-      {"nothing left", egg, 3.5, 0, true},
-      {"a wave", wave, 0.3, 1, false},
-      {"its valleys fill up", wave, -1.5, 1, false},
-      {"a corner", corner, -1, 1, false},
+      {"round an ellipse", egg, -2, 1, true},        {"inside", egg, 1, 1, true},
+      {"inside, with two corners", egg, 2, 1, true}, {"the corners are small", egg, 1.5 * 1.002, 1, true},
+      {"nothing left", egg, 3.5, 0, true},           {"a wave", wave, 0.3, 1, false},
+      {"its valleys fill up", wave, -1.5, 1, false}, {"a corner", corner, -1, 1, false},
       {"inside the corner", corner, 1, 1, false},
   };
   for (auto& c : cases) {
