@@ -60,6 +60,7 @@ OdResult OdDbDatabase::setActiveViewportNumber(int number) {
   if (number == activeViewportNumber()) return eOk;
   if (tilemode()) {
     auto viewports = getViewportTable();
+    if (!viewports) return eOutOfRange;
     for (OdDbObjectId id : viewports->newIterator()) {
       auto viewport = open<OdDbViewportTableRecord>(id);
       if (equalNoCase(viewport->getName(), L"*Active") && viewport->number() == number)

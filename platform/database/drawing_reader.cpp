@@ -575,6 +575,8 @@ void DrawingReader::findOwners() {
   const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
   const auto own = [&](OdDbObjectId owner, OdDbObjectId id) {
     if (!id || id == root || id.stub()->owner) return;
+    const OdRxClass* type = id.objectClass();
+    if (!type || type->isDerivedFrom(OdDbSymbolTable::desc())) return;  // tables belong to the drawing
     for (const OdDbStub* outer = owner.stub(); outer; outer = outer->owner) {
       if (outer == id.stub()) return;  // a damaged file
     }
