@@ -21,8 +21,8 @@ static double megabytesInUse() { return double(mallinfo2().uordblks + mallinfo2(
 
 int main(int count, char** arguments) {
   const int lines = count > 1 ? std::atoi(arguments[1]) : 1000000;
-  char pattern[] = "/tmp/bench-files-XXXXXX";
-  const std::string folder = mkdtemp(pattern);
+  std::string folder = std::filesystem::temp_directory_path() / "bench-files-XXXXXX";
+  if (!mkdtemp(folder.data())) return std::perror(folder.c_str()), 1;
   OdDbDatabase drawing(true, true);
   std::printf("%d lines\n%-14s %8.2f s\n", lines, "made", secondsOf([&] {
                 auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);

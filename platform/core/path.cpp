@@ -276,8 +276,9 @@ OdString expandEnvironment(std::wstring_view path) {
 }
 
 OdString temporaryFolder() {
-  const char* folder = std::getenv("TMPDIR");
-  OdString out = visiblePath(folder && *folder ? folder : "/tmp");
+  std::error_code none;
+  OdString out = visiblePath(std::filesystem::temp_directory_path(none).string());
+  if (out.empty()) out = currentFolder();  // there is none
   if (!isSeparator(out.back())) out += L'\\';
   return out;
 }

@@ -109,7 +109,7 @@ OdString kvutGetTarnAppDir() { return visiblePath(programFolder()); }
 
 OdString kvutGetUserDocumentDir() {
   const char* home = std::getenv("HOME");
-  const OdString own = visiblePath(home ? home : "/tmp"), documents = joinPath(own, L"Documents");
+  const OdString own = home ? visiblePath(home) : temporaryFolder(), documents = joinPath(own, L"Documents");
   return folderExists(documents) ? documents : own;
 }
 

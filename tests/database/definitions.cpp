@@ -1,6 +1,8 @@
 // Linetype and multiline files, dimension data, coordinate systems, summary.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "database/dictionary.h"
 #include "database/dimension_style.h"
 #include "database/insertion_units.h"
@@ -130,7 +132,7 @@ TEST(VisualStyles, ComeBackFromFilesOfEachForm) {
     EXPECT_EQ(style->setTrait(OdGiVisualStyleProperties::kEdgeColor, OdCmEntityColor(1, 2, 3)), eOk);
     EXPECT_EQ(style->setTrait(OdGiVisualStyleProperties::kEdgeCreaseAngle, 30), eOk);  // an integer serves as a real
   }
-  const std::string path = "/tmp/visual-styles-" + std::to_string(getpid()) + ".dxf";
+  const std::string path = std::filesystem::temp_directory_path() / "visual-styles.dxf";
   for (OdDb::DwgVersion version : {OdDb::k2007, OdDb::k2018}) {
     ASSERT_EQ(drawing.dxfOut(fromUtf8(path), 16, version), eOk);
     OdDbDatabase back(false);
@@ -142,5 +144,4 @@ TEST(VisualStyles, ComeBackFromFilesOfEachForm) {
     EXPECT_EQ(style->trait(OdGiVisualStyleProperties::kEdgeColor).asColor(), OdCmEntityColor(1, 2, 3));
     EXPECT_EQ(style->trait(OdGiVisualStyleProperties::kEdgeCreaseAngle).asDouble(), 30);
   }
-  std::remove(path.c_str());
 }

@@ -16,11 +16,6 @@ namespace {
 
 class DrawingFiles : public testing::Test {
  protected:
-  void SetUp() override {
-    char pattern[] = "/tmp/drawing-files-XXXXXX";
-    folder_ = mkdtemp(pattern);
-  }
-  void TearDown() override { std::filesystem::remove_all(folder_); }
   OdString path(const std::string& name) const { return fromUtf8(folder_ + "/" + name); }
   std::string read(const std::string& name) const {
     std::ifstream in(folder_ + "/" + name, std::ios::binary);
@@ -30,7 +25,7 @@ class DrawingFiles : public testing::Test {
     std::ofstream(folder_ + "/" + name, std::ios::binary) << text;
   }
 
-  std::string folder_;
+  const std::string folder_ = std::filesystem::temp_directory_path();  // each test has one of its own
 };
 
 OdString textOf(const OdResBuf& item) {

@@ -26,7 +26,7 @@ Opened<Entity> add(OdDbDatabase& drawing, std::unique_ptr<Entity> entity) {
 // A file with a line on layer "Walls", and what it shows itself.
 struct File {
   explicit File(const wchar_t* name, int color = 1, const OdString& shows = {}) {
-    path = formatText(L"/tmp/%s-%d.dwg", name, int(getpid()));
+    path = temporaryFolder() + name + L".dwg";
     OdDbDatabase drawing(true, true);
     drawing.setFilename(path);
     add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)))

@@ -26,7 +26,7 @@ OdString lookOf(OdDbObjectId id) {
   return formatText(L"%d%d%d %d", layer->isOff(), layer->isFrozen(), layer->isLocked(), layer->color().colorIndex());
 }
 struct TemporaryFile {
-  OdString path = formatText(L"/tmp/layers-%p.las", this);
+  OdString path = temporaryFolder() + L"layers.las";
   ~TemporaryFile() { removeFile(path); }
 };
 }  // namespace
@@ -64,7 +64,7 @@ TEST(LayerOverrides, ArePerViewportAndReadFromTheirLists) {
 
 TEST(Layers, KeepInFilesWhatTheirGroupsHaveNoPlaceFor) {
   OdDbDatabase drawing, read(false);
-  const OdString path = formatText(L"/tmp/layers-%p.dxf", &drawing);
+  const OdString path = temporaryFolder() + L"layers.dxf";
   auto layer = change(addLayer(drawing, L"Glass"));
   layer->setTransparency(OdCmTransparency::fromPercent(50));
   layer->setIsReconciled(false);

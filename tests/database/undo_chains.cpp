@@ -169,12 +169,10 @@ class Changes {
 }  // namespace
 
 TEST(Undo, LongChainsOfMixedChanges) {
-  char pattern[] = "/tmp/undo-chains-XXXXXX";
-  const std::string folder = mkdtemp(pattern);
+  const std::string folder = std::filesystem::temp_directory_path();
   ASSERT_EQ(std::system(("tests/database/exchange.py make " + folder).c_str()), 0);
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(fromUtf8(folder + "/R2018.dxf")), eOk);
-  std::filesystem::remove_all(folder);
 
   Changes changes(drawing, 1);
   std::vector<Snapshot> states{snapshot(drawing)};  // before each step, and after the last one

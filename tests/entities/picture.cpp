@@ -158,13 +158,13 @@ TEST_F(Picture, SheetsShowTheModelThroughTheirViewports) {
 TEST_F(Picture, ImagesAreClippedFadedAndHiddenByWipeouts) {
   Pixels halves(4, 2, 0xFFFF0000);  // red, the lower half green
   for (int x = 0; x < 4; ++x) halves.at(x, 1) = 0xFF00FF00;
-  const std::string file = "/tmp/image-" + std::to_string(getpid()) + ".png";
+  const std::string file = std::filesystem::temp_directory_path() / "image.png";
   ASSERT_TRUE(saveImage(fromUtf8(file), halves));
   OdDbObjectId definition;
   {
     auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
     auto made = images->setAt(L"halves", std::make_unique<OdDbRasterImageDef>());
-    EXPECT_NE(made->setActiveFileName(L"/tmp/no such picture.png"), eOk);
+    EXPECT_NE(made->setActiveFileName(L"no such picture.png"), eOk);
     ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
     definition = made->objectId();
   }

@@ -149,9 +149,8 @@ std::string groupsOf(OdDbObjectId id) {
 }  // namespace
 
 TEST_F(StoredForm, FilesKeepEverything) {
-  char folder[] = "/tmp/stored-form-XXXXXX";
-  ASSERT_TRUE(mkdtemp(folder));
-  const OdString path = fromUtf8(std::string(folder) + "/all.dxf");
+  const std::string file = std::filesystem::temp_directory_path() / "all.dxf";
+  const OdString path = fromUtf8(file);
   ASSERT_EQ(drawing.dxfOut(path, 16, OdDb::k2018), eOk);
   OdDbDatabase back(false);
   ASSERT_EQ(back.dxfIn(path), eOk);
@@ -164,8 +163,7 @@ TEST_F(StoredForm, FilesKeepEverything) {
   auto reference = open<OdDbBlockReference>(back.getOdDbObjectId(ids.last().handle()));
   ASSERT_EQ(reference->attributes().size(), 1u);
   EXPECT_EQ(reference->attributes()[0]->textString(), L"12");
-  EXPECT_EQ(std::system(("tests/database/audit.py " + utf8(path)).c_str()), 0);
-  std::filesystem::remove_all(folder);
+  EXPECT_EQ(std::system(("tests/database/audit.py " + file).c_str()), 0);
 }
 
 TEST_F(StoredForm, ListsMakeEqualEntities) {

@@ -166,7 +166,7 @@ TEST_F(Regions, AreStoredWithTheirCurves) {
   const double area = areaOf(region);
   add(std::make_unique<OdDbRegion>(region));
 
-  const std::string path = "/tmp/regions-" + std::to_string(getpid()) + ".dxf";
+  const std::string path = std::filesystem::temp_directory_path() / "regions.dxf";
   const std::pair<OdDb::DwgVersion, int> forms[] = {{OdDb::k2000, 16}, {OdDb::k2018, 16}, {OdDb::k2018, -1}};
   for (auto [version, precision] : forms) {
     ASSERT_EQ(drawing.dxfOut(fromUtf8(path), precision, version), eOk);
