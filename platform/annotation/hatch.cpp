@@ -270,11 +270,7 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
     if (hasArcs && !image.keepsCircles) {  // the arcs become elliptic: no polyline holds them
       for (size_t i = 0; i < loop.points.size(); ++i) {
         OdGePoint2d next = loop.points[(i + 1) % loop.points.size()];
-        if (isStraight(loop.bulges[i])) {
-          loop.edges.push_back(std::make_shared<OdGeLineSeg2d>(loop.points[i], next));
-        } else {
-          loop.edges.push_back(std::make_shared<OdGeCircArc2d>(loop.points[i], next, loop.bulges[i]));
-        }
+        loop.edges.push_back(pieceOfPolyline(loop.points[i], next, loop.bulges[i]));
       }
       loop.type &= ~kPolyline, loop.points.clear(), loop.bulges.clear();
     }

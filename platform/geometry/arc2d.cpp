@@ -1,6 +1,8 @@
 #include "geometry/arc2d.h"
 
+#include "geometry/bulge.h"
 #include "geometry/conic.h"
+#include "geometry/linear2d.h"
 
 OdGeCircArc2d::OdGeCircArc2d(OdGePoint2d center, double radius, double startAng, double endAng, OdGeVector2d refVec,
                              bool clockwise)
@@ -87,4 +89,9 @@ bool OdGeCircArc2d::isEqualTo(const OdGeCurve2d& other, const OdGeTol& tol) cons
 double OdGeCircArc2d::sweptArea(OdGePoint2d from) const {
   double turn = clockwise_ ? startAng_ - endAng_ : endAng_ - startAng_;
   return (radius_ * radius_ * turn + (center_ - from).crossProduct(endPoint() - startPoint())) / 2;
+}
+
+OdGeCurve2dPtr pieceOfPolyline(OdGePoint2d from, OdGePoint2d to, double bulge) {
+  if (isStraight(bulge) || from == to) return std::make_unique<OdGeLineSeg2d>(from, to);
+  return std::make_unique<OdGeCircArc2d>(from, to, bulge);
 }

@@ -3,6 +3,9 @@
 #pragma once
 #include "geometry/curve2d.h"
 
+// One piece of a polyline: a segment, or an arc where the bulge makes one.
+OdGeCurve2dPtr pieceOfPolyline(OdGePoint2d from, OdGePoint2d to, double bulge);
+
 class OdGeCircArc2d : public OdGeCurve2d {
  public:
   OdGeCircArc2d() = default;  // the unit circle

@@ -60,3 +60,8 @@ OdGeCurve3dPtr curveInSpace(const OdGeCurve2d& curve) {
       return nullptr;
   }
 }
+
+OdGeCurve3dPtr curveInSpace(const OdGeCurve2d& curve, const OdGePlane& plane) {
+  const OdGeCurve3dPtr flat = curveInSpace(curve);
+  return flat ? flat->transformed(plane.toWorld()) : nullptr;
+}

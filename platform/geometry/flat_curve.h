@@ -6,3 +6,4 @@
 // Null for composite curves and polylines: ask for their pieces. The height is left out.
 OdGeCurve2dPtr flatCurve(const OdGeCurve3d& curve);
 OdGeCurve3dPtr curveInSpace(const OdGeCurve2d& curve);  // z = 0
+OdGeCurve3dPtr curveInSpace(const OdGeCurve2d& curve, const OdGePlane& plane);

@@ -2,7 +2,6 @@
 
 #include "geometry/arc2d.h"
 #include "geometry/arrangement.h"
-#include "geometry/bulge.h"
 #include "geometry/edge_chains.h"
 #include "geometry/ellipse2d.h"
 #include "geometry/linear2d.h"
@@ -93,12 +92,7 @@ void OdGeHatchBuilder::addNurb(int degree, const OdGeDoubleArray& knots, const O
 void OdGeHatchBuilder::addPolyline(const OdGePoint2dArray& points, const OdGeDoubleArray& bulges, OdDbObjectId tag) {
   OdArray<OdGeCurve2dPtr> segments;
   for (int i = 0; i + 1 < points.length(); ++i) {
-    double bulge = i < bulges.length() ? bulges[i] : 0;
-    OdGePoint2d p = points[i], q = points[i + 1];
-    if (isStraight(bulge) || p == q)
-      segments.append(std::make_unique<OdGeLineSeg2d>(p, q));
-    else
-      segments.append(std::make_unique<OdGeCircArc2d>(p, q, bulge));
+    segments.append(pieceOfPolyline(points[i], points[i + 1], i < bulges.length() ? bulges[i] : 0));
   }
   addChain(std::move(segments), tag);
 }

@@ -9,11 +9,9 @@
 #include "entities/facts.h"
 #include "entities/solid.h"
 #include "geometry/arc2d.h"
-#include "geometry/bulge.h"
 #include "geometry/composite3d.h"
 #include "geometry/flat_curve.h"
 #include "geometry/hatch_builder.h"
-#include "geometry/linear2d.h"
 #include "geometry/linear3d.h"
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
@@ -41,7 +39,7 @@ std::vector<OdDbRegion::Loop> loopsOf(const PlanarArea& area, const OdGePlane& p
   std::vector<OdDbRegion::Loop> loops;
   for (const auto& flat : area.loops) {
     auto& loop = loops.emplace_back();
-    for (const auto& edge : flat) loop.push_back(curveOnPlane(*edge, plane));
+    for (const auto& edge : flat) loop.push_back(curveInSpace(*edge, plane));
   }
   return loops;
 }
@@ -102,12 +100,7 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
     for (const OdGeCurve2d* curve : curves) edges.append(curve->copy());
   } else if (hatch.getLoopAt(index, type, points, bulges) == eOk) {
     for (int i = 0; i + 1 < points.length(); ++i) {
-      if (points[i].isEqualTo(points[i + 1])) continue;
-      if (!isStraight(bulges[i])) {
-        edges.append(std::make_unique<OdGeCircArc2d>(points[i], points[i + 1], bulges[i]));
-      } else {
-        edges.append(std::make_unique<OdGeLineSeg2d>(points[i], points[i + 1]));
-      }
+      if (!points[i].isEqualTo(points[i + 1])) edges.append(pieceOfPolyline(points[i], points[i + 1], bulges[i]));
     }
   }
   return edges;
@@ -126,7 +119,7 @@ OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
     OdArray<std::unique_ptr<OdDbCurve>> curves;
     OdArray<const OdDbEntity*> sources;
     for (const auto& edge : edgesOfLoop(hatch, i)) {
-      curves.append(OdDbCurve::fromGeCurve(*curveOnPlane(*edge, plane), normal));
+      curves.append(OdDbCurve::fromGeCurve(*curveInSpace(*edge, plane), normal));
       if (curves.last()) sources.append(curves.last().get());
     }
     OdArray<std::unique_ptr<OdDbRegion>> areas;

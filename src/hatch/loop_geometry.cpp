@@ -8,7 +8,6 @@
 #include "geometry/flat_curve.h"
 #include "geometry/hatch_builder.h"
 #include "geometry/intersect2d.h"
-#include "geometry/linear2d.h"
 #include "geometry/plane.h"
 #include "hatch/hatch_loop_builder.h"
 #include "solids/region.h"
@@ -154,12 +153,7 @@ Curves loopEdgeCurves(const HatchLoopInfo& loop, const OdGeVector3d& normal) {
   const bool comesRound = count > 0 && loop.vertices.first() == loop.vertices.last();
   for (int i = 0; i < (loop.isClosed && count > 2 && !comesRound ? count : count - 1); ++i) {
     const OdGePoint2d from = loop.vertices[i], to = loop.vertices[(i + 1) % count];
-    const double bulge = i < loop.bulges.length() ? loop.bulges[i] : 0;
-    if (std::abs(bulge) < 1e-9) {
-      segments.append(std::make_unique<OdGeLineSeg2d>(from, to));
-    } else {
-      segments.append(std::make_unique<OdGeCircArc2d>(from, to, bulge));
-    }
+    segments.append(pieceOfPolyline(from, to, i < loop.bulges.length() ? loop.bulges[i] : 0));
   }
   return segments;
 }
