@@ -471,7 +471,7 @@ class SpanLayout {
     const double length = path_.length();
     const bool allInside = arrowInside_[0] && arrowInside_[1];
     const bool ticks = ends_.hasArrow[0] && ends_.hasArrow[1] && !arrows_[0] && !arrows_[1];
-    const double beyond = ticks ? d_.dimdle() * std::max(d_.dimscale(), 1e-9) : 0;
+    const double beyond = ticks ? d_.dimdle() * drawing_.scale_ : 0;
 
     const bool hasLeader = isFree_ && !isOverExtension_ && d_.dimtmove() == 1;
     if (allInside || ticks || hasLeader || d_.dimtofl()) {

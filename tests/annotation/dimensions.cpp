@@ -116,6 +116,7 @@ TEST_F(Dimensions, TextAndArrowsFindTheirPlaces) {
       {5, [](auto& d) { d.setDimensionText(L"1"), d.setDimsoxd(true); }, "text 2.5,11.9 0.0-5.0"},
       {20, [](auto& d) { d.setArrowFlipped(1, true); }, "text 10.0,11.9 2.5-20.0 <0 <20 22.5-25.0"},
       {20, [](auto& d) { d.setDimtsz(1), d.setDimdle(2); }, "text 10.0,11.9 -2.0-22.0"},
+      {20, [](auto& d) { d.setDimtsz(1), d.setDimdle(2), d.setDimscale(0); }, "text 10.0,11.9 -2.0-22.0"},
   };
   for (const auto& c : cases) {
     auto dimension = across(c.width);
