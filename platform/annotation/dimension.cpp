@@ -391,6 +391,8 @@ OdResBufList OdDbDimension::xData(const OdString& application) const {
 }
 
 OdResult OdDbDimension::setXData(const OdResBufList& data) {
+  const bool wasStale = isStale_;
+  lookChanges();
   OdResBufList others;
   bool isOwn = false;
   for (size_t i = 0; i < data.size(); ++i) {
@@ -407,7 +409,6 @@ OdResult OdDbDimension::setXData(const OdResBufList& data) {
       readRest(name, value);
     }
   }
-  const bool wasStale = isStale_;
   const OdResult result = others.empty() ? eOk : DimensionStyled::setXData(others);
   if (isBeingRead_) isStale_ = wasStale;
   return result;

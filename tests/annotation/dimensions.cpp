@@ -125,6 +125,17 @@ TEST_F(Dimensions, TextAndArrowsFindTheirPlaces) {
   }
 }
 
+TEST_F(Dimensions, ShowWhatTheirExtendedDataSay) {
+  auto plain = across(20), framed = across(20);
+  framed->setInspection(true);
+  OdGeExtents3d before, after, expected;
+  plain->getGeomExtents(before), framed->getGeomExtents(expected);
+  plain->setXData(framed->xData(L"TARN_DIMENSION"));
+  plain->getGeomExtents(after);
+  EXPECT_GT(after.maxPoint.y, before.maxPoint.y);
+  EXPECT_NEAR(after.maxPoint.y, expected.maxPoint.y, 1e-9);
+}
+
 TEST_F(Dimensions, MeasureWhatTheyAreFor) {
   auto slanted = across(3);
   slanted->setXLine2Point({3, 4, 0});
