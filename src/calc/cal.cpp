@@ -28,7 +28,7 @@ int calCmd::execute() {
     if (HostStatus status = kvedGetString(true, askExpression, expression); status != RTNORM) return status;
     CalContext* calculator = getCurrentCalContext();
     if (!calculator) return RTNONE;
-    const bool done = calculator->evaluateToText(expression.upper(), result);
+    const bool done = calculator->evaluateToText(expression, result);
     if (done && runsInsideAnother()) {  // the value answers the prompt of that command
       KvApDocManager* documents = kvDocManagerPtr();
       documents->sendStringToExecute(documents->curDocument(), result);

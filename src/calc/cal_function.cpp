@@ -41,7 +41,7 @@ HostStatus lispCal(const OdResBufList& arguments) {
   CalContext* calculator = getCurrentCalContext();
   if (expression.empty() || !calculator) return RTNORM;
   OdResBuf value;
-  calculator->evaluate(expression.upper(), value) ? giveBack(value) : kvedPrompt(calculator->errorText());
+  calculator->evaluate(expression, value) ? giveBack(value) : kvedPrompt(calculator->errorText());
   return RTNORM;
 }
 
