@@ -86,12 +86,12 @@ void newDrawing() {
 
 OdString openDrawing(const OdString& name) {
   const OdString path = absolutePath(name);
+  KvApDocument* known = lmutads::findDwgDoc(path);
   for (const auto& document : kvDocManagerPtr()->documents()) {  // one without a file is known by its title
     const bool isNew = document->fileName().empty() && !fileExists(path);
-    if (isNew ? !equalNoCase(document->title(), name) : !isSamePath(document->fileName(), path)) continue;
-    kvDocManagerPtr()->activate(document.get());
-    return {};
+    if (isNew && equalNoCase(document->title(), name)) known = document.get();
   }
+  if (known) return kvDocManagerPtr()->activate(known), OdString();
   auto drawing = std::make_unique<OdDbDatabase>(false);
   OdString problem;
   const OdResult result = isDxf(path) ? drawing->dxfIn(path, &problem) : drawing->readDwgFile(path, &problem);

@@ -5,9 +5,7 @@
 #include "options.h"
 
 static void help() {
-  const std::string_view all = helpText;
-  const size_t from = all.find("What is typed"), to = all.find("\nThe exit status");
-  kvutPrintf(L"\n%s\nCommands:", fromUtf8(all.substr(from, to - from)));
+  kvutPrintf(L"\n%s\nCommands:", fromUtf8(typingHelp));
   std::set<OdString, LessNoCase> names;
   for (const auto& command : odedRegCmds()->commands()) names.insert(command->localName.upper());
   constexpr int columns = 5;

@@ -128,7 +128,7 @@ static void run(const Options& options) {
 int main(int count, char** arguments) try {
   const Options options = parseOptions(count, arguments);
   if (options.help) {
-    fputs(helpText, stdout);
+    printf("%s\n%s", helpText, typingHelp);
     return 0;
   }
   run(options);

@@ -16,7 +16,10 @@ Esc cancels, Ctrl+D quits.
   --language none    show the built-in texts instead of the English ones
   --help             tell this
 
-What is typed:
+The exit status is 0 when everything was read and written.
+)";
+
+const char* const typingHelp = R"(What is typed:
   LINE 0,0 10,0      a blank ends an answer like Enter, except where the prompt takes text with blanks
   (empty line)       Enter; at the command prompt it repeats the last command
   ^C                 Esc; more may follow on the line
@@ -35,8 +38,6 @@ While a dialog is open each line is an action on it, with the numbers that "show
   click 375 2   double 375 2   right 375 2   drag 375 2 to 376 0   hover 1009   key Alt+F
   show   picture FILE.png   ok   cancel   close
   in PROPERTIES enter 12149 0.5      the same on an open palette
-
-The exit status is 0 when everything was read and written.
 )";
 
 Options parseOptions(int count, char** arguments) {

@@ -14,4 +14,5 @@ struct Options {
 
 // Throws std::runtime_error with one line that says what is wrong.
 Options parseOptions(int count, char** arguments);
-extern const char* const helpText;
+extern const char* const helpText;    // of the command line
+extern const char* const typingHelp;  // of the console
