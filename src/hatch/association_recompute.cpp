@@ -129,8 +129,8 @@ bool HatchAssocRecompute::loadLoops() {
 bool HatchAssocRecompute::checkComplexity() const {
   for (OdDbObjectId changed : changed_) {
     for (const OldLoop& old : loops_) {
+      if (!old.loop->boundaryIds.contains(changed)) continue;
       OdDbObjectIdArray ids = old.loop->boundaryIds;
-      if (!ids.contains(changed)) continue;
       std::erase_if(ids, [](OdDbObjectId id) { return id.isErased(); });
       if (isTooComplex(ids)) return true;
     }
@@ -143,8 +143,8 @@ bool HatchAssocRecompute::processChangedObject(OdDbObjectId changed) {
   for (OldLoop& old : loops_) {
     if (old.state != State::kUnchanged) continue;
     HatchLoopInfo& loop = *old.loop;
+    if (!loop.boundaryIds.contains(changed)) continue;
     OdDbObjectIdArray ids = loop.boundaryIds;
-    if (!ids.contains(changed)) continue;
     if (areCurves(ids)) loop.loopType &= ~OdDbHatch::kTextbox;
     std::erase_if(ids, [](OdDbObjectId id) { return id.isErased(); });
     if (ids.isEmpty()) {

@@ -56,8 +56,9 @@ void CKvHatchLoopBuilder::apply(const LoopRecord& record, bool present) {
 
 bool CKvHatchLoopBuilder::addSelectedObjects(const OdDbObjectIdArray& ids) {
   LoopRecord record;
+  std::set<OdDbObjectId> known = selected_;
   for (OdDbObjectId id : ids) {
-    if (!selected_.count(id) && !record.selected.contains(id)) record.selected.append(id);
+    if (known.insert(id).second) record.selected.append(id);
   }
   if (record.selected.isEmpty()) return false;
   apply(record, true);
@@ -67,8 +68,10 @@ bool CKvHatchLoopBuilder::addSelectedObjects(const OdDbObjectIdArray& ids) {
 
 void CKvHatchLoopBuilder::addDrawnBoundaries(const OdDbObjectIdArray& ids, bool keepsEntities) {
   LoopRecord record;
+  const OdDbObjectIdArray active = activeDrawnBoundaries();
+  std::set<OdDbObjectId> known(active.begin(), active.end());
   for (OdDbObjectId id : ids) {
-    if (activeDrawnBoundaries().contains(id)) continue;
+    if (!known.insert(id).second) continue;
     drawn_.push_back({id});
     record.drawn.push_back(&drawn_.back());
   }
