@@ -106,7 +106,8 @@ void changeAlongPath(const Body& body, const ItemPoints& items, ArrayGrip::Role 
   const double distance = unit * path.length(start, path.closestParamTo(body.arrayToWorld().inverse() * point));
   if (distance < 1e-10) return;
   if (data.method == Path::kDivide) {
-    data.itemCount = countFor(length / distance - (path.isClosed() ? 1 : 0));
+    const double steps = length / distance - (path.isClosed() ? 1 : 0);
+    data.itemCount = countFor(role == ArrayGrip::kItemSpacing ? steps : distance / data.itemSpacing);
   } else if (role == ArrayGrip::kItemSpacing) {
     data.itemSpacing = distance;
   } else {
