@@ -4,15 +4,15 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "blocks/block_reference.h"
+#include "boundary/picked_loops.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/views.h"
-#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/line.h"
-#include "hatch/hatch_loop_builder.h"
 
 // Rooms in rows, each with four walls, a column and a table of five lines.
 static void drawRooms(OdDbBlockTableRecord& block, int objects, int columns) {

@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "entities/block_reference.h"
 #include "entities/hit.h"
 #include "entities/line.h"
 #include "entities/picture.h"

@@ -8,7 +8,7 @@
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/reactors.h"
-#include "database/view_records.h"
+#include "database/styles/view_records.h"
 #include "editor/document.h"
 #include "output_file.h"
 

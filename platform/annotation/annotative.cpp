@@ -1,13 +1,13 @@
 #include "annotation/annotative.h"
 
 #include "annotation/hatch.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/dimension_style.h"
-#include "database/text_style.h"
-#include "entities/attribute.h"
-#include "entities/block_reference.h"
+#include "database/styles/dimension_style.h"
+#include "database/styles/text_style.h"
 #include "entities/mtext.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbAnnotativeObjectPE, OdRxObject)

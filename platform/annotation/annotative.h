@@ -3,7 +3,7 @@
 #pragma once
 #include <memory>
 
-#include "database/annotation_scale.h"
+#include "database/styles/annotation_scale.h"
 
 class OdDbAnnotationScale;
 class OdDbEntity;

@@ -7,6 +7,7 @@
 #include "entities/curve.h"
 
 // Files of other programs have objects of the usual name with groups of their own.
+ODRX_DEFINE_COPYING(OdDbBreakData, OdDbObject)
 OdRxClass* OdDbBreakData::desc() {
   static OdRxClass type(
       L"TarnBreakData", OdDbObject::desc(), [] { return std::unique_ptr<OdRxObject>(new OdDbBreakData); },

@@ -1,10 +1,10 @@
 #include "annotation/dimension_drawing.h"
 
 #include "annotation/dimension_text.h"
+#include "blocks/block_reference.h"
 #include "database/database.h"
-#include "database/text_style.h"
+#include "database/styles/text_style.h"
 #include "entities/arc.h"
-#include "entities/block_reference.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/polyline.h"

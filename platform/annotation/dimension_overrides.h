@@ -3,7 +3,7 @@
 #include <map>
 
 #include "database/database.h"
-#include "database/dimension_style.h"
+#include "database/styles/dimension_style.h"
 #include "entities/entity.h"
 
 struct DimensionOverrides {

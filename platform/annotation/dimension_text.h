@@ -1,7 +1,7 @@
 // Measurements as dimensions show them: units, tolerances, alternate units, prefixes and suffixes, with the format
 // codes of a text of several lines.
 #pragma once
-#include "database/dimension_settings.h"
+#include "database/styles/dimension_settings.h"
 
 enum class Measured : uint8_t { kLength, kAngle };
 

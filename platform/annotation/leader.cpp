@@ -1,9 +1,9 @@
 #include "annotation/leader.h"
 
 #include "annotation/annotative.h"
+#include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/filer.h"
-#include "entities/block_reference.h"
 #include "entities/facts.h"
 #include "entities/mtext.h"
 #include "entities/plane_image.h"

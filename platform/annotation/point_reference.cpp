@@ -1,8 +1,8 @@
 // Where a snapped point lies now.
 #include "annotation/dimension_association.h"
 #include "annotation/nested_entity.h"
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
-#include "entities/block_reference.h"
 #include "entities/curve.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"

@@ -3,7 +3,7 @@
 #include "core/path.h"
 #include "database/database.h"
 #include "database/filer.h"
-#include "database/text_style.h"
+#include "database/styles/text_style.h"
 #include "entities/plane_image.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"

@@ -4,7 +4,7 @@
 #include "database/drawing_state.h"
 #include "database/header_variables.h"
 #include "database/layout.h"
-#include "database/view_records.h"
+#include "database/styles/view_records.h"
 
 OdDbObjectId OdDbDatabase::currentLayoutId() const { return state_->currentLayout; }
 

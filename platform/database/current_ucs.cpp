@@ -2,7 +2,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/orthographic.h"
-#include "database/view_records.h"
+#include "database/styles/view_records.h"
 
 namespace {
 // The variables of a space: "UCSORG" or "PUCSORG".

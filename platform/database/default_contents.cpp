@@ -1,18 +1,18 @@
 // What every drawing holds.
-#include "database/annotation_scale.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/dimension_style.h"
 #include "database/insertion_units.h"
-#include "database/layer_record.h"
 #include "database/layout.h"
-#include "database/linetype_record.h"
-#include "database/material.h"
-#include "database/mline_style.h"
-#include "database/text_style.h"
-#include "database/view_records.h"
-#include "database/visual_style.h"
+#include "database/styles/annotation_scale.h"
+#include "database/styles/dimension_style.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/linetype_record.h"
+#include "database/styles/material.h"
+#include "database/styles/mline_style.h"
+#include "database/styles/text_style.h"
+#include "database/styles/view_records.h"
+#include "database/styles/visual_style.h"
 
 static std::vector<void (*)(OdDbDatabase*)>& additions() {
   static auto* all = new std::vector<void (*)(OdDbDatabase*)>;

@@ -2,12 +2,12 @@
 #pragma once
 #include <unordered_set>
 
-#include "database/annotation_scale.h"
 #include "database/change_log.h"
 #include "database/database.h"
-#include "database/dimension_settings.h"
-#include "database/layer_states.h"
 #include "database/reactors.h"
+#include "database/styles/annotation_scale.h"
+#include "database/styles/dimension_settings.h"
+#include "database/styles/layer_states.h"
 #include "database/transactions.h"
 
 // A value of the drawing header; references as ids.

@@ -4,7 +4,7 @@
 
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/dxf_classes.h"
+#include "database/files/dxf_classes.h"
 #include "database/named_tables.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "database/cloner.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
+#include "database/files/support_files.h"
 #include "database/insertion_units.h"
-#include "database/support_files.h"
 
 // ---- What the block tells ----
 

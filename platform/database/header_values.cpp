@@ -6,8 +6,8 @@
 #include "database/filer.h"
 #include "database/header_variables.h"
 #include "database/insertion_units.h"
-#include "database/layer_record.h"
 #include "database/layout.h"
+#include "database/styles/layer_record.h"
 
 // ---- Kept values ----
 

@@ -1,6 +1,6 @@
 #include "database/header_variables.h"
 
-// Dimension variables are not in the list: dimension_settings.h has them.
+// Dimension variables are not in the list: database/styles/dimension_settings.h has them.
 const std::vector<HeaderVariable>& headerVariables() {
   using enum HeaderKind;
   static const std::vector<HeaderVariable> all = {

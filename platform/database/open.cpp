@@ -1,8 +1,8 @@
 #include "database/open.h"
 
 #include "database/drawing_state.h"
-#include "database/layer_record.h"
 #include "database/object_access.h"
+#include "database/styles/layer_record.h"
 
 // Asked anew at each open: commands unlock a layer and go on with what they have open.
 static bool isOnLockedLayer(const OdDbObject& object) {

@@ -2,15 +2,15 @@
 
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/dimension_style.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
 #include "database/object_access.h"
+#include "database/styles/dimension_style.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/linetype_record.h"
+#include "database/styles/text_style.h"
+#include "database/styles/view_records.h"
 #include "database/symbol_names.h"
-#include "database/text_style.h"
-#include "database/view_records.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbSymbolTableRecord, OdDbObject)
 ODRX_DEFINE_ABSTRACT(OdDbSymbolTable, OdDbObject)

@@ -3,7 +3,7 @@
 #include "database/drawing_state.h"
 #include "database/filer.h"
 #include "database/header_variables.h"
-#include "database/layer_record.h"
+#include "database/styles/layer_record.h"
 
 const DrawingState::Usage& DrawingState::usage() {
   if (usage_.asOf == changes) return usage_;

@@ -1,12 +1,12 @@
 // Copies between places: within a drawing, into another one, into a new one, and a drawing as a block.
-#include "database/annotation_scale.h"
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
-#include "database/dimension_settings.h"
 #include "database/header_variables.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
+#include "database/styles/annotation_scale.h"
+#include "database/styles/dimension_settings.h"
 #include "database/transactions.h"
 
 OdResult OdDbDatabase::deepCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping) {

@@ -1,7 +1,7 @@
 // The viewport at work, be it one of the Model tab or of a sheet: both have a view() and settings().
 #pragma once
 #include "database/database.h"
-#include "database/view_records.h"
+#include "database/styles/view_records.h"
 #include "entities/viewport.h"
 
 // False when there is none.

@@ -3,7 +3,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/layer_record.h"
+#include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "entities/entity.h"

@@ -1,7 +1,7 @@
 // System variables that tell about the current drawing.
 #include "core/path.h"
 #include "core/variables.h"
-#include "database/annotation_scale.h"
+#include "database/styles/annotation_scale.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
 #include "entities/spatial_index.h"

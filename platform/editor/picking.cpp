@@ -1,12 +1,12 @@
 #include "editor/picking.h"
 
+#include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/layout.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/views.h"
-#include "entities/block_reference.h"
 #include "entities/hit.h"
 #include "entities/line.h"
 #include "entities/spatial_index.h"

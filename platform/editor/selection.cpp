@@ -309,6 +309,15 @@ HostStatus RxSelectSet::getEntitySubPaths(int i, int type, OdArray<OdDbFullSuben
   return RTNORM;
 }
 
+RxSelectSet RxSelectSet::editable() {
+  RxSelectSet set;
+  set.setRejectNonCurrentSpace(true);
+  set.setRejectPaperSpaceViewport(true);
+  set.setFilterLockedLayer(true);
+  set.setSubentity(true);
+  return set;
+}
+
 void RxSelectSet::hilight(bool on) const { kvedRedraw(*this, on ? kHighlightEntity : kUnhighlightEntity); }
 
 void RxSelectSet::transformBy(const OdGeMatrix3d& matrix) const {

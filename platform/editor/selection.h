@@ -120,6 +120,9 @@ enum SelectResult { kSelected = 0, kNothingSelected = 1, kSelectCancelled = 2, k
 class RxSelectSet : public SelectionSet {
  public:
   RxSelectSet() = default;
+  // With the rules of commands that change objects: none on locked layers or of another space, no viewport of the sheet
+  // itself; faces and edges can be selected.
+  static RxSelectSet editable();
   RxSelectSet(const SelectionSet& set) : SelectionSet(set) {}
 
   // Rules, to be set before selecting.
@@ -161,6 +164,17 @@ class RxSelectSet : public SelectionSet {
   SelectionPrompts prompts_;
   bool lockedLayers_ = false, otherSpaces_ = false, sheetViewport_ = false, subentities_ = false;
   bool once_ = false, single_ = false, throughViewports_ = false, implied_ = false;
+};
+
+// The objects stand out until the end of the scope.
+class Highlighted {
+ public:
+  explicit Highlighted(const SelectionSet& set) : set_(set) { set_.hilight(true); }
+  ~Highlighted() { set_.hilight(false); }
+  Highlighted(const Highlighted&) = delete;
+
+ private:
+  const RxSelectSet set_;
 };
 
 // Filters by commands -------------------------------------------------------------------------------------------------

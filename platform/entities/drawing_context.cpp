@@ -1,8 +1,8 @@
 #include "entities/drawing_context.h"
 
 #include "database/database.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/linetype_record.h"
 #include "entities/viewport.h"
 #include "graphics/text_shape.h"
 

@@ -1,7 +1,7 @@
 #include "entities/mline.h"
 
 #include "database/filer.h"
-#include "database/mline_style.h"
+#include "database/styles/mline_style.h"
 #include "entities/curve.h"
 #include "entities/facts.h"
 #include "entities/path_segment.h"

@@ -1,5 +1,5 @@
 // What stands for entities in the oldest files: they hold lines, arcs, texts, polylines of vertices and little more.
-#include "database/drawing_writer.h"
+#include "database/files/drawing_writer.h"
 #include "entities/ellipse.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"

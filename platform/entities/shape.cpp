@@ -2,8 +2,8 @@
 
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/styles/text_style.h"
 #include "database/symbol_tables.h"
-#include "database/text_style.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
 #include "geometry/plane.h"

@@ -7,7 +7,7 @@
 #include "database/database.h"
 #include "database/reactors.h"
 #include "database/slot.h"
-#include "database/text_style.h"
+#include "database/styles/text_style.h"
 #include "entities/box_tree.h"
 #include "entities/entity.h"
 

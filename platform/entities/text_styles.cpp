@@ -1,4 +1,4 @@
-#include "database/text_style.h"
+#include "database/styles/text_style.h"
 
 #include "database/open.h"
 #include "graphics/text_style.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "database/view_records.h"
+#include "database/styles/view_records.h"
 #include "entities/entity.h"
 
 class OdDbAnnotationScale;

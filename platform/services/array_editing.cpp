@@ -3,14 +3,14 @@
 #include <map>
 #include <memory>
 
+#include "blocks/associative_array.h"
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/id_mapping.h"
 #include "editor/document.h"
-#include "entities/associative_array.h"
-#include "entities/block_reference.h"
 
 namespace {
 

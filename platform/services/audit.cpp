@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "annotation/hatch.h"
+#include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/header_variables.h"
 #include "entities/arc.h"
-#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/polyline.h"
 #include "entities/text.h"

@@ -5,7 +5,7 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "database/database.h"
-#include "database/support_files.h"
+#include "database/files/support_files.h"
 #include "graphics/font.h"
 #include "graphics/hatch_pattern.h"
 

@@ -1,8 +1,8 @@
 #include "windows/color_combo_box.h"
 
 #include "database/database.h"
-#include "database/layer_record.h"
 #include "database/open.h"
+#include "database/styles/layer_record.h"
 #include "windows/color_dialog.h"
 #include "windows/device_context.h"
 

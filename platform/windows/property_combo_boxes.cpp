@@ -3,9 +3,9 @@
 #include "core/color.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/dimension_settings.h"
-#include "database/linetype_record.h"
 #include "database/open.h"
+#include "database/styles/dimension_settings.h"
+#include "database/styles/linetype_record.h"
 #include "database/symbol_tables.h"
 #include "windows/device_context.h"
 

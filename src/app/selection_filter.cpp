@@ -2,9 +2,9 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "editor/document.h"
-#include "entities/attribute.h"
-#include "entities/block_reference.h"
 
 CCommandSSGetFilterReactor::CCommandSSGetFilterReactor(RxCommand* owner) : owner_(owner) {
   for (const auto& document : kvDocManagerPtr()->documents()) addSSgetFilterInputContextReactor(document.get(), this);

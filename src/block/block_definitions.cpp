@@ -1,6 +1,9 @@
 #include "block/block_definitions.h"
 
 #include "annotation/annotative.h"
+#include "blocks/attribute.h"
+#include "blocks/block_contents.h"
+#include "blocks/block_reference.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "database/block_record.h"
@@ -8,9 +11,6 @@
 #include "database/id_mapping.h"
 #include "database/transactions.h"
 #include "editor/coordinates.h"
-#include "entities/attribute.h"
-#include "entities/block_contents.h"
-#include "entities/block_reference.h"
 
 // ---- Finding
 

@@ -1,11 +1,11 @@
 #include "block/standard_blocks.h"
 
+#include "blocks/attribute.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/dimension_settings.h"
+#include "database/styles/dimension_settings.h"
 #include "editor/document.h"
 #include "entities/arc.h"
-#include "entities/attribute.h"
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "entities/polyline.h"

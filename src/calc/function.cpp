@@ -9,7 +9,7 @@ namespace {
 
 constexpr Text usageIs{51001, L"使用 %s"};
 constexpr Text oneArgumentNeeded{51132, L"函数 %s 需要一个参数"};
-constexpr Text variableRefused{51000, L"只接受实数、整数或点类型的 AutoCAD 系统变量"};
+constexpr Text variableRefused{51000, L"只接受实数、整数或点类型的 系统变量"};
 constexpr Text unitsRefused{51002, L"CVUNIT 转换单位失败"};
 
 const CalFunction*& first() {

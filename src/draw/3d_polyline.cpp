@@ -1,10 +1,10 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/last_point.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "entities/polyline3d.h"
+#include "prompts/last_point.h"
 #include "windows/resources.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/last_point.h"
-#include "common/prompts.h"
 #include "core/variables.h"
 #include "draw/arc_jig.h"
 #include "editor/coordinates.h"
+#include "prompts/last_point.h"
+#include "prompts/prompts.h"
 #include "windows/resources.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "draw/arc_jig.h"
 
-#include "common/prompts.h"
 #include "core/units.h"
 #include "editor/coordinates.h"
 #include "entities/plane_image.h"
 #include "geometry/arc3d.h"
+#include "prompts/prompts.h"
 #include "windows/message_loop.h"
 
 ArxArcJig::ArxArcJig(const OdGePoint3d& from) : start(from), normal_(ucsNormalVector()) {

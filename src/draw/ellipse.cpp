@@ -1,12 +1,12 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/prompts.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "draw/ellipse_jig.h"
 #include "draw/polyline_ellipse.h"
 #include "editor/coordinates.h"
 #include "entities/polyline2d.h"
+#include "prompts/prompts.h"
 #include "windows/resources.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "draw/ellipse_jig.h"
 
-#include "common/prompts.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "prompts/prompts.h"
 
 CKvEllipseCmdJig::CKvEllipseCmdJig() : normal_(ucsNormalVector()) { preview_.setDatabaseDefaults(); }
 

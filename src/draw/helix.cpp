@@ -2,7 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/remembered_number.h"
+#include "app/remembered.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -34,9 +34,9 @@ enum HeightOption { kAxisEnd = 1, kTurns = 2, kTurnHeight = 3, kTwist = 4 };
 constexpr double mostTurns = 500;
 
 // What the next HELIX in this drawing offers.
-constexpr RememberedNumber lastRadius(L"g_KeyDefaultRadiusDoc"), lastHeight(L"g_KeyDefaultHeightDoc"),
+constexpr Remembered<double> lastRadius(L"g_KeyDefaultRadiusDoc", 1), lastHeight(L"g_KeyDefaultHeightDoc", 1),
     lastTurns(L"g_KeyDefaultTurnsDoc", 3), lastTurnHeight(L"g_KeyDefaultTurnHeightDoc", 0.25);
-constexpr wchar_t lastTwist[] = L"g_KeyDefaultTwistDoc";  // 1 counter-clockwise
+constexpr Remembered<bool> lastTwist{L"g_KeyDefaultTwistDoc", true};  // counter-clockwise
 
 OdString text(double value) {
   const TemporaryVariable shown(L"DIMZIN", 1);
@@ -124,11 +124,7 @@ class CKvHelixCmd final : public RxCommand {
 };
 
 int CKvHelixCmd::execute() {
-  KvGlobalVarManager& store = KvGlobalVarManager::instance();
-  store.registerVar(KvGlobalVarManager::kPerDocument, lastTwist);
-  int twist = 1;
-  store.getShort(lastTwist, twist);
-  turns_ = lastTurns.get(), counterClockwise_ = twist;
+  turns_ = lastTurns.get(), counterClockwise_ = lastTwist.get();
   kvutPrintf(summary, kvdbRToS(turns_, kDecimal), twistName(counterClockwise_));
   OdGePoint3d center;
   kvedInitGet(kNoEnter);
@@ -154,7 +150,7 @@ int CKvHelixCmd::execute() {
   lastHeight.set(std::abs(helix.height()));
   lastTurns.set(helix.turns());
   lastTurnHeight.set(std::abs(helix.turnHeight()));
-  store.setShort(lastTwist, helix.twist());
+  lastTwist.set(helix.twist());
   return RTNORM;
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/last_point.h"
 #include "core/variables.h"
 #include "draw/line_jigs.h"
 #include "draw/touching_line_jig.h"
@@ -10,6 +9,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "prompts/last_point.h"
 #include "windows/resources.h"
 
 namespace {

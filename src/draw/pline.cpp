@@ -1,12 +1,12 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/last_point.h"
-#include "common/polyline_jig.h"
-#include "common/prompts.h"
 #include "core/variables.h"
+#include "drag/polyline_jig.h"
 #include "draw/line_jigs.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "prompts/last_point.h"
+#include "prompts/prompts.h"
 #include "windows/resources.h"
 
 namespace {

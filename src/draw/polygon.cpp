@@ -1,8 +1,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/variable_store.h"
-#include "core/variables.h"
-#include "editor/coordinates.h"
+#include "app/new_entity.h"
+#include "app/remembered.h"
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "entities/polyline.h"
@@ -20,7 +19,7 @@ constexpr Text askEdgeEnd{20329, L"指定边的第二个端点: "};
 constexpr Text invalidPoint{24078, L"\n点无效。"};
 constexpr Keywords edgeOption{30077, L"Edge _Edge"};
 constexpr Keywords circleOptions{30078, L"Inscribed Circumscribed _Inscribed Circumscribed"};
-constexpr wchar_t rememberedMode[] = L"GlbKey_Polygon_Mode";
+constexpr Remembered<bool> lastInscribed{L"GlbKey_Polygon_Mode", true};
 
 // A regular polygon in the plane of the UCS. The angle leads from the centre to the first corner.
 struct RegularPolygon {
@@ -38,10 +37,7 @@ struct RegularPolygon {
 
   std::unique_ptr<OdDbPolyline> polyline() const {
     const OdGeVector3d normal = ucsNormalVector();
-    auto polygon = std::make_unique<OdDbPolyline>(sides);
-    polygon->setDatabaseDefaults();
-    polygon->setNormal(normal);
-    polygon->setThickness(realVariable(L"THICKNESS"));
+    auto polygon = newEntity<OdDbPolyline>(sides);
     polygon->setElevation(kvdbUcs2Ecs(center, normal).z);
     for (int i = 0; i < sides; ++i) {
       const double a = angle + Oda2PI * i / sides;
@@ -180,16 +176,13 @@ HostStatus CKvPolygonCmd::drawOnEdge(int sides) {
 }
 
 HostStatus CKvPolygonCmd::drawAround(int sides, const OdGePoint3d& center) {
-  KvGlobalVarManager& store = KvGlobalVarManager::instance();
-  store.registerVar(KvGlobalVarManager::kPerDocument, rememberedMode);
-  int inscribed = 1;
-  store.getShort(rememberedMode, inscribed);
+  bool inscribed = lastInscribed.get();
   kvedInitGet(kNoZero | kNoNegative, circleOptions);
   OdString option;
   const HostStatus status = kvedGetKword(formatText(L"%s<%c>:", askCircle, inscribed ? L'I' : L'C'), option);
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNORM) inscribed = equalNoCase(option, L"Inscribed");
-  store.setShort(rememberedMode, inscribed);
+  lastInscribed.set(inscribed);
   RadiusJig jig(sides, center, inscribed);
   return jig.drag() == KvEdJig::kNormal ? append(jig.takePolygon()) : RTCAN;
 }

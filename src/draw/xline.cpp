@@ -2,8 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/prompts.h"
-#include "common/variable_store.h"
+#include "app/variable_store.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "draw/line_jigs.h"
@@ -17,6 +16,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/ray.h"
+#include "prompts/prompts.h"
 #include "windows/resources.h"
 
 namespace {

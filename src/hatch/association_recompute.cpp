@@ -3,13 +3,13 @@
 #include <set>
 
 #include "annotation/hatch.h"
+#include "blocks/block_reference.h"
+#include "boundary/loop_finder.h"
+#include "boundary/loop_geometry.h"
+#include "boundary/loop_nesting.h"
 #include "database/block_record.h"
-#include "entities/block_reference.h"
 #include "entities/curve.h"
 #include "geometry/curve3d.h"
-#include "hatch/loop_builder.h"
-#include "hatch/loop_geometry.h"
-#include "hatch/loop_sorter.h"
 
 namespace {
 

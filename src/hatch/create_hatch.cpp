@@ -4,11 +4,11 @@
 
 #include "annotation/annotative.h"
 #include "annotation/hatch.h"
+#include "boundary/loop_nesting.h"
+#include "boundary/picked_loops.h"
 #include "database/transactions.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
-#include "hatch/hatch_loop_builder.h"
-#include "hatch/loop_sorter.h"
 #include "windows/resources.h"
 
 namespace {

@@ -2,11 +2,11 @@
 #pragma once
 #include <optional>
 
+#include "boundary/loop_geometry.h"
 #include "core/color.h"
 #include "core/text.h"
 #include "editor/output.h"
 #include "geometry/point.h"
-#include "hatch/loop_geometry.h"
 
 enum class HatchOrigin { kPoint, kLowerLeft, kLowerRight, kUpperRight, kUpperLeft, kCenter };  // as in HPORIGINMODE
 

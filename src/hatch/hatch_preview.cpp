@@ -1,12 +1,12 @@
 #include "hatch/hatch_preview.h"
 
 #include "annotation/hatch.h"
+#include "boundary/loop_geometry.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input_queue.h"
 #include "editor/jig.h"
-#include "hatch/loop_geometry.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <chrono>
 #include <functional>
 
+#include "boundary/picked_loops.h"
 #include "core/result.h"
 #include "editor/views.h"
-#include "hatch/hatch_loop_builder.h"
 
 // RTNORM and a point of the world, RTNONE for Enter, RTCAN, or RTKWORD: then `keyword` is its place in the list,
 // from 1. The callback gives the hatch its pattern; without one the builder's own does. Nothing shows with

@@ -1,7 +1,7 @@
 #include "app/command.h"
-#include "common/prompts.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
+#include "prompts/prompts.h"
 #include "windows/resources.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/dimension_association.h"
 #include "database/database.h"
-#include "database/dimension_style.h"
+#include "database/styles/dimension_style.h"
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/arc.h"

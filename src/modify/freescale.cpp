@@ -1,6 +1,5 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/prompts.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -11,6 +10,7 @@
 #include "entities/viewport.h"
 #include "modify/free_scaling.h"
 #include "modify/freescale_jigs.h"
+#include "prompts/prompts.h"
 #include "windows/resources.h"
 
 namespace {

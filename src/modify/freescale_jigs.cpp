@@ -1,8 +1,8 @@
 #include "modify/freescale_jigs.h"
 
-#include "common/preview_entity.h"
-#include "common/remembered_number.h"
+#include "app/remembered.h"
 #include "core/units.h"
+#include "drag/preview_entity.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -26,15 +26,17 @@ constexpr Text invalidScale{55035, L"\nScale value (%s) is invalid, set it to th
 constexpr double smallestFactor = 1e-8;
 
 struct AxisMemory {
-  RememberedNumber factor, reference, newLength;
+  Remembered<double> factor, reference, newLength;
 };
-constexpr AxisMemory lastX{RememberedNumber(L"FREESCALE_X_FACTOR"), RememberedNumber(L"FREESCALE_X_REFERENCE"),
-                           RememberedNumber(L"FREESCALE_X_LENGTH")};
-constexpr AxisMemory lastY{RememberedNumber(L"FREESCALE_Y_FACTOR"), RememberedNumber(L"FREESCALE_Y_REFERENCE"),
-                           RememberedNumber(L"FREESCALE_Y_LENGTH")};
-constexpr RememberedNumber lastRectLength(L"FREESCALE_RECT_LENGTH", 10), lastRectWidth(L"FREESCALE_RECT_WIDTH", 10);
+constexpr AxisMemory lastX{Remembered<double>(L"FREESCALE_X_FACTOR", 1),
+                           Remembered<double>(L"FREESCALE_X_REFERENCE", 1),
+                           Remembered<double>(L"FREESCALE_X_LENGTH", 1)};
+constexpr AxisMemory lastY{Remembered<double>(L"FREESCALE_Y_FACTOR", 1),
+                           Remembered<double>(L"FREESCALE_Y_REFERENCE", 1),
+                           Remembered<double>(L"FREESCALE_Y_LENGTH", 1)};
+constexpr Remembered<double> lastRectLength(L"FREESCALE_RECT_LENGTH", 10), lastRectWidth(L"FREESCALE_RECT_WIDTH", 10);
 
-OdString offered(const RememberedNumber& last) {
+OdString offered(const Remembered<double>& last) {
   return last.get() > 0 ? formatText(L"<%s>", lmutads::FormatReal(last.get())) : OdString();
 }
 
@@ -65,10 +67,7 @@ class CKvNonUniformScaleJig final : public AcEdJigEx {
   double distance() const { return distance_; }
 
  private:
-  int sampler() override {
-    applyInputSettings();
-    return acquireDist(distance_, kvdbUcs2Wcs(base_));
-  }
+  int sampler() override { return acquireDist(distance_, kvdbUcs2Wcs(base_)); }
   bool update() override {
     preview_.prepareDragClones();
     const double factor = distance_ / (reference_ == 0 ? 1 : reference_);
@@ -114,7 +113,7 @@ class FactorPrompt {
   }
 
  private:
-  static bool askDistance(const OdString& prompt, const RememberedNumber& last, double& distance) {
+  static bool askDistance(const OdString& prompt, const Remembered<double>& last, double& distance) {
     kvedInitGet(kNoZero | kNoNegative);
     const HostStatus status = kvedGetDist(nullptr, prompt, distance);
     if (status == RTNONE && last.get() > 0) return distance = last.get(), true;
@@ -211,7 +210,6 @@ class CKvRectScaleJig final : public AcEdJigEx {
             corner_.y + (cursor_.y >= corner_.y ? width_ : -width_), corner_.z};
   }
   int sampler() override {
-    applyInputSettings();
     OdGePoint3d point;
     const int status = length_ == 0 ? acquirePoint(point, kvdbUcs2Wcs(corner_)) : acquirePoint(point);
     if (status == kNormal) cursor_ = kvdbWcs2Ucs(point);
@@ -231,7 +229,7 @@ class CKvRectScaleJig final : public AcEdJigEx {
   double length_ = 0, width_ = 0;
 };
 
-double askSide(const Text& prompt, const RememberedNumber& last) {
+double askSide(const Text& prompt, const Remembered<double>& last) {
   double side = 0;
   kvedInitGet(kNoZero);
   const HostStatus status = kvedGetDist(nullptr, formatText(prompt, offered(last)), side);

@@ -1,6 +1,6 @@
 // The drags of FREESCALE. Both scale along the axes of the UCS and remember their last values for each drawing.
 #pragma once
-#include "common/common_jig.h"
+#include "drag/common_jig.h"
 #include "geometry/matrix.h"
 
 class PakEntity;

@@ -1,7 +1,7 @@
 #include "app/command.h"
-#include "common/preview_entity.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "drag/preview_entity.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"

@@ -2,12 +2,12 @@
 
 #include "annotation/arc_aligned_text.h"
 #include "app/command_services.h"
-#include "common/preview_entity.h"
-#include "common/transform_jig.h"
-#include "common/ucs_points.h"
-#include "common/variable_store.h"
+#include "app/variable_store.h"
+#include "drag/preview_entity.h"
+#include "drag/transform_jig.h"
 #include "editor/input.h"
 #include "modify/exported_transforms.h"
+#include "prompts/ucs_points.h"
 #include "windows/resources.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "common/common_jig.h"
-#include "common/preview_entity.h"
-#include "common/remembered_number.h"
+#include "app/remembered.h"
 #include "database/database.h"
+#include "drag/common_jig.h"
+#include "drag/preview_entity.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -28,8 +28,9 @@ constexpr Keywords lengthOptions{35003, L"Points _Points"};
 enum FactorOption { kCopy = 1, kReference = 2 };
 constexpr int kPoints = 1;
 
-constexpr RememberedNumber lastFactor(L"LAST_FACTOR"), lastReference(L"LAST_REFLEN"), lastNewLength(L"LAST_NEWLEN");
-OdString shown(const RememberedNumber& number) { return distanceToString(number.get(), 1e10); }
+constexpr Remembered<double> lastFactor(L"LAST_FACTOR", 1), lastReference(L"LAST_REFLEN", 1),
+    lastNewLength(L"LAST_NEWLEN", 1);
+OdString shown(const Remembered<double>& number) { return distanceToString(number.get(), 1e10); }
 
 // The distance from the base point is the factor, or the new length of the reference.
 class CKvScaleJig final : public AcEdJigEx {
@@ -42,10 +43,7 @@ class CKvScaleJig final : public AcEdJigEx {
   double distance() const { return distance_; }
 
  private:
-  int sampler() override {
-    applyInputSettings();
-    return acquireDist(distance_, base_);
-  }
+  int sampler() override { return acquireDist(distance_, base_); }
   bool update() override {
     preview_.prepareDragClones();
     if (distance_ >= 1e-10) preview_.transformBy(OdGeMatrix3d::scaling(distance_ / reference_, base_));

@@ -1,6 +1,6 @@
 #include "annotation/linear_dimension.h"
 #include "app/command.h"
-#include "common/variable_store.h"
+#include "app/variable_store.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"

@@ -4,7 +4,7 @@
 
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/text_style.h"
+#include "database/styles/text_style.h"
 #include "entities/text.h"
 
 namespace {

@@ -4,11 +4,11 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
-#include "entities/attribute.h"
-#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/line.h"
 

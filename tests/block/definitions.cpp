@@ -1,10 +1,10 @@
 #include "../editor/command_line.h"
 #include "block/block_definitions.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/filer.h"
-#include "entities/attribute.h"
-#include "entities/block_reference.h"
 #include "entities/line.h"
 
 class BlockDefinitions : public CommandLine {

@@ -1,9 +1,9 @@
 #include "block/standard_blocks.h"
 
 #include "../editor/command_line.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
-#include "entities/attribute.h"
-#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/polyline.h"
 

@@ -4,8 +4,8 @@
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
 #include "database/insertion_units.h"
-#include "database/layer_record.h"
 #include "database/layout.h"
+#include "database/styles/layer_record.h"
 #include "tests/database/dot.h"
 
 namespace {

@@ -4,13 +4,13 @@
 #include <filesystem>
 
 #include "database/dictionary.h"
-#include "database/dimension_style.h"
 #include "database/insertion_units.h"
-#include "database/linetype_file.h"
-#include "database/mline_style.h"
+#include "database/styles/dimension_style.h"
+#include "database/styles/linetype_file.h"
+#include "database/styles/mline_style.h"
+#include "database/styles/view_records.h"
+#include "database/styles/visual_style.h"
 #include "database/summary_info.h"
-#include "database/view_records.h"
-#include "database/visual_style.h"
 #include "tests/database/dot.h"
 
 TEST(LinetypeFiles, PatternsWithTexts) {

@@ -9,7 +9,7 @@
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
-#include "database/layer_record.h"
+#include "database/styles/layer_record.h"
 #include "entities/entity.h"
 
 namespace {

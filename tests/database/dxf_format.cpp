@@ -1,4 +1,4 @@
-#include "database/dxf_format.h"
+#include "database/files/dxf_format.h"
 
 #include <gtest/gtest.h>
 

@@ -3,11 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include "blocks/block_reference.h"
 #include "core/path.h"
 #include "database/database.h"
 #include "database/filer.h"
-#include "database/layer_record.h"
-#include "entities/block_reference.h"
+#include "database/styles/layer_record.h"
 #include "entities/line.h"
 
 namespace {

@@ -4,10 +4,10 @@
 #include "core/path.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
-#include "database/layer_filters.h"
-#include "database/layer_record.h"
-#include "database/layer_states.h"
-#include "database/linetype_record.h"
+#include "database/styles/layer_filters.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/layer_states.h"
+#include "database/styles/linetype_record.h"
 #include "tests/database/dot.h"
 
 namespace {

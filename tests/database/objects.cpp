@@ -3,9 +3,9 @@
 
 #include "database/dictionary.h"
 #include "database/group.h"
-#include "database/layer_record.h"
 #include "database/layout.h"
-#include "database/text_style.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/text_style.h"
 #include "tests/database/dot.h"
 
 static OdDbObjectId addLayer(OdDbDatabase& drawing, const wchar_t* name) {

@@ -1,13 +1,13 @@
 // Vertices and attributes go where their owners go.
 #include <gtest/gtest.h>
 
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
-#include "database/layer_record.h"
-#include "entities/attribute.h"
-#include "entities/block_reference.h"
+#include "database/styles/layer_record.h"
 #include "entities/polyline2d.h"
 
 namespace {

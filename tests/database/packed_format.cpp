@@ -1,4 +1,4 @@
-#include "database/packed_format.h"
+#include "database/files/packed_format.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
 // Undo, redo, transactions and notifications: one log.
 #include <gtest/gtest.h>
 
-#include "database/annotation_scale.h"
 #include "database/dictionary.h"
-#include "database/layer_record.h"
 #include "database/reactors.h"
+#include "database/styles/annotation_scale.h"
+#include "database/styles/layer_record.h"
 #include "database/transactions.h"
 #include "tests/database/dot.h"
 

@@ -11,7 +11,7 @@
 #include "database/group.h"
 #include "database/header_variables.h"
 #include "database/id_mapping.h"
-#include "database/layer_record.h"
+#include "database/styles/layer_record.h"
 #include "database/transactions.h"
 #include "entities/entity.h"
 

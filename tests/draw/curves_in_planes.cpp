@@ -1,8 +1,7 @@
 // What the drawing commands do in a turned UCS, and with arcs.
 #include "app/command.h"
-#include "common/last_point.h"
 #include "database/block_record.h"
-#include "database/layer_record.h"
+#include "database/styles/layer_record.h"
 #include "draw/line.h"
 #include "draw/rectangle.h"
 #include "editor/coordinates.h"
@@ -14,6 +13,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/spline.h"
+#include "prompts/last_point.h"
 #include "tests/editor/command_line.h"
 #include "tests/entities/sketch.h"
 

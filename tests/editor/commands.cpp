@@ -1,6 +1,6 @@
 #include "command_line.h"
-#include "database/layer_record.h"
 #include "database/reactors.h"
+#include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/lisp.h"
 

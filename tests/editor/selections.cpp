@@ -1,6 +1,6 @@
 #include "command_line.h"
 #include "database/block_record.h"
-#include "database/layer_record.h"
+#include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/current_space.h"
 #include "editor/groups.h"

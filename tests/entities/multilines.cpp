@@ -1,5 +1,5 @@
 #include "database/dictionary.h"
-#include "database/mline_style.h"
+#include "database/styles/mline_style.h"
 #include "entities/mline.h"
 #include "geometry/plane.h"
 #include "tests/entities/drawing_test.h"

@@ -5,22 +5,22 @@
 
 #include <filesystem>
 
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
-#include "entities/block_reference.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/linetype_record.h"
 #include "entities/circle.h"
 #include "entities/entity.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
-#include "entities/raster_definition.h"
-#include "entities/raster_image.h"
 #include "entities/solid.h"
 #include "entities/viewport.h"
 #include "graphics/image_file.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
 
 namespace {
 struct Picture : testing::Test {

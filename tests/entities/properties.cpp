@@ -1,8 +1,8 @@
 // Common properties: copies between entities, addresses, hidden layers.
-#include "database/layer_record.h"
-#include "database/text_style.h"
-#include "entities/block_reference.h"
-#include "entities/hyperlink.h"
+#include "annotation/hyperlink.h"
+#include "blocks/block_reference.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/text_style.h"
 #include "entities/line.h"
 #include "entities/match_properties.h"
 #include "entities/polyline.h"

@@ -3,9 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include "blocks/attribute.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "entities/attribute.h"
 #include "entities/mtext.h"
 #include "geometry/plane.h"
 #include "graphics/text_shape.h"

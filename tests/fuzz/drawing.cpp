@@ -3,8 +3,8 @@
 #include <zlib.h>
 
 #include "database/database.h"
-#include "database/drawing_reader.h"
-#include "database/packed_format.h"
+#include "database/files/drawing_reader.h"
+#include "database/files/packed_format.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (!size) return -1;

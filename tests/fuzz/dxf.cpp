@@ -1,7 +1,7 @@
 // Text and binary DXF, read into a drawing; what could be read must be writable.
 #include "database/database.h"
-#include "database/drawing_reader.h"
-#include "database/drawing_writer.h"
+#include "database/files/drawing_reader.h"
+#include "database/files/drawing_writer.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   DxfInput input({reinterpret_cast<const char*>(data), size});

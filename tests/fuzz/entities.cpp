@@ -1,8 +1,8 @@
 // What a damaged drawing holds is drawn, measured, snapped to, exploded, moved and copied.
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/drawing_reader.h"
-#include "database/dxf_format.h"
+#include "database/files/drawing_reader.h"
+#include "database/files/dxf_format.h"
 #include "database/id_mapping.h"
 #include "entities/entity.h"
 #include "entities/line.h"

@@ -1,12 +1,12 @@
 // What hatches do when their boundaries change. association.txt tells the common cases.
 #include "annotation/hatch.h"
 #include "app/module_part.h"
+#include "blocks/block_reference.h"
 #include "editor/command_stack.h"
-#include "entities/block_reference.h"
 #include "entities/ellipse.h"
 #include "entities/text.h"
 #include "hatch/create_hatch.h"
-#include "tests/hatch/picking.h"
+#include "tests/boundary/picking.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/picking.h"
 #include "entities/text.h"
-#include "tests/hatch/picking.h"
+#include "tests/boundary/picking.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "core/variables.h"
 #include "editor/input_queue.h"
 #include "entities/text.h"
-#include "tests/hatch/picking.h"
+#include "tests/boundary/picking.h"
 
 namespace {
 

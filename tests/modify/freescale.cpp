@@ -1,10 +1,10 @@
 // FREESCALE in a turned UCS, and on what can't hold an uneven scale.
 #include "app/command.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
-#include "entities/attribute.h"
-#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "tests/editor/command_line.h"

@@ -1,7 +1,7 @@
 // The commands that change objects take those that were selected before, without asking; locked ones are left out.
 #include "app/command.h"
 #include "database/block_record.h"
-#include "database/layer_record.h"
+#include "database/styles/layer_record.h"
 #include "editor/current_space.h"
 #include "editor/selection.h"
 #include "entities/line.h"

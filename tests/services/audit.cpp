@@ -4,10 +4,10 @@
 
 #include <cmath>
 
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/layer_record.h"
-#include "entities/block_reference.h"
+#include "database/styles/layer_record.h"
 #include "entities/line.h"
 #include "entities/text.h"
 

@@ -1,0 +1,61 @@
+#include "blocks/array_parameters.h"
+
+#include "geometry/nurbs3d.h"
+
+double OdDbAssocArrayParameters::getValueParam(std::wstring_view name) const {
+  auto at = values_.find(name);
+  return at == values_.end() ? 0 : at->second;
+}
+
+bool OdDbAssocArrayParameters::getGeomParam(std::wstring_view name, OdGePoint3d& point) const {
+  auto at = points_.find(name);
+  if (at != points_.end()) point = at->second;
+  return at != points_.end();
+}
+
+int OdDbAssocArrayParameters::count(std::wstring_view name) const {
+  const double value = getValueParam(name);
+  return value >= 1 ? int(std::min(value, 1e9)) : 1;
+}
+
+std::unique_ptr<OdDbAssocArrayParameters> OdDbAssocArrayParameters::create(std::wstring_view kind) {
+  if (kind == L"Rectangular") return std::make_unique<OdDbAssocArrayRectangularParameters>();
+  if (kind == L"Polar") return std::make_unique<OdDbAssocArrayPolarParameters>();
+  if (kind == L"Path") return std::make_unique<OdDbAssocArrayPathParameters>();
+  return nullptr;
+}
+
+void OdDbAssocArrayCommonParameters::setCommon(double rowSpacing, double levelSpacing, int rows, int levels,
+                                               double elevation) {
+  setRowCount(rows), setRowSpacing(rowSpacing), setRowElevation(elevation);
+  setLevelCount(levels), setLevelSpacing(levelSpacing);
+}
+
+OdDbAssocArrayRectangularParameters::OdDbAssocArrayRectangularParameters(double columnSpacing, double rowSpacing,
+                                                                         double levelSpacing, int columns, int rows,
+                                                                         int levels, double rowElevation,
+                                                                         double axesAngle) {
+  setCommon(rowSpacing, levelSpacing, rows, levels, rowElevation);
+  setColumnCount(columns), setColumnSpacing(columnSpacing);
+  setValueParam(L"AxesAngle", axesAngle);
+}
+
+OdDbAssocArrayPolarParameters::OdDbAssocArrayPolarParameters(double angleBetween, double rowSpacing,
+                                                             double levelSpacing, int items, int rows, int levels,
+                                                             double rowElevation) {
+  setCommon(rowSpacing, levelSpacing, rows, levels, rowElevation);
+  setItemCount(items), setAngleBetweenItems(angleBetween), setFillAngle(std::min(360.0, items * angleBetween));
+  setDirection(kCounterClockwise), setRotateItems(true);
+}
+
+OdDbAssocArrayPathParameters::OdDbAssocArrayPathParameters(double itemSpacing, double rowSpacing, double levelSpacing,
+                                                           int items, int rows, int levels, double rowElevation) {
+  setCommon(rowSpacing, levelSpacing, rows, levels, rowElevation);
+  setItemCount(items), setItemSpacing(itemSpacing);
+  setAlignItems(true), setMethod(kDivide), setPathDirection(true);
+  setValueParam(L"MaintainZ", 1);
+}
+
+void OdDbAssocArrayPathParameters::setPath(OdDbObjectId curve, const OdGeCurve3d& shape) {
+  setPath(curve, OdGeNurbCurve3d::fromCurve(shape).data());
+}

@@ -1,0 +1,553 @@
+#include "blocks/associative_array.h"
+
+#include "blocks/array_layout.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "database/id_mapping.h"
+#include "entities/curve.h"
+#include "geometry/nurbs3d.h"
+
+namespace {
+
+constexpr wchar_t dictionaryKey[] = L"TARN_ARRAY";
+constexpr double kMostItems = 1e7;  // a file may ask for anything
+
+using CommonParameters = OdDbAssocArrayCommonParameters;
+using PathParameters = OdDbAssocArrayPathParameters;
+
+// Contents of blocks change whatever layer they are on.
+template <class T>
+Opened<T> openForWrite(OdDbObjectId id) {
+  return open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+}
+
+OdDbObjectId ownerOf(OdDbObjectId id) {
+  auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
+  return object ? object->ownerId() : OdDbObjectId();
+}
+
+OdDbObjectIdArray contentsOf(OdDbObjectId block) {
+  OdDbObjectIdArray ids;
+  if (auto record = open<OdDbBlockTableRecord>(block)) {
+    for (OdDbObjectId id : record->newIterator()) ids.append(id);
+  }
+  return ids;
+}
+
+OdDbObjectId makeBlock(OdDbDatabase* database, const OdGePoint3d& origin, OdDbObjectId owner) {
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"*U");
+  record->setOrigin(origin);
+  auto block = database->getBlockTable(OdDb::kForWrite)->add(std::move(record));
+  if (!block) return {};
+  if (owner) block->addPersistentReactor(owner);  // that is how the block of an array is known from one it shares
+  return block->objectId();
+}
+
+void eraseUnusedBlock(OdDbObjectId id) {
+  auto block = openForWrite<OdDbBlockTableRecord>(id);
+  if (!block || !block->isAnonymous()) return;
+  OdDbObjectIdArray unused{id};
+  block->database()->purge(unused);
+  if (!unused.isEmpty()) block->erase();
+}
+
+// Also unevenly: what can't hold the result gives way to an entity of another class.
+void transform(OdDbObjectId id, const OdGeMatrix3d& matrix) {
+  auto entity = openForWrite<OdDbEntity>(id);
+  std::unique_ptr<OdDbEntity> other;
+  if (!entity || entity->transformBy(matrix) == eOk || entity->getTransformedCopy(matrix, other) != eOk) return;
+  entity->handOverTo(std::move(other));
+}
+
+// Copies in the order of the ids, moved by the matrix.
+OdResult copyInto(const OdDbObjectIdArray& ids, OdDbObjectId owner, const OdGeMatrix3d& matrix,
+                  OdDbObjectIdArray* copies = nullptr) {
+  if (ids.isEmpty()) return eOk;
+  OdDbIdMapping mapping;
+  if (OdResult result = owner.database()->deepCloneObjects(ids, owner, mapping)) return result;
+  for (OdDbObjectId id : ids) {
+    const OdDbObjectId copy = mapping.find(id);
+    if (!matrix.isEqualTo(OdGeMatrix3d::kIdentity)) transform(copy, matrix);
+    if (copies) copies->append(copy);
+  }
+  return eOk;
+}
+
+OdGeVector3d ucsDirection(const OdDbDatabase& database, const wchar_t* name) {
+  const bool isModel = database.currentSpaceId() == database.getModelSpaceId();
+  OdResBuf value;
+  database.headerVar((isModel ? L"UCS" : L"PUCS") + OdString(name), value);
+  return value.point().asVector().normal();
+}
+
+}  // namespace
+
+// ---- The action ----
+
+// Names of their own: in files of other programs the usual ones stand for other groups.
+ODRX_DEFINE_COPYING(OdDbAssocAction, OdDbObject)
+OdRxClass* OdDbAssocAction::desc() {
+  static OdRxClass type(
+      L"TarnAssocAction", OdDbObject::desc(), [] { return std::unique_ptr<OdRxObject>(new OdDbAssocAction); },
+      L"TARNASSOCACTION", L"Tarn");
+  return &type;
+}
+[[maybe_unused]] static OdRxClass* const registeredAction = OdDbAssocAction::desc();
+
+void OdDbAssocAction::setActionBody(OdDbObjectId body) { change(body_, body); }
+
+void OdDbAssocAction::setStatus(AssocStatus status) {
+  status_ = status;
+  if (status != kIsUpToDateAssocStatus && objectId()) followUpLater(objectId());
+}
+
+void OdDbAssocAction::modified(const OdDbObject* notifier) {
+  if (OdDbCurve::cast(notifier)) return setStatus(kChangedDirectlyAssocStatus);
+  if (OdDbBlockReference::cast(notifier) && status_ == kIsUpToDateAssocStatus) setStatus(kMovedAssocStatus);
+}
+
+void OdDbAssocAction::followUp() {
+  const AssocStatus status = this->status();
+  setStatus(kIsUpToDateAssocStatus);
+  auto body = openForWrite<OdDbAssocArrayActionBody>(actionBody());
+  if (!body) return;
+  if (status == kChangedDirectlyAssocStatus) body->evaluate();
+  if (status == kMovedAssocStatus) body->arrayWasChanged();
+}
+
+void OdDbAssocAction::copied() {
+  if (auto body = openForWrite<OdDbAssocArrayActionBody>(actionBody())) body->shareBlocks();
+}
+
+OdResult OdDbAssocAction::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"TarnAssocAction");
+  filer.wrObjectId(360, body_);
+  return eOk;
+}
+
+OdResult OdDbAssocAction::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"TarnAssocAction")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 360) body_ = filer.rdObjectId();
+  }
+  return eOk;
+}
+
+void OdDbAssocManager::evaluateTopLevelNetwork(OdDbDatabase* database) { followUpNow(database); }
+
+// ---- The body ----
+
+ODRX_DEFINE_COPYING(OdDbAssocArrayActionBody, OdDbObject)
+OdRxClass* OdDbAssocArrayActionBody::desc() {
+  static OdRxClass type(
+      L"TarnAssocArrayActionBody", OdDbObject::desc(),
+      [] { return std::unique_ptr<OdRxObject>(new OdDbAssocArrayActionBody); }, L"TARNASSOCARRAYACTIONBODY", L"Tarn");
+  return &type;
+}
+[[maybe_unused]] static OdRxClass* const registeredBody = OdDbAssocArrayActionBody::desc();
+
+OdDbAssocArrayActionBody::OdDbAssocArrayActionBody()
+    : parameters_(std::make_unique<OdDbAssocArrayRectangularParameters>()) {}
+OdDbAssocArrayActionBody::~OdDbAssocArrayActionBody() = default;
+
+OdDbAssocArrayActionBody::OdDbAssocArrayActionBody(const OdDbAssocArrayActionBody& other) : OdDbObject(other) {
+  *this = other;
+}
+
+OdDbAssocArrayActionBody& OdDbAssocArrayActionBody::operator=(const OdDbAssocArrayActionBody& other) {
+  OdDbObject::operator=(other);
+  parameters_ = other.parameters_->copy();
+  sourceBlock_ = other.sourceBlock_;
+  xAxis_ = other.xAxis_, normal_ = other.normal_;
+  builtItems_ = other.builtItems_, builtRows_ = other.builtRows_;
+  builtAt_ = other.builtAt_;
+  return *this;
+}
+
+OdResult OdDbAssocArrayActionBody::createInstance(const OdDbObjectIdArray& sources, const OdGePoint3d* basePoint,
+                                                  std::unique_ptr<OdDbAssocArrayParameters> parameters,
+                                                  OdDbObjectId& array, OdDbObjectId& body) {
+  if (sources.isEmpty() || !parameters) return eInvalidInput;
+  OdDbDatabase* database = sources[0].database();
+  if (!database) return eNullObjectId;
+  OdGeExtents3d extents;
+  for (OdDbObjectId id : sources) {
+    auto entity = open<OdDbEntity>(id);
+    if (!entity) return entity.status();
+    OdGeExtents3d own;
+    if (entity->getGeomExtents(own) == eOk) extents.addExt(own);
+  }
+  OdGePoint3d base = extents.isValid() ? extents.center() : OdGePoint3d();
+  const auto* path = dynamic_cast<const PathParameters*>(parameters.get());
+  if (path && path->path().isValid()) {
+    const OdGeNurbCurve3d curve(path->path());
+    const OdGeInterval range = curve.getInterval();
+    base = curve.evalPoint(path->pathDirection() ? range.lowerBound() : range.upperBound());
+  }
+  if (basePoint) base = *basePoint;
+
+  auto space = open<OdDbBlockTableRecord>(database->currentSpaceId(), OdDb::kForWrite);
+  if (!space) return space.status();
+  const OdDbObjectId items = makeBlock(database, base, {});
+  auto reference = space->appendOdDbEntity(std::make_unique<OdDbBlockReference>(base, items));
+  if (!reference) return reference.status();
+  if (OdResult result = reference->createExtensionDictionary()) return result;
+  auto dictionary = open<OdDbDictionary>(reference->extensionDictionary(), OdDb::kForWrite);
+  auto action = dictionary->setAt(dictionaryKey, std::make_unique<OdDbAssocAction>());
+  if (!action) return action.status();
+  const OdDbObjectId actionId = action->objectId();
+
+  auto made = database->addOdDbObject(std::make_unique<OdDbAssocArrayActionBody>(), actionId);
+  if (!made) return made.status();
+  action->setActionBody(made->objectId());
+  openForWrite<OdDbBlockTableRecord>(items)->addPersistentReactor(actionId);
+  made->parameters_ = std::move(parameters);
+  made->xAxis_ = ucsDirection(*database, L"XDIR");
+  made->normal_ = made->xAxis_.crossProduct(ucsDirection(*database, L"YDIR"));
+  made->sourceBlock_ = makeBlock(database, base, actionId);
+  if (OdResult result = copyInto(sources, made->sourceBlock_, {})) return result;
+  if (path) {
+    reference->addPersistentReactor(actionId);
+    if (auto curve = openForWrite<OdDbCurve>(path->pathId())) curve->addPersistentReactor(actionId);
+  }
+  array = reference->objectId();
+  body = made->objectId();
+  return made->evaluate();
+}
+
+OdDbObjectId OdDbAssocArrayActionBody::getControllingActionBody(const OdDbEntity* entity) {
+  if (!OdDbBlockReference::cast(entity) || !entity->extensionDictionary()) return {};
+  auto dictionary = open<OdDbDictionary>(entity->extensionDictionary());
+  auto action =
+      dictionary ? dictionary->getAt<OdDbAssocAction>(dictionaryKey, OdDb::kForRead) : Opened<OdDbAssocAction>();
+  return action ? action->actionBody() : OdDbObjectId();
+}
+
+OdDbObjectId OdDbAssocArrayActionBody::arrayId() const { return ownerOf(ownerOf(ownerId())); }
+
+OdGeMatrix3d OdDbAssocArrayActionBody::arrayToWorld() const {
+  auto array = open<OdDbBlockReference>(arrayId());
+  return array ? array->blockTransform() : OdGeMatrix3d();
+}
+
+OdDbAssocArrayParameters& OdDbAssocArrayActionBody::changeParameters() {
+  assertWriteEnabled();
+  return *parameters_;
+}
+
+// ---- Source objects ----
+
+OdGeMatrix3d OdDbAssocArrayActionBody::firstItemToWorld() const {
+  auto block = open<OdDbBlockTableRecord>(sourceBlock_);
+  return arrayToWorld() * firstItemPlace(*parameters_, {block ? block->origin() : OdGePoint3d(), xAxis_, normal_});
+}
+
+OdGePoint3d OdDbAssocArrayActionBody::getSourceBasePoint() const {
+  auto block = open<OdDbBlockTableRecord>(sourceBlock_);
+  return firstItemToWorld() * (block ? block->origin() : OdGePoint3d());
+}
+
+OdResult OdDbAssocArrayActionBody::setSourceBasePoint(const OdGePoint3d& point) {
+  if (OdResult result = ownSourceBlock()) return result;
+  auto block = openForWrite<OdDbBlockTableRecord>(sourceBlock_);
+  if (!block) return block.status();
+  assertWriteEnabled();
+  block->setOrigin(firstItemToWorld().inverse() * point);
+  return eOk;
+}
+
+// False for a block of the array that this one was copied from.
+bool OdDbAssocArrayActionBody::owns(OdDbObjectId id) const {
+  auto block = open<OdDbBlockTableRecord>(id);
+  return block && block->hasPersistentReactor(ownerId());
+}
+
+OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const OdDbObjectIdArray& objects,
+                                                       const OdGeMatrix3d& toBlock) {
+  auto reference = open<OdDbBlockReference>(arrayId());
+  auto block = open<OdDbBlockTableRecord>(old);
+  if (!reference || !block) return {};
+  if (ownItems() != eOk) return {};
+  const OdDbObjectId fresh = makeBlock(database(), block->origin(), ownerId());
+  if (copyInto(objects, fresh, toBlock) != eOk) return {};
+  for (OdDbObjectId id : contentsOf(reference->blockTableRecord())) {
+    auto item = openForWrite<OdDbBlockReference>(id);
+    if (item && item->blockTableRecord() == old) item->setBlockTableRecord(fresh);
+  }
+  assertWriteEnabled();
+  if (sourceBlock_ == old) sourceBlock_ = fresh;
+  block.close();
+  eraseUnusedBlock(old);
+  return fresh;
+}
+
+OdResult OdDbAssocArrayActionBody::ownItems() {
+  auto reference = open<OdDbBlockReference>(arrayId());
+  if (!reference) return reference.status();
+  return owns(reference->blockTableRecord()) ? eOk : evaluate();
+}
+
+void OdDbAssocArrayActionBody::shareBlocks() {
+  auto reference = open<OdDbBlockReference>(arrayId());
+  for (OdDbObjectId id : {reference ? reference->blockTableRecord() : OdDbObjectId(), sourceBlock_}) {
+    auto block = owns(id) ? Opened<OdDbBlockTableRecord>() : openForWrite<OdDbBlockTableRecord>(id);
+    if (!block) continue;
+    for (OdDbObjectId reactor : OdDbObjectIdArray(block->persistentReactors())) {
+      if (reactor.objectClass() == OdDbAssocAction::desc()) block->removePersistentReactor(reactor);
+    }
+  }
+}
+
+OdResult OdDbAssocArrayActionBody::ownSourceBlock() {
+  if (owns(sourceBlock_)) return eOk;
+  return replaceContents(sourceBlock_, contentsOf(sourceBlock_), {}) ? eOk : eInvalidInput;
+}
+
+OdDbObjectIdArray OdDbAssocArrayActionBody::getSourceEntities() {
+  if (isWriteEnabled()) ownSourceBlock();
+  return contentsOf(sourceBlock_);
+}
+
+OdResult OdDbAssocArrayActionBody::addSourceEntity(OdDbObjectId id, const OdGePoint3d& basePoint) {
+  if (OdResult result = ownSourceBlock()) return result;
+  const OdGeMatrix3d toArray = arrayToWorld().inverse();
+  const OdGeVector3d toBase = open<OdDbBlockTableRecord>(sourceBlock_)->origin() - toArray * basePoint;
+  return copyInto({id}, sourceBlock_, OdGeMatrix3d::translation(toBase) * toArray);
+}
+
+OdResult OdDbAssocArrayActionBody::removeSourceEntity(OdDbObjectId id) {
+  auto entity = openForWrite<OdDbEntity>(id);
+  if (!entity) return entity.status();
+  return entity->ownerId() == sourceBlock_ && owns(sourceBlock_) ? entity->erase() : eKeyNotFound;
+}
+
+// ---- The path ----
+
+bool OdDbAssocArrayActionBody::isOnPath(const OdDbObject& curve) const { return curve.hasPersistentReactor(ownerId()); }
+
+// Takes over the present shape of the path. The items go on filling it as they did.
+bool OdDbAssocArrayActionBody::followPath() {
+  auto* old = parametersAs<PathParameters>();
+  auto curve = old ? open<OdDbCurve>(old->pathId()) : Opened<OdDbCurve>();
+  if (!curve || !isOnPath(*curve)) return false;
+  const auto shape = curve->getGeCurve();
+  const auto inBlock = shape ? shape->transformed(arrayToWorld().inverse()) : nullptr;
+  if (!inBlock) return false;
+  auto& path = static_cast<PathParameters&>(changeParameters());
+  const double oldLength = OdGeNurbCurve3d(path.path()).length(), length = inBlock->length();
+  path.setPath(path.pathId(), *inBlock);
+  if (std::abs(length - oldLength) <= 1e-6 * std::max(1.0, oldLength)) return true;
+  const int open = inBlock->isClosed() ? 0 : 1;
+  if (path.method() == PathParameters::kDivide) {
+    const int steps = path.itemCount() > 1 ? path.itemCount() - open : 1;
+    path.setItemSpacing(std::max(0.0, length - path.startOffset() - path.endOffset()) / steps);
+  } else if (path.fillPath() && path.itemSpacing() > 0) {
+    const double room = std::max(0.0, length - path.startOffset()) / path.itemSpacing();
+    path.setItemCount(int(std::clamp(room + 1e-9 + open, 1.0, 32767.0)));
+  }
+  return true;
+}
+
+void OdDbAssocArrayActionBody::arrayWasChanged() {
+  const OdGeMatrix3d place = arrayToWorld();
+  auto* path = parametersAs<PathParameters>();
+  if (!path || place.isEqualTo(builtAt_)) return;
+  auto curve = openForWrite<OdDbCurve>(path->pathId());
+  const auto shape = curve && isOnPath(*curve) ? curve->getGeCurve() : nullptr;
+  const auto before = shape ? shape->transformed(builtAt_.inverse()) : nullptr;
+  if (!before) return;
+  const OdGeNurbsData now = OdGeNurbCurve3d::fromCurve(*before).data();
+  const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) { return a.isEqualTo(b, OdGeTol(1e-6)); };
+  if (!std::ranges::equal(now.points, path->path().points, isSame)) return void(evaluate());
+  curve->removePersistentReactor(ownerId());
+  assertWriteEnabled();
+  builtAt_ = place;
+}
+
+// ---- Items ----
+
+OdResult OdDbAssocArrayActionBody::evaluate() {
+  auto* array = static_cast<const CommonParameters*>(parameters_.get());
+  followPath();
+  if (double(array->itemsPerRow()) * array->rowCount() * array->levelCount() > kMostItems) return eOutOfRange;
+  auto source = open<OdDbBlockTableRecord>(sourceBlock_);
+  if (!source) return source.status();
+  return layOut(itemPlaces(*parameters_, {source->origin(), xAxis_, normal_}));
+}
+
+OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) {
+  auto* array = static_cast<const CommonParameters*>(parameters_.get());
+  auto reference = openForWrite<OdDbBlockReference>(arrayId());
+  if (!reference) return reference.status();
+  OdDbObjectIdArray items = contentsOf(reference->blockTableRecord());
+
+  // What each item showed, so that replaced ones keep their place in their row.
+  std::vector<OdDbObjectId> shown;
+  for (OdDbObjectId id : items) shown.push_back(id.isResident() ? open<OdDbObject>(id)->blockTableRecord() : id);
+  const auto blockOf = [&](size_t i) {
+    const size_t perRow = size_t(array->itemsPerRow()), rows = size_t(array->rowCount());
+    const size_t item = i % perRow, row = i / perRow % rows, level = i / perRow / rows;
+    const size_t old = item + size_t(builtItems_) * (row + size_t(builtRows_) * level);
+    const bool wasThere = item < size_t(builtItems_) && row < size_t(builtRows_) && old < shown.size();
+    return wasThere && shown[old].isResident() ? shown[old] : sourceBlock_;
+  };
+
+  auto block = openForWrite<OdDbBlockTableRecord>(reference->blockTableRecord());
+  if (!owns(reference->blockTableRecord())) {
+    auto shared = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+    if (!shared) return shared.status();
+    block = openForWrite<OdDbBlockTableRecord>(makeBlock(database(), shared->origin(), ownerId()));
+    if (!block) return block.status();
+    reference->setBlockTableRecord(block->objectId());
+    items.clear();
+  }
+  const OdGePoint3d base = open<OdDbBlockTableRecord>(sourceBlock_)->origin();
+  for (size_t i = 0; i < places.size(); ++i) {
+    const OdDbObjectId content = blockOf(i);
+    auto item = i < items.size() ? openForWrite<OdDbBlockReference>(items[i])
+                                 : block->appendOdDbEntity(std::make_unique<OdDbBlockReference>(base, content));
+    if (!item) return item.status();
+    if (i >= items.size()) {  // what takes its colour from the block shall have that of the array
+      item->setColorIndex(0);
+      item->setLinetype(database()->getLinetypeByBlockId());
+      item->setLineWeight(OdDb::kLnWtByBlock);
+    }
+    auto contentBlock = open<OdDbBlockTableRecord>(content);
+    const OdGePoint3d origin = contentBlock ? contentBlock->origin() : base;
+    const OdGeMatrix3d place = places[i].move * OdGeMatrix3d::translation(base - origin);
+    if (item->blockTableRecord() != content) item->setBlockTableRecord(content);
+    if (!item->blockTransform().isEqualTo(place)) item->setBlockTransform(place);
+    const OdDb::Visibility visibility = places[i].isShown ? OdDb::kVisible : OdDb::kInvisible;
+    if (item->visibility() != visibility) item->setVisibility(visibility);
+  }
+  for (size_t i = places.size(); i < items.size(); ++i) openForWrite<OdDbEntity>(items[i])->erase();
+  assertWriteEnabled();
+  builtItems_ = array->itemsPerRow(), builtRows_ = array->rowCount();
+  builtAt_ = reference->blockTransform();
+  reference->recordGraphicsModified();
+  return eOk;
+}
+
+OdResult OdDbAssocArrayActionBody::explode(OdDbEntity* array, OdDbObjectIdArray& copies) {
+  const OdDbObjectId bodyId = getControllingActionBody(array);
+  if (!bodyId) return eNotApplicable;
+  auto body = openForWrite<OdDbAssocArrayActionBody>(bodyId);
+  if (!body) return body.status();
+  const OdDbObjectId items = array->blockTableRecord(), source = body->sourceBlock_;
+  const OdGeMatrix3d toWorld = body->arrayToWorld();
+  for (OdDbObjectId id : contentsOf(items)) {
+    auto item = open<OdDbBlockReference>(id);
+    if (!item || item->visibility() == OdDb::kInvisible) continue;
+    const OdGeMatrix3d place = toWorld * item->blockTransform();
+    if (OdResult result = copyInto(contentsOf(item->blockTableRecord()), array->ownerId(), place, &copies)) {
+      return result;
+    }
+  }
+  if (auto* path = body->parametersAs<PathParameters>()) {
+    if (auto curve = openForWrite<OdDbCurve>(path->pathId())) curve->removePersistentReactor(body->ownerId());
+  }
+  if (OdResult result = array->erase()) return result;
+  eraseUnusedBlock(items);
+  eraseUnusedBlock(source);
+  return eOk;
+}
+
+// ---- Groups of the file ----
+
+OdResult OdDbAssocArrayActionBody::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"TarnAssocArrayActionBody");
+  filer.wrString(1, parameters_->kind());
+  filer.wrObjectId(340, sourceBlock_);
+  filer.wrVector3d(11, xAxis_);
+  filer.wrVector3d(210, normal_);
+  filer.wrInt32(90, builtItems_);
+  filer.wrInt32(91, builtRows_);
+  for (int i = 0; i < 4; ++i) filer.wrVector3d(12 + i, builtAt_.column(i));
+  for (const auto& [name, value] : parameters_->values()) filer.wrString(300, name), filer.wrDouble(40, value);
+  for (const auto& [name, point] : parameters_->points()) filer.wrString(300, name), filer.wrPoint3d(10, point);
+  if (auto* path = parametersAs<PathParameters>()) {
+    const OdGeNurbsData& shape = path->path();
+    filer.wrObjectId(330, path->pathId());
+    filer.wrInt16(70, shape.periodic);
+    filer.wrInt16(71, int16_t(shape.degree));
+    for (double knot : shape.knots) filer.wrDouble(41, knot);
+    for (const OdGePoint3d& point : shape.points) filer.wrPoint3d(16, point);
+    for (double weight : shape.weights) filer.wrDouble(42, weight);
+  }
+  return eOk;
+}
+
+OdResult OdDbAssocArrayActionBody::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"TarnAssocArrayActionBody")) return eBadDxfSequence;
+  OdString name;
+  OdGeNurbsData shape;
+  OdDbObjectId curve;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 1:
+        parameters_ = OdDbAssocArrayParameters::create(filer.rdString());
+        if (!parameters_) return parameters_ = std::make_unique<OdDbAssocArrayRectangularParameters>(), eInvalidInput;
+        break;
+      case 340:
+        sourceBlock_ = filer.rdObjectId();
+        break;
+      case 11:
+        xAxis_ = filer.rdVector3d();
+        break;
+      case 210:
+        normal_ = filer.rdVector3d();
+        break;
+      case 90:
+        builtItems_ = std::max(0, filer.rdInt32());
+        break;
+      case 91:
+        builtRows_ = std::max(0, filer.rdInt32());
+        break;
+      case 12:
+      case 13:
+      case 14:
+      case 15: {
+        const OdGeVector3d column = filer.rdVector3d();
+        builtAt_[0][group - 12] = column.x, builtAt_[1][group - 12] = column.y, builtAt_[2][group - 12] = column.z;
+        break;
+      }
+      case 300:
+        name = filer.rdString();
+        break;
+      case 40:
+        parameters_->setValueParam(name, filer.rdDouble());
+        break;
+      case 10:
+        parameters_->setGeomParam(name, filer.rdPoint3d());
+        break;
+      case 330:
+        curve = filer.rdObjectId();
+        break;
+      case 70:
+        shape.periodic = filer.rdBool();
+        break;
+      case 71:
+        shape.degree = filer.rdInt16();
+        break;
+      case 41:
+        shape.knots.append(filer.rdDouble());
+        break;
+      case 16:
+        shape.points.append(filer.rdPoint3d());
+        break;
+      case 42:
+        shape.weights.append(filer.rdDouble());
+        break;
+    }
+  }
+  if (auto* path = dynamic_cast<PathParameters*>(parameters_.get())) path->setPath(curve, std::move(shape));
+  return eOk;
+}

@@ -1,0 +1,266 @@
+#include "blocks/attribute.h"
+
+#include "database/filer.h"
+#include "entities/owned_entities.h"
+#include "graphics/context.h"
+#include "graphics/draw.h"
+
+ODRX_DEFINE(OdDbAttributeDefinition, OdDbText, L"ATTDEF")
+ODRX_DEFINE(OdDbAttribute, OdDbText, L"ATTRIB")
+
+namespace {
+
+enum Flags { kInvisible = 1, kConstant = 2, kVerify = 4, kPreset = 8 };
+
+template <class T>
+OdResult put(OdDbObject& object, T& field, std::type_identity_t<T> value) {
+  object.assertWriteEnabled();
+  field = std::move(value);
+  return eOk;
+}
+
+// The text of the lines as one: what lists and files of old versions show.
+OdString joinedLines(const OdDbMText& mtext) {
+  OdString text = mtext.text();
+  text.replace(L"\r\n", L"\\P");
+  return text;
+}
+
+// The single line takes text, place and format over from the lines.
+void followLines(OdDbText& text, const OdDbMText& lines) {
+  int column = (lines.attachment() - 1) % 3, row = (lines.attachment() - 1) / 3;
+  text.setTextString(joinedLines(lines));
+  text.setNormal(lines.normal()), text.setRotation(lines.rotation());
+  if (lines.textHeight() > 0) text.setHeight(lines.textHeight());
+  text.setTextStyle(lines.textStyle());
+  text.setHorizontalMode(OdDbText::HorizontalMode(column)), text.setVerticalMode(OdDbText::VerticalMode(3 - row));
+  text.setPosition(lines.location()), text.setAlignmentPoint(lines.location());
+}
+
+std::shared_ptr<const OdDbMText> linesFrom(const OdDbText& text) {
+  auto lines = std::make_shared<OdDbMText>();
+  lines->setPropertiesFrom(&text);
+  lines->setContents(text.textString());
+  lines->setNormal(text.normal()), lines->setRotation(text.rotation());
+  lines->setTextHeight(text.height()), lines->setTextStyle(text.textStyle());
+  int column = text.horizontalMode() == OdDbText::kMiddle ? 1 : std::min<int>(text.horizontalMode(), 2);
+  int row = text.verticalMode() == OdDbText::kTop ? 0 : text.verticalMode() == OdDbText::kVerticalMiddle ? 1 : 2;
+  lines->setAttachment(OdDbMText::AttachmentPoint(row * 3 + column + 1));
+  lines->setLocation(text.isDefaultAlignment() ? text.position() : text.alignmentPoint());
+  return lines;
+}
+
+void transformLines(AttributeData& data, const OdGeMatrix3d& matrix) {
+  if (!data.mtext) return;
+  auto moved = std::make_shared<OdDbMText>(*data.mtext);
+  if (!moved->transformBy(matrix)) data.mtext = std::move(moved);
+}
+
+void writeFields(OdDbDxfFiler& filer, const AttributeData& data, const OdString* prompt, int verticalMode,
+                 int linesType) {
+  filer.wrInt16(280, 0);
+  if (prompt) filer.wrString(3, *prompt);
+  filer.wrString(2, data.tag);
+  int flags = (data.invisible ? kInvisible : 0) | (data.constant ? kConstant : 0) | (data.verifiable ? kVerify : 0) |
+              (data.preset ? kPreset : 0);
+  filer.wrInt16(70, flags);
+  filer.wrInt16(73, data.fieldLength, 0);
+  filer.wrInt16(74, verticalMode, 0);
+  filer.wrInt16(280, data.lockedPosition);
+  if (!data.mtext) return;
+  filer.wrInt16(71, linesType);
+  filer.wrString(101, L"Embedded Object");
+  data.mtext->writeFields(filer);
+}
+
+// The vertical mode comes back; -1: none was given.
+int readFields(OdDbDxfFiler& filer, AttributeData& data, OdString* prompt) {
+  int verticalMode = -1, bytes280 = 0;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 2:
+        data.tag = filer.rdString();
+        break;
+      case 3:
+        if (prompt) *prompt = filer.rdString();
+        break;
+      case 70: {
+        int flags = filer.rdInt16();
+        data.invisible = flags & kInvisible, data.constant = flags & kConstant;
+        data.verifiable = flags & kVerify, data.preset = flags & kPreset;
+        break;
+      }
+      case 73:
+        data.fieldLength = filer.rdInt16();
+        break;
+      case 74:
+        verticalMode = filer.rdInt16();
+        break;
+      case 11:  // these three say again what the lines hold; left unread they would be written behind the lines
+        filer.rdPoint3d();
+        break;
+      case 71:
+      case 72:
+        filer.rdInt16();
+        break;
+      case 280:  // the first is the version of the format
+        if (bytes280++) data.lockedPosition = filer.rdBool();
+        break;
+    }
+  }
+  data.mtext.reset();
+  if (filer.atEmbeddedObjectStart()) {
+    auto lines = std::make_shared<OdDbMText>();
+    lines->readFields(filer);
+    data.mtext = std::move(lines);
+  }
+  return verticalMode;
+}
+
+}  // namespace
+
+OdDbAttributeDefinition::OdDbAttributeDefinition(const OdGePoint3d& position, const OdString& text, const OdString& tag,
+                                                 const OdString& prompt, OdDbObjectId style)
+    : OdDbText(position, text, style), prompt_(prompt) {
+  data_.tag = tag;
+}
+OdDbAttribute::OdDbAttribute(const OdGePoint3d& position, const OdString& text, const OdString& tag, OdDbObjectId style)
+    : OdDbText(position, text, style) {
+  data_.tag = tag;
+}
+
+OdResult OdDbAttributeDefinition::setTag(const OdString& tag) {
+  put(*this, data_.tag, tag);
+  return adjustAlignment();  // the tag is what is shown
+}
+OdResult OdDbAttributeDefinition::setPrompt(const OdString& prompt) { return put(*this, prompt_, prompt); }
+OdResult OdDbAttributeDefinition::setFieldLength(int length) { return put(*this, data_.fieldLength, length); }
+OdResult OdDbAttributeDefinition::setInvisible(bool on) { return put(*this, data_.invisible, on); }
+OdResult OdDbAttributeDefinition::setConstant(bool on) { return put(*this, data_.constant, on); }
+OdResult OdDbAttributeDefinition::setVerifiable(bool on) { return put(*this, data_.verifiable, on); }
+OdResult OdDbAttributeDefinition::setPreset(bool on) { return put(*this, data_.preset, on); }
+OdResult OdDbAttributeDefinition::setLockPositionInBlock(bool on) { return put(*this, data_.lockedPosition, on); }
+
+OdResult OdDbAttributeDefinition::convertIntoMTextAttributeDefinition(bool on) {
+  if (on == isMTextAttributeDefinition()) return eOk;
+  return put(*this, data_.mtext, on ? linesFrom(*this) : nullptr);
+}
+std::unique_ptr<OdDbMText> OdDbAttributeDefinition::getMTextAttributeDefinition() const {
+  return data_.mtext ? cloneOf(*data_.mtext) : nullptr;
+}
+OdResult OdDbAttributeDefinition::setMTextAttributeDefinition(std::unique_ptr<OdDbMText> mtext) {
+  if (!mtext) return eInvalidInput;
+  put(*this, data_.mtext, std::move(mtext));
+  return updateMTextAttributeDefinition();
+}
+OdResult OdDbAttributeDefinition::updateMTextAttributeDefinition() {
+  if (!data_.mtext) return eNotApplicable;
+  followLines(*this, *data_.mtext);
+  return eOk;
+}
+
+OdResult OdDbAttributeDefinition::subTransformBy(const OdGeMatrix3d& matrix) {
+  transformLines(data_, matrix);
+  return OdDbText::subTransformBy(matrix);
+}
+OdResult OdDbAttributeDefinition::getGeomExtents(OdGeExtents3d& extents) const {
+  return data_.mtext ? data_.mtext->getGeomExtents(extents) : OdDbText::getGeomExtents(extents);
+}
+bool OdDbAttributeDefinition::subWorldDraw(OdGiWorldDraw* draw) const {
+  if (!data_.mtext) return OdDbText::subWorldDraw(draw);
+  OdDbMText shown = *data_.mtext;
+  shown.setContents(data_.tag);
+  return shown.worldDraw(draw);
+}
+void OdDbAttributeDefinition::describe(Facts& facts) const {
+  OdDbText::describe(facts);
+  facts.append({L"tag", data_.tag});
+  facts.append({L"prompt", prompt_});
+}
+
+OdResult OdDbAttributeDefinition::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbText::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbAttributeDefinition");
+  writeFields(filer, data_, &prompt_, verticalMode(), 4);
+  return eOk;
+}
+OdResult OdDbAttributeDefinition::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbText::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbAttributeDefinition")) return eBadDxfSequence;
+  if (int mode = readFields(filer, data_, &prompt_); mode >= 0) takeVerticalMode(mode);
+  return eOk;
+}
+
+OdResult OdDbAttribute::setTag(const OdString& tag) { return put(*this, data_.tag, tag); }
+OdResult OdDbAttribute::setFieldLength(int length) { return put(*this, data_.fieldLength, length); }
+OdResult OdDbAttribute::setInvisible(bool on) { return put(*this, data_.invisible, on); }
+OdResult OdDbAttribute::setLockPositionInBlock(bool on) { return put(*this, data_.lockedPosition, on); }
+
+OdResult OdDbAttribute::convertIntoMTextAttribute(bool on) {
+  if (on == isMTextAttribute()) return eOk;
+  return put(*this, data_.mtext, on ? linesFrom(*this) : nullptr);
+}
+std::unique_ptr<OdDbMText> OdDbAttribute::getMTextAttribute() const {
+  return data_.mtext ? cloneOf(*data_.mtext) : nullptr;
+}
+OdResult OdDbAttribute::setMTextAttribute(std::unique_ptr<OdDbMText> mtext) {
+  if (!mtext) return eInvalidInput;
+  put(*this, data_.mtext, std::move(mtext));
+  return updateMTextAttribute();
+}
+OdResult OdDbAttribute::updateMTextAttribute() {
+  if (!data_.mtext) return eNotApplicable;
+  followLines(*this, *data_.mtext);
+  return eOk;
+}
+
+OdResult OdDbAttribute::setAttributeFromBlock(const OdDbAttributeDefinition* definition,
+                                              const OdGeMatrix3d& blockTransform) {
+  if (!definition) return eInvalidInput;
+  assertWriteEnabled();
+  OdDbText::operator=(*definition);
+  data_ = definition->data_;
+  adjustAlignment();  // the value is as long as it is, not as the tag
+  return transformBy(blockTransform);
+}
+
+OdResult OdDbAttribute::subTransformBy(const OdGeMatrix3d& matrix) {
+  transformLines(data_, matrix);
+  return OdDbText::subTransformBy(matrix);
+}
+OdResult OdDbAttribute::getGeomExtents(OdGeExtents3d& extents) const {
+  return data_.mtext ? data_.mtext->getGeomExtents(extents) : OdDbText::getGeomExtents(extents);
+}
+bool OdDbAttribute::subWorldDraw(OdGiWorldDraw* draw) const {
+  const OdGiContext* context = draw->context();
+  const int mode = context ? context->attributeMode : 1;
+  if (mode == 0 || (mode == 1 && data_.invisible)) return true;
+  return data_.mtext ? data_.mtext->worldDraw(draw) : OdDbText::subWorldDraw(draw);
+}
+void OdDbAttribute::describe(Facts& facts) const {
+  OdDbText::describe(facts);
+  facts.append({L"tag", data_.tag});
+}
+
+OdResult OdDbAttribute::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbText::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbAttribute");
+  writeFields(filer, data_, nullptr, verticalMode(), 2);
+  return eOk;
+}
+OdResult OdDbAttribute::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbText::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbAttribute")) return eBadDxfSequence;
+  if (int mode = readFields(filer, data_, nullptr); mode >= 0) takeVerticalMode(mode);
+  return eOk;
+}
+
+// The block reference draws its attributes.
+void OdDbAttribute::subClose() {
+  OdDbText::subClose();
+  tellOwner(*this);
+}
+void OdDbAttribute::subErase(bool erasing) {
+  OdDbText::subErase(erasing);
+  tellOwner(*this);
+}

@@ -1,0 +1,26 @@
+#include "blocks/block_contents.h"
+
+#include "database/block_record.h"
+#include "entities/spatial_index.h"
+
+static OdDbObjectIdArray drawOrder(OdDbBlockTableRecord& block) {
+  if (auto order = block.getSortentsTable()) return order->getFullDrawOrder();
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : block.newIterator()) ids.push_back(id);
+  return ids;
+}
+
+void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEntity&)>& visit,
+                    const ViewPrism* region) {
+  static std::vector<OdDbObjectId> underway;
+  if (std::find(underway.begin(), underway.end(), blockId) != underway.end()) return;
+  auto block = open<OdDbBlockTableRecord>(blockId);
+  if (!block) return;
+  underway.push_back(blockId);
+  struct Leave {
+    ~Leave() { underway.pop_back(); }
+  } leave;
+  for (OdDbObjectId id : region ? drawOrder(blockId, *region) : drawOrder(*block)) {
+    if (auto entity = open<OdDbEntity>(id)) visit(*entity);
+  }
+}

@@ -1,0 +1,382 @@
+#include "blocks/block_reference.h"
+
+#include "blocks/attribute.h"
+#include "blocks/block_contents.h"
+#include "blocks/spatial_filter.h"
+#include "database/block_record.h"
+#include "database/filer.h"
+#include "entities/facts.h"
+#include "entities/non_uniform_copy.h"
+#include "entities/plane_image.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+#include "graphics/view.h"
+
+ODRX_DEFINE(OdDbBlockReference, OdDbEntity, L"INSERT")
+
+OdResult OdDbBlockReference::setBlockTableRecord(OdDbObjectId blockRecord) {
+  auto block = open<OdDbBlockTableRecord>(blockRecord);
+  if (!block) return block.status();
+  assertWriteEnabled();
+  block_ = blockRecord;
+  return eOk;
+}
+
+OdString OdDbBlockReference::blockName() const {
+  auto block = open<OdDbBlockTableRecord>(block_, OdDb::kForRead, kOpenErased);
+  return block ? block->getName() : OdString();
+}
+
+OdResult OdDbBlockReference::setPosition(const OdGePoint3d& position) {
+  assertWriteEnabled();
+  position_ = position;
+  return eOk;
+}
+
+OdResult OdDbBlockReference::setRotation(double angle) {
+  assertWriteEnabled();
+  rotation_ = angle;
+  return eOk;
+}
+
+OdResult OdDbBlockReference::setScaleFactors(const OdGeScale3d& scale) {
+  if (!scale.sx || !scale.sy || !scale.sz) return eInvalidInput;
+  assertWriteEnabled();
+  scale_ = scale;
+  return eOk;
+}
+
+OdResult OdDbBlockReference::setNormal(const OdGeVector3d& normal) {
+  assertWriteEnabled();
+  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
+}
+
+OdGeMatrix3d OdDbBlockReference::blockTransform() const {
+  const OdGeVector3d x = ecsDirection(rotation_, normal_), y = normal_.crossProduct(x);
+  const OdGeMatrix3d place = OdGeMatrix3d::coordSystem(position_, x * scale_.sx, y * scale_.sy, normal_ * scale_.sz);
+  auto block = open<OdDbBlockTableRecord>(block_);
+  return block ? place * OdGeMatrix3d::translation(-block->origin().asVector()) : place;
+}
+
+// The signs of the present scale factors stay where they can.
+OdResult OdDbBlockReference::setBlockTransform(const OdGeMatrix3d& transform) {
+  const OdGeVector3d x = transform.column(0), y = transform.column(1), z = transform.column(2);
+  const double sizes[] = {x.length(), y.length(), z.length()};
+  const OdGeTol square(1e-9);
+  if (!(sizes[0] > 0 && sizes[1] > 0 && sizes[2] > 0)) return eCannotScaleNonUniformly;
+  if (!x.isPerpendicularTo(y, square) || !y.isPerpendicularTo(z, square) || !z.isPerpendicularTo(x, square)) {
+    return eCannotScaleNonUniformly;
+  }
+  assertWriteEnabled();
+  const OdGeVector3d normal = z / std::copysign(sizes[2], scale_.sz);
+  const OdGeVector3d along = x / std::copysign(sizes[0], scale_.sx);
+  const bool turned = normal.crossProduct(along).dotProduct(y) < 0;
+  scale_ = {std::copysign(sizes[0], scale_.sx), turned ? -sizes[1] : sizes[1], std::copysign(sizes[2], scale_.sz)};
+  normal_ = normal;
+  rotation_ = ecsAngle(along, normal);
+  auto block = open<OdDbBlockTableRecord>(block_);
+  position_ = transform * (block ? block->origin() : OdGePoint3d());
+  return eOk;
+}
+
+// ---- Attributes ----
+
+OdArray<OdDbAttribute*> OdDbBlockReference::attributes() const { return attributes_.as<OdDbAttribute>(); }
+
+Opened<OdDbAttribute> OdDbBlockReference::openAttribute(OdDbObjectId id, OdDb::OpenMode mode) const {
+  return open<OdDbAttribute>(id, mode);
+}
+
+OdDbObjectId OdDbBlockReference::appendAttribute(std::unique_ptr<OdDbAttribute> attribute) {
+  return attributes_.append(*this, std::move(attribute));
+}
+
+std::unique_ptr<OdDbObject> OdDbBlockReference::keptState() const {
+  OwnedEntities::LeaveOut attributes;
+  return cloneOf(*this);
+}
+
+// ---- Clip ----
+
+bool OdDbBlockReference::clipBoundary(OdGiClipBoundary& clip) const {
+  auto filter = open<OdDbSpatialFilter>(spatialFilterOf(*this));
+  if (!filter || !filter->isEnabled()) return false;
+  clip = filter->boundaryInBlock();
+  return true;
+}
+
+// ---- Contents ----
+
+// The reference's own attributes stand for the variable ones of the block.
+static bool isShown(const OdDbEntity& entity) {
+  auto* definition = OdDbAttributeDefinition::cast(&entity);
+  return entity.visibility() == OdDb::kVisible && (!definition || definition->isConstant());
+}
+
+// Copies an entity of a block; the answer is how many there can't be. A nested reference that no longer can be one,
+// turned as it is and stretched unevenly, comes as its own contents.
+int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
+                                  const std::function<void(std::unique_ptr<OdDbEntity>)>& take) {
+  if (onlyShown && !isShown(entity)) return 0;
+  std::unique_ptr<OdDbEntity> moved;
+  if (entity.getTransformedCopy(matrix, moved) == eOk) return take(std::move(moved)), 0;
+  const auto* reference = OdDbBlockReference::cast(&entity);
+  if (!reference) return 1;
+  int failures = 0;
+  for (const OdGeMatrix3d& place : reference->instances()) {
+    forEachInBlock(reference->block_,
+                   [&](const OdDbEntity& inner) { failures += copyUnder(inner, matrix * place, onlyShown, take); });
+  }
+  for (const OdDbAttribute* attribute : reference->attributes()) {
+    if (onlyShown && !attribute->isInvisible() && !attribute->getTransformedCopy(matrix, moved)) take(std::move(moved));
+  }
+  return failures;
+}
+
+OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
+  const size_t before = pieces.size();
+  const OdGeMatrix3d toWorld = blockTransform();
+  forEachInBlock(block_, [&](const OdDbEntity& entity) {
+    copyUnder(entity, toWorld, false, [&](std::unique_ptr<OdDbEntity> piece) { pieces.append(std::move(piece)); });
+  });
+  return pieces.size() > before ? eOk : eInvalidInput;
+}
+
+OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId owner, OdDbObjectIdArray* ids,
+                            int* skipped) {
+  const OdRxClass* extension =
+      reference.scaleFactors().isProportional() ? nullptr : OdRxClass::find(L"CKvNonUniformCopyPE");
+  const OdGeMatrix3d toWorld = reference.blockTransform();
+  OdDbEntityArray pieces;
+  int failures = 0;
+  forEachInBlock(reference.blockTableRecord(), [&](const OdDbEntity& entity) {
+    if (auto* copier = extension ? static_cast<NonUniformCopy*>(entity.isA()->getX(extension)) : nullptr) {
+      OdDbObjectIdArray failed;
+      if (copier->nonUniformCopy(&entity, toWorld, pieces, failed)) ++failures;
+      failures += int(failed.size());
+      return;
+    }
+    failures += OdDbBlockReference::copyUnder(
+        entity, toWorld, false, [&](std::unique_ptr<OdDbEntity> piece) { pieces.append(std::move(piece)); });
+  });
+  if (skipped) *skipped = failures;
+  if (pieces.isEmpty()) return eInvalidInput;
+  auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
+  if (!block) return block.status();
+  for (auto& piece : pieces) {
+    auto stored = block->appendOdDbEntity(std::move(piece));
+    if (!stored) return stored.status();
+    if (ids) ids->append(stored->objectId());
+  }
+  return eOk;
+}
+
+namespace {
+// References in blocks in references: with each level there may be many times more entities than the file has. What one
+// question walks through is limited, and the boxes of blocks are remembered while it lasts.
+struct Walk {
+  static constexpr int most = 50000;
+  int depth = 0, entities = 0;
+  std::unordered_map<OdDbObjectId, OdGeExtents3d> boxes;
+} walk;
+struct Level {
+  Level() { ++walk.depth; }
+  ~Level() {
+    if (--walk.depth == 0) walk = {};
+  }
+};
+}  // namespace
+
+void OdDbBlockReference::forEachShown(const std::function<void(const OdDbEntity&)>& visit) const {
+  const Level level;
+  const OdGeMatrix3d toWorld = blockTransform();
+  forEachInBlock(block_, [&](const OdDbEntity& entity) {
+    if (++walk.entities > Walk::most && walk.depth > 1) return;
+    copyUnder(entity, toWorld, true, [&](std::unique_ptr<OdDbEntity> moved) { visit(*moved); });
+  });
+}
+
+// Of the contents in their first place: exact, until there are too many.
+OdGeExtents3d OdDbBlockReference::contentBox() const {
+  const Level level;
+  OdGeExtents3d box;
+  if (walk.entities <= Walk::most) {
+    forEachShown([&](const OdDbEntity& entity) { entity.getGeomExtents(box); });
+    if (walk.entities <= Walk::most) return box;
+  }
+  const auto [at, isNew] = walk.boxes.try_emplace(block_);
+  if (isNew) {
+    OdGeExtents3d own;
+    forEachInBlock(block_, [&](const OdDbEntity& entity) {
+      if (isShown(entity)) entity.getGeomExtents(own);
+    });
+    walk.boxes[block_] = own;
+  }
+  box = walk.boxes[block_];
+  if (box.isValid()) box.transformBy(blockTransform());
+  return box;
+}
+
+void OdDbBlockReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  forEachShown([&](const OdDbEntity& entity) { entity.addBoundaries(curves, false); });
+}
+
+// In the world, within the outline of the clip where that is a plain frame around the contents.
+OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
+  const std::vector<OdGeMatrix3d> places = instances();
+  OdGeExtents3d one = contentBox(), all;
+  OdGiClipBoundary clip;
+  if (one.isValid() && clipBoundary(clip) && !clip.inverted) {
+    const OdGeMatrix3d toWorld = places.front() * clip.toClipSpace.inverse();
+    if (toWorld.column(2).isParallelTo(OdGeVector3d::kZAxis)) {
+      OdGeExtents3d frame;
+      for (const OdGePoint2d& point : clip.points) frame.addPoint(toWorld * OdGePoint3d(point));
+      if (clip.points.size() == 2) {
+        frame.addPoint(toWorld * OdGePoint3d(clip.points[0].x, clip.points[1].y, 0));
+        frame.addPoint(toWorld * OdGePoint3d(clip.points[1].x, clip.points[0].y, 0));
+      }
+      one.minPoint = {std::max(one.minPoint.x, frame.minPoint.x), std::max(one.minPoint.y, frame.minPoint.y),
+                      one.minPoint.z};
+      one.maxPoint = {std::min(one.maxPoint.x, frame.maxPoint.x), std::min(one.maxPoint.y, frame.maxPoint.y),
+                      one.maxPoint.z};
+    }
+  }
+  if (one.isValid()) {
+    for (const OdGeMatrix3d& place : places) {
+      const OdGeVector3d shift = place.origin() - places.front().origin();
+      all.addExt({one.minPoint + shift, one.maxPoint + shift});
+    }
+  }
+  for (const OdDbAttribute* attribute : attributes()) {
+    if (!attribute->isInvisible()) attribute->getGeomExtents(all);
+  }
+  if (!all.isValid()) return eInvalidInput;
+  extents.addExt(all);
+  return eOk;
+}
+
+OdResult OdDbBlockReference::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  const OdGeVector3d x = ecsDirection(rotation_, normal_);
+  plane = OdGePlane(position_, x, normal_.crossProduct(x));
+  planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+OdResult OdDbBlockReference::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(position_);
+  return eOk;
+}
+
+// Beside the insertion point those of the contents.
+OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
+                                            const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                            OdGePoint3dArray& points) const {
+  if (mode == OdDb::kSnapInsertion) {
+    points.append(position_);
+    return eOk;
+  }
+  forEachShown(
+      [&](const OdDbEntity& entity) { entity.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points); });
+  return eOk;
+}
+
+OdResult OdDbBlockReference::subTransformBy(const OdGeMatrix3d& matrix) {
+  if (OdResult result = setBlockTransform(matrix * blockTransform())) return result;
+  attributes_.change([&](OdDbEntity& attribute) { attribute.transformBy(matrix); });
+  return eOk;
+}
+
+bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
+  OdGiClipBoundary clip;
+  const bool clipped = clipBoundary(clip);
+  OdGiGeometry& geometry = draw->geometry();
+  for (const OdGeMatrix3d& place : instances()) {
+    geometry.pushModelTransform(place);
+    if (clipped) geometry.pushClipBoundary(clip);
+    drawContents(draw);
+    if (clipped) geometry.popClipBoundary();
+    geometry.popModelTransform();
+  }
+  for (const OdDbAttribute* attribute : attributes()) geometry.draw(attribute);
+  return true;
+}
+
+void OdDbBlockReference::drawContents(OdGiWorldDraw* draw) const {
+  auto show = [&](const OdDbEntity& entity) {
+    if (!draw->regenAbort() && isShown(entity)) draw->geometry().draw(&entity);
+  };
+  const ViewPrism* region = draw->region();
+  if (!region) return forEachInBlock(block_, show);
+  const ViewPrism inBlock{region->toView * draw->geometry().getModelToWorldTransform(), region->polygon};
+  forEachInBlock(block_, show, &inBlock);
+}
+
+void OdDbBlockReference::describe(Facts& facts) const {
+  facts.append({L"Block Name", OdString(L"\"" + blockName() + L"\"")});
+  facts.append({L"at point", pointText(position_)});
+  facts.append({L"X scale factor", kvdbRToS(scale_.sx)});
+  facts.append({L"Y scale factor", kvdbRToS(scale_.sy)});
+  facts.append({L"Z scale factor", kvdbRToS(scale_.sz)});
+  facts.append({L"rotation angle", kvdbAngToS(rotation_)});
+  for (const OdDbAttribute* attribute : attributes()) facts.append({attribute->tag(), attribute->textString()});
+}
+
+// ---- Stored form ----
+
+OdResult OdDbBlockReference::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(subclassMarker());
+  filer.wrName(2, block_);
+  filer.wrPoint3d(10, OdGeMatrix3d::worldToPlane(normal_) * position_);
+  filer.wrDouble(41, scale_.sx, 1);
+  filer.wrDouble(42, scale_.sy, 1);
+  filer.wrDouble(43, scale_.sz, 1);
+  filer.wrAngle(50, rotation_, 0);
+  wrOwnFields(filer);
+  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+  for (const OdDbEntity* attribute : attributes_.live()) filer.wrPart(*attribute);
+  return eOk;
+}
+
+OdResult OdDbBlockReference::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbBlockReference") && !filer.atSubclassData(L"AcDbMInsertBlock")) {
+    return eBadDxfSequence;
+  }
+  OdGePoint3d position;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 2:
+        block_ = filer.rdName(NameOf::kBlock);
+        break;
+      case 10:
+        position = filer.rdPoint3d();
+        break;
+      case 41:
+        scale_.sx = filer.rdDouble();
+        break;
+      case 42:
+        scale_.sy = filer.rdDouble();
+        break;
+      case 43:
+        scale_.sz = filer.rdDouble();
+        break;
+      case 50:
+        rotation_ = filer.rdAngle();
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), normal_);
+        break;
+      case OdDbDxfFiler::kPart:
+        attributes_.adopt<OdDbAttribute>(filer.rdObjectId());
+        break;
+      default:
+        rdOwnField(filer, group);
+    }
+  }
+  position_ = OdGeMatrix3d::planeToWorld(normal_) * position;
+  for (double* factor : {&scale_.sx, &scale_.sy, &scale_.sz}) {
+    if (*factor == 0) *factor = 1;  // written by programs that scale flat
+  }
+  return eOk;
+}

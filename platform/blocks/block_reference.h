@@ -1,0 +1,84 @@
+#pragma once
+#include "entities/entity.h"
+#include "entities/owned_entities.h"
+
+class OdDbAttribute;
+struct OdGiClipBoundary;
+
+// One insertion of a block. The rotation starts at the ECS X axis; scale factors may be negative, never 0.
+class OdDbBlockReference : public OdDbEntity {
+  ODRX_CLASS(OdDbBlockReference, OdDbEntity)
+ public:
+  OdDbBlockReference() = default;
+  OdDbBlockReference(const OdGePoint3d& position, OdDbObjectId blockRecord)
+      : block_(blockRecord), position_(position) {}
+
+  OdDbObjectId blockTableRecord() const override { return block_; }
+  OdResult setBlockTableRecord(OdDbObjectId blockRecord);
+  OdString blockName() const;
+  const OdGePoint3d& position() const { return position_; }
+  OdResult setPosition(const OdGePoint3d& position);
+  double rotation() const { return rotation_; }
+  OdResult setRotation(double angle);
+  const OdGeScale3d& scaleFactors() const { return scale_; }
+  OdResult setScaleFactors(const OdGeScale3d& scale);
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;
+
+  // From the block's contents to the world: the block's origin comes to lie on the position.
+  OdGeMatrix3d blockTransform() const;
+  OdResult setBlockTransform(const OdGeMatrix3d& transform);  // refused for a skewed one
+
+  // Live attributes in the order of appending. Those of a stored reference are read here, changed through
+  // openAttribute.
+  OdArray<OdDbAttribute*> attributes() const;
+  Opened<OdDbAttribute> openAttribute(OdDbObjectId id, OdDb::OpenMode mode) const;
+  OdDbObjectId appendAttribute(std::unique_ptr<OdDbAttribute> attribute);  // null while the reference is free
+
+  // The clip that is in force, in the space of the block; false when there is none.
+  bool clipBoundary(OdGiClipBoundary& clip) const;
+
+  static int copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
+                       const std::function<void(std::unique_ptr<OdDbEntity>)>& take);
+  // Every entity of the block, also invisible ones and attribute definitions; not the reference's own attributes.
+  OdResult subExplode(OdDbEntityArray& pieces) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
+  void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { attributes_.change(change); }
+  void subAppended() override { attributes_.store(*this); }
+  void subClose() override { attributes_.store(*this); }
+  std::unique_ptr<OdDbObject> keptState() const override;
+  // Where the block stands: once, or once per instance.
+  virtual std::vector<OdGeMatrix3d> instances() const { return {blockTransform()}; }
+  virtual const wchar_t* subclassMarker() const { return L"AcDbBlockReference"; }
+  virtual void wrOwnFields(OdDbDxfFiler&) const {}
+  virtual void rdOwnField(OdDbDxfFiler&, int /*group*/) {}
+
+ private:
+  void drawContents(OdGiWorldDraw* draw) const;
+  OdGeExtents3d contentBox() const;
+  void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;  // visible ones, in their places
+
+  OdDbObjectId block_;
+  OwnedEntities attributes_;
+  OdGePoint3d position_;
+  OdGeVector3d normal_{0, 0, 1};
+  OdGeScale3d scale_;
+  double rotation_ = 0;
+};
+
+// Explodes a reference into a block record, also an unequally scaled one: entity classes may bring an extension for
+// that (entities/non_uniform_copy.h). `skipped` counts what could not be made.
+OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId owner, OdDbObjectIdArray* ids = nullptr,
+                            int* skipped = nullptr);

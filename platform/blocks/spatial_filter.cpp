@@ -1,0 +1,110 @@
+#include "blocks/spatial_filter.h"
+
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "entities/plane_image.h"
+#include "graphics/draw.h"
+
+ODRX_DEFINE(OdDbSpatialFilter, OdDbObject, L"SPATIAL_FILTER")
+
+OdResult OdDbSpatialFilter::setDefinition(const Definition& definition, bool enabled) {
+  if (definition.points.size() < 2) return eInvalidInput;
+  assertWriteEnabled();
+  definition_ = definition;
+  enabled_ = enabled;
+  return eOk;
+}
+
+void OdDbSpatialFilter::setFilterInverted(bool inverted) {
+  assertWriteEnabled();
+  inverted_ = inverted;
+}
+
+OdGiClipBoundary OdDbSpatialFilter::boundaryInBlock() const {
+  OdGiClipBoundary clip;
+  clip.points = definition_.points;
+  clip.toClipSpace = definition_.worldToClip * definition_.worldToBlock.inverse();
+  clip.inverted = inverted_;
+  clip.front = definition_.front, clip.back = definition_.back;
+  return clip;
+}
+
+OdDbObjectId spatialFilterOf(const OdDbObject& reference) {
+  auto extension = open<OdDbDictionary>(reference.extensionDictionary());
+  auto filters = open<OdDbDictionary>(extension ? extension->getAt(L"ACAD_FILTER") : OdDbObjectId());
+  return filters ? filters->getAt(L"SPATIAL") : OdDbObjectId();
+}
+
+// Matrices stand as their first three rows, row by row.
+static void write(OdDbDxfFiler& filer, const OdGeMatrix3d& matrix) {
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 4; ++column) filer.wrDouble(40, matrix[row][column]);
+  }
+}
+
+OdResult OdDbSpatialFilter::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbFilter");
+  filer.wrSubclassMarker(L"AcDbSpatialFilter");
+  filer.wrInt16(70, int16_t(definition_.points.size()));
+  for (const OdGePoint2d& point : definition_.points) filer.wrPoint2d(10, point);
+  filer.wrVector3d(210, definition_.normal);
+  filer.wrPoint3d(11, definition_.origin);
+  filer.wrInt16(71, enabled_);
+  filer.wrInt16(72, definition_.front.has_value());
+  if (definition_.front) filer.wrDouble(40, *definition_.front);
+  filer.wrInt16(73, definition_.back.has_value());
+  if (definition_.back) filer.wrDouble(41, *definition_.back);
+  write(filer, definition_.worldToBlock);
+  write(filer, definition_.worldToClip);
+  filer.wrBool(290, inverted_, false);
+  return eOk;
+}
+
+OdResult OdDbSpatialFilter::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  filer.atSubclassData(L"AcDbFilter");
+  if (!filer.atSubclassData(L"AcDbSpatialFilter")) return eBadDxfSequence;
+  Definition read;
+  OdGeDoubleArray entries;
+  bool frontFollows = false;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 10:
+        read.points.append(filer.rdPoint2d());
+        break;
+      case 210:
+        unitNormal(filer.rdVector3d(), read.normal);
+        break;
+      case 11:
+        read.origin = filer.rdPoint3d();
+        break;
+      case 71:
+        enabled_ = filer.rdBool();
+        break;
+      case 72:
+        frontFollows = filer.rdBool();
+        break;
+      case 41:
+        read.back = filer.rdDouble();
+        break;
+      case 40:
+        if (std::exchange(frontFollows, false)) {
+          read.front = filer.rdDouble();
+        } else {
+          entries.append(filer.rdDouble());
+        }
+        break;
+      case 290:
+        inverted_ = filer.rdBool();
+        break;
+    }
+  }
+  if (read.points.size() < 2 || entries.size() != 24) return eInvalidInput;
+  for (int i = 0; i < 12; ++i) {
+    read.worldToBlock[i / 4][i % 4] = entries[i];
+    read.worldToClip[i / 4][i % 4] = entries[i + 12];
+  }
+  definition_ = std::move(read);
+  return eOk;
+}

@@ -1,0 +1,684 @@
+#include "database/files/drawing_reader.h"
+
+#include <charconv>
+#include <deque>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/files/dxf_classes.h"
+#include "database/files/dxf_header.h"
+#include "database/files/foreign_groups.h"
+#include "database/files/setting_text.h"
+#include "database/named_tables.h"
+#include "database/object_access.h"
+#include "database/proxy.h"
+#include "database/slot.h"
+#include "database/styles/dimension_style.h"
+#include "database/styles/view_records.h"
+#include "database/summary_info.h"
+
+namespace {
+
+OdDb::DwgVersion versionOf(std::string_view mark) {
+  int number = 0;
+  if (mark.starts_with("AC")) std::from_chars(mark.data() + 2, mark.data() + mark.size(), number);
+  if (number >= 1032) return OdDb::k2018;
+  if (number >= 1027) return OdDb::k2013;
+  if (number >= 1024) return OdDb::k2010;
+  if (number >= 1021) return OdDb::k2007;
+  if (number >= 1018) return OdDb::k2004;
+  if (number >= 1015) return OdDb::k2000;
+  if (number >= 1012) return OdDb::kR14;
+  return OdDb::kR12;
+}
+
+std::string_view textOf(const DxfItem& item) {
+  return item.kind == DxfItem::kText ? std::string_view(item.text, item.length) : std::string_view();
+}
+
+const DxfItem* itemOf(std::span<const DxfItem> items, int group) {
+  auto at = std::find_if(items.begin(), items.end(), [&](const DxfItem& item) { return item.group == group; });
+  return at == items.end() ? nullptr : &*at;
+}
+
+int64_t integerOf(std::span<const DxfItem> items, int group) {
+  const DxfItem* item = itemOf(items, group);
+  return item && item->kind == DxfItem::kInteger ? item->integer : 0;
+}
+
+class BlocksInUse final : public OdDbDwgFiler {
+ public:
+  std::vector<OdDbObjectId> blocks;
+
+ private:
+  void wrHardPointerId(OdDbObjectId id) override {
+    if (id.objectClass() == OdDbBlockTableRecord::desc()) blocks.push_back(id);
+  }
+};
+
+class DrawingReader {
+ public:
+  DrawingReader(OdDbDatabase& database, GroupInput& input, bool isDxf)
+      : database_(database), in_(input), filer_(database) {
+    form_.isDxf = isDxf;
+    filer_.setForm(form_);
+  }
+  OdResult read();
+  const OdString& problem() const { return problem_; }
+  OdDb::DwgVersion version() const { return form_.version; }
+
+ private:
+  using Object = std::unique_ptr<OdDbObject>;
+  struct Head {
+    OdDbHandle handle;
+    OdDbObjectId owner;
+  };
+
+  bool advance() {
+    if (!std::exchange(held_, false) && !in_.next()) return false;
+    type_ = in_.type(), items_ = in_.items();
+    return true;
+  }
+  void hold() { held_ = true; }  // advance() gives the object at hand once more
+  bool isAt(std::string_view type) const { return type_ == type; }
+  // Calls for each object of the section; false when the file ends before the section does.
+  template <class Take>
+  bool forEachUntil(std::string_view end, Take&& take) {
+    while (advance()) {
+      if (isAt(end)) return true;
+      take();
+    }
+    return false;
+  }
+  bool section(std::string_view name);
+
+  void setSeed(uint64_t seed) {
+    hasSeed_ = seed > 1;
+    if (seed < greatestHandle) database_.setHandseed(seed);
+  }
+  void header();
+  void classRecord();
+  void table();
+  void record(OdDbSymbolTable& table);
+  void beginBlock();
+  void entity(OdDbObjectId block);
+  void addMissingSheet();
+  void object();
+  void findOwners();
+  void thumbnail();
+  void applyHeader();
+  void applySettings();
+  OdResult checkBlocks();
+
+  Head head() const;
+  const OdRxClass* classOfObject();
+  Object readObject(bool isEntity);
+  void addBody();
+  Object make(bool isEntity);
+  Object proxy(bool isEntity);
+  Object readObjectWithParts(OdDbObjectId id);
+  OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.canHave(wanted) ? wanted : OdDbHandle(); }
+  OdDbObjectId spaceOf(const Head& head);
+  OdDbObjectId layoutBlock(const wchar_t* name);
+
+  OdDbDatabase& database_;
+  GroupInput& in_;
+  FileForm form_;
+  FileReader filer_;
+  OdString problem_;
+  std::string_view type_;  // the object at hand
+  std::span<DxfItem> items_;
+  bool hasSeed_ = false;
+  bool held_ = false;  // the last object that was read is still to be taken
+
+  std::vector<std::pair<OdString, OdResBuf>> header_;
+  struct Arrow {  // of a dimension style: old files name blocks that come later
+    OdDbObjectId style;
+    int group;
+    OdString name;
+  };
+  std::vector<Arrow> arrows_;
+  std::set<OdString> applications_;  // that extended data names
+  struct ClassRecord {
+    OdString className, application;
+    int flags = 0;
+  };
+  std::map<OdString, ClassRecord, LessNoCase> classes_;
+  struct KnownType {
+    std::string type, marker;
+    const OdRxClass* found = nullptr;
+  };
+  KnownType lastType_;
+  ForeignGroupFinder foreign_;
+  std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
+  std::vector<DxfItem> itemsWithBody_;
+  Opened<OdDbBlockTableRecord> block_;  // that entities go to
+  std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
+  bool isRing_ = false;                 // objects own each other
+  bool hasUnowned_ = false;
+};
+
+OdResult DrawingReader::read() {
+  const auto damaged = [this] {
+    problem_ = formatText(L"The file is damaged at %s.", in_.place());
+    return eInvalidInput;
+  };
+  database_.disableUndoRecording(true);
+  const std::unique_ptr<OdDbDatabase, void (*)(OdDbDatabase*)> recording(
+      &database_, [](OdDbDatabase* database) { database->disableUndoRecording(false); });
+  bool isComplete = false;
+  while (advance() && !(isComplete = isAt("EOF"))) {
+    const DxfItem* name = isAt("SECTION") ? itemOf(items_, 2) : nullptr;
+    if (!name || !section(textOf(*name))) return damaged();
+  }
+  if (in_.isBroken()) return damaged();
+  block_.close();
+  database_.addMissingContainers();
+  if (hasUnowned_) findOwners();
+  if (isRing_) return problem_ = L"Objects of the file own each other.", eInvalidInput;
+  if (OdResult result = checkBlocks()) return result;
+  database_.addMissingContents();
+  for (const Arrow& arrow : arrows_) {
+    auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
+    if (arrow.group == 5) style->setDimblk(arrow.name);
+    if (arrow.group == 6) style->setDimblk1(arrow.name);
+    if (arrow.group == 7) style->setDimblk2(arrow.name);
+  }
+  for (const OdString& name : applications_) registerApplication(&database_, name);
+  applyHeader();
+  applySettings();
+  return eOk;
+}
+
+bool DrawingReader::section(std::string_view name) {
+  if (name == "HEADER") header();
+  // What gets a new handle on the way must not take one that comes later in the file.
+  if (!std::exchange(hasSeed_, true)) setSeed(in_.handleSeed());
+  if (name == "THUMBNAILIMAGE") thumbnail();
+  if (name == "CLASSES") return forEachUntil("ENDSEC", [&] { classRecord(); });
+  if (name == "TABLES") {
+    return forEachUntil("ENDSEC", [&] {
+      if (isAt("TABLE")) table();
+    });
+  }
+  if (name == "BLOCKS") {
+    addMissingTables(database_);
+    return forEachUntil("ENDSEC", [&] {
+      if (isAt("BLOCK")) beginBlock();
+    });
+  }
+  if (name == "ENTITIES") {
+    addMissingTables(database_);
+    return forEachUntil("ENDSEC", [&] { entity({}); });
+  }
+  if (name == "OBJECTS") return forEachUntil("ENDSEC", [&] { object(); });
+  return forEachUntil("ENDSEC", [] {});
+}
+
+// ---- Header, classes, thumbnail ----
+
+void DrawingReader::header() {
+  const auto valueOf = [&](std::string_view name) -> const DxfItem* {
+    for (size_t i = 0; i + 1 < items_.size(); ++i) {
+      if (items_[i].group == 9 && textOf(items_[i]) == name) return &items_[i + 1];
+    }
+    return nullptr;
+  };
+  // These tell how to read the others.
+  const DxfItem* version = valueOf("$ACADVER");
+  form_.version = version ? versionOf(textOf(*version)) : OdDb::kR12;
+  if (const DxfItem* page = valueOf("$DWGCODEPAGE")) form_.codePage = fromUtf8(textOf(*page));
+  filer_.setForm(form_);
+
+  filer_.take(items_);
+  OdString name;
+  while (int group = filer_.nextItemOfAnyClass()) {
+    if (group == 9) {
+      name = filer_.rdString();
+    } else if (name == L"$HANDSEED") {
+      setSeed(uint64_t(filer_.rdHandle()));
+    } else if (!name.empty()) {
+      header_.emplace_back(variableOfHeader(name.substr(1)), filer_.rdResBuf());
+      if (group == 50) header_.back().second.value = filer_.rdAngle();
+      name.clear();
+    }
+  }
+}
+
+void DrawingReader::classRecord() {
+  if (!isAt("CLASS")) return;
+  OdString dxfName;
+  ClassRecord record;
+  filer_.take(items_);
+  while (int group = filer_.nextItem()) {
+    if (group == 1) dxfName = filer_.rdString();
+    if (group == 2) record.className = filer_.rdString();
+    if (group == 3) record.application = filer_.rdString();
+    if (group == 90) record.flags = filer_.rdInt32();
+  }
+  classes_[dxfName] = record;
+}
+
+void DrawingReader::thumbnail() {
+  std::vector<uint8_t> bitmap;
+  filer_.take(items_);
+  while (int group = filer_.nextItem()) {
+    if (group == 310) bitmap = filer_.rdBytes();
+  }
+  if (!bitmap.empty()) database_.setThumbnailBitmap(std::move(bitmap));
+}
+
+// ---- Objects of any kind ----
+
+DrawingReader::Head DrawingReader::head() const {
+  Head head;
+  bool inBraces = false;
+  const int handleGroup = isAt("DIMSTYLE") ? 105 : 5;
+  for (const DxfItem& item : items_) {
+    if (item.group == 100) break;
+    if (item.group == 102) inBraces = textOf(item).starts_with('{');
+    if (inBraces) continue;
+    if (item.group == handleGroup) {
+      uint64_t handle = uint64_t(item.integer);
+      if (item.kind == DxfItem::kText) std::from_chars(item.text, item.text + item.length, handle, 16);
+      head.handle = handle;
+    } else if (item.group == 330 && item.kind == DxfItem::kHandle) {
+      head.owner = filer_.idOf(uint64_t(item.integer));
+    }
+  }
+  return head;
+}
+
+const OdRxClass* DrawingReader::classOfObject() {
+  // The same class mostly comes many times in a row; these names tell it, except for inserts.
+  auto last = std::find_if(items_.rbegin(), items_.rend(), [](const DxfItem& item) { return item.group == 100; });
+  const std::string_view marker = last == items_.rend() ? std::string_view() : textOf(*last);
+  if (marker.empty() || marker == "AcDbEntity" || isAt("INSERT") || lastType_.type != type_ ||
+      lastType_.marker != marker) {
+    lastType_ = {std::string(type_), std::string(marker), classOfGroups(fromUtf8(type_), items_)};
+  }
+  return lastType_.found;
+}
+
+DrawingReader::Object DrawingReader::make(bool isEntity) {
+  static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
+  const OdRxClass* type = classOfObject();
+  if (!type || (entity && type->isDerivedFrom(entity)) != isEntity) return nullptr;
+  std::unique_ptr<OdRxObject> made = type->create();
+  return castOwned<OdDbObject>(made);
+}
+
+DrawingReader::Object DrawingReader::proxy(bool isEntity) {
+  const OdRxClass* type = OdRxClass::find(isEntity ? L"AcDbProxyEntity" : L"AcDbProxyObject");
+  std::unique_ptr<OdRxObject> made = type ? type->create() : nullptr;
+  Object object = castOwned<OdDbObject>(made);
+  if (auto* holder = dynamic_cast<ProxyHolder*>(object.get())) {
+    ProxyContent& content = holder->proxyContent();
+    content.dxfName = fromUtf8(type_);
+    const ClassRecord& record = classes_[content.dxfName];
+    content.className = record.className, content.application = record.application, content.flags = record.flags;
+  }
+  return object;
+}
+
+// Since 2013 DXF files keep the bodies of solids in a section behind all objects. They join their owners as group 310.
+void DrawingReader::addBody() {
+  const auto place = std::find_if(items_.begin(), items_.end(), [](const DxfItem& item) {
+    return item.group == 100 && textOf(item) == "AcDbModelerGeometry";
+  });
+  if (place == items_.end()) return;
+  if (!bodies_) {
+    bodies_.emplace();
+    const std::unique_ptr<GroupInput> section = in_.section("ACDSDATA");
+    FileReader filer(database_);
+    while (section && section->next() && section->type() != "ENDSEC") {
+      OdDbHandle owner;
+      filer.take(section->items());
+      while (int group = filer.nextItem()) {
+        if (group == 320) owner = filer.rdHandle();
+        if (group == 310) (*bodies_)[owner] = filer.rdBytes();
+      }
+    }
+  }
+  const auto body = bodies_->find(head().handle);
+  if (body == bodies_->end()) return;
+  DxfItem item;
+  item.group = 310, item.kind = DxfItem::kBytes;
+  item.text = reinterpret_cast<const char*>(body->second.data()), item.length = uint32_t(body->second.size());
+  itemsWithBody_.assign(items_.begin(), items_.end());
+  itemsWithBody_.insert(itemsWithBody_.begin() + (place - items_.begin()) + 1, item);
+  items_ = itemsWithBody_;
+}
+
+// An object that its class can't read stays as a proxy, so that nothing is lost.
+DrawingReader::Object DrawingReader::readObject(bool isEntity) {
+  if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
+  Object object = make(isEntity);
+  filer_.take(items_);
+  if (!object || object->dxfInFields(filer_) != eOk) {
+    object = proxy(isEntity);
+    for (DxfItem& item : items_) item.wasRead = false;  // what the class took is the proxy's now
+    filer_.take(items_);
+    if (!object || object->dxfInFields(filer_) != eOk) return nullptr;
+  }
+  const bool isAllRead =
+      std::all_of(items_.begin(), items_.end(), [](const DxfItem& item) { return item.wasRead || item.group >= 1000; });
+  if (!isAllRead) {
+    filer_.take(items_);
+    if (auto foreign = foreign_.find(*object, filer_)) ObjectAccess::extras(*object).foreign = std::move(foreign);
+  }
+  const OdResBufList data = filer_.rdXData();
+  for (const OdResBuf& item : data) {
+    if (item.type == 1001) applications_.insert(item.text());
+  }
+  if (!data.empty()) object->setXData(data);
+  return object;
+}
+
+// ---- Tables ----
+
+void DrawingReader::table() {
+  const DxfItem* name = itemOf(items_, 2);
+  for (const NamedTable& table : namedTables()) {
+    if (!name || textOf(*name) != table.name) continue;
+    const Head head = this->head();
+    if (!(database_.*table.id)()) {
+      std::unique_ptr<OdRxObject> made = table.type()->create();
+      Object object = castOwned<OdDbObject>(made);
+      filer_.take(items_);
+      object->dxfInFields(filer_);
+      database_.addOdDbObject(std::move(object), {}, freeHandle(head.handle));
+    }
+    const OdDbObjectId id = (database_.*table.id)();
+    if (id.handle() != head.handle) filer_.redirect(head.handle, id);
+    auto opened = open<OdDbSymbolTable>(id, OdDb::kForWrite);
+    while (advance() && !isAt("ENDTAB")) {
+      if (isAt("ENDSEC") || isAt("TABLE")) return hold();
+      if (opened) record(*opened);
+    }
+    return;
+  }
+}
+
+void DrawingReader::record(OdDbSymbolTable& table) {
+  const Head head = this->head();
+  Object object = readObject(false);
+  auto record = castOwned<OdDbSymbolTableRecord>(object);
+  if (!record) return;
+  const OdDbHandle handle = freeHandle(head.handle);
+  auto added = table.add(std::move(record), handle);
+  if (!added && record) {
+    // Something named it before: the record is there already.
+    added = open<OdDbSymbolTableRecord>(table.getAt(record->getName()), OdDb::kForWrite);
+    if (added) added->copyFrom(record.get());
+  }
+  if (added && form_.isOldest() && isAt("DIMSTYLE")) {
+    for (const DxfItem& item : items_) {
+      if (item.group < 5 || item.group > 7 || textOf(item).empty()) continue;
+      arrows_.push_back({added->objectId(), item.group, filer_.decoded(textOf(item))});
+    }
+  }
+  if (added && added->handle() != head.handle && !head.handle.isNull()) filer_.redirect(head.handle, added->objectId());
+}
+
+// ---- Blocks and entities ----
+
+OdDbObjectId DrawingReader::layoutBlock(const wchar_t* name) {
+  return namedObject(database_, NameOf::kBlock, name, true);
+}
+
+void DrawingReader::beginBlock() {
+  const Head head = this->head();
+  OdString name, path, comments;
+  OdGePoint3d origin;
+  int flags = 0;
+  filer_.take(items_);
+  while (int group = filer_.nextItemOfAnyClass()) {
+    if (group == 2) name = filer_.rdString();
+    if (group == 1) path = filer_.rdString();
+    if (group == 4) comments = filer_.rdString();
+    if (group == 10) origin = filer_.rdPoint3d();
+    if (group == 70) flags = filer_.rdInt16();
+  }
+  if (equalNoCase(name, L"$MODEL_SPACE")) name = L"*Model_Space";
+  if (equalNoCase(name, L"$PAPER_SPACE")) name = L"*Paper_Space";
+  block_ = open<OdDbBlockTableRecord>(head.owner, OdDb::kForWrite);
+  if (!block_) block_ = open<OdDbBlockTableRecord>(namedObject(database_, NameOf::kBlock, name, true), OdDb::kForWrite);
+  if (block_) {
+    block_->setOrigin(origin);
+    if (!comments.empty()) block_->setComments(comments);
+    if (!path.empty()) block_->setPathName(path);
+    if (flags & 4) block_->setReference(true, flags & 8);
+  }
+  const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
+  while (advance() && !isAt("ENDBLK")) {
+    if (isAt("ENDSEC") || isAt("BLOCK")) return hold();
+    if (id) entity(id);
+  }
+}
+
+OdDbObjectId DrawingReader::spaceOf(const Head& head) {
+  if (head.owner && head.owner.objectClass() == OdDbBlockTableRecord::desc()) return head.owner;
+  return layoutBlock(integerOf(items_, 67) ? L"*Paper_Space" : L"*Model_Space");
+}
+
+void DrawingReader::entity(OdDbObjectId block) {
+  if (isAt("SEQEND") || isAt("VERTEX") || isAt("ATTRIB")) return;  // of an entity that is missing
+  const Head head = this->head();
+  if (!block) block = spaceOf(head);
+  if (!block_ || block_->objectId() != block) block_ = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
+  if (!block_) return;
+  if (isAt("VIEWPORT")) addMissingSheet();
+  OdDbHandle handle = freeHandle(head.handle);
+
+  Object object;
+  if (isAt("POLYLINE") || (isAt("INSERT") && integerOf(items_, 66))) {
+    if (handle.isNull()) handle = database_.handseed();
+    object = readObjectWithParts(database_.getOdDbObjectId(handle, true));
+  } else {
+    object = readObject(true);
+  }
+  if (object) block_->appendOdDbEntity(std::move(object), handle);
+}
+
+// The first viewport of a layout is the sheet itself. Some programs leave it out.
+void DrawingReader::addMissingSheet() {
+  if (!sheets_.insert(block_->objectId()).second || integerOf(items_, 69) <= 1) return;
+  OdGePoint3d low, high(420, 297, 0);
+  for (const auto& [name, value] : header_) {
+    if (name == L"PLIMMIN") low = value.point();
+    if (name == L"PLIMMAX") high = value.point();
+  }
+  std::vector<DxfItem> groups;
+  const auto add = [&](int group, double x, double y = 0) {
+    DxfItem& item = groups.emplace_back();
+    item.group = group, item.kind = group < 40 ? DxfItem::kPoint : DxfItem::kReal, item.length = 3;
+    item.real[0] = x, item.real[1] = y;
+  };
+  constexpr double margin = 1.1;
+  const OdGePoint3d middle = lerp(low, high, 0.5);
+  add(10, middle.x, middle.y), add(12, middle.x, middle.y);
+  add(40, (high.x - low.x) * margin), add(41, (high.y - low.y) * margin), add(45, (high.y - low.y) * margin);
+  const OdRxClass* type = OdRxClass::find(L"AcDbViewport");
+  std::unique_ptr<OdRxObject> made = type ? type->create() : nullptr;
+  Object sheet = castOwned<OdDbObject>(made);
+  filer_.take(groups);
+  if (sheet && sheet->dxfInFields(filer_) == eOk) block_->appendOdDbEntity(std::move(sheet));
+}
+
+// The entity learns its parts with its own groups, so it waits until they are read.
+DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
+  const std::string type(type_);
+  std::vector<DxfItem> items(items_.begin(), items_.end());
+  std::deque<std::string> texts;
+  for (DxfItem& item : items) {
+    if (item.kind != DxfItem::kText && item.kind != DxfItem::kBytes && item.kind != DxfItem::kHex) continue;
+    item.text = texts.emplace_back(item.text, item.length).data();
+  }
+  std::vector<DxfItem> parts;
+  // Not every program notes in each vertex which kind of polyline it belongs to.
+  enum { kIn3d = 8, kMesh = 16, kOf3dPolyline = 32, kOfMesh = 64 };
+  const int64_t flags = type == "POLYLINE" ? integerOf(items, 70) : 0;
+  const int64_t vertexFlag = flags & kIn3d ? kOf3dPolyline : flags & kMesh ? kOfMesh : 0;
+  while (advance()) {
+    if (isAt("SEQEND")) break;
+    if (vertexFlag && isAt("VERTEX") && !itemOf(items_, 100)) {
+      if (!itemOf(items_, 70)) {
+        in_.items().emplace(in_.items().begin())->group = 70;
+        items_ = in_.items();
+      }
+      const_cast<DxfItem*>(itemOf(items_, 70))->integer |= vertexFlag;
+    }
+    if (!isAt("VERTEX") && !isAt("ATTRIB")) {
+      hold();
+      break;
+    }
+    OdDbHandle handle = freeHandle(head().handle);
+    if (handle == id.handle()) handle = {};  // its owner, which is still to come, has it
+    Object part = readObject(true);
+    if (!part) continue;
+    const OpenedObject added = database_.addOdDbObject(std::move(part), id, handle);
+    if (!added.object()) continue;
+    DxfItem& item = parts.emplace_back();
+    item.group = OdDbDxfFiler::kPart;
+    item.kind = DxfItem::kId;
+    item.id = added.object()->objectId().stub();
+  }
+  const auto end = std::find_if(items.begin(), items.end(), [](const DxfItem& item) { return item.group >= 1000; });
+  items.insert(end, parts.begin(), parts.end());
+  type_ = type, items_ = items;
+  Object object = readObject(true);
+  type_ = {}, items_ = {};
+  return object;
+}
+
+// ---- Dictionaries and what they hold ----
+
+void DrawingReader::object() {
+  const Head head = this->head();
+  Object object = readObject(false);
+  if (!object) return;
+  const bool isRoot = !database_.getNamedObjectsDictionaryId();
+  const OdDbHandle handle = freeHandle(head.handle);
+  for (const OdDbStub* owner = head.owner.stub(); owner && !isRoot; owner = owner->owner) {
+    if (OdDbObjectId(const_cast<OdDbStub*>(owner)).handle() != handle) continue;
+    isRing_ = true;
+    return;
+  }
+  hasUnowned_ |= !isRoot && !head.owner;
+  database_.addOdDbObject(std::move(object), isRoot ? OdDbObjectId() : head.owner, handle);
+}
+
+// Before 2000 objects didn't name their owners.
+void DrawingReader::findOwners() {
+  const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
+  const auto own = [&](OdDbObjectId owner, OdDbObjectId id) {
+    if (!id || id == root || id.stub()->owner) return;
+    const OdRxClass* type = id.objectClass();
+    if (!type || type->isDerivedFrom(OdDbSymbolTable::desc())) return;  // tables belong to the drawing
+    for (const OdDbStub* outer = owner.stub(); outer; outer = outer->owner) {
+      if (outer == id.stub()) return;  // a damaged file
+    }
+    id.stub()->owner = owner.stub();
+  };
+  for (OdDbObjectId id : database_.objectIds()) {
+    const auto object = open<OdDbObject>(id);
+    own(id, object->extensionDictionary());
+    const auto* dictionary = castTo<OdDbDictionary>(object.get());
+    if (!dictionary) continue;
+    for (const auto& entry : dictionary->entries()) own(id, entry.id);
+  }
+}
+
+// A block inside itself could never be drawn to its end.
+OdResult DrawingReader::checkBlocks() {
+  std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> inner;
+  const auto table = database_.getBlockTable();
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (block->isLayout()) continue;
+    BlocksInUse used;
+    for (OdDbObjectId entity : block->newIterator()) {
+      if (const auto object = open<OdDbObject>(entity)) object->dxfOutFields(used);
+    }
+    if (!used.blocks.empty()) inner[id] = std::move(used.blocks);
+  }
+  // Walks down without recursion: a damaged file may nest as deep as it likes.
+  enum State : uint8_t { kNew, kOpen, kDone };
+  std::unordered_map<OdDbObjectId, State> states;
+  struct Step {
+    OdDbObjectId block;
+    size_t next = 0;
+  };
+  for (const auto& [first, unused] : inner) {
+    std::vector<Step> way;
+    if (states[first] == kNew) way.push_back({first}), states[first] = kOpen;
+    while (!way.empty()) {
+      Step& step = way.back();
+      const auto found = inner.find(step.block);
+      if (found == inner.end() || step.next == found->second.size()) {
+        states[step.block] = kDone;
+        way.pop_back();
+        continue;
+      }
+      const OdDbObjectId block = found->second[step.next++];
+      State& state = states[block];
+      if (state == kOpen) {
+        problem_ = formatText(L"The block %s contains itself.", nameOfObject(block));
+        return eInvalidInput;
+      }
+      if (state == kNew) state = kOpen, way.push_back({block});
+    }
+  }
+  return eOk;
+}
+
+// ---- Settings ----
+
+void DrawingReader::applyHeader() {
+  OdDbDate created = database_.tdcreate(), updated = database_.tdupdate(), edited, timer;
+  const std::pair<const wchar_t*, OdDbDate*> times[] = {
+      {L"TDCREATE", &created}, {L"TDUPDATE", &updated}, {L"TDINDWG", &edited}, {L"TDUSRTIMER", &timer}};
+  for (auto& [name, value] : header_) {
+    for (auto [timeName, time] : times) {
+      if (name == timeName && std::isfinite(value.real())) time->days = std::clamp(value.real(), 0.0, 1e7);
+    }
+    const int at = findHeaderVariable(name);
+    const HeaderKind kind = at < 0 ? HeaderKind::kShort : headerVariables()[at].kind;
+    if (kind == HeaderKind::kColor && value.text().empty()) {
+      const int64_t index = value.integer();
+      value.value = OdString(index == 256 ? L"BYLAYER" : index == 0 ? L"BYBLOCK" : formatText(L"%d", index));
+    } else if (std::holds_alternative<ads_name>(value.value)) {
+      value.value = nameOfObject(OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(value.name().word[0]))));
+    }
+    database_.setHeaderVar(name, value);
+  }
+  database_.setTimes(created, updated, edited, timer);
+  readSummaryHeader(database_, header_);
+}
+
+void DrawingReader::applySettings() {
+  const OdDbObjectId id = database_.getDictionaryId(settingDictionaryName);
+  const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
+  if (!dictionary) return;
+  for (const auto& entry : dictionary->entries()) {
+    const int at = findHeaderVariable(entry.name);
+    const auto value = open<OdDbDictionaryVar>(entry.id, OdDb::kForWrite);
+    if (at < 0 || !value) continue;
+    database_.setHeaderVar(entry.name, settingValue(headerVariables()[at].kind, value->value()));
+    dictionary->remove(entry.id);
+    value->erase();
+  }
+  if (dictionary->numEntries()) return;
+  database_.getNamedObjectsDictionary(OdDb::kForWrite)->remove(id);
+  dictionary->erase();
+}
+
+}  // namespace
+
+ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf) {
+  DrawingReader reader(database, input, isDxf);
+  const OdResult result = reader.read();
+  return {result, reader.problem(), reader.version()};
+}

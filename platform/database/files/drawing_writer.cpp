@@ -1,0 +1,400 @@
+#include "database/files/drawing_writer.h"
+
+#include "core/date.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/files/dxf_format.h"
+#include "database/files/dxf_header.h"
+#include "database/files/setting_text.h"
+#include "database/header_variables.h"
+#include "database/named_tables.h"
+#include "database/proxy.h"
+#include "database/styles/dimension_style.h"
+#include "database/summary_info.h"
+
+std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity) = nullptr;
+OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block) = nullptr;
+
+bool isInOldestVersion(std::wstring_view type) {
+  static const std::set<std::wstring_view> types = {
+      L"3DFACE", L"ARC",      L"ATTDEF", L"ATTRIB", L"CIRCLE", L"DIMENSION", L"INSERT", L"LINE",
+      L"POINT",  L"POLYLINE", L"SHAPE",  L"SOLID",  L"TEXT",   L"TRACE",     L"VERTEX", L"VIEWPORT",
+  };
+  return types.contains(type);
+}
+
+namespace {
+
+// Without these a class needs no record in the section CLASSES.
+bool isBasicType(std::wstring_view type) {
+  static const std::set<std::wstring_view> basic = {
+      L"3DFACE",   L"3DSOLID",    L"ARC",       L"ATTDEF",   L"ATTRIB",       L"BODY",       L"CIRCLE", L"DIMENSION",
+      L"ELLIPSE",  L"HATCH",      L"INSERT",    L"LEADER",   L"LINE",         L"LWPOLYLINE", L"MLINE",  L"MTEXT",
+      L"OLEFRAME", L"OLE2FRAME",  L"POINT",     L"POLYLINE", L"RAY",          L"REGION",     L"SHAPE",  L"SOLID",
+      L"SPLINE",   L"TEXT",       L"TOLERANCE", L"TRACE",    L"VERTEX",       L"VIEWPORT",   L"XLINE",  L"DICTIONARY",
+      L"GROUP",    L"MLINESTYLE", L"XRECORD",   L"APPID",    L"BLOCK_RECORD", L"DIMSTYLE",   L"LAYER",  L"LTYPE",
+      L"STYLE",    L"UCS",        L"VIEW",      L"VPORT",    L"TABLE",        L"",
+  };
+  return basic.contains(type);
+}
+
+const char* versionName(OdDb::DwgVersion version) {
+  switch (version) {
+    case OdDb::kR12:
+      return "AC1009";
+    case OdDb::kR14:
+      return "AC1014";
+    case OdDb::k2000:
+      return "AC1015";
+    case OdDb::k2004:
+      return "AC1018";
+    case OdDb::k2007:
+      return "AC1021";
+    case OdDb::k2010:
+      return "AC1024";
+    case OdDb::k2013:
+      return "AC1027";
+    case OdDb::k2018:
+      return "AC1032";
+  }
+  return "AC1032";
+}
+
+int colorIndex(const OdResBuf& value) {
+  const OdString text = value.text();
+  if (text.empty()) return int(value.integer());
+  if (equalNoCase(text, L"BYLAYER")) return 256;
+  if (equalNoCase(text, L"BYBLOCK")) return 0;
+  int r = 0, g = 0, b = 0;
+  if (std::swscanf(text.c_str(), L"%d,%d,%d", &r, &g, &b) == 3) return OdCmEntityColor::lookUpACI(r, g, b);
+  return r;
+}
+
+class DrawingWriter {
+ public:
+  DrawingWriter(const OdDbDatabase& database, GroupOutput& out, const FileForm& form)
+      : database_(database), out_(out), form_(form), filer_(database, out, form) {}
+
+  WrittenDrawing write(bool withThumbnail) {
+    header();
+    if (!form_.isOldest()) classes();
+    tables();
+    blocks();
+    entities();
+    if (!form_.isOldest()) objects();
+    if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
+    if (!filer_.bodies().empty()) bodies();
+    out_.word(0, "EOF");
+    return {filer_.handleSeed(), leftOut_};
+  }
+
+ private:
+  void begin(const char* section) { out_.word(0, "SECTION"), out_.word(2, section); }
+  void end() { out_.word(0, "ENDSEC"); }
+
+  void header();
+  void headerValue(const DxfHeaderRow& row);
+  void classes();
+  void tables();
+  void table(const char* name, OdDbObjectId id);
+  void blocks();
+  void block(const OdDbBlockTableRecord& record);
+  void blockEdge(const char* type, const char* subclass, const OdDbBlockTableRecord& record);
+  void entities();
+  void entitiesOf(const OdDbBlockTableRecord& record);
+  void entity(const OdDbObject& entity);
+  void objects();
+  void findSettings();
+  void thumbnail();
+  void bodies();
+
+  const OdDbDatabase& database_;
+  GroupOutput& out_;
+  FileForm form_;
+  FileWriter filer_;
+  // Values that have no place in the header stand in a dictionary of their own.
+  struct Setting {
+    OdString name, value;
+    uint64_t handle;
+  };
+  std::vector<Setting> settings_;
+  int leftOut_ = 0;
+};
+
+void DrawingWriter::headerValue(const DxfHeaderRow& row) {
+  OdResBuf value;
+  if (!database_.headerVar(variableOfHeader(row.name), value)) return;
+  if (extentsOfSpace && (row.name.ends_with(L"EXTMIN") || row.name.ends_with(L"EXTMAX"))) {
+    const bool isPaper = row.name[0] == L'P', isLow = row.name.ends_with(L"MIN");
+    const OdGeExtents3d box = extentsOfSpace(isPaper ? database_.getPaperSpaceId() : database_.getModelSpaceId());
+    value.value = isLow ? box.minPoint : box.maxPoint;
+  }
+  out_.text(9, L"$" + OdString(row.name));
+  const bool isReference = row.group >= 340 && row.group < 350;
+  if (isReference) return out_.handle(row.group, uint64_t(database_.headerId(row.name).handle()));
+  if (const auto* point = std::get_if<OdGePoint3d>(&value.value)) {
+    const double axes[] = {point->x, point->y, point->z};
+    return out_.point(row.group, axes, row.name.find(L"LIM") == row.name.npos ? 3 : 2);
+  }
+  switch (dxfValueOf(row.group)) {
+    case DxfValue::kText:
+      return out_.text(row.group, value.text());
+    case DxfValue::kReal:
+      return out_.real(row.group, value.real() * (row.group == 50 ? 180 / OdaPI : 1));
+    default:
+      return out_.integer(row.group, value.text().empty() ? value.integer() : colorIndex(value));
+  }
+}
+
+void DrawingWriter::header() {
+  begin("HEADER");
+  out_.text(9, L"$ACADVER"), out_.word(1, versionName(form_.version));
+  out_.text(9, L"$DWGCODEPAGE"), out_.text(3, form_.codePage);
+  if (form_.isDxf) out_.text(9, L"$HANDSEED"), out_.word(5, handleSeedMark);
+  if (form_.isOldest()) out_.text(9, L"$HANDLING"), out_.integer(70, 1);
+  if (form_.isDxf) {
+    for (const DxfHeaderRow& row : dxfHeaderRows()) {
+      if (row.isHeldBy(form_.version)) headerValue(row);
+    }
+    if (form_.version >= OdDb::k2004) {
+      for (const auto& [name, value] : summaryHeader(database_)) out_.text(9, L"$" + name), out_.text(1, value.text());
+    }
+    return end();
+  }
+  const auto whole = [this](std::wstring_view name) {
+    OdResBuf value;
+    if (!database_.headerVar(name, value)) return;
+    out_.text(9, L"$" + OdString(name));
+    value.type = 1;
+    filer_.wrResBuf(value);
+  };
+  for (const HeaderVariable& variable : headerVariables()) whole(variable.name);
+  for (const wchar_t* time : {L"TDCREATE", L"TDUPDATE", L"TDINDWG", L"TDUSRTIMER"}) whole(time);
+  for (int i = 0; i < int(Dim::kCount); ++i) whole(dimensionVariable(Dim(i)).name);
+  end();
+}
+
+void DrawingWriter::classes() {
+  std::map<OdString, std::pair<const OdRxClass*, int>> used;
+  for (OdDbObjectId id : database_.objectIds()) {
+    const OdRxClass* type = id.objectClass();
+    auto& entry = used[type->dxfName()];
+    entry.first = type;
+    ++entry.second;
+  }
+  begin("CLASSES");
+  const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
+  for (auto& [dxfName, use] : used) {
+    if (isBasicType(dxfName)) continue;
+    const OdRxClass& type = *use.first;
+    out_.word(0, "CLASS");
+    out_.text(1, dxfName), out_.text(2, type.name());
+    out_.text(3, type.application().empty() ? OdString(L"ObjectDBX Classes") : type.application());
+    out_.integer(90, type.proxyFlags());
+    if (form_.version >= OdDb::k2004) out_.integer(91, use.second);
+    out_.integer(280, 0), out_.integer(281, entity && type.isDerivedFrom(entity));
+  }
+  end();
+}
+
+void DrawingWriter::table(const char* name, OdDbObjectId id) {
+  const auto table = open<OdDbSymbolTable>(id);
+  if (!table) return;
+  out_.word(0, "TABLE"), out_.word(2, name);
+  if (!form_.isOldest()) out_.handle(5, uint64_t(id.handle()));
+  int count = 0;
+  for (auto records = table->newIterator(); !records.done(); records.step()) ++count;
+  filer_.writeFields(*table, [&] {
+    if (!form_.isOldest()) out_.word(100, "AcDbSymbolTable");
+    out_.integer(70, count);
+    if (!form_.isOldest() && table->isA() == OdDbDimStyleTable::desc()) out_.word(100, "AcDbDimStyleTable");
+  });
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto record = open<OdDbSymbolTableRecord>(id);
+    const auto* style = form_.isOldest() ? castTo<OdDbDimStyleTableRecord>(record.get()) : nullptr;
+    filer_.writeObject(*record, [&] {
+      if (!style) return;
+      out_.text(5, style->getDimblk()), out_.text(6, style->getDimblk1()), out_.text(7, style->getDimblk2());
+    });
+  }
+  out_.word(0, "ENDTAB");
+}
+
+void DrawingWriter::tables() {
+  begin("TABLES");
+  for (const NamedTable& named : namedTables()) {
+    const OdDbObjectId id = (database_.*named.id)();
+    if (!form_.isOldest() || id != database_.getBlockTableId()) table(named.name, id);
+  }
+  end();
+}
+
+void DrawingWriter::blockEdge(const char* type, const char* subclass, const OdDbBlockTableRecord& record) {
+  out_.word(0, type);
+  if (form_.isDxf) out_.handle(5, filer_.spareHandle());
+  if (!form_.isOldest()) out_.handle(330, uint64_t(record.handle())), out_.word(100, "AcDbEntity");
+  out_.text(8, L"0");
+  if (!form_.isOldest()) out_.word(100, subclass);
+}
+
+void DrawingWriter::block(const OdDbBlockTableRecord& record) {
+  enum { kAnonymous = 1, kHasAttributes = 2, kExternal = 4, kOverlaid = 8, kDependent = 16, kResolved = 32 };
+  blockEdge("BLOCK", "AcDbBlockBegin", record);
+  int flags = 0;
+  if (record.isAnonymous()) flags |= kAnonymous;
+  if (record.hasAttributeDefinitions()) flags |= kHasAttributes;
+  if (record.isFromExternalReference()) flags |= kExternal;
+  if (record.isFromOverlayReference()) flags |= kOverlaid;
+  if (record.isDependent()) flags |= kDependent | kResolved;
+  const OdGePoint3d origin = record.origin();
+  const double axes[] = {origin.x, origin.y, origin.z};
+  out_.text(2, record.getName());
+  out_.integer(70, flags);
+  out_.point(10, axes, 3);
+  out_.text(3, record.getName());
+  out_.text(1, record.pathName());
+  if (!record.comments().empty() && !form_.isOldest()) out_.text(4, record.comments());
+  // The entities of model space and of the active sheet have a section of their own.
+  const bool hasSection =
+      record.objectId() == database_.getModelSpaceId() || record.objectId() == database_.getPaperSpaceId();
+  const bool isElsewhere = record.isFromExternalReference();  // the contents come from their own file
+  if (!hasSection && !isElsewhere) entitiesOf(record);
+  blockEdge("ENDBLK", "AcDbBlockEnd", record);
+}
+
+void DrawingWriter::blocks() {
+  begin("BLOCKS");
+  if (const auto table = database_.getBlockTable()) {
+    for (OdDbObjectId id : table->newIterator()) {
+      const auto record = open<OdDbBlockTableRecord>(id);
+      if (!form_.isOldest() || !record->isLayout()) block(*record);
+    }
+  }
+  end();
+}
+
+void DrawingWriter::entities() {
+  begin("ENTITIES");
+  for (OdDbObjectId space : {database_.getModelSpaceId(), database_.getPaperSpaceId()}) {
+    if (const auto record = open<OdDbBlockTableRecord>(space)) entitiesOf(*record);
+  }
+  end();
+}
+
+void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
+  filer_.setInPaperSpace(record.isLayout() && record.objectId() != database_.getModelSpaceId());
+  for (OdDbObjectId id : record.newIterator()) {
+    if (const auto object = open<OdDbObject>(id)) entity(*object);
+  }
+  filer_.setInPaperSpace(false);
+}
+
+// A solid whose body exists only in the form of newer versions.
+static bool hasNewerBody(const OdDbObject& entity) {
+  const ProxyHolder* proxy = ProxyHolder::of(entity);
+  if (!proxy) return false;
+  const OdResBufList& groups = proxy->proxyContent().groups;
+  const auto has = [&](const OdResBuf& wanted) {
+    return std::find(groups.begin(), groups.end(), wanted) != groups.end();
+  };
+  return has({100, L"AcDbModelerGeometry"}) &&
+         std::any_of(groups.begin(), groups.end(), [](const OdResBuf& item) { return item.type == 310; });
+}
+
+void DrawingWriter::entity(const OdDbObject& entity) {
+  if (form_.isDxf && form_.version < OdDb::k2013 && hasNewerBody(entity)) return void(++leftOut_);
+  if (!form_.isOldest() || isInOldestVersion(dxfNameOf(entity))) return filer_.writeObject(entity);
+  const auto pieces = olderForm ? olderForm(entity) : std::vector<std::unique_ptr<OdDbObject>>();
+  for (const auto& piece : pieces) filer_.writeObject(*piece);
+  if (pieces.empty()) ++leftOut_;
+}
+
+void DrawingWriter::findSettings() {
+  for (const HeaderVariable& variable : headerVariables()) {
+    const bool hasPlace = std::any_of(dxfHeaderRows().begin(), dxfHeaderRows().end(), [&](const DxfHeaderRow& row) {
+      return variableOfHeader(row.name) == variable.name && row.isHeldBy(form_.version);
+    });
+    OdResBuf value;
+    if (hasPlace || !database_.headerVar(variable.name, value)) continue;
+    const OdString text = settingText(value);
+    const bool isUsualView =
+        variable.name == std::wstring_view(L"CVPORT") && value.integer() == 2 && database_.tilemode();
+    if (isUsualView || (text.empty() && variable.isReference())) continue;
+    if (text != settingText(settingValue(variable.kind, variable.initial))) {
+      settings_.push_back({variable.name, text, filer_.spareHandle()});
+    }
+  }
+}
+
+void DrawingWriter::objects() {
+  begin("OBJECTS");
+  if (form_.isDxf) findSettings();
+  const auto settingEntries = [this] {
+    for (const Setting& setting : settings_) out_.text(3, setting.name), out_.handle(350, setting.handle);
+  };
+  const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
+  OdDbObjectId settingDictionary;
+  if (const auto dictionary = open<OdDbDictionary>(root)) {
+    settingDictionary = dictionary->getAt(settingDictionaryName);
+    const uint64_t handle = settings_.empty() || settingDictionary ? 0 : filer_.spareHandle();
+    filer_.writeObject(*dictionary, [&] {
+      if (handle) out_.text(3, settingDictionaryName), out_.handle(350, handle);
+    });
+    if (handle) {
+      out_.word(0, "DICTIONARY");
+      out_.handle(5, handle), out_.handle(330, uint64_t(root.handle()));
+      out_.word(100, "AcDbDictionary");
+      settingEntries();
+    }
+    for (const Setting& setting : settings_) {
+      out_.word(0, "DICTIONARYVAR");
+      out_.handle(5, setting.handle);
+      out_.handle(330, handle ? handle : uint64_t(settingDictionary.handle()));
+      out_.word(100, "DictionaryVariables");
+      out_.integer(280, 0), out_.text(1, setting.value);
+    }
+  }
+  const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
+  for (OdDbObjectId id : database_.objectIds()) {
+    const OdRxClass* type = id.objectClass();
+    if (id == root || (entity && type->isDerivedFrom(entity)) || type->isDerivedFrom(OdDbSymbolTable::desc()) ||
+        type->isDerivedFrom(OdDbSymbolTableRecord::desc())) {
+      continue;
+    }
+    if (const auto object = open<OdDbObject>(id)) {
+      filer_.writeObject(*object, id == settingDictionary ? settingEntries : std::function<void()>());
+    }
+  }
+  end();
+}
+
+void DrawingWriter::thumbnail() {
+  const std::vector<uint8_t>& bitmap = database_.thumbnailBitmap();
+  if (bitmap.empty()) return;
+  begin("THUMBNAILIMAGE");
+  out_.integer(90, int64_t(bitmap.size()));
+  out_.bytes(310, bitmap);
+  end();
+}
+
+void DrawingWriter::bodies() {
+  const auto column = [this](const char* name, int type) { out_.word(2, name), out_.integer(280, type); };
+  begin("ACDSDATA");
+  out_.integer(70, 2), out_.integer(71, 1);
+  out_.word(0, "ACDSSCHEMA"), out_.integer(90, 0), out_.word(1, "AcDb3DSolid_ASM_Data");
+  column("AcDbDs::ID", 10), out_.integer(91, 8);
+  column("ASM_Data", 15), out_.integer(91, 0);
+  for (const auto& [owner, body] : filer_.bodies()) {
+    out_.word(0, "ACDSRECORD"), out_.integer(90, 0);
+    column("AcDbDs::ID", 10), out_.handle(320, owner);
+    column("ASM_Data", 15), out_.integer(94, int64_t(body.size())), out_.bytes(310, body);
+  }
+  end();
+}
+
+}  // namespace
+
+WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail) {
+  return DrawingWriter(database, out, form).write(withThumbnail);
+}

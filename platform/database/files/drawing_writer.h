@@ -1,0 +1,21 @@
+// A whole drawing as the object stream of a file.
+#pragma once
+#include "database/files/file_filer.h"
+
+// Stands for the handle seed of a DXF file, which is known only at the end: the seed, as so many digits.
+constexpr std::string_view handleSeedMark = "0000000000000000";
+
+struct WrittenDrawing {
+  uint64_t handleSeed = 0;
+  int leftOut = 0;  // entities that the version can't hold in any form
+};
+WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
+
+bool isInOldestVersion(std::wstring_view type);  // entities by their DXF names
+
+// What stands for an entity in the oldest version, from which most later classes are missing: lines and arcs of a
+// multiline, a polyline of an ellipse. Set by the library of entities. Nothing when there is no such form.
+extern std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity);
+
+// What a block takes up, by which other programs choose their first view. Set by the same library.
+extern OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block);

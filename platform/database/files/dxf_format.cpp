@@ -1,0 +1,435 @@
+#include "database/files/dxf_format.h"
+
+#include <charconv>
+
+namespace {
+
+// A binary file starts with a name of seven letters, these words and an end mark.
+constexpr std::string_view binaryMark(" Binary DXF\r\n\x1A\0", 15);
+constexpr std::string_view binaryName = "AutoCAD";  // other programs ask for it
+constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+constexpr int largestGroup = 9999;
+
+std::string_view withoutBlanks(std::string_view text) {
+  while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
+  while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
+  return text;
+}
+
+template <class T, class... Options>
+T numberIn(std::string_view text, Options... options) {
+  text = withoutBlanks(text);
+  if (!text.empty() && text.front() == '+') text.remove_prefix(1);
+  T value = 0;
+  std::from_chars(text.data(), text.data() + text.size(), value, options...);
+  return value;
+}
+
+double finiteOrZero(double value) { return std::isfinite(value) ? value : 0; }
+
+// The numbers whose values are the X of a point; Y and Z follow ten and twenty numbers later.
+bool isFirstAxis(int group) {
+  return (group >= 10 && group <= 19) || (group >= 110 && group <= 119) || (group >= 210 && group <= 219) ||
+         (group >= 1010 && group <= 1019);
+}
+
+int hexDigit(char c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+  return -1;
+}
+
+// The number of `count` hexadecimal digits, or -1.
+int hexNumber(std::wstring_view text, size_t count) {
+  if (text.size() < count) return -1;
+  int value = 0;
+  for (wchar_t c : text.substr(0, count)) {
+    const int digit = c < 128 ? hexDigit(char(c)) : -1;
+    if (digit < 0) return -1;
+    value = value * 16 + digit;
+  }
+  return value;
+}
+
+// \M+1816A: a character of one of the double-byte pages.
+OdString multibyteCharacter(int page, int code) {
+  constexpr const wchar_t* pages[] = {L"ANSI_932", L"ANSI_950", L"ANSI_949", L"ANSI_1361", L"ANSI_936"};
+  if (page < 1 || page > 5) return {};
+  const char bytes[] = {char(code >> 8), char(code)};
+  return CodePage(pages[page - 1]).decode({bytes, sizeof bytes});
+}
+
+bool isLeadSurrogate(int code) { return code >= 0xD800 && code < 0xDC00; }
+
+// Takes the escape at `at` and steps over it, or leaves it as text.
+bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
+  std::wstring_view rest = text.substr(at);
+  if (rest[0] == L'^' && rest.size() > 1 && (rest[1] == L' ' || (rest[1] >= L'@' && rest[1] <= L'_'))) {
+    out += rest[1] == L' ' ? L'^' : wchar_t(rest[1] - L'@');
+    return at += 2, true;
+  }
+  if (rest.starts_with(L"\\U+") || rest.starts_with(L"\\u+")) {
+    int code = hexNumber(rest.substr(3), 4);
+    if (code <= 0) return false;
+    at += 7;
+    const int trail = isLeadSurrogate(code) && rest.substr(7).starts_with(L"\\U+") ? hexNumber(rest.substr(10), 4) : -1;
+    if (trail >= 0xDC00 && trail < 0xE000) code = 0x10000 + ((code - 0xD800) << 10) + (trail - 0xDC00), at += 7;
+    out += wchar_t(code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
+    return true;
+  }
+  if (rest.starts_with(L"\\M+")) {
+    const int page = hexNumber(rest.substr(3), 1), code = hexNumber(rest.substr(std::min<size_t>(4, rest.size())), 4);
+    OdString character = code > 0 ? multibyteCharacter(page, code) : OdString();
+    if (character.empty()) return false;
+    out += character;
+    return at += 8, true;
+  }
+  return false;
+}
+
+void appendEscape(int code, std::string& out) {
+  char escape[8];
+  std::snprintf(escape, sizeof escape, "\\U+%04X", code & 0xFFFF);
+  out += escape;
+}
+
+}  // namespace
+
+DxfValue dxfValueOf(int group) {
+  const auto within = [group](int low, int high) { return group >= low && group <= high; };
+  if (within(10, 59) || within(110, 149) || within(210, 239) || within(460, 469) || within(1010, 1059)) {
+    return DxfValue::kReal;
+  }
+  if (within(320, 369) || within(390, 399) || within(480, 481)) return DxfValue::kHandle;
+  if (within(60, 79) || within(170, 179) || within(270, 289) || within(370, 389) || within(400, 409)) {
+    return DxfValue::kInt16;
+  }
+  if (within(90, 99) || within(420, 429) || within(440, 459) || group == 1071) return DxfValue::kInt32;
+  if (within(1060, 1070)) return DxfValue::kInt16;
+  if (within(160, 169)) return DxfValue::kInt64;
+  if (within(290, 299)) return DxfValue::kBool;
+  if (within(310, 319) || group == 1004) return DxfValue::kBytes;
+  return DxfValue::kText;
+}
+
+DxfText::DxfText(OdDb::DwgVersion version, std::wstring_view codePage) {
+  if (version < OdDb::k2007) page_ = std::make_unique<CodePage>(codePage);
+}
+
+OdString DxfText::decode(std::string_view text) const {
+  const bool plain = std::none_of(text.begin(), text.end(), [](char c) { return c < 0 || c == '^' || c == '\\'; });
+  if (plain) return OdString(std::wstring(text.begin(), text.end()));
+  const OdString wide = page_ ? page_->decode(text) : fromUtf8(text);
+  OdString result;
+  result.reserve(wide.size());
+  for (size_t i = 0; i < wide.size();) {
+    if ((wide[i] == L'^' || wide[i] == L'\\') && takeEscape(wide, i, result)) continue;
+    result += wide[i++];
+  }
+  return result;
+}
+
+void DxfText::encode(std::wstring_view text, std::string& out) const {
+  for (wchar_t c : text) {
+    if (c >= 32 && c < 127 && c != L'^') {
+      out += char(c);
+    } else if (c < 32) {
+      out += '^', out += char(c + '@');
+    } else if (c == L'^') {
+      out += "^ ";
+    } else if (!page_) {
+      out += utf8({&c, 1});
+    } else if (!page_->encode(c, out)) {
+      if (c > 0xFFFF) {
+        appendEscape(0xD800 + ((c - 0x10000) >> 10), out), appendEscape(0xDC00 + ((c - 0x10000) & 0x3FF), out);
+      } else {
+        appendEscape(c, out);
+      }
+    }
+  }
+}
+
+DxfInput::DxfInput(std::string_view data) : data_(data) {
+  if (data_.starts_with(byteOrderMark)) at_ = byteOrderMark.size();
+  if (data_.substr(0, 64).find(binaryMark) != data_.npos) {
+    at_ = data_.find(binaryMark) + binaryMark.size();
+    // The first group is 0 SECTION: one or two zero bytes, then the word.
+    codeBytes_ = data_.substr(at_).starts_with(std::string_view("\0S", 2)) ? 1 : 2;
+  }
+  const size_t begin = at_;
+  isDxf_ = readGroup() && group_.group == 0 && group_.kind == DxfItem::kText &&
+           std::string_view(group_.text, group_.length) == "SECTION";
+  at_ = begin;
+}
+
+OdString DxfInput::place() const {
+  if (codeBytes_) return formatText(L"byte %d", groupStart_);
+  return formatText(L"line %d", 1 + std::count(data_.begin(), data_.begin() + groupStart_, '\n'));
+}
+
+uint64_t DxfInput::handleSeed() const {
+  uint64_t greatest = 0;
+  for (DxfInput all(data_); all.next();) {
+    for (const DxfItem& item : all.items()) {
+      if (item.group == 100) break;
+      if ((item.group == 5 || item.group == 105) && item.kind == DxfItem::kText) {
+        greatest = std::max(greatest, numberIn<uint64_t>({item.text, item.length}, 16));
+      }
+    }
+  }
+  return greatest + 1;
+}
+
+std::unique_ptr<GroupInput> DxfInput::section(std::string_view name) const {
+  const std::string_view end = codeBytes_ ? std::string_view("\0", 1) : "\n";
+  const size_t at = data_.rfind(std::string(end) + std::string(name)), type = data_.rfind("SECTION", at);
+  if (at == data_.npos || type == data_.npos) return nullptr;
+  // The number of the group stands before its value.
+  const size_t line = codeBytes_ ? type - codeBytes_ : data_.rfind('\n', data_.rfind('\n', type) - 1) + 1;
+  auto input = std::make_unique<DxfInput>(data_);
+  input->at_ = line;
+  return input;
+}
+
+bool DxfInput::next() {
+  items_.clear();
+  if (!hasGroup_ && !readGroup()) return false;
+  if (group_.group != 0) return fail();
+  type_ = {group_.text, group_.length};
+  hasGroup_ = false;
+  while (readGroup()) {
+    if (group_.group == 0) return hasGroup_ = true;
+    addItem();
+  }
+  return !isBroken();
+}
+
+void DxfInput::addItem() {
+  if (!items_.empty() && group_.kind == DxfItem::kReal && isFirstAxis(items_.back().group)) {
+    DxfItem& point = items_.back();
+    const int axis = point.kind == DxfItem::kPoint ? int(point.length) : 1;
+    if (axis < 3 && group_.group == point.group + 10 * axis) {
+      point.real[axis] = group_.real[0];
+      point.kind = DxfItem::kPoint;
+      point.length = axis + 1;
+      return;
+    }
+  }
+  items_.push_back(group_);
+}
+
+bool DxfInput::readGroup() {
+  do {
+    groupStart_ = at_;
+    group_ = {};
+    if (!(codeBytes_ ? readBinaryGroup() : readTextGroup())) return false;
+  } while (group_.group == 999);  // a remark
+  return true;
+}
+
+bool DxfInput::readLine(std::string_view& line) {
+  if (at_ >= data_.size()) return false;
+  const void* end = std::memchr(data_.data() + at_, '\n', data_.size() - at_);
+  const size_t length = end ? static_cast<const char*>(end) - data_.data() - at_ : data_.size() - at_;
+  line = data_.substr(at_, length);
+  at_ += length + (end != nullptr);
+  if (!line.empty() && line.back() == '\r') line.remove_suffix(1);
+  return true;
+}
+
+bool DxfInput::readTextGroup() {
+  std::string_view line;
+  if (!readLine(line)) return false;
+  line = withoutBlanks(line);
+  if (line.empty()) {  // only blank lines may follow the last group
+    return data_.find_first_not_of(" \t\r\n\x1A", at_) == data_.npos ? false : fail();
+  }
+  const char* end = line.data() + line.size();
+  const auto parsed = std::from_chars(line.data(), end, group_.group);
+  if (parsed.ec != std::errc() || parsed.ptr != end || group_.group < 0 || group_.group > largestGroup) return fail();
+  if (!readLine(line)) return fail();
+
+  group_.length = uint32_t(std::min<size_t>(line.size(), UINT32_MAX));
+  switch (dxfValueOf(group_.group)) {
+    case DxfValue::kReal:
+      group_.kind = DxfItem::kReal;
+      group_.real[0] = finiteOrZero(numberIn<double>(line));
+      break;
+    case DxfValue::kHandle:
+      group_.kind = DxfItem::kHandle;
+      group_.integer = int64_t(numberIn<uint64_t>(line, 16));
+      break;
+    case DxfValue::kBytes:
+      group_.kind = DxfItem::kHex, group_.text = line.data();
+      break;
+    case DxfValue::kText:
+      group_.kind = DxfItem::kText, group_.text = line.data();
+      break;
+    default:
+      group_.kind = DxfItem::kInteger, group_.integer = numberIn<int64_t>(line);
+      break;
+  }
+  return true;
+}
+
+bool DxfInput::readBytes(size_t count, std::string_view& bytes) {
+  if (data_.size() - at_ < count) return fail();
+  bytes = data_.substr(at_, count);
+  at_ += count;
+  return true;
+}
+
+template <class T>
+bool DxfInput::readNumber(T& value) {
+  std::string_view bytes;
+  if (!readBytes(sizeof(T), bytes)) return false;
+  std::memcpy(&value, bytes.data(), sizeof(T));
+  return true;
+}
+
+bool DxfInput::readBinaryGroup() {
+  if (at_ >= data_.size()) return false;
+  uint8_t shortNumber = 255;
+  if (codeBytes_ == 1 && !readNumber(shortNumber)) return false;
+  int16_t number = shortNumber;
+  if (shortNumber == 255 && !readNumber(number)) return false;
+  if (number < 0 || number > largestGroup) return fail();
+  group_.group = number;
+
+  const auto integer = [this]<class T>(T value) {
+    if (!readNumber(value)) return false;
+    group_.kind = DxfItem::kInteger, group_.integer = value;
+    return true;
+  };
+  switch (dxfValueOf(number)) {
+    case DxfValue::kInt16:
+      return integer(int16_t());
+    case DxfValue::kInt32:
+      return integer(int32_t());
+    case DxfValue::kInt64:
+      return integer(int64_t());
+    case DxfValue::kBool:
+      return integer(int8_t());
+    case DxfValue::kReal: {
+      double value;
+      if (!readNumber(value)) return false;
+      group_.kind = DxfItem::kReal, group_.real[0] = finiteOrZero(value);
+      return true;
+    }
+    case DxfValue::kBytes: {
+      uint8_t length;
+      std::string_view bytes;
+      if (!readNumber(length) || !readBytes(length, bytes)) return false;
+      group_.kind = DxfItem::kBytes, group_.text = bytes.data(), group_.length = length;
+      return true;
+    }
+    default:
+      break;
+  }
+  const size_t end = data_.find('\0', at_);
+  if (end == data_.npos) return fail();
+  const std::string_view text = data_.substr(at_, end - at_);
+  at_ = end + 1;
+  if (dxfValueOf(number) == DxfValue::kHandle) {
+    group_.kind = DxfItem::kHandle, group_.integer = int64_t(numberIn<uint64_t>(text, 16));
+  } else {
+    group_.kind = DxfItem::kText, group_.text = text.data();
+    group_.length = uint32_t(std::min<size_t>(text.size(), UINT32_MAX));
+  }
+  return true;
+}
+
+DxfOutput::DxfOutput(OdDb::DwgVersion version, int decimals, std::wstring_view codePage)
+    : text_(version, codePage), decimals_(decimals), shortNumbers_(version < OdDb::kR14) {
+  if (isBinary()) data_.append(binaryName).append(binaryMark);
+}
+
+void DxfOutput::number(int group) {
+  if (isBinary()) {
+    if (!shortNumbers_) return raw(int16_t(group));
+    if (group < 255) return raw(uint8_t(group));
+    return raw(uint8_t(255)), raw(int16_t(group));
+  }
+  if (group < 100) data_ += group < 10 ? "  " : " ";
+  char digits[12];
+  data_.append(digits, std::to_chars(digits, std::end(digits), group).ptr);
+  data_ += "\r\n";
+}
+
+void DxfOutput::text(int group, std::wstring_view value) {
+  number(group);
+  text_.encode(value, data_);
+  isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");
+}
+
+void DxfOutput::word(int group, std::string_view value) {
+  number(group);
+  data_ += value;
+  isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");
+}
+
+void DxfOutput::integer(int group, int64_t value) {
+  if (isBinary()) {
+    number(group);
+    switch (dxfValueOf(group)) {
+      case DxfValue::kInt16:
+        return raw(int16_t(value));
+      case DxfValue::kInt32:
+        return raw(int32_t(value));
+      case DxfValue::kInt64:
+        return raw(value);
+      case DxfValue::kBool:
+        return raw(int8_t(value));
+      case DxfValue::kReal:
+        return raw(double(value));
+      default:
+        break;
+    }
+    char digits[24];
+    data_.append(digits, std::to_chars(digits, std::end(digits), value).ptr);
+    data_ += '\0';
+    return;
+  }
+  char digits[24];
+  word(group, {digits, size_t(std::to_chars(digits, std::end(digits), value).ptr - digits)});
+}
+
+void DxfOutput::real(int group, double value) {
+  value = finiteOrZero(value);
+  number(group);
+  if (isBinary()) return raw(value);
+  char digits[400];  // 309 digits before the point, 16 behind it
+  char* end = decimals_ >= 16 ? std::to_chars(digits, std::end(digits), value).ptr
+                              : std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, decimals_).ptr;
+  const std::string_view text(digits, end - digits);
+  data_ += text;
+  if (text.find_first_of(".e") == text.npos) data_ += ".0";
+  data_ += "\r\n";
+}
+
+void DxfOutput::point(int group, const double* axes, int count) {
+  for (int i = 0; i < count; ++i) real(group + 10 * i, axes[i]);
+}
+
+void DxfOutput::handle(int group, uint64_t value) {
+  char digits[20];
+  char* end = std::to_chars(digits, std::end(digits), value, 16).ptr;
+  std::transform(digits, end, digits, [](char c) { return c >= 'a' ? char(c - 'a' + 'A') : c; });
+  word(group, {digits, size_t(end - digits)});
+}
+
+void DxfOutput::bytes(int group, std::span<const uint8_t> value) {
+  do {
+    const auto chunk = value.first(std::min(value.size(), OdDbDxfFiler::kLargestChunk));
+    value = value.subspan(chunk.size());
+    number(group);
+    if (isBinary()) {
+      raw(uint8_t(chunk.size()));
+      data_.append(chunk.begin(), chunk.end());
+      continue;
+    }
+    for (uint8_t byte : chunk) data_ += "0123456789ABCDEF"[byte >> 4], data_ += "0123456789ABCDEF"[byte & 15];
+    data_ += "\r\n";
+  } while (!value.empty());
+}

@@ -1,0 +1,73 @@
+// The outer form of DXF: how groups stand in a text or binary file, whatever they mean.
+#pragma once
+#include <memory>
+
+#include "core/code_page.h"
+#include "database/files/group_stream.h"
+
+enum class DxfValue : uint8_t { kText, kReal, kInt16, kInt32, kInt64, kBool, kHandle, kBytes };
+DxfValue dxfValueOf(int group);  // the kind of value that belongs to a group number
+
+// Text as files write it: control characters as ^J, what the file can't hold as \U+4F60.
+class DxfText {
+ public:
+  DxfText(OdDb::DwgVersion version, std::wstring_view codePage);
+  OdString decode(std::string_view text) const;
+  void encode(std::wstring_view text, std::string& out) const;
+
+ private:
+  std::unique_ptr<CodePage> page_;  // null: UTF-8
+};
+
+class DxfInput final : public GroupInput {
+ public:
+  explicit DxfInput(std::string_view data);  // the data must outlive the input and its items
+  bool isDxf() const { return isDxf_; }
+  bool next() override;
+  OdString place() const override;
+  uint64_t handleSeed() const override;
+  std::unique_ptr<GroupInput> section(std::string_view name) const override;
+
+ private:
+  bool readGroup();
+  bool readTextGroup();
+  bool readBinaryGroup();
+  bool readLine(std::string_view& line);
+  bool readBytes(size_t count, std::string_view& bytes);
+  template <class T>
+  bool readNumber(T& value);
+  void addItem();
+
+  std::string_view data_;
+  size_t at_ = 0, groupStart_ = 0;
+  int codeBytes_ = 0;  // of a group number in a binary file; 0 for text
+  bool isDxf_ = false, hasGroup_ = false;
+  DxfItem group_;  // the last that was read
+};
+
+class DxfOutput final : public GroupOutput {
+ public:
+  // Decimals 0 to 16 give text, the latter in full precision; -1 gives a binary file.
+  DxfOutput(OdDb::DwgVersion version, int decimals, std::wstring_view codePage);
+  void text(int group, std::wstring_view value) override;
+  void word(int group, std::string_view value) override;
+  void integer(int group, int64_t value) override;
+  void real(int group, double value) override;
+  void point(int group, const double* axes, int count) override;
+  void handle(int group, uint64_t value) override;
+  void bytes(int group, std::span<const uint8_t> value) override;
+  std::string& data() { return data_; }
+
+ private:
+  bool isBinary() const { return decimals_ < 0; }
+  void number(int group);
+  template <class T>
+  void raw(T value) {
+    data_.append(reinterpret_cast<const char*>(&value), sizeof value);
+  }
+
+  std::string data_;
+  DxfText text_;
+  int decimals_;
+  bool shortNumbers_;  // group numbers of one byte: the oldest binary form
+};

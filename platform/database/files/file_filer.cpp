@@ -1,0 +1,188 @@
+#include "database/files/file_filer.h"
+
+#include "database/database.h"
+#include "database/files/foreign_groups.h"
+#include "database/files/newer_groups.h"
+#include "database/named_tables.h"
+#include "database/object_access.h"
+#include "database/proxy.h"
+
+static std::string asciiOf(std::wstring_view text) { return std::string(text.begin(), text.end()); }
+
+FileWriter::FileWriter(const OdDbDatabase& database, GroupOutput& out, const FileForm& form)
+    : database_(database), out_(out), form_(form), nextSpareHandle_(uint64_t(database.handseed())) {}
+
+void FileWriter::writeObject(const OdDbObject& object, const std::function<void()>& tail) {
+  const OdString& type = dxfNameOf(object);
+  out_.word(0, asciiOf(type));
+  handle_ = object.objectId().isNull() ? spareHandle() : uint64_t(object.handle());
+  out_.handle(type == L"DIMSTYLE" ? 105 : 5, handle_);
+  writeFields(object, tail);
+}
+
+void FileWriter::writeFields(const OdDbObject& object, const std::function<void()>& tail) {
+  parts_.clear(), newer_.clear(), class_.clear();
+  inBraces_ = false;
+  const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
+  foreign_ = extras && !form_.isOldest() ? extras->foreign.get() : nullptr;
+  nextForeign_ = 0;
+  object.dxfOutFields(*this);
+  if (tail) tail();
+  endClass();
+  newer_.clear();
+  if (foreign_) {
+    for (const ForeignGroups::Part& part : std::span(foreign_->parts).subspan(nextForeign_)) {
+      if (!part.marker.empty()) out_.word(100, asciiOf(part.marker));
+      wrResBufs(part.groups);
+    }
+  }
+  wrResBufs(object.xData());
+
+  const std::vector<const OdDbObject*> parts = std::move(parts_);
+  if (parts.empty()) return;
+  const OdDbObjectId layer = object.layerId();
+  for (const OdDbObject* part : parts) writeObject(*part);
+  out_.word(0, "SEQEND");
+  if (!form_.isDxf) return;
+  out_.handle(5, spareHandle());
+  if (form_.version > OdDb::kR12) out_.handle(330, uint64_t(object.handle())), out_.word(100, "AcDbEntity");
+  writeName(8, layer.isNull() ? database_.getLayerZeroId() : layer);
+}
+
+void FileWriter::endClass() {
+  while (foreign_ && nextForeign_ < foreign_->parts.size()) {
+    const ForeignGroups::Part& part = foreign_->parts[nextForeign_];
+    if (part.isForeign || part.marker != class_) return;
+    ++nextForeign_;
+    wrResBufs(part.groups);
+  }
+}
+
+void FileWriter::beginClass(std::wstring_view name) {
+  endClass();
+  class_ = name;
+  newer_.clear();
+  if (!form_.isOldest()) out_.word(100, asciiOf(name));
+  if (inPaperSpace_ && name == L"AcDbEntity") out_.integer(67, 1);
+  if (!form_.isDxf || form_.version == OdDb::k2018) return;
+  for (const NewerGroups& groups : newerGroups()) {
+    if (groups.since <= form_.version || groups.subclass != name) continue;
+    for (int group : groups.groups) newer_.push_back({std::abs(group), group < 0});
+  }
+}
+
+bool FileWriter::isHeld(int group) {
+  if (!form_.isDxf) return true;
+  if (form_.isOldest() && (inBraces_ || (group >= 101 && group < 1000 && referenceOfGroup(group) != Reference::kNone)))
+    return false;
+  for (NewerGroup& newer : newer_) {
+    if (newer.group != group) continue;
+    if (!newer.onlyAgain) return false;
+    newer.onlyAgain = false;
+    return true;
+  }
+  return true;
+}
+
+void FileWriter::writeString(int group, std::wstring_view value) {
+  if (group == 100) return beginClass(value);
+  if (group == 102 && form_.isOldest()) {
+    inBraces_ = value.starts_with(L'{');
+    return;
+  }
+  if (isHeld(group)) out_.text(group, value);
+}
+
+void FileWriter::writeInteger(int group, int64_t value) {
+  if (isHeld(group)) out_.integer(group, value);
+}
+
+void FileWriter::writeDouble(int group, double value) {
+  if (isHeld(group)) out_.real(group, value);
+}
+
+void FileWriter::writeAngle(int group, double radians) {
+  writeDouble(group, form_.isDxf ? radians * (180 / OdaPI) : radians);
+}
+
+void FileWriter::writePoint2d(int group, const OdGePoint2d& value) {
+  const double axes[] = {value.x, value.y};
+  if (isHeld(group)) out_.point(group, axes, 2);
+}
+
+void FileWriter::writePoint3d(int group, const OdGePoint3d& value) {
+  const double axes[] = {value.x, value.y, value.z};
+  if (isHeld(group)) out_.point(group, axes, 3);
+}
+
+void FileWriter::writeBytes(int group, std::span<const uint8_t> value) {
+  if (form_.isDxf && group == 310 && class_ == L"AcDbModelerGeometry") {
+    bodies_.push_back({handle_, {value.begin(), value.end()}});
+    return;
+  }
+  if (isHeld(group)) out_.bytes(group, value);
+}
+
+void FileWriter::writeHandle(int group, OdDbHandle value) {
+  if (isHeld(group)) out_.handle(group, uint64_t(value));
+}
+
+void FileWriter::writeObjectId(int group, OdDbObjectId value) {
+  if (isHeld(group)) out_.handle(group, uint64_t(value.handle()));
+}
+
+void FileWriter::writeName(int group, OdDbObjectId value) {
+  if (!form_.isDxf) return out_.handle(group, uint64_t(value.handle()));
+  if (!isHeld(group)) return;
+  auto [at, isNew] = names_.try_emplace(value);
+  if (isNew) at->second = nameOfObject(value);
+  out_.text(group, at->second);
+}
+
+void FileWriter::writePart(const OdDbObject& part) {
+  if (part.isErased() && part.database()) return;
+  if (parts_.empty()) out_.integer(66, 1);  // entities follow
+  parts_.push_back(&part);
+}
+
+// ---- Reading ----
+
+FileReader::FileReader(OdDbDatabase& database) : database_(database) { setForm({}); }
+
+void FileReader::setForm(const FileForm& form) {
+  form_ = form;
+  text_ = form.isDxf ? std::make_unique<DxfText>(form.version, form.codePage) : nullptr;
+  setAnglesInDegrees(form.isDxf);
+}
+
+OdResBufList FileReader::rdXData() {
+  OdResBufList data;
+  while (nextExtendedItem()) data.push_back(rdResBuf());
+  return data;
+}
+
+OdString FileReader::decodeText(std::string_view text) const { return text_ ? text_->decode(text) : fromUtf8(text); }
+
+bool FileReader::canHave(OdDbHandle handle) const {
+  if (handle.isNull() || uint64_t(handle) > greatestHandle) return false;
+  const OdDbObjectId id = database_.getOdDbObjectId(handle);
+  return !id || !id.objectClass();
+}
+
+OdDbObjectId FileReader::findHandle(OdDbHandle handle) const {
+  if (handle.isNull() || uint64_t(handle) > greatestHandle) return {};
+  if (!redirected_.empty()) {
+    if (auto at = redirected_.find(uint64_t(handle)); at != redirected_.end()) return at->second;
+  }
+  return database_.getOdDbObjectId(handle, true);
+}
+
+OdDbObjectId FileReader::findName(NameOf what, std::string_view name) const {
+  Found& last = last_[int(what)];
+  if (last.id && last.name == name) return last.id;
+  auto [at, isNew] = names_[int(what)].try_emplace(std::string(name));
+  // Old files name layers that stand in no table, and blocks before they define them.
+  if (isNew) at->second = namedObject(database_, what, decodeText(name), true);
+  last = {at->first, at->second};
+  return at->second;
+}

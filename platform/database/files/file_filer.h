@@ -1,0 +1,111 @@
+// Between the objects of a drawing and the groups of a file.
+#pragma once
+#include <functional>
+#include <unordered_map>
+
+#include "database/files/dxf_format.h"
+#include "database/files/group_stream.h"
+
+class OdDbObject;
+struct ForeignGroups;
+
+struct FileForm {
+  OdDb::DwgVersion version = OdDb::k2018;
+  // DXF: references by name, angles in degrees, only what the version can hold. Otherwise nothing is lost or converted.
+  bool isDxf = true;
+  bool isOldest() const { return isDxf && version == OdDb::kR12; }  // no classes, ids or dictionaries
+  OdString codePage = L"ANSI_1252";                                 // of text in versions before 2007
+};
+
+class FileWriter final : public OdDbDxfFiler {
+ public:
+  FileWriter(const OdDbDatabase& database, GroupOutput& out, const FileForm& form);
+  // The object with its extended data, then the entities that it owns. The tail adds groups to its last class.
+  void writeObject(const OdDbObject& object, const std::function<void()>& tail = {});
+  // The same behind a beginning that the caller wrote.
+  void writeFields(const OdDbObject& object, const std::function<void()>& tail = {});
+  void setInPaperSpace(bool paper) { inPaperSpace_ = paper; }
+  // For the groups that files have between objects: they get handles that no object has.
+  uint64_t spareHandle() { return nextSpareHandle_++; }
+  uint64_t handleSeed() const { return nextSpareHandle_; }
+  // What DXF files have behind all objects since 2013: the bodies of solids, with the handles of their owners.
+  const std::vector<std::pair<uint64_t, std::vector<uint8_t>>>& bodies() const { return bodies_; }
+
+  OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
+  OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
+  OdDb::DwgVersion dwgVersion() const override { return form_.version; }
+
+ private:
+  void writeString(int group, std::wstring_view value) override;
+  void writeInteger(int group, int64_t value) override;
+  void writeDouble(int group, double value) override;
+  void writeAngle(int group, double radians) override;
+  void writePoint2d(int group, const OdGePoint2d& value) override;
+  void writePoint3d(int group, const OdGePoint3d& value) override;
+  void writeBytes(int group, std::span<const uint8_t> value) override;
+  void writeHandle(int group, OdDbHandle value) override;
+  void writeObjectId(int group, OdDbObjectId value) override;
+  void writeName(int group, OdDbObjectId value) override;
+  void writePart(const OdDbObject& part) override;
+
+  void beginClass(std::wstring_view name);
+  void endClass();         // with the groups that nobody here knows
+  bool isHeld(int group);  // by the version
+
+  struct NewerGroup {
+    int group;
+    bool onlyAgain;  // the first one of this number is older
+  };
+  const OdDbDatabase& database_;
+  GroupOutput& out_;
+  FileForm form_;
+  uint64_t nextSpareHandle_;
+  bool inPaperSpace_ = false;
+  bool inBraces_ = false;  // between 102 {… and 102 }
+  const ForeignGroups* foreign_ = nullptr;
+  size_t nextForeign_ = 0;
+  OdString class_;                 // at hand
+  std::vector<NewerGroup> newer_;  // what this version lacks in the class at hand
+  std::vector<const OdDbObject*> parts_;
+  uint64_t handle_ = 0;  // of the object at hand
+  std::vector<std::pair<uint64_t, std::vector<uint8_t>>> bodies_;
+  std::unordered_map<OdDbObjectId, OdString> names_;
+};
+
+// Gives the groups of one object of the file at a time. Names and handles lead to objects, also to those that come
+// later in the file.
+// Handles are counted on from the greatest one: a damaged one must not use them up.
+constexpr uint64_t greatestHandle = uint64_t(1) << 56;
+
+class FileReader final : public OdDbDxfFiler {
+ public:
+  explicit FileReader(OdDbDatabase& database);
+  void setForm(const FileForm& form);
+  void take(std::span<DxfItem> items) { readFrom(items); }
+  OdResBufList rdXData();  // what stands behind the classes
+  OdString decoded(std::string_view text) const { return decodeText(text); }
+  OdDbObjectId idOf(OdDbHandle handle) const { return findHandle(handle); }
+  // The object that the file knows by this handle got another one.
+  void redirect(OdDbHandle handle, OdDbObjectId id) { redirected_[uint64_t(handle)] = id; }
+  bool canHave(OdDbHandle handle) const;  // free, and small enough to count on from it
+
+  OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
+  OdDbDatabase* database() const override { return &database_; }
+  OdDb::DwgVersion dwgVersion() const override { return form_.version; }
+
+ private:
+  OdString decodeText(std::string_view text) const override;
+  OdDbObjectId findHandle(OdDbHandle handle) const override;
+  OdDbObjectId findName(NameOf what, std::string_view name) const override;
+
+  struct Found {
+    std::string name;
+    OdDbObjectId id;
+  };
+  OdDbDatabase& database_;
+  FileForm form_;
+  std::unique_ptr<DxfText> text_;
+  std::unordered_map<uint64_t, OdDbObjectId> redirected_;
+  mutable Found last_[int(NameOf::kMlineStyle) + 1];  // names repeat from object to object
+  mutable std::unordered_map<std::string, OdDbObjectId> names_[int(NameOf::kMlineStyle) + 1];
+};

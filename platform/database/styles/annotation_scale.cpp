@@ -1,0 +1,98 @@
+#include "database/styles/annotation_scale.h"
+
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+
+ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
+
+void OdDbScale::setScaleName(const OdString& name) { change(name_, name); }
+void OdDbScale::setPaperUnits(double units) { change(paperUnits_, units); }
+void OdDbScale::setDrawingUnits(double units) { change(drawingUnits_, units); }
+void OdDbScale::setIsTemporaryScale(bool temporary) { change(temporary_, temporary); }
+
+OdDbAnnotationScale::OdDbAnnotationScale(const OdDbScale& scale)
+    : name_(scale.scaleName()),
+      paperUnits_(scale.paperUnits()),
+      drawingUnits_(scale.drawingUnits()),
+      id_(scale.objectId()) {}
+
+OdResult OdDbAnnotationScale::getScale(double& factor) const {
+  if (!(paperUnits_ > 0) || !(drawingUnits_ > 0)) return eInvalidInput;
+  factor = paperUnits_ / drawingUnits_;
+  return eOk;
+}
+
+std::vector<OdDbAnnotationScale> OdDbObjectContextCollection::contexts() const {
+  std::vector<OdDbAnnotationScale> all;
+  auto scales = database_->getScaleListDictionary();
+  if (!scales) return all;
+  for (const auto& [key, id] : scales->entries()) {
+    if (auto scale = open<OdDbScale>(id)) all.emplace_back(*scale);
+  }
+  return all;
+}
+
+std::unique_ptr<OdDbAnnotationScale> OdDbObjectContextCollection::getContext(const OdString& name) const {
+  for (const OdDbAnnotationScale& scale : contexts()) {
+    if (scale.getName() == name) return std::make_unique<OdDbAnnotationScale>(scale);
+  }
+  return nullptr;
+}
+
+// Keys "A0" … "A9", "B0" …, so that the order of keys is the order of the list.
+static OdString freeKey(const OdDbDictionary& scales) {
+  OdString key;
+  for (int i = 0;; ++i) {
+    key = OdString(size_t(i / 260), L'Z') + formatText(L"%c%d", wchar_t(L'A' + i / 10 % 26), i % 10);
+    if (!scales.has(key)) return key;
+  }
+}
+
+OdResult OdDbObjectContextCollection::addContext(const OdDbAnnotationScale& scale) {
+  double factor;
+  if (scale.getName().empty() || scale.getScale(factor)) return eInvalidInput;
+  if (hasContext(scale.getName())) return eDuplicateKey;
+  auto scales = database_->getScaleListDictionary(OdDb::kForWrite);
+  if (!scales) return scales.status();
+  auto stored = std::make_unique<OdDbScale>();
+  stored->setScaleName(scale.getName());
+  stored->setPaperUnits(scale.getPaperUnits());
+  stored->setDrawingUnits(scale.getDrawingUnits());
+  return scales->setAt(freeKey(*scales), std::move(stored)).status();
+}
+
+OdResult OdDbObjectContextCollection::removeContext(const OdString& name) {
+  auto scale = getContext(name);
+  if (!scale) return eKeyNotFound;
+  return open<OdDbScale>(scale->uniqueIdentifier(), OdDb::kForWrite)->erase();
+}
+
+OdDbObjectContextCollection* OdDbObjectContextManager::contextCollection(std::wstring_view name) {
+  return name == ODDB_ANNOTATIONSCALES_COLLECTION ? &scales_ : nullptr;
+}
+
+// ---- Groups ----
+
+OdResult OdDbScale::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbScale");
+  filer.wrInt16(70, temporary_);
+  filer.wrString(300, name_);
+  filer.wrDouble(140, paperUnits_);
+  filer.wrDouble(141, drawingUnits_);
+  filer.wrBool(290, isUnitScale());
+  return eOk;
+}
+
+OdResult OdDbScale::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbScale")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 70) temporary_ = filer.rdBool();
+    if (group == 300) name_ = filer.rdString();
+    if (group == 140 && filer.rdDouble() > 0) paperUnits_ = filer.rdDouble();
+    if (group == 141 && filer.rdDouble() > 0) drawingUnits_ = filer.rdDouble();
+  }
+  return eOk;
+}

@@ -1,0 +1,62 @@
+// The current dimension variables, styles and their children.
+#include "database/drawing_state.h"
+#include "database/styles/dimension_style.h"
+
+void OdDbDatabase::getDimstyleData(OdDbDimStyleTableRecord& record) const {
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) record.setValue(Dim(i), state_->dimensionValues[i]);
+}
+
+OdResult OdDbDatabase::setDimstyleData(const OdDbDimStyleTableRecord& record) {
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) state_->setDimension(Dim(i), record.value(Dim(i)));
+  return eOk;
+}
+
+OdResult OdDbDatabase::setDimstyleData(OdDbObjectId style) {
+  auto record = open<OdDbDimStyleTableRecord>(style);
+  return record ? setDimstyleData(*record) : record.status();
+}
+
+// "Standard$0": what differs for one family of dimensions.
+static const wchar_t* childSuffix(const OdRxClass* dimension) {
+  struct {
+    const wchar_t *name, *suffix;
+  } const families[] = {{L"AcDbRotatedDimension", L"$0"},
+                        {L"AcDbAlignedDimension", L"$0"},
+                        {L"AcDbArcDimension", L"$0"},
+                        {L"AcDb2LineAngularDimension", L"$2"},
+                        {L"AcDb3PointAngularDimension", L"$2"},
+                        {L"AcDbDiametricDimension", L"$3"},
+                        {L"AcDbRadialDimension", L"$4"},
+                        {L"AcDbRadialDimensionLarge", L"$4"},
+                        {L"AcDbOrdinateDimension", L"$6"},
+                        {L"AcDbLeader", L"$7"},
+                        {L"AcDbFcf", L"$7"}};
+  for (auto& [name, suffix] : families) {
+    if (dimension && dimension->name() == name) return suffix;
+  }
+  return nullptr;
+}
+
+OdDbObjectId OdDbDatabase::getDimstyleChildId(const OdRxClass* dimension, OdDbObjectId parent) const {
+  if (!parent) parent = dimstyle();
+  auto style = open<OdDbDimStyleTableRecord>(parent);
+  const wchar_t* suffix = childSuffix(dimension);
+  if (!style || !suffix) return parent;
+  const OdDbObjectId child = getSymbolTable(getDimStyleTableId())->getAt(style->getName() + suffix);
+  return child ? child : parent;
+}
+
+OdResult OdDbDatabase::getDimstyleChildData(const OdRxClass* dimension, OdDbDimStyleTableRecord& record,
+                                            OdDbObjectId child) const {
+  const OdDbObjectId id = child ? child : getDimstyleChildId(dimension);
+  auto style = open<OdDbDimStyleTableRecord>(id);
+  if (!style) return style.status();
+  const bool isCurrent = id == dimstyle() || id == getDimstyleChildId(dimension);
+  auto current = open<OdDbDimStyleTableRecord>(dimstyle());
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+    const DimensionValue& now = state_->dimensionValues[i];
+    const bool isOverridden = isCurrent && current && now != current->value(Dim(i));
+    record.setValue(Dim(i), isOverridden ? now : style->value(Dim(i)));
+  }
+  return eOk;
+}

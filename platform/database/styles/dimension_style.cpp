@@ -1,0 +1,79 @@
+#include "database/styles/dimension_style.h"
+
+#include "database/database.h"
+#include "database/filer.h"
+
+ODRX_DEFINE(OdDbDimStyleTableRecord, OdDbSymbolTableRecord, L"DIMSTYLE")
+
+OdDbDimStyleTableRecord::OdDbDimStyleTableRecord() {
+  values_.reserve(size_t(Dim::kCount));
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) values_.push_back(initialValue(dimensionVariable(Dim(i)), true));
+}
+
+OdResult OdDbDimStyleTableRecord::setValue(Dim which, const DimensionValue& value) {
+  if (OdResult result = checkValue(which, value)) return result;
+  if (values_[size_t(which)] == value) return eOk;
+  assertWriteEnabled();
+  values_[size_t(which)] = value;
+  return eOk;
+}
+
+OdDbDatabase* OdDbDimStyleTableRecord::arrowDatabase() const { return database() ? database() : workingDatabase(); }
+
+// A child is named after its parent: "Standard$0".
+bool OdDbDimStyleTableRecord::isValidName(const OdString& name) const {
+  return OdDbSymbolTableRecord::isValidName(name);
+}
+
+// ---- Groups ----
+
+static void write(OdDbDxfFiler& filer, const DimensionVariable& variable, const DimensionValue& value) {
+  const int group = variable.code;
+  if (auto* i = std::get_if<int>(&value)) return filer.wrInt16(group, int16_t(*i));
+  if (auto* text = std::get_if<OdString>(&value)) return filer.wrString(group, *text);
+  if (auto* id = std::get_if<OdDbObjectId>(&value)) return filer.wrObjectId(group, *id);
+  if (auto* color = std::get_if<OdCmColor>(&value)) return filer.wrInt16(group, int16_t(color->colorIndex()));
+  const double real = std::get<double>(value);
+  variable.name == std::wstring_view(L"DIMJOGANG") ? filer.wrAngle(group, real) : filer.wrDouble(group, real);
+}
+
+OdResult OdDbDimStyleTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
+  wrHead(filer, L"AcDbDimStyleTableRecord", 0);
+  for (size_t i = 0; i < values_.size(); ++i) {
+    const DimensionVariable& variable = dimensionVariable(Dim(i));
+    const bool isRare = variable.isId() || variable.kind == DimensionVariable::kText ||
+                        variable.name == std::wstring_view(L"DIMTFILL") ||
+                        (variable.code >= 294 && variable.code <= 298);
+    if (isRare && values_[i] == initialValue(variable, true)) continue;
+    if (Dim(i) == Dim::DIMTFILLCLR && dimtfill() != 2) continue;
+    write(filer, variable, values_[i]);
+  }
+  return eOk;
+}
+
+OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbSymbolTableRecord::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbDimStyleTableRecord")) return eBadDxfSequence;
+  bool hasFlags = false;
+  while (int group = filer.nextItem()) {
+    if (group == 2) rdName(filer);
+    if (group == 70 && !std::exchange(hasFlags, true)) continue;  // the second one is a colour
+    const DimensionVariable* variable = findDimensionVariable(group);
+    if (!variable) continue;
+    DimensionValue value = initialValue(*variable, true);
+    if (std::holds_alternative<int>(value))
+      value = filer.rdInt16();
+    else if (std::holds_alternative<double>(value))
+      value = group == 50 ? filer.rdAngle() : filer.rdDouble();
+    else if (std::holds_alternative<OdString>(value))
+      value = filer.rdString();
+    else if (std::holds_alternative<OdDbObjectId>(value))
+      value = filer.rdObjectId();
+    else
+      value = OdCmColor(OdCmEntityColor::fromIndex(filer.rdInt16()));
+    const Dim which = indexOf(*variable);
+    if (!checkValue(which, value)) values_[size_t(which)] = value;
+  }
+  return eOk;
+}

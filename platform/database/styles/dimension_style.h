@@ -1,0 +1,22 @@
+// A dimension style.
+#pragma once
+#include "database/styles/dimension_settings.h"
+#include "database/symbol_tables.h"
+
+class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSettings {
+  ODRX_CLASS(OdDbDimStyleTableRecord, OdDbSymbolTableRecord)
+ public:
+  OdDbDimStyleTableRecord();  // the values of a new metric drawing
+  DimensionValue value(Dim which) const override { return values_[size_t(which)]; }
+  OdResult setValue(Dim which, const DimensionValue& value) override;
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdDbDatabase* arrowDatabase() const override;
+  bool isValidName(const OdString& name) const override;  // children: "Standard$0"
+
+ private:
+  std::vector<DimensionValue> values_;
+};

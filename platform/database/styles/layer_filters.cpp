@@ -1,0 +1,228 @@
+#include "database/styles/layer_filters.h"
+
+#include "core/wildcards.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/entity_lists.h"
+#include "database/styles/layer_record.h"
+
+// ---- Expressions: NAME=="A*" AND COLOR!="1" OR OFF=="True". AND binds first; values may hold wildcards. ----
+
+namespace {
+OdString yesOrNo(bool value) { return value ? L"True" : L"False"; }
+
+const std::map<OdString, OdString (*)(const OdDbLayerTableRecord&), LessNoCase>& properties() {
+  using Layer = OdDbLayerTableRecord;
+  static const std::map<OdString, OdString (*)(const Layer&), LessNoCase> all = {
+      {L"NAME", [](const Layer& l) { return l.getName(); }},
+      {L"COLOR", [](const Layer& l) { return formatText(L"%d", l.color().colorIndex()); }},
+      {L"LINETYPE",
+       [](const Layer& l) {
+         auto linetype = open<OdDbSymbolTableRecord>(l.linetypeObjectId());
+         return linetype ? linetype->getName() : OdString();
+       }},
+      {L"LINEWEIGHT", [](const Layer& l) { return formatText(L"%d", int(l.lineWeight())); }},
+      {L"PLOTSTYLE", [](const Layer& l) { return l.plotStyleName(); }},
+      {L"OFF", [](const Layer& l) { return yesOrNo(l.isOff()); }},
+      {L"FROZEN", [](const Layer& l) { return yesOrNo(l.isFrozen()); }},
+      {L"LOCKED", [](const Layer& l) { return yesOrNo(l.isLocked()); }},
+      {L"PLOTTABLE", [](const Layer& l) { return yesOrNo(l.isPlottable()); }},
+      {L"USED", [](const Layer& l) { return yesOrNo(l.isInUse()); }},
+  };
+  return all;
+}
+
+struct Comparison {
+  OdString property, value;
+  bool isEqual = true, startsAlternative = false;
+};
+
+// Nothing when the text is no expression.
+std::optional<std::vector<Comparison>> comparisons(OdString text) {
+  text.trim();
+  // As typed at the command line the whole stands in quotes.
+  if (text.size() > 1 && text[0] == L'"' && text.back() == L'"')
+    text = OdString(text.substr(1, text.size() - 2)).trim();
+  std::vector<Comparison> all;
+  size_t at = 0;
+  const auto blanks = [&] {
+    while (at < text.size() && std::iswspace(wint_t(text[at]))) ++at;
+  };
+  const auto word = [&] {
+    const size_t start = at;
+    while (at < text.size() && std::iswalpha(wint_t(text[at]))) ++at;
+    return OdString(text.substr(start, at - start));
+  };
+  for (bool isAlternative = false;;) {
+    blanks();
+    Comparison next;
+    next.startsAlternative = isAlternative;
+    next.property = word();
+    blanks();
+    const OdString sign = text.mid(int(at), 2);
+    if (!properties().count(next.property) || (sign != L"==" && sign != L"!=")) return std::nullopt;
+    next.isEqual = sign == L"==";
+    at += 2;
+    blanks();
+    const size_t end = at < text.size() && text[at] == L'"' ? text.find(L'"', at + 1) : text.npos;
+    if (end == text.npos) return std::nullopt;
+    next.value = text.substr(at + 1, end - at - 1);
+    all.push_back(next);
+    at = end + 1;
+    blanks();
+    if (at == text.size()) return all;
+    const OdString connective = word();
+    isAlternative = equalNoCase(connective, L"OR");
+    if (!isAlternative && !equalNoCase(connective, L"AND")) return std::nullopt;
+  }
+}
+}  // namespace
+
+OdResult OdLyLayerFilter::setFilterExpression(const OdString& expression) {
+  if (builtIn_) return eNotAllowedForThisEntry;
+  if (!comparisons(expression)) return eInvalidInput;
+  expression_ = expression;
+  return eOk;
+}
+
+bool OdLyLayerFilter::filter(OdDbObjectId id) const {
+  auto layer = open<OdDbLayerTableRecord>(id);
+  const auto all = comparisons(expression_);
+  if (!layer || !all) return layer && expression_.empty();
+  bool matches = true;
+  for (const Comparison& c : *all) {
+    if (c.startsAlternative && matches) return true;
+    if (c.startsAlternative) matches = true;
+    matches &= kvutWcMatchEx(properties().at(c.property)(*layer), c.value) == c.isEqual;
+  }
+  return matches;
+}
+
+// ---- The tree ----
+
+OdResult OdLyLayerFilter::setName(const OdString& name) {
+  if (builtIn_) return eNotAllowedForThisEntry;
+  if (name.empty()) return eInvalidInput;
+  name_ = name;
+  return eOk;
+}
+
+OdResult OdLyLayerFilter::addNested(std::unique_ptr<OdLyLayerFilter>&& filter) {
+  if (!filter || (isIdFilter() && !filter->isIdFilter())) return eInvalidInput;
+  if (builtIn_ && parent_) return eNotAllowedForThisEntry;  // below "All Used Layers"
+  filter->parent_ = this;
+  nested_.push_back(std::move(filter));
+  return eOk;
+}
+
+OdResult OdLyLayerFilter::removeNested(OdLyLayerFilter* filter) {
+  auto at = std::find_if(nested_.begin(), nested_.end(), [&](auto& nested) { return nested.get() == filter; });
+  if (at == nested_.end()) return eKeyNotFound;
+  if (!filter->allowDelete()) return eNotAllowedForThisEntry;
+  nested_.erase(at);
+  return eOk;
+}
+
+std::unique_ptr<OdLyLayerFilter> OdLyLayerFilter::cloneOne() const {
+  auto copy = std::make_unique<OdLyLayerFilter>();
+  copy->name_ = name_, copy->expression_ = expression_, copy->builtIn_ = builtIn_;
+  return copy;
+}
+
+std::unique_ptr<OdLyLayerFilter> OdLyLayerFilter::clone() const {
+  auto copy = cloneOne();
+  for (const auto& nested : nested_) {
+    copy->nested_.push_back(nested->clone());
+    copy->nested_.back()->parent_ = copy.get();
+  }
+  return copy;
+}
+
+OdResult OdLyLayerGroup::addLayerId(OdDbObjectId id) {
+  if (!open<OdDbLayerTableRecord>(id)) return eNullObjectId;
+  if (layers_.contains(id)) return eAlreadyInDb;
+  layers_.push_back(id);
+  return eOk;
+}
+OdResult OdLyLayerGroup::removeLayerId(OdDbObjectId id) { return layers_.remove(id) ? eOk : eKeyNotFound; }
+
+std::unique_ptr<OdLyLayerFilter> OdLyLayerGroup::cloneOne() const {
+  auto copy = std::make_unique<OdLyLayerGroup>();
+  copy->name_ = name_;
+  copy->layers_ = layers_;
+  return copy;
+}
+
+// ---- Kept with the layer table: per filter its depth, name, expression or layers ----
+
+static constexpr const wchar_t* key = L"CAD_LAYERFILTERS";
+enum Group { kDepth = 90, kName = 1, kExpression = 3, kIsGroup = 290, kIsCurrent = 291, kLayer = 340 };
+
+OdLyLayerFilterManager odlyGetLayerFilterManager(OdDbDatabase* database) { return OdLyLayerFilterManager(database); }
+
+OdResult OdLyLayerFilterManager::getFilters(std::unique_ptr<OdLyLayerFilter>& root, OdLyLayerFilter*& current) const {
+  if (!database_) return eNoDatabase;
+  root = std::make_unique<OdLyLayerFilter>();
+  root->name_ = L"All", root->builtIn_ = true;
+  auto used = std::make_unique<OdLyLayerFilter>();
+  used->name_ = L"All Used Layers", used->expression_ = L"USED==\"True\"", used->builtIn_ = true;
+  root->addNested(std::move(used));
+  current = root.get();
+
+  auto dictionary = open<OdDbDictionary>(database_->getLayerTable()->extensionDictionary());
+  auto stored = dictionary ? dictionary->getAt<OdDbXrecord>(key, OdDb::kForRead) : Opened<OdDbXrecord>();
+  if (!stored) return eOk;
+  std::vector<OdLyLayerFilter*> way{root.get()};  // from the root to the last one
+  OdLyLayerFilter* last = nullptr;
+  int depth = 1;
+  const OdResBufList& data = stored->rbChain();
+  for (size_t i = 0; i < data.size(); ++i) {
+    const OdResBuf& item = data[i];
+    if (item.type == kDepth) {
+      const bool isGroup = i + 1 < data.size() && data[i + 1].type == kIsGroup && data[i + 1].integer();
+      depth = int(std::clamp<int64_t>(item.integer(), 1, int64_t(way.size())));
+      auto filter = isGroup ? std::make_unique<OdLyLayerGroup>() : std::make_unique<OdLyLayerFilter>();
+      way.resize(size_t(depth));
+      last = filter.get();
+      if (way.back()->addNested(std::move(filter))) last = nullptr;
+      if (last) way.push_back(last);
+    }
+    if (!last) continue;
+    if (item.type == kName) last->name_ = item.text();
+    if (item.type == kExpression) last->expression_ = item.text();
+    if (item.type == kIsCurrent) current = last;
+    if (item.type == kLayer) {
+      const OdDbObjectId id = idOf(item);
+      if (last->isIdFilter() && id.isResident()) static_cast<OdLyLayerGroup*>(last)->addLayerId(id);
+    }
+  }
+  return eOk;
+}
+
+static void write(const OdLyLayerFilter& filter, const OdLyLayerFilter* current, int depth, OdResBufList& data) {
+  for (const auto& nested : filter.getNestedFilters()) {
+    if (!nested->allowDelete()) continue;  // always there
+    data.insert(data.end(), {{kDepth, depth}, {kIsGroup, int(nested->isIdFilter())}, {kName, nested->name()}});
+    if (!nested->isIdFilter()) data.push_back({kExpression, nested->filterExpression()});
+    if (nested.get() == current) data.push_back({kIsCurrent, 1});
+    if (nested->isIdFilter()) {
+      for (OdDbObjectId id : static_cast<const OdLyLayerGroup&>(*nested).layerIds()) {
+        data.push_back(idGroup(kLayer, id));
+      }
+    }
+    write(*nested, current, depth + 1, data);
+  }
+}
+
+OdResult OdLyLayerFilterManager::setFilters(const OdLyLayerFilter& root, const OdLyLayerFilter* current) {
+  if (!database_) return eNoDatabase;
+  OdResBufList data;
+  write(root, current, 1, data);
+  auto layers = database_->getLayerTable(OdDb::kForWrite);
+  layers->createExtensionDictionary();
+  auto dictionary = open<OdDbDictionary>(layers->extensionDictionary(), OdDb::kForWrite);
+  auto stored = dictionary->getAt<OdDbXrecord>(key, OdDb::kForWrite);
+  if (!stored) stored = dictionary->setAt(key, std::make_unique<OdDbXrecord>());
+  if (stored) stored->setFromRbChain(data);
+  return stored.status();
+}

@@ -1,0 +1,510 @@
+#include "database/styles/layer_states.h"
+
+#include <fstream>
+#include <sstream>
+
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/entity_lists.h"
+#include "database/styles/layer_record.h"
+#include "database/symbol_names.h"
+
+ViewportLayers viewportLayers;
+
+namespace {
+constexpr const wchar_t* statesKey = L"ACAD_LAYERSTATES";
+
+// The properties of one layer as a state keeps them. Things are known by id or, from another drawing, by name.
+struct Kept {
+  enum Flags { kOff = 1, kFrozen = 2, kLocked = 4, kPlottable = 8, kNewViewports = 16, kThisViewport = 32 };
+  OdDbObjectId layer, linetype, plotStyle;
+  OdString layerName, linetypeName, plotStyleName;
+  int flags = 0;
+  OdCmColor color;
+  int lineWeight = OdDb::kLnWtByLwDefault;
+  std::optional<OdCmTransparency> transparency;
+};
+struct State {
+  int mask = 0;
+  OdString description, currentLayer;
+  OdDbObjectId viewport;
+  std::vector<Kept> layers;
+};
+
+OdString nameOfRecord(OdDbObjectId id) {
+  auto record = open<OdDbSymbolTableRecord>(id);
+  return record ? record->getName() : OdString();
+}
+
+State stateFrom(const OdResBufList& data) {
+  State state;
+  auto item = data.begin();
+  for (; item != data.end(); ++item) {
+    if (item->type == 91) state.mask = int(item->integer());
+    if (item->type == 301) state.description = item->text();
+    if (item->type == 332) state.viewport = idOf(*item);
+    if (item->type != 302) continue;
+    state.currentLayer = item->text();
+    ++item;
+    break;
+  }
+  for (; item != data.end(); ++item) {
+    if (item->type == 330 || item->type == 8) state.layers.emplace_back();
+    if (state.layers.empty()) continue;
+    Kept& layer = state.layers.back();
+    switch (item->type) {
+      case 330:
+        layer.layer = idOf(*item);
+        break;
+      case 8:
+        layer.layerName = item->text();
+        break;
+      case 90:
+        layer.flags = int(item->integer());
+        break;
+      case 62:
+        layer.color.setColorIndex(int(item->integer()));
+        break;
+      case 92:
+        layer.color.setColor(uint32_t(item->integer()));
+        break;
+      case 300:
+        layer.color.setNamesFromDictionaryKey(item->text());
+        break;
+      case 370:
+        layer.lineWeight = int(item->integer());
+        break;
+      case 331:
+        layer.linetype = idOf(*item);
+        break;
+      case 6:
+        layer.linetypeName = item->text();
+        break;
+      case 390:
+        layer.plotStyle = idOf(*item);
+        break;
+      case 1:
+        layer.plotStyleName = item->text();
+        break;
+      case 440:
+        layer.transparency = OdCmTransparency(uint32_t(item->integer()));
+        break;
+    }
+  }
+  return state;
+}
+
+OdResBufList dataOf(const State& state) {
+  OdResBufList data{{91, state.mask}, {301, state.description}};
+  if (state.viewport) data.push_back(idGroup(332, state.viewport));
+  data.push_back({302, state.currentLayer});
+  for (const Kept& layer : state.layers) {
+    data.push_back(layer.layer ? idGroup(330, layer.layer) : OdResBuf(8, layer.layerName));
+    data.push_back({90, layer.flags});
+    data.push_back({62, layer.color.colorIndex()});
+    data.push_back({370, layer.lineWeight});
+    if (layer.linetype) data.push_back(idGroup(331, layer.linetype));
+    if (!layer.linetype && !layer.linetypeName.empty()) data.push_back({6, layer.linetypeName});
+    if (layer.plotStyle) {
+      data.push_back(idGroup(390, layer.plotStyle));
+    } else {
+      const bool isNamed = !layer.plotStyleName.empty();
+      data.push_back({1, isNamed ? layer.plotStyleName : formatText(L"Color_%d", layer.color.colorIndex())});
+    }
+    if (!layer.color.isByACI()) data.push_back({92, int64_t(int32_t(layer.color.color()))});
+    if (!layer.color.isByACI() && layer.color.hasBookName()) data.push_back({300, layer.color.getDictionaryKey()});
+    if (layer.transparency) data.push_back({440, int64_t(layer.transparency->serializeOut())});
+  }
+  return data;
+}
+
+Kept presentValues(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenHere) {
+  Kept kept;
+  kept.layer = layer.objectId();
+  kept.flags = (layer.isOff() ? Kept::kOff : 0) | (layer.isFrozen() ? Kept::kFrozen : 0) |
+               (layer.isLocked() ? Kept::kLocked : 0) | (layer.isPlottable() ? Kept::kPlottable : 0) |
+               (layer.VPDFLT() ? Kept::kNewViewports : 0) |
+               (frozenHere.contains(layer.objectId()) ? Kept::kThisViewport : 0);
+  kept.color = layer.color();
+  kept.lineWeight = layer.lineWeight();
+  kept.linetype = layer.linetypeObjectId();
+  if (!layer.database()->plotStyleMode()) kept.plotStyle = layer.plotStyleNameId();
+  kept.transparency = layer.transparency();
+  return kept;
+}
+
+OdDbObjectIdArray frozenIn(OdDbObjectId viewport) {
+  return viewport && viewportLayers.frozen ? viewportLayers.frozen(viewport) : OdDbObjectIdArray();
+}
+
+// Which of the masked properties differ.
+int differences(const Kept& a, const Kept& b, int mask) {
+  constexpr std::pair<int, int> flags[] = {
+      {OdDbLayerStateManager::kOn, Kept::kOff},
+      {OdDbLayerStateManager::kFrozen, Kept::kFrozen},
+      {OdDbLayerStateManager::kLocked, Kept::kLocked},
+      {OdDbLayerStateManager::kPlot, Kept::kPlottable},
+      {OdDbLayerStateManager::kNewViewport, Kept::kNewViewports},
+      {OdDbLayerStateManager::kCurrentViewport, Kept::kThisViewport},
+  };
+  int result = 0;
+  for (auto [property, flag] : flags) {
+    if ((a.flags ^ b.flags) & flag) result |= property;
+  }
+  if (a.color.entityColor() != b.color.entityColor()) result |= OdDbLayerStateManager::kColor;
+  if (a.linetype != b.linetype) result |= OdDbLayerStateManager::kLineType;
+  if (a.lineWeight != b.lineWeight) result |= OdDbLayerStateManager::kLineWeight;
+  if (a.plotStyle != b.plotStyle) result |= OdDbLayerStateManager::kPlotStyle;
+  if (a.transparency && b.transparency && *a.transparency != *b.transparency) {
+    result |= OdDbLayerStateManager::kTransparency;
+  }
+  return result & mask;
+}
+
+// Names become ids where the drawing has such things.
+struct Missing {
+  bool linetypes = false, plotStyles = false;
+};
+Missing resolve(State& state, const OdDbDatabase& drawing) {
+  Missing missing;
+  auto layers = drawing.getLayerTable();
+  auto linetypes = drawing.getSymbolTable(drawing.getLinetypeTableId());
+  auto plotStyles = drawing.getPlotStyleNameDictionary();
+  for (Kept& layer : state.layers) {
+    if (!layer.layer) layer.layer = layers->getAt(layer.layerName);
+    if (!layer.linetype) layer.linetype = linetypes->getAt(layer.linetypeName);
+    if (!layer.linetype && !layer.linetypeName.empty()) {
+      missing.linetypes = true;
+      layer.linetype = drawing.getLinetypeContinuousId();
+    }
+    if (drawing.plotStyleMode() || layer.plotStyle || layer.plotStyleName.empty()) continue;
+    layer.plotStyle = plotStyles->getAt(layer.plotStyleName);
+    missing.plotStyles |= !layer.plotStyle;
+  }
+  return missing;
+}
+
+// For another drawing or a file: everything by name.
+State byName(State state) {
+  state.viewport = {};
+  for (Kept& layer : state.layers) {
+    if (layer.layer) layer.layerName = nameOfRecord(layer.layer);
+    if (layer.linetype) layer.linetypeName = nameOfRecord(layer.linetype);
+    OpenedObject style(layer.plotStyle, OdDb::kForRead);
+    if (auto styles = open<OdDbDictionary>(style.object() ? style.object()->ownerId() : OdDbObjectId())) {
+      layer.plotStyleName = styles->nameAt(layer.plotStyle);
+    }
+    layer.layer = layer.linetype = layer.plotStyle = {};
+  }
+  return state;
+}
+
+void apply(OdDbLayerTableRecord& layer, const Kept& kept, int what) {
+  using M = OdDbLayerStateManager;
+  if (what & M::kOn) layer.setIsOff(kept.flags & Kept::kOff);
+  if (what & M::kFrozen) layer.setIsFrozen(kept.flags & Kept::kFrozen);  // refused for the current layer
+  if (what & M::kLocked) layer.setIsLocked(kept.flags & Kept::kLocked);
+  if (what & M::kPlot) layer.setIsPlottable(kept.flags & Kept::kPlottable);
+  if (what & M::kNewViewport) layer.setVPDFLT(kept.flags & Kept::kNewViewports);
+  if (what & M::kColor) layer.setColor(kept.color);
+  if (what & M::kLineType) layer.setLinetypeObjectId(kept.linetype);
+  if (what & M::kLineWeight) layer.setLineWeight(OdDb::LineWeight(kept.lineWeight));
+  if (what & M::kPlotStyle) layer.setPlotStyleName(kept.plotStyle);
+  if (what & M::kTransparency) layer.setTransparency(*kept.transparency);
+}
+
+void applyAsOverrides(OdDbLayerTableRecord& layer, const Kept& kept, OdDbObjectId viewport, int what) {
+  using M = OdDbLayerStateManager;
+  if (what & M::kColor) layer.setColor(kept.color, viewport);
+  if (what & M::kLineType) layer.setLinetypeObjectId(kept.linetype, viewport);
+  if (what & M::kLineWeight) layer.setLineWeight(OdDb::LineWeight(kept.lineWeight), viewport);
+  if (what & M::kPlotStyle) layer.setPlotStyleName(kept.plotStyle, viewport);
+  if (what & M::kTransparency) layer.setTransparency(*kept.transparency, viewport);
+}
+
+Opened<OdDbXrecord> record(const OdDbLayerStateManager& manager, const OdString& name, OdDb::OpenMode mode) {
+  auto states = open<OdDbDictionary>(manager.layerStatesDictionaryId());
+  return states ? states->getAt<OdDbXrecord>(name, mode) : Opened<OdDbXrecord>();
+}
+}  // namespace
+
+OdDbObjectId OdDbLayerStateManager::layerStatesDictionaryId(bool createIfMissing) const {
+  auto layers = database_->getLayerTable();
+  if (!layers) return {};
+  if (auto dictionary = open<OdDbDictionary>(layers->extensionDictionary())) {
+    if (OdDbObjectId id = dictionary->getAt(statesKey)) return id;
+  }
+  if (!createIfMissing) return {};
+  layers.upgradeOpen();
+  layers->createExtensionDictionary();
+  auto dictionary = open<OdDbDictionary>(layers->extensionDictionary(), OdDb::kForWrite);
+  return dictionary->setAt(statesKey, std::make_unique<OdDbDictionary>())->objectId();
+}
+
+OdResult OdDbLayerStateManager::getLayerStateNames(OdArray<OdString>& names, bool withHidden, bool withXref) const {
+  names.clear();
+  auto states = open<OdDbDictionary>(layerStatesDictionaryId());
+  if (!states) return eOk;
+  for (const auto& [name, id] : states->entries()) {
+    auto state = open<OdDbXrecord>(id);
+    if (!state || (!withXref && isDependentLayerState(name))) continue;
+    if (withHidden || !(stateFrom(state->rbChain()).mask & kStateIsHidden)) names.push_back(name);
+  }
+  return eOk;
+}
+
+bool OdDbLayerStateManager::hasLayerState(const OdString& name) const {
+  return bool(record(*this, name, OdDb::kForRead));
+}
+
+OdResult OdDbLayerStateManager::saveLayerState(const OdString& name, int mask, OdDbObjectId viewport) {
+  if (name.empty()) return eInvalidInput;
+  State state;
+  state.mask = mask;
+  state.viewport = viewport;
+  state.currentLayer = nameOfRecord(database_->clayer());
+  const OdDbObjectIdArray frozen = frozenIn(viewport);
+  for (OdDbObjectId id : database_->getLayerTable()->newIterator()) {
+    state.layers.push_back(presentValues(*open<OdDbLayerTableRecord>(id), frozen));
+  }
+  auto states = open<OdDbDictionary>(layerStatesDictionaryId(true), OdDb::kForWrite);
+  if (!states) return states.status();
+  auto stored = states->setAt(name, std::make_unique<OdDbXrecord>());
+  if (stored) stored->setFromRbChain(dataOf(state));
+  return stored.status();
+}
+
+OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObjectId viewport, int flags, int mask) {
+  auto stored = record(*this, name, OdDb::kForRead);
+  if (!stored) return eKeyNotFound;
+  State state = stateFrom(stored->rbChain());
+  const Missing missing = resolve(state, *database_);
+  const bool asOverrides = flags & kAsViewportOverrides && viewport;
+  std::unordered_map<OdDbObjectId, const Kept*> kept;
+  for (const Kept& layer : state.layers) kept[layer.layer] = &layer;
+
+  auto layers = database_->getLayerTable();
+  if (OdDbObjectId current = layers->getAt(state.currentLayer); current && !asOverrides) {
+    open<OdDbLayerTableRecord>(current, OdDb::kForWrite)->setIsFrozen(false);
+    database_->setClayer(current);
+  }
+  OdDbObjectIdArray frozen = frozenIn(viewport);
+  for (OdDbObjectId id : layers->newIterator()) {
+    auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
+    auto found = kept.find(id);
+    if (found == kept.end()) {
+      if (flags & kUndefTurnOff && !layer->isOff()) layer->setIsOff(true);
+      continue;
+    }
+    const int what = differences(presentValues(*layer, frozen), *found->second, mask);
+    if (asOverrides) {
+      applyAsOverrides(*layer, *found->second, viewport, what);
+    } else if (what & ~kCurrentViewport) {
+      apply(*layer, *found->second, what);
+    }
+    if (!viewport || !(what & kCurrentViewport)) continue;
+    if (found->second->flags & Kept::kThisViewport) {
+      frozen.push_back(id);
+    } else {
+      frozen.remove(id);
+    }
+  }
+  if (viewport && viewportLayers.setFrozen && mask & kCurrentViewport) viewportLayers.setFrozen(viewport, frozen);
+  stored.close();
+  markAsRestored(name);
+  return missing.linetypes ? eLinetypesMissing : missing.plotStyles ? ePlotStylesMissing : eOk;
+}
+
+void OdDbLayerStateManager::markAsRestored(const OdString& name) {
+  OdArray<OdString> names;
+  getLayerStateNames(names);
+  for (const OdString& other : names) {
+    int mask = 0;
+    getLayerStateMask(other, mask);
+    const int wanted = equalNoCase(other, name) ? mask | kLastRestored : mask & ~kLastRestored;
+    if (wanted != mask) setLayerStateMask(other, wanted);
+  }
+}
+
+OdResult OdDbLayerStateManager::deleteLayerState(const OdString& name) {
+  auto stored = record(*this, name, OdDb::kForWrite);
+  return stored ? stored->erase() : eKeyNotFound;
+}
+
+OdResult OdDbLayerStateManager::renameLayerState(const OdString& oldName, const OdString& newName) {
+  auto states = open<OdDbDictionary>(layerStatesDictionaryId(), OdDb::kForWrite);
+  return states ? states->setName(oldName, newName) : eKeyNotFound;
+}
+
+// ---- What a state holds ----
+
+template <class Change>
+static OdResult changeState(const OdDbLayerStateManager& manager, const OdString& name, Change&& change) {
+  auto stored = record(manager, name, OdDb::kForWrite);
+  if (!stored) return eKeyNotFound;
+  State state = stateFrom(stored->rbChain());
+  change(state);
+  stored->setFromRbChain(dataOf(state));
+  return eOk;
+}
+
+OdResult OdDbLayerStateManager::getLayerStateMask(const OdString& name, int& mask) const {
+  auto stored = record(*this, name, OdDb::kForRead);
+  if (!stored) return eKeyNotFound;
+  mask = stateFrom(stored->rbChain()).mask;
+  return eOk;
+}
+OdResult OdDbLayerStateManager::setLayerStateMask(const OdString& name, int mask) {
+  return changeState(*this, name, [&](State& state) { state.mask = mask; });
+}
+OdResult OdDbLayerStateManager::getLayerStateDescription(const OdString& name, OdString& text) const {
+  auto stored = record(*this, name, OdDb::kForRead);
+  if (!stored) return eKeyNotFound;
+  text = stateFrom(stored->rbChain()).description;
+  return eOk;
+}
+OdResult OdDbLayerStateManager::setLayerStateDescription(const OdString& name, const OdString& text) {
+  return changeState(*this, name, [&](State& state) { state.description = text; });
+}
+
+OdResult OdDbLayerStateManager::getLayerStateLayers(OdArray<OdString>& names, const OdString& name, bool invert) const {
+  names.clear();
+  auto stored = record(*this, name, OdDb::kForRead);
+  if (!stored) return eKeyNotFound;
+  const State state = byName(stateFrom(stored->rbChain()));
+  std::set<OdString, LessNoCase> held;
+  for (const Kept& layer : state.layers) {
+    held.insert(layer.layerName);
+    if (!invert && !layer.layerName.empty()) names.push_back(layer.layerName);
+  }
+  if (!invert) return eOk;
+  for (OdDbObjectId id : database_->getLayerTable()->newIterator()) {
+    if (const OdString layer = nameOfRecord(id); !held.count(layer)) names.push_back(layer);
+  }
+  return eOk;
+}
+
+OdResult OdDbLayerStateManager::addLayerStateLayers(const OdString& name, const OdDbObjectIdArray& layers) {
+  return changeState(*this, name, [&](State& state) {
+    const OdDbObjectIdArray frozen = frozenIn(state.viewport);
+    for (OdDbObjectId id : layers) {
+      auto layer = open<OdDbLayerTableRecord>(id);
+      if (!layer) continue;
+      std::erase_if(state.layers, [&](const Kept& kept) {
+        return kept.layer == id || equalNoCase(kept.layerName, layer->getName());
+      });
+      state.layers.push_back(presentValues(*layer, frozen));
+    }
+  });
+}
+
+OdResult OdDbLayerStateManager::removeLayerStateLayers(const OdString& name, const OdArray<OdString>& layers) {
+  return changeState(*this, name, [&](State& state) {
+    std::erase_if(state.layers, [&](const Kept& kept) {
+      const OdString layer = kept.layer ? nameOfRecord(kept.layer) : kept.layerName;
+      return std::any_of(layers.begin(), layers.end(), [&](const OdString& gone) { return equalNoCase(gone, layer); });
+    });
+  });
+}
+
+bool OdDbLayerStateManager::compareLayerStateToDb(const OdString& name, OdDbObjectId viewport) const {
+  auto stored = record(*this, name, OdDb::kForRead);
+  if (!stored) return false;
+  State state = stateFrom(stored->rbChain());
+  resolve(state, *database_);
+  const OdDbObjectIdArray frozen = frozenIn(viewport);
+  const int mask = viewport ? state.mask : state.mask & ~kCurrentViewport;
+  return std::all_of(state.layers.begin(), state.layers.end(), [&](const Kept& kept) {
+    auto layer = open<OdDbLayerTableRecord>(kept.layer);
+    return layer && !differences(presentValues(*layer, frozen), kept, mask);
+  });
+}
+
+bool OdDbLayerStateManager::isDependentLayerState(const OdString& name) const { return name.find(L'|') != name.npos; }
+
+bool OdDbLayerStateManager::layerStateHasViewportData(const OdString& name) const {
+  auto stored = record(*this, name, OdDb::kForRead);
+  return stored && stateFrom(stored->rbChain()).viewport;
+}
+
+OdResult OdDbLayerStateManager::getLastRestoredLayerState(OdString& name, OdDbObjectId& viewport) const {
+  name = {}, viewport = {};
+  OdArray<OdString> names;
+  getLayerStateNames(names);
+  for (const OdString& candidate : names) {
+    const State state = stateFrom(record(*this, candidate, OdDb::kForRead)->rbChain());
+    if (!(state.mask & kLastRestored)) continue;
+    name = candidate, viewport = state.viewport;
+    return eOk;
+  }
+  return eKeyNotFound;
+}
+
+// ---- Files: the groups of the state, one pair of lines each, everything by name ----
+
+static constexpr const char* fileHeading = "LAYERSTATE";
+
+OdResult OdDbLayerStateManager::exportLayerState(const OdString& name, const OdString& path) const {
+  auto stored = record(*this, name, OdDb::kForRead);
+  if (!stored) return eKeyNotFound;
+  std::ostringstream text;
+  text << "0\n" << fileHeading << "\n1\n" << utf8(name) << '\n';
+  for (const OdResBuf& item : dataOf(byName(stateFrom(stored->rbChain())))) {
+    OdString value = std::holds_alternative<OdString>(item.value) ? item.text() : formatText(L"%d", item.integer());
+    value.replace(L"\r", L"");
+    value.replace(L"\n", L"\\P");
+    text << item.type << '\n' << utf8(value) << '\n';
+  }
+  std::ofstream file(nativePath(path.c_str()), std::ios::binary);
+  file << text.str();
+  file.close();
+  return file ? eOk : eFileAccessErr;
+}
+
+OdResult OdDbLayerStateManager::importLayerState(const OdString& path, OdString& name) {
+  name = {};
+  std::ifstream file(nativePath(path.c_str()), std::ios::binary);
+  if (!file) return eFileNotFound;
+  std::string group, value;
+  const auto next = [&] {
+    if (!std::getline(file, group) || !std::getline(file, value)) return false;
+    if (value.ends_with('\r')) value.pop_back();
+    return true;
+  };
+  if (!next() || value != fileHeading || !next() || value.empty()) return eBadFileFormat;
+  name = fromUtf8(value);
+  OdResBufList data;
+  while (next()) {
+    const int type = std::atoi(group.c_str());
+    const bool isText = type == 1 || type == 6 || type == 8 || (type >= 300 && type <= 302);
+    if (type <= 0) return eBadLayerStateFile;
+    OdString text = fromUtf8(value);
+    text.replace(L"\\P", L"\n");
+    data.push_back(isText ? OdResBuf(type, text) : OdResBuf(type, int64_t(std::atoll(value.c_str()))));
+  }
+  if (std::none_of(data.begin(), data.end(), [](const OdResBuf& item) { return item.type == 302; })) {
+    return eBadLayerStateFile;
+  }
+  return hasLayerState(name) ? eDuplicateKey : store(name, data);
+}
+
+OdResult OdDbLayerStateManager::importLayerStateFromDb(const OdString& name, OdDbDatabase* source) {
+  if (!source || source == database_) return eInvalidInput;
+  auto stored = record(*source->getLayerStateManager(), name, OdDb::kForRead);
+  if (!stored) return eKeyNotFound;
+  if (hasLayerState(name)) return eAlreadyInDb;
+  return store(name, dataOf(byName(stateFrom(stored->rbChain()))));
+}
+
+OdResult OdDbLayerStateManager::store(const OdString& name, const OdResBufList& data) {
+  State state = stateFrom(data);
+  state.mask &= ~kLastRestored;
+  const Missing missing = resolve(state, *database_);
+  auto states = open<OdDbDictionary>(layerStatesDictionaryId(true), OdDb::kForWrite);
+  if (!states) return states.status();
+  auto stored = states->setAt(name, std::make_unique<OdDbXrecord>());
+  if (!stored) return stored.status();
+  stored->setFromRbChain(dataOf(state));
+  return missing.linetypes ? eLinetypesMissing : missing.plotStyles ? ePlotStylesMissing : eOk;
+}

@@ -1,0 +1,149 @@
+#include "database/styles/mline_style.h"
+
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "database/symbol_tables.h"
+
+ODRX_DEFINE(OdDbMlineStyle, OdDbObject, L"MLINESTYLE")
+
+void OdDbMlineStyle::initMlineStyle() {
+  assertWriteEnabled();
+  name_ = description_ = L"";
+  fillColor_ = {};
+  flags_ = 0;
+  startAngle_ = endAngle_ = OdaPI2;
+  elements_.clear();
+}
+
+OdResult OdDbMlineStyle::set(const OdDbMlineStyle& source, bool checkLinetypes) {
+  OdArray<Element> elements = source.elements_;
+  OdDbDatabase* drawing = database() ? database() : workingDatabase();
+  if (checkLinetypes && drawing) {
+    auto linetypes = drawing->getSymbolTable(drawing->getLinetypeTableId());
+    for (Element& element : elements) {
+      auto linetype = open<OdDbSymbolTableRecord>(element.linetype);
+      if (linetype && linetype->database() == drawing) continue;
+      element.linetype = linetype ? linetypes->getAt(linetype->getName()) : OdDbObjectId();
+      if (!element.linetype) element.linetype = drawing->getLinetypeByLayerId();
+    }
+  }
+  assertWriteEnabled();
+  name_ = source.name_, description_ = source.description_, fillColor_ = source.fillColor_;
+  flags_ = source.flags_, startAngle_ = source.startAngle_, endAngle_ = source.endAngle_;
+  elements_ = elements;
+  return eOk;
+}
+
+OdResult OdDbMlineStyle::setName(const OdString& name) {
+  if (auto styles = open<OdDbDictionary>(ownerId(), OdDb::kForWrite)) {
+    const OdString key = styles->nameAt(objectId());
+    if (OdResult result = key == name ? eOk : styles->setName(key, name)) return result;
+  }
+  change(name_, name);
+  return eOk;
+}
+
+void OdDbMlineStyle::setDescription(const OdString& text) { change(description_, text); }
+void OdDbMlineStyle::setFillColor(const OdCmColor& color) { change(fillColor_, color); }
+void OdDbMlineStyle::setFlag(int bit, bool on) { change(flags_, on ? flags_ | bit : flags_ & ~bit); }
+
+static bool isCapAngle(double angle) { return angle >= OdaPI / 18 - 1e-9 && angle <= OdaPI * 17 / 18 + 1e-9; }
+
+OdResult OdDbMlineStyle::setStartAngle(double angle) {
+  if (!isCapAngle(angle)) return eOutOfRange;
+  change(startAngle_, angle);
+  return eOk;
+}
+OdResult OdDbMlineStyle::setEndAngle(double angle) {
+  if (!isCapAngle(angle)) return eOutOfRange;
+  change(endAngle_, angle);
+  return eOk;
+}
+
+OdResult OdDbMlineStyle::getElementAt(int i, double& offset, OdCmColor& color, OdDbObjectId& linetype) const {
+  if (i < 0 || i >= numElements()) return eInvalidIndex;
+  offset = elements_[i].offset, color = elements_[i].color, linetype = elements_[i].linetype;
+  return eOk;
+}
+
+OdResult OdDbMlineStyle::addElement(int& index, double offset, const OdCmColor& color, OdDbObjectId linetype) {
+  assertWriteEnabled();
+  auto at = std::find_if(elements_.begin(), elements_.end(), [&](const Element& e) { return e.offset < offset; });
+  index = int(at - elements_.begin());
+  elements_.insert(at, {offset, color, linetype});
+  return eOk;
+}
+
+OdResult OdDbMlineStyle::setElement(int i, double offset, const OdCmColor& color, OdDbObjectId linetype) {
+  if (i < 0 || i >= numElements()) return eInvalidIndex;
+  assertWriteEnabled();
+  elements_[i] = {offset, color, linetype};
+  std::stable_sort(elements_.begin(), elements_.end(),
+                   [](const Element& a, const Element& b) { return a.offset > b.offset; });
+  return eOk;
+}
+
+OdResult OdDbMlineStyle::removeElementAt(int i) {
+  if (i < 0 || i >= numElements()) return eInvalidIndex;
+  assertWriteEnabled();
+  elements_.removeAt(i);
+  return eOk;
+}
+
+// ---- Groups ----
+
+OdResult OdDbMlineStyle::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbMlineStyle");
+  filer.wrString(2, name_);
+  filer.wrInt16(70, int16_t(flags_));
+  filer.wrString(3, description_);
+  filer.wrColor(fillColor_);
+  filer.wrAngle(51, startAngle_);
+  filer.wrAngle(52, endAngle_);
+  filer.wrInt16(71, int16_t(numElements()));
+  for (const Element& element : elements_) {
+    filer.wrDouble(49, element.offset);
+    filer.wrColor(element.color);
+    filer.wrName(6, element.linetype);
+  }
+  return eOk;
+}
+
+OdResult OdDbMlineStyle::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbMlineStyle")) return eBadDxfSequence;
+  elements_.clear();
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 2:
+        name_ = filer.rdString();
+        break;
+      case 3:
+        description_ = filer.rdString();
+        break;
+      case 70:
+        flags_ = filer.rdInt16();
+        break;
+      case 51:
+        startAngle_ = filer.rdAngle();
+        break;
+      case 52:
+        endAngle_ = filer.rdAngle();
+        break;
+      case 49:
+        elements_.emplace_back().offset = filer.rdDouble();
+        break;
+      case 62:
+      case 420:
+      case 430:
+        filer.rdColor(elements_.isEmpty() ? fillColor_ : elements_.last().color);
+        break;
+      case 6:
+        if (!elements_.isEmpty()) elements_.last().linetype = filer.rdName(NameOf::kLinetype);
+        break;
+    }
+  }
+  return eOk;
+}

@@ -1,0 +1,332 @@
+#include "images/raster_image.h"
+
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "entities/facts.h"
+#include "geometry/linear3d.h"
+#include "graphics/draw.h"
+#include "graphics/pixels.h"
+#include "images/raster_definition.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbImage, OdDbEntity)
+ODRX_DEFINE(OdDbRasterImage, OdDbImage, L"IMAGE")
+ODRX_DEFINE(OdDbWipeout, OdDbRasterImage, L"WIPEOUT")
+
+// ---- Place ----
+
+OdResult OdDbRasterImage::setImageDefId(OdDbObjectId id) {
+  const auto definition = open<OdDbRasterImageDef>(id);
+  if (id && !definition) return eNotThatKindOfClass;
+  assertWriteEnabled();
+  definition_ = id;
+  size_ = definition && definition->size().x > 0 ? definition->size() : sizeWithoutFile();
+  if (clip_.isEmpty()) setClipBoundaryToWholeImage();
+  return eOk;
+}
+
+OdResult OdDbRasterImage::setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v) {
+  if (u.crossProduct(v).isZeroLength()) return eInvalidInput;
+  assertWriteEnabled();
+  origin_ = origin, u_ = u, v_ = v;
+  return eOk;
+}
+
+OdGeVector3d OdDbRasterImage::normal() const { return u_.crossProduct(v_).normal(); }
+
+OdGeMatrix3d OdDbRasterImage::pixelToModel() const {
+  return OdGeMatrix3d::coordSystem(origin_ + v_, u_ / size_.x, -v_ / size_.y, normal());
+}
+
+OdResult OdDbRasterImage::subTransformBy(const OdGeMatrix3d& matrix) {
+  return setOrientation(matrix * origin_, matrix * u_, matrix * v_);
+}
+
+OdResult OdDbRasterImage::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(origin_, normal());
+  planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+// ---- Clip ----
+
+OdResult OdDbRasterImage::setClipBoundary(ClipBoundaryType type, const OdGePoint2dArray& points) {
+  const bool isClosed = points.length() > 3 && points.first().isEqualTo(points.last());
+  if (type == kRect ? points.length() != 2 : type != kPoly || !isClosed) return eInvalidInput;
+  assertWriteEnabled();
+  clipType_ = type, clip_ = points;
+  return eOk;
+}
+
+OdResult OdDbRasterImage::setClipBoundaryToWholeImage(OdGePoint2d size) {
+  if (size.x <= 0 || size.y <= 0) size = size_;
+  return setClipBoundary(kRect, OdGePoint2dArray{{0, 0}, size});
+}
+
+bool OdDbRasterImage::isWholeImage() const {
+  return clip_.isEmpty() ||
+         (clipType_ == kRect && clip_[0].isEqualTo({0, 0}) && clip_[1].isEqualTo(size_) && !inverted_);
+}
+
+OdResult OdDbRasterImage::getVertices(OdGePoint3dArray& points) const {
+  const OdGeMatrix3d toModel = pixelToModel();
+  OdGePoint2dArray outline = clip_;
+  if (!isClipped()) outline = {{0, 0}, size_};
+  if (outline.length() == 2) {
+    const OdGePoint2d a = outline[0], b = outline[1];
+    outline = {{a.x, b.y}, b, {b.x, a.y}, a, {a.x, b.y}};
+  }
+  for (OdGePoint2d p : outline) points.append(toModel * OdGePoint3d(p));
+  return eOk;
+}
+
+// ---- Settings ----
+
+OdResult OdDbRasterImage::setDisplayOpt(DisplayOption option, bool on) {
+  change(options_, on ? options_ | option : options_ & ~option);
+  return eOk;
+}
+OdResult OdDbRasterImage::setClipInverted(bool inverted) {
+  change(inverted_, inverted);
+  return eOk;
+}
+OdResult OdDbRasterImage::setPercent(int& which, int percent) {
+  if (percent < 0 || percent > 100) return eInvalidInput;
+  change(which, percent);
+  return eOk;
+}
+
+// ---- Showing ----
+
+namespace {
+
+// 50 leaves brightness and contrast as they are; fading lets the background through.
+uint32_t adjusted(uint32_t pixel, int brightness, int contrast, int fade, bool isTransparent) {
+  int alpha = int(pixel >> 24);
+  const int own = alpha;
+  uint32_t result = 0;
+  if (!isTransparent) alpha = 255;
+  alpha = alpha * (100 - fade) / 100;
+  for (int shift : {16, 8, 0}) {
+    int value = int(pixel >> shift & 255);
+    if (isTransparent && own) value = value * 255 / own;  // colours are stored multiplied by their alpha
+    value = (value - 128) * contrast / 50 + 128 + (brightness - 50) * 255 / 50;
+    result |= uint32_t(std::clamp(value, 0, 255) * alpha / 255) << shift;
+  }
+  return result | uint32_t(alpha) << 24;
+}
+
+bool shownFrame(const OdDbDatabase* drawing) {
+  OdResBuf frame;
+  if (!drawing) drawing = workingDatabase();
+  return drawing && drawing->headerVar(L"IMAGEFRAME", frame) && frame.integer() != 0;
+}
+
+}  // namespace
+
+bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
+  OdGiGeometry& geometry = draw->geometry();
+  const auto definition = open<OdDbRasterImageDef>(definition_);
+  std::shared_ptr<const Pixels> pixels = definition && options_ & kShow ? definition->pixels() : nullptr;
+  if (pixels) {
+    const bool isTransparent = options_ & kTransparent;
+    const bool isPlain = brightness_ == 50 && contrast_ == 50 && fade_ == 0;
+    if (!isPlain || !isTransparent) {
+      auto changed = std::make_shared<Pixels>(*pixels);
+      for (uint32_t& pixel : changed->argb) pixel = adjusted(pixel, brightness_, contrast_, fade_, isTransparent);
+      pixels = std::move(changed);
+    }
+    OdGiClipBoundary clip;
+    const bool isClipped = this->isClipped();
+    if (isClipped) {
+      clip.points = clip_;
+      clip.toClipSpace = pixelToModel().inverse();
+      clip.inverted = inverted_;
+      geometry.pushClipBoundary(clip);
+    }
+    geometry.image(origin_, u_, v_, pixels);
+    if (isClipped) geometry.popClipBoundary();
+  }
+  // Without its picture only the frame tells where an image is.
+  if (!pixels || shownFrame(database())) {
+    OdGePoint3dArray outline;
+    getVertices(outline);
+    geometry.polyline(outline);
+  }
+  return true;
+}
+
+OdResult OdDbRasterImage::getGeomExtents(OdGeExtents3d& extents) const {
+  OdGePoint3dArray outline;
+  getVertices(outline);
+  for (const OdGePoint3d& p : outline) extents.addPoint(p);
+  return eOk;
+}
+
+void OdDbRasterImage::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  OdGePoint3dArray outline;
+  getVertices(outline);
+  for (int i = 0; i + 1 < outline.length(); ++i) {
+    curves.append(std::make_unique<OdGeLineSeg3d>(outline[i], outline[i + 1]));
+  }
+}
+
+OdResult OdDbRasterImage::getGripPoints(OdGePoint3dArray& points) const {
+  for (const OdGePoint3d& p : {origin_, origin_ + u_, origin_ + u_ + v_, origin_ + v_}) points.append(p);
+  return eOk;
+}
+
+// A corner pulls the image larger, its opposite stays and so does its shape.
+OdResult OdDbRasterImage::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  if (indices.length() != 1) return transformBy(OdGeMatrix3d::translation(offset));
+  OdGePoint3dArray corners;
+  getGripPoints(corners);
+  const OdGePoint3d &moved = corners[indices[0]], &fixed = corners[(indices[0] + 2) % 4];
+  const OdGeVector3d diagonal = moved - fixed;
+  const double scale = (diagonal + offset).dotProduct(diagonal) / diagonal.dotProduct(diagonal);
+  return scale > 1e-9 ? transformBy(OdGeMatrix3d::scaling(scale, fixed)) : eInvalidInput;
+}
+
+OdResult OdDbRasterImage::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
+                                         const OdGeMatrix3d&, OdGePoint3dArray& points) const {
+  if (mode == OdDb::kSnapInsertion) points.append(origin_);
+  if (mode == OdDb::kSnapEnd) return getGripPoints(points);
+  return eOk;
+}
+
+void OdDbRasterImage::describe(Facts& facts) const {
+  if (const auto definition = open<OdDbRasterImageDef>(definition_)) {
+    facts.append({L"file", definition->sourceFileName()});
+  }
+  facts.append({L"lower left corner", pointText(origin_)});
+  facts.append({L"width", kvdbRToS(u_.length())});
+  facts.append({L"height", kvdbRToS(v_.length())});
+}
+
+// ---- Groups ----
+
+// In files the middle of the first pixel is zero.
+static const OdGeVector2d halfPixel(0.5, 0.5);
+
+OdResult OdDbRasterImage::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(isA() == OdDbWipeout::desc() ? L"AcDbWipeout" : L"AcDbRasterImage");
+  filer.wrInt32(90, 0);
+  filer.wrPoint3d(10, origin_);
+  filer.wrVector3d(11, u_ / size_.x);
+  filer.wrVector3d(12, v_ / size_.y);
+  filer.wrPoint2d(13, size_);
+  filer.wrObjectId(340, definition_);
+  filer.wrInt16(70, int16_t(options_));
+  filer.wrInt16(280, isClipped());
+  filer.wrInt16(281, int16_t(brightness_));
+  filer.wrInt16(282, int16_t(contrast_));
+  filer.wrInt16(283, int16_t(fade_));
+  filer.wrObjectId(360, reactor_);
+  filer.wrInt16(71, clipType_);
+  const OdGePoint2dArray clip = clip_.isEmpty() ? OdGePoint2dArray{{0, 0}, size_} : clip_;
+  filer.wrInt32(91, clip.length());
+  for (OdGePoint2d p : clip) filer.wrPoint2d(14, p - halfPixel);
+  filer.wrBool(290, inverted_, false);
+  return eOk;
+}
+
+OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbRasterImage") && !filer.atSubclassData(L"AcDbWipeout")) return eBadDxfSequence;
+  clip_.clear();
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 90:
+      case 91:
+        filer.rdInt32();
+        break;
+      case 10:
+        origin_ = filer.rdPoint3d();
+        break;
+      case 11:
+        u_ = filer.rdVector3d();
+        break;
+      case 12:
+        v_ = filer.rdVector3d();
+        break;
+      case 13:
+        size_ = filer.rdPoint2d();
+        break;
+      case 340:
+        definition_ = filer.rdObjectId();
+        break;
+      case 360:
+        reactor_ = filer.rdObjectId();
+        break;
+      case 70:
+        options_ = filer.rdInt16() & 15;
+        break;
+      case 280:
+        options_ = filer.rdBool() ? options_ | kClip : options_ & ~kClip;
+        break;
+      case 281:
+        brightness_ = std::clamp(filer.rdInt16(), 0, 100);
+        break;
+      case 282:
+        contrast_ = std::clamp(filer.rdInt16(), 0, 100);
+        break;
+      case 283:
+        fade_ = std::clamp(filer.rdInt16(), 0, 100);
+        break;
+      case 71:
+        clipType_ = filer.rdInt16() == kPoly ? kPoly : kRect;
+        break;
+      case 14:
+        clip_.append(filer.rdPoint2d() + halfPixel);
+        break;
+      case 290:
+        inverted_ = filer.rdBool();
+        break;
+    }
+  }
+  if (!(size_.x > 0) || !(size_.y > 0)) return eInvalidInput;
+  u_ *= size_.x, v_ *= size_.y;
+  if (u_.crossProduct(v_).isZeroLength()) return eInvalidInput;
+  if (clipType_ == kRect ? clip_.length() != 2 : clip_.length() < 3) clip_.clear(), clipType_ = kRect;
+  if (clipType_ == kPoly && !clip_.first().isEqualTo(clip_.last())) clip_.append(OdGePoint2d(clip_.first()));
+  return eOk;
+}
+
+// ---- Wipeouts ----
+
+OdDbWipeout::OdDbWipeout() {
+  setDisplayOpt(kShow, true);
+  setDisplayOpt(kClip, true);
+}
+
+Opened<OdDbWipeout> OdDbWipeout::append(OdDbObjectId& id) {
+  id = {};
+  auto space = open<OdDbBlockTableRecord>(workingDatabase()->currentSpaceId(), OdDb::kForWrite);
+  if (!space) return {};
+  auto wipeout = std::make_unique<OdDbWipeout>();
+  wipeout->setDatabaseDefaults(workingDatabase());
+  auto added = space->appendOdDbEntity(std::move(wipeout));
+  if (added) id = added->objectId();
+  return added;
+}
+
+bool OdDbWipeout::frame() const {
+  const OdDbDatabase* drawing = database() ? database() : workingDatabase();
+  if (!drawing) return true;
+  const auto variables = open<OdDbWipeoutVariables>(drawing->getNamedObjectsDictionary()->getAt(L"ACAD_WIPEOUT_VARS"));
+  return !variables || variables->showFrame();
+}
+
+bool OdDbWipeout::subWorldDraw(OdGiWorldDraw* draw) const {
+  OdGePoint3dArray outline;
+  getVertices(outline);
+  OdGiArea mask;
+  mask.inBackgroundColor = true;
+  mask.loops.push_back(outline);
+  if (isSetDisplayOpt(kShow)) draw->geometry().area(mask);
+  if (frame()) draw->geometry().polyline(outline);
+  return true;
+}

@@ -1,0 +1,170 @@
+#include "plot/layout_manager.h"
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/id_mapping.h"
+#include "database/layout.h"
+#include "database/symbol_names.h"
+#include "database/transactions.h"
+#include "entities/viewport.h"
+
+KvApLayoutManager* layoutManager() {
+  static auto* manager = new KvApLayoutManager;
+  return manager;
+}
+
+static OdDbDatabase* orCurrent(OdDbDatabase* drawing) { return drawing ? drawing : workingDatabase(); }
+
+OdDbObjectId KvApLayoutManager::findLayout(const OdString& name, OdDbDatabase* drawing) const {
+  drawing = orCurrent(drawing);
+  return drawing ? drawing->getLayoutDictionary()->getAt(name) : OdDbObjectId();
+}
+
+OdString KvApLayoutManager::activeLayoutName(bool allowModel, OdDbDatabase* drawing) const {
+  drawing = orCurrent(drawing);
+  if (!drawing) return {};
+  OdDbObjectId id = drawing->currentLayoutId();
+  if (drawing->tilemode() && !allowModel) id = open<OdDbBlockTableRecord>(drawing->getPaperSpaceId())->getLayoutId();
+  auto layout = open<OdDbLayout>(id);
+  return layout ? layout->getLayoutName() : OdString();
+}
+
+OdString KvApLayoutManager::nextDefaultName(OdDbDatabase* drawing) const {
+  OdString name;
+  for (int i = 1; findLayout(name = formatText(L"Layout%d", i), drawing); ++i) {
+  }
+  return name;
+}
+
+// ---- The current one ----
+
+// Shows all of the model, a little away from the edges of the sheet.
+static void addFirstViewport(OdDbLayout& layout) {
+  if (layout.getViewportArray().length() != 1) return;
+  const auto& space = layout.space();
+  const OdGePoint2d size(space.limitsMax.x - space.limitsMin.x, space.limitsMax.y - space.limitsMin.y);
+  if (!(size.x > 0 && size.y > 0)) return;
+  const double margin = 0.05;
+  auto viewport = std::make_unique<OdDbViewport>();
+  viewport->setCenterPoint({space.limitsMin.x + size.x / 2, space.limitsMin.y + size.y / 2, 0});
+  viewport->setWidth(size.x * (1 - 2 * margin));
+  viewport->setHeight(size.y * (1 - 2 * margin));
+  OdGeExtents3d extents;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(layout.database()->getModelSpaceId())->newIterator()) {
+    OdGeExtents3d own;
+    if (auto entity = open<OdDbEntity>(id); entity && entity->getGeomExtents(own) == eOk) extents.addExt(own);
+  }
+  if (extents.isValid()) {
+    const OdGePoint3d low = extents.minPoint, high = extents.maxPoint;
+    const double height = std::max(high.y - low.y, (high.x - low.x) * viewport->height() / viewport->width());
+    viewport->setViewCenter({(low.x + high.x) / 2, (low.y + high.y) / 2});
+    if (height > 0) viewport->setViewHeight(height * 1.05);
+  }
+  viewport->setOn();
+  open<OdDbBlockTableRecord>(layout.getBlockTableRecordId(), OdDb::kForWrite)->appendOdDbEntity(std::move(viewport));
+}
+
+OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
+  auto layout = open<OdDbLayout>(id, OdDb::kForWrite);
+  if (!layout) return layout.status();
+  OdDbDatabase& drawing = *layout->database();
+  const bool isSheet = layout->getBlockTableRecordId() != drawing.getModelSpaceId();
+  if (isSheet) addSheetViewport(layout->getBlockTableRecordId());
+  if (isSheet && makesViewports_) addFirstViewport(*layout);
+  layout.close();
+  return drawing.setCurrentLayout(id);
+}
+
+OdResult KvApLayoutManager::setCurrentLayout(const OdString& name, OdDbDatabase* drawing) {
+  const OdDbObjectId id = findLayout(name, drawing);
+  return id ? setCurrentLayout(id) : eKeyNotFound;
+}
+
+// ---- Making and removing ----
+
+static bool isModel(const OdString& name) { return equalNoCase(name, L"Model"); }
+
+static OdResult addSheet(OdDbDatabase& drawing, const OdString& name, OdDbObjectId& layoutId, OdDbObjectId& blockId) {
+  if (!isValidSymbolName(name)) return eInvalidInput;
+  auto layouts = drawing.getLayoutDictionary(OdDb::kForWrite);
+  if (layouts->has(name)) return eDuplicateKey;
+  auto blocks = drawing.getBlockTable(OdDb::kForWrite);
+  OdString blockName = L"*Paper_Space";
+  for (int i = 0; blocks->has(blockName); ++i) blockName = formatText(L"*Paper_Space%d", i);
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(blockName);
+  auto block = blocks->add(std::move(record));
+  int last = 0;
+  for (const auto& [key, id] : layouts->entries()) {
+    if (auto other = open<OdDbLayout>(id)) last = std::max(last, other->getTabOrder());
+  }
+  auto layout = layouts->setAt(name, std::make_unique<OdDbLayout>());
+  if (!block || !layout) return eInvalidInput;
+  layout->setLayoutName(name);
+  layout->setTabOrder(last + 1);
+  layout->setBlockTableRecordId(block->objectId());
+  block->setLayoutId(layout->objectId());
+  layoutId = layout->objectId(), blockId = block->objectId();
+  return eOk;
+}
+
+OdResult KvApLayoutManager::createLayout(const OdString& name, OdDbObjectId& layout, OdDbObjectId& block,
+                                         OdDbDatabase* drawing) {
+  layout = block = {};
+  drawing = orCurrent(drawing);
+  if (!drawing) return eNoDatabase;
+  if (OdResult result = addSheet(*drawing, name, layout, block)) return result;
+  addSheetViewport(block);
+  return eOk;
+}
+
+OdResult KvApLayoutManager::copyLayout(const OdString& name, const OdString& newName, OdDbDatabase* drawing) {
+  drawing = orCurrent(drawing);
+  auto source = open<OdDbLayout>(findLayout(name, drawing));
+  if (!source) return eKeyNotFound;
+  if (isModel(name)) return eNotApplicable;
+  Transaction transaction(drawing);
+  OdDbObjectId layoutId, blockId;
+  if (OdResult result = addSheet(*drawing, newName, layoutId, blockId)) return result;
+  OdDbObjectIdArray entities;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(source->getBlockTableRecordId())->newIterator()) {
+    entities.push_back(id);
+  }
+  OdDbIdMapping mapping;
+  if (OdResult result = drawing->deepCloneObjects(entities, blockId, mapping)) return result;
+  auto layout = open<OdDbLayout>(layoutId, OdDb::kForWrite);
+  layout->setSettings(source->settings());
+  layout->setSpace(source->space());
+  transaction.end();
+  return eOk;
+}
+
+OdResult KvApLayoutManager::renameLayout(const OdString& name, const OdString& newName, OdDbDatabase* drawing) {
+  auto layout = open<OdDbLayout>(findLayout(name, drawing), OdDb::kForWrite);
+  if (!layout) return eKeyNotFound;
+  if (isModel(name)) return eNotApplicable;
+  return isValidSymbolName(newName) ? layout->setLayoutName(newName) : eInvalidInput;
+}
+
+OdResult KvApLayoutManager::deleteLayout(const OdString& name, OdDbDatabase* drawing) {
+  drawing = orCurrent(drawing);
+  auto layout = open<OdDbLayout>(findLayout(name, drawing), OdDb::kForWrite);
+  if (!layout) return eKeyNotFound;
+  if (isModel(name)) return eNotApplicable;
+  if (drawing->currentLayoutId() == layout->objectId()) drawing->setTilemode(true);
+  auto block = open<OdDbBlockTableRecord>(layout->getBlockTableRecordId(), OdDb::kForWrite);
+  const bool wasLastShown = block && block->objectId() == drawing->getPaperSpaceId();
+  layout->erase();
+  if (block) block->erase();
+  if (!wasLastShown) return eOk;
+
+  // Another sheet takes the place of the one that is shown when the Model tab is left.
+  for (const auto& [key, id] : drawing->getLayoutDictionary()->entries()) {
+    auto other = open<OdDbLayout>(id);
+    if (!other || isModel(key)) continue;
+    return open<OdDbBlockTableRecord>(other->getBlockTableRecordId(), OdDb::kForWrite)->setName(L"*Paper_Space");
+  }
+  OdDbObjectId madeLayout, madeBlock;
+  return createLayout(L"Layout1", madeLayout, madeBlock, drawing);
+}

@@ -1,0 +1,115 @@
+#include "plot/plot_settings.h"
+
+#include "core/path.h"
+#include "database/database.h"
+#include "database/layout.h"
+#include "services/folders.h"
+
+const PlotSettingsValidator* plotSettingsValidator() {
+  static const auto* validator = new PlotSettingsValidator;
+  return validator;
+}
+
+const std::vector<OdString>& PlotSettingsValidator::devices() const {
+  static const std::vector<OdString> names{L"None", L"PDF", L"PNG"};
+  return names;
+}
+
+const std::vector<PaperSize>& PlotSettingsValidator::papers() const {
+  static const auto* all = [] {
+    auto* papers = new std::vector<PaperSize>;
+    const auto add = [&](const wchar_t* name, double width, double height) {
+      papers->push_back({formatText(L"%s_(%.2f_x_%.2f_MM)", OdString(name).upper(), width, height),
+                         formatText(L"%s (%.2f x %.2f mm)", name, width, height), width, height});
+    };
+    const std::pair<double, double> iso[] = {{841, 1189}, {594, 841}, {420, 594}, {297, 420}, {210, 297}};
+    for (int i = 4; i >= 0; --i) {
+      const OdString name = formatText(L"ISO_A%d", i);
+      add(name.c_str(), iso[i].second, iso[i].first);
+      add(name.c_str(), iso[i].first, iso[i].second);
+    }
+    const std::pair<double, double> ansi[] = {{8.5, 11}, {11, 17}, {17, 22}, {22, 34}, {34, 44}};
+    for (int i = 0; i < 5; ++i) {
+      const OdString name = formatText(L"ANSI_%c", wchar_t(L'A' + i));
+      add(name.c_str(), ansi[i].second * 25.4, ansi[i].first * 25.4);
+      add(name.c_str(), ansi[i].first * 25.4, ansi[i].second * 25.4);
+    }
+    return papers;
+  }();
+  return *all;
+}
+
+std::vector<OdString> PlotSettingsValidator::styleTables(bool byColor) const {
+  std::vector<OdString> paths;
+  OdString folders;
+  kvedGetEnv(L"PrinterStyleSheetDir", folders);
+  for (const OdString& folder : SplitPahtUseSemicolon(folders)) {
+    const auto found = findFiles(joinPath(folder, byColor ? L"*.ctb" : L"*.stb"));
+    paths.insert(paths.end(), found.begin(), found.end());
+  }
+  return paths;
+}
+
+OdResult PlotSettingsValidator::setDevice(OdDbPlotSettings& settings, const OdString& name,
+                                          const OdString& media) const {
+  for (const OdString& device : devices()) {
+    if (!equalNoCase(device, name)) continue;
+    if (!media.empty()) {
+      if (OdResult result = setMedia(settings, media)) return result;
+    }
+    auto changed = settings.settings();
+    changed.device = device == devices().front() ? OdString(L"none") : device;
+    settings.setSettings(changed);
+    return eOk;
+  }
+  return eKeyNotFound;
+}
+
+OdResult PlotSettingsValidator::setMedia(OdDbPlotSettings& settings, const OdString& name) const {
+  constexpr double margin = 5;
+  for (const PaperSize& paper : papers()) {
+    if (!equalNoCase(paper.canonicalName, name)) continue;
+    auto changed = settings.settings();
+    changed.media = paper.canonicalName;
+    changed.paperWidth = paper.width, changed.paperHeight = paper.height;
+    changed.marginLeft = changed.marginBottom = changed.marginRight = changed.marginTop = margin;
+    settings.setSettings(changed);
+    return eOk;
+  }
+  return eKeyNotFound;
+}
+
+OdResult PlotSettingsValidator::setPaperUnits(OdDbPlotSettings& settings, int units) const {
+  if (units < 0 || units > 2) return eOutOfRange;
+  auto changed = settings.settings();
+  changed.paperUnits = units;
+  settings.setSettings(changed);
+  return eOk;
+}
+
+OdResult PlotSettingsValidator::setRotation(OdDbPlotSettings& settings, int quarterTurns) const {
+  if (quarterTurns < 0 || quarterTurns > 3) return eOutOfRange;
+  auto changed = settings.settings();
+  changed.rotation = quarterTurns;
+  settings.setSettings(changed);
+  return eOk;
+}
+
+OdResult PlotSettingsValidator::setStyleTable(OdDbPlotSettings& settings, const OdString& name) const {
+  if (!name.empty()) {
+    bool isKnown = false;
+    for (bool byColor : {true, false}) {
+      for (const OdString& path : styleTables(byColor)) isKnown |= equalNoCase(fileName(path), fileName(name));
+    }
+    if (!isKnown) return eKeyNotFound;
+  }
+  auto changed = settings.settings();
+  changed.styleSheet = fileName(name);
+  settings.setSettings(changed);
+  return eOk;
+}
+
+bool kvSearchPlotStyleList(std::vector<OdString>& paths, int /*how*/) {
+  paths = plotSettingsValidator()->styleTables(!workingDatabase() || workingDatabase()->plotStyleMode());
+  return !paths.empty();
+}

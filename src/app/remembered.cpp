@@ -1,0 +1,35 @@
+#include "app/remembered.h"
+
+#include "app/variable_store.h"
+
+namespace {
+
+KvGlobalVarManager& registered(const wchar_t* name, RememberedFor scope) {
+  KvGlobalVarManager& store = KvGlobalVarManager::instance();
+  store.registerVar(
+      scope == RememberedFor::kProgram ? KvGlobalVarManager::kPerProcess : KvGlobalVarManager::kPerDocument, name);
+  return store;
+}
+
+}  // namespace
+
+void recall(const wchar_t* name, int& value) { KvGlobalVarManager::instance().getInt(name, value); }
+void recall(const wchar_t* name, double& value) { KvGlobalVarManager::instance().getReal(name, value); }
+void recall(const wchar_t* name, OdString& value) { KvGlobalVarManager::instance().getString(name, value); }
+void recall(const wchar_t* name, OdGePoint3d& value) { KvGlobalVarManager::instance().getPoint(name, value); }
+
+void keep(const wchar_t* name, RememberedFor scope, int value) {
+  // As commands of other modules look for it: a short number where it fits.
+  if (value == int16_t(value)) {
+    registered(name, scope).setShort(name, value);
+  } else {
+    registered(name, scope).setInt(name, value);
+  }
+}
+void keep(const wchar_t* name, RememberedFor scope, double value) { registered(name, scope).setReal(name, value); }
+void keep(const wchar_t* name, RememberedFor scope, const OdString& value) {
+  registered(name, scope).setString(name, value);
+}
+void keep(const wchar_t* name, RememberedFor scope, const OdGePoint3d& value) {
+  registered(name, scope).setPoint(name, value);
+}

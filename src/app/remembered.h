@@ -1,0 +1,58 @@
+// A value that a command keeps from one run to the next and offers again.
+//
+//   constexpr Remembered<int> lastInscribed{L"GlbKey_Polygon_Mode", 1};   // 1 until it was set
+//   int inscribed = lastInscribed.get();
+//   lastInscribed.set(inscribed);
+//
+// Numbers, texts, points, yes and no, and enumerations are kept. Each open drawing has its own value; one that counts
+// for all says so: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. What needs more (whole objects) is kept by
+// variable_store.h.
+#pragma once
+#include <string>
+#include <type_traits>
+
+#include "core/text.h"
+#include "geometry/point.h"
+
+enum class RememberedFor { kDrawing, kProgram };
+
+// Leaves the value as it is when nothing was kept.
+void recall(const wchar_t* name, int& value);
+void recall(const wchar_t* name, double& value);
+void recall(const wchar_t* name, OdString& value);
+void recall(const wchar_t* name, OdGePoint3d& value);
+void keep(const wchar_t* name, RememberedFor scope, int value);
+void keep(const wchar_t* name, RememberedFor scope, double value);
+void keep(const wchar_t* name, RememberedFor scope, const OdString& value);
+void keep(const wchar_t* name, RememberedFor scope, const OdGePoint3d& value);
+
+template <class T>
+class Remembered {
+  static constexpr bool isText = std::is_same_v<T, OdString>;
+  using First = std::conditional_t<isText, const wchar_t*, T>;
+  using Kept = std::conditional_t<std::is_integral_v<T> || std::is_enum_v<T>, int, T>;
+
+ public:
+  constexpr explicit Remembered(const wchar_t* name, RememberedFor scope = RememberedFor::kDrawing)
+      : Remembered(name, usual(), scope) {}
+  constexpr Remembered(const wchar_t* name, First first, RememberedFor scope = RememberedFor::kDrawing)
+      : name_(name), first_(first), scope_(scope) {}
+
+  T get() const { return get(T(first_)); }
+  T get(const T& first) const {  // for a first value that is known only now
+    Kept value = Kept(first);
+    recall(name_, value);
+    return T(value);
+  }
+  void set(const T& value) const { keep(name_, scope_, Kept(value)); }
+
+ private:
+  static constexpr First usual() {
+    if constexpr (isText) return L"";
+    return First();
+  }
+
+  const wchar_t* name_;
+  First first_;
+  RememberedFor scope_;
+};

@@ -1,0 +1,181 @@
+#include "array/array_data.h"
+
+#include "database/database.h"
+#include "geometry/nurbs3d.h"
+
+namespace {
+
+using Body = OdDbAssocArrayActionBody;
+using Common = OdDbAssocArrayCommonParameters;
+using Rectangular = OdDbAssocArrayRectangularParameters;
+using Polar = OdDbAssocArrayPolarParameters;
+using Path = OdDbAssocArrayPathParameters;
+
+constexpr double degree = OdaPI / 180;
+
+// An array that was scaled is as large as it looks: how long one unit of its rows, columns and levels shows.
+struct Units {
+  double item, row, level;
+  explicit Units(const Body& body) {
+    const OdGeMatrix3d toWorld = body.arrayToWorld();
+    item = (toWorld * body.xAxis()).length();
+    row = (toWorld * body.normal().crossProduct(body.xAxis())).length();
+    level = (toWorld * body.normal()).length();
+  }
+};
+
+// Null when the array is of another kind.
+template <class Parameters>
+const Parameters* read(const Opened<Body>& body, ArrayData& data) {
+  const auto* array = body ? body->parametersAs<Parameters>() : nullptr;
+  if (!array) return nullptr;
+  const Units units(*body);
+  data.rowCount = array->rowCount(), data.rowSpacing = array->rowSpacing() * units.row;
+  data.levelCount = array->levelCount(), data.levelSpacing = array->levelSpacing() * units.level;
+  data.rowElevation = array->rowElevation() * units.level;
+  data.itemCount = array->itemsPerRow();
+  data.sourceBasePoint = body->getSourceBasePoint();
+  return array;
+}
+
+template <class Parameters>
+Parameters* change(const Opened<Body>& body) {
+  return body && body->parametersAs<Parameters>() ? static_cast<Parameters*>(&body->changeParameters()) : nullptr;
+}
+
+void setRowsLevels(Common& array, const ArrayData& data, const Units& units) {
+  array.setRowCount(data.rowCount), array.setRowSpacing(data.rowSpacing / units.row);
+  array.setLevelCount(data.levelCount), array.setLevelSpacing(data.levelSpacing / units.level);
+  array.setRowElevation(data.rowElevation / units.level);
+}
+
+HostStatus reevaluateArray(Opened<Body>& body) {
+  OdDbDatabase* database = body->database();
+  {
+    auto action = open<OdDbAssocAction>(body->ownerId(), OdDb::kForWrite);
+    if (!action) return RTERROR;
+    action->setStatus(kChangedDirectlyAssocStatus);
+  }
+  body.close();
+  OdDbAssocManager::evaluateTopLevelNetwork(database);
+  return RTNORM;
+}
+
+double usableLength(const Path& path, int method) {
+  const double ends = path.startOffset() + (method == Path::kMeasure ? 0 : path.endOffset());
+  return std::max(0.0, OdGeNurbCurve3d(path.path()).length() - ends);
+}
+
+}  // namespace
+
+HostStatus readRectArrayData(OdDbObjectId id, RectArrayData& data) {
+  const auto body = open<Body>(id);
+  const auto* array = read<Rectangular>(body, data);
+  if (!array) return RTERROR;
+  data.itemSpacing = array->columnSpacing() * Units(*body).item;
+  return RTNORM;
+}
+
+HostStatus readPolarArrayData(OdDbObjectId id, PolarArrayData& data) {
+  const auto body = open<Body>(id);
+  const auto* array = read<Polar>(body, data);
+  if (!array) return RTERROR;
+  data.itemSpacing = array->angleBetweenItems() * degree;
+  data.fillAngle = array->fillAngle() * degree;
+  data.direction = array->direction();
+  data.rotateItems = array->rotateItems();
+  return RTNORM;
+}
+
+HostStatus readPathArrayData(OdDbObjectId id, PathArrayData& data) {
+  const auto body = open<Body>(id);
+  const auto* array = read<Path>(body, data);
+  if (!array) return RTERROR;
+  data.itemSpacing = array->itemSpacing() * Units(*body).item;
+  data.alignItems = array->alignItems();
+  data.method = array->method();
+  data.fillPath = array->fillPath();
+  data.maintainZ = std::abs(array->getValueParam(L"MaintainZ")) > 1e-10;
+  data.tangentOrientationAngle = array->getValueParam(L"TangentOrientationAngle");
+  data.orientation = int(array->getValueParam(L"Orientation"));
+  return RTNORM;
+}
+
+HostStatus applyRectArrayData(OdDbObjectId id, const RectArrayData& data) {
+  auto body = open<Body>(id, OdDb::kForWrite);
+  auto* array = change<Rectangular>(body);
+  if (!array) return RTERROR;
+  const Units units(*body);
+  setRowsLevels(*array, data, units);
+  array->setColumnCount(data.itemCount), array->setColumnSpacing(data.itemSpacing / units.item);
+  return reevaluateArray(body);
+}
+
+HostStatus applyPolarArrayData(OdDbObjectId id, const PolarArrayData& data) {
+  auto body = open<Body>(id, OdDb::kForWrite);
+  auto* array = change<Polar>(body);
+  if (!array) return RTERROR;
+  setRowsLevels(*array, data, Units(*body));
+  array->setItemCount(data.itemCount), array->setAngleBetweenItems(data.itemSpacing / degree);
+  array->setFillAngle(data.fillAngle / degree);
+  array->setRotateItems(data.rotateItems), array->setDirection(data.direction);
+  return reevaluateArray(body);
+}
+
+HostStatus applyPathArrayData(OdDbObjectId id, PathArrayData& data) {
+  auto body = open<Body>(id, OdDb::kForWrite);
+  auto* array = change<Path>(body);
+  if (!array) return RTERROR;
+  const Units units(*body);
+  const OdGeNurbCurve3d path(array->path());
+  const double length = usableLength(*array, data.method), spacing = std::abs(data.itemSpacing) / units.item;
+  const int open = path.isClosed() ? 0 : 1;
+  setRowsLevels(*array, data, units);
+  array->setAlignItems(data.alignItems), array->setMethod(data.method);
+  if (data.method == Path::kDivide) {
+    array->setItemSpacing(length / (data.itemCount > 1 ? data.itemCount - open : 1));
+  } else {
+    const double count = data.fillPath && spacing > 0 ? std::floor(length / spacing + 1e-9) + open : -1;
+    if (count >= 1 && count <= 32767) data.itemCount = int(count);
+    if (count == 0) data.itemCount = 1;
+    array->setItemSpacing(spacing > 1e-10 ? spacing : path.length());
+  }
+  array->setItemCount(data.itemCount), array->setFillPath(data.fillPath);
+  array->setValueParam(L"MaintainZ", data.maintainZ);
+  array->setValueParam(L"Orientation", data.orientation);
+  array->setValueParam(L"TangentOrientationAngle", data.tangentOrientationAngle);
+  return reevaluateArray(body);
+}
+
+HostStatus applyArrayRowsLevels(OdDbObjectId id, const ArrayData& data, int& kind) {
+  auto body = open<Body>(id, OdDb::kForWrite);
+  if (!body) return RTERROR;
+  const Units units(*body);
+  if (auto* rectangular = change<Rectangular>(body)) {
+    rectangular->setColumnCount(data.itemCount), rectangular->setColumnSpacing(data.itemSpacing / units.item);
+    kind = kRectangularArray;
+  } else if (auto* path = change<Path>(body)) {
+    path->setItemCount(data.itemCount), path->setItemSpacing(std::abs(data.itemSpacing) / units.item);
+    kind = kPathArray;
+  } else if (auto* polar = change<Polar>(body)) {
+    polar->setItemCount(data.itemCount), polar->setAngleBetweenItems(data.itemSpacing / degree);
+    kind = kPolarArray;
+  }
+  setRowsLevels(static_cast<Common&>(body->changeParameters()), data, units);
+  return reevaluateArray(body);
+}
+
+HostStatus applyArrayBasePoint(OdDbObjectId id, const OdGePoint3d& point) {
+  auto body = open<Body>(id, OdDb::kForWrite);
+  return body && body->setSourceBasePoint(point) == eOk ? reevaluateArray(body) : RTERROR;
+}
+
+HostStatus getPathUsableLength(OdDbObjectId id, double& length, bool& closed) {
+  length = 0, closed = false;
+  const auto body = open<Body>(id);
+  const auto* path = body ? body->parametersAs<Path>() : nullptr;
+  if (!path) return RTERROR;
+  length = usableLength(*path, path->method()) * Units(*body).item;
+  closed = OdGeNurbCurve3d(path->path()).isClosed();
+  return RTNORM;
+}

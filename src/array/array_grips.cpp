@@ -1,0 +1,195 @@
+#include "array/array_grips.h"
+
+#include "array/expression_input.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/views.h"
+#include "geometry/nurbs3d.h"
+#include "graphics/draw.h"
+#include "graphics/transient_graphics.h"
+#include "graphics/view.h"
+
+namespace {
+
+using Body = OdDbAssocArrayActionBody;
+using Path = OdDbAssocArrayPathParameters;
+
+constexpr wchar_t askNewPlace[] = L"\nSpecify new point for the grip: ";
+
+// The base points of the items on the lowest level, WCS.
+struct ItemPoints {
+  int perRow = 0, rows = 0;
+  OdGePoint3dArray points;
+
+  explicit ItemPoints(const Body& body) {
+    const auto& array = static_cast<const OdDbAssocArrayCommonParameters&>(body.parameters());
+    perRow = array.itemsPerRow(), rows = array.rowCount();
+    const auto reference = open<OdDbBlockReference>(body.arrayId());
+    const auto block =
+        reference ? open<OdDbBlockTableRecord>(reference->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
+    if (!block) return;
+    const OdGeMatrix3d toWorld = reference->blockTransform();
+    for (OdDbObjectId id : block->newIterator()) {
+      points.append(toWorld * open<OdDbBlockReference>(id)->position());
+      if (points.length() == perRow * rows) return;
+    }
+    perRow = rows = 0;  // not laid out
+  }
+  const OdGePoint3d& at(int item, int row) const { return points[size_t(item + row * perRow)]; }
+};
+
+// How many steps from one item to the next lead to a point.
+double stepsTo(const OdGePoint3d& point, const OdGePoint3d& first, const OdGePoint3d& second) {
+  const OdGeVector3d step = second - first;
+  return step.isZeroLength() ? 1 : (point - first).dotProduct(step) / step.lengthSqrd();
+}
+int countFor(double steps) { return std::clamp(int(std::lround(std::clamp(steps, -1.0, 40000.0))) + 1, 1, 32767); }
+
+void moveArray(OdDbObjectId array, const OdGeVector3d& offset) {
+  if (auto entity = open<OdDbEntity>(array, OdDb::kForWrite)) entity->transformBy(OdGeMatrix3d::translation(offset));
+}
+
+// What is the same for all kinds. False when the grip is about something else.
+bool changeRows(const ItemPoints& items, ArrayGrip::Role role, const OdGePoint3d& point, ArrayData& data) {
+  if (role != ArrayGrip::kRowSpacing && role != ArrayGrip::kRowCount && role != ArrayGrip::kItemAndRowCount)
+    return false;
+  const double steps = stepsTo(point, items.at(0, 0), items.at(0, 1));
+  if (role == ArrayGrip::kRowSpacing) {
+    if (std::abs(steps) > 1e-10) data.rowSpacing *= steps;
+  } else {
+    data.rowCount = countFor(steps);
+  }
+  return role != ArrayGrip::kItemAndRowCount;
+}
+
+void changeColumns(const ItemPoints& items, ArrayGrip::Role role, const OdGePoint3d& point, RectArrayData& data) {
+  if (changeRows(items, role, point, data)) return;
+  const double steps = stepsTo(point, items.at(0, 0), items.at(1, 0));
+  if (role == ArrayGrip::kItemSpacing) {
+    if (std::abs(steps) > 1e-10) data.itemSpacing *= steps;
+  } else {
+    data.itemCount = countFor(steps);
+  }
+}
+
+void changeAngle(const Body& body, const ItemPoints& items, ArrayGrip::Role role, const OdGePoint3d& point,
+                 PolarArrayData& data) {
+  if (changeRows(items, role, point, data)) return;
+  OdGePoint3d center, normal = body.normal().asPoint();
+  body.parameters().getGeomParam(L"Origin", center);
+  body.parameters().getGeomParam(L"BaseNormal", normal);
+  const OdGeMatrix3d toWorld = body.arrayToWorld();
+  center = toWorld * center;
+  const OdGeVector3d axis = (toWorld * normal.asVector()).normal() * (data.direction ? 1 : -1);
+  const auto outward = [&](const OdGePoint3d& p) { return (p - center) - axis * (p - center).dotProduct(axis); };
+  const double angle = outward(items.at(0, 0)).angleTo(outward(point), axis);
+  if (angle < 1e-10) return;
+  const int steps = std::max(1, data.itemCount - 1);
+  const double fill = role == ArrayGrip::kItemSpacing ? angle * steps : angle;
+  data.fillAngle = std::min(fill, Oda2PI);
+  data.itemSpacing = fill > Oda2PI - 1e-10 ? Oda2PI / data.itemCount : fill / steps;
+}
+
+void changeAlongPath(const Body& body, const ItemPoints& items, ArrayGrip::Role role, const OdGePoint3d& point,
+                     PathArrayData& data) {
+  if (changeRows(items, role, point, data)) return;
+  const Path& parameters = *body.parametersAs<Path>();
+  OdGeNurbCurve3d path(parameters.path());
+  if (!parameters.pathDirection()) path.reverseParam();
+  if (data.itemSpacing < 1e-10 || parameters.itemSpacing() < 1e-10) return;
+  const double unit = data.itemSpacing / parameters.itemSpacing();  // of an array that was scaled
+  const double start = path.getInterval().lowerBound(), length = path.length() * unit;
+  const double distance = unit * path.length(start, path.closestParamTo(body.arrayToWorld().inverse() * point));
+  if (distance < 1e-10) return;
+  if (data.method == Path::kDivide) {
+    const double steps = length / distance - (path.isClosed() ? 1 : 0);
+    data.itemCount = countFor(role == ArrayGrip::kItemSpacing ? steps : distance / data.itemSpacing);
+  } else if (role == ArrayGrip::kItemSpacing) {
+    data.itemSpacing = distance;
+  } else {
+    data.itemCount = countFor(std::floor(distance / data.itemSpacing + 1e-9));
+    data.fillPath = false;
+  }
+}
+
+}  // namespace
+
+OdArray<ArrayGrip> arrayGrips(OdDbObjectId id) {
+  OdArray<ArrayGrip> grips;
+  const auto body = open<Body>(id);
+  if (!body) return grips;
+  const ItemPoints items(*body);
+  if (!items.perRow) return grips;
+  const int lastItem = items.perRow - 1, lastRow = items.rows - 1;
+  const auto add = [&](ArrayGrip::Role role, int item, int row) { grips.append({role, items.at(item, row)}); };
+  if (!body->parametersAs<Path>()) add(ArrayGrip::kMove, 0, 0);
+  if (lastItem > 0) add(ArrayGrip::kItemSpacing, 1, 0);
+  if (lastItem > 1) add(ArrayGrip::kItemCount, lastItem, 0);
+  if (lastRow > 0) add(ArrayGrip::kRowSpacing, 0, 1);
+  if (lastRow > 1) add(ArrayGrip::kRowCount, 0, lastRow);
+  if (body->parametersAs<OdDbAssocArrayRectangularParameters>() && lastItem > 0 && lastRow > 0) {
+    add(ArrayGrip::kItemAndRowCount, lastItem, lastRow);
+  }
+  return grips;
+}
+
+ShownArrayGrips::~ShownArrayGrips() { kvDocManagerPtr()->curDocument()->transients().remove(this); }
+
+void ShownArrayGrips::show(OdDbObjectId body) {
+  grips_ = arrayGrips(body);
+  kvDocManagerPtr()->curDocument()->transients().add(this, TransientGraphics::kAsIs, currentGsView());
+}
+
+bool ShownArrayGrips::subWorldDraw(OdGiWorldDraw* draw) const {
+  constexpr int blue = 150, halfPixels = 5;
+  const OdGsView view = currentGsView();
+  const OdGeMatrix3d toWorld = view.viewingMatrix().inverse();
+  const OdGeVector3d right = toWorld.column(0) * (halfPixels * view.pixelSize());
+  const OdGeVector3d up = toWorld.column(1) * (halfPixels * view.pixelSize());
+  draw->subEntityTraits().setColor(blue);
+  draw->subEntityTraits().setFillType(kOdGiFillAlways);
+  for (const ArrayGrip& grip : grips_) {
+    const OdGePoint3d corners[] = {grip.point - right - up, grip.point + right - up, grip.point + right + up,
+                                   grip.point - right + up};
+    draw->geometry().polygon(corners);
+  }
+  return true;
+}
+
+std::optional<ArrayGrip> arrayGripAt(OdDbObjectId body, const OdGePoint3d& point) {
+  const int reach = std::max(1, shortVariable(L"PICKBOX", 3));
+  for (const ArrayGrip& grip : arrayGrips(body)) {
+    if (kvedPixelIsClosed(grip.point, point, reach)) return grip;
+  }
+  return {};
+}
+
+void editArrayGrip(OdDbObjectId id, const ArrayGrip& grip) {
+  const OdGePoint3d from = kvdbWcs2Ucs(grip.point);
+  OdGePoint3d point;
+  kvedInitGet(kNoEnter | kNoLimits);
+  if (kvedGetPoint(&from, askNewPlace, point) != RTNORM) return;
+  point = kvdbUcs2Wcs(point);
+
+  auto body = open<Body>(id);
+  if (!body) return;
+  if (grip.role == ArrayGrip::kMove) return moveArray(body->arrayId(), point - grip.point);
+  const ItemPoints items(*body);
+  const auto isAllowed = [](const ArrayData& data) {
+    return checkArrayObjectLimit(data.rowCount, data.itemCount, data.levelCount);
+  };
+  if (RectArrayData data; readRectArrayData(id, data) == RTNORM) {
+    changeColumns(items, grip.role, point, data);
+    if (isAllowed(data)) applyRectArrayData(id, data);
+  } else if (PolarArrayData around; readPolarArrayData(id, around) == RTNORM) {
+    changeAngle(*body, items, grip.role, point, around);
+    if (isAllowed(around)) applyPolarArrayData(id, around);
+  } else if (PathArrayData along; readPathArrayData(id, along) == RTNORM) {
+    changeAlongPath(*body, items, grip.role, point, along);
+    if (isAllowed(along)) applyPathArrayData(id, along);
+  }
+}

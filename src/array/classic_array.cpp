@@ -1,0 +1,34 @@
+#include "app/command.h"
+#include "array/classic_command_line.h"
+#include "array/classic_dialog.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text found{25802, L"\n找到 %d 个"};
+
+class CKvArrayCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ARRAYCLASSICCMD"; }
+  unsigned commandFlags() const override { return kUsesPickSet | kRedrawCommand; }
+  int execute() override {
+    const bool dialogWanted = kvedInitDialog();
+    if (lmutads::isCalledLispOrArx() && !dialogWanted) return runCommandLineArray();
+    TemporaryVariable angularUnit(L"AUNITS");
+    if (shortVariable(L"AUNITS") == kSurveyor) lmutads::setVar(L"AUNITS", kDegMinSec);
+    RxSelectSet selection;
+    if (selection.impliedSelect() == kSelected) {
+      clearPickfirst();
+      kvutPrintf(found, selection.length());
+      kvutPrintf(L"\n");
+    }
+    CArray_Dlg(*this, selection).DoModal();
+    clearPickfirst();
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvArrayCmd);
+
+}  // namespace

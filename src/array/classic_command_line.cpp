@@ -1,0 +1,297 @@
+#include "array/classic_command_line.h"
+
+#include "app/command.h"
+#include "app/variable_store.h"
+#include "array/classic_builder.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "drag/corner_jig.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askType{21816, L"输入阵列类型 [矩形(R)/环形(P)] <%c>："};
+constexpr Text askRows{21817, L"\n输入行数 (---) <1>："};
+constexpr Text askColumns{21818, L"\n输入列数 (|||) <1>："};
+constexpr Text integerNeeded{21836, L"\n需要 1 和 32767 之间的整数. "};
+constexpr Text nothingToDo{21841, L"\n单元素阵列，没有可执行的操作。"};
+constexpr Text tooMany{
+    21820, L"\n请求被拒绝。\n\n该请求大约要创建 %d 个对象，\n超过 %d 个对象的限制 (由 MaxArray 设置规定)。\n"};
+constexpr Text askRowSpacing{21821, L"\n输入行间距或指定单位单元 (---)："};
+constexpr Text askColumnSpacing{21822, L"\n指定列间距(|||)："};
+constexpr Text askOppositeCorner{21823, L"指定对角点: "};
+constexpr Text numberOrCornersNeeded{21825, L"\n需要数值 或两个二维角点。"};
+constexpr Text askCenterOrBase{21826, L"\n指定阵列的中心点或 [基点(B)]："};
+constexpr Text askCenter{21827, L"\n指定阵列中心点："};
+constexpr Text askBase{21828, L"\n指定对象基点："};
+constexpr Text askItems{21829, L"\n输入阵列中项目的数目："};
+constexpr Text askItemsOfCircle{52246, L"\n项目数目或 -(填充次数)："};
+constexpr Text askFill[2][3] = {{{21832, L"\n指定填充角度 (+=逆时针，-=顺时针) <360>："},
+                                 {21831, L"\n指定填充角度 (+=逆时针，-=顺时针) <400>："},
+                                 {21830, L"\n指定填充角度 (+=逆时针，-=顺时针) <6.283185>："}},
+                                {{52755, L"\n指定填充角度 (+=顺时针，-=逆时针) <360>："},
+                                 {52754, L"\n指定填充角度 (+=顺时针，-=逆时针) <400>："},
+                                 {52753, L"\n指定填充角度 (+=顺时针，-=逆时针) <6.283185>："}}};
+constexpr Text askBetweenItems{21835, L"\n项目间的角度："};
+constexpr Text askSignedBetweenItems[2] = {{21834, L"\n项目(+=逆时针，-=顺时针)间的角度："},
+                                           {52756, L"\n项目(+=顺时针，-=逆时针)间的角度："}};
+constexpr Text angleNeeded{21837, L"\n需要有效的数值角度或第二点。\n"};
+constexpr Text positiveNeeded{21838, L"\n值必须为 正且非零。\n"};
+constexpr Text notZero{21839, L"\n值必须为 非零。\n"};
+constexpr Text askRotateYes{21819, L"\n是否旋转阵列中的对象？[是(Y)/否(N)] <Y>："};
+constexpr Text askRotateNo{52243, L"\n是否旋转阵列中的对象？[是(Y)/否(N)] <N>："};
+constexpr Text answerYesOrNo{20756, L"\n请回答“是”或“否”。\n"};
+constexpr Keywords types{20000, L"Rectangular Polar Circular_ Rectangular Polar Circular"};
+constexpr Keywords baseOption{20002, L"Base _Base"};
+
+constexpr double degree = OdaPI / 180;
+constexpr wchar_t lastTypePolar[] = L"sArrayData";  // per drawing
+
+class ArrayDialogue {
+ public:
+  HostStatus run();
+
+ private:
+  HostStatus selectObjects();
+  HostStatus rectangular();
+  HostStatus askCounts();
+  HostStatus askSpacing();
+  HostStatus polar();
+  HostStatus circular();
+  HostStatus askCenterPoint();
+  HostStatus askCount(const OdString& prompt, int& count);
+  HostStatus askFillAngle(double& degrees);
+  HostStatus askAngles();        // without a number of items
+  HostStatus askFillForItems();  // with one
+  HostStatus askItemAngle();     // of a circular array
+  HostStatus askAngleFromCenter(double& degrees);
+  HostStatus askRotate(bool byDefault);
+
+  RxSelectSet objects_;
+  RectangularArray rectangular_;
+  PolarArray polar_;
+};
+
+HostStatus ArrayDialogue::run() {
+  if (HostStatus status = selectObjects(); status != RTNORM) return status;
+  KvGlobalVarManager& store = KvGlobalVarManager::instance();
+  store.registerVar(KvGlobalVarManager::kPerDocument, lastTypePolar);
+  int wasPolar = 0;
+  store.getShort(lastTypePolar, wasPolar);
+  kvedInitGet(0, types);
+  OdString type;
+  const HostStatus status = kvedGetKword(formatText(askType, wasPolar ? L'P' : L'R'), type);
+  if (status == RTNONE) type = wasPolar ? L"Polar" : L"Rectangular";
+  if (status != RTNORM && status != RTNONE) return status;
+  const bool isRectangular = equalNoCase(type, L"Rectangular");
+  store.setShort(lastTypePolar, !isRectangular);
+  return isRectangular ? rectangular() : equalNoCase(type, L"Circular") ? circular() : polar();
+}
+
+HostStatus ArrayDialogue::selectObjects() {
+  objects_.setFilterLockedLayer(true, true);
+  objects_.setRejectNonCurrentSpace(true);
+  objects_.setRejectPaperSpaceViewport(true);
+  if (objects_.impliedSelect() != kSelected && objects_.userSelect() != kSelected) return RTCAN;
+  objects_.addAssocViewportToSSget();
+  return RTNORM;
+}
+
+HostStatus ArrayDialogue::askCount(const OdString& prompt, int& count) {
+  for (;;) {
+    kvedInitGet(kAnyText | kNoLimits);
+    const HostStatus status = kvedGetInt(prompt, count);
+    if (status != RTNORM && status != RTKWORD) return status;
+    if (status == RTNORM && count >= 1 && count <= 32767) return RTNORM;
+    printfTerminalLsp(integerNeeded);
+  }
+}
+
+// Rows and columns ----------------------------------------------------------------------------------------------
+
+HostStatus ArrayDialogue::rectangular() {
+  if (HostStatus status = askCounts(); status != RTNORM) return status;
+  if (HostStatus status = askSpacing(); status != RTNORM) return status;
+  return buildArray(objects_, rectangular_);
+}
+
+HostStatus ArrayDialogue::askCounts() {
+  for (auto [prompt, count] : {std::pair{&askRows, &rectangular_.rows}, {&askColumns, &rectangular_.columns}}) {
+    const HostStatus status = askCount(*prompt, *count);
+    if (status == RTNONE) *count = 1;
+    if (status != RTNORM && status != RTNONE) return status;
+  }
+  if (rectangular_.rows == 1 && rectangular_.columns == 1) return printfTerminalLsp(nothingToDo), RTCAN;
+  const int64_t limit = mostArrayObjects();
+  if (limit <= 0) return RTERROR;
+  const int64_t total = int64_t(objects_.length()) * rectangular_.rows * rectangular_.columns;
+  if (total <= limit) return RTNORM;
+  kvedAlert(formatText(tooMany, total - 1, limit));
+  return RTCAN;
+}
+
+// The row spacing as a number, or both from the corners of one cell.
+HostStatus ArrayDialogue::askSpacing() {
+  while (rectangular_.rows > 1) {
+    KvEdJig jig;
+    jig.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAnyBlankEnds | KvEdJig::kAcceptOtherText |
+                             KvEdJig::kBaseElevation);
+    jig.setDispPrompt(askRowSpacing);
+    OdGePoint3d corner;
+    const int status = jig.acquirePoint(corner);
+    if (status == KvEdJig::kCancel) return RTCAN;
+    OdString typed;
+    jig.acquireString(typed);
+    if (kvdbDisToF(typed, -1, rectangular_.rowSpacing) == RTNORM) break;
+    if (status == KvEdJig::kNormal) {
+      const OdGePoint3d first = kvdbWcs2Ucs(corner);
+      OdGePoint3d second;
+      kvedInitGet(kNoEnter | kAnyText);
+      if (HostStatus answer = getCornerByJig(first, askOppositeCorner, second); answer != RTNORM) return answer;
+      rectangular_.rowSpacing = second.y - first.y, rectangular_.columnSpacing = second.x - first.x;
+      return RTNORM;
+    }
+    if (status != KvEdJig::kOther) printfTerminalLsp(numberOrCornersNeeded);
+  }
+  if (rectangular_.columns == 1) return RTNORM;
+  kvedInitGet(kNoEnter);
+  return kvedGetDist(nullptr, askColumnSpacing, rectangular_.columnSpacing);
+}
+
+// Around a centre -----------------------------------------------------------------------------------------------
+
+HostStatus ArrayDialogue::askCenterPoint() {
+  kvedInitGet(kNoEnter, baseOption);
+  HostStatus status = kvedGetPoint(nullptr, askCenterOrBase, polar_.center);
+  if (status == RTNORM) polar_.basePoint = polar_.center;
+  if (status != RTKWORD) return status;
+  polar_.basePointFromObjects = false;
+  kvedInitGet(kNoEnter);
+  status = kvedGetPoint(nullptr, askBase, polar_.basePoint);
+  if (status != RTNORM) return status;
+  kvedInitGet(kNoEnter);
+  return kvedGetPoint(nullptr, askCenter, polar_.center);
+}
+
+HostStatus ArrayDialogue::polar() {
+  if (HostStatus status = askCenterPoint(); status != RTNORM) return status;
+  HostStatus status = askCount(askItems, polar_.itemCount);
+  if (status == RTNONE) polar_.itemCount = 0;
+  if (status != RTNORM && status != RTNONE) return status;
+  status = polar_.itemCount ? askFillForItems() : askAngles();
+  if (status == RTNORM) status = askRotate(true);
+  return status == RTNORM ? buildArray(objects_, polar_) : status;
+}
+
+HostStatus ArrayDialogue::circular() {
+  if (HostStatus status = askCenterPoint(); status != RTNORM) return status;
+  if (HostStatus status = askItemAngle(); status != RTNORM) return status;
+  HostStatus status;
+  while ((status = askCount(askItemsOfCircle, polar_.itemCount)) == RTNONE) printfTerminalLsp(integerNeeded);
+  if (status == RTNORM) status = askRotate(false);
+  return status == RTNORM ? buildArray(objects_, polar_) : status;
+}
+
+HostStatus ArrayDialogue::askFillAngle(double& degrees) {
+  const int unit = shortVariable(L"AUNITS");
+  double angle = 0;
+  const HostStatus status = getTurn(&polar_.center,
+                                    askFill[shortVariable(L"ANGDIR") == 1][unit == kRadians ? 2
+                                                                           : unit == kGrads ? 1
+                                                                                            : 0],
+                                    angle);
+  degrees = status == RTNONE ? 360 : angle / degree;
+  return status == RTNONE ? RTNORM : status;
+}
+
+// Angles between items are whole degrees.
+HostStatus ArrayDialogue::askAngles() {
+  double fill = 0;
+  do {
+    if (HostStatus status = askFillAngle(fill); status != RTNORM) return status;
+  } while (fill == 0);
+  double between = 0;
+  while (between == 0) {
+    double angle = 0;
+    const HostStatus status = kvedGetRawAngle(&polar_.center, askBetweenItems, angle);
+    if (status == RTCAN) return status;
+    if (status != RTNORM) {
+      printfTerminalLsp(angleNeeded);
+    } else if (angle >= 0) {
+      between = std::round(angle / degree);
+    }
+    if (status == RTNORM && between == 0) kvutPrintf(positiveNeeded);
+  }
+  const double whole = std::abs(fill);
+  if (between > whole || (between > 180 && between != fill)) return kvutPrintf(nothingToDo), RTCAN;
+  polar_.itemCount = int(whole / between + 1e-9) + (whole < 360 ? 1 : 0);
+  polar_.itemAngle = std::copysign(between, fill);
+  return RTNORM;
+}
+
+HostStatus ArrayDialogue::askFillForItems() {
+  double fill = 0;
+  if (HostStatus status = askFillAngle(fill); status != RTNORM) return status;
+  if (std::abs(fill) > 360 + 1e-9) fill = std::fmod(fill, 360);
+  if (polar_.itemCount == 1) return kvedPrompt(nothingToDo), RTCAN;
+  if (std::abs(fill) < 1e-8) return askAngleFromCenter(polar_.itemAngle);
+  const bool fullTurn = std::abs(std::abs(fill) - 360) < 1e-5;
+  polar_.itemAngle = fill / (fullTurn ? polar_.itemCount : polar_.itemCount - 1);
+  return RTNORM;
+}
+
+HostStatus ArrayDialogue::askAngleFromCenter(double& degrees) {
+  for (;;) {
+    double angle = 0;
+    const HostStatus status = kvedGetRawAngle(&polar_.center, askSignedBetweenItems[0], angle);
+    if (status == RTCAN) return status;
+    if (status != RTNORM) {
+      printfTerminalLsp(angleNeeded);
+    } else if (std::abs(angle) < 1e-10) {
+      printfTerminalLsp(notZero);
+    } else {
+      degrees = angle / degree;
+      return RTNORM;
+    }
+  }
+}
+
+HostStatus ArrayDialogue::askItemAngle() {
+  for (;;) {
+    double angle = 0;
+    const HostStatus status = getTurn(&polar_.center, askSignedBetweenItems[shortVariable(L"ANGDIR") == 1], angle);
+    if (status == RTCAN) return status;
+    polar_.itemAngle = std::round(angle / degree);
+    if (status == RTNORM && polar_.itemAngle != 0) return RTNORM;
+    if (status == RTNORM) {
+      printfTerminalLsp(notZero);
+    } else {
+      printfTerminalLsp(angleNeeded);
+    }
+  }
+}
+
+HostStatus ArrayDialogue::askRotate(bool byDefault) {
+  for (;;) {
+    OdString answer;
+    const HostStatus status = kvedGetString(false, byDefault ? askRotateYes : askRotateNo, answer);
+    if (status != RTNORM) return status;
+    if (answer.starts_with(L'_')) answer.erase(0, 1);
+    polar_.rotateItems = answer.empty() ? byDefault : equalNoCase(answer, L"Y") || equalNoCase(answer, L"Yes");
+    if (answer.empty() || polar_.rotateItems || equalNoCase(answer, L"N") || equalNoCase(answer, L"No")) return RTNORM;
+    printfTerminalLsp(answerYesOrNo);
+  }
+}
+
+class CKvSubArrayCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-ArrayCmd"; }
+  int execute() override { return runCommandLineArray(); }
+};
+ANNOUNCE_COMMAND(CKvSubArrayCmd);
+
+}  // namespace
+
+HostStatus runCommandLineArray() { return ArrayDialogue().run(); }

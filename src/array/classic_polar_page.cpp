@@ -1,0 +1,283 @@
+#include "array/classic_polar_page.h"
+
+#include <cmath>
+
+#include "app/variable_store.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+#include "windows/window.h"
+
+namespace {
+
+constexpr Text methods[] = {
+    {21970, L"项目总数和填充角度"}, {21971, L"项目总数和项目间角度"}, {21972, L"填充角度和项目间角度"}};
+constexpr Text clockwiseNote{52751, L"对于填充角度，正值表示顺时针旋转，负值表示逆时针旋转。"};
+constexpr Text moreCaption{21986, L"详细(&O)"};
+constexpr Text lessCaption{21985, L"简略(&E)"};
+constexpr Text askCentre{21975, L"\n指定阵列中心点: "};
+constexpr Text askFillAngle{21976, L"\n指定填充角度: "};
+constexpr Text askItemAngle{21977, L"\n指定项目间的角度: "};
+constexpr Text askBasePoint{21978, L"\n获取对象基点: "};
+constexpr Text badCentre{21979, L"中点无效。"};
+constexpr Text badBasePoint{21980, L"基点无效。"};
+constexpr Text badCount{21981, L"请输入 2 到 32767 之间的整数。"};
+constexpr Text badFillAngle{21982, L"填充角度无效。"};
+constexpr Text badItemAngle{21983, L"项目间的角度无效。"};
+constexpr Text positiveNeeded{21984, L"必须为非零正值。"};
+constexpr Text tooFarApart{21973, L"项目间的角度不能超过填充角度。"};
+constexpr Text singleItem{21974,
+                          L"用输入的数值只能创建单项目阵列。增加填充角度或减少项目间的角度，可使创建的项目数大于 1。"};
+
+enum Control {
+  kCentreX = 1088,
+  kCentreY = 1089,
+  kPickCentre = 1090,
+  kMethod = 1092,
+  kItemAngle = 1096,
+  kPickItemAngle = 1097,
+  kFillAngle = 1098,
+  kPickFillAngle = 1099,
+  kItemCount = 1100,
+  kRotateItems = 1101,
+  kMore = 195,
+  kUseObjectBasePoint = 1024,
+  kBaseX = 1002,
+  kBaseY = 1043,
+  kPickBasePoint = 1016,
+  kDirectionNote = 52752,
+};
+
+constexpr wchar_t keptCount[] = L"key_ArrayUi_Toric_ItemCount", keptFillAngle[] = L"key_ArrayUi_Toric_FillAng",
+                  keptItemAngle[] = L"key_ArrayUi_Toric_ItemAng", keptRotate[] = L"key_ArrayUi_Toric_RotateChk",
+                  keptMethod[] = L"key_ArrayUi_Toric_Method";
+
+OdGePoint3d arrayCentre;  // offered again by the next run
+
+bool isFullTurn(double angle) { return std::abs(std::abs(angle) - Oda2PI) < 1e-10; }
+
+}  // namespace
+
+CArrayToricDlg::CArrayToricDlg()
+    : ArrayPage(368, {kItemCount, kFillAngle, kItemAngle, kCentreX, kCentreY, kBaseX, kBaseY}) {
+  on(BN_CLICKED, kPickCentre, &CArrayToricDlg::pickCentre);
+  on(BN_CLICKED, kPickFillAngle, &CArrayToricDlg::pickFillAngle);
+  on(BN_CLICKED, kPickItemAngle, &CArrayToricDlg::pickItemAngle);
+  on(BN_CLICKED, kPickBasePoint, &CArrayToricDlg::pickBasePoint);
+  on(BN_CLICKED, kUseObjectBasePoint, &CArrayToricDlg::useObjectBasePointClicked);
+  on(BN_CLICKED, kMore, &CArrayToricDlg::moreClicked);
+  on(BN_CLICKED, kRotateItems, [this] {
+    rotateItems_ = IsDlgButtonChecked(kRotateItems);
+    updatePreview();
+  });
+  on(CBN_SELCHANGE, kMethod, &CArrayToricDlg::methodChosen);
+  on(EN_KILLFOCUS, {kCentreX, kCentreY, kBaseX, kBaseY}, &CArrayToricDlg::takePoint);
+}
+
+BOOL CArrayToricDlg::OnInitDialog() {
+  ArrayPage::OnInitDialog();
+  const auto& store = KvGlobalVarManager::instance();
+  int rotate = 1;
+  itemCount_ = 4, fillAngle_ = Oda2PI, itemAngle_ = OdaPI2;
+  store.getShort(keptCount, itemCount_);
+  store.getReal(keptFillAngle, fillAngle_);
+  store.getReal(keptItemAngle, itemAngle_);
+  store.getShort(keptRotate, rotate);
+  store.getShort(keptMethod, method_);
+  rotateItems_ = rotate != 0;
+
+  CheckDlgButton(kUseObjectBasePoint, 1);
+  useObjectBasePointClicked();
+  for (const Text& method : methods) item<CComboBox>(kMethod).AddString(method);
+  item<CComboBox>(kMethod).SetCurSel(method_);
+  enableMethodFields();
+  CheckDlgButton(kRotateItems, rotateItems_);
+  if (shortVariable(L"ANGDIR") == 1) SetDlgItemText(kDirectionNote, clockwiseNote);
+  showDistance(kCentreX, arrayCentre.x);
+  showDistance(kCentreY, arrayCentre.y);
+  deriveValues();
+  updatePreview();
+  fullHeight_ = GetClientRect().Height();
+  SetDlgItemText(kMore, moreCaption);
+  resizePage();
+  return TRUE;
+}
+
+void CArrayToricDlg::saveSettings() const {
+  auto& store = KvGlobalVarManager::instance();
+  for (const wchar_t* name : {keptCount, keptFillAngle, keptItemAngle, keptRotate, keptMethod})
+    store.registerVar(KvGlobalVarManager::kPerProcess, name);
+  store.setShort(keptCount, itemCount_);
+  store.setReal(keptFillAngle, fillAngle_);
+  store.setReal(keptItemAngle, itemAngle_);
+  store.setShort(keptRotate, rotateItems_);
+  store.setShort(keptMethod, method_);
+}
+
+PolarArray CArrayToricDlg::fillOptions() const {
+  // Positive angles to fill run in the ANGDIR sense.
+  const double direction = shortVariable(L"ANGDIR") == 1 ? -fillAngle_ : fillAngle_;
+  PolarArray array;
+  array.center = arrayCentre;
+  array.itemCount = itemCount_;
+  array.itemAngle = std::copysign(itemAngle_, direction) * 180 / OdaPI;
+  array.rotateItems = rotateItems_;
+  array.basePointFromObjects = useObjectBasePoint;
+  array.basePoint = basePoint;
+  return array;
+}
+
+// The three values ------------------------------------------------------------------------------------------------
+
+void CArrayToricDlg::enableMethodFields() const {
+  EnableItems({kItemCount}, method_ != kFillAndBetween);
+  EnableItems({kFillAngle, kPickFillAngle}, method_ != kItemsAndBetween);
+  EnableItems({kItemAngle, kPickItemAngle}, method_ != kItemsAndFill);
+}
+
+void CArrayToricDlg::methodChosen() {
+  const int chosen = item<CComboBox>(kMethod).GetCurSel();
+  if (chosen < 0) return;
+  method_ = chosen;
+  enableMethodFields();
+  deriveValues();
+}
+
+void CArrayToricDlg::deriveValues() {
+  if (method_ == kItemsAndFill) {
+    itemAngle_ = std::abs(fillAngle_ / (isFullTurn(fillAngle_) ? itemCount_ : std::max(itemCount_ - 1, 1)));
+  } else if (method_ == kFillAndBetween) {
+    itemCount_ = int(std::abs(fillAngle_ / itemAngle_) + (isFullTurn(fillAngle_) ? 0 : 1) + 1e-10);
+  } else if (isFullTurn(itemAngle_)) {
+    itemCount_ = 1;
+    fillAngle_ = std::copysign(Oda2PI, fillAngle_);
+  } else {
+    const double needed = (itemCount_ - 1) * itemAngle_;
+    if (needed >= Oda2PI) itemAngle_ = Oda2PI / itemCount_;
+    fillAngle_ = std::copysign(std::min(needed, Oda2PI), fillAngle_);
+  }
+  showAngle(kItemAngle, itemAngle_);
+  showAngle(kFillAngle, fillAngle_);
+  SetDlgItemText(kItemCount, std::to_wstring(itemCount_));
+}
+
+void CArrayToricDlg::valuesChanged() {
+  deriveValues();
+  updatePreview();
+}
+
+bool CArrayToricDlg::validateField(int id) {
+  double value;
+  switch (id) {
+    case kCentreX:
+    case kCentreY:
+      return readDistance(id, value) || refuse(id, badCentre);
+    case kBaseX:
+    case kBaseY:
+      return readDistance(id, value) || refuse(id, badBasePoint);
+    case kItemCount: {
+      const long count = std::wcstol(fieldText(id).c_str(), nullptr, 10);
+      return (count >= (isFullTurn(itemAngle_) ? 1 : 2) && count <= 32767) || refuse(id, badCount);
+    }
+    case kFillAngle:
+      return readAngle(id, value) || refuse(id, badFillAngle);
+    case kItemAngle:
+      if (!readAngle(id, value)) return refuse(id, badItemAngle);
+      return !std::signbit(value) || refuse(id, positiveNeeded);
+    default:
+      return true;
+  }
+}
+
+// What shows is rounded, so only what was typed counts.
+bool CArrayToricDlg::applyField(int id) {
+  if (!item<CEdit>(id).GetModify()) return true;
+  if (id != kItemCount && id != kFillAngle && id != kItemAngle) return takePoint(id), true;
+  item<CEdit>(id).SetModify(false);
+  if (id == kItemCount) {
+    itemCount_ = int(std::wcstol(fieldText(id).c_str(), nullptr, 10));
+    if (method_ != kItemsAndBetween || itemCount_ != 1 || !isFullTurn(itemAngle_)) return true;
+    KvUiMessageBox(nullptr, singleItem);
+    return false;
+  }
+  double& angle = id == kFillAngle ? fillAngle_ : itemAngle_;
+  readAngle(id, angle);
+  if (std::abs(angle) < 1e-6) angle = std::copysign(Oda2PI, angle);  // a whole turn
+  return true;
+}
+
+bool CArrayToricDlg::validateBeforeClick() {
+  const int field = focusedField();
+  if (!leaveField(field)) return false;
+  deriveValues();
+  const Text* fault = itemAngle_ > std::abs(fillAngle_) + 1e-10 ? &tooFarApart
+                      : itemCount_ == 1                         ? &singleItem
+                                                                : nullptr;
+  return !fault || refuse(field, *fault);
+}
+
+// Points ----------------------------------------------------------------------------------------------------------
+
+void CArrayToricDlg::takePoint(int id) {
+  if (!item<CEdit>(id).GetModify()) return;
+  OdGePoint3d& point = id == kCentreX || id == kCentreY ? arrayCentre : basePoint;
+  double& coordinate = id == kCentreX || id == kBaseX ? point.x : point.y;
+  if (readDistance(id, coordinate)) showDistance(id, coordinate);
+}
+
+void CArrayToricDlg::showBasePoint(const OdGePoint3d& point) const {
+  showDistance(kBaseX, point.x);
+  showDistance(kBaseY, point.y);
+}
+
+void CArrayToricDlg::useObjectBasePointClicked() {
+  useObjectBasePoint = IsDlgButtonChecked(kUseObjectBasePoint);
+  EnableItems({kBaseX, kBaseY, kPickBasePoint}, !useObjectBasePoint);
+  if (useObjectBasePoint) showBasePoint({});
+}
+
+void CArrayToricDlg::pickCentre() {
+  if (pick([] { return kvedGetPoint(nullptr, askCentre, arrayCentre); }) != RTNORM) return;
+  showDistance(kCentreX, arrayCentre.x);
+  showDistance(kCentreY, arrayCentre.y);
+  updatePreview();
+}
+
+void CArrayToricDlg::pickBasePoint() {
+  if (pick([this] { return kvedGetPoint(nullptr, askBasePoint, basePoint); }) != RTNORM) return;
+  showBasePoint(basePoint);
+  updatePreview();
+}
+
+void CArrayToricDlg::pickFillAngle() {
+  double angle = 0;
+  if (pick([&] { return kvedGetRawAngle(&arrayCentre, askFillAngle, angle); }) != RTNORM) return;
+  angle = std::fmod(angle, Oda2PI);
+  fillAngle_ = std::abs(angle) < 0.0001 ? Oda2PI : angle;
+  valuesChanged();
+}
+
+void CArrayToricDlg::pickItemAngle() {
+  double angle = 0;
+  if (pick([&] { return kvedGetRawAngle(&arrayCentre, askItemAngle, angle); }) != RTNORM) return;
+  angle = std::fmod(angle, Oda2PI);
+  itemAngle_ = std::abs(angle) < 0.0001 ? Oda2PI : angle < 0 ? angle + Oda2PI : angle;
+  valuesChanged();
+}
+
+// More and Less ---------------------------------------------------------------------------------------------------
+
+void CArrayToricDlg::moreClicked() {
+  expanded = !expanded;
+  if (expandCallback) expandCallback(expanded);
+  SetDlgItemText(kMore, expanded ? lessCaption : moreCaption);
+  resizePage();
+}
+
+void CArrayToricDlg::resizePage() const {
+  const Window* more = GetDlgItem(kMore)->window();
+  const CRect now = window()->frame;
+  MoveWindow({now.left, now.top, now.right, now.top + (expanded ? fullHeight_ : more->frame.bottom + 5)});
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "array/classic_builder.h"
+#include "array/classic_page.h"
+
+// The page for items around a centre. Two of number of items, angle to fill and angle between items give the third.
+class CArrayToricDlg final : public ArrayPage {
+ public:
+  CArrayToricDlg();
+
+  std::function<void(bool expanded)> expandCallback;
+  bool expanded = false, useObjectBasePoint = true;
+  OdGePoint3d basePoint;  // UCS
+
+  PolarArray fillOptions() const;
+  void showBasePoint(const OdGePoint3d& point) const;
+  bool validateBeforeClick() override;
+  void saveSettings() const override;
+
+ private:
+  enum Method { kItemsAndFill, kItemsAndBetween, kFillAndBetween };
+
+  BOOL OnInitDialog() override;
+  bool validateField(int id) override;
+  bool applyField(int id) override;
+  void valuesChanged() override;
+  void takePoint(int id);
+  void deriveValues();
+  void enableMethodFields() const;
+  void resizePage() const;
+
+  void methodChosen();
+  void useObjectBasePointClicked();
+  void moreClicked();
+  void pickCentre();
+  void pickFillAngle();
+  void pickItemAngle();
+  void pickBasePoint();
+
+  double fillAngle_ = 0, itemAngle_ = 0;  // radians as typed; the first with its sign
+  int itemCount_ = 2, method_ = kItemsAndFill;
+  bool rotateItems_ = true;
+  int fullHeight_ = 0;
+};

@@ -1,0 +1,111 @@
+#include "array/expression_input.h"
+
+#include "calc/calculator.h"
+#include "core/units.h"
+#include "editor/input.h"
+#include "services/folders.h"
+#include "windows/choice_box.h"
+
+namespace {
+
+constexpr Text askInteger{52949, L"\nEnter expression<%d>:"};
+constexpr Text askValue{52950, L"\nEnter expression<%s>:"};
+constexpr Text notDefined{257538, L"\nVariable is improper or not defined.Please specify expression or value again."};
+constexpr Text integerNeeded{21836, L"\nRequires integer between 1 and 32767."};
+constexpr Text positiveNeeded{52958,
+                              L"The parameter cannot be set to 0 or negative value.  Enter a positive number or "
+                              L"expression."};
+constexpr Text nonZeroNeeded{52939, L"The parameter cannot be set to 0.  Enter a non-zero number or expression."};
+constexpr Text limitTitle{52961, L"Array Object Limit"};
+constexpr Text limitReached{52959, L"The array cannot exceed %d objects"};
+constexpr Text limitExplained{52960,
+                              L"The array attempted to creat over %d objects.Use the MaxArray environment variable to "
+                              L"set the maximum number of objects that can be created during the Array command."};
+
+constexpr int kNoCalculator = 0;
+
+// Asks until the calculator has a result. RTNONE: nothing was entered.
+int askExpression(const OdString& prompt, OdString& result) {
+  CalContext* calculator = getCurrentCalContext();
+  if (!calculator) return kNoCalculator;
+  for (;;) {
+    kvedInitGet(0);
+    OdString expression;
+    const HostStatus status = kvedGetString(true, prompt, expression);
+    if (status != RTNORM) return status;
+    if (expression.empty() || expression[0] == L'\n') return RTNONE;
+    if (calculator->evaluateToText(expression.upper(), result)) return result.trim(), RTNORM;
+    kvutPrintf(notDefined);
+  }
+}
+
+bool parseIntegerText(const OdString& text, int64_t& value) {
+  const size_t sign = !text.empty() && (text[0] == L'+' || text[0] == L'-');
+  if (text.size() == sign || text.find_first_not_of(L"0123456789", sign) != text.npos) return false;
+  value = std::wcstoll(text.c_str(), nullptr, 10);
+  return true;
+}
+
+}  // namespace
+
+int promptIntegerExpression(const ArrayRun& run, int& value) {
+  for (;;) {
+    OdString result;
+    const int status = askExpression(formatText(askInteger, value), result);
+    if (status == RTNONE && run.arrayType == kRectangularArray) return RTNORM;
+    if (status != RTNORM) return status;
+    int64_t count = 0;
+    if (parseIntegerText(result, count) && count >= 1 && count <= 32767) return value = int(count), RTNORM;
+    kvutPrintf(integerNeeded);
+  }
+}
+
+int promptDistanceExpression(double& value, bool positiveOnly, bool nonZero) {
+  for (;;) {
+    OdString result;
+    double distance = 0;
+    const int status = askExpression(formatText(askValue, kvdbRToS(value)), result);
+    if (status != RTNORM) return status == RTNONE ? RTNORM : status;
+    if (kvdbDisToF(result, kCurrentUnit, distance) != RTNORM) {
+      kvutPrintf(notDefined);
+    } else if (positiveOnly && !(distance > 0)) {
+      kvutPrintf(positiveNeeded);
+    } else if (nonZero && distance == 0) {
+      kvutPrintf(nonZeroNeeded);
+    } else {
+      return value = distance, RTNORM;
+    }
+  }
+}
+
+int promptAngleExpression(double& radians, bool positiveOnly) {
+  for (;;) {
+    OdString result;
+    double degrees = 0;
+    const int status = askExpression(formatText(askValue, kvdbRawAngToS(radians)), result);
+    if (status != RTNORM) return status == RTNONE ? RTNORM : status;
+    if (kvdbDisToF(result, kDecimal, degrees) != RTNORM) {
+      kvutPrintf(notDefined);
+    } else if (positiveOnly && !(degrees > 0)) {
+      kvutPrintf(positiveNeeded);
+    } else {
+      if (degrees < 0 || degrees > 360) degrees -= 360 * std::floor(degrees / 360);
+      return radians = degrees * OdaPI / 180, RTNORM;
+    }
+  }
+}
+
+bool checkArrayObjectLimit(int rows, int items, int levels, bool quiet) {
+  if (rows <= 0 || items <= 0 || levels <= 0) return false;
+  OdString text;
+  if (kvedGetEnv(L"MaxArray", text) != RTNORM) return false;
+  const double limit = std::trunc(std::wcstod(text.c_str(), nullptr));
+  if (!(limit >= 1 && limit <= INT32_MAX)) return false;
+  if (double(rows) * items * levels <= limit) return true;
+  if (!quiet) {
+    CKvUiTaskDialog(limitTitle, formatText(limitReached, int(limit)), formatText(limitExplained, int(limit)),
+                    CKvUiTaskDialog::kOkButton, CKvUiTaskDialog::kEscapeCloses)
+        .DoModal();
+  }
+  return false;
+}

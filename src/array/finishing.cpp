@@ -1,0 +1,123 @@
+#include "array/finishing.h"
+
+#include "app/variable_store.h"
+#include "array/expression_input.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/group.h"
+#include "database/styles/layer_record.h"
+#include "editor/current_space.h"
+#include "editor/groups.h"
+#include "editor/input.h"
+#include "entities/viewport.h"
+
+namespace {
+
+constexpr Text layerLocked{56231, L"\nARRAY command is not allowed when the current layer is locked."};
+constexpr Text askDelete{20913, L"\n删除定义对象？[是(Y)/否(N)] <%s>: "};
+constexpr Text deleteYes{20914, L"是"}, deleteNo{20915, L"否"};
+constexpr Text viewportFiltered{529644, L"\nEntity associated viewport was filtered out."};
+constexpr wchar_t lastAnswer[] = L"g_DeleteObj_ARRAYCMD";  // for the whole program
+
+bool getDeleteObjDefault(bool& erase) {
+  int value = 0;
+  if (KvGlobalVarManager::instance().getShort(lastAnswer, value) != KvGlobalVarManager::kOk) return false;
+  erase = value != 0;
+  return true;
+}
+
+void setDeleteObjDefault(bool erase) {
+  KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerProcess, lastAnswer);
+  KvGlobalVarManager::instance().setShort(lastAnswer, erase);
+}
+
+bool askWhetherToErase() {
+  bool erase = true;
+  getDeleteObjDefault(erase);
+  kvedInitGet(0, yesNoOptions);
+  OdString answer;
+  const HostStatus status = kvedGetKword(formatText(askDelete, erase ? deleteYes : deleteNo), answer);
+  if (status == RTCAN) return false;
+  if (status == RTNONE) return erase;
+  if (status != RTNORM) return true;
+  erase = !equalNoCase(answer, L"No");
+  setDeleteObjDefault(erase);
+  return erase;
+}
+
+}  // namespace
+
+void filterViewportClipObjects(OdDbObjectIdArray& ids) {
+  if (shortVariable(L"TILEMODE", 1) == 1) return;
+  auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
+  if (!space) return;
+  bool found = false;
+  for (OdDbObjectId id : space->newIterator()) {
+    auto viewport = open<OdDbViewport>(id);
+    if (viewport && viewport->nonRectClipEntityId()) found |= ids.remove(viewport->nonRectClipEntityId());
+  }
+  if (found) kvutPrintf(viewportFiltered);
+}
+
+bool eraseSourceObjectsPerDelobj(const OdDbObjectIdArray& sources) {
+  const int mode = shortVariable(L"DELOBJ");
+  if (mode == 0 || (mode < 0 && !askWhetherToErase())) return false;
+  for (OdDbObjectId id : sources) {
+    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
+  }
+  return true;
+}
+
+bool replicateSourceGroups(OdDbDatabase* database, const OdDbObjectIdArray& sources, const OdDbObjectIdArray& copies) {
+  if (copies.length() < sources.length() || !lmutads::existGroups(database)) return false;
+  std::map<OdDbObjectId, OdArray<int>> members;
+  for (int i = 0; i < sources.length(); ++i) {
+    for (OdDbObjectId group : lmutads::getEntityGroup(sources[size_t(i)], false)) members[group].append(i);
+  }
+  std::erase_if(members, [](const auto& entry) {
+    auto group = open<OdDbGroup>(entry.first);
+    return !group || group->numEntities() != entry.second.length();
+  });
+  for (int first = 0; first + sources.length() <= copies.length(); first += sources.length()) {
+    for (const auto& [group, indexes] : members) {
+      OdDbObjectIdArray ids;
+      for (int i : indexes) ids.append(copies[size_t(first + i)]);
+      lmutads::createGroups(L"*A", ids, database);
+    }
+  }
+  return true;
+}
+
+void setEntitiesVisible(const OdDbObjectIdArray& ids, bool visible) {
+  for (OdDbObjectId id : ids) {
+    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) {
+      entity->setVisibility(visible ? OdDb::kVisible : OdDb::kInvisible);
+    }
+  }
+}
+
+bool isCurrentLayerLocked() {
+  auto layer = open<OdDbLayerTableRecord>(curDatabase()->clayer());
+  if (!layer || !layer->isLocked()) return false;
+  kvutPrintf(layerLocked);
+  return true;
+}
+
+void finishArray(OdDbObjectId id, const ArrayRun& run, const OdDbObjectIdArray& sources, bool withGroups) {
+  if (!id) return;
+  if (auto array = open<OdDbEntity>(id, OdDb::kForWrite)) {
+    array->setDatabaseDefaults();
+    OdDbObjectIdArray copies;
+    if (!run.associative && OdDbAssocArrayActionBody::explode(array.get(), copies) == eOk && withGroups &&
+        sources.length() > 1) {
+      replicateSourceGroups(array->database(), sources, copies);
+    }
+  }
+  eraseSourceObjectsPerDelobj(sources);
+}
+
+void rememberArrayType(const ArrayRun& run) {
+  lmutads::setVar(L"ARRAYASSOCIATIVITY", int(run.associative));
+  lmutads::setVar(L"ARRAYTYPE", run.arrayType);
+}

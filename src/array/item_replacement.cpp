@@ -1,0 +1,156 @@
+#include "array/item_replacement.h"
+
+#include "app/object_lists.h"
+#include "blocks/associative_array.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/id_mapping.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/selection.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askObjects{56591, L"Select replacement objects:"};
+constexpr Text arrayLeftOut{56592, L"\n1 found，%d total\n"};
+constexpr Text askBase{56593, L"\nSelect base point of replacement objects <centroid>:"};
+constexpr Text askItem{56595, L"\nSelect an item in the array to replace or [Source objects]:"};
+constexpr Text nothingFound{56596, L"0 found"};
+constexpr Text notInArray{56597, L"1 found \n 1 was filtered out, 0 total"};
+constexpr Text replacedBefore{56598, L"1 found (1 duplicate), %d total"};
+constexpr Text oneReplaced{56599, L"1 found"};
+constexpr Text moreReplaced{56600, L"1 found，%d total"};
+constexpr Keywords sourceOption{20996, L"Source _Source"};
+
+using Body = OdDbAssocArrayActionBody;
+
+class Replacement {
+ public:
+  Replacement(OdDbObjectId array, OdDbObjectId body) : array_(array), body_(body) {}
+  HostStatus run();
+
+ private:
+  bool selectObjects();
+  HostStatus askBasePoint();
+  bool makeBlock();
+  void replaceItem(const OdDbObjectIdArray& containers);
+  bool replaceSources();
+
+  OdDbObjectId array_, body_, block_;
+  OdDbObjectIdArray objects_;
+  OdGePoint3d base_;  // WCS
+  int replacedCount_ = 0;
+};
+
+// The array itself can't stand in one of its items.
+bool Replacement::selectObjects() {
+  for (bool implied = true; objects_.isEmpty(); implied = false) {
+    RxSelectSet selection;
+    selection.setFilterLockedLayer(true, true);
+    selection.setRejectNonCurrentSpace(true);
+    selection.setRejectPaperSpaceViewport(true);
+    if (!(implied && selection.impliedSelect() == kSelected) && selection.userSelect(askObjects) != kSelected)
+      return false;
+    objects_ = selection.ids();
+    if (objects_.remove(array_)) kvutPrintf(arrayLeftOut, objects_.length());
+  }
+  return true;
+}
+
+HostStatus Replacement::askBasePoint() {
+  const auto body = open<Body>(body_);
+  const OdGePoint3d from = kvdbWcs2Ucs(body ? body->getSourceBasePoint() : OdGePoint3d());
+  OdGePoint3d point;
+  const HostStatus status = kvedGetPoint(&from, askBase, point);
+  if (status == RTNORM) base_ = kvdbUcs2Wcs(point);
+  if (status != RTNONE) return status;
+  OdGeExtents3d extents;
+  for (OdDbObjectId id : objects_) {
+    OdGeExtents3d own;
+    auto entity = open<OdDbEntity>(id);
+    if (entity && entity->getGeomExtents(own) == eOk) extents.addExt(own);
+  }
+  base_ = extents.isValid() ? extents.center() : OdGePoint3d();
+  return RTNORM;
+}
+
+// In the space of the array, so that an item shows the objects as they lie in the drawing now.
+bool Replacement::makeBlock() {
+  const auto body = open<Body>(body_, OdDb::kForWrite);
+  if (!body || body->ownItems() != eOk) return false;
+  const OdGeMatrix3d toArray = body->arrayToWorld().inverse();
+  OdDbDatabase* database = body->database();
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"*U");
+  record->setOrigin(toArray * base_);
+  {
+    auto block = database->getBlockTable(OdDb::kForWrite)->add(std::move(record));
+    if (!block) return false;
+    block_ = block->objectId();
+  }
+  OdDbIdMapping mapping;
+  if (database->deepCloneObjects(objects_, block_, mapping) != eOk) return false;
+  for (OdDbObjectId id : mapping.primaryClones()) {
+    auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    std::unique_ptr<OdDbEntity> other;
+    if (copy->transformBy(toArray) != eOk && copy->getTransformedCopy(toArray, other) == eOk) {
+      copy->handOverTo(std::move(other));
+    }
+  }
+  return true;
+}
+
+void Replacement::replaceItem(const OdDbObjectIdArray& containers) {
+  if (!itemBelongsToArray(containers, body_) || containers.length() < 2) return kvutPrintf(notInArray);
+  auto item = open<OdDbBlockReference>(containers[containers.size() - 2], OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!item) return;
+  if (item->blockTableRecord() == block_) return kvutPrintf(replacedBefore, replacedCount_);
+  item->setBlockTableRecord(block_);
+  if (++replacedCount_ == 1) return kvutPrintf(oneReplaced);
+  kvutPrintf(moreReplaced, replacedCount_);
+}
+
+bool Replacement::replaceSources() {
+  auto body = open<Body>(body_, OdDb::kForWrite);
+  if (!body) return false;
+  for (OdDbObjectId id : body->getSourceEntities()) body->removeSourceEntity(id);
+  for (OdDbObjectId id : objects_) body->addSourceEntity(id, base_);
+  return true;
+}
+
+HostStatus Replacement::run() {
+  if (!selectObjects() || askBasePoint() != RTNORM || !makeBlock()) return RTERROR;
+  for (;;) {
+    kvedInitGet(0, sourceOption);
+    OdDbObjectId id;
+    OdGePoint3d point;
+    OdGeMatrix3d toWorld;
+    OdDbObjectIdArray containers;
+    const HostStatus status = kvedNEntSelP(askItem, id, point, toWorld, containers);
+    constexpr int missed = 7, enter = 52;
+    const int reason = status == RTERROR ? shortVariable(L"ERRNO") : 0;
+    if (status == RTNORM) {
+      replaceItem(containers);
+    } else if (reason == missed) {
+      kvutPrintf(nothingFound);
+    } else if (reason == enter || (status == RTKWORD && replaceSources())) {
+      eraseObjectIds(objects_);
+      return RTNORM;
+    } else if (status != RTKWORD) {
+      return status == RTCAN ? RTCAN : RTERROR;
+    }
+  }
+}
+
+}  // namespace
+
+HostStatus replaceArrayItems(OdDbObjectId array, OdDbObjectId body) { return Replacement(array, body).run(); }
+
+bool itemBelongsToArray(const OdDbObjectIdArray& containers, OdDbObjectId body) {
+  const auto array = containers.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(containers.last());
+  return array && body && Body::getControllingActionBody(array.get()) == body;
+}

@@ -1,0 +1,159 @@
+#include "array/array_loops.h"
+#include "array/array_options.h"
+#include "array/grip_loop.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "entities/entity.h"
+#include "geometry/linear3d.h"
+
+namespace {
+
+constexpr Text askCenter{52916, L"\nSpecify center point of array or [Base point/Axis of rotation]: "};
+constexpr Text askAxisStart{52917, L"\nSpecify first point on axis of rotation:"};
+constexpr Text askAxisEnd{52918, L"\nSpecify second point on axis of rotation:"};
+constexpr Text centerIsBase{529640, L"\nCenter point and base point cannot be coincident."};
+constexpr Text baseOnAxis{52962, L"\nInvalid point. A base point cannot pass through the rotation axis."};
+constexpr Text samePoints{52963, L"\nInvalid point. The second point cannot be the same as the first."};
+constexpr Keywords centerOptions{20984, L"Base Axis _Base Axis"};
+constexpr Keywords keywords{20983,
+                            L"ASsociative Base Items Angle Fill ROWs Levels ROTate eXit clicK UPdate "
+                            L"_ASsociative Base Items Angle Fill ROWs Levels ROTate eXit clicK UPdate"};
+constexpr Text prompt{52919,
+                      L"\nSelect grip to edit array or [ASsociative/Base point/Items/Angle between/Fill "
+                      L"angle/ROWs/Levels/ROTate items/eXit]<eXit>: "};
+
+// Where the array turns. Points are in the WCS.
+class Center {
+ public:
+  explicit Center(ArrayRun& run) : run_(run) {}
+  bool ask();
+  void settle(const OdDbObjectIdArray& sources);
+
+  OdGePoint3d point;
+  OdGeVector3d axis;  // zero: at right angles to the UCS
+  OdGePoint3d base;
+  bool hasBase = false;
+
+ private:
+  HostStatus askAxis();
+
+  ArrayRun& run_;
+};
+
+bool Center::ask() {
+  for (;;) {
+    kvedInitGet(kNoEnter, centerOptions);
+    OdGePoint3d center;
+    HostStatus status = kvedGetPoint(nullptr, askCenter, center);
+    if (status == RTCAN) return false;
+    if (status == RTNORM) {
+      const OdGePoint3d baseInUcs = kvdbWcs2Ucs(base);
+      if (!hasBase || !baseInUcs.isEqualTo({center.x, center.y, baseInUcs.z})) {
+        point = kvdbUcs2Wcs(center);
+        return true;
+      }
+      kvutPrintf(centerIsBase);
+    }
+    OdString word;
+    if (status != RTKWORD || kvedGetInput(word) != RTNORM) continue;
+    if (equalNoCase(word, L"Base")) {
+      status = promptArrayBasePoint(run_, base, !hasBase, false);
+      hasBase |= status == RTNORM;
+    } else if (equalNoCase(word, L"Axis")) {
+      status = askAxis();
+      if (status == RTNORM) return true;
+    }
+    if (status == RTCAN) return false;
+  }
+}
+
+HostStatus Center::askAxis() {
+  OdGePoint3d first, second;
+  const OdGePoint3d baseInUcs = kvdbWcs2Ucs(base);
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    if (HostStatus status = kvedGetPoint(nullptr, askAxisStart, first); status != RTNORM) return status;
+    if (!hasBase || !baseInUcs.isEqualTo(first)) break;
+    kvutPrintf(baseOnAxis);
+  }
+  for (;;) {
+    kvedInitGet(kNoEnter | kDashedBand);
+    if (HostStatus status = kvedGetPoint(&first, askAxisEnd, second); status != RTNORM) return status;
+    if (second.isEqualTo(first)) {
+      kvutPrintf(samePoints);
+    } else if (hasBase && OdGeLine3d(first, second).isOn(baseInUcs)) {
+      kvutPrintf(baseOnAxis);
+    } else {
+      point = kvdbUcs2Wcs(first);
+      axis = kvdbUcs2Wcs(second) - point;
+      return RTNORM;
+    }
+  }
+}
+
+OdGeExtents3d getObjectsExtents(const OdDbObjectIdArray& ids) {
+  OdGeExtents3d all;
+  for (OdDbObjectId id : ids) {
+    OdGeExtents3d own;
+    auto entity = open<OdDbEntity>(id);
+    if (entity && entity->getGeomExtents(own) == eOk) all.addExt(own);
+  }
+  return all;
+}
+
+// At the height of the objects. Without extents the axis keeps its first point, a centre its own height.
+void Center::settle(const OdDbObjectIdArray& sources) {
+  const OdGeExtents3d extents = getObjectsExtents(sources);
+  if (!extents.isValid()) return;
+  const OdGePoint3d middle = extents.center();
+  if (axis.isZeroLength()) {
+    OdGePoint3d center = kvdbWcs2Ucs(point);
+    center.z = kvdbWcs2Ucs(middle).z;
+    point = kvdbUcs2Wcs(center);
+  } else {
+    point = OdGeLine3d(point, axis).closestPointTo(middle);
+  }
+  if (hasBase || !middle.isEqualTo(point)) return;
+  hasBase = true;
+  base = extents.minPoint;
+}
+
+}  // namespace
+
+OdDbObjectId runPolarArrayLoop(ArrayRun& run, const OdDbObjectIdArray& sources) {
+  run.arrayType = kPolarArray;
+  showArrayType(run);
+  Center center(run);
+  if (!center.ask()) return {};
+  center.settle(sources);
+  auto parameters = std::make_unique<OdDbAssocArrayPolarParameters>();
+  parameters->setGeomParam(L"Origin", center.point);
+  if (!center.axis.isZeroLength()) parameters->setGeomParam(L"BaseNormal", center.axis.asPoint());
+  OdDbObjectId array, body;
+  if (OdDbAssocArrayActionBody::createInstance(sources, center.hasBase ? &center.base : nullptr, std::move(parameters),
+                                               array, body)) {
+    return {};
+  }
+  PolarArrayData data;
+  const auto changeBase = [&] {
+    OdGePoint3d point = data.sourceBasePoint;
+    if (promptArrayBasePoint(run, point, !center.hasBase, true) != RTNORM) return;
+    applyArrayBasePoint(body, point);
+    center.hasBase = true;
+  };
+  runGripLoop(array, body,
+              {keywords,
+               prompt,
+               true,
+               [&] { readPolarArrayData(body, data); },
+               {{L"ASsociative", [&] { promptArrayAssociativity(run); }},
+                {L"Base", changeBase},
+                {L"Items", [&] { promptPolarItemCount(run, body, data); }},
+                {L"Angle", [&] { promptPolarAngleBetween(body, data); }},
+                {L"Fill", [&] { promptPolarFillAngle(body, data); }},
+                {L"ROWs", [&] { promptArrayAxis(run, body, data, kRows); }},
+                {L"Levels", [&] { promptArrayAxis(run, body, data, kLevels); }},
+                {L"ROTate", [&] { promptPolarRotateItems(body, data); }},
+                {L"UPdate", [&] { applyPolarArrayData(body, data); }}}});
+  return array;
+}

@@ -1,0 +1,163 @@
+#include "array/source_editing.h"
+
+#include "app/command.h"
+#include "array/expression_input.h"
+#include "array/item_replacement.h"
+#include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
+#include "controls/message_dialog.h"
+#include "core/profile.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "services/array_editing.h"
+#include "services/palette_set.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text notInArray{56601, L"\n1 was filtered out"};
+constexpr Text askItem{56602, L"\nSelect item in array: "};
+constexpr Text alreadyEditing{56603, L"** The command is running **\n"};
+constexpr Text notEditing{
+    56604, L"** Command not allowed unless an associative array is checked out in source editing state **"};
+constexpr Text closeTitle{56605, L"Array Close"};
+constexpr Text askSave{56606, L"Save changes to array objects?"};
+constexpr Text askSaveTyped{56607, L"Save changes to array [Yes/No] <Yes>:"};
+constexpr Text howToClose{56608, L"\nEnter ARRAYCLOSE to exit array editing state."};
+constexpr Text stateTitle{56609, L"Array Editing State"};
+constexpr Text askEdit{56610, L"Edit source objects of the asscociative array?"};
+constexpr Text editExplained{56611,
+                             L"The source objects of the associative array can be edited while in an Array Editing "
+                             L"State.\nEnter ARRAYCLOSE to exit array editing state."};
+constexpr Text dontAskAgain{56612, L"Do not show this confirmatin alert again"};
+
+bool confirmEditing() {
+  const ProfileKey settings = dialogSettings() / L"arrayedit";
+  constexpr wchar_t isAsked[] = L"MessageCheck";
+  if (!settings.exists()) settings.setInteger(isAsked, 1);
+  if (settings.integer(isAsked) != 1) return true;
+  CKvMessageDlg dialog;
+  dialog.setTitle(stateTitle);
+  dialog.addParagraph(askEdit, true);
+  dialog.addParagraph(editExplained);
+  dialog.setShowIcon(false);
+  dialog.setShowCheckBox(true);
+  dialog.setCheckBoxCaption(dontAskAgain);
+  if (dialog.DoModal() != IDOK) return false;
+  settings.setInteger(isAsked, !dialog.getCheckState());
+  return true;
+}
+
+// From the item to the array.
+bool pickArrayItem(OdDbObjectId body, OdDbObjectIdArray& path) {
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    OdDbObjectId id;
+    OdGePoint3d point;
+    OdGeMatrix3d toWorld;
+    OdDbObjectIdArray containers;
+    const HostStatus status = kvedNEntSelP(askItem, id, point, toWorld, containers);
+    if (status == RTCAN) return false;
+    if (status != RTNORM) continue;
+    if (!itemBelongsToArray(containers, body) || containers.length() < 2) {
+      kvutPrintf(notInArray);
+      continue;
+    }
+    path = {containers[containers.size() - 2], containers.last()};
+    return true;
+  }
+}
+
+OdDbObjectIdArray contentsOf(OdDbObjectId item) {
+  OdDbObjectIdArray ids;
+  const auto reference = open<OdDbBlockReference>(item);
+  const auto block =
+      reference ? open<OdDbBlockTableRecord>(reference->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
+  if (!block) return ids;
+  for (OdDbObjectId id : block->newIterator()) ids.append(id);
+  return ids;
+}
+
+bool isScripted() {
+  constexpr int script = 4, expression = 32;
+  return shortVariable(L"CMDACTIVE") & (script | expression);
+}
+
+void closeArraySourceEditing(bool withDialog) {
+  CLmArrayEditing* editing = CLmArrayEditing::current(false);
+  if (!editing || !editing->isEditing()) return kvutPrintf(notEditing);
+  bool save = true;
+  if (withDialog && !isScripted()) {
+    const int answer = KvUiMessageBox(closeTitle, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION);
+    if (answer != IDYES && answer != IDNO) return;
+    save = answer == IDYES;
+  } else {
+    kvedInitGet(0, yesNoOptions);
+    OdString answer;
+    const HostStatus status = kvedGetKword(askSaveTyped, answer);
+    if (status != RTNORM && status != RTNONE) return;
+    save = status == RTNONE || equalNoCase(answer, L"Yes");
+  }
+  editing->closeEditing(save);
+}
+
+class CKvArrayCloseCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ARRAYCLOSE"; }
+  int execute() override { return closeArraySourceEditing(true), 1; }
+};
+class CKvSubArrayCloseCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-ARRAYCLOSE"; }
+  int execute() override { return closeArraySourceEditing(false), 1; }
+};
+ANNOUNCE_COMMAND(CKvArrayCloseCmd);
+ANNOUNCE_COMMAND(CKvSubArrayCloseCmd);
+
+// Tells the editing service which single object is selected, and when that changes.
+class CKvArrayObjSet final : public CKvRxObjectSet {
+  void pickfirstModified() override { selectionDirty_ = true; }
+  void objectModified(const OdDbDatabase*, const OdDbObject* object) override {
+    arrayChanged_ |= OdDbEntity::cast(object) && object->objectId() == watched_;
+  }
+  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override {
+    selectionDirty_ |= object->objectId() == watched_;
+  }
+  void documentActivated(KvApDocument*) override { watched_ = {}, selectionDirty_ = true; }
+  void processPendingUpdates() override;
+
+  bool selectionDirty_ = false, arrayChanged_ = false;
+  OdDbObjectId watched_;
+};
+
+void CKvArrayObjSet::processPendingUpdates() {
+  const bool selection = std::exchange(selectionDirty_, false), changed = std::exchange(arrayChanged_, false);
+  CLmArrayEditing* editing = selection || changed ? CLmArrayEditing::current(true) : nullptr;
+  if (!editing || editing->isEditing()) return;
+  if (selection) {
+    const OdDbObjectIdArray ids = kvedSSGetFirst().ids();
+    watched_ = ids.length() == 1 && ids[0].isResident() ? ids[0] : OdDbObjectId();
+    editing->selectArray(watched_);
+  }
+  if (changed) editing->arrayChanged();
+}
+
+ANNOUNCE_CLASS(CKvArrayObjSet, CKvRxObjectSet);
+
+}  // namespace
+
+void enterArraySourceEditing(OdDbObjectId body, int arrayType) {
+  const CLmArrayEditing* running = CLmArrayEditing::current(false);
+  if (running && running->isEditing()) return kvutPrintf(alreadyEditing);
+  if (auto array = open<OdDbAssocArrayActionBody>(body, OdDb::kForWrite)) array->ownItems();
+  OdDbObjectIdArray path;
+  if (!pickArrayItem(body, path) || !confirmEditing()) return;
+  CLmArrayEditing* editing = CLmArrayEditing::current(true);
+  if (!editing) return;
+  editing->setMode(true);
+  editing->setArrayType(arrayType);
+  if (editing->beginEditing(path, contentsOf(path[0])) != eOk) return;
+  kvedRedraw();
+  kvutPrintf(howToClose);
+}

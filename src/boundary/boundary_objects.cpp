@@ -1,0 +1,154 @@
+#include "boundary/boundary_objects.h"
+
+#include "annotation/hatch.h"
+#include "app/announce.h"
+#include "boundary/loop_geometry.h"
+#include "boundary/picked_loops.h"
+#include "editor/coordinates.h"
+#include "entities/circle.h"
+#include "entities/polyline.h"
+#include "entities/text.h"
+#include "geometry/arc2d.h"
+#include "solids/region.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text noPolyline{20892, L"\n无法导出多段线边界。"};
+
+bool isLineOrArc(const OdGeCurve2dPtr& curve) {
+  return curve && (curve->type() == OdGeType::lineSeg || curve->type() == OdGeType::circArc);
+}
+
+// Two half circles that turn the same way.
+bool isFullCircleLoop(const OdGePoint2dArray& vertices, const OdGeDoubleArray& bulges) {
+  return vertices.length() == 3 && bulges.length() > 1 && vertices[0].isEqualTo(vertices[2]) &&
+         std::abs(std::abs(bulges[0]) - 1) < 1e-6 && std::abs(bulges[0] - bulges[1]) < 1e-6;
+}
+
+// One circle or polyline where that is possible, else an object for each edge.
+OdDbCurveArray outlineOf(const HatchLoopInfo::Curves& edges, const OdGeVector3d& normal, double elevation,
+                         bool circles) {
+  OdGePoint2dArray vertices;
+  OdGeDoubleArray bulges;
+  OdDbCurveArray outline;
+  if (circles && curvesToPolyline(edges, vertices, bulges) && isFullCircleLoop(vertices, bulges)) {
+    const OdGeCircArc2d circle(lerp(vertices[0], vertices[1], 0.5), vertices[0].distanceTo(vertices[1]) / 2);
+    outline.append(curve2dToDbCurve(circle, normal, elevation));
+  } else if (auto whole = buildPolylineFromCurves2d(edges, normal, elevation)) {
+    outline.append(std::move(whole));
+  } else {
+    for (const auto& edge : edges) {
+      HatchLoopInfo::Curves alone;
+      alone.append(edge->copy());
+      std::unique_ptr<OdDbCurve> curve = buildPolylineFromCurves2d(alone, normal, elevation);
+      if (!curve) curve = curve2dToDbCurve(*edge, normal, elevation);
+      if (curve) outline.append(std::move(curve));
+    }
+  }
+  return outline;
+}
+
+}  // namespace
+
+std::unique_ptr<OdDbEntity> makeBoundaryEntity(const HatchLoopInfo::Curves& curves, bool asPolyline,
+                                               const OdGeVector3d& normal, double elevation) {
+  if (asPolyline) return buildPolylineFromCurves2d(curves, normal, elevation);
+  OdDbCurveArray edges;
+  OdArray<const OdDbEntity*> objects;
+  for (const auto& curve : curves) {
+    edges.append(curve2dToDbCurve(*curve, normal, elevation));
+    if (!edges.last()) return nullptr;
+    objects.append(edges.last().get());
+  }
+  OdArray<std::unique_ptr<OdDbRegion>> regions;
+  if (OdDbRegion::createFromCurves(objects, regions) != eOk || regions.isEmpty()) return nullptr;
+  return std::move(regions.first());
+}
+
+OdDbObjectIdArray CKvHatchLoopBuilder::createBoundaryObjects(const OdGeVector3d& normal, double elevation,
+                                                             bool asPolylines, bool keepsLightweight,
+                                                             bool aroundSingleLineTexts) {
+  OdDbObjectIdArray ids;
+  for (const auto& loop : loops_) {
+    const bool isSingleLine = loop->text && castTo<OdDbText>(loop->text->clone.get());
+    if (!loop->isShown || (isSingleLine && !aroundSingleLineTexts)) continue;
+    auto boundary = makeBoundaryEntity(loopEdgeCurves(*loop, normal), asPolylines, normal, elevation);
+    if (!boundary && asPolylines) {
+      kvedPrompt(noPolyline);
+      break;
+    }
+    const OdDbObjectId id = boundary ? appendEntityFn(std::move(boundary)) : OdDbObjectId();
+    if (!id) continue;
+    if (asPolylines && !keepsLightweight && id.objectClass() == OdDbPolyline::desc()) convertTo2dPolyline(id);
+    ids.append(id);
+  }
+  return ids;
+}
+
+bool CKvHatchLoopBuilder::loopsAreLinesAndArcs() const {
+  return std::all_of(loops_.begin(), loops_.end(), [](const auto& loop) {
+    return !loop->isShown || std::all_of(loop->curves.begin(), loop->curves.end(), isLineOrArc);
+  });
+}
+
+bool CKvHatchLoopBuilder::recreateBoundaryAsPolylines(OdDbObjectId hatchId, OdDbObjectIdArray& ids, bool associate,
+                                                      bool circles) {
+  auto hatch = open<OdDbHatch>(hatchId, associate ? OdDb::kForWrite : OdDb::kForRead);
+  if (!hatch) return false;
+  std::vector<OdDbObjectIdArray> ofLoops(hatch->numLoops());
+  for (int i = 0; i < hatch->numLoops(); ++i) {
+    const HatchLoopInfo::Curves edges = loopEdgeCurves(*hatchLoopToInfo(*hatch, i), hatch->normal());
+    for (auto& curve : outlineOf(edges, hatch->normal(), hatch->elevation(), circles)) {
+      if (const OdDbObjectId id = appendEntityFn(std::move(curve))) ofLoops[i].append(id);
+    }
+    ids.append(ofLoops[i]);
+  }
+  if (!associate) return true;
+  hatch->removeAssocObjIds();
+  hatch->setAssociative(true);
+  for (int i = 0; i < hatch->numLoops(); ++i) hatch->setAssocObjIdsAt(i, ofLoops[i]);
+  return true;
+}
+
+bool CKvHatchLoopBuilder::recreateBoundaryAsRegion(OdDbObjectId hatchId, bool associate) {
+  auto hatch = open<OdDbHatch>(hatchId, associate ? OdDb::kForWrite : OdDb::kForRead);
+  std::unique_ptr<OdDbRegion> region;
+  if (!hatch || hatch->getRegionArea(region) != eOk || !region) return false;
+  const OdDbObjectId id = appendEntityFn(std::move(region));
+  if (!associate || !id) return bool(id);
+  hatch->removeAssocObjIds();
+  hatch->setAssociative(true);
+  for (int i = 0; i < hatch->numLoops(); ++i) hatch->setAssocObjIdsAt(i, {id});
+  hatch->evaluateHatch();
+  return true;
+}
+
+std::vector<BoundaryEntity> createBoundaryFun(const OdDbObjectIdArray& ids, bool asPolylines, bool allLoops) {
+  const OdGeVector3d normal = ucsNormalVector();
+  CKvBoundLoopBuilder builder(true, true);
+  builder.prepare(normal);
+  builder.addObjects(ids);
+  builder.addExtentsFrame();
+  std::vector<BoundaryEntity> boundaries;
+  OdGeExtents2d box;
+  builder.hatchBuilder()->getGeoExtents(box.minPoint, box.maxPoint);
+  OdArray<OdGeHatchLoop> loops;
+  constexpr OdGeVector2d behindFrame(50, 50);
+  if (!box.isValid() || builder.evaluateHatch() != RTNORM ||
+      builder.hatchBuilder()->getLoops(box.minPoint + behindFrame, loops) != OdGeLocation::inside) {
+    return boundaries;
+  }
+  for (const OdGeHatchLoop& loop : loops) {
+    if (loop.tags.contains({}) || (!allLoops && loop.level != 1)) continue;  // without a tag: the frame
+    auto entity = makeBoundaryEntity(loop.edges, asPolylines, normal, getUcsPlaneElevation());
+    if (!entity) continue;
+    BoundaryEntity& made = boundaries.emplace_back();
+    made.entity = std::move(entity), made.level = loop.level;
+    for (OdDbObjectId id : loop.tags) {
+      if (!made.sources.contains(id)) made.sources.append(id);
+    }
+  }
+  return boundaries;
+}
+ANNOUNCE(createBoundaryFun);

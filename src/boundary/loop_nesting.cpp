@@ -1,0 +1,77 @@
+#include "boundary/loop_nesting.h"
+
+#include "annotation/hatch.h"
+#include "boundary/loop_geometry.h"
+
+namespace {
+
+constexpr int placeBits = OdDbHatch::kExternal | OdDbHatch::kOutermost;
+
+bool isWithin(const OdGeExtents3d& inner, const OdGeExtents3d& outer) {
+  const double tolerance = OdGeContext::gTol.equalPoint();
+  const OdGePoint3d &a = inner.minPoint, &b = inner.maxPoint, &c = outer.minPoint, &d = outer.maxPoint;
+  return a.x >= c.x - tolerance && a.y >= c.y - tolerance && b.x <= d.x + tolerance && b.y <= d.y + tolerance;
+}
+
+}  // namespace
+
+bool boxesOverlap(const OdGeExtents3d& a, const OdGeExtents3d& b) {
+  const double tolerance = OdGeContext::gTol.equalPoint();
+  return a.minPoint.x <= b.maxPoint.x + tolerance && b.minPoint.x <= a.maxPoint.x + tolerance &&
+         a.minPoint.y <= b.maxPoint.y + tolerance && b.minPoint.y <= a.maxPoint.y + tolerance;
+}
+
+HatchLoopSorter::HatchLoopSorter(const OdGeVector3d& normal, Loops loops) : loops_(std::move(loops)) {
+  for (const HatchLoopInfo* loop : loops_) shapes_.append(booleanLoopFromLoop(*loop, normal));
+}
+
+bool HatchLoopSorter::isText(int i) const { return loops_[i]->loopType & OdDbHatch::kTextbox; }
+bool HatchLoopSorter::overlap(int i, int j) const { return boxesOverlap(shapes_[i].extents(), shapes_[j].extents()); }
+// A text needs only to touch the box. Boxes of neighbours may overlap, too: other loops are looked at closely.
+bool HatchLoopSorter::liesIn(int i, int outer) const {
+  return overlap(i, outer) && (isText(i) || shapes_[outer].contains(shapes_[i]));
+}
+
+HatchLoopInfo* HatchLoopSorter::as(int type, int i) const {
+  loops_[i]->loopType = (loops_[i]->loopType & ~placeBits) | type;
+  return loops_[i];
+}
+
+bool HatchLoopSorter::sort() {
+  outer_.clear(), islands_.clear(), deeper_.clear();
+  const bool sorted = OdGeBooleanHatch::sortLoops(shapes_, outer_, islands_, deeper_);
+  // A text over the edge of a loop is an island of it all the same.
+  for (int text : std::set<int>(outer_)) {
+    if (!isText(text)) continue;
+    const auto holdsText = [&](int i) { return i != text && isWithin(shapes_[text].extents(), shapes_[i].extents()); };
+    if (std::any_of(outer_.begin(), outer_.end(), holdsText)) outer_.erase(text), islands_.insert(text);
+  }
+  return sorted;
+}
+
+bool HatchLoopSorter::getGroup(int i, Loops& group) {
+  if (i < 0 || i >= groupCount()) return false;
+  const int outer = *std::next(outer_.begin(), i);
+  if (isText(outer)) return false;
+  group.push_back(as(OdDbHatch::kExternal, outer));
+  for (int j : islands_) {
+    if (liesIn(j, outer)) group.push_back(as(OdDbHatch::kOutermost, j));
+  }
+  for (int j : deeper_) {
+    if (liesIn(j, outer)) group.push_back(as(OdDbHatch::kDefault, j));
+  }
+  for (int j : outer_) {
+    if (!isText(j) || !loops_[j]->isShown || !overlap(j, outer)) continue;
+    group.push_back(as(OdDbHatch::kExternal, j));
+    loops_[j]->isShown = false;  // no other group takes it
+  }
+  return true;
+}
+
+bool HatchLoopSorter::getAllLoops(Loops& loops) {
+  if (std::all_of(outer_.begin(), outer_.end(), [&](int i) { return isText(i); })) return false;
+  for (int i : outer_) loops.push_back(as(OdDbHatch::kExternal, i));
+  for (int i : islands_) loops.push_back(as(OdDbHatch::kOutermost, i));
+  for (int i : deeper_) loops.push_back(as(OdDbHatch::kDefault, i));
+  return true;
+}

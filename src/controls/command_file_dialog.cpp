@@ -1,0 +1,37 @@
+#include "controls/command_file_dialog.h"
+
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "services/folders.h"
+#include "windows/resources.h"
+
+namespace {
+constexpr Text closeText{25448, L"关闭(&C)"}, notFoundTitle{25452, L"未找到文件"},
+    notFound{25453, L"在当前位置未找到 %s 文件。"};
+}  // namespace
+
+void CKvUiCmdNavDialog::addEntry(const CString& name, const CString& description) {
+  if (!name.empty()) entries_.emplace(name, description);
+}
+
+bool CKvUiCmdNavDialog::OnFileNameOK() {
+  if (GetCreatingFile() || GetDataArray().empty()) return CKvUiNavDialog::OnFileNameOK();
+  const CString name = GetData(0);
+  if (const auto entry = entries_.find(name); entry != entries_.end()) {
+    BeginEditorCommand();
+    kvutPrintf(L"%s\n", entry->second);
+    CompleteEditorCommand();
+  }
+  if (CString path; kvedFindFile(name, path) == RTNORM) return CKvUiNavDialog::OnFileNameOK();
+  tellMissing(name);
+  return true;
+}
+
+void CKvUiCmdNavDialog::tellMissing(const CString& name) const {
+  CKvMessageDlg message;
+  message.setTitle(formatText(L"%s - %s", GetDialogCaption(), notFoundTitle));
+  message.addParagraph(formatText(notFound, fileName(trimExtension ? withoutExtension(name) : name)), true);
+  message.setShowOkButton(false);
+  message.setCancelCaption(closeText);
+  message.DoModal();
+}

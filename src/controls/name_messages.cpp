@@ -1,0 +1,37 @@
+#include "controls/name_messages.h"
+
+#include "controls/message_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text invalidTitles[] = {{25442, L"块 - 不支持的字符"},
+                                  {25443, L"标注样式 - 不支持的字符"},
+                                  {25444, L"多重引线样式 - 不支持的字符"},
+                                  {25445, L"视图 - 不支持的字符"}};
+constexpr Text invalidName{25446, L"名称 包含不支持的字符。"},
+    invalidCharacters{25447, L"不支持以下字符：\n    \\ < > / ? \" : ; * | , = `"},
+    emptyName{25449, L"名称 必须至少有一个字符长。"}, closeText{25448, L"关闭(&C)"};
+
+}  // namespace
+
+int showInvalidNameCharsMessage(NameKind kind) {
+  CKvMessageDlg message;
+  message.setTitle(invalidTitles[int(kind)]);
+  message.addParagraph(invalidName, true);
+  message.addParagraph(invalidCharacters);
+  message.setShowOkButton(false);
+  message.setCancelCaption(closeText);
+  return message.DoModal();
+}
+
+int showEmptyNameMessage(const CString& title) {
+  CKvMessageDlg message;
+  message.setTitle(title);
+  message.addParagraph(emptyName, true);
+  message.setShowIcon(false);
+  message.setAllowClose(false);
+  message.setShowOkButton(false);
+  message.setCancelCaption(closeText);
+  return message.DoModal();
+}

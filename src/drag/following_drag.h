@@ -1,0 +1,31 @@
+// Asks for a point while an object follows the cursor, without a class for each question.
+//
+//   FollowingDrag drag(ray, [&](const OdGePoint3d& through) { ray.setUnitDir(through - start); });
+//   drag.setDispPrompt(askThrough);
+//   while (drag.from(start) == KvEdJig::kNormal) append(drag.point());
+//
+// Drags with stages or a state of their own derive from KvEdJig.
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "editor/jig.h"
+
+class FollowingDrag final : public KvEdJig {
+ public:
+  // The object belongs to the caller. `follow` fits it to the point, WCS.
+  FollowingDrag(OdDbEntity& shown, std::function<void(const OdGePoint3d&)> follow)
+      : shown_(shown), follow_(std::move(follow)) {}
+  int from(const OdGePoint3d& base) { return base_ = base, drag(); }  // WCS; a rubber band leads from there
+  const OdGePoint3d& point() const { return point_; }                 // WCS
+
+ private:
+  int sampler() override { return base_ ? acquirePoint(point_, *base_) : acquirePoint(point_); }
+  bool update() override { return follow_(point_), true; }
+  OdDbEntity* entity() const override { return &shown_; }
+
+  OdDbEntity& shown_;
+  std::function<void(const OdGePoint3d&)> follow_;
+  std::optional<OdGePoint3d> base_;
+  OdGePoint3d point_;
+};

@@ -1,0 +1,224 @@
+#include "drag/polyline_jig.h"
+
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "geometry/measure.h"
+#include "prompts/last_point.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+constexpr Text askStart{20873, L"\n指定起点: "};
+constexpr Text askNext{20875, L"\n指定下一个点或 [圆弧(A)/长度(L)/放弃(U)]: "};
+constexpr Text askNextOrClose{20876, L"\n指定下一个点或 [圆弧(A)/闭合(C)/长度(L)/放弃(U)]: "};
+constexpr Text askLength{20877, L"\n指定直线的长度: "};
+constexpr Text allSegmentsUndone{20872, L"\n已经放弃所有线段。"};
+constexpr Text invalid{20871, L"*无效*"};
+// The placeholders keep the places that derived drags give to options of their own.
+constexpr Keywords nextWords{40010, L"Arc dummy dummy Length LIne Undo dummy _Arc dummy dummy Length LIne Undo dummy"};
+constexpr Keywords nextOrCloseWords{40009,
+                                    L"Arc Close dummy Length LIne Undo dummy _Arc Close dummy Length LIne Undo dummy"};
+constexpr double samePlace = 1e-10;
+}  // namespace
+
+CKvEdPLineJig::CKvEdPLineJig()
+    : direction_(reduceAngle(realVariable(L"LASTANGLE"))), polylineType_(shortVariable(L"PLINETYPE", 2)) {}
+
+HostStatus CKvEdPLineJig::askStartPoint(OdGePoint3d& start) {
+  return kvedGetPoint(nullptr, startPrompt_.empty() ? OdString(askStart) : startPrompt_, start);
+}
+
+HostStatus CKvEdPLineJig::run() {
+  const TemporaryVariable elevation(L"ELEVATION");
+  OdGePoint3d start;
+  if (HostStatus status = askStartPoint(start); status != RTNORM) return status;
+  begin(start);
+  while (state_ == kLineMode || state_ == kArcMode) {
+    if (state_ == kLineMode) {
+      prepareLineStep();
+      dragLineSegment();
+    } else {
+      prepareArcStep();
+      dragArcSegment();
+    }
+  }
+  end();
+  return state_ == kFinished ? RTNORM : state_ == kCancelled ? RTCAN : RTNONE;
+}
+
+void CKvEdPLineJig::begin(const OdGePoint3d& startUcs) {
+  lmutads::setVar(L"ELEVATION", startUcs.z);
+  lmutads::setVar(L"LASTPOINT", startUcs);
+  normal_ = ucsNormalVector();
+  startPoint_ = lastVertex_ = basePoint_ = currentPoint_ = kvdbUcs2Wcs(startUcs);
+  const OdGePoint3d vertex = kvdbWcs2Ecs(startPoint_, normal_);
+  elevation_ = vertex.z;
+
+  preview_ = std::make_unique<OdDbPolyline>(2);
+  preview_->setDatabaseDefaults();
+  preview_->setLinetype(L"Continuous");
+  auto drawn = polyline_.open();
+  for (OdDbPolyline* polyline : {preview_.get(), drawn.get()}) {
+    if (!polyline) continue;
+    polyline->setNormal(normal_);
+    polyline->setElevation(elevation_);
+    polyline->addVertexAt(0, vertex.convert2d());
+  }
+  preview_->addVertexAt(1, vertex.convert2d());
+  entity_ = preview_.get();
+  styles_.append({direction_, false, 0, directionVector(direction_), startPoint_});
+}
+
+void CKvEdPLineJig::end() {
+  entity_ = nullptr;
+  preview_.reset();
+}
+
+// Ortho and typed distances start from the last vertex also where no rubber band shows: the preview itself is one.
+void CKvEdPLineJig::prepare(const OdString& prompt, const OdString& keywords, AcquireMode mode, bool rubberBand,
+                            int controls) {
+  setDispPrompt(prompt);
+  setKeywords(keywords);
+  setAcquireMode(mode);
+  setBasePointMode(rubberBand || controls & kFollowOrtho);
+  setCursorType(rubberBand ? kDefaultCursor : kNoBaseCursor);
+  setInputControls(controls);
+}
+
+void CKvEdPLineJig::prepareLineStep() {
+  const bool mayClose = vertexCount() > 1;
+  prepare(mayClose ? askNextOrClose : askNext, mayClose ? nextOrCloseWords : nextWords, kPoint, false, 0xE203);
+}
+
+HostStatus CKvEdPLineJig::dragLineSegment() {
+  preview_->setColorIndex(previewColor_);
+  const int status = drag();
+  if (status > 0) return onLineKeyword(status);
+  switch (status) {
+    case kNormal:
+      update();  // an answer equal to the one before was not shown
+      return appendLineVertex();
+    case kNull:
+      return closePolyline(false);
+    case kCancel:
+      state_ = kCancelled;
+      return RTCAN;
+    default:
+      return RTERROR;
+  }
+}
+
+HostStatus CKvEdPLineJig::appendLineVertex() {
+  const OdGePoint3d point = applyElevation(currentPoint_);
+  const bool moved = ucsDistance(lastVertex_, point) > samePlace;
+  return fixSegment(false, moved ? ucsAngle(lastVertex_, point) : direction_, point - lastVertex_);
+}
+
+HostStatus CKvEdPLineJig::fixSegment(bool isArc, double direction, const OdGeVector3d& vector, double width) {
+  OdGePoint2d vertex;
+  double bulge = 0;
+  preview_->getPointAt(1, vertex);
+  preview_->getBulgeAt(0, bulge);
+  if (polyline_.setLastBulge(isArc ? bulge : 0) != RTNORM || polyline_.appendVertex(vertex) != RTNORM) return RTNONE;
+  preview_->getPointAt(1, lastVertex_);
+  preview_->setBulgeAt(0, 0);
+  preview_->setPointAt(0, vertex);
+  basePoint_ = lastVertex_;
+  direction_ = direction;
+  styles_.append({direction, isArc, width, vector, lastVertex_});
+  return RTNORM;
+}
+
+bool CKvEdPLineJig::update() {
+  if (state_ == kArcMode) return updateArc();
+  const OdGePoint3d end = step_ == 1 ? polarPoint(lengthDirection_, currentDistance_) : currentPoint_;
+  preview_->setPointAt(1, kvdbWcs2Ecs(end, normal_).convert2d());
+  return true;
+}
+
+HostStatus CKvEdPLineJig::onLineKeyword(int keyword) {
+  enum { kArcWord = 1, kCloseWord = 2, kLengthWord = 4, kUndoWord = 6 };
+  if (keyword == kArcWord) state_ = kArcMode;
+  if (keyword == kCloseWord) return closePolyline(true);
+  if (keyword == kUndoWord) undoVertex();
+  if (keyword != kLengthWord) return RTNONE;
+
+  const OdGePoint3d from = lastVertexUcs();
+  double length = 0;
+  kvedInitGet(kNoEnter | kNoLimits | ::kNoOrthoInZ);
+  const HostStatus status = kvedGetDist(&from, askLength, length);
+  if (status == RTCAN) state_ = kCancelled;
+  if (status != RTNORM) return status;
+  currentPoint_ = polarPointFromLast(length);
+  update();
+  return appendLineVertex();
+}
+
+void CKvEdPLineJig::undoVertex() {
+  if (vertexCount() < 2) {
+    kvedPrompt(allSegmentsUndone);
+    kvedTerminalLsp();
+    return;
+  }
+  if (polyline_.removeLastVertex() != RTNORM) return;
+  polyline_.setLastBulge(0);
+  styles_.removeAt(styles_.size() - 1);
+  const PLinePntStyle& last = styles_.last();
+  lastVertex_ = basePoint_ = last.vertex;
+  direction_ = last.direction;
+  preview_->setBulgeAt(0, 0);
+  preview_->setPointAt(0, kvdbWcs2Ecs(lastVertex_, normal_).convert2d());
+  state_ = last.isArc && polylineType_ > 0 ? kArcMode : kLineMode;
+  setArcOption(kTangentArc);
+  setLastEntityPoint(last.vertex, last.vector, last.isArc ? LastDrawn::kArc : LastDrawn::kLine, true);
+}
+
+HostStatus CKvEdPLineJig::closePolyline(bool close) {
+  if (vertexCount() < 2) {
+    polyline_.erase();
+    state_ = kNothingDrawn;
+    return RTNONE;
+  }
+  if (close) {
+    if (state_ == kArcMode && ucsDistance(lastVertex_, startPoint_) > samePlace) {
+      if (isAlongDirection(startPoint_)) {
+        kvedPrompt(invalid);
+      } else {
+        polyline_.setLastBulge(std::tan((ucsAngle(lastVertex_, startPoint_) - direction_) / 2));
+      }
+    }
+    if (auto polyline = polyline_.open()) polyline->setClosed(true);
+  }
+  state_ = kFinished;
+  const HostStatus status = polyline_.commit(polylineType_ == 0);
+  return status == RTNORM && !close ? RTNONE : status;
+}
+
+// ---- Places
+
+OdGePoint3d CKvEdPLineJig::applyElevation(const OdGePoint3d& point) const {
+  const OdGePoint3d flat = kvdbWcs2Ecs(point, normal_);
+  return kvdbEcs2Wcs(OdGePoint3d(flat.x, flat.y, elevation_), normal_);
+}
+
+double CKvEdPLineJig::ucsAngle(const OdGePoint3d& from, const OdGePoint3d& to) const {
+  return kvutAngle(kvdbWcs2Ucs(from), kvdbWcs2Ucs(to));
+}
+double CKvEdPLineJig::ucsDistance(const OdGePoint3d& a, const OdGePoint3d& b) const { return a.distanceTo(b); }
+OdGePoint3d CKvEdPLineJig::lastVertexUcs() const { return kvdbWcs2Ucs(lastVertex_); }
+
+OdGePoint3d CKvEdPLineJig::polarPoint(double angle, double distance) const {
+  return kvdbUcs2Wcs(kvutPolar(lastVertexUcs(), angle, distance));
+}
+OdGePoint3d CKvEdPLineJig::polarPointFromLast(double distance) const {
+  const OdGePoint3d point = polarPoint(direction_, distance);
+  lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(point));
+  return point;
+}
+OdGeVector3d CKvEdPLineJig::directionVector(double angle) const {
+  return kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0));
+}
+bool CKvEdPLineJig::isAlongDirection(const OdGePoint3d& point) const {
+  return std::abs(std::sin(ucsAngle(lastVertex_, point) - direction_)) < samePlace;
+}

@@ -1,0 +1,330 @@
+// An arc segment is given by its end and one thing more: the tangent, a radius, a second point, an angle or the centre.
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "drag/polyline_jig.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "geometry/matrix.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr double samePlace = 1e-10;
+constexpr Text invalid{20871, L"*无效*"};
+constexpr Text invalidPoint{20874, L"\n二维点无效。"};
+constexpr Text askArcEnd{20878,
+                         L"\n输入圆弧边界选项\n[角度(A)/圆心(CE)/方向(D)/直线(L)/半径(R)/第二个点(S)/放弃(U)/"
+                         L"圆弧端点(E)] <圆弧端点>: "};
+constexpr Text askArcEndOrClose{20879,
+                                L"\n输入圆弧边界选项\n[角度(A)/圆心(CE)/闭合(CL)/方向(D)/直线(L)/半径(R)/第二个点(S)/"
+                                L"放弃(U)/圆弧端点(E)] <圆弧端点>: "};
+constexpr Text askSecond{20880, L"\n指定圆弧上的第二个点: "};
+constexpr Text askStartDirection{20881, L"\n指定圆弧的起点切向: "};
+constexpr Text askEnd{20882, L"\n指定圆弧的端点: "};
+constexpr Text askAngle{20883, L"指定包含角: "};
+constexpr Text askChord{20884, L"指定弦长: "};
+constexpr Text askChordDirection{20885, L"\n指定圆弧的弦方向 <%s>: "};
+constexpr Text askArcRadius{20886, L"\n指定圆弧的半径: "};
+constexpr Text askEndOrAngle{20887, L"\n指定圆弧的端点或 [角度(A)]: "};
+constexpr Text askCenter{20888, L"\n指定圆弧的圆心: "};
+constexpr Text askEndAngleOrLength{20889, L"\n指定圆弧的端点或 [角度(A)/长度(L)]: "};
+constexpr Text askEndCenterOrRadius{20890, L"\n指定圆弧的端点或 [圆心(CE)/半径(R)]: "};
+
+constexpr Keywords arcWords{40012,
+                            L"Angle ARc CE dummy Direction dummy Line Radius Second Undo dummy "
+                            L"_Angle ARc CE dummy Direction dummy Line Radius Second Undo dummy"};
+constexpr Keywords arcOrCloseWords{40011,
+                                   L"Angle ARc CE CLose Direction dummy Line Radius Second Undo dummy "
+                                   L"_Angle ARc CE CLose Direction dummy Line Radius Second Undo dummy"};
+constexpr Keywords angleWord{25086, L"Angle _Angle"};
+constexpr Keywords centerRadiusWords{40008, L"Ce Radius _Ce Radius"};
+constexpr Keywords angleLengthWords{40007, L"Angle Length _Angle Length"};
+
+// Neither nothing nor a full turn.
+bool isArcAngle(double angle) { return std::abs(angle) > samePlace && std::abs(angle) < Oda2PI - samePlace; }
+
+}  // namespace
+
+void CKvEdPLineJig::prepareArcStep() {
+  const OdString chordDirection = formatText(askChordDirection, kvdbAngToS(direction_));
+  switch (arcOption_) {
+    case kTangentArc:
+      return vertexCount() < 2 ? prepare(askArcEnd, arcWords, kPoint, true, 0xE203)
+                               : prepare(askArcEndOrClose, arcOrCloseWords, kPoint, true, 0xE203);
+    case kRadiusArc:
+      return step_ == 0 ? prepare(askEndOrAngle, angleWord, kPoint, true, 0xE001)
+                        : prepare(chordDirection, {}, kAngle, true, 0xE203);
+    case kDirectionArc:
+      return prepare(askEnd, {}, kPoint, true, 0xE001);
+    case kSecondPointArc:
+      return prepare(askEnd, {}, kPoint, false, 0xC000);
+    case kAngleArc:
+      return step_ == 0   ? prepare(askEndCenterOrRadius, centerRadiusWords, kPoint, true, 0xE001)
+             : step_ == 1 ? prepare(askCenter, {}, kPoint, false, 0xC000)
+                          : prepare(chordDirection, {}, kAngle, true, 0xE203);
+    case kCenterArc:
+      return step_ == 0   ? prepare(askEndAngleOrLength, angleLengthWords, kPoint, true, 0xE001)
+             : step_ == 1 ? prepare(askAngle, {}, kAngle, true, 0xE001)
+                          : prepare(askChord, {}, kDistance, true, 0xE021);
+  }
+}
+
+HostStatus CKvEdPLineJig::dragArcSegment() {
+  if (const OdDbDatabase* database = curDatabase()) preview_->setColor(database->cecolor());
+  const int status = drag();
+  if (status > 0) return onArcKeyword(status);
+  switch (status) {
+    case kNormal:
+      return appendArcVertex();
+    case kNull:
+      if (arcOption_ == kTangentArc) return closePolyline(false);
+      takeDirectionAsAngle();
+      return appendArcVertex();
+    case kCancel:
+      if (arcOption_ == kTangentArc) {
+        state_ = kCancelled;
+        return RTCAN;
+      }
+      cancelArcOption();
+      return RTNONE;
+    default:
+      return RTERROR;
+  }
+}
+
+void CKvEdPLineJig::cancelArcOption() {
+  setArcOption(kTangentArc);
+  basePoint_ = lastVertex_;
+  turnSign_ = radiusSign_ = 1;
+  kvedPrompt(invalid);
+}
+
+// Enter at the direction of the chord takes the one offered.
+void CKvEdPLineJig::takeDirectionAsAngle() {
+  const double angle = direction_ - realVariable(L"ANGBASE");
+  currentAngle_ = reduceAngle(shortVariable(L"ANGDIR") == 1 ? -angle : angle);
+}
+
+// ---- Options
+
+HostStatus CKvEdPLineJig::onArcKeyword(int keyword) {
+  enum { kAngleWord = 1, kCenterWord = 3, kCloseWord = 4, kDirectionWord = 5 };
+  enum { kLineWord = 7, kRadiusWord = 8, kSecondWord = 9, kUndoWord = 10 };
+  if (arcOption_ != kTangentArc) return onArcOptionWord(keyword);
+
+  HostStatus status = RTNONE;
+  switch (keyword) {
+    case kAngleWord:
+      status = askIncludedAngle(kNoEnter | kNoZero | kNoLimits | ::kNoOrthoInZ);
+      if (status == RTNORM) setArcOption(kAngleArc);
+      return status;
+    case kCenterWord:
+      status = askFlatPoint(askCenter, arcCenter_);
+      if (status != RTNORM) return status;
+      basePoint_ = arcCenter_;
+      radius_ = ucsDistance(arcCenter_, lastVertex_);
+      setArcOption(kCenterArc);
+      return RTNORM;
+    case kCloseWord:
+      return closePolyline(true);
+    case kDirectionWord:
+      return askDirection();
+    case kLineWord:
+      preview_->setBulgeAt(0, 0);
+      state_ = kLineMode;
+      step_ = 0;
+      return RTNONE;
+    case kRadiusWord:
+      status = askRadius();
+      if (status == RTNORM) setArcOption(kRadiusArc);
+      return status;
+    case kSecondWord:
+      status = askFlatPoint(askSecond, basePoint_);
+      if (status == RTNORM) setArcOption(kSecondPointArc);
+      return status;
+    case kUndoWord:
+      undoVertex();
+  }
+  return RTNONE;
+}
+
+// The words offered once an option is chosen.
+HostStatus CKvEdPLineJig::onArcOptionWord(int keyword) {
+  const bool first = keyword == 1;
+  if (arcOption_ == kRadiusArc) {
+    const HostStatus status = askIncludedAngle(kNoEnter | kNoLimits | ::kNoOrthoInZ);
+    if (status == RTNORM) setArcOption(kRadiusArc, 1);
+    return status;
+  }
+  if (arcOption_ == kAngleArc && !first) {
+    const HostStatus status = askRadius();
+    if (status == RTNORM) setArcOption(kAngleArc, 2);
+    return status;
+  }
+  if (arcOption_ == kCenterArc && !first) basePoint_ = lastVertex_;  // the chord starts there
+  setArcOption(arcOption_, first ? 1 : 2);
+  return RTNONE;
+}
+
+HostStatus CKvEdPLineJig::askIncludedAngle(int bits) {
+  const OdGePoint3d from = lastVertexUcs();
+  double angle = 0;
+  kvedInitGet(bits);
+  const HostStatus status = kvedGetAngle(&from, L"\n" + OdString(askAngle), angle);
+  if (status == RTCAN) cancelArcOption();
+  if (status == RTNORM) includedAngle_ = acquireJigAngleString(angle, &turnSign_);
+  return status;
+}
+
+HostStatus CKvEdPLineJig::askRadius() {
+  double radius = 0;
+  kvedInitGet(kNoEnter | kNoZero | kNoLimits | ::kNoOrthoInZ);
+  const HostStatus status = kvedGetDist(nullptr, askArcRadius, radius);
+  if (status == RTCAN) cancelArcOption();
+  if (status != RTNORM) return status;
+  radiusSign_ = radius < 0 ? -1 : 1;
+  radius_ = std::abs(radius);
+  return RTNORM;
+}
+
+HostStatus CKvEdPLineJig::askFlatPoint(const OdString& prompt, OdGePoint3d& point) {
+  for (;;) {
+    OdGePoint3d given;
+    const HostStatus status = getPointByJig(nullptr, prompt, {}, given);
+    if (status == RTCAN) cancelArcOption();
+    if (status == RTNORM) point = applyElevation(given);
+    if (status != RTNONE) return status;
+    printfTerminalLsp(invalidPoint);
+  }
+}
+
+HostStatus CKvEdPLineJig::askDirection() {
+  const OdGePoint3d from = lastVertexUcs();
+  double angle = direction_;
+  kvedInitGet(kNoLimits | ::kNoOrthoInZ);
+  const HostStatus status = kvedGetOrient(&from, askStartDirection, angle);
+  if (status == RTCAN) cancelArcOption();
+  if (status == RTNORM) direction_ = angle;
+  if (status == RTNORM || status == RTNONE) setArcOption(kDirectionArc);
+  return status;
+}
+
+// ---- Shape
+
+double CKvEdPLineJig::currentBulge() const {
+  const OdGePoint3d end = applyElevation(currentPoint_);
+  if (state_ != kArcMode) return 0;
+  if (arcOption_ == kTangentArc || arcOption_ == kDirectionArc) {
+    return std::tan((ucsAngle(lastVertex_, end) - direction_) / 2) * turnSign_;
+  }
+  if (arcOption_ == kSecondPointArc) {
+    return std::tan((ucsAngle(basePoint_, end) - ucsAngle(lastVertex_, basePoint_)) / 2) * turnSign_;
+  }
+  if (arcOption_ == kRadiusArc && step_ == 0) {
+    const double half = std::asin(std::min(1.0, ucsDistance(lastVertex_, end) / 2 / radius_));
+    return std::tan((radiusSign_ < 0 ? OdaPI - half : half) / 2) * turnSign_;
+  }
+  return std::tan(includedAngle_ / 4) * turnSign_;
+}
+
+double CKvEdPLineJig::arcEndDirection() const {
+  OdGePoint3d end;
+  double bulge = 0;
+  preview_->getPointAt(1, end);
+  preview_->getBulgeAt(0, bulge);
+  return reduceAngle(ucsAngle(lastVertex_, end) + 2 * std::atan(bulge));
+}
+
+void CKvEdPLineJig::placeArcEnd(const OdGePoint3d& end) {
+  preview_->setPointAt(1, kvdbWcs2Ecs(end, normal_).convert2d());
+  preview_->setBulgeAt(0, currentBulge());
+}
+
+void CKvEdPLineJig::placeChordEnd() {
+  currentPoint_ = polarPoint(angleFromXAxis(currentAngle_), 2 * radius_ * std::sin(includedAngle_ / 2));
+  placeArcEnd(currentPoint_);
+}
+
+OdGePoint3d CKvEdPLineJig::rotatedEnd(const OdGePoint3d& center) const {
+  return OdGePoint3d(lastVertex_).rotateBy(includedAngle_ * turnSign_, normal_, center);
+}
+
+bool CKvEdPLineJig::isOnFirstChord(const OdGePoint3d& point) const {
+  const OdGeVector3d chord = basePoint_ - lastVertex_;
+  return chord.isZeroLength() || point.isEqualTo(basePoint_) || chord.isParallelTo(point - basePoint_);
+}
+
+bool CKvEdPLineJig::updateArc() {
+  const OdGePoint3d cursor = applyElevation(currentPoint_);
+  const double chord = ucsDistance(lastVertex_, cursor);
+  const bool away = chord > samePlace;
+  switch (arcOption_) {
+    case kTangentArc:
+    case kDirectionArc:
+      if (away && !isAlongDirection(cursor)) placeArcEnd(cursor);
+      break;
+    case kRadiusArc:
+      if (step_ == 1) placeChordEnd();
+      if (step_ == 0 && away && chord < 2 * radius_) placeArcEnd(cursor);
+      break;
+    case kSecondPointArc:
+      if (!isOnFirstChord(cursor)) placeArcEnd(cursor);
+      break;
+    case kAngleArc:
+      if (step_ == 2) placeChordEnd();
+      if (step_ < 2 && away) placeArcEnd(step_ == 0 ? cursor : rotatedEnd(cursor));
+      break;
+    case kCenterArc:
+      updateCenterArc(cursor);
+  }
+  return true;
+}
+
+void CKvEdPLineJig::updateCenterArc(const OdGePoint3d& cursor) {
+  if (step_ == 0) {
+    const bool atCenter = ucsDistance(arcCenter_, cursor) < samePlace;
+    includedAngle_ = atCenter ? 0 : reduceAngle(ucsAngle(arcCenter_, cursor) - ucsAngle(arcCenter_, lastVertex_));
+  } else if (step_ == 1) {
+    turnSign_ = acquireJigAngleString(0) < 0 ? -1 : 1;
+    includedAngle_ = turnSign_ < 0 ? Oda2PI - currentAngle_ : currentAngle_;
+  } else {
+    const double ratio = currentDistance_ / (2 * radius_);
+    includedAngle_ = std::abs(ratio) < 1 + samePlace ? 2 * std::asin(std::clamp(ratio, -1.0, 1.0)) : 0;
+  }
+  if (isArcAngle(includedAngle_)) placeArcEnd(rotatedEnd(arcCenter_));
+}
+
+HostStatus CKvEdPLineJig::validateArcPoint() {
+  updateArc();
+  const OdGePoint3d end = applyElevation(currentPoint_);
+  const double chord = ucsDistance(lastVertex_, end);
+  const bool picked = arcOption_ != kCenterArc && !(arcOption_ == kRadiusArc && step_ == 1);
+  if (picked && chord < samePlace) {
+    setArcOption(kTangentArc);
+    basePoint_ = lastVertex_;
+    return RTNONE;
+  }
+  bool valid = isArcAngle(includedAngle_);
+  if (arcOption_ == kTangentArc || arcOption_ == kDirectionArc) valid = !isAlongDirection(end);
+  if (arcOption_ == kRadiusArc && step_ == 0) valid = chord < 2 * radius_ && radius_ <= 1e13;
+  if (arcOption_ == kSecondPointArc) valid = !isOnFirstChord(end);
+  setArcOption(kTangentArc);
+  if (valid) {
+    currentFromPreview();
+    return RTNORM;
+  }
+  basePoint_ = lastVertex_;
+  turnSign_ = radiusSign_ = 1;
+  return RTERROR;
+}
+
+HostStatus CKvEdPLineJig::appendArcVertex() {
+  const HostStatus status = validateArcPoint();
+  if (status == RTERROR) kvedPrompt(invalid);
+  if (status != RTNORM) return status;
+  turnSign_ = radiusSign_ = 1;
+  const double direction = arcEndDirection();
+  return fixSegment(true, direction, directionVector(direction));
+}

@@ -1,0 +1,40 @@
+// BMPOUT, JPGOUT, PNGOUT and TIFOUT: what shows on the screen, as a picture file.
+#include "app/command.h"
+#include "editor/current_space.h"
+#include "exchange/picture_file.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text notInReference{254663, L"** 参照编辑期间不允许使用 BMPOUT 命令 **"};
+
+class CKvBmpOutCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"BMPOUTCMD"; }
+  int execute() override {
+    if (!lmutads::isRefEditting()) return exportScreenImage(L"bmp");
+    kvutPrintf(notInReference);
+    return RTERROR;
+  }
+};
+
+class CKvJpgOutCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"JPGOUTCMD"; }
+  int execute() override { return exportScreenImage(L"jpg"); }
+};
+
+class CKvPngOutCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PNGOUTCMD"; }
+  int execute() override { return exportScreenImage(L"png"); }
+};
+
+class CKvTifOutCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TIFOUTCMD"; }
+  int execute() override { return exportScreenImage(L"tif"); }
+};
+
+ANNOUNCE_COMMAND(CKvBmpOutCmd);
+ANNOUNCE_COMMAND(CKvJpgOutCmd);
+ANNOUNCE_COMMAND(CKvPngOutCmd);
+ANNOUNCE_COMMAND(CKvTifOutCmd);
+
+}  // namespace

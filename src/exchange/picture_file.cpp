@@ -1,0 +1,128 @@
+#include "exchange/picture_file.h"
+
+#include "app/variable_store.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/screen_picture.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/entity.h"
+#include "entities/picture.h"
+#include "graphics/image_file.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text createMetafile{25464, L"创建 WMF 文件"};
+constexpr Text createPicture{25465, L"创建光栅文件"};
+constexpr Text askFile{25432, L"输入文件名 <%s%s>: "};
+constexpr Text badName{41297, L"未知的光栅文件类型扩展"};
+constexpr Text cantOpen{41296, L"无法打开文件。"};
+constexpr Text askObjects{25466, L"选择对象或 <全部对象和视口>: "};
+constexpr wchar_t lastFolderName[] = L"lastFileDir";
+
+OdString completed(const OdString& file, const OdString& extension) {
+  return equalNoCase(fileExtension(file), L"." + extension) ? file : OdString(file + L"." + extension);
+}
+
+// The folder that was last chosen in the dialog, else that of the drawing; ends with its separator.
+OdString offeredFolder() {
+  OdString folder;
+  KvGlobalVarManager::instance().getString(lastFolderName, folder);
+  if (folder.empty()) lmutads::getVar(L"DWGPREFIX", folder);
+  return folder;
+}
+
+HostStatus fileFromDialog(const OdString& extension, const OdString& defaultName, OdString& file) {
+  const Text& title = equalNoCase(extension, L"wmf") ? createMetafile : createPicture;
+  OdResBufList files;
+  const HostStatus status = kvedGetFileNavDialog(title, defaultName, extension, L"OutDialog", kNewFile, files);
+  if (status != RTNORM || files.empty()) return status == RTNORM ? RTERROR : status;
+  file = files.front().text();
+  const size_t name = file.find_last_of(L"/\\");
+  if (name != file.npos) KvGlobalVarManager::instance().setString(lastFolderName, file.substr(0, name + 1));
+  return RTNORM;
+}
+
+HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaultName, OdString& file) {
+  const OdString folder = offeredFolder();
+  for (;;) {
+    OdString reply;
+    const HostStatus status = kvedGetString(true, formatText(askFile, folder, defaultName), reply);
+    if (status == RTCAN || status == RTERROR) return status;
+    if (status != RTNORM) continue;
+    if (reply.starts_with(L'~')) return fileFromDialog(extension, defaultName, file);
+    if (reply.empty()) {
+      file = folder + defaultName;
+      return RTNORM;
+    }
+    const size_t first = reply.find_first_not_of(L' ');
+    const OdString name = first == reply.npos ? L"" : reply.substr(first, reply.find_last_not_of(L' ') + 1 - first);
+    const size_t folderEnd = name.find_last_of(L"/\\:");
+    const bool isFolder = folderEnd != name.npos && folderEnd + 1 == name.size();
+    if (name.empty() || name.find_first_of(L"<>\"?*|") != name.npos || (isFolder && pathExists(name))) {
+      kvutPrintf(badName);
+      return RTERROR;
+    }
+    if (folderEnd == name.npos) {
+      file = folder + name;
+      return RTNORM;
+    }
+    if (pathExists(name.substr(0, folderEnd + 1))) {
+      file = name;
+      return RTNORM;
+    }
+    if (shortVariable(L"FILEDIA", 1) == 0) {
+      kvutPrintf(L"%s\n%s", completed(name, extension), OdString(cantOpen));
+      return RTERROR;
+    }
+  }
+}
+
+Pixels screenPicture(const SelectionSet& objects) {
+  if (objects.isEmpty()) return pictureOfScreen();
+  const OdGsView view = currentGsView();
+  OdArray<Opened<OdDbEntity>> opened;
+  OdArray<const OdGiDrawable*> shown;
+  for (OdDbObjectId id : objects.ids()) {
+    if (auto entity = open<OdDbEntity>(id)) shown.append(entity.get()), opened.push_back(std::move(entity));
+  }
+  return drawPicture(view, shown, view.width(), view.height(), PictureOptions().background);
+}
+
+}  // namespace
+
+HostStatus getOutputFileName(const OdString& extension, OdString& file, bool forceDialog) {
+  KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerProcess, lastFolderName);
+  const OdString title = fileName(kvDocManagerPtr()->curDocument()->title());
+  const OdString defaultName = title.substr(0, title.find(L'.')) + L"." + extension;
+  const bool byDialog = forceDialog || (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx());
+  const HostStatus status =
+      byDialog ? fileFromDialog(extension, defaultName, file) : fileFromCommandLine(extension, defaultName, file);
+  if (status == RTNORM) file = completed(file, extension);
+  return status;
+}
+
+HostStatus selectObjectsOptional(SelectionSet& set) {
+  SelectionPrompts prompts;
+  prompts.add = askObjects;
+  const HostStatus status = kvedSSGet(L":C:$:P", prompts, set);
+  return status == RTERROR ? RTNORM : status;
+}
+
+HostStatus exportScreenImage(const OdString& extension) {
+  OdString file;
+  SelectionSet objects;
+  HostStatus status = getOutputFileName(extension, file);
+  if (status == RTNORM) status = selectObjectsOptional(objects);
+  if (status != RTNORM) return status;
+  if (saveImage(file, screenPicture(objects))) return RTNORM;
+  kvutPrintf(L"%s\n%s", file, OdString(cantOpen));
+  return RTERROR;
+}

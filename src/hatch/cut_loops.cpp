@@ -1,0 +1,359 @@
+// Cutting the loops of a hatch at picked points, as TRIM does.
+#include <optional>
+
+#include "annotation/hatch.h"
+#include "boundary/loop_finder.h"
+#include "boundary/loop_geometry.h"
+#include "geometry/arc2d.h"
+#include "geometry/linear2d.h"
+#include "hatch/edited_loops.h"
+
+namespace {
+
+// The hatches that have been cut: a further pick in them cuts on before it removes loops.
+class SplitHatches {
+ public:
+  bool contains(OdDbObjectId id) const { return ids_.contains(id); }
+  void add(OdDbObjectId id) {
+    if (ids_.contains(id)) return;
+    if (ids_.size() > most) ids_.clear();
+    ids_.append(id);
+  }
+
+ private:
+  static constexpr size_t most = 256;
+  OdDbObjectIdArray ids_;
+} splitHatchIds;
+
+bool isNear(double a, double b) {
+  const double difference = std::abs(a - b);
+  return difference <= 1e-10 || difference <= 1e-10 * std::max(std::abs(a), std::abs(b));
+}
+
+bool sameCircle(const OdGeCircArc2d& a, const OdGeCircArc2d& b) {
+  return a.center().isEqualTo(b.center()) && isNear(a.radius(), b.radius());
+}
+
+bool liesOn(const OdGeCircArc2d& arc, const OdGeCurve2d& other) {
+  return other.isOn(arc.startPoint()) && other.isOn(arc.endPoint()) &&
+         other.isOn(arc.evalPoint((arc.startAng() + arc.endAng()) / 2));
+}
+
+// Exact: the same edge, whichever way it runs. Else the edge need only lie on one of the curves.
+bool edgeOverlapsAny(const OdGeCurve2d& edge, const std::vector<const OdGeCurve2d*>& curves, bool exact) {
+  return std::any_of(curves.begin(), curves.end(), [&](const OdGeCurve2d* curve) {
+    if (curve->type() != edge.type()) return false;
+    if (edge.type() == OdGeType::lineSeg) {
+      const auto &a = static_cast<const OdGeLineSeg2d&>(edge), &b = static_cast<const OdGeLineSeg2d&>(*curve);
+      if (!exact) return b.isOn(a.startPoint()) && b.isOn(a.endPoint());
+      return (a.startPoint().isEqualTo(b.startPoint()) && a.endPoint().isEqualTo(b.endPoint())) ||
+             (a.startPoint().isEqualTo(b.endPoint()) && a.endPoint().isEqualTo(b.startPoint()));
+    }
+    if (edge.type() == OdGeType::circArc) {
+      const auto &a = static_cast<const OdGeCircArc2d&>(edge), &b = static_cast<const OdGeCircArc2d&>(*curve);
+      if (exact) return sameCircle(a, b) && ((a.isClosed() && b.isClosed()) || liesOn(b, a));
+      return a.isClosed() ? b.isClosed() && sameCircle(a, b) : liesOn(a, b);
+    }
+    return edge == *curve;
+  });
+}
+
+std::vector<const OdGeCurve2d*> pointersTo(const HatchLoopInfo::Curves& curves) {
+  std::vector<const OdGeCurve2d*> pointers;
+  for (const auto& curve : curves) pointers.push_back(curve.get());
+  return pointers;
+}
+
+double distanceTo(const HatchLoopInfo::Curves& curves, OdGePoint2d point) {
+  double nearest = std::numeric_limits<double>::max();
+  for (const auto& curve : curves) nearest = std::min(nearest, curve->distanceTo(point));
+  return nearest;
+}
+
+// The loop whose edge is nearest; of equally near ones the last that has the point inside. -1 without any.
+int pickNearestLoop(OdGePoint2d point, const OdArray<OdGeHatchLoop>& loops) {
+  int nearest = -1;
+  double best = -1;
+  for (int i = 0; i < loops.length(); ++i) {
+    const double distance = distanceTo(loops[i].edges, point);
+    const bool isNearer = isNear(distance, best)
+                              ? OdGeHatchBuilder::pointOnFace(point, loops[i].edges) == OdGeLocation::inside
+                              : distance < best;
+    if (nearest < 0 || isNearer) nearest = i, best = distance;
+  }
+  return nearest;
+}
+
+OdArray<OdGeHatchLoop> loopsOf(CKvBoundLoopBuilder& builder) {
+  return builder.evaluateHatch() == RTNORM ? builder.hatchBuilder()->getLoops() : OdArray<OdGeHatchLoop>();
+}
+
+// The entry becomes the loop that was found.
+void takeOver(HatchLoopEntry& entry, OdGeHatchLoop& found) {
+  HatchLoopInfo& loop = *entry.loop;
+  loop.loopType = (loop.loopType | OdDbHatch::kDerived) & ~OdDbHatch::kNotClosed;
+  loop.curves = std::move(found.edges);
+  loop.vertices.clear(), loop.bulges.clear();
+  edgeTypesOfCurves(loop.curves, loop.edgeTypes);
+  entry.addBoundaryIds(found.tags);
+  entry.isSplit = true;
+}
+
+bool isIn(const OdGeBooleanLoop& loop, OdGePoint2d point) {
+  double distance;
+  return loop.pointLocation(point, distance) == OdGeLocation::inside;
+}
+
+// The edges of all loops, cut wherever one of them ends, each piece once.
+OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
+  OdGePoint2dArray ends;
+  for (const OdGeHatchLoop& loop : loops) {
+    for (const auto& edge : loop.edges) ends.append(edge->evalPoint(edge->getInterval().lowerBound()));
+  }
+  OdGeHatchLoop pieces;
+  std::vector<const OdGeCurve2d*> known;
+  for (const OdGeHatchLoop& loop : loops) {
+    for (size_t i = 0; i < loop.edges.size(); ++i) {
+      const OdGeCurve2d& edge = *loop.edges[i];
+      const OdGeInterval range = edge.getInterval();
+      std::vector<double> cuts{range.lowerBound(), range.upperBound()};
+      for (OdGePoint2d p : ends) {
+        if (edge.distanceTo(p) <= 1e-6) cuts.push_back(edge.closestParamTo(p));
+      }
+      std::sort(cuts.begin(), cuts.end());
+      for (size_t k = 0; k + 1 < cuts.size(); ++k) {
+        if (cuts[k + 1] - cuts[k] <= 1e-9 * range.length()) continue;
+        OdGeCurve2dPtr piece = edge.trimmed(cuts[k], cuts[k + 1]);
+        if (!piece || edgeOverlapsAny(*piece, known, true)) continue;
+        known.push_back(piece.get());
+        pieces.edges.append(std::move(piece)), pieces.tags.append(loop.tags[i]);
+      }
+    }
+  }
+  return pieces;
+}
+
+// A point in a loop that runs counter-clockwise, beside one of its edges.
+std::optional<OdGePoint2d> pointIn(const OdGeHatchLoop& loop) {
+  for (double part = 0.1; part > 1e-6; part /= 8) {
+    for (const auto& edge : loop.edges) {
+      const OdGeInterval range = edge->getInterval();
+      const double middle = (range.lowerBound() + range.upperBound()) / 2;
+      const OdGePoint2d p =
+          edge->evalPoint(middle) + edge->firstDeriv(middle).normal().perpVector() * (part * edge->length());
+      if (OdGeHatchBuilder::pointOnFace(p, loop.edges) == OdGeLocation::inside) return p;
+    }
+  }
+  return {};
+}
+
+HatchLoopEntry emptyEntry(int type, OdGePoint2d seed) {
+  HatchLoopEntry entry;
+  entry.loop = std::make_unique<HatchLoopInfo>(type, HatchLoopInfo::Curves(), OdArray<int>());
+  entry.loop->seedPoint = seed;
+  return entry;
+}
+
+}  // namespace
+
+bool CKvHatchLoops::recomputeLoopsAtPoints(const OdDbHatch& hatch, const OdGePoint3dArray& points,
+                                           const OdDbObjectIdArray& given, bool preferRemoval) {
+  if (points.isEmpty() || !loadFromHatch(hatch)) return false;
+  OdDbObjectIdArray cutters = given;
+  if (preferRemoval && splitHatchIds.contains(hatchId_)) {
+    preferRemoval = false;
+    OdDbObjectIdArray own;
+    hatch.getAssocObjIds(own);
+    if (!own.isEmpty()) {
+      own.append(hatchId_);
+      std::erase_if(cutters, [&](OdDbObjectId id) { return own.contains(id); });
+    }
+  }
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal_);
+  bool isChanged = false, isSplit = false;
+  for (const OdGePoint3d& world : points) {
+    const OdGePoint2d point = (toPlane * world).convert2d();
+    const bool isRemoved = preferRemoval && removeLoopsAtPoint(point);
+    const bool isCut = !isRemoved && splitLoopsAtPoint(point, cutters);
+    isSplit |= isCut;
+    isChanged |= isRemoved || isCut || (!preferRemoval && removeLoopsAtPoint(point));
+  }
+  if (isSplit) splitHatchIds.add(hatchId_);
+  return isChanged && usableLoopCount() > 0;
+}
+
+// One loop stays at least: the one that reaches farthest.
+bool CKvHatchLoops::removeLoopsAtPoint(OdGePoint2d point) {
+  const size_t count = usableLoopCount();
+  if (count < 2) return false;
+  std::vector<HatchLoopEntry*> around;
+  HatchLoopEntry* farthest = nullptr;
+  double best = -1;
+  for (HatchLoopEntry& entry : entries_) {
+    double distance = 0;
+    if (!entry.isUsable() || !entry.pointInLoop(point, &distance)) continue;
+    around.push_back(&entry);
+    if (distance > best) farthest = &entry, best = distance;
+  }
+  if (around.size() == count) {
+    for (HatchLoopEntry* entry : around) entry->isRemoved = entry != farthest;
+    return true;
+  }
+  // Holes go with what was around them.
+  std::vector<HatchLoopEntry*> gone;
+  for (HatchLoopEntry& entry : entries_) {
+    const OdGeBooleanLoop shape = booleanLoopFromLoop(*entry.loop, normal_);
+    const auto isAround = [&](const HatchLoopEntry* outer) {
+      return outer == &entry || booleanLoopFromLoop(*outer->loop, normal_).contains(shape);
+    };
+    if (entry.isUsable() && std::any_of(around.begin(), around.end(), isAround)) gone.push_back(&entry);
+  }
+  if (gone.size() == count) return false;
+  for (HatchLoopEntry* entry : gone) entry->isRemoved = true;
+  return !gone.empty();
+}
+
+bool CKvHatchLoops::splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray& cutters) {
+  bool isSplit = false;
+  for (int i = 0; !cutters.isEmpty() && i < int(entries_.size()); ++i) {
+    isSplit |= !entries_[i].isSplit && splitLoopAtPoint(i, point, cutters);
+  }
+  return isSplit;
+}
+
+// Takes the picked cell, but not the islands in it, out of a loop and all that lies in that: holes in the part that is
+// gone would be filled otherwise.
+bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, const OdArray<OdGeHatchLoop>& picked,
+                                    const OdDbObjectIdArray& cutters) {
+  std::vector<OdGeBooleanLoop> before, islands;
+  CKvBoundLoopBuilder cells(false, true), rest(false, false);
+  cells.prepare(normal_), rest.prepare(normal_);
+  for (int i : members) {
+    const HatchLoopInfo& loop = *entries_[i].loop;
+    before.push_back(booleanLoopFromLoop(loop, normal_));
+    const OdDbObjectId tag = loop.boundaryIds.isEmpty() ? OdDbObjectId() : loop.boundaryIds.first();
+    for (const auto& edge : loopEdgeCurves(loop, normal_)) cells.hatchBuilder()->addCurve(*edge, tag);
+  }
+  const OdGeBooleanLoop outline(picked[0].edges);
+  for (const OdGeHatchLoop& loop : picked) {
+    if (loop.level == 1) islands.emplace_back(loop.edges);
+  }
+  const auto isFilled = [&](OdGePoint2d p) {
+    const auto holds = [&](const OdGeBooleanLoop& loop) { return isIn(loop, p); };
+    return std::count_if(before.begin(), before.end(), holds) % 2 == 1 &&
+           (!holds(outline) || std::any_of(islands.begin(), islands.end(), holds));
+  };
+  cells.addObjects(cutters);
+  const OdGeHatchLoop pieces = piecesOf(loopsOf(cells));
+  for (size_t i = 0; i < pieces.edges.size(); ++i) {
+    const OdGeCurve2d& edge = *pieces.edges[i];
+    const double middle = (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
+    const OdGeVector2d aside = edge.firstDeriv(middle).normal().perpVector() * (1e-4 * edge.length());
+    if (isFilled(edge.evalPoint(middle) + aside) == isFilled(edge.evalPoint(middle) - aside)) continue;
+    rest.hatchBuilder()->addCurve(edge, pieces.tags[i]);
+  }
+  OdArray<OdGeHatchLoop> left = loopsOf(rest);
+  std::erase_if(left, [](const OdGeHatchLoop& loop) { return !loop.closed; });
+  if (left.isEmpty()) return false;
+
+  const int type = entries_[members[0]].loop->loopType;
+  std::vector<HatchLoopEntry> made;
+  for (OdGeHatchLoop& loop : left) {
+    loop.putInOrder(1e-6);
+    constexpr int places[] = {OdDbHatch::kExternal, OdDbHatch::kOutermost, OdDbHatch::kDefault};
+    const int place = loop.level == 0 ? type : (type & ~OdDbHatch::kExternal) | places[std::min(loop.level, 2)];
+    HatchLoopEntry& entry = made.emplace_back(emptyEntry(place, pointIn(loop).value_or(OdGePoint2d())));
+    for (int i : members) {
+      const OdDbObjectIdArray& ids = entries_[i].loop->boundaryIds;
+      if (!ids.isEmpty() && loop.tags.contains(ids.first())) entry.addBoundaryIds(ids);
+    }
+    takeOver(entry, loop);
+  }
+  for (int i : members) entries_[i].isRemoved = true;
+  for (HatchLoopEntry& entry : made) entries_.push_back(std::move(entry));
+  return true;
+}
+
+bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObjectIdArray& cutters) {
+  if (index < 0 || index >= int(entries_.size())) return false;
+  HatchLoopEntry& entry = entries_[index];
+  const int type = entry.loop->loopType;
+  const OdGePoint2d seed = entry.loop->seedPoint;
+  const bool isClosed = type & OdDbHatch::kDerived || !(type & OdDbHatch::kNotClosed);
+  if (entry.isRemoved || !isClosed || !entry.pointInLoop(point)) return false;
+  OdDbObjectIdArray foreign = cutters;
+  std::erase_if(foreign, [&](OdDbObjectId id) { return id == hatchId_ || entry.loop->boundaryIds.contains(id); });
+  if (foreign.isEmpty()) return false;
+
+  // The boundary of the entry has no tags, so that its edges can be told from those of the cutting objects.
+  const HatchLoopInfo::Curves boundary = loopEdgeCurves(*entry.loop, normal_);
+  CKvBoundLoopBuilder cells(false, true);
+  cells.prepare(normal_);
+  for (const auto& curve : boundary) cells.hatchBuilder()->addCurve(*curve);
+  cells.addObjects(foreign);
+  OdArray<OdGeHatchLoop> found = loopsOf(cells);
+  const int picked = pickNearestLoop(point, found);
+  if (picked < 0) return false;
+  OdGeHatchLoop& cell = found[picked];
+  if (std::none_of(cell.tags.begin(), cell.tags.end(), [](OdDbObjectId tag) { return bool(tag); })) return false;
+
+  std::vector<int> members{index};
+  const OdGeBooleanLoop around(boundary);
+  for (int i = 0; i < int(entries_.size()); ++i) {
+    const HatchLoopEntry& other = entries_[i];
+    if (i == index || !other.isUsable() || other.isSplit) continue;
+    if (around.contains(booleanLoopFromLoop(*other.loop, normal_))) members.push_back(i);
+  }
+  OdArray<OdGeHatchLoop> aroundPoint;
+  cells.hatchBuilder()->getLoops(point, aroundPoint);
+  if (aroundPoint.length() > 1 || (members.size() > 1 && !aroundPoint.isEmpty())) {
+    return cutWithContents(members, aroundPoint, foreign);
+  }
+
+  if (!cell.tags.contains({})) {  // an island of cutting objects only
+    if (OdGeHatchBuilder::pointOnFace(point, cell.edges) != OdGeLocation::inside) {
+      takeOver(entry, cell);
+      entry.ensureSeedPoint();
+      return true;
+    }
+    entry.isSplit = true;
+    HatchLoopEntry island = emptyEntry(type, seed);
+    takeOver(island, cell);
+    island.ensureSeedPoint();
+    entries_.insert(entries_.begin() + index, std::move(island));
+    return true;
+  }
+
+  // What is left of the boundary, and the cutting edges between it and the picked cell, form the new loops.
+  const std::vector<const OdGeCurve2d*> whole = pointersTo(boundary);
+  std::vector<const OdGeCurve2d*> used;
+  for (size_t i = 0; i < cell.edges.size(); ++i) {
+    if (!cell.tags[i]) used.push_back(cell.edges[i].get());
+  }
+  CKvBoundLoopBuilder rest(false, false);
+  rest.prepare(normal_);
+  for (const OdGeHatchLoop& loop : found) {
+    for (size_t i = 0; i < loop.edges.size(); ++i) {
+      const OdGeCurve2d& edge = *loop.edges[i];
+      const bool isPicked = &loop == &cell, isOwn = !loop.tags[i];
+      if (isPicked && isOwn) continue;
+      if (!isPicked && !isOwn && !edgeOverlapsAny(edge, whole, false)) continue;
+      if (edgeOverlapsAny(edge, used, true)) continue;
+      rest.hatchBuilder()->addCurve(edge, loop.tags[i]);
+      used.push_back(&edge);
+    }
+  }
+  std::vector<HatchLoopEntry> further;
+  bool isChanged = false;
+  for (OdGeHatchLoop& loop : loopsOf(rest)) {
+    if (!loop.closed) continue;
+    const OdArray<OdDbObjectId> tags = loop.tags;
+    if (isChanged) further.push_back(emptyEntry(type, seed));
+    HatchLoopEntry& target = isChanged ? further.back() : entry;  // the first one stays where the boundary was
+    takeOver(target, loop);
+    target.ensureSeedPoint(tags);
+    isChanged = true;
+  }
+  for (HatchLoopEntry& piece : further) entries_.insert(entries_.begin() + index, std::move(piece));
+  return isChanged;
+}

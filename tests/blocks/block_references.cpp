@@ -1,0 +1,163 @@
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "blocks/minsert_block.h"
+#include "blocks/spatial_filter.h"
+#include "database/reactors.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "geometry/plane.h"
+#include "tests/entities/drawing_test.h"
+
+namespace {
+struct BlockReferences : DrawingTest {
+  OdDbObjectId block;
+
+  void SetUp() override {
+    block = addBlock(L"Door");
+    add(std::make_unique<OdDbLine>(OdGePoint3d(1, 0, 0), OdGePoint3d(3, 0, 0)), block);
+    add(std::make_unique<OdDbCircle>(OdGePoint3d(1, 0, 0), OdGeVector3d::kZAxis, 1), block);
+    open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setOrigin({1, 0, 0});
+  }
+  std::string exploded(const OdDbEntity& reference) {
+    OdDbEntityArray pieces;
+    reference.explode(pieces);
+    return sketch(pieces);
+  }
+};
+}  // namespace
+
+TEST_F(BlockReferences, Transforms) {
+  OdDbBlockReference reference({10, 0, 0}, block);
+  EXPECT_EQ(exploded(reference), "line 10,0 12,0 | circle 10,0 r1");
+  reference.setRotation(OdaPI2);
+  reference.setScaleFactors({2, 1, 1});
+  EXPECT_EQ(exploded(reference), "line 10,0 10,4 | ellipse 10,0 0,2 0.5 0..360");
+
+  // Whatever moves a reference moves what it shows, and what can't be shown is refused.
+  const OdGeMatrix3d cases[] = {
+      OdGeMatrix3d::translation({1, 2, 3}),
+      OdGeMatrix3d::rotation(1, {1, 2, 3}, {4, 5, 6}),
+      OdGeMatrix3d::mirroring(OdGePlane({}, OdGeVector3d::kXAxis)),
+      OdGeMatrix3d::mirroring(OdGePlane({}, {1, 1, 0})),
+      OdGeMatrix3d::mirroring(OdGePlane::kXYPlane),
+      OdGeMatrix3d::scaling({3, 1, 2}),
+  };
+  for (const OdGeMatrix3d& matrix : cases) {
+    OdDbBlockReference moved(reference);
+    ASSERT_EQ(moved.transformBy(matrix), eOk);
+    EXPECT_TRUE(moved.blockTransform().isEqualTo(matrix * reference.blockTransform(), OdGeTol(1e-9)));
+  }
+  const std::string before = exploded(reference);
+  EXPECT_NE(reference.transformBy(OdGeMatrix3d::scaling({3, 1, 1}) * OdGeMatrix3d::rotation(1, OdGeVector3d::kZAxis)),
+            eOk);
+  EXPECT_EQ(exploded(reference), before);
+}
+
+TEST_F(BlockReferences, ExtentsFollowTheContents) {
+  OdDbBlockReference reference({0, 0, 0}, block);
+  reference.setRotation(OdaPI / 4);
+  OdGeExtents3d box;
+  ASSERT_EQ(reference.getGeomExtents(box), eOk);
+  EXPECT_EQ(sketch(box.minPoint), "-1,-1");
+  EXPECT_EQ(sketch(box.maxPoint), "1.4142,1.4142");  // tight, though the reference is turned
+  EXPECT_NE(OdDbBlockReference({}, addBlock(L"Empty")).getGeomExtents(box), eOk);
+}
+
+// A turned reference in an unevenly stretched one: no reference can show the same.
+TEST_F(BlockReferences, TurnedWithinAStretchedOne) {
+  auto turned = std::make_unique<OdDbBlockReference>(OdGePoint3d(), block);
+  turned->setRotation(OdaPI / 4);
+  const OdDbObjectId outer = addBlock(L"Outer");
+  add(std::move(turned), outer);
+  OdDbBlockReference reference({0, 0, 0}, outer);
+  reference.setScaleFactors({2, 1, 1});
+  OdGeExtents3d box;
+  ASSERT_EQ(reference.getGeomExtents(box), eOk);
+  EXPECT_EQ(sketch(box.minPoint) + " " + sketch(box.maxPoint), "-2,-1 2.8284,1.4142");
+  EXPECT_EQ(exploded(reference).substr(0, 30), "line 0,0 2.8284,1.4142 | ellip");
+}
+
+TEST_F(BlockReferences, BlocksThatMultiply) {
+  OdDbObjectId inner = block;
+  for (int level = 0; level < 60; ++level) {
+    const OdDbObjectId outer = addBlock(formatText(L"Level %d", level).c_str());
+    for (int i = 0; i < 2; ++i) add(std::make_unique<OdDbBlockReference>(OdGePoint3d(i, 0, 0), inner), outer);
+    inner = outer;
+  }
+  OdGeExtents3d box;
+  ASSERT_EQ(OdDbBlockReference({0, 0, 0}, inner).getGeomExtents(box), eOk);
+  EXPECT_EQ(sketch(box.minPoint) + " " + sketch(box.maxPoint), "-1,-1 62,1");
+}
+
+TEST_F(BlockReferences, MoreThanMemoryHolds) {
+  OdDbMInsertBlock rows;
+  rows.setBlockTableRecord(block);
+  rows.setNumColumns(32767), rows.setColumnSpacing(10);
+  rows.setNumRows(32767), rows.setRowSpacing(5);
+  OdGeExtents3d box;
+  ASSERT_EQ(rows.getGeomExtents(box), eOk);
+  EXPECT_EQ(sketch(box.maxPoint), "327662,163831");
+  OdDbEntityArray pieces;
+  EXPECT_EQ(rows.explode(pieces), eOutOfMemory);
+}
+
+TEST_F(BlockReferences, RowsAndColumns) {
+  OdDbMInsertBlock rows;
+  rows.setBlockTableRecord(block);
+  rows.setNumColumns(2), rows.setColumnSpacing(10);
+  rows.setNumRows(2), rows.setRowSpacing(5);
+  OdDbEntityArray one;
+  ASSERT_EQ(rows.OdDbBlockReference::subExplode(one), eOk);
+  EXPECT_EQ(sketch(one), "line 0,0 2,0 | circle 0,0 r1");
+  EXPECT_EQ(exploded(rows),
+            "line 0,0 2,0 | circle 0,0 r1 | line 10,0 12,0 | circle 10,0 r1 | "
+            "line 0,5 2,5 | circle 0,5 r1 | line 10,5 12,5 | circle 10,5 r1");
+  rows.transformBy(OdGeMatrix3d::mirroring(OdGePlane({}, OdGeVector3d::kXAxis)));
+  OdGeExtents3d box;
+  rows.getGeomExtents(box);
+  EXPECT_EQ(sketch(box.minPoint) + " " + sketch(box.maxPoint), "-12,-1 1,6");
+  rows.setNumRows(1), rows.setNumColumns(1);
+  OdDbBlockReference plain;
+  EXPECT_EQ(plain.copyFrom(&rows), eOk);
+  EXPECT_EQ(exploded(plain), exploded(rows));
+}
+
+// Whoever shows a reference hears of each change of its attributes.
+TEST_F(BlockReferences, AttributesAreSeenThroughTheirOwner) {
+  struct Listener : OdDbDatabaseReactor {
+    OdDbObjectIdArray modified;
+    void objectModified(const OdDbDatabase*, const OdDbObject* object) override { modified.append(object->objectId()); }
+  } listener;
+  auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(), block);
+  reference->appendAttribute(std::make_unique<OdDbAttribute>(OdGePoint3d(), L"old", L"TAG"));
+  const OdDbObjectId id = add(std::move(reference));
+  const OdDbObjectId attribute = open<OdDbBlockReference>(id)->attributes()[0]->objectId();
+  drawing.addReactor(&listener);
+  step([&] { open<OdDbAttribute>(attribute, OdDb::kForWrite)->setTextString(L"new"); });
+  EXPECT_TRUE(listener.modified.contains(id));
+  drawing.removeReactor(&listener);
+  drawing.undoSteps(1);
+  EXPECT_EQ(open<OdDbBlockReference>(id)->attributes()[0]->textString(), L"old");
+}
+
+// A damaged or careless drawing may hold one: nothing may hang or overflow.
+TEST_F(BlockReferences, BlockWithinItself) {
+  add(std::make_unique<OdDbBlockReference>(OdGePoint3d(5, 0, 0), block), block);
+  OdGeExtents3d box;
+  const OdDbBlockReference reference({0, 0, 0}, block);
+  EXPECT_EQ(reference.getGeomExtents(box), eOk);
+  OdGePoint3dArray points;
+  EXPECT_EQ(OdDbLine({0, -5, 0}, {0, 5, 0}).intersectWith(&reference, OdDb::kOnBothOperands, points), eOk);
+}
+
+TEST_F(BlockReferences, LayersInBlocksStay) {
+  OdDbObjectIdArray ids;
+  int skipped = -1;
+  const OdDbObjectId id = add(std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
+  open<OdDbBlockReference>(id, OdDb::kForWrite)->setColorIndex(1);
+  ASSERT_EQ(oddbExplodeToBlock(*open<OdDbBlockReference>(id), drawing.getModelSpaceId(), &ids, &skipped), eOk);
+  EXPECT_EQ(ids.size(), 2u);
+  EXPECT_EQ(skipped, 0);
+  EXPECT_EQ(open<OdDbEntity>(ids[0])->colorIndex(), 256);
+}

@@ -1,0 +1,59 @@
+#include "../editor/command_line.h"
+#include "drag/corner_jig.h"
+#include "drag/preview_entity.h"
+#include "drag/transform_jig.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+
+using DraggedObjects = CommandLine;
+
+static OdGePoint3d startOf(const OdDbEntity& line) { return static_cast<const OdDbLine&>(line).startPoint(); }
+
+TEST_F(DraggedObjects, MovePreviewsFromTheBasePoint) {
+  OdDbObjectIdArray ids;
+  for (double x : {1.0, 2.0}) {
+    ids.append(lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(x, 0, 0), OdGePoint3d(x, 5, 0))));
+  }
+  PakEntity preview(ids);
+  xformJig jig;
+  document->input().move({50, 50, 0});
+  document->input().move({7, 8, 0});
+  document->input().click({11, 12, 0});
+  document->input().click({21, 12, 0});
+  for (double moved : {1.0, 11.0}) {  // the second drag goes on, as for one more copy
+    EXPECT_EQ(moved == 1 ? jig.dragEntity(preview, {10, 10, 0}) : jig.drag(), KvEdJig::kNormal);
+    EXPECT_TRUE(jig.lastPoint() == OdGePoint3d(10 + moved, 12, 0));
+    ASSERT_EQ(preview.images().size(), 2u);
+    EXPECT_TRUE(startOf(*preview.images()[0]) == OdGePoint3d(2 + moved, 2, 0)) << "the last selected comes first";
+  }
+  EXPECT_TRUE(startOf(*open<OdDbLine>(ids[0])) == OdGePoint3d(1, 0, 0)) << "the objects themselves stay";
+
+  PakEntity another(ids);  // the same drag begins anew with other objects
+  document->input().click({10, 11, 0});
+  jig.dragEntity(another, {10, 10, 0});
+  EXPECT_TRUE(startOf(*another.images()[0]) == OdGePoint3d(2, 1, 0));
+}
+
+TEST_F(DraggedObjects, PreviewAddsUpTransforms) {
+  const OdDbObjectId id =
+      lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(1, 0, 0), OdGeVector3d::kZAxis, 1));
+  PakEntity preview(SelectionSet({id}), true);
+  preview.transformBy(OdGeMatrix3d::translation({1, 0, 0}));
+  preview.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(2, 1, 1)));
+  OdGeExtents3d box;
+  ASSERT_EQ(preview.getGeomExtents(box), eOk);
+  EXPECT_TRUE(box.minPoint.isEqualTo({2, -1, 0}, OdGeTol(1e-6))) << "a stretched circle is an ellipse";
+  EXPECT_TRUE(box.maxPoint.isEqualTo({6, 1, 0}, OdGeTol(1e-6)));
+}
+
+TEST_F(DraggedObjects, CornerIsInTheUcs) {
+  kvedSetCurrentUCS(OdGeMatrix3d::rotation(1, OdGeVector3d::kZAxis));
+  OdGePoint3d corner;
+  type(L"4,3\n");
+  EXPECT_EQ(getCornerByJig({1, 1, 0}, L"\nCorner: ", corner), RTNORM);
+  EXPECT_TRUE(corner == OdGePoint3d(4, 3, 0));
+  EXPECT_EQ(getCornerByJig({1, 1, 0}, L"\nCorner: ", corner), RTCAN);
+  EXPECT_TRUE(corner == OdGePoint3d(4, 3, 0));
+}

@@ -1,0 +1,118 @@
+#include "editor/views.h"
+#include "../editor/command_line.h"
+#include "app/object_lists.h"
+#include "database/styles/layer_record.h"
+#include "drag/markers.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/viewport.h"
+#include "layer/current_layer.h"
+#include "viewport/plan_view.h"
+#include "viewport/viewport_maker.h"
+#include "xref/clip_outline.h"
+
+using ViewsAndMarks = CommandLine;
+
+TEST_F(ViewsAndMarks, PlanShowsTheDrawingAlongTheAxesOfTheUcs) {
+  lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(100, 100, 0)));
+  const OdGeMatrix3d systems[] = {
+      {}, OdGeMatrix3d::rotation(0.5, OdGeVector3d::kZAxis), OdGeMatrix3d::rotation(1, {1, 2, 3}, {50, 0, 0})};
+  for (const OdGeMatrix3d& system : systems) {
+    kvedSetCurrentUCS(system);
+    planViewCurrentUcs();
+    const OdGeMatrix3d toScreen = lmutads::getCurViewWcs2DcsMatrix();
+    EXPECT_TRUE((toScreen * ucsXDir()).isEqualTo(OdGeVector3d::kXAxis));
+    EXPECT_TRUE((toScreen * ucsYDir()).isEqualTo(OdGeVector3d::kYAxis));
+    EXPECT_TRUE(lmutads::isWCSPntInScreen({0, 0, 0}));
+    EXPECT_TRUE(lmutads::isWCSPntInScreen({100, 100, 0}));
+    EXPECT_LT(currentView().height, 300);
+  }
+}
+
+TEST_F(ViewsAndMarks, ExtentsFitWithTheirMargin) {
+  const struct {
+    OdGePoint3d max;
+    OdGePoint2d size;
+  } cases[] = {{{100, 100, 0}, {201, 100.5}}, {{400, 100, 0}, {402, 201}}, {{100, 0, 0}, {101, 50.5}}, {{}, {1, 0.5}}};
+  for (const auto& c : cases) EXPECT_TRUE(fitExtentsToView({}, {1000, 500}, 5, {}, c.max) == c.size) << c.max.x;
+}
+
+TEST_F(ViewsAndMarks, MarksKeepTheirSizeOnTheScreen) {
+  ViewState view = currentView();
+  view.height = 100;
+  setCurrentView(view);
+  kvedRedraw();
+  drawVertexCrossMarker({10, 10, 0});
+  drawDirectionArrowMarker({0, 0, 0}, {0, 3, 0});
+  const auto& strokes = temporaryVectors();
+  ASSERT_EQ(strokes.size(), 5u);
+  EXPECT_TRUE(strokes[0].from == OdGePoint3d(8, 12, 0) && strokes[0].to == OdGePoint3d(12, 8, 0));
+  EXPECT_TRUE(strokes[2].from == OdGePoint3d(0, -6.25, 0) && strokes[2].to == OdGePoint3d(0, 6.25, 0));
+  EXPECT_LT(strokes[3].from.y, 6.25) << "the barbs point back";
+}
+
+TEST_F(ViewsAndMarks, OutlinesThatCantClip) {
+  EXPECT_FALSE(isPolygonSelfIntersecting({{0, 0}, {1, 0}, {1, 1}, {0, 1}}, true));
+  EXPECT_TRUE(isPolygonSelfIntersecting({{0, 0}, {1, 1}, {1, 0}, {0, 1}}, true));
+  EXPECT_TRUE(isPolygonSelfIntersecting({{0, 0}, {2, 0}, {1, 1}, {1, -1}}, false));
+  EXPECT_FALSE(isPolygonSelfIntersecting({{0, 0}, {1, 1}, {1, 0}}, true));
+  EXPECT_EQ(classifyDegenerateCurve(OdDbLine({0, 0, 0}, {5, 0, 0})), CurveExtent::kThin);
+  OdDbPolyline folded;
+  for (double x : {0.0, 1.0, 0.5}) folded.addVertexAt(folded.numVerts(), {x, x});
+  folded.setClosed(true);
+  EXPECT_EQ(classifyDegenerateCurve(folded), CurveExtent::kWithoutArea);
+}
+
+TEST_F(ViewsAndMarks, LockedLayerIsLockedAgain) {
+  const OdDbObjectId layer = document->database()->clayer();
+  const auto isLocked = [&] { return open<OdDbLayerTableRecord>(layer)->isLocked(); };
+  { EXPECT_FALSE(UnlockedCurrentLayer().wasLocked()); }
+  EXPECT_FALSE(isLocked());
+  open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setIsLocked(true);
+  {
+    const UnlockedCurrentLayer unlocked;
+    EXPECT_FALSE(isLocked());
+  }
+  EXPECT_TRUE(isLocked());
+}
+
+TEST_F(ViewsAndMarks, DrawingAnewIsToldOfTheSheetToo) {
+  updateEntitiesAndReport({}, true);
+  EXPECT_TRUE(wasShown(L"model") && !wasShown(L"layout"));
+  document->database()->setTilemode(false);
+  CKvUtility().createViewport({50, 40, 0}, 100, 80);
+  ASSERT_EQ(kvedMspace(), RTNORM);
+  updateEntitiesAndReport({}, true);
+  EXPECT_TRUE(wasShown(L"layout")) << "also from within a viewport";
+}
+
+TEST_F(ViewsAndMarks, NewViewportLooksLikeItsContext) {
+  OdDbDatabase* drawing = document->database();
+  EXPECT_TRUE(CKvUtility().appendToBlock(std::make_unique<OdDbLine>(), L"no such block").isNull());
+  drawing->setTilemode(false);
+  OdDbViewTableRecord fromFront;
+  fromFront.setViewDirection(OdGeVector3d(0, -1, 0));
+  fromFront.setTarget({1, 2, 3});
+  const OdDbObjectId first = CKvUtility().createViewport({50, 40, 0}, 100, 80, &fromFront);
+  const OdDbObjectId second = CKvUtility(first).createViewport({200, 40, 0}, 100, 80);
+  const auto viewport = open<OdDbViewport>(second);
+  ASSERT_TRUE(viewport);
+  EXPECT_TRUE(viewport->isOn());
+  EXPECT_TRUE(viewport->centerPoint() == OdGePoint3d(200, 40, 0)) << "the frame is its own";
+  EXPECT_EQ(viewport->width(), 100);
+  EXPECT_TRUE(viewport->viewDirection() == OdGeVector3d(0, -1, 0));
+  EXPECT_TRUE(viewport->viewTarget() == OdGePoint3d(1, 2, 3));
+
+  const OdDbObjectId outline =
+      lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(50, 40, 0), OdGeVector3d::kZAxis, 30));
+  open<OdDbViewport>(first, OdDb::kForWrite)->setNonRectClipEntityId(outline);
+  open<OdDbViewport>(first, OdDb::kForWrite)->setNonRectClipOn();
+  OdDbObjectIdArray outlines;
+  EXPECT_EQ(CKvUtility().collectViewportClipEntities(outlines), RTNORM);
+  EXPECT_EQ(outlines, OdDbObjectIdArray{outline});
+  drawing->setTilemode(true);
+  EXPECT_EQ(CKvUtility().collectViewportClipEntities(outlines), RTERROR);
+}
