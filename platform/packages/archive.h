@@ -1,0 +1,68 @@
+// ZIP archives.
+//
+//   Archive archive;
+//   if (!archive.open(L"C:\\plans.zip")) …archive.error()
+//   std::string bytes;
+//   archive.read(L"house/plan.dxf", bytes);
+//
+//   ArchiveWriter writer(L"C:\\plans.zip", password);
+//   writer.addFile(L"house/plan.dxf", L"C:\\house\\plan.dxf");
+//   if (!writer.close()) …writer.error()
+//
+// Names inside use "/" between folders and never lead out of the archive: those with ".." or a drive are refused.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "core/text.h"
+
+struct zip;
+
+// Whether a name may stand in an archive, and be unpacked below a folder of the user's choice.
+bool isNameInside(std::wstring_view name);
+
+class Archive {
+ public:
+  Archive() = default;
+  ~Archive();
+  Archive(const Archive&) = delete;
+
+  bool open(std::wstring_view path, const OdString& password = {});
+  const std::vector<OdString>& names() const { return names_; }  // files only, in their order
+  // An entry that is larger than the limit is refused: what an archive says of sizes is not to be trusted.
+  bool read(std::wstring_view name, std::string& bytes, uint64_t limit = uint64_t(1) << 30);
+  bool unpack(std::wstring_view folder);  // everything, with its folders
+  const OdString& error() const { return error_; }
+
+ private:
+  bool failed(std::wstring_view why);
+
+  zip* archive_ = nullptr;
+  std::vector<OdString> names_;
+  std::vector<uint64_t> places_;
+  OdString error_;
+};
+
+class ArchiveWriter {
+ public:
+  // The file is written by close(), whole or not at all.
+  explicit ArchiveWriter(std::wstring_view path, const OdString& password = {});
+  ~ArchiveWriter();  // not closed: nothing is written
+  ArchiveWriter(const ArchiveWriter&) = delete;
+
+  bool add(std::wstring_view name, std::string bytes);
+  bool addFile(std::wstring_view name, std::wstring_view path);  // read while closing
+  // Answers false to stop; told from 0 to 1 while closing.
+  void setProgress(std::function<bool(double)> progress) { progress_ = std::move(progress); }
+  bool close();
+  const OdString& error() const { return error_; }
+
+ private:
+  bool put(std::wstring_view name, struct zip_source* source);
+
+  zip* archive_ = nullptr;
+  std::string password_;
+  std::vector<std::unique_ptr<std::string>> texts_;  // alive until the archive is closed
+  std::function<bool(double)> progress_;
+  OdString error_;
+};

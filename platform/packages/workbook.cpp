@@ -1,0 +1,564 @@
+#include "packages/workbook.h"
+
+#include <pugixml.hpp>
+
+#include "core/path.h"
+#include "packages/archive.h"
+#include "packages/number_format.h"
+
+using pugi::xml_node;
+
+namespace {
+
+constexpr uint32_t indexedColors[64] = {
+    0x000000, 0xFFFFFF, 0xFF0000, 0x00FF00, 0x0000FF, 0xFFFF00, 0xFF00FF, 0x00FFFF, 0x000000, 0xFFFFFF, 0xFF0000,
+    0x00FF00, 0x0000FF, 0xFFFF00, 0xFF00FF, 0x00FFFF, 0x800000, 0x008000, 0x000080, 0x808000, 0x800080, 0x008080,
+    0xC0C0C0, 0x808080, 0x9999FF, 0x993366, 0xFFFFCC, 0xCCFFFF, 0x660066, 0xFF8080, 0x0066CC, 0xCCCCFF, 0x000080,
+    0xFF00FF, 0xFFFF00, 0x00FFFF, 0x800080, 0x800000, 0x008080, 0x0000FF, 0x00CCFF, 0xCCFFFF, 0xCCFFCC, 0xFFFF99,
+    0x99CCFF, 0xFF99CC, 0xCC99FF, 0xFFCC99, 0x3366FF, 0x33CCCC, 0x99CC00, 0xFFCC00, 0xFF9900, 0xFF6600, 0x666699,
+    0x969696, 0x003366, 0x339966, 0x003300, 0x333300, 0x993300, 0x993366, 0x333399, 0x333333};  // RRGGBB
+
+uint32_t swapped(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
+
+// Toward white, or toward black when negative.
+uint32_t tinted(uint32_t rgb, double tint) {
+  uint32_t out = 0;
+  for (int shift : {16, 8, 0}) {
+    const double part = rgb >> shift & 0xFF;
+    out |= uint32_t(std::clamp(tint < 0 ? part * (1 + tint) : part + (255 - part) * tint, 0.0, 255.0) + 0.5) << shift;
+  }
+  return out;
+}
+
+int placeOf(std::string_view word, int usual) {
+  static const std::pair<std::string_view, int> places[] = {{"general", kPlaceGeneral},
+                                                            {"left", kPlaceLeft},
+                                                            {"center", kPlaceCenter},
+                                                            {"right", kPlaceRight},
+                                                            {"fill", kPlaceFill},
+                                                            {"justify", kPlaceJustify},
+                                                            {"top", kPlaceTop},
+                                                            {"bottom", kPlaceBottom},
+                                                            {"centerContinuous", kPlaceAcross},
+                                                            {"distributed", kPlaceDistributed}};
+  for (const auto& [name, place] : places) {
+    if (name == word) return place;
+  }
+  return usual;
+}
+
+// All texts below a node: a shared text may consist of runs with their own looks. Readings of characters are no text.
+OdString textBelow(xml_node node) {
+  OdString text;
+  for (xml_node child : node.children()) {
+    const std::string_view name = child.name();
+    if (name == "t") text += fromUtf8(child.text().get());
+    if (name == "r") text += textBelow(child);
+  }
+  return text;
+}
+
+bool parse(pugi::xml_document& document, const std::string& bytes) {
+  return bool(document.load_buffer(bytes.data(), bytes.size(), pugi::parse_default | pugi::parse_ws_pcdata_single));
+}
+
+std::string written(const pugi::xml_document& document) {
+  struct Writer final : pugi::xml_writer {
+    void write(const void* data, size_t size) override { out.append(static_cast<const char*>(data), size); }
+    std::string out;
+  } writer;
+  document.save(writer, "", pugi::format_raw);
+  return std::move(writer.out);
+}
+
+// The cells that a formula names, moved along with it; those with "$" stay.
+std::string movedFormula(std::string_view formula, int rows, int columns) {
+  std::string out;
+  const auto isWord = [](char c) { return isalnum(uint8_t(c)) || c == '_' || c == '.'; };
+  for (size_t i = 0; i < formula.size();) {
+    if (formula[i] == '"' || formula[i] == '\'') {
+      const size_t end = std::min(formula.find(formula[i], i + 1), formula.size() - 1);
+      out += formula.substr(i, end + 1 - i), i = end + 1;
+      continue;
+    }
+    size_t at = i;
+    const bool fixedColumn = formula[at] == '$';
+    at += fixedColumn;
+    const size_t letters = at;
+    while (at < formula.size() && isupper(uint8_t(formula[at]))) ++at;
+    const size_t afterLetters = at;
+    const bool fixedRow = at < formula.size() && formula[at] == '$';
+    at += fixedRow;
+    const size_t digits = at;
+    while (at < formula.size() && isdigit(uint8_t(formula[at]))) ++at;
+    const bool isCell = afterLetters > letters && afterLetters - letters <= 3 && at > digits &&
+                        (at == formula.size() || (!isWord(formula[at]) && formula[at] != '('));
+    if (!isCell) {
+      do {
+        out += formula[i++];
+      } while (i < formula.size() && isWord(formula[i - 1]) && isWord(formula[i]));
+      continue;
+    }
+    CellArea cell;
+    areaFromText(fromUtf8(std::string(formula.substr(letters, afterLetters - letters)) +
+                          std::string(formula.substr(digits, at - digits))),
+                 cell);
+    if (fixedColumn) out += '$';
+    out += utf8(columnName(std::max(1, cell.left + (fixedColumn ? 0 : columns))));
+    if (fixedRow) out += '$';
+    out += std::to_string(std::max(1, cell.top + (fixedRow ? 0 : rows)));
+    i = at;
+  }
+  return out;
+}
+
+const char* const
+    emptyWorkbook
+        [][2] =
+            {
+                {"[Content_Types].xml",
+                 R"(<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/><Override PartName="/xl/worksheets/sheet1.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml"/><Override PartName="/xl/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/></Types>)"},
+                {"_rels/.rels",
+                 R"(<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="xl/workbook.xml"/></Relationships>)"},
+                {"xl/workbook.xml",
+                 R"(<workbook xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"><sheets><sheet name="Sheet1" sheetId="1" r:id="rId1"/></sheets></workbook>)"},
+                {"xl/_rels/workbook.xml.rels",
+                 R"(<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="rId2" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles" Target="styles.xml"/></Relationships>)"},
+                {"xl/styles.xml",
+                 R"(<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/></cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>)"},
+                {"xl/worksheets/sheet1.xml",
+                 R"(<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><sheetData/></worksheet>)"}};
+
+}  // namespace
+
+// ---- Areas ----
+
+OdString columnName(int column) {
+  OdString name;
+  for (; column > 0; column = (column - 1) / 26) name.insert(0, 1, wchar_t(L'A' + (column - 1) % 26));
+  return name;
+}
+
+static bool takeCell(std::wstring_view& text, int& row, int& column) {
+  const auto skipMark = [&] {
+    if (!text.empty() && text[0] == L'$') text.remove_prefix(1);
+  };
+  row = column = 0;
+  skipMark();
+  for (; !text.empty() && foldCase(text[0]) >= L'A' && foldCase(text[0]) <= L'Z'; text.remove_prefix(1)) {
+    column = column * 26 + int(foldCase(text[0]) - L'A') + 1;
+    if (column > 16384) return false;
+  }
+  skipMark();
+  for (; !text.empty() && text[0] >= L'0' && text[0] <= L'9'; text.remove_prefix(1)) {
+    row = row * 10 + int(text[0] - L'0');
+    if (row > 1048576) return false;
+  }
+  return row > 0 && column > 0;
+}
+
+bool areaFromText(std::wstring_view text, CellArea& area) {
+  CellArea found;
+  if (!takeCell(text, found.top, found.left)) return false;
+  found.bottom = found.top, found.right = found.left;
+  if (!text.empty()) {
+    if (text[0] != L':') return false;
+    text.remove_prefix(1);
+    if (!takeCell(text, found.bottom, found.right) || !text.empty()) return false;
+  }
+  area = {std::min(found.top, found.bottom), std::min(found.left, found.right), std::max(found.top, found.bottom),
+          std::max(found.left, found.right)};
+  return true;
+}
+
+OdString areaToText(const CellArea& area) {
+  const OdString first = formatText(L"%s%d", columnName(area.left), area.top);
+  if (area.rows() <= 1 && area.columns() <= 1) return first;
+  return formatText(L"%s:%s%d", first, columnName(area.right), area.bottom);
+}
+
+static CellArea joined(const CellArea& a, const CellArea& b) {
+  if (!a.top) return b;
+  return {std::min(a.top, b.top), std::min(a.left, b.left), std::max(a.bottom, b.bottom), std::max(a.right, b.right)};
+}
+
+// ---- Looks ----
+
+struct Workbook::Styles {
+  struct Format {
+    CellLook look;
+    OdString number;
+  };
+  std::vector<Format> formats{Format{{}, L"General"}};
+
+  void load(const std::string& bytes, const std::string& themeBytes) {
+    pugi::xml_document document, themeDocument;
+    if (!parse(document, bytes)) return;
+    std::vector<uint32_t> theme;
+    if (parse(themeDocument, themeBytes)) {
+      for (xml_node color : themeDocument.document_element().child("a:themeElements").child("a:clrScheme").children()) {
+        xml_node value = color.first_child();
+        const char* rgb =
+            value.attribute("lastClr") ? value.attribute("lastClr").value() : value.attribute("val").value();
+        theme.push_back(uint32_t(std::strtoul(rgb, nullptr, 16)));
+      }
+      // The first four stand in another order than they count.
+      if (theme.size() >= 4) std::swap(theme[0], theme[1]), std::swap(theme[2], theme[3]);
+    }
+    const auto colorOf = [&](xml_node color, uint32_t usual) {
+      uint32_t rgb = swapped(usual);
+      if (pugi::xml_attribute value = color.attribute("rgb")) {
+        rgb = uint32_t(std::strtoul(value.value(), nullptr, 16)) & 0xFFFFFF;
+      } else if (pugi::xml_attribute index = color.attribute("indexed"); index && index.as_uint() < 64) {
+        rgb = indexedColors[index.as_uint()];
+      } else if (pugi::xml_attribute place = color.attribute("theme"); place && place.as_uint() < theme.size()) {
+        rgb = theme[place.as_uint()];
+      }
+      return swapped(tinted(rgb, color.attribute("tint").as_double()));
+    };
+    const xml_node root = document.document_element();
+    const auto isOn = [](xml_node mark) { return mark && mark.attribute("val").as_bool(true); };
+    std::vector<CellLook> fonts;
+    for (xml_node font : root.child("fonts").children("font")) {
+      CellLook look;
+      if (font.child("name")) look.font = fromUtf8(font.child("name").attribute("val").value());
+      look.size = font.child("sz").attribute("val").as_double(11);
+      look.bold = isOn(font.child("b")), look.italic = isOn(font.child("i")),
+      look.struckOut = isOn(font.child("strike"));
+      look.underlined = font.child("u") && std::string_view(font.child("u").attribute("val").value()) != "none";
+      look.fontColor = colorOf(font.child("color"), 0);
+      fonts.push_back(look);
+    }
+    std::vector<uint32_t> fills;
+    for (xml_node fill : root.child("fills").children("fill")) {
+      const xml_node pattern = fill.child("patternFill");
+      const std::string_view type = pattern.attribute("patternType").value();
+      const bool isFilled = !type.empty() && type != "none" && pattern.child("fgColor");
+      fills.push_back(isFilled ? colorOf(pattern.child("fgColor"), 0xFFFFFF) : 0xFFFFFF);
+    }
+    std::map<int, OdString> numbers;
+    for (xml_node format : root.child("numFmts").children("numFmt")) {
+      numbers[format.attribute("numFmtId").as_int()] = fromUtf8(format.attribute("formatCode").value());
+    }
+    formats.clear();
+    for (xml_node xf : root.child("cellXfs").children("xf")) {
+      Format format;
+      const size_t font = xf.attribute("fontId").as_uint(), fill = xf.attribute("fillId").as_uint();
+      if (font < fonts.size()) format.look = fonts[font];
+      if (fill < fills.size()) format.look.fillColor = fills[fill];
+      const xml_node alignment = xf.child("alignment");
+      format.look.horizontal = placeOf(alignment.attribute("horizontal").value(), kPlaceGeneral);
+      format.look.vertical = placeOf(alignment.attribute("vertical").value(), kPlaceBottom);
+      const int number = xf.attribute("numFmtId").as_int();
+      const auto own = numbers.find(number);
+      format.number = own == numbers.end() ? OdString(builtInNumberFormat(number)) : own->second;
+      formats.push_back(format);
+    }
+    if (formats.empty()) formats.push_back({{}, L"General"});
+  }
+  const Format& at(unsigned i) const { return formats[i < formats.size() ? i : 0]; }
+};
+
+// ---- A sheet ----
+
+struct Sheet::Parts {
+  struct Column {
+    int first, last;
+    double width;
+    unsigned style;
+  };
+  std::string path;
+  pugi::xml_document document;
+  xml_node data;
+  std::map<int, xml_node> rows;
+  std::map<std::pair<int, int>, xml_node> cells;
+  std::vector<CellArea> merged;
+  std::vector<Column> columns;
+  double usualWidth = 0, usualHeight = 15;
+  bool changed = false;
+
+  xml_node cell(int row, int column) const {
+    const auto at = cells.find({row, column});
+    return at == cells.end() ? xml_node() : at->second;
+  }
+  unsigned style(int row, int column) const {
+    if (const xml_node found = cell(row, column)) return found.attribute("s").as_uint();
+    const auto line = rows.find(row);
+    if (line != rows.end() && line->second.attribute("customFormat").as_bool()) {
+      return line->second.attribute("s").as_uint();
+    }
+    for (const Column& one : columns) {
+      if (column >= one.first && column <= one.last) return one.style;
+    }
+    return 0;
+  }
+
+  void load() {
+    const xml_node root = document.document_element();
+    data = root.child("sheetData");
+    if (!data) data = xml_node(root).append_child("sheetData");
+    int row = 0;
+    for (xml_node line : data.children("row")) {
+      row = line.attribute("r").as_int(row + 1);
+      rows[row] = line;
+      int column = 0;
+      for (xml_node one : line.children("c")) {
+        CellArea place;
+        column = areaFromText(fromUtf8(one.attribute("r").value()), place) ? place.left : column + 1;
+        cells[{row, column}] = one;
+      }
+    }
+    for (xml_node area : root.child("mergeCells").children("mergeCell")) {
+      CellArea found;
+      if (areaFromText(fromUtf8(area.attribute("ref").value()), found)) merged.push_back(found);
+    }
+    for (xml_node one : root.child("cols").children("col")) {
+      columns.push_back({one.attribute("min").as_int(), one.attribute("max").as_int(),
+                         one.attribute("hidden").as_bool() ? 0 : one.attribute("width").as_double(-1),
+                         one.attribute("style").as_uint()});
+    }
+    const xml_node format = root.child("sheetFormatPr");
+    usualWidth =
+        format.attribute("defaultColWidth").as_double(format.attribute("baseColWidth").as_double(8) + 0.7109375);
+    usualHeight = format.attribute("defaultRowHeight").as_double(15);
+  }
+
+  // The cell, made in its place when it isn't there.
+  xml_node need(int row, int column, unsigned style) {
+    xml_node& line = rows[row];
+    if (!line) {
+      const auto next = rows.upper_bound(row);
+      line = next == rows.end() ? data.append_child("row") : data.insert_child_before("row", next->second);
+      line.append_attribute("r") = row;
+    }
+    xml_node& found = cells[{row, column}];
+    if (!found) {
+      const auto next = cells.upper_bound({row, column});
+      const bool isBeforeOther = next != cells.end() && next->first.first == row;
+      found = isBeforeOther ? line.insert_child_before("c", next->second) : line.append_child("c");
+      found.append_attribute("r") = utf8(formatText(L"%s%d", columnName(column), row)).c_str();
+      if (style) found.append_attribute("s") = style;
+      if (line.attribute("spans")) line.remove_attribute("spans");
+    }
+    return found;
+  }
+
+  // Cells that share a formula have it written in the first of them only: before that goes, the others get their own.
+  void handFormulaOn(int row, int column, xml_node master) {
+    const xml_node formula = master.child("f");
+    if (std::string_view(formula.attribute("t").value()) != "shared" || !formula.attribute("ref")) return;
+    const std::string_view index = formula.attribute("si").value();
+    for (const auto& [place, one] : cells) {
+      xml_node other = one.child("f");
+      if (one == master || !other || std::string_view(other.attribute("t").value()) != "shared" ||
+          index != other.attribute("si").value()) {
+        continue;
+      }
+      other.text() = movedFormula(formula.text().get(), place.first - row, place.second - column).c_str();
+      other.remove_attribute("t"), other.remove_attribute("si"), other.remove_attribute("ref");
+    }
+  }
+};
+
+Sheet::Sheet(Workbook& book) : book_(book), parts_(std::make_unique<Parts>()) {}
+Sheet::~Sheet() = default;
+
+OdString Sheet::text(int row, int column) const {
+  const xml_node cell = parts_->cell(row, column);
+  if (!cell) return {};
+  const std::string_view type = cell.attribute("t").value();
+  const char* value = cell.child("v").text().get();
+  const OdString& format = book_.styles_->at(cell.attribute("s").as_uint()).number;
+  if (type == "s") {
+    const size_t index = std::strtoul(value, nullptr, 10);
+    return index < book_.sharedTexts_.size() ? shownText(book_.sharedTexts_[index], format) : OdString();
+  }
+  if (type == "inlineStr") return shownText(textBelow(cell.child("is")), format);
+  if (type == "str") return shownText(fromUtf8(value), format);
+  if (type == "b") return *value == '1' ? L"TRUE" : L"FALSE";
+  if (type == "e" || type == "d" || !*value) return fromUtf8(value);
+  return shownNumber(std::strtod(value, nullptr), format, book_.from1904_);
+}
+
+CellLook Sheet::look(int row, int column) const { return book_.styles_->at(parts_->style(row, column)).look; }
+
+CellArea Sheet::mergedArea(int row, int column) const {
+  for (const CellArea& area : parts_->merged) {
+    if (area.holds(row, column)) return area;
+  }
+  return {row, column, row, column};
+}
+
+double Sheet::columnWidth(int column) const {
+  double width = parts_->usualWidth;
+  for (const Parts::Column& one : parts_->columns) {
+    if (column >= one.first && column <= one.last && one.width >= 0) width = one.width;
+  }
+  // Widths count digits of the usual font, seven pixels each.
+  return std::floor((256 * width + std::floor(128.0 / 7)) / 256 * 7) * 0.75;
+}
+
+double Sheet::rowHeight(int row) const {
+  const auto line = parts_->rows.find(row);
+  if (line == parts_->rows.end()) return parts_->usualHeight;
+  return line->second.attribute("hidden").as_bool() ? 0 : line->second.attribute("ht").as_double(parts_->usualHeight);
+}
+
+void Sheet::setText(int row, int column, const OdString& text) {
+  const OdString& format = book_.styles_->at(parts_->style(row, column)).number;
+  OdString digits = text;
+  digits.trim();
+  wchar_t* end = nullptr;
+  const double number = std::wcstod(digits.c_str(), &end);
+  const bool isNumber =
+      !digits.empty() && !*end && std::isfinite(number) && digits.find_first_not_of(L"0123456789+-.eE") == digits.npos;
+  if (!isNumber || format == L"@") return setPlainText(row, column, text);
+  setPlainText(row, column, {});
+  parts_->cell(row, column).append_child("v").text() = utf8(formatText(L"%.15g", number)).c_str();
+}
+
+void Sheet::setPlainText(int row, int column, const OdString& text) {
+  if (row < 1 || column < 1 || row > 1048576 || column > 16384) return;
+  xml_node cell = parts_->need(row, column, parts_->style(row, column));
+  parts_->handFormulaOn(row, column, cell);
+  cell.remove_children();
+  cell.remove_attribute("t"), cell.remove_attribute("cm"), cell.remove_attribute("vm");
+  if (!text.empty()) {
+    cell.append_attribute("t") = "inlineStr";
+    xml_node content = cell.append_child("is").append_child("t");
+    content.append_attribute("xml:space") = "preserve";
+    content.text() = utf8(text).c_str();
+  }
+  used_ = joined(used_, {row, column, row, column});
+  parts_->changed = true;
+}
+
+// ---- The workbook ----
+
+Workbook::Workbook() {
+  for (const auto& [name, text] : emptyWorkbook) files_[name] = text;
+  load();
+}
+Workbook::~Workbook() = default;
+
+bool Workbook::failed(std::wstring_view why) {
+  error_ = why;
+  return false;
+}
+
+bool Workbook::open(std::wstring_view path) {
+  files_.clear();
+  Archive archive;
+  if (!archive.open(path)) return failed(archive.error());
+  uint64_t room = uint64_t(1) << 30;
+  for (const OdString& name : archive.names()) {
+    std::string bytes;
+    if (!archive.read(name, bytes, room)) return failed(archive.error());
+    room -= bytes.size();
+    files_[utf8(name)] = std::move(bytes);
+  }
+  return load() || failed(L"This is no workbook that can be read.");
+}
+
+// Where a relation leads, from the folder "xl/".
+static std::string partName(std::string_view target) {
+  if (target.starts_with('/')) return std::string(target.substr(1));
+  return target.starts_with("../") ? std::string(target.substr(3)) : "xl/" + std::string(target);
+}
+
+bool Workbook::load() {
+  sheets_.clear(), sharedTexts_.clear();
+  styles_ = std::make_unique<Styles>();
+  pugi::xml_document book, relations;
+  if (!parse(book, files_["xl/workbook.xml"]) || !parse(relations, files_["xl/_rels/workbook.xml.rels"])) return false;
+  std::map<std::string, std::string> targets;
+  std::string styles, theme, texts;
+  for (xml_node relation : relations.document_element().children("Relationship")) {
+    const std::string part = partName(relation.attribute("Target").value());
+    const std::string_view type = relation.attribute("Type").value();
+    targets[relation.attribute("Id").value()] = part;
+    if (type.ends_with("/styles")) styles = part;
+    if (type.ends_with("/theme")) theme = part;
+    if (type.ends_with("/sharedStrings")) texts = part;
+  }
+  styles_->load(files_[styles], files_[theme]);
+  pugi::xml_document shared;
+  if (parse(shared, files_[texts])) {
+    for (xml_node text : shared.document_element().children("si")) sharedTexts_.push_back(textBelow(text));
+  }
+  files_.erase("");  // where a workbook lacks one of these
+  from1904_ = book.document_element().child("workbookPr").attribute("date1904").as_bool();
+  for (xml_node entry : book.document_element().child("sheets").children("sheet")) {
+    const std::string& path = targets[entry.attribute("r:id").value()];
+    auto sheet = std::unique_ptr<Sheet>(new Sheet(*this));
+    if (!files_.count(path) || !parse(sheet->parts_->document, files_[path])) continue;
+    if (std::string_view(sheet->parts_->document.document_element().name()) != "worksheet") continue;  // a chart
+    sheet->name_ = fromUtf8(entry.attribute("name").value());
+    sheet->parts_->path = path;
+    sheet->parts_->load();
+    const xml_node protection = sheet->parts_->document.document_element().child("sheetProtection");
+    sheet->protected_ =
+        protection && (protection.attribute("sheet").as_bool() || protection.attribute("objects").as_bool() ||
+                       protection.attribute("scenarios").as_bool());
+    for (const auto& [place, cell] : sheet->parts_->cells) {
+      const auto [row, column] = place;
+      sheet->used_ = joined(sheet->used_, sheet->mergedArea(row, column));
+    }
+    sheets_.push_back(std::move(sheet));
+  }
+  return !sheets_.empty();
+}
+
+Sheet* Workbook::findSheet(std::wstring_view name) {
+  for (const auto& sheet : sheets_) {
+    if (equalNoCase(sheet->name(), name)) return sheet.get();
+  }
+  return nullptr;
+}
+
+void Workbook::renameSheet(int i, const OdString& name) {
+  pugi::xml_document book;
+  if (!parse(book, files_["xl/workbook.xml"])) return;
+  for (xml_node entry : book.document_element().child("sheets").children("sheet")) {
+    if (fromUtf8(entry.attribute("name").value()) == sheet(i).name()) entry.attribute("name") = utf8(name).c_str();
+  }
+  files_["xl/workbook.xml"] = written(book);
+  sheet(i).name_ = name;
+}
+
+bool Workbook::save(std::wstring_view path) {
+  bool changed = false;
+  for (const auto& sheet : sheets_) {
+    if (!std::exchange(sheet->parts_->changed, false)) continue;
+    changed = true;
+    xml_node root = sheet->parts_->document.document_element();
+    if (xml_node size = root.child("dimension")) size.attribute("ref") = utf8(areaToText(sheet->used_)).c_str();
+    files_[sheet->parts_->path] = written(sheet->parts_->document);
+  }
+  pugi::xml_document book, types, relations;
+  if (changed && parse(book, files_["xl/workbook.xml"])) {
+    // Formulas are computed anew when the workbook is opened; the old order of computing names cells that have none.
+    xml_node root = book.document_element(), computing = root.child("calcPr");
+    for (const char* before : {"definedNames", "externalReferences", "functionGroups", "sheets"}) {
+      if (!computing && root.child(before)) computing = root.insert_child_after("calcPr", root.child(before));
+    }
+    computing.remove_attribute("fullCalcOnLoad");
+    computing.append_attribute("fullCalcOnLoad") = "1";
+    files_["xl/workbook.xml"] = written(book);
+    if (files_.erase("xl/calcChain.xml") && parse(types, files_["[Content_Types].xml"]) &&
+        parse(relations, files_["xl/_rels/workbook.xml.rels"])) {
+      types.document_element().remove_child(
+          types.document_element().find_child_by_attribute("Override", "PartName", "/xl/calcChain.xml"));
+      for (xml_node relation : relations.document_element().children("Relationship")) {
+        if (!std::string_view(relation.attribute("Type").value()).ends_with("/calcChain")) continue;
+        relations.document_element().remove_child(relation);
+        break;
+      }
+      files_["[Content_Types].xml"] = written(types);
+      files_["xl/_rels/workbook.xml.rels"] = written(relations);
+    }
+  }
+  ArchiveWriter writer(path);
+  for (const auto& [name, bytes] : files_) writer.add(fromUtf8(name), bytes);
+  return writer.close() || failed(writer.error());
+}

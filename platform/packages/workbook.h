@@ -1,0 +1,108 @@
+// Workbooks of spreadsheet programs (.xlsx): read with their looks, made, and changed without harm to what else they
+// hold. Rows and columns count from 1.
+//
+//   Workbook book;
+//   if (!book.open(L"C:\\parts.xlsx")) …book.error()
+//   Sheet& sheet = book.sheet(0);
+//   OdString shown = sheet.text(2, 1);      // as it reads on the screen: "12.50 €"
+//   sheet.setText(2, 1, L"13");
+//   book.save(L"C:\\parts.xlsx");
+#pragma once
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "core/text.h"
+
+// The numbers by which spreadsheet programs call the places of texts in their cells.
+enum CellPlace {
+  kPlaceGeneral = 1,
+  kPlaceLeft = -4131,
+  kPlaceCenter = -4108,
+  kPlaceRight = -4152,
+  kPlaceFill = 5,
+  kPlaceJustify = -4130,
+  kPlaceAcross = 7,  // centred across the selection
+  kPlaceDistributed = -4117,
+  kPlaceTop = -4160,
+  kPlaceBottom = -4107,
+};
+
+struct CellLook {
+  OdString font = L"Calibri";
+  double size = 11;  // points
+  bool bold = false, italic = false, struckOut = false, underlined = false;
+  uint32_t fontColor = 0, fillColor = 0xFFFFFF;  // red + 256 green + 65536 blue
+  int horizontal = kPlaceGeneral, vertical = kPlaceBottom;
+};
+
+struct CellArea {
+  int top = 0, left = 0, bottom = 0, right = 0;  // included; all 0: none
+  bool holds(int row, int column) const { return row >= top && row <= bottom && column >= left && column <= right; }
+  int rows() const { return top ? bottom - top + 1 : 0; }
+  int columns() const { return left ? right - left + 1 : 0; }
+};
+// "B2:D10", "B2" or with "$"; false for anything else.
+bool areaFromText(std::wstring_view text, CellArea& area);
+OdString areaToText(const CellArea& area);  // "B2:D10"
+OdString columnName(int column);            // 28: "AB"
+
+class Workbook;
+
+class Sheet {
+ public:
+  ~Sheet();
+  const OdString& name() const { return name_; }
+  const CellArea& usedArea() const { return used_; }
+  bool isProtected() const { return protected_; }
+
+  OdString text(int row, int column) const;  // as shown
+  CellLook look(int row, int column) const;
+  CellArea mergedArea(int row, int column) const;  // the cell alone when it isn't merged
+  double columnWidth(int column) const;            // points
+  double rowHeight(int row) const;
+
+  // A text that reads as a number becomes one, as when it is typed. Formulas give way; the cell's look stays.
+  void setText(int row, int column, const OdString& text);
+  void setPlainText(int row, int column, const OdString& text);  // stays a text whatever it says
+
+ private:
+  friend class Workbook;
+  struct Parts;
+  explicit Sheet(Workbook& book);
+
+  Workbook& book_;
+  OdString name_;
+  CellArea used_;
+  bool protected_ = false;
+  std::unique_ptr<Parts> parts_;
+};
+
+class Workbook {
+ public:
+  Workbook();  // with one empty sheet called "Sheet1"
+  ~Workbook();
+  Workbook(const Workbook&) = delete;
+
+  bool open(std::wstring_view path);
+  int sheetCount() const { return int(sheets_.size()); }
+  Sheet& sheet(int i) { return *sheets_[size_t(i)]; }
+  Sheet* findSheet(std::wstring_view name);  // case ignored; null when there is none
+  void renameSheet(int i, const OdString& name);
+  bool save(std::wstring_view path);
+  const OdString& error() const { return error_; }
+
+ private:
+  friend class Sheet;
+  struct Styles;
+  bool load();
+  bool failed(std::wstring_view why);
+
+  std::map<std::string, std::string> files_;  // the parts of the package
+  std::vector<std::unique_ptr<Sheet>> sheets_;
+  std::vector<OdString> sharedTexts_;
+  std::unique_ptr<Styles> styles_;
+  bool from1904_ = false;
+  OdString error_;
+};

@@ -1,0 +1,137 @@
+#include "core/path.h"
+#include "packages/archive.h"
+#include "packages/number_format.h"
+#include "packages/workbook.h"
+
+namespace {
+
+struct Packages : testing::Test {
+  ~Packages() override { std::system(("rm -r " + nativePath(folder)).c_str()); }
+  OdString folder = [] {
+    const OdString name = makeTemporaryFile(L"packages");
+    removeFile(name), createFolder(name);
+    return name;
+  }();
+  OdString path(const wchar_t* name) const { return joinPath(folder, name); }
+  std::string output(const std::string& command) const {
+    std::string text;
+    FILE* pipe = popen(command.c_str(), "r");
+    for (int c; (c = std::fgetc(pipe)) != EOF;) text += char(c);
+    pclose(pipe);
+    return text;
+  }
+};
+
+TEST_F(Packages, ArchivesKeepFilesBehindAPassword) {
+  const OdString file = path(L"a.zip");
+  writeFile(path(L"plan.dxf"), "0\nEOF\n");
+  {
+    ArchiveWriter writer(file, L"geheim");
+    EXPECT_TRUE(writer.addFile(L"house\\plan.dxf", path(L"plan.dxf")));
+    EXPECT_TRUE(writer.add(L"łist.txt", std::string(100000, 'x')));
+    EXPECT_FALSE(writer.add(L"../outside.txt", "x"));
+    EXPECT_FALSE(writer.addFile(L"missing", path(L"missing")));
+    EXPECT_TRUE(writer.close()) << utf8(writer.error());
+  }
+  std::string bytes;
+  Archive archive;
+  ASSERT_TRUE(archive.open(file, L"falsch"));
+  EXPECT_FALSE(archive.read(L"house/plan.dxf", bytes));
+  ASSERT_TRUE(archive.open(file, L"geheim"));
+  EXPECT_EQ(archive.names(), (std::vector<OdString>{L"house/plan.dxf", L"łist.txt"}));
+  EXPECT_FALSE(archive.read(L"łist.txt", bytes, 1000));
+  ASSERT_TRUE(archive.unpack(path(L"out"))) << utf8(archive.error());
+  EXPECT_TRUE(readFile(path(L"out\\house\\plan.dxf"), bytes));
+  EXPECT_EQ(bytes, "0\nEOF\n");
+}
+
+TEST_F(Packages, NamesThatLeadOutAreNotUnpacked) {
+  const std::string file = nativePath(path(L"bad.zip"));
+  std::system(
+      ("python3 -c \"import zipfile; zipfile.ZipFile('" + file + "', 'w').writestr('../bad.txt', 'x')\"").c_str());
+  Archive archive;
+  ASSERT_TRUE(archive.open(path(L"bad.zip")));
+  EXPECT_FALSE(archive.unpack(path(L"out")));
+  EXPECT_FALSE(fileExists(path(L"bad.txt")));
+}
+
+TEST_F(Packages, WorkbooksOfOthersAreReadAndChanged) {
+  const OdString file = path(L"parts.xlsx");
+  ASSERT_EQ(std::system(("tests/packages/workbook.py make " + nativePath(file)).c_str()), 0);
+  Workbook book;
+  ASSERT_TRUE(book.open(file)) << utf8(book.error());
+  ASSERT_EQ(book.sheetCount(), 2);
+  Sheet& sheet = *book.findSheet(L"parts");
+  EXPECT_EQ(areaToText(sheet.usedArea()), L"A1:D6");
+  EXPECT_EQ(sheet.text(2, 2), L"12.50 €");
+  EXPECT_EQ(sheet.text(2, 3), L"2024-02-29");
+  EXPECT_EQ(sheet.text(3, 2), L"-3");
+  const CellLook look = sheet.look(1, 1);
+  EXPECT_EQ(look.font, L"Arial");
+  EXPECT_EQ(look.size, 14);
+  EXPECT_TRUE(look.bold && look.underlined && !look.italic);
+  EXPECT_EQ(look.fontColor, 0x0000FFu);
+  EXPECT_EQ(look.fillColor, 0x00FFFFu);
+  EXPECT_EQ(look.horizontal, kPlaceCenter);
+  EXPECT_EQ(look.vertical, kPlaceTop);
+  EXPECT_EQ(areaToText(sheet.mergedArea(6, 2)), L"A5:B6");
+  EXPECT_NEAR(sheet.columnWidth(2), 108.75, 5);
+  EXPECT_EQ(sheet.rowHeight(2), 30);
+  EXPECT_FALSE(sheet.isProtected());
+  EXPECT_TRUE(book.findSheet(L"Locked")->isProtected());
+
+  sheet.setText(2, 1, L" Gewinde <M8> & Mutter");
+  sheet.setText(2, 2, L"13");
+  sheet.setText(9, 5, L"1.5");
+  sheet.setText(3, 1, L"");
+  ASSERT_TRUE(book.save(file)) << utf8(book.error());
+  EXPECT_EQ(output("tests/packages/workbook.py show " + nativePath(file)),
+            " Gewinde <M8> & Mutter|13|#,##0.00 \"€\"|=B2*2|1.5|Arial|1|A5:B6|None\n");
+}
+
+TEST_F(Packages, ANewWorkbookIsReadByOthers) {
+  Workbook book;
+  book.renameSheet(0, L"Parts");
+  book.sheet(0).setPlainText(2, 1, L"007");
+  book.sheet(0).setText(2, 2, L"7");
+  ASSERT_TRUE(book.save(path(L"new.xlsx")));
+  EXPECT_EQ(output("tests/packages/workbook.py show " + nativePath(path(L"new.xlsx"))),
+            "007|7|General|None|None|Calibri|0||None\n");
+  writeFile(path(L"old.xls"), "\xD0\xCF\x11\xE0 old");
+  EXPECT_FALSE(book.open(path(L"old.xls")));
+  EXPECT_FALSE(book.error().empty());
+}
+
+TEST(NumberFormat, ShowsNumbersAsSpreadsheetsDo) {
+  const struct {
+    double value;
+    const wchar_t *format, *shown;
+  } cases[] = {
+      {1234567.891, L"General", L"1234567.891"},
+      {1e20, L"General", L"1E+20"},
+      {0.1 + 0.2, L"General", L"0.3"},
+      {1234.5, L"#,##0.00", L"1,234.50"},
+      {-1234.5, L"#,##0;(#,##0)", L"(1,235)"},
+      {0.5, L"0%", L"50%"},
+      {12345, L"0.00E+00", L"1.23E+04"},
+      {0.5, L"#.##", L".5"},
+      {5, L"000", L"005"},
+      {-0.001, L"0.00", L"0.00"},
+      {1234567, L"0.0,,\" M\"", L"1.2 M"},
+      {5.25, L"# ?/?", L"5 1/4"},
+      {7, L"[<5]\"few\";\"many\"", L"many"},
+      {0, L"0;-0;\"none\"", L"none"},
+      {60, L"yyyy-mm-dd", L"1900-02-29"},
+      {61, L"d mmm yyyy", L"1 Mar 1900"},
+      {45351.75, L"dddd, mmmm d, yyyy h:mm AM/PM", L"Thursday, February 29, 2024 6:00 PM"},
+      {1.5, L"[h]:mm:ss", L"36:00:00"},
+      {0.99999999, L"hh:mm", L"00:00"},
+      {1234.5, L"[$€-407] #,##0.0", L"€ 1,234.5"},
+      {12.5, L"###-####", L"-13"},
+  };
+  for (const auto& [value, format, shown] : cases) EXPECT_EQ(shownNumber(value, format), shown) << utf8(format);
+  EXPECT_EQ(shownText(L"abc", L"0;0;0;\"<\"@\">\""), L"<abc>");
+  EXPECT_EQ(shownText(L"abc", L"0.00"), L"abc");
+}
+
+}  // namespace
