@@ -1,0 +1,280 @@
+#include "annotation/hatch.h"
+#include "blocks/associative_array.h"
+#include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
+#include "blocks/minsert_block.h"
+#include "core/units.h"
+#include "database/block_record.h"
+#include "editor/coordinates.h"
+#include "entities/proxy_entity.h"
+#include "entities/viewport.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
+#include "objects/object_access.h"
+#include "solids/polyface_mesh.h"
+#include "solids/polygon_mesh.h"
+#include "solids/region.h"
+
+namespace {
+
+// ---- Block references ----
+
+Row<OdDbBlockReference> scale(const wchar_t* name, double OdGeScale3d::*axis) {
+  return {name, [axis](const OdDbBlockReference& r) { return r.scaleFactors().*axis; },
+          [axis](OdDbBlockReference& r, double factor) {
+            if (factor == 0) return eOutOfRange;
+            OdGeScale3d factors = r.scaleFactors();
+            factors.*axis = factor;
+            return r.setScaleFactors(factors);
+          }};
+}
+
+OdDb::UnitsValue unitsOf(const OdDbBlockReference& reference) {
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  return block ? block->blockInsertUnits() : OdDb::UnitsValue();
+}
+
+std::optional<OdString> externalPath(const OdDbBlockReference& reference) {
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  return block && block->isFromExternalReference() ? std::optional<OdString>(block->pathName()) : std::nullopt;
+}
+
+// A number of an array, by the name that its parameters have for it.
+template <class V>
+Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
+                                 std::initializer_list<std::wstring_view> kinds = {L"Rectangular", L"Polar", L"Path"},
+                                 double unit = 1) {
+  const std::vector<std::wstring_view> allowed(kinds);
+  return {name,
+          [=](const OdDbBlockReference& r) -> std::optional<V> {
+            const auto body = open<OdDbAssocArrayActionBody>(OdDbAssocArrayActionBody::getControllingActionBody(&r));
+            if (!body) return std::nullopt;
+            const OdDbAssocArrayParameters& parameters = body->parameters();
+            if (std::find(allowed.begin(), allowed.end(), parameters.kind()) == allowed.end()) return std::nullopt;
+            return V(parameters.getValueParam(parameter) * unit);
+          },
+          [=](OdDbBlockReference& r, V value) {
+            const auto body =
+                open<OdDbAssocArrayActionBody>(OdDbAssocArrayActionBody::getControllingActionBody(&r), OdDb::kForWrite);
+            if (!body) return eNotApplicable;
+            if (std::is_same_v<V, int> && std::wstring_view(parameter).ends_with(L"Count") && int(value) < 1) {
+              return eOutOfRange;
+            }
+            body->changeParameters().setValueParam(parameter, double(value) / unit);
+            // Brought up to date when the command, or the change in the palette, ends.
+            const auto action = open<OdDbAssocAction>(body->ownerId(), OdDb::kForWrite);
+            return action ? (action->setStatus(kChangedDirectlyAssocStatus), eOk) : eNotApplicable;
+          }};
+}
+constexpr double degrees = OdaPI / 180;
+
+const Rows<OdDbBlockReference> reference{
+    {L"InsertionPoint", &OdDbBlockReference::position, &OdDbBlockReference::setPosition},
+    scale(L"XScaleFactor", &OdGeScale3d::sx),
+    scale(L"YScaleFactor", &OdGeScale3d::sy),
+    scale(L"ZScaleFactor", &OdGeScale3d::sz),
+    {L"EffectiveName", &OdDbBlockReference::blockName},
+    {L"Rotation", &OdDbBlockReference::rotation, &OdDbBlockReference::setRotation},
+    {L"InsUnits", [](const OdDbBlockReference& r) { return kvedGetUnitsValueString(unitsOf(r)); }},
+    {L"InsUnitsFactor", [](const OdDbBlockReference& r) { return kvedGetUnitsConversion(unitsOf(r)); }},
+    {L"Path", externalPath},
+    arrayRow<int>(L"ArrayColumns", L"ColumnCount", {L"Rectangular"}),
+    arrayRow<double>(L"ArrayColumnSpacing", L"ColumnSpacing", {L"Rectangular"}),
+    arrayRow<int>(L"ArrayItems", L"ItemCount", {L"Polar", L"Path"}),
+    arrayRow<double>(L"ArrayItemSpacing", L"ItemSpacing", {L"Path"}),
+    arrayRow<double>(L"ArrayItemAngle", L"AngleBetweenItems", {L"Polar"}, degrees),
+    arrayRow<double>(L"ArrayFillAngle", L"FillAngle", {L"Polar"}, degrees),
+    arrayRow<int>(L"ArrayDirection", L"Direction", {L"Polar"}),
+    arrayRow<bool>(L"ArrayRotateItems", L"RotateItems", {L"Polar"}),
+    arrayRow<int>(L"ArrayMethod", L"Method", {L"Path"}),
+    arrayRow<bool>(L"ArrayAlignItems", L"AlignItems", {L"Path"}),
+    arrayRow<double>(L"ArrayStartOffset", L"StartOffset", {L"Path"}),
+    arrayRow<double>(L"ArrayEndOffset", L"EndOffset", {L"Path"}),
+    arrayRow<int>(L"ArrayRows", L"RowCount"),
+    arrayRow<double>(L"ArrayRowSpacing", L"RowSpacing"),
+    arrayRow<double>(L"ArrayRowElevation", L"RowElevation"),
+    arrayRow<int>(L"ArrayLevels", L"LevelCount"),
+    arrayRow<double>(L"ArrayLevelSpacing", L"LevelSpacing")};
+
+const Rows<OdDbMInsertBlock> minsert{
+    {L"ArrayColumns", &OdDbMInsertBlock::numColumns, &OdDbMInsertBlock::setNumColumns},
+    {L"ArrayColumnSpacing", &OdDbMInsertBlock::columnSpacing, &OdDbMInsertBlock::setColumnSpacing},
+    {L"ArrayRows", &OdDbMInsertBlock::numRows, &OdDbMInsertBlock::setNumRows},
+    {L"ArrayRowSpacing", &OdDbMInsertBlock::rowSpacing, &OdDbMInsertBlock::setRowSpacing}};
+
+// ---- Hatches ----
+
+bool isPattern(const OdDbHatch& h) { return h.hatchObjectType() == OdDbHatch::kHatchObject; }
+bool hasLines(const OdDbHatch& h) { return isPattern(h) && !h.isSolidFill(); }
+bool isOwnPattern(const OdDbHatch& h) { return hasLines(h) && h.patternType() == OdDbHatch::kUserDefined; }
+bool isScaled(const OdDbHatch& h) { return hasLines(h) && h.patternType() != OdDbHatch::kUserDefined; }
+bool isGradient(const OdDbHatch& h) { return !isPattern(h); }
+
+// A row that only some hatches have.
+template <class Get, class Set>
+Row<OdDbHatch> hatchRow(const wchar_t* name, bool (*shown)(const OdDbHatch&), Get get, Set set) {
+  using Value = std::decay_t<std::invoke_result_t<Get, const OdDbHatch&>>;
+  return {name, [=](const OdDbHatch& h) { return shown(h) ? std::optional<Value>(std::invoke(get, h)) : std::nullopt; },
+          set};
+}
+Row<OdDbHatch> gradientColor(const wchar_t* name, int which) {
+  return {name,
+          [which](const OdDbHatch& h) -> std::optional<OdCmColor> {
+            OdArray<OdCmColor> colors;
+            OdGeDoubleArray positions;
+            if (!isGradient(h) || (which && h.gradientOneColorMode())) return std::nullopt;
+            if (h.getGradientColors(colors, positions) != eOk || colors.length() <= which) return std::nullopt;
+            return colors[size_t(which)];
+          },
+          [which](OdDbHatch& h, const OdCmColor& color) {
+            OdArray<OdCmColor> colors;
+            OdGeDoubleArray positions;
+            h.getGradientColors(colors, positions);
+            if (colors.length() <= which) return eInvalidIndex;
+            colors[size_t(which)] = color;
+            return h.setGradientColors(colors, positions);
+          }};
+}
+
+const Rows<OdDbHatch> hatch{
+    hatchRow(L"PatternType", isPattern, &OdDbHatch::patternType,
+             [](OdDbHatch& h, OdDbHatch::PatternType type) { return h.setPattern(type, h.patternName()); }),
+    hatchRow(
+        L"PatternName", isPattern, [](const OdDbHatch& h) { return OdString(h.patternName()); },
+        [](OdDbHatch& h, const OdString& name) {
+          const auto type = h.patternType() == OdDbHatch::kCustomDefined ? h.patternType() : OdDbHatch::kPreDefined;
+          if (OdResult result = h.setPattern(type, name)) return result;
+          return h.evaluateHatch();
+        }),
+    hatchRow(L"PatternAngle", hasLines, &OdDbHatch::patternAngle, &OdDbHatch::setPatternAngle),
+    hatchRow(L"PatternScale", isScaled, &OdDbHatch::patternScale,
+             [](OdDbHatch& h, double factor) { return factor > 0 ? h.setPatternScale(factor) : eOutOfRange; }),
+    hatchRow(L"PatternSpace", isOwnPattern, &OdDbHatch::patternSpace,
+             [](OdDbHatch& h, double space) { return space > 0 ? h.setPatternSpace(space) : eOutOfRange; }),
+    hatchRow(L"PatternDouble", isOwnPattern, &OdDbHatch::patternDouble, &OdDbHatch::setPatternDouble),
+    hatchRow(
+        L"Origin", hasLines,
+        [](const OdDbHatch& h) {
+          const OdGePoint2d origin = h.originPoint();
+          return kvdbEcs2Wcs(OdGePoint3d(origin.x, origin.y, h.elevation()), h.normal());
+        },
+        [](OdDbHatch& h, const OdGePoint3d& p) { return h.setOriginPoint(kvdbWcs2Ecs(p, h.normal()).convert2d()); }),
+    hatchRow(L"BackgroundColor", isPattern, &OdDbHatch::backgroundColor, &OdDbHatch::setBackgroundColor),
+    hatchRow(L"GradientName", isGradient, &OdDbHatch::gradientName,
+             [](OdDbHatch& h, const OdString& name) { return h.setGradient(0, name); }),
+    gradientColor(L"GradientColor1", 0),
+    gradientColor(L"GradientColor2", 1),
+    hatchRow(L"GradientAngle", isGradient, &OdDbHatch::gradientAngle, &OdDbHatch::setGradientAngle),
+    hatchRow(
+        L"GradientCentered", isGradient, [](const OdDbHatch& h) { return h.gradientShift() == 0; },
+        [](OdDbHatch& h, bool centered) { return h.setGradientShift(centered ? 0 : 1); }),
+    {L"HatchStyle", &OdDbHatch::hatchStyle, &OdDbHatch::setHatchStyle},
+    {L"Elevation", &OdDbHatch::elevation, &OdDbHatch::setElevation},
+    {L"Area",
+     [](const OdDbHatch& h) {
+       double area = 0;
+       return h.getArea(area) == eOk ? std::optional(area) : std::nullopt;
+     }},
+    {L"Associative", &OdDbHatch::associative}};
+
+// ---- Images ----
+
+using Raster = OdDbRasterImage;
+bool isWipeout(const OdDbObject& image) { return image.isKindOf(OdDbWipeout::desc()); }
+template <class Get, class Set>
+Row<Raster> imageRow(const wchar_t* name, Get get, Set set) {
+  using Value = std::decay_t<std::invoke_result_t<Get, const Raster&>>;
+  return {name,
+          [get](const Raster& image) {
+            return isWipeout(image) ? std::nullopt : std::optional<Value>(std::invoke(get, image));
+          },
+          set};
+}
+struct Frame {
+  OdGePoint3d origin;
+  OdGeVector3d u, v;
+  explicit Frame(const Raster& image) { image.getOrientation(origin, u, v); }
+  OdResult applyTo(Raster& image) const { return image.setOrientation(origin, u, v); }
+};
+Row<Raster> imageSize(const wchar_t* name, OdGeVector3d Frame::*side) {
+  return imageRow(
+      name, [side](const Raster& image) { return (Frame(image).*side).length(); },
+      [side](Raster& image, double length) {
+        Frame frame(image);
+        const double factor = length / (frame.*side).length();  // both sides keep their proportion
+        if (!(factor > 0)) return eOutOfRange;
+        frame.u = frame.u * factor, frame.v = frame.v * factor;
+        return frame.applyTo(image);
+      });
+}
+Row<Raster> option(const wchar_t* name, Raster::DisplayOption which) {
+  return imageRow(
+      name, [which](const Raster& image) { return image.isSetDisplayOpt(which); },
+      [which](Raster& image, bool on) { return image.setDisplayOpt(which, on); });
+}
+const Rows<Raster> image{imageRow(L"Brightness", &Raster::brightness, &Raster::setBrightness),
+                         imageRow(L"Contrast", &Raster::contrast, &Raster::setContrast),
+                         imageRow(L"Fade", &Raster::fade, &Raster::setFade),
+                         {L"Origin", [](const Raster& i) { return Frame(i).origin; },
+                          [](Raster& i, const OdGePoint3d& point) {
+                            Frame frame(i);
+                            frame.origin = point;
+                            return frame.applyTo(i);
+                          }},
+                         imageRow(
+                             L"Rotation", [](const Raster& i) { return kvdbWcs2Ucs(Frame(i).u).convert2d().angle(); },
+                             [](Raster& i, double angle) {
+                               Frame frame(i);
+                               const double turn = angle - kvdbWcs2Ucs(frame.u).convert2d().angle();
+                               const OdGeVector3d axis = frame.u.crossProduct(frame.v);
+                               frame.u = frame.u.rotateBy(turn, axis), frame.v = frame.v.rotateBy(turn, axis);
+                               return frame.applyTo(i);
+                             }),
+                         imageSize(L"ImageWidth", &Frame::u),
+                         imageSize(L"ImageHeight", &Frame::v),
+                         {L"ImageName", [](const Raster& i) { return nameOfObject(i.imageDefId()); }},
+                         {L"ImageFile",
+                          [](const Raster& i) -> std::optional<OdString> {
+                            const auto definition = open<OdDbRasterImageDef>(i.imageDefId());
+                            return definition ? std::optional<OdString>(definition->sourceFileName()) : std::nullopt;
+                          }},
+                         option(L"ShowImage", Raster::kShow),
+                         option(L"Clipped", Raster::kClip),
+                         option(L"Transparency", Raster::kTransparent)};
+
+// ---- Viewports, areas, meshes, unknown objects ----
+
+using View = OdDbViewport;
+bool isFree(const View& viewport) { return !viewport.isLocked(); }
+const Rows<View> viewport{
+    {L"Center", &View::centerPoint, &View::setCenterPoint},
+    {L"Width", &View::width, &View::setWidth},
+    {L"Height", &View::height, &View::setHeight},
+    {L"ViewportOn", &View::isOn, [](View& v, bool on) { return on ? v.setOn() : v.setOff(); }},
+    {L"Clipped", &View::isNonRectClipOn},
+    {L"DisplayLocked", &View::isLocked, [](View& v, bool on) { return on ? v.setLocked() : v.setUnlocked(); }},
+    {L"StandardScale", &View::standardScale, &View::setStandardScale, isFree},
+    {L"CustomScale", &View::customScale, &View::setCustomScale, isFree},
+    {L"TwistAngle", &View::twistAngle, &View::setTwistAngle},
+    {L"UcsName", [](const View& v) { return nameOfObject(v.ucsName()); }},
+    {L"UcsIconOn", &View::isUcsIconVisible,
+     [](View& v, bool on) { return on ? v.setUcsIconVisible() : v.setUcsIconInvisible(); }},
+    {L"UcsIconAtOrigin", &View::isUcsIconAtOrigin,
+     [](View& v, bool on) { return on ? v.setUcsIconAtOrigin() : v.setUcsIconAtCorner(); }},
+    {L"VisualStyle", [](const View& v) { return nameOfObject(v.visualStyle()); }},
+    {L"ShadePlot", &View::shadePlot,
+     [](View& v, OdDb::ShadePlotType type) { return v.setShadePlot(type, v.shadePlotId()); }}};
+
+std::optional<double> measured(const OdDbRegion& region, OdResult (OdDbRegion::*measure)(double&) const) {
+  double value = 0;
+  return (region.*measure)(value) == eOk ? std::optional(value) : std::nullopt;
+}
+const Rows<OdDbRegion> region{
+    {L"Perimeter", [](const OdDbRegion& r) { return measured(r, &OdDbRegion::getPerimeter); }},
+    {L"Area", [](const OdDbRegion& r) { return measured(r, &OdDbRegion::getArea); }}};
+
+const Rows<OdDbProxyEntity> proxy{
+    {L"OriginalClass", [](const OdDbProxyEntity& p) { return OdString(p.proxyContent().className); }},
+    {L"Application", [](const OdDbProxyEntity& p) { return OdString(p.proxyContent().application); }}};
+
+}  // namespace

@@ -1,0 +1,351 @@
+#include "objects/object_property.h"
+
+#include <charconv>
+
+#include "blocks/block_reference.h"
+#include "core/path.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "database/symbol_tables.h"
+#include "editor/coordinates.h"
+#include "objects/object_access.h"
+
+// ---- The table ----
+
+class ObjectProperties {
+ public:
+  static ObjectProperties& instance() {
+    static ObjectProperties& all = *new ObjectProperties;  // outlives every module
+    return all;
+  }
+  struct Bound {
+    OdRxClass* (*type)();
+    const wchar_t* name;
+    ObjectProperty::Access access;
+  };
+  std::vector<Bound> bound;
+
+  struct ClassRows {
+    OdString kindName;
+    std::vector<std::unique_ptr<ObjectProperty>> own;
+    std::vector<const ObjectProperty*> all;
+    bool complete = false;
+  };
+
+  ClassRows& rows(const OdRxClass* type) {
+    if (classes_.empty()) load();
+    ClassRows& found = classes_[type];
+    if (!std::exchange(found.complete, true)) complete(type, found);
+    return found;
+  }
+
+ private:
+  void load();
+  void complete(const OdRxClass* type, ClassRows& rows);
+
+  std::map<const OdRxClass*, ClassRows> classes_;
+};
+
+void addPropertyAccess(OdRxClass* (*type)(), const wchar_t* name, ObjectProperty::Access access) {
+  ObjectProperties::instance().bound.push_back({type, name, std::move(access)});
+}
+
+static PropertyKind kindNamed(std::wstring_view name) {
+  static const wchar_t* const names[] = {L"text",       L"whole",          L"number",    L"distance",  L"area",
+                                         L"angle",      L"included angle", L"yes-no",    L"choice",    L"name",
+                                         L"colour",     L"colour number",  L"layer",     L"linetype",  L"lineweight",
+                                         L"plot style", L"material",       L"hyperlink", L"arrowhead", L"lamp colour",
+                                         L"point",      L"vector",         L"vertices"};
+  for (size_t i = 0; i < std::size(names); ++i) {
+    if (name == names[i]) return PropertyKind(i);
+  }
+  return PropertyKind::kText;
+}
+
+static std::vector<OdString> parts(const OdString& text, std::wstring_view separator) {
+  std::vector<OdString> found;
+  for (size_t start = 0; start <= text.size() && !text.empty();) {
+    const size_t end = std::min(text.find(separator, start), text.size());
+    found.push_back(OdString(text.substr(start, end - start)).trim());
+    start = end + separator.size();
+  }
+  return found;
+}
+
+void ObjectProperties::load() {
+  std::string bytes;
+  readFile(visiblePath(resourceFolder() + "/object-properties.tsv"), bytes);
+  std::map<std::pair<const OdRxClass*, OdString>, const Bound*> accesses;
+  for (const Bound& one : bound) accesses[{one.type(), one.name}] = &one;
+  for (const OdString& line : parts(fromUtf8(bytes), L"\n")) {
+    std::vector<OdString> field;
+    for (size_t start = 0; start <= line.size();) {
+      const size_t end = std::min(line.find(L'\t', start), line.size());
+      field.emplace_back(line.substr(start, end - start));
+      start = end + 1;
+    }
+    field.resize(8);
+    OdString className = field[0];
+    if (className.starts_with(L"Od")) className = L"Ac" + className.mid(2);
+    const OdRxClass* type = OdRxClass::find(className);
+    if (!type) continue;  // a class that isn't built yet
+    ClassRows& rows = classes_[type];
+    if (field[2] == L"KindName") rows.kindName = field[3];
+    const auto access = accesses.find({type, field[2]});
+    if (access == accesses.end()) continue;
+    auto property = std::make_unique<ObjectProperty>();
+    property->id_ = int(std::wcstol(field[1].c_str(), nullptr, 10));
+    property->name_ = field[2], property->shown_ = field[3];
+    property->category_ = int(std::wcstol(field[4].c_str(), nullptr, 10));
+    property->kind_ = kindNamed(field[5]);
+    property->weight_ = int(std::wcstol(field[7].c_str(), nullptr, 10));
+    for (const OdString& choice : parts(field[6], L";")) {
+      const size_t sign = choice.rfind(L'=');
+      property->choices_.push_back(choice.substr(0, sign));
+      if (sign != choice.npos) property->choiceValues_.push_back(choice.substr(sign + 1));
+    }
+    if (property->isPointLike()) {
+      for (const wchar_t* axis : {L" X", L" Y", L" Z"}) property->choices_.push_back(property->shown_ + axis);
+    }
+    property->access_ = access->second->access;
+    rows.own.push_back(std::move(property));
+  }
+}
+
+void ObjectProperties::complete(const OdRxClass* type, ClassRows& rows) {
+  if (type->parent()) {
+    const ClassRows& inherited = this->rows(type->parent());
+    rows.all = inherited.all;
+    if (rows.kindName.empty()) rows.kindName = inherited.kindName;
+  }
+  for (const auto& own : rows.own) {
+    std::erase_if(rows.all, [&](const ObjectProperty* other) { return other->name() == own->name(); });
+    rows.all.push_back(own.get());
+  }
+  std::stable_sort(rows.all.begin(), rows.all.end(), [](const ObjectProperty* a, const ObjectProperty* b) {
+    return a->GetPropertyWeight() < b->GetPropertyWeight();
+  });
+}
+
+const std::vector<const ObjectProperty*>& propertiesOf(const OdRxClass* type) {
+  return ObjectProperties::instance().rows(type).all;
+}
+
+const ObjectProperty* findProperty(const OdRxClass* type, std::wstring_view name) {
+  for (const ObjectProperty* property : propertiesOf(type)) {
+    if (equalNoCase(property->name(), name)) return property;
+  }
+  return nullptr;
+}
+
+const ObjectProperty* findProperty(const OdRxClass* type, int id) {
+  for (const ObjectProperty* property : propertiesOf(type)) {
+    if (property->id() == id) return property;
+  }
+  return nullptr;
+}
+
+OdString kindNameOf(const OdRxClass* type) { return ObjectProperties::instance().rows(type).kindName; }
+OdString kindNameOf(const OdDbObject& object) {
+  if (const auto* reference = castTo<OdDbBlockReference>(&object)) {
+    const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+    if (block && block->isFromExternalReference()) return L"External reference";
+  }
+  return kindNameOf(object.isA());
+}
+
+// ---- One property ----
+
+OdString ObjectProperty::GetCurrentValueName() const {
+  switch (kind_) {
+    case PropertyKind::kColor:
+    case PropertyKind::kColorNumber:
+      return L"ACAD_COLOR";
+    case PropertyKind::kLayer:
+      return L"ACAD_LAYER";
+    case PropertyKind::kLinetype:
+      return L"ACAD_LTYPE";
+    case PropertyKind::kLineweight:
+      return L"ACAD_LWEIGHT";
+    case PropertyKind::kArrowhead:
+      return L"ACAD_ARROW";
+    case PropertyKind::kNumber:
+      return L"ACAD_LTYPESCALE";
+    case PropertyKind::kDistance:
+      return L"ACAD_DISTANCE";
+    case PropertyKind::kAngle:
+      return L"ACAD_ANGLE";
+    case PropertyKind::kPoint:
+    case PropertyKind::kVector:
+      return L"ACAD_POINT";
+    case PropertyKind::kPlotStyle:
+      return L"ACAD_PLOTSTYLE";
+    case PropertyKind::kMaterial:
+      return L"ACAD_MATERIAL";
+    default:
+      return {};
+  }
+}
+
+bool ObjectProperty::isEnabled(OdDbObjectId id) const {
+  PropertyValue value;
+  const auto object = open<OdDbObject>(id);
+  return object && getValue(object.get(), value);
+}
+
+bool ObjectProperty::isEditable(const OdDbObject& object) const {
+  return !isReadOnly() && (!access_.editable || access_.editable(object));
+}
+
+bool ObjectProperty::getValue(const OdDbObject* object, PropertyValue& value) const {
+  if (!object) return false;
+  if (kind_ == PropertyKind::kVertices) return vertexCount(*object) > 0;
+  if (!access_.get(*object, value)) return false;
+  if (const OdGePoint3d* point = std::get_if<OdGePoint3d>(&value)) {
+    value = kind_ == PropertyKind::kPoint ? kvdbWcs2Ucs(*point) : kvdbWcs2Ucs(point->asVector()).asPoint();
+  }
+  if (kind_ == PropertyKind::kChoice) {
+    const int* number = std::get_if<int>(&value);
+    const OdString held = number ? formatText(L"%d", *number) : std::get<OdString>(value);
+    const auto at = std::find_if(choiceValues_.begin(), choiceValues_.end(),
+                                 [&](const OdString& one) { return equalNoCase(one, held); });
+    if (at == choiceValues_.end()) return value = std::monostate(), true;
+    value = int(at - choiceValues_.begin());
+  }
+  return true;
+}
+
+OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) const {
+  if (!isEditable(object) || !access_.set) return eNotApplicable;
+  if (const OdGePoint3d* point = std::get_if<OdGePoint3d>(&value)) {
+    return access_.set(object,
+                       kind_ == PropertyKind::kPoint ? kvdbUcs2Wcs(*point) : kvdbUcs2Wcs(point->asVector()).asPoint());
+  }
+  if (kind_ != PropertyKind::kChoice) return access_.set(object, value);
+  const int* place = std::get_if<int>(&value);
+  if (!place || *place < 0 || size_t(*place) >= choiceValues_.size()) return eOutOfRange;
+  const OdString& chosen = choiceValues_[size_t(*place)];
+  const bool isNumber = chosen.find_first_not_of(L"-0123456789") == chosen.npos;
+  return access_.set(object,
+                     isNumber ? PropertyValue(int(std::wcstol(chosen.c_str(), nullptr, 10))) : PropertyValue(chosen));
+}
+
+std::vector<OdString> ObjectProperty::valueNames() const {
+  if (kind_ == PropertyKind::kYesNo && choices_.empty()) return {L"Yes", L"No"};
+  return kind_ == PropertyKind::kChoice || kind_ == PropertyKind::kYesNo ? choices_ : std::vector<OdString>();
+}
+
+std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const {
+  if (kind_ != PropertyKind::kName || choices_.empty()) return {};
+  std::vector<OdString> names;
+  const OdString& what = choices_.front();
+  if (what == L"text styles" || what == L"dimension styles") {
+    const auto table =
+        open<OdDbSymbolTable>(what == L"text styles" ? drawing.getTextStyleTableId() : drawing.getDimStyleTableId());
+    for (OdDbObjectId id : table->newIterator()) {
+      if (const OdString name = nameOfObject(id); !name.empty()) names.push_back(name);  // shape files have none
+    }
+  } else {
+    const wchar_t* const key = what == L"multiline styles"     ? L"ACAD_MLINESTYLE"
+                               : what == L"multileader styles" ? L"ACAD_MLEADERSTYLE"
+                               : what == L"table styles"       ? L"ACAD_TABLESTYLE"
+                                                               : L"ACAD_VISUALSTYLE";
+    const auto root = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
+    if (const auto dictionary = open<OdDbDictionary>(root->getAt(key))) {
+      for (const auto& [name, id] : dictionary->entries()) names.push_back(name);
+    }
+  }
+  std::sort(names.begin(), names.end(), SortsBefore());
+  return names;
+}
+
+// ---- Vertices: the first three numbers, or two, are coordinates ----
+
+std::vector<double> ObjectProperty::vertexAt(const OdDbObject& object, int index) const {
+  return access_.vertex(object, index);
+}
+
+OdResult ObjectProperty::changeVertex(OdDbObject& object, int index, size_t element, double value) const {
+  if (!isEditable(object) || !access_.setVertex) return eNotApplicable;
+  std::vector<double> numbers = access_.vertex(object, index);
+  if (element >= numbers.size()) return eInvalidIndex;
+  numbers[element] = value;
+  return access_.setVertex(object, index, numbers);
+}
+
+// ---- As text ----
+
+OdString ObjectProperty::shownValue(const PropertyValue& value) const {
+  if (const OdString* text = std::get_if<OdString>(&value)) return *text;
+  if (const bool* on = std::get_if<bool>(&value)) return valueNames()[*on ? 0 : 1];
+  if (const int* whole = std::get_if<int>(&value)) {
+    if (kind_ == PropertyKind::kChoice) return choices_[size_t(*whole)];
+    return formatText(L"%d", *whole);
+  }
+  if (const OdCmColor* color = std::get_if<OdCmColor>(&value)) return color->colorNameForDisplay();
+  if (const OdGePoint3d* point = std::get_if<OdGePoint3d>(&value)) {
+    return formatText(L"%s, %s, %s", kvdbRToS(point->x), kvdbRToS(point->y), kvdbRToS(point->z));
+  }
+  const double* number = std::get_if<double>(&value);
+  if (!number) return {};
+  if (kind_ == PropertyKind::kAngle) return kvdbAngToS(*number);
+  if (kind_ == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
+  return kind_ == PropertyKind::kNumber ? kvdbRToS(*number, kDecimal) : kvdbRToS(*number);
+}
+
+bool ObjectProperty::valueFromText(const OdString& text, PropertyValue& value) const {
+  switch (kind_) {
+    case PropertyKind::kYesNo:
+    case PropertyKind::kChoice: {
+      const std::vector<OdString> names = valueNames();
+      const auto at = std::find_if(names.begin(), names.end(), [&](const OdString& n) { return equalNoCase(n, text); });
+      if (at == names.end()) return false;
+      const int place = int(at - names.begin());
+      value = kind_ == PropertyKind::kChoice ? PropertyValue(place) : PropertyValue(place == 0);
+      return true;
+    }
+    case PropertyKind::kWhole:
+    case PropertyKind::kLineweight:
+    case PropertyKind::kColorNumber:
+    case PropertyKind::kArrowhead: {
+      wchar_t* end = nullptr;
+      const long number = std::wcstol(text.c_str(), &end, 10);
+      return end != text.c_str() && !*end && number == int(number) && (value = int(number), true);
+    }
+    case PropertyKind::kColor: {
+      OdCmColor color;
+      return colorFromText(text, true, color) && (value = color, true);
+    }
+    case PropertyKind::kNumber:
+    case PropertyKind::kDistance:
+    case PropertyKind::kArea: {
+      double number = 0;
+      return kvdbDisToF(text, -1, number) == RTNORM && (value = number, true);
+    }
+    case PropertyKind::kAngle:
+    case PropertyKind::kIncludedAngle: {
+      double angle = 0;
+      const auto read = kind_ == PropertyKind::kAngle ? kvdbAngToF : kvdbRawAngToF;
+      return read(text, -1, angle) == RTNORM && (value = angle, true);
+    }
+    case PropertyKind::kPoint:
+    case PropertyKind::kVector: {
+      OdGePoint3d point;
+      size_t start = 0;
+      for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
+        const size_t end = std::min(text.find(L',', start), text.size());
+        if (kvdbDisToF(OdString(text.substr(start, end - start)).trim(), -1, point.*axis) != RTNORM) return false;
+        if (end == text.size()) return start > 0 && (value = point, true);
+        start = end + 1;
+      }
+      return false;
+    }
+    default:
+      value = text;
+      return true;
+  }
+}

@@ -1,0 +1,93 @@
+// What objects tell of themselves: the rows of the Properties palette, by which quick selection, filters, data
+// extraction and fields work too.
+//
+//   const ObjectProperty* length = findProperty(line->isA(), L"Length");
+//   PropertyValue value;
+//   if (length->getValue(line, value)) kvutPrintf(L"%s: %s", length->GetDisplayName(), length->shownValue(value));
+//
+// resources/object-properties.tsv has their texts, categories and choices; what reads and writes them stands beside
+// this file, by families of classes. A new class brings both.
+#pragma once
+#include "services/dynamic_property.h"
+
+enum class PropertyKind : uint8_t {
+  kText,
+  kWhole,
+  kNumber,
+  kDistance,
+  kArea,
+  kAngle,          // radians, shown from ANGBASE
+  kIncludedAngle,  // radians, shown as they are
+  kYesNo,
+  kChoice,  // the value is the place in valueNames()
+  kName,    // valueNames() are those of the drawing; the value is a name
+  kColor,
+  kColorNumber,
+  kLayer,
+  kLinetype,
+  kLineweight,
+  kPlotStyle,
+  kMaterial,
+  kHyperlink,
+  kArrowhead,  // the place in the list of arrowheads; 20 another block
+  kLampColor,
+  kPoint,   // in the UCS
+  kVector,  // turned into the UCS
+  kVertices,
+};
+
+class ObjectProperty final : public IDynamicProperty {
+ public:
+  // What reads and writes a property. Points are in the WCS here.
+  struct Access {
+    std::function<bool(const OdDbObject&, PropertyValue&)> get;         // false: the object has no such row
+    std::function<OdResult(OdDbObject&, const PropertyValue&)> set;     // none: read-only
+    std::function<bool(const OdDbObject&)> editable;                    // none: always
+    std::function<int(const OdDbObject&)> vertexCount;                  // the rest is for lists of vertices only
+    std::function<std::vector<double>(const OdDbObject&, int)> vertex;  // one number for each of elementNames()
+    std::function<OdResult(OdDbObject&, int, const std::vector<double>&)> setVertex;
+  };
+
+  int id() const { return id_; }                  // by which callers know it
+  const OdString& name() const { return name_; }  // "StartPoint"
+  PropertyKind kind() const { return kind_; }
+  const std::vector<OdString>& elementNames() const { return choices_; }  // of points and vertices: "Start X", …
+  std::vector<OdString> namesIn(const OdDbDatabase& drawing) const;       // what a kName may be
+
+  OdString GetDisplayName() const override { return shown_; }
+  OdString GetCurrentValueName() const override;
+  int category() const override { return category_; }
+  int GetPropertyWeight() const override { return weight_; }
+  bool isEnabled(OdDbObjectId object) const override;
+  bool isReadOnly() const override { return !access_.set && !access_.setVertex; }
+  bool isEditable(const OdDbObject& object) const;
+  bool getValue(const OdDbObject* object, PropertyValue& value) const override;
+  bool setValue(OdDbObject* object, const PropertyValue& value) override { return change(*object, value) == eOk; }
+  OdResult change(OdDbObject& object, const PropertyValue& value) const;
+  std::vector<OdString> valueNames() const override;
+
+  int vertexCount(const OdDbObject& object) const { return access_.vertexCount ? access_.vertexCount(object) : 0; }
+  std::vector<double> vertexAt(const OdDbObject& object, int index) const;  // in the UCS
+  OdResult changeVertex(OdDbObject& object, int index, size_t element, double value) const;
+
+  // As users read and type it, in the drawing's units.
+  OdString shownValue(const PropertyValue& value) const;
+  bool valueFromText(const OdString& text, PropertyValue& value) const;
+
+ private:
+  friend class ObjectProperties;
+  bool isPointLike() const { return kind_ == PropertyKind::kPoint || kind_ == PropertyKind::kVector; }
+
+  int id_ = 0, category_ = 0, weight_ = 0;
+  PropertyKind kind_ = PropertyKind::kText;
+  OdString name_, shown_;
+  std::vector<OdString> choices_, choiceValues_;
+  Access access_;
+};
+
+// Of a class and its bases, in the order of the palette. A row with the name of an inherited one takes its place.
+const std::vector<const ObjectProperty*>& propertiesOf(const OdRxClass* type);
+const ObjectProperty* findProperty(const OdRxClass* type, std::wstring_view name);  // null: none
+const ObjectProperty* findProperty(const OdRxClass* type, int id);
+OdString kindNameOf(const OdDbObject& object);  // "Line", "External reference"
+OdString kindNameOf(const OdRxClass* type);

@@ -1,0 +1,157 @@
+#include "annotation/arc_aligned_text.h"
+#include "annotation/remote_text.h"
+#include "blocks/attribute.h"
+#include "database/database.h"
+#include "database/named_tables.h"
+#include "entities/mtext.h"
+#include "entities/text.h"
+#include "objects/object_access.h"
+
+namespace {
+
+OdDbObjectId styleNamed(const OdDbEntity& text, const OdString& name) {
+  return text.database() ? namedObject(*text.database(), NameOf::kTextStyle, name, false) : OdDbObjectId();
+}
+template <class T>
+Row<T> styleRow() {
+  return {L"StyleName", [](const T& text) { return nameOfObject(text.textStyle()); },
+          [](T& text, const OdString& name) {
+            const OdDbObjectId style = styleNamed(text, name);
+            return style ? text.setTextStyle(style) : eKeyNotFound;
+          }};
+}
+
+// The choices of both kinds of texts agree: 0 to 5 are the horizontal modes, 6 to 14 the nine places from the top left.
+int justificationOf(const OdDbText& text) {
+  if (text.verticalMode() == OdDbText::kBaseline) return text.horizontalMode();
+  return 6 + 3 * (OdDbText::kTop - text.verticalMode()) + text.horizontalMode();
+}
+OdResult setJustification(OdDbText& text, int choice) {
+  if (choice < 0 || choice > 14) return eOutOfRange;
+  const OdGePoint3d position = text.position();
+  text.setHorizontalMode(OdDbText::HorizontalMode(choice < 6 ? choice : choice % 3));
+  text.setVerticalMode(OdDbText::VerticalMode(choice < 6 ? 0 : OdDbText::kTop - (choice - 6) / 3));
+  if (text.isDefaultAlignment()) return text.setPosition(position);
+  // The text stays where it is: its anchor goes to where the new place lies on it.
+  text.setAlignmentPoint(position);
+  text.adjustAlignment();
+  return text.setAlignmentPoint(position + (position - text.position()));
+}
+
+const Rows<OdDbText> text{{L"Thickness", &OdDbText::thickness, &OdDbText::setThickness},
+                          {L"TextString", [](const OdDbText& t) { return OdString(t.textString()); },
+                           [](OdDbText& t, const OdString& s) { return t.setTextString(s); }},
+                          styleRow<OdDbText>(),
+                          {L"Alignment", justificationOf, setJustification},
+                          {L"Height", &OdDbText::height, &OdDbText::setHeight},
+                          {L"Rotation", &OdDbText::rotation, &OdDbText::setRotation},
+                          {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor},
+                          {L"Oblique", &OdDbText::oblique, &OdDbText::setOblique},
+                          {L"AlignmentPoint", &OdDbText::alignmentPoint, &OdDbText::setAlignmentPoint,
+                           [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
+                          {L"InsertionPoint", &OdDbText::position, &OdDbText::setPosition,
+                           [](const OdDbText& t) {
+                             const auto mode = t.horizontalMode();
+                             return t.verticalMode() == OdDbText::kBaseline &&
+                                    (mode == OdDbText::kLeft || mode == OdDbText::kAligned || mode == OdDbText::kFit);
+                           }},
+                          {L"UpsideDown", &OdDbText::isMirroredInY, &OdDbText::mirrorInY},
+                          {L"Backward", &OdDbText::isMirroredInX, &OdDbText::mirrorInX}};
+
+const Rows<OdDbAttributeDefinition> definition{
+    {L"TagString", [](const OdDbAttributeDefinition& a) { return OdString(a.tag()); },
+     &OdDbAttributeDefinition::setTag},
+    {L"PromptString", [](const OdDbAttributeDefinition& a) { return OdString(a.prompt()); },
+     &OdDbAttributeDefinition::setPrompt},
+    {L"TextString", [](const OdDbAttributeDefinition& a) { return OdString(a.textString()); },
+     [](OdDbAttributeDefinition& a, const OdString& s) { return a.setTextString(s); }},
+    styleRow<OdDbAttributeDefinition>(),
+    {L"Invisible", &OdDbAttributeDefinition::isInvisible, &OdDbAttributeDefinition::setInvisible},
+    {L"Constant", &OdDbAttributeDefinition::isConstant, &OdDbAttributeDefinition::setConstant},
+    {L"Verify", &OdDbAttributeDefinition::isVerifiable, &OdDbAttributeDefinition::setVerifiable},
+    {L"Preset", &OdDbAttributeDefinition::isPreset, &OdDbAttributeDefinition::setPreset},
+    {L"LockPosition", &OdDbAttributeDefinition::lockPositionInBlock, &OdDbAttributeDefinition::setLockPositionInBlock},
+    {L"MTextAttribute", &OdDbAttributeDefinition::isMTextAttributeDefinition,
+     &OdDbAttributeDefinition::convertIntoMTextAttributeDefinition}};
+
+const Rows<OdDbAttribute> attribute{
+    {L"TagString", [](const OdDbAttribute& a) { return OdString(a.tag()); }},
+    {L"Invisible", &OdDbAttribute::isInvisible, &OdDbAttribute::setInvisible},
+    {L"Constant", &OdDbAttribute::isConstant},
+    {L"Verify", &OdDbAttribute::isVerifiable},
+    {L"Preset", &OdDbAttribute::isPreset},
+    {L"LockPosition", &OdDbAttribute::lockPositionInBlock, &OdDbAttribute::setLockPositionInBlock},
+    {L"MTextAttribute", &OdDbAttribute::isMTextAttribute, &OdDbAttribute::convertIntoMTextAttribute}};
+
+// The corners go top left, top right, bottom left, bottom right.
+OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment) {
+  OdGePoint3dArray corners;
+  text.getBoundingPoints(corners);
+  const double across = (attachment - 1) % 3 / 2.0, down = (attachment - 1) / 3 / 2.0;
+  return corners[0] + (corners[1] - corners[0]) * across + (corners[2] - corners[0]) * down;
+}
+const Rows<OdDbMText> mtext{
+    {L"TextString", [](const OdDbMText& t) { return OdString(t.contents()); }, &OdDbMText::setContents},
+    styleRow<OdDbMText>(),
+    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; },
+     [](OdDbMText& t, int choice) {
+       if (choice < 6 || choice > 14) return eOutOfRange;
+       const OdGePoint3d before = placeOn(t, OdDbMText::kTopLeft);
+       t.setAttachment(OdDbMText::AttachmentPoint(choice - 5));
+       return t.setLocation(t.location() + (before - placeOn(t, OdDbMText::kTopLeft)));
+     }},
+    {L"FlowDirection", &OdDbMText::flowDirection, &OdDbMText::setFlowDirection},
+    {L"Height", &OdDbMText::textHeight, &OdDbMText::setTextHeight},
+    {L"Rotation", &OdDbMText::rotation, &OdDbMText::setRotation},
+    {L"LineSpacingFactor", &OdDbMText::lineSpacingFactor, &OdDbMText::setLineSpacingFactor},
+    {L"LineSpacingDistance", [](const OdDbMText& t) { return t.lineSpacingFactor() * t.textHeight() * 5 / 3; },
+     [](OdDbMText& t, double distance) { return t.setLineSpacingFactor(distance * 3 / 5 / t.textHeight()); }},
+    {L"LineSpacingStyle", &OdDbMText::lineSpacingStyle, &OdDbMText::setLineSpacingStyle},
+    {L"Width", &OdDbMText::width, &OdDbMText::setWidth},
+    {L"InsertionPoint", &OdDbMText::location, &OdDbMText::setLocation}};
+
+using ArcText = OdDbArcAlignedText;
+template <class V>
+Row<ArcText> arcRow(const wchar_t* name, V ArcText::Values::*field) {
+  return {name, [field](const ArcText& t) { return V(t.values().*field); },
+          [field](ArcText& t, const V& value) {
+            ArcText::Values values = t.values();
+            values.*field = value;
+            return t.setValues(values);
+          }};
+}
+const Rows<ArcText> arcText{arcRow(L"TextString", &ArcText::Values::text),
+                            {L"StyleName", [](const ArcText& t) { return nameOfObject(t.values().style); },
+                             [](ArcText& t, const OdString& name) {
+                               ArcText::Values values = t.values();
+                               values.style = styleNamed(t, name);
+                               return values.style ? t.setValues(values) : eKeyNotFound;
+                             }},
+                            arcRow(L"Height", &ArcText::Values::textSize),
+                            arcRow(L"WidthFactor", &ArcText::Values::xScale),
+                            arcRow(L"CharacterSpacing", &ArcText::Values::characterSpacing),
+                            arcRow(L"OffsetFromArc", &ArcText::Values::offsetFromArc),
+                            arcRow(L"LeftOffset", &ArcText::Values::leftOffset),
+                            arcRow(L"RightOffset", &ArcText::Values::rightOffset),
+                            arcRow(L"TextAlignment", &ArcText::Values::alignment),
+                            arcRow(L"TextPosition", &ArcText::Values::position),
+                            arcRow(L"TextDirection", &ArcText::Values::direction),
+                            arcRow(L"Reversed", &ArcText::Values::reversed),
+                            arcRow(L"Bold", &ArcText::Values::bold),
+                            arcRow(L"Italic", &ArcText::Values::italic),
+                            arcRow(L"Underline", &ArcText::Values::underlined),
+                            {L"Center", [](const ArcText& t) { return t.values().center; }},
+                            {L"Radius", [](const ArcText& t) { return t.values().radius; }},
+                            {L"StartAngle", [](const ArcText& t) { return t.values().startAngle; }},
+                            {L"EndAngle", [](const ArcText& t) { return t.values().endAngle; }}};
+
+const Rows<RText> remote{
+    {L"TextString", [](const RText& t) { return OdString(t.getStringContents()); }, &RText::setStringContents},
+    {L"ContentsKind", [](const RText& t) { return int(t.isStringExpression()); },
+     [](RText& t, int kind) { return t.setStringExpression(kind != 0); }},
+    {L"StyleName", &RText::textStyleName, &RText::setTextStyle},
+    {L"Height", &RText::getHeight, &RText::setHeight},
+    {L"Rotation", &RText::getRotAngle, &RText::setRotAngle},
+    {L"InsertionPoint", &RText::getPoint, &RText::setPoint}};
+
+}  // namespace
