@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <cstring>
+#include <span>
 
 namespace {
 enum Mark : char {
@@ -201,4 +202,55 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
     if (headWords && --headWords == 0) words.clear();
   }
   return false;
+}
+
+static bool readTextBody(std::string_view text, int& version, std::vector<std::vector<std::string>>& records) {
+  std::from_chars(text.data(), text.data() + text.size(), version);
+  size_t at = 0;
+  for (int line = version > 2400 && version < 20000 ? 4 : 3; line > 0; --line) {
+    at = text.find('\n', at);
+    if (at == text.npos) return false;
+    ++at;
+  }
+  int first = 0;  // some files number their records, one of them from 1
+  std::vector<std::string> words;
+  bool isNumbered = false;
+  while (at < text.size()) {
+    if (isspace(uint8_t(text[at]))) {
+      ++at;
+      continue;
+    }
+    const size_t end = std::min(text.find_first_of(" \t\r\n", at), text.size());
+    std::string_view word = text.substr(at, end - at);
+    at = end;
+    if (word.size() > 1 && word[0] == '@') {  // a text, its length before it
+      size_t length = 0;
+      std::from_chars(word.data() + 1, word.data() + word.size(), length);
+      if (length > text.size() - std::min(end + 1, text.size())) return false;
+      word = text.substr(end + 1, length), at = end + 1 + length;
+      words.emplace_back(word);
+    } else if (word == "#") {
+      if (words.empty()) return false;
+      records.push_back(std::move(words)), words.clear(), isNumbered = false;
+    } else if (words.empty() && !isNumbered && word.size() > 1 && word[0] == '-' && isdigit(uint8_t(word[1]))) {
+      isNumbered = true;
+      if (records.empty()) std::from_chars(word.data() + 1, word.data() + word.size(), first);
+    } else {
+      if (words.empty() && (word.starts_with("End-of-") || word.starts_with("Begin-of-"))) break;
+      words.emplace_back(word);
+    }
+  }
+  for (auto& record : records) {
+    for (std::string& word : first ? std::span(record) : std::span<std::string>()) {
+      int target = -1;
+      if (word.size() < 2 || word[0] != '$') continue;
+      std::from_chars(word.data() + 1, word.data() + word.size(), target);
+      if (target >= first) word = "$" + std::to_string(target - first);
+    }
+  }
+  return !records.empty();
+}
+
+bool readBodyRecords(std::string_view data, int& version, std::vector<std::vector<std::string>>& records) {
+  return isBinaryBody(data) ? readBinaryBody(data, version, records) : readTextBody(data, version, records);
 }

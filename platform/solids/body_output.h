@@ -39,6 +39,8 @@ class BodyOutput {
   bool binary_;
 };
 
-// The words of binary records as text has them, flags as 0 and 1.
+// The words of all records, of binary ones as text has them, with flags as 0 and 1. References count from the first
+// record.
+bool readBodyRecords(std::string_view data, int& version, std::vector<std::vector<std::string>>& records);
 bool isBinaryBody(std::string_view data);
 bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector<std::string>>& records);

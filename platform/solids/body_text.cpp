@@ -163,50 +163,14 @@ class BodyReader {
   };
 
   void split(const std::string& text) {
-    if (isBinaryBody(text)) {
-      std::vector<std::vector<std::string>> records;
-      if (!readBinaryBody(text, version_, records)) return;
-      for (std::vector<std::string>& words : records) addRecord(words);
-      return;
-    }
-    size_t at = 0;
-    for (int line = 0; line < 3; ++line) {
-      if (line == 0) std::from_chars(text.data(), text.data() + text.size(), version_);
-      at = text.find('\n', at);
-      if (at == std::string::npos) return;
-      ++at;
-    }
-    std::vector<std::string> words;
-    while (at < text.size()) {
-      if (isspace(uint8_t(text[at]))) {
-        ++at;
-      } else if (text[at] == '@') {  // a text with its length before it
-        size_t length = 0;
-        const char* end = std::from_chars(text.data() + at + 1, text.data() + text.size(), length).ptr;
-        at = size_t(end - text.data()) + 1;
-        if (length > text.size() || at + length > text.size()) return records_.clear();
-        words.push_back(text.substr(at, length));
-        at += length;
-      } else {
-        const size_t end = std::min(text.find_first_of(" \t\r\n", at), text.size());
-        words.push_back(text.substr(at, end - at));
-        at = end;
-        if (words.back() != "#") continue;
-        words.pop_back();
-        addRecord(words);
-        words.clear();
-      }
-    }
+    std::vector<std::vector<std::string>> records;
+    if (!readBodyRecords(text, version_, records)) return;
+    for (std::vector<std::string>& words : records) addRecord(words);
   }
 
   void addRecord(std::vector<std::string>& words) {
-    if (words.empty()) return records_.clear();
-    // Numbered records begin with their number.
-    size_t first = words[0][0] == '-' && words[0].size() > 1 && isdigit(uint8_t(words[0][1])) ? 1 : 0;
-    Record record;
-    if (first < words.size()) record.type = words[first++];
-    first += version_ >= 700 ? 3 : 1;
-    for (size_t i = first; i < words.size(); ++i) record.words.push_back(std::move(words[i]));
+    Record record{words[0], {}};
+    for (size_t i = version_ >= 700 ? 4 : 2; i < words.size(); ++i) record.words.push_back(std::move(words[i]));
     records_.push_back(std::move(record));
   }
 

@@ -1,0 +1,78 @@
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <BinTools.hxx>
+
+#include <chrono>
+#include <sstream>
+
+#include "modeller/model_body.h"
+
+// The first letter of the answer tells whether a shape or a reason follows.
+static std::string answerOf(const std::function<TopoDS_Shape()>& work) {
+  try {
+    const TopoDS_Shape made = work();
+    if (made.IsNull()) return "-nothing made";
+    std::ostringstream out;
+    BinTools::Write(made, out);
+    return "+" + out.str();
+  } catch (const Standard_Failure& failure) {
+    return std::string("-") + failure.DynamicType()->Name() + " " + failure.GetMessageString();
+  } catch (const std::exception& failure) {
+    return std::string("-") + failure.what();
+  }
+}
+
+TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work) {
+  int ends[2];
+  if (pipe2(ends, O_CLOEXEC) != 0) throw Standard_Failure("no pipe");
+  const pid_t child = fork();
+  if (child < 0) {
+    close(ends[0]), close(ends[1]);
+    throw Standard_Failure("no process");
+  }
+  if (child == 0) {
+    // Signals end it as they would end any program; nothing of the parent is written or closed.
+    for (int signal : {SIGSEGV, SIGFPE, SIGABRT, SIGBUS, SIGILL, SIGTERM, SIGHUP}) ::signal(signal, SIG_DFL);
+    ::signal(SIGINT, SIG_IGN);
+    alarm(unsigned(seconds) + 5);
+    const std::string answer = answerOf(work);
+    for (size_t at = 0; at < answer.size();) {
+      const ssize_t count = write(ends[1], answer.data() + at, answer.size() - at);
+      if (count <= 0) break;
+      at += size_t(count);
+    }
+    _exit(0);
+  }
+  close(ends[1]);
+  std::string answer;
+  char buffer[1 << 16];
+  const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+  bool isLate = false;
+  for (;;) {
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
+    pollfd ready{ends[0], POLLIN, 0};
+    const int state = poll(&ready, 1, int(std::max<int64_t>(0, left.count())));
+    if (state < 0 && errno == EINTR) continue;
+    if (state <= 0) {
+      isLate = true;
+      break;
+    }
+    const ssize_t count = read(ends[0], buffer, sizeof buffer);
+    if (count <= 0) break;
+    answer.append(buffer, size_t(count));
+  }
+  close(ends[0]);
+  kill(child, SIGKILL);
+  while (waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
+  }
+  if (isLate) throw Standard_Failure("took too long");
+  if (answer.empty()) throw Standard_Failure("broke down");
+  if (answer[0] == '-') throw Standard_Failure(answer.c_str() + 1);
+  std::istringstream in(answer.substr(1));
+  TopoDS_Shape shape;
+  BinTools::Read(shape, in);
+  return shape;
+}

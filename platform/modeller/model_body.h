@@ -1,0 +1,40 @@
+// Between the files of this library only.
+#pragma once
+#include <BRep_Builder.hxx>
+#include <Standard_Failure.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Shape.hxx>
+#include <gp_Pln.hxx>
+
+#include "solids/modeller.h"
+
+struct ModelBody {
+  explicit ModelBody(TopoDS_Shape made) : shape(std::move(made)) {}
+
+  TopoDS_Shape shape;
+  // Seams and poles are the kernel's own: they are no edges here. Made when first asked for.
+  mutable std::vector<TopoDS_Edge> edges;
+  mutable std::vector<TopoDS_Face> faces;
+  mutable std::unique_ptr<BodyParts> parts;
+};
+
+const BodyParts& partsOf(const ModelBody& body);
+
+inline gp_Pnt kernelPoint(const OdGePoint3d& p) { return {p.x, p.y, p.z}; }
+inline gp_Vec kernelVector(const OdGeVector3d& v) { return {v.x, v.y, v.z}; }
+inline OdGePoint3d pointOf(const gp_Pnt& p) { return {p.X(), p.Y(), p.Z()}; }
+inline OdGeVector3d vectorOf(const gp_XYZ& v) { return {v.X(), v.Y(), v.Z()}; }
+gp_Pln kernelPlane(const OdGePlane& plane);
+
+TopoDS_Edge edgeOf(const OdGeCurve3d& curve);
+void addEdges(const OdGeCurve3d& curve, std::vector<TopoDS_Edge>& edges);  // a chain gives several
+BodyCurve curveOf(const TopoDS_Edge& edge);                                // in the edge's own direction
+
+std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  // throws
+void writeBody(const TopoDS_Shape& shape, BodyOutput& out);                     // throws
+
+// Runs in a process aside, so that a crash or an endless loop does no harm. Throws when it gave nothing.
+TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work);

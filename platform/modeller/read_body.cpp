@@ -1,0 +1,363 @@
+// Bodies from the records that drawings and files hold them in, of versions 4 to 7 and of newer ones as far as their
+// records begin alike. Nothing in them is trusted.
+#include <BRepBuilderAPI_GTransform.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRep_Tool.hxx>
+#include <GeomAPI_ProjectPointOnCurve.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Ellipse.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <ShapeFix_Shape.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <charconv>
+
+#include "modeller/model_body.h"
+
+namespace {
+
+constexpr double closeBy = 1e-6;
+
+using Record = std::vector<std::string>;  // its type, then the rest
+
+struct Words {  // of one record, read in order; whoever reads past the end fails
+  const Record* record;
+  size_t at = 1;
+
+  const std::string& next() {
+    if (at >= record->size()) throw Standard_Failure(("short record: " + record->front()).c_str());
+    return (*record)[at++];
+  }
+  bool isNext(const char* word) const { return at < record->size() && (*record)[at] == word; }
+  double number() {
+    const std::string& word = next();
+    double value = NAN;
+    std::from_chars(word.data(), word.data() + word.size(), value);
+    if (!(std::abs(value) < 1e12)) throw Standard_Failure(("no number in " + record->front()).c_str());
+    return value;
+  }
+  int whole() { return int(number()); }
+  int count() {
+    const double value = number();
+    if (value < 0 || value > double(record->size())) throw Standard_Failure("impossible count");
+    return int(value);
+  }
+  int link() {
+    const std::string& word = next();
+    int value = -1;
+    if (word[0] != '$') throw Standard_Failure(("no link in " + record->front()).c_str());
+    std::from_chars(word.data() + 1, word.data() + word.size(), value);
+    return value;
+  }
+  bool reversed() {
+    const std::string& word = next();
+    return word == "reversed" || word == "1";
+  }
+  gp_XYZ triple() {
+    const double x = number(), y = number();
+    return {x, y, number()};
+  }
+  void range() {
+    for (int end = 0; end < 2; ++end) {
+      if (const std::string& word = next(); word == "F" || word == "1") number();
+    }
+  }
+};
+
+class Reader {
+ public:
+  Reader(int version, const BodyRecords& records) : version_(version), records_(records) {
+    for (const Record& record : records_) {  // "{ ref 2 }" means the third form that opened
+      for (size_t i = 1; i + 1 < record.size(); ++i) {
+        if (record[i] == "{" && record[i + 1] != "ref") forms_.push_back({&record, i + 1});
+      }
+    }
+  }
+
+  std::vector<TopoDS_Shape> bodies() {
+    std::vector<TopoDS_Shape> all;
+    for (const Record& record : records_) {
+      if (record.empty() || record[0] != "body") continue;
+      Words body = begin(record);
+      const int lump = body.link();
+      body.link();  // wire
+      TopoDS_Shape shape = lumps(lump);
+      if (const int place = body.link(); place >= 0) shape = placed(shape, place);
+      ShapeFix_Shape fix(shape);                         // curves on the surfaces, seams, poles, tolerances
+      fix.FixWireTool()->FixSelfIntersectionMode() = 0;  // may never end on damaged files
+      fix.Perform();
+      TopoDS_Shape fixed = fix.Shape();
+      while (fixed.ShapeType() == TopAbs_COMPOUND && fixed.NbChildren() == 1) fixed = TopoDS_Iterator(fixed).Value();
+      all.push_back(fixed);
+    }
+    return all;
+  }
+
+ private:
+  Words begin(const Record& record) const {  // after attributes, number and pattern
+    Words words{&record};
+    words.link();
+    if (version_ < 700) return words;
+    while (words.at < record.size() && record[words.at][0] != '$') ++words.at;
+    words.link();
+    while (record[0] == "body" && words.at < record.size() && record[words.at][0] != '$') ++words.at;
+    return words;
+  }
+  Words begin(int index, const char* type) const {
+    const Record& record = recordAt(index);
+    if (!record[0].ends_with(type)) throw Standard_Failure(("link to no " + std::string(type)).c_str());
+    return begin(record);
+  }
+  const Record& recordAt(int index) const {
+    if (index < 0 || size_t(index) >= records_.size() || records_[size_t(index)].empty()) {
+      throw Standard_Failure("link into nowhere");
+    }
+    return records_[size_t(index)];
+  }
+  Words form(Words& words) const {  // what stands in braces, which may be told by its number
+    while (words.next() != "{") {
+    }
+    if (!words.isNext("ref")) return words;
+    words.next();
+    const int index = words.whole();
+    if (index < 0 || size_t(index) >= forms_.size()) throw Standard_Failure("form not known");
+    return forms_[index];
+  }
+  template <typename Visit>
+  void chain(int index, const char* type, Visit visit) {  // each begins with the link to the next one
+    for (size_t steps = 0; index >= 0; ++steps) {
+      if (steps > records_.size()) throw Standard_Failure("endless chain");
+      Words words = begin(index, type);
+      index = words.link();
+      visit(words);
+    }
+  }
+
+  TopoDS_Shape placed(const TopoDS_Shape& shape, int index) {
+    Words words{&recordAt(index)};
+    words.link();
+    if (version_ >= 700) words.next();
+    const gp_XYZ x = words.triple(), y = words.triple(), z = words.triple(), move = words.triple();
+    const double s = words.number();
+    gp_Trsf place;
+    place.SetValues(x.X() * s, y.X() * s, z.X() * s, move.X(), x.Y() * s, y.Y() * s, z.Y() * s, move.Y(), x.Z() * s,
+                    y.Z() * s, z.Z() * s, move.Z());
+    return BRepBuilderAPI_Transform(shape, place, true);
+  }
+
+  TopoDS_Shape lumps(int first) {
+    TopoDS_Compound all;
+    build_.MakeCompound(all);
+    chain(first, "lump", [&](Words lump) {
+      TopoDS_Solid solid;
+      build_.MakeSolid(solid);
+      bool isClosed = true;
+      chain(lump.link(), "shell", [&](Words words) {
+        TopoDS_Shell shell;
+        build_.MakeShell(shell);
+        words.link();  // subshell: newer versions write none
+        chain(words.link(), "face", [&](Words face) { build_.Add(shell, this->face(face, isClosed)); });
+        shell.Closed(isClosed);
+        build_.Add(isClosed ? static_cast<TopoDS_Shape&>(solid) : all, shell);
+      });
+      if (isClosed) build_.Add(all, solid);
+    });
+    return all;
+  }
+
+  TopoDS_Face face(Words words, bool& isClosed) {
+    const int loop = words.link();
+    words.link(), words.link();  // shell, subshell
+    Words geometry = begin(words.link(), "-surface");
+    const bool isReversed = words.reversed();
+    if (const std::string& sides = words.next(); sides == "double" || sides == "1") isClosed = false;
+    bool isInward = false;
+    const Handle(Geom_Surface) surface = this->surface(geometry, geometry.record->front(), isInward);
+    const bool isTurned = isReversed != isInward;  // the kernel's surfaces look outwards
+    TopoDS_Face face;
+    build_.MakeFace(face, surface, closeBy);
+    int wires = 0;
+    chain(loop, "loop", [&](Words loop) {
+      TopoDS_Wire wire;
+      build_.MakeWire(wire);
+      const int first = loop.link();
+      std::set<int> seen;
+      int edges = 0;
+      for (int next = first; next >= 0 && seen.insert(next).second;) {
+        Words coedge = begin(next, "coedge");
+        next = coedge.link();
+        coedge.link(), coedge.link();
+        const TopoDS_Edge edge = this->edge(coedge.link());
+        if (edge.IsNull()) continue;  // a point, as at the tip of a cone
+        build_.Add(wire, coedge.reversed() ? edge.Reversed() : TopoDS_Shape(edge)), ++edges;
+      }
+      wire.Closed(true);
+      if (edges) build_.Add(face, isTurned ? wire.Reversed() : TopoDS_Shape(wire)), ++wires;
+    });
+    if (!wires) face = BRepBuilderAPI_MakeFace(surface, closeBy);  // a whole sphere or torus
+    return isTurned ? TopoDS::Face(face.Reversed()) : face;
+  }
+
+  TopoDS_Vertex vertex(int index) {
+    TopoDS_Vertex& vertex = vertices_[index];
+    if (!vertex.IsNull()) return vertex;
+    Words words = begin(index, "vertex");
+    words.link();
+    if (words.at < words.record->size() && (*words.record)[words.at][0] != '$') words.next();
+    build_.MakeVertex(vertex, begin(words.link(), "point").triple(), closeBy);
+    return vertex;
+  }
+
+  TopoDS_Edge edge(int index) {
+    if (const auto known = edges_.find(index); known != edges_.end()) return known->second;
+    Words words = begin(index, "edge");
+    TopoDS_Vertex start = vertex(words.link());
+    if (version_ >= 500) words.number();
+    TopoDS_Vertex end = vertex(words.link());
+    if (version_ >= 500) words.number();
+    words.link();
+    const int geometry = words.link();
+    if (geometry < 0) return edges_[index] = {};
+    const bool isReversed = words.reversed();
+    Words shape = begin(geometry, "-curve");
+    const Handle(Geom_Curve) curve = this->curve(shape, shape.record->front());
+    if (isReversed) std::swap(start, end);
+    const auto parameter = [&](const TopoDS_Vertex& vertex) {
+      GeomAPI_ProjectPointOnCurve foot(BRep_Tool::Pnt(vertex), curve);
+      const double lower = curve->FirstParameter(), upper = curve->LastParameter();
+      const auto miss = [&](double t) { return curve->Value(t).Distance(BRep_Tool::Pnt(vertex)); };
+      double best = foot.NbPoints() ? foot.LowerDistanceParameter() : lower;
+      if (!Precision::IsInfinite(lower) && miss(lower) <= miss(best) + closeBy) best = lower;
+      if (!Precision::IsInfinite(upper) && miss(upper) < miss(best) - closeBy) best = upper;
+      build_.UpdateVertex(vertex, miss(best) + closeBy);
+      return best;
+    };
+    double from = parameter(start), until = parameter(end);
+    if (until <= from + 1e-9) until += curve->IsPeriodic() ? curve->Period() : curve->LastParameter() - until;
+    TopoDS_Edge edge;
+    build_.MakeEdge(edge, curve, closeBy);
+    build_.Add(edge, start.Oriented(TopAbs_FORWARD)), build_.Add(edge, end.Oriented(TopAbs_REVERSED));
+    build_.Range(edge, from, until);
+    if (isReversed) edge.Reverse();
+    return edges_[index] = edge;
+  }
+
+  Handle(Geom_Curve) curve(Words words, const std::string& type) {
+    if (type == "straight-curve") {
+      const gp_XYZ origin = words.triple();
+      return new Geom_Line(gp_Pnt(origin), gp_Dir(words.triple()));
+    }
+    if (type == "ellipse-curve") {
+      const gp_XYZ center = words.triple(), normal = words.triple(), major = words.triple();
+      const double ratio = words.number(), radius = major.Modulus();
+      if (ratio < 1e-6) throw Standard_Failure("flat ellipse");  // the kernel would never come back from it
+      const gp_Ax2 frame(center, normal, major);
+      if (std::abs(ratio - 1) < 1e-12) return new Geom_Circle(frame, radius);
+      return new Geom_Ellipse(frame, radius, radius * ratio);
+    }
+    if (type != "intcurve-curve") throw Standard_Failure(("curve not known: " + type).c_str());
+    const bool isReversed = words.reversed();
+    Words form = this->form(words);  // all forms begin with a B-spline
+    while (!form.isNext("nubs") && !form.isNext("nurbs")) form.next();
+    const bool isRational = form.next() == "nurbs";
+    const int degree = form.count();
+    form.next();  // open, closed or periodic
+    const auto [knots, times, poles] = knotsOf(form, form.count(), degree);
+    TColgp_Array1OfPnt points(1, poles);
+    TColStd_Array1OfReal weights(1, poles);
+    for (int i = 1; i <= poles; ++i) points(i) = form.triple(), weights(i) = isRational ? form.number() : 1;
+    Handle(Geom_BSplineCurve) curve = new Geom_BSplineCurve(points, weights, knots, times, degree);
+    if (isReversed) curve->Reverse();
+    return curve;
+  }
+
+  struct Knots {
+    TColStd_Array1OfReal values;
+    TColStd_Array1OfInteger times;
+    int poles;
+  };
+  static Knots knotsOf(Words& words, int count, int degree) {  // the ends stand one time too few
+    if (count < 2 || degree < 1 || degree > 25) throw Standard_Failure("impossible spline");
+    Knots knots{{1, count}, {1, count}, -degree - 1};
+    for (int i = 1; i <= count; ++i) {
+      knots.values(i) = words.number();
+      knots.times(i) = words.count();
+      if (i == 1 || i == count) knots.times(i) = degree + 1;
+      knots.poles += knots.times(i);
+    }
+    if (knots.poles < 2 || size_t(knots.poles) > words.record->size()) throw Standard_Failure("impossible spline");
+    return knots;
+  }
+
+  Handle(Geom_Surface) surface(Words words, const std::string& type, bool& isInward) {
+    if (type == "spline-surface") return splineSurface(words, isInward);
+    const gp_XYZ center = words.triple();
+    if (type == "sphere-surface") {
+      const double radius = words.number();
+      const gp_XYZ x = words.triple();
+      isInward = radius < 0;
+      return new Geom_SphericalSurface(gp_Ax3(center, words.triple(), x), std::abs(radius));
+    }
+    const gp_XYZ axis = words.triple();
+    if (type == "plane-surface") return new Geom_Plane(gp_Ax3(center, axis, words.triple()));
+    if (type == "torus-surface") {
+      const double major = words.number(), minor = words.number();
+      isInward = minor < 0;
+      return new Geom_ToroidalSurface(gp_Ax3(center, axis, words.triple()), major, std::abs(minor));
+    }
+    if (type != "cone-surface") throw Standard_Failure(("surface not known: " + type).c_str());
+    const gp_XYZ major = words.triple();
+    if (std::abs(words.number() - 1) > 1e-9) throw Standard_Failure("elliptic cone");
+    words.range();
+    const double sine = words.number(), cosine = words.number();
+    isInward = cosine < 0;
+    const gp_Ax3 frame(center, axis, major);
+    if (std::abs(sine) < 1e-12) return new Geom_CylindricalSurface(frame, major.Modulus());
+    return new Geom_ConicalSurface(frame, std::atan(sine / cosine), major.Modulus());
+  }
+
+  Handle(Geom_Surface) splineSurface(Words words, bool& isInward) {
+    isInward = words.reversed();
+    Words form = this->form(words);
+    if (!form.next().starts_with("exact")) throw Standard_Failure("surface made by a rule");
+    while (!form.isNext("nubs") && !form.isNext("nurbs")) form.next();
+    const bool isRational = form.next() == "nurbs";
+    const int degreeU = form.count(), degreeV = form.count();
+    if (isRational) form.next();              // in u, in v, in both
+    for (int i = 0; i < 4; ++i) form.next();  // closed, singular
+    const int countU = form.count(), countV = form.count();
+    const Knots u = knotsOf(form, countU, degreeU), v = knotsOf(form, countV, degreeV);
+    TColgp_Array2OfPnt points(1, u.poles, 1, v.poles);
+    TColStd_Array2OfReal weights(1, u.poles, 1, v.poles);
+    for (int j = 1; j <= v.poles; ++j) {
+      for (int i = 1; i <= u.poles; ++i) {
+        points(i, j) = form.triple(), weights(i, j) = isRational ? form.number() : 1;
+      }
+    }
+    Handle(Geom_BSplineSurface) surface =
+        new Geom_BSplineSurface(points, weights, u.values, v.values, u.times, v.times, degreeU, degreeV);
+    if (surface->IsUClosed()) surface->SetUPeriodic();  // else no seam is found
+    if (surface->IsVClosed()) surface->SetVPeriodic();
+    return surface;
+  }
+
+  const int version_;
+  const BodyRecords& records_;
+  std::vector<Words> forms_;
+  std::map<int, TopoDS_Vertex> vertices_;
+  std::map<int, TopoDS_Edge> edges_;
+  BRep_Builder build_;
+};
+
+}  // namespace
+
+std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records) {
+  return Reader(version, records).bodies();
+}

@@ -1,0 +1,344 @@
+// Bodies as the records that drawings and files hold them in.
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <GeomConvert.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Ellipse.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <TopoDS_Wire.hxx>
+
+#include "modeller/model_body.h"
+#include "solids/body_output.h"
+
+namespace {
+
+using Item = std::function<void(BodyOutput&)>;  // one field of a record
+using Items = std::vector<Item>;
+
+Item link(int record) {
+  return [=](BodyOutput& out) { out.reference(record); };
+}
+Item number(double value) {
+  return [=](BodyOutput& out) { out.number(value); };
+}
+Item whole(int value) {
+  return [=](BodyOutput& out) { out.whole(value); };
+}
+Item place(const gp_XYZ& p) {
+  return [=](BodyOutput& out) { out.place({p.X(), p.Y(), p.Z()}); };
+}
+Item direction(const gp_XYZ& v) {
+  return [=](BodyOutput& out) { out.direction({v.X(), v.Y(), v.Z()}); };
+}
+Item flag(const char* word, bool isSet = false) {
+  return [=](BodyOutput& out) { out.flag(word, isSet); };
+}
+Item sense(bool isReversed) { return flag(isReversed ? "reversed" : "forward", isReversed); }
+Item word(const char* word) {
+  return [=](BodyOutput& out) { out.word(word); };
+}
+Item choice(const char* word, int number) {
+  return [=](BodyOutput& out) { out.choice(word, number); };
+}
+Item unbounded(int ends) {
+  return [=](BodyOutput& out) { out.unbounded(ends); };
+}
+const Item useCount = [](BodyOutput& out) { out.useCount(); };
+const Item beginForm = [](BodyOutput& out) { out.beginForm(); };
+const Item endForm = [](BodyOutput& out) { out.endForm(); };
+const Item endLine = [](BodyOutput& out) { out.endLine(); };
+
+class Writer {
+ public:
+  void write(const TopoDS_Shape& shape, BodyOutput& out) {
+    const int body = add("body");
+    std::vector<int> lumps;
+    for (TopExp_Explorer e(shape, TopAbs_SOLID); e.More(); e.Next()) lumps.push_back(lump(e.Current(), body, true));
+    for (TopExp_Explorer e(shape, TopAbs_SHELL, TopAbs_SOLID); e.More(); e.Next()) {
+      lumps.push_back(lump(e.Current(), body, false));
+    }
+    for (TopExp_Explorer e(shape, TopAbs_FACE, TopAbs_SHELL); e.More(); e.Next()) {
+      lumps.push_back(lump(e.Current(), body, false));
+    }
+    if (lumps.empty()) throw Standard_Failure("a body without faces");
+    chain(lumps);
+    records_[size_t(body)].items = {link(lumps[0]), link(-1), link(-1)};
+    pairCoedges();
+    for (const Record& record : records_) {
+      out.begin(record.type);
+      for (const Item& item : record.items) item(out);
+      out.end();
+    }
+  }
+
+ private:
+  struct Record {
+    const char* type;
+    Items items;
+  };
+  struct Coedge {
+    int record, next, previous, loop, edge;
+    bool isReversed;
+  };
+
+  int add(const char* type, Items items = {}) {
+    records_.push_back({type, std::move(items)});
+    return int(records_.size()) - 1;
+  }
+  // Each begins with the link to the next one.
+  void chain(const std::vector<int>& records) {
+    for (size_t i = 0; i < records.size(); ++i) {
+      Items& items = records_[size_t(records[i])].items;
+      items.insert(items.begin(), link(i + 1 < records.size() ? records[i + 1] : -1));
+    }
+  }
+
+  int lump(const TopoDS_Shape& shape, int body, bool isSolid) {
+    const int lump = add("lump");
+    std::vector<int> shells;
+    std::vector<TopoDS_Shape> parts;
+    for (TopExp_Explorer e(shape, TopAbs_SHELL); e.More(); e.Next()) parts.push_back(e.Current());
+    if (parts.empty()) parts.push_back(shape);
+    for (const TopoDS_Shape& part : parts) {
+      const int shell = add("shell");
+      shells.push_back(shell);
+      std::vector<int> faces;
+      for (TopExp_Explorer e(part, TopAbs_FACE); e.More(); e.Next()) {
+        faces.push_back(face(TopoDS::Face(e.Current()), shell, isSolid));
+      }
+      chain(faces);
+      records_[size_t(shell)].items = {link(-1), link(faces.empty() ? -1 : faces[0]), link(-1), link(lump)};
+    }
+    chain(shells);
+    records_[size_t(lump)].items = {link(shells[0]), link(body)};
+    return lump;
+  }
+
+  int face(const TopoDS_Face& face, int shell, bool isSolid) {
+    const int record = add("face");
+    std::vector<int> loops;
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
+      addLoops(TopoDS::Wire(wire.Value()), face, record, loops);
+    chain(loops);
+    bool isTurned = false;
+    const int surface = this->surface(face, isTurned);
+    const bool isReversed = (face.Orientation() == TopAbs_REVERSED) != isTurned;
+    Items& items = records_[size_t(record)].items;
+    items = {link(loops.empty() ? -1 : loops[0]), link(shell), link(-1), link(surface), sense(isReversed)};
+    items.push_back(flag(isSolid ? "single" : "double", !isSolid));
+    if (!isSolid) items.push_back(flag("out"));
+    return record;
+  }
+
+  // Seams and poles are the kernel's own: without them one wire can fall into several loops, or none.
+  void addLoops(const TopoDS_Wire& wire, const TopoDS_Face& face, int record, std::vector<int>& loops) {
+    std::vector<TopoDS_Edge> left;
+    for (TopoDS_Iterator e(wire); e.More(); e.Next()) {
+      const TopoDS_Edge edge = TopoDS::Edge(e.Value());
+      if (!BRep_Tool::Degenerated(edge) && !BRep_Tool::IsClosed(edge, face)) left.push_back(edge);
+    }
+    while (!left.empty()) {
+      std::vector<TopoDS_Edge> ring{left.front()};
+      left.erase(left.begin());
+      while (!TopExp::LastVertex(ring.back(), true).IsSame(TopExp::FirstVertex(ring.front(), true))) {
+        const TopoDS_Vertex end = TopExp::LastVertex(ring.back(), true);
+        const auto next = std::find_if(left.begin(), left.end(), [&](const TopoDS_Edge& edge) {
+          return TopExp::FirstVertex(edge, true).IsSame(end);
+        });
+        if (next == left.end()) throw Standard_Failure("open loop");
+        ring.push_back(*next), left.erase(next);
+      }
+      const int loop = add("loop"), count = int(ring.size()), first = loop + 1;
+      for (int i = 0; i < count; ++i) add("coedge");
+      loops.push_back(loop);
+      records_[size_t(loop)].items = {link(first), link(record)};
+      for (int i = 0; i < count; ++i) {
+        const int edge = this->edge(ring[size_t(i)], first + i);
+        const bool isReversed = ring[size_t(i)].Orientation() == TopAbs_REVERSED;
+        coedges_.push_back(
+            {first + i, first + (i + 1) % count, first + (i + count - 1) % count, loop, edge, isReversed});
+      }
+    }
+  }
+
+  void pairCoedges() {
+    std::map<int, std::vector<int>> ofEdge;
+    for (const Coedge& c : coedges_) ofEdge[c.edge].push_back(c.record);
+    for (const Coedge& c : coedges_) {
+      const std::vector<int>& all = ofEdge[c.edge];
+      const size_t self = size_t(std::find(all.begin(), all.end(), c.record) - all.begin());
+      records_[size_t(c.record)].items = {link(c.next),
+                                          link(c.previous),
+                                          link(all.size() > 1 ? all[(self + 1) % all.size()] : -1),
+                                          link(c.edge),
+                                          sense(c.isReversed),
+                                          link(c.loop),
+                                          useCount,
+                                          link(-1)};
+    }
+  }
+
+  int vertex(const TopoDS_Vertex& vertex, int edge) {
+    if (const int* known = known_.Seek(vertex)) return *known;
+    const int record = add("vertex");
+    known_.Bind(vertex, record);
+    const int point = add("point", {place(BRep_Tool::Pnt(vertex).XYZ())});
+    records_[size_t(record)].items = {link(edge), useCount, link(point)};
+    return record;
+  }
+
+  int edge(const TopoDS_Edge& edge, int coedge) {
+    if (const int* known = known_.Seek(edge)) return *known;
+    const int record = add("edge");
+    known_.Bind(edge, record);
+    const TopoDS_Edge plain = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+    double from, until;
+    const Handle(Geom_Curve) shape = BRep_Tool::Curve(plain, from, until);
+    const int curve = this->curve(shape, from, until);
+    const int start = vertex(TopExp::FirstVertex(plain), record), end = vertex(TopExp::LastVertex(plain), record);
+    records_[size_t(record)].items = {
+        link(start),  number(from), link(end),    number(until),
+        link(coedge), link(curve),  sense(false), [](BodyOutput& out) { out.text("unknown"); }};
+    return record;
+  }
+
+  static void addKnot(Items& items, double value, int times, bool isEnd) {
+    items.push_back(number(value)), items.push_back(whole(times - isEnd));
+  }
+  static void addPole(Items& items, const gp_XYZ& pole, bool isRational, double weight) {
+    for (int axis = 1; axis <= 3; ++axis) items.push_back(number(pole.Coord(axis)));
+    if (isRational) items.push_back(number(weight));
+    items.push_back(endLine);
+  }
+
+  int curve(Handle(Geom_Curve) curve, double from, double until) {
+    if (auto trimmed = Handle(Geom_TrimmedCurve)::DownCast(curve)) curve = trimmed->BasisCurve();
+    if (auto line = Handle(Geom_Line)::DownCast(curve)) {
+      const gp_Lin l = line->Lin();
+      return add("straight-curve", {place(l.Location().XYZ()), direction(l.Direction().XYZ()), unbounded(2)});
+    }
+    if (auto conic = Handle(Geom_Conic)::DownCast(curve); conic && conic->IsClosed()) {
+      const auto ellipse = Handle(Geom_Ellipse)::DownCast(curve);
+      const double radius = ellipse ? ellipse->MajorRadius() : Handle(Geom_Circle)::DownCast(curve)->Radius();
+      const gp_Ax2& frame = conic->Position();
+      return add("ellipse-curve", {place(frame.Location().XYZ()), direction(frame.Direction().XYZ()),
+                                   direction(frame.XDirection().XYZ() * radius),
+                                   number(ellipse ? ellipse->MinorRadius() / radius : 1), unbounded(2)});
+    }
+    const Handle(Geom_BSplineCurve) s = GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(curve, from, until));
+    const bool isRational = s->IsRational();
+    Items items{sense(false),
+                beginForm,
+                word("exactcur"),
+                choice("full", 0),
+                word(isRational ? "nurbs" : "nubs"),
+                whole(s->Degree()),
+                choice("open", 0),
+                whole(s->NbKnots()),
+                endLine};
+    for (int i = 1; i <= s->NbKnots(); ++i) addKnot(items, s->Knot(i), s->Multiplicity(i), i == 1 || i == s->NbKnots());
+    items.push_back(endLine);
+    for (int i = 1; i <= s->NbPoles(); ++i) addPole(items, s->Pole(i).XYZ(), isRational, s->Weight(i));
+    items.push_back(number(0)), items.push_back(endLine);
+    for (const char* missing : {"null_surface", "null_surface", "nullbs", "nullbs"}) {
+      items.push_back(word(missing)), items.push_back(endLine);
+    }
+    items.push_back(unbounded(2)), items.push_back(endForm), items.push_back(unbounded(2));
+    return add("intcurve-curve", std::move(items));
+  }
+
+  int surface(const TopoDS_Face& face, bool& isTurned) {
+    Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+    if (auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface)) surface = trimmed->BasisSurface();
+    const auto plain = Handle(Geom_ElementarySurface)::DownCast(surface);
+    if (!plain) {
+      double u[2], v[2];
+      BRepTools::UVBounds(face, u[0], u[1], v[0], v[1]);  // extruded and revolved ones can be infinite
+      if (!surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface))) {
+        surface = new Geom_RectangularTrimmedSurface(surface, u[0], u[1], v[0], v[1]);
+      }
+      return splineSurface(GeomConvert::SurfaceToBSplineSurface(surface));
+    }
+    const gp_Ax3& frame = plain->Position();
+    const gp_XYZ center = frame.Location().XYZ(), axis = frame.Direction().XYZ(), x = frame.XDirection().XYZ();
+    isTurned = !frame.Direct();
+    const Item forward = flag("forward_v");
+    if (auto s = Handle(Geom_SphericalSurface)::DownCast(surface)) {
+      return add("sphere-surface",
+                 {place(center), number(s->Radius()), direction(x), direction(axis), forward, unbounded(4)});
+    }
+    if (auto s = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
+      return add("torus-surface", {place(center), direction(axis), number(s->MajorRadius()), number(s->MinorRadius()),
+                                   direction(x), forward, unbounded(4)});
+    }
+    if (surface->IsKind(STANDARD_TYPE(Geom_Plane))) {
+      return add("plane-surface", {place(center), direction(axis), direction(x), forward, unbounded(4)});
+    }
+    double angle = 0, radius = 0;
+    gp_XYZ base = center;
+    if (auto s = Handle(Geom_CylindricalSurface)::DownCast(surface)) radius = s->Radius();
+    if (auto s = Handle(Geom_ConicalSurface)::DownCast(surface)) {
+      angle = s->SemiAngle(), radius = s->RefRadius();
+      if (radius < 1e-3) base += axis * (1 / std::tan(angle)), radius += 1;  // the base may not be the tip
+    }
+    return add("cone-surface",
+               {place(base), direction(axis), direction(x * radius), number(1), unbounded(2), number(std::sin(angle)),
+                number(std::cos(angle)), number(radius), sense(false), unbounded(4)});
+  }
+
+  int splineSurface(const Handle(Geom_BSplineSurface) & s) {
+    double u1, u2, v1, v2;
+    s->Bounds(u1, u2, v1, v2);
+    if (s->IsUPeriodic() || s->IsVPeriodic()) s->Segment(u1, u2, v1, v2);  // ends where it begins, all knots inside
+    const bool isRational = s->IsURational() || s->IsVRational();
+    Items items{sense(false),
+                beginForm,
+                word("exactsur"),
+                choice("full", 0),
+                word(isRational ? "nurbs" : "nubs"),
+                whole(s->UDegree()),
+                whole(s->VDegree())};
+    if (isRational) items.push_back(choice("both", 0));
+    for (const char* end : {"open", "open", "none", "none"}) items.push_back(choice(end, 0));
+    const int u = s->NbUKnots(), v = s->NbVKnots();
+    items.push_back(whole(u)), items.push_back(whole(v)), items.push_back(endLine);
+    for (int i = 1; i <= u; ++i) addKnot(items, s->UKnot(i), s->UMultiplicity(i), i == 1 || i == u);
+    items.push_back(endLine);
+    for (int i = 1; i <= v; ++i) addKnot(items, s->VKnot(i), s->VMultiplicity(i), i == 1 || i == v);
+    items.push_back(endLine);
+    for (int j = 1; j <= s->NbVPoles(); ++j) {
+      for (int i = 1; i <= s->NbUPoles(); ++i) addPole(items, s->Pole(i, j).XYZ(), isRational, s->Weight(i, j));
+    }
+    items.push_back(number(0)), items.push_back(endLine);
+    for (int list = 0; list < 6; ++list) items.push_back(whole(0));
+    for (int end : {1, 0, 1, 0}) items.push_back(flag("F", true)), items.push_back(number(end));
+    items.push_back(endForm), items.push_back(unbounded(4));
+    return add("spline-surface", std::move(items));
+  }
+
+  std::vector<Record> records_;
+  std::vector<Coedge> coedges_;
+  TopTools_DataMapOfShapeInteger known_;  // prisms use one edge at several places: its place counts too
+};
+
+}  // namespace
+
+void writeBody(const TopoDS_Shape& shape, BodyOutput& out) { Writer().write(shape, out); }

@@ -1,0 +1,141 @@
+// Bodies bounded by curved faces: made, combined, cut, measured. The work is done by a library of its own
+// (platform/modeller), which is loaded on first use; no type of it shows here.
+//
+//   const BodyShape block = modeller().box(2, 3, 4);
+//   const BodyShape drilled = modeller().combine(block, {modeller().frustum(6, 1, 1, 1)}, BodyOperation::kSubtract);
+//   if (!drilled) …                                  // it can't be done; block is as it was
+//
+// Everything is in world coordinates. What takes long or may go wrong is tried in a process aside: it can neither hang
+// the program nor take it down.
+#pragma once
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "geometry/curve3d.h"
+#include "geometry/matrix.h"
+#include "geometry/plane.h"
+
+class BodyOutput;
+struct ModelBody;
+using BodyShape = std::shared_ptr<const ModelBody>;  // never changed: undo and copies share it; null: none
+using BodyCurve = std::shared_ptr<const OdGeCurve3d>;
+using BodyRecords = std::vector<std::vector<std::string>>;
+
+enum class BodyOperation { kUnite, kIntersect, kSubtract };
+
+struct BodyParts {
+  struct Edge {
+    BodyCurve curve;
+    std::vector<int> faces;  // usually two
+    bool isSmooth = false;   // its faces go over into each other
+  };
+  struct Bound {
+    int edge = 0;
+    bool isReversed = false;
+  };
+  struct Face {
+    std::vector<std::vector<Bound>> loops;  // the outline first; the face lies on their left, seen from outside
+    bool isPlanar = false;
+    OdGePlane plane;  // of a planar face; the normal points out of the body
+  };
+  std::vector<Edge> edges;
+  std::vector<Face> faces;
+  std::vector<OdGePoint3d> vertices;
+  int solids = 0, sheets = 0;  // closed pieces, loose faces
+};
+
+struct BodyMeasures {
+  double volume = 0, area = 0;
+  OdGePoint3d centroid;
+  double moments[3] = {}, products[3] = {};  // about the world's axes; xy, yz, zx
+  double principalMoments[3] = {};           // about the centroid
+  OdGeVector3d principalAxes[3];
+};
+
+struct BodyTriangles {  // of one face
+  OdGePoint3dArray points;
+  std::vector<OdGeVector3d> normals;  // at the points
+  std::vector<int> corners;           // three to a triangle, counter-clockwise from outside
+};
+
+struct SweepForm {
+  double draft = 0;  // narrows
+  double scale = 1;  // at the end of the path
+  double twist = 0;
+  bool bank = false;       // leans with a path that isn't flat
+  bool isSquared = false;  // the profile is turned square to the path first
+};
+
+struct ProjectedEdge {
+  BodyCurve curve;  // in the plane through the origin that faces the viewer
+  bool isHidden = false, isSmooth = false, isOutline = false;
+};
+
+class Modeller {
+ public:
+  virtual ~Modeller() = default;
+
+  // ---- Around the origin, with the axis along Z ----
+  virtual BodyShape box(double x, double y, double z) = 0;
+  virtual BodyShape wedge(double x, double y, double z) = 0;  // full height at -X
+  virtual BodyShape frustum(double height, double xRadius, double yRadius, double topXRadius) = 0;
+  virtual BodyShape sphere(double radius) = 0;
+  virtual BodyShape torus(double major, double minor) = 0;  // a major radius below 0 makes a lemon
+  virtual BodyShape pyramid(double height, int sides, double radius, double topRadius) = 0;  // a side's middle on +X
+
+  // ---- Profiles ----
+  virtual BodyShape wire(std::span<const BodyCurve> curves) = 0;  // in any order
+  virtual BodyShape face(const OdGePlane& plane, const std::vector<std::vector<BodyCurve>>& loops) = 0;
+  virtual BodyShape faceOf(const BodyShape& body, int face) = 0;
+
+  // ---- From profiles: a face gives a solid, a wire a surface ----
+  virtual BodyShape extrude(const BodyShape& profile, const OdGeVector3d& by, double draft) = 0;
+  virtual BodyShape revolve(const BodyShape& profile, const OdGePoint3d& axisPoint, const OdGeVector3d& axis,
+                            double startAngle, double angle) = 0;
+  virtual BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) = 0;
+  virtual BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) = 0;
+
+  // ---- Together ----
+  virtual BodyShape combine(const BodyShape& body, const std::vector<BodyShape>& tools, BodyOperation operation) = 0;
+  // The part on the side of the normal, and the other one. Null both: the plane misses the body.
+  virtual bool slice(const BodyShape& body, const OdGePlane& plane, BodyShape& front, BodyShape& back) = 0;
+  virtual bool sliceBy(const BodyShape& body, const BodyShape& surface, BodyShape& front, BodyShape& back) = 0;
+  virtual BodyShape section(const BodyShape& body, const OdGePlane& plane) = 0;  // faces, or edges of a surface
+  virtual BodyShape imprint(const BodyShape& body, const BodyShape& tool) = 0;
+  virtual BodyShape sew(const std::vector<BodyShape>& faces) = 0;
+  virtual BodyShape fromFacets(const OdGePoint3dArray& points, std::span<const int> faces, bool isMerged) = 0;
+
+  // ---- Parts by their place in parts() ----
+  virtual BodyShape fillet(const BodyShape& body, std::span<const int> edges, std::span<const double> radii) = 0;
+  virtual BodyShape chamfer(const BodyShape& body, std::span<const int> edges, int baseFace, double baseDistance,
+                            double otherDistance) = 0;
+  virtual BodyShape offsetFaces(const BodyShape& body, std::span<const int> faces, double distance) = 0;
+  virtual BodyShape moveFaces(const BodyShape& body, std::span<const int> faces, const OdGeMatrix3d& matrix) = 0;
+  virtual BodyShape taperFaces(const BodyShape& body, std::span<const int> faces, const OdGePlane& neutral,
+                               double angle) = 0;
+  virtual BodyShape removeFaces(const BodyShape& body, std::span<const int> faces) = 0;
+  virtual BodyShape shell(const BodyShape& body, std::span<const int> openFaces, double offset) = 0;
+  virtual BodyShape thicken(const BodyShape& surface, double distance, bool bothSides) = 0;
+  virtual BodyShape clean(const BodyShape& body) = 0;
+  virtual std::vector<BodyShape> separate(const BodyShape& body) = 0;
+
+  // ---- What a body is ----
+  virtual bool isValid(const BodyShape& body) = 0;
+  virtual const BodyParts& parts(const BodyShape& body) = 0;
+  virtual std::vector<std::vector<BodyCurve>> isolines(const BodyShape& body, int count) = 0;  // for each face
+  virtual OdGeExtents3d extents(const BodyShape& body) = 0;
+  virtual BodyMeasures measure(const BodyShape& body) = 0;
+  virtual std::vector<BodyTriangles> triangles(const BodyShape& body, double deviation) = 0;  // for each face
+  virtual std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
+                                             const OdGeVector3d& up, bool withHidden) = 0;
+  virtual BodyShape transformed(const BodyShape& body, const OdGeMatrix3d& matrix) = 0;  // null for a flat matrix
+
+  // ---- In files: records as solids/body_output.h has them ----
+  virtual std::vector<BodyShape> read(int version, const BodyRecords& records) = 0;
+  virtual bool write(const BodyShape& body, BodyOutput& out) = 0;
+  virtual const std::string& error() const = 0;  // why the last call gave nothing
+};
+
+// Throws OdError where the library is missing.
+Modeller& modeller();

@@ -1,0 +1,139 @@
+#include "solids/modeller.h"
+
+#include "geometry/arc3d.h"
+#include "geometry/linear3d.h"
+#include "solids/body_output.h"
+
+namespace {
+
+double volume(const BodyShape& body) { return body ? modeller().measure(body).volume : NAN; }
+BodyShape moved(const BodyShape& body, const OdGeVector3d& by) {
+  return modeller().transformed(body, OdGeMatrix3d::translation(by));
+}
+BodyCurve line(const OdGePoint3d& a, const OdGePoint3d& b) { return std::make_shared<OdGeLineSeg3d>(a, b); }
+std::vector<BodyCurve> rectangle(double x, double y) {
+  return {line({0, 0, 0}, {x, 0, 0}), line({x, 0, 0}, {x, y, 0}), line({x, y, 0}, {0, y, 0}),
+          line({0, y, 0}, {0, 0, 0})};
+}
+
+TEST(Modeller, MakesBodiesOfTheRightSize) {
+  Modeller& m = modeller();
+  const struct {
+    const char* name;
+    BodyShape body;
+    double volume;
+    size_t faces, edges;
+  } cases[] = {
+      {"box", m.box(2, 3, 4), 24, 6, 12},
+      {"wedge", m.wedge(2, 3, 4), 12, 5, 9},
+      {"cylinder", m.frustum(5, 2, 2, 2), 20 * OdaPI, 3, 2},
+      {"cone", m.frustum(3, 1, 1, 0), OdaPI, 2, 1},
+      {"elliptic cylinder", m.frustum(1, 3, 2, 3), 6 * OdaPI, 3, 2},
+      {"sphere", m.sphere(1), 4 * OdaPI / 3, 1, 0},
+      {"torus", m.torus(3, 1), 6 * OdaPI * OdaPI, 1, 0},
+      {"pyramid", m.pyramid(3, 4, std::sqrt(2), 0), 4, 5, 8},
+      {"extrusion", m.extrude(m.face(OdGePlane::kXYPlane, {rectangle(2, 3)}), {0, 0, 4}, 0), 24, 6, 12},
+      {"taper", m.extrude(m.face(OdGePlane::kXYPlane, {rectangle(4, 4)}), {0, 0, 1}, OdaPI / 4), 28.0 / 3, 6, 12},
+      {"revolution", m.revolve(m.face(OdGePlane::kXYPlane, {rectangle(1, 2)}), {}, {0, 1, 0}, 0, Oda2PI), 2 * OdaPI, 3,
+       2},
+  };
+  for (const auto& [name, body, size, faces, edges] : cases) {
+    ASSERT_TRUE(body) << name << ": " << m.error();
+    EXPECT_NEAR(volume(body), size, 1e-6 * size) << name;
+    EXPECT_EQ(m.parts(body).faces.size(), faces) << name;
+    EXPECT_EQ(m.parts(body).edges.size(), edges) << name;
+    EXPECT_TRUE(m.isValid(body)) << name;
+  }
+  EXPECT_TRUE(m.torus(-0.5, 1));
+  EXPECT_FALSE(m.box(0, 1, 1));
+  EXPECT_FALSE(m.extrude(m.face(OdGePlane::kXYPlane, {rectangle(2, 3)}), {1, 0, 0}, 0));
+}
+
+TEST(Modeller, CombinesAndCuts) {
+  Modeller& m = modeller();
+  const BodyShape box = m.box(2, 2, 2), tool = m.frustum(4, 0.5, 0.5, 0.5);
+  EXPECT_NEAR(volume(m.combine(box, {tool}, BodyOperation::kSubtract)), 8 - OdaPI / 2, 1e-6);
+  EXPECT_NEAR(volume(m.combine(box, {tool}, BodyOperation::kIntersect)), OdaPI / 2, 1e-6);
+  const BodyShape beside = m.combine(box, {moved(box, {2, 0, 0})}, BodyOperation::kUnite);
+  EXPECT_EQ(m.parts(beside).faces.size(), 6u);
+  EXPECT_EQ(m.separate(m.combine(box, {moved(box, {5, 0, 0})}, BodyOperation::kUnite)).size(), 2u);
+  const BodyShape apart = m.combine(box, {moved(box, {5, 0, 0})}, BodyOperation::kIntersect);
+  ASSERT_TRUE(apart);
+  EXPECT_EQ(m.parts(apart).solids, 0);
+
+  BodyShape front, back;
+  ASSERT_TRUE(m.slice(box, OdGePlane({0, 0, 0.5}, {0, 0, 1}), front, back));
+  EXPECT_NEAR(volume(front), 2, 1e-9);
+  EXPECT_NEAR(volume(back), 6, 1e-9);
+  ASSERT_TRUE(m.slice(box, OdGePlane({0, 0, 10}, {0, 0, 1}), front, back));
+  EXPECT_TRUE(!front || !back);
+  EXPECT_NEAR(m.measure(m.section(box, OdGePlane::kXYPlane)).area, 4, 1e-9);
+}
+
+TEST(Modeller, ReshapesParts) {
+  Modeller& m = modeller();
+  const BodyShape box = m.box(2, 2, 2);
+  const BodyParts& parts = m.parts(box);
+  const int top = int(std::find_if(parts.faces.begin(), parts.faces.end(),
+                                   [](const BodyParts::Face& f) { return f.plane.normal().z > 0.9; }) -
+                      parts.faces.begin());
+  ASSERT_EQ(parts.faces[size_t(top)].loops.size(), 1u);
+  const int edge = parts.faces[size_t(top)].loops[0][0].edge;
+  const double radius = 0.5;
+  EXPECT_NEAR(volume(m.fillet(box, {&edge, 1}, {&radius, 1})), 8 - 2 * (0.25 - OdaPI / 16), 1e-6);
+  EXPECT_NEAR(volume(m.chamfer(box, {&edge, 1}, top, 0.5, 1)), 8 - 0.5, 1e-9);
+  EXPECT_NEAR(volume(m.offsetFaces(box, {&top, 1}, 1)), 12, 1e-6);
+  EXPECT_NEAR(volume(m.moveFaces(box, {&top, 1}, OdGeMatrix3d::translation({0, 0, -1}))), 4, 1e-6);
+  EXPECT_NEAR(volume(m.shell(box, {&top, 1}, -0.5)), 8 - 1.5, 1e-6);
+  EXPECT_FALSE(m.fillet(box, {&edge, 1}, std::vector<double>{50}));
+  EXPECT_FALSE(m.offsetFaces(box, {&top, 1}, -5)) << "past the opposite face";
+  EXPECT_NEAR(volume(box), 8, 1e-9);
+}
+
+TEST(Modeller, BodiesComeBackFromTheirRecords) {
+  Modeller& m = modeller();
+  const BodyShape arc = m.wire(std::vector<BodyCurve>{
+      std::make_shared<OdGeCircArc3d>(OdGePoint3d(), OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, 1, 0, 2)});
+  for (const BodyShape& body :
+       {m.box(2, 3, 4), m.combine(m.box(2, 2, 2), {m.sphere(1.2)}, BodyOperation::kSubtract), m.torus(3, 1),
+        m.frustum(3, 1, 1, 0), m.frustum(1, 3, 2, 1), m.extrude(arc, {0, 0, 1}, 0),
+        m.transformed(m.sphere(1), OdGeMatrix3d::scaling(OdGeScale3d{1, 2, 3}))}) {
+    ASSERT_TRUE(body) << m.error();
+    for (bool binary : {false, true}) {
+      BodyOutput out(binary);
+      ASSERT_TRUE(m.write(body, out)) << m.error();
+      int version = 0;
+      BodyRecords records;
+      ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
+      const std::vector<BodyShape> back = m.read(version, records);
+      ASSERT_EQ(back.size(), 1u) << m.error();
+      EXPECT_NEAR(m.measure(back[0]).area, m.measure(body).area, 1e-3);
+      EXPECT_NEAR(volume(back[0]), volume(body), 1e-4);
+    }
+  }
+}
+
+TEST(Modeller, ShowsBodies) {
+  Modeller& m = modeller();
+  const BodyShape cylinder = m.frustum(2, 1, 1, 1);
+  size_t isolines = 0;
+  for (const auto& face : m.isolines(cylinder, 4)) isolines += face.size();
+  EXPECT_EQ(isolines, 4u);
+  double area = 0;
+  for (const BodyTriangles& face : m.triangles(cylinder, 0.001)) {
+    for (size_t i = 0; i < face.corners.size(); i += 3) {
+      const OdGePoint3d &a = face.points[face.corners[i]], &b = face.points[face.corners[i + 1]],
+                        &c = face.points[face.corners[i + 2]];
+      const OdGeVector3d across = (b - a).crossProduct(c - a);
+      area += across.length() / 2;
+      EXPECT_GT(across.dotProduct(face.normals[size_t(face.corners[i])]), 0);
+    }
+  }
+  EXPECT_NEAR(area, 6 * OdaPI, 0.05);
+  // From above in front: the upper edges of a box are seen, three are hidden.
+  const auto lines = m.project({m.box(2, 2, 2)}, {1, 2, 3}, {0, 0, 1}, true);
+  EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [](const ProjectedEdge& e) { return e.isHidden; }), 3);
+  EXPECT_EQ(lines.size(), 12u);
+}
+
+}  // namespace
