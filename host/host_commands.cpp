@@ -16,5 +16,6 @@ void addHostCommands() {
   addExportCommand();
   addHelpCommand();
   addOopsCommand();
+  addTextCommands();
   loadCommandAliases();
 }

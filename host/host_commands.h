@@ -15,6 +15,7 @@ void addAuditCommand();
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();
+void addTextCommands();
 
 bool quitRequested();
 const OdString& fileProblem();  // the first of OPEN, SAVE …; empty while all went well

@@ -1,0 +1,68 @@
+#include "editor/text_editing.h"
+
+#include "annotation/dimension.h"
+#include "blocks/attribute.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/mtext.h"
+#include "entities/text.h"
+
+bool editTextLines(OdString& contents) {
+  const bool isNew = contents.empty();
+  if (!isNew) kvutPrintf(L"\nText: %s", contents);
+  OdString line, typed;
+  if (kvedGetString(true, isNew ? L"\nText: " : L"\nNew text <as it is>: ", line) != RTNORM) return false;
+  if (line == L".") return contents.clear(), true;
+  while (!line.empty()) {
+    typed += typed.empty() ? line : L"\\P" + line;
+    if (kvedGetString(true, L"\nNext line: ", line) != RTNORM) return false;
+  }
+  if (!typed.empty()) contents = typed;
+  return true;
+}
+
+static bool editOneLine(OdString& text) {
+  OdString typed;
+  const OdString prompt = text.empty() ? OdString(L"\nText: ") : formatText(L"\nNew text <%s>: ", text);
+  if (kvedGetString(true, prompt, typed) != RTNORM) return false;
+  if (!typed.empty()) text = typed == L"." ? OdString() : typed;
+  return true;
+}
+
+bool kvedEditMTextInteractive(OdDbMText& text) {
+  OdString contents = text.contents();
+  return editTextLines(contents) && (contents == text.contents() || text.setContents(contents) == eOk);
+}
+
+static bool editLinesOf(OdDbAttribute& attribute) {
+  auto lines = attribute.getMTextAttribute();
+  if (!kvedEditMTextInteractive(*lines)) return false;
+  return attribute.setMTextAttribute(std::move(lines)) == eOk && attribute.updateMTextAttribute() == eOk;
+}
+
+static bool editLinesOf(OdDbAttributeDefinition& definition) {
+  auto lines = definition.getMTextAttributeDefinition();
+  if (!kvedEditMTextInteractive(*lines)) return false;
+  return definition.setMTextAttributeDefinition(std::move(lines)) == eOk &&
+         definition.updateMTextAttributeDefinition() == eOk;
+}
+
+bool editTextInPlace(OdDbEntity& entity) {
+  if (auto mtext = castTo<OdDbMText>(&entity)) return kvedEditMTextInteractive(*mtext);
+  if (auto dimension = castTo<OdDbDimension>(&entity)) {
+    OdString text = dimension->dimensionText().empty() ? OdString(L"<>") : dimension->dimensionText();
+    return editTextLines(text) && dimension->setDimensionText(text == L"<>" ? OdString() : text) == eOk;
+  }
+  auto attribute = castTo<OdDbAttribute>(&entity);
+  if (attribute && attribute->isMTextAttribute()) return editLinesOf(*attribute);
+  auto definition = castTo<OdDbAttributeDefinition>(&entity);
+  if (definition && definition->isMTextAttributeDefinition()) return editLinesOf(*definition);
+  auto text = castTo<OdDbText>(&entity);
+  if (!text) return false;
+  OdString line = text->textString();
+  return editOneLine(line) && text->setTextString(line) == eOk;
+}
+
+bool hasEditableText(const OdDbEntity& entity) {
+  return castTo<OdDbText>(&entity) || castTo<OdDbMText>(&entity) || castTo<OdDbDimension>(&entity);
+}

@@ -1,0 +1,20 @@
+// Editing a text in place: one way for all commands that let users write. At the console, a text that is there shows
+// first, then lines are typed until an empty one. Each is a paragraph and may hold format codes. An empty first line
+// keeps the text as it is, "." empties it, Esc cancels and changes nothing.
+//
+//   if (!kvedEditMTextInteractive(*mtext)) return RTCAN;     // mtext, a table cell, a leader's annotation …
+//   if (editTextInPlace(*dimension)) …                       // whatever has a text of its own
+//
+// A dialog steps aside meanwhile: BeginEditorCommand before, CompleteEditorCommand or CancelEditorCommand after.
+#pragma once
+#include "core/text.h"
+
+class OdDbEntity;
+class OdDbMText;
+
+// All answer true when the user accepted the text, also one that he left as it was.
+bool editTextLines(OdString& contents);  // paragraphs are joined by \P
+bool kvedEditMTextInteractive(OdDbMText& text);
+// A text, a text of several lines, an attribute or its definition, a dimension, open for write; nothing else.
+bool editTextInPlace(OdDbEntity& entity);
+bool hasEditableText(const OdDbEntity& entity);

@@ -1,0 +1,20 @@
+// The fifteen ways to hang a text on its point, as users name them.
+#pragma once
+#include "entities/mtext.h"
+#include "entities/text.h"
+
+struct TextJustification {
+  const wchar_t* keyword;
+  OdDbText::HorizontalMode horizontal;
+  OdDbText::VerticalMode vertical;
+  OdDbMText::AttachmentPoint attachment;  // of a text of several lines
+
+  bool needsTwoPoints() const { return horizontal == OdDbText::kAligned || horizontal == OdDbText::kFit; }
+};
+
+inline constexpr const wchar_t* kJustificationKeywords =
+    L"Left Align Fit Center Middle Right TL TC TR ML MC MR BL BC BR _"
+    L"Left Align Fit Center Middle Right TL TC TR ML MC MR BL BC BR";
+
+const TextJustification* findJustification(std::wstring_view keyword);  // null for an unknown one
+const TextJustification& justificationOf(const OdDbText& text);

@@ -1,0 +1,38 @@
+#include "editor/text_editing.h"
+
+#include "annotation/linear_dimension.h"
+#include "blocks/attribute.h"
+#include "command_line.h"
+#include "entities/line.h"
+
+using TextEditing = CommandLine;
+
+TEST_F(TextEditing, ReachesEveryKindOfText) {
+  OdDbRotatedDimension dimension;
+  type(L"about <>\n\n.\n");
+  EXPECT_TRUE(editTextInPlace(dimension));
+  EXPECT_EQ(dimension.dimensionText(), L"about <>");
+  EXPECT_TRUE(editTextInPlace(dimension));
+  EXPECT_EQ(dimension.dimensionText(), L"");
+
+  OdDbAttribute attribute({0, 0, 0}, L"old", L"TAG");
+  type(L"new one\n");
+  EXPECT_TRUE(editTextInPlace(attribute));
+  EXPECT_EQ(attribute.textString(), L"new one");
+  attribute.convertIntoMTextAttribute(true);
+  type(L"one\ntwo\n\n");
+  EXPECT_TRUE(editTextInPlace(attribute));
+  EXPECT_EQ(attribute.getMTextAttribute()->contents(), L"one\\Ptwo");
+
+  OdDbLine line;
+  EXPECT_FALSE(editTextInPlace(line));
+}
+
+TEST_F(TextEditing, EscLeavesTheTextAsItWas) {
+  OdDbMText text;
+  text.setContents(L"old");
+  type(L"new\n");
+  document->input().escape();
+  EXPECT_FALSE(kvedEditMTextInteractive(text));
+  EXPECT_EQ(text.contents(), L"old");
+}
