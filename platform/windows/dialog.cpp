@@ -295,6 +295,7 @@ bool CDialog::isResizable() const { return plan_ && plan_->resizable; }
 
 bool CDialog::UpdateData(bool saving) {
   if (!m_hWnd) return false;
+  if (!exchangeFields(saving)) return false;
   CDataExchange dx(*this, saving);
   try {
     DoDataExchange(dx);

@@ -55,7 +55,8 @@ class CDialog : public CWnd {
 
  protected:
   virtual void DoDataExchange(CDataExchange&) {}
-  virtual void beforeFirstShow() {}  // the place and size of last time
+  virtual bool exchangeFields(bool /*saving*/) { return true; }  // before it
+  virtual void beforeFirstShow() {}                              // the place and size of last time
   // The controls stand where the layout wants them; from here on the program and the user change that.
   virtual void laidOut(bool /*isNewWindow*/) {}
   bool isResizable() const;

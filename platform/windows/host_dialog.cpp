@@ -145,7 +145,7 @@ void CPwUiDialog::OnGetMinMaxInfo(MINMAXINFO& limits) {
 }
 
 BOOL CPwUiDialog::OnInitDialog() {
-  if (!std::exchange(begun_, true)) OnInitDialogBegin();  // some dialogs run this twice
+  if (!std::exchange(begun_, true)) recallFields(), OnInitDialogBegin();  // some dialogs run this twice
   UpdateData(false);
   return TRUE;
 }

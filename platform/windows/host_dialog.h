@@ -3,6 +3,7 @@
 #pragma once
 #include "core/profile.h"
 #include "windows/dialog.h"
+#include "windows/fields.h"
 
 class CListCtrl;
 
@@ -22,6 +23,12 @@ class CPwUiBaseDialog : public CDialog {
   // Asked after DoModal by the dialog that opened this one: it ends too.
   bool EditorCommandCancelled() const { return whole().cancelled_; }
 
+  // All of this around one pick: the dialogs step aside, the step asks in the drawing, and its answer decides whether
+  // they come back. RTNORM and RTNONE leave the rest to the caller, with any other there is nothing to take over.
+  //
+  //   if (pick([&] { return kvedGetPoint(nullptr, askCentre, centre_); }) == RTNORM) showField(kCentreX);
+  HostStatus pick(const std::function<HostStatus()>& step);
+
   virtual bool ExchangeData(bool saving) { return UpdateData(saving); }
 
  protected:
@@ -38,7 +45,8 @@ class CPwUiBaseDialog : public CDialog {
 
 class CPwUiDialog : public CPwUiBaseDialog {
  public:
-  using CPwUiBaseDialog::CPwUiBaseDialog;
+  explicit CPwUiDialog(int templateNumber = 0, CWnd* parent = nullptr);
+  ~CPwUiDialog() override;
 
   // Where the dialog keeps its place and data between runs. Without a name it forgets them.
   void SetDialogName(std::wstring_view name) { name_ = name; }
@@ -65,9 +73,47 @@ class CPwUiDialog : public CPwUiBaseDialog {
   void MoveControlXY(int id, int percentX, int percentY) { anchor(id, {percentX, percentY, 0, 0}); }
 
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
+  void OnOK() override;
+  void keepFields() const;  // for the next run; OK does it by itself
 
  protected:
   virtual void OnInitDialogBegin() {}
+
+  // One row for each field, in the constructor: windows/fields.h. OK reads them in this order, passing over disabled
+  // ones.
+  template <class T, class Kept = NotKept>
+  void field(int id, T& value, FieldRule<std::type_identity_t<T>> rule, const Text& fault, const Kept& kept = {}) {
+    keepIn(addField(std::make_unique<TypedField<T>>(id, value, std::move(rule), fault)), value, kept);
+  }
+  template <class T, class Kept = NotKept>
+  void field(int id, T& value, const Kept& kept = {}) {
+    if constexpr (std::is_same_v<T, OdString>)
+      keepIn(addField(std::make_unique<TypedField<T>>(id, value, text(), Text{})), value, kept);
+    else
+      field({id}, value, kept);
+  }
+  template <class T, class Kept = NotKept>
+  void field(std::initializer_list<int> radioButtons, T& value, const Kept& kept = {}) {
+    keepIn(addField(std::make_unique<ChoiceField<T>>(radioButtons, value)), value, kept);
+  }
+  // What may be typed.
+  static FieldRule<int> count(int least, int most);
+  static FieldRule<double> number(double least = -1e300, double most = 1e300);
+  static FieldRule<double> distance();   // in the drawing's units
+  static FieldRule<double> direction();  // radians from the X axis: ANGBASE and ANGDIR count
+  static FieldRule<double> turn();       // radians as typed, less than a full turn
+  static FieldRule<OdString> text(int most = INT32_MAX);
+
+  void showField(int id) const;  // after the member has changed
+  bool takeField(int id);        // into the member; false after a message, the focus stays in the field
+  bool refuseField(int id, const Text& why) const;        // says so and goes there: false
+  virtual void fieldChanged(int /*id*/) {}                // the user gave it a new value
+  void checkFieldsOnLeaving() { fieldsChecked_ = true; }  // Tab and clicks elsewhere don't leave a wrong value behind
+  virtual void fieldLeft(int /*id*/) {}
+  int focusedField() const;  // 0: none of them has the focus
+
+  bool exchangeFields(bool saving) override;
   void beforeFirstShow() override;
   void laidOut(bool isNewWindow) override;
   // Without anchors the contents fill a new size by themselves.
@@ -87,7 +133,19 @@ class CPwUiDialog : public CPwUiBaseDialog {
     s = {s.x + add.x, s.y + add.y, s.width + add.width, s.height + add.height};
   }
   void keepLocked();
+  DialogField& addField(std::unique_ptr<DialogField> field);
+  DialogField* fieldOf(int id) const;
+  void recallFields();
+  template <class T, class Kept>
+  static void keepIn(DialogField& field, T& value, const Kept& kept) {
+    if constexpr (!std::is_same_v<Kept, NotKept>) {
+      field.recall = [&value, kept] { kept.recall(value); };
+      field.keep = [&value, kept] { kept.keep(value); };
+    }
+  }
 
+  std::vector<std::unique_ptr<DialogField>> fields_;
+  bool fieldsChecked_ = false;
   OdString name_;
   std::map<int, Anchor> anchors_;
   CSize base_;  // the size that the anchors count from

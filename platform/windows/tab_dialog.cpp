@@ -88,7 +88,10 @@ void CPwUiTabMainDialog::OnOK() {
     page.OnMainDialogOK();
     if (!page.ExchangeData(true)) refused = &page;
   });
-  if (!refused) return CKvUiCmdDialog::OnOK();
+  if (!refused) {
+    forEachPage([](CPwUiTabChildDialog& page) { page.keepFields(); });
+    return CKvUiCmdDialog::OnOK();
+  }
   const auto& pages = tab_->pages();
   SetActiveTab(int(std::find(pages.begin(), pages.end(), refused) - pages.begin()));
 }

@@ -22,7 +22,6 @@ class RxCommand : public KvEdInputPointMonitor {
 
   virtual const wchar_t* internalName() const = 0;  // "PLINECMD"
   virtual int execute() = 0;                        // a HostStatus, which nobody reads
-  virtual unsigned commandFlags() const { return 0; }
 
   // All changes between begin and end are taken back by one U. Without a name the group is called after the command.
   void beginUndoGroup(const wchar_t* name = nullptr);

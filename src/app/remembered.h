@@ -5,8 +5,8 @@
 //   lastInscribed.set(inscribed);
 //
 // Numbers, texts, points, yes and no, and enumerations are kept. Each open drawing has its own value; one that counts
-// for all says so: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. What needs more (whole objects) is kept by
-// variable_store.h.
+// for all says so: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. The field of a dialog takes one at the end of its
+// row (windows/fields.h). What needs more (whole objects) is kept by variable_store.h.
 #pragma once
 #include <string>
 #include <type_traits>
@@ -41,10 +41,12 @@ class Remembered {
   T get() const { return get(T(first_)); }
   T get(const T& first) const {  // for a first value that is known only now
     Kept value = Kept(first);
-    recall(name_, value);
+    ::recall(name_, value);
     return T(value);
   }
-  void set(const T& value) const { keep(name_, scope_, Kept(value)); }
+  void set(const T& value) const { ::keep(name_, scope_, Kept(value)); }
+  void recall(T& value) const { value = get(); }
+  void keep(const T& value) const { set(value); }
 
  private:
   static constexpr First usual() {
@@ -56,3 +58,6 @@ class Remembered {
   First first_;
   RememberedFor scope_;
 };
+template <class T>
+Remembered(const wchar_t*, T, RememberedFor = RememberedFor::kDrawing)
+    -> Remembered<std::conditional_t<std::is_same_v<T, const wchar_t*>, OdString, T>>;

@@ -17,7 +17,6 @@ constexpr Keywords typeOptions{20980, L"Rectangular PAth POlar _Rectangular PAth
 
 class CKvNewArrayCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ARRAYCMD"; }
-  unsigned commandFlags() const override { return kUsesPickSet | kRedrawCommand; }
   int execute() override;
 
   bool selectObjects();

@@ -12,7 +12,6 @@ constexpr Text found{25802, L"\n找到 %d 个"};
 
 class CKvArrayCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ARRAYCLASSICCMD"; }
-  unsigned commandFlags() const override { return kUsesPickSet | kRedrawCommand; }
   int execute() override {
     const bool dialogWanted = kvedInitDialog();
     if (lmutads::isCalledLispOrArx() && !dialogWanted) return runCommandLineArray();

@@ -41,7 +41,7 @@ OdGePoint3d turningPoint(const RxSelectSet& objects, const PolarArray& array) {
 
 HostStatus buildArray(const RxSelectSet& objects, const RectangularArray& array) {
   double turn = realVariable(L"SNAPANG");
-  if (array.angleGiven) turn = array.angle * degree * (shortVariable(L"ANGDIR") == 1 ? -1 : 1);
+  if (array.angleGiven) turn = array.angle * (shortVariable(L"ANGDIR") == 1 ? -1 : 1);
   for (int row = 0; row < array.rows; ++row) {
     for (int column = row == 0 ? 1 : 0; column < array.columns; ++column) {
       OdGeVector3d offset(column * array.columnSpacing, row * array.rowSpacing, 0);

@@ -8,7 +8,7 @@ class RxSelectSet;
 struct RectangularArray {
   int rows = 1, columns = 1;
   double rowSpacing = 0, columnSpacing = 0;
-  double angle = 0;         // of the rows, degrees in the ANGDIR sense …
+  double angle = 0;         // of the rows, in the ANGDIR sense …
   bool angleGiven = false;  // … or else SNAPANG
 };
 

@@ -1,7 +1,7 @@
 #include "array/classic_dialog.h"
 
 #include "app/command.h"
-#include "app/variable_store.h"
+#include "app/remembered.h"
 #include "array/classic_base_point.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
@@ -38,7 +38,7 @@ enum Control {
   kPolarFrame = 1062,
 };
 
-constexpr wchar_t keptType[] = L"key_ArrayUi_ArrayType";
+constexpr Remembered lastWasRectangular{L"key_ArrayUi_ArrayType", true, RememberedFor::kProgram};
 constexpr CPoint pageInFrame{5, 9};
 constexpr int margin = 11;  // below the frame
 
@@ -58,10 +58,8 @@ BOOL CArray_Dlg::OnInitDialog() {
   removeLockedLayerObjects();
   updateSelectionCount();
   createPages();
-  int type = 1;
-  KvGlobalVarManager::instance().getShort(keptType, type);
-  showPage(type == 1);
-  GetDlgItem(type == 1 ? kRectangular : kPolar)->SetFocus();
+  showPage(lastWasRectangular.get());
+  GetDlgItem(rectangular_ ? kRectangular : kPolar)->SetFocus();
   return FALSE;
 }
 
@@ -88,7 +86,6 @@ void CArray_Dlg::OnCancel() {
 
 void CArray_Dlg::createPages() {
   for (ArrayPage* page : {static_cast<ArrayPage*>(&rectPage_), static_cast<ArrayPage*>(&polarPage_)}) {
-    page->editorCommand = [this](const auto& step) { return runEditorCommand(step); };
     page->previewCallback = [this] { updatePreview(); };
     page->Create(page->templateNumber(), this);
     const CSize size = page->neededSize();
@@ -113,7 +110,6 @@ void CArray_Dlg::showPage(bool rectangular) {
   polarPage_.ShowWindow(rectangular ? SW_HIDE : SW_SHOW);
   setExpanded(!rectangular && polarPage_.expanded);
   if (OdGePoint3d point; !rectangular && getObjectBasePoint(point)) {
-    polarPage_.basePoint = point;
     polarPage_.showBasePoint(point);
   }
   updatePreview();
@@ -138,17 +134,6 @@ void CArray_Dlg::updatePreview() {
     preview_.show(polarPage_.fillOptions());
 }
 
-HostStatus CArray_Dlg::runEditorCommand(const std::function<HostStatus()>& step) {
-  clearPickfirst();
-  BeginEditorCommand();
-  const HostStatus status = step();
-  if (status == RTCAN && !kvedManuallyInput())
-    CancelEditorCommand();
-  else
-    CompleteEditorCommand();
-  return status;
-}
-
 // Objects ---------------------------------------------------------------------------------------------------------
 
 void CArray_Dlg::updateSelectionCount() {
@@ -170,14 +155,12 @@ void CArray_Dlg::selectObjectsClicked() {
   selection_.setFilterLockedLayer(false);
   selection_.setRejectNonCurrentSpace(true);
   selection_.setRejectPaperSpaceViewport(true);
-  const HostStatus status =
-      runEditorCommand([this] { return selection_.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
+  const HostStatus status = pick([this] { return selection_.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
   if (status == RTNORM) removeLockedLayerObjects();
   updateSelectionCount();
   if (selection_.isEmpty() || rectangular_ || !polarPage_.useObjectBasePoint) return;
   OdGePoint3d point;
   getObjectBasePoint(point);
-  polarPage_.basePoint = point;
   polarPage_.showBasePoint(point);
 }
 
@@ -212,10 +195,8 @@ CArray_Dlg::Created CArray_Dlg::createRectangular() {
 }
 
 void CArray_Dlg::saveSettings() {
-  page().saveSettings();
-  auto& store = KvGlobalVarManager::instance();
-  store.registerVar(KvGlobalVarManager::kPerProcess, keptType);
-  store.setShort(keptType, rectangular_);
+  page().keepFields();
+  lastWasRectangular.set(rectangular_);
 }
 
 void CArray_Dlg::okClicked() {

@@ -23,7 +23,6 @@ class CArray_Dlg final : public CKvUiDialog {
   void updatePreview();
   void updateSelectionCount();
 
-  HostStatus runEditorCommand(const std::function<HostStatus()>& step);
   void selectObjectsClicked();
   void removeLockedLayerObjects();
   bool getObjectBasePoint(OdGePoint3d& point) const;

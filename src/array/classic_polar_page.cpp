@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/variable_store.h"
+#include "app/remembered.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "windows/controls.h"
@@ -50,70 +50,55 @@ enum Control {
   kDirectionNote = 52752,
 };
 
-constexpr wchar_t keptCount[] = L"key_ArrayUi_Toric_ItemCount", keptFillAngle[] = L"key_ArrayUi_Toric_FillAng",
-                  keptItemAngle[] = L"key_ArrayUi_Toric_ItemAng", keptRotate[] = L"key_ArrayUi_Toric_RotateChk",
-                  keptMethod[] = L"key_ArrayUi_Toric_Method";
-
 OdGePoint3d arrayCentre;  // offered again by the next run
 
 bool isFullTurn(double angle) { return std::abs(std::abs(angle) - Oda2PI) < 1e-10; }
 
 }  // namespace
 
-CArrayToricDlg::CArrayToricDlg()
-    : ArrayPage(368, {kItemCount, kFillAngle, kItemAngle, kCentreX, kCentreY, kBaseX, kBaseY}) {
+CArrayToricDlg::CArrayToricDlg() : ArrayPage(368) {
+  constexpr RememberedFor all = RememberedFor::kProgram;
+  const auto enough = [this](int items) { return items >= 2 || isFullTurn(itemAngle_); };
+  const auto notAlone = [this](int items) {
+    return items != 1 || method_ != kItemsAndBetween || !isFullTurn(itemAngle_);
+  };
+  const auto isPositive = [](double angle) { return !std::signbit(angle); };
+  field(kItemCount, itemCount_, count(1, 32767).where(enough).where(notAlone, singleItem), badCount,
+        Remembered{L"key_ArrayUi_Toric_ItemCount", 4, all});
+  field(kFillAngle, fillAngle_, turn(), badFillAngle, Remembered{L"key_ArrayUi_Toric_FillAng", Oda2PI, all});
+  field(kItemAngle, itemAngle_, turn().where(isPositive, positiveNeeded), badItemAngle,
+        Remembered{L"key_ArrayUi_Toric_ItemAng", OdaPI2, all});
+  field(kCentreX, arrayCentre.x, distance(), badCentre);
+  field(kCentreY, arrayCentre.y, distance(), badCentre);
+  field(kBaseX, basePoint.x, distance(), badBasePoint);
+  field(kBaseY, basePoint.y, distance(), badBasePoint);
+  field(kRotateItems, rotateItems_, Remembered{L"key_ArrayUi_Toric_RotateChk", true, all});
+  field(kMethod, method_, Remembered{L"key_ArrayUi_Toric_Method", int(kItemsAndFill), all});
+
   on(BN_CLICKED, kPickCentre, &CArrayToricDlg::pickCentre);
   on(BN_CLICKED, kPickFillAngle, &CArrayToricDlg::pickFillAngle);
   on(BN_CLICKED, kPickItemAngle, &CArrayToricDlg::pickItemAngle);
   on(BN_CLICKED, kPickBasePoint, &CArrayToricDlg::pickBasePoint);
   on(BN_CLICKED, kUseObjectBasePoint, &CArrayToricDlg::useObjectBasePointClicked);
   on(BN_CLICKED, kMore, &CArrayToricDlg::moreClicked);
-  on(BN_CLICKED, kRotateItems, [this] {
-    rotateItems_ = IsDlgButtonChecked(kRotateItems);
-    updatePreview();
-  });
+  on(BN_CLICKED, kRotateItems, [this] { takeField(kRotateItems), updatePreview(); });
   on(CBN_SELCHANGE, kMethod, &CArrayToricDlg::methodChosen);
-  on(EN_KILLFOCUS, {kCentreX, kCentreY, kBaseX, kBaseY}, &CArrayToricDlg::takePoint);
 }
 
 BOOL CArrayToricDlg::OnInitDialog() {
   ArrayPage::OnInitDialog();
-  const auto& store = KvGlobalVarManager::instance();
-  int rotate = 1;
-  itemCount_ = 4, fillAngle_ = Oda2PI, itemAngle_ = OdaPI2;
-  store.getShort(keptCount, itemCount_);
-  store.getReal(keptFillAngle, fillAngle_);
-  store.getReal(keptItemAngle, itemAngle_);
-  store.getShort(keptRotate, rotate);
-  store.getShort(keptMethod, method_);
-  rotateItems_ = rotate != 0;
-
   CheckDlgButton(kUseObjectBasePoint, 1);
   useObjectBasePointClicked();
   for (const Text& method : methods) item<CComboBox>(kMethod).AddString(method);
-  item<CComboBox>(kMethod).SetCurSel(method_);
+  showField(kMethod);
   enableMethodFields();
-  CheckDlgButton(kRotateItems, rotateItems_);
   if (shortVariable(L"ANGDIR") == 1) SetDlgItemText(kDirectionNote, clockwiseNote);
-  showDistance(kCentreX, arrayCentre.x);
-  showDistance(kCentreY, arrayCentre.y);
   deriveValues();
   updatePreview();
   fullHeight_ = GetClientRect().Height();
   SetDlgItemText(kMore, moreCaption);
   resizePage();
   return TRUE;
-}
-
-void CArrayToricDlg::saveSettings() const {
-  auto& store = KvGlobalVarManager::instance();
-  for (const wchar_t* name : {keptCount, keptFillAngle, keptItemAngle, keptRotate, keptMethod})
-    store.registerVar(KvGlobalVarManager::kPerProcess, name);
-  store.setShort(keptCount, itemCount_);
-  store.setReal(keptFillAngle, fillAngle_);
-  store.setReal(keptItemAngle, itemAngle_);
-  store.setShort(keptRotate, rotateItems_);
-  store.setShort(keptMethod, method_);
 }
 
 PolarArray CArrayToricDlg::fillOptions() const {
@@ -138,9 +123,7 @@ void CArrayToricDlg::enableMethodFields() const {
 }
 
 void CArrayToricDlg::methodChosen() {
-  const int chosen = item<CComboBox>(kMethod).GetCurSel();
-  if (chosen < 0) return;
-  method_ = chosen;
+  takeField(kMethod);
   enableMethodFields();
   deriveValues();
 }
@@ -158,78 +141,36 @@ void CArrayToricDlg::deriveValues() {
     if (needed >= Oda2PI) itemAngle_ = Oda2PI / itemCount_;
     fillAngle_ = std::copysign(std::min(needed, Oda2PI), fillAngle_);
   }
-  showAngle(kItemAngle, itemAngle_);
-  showAngle(kFillAngle, fillAngle_);
-  SetDlgItemText(kItemCount, std::to_wstring(itemCount_));
+  for (int id : {kItemAngle, kFillAngle, kItemCount}) showField(id);
 }
 
-void CArrayToricDlg::valuesChanged() {
+void CArrayToricDlg::fieldLeft(int) {
   deriveValues();
   updatePreview();
 }
 
-bool CArrayToricDlg::validateField(int id) {
-  double value;
-  switch (id) {
-    case kCentreX:
-    case kCentreY:
-      return readDistance(id, value) || refuse(id, badCentre);
-    case kBaseX:
-    case kBaseY:
-      return readDistance(id, value) || refuse(id, badBasePoint);
-    case kItemCount: {
-      const long count = std::wcstol(fieldText(id).c_str(), nullptr, 10);
-      return (count >= (isFullTurn(itemAngle_) ? 1 : 2) && count <= 32767) || refuse(id, badCount);
-    }
-    case kFillAngle:
-      return readAngle(id, value) || refuse(id, badFillAngle);
-    case kItemAngle:
-      if (!readAngle(id, value)) return refuse(id, badItemAngle);
-      return !std::signbit(value) || refuse(id, positiveNeeded);
-    default:
-      return true;
-  }
-}
-
-// What shows is rounded, so only what was typed counts.
-bool CArrayToricDlg::applyField(int id) {
-  if (!item<CEdit>(id).GetModify()) return true;
-  if (id != kItemCount && id != kFillAngle && id != kItemAngle) return takePoint(id), true;
-  item<CEdit>(id).SetModify(false);
-  if (id == kItemCount) {
-    itemCount_ = int(std::wcstol(fieldText(id).c_str(), nullptr, 10));
-    if (method_ != kItemsAndBetween || itemCount_ != 1 || !isFullTurn(itemAngle_)) return true;
-    KvUiMessageBox(nullptr, singleItem);
-    return false;
-  }
+// No angle means a whole turn.
+void CArrayToricDlg::fieldChanged(int id) {
+  if (id != kFillAngle && id != kItemAngle) return;
   double& angle = id == kFillAngle ? fillAngle_ : itemAngle_;
-  readAngle(id, angle);
-  if (std::abs(angle) < 1e-6) angle = std::copysign(Oda2PI, angle);  // a whole turn
-  return true;
+  if (std::abs(angle) < 1e-6) angle = std::copysign(Oda2PI, angle);
 }
 
 bool CArrayToricDlg::validateBeforeClick() {
   const int field = focusedField();
-  if (!leaveField(field)) return false;
+  if (!takeField(field)) return false;
   deriveValues();
   const Text* fault = itemAngle_ > std::abs(fillAngle_) + 1e-10 ? &tooFarApart
                       : itemCount_ == 1                         ? &singleItem
                                                                 : nullptr;
-  return !fault || refuse(field, *fault);
+  return !fault || refuseField(field, *fault);
 }
 
 // Points ----------------------------------------------------------------------------------------------------------
 
-void CArrayToricDlg::takePoint(int id) {
-  if (!item<CEdit>(id).GetModify()) return;
-  OdGePoint3d& point = id == kCentreX || id == kCentreY ? arrayCentre : basePoint;
-  double& coordinate = id == kCentreX || id == kBaseX ? point.x : point.y;
-  if (readDistance(id, coordinate)) showDistance(id, coordinate);
-}
-
-void CArrayToricDlg::showBasePoint(const OdGePoint3d& point) const {
-  showDistance(kBaseX, point.x);
-  showDistance(kBaseY, point.y);
+void CArrayToricDlg::showBasePoint(const OdGePoint3d& point) {
+  basePoint = point;
+  showField(kBaseX), showField(kBaseY);
 }
 
 void CArrayToricDlg::useObjectBasePointClicked() {
@@ -240,8 +181,7 @@ void CArrayToricDlg::useObjectBasePointClicked() {
 
 void CArrayToricDlg::pickCentre() {
   if (pick([] { return kvedGetPoint(nullptr, askCentre, arrayCentre); }) != RTNORM) return;
-  showDistance(kCentreX, arrayCentre.x);
-  showDistance(kCentreY, arrayCentre.y);
+  showField(kCentreX), showField(kCentreY);
   updatePreview();
 }
 
@@ -256,7 +196,7 @@ void CArrayToricDlg::pickFillAngle() {
   if (pick([&] { return kvedGetRawAngle(&arrayCentre, askFillAngle, angle); }) != RTNORM) return;
   angle = std::fmod(angle, Oda2PI);
   fillAngle_ = std::abs(angle) < 0.0001 ? Oda2PI : angle;
-  valuesChanged();
+  fieldLeft(kFillAngle);
 }
 
 void CArrayToricDlg::pickItemAngle() {
@@ -264,7 +204,7 @@ void CArrayToricDlg::pickItemAngle() {
   if (pick([&] { return kvedGetRawAngle(&arrayCentre, askItemAngle, angle); }) != RTNORM) return;
   angle = std::fmod(angle, Oda2PI);
   itemAngle_ = std::abs(angle) < 0.0001 ? Oda2PI : angle < 0 ? angle + Oda2PI : angle;
-  valuesChanged();
+  fieldLeft(kItemAngle);
 }
 
 // More and Less ---------------------------------------------------------------------------------------------------

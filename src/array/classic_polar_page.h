@@ -12,18 +12,15 @@ class CArrayToricDlg final : public ArrayPage {
   OdGePoint3d basePoint;  // UCS
 
   PolarArray fillOptions() const;
-  void showBasePoint(const OdGePoint3d& point) const;
+  void showBasePoint(const OdGePoint3d& point);
   bool validateBeforeClick() override;
-  void saveSettings() const override;
 
  private:
   enum Method { kItemsAndFill, kItemsAndBetween, kFillAndBetween };
 
   BOOL OnInitDialog() override;
-  bool validateField(int id) override;
-  bool applyField(int id) override;
-  void valuesChanged() override;
-  void takePoint(int id);
+  void fieldChanged(int id) override;
+  void fieldLeft(int id) override;
   void deriveValues();
   void enableMethodFields() const;
   void resizePage() const;

@@ -63,7 +63,7 @@ void ArrayPreview::drawRectangularPreview(CDC& dc) const {
   drawLine(dc, -40, 0, 40, 0);
   drawLine(dc, 0, -40, 0, 40);
   dc.SelectObject(CPen{});
-  const double angle = rectangular_.angle * degree * (shortVariable(L"ANGDIR") == 1 ? -1 : 1);
+  const double angle = rectangular_.angle * (shortVariable(L"ANGDIR") == 1 ? -1 : 1);
   const double up = rowStep * sign(rectangular_.rowSpacing), along = columnStep * sign(rectangular_.columnSpacing);
   const int rows = up == 0 ? 1 : std::min(rectangular_.rows, int(reach / rowStep));
   const int columns = along == 0 ? 1 : std::min(rectangular_.columns, int(reach / columnStep));

@@ -2,11 +2,9 @@
 
 #include <cmath>
 
-#include "app/variable_store.h"
-#include "core/units.h"
+#include "app/remembered.h"
 #include "core/variables.h"
 #include "prompts/prompts.h"
-#include "windows/controls.h"
 #include "windows/resources.h"
 
 namespace {
@@ -34,12 +32,6 @@ enum Control {
   kPickAngle = 1020,
 };
 
-constexpr wchar_t keptRows[] = L"key_ArrayUi_RowNum", keptColumns[] = L"key_ArrayUi_ColNum",
-                  keptRowOffset[] = L"key_ArrayUi_RowOffset", keptColumnOffset[] = L"key_ArrayUi_ColOffset",
-                  keptAngle[] = L"key_ArrayUi_ArrayAng";
-
-constexpr double degree = OdaPI / 180;
-
 // How far apart two points are; negative unless the second lies further along the axis.
 HostStatus askOffset(const Text& prompt, double OdGePoint3d::*axis, double& offset) {
   OdGePoint3d first, second;
@@ -53,107 +45,35 @@ HostStatus askOffset(const Text& prompt, double OdGePoint3d::*axis, double& offs
 
 }  // namespace
 
-CArrayRectDlg::CArrayRectDlg() : ArrayPage(367, {kRowOffset, kColumnOffset, kAngle, kRows, kColumns}) {
+CArrayRectDlg::CArrayRectDlg() : ArrayPage(367) {
+  array_.angleGiven = true;
+  constexpr RememberedFor all = RememberedFor::kProgram;
+  field(kRowOffset, array_.rowSpacing, distance(), badRowOffset, Remembered{L"key_ArrayUi_RowOffset", 1.0, all});
+  field(kColumnOffset, array_.columnSpacing, distance(), badColumnOffset,
+        Remembered{L"key_ArrayUi_ColOffset", 1.0, all});
+  field(kAngle, array_.angle, turn(), badAngle, Remembered{L"key_ArrayUi_ArrayAng", 0.0, all});
+  field(kRows, array_.rows, count(1, 32767), badCount, Remembered{L"key_ArrayUi_RowNum", 4, all});
+  field(kColumns, array_.columns, count(1, 32767), badCount, Remembered{L"key_ArrayUi_ColNum", 4, all});
+
   on(BN_CLICKED, kPickRowOffset, &CArrayRectDlg::pickRowOffset);
   on(BN_CLICKED, kPickColumnOffset, &CArrayRectDlg::pickColumnOffset);
   on(BN_CLICKED, kPickBothOffsets, &CArrayRectDlg::pickBothOffsets);
   on(BN_CLICKED, kPickAngle, &CArrayRectDlg::pickAngle);
 }
 
-BOOL CArrayRectDlg::OnInitDialog() {
-  ArrayPage::OnInitDialog();
-  const auto& store = KvGlobalVarManager::instance();
-  double angle = 0;
-  array_ = {4, 4, 1, 1, 0, true};
-  store.getShort(keptRows, array_.rows);
-  store.getShort(keptColumns, array_.columns);
-  store.getReal(keptRowOffset, array_.rowSpacing);
-  store.getReal(keptColumnOffset, array_.columnSpacing);
-  store.getReal(keptAngle, angle);
-  array_.angle = angle / degree;
-  SetDlgItemText(kRows, std::to_wstring(array_.rows));
-  SetDlgItemText(kColumns, std::to_wstring(array_.columns));
-  showDistance(kRowOffset, array_.rowSpacing);
-  showDistance(kColumnOffset, array_.columnSpacing);
-  showAngle(kAngle, angle);
+void CArrayRectDlg::show(std::initializer_list<int> ids) const {
+  for (int id : ids) showField(id);
   updatePreview();
-  return TRUE;
-}
-
-void CArrayRectDlg::saveSettings() const {
-  auto& store = KvGlobalVarManager::instance();
-  for (const wchar_t* name : {keptRows, keptColumns, keptRowOffset, keptColumnOffset, keptAngle})
-    store.registerVar(KvGlobalVarManager::kPerProcess, name);
-  store.setShort(keptRows, array_.rows);
-  store.setShort(keptColumns, array_.columns);
-  store.setReal(keptRowOffset, array_.rowSpacing);
-  store.setReal(keptColumnOffset, array_.columnSpacing);
-  store.setReal(keptAngle, array_.angle * degree);
-}
-
-bool CArrayRectDlg::validateAll() {
-  for (int id : {kRowOffset, kColumnOffset, kAngle, kRows, kColumns})
-    if (!leaveField(id)) return false;
-  return true;
-}
-
-bool CArrayRectDlg::validateCount(int id) const {
-  const OdString text = fieldText(id);
-  double count = 0;
-  const bool isNumber = text.find_first_of(L"eE") == text.npos && kvdbDisToF(text, kDecimal, count) == RTNORM &&
-                        count == std::floor(count);
-  return (isNumber && count >= 1 && count <= 32767) || refuse(id, badCount);
-}
-
-bool CArrayRectDlg::validateField(int id) {
-  double value;
-  switch (id) {
-    case kRows:
-    case kColumns:
-      return validateCount(id);
-    case kRowOffset:
-      return readDistance(id, value) || refuse(id, badRowOffset);
-    case kColumnOffset:
-      return readDistance(id, value) || refuse(id, badColumnOffset);
-    case kAngle:
-      return readAngle(id, value) || refuse(id, badAngle);
-    default:
-      return true;
-  }
-}
-
-// What shows is rounded, so only what was typed counts.
-bool CArrayRectDlg::applyField(int id) {
-  if (!item<CEdit>(id).GetModify()) return true;
-  if (id == kRows || id == kColumns) {
-    double count = 1;
-    kvdbDisToF(fieldText(id), kDecimal, count);
-    (id == kRows ? array_.rows : array_.columns) = int(count);
-  } else if (id == kAngle) {
-    double angle = 0;
-    readAngle(id, angle);
-    array_.angle = angle / degree;
-    showAngle(id, angle);
-  } else {
-    double& offset = id == kRowOffset ? array_.rowSpacing : array_.columnSpacing;
-    readDistance(id, offset);
-    showDistance(id, offset);
-  }
-  item<CEdit>(id).SetModify(false);
-  updatePreview();
-  return true;
 }
 
 void CArrayRectDlg::pickRowOffset() {
-  if (pick([this] { return askOffset(askRowOffset, &OdGePoint3d::y, array_.rowSpacing); }) != RTNORM) return;
-  showDistance(kRowOffset, array_.rowSpacing);
-  updatePreview();
+  if (pick([this] { return askOffset(askRowOffset, &OdGePoint3d::y, array_.rowSpacing); }) == RTNORM)
+    show({kRowOffset});
 }
 
 void CArrayRectDlg::pickColumnOffset() {
-  if (pick([this] { return askOffset(askColumnOffset, &OdGePoint3d::x, array_.columnSpacing); }) != RTNORM) return;
-  showDistance(kColumnOffset, array_.columnSpacing);
-  updatePreview();
+  if (pick([this] { return askOffset(askColumnOffset, &OdGePoint3d::x, array_.columnSpacing); }) == RTNORM)
+    show({kColumnOffset});
 }
 
 void CArrayRectDlg::pickBothOffsets() {
@@ -164,9 +84,7 @@ void CArrayRectDlg::pickBothOffsets() {
   });
   if (picked != RTNORM) return;
   array_.rowSpacing = second.y - first.y, array_.columnSpacing = second.x - first.x;
-  showDistance(kRowOffset, array_.rowSpacing);
-  showDistance(kColumnOffset, array_.columnSpacing);
-  updatePreview();
+  show({kRowOffset, kColumnOffset});
 }
 
 // The field takes the direction as a typed angle would give it. Enter: 0.
@@ -175,8 +93,6 @@ void CArrayRectDlg::pickAngle() {
   const HostStatus picked = pick([&] { return kvedGetAngle(nullptr, askAngle, angle); });
   if (picked != RTNORM && picked != RTNONE) return;
   angle = picked == RTNONE ? 0 : angleFromXAxis(angle) * (shortVariable(L"ANGDIR") == 1 ? -1 : 1);
-  angle = std::fmod(std::fmod(angle, Oda2PI) + Oda2PI, Oda2PI);
-  array_.angle = angle / degree;
-  showAngle(kAngle, angle);
-  updatePreview();
+  array_.angle = std::fmod(std::fmod(angle, Oda2PI) + Oda2PI, Oda2PI);
+  show({kAngle});
 }

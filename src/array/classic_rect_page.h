@@ -7,15 +7,11 @@ class CArrayRectDlg final : public ArrayPage {
  public:
   CArrayRectDlg();
   const RectangularArray& array() const { return array_; }
-  bool validateAll();
-  bool validateBeforeClick() override { return validateAll(); }
-  void saveSettings() const override;
+  bool validateBeforeClick() override { return UpdateData(); }
 
  private:
-  BOOL OnInitDialog() override;
-  bool validateField(int id) override;
-  bool validateCount(int id) const;
-  bool applyField(int id) override;
+  void fieldChanged(int) override { updatePreview(); }
+  void show(std::initializer_list<int> ids) const;
 
   void pickRowOffset();
   void pickColumnOffset();

@@ -12,7 +12,6 @@ constexpr Text askExpression{26782, L">> 表达式: "};
 
 class calCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"calCmd"; }
-  unsigned commandFlags() const override { return kTransparentCommand; }
   int execute() override;
 };
 

@@ -234,7 +234,6 @@ HostStatus CKvPlinePlineJig::askSegmentAngle() {
 
 class CKvPlineCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"PLINECMD"; }
-  unsigned commandFlags() const override { return 2; }
   int execute() override { return CKvPlinePlineJig().run(); }
 };
 ANNOUNCE_COMMAND(CKvPlineCmd);

@@ -8,7 +8,6 @@ namespace {
 
 class CKvSelectCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SELECTCMD"; }
-  unsigned commandFlags() const override { return kUsesPickSet | kRedrawCommand; }
   int execute() override;
 };
 
@@ -23,7 +22,6 @@ int CKvSelectCmd::execute() {
 
 class CKvPSelectCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"pselect"; }
-  unsigned commandFlags() const override { return kRedrawCommand; }
   int execute() override;
 };
 
