@@ -115,12 +115,13 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
     postExplodedDimension(*dimension);
     return {};
   }
-  const OdString text = measuredText(*dimension);
+  if (tellsText) tellDimensionText(*dimension);
   const OdDbObjectId id = postDimensionToDb(std::move(dimension));
-  if (id && tellsText) kvedPromptF(dimensionTextIs, text);
   if (id) createDimAssociativity(id, references);
   return id;
 }
+
+void tellDimensionText(const OdDbDimension& dimension) { kvedPromptF(dimensionTextIs, measuredText(dimension)); }
 
 void setLastDimension(OdDbObjectId id) {
   auto& store = KvGlobalVarManager::instance();

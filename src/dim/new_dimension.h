@@ -27,6 +27,8 @@ HostStatus postExplodedDimension(OdDbDimension& dimension);  // its parts alone
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
                               bool tellsText);
 
+void tellDimensionText(const OdDbDimension& dimension);
+
 void setLastDimension(OdDbObjectId id);
 OdDbObjectId lastDimension();  // of the drawing, where it lies in the current space and the plane of the UCS
 
