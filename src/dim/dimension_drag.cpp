@@ -59,8 +59,8 @@ OdString measuredText(const OdDbDimension& dimension) {
   const bool isAngle = castTo<OdDb2LineAngularDimension>(&dimension) || castTo<OdDb3PointAngularDimension>(&dimension);
   if (isAngle) {
     const int angleDecimals = shortVariable(L"DIMADEC");
-    return kvdbRawAngToS(dimension.measurement(), shortVariable(L"DIMAUNIT"),
-                         angleDecimals < 0 ? decimals : angleDecimals);
+    return kvdbAngToS2(1, dimension.measurement(), shortVariable(L"DIMAUNIT"),
+                       angleDecimals < 0 ? decimals : angleDecimals);
   }
   const int unit = shortVariable(L"DIMLUNIT");
   return kvdbRToS(dimension.measurement(), unit == 6 ? int(kDecimal) : unit, decimals);

@@ -101,11 +101,14 @@ OdDbObjectId postDimensionToDb(std::unique_ptr<OdDbDimension> dimension) {
   return id;
 }
 
-HostStatus postExplodedDimension(OdDbDimension& dimension) {
+HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* ids) {
   dimension.recomputeDimBlock(true);
   OdDbEntityArray parts;
   if (dimension.explode(parts)) return RTERROR;
-  for (auto& part : parts) lmutads::postToDb(std::move(part));
+  for (auto& part : parts) {
+    const OdDbObjectId id = lmutads::postToDb(std::move(part));
+    if (ids && id) ids->append(id);
+  }
   return RTNORM;
 }
 

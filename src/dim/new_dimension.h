@@ -21,7 +21,7 @@ void setDimTextPositionAt(OdDbDimension& dimension, const OdGePoint3d& position)
 
 // Into the current space; null when that failed. DIMCONTINUE and DIMBASELINE go on from the last one.
 OdDbObjectId postDimensionToDb(std::unique_ptr<OdDbDimension> dimension);
-HostStatus postExplodedDimension(OdDbDimension& dimension);  // its parts alone
+HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* ids = nullptr);  // its parts alone
 // As DIMASSOC says: whole, with what its points are attached to, or its parts. Tells the measured text unless the user
 // was asked for it.
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
