@@ -376,17 +376,15 @@ void writeBodyText(OdDbDxfFiler& filer, const std::string& text) {
   }
 }
 
-std::string readBody(OdDbDxfFiler& filer, OdString* name) {
+std::string readBody(OdDbDxfFiler& filer) {
   std::string text;
   while (int group = filer.nextItem()) {
     if (group == 310) {
       const std::vector<uint8_t> bytes = filer.rdBytes();
-      text.assign(bytes.begin(), bytes.end());
-      continue;
+      return {bytes.begin(), bytes.end()};
     }
     if (group != 1 && group != 3) {
-      const OdString other = filer.rdString();
-      if (group == 2 && name) *name = other;
+      filer.rdString();
       continue;
     }
     if (group == 1 && !text.empty()) text += '\n';

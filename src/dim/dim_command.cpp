@@ -1,9 +1,10 @@
 #include "dim/dim_command.h"
 
+#include <stdexcept>
+
 #include "core/variables.h"
 
-// The parts of a dimension, which DIMASSOC 0 asks for, can't be given another text later.
-bool CKvDimRxCommand::asksText() const { return isDimMode() || shortVariable(L"DIMASSOC") == 0; }
+CKvDimRxCommand::CKvDimRxCommand() { lmutads::getVar(L"DIMLFAC", dimLfac_); }
 
 namespace {
 
@@ -11,9 +12,12 @@ namespace {
 template <int direction>
 class PresetLinearDimension : public CKvDimRxCommand {
   int execute() override {
-    const std::unique_ptr<RxCommand> linear = announced<Maker<RxCommand>>("CKvDimlinearCmd")();
+    auto* make = announced<Maker<RxCommand>>("CKvDimlinearCmd");
+    if (!make) throw std::runtime_error("DIMLINEAR is missing");
+    const std::unique_ptr<RxCommand> linear = make();
     dynamic_cast<CKvDimRxCommand&>(*linear).setDimTypeCode(direction);
-    return linear->execute();
+    linear->execute();
+    return RTNORM;
   }
 };
 

@@ -237,7 +237,9 @@ class Transcript {
     if (what == "file") {
       const std::string name = takeWord(expected);
       expected = takeContent();
-      return fs::exists(name) ? readText(name) : "no file";
+      std::string text = fs::exists(name) ? readText(name) : "no file";
+      std::erase(text, '\r');  // ends of lines are alike
+      return text;
     }
     if (what == "nofile") return fs::exists(expected) ? "there is one" : expected;
     if (what == "selected") return std::to_string(kvedSSGetFirst().length());

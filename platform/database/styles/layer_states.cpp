@@ -15,16 +15,8 @@ ViewportLayers viewportLayers;
 namespace {
 constexpr const wchar_t* statesKey = L"ACAD_LAYERSTATES";
 
-// The properties of one layer as a state keeps them. Things are known by id or, from another drawing, by name.
-struct Kept {
-  enum Flags { kOff = 1, kFrozen = 2, kLocked = 4, kPlottable = 8, kNewViewports = 16, kThisViewport = 32 };
-  OdDbObjectId layer, linetype, plotStyle;
-  OdString layerName, linetypeName, plotStyleName;
-  int flags = 0;
-  OdCmColor color;
-  int lineWeight = OdDb::kLnWtByLwDefault;
-  std::optional<OdCmTransparency> transparency;
-};
+using Kept = LayerInState;
+
 struct State {
   int mask = 0;
   OdString description, currentLayer;
@@ -117,21 +109,6 @@ OdResBufList dataOf(const State& state) {
     if (layer.transparency) data.push_back({440, int64_t(layer.transparency->serializeOut())});
   }
   return data;
-}
-
-Kept presentValues(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenHere) {
-  Kept kept;
-  kept.layer = layer.objectId();
-  kept.flags = (layer.isOff() ? Kept::kOff : 0) | (layer.isFrozen() ? Kept::kFrozen : 0) |
-               (layer.isLocked() ? Kept::kLocked : 0) | (layer.isPlottable() ? Kept::kPlottable : 0) |
-               (layer.VPDFLT() ? Kept::kNewViewports : 0) |
-               (frozenHere.contains(layer.objectId()) ? Kept::kThisViewport : 0);
-  kept.color = layer.color();
-  kept.lineWeight = layer.lineWeight();
-  kept.linetype = layer.linetypeObjectId();
-  if (!layer.database()->plotStyleMode()) kept.plotStyle = layer.plotStyleNameId();
-  kept.transparency = layer.transparency();
-  return kept;
 }
 
 OdDbObjectIdArray frozenIn(OdDbObjectId viewport) {
@@ -229,6 +206,21 @@ Opened<OdDbXrecord> record(const OdDbLayerStateManager& manager, const OdString&
 }
 }  // namespace
 
+LayerInState layerAsItIs(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenHere) {
+  Kept kept;
+  kept.layer = layer.objectId(), kept.layerName = layer.getName();
+  kept.flags = (layer.isOff() ? Kept::kOff : 0) | (layer.isFrozen() ? Kept::kFrozen : 0) |
+               (layer.isLocked() ? Kept::kLocked : 0) | (layer.isPlottable() ? Kept::kPlottable : 0) |
+               (layer.VPDFLT() ? Kept::kNewViewports : 0) |
+               (frozenHere.contains(layer.objectId()) ? Kept::kThisViewport : 0);
+  kept.color = layer.color();
+  kept.lineWeight = layer.lineWeight();
+  kept.linetype = layer.linetypeObjectId();
+  if (!layer.database()->plotStyleMode()) kept.plotStyle = layer.plotStyleNameId();
+  kept.transparency = layer.transparency();
+  return kept;
+}
+
 OdDbObjectId OdDbLayerStateManager::layerStatesDictionaryId(bool createIfMissing) const {
   auto layers = database_->getLayerTable();
   if (!layers) return {};
@@ -266,7 +258,7 @@ OdResult OdDbLayerStateManager::saveLayerState(const OdString& name, int mask, O
   state.currentLayer = nameOfRecord(database_->clayer());
   const OdDbObjectIdArray frozen = frozenIn(viewport);
   for (OdDbObjectId id : database_->getLayerTable()->newIterator()) {
-    state.layers.push_back(presentValues(*open<OdDbLayerTableRecord>(id), frozen));
+    state.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(id), frozen));
   }
   auto states = open<OdDbDictionary>(layerStatesDictionaryId(true), OdDb::kForWrite);
   if (!states) return states.status();
@@ -297,7 +289,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
       if (flags & kUndefTurnOff && !layer->isOff()) layer->setIsOff(true);
       continue;
     }
-    const int what = differences(presentValues(*layer, frozen), *found->second, mask);
+    const int what = differences(layerAsItIs(*layer, frozen), *found->second, mask);
     if (asOverrides) {
       applyAsOverrides(*layer, *found->second, viewport, what);
     } else if (what & ~kCurrentViewport) {
@@ -394,7 +386,7 @@ OdResult OdDbLayerStateManager::addLayerStateLayers(const OdString& name, const 
       std::erase_if(state.layers, [&](const Kept& kept) {
         return kept.layer == id || equalNoCase(kept.layerName, layer->getName());
       });
-      state.layers.push_back(presentValues(*layer, frozen));
+      state.layers.push_back(layerAsItIs(*layer, frozen));
     }
   });
 }
@@ -408,6 +400,24 @@ OdResult OdDbLayerStateManager::removeLayerStateLayers(const OdString& name, con
   });
 }
 
+OdResult OdDbLayerStateManager::getContents(const OdString& name, std::vector<LayerInState>& layers,
+                                            OdString& currentLayer) const {
+  auto stored = record(*this, name, OdDb::kForRead);
+  if (!stored) return eKeyNotFound;
+  State state = stateFrom(stored->rbChain());
+  resolve(state, *database_);
+  std::erase_if(state.layers, [](Kept& layer) {
+    layer.layerName = nameOfRecord(layer.layer);
+    return !layer.layer.isResident();
+  });
+  layers = state.layers, currentLayer = state.currentLayer;
+  return eOk;
+}
+OdResult OdDbLayerStateManager::setContents(const OdString& name, const std::vector<LayerInState>& layers,
+                                            const OdString& currentLayer) {
+  return changeState(*this, name, [&](State& state) { state.layers = layers, state.currentLayer = currentLayer; });
+}
+
 bool OdDbLayerStateManager::compareLayerStateToDb(const OdString& name, OdDbObjectId viewport) const {
   auto stored = record(*this, name, OdDb::kForRead);
   if (!stored) return false;
@@ -417,7 +427,7 @@ bool OdDbLayerStateManager::compareLayerStateToDb(const OdString& name, OdDbObje
   const int mask = viewport ? state.mask : state.mask & ~kCurrentViewport;
   return std::all_of(state.layers.begin(), state.layers.end(), [&](const Kept& kept) {
     auto layer = open<OdDbLayerTableRecord>(kept.layer);
-    return layer && !differences(presentValues(*layer, frozen), kept, mask);
+    return layer && !differences(layerAsItIs(*layer, frozen), kept, mask);
   });
 }
 

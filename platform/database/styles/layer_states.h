@@ -1,6 +1,23 @@
 // Saved sets of layer properties.
 #pragma once
+#include <optional>
+
 #include "database/database.h"
+
+class OdDbLayerTableRecord;
+
+// The properties of one layer as a state keeps them. Things are known by id or, from another drawing, by name.
+struct LayerInState {
+  enum Flags { kOff = 1, kFrozen = 2, kLocked = 4, kPlottable = 8, kNewViewports = 16, kThisViewport = 32 };
+  OdDbObjectId layer, linetype, plotStyle;
+  OdString layerName, linetypeName, plotStyleName;
+  int flags = 0;
+  OdCmColor color;
+  int lineWeight = OdDb::kLnWtByLwDefault;
+  std::optional<OdCmTransparency> transparency;
+};
+
+LayerInState layerAsItIs(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenInViewport = {});
 
 class OdDbLayerStateManager {
  public:
@@ -43,6 +60,10 @@ class OdDbLayerStateManager {
   OdResult getLayerStateLayers(OdArray<OdString>& names, const OdString& state, bool invert = false) const;
   OdResult addLayerStateLayers(const OdString& state, const OdDbObjectIdArray& layers);  // with their present values
   OdResult removeLayerStateLayers(const OdString& state, const OdArray<OdString>& layers);
+
+  // What the state holds, to be changed and put back. All in it are layers of this drawing, with their names.
+  OdResult getContents(const OdString& state, std::vector<LayerInState>& layers, OdString& currentLayer) const;
+  OdResult setContents(const OdString& state, const std::vector<LayerInState>& layers, const OdString& currentLayer);
 
   bool compareLayerStateToDb(const OdString& name, OdDbObjectId viewport = {}) const;  // true = equal
   bool isDependentLayerState(const OdString& name) const;

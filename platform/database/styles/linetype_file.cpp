@@ -1,32 +1,33 @@
 #include "database/styles/linetype_file.h"
 
-#include <fstream>
-
-#include "core/path.h"
+#include "core/text_file.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_names.h"
 #include "graphics/font.h"
 
-bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& definitions) {
-  std::ifstream file(nativePath(path));
-  if (!file) return false;
-  std::string bytes;
+bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& definitions,
+                      std::vector<int>* badHeadings) {
+  OdString text;
+  if (!readTextFile(path, text)) return false;
   bool wantsPattern = false;
-  while (std::getline(file, bytes)) {
-    if (bytes.starts_with("\xEF\xBB\xBF")) bytes.erase(0, 3);
-    OdString line = fromUtf8(bytes).trim();
-    if (line.starts_with(L'*')) {
-      const size_t comma = std::min(line.find(L','), line.size());
-      definitions.push_back({OdString(line.substr(1, comma - 1)).trim(), line.mid(int(comma) + 1).trim(), {}});
-      wantsPattern = true;
-    } else if (wantsPattern && !line.empty() && !line.starts_with(L';')) {
-      definitions.back().pattern = line;
+  int number = 0;
+  for (OdString line : linesOf(text)) {
+    ++number;
+    if (line.trim().empty() || line.starts_with(L';')) continue;
+    if (wantsPattern) {
+      definitions.back().pattern = line, definitions.back().line = number;
       wantsPattern = false;
+    } else if (line.starts_with(L'*')) {
+      const size_t comma = std::min(line.find(L','), line.size());
+      const OdString name = OdString(line.substr(1, comma - 1)).trim();
+      wantsPattern = isValidSymbolName(name);
+      if (wantsPattern) definitions.push_back({name, line.mid(int(comma) + 1).left(47), {}});
+      if (!wantsPattern && badHeadings) badHeadings->push_back(number);
     }
   }
-  std::erase_if(definitions, [](const LinetypeDefinition& d) { return d.name.empty() || d.pattern.empty(); });
+  if (wantsPattern) definitions.pop_back();
   return true;
 }
 
@@ -64,12 +65,6 @@ OdDbObjectId styleWhere(OdDbDatabase& drawing, Record&& isWanted) {
   return {};
 }
 
-OdDbObjectId textStyle(OdDbDatabase& drawing, const OdString& name) {
-  auto styles = drawing.getSymbolTable(drawing.getTextStyleTableId());
-  const OdDbObjectId id = styles->getAt(name);
-  return id ? id : drawing.textstyle();
-}
-
 OdDbObjectId shapeFile(OdDbDatabase& drawing, const OdString& file) {
   const OdDbObjectId known = styleWhere(drawing, [&](const OdDbTextStyleTableRecord& style) {
     return style.isShapeFile() && equalNoCase(style.fileName(), file);
@@ -81,82 +76,119 @@ OdDbObjectId shapeFile(OdDbDatabase& drawing, const OdString& file) {
   return drawing.getSymbolTable(drawing.getTextStyleTableId(), OdDb::kForWrite)->add(std::move(style))->objectId();
 }
 
+using Fault = LinetypeFault;
+
+Fault readParameter(const OdString& field, OdDbLinetypeTableRecord::Dash& dash) {
+  const size_t equals = field.find(L'=');
+  if (equals == field.npos) return {Fault::kNoEquals, field.left(1)};
+  const OdString key = OdString(field.substr(0, equals)).trim();
+  OdString number = OdString(field.substr(equals + 1)).trim();
+  if (number.empty()) return {Fault::kNoValue, field};
+  if (key.empty()) return {Fault::kUnknownLetter, field};
+  const wchar_t unit = foldCase(number.back());
+  if (unit == L'D' || unit == L'G' || unit == L'R') number.pop_back();
+  double value;
+  if (key.size() > 1 || !numberFrom(number, value)) return {Fault::kBadParameter, field};
+  const double angle = unit == L'R' ? value : value * OdaPI / (unit == L'G' ? 200 : 180);
+  switch (foldCase(key[0])) {
+    case L'S':
+      dash.scale = value;
+      break;
+    case L'A':  // absolute
+      dash.ucsOriented = true;
+      [[fallthrough]];
+    case L'R':  // with the line
+    case L'U':  // with the line, never upside down
+      dash.rotation = angle;
+      break;
+    case L'X':
+      dash.offset.x = value;
+      break;
+    case L'Y':
+      dash.offset.y = value;
+      break;
+    default:
+      return {Fault::kUnknownLetter, field};
+  }
+  return {};
+}
+
 // ["text",style,S=…,R=…,X=…,Y=…] or [shape,file,…]: belongs to the dash before it.
-bool readInsert(const OdString& part, OdDbLinetypeTableRecord::Dash& dash, OdDbDatabase& drawing) {
-  if (part.size() < 2 || !part.ends_with(L']')) return false;
-  const std::vector<OdString> fields = partsOf(part.substr(1, part.size() - 2));
-  if (fields.size() < 2) return false;
+Fault readInsert(const OdString& part, OdDbLinetypeTableRecord::Dash& dash, const OdDbDatabase& drawing,
+                 OdDbDatabase* toChange) {
+  if (!part.ends_with(L']')) return {part.find(L']') == part.npos ? Fault::kNoBracket : Fault::kBadNumber, part};
+  const OdString inside = OdString(part.substr(1, part.size() - 2)).trim();
+  if (inside.empty()) return {Fault::kEmptyInsert, part};
+  const std::vector<OdString> fields = partsOf(inside);
+  for (const OdString& field : fields) {
+    if (field.empty()) return {&field == &fields.back() ? Fault::kEndsInComma : Fault::kEmptyPart, part};
+  }
   if (fields[0].starts_with(L'"')) {
+    if (fields[0].size() < 2 || !fields[0].ends_with(L'"')) return {Fault::kNoQuote, fields[0]};
     dash.text = fields[0].substr(1, fields[0].size() - 2);
-    dash.style = textStyle(drawing, fields[1]);
+    const OdString style = fields.size() > 1 ? fields[1] : OdString();
+    dash.style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(style);
+    if (dash.style.isNull()) return {Fault::kTextStyle, style};
   } else {
-    const auto font = OdFontTable::load(fields[1]);
+    const auto font = fields.size() > 1 ? OdFontTable::load(fields[1]) : nullptr;
     const auto* shapes = castTo<OdShxFont>(static_cast<const OdRxObject*>(font.get()));
-    const int number = shapes ? shapes->findShape(fields[0]) : -1;
-    if (number <= 0) return false;
-    dash.shapeNumber = number;
-    dash.style = shapeFile(drawing, fields[1]);
+    if (!shapes) return {Fault::kShapeFile, fields.size() > 1 ? fields[1] : OdString()};
+    dash.shapeNumber = shapes->findShape(fields[0]);
+    if (dash.shapeNumber <= 0) return {Fault::kShapeName, fields[0]};
+    if (toChange) dash.style = shapeFile(*toChange, fields[1]);
   }
   for (size_t i = 2; i < fields.size(); ++i) {
-    double value;
-    OdString number = fields[i].mid(2);
-    const bool inDegrees = number.ends_with(L'd') || number.ends_with(L'D');
-    const bool inGrads = number.ends_with(L'g') || number.ends_with(L'G');
-    const bool inRadians = number.ends_with(L'r') || number.ends_with(L'R');
-    if (inDegrees || inGrads || inRadians) number.pop_back();
-    if (fields[i].size() < 3 || fields[i][1] != L'=' || !numberFrom(number, value)) return false;
-    const double angle = inRadians ? value : value * OdaPI / (inGrads ? 200 : 180);
-    switch (foldCase(fields[i][0])) {
-      case L'S':
-        dash.scale = value;
-        break;
-      case L'A':  // absolute
-        dash.ucsOriented = true;
-        [[fallthrough]];
-      case L'R':  // with the line
-      case L'U':  // with the line, never upside down
-        dash.rotation = angle;
-        break;
-      case L'X':
-        dash.offset.x = value;
-        break;
-      case L'Y':
-        dash.offset.y = value;
-        break;
-      default:
-        return false;
-    }
+    if (Fault fault = readParameter(fields[i], dash); fault.kind) return fault;
   }
-  return true;
+  return {};
 }
-}  // namespace
 
-std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& definition, OdDbDatabase& drawing) {
-  auto record = std::make_unique<OdDbLinetypeTableRecord>();
-  if (record->setName(definition.name)) return nullptr;
-  record->setComments(definition.description);
-  std::vector<OdString> parts = partsOf(definition.pattern);
-  if (parts.empty() || !equalNoCase(parts[0], L"A")) return nullptr;
+// Shape files are added to the drawing that may change, if any.
+Fault readPattern(const OdString& pattern, OdDbLinetypeTableRecord& record, const OdDbDatabase& drawing,
+                  OdDbDatabase* toChange) {
+  const std::vector<OdString> parts = partsOf(pattern);
+  if (parts.size() < 2 || !equalNoCase(parts[0], L"A")) return {Fault::kNotAligned, pattern};
+  if (parts.back().empty()) return {Fault::kEndsInComma, pattern};
   double length = 0;
   for (size_t i = 1; i < parts.size(); ++i) {
     double dash;
-    const int last = record->numDashes() - 1;
+    const int last = record.numDashes() - 1;
+    if (parts[i].empty()) return {Fault::kEmptyPart, pattern};
     if (parts[i].starts_with(L'[')) {
-      if (last < 0) return nullptr;
-      auto changed = record->dashAt(last);
-      if (!readInsert(parts[i], changed, drawing)) return nullptr;
-      record->setDashAt(last, changed);
-    } else if (numberFrom(parts[i], dash)) {
-      record->setNumDashes(last + 2);
-      record->setDashLengthAt(last + 1, dash);
-      length += std::abs(dash);
-    } else {
-      return nullptr;
+      if (last < 0) return {Fault::kInsertFirst, parts[i]};
+      auto changed = record.dashAt(last);
+      if (Fault fault = readInsert(parts[i], changed, drawing, toChange); fault.kind) return fault;
+      record.setDashAt(last, changed);
+      continue;
     }
+    if (!numberFrom(parts[i], dash)) return {Fault::kBadNumber, parts[i]};
+    if (last < 0 && dash < 0) return {Fault::kStartsWithGap, parts[i]};
+    if (last >= 0 && dash == 0 && record.dashLengthAt(last) == 0) return {Fault::kTwoDots, parts[i]};
+    if (last == 11) return {Fault::kWrongCount, pattern};
+    record.setNumDashes(last + 2);
+    record.setDashLengthAt(last + 1, dash);
+    length += std::abs(dash);
   }
-  if (record->numDashes() && !(length > 0)) return nullptr;
-  record->setPatternLength(length);
+  if (record.numDashes() < 2) return {Fault::kWrongCount, pattern};
+  record.setPatternLength(length);
+  return {};
+}
+}  // namespace
+
+std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& definition, OdDbDatabase& drawing,
+                                                      LinetypeFault* fault) {
+  auto record = std::make_unique<OdDbLinetypeTableRecord>();
+  if (record->setName(definition.name)) return nullptr;
+  record->setComments(definition.description);
+  const LinetypeFault found = readPattern(definition.pattern, *record, drawing, &drawing);
+  if (fault) *fault = found;
+  if (found.kind) return nullptr;
   return record;
+}
+
+LinetypeFault checkPattern(const OdString& pattern, const OdDbDatabase& drawing) {
+  OdDbLinetypeTableRecord record;
+  return readPattern(pattern, record, drawing, nullptr);
 }
 
 OdResult OdDbDatabase::loadLineTypeFile(const OdString& name, const OdString& file) {

@@ -11,10 +11,42 @@
 
 struct LinetypeDefinition {
   OdString name, description, pattern;  // the pattern as it stands in the file
+  int line = 0;                         // of the pattern, from 1
 };
-// In the order of the file; false when it can't be read.
-bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& definitions);
+// In the order of the file; false when it can't be read. Headings whose name no linetype can have are left out, and
+// their lines told.
+bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& definitions,
+                      std::vector<int>* badHeadings = nullptr);
 
-// A record for this drawing; text styles and shape files that the pattern names are added to it when missing.
-// Null when the pattern makes no sense.
-std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& definition, OdDbDatabase& drawing);
+// What is wrong with a pattern, and the part of it that is meant.
+struct LinetypeFault {
+  enum Kind {
+    kNone,
+    kNotAligned,  // it doesn't begin with "A,"
+    kEndsInComma,
+    kEmptyPart,
+    kInsertFirst,  // a text or shape before any dash
+    kNoBracket,
+    kEmptyInsert,
+    kBadNumber,
+    kStartsWithGap,
+    kTwoDots,     // one behind the other
+    kWrongCount,  // not 2 to 12 dashes
+    kShapeFile,
+    kShapeName,
+    kNoQuote,
+    kTextStyle,
+    kNoEquals,
+    kNoValue,
+    kUnknownLetter,
+    kBadParameter
+  };
+  Kind kind = kNone;
+  OdString part;
+};
+// A record for this drawing; shape files that the pattern names are added to it when missing. Null when the pattern
+// makes no sense.
+std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& definition, OdDbDatabase& drawing,
+                                                      LinetypeFault* fault = nullptr);
+// The same test without making anything.
+LinetypeFault checkPattern(const OdString& pattern, const OdDbDatabase& drawing);

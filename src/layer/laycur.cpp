@@ -1,0 +1,74 @@
+// LAYCUR moves objects to the current layer, LAYMCUR makes the layer of an object the current one.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "layer/layers.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askObjects{21005, L"\n选择要更改到当前图层的对象: "};
+constexpr Text changedTo{21006, L"个对象已更改到图层"}, isCurrent{21007, L"(当前图层 )。"}, one{241921, L"一"};
+constexpr Text leftOnHidden{52054, L"\n删除隐藏图层上的 %d 个对象。"};
+constexpr Text askObject{21225, L"\n选择将使其图层成为当前图层的对象: "}, nowCurrent{21226, L"\n%s 现在为当前图层。"};
+
+class CKvLayCurCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYCURCMD"; }
+  int execute() override;
+};
+
+int CKvLayCurCmd::execute() {
+  if (!shortVariable(L"PICKFIRST")) clearPickfirst();
+  RxSelectSet selection;
+  selection.setFilterLockedLayer(true);
+  selection.setRejectNonCurrentSpace(true);
+  selection.setRejectPaperSpaceViewport(true);
+  if (selection.impliedSelect() != kSelected && selection.userSelect(askObjects) != kSelected) return RTCAN;
+  int changed = 0, onHidden = 0;
+  const OdDbObjectId current = curDatabase()->clayer();
+  for (OdDbObjectId id : selection.ids()) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity) continue;
+    if (isHiddenLayer(entity->layer())) {
+      ++onHidden;
+    } else if (entity->setLayer(current) == eOk) {
+      ++changed;
+    }
+  }
+  if (onHidden) kvutPrintf(leftOnHidden, onHidden);
+  const OdString count = changed == 1 ? OdString(one) : formatText(L"%d", changed);
+  if (changed) kvutPrintf(L"\n%s%s%s%s", count, OdString(changedTo), currentLayerName(), OdString(isCurrent));
+  return RTNORM;
+}
+
+class CKvLaymcurCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYMCURCMD"; }
+  int execute() override;
+};
+
+int CKvLaymcurCmd::execute() {
+  OdDbObjectId object;
+  RxSelectSet selection;
+  if (selection.impliedSelect() == kSelected && selection.length() == 1) object = selection.objectIdAt(0);
+  clearPickfirst();
+  OdGePoint3d point;
+  while (object.isNull()) {
+    const HostStatus status = kvedEntSel(askObject, object, point);
+    if (status != RTNORM && !(status == RTERROR && isErrnoPickFailed())) return status;
+  }
+  const OdDbObjectId layer = layerOf(object);
+  const OdString name = getSymbolRecordNameChecked(layer);
+  if (isHiddenLayer(name) || curDatabase()->setClayer(layer) != eOk) return RTERROR;
+  kvutPrintf(nowCurrent, name);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvLayCurCmd);
+ANNOUNCE_COMMAND(CKvLaymcurCmd);
+
+}  // namespace

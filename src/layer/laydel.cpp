@@ -1,0 +1,271 @@
+// LAYDEL and -LAYDEL erase whole layers with all that lies on them, also inside blocks. What will go is hidden while
+// the user chooses.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "entities/entity.h"
+#include "layer/layers.h"
+#include "layer/picked_layer.h"
+#include "layer/typed_layer.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text askFirst{21008, L"\n选择要删除的图层上的对象或 [名称(N)]: "};
+constexpr Text askNext{21009, L"\n选择要删除的图层上的对象或 [名称(N)/放弃(U)]: "};
+constexpr Text askGoOn{21010, L"\n是否继续？ [是(Y)/否(N)] <否(N)>: "};
+constexpr Text chosenLayers{21011, L"\n选定的图层: %s 。"}, missed{21012, L"\n未选择对象。\n"};
+constexpr Text isLocked{21013, L"\n图层“%s”已锁定，因此无法删除。"}, isCurrent{21014, L"\n无法删除当前图层。"};
+constexpr Text isZero{21015, L"\n无法删除图层“0”(零)。"}, isHidden{52030, L"\n无法删除隐藏图层。"};
+constexpr Text isRefedit{210351, L"\n不能删除参照编辑图层。\n"};
+constexpr Text deleted{21016, L"\n删除图层“%s”。\n"}, countDeleted{21023, L"\n已删除 %d 个图层。\n"};
+constexpr Text warning{21017, L"\n******** 警告 ********\n"};
+constexpr Text severalWillGo{21018, L"\n将要从该图形中删除以下图层。\n"};
+constexpr Text oneWillGo{21019, L"\n将要从该图形中删除图层“%s”。\n"}, stopped{21020, L"\n操作终止。\n"};
+constexpr Text blocksWillChange{
+    21021,
+    L"\n有 %d 个块定义参照了正在删除的图层。\n将重定义这些块并将参照了这些图层的图元\n从块定"
+    L"义中删除。\n"};
+constexpr Text blockChanged{21022, L"重定义块“%s”。\n"}, allUndone{21024, L"\n已放弃所有操作。\n"};
+constexpr Text noneToDelete{21025,
+                            L"未找到可以删除的图层。\n\n某些图层（例如已锁定的图层、图层 0 或者当前图层）不能被删除。"};
+constexpr Text askDeleteOne{21026, L"图层 %s 将被删除。\n\n此图层上的所有对象或参照此图层的所有对象都将被删除。"};
+constexpr Text confirmTitle{21027, L"图层删除 - 删除确认"};
+constexpr Text askDeleteOneInBlocks{21028,
+                                    L"将要删除的图层“%s”，该图层在块中被参照。\n将要删除该图层上的所有对象并重定义已"
+                                    L"参照的块。\n\n是否继续？"};
+constexpr Text askDeleteManyInBlocks{21029,
+                                     L"将要删除 %d 个图层，其中某些图层在块中被参照。\n将要删除该图层上的所有对象并重"
+                                     L"定义已参照的块。\n\n是否继续？"};
+constexpr Text noneFound{21030, L"未找到有效的图层"};
+constexpr Text askDeleteMany{21031, L"%d 图层将被删除。\n\n这些图层上的所有对象或参照这些图层的所有对象都将被删除。"};
+constexpr Keywords firstOptions{25052, L"N T _Name Type-it"};
+constexpr Keywords nextOptions{25053, L"Name Type-it Undo _Name Type-it Undo"};
+
+// Why a layer has to stay; empty when it may go.
+OdString reasonToKeep(OdDbObjectId id) {
+  const auto layer = open<OdDbLayerTableRecord>(id);
+  const OdString name = layer ? layer->getName() : OdString();
+  if (!layer || layer->isLocked()) return formatText(isLocked, name);
+  if (isRefeditLayer(name)) return isRefedit;
+  if (id == curDatabase()->clayer()) return isCurrent;
+  if (isHiddenLayer(name)) return isHidden;
+  if (name == L"0") return isZero;
+  return {};
+}
+
+// The objects on the layers, and the block definitions that lose some.
+struct Contents {
+  OdDbObjectIdArray objects, blocks;
+};
+Contents contentsOf(const OdDbObjectIdArray& layers) {
+  Contents contents;
+  const std::unordered_set<OdDbObjectId> wanted(layers.begin(), layers.end());
+  std::unordered_set<OdDbObjectId> blocks;
+  forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
+    if (!wanted.count(entity.layerId())) return;
+    contents.objects.append(entity.objectId());
+    if (block.isLayout() || block.isFromExternalReference()) return;
+    if (blocks.insert(block.objectId()).second) contents.blocks.append(block.objectId());
+  });
+  return contents;
+}
+
+class CKvSubLaydelCmd : public RxCommand {
+  const wchar_t* internalName() const override { return L"-LAYDELCMD"; }
+  int execute() override;
+  void undoLast();
+  void showHiddenAgain(OdDbObjectId layer);
+  bool confirm() const;
+  void deleteLayers();
+
+ protected:
+  enum Next { kAskOn, kDelete, kStop };
+  virtual Next nameLayers();
+  bool choose(OdDbObjectId layer);  // false, with the reason, when it has to stay
+  void tellChosen() const;
+  OdDbObjectIdArray chosen_;
+
+ private:
+  std::unordered_map<OdDbObjectId, OdDbObjectIdArray> hidden_;  // by layer
+};
+
+void CKvSubLaydelCmd::tellChosen() const {
+  OdString names;
+  for (OdDbObjectId id : chosen_) names += (names.empty() ? L"" : L",") + getSymbolRecordNameChecked(id);
+  if (!names.empty()) kvutPrintf(chosenLayers, names);
+}
+
+bool CKvSubLaydelCmd::choose(OdDbObjectId layer) {
+  if (const OdString reason = reasonToKeep(layer); !reason.empty()) return kvutPrintf(L"%s", reason), false;
+  if (chosen_.contains(layer)) return true;
+  chosen_.append(layer);
+  for (OdDbObjectId id : contentsOf({layer}).objects) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity || entity->visibility() == OdDb::kInvisible) continue;
+    entity->setVisibility(OdDb::kInvisible);
+    hidden_[layer].append(id);
+  }
+  lmutads::KvedRegen();
+  return true;
+}
+
+void CKvSubLaydelCmd::showHiddenAgain(OdDbObjectId layer) {
+  for (OdDbObjectId id : hidden_[layer]) {
+    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->setVisibility(OdDb::kVisible);
+  }
+  hidden_.erase(layer);
+}
+
+void CKvSubLaydelCmd::undoLast() {
+  if (!chosen_.isEmpty()) {
+    showHiddenAgain(chosen_.last());
+    chosen_.pop_back();
+    lmutads::KvedRegen();
+  }
+  if (chosen_.isEmpty()) kvutPrintf(allUndone);
+}
+
+CKvSubLaydelCmd::Next CKvSubLaydelCmd::nameLayers() {
+  OdString name;
+  const HostStatus status = askExistingLayer(name);
+  if (status == RTNORM) choose(lmutads::layerName2Id(name));
+  return status == RTCAN ? kStop : kAskOn;
+}
+
+int CKvSubLaydelCmd::execute() {
+  beginUndoGroup();
+  Next next = kAskOn;
+  for (bool asked = false; next == kAskOn; asked = true) {
+    tellChosen();
+    OdDbObjectId object;
+    const Keywords& words = asked ? nextOptions : firstOptions;
+    kvedInitGet(0, words);
+    switch (pickForLayer(asked ? askNext : askFirst, object)) {
+      case Picked::kObject:
+        choose(layerOf(object));
+        break;
+      case Picked::kKeyword:
+        if (chosenKeyword(words) == 3) {
+          undoLast();
+        } else {
+          next = nameLayers();
+        }
+        break;
+      case Picked::kMissed:
+        kvutPrintf(missed);
+        break;
+      case Picked::kEnter:
+        next = !chosen_.isEmpty() && confirm() ? kDelete : kStop;
+        break;
+      case Picked::kNothing:
+        next = kStop;
+    }
+  }
+  if (next == kDelete) {
+    deleteLayers();
+  } else {
+    for (OdDbObjectId layer : chosen_) showHiddenAgain(layer);
+  }
+  kvedPostRegen(kRegenEverything);
+  endUndoGroup();
+  return next == kDelete ? RTNORM : RTCAN;
+}
+
+bool CKvSubLaydelCmd::confirm() const {
+  kvutPrintf(warning);
+  const int blocks = contentsOf(chosen_).blocks.length();
+  if (blocks) kvutPrintf(blocksWillChange, blocks);
+  if (chosen_.length() == 1) {
+    kvutPrintf(oneWillGo, getSymbolRecordNameChecked(chosen_[0]));
+  } else {
+    kvutPrintf(severalWillGo);
+    for (OdDbObjectId id : chosen_) kvutPrintf(L"%s\n", getSymbolRecordNameChecked(id));
+  }
+  bool yes = false;
+  askYesNo(askGoOn, false, yes);
+  if (!yes) kvutPrintf(stopped);
+  return yes;
+}
+
+void CKvSubLaydelCmd::deleteLayers() {
+  const Contents contents = contentsOf(chosen_);
+  kvutPrintf(L"\n");
+  for (OdDbObjectId id : contents.objects) {
+    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->erase();
+  }
+  for (OdDbObjectId id : contents.blocks) kvutPrintf(blockChanged, getSymbolRecordNameChecked(id));
+  const OdArray<OdString> names = eraseLayers(chosen_);
+  for (const OdString& name : names) kvutPrintf(deleted, name);
+  kvutPrintf(countDeleted, names.length());
+}
+
+// ---- With a list to choose from
+
+class LayersToDeleteDialog final : public CKvUiDialog {
+ public:
+  explicit LayersToDeleteDialog(OdDbObjectIdArray candidates) : CKvUiDialog(243), candidates_(std::move(candidates)) {
+    on(LBN_DBLCLK, 192, &LayersToDeleteDialog::OnOK);
+  }
+  OdDbObjectIdArray layers;
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    for (OdDbObjectId id : candidates_) item<CListBox>(192).AddString(getSymbolRecordNameChecked(id));
+    item<CListBox>(192).SetSel(0);
+    return TRUE;
+  }
+
+  void OnOK() override {
+    OdDbObjectIdArray selected;
+    for (int i : item<CListBox>(192).GetSelItems()) selected.append(candidates_[size_t(i)]);
+    if (selected.isEmpty()) return;
+    const OdString name = getSymbolRecordNameChecked(selected[0]);
+    const int count = selected.length();
+    const bool inBlocks = !contentsOf(selected).blocks.isEmpty();
+    const OdString question = count == 1 ? formatText(inBlocks ? askDeleteOneInBlocks : askDeleteOne, name)
+                                         : formatText(inBlocks ? askDeleteManyInBlocks : askDeleteMany, count);
+    if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONQUESTION) != IDOK) return;
+    layers = selected;
+    CKvUiDialog::OnOK();
+  }
+
+  const OdDbObjectIdArray candidates_;
+};
+
+class CKvLaydelCmd final : public CKvSubLaydelCmd {
+  const wchar_t* internalName() const override { return L"LAYDELCMD"; }
+  Next nameLayers() override {
+    if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return CKvSubLaydelCmd::nameLayers();
+    OdDbObjectIdArray candidates;
+    for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
+      if (reasonToKeep(id).empty() && !open<OdDbLayerTableRecord>(id)->isDependent()) candidates.append(id);
+    }
+    if (candidates.isEmpty()) {
+      KvUiMessageBox(noneFound, noneToDelete);
+      return kStop;
+    }
+    LayersToDeleteDialog dialog(candidates);
+    if (dialog.DoModal() != IDOK) return kAskOn;
+    for (OdDbObjectId id : dialog.layers) {
+      if (!chosen_.contains(id)) chosen_.append(id);
+    }
+    tellChosen();
+    return kDelete;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvSubLaydelCmd);
+ANNOUNCE_COMMAND(CKvLaydelCmd);
+
+}  // namespace

@@ -1,0 +1,158 @@
+// -LAYER: everything about layers at the command line.
+#include "layer/layer_command.h"
+
+#include "app/command.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "layer/layers.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentIs{24852, L"\n当前图层: %s\n"};
+constexpr Text askOption{
+    24849,
+    L"输入选项\n[?/生成(M)/设置(S)/新建(N)/重命名(R)/开(ON)/关(OFF)/颜色(C)/线型(L)/线宽(LW)/透明度("
+    L"TR)/材质(MAT)/打印(P)/冻结(F)/解冻(T)/锁定(LO)/解锁(U)/状态(A)/说明(D)/协调(E)]: "};
+constexpr Text askOptionWithStyles{
+    24850,
+    L"输入选项\n[?/生成(M)/设置(S)/新建(N)/重命名(R)/开(ON)/关(OFF)/颜色(C)/线型(L)/线宽(LW)/透明度(TR)/"
+    L"材质(MAT)/打印(P)/打印样式(PS)/冻结(F)/解冻(T)/锁定(LO)/解锁(U)/状态(A)/说明(D)/协调(E)]: "};
+constexpr Text noMatch{24955, L"\n未找到匹配的图层名。\n"};
+
+#define LAYER_WORDS                                                                                                  \
+  L"? ONLYColor ONLYSet ADDDescription Set New ON OFf Color Colour Ltype Freeze Thaw Make LOck Unlock Plot LWeight " \
+  L"TRansparency stAte MATerial Rename Description rEconcile FILter DELete TEmplate"
+constexpr Keywords options{25054, LAYER_WORDS L" _" LAYER_WORDS};
+constexpr Keywords optionsWithStyles{25055, LAYER_WORDS L" PStyle _" LAYER_WORDS L" PStyle"};
+#undef LAYER_WORDS
+
+class CKvSubLayerCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-LayerCmd"; }
+
+ public:
+  int execute() override;
+};
+
+// Options without parameters, and those that may ask for objects instead of names.
+const std::map<OdString, void (*)()> plainOptions = {
+    {L"?", layerOptionList},
+    {L"ON", layerOptionOn},
+    {L"Thaw", layerOptionThaw},
+    {L"Make", layerOptionMake},
+    {L"New", layerOptionNew},
+    {L"Rename", layerOptionRename},
+    {L"TEmplate", layerOptionTemplate},
+    {L"Color", layerOptionColor},
+    {L"Colour", layerOptionColor},
+    {L"ONLYColor", layerOptionColor},
+    {L"Ltype", layerOptionLtype},
+    {L"LWeight", layerOptionLWeight},
+    {L"TRansparency", layerOptionTransparency},
+    {L"Plot", layerOptionPlot},
+    {L"PStyle", layerOptionPStyle},
+    {L"MATerial", layerOptionMaterial},
+    {L"Description", layerOptionDescription},
+    {L"ADDDescription", layerOptionDescription},
+    {L"stAte", layerOptionState},
+};
+const std::map<OdString, void (*)(const LayerOptions&)> selectingOptions = {
+    {L"Set", layerOptionSet},       {L"ONLYSet", layerOptionSet},         {L"OFf", layerOptionOff},
+    {L"Freeze", layerOptionFreeze}, {L"LOck", layerOptionLock},           {L"Unlock", layerOptionUnlock},
+    {L"DELete", layerOptionDelete}, {L"rEconcile", layerOptionReconcile},
+};
+
+int CKvSubLayerCmd::execute() {
+  const LayerOptions how{(shortVariable(L"CMDACTIVE") & 2) != 0 || !lmutads::isCalledLispOrArx()};
+  beginUndoGroup();
+  kvedPromptF(currentIs, currentLayerName());
+  HostStatus status = RTNORM;
+  while (status != RTNONE && status != RTCAN) {
+    const bool byColor = curDatabase()->plotStyleMode();
+    kvedInitGet(0, byColor ? options : optionsWithStyles);
+    OdString word;
+    status = kvedGetKword(byColor ? askOption : askOptionWithStyles, word);
+    if (status != RTNORM) continue;
+    if (const auto plain = plainOptions.find(word); plain != plainOptions.end()) plain->second();
+    if (const auto one = selectingOptions.find(word); one != selectingOptions.end()) one->second(how);
+    if (word == L"FILter") status = layerOptionFilter();
+  }
+  endUndoGroup();
+  return status;
+}
+
+ANNOUNCE_COMMAND(CKvSubLayerCmd);
+
+}  // namespace
+
+int kvStartSubLayerCmd() { return CKvSubLayerCmd().execute(); }
+
+ListedLayers allLayers() {
+  ListedLayers layers;
+  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator(true, true, false)) {
+    layers.append({id, getSymbolRecordNameChecked(id)});
+  }
+  return layers;
+}
+
+OdArray<OdString> splitNames(const OdString& typed) {
+  OdArray<OdString> names;
+  OdString text = typed;
+  text.replace(L"\t", L",");
+  for (OdString& name : splitString(text, L",")) {
+    if (!name.trim().empty()) names.append(name);
+  }
+  return names;
+}
+
+ListedLayers layersMatching(const OdArray<OdString>& patterns) {
+  ListedLayers found;
+  const ListedLayers all = allLayers();
+  std::unordered_set<OdDbObjectId> taken;
+  for (const OdString& pattern : patterns) {
+    for (const ListedLayer& layer : all) {
+      if (!kvutWcMatchEx(layer.name, pattern) || !taken.insert(layer.id).second) continue;
+      found.append(layer);
+    }
+  }
+  return found;
+}
+
+OdArray<OdString> layersOfSelection() {
+  OdArray<OdString> names;
+  SelectionSet selection;
+  if (kvedSSGet(L":C:P", selection) != RTNORM) return names;
+  std::unordered_set<OdDbObjectId> taken;
+  for (const SelectedObject& object : selection) {
+    const OdDbObjectId layer = layerOf(object.id);
+    if (layer && taken.insert(layer).second) names.append(getSymbolRecordNameChecked(layer));
+  }
+  return names;
+}
+
+HostStatus askNames(const OdString& prompt, OdString& answer) {
+  const HostStatus status = kvmdGetStringSpecial(true, prompt, answer);
+  answer.trim();
+  return status == RTNORM ? RTNORM : RTCAN;
+}
+
+void tellNoMatch() { kvedPrompt(noMatch); }
+
+HostStatus changeLayers(const OdString& prompt, const std::function<void(OdDbLayerTableRecord&)>& change) {
+  OdString answer;
+  if (const HostStatus status = askNames(prompt, answer); status != RTNORM) return status;
+  const ListedLayers layers =
+      answer.empty() ? ListedLayers{{curDatabase()->clayer(), {}}} : layersMatching(splitNames(answer));
+  if (layers.isEmpty()) tellNoMatch();
+  for (const ListedLayer& layer : layers) {
+    if (auto record = open<OdDbLayerTableRecord>(layer.id, OdDb::kForWrite)) change(*record);
+  }
+  return RTNORM;
+}

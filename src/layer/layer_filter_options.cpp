@@ -1,0 +1,233 @@
+// The option FILter of -LAYER: the tree of layer filters by names.
+#include "core/text.h"
+#include "database/database.h"
+#include "database/styles/layer_filters.h"
+#include "database/styles/layer_record.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "layer/layer_command.h"
+#include "layer/layers.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOption{24898, L"\n输入图层过滤器选项 [新建(N)/设置(S)/重命名(R)/编辑(E)/删除(D)/退出(X)]: "};
+constexpr Text currentIs{24914, L"\n当前图层过滤器:“%s”\n"},
+    askKind{24899, L"\n选择图层过滤器类型 [编组(G)/特性(P)]: "};
+constexpr Text askParent{24900, L"\n输入上级图层过滤器 <全部>: "}, askLayers{24901, L"\n输入要包括的图层名称列表: "};
+constexpr Text askDefinition{24902, L"\n输入特性过滤器定义: "}, askName{24903, L"\n输入图层过滤器的名称: "};
+constexpr Text askNewDefinition{24904, L"\n输入新的特性过滤器定义: "};
+constexpr Text askToAdd{24905, L"\n输入要添加到过滤器的图层名称列表或 <选择对象>: "};
+constexpr Text askToRemove{24906, L"\n输入要从过滤器中删除的图层名称列表或 <选择对象>: "};
+constexpr Text askToRename{24907, L"\n输入要重命名的图层过滤器: "}, askNewName{24921, L"\n输入新的图层过滤器名称: "};
+constexpr Text askToDelete{24908, L"\n输入要删除的图层过滤器 [?]: "},
+    askToSet{24912, L"\n输入要置为当前的图层过滤器: "};
+constexpr Text askToEdit{24924, L"\n输入要编辑的图层过滤器 [?]: "};
+constexpr Text askReplace{24911, L"\n替换现有图层过滤器？[是(Y)/否(N)]:? <N> "};
+constexpr Text askPropertyEdit{24922, L"\n输入编辑选项 [定义(D)/转换(C)]: "};
+constexpr Text askGroupEdit{24923, L"\n输入编辑选项 [添加(A)/删除(D)/列表(L)/退出(X)]: "};
+constexpr Text allUsed{24930, L"所有使用的图层"}, all{24931, L"全部"}, nameRefused{24976, L"\n图层过滤器名称无效。"};
+constexpr Text notFound{24977, L"\n未找到图层过滤器。"}, nameTaken{24991, L"\n图层过滤器 %s 已存在"};
+constexpr Text exists{24995, L"图层过滤器 %s 已存在\n"};
+constexpr Keywords options{25057, L"New Set Rename Edit Delete eXit _New Set Rename Edit Delete eXit"};
+constexpr Keywords kinds{25058, L"Group Property _Group Property"};
+constexpr Keywords groupEdits{25059, L"Add Delete List eXit _Add Delete List eXit"};
+constexpr Keywords propertyEdits{25060, L"Definition Convert _Definition Convert"};
+
+// The filters of the drawing by name, read anew for each option. The built-in ones are known by the user's words for
+// them.
+class FilterTree {
+ public:
+  FilterTree() : manager_(odlyGetLayerFilterManager(curDatabase())) { manager_.getFilters(root, current); }
+
+  OdLyLayerFilter* find(const OdString& name) const {
+    if (equalNoCase(name, all) || name == L"All") return root.get();
+    return find(*root, equalNoCase(name, allUsed) ? OdString(L"All Used Layers") : name);
+  }
+  void store() { manager_.setFilters(*root, current); }
+  // The parent is current then, if the filter was.
+  bool remove(OdLyLayerFilter* filter) {
+    OdLyLayerFilter* parent = filter->parent();
+    if (!parent || !filter->allowDelete()) return false;
+    for (OdLyLayerFilter* at = current; at; at = at->parent()) {
+      if (at == filter) current = parent;
+    }
+    return parent->removeNested(filter) == eOk;
+  }
+  OdLyLayerFilter* add(OdLyLayerFilter* parent, std::unique_ptr<OdLyLayerFilter> filter) {
+    OdLyLayerFilter* added = filter.get();
+    return parent->addNested(std::move(filter)) == eOk ? added : nullptr;
+  }
+  OdString currentName() const {
+    return current == root.get()                   ? OdString(all)
+           : current->name() == L"All Used Layers" ? OdString(allUsed)
+                                                   : current->name();
+  }
+
+  std::unique_ptr<OdLyLayerFilter> root;
+  OdLyLayerFilter* current = nullptr;
+
+ private:
+  static OdLyLayerFilter* find(const OdLyLayerFilter& parent, const OdString& name) {
+    for (const auto& nested : parent.getNestedFilters()) {
+      if (nested->name() == name) return nested.get();
+      if (OdLyLayerFilter* below = find(*nested, name)) return below;
+    }
+    return nullptr;
+  }
+  OdLyLayerFilterManager manager_;
+};
+
+// Asks until a filter has that name. Null when the user gave up.
+OdLyLayerFilter* askFilter(const FilterTree& tree, const Text& prompt) {
+  OdString name;
+  while (kvmdGetStringSpecial(true, prompt, name) == RTNORM) {
+    if (OdLyLayerFilter* filter = name.empty() ? nullptr : tree.find(name)) return filter;
+    printfTerminalLsp(notFound);
+  }
+  return nullptr;
+}
+
+bool askValidName(const Text& prompt, OdString& name) {
+  while (kvmdGetStringSpecial(true, prompt, name) == RTNORM) {
+    if (isValidSymbolName(name.trim())) return true;
+    printfTerminalLsp(nameRefused);
+  }
+  return false;
+}
+
+HostStatus newFilter() {
+  kvedInitGet(0, kinds);
+  OdString kind, name;
+  if (kvedGetKword(askKind, kind) != RTNORM) return RTCAN;
+  FilterTree tree;
+  OdLyLayerFilter* parent = nullptr;
+  while (!parent) {
+    if (kvmdGetStringSpecial(true, askParent, name) != RTNORM) return RTCAN;
+    parent = name.empty() ? tree.root.get() : tree.find(name);
+  }
+  std::unique_ptr<OdLyLayerFilter> filter;
+  OdString answer;
+  if (kind == L"Property") {
+    filter = std::make_unique<OdLyLayerFilter>();
+    if (askNames(askDefinition, answer) != RTNORM || filter->setFilterExpression(answer) != eOk) return RTCAN;
+  } else {
+    auto group = std::make_unique<OdLyLayerGroup>();
+    askNames(askLayers, answer);
+    const ListedLayers layers = layersMatching(splitNames(answer));
+    if (layers.isEmpty() && !answer.empty()) tellNoMatch();
+    for (const ListedLayer& layer : layers) group->addLayerId(layer.id);
+    filter = std::move(group);
+  }
+  if (!askValidName(askName, name)) return RTCAN;
+  if (OdLyLayerFilter* old = tree.find(name)) {
+    if (kind == L"Property") return kvutPrintf(exists, name), RTCAN;
+    bool yes = false;
+    getYesNoByString(askReplace, false, yes);
+    bool isAbove = false;  // it can't go with the parent inside it
+    for (const OdLyLayerFilter* at = parent; at; at = at->parent()) isAbove |= at == old;
+    if (!yes || isAbove || !tree.remove(old)) return RTCAN;
+  }
+  filter->setName(name);
+  if (OdLyLayerFilter* added = tree.add(parent, std::move(filter))) tree.current = added;
+  tree.store();
+  return RTNORM;
+}
+
+HostStatus setFilter() {
+  FilterTree tree;
+  OdLyLayerFilter* filter = askFilter(tree, askToSet);
+  if (!filter) return RTCAN;
+  tree.current = filter;
+  tree.store();
+  return RTNORM;
+}
+
+HostStatus renameFilter() {
+  FilterTree tree;
+  OdLyLayerFilter* filter = askFilter(tree, askToRename);
+  OdString name;
+  if (!filter || !filter->allowDelete() || !askValidName(askNewName, name)) return RTCAN;
+  if (tree.find(name)) return kvutPrintf(nameTaken, name), RTCAN;
+  filter->setName(name);
+  tree.store();
+  return RTNORM;
+}
+
+HostStatus deleteFilters() {
+  OdString answer;
+  while (askNames(askToDelete, answer) == RTNORM && !answer.empty()) {
+    FilterTree tree;
+    for (const OdString& name : splitNames(answer)) {
+      if (OdLyLayerFilter* filter = tree.find(name)) {
+        tree.remove(filter);
+      } else {
+        kvutPrintf(notFound);
+      }
+    }
+    tree.store();
+  }
+  return RTCAN;
+}
+
+HostStatus editGroup(FilterTree& tree, OdLyLayerGroup& group) {
+  for (;;) {
+    kvedInitGet(0, groupEdits);
+    OdString word, answer;
+    if (kvedGetKword(askGroupEdit, word) != RTNORM) return RTCAN;
+    if (word == L"eXit") return RTNORM;
+    if (word == L"List") {
+      for (OdDbObjectId id : group.layerIds()) kvutPrintf(L"\n\"%s\"", getSymbolRecordNameChecked(id));
+      continue;
+    }
+    const bool adds = word == L"Add";
+    if (askNames(adds ? askToAdd : askToRemove, answer) != RTNORM) return RTCAN;
+    const ListedLayers layers = layersMatching(answer.empty() ? layersOfSelection() : splitNames(answer));
+    if (layers.isEmpty()) tellNoMatch();
+    for (const ListedLayer& layer : layers) adds ? group.addLayerId(layer.id) : group.removeLayerId(layer.id);
+    tree.store();
+    return RTNORM;
+  }
+}
+
+HostStatus editFilter() {
+  FilterTree tree;
+  OdLyLayerFilter* filter = askFilter(tree, askToEdit);
+  if (!filter) return RTCAN;
+  if (filter->isIdFilter()) return editGroup(tree, static_cast<OdLyLayerGroup&>(*filter));
+  kvedInitGet(0, propertyEdits);
+  OdString word, definition;
+  if (kvedGetKword(askPropertyEdit, word) != RTNORM) return RTCAN;
+  if (word == L"Definition") {
+    if (askNames(askNewDefinition, definition) != RTNORM || filter->setFilterExpression(definition) != eOk)
+      return RTCAN;
+  } else {  // into a group with the current layer
+    OdLyLayerFilter* parent = filter->parent();
+    auto group = std::make_unique<OdLyLayerGroup>();
+    group->setName(filter->name());
+    group->addLayerId(curDatabase()->clayer());
+    if (!tree.remove(filter)) return RTNORM;
+    tree.add(parent, std::move(group));
+  }
+  tree.store();
+  return RTNORM;
+}
+
+}  // namespace
+
+HostStatus layerOptionFilter() {
+  enum Option { kNew = 1, kSet, kRename, kEdit, kDelete, kExit };
+  HostStatus (*const steps[])() = {newFilter, setFilter, renameFilter, editFilter, deleteFilters};
+  for (HostStatus status = RTNORM; status == RTNORM;) {
+    kvutPrintf(currentIs, FilterTree().currentName());
+    kvedInitGet(0, options);
+    OdString word;
+    if (kvedGetKword(askOption, word) != RTNORM) return RTCAN;
+    const int option = chosenKeyword(options);
+    if (option == kExit) return RTNORM;
+    status = option ? steps[option - 1]() : RTNORM;
+  }
+  return RTCAN;
+}

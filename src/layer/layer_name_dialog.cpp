@@ -1,0 +1,80 @@
+#include "layer/layer_name_dialog.h"
+
+#include "controls/message_dialog.h"
+#include "database/database.h"
+#include "database/symbol_names.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "layer/layers.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+static constexpr Text unsupportedTitle{21218, L"图层 - 不支持的字符"};
+static constexpr Text unsupported{21219, L"名称 包含不支持的字符。"};
+static constexpr Text theseCharacters{21220, L"\n不支持以下字符:\n   \\ < > / ? \" : ; * | , = ` "};
+static constexpr Text closeCaption{21221, L"关闭(&C)"};
+static constexpr Text noSuchLayer{21222, L"图层“%s”不存在。\n是否创建它？"}, createLayer{21223, L"是否创建图层？"};
+static constexpr Text nameIsEmpty{21224, L"图层名无效。\n\n图层名至少必须包含一个字符。"};
+
+void refuseLayerName(const OdString& title) {
+  CKvMessageDlg message;
+  message.setTitle(title);
+  message.addParagraph(unsupported, true);
+  message.addParagraph(OdString(theseCharacters).trim());
+  message.setOkCaption(closeCaption);
+  message.DoModal();
+}
+
+LayerNameDialog::LayerNameDialog(Kind kind, CWnd* parent) : CKvUiDialog(kind, parent) {
+  SetDialogName(L"LayerTools.LayerPicker");
+  on(LBN_SELCHANGE, kList, &LayerNameDialog::chosenInList);
+  on(LBN_DBLCLK, kList, &LayerNameDialog::OnOK);
+  on(EN_CHANGE, nameField(), &LayerNameDialog::typed);
+}
+
+BOOL LayerNameDialog::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  for (const OdString& name : ownLayerNames()) {
+    if (!isHiddenLayer(name)) item<CListBox>(kList).AddString(name);
+  }
+  item<CListBox>(kList).SetCurSel(0);
+  chosenInList();
+  return TRUE;
+}
+
+void LayerNameDialog::chosenInList() {
+  auto& list = item<CListBox>(kList);
+  if (list.GetCurSel() < 0) return;
+  layerName = list.GetText(list.GetCurSel());
+  SetDlgItemText(nameField(), layerName);
+}
+
+void LayerNameDialog::typed() {
+  layerName = GetDlgItemText(nameField());
+  auto& list = item<CListBox>(kList);
+  const int exact = list.FindStringExact(-1, layerName);
+  const int found = exact >= 0 ? exact : list.FindString(-1, layerName);
+  list.SetCurSel(found);
+  if (found >= 0) layerName = list.GetText(found);
+}
+
+bool LayerNameDialog::makeMissing(const OdString& name) {
+  return KvUiMessageBox(createLayer, formatText(noSuchLayer, name).c_str(), MB_YESNO) == IDYES &&
+         makeLayerLike(curDatabase()->clayer(), name);
+}
+
+void LayerNameDialog::OnOK() {
+  const OdString name = OdString(layerName).trim();
+  if (name.empty()) {
+    KvUiMessageBox(nullptr, nameIsEmpty, MB_ICONEXCLAMATION);
+    return;
+  }
+  if (name != layerName || !isValidSymbolName(name)) {
+    refuseLayerName(unsupportedTitle);
+    GotoDlgCtrl(GetDlgItem(nameField()));
+    return;
+  }
+  const bool exists = !lmutads::layerName2Id(name).isNull();
+  if (exists ? mayTake(name) : makeMissing(name)) CKvUiDialog::OnOK();
+}

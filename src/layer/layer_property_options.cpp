@@ -1,0 +1,188 @@
+// The options of -LAYER that give layers a property: Color, Ltype, LWeight, TRansparency, Plot, PStyle, MATerial and
+// Description.
+#include "core/units.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/material.h"
+#include "database/symbol_names.h"
+#include "editor/color_prompt.h"
+#include "editor/document.h"
+#include "layer/layer_command.h"
+#include "layer/layer_values.h"
+#include "layer/layers.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+// ---- Color
+
+static constexpr Text askIndexLayers{24871, L"\n输入图层名列表，这些图层使用颜色 %d (%s)<%s>: "};
+static constexpr Text askColorLayers{24872, L"\n输入图层名列表，这些图层使用颜色 %s <%s>: "};
+static constexpr Text askCurrentOff{24858, L"\n确实希望关闭图层“%s”(当前图层)? <N> "};
+
+// A negative colour also turns the layers off.
+void layerOptionColor() {
+  OdCmColor color = OdCmEntityColor::fromIndex(7);
+  bool negative = false;
+  if (!kvedSetColorPromptEx({}, color, false, negative) || color.colorIndex() >= 256) return;
+  const OdString current = currentLayerName(), colorName = color.colorNameForDisplay();
+  const int index = color.colorIndex();
+  OdString answer;
+  if (askNames(color.isByACI() && index <= 7 ? formatText(askIndexLayers, negative ? -index : index, colorName, current)
+                                             : formatText(askColorLayers, colorName, current),
+               answer) != RTNORM) {
+    return;
+  }
+  const bool onlyCurrent = answer.empty() || answer == current;
+  const OdArray<OdString> names = splitNames(onlyCurrent ? current : answer);
+  const ListedLayers layers = onlyCurrent ? ListedLayers{{curDatabase()->clayer(), current}} : layersMatching(names);
+  if (layers.isEmpty()) return tellNoMatch();
+  const bool asksForCurrent = onlyCurrent || (names.contains(current) && shortVariable(L"EXPERT") < 1);
+  for (const ListedLayer& listed : layers) {
+    bool turnOff = negative;
+    if (negative && asksForCurrent && listed.id == curDatabase()->clayer()) {
+      turnOff = false;
+      getYesNoByString(formatText(askCurrentOff, current), false, turnOff);
+    }
+    auto layer = open<OdDbLayerTableRecord>(listed.id, OdDb::kForWrite);
+    if (!layer) continue;
+    layer->setColor(color);
+    layer->setIsOff(turnOff);
+  }
+}
+
+// ---- Ltype
+
+static constexpr Text askLinetypeLayers{24875, L"\n输入使用线型“%s”的图层名列表 <%s>: "};
+
+void layerOptionLtype() {
+  const OdDbObjectId linetype = askLayerLinetype();
+  if (linetype.isNull()) return;
+  changeLayers(formatText(askLinetypeLayers, getSymbolRecordNameChecked(linetype), currentLayerName()),
+               [&](OdDbLayerTableRecord& layer) { layer.setLinetypeObjectId(linetype); });
+}
+
+// ---- LWeight and TRansparency
+
+static constexpr Text askWeightLayers{24882, L"\n输入图层名列表，这些图层使用线宽 %.2fmm <%s>: "};
+static constexpr Text askWeightLayersInches{24883, L"\n输入图层名列表，这些图层使用线宽 %.2f\" <%s>: "};
+static constexpr Text askTransparencyLayers{52601, L"\n输入透明度为 %d%% 的图层名称列表 <%s>: "};
+
+void layerOptionLWeight() {
+  const auto weight = askLayerLineweight();
+  if (!weight) return;
+  const bool inches = shortVariable(L"LWUNITS", 1) == 0;
+  changeLayers(formatText(inches ? askWeightLayersInches : askWeightLayers, *weight / (inches ? 2540.0 : 100.0),
+                          currentLayerName()),
+               [&](OdDbLayerTableRecord& layer) { layer.setLineWeight(*weight); });
+}
+
+void layerOptionTransparency() {
+  const auto percent = askLayerTransparency();
+  if (!percent) return;
+  changeLayers(formatText(askTransparencyLayers, *percent, currentLayerName()),
+               [&](OdDbLayerTableRecord& layer) { layer.setTransparency(OdCmTransparency::fromPercent(*percent)); });
+}
+
+// ---- Plot and PStyle
+
+static constexpr Text askPlot{24888, L"\n输入打印系统配置 [打印(P)/不打印(N)] <打印>: "};
+static constexpr Text askPlotLayers{24889, L"\n输入此打印系统配置的图层名 <%s>: "};
+static constexpr Keywords plotWords{25056, L"Plot Noplot _Plot Noplot"};
+
+void layerOptionPlot() {
+  kvedInitGet(0, plotWords);
+  OdString word;
+  const HostStatus status = kvedGetKword(askPlot, word);
+  if (status != RTNORM && status != RTNONE) return;
+  changeLayers(formatText(askPlotLayers, currentLayerName()),
+               [&](OdDbLayerTableRecord& layer) { layer.setIsPlottable(word != L"Noplot"); });
+}
+
+static constexpr Text askPlotStyleLayers{24927, L"\n输入使用打印样式名 %s 的图层名列表 <%s>: "};
+
+void layerOptionPStyle() {
+  const OdString name = askLayerPlotStyle();
+  if (name.empty()) return;
+  changeLayers(formatText(askPlotStyleLayers, name, currentLayerName()),
+               [&](OdDbLayerTableRecord& layer) { layer.setPlotStyleName(name); });
+}
+
+// ---- MATerial
+
+static constexpr Text askMaterial{24884, L"\n输入材质名称或 [?]: <全局>: "};
+static constexpr Text askMaterialsToList{24885, L"\n输入要列出的材质名称 <*>: "};
+static constexpr Text askMaterialLayers{24886, L"\n输入材质“%s”的图层名称列表 <%s>: "};
+static constexpr Text materialHeading{
+    24887, L"\n材质名称:\n\n      名称              说明\n---------------- ------------------"};
+static constexpr Text globalMaterial{24945, L"全局"}, materialRefused{24971, L"\n材质名无效。\n"};
+static constexpr Text materialMissing{24972, L"\n找不到材质“%s”。"}, noMaterial{24973, L"  未找到匹配的材质名称。\n"};
+
+static OdString shownName(const OdString& material) {
+  return equalNoCase(material, L"Global") ? OdString(globalMaterial) : material;
+}
+
+static void listMaterials(const OdString& pattern) {
+  const OdArray<OdString> patterns = splitNames(pattern.empty() ? OdString(L"*") : pattern);
+  kvutPrintf(materialHeading);
+  bool found = false;
+  for (const NamedItem& item : getMaterialNameList()) {
+    const OdString name = shownName(item.name);
+    const auto matches = [&](const OdString& p) { return kvutWcMatchEx(name, p); };
+    if (std::none_of(patterns.begin(), patterns.end(), matches)) continue;
+    kvutPrintf(L"\n%-16s %-18s", L"\"" + name + L"\"", open<OdDbMaterial>(item.id)->settings().description);
+    found = true;
+  }
+  if (!found) kvutPrintf(noMaterial);
+  kvutPrintf(L"\n");
+}
+
+void layerOptionMaterial() {
+  OdString name;
+  OdDbObjectId material;
+  while (material.isNull()) {
+    if (askNames(askMaterial, name) != RTNORM) return;
+    if (name.empty()) name = globalMaterial;
+    if (name == L"?" || name == L"_?") {
+      if (askNames(askMaterialsToList, name) == RTNORM) listMaterials(name);
+      return;
+    }
+    if (!isValidSymbolName(name) || symbol::isByLayerName(name) || symbol::isByBlockName(name)) {
+      printfTerminalLsp(materialRefused);
+      continue;
+    }
+    for (const NamedItem& item : getMaterialNameList()) {
+      if (equalNoCase(shownName(item.name), shownName(name))) material = item.id;
+    }
+    if (material.isNull()) printfTerminalLsp(materialMissing, name);
+  }
+  changeLayers(formatText(askMaterialLayers, name, currentLayerName()),
+               [&](OdDbLayerTableRecord& layer) { layer.setMaterialId(material); });
+}
+
+// ---- Description
+
+static constexpr Text askDescription{24868, L"\n输入图层说明: "};
+static constexpr Text askDescribedLayers{24869, L"\n输入要应用说明的图层名称列表或 <选择对象>:  <*>: "};
+static constexpr Text askReplace{24870, L"\n是否替换现有说明？[是(Y)/否(N)]:? <N> "};
+
+void layerOptionDescription() {
+  OdString description, answer;
+  if (kvmdGetStringSpecial(true, askDescription, description) != RTNORM) return;
+  if (askNames(askDescribedLayers, answer) != RTNORM) return;
+  const ListedLayers layers = layersMatching(splitNames(answer.empty() ? OdString(L"*") : answer));
+  if (layers.isEmpty()) return tellNoMatch();
+  const auto isDescribed = [](const ListedLayer& layer) {
+    return !open<OdDbLayerTableRecord>(layer.id)->description().empty();
+  };
+  if (std::any_of(layers.begin(), layers.end(), isDescribed)) {
+    bool yes = false;
+    getYesNoByString(askReplace, false, yes);
+    if (!yes) return;
+  }
+  for (const ListedLayer& layer : layers) {
+    if (auto record = open<OdDbLayerTableRecord>(layer.id, OdDb::kForWrite)) record->setDescription(description);
+  }
+}

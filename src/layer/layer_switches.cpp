@@ -1,0 +1,114 @@
+// LAYLCK, LAYULK, LAYON, LAYTHW: one property of the layers of objects, or of all layers.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "layer/layers.h"
+#include "layer/picked_layer.h"
+#include "prompts/prompts.h"
+
+namespace {
+
+constexpr Text askToLock{21117, L"\n选择要锁定的图层上的对象: "};
+constexpr Text missed{21118, L"\n未选择对象。\n"}, nothingSelected{21119, L"\n未选择任何对象。\n"};
+constexpr Text locked{21120, L"\n图层“%s”已锁定。"};
+constexpr Text askToUnlock{21271, L"\n选择要解锁的图层上的对象: "}, noneSelected{21272, L"\n未选择任何对象。"};
+constexpr Text unlocked{212721, L"\n图层“%s”已解锁。"};
+constexpr Text staysFrozen{212691, L"\n警告: 图层“%s”已冻结。  解冻之前将不显示。"};
+constexpr Text allOn{21269, L"\nAll layers have been turned on."}, allThawed{21270, L"\nAll layers have been thawed"};
+
+class CKvLaylckCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYLCKCMD"; }
+  int execute() override;
+};
+
+int CKvLaylckCmd::execute() {
+  RxSelectSet selection;
+  OdDbObjectIdArray objects;
+  if (shortVariable(L"PICKFIRST") == 1 && selection.impliedSelect() == kSelected) objects = selection.ids();
+  clearPickfirst();
+  while (objects.isEmpty()) {
+    OdDbObjectId id;
+    switch (pickForLayer(askToLock, id)) {
+      case Picked::kObject:
+        objects.append(id);
+        break;
+      case Picked::kMissed:
+        kvutPrintf(missed);
+        break;
+      case Picked::kEnter:
+        kvutPrintf(nothingSelected);
+        break;
+      default:
+        return RTCAN;
+    }
+  }
+  std::unordered_set<OdDbObjectId> done;
+  for (OdDbObjectId object : objects) {
+    const OdDbObjectId id = layerOf(object);
+    auto layer = open<OdDbLayerTableRecord>(id);
+    if (!layer || layer->isHidden() || !done.insert(id).second) continue;
+    if (!layer->isLocked() && layer.upgradeOpen() == eOk) layer->setIsLocked(true);
+    kvutPrintf(locked, layer->getName());
+  }
+  redrawObjectsOn(done);  // faded from now on
+  return RTNORM;
+}
+
+class CKvLayUlkCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYULKCMD"; }
+  int execute() override;
+};
+
+int CKvLayUlkCmd::execute() {
+  OdDbObjectId object;
+  for (Picked picked; (picked = pickForLayer(askToUnlock, object)) != Picked::kObject;) {
+    if (picked != Picked::kMissed && picked != Picked::kEnter) return RTCAN;
+    kvutPrintf(noneSelected);
+  }
+  auto layer = open<OdDbLayerTableRecord>(layerOf(object), OdDb::kForWrite);
+  if (!layer) return RTERROR;
+  layer->setIsLocked(false);
+  kvutPrintf(unlocked, layer->getName());
+  return RTNORM;
+}
+
+class CKvLayonCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYONCMD"; }
+  int execute() override;
+};
+
+int CKvLayonCmd::execute() {
+  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
+    auto layer = open<OdDbLayerTableRecord>(id);
+    if (layer->isFrozen()) kvutPrintf(staysFrozen, layer->getName());
+    if (layer->isOff() && layer.upgradeOpen() == eOk) layer->setIsOff(false);
+  }
+  kvutPrintf(allOn);
+  kvedPostRegen(kRegenLayers);
+  return RTNORM;
+}
+
+class CKvLayThwCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYTHWCMD"; }
+  int execute() override;
+};
+
+int CKvLayThwCmd::execute() {
+  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
+    auto layer = open<OdDbLayerTableRecord>(id);
+    if (layer->isFrozen() && layer.upgradeOpen() == eOk) layer->setIsFrozen(false);
+  }
+  lmutads::KvedRegenAll();
+  kvutPrintf(allThawed);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvLaylckCmd);
+ANNOUNCE_COMMAND(CKvLayUlkCmd);
+ANNOUNCE_COMMAND(CKvLayonCmd);
+ANNOUNCE_COMMAND(CKvLayThwCmd);
+
+}  // namespace

@@ -1,0 +1,155 @@
+#include "layer/layers.h"
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/layout.h"
+#include "database/styles/layer_filters.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/layer_states.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "entities/viewport.h"
+#include "prompts/name_lists.h"
+
+OdString currentLayerName() {
+  const OdDbDatabase* database = curDatabase();
+  return database ? getSymbolRecordNameChecked(database->clayer()) : OdString();
+}
+
+OdDbObjectId layerOf(OdDbObjectId id) {
+  const auto entity = open<OdDbEntity>(id);
+  return entity ? entity->layerId() : OdDbObjectId();
+}
+
+OdArray<OdString> ownLayerNames() {
+  OdArray<OdString> names;
+  const auto table = curDatabase() ? curDatabase()->getLayerTable() : Opened<OdDbLayerTable>();
+  if (!table) return names;
+  for (OdDbObjectId id : table->newIterator(true, true, false)) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    if (layer && !layer->isDependent()) names.append(layer->getName());
+  }
+  return names;
+}
+
+bool isRefeditLayer(std::wstring_view name) {
+  constexpr std::wstring_view mark = L"-refedit";
+  const size_t hyphen = name.find(L'-');
+  if (hyphen == 0 || hyphen == name.npos || name.substr(hyphen, mark.size()) != mark) return false;
+  const std::wstring_view number = name.substr(hyphen + mark.size());
+  return !number.empty() && number.find_first_not_of(L"0123456789") == number.npos;
+}
+
+static OdDbObjectId addLayer(std::unique_ptr<OdDbLayerTableRecord> layer, const OdString& name) {
+  if (!isValidSymbolName(name) || layer->setName(name) != eOk) return {};
+  auto table = curDatabase()->getLayerTable(OdDb::kForWrite);
+  const auto added = table ? table->add(std::move(layer)) : Opened<OdDbLayerTableRecord>();
+  return added ? added->objectId() : OdDbObjectId();
+}
+
+OdDbObjectId makeLayer(const OdString& name) {
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setLinetypeObjectId(curDatabase()->getLinetypeContinuousId());
+  return addLayer(std::move(layer), name);
+}
+
+OdDbObjectId makeLayerLike(OdDbObjectId model, const OdString& name) {
+  const auto source = open<OdDbLayerTableRecord>(model);
+  return source ? addLayer(std::make_unique<OdDbLayerTableRecord>(*source), name) : OdDbObjectId();
+}
+
+void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const OdDbEntity&)>& visit) {
+  const auto blocks = curDatabase()->getBlockTable();
+  if (!blocks) return;
+  for (OdDbObjectId blockId : blocks->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(blockId);
+    if (!block) continue;
+    for (OdDbObjectId id : block->newIterator()) {
+      if (const auto entity = open<OdDbEntity>(id)) visit(*block, *entity);
+    }
+  }
+}
+
+OdDbObjectIdArray objectsOnLayer(OdDbObjectId layer) {
+  OdDbObjectIdArray ids;
+  forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
+    if (entity.layerId() == layer) ids.append(entity.objectId());
+  });
+  return ids;
+}
+
+void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers) {
+  forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
+    if (layers.count(entity.layerId())) kvdbEntUpd(entity.objectId());
+  });
+}
+
+// ---- Erasing
+
+static void replaceInGroups(OdLyLayerFilter& filter, const OdDbObjectIdArray& gone, OdDbObjectId replacement,
+                            bool& changed) {
+  if (filter.isIdFilter()) {
+    auto& group = static_cast<OdLyLayerGroup&>(filter);
+    for (OdDbObjectId id : gone) {
+      if (group.removeLayerId(id) != eOk) continue;
+      changed = true;
+      if (replacement) group.addLayerId(replacement);
+    }
+  }
+  for (const auto& nested : filter.getNestedFilters()) replaceInGroups(*nested, gone, replacement, changed);
+}
+
+static void forgetLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement) {
+  OdDbDatabase* database = curDatabase();
+  OdArray<OdString> names, states;
+  for (OdDbObjectId id : layers) names.append(getSymbolRecordNameChecked(id));
+  OdDbLayerStateManager* manager = database->getLayerStateManager();
+  manager->getLayerStateNames(states);
+  for (const OdString& state : states) manager->removeLayerStateLayers(state, names);
+
+  auto filters = odlyGetLayerFilterManager(database);
+  std::unique_ptr<OdLyLayerFilter> root;
+  OdLyLayerFilter* current = nullptr;
+  bool changed = false;
+  if (filters.getFilters(root, current) == eOk) replaceInGroups(*root, layers, replacement, changed);
+  if (changed) filters.setFilters(*root, current);
+
+  const auto layouts = database->getLayoutDictionary();
+  if (!layouts) return;
+  for (const auto& [name, id] : layouts->entries()) {
+    const auto layout = open<OdDbLayout>(id);
+    const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
+    if (!block) continue;
+    for (OdDbObjectId viewportId : block->viewports()) {
+      auto viewport = open<OdDbViewport>(viewportId);
+      if (!viewport) continue;
+      OdDbObjectIdArray frozen;
+      for (OdDbObjectId layer : viewport->getFrozenLayerList()) {
+        if (layers.contains(layer)) frozen.append(layer);
+      }
+      if (frozen.isEmpty()) continue;
+      viewport = open<OdDbViewport>(viewportId, OdDb::kForWrite, kOpenOnLockedLayer);
+      viewport->thawLayersInViewport(frozen);
+    }
+  }
+}
+
+OdArray<OdString> eraseLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement) {
+  OdArray<OdString> erased;
+  if (layers.isEmpty()) return erased;
+  forgetLayers(layers, replacement);
+  for (OdDbObjectId id : layers) {
+    auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
+    if (!layer) continue;
+    const OdString name = layer->getName();
+    if (layer->erase() == eOk) erased.append(name);
+  }
+  return erased;
+}
+
+bool worksInViewport() {
+  const OdDbDatabase* database = curDatabase();
+  return database && !database->tilemode() && database->activeViewportNumber() > 1;
+}

@@ -1,0 +1,35 @@
+// Layers by name, and what lies on them.
+#pragma once
+#include <functional>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "core/text.h"
+#include "database/id.h"
+
+class OdDbBlockTableRecord;
+class OdDbEntity;
+
+OdString currentLayerName();
+OdDbObjectId layerOf(OdDbObjectId entity);  // null when it can't be opened
+OdArray<OdString> ownLayerNames();          // in the order of the table, without those of external references
+inline bool isHiddenLayer(std::wstring_view name) { return name.starts_with(L'*'); }
+// One of those that editing a reference in place makes: "Wall-refedit1".
+bool isRefeditLayer(std::wstring_view name);
+
+// White and continuous, or like another one. Null when the name is taken or none that a layer can have.
+OdDbObjectId makeLayer(const OdString& name);
+OdDbObjectId makeLayerLike(OdDbObjectId model, const OdString& name);
+
+// Every object of the drawing, in its spaces and in its block definitions.
+void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const OdDbEntity&)>& visit);
+// What lies on one layer, everywhere.
+OdDbObjectIdArray objectsOnLayer(OdDbObjectId layer);
+void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers);
+
+// Erases layers that nothing lies on any more, and takes them out of layer states, filters and viewports; a group
+// filter gets the replacement instead. Returns the names of those that went.
+OdArray<OdString> eraseLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement = {});
+
+// The user works through a viewport of a sheet.
+bool worksInViewport();

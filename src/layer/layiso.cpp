@@ -1,0 +1,240 @@
+// LAYISO shows only the layers of some objects; LAYUNISO brings the others back as they were. In between, a layer state
+// keeps them, and extended data of the states tells the sheet and the viewport.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/layer_states.h"
+#include "database/styles/visual_style.h"
+#include "database/symbol_names.h"
+#include "editor/active_viewport.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "layer/layers.h"
+#include "layer/picked_layer.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/choice_box.h"
+
+namespace {
+
+constexpr Text settingsNow{21101, L"\n当前设置: %s, %s=%s\n"};
+constexpr Text lockLayers{21102, L"锁定图层"}, hideLayers{21103, L"隐藏图层"}, inViewport{21104, L"视口冻结"};
+constexpr Text askObjects{21097, L"\n选择要隔离的图层上的对象或 [设置(S)]: "}, removeObjects{21112, L"删除对象："};
+constexpr Text notUnderstood{21110, L"\n*无效选择*\n"};
+constexpr Text methods{21111,
+                       L"需要点或窗口(W)/上一个(L)/窗交(C)/框(BOX)/全部(ALL)/栏选(F)/圈围(WP)/圈交(CP)/编组(G)/添加(A)/"
+                       L"删除(R)/多个(M)/前一个(P)/放弃(U)/自动(AU)/单个(SI)\n"};
+constexpr Text askOthers{21098, L"\n输入未隔离图层的设置 [关闭(O)/锁定和淡入(L)] <%s>: "};
+constexpr Text offDefault{21113, L"关闭(O)"}, lockDefault{21114, L"锁定和淡入(L)"};
+constexpr Text askFade{21099, L"\n输入淡入度值 (0-90) <%d>: "};
+constexpr Text askViewports{21100, L"\n在图纸空间视口使用 [视口冻结(V)/关(O)] <%s>: "};
+constexpr Text freezeDefault{21115, L"视口冻结(V)"}, noFreezeDefault{21116, L"关(O)"};
+constexpr Text manyIsolated{21106, L"\n已隔离 %d 个图层。图层 %s 为当前图层。\n"};
+constexpr Text oneIsolated{21107, L"\n已隔离图层 %s。\n"};
+constexpr Text oneInViewport{21108, L"\n图层 %s 已在该视口中隔离。\n"};
+constexpr Text manyInViewport{21109, L"\n已有 %d 个图层在该视口中隔离。\n"};
+constexpr Text fadeTitle{52013, L"图层淡入 - 视觉样式不兼容"};
+constexpr Text fadeQuestion{52014, L"图层淡入无法在三维视觉样式中显示。希望执行什么操作？"};
+constexpr Text fadeShows{52015, L"已淡入图层上的对象将显示正确的淡入程度。"}, to2d{52016, L"切换到二维视觉样式"};
+constexpr Text keepStyle{52017, L"保留当前视觉样式"}, fadeHidden{52018, L"已淡入图层上的对象将以全亮程度显示。"};
+constexpr Text nothingToRestore{21273, L"\nNo layers to restore from LAYISO command."};
+constexpr Text restored{21274, L"\nLayers isolated by LAYISO command have been restored."};
+constexpr Keywords options{250701, L"Settings Options _ Settings Options"};
+constexpr Keywords otherWords{25069, L"Off Lock _ Off Lock"};
+constexpr Keywords viewportWords{25070, L"Vpfreeze Off _ Vpfreeze Off"};
+
+constexpr wchar_t stateName[] = L"_LAYISO_STATE", application[] = L"AcLayerTools";
+enum Mode { kOff, kInViewport, kLock };
+constexpr LayerToolSetting others{L"ISO_Vpfreeze", 2, kInViewport, kInViewport};
+
+class CKvLayisoCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYISOCMD"; }
+  int execute() override;
+};
+
+// ---- Settings
+
+OdDbObjectId wireframeStyle() {
+  const auto styles = curDatabase()->getVisualStyleDictionary();
+  if (!styles) return {};
+  for (const auto& [name, id] : styles->entries()) {
+    const auto style = open<OdDbVisualStyle>(id);
+    if (style && style->type() == OdGiVisualStyle::k2DWireframe) return id;
+  }
+  return {};
+}
+
+// Layers only fade in the 2D view. False: the user closed the question.
+bool offerTo2dView() {
+  OdDbObjectId shown;
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { shown = viewport.view().visualStyle; });
+  const auto style = open<OdDbVisualStyle>(shown);
+  if (!style || style->type() == OdGiVisualStyle::k2DWireframe) return true;
+  CKvSelectMessageboxDlg box;
+  box.SetWindowWidth(500);
+  box.SetTitleText(fadeTitle);
+  box.SetWarnningText(fadeQuestion);
+  box.AddSelectedItem(to2d, fadeShows);
+  box.AddSelectedItem(keepStyle, fadeHidden);
+  if (box.DoModal() != IDOK) return false;
+  if (box.SelectResult() == 0) kvdbSetViewportVisualStyle(wireframeStyle());
+  return true;
+}
+
+void askSettings() {
+  const int present = others.get();
+  kvedInitGet(0, otherWords);
+  OdString word;
+  HostStatus status = kvedGetKword(formatText(askOthers, present == kLock ? lockDefault : offDefault), word);
+  if (status == RTNONE) word = present == kLock ? L"Lock" : L"Off";
+  if (status != RTNORM && status != RTNONE) return;
+  if (word == L"Off") {
+    kvedInitGet(0, viewportWords);
+    status = kvedGetKword(formatText(askViewports, present == kInViewport ? freezeDefault : noFreezeDefault), word);
+    if (status == RTNORM) others.set(word == L"Vpfreeze" ? kInViewport : kOff);
+    if (status == RTNONE) others.set(present == kInViewport ? kInViewport : kOff);
+    return;
+  }
+  if (!offerTo2dView()) return;
+  int fade = shortVariable(L"LAYLOCKFADECTL");
+  kvedInitGet(kNoNegative);
+  status = kvedGetIntInRange(formatText(askFade, fade), 0, 90, fade);
+  if (status != RTNORM && status != RTNONE) return;
+  lmutads::setVar(L"LAYLOCKFADECTL", fade);
+  others.set(kLock);
+}
+
+// ---- Isolating
+
+HostStatus selectObjects(SelectionSet& selection) {
+  RxSelectSet preselected;
+  if (shortVariable(L"PICKFIRST") && preselected.impliedSelect() == kSelected) return selection = preselected, RTNORM;
+  clearPickfirst();
+  SelectionPrompts prompts{askObjects, removeObjects, options, {}, {}};
+  prompts.keyword = [](const OdString&) { return askSettings(), SelectionReply(); };
+  prompts.other = [](const OdString&) {
+    kvutPrintf(notUnderstood);
+    kvutPrintf(methods);
+    return SelectionReply();
+  };
+  return kvedSSGet(L":$:?:K", prompts, selection);
+}
+
+OdDbObjectId layoutOf(OdDbObjectId entity) {
+  const auto owned = open<OdDbEntity>(entity);
+  const auto block = open<OdDbBlockTableRecord>(owned ? owned->blockId() : OdDbObjectId());
+  return block ? block->getLayoutId() : OdDbObjectId();
+}
+
+bool keepPresentState(OdDbObjectId firstObject) {
+  using M = OdDbLayerStateManager;
+  OdDbLayerStateManager* states = curDatabase()->getLayerStateManager();
+  const OdDbObjectId viewport = kvedGetCurViewportObjectId();  // null on the Model tab
+  constexpr int mask = M::kOn | M::kFrozen | M::kLocked | M::kNewViewport | M::kCurrentViewport;
+  if (states->saveLayerState(stateName, mask | M::kStateIsHidden, viewport) != eOk) return false;
+  auto dictionary = open<OdDbDictionary>(states->layerStatesDictionaryId(), OdDb::kForWrite);
+  if (!dictionary) return false;
+  kvdbRegApp(application);
+  const OdString layout = layoutOf(viewport ? viewport : firstObject).handle().ascii();
+  return dictionary->setXData(
+             {{1001, application}, {1000, layout}, {1000, viewport ? viewport.handle().ascii() : OdString(L"0")}}) ==
+         eOk;
+}
+
+void hide(const OdDbObjectIdArray& layers, int mode) {
+  if (mode == kInViewport && worksInViewport()) {
+    kvedVPLayer(kvedGetCurViewportObjectId(), layers, false);
+    return lmutads::KvedRegenAll();
+  }
+  for (OdDbObjectId id : layers) {
+    auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
+    if (!layer) continue;
+    if (mode == kLock) {
+      layer->setIsLocked(true);
+    } else {
+      layer->setIsOff(true);
+    }
+  }
+  if (mode == kLock) lmutads::KvedRegen();
+}
+
+int CKvLayisoCmd::execute() {
+  OdDbDatabase* database = curDatabase();
+  const int before = others.get();
+  kvutPrintf(settingsNow, before == kLock ? lockLayers : hideLayers,
+             before == kLock ? OdString(L"fade") : OdString(L"Viewports"),
+             before == kLock  ? formatText(L"%d", shortVariable(L"LAYLOCKFADECTL"))
+             : before == kOff ? OdString(L"Off")
+                              : OdString(inViewport));
+  SelectionSet selection;
+  if (const HostStatus status = selectObjects(selection); status != RTNORM) return status;
+  OdDbObjectIdArray shown, hidden;
+  std::unordered_set<OdDbObjectId> isShown;
+  for (const SelectedObject& object : selection) {
+    const OdDbObjectId layer = layerOf(object.id);
+    if (layer && isShown.insert(layer).second) shown.append(layer);
+  }
+  for (OdDbObjectId id : database->getLayerTable()->newIterator()) {
+    if (!isShown.count(id)) hidden.append(id);
+  }
+  if (shown.isEmpty() || !keepPresentState(selection[0].id)) return RTERROR;
+  const int mode = others.get();
+  hide(hidden, mode);
+  if (!isShown.count(database->clayer())) database->setClayer(shown[0]);
+  if (mode == kInViewport && worksInViewport()) {
+    if (shown.length() == 1) {
+      kvutPrintf(oneInViewport, getSymbolRecordNameChecked(shown[0]));
+    } else {
+      kvutPrintf(manyInViewport, shown.length());
+    }
+  } else if (shown.length() == 1) {
+    kvutPrintf(oneIsolated, getSymbolRecordNameChecked(shown[0]));
+  } else {
+    kvutPrintf(manyIsolated, shown.length(), currentLayerName());
+  }
+  return RTNORM;
+}
+
+// ---- Back again
+
+class CKvLayunisoCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYUNISOCMD"; }
+  int execute() override;
+};
+
+bool restoreKeptState() {
+  OdDbDatabase* database = curDatabase();
+  OdDbLayerStateManager* states = database->getLayerStateManager();
+  if (!states->hasLayerState(stateName)) return false;
+  auto dictionary = open<OdDbDictionary>(states->layerStatesDictionaryId(), OdDb::kForWrite);
+  const OdResBufList place = dictionary ? dictionary->xData(application) : OdResBufList();
+  if (place.size() < 3) return false;
+  const OdDbObjectId layout = database->getOdDbObjectId(OdDbHandle(place[1].text()));
+  const OdDbObjectId viewport = database->getOdDbObjectId(OdDbHandle(place[2].text()));
+  if (!layout.isResident()) return false;
+  if (layout != database->currentLayoutId() && database->setCurrentLayout(layout) != eOk) return false;
+  int mask = 0;
+  states->getLayerStateMask(stateName, mask);
+  const OdResult result = states->restoreLayerState(stateName, viewport.isResident() ? viewport : OdDbObjectId(), 0,
+                                                    mask & OdDbLayerStateManager::kAll);
+  if (result != eOk) return false;
+  states->deleteLayerState(stateName);
+  dictionary->setXData({{1001, application}});
+  return true;
+}
+
+int CKvLayunisoCmd::execute() {
+  const bool done = restoreKeptState();
+  if (done) lmutads::KvedRegenAll();
+  kvutPrintf(done ? restored : nothingToRestore);
+  return done ? RTNORM : RTERROR;
+}
+
+ANNOUNCE_COMMAND(CKvLayisoCmd);
+ANNOUNCE_COMMAND(CKvLayunisoCmd);
+
+}  // namespace

@@ -1,0 +1,337 @@
+// LAYMRG and -LAYMRG move everything from some layers to another one, also inside blocks, and erase the empty layers.
+#include "layer/laymrg.h"
+
+#include "app/command.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "layer/layer_name_dialog.h"
+#include "layer/layers.h"
+#include "layer/picked_layer.h"
+#include "layer/typed_layer.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text askNext{21228, L"\n选择要合并的图层上的对象或 [名称(N)/放弃(U)]: "};
+constexpr Text askFirst{21229, L"\n选择要合并的图层上的对象或 [命名(N)]: "};
+constexpr Text noneToMerge{21230,
+                           L"未找到可以删除的图层。\n\n某些图层（例如已锁定的图层、图层0和当前图层）不能被删除。"};
+constexpr Text noneFound{21231, L"未找到有效的图层"}, allUndone{21232, L"\n已放弃所有操作。"};
+constexpr Text missed{21233, L"\n未选择对象。"}, isZero{21234, L"\n无法合并图层“0”。"};
+constexpr Text isLocked{21235, L"\n图层“%s”已锁定，因此无法将其合并。"}, isCurrent{21236, L"\n无法合并当前图层。"};
+constexpr Text isHidden{212505, L"\n无法合并隐藏图层。"}, isRefedit{212506, L"\n不能合并参照编辑图层。"};
+constexpr Text askTarget{21237, L"\n选择目标图层上的对象或 [名称(N)]: "};
+constexpr Text withItself{21238, L"\n无法将图层与其自身合并。图层 %s 已选定。"};
+constexpr Text manyInto{21239, L"\n将要把 %d 个图层合并到图层"}, oneInto{21240, L"\n将要把图层 %s 合并到图层"};
+constexpr Text oneWillMerge{21241, L"\n将要把图层“%s”合并到图层“%s”中。"};
+constexpr Text manyWillMerge{21242, L"\n将要把 %d 个图层合并到图层“%s”中。"};
+constexpr Text blockChanged{21243, L"\n重定义块“%s”。"}, warning{21244, L"\n******** 警告 ********\n"};
+constexpr Text blocksWillChange{21245,
+                                L"\n有 %d 个块定义参照了正在合并的图层。\n这些块将被重定义，并且参照了这些图层的图元\n"
+                                L"将更改到参照图层“%s”。"};
+constexpr Text askGoOn{21246, L"\n是否继续？ [是(Y)/否(N)] <否(N)>: "};
+constexpr Text deleted{21247, L"\n删除图层“%s”。"}, countDeleted{21248, L"\n已删除 %d 个图层。"};
+constexpr Text chosenLayers{21249, L"\n选定的图层: %s。"};
+constexpr Text askWithBlocks{21256, L"。\n将重定义已合并图层中参照的所用块。\n\n是否继续？"};
+constexpr Text askPlain{21257, L"。\n\n是否继续？"}, mergeTitle{21258, L"合并到图层"};
+constexpr Text withItselfBox{21259, L"无法将图层与其自身合并。图层 %s 已选定。"}, noSuchLayer{21255, L"图层名无效。"};
+constexpr Keywords firstOptions{25071, L"T N _Type-it Name"};
+constexpr Keywords nextOptions{25072, L"N T U _Name Type-it Undo"};
+
+OdString reasonToKeep(OdDbObjectId id) {
+  const auto layer = open<OdDbLayerTableRecord>(id);
+  const OdString name = layer ? layer->getName() : OdString();
+  if (!layer || layer->isLocked()) return formatText(isLocked, name);
+  if (id == curDatabase()->clayer()) return isCurrent;
+  if (isRefeditLayer(name)) return isRefedit;
+  if (name == L"0") return isZero;
+  if (isHiddenLayer(name)) return isHidden;
+  return {};
+}
+
+using Layers = std::unordered_set<OdDbObjectId>;
+
+OdDbObjectIdArray blocksUsing(const Layers& layers) {
+  OdDbObjectIdArray blocks;
+  forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
+    if (block.isLayout() || !layers.count(entity.layerId())) return;
+    if (blocks.isEmpty() || blocks.last() != block.objectId()) blocks.append(block.objectId());
+  });
+  return blocks;
+}
+
+void moveObjects(const Layers& layers, OdDbObjectId target) {
+  OdDbObjectIdArray objects, attributes;
+  forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
+    if (layers.count(entity.layerId())) objects.append(entity.objectId());
+    if (const auto* reference = castTo<const OdDbBlockReference>(&entity)) {
+      for (const OdDbAttribute* attribute : reference->attributes()) {
+        if (layers.count(attribute->layerId())) attributes.append(attribute->objectId());
+      }
+    }
+  });
+  for (OdDbObjectId id : objects) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    // The attributes of a block reference keep layers of their own.
+    if (entity) entity->setLayer(target, !castTo<OdDbBlockReference>(entity.get()), true);
+  }
+  for (OdDbObjectId id : attributes) {
+    if (auto attribute = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) {
+      attribute->setLayer(target, true, true);
+    }
+  }
+}
+
+OdString mergePrefix(const OdArray<OdString>& names) {
+  if (names.isEmpty()) return {};
+  return names.length() == 1 ? formatText(oneInto, names[0]) : formatText(manyInto, names.length());
+}
+
+// ---- Dialogs
+
+class LayersToMergeDialog final : public CKvUiDialog {
+ public:
+  explicit LayersToMergeDialog(OdDbObjectIdArray candidates) : CKvUiDialog(244), candidates_(std::move(candidates)) {
+    on(LBN_DBLCLK, 208, &LayersToMergeDialog::OnOK);
+  }
+  OdDbObjectIdArray layers;
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    for (OdDbObjectId id : candidates_) item<CListBox>(208).AddString(getSymbolRecordNameChecked(id));
+    item<CListBox>(208).SetSel(0);
+    return TRUE;
+  }
+  void OnOK() override {
+    for (int i : item<CListBox>(208).GetSelItems()) layers.append(candidates_[size_t(i)]);
+    CKvUiDialog::OnOK();
+  }
+  const OdDbObjectIdArray candidates_;
+};
+
+class MergeIntoDialog final : public LayerNameDialog {
+ public:
+  MergeIntoDialog(const OdArray<OdString>& merged, bool blocksChange)
+      : LayerNameDialog(kMergeInto), merged_(merged), blocksChange_(blocksChange) {}
+
+ private:
+  bool mayTake(const OdString& name) override {
+    const auto isSame = [&](const OdString& merged) { return equalNoCase(merged, name); };
+    if (std::any_of(merged_.begin(), merged_.end(), isSame)) {
+      KvUiMessageBox(nullptr, formatText(withItselfBox, name).c_str(), MB_ICONEXCLAMATION);
+      return false;
+    }
+    const OdString question =
+        mergePrefix(merged_).trim() + L" " + name + OdString(blocksChange_ ? askWithBlocks : askPlain);
+    return KvUiMessageBox(mergeTitle, question.c_str(), MB_YESNO | MB_DEFBUTTON2) == IDYES;
+  }
+  bool makeMissing(const OdString&) override {
+    KvUiMessageBox(nullptr, noSuchLayer, MB_ICONEXCLAMATION);
+    return false;
+  }
+  const OdArray<OdString> merged_;
+  const bool blocksChange_;
+};
+
+// ---- The command
+
+class CKvLaymrgCmd : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYMRGCMD"; }
+  int execute() override;
+  bool chooseLayers();
+  void nameLayers();
+  void undoStep();
+  bool chooseTarget(OdDbObjectId& target);
+  void add(const OdDbObjectIdArray& layers);
+  OdArray<OdString> names() const;
+  void merge(OdDbObjectId target);
+
+  OdDbObjectIdArray layers_;
+  std::vector<int> steps_;  // how many layers each one added
+  bool confirmed_ = false;  // the dialog has asked
+
+ protected:
+  virtual bool atCommandLine() const { return lmutads::isCalledLispOrArx(); }
+};
+
+OdArray<OdString> CKvLaymrgCmd::names() const {
+  OdArray<OdString> names;
+  for (OdDbObjectId id : layers_) names.append(getSymbolRecordNameChecked(id));
+  return names;
+}
+
+void highlight(const OdDbObjectIdArray& layers, bool on) {
+  if (layers.isEmpty()) return;
+  const Layers wanted(layers.begin(), layers.end());
+  RxSelectSet objects;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId())->newIterator()) {
+    if (wanted.count(layerOf(id))) objects.add(id);
+  }
+  objects.hilight(on);
+}
+
+void CKvLaymrgCmd::add(const OdDbObjectIdArray& layers) {
+  OdDbObjectIdArray added;
+  for (OdDbObjectId id : layers) {
+    if (const OdString reason = reasonToKeep(id); !reason.empty()) {
+      kvutPrintf(L"%s", reason);
+    } else if (!layers_.contains(id)) {
+      layers_.append(id), added.append(id);
+    }
+  }
+  if (added.isEmpty()) return;
+  highlight(added, true);
+  steps_.push_back(added.length());
+}
+
+void CKvLaymrgCmd::undoStep() {
+  if (!steps_.empty()) {
+    const OdDbObjectIdArray removed(std::vector<OdDbObjectId>(layers_.end() - steps_.back(), layers_.end()));
+    highlight(removed, false);
+    layers_.resize(layers_.size() - removed.size());
+    steps_.pop_back();
+  }
+  if (steps_.empty()) kvutPrintf(allUndone);
+}
+
+void CKvLaymrgCmd::nameLayers() {
+  if (atCommandLine()) {
+    OdString name;
+    if (askExistingLayer(name) == RTNORM) add({lmutads::layerName2Id(name)});
+    return;
+  }
+  OdDbObjectIdArray candidates;
+  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
+    if (reasonToKeep(id).empty() && !open<OdDbLayerTableRecord>(id)->isDependent()) candidates.append(id);
+  }
+  if (candidates.isEmpty()) {
+    KvUiMessageBox(noneFound, noneToMerge);
+    return;
+  }
+  LayersToMergeDialog dialog(candidates);
+  if (dialog.DoModal() == IDOK) add(dialog.layers);
+}
+
+// False: the user gave up.
+bool CKvLaymrgCmd::chooseLayers() {
+  for (bool asked = false;; asked = true) {
+    OdString list;
+    for (const OdString& name : names()) list += (list.empty() ? L"" : L",") + name;
+    if (!list.empty()) kvutPrintf(chosenLayers, list);
+    const Keywords& words = asked ? nextOptions : firstOptions;
+    kvedInitGet(0, words);
+    OdDbObjectId object;
+    switch (pickForLayer(asked ? askNext : askFirst, object)) {
+      case Picked::kObject:
+        add({layerOf(object)});
+        break;
+      case Picked::kKeyword:
+        if (chosenKeyword(words) == 3) {
+          undoStep();
+        } else {
+          nameLayers();
+        }
+        break;
+      case Picked::kMissed:
+        kvutPrintf(missed);
+        break;
+      case Picked::kEnter:
+        return !layers_.isEmpty();
+      case Picked::kNothing:
+        return false;
+    }
+  }
+}
+
+bool CKvLaymrgCmd::chooseTarget(OdDbObjectId& target) {
+  for (;;) {
+    kvedInitGet(0, firstOptions);
+    OdDbObjectId object;
+    OdString name;
+    switch (pickForLayer(askTarget, object)) {
+      case Picked::kObject:
+        target = layerOf(object);
+        break;
+      case Picked::kKeyword:
+        if (atCommandLine()) {
+          if (askExistingLayer(name) != RTNORM) return false;
+        } else {
+          MergeIntoDialog dialog(names(), !blocksUsing(Layers(layers_.begin(), layers_.end())).isEmpty());
+          if (dialog.DoModal() != IDOK) return false;
+          name = dialog.layerName;
+          confirmed_ = true;
+        }
+        target = lmutads::layerName2Id(name);
+        break;
+      case Picked::kMissed:
+        kvutPrintf(missed);
+        continue;
+      default:
+        return false;
+    }
+    if (!layers_.contains(target)) return !target.isNull();
+    kvutPrintf(withItself, getSymbolRecordNameChecked(target));
+  }
+}
+
+void CKvLaymrgCmd::merge(OdDbObjectId target) {
+  const Layers merged(layers_.begin(), layers_.end());
+  const OdDbObjectIdArray blocks = blocksUsing(merged);
+  const OdString targetName = getSymbolRecordNameChecked(target);
+  if (!confirmed_) {
+    kvutPrintf(warning);
+    if (!blocks.isEmpty()) kvutPrintf(blocksWillChange, blocks.length(), targetName);
+    if (layers_.length() == 1) {
+      kvutPrintf(oneWillMerge, names()[0], targetName);
+    } else {
+      kvutPrintf(manyWillMerge, layers_.length(), targetName);
+    }
+    bool yes = false;
+    askYesNo(askGoOn, false, yes);
+    if (!yes) return;
+  }
+  for (OdDbObjectId id : blocks) kvutPrintf(blockChanged, getSymbolRecordNameChecked(id));
+  moveObjects(merged, target);
+  const OdArray<OdString> erased = eraseLayers(layers_, target);
+  for (const OdString& name : erased) kvutPrintf(deleted, name);
+  kvutPrintf(countDeleted, erased.length());
+  kvedPostRegen(kRegenEverything);
+}
+
+int CKvLaymrgCmd::execute() {
+  OdDbObjectId target;
+  const bool chosen = chooseLayers() && chooseTarget(target);
+  highlight(layers_, false);
+  if (!chosen) return RTCAN;
+  merge(target);
+  return RTNORM;
+}
+
+class CKvSubLaymrgCmd final : public CKvLaymrgCmd {
+  const wchar_t* internalName() const override { return L"-LAYMRGCMD"; }
+  bool atCommandLine() const override { return true; }
+};
+
+ANNOUNCE_COMMAND(CKvLaymrgCmd);
+ANNOUNCE_COMMAND(CKvSubLaymrgCmd);
+
+}  // namespace
+
+bool getMergeDstLayer(const OdArray<OdString>& layers, OdString& destination) {
+  MergeIntoDialog dialog(layers, false);
+  if (dialog.DoModal() != IDOK) return false;
+  destination = dialog.layerName;
+  return true;
+}

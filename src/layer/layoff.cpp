@@ -1,0 +1,146 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/picking.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/viewport.h"
+#include "layer/layers.h"
+#include "layer/picked_layer.h"
+#include "prompts/prompts.h"
+
+namespace {
+
+constexpr Text settingsNow{27482, L"\n当前设置: 视口=%s，块嵌套级别=%s"};
+constexpr Text inViewport{21261, L"视口冻结"}, levelBlock{21262, L"块"}, levelNone{20059, L"无"};
+constexpr Text askObject{21263, L"\n选择要关闭的图层上的对象或 [设置(S)/放弃(U)]: "};
+constexpr Text needPointOrLast{21264, L"*无效选择*\n需要点或上一个(L)/设置(S)"};
+constexpr Text needPoint{21265, L"*无效选择*\n需要点或设置(S)"};
+constexpr Text allUndone{21266, L"\n已放弃所有操作。"};
+constexpr Text nothingSelected{21267, L"\n未选择对象。"};
+constexpr Text askSettingKind{21268, L"\n输入设置类型 [视口(V)/块选择(B)]: "};
+constexpr Text askViewports{27483, L"\n在图纸空间视口使用 [视口冻结(V)/关(O)] <%s>: "};
+constexpr Text askNesting{27484, L"\n输入块选择嵌套级别 [块(B)/图元(E)/无(N)] <%s>: "};
+constexpr Text entityDefault{27485, L"图元(E)"}, blockDefault{27487, L"块(B)"}, noneDefault{27489, L"无(N)"};
+constexpr Text freezeDefault{21096, L"视口冻结(V)"}, offDefault{21116, L"关(O)"};
+constexpr Text askCurrentOff{27490, L"\n图层“%s”为当前图层，是否关闭它？ [是(Y)/否(N)] <否(N)>: "};
+constexpr Text askCurrentFreeze{27491, L"\n图层“%s”为当前图层，是否视口冻结它？ [是(Y)/否(N)] <否(N)>: "};
+constexpr Text turnedOff{27492, L"\n已经关闭图层“%s”。"};
+constexpr Text frozenInViewport{27493, L"\n图层“%s”已在该视口中冻结。"};
+constexpr Text hiddenCantChange{52155, L"\n无法修改隐藏图层。\n"};
+constexpr Keywords options{25081, L"Settings Options Undo _Settings Options Undo"};
+constexpr Keywords settingKinds{25073, L"V B _Viewports Block"};
+constexpr Keywords viewportWords{25074, L"V O _Vpfreeze Off"};
+constexpr Keywords nestingWords{25075, L"B E N _Block Entity None"};
+
+constexpr LayerToolSetting inThisViewport{L"OFF_Vpfreeze", 1, 0, 0};
+constexpr LayerToolSetting nesting{L"OFF_BlockNesting", 2, kInBlock, kOutermost};
+
+class CKvLayoffCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYOFFCMD"; }
+  int execute() override;
+  HostStatus takeOption(const OdString& option);
+  void switchOff(OdDbObjectId layer);
+  int changed_ = 0;
+};
+
+// The object whose layer counts. Inside blocks the level is counted from outside: the reference that was inserted, or
+// one that stands in it.
+OdDbObjectId atNesting(const SelectedObject& picked) {
+  if (nesting.get() == kOutermost) return picked.id;
+  const OdGePoint3d point = picked.by == SelectedBy::kPick ? kvdbWcs2Ucs(picked.point) : pointOn(picked.id);
+  for (const SelectedObject& found : objectsAt(point, kInnermostParts)) {
+    if (found.id != picked.id || found.path.length() < 2) continue;
+    if (nesting.get() == kInnermost) return found.path.last();
+    const int references = found.path.length() - 1;
+    if (references >= 2) return found.path[1];
+    return isExternalReference(picked.id) ? found.path.last() : picked.id;
+  }
+  return picked.id;
+}
+
+int CKvLayoffCmd::execute() {
+  beginUndoGroup();
+  const OdString levels[] = {levelNone, levelBlock, L"Entity"};
+  kvutPrintf(settingsNow, inThisViewport.get() ? OdString(inViewport) : OdString(L"Off"), levels[nesting.get()]);
+  HostStatus status = RTNORM;
+  while (status == RTNORM) {
+    OdString option;
+    SelectionSet picked;
+    const bool byPoint = nesting.get() != kOutermost;
+    {
+      const TemporaryVariable replaceSelection(L"PICKADD", 0);
+      status = kvedEntSelPlus(askObject, byPoint ? L"-L-W-C-A-F-G" : L"-W-C-A-F-G",
+                              byPoint ? needPoint : needPointOrLast, picked, options, [&](const OdString& word) {
+                                option = word;
+                                return true;
+                              });
+    }
+    if (status == RTREJ) {
+      status = RTNORM;
+    } else if (!option.empty()) {
+      status = takeOption(option);
+    } else if (status == RTNORM && !picked.isEmpty()) {
+      const OdDbObjectId layer = layerOf(atNesting(picked[0]));
+      if (layer.isNull()) break;
+      switchOff(layer);
+    } else if (status == RTERROR && isErrnoPickFailed()) {
+      kvutPrintf(nothingSelected);
+      status = RTNORM;
+    }
+  }
+  endUndoGroup();
+  return status;
+}
+
+HostStatus CKvLayoffCmd::takeOption(const OdString& option) {
+  if (equalNoCase(option, L"Undo")) {
+    if (!changed_) return kvutPrintf(allUndone), RTNORM;
+    undoBack();
+    --changed_;
+    return RTNORM;
+  }
+  OdString kind = L"Block";
+  if (equalNoCase(option, L"Settings")) {
+    kvedInitGet(0, settingKinds);
+    if (const HostStatus status = kvedGetKword(askSettingKind, kind); status != RTNORM) {
+      return status == RTNONE ? RTNORM : status;
+    }
+  }
+  if (kind == L"Viewports") {
+    return askSetting(inThisViewport, askViewports, viewportWords, {1, 0}, {offDefault, freezeDefault});
+  }
+  return askSetting(nesting, askNesting, nestingWords, {kInBlock, kInnermost, kOutermost},
+                    {noneDefault, blockDefault, entityDefault});
+}
+
+void CKvLayoffCmd::switchOff(OdDbObjectId id) {
+  auto layer = open<OdDbLayerTableRecord>(id);
+  if (!layer) return;
+  const OdString name = layer->getName();
+  if (layer->isHidden()) return kvutPrintf(hiddenCantChange);
+  const OdDbObjectId viewportId =
+      worksInViewport() && inThisViewport.get() ? kvedGetCurViewportObjectId() : OdDbObjectId();
+  if (!viewportId && layer->isOff()) return kvutPrintf(turnedOff, name);
+  if (id == curDatabase()->clayer()) {
+    bool yes = false;
+    askYesNo(formatText(viewportId ? askCurrentFreeze : askCurrentOff, name), false, yes);
+    if (!yes) return;
+  }
+  undoMark();
+  ++changed_;
+  if (viewportId) {
+    if (kvedVPLayer(viewportId, {id}, false) == RTNORM) kvutPrintf(frozenInViewport, name);
+    return;
+  }
+  layer.upgradeOpen();
+  layer->setIsOff(true);
+  kvutPrintf(turnedOff, name);
+}
+
+ANNOUNCE_COMMAND(CKvLayoffCmd);
+
+}  // namespace

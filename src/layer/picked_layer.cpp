@@ -1,0 +1,83 @@
+#include "layer/picked_layer.h"
+
+#include "blocks/block_reference.h"
+#include "core/profile.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+
+static Picked meaningOf(HostStatus status) {
+  if (status == RTNORM) return Picked::kObject;
+  if (status == RTKWORD) return Picked::kKeyword;
+  if (status != RTERROR) return Picked::kNothing;
+  const int reason = shortVariable(L"ERRNO");
+  return reason == 7 ? Picked::kMissed : reason == 52 ? Picked::kEnter : Picked::kNothing;
+}
+
+Picked pickForLayer(const OdString& prompt, OdDbObjectId& id) {
+  OdGePoint3d point;
+  return meaningOf(kvedEntSel(prompt, id, point));
+}
+
+bool isExternalReference(OdDbObjectId entity) {
+  const auto reference = open<OdDbBlockReference>(entity);
+  const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
+  return block && block->isFromExternalReference();
+}
+
+Picked pickForLayer(const OdString& prompt, int nesting, OdDbObjectId& id) {
+  OdGePoint3d point;
+  OdGeMatrix3d toWorld;
+  OdDbObjectIdArray containers;  // the innermost first
+  const Picked picked = meaningOf(kvedNEntSelP(prompt, id, point, toWorld, containers));
+  if (picked != Picked::kObject || containers.isEmpty() || nesting == kInnermost) return picked;
+  if (nesting == kOutermost) {
+    id = containers.last();
+  } else if (!isExternalReference(containers.last())) {
+    id = containers.first();
+  }
+  return picked;
+}
+
+static ProfileKey settings() { return dialogSettings() / L"LayerTools"; }
+
+bool LayerToolSetting::isKept() const { return settings().hasValue(name); }
+
+int LayerToolSetting::get() const {
+  if (!isKept()) return whenMissing;
+  const int64_t value = settings().integer(name, -1);
+  return value < 0 || value > last ? whenInvalid : int(value);
+}
+
+void LayerToolSetting::set(int value) const { settings().setText(name, formatText(L"%d", value)); }
+
+HostStatus askSetting(const LayerToolSetting& setting, const Text& prompt, const Keywords& words,
+                      std::initializer_list<int> values, std::initializer_list<Text> labels) {
+  const int present = setting.get();
+  kvedInitGet(0, words);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(prompt, labels.begin()[present]), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  const int chosen = status == RTNORM ? chosenKeyword(words) : 0;
+  setting.set(chosen ? values.begin()[chosen - 1] : present);
+  return RTNORM;
+}
+
+void pickObjectsForLayer(const LayerPicks& picks, const std::function<bool(OdDbObjectId)>& onObject,
+                         const std::function<bool()>& onOption) {
+  for (bool goOn = true; goOn;) {
+    OdDbObjectId object;
+    kvedInitGet(0, picks.options);
+    const Picked picked = pickForLayer(picks.prompt, picks.nesting.get(), object);
+    if (picked == Picked::kObject) {
+      goOn = onObject(object);
+    } else if (picked == Picked::kKeyword) {
+      goOn = onOption();
+    } else if (picked == Picked::kMissed) {
+      kvutPrintf(picks.missed);
+    } else {
+      goOn = false;
+    }
+  }
+}

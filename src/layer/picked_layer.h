@@ -1,0 +1,43 @@
+// What the layer tools share: an object picked for its layer, at the level of blocks that the user wants, and their
+// settings.
+#pragma once
+#include <functional>
+#include <initializer_list>
+
+#include "core/result.h"
+#include "database/id.h"
+#include "windows/resources.h"
+
+enum class Picked { kObject, kMissed, kEnter, kKeyword, kNothing };  // kNothing: Esc, or no more input
+// With the bits and keywords of kvedInitGet.
+Picked pickForLayer(const OdString& prompt, OdDbObjectId& id);
+
+// What counts of an object inside blocks: the reference in the current space, the one that holds it, or itself.
+enum BlockNesting { kOutermost = 0, kInBlock = 1, kInnermost = 2 };
+Picked pickForLayer(const OdString& prompt, int nesting, OdDbObjectId& id);
+bool isExternalReference(OdDbObjectId entity);
+
+// A choice that a tool keeps in the user's settings: 0 to `last`.
+struct LayerToolSetting {
+  const wchar_t* name;
+  int last, whenMissing, whenInvalid;
+
+  bool isKept() const;
+  int get() const;
+  void set(int value) const;
+};
+
+// Asks for a new value; the prompt shows the present one, and Enter keeps it. The values stand in the order of the
+// keywords, the labels in the order of the values.
+HostStatus askSetting(const LayerToolSetting& setting, const Text& prompt, const Keywords& words,
+                      std::initializer_list<int> values, std::initializer_list<Text> labels);
+
+// Picks one object after another until Enter, Esc, or a function that gives back false.
+struct LayerPicks {
+  const Text& prompt;
+  const Keywords& options;
+  const LayerToolSetting& nesting;
+  const Text& missed;
+};
+void pickObjectsForLayer(const LayerPicks& picks, const std::function<bool(OdDbObjectId)>& onObject,
+                         const std::function<bool()>& onOption);

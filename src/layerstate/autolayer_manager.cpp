@@ -1,0 +1,156 @@
+// Makes the layer of a command current while it runs, as the rules say.
+#include "app/module_part.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/database.h"
+#include "database/reactors.h"
+#include "database/styles/layer_record.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "layer/layers.h"
+#include "layerstate/autolayer_rules.h"
+#include "services/folders.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text wasOff{55220, L"\n图层%s 被关闭,已打开图层。"}, wasFrozen{55221, L"\n图层%s 被冻结,已解冻图层。"};
+constexpr Text askAdapt{55222, L"自动图层设置与图中设置不一致，是否修改图中的图层设置?"};
+constexpr wchar_t mode[] = L"AUTOLAYERMODE";
+
+struct DrawingState {
+  AutoLayerRules rules;
+  OdDbObjectId before;  // the layer that was current before …
+  OdString command;     // … this one; empty: none runs
+};
+
+bool isFileCommand(const OdString& name) {
+  static const std::set<OdString> names = {L"NEW", L"QNEW", L"CLOSE", L"QUIT", L"SAVE", L"SAVEAS", L"QSAVE"};
+  return names.count(name);
+}
+bool takesBack(const OdString& name) { return name == L"U" || name == L"UNDO"; }
+
+bool looksLike(const OdDbLayerTableRecord& layer, const AutoLayer& wanted) {
+  return layer.color() == wanted.color && layer.linetypeObjectId() == wanted.linetype &&
+         layer.lineWeight() == wanted.lineWeight;
+}
+void makeLike(OdDbLayerTableRecord& layer, const AutoLayer& wanted) {
+  layer.setColor(wanted.color);
+  layer.setLinetypeObjectId(wanted.linetype);
+  layer.setLineWeight(OdDb::LineWeight(wanted.lineWeight));
+}
+
+OdDbObjectId readyLayer(OdDbDatabase& drawing, const AutoLayer& wanted) {
+  const OdDbObjectId existing = drawing.getLayerTable()->getAt(wanted.name);
+  if (existing.isNull()) {
+    const OdDbObjectId made = makeLayerLike(drawing.clayer(), wanted.name);
+    if (auto layer = open<OdDbLayerTableRecord>(made, OdDb::kForWrite)) makeLike(*layer, wanted);
+    return made;
+  }
+  auto layer = open<OdDbLayerTableRecord>(existing);
+  if (!layer->isOff() && !layer->isFrozen()) return existing;
+  layer.upgradeOpen();
+  if (layer->isOff()) kvutPrintf(wasOff, layer->getName()), kvutPrintf(L"\n");
+  if (layer->isFrozen()) kvutPrintf(wasFrozen, layer->getName()), kvutPrintf(L"\n");
+  layer->setIsOff(false);
+  layer->setIsFrozen(false);
+  return existing;
+}
+
+class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManagerReactor {
+ public:
+  CKvAutoLayerMgr() {
+    instance = this;
+    odedEditor()->addReactor(this);
+    kvDocManagerPtr()->addReactor(this);
+  }
+  ~CKvAutoLayerMgr() override {
+    kvDocManagerPtr()->removeReactor(this);
+    odedEditor()->removeReactor(this);
+    instance = nullptr;
+  }
+  static inline CKvAutoLayerMgr* instance = nullptr;
+
+  // Read when a drawing needs them for the first time.
+  DrawingState& current() {
+    OdDbDatabase* drawing = curDatabase();
+    const auto found = drawings_.find(drawing);
+    if (found != drawings_.end()) return found->second;
+    DrawingState& state = drawings_[drawing];
+    const OdString file = joinPath(joinPath(kvutGetAppDataDir(), L"Support"), L"autolayer.ini");
+    if (!readAutoLayerRules(file, *drawing, state.rules)) state.rules = usualRules(*drawing);
+    return state;
+  }
+
+ private:
+  const AutoLayer* layerFor(const OdString& command) {
+    if (!shortVariable(mode) || !curDatabase() || isFileCommand(command)) return nullptr;
+    for (const AutoLayerRule& rule : current().rules) {
+      if (kvutWcMatchEx(command, rule.commands)) return rule.layer.get();
+    }
+    return nullptr;
+  }
+
+  void commandWillStart(const OdString& command) override {
+    if (takesBack(command)) takingBack_ = true;
+    const AutoLayer* wanted = layerFor(command);
+    if (!wanted) return;
+    OdDbDatabase* drawing = curDatabase();
+    if (current().command.empty()) current().before = drawing->clayer(), current().command = command;
+    if (const OdDbObjectId layer = readyLayer(*drawing, *wanted)) drawing->setClayer(layer);
+  }
+  void commandOver(const OdString& command) {
+    if (takesBack(command)) takingBack_ = false;
+    const auto found = drawings_.find(curDatabase());
+    if (found == drawings_.end() || found->second.command.empty() || found->second.command != command) return;
+    found->second.command.clear();
+    if (found->second.before.isResident()) curDatabase()->setClayer(found->second.before);
+  }
+  void commandEnded(const OdString& command) override { commandOver(command); }
+  void commandCancelled(const OdString& command) override { commandOver(command); }
+  void commandFailed(const OdString& command) override { commandOver(command); }
+
+  void sysVarWillChange(const OdString& name) override {
+    if (equalNoCase(name, mode)) modeBefore_ = shortVariable(mode);
+  }
+  void sysVarChanged(const OdString& name, bool ok) override {
+    if (ok && equalNoCase(name, mode) && modeBefore_ == 0 && shortVariable(mode) == 1 && !takingBack_) compare();
+  }
+
+  // Either the layers of the drawing or the rules give way.
+  void compare() {
+    const auto table = curDatabase()->getLayerTable();
+    std::vector<std::pair<OdDbObjectId, AutoLayer*>> different;
+    for (const AutoLayerRule& rule : current().rules) {
+      const auto layer = open<OdDbLayerTableRecord>(table->getAt(rule.layer->name));
+      if (layer && !looksLike(*layer, *rule.layer)) different.push_back({layer->objectId(), rule.layer.get()});
+    }
+    if (different.empty()) return;
+    const bool adapts = KvUiMessageBox(nullptr, askAdapt, MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
+    for (const auto& [id, wanted] : different) {
+      auto layer = open<OdDbLayerTableRecord>(id, adapts ? OdDb::kForWrite : OdDb::kForRead);
+      if (!layer) continue;
+      if (adapts) {
+        makeLike(*layer, *wanted);
+      } else {
+        wanted->color = layer->color();
+        wanted->linetype = layer->linetypeObjectId();
+        wanted->lineWeight = layer->lineWeight();
+      }
+    }
+  }
+
+  void documentToBeDestroyed(KvApDocument* document) override { drawings_.erase(document->database()); }
+
+  std::map<const OdDbDatabase*, DrawingState> drawings_;
+  int modeBefore_ = -1;
+  bool takingBack_ = false;
+};
+
+ANNOUNCE_PART(CKvAutoLayerMgr);
+
+}  // namespace
+
+AutoLayerRules& autoLayerRules() { return CKvAutoLayerMgr::instance->current().rules; }

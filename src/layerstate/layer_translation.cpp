@@ -1,0 +1,241 @@
+#include "layerstate/layer_translation.h"
+
+#include <ctime>
+
+#include "core/path.h"
+#include "core/text_file.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/id_mapping.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/linetype_record.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "entities/entity.h"
+#include "layer/layers.h"
+#include "prompts/name_lists.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text logTitle{24129, L"图层转换器事务日志"}, logDate{24130, L"%d年%d月%d日 %s %d:%d:%d"};
+constexpr Text logDrawing{24131, L"源图形: %s"}, logUser{24132, L"登录名: %s"}, logTranslated{24133, L"图层已转换"};
+constexpr Text logPair{24134, L"%s 到 %s"}, logOthers{24135, L"图层未转换"}, logWritten{24137, L"\n将转换日志写入 %s"};
+constexpr wchar_t application[] = L"ACLAYTRANS";
+
+// The linetype of that name in the other drawing, copied there when it is missing.
+OdDbObjectId linetypeIn(OdDbDatabase& drawing, OdDbObjectId id) {
+  const auto source = open<OdDbLinetypeTableRecord>(id);
+  if (!source || source->database() == &drawing) return id;
+  auto table = drawing.getSymbolTable(drawing.getLinetypeTableId(), OdDb::kForWrite);
+  if (const OdDbObjectId there = table->getAt(source->getName())) return there;
+  OdDbIdMapping copies;
+  drawing.wblockCloneObjects({id}, table->objectId(), copies, OdDb::kDrcIgnore);
+  return copies.find(id);
+}
+
+void apply(const StandardLayer& target, OdDbLayerTableRecord& layer) {
+  layer.setColor(target.color);
+  layer.setLineWeight(target.lineWeight);
+  layer.setTransparency(target.transparency);
+  if (target.linetype) layer.setLinetypeObjectId(target.linetype);
+  if (!target.plotStyle.empty()) layer.setPlotStyleName(target.plotStyle);
+}
+
+// As it goes into the drawing: to be seen and changed.
+void applyWhole(const StandardLayer& target, OdDbLayerTableRecord& layer) {
+  apply(target, layer);
+  layer.setIsOff(false);
+  layer.setIsLocked(false);
+  layer.setIsFrozen(false);
+  layer.setIsPlottable(true);
+  layer.setVPDFLT(false);
+  layer.setDescription({});
+}
+
+class Translation {
+ public:
+  Translation(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings) : settings_(settings) {
+    for (const LayerMapping& mapping : mappings) contents_[mapping.source];
+    forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
+      const auto found = contents_.find(entity.layerId());
+      if (found != contents_.end())
+        (block.isLayout() ? found->second.objects : found->second.inBlocks).append(entity.objectId());
+    });
+  }
+
+  void translate(OdDbObjectId source, const StandardLayer& target) {
+    const Contents& contents = contents_[source];
+    const auto table = curDatabase()->getLayerTable();
+    OdDbObjectId layer = table->getAt(target.name);
+    const bool staysForBlocks = !settings_.inBlocks && !contents.inBlocks.isEmpty();
+    if (layer.isNull() && source != curDatabase()->getLayerZeroId() && !staysForBlocks) {
+      auto renamed = open<OdDbLayerTableRecord>(source, OdDb::kForWrite);
+      if (!renamed || renamed->setName(target.name) != eOk) return;
+      layer = source;
+    }
+    if (layer.isNull()) layer = makeLayer(target.name);
+    auto record = open<OdDbLayerTableRecord>(layer, OdDb::kForWrite);
+    if (!record) return;
+    applyWhole(target, *record);
+    move(contents.objects, layer);
+    if (settings_.inBlocks) move(contents.inBlocks, layer);
+    if (layer != source) left_.push_back({source, layer});
+    reached_.insert(layer);
+  }
+
+  void restyle(OdDbObjectId source, const StandardLayer& target) {
+    if (auto layer = open<OdDbLayerTableRecord>(source, OdDb::kForWrite)) apply(target, *layer);
+    move(contents_[source].objects, source);
+    move(contents_[source].inBlocks, source);
+  }
+
+  // Layers that nothing lies on any more.
+  void eraseLeft() {
+    std::unordered_set<OdDbObjectId> used;
+    forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) { used.insert(entity.layerId()); });
+    for (const auto& [source, target] : left_) {
+      const OdString name = getSymbolRecordNameChecked(source);
+      if (used.count(source) || reached_.count(source) || name == L"0" || equalNoCase(name, L"Defpoints")) continue;
+      if (curDatabase()->clayer() == source) curDatabase()->setClayer(curDatabase()->getLayerZeroId());
+      eraseLayers({source}, target);
+    }
+  }
+
+ private:
+  void move(const OdDbObjectIdArray& objects, OdDbObjectId layer) const {
+    for (OdDbObjectId id : objects) {
+      auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+      if (!entity) continue;
+      if (settings_.colorByLayer) entity->setColorIndex(256);
+      if (settings_.linetypeByLayer) entity->setLinetype(L"ByLayer");
+      if (settings_.transparencyByLayer) entity->setTransparency(OdCmTransparency());
+      entity->setLayer(layer);
+    }
+  }
+
+  struct Contents {
+    OdDbObjectIdArray objects, inBlocks;
+  };
+  const TranslationSettings& settings_;
+  std::unordered_map<OdDbObjectId, Contents> contents_;
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> left_;
+  std::unordered_set<OdDbObjectId> reached_;
+};
+
+}  // namespace
+
+StandardLayer standardLayerFrom(const OdDbLayerTableRecord& layer) {
+  StandardLayer standard;
+  standard.name = layer.getName();
+  standard.color = layer.color();
+  standard.lineWeight = layer.lineWeight();
+  standard.transparency = layer.transparency();
+  standard.linetype = linetypeIn(*curDatabase(), layer.linetypeObjectId());
+  const bool sameMode = layer.database()->plotStyleMode() == curDatabase()->plotStyleMode();
+  if (sameMode && !curDatabase()->plotStyleMode()) standard.plotStyle = layer.plotStyleName();
+  standard.isInUse = layer.isInUse() || standard.name == L"0";
+  return standard;
+}
+
+// Where the target of one mapping is the source of another, that one goes first: A becomes B only when B is free.
+void translateLayers(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings) {
+  Translation translation(mappings, settings);
+  std::vector<LayerMapping> left = mappings;
+  while (!left.empty()) {
+    std::vector<LayerMapping> chain;
+    for (auto next = left.begin(); next != left.end();) {
+      chain.push_back(*next);
+      left.erase(next);
+      next = std::find_if(left.begin(), left.end(), [&](const LayerMapping& mapping) {
+        return equalNoCase(getSymbolRecordNameChecked(mapping.source), chain.back().target->name);
+      });
+    }
+    for (auto mapping = chain.rbegin(); mapping != chain.rend(); ++mapping) {
+      translation.translate(mapping->source, *mapping->target);
+    }
+  }
+  translation.eraseLeft();
+}
+
+void restyleLayers(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings) {
+  Translation translation(mappings, settings);
+  for (const LayerMapping& mapping : mappings) translation.restyle(mapping.source, *mapping.target);
+}
+
+void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& translated,
+                         const std::vector<OdString>& others) {
+  OdString folder, drawing, user;
+  if (lmutads::getVar(L"DWGPREFIX", folder) != RTNORM || lmutads::getVar(L"DWGNAME", drawing) != RTNORM) return;
+  lmutads::getVar(L"LOGINNAME", user);
+  const OdString path = joinPath(folder, drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log");
+  OdString text;
+  if (readTextFile(path, text) && !text.empty()) text += L"\n";
+  const auto line = [&](const OdString& words) { text += words + L"\n"; };
+  const std::time_t now = std::time(nullptr);
+  const std::tm* at = std::localtime(&now);
+  char weekday[32];
+  std::strftime(weekday, sizeof weekday, "%A", at);
+  const OdString rule(79, L'=');
+  line(rule);
+  line(logTitle);
+  line(formatText(logDate, at->tm_year + 1900, at->tm_mon + 1, at->tm_mday, fromUtf8(weekday), at->tm_hour, at->tm_min,
+                  at->tm_sec));
+  line(formatText(logDrawing, folder + drawing));
+  line(formatText(logUser, user));
+  line(rule);
+  line({});
+  line(logTranslated);
+  line(OdString(17, L'-'));
+  for (const auto& [from, to] : translated) line(formatText(logPair, from, to));
+  line({});
+  line(logOthers);
+  line(OdString(21, L'-'));
+  for (const OdString& name : others) line(name);
+  if (writeTextFile(path, text)) kvutPrintf(logWritten, path);
+}
+
+// ---- The file
+
+bool readStandard(const OdString& path, std::vector<StandardEntry>& entries) {
+  OdDbDatabase drawing(false, true);
+  const OdResult result = equalNoCase(fileExtension(path), L".dxf") ? drawing.dxfIn(path) : drawing.readDwgFile(path);
+  if (result != eOk) return false;
+  for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    if (layer->isDependent()) continue;
+    StandardEntry entry{standardLayerFrom(*layer), {}};
+    for (const OdResBuf& item : layer->xData(application)) {
+      if (item.type == 1000) entry.sources.push_back(item.text());
+    }
+    entries.push_back(entry);
+  }
+  return true;
+}
+
+bool writeStandard(const OdString& path, const std::vector<LayerMapping>& mappings) {
+  OdDbDatabase drawing(true, true);
+  registerApplication(&drawing, application);
+  auto layers = drawing.getLayerTable(OdDb::kForWrite);
+  for (const LayerMapping& mapping : mappings) {
+    const StandardLayer& target = *mapping.target;
+    auto layer = open<OdDbLayerTableRecord>(layers->getAt(target.name), OdDb::kForWrite);
+    if (!layer) {
+      auto made = std::make_unique<OdDbLayerTableRecord>();
+      if (made->setName(target.name) != eOk) return false;
+      layer = layers->add(std::move(made));
+    }
+    if (!layer) return false;
+    StandardLayer there = target;
+    there.linetype = linetypeIn(drawing, target.linetype);
+    there.plotStyle.clear();
+    apply(there, *layer);
+    OdResBufList data = layer->xData(application);
+    if (data.empty()) data.push_back({1001, application});
+    data.push_back({1000, getSymbolRecordNameChecked(mapping.source)});
+    layer->setXData(data);
+  }
+  return drawing.saveAs(path, false, OdDb::DwgVersion(33)) == eOk;
+}

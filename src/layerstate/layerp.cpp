@@ -1,0 +1,84 @@
+// LAYERP takes back what the last commands did to layers; LAYERPMODE switches that. Two functions do the same for LISP.
+#include "app/command.h"
+#include "app/lisp_functions.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/document.h"
+#include "editor/lisp.h"
+#include "editor/output.h"
+#include "layerstate/layer_previous.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nothingBefore{21036, L"\n*没有上一个图层状态*\n"};
+constexpr Text isSwitchedOff{21037, L"\n上一个图层被禁用。请使用 LAYERPMODE 打开该图层。\n"};
+constexpr Text restored{21038, L"\n已恢复上一个图层状态。\n"}, currentIsOff{21039, L"\n*警告* 当前图层被关闭。\n"};
+constexpr Text askMode{21040, L"\n输入 LAYERP 模式 [开(ON)/关(OFF)] <%s>: "}, on{21041, L"开"}, off{21042, L"关"};
+constexpr Keywords modeWords{25009, L"ON OFF 1 0 _ ON OFF 1 0"};
+
+class CKvLayerpCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYERPCMD"; }
+  int execute() override;
+};
+
+int CKvLayerpCmd::execute() {
+  LayerHistory* history = layerHistory();
+  if (!history || !history->isOn()) return kvedPrompt(isSwitchedOff), RTERROR;
+  if (!history->takeBackStep()) return kvedPrompt(nothingBefore), RTERROR;
+  const auto current = open<OdDbLayerTableRecord>(curDatabase()->clayer());
+  if (current && current->isOff()) kvedPrompt(currentIsOff);
+  kvedPrompt(restored);
+  lmutads::KvedRegenAll();
+  return RTNORM;
+}
+
+void setMode(bool isOn) {
+  if (LayerHistory* history = layerHistory()) history->setOn(isOn);
+  wantLayerPrevious(isOn);
+}
+
+class CKvLayerpmodeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYERPMODECMD"; }
+  int execute() override {
+    const bool wanted = isLayerPreviousWanted();
+    kvedInitGet(0, modeWords);
+    OdString word;
+    const HostStatus status = kvedGetKword(formatText(askMode, OdString(wanted ? on : off)), word);
+    if (status != RTNORM && status != RTNONE) return status;
+    setMode(status == RTNONE ? wanted : word == L"ON" || word == L"1");
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvLayerpCmd);
+ANNOUNCE_COMMAND(CKvLayerpmodeCmd);
+
+// (acet-layerp-mode [T or nil]) and (acet-layerp-mark [T or nil]): the state when there is no argument.
+HostStatus answer(bool yes) {
+  yes ? kvedRetT() : kvedRetNil();
+  return RTNORM;
+}
+
+HostStatus lispAcetLayerpMode(const OdResBufList& arguments) {
+  if (arguments.empty()) return answer(isLayerPreviousWanted());
+  const int type = arguments[0].type;
+  if (type == RTT || type == RTNIL) setMode(type == RTT);
+  return answer(type == RTT);
+}
+
+HostStatus lispAcetLayerpMark(const OdResBufList& arguments) {
+  LayerHistory* history = layerHistory();
+  if (!history) return answer(false);
+  if (arguments.empty()) return answer(history->isMarked());
+  const int type = arguments[0].type;
+  if (type == RTT && !history->isOn()) return answer(false);
+  if ((type == RTT && !history->isMarked()) || type == RTNIL) history->setMarked(type == RTT);
+  return answer(type == RTT);
+}
+
+ANNOUNCE(lispAcetLayerpMode);
+ANNOUNCE(lispAcetLayerpMark);
+
+}  // namespace

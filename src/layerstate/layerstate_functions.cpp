@@ -1,0 +1,168 @@
+// Layer states for LISP.
+#include "app/announce.h"
+#include "app/lisp_functions.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/entity_lists.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/layer_states.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/lisp.h"
+#include "editor/output.h"
+#include "layer/layers.h"
+#include "layerstate/saved_states.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text error{52245, L"; 错误: "}, badRequest{52244, L"ADS 请求错误"};
+
+HostStatus refuse() {
+  kvutPrintf(error);
+  kvutPrintf(badRequest);
+  kvedRetNil();
+  return RTNORM;
+}
+HostStatus answer(bool yes) {
+  yes ? kvedRetT() : kvedRetNil();
+  return RTNORM;
+}
+
+bool isText(const OdResBuf& value) { return value.type == RTSTR && !value.text().empty(); }
+
+// (layerstate-getlastrestored): its name.
+HostStatus lispLayerStateGetLastRestored(const OdResBufList&) {
+  OdString name;
+  OdDbObjectId viewport;
+  layerStates().getLastRestoredLayerState(name, viewport);
+  if (name.empty()) return answer(false);
+  kvedRetStr(name);
+  return RTNORM;
+}
+
+// (layerstate-save name mask viewport)
+HostStatus lispLayerStateSave(const OdResBufList& arguments) {
+  if (arguments.size() < 3 || !isText(arguments[0])) return refuse();
+  const bool hasMask = arguments[1].type == RTSHORT, hasViewport = arguments[2].type == RTENAME;
+  if ((!hasMask && arguments[1].type != RTNIL) || (!hasViewport && arguments[2].type != RTNIL)) return refuse();
+  const int given = hasMask ? int(arguments[1].integer()) : 0;
+  const int mask = given ? given & 0xFF : int(OdDbLayerStateManager::kAll);
+  const OdString name = arguments[0].text();
+  if (hasState(name)) return answer(false);
+  return answer(layerStates().saveLayerState(name, mask, hasViewport ? idOf(arguments[2]) : OdDbObjectId()) == eOk);
+}
+
+// (layerstate-rename old new)
+HostStatus lispLayerStateRename(const OdResBufList& arguments) {
+  if (arguments.size() < 2 || !isText(arguments[0]) || !isText(arguments[1])) return refuse();
+  const OdString from = arguments[0].text(), to = arguments[1].text();
+  if (to.front() == L' ' || to.back() == L' ') return answer(true);  // as it always was: nothing is renamed
+  return answer(hasState(from) && !hasState(to) && layerStates().renameLayerState(from, to) == eOk);
+}
+
+// ---- (layerstate-addlayers state (name flags colour linetype lineweight [plot style]) …)
+
+class LayerArguments {
+ public:
+  explicit LayerArguments(const OdResBufList& values) : values_(values) {}
+
+  // False at the end of the arguments, and when a list can't be read.
+  bool next(LayerInState& layer) {
+    while (at_ < values_.size() && values_[at_].type != RTLB) ++at_;
+    if (at_ == values_.size()) return false;
+    ++at_;
+    failed_ = !read(layer);
+    return !failed_;
+  }
+  bool failed() const { return failed_; }
+
+ private:
+  const OdResBuf* take() { return at_ < values_.size() && values_[at_].type != RTLE ? &values_[at_++] : nullptr; }
+
+  bool read(LayerInState& layer) {
+    OdDbDatabase* database = curDatabase();
+    const OdResBuf *name = take(), *flags = take(), *color = take(), *linetype = take(), *weight = take();
+    if (!weight || !isText(*name)) return false;
+    const auto isOr = [](const OdResBuf& value, int type) { return value.type == type || value.type == RTNIL; };
+    if (!isOr(*flags, RTSHORT) || !isOr(*linetype, RTSTR) || !isOr(*weight, RTSHORT)) return false;
+    layer = {};
+    layer.layerName = name->text();
+    layer.layer = lmutads::layerName2Id(layer.layerName);
+    layer.flags = flags->type == RTNIL ? 0 : int(flags->integer()) ^ LayerInState::kPlottable;
+    layer.color = colorOf(*color);
+    layer.lineWeight = weight->type == RTNIL ? int(OdDb::kLnWtByLwDefault) : int(weight->integer());
+    const auto linetypes = database->getSymbolTable(database->getLinetypeTableId());
+    layer.linetype = linetypes->getAt(linetype->text());
+    if (layer.linetype.isNull()) layer.linetype = database->getLinetypeContinuousId();
+    if (database->plotStyleMode()) return true;
+    const OdResBuf* style = take();
+    if (!style || !isOr(*style, RTSTR)) return false;
+    layer.plotStyleName = style->type == RTNIL ? OdString(L"Normal") : style->text();
+    return true;
+  }
+
+  static OdCmColor colorOf(const OdResBuf& value) {
+    OdCmColor color = OdCmEntityColor::fromIndex(7);
+    if (value.type == 430) {
+      color.setNamesFromDictionaryKey(value.text());
+    } else if (value.type == 420) {
+      const auto rgb = uint32_t(value.integer());
+      color.setRGB(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
+    } else if (const int64_t index = std::abs(value.integer()); index >= 1 && index <= 255) {
+      color.setColorIndex(int(index));
+    }
+    return color;
+  }
+
+  const OdResBufList& values_;
+  size_t at_ = 1;
+  bool failed_ = false;
+};
+
+void makeMissing(LayerInState& kept) {
+  OdDbDatabase* database = curDatabase();
+  if (!kept.plotStyleName.empty()) {
+    auto styles = database->getPlotStyleNameDictionary(OdDb::kForWrite);
+    if (styles && !styles->has(kept.plotStyleName))
+      styles->setAt(kept.plotStyleName, std::make_unique<OdDbPlaceHolder>());
+    if (styles) kept.plotStyle = styles->getAt(kept.plotStyleName);
+  }
+  if (kept.layer) return;
+  kept.layer = makeLayer(kept.layerName);
+  auto layer = open<OdDbLayerTableRecord>(kept.layer, OdDb::kForWrite);
+  if (!layer) return;
+  layer->setColor(kept.color);
+  layer->setLinetypeObjectId(kept.linetype);
+  layer->setLineWeight(OdDb::LineWeight(kept.lineWeight));
+  if (kept.plotStyle) layer->setPlotStyleName(kept.plotStyle);
+  layer->setIsOff(kept.flags & LayerInState::kOff);
+  layer->setIsFrozen(kept.flags & LayerInState::kFrozen);
+  layer->setIsLocked(kept.flags & LayerInState::kLocked);
+  layer->setIsPlottable(kept.flags & LayerInState::kPlottable);
+  layer->setVPDFLT(kept.flags & LayerInState::kNewViewports);
+}
+
+HostStatus lispLayerStateAddLayers(const OdResBufList& arguments) {
+  if (arguments.empty() || !isText(arguments[0])) return refuse();
+  const OdString state = arguments[0].text();
+  std::vector<LayerInState> contents, added;
+  OdString current;
+  if (layerStates().getContents(state, contents, current) != eOk) return answer(false);
+  LayerArguments lists(arguments);
+  for (LayerInState layer; lists.next(layer);) added.push_back(layer);
+  if (lists.failed()) return refuse();
+  for (LayerInState& layer : added) {
+    makeMissing(layer);
+    std::erase_if(contents, [&](const LayerInState& old) { return old.layer == layer.layer; });
+    if (layer.layer) contents.push_back(layer);
+  }
+  return answer(layerStates().setContents(state, contents, current) == eOk);
+}
+
+ANNOUNCE(lispLayerStateGetLastRestored);
+ANNOUNCE(lispLayerStateSave);
+ANNOUNCE(lispLayerStateRename);
+ANNOUNCE(lispLayerStateAddLayers);
+
+}  // namespace

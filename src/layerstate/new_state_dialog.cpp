@@ -1,0 +1,63 @@
+#include "layerstate/new_state_dialog.h"
+
+#include "controls/message_dialog.h"
+#include "database/symbol_names.h"
+#include "layer/layer_name_dialog.h"
+#include "layerstate/saved_states.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+static constexpr Text exists{25378, L"%s 已经存在。是否替换?"}, existsTitle{25379, L"图层状态 - 已经存在"};
+static constexpr Text badNameTitle{25382, L"图层状态 - 不支持的字符"}, replaceCaption{25400, L"替换"};
+static constexpr Text cantSave{52228, L"无法保存图层状态。"};
+
+NewStateDialog::NewStateDialog(Kind kind, CWnd* parent)
+    : CKvUiDialog(kind, parent), id_(kind == kSaveAll ? Controls{174, 204, 292} : Controls{1024, 1026, IDOK}) {
+  SetDialogName(L"LayerStatesAddLayers");
+  on(CBN_EDITCHANGE, id_.name, &NewStateDialog::nameTyped);
+  on(CBN_SELCHANGE, id_.name, &NewStateDialog::nameChosen);
+  on(BN_CLICKED, id_.save, &NewStateDialog::OnOK);
+}
+
+BOOL NewStateDialog::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  for (const SavedState& state : savedStates()) {
+    if (!state.isHidden) item<CComboBox>(id_.name).AddString(state.name);
+  }
+  item<CComboBox>(id_.name).LimitText(255);
+  return TRUE;
+}
+
+void NewStateDialog::nameTyped() { EnableItems({id_.save}, !GetDlgItemText(id_.name).trim().empty()); }
+
+void NewStateDialog::nameChosen() {
+  const auto& box = item<CComboBox>(id_.name);
+  const CString chosen = box.GetCurSel() < 0 ? CString() : box.GetLBText(box.GetCurSel());
+  for (const SavedState& state : savedStates()) {
+    if (state.name == chosen) SetDlgItemText(id_.description, state.description);
+  }
+  EnableItems({id_.save}, !chosen.empty());
+}
+
+void NewStateDialog::OnOK() {
+  name = GetDlgItemText(id_.name).trim();
+  description = GetDlgItemText(id_.description);
+  if (name.empty()) return;
+  if (!isValidSymbolName(name)) {
+    refuseLayerName(badNameTitle);
+    return GotoDlgCtrl(GetDlgItem(id_.name));
+  }
+  if (hasState(name)) {
+    CKvMessageDlg question;
+    question.setTitle(existsTitle);
+    question.addParagraph(formatText(exists, name), true);
+    question.setOkCaption(replaceCaption);
+    if (question.DoModal() != IDOK) return GotoDlgCtrl(GetDlgItem(id_.name));
+    if (isFromReference(name)) {
+      KvUiMessageBox(nullptr, cantSave, MB_ICONEXCLAMATION);
+      return CKvUiDialog::OnCancel();
+    }
+  }
+  CKvUiDialog::OnOK();
+}

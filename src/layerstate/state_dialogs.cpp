@@ -1,0 +1,62 @@
+#include "layerstate/state_dialogs.h"
+
+#include "controls/message_dialog.h"
+#include "windows/list_view.h"
+#include "windows/resources.h"
+
+static constexpr Text columns[] = {{25331, L"名称"}, {25373, L"空间"}, {25332, L"说明"}};
+static constexpr Text closeCaption{25343, L"关闭(&C)"}, noneChosen{25402, L"必须选择至少一种图层状态。"};
+static constexpr Text noneChosenTitle{52156, L"图层状态 - 未选定图层状态"};
+static constexpr Text askDelete{25407, L"是否确实要删除图层状态\"%s\"?"};
+
+bool showMessage(CWnd* parent, const OdString& title, const OdString& heading, const OdString& ok,
+                 const OdString& cancel, const OdString& text) {
+  CKvMessageDlg message(parent);
+  message.setTitle(title);
+  message.addParagraph(heading, true);
+  if (!text.empty()) message.addParagraph(text);
+  message.setShowOkButton(!ok.empty());
+  message.setOkCaption(ok);
+  message.setCancelCaption(cancel);
+  return message.DoModal() == IDOK;
+}
+
+ImportStatesDialog::ImportStatesDialog(OdArray<SavedState> states, CWnd* parent)
+    : CKvUiDialog(273, parent), states_(std::move(states)) {}
+
+BOOL ImportStatesDialog::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  auto& table = item<CListCtrl>(192);
+  for (const Text& heading : columns) table.InsertColumn(int(&heading - columns), heading, 100);
+  for (const SavedState& state : states_) {
+    if (state.isHidden) continue;
+    const int row = table.InsertItem(table.GetItemCount(), state.name);
+    table.SetItemText(row, 1, state.space);
+    table.SetItemText(row, 2, state.description);
+    table.SetCheck(row, !hasState(state.name));
+  }
+  return TRUE;
+}
+
+void ImportStatesDialog::OnOK() {
+  const auto& table = item<CListCtrl>(192);
+  chosen.clear();
+  for (int row = 0; row < table.GetItemCount(); ++row) {
+    if (table.GetCheck(row)) chosen.append(table.GetItemText(row, 0));
+  }
+  if (!chosen.isEmpty()) return CKvUiDialog::OnOK();
+  showMessage(this, noneChosenTitle, noneChosen, {}, closeCaption);
+}
+
+DeleteStateDialog::DeleteStateDialog(const OdString& state, CWnd* parent) : CKvUiDialog(354, parent), state_(state) {
+  const auto end = [this](Answer given) { return [this, given] { answer = given, EndDialog(IDOK); }; };
+  on(BN_CLICKED, 305, end(kYes));
+  on(BN_CLICKED, 187, end(kYesToAll));
+  on(BN_CLICKED, 188, end(kNo));
+}
+
+BOOL DeleteStateDialog::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  SetDlgItemText(304, formatText(askDelete, state_));
+  return TRUE;
+}

@@ -1,0 +1,408 @@
+// LAYERSTATE: layer states saved, changed, restored, imported and exported.
+#include "app/command.h"
+#include "app/remembered.h"
+#include "core/path.h"
+#include "database/database.h"
+#include "database/styles/layer_states.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "layer/layers.h"
+#include "layerstate/exported_commands.h"
+#include "layerstate/new_state_dialog.h"
+#include "layerstate/state_dialogs.h"
+#include "windows/file_dialog.h"
+#include "windows/list_view.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+
+namespace {
+
+using States = OdDbLayerStateManager;
+
+constexpr Text columns[] = {{25331, L"名称"}, {25373, L"空间"}, {25374, L"与 DWG 相同"}, {25332, L"说明"}};
+constexpr Text yesText{24933, L"是"}, noText{24934, L"否"}, closeCaption{25343, L"关闭(&C)"};
+constexpr Text yesCaption{25385, L"是(&Y)"}, noCaption{25386, L"否(&N)"};
+constexpr Text replaceCaption{25400, L"替换"}, cancelCaption{25401, L"取消"};
+constexpr Text currentState{25413, L"当前图层状态: %s"}, currentUnsaved{25414, L"当前图层状态: *未保存*"};
+constexpr Text overwriteTitle{25383, L"图层 - 覆盖图层状态"}, askOverwrite{25384, L"是否要覆盖%s?"};
+constexpr Text deleteTitle{25387, L"图层 - 删除图层状态"}, askDelete{25388, L"是否确实要删除 %s?"};
+constexpr Text emptyNameTitle{25349, L"图层状态 - 文字长度"}, emptyName{25350, L"名称 必须至少有一个字符长。"};
+constexpr Text badNameTitle{25382, L"图层状态 - 不支持的字符"}, badName{25380, L"名称 包含不支持的字符"};
+constexpr Text theseCharacters{25381, L"不支持以下字符\n  \\ < > / ? \" : ; * | , = `"};
+constexpr Text nameTakenTitle{25392, L"图层状态 - 名称已经存在"}, nameTaken{24296, L"名称 %s 已在使用。"};
+constexpr Text needsOther{24297, L"您需要输入其他名称。"}, exportTitle{25389, L"输出图层状态"},
+    importTitle{25394, L"输入图层状态"};
+constexpr Text stateFiles{25390, L"图层状态"}, drawingFiles{25395, L"图形"}, standardFiles{25396, L"标准"};
+constexpr Text templateFiles{25397, L"图形样板"};
+constexpr Text existsTitle{25379, L"图层状态 - 已经存在"}, askReplace{25378, L"%s 已经存在。是否替换?"};
+constexpr Text importedTitle{21066, L"图层状态 - 成功输入"};
+constexpr Text askRestore{21067, L"%s 中的状态成功输入。是否恢复任何图层状态？"};
+constexpr Text stylesMissing{25403, L"恢复操作无法恢复所有打印样式。"},
+    linetypesMissing{25404, L"恢复操作无法恢复所有线型。"};
+constexpr Text badFile{25405, L"文件格式错误。"}, importFailed{25406, L"导入失败。"};
+constexpr Text badDrawingTitle{25344, L"图层状态 - 文件无效"}, badDrawing{25345, L"无法打开或输入指定的文件。"};
+constexpr Text badDrawingName{25346, L"文件名: %s\n错误: eBadDwgHeader"};
+constexpr Text noStatesTitle{25363, L"图层状态 - 未找到图层状态"}, noStates{25364, L"选定文件不包含任何图层状态。"};
+constexpr Text cantRestoreTitle{25347, L"图层状态 - 无法恢复图层状态"}, cantRestore{25348, L"选定图层状态无法恢复。"};
+
+constexpr Remembered<int> lastFileKind{L"IMPORT_LAYERSTATE", 0, RememberedFor::kProgram};
+
+struct PropertyRow {
+  int bit, control;
+};
+constexpr PropertyRow properties[] = {
+    {States::kOn, 182},        {States::kFrozen, 183},      {States::kCurrentViewport, 184}, {States::kLocked, 281},
+    {States::kPlot, 282},      {States::kColor, 283},       {States::kLineType, 284},        {States::kLineWeight, 285},
+    {States::kPlotStyle, 286}, {States::kNewViewport, 287}, {States::kTransparency, 1550}};
+// What can differ in one viewport.
+constexpr int overridable =
+    States::kColor | States::kLineType | States::kLineWeight | States::kPlotStyle | States::kTransparency;
+
+class LayerStatesManager final : public CKvUiDialog {
+ public:
+  LayerStatesManager();
+
+ private:
+  enum { kNoReferences = 177, kTurnOffOthers = 178, kAsOverrides = 180, kSave = 187, kEdit, kRename, kSelectAll = 195 };
+  enum {
+    kDelete = 258,
+    kImport,
+    kExport,
+    kRestore,
+    kClearAll = 263,
+    kNew = 280,
+    kMore = 288,
+    kCurrent,
+    kOptions = 295
+  };
+  enum { kProperties = 296, kList = 300 };
+
+  CListCtrl& list() const { return item<CListCtrl>(kList); }
+  OdString nameAt(int row) const { return list().GetItemText(row, 0); }
+  OdString selectedName() const { return nameAt(list().GetNextItem(-1, LVIS_SELECTED)); }
+
+  BOOL OnInitDialog() override;
+  void OnCancel() override;
+  void keepSettings() const;
+  void fill(const OdString& selected);
+  void selectionChanged();
+  int checkedMask() const;
+  bool appliesHere(int bit) const;
+  void updateOverrides();
+  void checkAll(bool on);
+
+  void newState(), save(), edit(), rename(), deleteStates(), importStates(), exportState(), restore(), showOptions();
+  void selectAll() { checkAll(true); }
+  void clearAll() { checkAll(false); }
+  void renamed(Notification& notification);
+  void sort(Notification& notification);
+  bool importFile(const OdString& path, OdString& name, bool& replaced);
+  bool importDrawing(const OdString& path);
+  void restore(const OdString& name);
+
+  int sortColumn_ = 0;
+  bool ascending_ = true, showsOptions_ = true;
+};
+
+LayerStatesManager::LayerStatesManager() : CKvUiDialog(269) {
+  SetDialogName(L"LayerStatesManager");
+  const std::pair<int, void (LayerStatesManager::*)()> buttons[] = {
+      {kNew, &LayerStatesManager::newState},        {kSave, &LayerStatesManager::save},
+      {kEdit, &LayerStatesManager::edit},           {kRename, &LayerStatesManager::rename},
+      {kDelete, &LayerStatesManager::deleteStates}, {kImport, &LayerStatesManager::importStates},
+      {kExport, &LayerStatesManager::exportState},  {kSelectAll, &LayerStatesManager::selectAll},
+      {kClearAll, &LayerStatesManager::clearAll},   {kMore, &LayerStatesManager::showOptions}};
+  for (const auto& [id, run] : buttons) on(BN_CLICKED, id, run);
+  on(BN_CLICKED, kRestore, [this] { restore(); });
+  on(NM_DBLCLK, kList, [this] { restore(); });
+  on(BN_CLICKED, kNoReferences, [this] { fill({}); });
+  on(BN_CLICKED, {283, 284, 285, 286, 1550}, &LayerStatesManager::updateOverrides);
+  on(LVN_ITEMCHANGED, kList, &LayerStatesManager::selectionChanged);
+  on(LVN_ENDLABELEDIT, kList, &LayerStatesManager::renamed);
+  on(LVN_COLUMNCLICK, kList, &LayerStatesManager::sort);
+}
+
+BOOL LayerStatesManager::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  const int widths[] = {160, 60, 80, 120};
+  for (int i = 0; i < 4; ++i) list().InsertColumn(i, columns[i], widths[i]);
+  int expanded = 1, turnsOff = 0, showsReferences = 0, overrides = 0;
+  GetDialogData(L"Expanded", expanded);
+  GetDialogData(L"LayerNotFound", turnsOff);
+  GetDialogData(L"ShowXrefs", showsReferences);
+  GetDialogData(L"RestoreAsOverrides", overrides);
+  CheckDlgButton(kTurnOffOthers, turnsOff);
+  CheckDlgButton(kNoReferences, !showsReferences);
+  CheckDlgButton(kAsOverrides, overrides);
+  if (!expanded) showOptions();
+
+  OdString last;
+  OdDbObjectId viewport;
+  layerStates().getLastRestoredLayerState(last, viewport);
+  const bool isStill = !last.empty() && layerStates().compareLayerStateToDb(last, viewportOfStates());
+  SetDlgItemText(kCurrent, isStill ? formatText(currentState, last) : OdString(currentUnsaved));
+  fill(last);
+  return TRUE;
+}
+
+void LayerStatesManager::fill(const OdString& selected) {
+  list().DeleteAllItems();
+  for (const SavedState& state : savedStates(!IsDlgButtonChecked(kNoReferences))) {
+    const int row = list().InsertItem(list().GetItemCount(), state.name);
+    list().SetItemText(row, 1, state.space);
+    list().SetItemText(row, 2, state.equalsDrawing ? yesText : noText);
+    list().SetItemText(row, 3, state.description);
+  }
+  const int row = std::max(list().FindItem(selected), 0);
+  if (list().GetItemCount()) list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  selectionChanged();
+}
+
+void LayerStatesManager::sort(Notification& notification) {
+  ascending_ = notification.subItem != sortColumn_ || !ascending_;
+  sortColumn_ = notification.subItem;
+  list().SortItemsByRow([&](int a, int b) {
+    if (!ascending_) std::swap(a, b);
+    return compareForSorting(list().GetItemText(a, sortColumn_), list().GetItemText(b, sortColumn_)) < 0;
+  });
+}
+
+// ---- What a restore brings back
+
+int LayerStatesManager::checkedMask() const {
+  int mask = 0;
+  for (const PropertyRow& row : properties) mask |= IsDlgButtonChecked(row.control) ? row.bit : 0;
+  return mask;
+}
+
+// A viewport of a sheet has no layers that are on or frozen by themselves; the Model tab has no such viewport.
+bool LayerStatesManager::appliesHere(int bit) const {
+  return curDatabase()->tilemode() ? bit != States::kCurrentViewport : bit != States::kOn && bit != States::kFrozen;
+}
+
+void LayerStatesManager::checkAll(bool on) {
+  for (const PropertyRow& row : properties) {
+    if (appliesHere(row.bit)) CheckDlgButton(row.control, on);
+  }
+  updateOverrides();
+}
+
+void LayerStatesManager::updateOverrides() {
+  EnableItems({kAsOverrides}, !curDatabase()->tilemode() && checkedMask() & overridable);
+}
+
+void LayerStatesManager::selectionChanged() {
+  const std::vector<int> rows = list().GetSelectedItems();
+  const bool isOne = rows.size() == 1;
+  const auto isOwn = [&](int row) { return !isFromReference(nameAt(row)); };
+  const bool allOwn = !rows.empty() && std::all_of(rows.begin(), rows.end(), isOwn);
+  EnableItems({kSave, kEdit, kRename, kExport}, isOne && allOwn);
+  EnableItems({kDelete}, allOwn);
+  EnableItems({kRestore, kSelectAll, kClearAll}, isOne);
+  EnableItems({kTurnOffOthers}, !rows.empty());
+  int mask = 0;
+  if (isOne) layerStates().getLayerStateMask(nameAt(rows[0]), mask);
+  for (const PropertyRow& row : properties) {
+    CheckDlgButton(row.control, (mask & row.bit) != 0);
+    EnableItems({row.control}, isOne && appliesHere(row.bit));
+  }
+  updateOverrides();
+}
+
+void LayerStatesManager::showOptions() {
+  showsOptions_ = !showsOptions_;
+  ShowItems({kOptions, kProperties, kTurnOffOthers, kAsOverrides, kSelectAll, kClearAll}, showsOptions_);
+  for (const PropertyRow& row : properties) ShowItems({row.control}, showsOptions_);
+  SetDlgItemText(kMore, showsOptions_ ? L"<" : L">");
+}
+
+// ---- States
+
+void LayerStatesManager::newState() {
+  NewStateDialog dialog(NewStateDialog::kSaveAll, this);
+  if (dialog.DoModal() != IDOK) return;
+  saveState(dialog.name, dialog.description, States::kAll);
+  fill(dialog.name);
+}
+
+void LayerStatesManager::save() {
+  const OdString name = selectedName();
+  if (!showMessage(this, overwriteTitle, formatText(askOverwrite, name), yesCaption, noCaption)) return;
+  OdString description;
+  layerStates().getLayerStateDescription(name, description);
+  saveState(name, description, checkedMask());
+  fill(name);
+}
+
+void LayerStatesManager::edit() {
+  const OdString name = selectedName();
+  if (editState(name, this)) fill(name);
+}
+
+void LayerStatesManager::rename() {
+  list().SetFocus();
+  list().EditLabel(list().GetNextItem(-1, LVIS_SELECTED));
+}
+
+void LayerStatesManager::renamed(Notification& notification) {
+  notification.result = 0;
+  if (!notification.text) return;
+  const OdString old = nameAt(notification.item), name = OdString(notification.text).trim();
+  if (name == old || isFromReference(old)) return;
+  if (name.empty()) {
+    KvUiMessageBox(emptyNameTitle, emptyName);
+  } else if (!isValidSymbolName(name)) {
+    KvUiMessageBox(badNameTitle, (OdString(badName) + L"\n" + OdString(theseCharacters)).c_str());
+  } else if (hasState(name) && !equalNoCase(name, old)) {
+    KvUiMessageBox(nameTakenTitle, (formatText(nameTaken, name) + L"\n" + OdString(needsOther)).c_str());
+  } else {
+    layerStates().renameLayerState(old, name);
+    fill(name);
+  }
+}
+
+void LayerStatesManager::deleteStates() {
+  const std::vector<int> rows = list().GetSelectedItems();
+  std::vector<OdString> names;
+  for (int row : rows) names.push_back(nameAt(row));
+  if (names.size() == 1 && !showMessage(this, deleteTitle, formatText(askDelete, names[0]), yesCaption, noCaption))
+    return;
+  bool asks = names.size() > 1;
+  for (const OdString& name : names) {
+    if (asks) {
+      DeleteStateDialog dialog(name, this);
+      if (dialog.DoModal() != IDOK) break;
+      if (dialog.answer == DeleteStateDialog::kNo) continue;
+      asks = dialog.answer != DeleteStateDialog::kYesToAll;
+    }
+    layerStates().deleteLayerState(name);
+  }
+  fill({});
+}
+
+// ---- Files
+
+void LayerStatesManager::exportState() {
+  CKvUiNavDialog dialog(CNavFilterArray{{OdString(stateFiles), L"*.las"}}, this);
+  dialog.SetDialogCaption(exportTitle);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
+  dialog.SetInitialFileName(selectedName() + L".las");
+  dialog.SetDefaultFileExtension(L"las");
+  if (dialog.DoModal() != IDOK) return;
+  if (layerStates().exportLayerState(selectedName(), dialog.GetData(0)) != eOk) KvUiMessageBox(nullptr, importFailed);
+}
+
+void LayerStatesManager::importStates() {
+  CKvUiNavDialog dialog(CNavFilterArray{{OdString(drawingFiles), L"*.dwg;*.dxf"},
+                                        {OdString(standardFiles), L"*.dws"},
+                                        {OdString(templateFiles), L"*.dwt"},
+                                        {OdString(stateFiles), L"*.las"}},
+                        this);
+  dialog.SetDialogCaption(importTitle);
+  dialog.SetForceFilterIndex(lastFileKind.get());
+  if (dialog.DoModal() != IDOK) return;
+  lastFileKind.set(dialog.GetFilterIndex());
+  const OdString path = dialog.GetData(0);
+  if (!equalNoCase(fileExtension(path), L".las")) {
+    if (importDrawing(path)) fill({});
+    return;
+  }
+  OdString name;
+  bool replaced = false;
+  if (!importFile(path, name, replaced)) return;
+  fill(name);
+  if (replaced || KvUiMessageBox(importedTitle, formatText(askRestore, path).c_str(), MB_YESNO) != IDYES) return;
+  restore(name);
+}
+
+bool LayerStatesManager::importFile(const OdString& path, OdString& name, bool& replaced) {
+  OdResult result = layerStates().importLayerState(path, name);
+  if (result == eDuplicateKey) {
+    if (!showMessage(this, existsTitle, formatText(askReplace, name), replaceCaption, cancelCaption)) return false;
+    replaced = true;
+    layerStates().deleteLayerState(name);
+    result = layerStates().importLayerState(path, name);
+  }
+  if (result == ePlotStylesMissing) KvUiMessageBox(nullptr, stylesMissing);
+  if (result == eLinetypesMissing) KvUiMessageBox(nullptr, linetypesMissing);
+  if (result == eOk || result == ePlotStylesMissing || result == eLinetypesMissing) return true;
+  const bool isBad = result == eBadFileFormat || result == eBadLayerStateFile;
+  KvUiMessageBox(nullptr, isBad ? badFile : importFailed);
+  return false;
+}
+
+bool LayerStatesManager::importDrawing(const OdString& path) {
+  OdDbDatabase source(false, true);
+  const OdResult read = equalNoCase(fileExtension(path), L".dxf") ? source.dxfIn(path) : source.readDwgFile(path);
+  if (read != eOk) {
+    showMessage(this, badDrawingTitle, badDrawing, {}, closeCaption, formatText(badDrawingName, path));
+    return false;
+  }
+  const OdArray<SavedState> states = savedStates(*source.getLayerStateManager(), false);
+  if (states.isEmpty()) return showMessage(this, noStatesTitle, noStates, {}, closeCaption);
+  ImportStatesDialog dialog(states, this);
+  if (dialog.DoModal() != IDOK) return false;
+  for (const OdString& name : dialog.chosen) {
+    if (hasState(name)) {
+      if (!showMessage(this, existsTitle, formatText(askReplace, name), replaceCaption, cancelCaption)) continue;
+      layerStates().deleteLayerState(name);
+    }
+    const OdResult result = layerStates().importLayerStateFromDb(name, &source);
+    if (result != eOk && result != eLinetypesMissing && result != ePlotStylesMissing) {
+      showMessage(this, cantRestoreTitle, cantRestore, {}, closeCaption);
+    }
+  }
+  return true;
+}
+
+// ---- Restoring
+
+void LayerStatesManager::restore() {
+  if (list().GetSelectedCount() == 1) restore(selectedName());
+}
+
+void LayerStatesManager::restore(const OdString& name) {
+  const int mask = checkedMask();
+  int stored = 0;
+  layerStates().getLayerStateMask(name, stored);
+  layerStates().setLayerStateMask(name, (stored & ~States::kAll) | mask);
+  const bool asOverrides = !curDatabase()->tilemode() && mask & overridable && IsDlgButtonChecked(kAsOverrides);
+  restoreState(name, (IsDlgButtonChecked(kTurnOffOthers) ? int(States::kUndefTurnOff) : 0) |
+                         (asOverrides ? int(States::kAsViewportOverrides) : 0));
+  keepSettings();
+  EndDialog(IDOK);
+}
+
+void LayerStatesManager::keepSettings() const {
+  SetDialogData(L"Expanded", int(showsOptions_));
+  SetDialogData(L"LayerNotFound", IsDlgButtonChecked(kTurnOffOthers));
+  SetDialogData(L"ShowXrefs", int(!IsDlgButtonChecked(kNoReferences)));
+  SetDialogData(L"RestoreAsOverrides", IsDlgButtonChecked(kAsOverrides));
+}
+
+void LayerStatesManager::OnCancel() {
+  keepSettings();
+  CKvUiDialog::OnCancel();
+}
+
+class CKvLayerstateCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYERSTATECMD"; }
+
+ public:
+  int execute() override {
+    beginUndoGroup();
+    convertOldStates();
+    LayerStatesManager().DoModal();
+    endUndoGroup();
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvLayerstateCmd);
+
+}  // namespace
+
+int kvStartLayerStateCmd() { return CKvLayerstateCmd().execute() == RTNORM; }

@@ -1,0 +1,321 @@
+// VPLAYER: which layers the viewports of a sheet show, and what they look like there.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "database/symbol_names.h"
+#include "editor/color_prompt.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/viewport.h"
+#include "layer/layer_command.h"
+#include "layer/layer_values.h"
+#include "layer/layers.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOption{21142,
+                         L"\n输入选项 [?/颜色(C)/线型(L)/线宽(LW)/打印样式(PS)/透明度(TR)/冻结(F)/解冻(T)/重置(R)/"
+                         L"新建冻结(N)/视口默认可见性(V)]: "};
+constexpr Text askOptionByColor{
+    21143,
+    L"\n输入选项 [?/颜色(C)/线型(L)/线宽(LW)/透明度(TR)/冻结(F)/解冻(T)/重置(R)/新建冻结(N)/"
+    L"视口默认可见性(V)]: "};
+constexpr Text askOptionInModel{21144, L"\n输入选项 [新建冻结(N)/视口默认可见性(V)]: "};
+constexpr Text askOverridden{21145, L"\n输入要接收视口特性替代的图层名或 <通过选择对象指定图层>: "};
+constexpr Text toModelSpace{21146, L"\n切换到模型空间。\n"}, toPaperSpace{21147, L"\n切换到图纸空间。\n"};
+constexpr Text colorRefused{21148, L"\n颜色编号无效。\n"}, askViewport{21149, L"选择视口: "};
+constexpr Text notAViewport{21141, L"\n该对象不是视口。\n"}, onLockedLayer{24989, L"\n该对象在锁定的图层上。\n"};
+constexpr Text none{21151, L"\n  *无*\n"}, frozenIn{21152, L"视口 %d 中当前冻结的图层:\n"};
+constexpr Text askToFreeze{21165, L"输入要冻结的图层名或 <通过选择对象指定图层>: "},
+    askToThaw{21166, L"输入要解冻的图层名: "};
+constexpr Text askNewFrozen{21168, L"输入在所有视口中都冻结的新图层的名称: "}, exists{21169, L"\n图层“%s”已存在。\n"};
+constexpr Text nameRefused{21170, L"\n“%s”是无效的图层名。\n"};
+constexpr Text askForDefault{21171, L"输入要更改视口可见性的图层名或 <通过选择对象指定图层>: "};
+constexpr Text askDefault{21172, L"输入视口可见性选项 [冻结(F)/解冻(T)] <%s>: "}, thawed{21174, L"解冻"};
+constexpr Text askToReset{21175, L"输入要重置的图层名或 <通过选择对象指定图层>: "};
+constexpr Text askRemove{21180, L"输入选项 [颜色(C)/线型(L)/线宽(LW)/打印样式(PS)/全部(A)]: "};
+constexpr Text askRemoveByColor{21181, L"输入选项 [颜色(C)/线型(L)/线宽(LW)/全部(A)]: "};
+constexpr Text askViewports{21182, L"指定视口 [全部(A)/选择(S)/当前(C)/当前以外(X)] <%s>: "}, current{21185, L"当前"};
+#define VPLAYER_WORDS L"? Newfrz Vpvisdflt Color Ltype LWeight PStyle TRansparency Freeze Thaw Reset reMoveOverrides"
+constexpr Keywords options{35077, VPLAYER_WORDS L" _" VPLAYER_WORDS};
+#undef VPLAYER_WORDS
+constexpr Keywords modelOptions{35078, L"Newfrz Vpvisdflt _Newfrz Vpvisdflt"};
+constexpr Keywords defaultWords{35079, L"Frozen Thawed _Frozen Thawed"};
+constexpr Keywords removeWords{35080, L"Color Ltype LWeight PStyle All _Color Ltype LWeight PStyle All"};
+constexpr Keywords removeWordsByColor{35081, L"Color Ltype LWeight All _Color Ltype LWeight All"};
+constexpr Keywords viewportWords{35082, L"All Select Current eXcept _All Select Current eXcept"};
+
+// Viewports are picked on the sheet: the user is taken there and back.
+class OnTheSheet {
+ public:
+  OnTheSheet() : away_(worksInViewport()) {
+    if (!away_) return;
+    kvutPrintf(toPaperSpace);
+    viewport_ = curDatabase()->activeViewportNumber();
+    kvedPspace();
+  }
+  ~OnTheSheet() {
+    if (!away_) return;
+    kvutPrintf(toModelSpace);
+    kvedSetCurrentVPort(viewport_);
+  }
+  OnTheSheet(const OnTheSheet&) = delete;
+
+ private:
+  const bool away_;
+  int viewport_ = 0;
+};
+
+OdDbObjectIdArray viewportsOfSheet() {
+  const auto sheet = open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId());
+  return sheet ? sheet->viewports() : OdDbObjectIdArray();
+}
+
+OdDbObjectId viewportClippedBy(OdDbObjectId outline) {
+  for (OdDbObjectId id : viewportsOfSheet()) {
+    if (open<OdDbViewport>(id)->nonRectClipEntityId() == outline) return id;
+  }
+  return {};
+}
+
+// The viewports among the objects, also those that an object clips.
+OdDbObjectIdArray pickedViewports(const SelectionSet& selection) {
+  OdDbObjectIdArray viewports;
+  for (const SelectedObject& object : selection) {
+    const OdDbObjectId id = open<OdDbViewport>(object.id) ? object.id : viewportClippedBy(object.id);
+    if (id.isNull()) {
+      kvutPrintf(notAViewport);
+    } else if (lmutads::isObjLocked(id)) {
+      kvutPrintf(onLockedLayer);
+    } else if (!viewports.contains(id)) {
+      viewports.append(id);
+    }
+  }
+  return viewports;
+}
+
+bool askForViewports(OdDbObjectIdArray& viewports) {
+  enum Which { kAll = 1, kSelect, kCurrent, kExcept };
+  kvedInitGet(0, viewportWords);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askViewports, OdString(current)), word);
+  if (status != RTNORM && status != RTNONE) return false;
+  const int which = status == RTNONE ? int(kCurrent) : chosenKeyword(viewportWords);
+  if (which == kCurrent) {
+    viewports = {kvedGetCurViewportObjectId()};
+  } else if (which == kSelect) {
+    const OnTheSheet onTheSheet;
+    RxSelectSet selection;
+    if (selection.userSelect() == kSelected) viewports = pickedViewports(selection);
+  } else {
+    viewports = viewportsOfSheet();
+    if (which == kExcept) viewports.remove(kvedGetCurViewportObjectId());
+  }
+  return !viewports.isEmpty();
+}
+
+class CKvVPLayerCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"VPLAYERCMD"; }
+  int execute() override;
+
+  bool askLayers(const OdString& prompt, OdDbObjectIdArray& layers, bool maySelect = true) const;
+  // Asks for layers and viewports, then changes each layer in each viewport.
+  using Change = std::function<void(OdDbLayerTableRecord&, OdDbObjectId viewport)>;
+  bool change(const Change& change) const;
+  bool freeze(const OdString& prompt, bool thaw) const;
+
+  bool listFrozen() const, newFrozen() const, setDefault() const, reset() const, removeOverrides() const;
+  bool colorOption() const, linetypeOption() const, lineweightOption() const, plotStyleOption() const,
+      transparencyOption() const;
+  bool freezeOption() const { return freeze(askToFreeze, false); }
+  bool thawOption() const { return freeze(askToThaw, true); }
+};
+
+int CKvVPLayerCmd::execute() {
+  using Step = bool (CKvVPLayerCmd::*)() const;
+  static const std::map<OdString, Step> steps = {
+      {L"?", &CKvVPLayerCmd::listFrozen},
+      {L"Newfrz", &CKvVPLayerCmd::newFrozen},
+      {L"Vpvisdflt", &CKvVPLayerCmd::setDefault},
+      {L"Color", &CKvVPLayerCmd::colorOption},
+      {L"Ltype", &CKvVPLayerCmd::linetypeOption},
+      {L"LWeight", &CKvVPLayerCmd::lineweightOption},
+      {L"PStyle", &CKvVPLayerCmd::plotStyleOption},
+      {L"TRansparency", &CKvVPLayerCmd::transparencyOption},
+      {L"Freeze", &CKvVPLayerCmd::freezeOption},
+      {L"Thaw", &CKvVPLayerCmd::thawOption},
+      {L"Reset", &CKvVPLayerCmd::reset},
+      {L"reMoveOverrides", &CKvVPLayerCmd::removeOverrides},
+  };
+  const bool inModel = curDatabase()->tilemode(), byColor = curDatabase()->plotStyleMode();
+  bool changed = false;
+  for (;;) {
+    kvedInitGet(0, inModel ? modelOptions : options);
+    OdString word;
+    const HostStatus status = kvedGetKword(inModel ? askOptionInModel : byColor ? askOptionByColor : askOption, word);
+    if (status != RTNORM) {
+      if (changed) kvedPostRegen(kRegenLayers);
+      return status;
+    }
+    if (byColor && word == L"PStyle") continue;
+    if (const auto step = steps.find(word); step != steps.end()) changed |= (this->*step->second)();
+  }
+}
+
+bool CKvVPLayerCmd::askLayers(const OdString& prompt, OdDbObjectIdArray& layers, bool maySelect) const {
+  OdString answer;
+  if (askNames(prompt, answer) != RTNORM) return false;
+  if (answer.empty() && (!maySelect || lmutads::isCalledLispOrArx())) return false;
+  if (!answer.empty()) {
+    for (const ListedLayer& layer : layersMatching(splitNames(answer))) layers.append(layer.id);
+    if (layers.isEmpty()) tellNoMatch();
+  } else {
+    for (const OdString& name : layersOfSelection()) layers.append(lmutads::layerName2Id(name));
+  }
+  return !layers.isEmpty();
+}
+
+bool CKvVPLayerCmd::change(const Change& change) const {
+  OdDbObjectIdArray layers, viewports;
+  if (!askLayers(askOverridden, layers) || !askForViewports(viewports)) return false;
+  for (OdDbObjectId id : layers) {
+    auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
+    if (!layer) continue;
+    for (OdDbObjectId viewport : viewports) change(*layer, viewport);
+  }
+  return true;
+}
+
+// ---- What is shown
+
+bool CKvVPLayerCmd::listFrozen() const {
+  const OnTheSheet onTheSheet;
+  RxSelectSet selection;
+  selection.setSingleOnly(true);
+  if (selection.userSelect(askViewport) != kSelected) return false;
+  int number = 0;
+  OdDbObjectIdArray frozen;
+  for (OdDbObjectId id : pickedViewports(selection)) {
+    const auto viewport = open<OdDbViewport>(id);
+    if (viewport->number() > number) number = viewport->number(), frozen = viewport->getFrozenLayerList();
+  }
+  if (!number) return false;
+  kvutPrintf(frozenIn, number);
+  for (OdDbObjectId id : frozen) kvutPrintf(L"\"%s\"\n", getSymbolRecordNameChecked(id));
+  if (frozen.isEmpty()) kvutPrintf(none);
+  return false;
+}
+
+bool CKvVPLayerCmd::freeze(const OdString& prompt, bool thaw) const {
+  OdDbObjectIdArray layers, viewports;
+  if (!askLayers(prompt, layers, !thaw) || !askForViewports(viewports)) return false;
+  for (OdDbObjectId viewport : viewports) kvedVPLayer(viewport, layers, thaw);
+  return true;
+}
+
+// Back to what new viewports show. Where a layer looks different, it stays as it is.
+bool CKvVPLayerCmd::reset() const {
+  OdDbObjectIdArray layers, viewports;
+  if (!askLayers(askToReset, layers) || !askForViewports(viewports)) return false;
+  for (OdDbObjectId viewport : viewports) {
+    OdDbObjectIdArray toFreeze, toThaw;
+    for (OdDbObjectId id : layers) {
+      const auto layer = open<OdDbLayerTableRecord>(id);
+      if (layer && !layer->hasOverrides(viewport)) (layer->VPDFLT() ? toFreeze : toThaw).append(id);
+    }
+    kvedVPLayer(viewport, toFreeze, false);
+    kvedVPLayer(viewport, toThaw, true);
+  }
+  return true;
+}
+
+bool CKvVPLayerCmd::newFrozen() const {
+  OdString answer;
+  if (askNames(askNewFrozen, answer) != RTNORM) return false;
+  bool made = false;
+  for (const OdString& name : splitNames(answer)) {
+    if (lmutads::layerName2Id(name)) {
+      kvutPrintf(exists, name);
+    } else if (const OdDbObjectId layer = makeLayer(name)) {
+      open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setVPDFLT(true);
+      made = true;
+    } else {
+      kvutPrintf(nameRefused, name);
+    }
+  }
+  return made;
+}
+
+bool CKvVPLayerCmd::setDefault() const {
+  OdDbObjectIdArray layers;
+  if (!askLayers(askForDefault, layers)) return false;
+  kvedInitGet(0, defaultWords);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askDefault, OdString(thawed)), word);
+  if (status != RTNORM && status != RTNONE) return false;
+  for (OdDbObjectId id : layers) {
+    if (auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite)) layer->setVPDFLT(word == L"Frozen");
+  }
+  return true;
+}
+
+// ---- What it looks like
+
+bool CKvVPLayerCmd::colorOption() const {
+  for (;;) {
+    OdCmColor color;
+    if (!kvedSetColorPrompt({}, color, true) || color.isByLayer()) return false;
+    if (!color.isByBlock()) {
+      return change([&](auto& layer, OdDbObjectId viewport) { layer.setColor(color, viewport); });
+    }
+    printfTerminalLsp(colorRefused);
+  }
+}
+
+bool CKvVPLayerCmd::linetypeOption() const {
+  const OdDbObjectId linetype = askLayerLinetype();
+  return linetype && change([&](auto& layer, OdDbObjectId viewport) { layer.setLinetypeObjectId(linetype, viewport); });
+}
+
+bool CKvVPLayerCmd::lineweightOption() const {
+  const auto weight = askLayerLineweight();
+  return weight && change([&](auto& layer, OdDbObjectId viewport) { layer.setLineWeight(*weight, viewport); });
+}
+
+bool CKvVPLayerCmd::plotStyleOption() const {
+  const OdString name = askLayerPlotStyle();
+  return !name.empty() && change([&](auto& layer, OdDbObjectId viewport) { layer.setPlotStyleName(name, viewport); });
+}
+
+bool CKvVPLayerCmd::transparencyOption() const {
+  const auto percent = askLayerTransparency();
+  return percent && change([&](auto& layer, OdDbObjectId viewport) {
+           layer.setTransparency(OdCmTransparency::fromPercent(*percent), viewport);
+         });
+}
+
+bool CKvVPLayerCmd::removeOverrides() const {
+  const bool byColor = curDatabase()->plotStyleMode();
+  kvedInitGet(kNoEnter, byColor ? removeWordsByColor : removeWords);
+  OdString word;
+  if (kvedGetKword(byColor ? askRemoveByColor : askRemove, word) != RTNORM) return false;
+  return change([&](OdDbLayerTableRecord& layer, OdDbObjectId viewport) {
+    if (word == L"All") layer.removeViewportOverrides(viewport);
+    if (word == L"Color") layer.removeColorOverride(viewport);
+    if (word == L"Ltype") layer.removeLinetypeOverride(viewport);
+    if (word == L"LWeight") layer.removeLineWeightOverride(viewport);
+    if (word == L"PStyle") layer.removePlotStyleOverride(viewport);
+  });
+}
+
+ANNOUNCE_COMMAND(CKvVPLayerCmd);
+
+}  // namespace

@@ -1,0 +1,271 @@
+// -LINETYPE: linetypes listed, loaded, made current and defined at the command line. LINETYPE has a dialog.
+#include "app/command.h"
+#include "app/remembered.h"
+#include "core/path.h"
+#include "core/text_file.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/linetype_file.h"
+#include "database/symbol_names.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "linetype/linetype_dialogs.h"
+#include "linetype/loaded_linetypes.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentIs{22580, L"\n当前线型: \"%s\"\n"}, askOption{22581, L"\n输入选项 [?/创建(C)/加载(L)/设置(S)]: "};
+constexpr Text chooseFile{22582, L"选择线型文件"}, chooseOwnFile{22609, L"创建或附加线型文件"};
+constexpr Text fileHeading{22584, L"\n文件 %s 中定义的线型:\n"};
+constexpr Text columns{22597, L"\n      名称              说明\n---------------- ------------------  "};
+constexpr Text askToLoad{22585, L"\n输入要加载的线型: "}, loaded{22586, L"线型“%s”已加载。"},
+    reloaded{22587, L"线型“%s”已重载。"};
+constexpr Text askReload{22588, L"线型“%s”已加载。是否重载? <Y> "};
+constexpr Text noMatch{22590, L"\n未在文件 %s 中找到匹配的线型。\n"};
+constexpr Text askToSet{22592, L"\n指定线型名或 [?] <%s>: "}, nameRefused{22593, L"\n线型名无效。\n"};
+constexpr Text askToList{22594, L"输入要列出的线型名 <*>: "};
+constexpr Text notInFile{22598, L"\n线型“%s”未在 tarn.lin 中找到。\n可以用“加载”选项从另一文件加载。\n"};
+constexpr Text askName{22599, L"\n输入要创建的线型名: "}, askDescription{22600, L"\n说明文字: "};
+constexpr Text askPattern{22601, L"输入线型图案 (下一行):\n   A,"}, saved{22602, L"\n新线型定义已保存到文件。\n"};
+constexpr Text makingFile{22603, L"\n创建新文件\n"}, checking{22604, L"\n请稍候，正在检查线型是否已定义...\n"};
+constexpr Text isDefined{22605, L"此文件中已存在 %s。  当前定义为:\n"}, askOverwrite{22606, L"覆盖? <N> "};
+constexpr Text askFileToList{22607, L"输入要列出的线型文件名 <%s>:"}, fileMissing{22608, L"\"%s\"\n未找到文件。"};
+constexpr Text askFileToLoad{226110, L"输入要查找的线型文件名 <%s>:"};
+constexpr Text askFileToWrite{22610, L"输入新线型定义的线型文件名 <%s>:"}, fileRefused{22611, L"\"%s\":  无效文件名。"};
+constexpr Text badHeading{2261100, L"\n在第 %d 行 (文件 %s) 有错误的线型名"};
+constexpr Text cantOpen{2261122, L"文件被占用，无法打开文件！\n"};
+constexpr Keywords options{25063, L"? Load Set Create _? Load Set Create"};
+
+// Kept until the program ends.
+constexpr Remembered<OdString> lastFile{L"KV_LINETYPE_DEFAULT_FILE", RememberedFor::kProgram};
+
+OdString defaultFile() {
+  OdString file = lastFile.get();
+  if (!file.empty()) return file;
+  const wchar_t* standard = curDatabase()->measurement() ? L"acadiso.lin" : L"acad.lin";
+  return kvedFindFile(standard, file) == RTNORM ? file : OdString(standard);
+}
+
+bool usesDialogs() { return !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA"); }
+
+bool chooseInDialog(const Text& title, bool toWrite, OdString& path) {
+  CKvUiNavDialog dialog(CNavFilterArray{{L"Linetype", L"*.lin"}});
+  dialog.SetDialogCaption(title);
+  dialog.SetCreatingFile(toWrite);
+  dialog.SetDefaultFileExtension(L"lin");
+  dialog.SetInitialFileName(defaultFile());
+  if (dialog.DoModal() != IDOK) return false;
+  path = dialog.GetData(0);
+  lastFile.set(path);
+  return true;
+}
+
+// By the dialog, or typed; "~" opens the dialog. A file that exists. Empty: there is none.
+OdString askFile(const Text& prompt) {
+  OdString path;
+  if (usesDialogs()) return chooseInDialog(chooseFile, false, path) ? path : OdString();
+  OdString typed;
+  if (kvedGetString(true, formatText(prompt, defaultFile()), typed) != RTNORM) return {};
+  if (typed.trim() == L"~") return chooseInDialog(chooseFile, false, path) ? path : OdString();
+  if (typed.empty()) typed = defaultFile();
+  if (fileExtension(typed).empty()) typed += L".lin";
+  if (kvedFindFile(typed, path) == RTNORM) return path;
+  printfTerminalLsp(fileMissing, typed);
+  return {};
+}
+
+bool readFile(const OdString& path, std::vector<LinetypeDefinition>& definitions) {
+  std::vector<int> badHeadings;
+  if (!readLinetypeFile(path, definitions, &badHeadings)) {
+    KvUiMessageBox(nullptr, cantOpen);
+    return false;
+  }
+  for (int line : badHeadings) kvutPrintf(badHeading, line, path);
+  return true;
+}
+
+class CKvSubLintTypeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-LINETYPECMD"; }
+
+ public:
+  int execute() override;
+
+ private:
+  void listFile();
+  void load();
+  void set();
+  void create();
+};
+
+int CKvSubLintTypeCmd::execute() {
+  kvedPromptF(currentIs, getSymbolRecordNameChecked(curDatabase()->celtype()));
+  void (CKvSubLintTypeCmd::*const steps[])() = {&CKvSubLintTypeCmd::listFile, &CKvSubLintTypeCmd::load,
+                                                &CKvSubLintTypeCmd::set, &CKvSubLintTypeCmd::create};
+  for (;;) {
+    kvedInitGet(0, options);
+    OdString word;
+    if (const HostStatus status = kvedGetKword(askOption, word); status != RTNORM) return status;
+    if (const int option = chosenKeyword(options)) (this->*steps[option - 1])();
+  }
+}
+
+void CKvSubLintTypeCmd::listFile() {
+  const OdString path = askFile(askFileToList);
+  std::vector<LinetypeDefinition> definitions;
+  if (path.empty() || !readFile(path, definitions)) return;
+  lastFile.set(path);
+  kvutPrintf(fileHeading, path);
+  kvutPrintf(columns);
+  kvutPrintf(L"\n");
+  for (const LinetypeDefinition& definition : definitions) {
+    const OdString fault = faultOf(definition, path);
+    kvutPrintf(L"%s\n", fault.empty()
+                            ? formatText(L"%-15s  %s", L"\"" + definition.name + L"\"", definition.description)
+                            : fault);
+  }
+}
+
+void CKvSubLintTypeCmd::load() {
+  OdString names;
+  if (kvedGetString(true, askToLoad, names) != RTNORM || names.trim().empty()) return;
+  const OdString path = askFile(askFileToLoad);
+  std::vector<LinetypeDefinition> definitions;
+  if (path.empty() || !readFile(path, definitions)) return;
+  if (names.size() > 1 && names.starts_with(L'"') && names.ends_with(L'"')) names = names.mid(1, names.getLength() - 2);
+  const OdArray<OdString> patterns = linetypePatterns(names);
+  bool found = false;
+  for (const LinetypeDefinition& definition : definitions) {
+    if (!matchesAny(definition.name, patterns)) continue;
+    found = true;
+    const auto table = curDatabase()->getSymbolTable(curDatabase()->getLinetypeTableId());
+    const bool isThere = table->has(definition.name);
+    bool yes = true;
+    if (isThere && shortVariable(L"EXPERT") >= 3) continue;
+    if (isThere && getYesNoByString(formatText(askReload, definition.name), true, yes) != RTNORM) return;
+    if (!yes) continue;
+    const OdString fault = loadLinetype(definition, path);
+    kvedPrompt((fault.empty() ? formatText(isThere ? reloaded : loaded, definition.name) : fault) + L"\n");
+    if (isThere) kvedPostRegen(kRegenEverything);
+  }
+  if (!found) kvutPrintf(noMatch, path);
+}
+
+void CKvSubLintTypeCmd::set() {
+  OdDbDatabase* database = curDatabase();
+  for (;;) {
+    OdString name;
+    const OdString current = getSymbolRecordNameChecked(database->celtype());
+    if (kvedGetString(true, formatText(askToSet, current), name) != RTNORM || name.trim().empty()) return;
+    if (name == L"?" || name == L"_?") {
+      if (kvedGetString(true, askToList, name) == RTNORM) listLinetypes(name.trim());
+      return;
+    }
+    const OdString plain = name.starts_with(L'_') ? name.mid(1) : name;
+    if (symbol::isByLayerName(plain) || symbol::isByBlockName(plain)) name = plain;
+    name.trim(L"\"");
+    if (!isValidSymbolName(name)) {
+      printfTerminalLsp(nameRefused);
+      continue;
+    }
+    const OdDbObjectId linetype = loadedLinetype(name);
+    if (linetype.isNull()) return printfTerminalLsp(notInFile, name);
+    database->setCeltype(linetype);
+    return;
+  }
+}
+
+// ---- A new definition goes to a file, not into the drawing
+
+// Where it is to stand; empty when the user gave up or no file can have that name.
+OdString askFileToWriteTo() {
+  OdString path, typed;
+  if (usesDialogs()) return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
+  if (kvedGetString(true, formatText(askFileToWrite, defaultFile()), typed) != RTNORM) return {};
+  if (typed.trim() == L"~") return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
+  if (typed.empty()) typed = defaultFile();
+  if (equalNoCase(typed, L".lin") || typed.find(L"\\\\") != typed.npos || typed.find(L"//") != typed.npos) {
+    return printfTerminalLsp(fileRefused, typed), OdString();
+  }
+  if (fileExtension(typed).empty()) typed += L".lin";
+  if (kvedFindFile(typed, path) != RTNORM) {
+    path = typed.find_first_of(L":\\/") == typed.npos ? joinPath(kvutGetUserDocumentDir(), typed) : typed;
+  }
+  lastFile.set(path);
+  return path;
+}
+
+// The heading of the old definition becomes a remark.
+void retire(const OdString& name, OdString& text) {
+  size_t start = 0;
+  for (const OdString& line : linesOf(text)) {
+    OdString heading = OdString(line).trim();
+    heading = heading.left(int(std::min(heading.find(L','), heading.size())));
+    if (equalNoCase(heading, L"*" + name)) {
+      text[text.find(L'*', start)] = L';';
+      return;
+    }
+    start = text.find(L'\n', start) + 1;
+  }
+}
+
+void CKvSubLintTypeCmd::create() {
+  OdString name;
+  for (;;) {
+    if (kvedGetString(true, askName, name) != RTNORM || name.trim().empty()) return;
+    const OdString plain = name.starts_with(L'_') ? name.mid(1) : name;
+    if (isValidSymbolName(name) && !symbol::isByLayerName(plain) && !symbol::isByBlockName(plain)) break;
+    printfTerminalLsp(nameRefused);
+  }
+  const OdString path = askFileToWriteTo();
+  if (path.empty()) return;
+
+  OdString text;
+  TextEncoding encoding = TextEncoding::kUtf8;
+  std::vector<LinetypeDefinition> definitions;
+  if (!fileExists(path)) {
+    kvutPrintf(makingFile);
+  } else {
+    kvedPrompt(checking);
+    if (!readTextFile(path, text, &encoding) || !readFile(path, definitions)) return;
+  }
+  for (const LinetypeDefinition& definition : definitions) {
+    if (!equalNoCase(definition.name, name)) continue;
+    kvutPrintf(isDefined, name);
+    kvutPrintf(L"  *%s,%s\n  %s\n", definition.name, definition.description, definition.pattern);
+    bool yes = false;
+    if (getYesNoByString(askOverwrite, false, yes) != RTNORM || !yes) return;
+    retire(name, text);
+    break;
+  }
+
+  OdString description, pattern;
+  if (kvedGetString(true, askDescription, description) != RTNORM) return;
+  if (kvedGetString(true, askPattern, pattern) != RTNORM) return;
+  if (const OdString fault = faultOf(L"A," + pattern); !fault.empty()) return kvutPrintf(L"\n%s", fault);
+  if (!text.empty() && !text.ends_with(L'\n')) text += L"\n";
+  text += formatText(L"*%s,%s\nA,%s\n", name, description, pattern);
+  if (writeTextFile(path, text, encoding)) {
+    kvedPrompt(saved);
+  } else {
+    printfTerminalLsp(fileRefused, path);
+  }
+}
+
+class CKVLineTypeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LINETYPECMD"; }
+  int execute() override {
+    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLintTypeCmd().execute();
+    return showLinetypeManager() ? RTNORM : RTCAN;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvSubLintTypeCmd);
+ANNOUNCE_COMMAND(CKVLineTypeCmd);
+
+}  // namespace

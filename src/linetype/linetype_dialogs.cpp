@@ -1,0 +1,269 @@
+#include "linetype/linetype_dialogs.h"
+
+#include "app/module_part.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/linetype_file.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "linetype/loaded_linetypes.h"
+#include "prompts/name_lists.h"
+#include "services/folders.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/list_view.h"
+#include "windows/message_box.h"
+#include "windows/property_combo_boxes.h"
+
+namespace {
+
+// ---- Linetypes of a file
+
+class LoadLinetypesDialog final : public CKvUiDialog {
+ public:
+  explicit LoadLinetypesDialog(CWnd* parent) : CKvUiDialog(70111, parent) {
+    on(BN_CLICKED, 10, &LoadLinetypesDialog::chooseFile);
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    auto& table = item<CListCtrl>(12);
+    table.InsertColumn(0, L"Linetype", 140);
+    table.InsertColumn(1, L"Description", 310);
+    OdString path;
+    if (kvedFindFile(curDatabase()->measurement() ? L"acadiso.lin" : L"acad.lin", path) == RTNORM) show(path);
+    return TRUE;
+  }
+
+  void show(const OdString& path) {
+    definitions_.clear();
+    path_ = path;
+    SetDlgItemText(11, path);
+    auto& table = item<CListCtrl>(12);
+    table.DeleteAllItems();
+    readLinetypeFile(path, definitions_);
+    for (size_t i = 0; i < definitions_.size(); ++i) {
+      table.InsertItem(int(i), definitions_[i].name);
+      table.SetItemText(int(i), 1, definitions_[i].description);
+    }
+  }
+
+  void chooseFile() {
+    CKvUiNavDialog dialog(CNavFilterArray{{L"Linetype", L"*.lin"}}, this);
+    dialog.SetInitialFileName(path_);
+    if (dialog.DoModal() == IDOK) show(dialog.GetData(0));
+  }
+
+  void OnOK() override {
+    OdString faults;
+    for (int row : item<CListCtrl>(12).GetSelectedItems()) {
+      if (const OdString fault = loadLinetype(definitions_[size_t(row)], path_); !fault.empty())
+        faults += fault + L"\n";
+    }
+    if (!faults.empty()) KvUiMessageBox(nullptr, faults.c_str(), MB_ICONEXCLAMATION);
+    CKvUiDialog::OnOK();
+  }
+
+  std::vector<LinetypeDefinition> definitions_;
+  OdString path_;
+};
+
+// ---- Those of the drawing
+
+class LinetypeManager final : public CKvUiDialog {
+ public:
+  explicit LinetypeManager(bool chooses) : CKvUiDialog(70110), chooses_(chooses) {
+    SetDialogName(L"LinetypeManager");
+    on(BN_CLICKED, 10, &LinetypeManager::load);
+    on(BN_CLICKED, 11, &LinetypeManager::erase);
+    on(BN_CLICKED, 12, &LinetypeManager::makeCurrent);
+    on(LVN_ITEMCHANGED, 14, &LinetypeManager::showDetails);
+    on(NM_DBLCLK, 14, &LinetypeManager::makeCurrent);
+    on(EN_KILLFOCUS, {15, 16}, &LinetypeManager::takeDetails);
+  }
+  OdDbObjectId current;
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    auto& table = item<CListCtrl>(14);
+    table.InsertColumn(0, L"Linetype", 140);
+    table.InsertColumn(1, L"Description", 310);
+    if (chooses_) SetWindowText(L"Select Linetype");
+    if (current.isNull()) current = curDatabase()->celtype();
+    SetDlgItemText(17, formatText(L"%.4f", realVariable(L"LTSCALE", 1)));
+    SetDlgItemText(18, formatText(L"%.4f", realVariable(L"CELTSCALE", 1)));
+    EnableItems({17, 18}, !chooses_);
+    fill();
+    return TRUE;
+  }
+
+  void fill() {
+    auto& table = item<CListCtrl>(14);
+    table.DeleteAllItems();
+    ids_.clear();
+    for (const NamedItem& linetype : getLinetypeNameList()) {
+      const int row = table.InsertItem(int(ids_.size()), linetype.name);
+      table.SetItemText(row, 1, open<OdDbLinetypeTableRecord>(linetype.id)->comments());
+      if (linetype.id == current) table.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
+      ids_.append(linetype.id);
+    }
+    SetDlgItemText(13, getSymbolRecordNameChecked(current));
+    showDetails();
+  }
+
+  OdDbObjectId selected() const {
+    const int row = item<CListCtrl>(14).GetNextItem(-1, LVIS_SELECTED);
+    return row < 0 ? OdDbObjectId() : ids_[size_t(row)];
+  }
+
+  static bool isFixed(OdDbObjectId id) {
+    const OdString name = getSymbolRecordNameChecked(id);
+    return name.empty() || symbol::isByLayerName(name) || symbol::isByBlockName(name) ||
+           symbol::isContinuousName(name) || name.find(L'|') != name.npos;
+  }
+
+  void showDetails() {
+    const auto linetype = open<OdDbLinetypeTableRecord>(selected());
+    SetDlgItemText(15, linetype ? linetype->getName() : OdString());
+    SetDlgItemText(16, linetype ? linetype->comments() : OdString());
+    EnableItems({11, 15, 16}, !isFixed(selected()));
+    EnableItems({12}, bool(linetype));
+  }
+
+  void takeDetails() {
+    auto linetype = open<OdDbLinetypeTableRecord>(selected(), OdDb::kForWrite);
+    if (!linetype || isFixed(linetype->objectId())) return;
+    const OdString name = GetDlgItemText(15).trim(), description = GetDlgItemText(16);
+    if (name == linetype->getName() && description == linetype->comments()) return;
+    if (name != linetype->getName() && (!isValidSymbolName(name) || linetype->setName(name) != eOk)) {
+      KvUiMessageBox(nullptr, L"No linetype can have this name, or another one has it.", MB_ICONEXCLAMATION);
+    }
+    linetype->setComments(description);
+    const int row = ids_.find(linetype->objectId());
+    item<CListCtrl>(14).SetItemText(row, 0, linetype->getName());
+    item<CListCtrl>(14).SetItemText(row, 1, description);
+  }
+
+  void load() {
+    if (LoadLinetypesDialog(this).DoModal() == IDOK) fill();
+  }
+
+  void erase() {
+    OdDbObjectIdArray unused{selected()};
+    curDatabase()->purge(unused);
+    if (isFixed(selected()) || selected() == current || unused.isEmpty()) {
+      KvUiMessageBox(nullptr, L"The linetype can't be deleted: it is in use, current, or one that every drawing has.",
+                     MB_ICONEXCLAMATION);
+      return;
+    }
+    open<OdDbLinetypeTableRecord>(selected(), OdDb::kForWrite)->erase();
+    fill();
+  }
+
+  void makeCurrent() {
+    if (selected().isNull()) return;
+    current = selected();
+    SetDlgItemText(13, getSymbolRecordNameChecked(current));
+  }
+
+  void OnOK() override {
+    if (chooses_) {
+      makeCurrent();
+      return CKvUiDialog::OnOK();
+    }
+    double scale[2];
+    const wchar_t* const variables[] = {L"LTSCALE", L"CELTSCALE"};
+    for (int i : {0, 1}) {
+      if (kvdbDisToF(GetDlgItemText(17 + i), kDecimal, scale[i]) == RTNORM && scale[i] > 0) continue;
+      KvUiMessageBox(nullptr, L"A scale is a number above 0.", MB_ICONEXCLAMATION);
+      return GotoDlgCtrl(GetDlgItem(17 + i));
+    }
+    for (int i : {0, 1}) lmutads::setVar(variables[i], scale[i]);
+    curDatabase()->setCeltype(current);
+    kvedPostRegen(kRegenEverything);
+    CKvUiDialog::OnOK();
+  }
+
+  const bool chooses_;
+  OdDbObjectIdArray ids_;
+};
+
+// ---- Lineweights
+
+class LineweightSettings final : public CKvUiDialog {
+ public:
+  LineweightSettings() : CKvUiDialog(70112) {
+    on(BN_CLICKED, {11, 12}, &LineweightSettings::changeUnit);
+    on(LBN_SELCHANGE, 10, &LineweightSettings::tellCurrent);
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    unit_ = shortVariable(L"LWUNITS", 1);
+    weights_ = {OdDb::kLnWtByLayer, OdDb::kLnWtByBlock, OdDb::kLnWtByLwDefault};
+    weights_.insert(weights_.end(), std::begin(OdDb::lineWeights), std::end(OdDb::lineWeights));
+    CheckRadioButton(11, 12, unit_ ? 11 : 12);
+    CheckDlgButton(13, shortVariable(L"LWDISPLAY"));
+    fill(weights_.find(shortVariable(L"CELWEIGHT")), weights_.find(shortVariable(L"LWDEFAULT", 25)) - 3);
+    return TRUE;
+  }
+
+  void fill(int selected, int usual) {
+    const TemporaryVariable shown(L"LWUNITS", unit_);
+    auto& list = item<CListBox>(10);
+    auto& defaults = item<CComboBox>(14);
+    list.ResetContent(), defaults.ResetContent();
+    for (int weight : weights_) {
+      list.AddString(lineWeightLabel(weight));
+      if (weight >= 0) defaults.AddString(lineWeightLabel(weight));
+    }
+    list.SetCurSel(selected), defaults.SetCurSel(usual);
+    tellCurrent();
+  }
+
+  void changeUnit() {
+    unit_ = IsDlgButtonChecked(11) ? 1 : 0;
+    fill(item<CListBox>(10).GetCurSel(), item<CComboBox>(14).GetCurSel());
+  }
+  void tellCurrent() {
+    const auto& list = item<CListBox>(10);
+    SetDlgItemText(15, L"Current lineweight: " + list.GetText(std::max(list.GetCurSel(), 0)));
+  }
+
+  void OnOK() override {
+    lmutads::setVar(L"LWUNITS", unit_);
+    lmutads::setVar(L"LWDISPLAY", IsDlgButtonChecked(13));
+    const int selected = item<CListBox>(10).GetCurSel(), usual = item<CComboBox>(14).GetCurSel();
+    if (selected >= 0) lmutads::setVar(L"CELWEIGHT", weights_[size_t(selected)]);
+    if (usual >= 0) lmutads::setVar(L"LWDEFAULT", weights_[size_t(usual) + 3]);
+    CKvUiDialog::OnOK();
+  }
+
+  int unit_ = 1;
+  OdArray<int> weights_;
+};
+
+bool letUserChoose(OdDbObjectId& linetype) {
+  LinetypeManager dialog(true);
+  dialog.current = linetype;
+  if (dialog.DoModal() != IDOK) return false;
+  linetype = dialog.current;
+  return true;
+}
+
+class LinetypeChooser final : public ModulePart {
+ public:
+  LinetypeChooser() { chooseLinetype = letUserChoose; }
+  ~LinetypeChooser() override { chooseLinetype = nullptr; }
+};
+ANNOUNCE_PART(LinetypeChooser);
+
+}  // namespace
+
+bool showLinetypeManager() { return LinetypeManager(false).DoModal() == IDOK; }
+void showLineweightSettings() { LineweightSettings().DoModal(); }

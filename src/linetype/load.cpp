@@ -1,0 +1,64 @@
+#include "app/command.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "linetype/loaded_shapes.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFile{49040, L"输入要加载的形文件名或 [?]: "}, askOther{49043, L"输入其他形文件名或 <无>: "};
+constexpr Text needsName{22097, L"\n文件名不能为空"}, loadedFiles{49041, L"已加载的形文件:\n"}, none{24201, L"*无*"};
+constexpr Text shapeFont{23225, L"形字体"}, chooseFile{23226, L"选择形文件"};
+
+class CKvLoadCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LOADCMD"; }
+  int execute() override;
+};
+
+bool chooseInDialog(OdString& path) {
+  CKvUiNavDialog dialog(CNavFilterArray{{OdString(shapeFont), L"*.shx;*.shp"}});
+  dialog.SetDialogCaption(chooseFile);
+  if (dialog.DoModal() != IDOK) return false;
+  path = dialog.GetData(0);
+  return true;
+}
+
+void listFiles() {
+  kvutPrintf(loadedFiles);
+  const OdArray<ShapeFileInDrawing> files = shapeFilesOfDrawing();
+  for (const ShapeFileInDrawing& file : files) kvutPrintf(L"  %s\n", file.file);
+  if (files.isEmpty()) kvutPrintf(L"   %s\n", OdString(none));
+}
+
+bool typeFile(OdString& path) {
+  for (bool again = false;; again = true) {
+    OdString typed;
+    if (kvedGetString(true, again ? askOther : askFile, typed) != RTNORM) return false;
+    if (typed == L"?") return listFiles(), false;
+    if (typed.empty()) {
+      if (!again) kvutPrintf(L"%s\n", OdString(needsName));
+      return false;
+    }
+    if (fileExtension(typed).empty()) typed += L".shx";
+    if (kvedFindFile(typed, path) == RTNORM) return true;
+    if (lmutads::isCalledLispOrArx()) return false;
+    KvShowSearchFilePath(typed);
+  }
+}
+
+int CKvLoadCmd::execute() {
+  const bool usesDialog = shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx();
+  OdString path;
+  if (!(usesDialog ? chooseInDialog(path) : typeFile(path))) return RTCAN;
+  if (loadShapeFile(path)) return RTNORM;
+  kvutPrintf(L"\n%s holds no shapes.", path);
+  return RTERROR;
+}
+
+ANNOUNCE_COMMAND(CKvLoadCmd);
+
+}  // namespace

@@ -1,0 +1,41 @@
+#include "linetype/loaded_shapes.h"
+
+#include "database/database.h"
+#include "database/styles/text_style.h"
+#include "editor/document.h"
+#include "graphics/font.h"
+
+OdArray<ShapeFileInDrawing> shapeFilesOfDrawing() {
+  OdArray<ShapeFileInDrawing> files;
+  const OdDbDatabase* database = curDatabase();
+  for (OdDbObjectId id : database->getSymbolTable(database->getTextStyleTableId())->newIterator()) {
+    const auto style = open<OdDbTextStyleTableRecord>(id);
+    if (!style || !style->isShapeFile()) continue;
+    OdFontTable::DeletelookUp(style->fileName());
+    const auto font = OdFontTable::load(style->fileName());
+    ShapeFileInDrawing file{style->fileName(), {}, style->isDependent()};
+    if (const auto* shapes = OdShxFont::cast(font.get())) {
+      for (int number : shapes->shapeNumbers()) {
+        const OdString name = shapes->getName(number);
+        if (!name.empty()) file.shapes.append(name);
+      }
+    }
+    files.append(file);
+  }
+  return files;
+}
+
+bool loadShapeFile(const OdString& path) {
+  OdFontTable::DeletelookUp(path);
+  if (!OdShxFont::cast(OdFontTable::load(path).get())) return false;
+  OdDbDatabase* database = curDatabase();
+  auto styles = database->getSymbolTable(database->getTextStyleTableId(), OdDb::kForWrite);
+  for (OdDbObjectId id : styles->newIterator()) {
+    const auto style = open<OdDbTextStyleTableRecord>(id);
+    if (style->isShapeFile() && equalNoCase(style->fileName(), path)) return true;
+  }
+  auto style = std::make_unique<OdDbTextStyleTableRecord>();
+  style->setIsShapeFile(true);
+  style->setFileName(path);
+  return bool(styles->add(std::move(style)));
+}

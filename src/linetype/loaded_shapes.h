@@ -1,0 +1,12 @@
+// The shape files that the drawing uses: text styles without a name.
+#pragma once
+#include "core/array.h"
+#include "core/text.h"
+
+struct ShapeFileInDrawing {
+  OdString file;
+  OdArray<OdString> shapes;
+  bool isFromReference;
+};
+OdArray<ShapeFileInDrawing> shapeFilesOfDrawing();  // read anew
+bool loadShapeFile(const OdString& path);           // harmless when it is loaded; false: no shapes in it

@@ -1,0 +1,28 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askScale{21004, L"输入新线型比例因子 "};
+
+class CKvLTScaleCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LTSCALECMD"; }
+  int execute() override;
+};
+
+int CKvLTScaleCmd::execute() {
+  double scale = realVariable(L"LTSCALE", 1);
+  kvedInitGet(kNoZero | kNoNegative);
+  const HostStatus status = kvedGetReal(formatText(L"%s<%.4f>: ", OdString(askScale), scale), scale);
+  if (status != RTNORM) return status;
+  lmutads::setVar(L"LTSCALE", scale);
+  kvedPostRegen(kRegenEverything);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvLTScaleCmd);
+
+}  // namespace

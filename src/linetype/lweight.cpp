@@ -1,0 +1,81 @@
+// -LWEIGHT: the lineweight of new objects at the command line.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "linetype/linetype_dialogs.h"
+#include "linetype/lineweights.h"
+#include "prompts/prompts.h"
+#include "windows/property_combo_boxes.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askWeight{21935, L"\n输入新对象的默认线宽或 [?]: "};
+constexpr Text currentIs{21929, L"\n当前线宽: %s"}, currentIsNone{21930, L"\n当前线宽: 无"};
+constexpr Text currentMillimetres{21933, L"\n当前线宽: %s mm"}, currentInches{21932, L"\n当前线宽: %s\""};
+constexpr Text weightRefused{21934, L"\n线宽数无效。"}, needsWeight{21927, L"\n需要线宽单位中的权值。"};
+constexpr Text rounded{21926, L"\n线宽圆整为最近的有效值 %s mm"},
+    roundedInches{21924, L"\n线宽圆整为最近的有效值  %s\""};
+constexpr Keywords options{25064, L"? Default BYBlock BYLayer _? Default BYBlock BYLayer"};
+
+OdString widthText(double width, bool inches) { return formatText(inches ? L"%.3f" : L"%.2f", width); }
+
+void tellCurrent(bool inches) {
+  const int weight = shortVariable(L"CELWEIGHT");
+  if (weight < 0) return kvedPromptF(currentIs, lineWeightLabel(weight));
+  if (weight == 0) return kvedPromptF(currentIsNone);
+  kvedPromptF(inches ? currentInches : currentMillimetres, widthText(weight / (inches ? 2540.0 : 100.0), inches));
+}
+
+class CKvSubLWeight final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-LWeightCmd"; }
+
+ public:
+  int execute() override;
+};
+
+int CKvSubLWeight::execute() {
+  enum Option { kList = 1, kDefault, kByBlock, kByLayer };
+  const bool inches = shortVariable(L"LWUNITS", 1) == 0;
+  tellCurrent(inches);
+  for (;;) {
+    double width = 0;
+    kvedInitGet(kAnyText, options);
+    const HostStatus status = kvedGetReal(askWeight, width);
+    if (status == RTNORM && width < 0) {
+      printfTerminalLsp(weightRefused);
+    } else if (status == RTNORM) {
+      const NearestLineweight nearest(width, inches);
+      if (nearest.isRounded) kvedPromptF(inches ? roundedInches : rounded, widthText(nearest.width, inches));
+      lmutads::setVar(L"CELWEIGHT", int(nearest.weight));
+      lmutads::setVar(L"LWDISPLAY", 1);
+      return RTNORM;
+    } else if (status != RTKWORD) {
+      return RTNORM;
+    } else if (const int option = chosenKeyword(options); option == kList) {
+      printLineweightList(!inches);
+    } else if (option) {
+      lmutads::setVar(L"CELWEIGHT", option == kDefault   ? int(OdDb::kLnWtByLwDefault)
+                                    : option == kByBlock ? int(OdDb::kLnWtByBlock)
+                                                         : int(OdDb::kLnWtByLayer));
+      return RTNORM;
+    } else {
+      printfTerminalLsp(needsWeight);
+    }
+  }
+}
+
+class CKvLWeightCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LWeightCmd"; }
+  int execute() override {
+    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLWeight().execute();
+    showLineweightSettings();
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvSubLWeight);
+ANNOUNCE_COMMAND(CKvLWeightCmd);
+
+}  // namespace

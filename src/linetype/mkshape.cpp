@@ -1,0 +1,153 @@
+#include "app/command.h"
+#include "app/remembered.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/symbol_names.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "geometry/curve3d.h"
+#include "linetype/loaded_shapes.h"
+#include "linetype/shape_file.h"
+#include "prompts/prompts.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text chooseFile{57027, L"MKSHAPE - Select Shape File"}, askName{57021, L"\n输入形名称:"};
+constexpr Text nameRefused{57022, L"\n*无效形名称*"}, nameTooLong{570380, L"请输入长度小于64的名称!"};
+constexpr Text askOverwrite{57033, L"形已经存在。覆盖它吗? [是(Y)/否(N)] <否>:"}, givenUp{57034, L"函数被取消!\n"};
+constexpr Text askResolution{57019, L"\n输入分辨率 <%d>:"}, askPlace{57020, L"\n指定插入点:"},
+    badPoint{57028, L"\n点无效"};
+constexpr Text measuring{57029, L"\nDetermining geometry extents..."}, nothingDrawn{570381, L"divisor is zero."};
+constexpr Text formatting{57031, L"\nFormating coords...."}, writing{57032, L"\nWriting new shape..."},
+    done{57038, L"Done"};
+
+constexpr Remembered<OdString> lastFile{L"KV_MKSHAPE_DEFAULT_FILE", RememberedFor::kProgram};
+constexpr Remembered<double> lastResolution{L"KV_MKSHAPE_DEFAULT_RESOLUTION", 128.0};
+
+class CKvMkshapeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MkShapeCmd"; }
+  int execute() override;
+};
+
+bool askFile(OdString& path) {
+  OdString name = lastFile.get();
+  if (name.empty()) name = withExtension(kvDocManagerPtr()->curDocument()->title(), L".shp");
+  CKvUiNavDialog dialog(CNavFilterArray{{L"", L"*.shp"}});
+  dialog.SetDialogCaption(chooseFile);
+  dialog.SetCreatingFile(true);
+  dialog.SetDefaultFileExtension(L"shp");
+  dialog.SetInitialFileName(name);
+  if (dialog.DoModal() != IDOK) return false;
+  path = dialog.GetData(0);
+  lastFile.set(fileName(path));
+  return true;
+}
+
+bool askShapeName(const OdString& path, OdString& name) {
+  for (;;) {
+    if (kvedGetString(false, askName, name) != RTNORM) return false;
+    if (name.size() >= 64) {
+      printfTerminalLsp(nameTooLong);
+    } else if (!isValidSymbolName(name.trim()) || name.find(L'\u00B7') != name.npos) {
+      printfTerminalLsp(nameRefused);
+    } else {
+      break;
+    }
+  }
+  if (!hasShape(path, name)) return true;
+  bool yes = false;
+  if (askYesNo(askOverwrite, false, yes) != RTNORM) kvutPrintf(givenUp);
+  return yes;
+}
+
+bool askPlaceOfShape(OdGePoint3d& place) {  // UCS
+  for (;;) {
+    const HostStatus status = kvedGetPoint(nullptr, askPlace, place);
+    if (status == RTNORM) return true;
+    if (status != RTNONE) return false;
+    kvutPrintf(badPoint);
+  }
+}
+
+OdResBufList whatCanBeDrawn() {
+  OdResBufList filter{{-4, L"<OR"}};
+  for (const wchar_t* kind :
+       {L"LINE", L"ARC", L"CIRCLE", L"LWPOLYLINE", L"ELLIPSE", L"SPLINE", L"3DFACE", L"SOLID", L"TRACE", L"POLYLINE"}) {
+    filter.push_back({0, kind});
+  }
+  filter.push_back({-4, L"OR>"});
+  return filter;
+}
+
+// The lines of the objects, seen from above the UCS. Curves are followed as closely as the tolerance says; those that
+// hang together are one way.
+std::vector<PenWay> waysOf(const SelectionSet& selection, const OdGePoint3d& place, double tolerance) {
+  std::vector<PenWay> ways;
+  for (const SelectedObject& object : selection) {
+    const auto entity = open<OdDbEntity>(object.id);
+    OdArray<std::unique_ptr<OdGeCurve3d>> curves;
+    if (entity) entity->addBoundaries(curves, false);
+    for (const auto& curve : curves) {
+      const OdGeInterval range = curve->getInterval();
+      OdGePoint3dArray points;
+      curve->getSamplePoints(range.lowerBound(), range.upperBound(), tolerance, points);
+      PenWay way;
+      for (const OdGePoint3d& point : points) way.append((kvdbWcs2Ucs(point) - place.asVector()).convert2d());
+      if (way.isEmpty()) continue;
+      if (!ways.empty() && ways.back().last().distanceTo(way[0]) < 1e-9) {
+        ways.back().insert(ways.back().end(), way.begin() + 1, way.end());
+      } else {
+        ways.push_back(way);
+      }
+    }
+  }
+  return ways;
+}
+
+int CKvMkshapeCmd::execute() {
+  OdString path, name;
+  if (!askFile(path) || !askShapeName(path, name)) return RTERROR;
+  int resolution = int(lastResolution.get());
+  kvedInitGet(kNoZero | kNoNegative);
+  const HostStatus status = kvedGetIntInRange(formatText(askResolution, resolution), 1, 32767, resolution);
+  if (status != RTNORM && status != RTNONE) return RTERROR;
+  if (status == RTNORM && resolution % 8) resolution += 4;
+  OdGePoint3d place;
+  if (!askPlaceOfShape(place)) return RTCAN;
+  SelectionSet selection;
+  if (kvedSSGet({}, selection, whatCanBeDrawn()) != RTNORM) return RTERROR;
+
+  kvutPrintf(measuring);
+  OdGeExtents3d box;
+  for (const SelectedObject& object : selection) {
+    OdGeExtents3d its;
+    const auto entity = open<OdDbEntity>(object.id);
+    if (entity && entity->getGeomExtents(its) == eOk) box.addExt(its);
+  }
+  const double extent = box.isValid() ? box.minPoint.distanceTo(box.maxPoint) / 2 : 0;
+  const std::vector<PenWay> ways = waysOf(selection, place, std::max(extent, 1e-8) / resolution / 5);
+  kvutPrintf(done);
+  if (extentOf(ways) < 1e-10) return kvutPrintf(nothingDrawn), RTERROR;
+  kvutPrintf(formatting);
+  const ShapeCode code = encodeShape(ways, resolution);
+  kvutPrintf(done);
+  if (code.bytes >= kMostShapeBytes) {
+    kvutPrintf(L"\nThe shape needs %d bytes; %d are possible. A lower resolution or fewer objects need less.",
+               code.bytes, kMostShapeBytes);
+    return RTERROR;
+  }
+  kvutPrintf(writing);
+  if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s can't be written.", path), RTERROR;
+  kvutPrintf(done);
+  lastResolution.set(resolution);
+  // Drawings name the compiled file; while there is none, this one is read.
+  return loadShapeFile(withExtension(path, L".shx")) ? RTNORM : RTERROR;
+}
+
+ANNOUNCE_COMMAND(CKvMkshapeCmd);
+
+}  // namespace

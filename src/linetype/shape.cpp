@@ -1,0 +1,149 @@
+#include "entities/shape.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/new_entity.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "editor/coordinates.h"
+#include "editor/jig.h"
+#include "layer/current_layer.h"
+#include "linetype/loaded_shapes.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askName{26558, L"输入形名称或 [?]%s: "}, noDefault{26565, L"\n尚未设立默认值。\n"};
+constexpr Text tooLong{26566, L"\n名称太长。\n"}, notFound{26564, L"找不到形 %s。\n"};
+constexpr Text askToList{28157, L"输入要列出的形名称 <*>: "}, available{28158, L"可用的形:\n"},
+    fileIs{28159, L"文件: %s\n"};
+constexpr Text noMatch{28160, L"\n  找不到匹配的形。\n"}, fromReference{281600, L"   (外部参照依赖)"};
+constexpr Text askPoint{26559, L"指定插入点: "}, askHeight{26560, L"\n指定高度 <%s>: "};
+constexpr Text askRotation{26561, L"\n指定旋转角度 <%s>: "};
+
+// Asks for the place, the height and the rotation in turn.
+class ShapeJig final : public KvEdJig {
+ public:
+  explicit ShapeJig(OdDbShape& shape) : shape_(shape) {}
+
+  bool place() {
+    setDispPrompt(askPoint);
+    setUserInputControls(kAccept3dPoints);
+    if (drag() != kNormal) return false;
+    stage_ = kHeight;
+    setDispPrompt(askHeight, lmutads::FormatReal(1));
+    setUserInputControls(kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted);
+    setSpecialCursorType(kRubberBand);
+    if (!ended(drag(), height_, 1)) return false;
+    stage_ = kRotation;
+    setDispPrompt(askRotation, L"0");
+    setUserInputControls(kAcceptEnter);
+    return ended(drag(), rotation_, 0);
+  }
+
+ private:
+  enum Stage { kPoint, kHeight, kRotation };
+
+  // Enter takes the default.
+  bool ended(int status, double& value, double usual) {
+    if (status == kNull) value = usual, update();
+    return status == kNormal || status == kNull;
+  }
+
+  int sampler() override {
+    if (stage_ == kPoint) return acquirePoint(point_);
+    return stage_ == kHeight ? acquireDist(height_, point_) : acquireAngle(rotation_, point_);
+  }
+
+  // In the plane of the UCS at the current elevation.
+  bool update() override {
+    OdGePoint3d place = kvdbWcs2Ucs(point_);
+    place.z = realVariable(L"ELEVATION");
+    const OdGeVector3d normal = ucsNormalVector();
+    shape_.setNormal(normal);
+    shape_.setPosition(kvdbUcs2Wcs(place));
+    if (height_ > 0) shape_.setSize(height_);
+    const OdGeVector3d ecsX = OdGeMatrix3d::planeToWorld(normal) * OdGeVector3d::kXAxis;
+    shape_.setRotation(ecsX.angleTo(ucsXDir(), normal) + rotation_);
+    return true;
+  }
+  OdDbEntity* entity() const override { return &shape_; }
+
+  OdDbShape& shape_;
+  Stage stage_ = kPoint;
+  OdGePoint3d point_;
+  double height_ = 1, rotation_ = 0;
+};
+
+class CKvShapeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SHAPECMD"; }
+  int execute() override;
+};
+
+void listShapes() {
+  OdString pattern;
+  if (kvedGetString(false, askToList, pattern) != RTNORM) return;
+  if (pattern.trim().empty()) pattern = L"*";
+  kvedPrompt(available);
+  bool found = false;
+  for (const ShapeFileInDrawing& file : shapeFilesOfDrawing()) {
+    kvutPrintf(fileIs, file.isFromReference ? OdString(file.file + OdString(fromReference)) : file.file);
+    int shown = 0;
+    for (const OdString& name : file.shapes) {
+      if (kvutWcMatchEx(name, pattern)) kvutPrintf(++shown % 2 ? L"  %-16s" : L"  %s\n", name.upper());
+    }
+    if (shown % 2) kvutPrintf(L"\n");
+    found |= shown > 0;
+  }
+  if (!found) kvutPrintf(noMatch);
+}
+
+bool isKnown(const OdString& name) {
+  for (const ShapeFileInDrawing& file : shapeFilesOfDrawing()) {
+    const auto isSame = [&](const OdString& shape) { return equalNoCase(shape, name); };
+    if (!file.isFromReference && std::any_of(file.shapes.begin(), file.shapes.end(), isSame)) return true;
+  }
+  return false;
+}
+
+bool askShapeName(OdString& name) {
+  OdString usual;
+  lmutads::getVar(L"SHPNAME", usual);
+  for (;;) {
+    if (kvedGetString(false, formatText(askName, usual.empty() ? usual : L" <" + usual + L">"), name) != RTNORM) {
+      return false;
+    }
+    if (name == L"?" || name == L"_?") return listShapes(), false;
+    if (name.empty()) name = usual;
+    if (name.empty()) {
+      printfTerminalLsp(noDefault);
+    } else if (name.size() > 31 && name != usual) {
+      printfTerminalLsp(tooLong);
+    } else if (isKnown(name)) {
+      name.makeUpper();
+      return true;
+    } else {
+      printfTerminalLsp(L"\n" + formatText(notFound, name.upper()));
+    }
+  }
+}
+
+int CKvShapeCmd::execute() {
+  OdString name;
+  if (!askShapeName(name)) return RTCAN;
+  const UnlockedCurrentLayer unlocked;
+  const OdDbObjectId id = appendEntityToCurrentSpace(newEntity<OdDbShape>());
+  auto shape = open<OdDbShape>(id, OdDb::kForWrite);
+  if (!shape) return RTERROR;
+  if (shape->setName(name) == eOk && ShapeJig(*shape).place()) {
+    lmutads::setVar(L"SHPNAME", name);
+    return RTNORM;
+  }
+  shape->erase();
+  return RTCAN;
+}
+
+ANNOUNCE_COMMAND(CKvShapeCmd);
+
+}  // namespace
