@@ -27,6 +27,7 @@ ImportStatesDialog::ImportStatesDialog(OdArray<SavedState> states, CWnd* parent)
 BOOL ImportStatesDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   auto& table = item<CListCtrl>(192);
+  table.SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
   for (const Text& heading : columns) table.InsertColumn(int(&heading - columns), heading, 100);
   for (const SavedState& state : states_) {
     if (state.isHidden) continue;

@@ -1,5 +1,6 @@
 #include "linetype/loaded_shapes.h"
 
+#include "core/path.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
 #include "editor/document.h"
@@ -25,7 +26,9 @@ OdArray<ShapeFileInDrawing> shapeFilesOfDrawing() {
   return files;
 }
 
-bool loadShapeFile(const OdString& path) {
+bool loadShapeFile(const OdString& file) {
+  // Drawings name the compiled file; while there is none, the text beside it is read.
+  const OdString path = withExtension(file, L".shx");
   OdFontTable::DeletelookUp(path);
   if (!OdShxFont::cast(OdFontTable::load(path).get())) return false;
   OdDbDatabase* database = curDatabase();

@@ -144,8 +144,7 @@ int CKvMkshapeCmd::execute() {
   if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s can't be written.", path), RTERROR;
   kvutPrintf(done);
   lastResolution.set(resolution);
-  // Drawings name the compiled file; while there is none, this one is read.
-  return loadShapeFile(withExtension(path, L".shx")) ? RTNORM : RTERROR;
+  return loadShapeFile(path) ? RTNORM : RTERROR;
 }
 
 ANNOUNCE_COMMAND(CKvMkshapeCmd);
