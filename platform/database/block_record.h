@@ -114,6 +114,7 @@ class OdDbSortentsTable : public OdDbObject {
   // The ids keep their order among themselves. The reference counts for above and below only.
   OdResult place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference = {});
   OdResult swapOrder(OdDbObjectId a, OdDbObjectId b);
+  void setDrawOrder(const std::vector<OdDbObjectId>& order);  // all entities of the block, back to front
   OdDbObjectId blockId() const { return block_; }
   void setBlockId(OdDbObjectId block);
 
@@ -121,8 +122,6 @@ class OdDbSortentsTable : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
-  void setDrawOrder(const std::vector<OdDbObjectId>& order);
-
   std::unordered_map<OdDbObjectId, uint64_t> keys_;  // entities that are drawn as if their handles were these
   OdDbObjectId block_;
 };

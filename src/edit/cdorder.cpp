@@ -1,0 +1,245 @@
+#include "app/command.h"
+#include "blocks/block_reference.h"
+#include "controls/message_dialog.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/styles/layer_record.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text warning{28175, L"警告"};
+constexpr Text warnings[]{
+    {28176,
+     L"“句柄”重排序选项可能导致选定对象被赋予新的句柄。这个选项只建议在在图形顺序选项无法满足要求的极端状况下使用。（"
+     L"例如在一些外部参照图纸中）"},
+    {28177, L"对象重赋句柄可能导致下列问题:"},
+    {28178, L"-一些第三方应用程序的功能无法正常运行。"},
+    {28179, L"-AUTOSSP保存的选择可能会丢失。"},
+    {28180, L"-Verolan组名数据可能会丢失。"},
+    {28181, L"-Verolan填充关联可能会丢失。"},
+    {28182, L"你是否希望继续进行此操作？"}};
+constexpr Text yes{28183, L"是"}, no{28184, L"否"};
+
+// ---- Colours ----
+
+int shownColor(const OdDbEntity& entity) {
+  if (entity.colorIndex() != 256) return entity.colorIndex();
+  auto layer = open<OdDbLayerTableRecord>(entity.layerId());
+  return layer ? layer->color().colorIndex() : 7;
+}
+
+// Which colours there are, also within blocks. The one met last comes first.
+class Colors {
+ public:
+  void meet(const OdDbEntity& entity) {
+    add(all_, shownColor(entity));
+    if (castTo<OdDbBlockReference>(&entity)) {
+      for (int color : ofBlock(entity.blockTableRecord())) add(all_, color);
+    }
+  }
+  OdArray<int> latestFirst() const { return {all_.rbegin(), all_.rend()}; }
+
+ private:
+  static void add(OdArray<int>& colors, int color) {
+    colors.remove(color);
+    colors.append(color);
+  }
+  const OdArray<int>& ofBlock(OdDbObjectId id) {
+    auto [found, isNew] = blocks_.try_emplace(id);
+    auto block = isNew ? open<OdDbBlockTableRecord>(id) : Opened<OdDbBlockTableRecord>();
+    if (!block) return found->second;
+    OdArray<int> colors;
+    for (OdDbObjectId part : block->newIterator()) {
+      auto entity = open<OdDbEntity>(part);
+      if (!entity) continue;
+      add(colors, shownColor(*entity));
+      if (castTo<OdDbBlockReference>(entity.get())) {
+        for (int color : ofBlock(entity->blockTableRecord())) add(colors, color);
+      }
+    }
+    return blocks_[id] = colors;
+  }
+
+  OdArray<int> all_;
+  std::map<OdDbObjectId, OdArray<int>> blocks_;
+};
+
+// ---- Ordering ----
+
+struct ColorOrder {
+  OdArray<int> colors;  // the uppermost first
+  bool byDrawOrder = true, toFront = true;
+
+  void apply(const OdDbObjectIdArray& ids) const;
+};
+
+void ColorOrder::apply(const OdDbObjectIdArray& ids) const {
+  std::map<int, OdDbObjectIdArray> groups;
+  for (OdDbObjectId id : ids) {
+    if (auto entity = open<OdDbEntity>(id)) groups[shownColor(*entity)].append(id);
+  }
+  OdArray<int> order = colors;
+  if (toFront) order.reverse();
+  for (int color : order) {
+    const OdDbObjectIdArray& group = groups[color];
+    if (group.isEmpty()) continue;
+    if (byDrawOrder) {
+      kvedDrawOrderInherit({}, group, toFront ? kInFrontOfAll : kBehindAll);
+      continue;
+    }
+    // The newest objects lie on top.
+    OdDbObjectIdArray copies;
+    if (RxSelectSet(group).deepClone(open<OdDbEntity>(group[0])->ownerId(), copies, {}) != eOk) continue;
+    for (OdDbObjectId id : group) {
+      if (auto old = open<OdDbEntity>(id, OdDb::kForWrite)) old->erase();
+    }
+  }
+}
+
+// The blocks that may be changed, with those inside them.
+void addBlocks(OdDbObjectId id, OdDbObjectIdArray& blocks) {
+  auto block = open<OdDbBlockTableRecord>(id);
+  if (!block || blocks.contains(id) || !block->explodable() || block->isAnonymous() ||
+      block->isFromExternalReference() || block->isDependent()) {
+    return;
+  }
+  blocks.append(id);
+  for (OdDbObjectId part : block->newIterator()) {
+    if (auto reference = open<OdDbBlockReference>(part)) addBlocks(reference->blockTableRecord(), blocks);
+  }
+}
+
+OdDbObjectIdArray contentsOf(OdDbObjectId id) {
+  OdDbObjectIdArray contents;
+  for (OdDbObjectId part : open<OdDbBlockTableRecord>(id)->newIterator()) contents.append(part);
+  return contents;
+}
+
+// ---- Dialog ----
+
+enum Control {
+  kUp = 52867,
+  kDown = 52868,
+  kByDrawOrder = 52869,
+  kByHandle = 52870,
+  kFront = 52871,
+  kBack = 52872,
+  kBlocksToo = 52873,
+  kSwatch = 52874,
+  kColors = 52875,
+};
+
+class CKvCdOrderDlg final : public CKvUiDialog {
+ public:
+  explicit CKvCdOrderDlg(const OdArray<int>& colors) : CKvUiDialog(52866) {
+    SetDialogName(L"CdOrder");
+    order.colors = colors;
+    on(BN_CLICKED, {kByDrawOrder, kByHandle}, &CKvCdOrderDlg::methodChosen);
+    on(LBN_SELCHANGE, kColors, &CKvCdOrderDlg::showColor);
+    on(BN_CLICKED, kUp, &CKvCdOrderDlg::moveUp);
+    on(BN_CLICKED, kDown, &CKvCdOrderDlg::moveDown);
+  }
+  ColorOrder order;
+  bool blocksToo = false;
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    int byDrawOrder = 1, toFront = 1, withBlocks = 0;
+    GetDialogData(L"CdorderMethodCheck", byDrawOrder);
+    GetDialogData(L"CdorderLocationCheck", toFront);
+    GetDialogData(L"CdorderBlockCheck", withBlocks);
+    CheckDlgButton(byDrawOrder ? kByDrawOrder : kByHandle, 1);
+    CheckDlgButton(toFront ? kFront : kBack, 1);
+    CheckDlgButton(kBlocksToo, withBlocks);
+    methodChosen();
+    fill(0);
+    return TRUE;
+  }
+  void OnOK() override {
+    order.byDrawOrder = IsDlgButtonChecked(kByDrawOrder);
+    order.toFront = IsDlgButtonChecked(kFront);
+    blocksToo = IsDlgButtonChecked(kBlocksToo);
+    if (!order.byDrawOrder && !isWarned()) return;
+    SetDialogData(L"CdorderMethodCheck", order.byDrawOrder);
+    SetDialogData(L"CdorderLocationCheck", order.toFront);
+    SetDialogData(L"CdorderBlockCheck", blocksToo);
+    CKvUiDialog::OnOK();
+  }
+  bool isWarned() {
+    CKvMessageDlg message(this);
+    message.setTitle(warning);
+    for (const Text& text : warnings) message.addParagraph(text, true);
+    message.setOkCaption(yes);
+    message.setCancelCaption(no);
+    return message.DoModal() == IDOK;
+  }
+
+  // New objects can only lie in front.
+  void methodChosen() {
+    const bool byDrawOrder = IsDlgButtonChecked(kByDrawOrder);
+    if (!byDrawOrder) CheckDlgButton(kFront, 1), CheckDlgButton(kBack, 0);
+    EnableItems({kFront, kBack}, byDrawOrder);
+  }
+  void fill(int selected) {
+    const auto& list = item<CListBox>(kColors);
+    list.ResetContent();
+    for (int color : order.colors) list.AddString(formatText(L"%d", color));
+    list.SetCurSel(selected);
+    showColor();
+  }
+  void showColor() {
+    const int selected = item<CListBox>(kColors).GetCurSel();
+    if (selected < 0) return;
+    OdCmColor color;
+    color.setColorIndex(order.colors[size_t(selected)]);
+    const CRect frame = item<CStatic>(kSwatch).GetClientRect();
+    const CMemoryDC swatch(frame.Width(), frame.Height(), RGB(color.red(), color.green(), color.blue()));
+    item<CStatic>(kSwatch).SetBitmap(swatch.picture());
+  }
+  void moveUp() { move(-1); }
+  void moveDown() { move(1); }
+  void move(int step) {
+    const int from = item<CListBox>(kColors).GetCurSel(), to = from + step;
+    if (from < 0 || to < 0 || to >= order.colors.length()) return;
+    std::swap(order.colors[size_t(from)], order.colors[size_t(to)]);
+    fill(to);
+  }
+};
+
+class CKvCdOrderCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"CdOrderCmd"; }
+  int execute() override;
+};
+
+int CKvCdOrderCmd::execute() {
+  SelectionSet set;
+  const HostStatus status = kvedSSGet(L":L:R", set, {{-4, L"<NOT"}, {0, L"VIEWPORT"}, {-4, L"NOT>"}});
+  if (status != RTNORM) return status;
+  Colors colors;
+  for (OdDbObjectId id : set.ids()) {
+    if (auto entity = open<OdDbEntity>(id)) colors.meet(*entity);
+  }
+  CKvCdOrderDlg dialog(colors.latestFirst());
+  if (dialog.DoModal() != IDOK) return RTNORM;
+  OdDbObjectIdArray blocks;
+  if (dialog.blocksToo) {
+    for (OdDbObjectId id : set.ids()) {
+      if (auto reference = open<OdDbBlockReference>(id)) addBlocks(reference->blockTableRecord(), blocks);
+    }
+  }
+  for (OdDbObjectId block : blocks) dialog.order.apply(contentsOf(block));
+  dialog.order.apply(set.ids());
+  if (!blocks.isEmpty()) kvedPostRegen(kRegenBlocks);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvCdOrderCmd);
+
+}  // namespace

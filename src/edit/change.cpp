@@ -1,0 +1,158 @@
+#include "annotation/dimension.h"
+#include "annotation/feature_control_frame.h"
+#include "app/command.h"
+#include "core/variables.h"
+#include "edit/change_drags.h"
+#include "edit/change_properties.h"
+#include "edit/elevation.h"
+#include "edit/exported_elevation.h"
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/line.h"
+#include "entities/mline.h"
+#include "entities/polyline3d.h"
+#include "entities/ray.h"
+#include "entities/xline.h"
+#include "geometry/plane.h"
+#include "prompts/last_point.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askChangePoint{20637, L"指定修改点或 [特性(P)]: "};
+constexpr Text viewIsTilted{20659, L"\n视图与 UCS 不平行。命令结果可能不明显。\n"};
+constexpr Text nothingToChange{20660, L"未选择可修改的对象"};
+constexpr Text pointIgnored{20661, L"修改点被忽略"};
+constexpr Text notParallel{206811, L"\n%d 个与 UCS 不平行。\n"};
+constexpr Keywords propertyOption{20320, L"Property Properties _Property Properties"};
+
+class CKvChangeCmd : public RxCommand {
+  const wchar_t* internalName() const override { return L"CHANGECMD"; }
+  int execute() override;
+  HostStatus change(const SelectionSet& objects);
+};
+
+class CKvChpropCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"CHPROPCMD"; }
+  int execute() override;
+};
+
+// ---- What lies in another plane ----
+
+bool isParallelToUcs(const OdDbEntity& entity) {
+  for (OdRxClass* type : {OdDbRay::desc(), OdDbLine::desc(), OdDbXline::desc(), OdDb3dPolyline::desc()}) {
+    if (entity.isKindOf(type)) return true;
+  }
+  OdGePlane plane;
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  if (entity.getPlane(plane, planarity) != eOk || planarity != OdDb::kPlanar) return true;
+  return plane.normal().isParallelTo(ucsNormalVector());
+}
+
+int removeTilted(SelectionSet& objects) {
+  int count = 0;
+  for (OdDbObjectId id : objects.ids()) {
+    auto entity = open<OdDbEntity>(id);
+    if (entity && !isParallelToUcs(*entity)) count += objects.remove(id);
+  }
+  return count;
+}
+
+// ---- Lines: the nearer end comes to the point ----
+
+bool isStartNearer(const OdDbLine& line, const OdGePoint3d& point) {
+  const OdGePlane view(OdGePoint3d::kOrigin, lmutads::getCurViewDirection());
+  const auto seen = [&](const OdGePoint3d& p) { return view.closestPointTo(p); };
+  const double toEnd = seen(point).distanceTo(seen(line.endPoint()));
+  return seen(point).distanceTo(seen(line.startPoint())) <= toEnd;
+}
+
+// On the line through the other end along that axis of the UCS which is closer to the point.
+OdGePoint3d alongAxis(const OdGePoint3d& fixed, const OdGePoint3d& point) {
+  const OdGePoint3d alongX = fixed + ucsXDir() * (point - fixed).dotProduct(ucsXDir());
+  const OdGePoint3d alongY = fixed + ucsYDir() * (point - fixed).dotProduct(ucsYDir());
+  return alongX.distanceTo(point) <= alongY.distanceTo(point) ? alongX : alongY;
+}
+
+void changeLine(OdDbLine& line, const OdGePoint3d& point) {
+  const bool ortho = shortVariable(L"ORTHOMODE");
+  if (isStartNearer(line, point)) {
+    line.setStartPoint(ortho ? alongAxis(line.endPoint(), point) : point);
+  } else {
+    line.setEndPoint(ortho ? alongAxis(line.startPoint(), point) : point);
+  }
+}
+
+HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point) {
+  if (!lmutads::getCurViewDirection().isParallelTo(ucsNormalVector())) kvutPrintf(viewIsTilted);
+  int changed = 0;
+  for (OdDbObjectId id : ids) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity) continue;
+    if (auto* line = castTo<OdDbLine>(entity.get()); line && point) {
+      changeLine(*line, *point);
+      ++changed;
+    } else if (isChangedByQuestions(*entity)) {
+      if (point && ids.length() > 1) kvedPrompt(pointIgnored);
+      const Highlighted highlighted(SelectionSet({id}));
+      ++changed;
+      if (changeByQuestions(*entity, ids.length() == 1 ? point : nullptr) == RTCAN) return RTCAN;
+    }
+  }
+  if (!changed) kvutPrintf(nothingToChange);
+  return RTNORM;
+}
+
+// ---- Commands ----
+
+HostStatus CKvChangeCmd::change(const SelectionSet& objects) {
+  OdGePoint3d point;
+  HostStatus status = RTNORM;
+  {
+    const Highlighted highlighted(objects);
+    kvedInitGet(0, propertyOption);
+    status = kvedGetPoint(nullptr, askChangePoint, point);
+    if (status == RTKWORD) return changeProperties(objects.ids());
+  }
+  if (status != RTNORM && status != RTNONE) return status;
+  point = kvdbUcs2Wcs(point);
+  return changeByPoint(objects.ids(), status == RTNORM ? &point : nullptr);
+}
+
+int CKvChangeCmd::execute() {
+  for (;;) {
+    SelectionSet objects;
+    const HostStatus status = kvedSSGet(L":L:R:C:P", objects);
+    if (status != RTNORM) return status;
+    const int tilted = removeTilted(objects);
+    if (tilted) kvutPrintf(notParallel, tilted);
+    if (!objects.isEmpty()) return change(objects);
+    if (!tilted) return RTNORM;
+  }
+}
+
+int CKvChpropCmd::execute() {
+  SelectionSet objects;
+  const HostStatus status = kvedSSGet(L":L:R:C:P", objects);
+  if (status != RTNORM || objects.isEmpty()) return status;
+  const Highlighted highlighted(objects);
+  return changeProperties(objects.ids());
+}
+
+ANNOUNCE_COMMAND(CKvChangeCmd);
+ANNOUNCE_COMMAND(CKvChpropCmd);
+
+}  // namespace
+
+unsigned procForChangez(SelectionSet& objects, double elevation) {
+  removeTilted(objects);
+  HeightChanges heights;
+  unsigned count = 0;
+  for (OdDbObjectId id : objects.ids()) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    count += entity && heights.setElevation(*entity, elevation, true);
+  }
+  return count;
+}

@@ -1,0 +1,250 @@
+#include "edit/change_drags.h"
+
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/text_style.h"
+#include "database/symbol_names.h"
+#include "drag/common_jig.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/circle.h"
+#include "entities/plane_image.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askRadius{20691, L"\n指定新的圆半径 <不修改>: "};
+constexpr Text askBlockPlace{20692, L"\n指定新块的插入点 <不修改>: "};
+constexpr Text askBlockAngle{20693, L"\n指定新块的旋转角度 <%s>: "};
+constexpr Text askTextPlace{20682, L"\n指定新的文字插入点 <不修改>: "};
+constexpr Text askStyle{20683, L"\n输入新文字样式 <%s>: "};
+constexpr Text askHeight{20684, L"\n指定新高度 <%s>: "};
+constexpr Text askTextAngle{20685, L"\n指定新的旋转角度 <%s>: "};
+constexpr Text askText{20686, L"\n输入新文字 <%s>: "}, askFirstText{20687, L"\n输入新文字: "};
+constexpr Text invalidStyle{20689, L"\n文字样式名无效。"};
+constexpr Text unknownStyle{20690, L"\n样式“%s”未定义 - 请使用 STYLE 命令。"};
+constexpr Text askTag{20698, L"\n输入新标记 <%s>: "}, askFirstTag{20699, L"\n输入新标记: "};
+constexpr Text askQuestion{20700, L"\n输入新提示 <%s>: "}, askFirstQuestion{20701, L"\n输入新提示: "};
+constexpr Text askValue{20702, L"\n输入新默认值 <%s>: "}, askFirstValue{20703, L"\n输入新默认值: "};
+
+// One value, while a copy of the object shows what comes of it.
+class ValueDrag final : public CKvCommonJig {
+ public:
+  ValueDrag(const OdDbEntity& shown, AcquireMode mode, const OdString& prompt) : copy_(cloneOf(shown)) {
+    entity_ = copy_.get();
+    setAcquireMode(mode);
+    setDispPrompt(prompt);
+    setUserInputControls(kFollowOrtho | kAcceptEnter | kAnyBlankEnds | kBaseElevation |
+                         (mode == kDistance ? kNoZeroAccepted | kNoNegativeAccepted : 0));
+  }
+  void from(const OdGePoint3d& base) {
+    basePoint_ = base;
+    setBasePointMode(true);
+  }
+  // RTNORM with the value applied, RTNONE on Enter, RTCAN.
+  template <class T>
+  HostStatus applyTo(T& entity, std::function<void(T&, ValueDrag&)> apply) {
+    follow_ = [this, apply] { apply(static_cast<T&>(*copy_), *this); };
+    const int status = drag();
+    if (status == kNull) return RTNONE;
+    if (status != kNormal) return RTCAN;
+    apply(entity, *this);
+    return RTNORM;
+  }
+  const OdGePoint3d& point() const { return currentPoint_; }
+  double distance() const { return currentDistance_; }
+  double angle() const { return angleFromXAxis(currentAngle_); }  // from the X axis of the UCS
+
+ private:
+  HostStatus run() override { return RTREJ; }
+  bool update() override { return follow_(), true; }
+
+  std::unique_ptr<OdDbEntity> copy_;
+  std::function<void()> follow_;
+};
+
+// A point at the height, over the UCS, of another one.
+OdGePoint3d atHeightOf(const OdGePoint3d& place, const OdGePoint3d& point) {
+  OdGePoint3d ucs = kvdbWcs2Ucs(point);
+  ucs.z = kvdbWcs2Ucs(place).z;
+  return kvdbUcs2Wcs(ucs);
+}
+
+double ucsAngle(const OdDbEntity& entity) { return ecsAngle(ucsXDir(), entity.normal()); }
+
+OdString angleText(double rotation, const OdDbEntity& entity) {
+  const TemporaryVariable allZeros(L"DIMZIN", 0);
+  return kvdbAngToS(rotation - ucsAngle(entity));
+}
+
+// ---- Circles and blocks ----
+
+HostStatus changeCircle(OdDbCircle& circle, const OdGePoint3d* changePoint) {
+  if (changePoint) {
+    const double radius = atHeightOf(circle.center(), *changePoint).distanceTo(circle.center());
+    return radius > 1e-10 && circle.setRadius(radius) == eOk ? RTNORM : RTREJ;
+  }
+  ValueDrag drag(circle, ValueDrag::kDistance, askRadius);
+  drag.from(circle.center());
+  return drag.applyTo<OdDbCircle>(circle, [](OdDbCircle& shown, ValueDrag& at) { shown.setRadius(at.distance()); });
+}
+
+HostStatus changeBlock(OdDbBlockReference& reference, const OdGePoint3d* changePoint) {
+  const auto moveTo = [place = reference.position()](OdDbBlockReference& shown, const OdGePoint3d& point) {
+    shown.transformBy(OdGeMatrix3d::translation(atHeightOf(place, point) - shown.position()));
+  };
+  if (changePoint) {
+    moveTo(reference, *changePoint);
+  } else {
+    ValueDrag drag(reference, ValueDrag::kPoint, askBlockPlace);
+    const HostStatus status = drag.applyTo<OdDbBlockReference>(
+        reference, [&](OdDbBlockReference& shown, ValueDrag& at) { moveTo(shown, at.point()); });
+    if (status == RTCAN) return RTCAN;
+  }
+  ValueDrag drag(reference, ValueDrag::kAngle, formatText(askBlockAngle, angleText(reference.rotation(), reference)));
+  drag.from(reference.position());
+  return drag.applyTo<OdDbBlockReference>(reference, [](OdDbBlockReference& shown, ValueDrag& at) {
+    const double turn = ucsAngle(shown) + at.angle() - shown.rotation();
+    shown.transformBy(OdGeMatrix3d::rotation(turn, shown.normal(), shown.position()));
+  });
+}
+
+// ---- Texts ----
+
+bool runsBetweenPoints(const OdDbText& text) {
+  return text.horizontalMode() == OdDbText::kAligned || text.horizontalMode() == OdDbText::kFit;
+}
+
+// With ORTHOMODE the text runs along an axis of the UCS.
+OdGePoint3d alongAxis(const OdGePoint3d& fixed, const OdGePoint3d& point) {
+  if (!shortVariable(L"ORTHOMODE")) return point;
+  const OdGePoint3d base = kvdbWcs2Ucs(fixed);
+  OdGePoint3d ucs = kvdbWcs2Ucs(point);
+  (std::abs(ucs.x - base.x) >= std::abs(ucs.y - base.y) ? ucs.y : ucs.x) =
+      std::abs(ucs.x - base.x) >= std::abs(ucs.y - base.y) ? base.y : base.x;
+  return kvdbUcs2Wcs(ucs);
+}
+
+// Of a text between two points the nearer one moves.
+void moveText(OdDbText& text, const OdGePoint3d& point) {
+  const OdGePoint3d start = text.position(), end = text.alignmentPoint(), to = atHeightOf(start, point);
+  if (text.isDefaultAlignment()) {
+    text.setPosition(to);
+  } else if (!runsBetweenPoints(text)) {
+    text.setAlignmentPoint(to);
+  } else if (to.distanceTo(end) >= to.distanceTo(start)) {
+    text.setPosition(alongAxis(end, to));
+  } else {
+    text.setAlignmentPoint(alongAxis(start, to));
+  }
+}
+
+HostStatus changeStyle(OdDbText& text) {
+  for (;;) {
+    auto style = open<OdDbTextStyleTableRecord>(text.textStyle());
+    const OdString now = style ? style->getName() : OdString();
+    style.close();
+    OdString name;
+    const HostStatus status = kvedGetString(true, formatText(askStyle, now), name);
+    if (status != RTNORM) return status;
+    name.trim();
+    if (name.isEmpty()) return RTNONE;
+    if (!isValidSymbolName(name)) {
+      printfTerminalLsp(invalidStyle);
+      continue;
+    }
+    style = open<OdDbTextStyleTableRecord>(open<OdDbTextStyleTable>(curDatabase()->getTextStyleTableId())->getAt(name));
+    if (!style) return printfTerminalLsp(unknownStyle, name), RTERROR;
+    text.setTextStyle(style->objectId());
+    text.setOblique(style->obliquingAngle());
+    text.setWidthFactor(style->xScale());
+    text.mirrorInX(style->flagBits() & 2);
+    text.mirrorInY(style->flagBits() & 4);
+    return RTNORM;
+  }
+}
+
+HostStatus askWords(bool blanks, const Text& prompt, const Text& firstPrompt, const OdString& now, OdString& words) {
+  return kvedGetString(blanks, now.isEmpty() ? OdString(firstPrompt) : formatText(prompt, now), words);
+}
+
+// Two backslashes at the beginning stand for one: a single one could not be told from none.
+OdString withoutGuard(const OdString& words) { return words.starts_with(L"\\\\") ? words.mid(1) : words; }
+
+HostStatus changeWords(OdDbText& text) {
+  OdString words;
+  auto* definition = castTo<OdDbAttributeDefinition>(&text);
+  if (!definition) {
+    const HostStatus status = askWords(true, askText, askFirstText, text.textString(), words);
+    if (status == RTNORM && !words.isEmpty()) text.setTextString(words);
+    return status;
+  }
+  if (askWords(false, askTag, askFirstTag, definition->tag(), words) == RTCAN) return RTCAN;
+  if (!words.isEmpty()) definition->setTag(words.makeUpper());
+  if (!definition->isConstant()) {
+    if (askWords(false, askQuestion, askFirstQuestion, definition->prompt(), words) == RTCAN) return RTCAN;
+    if (!words.isEmpty()) definition->setPrompt(withoutGuard(words));
+  }
+  if (askWords(false, askValue, askFirstValue, definition->textString(), words) == RTCAN) return RTCAN;
+  if (!words.isEmpty()) definition->setTextString(withoutGuard(words));
+  return RTNORM;
+}
+
+bool hasFixedHeight(const OdDbText& text) {
+  auto style = open<OdDbTextStyleTableRecord>(text.textStyle());
+  return style && style->textSize() > 0;
+}
+
+OdGePoint3d anchorOf(const OdDbText& text) {
+  return text.isDefaultAlignment() || runsBetweenPoints(text) ? text.position() : text.alignmentPoint();
+}
+
+HostStatus changeText(OdDbText& text, const OdGePoint3d* changePoint) {
+  if (changePoint) {
+    moveText(text, *changePoint);
+  } else {
+    ValueDrag drag(text, ValueDrag::kPoint, askTextPlace);
+    const auto original = cloneOf(text);
+    const HostStatus status = drag.applyTo<OdDbText>(text, [&](OdDbText& shown, ValueDrag& at) {
+      if (&shown != &text) shown.copyFrom(original.get());
+      moveText(shown, at.point());
+    });
+    if (status == RTCAN) return RTCAN;
+  }
+  if (changeStyle(text) == RTCAN) return RTCAN;
+  if (text.horizontalMode() != OdDbText::kAligned && !hasFixedHeight(text)) {
+    ValueDrag drag(text, ValueDrag::kDistance, formatText(askHeight, formatDistanceDimzin1(text.height())));
+    drag.from(anchorOf(text));
+    const HostStatus status =
+        drag.applyTo<OdDbText>(text, [](OdDbText& shown, ValueDrag& at) { shown.setHeight(at.distance()); });
+    if (status == RTCAN) return RTCAN;
+  }
+  if (!runsBetweenPoints(text)) {
+    ValueDrag drag(text, ValueDrag::kAngle, formatText(askTextAngle, angleText(text.rotation(), text)));
+    drag.from(anchorOf(text));
+    const HostStatus status = drag.applyTo<OdDbText>(
+        text, [](OdDbText& shown, ValueDrag& at) { shown.setRotation(ucsAngle(shown) + at.angle()); });
+    if (status == RTCAN) return RTCAN;
+  }
+  return changeWords(text);
+}
+
+}  // namespace
+
+bool isChangedByQuestions(const OdDbEntity& entity) {
+  return castTo<OdDbCircle>(&entity) || castTo<OdDbText>(&entity) || castTo<OdDbBlockReference>(&entity);
+}
+
+HostStatus changeByQuestions(OdDbEntity& entity, const OdGePoint3d* changePoint) {
+  if (auto* circle = castTo<OdDbCircle>(&entity)) return changeCircle(*circle, changePoint);
+  if (auto* reference = castTo<OdDbBlockReference>(&entity)) return changeBlock(*reference, changePoint);
+  if (auto* text = castTo<OdDbText>(&entity)) return changeText(*text, changePoint);
+  return RTREJ;
+}

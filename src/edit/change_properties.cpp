@@ -1,0 +1,440 @@
+#include "edit/change_properties.h"
+
+#include "annotation/annotative.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/symbol_names.h"
+#include "edit/elevation.h"
+#include "editor/color_prompt.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/name_lists.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askProperty{
+    20639,
+    L"\n输入要更改的特性 "
+    L"[颜色(C)/标高(E)/图层(LA)/线型(LT)/线型比例(S)/线宽(LW)/厚度(T)/透明度(TR)/材质(M)/注释性(A)]: "};
+constexpr Text askPropertyOrPlotStyle{
+    20672,
+    L"\n输入要更改的特性 "
+    L"[颜色(C)/标高(E)/图层(LA)/线型(LT)/线型比例(S)/线宽(LW)/厚度(T)/透明度(TR)/材质(M)/打印样式(PL)/注释性(A)]: "};
+constexpr Keywords properties{
+    20321,
+    L"Color Colour LAyer LType ltScale Thickness Propertys Properties LWeight TRansparency Material Annotative "
+    L"Elevation "
+    L"_Color Colour LAyer LType ltScale Thickness Propertys Properties LWeight TRansparency Material Annotative "
+    L"Elevation"};
+constexpr Keywords propertiesAndPlotStyle{
+    20322,
+    L"Color Colour LAyer LType ltScale Thickness Propertys Properties LWeight TRansparency Material Annotative "
+    L"PLotstyle "
+    L"Elevation _Color Colour LAyer LType ltScale Thickness Propertys Properties LWeight TRansparency Material "
+    L"Annotative PLotstyle Elevation"};
+constexpr Text askAnnotative{20640, L"\n是否使其为注释性的？[是(Y)/否(N)] <%s>: "};
+constexpr Text askElevation{20650, L"\n指定新标高 <%s>: "};
+constexpr Text askThickness{20651, L"\n指定新厚度 <%s>: "};
+constexpr Text askLinetypeScale{20652, L"\n指定新线型比例 <%s>: "};
+constexpr Text askLineWeight{20653, L"\n输入新线宽 <%s>: "};
+constexpr Text askLineWeightAgain{20654, L"\n输入新对象的默认线宽或 [?]: "};
+constexpr Text invalidLineWeight{20655, L"\n线宽数无效。"};
+constexpr Text needLineWeight{20656, L"\n需要线宽单位中的权值。"};
+constexpr Text lineWeightRounded{20657, L"\n线宽圆整为最近的有效值 %s"};
+constexpr Text scalesMayChange{20658, L"更改注释性特性可能会更改某些图纸空间视口\n中对象的大小、位置或可见性"};
+constexpr Text varies{20666, L"多种"}, usual{20667, L"默认"}, none{20668, L"无"}, yes{20669, L"是"}, no{20670, L"否"};
+constexpr Text globalMaterial{20671, L"全局"};
+constexpr Text askPlotStyle{20673, L"\n输入打印样式或 [?] <%s>: "};
+constexpr Text unknownPlotStyle{20674, L"未知打印样式。"};
+constexpr Text plotStyles{20675, L"\n打印样式:\n-----------------"};
+constexpr Text askTransparency{206813, L"\n指定透明度值<%s>:"};
+constexpr Text needPercent{206814, L"\n需要 0 和 90 之间的整数.\n"};
+constexpr Keywords yesNo{10002, L"No Yes _No Yes"};
+constexpr Keywords lineWeightWords{20323, L"BYBlock BYLayer Default ? _BYBlock BYLayer Default ?"};
+enum LineWeightWord { kByBlock = 1, kByLayer, kDefault, kList };
+
+// How names of layers, linetypes and materials are asked for.
+struct NameQuestion {
+  Text ask, notFound, invalid;
+};
+constexpr NameQuestion layerQuestion{
+    {20641, L"\n输入新图层名 <%s>: "}, {20642, L"\n找不到图层“%s”。"}, {20643, L"\n图层名无效。"}};
+constexpr NameQuestion linetypeQuestion{{20644, L"\n输入新线型名 <%s>: "},
+                                        {20645, L"\n线型“%s”未找到。请用 LINETYPE 命令来加载。"},
+                                        {20646, L"\n线型名无效。"}};
+constexpr NameQuestion materialQuestion{
+    {20647, L"\n输入新材质名称 <%s>: "}, {20648, L"\n找不到材质“%s”。"}, {20649, L"\n材质名无效。"}};
+
+bool isMetric() { return shortVariable(L"LWUNITS", 1); }
+
+OdString lineWeightText(int weight, bool withNames) {
+  if (weight == OdDb::kLnWtByLayer) return L"ByLayer";
+  if (weight == OdDb::kLnWtByBlock) return L"ByBlock";
+  if (weight == OdDb::kLnWtByLwDefault) return usual;
+  if (!weight && withNames) return none;
+  return isMetric() ? formatText(L"%.2f mm", weight / 100.0) : formatText(L" %.3f\"", weight / 2540.0);
+}
+
+OdString transparencyText(OdCmTransparency transparency) {
+  if (transparency.isByLayer()) return L"ByLayer";
+  if (transparency.isByBlock()) return L"ByBlock";
+  return formatText(L"%d", transparency.percent());
+}
+
+bool isAnnotative(const OdDbEntity& entity) {
+  auto* annotative = query<OdDbAnnotativeObjectPE>(&entity);
+  return annotative && annotative->annotative(&entity);
+}
+
+// ---- One property of all selected objects ----
+
+struct Property {
+  std::optional<OdString> shown;                // of all of them; the word for "varies" when they differ
+  std::function<void(OdDbEntity&)> apply = {};  // empty: it stays
+
+  void gather(const OdString& value) {
+    if (!shown) shown = value;
+    if (*shown != value) shown = varies;
+  }
+  OdString text() const { return shown.value_or(OdString()); }
+  void choose(const OdString& value, std::function<void(OdDbEntity&)> change) {
+    shown = value;
+    apply = std::move(change);
+  }
+};
+
+class PropertyList {
+ public:
+  explicit PropertyList(const OdDbObjectIdArray& ids);
+  HostStatus ask();
+
+ private:
+  HostStatus askName(const NameQuestion& question, const OdString& now, const std::function<NamedItem(OdString)>& find,
+                     NamedItem& found) const;
+  HostStatus askNumber(const Text& question, int bits, Property& property, double& value) const;
+  HostStatus colorOption();
+  HostStatus layerOption();
+  HostStatus linetypeOption();
+  HostStatus materialOption();
+  HostStatus linetypeScaleOption();
+  HostStatus elevationOption();
+  HostStatus thicknessOption();
+  HostStatus lineWeightOption();
+  HostStatus transparencyOption();
+  HostStatus annotativeOption();
+  HostStatus plotStyleOption();
+  void setAnnotative(OdDbEntity& entity, bool on);
+
+  const OdDbObjectIdArray ids_;
+  Property color_, elevation_, layer_, linetype_, linetypeScale_, lineWeight_, thickness_, material_, annotative_,
+      plotStyle_, transparency_;
+  HeightChanges heights_;
+  int mayLoseScales_ = 0;  // what the warning was answered with
+};
+
+PropertyList::PropertyList(const OdDbObjectIdArray& ids) : ids_(ids) {
+  for (OdDbObjectId id : ids) {
+    auto entity = open<OdDbEntity>(id);
+    if (!entity) continue;
+    color_.gather(entity->color().colorNameForDisplay());
+    layer_.gather(entity->layer());
+    linetype_.gather(entity->linetype());
+    linetypeScale_.gather(formatLinearDistance(entity->linetypeScale()));
+    lineWeight_.gather(lineWeightText(entity->lineWeight(), true));
+    material_.gather(entity->material());
+    thickness_.gather(formatLinearDistance(entity->thickness()));
+    transparency_.gather(transparencyText(entity->transparency()));
+    plotStyle_.gather(getReservedStringCopy(entity->plotStyleName()));
+    if (!annotative_.shown) annotative_.shown = isAnnotative(*entity) ? yes : no;
+    if (auto height = elevationOf(*entity)) {
+      elevation_.gather(std::isnan(*height) ? OdString(varies) : formatLinearDistance(*height));
+    }
+  }
+  if (!elevation_.shown) elevation_.shown = formatLinearDistance(0);
+}
+
+HostStatus PropertyList::ask() {
+  const bool hasPlotStyles = !curDatabase()->plotStyleMode();
+  using Option = HostStatus (PropertyList::*)();
+  const std::pair<const wchar_t*, Option> options[] = {
+      {L"Color", &PropertyList::colorOption},           {L"Colour", &PropertyList::colorOption},
+      {L"LAyer", &PropertyList::layerOption},           {L"LType", &PropertyList::linetypeOption},
+      {L"ltScale", &PropertyList::linetypeScaleOption}, {L"Thickness", &PropertyList::thicknessOption},
+      {L"LWeight", &PropertyList::lineWeightOption},    {L"TRansparency", &PropertyList::transparencyOption},
+      {L"Material", &PropertyList::materialOption},     {L"Annotative", &PropertyList::annotativeOption},
+      {L"PLotstyle", &PropertyList::plotStyleOption},   {L"Elevation", &PropertyList::elevationOption}};
+  for (;;) {
+    kvedInitGet(0, hasPlotStyles ? propertiesAndPlotStyle : properties);
+    OdString word;
+    const HostStatus status = kvedGetKword(hasPlotStyles ? askPropertyOrPlotStyle : askProperty, word);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE) break;
+    for (auto [name, option] : options) {
+      if (status == RTNORM && equalNoCase(word, name) && (this->*option)() == RTCAN) return RTCAN;
+    }
+  }
+  for (OdDbObjectId id : ids_) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    for (const Property* property : {&color_, &layer_, &linetype_, &linetypeScale_, &lineWeight_, &material_,
+                                     &elevation_, &thickness_, &annotative_, &transparency_, &plotStyle_}) {
+      if (entity && property->apply) property->apply(*entity);
+    }
+  }
+  return RTNORM;
+}
+
+// ---- Options: each leaves its property alone on Enter ----
+
+HostStatus PropertyList::colorOption() {
+  OdCmColor color;
+  color.setColorMethod(OdCmColor::kNone);
+  if (!kvedSetColorPrompt(formatText(L"\nNew color <%s>: ", color_.text()), color, true)) return RTCAN;
+  if (color.isNone()) return RTNONE;
+  color_.choose(color.colorNameForDisplay(), [color](OdDbEntity& entity) { entity.setColor(color); });
+  return RTNORM;
+}
+
+HostStatus PropertyList::askName(const NameQuestion& question, const OdString& now,
+                                 const std::function<NamedItem(OdString)>& find, NamedItem& found) const {
+  for (;;) {
+    OdString name;
+    const HostStatus status = kvedGetString(true, formatText(question.ask, now), name);
+    if (status != RTNORM) return status;
+    name.trim();
+    if (name.isEmpty()) return RTNONE;
+    found = find(name);
+    if (found.id) return RTNORM;
+    if (isValidSymbolName(name)) {
+      printfTerminalLsp(question.notFound, name);
+    } else {
+      printfTerminalLsp(question.invalid);
+    }
+  }
+}
+
+NamedItem findIn(const NamedItems& items, const OdString& name) {
+  for (const NamedItem& item : items) {
+    if (equalNoCase(item.name, name)) return item;
+  }
+  return {};
+}
+
+HostStatus PropertyList::layerOption() {
+  NamedItem layer;
+  const HostStatus status = askName(
+      layerQuestion, layer_.text(), [](const OdString& name) { return findIn(getLayerNameList(), name); }, layer);
+  if (status != RTNORM) return status;
+  layer_.choose(layer.name, [id = layer.id](OdDbEntity& entity) { entity.setLayer(id, true, true); });
+  return RTNORM;
+}
+
+// One that the drawing lacks comes from the usual file.
+NamedItem findLinetype(OdString name) {
+  if (matchKeywordPrefix(name, {L"_ByLayer", L"_ByBlock"}) >= 0) name = name.mid(1);
+  NamedItem found = findIn(getLinetypeNameList(), name);
+  OdDbDatabase* drawing = curDatabase();
+  if (!found.id && isValidSymbolName(name) &&
+      drawing->loadLineTypeFile(name, drawing->measurement() ? L"acadiso.lin" : L"acad.lin") == eOk) {
+    found = findIn(getLinetypeNameList(), name);
+  }
+  return found;
+}
+
+HostStatus PropertyList::linetypeOption() {
+  NamedItem linetype;
+  const HostStatus status = askName(linetypeQuestion, linetype_.text(), findLinetype, linetype);
+  if (status != RTNORM) return status;
+  linetype_.choose(linetype.name, [id = linetype.id](OdDbEntity& entity) { entity.setLinetype(id); });
+  return RTNORM;
+}
+
+HostStatus PropertyList::materialOption() {
+  NamedItem material;
+  const auto find = [](const OdString& name) {
+    return findIn(getMaterialNameList(), name == OdString(globalMaterial) ? OdString(L"Global") : name);
+  };
+  const HostStatus status = askName(materialQuestion, material_.text(), find, material);
+  if (status != RTNORM) return status;
+  material_.choose(material.name, [id = material.id](OdDbEntity& entity) { entity.setMaterial(id); });
+  return RTNORM;
+}
+
+HostStatus PropertyList::askNumber(const Text& question, int bits, Property& property, double& value) const {
+  kvedInitGet(bits);
+  return kvedGetDist(nullptr, formatText(question, property.text()), value);
+}
+
+HostStatus PropertyList::linetypeScaleOption() {
+  double scale = 0;
+  const HostStatus status = askNumber(askLinetypeScale, kNoZero, linetypeScale_, scale);
+  if (status != RTNORM) return status;
+  linetypeScale_.choose(formatLinearDistance(scale),
+                        [scale](OdDbEntity& entity) { entity.setLinetypeScale(std::abs(scale)); });
+  return RTNORM;
+}
+
+HostStatus PropertyList::elevationOption() {
+  double height = 0;
+  const HostStatus status = askNumber(askElevation, 0, elevation_, height);
+  if (status != RTNORM) return status;
+  elevation_.choose(formatLinearDistance(height),
+                    [this, height](OdDbEntity& entity) { heights_.setElevation(entity, height); });
+  return RTNORM;
+}
+
+HostStatus PropertyList::thicknessOption() {
+  double thickness = 0;
+  const HostStatus status = askNumber(askThickness, 0, thickness_, thickness);
+  if (status != RTNORM) return status;
+  thickness_.choose(formatLinearDistance(thickness),
+                    [this, thickness](OdDbEntity& entity) { heights_.setThickness(entity, thickness); });
+  return RTNORM;
+}
+
+void listLineWeights() {
+  OdString text = formatText(L"\nByLayer ByBlock  %s", OdString(usual));
+  for (int i = 0; i < 24; ++i) {
+    text += i % 6 ? L"  " : L"\n";
+    text += isMetric() ? formatText(L"%.2f mm", OdDb::lineWeights[i] / 100.0)
+                       : formatText(L"%.3f\"", OdDb::lineWeights[i] / 2540.0);
+  }
+  kvedPrompt(text);
+}
+
+HostStatus PropertyList::lineWeightOption() {
+  const auto choose = [this](int weight, bool withNames) {
+    lineWeight_.choose(lineWeightText(weight, withNames),
+                       [weight](OdDbEntity& entity) { entity.setLineWeight(OdDb::LineWeight(weight)); });
+    return RTNORM;
+  };
+  OdString prompt = formatText(askLineWeight, lineWeight_.text());
+  for (;;) {
+    kvedInitGet(kAnyText, lineWeightWords);
+    double value = 0;
+    const HostStatus status = kvedGetReal(prompt, value);
+    if (status == RTKWORD) {
+      switch (chosenKeyword(lineWeightWords)) {
+        case kByBlock:
+          return choose(OdDb::kLnWtByBlock, true);
+        case kByLayer:
+          return choose(OdDb::kLnWtByLayer, true);
+        case kDefault:
+          return choose(OdDb::kLnWtByLwDefault, true);
+        case kList:
+          listLineWeights();
+          prompt = askLineWeightAgain;
+          break;
+        default:
+          printfTerminalLsp(needLineWeight);
+      }
+    } else if (status != RTNORM) {
+      return status;
+    } else if (value < 0) {
+      printfTerminalLsp(invalidLineWeight);
+    } else {
+      const double exact = std::min(value * (isMetric() ? 100 : 2540), 1e6);
+      const int nearest = OdDb::nearestLineWeight(int(exact + 1e-9));
+      choose(nearest, false);
+      if (std::abs(nearest - exact) > (isMetric() ? 1e-6 : 1)) kvutPrintf(lineWeightRounded, lineWeight_.text());
+      return RTNORM;
+    }
+  }
+}
+
+HostStatus PropertyList::transparencyOption() {
+  for (;;) {
+    OdString answer;
+    const HostStatus status = kvedGetString(false, formatText(askTransparency, transparency_.text()), answer);
+    if (status != RTNORM) return status;
+    if (answer.isEmpty()) return RTNONE;
+    OdCmTransparency transparency;
+    double percent = -1;
+    if (equalNoCase(answer, L"ByBlock") || equalNoCase(answer, L"_ByBlock")) {
+      transparency = OdCmTransparency(uint32_t(OdCmTransparency::kByBlock) << 24);
+    } else if (!equalNoCase(answer, L"ByLayer") && !equalNoCase(answer, L"_ByLayer")) {
+      kvdbDisToF(answer, kDecimal, percent);
+      if (percent < 0 || percent > 90 || percent != std::floor(percent)) {
+        printfTerminalLsp(needPercent);
+        continue;
+      }
+      transparency = OdCmTransparency::fromPercent(int(percent));
+    }
+    transparency_.choose(transparencyText(transparency),
+                         [transparency](OdDbEntity& entity) { entity.setTransparency(transparency); });
+    return RTNORM;
+  }
+}
+
+HostStatus PropertyList::annotativeOption() {
+  kvedInitGet(0, yesNo);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askAnnotative, annotative_.text()), word);
+  if (status != RTNORM) return status;
+  const bool on = equalNoCase(word, L"Yes");
+  annotative_.choose(on ? yes : no, [this, on](OdDbEntity& entity) { setAnnotative(entity, on); });
+  return RTNORM;
+}
+
+// Objects that were shown at several scales lose all but one: that is asked once.
+void PropertyList::setAnnotative(OdDbEntity& entity, bool on) {
+  auto* annotative = query<OdDbAnnotativeObjectPE>(&entity);
+  if (!annotative || annotative->annotative(&entity) == on) return;
+  if (!on && !mayLoseScales_) {
+    mayLoseScales_ = KvUiMessageBox(nullptr, scalesMayChange, MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2);
+  }
+  if (on || mayLoseScales_ == IDOK) annotative->setAnnotative(&entity, on);
+}
+
+// One that only a plot style table knows gets its name in the drawing.
+OdDbObjectId findPlotStyle(const OdString& name) {
+  auto names = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId(), OdDb::kForWrite);
+  if (!names) return {};
+  OdDbObjectId id = names->getAt(name);
+  if (!id && collectPlotStyleNamesWithBy(true).contains(name)) {
+    auto added = names->setAt(name, std::make_unique<OdDbPlaceHolder>());
+    if (added) id = added->objectId();
+  }
+  return id;
+}
+
+HostStatus PropertyList::plotStyleOption() {
+  for (;;) {
+    OdString name;
+    const HostStatus status = kvedGetString(true, formatText(askPlotStyle, plotStyle_.text()), name);
+    if (status != RTNORM) return status;
+    name.trim();
+    if (name.isEmpty()) return RTNONE;
+    for (int i = 0; i < 3; ++i) {
+      if (kvdbIsReservedString(name, i)) name = kvdbGetReservedString(i, false);
+    }
+    OdDb::PlotStyleNameType type = OdDb::kPlotStyleById;
+    OdDbObjectId id;
+    if (name == L"?" || name == L"_?") {
+      kvutPrintf(plotStyles);
+      for (const OdString& known : collectPlotStyleNamesWithBy(true)) kvutPrintf(L"\n%s", known);
+      continue;
+    }
+    if (equalNoCase(name, L"ByLayer")) {
+      type = OdDb::kPlotStyleByLayer;
+    } else if (equalNoCase(name, L"ByBlock")) {
+      type = OdDb::kPlotStyleByBlock;
+    } else if (id = findPlotStyle(name); !id) {
+      kvutPrintf(unknownPlotStyle);
+      continue;
+    }
+    plotStyle_.choose(getReservedStringCopy(name),
+                      [type, id](OdDbEntity& entity) { entity.setPlotStyleName(type, id); });
+    return RTNORM;
+  }
+}
+
+}  // namespace
+
+HostStatus changeProperties(const OdDbObjectIdArray& ids) { return PropertyList(ids).ask(); }

@@ -1,0 +1,124 @@
+#include "app/command.h"
+#include "controls/message_dialog.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askKind{20008, L"\n输入要转换的对象类型 [图案填充(H)/多段线(P)/全部(A)] <全部>:"};
+constexpr Text askScope{20009, L"\n输入对象选择选项 [选择(S)/全部(A)] <全部>:"};
+constexpr Text selectObjects{20010, L"选择要转换的对象: "};
+constexpr Text hatchesMayChange{20011, L"转换后，图案填充对象的外观可能会发生更改。希望执行什么操作？"};
+constexpr Text polylinesConverted{20012, L"\n已转换 %d 个二维多段线对象。"};
+constexpr Text hatchesConverted{20013, L"\n已转换 %d 个填充对象。"};
+constexpr Text warning{20014, L"转换 - 图案填充对象警告"};
+constexpr Text convert{20016, L"转换"}, cancel{20017, L"取消"};
+constexpr Keywords kinds{20400, L"Hatch Polyline All _Hatch Polyline All"};
+enum Kind { kHatches = 1, kPolylines, kBoth };
+constexpr Keywords scopes{20401, L"Select All _Select All"};
+enum Scope { kSelection = 1, kWholeDrawing };
+
+class CKvConvertCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ConvertCmd"; }
+  int execute() override;
+};
+
+// RTCAN on Esc; Enter takes the last word.
+HostStatus askWord(const Text& prompt, const Keywords& words, int last, int& word) {
+  for (;;) {
+    kvedInitGet(0, words);
+    OdString text;
+    const HostStatus status = kvedGetKword(prompt, text);
+    if (status == RTCAN) return RTCAN;
+    word = status == RTNONE ? last : chosenKeyword(words);
+    if (word) return RTNORM;
+  }
+}
+
+// Hatches are stored in one way only: there is nothing to convert, and this says so.
+void convertHatches(bool any) {
+  if (any) {
+    CKvMessageDlg message;
+    message.setTitle(warning);
+    message.addParagraph(hatchesMayChange, true);
+    message.setOkCaption(convert);
+    message.setCancelCaption(cancel);
+    message.setShowIcon(false);
+    message.textLeft = 10;
+    if (message.DoModal() != IDOK) return;
+  }
+  kvutPrintf(hatchesConverted, 0);
+}
+
+// Its layer is unlocked for as long as this lives.
+class Unlocked {
+ public:
+  explicit Unlocked(OdDbObjectId entity) {
+    if (!lmutads::isObjLocked(entity)) return;
+    layer_ = open<OdDbEntity>(entity)->layerId();
+    open<OdDbLayerTableRecord>(layer_, OdDb::kForWrite)->setIsLocked(false);
+  }
+  ~Unlocked() {
+    if (layer_) open<OdDbLayerTableRecord>(layer_, OdDb::kForWrite)->setIsLocked(true);
+  }
+  Unlocked(const Unlocked&) = delete;
+
+ private:
+  OdDbObjectId layer_;
+};
+
+int convertPolylines(const OdDbObjectIdArray& ids) {
+  int count = 0;
+  for (OdDbObjectId id : ids) {
+    if (auto polyline = open<OdDb2dPolyline>(id); !polyline || polyline->polyType() != OdDb::k2dSimplePoly) continue;
+    const Unlocked unlocked(id);
+    if (convertToLightweight(id) == eOk) ++count;
+  }
+  return count;
+}
+
+// Model space, the sheets, and all blocks that belong to this drawing.
+OdDbObjectIdArray allEntities() {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+    auto block = open<OdDbBlockTableRecord>(id);
+    if (!block || block->isFromExternalReference() || block->isDependent()) continue;
+    for (OdDbObjectId entity : block->newIterator()) ids.append(entity);
+  }
+  return ids;
+}
+
+int CKvConvertCmd::execute() {
+  int kind = 0, scope = 0;
+  if (askWord(askKind, kinds, kBoth, kind) != RTNORM) return RTCAN;
+  if (askWord(askScope, scopes, kWholeDrawing, scope) != RTNORM) return RTCAN;
+  OdDbObjectIdArray ids;
+  if (scope == kSelection) {
+    SelectionPrompts prompts;
+    prompts.add = selectObjects;
+    SelectionSet set;
+    if (HostStatus status = kvedSSGet(L":$:L:R", prompts, set); status != RTNORM) return status;
+    ids = set.ids();
+  } else {
+    ids = allEntities();
+  }
+  if (kind != kPolylines) {
+    convertHatches(
+        std::any_of(ids.begin(), ids.end(), [](OdDbObjectId id) { return id.objectClass()->dxfName() == L"HATCH"; }));
+  }
+  if (kind != kHatches) kvedPromptF(polylinesConverted, convertPolylines(ids));
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvConvertCmd);
+
+}  // namespace

@@ -1,0 +1,51 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askForm{56731, L"\nEnter polyline conversion option [Heavy/Light] <%s>: "};
+constexpr Text converted{56732, L"\n%d polyline objects converted."};
+constexpr Text heavy{56733, L"Heavy"}, light{56734, L"Light"};
+constexpr Keywords forms{35127, L"Heavy Light _Heavy Light"};
+enum Form { kHeavy = 1, kLight };
+
+class CKvConvertPolyCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"CONVERTPOLYCMD"; }
+  int execute() override;
+};
+
+bool convert(OdDbObjectId id, int form) {
+  if (form == kHeavy) return convertTo2dPolyline(id) == eOk;
+  auto polyline = open<OdDb2dPolyline>(id);
+  // A fitted one would lose the points that it was made from.
+  const bool isSimple = polyline && polyline->polyType() == OdDb::k2dSimplePoly;
+  polyline.close();
+  return isSimple && convertToLightweight(id) == eOk;
+}
+
+int CKvConvertPolyCmd::execute() {
+  const int usual = shortVariable(L"PLINETYPE") ? kLight : kHeavy;
+  kvedInitGet(0, forms);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askForm, OdString(usual == kLight ? light : heavy)), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  const int form = status == RTNONE ? usual : chosenKeyword(forms);
+  SelectionSet set;
+  const HostStatus selected = kvedSSGet(L":L", set);
+  int count = 0;
+  if (selected == RTNORM) {
+    for (OdDbObjectId id : set.ids()) count += convert(id, form);
+  }
+  kvutPrintf(converted, count);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvConvertPolyCmd);
+
+}  // namespace

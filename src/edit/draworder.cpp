@@ -1,0 +1,74 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectObjects{26621, L"选择对象: "};
+constexpr Text selectReferences{26622, L"选择参照对象: "};
+constexpr Text removeObjects{26623, L"删除对象:"};
+constexpr Text askWhere{26624, L"输入对象排序选项 [对象上(A)/对象下(U)/最前(F)/最后(B)] <最后>: "};
+constexpr Text sameObjects{26625, L"\n不能使用同一对象。\n"};
+constexpr Keywords places{20900, L"Above Under Front Back _Above Under Front Back"};
+enum Place { kAbove = 1, kUnder, kFront, kBack };
+
+class CKvDrawOrderCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DrawOrderCmd"; }
+  int execute() override;
+};
+
+HostStatus select(const OdString& prompt, SelectionSet& set) {
+  SelectionPrompts prompts;
+  prompts.add = prompt;
+  prompts.remove = removeObjects;
+  return kvedSSGet(L":$:C:P", prompts, set);
+}
+
+// The objects to move can't be their own reference. Asked until there are others, or Esc.
+HostStatus askReferences(const SelectionSet& moved, OdDbObjectIdArray& references) {
+  for (;;) {
+    SelectionSet chosen;
+    const HostStatus status = select(selectReferences, chosen);
+    if (status == RTCAN) return RTCAN;
+    const bool any = status == RTNORM && !chosen.isEmpty();
+    chosen.remove(moved);
+    references = chosen.ids();
+    if (!references.isEmpty()) return RTNORM;
+    if (any) kvedPrompt(sameObjects);
+  }
+}
+
+int CKvDrawOrderCmd::execute() {
+  SelectionSet moved;
+  HostStatus status = kvedSSGet(L"I", moved);
+  clearPickfirst();
+  if (status != RTNORM) status = select(selectObjects, moved);
+  if (status != RTNORM) return status;
+
+  kvedInitGet(0, places);
+  OdString word;
+  status = kvedGetKword(askWhere, word);
+  if (status != RTNORM && status != RTNONE) return status;
+  const int place = status == RTNONE ? kBack : chosenKeyword(places);
+  const int control = shortVariable(L"DRAWORDERCTL");
+  const TemporaryVariable full(L"DRAWORDERCTL", 3);
+  OdDbObjectIdArray references;
+  if (place == kAbove || place == kUnder) {
+    if (askReferences(moved, references) == RTNORM) {
+      lmutads::sortAarryByDrawOrder(references);
+      place == kAbove ? kvedDrawOrderInherit(references.last(), moved.ids(), kAboveReference)
+                      : kvedDrawOrderInherit(references.first(), moved.ids(), kBelowReference);
+    }
+  } else {
+    kvedDrawOrderInherit({}, moved.ids(), place == kFront ? kInFrontOfAll : kBehindAll);
+  }
+  if (control == 0 || control == 2) kvedPostRegen(kRegenEverything);
+  return status;
+}
+
+ANNOUNCE_COMMAND(CKvDrawOrderCmd);
+
+}  // namespace

@@ -1,0 +1,282 @@
+#include "edit/explode.h"
+
+#include <unordered_set>
+
+#include "annotation/annotative.h"
+#include "blocks/associative_array.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
+#include "blocks/minsert_block.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "edit/non_uniform_copies.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/face.h"
+#include "entities/line.h"
+#include "entities/point.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/shape.h"
+#include "entities/solid.h"
+#include "entities/viewport.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text blockCannotExplode{25673, L"\n无法分解该块。"};
+constexpr Text onLockedLayer{25918, L"\n该对象在锁定的图层上。"};
+constexpr Text multipleInserts{26172, L"\n%d 个是多重插入引用。"};
+constexpr Text someCannotExplode{26173, L"\n%d 个不能分解。"};
+constexpr Text classCannotExplode{26174, L"\n无法分解 %s"};
+constexpr Text widthsLost{26175, L"\n分解此多段线时丢失宽度信息。\n可用 UNDO 命令恢复。"};
+constexpr Text widthsLost2d{26176, L"\n分解此多段线时损失了 宽度 信息。\nUNDO 命令可将其恢复。"};
+constexpr Text nothingSelected{26177, L"\n未找到对象。"};
+constexpr Text notExploded{26178, L"\n无法分解 %d。"};
+constexpr Text inOtherSpace{26179, L"\n该对象不在当前空间中。"};
+constexpr Text cannotExplode{26180, L"\n该对象无法分解。"};
+constexpr Text nothingFound{26181, L"\n未找到对象。"};
+constexpr Text outsideWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text someOutsideWorkset{254662, L"\n%d object are not in the working set."};
+
+bool hasWidths(const OdDbEntity& entity) {
+  const auto* polyline = dynamic_cast<const PlanarPolyline*>(&entity);
+  if (!polyline) return false;
+  const OdGiPolyline shape = polyline->shape();
+  return std::any_of(shape.vertices.begin(), shape.vertices.end(),
+                     [](const auto& vertex) { return vertex.startWidth > 1e-10 || vertex.endWidth > 1e-10; });
+}
+
+}  // namespace
+
+// ---- What is selected ----
+
+int CKvExplodeCmd::execute() {
+  const HostStatus status = lmutads::isCalledLispOrArx() ? explodeOneForProgram() : selectAndExplode();
+  if (status == RTNORM && !resultIds_.isEmpty()) lmutads::kvedSSSetPrevious(resultIds_);
+  return status;
+}
+
+HostStatus CKvExplodeCmd::selectAndExplode() {
+  protectViewports();
+  installSelectionFilter();
+  RxSelectSet selection = RxSelectSet::editable();
+  SelectResult result = selection.impliedSelect();
+  if (result != kSelected) result = selection.userSelect();
+  removeSelectionFilter();
+  if (result != kSelected || selection.isEmpty()) {
+    kvedPrompt(nothingSelected);
+    return result == kSelected ? RTNONE : RTCAN;
+  }
+  clearPickfirst();
+  const NonUniformCopies copies;
+  explodeObjectIds(selection.asIdArray());
+  return RTNORM;
+}
+
+// On a sheet neither its viewports nor what clips them can be exploded.
+void CKvExplodeCmd::protectViewports() {
+  protectedIds_.clear();
+  auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
+  if (!space || lmutads::isModelSpace()) return;
+  for (OdDbObjectId id : space->viewports()) {
+    protectedIds_.append(id);
+    auto viewport = open<OdDbViewport>(id);
+    if (viewport && viewport->isNonRectClipOn()) protectedIds_.append(viewport->nonRectClipEntityId());
+  }
+}
+
+bool CKvExplodeCmd::rejectSelectedObject(OdDbObjectId id) { return protectedIds_.contains(id) || isNotExplodable(id); }
+
+bool CKvExplodeCmd::isNotExplodable(OdDbObjectId id) {
+  static const OdArray<OdRxClass*> simple{
+      OdDbLine::desc(),         OdDbArc::desc(),   OdDbCircle::desc(), OdDbViewport::desc(),
+      OdDbShape::desc(),        OdDbFace::desc(),  OdDbText::desc(),   OdDbAttributeDefinition::desc(),
+      OdDbMInsertBlock::desc(), OdDbSolid::desc(), OdDbPoint::desc(),  OdDbTrace::desc()};
+  OdRxClass* type = id.objectClass();
+  if (type != OdDbBlockReference::desc()) return simple.contains(type);
+  auto reference = open<OdDbBlockReference>(id);
+  if (!reference) return true;
+  const OdGeScale3d scale = reference->scaleFactors();
+  if (!shortVariable(L"EXPLMODE", 1) && (scale.sx != scale.sy || scale.sx != scale.sz)) return true;
+  auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+  return block && (block->isLayout() || block->isDependent() || block->isFromExternalReference());
+}
+
+void CKvExplodeCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray&,
+                                          const OdDbObjectIdArray& rejected) {
+  const int inserts = int(std::count_if(rejected.begin(), rejected.end(), [](OdDbObjectId id) {
+    return id.objectClass()->isDerivedFrom(OdDbMInsertBlock::desc());
+  }));
+  if (int others = rejected.length() - inserts) kvutPrintf(someCannotExplode, others), kvutPrintf(L"\n");
+  if (inserts) kvutPrintf(multipleInserts, inserts), kvutPrintf(L"\n");
+}
+
+// A program hands over one object; of several the last one counts.
+HostStatus CKvExplodeCmd::explodeOneForProgram() {
+  clearPickfirst();
+  for (;;) {
+    SelectionSet set;
+    const HostStatus status = kvedSSGet(L":S", set);
+    if (status == RTCAN) return RTCAN;
+    if (status != RTNORM && shortVariable(L"ERRNO") == 52) return RTNONE;
+    OdDbObjectIdArray ids;
+    for (const SelectedObject& object : set) {
+      if (lmutads::isObjLocked(object.id)) {
+        kvutPrintf(onLockedLayer);
+      } else if (!lmutads::isObjInWorkset(object.id)) {
+        kvutPrintf(outsideWorkset);
+      } else if (!lmutads::isObjInCurrentSpace(object.id)) {
+        kvutPrintf(inOtherSpace);
+      } else if (rejectSelectedObject(object.id)) {
+        kvutPrintf(cannotExplode);
+      } else {
+        ids.append(object.id);
+      }
+    }
+    if (ids.isEmpty()) {
+      kvutPrintf(nothingFound);
+      continue;
+    }
+    const NonUniformCopies copies;
+    explodeObjectIds({ids.last()});
+    return RTNORM;
+  }
+}
+
+// ---- The parts ----
+
+void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
+  int kept = 0, outside = 0;
+  OdDbObjectIdArray exploded;
+  for (OdDbObjectId id : ids) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity) continue;
+    if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) {
+      ++outside;
+      continue;
+    }
+    bool eraseSource = true;
+    if (explodeInto(*entity, eraseSource) == RTNORM) eraseSource ? exploded.append(id) : void(++kept);
+  }
+  putPartsInPlace();
+  for (OdDbObjectId id : exploded) open<OdDbEntity>(id, OdDb::kForWrite)->erase();
+  if (kept) kvutPrintf(notExploded, kept);
+  if (outside) kvutPrintf(someOutsideWorkset, outside);
+}
+
+HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
+  const HostStatus status = explodeInto(entity, eraseSource);
+  putPartsInPlace();
+  return status;
+}
+
+// Once for all: the draw order of a large drawing takes its time.
+void CKvExplodeCmd::putPartsInPlace() {
+  while (!newParts_.empty()) {
+    const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();
+    auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
+    auto table = block->getSortentsTable(OdDb::kForWrite, true);
+    std::unordered_set<OdDbObjectId> parts;
+    for (const auto& [source, ids] : newParts_) {
+      for (OdDbObjectId id : ids) parts.insert(id);
+    }
+    std::vector<OdDbObjectId> order;
+    for (OdDbObjectId id : table->getFullDrawOrder()) {
+      if (parts.count(id)) continue;
+      order.push_back(id);
+      if (auto found = newParts_.find(id); found != newParts_.end()) {
+        for (OdDbObjectId part : found->second) {
+          if (part.isResident()) order.push_back(part);
+        }
+        newParts_.erase(found);
+      }
+    }
+    table->setDrawOrder(order);
+  }
+}
+
+HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
+  if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
+    auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+    if (!block) return RTERROR;
+    eraseSource = block->explodable();
+    block.close();
+    return eraseSource ? explodeBlockReference(*reference) : RTNORM;
+  }
+  OdDbEntityArray parts;
+  auto owner = open<OdDbBlockTableRecord>(entity.ownerId(), OdDb::kForWrite);
+  if (!owner) return RTERROR;
+  if (entity.explode(parts) != eOk || parts.isEmpty()) {
+    kvutPrintf(classCannotExplode, entity.isA()->name());
+    return RTERROR;
+  }
+  if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
+  const OdResBufList data = entity.xData();
+  OdDbObjectIdArray ids;
+  for (auto& part : parts) {
+    if (!data.empty()) part->setXData(data);
+    if (auto* annotative = query<OdDbAnnotativeObjectPE>(part.get());
+        annotative && annotative->annotative(part.get())) {
+      annotative->setAnnotative(part.get(), false);
+    }
+    if (auto stored = owner->appendOdDbEntity(std::move(part))) ids.append(stored->objectId());
+  }
+  owner.close();
+  newParts_[entity.objectId()] = ids;
+  resultIds_.append(ids);
+  if (castTo<OdDbPolyline>(&entity) && hasWidths(entity)) kvutPrintf(widthsLost);
+  if (warnsOfWidths_ && castTo<OdDb2dPolyline>(&entity) && hasWidths(entity)) kvutPrintf(widthsLost2d);
+  return RTNORM;
+}
+
+// The items of an array are references themselves: their contents take their place.
+static OdDbObjectIdArray contentsOfItems(const OdDbObjectIdArray& items, OdDbObjectId owner) {
+  OdDbObjectIdArray contents;
+  for (OdDbObjectId id : items) {
+    auto item = open<OdDbBlockReference>(id, OdDb::kForWrite);
+    const bool isShown = item && item->visibility() == OdDb::kVisible;
+    if (item && (!isShown || oddbExplodeToBlock(*item, owner, &contents) == eOk)) {
+      item->erase();
+    } else {
+      contents.append(id);
+    }
+  }
+  return contents;
+}
+
+HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& reference) {
+  const OdDbObjectId owner = reference.ownerId();
+  OdDbObjectIdArray ids;
+  int skipped = 0;
+  if (!open<OdDbBlockTableRecord>(owner, OdDb::kForWrite)) return RTERROR;
+  if (oddbExplodeToBlock(reference, owner, &ids, &skipped) != eOk || ids.isEmpty()) {
+    kvutPrintf(blockCannotExplode);
+    return RTERROR;
+  }
+  if (OdDbAssocArrayActionBody::isAssociativeArray(&reference)) ids = contentsOfItems(ids, owner);
+  if (skipped) kvutPrintf(someCannotExplode, skipped);
+  onBlockReferenceExploded(reference, ids);
+  newParts_[reference.objectId()] = ids;
+  resultIds_.append(ids);
+  // What the present state of a dynamic block hides goes with it.
+  if (OdDbDynBlockReference(&reference).isDynamicBlock() && reference.visibility() == OdDb::kVisible) {
+    for (OdDbObjectId id : ids) {
+      auto part = open<OdDbEntity>(id);
+      if (part && part->visibility() == OdDb::kInvisible && part.upgradeOpen() == eOk) part->erase();
+    }
+  }
+  return RTNORM;
+}
+
+namespace {
+ANNOUNCE_COMMAND(CKvExplodeCmd);
+}

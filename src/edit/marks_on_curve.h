@@ -1,0 +1,21 @@
+// Points and blocks set along a curve: what DIVIDE and MEASURE have in common.
+#pragma once
+#include "core/array.h"
+#include "database/id.h"
+#include "editor/input.h"
+#include "windows/resources.h"
+
+class OdDbCurve;
+
+bool hasLength(OdDbObjectId id);  // a curve with two ends or none, no ray
+
+struct BlockQuestions {
+  Text askName, invalidName, unknownBlock, askAligned;
+};
+// A block of the drawing, and whether it turns with the curve. RTCAN on Esc.
+HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& aligned);
+
+// New objects in the current space, at these distances from the start of the curve.
+OdDbObjectIdArray markWithPoints(const OdDbCurve& curve, const OdArray<double>& distances);
+OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& distances, OdDbObjectId block,
+                                 bool aligned);

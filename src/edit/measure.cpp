@@ -1,0 +1,99 @@
+#include "app/command.h"
+#include "edit/marks_on_curve.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/circle.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectObject{20788, L"\n选择要定距等分的对象: "};
+constexpr Text askLengthOrBlock{20789, L"\n指定线段长度或 [块(B)]: "};
+constexpr Text askLength{20792, L"\n指定线段长度: "};
+constexpr Text cannotMeasure{20793, L"\n无法定距等分该对象。*无效*"};
+constexpr Text notThatLong{20794, L"\n对象不是该长度。"};
+constexpr Text tooLong{20799, L"\n对象太长。"};
+constexpr Text onLockedLayer{20802, L"\n该对象在锁定的图层上。\n*无效*\n"};
+constexpr Text invalid{20803, L"*无效*"};
+constexpr Text outsideWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Keywords blockOption{30000, L"Block _Block"};
+constexpr BlockQuestions blockQuestions{{20790, L"\n输入要插入的块名: "},
+                                        {20796, L"\n块名无效。"},
+                                        {20797, L"\n找不到块“%s”。"},
+                                        {20791, L"\n是否对齐块和对象？[是(Y)/否(N)] <Y>: "}};
+
+class CKvMeasureCmdImpl final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MeasureCmd"; }
+  int execute() override;
+};
+
+double lengthOf(const OdDbCurve& curve) {
+  double end = 0, length = 0;
+  curve.getEndParam(end);
+  curve.getDistAtParam(end, length);
+  return length;
+}
+
+bool isNearerToEnd(const OdDbCurve& curve, const OdGePoint3d& picked) {
+  OdGePoint3d closest;
+  double distance = 0;
+  return curve.getClosestPointTo(picked, lmutads::getCurViewDirection(), closest) == eOk &&
+         curve.getDistAtPoint(closest, distance) == eOk && distance >= lengthOf(curve) / 2;
+}
+
+// From the end that was picked; circles from their start. What is left over lies at the far end.
+OdArray<double> measuredDistances(const OdDbCurve& curve, double step, const OdGePoint3d& picked) {
+  constexpr int most = 32767;
+  OdArray<double> distances;
+  const double length = lengthOf(curve), count = std::floor(length / step + 1e-10);
+  if (step <= 1e-6 || count > most) {
+    kvutPrintf(tooLong);
+  } else if (count < 1) {
+    kvutPrintf(notThatLong);
+  } else {
+    const bool backwards = !castTo<OdDbCircle>(&curve) && isNearerToEnd(curve, picked);
+    for (int i = 1; i <= int(count); ++i) {
+      const double distance = std::min(i * step, length);
+      distances.append(backwards ? length - distance : distance);
+    }
+  }
+  return distances;
+}
+
+int CKvMeasureCmdImpl::execute() {
+  OdDbObjectId id;
+  OdGePoint3d picked;
+  HostStatus status = kvedEntSel(selectObject, id, picked);
+  if (status == RTERROR) kvutPrintf(invalid);
+  if (status != RTNORM) return status;
+  if (lmutads::isObjLocked(id)) return printfTerminalLsp(onLockedLayer), RTNORM;
+  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvutPrintf(outsideWorkset), RTNORM;
+  if (!hasLength(id)) return printfTerminalLsp(cannotMeasure), RTNORM;
+
+  const Highlighted highlighted(SelectionSet({id}));
+  double step = 0;
+  kvedInitGet(kNoEnter | kNoZero | kNoNegative, blockOption);
+  status = kvedGetDist(nullptr, askLengthOrBlock, step);
+  OdDbObjectId block;
+  bool aligned = true;
+  if (status == RTKWORD) {
+    status = askBlock(blockQuestions, block, aligned);
+    if (status != RTNORM) return status;
+    kvedInitGet(kNoEnter | kNoZero | kNoNegative);
+    status = kvedGetDist(nullptr, askLength, step);
+  }
+  if (status != RTNORM) return status;
+  auto curve = open<OdDbCurve>(id);
+  const OdArray<double> distances = measuredDistances(*curve, step, kvdbUcs2Wcs(picked));
+  if (distances.isEmpty()) return RTNORM;
+  lmutads::kvedSSSetPrevious(block ? markWithBlocks(*curve, distances, block, aligned)
+                                   : markWithPoints(*curve, distances));
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvMeasureCmdImpl);
+
+}  // namespace

@@ -1,0 +1,275 @@
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "edit/offset_side.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "geometry/plane.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentSettings{25970, L"\n当前设置: 删除源=%s  图层=%s  OFFSETGAPTYPE=%d"};
+constexpr Text askDistance{25971, L"\n指定偏移距离或 [通过(T)/删除(E)/图层(L)] <%s>:  "};
+constexpr Text askErase{25972, L"\n要在偏移后删除源对象吗？[是(Y)/否(N)] <%s>: "};
+constexpr Text askLayer{25973, L"\n输入偏移对象的图层选项 [当前(C)/源(S)] <%s>: "};
+constexpr Text selectObject{25974, L"\n选择要偏移的对象，或 [退出(E)/放弃(U)] <退出>: "};
+constexpr Text askSide{25976, L"\n指定要偏移的那一侧上的点，或 [两边(B)/退出(E)/多个(M)/放弃(U)] <退出>: "};
+constexpr Text askNextSide{25977, L"\n指定要偏移的那一侧上的点，或 [两边(B)/退出(E)/放弃(U)] <下一个对象>: "};
+constexpr Text askThrough{25978, L"\n指定通过点或 [退出(E)/多个(M)/放弃(U)] <退出>: "};
+constexpr Text askNextThrough{25979, L"\n指定通过点或 [退出(E)/放弃(U)] <下一个对象>: "};
+constexpr Text onLockedLayer{25982, L"\n该对象在锁定的图层上。"};
+constexpr Text cannotOffset{25983, L"\n无法偏移该对象。"};
+constexpr Text notPlanar{25984, L"无法偏移选定的对象。\n\n对象上的所有点均位于同一平面上时，才能偏移该对象。"};
+constexpr Text notPlanarCaption{25985, L"偏移 - 对象不是平面"};
+constexpr Text cannotInThisView{25986, L"\n无法在当前视图方向偏移该对象。。"};
+constexpr Text invalidThroughPoint{25987, L"\n无效通过点。"};
+constexpr Text yes{25990, L"是"}, no{25991, L"否"}, current{25992, L"当前"}, source{25993, L"源"},
+    through{25994, L"通过"};
+constexpr Text outsideWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Keywords yesNo{10001, L"Yes No _Yes No"};
+constexpr Keywords distanceOptions{30044, L"Through Thru Erase Layer _Through Thru Erase Layer"};
+enum DistanceOption { kThrough = 1, kThru, kErase, kLayer };
+constexpr Keywords objectOptions{30045, L"Undo Exit _Undo Exit"};
+constexpr Keywords throughOptions{30046, L"Exit Multiple Undo _Exit Multiple Undo"};
+constexpr Keywords sideOptions{30047, L"Exit Multiple Undo Both _Exit Multiple Undo Both"};
+constexpr Keywords nextThroughOptions{30048, L"Exit Undo _Exit Undo"};
+constexpr Keywords nextSideOptions{30049, L"Exit Undo Both _Exit Undo Both"};
+constexpr Keywords layerOptions{30050, L"Source Current _Source Current"};
+
+// For all drawings, until the program ends.
+bool erasesSource = false, usesCurrentLayer = false;
+
+bool isThroughMode() { return realVariable(L"OFFSETDIST") < 0; }
+
+class tarnOffsetCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"OFFSETCMD"; }
+  int execute() override;
+
+  // What becomes of the object at hand.
+  enum Outcome { kDone, kLeftAlone, kExit };
+
+  HostStatus askHowFar();
+  HostStatus askObject(OdDbObjectId& id);
+  bool canOffset(OdDbObjectId id) const;
+  Outcome offsetOnce(const OdDbCurve& curve);
+  Outcome offsetMultiple(const OdDbCurve& curve);
+  bool offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked);
+  bool offsetBothSides(const OdDbCurve& curve);
+  bool add(const OdDbCurve& source, OdDbCurveArray curves);
+
+  bool isMultiple_ = false;
+  int toRight_ = 0, toLeft_ = 0;  // copies of the object at hand
+};
+
+// ---- Settings ----
+
+HostStatus askWord(const Text& prompt, const Text& now, const Keywords& words, OdString& word) {
+  kvedInitGet(0, words);
+  return kvedGetKword(formatText(prompt, OdString(now)), word);
+}
+
+HostStatus tarnOffsetCmd::askHowFar() {
+  const OdString shown = isThroughMode() ? OdString(through) : kvdbRToS(realVariable(L"OFFSETDIST"));
+  for (;;) {
+    kvedInitGet(kNoZero | kNoNegative, distanceOptions);
+    double distance = 0;
+    const HostStatus status = kvedGetDist(nullptr, formatText(askDistance, shown), distance);
+    if (status == RTNONE) return RTNORM;
+    if (status == RTNORM) return lmutads::setVar(L"OFFSETDIST", distance);
+    if (status != RTKWORD) return status;
+    OdString word;
+    switch (chosenKeyword(distanceOptions)) {
+      case kThrough:
+      case kThru:
+        return lmutads::setVar(L"OFFSETDIST", -1.0);
+      case kErase:
+        if (askWord(askErase, erasesSource ? yes : no, yesNo, word) == RTCAN) return RTCAN;
+        if (!word.isEmpty()) erasesSource = equalNoCase(word, L"Yes");
+        break;
+      case kLayer:
+        if (askWord(askLayer, usesCurrentLayer ? current : source, layerOptions, word) == RTCAN) return RTCAN;
+        if (!word.isEmpty()) usesCurrentLayer = equalNoCase(word, L"Current");
+        break;
+    }
+  }
+}
+
+// ---- Objects ----
+
+int tarnOffsetCmd::execute() {
+  if (!lmutads::isCalledLispOrArx() || shortVariable(L"CMDECHO") == 1) {
+    kvedPromptF(currentSettings, OdString(erasesSource ? yes : no), OdString(usesCurrentLayer ? current : source),
+                shortVariable(L"OFFSETGAPTYPE"));
+  }
+  RxSelectSet picked;
+  OdDbObjectId id;
+  if (picked.impliedSelect() == kSelected && picked.length() == 1) id = picked.objectIdAt(0);
+  clearPickfirst();
+  beginUndoGroup();
+  HostStatus status = askHowFar();
+  while (status == RTNORM) {
+    if (!id) status = askObject(id);
+    if (status != RTNORM) break;
+    if (canOffset(id)) {
+      toRight_ = toLeft_ = 0;
+      const Highlighted highlighted(SelectionSet({id}));
+      const Outcome outcome = [&] {
+        auto curve = open<OdDbCurve>(id);
+        return isMultiple_ ? offsetMultiple(*curve) : offsetOnce(*curve);
+      }();
+      if (outcome == kExit) status = RTCAN;
+      if (outcome == kDone && erasesSource) open<OdDbCurve>(id, OdDb::kForWrite)->erase();
+    }
+    id = {};
+  }
+  endUndoGroup();
+  return status;
+}
+
+// RTNONE to end.
+HostStatus tarnOffsetCmd::askObject(OdDbObjectId& id) {
+  for (;;) {
+    kvedInitGet(kAnyText | kNoLimits, objectOptions);
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(selectObject, id, point);
+    if (status == RTERROR && shortVariable(L"ERRNO") == 52) return RTNONE;
+    if (status == RTNORM || status == RTNONE || status == RTCAN) return status;
+    if (status != RTKWORD) continue;
+    const int word = chosenKeyword(objectOptions);
+    if (word == 1) undoBack();
+    if (word == 2) return RTNONE;
+  }
+}
+
+bool tarnOffsetCmd::canOffset(OdDbObjectId id) const {
+  if (lmutads::isObjLocked(id)) return kvutPrintf(onLockedLayer), false;
+  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvutPrintf(outsideWorkset), false;
+  auto curve = open<OdDbCurve>(id);
+  if (!curve) return kvutPrintf(cannotOffset), false;
+  OdGePlane plane;
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  if (curve->getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) {
+    if (lmutads::isCalledLispOrArx()) {
+      kvedPrompt(notPlanar);
+    } else {
+      KvUiMessageBox(notPlanarCaption, notPlanar, MB_ICONEXCLAMATION);
+    }
+    return false;
+  }
+  OdDbCurveArray trial;
+  if (planarity == OdDb::kLinear && (curve->getOffsetCurves(1, trial) != eOk || trial.isEmpty())) {
+    return kvutPrintf(cannotInThisView), false;
+  }
+  return true;
+}
+
+tarnOffsetCmd::Outcome tarnOffsetCmd::offsetOnce(const OdDbCurve& curve) {
+  const bool byPoint = isThroughMode();
+  const OdString options = byPoint ? OdString(throughOptions) : OdString(sideOptions);
+  enum { kExitWord = 1, kMultiple, kUndo, kBoth };
+  kvedInitGet(0, options);
+  OdGePoint3d point;
+  const HostStatus status = kvedGetPoint(nullptr, byPoint ? askThrough : askSide, point);
+  if (status == RTNORM) return offsetToSide(curve, kvdbUcs2Wcs(point)) ? kDone : kLeftAlone;
+  if (status != RTKWORD) return kExit;
+  switch (chosenKeyword(options)) {
+    case kMultiple:
+      isMultiple_ = true;
+      return offsetMultiple(curve);
+    case kUndo:
+      return undoBack(), kLeftAlone;
+    case kBoth:
+      return offsetBothSides(curve) ? kDone : kLeftAlone;
+  }
+  return kExit;
+}
+
+// Each further point on one side puts the next copy one distance further out.
+tarnOffsetCmd::Outcome tarnOffsetCmd::offsetMultiple(const OdDbCurve& curve) {
+  const bool byPoint = isThroughMode();
+  const OdString options = byPoint ? OdString(nextThroughOptions) : OdString(nextSideOptions);
+  enum { kExitWord = 1, kUndo, kBoth };
+  int made = 0;
+  for (;;) {
+    kvedInitGet(0, options);
+    OdGePoint3d point;
+    const HostStatus status = kvedGetPoint(nullptr, byPoint ? askNextThrough : askNextSide, point);
+    if (status == RTNORM) {
+      if (!offsetToSide(curve, kvdbUcs2Wcs(point))) return made ? kDone : kLeftAlone;
+      ++made;
+    } else if (status == RTNONE) {
+      return made ? kDone : kLeftAlone;
+    } else if (status != RTKWORD) {
+      return kExit;
+    } else {
+      switch (chosenKeyword(options)) {
+        case kExitWord:
+          return kExit;
+        case kUndo:
+          if (made) undoBack();
+          return kLeftAlone;
+        case kBoth:
+          return offsetBothSides(curve) ? kDone : kLeftAlone;
+      }
+    }
+  }
+}
+
+// ---- Copies ----
+
+bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
+  OffsetSide side;
+  if (!findOffsetSide(curve, picked, lmutads::getCurViewDirection(), side)) return kvutPrintf(cannotOffset), false;
+  double distance = realVariable(L"OFFSETDIST");
+  int& copies = side.isRight ? toRight_ : toLeft_;
+  if (distance < 0) {
+    distance = side.distance;
+    if (distance < OdGeContext::gTol.equalPoint()) return kvutPrintf(invalidThroughPoint), false;
+  } else {
+    distance *= ++copies;
+  }
+  OdDbCurveArray curves;
+  if (curve.getOffsetCurves(side.isRight ? distance : -distance, curves) != eOk || curves.isEmpty()) {
+    return kvutPrintf(cannotOffset), false;
+  }
+  return add(curve, std::move(curves));
+}
+
+bool tarnOffsetCmd::offsetBothSides(const OdDbCurve& curve) {
+  const double distance = realVariable(L"OFFSETDIST");
+  OdDbCurveArray right, left;
+  if (curve.getOffsetCurves(distance, right) != eOk || right.isEmpty() ||
+      curve.getOffsetCurves(-distance, left) != eOk || left.isEmpty()) {
+    return kvutPrintf(cannotOffset), false;
+  }
+  for (auto& other : left) right.append(std::move(other));
+  return add(curve, std::move(right));
+}
+
+bool tarnOffsetCmd::add(const OdDbCurve& source, OdDbCurveArray curves) {
+  undoMark();
+  OdDbObjectIdArray ids;
+  for (auto& curve : curves) {
+    if (usesCurrentLayer) curve->setLayer(curDatabase()->clayer());
+    if (castTo<OdDbCircle>(curve.get()) || castTo<OdDbArc>(curve.get())) curve->setThickness(0);
+    if (OdDbObjectId id = lmutads::postToDb(std::move(curve))) ids.append(id);
+  }
+  kvedDrawOrderInherit(source.objectId(), ids, kAboveReference);
+  return true;
+}
+
+ANNOUNCE_COMMAND(tarnOffsetCmd);
+
+}  // namespace

@@ -1,0 +1,104 @@
+#include "edit/offset_side.h"
+
+#include "entities/planar_polyline.h"
+#include "entities/polyline3d.h"
+#include "entities/polyline_shape.h"
+#include "entities/xline.h"
+#include "geometry/plane.h"
+
+namespace {
+
+// Lines have no plane of their own: it is the one that they are offset in.
+bool offsetPlane(const OdDbCurve& curve, OdGePlane& plane) {
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  if (curve.getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) return false;
+  if (planarity == OdDb::kPlanar) return true;
+  OdDbCurveArray trial;
+  OdGePoint3d here, there;
+  OdGeVector3d along;
+  if (curve.getOffsetCurves(1, trial) != eOk || trial.isEmpty()) return false;
+  if (curve.getPointAtParam(0, here) != eOk || trial[0]->getPointAtParam(0, there) != eOk) return false;
+  if (curve.getFirstDeriv(0, along) != eOk) return false;
+  plane = OdGePlane(here, (there - here).crossProduct(along));
+  return true;
+}
+
+std::vector<PathSegment> segmentsOf(const OdDbCurve& curve) {
+  std::vector<PathSegment> segments;
+  if (const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve)) {
+    const OdGiPolyline shape = polyline->shape();
+    for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(segmentOf(shape, i));
+  } else if (castTo<OdDb3dPolyline>(&curve)) {
+    double end = 0;
+    curve.getEndParam(end);
+    OdGePoint3d from, to;
+    curve.getPointAtParam(0, from);
+    for (int i = 1; i <= int(end + 0.5); ++i, from = to) {
+      curve.getPointAtParam(i, to);
+      segments.push_back({from, to});
+    }
+  }
+  return segments;
+}
+
+// At a corner the two directions together; where the way turns straight back, how it bends tells the side.
+OdGeVector3d directionAtCorner(const std::vector<PathSegment>& segments, int corner, bool isClosed) {
+  const int count = int(segments.size());
+  const auto next = [&](int i, int step) -> const PathSegment* {
+    for (int tries = 0; tries < count; ++tries, i += step) {
+      if (isClosed) i = (i + count) % count;
+      if (i < 0 || i >= count) return nullptr;
+      if (!segments[size_t(i)].isCoincident()) return &segments[size_t(i)];
+    }
+    return nullptr;
+  };
+  const PathSegment* before = next(corner - 1, -1);
+  const PathSegment* behind = next(corner, 1);
+  const auto bend = [](const PathSegment& segment, double at) {
+    const OdGeVector3d first = segment.derivativeAt(at, 1);
+    return segment.derivativeAt(at, 2) / first.dotProduct(first);
+  };
+  if (!before && !behind) return {};
+  if (!before) return behind->derivativeAt(0, 1).normal();
+  if (!behind) return before->derivativeAt(1, 1).normal();
+  const OdGeVector3d in = before->derivativeAt(1, 1).normal(), out = behind->derivativeAt(0, 1).normal();
+  return std::abs(in.dotProduct(out) + 1) < 1e-6 ? bend(*behind, 0) - bend(*before, 1) : in + out;
+}
+
+bool directionAt(const OdDbCurve& curve, const OdGePoint3d& point, OdGeVector3d& direction) {
+  double param = 0;
+  const std::vector<PathSegment> segments = segmentsOf(curve);
+  if (!segments.empty() && curve.getParamAtPoint(point, param) == eOk && std::abs(param - std::round(param)) < 1e-6) {
+    direction = directionAtCorner(segments, int(std::round(param)), curve.isClosed());
+    return true;
+  }
+  return curve.getFirstDeriv(point, direction) == eOk;
+}
+
+bool isAtOpenEnd(const OdDbCurve& curve, const OdGePoint3d& point) {
+  OdGePoint3d start, end;
+  if (curve.isClosed()) return false;
+  const bool hasStart = curve.getStartPoint(start) == eOk, hasEnd = curve.getEndPoint(end) == eOk;
+  if (hasStart && hasEnd && start == end) return false;
+  return (hasStart && start == point) || (hasEnd && end == point);
+}
+
+}  // namespace
+
+bool findOffsetSide(const OdDbCurve& curve, const OdGePoint3d& point, const OdGeVector3d& viewDirection,
+                    OffsetSide& side) {
+  OdGePlane plane;
+  if (!offsetPlane(curve, plane)) return false;
+  const OdGeVector3d normal = plane.normal();
+  const double slope = viewDirection.dotProduct(normal);
+  if (std::abs(slope) < 1e-10) return false;  // seen from the edge there are no sides
+  const OdGePoint3d seen = point - viewDirection * ((point - plane.pointOnPlane()).dotProduct(normal) / slope);
+  OdGePoint3d closest;
+  OdGeVector3d direction;
+  if (curve.getClosestPointTo(seen, closest) != eOk || !directionAt(curve, closest, direction)) return false;
+  direction = direction.isZeroLength() ? direction : direction.normal();
+  const OdGeVector3d away = seen - closest;
+  side.isRight = away.crossProduct(direction).dotProduct(normal) >= 0;
+  side.distance = isAtOpenEnd(curve, closest) ? away.crossProduct(direction).length() : away.length();
+  return true;
+}

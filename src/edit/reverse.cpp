@@ -1,0 +1,37 @@
+#include "app/command.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/curve.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectCurves{52877, L"\n选择要反转方向的直线、多段线、样条曲线或螺旋：\n"};
+constexpr Text reversed{52878, L"\n已反转对象的方向。\n"};
+
+class CKvReverseCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"REVERSECMD"; }
+  int execute() override;
+};
+
+int CKvReverseCmd::execute() {
+  const OdResBufList curves{{-4, L"<OR"},   {0, L"LINE"},  {0, L"POLYLINE"}, {0, L"LWPOLYLINE"},
+                            {0, L"SPLINE"}, {0, L"HELIX"}, {-4, L"OR>"}};
+  kvutPrintf(selectCurves);
+  RxSelectSet selection;
+  selection.setRejectNonCurrentSpace(true);
+  selection.setRejectPaperSpaceViewport(true);
+  selection.setFilterLockedLayer(true);
+  if (selection.userSelect(curves) != kSelected) return RTCAN;
+  int count = 0;
+  for (OdDbObjectId id : selection.asIdArray()) {
+    auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
+    if (curve && curve->reverseCurve() == eOk) ++count;
+  }
+  if (count) kvutPrintf(reversed);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvReverseCmd);
+
+}  // namespace
