@@ -54,7 +54,7 @@ Recording::Recording(const OdGiDrawable& drawable, const OdGsView& view, const O
 Recording::~Recording() = default;
 bool Recording::isEmpty() const { return parts_.empty(); }
 void Recording::dim() {
-  for (Part& part : parts_) part.traits.setTransparency(OdCmTransparency::fromPercent(60));
+  for (Part& part : parts_) part.traits.setTrueColor({64, 64, 64});
 }
 
 bool Recording::subWorldDraw(OdGiWorldDraw* draw) const {

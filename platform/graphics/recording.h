@@ -11,7 +11,7 @@ class Recording final : public OdGiDrawable {
   Recording(const OdGiDrawable& drawable, const OdGsView& view, const OdGiContext* context = nullptr);
   ~Recording() override;
   bool isEmpty() const;
-  void dim();  // half transparent from now on
+  void dim();  // dark grey from now on
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;

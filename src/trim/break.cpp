@@ -1,0 +1,288 @@
+#include "annotation/hatch.h"
+#include "annotation/leader.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "blocks/block_reference.h"
+#include "blocks/minsert_block.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/planar_polyline.h"
+#include "entities/polyline.h"
+#include "entities/solid.h"
+#include "trim/attached_points.h"
+#include "trim/cut.h"
+
+namespace {
+
+constexpr Text circleNeedsTwo{25828, L"\n圆弧不能是 360 度"};
+constexpr Text notOnPolyline{25829, L"\n至少必须有一个打断点在多段线上。*无效*"};
+constexpr Text nothingFound{25830, L"未找到对象\n"};
+constexpr Text isLocked{25831, L"\n该对象在锁定的图层上。\n"};
+constexpr Text cantOpen{25832, L"\n无法打开对象."};
+constexpr Text otherSpace{25833, L"\n该对象不在当前空间中。\n"};
+constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text askSecondOrFirst{25835, L"\n指定第二个打断点 或 [第一点(F)]: "};
+constexpr Text askFirst{25836, L"\n指定第一个打断点: "};
+constexpr Text askSecond{25837, L"\n指定第二个打断点: "};
+constexpr Text isBlock{25838, L"无法打断一个块"};
+constexpr Text cantBreak{25839, L"对象无法被打断"};
+constexpr Text closedNeedsTwo{25842, L"\n无法仅在一点打断闭合的周期性曲线."};
+constexpr Keywords firstOption{20300, L"First _First"};
+
+constexpr double near = 1e-7;
+
+// What goes: a piece after the split, nothing, or the whole object.
+struct BreakPlan {
+  enum { kNoPiece = -1, kEverything = -2 };
+  OdGeDoubleArray params;
+  int removed = kNoPiece;
+};
+
+bool isPolyline(const OdDbCurve& curve) { return dynamic_cast<const SegmentedCurve*>(&curve) != nullptr; }
+bool same(double a, double b) { return std::abs(a - b) < near; }
+
+class CKvBreakCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"BREAKCMD"; }
+  int execute() override;
+
+  HostStatus breakObject();
+  HostStatus selectObject();
+  HostStatus askSecondPoint();
+  HostStatus askBothPoints();
+  std::optional<BreakPlan> plan(const OdDbCurve& curve);
+  std::optional<BreakPlan> planOpen(const OdDbCurve& curve, double a, double b) const;
+  std::optional<BreakPlan> planClosed(const OdDbCurve& curve, double a, double b) const;
+  HostStatus breakCurve();
+  HostStatus breakTrace(OdDbTrace& trace);
+
+  OdDbObjectId id_;
+  bool isPicked_ = false;
+  OdGePoint3d first_, second_;  // WCS
+};
+
+bool isBreakable(const OdDbEntity& entity) {
+  if ((castTo<OdDbCurve>(&entity) && !castTo<OdDbLeader>(&entity)) || castTo<OdDbTrace>(&entity)) return true;
+  kvedPrompt(entity.isA() == OdDbBlockReference::desc() ? isBlock : cantBreak);
+  return false;
+}
+
+int CKvBreakCmd::execute() {
+  beginUndoGroup();
+  const HostStatus status = breakObject();
+  endUndoGroup();
+  return status;
+}
+
+HostStatus CKvBreakCmd::selectObject() {
+  for (;;) {
+    RxSelectSet selection;
+    HostStatus status;
+    {
+      const TemporaryVariable adding(L"PICKADD", 0), style(L"PICKSTYLE", 0);
+      status = kvedSSGet(L":N:S:E-G-P", selection);
+    }
+    const bool askBoth = lmedIsPressShift() && !lmutads::isCalledLispOrArx();
+    if (status == RTCAN) return RTCAN;
+    if (status == RTERROR && shortVariable(L"ERRNO")) return RTNONE;
+    if (status == RTERROR) kvedPrompt(nothingFound);
+    for (int i = 0; i < selection.length(); ++i) {
+      const SelectedObject& object = selection[i];
+      if (lmutads::isObjLocked(object.id)) {
+        kvedPrompt(isLocked);
+        continue;
+      }
+      if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(object.id)) {
+        kvedPrompt(notInWorkset);
+        continue;
+      }
+      auto entity = open<OdDbEntity>(object.id);
+      if (!entity || !lmutads::isObjInCurrentSpace(object.id)) {
+        kvedPrompt(entity ? otherSpace : cantOpen);
+        continue;
+      }
+      if (!isBreakable(*entity)) break;
+      id_ = object.id;
+      isPicked_ = object.by == SelectedBy::kPick && !askBoth;
+      first_ = object.point;
+      if (auto* curve = castTo<OdDbCurve>(entity.get())) {
+        curve->getClosestPointTo(OdGePoint3d(first_), object.direction, first_);
+      }
+      kvedRedraw(id_, kHighlightEntity);
+      return RTNORM;
+    }
+  }
+}
+
+HostStatus CKvBreakCmd::askSecondPoint() {
+  if (!isPicked_) return askBothPoints();
+  lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(first_));
+  for (;;) {
+    kvedInitGet(kNoEnter, firstOption);
+    const HostStatus status = kvedGetPoint(nullptr, askSecondOrFirst, second_);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTKWORD) return askBothPoints();
+    if (status == RTNORM) return second_ = kvdbUcs2Wcs(second_), RTNORM;
+  }
+}
+
+HostStatus CKvBreakCmd::askBothPoints() {
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    if (kvedGetPoint(nullptr, askFirst, first_) != RTNORM) return RTCAN;
+    first_ = kvdbUcs2Wcs(first_);
+    kvedInitGet(kNoEnter, firstOption);
+    const HostStatus status = kvedGetPoint(nullptr, askSecond, second_);
+    if (status == RTKWORD) continue;  // once more from the first
+    if (status == RTNORM) second_ = kvdbUcs2Wcs(second_);
+    return status;
+  }
+}
+
+HostStatus CKvBreakCmd::breakObject() {
+  if (const HostStatus status = selectObject(); status != RTNORM) return status;
+  HostStatus status = askSecondPoint();
+  if (status == RTNORM) {
+    auto trace = open<OdDbTrace>(id_, OdDb::kForWrite);
+    status = trace ? breakTrace(*trace) : breakCurve();
+  }
+  kvedRedraw(id_, kUnhighlightEntity);
+  return status;
+}
+
+HostStatus CKvBreakCmd::breakCurve() {
+  std::optional<BreakPlan> plan;
+  OdDbCurveArray pieces;
+  if (auto curve = open<OdDbCurve>(id_)) {
+    plan = this->plan(*curve);
+    if (plan && plan->removed != BreakPlan::kEverything && curve->getSplitCurves(plan->params, pieces) != eOk) {
+      kvedPrompt(cantBreak);
+      return RTFAIL;
+    }
+  }
+  if (!plan) return RTFAIL;
+  if (plan->removed == BreakPlan::kEverything) {
+    auto curve = open<OdDbCurve>(id_, OdDb::kForWrite);
+    return curve && curve->erase() == eOk ? RTNORM : RTFAIL;
+  }
+  if (plan->removed >= 0 && plan->removed < pieces.length()) pieces.removeAt(size_t(plan->removed));
+  const AttachedPoints attached(id_);
+  const OdDbObjectIdArray left = replaceByPieces(id_, std::move(pieces));
+  if (left.isEmpty()) return kvedPrompt(cantBreak), RTFAIL;
+  attached.moveTo(left);
+  auto curve = open<OdDbCurve>(id_, OdDb::kForWrite);
+  for (OdDbObjectId id : std::vector<OdDbObjectId>(curve->persistentReactors())) {
+    if (id.objectClass() == OdDbHatch::desc()) curve->removePersistentReactor(id);  // its boundary has a gap now
+  }
+  return RTNORM;
+}
+
+std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
+  // The centre is as far from any point of a circle: its start is as good as another.
+  const auto* circle = castTo<OdDbCircle>(&curve);
+  const auto* arc = castTo<OdDbArc>(&curve);
+  if (circle || arc) {
+    const OdGePoint3d center = circle ? circle->center() : arc->center();
+    const bool firstInMiddle = first_.distanceTo(center) < near, secondInMiddle = second_.distanceTo(center) < near;
+    if (firstInMiddle && secondInMiddle) return kvedPrompt(circleNeedsTwo), std::nullopt;
+    if (firstInMiddle) curve.getStartPoint(first_);
+    if (secondInMiddle) curve.getStartPoint(second_);
+  }
+  const OdGeVector3d sight = lmutads::getCurViewDirection();
+  const bool isOnePoint = first_.distanceTo(second_) < near;
+  double a = 0, b = 0, start = 0, end = 0;
+  if (curve.getClosestPointTo(OdGePoint3d(first_), sight, first_) ||
+      curve.getClosestPointTo(OdGePoint3d(second_), sight, second_) || curve.getParamAtPoint(first_, a) ||
+      curve.getParamAtPoint(second_, b)) {
+    return {};
+  }
+  const bool hasStart = curve.getStartParam(start) == eOk, hasEnd = curve.getEndParam(end) == eOk;
+  const auto isAtEnd = [&](double param) { return (hasStart && same(param, start)) || (hasEnd && same(param, end)); };
+  if (isPolyline(curve)) {
+    const bool isLightweight = castTo<OdDbPolyline>(&curve);
+    const bool isWhole = !isLightweight && !isOnePoint && isAtEnd(a) && isAtEnd(b) && !same(a, b);
+    if ((same(a, b) && isAtEnd(a)) || isWhole) {
+      if (!isLightweight) kvedPrompt(notOnPolyline);
+      return {};
+    }
+  }
+  if (same(a, b)) {
+    if (!isPolyline(curve) && curve.isClosed()) {
+      kvedPrompt(circle ? circleNeedsTwo : closedNeedsTwo);
+      return {};
+    }
+    if (isAtEnd(a)) return kvedPrompt(cantBreak), std::nullopt;
+    return BreakPlan{{a}, BreakPlan::kNoPiece};
+  }
+  return curve.isClosed() ? planClosed(curve, a, b) : planOpen(curve, a, b);
+}
+
+std::optional<BreakPlan> CKvBreakCmd::planOpen(const OdDbCurve& curve, double a, double b) const {
+  if (a > b) std::swap(a, b);
+  double param = 0;
+  const bool fromStart = curve.getStartParam(param) == eOk && same(a, param);
+  const bool toEnd = curve.getEndParam(param) == eOk && same(b, param);
+  if (fromStart && toEnd) return BreakPlan{{}, BreakPlan::kEverything};
+  if (fromStart) return BreakPlan{{b}, 0};
+  if (toEnd) return BreakPlan{{a}, 1};
+  return BreakPlan{{a, b}, 1};
+}
+
+// Circles and ellipses lose what lies counter-clockwise from the first point to the second, others the part without
+// their seam.
+std::optional<BreakPlan> CKvBreakCmd::planClosed(const OdDbCurve& curve, double a, double b) const {
+  if (castTo<OdDbCircle>(&curve) || castTo<OdDbEllipse>(&curve)) {
+    return b > a ? BreakPlan{{a, b}, 0} : BreakPlan{{b, a}, 1};
+  }
+  double start = 0, end = 0;
+  curve.getStartParam(start), curve.getEndParam(end);
+  if (same(a, start) || same(a, end)) return BreakPlan{{start, b}, 0};
+  if (same(b, start) || same(b, end)) return BreakPlan{{start, a}, 0};
+  return BreakPlan{{std::min(a, b), std::max(a, b)}, castTo<OdDbPolyline>(&curve) ? 0 : 1};
+}
+
+// Its sides run from corner 0 to 2 and from 1 to 3.
+HostStatus CKvBreakCmd::breakTrace(OdDbTrace& trace) {
+  OdGePoint3d corners[4];
+  for (int i = 0; i < 4; ++i) trace.getPointAt(i, corners[i]);
+  const OdGeVector3d sight = lmutads::getCurViewDirection();
+  const OdGePlane plane(corners[0], trace.normal());
+  const OdDbLine sides[] = {OdDbLine(corners[0], corners[2]), OdDbLine(corners[1], corners[3])};
+  OdGePoint3d cuts[2][2];  // side, point
+  for (int side = 0; side < 2; ++side) {
+    const OdGePoint3d points[] = {first_.project(plane, sight), second_.project(plane, sight)};
+    for (int i = 0; i < 2; ++i) {
+      if (sides[side].getClosestPointTo(points[i], cuts[side][i]) != eOk) return RTERROR;
+    }
+    if (cuts[side][0].distanceTo(corners[side]) > cuts[side][1].distanceTo(corners[side])) {
+      std::swap(cuts[side][0], cuts[side][1]);
+    }
+  }
+  OdDbObjectIdArray added;
+  if (!cuts[0][1].isEqualTo(corners[2]) || !cuts[1][1].isEqualTo(corners[3])) {
+    auto rest = cloneOf(trace);
+    rest->setPointAt(0, cuts[0][1]), rest->setPointAt(1, cuts[1][1]);
+    const OdDbObjectId id = appendEntityToCurrentSpace(std::move(rest));
+    if (!id) return RTERROR;
+    added.append(id);
+  }
+  if (cuts[0][0].isEqualTo(corners[0]) && cuts[1][0].isEqualTo(corners[1])) {
+    trace.erase();
+  } else {
+    trace.setPointAt(2, cuts[0][0]), trace.setPointAt(3, cuts[1][0]);
+    if (!added.isEmpty()) kvedDrawOrderInherit(id_, added, kAboveReference);
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvBreakCmd);
+
+}  // namespace

@@ -1,0 +1,105 @@
+// BTRIM and BEXTEND: the edges may lie in blocks, and locked layers don't stand in the way.
+#include "app/command_services.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/output.h"
+#include "trim/trim_command.h"
+
+namespace {
+
+constexpr Text askCutting{27579, L"\n选择剪切边："};
+constexpr Text askBoundary{27580, L"\n选择延伸边："};
+constexpr int kMissed = 7;
+
+// Layers in use are open as long as it lives.
+class UnlockedLayers {
+ public:
+  UnlockedLayers() {
+    OdDbDatabase* drawing = workingDatabase();
+    if (!drawing) return;
+    for (OdDbObjectId id : drawing->getLayerTable()->newIterator()) {
+      auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
+      if (!layer || !layer->isLocked() || !layer->isInUse()) continue;
+      layer->setIsLocked(false);
+      layers_.append(id);
+    }
+  }
+  ~UnlockedLayers() {
+    for (OdDbObjectId id : layers_) {
+      if (auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite)) layer->setIsLocked(true);
+    }
+  }
+  UnlockedLayers(const UnlockedLayers&) = delete;
+
+ private:
+  OdDbObjectIdArray layers_;
+};
+
+class CKvBExtendCmd : public CKvTrimCmd {
+ public:
+  ~CKvBExtendCmd() override {
+    for (OdDbObjectId id : copies_) {
+      if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite)) copy->erase();
+    }
+  }
+
+ protected:
+  const wchar_t* internalName() const override { return L"BExtendCmd"; }
+  int execute() override { return runWithBlocks(false); }
+  int runWithBlocks(bool trims);
+
+ private:
+  HostStatus pickEdges(const Text& prompt);
+  OdDbObjectId copyOf(OdDbObjectId part, const OdGeMatrix3d& toWorld);
+
+  UnlockedLayers layers_;
+  OdDbObjectIdArray copies_;  // parts of blocks, where they show
+};
+
+class CKvBTrimCmd final : public CKvBExtendCmd {
+  const wchar_t* internalName() const override { return L"BTrimCmd"; }
+  int execute() override { return runWithBlocks(true); }
+};
+
+int CKvBExtendCmd::runWithBlocks(bool trims) {
+  if (pickEdges(trims ? askCutting : askBoundary) == RTCAN) return RTCAN;
+  if (edges_.chosen().isEmpty()) return RTERROR;
+  changeObjects(trims, false);
+  return RTNORM;
+}
+
+HostStatus CKvBExtendCmd::pickEdges(const Text& prompt) {
+  edges_ = TrimEdges(OdDbObjectIdArray());
+  OdDbObjectIdArray picked;
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    OdGeMatrix3d toWorld;
+    OdDbObjectIdArray containers;
+    const HostStatus status = kvedNEntSelP(prompt, id, point, toWorld, containers);
+    if (status == RTERROR && shortVariable(L"ERRNO") == kMissed) continue;
+    if (status == RTCAN) kvedRedraw(SelectionSet(edges_.chosen()), kUnhighlightEntity);
+    if (status != RTNORM) return status;
+    if (picked.contains(id)) continue;
+    picked.append(id);
+    if (!containers.isEmpty()) id = copyOf(id, toWorld);
+    if (!id) continue;
+    edges_.add({id});
+    kvedRedraw(id, kHighlightEntity);
+  }
+}
+
+OdDbObjectId CKvBExtendCmd::copyOf(OdDbObjectId part, const OdGeMatrix3d& toWorld) {
+  auto entity = open<OdDbEntity>(part);
+  std::unique_ptr<OdDbEntity> copy;
+  if (!entity || entity->getTransformedCopy(toWorld, copy) != eOk) return {};
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(copy));
+  if (id) copies_.append(id);
+  return id;
+}
+
+ANNOUNCE_COMMAND(CKvBExtendCmd);
+ANNOUNCE_COMMAND(CKvBTrimCmd);
+
+}  // namespace

@@ -1,0 +1,325 @@
+#include "trim/cut.h"
+
+#include "annotation/hatch.h"
+#include "annotation/leader.h"
+#include "annotation/linear_dimension.h"
+#include "annotation/ordinate_dimension.h"
+#include "database/block_record.h"
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "entities/circle.h"
+#include "entities/curve_geometry.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/mline.h"
+#include "entities/polyline.h"
+#include "entities/ray.h"
+#include "entities/xline.h"
+#include "hatch/edited_loops.h"
+
+namespace {
+
+constexpr Text notCrossed{25058, L"\n对象未与边相交。\n"};
+constexpr Text cantTrim{25060, L"\n无法修剪此对象。\n"};
+constexpr Text cantSplitDimension{25061, L"\n不能拆分标注。\n"};
+constexpr Text crossCircleTwice{27577, L"\n圆必须相交两次。\n"};
+constexpr Text crossClosedTwice{27578, L"\n曲线必须至少与剪切边相交两次。\n"};
+
+bool isPolyline(const OdDbEntity& entity) { return dynamic_cast<const SegmentedCurve*>(&entity) != nullptr; }
+
+void addParamsAt(const OdDbCurve& curve, const OdGePoint3d& point, OdGeDoubleArray& params) {
+  double param = 0;
+  if (isPolyline(curve)) {
+    getParamsAtPoints(&curve, point, params);
+  } else if (curve.getParamAtPoint(point, param) == eOk) {
+    params.append(param);
+  }
+}
+
+// Where a curve runs through itself it is cut as well, if it is an edge.
+void addOwnCrossings(const OdDbCurve& curve, OdGeDoubleArray& params) {
+  OdGePoint3dArray points;
+  curve.getOsnapPoints(OdDb::kSnapIntersection, 0, {}, {}, {}, points);
+  for (const OdGePoint3d& point : points) addParamsAt(curve, point, params);
+}
+
+OdGeDoubleArray crossingsOf(const OdDbCurve& curve, OdDbObjectId id, const TrimEdges& edges, const EdgeRules& rules) {
+  OdGeDoubleArray params;
+  for (OdDbObjectId edge : edges.near(curve, false, rules)) {
+    if (edge == id) {
+      addOwnCrossings(curve, params);
+    } else {
+      withEdge(edge, [&](const OdDbEntity& entity) {
+        kvIntersectWith(&curve, &entity, rules.type(false), params, rules.projection());
+      });
+    }
+  }
+  return params;
+}
+
+// Apart by more than the tolerance, in order.
+void sortDistinct(OdGeDoubleArray& params, double tolerance) {
+  std::sort(params.begin(), params.end());
+  const auto last = std::unique(params.begin(), params.end(), [&](double a, double b) { return b - a < tolerance; });
+  params.erase(last, params.end());
+}
+
+// The pieces run from one bound to the next; of a closed curve the last one returns to the first bound.
+struct Pieces {
+  OdGeDoubleArray bounds;
+  bool isClosed;
+
+  int count() const { return bounds.length() - (isClosed ? 0 : 1); }
+  int at(double param) const {
+    for (int i = 0; i + 1 < bounds.length(); ++i) {
+      if (bounds[i] <= param && param <= bounds[i + 1]) return i;
+    }
+    return isClosed ? count() - 1 : param < bounds[0] ? 0 : count() - 1;
+  }
+};
+
+Pieces piecesOf(const OdDbCurve& curve, OdGeDoubleArray crossings, double tolerance) {
+  double start = 0, end = 0;
+  const bool hasStart = curve.getStartParam(start) == eOk && std::isfinite(start);
+  const bool hasEnd = curve.getEndParam(end) == eOk && std::isfinite(end);
+  if (curve.isClosed()) {
+    for (double& param : crossings) {
+      if (std::abs(param - end) < tolerance) param = start;  // one and the same point
+    }
+    sortDistinct(crossings, tolerance);
+    return {crossings, true};
+  }
+  sortDistinct(crossings, tolerance);
+  if (hasStart) std::erase_if(crossings, [&](double param) { return param - start < tolerance; });
+  if (hasEnd) std::erase_if(crossings, [&](double param) { return end - param < tolerance; });
+  crossings.insert(crossings.begin(), hasStart ? start : -std::numeric_limits<double>::infinity());
+  crossings.append(hasEnd ? end : std::numeric_limits<double>::infinity());
+  return {crossings, false};
+}
+
+// Which way a picked hatch is reached: a window's diagonal or a fence may run over several of its parts.
+OdGePoint3dArray seedsIn(const OdDbHatch& hatch, const SelectedObject& picked, OdGePoint3dArray points) {
+  if (picked.by == SelectedBy::kFence || points.length() < 2) return points;
+  OdGePoint2dArray starts, ends;
+  hatch.getHatchLinesData(starts, ends);
+  const OdDbLine diagonal(points[0], points[points.length() == 4 ? 2 : points.length() - 1]);
+  OdGePoint3dArray seeds;
+  for (int i = 0; i < std::min(starts.length(), ends.length()); ++i) {
+    const auto toWorld = [&](OdGePoint2d p) {
+      return kvdbEcs2Wcs(OdGePoint3d(p.x, p.y, hatch.elevation()), hatch.normal());
+    };
+    OdDbLine(toWorld(starts[i]), toWorld(ends[i])).intersectWith(&diagonal, OdDb::kOnBothOperands, seeds);
+  }
+  return seeds.isEmpty() ? OdGePoint3dArray{points[0]} : seeds;
+}
+
+std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject& picked, const TrimEdges& edges,
+                                    const EdgeRules& rules, const TellReason& tell) {
+  if (!hatch.normal().isEqualTo(ucsNormalVector())) return {};
+  OdGePoint3dArray points = pickPoints(picked);
+  const OdGePlane plane(kvdbEcs2Wcs(OdGePoint3d(0, 0, hatch.elevation()), hatch.normal()), hatch.normal());
+  for (OdGePoint3d& point : points) point = point.project(plane, rules.sight);
+  OdDbObjectIdArray cutters = edges.near(hatch, false, rules);
+  std::erase(cutters, picked.id);
+  TrimRecord record;
+  record.objectId = picked.id;
+  record.hatchLoops = std::make_unique<CKvHatchLoops>();
+  if (record.hatchLoops->recomputeLoopsAtPoints(hatch, seedsIn(hatch, picked, points), cutters, !edges.isChosen())) {
+    return record;
+  }
+  tell(cantTrim);
+  return {};
+}
+
+std::optional<TrimRecord> planDimension(const OdDbCurve& line, const SelectedObject& picked, const TrimEdges& edges,
+                                        EdgeRules rules, const TellReason& tell) {
+  const OdGePoint3dArray points = pickPoints(picked);
+  if (points.length() > 1) return tell(cantTrim), std::nullopt;
+  if (!rules.plane) rules.plane.emplace();
+  const OdGeDoubleArray crossings = crossingsOf(line, picked.id, edges, rules);
+  if (crossings.isEmpty()) return tell(notCrossed), std::nullopt;
+  const OdGeDoubleArray picks = pickParameters(line, points, rules);
+  const Pieces pieces = piecesOf(line, crossings, rules.tolerance);
+  if (picks.isEmpty() || pieces.count() < 2) return {};
+  const int piece = pieces.at(picks[0]), last = pieces.count() - 1;
+  if (piece != 0 && piece != last) return tell(cantSplitDimension), std::nullopt;
+  TrimRecord record;
+  record.objectId = picked.id;
+  OdGePoint3d cut;
+  line.getPointAtParam(pieces.bounds[piece == 0 ? 1 : last], cut);
+  (piece == 0 ? record.start : record.end) = cut;
+  return record;
+}
+
+std::optional<TrimRecord> planCurve(const OdDbCurve& curve, const SelectedObject& picked, const TrimEdges& edges,
+                                    const EdgeRules& rules, const TellReason& tell) {
+  const OdGeDoubleArray crossings = crossingsOf(curve, picked.id, edges, rules);
+  if (crossings.isEmpty()) return tell(notCrossed), std::nullopt;
+  if (piecesOf(curve, crossings, rules.tolerance).count() < 2) {
+    tell(!curve.isClosed() ? notCrossed : castTo<OdDbCircle>(&curve) ? crossCircleTwice : crossClosedTwice);
+    return {};
+  }
+  const OdGeDoubleArray picks = pickParameters(curve, pickPoints(picked), rules);
+  if (picks.isEmpty()) return {};
+  TrimRecord record;
+  record.objectId = picked.id;
+  if (choosePieces(curve, crossings, picks, rules.tolerance, record)) return record;
+  tell(cantTrim);
+  return {};
+}
+
+std::unique_ptr<OdDbEntity> changedCopy(const OdDbEntity& entity, const TrimRecord& record) {
+  auto copy = cloneOf(entity);
+  if (auto* hatch = castTo<OdDbHatch>(copy.get()); hatch && record.hatchLoops) record.hatchLoops->applyToHatch(*hatch);
+  moveMeasuredEnds(*copy, record.start, record.end);
+  return copy;
+}
+
+}  // namespace
+
+OdGePoint3dArray pickPoints(const SelectedObject& picked) {
+  switch (picked.by) {
+    case SelectedBy::kPick:
+      return {picked.point};
+    case SelectedBy::kWindow:
+    case SelectedBy::kCrossing:
+    case SelectedBy::kFence:
+      return picked.points;
+    default:
+      return {};
+  }
+}
+
+OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& points, const EdgeRules& rules) {
+  OdGeDoubleArray params;
+  for (OdGePoint3d point : points) {
+    double param;
+    if (curve.getParamAtPoint(point, param) == eOk ||
+        curve.getClosestPointTo(OdGePoint3d(point), rules.sight, point) == eOk) {
+      addParamsAt(curve, point, params);
+    }
+  }
+  return params;
+}
+
+std::optional<TrimRecord> planTrim(const SelectedObject& picked, const TrimEdges& edges, const EdgeRules& rules,
+                                   const TellReason& tell) {
+  auto entity = open<OdDbEntity>(picked.id);
+  if (!entity) return {};
+  if (auto* hatch = castTo<OdDbHatch>(entity.get())) return planHatch(*hatch, picked, edges, rules, tell);
+  if (auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, tell);
+  auto* curve = castTo<OdDbCurve>(entity.get());
+  if (curve && !castTo<OdDbLeader>(curve)) return planCurve(*curve, picked, edges, rules, tell);
+  if (!castTo<OdDbMline>(entity.get())) tell(cantTrim);
+  return {};
+}
+
+bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeDoubleArray& picks, double tolerance,
+                  TrimRecord& record) {
+  const Pieces pieces = piecesOf(curve, std::move(crossings), tolerance);
+  std::vector<int> picked;  // in the order of the picks
+  for (double param : picks) {
+    if (const int piece = pieces.at(param); !std::count(picked.begin(), picked.end(), piece)) picked.push_back(piece);
+  }
+  if (int(picked.size()) == pieces.count()) {  // something has to stay
+    if (castTo<OdDbXline>(&curve)) return false;
+    picked.pop_back();
+  }
+  if (picked.empty()) return false;
+  std::vector<bool> goes(size_t(pieces.count()));
+  for (int piece : picked) goes[size_t(piece)] = true;
+
+  // Cut only where something that goes meets something that stays.
+  const bool returns = pieces.isClosed;
+  const bool cutsAtSeam =
+      returns && !castTo<OdDbCircle>(&curve) && !castTo<OdDbEllipse>(&curve) && !castTo<OdDbPolyline>(&curve);
+  std::vector<bool> goesAfter;  // each cut
+  for (int i = returns ? 0 : 1; i < pieces.count(); ++i) {
+    const bool before = i ? goes[size_t(i) - 1] : bool(goes.back());
+    if (before == goes[size_t(i)]) continue;
+    record.splitParams.append(pieces.bounds[i]);
+    goesAfter.push_back(goes[size_t(i)]);
+  }
+  double seam = 0;
+  curve.getStartParam(seam);
+  const bool startsInside = !returns || (cutsAtSeam && record.splitParams.first() - seam > tolerance);
+  if (startsInside) goesAfter.insert(goesAfter.begin(), returns ? bool(goesAfter.back()) : bool(goes.front()));
+  for (size_t i = 0; i < goesAfter.size(); ++i) {
+    if (goesAfter[i]) record.removeIndices.push_back(int(i));
+  }
+  return true;
+}
+
+OdDbObjectIdArray replaceByPieces(OdDbObjectId id, OdDbCurveArray pieces) {
+  OdDbObjectIdArray ids;
+  auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+  auto owner = entity ? open<OdDbBlockTableRecord>(entity->ownerId(), OdDb::kForWrite) : Opened<OdDbBlockTableRecord>();
+  if (!owner || pieces.isEmpty()) return ids;
+  for (const auto& piece : pieces) piece->setPropertiesFrom(entity.get());
+  for (size_t i = 1; i < pieces.size(); ++i) {
+    if (auto added = owner->appendOdDbEntity(std::move(pieces[i]))) ids.append(added->objectId());
+  }
+  entity->handOverTo(std::move(pieces.first()));
+  entity = {}, owner = {};
+  if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference);
+  ids.insert(ids.begin(), id);
+  return ids;
+}
+
+OdDbObjectIdArray applyTrim(const TrimRecord& record) {
+  if (record.splitParams.isEmpty()) {
+    auto entity = open<OdDbEntity>(record.objectId, OdDb::kForWrite);
+    if (!entity) return {};
+    if (auto* hatch = castTo<OdDbHatch>(entity.get()); hatch && record.hatchLoops) {
+      if (!record.hatchLoops->applyToHatch(*hatch)) return {};
+    }
+    moveMeasuredEnds(*entity, record.start, record.end);
+    return {record.objectId};
+  }
+  OdDbCurveArray pieces, left;
+  if (auto curve = open<OdDbCurve>(record.objectId)) curve->getSplitCurves(record.splitParams, pieces);
+  if (pieces.length() < 2) return {};
+  for (int i = 0; i < pieces.length(); ++i) {
+    const auto& removed = record.removeIndices;
+    if (!std::count(removed.begin(), removed.end(), i)) left.append(std::move(pieces[i]));
+  }
+  return replaceByPieces(record.objectId, std::move(left));
+}
+
+void showTrim(const TrimRecord& record, TrimPicture& picture) {
+  auto entity = open<OdDbEntity>(record.objectId);
+  if (!entity) return;
+  if (record.splitParams.isEmpty()) {
+    picture.removed.append(cloneOf(*entity));
+    picture.changed.append(changedCopy(*entity, record));
+    return;
+  }
+  OdDbCurveArray pieces;
+  if (auto* curve = castTo<OdDbCurve>(entity.get())) curve->getSplitCurves(record.splitParams, pieces);
+  for (int index : record.removeIndices) {
+    if (index >= pieces.length()) continue;
+    pieces[index]->setPropertiesFrom(entity.get());
+    picture.removed.append(std::move(pieces[index]));
+  }
+}
+
+std::unique_ptr<OdDbCurve> measuredLine(const OdDbEntity& dimension) {
+  if (auto* linear = dynamic_cast<const LinearDimension*>(&dimension)) {
+    return std::make_unique<OdDbLine>(linear->xLine1Point(), linear->xLine2Point());
+  }
+  if (auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension)) {
+    return std::make_unique<OdDbLine>(ordinate->definingPoint(), ordinate->leaderEndPoint());
+  }
+  return nullptr;
+}
+
+void moveMeasuredEnds(OdDbEntity& dimension, const std::optional<OdGePoint3d>& start,
+                      const std::optional<OdGePoint3d>& end) {
+  if (auto* linear = dynamic_cast<LinearDimension*>(&dimension)) {
+    if (start) linear->setXLine1Point(*start);
+    if (end) linear->setXLine2Point(*end);
+  } else if (auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension)) {
+    if (start) ordinate->setDefiningPoint(*start);
+    if (end) ordinate->setLeaderEndPoint(*end);
+  }
+}

@@ -1,0 +1,76 @@
+#include "trim/end_drag.h"
+
+#include "drag/following_drag.h"
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/curve_geometry.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "geometry/plane.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askNewEnd{25869, L"\n指定新端点: "};
+constexpr Text badLength{25863, L"\n长度无效。"};
+
+// What the cursor points at in the plane of the object, from its centre.
+OdGeVector3d shownFrom(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGePoint3d& cursor) {
+  return cursor.project(OdGePlane(center, normal), lmutads::getCurViewDirection()) - center;
+}
+
+void moveEnd(OdDbCurve& curve, const OdDbCurve& before, bool atStart, const OdGePoint3d& cursor) {
+  if (auto* line = castTo<OdDbLine>(&curve)) {
+    OdGePoint3d on;
+    if (before.getClosestPointTo(cursor, lmutads::getCurViewDirection(), on, true) != eOk) return;
+    atStart ? line->setStartPoint(on) : line->setEndPoint(on);
+  } else if (auto* arc = castTo<OdDbArc>(&curve)) {
+    const OdGeVector3d to = kvdbWcs2Ecs(shownFrom(arc->center(), arc->normal(), cursor), arc->normal());
+    const double angle = reduceAngle(std::atan2(to.y, to.x));
+    atStart ? arc->setStartAngle(angle) : arc->setEndAngle(angle);
+  } else if (auto* ellipse = castTo<OdDbEllipse>(&curve)) {
+    const OdGeVector3d to = shownFrom(ellipse->center(), ellipse->normal(), cursor);
+    const double angle = ellipse->majorAxis().angleTo(to, ellipse->normal());
+    atStart ? ellipse->setStartAngle(angle) : ellipse->setEndAngle(angle);
+  }
+}
+
+}  // namespace
+
+bool pickedEndIsStart(const OdDbCurve& curve, const OdGePoint3d& point) {
+  double param = 0, distance = 0, length = 0;
+  if (!castTo<OdDbPolyline>(&curve) && curve.getParamAtPoint(point, param) == eOk &&
+      curve.getDistAtParam(param, distance) == eOk && lmutads::getCurveLength(&curve, length) == RTNORM) {
+    return distance < length / 2;
+  }
+  OdGePoint3d start, end;
+  curve.getStartPoint(start), curve.getEndPoint(end);
+  return point.distanceTo(end) >= point.distanceTo(start);
+}
+
+HostStatus dragEnd(OdDbObjectId id, const OdGePoint3d& picked) {
+  std::unique_ptr<OdDbCurve> before;
+  if (auto curve = open<OdDbCurve>(id)) before = cloneOf(*curve);
+  if (!before) return RTERROR;
+  const bool atStart = pickedEndIsStart(*before, picked);
+  OdGePoint3d base;
+  if ((atStart ? before->getStartPoint(base) : before->getEndPoint(base)) != eOk) return RTERROR;
+
+  const auto shown = cloneOf(*before);
+  FollowingDrag drag(*shown, [&](const OdGePoint3d& cursor) { moveEnd(*shown, *before, atStart, cursor); });
+  drag.setUserInputControls(KvEdJig::kAcceptEnter);
+  drag.setDispPrompt(askNewEnd);
+  kvedRedraw(id, kHideEntity);
+  const int status = drag.from(base);
+  kvedRedraw(id, kRedrawEntity);
+  if (status != KvEdJig::kNormal) return status == KvEdJig::kCancel ? RTCAN : RTNONE;
+  OdGePoint3d start, end;
+  shown->getStartPoint(start), shown->getEndPoint(end);
+  if (start.isEqualTo(end)) return kvutPrintf(badLength), RTERROR;
+  auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
+  if (!curve) return RTERROR;
+  moveEnd(*curve, *before, atStart, drag.point());
+  return RTNORM;
+}

@@ -1,0 +1,222 @@
+#include "trim/extension.h"
+
+#include "annotation/angular_dimension.h"
+#include "annotation/leader.h"
+#include "annotation/radial_dimension.h"
+#include "blocks/block_reference.h"
+#include "entities/curve_geometry.h"
+#include "entities/helix.h"
+#include "entities/line.h"
+#include "entities/mline.h"
+#include "entities/mtext.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/ray.h"
+#include "entities/text.h"
+#include "entities/xline.h"
+#include "trim/joined_splines.h"
+
+namespace {
+
+constexpr Text cantExtend{25057, L"\n无法延伸此对象。\n"};
+constexpr Text notCrossed{25058, L"\n对象未与边相交。\n"};
+constexpr Text nothingThatWay{25059, L"\n在该方向上没有边。\n"};
+constexpr Text isClosedPolyline{27576, L"\n无法延伸闭合的多段线。\n"};
+
+void removeFirstEqual(OdGePoint3dArray& points, const OdGePoint3d& point) {
+  const auto at = std::find_if(points.begin(), points.end(), [&](const OdGePoint3d& p) { return p.isEqualTo(point); });
+  if (at != points.end()) points.erase(at);
+}
+
+// How a spline goes on: straight, as its first or last control points show.
+OdDbRay continuation(const OdDbSpline& spline, bool atStart) {
+  const int last = spline.numControlPoints() - 1;
+  OdGePoint3d end, before;
+  spline.getControlPointAt(atStart ? 0 : last, end);
+  spline.getControlPointAt(atStart ? 1 : last - 1, before);
+  return OdDbRay(end, end - before);
+}
+
+// Where the object, once it is longer, would meet an edge that it doesn't meet now.
+OdGePoint3dArray candidatesFor(const OdDbCurve& curve, OdDbObjectId id, const TrimEdges& edges,
+                               const EdgeRules& rules) {
+  OdGePoint3dArray points;
+  const auto cross = [&](const OdDbEntity& own, const OdDbEntity& edge, OdDb::Intersect type, OdGePoint3dArray& found) {
+    rules.plane ? own.intersectWith(&edge, type, *rules.plane, found) : own.intersectWith(&edge, type, found);
+  };
+  if (const auto* spline = castTo<OdDbSpline>(&curve)) {
+    if (spline->numControlPoints() < 2) return points;
+    for (const bool atStart : {true, false}) {
+      const OdDbRay ray = continuation(*spline, atStart);
+      for (OdDbObjectId edge : edges.near(ray, false, rules)) {
+        if (edge == id) continue;
+        withEdge(edge, [&](const OdDbEntity& entity) { cross(ray, entity, OdDb::kOnBothOperands, points); });
+      }
+    }
+    return points;
+  }
+  for (OdDbObjectId edge : edges.near(curve, true, rules)) {
+    if (edge == id) continue;
+    withEdge(edge, [&](const OdDbEntity& entity) {
+      OdGePoint3dArray now, then;
+      cross(curve, entity, OdDb::kOnBothOperands, now);
+      cross(curve, entity, rules.type(true), then);
+      for (const OdGePoint3d& point : now) removeFirstEqual(then, point);
+      points.append(then);
+    });
+  }
+  return points;
+}
+
+// A pick in the first half means the start. Several picks may mean both.
+void chooseEnds(const OdDbCurve& curve, const OdGeDoubleArray& picks, bool& atStart, bool& atEnd) {
+  double end = 0, half = 0;
+  curve.getEndParam(end), curve.getDistAtParam(end, half);
+  half /= 2;
+  if (const auto* polyline = castTo<OdDbPolyline>(&curve); polyline && polyline->numVerts() == 3) {
+    curve.getDistAtParam(1, half);  // each of its two segments has its own end
+  }
+  for (double pick : picks) {
+    double distance = 0;
+    if (curve.getDistAtParam(pick, distance) == eOk) (distance > half ? atEnd : atStart) = true;
+  }
+}
+
+// How far the object reaches once its end lies there; nothing when it can't.
+std::optional<double> reachTo(const OdDbCurve& curve, bool atStart, const OdGePoint3d& point) {
+  if (const auto* spline = castTo<OdDbSpline>(&curve)) {
+    const OdDbRay ray = continuation(*spline, atStart);
+    OdGePoint3d on;
+    double param = 0;
+    if (spline->getParamAtPoint(point, param) == eOk) return {};
+    if (ray.getClosestPointTo(point, on) != eOk || !on.isEqualTo(point)) return {};
+    return ray.basePoint().distanceTo(point);
+  }
+  auto longer = cloneOf(curve);
+  if (longer->extend(atStart, point) != eOk) return {};
+  if (const auto* ray = castTo<OdDbRay>(&curve)) return ray->basePoint().distanceTo(point);
+  double before = 0, after = 0;
+  lmutads::getCurveLength(&curve, before);
+  if (lmutads::getCurveLength(longer.get(), after) != RTNORM || after - before < 1e-10) return {};
+  return after;
+}
+
+std::optional<OdGePoint3d> nearestTarget(const OdDbCurve& curve, bool atStart, const OdGePoint3dArray& candidates) {
+  std::optional<OdGePoint3d> target;
+  double least = 0;
+  for (const OdGePoint3d& point : candidates) {
+    const std::optional<double> reach = reachTo(curve, atStart, point);
+    if (reach && (!target || *reach < least)) target = point, least = *reach;
+  }
+  return target;
+}
+
+std::optional<ExtendRecord> planCurve(const OdDbCurve& curve, const SelectedObject& picked, const TrimEdges& edges,
+                                      const EdgeRules& rules, const TellReason& tell) {
+  if (curve.isClosed()) {
+    tell(castTo<OdDb2dPolyline>(&curve) || castTo<OdDb3dPolyline>(&curve) ? isClosedPolyline : cantExtend);
+    return {};
+  }
+  const OdGePoint3dArray candidates = candidatesFor(curve, picked.id, edges, rules);
+  if (candidates.isEmpty()) return tell(notCrossed), std::nullopt;
+  bool atStart = false, atEnd = false;
+  if (castTo<OdDbRay>(&curve)) {
+    atStart = true;
+  } else {
+    chooseEnds(curve, pickParameters(curve, pickPoints(picked), rules), atStart, atEnd);
+  }
+  if (!atStart && !atEnd) return {};
+  ExtendRecord record{picked.id, {}, {}};
+  if (atStart) record.start = nearestTarget(curve, true, candidates);
+  if (atEnd) record.end = nearestTarget(curve, false, candidates);
+  if (record.start || record.end) return record;
+  tell(nothingThatWay);
+  return {};
+}
+
+// Each pick leads the nearer end on by one edge.
+std::optional<ExtendRecord> planDimension(const OdDbCurve& line, const SelectedObject& picked, const TrimEdges& edges,
+                                          EdgeRules rules, const TellReason& tell) {
+  if (!rules.plane) rules.plane.emplace();
+  const OdGePoint3dArray candidates = candidatesFor(line, picked.id, edges, rules);
+  if (candidates.isEmpty()) return tell(notCrossed), std::nullopt;
+  double length = 0;
+  line.getEndParam(length);
+  ExtendRecord record{picked.id, {}, {}};
+  OdGePoint3dArray beyond[2];
+  for (const OdGePoint3d& point : candidates) {
+    for (const bool atStart : {true, false}) {
+      if (reachTo(line, atStart, point)) beyond[atStart].append(point);
+    }
+  }
+  for (double pick : pickParameters(line, pickPoints(picked), rules)) {
+    const bool atStart = pick <= length / 2;
+    const auto target = nearestTarget(line, atStart, beyond[atStart]);
+    if (!target) {
+      tell(nothingThatWay);
+      continue;
+    }
+    removeFirstEqual(beyond[atStart], *target);
+    (atStart ? record.start : record.end) = target;
+  }
+  if (record.start || record.end) return record;
+  return {};
+}
+
+void extendSpline(OdDbSpline& spline, bool atStart, const OdGePoint3d& target) {
+  OdGePoint3d end;
+  if ((atStart ? spline.getStartPoint(end) : spline.getEndPoint(end)) != eOk) return;
+  const bool hadFitData = spline.hasFitData();
+  OdDbSpline further(OdGeNurbCurve3d(OdGeLineSeg3d(end, target)));
+  if (joinSplinePair(spline, further) && hadFitData) spline.updateFitData();
+}
+
+}  // namespace
+
+bool isExtendable(OdDbObjectId id) {
+  static const OdRxClass* const unusable[] = {OdDbHelix::desc(),
+                                              OdDbBlockReference::desc(),
+                                              OdDbText::desc(),
+                                              OdDbMText::desc(),
+                                              OdDbXline::desc(),
+                                              OdDbLeader::desc(),
+                                              OdDb2LineAngularDimension::desc(),
+                                              OdDb3PointAngularDimension::desc(),
+                                              OdDbArcDimension::desc(),
+                                              OdDbDiametricDimension::desc(),
+                                              OdDbRadialDimension::desc(),
+                                              OdDbRadialDimensionLarge::desc()};
+  const OdRxClass* type = id.objectClass();
+  return type && std::none_of(std::begin(unusable), std::end(unusable),
+                              [&](const OdRxClass* other) { return type->isDerivedFrom(other); });
+}
+
+std::optional<ExtendRecord> planExtension(const SelectedObject& picked, const TrimEdges& edges, const EdgeRules& rules,
+                                          const TellReason& tell) {
+  if (!isExtendable(picked.id)) return tell(cantExtend), std::nullopt;
+  auto entity = open<OdDbEntity>(picked.id);
+  if (!entity || pickPoints(picked).isEmpty()) return {};
+  if (const auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, tell);
+  if (auto* curve = castTo<OdDbCurve>(entity.get())) return planCurve(*curve, picked, edges, rules, tell);
+  if (!castTo<OdDbMline>(entity.get())) tell(cantExtend);
+  return {};
+}
+
+void extendEnds(OdDbEntity& entity, const ExtendRecord& record) {
+  if (auto* spline = castTo<OdDbSpline>(&entity)) {
+    if (record.start) extendSpline(*spline, true, *record.start);
+    if (record.end) extendSpline(*spline, false, *record.end);
+  } else if (auto* curve = castTo<OdDbCurve>(&entity)) {
+    if (record.start) curve->extend(true, *record.start);
+    if (record.end) curve->extend(false, *record.end);
+  } else {
+    moveMeasuredEnds(entity, record.start, record.end);
+  }
+}
+
+bool applyExtension(const ExtendRecord& record) {
+  auto entity = open<OdDbEntity>(record.objectId, OdDb::kForWrite);
+  if (entity) extendEnds(*entity, record);
+  return bool(entity);
+}

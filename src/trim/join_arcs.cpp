@@ -1,0 +1,229 @@
+// Arcs of one circle, or parts of one ellipse.
+#include "core/variables.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "trim/join.h"
+
+namespace {
+
+constexpr Text arcJoinedToSource{24145, L"已将 %d 条圆弧合并到源"};
+constexpr Text someArcsJoined{24146, L"已将 %d 条圆弧合并到源，操作中放弃了 %d 个对象"};
+constexpr Text ellipsesJoined{24147, L"\n已将 %d 个椭圆弧合并到源"};
+constexpr Text someEllipsesJoined{24148, L"\n已将 %d 个椭圆弧合并到源，操作中放弃了 %d 个对象"};
+constexpr Text becameOneEllipse{48103, L"\n%d 条椭圆弧已合并为 1 条椭圆弧"};
+constexpr Text becameCircle{24143, L"\n已将圆弧转换为圆。"};
+constexpr Text ellipseClosed{24170, L"\n已成功地闭合椭圆。"};
+constexpr Text askCircle{24162, L"\n合并的圆弧段组成了一个圆。要转换为圆吗？[是(Y)/否(N)] <是>: "};
+constexpr Text askFirstArcs{24167, L"\n选择圆弧，以合并到源或进行 [闭合(L)]: "};
+constexpr Text askMoreArcs{24168, L"\n选择要合并到源的圆弧: "};
+constexpr Text askFirstEllipses{24169, L"\n选择椭圆弧，以合并到源或进行 [闭合(L)]: "};
+constexpr Text askMoreEllipses{48074, L"\n选择要合并到源的椭圆弧: "};
+constexpr Text found{24158, L"找到 %d 个"};
+constexpr Text foundMore{24157, L"找到 %d 个，总计 %d 个"};
+constexpr Keywords firstOptions{25050, L"Fence Crossing cLose _Fence Crossing cLose"};
+constexpr Keywords yesNo{10001, L"Yes No _Yes No"};
+constexpr int kKeywordTyped = 2, kMissed = 7;
+
+// Where it begins and how far it runs, about the normal of the base.
+struct Sweep {
+  double start, size;
+};
+
+bool sameCarrier(const OdDbArc& base, const OdDbArc& arc) {
+  return base.normal().isParallelTo(arc.normal()) && base.center().isEqualTo(arc.center(), OdGeTol(1e-6)) &&
+         std::abs(base.radius() - arc.radius()) < 1e-6;
+}
+bool sameCarrier(const OdDbEllipse& base, const OdDbEllipse& piece) {
+  return !piece.isClosed() && base.normal().isParallelTo(piece.normal()) &&
+         base.majorAxis().isParallelTo(piece.majorAxis()) && base.center().isEqualTo(piece.center(), OdGeTol(1e-6)) &&
+         std::abs(base.majorRadius() - piece.majorRadius()) <= 1e-6 &&
+         std::abs(base.radiusRatio() - piece.radiusRatio()) <= 1e-6;
+}
+
+double paramOf(const OdDbArc& arc, const OdGePoint3d& point) {
+  const OdGeVector3d x = OdGeMatrix3d::planeToWorld(arc.normal()).column(0);
+  return x.angleTo(point - arc.center(), arc.normal());
+}
+double paramOf(const OdDbEllipse& ellipse, const OdGePoint3d& point) {
+  const OdGeVector3d to = point - ellipse.center();
+  return std::atan2(to.dotProduct(ellipse.minorAxis()) / ellipse.minorAxis().lengthSqrd(),
+                    to.dotProduct(ellipse.majorAxis()) / ellipse.majorAxis().lengthSqrd());
+}
+
+template <class Arc>
+Sweep sweepOn(const Arc& base, const Arc& piece) {
+  OdGePoint3d start, end;
+  piece.getStartPoint(start), piece.getEndPoint(end);
+  if (base.normal().dotProduct(piece.normal()) < 0) std::swap(start, end);
+  double first = 0, last = 0;
+  piece.getStartParam(first), piece.getEndParam(last);
+  return {paramOf(base, start), last - first};
+}
+
+void setSweep(OdDbArc& arc, const Sweep& sweep) {
+  arc.setStartAngle(reduceAngle(sweep.start)), arc.setEndAngle(reduceAngle(sweep.start + sweep.size));
+}
+void setSweep(OdDbEllipse& ellipse, const Sweep& sweep) {
+  ellipse.setParametric(ellipse.center(), ellipse.normal(), ellipse.majorAxis(), ellipse.radiusRatio(), sweep.start,
+                        sweep.start + sweep.size);
+}
+
+// A circle takes the place of the arc.
+bool close(OdDbObjectId id, const OdDbArc&) {
+  auto arc = open<OdDbArc>(id, OdDb::kForWrite);
+  if (!arc) return false;
+  auto circle = std::make_unique<OdDbCircle>(arc->center(), arc->normal(), arc->radius());
+  circle->setPropertiesFrom(arc.get());
+  circle->setThickness(arc->thickness());
+  if (arc->handOverTo(std::move(circle)) != eObjectToBeDeleted) return false;
+  kvutPrintf(becameCircle);
+  return true;
+}
+bool close(OdDbObjectId id, const OdDbEllipse&) {
+  auto ellipse = open<OdDbEllipse>(id, OdDb::kForWrite);
+  if (!ellipse) return false;
+  setSweep(*ellipse, {ellipse->startParam(), Oda2PI});
+  return ellipse->isClosed();
+}
+
+bool mayClose(const OdDbArc&) {
+  OdString word;
+  kvedInitGet(0, yesNo);
+  const HostStatus status = kvedGetKword(askCircle, word);
+  return status == RTNONE || (status == RTNORM && word != L"No");
+}
+bool mayClose(const OdDbEllipse&) { return true; }
+
+enum class Merged { kYes, kNo, kClosed };
+
+// The base grows counter-clockwise, over gaps too; a piece that reaches its start from behind is put before it.
+template <class Arc>
+Merged merge(OdDbObjectId baseId, const Arc& piece) {
+  constexpr double tolerance = 1e-9;
+  auto base = open<Arc>(baseId, OdDb::kForWrite);
+  if (!base) return Merged::kNo;
+  const Sweep own = sweepOn(*base, *base), other = sweepOn(*base, piece);
+  double offset = reduceAngle(other.start - own.start);
+  if (offset > Oda2PI - tolerance) offset = 0;
+  const double reach = offset + other.size;
+  const bool comesRound = reach >= Oda2PI - tolerance;
+  if (!comesRound) {
+    if (reach > own.size) setSweep(*base, {own.start, reach});
+    return Merged::kYes;
+  }
+  if (offset > own.size + tolerance) {
+    setSweep(*base, {own.start + offset - Oda2PI, std::max(own.size, reach - Oda2PI) + Oda2PI - offset});
+    return Merged::kYes;
+  }
+  if (!mayClose(*base)) return Merged::kNo;
+  const Arc before = *base;
+  base = {};
+  return close(baseId, before) ? Merged::kClosed : Merged::kNo;
+}
+
+struct Questions {
+  const Text &first, &more;
+  const wchar_t* type;
+};
+
+// The first question offers to close the source instead: then nothing comes back.
+template <class Arc>
+OdDbObjectIdArray askForPieces(OdDbObjectId base, const Questions& ask, bool& isClosed) {
+  const TemporaryVariable pickfirst(L"PICKFIRST", 0);
+  const OdResBufList filter{OdResBuf(RTDXF0, ask.type)};
+  SelectionSet all;
+  for (;;) {
+    const bool isFirst = all.isEmpty();
+    SelectionPrompts prompts{isFirst ? ask.first : ask.more, L"NULL", isFirst ? firstOptions : OdString(), {}, {}};
+    OdString word;
+    prompts.keyword = [&](const OdString& keyword) {
+      word = keyword;
+      if (keyword == L"cLose") return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
+      return SelectionReply{SelectionReply::kText, keyword, {}, {}};
+    };
+    SelectionSet selection;
+    const HostStatus status = kvedSSGet(L"_:S:C:L:R:$:K:?-I-L-P", prompts, selection, filter);
+    const int reason = shortVariable(L"ERRNO");
+    if (status == RTERROR && reason == kKeywordTyped && word == L"cLose") {
+      auto source = open<Arc>(base);
+      const Arc copy = *source;
+      source = {};
+      if ((isClosed = close(base, copy))) return {};
+      continue;
+    }
+    if (status == RTERROR && (!reason || reason == kMissed)) continue;
+    if (status == RTCAN) return {};
+    if (status != RTNORM) break;
+    int fresh = 0;
+    for (const SelectedObject& object : selection) {
+      auto piece = open<Arc>(object.id);
+      if (piece && !piece->isClosed()) all.add(object), ++fresh;
+    }
+    kvedRedraw(all, kHighlightEntity);
+    isFirst ? kvutPrintf(found, fresh) : kvutPrintf(foundMore, fresh, all.length());
+  }
+  kvedRedraw(all, kUnhighlightEntity);
+  return all.ids();
+}
+
+struct Counts {
+  int joined = 0, left = 0;
+};
+
+template <class Arc>
+Counts joinPieces(OdDbObjectId base, const OdDbObjectIdArray& pieces) {
+  Counts counts;
+  bool isClosed = false;
+  for (OdDbObjectId id : pieces) {
+    auto piece = open<Arc>(id, OdDb::kForWrite);
+    auto source = isClosed ? Opened<Arc>() : open<Arc>(base);
+    const bool fits = id != base && piece && source && sameCarrier(*source, *piece);
+    source = {};
+    const Merged merged = fits ? merge(base, *piece) : Merged::kNo;
+    if (merged == Merged::kNo) {
+      ++counts.left;
+      continue;
+    }
+    isClosed = merged == Merged::kClosed;
+    piece->erase();
+    ++counts.joined;
+  }
+  return counts;
+}
+
+}  // namespace
+
+HostStatus joining::joinArcs(OdDbObjectId base, OdDbObjectIdArray others) {
+  const bool isAsked = others.isEmpty();
+  bool isClosed = false;
+  if (isAsked) others = askForPieces<OdDbArc>(base, {askFirstArcs, askMoreArcs, L"ARC"}, isClosed);
+  if (others.isEmpty()) return isClosed ? RTNORM : RTERROR;
+  const Counts counts = joinPieces<OdDbArc>(base, others);
+  if (counts.left) {
+    kvedPromptF(someArcsJoined, counts.joined, counts.left);
+  } else if (isAsked) {
+    kvedPromptF(arcJoinedToSource, counts.joined);
+  }
+  return RTNORM;
+}
+
+HostStatus joining::joinEllipticalArcs(OdDbObjectId base, OdDbObjectIdArray others) {
+  const bool isAsked = others.isEmpty();
+  bool isClosed = false;
+  if (isAsked) {
+    others = askForPieces<OdDbEllipse>(base, {askFirstEllipses, askMoreEllipses, L"ELLIPSE"}, isClosed);
+  }
+  if (isClosed) kvutPrintf(ellipseClosed);
+  if (others.isEmpty()) return isClosed ? RTNORM : RTERROR;
+  const Counts counts = joinPieces<OdDbEllipse>(base, others);
+  if (counts.left) {
+    kvedPromptF(someEllipsesJoined, counts.joined, counts.left);
+  } else {
+    isAsked ? kvedPromptF(ellipsesJoined, counts.joined) : kvedPromptF(becameOneEllipse, counts.joined + 1);
+  }
+  return RTNORM;
+}

@@ -1,0 +1,188 @@
+// Lines and lightweight polylines that meet at their ends become one new object.
+#include "app/command_services.h"
+#include "editor/output.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/polyline3d.h"
+#include "entities/spline.h"
+#include "trim/flat_path.h"
+#include "trim/join.h"
+
+namespace {
+
+constexpr Text nothingJoined{48099, L"\n已合并 0 个对象，操作中放弃了 %d 个对象"};
+constexpr Text becamePolyline{48097, L"\n%d 条线段已合并为 1 条多段线"};
+constexpr const wchar_t* became3dPolyline = L"\n%d 条线段已合并为 1 条三维多段线";
+constexpr const wchar_t* becameSpline = L"\n%d 条线段已合并为 1 条样条曲线";
+
+const OdGeTol near(1e-6);
+bool meet(const OdGePoint3d& a, const OdGePoint3d& b) { return a.isEqualTo(b, near); }
+
+struct Piece {
+  OdDbObjectId id;
+  OdGePoint3d start, end;
+  bool hasEnd(const OdGePoint3d& point) const { return meet(start, point) || meet(end, point); }
+};
+using Pieces = std::vector<Piece>;
+
+Pieces piecesIn(const OdDbObjectIdArray& objects) {
+  Pieces pieces;
+  for (OdDbObjectId id : objects) {
+    auto curve = open<OdDbCurve>(id);
+    if (!castTo<OdDbLine>(curve.get()) && !castTo<OdDbPolyline>(curve.get())) continue;
+    Piece piece{id, {}, {}};
+    if (!curve->getStartPoint(piece.start) && !curve->getEndPoint(piece.end)) pieces.push_back(piece);
+  }
+  return pieces;
+}
+
+OdGePoint3dArray freeEndsOf(const Pieces& pieces) {
+  OdGePoint3dArray free;
+  for (const Piece& piece : pieces) {
+    for (const OdGePoint3d& point : {piece.start, piece.end}) {
+      int uses = 0;
+      for (const Piece& other : pieces) uses += meet(other.start, point) + meet(other.end, point);
+      if (uses == 1) free.append(point);
+    }
+  }
+  return free;
+}
+
+// The chain runs as most of it was drawn: from the end where a piece begins; else the older piece decides.
+OdGePoint3d beginningOf(const Pieces& pieces, const OdGePoint3dArray& free) {
+  const auto pieceAt = [&](const OdGePoint3d& point) {
+    return *std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) { return piece.hasEnd(point); });
+  };
+  const Piece first = pieceAt(free[0]), second = pieceAt(free[1]);
+  const bool firstBegins = meet(first.start, free[0]), secondBegins = meet(second.start, free[1]);
+  if (firstBegins != secondBegins) return free[firstBegins ? 0 : 1];
+  const bool firstIsNewer = first.id.handle() > second.id.handle(), same = first.id == second.id;
+  return free[!same && firstIsNewer == firstBegins ? 0 : 1];
+}
+
+// In walking order, each turned the way it is passed. Ends where nothing goes on.
+Pieces walk(Pieces pieces, OdGePoint3d at) {
+  Pieces chain;
+  for (;;) {
+    const auto next = std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) { return piece.hasEnd(at); });
+    if (next == pieces.end()) return chain;
+    Piece piece = *next;
+    pieces.erase(next);
+    if (!meet(piece.start, at)) std::swap(piece.start, piece.end);
+    at = piece.end;
+    chain.push_back(piece);
+  }
+}
+
+struct Shape {
+  bool isLevel = true, hasArcs = false;
+  OdGeVector3d normal{0, 0, 1};
+};
+
+Shape shapeOf(const Pieces& chain) {
+  Shape shape;
+  bool hasPlane = false;
+  for (const Piece& piece : chain) {
+    auto polyline = open<OdDbPolyline>(piece.id);
+    if (!polyline) {
+      shape.isLevel &= std::abs(piece.start.z - piece.end.z) <= 1e-6;
+      continue;
+    }
+    shape.hasArcs |= !polyline->isOnlyLines();
+    if (!std::exchange(hasPlane, true)) shape.normal = polyline->normal();
+    shape.isLevel &= polyline->normal().isParallelTo(shape.normal);
+  }
+  const OdGePlane plane(chain[0].start, shape.normal);
+  for (const Piece& piece : chain) shape.isLevel &= plane.distanceTo(piece.end) <= 1e-6;
+  return shape;
+}
+
+std::unique_ptr<OdDbCurve> flatCurve(const Pieces& chain, const OdGeVector3d& normal) {
+  std::optional<FlatPath> path;
+  for (const Piece& piece : chain) {
+    auto entity = open<OdDbEntity>(piece.id);
+    auto next = FlatPath::of(*entity, normal);
+    if (!next) return nullptr;
+    if (path) {
+      if (!path->join(std::move(*next))) return nullptr;
+      continue;
+    }
+    path = std::move(next);
+    OdGePoint3d start;
+    castTo<OdDbCurve>(entity.get())->getStartPoint(start);
+    if (!meet(start, piece.start)) path->reverse();
+  }
+  OdGiPolyline shape = path->shape();
+  shape.normal = normal;
+  shape.elevation = (OdGeMatrix3d::worldToPlane(normal) * chain[0].start).z;
+  auto polyline = std::make_unique<OdDbPolyline>();
+  polyline->setShape(shape);
+  return polyline;
+}
+
+std::unique_ptr<OdDbCurve> straightCurve(const Pieces& chain, bool isClosed) {
+  OdGePoint3dArray points{chain[0].start};
+  for (const Piece& piece : chain) {
+    OdGePoint3dArray own{piece.start, piece.end};
+    if (auto polyline = open<OdDbPolyline>(piece.id)) {
+      own.clear();
+      polyline->getGripPoints(own);
+      if (!meet(own.first(), piece.start)) own.reverse();
+    }
+    points.insert(points.end(), own.begin() + 1, own.end());
+  }
+  if (isClosed) points.pop_back();
+  return std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, points, isClosed);
+}
+
+std::unique_ptr<OdDbCurve> smoothCurve(const Pieces& chain) {
+  OdGeNurbCurve3d whole;
+  for (const Piece& piece : chain) {
+    auto curve = open<OdDbCurve>(piece.id);
+    const auto shape = curve->getGeCurve();
+    OdGeNurbCurve3d part = OdGeNurbCurve3d::fromCurve(*shape);
+    if (!meet(part.evalPoint(part.getInterval().lowerBound()), piece.start)) part.reverseParam();
+    if (!whole.numControlPoints()) {
+      whole = part;
+      continue;
+    }
+    const int degree = std::max(whole.degree(), part.degree());
+    if (whole.degree() < degree) whole.elevateDegree(degree);
+    if (part.degree() < degree) part.elevateDegree(degree);
+    if (!whole.joinWith(part)) return nullptr;
+  }
+  return std::make_unique<OdDbSpline>(whole);
+}
+
+}  // namespace
+
+HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
+  Pieces pieces = piecesIn(objects);
+  const OdGePoint3dArray free = freeEndsOf(pieces);
+  Pieces chain;
+  const bool isClosed = free.isEmpty();
+  if (pieces.size() > 1 && free.length() == 2) chain = walk(pieces, beginningOf(pieces, free));
+  if (pieces.size() > 1 && isClosed) {  // once round, from the end of the last object
+    const Piece closing = pieces.back();
+    pieces.pop_back();
+    chain = walk(pieces, closing.end);
+    chain.push_back(closing);
+    if (chain.size() < 2 || !meet(chain[chain.size() - 2].end, closing.start)) chain.clear();
+  }
+  if (chain.size() < 2) return kvutPrintf(nothingJoined, objects.length()), RTNONE;
+
+  const Shape shape = shapeOf(chain);
+  std::unique_ptr<OdDbCurve> whole = shape.isLevel   ? flatCurve(chain, shape.normal)
+                                     : shape.hasArcs ? smoothCurve(chain)
+                                                     : straightCurve(chain, isClosed);
+  if (!whole) return kvutPrintf(nothingJoined, objects.length()), RTNONE;
+  if (auto first = open<OdDbEntity>(objects.first())) whole->setPropertiesFrom(first.get());
+  if (!appendEntityToCurrentSpace(std::move(whole))) return RTERROR;
+  for (const Piece& piece : chain) {
+    if (auto entity = open<OdDbEntity>(piece.id, OdDb::kForWrite)) entity->erase();
+  }
+  const int count = int(chain.size());
+  shape.isLevel ? kvutPrintf(becamePolyline, count)
+                : kvutPrintf(shape.hasArcs ? becameSpline : became3dPolyline, count);
+  return RTNORM;
+}

@@ -1,0 +1,46 @@
+#include "editor/output.h"
+#include "entities/line.h"
+#include "trim/join.h"
+
+namespace {
+
+constexpr Text askLines{24155, L"\n选择要合并到源的直线："};
+constexpr Text joinedToSource{24159, L"已将 %d 条直线合并到源"};
+constexpr Text joinedSomeToSource{24160, L"已将 %d 条直线合并到源，操作中放弃了 %d 个对象"};
+constexpr Text becameOne{48096, L"\n%d 条直线已合并为 1 条直线"};
+
+// The base keeps its direction and covers both lines and the gap between them.
+bool mergeLine(OdDbLine& base, const OdDbLine& line) {
+  const OdGePoint3d start = base.startPoint();
+  const OdGeVector3d along = (base.endPoint() - start).normal();
+  const auto isOn = [&](const OdGePoint3d& p) { return (start + along * (p - start).dotProduct(along)).isEqualTo(p); };
+  if (!isOn(line.startPoint()) || !isOn(line.endPoint())) return false;
+  for (const OdGePoint3d& point : {line.startPoint(), line.endPoint()}) {
+    if ((point - base.startPoint()).dotProduct(along) < 0) base.setStartPoint(point);
+    if ((point - base.endPoint()).dotProduct(along) > 0) base.setEndPoint(point);
+  }
+  return true;
+}
+
+}  // namespace
+
+HostStatus joining::joinLines(OdDbObjectId base, OdDbObjectIdArray others) {
+  const bool isAsked = others.isEmpty();
+  if (isAsked) others = askForObjects(L":L:R:$", askLines, L"LINE");
+  if (others.isEmpty()) return RTERROR;
+  int joined = 0;
+  for (OdDbObjectId id : others) {
+    auto line = open<OdDbLine>(id, OdDb::kForWrite);
+    auto source = id == base ? Opened<OdDbLine>() : open<OdDbLine>(base, OdDb::kForWrite);
+    if (!line || !source || !mergeLine(*source, *line)) continue;
+    line->erase();
+    ++joined;
+  }
+  const int left = others.length() - joined;
+  if (left || isAsked) {
+    left ? kvutPrintf(joinedSomeToSource, joined, left) : kvutPrintf(joinedToSource, joined);
+  } else {
+    kvutPrintf(becameOne, joined + 1);
+  }
+  return RTNORM;
+}

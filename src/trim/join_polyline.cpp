@@ -1,0 +1,93 @@
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "geometry/plane.h"
+#include "trim/flat_path.h"
+#include "trim/join.h"
+
+namespace {
+
+constexpr Text askObjects{24161, L"\n选择要合并到源的对象:  "};
+constexpr Text found{24158, L"找到 %d 个"};
+constexpr Text foundMore{24157, L"找到 %d 个，总计 %d 个"};
+constexpr Text notParallel{24164, L"\n%d 个与 UCS 不平行。"};
+constexpr Text segmentsAdded{24163, L"\n多段线已增加 %d 条线段"};
+constexpr int kEnterPressed = 52;
+
+bool liesInUcsPlane(OdDbObjectId id) {
+  auto entity = open<OdDbEntity>(id);
+  OdGePlane plane;
+  OdDb::Planarity planarity;
+  return !entity || entity->getPlane(plane, planarity) || planarity != OdDb::kPlanar ||
+         plane.normal().isParallelTo(ucsNormalVector());
+}
+
+// One selection after another until Enter. Esc gives up all of them.
+OdDbObjectIdArray askForPieces() {
+  const TemporaryVariable pickfirst(L"PICKFIRST", 0);
+  const OdResBufList filter{OdResBuf(RTDXF0, L"POLYLINE,LWPOLYLINE,LINE,ARC")};
+  SelectionSet all;
+  HostStatus status = RTNORM;
+  for (;;) {
+    SelectionSet selection;
+    status = kvedSSGet(L":S:L:R:$", SelectionPrompts{askObjects, L"NULL", {}, {}, {}}, selection, filter);
+    if (status == RTERROR && shortVariable(L"ERRNO") != kEnterPressed) continue;
+    if (status != RTNORM) break;
+    int rejected = 0;
+    for (const SelectedObject& object : selection) {
+      liesInUcsPlane(object.id) ? void(all.add(object)) : void(++rejected);
+    }
+    selection.length() > 1 ? kvutPrintf(foundMore, selection.length(), all.length())
+                           : kvutPrintf(found, selection.length());
+    if (rejected) kvutPrintf(notParallel, rejected);
+    kvedRedraw(all, kHighlightEntity);
+  }
+  kvedRedraw(all, kUnhighlightEntity);
+  return status == RTCAN ? OdDbObjectIdArray() : all.ids();
+}
+
+}  // namespace
+
+HostStatus joining::joinToPolyline(OdDbObjectId id) {
+  OdDbObjectIdArray pieces = askForPieces();
+  std::erase(pieces, id);
+  if (pieces.isEmpty()) return RTNORM;
+
+  std::optional<FlatPath> path;
+  OdGeVector3d normal;
+  OdGePlane plane;
+  OdDb::Planarity planarity;
+  if (auto source = open<OdDbEntity>(id)) {
+    normal = source->normal();
+    path = FlatPath::of(*source, normal);
+    source->getPlane(plane, planarity);
+  }
+  if (!path) return kvutPrintf(segmentsAdded, 0), RTERROR;
+  const int joined = joinInPasses(pieces, [&](OdDbObjectId piece) {
+    auto entity = open<OdDbCurve>(piece, OdDb::kForWrite);
+    OdGePoint3d start, end;
+    if (!entity || entity->isClosed() || entity->getStartPoint(start) || entity->getEndPoint(end)) return false;
+    if (!plane.isOn(start) || !plane.isOn(end)) return false;
+    if (!castTo<OdDbLine>(entity.get()) && !entity->normal().isParallelTo(normal)) return false;
+    auto further = FlatPath::of(*entity, normal);
+    return further && path->join(std::move(*further));
+  });
+  if (joined) {
+    {
+      auto source = open<OdDbEntity>(id, OdDb::kForWrite);
+      if (auto* fitted = castTo<OdDb2dPolyline>(source.get())) fitted->convertToPolyType(OdDb::k2dSimplePoly);
+      OdGiPolyline shape = path->shape();
+      auto* polyline = dynamic_cast<PlanarPolyline*>(source.get());
+      shape.elevation = polyline->elevation();
+      polyline->setShape(shape);
+    }
+    if (id.objectClass() == OdDb2dPolyline::desc() && shortVariable(L"PLINETYPE")) convertToLightweight(id);
+  }
+  kvutPrintf(segmentsAdded, joined);
+  return RTNORM;
+}

@@ -1,0 +1,344 @@
+#include "annotation/leader.h"
+#include "app/command.h"
+#include "app/remembered.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/curve_geometry.h"
+#include "entities/ellipse.h"
+#include "entities/helix.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/unbounded_line.h"
+#include "prompts/prompts.h"
+#include "trim/end_drag.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askObjectOrMode{25854, L"\n选择对象或 [增量(DE)/百分数(P)/全部(T)/动态(DY)]: "};
+constexpr Text allUndone{25855, L"\n命令已完全放弃。"};
+constexpr Text askObject{25856, L"\n选择要修改的对象或 [放弃(U)]: "};
+constexpr Text isLocked{25857, L"\n该对象在锁定的图层上。"};
+constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text cantLengthen{25858, L"\n无法拉长此对象。"};
+constexpr Text cantByAngle{25859, L"\n无法以角度方式拉长此对象。"};
+constexpr Text cantDrag{25860, L"\n无法以动态点方式拉长此对象。"};
+constexpr Text askDelta{25861, L"\n输入长度增量或 [角度(A)] <%s>: "};
+constexpr Text askDeltaAngle{25862, L"\n输入角度增量 <%s>: "};
+constexpr Text badLength{25863, L"\n长度无效。"};
+constexpr Text badAngle{25864, L"\n角度无效。"};
+constexpr Text askPercent{25865, L"\n输入长度百分数 <%s>: "};
+constexpr Text askTotal{25866, L"\n指定总长度或 [角度(A)] <%s>: "};
+constexpr Text askTotalAngle{25867, L"\n指定总角度 <%s>: "};
+constexpr Text angleRange{25868, L"\n值必须大于 0 且小于 360。"};
+constexpr Text noLength{25870, L"\n此对象无长度定义。"};
+constexpr Text lengthAndAngle{25871, L"\n当前长度: %s，包含角: %s"};
+constexpr Text onlyLength{25872, L"\n当前长度: %s"};
+constexpr Keywords modes{25120, L"DElta Percent Total DYnamic _DElta Percent Total DYnamic"};
+constexpr Keywords angleOption{25086, L"Angle _Angle"};
+
+constexpr Remembered<double> lastDelta{L"DEALTA_DIST", 0.0}, lastDeltaAngle{L"DEALTA_ANGLE", 0.0};
+constexpr Remembered<double> lastPercent{L"PERCENT", 100.0};
+constexpr Remembered<double> lastTotal{L"TOTAL_DIST", 1.0}, lastTotalAngle{L"TOTAL_ANGLE", 1.0};
+
+constexpr int kKeywordTyped = 2, kMissed = 7;
+constexpr double least = 1e-6;
+
+enum class Way { kLength, kAngle, kDrag };
+// RTNONE: nothing changed. RTCAN ends the command.
+using Change = std::function<HostStatus(OdDbObjectId id, const OdGePoint3d& at)>;
+
+bool hasLength(const OdDbEntity& entity) {
+  return castTo<OdDbCurve>(&entity) && !castTo<OdDbLeader>(&entity) && !dynamic_cast<const UnboundedLine*>(&entity);
+}
+
+double lengthOf(const OdDbCurve& curve) {
+  double length = 0;
+  lmutads::getCurveLength(&curve, length);
+  return length;
+}
+
+// How far the end would come round before it meets the start.
+std::optional<double> fullLength(const OdDbCurve& curve) {
+  if (const auto* arc = castTo<OdDbArc>(&curve)) return Oda2PI * arc->radius();
+  if (const auto* ellipse = castTo<OdDbEllipse>(&curve)) {
+    return lengthOf(OdDbEllipse(ellipse->center(), ellipse->normal(), ellipse->majorAxis(), ellipse->radiusRatio()));
+  }
+  return {};
+}
+
+double includedAngle(const OdDbCurve& curve) {
+  const auto* arc = castTo<OdDbArc>(&curve);
+  const auto* ellipse = castTo<OdDbEllipse>(&curve);
+  return arc       ? reduceAngle(arc->endAngle() - arc->startAngle())
+         : ellipse ? reduceAngle(ellipse->endAngle() - ellipse->startAngle())
+                   : 0;
+}
+
+// A full turn is shown as none.
+OdString angleText(double angle) {
+  int units = 0;
+  lmutads::getVar(L"AUNITS", units);
+  if (units == 4) units = 1;
+  if (units < 2 && std::abs(std::abs(angle) - Oda2PI) < 1e-10) angle = 0;
+  return lmutads::angleF2S(angle, units, -1);
+}
+
+OdString percentText(double value) {
+  return value >= 1e16 ? kvdbRToS(value, 1, -1)
+                       : formatText(formatText(L"%%0.%df", shortVariable(L"LUPREC", 4)), value);
+}
+
+HostStatus shorten(OdDbCurve& curve, bool atStart, double by) {
+  const double length = lengthOf(curve);
+  if (by > length - least) return kvutPrintf(badLength), RTNONE;
+  double param = 0;
+  OdDbCurveArray pieces;
+  if (curve.getParamAtDist(atStart ? by : length - by, param) != eOk ||
+      curve.getSplitCurves(OdGeDoubleArray{param}, pieces) != eOk || pieces.length() < 2) {
+    return RTERROR;
+  }
+  pieces[atStart]->setPropertiesFrom(&curve);
+  return curve.handOverTo(std::move(pieces[atStart])) == eObjectToBeDeleted ? RTNORM : RTERROR;
+}
+
+// Straight on, and fitted again through one vertex more.
+HostStatus lengthenFitted(OdDb2dPolyline& polyline, bool atStart, double by) {
+  double param = 0;
+  OdGePoint3d end;
+  OdGeVector3d along;
+  if ((atStart ? polyline.getStartParam(param) : polyline.getEndParam(param)) != eOk ||
+      polyline.getPointAtParam(param, end) != eOk || polyline.getFirstDeriv(param, along) != eOk) {
+    return RTERROR;
+  }
+  end += along.normal() * (atStart ? -by : by);
+  auto vertex = std::make_unique<OdDb2dVertex>(kvdbWcs2Ecs(end, polyline.normal()));
+  polyline.straighten();
+  atStart ? polyline.insertVertexAt(nullptr, std::move(vertex)) : polyline.appendVertex(std::move(vertex));
+  return polyline.convertToPolyType(OdDb::k2dCubicPoly) == eOk ? RTNORM : RTERROR;
+}
+
+HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
+  const double length = lengthOf(curve);
+  const std::optional<double> full = fullLength(curve);
+  if (full && length + by >= *full - least) {
+    if (castTo<OdDbArc>(&curve)) kvutPrintf(badLength);
+    return RTNONE;
+  }
+  const auto* free = castTo<OdDbSpline>(&curve);
+  const auto* chain = castTo<OdDb3dPolyline>(&curve);
+  if (free || (chain && chain->polyType() != OdDb::k3dSimplePoly)) return kvutPrintf(cantLengthen), RTNONE;
+  auto* fitted = castTo<OdDb2dPolyline>(&curve);
+  if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) return lengthenFitted(*fitted, atStart, by);
+  double param = 0;
+  if (curve.getParamAtDist(atStart ? -by : length + by, param) != eOk) return RTERROR;
+  return curve.extend(param) == eOk ? RTNORM : RTERROR;
+}
+
+HostStatus changeLength(OdDbObjectId id, const OdGePoint3d& at, const std::function<double(const OdDbCurve&)>& change) {
+  auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
+  if (!curve) return RTERROR;
+  const double delta = change(*curve);
+  if (std::abs(delta) < least) return RTNONE;
+  const bool atStart = pickedEndIsStart(*curve, at);
+  return delta < 0 ? shorten(*curve, atStart, -delta) : lengthenBy(*curve, atStart, delta);
+}
+
+HostStatus changeAngle(OdDbObjectId id, const OdGePoint3d& at, const Text& refusal,
+                       const std::function<double(const OdDbCurve&)>& change) {
+  auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
+  if (!curve) return RTERROR;
+  const double delta = change(*curve), angle = includedAngle(*curve) + delta;
+  if (std::abs(delta) < 1e-10) return RTNONE;
+  auto* arc = castTo<OdDbArc>(curve.get());
+  auto* ellipse = castTo<OdDbEllipse>(curve.get());
+  if (angle <= least || angle >= Oda2PI - least) {
+    if (arc) kvutPrintf(refusal);
+    return RTNONE;
+  }
+  const bool atStart = pickedEndIsStart(*curve, at);
+  const auto turn = [&](auto& round) {
+    return atStart ? round.setStartAngle(reduceAngle(round.startAngle() - delta))
+                   : round.setEndAngle(reduceAngle(round.endAngle() + delta));
+  };
+  return (arc ? turn(*arc) : turn(*ellipse)) == eOk ? RTNORM : RTERROR;
+}
+
+class CKvLengthenCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LengthenCmd"; }
+  int execute() override;
+  void undoBack() override;
+
+  HostStatus runMode(const OdString& mode);
+  HostStatus deltaMode();
+  HostStatus percentMode();
+  HostStatus totalMode();
+  HostStatus changeObjects(Way way, const Change& change);
+  bool changeOne(const SelectedObject& picked, Way way, const Change& change);
+};
+
+void describeLength(const OdDbEntity& entity) {
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  double length = 0;
+  if (!hasLength(entity)) return kvutPrintf(noLength);
+  if (lmutads::getCurveLength(curve, length) != RTNORM) return;
+  lmutads::setVar(L"PERIMETER", length, true);
+  if (!castTo<OdDbArc>(curve)) return kvutPrintf(onlyLength, lmutads::FormatReal(length));
+  const TemporaryVariable base(L"ANGBASE", 0.0), direction(L"ANGDIR", 0);
+  kvutPrintf(lengthAndAngle, lmutads::FormatReal(length), lmutads::FormatAngle(includedAngle(*curve)));
+}
+
+int CKvLengthenCmd::execute() {
+  for (;;) {
+    SelectionSet picked;
+    const SelectionPrompts prompts{askObjectOrMode, askObjectOrMode, modes, {}, {}};
+    const HostStatus status = kvedSSGet(L":$:K:N:S:L:R-W-C-A-CP-G-M", prompts, picked);
+    if (status == RTNORM) {
+      if (auto entity = open<OdDbEntity>(picked[picked.length() - 1].id)) describeLength(*entity);
+      continue;
+    }
+    const int reason = shortVariable(L"ERRNO");
+    if (status != RTERROR) return status;
+    if (!reason || reason == kMissed) continue;
+    OdString mode;
+    if (reason != kKeywordTyped || kvedGetInput(mode) != RTNORM) return RTNONE;
+    beginUndoGroup();
+    const HostStatus result = runMode(mode);
+    endUndoGroup();
+    return result;
+  }
+}
+
+void CKvLengthenCmd::undoBack() {
+  if (undoMarkCount()) RxCommand::undoBack();
+  if (!undoMarkCount()) kvutPrintf(allUndone);
+}
+
+HostStatus CKvLengthenCmd::runMode(const OdString& mode) {
+  if (mode == L"DElta") return deltaMode();
+  if (mode == L"Percent") return percentMode();
+  if (mode == L"Total") return totalMode();
+  return changeObjects(Way::kDrag, dragEnd);
+}
+
+HostStatus CKvLengthenCmd::deltaMode() {
+  double delta = lastDelta.get();
+  kvedInitGet(0, angleOption);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askDelta, lmutads::FormatReal(delta)), delta);
+  if (status == RTCAN) return RTCAN;
+  if (status != RTKWORD) {
+    if (status == RTNORM) lastDelta.set(delta);
+    return changeObjects(Way::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
+      return changeLength(id, at, [=](const OdDbCurve&) { return delta; });
+    });
+  }
+  double angle = lastDeltaAngle.get();
+  const HostStatus answer = getRawAngle(nullptr, formatText(askDeltaAngle, angleText(angle)), angle);
+  if (answer == RTCAN) return RTCAN;
+  if (answer == RTNORM) lastDeltaAngle.set(angle);
+  return changeObjects(Way::kAngle, [=](OdDbObjectId id, const OdGePoint3d& at) {
+    return changeAngle(id, at, badAngle, [=](const OdDbCurve&) { return angle; });
+  });
+}
+
+HostStatus CKvLengthenCmd::percentMode() {
+  double percent = lastPercent.get();
+  kvedInitGet(kNoZero | kNoNegative);
+  const HostStatus status = kvedGetReal(formatText(askPercent, percentText(percent)), percent);
+  if (status == RTCAN) return RTCAN;
+  if (status == RTNORM) lastPercent.set(percent);
+  const double more = percent / 100 - 1;
+  return changeObjects(Way::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
+    const OdRxClass* type = id.objectClass();
+    if (type == OdDbArc::desc() || type == OdDbEllipse::desc()) {
+      return changeAngle(id, at, badLength, [=](const OdDbCurve& curve) { return more * includedAngle(curve); });
+    }
+    return changeLength(id, at, [=](const OdDbCurve& curve) { return more * lengthOf(curve); });
+  });
+}
+
+HostStatus CKvLengthenCmd::totalMode() {
+  double total = lastTotal.get();
+  kvedInitGet(kNoZero | kNoNegative, angleOption);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askTotal, lmutads::FormatReal(total)), total);
+  if (status == RTCAN) return RTCAN;
+  if (status != RTKWORD) {
+    if (status == RTNORM) lastTotal.set(total);
+    return changeObjects(Way::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
+      return changeLength(id, at, [=](const OdDbCurve& curve) { return total - lengthOf(curve); });
+    });
+  }
+  double angle = lastTotalAngle.get();
+  for (;;) {
+    const HostStatus answer = getRawAngle(nullptr, formatText(askTotalAngle, angleText(angle)), angle);
+    if (answer == RTCAN) return RTCAN;
+    if (answer == RTNONE) break;
+    if (answer == RTNORM && angle > 0 && angle < Oda2PI) {
+      lastTotalAngle.set(angle);
+      break;
+    }
+    kvutPrintf(angleRange);
+    angle = lastTotalAngle.get();
+  }
+  return changeObjects(Way::kAngle, [=](OdDbObjectId id, const OdGePoint3d& at) {
+    return changeAngle(id, at, badAngle, [=](const OdDbCurve& curve) { return angle - includedAngle(curve); });
+  });
+}
+
+HostStatus CKvLengthenCmd::changeObjects(Way way, const Change& change) {
+  for (;;) {
+    SelectionSet picked;
+    HostStatus status;
+    {
+      const TemporaryVariable adding(L"PICKADD", 0);
+      const SelectionPrompts prompts{askObject, askObject, L"Undo _Undo", {}, {}};
+      status = kvedSSGet(L":$:K:N:S-W-C-A-CP-G-L-M", prompts, picked);
+    }
+    const int reason = shortVariable(L"ERRNO");
+    if (status == RTERROR && (!reason || reason == kMissed)) continue;
+    if (status == RTERROR && reason == kKeywordTyped) {
+      undoBack();
+      continue;
+    }
+    if (status != RTNORM) return status == RTERROR ? RTNONE : status;
+    for (const SelectedObject& object : picked) {
+      if (!changeOne(object, way, change)) return RTCAN;
+    }
+  }
+}
+
+bool canLengthen(const OdDbEntity& entity, Way way) {
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  const bool isRound = castTo<OdDbArc>(&entity) || castTo<OdDbEllipse>(&entity);
+  if (!hasLength(entity) || curve->isClosed()) return kvutPrintf(cantLengthen), false;
+  if (way == Way::kAngle && !isRound) return kvutPrintf(cantByAngle), false;
+  if (way == Way::kDrag && !isRound && !castTo<OdDbLine>(&entity)) return kvutPrintf(cantDrag), false;
+  return true;
+}
+
+// False when the command ends.
+bool CKvLengthenCmd::changeOne(const SelectedObject& picked, Way way, const Change& change) {
+  if (lmutads::isObjLocked(picked.id)) return kvutPrintf(isLocked), true;
+  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(picked.id)) return kvutPrintf(notInWorkset), true;
+  OdGePoint3d at;
+  {
+    auto entity = open<OdDbEntity>(picked.id);
+    if (!entity || !canLengthen(*entity, way)) return true;
+    if (castTo<OdDbCurve>(entity.get())->getClosestPointTo(picked.point, picked.direction, at) != eOk) return true;
+  }
+  undoMark();
+  const HostStatus status = change(picked.id, at);
+  if (status != RTNORM) RxCommand::undoBack();  // there is nothing to take back later
+  return status != RTCAN;
+}
+
+ANNOUNCE_COMMAND(CKvLengthenCmd);
+
+}  // namespace

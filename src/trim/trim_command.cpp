@@ -1,0 +1,222 @@
+#include "trim/trim_command.h"
+
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "trim/attached_points.h"
+#include "trim/extension.h"
+#include "trim/trim_preview.h"
+
+namespace {
+
+constexpr Text chooseCutting{25054, L"\n选择剪切边...\n"};
+constexpr Text chooseBoundary{25068, L"\n选择边界的边...\n"};
+constexpr Text askEdges{25055, L"选择对象或 <全部选择>: "};
+constexpr Text askTrimmed{25043,
+                          L"\n选择要修剪的对象，或按住 SHIFT 键选择要延伸的对象，或\n"
+                          L"[栏选(F)/窗交(C)/投影(P)/边(E)/删除(R)/放弃(U)]: "};
+constexpr Text askExtended{25052,
+                           L"\n选择要延伸的对象，或按住 SHIFT 键选择要修剪的对象，或\n"
+                           L"[栏选(F)/窗交(C)/投影(P)/边(E)/放弃(U)]: "};
+constexpr Text removeObjects{25051, L"删除对象"};
+constexpr Text askErased{25049, L"\n选择要删除的对象或 <退出>: "};
+constexpr Text askProjections[] = {{25044, L"\n输入投影选项 [无(N)/UCS(U)/视图(V)] <无>: "},
+                                   {25045, L"\n输入投影选项 [无(N)/UCS(U)/视图(V)] <UCS>: "},
+                                   {25046, L"\n输入投影选项 [无(N)/UCS(U)/视图(V)] <视图>: "}};
+constexpr Text askEdgeModes[] = {{25048, L"\n输入隐含边延伸模式 [延伸(E)/不延伸(N)] <不延伸>: "},
+                                 {25047, L"\n输入隐含边延伸模式 [延伸(E)/不延伸(N)] <延伸>: "}};
+constexpr Text allUndone{25053, L"\n命令已完全放弃。"};
+constexpr Text nothingInWindow{25056, L"\n窗交窗口中未包括任何对象。\n"};
+constexpr Text none{25062, L"无"}, view{25063, L"视图"}, extended{25064, L"延伸"};
+constexpr Text settingsText{25065, L"\n当前设置:投影=%s, 边=%s\n"};
+constexpr Text tiltedSettingsText{25066,
+                                  L"\n视图与 UCS 不平行。命令的结果可能不明显。\n"
+                                  L"当前设置:投影=%s, 边=%s\n"};
+constexpr Text notEdges{25067, L"\n%d 个不是有效的边或选择方法。\n"};
+
+constexpr Keywords trimOptions{35061,
+                               L"Fence Project Edge Undo Crossing eRase _Fence Project Edge Undo Crossing eRase"};
+constexpr Keywords extendOptions{35060, L"Fence Project Edge Undo Crossing _Fence Project Edge Undo Crossing"};
+constexpr Keywords projections{35058, L"None Ucs View _None Ucs View"};
+constexpr Keywords edgeModes{35059, L"Extend Noextend _Extend Noextend"};
+
+constexpr int kEnterPressed = 52;
+
+void say(const Text& text) { kvutPrintf(text); }
+
+}  // namespace
+
+bool trimObjects(const SelectionSet& objects, TrimEdges& edges, const EdgeRules& rules,
+                 const std::function<void()>& beforeChange) {
+  std::vector<TrimRecord> records;
+  for (const SelectedObject& object : objects) {
+    if (auto record = planTrim(object, edges, rules, say)) records.push_back(std::move(*record));
+  }
+  if (records.empty()) return false;
+  if (beforeChange) beforeChange();
+  for (const TrimRecord& record : records) {
+    const AttachedPoints attached(record.objectId);
+    const OdDbObjectIdArray pieces = applyTrim(record);
+    if (pieces.isEmpty()) continue;
+    attached.moveTo(pieces);
+    if (edges.contains(record.objectId)) edges.add(pieces);  // what is left of an edge cuts on
+  }
+  return true;
+}
+
+void extrimEx(OdDbObjectId edge, const SelectionSet& objects) {
+  if (!edge) return;
+  TrimEdges edges(OdDbObjectIdArray{edge});
+  trimObjects(objects, edges, EdgeRules(shortVariable(L"PROJMODE"), shortVariable(L"EDGEMODE")));
+}
+
+CKvTrimCmd::CKvTrimCmd() : projection_(shortVariable(L"PROJMODE")), edgesExtend_(shortVariable(L"EDGEMODE")) {}
+
+void CKvTrimCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray&,
+                                       const OdDbObjectIdArray& rejected) {
+  if (!rejected.isEmpty()) kvutPrintf(notEdges, rejected.length());
+}
+
+OdString CKvTrimCmd::settings() const {
+  const OdString seen = projection_ == EdgeRules::kUcs ? OdString(L"UCS") : OdString(projection_ ? view : none);
+  OdGeVector3d direction;
+  lmutads::getVar(L"VIEWDIR", direction);
+  const bool isFlat = direction.isParallelTo(OdGeVector3d::kZAxis);
+  return formatText(isFlat ? settingsText : tiltedSettingsText, seen, OdString(edgesExtend_ ? extended : none));
+}
+
+int CKvTrimCmd::run(bool trims) {
+  const auto show = [&](const OdString& text) { lmutads::isCalledLispOrArx() ? kvedPrompt(text) : kvutPrintf(text); };
+  show(settings()), show(trims ? chooseCutting : chooseBoundary);
+  RxSelectSet chosen;
+  chosen.setRejectNonCurrentSpace(true), chosen.setRejectPaperSpaceViewport(true);
+  chosen.setSubentity(true), chosen.SetViewportEntity(true);
+  installSelectionFilter();
+  const SelectResult result = chosen.userSelect(askEdges);
+  removeSelectionFilter();
+  if (result == kSelectCancelled || result == kSelectFailed) return RTCAN;
+  edges_ = result == kSelected ? TrimEdges(chosen.ids()) : TrimEdges();
+  changeObjects(trims, true);
+  return RTNONE;
+}
+
+void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
+  SelectionPrompts prompts{trims ? askTrimmed : askExtended,
+                           removeObjects,
+                           trims ? trimOptions : extendOptions,
+                           [this](const OdString& keyword) { return option(keyword); },
+                           {}};
+  const TemporaryVariable pickadd(L"PICKADD", 0), windowColor(L"WINDOWAREACOLOR");
+  if (trims && withHelp) {  // every window is a crossing one here
+    lmutads::setVar(L"WINDOWAREACOLOR", shortVariable(L"CROSSINGAREACOLOR", 150));
+  }
+  kvedRedraw(SelectionSet(edges_.chosen()), kHighlightEntity);
+  WindowCorners corners;
+  beginUndoGroup();
+  while (!isOver_) {
+    SelectionSet objects;
+    HostStatus status;
+    drawsFence_ = false;
+    {
+      std::optional<CTrimExtendPreview> preview;
+      if (withHelp && shortVariable(L"COMMANDPREVIEW", 1)) preview.emplace(*this, trims, corners);
+      status = kvedSSGet(L"_:C:L:S:$:K:?:R-I-L-P-A-G-M-#", prompts, objects);
+    }
+    const int reason = shortVariable(L"ERRNO");
+    if (status == RTCAN || status == RTNONE || (status == RTERROR && reason == kEnterPressed)) break;
+    if (status == RTERROR && reason) continue;
+    const bool isWindow = status == RTERROR || (!objects.isEmpty() && objects[0].by == SelectedBy::kWindow);
+    if (isWindow && (!withHelp || kvedSSGet(L"C:C:L", {corners.first(), corners.second()}, objects) != RTNORM)) {
+      if (status == RTERROR && !(trims && withHelp)) kvutPrintf(nothingInWindow);
+      if (status == RTERROR) continue;
+    }
+    lmedIsPressShift() == trims ? extend(objects) : trim(objects);
+  }
+  endUndoGroup();
+  kvedRedraw(SelectionSet(edges_.chosen()), kUnhighlightEntity);
+}
+
+void CKvTrimCmd::trim(const SelectionSet& objects) {
+  const int before = edges_.chosen().length();
+  trimObjects(objects, edges_, rules(), [this] { mark(Step::kOperation); });
+  for (int i = before; i < edges_.chosen().length(); ++i) kvedRedraw(edges_.chosen()[i], kHighlightEntity);
+}
+
+void CKvTrimCmd::extend(const SelectionSet& objects) {
+  std::vector<ExtendRecord> records;
+  for (const SelectedObject& object : objects) {
+    if (auto record = planExtension(object, edges_, rules(), say)) records.push_back(*record);
+  }
+  if (records.empty()) return;
+  mark(Step::kOperation);
+  for (const ExtendRecord& record : records) applyExtension(record);
+}
+
+void CKvTrimCmd::mark(Step::Kind kind, int old) {
+  steps_.push_back({kind, old});
+  undoMark();
+}
+
+// The last thing done, with the options changed since then and between it and the one before.
+void CKvTrimCmd::undoLastStep() {
+  bool isTakenBack = false;
+  while (!steps_.empty()) {
+    if (isTakenBack && steps_.back().kind == Step::kOperation) return;
+    const Step step = steps_.back();
+    steps_.pop_back();
+    if (step.kind == Step::kProjection) projection_ = step.old;
+    if (step.kind == Step::kEdgeMode) edgesExtend_ = step.old;
+    if (step.kind == Step::kOperation) isTakenBack = true;
+    undoBack();
+  }
+  kvutPrintf(allUndone);
+}
+
+SelectionReply CKvTrimCmd::option(const OdString& keyword) {
+  if (keyword == L"Project") return askProjection();
+  if (keyword == L"Edge") return askEdgeMode();
+  if (keyword == L"eRase") return eraseObjects();
+  if (keyword == L"Undo") return undoLastStep(), SelectionReply{};
+  drawsFence_ = keyword == L"Fence";
+  return {SelectionReply::kText, keyword, {}, {}};  // a fence or a crossing window
+}
+
+SelectionReply CKvTrimCmd::askProjection() {
+  OdString word;
+  kvedInitGet(0, projections);
+  if (kvedGetKword(askProjections[std::clamp(projection_, 0, 2)], word) != RTNORM || word.empty()) return {};
+  mark(Step::kProjection, projection_);
+  projection_ = word == L"None" ? EdgeRules::kNone : word == L"Ucs" ? EdgeRules::kUcs : EdgeRules::kView;
+  lmutads::setVar(L"PROJMODE", projection_);
+  return {};
+}
+
+SelectionReply CKvTrimCmd::askEdgeMode() {
+  OdString word;
+  kvedInitGet(0, edgeModes);
+  if (kvedGetKword(askEdgeModes[edgesExtend_], word) != RTNORM || word.empty()) return {};
+  mark(Step::kEdgeMode, edgesExtend_);
+  edgesExtend_ = word == L"Extend";
+  lmutads::setVar(L"EDGEMODE", int(edgesExtend_));
+  return {};
+}
+
+SelectionReply CKvTrimCmd::eraseObjects() {
+  const TemporaryVariable adding(L"PICKADD", 1);
+  RxSelectSet selection = RxSelectSet::editable();
+  if (selection.userSelect(askErased) != kSelected) {
+    isOver_ = true;
+    return {SelectionReply::kEnd, {}, {}, {}};
+  }
+  mark(Step::kOperation);
+  for (OdDbObjectId id : selection.ids()) {
+    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
+  }
+  return {};
+}
+
+ANNOUNCE_COMMAND(CKvTrimCmd);

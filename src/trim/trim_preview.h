@@ -1,0 +1,52 @@
+// While TRIM and EXTEND wait for a pick, they show what it would do to the object under the cursor.
+#pragma once
+#include "editor/monitors.h"
+#include "graphics/drawable.h"
+#include "trim/cut.h"
+
+class CKvTrimCmd;
+
+// The last two points that were given, UCS: the corners of a window.
+class WindowCorners final : public KvEdInputContextReactor {
+ public:
+  WindowCorners();
+  ~WindowCorners() override;
+  WindowCorners(const WindowCorners&) = delete;
+  const OdGePoint3d& first() const { return points_[0]; }
+  const OdGePoint3d& second() const { return points_[1]; }
+  bool isHalfOpen() const { return isHalfOpen_; }  // the other corner is still to come
+
+ private:
+  void endGetPoint(HostStatus status, const OdGePoint3d& point, const OdString& text) override;
+  OdGePoint3d points_[2];
+  bool isHalfOpen_ = false;
+};
+
+// Beside the cursor: a cross where something goes, a lock, or a barred circle where nothing would happen.
+class COperationMarker final : public OdGiDrawable {
+ public:
+  enum Kind { kNothing = 0, kTrim = 1, kExtend = 2, kLocked = 3 };
+  COperationMarker(Kind kind, const OdGePoint3d& position) : kind_(kind), position_(position) {}
+
+ private:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  Kind kind_;
+  OdGePoint3d position_;
+};
+
+class CTrimExtendPreview final : public KvEdInputPointMonitor {
+ public:
+  CTrimExtendPreview(const CKvTrimCmd& command, bool trims, const WindowCorners& corners);
+  ~CTrimExtendPreview() override;
+  CTrimExtendPreview(const CTrimExtendPreview&) = delete;
+
+ private:
+  int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult& result) override;
+  COperationMarker::Kind show(const SelectedObject& object);
+  void clear();
+
+  const CKvTrimCmd& command_;
+  const bool trims_;
+  const WindowCorners& corners_;
+  std::vector<const OdGiDrawable*> shown_;
+};
