@@ -216,6 +216,21 @@ const GroupName groupNames[] = {
     {L"AcDbBlockReference", 44, "columnspacing", "0"},
     {L"AcDbBlockReference", 45, "rowspacing", "0"},
 
+    {L"AcDbMline", 2, "style", "Standard"},
+    {L"AcDbMline", 340, "!"},
+    {L"AcDbMline", 40, "scale", "1"},
+    {L"AcDbMline", 70, "=0 top|1 zero|2 bottom"},
+    {L"AcDbMline", 71, "1 |2 closed|4 nostartcaps|8 noendcaps"},
+    {L"AcDbMline", 72, "!"},
+    {L"AcDbMline", 73, "!"},
+    {L"AcDbMline", 10, "!"},
+    {L"AcDbMline", 11, ""},
+    {L"AcDbMline", 12, "!"},
+    {L"AcDbMline", 13, "!"},
+    {L"AcDbMline", 74, "element"},  // then its offset, and where its parts begin and end
+    {L"AcDbMline", 41, ""},
+    {L"AcDbMline", 75, "!"},
+
     {L"AcDbLayerTableRecord", 2, "!"},
     {L"AcDbLayerTableRecord", 70, "1 frozen|2 newfrozen|4 locked"},
     {L"AcDbLayerTableRecord", 62, "color"},

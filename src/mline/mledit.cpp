@@ -1,0 +1,164 @@
+// MLEDIT: a tool from a dialog, then as many multilines as the user likes.
+#include "app/command.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/selection.h"
+#include "mline/joints.h"
+#include "prompts/prompts.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/pictures.h"
+
+namespace {
+
+constexpr Text askLine{48061, L"\n选择多线: "}, askLineOrUndo{48062, L"\n选择多线 或 [放弃(U)]: "};
+constexpr Text askFirst{48067, L"\n选择第一条多线: "}, askFirstOrUndo{48068, L"\n选择第一条多线 或 [放弃(U)]: "};
+constexpr Text askSecond{48069, L"\n选择第二条多线: "}, askSecondPoint{48065, L"\n选择第二个点: "};
+constexpr Text onLockedLayer{48063, L"\n该对象在锁定的图层上。"}, notInWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text notAMultiline{48064, L"\n请只拾取多线。\n"}, anotherLine{48066, L"\n请拾取同一条多线。\n"};
+constexpr Text dontMeet{48058, L"\n多线不相交。"}, meetsWrongly{48059, L"\n自交多线上的操作无效。"};
+constexpr Text isClosed{48060, L"\n闭合多线上的操作无效。"};
+constexpr Keywords undoWord{10305, L"Undo _Undo"};
+
+enum Tool { kAddVertex = 7, kDeleteVertex, kCutOne, kCutAll, kWeldAll };  // before them the joints
+
+class ToolDialog final : public CKvUiDialog {
+ public:
+  ToolDialog() : CKvUiDialog(610) {
+    on(BN_CLICKED, 428, &ToolDialog::OnCancel);
+    for (const Button& button : buttons) {
+      on(BN_CLICKED, button.id, [this, &button] { tool = button.tool, OnOK(); });
+    }
+  }
+  int tool = 0;
+
+ private:
+  struct Button {
+    int id, picture, tool;
+  };
+  static constexpr Button buttons[] = {{429, 41370, int(Joint::kClosedCross)},
+                                       {258, 41374, int(Joint::kOpenCross)},
+                                       {262, 41378, int(Joint::kMergedCross)},
+                                       {386, 41371, int(Joint::kClosedTee)},
+                                       {259, 41375, int(Joint::kOpenTee)},
+                                       {195, 41379, int(Joint::kMergedTee)},
+                                       {425, 41372, int(Joint::kCorner)},
+                                       {430, 41376, kAddVertex},
+                                       {426, 41380, kDeleteVertex},
+                                       {189, 41373, kCutOne},
+                                       {261, 41377, kCutAll},
+                                       {288, 41381, kWeldAll}};
+
+  BOOL OnInitDialog() override {
+    for (const Button& button : buttons) item<CButton>(button.id).SetBitmap(LoadPicture(button.picture, 40, 40));
+    return CKvUiDialog::OnInitDialog();
+  }
+};
+
+struct Pick {
+  OdDbObjectId line;
+  OdGePoint3d point;  // on the line
+};
+
+class CKvMleditCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MleditCmd"; }
+  int execute() override;
+  bool pickLine(const Text& prompt, const Text* promptWithUndo, Pick& pick, OdDbObjectId only = {});
+  void apply(int tool, const Pick& first, const Pick& second);
+};
+
+// False: the user has finished. With `only` another line is refused.
+bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick& pick, OdDbObjectId only) {
+  for (;;) {
+    kvedInitGet(0, promptWithUndo ? OdString(undoWord) : OdString());
+    const HostStatus status = kvedEntSel(promptWithUndo ? *promptWithUndo : prompt, pick.line, pick.point);
+    if (status == RTKWORD) {
+      undoBack();
+      promptWithUndo = nullptr;
+      continue;
+    }
+    if (status == RTERROR && isErrnoPickFailed()) continue;
+    if (status != RTNORM) return false;
+    const auto line = open<OdDbMline>(pick.line);
+    if (lmutads::isObjLocked(pick.line)) {
+      kvutPrintf(onLockedLayer);
+    } else if (!lmutads::isObjInWorkset(pick.line)) {
+      kvutPrintf(notInWorkset);
+    } else if (only && pick.line != only) {
+      kvedPrompt(anotherLine);
+    } else if (!line) {
+      kvedPrompt(notAMultiline);
+    } else {
+      const OdGePoint3d picked = kvdbUcs2Wcs(pick.point);
+      line->getClosestPointTo(picked, lmutads::getCurViewDirection(), pick.point);
+      return true;
+    }
+  }
+}
+
+int CKvMleditCmd::execute() {
+  ToolDialog dialog;
+  if (dialog.DoModal() != IDOK) return RTCAN;
+  const int tool = dialog.tool;
+  const bool joins = tool <= int(Joint::kCorner);
+  beginUndoGroup();
+  for (bool again = false;; again = true) {
+    Pick first, second;
+    if (!pickLine(joins ? askFirst : askLine, !again ? nullptr : joins ? &askFirstOrUndo : &askLineOrUndo, first))
+      break;
+    if (joins && !pickLine(askSecond, nullptr, second)) break;
+    if (tool >= kCutOne && !pickLine(askSecondPoint, nullptr, second, first.line)) break;
+    undoMark();
+    apply(tool, first, second);
+  }
+  endUndoGroup();
+  return RTNORM;
+}
+
+void joinLines(Joint joint, const Pick& first, const Pick& second) {
+  auto line = open<OdDbMline>(first.line, OdDb::kForWrite);
+  const bool isSame = first.line == second.line;
+  auto otherLine = isSame ? decltype(line)() : open<OdDbMline>(second.line, OdDb::kForWrite);
+  if (!line || (!isSame && !otherLine)) return;
+  EditedMultiline edited(*line);
+  std::optional<EditedMultiline> other;
+  if (!isSame) other.emplace(*otherLine);
+  switch (join(joint, {edited, first.point}, {isSame ? edited : *other, second.point})) {
+    case JointFault::kDontMeet:
+      return kvutPrintf(dontMeet);
+    case JointFault::kMeetsWrongly:
+      return kvutPrintf(meetsWrongly);
+    case JointFault::kIsClosed:
+      return kvutPrintf(isClosed);
+    case JointFault::kPickedTooNear:
+      return;
+    case JointFault::kNone:
+      edited.store(*line);
+      if (other) other->store(*otherLine);
+  }
+}
+
+void CKvMleditCmd::apply(int tool, const Pick& first, const Pick& second) {
+  if (tool <= int(Joint::kCorner)) return joinLines(Joint(tool), first, second);
+  auto object = open<OdDbMline>(first.line, OdDb::kForWrite);
+  if (!object) return;
+  EditedMultiline line(*object);
+  if (tool == kAddVertex) line.addVertex(first.point);
+  if (tool == kDeleteVertex) line.deleteVertex(first.point);
+  const int only = tool == kCutOne ? line.nearestElement(first.point) : -1;
+  for (int element = 0; element < line.elements() && tool >= kCutOne; ++element) {
+    if (only >= 0 && element != only) continue;
+    const Place from = line.nearest(element, first.point), to = line.nearest(element, second.point);
+    if (tool == kWeldAll) {
+      line.weld(element, from, to);
+    } else {
+      line.cut(element, from, to);
+    }
+  }
+  line.store(*object);
+}
+
+ANNOUNCE_COMMAND(CKvMleditCmd);
+
+}  // namespace

@@ -1,0 +1,152 @@
+#include "entities/mline.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/new_entity.h"
+#include "app/remembered.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/styles/mline_style.h"
+#include "drag/following_drag.h"
+#include "editor/document.h"
+#include "prompts/prompts.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askStart{25786, L"\n指定起点或 [对正(J)/比例(S)/样式(ST)]:  "};
+constexpr Text settingsNow{25787, L"\n当前设置: 对正 = %s，比例 = %.2f，样式 = %s"};
+constexpr Text justifications[] = {{25780, L"上"}, {25781, L"无"}, {25782, L"下"}};
+constexpr Text askJustification{25788, L"\n输入对正类型 [上(T)/无(Z)/下(B)] <%s>:  "};
+constexpr Text askScale{25789, L"\n输入多线比例 <%.2f>:  "}, scaleRefused{25783, L"\n 比例设置失败!"};
+constexpr Text askStyle{25790, L"\n输入多线样式名或 [?]:  "}, loadedStyles{43119, L"\n已加载的多线样式:\n"};
+constexpr Text columns{25784, L"\n      名称          说明\n---------------- ------------------"};
+constexpr Text chooseFile{257931, L"从文件加载多线样式"};
+constexpr Text notInFile{25785, L"\n多线样式 %s 在 %s 内找不到。\n可以使用“MLSTYLE”命令从另一个文件加载该样式。"};
+constexpr Text askNext{25777, L"\n指定下一点: "}, askNextOrUndo{25778, L"\n指定下一点或 [放弃(U)]: "};
+constexpr Text askNextOrClose{25779, L"\n指定下一点或 [闭合(C)/放弃(U)]: "};
+constexpr Keywords options{30029, L"Justification Scale STyle _Justification Scale STyle"};
+constexpr Keywords justificationWords{30030, L"Top Zero Bottom _Top Zero Bottom"};
+constexpr Keywords undoWord{10305, L"Undo _Undo"}, closeWords{30031, L"Close Undo _Close Undo"};
+
+constexpr Remembered<OdString> lastFile{L"KV_MLINE_STYLE_FILE", L"tarn.mln", RememberedFor::kProgram};
+
+class CKvMLineCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MLINECMD"; }
+  int execute() override;
+};
+
+OdString currentStyleName() {
+  const auto style = open<OdDbMlineStyle>(curDatabase()->cmlstyleID());
+  return style ? style->name().upper() : OdString();
+}
+
+void takeJustification() {
+  OdDbDatabase* database = curDatabase();
+  kvedInitGet(0, justificationWords);
+  OdString word;
+  const int present = std::clamp(int(database->cmljust()), 0, 2);
+  if (kvedGetKword(formatText(askJustification, OdString(justifications[present])), word) != RTNORM) return;
+  if (const int chosen = chosenKeyword(justificationWords)) database->setCmljust(chosen - 1);
+}
+
+void takeScale() {
+  OdDbDatabase* database = curDatabase();
+  double scale = 0;
+  kvedInitGet(0);
+  if (kvedGetReal(formatText(askScale, database->cmlscale()), scale) != RTNORM) return;
+  if (database->setCmlscale(std::abs(scale) <= 1e-10 ? 0 : scale) != eOk) kvedPrompt(scaleRefused);
+}
+
+void listStyles() {
+  kvutPrintf(loadedStyles);
+  kvutPrintf(columns);
+  for (const auto& [name, id] : curDatabase()->getMLStyleDictionary()->entries()) {
+    if (const auto style = open<OdDbMlineStyle>(id)) kvutPrintf(L"\n%-17s%s ", style->name(), style->description());
+  }
+}
+
+bool loadFromFile(const OdString& name) {
+  OdResBufList chosen;
+  if (kvedGetFileNavDialog(chooseFile, lastFile.get(), L"mln", L"MlineStyleLoadFileDialog", 0, chosen) != RTNORM) {
+    return false;
+  }
+  const OdString path = chosen[0].text();
+  lastFile.set(path);
+  if (kvdbLoadMlineStyleFile(name, path) == eOk) return true;
+  printfTerminalLsp(notInFile, name.upper(), path);
+  return false;
+}
+
+void takeStyle() {
+  for (;;) {
+    OdString name;
+    kvedInitGet(0);
+    if (kvedGetString(false, askStyle, name) != RTNORM || name.empty()) return;
+    if (name == L"?") {
+      listStyles();
+      continue;
+    }
+    if (!curDatabase()->getMLStyleDictionary()->has(name) && !loadFromFile(name)) continue;
+    curDatabase()->setCmlstyleID(curDatabase()->getMLStyleDictionary()->getAt(name));
+    return;
+  }
+}
+
+// The last vertex follows the cursor.
+void follow(OdDbMline& line, size_t fixedPoints, const OdGePoint3d& point) {
+  OdGePoint3d removed;
+  while (size_t(line.numVertices()) > fixedPoints) line.removeLastSeg(removed);
+  line.appendSeg(point);
+}
+
+void draw(const OdGePoint3d& start) {
+  const OdDbDatabase* database = curDatabase();
+  auto line = newEntity<OdDbMline>();
+  line->setStyle(database->cmlstyleID());
+  line->setScale(database->cmlscale());
+  line->setJustification(OdDbMline::Justification(database->cmljust()));
+  line->appendSeg(start);
+  OdGePoint3dArray points = {start};
+  FollowingDrag drag(*line, [&](const OdGePoint3d& point) { follow(*line, points.size(), point); });
+  drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kBaseElevation);
+  for (int status = KvEdJig::kNoChange; !line->closedMline();) {
+    const bool mayClose = points.size() > 2;
+    drag.setDispPrompt(mayClose ? askNextOrClose : points.size() > 1 ? askNextOrUndo : askNext);
+    drag.setKeywordList(mayClose ? closeWords : undoWord);
+    status = drag.from(points.last());
+    if (status == KvEdJig::kNormal) {
+      if (drag.point() != points.last()) points.append(drag.point());
+    } else if (status > 0 && mayClose && status == 1) {
+      line->setClosedMline(true);
+    } else if (status > 0) {
+      if (points.size() > 1) points.pop_back();
+    } else if (status != KvEdJig::kNoChange) {
+      break;
+    }
+  }
+  OdGePoint3d removed;
+  while (size_t(line->numVertices()) > points.size()) line->removeLastSeg(removed);
+  if (points.size() > 1) appendEntityToCurrentSpace(std::move(line));
+}
+
+int CKvMLineCmd::execute() {
+  void (*const steps[])() = {takeJustification, takeScale, takeStyle};
+  for (;;) {
+    const OdDbDatabase* database = curDatabase();
+    const int justification = std::clamp(int(database->cmljust()), 0, 2);
+    kvutPrintf(settingsNow, OdString(justifications[justification]), database->cmlscale(), currentStyleName());
+    kvedInitGet(0, options);
+    OdGePoint3d start;
+    const HostStatus status = askPoint(askStart, start);
+    if (status == RTNORM) return draw(start), RTNORM;
+    if (status != RTKWORD) return status;
+    if (const int option = chosenKeyword(options)) steps[option - 1]();
+  }
+}
+
+ANNOUNCE_COMMAND(CKvMLineCmd);
+
+}  // namespace
