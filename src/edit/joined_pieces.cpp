@@ -1,0 +1,191 @@
+#include "edit/joined_pieces.h"
+
+#include <optional>
+
+#include "entities/polyline_shape.h"
+#include "fillet/polyline_end.h"
+#include "geometry/arc3d.h"
+#include "geometry/intersect3d.h"
+
+namespace {
+
+constexpr double touching = 1e-6;
+
+struct End {
+  int piece;
+  bool atStart;
+};
+
+struct Joint {
+  End a, b;
+  double gap;
+  std::optional<OdGePoint3d> crossing;  // where both are led to
+  bool hasSegment = false;
+};
+
+OdGePoint2d pointOf(const LoosePiece& piece, bool atStart) {
+  return atStart ? piece.shape.vertices.front().point : piece.shape.vertices.back().point;
+}
+
+double lengthOf(const OdGiPolyline& shape) {
+  double length = 0;
+  for (int i = 0; i < segmentCount(shape); ++i) length += segmentOf(shape, i).length();
+  return length;
+}
+
+class Joiner {
+ public:
+  Joiner(const std::vector<LoosePiece>& pieces, const JoinRules& rules) : pieces_(pieces), rules_(rules) {}
+
+  std::vector<JoinedPieces> run() {
+    findJoints();
+    choose();
+    std::vector<JoinedPieces> joined;
+    std::vector<bool> isDone(pieces_.size());
+    for (int i = 0; i < int(pieces_.size()); ++i) {
+      if (isDone[size_t(i)] || (next_[0][size_t(i)] < 0 && next_[1][size_t(i)] < 0)) continue;
+      joined.push_back(build(i));
+      isDone[size_t(i)] = true;
+      for (int other : joined.back().others) isDone[size_t(other)] = true;
+    }
+    return joined;
+  }
+
+ private:
+  // Pairs of ends that lie near enough, found in the order of their x.
+  void findJoints() {
+    std::vector<End> ends;
+    double longest = 1;
+    for (int i = 0; i < int(pieces_.size()); ++i) {
+      ends.push_back({i, true}), ends.push_back({i, false});
+      lengths_.push_back(rules_.adds ? lengthOf(pieces_[size_t(i)].shape) : 0);
+      longest = std::max(longest, lengths_.back());
+    }
+    const auto at = [&](const End& end) { return pointOf(pieces_[size_t(end.piece)], end.atStart); };
+    std::sort(ends.begin(), ends.end(), [&](const End& a, const End& b) { return at(a).x < at(b).x; });
+    const double reach = std::max(touching, rules_.fuzz * (rules_.adds ? longest : 1));
+    for (size_t i = 0; i < ends.size(); ++i) {
+      for (size_t j = i + 1; j < ends.size() && at(ends[j]).x - at(ends[i]).x <= reach; ++j) {
+        const double gap = at(ends[i]).distanceTo(at(ends[j]));
+        if (gap > reach) continue;
+        Joint joint{ends[i], ends[j], gap, {}, false};
+        if (joint.a.piece > joint.b.piece) std::swap(joint.a, joint.b);
+        if (canJoin(joint)) joints_.push_back(joint);
+      }
+    }
+    std::stable_sort(joints_.begin(), joints_.end(), [](const Joint& a, const Joint& b) { return a.gap < b.gap; });
+  }
+
+  bool canJoin(Joint& joint) const {
+    if (joint.gap < touching) return true;
+    if (rules_.extends && joint.gap <= rules_.fuzz) {
+      joint.crossing = crossingOf(joint);
+      if (joint.crossing) return true;
+    }
+    // A long polyline may be further away.
+    joint.hasSegment = rules_.adds && joint.gap <= rules_.fuzz * std::max(1.0, lengths_[size_t(joint.b.piece)]);
+    return joint.hasSegment;
+  }
+
+  std::optional<OdGePoint3d> crossingOf(const Joint& joint) const {
+    const auto lastSegment = [&](const End& end) {
+      const OdGiPolyline& shape = pieces_[size_t(end.piece)].shape;
+      return segmentOf(shape, end.atStart ? 0 : segmentCount(shape) - 1);
+    };
+    const PathSegment a = lastSegment(joint.a), b = lastSegment(joint.b);
+    const OdGePoint3d atA = joint.a.atStart ? a.start : a.end, atB = joint.b.atStart ? b.start : b.end;
+    const auto curveA = a.extendedCurve(true, true), curveB = b.extendedCurve(true, true);
+    const OdGeCurveCurveInt3d crossings(*curveA, *curveB, a.normal);
+    std::optional<OdGePoint3d> best;
+    double shortest = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < crossings.numIntPoints(); ++i) {
+      const OdGePoint3d& point = crossings.intPoint(i);
+      const double fromA = point.distanceTo(atA), fromB = point.distanceTo(atB);
+      if (fromA > rules_.fuzz || fromB > rules_.fuzz || fromA + fromB >= shortest) continue;
+      shortest = fromA + fromB;
+      best = point;
+    }
+    return best;
+  }
+
+  // The nearest ends first, each once. A chain may close, one piece alone may not.
+  void choose() {
+    for (auto& side : next_) side.assign(pieces_.size(), -1);
+    for (int i = 0; i < int(joints_.size()); ++i) {
+      const Joint& joint = joints_[size_t(i)];
+      int& a = next_[joint.a.atStart][size_t(joint.a.piece)];
+      int& b = next_[joint.b.atStart][size_t(joint.b.piece)];
+      if (a >= 0 || b >= 0 || joint.a.piece == joint.b.piece) continue;
+      a = b = i;
+    }
+  }
+
+  // The shape of a piece with its joined ends led to where they cross.
+  OdGiPolyline ledOn(int piece) const {
+    OdGiPolyline shape = pieces_[size_t(piece)].shape;
+    for (bool atStart : {true, false}) {
+      const int joint = next_[atStart][size_t(piece)];
+      if (joint < 0 || !joints_[size_t(joint)].crossing) continue;
+      if (atStart) reverse(shape);
+      endAt(shape, segmentCount(shape) - 1, *joints_[size_t(joint)].crossing);
+      if (atStart) reverse(shape);
+    }
+    return shape;
+  }
+
+  JoinedPieces build(int first) const {
+    JoinedPieces result;
+    result.first = first;
+    result.shape = ledOn(first);
+    for (bool backwards : {false, true}) {
+      int piece = first;
+      bool leavesAtStart = backwards;
+      if (backwards) reverse(result.shape);
+      for (;;) {
+        const int index = next_[leavesAtStart][size_t(piece)];
+        if (index < 0) break;
+        const Joint& joint = joints_[size_t(index)];
+        const End& other = joint.a.piece == piece && joint.a.atStart == leavesAtStart ? joint.b : joint.a;
+        result.addedSegments += joint.hasSegment;
+        if (other.piece == first) {  // round
+          if (backwards) reverse(result.shape);
+          closeUp(result.shape, joint.hasSegment);
+          return result;
+        }
+        OdGiPolyline more = ledOn(other.piece);
+        if (!other.atStart) reverse(more);
+        if (!pieces_[size_t(other.piece)].hasWidths) takeWidth(more, result.shape);
+        appendShape(result.shape, more, joint.hasSegment);
+        result.others.push_back(other.piece);
+        result.addedSegments += segmentCount(more);
+        piece = other.piece;
+        leavesAtStart = !other.atStart;
+      }
+      if (backwards) reverse(result.shape);
+    }
+    return result;
+  }
+
+  static void takeWidth(OdGiPolyline& shape, const OdGiPolyline& neighbour) {
+    const size_t count = neighbour.vertices.size();
+    const double width = neighbour.vertices[count > 1 ? count - 2 : 0].endWidth;
+    for (auto& vertex : shape.vertices) vertex.startWidth = vertex.endWidth = width;
+  }
+
+  static void closeUp(OdGiPolyline& shape, bool hasSegment) {
+    if (!hasSegment) shape.vertices.pop_back();
+    shape.closed = true;
+  }
+
+  const std::vector<LoosePiece>& pieces_;
+  const JoinRules rules_;
+  std::vector<double> lengths_;
+  std::vector<Joint> joints_;
+  std::vector<int> next_[2];  // the joint at the end [0] and at the start [1] of each piece, or -1
+};
+
+}  // namespace
+
+std::vector<JoinedPieces> joinPieces(const std::vector<LoosePiece>& pieces, const JoinRules& rules) {
+  return Joiner(pieces, rules).run();
+}

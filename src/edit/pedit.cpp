@@ -1,0 +1,323 @@
+#include "edit/pedit.h"
+
+#include "core/variables.h"
+#include "edit/polyline_conversion.h"
+#include "edit/spline_to_polyline.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/helix.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "geometry/plane.h"
+#include "prompts/prompts.h"
+#include "solids/polyface_mesh.h"
+#include "solids/polygon_mesh.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text inOtherSpace{25915, L"\n该对象不在当前空间中。"};
+constexpr Text selectPolyline{25916, L"\n选择多段线或 [多条(M)]: "};
+constexpr Text badInput{
+    25917, L"*无效选择*\n需要点或窗口(W)/上一个(L)/窗交(C)/框(BOX)/全部(ALL)/栏选(F)/圈围(WP)/圈交(CP)/多条(M)]:"};
+constexpr Text onLockedLayer{25918, L"\n该对象在锁定的图层上。"};
+constexpr Text meshesAndPolylines{25920, L"\n无法同时编辑三维网格和多段线。"};
+constexpr Text askConvertSeveral{25921, L"\n是否将直线、圆弧和样条曲线转换为多段线？[是(Y)/否(N)]? <Y> "};
+constexpr Text askPrecision{25922, L"\n为样条曲线的转换指定精度 <%d>: "};
+constexpr Text nothingValid{25923, L"\n未选择有效对象。"};
+constexpr Text askConvertOne{25924, L"\n是否将其转换为多段线? <Y> "};
+constexpr Text noPolyline{25925, L"\n选定的对象不是多段线"};
+constexpr Text outsideWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text cannotEdit{259651, L"\nCannot edit a %s."};
+constexpr Text notParallel{259654, L"\n%d was not parallel to the UCS.\n"};
+constexpr Keywords selectionOptions{45002, L"BOX Multiple _BOX Multiple"};
+
+constexpr Text askMeshes{
+    25927, L"\n输入选项 [平滑曲面(S)/非平滑(D)/M 向打开(MO)/M 向关闭(MC)/N 向打开(NO)/N 向关闭(NC)/放弃(U)]: "};
+constexpr Text askSpatials{25928, L"\n输入选项 [闭合(C)/打开(O)/样条曲线(S)/非曲线化(D)/反转(R)/放弃(U)]: "};
+constexpr Text askFlats{
+    25929,
+    L"\n输入选项 [闭合(C)/打开(O)/合并(J)/宽度(W)/拟合(F)/样条曲线(S)/非曲线化(D)/线型生成(L)/反转(R)/放弃(U)]: "};
+constexpr Text askMesh{25930, L"\n输入选项 [编辑顶点(E)/平滑曲面(S)/非平滑(D)"};
+constexpr Text openM{25931, L"/M 向打开(M)"}, closeM{25932, L"/M 向关闭(M)"};
+constexpr Text openN{25933, L"/N 向打开(N)"}, closeN{25934, L"/N 向关闭(N)"}, andUndo{25935, L"/放弃(U)]: "};
+constexpr Text askSpatialClosed{25936, L"\n输入选项 [打开(O)/编辑顶点(E)/样条曲线(S)/非曲线化(D)/反转(R)/放弃(U)]: "};
+constexpr Text askSpatial{25937, L"\n输入选项 [闭合(C)/编辑顶点(E)/样条曲线(S)/非曲线化(D)/反转(R)/放弃(U)]: "};
+constexpr Text askFlatClosed{
+    25938,
+    L"\n输入选项 "
+    L"[打开(O)/合并(J)/宽度(W)/编辑顶点(E)/拟合(F)/样条曲线(S)/非曲线化(D)/线型生成(L)/反转(R)/放弃(U)]: "};
+constexpr Text askFlat{
+    25939,
+    L"\n输入选项 "
+    L"[闭合(C)/合并(J)/宽度(W)/编辑顶点(E)/拟合(F)/样条曲线(S)/非曲线化(D)/线型生成(L)/反转(R)/放弃(U)]: "};
+constexpr Keywords meshesWords{30060,
+                               L"Smooth Desmooth Undo X EXit MOpen MClose NOpen NClose "
+                               L"_Smooth Desmooth Undo X EXit MOpen MClose NOpen NClose"};
+constexpr Keywords spatialsWords{30061,
+                                 L"Close Open Decurve Defit Undo X EXit Spline Reverse "
+                                 L"_Close Open Decurve Defit Undo X EXit Spline Reverse"};
+constexpr Keywords flatsWords{30062,
+                              L"Close Open Join Width Fit Decurve Defit Undo X EXit Spline Ltype Reverse "
+                              L"_Close Open Join Width Fit Decurve Defit Undo X EXit Spline Ltype Reverse"};
+constexpr Keywords meshWords{30063,
+                             L"Edit Smooth Desmooth Undo X EXit Mopen Mclose Nopen Nclose "
+                             L"_Edit Smooth Desmooth Undo X EXit Mopen Mclose Nopen Nclose"};
+constexpr Keywords spatialWords{30064,
+                                L"Close Open Edit Decurve Defit Undo X EXit Spline Reverse "
+                                L"_Close Open Edit Decurve Defit Undo X EXit Spline Reverse"};
+constexpr Keywords flatWords{30065,
+                             L"Close Open Join Width Edit Fit Decurve Defit Undo X EXit Spline Ltype Reverse "
+                             L"_Close Open Join Width Edit Fit Decurve Defit Undo X EXit Spline Ltype Reverse"};
+
+bool canBeEdited(OdDbObjectId id) {
+  const auto refuse = [](const Text& why) { return kvutPrintf(why), false; };
+  if (lmutads::isObjLocked(id)) return refuse(onLockedLayer);
+  if (!lmutads::isObjInWorkset(id)) return refuse(outsideWorkset);
+  return lmutads::isObjInCurrentSpace(id) || refuse(inOtherSpace);
+}
+
+// Points are asked for in the plane of the polyline.
+class UcsOf {
+ public:
+  explicit UcsOf(OdDbObjectId id) : old_(kvedGetCurrentUCS()) {
+    auto curve = open<OdDbCurve>(id);
+    const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
+    OdGePoint3d end;
+    if (!polyline || polyline->normal().isParallelTo(ucsNormalVector()) || polyline->getEndPoint(end) != eOk) return;
+    const OdGeVector3d normal = polyline->normal(), x = normal.perpVector();
+    curve.close();
+    isChanged_ = kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(end, x, normal.crossProduct(x), normal)) == RTNORM;
+  }
+  ~UcsOf() {
+    if (isChanged_) kvedSetCurrentUCS(old_);
+  }
+  UcsOf(const UcsOf&) = delete;
+
+ private:
+  const OdGeMatrix3d old_;
+  bool isChanged_ = false;
+};
+
+}  // namespace
+
+int CKvPeditCmd::execute() {
+  beginUndoGroup();
+  HostStatus status = selectObjects();
+  if (status == RTNORM) {
+    std::optional<UcsOf> ucs;
+    if (!isMultiple_) ucs.emplace(ids_[0]);
+    status = run();
+    // One that was stored the old way only to be edited goes back.
+    if (!isMultiple_ && !ids_.isEmpty() && shortVariable(L"PLINETYPE")) {
+      auto polyline = ::open<OdDb2dPolyline>(ids_[0]);
+      const bool isSimple = polyline && polyline->polyType() == OdDb::k2dSimplePoly;
+      polyline.close();
+      if (isSimple) convertToLightweight(ids_[0]);
+    }
+  }
+  endUndoGroup();
+  return status;
+}
+
+// ---- Selection ----
+
+void CKvPeditCmd::add(OdDbObjectId id) {
+  const OdRxClass* type = id.objectClass();
+  kinds_ |= type->isDerivedFrom(OdDbPolygonMesh::desc())  ? kMesh
+            : type->isDerivedFrom(OdDb3dPolyline::desc()) ? kSpatial
+                                                          : kFlat;
+  ids_.append(id);
+}
+
+static bool isPolyline(OdDbObjectId id) {
+  for (OdRxClass* type :
+       {OdDbPolyline::desc(), OdDb2dPolyline::desc(), OdDb3dPolyline::desc(), OdDbPolygonMesh::desc()}) {
+    if (id.objectClass()->isDerivedFrom(type)) return true;
+  }
+  return false;
+}
+
+HostStatus CKvPeditCmd::selectObjects() {
+  OdDbObjectIdArray first = kvedSSGetFirst().ids();
+  clearPickfirst();
+  std::erase_if(first, [](OdDbObjectId id) { return !canBeEdited(id); });
+  if (first.length() > 1) {
+    const HostStatus status = takeSeveral(first);
+    isMultiple_ = ids_.length() > 1;
+    if (status == RTCAN || !ids_.isEmpty()) return status;
+  }
+  if (first.length() == 1) {
+    const HostStatus status = takeOne(first[0]);
+    if (status != RTREJ) return status;
+  }
+  for (;;) {
+    bool several = false;
+    SelectionSet set;
+    const HostStatus status =
+        kvedEntSelPlus(selectPolyline, L"-G", badInput, set, selectionOptions,
+                       [&](const OdString& word) { return several = equalNoCase(word, L"Multiple"); });
+    if (status == RTCAN) return RTCAN;
+    if (several) {
+      const HostStatus selected = selectSeveral();
+      if (selected == RTCAN || selected == RTNORM) return selected;
+      continue;
+    }
+    if (status != RTNORM) continue;
+    for (OdDbObjectId id : set.ids()) {
+      if (!canBeEdited(id)) continue;
+      const HostStatus taken = takeOne(id);
+      if (taken != RTREJ) return taken;
+      break;
+    }
+  }
+}
+
+HostStatus CKvPeditCmd::selectSeveral() {
+  RxSelectSet selection;
+  selection.setRejectNonCurrentSpace(true);
+  selection.setFilterLockedLayer(true);
+  const SelectResult result = selection.userSelect();
+  if (result == kSelectCancelled) return RTCAN;
+  if (result != kSelected) return RTREJ;
+  isMultiple_ = true;
+  const HostStatus status = takeSeveral(selection.asIdArray());
+  return status == RTNORM && ids_.isEmpty() ? RTREJ : status;
+}
+
+// Lines, arcs and splines come along when they may become polylines.
+HostStatus CKvPeditCmd::takeSeveral(const OdDbObjectIdArray& all) {
+  ids_.clear();
+  kinds_ = 0;
+  OdDbObjectIdArray others, splines;
+  for (OdDbObjectId id : all) {
+    if (isPolyline(id)) add(id);
+    if (canBecomePolyline(id)) (id.objectClass()->isDerivedFrom(OdDbSpline::desc()) ? splines : others).append(id);
+  }
+  if (ids_.isEmpty() && others.isEmpty() && splines.isEmpty()) return kvedPrompt(nothingValid), RTREJ;
+  if ((!others.isEmpty() || !splines.isEmpty()) && askWhetherToConvert(askConvertSeveral, false)) {
+    for (OdDbObjectId id : others) {
+      if (convertToPolyline(id)) add(id);
+    }
+    int precision = 0;
+    const bool anyHelix = std::any_of(splines.begin(), splines.end(), [](OdDbObjectId id) {
+      return id.objectClass()->isDerivedFrom(OdDbHelix::desc());
+    });
+    if (!splines.isEmpty() && askPolylinePrecision(anyHelix, askPrecision, precision) == RTCAN) return RTCAN;
+    for (OdDbObjectId id : splines) {
+      if (OdDbObjectId made = makePolylineOf(id, precision)) add(made);
+    }
+  }
+  if ((kinds_ & kMesh) && kinds_ != kMesh) {
+    kvutPrintf(meshesAndPolylines);
+    ids_.clear();
+    return RTREJ;
+  }
+  return RTNORM;
+}
+
+HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
+  ids_.clear();
+  kinds_ = 0;
+  if (isPolyline(id)) return add(id), RTNORM;
+  if (id.objectClass()->isDerivedFrom(OdDbPolyFaceMesh::desc())) {
+    return kvutPrintf(cannotEdit, lmutads::getAcdbCurveName(::open<OdDbEntity>(id).get())), RTCAN;
+  }
+  if (!canBecomePolyline(id)) return kvutPrintf(noPolyline), RTREJ;
+  if (!askWhetherToConvert(askConvertOne, true)) return RTREJ;
+  if (!id.objectClass()->isDerivedFrom(OdDbSpline::desc())) {
+    return convertToPolyline(id) ? (add(id), RTNORM) : RTERROR;
+  }
+  int precision = 0;
+  const bool isHelix = id.objectClass()->isDerivedFrom(OdDbHelix::desc());
+  if (askPolylinePrecision(isHelix, {}, precision) != RTNORM) return RTCAN;
+  const OdDbObjectId made = makePolylineOf(id, precision);
+  return made ? (add(made), RTNORM) : RTERROR;
+}
+
+// Asked while Join selects: what lies in another plane stays out.
+bool CKvPeditCmd::rejectSelectedObject(OdDbObjectId id) {
+  auto entity = ::open<OdDbEntity>(id);
+  OdGePlane plane;
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  return entity && entity->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar &&
+         !plane.normal().isParallelTo(ucsNormalVector());
+}
+
+void CKvPeditCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray&,
+                                        const OdDbObjectIdArray& rejected) {
+  if (!rejected.isEmpty()) kvutPrintf(notParallel, rejected.length());
+}
+
+// ---- Options ----
+
+OdString CKvPeditCmd::prompt(OdString& words) const {
+  if (isMultiple_) {
+    words = kinds_ & kMesh ? meshesWords : kinds_ & kSpatial ? spatialsWords : flatsWords;
+    return kinds_ & kMesh ? askMeshes : kinds_ & kSpatial ? askSpatials : askFlats;
+  }
+  if (kinds_ & kMesh) {
+    auto mesh = ::open<OdDbPolygonMesh>(ids_[0]);
+    words = meshWords;
+    return OdString(askMesh) + OdString(mesh->isMClosed() ? openM : closeM) +
+           OdString(mesh->isNClosed() ? openN : closeN) + OdString(andUndo);
+  }
+  const bool isClosed = ::open<OdDbCurve>(ids_[0])->isClosed();
+  words = kinds_ & kSpatial ? spatialWords : flatWords;
+  if (kinds_ & kSpatial) return isClosed ? askSpatialClosed : askSpatial;
+  return isClosed ? askFlatClosed : askFlat;
+}
+
+HostStatus CKvPeditCmd::run() {
+  for (;;) {
+    OdString words, option;
+    if (ids_.isEmpty() || !ids_[0].isResident()) return RTNORM;
+    const OdString question = prompt(words);
+    HostStatus status = RTNORM;
+    {
+      const Highlighted highlighted{SelectionSet(ids_)};
+      kvedInitGet(0, words);
+      status = kvedGetKword(question, option);
+    }
+    if (status == RTCAN || status == RTNONE) return status;
+    if (status != RTNORM) continue;
+    if (equalNoCase(option, L"X") || equalNoCase(option, L"EXit")) return RTNORM;
+    if (equalNoCase(option, L"Undo")) {
+      undoBack();
+      if (!earlierIds_.empty()) ids_ = earlierIds_.back(), earlierIds_.pop_back();
+      continue;
+    }
+    undoMark();
+    earlierIds_.push_back(ids_);
+    if (perform(option) == RTCAN) return RTCAN;
+  }
+}
+
+HostStatus CKvPeditCmd::perform(const OdString& option) {
+  const auto is = [&](const wchar_t* word) { return equalNoCase(option, word); };
+  if (is(L"Edit")) return kinds_ & kMesh ? editMeshVertices() : editVertices();
+  if (is(L"Join")) return isMultiple_ ? joinAmongThem() : joinSelected();
+  if (is(L"Width")) return askWidth();
+  if (is(L"Ltype")) return askLinetypeGeneration();
+  if (is(L"Close")) close();
+  if (is(L"Open")) open();
+  if (is(L"Spline")) spline();
+  if (is(L"Fit")) fit();
+  if (is(L"Decurve") || is(L"Defit")) decurve();
+  if (is(L"Reverse")) reverse();
+  if (is(L"Smooth")) smooth();
+  if (is(L"Desmooth")) desmooth();
+  if (is(L"MOpen")) closeMeshes(true, false);
+  if (is(L"MClose")) closeMeshes(true, true);
+  if (is(L"NOpen")) closeMeshes(false, false);
+  if (is(L"NClose")) closeMeshes(false, true);
+  return RTNORM;
+}
+
+namespace {
+ANNOUNCE_COMMAND(CKvPeditCmd);
+}

@@ -1,0 +1,135 @@
+// PEDIT's Join: loose lines, arcs and polylines become part of one.
+#include "app/remembered.h"
+#include "core/units.h"
+#include "edit/joined_pieces.h"
+#include "edit/pedit.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/line.h"
+#include "entities/planar_polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "prompts/prompts.h"
+#include "trim/flat_path.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nothingValid{25923, L"\n未选择有效对象。"};
+constexpr Text isClosedAlready{25940, L"\n无法合并到闭合多段线"};
+constexpr Text askFuzz{25941, L"\n输入模糊距离或 [合并类型(J)] <%s>: "};
+constexpr Text askType{25942, L"\n输入合并类型 [延伸(E)/添加(A)/两者都(B)] <%s>: "};
+constexpr Text segmentsAdded{25954, L"\n多段线已增加 %d 条线段 "};
+constexpr Text extend{25957, L"延伸"}, addSegments{25958, L"增加线段"}, extendOrAdd{25959, L"两者都 (延伸或添加)"};
+constexpr Text currentType{25960, L"\n合并类型 = %s"};
+constexpr Text addOnly{25961, L"添加"}, both{25962, L"两者都"};
+constexpr Text segmentsAddedToSeveral{259551, L"\n%d segments added to %d polyline"};
+constexpr Text cannotJoinSpatial{259652, L"\nCannot join a 3D Polyline."};
+constexpr Keywords typeOption{30067, L"Jointype _Jointype"};
+constexpr Keywords types{30068, L"Extend Add Both _Extend Add Both"};
+enum JoinType { kExtend = 1, kAdd, kBoth };
+
+constexpr Remembered<double> lastFuzz{L"PEDIT_JOIN_DIST"};
+constexpr Remembered<int> lastType{L"PEDIT_JOIN_TYPE", kExtend};
+
+// Those that lie in planes parallel to the first, which all of them come to lie in.
+struct Pieces {
+  OdDbObjectIdArray ids;
+  std::vector<LoosePiece> shapes;
+  OdGiPolyline plane;
+
+  void add(OdDbObjectId id) {
+    auto curve = open<OdDbCurve>(id);
+    if (!curve || curve->isClosed()) return;
+    const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
+    if (ids.isEmpty() && polyline) plane.normal = polyline->normal(), plane.elevation = polyline->elevation();
+    if (!castTo<OdDbLine>(curve.get()) && !curve->normal().isParallelTo(plane.normal)) return;
+    const auto path = FlatPath::of(*curve, plane.normal);
+    if (!path) return;
+    OdGiPolyline shape = path->shape();
+    shape.normal = plane.normal, shape.elevation = plane.elevation;
+    ids.append(id);
+    shapes.push_back({std::move(shape), polyline != nullptr});
+  }
+};
+
+// The first piece of each takes the others in. False when the drawing refused.
+bool store(const Pieces& pieces, const JoinedPieces& joined) {
+  auto curve = open<OdDbCurve>(pieces.ids[size_t(joined.first)], OdDb::kForWrite);
+  auto* polyline = dynamic_cast<PlanarPolyline*>(curve.get());
+  if (!polyline) return false;
+  if (auto* old = castTo<OdDb2dPolyline>(polyline); old && old->polyType() != OdDb::k2dSimplePoly) {
+    old->convertToPolyType(OdDb::k2dSimplePoly);
+  }
+  OdGiPolyline shape = joined.shape;
+  shape.lineTypeGeneration = polyline->shape().lineTypeGeneration;
+  if (polyline->setShape(shape) != eOk) return false;
+  for (int other : joined.others) open<OdDbEntity>(pieces.ids[size_t(other)], OdDb::kForWrite)->erase();
+  return true;
+}
+
+}  // namespace
+
+HostStatus CKvPeditCmd::joinSelected() {
+  const OdDbObjectId main = ids_[0];
+  if (::open<OdDbCurve>(main)->isClosed()) return kvutPrintf(isClosedAlready), RTREJ;
+  RxSelectSet selection;
+  selection.setRejectNonCurrentSpace(true);
+  selection.setFilterLockedLayer(true);
+  installSelectionFilter();
+  const SelectResult result = selection.userSelect();
+  removeSelectionFilter();
+  if (result != kSelected) return RTREJ;
+  Pieces pieces;
+  pieces.add(main);
+  for (OdDbObjectId id : selection.asIdArray()) {
+    if (id == main) continue;
+    if (id.objectClass()->isDerivedFrom(OdDb3dPolyline::desc())) kvutPrintf(cannotJoinSpatial);
+    pieces.add(id);
+  }
+  int added = 0;
+  for (const JoinedPieces& joined : joinPieces(pieces.shapes, {})) {
+    if (joined.first == 0 && store(pieces, joined)) added = joined.addedSegments;
+  }
+  kvedPromptF(segmentsAdded, added);
+  return RTNORM;
+}
+
+HostStatus CKvPeditCmd::joinAmongThem() {
+  double fuzz = lastFuzz.get();
+  const OdString shown = kvdbRToS(fuzz);
+  for (;;) {
+    const Text names[] = {extend, addSegments, extendOrAdd}, shortNames[] = {extend, addOnly, both};
+    const int type = std::clamp(lastType.get(), int(kExtend), int(kBoth));
+    kvedPromptF(currentType, OdString(names[type - 1]));
+    kvedInitGet(kNoNegative, typeOption);
+    const HostStatus status = kvedGetDist(nullptr, formatText(askFuzz, shown), fuzz);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM) lastFuzz.set(fuzz);
+    if (status == RTNORM || status == RTNONE) break;
+    kvedInitGet(0, types);
+    OdString word;
+    if (kvedGetKword(formatText(askType, OdString(shortNames[type - 1])), word) == RTNORM) {
+      lastType.set(chosenKeyword(types));
+    }
+  }
+  const int type = lastType.get();
+  Pieces pieces;
+  for (OdDbObjectId id : ids_) pieces.add(id);
+  if (pieces.ids.isEmpty()) return kvutPrintf(nothingValid), RTNORM;
+  int added = 0, grown = 0;
+  for (const JoinedPieces& joined : joinPieces(pieces.shapes, {fuzz, type != kAdd, type != kExtend})) {
+    if (!store(pieces, joined)) return RTERROR;
+    added += joined.addedSegments;
+    ++grown;
+    for (int other : joined.others) ids_.remove(pieces.ids[size_t(other)]);
+  }
+  if (grown > 1) {
+    kvedPromptF(segmentsAddedToSeveral, added, grown);
+  } else {
+    kvedPromptF(segmentsAdded, added);
+  }
+  return RTNORM;
+}

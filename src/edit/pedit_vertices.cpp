@@ -1,0 +1,209 @@
+// PEDIT's walk along the vertices of one polyline.
+#include "core/units.h"
+#include "drag/markers.h"
+#include "edit/pedit.h"
+#include "edit/polyline_vertices.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/plane_image.h"
+#include "entities/polyline.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askNewPlace{25911, L"\n为标记顶点指定新位置: "};
+constexpr Text askTangent{25948, L"\n指定顶点切向 <%s>: "}, askFirstTangent{25949, L"\n指定顶点切向: "};
+constexpr Text invalid{25950, L"*无效*"};
+constexpr Text askNewVertex{25951, L"\n为新顶点指定位置: "};
+constexpr Text askStartWidth{25952, L"\n指定下一条线段的起点宽度 <%s>: "};
+constexpr Text askEndWidth{25953, L"\n指定下一条线段的端点宽度 <%s>: "};
+constexpr Text askRangeOption{25956, L"\n输入选项 [下一个(N)/上一个(P)/执行(G)/退出(X)] <%s>: "};
+constexpr Text askOption{
+    25964,
+    L"\n输入顶点编辑选项\n"
+    L"[下一个(N)/上一个(P)/打断(B)/插入(I)/移动(M)/重生成(R)/拉直(S)/切向(T)/宽度(W)/退出(X)] <%s>: "};
+constexpr Text askSpatialOption{
+    25965, L"\n输入顶点编辑选项\n[下一个(N)/上一个(P)/打断(B)/插入(I)/移动(M)/重生成(R)/拉直(S)/退出(X)] <%s>: "};
+constexpr Text noneVisible{259653, L"\nNo visible vertices"};
+constexpr Keywords options{30070,
+                           L"Next Previous Break Insert Move Regen Straighten Tangent Width eXit "
+                           L"_Next Previous Break Insert Move Regen Straighten Tangent Width eXit"};
+constexpr Keywords spatialOptions{30071,
+                                  L"Next Previous Break Insert Move Regen Straighten eXit "
+                                  L"_Next Previous Break Insert Move Regen Straighten eXit"};
+constexpr Keywords rangeOptions{30069, L"Next Previous Go eXit _Next Previous Go eXit"};
+enum RangeOption { kNext = 1, kPrevious, kGo, kExit };
+
+class VertexWalk {
+ public:
+  explicit VertexWalk(OdDbObjectId id) : id_(id), isSpatial_(!isFlatPolyline(id)) {}
+  ~VertexWalk() { kvedRedraw(1); }
+  HostStatus run();
+
+ private:
+  OdGePoint3d current() const { return verticesOf(id_)[size_t(index_)]; }
+  bool stepTo(bool forwards);
+  void showMark() const;
+  HostStatus change(const OdString& option);
+  HostStatus pickRange(int& first, int& last);
+  HostStatus breakApart();
+  HostStatus straighten();
+  HostStatus insert();
+  HostStatus move();
+  HostStatus askDirection();
+  HostStatus askWidths();
+
+  const OdDbObjectId id_;
+  const bool isSpatial_;
+  int index_ = 0;
+  bool forwards_ = true;
+};
+
+// To the next vertex on the screen; without one it stays.
+bool VertexWalk::stepTo(bool forwards) {
+  forwards_ = forwards;
+  const OdGePoint3dArray points = verticesOf(id_);
+  for (int i = index_ + (forwards ? 1 : -1); i >= 0 && i < points.length(); i += forwards ? 1 : -1) {
+    if (lmutads::isWCSPntInScreen(points[size_t(i)])) return index_ = i, true;
+  }
+  return false;
+}
+
+void VertexWalk::showMark() const {
+  kvedRedraw(1);
+  const OdGePoint3d at = kvdbWcs2Ucs(current());
+  drawVertexCrossMarker(at);
+  OdGeVector3d tangent;
+  if (vertexTangent(id_, index_, tangent)) drawDirectionArrowMarker(at, kvdbWcs2Ucs(tangent));
+}
+
+HostStatus VertexWalk::run() {
+  index_ = -1;
+  if (!stepTo(true)) return kvutPrintf(noneVisible), RTNORM;
+  for (;;) {
+    if (index_ >= verticesOf(id_).length()) return RTERROR;  // a break left fewer
+    showMark();
+    kvedInitGet(0, isSpatial_ ? spatialOptions : options);
+    OdString option;
+    HostStatus status =
+        kvedGetKword(formatText(isSpatial_ ? askSpatialOption : askOption, forwards_ ? L"N" : L"P"), option);
+    if (status == RTCAN) return id_.objectClass() == OdDbPolyline::desc() ? RTCAN : RTNONE;
+    if (status == RTNONE) {
+      stepTo(forwards_);
+    } else if (status == RTNORM) {
+      if (equalNoCase(option, L"eXit")) return RTNONE;
+      if (change(option) == RTCAN) return RTCAN;
+    }
+  }
+}
+
+HostStatus VertexWalk::change(const OdString& option) {
+  const auto is = [&](const wchar_t* word) { return equalNoCase(option, word); };
+  if (is(L"Next") || is(L"Previous")) stepTo(is(L"Next"));
+  if (is(L"Break")) return breakApart();
+  if (is(L"Straighten")) return straighten();
+  if (is(L"Insert")) return insert();
+  if (is(L"Move")) return move();
+  if (is(L"Tangent")) return askDirection();
+  if (is(L"Width")) return askWidths();
+  if (is(L"Regen")) kvdbEntUpd(id_);
+  return RTNORM;
+}
+
+// From the current vertex to another one: RTNORM with both in order, RTREJ when the user left it.
+HostStatus VertexWalk::pickRange(int& first, int& last) {
+  const int from = index_;
+  bool forwards = true;
+  for (;;) {
+    showMark();
+    kvedInitGet(0, rangeOptions);
+    OdString word;
+    const HostStatus status = kvedGetKword(formatText(askRangeOption, forwards ? L"N" : L"P"), word);
+    if (status == RTCAN) return RTCAN;
+    const int option = status == RTNONE ? (forwards ? kNext : kPrevious) : chosenKeyword(rangeOptions);
+    if (option == kNext || option == kPrevious) stepTo(forwards = option == kNext);
+    if (option == kExit) return RTREJ;
+    if (option != kGo) continue;
+    first = std::min(from, index_), last = std::max(from, index_);
+    return RTNORM;
+  }
+}
+
+HostStatus VertexWalk::breakApart() {
+  int first = 0, last = 0;
+  if (HostStatus status = pickRange(first, last); status != RTNORM) return status;
+  const int end = verticesOf(id_).length() - 1;
+  const bool isClosed = open<OdDbCurve>(id_)->isClosed();
+  const bool isWhole = first == 0 && last == end && !isClosed, isEnd = first == last && (first == 0 || first == end);
+  if (isWhole || isEnd || !breakBetween(id_, first, last)) return printfTerminalLsp(invalid), RTREJ;
+  index_ = first ? first : 0;
+  return RTNORM;
+}
+
+HostStatus VertexWalk::straighten() {
+  int first = 0, last = 0;
+  if (HostStatus status = pickRange(first, last); status != RTNORM) return status;
+  straightenBetween(id_, first, last);
+  index_ = first;
+  return RTNORM;
+}
+
+HostStatus VertexWalk::insert() {
+  OdGePoint3d point;
+  kvedInitGet(0);
+  const HostStatus status = askPoint(current(), askNewVertex, point);
+  if (status != RTNORM) return status;
+  insertVertexAfter(id_, index_, point);
+  return RTNORM;
+}
+
+HostStatus VertexWalk::move() {
+  OdGePoint3d point;
+  kvedInitGet(0);
+  const HostStatus status = askPoint(current(), askNewPlace, point);
+  if (status != RTNORM) return status;
+  open<OdDbCurve>(id_, OdDb::kForWrite)->moveGripPointsAt({index_}, point - current());
+  return RTNORM;
+}
+
+// Only the old form of polylines keeps tangents.
+HostStatus VertexWalk::askDirection() {
+  convertTo2dPolyline(id_);
+  OdGeVector3d tangent;
+  OdString prompt = askFirstTangent;
+  if (vertexTangent(id_, index_, tangent)) {
+    prompt = formatText(askTangent, kvdbAngToS(kvdbWcs2Ucs(tangent).convert2d().angle()));
+  }
+  const OdGePoint3d base = kvdbWcs2Ucs(current());
+  double angle = 0;
+  kvedInitGet(0);
+  const HostStatus status = kvedGetOrient(&base, prompt, angle);
+  if (status == RTNORM) {
+    setVertexTangent(id_, index_, kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0)));
+  }
+  return status == RTCAN ? RTREJ : RTNORM;
+}
+
+HostStatus VertexWalk::askWidths() {
+  double start = 0, end = 0;
+  if (!vertexWidths(id_, index_, start, end)) return RTREJ;
+  const OdGePoint3d base = kvdbWcs2Ucs(current());
+  kvedInitGet(kNoNegative);
+  HostStatus status = kvedGetDist(&base, formatText(askStartWidth, kvdbRToS(start)), start);
+  if (status == RTCAN) return RTCAN;
+  end = start;
+  kvedInitGet(kNoNegative);
+  status = kvedGetDist(&base, formatText(askEndWidth, kvdbRToS(start)), end);
+  if (status == RTCAN) return RTCAN;
+  setVertexWidths(id_, index_, start, end);
+  return RTNORM;
+}
+
+}  // namespace
+
+HostStatus CKvPeditCmd::editVertices() {
+  if (ids_.length() != 1) return RTREJ;
+  return VertexWalk(ids_[0]).run();
+}

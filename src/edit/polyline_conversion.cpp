@@ -1,0 +1,72 @@
+#include "edit/polyline_conversion.h"
+
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline_shape.h"
+#include "entities/spline.h"
+#include "geometry/curve3d.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text noPolyline{25925, L"\n选定的对象不是多段线"};
+constexpr Text answerYesOrNo{25926, L"\n请回答“是”或“否”。"};
+constexpr Keywords yesNo{10001, L"Yes No _Yes No"};
+
+// Into the plane of the UCS where it can lie there.
+OdGeVector3d planeOf(const OdDbCurve& curve) {
+  const auto* line = castTo<OdDbLine>(&curve);
+  if (!line) return curve.normal();
+  const OdGeVector3d along = line->endPoint() - line->startPoint();
+  for (const OdGeVector3d& normal : {ucsNormalVector(), line->normal()}) {
+    if (along.isPerpendicularTo(normal)) return normal;
+  }
+  return along.perpVector();
+}
+
+}  // namespace
+
+bool canBecomePolyline(OdDbObjectId id) {
+  for (OdRxClass* type : {OdDbLine::desc(), OdDbArc::desc(), OdDbSpline::desc()}) {
+    if (id.objectClass()->isDerivedFrom(type)) return true;
+  }
+  return false;
+}
+
+bool askWhetherToConvert(const OdString& prompt, bool saysNoPolyline) {
+  if (shortVariable(L"PEDITACCEPT") == 1) return true;
+  if (saysNoPolyline) kvutPrintf(noPolyline);
+  for (;;) {
+    kvedInitGet(kAnyText, yesNo);
+    OdString word;
+    const HostStatus status = kvedGetKword(prompt, word);
+    if (status == RTNONE || equalNoCase(word, L"Yes")) return true;
+    if (status == RTCAN || equalNoCase(word, L"No")) return false;
+    printfTerminalLsp(answerYesOrNo);
+  }
+}
+
+bool convertToPolyline(OdDbObjectId id) {
+  auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
+  const auto geometry = curve ? curve->getGeCurve() : nullptr;
+  if (!geometry) return false;
+  const auto shape = shapeOf(*geometry, planeOf(*curve));
+  if (!shape) return false;
+  std::unique_ptr<PlanarPolyline> polyline;
+  if (shortVariable(L"PLINETYPE")) {
+    polyline = std::make_unique<OdDbPolyline>();
+  } else {
+    polyline = std::make_unique<OdDb2dPolyline>();
+  }
+  polyline->setShape(*shape);
+  polyline->setPropertiesFrom(curve.get());
+  polyline->setThickness(curve->thickness());
+  return curve->handOverTo(std::move(polyline)) == eObjectToBeDeleted;
+}

@@ -1,0 +1,56 @@
+#include "edit/spline_to_polyline.h"
+
+#include "app/remembered.h"
+#include "core/variables.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "entities/spline.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text mayBeSlow{25878, L"\n使用大于 0 的精度值可能会导致性能问题。是否继续？"};
+constexpr Text usualQuestion{25879, L"\n指定精度 <%d>: "};
+constexpr Text needPrecision{25880, L"\n需要 0 和 99 之间的整数. "};
+
+constexpr Remembered<int> lastPrecision{L"PLINE_PRECISION", 10};
+
+HostStatus askNumber(const OdString& prompt, int& precision) {
+  const int usual = lastPrecision.get();
+  for (;;) {
+    precision = usual;
+    kvedInitGet(kAnyText | kNoLimits);
+    const HostStatus status =
+        kvedGetInt(formatText(prompt.isEmpty() ? OdString(usualQuestion) : prompt, usual), precision);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE) return precision = usual, RTNORM;
+    if (status == RTNORM && precision >= 0 && precision <= 99) return RTNORM;
+    printfTerminalLsp(needPrecision);
+  }
+}
+
+}  // namespace
+
+HostStatus askPolylinePrecision(bool isHelix, const OdString& prompt, int& precision) {
+  for (;;) {
+    const HostStatus status = askNumber(prompt, precision);
+    if (status != RTNORM || !isHelix || !precision) return status;
+    bool goesOn = false;
+    if (lmutads::kvedGetYesOrNoString(mayBeSlow, goesOn) == RTCAN) return RTCAN;
+    if (goesOn) return RTNORM;
+    lastPrecision.set(0);
+  }
+}
+
+OdDbObjectId makePolylineOf(OdDbObjectId id, int precision) {
+  auto spline = open<OdDbSpline>(id, OdDb::kForWrite);
+  std::unique_ptr<OdDbCurve> polyline;
+  if (!spline || spline->toPolyline(polyline, precision) != eOk) return {};
+  polyline->setPropertiesFrom(spline.get());
+  const OdDbObjectId made = lmutads::postToDb(std::move(polyline));
+  if (!made) return {};
+  lastPrecision.set(precision);
+  if (shortVariable(L"DELOBJ", 1)) spline->erase();
+  return made;
+}

@@ -1,0 +1,158 @@
+#include "edit/splinedit.h"
+
+#include "edit/spline_to_polyline.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/helix.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectOne{25873, L"选择样条曲线: "};
+constexpr Text reversed{25877, L"\n样条曲线已反转。"};
+constexpr Text onLockedLayer{25898, L"\n该对象在锁定的图层上。"};
+constexpr Text inOtherSpace{25899, L"\n该对象不在当前空间中。"};
+constexpr Text noSpline{25901, L"\n选定的对象不是样条曲线。"};
+constexpr Text outsideWorkset{254661, L"\n此对象不在工作集中。"};
+
+// By whether there are fit points, and whether it is closed.
+constexpr Text askOption[2][2]{
+    {{25906, L"\n输入选项 [闭合(C)/移动顶点(M)/优化(R)/反转(E)/转换为多段线(P)/放弃(U)/退出(X)] <退出>: "},
+     {25905, L"\n输入选项 [打开(O)/移动顶点(M)/优化(R)/反转(E)/转换为多段线(P)/放弃(U)/退出(X)] <退出>: "}},
+    {{25904, L"\n输入选项 [拟合数据(F)/闭合(C)/移动顶点(M)/优化(R)/反转(E)/转换为多段线(P)/放弃(U)]: "},
+     {25903, L"\n输入选项 [拟合数据(F)/打开(O)/移动顶点(M)/优化(R)/反转(E)/转换为多段线(P)/放弃(U)]: "}}};
+constexpr Keywords options[2][2]{{{35036,
+                                   L"Move Vertex Close Refine REverse E Undo EXit X Polyline _Move Vertex Close Refine "
+                                   L"REverse E Undo EXit X Polyline"},
+                                  {35035,
+                                   L"Move Vertex Open Refine REverse E Undo EXit X Polyline _Move Vertex Open Refine "
+                                   L"REverse E Undo EXit X Polyline"}},
+                                 {{35034,
+                                   L"Fit Data Move Vertex Close Refine REverse E Undo EXit X Polyline "
+                                   L"_Fit Data Move Vertex Close Refine REverse E Undo EXit X Polyline"},
+                                  {35033,
+                                   L"Fit Data Move Vertex Open Refine REverse E Undo EXit X Polyline "
+                                   L"_Fit Data Move Vertex Open Refine REverse E Undo EXit X Polyline"}}};
+
+}  // namespace
+
+// Esc takes back all that was changed.
+int CKvSplineditCmd::execute() {
+  beginUndoGroup();
+  HostStatus status = selectSpline();
+  if (status == RTNORM) {
+    const Highlighted highlighted(SelectionSet({id_}));
+    status = run();
+    while (status == RTCAN && undoMarkCount()) undoBack();
+  }
+  endUndoGroup();
+  clearPickfirst();
+  return status;
+}
+
+HostStatus CKvSplineditCmd::selectSpline() {
+  const SelectionSet first = kvedSSGetFirst();
+  clearPickfirst();
+  if (first.length() == 1 && accept(first[0].id)) return RTNORM;
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(selectOne, id, point);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM && accept(id)) return RTNORM;
+  }
+}
+
+bool CKvSplineditCmd::accept(OdDbObjectId id) {
+  const auto refuse = [](const Text& why) { return kvutPrintf(why), false; };
+  if (lmutads::isObjLocked(id)) return refuse(onLockedLayer);
+  if (!lmutads::isObjInWorkset(id)) return refuse(outsideWorkset);
+  if (!lmutads::isObjInCurrentSpace(id)) return refuse(inOtherSpace);
+  id_ = id;
+  auto curve = ::open<OdDbCurve>(id, OdDb::kForWrite);
+  if (castTo<OdDbSpline>(curve.get())) return true;
+  const auto* flat = castTo<OdDb2dPolyline>(curve.get());
+  const auto* spatial = castTo<OdDb3dPolyline>(curve.get());
+  const bool isSplined =
+      (flat && flat->polyType() >= OdDb::k2dQuadraticPoly) || (spatial && spatial->polyType() != OdDb::k3dSimplePoly);
+  std::unique_ptr<OdDbSpline> spline;
+  if (!isSplined || curve->getSpline(spline) != eOk) return refuse(noSpline);
+  spline->setPropertiesFrom(curve.get());
+  id_ = lmutads::postToDb(std::move(spline));
+  if (!id_) return refuse(noSpline);
+  curve->erase();
+  return true;
+}
+
+bool CKvSplineditCmd::isClosed() const {
+  auto spline = read();
+  OdGePoint3d start, end;
+  if (!spline->isClosed()) {
+    if (spline->getStartPoint(start) != eOk || spline->getEndPoint(end) != eOk || start.distanceTo(end) >= 1e-7)
+      return false;
+  }
+  OdGeVector3d atStart, atEnd;
+  spline->getFitTangents(atStart, atEnd);
+  return atStart == atEnd;
+}
+
+HostStatus CKvSplineditCmd::run() {
+  for (;;) {
+    const bool hasFitData = read()->hasFitData(), closed = isClosed();
+    kvedInitGet(0, options[hasFitData][closed]);
+    OdString word;
+    HostStatus status = kvedGetKword(askOption[hasFitData][closed], word);
+    if (status == RTCAN || status == RTNONE) return status;
+    if (status != RTNORM) continue;
+    const auto isOne = [&](const wchar_t* a, const wchar_t* b) { return equalNoCase(word, a) || equalNoCase(word, b); };
+    if (isOne(L"Fit", L"Data")) status = changeFitData();
+    if (isOne(L"Move", L"Vertex")) status = movePoints(Points::kControl);
+    if (isOne(L"Open", L"Open")) open();
+    if (isOne(L"Close", L"Close")) close();
+    if (isOne(L"Refine", L"Refine")) status = refine();
+    if (isOne(L"REverse", L"E")) reverse();
+    if (isOne(L"Undo", L"Undo")) undoBack();
+    if (isOne(L"Polyline", L"Polyline")) return toPolyline();
+    if (isOne(L"EXit", L"X")) return RTNORM;
+    if (status == RTCAN) return RTCAN;
+  }
+}
+
+void CKvSplineditCmd::open() {
+  auto spline = change();
+  OdGeNurbCurve3d curve = spline->curve();
+  curve.purgeFitData();
+  undoMark();
+  if (curve.makeOpen()) spline->setCurve(curve);
+}
+
+void CKvSplineditCmd::close() {
+  auto spline = change();
+  OdGeNurbCurve3d curve = spline->curve();
+  undoMark();
+  if (!curve.makeClosed()) return;
+  curve.purgeFitData();
+  spline->setCurve(curve);
+}
+
+void CKvSplineditCmd::reverse() {
+  undoMark();
+  if (change()->reverseCurve() == eOk) kvutPrintf(reversed);
+}
+
+HostStatus CKvSplineditCmd::toPolyline() {
+  int precision = 0;
+  const HostStatus status = askPolylinePrecision(id_.objectClass()->isDerivedFrom(OdDbHelix::desc()), {}, precision);
+  if (status != RTNORM) return status;
+  undoMark();
+  return makePolylineOf(id_, precision) ? RTNORM : RTERROR;
+}
+
+namespace {
+ANNOUNCE_COMMAND(CKvSplineditCmd);
+}

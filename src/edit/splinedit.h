@@ -1,0 +1,49 @@
+// SPLINEDIT: one spline, changed option by option.
+#pragma once
+#include "app/command.h"
+#include "entities/spline.h"
+
+class CKvSplineditCmd final : public RxCommand {
+ public:
+  const wchar_t* internalName() const override { return L"SPLINEDITCMD"; }
+  int execute() override;
+
+ private:
+  // Which points an option goes through.
+  enum class Points { kControl, kFit };
+
+  HostStatus selectSpline();
+  bool accept(OdDbObjectId id);  // what is drawn as a spline becomes one
+  HostStatus run();
+  HostStatus toPolyline();
+  void open();
+  void close();
+  void reverse();
+
+  // splinedit_points.cpp
+  HostStatus movePoints(Points which);
+  HostStatus refine();
+  HostStatus addControlPoints();
+  HostStatus elevateOrder();
+  HostStatus changeWeights();
+  HostStatus walk(Points which, const std::function<HostStatus(int index, bool forwards)>& askAndChange);
+  HostStatus pickPoint(Points which, int& index);
+  OdGePoint3dArray points(Points which) const;
+  int findPoint(Points which, const OdGePoint3d& picked) const;  // WCS; -1: none is near
+
+  // splinedit_fit.cpp
+  HostStatus changeFitData();
+  HostStatus addFitPoints();
+  HostStatus addFitPointsFrom(int index);
+  HostStatus deleteFitPoints();
+  HostStatus changeTangents();
+  HostStatus dragTangent(bool atStart, bool closed, bool marks);  // both ends are one step of Undo
+  HostStatus changeTolerance();
+  void setFitClosed(bool closed);
+
+  bool isClosed() const;  // runs smoothly into itself
+  Opened<OdDbSpline> read() const { return ::open<OdDbSpline>(id_); }
+  Opened<OdDbSpline> change() const { return ::open<OdDbSpline>(id_, OdDb::kForWrite); }
+
+  OdDbObjectId id_;
+};

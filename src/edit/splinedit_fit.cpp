@@ -1,0 +1,217 @@
+// The points that a spline runs through, its tangents and its tolerance.
+#include "core/units.h"
+#include "core/variables.h"
+#include "drag/following_drag.h"
+#include "edit/splinedit.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFitOption{
+    25908, L"\n输入拟合数据选项\n[添加(A)/闭合(C)/删除(D)/移动(M)/清理(P)/相切(T)/公差(L)/退出(X)] <退出>: "};
+constexpr Text askFitOptionClosed{
+    25907, L"\n输入拟合数据选项\n[添加(A)/打开(O)/删除(D)/移动(M)/清理(P)/相切(T)/公差(L)/退出(X)] <退出>: "};
+constexpr Text askControlPoint{25881, L"\n指定控制点 <退出>: "};
+constexpr Text noFitPoint{25882, L"\n不是拟合点。"};
+constexpr Text nothingToDelete{25883, L"\n无法删除此前的东西。"};
+constexpr Text askTangent{25884, L"\n指定切向或 [系统默认值(S)]: "};
+constexpr Text askStartTangent{25885, L"\n指定起点切向或 [系统默认值(S)]: "};
+constexpr Text askEndTangent{25886, L"\n指定端点切向或 [系统默认值(S)]: "};
+constexpr Text askTolerance{25887, L"\n输入拟合公差 <%s>: "};
+constexpr Text askNewOrSide{25895, L"\n指定新点或 [后面(A)/前面(B)] <退出>: "};
+constexpr Text askNew{25896, L"\n指定新点 <退出>: "};
+constexpr Text allUndone{25897, L"放弃全部增加的东西。"};
+constexpr Keywords fitOptions{35038,
+                              L"Add Close Delete Move Purge Tangents TOLerance L EXit X "
+                              L"_Add Close Delete Move Purge Tangents TOLerance L EXit X"};
+constexpr Keywords fitOptionsClosed{35037,
+                                    L"Add Open Delete Move Purge Tangents TOLerance L EXit X "
+                                    L"_Add Open Delete Move Purge Tangents TOLerance L EXit X"};
+enum FitOption { kAdd = 1, kOpenOrClose, kDelete, kMove, kPurge, kTangents, kTolerance, kL, kExit, kX };
+constexpr Keywords sides{35041, L"After Before Undo _After Before Undo"};
+constexpr Keywords undoOnly{35042, L"Undo _Undo"};
+constexpr Keywords defaults{35043, L"System Default _System Default"};
+
+}  // namespace
+
+HostStatus CKvSplineditCmd::changeFitData() {
+  for (;;) {
+    const bool closed = isClosed();
+    const OdString words = closed ? fitOptionsClosed : fitOptions;
+    kvedInitGet(0, words);
+    OdString word;
+    HostStatus status = kvedGetKword(closed ? askFitOptionClosed : askFitOption, word);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE) return RTNORM;
+    switch (chosenKeyword(words)) {
+      case kAdd:
+        status = addFitPoints();
+        break;
+      case kOpenOrClose:
+        undoMark();
+        setFitClosed(!closed);
+        break;
+      case kDelete:
+        status = deleteFitPoints();
+        break;
+      case kMove:
+        status = movePoints(Points::kFit);
+        break;
+      case kPurge:
+        undoMark();
+        change()->purgeFitData();
+        return RTNORM;
+      case kTangents:
+        status = changeTangents();
+        break;
+      case kTolerance:
+      case kL:
+        status = changeTolerance();
+        break;
+      case kExit:
+      case kX:
+        return RTNORM;
+    }
+    if (status == RTCAN) return RTCAN;
+  }
+}
+
+void CKvSplineditCmd::setFitClosed(bool closed) {
+  auto spline = change();
+  if (!closed) {
+    if (spline->isClosed()) spline->removeFitPointAt(spline->numFitPoints() - 1);
+    return;
+  }
+  OdGeNurbCurve3d curve = spline->curve();
+  if (!curve.makeClosed() || spline->setCurve(curve) != eOk) return;
+  if (!spline->hasFitData()) spline->updateFitData();
+}
+
+// ---- Points ----
+
+HostStatus CKvSplineditCmd::addFitPoints() {
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(0);
+    HostStatus status = ::askPoint(askControlPoint, point);
+    if (status != RTNORM) return status;
+    const int index = findPoint(Points::kFit, point);
+    if (index < 0) {
+      kvutPrintf(noFitPoint);
+    } else if (status = addFitPointsFrom(index); status == RTCAN) {
+      return RTCAN;
+    }
+  }
+}
+
+// New points follow one another; before the first one each comes in front of the last.
+HostStatus CKvSplineditCmd::addFitPointsFrom(int index) {
+  const bool mayChooseSide = index == 0 && !isClosed();
+  bool after = index != 0, isFirst = true;
+  int added = 0;
+  for (;;) {
+    const OdString words = mayChooseSide && isFirst ? sides : undoOnly;
+    const OdGePoint3d current = points(Points::kFit)[size_t(index)];
+    OdGePoint3d point;
+    kvedInitGet(0, words);
+    const HostStatus status = ::askPoint(current, mayChooseSide && isFirst ? askNewOrSide : askNew, point);
+    if (status == RTNONE) return RTNORM;
+    if (status == RTCAN) return RTCAN;
+    if (status == RTKWORD) {
+      OdString word;
+      kvedGetInput(word);
+      isFirst = false;
+      if (equalNoCase(word, L"After")) after = true;
+      if (equalNoCase(word, L"Before")) after = false;
+      if (!equalNoCase(word, L"Undo")) continue;
+      if (!added) {
+        kvutPrintf(allUndone);
+        continue;
+      }
+      undoBack();
+      --added;
+      if (after) --index;
+    } else if (status == RTNORM && !(point == current)) {
+      isFirst = false;
+      undoMark();
+      if (after) ++index;
+      if (change()->insertFitPointAt(index, point) != eOk) return RTERROR;
+      ++added;
+    }
+  }
+}
+
+HostStatus CKvSplineditCmd::deleteFitPoints() {
+  for (;;) {
+    const bool closed = read()->isClosed();
+    const int count = read()->numFitPoints(), fewest = closed ? 3 : 2;
+    if (count <= fewest) return kvutPrintf(nothingToDelete), RTREJ;
+    OdGePoint3d point;
+    kvedInitGet(0);
+    const HostStatus status = ::askPoint(askControlPoint, point);
+    if (status != RTNORM) return status;
+    const int index = findPoint(Points::kFit, point);
+    if (index < 0) {
+      kvutPrintf(noFitPoint);
+      continue;
+    }
+    undoMark();
+    auto spline = change();
+    const bool isSeam = closed && index == 0;  // it stands at the end once more
+    if (isSeam && spline->removeFitPointAt(count - 1) != eOk) return RTERROR;
+    if (spline->removeFitPointAt(index) != eOk) return RTERROR;
+    spline.close();
+    if (isSeam) setFitClosed(true);
+    if (count - 1 <= fewest) return RTNORM;
+  }
+}
+
+// ---- Tangents and tolerance ----
+
+HostStatus CKvSplineditCmd::changeTangents() {
+  const bool closed = isClosed();
+  const int marks = undoMarkCount();
+  const HostStatus status = dragTangent(true, closed, true);
+  return status != RTNORM || closed ? status : dragTangent(false, closed, undoMarkCount() == marks);
+}
+
+HostStatus CKvSplineditCmd::dragTangent(bool atStart, bool closed, bool marks) {
+  const auto shown = cloneOf(*read());
+  OdGePoint3d base;
+  if (!shown->hasFitData() || (atStart ? shown->getStartPoint(base) : shown->getEndPoint(base)) != eOk) return RTREJ;
+  OdGeVector3d start, end;
+  shown->getFitTangents(start, end);
+  const auto turn = [&](OdDbSpline& spline, const OdGePoint3d& point) {
+    const OdGeVector3d direction = atStart ? base - point : point - base;
+    if (direction.isZeroLength()) return;
+    const OdGeVector3d unit = direction.normal();
+    spline.setFitTangents(atStart || closed ? unit : start, !atStart || closed ? unit : end);
+  };
+  FollowingDrag drag(*shown, [&](const OdGePoint3d& point) { turn(*shown, point); });
+  drag.setDispPrompt(closed ? askTangent : atStart ? askStartTangent : askEndTangent);
+  drag.setKeywordList(defaults);
+  drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints);
+  const int status = drag.from(base);
+  if (status == KvEdJig::kCancel) return RTCAN;
+  if (status == KvEdJig::kNull) return RTNORM;
+  if (status < 0) return RTERROR;
+  if (marks) undoMark();
+  if (status == KvEdJig::kNormal) return turn(*change(), drag.point()), RTNORM;
+  change()->setFitTangents({}, {});  // the system finds them
+  return RTNORM;
+}
+
+HostStatus CKvSplineditCmd::changeTolerance() {
+  double tolerance = read()->fitTolerance();
+  const bool isTiny = tolerance > 0 && tolerance < 1e-4;
+  kvedInitGet(kNoNegative);
+  const HostStatus status =
+      kvedGetDist(nullptr, formatText(askTolerance, formatText(isTiny ? L"%.4E" : L"%.4f", tolerance)), tolerance);
+  if (status != RTNORM) return status;
+  undoMark();
+  return change()->setFitTol(tolerance) == eOk ? RTNORM : RTERROR;
+}

@@ -1,0 +1,168 @@
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/line.h"
+#include "entities/planar_polyline.h"
+#include "entities/polyline_shape.h"
+#include "entities/ray.h"
+#include "entities/xline.h"
+#include "fillet/corner_command.h"
+#include "geometry/linear3d.h"
+
+namespace {
+
+constexpr Text currentDistances{27506, L"\n(“%s”模式) 当前倒角距离 1 = %s，距离 2 = %s"};
+constexpr Text currentAngle{27507, L"\n(“%s”模式) 当前倒角长度 = %s，角度 = %s"};
+constexpr Text askFirstDistance{27512, L"\n指定第一个倒角距离 <%s>: "};
+constexpr Text askSecondDistance{27513, L"指定第二个倒角距离 <%s>: "};
+constexpr Text askLength{27514, L"\n指定第一条直线的倒角长度 <%s>: "};
+constexpr Text askAngle{27515, L"\n指定第一条直线的倒角角度 <%s>: "};
+constexpr Text askMethod{27516, L"\n输入修剪方法 [距离(D)/角度(A)] <%s>: "};
+constexpr Text byAngle{27518, L"角度"}, byDistance{27519, L"距离"};
+constexpr Text collinear{26154, L"\n直线共线。"}, parallel{26155, L"\n直线平行\n*无效*"};
+constexpr Text doNotMeet{26158, L"\n直线和多段线线段不相交。"};
+constexpr Text tooFar{26169, L"\n距离太大\n*无效*"};
+constexpr Text needsLines{27522, L"\n倒角需要两条直线 (不是圆弧段)。"};
+constexpr Text invalidAngle{261710, L"\n倒角角度无效。"};
+constexpr Keywords methods{35057, L"Distance Angle _Distance Angle"};
+
+class CKvChamferCmd final : public CKvTrimAngleCmd {
+  const wchar_t* internalName() const override { return L"CHAMFERCMD"; }
+  const Texts& texts() const override;
+  OdString settings() const override;
+  bool isSupported(const OdDbEntity& entity) const override;
+  OptionResult option(const OdString& keyword) override;
+  bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp, const OdGeVector3d& normal,
+                  Corner& corner, OdString& why) const override;
+  std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const override;
+
+  HostStatus askDistances();
+  HostStatus askLengthAndAngle();
+};
+
+bool goesByAngle() { return shortVariable(L"CHAMMODE") == 1; }
+OdString shown(const wchar_t* variable) { return kvdbRToS(realVariable(variable)); }
+
+const CKvTrimAngleCmd::Texts& CKvChamferCmd::texts() const {
+  static constexpr Texts all{
+      {27510, L"\n选择第一条直线或 [放弃(U)/多段线(P)/距离(D)/角度(A)/修剪(T)/方式(E)/多个(M)]: "},
+      {275351, L"\n选择第一条直线或 [放弃(N)/多段线(P)/距离(D)/角度(A)/修剪(T)/方式(M)/多个(U)]: "},
+      {27511, L"\n选择第二条直线，或按住 Shift 键选择要应用角点的直线: "},
+      {20971, L"Polyline Distance Angle Trim mEthod Multiple Undo _Polyline Distance Angle Trim mEthod Multiple Undo"},
+      {20970, L"Polyline Distance Angle Trim Method mUltiple uNdo _Polyline Distance Angle Trim Method mUltiple uNdo"},
+      {26136, L"\n倒角需要两条直线。"},
+      {26137, L"\n图元无法用自身倒角。"},
+      {27524, L"\n%s 和 %s 这两个图元之间无法倒角。"},
+      {26170, L"\n%d 条直线已被倒角"},
+      {26171, L"\n%d 条 太短"}};
+  return all;
+}
+
+OdString CKvChamferCmd::settings() const {
+  if (!goesByAngle()) return formatText(currentDistances, trimModeName(), shown(L"CHAMFERA"), shown(L"CHAMFERB"));
+  return formatText(currentAngle, trimModeName(), shown(L"CHAMFERC"), kvdbRawAngToS(realVariable(L"CHAMFERD")));
+}
+
+bool CKvChamferCmd::isSupported(const OdDbEntity& entity) const {
+  return dynamic_cast<const PlanarPolyline*>(&entity) || castTo<OdDbLine>(&entity) || castTo<OdDbRay>(&entity) ||
+         castTo<OdDbXline>(&entity);
+}
+
+// ---- Options ----
+
+CKvTrimAngleCmd::OptionResult CKvChamferCmd::option(const OdString& keyword) {
+  HostStatus status = RTNORM;
+  if (equalNoCase(keyword, L"Distance")) {
+    status = askDistances();
+  } else if (equalNoCase(keyword, L"Angle")) {
+    status = askLengthAndAngle();
+  } else if (equalNoCase(keyword, L"Method")) {
+    kvedInitGet(0, methods);
+    OdString word;
+    status = kvedGetKword(formatText(askMethod, OdString(goesByAngle() ? byAngle : byDistance)), word);
+    if (status == RTNORM) lmutads::setVar(L"CHAMMODE", equalNoCase(word, L"Angle") ? 1 : 0);
+  } else {
+    return kNoSuchOption;
+  }
+  return status == RTCAN ? kEndCommand : kAskOn;
+}
+
+// Enter at the second one repeats a first one that was just given.
+HostStatus CKvChamferCmd::askDistances() {
+  double first = 0, second = 0;
+  kvedInitGet(kNoNegative);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askFirstDistance, shown(L"CHAMFERA")), first);
+  if (status == RTCAN) return RTCAN;
+  if (status == RTNORM) lmutads::setVar(L"CHAMFERA", first);
+  const OdString offered = status == RTNORM ? kvdbRToS(first) : shown(L"CHAMFERB");
+  kvedInitGet(kNoNegative);
+  const HostStatus then = kvedGetDist(nullptr, formatText(askSecondDistance, offered), second);
+  if (then == RTCAN) return RTCAN;
+  if (then == RTNORM || status == RTNORM) lmutads::setVar(L"CHAMFERB", then == RTNORM ? second : first);
+  return lmutads::setVar(L"CHAMMODE", 0);
+}
+
+HostStatus CKvChamferCmd::askLengthAndAngle() {
+  double length = 0, angle = 0;
+  kvedInitGet(kNoNegative);
+  HostStatus status = kvedGetDist(nullptr, formatText(askLength, shown(L"CHAMFERC")), length);
+  if (status == RTCAN) return RTCAN;
+  if (status == RTNORM) lmutads::setVar(L"CHAMFERC", length);
+  status = kvedGetRawAngle(nullptr, formatText(askAngle, kvdbRawAngToS(realVariable(L"CHAMFERD"))), angle);
+  if (status == RTCAN) return RTCAN;
+  if (status == RTNORM) lmutads::setVar(L"CHAMFERD", angle);
+  return lmutads::setVar(L"CHAMMODE", 1);
+}
+
+// ---- Corners ----
+
+bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
+                               const OdGeVector3d& normal, Corner& corner, OdString& why) const {
+  if (!first.leg.isStraight() || !second.leg.isStraight()) return why = needsLines, false;
+  const auto meeting = sharpCorner(first.leg, second.leg, normal);
+  if (!meeting) {
+    const bool isSameLine = second.leg.carrier->isOn(first.leg.pick, OdGeTol(1e-6));
+    why = first.isPolyline() || second.isPolyline() ? doNotMeet : isSameLine ? collinear : parallel;
+    return false;
+  }
+  corner = *meeting;
+  if (sharp) return true;
+  Corner::End &from = corner.ends[0], &to = corner.ends[1];
+  double distances[] = {realVariable(L"CHAMFERA"), realVariable(L"CHAMFERB")};
+  if (goesByAngle()) {
+    // The triangle between the corner and both ends.
+    const double angle = realVariable(L"CHAMFERD"), opening = from.outwards.angleTo(to.outwards);
+    const double left = OdaPI - angle - opening;
+    distances[0] = realVariable(L"CHAMFERC");
+    if (distances[0] > 0 && (angle <= 0 || left <= 1e-9)) return why = invalidAngle, false;
+    distances[1] = distances[0] > 0 ? distances[0] * std::sin(angle) / std::sin(left) : 0;
+  }
+  from.at += from.outwards * distances[0];
+  to.at += to.outwards * distances[1];
+  if (!isTrimming() ||
+      (first.leg.reachesBeyond(from.at, from.outwards) && second.leg.reachesBeyond(to.at, to.outwards))) {
+    return true;
+  }
+  return why = tooFar, false;
+}
+
+// Between two straight segments, also where an arc has rounded the corner.
+std::vector<std::pair<int, int>> CKvChamferCmd::cornersOf(const OdGiPolyline& shape) const {
+  const int count = segmentCount(shape);
+  const auto isLine = [&](int i) {
+    return (shape.closed || (i >= 0 && i < count)) && !segmentOf(shape, (i + count) % count).isArc();
+  };
+  std::vector<std::pair<int, int>> corners;
+  const auto add = [&](int i) {  // the corner at the beginning of segment i
+    if (isLine(i - 1) && isLine(i)) corners.push_back({(i - 1 + count) % count, i});
+    if (isLine(i - 1) && !isLine(i) && isLine(i + 1)) corners.push_back({(i - 1 + count) % count, (i + 1) % count});
+  };
+  if (shape.closed && count > 2) add(0);
+  for (int i = count - 1; i > 0; --i) add(i);
+  return corners;
+}
+
+ANNOUNCE_COMMAND(CKvChamferCmd);
+
+}  // namespace

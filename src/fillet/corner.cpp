@@ -1,0 +1,206 @@
+#include "fillet/corner.h"
+
+#include "geometry/arc3d.h"
+#include "geometry/ellipse3d.h"
+#include "geometry/intersect3d.h"
+#include "geometry/nurbs3d.h"
+
+namespace {
+
+const OdGeTol nearby(1e-8);
+
+bool isSimple(const OdGeCurve3d& curve) { return curve.type() == OdGeType::line || curve.type() == OdGeType::circArc; }
+
+// Positive on the right of the curve.
+double sideOf(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGeVector3d& normal) {
+  const double t = curve.closestParamTo(point);
+  const OdGeVector3d away = point - curve.evalPoint(t), along = curve.firstDeriv(t);
+  return away.crossProduct(along.normal()).dotProduct(normal);
+}
+
+// A pick on the curve itself lies on both sides.
+bool isOnSideOf(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGePoint3d& pick,
+                const OdGeVector3d& normal) {
+  const double picked = sideOf(curve, pick, normal);
+  return std::abs(picked) < 1e-9 || sideOf(curve, point, normal) * picked > 0;
+}
+
+struct Touching {
+  OdGePoint3d center, at[2];
+};
+
+// The centres of all circles of the radius that touch a line or a circle lie on such lines or circles.
+std::vector<OdGeCurve3dPtr> waysOfCenters(const OdGeCurve3d& curve, double radius, const OdGeVector3d& normal) {
+  std::vector<OdGeCurve3dPtr> ways;
+  if (curve.type() == OdGeType::line) {
+    const auto& line = static_cast<const OdGeLine3d&>(curve);
+    const OdGeVector3d aside = normal.crossProduct(line.direction()) * radius;
+    for (double side : {1.0, -1.0}) {
+      ways.push_back(std::make_unique<OdGeLine3d>(line.pointOnLine() + aside * side, line.direction()));
+    }
+    return ways;
+  }
+  const auto& circle = static_cast<const OdGeCircArc3d&>(curve);
+  for (double around : {circle.radius() + radius, std::abs(circle.radius() - radius)}) {
+    if (around > 1e-9) ways.push_back(std::make_unique<OdGeCircArc3d>(circle.center(), circle.normal(), around));
+  }
+  return ways;
+}
+
+// On a circle that lies within the touching one it is the far point.
+OdGePoint3d touchedPoint(const OdGeCurve3d& curve, const OdGePoint3d& center, double radius) {
+  const OdGePoint3d closest = curve.closestPointTo(center);
+  if (curve.type() != OdGeType::circArc || std::abs(closest.distanceTo(center) - radius) < 1e-6 * radius)
+    return closest;
+  const OdGePoint3d middle = static_cast<const OdGeCircArc3d&>(curve).center();
+  return middle + (middle - closest);
+}
+
+std::vector<Touching> touchingSimpleCurves(const OdGeCurve3d& first, const OdGeCurve3d& second, double radius,
+                                           const OdGeVector3d& normal) {
+  std::vector<Touching> found;
+  for (const auto& a : waysOfCenters(first, radius, normal)) {
+    for (const auto& b : waysOfCenters(second, radius, normal)) {
+      const OdGeCurveCurveInt3d meeting(*a, *b, normal);
+      for (int i = 0; i < meeting.numIntPoints(); ++i) {
+        const OdGePoint3d center = meeting.intPoint(i);
+        found.push_back({center, {touchedPoint(first, center, radius), touchedPoint(second, center, radius)}});
+      }
+    }
+  }
+  return found;
+}
+
+// Going along beside a freely formed curve: where the other one is as far away as this one, a circle touches both.
+std::vector<Touching> touchingFreeCurve(const OdGeCurve3d& free, const OdGeCurve3d& other, double radius,
+                                        const OdGeVector3d& normal) {
+  const OdGeInterval range = free.getInterval();
+  const double start = range.lowerBound(), length = range.upperBound() - start;
+  int steps = 360;
+  if (free.type() == OdGeType::nurbCurve) {
+    steps = std::max(96, 24 * static_cast<const OdGeNurbCurve3d&>(free).numControlPoints());
+  }
+  std::vector<Touching> found;
+  for (double side : {1.0, -1.0}) {
+    const auto centerAt = [&](double t) {
+      return free.evalPoint(t) + normal.crossProduct(free.firstDeriv(t)).normal() * (side * radius);
+    };
+    const auto miss = [&](double t) {
+      const OdGePoint3d center = centerAt(t);
+      return other.closestPointTo(center).distanceTo(center) - radius;
+    };
+    double from = start, before = miss(start);
+    for (int i = 1; i <= steps; ++i) {
+      const double to = start + length * i / steps, behind = miss(to);
+      if ((before < 0) != (behind < 0)) {
+        double low = from, high = to;
+        for (int halvings = 0; halvings < 60; ++halvings) {
+          const double middle = (low + high) / 2;
+          ((miss(middle) < 0) == (before < 0) ? low : high) = middle;
+        }
+        const OdGePoint3d center = centerAt(low);
+        const double t = other.closestParamTo(center);
+        const OdGePoint3d touched = other.evalPoint(t);
+        // At the end of a spline the circle may pass without touching.
+        const double slant = (touched - center).normal().dotProduct(other.firstDeriv(t).normal());
+        if (std::abs(slant) < 1e-5) found.push_back({center, {free.evalPoint(low), touched}});
+      }
+      from = to, before = behind;
+    }
+  }
+  return found;
+}
+
+std::vector<Touching> touchingCircles(const OdGeCurve3d& first, const OdGeCurve3d& second, double radius,
+                                      const OdGeVector3d& normal) {
+  if (isSimple(first) && isSimple(second)) return touchingSimpleCurves(first, second, radius, normal);
+  if (!isSimple(first)) return touchingFreeCurve(first, second, radius, normal);
+  std::vector<Touching> found = touchingFreeCurve(second, first, radius, normal);
+  for (Touching& circle : found) std::swap(circle.at[0], circle.at[1]);
+  return found;
+}
+
+// Toward the pick, as seen from a point on the leg. An end that has to be led to the point stays what it was.
+OdGeVector3d towardPick(const CornerLeg& leg, const OdGePoint3d& point) {
+  const OdGeVector3d along = leg.directionAt(point);
+  if (leg.isStraight()) {
+    const double way = (leg.pick - point).dotProduct(along);
+    if (std::abs(way) > 1e-9) return way > 0 ? along : -along;
+  }
+  const OdGeInterval range = leg.part->getInterval();
+  if (!range.isBounded()) return along;
+  const double at = leg.part->closestParamTo(point), pick = leg.part->closestParamTo(leg.pick);
+  const double middle = (range.lowerBound() + range.upperBound()) / 2;
+  const bool isWithin = leg.part->evalPoint(at).isEqualTo(point, nearby);
+  const bool keepsAfter = isWithin && std::abs(pick - at) > 1e-9 ? pick > at : at < middle;
+  return keepsAfter ? along : -along;
+}
+
+}  // namespace
+
+bool CornerLeg::isStraight() const { return carrier->type() == OdGeType::line; }
+
+OdGeVector3d CornerLeg::directionAt(const OdGePoint3d& point) const {
+  return carrier->firstDeriv(carrier->closestParamTo(point)).normal();
+}
+
+bool CornerLeg::reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const {
+  if (!isStraight()) return true;
+  OdGePoint3d end;
+  for (bool atStart : {true, false}) {
+    if (!(atStart ? part->hasStartPoint(end) : part->hasEndPoint(end))) {
+      const OdGeVector3d toInfinity = directionAt(point) * (atStart ? -1 : 1);
+      if (toInfinity.dotProduct(outwards) > 0) return true;
+    } else if ((end - point).dotProduct(outwards) > -1e-6) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool planeOfCorner(const CornerLeg& first, const CornerLeg& second, const OdGeVector3d& up, OdGeVector3d& normal) {
+  OdGePlane plane;
+  if (!first.carrier->isCoplanarWith(*second.carrier, plane, OdGeTol(1e-6))) return false;
+  normal = plane.normal();
+  if (normal.dotProduct(up) < 0) normal = -normal;
+  return true;
+}
+
+std::optional<Corner> sharpCorner(const CornerLeg& first, const CornerLeg& second, const OdGeVector3d& normal) {
+  const OdGeCurveCurveInt3d meeting(*first.carrier, *second.carrier, normal);
+  std::optional<Corner> best;
+  double shortest = std::numeric_limits<double>::infinity();
+  for (int i = 0; i < meeting.numIntPoints(); ++i) {
+    const OdGePoint3d point = meeting.intPoint(i);
+    const double way = point.distanceTo(first.pick) + point.distanceTo(second.pick);
+    if (way >= shortest) continue;
+    shortest = way;
+    best = Corner{{{point, towardPick(first, point)}, {point, towardPick(second, point)}}, 0, normal};
+  }
+  return best;
+}
+
+std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& second, double radius,
+                                  const OdGeVector3d& normal) {
+  const Touching* best = nullptr;
+  double shortest = std::numeric_limits<double>::infinity();
+  const std::vector<Touching> circles = touchingCircles(*first.carrier, *second.carrier, radius, normal);
+  for (const Touching& circle : circles) {
+    if (!isOnSideOf(*first.carrier, circle.center, second.pick, normal)) continue;
+    if (!isOnSideOf(*second.carrier, circle.center, first.pick, normal)) continue;
+    const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
+    if (way < shortest) shortest = way, best = &circle;
+  }
+  if (!best) return {};
+  const OdGeVector3d from = best->at[0] - best->center, to = best->at[1] - best->center;
+  const OdGeVector3d turn = from.crossProduct(to);
+  if (turn.length() < 1e-9 * radius * radius) return {};
+  const double sense = turn.dotProduct(normal) > 0 ? 1 : -1;
+  const OdGeVector3d axis = normal * sense;
+  Corner corner;
+  corner.ends[0] = {best->at[0], from.crossProduct(axis).normal()};
+  corner.ends[1] = {best->at[1], axis.crossProduct(to).normal()};
+  corner.bulge = sense * std::tan(from.angleTo(to) / 4);
+  corner.normal = normal;
+  return corner;
+}

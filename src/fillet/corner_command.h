@@ -1,0 +1,53 @@
+// What FILLET and CHAMFER have in common: the picks, the options that both know, and the joining of what was picked.
+#pragma once
+#include "app/command.h"
+#include "editor/selection.h"
+#include "fillet/cornered.h"
+#include "windows/resources.h"
+
+class CKvTrimAngleCmd : public RxCommand {
+ public:
+  int execute() override;
+
+ protected:
+  struct Texts {
+    Text askFirst, askFirstForProgram, askSecond;
+    Keywords options, optionsForProgram;
+    Text wrongObject, itself, cannotJoin, polylineDone, polylineTooShort;
+  };
+  enum OptionResult { kAskOn, kEndCommand, kNoSuchOption };
+
+  virtual const Texts& texts() const = 0;
+  virtual OdString settings() const = 0;
+  virtual bool isSupported(const OdDbEntity& entity) const = 0;
+  // Keywords that only one of the commands knows.
+  virtual OptionResult option(const OdString& keyword) = 0;
+  // What the settings make of two legs, the first pick first. False with the reason, which may be empty.
+  virtual bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
+                          const OdGeVector3d& normal, Corner& corner, OdString& why) const = 0;
+  // Which corners of a whole polyline it changes: the segments on both sides. The closing one first, then from the last
+  // to the first, so that each leaves the numbers of those to come.
+  virtual std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const = 0;
+  // The edges of a solid; kAskOn when there is none under the pick.
+  virtual OptionResult changeSolid(const SelectionSet& /*picked*/) { return kAskOn; }
+
+  static bool isTrimming();  // TRIMMODE
+  static OdString trimModeName();
+
+ private:
+  enum class Made { kYes, kNo, kTooShort };
+
+  HostStatus pick(const OdString& prompt, const OdString& keywords, SelectionSet& set, OdString& keyword);
+  HostStatus askCorner(bool repeating);
+  HostStatus commonOption(const OdString& keyword, bool repeating, bool& goesOn);
+  HostStatus askSecond(const CorneredObject& first, const SelectionSet& rest);
+  HostStatus join(const CorneredObject& first, const CorneredObject& second, bool sharp);
+  HostStatus joinSegments(const CorneredObject& first, const CorneredObject& second, bool sharp);
+  Made cutSegments(OdGiPolyline& shape, const CorneredObject& first, const CorneredObject& second, bool sharp,
+                   Corner& corner, OdString& why) const;
+  HostStatus changePolyline();
+  HostStatus askTrimMode();
+  void addCurve(const Corner& corner, OdDbObjectId first, OdDbObjectId second);
+
+  bool isForProgram_ = false;
+};

@@ -1,0 +1,144 @@
+#include "app/remembered.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/planar_polyline.h"
+#include "entities/polyline_shape.h"
+#include "entities/ray.h"
+#include "entities/spline.h"
+#include "entities/xline.h"
+#include "fillet/corner_command.h"
+#include "geometry/linear3d.h"
+
+namespace {
+
+constexpr Text currentSettings{27530, L"\n当前设置: 模式 = %s，半径 = %s， 圆弧 = %s"};
+constexpr Text askRadius{27534, L"\n指定圆角半径 <%s>: "};
+constexpr Text askDirection{257767, L"\n输入圆弧方向 [反向(I)/正向(N)] <%s>: "};
+constexpr Text inverted{259969, L"反向"}, normalArc{257768, L"正向"};
+constexpr Text cannotFillet{25766, L"\n这两个图元之间无法圆角。"};
+constexpr Text noSuchRadius{25776, L"\n没有半径为 %s 的有效圆角"};
+constexpr Text radiusTooLarge{257764, L"\n半径太大。 *无效* "};
+constexpr Text collinear{25769, L"\n直线共线。"};
+constexpr Text capNeedsEnd{27535, L"\n封口圆角处理的第一个图元必须是一条直线或射线。"};
+constexpr Text invalidCap{257765, L"\nInvalid cap filleting."};
+constexpr Keywords directions{25113, L"Invert Normal _Invert Normal"};
+
+constexpr Remembered<bool> isInverted{L"FILLET_ARC_INVERT_KEY"};
+
+class CKvFilletCmd : public CKvTrimAngleCmd {
+  const wchar_t* internalName() const override { return L"FILLETCMD"; }
+  const Texts& texts() const override;
+  OdString settings() const override;
+  bool isSupported(const OdDbEntity& entity) const override;
+  OptionResult option(const OdString& keyword) override;
+  bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp, const OdGeVector3d& normal,
+                  Corner& corner, OdString& why) const override;
+  std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const override;
+};
+
+const CKvTrimAngleCmd::Texts& CKvFilletCmd::texts() const {
+  static constexpr Texts all{
+      {27532, L"\n选择第一个对象或 [放弃(U)/多段线(P)/半径(R)/修剪(T)/多个(M)]: "},
+      {27531, L"\n选择第一个对象或 [放弃(N)/多段线(P)/半径(R)/修剪(T)/多个(U)]: "},
+      {27533, L"\n选择第二个对象，或按住 Shift 键选择要应用角点的对象: "},
+      {25112, L"Undo Polyline Radius Trim Invert Multiple _Undo Polyline Radius Trim Invert Multiple"},
+      {25111, L"uNdo Polyline Radius Trim Invert mUltiple _uNdo Polyline Radius Trim Invert mUltiple"},
+      {25756, L"\n圆角需要两条直线、圆弧或圆。"},
+      {25765, L"\n图元无法用自身圆角。"},
+      {257766, L"\n%s 和 %s 这两个图元之间无法倒角。"},
+      {25774, L"\n%d 条直线已被圆角"},
+      {25775, L"\n%d 条 太短"}};
+  return all;
+}
+
+OdString CKvFilletCmd::settings() const {
+  return formatText(currentSettings, trimModeName(), kvdbRToS(realVariable(L"FILLETRAD")),
+                    OdString(isInverted.get() ? inverted : normalArc));
+}
+
+bool CKvFilletCmd::isSupported(const OdDbEntity& entity) const {
+  if (dynamic_cast<const PlanarPolyline*>(&entity)) return true;
+  for (OdRxClass* type : {OdDbLine::desc(), OdDbRay::desc(), OdDbXline::desc(), OdDbCircle::desc(), OdDbArc::desc(),
+                          OdDbEllipse::desc(), OdDbSpline::desc()}) {
+    if (entity.isKindOf(type)) return true;
+  }
+  return false;
+}
+
+CKvTrimAngleCmd::OptionResult CKvFilletCmd::option(const OdString& keyword) {
+  if (equalNoCase(keyword, L"Radius")) {
+    double radius = 0;
+    kvedInitGet(kNoNegative);
+    const HostStatus status = kvedGetDist(nullptr, formatText(askRadius, kvdbRToS(realVariable(L"FILLETRAD"))), radius);
+    if (status == RTNORM) lmutads::setVar(L"FILLETRAD", radius);
+    return status == RTCAN ? kEndCommand : kAskOn;
+  }
+  if (!equalNoCase(keyword, L"Invert")) return kNoSuchOption;
+  OdString word;
+  kvedInitGet(0, directions);
+  const HostStatus status =
+      kvedGetKword(formatText(askDirection, OdString(isInverted.get() ? inverted : normalArc)), word);
+  if (status == RTNORM) isInverted.set(equalNoCase(word, L"Invert"));
+  return status == RTCAN ? kEndCommand : kAskOn;
+}
+
+// A half circle from the end of the first line to one that runs beside it.
+bool makeCap(const CorneredObject& first, const CorneredObject& second, const OdGeVector3d& normal, Corner& corner,
+             OdString& why) {
+  OdGePoint3d start, end;
+  const bool hasStart = first.leg.part->hasStartPoint(start), hasEnd = first.leg.part->hasEndPoint(end);
+  if (!hasStart && !hasEnd) return why = capNeedsEnd, false;
+  const bool atStart = hasStart && (!hasEnd || first.leg.pick.distanceTo(start) < first.leg.pick.distanceTo(end));
+  const OdGePoint3d from = atStart ? start : end, to = second.leg.carrier->closestPointTo(from);
+  const OdGeVector3d inwards = first.leg.directionAt(from) * (atStart ? 1 : -1);
+  if (to.isEqualTo(from, OdGeTol(1e-9))) return why = collinear, false;
+  if (!second.leg.reachesBeyond(to, inwards)) return why = invalidCap, false;
+  corner = {
+      {{from, inwards}, {to, inwards}}, (to - from).crossProduct(normal).dotProduct(inwards) < 0 ? 1.0 : -1.0, normal};
+  return true;
+}
+
+bool CKvFilletCmd::makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
+                              const OdGeVector3d& normal, Corner& corner, OdString& why) const {
+  const bool areStraight = first.leg.isStraight() && second.leg.isStraight();
+  if (areStraight && first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick))) {
+    if (first.isPolyline() || second.isPolyline()) return why = cannotFillet, false;
+    return makeCap(first, second, normal, corner, why);
+  }
+  const double radius = realVariable(L"FILLETRAD");
+  if (sharp || radius < 1e-10) {
+    if (!sharp && !isTrimming()) return false;
+    const auto meeting = sharpCorner(first.leg, second.leg, normal);
+    if (!meeting) return why = cannotFillet, false;
+    return corner = *meeting, true;
+  }
+  const auto arc = roundCorner(first.leg, second.leg, radius, normal);
+  if (!arc) return why = formatText(noSuchRadius, kvdbRToS(radius)), false;
+  if (isTrimming() && !(first.leg.reachesBeyond(arc->ends[0].at, arc->ends[0].outwards) &&
+                        second.leg.reachesBeyond(arc->ends[1].at, arc->ends[1].outwards))) {
+    return why = radiusTooLarge, false;
+  }
+  corner = *arc;
+  if (isInverted.get()) corner.bulge = -corner.bulge;
+  return true;
+}
+
+std::vector<std::pair<int, int>> CKvFilletCmd::cornersOf(const OdGiPolyline& shape) const {
+  const int count = segmentCount(shape);
+  std::vector<std::pair<int, int>> corners;
+  const bool meetsItself =
+      count > 1 && shape.vertices.front().point.isEqualTo(shape.vertices.back().point, OdGeTol(1e-6));
+  if (count > 2 && (shape.closed || meetsItself)) corners.push_back({count - 1, 0});
+  for (int i = count - 1; i > 0; --i) corners.push_back({i - 1, i});
+  return corners;
+}
+
+ANNOUNCE_COMMAND(CKvFilletCmd);
+
+}  // namespace
