@@ -97,7 +97,11 @@ class Nearest {
   Nearest(const OdGePoint3d& cursor, OsnapPointRef& found)
       : toDisplay_(lmutads::getCurViewWcs2DcsMatrix()), cursor_((toDisplay_ * cursor).convert2d()), found_(found) {}
 
-  void offer(Snap snap, const OdGePoint3d& point, std::initializer_list<const SelectedObject*> objects) {
+  // From now on objects and points are those that a viewport of the sheet shows.
+  void lookThrough(const ViewportObjects* viewport) { viewport_ = viewport; }
+
+  void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects) {
+    if (viewport_) point.transformBy(viewport_->toSheet);
     const double distance = (toDisplay_ * point).convert2d().distanceTo(cursor_);
     if (distance >= best_) return;
     best_ = distance;
@@ -107,6 +111,9 @@ class Nearest {
       found_.paths.append(object->path.isEmpty() ? OdDbObjectIdArray{object->id} : object->path);
       found_.markers.append(object->marker);
       found_.transforms.append(object->transform);
+      if (!viewport_) continue;
+      found_.paths.last().insertAt(0, viewport_->viewport);
+      found_.transforms.last() = viewport_->toSheet * found_.transforms.last();
     }
   }
   const OdGeMatrix3d& toDisplay() const { return toDisplay_; }
@@ -116,6 +123,7 @@ class Nearest {
   OdGeMatrix3d toDisplay_;
   OdGePoint2d cursor_;
   OsnapPointRef& found_;
+  const ViewportObjects* viewport_ = nullptr;
   double best_ = 1e300;
 };
 
@@ -144,13 +152,11 @@ int runningSnaps() {
   return modes & kSuspended ? 0 : modes | (shortVariable(L"OSMODE2") & 7) << 20;
 }
 
-bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found) {
-  OdArray<SelectedObject> candidates = objectsNear(point, shortVariable(L"APERTURE", 10));
+static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> candidates, const OdGePoint3d& point,
+                       const OdGePoint3d& last, int modes, Nearest& nearest) {
   session.monitors.notify([&](KvEdInputPointMonitor& monitor) {
     std::erase_if(candidates, [&](const auto& object) { return monitor.excludeFromOsnapCalculation(object.id); });
   });
-  Nearest nearest(point, found);
-  const OdGePoint3d last = kvdbUcs2Wcs(session.lastPoint);
   constexpr int mostPairs = 2000;  // in a thicket the nearest ones will do
   int pairs = 0;
   for (const SelectedObject& object : candidates) {
@@ -185,6 +191,18 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
         nearest.offer(apparent ? Snap::kApparent : Snap::kIntersection, p, {&object, &second});
       }
     }
+  }
+}
+
+bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found) {
+  const double aperture = shortVariable(L"APERTURE", 10);
+  const OdGePoint3d last = kvdbUcs2Wcs(session.lastPoint);
+  Nearest nearest(point, found);
+  offerSnaps(session, objectsNear(point, aperture), point, last, modes, nearest);
+  for (const ViewportObjects& shown : objectsNearInViewports(point, aperture)) {
+    const OdGeMatrix3d toModel = shown.toSheet.inverse();
+    nearest.lookThrough(&shown);
+    offerSnaps(session, shown.objects, toModel * point, toModel * last, modes, nearest);
   }
   return nearest.any();
 }

@@ -21,9 +21,10 @@ struct Found {
 };
 
 // Everything that shows in a region, in draw order.
-std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing) {
+std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing,
+                          OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
-  for (OdDbObjectId id : drawOrder(lmutads::getCurrentSpaceId(), region)) {
+  for (OdDbObjectId id : drawOrder(space, region)) {
     Hit at;
     auto entity = open<OdDbEntity>(id);
     if (entity && hit(entity.get(), view, region, crossing, at)) found.push_back({id, std::move(at)});
@@ -32,8 +33,9 @@ std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool cr
 }
 
 // What touches a box around a point: the nearest first, of equals the topmost.
-std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box) {
-  std::vector<Found> found = hitsIn(view, box, true);
+std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
+                              OdDbObjectId space = lmutads::getCurrentSpaceId()) {
+  std::vector<Found> found = hitsIn(view, box, true, space);
   std::reverse(found.begin(), found.end());
   std::stable_sort(found.begin(), found.end(),
                    [](const Found& a, const Found& b) { return a.hit.distance < b.hit.distance; });
@@ -115,10 +117,11 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   return objects;
 }
 
-OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown) {
+// The viewports of the current sheet that show the model at a point, with their views. WCS of the sheet.
+static void forEachViewportAt(const OdGePoint3d& onSheet,
+                              const std::function<bool(const OdDbViewport&, const OdGsView&)>& visit) {
   OdDbDatabase* database = workingDatabase();
-  if (!database || lmutads::isModelSpace()) return {};
-  const OdGePoint3d onSheet = kvdbUcs2Wcs(point);
+  if (!database || lmutads::isModelSpace()) return;
   auto layout = open<OdDbLayout>(database->currentLayoutId());
   for (OdDbObjectId id : layout ? layout->getViewportArray() : OdDbObjectIdArray()) {
     auto viewport = open<OdDbViewport>(id);
@@ -132,15 +135,39 @@ OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown) {
     view.setSize(int(viewport->width() * pixelsPerUnit()), int(viewport->height() * pixelsPerUnit()));
     view.setView(look.target, look.direction, look.twist, look.center, look.height);
     view.setViewportId(id);
-    const OdGePoint3d inModel = viewport->modelToPaper().inverse() * onSheet;
-    Found found;
-    found.id = entityAt(database->getModelSpaceId(), view,
-                        ViewPrism::aperture(view, inModel, shortVariable(L"PICKBOX", 3)), found.hit);
-    if (!found.id) continue;
-    shown = pickedObject(found, found.hit.point, kInnermostParts);
-    return id;
+    if (!visit(*viewport, view)) return;
   }
-  return {};
+}
+
+OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double pixels) {
+  OdArray<ViewportObjects> all;
+  forEachViewportAt(wcs, [&](const OdDbViewport& viewport, const OdGsView& view) {
+    ViewportObjects shown{viewport.objectId(), viewport.modelToPaper(), {}};
+    const OdGePoint3d inModel = shown.toSheet.inverse() * wcs;
+    const OdDbObjectId model = viewport.database()->getModelSpaceId();
+    for (const Found& found : hitsAround(view, ViewPrism::aperture(view, inModel, pixels), model)) {
+      shown.objects.append(pickedObject(found, inModel, kInnermostParts));
+    }
+    if (!shown.objects.isEmpty()) all.append(std::move(shown));
+    return true;
+  });
+  return all;
+}
+
+OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown) {
+  const OdGePoint3d onSheet = kvdbUcs2Wcs(point);
+  OdDbObjectId id;
+  forEachViewportAt(onSheet, [&](const OdDbViewport& viewport, const OdGsView& view) {
+    const OdGePoint3d inModel = viewport.modelToPaper().inverse() * onSheet;
+    Found found;
+    found.id = entityAt(viewport.database()->getModelSpaceId(), view,
+                        ViewPrism::aperture(view, inModel, shortVariable(L"PICKBOX", 3)), found.hit);
+    if (!found.id) return true;
+    shown = pickedObject(found, found.hit.point, kInnermostParts);
+    id = viewport.objectId();
+    return false;
+  });
+  return id;
 }
 
 // A window lies along the axes of the view.

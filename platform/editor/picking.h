@@ -13,6 +13,14 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points);
 // What could be hit within so many pixels around a point in the WCS.
 OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels);  // with the innermost parts
 
+// On a sheet, the same through each viewport that shows something there.
+struct ViewportObjects {
+  OdDbObjectId viewport;
+  OdGeMatrix3d toSheet;
+  OdArray<SelectedObject> objects;
+};
+OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double pixels);
+
 // On a sheet: what one of its viewports shows at a point of the sheet. Null when there is nothing.
 OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown);
 

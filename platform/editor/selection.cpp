@@ -212,7 +212,8 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
   if (missed && !through) kvedPrompt(nothingText);
   if (through) status = session().status = RTNORM;
   if (status != RTNORM) return status;
-  PickedGeometry found{geometryAt(picked), point, picked.id, picked.marker, picked.path, false, 1};
+  PickedGeometry found{geometryAt(picked), point, picked.id, picked.marker, picked.path, false, 1, {}};
+  if (picked.path.length() > 1) found.toWorld = picked.transform;
   if (!found.entity) return RTERROR;
   if (!isAnyOf(found.entity->isA(), classes)) {
     kvedPrompt(wrongClassText);
@@ -223,6 +224,7 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
   if (through) {
     auto viewport = open<OdDbViewport>(through);
     if (found.entity->transformBy(viewport->modelToPaper()) != eOk) return RTERROR;
+    found.toWorld = viewport->modelToPaper() * found.toWorld;
     found.transSpatial = true;
     found.viewportFactor = 1 / viewport->customScale();
     found.path.insertAt(0, through);

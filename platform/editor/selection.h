@@ -94,6 +94,7 @@ struct PickedGeometry {
   OdDbObjectIdArray path;     // outermost first
   bool transSpatial = false;  // picked through a layout viewport …
   double viewportFactor = 1;  // … with this length factor
+  OdGeMatrix3d toWorld;       // from the coordinates of the innermost object
 };
 // The segment, edge or arc under a marker as an entity of its own; null when it is of none of the classes.
 std::unique_ptr<OdDbEntity> kvGetSubEntityByGsMark(const OdDbEntity& entity, int64_t marker, const OdGePoint3d& point,

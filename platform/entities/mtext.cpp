@@ -40,6 +40,10 @@ OdResult OdDbMText::setLineSpacingFactor(double factor) {
 OdResult OdDbMText::setColumnType(int type) {
   return type >= kNoColumns && type <= kDynamicColumns ? change(columnType_, type) : eInvalidInput;
 }
+OdResult OdDbMText::setColumns(const Columns& columns) {
+  return columns.count >= 0 && columns.width >= 0 ? change(columns_, columns) : eInvalidInput;
+}
+OdResult OdDbMText::setShowBorders(bool on) { return change(frame_, on); }
 OdResult OdDbMText::setColumnAutoHeight(bool on) { return change(columnAutoHeight_, on); }
 OdResult OdDbMText::setBackgroundFill(bool on) { return change(backgroundFill_, on); }
 OdResult OdDbMText::setUseBackgroundColor(bool on) { return change(useBackgroundColor_, on); }
@@ -76,6 +80,11 @@ const TextLayout& OdDbMText::layout() const {
     format.style.textSize = textHeight_;
     format.style.isBackward = format.style.isUpsideDown = false;
     if (flow_ != kByStyle) format.style.isVertical = flow_ == kTtoB;
+    if (columnType_ != kNoColumns && columns_.width > 0 && columns_.count != 1) {
+      format.width = columns_.width;
+      format.columns = {columns_.width,   columns_.gutter, definedHeight_,
+                        columns_.heights, columns_.count,  columns_.reversed};
+    }
     layout_ = std::make_shared<TextLayout>(layOutText(format, contents_));
   }
   return *layout_;
@@ -132,6 +141,8 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
     direction_ = newX.normal(), normal_ = newNormal.normal();
   }
   width_ *= across, definedHeight_ *= up, textHeight_ *= up;
+  columns_.width *= across, columns_.gutter *= across;
+  for (double& height : columns_.heights) height *= up;
   if (std::abs(across - 1) > 1e-12 || std::abs(up - 1) > 1e-12) layout_.reset();
   return eOk;
 }
@@ -161,15 +172,21 @@ bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGiGeometry& geometry = draw->geometry();
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const OdCmEntityColor own = traits.trueColor();
-  if (backgroundFill_ && layout().width > 0) {
+  if ((backgroundFill_ || frame_) && layout().width > 0) {
     double margin = (backgroundScale_ - 1) * textHeight_, right = layout().width + margin,
            low = -layout().height - margin;
-    OdGiArea mask;
-    mask.inBackgroundColor = useBackgroundColor_;
-    mask.loops.push_back({{-margin, margin, 0}, {right, margin, 0}, {right, low, 0}, {-margin, low, 0}});
-    for (OdGePoint3d& p : mask.loops[0]) p.transformBy(placed);
-    traits.setTrueColor(backgroundColor_);
-    geometry.area(mask);
+    OdGePoint3dArray box{{-margin, margin, 0}, {right, margin, 0}, {right, low, 0}, {-margin, low, 0}};
+    for (OdGePoint3d& p : box) p.transformBy(placed);
+    if (backgroundFill_) {
+      OdGiArea mask;
+      mask.inBackgroundColor = useBackgroundColor_;
+      mask.loops.push_back(box);
+      traits.setTrueColor(backgroundColor_);
+      geometry.area(mask);
+      traits.setTrueColor(own);
+    }
+    box.push_back(OdGePoint3d(box[0]));
+    if (frame_) geometry.polyline(box);
   }
   for (const TextLayout::Run& run : layout().runs) {
     traits.setTrueColor(run.color.value_or(own));
@@ -254,11 +271,65 @@ void OdDbMText::writeFields(OdDbDxfFiler& filer) const {
   filer.wrDouble(43, actualHeight());
   filer.wrInt16(73, spacingStyle_);
   filer.wrDouble(44, spacingFactor_);
-  if (columnType_ != kNoColumns) filer.wrInt16(75, columnType_), filer.wrInt16(79, columnAutoHeight_);
-  if (!backgroundFill_) return;
-  filer.wrInt32(90, useBackgroundColor_ ? 3 : 1);
+  if (!backgroundFill_ && !frame_) return;
+  filer.wrInt32(90, (backgroundFill_ ? 1 : 0) | (useBackgroundColor_ ? 2 : 0) | (frame_ ? 16 : 0));
   filer.wrColor(backgroundColor_, 63);
   filer.wrDouble(45, backgroundScale_);
+}
+
+// Columns stand in an object of their own inside this one.
+void OdDbMText::writeColumns(OdDbDxfFiler& filer) const {
+  filer.wrString(101, L"Embedded Object");
+  filer.wrInt16(70, 1);
+  filer.wrVector3d(10, direction_);
+  filer.wrPoint3d(11, location_);
+  filer.wrDouble(40, columns_.count ? columns_.count * (columns_.width + columns_.gutter) - columns_.gutter : width_);
+  filer.wrDouble(41, definedHeight_);
+  filer.wrDouble(42, actualWidth());
+  filer.wrDouble(43, actualHeight());
+  filer.wrInt16(71, columnType_);
+  filer.wrInt16(72, columns_.heights.empty() ? columns_.count : int(columns_.heights.size()));
+  filer.wrDouble(44, columns_.width);
+  filer.wrDouble(45, columns_.gutter);
+  filer.wrInt16(73, columnAutoHeight_);
+  filer.wrInt16(74, columns_.reversed);
+  for (double height : columns_.heights) filer.wrDouble(46, height);
+}
+
+void OdDbMText::readColumns(OdDbDxfFiler& filer) {
+  columns_ = {};
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 41:
+        definedHeight_ = std::max(filer.rdDouble(), 0.0);
+        break;
+      case 71:
+        columnType_ = std::clamp(filer.rdInt16(), 0, 2);
+        break;
+      case 72:
+        columns_.count = std::clamp(filer.rdInt16(), 0, 1000);
+        break;
+      case 44:
+        columns_.width = std::max(filer.rdDouble(), 0.0);
+        break;
+      case 45:
+        columns_.gutter = std::max(filer.rdDouble(), 0.0);
+        break;
+      case 73:
+        columnAutoHeight_ = filer.rdBool();
+        break;
+      case 74:
+        columns_.reversed = filer.rdBool();
+        break;
+      case 46:
+        columns_.heights.push_back(std::max(filer.rdDouble(), 0.0));
+        break;
+      default:  // repeats what the text itself holds
+        filer.rdString();
+    }
+  }
+  if (columns_.width <= 0 || columns_.count == 1) columnType_ = kNoColumns;
+  layout_.reset();
 }
 
 void OdDbMText::readFields(OdDbDxfFiler& filer) {
@@ -318,6 +389,7 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
         break;
       case 90:
         backgroundFill_ = filer.rdInt32() & 1, useBackgroundColor_ = filer.rdInt32() & 2;
+        frame_ = filer.rdInt32() & 16;
         break;
       case 63:
       case 421:
@@ -330,6 +402,8 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
     }
   }
   contents_ += last;
+  // Without any direction the text runs along the X axis of the world, whatever its normal.
+  if (!angle && direction.isZeroLength()) direction = OdGeVector3d::kXAxis;
   direction -= normal_ * direction.dotProduct(normal_);
   direction_ = angle || direction.isZeroLength() ? ecsDirection(angle.value_or(0), normal_) : direction.normal();
   layout_.reset();
@@ -339,6 +413,7 @@ OdResult OdDbMText::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbMText");
   writeFields(filer);
+  if (columnType_ != kNoColumns && filer.dwgVersion() >= OdDb::k2018) writeColumns(filer);
   return eOk;
 }
 
@@ -346,5 +421,6 @@ OdResult OdDbMText::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbMText")) return eBadDxfSequence;
   readFields(filer);
+  if (filer.atEmbeddedObjectStart()) readColumns(filer);
   return eOk;
 }

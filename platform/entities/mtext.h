@@ -68,6 +68,16 @@ class OdDbMText : public OdDbEntity {
   double actualHeight() const;
   void getBoundingPoints(OdGePoint3dArray& corners) const;  // top left, top right, bottom left, bottom right
 
+  // Columns side by side, each as wide; the lines go on in the next when one is full. A single one is none.
+  struct Columns {
+    int count = 1;  // 0: as many as the text needs
+    double width = 0, gutter = 0;
+    std::vector<double> heights;  // where each has its own; 0: the rest. Otherwise the height of the box counts
+    bool reversed = false;        // from right to left
+    bool operator==(const Columns&) const = default;
+  };
+  const Columns& columns() const { return columns_; }
+  OdResult setColumns(const Columns& columns);
   OdResult getColumnType(int& type) const;
   OdResult setColumnType(int type);
   OdResult getColumnAutoHeight(bool& on) const;
@@ -82,6 +92,9 @@ class OdDbMText : public OdDbEntity {
   OdResult setBackgroundFillColor(const OdCmColor& color);
   OdResult getBackgroundScaleFactor(double& factor) const;
   OdResult setBackgroundScaleFactor(double factor);
+
+  bool showBordersOn() const { return frame_; }  // a frame around the text
+  OdResult setShowBorders(bool on);
 
   // In reading order; the callback answers false to stop.
   void explodeFragments(const std::function<bool(const OdDbMTextFragment&)>& callback) const;
@@ -111,6 +124,8 @@ class OdDbMText : public OdDbEntity {
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value);
   const TextLayout& layout() const;
+  void writeColumns(OdDbDxfFiler& filer) const;
+  void readColumns(OdDbDxfFiler& filer);
   OdGeMatrix3d placement() const;  // from the layout, whose origin is the top left corner
 
   OdString contents_;
@@ -122,7 +137,8 @@ class OdDbMText : public OdDbEntity {
   FlowDirection flow_ = kLtoR;
   LineSpacingStyle spacingStyle_ = kAtLeast;
   int columnType_ = kNoColumns;
-  bool columnAutoHeight_ = false, backgroundFill_ = false, useBackgroundColor_ = false;
+  Columns columns_;
+  bool columnAutoHeight_ = false, backgroundFill_ = false, useBackgroundColor_ = false, frame_ = false;
   OdCmColor backgroundColor_;
   mutable std::shared_ptr<const TextLayout> layout_;  // null: to be made anew
 };

@@ -43,6 +43,8 @@ class OdFontTable {
   static std::shared_ptr<const OdFont> load(std::wstring_view fileName);
   // An installed TrueType face; null when this very face is missing.
   static std::shared_ptr<const OdFont> loadFace(std::wstring_view typeface, bool bold, bool italic);
+  // The installed face that comes nearest to a missing one; null when there is none at all.
+  static std::shared_ptr<const OdFont> loadSimilar(std::wstring_view typeface, bool bold, bool italic);
   // The strokes that stand in for a missing font: the same on every machine.
   static const OdFont& builtIn();
   static std::shared_ptr<const OdFont> toleranceSigns();  // for "gdt", where that is missing

@@ -51,6 +51,13 @@ std::shared_ptr<const OdFont> OdFontTable::loadFace(std::wstring_view typeface, 
   return at->second;
 }
 
+std::shared_ptr<const OdFont> OdFontTable::loadSimilar(std::wstring_view typeface, bool bold, bool italic) {
+  OdString key = formatText(L"%s|%d%d|similar", typeface, bold, italic);
+  auto [at, isNew] = loadedFonts().try_emplace(key);
+  if (isNew) at->second = similarFont(typeface, bold, italic);
+  return at->second;
+}
+
 void OdFontTable::DeletelookUp(std::wstring_view fileName) {
   constexpr std::wstring_view suffix = L"00000000";
   if (fileName.ends_with(suffix)) fileName.remove_suffix(suffix.size());

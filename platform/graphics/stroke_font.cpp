@@ -216,11 +216,11 @@ bool isWide(char32_t c) {
          (c >= 0xFFE0 && c <= 0xFFE6) || (c >= 0x20000 && c <= 0x3FFFD);
 }
 
-// Letters beyond the table: a Chinese one fills a square of the text's height, whatever font lends it its outline.
+// Letters beyond the table: a Chinese one fills a square of the text's height, whatever font lends it its outline;
+// others are as high as the letters around them, and as wide as that makes them.
 Glyph borrowed(char32_t letter) {
   Glyph glyph;
   double width = isWide(letter) ? 1 : 0.75, margin = 0.04;
-  glyph.advance = {width, 0};
   glyph.contours = installedOutline(letter);
   OdGeExtents2d ink;
   for (const auto& contour : glyph.contours) {
@@ -229,10 +229,15 @@ Glyph borrowed(char32_t letter) {
   if (!ink.isValid()) {  // no font has it: an empty box
     glyph.strokes.push_back({{margin, 0}, {width - margin, 0}, {width - margin, 1}, {margin, 1}, {margin, 0}});
   }
-  // The outline lies on a square of side 1, where a capital letter is about 0.7 high.
-  double scale = isWide(letter) ? 0.98 : std::min(1.4, (width - 2 * margin) / (ink.maxPoint.x - ink.minPoint.x));
+  // The outline lies on a square of side 1, where a capital letter is about 0.73 high.
+  double scale = isWide(letter) ? 0.98 : 1.37;
   OdGeVector2d shift(0.01, 0.11);
-  if (!isWide(letter)) shift = {width / 2 - (ink.minPoint.x + ink.maxPoint.x) / 2 * scale, 0};
+  if (!isWide(letter) && ink.isValid()) {
+    constexpr double gap = 0.08;
+    width = (ink.maxPoint.x - ink.minPoint.x) * scale + 2 * gap;
+    shift = {gap - ink.minPoint.x * scale, 0};
+  }
+  glyph.advance = {width, 0};
   for (auto& contour : glyph.contours) {
     for (OdGePoint2d& p : contour) p = OdGePoint2d(p.x * scale, p.y * scale) + shift;
   }

@@ -6,13 +6,25 @@
 
 namespace {
 
+// Indents and tab stops count in heights of the text as a whole.
+struct Paragraph {
+  double first = 0, left = 0, right = 0;  // the first line goes by both first and left
+  int alignment = -1;                     // as TextFormat::alignment; -1: that one
+  struct Stop {
+    double place;
+    int alignment;
+  };
+  std::vector<Stop> stops;
+};
+
 struct Format {
   OdGiTextStyle style;
   std::optional<OdCmEntityColor> color;
   int lineAlignment = 0;  // 0 bottom, 1 middle, 2 top
+  std::shared_ptr<const Paragraph> paragraph;
 };
 
-enum class Kind { word, blank, stack, lineEnd };
+enum class Kind { word, blank, tab, stack, lineEnd };
 
 // What is never broken: a word, a blank, a fraction.
 struct Piece {
@@ -28,11 +40,16 @@ bool isChinese(wchar_t c) { return c >= 0x2E80 && c <= 0xFFDC && !(c >= 0xD800 &
 
 class Reader {
  public:
-  Reader(const OdGiTextStyle& style, std::wstring_view contents) : rest_(contents) { now_.style = style; }
+  // `letters` gets every letter with its place, for those who search.
+  Reader(const OdGiTextStyle& style, std::wstring_view contents, std::vector<VisibleLetter>* letters = nullptr)
+      : size_(contents.size()), rest_(contents), letters_(letters) {
+    now_.style = style;
+  }
 
   std::vector<Piece> read() {
     std::vector<Format> outer;
     while (!rest_.empty()) {
+      start_ = size_ - rest_.size();
       wchar_t c = take();
       if (c == '{') {
         endWord(), outer.push_back(now_);
@@ -73,6 +90,17 @@ class Reader {
     return end == text.c_str() || !std::isfinite(value) ? fallback : value;
   }
 
+  // Some writers leave the semicolon out: then the argument ends with the number.
+  OdString numericArgument() {
+    size_t end = rest_.find_first_not_of(L"+-.0123456789");
+    if (end == rest_.npos) end = rest_.size();
+    if (end > 0 && end < rest_.size() && (rest_[end] == 'x' || rest_[end] == 'X')) ++end;
+    OdString text(rest_.substr(0, end));
+    if (end < rest_.size() && rest_[end] == ';') ++end;
+    rest_.remove_prefix(end);
+    return text;
+  }
+
   int whole(const OdString& text, int fallback) { return int(std::clamp(number(text, fallback), -2e9, 2e9)); }
 
   void endWord() {
@@ -85,11 +113,18 @@ class Reader {
     pieces_.push_back(std::move(piece));
     return pieces_.back();
   }
-  void lineEnd() { endWord(), add(Kind::lineEnd, {}); }
+  void note(wchar_t c) {
+    if (letters_) letters_->push_back({c, start_, size_ - rest_.size()});
+  }
+  void lineEnd() { endWord(), note('\n'), add(Kind::lineEnd, {}); }
   void letter(wchar_t c) {
-    if (c == ' ' || c == '\t') {
+    note(c);
+    if (c == ' ') {
       endWord();
-      add(Kind::blank, c == ' ' ? L" " : L"    ");
+      add(Kind::blank, L" ");
+    } else if (c == '\t') {
+      endWord();
+      add(Kind::tab, {}).mayBreakAfter = true;
     } else if (isChinese(c)) {
       endWord();
       add(Kind::word, OdString(1, c)).mayBreakAfter = true;
@@ -106,7 +141,7 @@ class Reader {
         letter(c);
         return;
       case '~':
-        word_ += wchar_t(0xA0);
+        letter(0xA0);
         return;
       case 'P':
       case 'N':
@@ -115,8 +150,10 @@ class Reader {
         return;
       case 'U':  // \U+XXXX is a letter
         if (rest_.starts_with(L"+")) {
-          word_ += L"\\U+", take();
-          return;
+          const size_t end = rest_.substr(0, 5).find_first_not_of(L"0123456789abcdefABCDEF", 1);
+          const OdString digits(rest_.substr(1, std::min<size_t>(end, 5) - 1));
+          rest_.remove_prefix(digits.size() + 1);
+          if (const long code = std::wcstol(digits.c_str(), nullptr, 16)) letter(wchar_t(code));
         }
         return;
       default:
@@ -144,29 +181,29 @@ class Reader {
         style.isStrikethrough = false;
         break;
       case 'H': {
-        OdString value = argument();
+        OdString value = numericArgument();
         double height = number(value, 0);
         if (value.lower().ends_with(L'x')) height *= style.textSize;
         if (height > 0) style.textSize = height;
         break;
       }
       case 'W':
-        if (double factor = number(argument(), 0); factor > 0) style.xScale = factor;
+        if (double factor = number(numericArgument(), 0); factor > 0) style.xScale = factor;
         break;
       case 'Q':
-        style.obliquingAngle = std::clamp(number(argument(), 0), -85.0, 85.0) * OdaPI / 180;
+        style.obliquingAngle = std::clamp(number(numericArgument(), 0), -85.0, 85.0) * OdaPI / 180;
         break;
       case 'T':
-        if (double factor = number(argument(), 0); factor > 0) style.trackingPercent = factor;
+        if (double factor = number(numericArgument(), 0); factor > 0) style.trackingPercent = factor;
         break;
       case 'A':
-        now_.lineAlignment = std::clamp(whole(argument(), 0), 0, 2);
+        now_.lineAlignment = std::clamp(whole(numericArgument(), 0), 0, 2);
         break;
       case 'C':
-        now_.color = OdCmEntityColor::fromIndex(std::clamp(whole(argument(), 256), 0, 256));
+        now_.color = OdCmEntityColor::fromIndex(std::clamp(whole(numericArgument(), 256), 0, 256));
         break;
       case 'c': {  // blue, green, red
-        uint32_t bgr = uint32_t(whole(argument(), 0));
+        uint32_t bgr = uint32_t(whole(numericArgument(), 0));
         now_.color = OdCmEntityColor(uint8_t(bgr), uint8_t(bgr >> 8), uint8_t(bgr >> 16));
         break;
       }
@@ -178,11 +215,58 @@ class Reader {
         stack();
         break;
       case 'p':
-        argument();
-        break;  // indents and tabs
+        paragraph(argument());
+        break;
       default:
         break;
     }
+  }
+
+  // "i-2,l2,r1,qc,t4,c8,r12": first line, left, right, alignment, tab stops. "*" is the usual value.
+  void paragraph(const OdString& description) {
+    auto changed = std::make_shared<Paragraph>(now_.paragraph ? *now_.paragraph : Paragraph());
+    const wchar_t* at = description.c_str();
+    const auto value = [&] {
+      wchar_t* end = nullptr;
+      const double parsed = std::wcstod(at, &end);
+      if (end == at && *at == '*') ++end;
+      at = end;
+      return std::isfinite(parsed) ? std::clamp(parsed, -1e6, 1e6) : 0;
+    };
+    const auto alignment = [](wchar_t c) { return c == 'c' ? 1 : c == 'r' ? 2 : c == '*' ? -1 : 0; };
+    while (*at) {
+      switch (const wchar_t what = *at++) {
+        case 'i':
+          changed->first = value();
+          break;
+        case 'l':
+          changed->left = value();
+          break;
+        case 'r':
+          changed->right = value();
+          break;
+        case 'q':
+          changed->alignment = alignment(*at);
+          if (*at) ++at;
+          break;
+        case 't':
+          changed->stops.clear();
+          while (*at) {
+            const wchar_t kind = *at;
+            if (kind == 'c' || kind == 'r') ++at;
+            const wchar_t* const before = at;
+            if (const double place = value(); place > 0) {
+              changed->stops.push_back({place, kind == 'c' || kind == 'r' ? alignment(kind) : 0});
+            }
+            if (at == before) ++at;
+            if (*at == ',') ++at;
+          }
+          break;
+        default:
+          (void)what;
+      }
+    }
+    now_.paragraph = std::move(changed);
   }
 
   void font(const OdString& description, bool isFace) {
@@ -225,14 +309,18 @@ class Reader {
     OdString above, below;
     wchar_t separator = 0;
     while (!rest_.empty()) {
+      start_ = size_ - rest_.size();
       wchar_t c = take();
       if (c == ';') break;
       if (c == '\\' && !rest_.empty()) {
         (separator ? below : above) += take();
+        note((separator ? below : above).back());
       } else if (!separator && (c == '/' || c == '#' || c == '^')) {
         separator = c;
+        note(c);
       } else {
         (separator ? below : above) += c;
+        note(c);
       }
     }
     if (!separator) {
@@ -245,7 +333,10 @@ class Reader {
     piece.width = separator == '#' ? piece.width + lower + size * 0.4 : std::max(piece.width, lower);
   }
 
+  const size_t size_;
+  size_t start_ = 0;  // of what is being read
   std::wstring_view rest_;
+  std::vector<VisibleLetter>* const letters_;
   Format now_;
   OdString word_;
   std::vector<Piece> pieces_;
@@ -259,7 +350,7 @@ bool sameFormat(const Format& a, const Format& b) {
          s.isOverlined == t.isOverlined && s.isStrikethrough == t.isStrikethrough;
 }
 
-constexpr double lineDistance = 5.0 / 3, stackGap = 0.35;  // in text heights
+constexpr double lineDistance = 5.0 / 3, stackGap = 0.35, tabDistance = 4;  // in text heights
 
 class Composer {
  public:
@@ -268,33 +359,66 @@ class Composer {
   TextLayout compose(const std::vector<Piece>& pieces) {
     size_t first = 0;
     while (first < pieces.size()) {
+      begin(pieces, first);
       size_t end = lineFrom(pieces, first);
       bool isParagraphEnd = end == pieces.size() || pieces[end].kind == Kind::lineEnd;
       place(pieces, first, end, isParagraphEnd);
-      first = end;
+      first = end, isParagraphStart_ = isParagraphEnd;
       if (!isParagraphEnd) continue;
       if (first < pieces.size()) ++first;
       if (first == pieces.size() && end < pieces.size()) place(pieces, first, first, true);  // ends with an empty line
     }
     align();
+    if (format_.columns.width > 0) flowIntoColumns();
     return std::move(out_);
   }
 
  private:
   struct Line {
     size_t firstRun, firstBar;
-    double width;
+    double left, width, right;  // where it begins, ends, and what stays free behind it
+    int alignment;
+    double top, bottom;
   };
+
+  // What the paragraph leaves for the line that begins here.
+  void begin(const std::vector<Piece>& pieces, size_t first) {
+    // A format that is set before the first letter counts for the whole paragraph.
+    paragraph_ =
+        first < pieces.size() && pieces[first].format.paragraph ? *pieces[first].format.paragraph : Paragraph();
+    const double unit = format_.style.textSize;
+    left_ = (paragraph_.left + (isParagraphStart_ ? paragraph_.first : 0)) * unit, right_ = paragraph_.right * unit;
+    if (format_.width > 0 && left_ + right_ >= format_.width) left_ = right_ = 0;
+  }
+
+  // A tab reaches to the next stop, and text that is to end or be centred there begins as much earlier.
+  double widthAt(const std::vector<Piece>& pieces, size_t i, double x) const {
+    if (pieces[i].kind != Kind::tab) return pieces[i].width;
+    const double unit = format_.style.textSize;
+    if (unit <= 0) return 0;
+    for (const Paragraph::Stop& stop : paragraph_.stops) {
+      const double place = stop.place * unit;
+      if (place <= x + 1e-9 * unit) continue;
+      double following = 0;
+      for (size_t j = i + 1; stop.alignment > 0 && j < pieces.size(); ++j) {
+        if (pieces[j].kind == Kind::tab || pieces[j].kind == Kind::lineEnd) break;
+        following += pieces[j].width;
+      }
+      return std::max(place - x - following * stop.alignment / 2, 0.0);
+    }
+    const double step = tabDistance * unit;
+    return (std::floor(x / step + 1e-9) + 1) * step - x;
+  }
 
   // The end of the line that begins with this piece.
   size_t lineFrom(const std::vector<Piece>& pieces, size_t first) const {
-    double width = 0;
+    double width = left_;
     size_t lastBreak = first;
     for (size_t i = first; i < pieces.size(); ++i) {
       const Piece& piece = pieces[i];
       if (piece.kind == Kind::lineEnd) return i;
-      width += piece.width;
-      bool isTooWide = format_.width > 0 && width > format_.width * (1 + 1e-9) && piece.kind != Kind::blank;
+      width += widthAt(pieces, i, width);
+      bool isTooWide = format_.width > 0 && width > (format_.width - right_) * (1 + 1e-9) && piece.kind != Kind::blank;
       if (isTooWide && lastBreak > first) return lastBreak;
       bool chineseFollows = i + 1 < pieces.size() && pieces[i + 1].mayBreakAfter && pieces[i + 1].kind == Kind::word;
       if (piece.mayBreakAfter || chineseFollows) lastBreak = i + 1;
@@ -324,12 +448,19 @@ class Composer {
     below_ = below;
     out_.height = -baseline_ + below;
 
-    Line line{out_.runs.size(), out_.bars.size(), 0};
+    const int alignment = paragraph_.alignment < 0 ? format_.alignment : paragraph_.alignment;
+    Line line{out_.runs.size(),           out_.bars.size(), left_, left_, right_, alignment,
+              baseline_ + height + above, baseline_ - below};
     const Format* last = nullptr;
     for (size_t i = first; i < visibleEnd; ++i) {
       const Piece& piece = pieces[i];
       const Format& format = piece.format;
       double size = format.style.textSize, shift = (height - size) * format.lineAlignment / 2;
+      if (piece.kind == Kind::tab) {
+        line.width += widthAt(pieces, i, line.width);
+        last = nullptr;
+        continue;
+      }
       if (piece.kind == Kind::stack) {
         placeStack(piece, line.width, height);
         last = nullptr;
@@ -374,21 +505,69 @@ class Composer {
     out_.runs.push_back({piece.below, style, piece.format.color, {lowerX, low}, lower});
   }
 
+  void shift(size_t line, const OdGeVector2d& by) {
+    size_t runsEnd = line + 1 < lines_.size() ? lines_[line + 1].firstRun : out_.runs.size();
+    size_t barsEnd = line + 1 < lines_.size() ? lines_[line + 1].firstBar : out_.bars.size();
+    for (size_t run = lines_[line].firstRun; run < runsEnd; ++run) out_.runs[run].position += by;
+    for (size_t b = lines_[line].firstBar; b < barsEnd; ++b) out_.bars[b].from += by, out_.bars[b].to += by;
+  }
+
+  // Lines stand in the box that the width gives; the text as a whole is as wide as its lines, and hangs on its edge or
+  // middle by the alignment that all have.
   void align() {
-    for (const Line& line : lines_) out_.width = std::max(out_.width, line.width);
-    for (size_t i = 0; i < lines_.size(); ++i) {
-      double shift = (out_.width - lines_[i].width) * format_.alignment / 2;
-      size_t runsEnd = i + 1 < lines_.size() ? lines_[i + 1].firstRun : out_.runs.size();
-      size_t barsEnd = i + 1 < lines_.size() ? lines_[i + 1].firstBar : out_.bars.size();
-      for (size_t run = lines_[i].firstRun; run < runsEnd; ++run) out_.runs[run].position.x += shift;
-      for (size_t b = lines_[i].firstBar; b < barsEnd; ++b) out_.bars[b].from.x += shift, out_.bars[b].to.x += shift;
+    double widest = 0, lowest = 0, highest = 0;
+    for (const Line& line : lines_) widest = std::max(widest, line.width + line.right);
+    const double box = format_.width > 0 ? format_.width : widest, start = (widest - box) * format_.alignment / 2;
+    std::vector<double> shifts;
+    for (const Line& line : lines_) {
+      shifts.push_back(start + (box - line.right - line.width) * line.alignment / 2);
+      lowest = std::min(lowest, shifts.back() + line.left);
+      highest = std::max(highest, shifts.back() + line.width);
     }
+    const double more = format_.alignment == 0   ? 0
+                        : format_.alignment == 2 ? -lowest
+                                                 : std::max(-lowest, highest - widest);
+    for (size_t i = 0; i < lines_.size(); ++i) shift(i, {shifts[i] + more, 0});
+    out_.width = format_.alignment == 0 ? highest : format_.alignment == 2 ? widest + more : widest + 2 * more;
+  }
+
+  // Lines that no longer fit go to the next column, as long as there is one.
+  void flowIntoColumns() {
+    const TextFormat::Columns& columns = format_.columns;
+    const double step = columns.width + columns.gutter;
+    // Back to the left edge of the box, which the alignment has moved.
+    const double edge = (out_.width - columns.width) * format_.alignment / 2;
+    int column = 0;
+    double top = 0, height = 0;
+    for (size_t i = 0; i < lines_.size(); ++i) {
+      const size_t index = size_t(column);
+      const double limit = index < columns.heights.size() ? columns.heights[index] : columns.height;
+      const bool isFull = limit > 0 && top - lines_[i].bottom > limit * (1 + 1e-9) && lines_[i].top < top;
+      if (isFull && (columns.count == 0 || column + 1 < columns.count)) ++column, top = lines_[i].top;
+      height = std::max(height, top - lines_[i].bottom);
+      shift(i, {column * step - edge, -top});
+    }
+    const int count = std::max(columns.count, column + 1);
+    if (columns.reversed) {
+      for (TextLayout::Run& run : out_.runs) run.position.x = reversedPlace(run.position.x, step, count);
+      for (TextLayout::Bar& bar : out_.bars) {
+        const double by = reversedPlace(bar.from.x, step, count) - bar.from.x;
+        bar.from.x += by, bar.to.x += by;
+      }
+    }
+    out_.width = count * step - columns.gutter, out_.height = height;
+  }
+  static double reversedPlace(double x, double step, int count) {
+    const double column = std::clamp(std::floor(x / step + 1e-9), 0.0, count - 1.0);
+    return x + (count - 1 - 2 * column) * step;
   }
 
   const TextFormat& format_;
   TextLayout out_;
   std::vector<Line> lines_;
-  double baseline_ = 0, below_ = 0;
+  double baseline_ = 0, below_ = 0, left_ = 0, right_ = 0;
+  Paragraph paragraph_;
+  bool isParagraphStart_ = true;
 };
 
 }  // namespace
@@ -407,10 +586,16 @@ TextLayout layOutText(const TextFormat& format, std::wstring_view contents) {
 OdString plainText(std::wstring_view contents) {
   OdString text;
   for (const Piece& piece : Reader({}, contents).read()) {
-    text += piece.kind == Kind::lineEnd ? L"\r\n" : piece.text;
+    text += piece.kind == Kind::lineEnd ? L"\r\n" : piece.kind == Kind::tab ? L"\t" : piece.text.c_str();
     if (piece.kind == Kind::stack) text += piece.separator, text += piece.below;
   }
   return text;
+}
+
+std::vector<VisibleLetter> visibleLetters(std::wstring_view contents) {
+  std::vector<VisibleLetter> letters;
+  Reader({}, contents, &letters).read();
+  return letters;
 }
 
 OdString escapeFormatCodes(std::wstring_view text) {

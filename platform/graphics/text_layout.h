@@ -4,6 +4,7 @@
 //   \P new line            \f face|b1|i0|c0|p0; \F file;  font          \H 3; \H 0.7x;  height
 //   \C 1; colour index     \L \O \K (ended by \l \o \k)  line under, over, through
 //   \A 0; 1; 2; bottom, middle, top of the line      \S a/b; a#b; a^b;  stacked, with a bar, a slash, nothing
+//   \p i-2,l2,r1,qc,t4,r8;  first line, left, right, alignment (l c r) and tab stops of the paragraph
 //   \W 0.8; width          \Q 15; slant           \T 2; distance of letters          \~ blank that doesn't break
 #pragma once
 #include <optional>
@@ -18,6 +19,13 @@ struct TextFormat {
   int alignment = 0;    // of the lines: 0 left, 1 centre, 2 right
   double spacingFactor = 1;
   bool isSpacingExact = false;  // else a line takes more room when its letters are larger
+  struct Columns {              // none without a width, which is that of the text then
+    double width = 0, gutter = 0;
+    double height = 0;            // of each; 0: the first takes all
+    std::vector<double> heights;  // of single ones, where they differ
+    int count = 0;                // 0: as many as are needed
+    bool reversed = false;        // from right to left
+  } columns{};
 };
 
 // From the top left corner of the text, y upwards.
@@ -42,5 +50,11 @@ struct TextLayout {
 TextLayout layOutText(const TextFormat& format, std::wstring_view contents);
 // The text as it is read; paragraphs are separated by "\r\n".
 OdString plainText(std::wstring_view contents);
+// The letters as they are read, each with the part of the contents that gives it; paragraphs are separated by "\n".
+struct VisibleLetter {
+  wchar_t letter;
+  size_t begin, end;
+};
+std::vector<VisibleLetter> visibleLetters(std::wstring_view contents);
 // A text whose letters are all meant literally.
 OdString escapeFormatCodes(std::wstring_view text);

@@ -89,7 +89,7 @@ struct Rule {
 };
 
 TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bool withLines) {
-  auto font = style.getFont(), bigFont = style.getBigFont();
+  auto font = style.getDrawnFont(), bigFont = style.getBigFont();
   const OdFont& builtIn = OdFontTable::builtIn();
   double size = style.textSize, slant = std::tan(style.obliquingAngle);
   bool vertical = style.isVertical && (!font || font->isVertical());

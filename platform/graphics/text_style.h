@@ -28,6 +28,7 @@ class OdGiTextStyle {
   }
   bool loadStyleRec(OdDbDatabase* database = nullptr) const;  // false: the font is missing
   std::shared_ptr<const OdFont> getFont() const;              // null: missing, the built-in strokes stand in
+  std::shared_ptr<const OdFont> getDrawnFont() const;         // for a missing outline font one that looks like it
   std::shared_ptr<const OdFont> getBigFont() const;
   bool isShxFont() const;  // the built-in strokes count
 };

@@ -145,13 +145,50 @@ bool hasFamily(FcPattern* found, std::wstring_view typeface) {
 
 std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath) { return openFace(nativePath); }
 
-std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic) {
+static Pattern nearestFace(std::wstring_view typeface, bool bold, bool italic) {
   Pattern wanted(FcPatternCreate());
   std::string family = utf8(typeface);
   FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
   FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
   FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-  Pattern found = bestMatch(wanted.get());
+  return bestMatch(wanted.get());
+}
+
+std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic) {
+  return openPattern(nearestFace(typeface, bold, italic).get());
+}
+
+std::vector<InstalledFace> installedFaces() {
+  const auto text = [](FcPattern* face, const char* what) {
+    FcChar8* value = nullptr;
+    const bool has = FcPatternGetString(face, what, 0, &value) == FcResultMatch;
+    return has ? fromUtf8(reinterpret_cast<const char*>(value)) : OdString();
+  };
+  Pattern scalable(FcPatternCreate());
+  FcPatternAddBool(scalable.get(), FC_SCALABLE, FcTrue);
+  FcObjectSet* wanted = FcObjectSetBuild(FC_FAMILY, FC_STYLE, FC_FILE, FC_WEIGHT, FC_SLANT, nullptr);
+  FcFontSet* fonts = FcFontList(nullptr, scalable.get(), wanted);
+  std::vector<InstalledFace> faces;
+  for (int i = 0; fonts && i < fonts->nfont; ++i) {
+    int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN;
+    FcPatternGetInteger(fonts->fonts[i], FC_WEIGHT, 0, &weight);
+    FcPatternGetInteger(fonts->fonts[i], FC_SLANT, 0, &slant);
+    OdString file = text(fonts->fonts[i], FC_FILE);
+    file.erase(0, file.rfind(L'/') + 1);
+    faces.push_back({text(fonts->fonts[i], FC_FAMILY), text(fonts->fonts[i], FC_STYLE), file, weight >= FC_WEIGHT_BOLD,
+                     slant != FC_SLANT_ROMAN});
+  }
+  if (fonts) FcFontSetDestroy(fonts);
+  FcObjectSetDestroy(wanted);
+  std::sort(faces.begin(), faces.end(), [](const InstalledFace& a, const InstalledFace& b) {
+    const int order = compareNoCase(a.family, b.family);
+    return order ? order < 0 : std::pair(a.bold, a.italic) < std::pair(b.bold, b.italic);
+  });
+  return faces;
+}
+
+std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic) {
+  Pattern found = nearestFace(typeface, bold, italic);
   return found && hasFamily(found.get(), typeface) ? openPattern(found.get()) : nullptr;
 }
 

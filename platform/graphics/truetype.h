@@ -5,7 +5,15 @@
 std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath);
 // The installed font of exactly this face, or null.
 std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic);
+// The one that comes nearest to it.
+std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic);
 // The installed font whose file has this name, or null.
 std::shared_ptr<const OdFont> installedFile(std::wstring_view fileName);
+// The installed families, in order of name, each with its faces.
+struct InstalledFace {
+  OdString family, style, file;  // "DejaVu Sans", "Bold Oblique", "DejaVuSans-BoldOblique.ttf"
+  bool bold = false, italic = false;
+};
+std::vector<InstalledFace> installedFaces();
 // The outline of a letter from any installed font that has it, on a square of side 1. Nothing when none has it.
 std::vector<OdGePoint2dArray> installedOutline(char32_t letter);

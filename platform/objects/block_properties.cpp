@@ -14,6 +14,7 @@
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
 #include "solids/region.h"
+#include "solids/solid3d.h"
 
 namespace {
 
@@ -272,6 +273,23 @@ std::optional<double> measured(const OdDbRegion& region, OdResult (OdDbRegion::*
 const Rows<OdDbRegion> region{
     {L"Perimeter", [](const OdDbRegion& r) { return measured(r, &OdDbRegion::getPerimeter); }},
     {L"Area", [](const OdDbRegion& r) { return measured(r, &OdDbRegion::getArea); }}};
+
+std::optional<BodyMeasures> measuresOf(const OdDb3dSolid& solid) {
+  BodyMeasures measures;
+  return solid.getMassProp(measures) == eOk ? std::optional(measures) : std::nullopt;
+}
+const Rows<OdDb3dSolid> solid{{L"SurfaceArea",
+                               [](const OdDb3dSolid& s) {
+                                 const auto measures = measuresOf(s);
+                                 return measures ? std::optional(measures->area) : std::nullopt;
+                               }},
+                              {L"Volume",
+                               [](const OdDb3dSolid& s) {
+                                 const auto measures = measuresOf(s);
+                                 return measures ? std::optional(measures->volume) : std::nullopt;
+                               }},
+                              {L"RecordHistory", &OdDb3dSolid::recordHistory, &OdDb3dSolid::setRecordHistory},
+                              {L"ShowHistory", &OdDb3dSolid::showHistory, &OdDb3dSolid::setShowHistory}};
 
 const Rows<OdDbProxyEntity> proxy{
     {L"OriginalClass", [](const OdDbProxyEntity& p) { return OdString(p.proxyContent().className); }},

@@ -376,15 +376,17 @@ void writeBodyText(OdDbDxfFiler& filer, const std::string& text) {
   }
 }
 
-std::string readBody(OdDbDxfFiler& filer) {
+std::string readBody(OdDbDxfFiler& filer, OdString* name) {
   std::string text;
   while (int group = filer.nextItem()) {
     if (group == 310) {
       const std::vector<uint8_t> bytes = filer.rdBytes();
-      return {bytes.begin(), bytes.end()};
+      text.assign(bytes.begin(), bytes.end());
+      continue;
     }
     if (group != 1 && group != 3) {
-      filer.rdString();
+      const OdString other = filer.rdString();
+      if (group == 2 && name) *name = other;
       continue;
     }
     if (group == 1 && !text.empty()) text += '\n';

@@ -9,4 +9,5 @@ bool facesOfBody(const std::string& body, std::vector<OdDbRegion::Loop>& loops, 
 
 // In a drawing the lines stand in groups of their own, with each letter changed for another.
 void writeBodyText(OdDbDxfFiler& filer, const std::string& text);
-std::string readBody(OdDbDxfFiler& filer);  // also a binary one, which is a single group
+// Also a binary one, which is a single group. The name is the one under which newer files keep it elsewhere.
+std::string readBody(OdDbDxfFiler& filer, OdString* name = nullptr);

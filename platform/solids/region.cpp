@@ -186,6 +186,12 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
   return regions.isEmpty() ? eInvalidInput : eOk;
 }
 
+std::unique_ptr<OdDbRegion> OdDbRegion::fromLoops(const OdGePlane& plane, std::vector<Loop> loops) {
+  auto region = std::make_unique<OdDbRegion>();
+  region->setLoops(plane, std::move(loops));
+  return region;
+}
+
 void OdDbRegion::setLoops(const OdGePlane& plane, std::vector<Loop> loops) {
   assertWriteEnabled();
   plane_ = plane;

@@ -22,6 +22,8 @@ class OdDbRegion : public OdDbEntity {
   static OdResult createFromCurves(const OdArray<const OdDbEntity*>& curves,
                                    OdArray<std::unique_ptr<OdDbRegion>>& regions);
 
+  static std::unique_ptr<OdDbRegion> fromLoops(const OdGePlane& plane, std::vector<Loop> loops);
+
   bool isNull() const { return loops_.empty(); }  // without any area
   const std::vector<Loop>& loops() const { return loops_; }
   OdResult getPlane(OdGePlane& plane) const;  // fails for an empty region

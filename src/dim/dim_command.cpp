@@ -1,10 +1,9 @@
 #include "dim/dim_command.h"
 
-#include <stdexcept>
-
 #include "core/variables.h"
 
-CKvDimRxCommand::CKvDimRxCommand() { lmutads::getVar(L"DIMLFAC", dimLfac_); }
+// The parts of a dimension, which DIMASSOC 0 asks for, can't be given another text later.
+bool CKvDimRxCommand::asksText() const { return isDimMode() || shortVariable(L"DIMASSOC") == 0; }
 
 namespace {
 
@@ -12,12 +11,9 @@ namespace {
 template <int direction>
 class PresetLinearDimension : public CKvDimRxCommand {
   int execute() override {
-    auto* make = announced<Maker<RxCommand>>("CKvDimlinearCmd");
-    if (!make) throw std::runtime_error("DIMLINEAR is missing");
-    const std::unique_ptr<RxCommand> linear = make();
+    const std::unique_ptr<RxCommand> linear = announced<Maker<RxCommand>>("CKvDimlinearCmd")();
     dynamic_cast<CKvDimRxCommand&>(*linear).setDimTypeCode(direction);
-    linear->execute();
-    return RTNORM;
+    return linear->execute();
   }
 };
 

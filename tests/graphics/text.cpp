@@ -40,11 +40,30 @@ TEST(Text, MeasuresWhatItDraws) {
   }
 }
 
-TEST(Text, MissingFontIsAsLongEverywhere) {
+TEST(Text, MissingOutlineFontIsReplacedByAnother) {
   OdGiTextStyle missing;
   missing.setFont(L"No Such Face", true, false);
-  EXPECT_EQ(width(L"Plan 1:50", missing), width(L"Plan 1:50"));
   EXPECT_FALSE(missing.getFont());
+  EXPECT_FALSE(shapeText(missing, L"Plan").outlines.empty());
+  OdGiTextStyle strokes;
+  strokes.setFileName(L"nosuch.shx");
+  EXPECT_TRUE(shapeText(strokes, L"Plan").outlines.empty());
+}
+
+// Letters that the strokes lack come from elsewhere, and are all as high as that font makes them.
+TEST(Text, BorrowedLettersShareOneHeight) {
+  OdGiTextStyle style;
+  const auto height = [&](const wchar_t* letter) {
+    return shapeText(style, letter).outlines.empty() ? 0.0 : [&] {
+      OdGeExtents2d box;
+      for (const auto& line : shapeText(style, letter).outlines) {
+        for (OdGePoint2d p : line) box.addPoint(p);
+      }
+      return box.maxPoint.y;
+    }();
+  };
+  EXPECT_NEAR(height(L"\u0428"), height(L"\u0413"), 0.02);  // a wide and a narrow capital of another script
+  EXPECT_NEAR(height(L"\u0428"), 1, 0.05);
 }
 
 TEST(TextLayout, BreaksLines) {
@@ -60,7 +79,11 @@ TEST(TextLayout, BreaksLines) {
        L"a{b}\\c\x00A0"
        L"d|"},
       {0, L"\\A1;x\\S1/2;", L"x·1·2|"},
-      {0, L"\\Qbroken", L""},
+      {0, L"\\Qbroken", L"broken|"},
+      {0, L"\\C1text \\H2xand", L"text ·and|"},  // some writers leave the semicolon out
+      {0, L"a\\U+00B0b",
+       L"a\x00B0"
+       L"b|"},
       {0, L"{{{}}}}}\\", L"\\|"},
   };
   for (auto [width, contents, expected] : cases) EXPECT_EQ(lines(width, contents), expected);
@@ -87,6 +110,31 @@ TEST(TextLayout, LinesStandFiveThirdsApart) {
   EXPECT_DOUBLE_EQ(layout.height, 3 + 10);
   EXPECT_DOUBLE_EQ(layout.runs[1].position.y, -13);
   EXPECT_NEAR(layout.runs[1].position.x + layout.runs[1].width, layout.width, 1e-12);
+}
+
+TEST(TextLayout, ParagraphsHaveIndentsAlignmentAndTabs) {
+  TextFormat format;
+  format.style.textSize = 2, format.width = 40;
+  // In heights of the text: the first line 1 + 2, the others 2, and stops at 6 and 10.
+  TextLayout layout = layOutText(format, L"\\pi1,l2,t6,r10;a\tb\tc\\P\\pi0,l0,qr;end\\P\\pqc;mid");
+  ASSERT_EQ(layout.runs.size(), 5u);
+  EXPECT_DOUBLE_EQ(layout.runs[0].position.x, 6);
+  EXPECT_DOUBLE_EQ(layout.runs[1].position.x, 12);
+  EXPECT_NEAR(layout.runs[2].position.x + layout.runs[2].width, 20, 1e-9);
+  EXPECT_NEAR(layout.runs[3].position.x + layout.runs[3].width, 40, 1e-9);
+  EXPECT_NEAR(layout.runs[4].position.x + layout.runs[4].width / 2, 20, 1e-9);
+}
+
+TEST(TextLayout, FullColumnsGoOnInTheNext) {
+  TextFormat format;
+  format.style.textSize = 3, format.width = 10;
+  format.columns.width = 10, format.columns.gutter = 2, format.columns.height = 8, format.columns.count = 2;
+  TextLayout layout = layOutText(format, L"a\\Pb\\Pc\\Pd\\Pe");  // two lines are 3 + 5 high
+  ASSERT_EQ(layout.runs.size(), 5u);
+  EXPECT_DOUBLE_EQ(layout.runs[1].position.y, -8);
+  EXPECT_EQ(layout.runs[2].position, OdGePoint2d(12, -3));
+  EXPECT_DOUBLE_EQ(layout.runs[4].position.x, 12);  // the last one takes all that is left
+  EXPECT_DOUBLE_EQ(layout.width, 22);
 }
 
 TEST(TextLayout, VerticalLinesStandSideBySide) {

@@ -1,0 +1,243 @@
+#include "solids/body_entity.h"
+
+#include "core/variables.h"
+#include "database/filer.h"
+#include "entities/curve.h"
+#include "entities/point.h"
+#include "graphics/draw.h"
+#include "solids/body_output.h"
+#include "solids/body_text.h"
+#include "solids/draw_edge.h"
+#include "solids/region.h"
+
+OdResult resultOf(const BodyShape& made) { return made ? eOk : eInvalidInput; }
+
+// ---- The body ----
+
+const BodyShape& BodyEntity::shape() const {
+  if (std::exchange(isRead_, true)) return shape_;
+  int version = 0;
+  BodyRecords records;
+  if (!readBodyRecords(*file_, version, records)) return shape_;
+  const std::vector<BodyShape> bodies = modeller().read(version, records);
+  if (!bodies.empty()) shape_ = bodies.front();
+  return shape_;
+}
+
+OdResult BodyEntity::setShape(const BodyShape& shape) {
+  assertWriteEnabled();
+  shape_ = shape, isRead_ = true;
+  file_.reset();
+  return eOk;
+}
+
+bool BodyEntity::isNull() const { return !shape() || modeller().parts(shape()).faces.empty(); }
+
+void BodyEntity::subClose() {
+  OdDbEntity::subClose();
+  if (!shape_ && !file_ && objectId() && !isErased()) erase();
+}
+
+OdResult BodyEntity::subTransformBy(const OdGeMatrix3d& matrix) {
+  if (!shape()) return file_ ? eNotApplicable : eOk;  // one that can't be read stays where it is
+  const BodyShape moved = modeller().transformed(shape(), matrix);
+  return moved ? setShape(moved) : eInvalidInput;
+}
+
+// ---- Parts ----
+
+static BodyCurve alongLoop(const BodyParts& parts, const BodyParts::Bound& bound) {
+  const BodyCurve& curve = parts.edges[size_t(bound.edge)].curve;
+  if (!bound.isReversed) return curve;
+  OdGeCurve3dPtr turned = curve->copy();
+  turned->reverseParam();
+  return turned;
+}
+
+std::unique_ptr<OdDbRegion> regionOfFace(const BodyParts& parts, int face) {
+  const BodyParts::Face& flat = parts.faces[size_t(face)];
+  std::vector<OdDbRegion::Loop> loops;
+  for (const auto& loop : flat.loops) {
+    OdDbRegion::Loop& edges = loops.emplace_back();
+    for (const BodyParts::Bound& bound : loop) edges.push_back(alongLoop(parts, bound));
+  }
+  return OdDbRegion::fromLoops(flat.plane, std::move(loops));
+}
+
+std::unique_ptr<OdDbEntity> BodyEntity::curvedFace(const BodyShape&) const { return nullptr; }
+
+std::unique_ptr<OdDbEntity> BodyEntity::faceEntity(int face) const {
+  const BodyParts& parts = modeller().parts(shape());
+  std::unique_ptr<OdDbEntity> entity;
+  if (parts.faces[size_t(face)].isPlanar) {
+    entity = regionOfFace(parts, face);
+  } else {
+    entity = curvedFace(modeller().faceOf(shape(), face));
+  }
+  if (entity) entity->setPropertiesFrom(this);
+  return entity;
+}
+
+std::unique_ptr<OdDbEntity> BodyEntity::subentPtr(const OdDbFullSubentPath& path) const {
+  if (!shape()) return nullptr;
+  const BodyParts& parts = modeller().parts(shape());
+  const int index = path.subentId.index - 1;
+  if (index < 0) return nullptr;
+  std::unique_ptr<OdDbEntity> part;
+  if (path.subentId.type == OdDb::kFaceSubentType && size_t(index) < parts.faces.size()) return faceEntity(index);
+  if (path.subentId.type == OdDb::kEdgeSubentType && size_t(index) < parts.edges.size()) {
+    part = OdDbCurve::fromGeCurve(*parts.edges[size_t(index)].curve);
+  } else if (path.subentId.type == OdDb::kVertexSubentType && size_t(index) < parts.vertices.size()) {
+    part = std::make_unique<OdDbPoint>(parts.vertices[size_t(index)]);
+  }
+  if (part) part->setPropertiesFrom(this);
+  return part;
+}
+
+OdResult BodyEntity::getSubentPathsAtGsMarker(OdDb::SubentType type, int marker, const OdGePoint3d& pickPoint,
+                                              const OdGeMatrix3d& worldToDisplay,
+                                              OdArray<OdDbFullSubentPath>& paths) const {
+  if (!shape()) return eInvalidInput;
+  const BodyParts& parts = modeller().parts(shape());
+  const int edges = int(parts.edges.size()), faces = int(parts.faces.size());
+  if (marker > edges && marker <= edges + faces) {
+    if (type != OdDb::kFaceSubentType) return eInvalidInput;
+    paths.append(OdDbFullSubentPath(objectId(), type, marker - edges));
+    return eOk;
+  }
+  if (marker < 1 || marker > edges) return eInvalidInput;  // a line over a curved face
+  if (type == OdDb::kEdgeSubentType) {
+    paths.append(OdDbFullSubentPath(objectId(), type, marker));
+    return eOk;
+  }
+  if (type != OdDb::kFaceSubentType) return eInvalidInput;
+  // A face that looks toward the viewer, near the pick, comes first.
+  const OdGeVector3d toViewer = worldToDisplay.inverse() * OdGeVector3d::kZAxis;
+  std::vector<std::pair<double, int>> ordered;
+  for (int face : parts.edges[size_t(marker - 1)].faces) {
+    const BodyParts::Face& part = parts.faces[size_t(face)];
+    ordered.push_back({part.isPlanar ? -part.plane.normal().dotProduct(toViewer) : 0, face});
+  }
+  std::stable_sort(ordered.begin(), ordered.end(), [](auto& a, auto& b) { return a.first < b.first; });
+  for (const auto& [depth, face] : ordered) paths.append(OdDbFullSubentPath(objectId(), type, face + 1));
+  (void)pickPoint;
+  return eOk;
+}
+
+OdResult BodyEntity::getGsMarkersAtSubentPath(const OdDbFullSubentPath& path, OdArray<int>& markers) const {
+  if (!shape()) return eInvalidInput;
+  const BodyParts& parts = modeller().parts(shape());
+  const int index = path.subentId.index;
+  if (path.subentId.type == OdDb::kEdgeSubentType && index >= 1 && size_t(index) <= parts.edges.size()) {
+    markers.append(index);
+  } else if (path.subentId.type == OdDb::kFaceSubentType && index >= 1 && size_t(index) <= parts.faces.size()) {
+    for (const auto& loop : parts.faces[size_t(index - 1)].loops) {
+      for (const BodyParts::Bound& bound : loop) markers.append(bound.edge + 1);
+    }
+  } else {
+    return eInvalidInput;
+  }
+  return eOk;
+}
+
+OdResult BodyEntity::subExplode(OdDbEntityArray& pieces) const {
+  if (isNull()) return eInvalidInput;
+  const size_t faces = modeller().parts(shape()).faces.size(), before = pieces.size();
+  for (size_t i = 0; i < faces; ++i) {
+    if (auto face = faceEntity(int(i))) pieces.append(std::move(face));
+  }
+  return pieces.size() > before ? eOk : eInvalidInput;
+}
+
+// ---- Where it is, how it looks ----
+
+OdResult BodyEntity::getGeomExtents(OdGeExtents3d& extents) const {
+  if (!shape()) return eInvalidInput;
+  extents.addExt(modeller().extents(shape()));
+  return eOk;
+}
+
+OdResult BodyEntity::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  planarity = OdDb::kNonPlanar;
+  if (!shape()) return eInvalidInput;
+  const BodyParts& parts = modeller().parts(shape());
+  for (const BodyParts::Face& face : parts.faces) {
+    if (!face.isPlanar || !face.plane.isCoplanarTo(parts.faces[0].plane)) return eNotPlanar;
+  }
+  if (parts.faces.empty()) return eNotPlanar;
+  plane = parts.faces[0].plane, planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+OdResult BodyEntity::getGripPoints(OdGePoint3dArray& points) const {
+  if (!shape()) return eInvalidInput;
+  const BodyMeasures measures = modeller().measure(shape());
+  OdGeExtents3d box;
+  getGeomExtents(box);
+  points.append(measures.volume > 0 ? measures.centroid : box.minPoint + (box.maxPoint - box.minPoint) / 2);
+  return eOk;
+}
+
+OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
+                                    const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                    OdGePoint3dArray& points) const {
+  if (!shape()) return eInvalidInput;
+  const std::vector<BodyParts::Edge>& edges = modeller().parts(shape()).edges;
+  for (size_t i = 0; i < edges.size(); ++i) {
+    if (marker > 0 && size_t(marker) <= edges.size() && size_t(marker) != i + 1) continue;
+    if (const auto curve = OdDbCurve::fromGeCurve(*edges[i].curve)) {
+      curve->getOsnapPoints(mode, 0, pickPoint, lastPoint, worldToEye, points);
+    }
+  }
+  return eOk;
+}
+
+bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
+  if (!shape()) return true;
+  const BodyParts& parts = modeller().parts(shape());
+  OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  for (size_t i = 0; i < parts.edges.size(); ++i) {
+    traits.setSelectionMarker(int(i) + 1);
+    drawEdge(*parts.edges[i].curve, draw);
+  }
+  traits.setSelectionMarker(int(parts.edges.size() + parts.faces.size()) + 1);
+  for (const auto& face : modeller().isolines(shape(), shortVariable(L"ISOLINES", 4))) {
+    for (const BodyCurve& line : face) drawEdge(*line, draw);
+  }
+  return true;
+}
+
+// ---- Groups ----
+
+std::string BodyEntity::stored(bool binary) const {
+  if (file_ && isBinaryBody(*file_) == binary) return *file_;  // unharmed as long as it wasn't changed
+  if (!shape()) return {};
+  BodyOutput out(binary);
+  return modeller().write(shape(), out) ? out.finish() : std::string();
+}
+
+OdResult BodyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbModelerGeometry");
+  const bool isFile = filer.filerType() == OdDb::kDxfFileFiler;
+  const bool isBinary = isFile ? filer.dwgVersion() >= OdDb::k2013 : file_ && isBinaryBody(*file_);
+  const std::string body = stored(isBinary);
+  if (!isBinary) {
+    filer.wrInt16(70, 1);
+    writeBodyText(filer, body);
+    return eOk;
+  }
+  filer.wrBool(290, true);  // the body stands elsewhere
+  filer.wrString(2, name_);
+  if (!body.empty()) filer.wrBytes(310, {reinterpret_cast<const uint8_t*>(body.data()), body.size()});
+  return eOk;
+}
+
+OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbModelerGeometry")) return eBadDxfSequence;
+  assertWriteEnabled();
+  file_ = std::make_shared<const std::string>(readBody(filer, &name_));
+  shape_.reset(), isRead_ = false;
+  return eOk;
+}

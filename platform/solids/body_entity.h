@@ -1,0 +1,53 @@
+// What solids, surfaces and loose bodies have in common: a body with faces and edges that can be selected, drawn by its
+// edges and by lines over its curved faces.
+#pragma once
+#include "entities/entity.h"
+#include "solids/modeller.h"
+
+class OdDbRegion;
+
+class BodyEntity : public OdDbEntity {
+ public:
+  // Null without a body, and for one that couldn't be read. A body from a file is made when it is first needed.
+  const BodyShape& shape() const;
+  OdResult setShape(const BodyShape& shape);  // null: empties it
+  virtual bool isNull() const;                // without a body or with an unsound one
+
+  // Faces, edges and vertices count from 1, in the order of the modeller's parts.
+  std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;
+  // Edges carry the markers 1 … n, the faces of a shaded picture those behind them. An edge leads to both its faces,
+  // the one nearer to the viewer first.
+  OdResult getSubentPathsAtGsMarker(OdDb::SubentType type, int marker, const OdGePoint3d& pickPoint,
+                                    const OdGeMatrix3d& worldToDisplay,
+                                    OdArray<OdDbFullSubentPath>& paths) const override;
+  OdResult getGsMarkersAtSubentPath(const OdDbFullSubentPath& path, OdArray<int>& markers) const override;
+
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  OdResult subExplode(OdDbEntityArray& pieces) const override;  // its faces
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void subClose() override;  // a stored one that became empty erases itself
+
+  // A planar face as a region, a curved one as a surface.
+  std::unique_ptr<OdDbEntity> faceEntity(int face) const;
+  virtual std::unique_ptr<OdDbEntity> curvedFace(const BodyShape& face) const;
+
+ private:
+  std::string stored(bool binary) const;
+
+  mutable BodyShape shape_;
+  std::shared_ptr<const std::string> file_;                    // as it was read, until it changes
+  OdString name_ = L"{00000000-0000-0000-0000-000000000000}";  // of the body in newer files
+  mutable bool isRead_ = true;
+};
+
+std::unique_ptr<OdDbRegion> regionOfFace(const BodyParts& parts, int face);  // of a planar one
+OdResult resultOf(const BodyShape& made);                                    // eOk, or that nothing came of it

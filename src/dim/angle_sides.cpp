@@ -1,0 +1,24 @@
+#include "dim/angle_sides.h"
+
+#include "annotation/angular_dimension.h"
+#include "geometry/measure.h"
+
+// Of a line that runs through the vertex the end on the side of the arc counts, of another one the far end.
+AngleSides sidesOf(const OdDb2LineAngularDimension& dimension) {
+  const OdGePoint3d lines[2][2] = {{dimension.xLine1Start(), dimension.xLine1End()},
+                                   {dimension.xLine2Start(), dimension.xLine2End()}};
+  AngleSides sides{lines[0][0], {lines[0][0], lines[1][0]}};
+  if (kvdbInters(lines[0][0], lines[0][1], lines[1][0], lines[1][1], false, sides.vertex) != RTNORM) return sides;
+  const OdGeVector3d normal = dimension.normal(), toArc = dimension.arcPoint() - sides.vertex;
+  const auto sideOf = [&](const OdGeVector3d& line, const OdGeVector3d& way) {
+    return line.crossProduct(way).dotProduct(normal);
+  };
+  for (int i : {0, 1}) {
+    const OdGeVector3d start = lines[i][0] - sides.vertex, end = lines[i][1] - sides.vertex;
+    const OdGeVector3d other = lines[1 - i][1] - lines[1 - i][0];
+    const bool runsThrough = start.dotProduct(end) < 0;
+    const bool isEnd = runsThrough ? sideOf(other, end) * sideOf(other, toArc) > 0 : end.length() > start.length();
+    sides.ends[i] = lines[i][isEnd];
+  }
+  return sides;
+}

@@ -1,0 +1,52 @@
+#include "annotation/linear_dimension.h"
+#include "core/variables.h"
+#include "dim/dim_command.h"
+#include "dim/dimension_drag.h"
+#include "dim/extension_origins.h"
+#include "dim/new_dimension.h"
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "entities/curve.h"
+
+namespace {
+
+constexpr Text askLine{22025, L"\n指定尺寸线位置或\n[多行文字(M)/文字(T)/角度(A)]: "};
+
+class CKvDimalignedCmd final : public CKvDimRxCommand {
+  const wchar_t* internalName() const override { return L"DIMALIGNEDCMD"; }
+  int execute() override;
+};
+
+int CKvDimalignedCmd::execute() {
+  ExtensionOrigins origins;
+  if (const HostStatus status = getExtLineOrigins(origins); status != RTNORM) return status;
+  if (origins.radius > 0) {  // the diameter that was picked
+    const auto* circle = castTo<OdDbCurve>(origins.picked.entity.get());
+    circle->getClosestPointTo(origins.pick, lmutads::getCurViewDirection(), origins.first);
+    origins.second = origins.center - (origins.first - origins.center);
+    origins.referToDiameter();
+  }
+  if (origins.references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+
+  auto dimension = newDimension<OdDbAlignedDimension>(origins.factor);
+  dimension->setXLine1Point(origins.first);
+  dimension->setXLine2Point(origins.second);
+  const auto follow = [&](const OdGePoint3d& cursor) {
+    dimension->setDimLinePoint(cursor);
+    dimension->setElevation(dimElevationAt(cursor));
+    setDimTextPositionAt(*dimension, cursor);
+    dimension->recomputeDimBlock(true);
+  };
+  follow(origins.second);
+  CKvCommonDimJig drag(*dimension, follow, [&] { applyCurrentDimStyleToDimension(*dimension, origins.factor); });
+  if (drag.ask(askLine, dimTextOptions) != KvEdJig::kNormal) return RTCAN;
+  if (asksText() && !drag.hasOwnText()) {
+    if (const HostStatus status = promptDimText(*dimension); status != RTNORM) return status;
+  }
+  postNewDimension(std::move(dimension), origins.references, !isDimMode());
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimalignedCmd);
+
+}  // namespace

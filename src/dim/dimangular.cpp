@@ -1,0 +1,194 @@
+#include "annotation/angular_dimension.h"
+#include "core/variables.h"
+#include "dim/dim_command.h"
+#include "dim/dimension_drag.h"
+#include "dim/extension_origins.h"
+#include "dim/new_dimension.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "geometry/measure.h"
+#include "geometry/plane.h"
+#include "prompts/prompts.h"
+
+namespace {
+
+using Ref = OdDbOsnapPointRef;
+
+constexpr Text selectObject{22032, L"\n选择圆弧、圆、直线或 <指定顶点>: "};
+constexpr Text cannotBeMeasured{22033, L"\n所选对象不是直线、圆弧或圆。"};
+constexpr Text selectSecond{22034, L"\n选择第二条直线: "};
+constexpr Text notLine{22035, L"\n所选对象不是直线。"};
+constexpr Text areParallel{22036, L"\n直线互相平行。"}, hasNoLength{22037, L"\n零长度线。"};
+constexpr Text askVertex{22039, L"\n指定角的顶点: "};
+constexpr Text askFirst{22040, L"\n指定角的第一个端点: "}, askSecond{22041, L"\n指定角的第二个端点: "};
+constexpr Text endsCoincide{22038, L"\n圆弧端点相同。"};
+constexpr Text askArc{22043, L"\n指定标注弧线位置或 [多行文字(M)/文字(T)/角度(A)/象限点(Q)]: "};
+constexpr Text askTextPlace{22045, L"\n输入文字位置 (或按 ENTER 键): "};
+constexpr Text askQuadrant{22046, L"\n指定象限点: "};
+constexpr Keywords options{20560, L"Mtext Text Angle Quadrant _Mtext Text Angle Quadrant"};
+constexpr int kQuadrant = 4;
+
+class CKvDimangularCmd final : public CKvDimRxCommand {
+  const wchar_t* internalName() const override { return L"DIMANGULARCMD"; }
+  int execute() override;
+
+  HostStatus selectMeasured();
+  HostStatus measureCircle(const OdDbCircle& circle, const lmutads::PickedGeometry& picked);
+  HostStatus selectSecondLine(const OdDbLine& first);
+  HostStatus getThreePoints();
+  HostStatus drag(OdGePoint3d vertex);
+
+  void follow(const OdGePoint3d& cursor);
+  void measure(const OdGePoint3d& vertex, const OdGePoint3d& first, const OdGePoint3d& second);
+  void refer(const lmutads::PickedGeometry& picked, const OdGePoint3d& point, Ref::OsnapType type, int index) {
+    makeEntityPointRefs(references_, picked, point, type, index);
+  }
+
+  std::unique_ptr<AngularDimension> dimension_;
+  DimAssocPointRefs references_;
+  OdGePoint3d vertex_, start_;
+  bool isArcFixed_ = false;  // only the text moves
+};
+
+int CKvDimangularCmd::execute() {
+  HostStatus status = selectMeasured();
+  if (status == RTERROR && shortVariable(L"ERRNO") == 52) status = getThreePoints();
+  if (status != RTNORM) return status;
+  if (references_.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  status = drag(vertex_);
+  if (status != RTNORM) return status;
+  postNewDimension(std::move(dimension_), references_, !asksText());
+  return RTNORM;
+}
+
+void CKvDimangularCmd::measure(const OdGePoint3d& vertex, const OdGePoint3d& first, const OdGePoint3d& second) {
+  auto dimension = newDimension<OdDb3PointAngularDimension>();
+  dimension->setCenterPoint(vertex);
+  dimension->setXLine1Point(first);
+  dimension->setXLine2Point(second);
+  dimension_ = std::move(dimension);
+  vertex_ = vertex, start_ = second;
+}
+
+HostStatus CKvDimangularCmd::selectMeasured() {
+  lmutads::PickedGeometry picked;
+  const HostStatus status = lmutads::kvSelSubPathEntity(
+      selectObject, {OdDbLine::desc(), OdDbArc::desc(), OdDbCircle::desc()}, cannotBeMeasured, {}, true, picked);
+  if (status != RTNORM) return status;
+  if (const auto* line = castTo<OdDbLine>(picked.entity.get())) {
+    refer(picked, line->startPoint(), Ref::kEnd, 2), refer(picked, line->endPoint(), Ref::kEnd, 3);
+    return selectSecondLine(*line);
+  }
+  if (const auto* circle = castTo<OdDbCircle>(picked.entity.get())) return measureCircle(*circle, picked);
+  const auto* arc = castTo<OdDbArc>(picked.entity.get());
+  OdGePoint3d first, second;
+  if (!arc || arc->getStartPoint(first) || arc->getEndPoint(second)) return RTERROR;
+  measure(arc->center(), first, second);
+  refer(picked, first, Ref::kEnd, 0), refer(picked, second, Ref::kEnd, 1), refer(picked, vertex_, Ref::kCen, 2);
+  return RTNORM;
+}
+
+// From the pick to another point, both brought to the circle as the view shows it.
+HostStatus CKvDimangularCmd::measureCircle(const OdDbCircle& circle, const lmutads::PickedGeometry& picked) {
+  const OdGeVector3d view = lmutads::getCurViewDirection();
+  OdGePoint3d first, second, answer;
+  circle.getClosestPointTo(kvdbUcs2Wcs(picked.point), view, first);
+  const OdGePoint3d center = circle.center();
+  if (getDimPoint(&center, askSecond, answer) != RTNORM) return RTCAN;
+  circle.getClosestPointTo(answer, view, second);
+  measure(center, first, second);
+  refer(picked, first, Ref::kNear, 0), refer(picked, second, Ref::kNear, 1), refer(picked, center, Ref::kCen, 2);
+  return RTNORM;
+}
+
+HostStatus CKvDimangularCmd::selectSecondLine(const OdDbLine& first) {
+  lmutads::PickedGeometry picked;
+  if (lmutads::kvSelSubPathEntity(selectSecond, {OdDbLine::desc()}, notLine, {}, true, picked) != RTNORM) return RTCAN;
+  const auto* second = castTo<OdDbLine>(picked.entity.get());
+  refer(picked, second->startPoint(), Ref::kEnd, 0), refer(picked, second->endPoint(), Ref::kEnd, 1);
+  const OdGePlane plane(kvdbUcs2Wcs(OdGePoint3d()), ucsNormalVector());
+  const auto flat = [&](const OdDbLine& line) {
+    return plane.closestPointTo(line.endPoint()) - plane.closestPointTo(line.startPoint());
+  };
+  const OdGeVector3d ways[] = {flat(first), flat(*second)};
+  const bool isShort = std::min(ways[0].length(), ways[1].length()) < 1e-10;
+  if (isShort || ways[0].isParallelTo(ways[1])) {
+    kvedPrompt(areParallel);
+    if (isShort) kvedPrompt(hasNoLength);
+    return RTCAN;
+  }
+  auto dimension = newDimension<OdDb2LineAngularDimension>();
+  dimension->setXLine1Start(second->startPoint()), dimension->setXLine1End(second->endPoint());
+  dimension->setXLine2Start(first.startPoint()), dimension->setXLine2End(first.endPoint());
+  kvdbInters(plane.closestPointTo(first.startPoint()), plane.closestPointTo(first.endPoint()),
+             plane.closestPointTo(second->startPoint()), plane.closestPointTo(second->endPoint()), false, vertex_);
+  dimension_ = std::move(dimension);
+  start_ = kvdbUcs2Wcs(picked.point);
+  return RTNORM;
+}
+
+HostStatus CKvDimangularCmd::getThreePoints() {
+  OdGePoint3d vertex, ends[2];
+  if (const HostStatus status = getDimPoint(nullptr, askVertex, vertex); status != RTNORM) return status;
+  recordPickedPointRef(references_, 2);
+  for (int i : {0, 1}) {
+    const HostStatus status = getDimPoint(&vertex, i ? askSecond : askFirst, ends[i]);
+    if (status != RTNORM) return status;
+    recordPickedPointRef(references_, i);
+  }
+  if (vertex.isEqualTo(ends[0]) || vertex.isEqualTo(ends[1]) || ends[0].isEqualTo(ends[1])) {
+    kvedPrompt(endsCoincide);
+    return RTCAN;
+  }
+  measure(vertex, ends[0], ends[1]);
+  return RTNORM;
+}
+
+void CKvDimangularCmd::follow(const OdGePoint3d& cursor) {
+  if (isArcFixed_) {
+    dimension_->setTextPosition(cursor);
+    dimension_->useSetTextPosition();
+  } else {
+    dimension_->setArcPoint(cursor);
+    setDimTextPositionAt(*dimension_, cursor);
+  }
+  dimension_->recomputeDimBlock(true);
+}
+
+HostStatus CKvDimangularCmd::drag(OdGePoint3d vertex) {
+  lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(start_));
+  CKvCommonDimJig drag(
+      *dimension_, [this](const OdGePoint3d& cursor) { follow(cursor); },
+      [this] { applyCurrentDimStyleToDimension(*dimension_); });
+  for (int answer = -2; answer != KvEdJig::kNormal;) {
+    answer = drag.ask(askArc, options);
+    if (answer == kQuadrant) {
+      isArcFixed_ = false;
+      do answer = drag.ask(askQuadrant, {}, 0);
+      while (answer == KvEdJig::kNull);
+      if (answer == KvEdJig::kCancel) return RTCAN;
+      dimension_->setExtArcOn(true);
+      isArcFixed_ = true;
+      answer = -2;
+    } else if (answer != KvEdJig::kNormal) {
+      return RTCAN;
+    } else if (!isArcFixed_ && drag.point().isEqualTo(vertex)) {
+      printfTerminalLsp(invalidPoint);
+      answer = -2;
+    }
+  }
+  if (!asksText()) return RTNORM;
+  if (!drag.hasOwnText()) {
+    if (const HostStatus status = promptDimText(*dimension_); status != RTNORM) return status;
+  }
+  isArcFixed_ = true;
+  const int answer = drag.ask(askTextPlace, {}, 0);
+  if (answer == KvEdJig::kNull) dimension_->useDefaultTextPosition();
+  return answer == KvEdJig::kCancel ? RTCAN : RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimangularCmd);
+
+}  // namespace

@@ -1,0 +1,112 @@
+#include "annotation/angular_dimension.h"
+#include "core/variables.h"
+#include "dim/dim_command.h"
+#include "dim/dimension_drag.h"
+#include "dim/extension_origins.h"
+#include "dim/new_dimension.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+
+namespace {
+
+using Ref = OdDbOsnapPointRef;
+
+constexpr Text selectArc{22050, L"\n选择弧线段或多段线圆弧段: "};
+constexpr Text notArc{22051, L"\n所选对象不是弧线段或多段线圆弧段。"};
+constexpr Text askPlace{22055, L"\n指定弧长标注位置或 [多行文字(M)/文字(T)/角度(A)/部分(P)/]: "};
+constexpr Text askPlaceOrLeader{22053, L"\n指定弧长标注位置或 [多行文字(M)/文字(T)/角度(A)/部分(P)/引线(L)]: "};
+constexpr Text askPlaceOrNoLeader{22054, L"\n指定弧长标注位置或 [多行文字(M)/文字(T)/角度(A)/部分(P)/无引线(N)]: "};
+constexpr Keywords options{20582, L"Mtext Text Angle Partial _Mtext Text Angle Partial"};
+constexpr Keywords leaderOptions{20580, L"Mtext Text Angle Partial Leader _Mtext Text Angle Partial Leader"};
+constexpr Keywords noLeaderOptions{20581, L"Mtext Text Angle Partial Noleader _Mtext Text Angle Partial Noleader"};
+enum Option { kPartial = 4, kLeader };
+constexpr Text askTextPlace{22057, L"\n输入文字位置 (或按 ENTER 键): "};
+constexpr Text askPartStart{22059, L"\n指定弧长标注的第一个点:"}, askPartEnd{22060, L"\n指定弧长标注的第二个点:"};
+
+class CKvDimarcCmd final : public CKvDimRxCommand {
+  const wchar_t* internalName() const override { return L"DIMARCCMD"; }
+  int execute() override;
+  HostStatus promptPartial(const OdDbArc& arc, OdDbArcDimension& dimension);
+};
+
+// A leader is of use on long arcs only.
+bool isLong(const OdDbArc& arc, const OdDbArcDimension& dimension) {
+  double first = 0, second = 0;
+  arc.getParamAtPoint(dimension.xLine1Point(), first), arc.getParamAtPoint(dimension.xLine2Point(), second);
+  return std::abs(second - first) > OdaPI2 + 1e-9;
+}
+
+HostStatus CKvDimarcCmd::promptPartial(const OdDbArc& arc, OdDbArcDimension& dimension) {
+  OdGePoint3d ends[2];
+  double params[2] = {};
+  for (int i : {0, 1}) {
+    OdGePoint3d answer;
+    const HostStatus status = getDimPoint(nullptr, i ? askPartEnd : askPartStart, answer);
+    if (status != RTNORM) return status;
+    if (answer.isEqualTo(arc.center())) arc.getEndPoint(answer);
+    if (arc.getClosestPointTo(answer, lmutads::getCurViewDirection(), ends[i])) return RTERROR;
+    arc.getParamAtPoint(ends[i], params[i]);
+  }
+  if (params[0] > params[1]) std::swap(ends[0], ends[1]);  // the part between them, not the rest of the circle
+  dimension.setXLine1Point(ends[0]), dimension.setXLine2Point(ends[1]);
+  dimension.setIsPartial(true);
+  return RTNORM;
+}
+
+int CKvDimarcCmd::execute() {
+  lmutads::PickedGeometry picked;
+  const HostStatus status = lmutads::kvSelSubPathEntity(selectArc, {OdDbArc::desc()}, notArc, {}, true, picked);
+  if (status != RTNORM) return status;
+  const auto& arc = *castTo<OdDbArc>(picked.entity.get());
+  OdGePoint3d start, end;
+  arc.getStartPoint(start), arc.getEndPoint(end);
+  const ViewportFactor factor = viewportFactorOf(picked);
+  auto dimension = newDimension<OdDbArcDimension>(factor);
+  dimension->setCenterPoint(arc.center());
+  dimension->setXLine1Point(start), dimension->setXLine2Point(end);
+  DimAssocPointRefs references;
+  const auto refer = [&](Ref::OsnapType type) {
+    references.clear();
+    makeEntityPointRefs(references, picked, dimension->xLine1Point(), type, 0);
+    makeEntityPointRefs(references, picked, dimension->xLine2Point(), type, 1);
+    makeEntityPointRefs(references, picked, arc.center(), Ref::kCen, 2);
+  };
+  refer(Ref::kEnd);
+  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+
+  bool isArcFixed = false;  // only the text moves
+  const auto follow = [&](const OdGePoint3d& cursor) {
+    if (!isArcFixed) dimension->setArcPoint(cursor);
+    setDimTextPositionAt(*dimension, cursor);
+    if (isArcFixed) dimension->useSetTextPosition();
+    dimension->recomputeDimBlock(true);
+  };
+  lmutads::setVar(L"LASTPOINT", picked.point);
+  CKvCommonDimJig drag(*dimension, follow, [&] { applyCurrentDimStyleToDimension(*dimension, factor); });
+  for (int answer = -2; answer != KvEdJig::kNormal;) {
+    const bool hasLeader = dimension->hasLeader();
+    if (!isLong(arc, *dimension)) {
+      answer = drag.ask(askPlace, options);
+    } else {
+      answer = drag.ask(hasLeader ? askPlaceOrNoLeader : askPlaceOrLeader, hasLeader ? noLeaderOptions : leaderOptions);
+    }
+    if (answer == KvEdJig::kCancel || answer == KvEdJig::kNull) return RTCAN;
+    if (answer == kLeader) dimension->setHasLeader(!hasLeader);
+    if (answer != kPartial) continue;
+    if (promptPartial(arc, *dimension) != RTNORM) return RTCAN;
+    refer(Ref::kNear);
+  }
+  if (asksText()) {
+    if (!drag.hasOwnText() && promptDimText(*dimension) != RTNORM) return RTCAN;
+    isArcFixed = true;
+    const int answer = drag.ask(askTextPlace, {}, 0);
+    if (answer == KvEdJig::kCancel) return RTCAN;
+    if (answer == KvEdJig::kNull) dimension->useDefaultTextPosition();
+  }
+  postNewDimension(std::move(dimension), references, !asksText());
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimarcCmd);
+
+}  // namespace

@@ -1,0 +1,69 @@
+#include "annotation/annotative.h"
+#include "app/command_services.h"
+#include "app/new_entity.h"
+#include "database/database.h"
+#include "dim/dim_command.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "entities/viewport.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text noMark{22688, L"DIMCEN = 0.0,不画中心十字。*无效*"};
+constexpr Text selectRound{22686, L"\n选择圆弧或圆: "};
+constexpr Text notRound{22687, L"\n所选对象不是圆弧或圆。"};
+constexpr Text nothingThere{41334, L"\n找不到对象。"};
+
+class CKvDimcenterCmd final : public CKvDimRxCommand {
+  const wchar_t* internalName() const override { return L"DIMCENTERCMD"; }
+  int execute() override;
+};
+
+double overallScale() {
+  double scale = realVariable(L"DIMSCALE", 1);
+  if (scale == 0 && !getObjectIdAnnotative(workingDatabase()->dimstyle())) {
+    auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
+    if (viewport && viewport->customScale() > 0) scale = 1 / viewport->customScale();
+  }
+  return scale > 0 ? scale : 1;
+}
+
+int CKvDimcenterCmd::execute() {
+  const double size = realVariable(L"DIMCEN") * overallScale(), mark = std::abs(size);
+  if (size == 0) {
+    kvedPrompt(noMark);
+    return RTNORM;
+  }
+  lmutads::PickedGeometry picked;
+  if (lmutads::kvSelSubPathEntity(selectRound, {OdDbArc::desc(), OdDbCircle::desc()}, notRound, nothingThere, true,
+                                  picked) != RTNORM) {
+    return RTERROR;
+  }
+  const auto* arc = castTo<OdDbArc>(picked.entity.get());
+  const auto* circle = castTo<OdDbCircle>(picked.entity.get());
+  const OdGePoint3d center = arc ? arc->center() : circle->center();
+  const double radius = arc ? arc->radius() : circle->radius();
+  const int index = shortVariable(L"DIMCLRE");
+  const OdCmColor color = index ? OdCmColor(OdCmEntityColor::fromIndex(index)) : workingDatabase()->cecolor();
+  const auto draw = [&](const OdGeVector3d& way, double from, double to) {
+    auto line = newEntity<OdDbLine>(center + way * from, center + way * to);
+    line->setColor(color);
+    appendEntityToCurrentSpace(std::move(line));
+  };
+  const OdGeVector3d axes[] = {ucsXDir(), ucsYDir()};
+  for (const OdGeVector3d& axis : axes) {
+    if (size > 0 || mark >= radius / 2) break;  // no room for centre lines
+    draw(axis, 2 * mark, mark + radius), draw(axis, -2 * mark, -mark - radius);
+  }
+  for (const OdGeVector3d& axis : axes) draw(axis, -mark, mark);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimcenterCmd);
+
+}  // namespace

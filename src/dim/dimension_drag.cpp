@@ -1,0 +1,119 @@
+#include "dim/dimension_drag.h"
+
+#include "annotation/angular_dimension.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "dim/variable_prompts.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "prompts/prompts.h"
+
+const Text invalidPoint{22576, L"\n输入点无效。"};
+const Text notAssociative{22564, L"\n创建了无关联的标注。"};
+const Keywords dimTextOptions{40013, L"Mtext Text Angle _Mtext Text Angle"};
+
+namespace {
+constexpr Text invalidInput{25429, L"\n输入无效。"};
+constexpr Text askTextAngle{25428, L"\n指定标注文字的角度: "};
+constexpr Text askText{25430, L"\n输入标注文字 <%s>: "};
+constexpr Text textTooLong{25431, L"\n标注文字太长。"};
+constexpr int longestText = 133;
+}  // namespace
+
+HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
+  for (;;) {
+    kvedInitGet(kAnyText);
+    const HostStatus status = base ? askPoint(*base, prompt, point) : askPoint(prompt, point);
+    if (status != RTKWORD) return status;
+    OdString typed;
+    kvedGetInput(typed);
+    OdGePoint3d from, toward;
+    lmutads::getVar(L"LASTPOINT", from);
+    if (lmutads::isNumber(typed)) {
+      if (lmutads::kvedDist2Point(typed, from, toward) == RTNORM && !toward.isEqualTo(from)) {
+        point = kvdbUcs2Wcs(toward);
+        lmutads::setVar(L"LASTPOINT", toward);
+        return RTNORM;
+      }
+    } else if (applyTypedDimVar(typed)) {
+      continue;
+    }
+    printfTerminalLsp(invalidPoint);
+  }
+}
+
+HostStatus getDimAngle(const OdString& prompt, double& angle) {
+  for (;;) {
+    kvedInitGet(kAnyText);
+    const HostStatus status = kvedGetAngle(nullptr, prompt, angle);
+    if (status == RTNORM) angle = angleFromXAxis(angle);
+    if (status != RTKWORD) return status;
+    OdString typed;
+    kvedGetInput(typed);
+    if (!applyTypedDimVar(typed)) printfTerminalLsp(invalidInput);
+  }
+}
+
+OdString measuredText(const OdDbDimension& dimension) {
+  const int decimals = shortVariable(L"DIMDEC");
+  const bool isAngle = castTo<OdDb2LineAngularDimension>(&dimension) || castTo<OdDb3PointAngularDimension>(&dimension);
+  if (isAngle) {
+    const int angleDecimals = shortVariable(L"DIMADEC");
+    return kvdbAngToS2(1, dimension.measurement(), shortVariable(L"DIMAUNIT"),
+                       angleDecimals < 0 ? decimals : angleDecimals);
+  }
+  const int unit = shortVariable(L"DIMLUNIT");
+  return kvdbRToS(dimension.measurement(), unit == 6 ? int(kDecimal) : unit, decimals);
+}
+
+HostStatus promptDimText(OdDbDimension& dimension) {
+  const OdString prompt = formatText(askText, measuredText(dimension));
+  for (;;) {
+    OdString text;
+    const HostStatus status = kvedGetStringB(true, prompt, text, longestText);
+    if (status == RTNORM) dimension.setDimensionText(text);
+    if (status != RTTOOLONG) return status;
+    printfTerminalLsp(textTooLong);
+  }
+}
+
+HostStatus promptDimTextAngle(OdDbDimension& dimension) {
+  double angle = 0;
+  const HostStatus status = getDimAngle(askTextAngle, angle);
+  if (status == RTNORM) dimension.setTextRotation(angle);
+  return status;
+}
+
+HostStatus editDimTextInPlace(OdDbDimension& dimension) { return promptDimText(dimension); }
+
+OdDbEntity* CKvCommonDimJig::entity() const { return &dimension_; }
+
+int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int textOption) {
+  enum { kMtext, kText, kAngle };
+  setUserInputControls(kAcceptEnter | kAccept3dPoints | kAcceptOtherText | kNoOrthoInZ);
+  setKeywordList(keywords);
+  setDispPrompt(prompt);
+  for (;;) {
+    const int answer = drag();
+    if (answer == kOther) {
+      OdString typed;
+      kvedGetInput(typed);
+      if (!applyTypedDimVar(typed)) {
+        printfTerminalLsp(invalidPoint);
+      } else if (setUp_) {
+        setUp_();
+      }
+      continue;
+    }
+    const int option = answer - textOption;
+    if (answer <= 0 || !textOption || option < kMtext || option > kAngle) return answer;
+    if (option == kAngle) {
+      if (promptDimTextAngle(dimension_) == RTCAN) return kCancel;
+      continue;
+    }
+    const bool inPlace = option == kMtext && !lmutads::isCalledLispOrArx();
+    const HostStatus status = inPlace ? editDimTextInPlace(dimension_) : promptDimText(dimension_);
+    if (status == RTNORM) hasOwnText_ = true;
+    if (status == RTCAN && option == kText) return kCancel;
+  }
+}

@@ -1,0 +1,116 @@
+#include "annotation/radial_dimension.h"
+#include "core/variables.h"
+#include "dim/dim_command.h"
+#include "dim/dimension_drag.h"
+#include "dim/extension_origins.h"
+#include "dim/new_dimension.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "geometry/arc3d.h"
+#include "geometry/plane.h"
+
+namespace {
+
+constexpr Text askCenter{23404, L"\n指定图示中心位置:"};
+constexpr Text askLine{23405, L"\n指定尺寸线位置或 [多行文字(M)/文字(T)/角度(A)]: "};
+constexpr Text askJog{23406, L"\n指定折弯位置:"};
+
+class CKvDimJogged final : public CKvDimRxCommand {
+  const wchar_t* internalName() const override { return L"DimJoggedCmd"; }
+  int execute() override;
+
+  void followLine(const OdGePoint3d& cursor);
+  void followJog(const OdGePoint3d& cursor);
+
+  std::unique_ptr<OdDbRadialDimensionLarge> dimension_;
+  std::unique_ptr<OdDbEntity> measured_;
+  OdGePlane plane_;
+  OdGePoint3d center_;
+  double radius_ = 0;
+};
+
+// Outside the circle the text keeps to its place on the line; inside, or beyond the ends of an arc, it goes along.
+void CKvDimJogged::followLine(const OdGePoint3d& cursor) {
+  const OdGePoint3d at = plane_.closestPointTo(cursor), middle = plane_.closestPointTo(center_);
+  const OdGeVector3d way = at - middle;
+  if (way.isZeroLength()) return;
+  const OdGePoint3d chord = middle + way * (radius_ / way.length());
+  OdGePoint3d onCurve;
+  castTo<OdDbCurve>(measured_.get())->getClosestPointTo(chord, onCurve);
+  const bool isInside = way.length() < radius_, isOnCurve = onCurve.distanceTo(chord) < 1e-6 * radius_;
+  dimension_->setChordPoint(chord);
+  dimension_->setJogPoint(lerp(chord, dimension_->overrideCenter(), 0.5));
+  dimension_->setTextPosition(isInside ? at : middle + way * (radius_ / 2 / way.length()));
+  !isInside&& isOnCurve ? dimension_->useDefaultTextPosition() : dimension_->useSetTextPosition();
+  dimension_->recomputeDimBlock(true);
+}
+
+// The kink moves along the middle between the chord point and where the line starts, as far as its slant leaves room.
+void CKvDimJogged::followJog(const OdGePoint3d& cursor) {
+  const auto flat = [&](const OdGePoint3d& point) { return plane_.paramOf(point); };
+  const OdGePoint2d center = flat(dimension_->center()), chord = flat(dimension_->chordPoint());
+  const OdGePoint2d start = flat(dimension_->overrideCenter()), middle = lerp(chord, start, 0.5);
+  const OdGeVector2d ray = (chord - center).normal();
+  // The start may lie beyond the circle on the far side.
+  const bool isBehind = (start - center).dotProduct(ray) > (chord - center).length();
+  const double side = (isBehind ? ray : -ray).crossProduct(center - start);
+  const OdGeVector2d slant = OdGeVector2d(ray).rotateBy(side < 0 ? -dimension_->jogAngle() : dimension_->jogAngle());
+  const double slope = ray.crossProduct(slant);
+  if (std::abs(slope) < 1e-9) return;
+  const double from = (chord - middle).crossProduct(slant) / slope, to = (start - middle).crossProduct(slant) / slope;
+  const double place = (flat(cursor) - middle).dotProduct(ray), part = (place - from) / (to - from);
+  if (std::abs(to - from) > 1e-9 && part > 0 && part < 0.95) {
+    dimension_->setJogPoint(plane_.evalPoint(middle + ray * place));
+    dimension_->recomputeDimBlock(true);
+  }
+}
+
+int CKvDimJogged::execute() {
+  lmutads::PickedGeometry picked;
+  if (!selectArcOrCircle(picked)) return RTNORM;
+  const auto* arc = castTo<OdDbArc>(picked.entity.get());
+  const auto* circle = castTo<OdDbCircle>(picked.entity.get());
+  if (!arc && !circle) return RTNORM;
+  radius_ = arc ? arc->radius() : circle->radius();
+  if (radius_ < 1e-8) return RTNORM;
+  center_ = arc ? arc->center() : circle->center();
+  plane_.set(center_, picked.entity->normal());
+  lmutads::setVar(L"LASTPOINT", picked.point);
+
+  OdGePoint3d start;
+  if (const HostStatus status = getDimPoint(nullptr, askCenter, start); status != RTNORM) return status;
+  start = plane_.closestPointTo(start);
+  DimAssocPointRefs references;
+  makeEntityPointRefs(references, picked, center_, OdDbOsnapPointRef::kCen, 1);
+  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+
+  const ViewportFactor factor = viewportFactorOf(picked);
+  dimension_ = newDimension<OdDbRadialDimensionLarge>(factor);
+  dimension_->setJogAngle(realVariable(L"DIMJOGANG", OdaPI / 4));
+  dimension_->setExtArcStartAngle(arc ? arc->startAngle() : 0);
+  dimension_->setExtArcEndAngle(arc ? arc->endAngle() : Oda2PI);
+  dimension_->setCenter(center_);
+  dimension_->setOverrideCenter(start);
+  measured_ = std::move(picked.entity);
+  followLine(kvdbUcs2Wcs(picked.point));
+  if (!asksText()) {
+    tellDimensionText(*dimension_);
+  } else if (promptDimText(*dimension_) != RTNORM) {
+    return RTCAN;
+  }
+
+  const auto restyle = [&] { applyCurrentDimStyleToDimension(*dimension_, factor); };
+  CKvCommonDimJig line(
+      *dimension_, [this](const OdGePoint3d& cursor) { followLine(cursor); }, restyle);
+  if (line.ask(askLine, dimTextOptions) == KvEdJig::kCancel) return RTCAN;
+  CKvCommonDimJig jog(
+      *dimension_, [this](const OdGePoint3d& cursor) { followJog(cursor); }, restyle);
+  if (jog.ask(askJog, {}, 0) == KvEdJig::kCancel) return RTCAN;
+  postNewDimension(std::move(dimension_), references, false);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimJogged);
+
+}  // namespace

@@ -1,0 +1,66 @@
+#include "annotation/ordinate_dimension.h"
+#include "core/variables.h"
+#include "dim/dim_command.h"
+#include "dim/dimension_drag.h"
+#include "dim/new_dimension.h"
+#include "editor/output.h"
+#include "entities/viewport.h"
+
+namespace {
+
+constexpr Text askFeature{22768, L"\n指定点坐标: "};
+constexpr Text askLeader{22767, L"\n指定引线端点或 [X 基准(X)/Y 基准(Y)/多行文字(M)/文字(T)/角度(A)]: "};
+constexpr Keywords options{20720, L"Xdatum Ydatum Mtext Text Angle _Xdatum Ydatum Mtext Text Angle"};
+enum Option { kXDatum = 1, kYDatum, kFirstTextOption };
+
+class CKvDimOrdinateCmd final : public CKvDimRxCommand {
+  const wchar_t* internalName() const override { return L"DIMORDINATECMD"; }
+  int execute() override;
+};
+
+int CKvDimOrdinateCmd::execute() {
+  OdGePoint3d feature;
+  if (const HostStatus status = getDimPoint(nullptr, askFeature, feature); status != RTNORM) return status;
+  DimAssocPointRefs references;
+  recordPickedPointRef(references, 1);
+  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+
+  OdDbObjectId shown;
+  const ViewportFactor factor = computeTransSpatialDimLfac(references, &shown);
+  auto dimension = newDimension<OdDbOrdinateDimension>(factor);
+  OdGePoint3d origin = kvdbUcs2Wcs(OdGePoint3d());
+  if (auto viewport = open<OdDbViewport>(shown)) {  // measured from the origin that is current in there
+    OdGeVector3d x, y;
+    viewport->getUcs(origin, x, y);
+    origin.transformBy(viewport->modelToPaper());
+  }
+  dimension->setOrigin(origin);
+  dimension->setDefiningPoint(feature);
+  bool isAxisFixed = false;
+  const auto follow = [&](const OdGePoint3d& cursor) {
+    const OdGeVector3d way = kvdbWcs2Ucs(cursor - feature);
+    if (!isAxisFixed) {
+      std::abs(way.y) - std::abs(way.x) < 1e-8 ? dimension->useYAxis() : dimension->useXAxis();
+    }
+    dimension->setLeaderEndPoint(cursor);
+    dimension->recomputeDimBlock(true);
+  };
+  follow(feature);
+  CKvCommonDimJig drag(*dimension, follow, [&] { applyCurrentDimStyleToDimension(*dimension, factor); });
+  drag.setBase(feature);
+  for (int answer = -2; answer != KvEdJig::kNormal;) {
+    answer = drag.ask(askLeader, options, kFirstTextOption);
+    if (answer == KvEdJig::kCancel || answer == KvEdJig::kNull) return RTCAN;
+    if (answer == kXDatum) dimension->useXAxis(), isAxisFixed = true;
+    if (answer == kYDatum) dimension->useYAxis(), isAxisFixed = true;
+  }
+  if (asksText() && !drag.hasOwnText()) {
+    if (const HostStatus status = promptDimText(*dimension); status != RTNORM) return status;
+  }
+  postNewDimension(std::move(dimension), references, !asksText());
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimOrdinateCmd);
+
+}  // namespace

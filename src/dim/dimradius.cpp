@@ -1,0 +1,90 @@
+// DIMRADIUS and DIMDIAMETER.
+#include "annotation/radial_dimension.h"
+#include "core/variables.h"
+#include "dim/dim_command.h"
+#include "dim/dimension_drag.h"
+#include "dim/extension_origins.h"
+#include "dim/new_dimension.h"
+#include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+
+namespace {
+
+constexpr Text askLine{22556, L"\n指定尺寸线位置或 [多行文字(M)/文字(T)/角度(A)]: "};
+
+void setRound(OdDbRadialDimension& dimension, const OdGePoint3d& center, const OdGePoint3d& chord) {
+  dimension.setCenter(center);
+  dimension.setChordPoint(chord);
+}
+void setRound(OdDbDiametricDimension& dimension, const OdGePoint3d& center, const OdGePoint3d& chord) {
+  dimension.setChordPoint(chord);
+  dimension.setFarChordPoint(center - (chord - center));
+}
+
+template <class Dimension>
+class RoundDimensionCmd : public CKvDimRxCommand {
+  int execute() override;
+};
+
+template <class Dimension>
+int RoundDimensionCmd<Dimension>::execute() {
+  clearPickfirst();
+  lmutads::PickedGeometry picked;
+  if (!selectArcOrCircle(picked)) return RTNORM;
+  const auto* arc = castTo<OdDbArc>(picked.entity.get());
+  const auto* circle = castTo<OdDbCircle>(picked.entity.get());
+  if (!arc && !circle) return RTNORM;
+  const OdGePoint3d center = arc ? arc->center() : circle->center(), pick = kvdbUcs2Wcs(picked.point);
+  if ((arc ? arc->radius() : circle->radius()) < 1e-8) return RTNORM;
+
+  const ViewportFactor factor = viewportFactorOf(picked);
+  auto dimension = newDimension<Dimension>(factor);
+  if (arc) {
+    dimension->setExtArcStartAngle(arc->startAngle());
+    dimension->setExtArcEndAngle(arc->endAngle());
+  }
+  DimAssocPointRefs references;
+  makeEntityPointRefs(references, picked, center, OdDbOsnapPointRef::kCen, 1);
+  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+
+  // The line goes through the cursor, or stays where the object was picked and only the text moves.
+  const auto follow = [&](const OdGePoint3d& cursor) {
+    const int move = dimension->dimtmove();
+    const bool isTextFree = !dimension->dimtix() && (move != 0 || dimension->dimatfit() == 3);
+    const auto& curve = *castTo<OdDbCurve>(picked.entity.get());
+    OdGePoint3d chord;
+    if (curve.getClosestPointTo(move ? pick : cursor, lmutads::getCurViewDirection(), chord, true)) return;
+    setRound(*dimension, center, chord);
+    dimension->setTextPosition(cursor);
+    isTextFree || dimension->dimupt() ? dimension->useSetTextPosition() : dimension->useDefaultTextPosition();
+    dimension->recomputeDimBlock(true);
+  };
+  follow(pick);
+  lmutads::setVar(L"LASTPOINT", picked.point);
+  if (!asksText()) {
+    tellDimensionText(*dimension);
+  } else if (promptDimText(*dimension) != RTNORM) {
+    return RTCAN;
+  }
+  CKvCommonDimJig drag(*dimension, follow, [&] { applyCurrentDimStyleToDimension(*dimension, factor); });
+  const int answer = drag.ask(askLine, dimTextOptions);
+  if (answer == KvEdJig::kCancel) return RTCAN;
+  if (answer == KvEdJig::kNull || drag.point().isEqualTo(pick)) {
+    follow(pick);
+    dimension->useDefaultTextPosition();
+  }
+  postNewDimension(std::move(dimension), references, false);
+  return RTNORM;
+}
+
+struct CKvDimRadius final : RoundDimensionCmd<OdDbRadialDimension> {
+  const wchar_t* internalName() const override { return L"DimRadiusCmd"; }
+};
+struct CKvDimDiameterCmd final : RoundDimensionCmd<OdDbDiametricDimension> {
+  const wchar_t* internalName() const override { return L"DIMDIAMETERCMD"; }
+};
+ANNOUNCE_COMMAND(CKvDimRadius);
+ANNOUNCE_COMMAND(CKvDimDiameterCmd);
+
+}  // namespace

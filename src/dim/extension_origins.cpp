@@ -1,0 +1,83 @@
+#include "dim/extension_origins.h"
+
+#include "core/variables.h"
+#include "dim/dimension_drag.h"
+#include "editor/coordinates.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "geometry/plane.h"
+
+namespace {
+
+using Ref = OdDbOsnapPointRef;
+
+constexpr Text askFirst{22570, L"\n指定第一条延伸线原点或 <选择对象>: "};
+constexpr Text askSecond{22571, L"\n指定第二条延伸线原点: "};
+constexpr Text selectObject{22572, L"\n选择标注对象: "};
+constexpr Text nothingSelected{22573, L"\n未选择对象。"};
+constexpr Text cannotBeMeasured{22575, L"\n所选对象不是直线、圆弧或圆。"};
+constexpr Text selectRound{20236, L"\n选择圆弧或圆: "};
+constexpr Text notRound{20237, L"\n所选对象不是圆弧或圆。"};
+
+// The end that was picked comes first, as the view shows them.
+void orderEndpointsByPick(const OdGePoint3d& pick, OdGePoint3d& first, OdGePoint3d& second) {
+  const OdGeVector3d view = lmutads::getCurViewDirection();
+  const OdGePlane screen(pick, view);
+  if (pick.distanceTo(first.project(screen, view)) > pick.distanceTo(second.project(screen, view))) {
+    std::swap(first, second);
+  }
+}
+
+HostStatus selectMeasured(ExtensionOrigins& origins) {
+  const HostStatus status =
+      lmutads::kvSelSubPathEntity(selectObject, {OdDbArc::desc(), OdDbCircle::desc(), OdDbLine::desc()},
+                                  cannotBeMeasured, nothingSelected, true, origins.picked);
+  if (status != RTNORM) return status;
+  const OdDbEntity& object = *origins.picked.entity;
+  origins.pick = kvdbUcs2Wcs(origins.picked.point);
+  origins.factor = viewportFactorOf(origins.picked);
+  lmutads::setVar(L"LASTPOINT", origins.picked.point);
+  if (const auto* circle = castTo<OdDbCircle>(&object)) {
+    origins.center = circle->center(), origins.radius = circle->radius();
+    origins.first = origins.center + ucsXDir() * origins.radius;
+    origins.second = origins.center - ucsXDir() * origins.radius;
+    origins.referToDiameter();
+    return RTNORM;
+  }
+  const auto* curve = castTo<OdDbCurve>(&object);
+  if (!curve || curve->getStartPoint(origins.first) || curve->getEndPoint(origins.second)) return RTERROR;
+  orderEndpointsByPick(origins.pick, origins.first, origins.second);
+  makeEntityPointRefs(origins.references, origins.picked, origins.first, Ref::kEnd, 0);
+  makeEntityPointRefs(origins.references, origins.picked, origins.second, Ref::kEnd, 1);
+  return RTNORM;
+}
+
+}  // namespace
+
+void ExtensionOrigins::referToDiameter() {
+  references.clear();
+  makeEntityPointRefs(references, picked, first, Ref::kQuad, 0);
+  makeEntityPointRefs(references, picked, second, Ref::kQuad, 1);
+}
+
+ViewportFactor viewportFactorOf(const lmutads::PickedGeometry& picked) {
+  return picked.transSpatial ? ViewportFactor(-picked.viewportFactor) : ViewportFactor();
+}
+
+HostStatus getExtLineOrigins(ExtensionOrigins& origins) {
+  HostStatus status = getDimPoint(nullptr, askFirst, origins.first);
+  if (status == RTNONE) return selectMeasured(origins);
+  if (status != RTNORM) return status;
+  recordPickedPointRef(origins.references, 0);
+  status = getDimPoint(&origins.first, askSecond, origins.second);
+  if (status != RTNORM) return status;
+  recordPickedPointRef(origins.references, 1);
+  origins.factor = computeTransSpatialDimLfac(origins.references);
+  return RTNORM;
+}
+
+bool selectArcOrCircle(lmutads::PickedGeometry& picked) {
+  return lmutads::kvSelSubPathEntity(selectRound, {OdDbArc::desc(), OdDbCircle::desc()}, notRound, {}, true, picked) ==
+         RTNORM;
+}

@@ -1,0 +1,21 @@
+// Where the extension lines of a linear dimension start: two points, or the ends of a selected object.
+#pragma once
+#include "dim/association.h"
+
+struct ExtensionOrigins {
+  OdGePoint3d first, second;  // WCS
+  ViewportFactor factor;
+  DimAssocPointRefs references;
+
+  // A circle is measured across: the origins are chosen by the direction of the dimension.
+  lmutads::PickedGeometry picked;
+  OdGePoint3d center, pick;
+  double radius = 0;       // 0: no circle
+  void referToDiameter();  // attaches the origins to the circle
+};
+
+// RTNORM, RTCAN, or the status of a selection that found nothing.
+HostStatus getExtLineOrigins(ExtensionOrigins& origins);
+// One arc or circle, for radii and diameters. False: none.
+bool selectArcOrCircle(lmutads::PickedGeometry& picked);
+ViewportFactor viewportFactorOf(const lmutads::PickedGeometry& picked);

@@ -1,0 +1,142 @@
+#include "dim/new_dimension.h"
+
+#include "annotation/annotative.h"
+#include "annotation/feature_control_frame.h"
+#include "annotation/leader.h"
+#include "app/variable_store.h"
+#include "core/variables.h"
+#include "database/symbol_names.h"
+#include "dim/dimension_drag.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+
+namespace {
+
+constexpr Text dimensionTextIs{22565, L"\n标注文字 = %s"};
+constexpr wchar_t lastDimensionKey[] = L"KeyLastDimNameDoc";
+
+// The style itself, or what it has for this kind of object.
+template <class T>
+void applyStyle(T& object, OdDbObjectId parent, const OdDbDimension* overrides = nullptr) {
+  const OdDbDatabase* database = curDatabase();
+  if (!database) return;
+  const OdDbObjectId style = database->getDimstyleChildId(object.isA(), parent);
+  if (object.setDimensionStyle(style)) return;
+  OdDbDimStyleTableRecord data;
+  if (database->getDimstyleChildData(object.isA(), data, style)) return;
+  if (overrides) overrides->getDimstyleData(data);
+  object.setDimstyleData(data);
+}
+
+// The annotation scale says how large it is. It becomes annotative itself once it is in the drawing.
+void applyAnnotativeDimScale(OdDbDimension& dimension) {
+  const auto scale = curDatabase() ? curDatabase()->cannoscale() : nullptr;
+  double factor = 1;
+  if (!scale || !getObjectIdAnnotative(dimension.dimensionStyle()) || scale->getScale(factor) || factor <= 0) return;
+  dimension.setDimscale(1 / factor);
+}
+
+void makeAnnotativeAsStyle(OdDbObjectId id) {
+  auto dimension = open<OdDbDimension>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!dimension || !getObjectIdAnnotative(dimension->dimensionStyle())) return;
+  if (auto* extension = query<OdDbAnnotativeObjectPE>(dimension.get())) extension->setAnnotative(dimension.get(), true);
+}
+
+void storeDimLfacOverride(OdDbDimension& dimension, ViewportFactor factor) {
+  if (!factor || shortVariable(L"DIMASSOC") != 2) return;
+  const double own = realVariable(L"DIMLFAC", 1);
+  dimension.setDimlfac(own * *factor);
+  const std::pair<const wchar_t*, double> notes[] = {{L"ACAD_DIMASSOC_CALC_DIMLFAC", *factor},
+                                                     {L"ACAD_DIMASSOC_DIMLFAC", own * *factor},
+                                                     {L"ACAD_DIMASSOC_OVERRIDDEN_DIMLFAC", own == 1 ? 0 : own}};
+  for (const auto& [application, value] : notes) {
+    if (!dimension.xData(application).empty()) continue;
+    kvdbRegApp(application);
+    dimension.setXData({{1001, application}, {1040, value}});
+  }
+}
+
+}  // namespace
+
+void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor factor) {
+  applyStyle(dimension, {});
+  applyAnnotativeDimScale(dimension);
+  storeDimLfacOverride(dimension, factor);
+}
+
+void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId baseId, ViewportFactor factor) {
+  auto base = open<OdDbDimension>(baseId);
+  if (shortVariable(L"DIMCONTINUEMODE", 1) != 1 || !base) return applyCurrentDimStyleToDimension(dimension, factor);
+  dimension.setLayer(base->layerId());
+  applyStyle(dimension, base->dimensionStyle(), base.get());
+  applyAnnotativeDimScale(dimension);
+  storeDimLfacOverride(dimension, factor);
+}
+
+void applyCurrentDimStyleToLeader(OdDbLeader& leader) { applyStyle(leader, {}); }
+void applyCurrentDimStyleToFcf(OdDbFcf& tolerance) { applyStyle(tolerance, {}); }
+
+void setDimHorizontalRotationToUcs(OdDbDimension& dimension) {
+  const OdGeVector3d level = OdGeMatrix3d::planeToWorld(dimension.normal()) * OdGeVector3d(1, 0, 0);
+  dimension.setHorizontalRotation(ucsXDir().angleTo(level, dimension.normal()));
+}
+
+double dimElevationAt(const OdGePoint3d& point) {
+  OdGePoint3d inUcs = kvdbWcs2Ucs(point);
+  inUcs.z = realVariable(L"ELEVATION");
+  return kvdbUcs2Ecs(inUcs, ucsNormalVector()).z;
+}
+
+void setDimTextPositionAt(OdDbDimension& dimension, const OdGePoint3d& position) {
+  dimension.setTextPosition(position);
+  dimension.dimupt() ? dimension.useSetTextPosition() : dimension.useDefaultTextPosition();
+}
+
+OdDbObjectId postDimensionToDb(std::unique_ptr<OdDbDimension> dimension) {
+  const OdDbObjectId id = lmutads::postToDb(std::move(dimension));
+  if (!id) return {};
+  makeAnnotativeAsStyle(id);
+  setLastDimension(id);
+  return id;
+}
+
+HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* ids) {
+  dimension.recomputeDimBlock(true);
+  OdDbEntityArray parts;
+  if (dimension.explode(parts)) return RTERROR;
+  for (auto& part : parts) {
+    const OdDbObjectId id = lmutads::postToDb(std::move(part));
+    if (ids && id) ids->append(id);
+  }
+  return RTNORM;
+}
+
+OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
+                              bool tellsText) {
+  if (shortVariable(L"DIMASSOC") == 0) {
+    postExplodedDimension(*dimension);
+    return {};
+  }
+  if (tellsText) tellDimensionText(*dimension);
+  const OdDbObjectId id = postDimensionToDb(std::move(dimension));
+  if (id) createDimAssociativity(id, references);
+  return id;
+}
+
+void tellDimensionText(const OdDbDimension& dimension) { kvedPromptF(dimensionTextIs, measuredText(dimension)); }
+
+void setLastDimension(OdDbObjectId id) {
+  auto& store = KvGlobalVarManager::instance();
+  store.registerVar(KvGlobalVarManager::kPerDocument, lastDimensionKey);
+  store.setIdArray(lastDimensionKey, {id});
+}
+
+OdDbObjectId lastDimension() {
+  OdDbObjectIdArray ids;
+  if (KvGlobalVarManager::instance().getIdArray(lastDimensionKey, ids) || ids.isEmpty()) return {};
+  auto dimension = open<OdDbDimension>(ids[0]);
+  const bool isHere = dimension && dimension->ownerId() == lmutads::getCurrentSpaceId() &&
+                      dimension->normal().isParallelTo(ucsNormalVector());
+  return isHere ? ids[0] : OdDbObjectId();
+}

@@ -1,0 +1,157 @@
+#include "dim/point_references.h"
+
+#include "annotation/annotative.h"
+#include "annotation/leader.h"
+#include "blocks/minsert_block.h"
+#include "database/block_record.h"
+#include "editor/snap.h"
+#include "entities/helix.h"
+#include "entities/mtext.h"
+#include "entities/point.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/shape.h"
+#include "entities/text.h"
+#include "entities/viewport.h"
+#include "geometry/arc3d.h"
+#include "geometry/composite3d.h"
+#include "solids/region.h"
+
+namespace {
+
+using Ref = OdDbOsnapPointRef;
+
+bool isAnyOf(const OdDbEntity& entity, std::initializer_list<const wchar_t*> classNames) {
+  return std::ranges::any_of(classNames, [&](const wchar_t* name) { return entity.isA()->name() == name; });
+}
+
+template <class Polyline>
+void addVertex(const OdDbCurve& curve, int segment, DimAssocPointRef& reference) {
+  const auto* polyline = castTo<Polyline>(&curve);
+  if (!polyline) return;
+  const auto vertices = polyline->vertices();
+  if (segment < vertices.length()) reference.path.objectIds.append(vertices[segment]->objectId());
+}
+
+// A polyline is referred to by its segment: a number, or the vertex where it begins. Straight ones count from 0 to 1,
+// arcs by the angle from their start.
+void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPointRef& reference) {
+  const double tolerance = 1e-6;
+  double param = 0, last = 0;
+  OdGePoint3d closest;
+  if (curve.getClosestPointTo(point, closest) || curve.getParamAtPoint(closest, param)) return;
+  curve.getEndParam(last);
+  const int count = std::max(1, int(std::lround(last)));
+  int segment = reference.path.subentId.index - 1;
+  if (segment == count - 1 && param < tolerance && curve.isClosed()) param = last;
+  if (segment < 0 || segment >= count || param < segment - tolerance || param > segment + 1 + tolerance) {
+    segment = std::clamp(int(param + tolerance), 0, count - 1);
+  }
+  const double along = std::clamp(param - segment, 0.0, 1.0);
+  reference.nearPointParam = along;
+  bool isClockwise = false;
+  const auto shape = curve.getGeCurve();
+  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());
+  if (chain && segment < chain->numPieces()) {
+    const OdGeCurve3dPtr piece = chain->piece(segment).copy();
+    if (const auto* arc = dynamic_cast<const OdGeCircArc3d*>(piece.get())) {
+      const OdGeVector3d normal = curve.normal();
+      const OdGePoint3d start = piece->evalPoint(piece->getInterval().lowerBound());
+      isClockwise = arc->normal().dotProduct(normal) < 0;
+      reference.nearPointParam = (start - arc->center()).angleTo(closest - arc->center(), normal);
+    }
+  }
+  if (reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart) {
+    reference.osnapType = (along < 0.5) != isClockwise ? Ref::kStart : Ref::kEnd;
+  }
+  reference.path.subentId = {OdDb::kEdgeSubentType, segment + 1};
+  addVertex<OdDb2dPolyline>(curve, segment, reference);
+  addVertex<OdDb3dPolyline>(curve, segment, reference);
+}
+
+// `point` lies in the coordinates of the object.
+void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference) {
+  const auto* curve = castTo<OdDbCurve>(&object);
+  if (!curve) return;
+  if (castTo<OdDbPolyline>(curve) || castTo<OdDb2dPolyline>(curve) || castTo<OdDb3dPolyline>(curve)) {
+    return referToSegment(*curve, point, reference);
+  }
+  OdGePoint3d closest, start, end;
+  if (curve->getClosestPointTo(point, closest) || curve->getParamAtPoint(closest, reference.nearPointParam)) return;
+  const auto shape = curve->getGeCurve();
+  if (double last = 0; shape && shape->type() == OdGeType::lineSeg && !curve->getEndParam(last) && last != 0) {
+    reference.nearPointParam /= last;
+  }
+  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
+  if (isEnd && !curve->getStartPoint(start) && !curve->getEndPoint(end)) {
+    reference.osnapType = point.distanceTo(start) <= point.distanceTo(end) ? Ref::kStart : Ref::kEnd;
+  }
+}
+
+// Below an external reference objects go by their handles.
+void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
+  const int insert = !ids.isEmpty() && open<OdDbViewport>(ids[0]) ? 1 : 0;
+  if (ids.length() < insert + 2) return;
+  auto reference = open<OdDbBlockReference>(ids[insert]);
+  auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
+  if (!block || !block->xrefDatabase()) return;
+  while (ids.length() > insert + 1) {
+    handles.insertAt(0, ids.last().handle());
+    ids.removeAt(ids.length() - 1);
+  }
+}
+
+}  // namespace
+
+bool isAssociableEntity(const OdDbEntity& entity) {
+  if (getObjectAnnotative(&entity)) return false;
+  if (castTo<OdDbCurve>(&entity)) return !castTo<OdDbHelix>(&entity) && !castTo<OdDbLeader>(&entity);
+  if (castTo<OdDbBlockReference>(&entity)) {
+    return !castTo<OdDbMInsertBlock>(&entity) && !isAnyOf(entity, {L"AcDbTable"});
+  }
+  return castTo<OdDbPoint>(&entity) || castTo<OdDbMText>(&entity) || castTo<OdDbText>(&entity) ||
+         castTo<OdDbShape>(&entity) || castTo<OdDbRegion>(&entity) ||
+         isAnyOf(entity, {L"AcDb3dSolid", L"AcDbBody", L"AcDbOle2Frame"});
+}
+
+bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
+  OsnapPointRef snap;
+  if (!kvedOsnapPointRef(snap) || snap.paths.isEmpty() || snap.snap == Snap::kGeometricCenter) return false;
+  for (const OdDbObjectIdArray& path : snap.paths) {
+    auto object = open<OdDbEntity>(path.last());
+    if (!object || !isAssociableEntity(*object)) return false;
+  }
+  DimAssocPointRef reference;
+  reference.osnapType = Ref::OsnapType(int(snap.snap));
+  reference.index = index;
+  reference.point = snap.point;
+  reference.path = {snap.paths[0], {OdDb::kEdgeSubentType, int(std::max<int64_t>(snap.markers[0], 0))}};
+  referTo(*open<OdDbEntity>(snap.paths[0].last()), snap.transforms[0].inverse() * snap.point, reference);
+  splitXrefIdPath(reference.path.objectIds, reference.xrefHandles);
+  const bool isCrossing = snap.snap == Snap::kIntersection || snap.snap == Snap::kApparent;
+  if (isCrossing && snap.paths.length() == 2) {
+    DimAssocPointRef other;
+    other.path = {snap.paths[1], {OdDb::kEdgeSubentType, int(std::max<int64_t>(snap.markers[1], 0))}};
+    referTo(*open<OdDbEntity>(snap.paths[1].last()), snap.transforms[1].inverse() * snap.point, other);
+    reference.otherPath = other.path;
+    splitXrefIdPath(reference.otherPath.objectIds, reference.otherXrefHandles);
+  }
+  references.append(std::move(reference));
+  return true;
+}
+
+bool makeEntityPointRefs(DimAssocPointRefs& references, const lmutads::PickedGeometry& picked, const OdGePoint3d& point,
+                         Ref::OsnapType type, int index) {
+  auto object = open<OdDbEntity>(picked.path.isEmpty() ? OdDbObjectId() : picked.path.last());
+  if (!object || !isAssociableEntity(*object)) return false;
+  DimAssocPointRef reference;
+  reference.osnapType = type;
+  reference.index = index;
+  reference.point = point;
+  reference.path = {picked.path, {OdDb::kEdgeSubentType, int(std::max<int64_t>(picked.marker, 0))}};
+  referTo(*object, picked.toWorld.inverse() * point, reference);
+  splitXrefIdPath(reference.path.objectIds, reference.xrefHandles);
+  references.append(std::move(reference));
+  return true;
+}

@@ -1,0 +1,23 @@
+// How the points of a new dimension were given: which end, centre or crossing of which object each one is.
+#pragma once
+#include "annotation/dimension_association.h"
+#include "editor/selection.h"
+
+struct DimAssocPointRef {
+  OdDbOsnapPointRef::OsnapType osnapType = OdDbOsnapPointRef::kNone;
+  OdDbFullSubentPath path, otherPath;  // the second object of a crossing
+  OdArray<OdDbHandle> xrefHandles, otherXrefHandles;
+  double nearPointParam = 0;
+  OdGePoint3d point;  // WCS
+  int index = 0;      // which point of the dimension it is, from 0 to 3
+};
+using DimAssocPointRefs = OdArray<DimAssocPointRef>;
+
+bool isAssociableEntity(const OdDbEntity& entity);
+
+// Right after a prompt: how its point was snapped. False, and nothing added, for a free point and for one on an object
+// that dimensions don't follow.
+bool recordPickedPointRef(DimAssocPointRefs& references, int index);
+// A point of an object that was selected to be dimensioned.
+bool makeEntityPointRefs(DimAssocPointRefs& references, const lmutads::PickedGeometry& picked, const OdGePoint3d& point,
+                         OdDbOsnapPointRef::OsnapType type, int index);

@@ -1,0 +1,340 @@
+#include "dim/variable_prompts.h"
+
+#include "annotation/annotative.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/dimension_style.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+using V = DimVarRecord;
+
+constexpr V variables[] = {
+    {L"DIMADEC", V::kInteger, -1, 8},
+    {L"DIMALT", V::kSwitch},
+    {L"DIMALTD", V::kInteger, 0, 8},
+    {L"DIMALTTD", V::kInteger, 0, 8},
+    {L"DIMALTTZ", V::kInteger, 0, 15},
+    {L"DIMALTU", V::kInteger, 1, 8},
+    {L"DIMALTZ", V::kInteger, 0, 15},
+    {L"DIMAUNIT", V::kInteger, 0, 4},
+    {L"DIMDEC", V::kInteger, 0, 8},
+    {L"DIMFIT", V::kInteger, 0, 5},
+    {L"DIMJUST", V::kInteger, 0, 4},
+    {L"DIMLIM", V::kSwitch},
+    {L"DIMSAH", V::kSwitch},
+    {L"DIMSD1", V::kSwitch},
+    {L"DIMSD2", V::kSwitch},
+    {L"DIMSE1", V::kSwitch},
+    {L"DIMSE2", V::kSwitch},
+    {L"DIMSOXD", V::kSwitch},
+    {L"DIMTAD", V::kInteger, 0, 4},
+    {L"DIMTDEC", V::kInteger, 0, 8},
+    {L"DIMTIH", V::kSwitch},
+    {L"DIMTIX", V::kSwitch},
+    {L"DIMTOFL", V::kSwitch},
+    {L"DIMTOH", V::kSwitch},
+    {L"DIMTOL", V::kSwitch},
+    {L"DIMTOLJ", V::kInteger, 0, 2},
+    {L"DIMZIN", V::kInteger, 0, 15},
+    {L"DIMUNIT", V::kInteger, 1, 8},
+    {L"DIMUPT", V::kSwitch},
+    {L"DIMTZIN", V::kInteger, 0, 15},
+    {L"DIMFRAC", V::kInteger, 0, 2},
+    {L"DIMLUNIT", V::kInteger, 1, 6},
+    {L"DIMATFIT", V::kInteger, 0, 3},
+    {L"DIMTMOVE", V::kInteger, 0, 2},
+    {L"DIMAZIN", V::kInteger, 0, 3},
+    {L"DIMLWD", V::kLineweight},
+    {L"DIMLWE", V::kLineweight},
+    {L"DIMALTF", V::kFactor, 0, 1, false, false},
+    {L"DIMASZ", V::kDistance, 0, 1, true, false},
+    {L"DIMCEN", V::kDistance},
+    {L"DIMDLE", V::kDistance, 0, 1, true, false},
+    {L"DIMDLI", V::kDistance, 0, 1, true, false},
+    {L"DIMEXE", V::kDistance, 0, 1, true, false},
+    {L"DIMEXO", V::kDistance, 0, 1, true, false},
+    {L"DIMGAP", V::kDistance},
+    {L"DIMLFAC", V::kDistance, 0, 1, false, true},
+    {L"DIMRND", V::kDistance, 0, 1, true, false},
+    {L"DIMSCALE", V::kFactor, 0, 1, true, false},
+    {L"DIMTFAC", V::kFactor, 0, 1, false, false},
+    {L"DIMTM", V::kDistance},
+    {L"DIMTP", V::kDistance},
+    {L"DIMTSZ", V::kDistance, 0, 1, true, false},
+    {L"DIMTVP", V::kFactor},
+    {L"DIMTXT", V::kDistance, 0, 1, false, false},
+    {L"DIMALTRND", V::kDistance, 0, 1, true, false},
+    {L"DIMAPOST", V::kAffix},
+    {L"DIMBLK", V::kArrow},
+    {L"DIMBLK1", V::kArrow},
+    {L"DIMBLK2", V::kArrow},
+    {L"DIMLDRBLK", V::kArrow},
+    {L"DIMPOST", V::kAffix},
+    {L"DIMTXSTY", V::kTextStyle},
+    {L"DIMDSEP", V::kSeparator},
+    {L"DIMCLRD", V::kColor},
+    {L"DIMCLRE", V::kColor},
+    {L"DIMCLRT", V::kColor},
+    {L"DIMMZS", V::kText},
+    {L"DIMMZF", V::kFactor, 0, 1, true, false},
+    {L"DIMALTMZS", V::kText},
+    {L"DIMALTMZF", V::kFactor, 0, 1, true, false},
+    {L"DIMTXTDIRECTION", V::kSwitch},
+};
+
+constexpr Text newValue{26613, L"输入标注变量的新值"};
+constexpr Text isOn{26609, L" <开>: "}, isOff{26608, L" <关>: "};
+constexpr Text needsRange{26607, L"要求输入一个在 %d 和 %d 之间的整数。\n"};
+constexpr Text needsAngleDecimals{26604, L"要求输入一个在 -1 和 8 之间的整数。\n"};
+constexpr Text needsLineweight{26605, L"必须为有效线宽。\n"};
+constexpr Text needsColor{26597, L"\n需要 -32768 和 32767 之间的整数, 或选项关键字。"};
+constexpr Text needsPositive{26603, L"必须为正值。\n"}, needsAboveZero{26611, L"必须为非零正值。\n"};
+constexpr Text needsFactorAboveZero{26602, L"\n必须为非零正值。\n"}, needsNonzero{27200, L"必须为非零值。\n"};
+constexpr Text needsOneCharacter{26598, L"\n必须为单个字符。"};
+constexpr Text noStyle{26601, L"\n未找到样式。\n"};
+constexpr Text closedFilled{26599, L" <实心闭合>: "};
+constexpr Text noBlock{26600, L"\n未定义块 %s\n"};
+constexpr Keywords switchWords{20741, L"ON OFf True False Yes No 1 0 _ON OFf True False Yes No 1 0"};
+constexpr Keywords colorWords{20742,
+                              L"Red Yellow Green Cyan Blue Magenta White BYBlock BYLayer "
+                              L"_Red Yellow Green Cyan Blue Magenta White BYBlock BYLayer"};
+enum ColorWord { kWhite = 7, kByBlock, kByLayer };
+
+// In the order of arrowheadBlocks.
+constexpr Text arrowNames[] = {{26575, L"实心闭合"},       {26576, L"空心闭合"},
+                               {26577, L"闭合"},           {26578, L"点"},
+                               {26579, L"建筑标记"},       {26580, L"倾斜"},
+                               {26581, L"打开"},           {26582, L"原点"},
+                               {26583, L"原点2"},          {26584, L"打开90"},
+                               {26585, L"打开30"},         {26586, L"小点"},
+                               {26587, L"空心点"},         {26588, L"小"},
+                               {26589, L"空心框"},         {26590, L"实心框"},
+                               {26591, L"空心基准三角形"}, {26592, L"实心基准三角形"},
+                               {26593, L"积分"},           {26594, L"无"}};
+
+OdString question(const OdString& usual) { return formatText(L"%s%s", newValue, usual); }
+OdString questionWith(const OdString& usual) { return formatText(L"%s <%s>: ", newValue, usual); }
+
+OdString colorDefault(int color) {
+  if (color <= 0) return L" <BYBLOCK>: ";
+  if (color >= 256) return L" <BYLAYER>: ";
+  if (color > kWhite) return formatText(L" <%d>: ", color);
+  return formatText(L" <%d (%s)>: ", color, OdCmColor(OdCmEntityColor::fromIndex(color)).colorNameForDisplay());
+}
+
+// DIMZIN doesn't shorten what is offered.
+OdString numberText(const DimVarRecord& variable, double value) {
+  const TemporaryVariable keptZeros(L"DIMZIN", 1);
+  if (std::wstring_view(variable.name) == L"DIMTP") return kvdbRToS(value);
+  return kvdbRToS(value, value > 1e7 ? kScientific : kDecimal);
+}
+
+// The name of an arrowhead or a block as the variable takes it; "." for the filled arrow. False for an unknown one.
+bool arrowFromText(OdString text, OdString& name) {
+  if (text.size() > 1 && text.front() == L'"' && text.back() == L'"') text = text.substr(1, text.size() - 2);
+  for (size_t i = 0; i < std::size(arrowNames); ++i) {
+    if (equalNoCase(text, arrowNames[i]) || (i && equalNoCase(text, arrowheadBlocks[i])) ||
+        (i && equalNoCase(L"_" + text, arrowheadBlocks[i]))) {
+      return name = i ? arrowheadBlocks[i] : L".", true;
+    }
+  }
+  OdDbDatabase* database = curDatabase();
+  if (isFilledArrow(text)) return name = L".", true;
+  auto block = open<OdDbSymbolTableRecord>(OdDmUtil::getArrowId(text, database));
+  if (!block || block->getName().starts_with(L'*')) return false;
+  return name = block->getName(), true;
+}
+
+}  // namespace
+
+OdString fullDimVarName(OdString typed) {
+  typed.erase(0, std::min(typed.find_first_not_of(L'_'), typed.size()));
+  return equalNoCase(typed.left(3), L"DIM") ? typed : L"DIM" + typed;
+}
+
+const DimVarRecord* findDimVar(const OdString& name) {
+  const auto at = std::ranges::find_if(variables, [&](const V& v) { return equalNoCase(v.name, name); });
+  return at == std::end(variables) ? nullptr : at;
+}
+
+bool isCurrentDimStyleAnnotative() {
+  const OdDbDatabase* database = curDatabase();
+  return database && getObjectIdAnnotative(database->dimstyle());
+}
+
+const DimVarPrompts::Answer* DimVarPrompts::find(const wchar_t* name) const {
+  const auto at = std::ranges::find_if(answers_, [&](const Answer& a) { return equalNoCase(a.variable->name, name); });
+  return at == answers_.end() ? nullptr : &*at;
+}
+
+HostStatus DimVarPrompts::ask(const DimVarRecord& variable) {
+  OdResBuf value;
+  if (const Answer* answered = find(variable.name)) {
+    value = answered->value;
+  } else if (!getVariable(variable.name, value)) {
+    return RTERROR;
+  }
+  const HostStatus status = [&] {
+    switch (variable.kind) {
+      case V::kColor:
+        return askColorValue(variable, value);
+      case V::kSwitch:
+        return askSwitchValue(value);
+      case V::kInteger:
+      case V::kLineweight:
+        return askIntValue(variable, value);
+      case V::kFactor:
+      case V::kDistance:
+        return askRealValue(variable, value);
+      case V::kSeparator:
+        return askSeparatorValue(value);
+      case V::kTextStyle:
+        return askTextStyleValue(value);
+      case V::kArrow:
+        return askArrowBlockValue(value);
+      case V::kAffix:
+      case V::kText:
+        return askText(variable, value);
+    }
+    return RTERROR;
+  }();
+  if (status != RTNORM && status != RTNONE) return status;
+  std::erase_if(answers_, [&](const Answer& a) { return a.variable == &variable; });
+  answers_.push_back({&variable, value});
+  return status;
+}
+
+HostStatus DimVarPrompts::askColorValue(const DimVarRecord&, OdResBuf& value) {
+  for (;;) {
+    int color = int(value.integer());
+    kvedInitGet(0, colorWords);
+    const HostStatus status = kvedGetInt(question(colorDefault(color)), color);
+    if (status == RTERROR || status == RTCAN) return status;
+    if (status == RTKWORD) {
+      const int word = chosenKeyword(colorWords);
+      color = word == kByBlock ? 0 : word == kByLayer ? 256 : word;
+    }
+    if (std::abs(color) > 32767) {
+      printfTerminalLsp(needsColor);
+      continue;
+    }
+    if (status != RTNONE) value = {RTSHORT, color < 0 || color > 256 ? 256 : color};
+    return RTNORM;
+  }
+}
+
+HostStatus DimVarPrompts::askSwitchValue(OdResBuf& value) {
+  kvedInitGet(0, switchWords);
+  OdString word;
+  const HostStatus status = kvedGetKword(question(value.integer() ? isOn : isOff), word);
+  // ON, True, Yes and 1 stand at the odd places of the list.
+  if (status == RTNORM) value = {RTSHORT, chosenKeyword(switchWords) % 2};
+  return status;
+}
+
+HostStatus DimVarPrompts::askIntValue(const DimVarRecord& variable, OdResBuf& value) {
+  for (;;) {
+    int number = int(value.integer());
+    const HostStatus status = kvedGetIntInRange(question(formatText(L" <%d>: ", number)), -32768, 32767, number);
+    if (status != RTNORM) return status;
+    if (variable.kind == V::kLineweight) {
+      const bool exists = (number < 0 && number >= -3) || std::ranges::count(OdDb::lineWeights, number);
+      if (exists) return value = {RTSHORT, number}, RTNORM;
+      printfTerminalLsp(needsLineweight);
+    } else if (number >= variable.lowest && number <= variable.highest) {
+      return value = {RTSHORT, number}, RTNORM;
+    } else if (variable.lowest < 0) {
+      printfTerminalLsp(needsAngleDecimals);
+    } else {
+      printfTerminalLsp(needsRange, variable.lowest, variable.highest);
+    }
+  }
+}
+
+HostStatus DimVarPrompts::askRealValue(const DimVarRecord& variable, OdResBuf& value) {
+  const bool isFactor = variable.kind == V::kFactor;
+  const OdString prompt = questionWith(numberText(variable, value.real()));
+  for (;;) {
+    double number = value.real();
+    kvedInitGet(0);
+    const HostStatus status = isFactor ? kvedGetReal(prompt, number) : kvedGetDist(nullptr, prompt, number);
+    if (status != RTNORM) return status;
+    if (number < 0 && !variable.negativeAllowed) {
+      printfTerminalLsp(variable.zeroAllowed ? needsPositive : needsAboveZero);
+    } else if (number == 0 && !variable.zeroAllowed) {
+      printfTerminalLsp(isFactor ? needsFactorAboveZero : variable.negativeAllowed ? needsNonzero : needsAboveZero);
+    } else {
+      return value = {RTREAL, number}, RTNORM;
+    }
+  }
+}
+
+HostStatus DimVarPrompts::askText(const DimVarRecord& variable, OdResBuf& value) {
+  OdString text;
+  const HostStatus status = kvedGetString(true, questionWith(value.text()), text);
+  if (status != RTNORM) return status;
+  if (variable.kind == V::kText) text.trimRight();
+  if (variable.kind == V::kAffix && text == L".") {
+    value = {RTSTR, L""};
+  } else if (!text.empty()) {
+    value = {RTSTR, text};
+  }
+  return RTNORM;
+}
+
+HostStatus DimVarPrompts::askSeparatorValue(OdResBuf& value) {
+  const OdString now(1, wchar_t(value.integer()));
+  for (;;) {
+    OdString text;
+    const HostStatus status = kvedGetString(false, L"\n" + questionWith(now), text);
+    if (status != RTNORM || text.empty()) return status;
+    if (text.size() == 1) return value = {RTSHORT, int(text[0])}, RTNORM;
+    printfTerminalLsp(needsOneCharacter);
+  }
+}
+
+HostStatus DimVarPrompts::askTextStyleValue(OdResBuf& value) {
+  for (;;) {
+    OdString name;
+    const HostStatus status = kvedGetString(true, questionWith(value.text()), name);
+    name.trim();
+    if (status != RTNORM || name.empty()) return status;
+    const OdDbDatabase* database = curDatabase();
+    if (database && database->getSymbolTable(database->getTextStyleTableId())->has(name)) {
+      return value = {RTSTR, name}, RTNORM;
+    }
+    printfTerminalLsp(noStyle);
+  }
+}
+
+HostStatus DimVarPrompts::askArrowBlockValue(OdResBuf& value) {
+  OdString now = value.text();
+  for (size_t i = 1; i < std::size(arrowNames); ++i) {
+    if (equalNoCase(now, arrowheadBlocks[i]) || equalNoCase(L"_" + now, arrowheadBlocks[i])) now = arrowNames[i];
+  }
+  const OdString usual = isFilledArrow(now) ? OdString(closedFilled) : formatText(L" <%s>: ", now);
+  for (;;) {
+    OdString text, name;
+    const HostStatus status = kvedGetString(true, question(usual), text);
+    text.trim();
+    if (status != RTNORM || text.empty()) return status;
+    if (arrowFromText(text, name)) return value = {RTSTR, name}, RTNORM;
+    printfTerminalLsp(noBlock, text);
+  }
+}
+
+bool applyTypedDimVar(const OdString& typed) {
+  const DimVarRecord* variable = findDimVar(fullDimVarName(typed));
+  if (!variable) return false;
+  if (std::wstring_view(variable->name) == L"DIMSCALE" && isCurrentDimStyleAnnotative()) return true;
+  DimVarPrompts prompts;
+  const HostStatus status = prompts.ask(*variable);
+  if (status == RTNORM || status == RTNONE) kvedSetVar(variable->name, prompts.answers().back().value);
+  return true;
+}

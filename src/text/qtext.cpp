@@ -1,0 +1,31 @@
+// QTEXT: texts as boxes, for speed.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askMode{26618, L"输入模式 [开(ON)/关(OFF)] <%s>: "};
+constexpr Text on{26619, L"开"}, off{26620, L"关"};
+constexpr Keywords modes{10209, L"ON OFf 1 0 _ON OFf 1 0"};
+
+class CKvQTextCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"QTextCmd"; }
+  int execute() override;
+};
+
+int CKvQTextCmd::execute() {
+  const int current = shortVariable(L"QTEXTMODE");
+  OdString answer;
+  kvedInitGet(0, modes);
+  const HostStatus status = kvedGetKword(formatText(askMode, current == 1 ? on : off), answer);
+  if (status != RTNORM || answer.empty()) return status;
+  const int wanted = equalNoCase(answer, L"ON") || answer == L"1";
+  if (wanted != current) lmutads::setVar(L"QTEXTMODE", wanted);
+  return status;
+}
+
+ANNOUNCE_COMMAND(CKvQTextCmd);
+
+}  // namespace

@@ -1,0 +1,55 @@
+// TEXTTOFRONT: texts, dimensions or leaders above everything else.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askKind{26697, L"\n前置 [文字(T)/标注(D)/引线(L)/全部(A)] <全部>: "};
+constexpr Text nothingFound{26698, L"\n未找到对象。"};
+constexpr Text broughtForward{26699, L"\n已前置 %d 个对象。"};
+constexpr Keywords kinds{35048, L"Text Dimensions Leaders All _Text Dimensions Leaders All"};
+
+class CKvTextToFrontCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TextToFrontCmd"; }
+  int execute() override;
+};
+
+const wchar_t* classesOf(const OdString& kind) {
+  if (equalNoCase(kind, L"Text")) return L"TEXT,MTEXT,ATTDEF";
+  if (equalNoCase(kind, L"Dimensions")) return L"DIMENSION,ARC_DIMENSION,LARGE_RADIAL_DIMENSION";
+  if (equalNoCase(kind, L"Leaders")) return L"LEADER,MULTILEADER";
+  return L"TEXT,MTEXT,ATTDEF,DIMENSION,LEADER,MULTILEADER,ARC_DIMENSION,LARGE_RADIAL_DIMENSION";
+}
+
+OdResBufList inCurrentSpace(const wchar_t* classes) {
+  if (shortVariable(L"TILEMODE")) return {{67, 0}, {0, classes}};
+  OdString layout;
+  lmutads::getVar(L"CTAB", layout);
+  return {{67, 1}, {410, layout}, {0, classes}};
+}
+
+int CKvTextToFrontCmd::execute() {
+  OdString kind;
+  kvedInitGet(0, kinds);
+  const HostStatus status = kvedGetKword(askKind, kind);
+  if (status != RTNORM && status != RTNONE) return status;
+  SelectionSet found;
+  if (kvedSSGet(L"X", found, inCurrentSpace(classesOf(kind))) != RTNORM || found.isEmpty()) {
+    kvutPrintf(nothingFound);
+    return RTNORM;
+  }
+  const int orderControl = shortVariable(L"DRAWORDERCTL");
+  const TemporaryVariable quiet(L"CMDECHO", 0), everywhere(L"DRAWORDERCTL", 3);
+  const OdDbObjectIdArray ids = found.ids();
+  if (kvedDrawOrderInherit({}, ids, kInFrontOfAll) == RTNORM) kvutPrintf(broughtForward, ids.length());
+  if (orderControl == 0 || orderControl == 2) kvedPostRegen(kRegenEverything);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvTextToFrontCmd);
+
+}  // namespace

@@ -1,0 +1,106 @@
+#include "solids/solid3d.h"
+
+#include "core/path.h"
+#include "database/filer.h"
+#include "entities/line.h"
+#include "tests/entities/drawing_test.h"
+
+namespace {
+
+struct Solids : DrawingTest {
+  void SetUp() override { setWorkingDatabase(&drawing); }
+  Opened<OdDb3dSolid> box(double x, double y, double z, const OdGeVector3d& at = {}) {
+    auto solid = std::make_unique<OdDb3dSolid>();
+    solid->createBox(x, y, z);
+    solid->transformBy(OdGeMatrix3d::translation(at));
+    return open<OdDb3dSolid>(add(std::move(solid)), OdDb::kForWrite);
+  }
+  double volume(const OdDb3dSolid& solid) {
+    BodyMeasures measures;
+    return solid.getMassProp(measures) == eOk ? measures.volume : 0;
+  }
+};
+
+TEST_F(Solids, MassPropertiesAreAboutTheWorld) {
+  BodyMeasures m;
+  const auto solid = box(2, 3, 4, {1, 1, 1});
+  ASSERT_EQ(solid->getMassProp(m), eOk);
+  EXPECT_NEAR(m.volume, 24, 1e-9);
+  for (double product : m.products) EXPECT_NEAR(product, 24, 1e-6);
+  EXPECT_NEAR(m.moments[0], 50 + 48, 1e-6);
+}
+
+TEST_F(Solids, CombiningEmptiesTheOther) {
+  const OdDbObjectId tool = box(1, 1, 4)->objectId();
+  const auto solid = box(2, 2, 2);
+  {
+    const auto other = open<OdDb3dSolid>(tool, OdDb::kForWrite);
+    EXPECT_EQ(solid->booleanOper(OdDb::kBoolSubtract, *other), eOk);
+  }
+  EXPECT_NEAR(volume(*solid), 6, 1e-9);
+  EXPECT_TRUE(tool.isErased());
+
+  const auto beside = box(2, 2, 2, {2, 0, 0}), apart = box(1, 1, 1, {9, 0, 0});
+  bool interfere = true;
+  std::unique_ptr<OdDb3dSolid> common;
+  EXPECT_EQ(beside->checkInterference(*box(2, 2, 2), true, interfere, common), eOk);
+  EXPECT_FALSE(interfere) << "they only touch";
+  EXPECT_EQ(beside->getSlice(OdGePlane({9, 0, 0}, {1, 0, 0}), true, common), eNoIntersections);
+  EXPECT_EQ(beside->booleanOper(OdDb::kBoolUnite, *apart), eOk);
+  OdArray<std::unique_ptr<OdDb3dSolid>> pieces;
+  EXPECT_EQ(beside->separateBody(pieces), eOk);
+  EXPECT_EQ(pieces.length(), 1);
+  std::unique_ptr<OdDbRegion> section;
+  EXPECT_EQ(solid->getSection(OdGePlane::kXYPlane, section), eOk);
+  double area = 0;
+  ASSERT_TRUE(section && section->getArea(area) == eOk);
+  EXPECT_NEAR(area, 3, 1e-9);
+}
+
+TEST_F(Solids, PartsAreSelectedByTheirEdges) {
+  const auto solid = box(2, 2, 2);
+  OdArray<int> markers;
+  EXPECT_EQ(solid->getGsMarkersAtSubentPath({solid->objectId(), OdDb::kFaceSubentType, 1}, markers), eOk);
+  EXPECT_EQ(markers.length(), 4);
+  for (int marker : markers) {
+    OdArray<OdDbFullSubentPath> edges, faces;
+    EXPECT_EQ(solid->getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, marker, {}, {}, edges), eOk);
+    EXPECT_EQ(solid->getSubentPathsAtGsMarker(OdDb::kFaceSubentType, marker, {}, {}, faces), eOk);
+    EXPECT_EQ(edges.length(), 1);
+    EXPECT_EQ(faces.length(), 2);
+    EXPECT_TRUE(castTo<OdDbLine>(solid->subentPtr(edges[0]).get()));
+    EXPECT_TRUE(castTo<OdDbRegion>(solid->subentPtr(faces[0]).get()));
+  }
+  OdDbEntityArray pieces;
+  EXPECT_EQ(solid->explode(pieces), eOk);
+  EXPECT_EQ(pieces.length(), 6);
+}
+
+TEST_F(Solids, FilesOfEachVersionHoldThem) {
+  { box(2, 3, 4, {1, 2, 3}); }
+  for (OdDb::DwgVersion version : {OdDb::k2000, OdDb::k2010, OdDb::k2018}) {
+    const OdString path = visiblePath(testing::TempDir() + "solids.dxf");
+    ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
+    EXPECT_EQ(std::system(("tests/database/audit.py " + nativePath(path)).c_str()), 0) << version;
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    int count = 0;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(back.getModelSpaceId())->newIterator()) {
+      const auto solid = open<OdDb3dSolid>(id);
+      ASSERT_TRUE(solid) << version;
+      EXPECT_NEAR(volume(*solid), 24, 1e-6) << version;
+      ++count;
+    }
+    EXPECT_EQ(count, 1);
+  }
+}
+
+TEST_F(Solids, UndoBringsBackTheBody) {
+  OdDbObjectId id;
+  step([&] { id = box(2, 2, 2)->objectId(); });
+  step([&] { open<OdDb3dSolid>(id, OdDb::kForWrite)->createSphere(1); });
+  drawing.undoSteps(1);
+  EXPECT_NEAR(volume(*open<OdDb3dSolid>(id)), 8, 1e-9);
+}
+
+}  // namespace
