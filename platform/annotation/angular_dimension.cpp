@@ -40,7 +40,7 @@ void AngularDimension::drawParts(DimensionDrawing& drawing) const {
 }
 
 void AngularDimension::addRest(OdResBufList& items) const {
-  if (!extArcOn_) items.insert(items.end(), {{1000, L"extension arc"}, {1070, 0}});
+  if (extArcOn_) items.insert(items.end(), {{1000, L"extension arc"}, {1070, 1}});
 }
 void AngularDimension::readRest(const OdString& name, const OdResBuf& value) {
   if (name == L"extension arc") extArcOn_ = value.integer() != 0;

@@ -33,7 +33,7 @@ class AngularDimension : public OdDbDimension {
   static DimensionPath path(const Sector& sector);
 
   OdGePoint3d arc_;
-  bool extArcOn_ = true;
+  bool extArcOn_ = false;
 };
 
 class OdDb2LineAngularDimension : public AngularDimension {

@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "entities/curve.h"
 #include "entities/facts.h"
 #include "entities/match_properties.h"
 #include "entities/plane_image.h"
@@ -75,8 +76,10 @@ double OdDbDimension::lengthFactor() const {
   const double factor = dimlfac();
   if (factor > 0) return factor;
   // A negative one counts on sheets only.
-  auto space = open<OdDbBlockTableRecord>(blockId());
-  const bool isOnSheet = space && space->isLayout() && blockId() != database()->getModelSpaceId();
+  const OdDbDatabase* drawing = arrowDatabase();
+  const OdDbObjectId id = blockId() || !drawing ? blockId() : drawing->currentSpaceId();  // a free one will go there
+  auto space = open<OdDbBlockTableRecord>(id);
+  const bool isOnSheet = space && space->isLayout() && id != drawing->getModelSpaceId();
   return isOnSheet ? -factor : 1;
 }
 
@@ -152,6 +155,20 @@ const DimensionPicture& OdDbDimension::picture() const {
     picture_ = picture;
   }
   return *picture_;
+}
+
+int OdDbDimension::lineAt(const OdGePoint3d& point) const {
+  const DimensionPicture& picture = this->picture();
+  int line = -1;
+  double nearest = std::numeric_limits<double>::max();
+  for (size_t i = 0; i < picture.parts.size(); ++i) {
+    const auto* curve = castTo<OdDbCurve>(picture.parts[i].get());
+    OdGePoint3d closest;
+    if (picture.lines[i] < 0 || !curve || curve->getClosestPointTo(point, closest)) continue;
+    if (const double distance = closest.distanceTo(point); distance < nearest)
+      nearest = distance, line = picture.lines[i];
+  }
+  return line;
 }
 
 OdGePoint3d OdDbDimension::textPosition() const {

@@ -45,6 +45,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
   OdResult recomputeDimBlock(bool force = true);
   OdDbObjectId dimBlockId() const { return block_.id; }
 
+  int lineAt(const OdGePoint3d& point) const;  // the nearest of its lines, as breaks number them
+
   bool isArrowFlipped(int which) const { return flipped_[which != 0]; }  // 0 the first arrowhead, 1 the second
   OdResult setArrowFlipped(int which, bool flipped) { return change(flipped_[which != 0], flipped); }
 

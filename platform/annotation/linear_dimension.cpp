@@ -33,6 +33,11 @@ int LinearDimension::outside(const Feet& feet, const DimensionPath& path) {
   return side < 0 ? 1 : -1;
 }
 
+OdGeVector3d LinearDimension::alongLine() const {
+  const OdGeVector2d along = direction();
+  return planeToWorld() * OdGeVector3d(along.x, along.y, 0);
+}
+
 double LinearDimension::measurement() const {
   // Slanted extension lines change how it looks, not what it measures.
   return std::abs((inPlane(xLine2_) - inPlane(xLine1_)).dotProduct(direction())) * lengthFactor();

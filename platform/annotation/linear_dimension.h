@@ -13,6 +13,7 @@ class LinearDimension : public OdDbDimension {
   // Any point of the dimension line; the recomputed dimension has it where the second extension line comes to it.
   const OdGePoint3d& dimLinePoint() const { return dimLine_; }
   OdResult setDimLinePoint(const OdGePoint3d& point) { return change(dimLine_, point); }
+  OdGeVector3d alongLine() const;              // unit, WCS
   double oblique() const { return oblique_; }  // between dimension line and extension lines; 0: at right angles
   OdResult setOblique(double angle) { return change(oblique_, angle); }
   bool jogSymbolOn() const { return hasJog_; }

@@ -49,11 +49,26 @@ OdDbObjectId createStandardArrowBlock(int number) {
   return number >= 1 && number < 20 ? OdDmUtil::getArrowId(arrowheadBlocks[number], curDatabase()) : OdDbObjectId();
 }
 
+static bool isArrow(const CString& block, int i) {
+  return equalNoCase(block, arrowheadBlocks[i]) || (i && equalNoCase(L"_" + block, arrowheadBlocks[i]));
+}
+
 CString arrowDisplayName(const CString& blockName) {
   for (int i = 0; i < 20; ++i) {
-    if (equalNoCase(blockName, arrowheadBlocks[i])) return arrowNames[i];
+    if (isArrow(blockName, i)) return arrowNames[i];
   }
   return blockName;
+}
+
+bool arrowFromText(CString text, CString& name) {
+  if (text.size() > 1 && text.front() == L'"' && text.back() == L'"') text = text.substr(1, text.size() - 2);
+  for (int i = 0; i < 20; ++i) {
+    if (equalNoCase(text, arrowNames[i]) || isArrow(text, i)) return name = i ? arrowheadBlocks[i] : L".", true;
+  }
+  if (isFilledArrow(text)) return name = L".", true;
+  auto block = open<OdDbSymbolTableRecord>(getBlockIdByName(text));
+  if (!block || block->getName().starts_with(L'*')) return false;
+  return name = block->getName(), true;
 }
 
 CString predefBlockDisplayName(const CString& blockName) {

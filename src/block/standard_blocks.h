@@ -8,8 +8,11 @@ class OdDbDatabase;
 
 // 1 "_ClosedBlank" to 19 "_None". Null for 0, the arrowhead without a block, and all others.
 OdDbObjectId createStandardArrowBlock(int number);
-// The name that users see; the name of another block as it is.
+// The name that users see, also for "Dot" without its underscore; the name of another block as it is.
 CString arrowDisplayName(const CString& blockName);
+// What was typed, either name, as the variables of dimensions take it; "." for the arrowhead without a block. False for
+// an unknown one.
+bool arrowFromText(CString text, CString& name);
 
 // 1 "_DetailCallout" to 6 "_TagTriangle".
 OdDbObjectId createPredefBlock(int number);

@@ -22,3 +22,8 @@ AngleSides sidesOf(const OdDb2LineAngularDimension& dimension) {
   }
   return sides;
 }
+
+OdGePoint3d vertexOf(const AngularDimension& dimension) {
+  const auto* lines = castTo<OdDb2LineAngularDimension>(&dimension);
+  return lines ? sidesOf(*lines).vertex : dynamic_cast<const ThreePointDimension&>(dimension).centerPoint();
+}

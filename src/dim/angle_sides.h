@@ -2,6 +2,7 @@
 #pragma once
 #include "geometry/point.h"
 
+class AngularDimension;
 class OdDb2LineAngularDimension;
 
 struct AngleSides {
@@ -9,3 +10,4 @@ struct AngleSides {
   OdGePoint3d ends[2];  // of the first and the second line: where its side of the angle is
 };
 AngleSides sidesOf(const OdDb2LineAngularDimension& dimension);
+OdGePoint3d vertexOf(const AngularDimension& dimension);

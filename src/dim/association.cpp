@@ -1,6 +1,7 @@
 #include "dim/association.h"
 
 #include "annotation/angular_dimension.h"
+#include "annotation/dimension.h"
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"

@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/curve.h"
+#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -11,6 +12,7 @@
 #include "geometry/measure.h"
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
+#include "windows/resources.h"
 
 namespace {
 

@@ -4,8 +4,10 @@
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/arc.h"
+#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // DIMCONTINUE and DIMBASELINE: a chain of dimensions, each from where the last one ended, or all from the same origin.
 #include "annotation/angular_dimension.h"
-#include "annotation/annotative.h"
+#include "annotation/dimension.h"
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "core/variables.h"
@@ -8,9 +8,11 @@
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
 #include "dim/new_dimension.h"
-#include "editor/document.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
+#include "entities/plane_image.h"
 #include "prompts/prompts.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -45,15 +47,6 @@ enum Option { kSelect = 1, kUndo };
 bool isNearerToSecond(const OdGePoint3d& pick, const OdGePoint3d& first, const OdGePoint3d& second) {
   const OdGePoint2d at = kvdbWcs2Ucs(pick).convert2d();
   return at.distanceTo(kvdbWcs2Ucs(second).convert2d()) < at.distanceTo(kvdbWcs2Ucs(first).convert2d());
-}
-
-// Between the dimension lines of a baseline, and of the texts of ordinates.
-double lineSpacing() {
-  double scale = realVariable(L"DIMSCALE", 1);
-  const OdDbDatabase* database = curDatabase();
-  const auto annotation = getObjectIdAnnotative(database->dimstyle()) ? database->cannoscale() : nullptr;
-  if (double factor = 0; annotation && !annotation->getScale(factor) && factor > 0) scale = 1 / factor;
-  return realVariable(L"DIMDLI") * (scale ? scale : 1);
 }
 
 class DimensionChain : public CKvDimRxCommand {
@@ -162,13 +155,9 @@ DimensionChain::Next DimensionChain::next() {
 DimensionChain::Next DimensionChain::nextLinear(const LinearDimension& last) {
   const OdGePoint3d origin = chain_.back().origins[0], line = last.dimLinePoint();
   auto dimension = make<OdDbRotatedDimension>(computeDimLfacFromAssoc(chain_.back().id, origin));
-  const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(last.normal());
-  OdGeVector3d along = last.xLine2Point() - last.xLine1Point();
-  if (const auto* rotated = castTo<OdDbRotatedDimension>(&last)) {
-    along = toWorld * OdGeVector3d(std::cos(rotated->rotation()), std::sin(rotated->rotation()), 0);
-  }
-  const OdGeVector3d out = last.normal().crossProduct(along).normal() * lineSpacing();
-  dimension->setRotation((toWorld * OdGeVector3d(1, 0, 0)).angleTo(along, last.normal()));
+  const OdGeVector3d along = last.alongLine();
+  const OdGeVector3d out = last.normal().crossProduct(along) * dimLineSpacing();
+  dimension->setRotation(ecsAngle(along, last.normal()));
   dimension->setXLine1Point(origin);
   if (!isBaseline_ && dimension->dimtmove() == 0) dimension->setDimtmove(1);
   OdDbRotatedDimension& shown = *dimension;
@@ -200,7 +189,7 @@ DimensionChain::Next DimensionChain::nextOrdinate(const OdDbOrdinateDimension& l
   dimension->setTextRotation(last.textRotation());
   last.isUsingXAxis() ? dimension->useXAxis() : dimension->useYAxis();
   const OdGePoint3d end = kvdbWcs2Ucs(last.leaderEndPoint()), feature = kvdbWcs2Ucs(last.definingPoint());
-  const double spacing = lineSpacing();
+  const double spacing = dimLineSpacing();
   OdDbOrdinateDimension& shown = *dimension;
   const auto follow = [=, &shown](const OdGePoint3d& cursor) {
     const OdGePoint3d at = kvdbWcs2Ucs(cursor);
@@ -221,10 +210,8 @@ DimensionChain::Next DimensionChain::nextOrdinate(const OdDbOrdinateDimension& l
 
 DimensionChain::Next DimensionChain::nextAngular(const AngularDimension& last) {
   const Link& link = chain_.back();
-  const auto* lines = castTo<OdDb2LineAngularDimension>(&last);
-  const OdGePoint3d vertex =
-      lines ? sidesOf(*lines).vertex : dynamic_cast<const ThreePointDimension&>(last).centerPoint();
-  const double radius = last.arcPoint().distanceTo(vertex) + (isBaseline_ ? lineSpacing() : 0);
+  const OdGePoint3d vertex = vertexOf(last);
+  const double radius = last.arcPoint().distanceTo(vertex) + (isBaseline_ ? dimLineSpacing() : 0);
   auto dimension = make<OdDb3PointAngularDimension>();
   dimension->setCenterPoint(vertex);
   if (!isBaseline_ && dimension->dimtmove() == 0) dimension->setDimtmove(1);

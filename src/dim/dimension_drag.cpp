@@ -1,11 +1,13 @@
 #include "dim/dimension_drag.h"
 
 #include "annotation/angular_dimension.h"
+#include "annotation/dimension.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "dim/variable_prompts.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/text_editing.h"
 #include "prompts/prompts.h"
 
 const Text invalidPoint{22576, L"\n输入点无效。"};
@@ -84,7 +86,7 @@ HostStatus promptDimTextAngle(OdDbDimension& dimension) {
   return status;
 }
 
-HostStatus editDimTextInPlace(OdDbDimension& dimension) { return promptDimText(dimension); }
+HostStatus editDimTextInPlace(OdDbDimension& dimension) { return editTextInPlace(dimension) ? RTNORM : RTCAN; }
 
 OdDbEntity* CKvCommonDimJig::entity() const { return &dimension_; }
 

@@ -4,11 +4,13 @@
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "geometry/arc3d.h"
 #include "geometry/plane.h"
+#include "windows/resources.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "windows/resources.h"
 
 namespace {
 

@@ -3,8 +3,10 @@
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
 #include "dim/new_dimension.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/viewport.h"
+#include "windows/resources.h"
 
 namespace {
 

@@ -5,9 +5,11 @@
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "windows/resources.h"
 
 namespace {
 

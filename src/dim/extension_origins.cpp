@@ -7,6 +7,7 @@
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "geometry/plane.h"
+#include "windows/resources.h"
 
 namespace {
 

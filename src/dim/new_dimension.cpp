@@ -5,11 +5,13 @@
 #include "annotation/leader.h"
 #include "app/variable_store.h"
 #include "core/variables.h"
+#include "database/database.h"
 #include "database/symbol_names.h"
 #include "dim/dimension_drag.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -125,6 +127,14 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
 }
 
 void tellDimensionText(const OdDbDimension& dimension) { kvedPromptF(dimensionTextIs, measuredText(dimension)); }
+
+double dimLineSpacing() {
+  double scale = realVariable(L"DIMSCALE", 1);
+  const OdDbDatabase* database = curDatabase();
+  const auto annotation = getObjectIdAnnotative(database->dimstyle()) ? database->cannoscale() : nullptr;
+  if (double factor = 0; annotation && !annotation->getScale(factor) && factor > 0) scale = 1 / factor;
+  return realVariable(L"DIMDLI") * (scale ? scale : 1);
+}
 
 void setLastDimension(OdDbObjectId id) {
   auto& store = KvGlobalVarManager::instance();

@@ -29,6 +29,8 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
 
 void tellDimensionText(const OdDbDimension& dimension);
 
+double dimLineSpacing();  // of a baseline and of the texts of ordinates, as DIMDLI and the scale say
+
 void setLastDimension(OdDbObjectId id);
 OdDbObjectId lastDimension();  // of the drawing, where it lies in the current space and the plane of the UCS
 

@@ -1,11 +1,11 @@
 #include "dim/variable_prompts.h"
 
 #include "annotation/annotative.h"
+#include "block/standard_blocks.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/dimension_style.h"
-#include "database/symbol_names.h"
 #include "editor/document.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -106,18 +106,6 @@ constexpr Keywords colorWords{20742,
                               L"_Red Yellow Green Cyan Blue Magenta White BYBlock BYLayer"};
 enum ColorWord { kWhite = 7, kByBlock, kByLayer };
 
-// In the order of arrowheadBlocks.
-constexpr Text arrowNames[] = {{26575, L"实心闭合"},       {26576, L"空心闭合"},
-                               {26577, L"闭合"},           {26578, L"点"},
-                               {26579, L"建筑标记"},       {26580, L"倾斜"},
-                               {26581, L"打开"},           {26582, L"原点"},
-                               {26583, L"原点2"},          {26584, L"打开90"},
-                               {26585, L"打开30"},         {26586, L"小点"},
-                               {26587, L"空心点"},         {26588, L"小"},
-                               {26589, L"空心框"},         {26590, L"实心框"},
-                               {26591, L"空心基准三角形"}, {26592, L"实心基准三角形"},
-                               {26593, L"积分"},           {26594, L"无"}};
-
 OdString question(const OdString& usual) { return formatText(L"%s%s", newValue, usual); }
 OdString questionWith(const OdString& usual) { return formatText(L"%s <%s>: ", newValue, usual); }
 
@@ -133,22 +121,6 @@ OdString numberText(const DimVarRecord& variable, double value) {
   const TemporaryVariable keptZeros(L"DIMZIN", 1);
   if (std::wstring_view(variable.name) == L"DIMTP") return kvdbRToS(value);
   return kvdbRToS(value, value > 1e7 ? kScientific : kDecimal);
-}
-
-// The name of an arrowhead or a block as the variable takes it; "." for the filled arrow. False for an unknown one.
-bool arrowFromText(OdString text, OdString& name) {
-  if (text.size() > 1 && text.front() == L'"' && text.back() == L'"') text = text.substr(1, text.size() - 2);
-  for (size_t i = 0; i < std::size(arrowNames); ++i) {
-    if (equalNoCase(text, arrowNames[i]) || (i && equalNoCase(text, arrowheadBlocks[i])) ||
-        (i && equalNoCase(L"_" + text, arrowheadBlocks[i]))) {
-      return name = i ? arrowheadBlocks[i] : L".", true;
-    }
-  }
-  OdDbDatabase* database = curDatabase();
-  if (isFilledArrow(text)) return name = L".", true;
-  auto block = open<OdDbSymbolTableRecord>(OdDmUtil::getArrowId(text, database));
-  if (!block || block->getName().starts_with(L'*')) return false;
-  return name = block->getName(), true;
 }
 
 }  // namespace
@@ -314,11 +286,8 @@ HostStatus DimVarPrompts::askTextStyleValue(OdResBuf& value) {
 }
 
 HostStatus DimVarPrompts::askArrowBlockValue(OdResBuf& value) {
-  OdString now = value.text();
-  for (size_t i = 1; i < std::size(arrowNames); ++i) {
-    if (equalNoCase(now, arrowheadBlocks[i]) || equalNoCase(L"_" + now, arrowheadBlocks[i])) now = arrowNames[i];
-  }
-  const OdString usual = isFilledArrow(now) ? OdString(closedFilled) : formatText(L" <%s>: ", now);
+  const OdString usual =
+      isFilledArrow(value.text()) ? OdString(closedFilled) : formatText(L" <%s>: ", arrowDisplayName(value.text()));
   for (;;) {
     OdString text, name;
     const HostStatus status = kvedGetString(true, question(usual), text);

@@ -32,3 +32,19 @@ OdString makeUniqueStyleName(const OdString& name, StyleKind kind) {
   }
   return unique;
 }
+
+bool isChildStyleName(std::wstring_view name) {
+  return name.size() > 2 && name[name.size() - 2] == L'$' && name.back() >= L'0' && name.back() <= L'9';
+}
+
+std::vector<OdString> dimStyleNames(const OdDbDatabase* database) {
+  std::vector<OdString> names;
+  auto table = database ? database->getSymbolTable(database->getDimStyleTableId()) : Opened<OdDbSymbolTable>();
+  if (!table) return names;
+  for (OdDbObjectId id : table->newIterator()) {
+    const OdString name = open<OdDbSymbolTableRecord>(id)->getName();
+    if (!isChildStyleName(name)) names.push_back(name);
+  }
+  std::ranges::sort(names, [](const OdString& a, const OdString& b) { return compareForSorting(a, b) < 0; });
+  return names;
+}

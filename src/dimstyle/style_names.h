@@ -1,5 +1,7 @@
 // Names for new styles.
 #pragma once
+#include <vector>
+
 #include "core/text.h"
 
 class OdDbDatabase;
@@ -8,3 +10,6 @@ enum class StyleKind { kDimension = 0, kMultileader = 1 };
 // "Standard" → "Copy of Standard" → "Copy of (2) Standard", the first that the drawing doesn't have.
 OdString makeUniqueStyleName(const OdString& name, StyleKind kind);
 bool dimStyleExists(const OdString& name, const OdDbDatabase* database);
+// In order; without the children, which hold what differs for one kind of dimension ("Standard$0").
+std::vector<OdString> dimStyleNames(const OdDbDatabase* database);
+bool isChildStyleName(std::wstring_view name);

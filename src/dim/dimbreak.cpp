@@ -1,0 +1,329 @@
+#include "annotation/dimension.h"
+#include "annotation/dimension_breaks.h"
+#include "app/command.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "dim/select_dimensions.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "entities/vertex.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectOne{20225, L"\nSelect dimension to add/remove break or [Multiple]: "};
+constexpr Keywords multipleOption{20600, L"Multiple _Multiple"};
+constexpr Text selectMany{20226, L"\nSelect dimensions: "};
+constexpr Text askBreaking{20231, L"\nSelect object to break dimension or [Auto/Manual/Remove] <Auto>: "};
+constexpr Keywords oneOptions{20601, L"Auto Manual Remove Restore _Auto Manual Remove Restore"};
+constexpr Text askBreakingMany{20232, L"\nSelect object to break dimensions or [Auto/Remove] <Auto>: "};
+constexpr Keywords manyOptions{20602, L"Auto Remove Break Restore _Auto Remove Break Restore"};
+constexpr Text askNext{20233, L"\nSelect object to break dimensions: "};
+constexpr Text askFirst{20234, L"\nSpecify first break point: "}, askSecond{20235, L"\nSpecify second break point: "};
+constexpr Text nothingSelected{20223, L"\nNothing selected."};
+constexpr Text onLockedLayer{20228, L"\n1 was on a locked layer."};
+constexpr Text notDimension{20229, L"\nSelected object is not a dimension or multileader."};
+constexpr Text cannotBreak{20230, L"\nSelected object cannot be used to break the dimension."};
+constexpr Text howMany{20224, L"\n%d objects modified\n"};
+
+template <class T>
+Opened<T> openForWrite(OdDbObjectId id) {
+  return open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+}
+
+bool canBeBroken(OdDbObjectId id) {
+  const OdRxClass* type = id.objectClass();
+  return type && (type->isDerivedFrom(OdDbDimension::desc()) || type->name() == L"AcDbMLeader");
+}
+
+// Areas, bodies, pictures and what else has no plain outline.
+bool hasPlainOutline(OdDbObjectId id) {
+  constexpr const wchar_t* others[] = {L"AcDbFcf",
+                                       L"AcDbFace",
+                                       L"AcDbPoint",
+                                       L"AcDbHatch",
+                                       L"AcDbSolid",
+                                       L"AcDbMline",
+                                       L"AcDbRegion",
+                                       L"AcDb3dSolid",
+                                       L"AcDbWipeout",
+                                       L"AcDbViewport",
+                                       L"AcDbRasterImage",
+                                       L"AcDbPolygonMesh",
+                                       L"AcDbPolyFaceMesh",
+                                       L"AcDbTrace",
+                                       L"AcDbTable",
+                                       L"AcDbOleFrame",
+                                       L"AcDbSection",
+                                       L"AcDbSubDMesh",
+                                       L"AcDbPlaneSurface",
+                                       L"AcDbExtrudedSurface",
+                                       L"AcDbRevolvedSurface",
+                                       L"AcDbSweptSurface",
+                                       L"AcDbShape",
+                                       L"AcDbHelix",
+                                       L"AcDbBody",
+                                       L"AcDbDwfReference",
+                                       L"AcDbPdfReference",
+                                       L"AcDbMInsertBlock",
+                                       L"AcDbArcAlignedText",
+                                       L"AcDbCamera",
+                                       L"AcDbLight",
+                                       L"AcDbProxyEntity"};
+  for (const OdRxClass* type = id.objectClass(); type; type = type->parent()) {
+    if (std::ranges::any_of(others, [&](const wchar_t* name) { return type->name() == name; })) return false;
+  }
+  return true;
+}
+
+bool canBreakDimension(OdDbObjectId id) {
+  if (!hasPlainOutline(id)) return false;
+  auto reference = open<OdDbBlockReference>(id);
+  if (!reference) return true;
+  const OdGeScale3d scale = reference->scaleFactors();
+  if (std::abs(scale.sx - scale.sy) > 1e-9 || std::abs(scale.sx - scale.sz) > 1e-9) return false;
+  auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+  if (!block) return false;
+  for (OdDbObjectId part : block->newIterator()) {
+    const OdString& name = part.objectClass()->name();
+    if (name == L"AcDbRegion" || name == L"AcDbMline" || name == L"AcDbWipeout") return false;
+  }
+  return true;
+}
+
+OdDbObjectId breakDataOf(OdDbObjectId broken) {
+  auto object = open<OdDbObject>(broken);
+  auto dictionary = open<OdDbDictionary>(object ? object->extensionDictionary() : OdDbObjectId());
+  const OdDbObjectId id = dictionary ? dictionary->getAt(OdDbBreakData::kDictionaryKey) : OdDbObjectId();
+  return id.isResident() ? id : OdDbObjectId();
+}
+
+bool isBrokenBy(OdDbObjectId broken, OdDbObjectId crossing) {
+  auto data = open<OdDbBreakData>(breakDataOf(broken));
+  return data && std::ranges::any_of(data->getBreakPointRefs(), [&](const OdDbBreakPointRef& reference) {
+           return reference.breakPointId().objectIds.contains(crossing);
+         });
+}
+
+void recompute(OdDbObjectId broken) {
+  if (auto dimension = openForWrite<OdDbDimension>(broken)) dimension->recomputeDimBlock(true);
+}
+
+bool addBreak(OdDbObjectId broken, const OdDbBreakPointRef& reference) {
+  OdDbObjectId id = breakDataOf(broken);
+  if (!id) {
+    auto object = openForWrite<OdDbObject>(broken);
+    if (!object) return false;
+    if (!object->extensionDictionary()) object->createExtensionDictionary();
+    auto dictionary = openForWrite<OdDbDictionary>(object->extensionDictionary());
+    auto made = std::make_unique<OdDbBreakData>();
+    made->setDimObjId(broken);
+    auto stored =
+        dictionary ? dictionary->setAt(OdDbBreakData::kDictionaryKey, std::move(made)) : Opened<OdDbBreakData>();
+    if (!stored) return false;
+    id = stored->objectId();
+  }
+  auto data = openForWrite<OdDbBreakData>(id);
+  if (!data || data->addBreakPointRef(reference)) return false;
+  const OdDbObjectIdArray& path = reference.breakPointId().objectIds;
+  if (auto crossing = openForWrite<OdDbObject>(path.isEmpty() ? OdDbObjectId() : path.last())) {
+    crossing->addPersistentReactor(id);
+  }
+  return true;
+}
+
+// Two objects never break each other.
+bool addObjectBreak(OdDbObjectId broken, const OdDbObjectIdArray& path) {
+  if (path.contains(broken) || isBrokenBy(broken, path.last()) || isBrokenBy(path.last(), broken)) return false;
+  OdDbBreakPointRef reference;
+  reference.setBreakPointId({path, {OdDb::kEdgeSubentType, 0}});
+  return addBreak(broken, reference);
+}
+
+bool removeBreaks(OdDbObjectId broken) {
+  auto data = openForWrite<OdDbBreakData>(breakDataOf(broken));
+  if (!data) return false;
+  for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
+    const OdDbObjectIdArray& path = reference.breakPointId().objectIds;
+    auto crossing = openForWrite<OdDbObject>(path.isEmpty() ? OdDbObjectId() : path.last());
+    if (crossing) crossing->removePersistentReactor(data->objectId());
+  }
+  if (auto dictionary = openForWrite<OdDbDictionary>(data->ownerId())) dictionary->remove(data->objectId());
+  data->erase();
+  data.close();
+  if (auto object = openForWrite<OdDbObject>(broken)) object->releaseExtensionDictionary();
+  return true;
+}
+
+class CKvDimBreakCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DIMBREAKCMD"; }
+  int execute() override;
+
+  struct Pick {
+    OdDbObjectId id;
+    OdDbObjectIdArray containers;  // innermost first
+  };
+  HostStatus selectBroken();
+  HostStatus askObject(const OdString& prompt, Pick& pick);
+  OdDbObjectIdArray breakingPath(const Pick& pick) const;
+  int breakWithPicked(Pick pick);
+  int breakAtCrossings();
+  int breakBetweenPoints();
+
+  SelectionSet broken_;
+  bool isOne_ = true;
+};
+
+HostStatus CKvDimBreakCmd::selectBroken() {
+  const SelectionSet first = kvedSSGetFirst();
+  clearPickfirst();
+  if (first.length() == 1 && canBeBroken(first[0].id)) {
+    broken_ = first;
+    return RTNORM;
+  }
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    kvedInitGet(0, multipleOption);
+    const HostStatus status = kvedEntSel(selectOne, id, point);
+    if (status == RTKWORD) {
+      isOne_ = false;
+      return selectDimensions(broken_, selectMany, L",MULTILEADER") ? RTNORM : RTCAN;
+    }
+    if (status == RTCAN || (status == RTERROR && shortVariable(L"ERRNO") == 52)) return RTCAN;
+    if (status != RTNORM) {
+      kvedPrompt(nothingSelected);
+    } else if (!canBeBroken(id)) {
+      kvedPrompt(notDimension);
+    } else if (lmutads::isObjLocked(id)) {
+      kvedPrompt(onLockedLayer);
+    } else {
+      broken_ = SelectionSet(OdDbObjectIdArray{id});
+      return RTNORM;
+    }
+  }
+}
+
+HostStatus CKvDimBreakCmd::askObject(const OdString& prompt, Pick& pick) {
+  OdGePoint3d point;
+  OdGeMatrix3d toWorld;
+  return kvedNEntSelP(prompt, pick.id, point, toWorld, pick.containers);
+}
+
+// Outermost first. A part of a dimension, a table or an arrayed insert stands for the whole, a vertex for its polyline.
+OdDbObjectIdArray CKvDimBreakCmd::breakingPath(const Pick& pick) const {
+  OdDbObjectIdArray path = pick.containers;
+  path.reverse();
+  OdDbObjectId id = pick.id;
+  if (auto vertex = open<OdDbVertex>(id)) id = vertex->ownerId();
+  path.append(id);
+  if (path.length() < 2) return path;
+  const OdDbObjectId container = path[path.length() - 2];
+  const OdString& name = container.objectClass()->name();
+  const bool isWhole = container.objectClass()->isDerivedFrom(OdDbDimension::desc()) || name == L"AcDbTable" ||
+                       name == L"AcDbMInsertBlock";
+  if (isWhole) path.removeAt(path.length() - 1);
+  return path;
+}
+
+int CKvDimBreakCmd::breakWithPicked(Pick pick) {
+  OdDbObjectIdArray changed;
+  for (;;) {
+    const OdDbObjectIdArray path = breakingPath(pick);
+    if (!canBreakDimension(path.last())) {
+      printfTerminalLsp(cannotBreak);
+    } else {
+      for (OdDbObjectId id : broken_.ids()) {
+        if (addObjectBreak(id, path)) recompute(id);
+        if (isBrokenBy(id, path.last()) && !changed.contains(id)) changed.append(id);
+      }
+    }
+    const HostStatus status = askObject(askNext, pick);
+    if (status == RTERROR && isErrnoPickFailed()) kvedPrompt(nothingSelected);
+    if (status != RTNORM) return changed.length();
+  }
+}
+
+int CKvDimBreakCmd::breakAtCrossings() {
+  int changed = 0;
+  for (OdDbObjectId id : broken_.ids()) {
+    auto object = open<OdDbEntity>(id);
+    OdGeExtents3d extents;
+    if (!object || object->getGeomExtents(extents)) continue;
+    object.close();
+    SelectionSet crossing;
+    kvedSSGet(L"C", {kvdbWcs2Ucs(extents.minPoint), kvdbWcs2Ucs(extents.maxPoint)}, crossing);
+    int added = 0;
+    bool isRefused = false;
+    for (OdDbObjectId other : crossing.ids()) {
+      if (other == id) continue;
+      if (!canBreakDimension(other)) {
+        isRefused = true;
+      } else if (addObjectBreak(id, {other})) {
+        ++added;
+      }
+    }
+    if (added) recompute(id), ++changed;
+    if (isRefused && !added) kvedPrompt(cannotBreak);
+  }
+  return changed;
+}
+
+int CKvDimBreakCmd::breakBetweenPoints() {
+  OdGePoint3d points[2];
+  for (int i : {0, 1}) {
+    HostStatus status;
+    do status = askPoint(i ? askSecond : askFirst, points[i]);
+    while (status == RTNONE);
+    if (status != RTNORM) return 0;
+  }
+  const OdDbObjectId id = broken_[0].id;
+  auto dimension = open<OdDbDimension>(id);
+  if (!dimension) return 0;
+  OdDbBreakPointRef reference;
+  reference.setPointType(OdDbBreakPointRef::kTwoPoints);
+  reference.setLineIndex(dimension->lineAt(points[0]));
+  reference.setBreakPoint(points[0]), reference.setBreakPoint2(points[1]);
+  dimension.close();
+  if (!addBreak(id, reference)) return 0;
+  recompute(id);
+  return 1;
+}
+
+int CKvDimBreakCmd::execute() {
+  if (selectBroken() != RTNORM || broken_.length() == 0) return RTNORM;
+  Pick pick;
+  HostStatus status;
+  {
+    const Highlighted highlighted(broken_);
+    kvedInitGet(0, isOne_ ? oneOptions : manyOptions);
+    status = askObject(isOne_ ? askBreaking : askBreakingMany, pick);
+  }
+  int changed = 0;
+  OdString option;
+  if (status == RTKWORD) kvedGetInput(option);
+  if (status == RTNORM) {
+    changed = breakWithPicked(pick);
+  } else if (option == L"Auto" || (status == RTERROR && shortVariable(L"ERRNO") == 52)) {
+    changed = breakAtCrossings();
+  } else if (option == L"Manual") {
+    const Highlighted highlighted(broken_);
+    changed = breakBetweenPoints();
+  } else if (option == L"Remove" || option == L"Restore") {
+    for (OdDbObjectId id : broken_.ids()) {
+      if (removeBreaks(id)) recompute(id), ++changed;
+    }
+  } else if (status == RTERROR) {
+    kvedPrompt(nothingSelected);
+  }
+  if (changed) kvedPromptF(howMany, changed);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimBreakCmd);
+
+}  // namespace

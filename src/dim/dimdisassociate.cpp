@@ -1,0 +1,37 @@
+#include "annotation/dimension_association.h"
+#include "app/command.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectThem{41254, L"\n选择要解除关联的标注 ..."};
+constexpr Text howMany{41255, L"\n%d 已解除关联。"};
+
+struct KvDimdisassociate final : RxCommand {
+  const wchar_t* internalName() const override { return L"DimDisassociatecmd"; }
+  int execute() override;
+};
+
+int KvDimdisassociate::execute() {
+  kvedPrompt(selectThem);
+  RxSelectSet selection = RxSelectSet::editable();
+  const OdResBufList filter{{0, L"DIMENSION,ARC_DIMENSION,LARGE_RADIAL_DIMENSION,LEADER"}};
+  if (selection.impliedSelect(filter) != kSelected && selection.userSelect(filter) != kSelected) return RTERROR;
+  int count = 0;
+  for (OdDbObjectId id : selection.ids()) {
+    const OdDbObjectId association = kvdbGetDimAssocId(open<OdDbEntity>(id).get());
+    if (auto opened = open<OdDbDimAssoc>(association, OdDb::kForWrite)) {
+      opened->removeAssociativity();
+      ++count;
+    }
+  }
+  kvedPromptF(howMany, count);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(KvDimdisassociate);
+
+}  // namespace

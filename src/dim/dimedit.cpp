@@ -1,0 +1,168 @@
+// DIMEDIT changes many dimensions, DIMTEDIT the text of one.
+#include "annotation/angular_dimension.h"
+#include "annotation/dimension.h"
+#include "annotation/linear_dimension.h"
+#include "annotation/ordinate_dimension.h"
+#include "annotation/radial_dimension.h"
+#include "core/variables.h"
+#include "dim/dim_command.h"
+#include "dim/dimension_drag.h"
+#include "dim/select_dimensions.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "editor/text_editing.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askEdit{22545, L"\n输入标注编辑类型 [默认(H)/新建(N)/旋转(R)/倾斜(O)] <默认>: "};
+constexpr Keywords editOptions{20640, L"Home New Rotate Oblique _Home New Rotate Oblique"};
+constexpr Text askNewText{21454, L"\n标注文字 <%s>: "};
+constexpr Text askAngle{22546, L"\n指定标注文字的角度: "}, isDefaultAngle{22544, L"\n指定默认文字角度。"};
+constexpr Text askOblique{22543, L"\n输入倾斜角度 (按 ENTER 表示无): "};
+
+class CKvDimEditCmd final : public CKvDimRxCommand {
+  enum Edit { kHome = 1, kNew, kRotate, kOblique };
+  const wchar_t* internalName() const override { return L"DimEditCmd"; }
+  int execute() override;
+  Edit presetEdit() const;
+};
+
+// The dimensioning mode counts the edits otherwise than the prompt.
+CKvDimEditCmd::Edit CKvDimEditCmd::presetEdit() const {
+  constexpr Edit edits[] = {kHome, kNew, kOblique, kRotate};
+  return edits[dimTypeCode() - 1];
+}
+
+HostStatus askText(OdString& text) {
+  if (!lmutads::isCalledLispOrArx()) {
+    text = L"<>";
+    return editTextLines(text) ? RTNORM : RTCAN;
+  }
+  HostStatus status;
+  do status = kvedGetStringB(true, formatText(askNewText, L"\"<>\""), text, 133);
+  while (status == RTTOOLONG);
+  return status;
+}
+
+// The extension lines run at this angle from the X axis of the UCS.
+void setDimObliqueAngle(OdDbDimension& dimension, double angle) {
+  auto* linear = dynamic_cast<LinearDimension*>(&dimension);
+  if (!linear) return;
+  const OdGeVector3d normal = linear->normal(), along = linear->alongLine();
+  const OdGeVector3d slant = ucsXDir().rotateBy(angle, normal);
+  if (!slant.isParallelTo(along)) {
+    linear->setOblique(std::fmod(along.angleTo(slant, normal), OdaPI));
+  }
+}
+
+int CKvDimEditCmd::execute() {
+  int edit = kHome;
+  if (dimTypeCode() > 0) {
+    edit = presetEdit();
+  } else {
+    kvedInitGet(0, editOptions);
+    OdString word;
+    const HostStatus status = kvedGetKword(askEdit, word);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM) edit = chosenKeyword(editOptions);
+  }
+  OdString text;
+  double angle = 0;
+  if (edit == kNew && askText(text) != RTNORM) return RTCAN;
+  if (edit == kRotate) {
+    if (getDimAngle(askAngle, angle) != RTNORM) return RTCAN;
+    if (std::abs(angle) < 1e-6) kvedPrompt(isDefaultAngle);
+  }
+  SelectionSet selection;
+  if (!selectDimensions(selection)) return RTCAN;
+  if (edit == kOblique && getDimAngle(askOblique, angle) != RTNORM) return RTCAN;
+  forEachDimension(selection, [&](OdDbDimension& dimension) {
+    switch (edit) {
+      case kNew:
+        dimension.setDimensionText(text == L"<>" ? OdString() : text);
+        break;
+      case kRotate:
+        dimension.setTextRotation(angle);
+        break;
+      case kOblique:
+        setDimObliqueAngle(dimension, angle);
+        break;
+      default:
+        dimension.setTextRotation(0);
+        dimension.useDefaultTextPosition();
+    }
+  });
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimEditCmd);
+
+// ---- DIMTEDIT
+
+constexpr Text selectOne{22062, L"\n选择标注: "};
+constexpr Text askPlace{22066, L"\n为标注文字指定新位置或 [左对齐(L)/右对齐(R)/居中(C)/默认(H)/角度(A)]: "};
+constexpr Keywords placeOptions{20800, L"Left Right Center Home Angle _Left Right Center Home Angle"};
+enum Place { kLeft = 1, kRight, kCenter, kHomePlace, kAngle };
+constexpr Text cannotJustify{22067, L"\n无法对正文字。"}, isDefaultTextAngle{22068, L"\n指定默认文字角度。"};
+
+// Next to the first extension line is 1, next to the second 2: which of them is the left one?
+int sideOnTheLeft(const OdDbDimension& dimension) {
+  if (const auto* linear = dynamic_cast<const LinearDimension*>(&dimension)) {
+    const OdGePoint3d first = kvdbWcs2Ucs(linear->xLine1Point()), second = kvdbWcs2Ucs(linear->xLine2Point());
+    return second.x > first.x + 1e-10 ? 1 : 2;
+  }
+  const bool isRound = castTo<OdDbArcDimension>(&dimension) || castTo<OdDbRadialDimension>(&dimension) ||
+                       castTo<OdDbRadialDimensionLarge>(&dimension);
+  return isRound ? 2 : 1;
+}
+
+void justify(OdDbDimension& dimension, int place) {
+  if (castTo<OdDbOrdinateDimension>(&dimension)) {
+    kvedPrompt(cannotJustify);
+    return;
+  }
+  const int left = sideOnTheLeft(dimension);
+  OdDbDimStyleTableRecord data;
+  dimension.getDimstyleData(data);
+  data.setDimjust(place == kCenter ? 0 : place == kLeft ? left : 3 - left);
+  dimension.setDimstyleData(data);  // what the style says anyway is no override
+  dimension.useDefaultTextPosition();
+}
+
+struct CKvDimteditCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"DIMTEDITCMD"; }
+  int execute() override;
+};
+
+int CKvDimteditCmd::execute() {
+  OdDbObjectId id;
+  if (const HostStatus status = selectDimension(selectOne, id); status != RTNORM) return status;
+  OdGePoint3d point;
+  const int answer = dragDimText(id, askPlace, placeOptions, -1, point);
+  if (answer < 0) return RTCAN;
+  auto dimension = open<OdDbDimension>(id, OdDb::kForWrite);
+  if (!dimension) return RTERROR;
+  switch (answer) {
+    case KvEdJig::kNormal:
+      moveDimTextTo(*dimension, point);
+      break;
+    case kAngle:
+      if (promptDimTextAngle(*dimension) != RTNORM) return RTCAN;
+      if (std::abs(dimension->textRotation()) < 5.8e-5) kvedPrompt(isDefaultTextAngle);
+      break;
+    case kHomePlace:
+      dimension->setTextRotation(0);
+      dimension->useDefaultTextPosition();
+      break;
+    default:
+      justify(*dimension, answer);
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimteditCmd);
+
+}  // namespace

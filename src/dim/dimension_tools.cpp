@@ -1,0 +1,119 @@
+// AIDIMFLIPARROW, AIDIMPREC and AIDIMTEXTMOVE: one thing about a dimension changed in one step.
+#include "annotation/angular_dimension.h"
+#include "annotation/dimension.h"
+#include "annotation/linear_dimension.h"
+#include "annotation/ordinate_dimension.h"
+#include "annotation/radial_dimension.h"
+#include "app/command.h"
+#include "dim/angle_sides.h"
+#include "dim/select_dimensions.h"
+#include "editor/coordinates.h"
+#include "geometry/plane.h"
+#include "prompts/prompts.h"
+#include "select/pick_points.h"
+#include "windows/resources.h"
+
+namespace {
+
+// ---- AIDIMFLIPARROW
+
+// Where the two arrowheads are. False: the kind of dimension says which one is meant.
+bool arrowTips(const OdDbDimension& dimension, OdGePoint3d (&tips)[2]) {
+  if (const auto* linear = dynamic_cast<const LinearDimension*>(&dimension)) {
+    tips[1] = linear->dimLinePoint();  // the second extension line comes to it
+    const OdGeVector3d along = linear->alongLine();
+    tips[0] = tips[1] - along * (linear->xLine2Point() - linear->xLine1Point()).dotProduct(along);
+    return true;
+  }
+  const auto* angular = dynamic_cast<const AngularDimension*>(&dimension);
+  if (!angular) return false;
+  OdGePoint3d vertex, ends[2];
+  if (const auto* lines = castTo<OdDb2LineAngularDimension>(angular)) {
+    const AngleSides sides = sidesOf(*lines);
+    vertex = sides.vertex, ends[0] = sides.ends[0], ends[1] = sides.ends[1];
+  } else {
+    const auto& angle = dynamic_cast<const ThreePointDimension&>(*angular);
+    vertex = angle.centerPoint(), ends[0] = angle.xLine1Point(), ends[1] = angle.xLine2Point();
+  }
+  const double radius = angular->arcPoint().distanceTo(vertex);
+  for (int i : {0, 1}) tips[i] = vertex + (ends[i] - vertex).normal() * radius;
+  return true;
+}
+
+int arrowAt(const OdDbDimension& dimension, const OdGePoint3d& pick) {
+  OdGePoint3d tips[2];
+  if (!arrowTips(dimension, tips)) return !castTo<OdDbRadialDimensionLarge>(&dimension);
+  const OdGeVector3d view = lmutads::getCurViewDirection();
+  const OdGePlane screen(pick, view);
+  return pick.distanceTo(tips[1].project(screen, view)) < pick.distanceTo(tips[0].project(screen, view));
+}
+
+struct CKvAiDimFliParrowCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"AiDimFliParrow"; }
+  int execute() override {
+    SelectionSet selection;
+    if (!selectDimensions(selection)) return RTCAN;
+    if (selection.length() != 1) return RTNORM;
+    const OdArray<OdGePoint3d> points = getSelectionPickPoints(selection[0]);
+    forEachDimension(selection, [&](OdDbDimension& dimension) {
+      const int arrow = arrowAt(dimension, points.isEmpty() ? OdGePoint3d() : points[0]);
+      dimension.setArrowFlipped(arrow, !dimension.isArrowFlipped(arrow));
+    });
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvAiDimFliParrowCmd);
+
+// ---- AIDIMPREC
+
+constexpr Keywords decimals{20061, L"0 1 2 3 4 5 6 _0 1 2 3 4 5 6"};
+constexpr Text askDecimals{41316, L"\n输入选项 [0/1/2/3/4/5/6] <4>: "};
+
+// The number chosen; the usual one on Enter, -1 when it was given up.
+int askNumber(const OdString& prompt, const Keywords& numbers, int usual) {
+  kvedInitGet(0, numbers);
+  OdString word;
+  const HostStatus status = kvedGetKword(prompt, word);
+  return status == RTNONE ? usual : status == RTNORM ? chosenKeyword(numbers) - 1 : -1;
+}
+
+struct CKvAiDimPrecCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"AiDimPrec"; }
+  int execute() override {
+    const int places = askNumber(askDecimals, decimals, 4);
+    SelectionSet selection;
+    if (places < 0 || !selectDimensions(selection)) return RTCAN;
+    forEachDimension(selection, [&](OdDbDimension& dimension) {
+      const bool isAngle =
+          castTo<OdDb2LineAngularDimension>(&dimension) || castTo<OdDb3PointAngularDimension>(&dimension);
+      isAngle ? dimension.setDimadec(places) : dimension.setDimdec(places);
+    });
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvAiDimPrecCmd);
+
+// ---- AIDIMTEXTMOVE
+
+constexpr Keywords movements{20100, L"0 1 2 _0 1 2"};
+constexpr Text askMovement{41315, L"\n输入选项 [0/1/2] <2>: "};
+
+struct CKvAiDimTextMoveCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"AiDimTextMove"; }
+  int execute() override {
+    const int movement = askNumber(askMovement, movements, 2);
+    SelectionSet selection;
+    if (movement < 0 || !selectDimensions(selection)) return RTCAN;
+    OdGePoint3d place;
+    const OdDbObjectId id = selection[0].id;
+    if (dragDimText(id, {}, {}, movement, place) != KvEdJig::kNormal) return RTCAN;
+    auto dimension = open<OdDbDimension>(id, OdDb::kForWrite);
+    if (!dimension) return RTERROR;
+    dimension->setDimtmove(movement);
+    moveDimTextTo(*dimension, place);
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvAiDimTextMoveCmd);
+
+}  // namespace

@@ -1,0 +1,106 @@
+#include "annotation/dimension.h"
+#include "annotation/linear_dimension.h"
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectToAdd{23413, L"\n选择要添加折弯的标注或 [删除(R)]:"},
+    selectToRemove{23415, L"\n选择要删除的折弯:"};
+constexpr Keywords removeOption{20700, L"Remove _ Remove"};
+constexpr Text notLinear{23414, L"\n选定的对象不是线性标注。"};
+constexpr Text askPlace{23416, L"\n指定折弯位置 (或按 ENTER 键):"};
+enum PositionKind { kUsualPlace = 1, kPickedPlace = 3 };
+
+class CKvDimJogLineCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DimJogLineCmd"; }
+  int execute() override;
+  HostStatus selectLinear();
+
+  OdDbObjectId id_;
+  bool removes_ = false;
+};
+
+Opened<OdDbDimension> openLinear(OdDbObjectId id, OdDb::OpenMode mode = OdDb::kForRead) {
+  auto dimension = open<OdDbDimension>(id, mode);
+  return dynamic_cast<LinearDimension*>(dimension.get()) ? std::move(dimension) : Opened<OdDbDimension>();
+}
+
+HostStatus CKvDimJogLineCmd::selectLinear() {
+  const SelectionSet first = kvedSSGetFirst();
+  if (first.length() == 1 && openLinear(first[0].id)) {
+    id_ = first[0].id;
+    clearPickfirst();
+    if (!lmutads::isObjLocked(id_)) return RTNORM;
+    kvedPrompt(notLinear);
+    return RTERROR;
+  }
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(kNoEnter, removes_ ? OdString() : OdString(removeOption));
+    const HostStatus status = kvedEntSel(removes_ ? selectToRemove : selectToAdd, id_, point);
+    if (status == RTKWORD) {
+      removes_ = true;
+    } else if (status == RTNORM) {
+      auto dimension = openLinear(id_);
+      if (!dimension || lmutads::isObjLocked(id_)) {
+        printfTerminalLsp(notLinear);
+      } else if (!removes_ || dynamic_cast<LinearDimension&>(*dimension).jogSymbolOn()) {
+        return RTNORM;
+      }
+    } else if (status != RTERROR || !isErrnoPickFailed()) {
+      return status;
+    }
+  }
+}
+
+// Between the text and an extension line, as DIMJUST leaves room.
+OdGePoint3d usualPlace(const LinearDimension& dimension) {
+  const OdGePoint3d text = dimension.textPosition();
+  switch (shortVariable(L"DIMJUST")) {
+    case 1:
+      return lerp(text, dimension.xLine2Point(), 0.6725);
+    case 2:
+      return lerp(dimension.xLine1Point(), text, 0.3275);
+    case 3:
+      return lerp(text, dimension.xLine2Point(), 0.5);
+    default:
+      return lerp(dimension.xLine1Point(), text, 0.5);
+  }
+}
+
+// Other programs note there how the place was chosen; where they did it is kept up to date.
+void notePositionKind(OdDbDimension& dimension, PositionKind kind) {
+  OdResBufList data = dimension.xData(L"ACAD_DSTYLE_DIMJAG_POSITION");
+  const auto code = std::ranges::find(data, 1070, &OdResBuf::type);
+  if (code == data.end() || code->integer() != 387 || code + 1 == data.end()) return;
+  *(code + 1) = {1070, int(kind)};
+  dimension.setXData(data);
+}
+
+int CKvDimJogLineCmd::execute() {
+  if (const HostStatus status = selectLinear(); status != RTNORM) return status;
+  OdGePoint3d place;
+  HostStatus status = RTNORM;
+  if (!removes_) status = askPoint(askPlace, place);
+  if (status != RTNORM && status != RTNONE) return status;
+  auto opened = openLinear(id_, OdDb::kForWrite);
+  if (!opened) return RTERROR;
+  auto& dimension = dynamic_cast<LinearDimension&>(*opened);
+  if (!removes_) {
+    dimension.setJogSymbolPosition(status == RTNONE ? usualPlace(dimension) : place);
+    notePositionKind(dimension, status == RTNONE ? kUsualPlace : kPickedPlace);
+  }
+  dimension.setJogSymbolOn(!removes_);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimJogLineCmd);
+
+}  // namespace

@@ -1,0 +1,182 @@
+#include "annotation/angular_dimension.h"
+#include "annotation/annotative.h"
+#include "annotation/dimension.h"
+#include "annotation/linear_dimension.h"
+#include "app/command.h"
+#include "database/database.h"
+#include "dim/angle_sides.h"
+#include "dim/select_dimensions.h"
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectBaseOne{23107, L"\n选择基准标注: "};
+constexpr Text selectOthers{23111, L"\n\n选择要产生间距的标注: "};
+constexpr Text askSpacing{23106, L"\n输入值或 [自动(A)] <自动>: "};
+constexpr Keywords autoOption{20780, L"Auto _Auto"};
+constexpr Text isConstraint{23108, L"\n选定对象为动态约束。"};
+constexpr Text notDimension{23109, L"\n选定对象不是标注。"}, nothingSelected{23110, L"\n未选择对象。"};
+constexpr Text invalidInput{23114, L"\n输入无效。"};
+constexpr Text isNegative{23113, L"\n间距值无效，间距值不能为负数。"};
+
+class CKvDimSpaceCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DimSpaceCmd"; }
+  int execute() override;
+
+  HostStatus selectBaseDimension();
+  bool selectDimensions();
+  HostStatus promptSpacing();
+  void spaceLinear() const;
+  void spaceAngular() const;
+
+  OdDbObjectId base_;
+  OdDbObjectIdArray others_;
+  double spacing_ = 0;
+};
+
+const LinearDimension* asLinear(const OdDbDimension* dimension) {
+  return dynamic_cast<const LinearDimension*>(dimension);
+}
+const AngularDimension* asAngle(const OdDbDimension* dimension) {
+  return castTo<OdDbArcDimension>(dimension) ? nullptr : dynamic_cast<const AngularDimension*>(dimension);
+}
+
+HostStatus CKvDimSpaceCmd::selectBaseDimension() {
+  for (;;) {
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(selectBaseOne, base_, point);
+    if (status == RTERROR && isErrnoPickFailed()) {
+      kvedPrompt(nothingSelected);
+      continue;
+    }
+    if (status != RTNORM) return status;
+    auto dimension = open<OdDbDimension>(base_);
+    if (!dimension) {
+      printfTerminalLsp(notDimension);
+    } else if (equalNoCase(dimension->layer(), L"*ADSK_CONSTRAINTS")) {
+      printfTerminalLsp(isConstraint);
+    } else {
+      return RTNORM;
+    }
+  }
+}
+
+// All have to be of the kind of the base: lines or angles.
+bool CKvDimSpaceCmd::selectDimensions() {
+  RxSelectSet selection = RxSelectSet::editable();
+  if (selection.userSelect(selectOthers, {}, {{0, L"DIMENSION"}}) != kSelected) return false;
+  auto base = open<OdDbDimension>(base_);
+  bool isGood = asLinear(base.get()) || asAngle(base.get());
+  for (OdDbObjectId id : selection.ids()) {
+    auto other = open<OdDbDimension>(id);
+    if (id == base_ || !other) continue;
+    if (equalNoCase(other->layer(), L"*ADSK_CONSTRAINTS")) {
+      kvedPrompt(isConstraint);
+      return false;
+    }
+    isGood = isGood && (asLinear(base.get()) ? asLinear(other.get()) != nullptr : asAngle(other.get()) != nullptr);
+    others_.append(id);
+  }
+  if (isGood && !others_.isEmpty()) return true;
+  kvedPrompt(invalidInput);
+  return false;
+}
+
+// Twice the height of the text, as the style of the base has it.
+double usualSpacing(OdDbObjectId id) {
+  auto dimension = open<OdDbDimension>(id);
+  auto style = open<OdDbDimStyleTableRecord>(dimension->dimensionStyle());
+  double scale = dimension->dimscale(), factor = 0;
+  const auto annotation = getObjectAnnotative(dimension.get()) ? dimension->database()->cannoscale() : nullptr;
+  if (annotation && !annotation->getScale(factor) && factor > 0) scale = 1 / factor;
+  return 2 * (style ? style->dimtxt() : dimension->dimtxt()) * (scale > 0 ? scale : 1);
+}
+
+HostStatus CKvDimSpaceCmd::promptSpacing() {
+  for (;;) {
+    kvedInitGet(0, autoOption);
+    const HostStatus status = kvedGetDist(nullptr, askSpacing, spacing_);
+    if (status == RTNONE || status == RTKWORD) spacing_ = usualSpacing(base_);
+    if (status == RTCAN || status == RTERROR) return status;
+    if (spacing_ >= 0) return RTNORM;
+    printfTerminalLsp(isNegative);
+  }
+}
+
+// In rows away from the base line, the nearest first; the rows of both sides are counted together.
+void CKvDimSpaceCmd::spaceLinear() const {
+  struct Row {
+    OdDbObjectId id;
+    double distance;  // from the base line, negative below it
+  };
+  auto base = open<OdDbDimension>(base_);
+  const LinearDimension& line = *asLinear(base.get());
+  const OdGePoint3d from = line.dimLinePoint();
+  const OdGeVector3d along = line.alongLine(), up = line.normal().crossProduct(along);
+  std::vector<Row> rows;
+  for (OdDbObjectId id : others_) {
+    auto other = open<OdDbDimension>(id);
+    rows.push_back({id, (asLinear(other.get())->dimLinePoint() - from).dotProduct(up)});
+  }
+  std::ranges::stable_sort(rows, {}, [](const Row& row) { return std::abs(row.distance); });
+  double last = std::numeric_limits<double>::max();
+  int number = 0;
+  for (const Row& row : rows) {
+    if (std::abs(row.distance - last) > 1e-8) ++number;
+    last = row.distance;
+    const OdGeVector3d move = up * (std::copysign(number * spacing_, row.distance) - row.distance);
+    auto other = open<OdDbDimension>(row.id, OdDb::kForWrite);
+    if (!other) continue;
+    const OdGePoint3d text = other->textPosition();
+    dynamic_cast<LinearDimension&>(*other).setDimLinePoint(asLinear(other.get())->dimLinePoint() + move);
+    if (!other->isUsingDefaultTextPosition()) other->setTextPosition(text + move);
+  }
+}
+
+// In rings around their vertices, those inside the base and those outside it counted apart.
+void CKvDimSpaceCmd::spaceAngular() const {
+  auto opened = open<OdDbDimension>(base_);
+  const AngularDimension& base = *asAngle(opened.get());
+  const double radius = base.arcPoint().distanceTo(vertexOf(base));
+  std::map<double, OdDbObjectIdArray> rings;  // by how much they are larger
+  for (OdDbObjectId id : others_) {
+    auto other = open<OdDbDimension>(id);
+    const AngularDimension& angle = *asAngle(other.get());
+    const double more = angle.arcPoint().distanceTo(vertexOf(angle)) - radius;
+    if (std::abs(more) > 1e-10) rings[std::round(more * 1e8) / 1e8].append(id);
+  }
+  int number = -int(std::ranges::count_if(rings, [](const auto& ring) { return ring.first < 0; }));
+  for (const auto& [more, ids] : rings) {
+    if (number == 0) ++number;
+    const double wanted = radius + number++ * spacing_;
+    for (OdDbObjectId id : ids) {
+      auto other = open<OdDbDimension>(id, OdDb::kForWrite);
+      auto* angle = dynamic_cast<AngularDimension*>(other.get());
+      if (!angle || wanted <= 1e-10) continue;
+      const OdGePoint3d vertex = vertexOf(*angle), text = angle->textPosition();
+      const auto moved = [&](const OdGePoint3d& point) {
+        const OdGeVector3d way = point - vertex;
+        return way.isZeroLength() ? point : point + way.normal() * (wanted - radius - more);
+      };
+      angle->setArcPoint(moved(angle->arcPoint()));
+      if (!angle->isUsingDefaultTextPosition()) angle->setTextPosition(moved(text));
+    }
+  }
+}
+
+int CKvDimSpaceCmd::execute() {
+  if (const HostStatus status = selectBaseDimension(); status != RTNORM) return status;
+  const Highlighted base(SelectionSet(OdDbObjectIdArray{base_}));
+  if (!selectDimensions()) return RTERROR;
+  const Highlighted others{SelectionSet(others_)};
+  if (const HostStatus status = promptSpacing(); status != RTNORM) return status;
+  asLinear(open<OdDbDimension>(base_).get()) ? spaceLinear() : spaceAngular();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDimSpaceCmd);
+
+}  // namespace

@@ -1,0 +1,119 @@
+#include "dim/inspection.h"
+
+#include "app/command.h"
+#include "dim/select_dimensions.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+constexpr Text selectThem{20408, L"选择标注:"};
+}
+
+bool DimInspectData::selectPickfirst() {
+  RxSelectSet chosen = RxSelectSet::editable();
+  if (chosen.impliedSelect(dimensionFilter()) != kSelected) return false;
+  selection = chosen;
+  clearPickfirst();
+  return true;
+}
+
+bool DimInspectData::selectByPrompt() {
+  clearPickfirst();
+  RxSelectSet chosen = RxSelectSet::editable();
+  if (chosen.userSelect(selectThem, {}, dimensionFilter()) != kSelected) return false;
+  selection = chosen;
+  return true;
+}
+
+int DimInspectData::countInspected() const {
+  return int(std::ranges::count_if(selection.ids(), [](OdDbObjectId id) {
+    auto dimension = open<OdDbDimension>(id);
+    return dimension && dimension->inspection();
+  }));
+}
+
+void DimInspectData::readFromDimension() {
+  for (OdDbObjectId id : selection.ids()) {
+    auto dimension = open<OdDbDimension>(id);
+    if (!dimension || !dimension->inspection()) continue;
+    const int frame = dimension->inspectionFrame();
+    shape = frame & 15;
+    hasLabel = frame & OdDbDimension::kLabelShown, hasRate = frame & OdDbDimension::kRateShown;
+    if (hasLabel) label = dimension->inspectionLabel();
+    if (hasRate) rate = dimension->inspectionRate();
+    return;
+  }
+}
+
+void DimInspectData::applyInspection() const {
+  forEachDimension(selection, [&](OdDbDimension& dimension) {
+    dimension.setInspection(true);
+    dimension.setInspectionLabel(hasLabel ? label : OdString());
+    dimension.setInspectionRate(hasRate ? rate : OdString());
+    dimension.setInspectionFrame(shape | (hasLabel ? OdDbDimension::kLabelShown : 0) |
+                                 (hasRate ? OdDbDimension::kRateShown : 0));
+  });
+}
+
+int DimInspectData::removeInspection() const {
+  int count = 0;
+  forEachDimension(selection, [&](OdDbDimension& dimension) {
+    count += dimension.inspection();
+    dimension.setInspection(false);
+  });
+  return count;
+}
+
+// ---- -DIMINSPECT
+
+namespace {
+
+constexpr Text askWhat{20407, L"\n添加检验数据或 [删除(R)] <添加(A)>:"};
+constexpr Keywords whatOptions{20660, L"Add Remove _Add Remove"};
+constexpr Text askShape{20409, L"\n输入形选项 [圆形(R)/角度(A)/无(N)] <圆形>:"};
+constexpr Keywords shapeOptions{20661, L"Round Angular None _Round Angular None"};
+constexpr Text askLabel{20410, L"\n输入标签数据或 <无>:"}, askRate{20411, L"\n输入检验率 <100%>:"};
+constexpr Text howManyRemoved{20412, L"\n检验的 %d 已删除"};
+
+// The place of the answer in the list; the first one on Enter, 0 when it was given up.
+int askOption(const OdString& prompt, const Keywords& options) {
+  kvedInitGet(0, options);
+  OdString word;
+  const HostStatus status = kvedGetKword(prompt, word);
+  return status == RTNONE ? 1 : status == RTNORM ? chosenKeyword(options) : 0;
+}
+
+struct CKvSubDiminspectCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"-DiminspectCmd"; }
+  int execute() override;
+};
+
+int CKvSubDiminspectCmd::execute() {
+  DimInspectData data;
+  const int what = askOption(askWhat, whatOptions);
+  if (what == 0) return RTCAN;
+  const bool isSelected = data.selectByPrompt();
+  if (what == 2) {
+    kvedPromptF(howManyRemoved, data.removeInspection());
+    return RTNORM;
+  }
+  if (!isSelected) return RTCAN;
+  const Highlighted highlighted(data.selection);
+  const int shape = askOption(askShape, shapeOptions);
+  if (shape == 0) return RTCAN;
+  data.shape = 1 << (shape - 1);
+  if (kvedGetString(true, askLabel, data.label) != RTNORM) return RTCAN;
+  data.hasLabel = !data.label.empty();
+  OdString rate;
+  if (kvedGetString(true, askRate, rate) != RTNORM) return RTCAN;
+  if (!rate.empty()) data.rate = rate;
+  data.label = data.label.left(DimInspectData::longestText);
+  data.rate = data.rate.left(DimInspectData::longestText);
+  data.applyInspection();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvSubDiminspectCmd);
+
+}  // namespace

@@ -1,0 +1,101 @@
+#include "dim/qdim_points.h"
+
+#include "annotation/linear_dimension.h"
+#include "annotation/ordinate_dimension.h"
+#include "editor/coordinates.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "entities/point.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+
+using Ref = OdDbOsnapPointRef;
+
+bool isSameFlat(OdGePoint2d a, OdGePoint2d b) { return a.distanceTo(b) < 1e-9; }
+
+QDimPoint* QDimPoints::nearest(OdGePoint2d flat) {
+  const auto at = std::ranges::min_element(points, {}, [&](const QDimPoint& p) { return p.flat.distanceTo(flat); });
+  return at == points.end() ? nullptr : &*at;
+}
+
+void QDimPoints::offer(const OdGePoint3d& point) {
+  const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
+  const auto at = std::ranges::find_if(points, [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); });
+  if (at == points.end()) points.push_back({point, flat, {}});
+}
+
+void QDimPoints::offer(const OdGePoint3d& point, const lmutads::PickedGeometry& object, Ref::OsnapType type) {
+  offer(point);
+  const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
+  const auto at = std::ranges::find_if(points, [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); });
+  if (makeEntityPointRefs(at->references, object, point, type, 0)) at->point = point;
+}
+
+void QDimPoints::add(const OdGePoint3d& point) { offer(point); }
+
+bool QDimPoints::remove(const OdGePoint3d& point) {
+  const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
+  return std::erase_if(points, [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); }) > 0;
+}
+
+void QDimPoints::offerArc(const OdDbEntity& entity, const lmutads::PickedGeometry& object) {
+  QDimArc found;
+  if (const auto* circle = castTo<OdDbCircle>(&entity)) {
+    found.center = circle->center(), found.radius = circle->radius(), found.isCircle = true;
+    found.end = Oda2PI;
+  } else if (const auto* arc = castTo<OdDbArc>(&entity)) {
+    double length = 0, last = 0;
+    arc->getEndParam(last), arc->getDistAtParam(last, length), arc->getPointAtDist(length / 2, found.middle);
+    found.center = arc->center(), found.radius = arc->radius();
+    found.start = arc->startAngle(), found.end = arc->endAngle();
+  } else {
+    return;
+  }
+  found.normal = entity.normal();
+  DimAssocPointRefs references;
+  if (makeEntityPointRefs(references, object, found.center, Ref::kCen, 1)) found.reference = references[0];
+  arcs.push_back(std::move(found));
+}
+
+// Its vertices, and its arcs one by one.
+void QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object) {
+  OdDbEntityArray segments;
+  if (polyline.explode(segments)) return;
+  for (size_t i = 0; i < segments.size(); ++i) {
+    const auto* curve = castTo<OdDbCurve>(segments[i].get());
+    OdGePoint3d start, end;
+    if (!curve || curve->getStartPoint(start) || curve->getEndPoint(end) || start.isEqualTo(end)) continue;
+    object.marker = int64_t(i) + 1;
+    offer(start, object, Ref::kEnd), offer(end, object, Ref::kEnd);
+    offerArc(*segments[i], object);
+  }
+}
+
+void QDimPoints::collect(const SelectionSet& selection) {
+  for (OdDbObjectId id : selection.ids()) {
+    auto entity = open<OdDbEntity>(id);
+    lmutads::PickedGeometry object;
+    object.id = id, object.path = {id}, object.marker = 0;
+    if (const auto* line = castTo<OdDbLine>(entity.get())) {
+      offer(line->startPoint(), object, Ref::kEnd), offer(line->endPoint(), object, Ref::kEnd);
+    } else if (castTo<OdDbArc>(entity.get()) || castTo<OdDbCircle>(entity.get())) {
+      offerArc(*entity, object);
+      offer(arcs.back().center, object, Ref::kCen);
+    } else if (castTo<OdDbPolyline>(entity.get()) || castTo<OdDb2dPolyline>(entity.get()) ||
+               castTo<OdDb3dPolyline>(entity.get())) {
+      offerPolyline(*entity, object);
+    } else if (const auto* point = castTo<OdDbPoint>(entity.get())) {
+      offer(point->position(), object, Ref::kNode);
+    } else if (const auto* linear = dynamic_cast<const LinearDimension*>(entity.get())) {
+      if (!castTo<OdDbRotatedDimension>(linear)) continue;
+      offer(linear->xLine1Point()), offer(linear->xLine2Point());
+      replaced.append(id);
+    } else if (const auto* ordinate = castTo<OdDbOrdinateDimension>(entity.get())) {
+      if (selection.length() == 1) continue;  // there is nothing to measure it against
+      offer(ordinate->definingPoint());
+      replaced.append(id), hasOrdinates = true;
+    }
+  }
+}

@@ -1,0 +1,100 @@
+#include "dim/select_dimensions.h"
+
+#include "annotation/dimension.h"
+#include "annotation/radial_dimension.h"
+#include "drag/following_drag.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+
+namespace {
+
+constexpr Text onLockedLayer{22063, L"\n1 个在锁定的图层上。"};
+constexpr Text notDimension{22064, L"\n所选对象不是标注。"};
+constexpr Text nothingSelected{22065, L"\n未选择对象。"};
+
+class Hidden {
+ public:
+  explicit Hidden(OdDbObjectId id) : id_(id) { kvedRedraw(id_, kHideEntity); }
+  ~Hidden() { kvedRedraw(id_, kRedrawEntity); }
+  Hidden(const Hidden&) = delete;
+
+ private:
+  const OdDbObjectId id_;
+};
+
+}  // namespace
+
+OdResBufList dimensionFilter(const wchar_t* moreTypes) {
+  return {{-4, L"<AND"}, {0, L"DIMENSION,ARC_DIMENSION,LARGE_RADIAL_DIMENSION" + OdString(moreTypes)},
+          {-4, L"<NOT"}, {8, L"`*ADSK_CONSTRAINTS"},
+          {-4, L"NOT>"}, {-4, L"AND>"}};
+}
+
+bool selectDimensions(SelectionSet& selection, const OdString& prompt, const wchar_t* moreTypes) {
+  RxSelectSet set = RxSelectSet::editable();
+  const OdResBufList filter = dimensionFilter(moreTypes);
+  if (set.impliedSelect(filter) != kSelected &&
+      (prompt.empty() ? set.userSelect(filter) : set.userSelect(prompt, {}, filter)) != kSelected) {
+    return false;
+  }
+  selection = set;
+  return true;
+}
+
+int forEachDimension(const SelectionSet& selection, const std::function<void(OdDbDimension&)>& change) {
+  int count = 0;
+  for (const SelectedObject& object : selection) {
+    auto dimension = open<OdDbDimension>(object.id, OdDb::kForWrite);
+    if (!dimension) continue;
+    change(*dimension);
+    ++count;
+  }
+  return count;
+}
+
+HostStatus selectDimension(const OdString& prompt, OdDbObjectId& id) {
+  for (;;) {
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(prompt, id, point);
+    if (status == RTERROR && !isErrnoPickFailed()) return RTNONE;
+    if (status != RTNORM && status != RTERROR) return status;
+    if (status == RTERROR) {
+      kvedPrompt(nothingSelected);
+    } else if (lmutads::isObjLocked(id)) {
+      kvedPrompt(onLockedLayer);
+    } else if (!id.objectClass()->isDerivedFrom(OdDbDimension::desc())) {
+      kvedPrompt(notDimension);
+    } else {
+      return RTNORM;
+    }
+  }
+}
+
+void moveDimTextTo(OdDbDimension& dimension, const OdGePoint3d& place) {
+  dimension.setTextPosition(place);
+  dimension.useSetTextPosition();
+  auto* jogged = castTo<OdDbRadialDimensionLarge>(&dimension);
+  const OdGeVector3d way = jogged ? place - jogged->center() : OdGeVector3d();
+  if (!jogged || jogged->dimtmove() != 0 || way.isZeroLength()) return;
+  jogged->setChordPoint(jogged->center() + way.normal() * jogged->center().distanceTo(jogged->chordPoint()));
+}
+
+int dragDimText(OdDbObjectId id, const OdString& prompt, const OdString& keywords, int movement, OdGePoint3d& place) {
+  auto dimension = open<OdDbDimension>(id);
+  if (!dimension) return KvEdJig::kCancel;
+  const std::unique_ptr<OdDbDimension> shown = cloneOf(*dimension);
+  dimension.close();
+  if (movement >= 0) shown->setDimtmove(movement);
+  const Hidden hidden(id);
+  FollowingDrag drag(*shown, [&](const OdGePoint3d& cursor) {
+    moveDimTextTo(*shown, cursor);
+    shown->recomputeDimBlock(true);
+  });
+  drag.setDispPrompt(prompt);
+  drag.setKeywordList(keywords);
+  drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints);
+  const int answer = drag.drag();
+  place = drag.point();
+  return answer;
+}

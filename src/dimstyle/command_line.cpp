@@ -1,0 +1,331 @@
+// -DIMSTYLE
+#include "annotation/annotative.h"
+#include "annotation/dimension.h"
+#include "annotation/feature_control_frame.h"
+#include "annotation/leader.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/database.h"
+#include "database/symbol_names.h"
+#include "dim/dim_command.h"
+#include "dim/new_dimension.h"
+#include "dimstyle/records.h"
+#include "dimstyle/style_names.h"
+#include "dimstyle/variable_texts.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOption{24339, L"输入标注样式选项\n[注释性(AN)/保存(S)/恢复(R)/状态(ST)/变量(V)/应用(A)/?] <恢复>: "};
+constexpr Keywords options{
+    20480, L"ANnotative Save Restore STatus Variables Apply ? _ANnotative Save Restore STatus Variables Apply ?"};
+enum Option { kAnnotative = 1, kSave, kRestore, kStatus, kVariables, kApply, kList };
+constexpr Text currentIsAnnotative{24337, L"\n当前标注样式: %s   注释性: 是\n"};
+constexpr Text currentIs{24338, L"\n当前标注样式: %s   注释性: 否\n"};
+constexpr Text overridesAre{24346, L"\n当前标注替代:\n"};
+constexpr Text askAnnotative{24340, L"创建注释性标注样式 [是(Y)/否(N)] <是>: "};
+constexpr Text askNewName{24341, L"\n输入新标注样式名或 [?]: "};
+constexpr Text askName{24342, L"\n输入标注样式名、[?] 或 <选择标注>: "};
+constexpr Text askRedefine{24343, L"\n该名称已在使用。是否重新定义？<N>: "};
+constexpr Text selectOne{24348, L"\n选择标注: "}, notDimension{24440, L"\n所选对象不是标注。\n"};
+constexpr Text badName{24437, L"\n样式名无效。\n"}, noSuchStyle{24439, L"\n未知的标注样式。\n"};
+constexpr Text askPattern{24344, L"\n输入要列出的标注样式 <*>: "}, stylesAre{24345, L"\n命名标注样式:\n"};
+constexpr Text noneMatches{24438, L"\n  找不到匹配的标注样式。\n"};
+constexpr Text annotativeMark{24347, L"注释性"}, fromReference{24354, L"  %-39s外部依赖: %s\n"};
+constexpr Text annotativeFromReference{24353, L"  %-39s %s   外部依赖: %s\n"};
+constexpr Text styleIs{24356, L"\n标注样式: %s\n"};
+constexpr Text differencesAre{24355, L"\n%s 和当前设置的区别:\n"}, noDifferences{24441, L"\n 没有区别。\n"};
+constexpr Text currentSettings{24349, L"当前设置"};
+constexpr Text createsDimensions{24357, L"创建标注对象"}, currentStyle{24358, L"当前标注样式 (只读)"};
+constexpr Text on{24350, L"开"}, off{24351, L"关"};
+
+OdDbObjectId styleNamed(const OdString& name) {
+  const OdDbDatabase* database = curDatabase();
+  return database->getSymbolTable(database->getDimStyleTableId())->getAt(name);
+}
+OdString nameOf(OdDbObjectId id) {
+  auto record = open<OdDbSymbolTableRecord>(id);
+  return record ? record->getName() : OdString();
+}
+
+void printCurrentDimStyle() {
+  const OdDbObjectId id = curDatabase()->dimstyle();
+  kvedPromptF(getObjectIdAnnotative(id) ? currentIsAnnotative : currentIs, nameOf(id));
+}
+
+void printOverride(Dim which, const OdString& value) {
+  kvedPromptF(L" %-12s%s\n", dimensionVariable(which).name, value);
+}
+
+void listCurrentOverrides() {
+  const std::vector<DimVarRow> rows = currentDimOverrides();
+  if (rows.empty()) return;
+  kvedPrompt(overridesAre);
+  for (const DimVarRow& row : rows) printOverride(row.which, row.value1);
+}
+
+void listVariables(const DimensionSettings& settings) {
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+    kvedPromptF(L"%-12s%-21s%s\n", dimensionVariable(Dim(i)).name, dimVarText(settings, Dim(i)),
+                textsOf(Dim(i)).listed);
+  }
+}
+
+void listStyleDifferences(OdDbObjectId style) {
+  auto first = open<OdDbDimStyleTableRecord>(style), current = open<OdDbDimStyleTableRecord>(curDatabase()->dimstyle());
+  const std::vector<DimVarRow> rows = compareDimStyleVars(*first, *current, true);
+  if (rows.empty()) {
+    kvedPrompt(noDifferences);
+    return;
+  }
+  const OdString name = first->getName().upper();
+  kvedPromptF(differencesAre, name);
+  kvedPromptF(L"%-12s%-21s%s\n", L"", name, currentSettings);
+  for (const DimVarRow& row : rows) {
+    kvedPromptF(L"%-12s%-21s%s\n", dimensionVariable(row.which).name, row.value1, row.value2);
+  }
+}
+
+HostStatus listDimStyles() {
+  OdString pattern;
+  const HostStatus status = kvedGetString(true, askPattern, pattern);
+  if (status != RTNORM) return status;
+  if (pattern.trim().empty()) pattern = L"*";
+  kvedPrompt(stylesAre);
+  bool isFound = false;
+  const OdDbDatabase* database = curDatabase();
+  for (OdDbObjectId id : database->getSymbolTable(database->getDimStyleTableId())->newIterator()) {
+    const OdString name = nameOf(id);
+    if (!kvutWcMatchEx(name, pattern)) continue;
+    isFound = true;
+    const bool isAnnotative = getObjectIdAnnotative(id);
+    const size_t bar = name.find(L'|');
+    if (bar == name.npos) {
+      isAnnotative ? kvedPromptF(L"  %-39s %s\n", name, annotativeMark) : kvedPromptF(L"  %-39s\n", name);
+    } else if (isAnnotative) {
+      kvedPromptF(annotativeFromReference, name, annotativeMark, name.left(int(bar)));
+    } else {
+      kvedPromptF(fromReference, name, name.left(int(bar)));
+    }
+  }
+  if (!isFound) kvedPrompt(noneMatches);
+  return RTNORM;
+}
+
+// "?" lists the styles, "~NAME" what one has that the current one lacks. RTNONE on Enter.
+HostStatus askStyleName(const OdString& prompt, OdString& name) {
+  for (;;) {
+    const HostStatus status = kvedGetString(true, prompt, name);
+    if (status != RTNORM) return status;
+    if (name.trim().empty()) return RTNONE;
+    const bool asksDifferences = name.size() > 1 && name.starts_with(L'~');
+    if (asksDifferences) name.erase(0, std::min(name.find_first_not_of(L'~'), name.size()));
+    if (name == L"?" || name == L"_?") {
+      listDimStyles();
+    } else if (!isValidSymbolName(name) || name == L"~") {
+      printfTerminalLsp(badName);
+    } else if (!asksDifferences) {
+      return RTNORM;
+    } else if (const OdDbObjectId style = styleNamed(name)) {
+      listStyleDifferences(style);
+    } else {
+      printfTerminalLsp(noSuchStyle);
+    }
+  }
+}
+
+// Whatever has a dimension style.
+struct Styled {
+  OdDbDimStyleTableRecord data;  // as it looks
+  OdDbObjectId style;
+  std::vector<std::pair<Dim, OdString>> overrides;
+};
+
+HostStatus selectStyled(Styled& styled) {
+  OdDbObjectId id;
+  OdGePoint3d point;
+  const HostStatus status = kvedEntSel(selectOne, id, point);
+  if (status != RTNORM) return status;
+  auto entity = open<OdDbEntity>(id);
+  const auto read = [&](const auto* object) {
+    if (!object) return false;
+    object->getDimstyleData(styled.data);
+    styled.style = object->dimensionStyle();
+    return true;
+  };
+  if (!read(castTo<OdDbDimension>(entity.get())) && !read(castTo<OdDbLeader>(entity.get())) &&
+      !read(castTo<OdDbFcf>(entity.get()))) {
+    kvedPrompt(notDimension);
+    return RTREJ;
+  }
+  auto style = open<OdDbDimStyleTableRecord>(styled.style);
+  for (size_t i = 0; style && i < size_t(Dim::kCount); ++i) {
+    if (styled.data.value(Dim(i)) != style->value(Dim(i))) {
+      styled.overrides.emplace_back(Dim(i), dimVarText(styled.data, Dim(i)));
+    }
+  }
+  return RTNORM;
+}
+
+class CKvSubDimstyleCmd final : public CKvDimRxCommand {
+  const wchar_t* internalName() const override { return L"-DimStyleCmd"; }
+  int execute() override;
+  HostStatus run(int option);
+  HostStatus save(bool asksAnnotative);
+  HostStatus restore();
+  HostStatus status();
+  HostStatus variables();
+  HostStatus apply();
+};
+
+HostStatus CKvSubDimstyleCmd::save(bool asksAnnotative) {
+  bool isAnnotative = getObjectIdAnnotative(curDatabase()->dimstyle());
+  if (asksAnnotative && askYesNo(askAnnotative, true, isAnnotative) == RTCAN) return RTCAN;
+  for (;;) {
+    OdString name;
+    const HostStatus status = askStyleName(askNewName, name);
+    if (status != RTNORM) return status;
+    const OdDbObjectId existing = styleNamed(name);
+    if (!existing) {
+      createDimStyleFromCurrent(name, isAnnotative);
+      return RTNORM;
+    }
+    bool redefines = !asksAnnotative && shortVariable(L"EXPERT") >= 5;
+    if (!redefines && askYesNo(askRedefine, false, redefines) == RTCAN) return RTCAN;
+    if (!redefines) continue;
+    redefineDimStyleFromCurrent(existing, asksAnnotative && isAnnotative);
+    if (asksAnnotative) curDatabase()->setDimstyle(existing);
+    return RTNORM;
+  }
+}
+
+HostStatus CKvSubDimstyleCmd::restore() {
+  for (;;) {
+    OdString name;
+    HostStatus status = askStyleName(askName, name);
+    if (status == RTNORM) {
+      const OdDbObjectId style = styleNamed(name);
+      style ? makeDimStyleCurrent(style) : kvedPrompt(noSuchStyle);
+    } else if (status == RTNONE) {
+      Styled styled;
+      status = selectStyled(styled);
+      if (status == RTREJ) continue;
+      if (status != RTNORM) return status;
+      // What differs for one kind of dimension belongs to its parent.
+      const OdString own = nameOf(styled.style);
+      const OdDbObjectId parent = isChildStyleName(own) ? styleNamed(own.left(own.getLength() - 2)) : OdDbObjectId();
+      curDatabase()->setDimstyle(parent ? parent : styled.style);
+      curDatabase()->setDimstyleData(styled.data);
+    } else {
+      return status;
+    }
+    printCurrentDimStyle();
+    listCurrentOverrides();
+    return RTNORM;
+  }
+}
+
+HostStatus CKvSubDimstyleCmd::status() {
+  kvedPromptF(L"\n%-12s%-21s%s\n", L"DIMASO", shortVariable(L"DIMASSOC") ? on : off, createsDimensions);
+  kvedPromptF(L"%-12s%-21s%s\n", L"DIMSTYLE", nameOf(curDatabase()->dimstyle()), currentStyle);
+  listVariables(*currentDimSettings());
+  return RTNORM;
+}
+
+HostStatus CKvSubDimstyleCmd::variables() {
+  for (;;) {
+    OdString name;
+    HostStatus status = askStyleName(askName, name);
+    if (status == RTNORM) {
+      if (auto style = open<OdDbDimStyleTableRecord>(styleNamed(name))) {
+        kvedPrompt(L"\n");
+        listVariables(*style);
+      } else {
+        kvedPrompt(noSuchStyle);
+      }
+      return RTNORM;
+    }
+    if (status != RTNONE) return status;
+    Styled styled;
+    status = selectStyled(styled);
+    if (status == RTREJ) continue;
+    if (status != RTNORM) return status;
+    kvedPromptF(styleIs, nameOf(styled.style));
+    for (const auto& [which, value] : styled.overrides) printOverride(which, value);
+    return RTNORM;
+  }
+}
+
+// Lengths that are measured through a viewport keep their factor.
+ViewportFactor factorOf(const OdDbDimension& dimension) {
+  for (int i = 0; const OdGePoint3d* point = dimension.associationPoint(i); ++i) {
+    if (const ViewportFactor factor = computeDimLfacFromAssoc(dimension.objectId(), *point)) return factor;
+  }
+  return readDimAssocLfac(dimension);
+}
+
+HostStatus CKvSubDimstyleCmd::apply() {
+  RxSelectSet selection = RxSelectSet::editable();
+  const OdResBufList filter{{-4, L"<NOT"}, {8, L"`*ADSK_CONSTRAINTS"}, {-4, L"NOT>"}};
+  if (selection.impliedSelect(filter) != kSelected && selection.userSelect(filter) != kSelected) return RTCAN;
+  const bool isAnnotative = getObjectIdAnnotative(curDatabase()->dimstyle());
+  for (OdDbObjectId id : selection.ids()) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (auto* dimension = castTo<OdDbDimension>(entity.get())) {
+      applyCurrentDimStyleToDimension(*dimension, factorOf(*dimension));
+    } else if (auto* leader = castTo<OdDbLeader>(entity.get())) {
+      applyCurrentDimStyleToLeader(*leader);
+    } else if (auto* tolerance = castTo<OdDbFcf>(entity.get())) {
+      applyCurrentDimStyleToFcf(*tolerance);
+    } else {
+      continue;
+    }
+    if (auto* extension = query<OdDbAnnotativeObjectPE>(entity.get()))
+      extension->setAnnotative(entity.get(), isAnnotative);
+  }
+  return RTNORM;
+}
+
+HostStatus CKvSubDimstyleCmd::run(int option) {
+  switch (option) {
+    case kAnnotative:
+      return save(true);
+    case kSave:
+      return save(false);
+    case kRestore:
+      return restore();
+    case kStatus:
+      return status();
+    case kVariables:
+      return variables();
+    case kApply:
+      return apply();
+    case kList:
+      return listDimStyles();
+  }
+  return RTNORM;
+}
+
+int CKvSubDimstyleCmd::execute() {
+  // The dimensioning mode counts the options otherwise than the prompt.
+  constexpr Option presets[] = {kRestore, kSave, kStatus, kApply, kVariables};
+  if (dimTypeCode() > 0) return dimTypeCode() <= 5 ? run(presets[dimTypeCode() - 1]) : int(RTNORM);
+  printCurrentDimStyle();
+  listCurrentOverrides();
+  for (;;) {
+    kvedInitGet(0, options);
+    OdString word;
+    const HostStatus status = kvedGetKword(askOption, word);
+    if (status != RTNORM && status != RTNONE) return status;
+    const int option = status == RTNONE ? int(kRestore) : chosenKeyword(options);
+    const HostStatus result = run(option);
+    if (option != kAnnotative || result != RTNORM) return result;
+  }
+}
+
+ANNOUNCE_COMMAND(CKvSubDimstyleCmd);
+
+}  // namespace
