@@ -23,6 +23,7 @@ std::unique_ptr<OdDbDimStyleTableRecord> currentDimSettings() {
 }
 
 void setDimStyleAnnotative(OdDbDimStyleTableRecord& record, bool isAnnotative) {
+  if (getObjectAnnotative(&record) == isAnnotative) return;
   if (auto* extension = query<OdDbAnnotativeObjectPE>(&record)) extension->setAnnotative(&record, isAnnotative);
 }
 
