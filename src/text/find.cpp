@@ -1,0 +1,22 @@
+// FIND: looks for a text in the drawing, and replaces it.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/selection.h"
+#include "text/find_dialog.h"
+
+namespace {
+
+class FindCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"FINDCMD"; }
+  int execute() override {
+    const OdDbObjectIdArray selected = kvedSSGetFirst().ids();
+    clearPickfirst();
+    const TemporaryVariable quiet(L"CMDECHO", 0);
+    CKvTextFindDlg(selected).DoModal();
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(FindCmd);
+
+}  // namespace

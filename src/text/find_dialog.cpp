@@ -1,0 +1,545 @@
+#include "text/find_dialog.h"
+
+#include "app/remembered.h"
+#include "controls/message_dialog.h"
+#include "core/profile.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/mtext.h"
+#include "entities/text.h"
+#include "plot/layout_manager.h"
+#include "text/object_texts.h"
+#include "windows/controls.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text findCaption{26532, L"查找(&F)"}, findNextCaption{26531, L"查找下一个(&N)"};
+constexpr Text matchesFound{26518, L"找到 %d 个匹配项"}, objectsChanged{26519, L"%d 个对象已更改"};
+constexpr Text objectsIgnored{490394, L"\n\n%d 个外部参照中的对象已被忽略"};
+constexpr Text moreOptions{26535, L"更多选项 Alt+Shift+>"}, fewerOptions{26536, L"更少选项 Alt+Shift+<"};
+constexpr Text locationColumn{26542, L"位置"}, typeColumn{26543, L"对象类型"}, textColumn{26544, L"文字"};
+constexpr Text selectedObjects{26545, L"选定的对象"}, currentSpace{26546, L"当前空间/布局"};
+constexpr Text wholeDrawing{26547, L"整个图形"};
+constexpr Text askText{49039, L"\n请选择文字（块属性值、标注/引线文字、单行/多行文字、表格文字）"};
+constexpr Text noSetTitle{26548, L"查找和替换 - 无法创建选择集"}, noSet{26549, L"无法从指定对象创建选择集。"};
+constexpr Text oneSpaceOnly{26550, L"所有指定对象必须位于模型空间或单一布局中。"}, closeCaption{26551, L"关闭(&C)"};
+constexpr Text selectedWithText{48057, L"找到并选定了 %d 个包含“%s”的对象"};
+
+constexpr Remembered<OdString> lastWanted{L"g_findtext", RememberedFor::kProgram};
+constexpr Remembered<OdString> lastReplacement{L"g_findreplace", RememberedFor::kProgram};
+
+enum Control {
+  kWanted = 2001,
+  kReplacement = 2002,
+  kWhere = 2003,
+  kFind = 2005,
+  kReplace = 2006,
+  kReplaceAll = 2007,
+  kSelectObjects = 2034,
+  kListResults = 2040,
+  kMoreOptions = 2041,
+  kResults = 2046,
+  kSelectHighlighted = 1058,
+  kSelectAll = 1059,
+  kZoom = 1060,
+  kPickWanted = 49037,
+  kPickReplacement = 49038,
+  kWholeWords = 4001,
+  kWildcards = 4003,
+  kFirstOption = 4001,
+  kLastOption = 4014,
+};
+constexpr std::initializer_list<int> areaOfOptions = {2044, 2045, 4001, 4002, 4003, 4004, 4005, 4006,
+                                                      4007, 4008, 4009, 4010, 4011, 4012, 4013, 4014};
+
+constexpr struct {
+  int id;
+  const wchar_t* name;
+  bool usual;
+} checkBoxes[] = {
+    {4001, L"WholeWord", false},  {4002, L"MatchCase", false},    {4003, L"Wildcards", false},
+    {4004, L"SearchXref", false}, {4005, L"SearchBlock", true},   {4006, L"IgnoreHidden", true},
+    {4007, L"Accent", true},      {4008, L"FullHalfForm", false}, {4009, L"BlockAttr", true},
+    {4010, L"DimText", true},     {4011, L"Text", true},          {4012, L"TableText", true},
+    {4013, L"LinkDesc", true},    {4014, L"LinkURL", true},       {kListResults, L"ListResult", true},
+};
+
+ProfileKey optionsKey() { return dialogSettings() / L"TextFinder\\Options"; }
+
+class CFindMessageBox final : public CKvUiCmdDialog {
+ public:
+  CFindMessageBox(int found, int changed, int ignored) : CKvUiCmdDialog(254), found_(found) {
+    foundLine_ = formatText(matchesFound, found);
+    changedLine_ = formatText(objectsChanged, changed);
+    if (ignored) changedLine_ += formatText(objectsIgnored, ignored);
+  }
+  OdString announcement() const override { return found_ ? OdString(foundLine_ + L"\n" + changedLine_) : foundLine_; }
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiCmdDialog::OnInitDialog();
+    SetDlgItemText(1350, foundLine_);
+    SetDlgItemText(1351, changedLine_);
+    ShowItems({1351}, found_ > 0);
+    return TRUE;
+  }
+  int found_;
+  OdString foundLine_, changedLine_;
+};
+
+void makeLayoutCurrent(OdDbObjectId object) {
+  auto entity = open<OdDbEntity>(object);
+  auto block = entity ? open<OdDbBlockTableRecord>(entity->blockId()) : Opened<OdDbBlockTableRecord>();
+  if (!block || !block->isLayout()) return;
+  const OdDbObjectId layout = block->getLayoutId(), space = block->objectId();
+  const bool isModel = equalNoCase(block->getName(), L"*Model_Space");
+  block.close(), entity.close();
+  if (space != curDatabase()->currentSpaceId()) layoutManager()->setCurrentLayout(layout);
+  if (!isModel && shortVariable(L"CVPORT") > 1) kvedPspace();
+}
+
+}  // namespace
+
+CKvTextFindDlg::CKvTextFindDlg(const OdDbObjectIdArray& selected) : CKvUiCmdDialog(237), selected_(selected) {
+  on(CBN_EDITCHANGE, kWanted, &CKvTextFindDlg::wantedTyped);
+  on(CBN_SELCHANGE, kWanted, &CKvTextFindDlg::wantedChosen);
+  on(CBN_SELCHANGE, kWhere, &CKvTextFindDlg::scopeChosen);
+  on(BN_CLICKED, kFind, &CKvTextFindDlg::findClicked);
+  on(BN_CLICKED, kReplace, &CKvTextFindDlg::replaceClicked);
+  on(BN_CLICKED, kReplaceAll, &CKvTextFindDlg::replaceAllClicked);
+  on(BN_CLICKED, kSelectObjects, &CKvTextFindDlg::selectObjectsClicked);
+  on(BN_CLICKED, {kPickWanted, kPickReplacement}, &CKvTextFindDlg::pickText);
+  on(BN_CLICKED, kListResults, &CKvTextFindDlg::listClicked);
+  on(BN_CLICKED, kMoreOptions, &CKvTextFindDlg::toggleOptions);
+  on(BN_CLICKED, kZoom, &CKvTextFindDlg::zoomClicked);
+  on(BN_CLICKED, kSelectHighlighted, [this] { selectResults(false); });
+  on(BN_CLICKED, kSelectAll, [this] { selectResults(true); });
+  for (int id = kFirstOption; id <= kLastOption; ++id) on(BN_CLICKED, id, [this] { resetSearch(); });
+  on(BN_CLICKED, kWildcards, &CKvTextFindDlg::wildcardsClicked);
+  on(NM_DBLCLK, kResults, &CKvTextFindDlg::zoomClicked);
+  on(LVN_ITEMCHANGED, kResults, [this] {
+    if (!closing_) updateResultButtons();
+  });
+  on(LVN_COLUMNCLICK, kResults, [this](Notification& n) { sortRows(n.subItem); });
+}
+
+CKvTextFindDlg::~CKvTextFindDlg() { endShowing(); }
+
+BOOL CKvTextFindDlg::OnInitDialog() {
+  setRegKey(L"KVUI_FIND_DIALOG");
+  setControlid(kWanted, kEntries);
+  setControlid(kReplacement, kEntries);
+  CKvUiCmdDialog::OnInitDialog();
+  list_.Attach(GetDlgItem(kResults)->m_hWnd);
+  const ProfileKey key = optionsKey();
+  for (const auto& box : checkBoxes) CheckDlgButton(box.id, key.integer(box.name, box.usual) != 0);
+  ignoresReferenceTexts = key.integer(L"IgnorRepalceInXRef", ignoresReferenceTexts) != 0;
+  LoadControlStatus();
+  SetDlgItemText(kWanted, lastWanted.get());
+  SetDlgItemText(kReplacement, lastReplacement.get());
+  list_.InsertColumn(0, locationColumn, 125);
+  list_.InsertColumn(1, typeColumn, 125);
+  list_.InsertColumn(2, textColumn, 258);
+  auto& where = item<CComboBox>(kWhere);
+  OdString edited;
+  lmutads::getVar(L"REFEDITNAME", edited);
+  const bool inReference = !edited.empty(), inBlock = shortVariable(L"BLOCKEDITOR");
+  if (!inReference && !inBlock) where.AddString(wholeDrawing, TextFinder::kDrawing);
+  if (!inReference) where.AddString(currentSpace, TextFinder::kCurrentSpace);
+  where.AddString(selectedObjects, TextFinder::kSelection);
+  where.SetCurSel(selected_.isEmpty() ? 0 : where.GetCount() - 1);
+  EnableItems({kWholeWords}, !IsDlgButtonChecked(kWildcards));
+  updateFindButtons();
+  updateResultButtons();
+  showOptions(false);
+  ShowItems({kResults, kZoom, kSelectHighlighted, kSelectAll}, !isStepping());
+  return TRUE;
+}
+
+// Alt+Shift+> shows the options, Alt+Shift+< hides them.
+BOOL CKvTextFindDlg::PreTranslateMessage(MSG* message) {
+  if (message->message == WM_SYSCHAR && (message->wParam == '>' || message->wParam == '<')) {
+    showOptions(message->wParam == '>');
+    return TRUE;
+  }
+  return CKvUiCmdDialog::PreTranslateMessage(message);
+}
+
+// ---- What to search ----
+
+void CKvTextFindDlg::updateFindButtons() {
+  auto& where = item<CComboBox>(kWhere);
+  const bool needsObjects = where.GetItemData(where.GetCurSel()) == TextFinder::kSelection && selected_.isEmpty();
+  EnableItems({kFind, kReplaceAll}, !wanted().empty() && !needsObjects);
+}
+
+void CKvTextFindDlg::wantedTyped() {
+  updateFindButtons();
+  resetSearch();
+}
+
+void CKvTextFindDlg::wantedChosen() {
+  auto& combo = item<CComboBox>(kWanted);
+  SetDlgItemText(kWanted, combo.GetLBText(combo.GetCurSel()));
+  wantedTyped();
+}
+
+void CKvTextFindDlg::scopeChosen() {
+  resetSearch();
+  updateFindButtons();
+}
+
+void CKvTextFindDlg::wildcardsClicked() {
+  resetSearch();
+  const bool wildcards = IsDlgButtonChecked(kWildcards);
+  if (wildcards) CheckDlgButton(kWholeWords, 0);
+  EnableItems({kWholeWords}, !wildcards);
+}
+
+void CKvTextFindDlg::resetSearch() {
+  endShowing();
+  list_.DeleteAllItems();
+  finder_.stop();
+  replacer_ = {};
+  updateResultButtons();
+  SetDlgItemText(kFind, findCaption);
+  SaveControlStatus();
+}
+
+// Newest first, six at most.
+void CKvTextFindDlg::remember(int id, const OdString& text) {
+  auto& combo = item<CComboBox>(id);
+  if (const int old = combo.FindStringExact(-1, text); old >= 0) combo.DeleteString(old);
+  combo.InsertString(0, text);
+  while (combo.GetCount() > 6) combo.DeleteString(combo.GetCount() - 1);
+  SetDlgItemText(id, text);
+}
+
+// ---- Searching ----
+
+bool CKvTextFindDlg::runSearchStep() {
+  const OdString text = wanted();
+  if (text.empty()) return false;
+  remember(kWanted, text);
+  const auto isOn = [this](int id) { return IsDlgButtonChecked(id) != 0; };
+  FindSettings settings{.wanted = text,
+                        .options = {.matchCase = isOn(4002),
+                                    .wholeWords = isOn(4001),
+                                    .wildcards = isOn(4003),
+                                    .accentsDiffer = isOn(4007),
+                                    .widthsDiffer = isOn(4008)},
+                        .xrefs = isOn(4004),
+                        .blocks = isOn(4005),
+                        .ignoreHidden = isOn(4006),
+                        .blockAttributes = isOn(4009),
+                        .dimensions = isOn(4010),
+                        .texts = isOn(4011),
+                        .tables = isOn(4012),
+                        .linkDescriptions = isOn(4013),
+                        .linkUrls = isOn(4014)};
+  if (!settings.hasKinds()) {
+    showSummary();
+    return false;
+  }
+  auto& where = item<CComboBox>(kWhere);
+  if (!finder_.isStarted()) {
+    finder_.start(settings, TextFinder::Scope(where.GetItemData(where.GetCurSel())), selected_);
+  }
+  if (!isStepping()) {
+    finder_.findAll();
+  } else if (int(finder_.results.size()) <= list_.GetItemCount()) {
+    finder_.findNext();
+  }
+  return true;
+}
+
+void CKvTextFindDlg::findClicked() {
+  if (!runSearchStep()) return;
+  if (finder_.results.empty()) return showSummary();
+  const int rows = list_.GetItemCount();
+  if (isStepping()) {
+    if (int(finder_.results.size()) > rows) {
+      addRow();
+      selectRow(rows);
+      SetDlgItemText(kFind, findNextCaption);
+      zoomClicked();
+    } else {
+      endOfResults();
+    }
+  } else {
+    const std::vector<int> selected = list_.GetSelectedItems();
+    if (selected.size() == 1 && selected[0] + 1 < rows) {
+      selectRow(selected[0] + 1);
+      zoomClicked();
+    } else {
+      endOfResults();
+    }
+  }
+  updateResultButtons();
+}
+
+void CKvTextFindDlg::endOfResults() {
+  endShowing();
+  addRemainingRows();
+  showSummary();
+  selectRow(0);
+  SetDlgItemText(kFind, findCaption);
+}
+
+// ---- Replacing ----
+
+bool CKvTextFindDlg::replaceRow(int row) {
+  FindResult* result = resultOf(row);
+  if (!result || result->replaced) return false;
+  const bool done = replacer_.replace(*result, wanted(), GetDlgItemText(kReplacement));
+  if (done) refreshRows();
+  return done;
+}
+
+void CKvTextFindDlg::replaceClicked() {
+  const bool wasShowing = !shown_.isNull();
+  endShowing();
+  if (!runSearchStep()) return;
+  remember(kReplacement, GetDlgItemText(kReplacement));
+  const int rows = list_.GetItemCount();
+  const std::vector<int> selected = list_.GetSelectedItems();
+  if (isStepping()) {
+    if (!wasShowing || !rows) return;  // a match must be shown first
+    replaceRow(rows - 1);
+    if (int(finder_.results.size()) > rows) {
+      addRow();
+      selectRow(rows);
+      SetDlgItemText(kFind, findNextCaption);
+      zoomClicked();
+    } else {
+      endOfResults();
+    }
+  } else if (selected.size() == 1) {
+    replaceRow(selected[0]);
+    selected[0] + 1 < rows ? selectRow(selected[0] + 1) : endOfResults();
+  } else {
+    for (int row : selected) replaceRow(row);
+  }
+  for (OdDbObjectId id : replacer_.changed) kvdbEntUpd(id);
+  updateResultButtons();
+}
+
+void CKvTextFindDlg::replaceAllClicked() {
+  endShowing();
+  if (wanted().empty()) return;
+  const bool stepping = isStepping();
+  CheckDlgButton(kListResults, 1);  // to the end
+  const bool ran = runSearchStep();
+  CheckDlgButton(kListResults, !stepping);
+  if (!ran) return;
+  SetDlgItemText(kFind, findCaption);
+  const OdString text = GetDlgItemText(kReplacement);
+  remember(kReplacement, text);
+  for (FindResult& result : finder_.results) {
+    if (replacer_.mayReplace(result)) replacer_.replace(result, wanted(), text);
+  }
+  addRemainingRows();
+  refreshRows();
+  for (OdDbObjectId id : replacer_.changed) kvdbEntUpd(id);
+  updateResultButtons();
+  showSummary();
+}
+
+// ---- The list ----
+
+FindResult* CKvTextFindDlg::resultOf(int row) {
+  if (row < 0 || row >= list_.GetItemCount()) return nullptr;
+  return &finder_.results[size_t(list_.GetItemData(row))];
+}
+
+static OdString rowText(const FindResult& result) {
+  OdString text = result.in->text.shown();
+  text.replace(L"\r\n", L" ");
+  return text;
+}
+
+void CKvTextFindDlg::addRow() {
+  const int row = list_.GetItemCount();
+  const FindResult& result = finder_.results[size_t(row)];
+  list_.InsertItem(row, result.in->location, -1, row);
+  list_.SetItemText(row, 1, result.in->type);
+  list_.SetItemText(row, 2, rowText(result));
+}
+
+void CKvTextFindDlg::addRemainingRows() {
+  while (list_.GetItemCount() < int(finder_.results.size())) addRow();
+}
+
+void CKvTextFindDlg::refreshRows() {
+  for (int row = 0; row < list_.GetItemCount(); ++row) list_.SetItemText(row, 2, rowText(*resultOf(row)));
+}
+
+void CKvTextFindDlg::selectRow(int row) {
+  list_.SetItemState(-1, 0, LVIS_SELECTED | LVIS_FOCUSED);
+  list_.EnsureVisible(row);
+  list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+}
+
+void CKvTextFindDlg::sortRows(int column) {
+  sortedUp_ = column != sortColumn_ || !sortedUp_;
+  sortColumn_ = column;
+  list_.SortItemsByRow([&](int a, int b) {
+    const OdString one = list_.GetItemText(a, column), other = list_.GetItemText(b, column);
+    return sortedUp_ ? SortsBefore()(one, other) : SortsBefore()(other, one);
+  });
+  list_.GetHeaderCtrl().SetSortArrow(column, sortedUp_ ? 1 : -1);
+}
+
+void CKvTextFindDlg::updateResultButtons() {
+  const std::vector<int> selected = list_.GetSelectedItems();
+  EnableItems({kSelectAll}, list_.GetItemCount() > 0);
+  EnableItems({kSelectHighlighted}, !selected.empty());
+  EnableItems({kZoom}, selected.size() == 1);
+  const bool canReplace =
+      std::any_of(selected.begin(), selected.end(), [this](int row) { return replacer_.mayReplace(*resultOf(row)); });
+  EnableItems({kReplace}, canReplace);
+}
+
+void CKvTextFindDlg::showSummary() {
+  CFindMessageBox(int(finder_.results.size()), replacer_.changed.length(), replacer_.ignored.length()).DoModal();
+}
+
+// ---- In the drawing ----
+
+void CKvTextFindDlg::show(const FindResult& result) {
+  endShowing();
+  makeLayoutCurrent(result.in->shownObject());
+  kvedZoomObject({result.in->shownObject()});
+  shown_ = result.in->shownObject();
+  if (auto entity = open<OdDbEntity>(shown_)) entity->highlight();
+}
+
+void CKvTextFindDlg::endShowing() {
+  if (auto entity = open<OdDbEntity>(std::exchange(shown_, {}))) entity->unhighlight();
+}
+
+void CKvTextFindDlg::zoomClicked() {
+  const FindResult* result = resultOf(list_.GetNextItem(-1, LVIS_SELECTED));
+  if (!result) return;
+  result->replaced ? endShowing() : show(*result);
+}
+
+void CKvTextFindDlg::selectObjectsClicked() {
+  endShowing();
+  SelectionSet chosen;
+  if (pick([&] { return kvedSSGet({}, chosen); }) == RTNORM && !chosen.isEmpty()) {
+    selected_ = chosen.ids();
+    auto& where = item<CComboBox>(kWhere);
+    where.SetCurSel(where.GetCount() - 1);
+  }
+  updateFindButtons();
+  resetSearch();
+  item<CComboBox>(kWanted).SetFocus();
+}
+
+void CKvTextFindDlg::pickText(int button) {
+  endShowing();
+  OdString text;
+  const auto ask = [&] {
+    for (;;) {
+      OdDbObjectId id;
+      OdGePoint3d point;
+      OdGeMatrix3d toWorld;
+      OdDbObjectIdArray containers;
+      const HostStatus status = kvedNEntSelP(askText, id, point, toWorld, containers);
+      if (status == RTERROR && shortVariable(L"ERRNO") != 52) continue;
+      if (status != RTNORM) return status;
+      auto entity = open<OdDbEntity>(id);
+      const TextHolder* holder = entity ? textHolderOf(*entity) : nullptr;
+      if (!holder || holder->kind == TextHolder::kOther) continue;
+      const std::vector<OdString> texts = holder->read(*entity);
+      if (texts.empty()) continue;
+      text = SearchedText(texts[0], holder->hasCodes).shown();
+      text.replace(L"\r\n", L"");
+      return RTNORM;
+    }
+  };
+  if (pick(ask) != RTNORM) return;
+  const bool isWanted = button == kPickWanted;
+  remember(isWanted ? kWanted : kReplacement, text);
+  if (isWanted) wantedTyped();
+}
+
+void CKvTextFindDlg::selectResults(bool all) {
+  endShowing();
+  OdDbObjectIdArray ids;
+  std::vector<int> rows = list_.GetSelectedItems();
+  if (all) {
+    rows.clear();
+    for (int row = 0; row < list_.GetItemCount(); ++row) rows.push_back(row);
+  }
+  for (int row : rows) {
+    const FoundText& found = *resultOf(row)->in;
+    if (found.location != resultOf(rows[0])->in->location) {
+      CKvMessageDlg message(this);
+      message.setTitle(noSetTitle);
+      message.addParagraph(noSet, true);
+      message.addParagraph(oneSpaceOnly, true);
+      message.iconKind = CKvMessageDlg::kNoIcon;
+      message.setShowOkButton(false);
+      message.setCancelCaption(closeCaption);
+      message.DoModal();
+      return;
+    }
+    if (!ids.contains(found.shownObject())) ids.append(found.shownObject());
+  }
+  const OdString text = wanted();
+  OnCancel();
+  if (ids.isEmpty()) return;
+  makeLayoutCurrent(ids.first());
+  kvedZoomObject(ids);
+  SelectionSet set;
+  for (OdDbObjectId id : ids) set.add(id);
+  kvedSSSetFirst(set);
+  kvutPrintf(L"\n%s", formatText(selectedWithText, ids.length(), text));
+}
+
+// ---- The window ----
+
+void CKvTextFindDlg::listClicked() {
+  ShowItems({kResults, kZoom, kSelectHighlighted, kSelectAll}, !isStepping());
+  SaveControlStatus();
+  lastWanted.set(wanted());
+  lastReplacement.set(GetDlgItemText(kReplacement));
+}
+
+void CKvTextFindDlg::showOptions(bool on) {
+  optionsShown_ = on;
+  ShowItems(areaOfOptions, on);
+  GetDlgItem(kMoreOptions)->SetTip(on ? fewerOptions : moreOptions);
+}
+
+void CKvTextFindDlg::toggleOptions() {
+  showOptions(!optionsShown_);
+  SaveControlStatus();
+}
+
+void CKvTextFindDlg::keepSettings() {
+  const ProfileKey key = optionsKey();
+  for (const auto& box : checkBoxes) key.setInteger(box.name, IsDlgButtonChecked(box.id));
+  key.setInteger(L"IgnorRepalceInXRef", ignoresReferenceTexts);
+  lastWanted.set(wanted());
+  lastReplacement.set(GetDlgItemText(kReplacement));
+}
+
+void CKvTextFindDlg::OnCancel() {
+  closing_ = true;
+  keepSettings();
+  SaveControlStatus();
+  CKvUiCmdDialog::OnCancel();
+}

@@ -1,0 +1,63 @@
+// The dialog of FIND.
+#pragma once
+#include "text/text_replacer.h"
+#include "windows/host_dialog.h"
+#include "windows/list_view.h"
+
+class CKvTextFindDlg final : public CKvUiCmdDialog {
+ public:
+  // With objects it offers to search only those.
+  explicit CKvTextFindDlg(const OdDbObjectIdArray& selected);
+  ~CKvTextFindDlg() override;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnCancel() override;
+  BOOL PreTranslateMessage(MSG* message) override;
+
+  void wantedTyped();
+  void wantedChosen();
+  void scopeChosen();
+  void wildcardsClicked();
+  void updateFindButtons();
+  void resetSearch();
+
+  bool runSearchStep();
+  void findClicked();
+  void replaceClicked();
+  void replaceAllClicked();
+  bool replaceRow(int row);
+  void endOfResults();
+
+  void addRow();
+  void addRemainingRows();
+  void refreshRows();
+  void selectRow(int row);
+  void updateResultButtons();
+  FindResult* resultOf(int row);
+  void sortRows(int column);
+  void showSummary();
+
+  void show(const FindResult& result);
+  void endShowing();
+  void zoomClicked();
+  void selectObjectsClicked();
+  void pickText(int button);
+  void selectResults(bool all);
+  void listClicked();
+  void toggleOptions();
+  void showOptions(bool on);
+  void remember(int combo, const OdString& text);
+  void keepSettings();
+
+  bool isStepping() const { return !IsDlgButtonChecked(2040); }
+  OdString wanted() const { return GetDlgItemText(2001); }
+
+  OdDbObjectIdArray selected_;
+  TextFinder finder_;
+  TextReplacer replacer_;
+  OdDbObjectId shown_;
+  CListCtrl list_;
+  int sortColumn_ = -1;
+  bool sortedUp_ = true, optionsShown_ = false, closing_ = false;
+};

@@ -1,0 +1,106 @@
+#include "text/font_catalogue.h"
+
+#include <algorithm>
+
+#include "core/path.h"
+#include "graphics/font.h"
+#include "graphics/truetype.h"
+#include "services/folders.h"
+
+namespace {
+
+std::vector<FontEntry>& entries() {
+  static std::vector<FontEntry> all;
+  return all;
+}
+
+// Its first line tells what a shape file holds; a text font has the shape 0.
+void addShapeFile(const OdString& path) {
+  const OdString name = fileName(path);
+  for (const FontEntry& known : entries()) {
+    if (equalNoCase(known.name, name)) return;
+  }
+  std::string bytes;
+  if (!readFile(path, bytes)) return;
+  FontEntry entry{FontEntry::kShapeFont, name, {{name, name, {}, {}}}};
+  if (bytes.substr(0, 40).find("bigfont") != bytes.npos) {
+    entry.kind = FontEntry::kBigFont;
+  } else {
+    const auto font = std::dynamic_pointer_cast<const OdShxFont>(OdFontTable::load(path));
+    if (!font || !font->glyph('A')) return;  // symbols only
+  }
+  entries().push_back(std::move(entry));
+}
+
+void sort() {
+  std::stable_sort(entries().begin(), entries().end(),
+                   [](const FontEntry& a, const FontEntry& b) { return SortsBefore()(a.name, b.name); });
+}
+
+void fill() {
+  // The strokes that the program brings along.
+  entries().push_back({FontEntry::kShapeFont, L"txt.shx", {{L"txt.shx", L"txt.shx", {}, {}}}});
+  for (const InstalledFace& face : installedFaces()) {
+    if (entries().back().name != face.family) entries().push_back({FontEntry::kTrueType, face.family, {}});
+    entries().back().faces.push_back(
+        {face.file, face.family + L" " + face.style, face.family, face.style, face.bold, face.italic});
+  }
+  for (const OdString& folder : searchFolders()) {
+    for (const OdString& path : findFiles(joinPath(folder, L"*.shx"))) addShapeFile(path);
+  }
+  sort();
+}
+
+bool faceMatchesName(const OdString& name, const FontFace& face) {
+  return equalNoCase(name, face.fullName) || equalNoCase(name, face.typeface) || equalNoCase(fileName(name), face.file);
+}
+
+}  // namespace
+
+const std::vector<FontEntry>& fontCatalogue() {
+  if (entries().empty()) fill();
+  return entries();
+}
+
+void addFontFile(const OdString& name) {
+  fontCatalogue();
+  OdString path;
+  if (kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
+  if (path.empty() || !equalNoCase(fileExtension(path), L".shx")) return;
+  addShapeFile(path);
+  sort();
+}
+
+const FontFace* findFontFace(FontEntry::Kind kind, const OdString& name) {
+  if (name.empty()) return nullptr;
+  for (const FontEntry& entry : fontCatalogue()) {
+    if (entry.kind != kind) continue;
+    for (const FontFace& face : entry.faces) {
+      if (faceMatchesName(name, face)) return &face;
+    }
+  }
+  return nullptr;
+}
+
+const FontFace* findFontFaceOrShx(FontEntry::Kind kind, const OdString& name) {
+  const FontFace* face = findFontFace(kind, name);
+  return face || name.empty() || equalNoCase(fileExtension(name), L".shx") ? face : findFontFace(kind, name + L".shx");
+}
+
+const FontEntry* findFontEntry(const OdString& shownName) {
+  for (const FontEntry& entry : fontCatalogue()) {
+    if (equalNoCase(entry.name, shownName)) return &entry;
+  }
+  return nullptr;
+}
+
+bool isReservedProxyFontName(const OdString& name) {
+  return name.size() == 7 && equalNoCase(name.left(6), L"Proxy ") && name[6] >= '1' && name[6] <= '9';
+}
+
+bool fontSupportsVertical(const OdString& name) {
+  if (name.empty() || findFontFace(FontEntry::kTrueType, name)) return false;
+  const FontFace* face = findFontFaceOrShx(FontEntry::kShapeFont, name);
+  const auto font = OdFontTable::load(face ? face->file : name);
+  return font && font->isVertical();
+}

@@ -1,0 +1,32 @@
+// The fonts that texts can be written in: installed families, shape fonts, and big fonts with the letters they lack.
+#pragma once
+#include <vector>
+
+#include "core/text.h"
+
+struct FontFace {
+  OdString file;      // "txt.shx", "DejaVuSans-Bold.ttf"
+  OdString fullName;  // "DejaVu Sans Bold"; of a shape font its file
+  OdString typeface, style;
+  bool bold = false, italic = false;
+};
+
+struct FontEntry {
+  enum Kind { kTrueType, kShapeFont, kBigFont };
+  Kind kind = kTrueType;
+  OdString name;  // as lists show it
+  std::vector<FontFace> faces;
+};
+
+const std::vector<FontEntry>& fontCatalogue();  // in order of name
+// Takes in a font file that lies elsewhere; the name may leave ".shx" out.
+void addFontFile(const OdString& name);
+
+// By the name of the face, its family or its file, also with a path; null: there is none.
+const FontFace* findFontFace(FontEntry::Kind kind, const OdString& name);
+const FontFace* findFontFaceOrShx(FontEntry::Kind kind, const OdString& name);  // also with ".shx" behind the name
+const FontEntry* findFontEntry(const OdString& shownName);
+
+// "Proxy 1" to "Proxy 9" stand for shape fonts in other places.
+bool isReservedProxyFontName(const OdString& name);
+bool fontSupportsVertical(const OdString& name);

@@ -1,0 +1,69 @@
+#include "text/object_texts.h"
+
+#include <map>
+
+#include "annotation/arc_aligned_text.h"
+#include "annotation/dimension.h"
+#include "annotation/feature_control_frame.h"
+#include "annotation/remote_text.h"
+#include "blocks/attribute.h"
+#include "graphics/text_layout.h"
+
+namespace {
+
+// One text, read and written by two methods.
+template <class T, class Read, class Write>
+TextHolder oneText(TextHolder::Kind kind, bool hasCodes, Read read, Write write) {
+  return {kind, hasCodes,
+          [read](const OdDbEntity& entity) { return std::vector<OdString>{(static_cast<const T&>(entity).*read)()}; },
+          [write](OdDbEntity& entity, size_t, const OdString& text) {
+            return (static_cast<T&>(entity).*write)(text) == eOk;
+          }};
+}
+
+// An attribute of several lines holds them apart.
+TextHolder attributeText() {
+  return {TextHolder::kText, true,
+          [](const OdDbEntity& entity) -> std::vector<OdString> {
+            const auto& attribute = static_cast<const OdDbAttribute&>(entity);
+            const auto lines = attribute.getMTextAttribute();
+            return {lines ? lines->contents() : escapeFormatCodes(attribute.textString())};
+          },
+          [](OdDbEntity& entity, size_t, const OdString& text) {
+            auto& attribute = static_cast<OdDbAttribute&>(entity);
+            auto lines = attribute.getMTextAttribute();
+            if (!lines) return attribute.setTextString(plainText(text)) == eOk;
+            lines->setContents(text);
+            return attribute.setMTextAttribute(std::move(lines)) == eOk;
+          }};
+}
+
+using Holders = std::map<const OdRxClass*, TextHolder>;
+Holders& holders() {
+  static Holders all{
+      {OdDbText::desc(), oneText<OdDbText>(TextHolder::kText, false, &OdDbText::textString, &OdDbText::setTextString)},
+      {OdDbAttribute::desc(), attributeText()},
+      {OdDbMText::desc(), oneText<OdDbMText>(TextHolder::kText, true, &OdDbMText::contents, &OdDbMText::setContents)},
+      {OdDbDimension::desc(), oneText<OdDbDimension>(TextHolder::kDimension, true, &OdDbDimension::dimensionText,
+                                                     &OdDbDimension::setDimensionText)},
+      {OdDbFcf::desc(), oneText<OdDbFcf>(TextHolder::kOther, true, &OdDbFcf::text, &OdDbFcf::setText)},
+      {OdDbArcAlignedText::desc(),
+       oneText<OdDbArcAlignedText>(TextHolder::kOther, false, &OdDbArcAlignedText::textString,
+                                   &OdDbArcAlignedText::setTextString)},
+      {RText::desc(), oneText<RText>(TextHolder::kOther, false, &RText::getStringContents, &RText::setStringContents)},
+  };
+  return all;
+}
+
+}  // namespace
+
+bool addTextHolder(const OdRxClass* type, TextHolder holder) {
+  return holders().insert_or_assign(type, std::move(holder)).second;
+}
+
+const TextHolder* textHolderOf(const OdDbEntity& entity) {
+  for (const OdRxClass* type = entity.isA(); type; type = type->parent()) {
+    if (auto at = holders().find(type); at != holders().end()) return &at->second;
+  }
+  return nullptr;
+}

@@ -1,0 +1,72 @@
+// What FIND goes through: the texts of the drawing, those inside blocks and references, attributes and hyperlinks.
+#pragma once
+#include <memory>
+
+#include "core/array.h"
+#include "database/id.h"
+#include "text/text_search.h"
+
+class OdDbBlockReference;
+class OdDbEntity;
+
+struct FindSettings {
+  OdString wanted;
+  SearchOptions options;
+  bool xrefs = false, blocks = true, ignoreHidden = true;
+  bool blockAttributes = true, dimensions = true, texts = true, tables = true, linkDescriptions = true, linkUrls = true;
+  bool hasKinds() const { return blockAttributes || dimensions || texts || tables || linkDescriptions || linkUrls; }
+};
+
+// One text with what was found in it.
+struct FoundText {
+  enum Kind { kText, kUrl, kDescription, kReferencePath };
+  Kind kind = kText;
+  OdDbObjectId object;
+  OdDbObjectId owner;  // the outermost block reference that shows it; null outside blocks
+  OdString location, type;
+  bool inReference = false, inBlock = false;  // part of an external reference; of a plain block, not its attribute
+  size_t index = 0;                           // of the cell or the hyperlink
+  SearchedText text;
+
+  OdDbObjectId shownObject() const { return owner ? owner : object; }
+};
+
+struct FindResult {
+  std::shared_ptr<FoundText> in;
+  int match = 0;
+  bool replaced = false;
+};
+
+class TextFinder {
+ public:
+  enum Scope { kDrawing, kCurrentSpace, kSelection };
+  void start(const FindSettings& settings, Scope scope, const OdDbObjectIdArray& selection);
+  void stop() { *this = {}; }
+  bool isStarted() const { return started_; }
+  void findNext();  // up to the next object that has some
+  void findAll();
+  std::vector<FindResult> results;
+
+ private:
+  struct Place {
+    OdDbObjectId object;
+    size_t location;
+  };
+  void addSpace(OdDbObjectId block);
+  void search(const Place& place);
+  void searchReference(const OdDbBlockReference& reference, FoundText found);
+  void searchBlock(OdDbObjectId block, const FoundText& found);
+  void searchTexts(const OdDbEntity& entity, const FoundText& found);
+  void searchLinks(const OdDbEntity& entity, const FoundText& found);
+  void add(FoundText found, const OdString& contents, bool hasCodes);
+  bool isHidden(const OdDbEntity& entity) const;
+
+  FindSettings settings_;
+  std::vector<Place> places_;
+  std::vector<OdString> locations_;
+  size_t next_ = 0;
+  bool started_ = false;
+};
+
+// Layout names as users see them.
+OdString locationOf(OdDbObjectId block);

@@ -1,0 +1,127 @@
+#include "text/text_replacer.h"
+
+#include "annotation/hyperlink.h"
+#include "blocks/block_reference.h"
+#include "database/styles/layer_record.h"
+#include "text/object_texts.h"
+#include "windows/choice_box.h"
+#include "windows/resources.h"
+
+bool ignoresReferenceTexts = false;
+
+namespace {
+
+constexpr Text foundInBlock{26515, L"在下列块中找到文字: %s。"}, howInBlock{26516, L"您希望如何替换块中的文字?"};
+constexpr Text lockedTitle{48081, L"查找和替换 - 锁定的图层"}, foundLocked{48078, L"在锁定的图层上找到文字。"};
+constexpr Text howLocked{48079, L"您希望如何替换锁定图层上的文字？"};
+constexpr Text forAllLayers{48080, L"您所做的选择将应用到所有锁定的图层。"};
+constexpr Text keepLocked{48082, L"替换文字后使图层保持锁定状态"},
+    leaveUnlocked{48083, L"替换文字后使图层保持解锁状态"};
+constexpr Text skipLocked{48084, L"跳过所有锁定的图层"};
+constexpr Text referenceTitle{490392, L"查找和替换 - 外部图形"};
+constexpr Text notInReferences{490396, L"暂不支持对外部参照中文字的替换。"};
+constexpr Text alwaysIgnore{490395, L"始终忽略对外部参照中文字的替换"};
+constexpr Text ok{20002, L"确定"};
+
+// Answers 0, 1, 2 in the order of the choices; 3 when it was cancelled.
+class FindQuestion final : public QuestionBox {
+ public:
+  FindQuestion(const OdString& title, const OdString& instruction, const OdString& explanation,
+               std::vector<Choice> choices) {
+    title_ = title, instruction_ = instruction, explanation_ = explanation, choices_ = std::move(choices);
+    icon_ = 2;
+  }
+  int ask() {
+    DoModal();
+    return answer_;
+  }
+
+ private:
+  void chosen(int id) override {
+    for (size_t i = 0; i < choices_.size(); ++i) {
+      if (choices_[i].id == id) answer_ = int(i);
+    }
+  }
+  int answer_ = 3;
+};
+
+bool write(const FoundText& found) {
+  auto entity = open<OdDbEntity>(found.object, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!entity) return false;
+  const OdString contents = found.text.contents();
+  if (found.kind == FoundText::kText) {
+    const TextHolder* holder = textHolderOf(*entity);
+    return holder && holder->write(*entity, found.index, contents);
+  }
+  auto* extension = query<OdDbEntityHyperlinkPE>(entity.get());
+  OdDbHyperlinkCollection links;
+  if (!extension || extension->getHyperlinkCollection(entity.get(), links) != eOk) return false;
+  if (int(found.index) >= links.length()) return false;
+  OdDbHyperlink& link = links[found.index];
+  (found.kind == FoundText::kUrl ? link.name : link.description) = contents;
+  return extension->setHyperlinkCollection(entity.get(), links) == eOk;
+}
+
+}  // namespace
+
+bool TextReplacer::opensLayer(OdDbObjectId object) {
+  if (open<OdDbEntity>(object, OdDb::kForWrite).status() != eOnLockedLayer) return true;
+  if (lockedLayers_ == kNotAsked) {
+    FindQuestion question(lockedTitle, foundLocked, OdString(howLocked) + L"\n" + OdString(forAllLayers),
+                          {{2069, keepLocked, {}}, {2070, leaveUnlocked, {}}, {2071, skipLocked, {}}});
+    lockedLayers_ = std::min<int>(question.ask(), kSkip);
+  }
+  if (lockedLayers_ == kSkip) return false;
+  if (lockedLayers_ == kUnlock) {
+    auto entity = open<OdDbEntity>(object);
+    if (auto layer = open<OdDbLayerTableRecord>(entity->layerId(), OdDb::kForWrite)) layer->setIsLocked(false);
+  }
+  return true;
+}
+
+bool TextReplacer::asksBlock(OdDbObjectId reference) {
+  if (allBlocks_ || approved_.contains(reference)) return true;
+  if (declined_.contains(reference)) return false;
+  auto block = open<OdDbBlockReference>(reference);
+  FindQuestion question(productName(), formatText(foundInBlock, block ? block->blockName() : OdString()), howInBlock,
+                        {{1054, L"Replace in all blocks", {}},
+                         {1055, L"Replace in this block", {}},
+                         {1056, L"Don't replace in this block", {}}});
+  block.close();
+  const int answer = question.ask();
+  allBlocks_ = answer == 0;
+  (answer < 2 ? approved_ : declined_).append(reference);
+  return answer < 2;
+}
+
+void TextReplacer::tellReference(OdDbObjectId object) {
+  if (!ignored.contains(object)) ignored.append(object);
+  if (ignoresReferenceTexts) return;
+  CKvSelectMessageboxDlg box;
+  box.SetWindowWidth(500);
+  box.SetTitleText(referenceTitle);
+  box.SetWarnningText(notInReferences);
+  box.SetCheckButtonText(alwaysIgnore);
+  box.SetOkButtonText(ok);
+  box.SetOnCheckChange([&box] { ignoresReferenceTexts = box.IsCheck(); });
+  box.DoModal();
+}
+
+bool TextReplacer::mayReplace(const FindResult& result) const {
+  return !result.replaced && !declined_.contains(result.in->owner);
+}
+
+bool TextReplacer::replace(FindResult& result, const OdString& wanted, const OdString& text) {
+  if (result.replaced) return true;
+  FoundText& found = *result.in;
+  if (text.empty() && found.text.shown() == wanted) return false;  // no text is emptied as a whole
+  if (found.inReference || found.kind == FoundText::kReferencePath) return tellReference(found.object), false;
+  if (!opensLayer(found.object)) return false;
+  if (found.inBlock && !asksBlock(found.owner)) return false;
+  const SearchedText before = found.text;
+  found.text.replace(result.match, text);
+  if (!write(found)) return found.text = before, false;
+  result.replaced = true;
+  if (!changed.contains(found.shownObject())) changed.append(found.shownObject());
+  return true;
+}

@@ -1,0 +1,87 @@
+#include "text/text_search.h"
+
+#include <cwctype>
+
+#include "core/wildcards.h"
+
+// Letters with accents in the order of their numbers, and what they are without.
+static wchar_t withoutAccent(wchar_t c) {
+  static constexpr std::wstring_view latin =
+      L"AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
+      L"AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
+      L"UuUuUuUuUuUuWwYyYZzZzZzs";
+  const size_t index = size_t(c) - 0xC0;
+  return c >= 0xC0 && index < latin.size() && c != 0xD7 && c != 0xF7 ? latin[index] : c;
+}
+
+static wchar_t halfWidth(wchar_t c) {
+  if (c >= 0xFF01 && c <= 0xFF5E) return wchar_t(c - 0xFEE0);
+  return c == 0x3000 ? L' ' : c;
+}
+
+static OdString foldedText(const OdString& text, const SearchOptions& options) {
+  OdString folded = text;
+  for (wchar_t& c : folded) {
+    if (c == 0xA0) c = L' ';
+    if (!options.widthsDiffer) c = halfWidth(c);
+    if (!options.accentsDiffer) c = withoutAccent(c);
+    if (!options.matchCase) c = foldCase(c);
+  }
+  return folded;
+}
+
+SearchedText::SearchedText(const OdString& contents, bool hasCodes) : contents_(contents), hasCodes_(hasCodes) {
+  if (hasCodes) {
+    letters_ = visibleLetters(contents);
+  } else {
+    for (size_t i = 0; i < contents.size(); ++i) letters_.push_back({contents[i], i, i + 1});
+  }
+}
+
+OdString SearchedText::shown() const {
+  if (hasCodes_) return plainText(contents());
+  return contents();
+}
+
+size_t SearchedText::matchAt(size_t first, const OdString& wanted, const SearchOptions& options) const {
+  const std::wstring_view rest = std::wstring_view(folded_).substr(first);
+  if (!options.wildcards) return rest.starts_with(wanted) ? first + wanted.size() : first;
+  // The shortest run that fits, within a line; a star at the end takes the rest of the word.
+  const size_t lineEnd = std::min(rest.find(L'\n'), rest.size());
+  for (size_t length = 1; length <= lineEnd; ++length) {
+    if (!kvutWcMatchEx(rest.substr(0, length), wanted, false)) continue;
+    while (wanted.ends_with(L'*') && length < lineEnd && !std::iswspace(wint_t(rest[length]))) ++length;
+    return first + length;
+  }
+  return first;
+}
+
+int SearchedText::find(const OdString& wanted, const SearchOptions& options) {
+  matches_.clear();
+  OdString letters;
+  for (const VisibleLetter& letter : letters_) letters += letter.letter;
+  folded_ = foldedText(letters, options);
+  const OdString folded = foldedText(wanted, options);
+  const auto isWordLetter = [&](size_t i) { return i < folded_.size() && std::iswalnum(wint_t(folded_[i])); };
+  for (size_t i = 0; i < folded_.size() && !folded.empty();) {
+    const size_t end = matchAt(i, folded, options);
+    const bool isPart = options.wholeWords && ((i > 0 && isWordLetter(i - 1)) || isWordLetter(end));
+    if (end > i && !isPart) matches_.push_back({i, end, {}});
+    i = end > i && !isPart ? end : i + 1;
+  }
+  return count();
+}
+
+OdString SearchedText::contents() const {
+  OdString result;
+  size_t copied = 0;
+  for (const Match& match : matches_) {
+    if (!match.replacement) continue;
+    for (size_t i = match.first; i < match.end; ++i) {
+      result += contents_.substr(copied, letters_[i].begin - copied);
+      if (i == match.first) result += hasCodes_ ? escapeFormatCodes(*match.replacement) : *match.replacement;
+      copied = letters_[i].end;
+    }
+  }
+  return result + contents_.substr(copied);
+}

@@ -1,0 +1,38 @@
+// Finding and replacing in one text. What is searched are the letters as they are read; format codes around and between
+// them stay where they are.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "graphics/text_layout.h"
+
+struct SearchOptions {
+  bool matchCase = false, wholeWords = false, wildcards = false;
+  bool accentsDiffer = false, widthsDiffer = false;  // é and e; full and half letters of Chinese fonts
+};
+
+class SearchedText {
+ public:
+  SearchedText() = default;
+  SearchedText(const OdString& contents, bool hasCodes);
+
+  OdString shown() const;
+  int find(const OdString& wanted, const SearchOptions& options);  // how many there are
+  int count() const { return int(matches_.size()); }
+
+  void replace(int match, const OdString& text) { matches_[size_t(match)].replacement = text; }
+  OdString contents() const;  // with what was replaced so far
+
+ private:
+  struct Match {
+    size_t first, end;  // letters
+    std::optional<OdString> replacement;
+  };
+  size_t matchAt(size_t first, const OdString& wanted, const SearchOptions& options) const;  // its end, or `first`
+
+  OdString contents_;
+  bool hasCodes_ = false;
+  std::vector<VisibleLetter> letters_;
+  OdString folded_;  // the letters, made equal where the options want it
+  std::vector<Match> matches_;
+};
