@@ -166,11 +166,13 @@ std::vector<InstalledFace> installedFaces() {
   };
   Pattern scalable(FcPatternCreate());
   FcPatternAddBool(scalable.get(), FC_SCALABLE, FcTrue);
-  FcObjectSet* wanted = FcObjectSetBuild(FC_FAMILY, FC_STYLE, FC_FILE, FC_WEIGHT, FC_SLANT, nullptr);
+  FcObjectSet* wanted = FcObjectSetBuild(FC_FAMILY, FC_STYLE, FC_FILE, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr);
   FcFontSet* fonts = FcFontList(nullptr, scalable.get(), wanted);
   std::vector<InstalledFace> faces;
   for (int i = 0; fonts && i < fonts->nfont; ++i) {
-    int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN;
+    int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN, width = FC_WIDTH_NORMAL;
+    FcPatternGetInteger(fonts->fonts[i], FC_WIDTH, 0, &width);
+    if (width != FC_WIDTH_NORMAL) continue;  // no style can ask for them
     FcPatternGetInteger(fonts->fonts[i], FC_WEIGHT, 0, &weight);
     FcPatternGetInteger(fonts->fonts[i], FC_SLANT, 0, &slant);
     OdString file = text(fonts->fonts[i], FC_FILE);

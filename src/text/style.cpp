@@ -1,0 +1,30 @@
+// STYLE and DDSTYLE: the dialog of text styles.
+#include "app/command.h"
+#include "editor/command_stack.h"
+#include "text/style_dialog.h"
+
+namespace {
+
+// An expression or a script that wants no dialog is asked at the command line.
+class CKvStyleCmdDlg final : public RxCommand {
+  const wchar_t* internalName() const override { return L"STYLECMD"; }
+  int execute() override {
+    const bool wantsDialog = kvedInitDialog();
+    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvStyleCmd") ? RTNORM : RTERROR;
+    runTextStyleDialog();
+    return RTNORM;
+  }
+};
+
+class CKvDDStyleCmdDlg final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DDSTYLECMD"; }
+  int execute() override {
+    runTextStyleDialog();
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvStyleCmdDlg);
+ANNOUNCE_COMMAND(CKvDDStyleCmdDlg);
+
+}  // namespace

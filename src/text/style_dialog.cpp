@@ -1,0 +1,678 @@
+#include "text/style_dialog.h"
+
+#include "controls/entity_preview.h"
+#include "controls/message_dialog.h"
+#include "core/profile.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/text_style.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "entities/entity.h"
+#include "graphics/draw.h"
+#include "graphics/text_shape.h"
+#include "graphics/text_style.h"
+#include "text/font_catalogue.h"
+#include "text/text_style_rules.h"
+#include "windows/host_controls.h"
+#include "windows/host_dialog.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text styleColumn{22490, L"样式名"}, allStyles{22506, L"所有样式"}, stylesInUse{22492, L"正在使用的样式"};
+constexpr Text askSave{22491, L"当前样式已被修改。\n是否保存？"}, closeCaption{22503, L"关闭(&C)"};
+constexpr Text shxFont{22493, L"SHX 字体(&X):"}, bigFontLabel{22494, L"大字体(&B):"};
+constexpr Text fontName{22495, L"字体名(&F):"}, fontStyle{22496, L"字体样式(&Y):"};
+constexpr Text paperHeight{22497, L"图纸文字高度(&T)"}, plainHeight{22498, L"高度(&T)"};
+constexpr Text inUse{22504, L"不能删除正在使用的样式。"}, askDelete{22505, L"删除文字样式:%s?"};
+constexpr Text badHeight{22507, L"高度无效，请输入新值。\n\n(0.0 或最小值 1.0E-50)"};
+constexpr Text badWidth{22508, L"宽度因子无效，请输入新值。\n\n(范围: 0.01 到 100.0)"};
+constexpr Text badOblique{22509, L"倾斜角无效，请输入新角度。"}, noRename{22510, L"不能重命名 STANDARD 样式。"};
+constexpr Text emptyName{22511, L"名称 必须至少有一个字符的长。"}, lengthTitle{22512, L"文字样式 - 文字长度"};
+constexpr Text badCharacters{22513, L"名称 包含不支持的字符。\n不支持以下字符: \\ < > / ? \" : ; * | , = ` "};
+constexpr Text charactersTitle{22514, L"文字样式 - 不支持的字符"};
+constexpr Text nameTaken{22515, L"名称 %s 已在使用。"}, takenTitle{22516, L"文字样式 - 名称已经存在"};
+constexpr Text otherName{22540, L"您需要输入其他名称。"}, tooLong{22537, L"名称 不能长于 255 个字符。"};
+constexpr Text newName{22542, L"样式 %.f"}, warningTitle{225051, L"%s Warning"};
+
+enum Control {
+  kFilter = 174,
+  kFont = 175,
+  kFace = 176,
+  kUseBigFont = 177,
+  kAnnotative = 178,
+  kOrientation = 180,
+  kHeight = 181,
+  kUpsideDown = 182,
+  kBackwards = 183,
+  kVertical = 184,
+  kWidth = 185,
+  kOblique = 186,
+  kSetCurrent = 187,
+  kNew = 188,
+  kDelete = 189,
+  kCurrentName = 190,
+  kPreview = 191,
+  kStyles = 201,
+  kFontLabel = 202,
+  kHeightLabel = 203,
+  kFaceLabel = 205,
+  kApply = 207,
+  kClose = 2,
+  kMenuDelete = 32771,
+  kMenuRename = 32772,
+  kMenuSetCurrent = 32773,
+};
+
+// "AaBbCcDd" as the settings would write it, whether a style has them already or not.
+class SampleText final : public OdDbEntity {
+ public:
+  explicit SampleText(const OdGiTextStyle& style) : style_(style) {}
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override {
+    const OdGeExtents2d box = measureText(style_, sample).box;
+    if (!box.isValid()) return eInvalidInput;
+    extents.addPoint(OdGePoint3d(box.minPoint)), extents.addPoint(OdGePoint3d(box.maxPoint));
+    return eOk;
+  }
+
+ private:
+  static constexpr const wchar_t* sample = L"AaBbCc";
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    draw->geometry().text({}, OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, sample, false, style_);
+    return true;
+  }
+  const OdGiTextStyle style_;
+};
+
+// What is wrong with a name.
+enum class NameFault { kNone, kEmpty, kTooLong, kCharacters, kTaken };
+
+NameFault faultOf(OdString& name) {
+  if (name.empty()) return NameFault::kEmpty;
+  name.trim(L" ");
+  if (name.size() > 255) return NameFault::kTooLong;
+  if (!normalizeStyleName(name) || !hasOnlyValidStyleNameChars(name)) return NameFault::kCharacters;
+  return textStyleExists(name) ? NameFault::kTaken : NameFault::kNone;
+}
+
+class CKvdlgNewStyleName final : public CKvUiDialog {
+ public:
+  CKvdlgNewStyleName(CWnd* parent, const OdString& entered) : CKvUiDialog(110, parent), entered(entered) {}
+  OdString entered, name;
+  NameFault fault = NameFault::kNone;
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    OdString proposed = entered;
+    for (double n = 1; proposed.empty() || (entered.empty() && textStyleExists(proposed)); ++n) {
+      proposed = formatText(newName, n);
+    }
+    SetDlgItemText(204, proposed);
+    item<CEdit>(204).SetFocus();
+    item<CEdit>(204).SetSel(0, -1);
+    return FALSE;
+  }
+  void OnOK() override {
+    name = entered = GetDlgItemText(204);
+    fault = faultOf(name);
+    EndDialog(IDOK);
+  }
+};
+
+class CKvdlgStyle final : public CKvUiDialog {
+ public:
+  explicit CKvdlgStyle(const OdString& preset);
+  ~CKvdlgStyle() override {
+    if (!modified_.isEmpty()) kvedPostRegen(kRegenTextStyles, modified_);
+  }
+  const OdString& currentName() const { return current_; }
+
+ private:
+  BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
+  void OnCancel() override;
+
+  // The list.
+  void fillStyles();
+  void addStyle(OdDbObjectId id);
+  OdDbObjectIdArray usedStyles() const;
+  OdString selectedName() const;
+  void selectionChanged();
+  void rightClicked(Notification& n);
+  void showStyle(const OdString& name);
+
+  // The settings.
+  void load(const OdString& name);
+  void write(OdDbTextStyleTableRecord& style);
+  void fillFonts(bool withTrueType);
+  void fillFaces(const FontEntry* entry);
+  void selectFont(int combo, const OdString& name);
+  const FontEntry* chosenFont() const;
+  void fontChosen();
+  void bigFontClicked();
+  void annotativeClicked();
+  void valueTyped(int id);
+  void valueLeft(int id);
+  bool readValue(int id, double& value) const;
+  void changed();
+  void updatePreview();
+
+  // The buttons.
+  bool apply();
+  void applied();
+  void askToSave();
+  void setCurrent();
+  void newStyle();
+  void deleteStyle();
+  void rename();
+  bool renamed(const OdString& name);
+
+  const OdString preset_;
+  OdString current_, shown_;
+  double height_ = 0, width_ = 1, oblique_ = 0;
+  bool loading_ = false, closing_ = false, wasChanged_ = false, bold_ = false, italic_ = false;
+  OdDbObjectIdArray modified_;
+  CListCtrl list_;
+  CKvUiPreviewStatic preview_;
+};
+
+ProfileKey settingsKey() { return dialogSettings() / L"TextstyleDialog"; }
+
+CKvdlgStyle::CKvdlgStyle(const OdString& preset) : CKvUiDialog(105), preset_(preset), current_(preset) {
+  on(CBN_SELCHANGE, kFilter, [this] {
+    askToSave();
+    settingsKey().setInteger(L"StyleSelection", item<CComboBox>(kFilter).GetCurSel());
+    fillStyles();
+  });
+  on(CBN_SELCHANGE, kFont, &CKvdlgStyle::fontChosen);
+  on(CBN_SELCHANGE, kFace, &CKvdlgStyle::changed);
+  on(BN_CLICKED, kUseBigFont, &CKvdlgStyle::bigFontClicked);
+  on(BN_CLICKED, kAnnotative, &CKvdlgStyle::annotativeClicked);
+  on(BN_CLICKED, {kOrientation, kBackwards, kUpsideDown, kVertical}, &CKvdlgStyle::changed);
+  on(EN_CHANGE, {kHeight, kWidth, kOblique}, &CKvdlgStyle::valueTyped);
+  on(EN_KILLFOCUS, {kHeight, kWidth, kOblique}, &CKvdlgStyle::valueLeft);
+  on(BN_CLICKED, kApply, [this] {
+    if (apply()) applied();
+  });
+  on(BN_CLICKED, {kSetCurrent, kMenuSetCurrent}, &CKvdlgStyle::setCurrent);
+  on(BN_CLICKED, kNew, &CKvdlgStyle::newStyle);
+  on(BN_CLICKED, {kDelete, kMenuDelete}, &CKvdlgStyle::deleteStyle);
+  on(BN_CLICKED, kMenuRename, &CKvdlgStyle::rename);
+  on(LVN_ITEMCHANGED, kStyles, &CKvdlgStyle::selectionChanged);
+  on(NM_DBLCLK, kStyles, &CKvdlgStyle::setCurrent);
+  on(NM_RCLICK, kStyles, &CKvdlgStyle::rightClicked);
+  on(LVN_ENDLABELEDIT, kStyles, [this](Notification& n) {
+    if (n.text) renamed(n.text);
+  });
+}
+
+BOOL CKvdlgStyle::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  list_.Attach(GetDlgItem(kStyles)->m_hWnd);
+  preview_.SubclassDlgItem(kPreview, this);
+  list_.InsertColumn(0, styleColumn, 160);
+  auto& filter = item<CComboBox>(kFilter);
+  filter.AddString(allStyles);
+  filter.AddString(stylesInUse);
+  filter.SetCurSel(settingsKey().integer(L"StyleSelection") == 1);
+  if (preset_.empty()) lmutads::getVar(L"TEXTSTYLE", current_);
+  fillStyles();
+  return TRUE;
+}
+
+// F2 renames, Enter applies what has changed.
+BOOL CKvdlgStyle::PreTranslateMessage(MSG* message) {
+  if (message->message == WM_KEYDOWN && message->wParam == VK_F2 && list_.HasFocus()) {
+    rename();
+    return TRUE;
+  }
+  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN && !list_.GetEditControl() &&
+      GetDlgItem(kApply)->IsWindowEnabled()) {
+    if (apply()) applied();
+    return TRUE;
+  }
+  return CKvUiDialog::PreTranslateMessage(message);
+}
+
+// ---- The list ----
+
+OdDbObjectIdArray CKvdlgStyle::usedStyles() const {
+  const OdDbDatabase* drawing = curDatabase();
+  OdDbObjectIdArray all, unused, used;
+  for (OdDbObjectId id : drawing->getSymbolTable(drawing->getTextStyleTableId())->newIterator()) all.append(id);
+  unused = all;
+  drawing->purge(unused);
+  for (OdDbObjectId id : all) {
+    if (!unused.contains(id)) used.append(id);
+  }
+  return used;
+}
+
+void CKvdlgStyle::addStyle(OdDbObjectId id) {
+  auto style = open<OdDbTextStyleTableRecord>(id);
+  if (!style || style->getName().empty() || style->isShapeFile() || list_.FindItem(style->getName()) >= 0) return;
+  int row = 0;
+  while (row < list_.GetItemCount() && SortsBefore()(list_.GetItemText(row, 0), style->getName())) ++row;
+  list_.InsertItem(row, style->getName(), isAnnotativeStyle(*style) ? 1 : 0);
+}
+
+void CKvdlgStyle::fillStyles() {
+  loading_ = true;
+  list_.DeleteAllItems();
+  const OdDbDatabase* drawing = curDatabase();
+  if (item<CComboBox>(kFilter).GetCurSel() == 1) {
+    for (OdDbObjectId id : usedStyles()) addStyle(id);
+    addStyle(findTextStyleId(L"Standard"));
+    addStyle(findTextStyleId(current_));
+  } else {
+    for (OdDbObjectId id : drawing->getSymbolTable(drawing->getTextStyleTableId())->newIterator()) addStyle(id);
+  }
+  const int row = list_.FindItem(current_);
+  if (row >= 0) {
+    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list_.EnsureVisible(row);
+  }
+  SetDlgItemText(kCurrentName, current_);
+  loading_ = false;
+  shown_ = current_;
+  load(current_);
+}
+
+OdString CKvdlgStyle::selectedName() const {
+  const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+  return row < 0 ? OdString() : list_.GetItemText(row, 0);
+}
+
+void CKvdlgStyle::selectionChanged() {
+  const OdString name = selectedName();
+  if (loading_ || name.empty() || equalNoCase(name, shown_)) return;
+  showStyle(name);
+}
+
+void CKvdlgStyle::showStyle(const OdString& name) {
+  askToSave();
+  shown_ = name;
+  load(name);
+}
+
+void CKvdlgStyle::rightClicked(Notification& n) {
+  if (selectedName().empty()) return;
+  CMenu menu;
+  menu.AppendMenu(kMenuSetCurrent, L"Set &Current");
+  menu.AppendMenu(kMenuRename, L"&Rename");
+  menu.AppendMenu(kMenuDelete, L"&Delete");
+  menu.EnableMenuItem(kMenuDelete, !equalNoCase(shown_, L"Standard") && shown_ != current_);
+  CPoint place = n.point;
+  list_.ClientToScreen(place);
+  menu.TrackPopupMenu(place, this);
+}
+
+// ---- The settings ----
+
+void CKvdlgStyle::fillFonts(bool withTrueType) {
+  auto& fonts = item<CComboBox>(kFont);
+  fonts.ResetContent();
+  for (const FontEntry& entry : fontCatalogue()) {
+    const bool fits = entry.kind == FontEntry::kShapeFont || (withTrueType && entry.kind == FontEntry::kTrueType);
+    if (fits && !isReservedProxyFontName(entry.name)) fonts.AddString(entry.name);
+  }
+}
+
+// The faces of a family; without one all big fonts.
+void CKvdlgStyle::fillFaces(const FontEntry* entry) {
+  auto& faces = item<CComboBox>(kFace);
+  faces.ResetContent();
+  if (entry) {
+    int chosen = 0;
+    for (const FontFace& face : entry->faces) {
+      const int row = faces.AddString(face.style);
+      if (face.bold == bold_ && face.italic == italic_) chosen = row;
+    }
+    faces.SetCurSel(chosen);
+    return;
+  }
+  for (const FontEntry& font : fontCatalogue()) {
+    if (font.kind == FontEntry::kBigFont) faces.AddString(font.name);
+  }
+}
+
+// One that is missing is listed with a mark.
+void CKvdlgStyle::selectFont(int id, const OdString& name) {
+  auto& combo = item<CComboBox>(id);
+  int row = combo.FindStringExact(-1, name);
+  if (row < 0) row = combo.FindStringExact(-1, name + L".shx");
+  if (row < 0) row = combo.AddString(name + L"(X)");
+  combo.SetCurSel(row);
+}
+
+const FontEntry* CKvdlgStyle::chosenFont() const {
+  auto& fonts = item<CComboBox>(kFont);
+  return fonts.GetCurSel() < 0 ? nullptr : findFontEntry(fonts.GetLBText(fonts.GetCurSel()));
+}
+
+void CKvdlgStyle::load(const OdString& name) {
+  auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
+  if (!style) return;
+  loading_ = true;
+  OdString typeface;
+  int charset = 0, pitch = 0;
+  style->font(typeface, bold_, italic_, charset, pitch);
+  const bool usesBigFont = !style->bigFontFileName().empty(), isTrueType = !typeface.empty() && !usesBigFont;
+  CheckDlgButton(kUseBigFont, usesBigFont);
+  fillFonts(!usesBigFont);
+  selectFont(kFont, isTrueType ? typeface : style->fileName());
+  fillFaces(isTrueType ? chosenFont() : nullptr);
+  if (usesBigFont) selectFont(kFace, style->bigFontFileName());
+  if (!usesBigFont && !isTrueType) item<CComboBox>(kFace).ResetContent();
+  EnableItems({kUseBigFont}, !isTrueType);
+  EnableItems({kFace}, isTrueType || usesBigFont);
+  SetDlgItemText(kFontLabel, usesBigFont ? shxFont : fontName);
+  SetDlgItemText(kFaceLabel, usesBigFont ? bigFontLabel : fontStyle);
+
+  const bool annotative = isAnnotativeStyle(*style);
+  CheckDlgButton(kAnnotative, annotative);
+  CheckDlgButton(kOrientation, annotative && hasPaperOrientation(*style));
+  EnableItems({kOrientation}, annotative);
+  SetDlgItemText(kHeightLabel, annotative ? paperHeight : plainHeight);
+  height_ = style->textSize(), width_ = style->xScale(), oblique_ = style->obliquingAngle();
+  SetDlgItemText(kHeight, formatDistanceValue(height_));
+  SetDlgItemText(kWidth, formatRealValue(width_));
+  SetDlgItemText(kOblique, formatObliqueAngle(oblique_));
+  CheckDlgButton(kBackwards, (style->flagBits() & 2) != 0);
+  CheckDlgButton(kUpsideDown, (style->flagBits() & 4) != 0);
+  const bool mayBeVertical = !isTrueType && fontSupportsVertical(style->fileName());
+  CheckDlgButton(kVertical, mayBeVertical && style->isVertical());
+  EnableItems({kVertical}, mayBeVertical);
+  EnableItems({kDelete}, !equalNoCase(name, L"Standard") && name != current_);
+  EnableItems({kApply}, false);
+  loading_ = false;
+  updatePreview();
+}
+
+void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
+  setStyleAnnotative(style, IsDlgButtonChecked(kAnnotative), IsDlgButtonChecked(kOrientation));
+  const FontEntry* font = chosenFont();
+  auto& faces = item<CComboBox>(kFace);
+  const OdString face = faces.GetCurSel() < 0 ? OdString() : faces.GetLBText(faces.GetCurSel());
+  if (IsDlgButtonChecked(kUseBigFont)) {
+    if (font) style.setFont({}, false, false, 0, 0), style.setFileName(font->name);
+    if (findFontEntry(face)) style.setBigFontFileName(face);
+  } else if (font && font->kind == FontEntry::kTrueType) {
+    for (const FontFace& one : font->faces) {
+      if (one.style != face) continue;
+      style.setFont(one.typeface, one.bold, one.italic, 0, 0);
+      style.setBigFontFileName({});
+    }
+  } else if (font) {
+    style.setFont({}, false, false, 0, 0);
+    style.setFileName(font->faces[0].file);
+    style.setBigFontFileName({});
+  }
+  setStyleHeight(style, height_);
+  style.setXScale(width_);
+  style.setObliquingAngle(oblique_);
+  style.setFlagBits((IsDlgButtonChecked(kBackwards) ? 2 : 0) | (IsDlgButtonChecked(kUpsideDown) ? 4 : 0));
+  style.setIsVertical(IsDlgButtonChecked(kVertical));
+  const OdDbObjectId id = style.objectId();
+  if (!id.isNull() && !modified_.contains(id)) modified_.append(id);
+}
+
+void CKvdlgStyle::changed() {
+  if (loading_) return;
+  EnableItems({kApply}, true);
+  updatePreview();
+}
+
+void CKvdlgStyle::updatePreview() {
+  OdDbTextStyleTableRecord style;
+  OdDbObjectIdArray kept = modified_;
+  write(style);
+  modified_ = kept;
+  OdGiTextStyle drawn;
+  giFromDbTextStyle(drawn, &style);
+  drawn.textSize = 12;
+  preview_.setEntity(std::make_unique<SampleText>(drawn));
+}
+
+void CKvdlgStyle::fontChosen() {
+  const FontEntry* font = chosenFont();
+  if (!font) return;
+  const bool isTrueType = font->kind == FontEntry::kTrueType;
+  if (isTrueType) {
+    fillFaces(font);
+  } else if (!IsDlgButtonChecked(kUseBigFont)) {
+    item<CComboBox>(kFace).ResetContent();
+  }
+  EnableItems({kFace}, isTrueType || IsDlgButtonChecked(kUseBigFont));
+  EnableItems({kUseBigFont}, !isTrueType);
+  const bool mayBeVertical = fontSupportsVertical(font->name);
+  if (!mayBeVertical) CheckDlgButton(kVertical, 0);
+  EnableItems({kVertical}, mayBeVertical);
+  changed();
+}
+
+void CKvdlgStyle::bigFontClicked() {
+  auto& fonts = item<CComboBox>(kFont);
+  const OdString name = fonts.GetCurSel() < 0 ? OdString() : fonts.GetLBText(fonts.GetCurSel());
+  const bool on = IsDlgButtonChecked(kUseBigFont);
+  fillFonts(!on);
+  if (!name.empty()) selectFont(kFont, name);
+  fillFaces(nullptr);
+  if (on) {
+    item<CComboBox>(kFace).SetCurSel(0);
+  } else {
+    item<CComboBox>(kFace).ResetContent();
+  }
+  EnableItems({kFace}, on);
+  SetDlgItemText(kFontLabel, on ? shxFont : fontName);
+  SetDlgItemText(kFaceLabel, on ? bigFontLabel : fontStyle);
+  changed();
+}
+
+void CKvdlgStyle::annotativeClicked() {
+  const bool on = IsDlgButtonChecked(kAnnotative);
+  list_.SetItemImage(list_.FindItem(shown_), 0, on);
+  if (!on) CheckDlgButton(kOrientation, 0);
+  EnableItems({kOrientation}, on);
+  SetDlgItemText(kHeightLabel, on ? paperHeight : plainHeight);
+  changed();
+}
+
+bool CKvdlgStyle::readValue(int id, double& value) const {
+  const OdString text = GetDlgItemText(id).trim(L" ");
+  double typed = 0;
+  if (text.empty()) return false;
+  if (id == kOblique) {
+    if (kvdbRawAngToF(text, -1, typed) != RTNORM) return false;
+    typed = std::fmod(typed, 2 * OdaPI);
+    if (typed < 0) typed += 2 * OdaPI;
+    if (!isObliqueAngleInRange(typed)) return false;
+  } else {
+    if (kvdbDisToF(text, id == kWidth ? kDecimal : -1, typed) != RTNORM) return false;
+    if (id == kWidth ? typed < 0.01 || typed > 100 : typed != 0 && typed < 1e-50) return false;
+  }
+  value = typed;
+  return true;
+}
+
+void CKvdlgStyle::valueTyped(int id) {
+  if (loading_ || !GetDlgItem(id)->HasFocus()) return;
+  double& value = id == kHeight ? height_ : id == kWidth ? width_ : oblique_;
+  if (readValue(id, value)) changed();
+}
+
+void CKvdlgStyle::valueLeft(int id) {
+  const CWnd* next = GetFocus();
+  if (closing_ || loading_ || (next && next->GetDlgCtrlID() == kClose)) return;
+  double& value = id == kHeight ? height_ : id == kWidth ? width_ : oblique_;
+  if (readValue(id, value)) {
+    const bool wasLoading = std::exchange(loading_, true);
+    SetDlgItemText(id, id == kHeight  ? formatDistanceValue(value)
+                       : id == kWidth ? formatRealValue(value)
+                                      : formatObliqueAngle(value));
+    loading_ = wasLoading;
+    return;
+  }
+  loading_ = true;
+  EnableItems({kApply}, true);
+  KvUiMessageBox(nullptr, id == kHeight ? badHeight : id == kWidth ? badWidth : badOblique, MB_ICONEXCLAMATION);
+  item<CEdit>(id).SetFocus();
+  item<CEdit>(id).SetSel(0, -1);
+  loading_ = false;
+}
+
+// ---- The buttons ----
+
+bool CKvdlgStyle::apply() {
+  for (int id : {kHeight, kWidth, kOblique}) {
+    double value = 0;
+    if (!readValue(id, value)) return false;
+  }
+  auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(shown_), OdDb::kForWrite);
+  if (!style) return false;
+  write(*style);
+  style.close();
+  load(shown_);
+  return true;
+}
+
+void CKvdlgStyle::applied() {
+  wasChanged_ = true;
+  SetDlgItemText(kClose, closeCaption);
+  EnableItems({kApply}, false);
+}
+
+void CKvdlgStyle::askToSave() {
+  if (!GetDlgItem(kApply)->IsWindowEnabled()) return;
+  if (KvUiMessageBox(nullptr, askSave, MB_YESNO | MB_ICONQUESTION) == IDYES && apply()) applied();
+}
+
+void CKvdlgStyle::setCurrent() {
+  const OdString name = selectedName();
+  if (name.empty()) return;
+  askToSave();
+  lmutads::setVar(L"TEXTSTYLE", name);
+  current_ = name;
+  fillStyles();
+  applied();
+}
+
+void CKvdlgStyle::newStyle() {
+  askToSave();
+  for (OdString entered;;) {
+    CKvdlgNewStyleName dialog(this, entered);
+    if (dialog.DoModal() != IDOK) return;
+    entered = dialog.entered;
+    if (dialog.fault == NameFault::kNone) {
+      auto style = std::make_unique<OdDbTextStyleTableRecord>();
+      if (style->setName(dialog.name) != eOk) return;
+      OdDbDatabase* drawing = curDatabase();
+      auto added = drawing->getSymbolTable(drawing->getTextStyleTableId(), OdDb::kForWrite)->add(std::move(style));
+      if (!added) return;
+      write(*added);
+      added.close();
+      lmutads::setVar(L"TEXTSTYLE", dialog.name);
+      current_ = dialog.name;
+      fillStyles();
+      return applied();
+    }
+    CKvMessageDlg message(this);
+    message.iconKind = CKvMessageDlg::kNoIcon;
+    message.setShowOkButton(false);
+    message.setCancelCaption(closeCaption);
+    if (dialog.fault == NameFault::kTaken) {
+      message.setTitle(takenTitle);
+      message.addParagraph(formatText(nameTaken, entered), true);
+      message.addParagraph(otherName);
+    } else {
+      const bool isLength = dialog.fault != NameFault::kCharacters;
+      message.setTitle(isLength ? lengthTitle : charactersTitle);
+      message.addParagraph(dialog.fault == NameFault::kEmpty ? emptyName : isLength ? tooLong : badCharacters);
+    }
+    message.DoModal();
+  }
+}
+
+void CKvdlgStyle::deleteStyle() {
+  const OdString name = selectedName();
+  const OdDbObjectId id = findTextStyleId(name);
+  if (id.isNull() || equalNoCase(name, L"Standard")) return;
+  if (name == current_ || usedStyles().contains(id)) {
+    KvUiMessageBox(nullptr, inUse, MB_ICONEXCLAMATION);
+    return;
+  }
+  const OdString title = formatText(warningTitle, productName());
+  if (KvUiMessageBox(title.c_str(), formatText(askDelete, name).c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION) != IDOK) {
+    return;
+  }
+  if (auto style = open<OdDbTextStyleTableRecord>(id, OdDb::kForWrite); !style || style->erase() != eOk) return;
+  const int row = list_.FindItem(name);
+  EnableItems({kApply}, false);
+  list_.DeleteItem(row);
+  const int next = std::min(row, list_.GetItemCount() - 1);
+  list_.SetItemState(next, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  shown_ = list_.GetItemText(next, 0);
+  load(shown_);
+  applied();
+}
+
+void CKvdlgStyle::rename() {
+  const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+  if (row < 0) return;
+  if (equalNoCase(list_.GetItemText(row, 0), L"Standard")) {
+    KvUiMessageBox(nullptr, noRename, MB_ICONEXCLAMATION);
+    return;
+  }
+  list_.SetFocus();
+  list_.EditLabel(row);
+}
+
+bool CKvdlgStyle::renamed(const OdString& typed) {
+  OdString name = typed;
+  name.trim(L" ");
+  if (name == shown_) return false;
+  if (equalNoCase(shown_, L"Standard")) {
+    KvUiMessageBox(nullptr, noRename, MB_ICONEXCLAMATION);
+    return false;
+  }
+  const NameFault fault = equalNoCase(name, shown_) ? NameFault::kNone : faultOf(name);
+  if (fault == NameFault::kTaken) {
+    KvUiMessageBox(takenTitle, (formatText(nameTaken, name) + L"\n" + OdString(otherName)).c_str(), MB_OK);
+  } else if (fault != NameFault::kNone) {
+    const bool isLength = fault != NameFault::kCharacters;
+    KvUiMessageBox(isLength ? lengthTitle : charactersTitle,
+                   fault == NameFault::kEmpty ? emptyName
+                   : isLength                 ? tooLong
+                                              : badCharacters,
+                   MB_OK);
+  }
+  if (fault != NameFault::kNone) return false;
+  auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(shown_), OdDb::kForWrite);
+  if (!style || style->setName(name) != eOk) return false;
+  style.close();
+  if (shown_ == current_) current_ = name;
+  fillStyles();
+  applied();
+  return true;
+}
+
+void CKvdlgStyle::OnCancel() {
+  closing_ = true;
+  if (wasChanged_) askToSave();
+  CKvUiDialog::OnCancel();
+}
+
+}  // namespace
+
+OdString runTextStyleDialog(const OdString& preset) {
+  CKvdlgStyle dialog(preset);
+  dialog.DoModal();
+  return dialog.currentName();
+}
