@@ -21,6 +21,7 @@
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 #include "windows/resources.h"
 
 namespace {
@@ -218,6 +219,10 @@ BOOL CKvdlgStyle::OnInitDialog() {
   list_.Attach(GetDlgItem(kStyles)->m_hWnd);
   preview_.SubclassDlgItem(kPreview, this);
   list_.InsertColumn(0, styleColumn, 160);
+  CImageList icons(16, 16);  // plain, annotative
+  icons.Add(LoadPicture(129));
+  icons.Add(LoadPicture(424));
+  list_.SetImageList(icons);
   auto& filter = item<CComboBox>(kFilter);
   filter.AddString(allStyles);
   filter.AddString(stylesInUse);

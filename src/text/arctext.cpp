@@ -1,0 +1,330 @@
+// ARCTEXT: letters along an arc.
+#include "annotation/arc_aligned_text.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "controls/entity_preview.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/text_style.h"
+#include "drag/preview_entity.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "text/font_catalogue.h"
+#include "text/text_style_rules.h"
+#include "windows/color_combo_box.h"
+#include "windows/host_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askObject{41220, L"\nSelect an Arc or an ArcAlignedText: "},
+    nothingSelected{21119, L"\n未选中任何对象. "};
+constexpr Text lockedLayer{41338, L"\n无法编辑锁定图层上的图元"}, wrongType{41221, L"\n Invalide type"};
+constexpr Text noText{41336, L"无效的文字! "}, oneLetter{41337, L"至少需要两个字符来调整! "};
+constexpr Text onlyPositive{41339, L"\n属性只允许输入正数. "};
+
+enum Control {
+  kStyle = 59456,
+  kFont,
+  kColor,
+  kText,
+  kHeight,
+  kWidthFactor,
+  kSpacing,
+  kOffset,
+  kLeftOffset,
+  kRightOffset,
+  kLeft,
+  kRight,
+  kFit,
+  kCenter,
+  kConvex,
+  kConcave,
+  kOutward,
+  kInward,
+  kBold,
+  kItalic,
+  kUnderline,
+  kReversed,
+  kPreview,
+};
+
+using Values = OdDbArcAlignedText::Values;
+
+// What the last text was given; the next one on an arc begins with it.
+struct ArcTextSettings {
+  Values values;
+  OdString style, font;
+  int color = 256;
+  bool used = false;
+  ArcTextSettings() { values.textSize = 0.425, values.offsetFromArc = 0.325, values.characterSpacing = 0.095; }
+};
+ArcTextSettings& lastSettings() {
+  static ArcTextSettings settings;
+  return settings;
+}
+
+class CArcTextDlg final : public CKvUiDialog {
+ public:
+  explicit CArcTextDlg(OdDbObjectId object) : CKvUiDialog(59455), object_(object) {
+    on(CBN_SELCHANGE, kStyle, &CArcTextDlg::styleChosen);
+    on(CBN_SELCHANGE, kFont, &CArcTextDlg::fontChosen);
+    on(CBN_SELCHANGE, kColor, &CArcTextDlg::updatePreview);
+    on(EN_KILLFOCUS, {kHeight, kWidthFactor, kSpacing, kOffset, kLeftOffset, kRightOffset},
+       &CArcTextDlg::updatePreview);
+    on(BN_CLICKED, {kConvex, kConcave, kOutward, kInward, kBold, kItalic, kUnderline, kReversed},
+       &CArcTextDlg::updatePreview);
+    on(BN_CLICKED, {kLeft, kRight, kFit, kCenter}, &CArcTextDlg::alignmentChosen);
+  }
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void show(const Values& values);
+  void styleChosen();
+  void fontChosen();
+  void alignmentChosen();
+  void updatePreview();
+  bool read(Values& values) const;  // false: a number is none
+  double& numberOf(Values& values, int id) const;
+
+  const OdDbObjectId object_;
+  bool isArc_ = false;
+  Values place_;  // centre, radius, angles
+  OdGeVector3d normal_{0, 0, 1};
+  CKvUiColorComboBox colors_;
+  CKvUiPreviewStatic preview_;
+};
+
+constexpr int numberBoxes[] = {kHeight, kWidthFactor, kSpacing, kOffset, kLeftOffset, kRightOffset};
+
+double& CArcTextDlg::numberOf(Values& values, int id) const {
+  switch (id) {
+    case kHeight:
+      return values.textSize;
+    case kWidthFactor:
+      return values.xScale;
+    case kSpacing:
+      return values.characterSpacing;
+    case kOffset:
+      return values.offsetFromArc;
+    case kLeftOffset:
+      return values.leftOffset;
+    default:
+      return values.rightOffset;
+  }
+}
+
+BOOL CArcTextDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  colors_.SubclassDlgItem(kColor, this);
+  preview_.SubclassDlgItem(kPreview, this);
+  auto& styles = item<CComboBox>(kStyle);
+  for (OdDbObjectId id : curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId())->newIterator()) {
+    auto style = open<OdDbTextStyleTableRecord>(id);
+    if (style && !style->isShapeFile()) styles.AddString(style->getName());
+  }
+  OdString style;
+  lmutads::getVar(L"TEXTSTYLE", style);
+  styles.SetCurSel(std::max(styles.FindStringExact(-1, style), 0));
+  for (const FontEntry& entry : fontCatalogue()) {
+    if (entry.kind != FontEntry::kBigFont) item<CComboBox>(kFont).AddString(entry.name);
+  }
+
+  auto entity = open<OdDbEntity>(object_);
+  if (!entity) return FALSE;
+  ArcTextSettings& last = lastSettings();
+  Values values = last.values;
+  int color = last.color;
+  OdString font = last.font;
+  if (auto arc = castTo<OdDbArc>(entity.get())) {
+    isArc_ = true;
+    place_.center = arc->center(), place_.radius = arc->radius();
+    place_.startAngle = arc->startAngle(), place_.endAngle = arc->endAngle();
+    normal_ = arc->normal();
+    if (last.used) styles.SetCurSel(std::max(styles.FindStringExact(-1, last.style), 0));
+  } else if (auto text = castTo<OdDbArcAlignedText>(entity.get())) {
+    values = place_ = text->values();
+    normal_ = text->normal();
+    color = text->colorIndex();
+    font = values.typeface.empty() ? values.fontFile : values.typeface;
+    if (auto used = open<OdDbTextStyleTableRecord>(values.style)) {
+      styles.SetCurSel(std::max(styles.FindStringExact(-1, used->getName()), 0));
+    }
+    SetDlgItemText(kText, values.text);
+  }
+  entity.close();
+  colors_.SetCurSel(colors_.AddColorToMRU(color));
+  const int row = font.empty() ? -1 : item<CComboBox>(kFont).FindStringExact(-1, font);
+  if (row < 0) {
+    styleChosen();
+  } else {
+    item<CComboBox>(kFont).SetCurSel(row);
+  }
+  show(values);
+  fontChosen();
+  return TRUE;
+}
+
+void CArcTextDlg::show(const Values& values) {
+  Values shown = values;
+  for (int id : numberBoxes) SetDlgItemText(id, kvdbRToS(numberOf(shown, id)));
+  constexpr int alignments[] = {kFit, kFit, kLeft, kRight, kCenter};
+  for (int id : {kFit, kLeft, kRight, kCenter}) CheckDlgButton(id, id == alignments[values.alignment]);
+  CheckRadioButton(kConvex, kConcave, values.position == OdDbArcAlignedText::kOnConcaveSide ? kConcave : kConvex);
+  CheckRadioButton(kOutward, kInward, values.direction == OdDbArcAlignedText::kInwardToTheCenter ? kInward : kOutward);
+  CheckDlgButton(kBold, values.bold);
+  CheckDlgButton(kItalic, values.italic);
+  CheckDlgButton(kUnderline, values.underlined);
+  CheckDlgButton(kReversed, values.reversed);
+  alignmentChosen();
+}
+
+void CArcTextDlg::styleChosen() {
+  auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(GetDlgItemText(kStyle)));
+  if (!style) return;
+  OdString typeface;
+  bool bold = false, italic = false;
+  int charset = 0, pitch = 0;
+  style->font(typeface, bold, italic, charset, pitch);
+  auto& fonts = item<CComboBox>(kFont);
+  fonts.SetCurSel(std::max(fonts.FindStringExact(-1, typeface.empty() ? style->fileName() : typeface), 0));
+  style.close();
+  fontChosen();
+}
+
+// Shape fonts are neither bold nor italic; what is on can be taken off.
+void CArcTextDlg::fontChosen() {
+  const FontEntry* font = findFontEntry(GetDlgItemText(kFont));
+  const bool isTrueType = font && font->kind == FontEntry::kTrueType;
+  EnableItems({kBold}, isTrueType || IsDlgButtonChecked(kBold));
+  EnableItems({kItalic}, isTrueType || IsDlgButtonChecked(kItalic));
+  updatePreview();
+}
+
+void CArcTextDlg::alignmentChosen() {
+  const bool isCentered = IsDlgButtonChecked(kCenter);
+  if (isCentered) SetDlgItemText(kLeftOffset, L"0.0"), SetDlgItemText(kRightOffset, L"0.0");
+  EnableItems({kSpacing}, !IsDlgButtonChecked(kFit));
+  EnableItems({kLeftOffset}, !IsDlgButtonChecked(kRight) && !isCentered);
+  EnableItems({kRightOffset}, !IsDlgButtonChecked(kLeft) && !isCentered);
+  updatePreview();
+}
+
+bool isPlainPositiveNumber(const OdString& text) {
+  return !text.empty() && text[0] >= '0' && text[0] <= '9' && text.find_first_not_of(L"0123456789.") == text.npos &&
+         std::count(text.begin(), text.end(), L'.') <= 1;
+}
+
+bool CArcTextDlg::read(Values& values) const {
+  values = place_;
+  for (int id : numberBoxes) {
+    const OdString text = GetDlgItemText(id).trim(L" ");
+    if (!isPlainPositiveNumber(text) || kvdbDisToF(text, -1, numberOf(values, id)) != RTNORM) return false;
+  }
+  if (values.textSize <= 0 || values.xScale <= 0) return false;
+  using Text = OdDbArcAlignedText;
+  values.alignment = IsDlgButtonChecked(kLeft)     ? Text::kLeft
+                     : IsDlgButtonChecked(kRight)  ? Text::kRight
+                     : IsDlgButtonChecked(kCenter) ? Text::kCenter
+                                                   : Text::kFit;
+  values.position = IsDlgButtonChecked(kConcave) ? Text::kOnConcaveSide : Text::kOnConvexSide;
+  values.direction = IsDlgButtonChecked(kInward) ? Text::kInwardToTheCenter : Text::kOutwardFromCenter;
+  values.bold = IsDlgButtonChecked(kBold), values.italic = IsDlgButtonChecked(kItalic);
+  values.underlined = IsDlgButtonChecked(kUnderline), values.reversed = IsDlgButtonChecked(kReversed);
+  values.style = findTextStyleId(GetDlgItemText(kStyle));
+  const FontEntry* font = findFontEntry(GetDlgItemText(kFont));
+  const bool isTrueType = font && font->kind == FontEntry::kTrueType;
+  values.typeface = isTrueType ? font->name : OdString();
+  values.fontFile = font ? font->faces[0].file : OdString(L"txt.shx");
+  if (auto style = open<OdDbTextStyleTableRecord>(values.style)) values.bigFontFile = style->bigFontFileName();
+  return true;
+}
+
+void CArcTextDlg::updatePreview() {
+  Values values;
+  if (!preview_.m_hWnd || !read(values)) return;
+  values.text = L"AaBbCcDd", values.style = {};
+  auto text = std::make_unique<OdDbArcAlignedText>();
+  text->setNormal(normal_);
+  text->setValues(values);
+  text->setColorIndex(uint16_t(colors_.GetCurrentItemColorIndex()));
+  OdDbEntityArray shown;
+  shown.append(std::move(text));
+  shown.append(std::make_unique<OdDbArc>(values.center, normal_, values.radius, values.startAngle, values.endAngle));
+  auto both = std::make_unique<PakEntity>();
+  both->fillFromEntities(std::move(shown));
+  preview_.setEntity(std::move(both));
+}
+
+void CArcTextDlg::OnOK() {
+  const OdString text = GetDlgItemText(kText);
+  if (text.size() < 2) {
+    KvUiMessageBox(nullptr, text.empty() ? noText : oneLetter);
+    return;
+  }
+  if (text == L"  ") return OnCancel();
+  Values values;
+  if (!read(values)) {
+    KvUiMessageBox(nullptr, onlyPositive);
+    return;
+  }
+  ArcTextSettings& last = lastSettings();
+  last.values = values, last.used = true;
+  last.values.text.clear(), last.values.style = last.values.arc = {};
+  last.style = GetDlgItemText(kStyle), last.font = GetDlgItemText(kFont);
+  last.color = colors_.GetCurrentItemColorIndex();
+  values.text = text;
+  if (isArc_) {
+    auto made = std::make_unique<OdDbArcAlignedText>();
+    made->setDatabaseDefaults();
+    made->setNormal(normal_);
+    made->setColorIndex(uint16_t(last.color));
+    values.arc = {};
+    made->setValues(values);
+    const OdDbObjectId id = appendEntityToCurrentSpace(std::move(made));
+    if (auto added = open<OdDbArcAlignedText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) added->setArcId(object_);
+  } else {
+    auto edited = open<OdDbArcAlignedText>(object_, OdDb::kForWrite);
+    if (!edited) return;
+    edited->setValues(values);
+    edited->setColorIndex(uint16_t(last.color));
+  }
+  EndDialog(IDOK);
+}
+
+class KvArcTect final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ARCTEXTCMD"; }
+  int execute() override;
+};
+
+int KvArcTect::execute() {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    if (HostStatus status = kvedEntSel(askObject, id, point); status != RTNORM) {
+      kvutPrintf(nothingSelected);
+      return status;
+    }
+    if (lmutads::isObjLocked(id)) {
+      kvutPrintf(lockedLayer);
+      return RTERROR;
+    }
+    const OdRxClass* type = id.objectClass();
+    if (type == OdDbArc::desc() || type == OdDbArcAlignedText::desc()) {
+      CArcTextDlg(id).DoModal();
+      return RTNORM;
+    }
+    kvutPrintf(wrongType);
+  }
+}
+
+ANNOUNCE_COMMAND(KvArcTect);
+
+}  // namespace

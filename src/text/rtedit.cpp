@@ -1,0 +1,184 @@
+// RTEDIT: another style, height, rotation or source for a text that lives elsewhere.
+#include "annotation/remote_text.h"
+#include "app/command.h"
+#include "core/path.h"
+#include "core/text_file.h"
+#include "core/units.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/plane_image.h"
+#include "prompts/prompts.h"
+#include "text/remote_text_editing.h"
+#include "text/text_style_list.h"
+#include "text/text_style_rules.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/host_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text statusLine{41222, L"\nCurrent text style: %s  Text height: %f  Text rotation: %d"};
+constexpr Text openTitle{41224, L"Open file"}, askObject{41226, L"\nSelect a Rtext Entity: "};
+constexpr Text askOption{41227, L"\nEnter an option [Style/Height/Rotation/Edit]: "};
+constexpr Keywords options{30105, L"Style Height Rotation Edit _Style Height Rotation Edit"};
+enum Option { kStyle = 1, kHeight, kRotation, kEdit };
+constexpr Text askRotation{41229, L"\nRotation angle of text <%s>: "}, askHeight{41230, L"\nHeight of text <%s>: "};
+constexpr Text askStyle{41231, L"\n Text style to use (or '?') <%s>: "};
+constexpr Text styleMissing{41249, L"\nText style \"%s\" was not found."};
+constexpr Text lockedLayer{41338, L"\n无法编辑锁定图层上的图元"}, fileMissing{41352, L"无法找到远程文字: "};
+
+class CRTextEditDlg final : public CKvUiDialog {
+ public:
+  explicit CRTextEditDlg(const OdString& text) : CKvUiDialog(59491), text(text) { field(59492, this->text); }
+  OdString text;
+};
+
+}  // namespace
+
+bool editLinesInDialog(OdString& text) {
+  CRTextEditDlg dialog(text);
+  if (dialog.DoModal() != IDOK) return false;
+  text = dialog.text;
+  return true;
+}
+
+bool chooseRemoteTextFile(const OdString& usual, OdString& path) {
+  OdResBuf file;
+  if (kvedGetFileD(openTitle, usual, L"txt;*", 16, file) != RTNORM || file.text().empty()) return false;
+  path = file.text();
+  return true;
+}
+
+void showRemoteTextStatus(const OdString& style, double height, double rotation) {
+  kvutPrintf(statusLine, style, height, int(std::lround(rotation * 180 / OdaPI)));
+}
+
+HostStatus askRemoteTextStyle(OdString& name) {
+  for (;;) {
+    OdString typed;
+    if (HostStatus status = kvedGetString(true, formatText(askStyle, name), typed); status != RTNORM) return status;
+    typed.trim(L" ");
+    if (typed == L"?") {
+      askAndListTextStyles();
+    } else if (typed.empty() || textStyleExists(typed)) {
+      if (!typed.empty()) name = typed;
+      return RTNORM;
+    } else {
+      kvutPrintf(styleMissing, typed);
+    }
+  }
+}
+
+HostStatus askRemoteTextHeight(const OdGePoint3d* base, double& height) {
+  kvedInitGet(kNoZero | kNoNegative);
+  return kvedGetDist(base, formatText(askHeight, kvdbRToS(height)), height);
+}
+
+HostStatus askRemoteTextRotation(const OdGePoint3d* base, double& rotation) {
+  return kvedGetOrient(base, formatText(askRotation, kvdbAngToS(rotation)), rotation);
+}
+
+namespace {
+
+// In a file only the text changes, and its encoding stays. It is read, never run.
+HostStatus editSource(RText& text) {
+  OdString contents = text.getStringContents();
+  if (text.isStringExpression()) {
+    if (editLinesInDialog(contents)) text.setStringContents(contents);
+    return RTNORM;
+  }
+  OdString lines;
+  TextEncoding encoding = TextEncoding::kUtf8;
+  while (!readTextFile(contents, lines, &encoding)) {
+    kvedAlert(OdString(fileMissing) + contents);
+    if (!chooseRemoteTextFile(contents, contents)) return RTCAN;
+  }
+  if (!editLinesInDialog(lines)) return RTNORM;
+  text.setStringContents(contents);
+  lines.replace(L"\r\n", L"\n");
+  if (!writeTextFile(contents, lines, encoding)) kvedAlert(formatText(L"The file %s can't be written.", contents));
+  return RTNORM;
+}
+
+// Rotations count from the X axis that belongs to the normal.
+double ucsAxisAngle(const OdGeVector3d& normal) { return ecsAngle(ucsXDir(), normal); }
+
+HostStatus runOption(RText& text, int option) {
+  const OdGePoint3d base = kvdbWcs2Ucs(text.getPoint());
+  double height = text.getHeight(), rotation = text.getRotAngle() - ucsAxisAngle(text.normal());
+  OdString style = text.textStyleName();
+  HostStatus status = RTNORM;
+  switch (option) {
+    case kStyle:
+      status = askRemoteTextStyle(style);
+      if (status == RTNORM) text.setTextStyle(style);
+      break;
+    case kHeight:
+      status = askRemoteTextHeight(&base, height);
+      if (status == RTNORM) text.setHeight(height);
+      break;
+    case kRotation:
+      status = askRemoteTextRotation(&base, rotation);
+      if (status != RTNORM) break;
+      text.setNormal(ucsNormalVector());
+      text.setRotAngle(rotation + ucsAxisAngle(text.normal()));
+      break;
+    case kEdit:
+      status = editSource(text);
+      break;
+  }
+  return status == RTNONE ? RTNORM : status;
+}
+
+}  // namespace
+
+HostStatus editRemoteText(OdDbObjectId id) {
+  double height = 0, rotation = 0;
+  for (bool isFirst = true;; isFirst = false) {
+    auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!text) return RTERROR;
+    if (isFirst) height = text->getHeight(), rotation = text->getRotAngle();
+    showRemoteTextStatus(text->textStyleName(), text->getHeight(), text->getRotAngle());
+    OdString word;
+    kvedInitGet(0, options);
+    HostStatus status = kvedGetKword(askOption, word);
+    if (status == RTNONE || (status == RTNORM && word.empty())) return RTNORM;
+    if (status == RTCAN) text->setHeight(height), text->setRotAngle(rotation);
+    if (status == RTNORM) status = runOption(*text, chosenKeyword(options));
+    if (status != RTNORM) return status;
+  }
+}
+
+namespace {
+
+class KvRTedit final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RTEDITCMD"; }
+  int execute() override;
+};
+
+bool mayBeEdited(OdDbObjectId id) {
+  if (id.objectClass() != RText::desc()) return false;
+  if (!lmutads::isObjLocked(id)) return true;
+  kvutPrintf(lockedLayer);
+  return false;
+}
+
+int KvRTedit::execute() {
+  RxSelectSet selection;
+  OdDbObjectId id;
+  if (selection.impliedSelect() == kSelected && !selection.isEmpty()) id = selection[0].id;
+  while (!mayBeEdited(id)) {
+    OdGePoint3d point;
+    if (kvedEntSel(askObject, id, point) == RTCAN) return RTCAN;
+  }
+  editRemoteText(id);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(KvRTedit);
+
+}  // namespace

@@ -1,0 +1,152 @@
+// RTEXT: places a text that lives in a file, or is the value of an expression.
+#include "annotation/remote_text.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/path.h"
+#include "core/profile.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "drag/preview_entity.h"
+#include "drag/transform_jig.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "entities/plane_image.h"
+#include "entities/polyline.h"
+#include "prompts/prompts.h"
+#include "text/remote_text_editing.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOption{41223, L"\nEnter an option [Style/Height/Rotation/File/Diesel] <%s>: "};
+constexpr Keywords options{30110, L"Style Height Rotation File Diesel _Style Height Rotation File Diesel"};
+enum Option { kStyle = 1, kHeight, kRotation, kFile, kExpression };
+constexpr Text askFile{41225, L"\nOpen file: "};
+constexpr Text askPlace{41232, L"指定第二个点或 <使用第一个点作为位移>: "};
+constexpr wchar_t lastType[] = L"KvetRText:type", lastPath[] = L"KvetRText:path";
+
+ProfileKey settingsKey() { return fixedProfile() / L"General"; }
+
+class KvRtext final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RTEXTCMD"; }
+  int execute() override;
+
+  HostStatus askSource();
+  HostStatus askFileName();
+  HostStatus place(OdDbObjectId id) const;
+
+  OdString contents_, style_;
+  double height_ = 0, rotation_ = 0;
+  bool isExpression_ = false;
+};
+
+HostStatus KvRtext::askFileName() {
+  settingsKey().setText(lastType, L"File");
+  OdString typed;
+  if (shortVariable(L"FILEDIA") == 0 || lmutads::isCalledLispOrArx()) {
+    if (kvedGetString(true, askFile, typed) != RTNORM || typed.empty()) return RTCAN;
+    contents_ = typed;
+    if (typed[0] != '~') return RTNORM;
+  }
+  const OdString folder = folderOf(settingsKey().text(lastPath));
+  OdString drawing = L"Drawing1.dwg";
+  lmutads::getVar(L"DWGNAME", drawing);
+  if (!chooseRemoteTextFile(folder.empty() ? withExtension(drawing, L".txt") : folder, contents_)) return RTCAN;
+  settingsKey().setText(lastPath, contents_);
+  return RTNORM;
+}
+
+HostStatus KvRtext::askSource() {
+  for (;;) {
+    lmutads::getVar(L"TEXTSTYLE", style_);
+    height_ = realVariable(L"TEXTSIZE"), rotation_ = realVariable(L"TEXTANGLE");
+    showRemoteTextStatus(style_, height_, rotation_);
+    const OdString usual = settingsKey().text(lastType, L"Diesel");
+    OdString word;
+    kvedInitGet(0, options);
+    HostStatus status = kvedGetKword(formatText(askOption, usual), word);
+    if (status != RTNORM && status != RTNONE) return status;
+    const bool isEnter = status == RTNONE || word.empty();
+    switch (isEnter ? (usual == L"File" ? int(kFile) : int(kExpression)) : chosenKeyword(options)) {
+      case kStyle:
+        status = askRemoteTextStyle(style_);
+        if (status == RTNORM) lmutads::setVar(L"TEXTSTYLE", style_);
+        break;
+      case kHeight:
+        status = askRemoteTextHeight(nullptr, height_);
+        if (status == RTNORM) lmutads::setVar(L"TEXTSIZE", height_);
+        break;
+      case kRotation:
+        status = askRemoteTextRotation(nullptr, rotation_);
+        if (status == RTNORM) lmutads::setVar(L"TEXTANGLE", rotation_);
+        break;
+      case kFile:
+        return askFileName();
+      case kExpression:
+        isExpression_ = true;
+        settingsKey().setText(lastType, L"Diesel");
+        return editLinesInDialog(contents_) ? RTNORM : RTCAN;
+    }
+    if (status != RTNORM && status != RTNONE) return status;
+  }
+}
+
+// A frame as large as the text follows the cursor; Enter puts the text at the origin.
+HostStatus KvRtext::place(OdDbObjectId id) const {
+  OdGePoint3d from, to;
+  OdGeExtents3d extents;
+  if (auto text = open<RText>(id)) {
+    from = text->getPoint();
+    auto flat = std::make_unique<RText>(*text);
+    flat->setNormal(OdGeVector3d::kZAxis);
+    flat->setRotAngle(0);
+    if (flat->getGeomExtents(extents) != eOk) extents = {from, from};
+  }
+  const double width = extents.maxPoint.x - extents.minPoint.x, height = extents.maxPoint.y - extents.minPoint.y;
+  auto frame = std::make_unique<OdDbPolyline>(4);
+  const OdGePoint2d corners[] = {{0, 0}, {width, 0}, {width, -height}, {0, -height}};
+  for (const OdGePoint2d& corner : corners) frame->addVertexAt(frame->numVerts(), corner);
+  frame->setClosed(true);
+  frame->transformBy(OdGeMatrix3d::coordSystem(from, ucsXDir(), ucsYDir(), ucsNormalVector()));
+  OdDbEntityArray shown;
+  shown.append(std::move(frame));
+  PakEntity preview;
+  preview.fillFromEntities(std::move(shown));
+  CKvMoveJig jig;
+  jig.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints);
+  jig.setSpecialCursorType(KvEdJig::kRubberBand);
+  jig.setDispPrompt(askPlace);
+  const int answer = jig.dragEntity(preview, from);
+  if (answer != KvEdJig::kNormal && answer != KvEdJig::kNull) return RTERROR;
+  to = answer == KvEdJig::kNull ? kvdbUcs2Wcs(OdGePoint3d()) : jig.lastPoint();
+  auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  return text && text->transformBy(OdGeMatrix3d::translation(to - from)) == eOk ? RTNORM : RTERROR;
+}
+
+int KvRtext::execute() {
+  if (HostStatus status = askSource(); status != RTNORM) return status;
+  OdGePoint3d center;
+  lmutads::getVar(L"VIEWCTR", center);
+  auto text = std::make_unique<RText>();
+  text->setDatabaseDefaults();
+  text->setStringContents(contents_);
+  text->setStringExpression(isExpression_);
+  text->setTextStyle(style_);
+  text->setPoint(kvdbUcs2Wcs(center));
+  text->setHeight(height_);
+  text->setNormal(ucsNormalVector());
+  text->setRotAngle(ecsAngle(ucsXDir(), ucsNormalVector()) + rotation_);
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(text));
+  if (id.isNull()) return RTERROR;
+  HostStatus status = place(id);
+  if (status == RTNORM) status = editRemoteText(id);
+  if (status != RTNORM) {
+    if (auto made = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) made->erase();
+  }
+  return status;
+}
+
+ANNOUNCE_COMMAND(KvRtext);
+
+}  // namespace
