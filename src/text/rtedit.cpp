@@ -97,9 +97,11 @@ HostStatus editSource(RText& text) {
     kvedAlert(OdString(fileMissing) + contents);
     if (!chooseRemoteTextFile(contents, contents)) return RTCAN;
   }
+  const bool endsLine = lines.ends_with(L'\n');
   if (!editLinesInDialog(lines)) return RTNORM;
   text.setStringContents(contents);
   lines.replace(L"\r\n", L"\n");
+  if (endsLine && !lines.ends_with(L'\n')) lines += L'\n';
   if (!writeTextFile(contents, lines, encoding)) kvedAlert(formatText(L"The file %s can't be written.", contents));
   return RTNORM;
 }
