@@ -102,7 +102,11 @@ HostStatus editSource(RText& text) {
   text.setStringContents(contents);
   lines.replace(L"\r\n", L"\n");
   if (endsLine && !lines.ends_with(L'\n')) lines += L'\n';
-  if (!writeTextFile(contents, lines, encoding)) kvedAlert(formatText(L"The file %s can't be written.", contents));
+  std::string before;
+  readFile(contents, before);
+  const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
+  if (isPlain ? !writeFile(contents, utf8(lines)) : !writeTextFile(contents, lines, encoding))
+    kvedAlert(formatText(L"The file %s can't be written.", contents));
   return RTNORM;
 }
 

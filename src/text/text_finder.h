@@ -21,12 +21,12 @@ struct FindSettings {
 struct FoundText {
   enum Kind { kText, kUrl, kDescription, kReferencePath };
   Kind kind = kText;
-  OdDbObjectId object;
-  OdDbObjectId owner;  // the outermost block reference that shows it; null outside blocks
-  OdString location, type;
+  OdDbObjectId object{};
+  OdDbObjectId owner{};  // the outermost block reference that shows it; null outside blocks
+  OdString location{}, type{};
   bool inReference = false, inBlock = false;  // part of an external reference; of a plain block, not its attribute
   size_t index = 0;                           // of the cell or the hyperlink
-  SearchedText text;
+  SearchedText text{};
 
   OdDbObjectId shownObject() const { return owner ? owner : object; }
 };
