@@ -30,6 +30,27 @@ OdGeVector3d normalOfMarks(const OdDbCurve& curve) {
   return curve.normal();
 }
 
+// Along a spline each point is found from the one before: from the start it would take longer and longer.
+OdGePoint3dArray placesOn(const OdDbCurve& curve, OdArray<double> distances) {
+  OdGePoint3dArray places;
+  const auto* spline = castTo<OdDbSpline>(&curve);
+  const bool backwards = !distances.isEmpty() && distances.first() > distances.last();
+  if (backwards) distances.reverse();
+  double param = spline ? spline->curve().getInterval().lowerBound() : 0, way = 0;
+  for (double distance : distances) {
+    OdGePoint3d place;
+    if (spline) {
+      param = spline->curve().paramAtLength(param, distance - way);
+      way = distance;
+      places.append(spline->curve().evalPoint(param));
+    } else if (curve.getPointAtDist(distance, place) == eOk) {
+      places.append(place);
+    }
+  }
+  if (backwards) places.reverse();
+  return places;
+}
+
 }  // namespace
 
 bool hasLength(OdDbObjectId id) {
@@ -58,9 +79,7 @@ OdDbObjectIdArray markWithPoints(const OdDbCurve& curve, const OdArray<double>& 
   // The mark stands along the X axis of the UCS.
   const double rotation = normal == ucsNormalVector() ? OdaPI2 - ecsAngle(ucsXDir(), normal) : 0;
   OdDbObjectIdArray ids;
-  for (double distance : distances) {
-    OdGePoint3d place;
-    if (curve.getPointAtDist(distance, place) != eOk) continue;
+  for (const OdGePoint3d& place : placesOn(curve, distances)) {
     auto point = newEntity<OdDbPoint>(place);
     point->setNormal(normal);
     point->setEcsRotation(rotation < OdaPI2 ? rotation : 0);
@@ -75,9 +94,7 @@ OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& 
   const bool isTilted = !normal.isParallelTo(OdGeVector3d::kZAxis) || castTo<OdDb3dPolyline>(&curve);
   const auto scale = curDatabase()->cannoscale();
   OdDbObjectIdArray ids;
-  for (double distance : distances) {
-    OdGePoint3d place;
-    if (curve.getPointAtDist(distance, place) != eOk) continue;
+  for (const OdGePoint3d& place : placesOn(curve, distances)) {
     auto reference = newEntity<OdDbBlockReference>(place, block);
     reference->setNormal(normal);
     OdGeVector3d along = isTilted ? ucsXDir() : OdGeMatrix3d::planeToWorld(normal).column(0);

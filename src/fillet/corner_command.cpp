@@ -73,7 +73,26 @@ int CKvTrimAngleCmd::execute() {
   return status;
 }
 
-// RTKWORD with a keyword, RTNONE on Enter, RTCAN. Missed picks are asked for again.
+// One object under the cursor. Missed picks are asked for again; RTNONE on Enter, RTCAN.
+HostStatus CKvTrimAngleCmd::pickOne(const OdString& prompt, SelectedObject& picked) {
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(prompt, picked.id, point);
+    if (status == RTERROR && shortVariable(L"ERRNO") == kEnterPressed) return RTNONE;
+    if (status == RTCAN || status == RTNONE) return status;
+    if (status != RTNORM) continue;
+    if (lmutads::isObjLocked(picked.id)) {
+      kvutPrintf(onLockedLayer);
+      continue;
+    }
+    picked.by = SelectedBy::kPick;
+    picked.point = kvdbUcs2Wcs(point);
+    picked.direction = lmutads::getCurViewDirection();
+    return RTNORM;
+  }
+}
+
 HostStatus CKvTrimAngleCmd::pick(const OdString& prompt, const OdString& keywords, SelectionSet& set,
                                  OdString& keyword) {
   const SelectionPrompts prompts{prompt,
@@ -87,7 +106,7 @@ HostStatus CKvTrimAngleCmd::pick(const OdString& prompt, const OdString& keyword
   const TemporaryVariable oneByOne(L"PICKADD", 0);
   for (;;) {
     set.clear();
-    const HostStatus status = kvedSSGet(keywords.isEmpty() ? L"_:C:S:$-A-G-P" : L"_:C:S:$:K-A-G-P", prompts, set);
+    const HostStatus status = kvedSSGet(L"_:C:S:$:K-A-G-P", prompts, set);
     if (status == RTERROR) {
       const int reason = shortVariable(L"ERRNO");
       if (reason == kKeywordTyped && !keyword.isEmpty()) return RTKWORD;
@@ -182,15 +201,14 @@ HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const Selecti
     if (fits) return join(first, second, false);
   }
   for (;;) {
-    SelectionSet picked;
-    OdString none;
-    const HostStatus status = pick(say.askSecond, {}, picked, none);
+    SelectedObject picked;
+    const HostStatus status = pickOne(say.askSecond, picked);
     if (status == RTCAN) return RTCAN;
     if (status != RTNORM) continue;
     const bool sharp = lmedIsPressShift();
-    if (picked[0].id == first.id && !first.isPolyline()) return kvutPrintf(say.itself), RTCAN;
-    auto entity = open<OdDbEntity>(picked[0].id);
-    if (!entity || !isSupported(*entity) || !readPicked(picked[0], second)) {
+    if (picked.id == first.id && !first.isPolyline()) return kvutPrintf(say.itself), RTCAN;
+    auto entity = open<OdDbEntity>(picked.id);
+    if (!entity || !isSupported(*entity) || !readPicked(picked, second)) {
       kvutPrintf(say.wrongObject);
       continue;
     }
@@ -292,11 +310,10 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
   Opened<OdDbCurve> stored;
   PlanarPolyline* polyline = nullptr;
   while (!polyline) {
-    SelectionSet picked;
-    OdString none;
-    const HostStatus status = pick(selectPolyline, {}, picked, none);
+    SelectedObject picked;
+    const HostStatus status = pickOne(selectPolyline, picked);
     if (status != RTNORM) return status;
-    stored = open<OdDbCurve>(picked[0].id, OdDb::kForWrite);
+    stored = open<OdDbCurve>(picked.id, OdDb::kForWrite);
     polyline = dynamic_cast<PlanarPolyline*>(stored.get());
     if (!polyline) kvutPrintf(noPolyline);
   }

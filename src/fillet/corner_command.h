@@ -8,6 +8,8 @@
 class CKvTrimAngleCmd : public RxCommand {
  public:
   int execute() override;
+  // One object, or several that a window takes at once. RTKWORD with a keyword, RTNONE on Enter, RTCAN.
+  static HostStatus pick(const OdString& prompt, const OdString& keywords, SelectionSet& set, OdString& keyword);
 
  protected:
   struct Texts {
@@ -37,7 +39,7 @@ class CKvTrimAngleCmd : public RxCommand {
  private:
   enum class Made { kYes, kNo, kTooShort };
 
-  HostStatus pick(const OdString& prompt, const OdString& keywords, SelectionSet& set, OdString& keyword);
+  static HostStatus pickOne(const OdString& prompt, SelectedObject& picked);
   HostStatus askCorner(bool repeating);
   HostStatus commonOption(const OdString& keyword, bool repeating, bool& goesOn);
   HostStatus askSecond(const CorneredObject& first, const SelectionSet& rest);
