@@ -30,24 +30,55 @@ OdGeVector3d normalOfMarks(const OdDbCurve& curve) {
   return curve.normal();
 }
 
-// Along a spline each point is found from the one before: from the start it would take longer and longer.
-OdGePoint3dArray placesOn(const OdDbCurve& curve, OdArray<double> distances) {
-  OdGePoint3dArray places;
-  const auto* spline = castTo<OdDbSpline>(&curve);
-  const bool backwards = !distances.isEmpty() && distances.first() > distances.last();
-  if (backwards) distances.reverse();
-  double param = spline ? spline->curve().getInterval().lowerBound() : 0, way = 0;
-  for (double distance : distances) {
-    OdGePoint3d place;
-    if (spline) {
-      param = spline->curve().paramAtLength(param, distance - way);
-      way = distance;
-      places.append(spline->curve().evalPoint(param));
-    } else if (curve.getPointAtDist(distance, place) == eOk) {
-      places.append(place);
+// How far along a spline its parameters lie, worked out once for many questions.
+class WaysAlong {
+ public:
+  explicit WaysAlong(const OdGeNurbCurve3d& curve) : curve_(curve) {
+    const OdGeKnotVector& knots = curve.knots();
+    const OdGeInterval range = curve.getInterval();
+    params_ = {range.lowerBound()}, ways_ = {0};
+    for (double knot : knots) {
+      const double from = params_.back(), to = std::min(knot, range.upperBound());
+      constexpr int parts = 8;
+      for (int i = 1; i <= parts && to > from; ++i) {
+        const double param = from + (to - from) * i / parts;
+        ways_.push_back(ways_.back() + curve.length(params_.back(), param));
+        params_.push_back(param);
+      }
     }
   }
-  if (backwards) places.reverse();
+  OdGePoint3d pointAt(double way) const {
+    const size_t next = size_t(std::upper_bound(ways_.begin(), ways_.end(), way) - ways_.begin());
+    if (next >= ways_.size()) return curve_.evalPoint(params_.back());
+    double low = params_[next - 1], high = params_[next];
+    const double start = low, wanted = way - ways_[next - 1];
+    double at = low + (high - low) * wanted / (ways_[next] - ways_[next - 1]);
+    for (int i = 0; i < 40; ++i) {
+      const double error = curve_.length(start, at) - wanted, speed = curve_.firstDeriv(at).length();
+      if (std::abs(error) < 1e-10) break;
+      (error > 0 ? high : low) = at;
+      at = speed > 0 ? at - error / speed : high;
+      if (at <= low || at >= high) at = (low + high) / 2;
+    }
+    return curve_.evalPoint(at);
+  }
+
+ private:
+  const OdGeNurbCurve3d& curve_;
+  std::vector<double> params_, ways_;
+};
+
+OdGePoint3dArray placesOn(const OdDbCurve& curve, const OdArray<double>& distances) {
+  OdGePoint3dArray places;
+  if (const auto* spline = castTo<OdDbSpline>(&curve)) {
+    const WaysAlong ways(spline->curve());
+    for (double distance : distances) places.append(ways.pointAt(distance));
+    return places;
+  }
+  for (double distance : distances) {
+    OdGePoint3d place;
+    if (curve.getPointAtDist(distance, place) == eOk) places.append(place);
+  }
   return places;
 }
 
