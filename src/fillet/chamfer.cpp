@@ -8,6 +8,7 @@
 #include "entities/ray.h"
 #include "entities/xline.h"
 #include "fillet/corner_command.h"
+#include "fillet/solid_edges.h"
 #include "geometry/linear3d.h"
 
 namespace {
@@ -36,6 +37,9 @@ class CKvChamferCmd final : public CKvTrimAngleCmd {
   bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp, const OdGeVector3d& normal,
                   Corner& corner, OdString& why) const override;
   std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const override;
+  OptionResult changeSolid(const SelectionSet& picked) override {
+    return chamferSolid(*this, picked[0]) == RTREJ ? kAskOn : kEndCommand;
+  }
 
   HostStatus askDistances();
   HostStatus askLengthAndAngle();

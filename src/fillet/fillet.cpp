@@ -13,6 +13,7 @@
 #include "entities/spline.h"
 #include "entities/xline.h"
 #include "fillet/corner_command.h"
+#include "fillet/solid_edges.h"
 #include "geometry/linear3d.h"
 
 namespace {
@@ -40,6 +41,9 @@ class CKvFilletCmd : public CKvTrimAngleCmd {
   bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp, const OdGeVector3d& normal,
                   Corner& corner, OdString& why) const override;
   std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const override;
+  OptionResult changeSolid(const SelectionSet& picked) override {
+    return filletSolid(*this, picked[0]) == RTREJ ? kAskOn : kEndCommand;
+  }
 };
 
 const CKvTrimAngleCmd::Texts& CKvFilletCmd::texts() const {

@@ -1,0 +1,188 @@
+#include "fillet/solid_edges.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "solids/solid3d.h"
+
+namespace {
+
+constexpr Text nothingToRound{25755, L"\n没有要计算的圆角。"};
+constexpr Text edgesChosen{25757, L"\n已选定 %d 个边用于圆角。"};
+constexpr Text askRoundedEdge{25758, L"\n选择边或 [链(C)/半径(R)]: "};
+constexpr Text severalBodies{25760, L"\n无法圆角多个主体。"};
+constexpr Text chosenAlready{25761, L"\n已拾取到边。"};
+constexpr Text askFirstRadius{25762, L"\n输入圆角半径: "}, askRadius{25763, L"\n输入圆角半径 <%s>: "};
+constexpr Text radiusTooSmall{25764, L"\n半径太小。 *无效* "};
+constexpr Text choosingBase{26141, L"\n基面选择..."};
+constexpr Text askBase{26142, L"\n输入曲面选择选项 [下一个(N)/当前(OK)] <当前(OK)>: "};
+constexpr Text askCutEdge{26143, L"选择边或 [环(L)]: "}, askCutLoop{26144, L"选择边环或 [边(E)]: "};
+constexpr Text severalBodiesToCut{26145, L"\n不允许对多个体进行倒角。"};
+constexpr Text invalidEdge{26146, L"\n边选择无效。"}, notOnBase{26147, L"\n边必须位于基准面。"};
+constexpr Text nothingToCut{26148, L"\n没有要倒角的边。"};
+constexpr Text chamferFailed{26149, L"\n未能进行光顺。\n未能倒角。"};
+constexpr Text askFirstBaseDistance{26150, L"\n指定基面的倒角距离: "},
+    askBaseDistance{26151, L"\n指定基面的倒角距离 <%s>: "};
+constexpr Text distanceTooSmall{26152, L"\n距离太小。 *无效* "};
+constexpr Text askOtherDistance{26153, L"\n指定其他曲面的倒角距离 <%s>: "};
+constexpr Keywords roundingOptions{25114, L"Edge Chain Radius RESFIT _Edge Chain Radius RESFIT"};
+constexpr Keywords cuttingOptions{20972, L"Edge Loop _Edge Loop"};
+constexpr Keywords baseOptions{35056, L"Next Ok _Next Ok"};
+constexpr double smallest = 0.0001;
+
+// The faces or edges under a pick.
+OdArray<OdDbFullSubentPath> partsUnder(const SelectedObject& picked, OdDb::SubentType type) {
+  OdArray<OdDbFullSubentPath> parts;
+  if (auto solid = open<OdDb3dSolid>(picked.id)) {
+    solid->getSubentPathsAtGsMarker(type, int(picked.marker), picked.point, lmutads::getCurViewWcs2DcsMatrix(), parts);
+  }
+  return parts;
+}
+
+class HighlightedParts {
+ public:
+  explicit HighlightedParts(const OdArray<OdDbFullSubentPath>& parts) : parts_(parts) { show(true); }
+  ~HighlightedParts() { show(false); }
+  HighlightedParts(const HighlightedParts&) = delete;
+
+ private:
+  void show(bool on) const {
+    for (const OdDbFullSubentPath& part : parts_) {
+      auto solid = open<OdDb3dSolid>(part.objectIds.first());
+      if (solid) on ? solid->highlight(part) : solid->unhighlight(part);
+    }
+  }
+  const OdArray<OdDbFullSubentPath> parts_;
+};
+
+// The modeller counts its edges from 0.
+std::vector<int> numbersOf(const OdArray<OdDbFullSubentPath>& parts) {
+  std::vector<int> numbers;
+  for (const OdDbFullSubentPath& part : parts) numbers.push_back(part.subentId.index - 1);
+  return numbers;
+}
+
+// Above a ten-thousandth. Enter keeps one that is.
+HostStatus askSize(const Text& firstPrompt, const Text& prompt, const Text& tooSmall, double& size) {
+  for (;;) {
+    double answer = size;
+    const bool isUsable = size > smallest;
+    kvedInitGet(isUsable ? 0 : kNoEnter);
+    const HostStatus status =
+        kvedGetDist(nullptr, isUsable ? formatText(prompt, kvdbRToS(size)) : OdString(firstPrompt), answer);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE && isUsable) return RTNORM;
+    if (status == RTNORM && answer > smallest) return size = answer, RTNORM;
+    kvutPrintf(tooSmall);
+  }
+}
+
+HostStatus askFilletRadius() {
+  double radius = realVariable(L"FILLETRAD");
+  const HostStatus status = askSize(askFirstRadius, askRadius, radiusTooSmall, radius);
+  return status == RTNORM ? lmutads::setVar(L"FILLETRAD", radius) : status;
+}
+
+}  // namespace
+
+HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
+  OdArray<OdDbFullSubentPath> edges = partsUnder(first, OdDb::kEdgeSubentType);
+  if (edges.isEmpty()) return RTREJ;
+  const TemporaryVariable radiusBefore(L"FILLETRAD");
+  HostStatus status = askFilletRadius();
+  std::vector<double> radii(edges.size(), realVariable(L"FILLETRAD"));
+  while (status != RTCAN && status != RTNONE) {
+    const HighlightedParts highlighted(edges);
+    SelectionSet set;
+    OdString word;
+    status = command.pick(askRoundedEdge, roundingOptions, set, word);
+    if (status == RTKWORD && equalNoCase(word, L"Radius")) status = askFilletRadius();
+    if (status != RTNORM || set.isEmpty()) continue;
+    if (set[0].id != first.id) {
+      kvutPrintf(severalBodies);
+      continue;
+    }
+    for (const OdDbFullSubentPath& edge : partsUnder(set[0], OdDb::kEdgeSubentType)) {
+      if (edges.contains(edge)) {
+        kvutPrintf(chosenAlready);
+      } else {
+        edges.append(edge);
+        radii.push_back(realVariable(L"FILLETRAD"));
+      }
+    }
+  }
+  kvutPrintf(edgesChosen, edges.length());
+  if (status == RTCAN) return kvutPrintf(nothingToRound), RTCAN;
+  auto solid = open<OdDb3dSolid>(first.id, OdDb::kForWrite);
+  const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges), radii) : BodyShape();
+  if (!rounded) return kvutPrintf(nothingToRound), RTERROR;
+  command.undoMark();
+  return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
+}
+
+HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
+  const OdArray<OdDbFullSubentPath> faces = partsUnder(first, OdDb::kFaceSubentType);
+  if (faces.isEmpty()) return RTREJ;
+  kvutPrintf(choosingBase);
+  OdDbFullSubentPath base;
+  for (int i = 0; base.isNull(); ++i) {
+    const OdDbFullSubentPath& face = faces[size_t(i % faces.length())];
+    const HighlightedParts highlighted({face});
+    kvedInitGet(0, baseOptions);
+    OdString word;
+    const HostStatus status = kvedGetKword(askBase, word);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE || equalNoCase(word, L"Ok")) base = face;
+  }
+  double baseDistance = realVariable(L"CHAMFERA"), otherDistance = realVariable(L"CHAMFERB");
+  if (askSize(askFirstBaseDistance, askBaseDistance, distanceTooSmall, baseDistance) != RTNORM) return RTCAN;
+  if (otherDistance <= smallest) otherDistance = baseDistance;
+  if (askSize(askOtherDistance, askOtherDistance, distanceTooSmall, otherDistance) != RTNORM) return RTCAN;
+
+  std::vector<int> onBase;
+  {
+    auto solid = open<OdDb3dSolid>(first.id);
+    for (const auto& loop : modeller().parts(solid->shape()).faces[size_t(base.subentId.index - 1)].loops) {
+      for (const BodyParts::Bound& bound : loop) onBase.push_back(bound.edge);
+    }
+  }
+  std::vector<int> edges;
+  const auto add = [&](int edge) {
+    if (std::find(edges.begin(), edges.end(), edge) == edges.end()) edges.push_back(edge);
+  };
+  const HighlightedParts highlighted({base});
+  bool takesLoop = false;
+  for (;;) {
+    SelectionSet set;
+    OdString word;
+    const HostStatus status = command.pick(takesLoop ? askCutLoop : askCutEdge, cuttingOptions, set, word);
+    if (status == RTCAN || (status == RTNONE && edges.empty())) return kvutPrintf(nothingToCut), status;
+    if (status == RTNONE) break;
+    if (status == RTKWORD) takesLoop = equalNoCase(word, L"Loop");
+    if (status != RTNORM) continue;
+    if (set[0].id != first.id) {
+      kvutPrintf(set[0].id.objectClass()->isDerivedFrom(OdDb3dSolid::desc()) ? severalBodiesToCut : invalidEdge);
+      continue;
+    }
+    for (int edge : numbersOf(partsUnder(set[0], OdDb::kEdgeSubentType))) {
+      if (std::find(onBase.begin(), onBase.end(), edge) == onBase.end()) {
+        kvutPrintf(notOnBase);
+      } else {
+        add(edge);
+        if (takesLoop) std::for_each(onBase.begin(), onBase.end(), add);
+      }
+    }
+  }
+  auto solid = open<OdDb3dSolid>(first.id, OdDb::kForWrite);
+  const BodyShape cut =
+      solid ? modeller().chamfer(solid->shape(), edges, base.subentId.index - 1, baseDistance, otherDistance)
+            : BodyShape();
+  if (!cut) return kvutPrintf(chamferFailed), RTERROR;
+  command.undoMark();
+  if (solid->setShape(cut) != eOk) return RTERROR;
+  lmutads::setVar(L"CHAMFERA", baseDistance);
+  return lmutads::setVar(L"CHAMFERB", otherDistance);
+}

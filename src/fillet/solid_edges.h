@@ -1,0 +1,7 @@
+// Edges of a solid, rounded by FILLET and cut off by CHAMFER.
+#pragma once
+#include "fillet/corner_command.h"
+
+// Both ask on from the first pick. RTNORM when the solid was changed, RTREJ when the pick hit no edge.
+HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& picked);
+HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& picked);
