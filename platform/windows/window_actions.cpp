@@ -121,6 +121,7 @@ void enter(Window* top, Line& line) {
   OdString text = line.all();
   if (w.kind == L"Slider" || w.kind == L"ScrollBar") return slide(top, w, text);
   Window* field = w.kind == L"ComboBox" && !w.children.empty() ? w.children[0] : &w;
+  if (focusWindow() && focusWindow()->isInside(field)) field = focusWindow();  // a label that is being changed
   auto* edit = dynamic_cast<EditWindow*>(field);
   if (!edit) throw Obstacle{formatText(L"Nothing can be typed into control %d.", w.id)};
   if (edit->style & ES_READONLY) throw Obstacle{formatText(L"Control %d can only be read.", w.id)};

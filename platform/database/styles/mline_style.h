@@ -68,3 +68,5 @@ class OdDbMlineStyle : public OdDbObject {
 std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& path, OdDbDatabase& drawing);
 // Loads one style of a file into the working drawing. eKeyNotFound when the file has none of that name.
 OdResult kvdbLoadMlineStyleFile(const OdString& name, const OdString& path);
+// Adds the style to a file, or puts it in place of the one of its name. False: the file can't be written.
+bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path);

@@ -1,7 +1,6 @@
 // Multiline styles in text files: pairs of lines, group and value.
-#include <fstream>
-
 #include "core/path.h"
+#include "core/text_file.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/files/support_files.h"
@@ -11,25 +10,43 @@
 namespace {
 class Pairs {
  public:
-  explicit Pairs(const OdString& path) : file_(nativePath(path)) {}
+  explicit Pairs(const OdString& path) {
+    if (OdString text; readTextFile(path, text)) lines_ = linesOf(text);
+  }
   // The next group, its value at hand; 0 at the end of a style, -1 at the end of the file.
   int next() {
-    std::string group, value;
-    if (!std::getline(file_, group)) return -1;
-    const int number = std::atoi(group.c_str());
-    if (!number) return group.find("MLSTYLE") == group.npos ? 0 : next();
-    std::getline(file_, value);
-    value_ = fromUtf8(value).trim();
+    if (at_ >= lines_.size()) return -1;
+    const OdString& group = lines_[at_++];
+    const int number = toInteger(group);
+    if (!number) return group.find(L"MLSTYLE") == group.npos ? 0 : next();
+    value_ = at_ < lines_.size() ? lines_[at_++] : OdString();
+    value_.trim();
     return number;
   }
   const OdString& text() const { return value_; }
   double real() const { return std::wcstod(value_.c_str(), nullptr); }
-  int integer() const { return int(std::wcstol(value_.c_str(), nullptr, 10)); }
+  int integer() const { return toInteger(value_); }
 
  private:
-  std::ifstream file_;
+  static int toInteger(const OdString& text) { return int(std::wcstol(text.c_str(), nullptr, 10)); }
+  std::vector<OdString> lines_;
+  size_t at_ = 0;
   OdString value_;
 };
+
+struct Flag {
+  int bit;
+  bool (OdDbMlineStyle::*get)() const;
+  void (OdDbMlineStyle::*set)(bool);
+};
+const Flag flags[] = {{1, &OdDbMlineStyle::filled, &OdDbMlineStyle::setFilled},
+                      {2, &OdDbMlineStyle::showMiters, &OdDbMlineStyle::setShowMiters},
+                      {16, &OdDbMlineStyle::startSquareCap, &OdDbMlineStyle::setStartSquareCap},
+                      {32, &OdDbMlineStyle::startInnerArcs, &OdDbMlineStyle::setStartInnerArcs},
+                      {64, &OdDbMlineStyle::startRoundCap, &OdDbMlineStyle::setStartRoundCap},
+                      {256, &OdDbMlineStyle::endSquareCap, &OdDbMlineStyle::setEndSquareCap},
+                      {512, &OdDbMlineStyle::endInnerArcs, &OdDbMlineStyle::setEndInnerArcs},
+                      {1024, &OdDbMlineStyle::endRoundCap, &OdDbMlineStyle::setEndRoundCap}};
 
 OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name) {
   auto linetypes = drawing.getSymbolTable(drawing.getLinetypeTableId());
@@ -50,11 +67,6 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
   };
   std::vector<Element> elements;
   OdCmColor fill;
-  const std::pair<int, void (OdDbMlineStyle::*)(bool)> flags[] = {
-      {1, &OdDbMlineStyle::setFilled},          {2, &OdDbMlineStyle::setShowMiters},
-      {16, &OdDbMlineStyle::setStartSquareCap}, {32, &OdDbMlineStyle::setStartInnerArcs},
-      {64, &OdDbMlineStyle::setStartRoundCap},  {256, &OdDbMlineStyle::setEndSquareCap},
-      {512, &OdDbMlineStyle::setEndInnerArcs},  {1024, &OdDbMlineStyle::setEndRoundCap}};
   for (int group; (group = pairs.next()) >= 0;) {
     OdCmColor& color = elements.empty() ? fill : elements.back().color;
     switch (group) {
@@ -62,7 +74,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
         style->setName(pairs.text());
         break;
       case 70:
-        for (auto [bit, set] : flags) (style.get()->*set)(pairs.integer() & bit);
+        for (const Flag& flag : flags) (style.get()->*flag.set)(pairs.integer() & flag.bit);
         break;
       case 3:
         style->setDescription(pairs.text());
@@ -116,4 +128,43 @@ OdResult kvdbLoadMlineStyleFile(const OdString& name, const OdString& file) {
     return present->setAt(style->name(), std::move(style)).status();
   }
   return eKeyNotFound;
+}
+
+static OdString colorPairs(const OdCmColor& color) {
+  OdString text = formatText(L"62\n %d\n", int(color.colorIndex()));
+  if (color.isByColor()) text += formatText(L"420\n %d\n", int(color.color() & 0xFFFFFF));
+  if (color.isByColor() && color.hasBookName()) text += formatText(L"430\n %s\n", color.getDictionaryKey());
+  return text;
+}
+
+bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path) {
+  OdString kept, text;
+  TextEncoding encoding = TextEncoding::kUtf8;
+  if (fileExists(path) && !readTextFile(path, text, &encoding)) return false;
+  // All other styles of the file stay.
+  std::vector<OdString> record;
+  for (const OdString& line : linesOf(text)) {
+    record.push_back(line);
+    if (OdString(line).trim() != L"0") continue;
+    size_t at = 0;
+    while (at + 1 < record.size() && OdString(record[at]).trim() != L"2") ++at;
+    if (at + 1 >= record.size() || !equalNoCase(OdString(record[at + 1]).trim(), style.name())) {
+      for (const OdString& its : record) kept += its + L"\n";
+    }
+    record.clear();
+  }
+
+  int bits = 0;
+  for (const Flag& flag : flags) bits |= (style.*flag.get)() ? flag.bit : 0;
+  kept += formatText(L"MLSTYLE\n2\n %s\n70\n %d\n3\n %s\n", style.name(), bits, style.description());
+  kept += colorPairs(style.fillColor());
+  kept += formatText(L"51\n %.15f\n52\n %.15f\n71\n %d\n", style.startAngle() * 180 / OdaPI,
+                     style.endAngle() * 180 / OdaPI, style.numElements());
+  for (int i = 0; i < style.numElements(); ++i) {
+    const OdDbMlineStyle::Element& element = style.elementAt(i);
+    const auto linetype = open<OdDbSymbolTableRecord>(element.linetype);
+    kept += formatText(L"49\n %.15f\n", element.offset) + colorPairs(element.color) +
+            formatText(L"6\n %s\n", linetype ? linetype->getName() : OdString(L"BYLAYER"));
+  }
+  return writeTextFile(path, kept + L"0\n", encoding);
 }

@@ -1,0 +1,320 @@
+// MLSTYLE: the multiline styles of the drawing.
+#include "app/command.h"
+#include "app/remembered.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/dictionary.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "entities/mline.h"
+#include "layer/layers.h"
+#include "mline/style_editor.h"
+#include "services/folders.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr Text askDelete{20424, L"确实要删除“%s”吗？"}, modifyTitle{20425, L"修改多线样式:%s"};
+constexpr Text newTitle{20426, L"新建多线样式:%s"}, saveTitle{20427, L"保存多线样式"};
+constexpr Text loadTitle{20433, L"从文件加载多线样式"}, fileKind{20434, L"多线类型文件"};
+constexpr Text nameRefused{
+    0, L"A multiline style needs a new name of at most 31 letters, digits, hyphens and underscores."};
+constexpr Text cantWrite{0, L"The file can't be written."}, isInUse{0, L"Multilines of the drawing use this style."};
+
+constexpr Remembered<OdString> lastFile{L"g_DOCVAR_mlstyle_loadpathChanged"};
+
+OdString styleFile() {
+  OdString file = lastFile.get();
+  if (file.empty() && kvedFindFile(L"acad.mln", file) != RTNORM) file = L"acad.mln";
+  return file;
+}
+
+Opened<OdDbDictionary> styles(OdDb::OpenMode mode = OdDb::kForRead) {
+  return curDatabase()->getMLStyleDictionary(mode);
+}
+Opened<OdDbMlineStyle> styleNamed(const OdString& name, OdDb::OpenMode mode = OdDb::kForRead) {
+  return styles()->getAt<OdDbMlineStyle>(name, mode);
+}
+
+bool isNewName(const OdString& name) {
+  return !name.empty() && name.size() <= 31 && isValidSymbolName(name) && !styles()->has(name) &&
+         name.find_first_of(L"`~!@#%^&*()+={[]}:;\"'|\\<>?,./ ") == name.npos;
+}
+
+std::vector<OdString> styleNames() {
+  std::vector<OdString> names;
+  for (const auto& [name, id] : styles()->entries()) names.push_back(name);
+  return names;
+}
+
+// ---- A new style, after another one
+
+class NewStyleDialog final : public CKvUiDialog {
+ public:
+  NewStyleDialog(const OdString& source, CWnd* parent) : CKvUiDialog(5302, parent), source(source) {
+    on(EN_CHANGE, kName, [this] { EnableItems({IDOK}, isNewName(GetDlgItemText(kName))); });
+  }
+  OdString name, source;
+
+ private:
+  enum { kSource = 5323, kName = 5324 };
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    auto& sources = item<CComboBox>(kSource);
+    for (const OdString& style : styleNames()) sources.AddString(style);
+    sources.SetCurSel(sources.FindStringExact(-1, source));
+    EnableItems({IDOK}, false);
+    item<CEdit>(kName).SetFocus();
+    return FALSE;
+  }
+  void OnOK() override {
+    name = GetDlgItemText(kName).upper();
+    source = GetDlgItemText(kSource);
+    if (isNewName(name)) EndDialog(IDOK);
+  }
+};
+
+// ---- Styles of a file
+
+class LoadStylesDialog final : public CKvUiDialog {
+ public:
+  explicit LoadStylesDialog(CWnd* parent) : CKvUiDialog(5304, parent) {
+    on(BN_CLICKED, kChoose, &LoadStylesDialog::chooseFile);
+    on(LBN_SELCHANGE, kStyles, [this] { EnableItems({IDOK}, selected() >= 0); });
+    on(LBN_DBLCLK, kStyles, &LoadStylesDialog::OnOK);
+  }
+  std::unique_ptr<OdDbMlineStyle> style;
+
+ private:
+  enum { kFile = 5336, kChoose = 5338, kStyles = 5345 };
+  int selected() const { return item<CListBox>(kStyles).GetCurSel(); }
+
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    read(styleFile());
+    return TRUE;
+  }
+
+  void read(const OdString& path) {
+    SetDlgItemText(kFile, path);
+    auto& list = item<CListBox>(kStyles);
+    list.ResetContent();
+    styles_ = readMlineStyles(path, *curDatabase());
+    for (const auto& its : styles_) list.AddString(its->name());
+    EnableItems({IDOK}, false);
+  }
+
+  void chooseFile() {
+    OdResBufList chosen;
+    if (kvedGetFileNavDialog(loadTitle, styleFile(), L"mln", L"MlineStyleLoadFileDialog", 0, chosen) != RTNORM) return;
+    lastFile.set(chosen[0].text());
+    read(chosen[0].text());
+  }
+
+  void OnOK() override {
+    if (selected() < 0) return;
+    style = std::move(styles_[size_t(selected())]);
+    EndDialog(IDOK);
+  }
+
+  std::vector<std::unique_ptr<OdDbMlineStyle>> styles_;
+};
+
+// ---- Those of the drawing
+
+class StyleManager final : public CKvUiDialog {
+ public:
+  StyleManager();
+
+ private:
+  enum {
+    kCurrent = 5311,
+    kStyles,
+    kDescription,
+    kSetCurrent,
+    kModify,
+    kNew,
+    kRename,
+    kSelected,
+    kLoad,
+    kDelete,
+    kSave
+  };
+  enum { kPreview = 5322 };
+
+  BOOL OnInitDialog() override;
+  void DoDataExchange(CDataExchange& exchange) override {
+    CKvUiDialog::DoDataExchange(exchange);
+    DDX_Control(exchange, kPreview, preview_);
+  }
+  CListCtrl& list() const { return item<CListCtrl>(kStyles); }
+  OdString selected() const { return list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED), 0); }
+  bool isUsed(const OdString& name) const { return used_.count(styles()->getAt(name)) > 0; }
+  static bool isCurrent(const OdString& name) { return styles()->getAt(name) == curDatabase()->cmlstyleID(); }
+
+  void fill(const OdString& selected);
+  void selectionChanged();
+  void setCurrent(), newStyle(), modify(), rename(), deleteStyle(), load(), save();
+  void renamed(Notification& notification);
+
+  std::unordered_set<OdDbObjectId> used_;  // by multilines
+  StylePreview preview_;
+};
+
+StyleManager::StyleManager() : CKvUiDialog(5301) {
+  SetDialogName(L"MlstyleMainDialog");
+  on(BN_CLICKED, kSetCurrent, &StyleManager::setCurrent);
+  on(BN_CLICKED, kNew, &StyleManager::newStyle);
+  on(BN_CLICKED, kModify, &StyleManager::modify);
+  on(BN_CLICKED, kRename, &StyleManager::rename);
+  on(BN_CLICKED, kDelete, &StyleManager::deleteStyle);
+  on(BN_CLICKED, kLoad, &StyleManager::load);
+  on(BN_CLICKED, kSave, &StyleManager::save);
+  on(NM_DBLCLK, kStyles, &StyleManager::setCurrent);
+  on(LVN_ITEMCHANGED, kStyles, &StyleManager::selectionChanged);
+  on(LVN_ENDLABELEDIT, kStyles, &StyleManager::renamed);
+  forEachObject([this](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
+    if (const auto* line = castTo<const OdDbMline>(&entity)) used_.insert(line->style());
+  });
+}
+
+BOOL StyleManager::OnInitDialog() {
+  const BOOL result = CKvUiDialog::OnInitDialog();
+  list().InsertColumn(0, L"Style", 200);
+  fill(styles()->nameAt(curDatabase()->cmlstyleID()));
+  return result;
+}
+
+void StyleManager::fill(const OdString& selected) {
+  list().DeleteAllItems();
+  for (const OdString& name : styleNames()) list().InsertItem(list().GetItemCount(), name);
+  SetDlgItemText(kCurrent, styles()->nameAt(curDatabase()->cmlstyleID()));
+  const int row = std::max(list().FindItem(selected), 0);
+  list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  selectionChanged();
+}
+
+void StyleManager::selectionChanged() {
+  const OdString name = selected();
+  const auto style = styleNamed(name);
+  const bool isStandard = equalNoCase(name, L"Standard"), isFree = style && !isUsed(name);
+  EnableItems({kSetCurrent}, style && !isCurrent(name));
+  EnableItems({kModify}, isFree);
+  EnableItems({kRename}, isFree && !isStandard);
+  EnableItems({kDelete}, isFree && !isStandard && !isCurrent(name));
+  EnableItems({kSave}, bool(style));
+  SetDlgItemText(kSelected, name);
+  SetDlgItemText(kDescription, style ? style->description() : OdString());
+  if (style) preview_.show(*style);
+}
+
+void StyleManager::setCurrent() {
+  const OdDbObjectId style = styles()->getAt(selected());
+  if (style.isNull()) return;
+  curDatabase()->setCmlstyleID(style);
+  fill(selected());
+}
+
+void StyleManager::newStyle() {
+  NewStyleDialog dialog(selected(), this);
+  if (dialog.DoModal() != IDOK) return;
+  auto style = std::make_unique<OdDbMlineStyle>();
+  {
+    const auto source = styleNamed(dialog.source);
+    StyleEditor editor(newTitle, source ? *source : *style, dialog.name, this);
+    if (editor.DoModal() != IDOK) return;
+    style->set(editor.style(), false);
+  }
+  styles(OdDb::kForWrite)->setAt(dialog.name, std::move(style));
+  fill(dialog.name);
+}
+
+void StyleManager::modify() {
+  const OdString name = selected();
+  if (name.empty() || isUsed(name)) return;
+  OdDbMlineStyle edited;
+  {
+    const auto style = styleNamed(name);
+    StyleEditor editor(modifyTitle, *style, style->name(), this);
+    if (editor.DoModal() != IDOK) return;
+    edited.set(editor.style(), false);
+  }
+  styleNamed(name, OdDb::kForWrite)->set(edited, false);
+  fill(name);
+}
+
+void StyleManager::rename() {
+  list().SetFocus();
+  list().EditLabel(list().GetNextItem(-1, LVIS_SELECTED));
+}
+
+void StyleManager::renamed(Notification& notification) {
+  notification.result = 0;
+  const OdString old = selected();
+  if (!notification.text || isUsed(old) || equalNoCase(old, L"Standard")) return;
+  const OdString name = OdString(notification.text).trim().upper();
+  if (equalNoCase(name, old)) return;
+  if (!isNewName(name)) {
+    KvUiMessageBox(nullptr, nameRefused, MB_ICONEXCLAMATION);
+    return;
+  }
+  styleNamed(old, OdDb::kForWrite)->setName(name);
+  fill(name);
+}
+
+void StyleManager::deleteStyle() {
+  const OdString name = selected();
+  if (KvUiMessageBox(nullptr, formatText(askDelete, name).c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+  const OdDbObjectId id = styles()->getAt(name);
+  if (styles(OdDb::kForWrite)->remove(id) == eOk) open<OdDbMlineStyle>(id, OdDb::kForWrite)->erase();
+  fill({});
+}
+
+void StyleManager::load() {
+  LoadStylesDialog dialog(this);
+  if (dialog.DoModal() != IDOK) return;
+  const OdString name = dialog.style->name();
+  if (!styles()->has(name)) {
+    styles(OdDb::kForWrite)->setAt(name, std::move(dialog.style));
+  } else if (isUsed(name)) {
+    KvUiMessageBox(nullptr, isInUse, MB_ICONEXCLAMATION);
+  } else {
+    styleNamed(name, OdDb::kForWrite)->set(*dialog.style, false);
+  }
+  fill(name);
+}
+
+void StyleManager::save() {
+  const auto style = styleNamed(selected());
+  if (!style) return;
+  CKvUiNavDialog dialog(CNavFilterArray{{OdString(fileKind), L"*.mln"}}, this);
+  dialog.SetDialogCaption(saveTitle);
+  dialog.SetCreatingFile(true);
+  dialog.SetDefaultFileExtension(L"mln");
+  // The styles that come with the program stay as they are.
+  const OdString last = lastFile.get();
+  dialog.SetInitialFileName(last.empty() ? OdString(L"styles.mln") : last);
+  if (dialog.DoModal() != IDOK) return;
+  const OdString path = dialog.GetData(0);
+  lastFile.set(path);
+  if (!writeMlineStyle(*style, path)) KvUiMessageBox(nullptr, cantWrite, MB_ICONEXCLAMATION);
+}
+
+class CKvMLStyleCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MLStyleCmd"; }
+  int execute() override {
+    beginUndoGroup();
+    undoMark();
+    const bool kept = StyleManager().DoModal() == IDOK;
+    if (!kept) undoBack();
+    endUndoGroup();
+    return kept ? RTNORM : RTCAN;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvMLStyleCmd);
+
+}  // namespace

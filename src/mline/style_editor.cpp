@@ -1,0 +1,190 @@
+#include "mline/style_editor.h"
+
+#include "core/units.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "prompts/name_lists.h"
+#include "windows/controls.h"
+#include "windows/property_combo_boxes.h"
+
+namespace {
+
+constexpr Text noFill{20431, L"无"};
+constexpr Text badOffset{0, L"The offset must be a number."}, badAngle{0, L"Caps take angles from 10 to 170 degrees."};
+
+enum Control {
+  kDelete = 5320,
+  kPreview = 5322,
+  kDescription = 5324,
+  kStartAngle = 5331,
+  kEndAngle = 5332,
+  kFill = 5333,
+  kOffset = 5335,
+  kColor = 5337,
+  kElements = 5341,
+  kAdd = 5342,
+  kLinetype = 5344
+};
+
+struct Check {
+  int id;
+  bool (OdDbMlineStyle::*get)() const;
+  void (OdDbMlineStyle::*set)(bool);
+};
+const Check checks[] = {{5334, &OdDbMlineStyle::showMiters, &OdDbMlineStyle::setShowMiters},
+                        {5325, &OdDbMlineStyle::startSquareCap, &OdDbMlineStyle::setStartSquareCap},
+                        {5326, &OdDbMlineStyle::startRoundCap, &OdDbMlineStyle::setStartRoundCap},
+                        {5327, &OdDbMlineStyle::startInnerArcs, &OdDbMlineStyle::setStartInnerArcs},
+                        {5328, &OdDbMlineStyle::endSquareCap, &OdDbMlineStyle::setEndSquareCap},
+                        {5329, &OdDbMlineStyle::endRoundCap, &OdDbMlineStyle::setEndRoundCap},
+                        {5330, &OdDbMlineStyle::endInnerArcs, &OdDbMlineStyle::setEndInnerArcs}};
+
+double degrees(double radians) { return radians * 180 / OdaPI; }
+double radians(double degrees) { return degrees * OdaPI / 180; }
+
+}  // namespace
+
+void StyleEditor::FillColors::OnAddItems() {
+  AddItemToList(noFill, kFreeCargo);
+  CKvUiTrueColorComboBox::OnAddItems();
+}
+
+StyleEditor::StyleEditor(const Text& title, const OdDbMlineStyle& source, const OdString& name, CWnd* parent)
+    : CKvUiDialog(5303, parent), title_(formatText(title, name)) {
+  style_.set(source, false);
+  style_.setName(name);
+  description_ = source.description();
+  startAngle_ = degrees(source.startAngle());
+  endAngle_ = degrees(source.endAngle());
+  field(kDescription, description_, text(255), {});
+  field(kOffset, offset_, distance(), badOffset);
+  field(kStartAngle, startAngle_, number(10, 170), badAngle);
+  field(kEndAngle, endAngle_, number(10, 170), badAngle);
+  checkFieldsOnLeaving();
+  on(BN_CLICKED, kAdd, &StyleEditor::addElement);
+  on(BN_CLICKED, kDelete, &StyleEditor::deleteElement);
+  on(BN_CLICKED, kLinetype, &StyleEditor::chooseElementLinetype);
+  on(CBN_SELCHANGE, kColor, &StyleEditor::colorChanged);
+  on(CBN_SELCHANGE, kFill, &StyleEditor::capsChanged);
+  on(LVN_ITEMCHANGED, kElements, &StyleEditor::selectionChanged);
+  for (const Check& check : checks) on(BN_CLICKED, check.id, &StyleEditor::capsChanged);
+}
+
+void StyleEditor::DoDataExchange(CDataExchange& exchange) {
+  CKvUiDialog::DoDataExchange(exchange);
+  DDX_Control(exchange, kColor, colors_);
+  DDX_Control(exchange, kFill, fillColors_);
+  DDX_Control(exchange, kPreview, preview_);
+}
+
+BOOL StyleEditor::OnInitDialog() {
+  const BOOL result = CKvUiDialog::OnInitDialog();
+  SetWindowText(title_);
+  colors_.AddItems();
+  fillColors_.AddItems();
+  if (style_.filled()) {
+    fillColors_.SetCurrentColor(style_.fillColor());
+  } else {
+    fillColors_.selectNone();
+  }
+  for (const Check& check : checks) CheckDlgButton(check.id, (style_.*check.get)());
+  auto& table = item<CListCtrl>(kElements);
+  table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
+  table.InsertColumn(0, L"Offset", 80);
+  table.InsertColumn(1, L"Color", 100);
+  table.InsertColumn(2, L"Linetype", 130);
+  listElements(0);
+  return result;
+}
+
+void StyleEditor::listElements(int selected) {
+  isListing_ = true;
+  auto& table = item<CListCtrl>(kElements);
+  table.DeleteAllItems();
+  for (int i = 0; i < style_.numElements(); ++i) {
+    const OdDbMlineStyle::Element& element = style_.elementAt(i);
+    table.InsertItem(i, formatText(L"%.15G", element.offset));
+    table.SetItemText(i, 1, colorLabel(element.color));
+    table.SetItemText(i, 2, getSymbolRecordNameChecked(element.linetype));
+  }
+  isListing_ = false;
+  table.SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  table.EnsureVisible(selected);
+  selectionChanged();
+  preview_.show(style_);
+}
+
+int StyleEditor::selected() const { return item<CListCtrl>(kElements).GetNextItem(-1, LVIS_SELECTED); }
+
+void StyleEditor::selectionChanged() {
+  if (isListing_) return;
+  const int row = selected();
+  EnableItems({kOffset, kColor, kLinetype}, row >= 0);
+  EnableItems({kDelete}, row >= 0 && style_.numElements() > 1);
+  if (row < 0) return;
+  offset_ = style_.elementAt(row).offset;
+  showField(kOffset);
+  colors_.SetCurrentColor(style_.elementAt(row).color);
+}
+
+void StyleEditor::setElement(double offset, const OdCmColor& color, OdDbObjectId linetype) {
+  const int row = selected();
+  if (row < 0) return;
+  int place = row;
+  if (offset == style_.elementAt(row).offset) {
+    style_.setElement(row, offset, color, linetype);
+  } else {
+    style_.removeElementAt(row);
+    style_.addElement(place, offset, color, linetype);
+  }
+  listElements(place);
+}
+
+void StyleEditor::addElement() {
+  int place = 0;
+  style_.addElement(place, 0, OdCmEntityColor::fromIndex(256), curDatabase()->getLinetypeByLayerId());
+  listElements(place);
+}
+
+void StyleEditor::deleteElement() {
+  const int row = selected();
+  if (row < 0 || style_.numElements() < 2) return;
+  style_.removeElementAt(row);
+  listElements(std::min(row, style_.numElements() - 1));
+}
+
+void StyleEditor::colorChanged() {
+  if (const int row = selected(); row >= 0) {
+    setElement(style_.elementAt(row).offset, colors_.GetCurrentItemColor(), style_.elementAt(row).linetype);
+  }
+}
+
+void StyleEditor::chooseElementLinetype() {
+  const int row = selected();
+  OdDbObjectId linetype = row < 0 ? OdDbObjectId() : style_.elementAt(row).linetype;
+  if (row < 0 || !chooseLinetype || !chooseLinetype(linetype)) return;
+  setElement(style_.elementAt(row).offset, style_.elementAt(row).color, linetype);
+}
+
+void StyleEditor::capsChanged() {
+  for (const Check& check : checks) (style_.*check.set)(IsDlgButtonChecked(check.id));
+  style_.setFilled(!fillColors_.isNone());
+  if (style_.filled()) style_.setFillColor(fillColors_.GetCurrentItemColor());
+  preview_.show(style_);
+}
+
+void StyleEditor::fieldChanged(int id) {
+  if (const int row = selected(); id == kOffset && row >= 0) {
+    setElement(offset_, style_.elementAt(row).color, style_.elementAt(row).linetype);
+  }
+  style_.setStartAngle(radians(startAngle_));
+  style_.setEndAngle(radians(endAngle_));
+  style_.setDescription(description_);
+  preview_.show(style_);
+}
+
+void StyleEditor::OnOK() {
+  if (!UpdateData(true)) return;
+  capsChanged();
+  CKvUiDialog::OnOK();
+}

@@ -1,0 +1,45 @@
+// The dialog in which a multiline style gets its lines, caps and fill.
+#pragma once
+#include "database/styles/mline_style.h"
+#include "mline/style_preview.h"
+#include "windows/color_combo_box.h"
+#include "windows/host_dialog.h"
+#include "windows/list_view.h"
+
+class StyleEditor final : public CKvUiDialog {
+ public:
+  // `title` holds the place of the name.
+  StyleEditor(const Text& title, const OdDbMlineStyle& source, const OdString& name, CWnd* parent);
+  const OdDbMlineStyle& style() const { return style_; }
+
+ private:
+  // The colours, and none.
+  class FillColors final : public CKvUiTrueColorComboBox {
+   public:
+    bool isNone() const { return GetCurrentItemCargo() == kFreeCargo; }
+    void selectNone() { SetCurSel(FindItemByCargo(kFreeCargo)); }
+
+   private:
+    void OnAddItems() override;
+  };
+
+  BOOL OnInitDialog() override;
+  void DoDataExchange(CDataExchange& exchange) override;
+  void fieldChanged(int id) override;
+  void OnOK() override;
+
+  void listElements(int selected);
+  int selected() const;
+  void selectionChanged();
+  void addElement(), deleteElement(), colorChanged(), chooseElementLinetype(), capsChanged();
+  void setElement(double offset, const OdCmColor& color, OdDbObjectId linetype);
+
+  const OdString title_;
+  OdDbMlineStyle style_;
+  OdString description_;
+  double offset_ = 0, startAngle_ = 90, endAngle_ = 90;
+  bool isListing_ = false;
+  CKvUiTrueColorComboBox colors_;
+  FillColors fillColors_;
+  StylePreview preview_;
+};
