@@ -65,7 +65,7 @@ OdGeExtents2d onScreen(OdDbObjectId id) {
 void showArea(const OdGeExtents2d& area) {
   if (!area.isValid()) return;
   ViewState view = currentView();
-  const double aspect = view.width / view.height, margin = 1.02;
+  const double aspect = currentAspect(), margin = 1.02;
   const double width = area.maxPoint.x - area.minPoint.x, height = area.maxPoint.y - area.minPoint.y;
   if (std::max(width, height) > 0) {
     view.height = std::max(height, width / aspect) * margin;

@@ -105,6 +105,16 @@ bool OdDbBlockReference::clipBoundary(OdGiClipBoundary& clip) const {
   return true;
 }
 
+// From the first place to each: the attributes lie at the first one.
+std::vector<OdGeMatrix3d> OdDbBlockReference::repetitions() const {
+  std::vector<OdGeMatrix3d> shifts;
+  const std::vector<OdGeMatrix3d> places = instances();
+  for (const OdGeMatrix3d& place : places) {
+    shifts.push_back(OdGeMatrix3d::translation(place.origin() - places.front().origin()));
+  }
+  return shifts;
+}
+
 // ---- Contents ----
 
 // The reference's own attributes stand for the variable ones of the block.
@@ -127,8 +137,11 @@ int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& 
     forEachInBlock(reference->block_,
                    [&](const OdDbEntity& inner) { failures += copyUnder(inner, matrix * place, onlyShown, take); });
   }
-  for (const OdDbAttribute* attribute : reference->attributes()) {
-    if (onlyShown && !attribute->isInvisible() && !attribute->getTransformedCopy(matrix, moved)) take(std::move(moved));
+  for (const OdGeMatrix3d& shift : reference->repetitions()) {
+    for (const OdDbAttribute* attribute : reference->attributes()) {
+      const bool isWanted = onlyShown && !attribute->isInvisible();
+      if (isWanted && !attribute->getTransformedCopy(matrix * shift, moved)) take(std::move(moved));
+    }
   }
   return failures;
 }
@@ -248,7 +261,11 @@ OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
     }
   }
   for (const OdDbAttribute* attribute : attributes()) {
-    if (!attribute->isInvisible()) attribute->getGeomExtents(all);
+    OdGeExtents3d box;
+    if (attribute->isInvisible() || attribute->getGeomExtents(box) != eOk) continue;
+    for (const OdGeMatrix3d& shift : repetitions()) {
+      all.addExt({box.minPoint + shift.translation(), box.maxPoint + shift.translation()});
+    }
   }
   if (!all.isValid()) return eInvalidInput;
   extents.addExt(all);
@@ -297,7 +314,12 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
     if (clipped) geometry.popClipBoundary();
     geometry.popModelTransform();
   }
-  for (const OdDbAttribute* attribute : attributes()) geometry.draw(attribute);
+  if (attributes().isEmpty()) return true;
+  for (const OdGeMatrix3d& shift : repetitions()) {
+    geometry.pushModelTransform(shift);
+    for (const OdDbAttribute* attribute : attributes()) geometry.draw(attribute);
+    geometry.popModelTransform();
+  }
   return true;
 }
 

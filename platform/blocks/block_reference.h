@@ -61,6 +61,7 @@ class OdDbBlockReference : public OdDbEntity {
   std::unique_ptr<OdDbObject> keptState() const override;
   // Where the block stands: once, or once per instance.
   virtual std::vector<OdGeMatrix3d> instances() const { return {blockTransform()}; }
+  std::vector<OdGeMatrix3d> repetitions() const;
   virtual const wchar_t* subclassMarker() const { return L"AcDbBlockReference"; }
   virtual void wrOwnFields(OdDbDxfFiler&) const {}
   virtual void rdOwnField(OdDbDxfFiler&, int /*group*/) {}

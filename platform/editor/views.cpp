@@ -19,6 +19,13 @@ ViewState currentView() {
   return state;
 }
 
+double currentAspect() {
+  const OdDbObjectId viewport = kvedGetCurViewportObjectId();
+  const ViewState view = currentView();
+  const bool fillsScreen = viewport.isNull() || isSheetViewport(viewport);
+  return fillsScreen || view.width <= 0 ? screenSize().x / screenSize().y : view.width / view.height;
+}
+
 HostStatus setCurrentView(const ViewState& state) {
   const bool done = withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
     auto view = viewport.view();

@@ -17,6 +17,8 @@ struct ViewState {
 };
 ViewState currentView();
 HostStatus setCurrentView(const ViewState& view);
+// Width by height of what shows it. A drawing may have been saved in a window of another shape.
+double currentAspect();
 OdGePoint2d screenSize();                           // pixels
 OdGsView currentGsView();                           // the same for whoever draws or picks
 void kvedZoomObject(const OdDbObjectIdArray& ids);  // all of them just fit in
