@@ -144,9 +144,12 @@ class Reader {
         letter(0xA0);
         return;
       case 'P':
-      case 'N':
       case 'X':
         lineEnd();
+        return;
+      case 'N':
+        lineEnd();
+        pieces_.back().separator = 'N';
         return;
       case 'U':  // \U+XXXX is a letter
         if (rest_.starts_with(L"+")) {
@@ -365,6 +368,7 @@ class Composer {
       place(pieces, first, end, isParagraphEnd);
       first = end, isParagraphStart_ = isParagraphEnd;
       if (!isParagraphEnd) continue;
+      beginsColumn_ = first < pieces.size() && pieces[first].separator == 'N';
       if (first < pieces.size()) ++first;
       if (first == pieces.size() && end < pieces.size()) place(pieces, first, first, true);  // ends with an empty line
     }
@@ -379,6 +383,7 @@ class Composer {
     double left, width, right;  // where it begins, ends, and what stays free behind it
     int alignment;
     double top, bottom;
+    bool beginsColumn;
   };
 
   // What the paragraph leaves for the line that begins here.
@@ -449,8 +454,15 @@ class Composer {
     out_.height = -baseline_ + below;
 
     const int alignment = paragraph_.alignment < 0 ? format_.alignment : paragraph_.alignment;
-    Line line{out_.runs.size(),           out_.bars.size(), left_, left_, right_, alignment,
-              baseline_ + height + above, baseline_ - below};
+    Line line{out_.runs.size(),
+              out_.bars.size(),
+              left_,
+              left_,
+              right_,
+              alignment,
+              baseline_ + height + above,
+              baseline_ - below,
+              std::exchange(beginsColumn_, false)};
     const Format* last = nullptr;
     for (size_t i = first; i < visibleEnd; ++i) {
       const Piece& piece = pieces[i];
@@ -543,7 +555,8 @@ class Composer {
       const size_t index = size_t(column);
       const double limit = index < columns.heights.size() ? columns.heights[index] : columns.height;
       const bool isFull = limit > 0 && top - lines_[i].bottom > limit * (1 + 1e-9) && lines_[i].top < top;
-      if (isFull && (columns.count == 0 || column + 1 < columns.count)) ++column, top = lines_[i].top;
+      if ((isFull || lines_[i].beginsColumn) && (columns.count == 0 || column + 1 < columns.count))
+        ++column, top = lines_[i].top;
       height = std::max(height, top - lines_[i].bottom);
       shift(i, {column * step - edge, -top});
     }
@@ -567,7 +580,7 @@ class Composer {
   std::vector<Line> lines_;
   double baseline_ = 0, below_ = 0, left_ = 0, right_ = 0;
   Paragraph paragraph_;
-  bool isParagraphStart_ = true;
+  bool isParagraphStart_ = true, beginsColumn_ = false;
 };
 
 }  // namespace

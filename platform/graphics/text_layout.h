@@ -1,7 +1,7 @@
 // Text of several lines: reads format codes, breaks lines at a width, stacks fractions. It knows no entity.
 //
 //   {…} limits the reach of what stands in it; \\ \{ \} are letters
-//   \P new line            \f face|b1|i0|c0|p0; \F file;  font          \H 3; \H 0.7x;  height
+//   \P new line   \N new column            \f face|b1|i0|c0|p0; \F file;  font          \H 3; \H 0.7x;  height
 //   \C 1; colour index     \L \O \K (ended by \l \o \k)  line under, over, through
 //   \A 0; 1; 2; bottom, middle, top of the line      \S a/b; a#b; a^b;  stacked, with a bar, a slash, nothing
 //   \p i-2,l2,r1,qc,t4,r8;  first line, left, right, alignment (l c r) and tab stops of the paragraph

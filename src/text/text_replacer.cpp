@@ -41,6 +41,7 @@ class FindQuestion final : public QuestionBox {
     for (size_t i = 0; i < choices_.size(); ++i) {
       if (choices_[i].id == id) answer_ = int(i);
     }
+    EndDialog(IDOK);
   }
   int answer_ = 3;
 };

@@ -135,6 +135,8 @@ TEST(TextLayout, FullColumnsGoOnInTheNext) {
   EXPECT_EQ(layout.runs[2].position, OdGePoint2d(12, -3));
   EXPECT_DOUBLE_EQ(layout.runs[4].position.x, 12);  // the last one takes all that is left
   EXPECT_DOUBLE_EQ(layout.width, 22);
+  layout = layOutText(format, L"a\\Nb");
+  EXPECT_EQ(layout.runs[1].position, OdGePoint2d(12, -3));
 }
 
 TEST(TextLayout, VerticalLinesStandSideBySide) {
