@@ -1,3 +1,4 @@
+#include "annotation/dimension.h"
 #include "annotation/angular_dimension.h"
 
 #include "annotation/dimension_drawing.h"
@@ -168,16 +169,19 @@ const wchar_t* OdDbArcDimension::measuredSign() const {
   return signs[std::clamp(dimarcsym(), 0, 2)];
 }
 
+std::array<OdGePoint2d, 2> OdDbArcDimension::leader(const Sector& s) {
+  const double middle = s.start + s.sweep / 2;
+  const OdGeVector2d ray(std::cos(middle), std::sin(middle));
+  return {s.center + ray * s.from[0].distanceTo(s.center), s.center + ray * s.radius};
+}
+
 void OdDbArcDimension::drawParts(DimensionDrawing& drawing) const {
   ThreePointDimension::drawParts(drawing);
-  const Sector s = sector();
-  const double measured = s.from[0].distanceTo(s.center);
-  if (!hasLeader_ || std::abs(s.radius - measured) < drawing.arrowSize) return;
-  const double middle = s.start + s.sweep / 2;
-  const OdGeVector2d ray(std::cos(middle), std::sin(middle)), inwards = ray * (s.radius > measured ? -1 : 1);
-  const OdGePoint2d tip = s.center + ray * measured;
-  drawing.arrow(0, tip, inwards);
-  drawing.line(DimensionDrawing::kDimensionLine, tip - inwards * drawing.arrowLength(0), s.center + ray * s.radius);
+  const auto [tip, end] = leader(sector());
+  if (!hasLeader_ || tip.distanceTo(end) < drawing.arrowSize) return;
+  const OdGeVector2d towardsArc = (tip - end).normal();
+  drawing.arrow(0, tip, towardsArc);
+  drawing.line(DimensionDrawing::kDimensionLine, tip - towardsArc * drawing.arrowLength(0), end);
 }
 
 OdResult OdDbArcDimension::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -189,8 +193,9 @@ OdResult OdDbArcDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrAngle(40, s.start);
   filer.wrAngle(41, s.start + s.sweep);
   filer.wrInt16(71, hasLeader_);
-  filer.wrPoint3d(16, OdGePoint3d());
-  filer.wrPoint3d(17, OdGePoint3d());
+  const auto [tip, end] = leader(s);
+  filer.wrPoint3d(16, hasLeader_ ? fromPlane(tip) : OdGePoint3d());
+  filer.wrPoint3d(17, hasLeader_ ? fromPlane(end) : OdGePoint3d());
   return eOk;
 }
 

@@ -119,5 +119,6 @@ class OdDbArcDimension : public ThreePointDimension {
   void drawParts(DimensionDrawing& drawing) const override;
 
  private:
+  static std::array<OdGePoint2d, 2> leader(const Sector& sector);  // at the arc, and at the dimension line
   bool hasLeader_ = false, isPartial_ = false;
 };

@@ -132,18 +132,20 @@ void OdDbDimension::lookChanges() {
   picture_.reset();
 }
 
-double OdDbDimension::breakSize() const {
-  auto style = open<OdDbDimStyleTableRecord>(dimensionStyle());
-  const OdResBufList data = style ? style->xData(L"ACAD_DSTYLE_DIMBREAK") : OdResBufList();
-  for (size_t i = 0; i + 1 < data.size(); ++i) {
-    if (data[i].type == 1070 && data[i].integer() == 391 && data[i + 1].type == 1040) {
-      return data[i + 1].real() * (dimscale() > 0 ? dimscale() : 1);
+double OdDbDimension::extraSetting(const wchar_t* application, int variable, double otherwise) const {
+  const auto style = open<OdDbDimStyleTableRecord>(dimensionStyle());
+  for (const OdResBufList& data : {xData(application), style ? style->xData(application) : OdResBufList()}) {
+    for (size_t i = 0; i + 1 < data.size(); ++i) {
+      if (data[i].type == 1070 && data[i].integer() == variable) return data[i + 1].real();
     }
   }
-  OdResBuf measurement;
+  return otherwise;
+}
+
+double OdDbDimension::breakSize() const {
   const OdDbDatabase* drawing = arrowDatabase();
-  const bool isEnglish = drawing && drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0;
-  return (isEnglish ? 0.125 : 3.75) * (dimscale() > 0 ? dimscale() : 1);
+  const double usual = drawing && drawing->measurement() == 0 ? 0.125 : 3.75;
+  return extraSetting(L"ACAD_DSTYLE_DIMBREAK", 391, usual) * (dimscale() > 0 ? dimscale() : 1);
 }
 
 const DimensionPicture& OdDbDimension::picture() const {

@@ -2,6 +2,7 @@
 // the text that follow from that stand in an unnamed block of its own, which is made anew whenever the dimension
 // changes. A free dimension draws, explodes and measures the same parts without a drawing.
 #pragma once
+#include "annotation/dimension.h"
 #include "annotation/dimension_overrides.h"
 
 class DimensionDrawing;
@@ -127,7 +128,9 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
     return eOk;
   }
   void lookChanges() override;
-  double breakSize() const;     // of a gap where another object crosses
+  double breakSize() const;  // of a gap where another object crosses
+  // A setting without a place of its own, in the extended data of the dimension or its style.
+  double extraSetting(const wchar_t* application, int variable, double otherwise) const;
   double lengthFactor() const;  // DIMLFAC as it counts here
   OdGeMatrix3d planeToWorld() const { return OdGeMatrix3d::planeToWorld(normal_); }
   OdGePoint2d inPlane(const OdGePoint3d& point) const;

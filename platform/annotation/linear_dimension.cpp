@@ -1,3 +1,4 @@
+#include "annotation/dimension.h"
 #include "annotation/linear_dimension.h"
 
 #include "annotation/dimension_drawing.h"
@@ -63,12 +64,8 @@ void LinearDimension::drawParts(DimensionDrawing& drawing) const {
     ends.extension[i] = reach.length() > 1e-9 ? reach.normal() : feet.extension;
   }
   if (hasJog_) {
-    double factor = 1.5;
-    const OdResBufList data = xData(L"ACAD_DSTYLE_DIMJAG");
-    for (size_t i = 0; i + 1 < data.size(); ++i) {
-      if (data[i].type == 1070 && data[i].integer() == 388 && data[i + 1].type == 1040) factor = data[i + 1].real();
-    }
-    ends.jogPlace = path.nearest(inPlane(jog_)), ends.jogHeight = drawing.textHeight * factor;
+    ends.jogPlace = path.nearest(inPlane(jog_));
+    ends.jogHeight = drawing.textHeight * extraSetting(L"ACAD_DSTYLE_DIMJAG", 388, 1.5);
   }
   drawing.span(path, ends, outside(feet, path));
   for (int i : {0, 1}) drawing.extensionLine(i, feet.from[i], feet.at[i], feet.extension);

@@ -5,6 +5,7 @@
 #include "dim/inspection.h"
 #include "editor/output.h"
 #include "windows/controls.h"
+#include "windows/pictures.h"
 #include "windows/resources.h"
 
 namespace {
@@ -73,6 +74,8 @@ void CKvDiminspectDlg::keep() const {
 BOOL CKvDiminspectDlg::OnInitDialog() {
   recall();
   CKvUiDialog::OnInitDialog();
+  constexpr std::pair<int, int> pictures[] = {{5211, 5205}, {5213, 5203}, {5212, 5204}};
+  for (const auto& [control, picture] : pictures) item<CStatic>(control).SetBitmap(LoadPicture(picture, 28, 28));
   data_.selectPickfirst();
   selected();
   return TRUE;

@@ -10,6 +10,7 @@
 #include "database/database.h"
 #include "database/symbol_names.h"
 #include "dim/select_dimensions.h"
+#include "dimstyle/records.h"
 #include "dimstyle/style_names.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -25,11 +26,6 @@ enum Option { kFirst = 1, kOther = 7, kSave };
 constexpr Text redefineTitle{48089, L"标注 - 重定义标注样式 "};
 constexpr Text redefines{48090, L"如果重定义标注样式，则使用此样式的标注的外观将改变，是否继续？ "};
 constexpr Text close{48091, L"关闭(&C)"};
-
-OdDbObjectId styleNamed(const OdString& name) {
-  const OdDbDatabase* database = curDatabase();
-  return database->getSymbolTable(database->getDimStyleTableId())->getAt(name);
-}
 
 // A dimension that has it already takes on its values again. Where the style differs for one kind of dimension, that
 // counts for those.
@@ -107,7 +103,7 @@ void AiDimStyleSaveDlg::save() {
     showInvalidNameCharsMessage(NameKind::kDimensionStyle);
     return;
   }
-  const OdDbObjectId existing = styleNamed(name);
+  const OdDbObjectId existing = dimStyleNamed(name);
   if (existing) {
     CKvMessageDlg question(this);
     question.setTitle(redefineTitle);
@@ -189,7 +185,7 @@ int CKvAiDimStyleCmd::execute() {
   }
   SelectionSet selection;
   if (!selectDimensions(selection)) return RTCAN;
-  applyStyle(selection, styleNamed(name));
+  applyStyle(selection, dimStyleNamed(name));
   return RTNORM;
 }
 

@@ -42,10 +42,6 @@ constexpr Text currentSettings{24349, L"当前设置"};
 constexpr Text createsDimensions{24357, L"创建标注对象"}, currentStyle{24358, L"当前标注样式 (只读)"};
 constexpr Text on{24350, L"开"}, off{24351, L"关"};
 
-OdDbObjectId styleNamed(const OdString& name) {
-  const OdDbDatabase* database = curDatabase();
-  return database->getSymbolTable(database->getDimStyleTableId())->getAt(name);
-}
 OdString nameOf(OdDbObjectId id) {
   auto record = open<OdDbSymbolTableRecord>(id);
   return record ? record->getName() : OdString();
@@ -129,7 +125,7 @@ HostStatus askStyleName(const OdString& prompt, OdString& name) {
       printfTerminalLsp(badName);
     } else if (!asksDifferences) {
       return RTNORM;
-    } else if (const OdDbObjectId style = styleNamed(name)) {
+    } else if (const OdDbObjectId style = dimStyleNamed(name)) {
       listStyleDifferences(style);
     } else {
       printfTerminalLsp(noSuchStyle);
@@ -188,7 +184,7 @@ HostStatus CKvSubDimstyleCmd::save(bool asksAnnotative) {
     OdString name;
     const HostStatus status = askStyleName(askNewName, name);
     if (status != RTNORM) return status;
-    const OdDbObjectId existing = styleNamed(name);
+    const OdDbObjectId existing = dimStyleNamed(name);
     if (!existing) {
       createDimStyleFromCurrent(name, isAnnotative);
       return RTNORM;
@@ -207,7 +203,7 @@ HostStatus CKvSubDimstyleCmd::restore() {
     OdString name;
     HostStatus status = askStyleName(askName, name);
     if (status == RTNORM) {
-      const OdDbObjectId style = styleNamed(name);
+      const OdDbObjectId style = dimStyleNamed(name);
       style ? makeDimStyleCurrent(style) : kvedPrompt(noSuchStyle);
     } else if (status == RTNONE) {
       Styled styled;
@@ -216,7 +212,8 @@ HostStatus CKvSubDimstyleCmd::restore() {
       if (status != RTNORM) return status;
       // What differs for one kind of dimension belongs to its parent.
       const OdString own = nameOf(styled.style);
-      const OdDbObjectId parent = isChildStyleName(own) ? styleNamed(own.left(own.getLength() - 2)) : OdDbObjectId();
+      const OdDbObjectId parent =
+          dimStyleUse(own) != DimStyleUse::kAll ? dimStyleNamed(parentStyleName(own)) : OdDbObjectId();
       curDatabase()->setDimstyle(parent ? parent : styled.style);
       curDatabase()->setDimstyleData(styled.data);
     } else {
@@ -240,7 +237,7 @@ HostStatus CKvSubDimstyleCmd::variables() {
     OdString name;
     HostStatus status = askStyleName(askName, name);
     if (status == RTNORM) {
-      if (auto style = open<OdDbDimStyleTableRecord>(styleNamed(name))) {
+      if (auto style = open<OdDbDimStyleTableRecord>(dimStyleNamed(name))) {
         kvedPrompt(L"\n");
         listVariables(*style);
       } else {

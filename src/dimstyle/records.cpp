@@ -10,6 +10,11 @@
 
 static constexpr Text isOn{24350, L"开"}, isOff{24351, L"关"};
 
+OdDbObjectId dimStyleNamed(const OdString& name) {
+  const OdDbDatabase* database = curDatabase();
+  return database->getSymbolTable(database->getDimStyleTableId())->getAt(name);
+}
+
 OdDbObjectId addDimStyle(std::unique_ptr<OdDbDimStyleTableRecord> record) {
   OdDbDatabase* database = curDatabase();
   auto added = database->getSymbolTable(database->getDimStyleTableId(), OdDb::kForWrite)->add(std::move(record));

@@ -2,6 +2,7 @@
 #pragma once
 #include "database/styles/dimension_style.h"
 
+OdDbObjectId dimStyleNamed(const OdString& name);  // null: there is none
 // Null when the name is taken or can't be one.
 OdDbObjectId addDimStyle(std::unique_ptr<OdDbDimStyleTableRecord> record);
 // The settings as they are now, also those that differ from the current style.

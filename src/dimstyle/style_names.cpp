@@ -7,6 +7,12 @@
 #include "windows/resources.h"
 
 static constexpr Text copyOf{25425, L"副本 "};
+// By use. Other digits have no meaning.
+static constexpr wchar_t suffixes[] =
+    L"\0"
+    L"024367";
+static constexpr Text useNames[] = {{0, L""},         {24734, L"线性"}, {24735, L"角度"}, {24736, L"半径"},
+                                    {24737, L"直径"}, {24738, L"坐标"}, {24739, L"引线"}};
 
 bool dimStyleExists(const OdString& name, const OdDbDatabase* database) {
   return database && database->getSymbolTable(database->getDimStyleTableId())->has(name);
@@ -33,18 +39,35 @@ OdString makeUniqueStyleName(const OdString& name, StyleKind kind) {
   return unique;
 }
 
-bool isChildStyleName(std::wstring_view name) {
-  return name.size() > 2 && name[name.size() - 2] == L'$' && name.back() >= L'0' && name.back() <= L'9';
-}
-
 std::vector<OdString> dimStyleNames(const OdDbDatabase* database) {
   std::vector<OdString> names;
   auto table = database ? database->getSymbolTable(database->getDimStyleTableId()) : Opened<OdDbSymbolTable>();
   if (!table) return names;
   for (OdDbObjectId id : table->newIterator()) {
     const OdString name = open<OdDbSymbolTableRecord>(id)->getName();
-    if (!isChildStyleName(name)) names.push_back(name);
+    if (dimStyleUse(name) == DimStyleUse::kAll) names.push_back(name);
   }
   std::ranges::sort(names, [](const OdString& a, const OdString& b) { return compareForSorting(a, b) < 0; });
   return names;
+}
+
+DimStyleUse dimStyleUse(std::wstring_view name) {
+  if (name.size() < 3 || name[name.size() - 2] != L'$') return DimStyleUse::kAll;
+  const size_t at = std::wstring_view(suffixes + 1, 6).find(name.back());
+  return at == std::wstring_view::npos ? DimStyleUse::kAll : DimStyleUse(at + 1);
+}
+
+OdString childStyleName(const OdString& parent, DimStyleUse use) {
+  return use == DimStyleUse::kAll ? parent : OdString(parent + L"$" + suffixes[size_t(use)]);
+}
+
+OdString parentStyleName(const OdString& name) {
+  return dimStyleUse(name) == DimStyleUse::kAll ? name : name.left(name.getLength() - 2);
+}
+
+OdString dimStyleUseName(DimStyleUse use) { return useNames[size_t(use)]; }
+
+OdString dimStyleLabel(const OdString& name) {
+  const DimStyleUse use = dimStyleUse(name);
+  return use == DimStyleUse::kAll ? name : OdString(parentStyleName(name) + L": " + dimStyleUseName(use));
 }

@@ -12,4 +12,11 @@ OdString makeUniqueStyleName(const OdString& name, StyleKind kind);
 bool dimStyleExists(const OdString& name, const OdDbDatabase* database);
 // In order; without the children, which hold what differs for one kind of dimension ("Standard$0").
 std::vector<OdString> dimStyleNames(const OdDbDatabase* database);
-bool isChildStyleName(std::wstring_view name);
+
+// What a style is for. All but the first are children of another style, with what differs for one kind of dimension.
+enum class DimStyleUse { kAll, kLinear, kAngular, kRadius, kDiameter, kOrdinate, kLeader };
+DimStyleUse dimStyleUse(std::wstring_view name);
+OdString childStyleName(const OdString& parent, DimStyleUse use);  // "Standard$0"
+OdString parentStyleName(const OdString& name);                    // its own for one that is no child
+OdString dimStyleUseName(DimStyleUse use);                         // "Linear"
+OdString dimStyleLabel(const OdString& name);                      // "Standard: Linear"

@@ -1,0 +1,166 @@
+#include "controls/live_page.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "windows/color_combo_box.h"
+#include "windows/controls.h"
+#include "windows/notification.h"
+#include "windows/property_combo_boxes.h"
+
+namespace {
+
+// Up to eight decimals where the drawing's precision would hide some.
+OdString exactText(double value, int unit) {
+  for (int places = shortVariable(L"LUPREC", 4);; ++places) {
+    const OdString text = kvdbRToS(value, unit, places);
+    double again = 0;
+    if (places >= 8 || (kvdbDisToF(text, unit, again) == RTNORM && std::abs(again - value) < 1e-9)) return text;
+  }
+}
+
+double stepOf(bool isDistance) {
+  const int precision = shortVariable(L"LUPREC", 4), unit = shortVariable(L"LUNITS", kDecimal);
+  const bool isFraction = isDistance && (unit == kArchitectural || unit == kFractional);
+  return isFraction ? std::pow(2, -precision) : 5 * std::pow(0.1, precision);
+}
+
+}  // namespace
+
+bool LivePage::Numbers::read(const OdString& text, double& value) const {
+  const HostStatus status = kind == kAngle ? kvdbRawAngToF(text, kCurrentUnit, value)
+                                           : kvdbDisToF(text, kind == kFactor ? kDecimal : kCurrentUnit, value);
+  return status == RTNORM && contains(value);
+}
+
+OdString LivePage::Numbers::show(double value) const {
+  return kind == kAngle ? kvdbRawAngToS(value) : exactText(value, kind == kFactor ? kDecimal : kCurrentUnit);
+}
+
+void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {
+  rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, shown()); }, isWrong});
+  on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
+    if (!isWrong()) std::exchange(isShowing_, true), show(), isShowing_ = false;
+  });
+}
+
+void LivePage::number(int edit, int spin, const Numbers& numbers, const Access<double>& value) {
+  on(EN_CHANGE, edit, [=, this] {
+    double typed = 0;
+    if (numbers.read(GetDlgItemText(edit), typed)) change(edit, [&] { value.set(typed); });
+  });
+  on(UDN_DELTAPOS, spin, [=, this](Notification& step) {
+    step.result = 1;
+    const double now = value.get(), by = stepOf(numbers.kind == kDistance);
+    double next = step.delta < 0 ? now + by : now - by;
+    if (std::abs(next) < 1e-8 || !numbers.contains(next)) next = numbers.contains(0) ? 0 : now;
+    change(0, [&] { value.set(next); });
+  });
+  addEdit(
+      edit, [=] { return numbers.show(value.get()); },
+      [=, this] {
+        double typed = 0;
+        return !numbers.read(GetDlgItemText(edit), typed);
+      });
+}
+
+void LivePage::text(int edit, const Access<OdString>& value, const OdString& forbidden) {
+  const auto isWrong = [=, this] { return !forbidden.empty() && GetDlgItemText(edit).indexOf(forbidden) >= 0; };
+  on(EN_CHANGE, edit, [=, this] {
+    if (!isWrong()) change(edit, [&] { value.set(GetDlgItemText(edit)); });
+  });
+  addEdit(edit, value.get, isWrong);
+}
+
+void LivePage::check(int box, const Access<bool>& value) {
+  on(BN_CLICKED, box, [=, this] { change(box, [&] { value.set(IsDlgButtonChecked(box)); }); });
+  rows_.push_back({box, [=, this] { CheckDlgButton(box, value.get()); }, {}});
+}
+
+void LivePage::radio(const std::vector<int>& buttons, const Access<int>& value) {
+  for (int i = 0; i < int(buttons.size()); ++i) {
+    const int button = buttons[size_t(i)];
+    on(BN_CLICKED, button, [=, this] { change(button, [&] { value.set(i); }); });
+    rows_.push_back({button, [=, this] { CheckDlgButton(button, value.get() == i); }, {}});
+  }
+}
+
+void LivePage::list(int box, const std::function<std::vector<Entry>()>& entries, const Access<int>& value) {
+  on(CBN_SELCHANGE, box, [=, this] {
+    const auto& control = item<CComboBox>(box);
+    change(box, [&] { value.set(int(control.GetItemData(control.GetCurSel()))); });
+  });
+  const auto show = [=, this, shown = std::vector<Entry>()]() mutable {
+    const auto& control = item<CComboBox>(box);
+    if (std::vector<Entry> now = entries(); now != shown) {
+      control.ResetContent();
+      for (const Entry& entry : now) control.AddString(entry.text, entry.value);
+      shown = std::move(now);
+    }
+    const auto at = std::ranges::find(shown, value.get(), &Entry::value);
+    control.SetCurSel(at == shown.end() ? -1 : int(at - shown.begin()));
+  };
+  rows_.push_back({box, show, {}});
+}
+
+void LivePage::color(int box, const Access<OdCmColor>& value) {
+  listOf<CKvUiTrueColorComboBox, OdCmColor>(
+      box, value, [](CKvUiTrueColorComboBox& list, const OdCmColor& color) { list.SetCurrentColor(color); },
+      [](const CKvUiTrueColorComboBox& list) { return list.GetCurrentItemColor(); });
+}
+
+void LivePage::linetype(int box, const Access<OdDbObjectId>& value) {
+  listOf<CKvUiLineTypeComboBox, OdDbObjectId>(
+      box, value,
+      [](CKvUiLineTypeComboBox& list, const OdDbObjectId& id) {
+        const int byBlock = list.FindString(-1, L"ByBlock");
+        if (id && list.FindItemByOID(id) < 0) list.AddItems();  // it was loaded after the list was filled
+        list.SetCurSel(id ? list.FindItemByOID(id) : byBlock);
+      },
+      [](const CKvUiLineTypeComboBox& list) {
+        return list.GetCurSel() == list.FindString(-1, L"ByBlock") ? OdDbObjectId() : list.getOIDCurSel();
+      });
+}
+
+void LivePage::lineweight(int box, const Access<int>& value) {
+  listOf<CKvUiLineWeightComboBox, int>(
+      box, value,
+      [](CKvUiLineWeightComboBox& list, const int& weight) { list.SetCurSel(list.FindItemByLineWeight(weight)); },
+      [](const CKvUiLineWeightComboBox& list) { return list.GetCurrentItemLineWeight(); })
+      .SetUseDefault(true);
+}
+
+void LivePage::change(int id, const std::function<void()>& write) {
+  if (isShowing_) return;
+  write();
+  showAllBut(id);
+}
+
+// What the user is typing stays, and so does what is still to be put right.
+void LivePage::showAllBut(int id) {
+  isShowing_ = true;
+  for (const Row& row : rows_) {
+    if (id == 0 || (row.id != id && !(row.isWrong && row.isWrong()))) row.show();
+  }
+  isShowing_ = false;
+  allShown();
+}
+
+bool LivePage::goToWrongEdit() {
+  for (const Row& row : rows_) {
+    if (!row.isWrong || !GetDlgItem(row.id) || !GetDlgItem(row.id)->IsWindowEnabled() || !row.isWrong()) continue;
+    GotoDlgCtrl(GetDlgItem(row.id));
+    return true;
+  }
+  return false;
+}
+
+BOOL LivePage::OnInitDialog() {
+  CKvUiTabChildDialog::OnInitDialog();
+  showAll();
+  return TRUE;
+}
+
+void LivePage::DoDataExchange(CDataExchange& dx) {
+  CKvUiTabChildDialog::DoDataExchange(dx);
+  for (const auto& [id, object] : objects_) DDX_Control(dx, id, *object);
+}

@@ -1,0 +1,79 @@
+// The value in a second unit.
+#include "core/units.h"
+#include "dimstyle/style_page.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text scientific{24716, L"科学"}, decimal{24717, L"小数"}, engineering{24718, L"工程"};
+constexpr Text stackedArchitectural{24719, L"建筑堆叠"}, stackedFractional{24720, L"分数堆叠"};
+constexpr Text architectural{24721, L"建筑"}, fractional{24722, L"分数"}, desktop{24723, L"Windows 桌面"};
+
+class CKvDimaltDlg final : public StylePage {
+  enum Control {
+    kShown = 2546,
+    kUnit = 2547,
+    kPrecision = 2549,
+    kMultiplier = 2551,
+    kMultiplierSpin = 2654,
+    kRound = 2541,
+    kRoundSpin = 2656,
+    kPrefix = 2552,
+    kSuffix = 2553,
+    kSubUnits = 2709,
+    kSubUnitsSpin = 2735,
+    kSubUnitsSuffix = 2737,
+    kAfter = 2544,
+    kBelow = 2545,
+  };
+  static constexpr ZeroBoxes zeroBoxes{2658, 2660, 2662, 2664};
+
+ public:
+  explicit CKvDimaltDlg(EditedStyle& style);
+
+ private:
+  void enableControls() override;
+  void place(bool below) const;
+};
+
+CKvDimaltDlg::CKvDimaltDlg(EditedStyle& style) : StylePage(style) {
+  check(kShown, flag(Dim::DIMALT));
+  list(kUnit,
+       named({scientific, decimal, engineering, stackedArchitectural, stackedFractional, architectural, fractional,
+              desktop},
+             1),
+       whole(Dim::DIMALTU));
+  list(kPrecision, [this] { return precisions(linearUnit(values().dimaltu())); },
+       {whole(Dim::DIMALTD).get,
+        [this](int places) { style_.values.setDimaltd(places), style_.values.setDimalttd(places); }});
+  number(kMultiplier, kMultiplierSpin, {kFactor, 0}, real(Dim::DIMALTF));
+  number(kRound, kRoundSpin, {kDistance, 0}, real(Dim::DIMALTRND));
+  affixes(Dim::DIMAPOST, L"[]", kPrefix, kSuffix);
+  zeros(Dim::DIMALTZ, zeroBoxes);
+  number(kSubUnits, kSubUnitsSpin, {kFactor, 0}, real(Dim::DIMALTMZF));
+  text(kSubUnitsSuffix, words(Dim::DIMALTMZS));
+  radio({kAfter, kBelow},
+        {[this] { return int(values().dimpost().indexOf(L"\\X") >= 0); }, [this](int below) { place(below != 0); }});
+
+  unused({DimStyleUse::kAngular, DimStyleUse::kLeader}, {kShown});
+}
+
+// What follows this mark stands below the dimension line.
+void CKvDimaltDlg::place(bool below) const {
+  OdString text = values().dimpost();
+  for (int at = 0; (at = text.indexOf(L"\\X")) >= 0;) text.erase(size_t(at), 2);
+  style_.values.setDimpost(below ? text + L"\\X" : text);
+}
+
+void CKvDimaltDlg::enableControls() {
+  const bool on = values().dimalt() && use_ != DimStyleUse::kAngular && use_ != DimStyleUse::kLeader;
+  enable({kUnit, kPrecision, kMultiplier, kMultiplierSpin, kRound, kRoundSpin, kPrefix, kSuffix, kAfter, kBelow}, on);
+  const int unit = linearUnit(values().dimaltu());
+  enableZeros(zeroBoxes, unit, on);
+  const bool hasSubUnits = (unit == kDecimal || unit == kWindowsDesktop) && IsDlgButtonChecked(zeroBoxes.leading);
+  enable({kSubUnits, kSubUnitsSpin, kSubUnitsSuffix}, on && hasSubUnits);
+}
+
+}  // namespace
+
+std::unique_ptr<StylePage> makeAlternateUnitsPage(EditedStyle& style) { return std::make_unique<CKvDimaltDlg>(style); }

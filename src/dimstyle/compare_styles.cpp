@@ -1,0 +1,96 @@
+#include "dimstyle/compare_styles.h"
+
+#include "database/database.h"
+#include "dimstyle/records.h"
+#include "dimstyle/variable_texts.h"
+#include "editor/document.h"
+#include "windows/clipboard.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/list_view.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text description{24479, L"说明"}, variable{24480, L"变量"}, noStyle{24732, L"<无>"};
+constexpr Text allOf{24481, L"标注样式“%s”的所有特性："}, found{24482, L"%s发现 %d 个区别："};
+constexpr Text noneFound{24483, L"%s 未发现区别"};
+
+class CKvCompareDimstyleDlg final : public CKvUiDialog {
+  enum Control { kFirst = 3001, kSecond = 3002, kTable = 3014, kCopy = 3019, kSummary = 3036 };
+
+ public:
+  CKvCompareDimstyleDlg(CWnd* parent, const std::vector<ListedStyle>& styles, const ListedStyle& first)
+      : CKvUiDialog(519, parent), styles_(styles), first_(first) {
+    on(CBN_SELCHANGE, {kFirst, kSecond}, &CKvCompareDimstyleDlg::compare);
+    on(BN_CLICKED, kCopy, &CKvCompareDimstyleDlg::copy);
+  }
+
+ private:
+  BOOL OnInitDialog() override;
+  void compare();
+  void copy();
+  int place(const auto& style) const { return int(std::ranges::find(styles_, style) - styles_.begin()); }
+
+  const std::vector<ListedStyle>& styles_;
+  const ListedStyle& first_;
+  int columns_ = 3;  // that have a title
+};
+
+BOOL CKvCompareDimstyleDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  item<CComboBox>(kSecond).AddString(noStyle);
+  for (const ListedStyle& style : styles_) {
+    item<CComboBox>(kFirst).AddString(labelOf(style)), item<CComboBox>(kSecond).AddString(labelOf(style));
+  }
+  const auto current = std::ranges::find(styles_, curDatabase()->dimstyle(), &ListedStyle::id);
+  item<CComboBox>(kFirst).SetCurSel(int(std::ranges::find(styles_, first_) - styles_.begin()));
+  item<CComboBox>(kSecond).SetCurSel(current == styles_.end() ? 0 : int(current - styles_.begin()) + 1);
+  const auto& table = item<CListCtrl>(kTable);
+  table.InsertColumn(0, description), table.InsertColumn(1, variable), table.InsertColumn(2, {}),
+      table.InsertColumn(3, {});
+  compare();
+  return TRUE;
+}
+
+void CKvCompareDimstyleDlg::compare() {
+  const int at = item<CComboBox>(kFirst).GetCurSel(), withAt = item<CComboBox>(kSecond).GetCurSel() - 1;
+  const ListedStyle& one = styles_.at(size_t(at));
+  const bool isPair = withAt >= 0 && withAt != at;
+  const ListedStyle& other = isPair ? styles_.at(size_t(withAt)) : one;
+  const auto rows = compareDimStyleVars(read(one).values, read(other).values, isPair);
+
+  const auto& table = item<CListCtrl>(kTable);
+  columns_ = isPair ? 4 : 3;
+  table.SetColumnText(2, labelOf(one)), table.SetColumnText(3, isPair ? labelOf(other) : OdString());
+  table.DeleteAllItems();
+  for (const DimVarRow& row : rows) {
+    const int line = table.InsertItem(table.GetItemCount(), textsOf(row.which).compared);
+    table.SetItemText(line, 1, dimensionVariable(row.which).name);
+    table.SetItemText(line, 2, row.value1);
+    if (isPair) table.SetItemText(line, 3, row.value2);
+  }
+  for (int column = 0; column < 4; ++column) table.SetColumnWidth(column, LVSCW_AUTOSIZE_USEHEADER);
+  SetDlgItemText(kSummary, !isPair        ? formatText(allOf, labelOf(one))
+                           : rows.empty() ? formatText(noneFound, productName())
+                                          : formatText(found, productName(), int(rows.size())));
+}
+
+// Cells apart by tabs, as tables of other programs take them.
+void CKvCompareDimstyleDlg::copy() {
+  const auto& table = item<CListCtrl>(kTable);
+  OdString text;
+  for (int row = -1; row < table.GetItemCount(); ++row) {
+    for (int column = 0; column < columns_; ++column) {
+      text += row < 0 ? table.GetColumnText(column) : table.GetItemText(row, column);
+      text += column + 1 < columns_ ? L"\t" : L"\n";
+    }
+  }
+  setClipboardText(text);
+}
+
+}  // namespace
+
+void compareDimStyles(CWnd* parent, const std::vector<ListedStyle>& styles, const ListedStyle& first) {
+  CKvCompareDimstyleDlg(parent, styles, first).DoModal();
+}

@@ -1,0 +1,74 @@
+// What gives way where there is no room, and how large everything is.
+#include "dimstyle/style_page.h"
+
+namespace {
+
+class CKvDimadjustDlg final : public StylePage {
+  enum Control {
+    kEither = 2688,
+    kArrows = 2690,
+    kText = 2689,
+    kBoth = 2530,
+    kTextStays = 2531,
+    kNoArrows = 2532,
+    kBeside = 2683,
+    kOverWithLeader = 2685,
+    kOver = 2681,
+    kAnnotative = 2723,
+    kFromLayout = 2684,
+    kOverall = 2682,
+    kScale = 2533,
+    kScaleSpin = 2648,
+    kByHand = 2686,
+    kLineInside = 2687,
+  };
+  // DIMATFIT by button.
+  static constexpr int fits[] = {3, 1, 2, 0};
+  static constexpr int textStays = 4;
+
+ public:
+  explicit CKvDimadjustDlg(EditedStyle& style);
+
+ private:
+  void enableControls() override;
+  int fit() const;
+  void setFit(int button) const;
+
+  double scale_;  // also while the layout gives it
+};
+
+CKvDimadjustDlg::CKvDimadjustDlg(EditedStyle& style) : StylePage(style), scale_(values().dimscale()) {
+  radio({kEither, kArrows, kText, kBoth, kTextStays}, {[this] { return fit(); }, [this](int to) { setFit(to); }});
+  check(kNoArrows, flag(Dim::DIMSOXD));
+  radio({kBeside, kOverWithLeader, kOver}, whole(Dim::DIMTMOVE));
+  check(kAnnotative, {[this] { return style_.isAnnotative; }, [this](bool on) { style_.isAnnotative = on; }});
+  radio({kFromLayout, kOverall}, {[this] { return values().dimscale() > 0 ? 1 : 0; },
+                                  [this](int overall) {
+                                    if (values().dimscale() > 0) scale_ = values().dimscale();
+                                    style_.values.setDimscale(overall ? scale_ > 0 ? scale_ : 1 : 0);
+                                  }});
+  number(kScale, kScaleSpin, {kFactor, 0}, real(Dim::DIMSCALE));
+  check(kByHand, flag(Dim::DIMUPT)), check(kLineInside, flag(Dim::DIMTOFL));
+
+  unused({DimStyleUse::kRadius, DimStyleUse::kDiameter}, {kTextStays});
+  unused({DimStyleUse::kOrdinate, DimStyleUse::kLeader},
+         {kEither, kArrows, kText, kBoth, kTextStays, kBeside, kOverWithLeader, kOver, kByHand, kLineInside});
+}
+
+int CKvDimadjustDlg::fit() const {
+  return values().dimtix() ? textStays : int(std::ranges::find(fits, values().dimatfit()) - fits);
+}
+void CKvDimadjustDlg::setFit(int button) const {
+  style_.values.setDimtix(button == textStays);
+  if (button != textStays) style_.values.setDimatfit(fits[button]);
+}
+
+void CKvDimadjustDlg::enableControls() {
+  enable({kAnnotative}, !style_.isOverride);
+  enable({kFromLayout, kOverall}, !style_.isAnnotative);
+  enable({kScale, kScaleSpin}, !style_.isAnnotative && values().dimscale() > 0);
+}
+
+}  // namespace
+
+std::unique_ptr<StylePage> makeFitPage(EditedStyle& style) { return std::make_unique<CKvDimadjustDlg>(style); }

@@ -1,0 +1,44 @@
+#include "dimstyle/listed_styles.h"
+
+#include "annotation/annotative.h"
+#include "database/database.h"
+#include "dimstyle/records.h"
+#include "editor/document.h"
+#include "windows/resources.h"
+
+static constexpr Text overrides{24733, L"<样式替代>"};
+
+std::vector<ListedStyle> listDimStyles(bool withReferences) {
+  std::vector<ListedStyle> styles;
+  const OdDbDatabase* drawing = curDatabase();
+  const auto table = drawing->getSymbolTable(drawing->getDimStyleTableId());
+  for (OdDbObjectId id : table->newIterator()) {
+    const ListedStyle style{open<OdDbSymbolTableRecord>(id)->getName(), id};
+    if (withReferences || !style.isReferenced()) styles.push_back(style);
+  }
+  std::ranges::sort(styles, [](const ListedStyle& a, const ListedStyle& b) {
+    return a.isReferenced() != b.isReferenced() ? b.isReferenced() : compareForSorting(a.name, b.name) < 0;
+  });
+  const auto current = std::ranges::find(styles, drawing->dimstyle(), &ListedStyle::id);
+  if (current != styles.end() && !currentDimOverrides().empty()) styles.insert(current + 1, {current->name, {}});
+  return styles;
+}
+
+OdString labelOf(const ListedStyle& style) { return style.isOverride() ? overrides : dimStyleLabel(style.name); }
+
+EditedStyle read(const ListedStyle& style) {
+  const OdDbObjectId id = style.isOverride() ? curDatabase()->dimstyle() : style.id;
+  EditedStyle edited = EditedStyle::of(*open<OdDbDimStyleTableRecord>(id));
+  edited.isOverride = style.isOverride();
+  if (edited.isOverride) edited.takeValues(*currentDimSettings());
+  return edited;
+}
+
+bool isInUse(const ListedStyle& style) {
+  if (style.isOverride() || style.id == curDatabase()->dimstyle()) return true;
+  if (!open<OdDbDimStyleTableRecord>(style.id)->persistentReactors().empty()) return true;
+  if (dimStyleUse(style.name) != DimStyleUse::kAll) return false;
+  return std::ranges::any_of(listDimStyles(true), [&](const ListedStyle& other) {
+    return other.name != style.name && parentStyleName(other.name) == style.name && isInUse(other);
+  });
+}

@@ -1,0 +1,150 @@
+#include "dimstyle/new_style.h"
+
+#include "annotation/annotative.h"
+#include "annotation/dimension.h"
+#include "controls/message_dialog.h"
+#include "controls/name_messages.h"
+#include "database/database.h"
+#include "database/symbol_names.h"
+#include "dimstyle/records.h"
+#include "dimstyle/style_editor.h"
+#include "editor/document.h"
+#include "services/references.h"
+#include "windows/controls.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text uses[] = {{24472, L"所有标注"}, {24473, L"线性标注"}, {24474, L"角度标注"},  {24475, L"半径标注"},
+                         {24476, L"直径标注"}, {24477, L"坐标标注"}, {24478, L"引线和公差"}};
+constexpr Text emptyTitle{24752, L"标注样式 - 文字长度"}, tooLong{24488, L"名称 不能长于 255 个字符。"};
+constexpr Text takenTitle{24458, L"标注样式 - 名称已经存在"}, taken{24459, L"名称 %s 已在使用。"};
+constexpr Text needsOther{24460, L"您需要输入其他名称。"}, close{24471, L"关闭(&C)"};
+constexpr Text newTitle{24456, L"新建标注样式：%s"};
+constexpr int longestName = 255;
+
+class CKvNewDimstyleDlg final : public CKvUiDialog {
+  enum Control { kName = 3004, kStart = 3005, kUse = 3009, kAnnotative = 2723, kContinue = 3045 };
+
+ public:
+  CKvNewDimstyleDlg(CWnd* parent, const std::vector<ListedStyle>& styles, const ListedStyle& from)
+      : CKvUiDialog(518, parent), styles_(styles), from_(from) {
+    on(BN_CLICKED, kContinue, &CKvNewDimstyleDlg::OnOK);
+    on(CBN_SELCHANGE, kStart, &CKvNewDimstyleDlg::startChosen);
+    on(CBN_SELCHANGE, kUse, &CKvNewDimstyleDlg::useChosen);
+  }
+  const ListedStyle& start() const { return from_; }
+  OdString name;
+  bool isAnnotative = false;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void startChosen();
+  void useChosen();
+  void showStart();
+  bool isGood();
+  bool refuse(const Text& title, const OdString& heading, const Text& body);
+
+  const std::vector<ListedStyle>& styles_;
+  ListedStyle from_;
+};
+
+BOOL CKvNewDimstyleDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  for (const ListedStyle& style : styles_) item<CComboBox>(kStart).AddString(labelOf(style));
+  for (const Text& use : uses) item<CComboBox>(kUse).AddString(use);
+  showStart();
+  return TRUE;
+}
+
+void CKvNewDimstyleDlg::showStart() {
+  item<CComboBox>(kStart).SetCurSel(int(std::ranges::find(styles_, from_) - styles_.begin()));
+  item<CComboBox>(kUse).SetCurSel(0);
+  EnableItems({kUse}, !from_.isReferenced());
+  EnableItems({kName}, true);
+  const OdString own = parentStyleName(from_.name);
+  SetDlgItemText(kName, makeUniqueStyleName(own.mid(own.indexOf(L"|") + 1), StyleKind::kDimension));
+  CheckDlgButton(kAnnotative, read(from_).isAnnotative);
+}
+
+void CKvNewDimstyleDlg::startChosen() {
+  from_ = styles_.at(size_t(item<CComboBox>(kStart).GetCurSel()));
+  showStart();
+}
+
+// A child gets its name from its parent.
+void CKvNewDimstyleDlg::useChosen() { EnableItems({kName}, item<CComboBox>(kUse).GetCurSel() == 0); }
+
+void CKvNewDimstyleDlg::OnOK() {
+  const auto use = DimStyleUse(item<CComboBox>(kUse).GetCurSel());
+  const bool isChild = use != DimStyleUse::kAll;
+  name = isChild ? childStyleName(parentStyleName(from_.name), use) : GetDlgItemText(kName).trim();
+  isAnnotative = IsDlgButtonChecked(kAnnotative);
+  if (isGood()) return EndDialog(IDOK);
+  if (!isChild) GotoDlgCtrl(GetDlgItem(kName));
+}
+
+bool CKvNewDimstyleDlg::isGood() {
+  if (name.empty()) return showEmptyNameMessage(emptyTitle), false;
+  if (name.getLength() > longestName) return refuse({}, tooLong, {});
+  if (!isValidSymbolName(parentStyleName(name))) return showInvalidNameCharsMessage(NameKind::kDimensionStyle), false;
+  return !dimStyleExists(name, curDatabase()) || refuse(takenTitle, formatText(taken, name), needsOther);
+}
+
+bool CKvNewDimstyleDlg::refuse(const Text& title, const OdString& heading, const Text& body) {
+  CKvMessageDlg message(this);
+  if (title.builtIn) message.setTitle(title);
+  message.addParagraph(heading, true);
+  if (body.builtIn) message.addParagraph(body);
+  message.setShowOkButton(false), message.setCancelCaption(close);
+  message.DoModal();
+  return false;
+}
+
+OdDbObjectId add(const EditedStyle& style) {
+  auto record = std::make_unique<OdDbDimStyleTableRecord>();
+  record->setName(style.name);
+  const OdDbObjectId id = addDimStyle(std::move(record));
+  if (!id) return id;
+  // Arrowheads and fonts of an external reference become the drawing's own.
+  OdDbObjectIdArray foreign;
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+    const DimensionValue value = style.values.value(Dim(i));
+    const auto* reference = std::get_if<OdDbObjectId>(&value);
+    const auto symbol = reference ? open<OdDbSymbolTableRecord>(*reference) : Opened<OdDbSymbolTableRecord>();
+    if (symbol && symbol->isDependent()) foreign.push_back(*reference);
+  }
+  if (!foreign.isEmpty()) kvdbXBindXrefs(curDatabase(), foreign);
+  style.storeIn(*open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite));
+  return id;
+}
+
+// The dimensions of its kind that had the parent take the child.
+void moveDimensions(OdDbObjectId parent, OdDbObjectId child) {
+  const OdDbDatabase* drawing = curDatabase();
+  const std::vector<OdDbObjectId> followers = open<OdDbDimStyleTableRecord>(parent)->persistentReactors();
+  for (OdDbObjectId id : followers) {
+    auto dimension = open<OdDbDimension>(id, OdDb::kForWrite);
+    if (!dimension || drawing->getDimstyleChildId(dimension->isA(), parent) != child) continue;
+    dimension->setDimensionStyle(child);
+    const bool isAnnotative = getObjectIdAnnotative(child);
+    if (getObjectAnnotative(dimension.get()) == isAnnotative) continue;
+    if (auto* extension = query<OdDbAnnotativeObjectPE>(dimension.get()))
+      extension->setAnnotative(dimension.get(), isAnnotative);
+  }
+}
+
+}  // namespace
+
+OdDbObjectId createDimStyle(CWnd* parent, const std::vector<ListedStyle>& styles, const ListedStyle& from) {
+  CKvNewDimstyleDlg question(parent, styles, from);
+  if (question.DoModal() != IDOK) return {};
+  EditedStyle style = read(question.start());
+  style.name = question.name, style.isAnnotative = question.isAnnotative, style.isOverride = false;
+  if (!editDimStyle(parent, style, formatText(newTitle, dimStyleLabel(style.name)), L"")) return {};
+  const OdDbObjectId id = add(style);
+  if (id && dimStyleUse(style.name) != DimStyleUse::kAll)
+    if (const OdDbObjectId own = dimStyleNamed(parentStyleName(style.name))) moveDimensions(own, id);
+  return id;
+}

@@ -1,0 +1,8 @@
+// Makes a dimension style from another one, for all dimensions or for one kind.
+#pragma once
+#include "dimstyle/listed_styles.h"
+
+class CWnd;
+
+// Null when the user gave up.
+OdDbObjectId createDimStyle(CWnd* parent, const std::vector<ListedStyle>& styles, const ListedStyle& from);

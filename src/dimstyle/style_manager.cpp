@@ -1,0 +1,367 @@
+// DIMSTYLE: the dimension styles of the drawing, made, changed, compared and chosen.
+#include "app/command.h"
+#include "controls/entity_preview.h"
+#include "controls/message_dialog.h"
+#include "database/database.h"
+#include "database/symbol_names.h"
+#include "dimstyle/compare_styles.h"
+#include "dimstyle/new_style.h"
+#include "dimstyle/records.h"
+#include "dimstyle/sample.h"
+#include "dimstyle/style_editor.h"
+#include "dimstyle/variable_texts.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "entities/entity.h"
+#include "windows/controls.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+#include "windows/tree_view.h"
+
+namespace {
+
+constexpr Text allStyles{24444, L"所有样式"}, stylesInUse{24445, L"正在使用的样式"}, reference{24446, L"外部参照: %s"};
+constexpr Text currentIs{24442, L"当前标注样式: %s"}, previewOf{24443, L"预览: %s"};
+constexpr Text warningTitle{24461, L"%s 警告"};
+constexpr Text dropsOverrides{24462, L"把另一种样式置为当前样式将放弃样式替代。\n\n是否继续？"};
+constexpr Text howToSave{24463, L"要保存替代，用右键单击<样式替代>，然后从快捷菜单中选择选项。"};
+constexpr Text modifies{24454, L"修改标注样式：%s"}, overridesOf{24455, L"替代当前样式：%s"};
+constexpr Text badName{24486, L"标注样式名无效。"}, nameTaken{28170, L"标注样式名已被使用。"};
+constexpr Text childName{24487,
+                         L"无法通过直接输入内部名来创建下级标注样式。请使用“基础样式”和“用于”来创建标注样式族。"};
+constexpr Text cantDeleteTitle{24465, L"标注样式 - 无法删除 标注样式"}, cantDelete{24467, L"无法删除 标注样式 %s。"};
+constexpr Text isUsed{24468, L"无法删除当前的 标注样式，或无法删除当前图形中使用的 标注样式。"};
+constexpr Text deleteTitle{24464, L"标注样式 - Delete 标注样式"}, askDelete{24466, L"是否确实要删除“%s”？"};
+constexpr Text yes{24469, L"是(&Y)"}, no{24470, L"否(&N)"}, close{24471, L"关闭(&C)"};
+
+class CKvDimstyleMainDlg final : public CKvUiDialog {
+  enum Control {
+    kTree = 3034,
+    kFilter = 3026,
+    kNoReferences = 3035,
+    kPreview = 3012,
+    kPreviewCaption = 3041,
+    kCurrent = 3015,
+    kDescription = 3021,
+    kSetCurrent = 3033,
+    kNew = 3027,
+    kModify = 3028,
+    kOverride = 3031,
+    kCompare = 3029,
+  };
+  enum MenuItem { kMenuSetCurrent = 32918, kMenuRename, kMenuDelete, kMenuSaveOverrides };
+
+ public:
+  CKvDimstyleMainDlg();
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kPreview, preview_); }
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+
+  const CTreeCtrl& tree() const { return item<CTreeCtrl>(kTree); }
+  const ListedStyle* styleAt(HTREEITEM treeItem) const;  // null on a heading
+  const ListedStyle* selected() const { return styleAt(tree().GetSelectedItem()); }
+  bool isListedChild(const ListedStyle& style) const;
+  void fill(const ListedStyle& toSelect);
+  void refill() { fill(selected() ? *selected() : current()); }
+  ListedStyle current() const;
+  void showSelected();
+  OdString describe(const ListedStyle& style) const;
+
+  void setCurrent();
+  bool makeCurrent(OdDbObjectId id);
+  void create();
+  void modify();
+  void override();
+  void compare() { compareDimStyles(this, styles_, *selected()); }
+  void beginRename(Notification& edit);
+  void rename(Notification& edit);
+  const wchar_t* renameTo(const ListedStyle& style, const OdString& name);  // what is wrong with the name, or null
+  void remove();
+  void saveOverrides();
+  void openMenu(Notification& click);
+  void keyPressed(const Notification& key);
+  void styleChanged(OdDbObjectId id) const { kvedPostRegen(kRegenDimensionStyles, {id}); }
+
+  std::vector<ListedStyle> styles_;
+  CKvUiPreviewStatic preview_;
+};
+
+CKvDimstyleMainDlg::CKvDimstyleMainDlg() : CKvUiDialog(466) {
+  SetDialogName(L"dimension_styles_dialog");
+  on(TVN_SELCHANGED, kTree, &CKvDimstyleMainDlg::showSelected);
+  on(TVN_BEGINLABELEDIT, kTree, &CKvDimstyleMainDlg::beginRename);
+  on(TVN_ENDLABELEDIT, kTree, &CKvDimstyleMainDlg::rename);
+  on(TVN_KEYDOWN, kTree, [this](Notification& key) { keyPressed(key); });
+  on(NM_RCLICK, kTree, &CKvDimstyleMainDlg::openMenu);
+  on(NM_DBLCLK, kTree, &CKvDimstyleMainDlg::setCurrent);
+  on(CBN_SELCHANGE, kFilter, &CKvDimstyleMainDlg::refill);
+  on(BN_CLICKED, kNoReferences, &CKvDimstyleMainDlg::refill);
+  on(BN_CLICKED, {kSetCurrent, kMenuSetCurrent}, &CKvDimstyleMainDlg::setCurrent);
+  on(BN_CLICKED, kNew, &CKvDimstyleMainDlg::create);
+  on(BN_CLICKED, kModify, &CKvDimstyleMainDlg::modify);
+  on(BN_CLICKED, kOverride, &CKvDimstyleMainDlg::override);
+  on(BN_CLICKED, kCompare, &CKvDimstyleMainDlg::compare);
+  on(BN_CLICKED, kMenuRename, [this] { tree().EditLabel(tree().GetSelectedItem()); });
+  on(BN_CLICKED, kMenuDelete, &CKvDimstyleMainDlg::remove);
+  on(BN_CLICKED, kMenuSaveOverrides, &CKvDimstyleMainDlg::saveOverrides);
+}
+
+BOOL CKvDimstyleMainDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  item<CComboBox>(kFilter).AddString(allStyles), item<CComboBox>(kFilter).AddString(stylesInUse);
+  item<CComboBox>(kFilter).SetCurSel(0);
+  int showsReferences = 0;
+  GetDialogData(L"ShowXref", showsReferences);
+  CheckDlgButton(kNoReferences, !showsReferences);
+  fill(current());
+  return TRUE;
+}
+
+void CKvDimstyleMainDlg::OnOK() {
+  SetDialogData(L"ShowXref", !IsDlgButtonChecked(kNoReferences));
+  CKvUiDialog::OnOK();
+}
+
+// ---- The list ----
+
+// The current settings where they differ from their style.
+ListedStyle CKvDimstyleMainDlg::current() const {
+  const OdDbObjectId id = curDatabase()->dimstyle();
+  return {open<OdDbSymbolTableRecord>(id)->getName(), currentDimOverrides().empty() ? id : OdDbObjectId()};
+}
+
+const ListedStyle* CKvDimstyleMainDlg::styleAt(HTREEITEM treeItem) const {
+  const LPARAM place = treeItem ? tree().GetItemData(treeItem) : -1;
+  return place < 0 ? nullptr : &styles_.at(size_t(place));
+}
+
+// It is the current one through its parent only.
+bool CKvDimstyleMainDlg::isListedChild(const ListedStyle& style) const {
+  return !style.isOverride() && dimStyleUse(style.name) != DimStyleUse::kAll &&
+         dimStyleExists(parentStyleName(style.name), curDatabase());
+}
+
+void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
+  styles_ = listDimStyles(!IsDlgButtonChecked(kNoReferences));
+  const bool onlyUsed = item<CComboBox>(kFilter).GetCurSel() == 1;
+  tree().SetRedraw(false);
+  tree().DeleteAllItems();
+  std::map<OdString, HTREEITEM> parents;  // by the name of the style or reference
+  HTREEITEM selection = nullptr;
+  for (size_t i = 0; i < styles_.size(); ++i) {
+    const ListedStyle& style = styles_[i];
+    if (onlyUsed && !isInUse(style)) continue;
+    const OdString from = style.name.left(style.name.indexOf(L"|") + 1);
+    if (!from.empty() && !parents.contains(from)) {
+      parents[from] = tree().InsertItem(formatText(reference, from.left(from.getLength() - 1)));
+      tree().SetItemData(parents[from], -1);
+    }
+    const OdString parentName = style.isOverride() ? style.name : parentStyleName(style.name);
+    const bool isInside = parents.contains(parentName);
+    const OdString label = style.isOverride() ? labelOf(style)
+                           : isInside         ? dimStyleUseName(dimStyleUse(style.name))
+                                              : style.name.mid(from.getLength());
+    HTREEITEM inserted = tree().InsertItem(label, isInside ? parents[parentName] : parents[from]);
+    tree().SetItemData(inserted, LPARAM(i));
+    tree().SetItemBold(inserted, style.id == curDatabase()->dimstyle());
+    if (!isInside) parents[style.name] = inserted;
+    if (style == toSelect || !selection) selection = inserted;
+  }
+  for (const auto& [name, treeItem] : parents) tree().Expand(treeItem);
+  tree().SetRedraw(true);
+  tree().SelectItem(selection);
+  showSelected();
+}
+
+void CKvDimstyleMainDlg::showSelected() {
+  const ListedStyle* style = selected();
+  EnableItems({kSetCurrent, kNew, kModify, kOverride, kCompare}, style);
+  SetDlgItemText(kCurrent, formatText(currentIs, dimStyleLabel(current().name)));
+  SetDlgItemText(kPreviewCaption, style ? formatText(previewOf, labelOf(*style)) : OdString());
+  SetDlgItemText(kDescription, style ? describe(*style) : OdString());
+  if (!style) return;
+  EnableItems({kSetCurrent}, !style->isOverride() && !style->isReferenced() && !isListedChild(*style));
+  EnableItems({kModify}, !style->isReferenced());
+  EnableItems({kOverride}, style->isOverride() || style->id == curDatabase()->dimstyle());
+  preview_.setEntity(dimStyleSample(read(*style)));
+}
+
+// As the current style and what is different.
+OdString CKvDimstyleMainDlg::describe(const ListedStyle& style) const {
+  const auto base = open<OdDbDimStyleTableRecord>(curDatabase()->dimstyle());
+  OdString text = dimStyleLabel(base->getName()), separator = L" + ";
+  for (const DimVarRow& row : compareDimStyleVars(read(style).values, *base, true)) {
+    text += separator + OdString(textsOf(row.which).compared) + L" = " + row.value1;
+    separator = L", ";
+  }
+  return text;
+}
+
+// ---- What can be done with a style ----
+
+void CKvDimstyleMainDlg::setCurrent() {
+  const ListedStyle* style = selected();
+  if (!style || style->isOverride() || style->isReferenced() || isListedChild(*style)) return;
+  if (makeCurrent(style->id)) refill();
+}
+
+bool CKvDimstyleMainDlg::makeCurrent(OdDbObjectId id) {
+  if (!currentDimOverrides().empty()) {
+    CKvMessageDlg question(this);
+    question.setTitle(formatText(warningTitle, productName()));
+    question.addParagraph(dropsOverrides, true), question.addParagraph(howToSave);
+    if (question.DoModal() != IDOK) return false;
+  }
+  makeDimStyleCurrent(id);
+  return true;
+}
+
+void CKvDimstyleMainDlg::create() {
+  const OdDbObjectId id = createDimStyle(this, styles_, *selected());
+  if (!id) return;
+  const ListedStyle created{open<OdDbSymbolTableRecord>(id)->getName(), id};
+  if (!isListedChild(created)) makeCurrent(id);
+  fill(created);
+}
+
+void CKvDimstyleMainDlg::modify() {
+  const ListedStyle style = *selected();
+  if (style.isOverride()) return override();
+  const EditedStyle before = read(style);
+  EditedStyle after = before;
+  if (!editDimStyle(this, after, formatText(modifies, labelOf(style)), L"modify_dimension_styles_dialog")) return;
+  const bool isCurrent = style.id == curDatabase()->dimstyle() && currentDimOverrides().empty();
+  after.storeIn(*open<OdDbDimStyleTableRecord>(style.id, OdDb::kForWrite));
+  if (isCurrent) curDatabase()->setDimstyleData(style.id);
+  styleChanged(style.id);
+  for (const ListedStyle& child : styles_) {
+    if (child.isOverride() || child.name == style.name || parentStyleName(child.name) != style.name) continue;
+    EditedStyle own = read(child);
+    own.follow(before, after);
+    own.storeIn(*open<OdDbDimStyleTableRecord>(child.id, OdDb::kForWrite));
+    styleChanged(child.id);
+  }
+  fill(style);
+}
+
+void CKvDimstyleMainDlg::override() {
+  EditedStyle settings = read({current().name, {}});
+  const OdString title = formatText(overridesOf, settings.name);
+  if (!editDimStyle(this, settings, title, L"override_dimension_styles_dialog")) return;
+  curDatabase()->setDimstyleData(settings.values);
+  fill(current());
+}
+
+void CKvDimstyleMainDlg::saveOverrides() {
+  const OdDbObjectId id = curDatabase()->dimstyle();
+  curDatabase()->getDimstyleData(*open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite));
+  styleChanged(id);
+  fill(current());
+}
+
+void CKvDimstyleMainDlg::remove() {
+  const ListedStyle* style = selected();
+  if (!style || style->isReferenced()) return;
+  CKvMessageDlg question(this);
+  if (!style->isOverride() && isInUse(*style)) {
+    question.setTitle(cantDeleteTitle);
+    question.addParagraph(formatText(cantDelete, labelOf(*style)), true), question.addParagraph(isUsed);
+    question.setShowOkButton(false), question.setCancelCaption(close);
+    question.DoModal();
+    return;
+  }
+  question.setTitle(deleteTitle);
+  question.addParagraph(formatText(askDelete, labelOf(*style)), true);
+  question.setOkCaption(yes), question.setCancelCaption(no);
+  if (question.DoModal() != IDOK) return;
+  if (style->isOverride())
+    curDatabase()->setDimstyleData(curDatabase()->dimstyle());
+  else
+    open<OdDbDimStyleTableRecord>(style->id, OdDb::kForWrite)->erase();
+  fill(current());
+}
+
+// ---- Names ----
+
+void CKvDimstyleMainDlg::beginRename(Notification& edit) {
+  const ListedStyle* style = styleAt(edit.treeItem);
+  edit.result = !style || style->isReferenced() || isListedChild(*style);
+}
+
+void CKvDimstyleMainDlg::rename(Notification& edit) {
+  edit.result = 0;  // the list is made anew with the name
+  const ListedStyle* style = styleAt(edit.treeItem);
+  if (!edit.text || !style) return;
+  const OdString name = OdString(edit.text).trim();
+  if (name == labelOf(*style)) return;
+  if (const wchar_t* fault = renameTo(*style, name)) SetDlgItemText(kDescription, fault);
+}
+
+const wchar_t* CKvDimstyleMainDlg::renameTo(const ListedStyle& style, const OdString& name) {
+  if (!isValidSymbolName(name)) return badName;
+  if (dimStyleUse(name) != DimStyleUse::kAll) return childName;
+  if (dimStyleExists(name, curDatabase()) && !equalNoCase(name, style.name)) return nameTaken;
+  OdDbObjectId id = style.id;
+  if (style.isOverride()) {  // they become a style of their own
+    auto record = currentDimSettings();
+    record->setName(name);
+    id = addDimStyle(std::move(record));
+    curDatabase()->setDimstyleData(curDatabase()->dimstyle());
+  } else {
+    std::vector<std::pair<OdDbObjectId, OdString>> names{{id, name}};
+    for (const ListedStyle& child : listDimStyles(false)) {
+      const DimStyleUse use = dimStyleUse(child.name);
+      if (use != DimStyleUse::kAll && parentStyleName(child.name) == style.name)
+        names.push_back({child.id, childStyleName(name, use)});
+    }
+    const bool isFree = std::ranges::all_of(names, [](const auto& entry) {
+      const OdDbObjectId taken = dimStyleNamed(entry.second);
+      return !taken || taken == entry.first;
+    });
+    if (!isFree) return nameTaken;
+    for (const auto& [record, newName] : names)
+      open<OdDbDimStyleTableRecord>(record, OdDb::kForWrite)->setName(newName);
+  }
+  fill({name, id});
+  return nullptr;
+}
+
+void CKvDimstyleMainDlg::keyPressed(const Notification& key) {
+  if (key.key == VK_DELETE) remove();
+}
+
+void CKvDimstyleMainDlg::openMenu(Notification& click) {
+  const HTREEITEM treeItem = tree().HitTest(click.point);
+  const ListedStyle* style = styleAt(treeItem);
+  if (!style) return;
+  tree().SelectItem(treeItem);
+  CMenu menu;
+  menu.AppendMenu(kMenuSetCurrent, L"Set &current");
+  menu.AppendMenu(kMenuRename, L"&Rename");
+  menu.AppendMenu(kMenuDelete, L"&Delete");
+  if (style->isOverride()) menu.AppendMenu(kMenuSaveOverrides, L"&Save to current style");
+  const bool isChild = isListedChild(*style);
+  menu.EnableMenuItem(kMenuSetCurrent, !style->isOverride() && !style->isReferenced() && !isChild);
+  menu.EnableMenuItem(kMenuRename, !style->isReferenced() && !isChild);
+  menu.EnableMenuItem(kMenuDelete, !style->isReferenced() && (style->isOverride() || !isInUse(*style)));
+  CRect at{click.point.x, click.point.y, click.point.x, click.point.y};
+  tree().ClientToScreen(at);
+  menu.TrackPopupMenu({at.left, at.top}, this);
+}
+
+struct CKvDimstyleCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"DimstyleCmd"; }
+  int execute() override {
+    if (!kvedInitDialog() && lmutads::isCalledLispOrArx())
+      return runCommandObject("CKvSubDimstyleCmd") ? RTNORM : RTERROR;
+    return CKvDimstyleMainDlg().DoModal() == IDOK ? RTNORM : RTCAN;
+  }
+};
+ANNOUNCE_COMMAND(CKvDimstyleCmd);
+
+}  // namespace

@@ -1,0 +1,103 @@
+// How far the size may be off.
+#include "core/units.h"
+#include "dimstyle/style_page.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text none{24724, L"无"}, symmetrical{24725, L"对称"}, deviation{24726, L"极限偏差"};
+constexpr Text limits{24727, L"极限尺寸"}, basic{24728, L"基本尺寸"};
+constexpr Text bottom{24729, L"下"}, middle{24730, L"中"}, top{24731, L"上"};
+
+class CKvDimtolDlg final : public StylePage {
+  enum Control {
+    kMethod = 2504,
+    kPrecision = 2548,
+    kUpper = 2505,
+    kUpperSpin = 2663,
+    kLower = 2507,
+    kLowerSpin = 2665,
+    kHeight = 2542,
+    kHeightSpin = 2666,
+    kPosition = 2511,
+    kAtDecimals = 2726,
+    kAtSigns = 2727,
+    kAlternatePrecision = 2561,
+  };
+  static constexpr ZeroBoxes zeroBoxes{2554, 2555, 2556, 2557}, alternateZeroBoxes{2558, 2559, 2560, 2562};
+  enum Method { kNone, kSymmetrical, kDeviation, kLimits, kBasic };
+
+ public:
+  explicit CKvDimtolDlg(EditedStyle& style);
+
+ private:
+  void enableControls() override;
+  int method() const;
+  void setMethod(int method) const;
+  void setValues(double upper, double lower, int method) const;
+};
+
+CKvDimtolDlg::CKvDimtolDlg(EditedStyle& style) : StylePage(style) {
+  const auto methods = [this] {
+    std::vector<Entry> entries{{none, kNone}, {symmetrical, kSymmetrical}, {deviation, kDeviation}, {limits, kLimits}};
+    if (values().dimgap() != 0) entries.push_back({basic, kBasic});  // a frame needs some room
+    return entries;
+  };
+  list(kMethod, methods, {[this] { return method(); }, [this](int to) { setMethod(to); }});
+  list(
+      kPrecision, [this] { return precisions(values().dimlunit()); }, whole(Dim::DIMTDEC));
+  number(kUpper, kUpperSpin, {kDistance},
+         {real(Dim::DIMTP).get, [this](double upper) { setValues(upper, values().dimtm(), method()); }});
+  number(kLower, kLowerSpin, {kDistance},
+         {real(Dim::DIMTM).get, [this](double lower) { setValues(values().dimtp(), lower, method()); }});
+  number(kHeight, kHeightSpin, {kFactor, 0}, real(Dim::DIMTFAC));
+  list(kPosition, named({bottom, middle, top}), whole(Dim::DIMTOLJ));
+  radio({kAtDecimals, kAtSigns}, {[this] { return style_.alignsDecimals ? 0 : 1; },
+                                  [this](int button) { style_.alignsDecimals = button == 0; }});
+  zeros(Dim::DIMTZIN, zeroBoxes);
+  list(
+      kAlternatePrecision, [this] { return precisions(linearUnit(values().dimaltu())); }, whole(Dim::DIMALTTD));
+  zeros(Dim::DIMALTTZ, alternateZeroBoxes);
+
+  unused({DimStyleUse::kLeader}, {kMethod, kPosition});
+}
+
+int CKvDimtolDlg::method() const {
+  if (values().dimlim()) return kLimits;
+  if (values().dimtol()) return values().dimtp() == values().dimtm() ? kSymmetrical : kDeviation;
+  return values().dimgap() < 0 ? kBasic : kNone;
+}
+
+void CKvDimtolDlg::setMethod(int method) const {
+  OdDbDimStyleTableRecord& style = style_.values;
+  style.setDimtol(false), style.setDimlim(false);
+  style.setDimtol(method == kSymmetrical || method == kDeviation);
+  style.setDimlim(method == kLimits);
+  style.setDimgap(std::abs(style.dimgap()) * (method == kBasic ? -1 : 1));
+  setValues(style.dimtp(), style.dimtm(), method);
+}
+
+// Equal values make a symmetrical tolerance, so two deviations always differ, if only by next to nothing.
+void CKvDimtolDlg::setValues(double upper, double lower, int method) const {
+  if (method == kSymmetrical) lower = upper;
+  if (method == kDeviation && upper == lower) lower += 1e-10 * std::max(1.0, std::abs(lower));
+  style_.values.setDimtp(upper), style_.values.setDimtm(lower);
+}
+
+void CKvDimtolDlg::enableControls() {
+  const int method = this->method(), unit = values().dimlunit();
+  const bool isLeader = use_ == DimStyleUse::kLeader, hasOne = !isLeader && method != kNone && method != kBasic;
+  const bool hasTwo = hasOne && method != kSymmetrical;
+  enable({kPrecision, kUpper, kUpperSpin}, hasOne);
+  enable({kHeight, kHeightSpin}, hasOne || (method == kBasic && (unit == kArchitectural || unit == kFractional)));
+  enable({kLower, kLowerSpin, kAtDecimals, kAtSigns}, hasTwo);
+  enableZeros(zeroBoxes, unit, hasOne);
+
+  const bool hasAlternate = hasOne && values().dimalt() && use_ != DimStyleUse::kAngular;
+  enable({kAlternatePrecision}, hasAlternate);
+  enableZeros(alternateZeroBoxes, linearUnit(values().dimaltu()), hasAlternate);
+}
+
+}  // namespace
+
+std::unique_ptr<StylePage> makeTolerancesPage(EditedStyle& style) { return std::make_unique<CKvDimtolDlg>(style); }

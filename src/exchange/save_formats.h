@@ -1,0 +1,13 @@
+// The formats in which commands offer to write a drawing.
+#pragma once
+#include "database/filer.h"
+#include "windows/file_dialog.h"
+
+struct SaveFormat {
+  OdString description;
+  bool isDxf;
+  OdDb::DwgVersion version;
+};
+std::vector<SaveFormat> saveFormats();  // .dwg before .dxf, the newest first
+// One for each of them. Returns the place of the format that the current drawing has.
+int fillDwgSaveFormatFilters(CNavFilterArray& filters);
