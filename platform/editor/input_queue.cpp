@@ -82,6 +82,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
       Answer key;
       if (text[0] != L'\n') key.text = text.left(1);
       text.erase(0, 1);
+      if (!key.text.empty() && text.starts_with(L'\n')) text.erase(0, 1);  // a console sends whole lines
       return key;
     }
     const bool last = items.size() == 1 && !nothingFollows;

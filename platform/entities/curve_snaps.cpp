@@ -78,20 +78,22 @@ void addTangent(const OdGeCurve3d& piece, const OdGePoint3d& from, OdGePoint3dAr
 }
 
 void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
-  const auto add = [&](const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGePoint3d* joint) {
+  const auto add = [&](const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGePoint3dArray& joints) {
     const OdGeCurveCurveInt3d crossings(a, b);
     for (int i = 0; i < crossings.numIntPoints(); ++i) {
       const OdGePoint3d& point = crossings.intPoint(i);
-      if ((!joint || !point.isEqualTo(*joint)) && !points.contains(point)) points.append(point);
+      const auto isThere = [&](const OdGePoint3d& joint) { return point.isEqualTo(joint); };
+      if (std::none_of(joints.begin(), joints.end(), isThere) && !points.contains(point)) points.append(point);
     }
   };
   for (size_t i = 0; i < pieces.size(); ++i) {
-    if (pieces[i]->type() == OdGeType::nurbCurve && !pieces[i]->isClosed()) add(*pieces[i], *pieces[i], nullptr);
+    if (pieces[i]->type() == OdGeType::nurbCurve && !pieces[i]->isClosed()) add(*pieces[i], *pieces[i], {});
     for (size_t k = i + 1; k < pieces.size(); ++k) {
       OdGePoint3d joint;
-      const bool follows = k == i + 1 && pieces[i]->hasEndPoint(joint);
-      const bool closes = i == 0 && k + 1 == pieces.size() && pieces[i]->hasStartPoint(joint);
-      add(*pieces[i], *pieces[k], follows || closes ? &joint : nullptr);
+      OdGePoint3dArray joints;  // of two arcs that close each other both
+      if (k == i + 1 && pieces[i]->hasEndPoint(joint)) joints.append(joint);
+      if (i == 0 && k + 1 == pieces.size() && pieces[i]->hasStartPoint(joint)) joints.append(joint);
+      add(*pieces[i], *pieces[k], joints);
     }
   }
 }

@@ -6,8 +6,11 @@
 #include "boundary/picked_loops.h"
 #include "editor/coordinates.h"
 #include "entities/circle.h"
+#include "entities/line.h"
 #include "entities/polyline.h"
+#include "entities/ray.h"
 #include "entities/text.h"
+#include "entities/xline.h"
 #include "geometry/arc2d.h"
 #include "solids/region.h"
 #include "windows/resources.h"
@@ -124,11 +127,41 @@ bool CKvHatchLoopBuilder::recreateBoundaryAsRegion(OdDbObjectId hatchId, bool as
   return true;
 }
 
-std::vector<BoundaryEntity> createBoundaryFun(const OdDbObjectIdArray& ids, bool asPolylines, bool allLoops) {
-  const OdGeVector3d normal = ucsNormalVector();
+// Endless lines count as far as they can matter.
+static void addUnboundedLines(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids) {
+  OdGeExtents3d box;
+  for (OdDbObjectId id : ids) {
+    OdGeExtents3d own;
+    auto entity = open<OdDbEntity>(id);
+    auto* endless = dynamic_cast<const UnboundedLine*>(entity.get());
+    if (endless) {
+      box.addPoint(endless->basePoint());
+    } else if (entity && entity->getGeomExtents(own) == eOk) {
+      box.addExt(own);
+    }
+  }
+  const double reach = 1000 * (1 + (box.isValid() ? (box.maxPoint - box.minPoint).length() : 0));
+  for (OdDbObjectId id : ids) {
+    auto entity = open<OdDbEntity>(id);
+    auto* endless = dynamic_cast<const UnboundedLine*>(entity.get());
+    if (!endless) continue;
+    const double from = castTo<OdDbXline>(entity.get()) ? -reach : 0;
+    builder.addEntity(
+        OdDbLine(endless->basePoint() + endless->unitDir() * from, endless->basePoint() + endless->unitDir() * reach),
+        id);
+  }
+}
+
+std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeVector3d& normal, double elevation,
+                                       bool asPolylines, bool allLoops) {
   CKvBoundLoopBuilder builder(true, true);
   builder.prepare(normal);
-  builder.addObjects(ids);
+  OdDbObjectIdArray bounded = ids;
+  std::erase_if(bounded, [](OdDbObjectId id) {
+    return id.objectClass()->isDerivedFrom(OdDbXline::desc()) || id.objectClass()->isDerivedFrom(OdDbRay::desc());
+  });
+  builder.addObjects(bounded);
+  addUnboundedLines(builder, ids);
   builder.addExtentsFrame();
   std::vector<BoundaryEntity> boundaries;
   OdGeExtents2d box;
@@ -141,8 +174,7 @@ std::vector<BoundaryEntity> createBoundaryFun(const OdDbObjectIdArray& ids, bool
   }
   for (const OdGeHatchLoop& loop : loops) {
     if (loop.tags.contains({}) || (!allLoops && loop.level != 1)) continue;  // without a tag: the frame
-    auto entity = makeBoundaryEntity(loop.edges, asPolylines, normal, getUcsPlaneElevation());
-    if (!entity) continue;
+    auto entity = makeBoundaryEntity(loop.edges, asPolylines, normal, elevation);
     BoundaryEntity& made = boundaries.emplace_back();
     made.entity = std::move(entity), made.level = loop.level;
     for (OdDbObjectId id : loop.tags) {
@@ -150,5 +182,11 @@ std::vector<BoundaryEntity> createBoundaryFun(const OdDbObjectIdArray& ids, bool
     }
   }
   return boundaries;
+}
+
+std::vector<BoundaryEntity> createBoundaryFun(const OdDbObjectIdArray& ids, bool asPolylines, bool allLoops) {
+  std::vector<BoundaryEntity> made = outlinesOf(ids, ucsNormalVector(), getUcsPlaneElevation(), asPolylines, allLoops);
+  std::erase_if(made, [](const BoundaryEntity& one) { return !one.entity; });
+  return made;
 }
 ANNOUNCE(createBoundaryFun);

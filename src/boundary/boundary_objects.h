@@ -11,5 +11,8 @@ struct BoundaryEntity {
   int level = 1;                       // 1 for an outline of the objects, more for loops within
   OdDbObjectIdArray sources;
 };
+// Around all objects of a plane, which may cross, or with all loops within. Without an entity: it can't be one.
+std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeVector3d& normal, double elevation,
+                                       bool asPolylines, bool allLoops);
 // What other modules reach as "CreateBoundaryFun": the outlines of objects in the current drawing plane, or all loops.
 std::vector<BoundaryEntity> createBoundaryFun(const OdDbObjectIdArray& ids, bool asPolylines, bool allLoops);

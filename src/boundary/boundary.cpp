@@ -1,0 +1,156 @@
+// BOUNDARY: the dialog, then polylines or regions around picked points.
+#include "app/command.h"
+#include "boundary/boundary_results.h"
+#include "boundary/large_selection.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text region{21698, L"面域"}, polyline{21699, L"多线段"};
+constexpr Text currentViewport{21700, L"当前视口"}, existingSet{21712, L"现有集合"};
+constexpr Text askPoint{21708, L"\n拾取内部点: "};
+constexpr Text pointExpected{21709, L"\n需要二维角点或选项关键字。"};
+constexpr Text selectObjects{21711, L"\n选择对象: "};
+constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"};
+constexpr Text warning{43118, L" 警告"};
+constexpr Text askRegions{43108, L"无法导出多段线边界。是否创建面域？"};
+constexpr Keywords pointOptions{20260, L"Undo Select Boundaries_Undo Select Boundaries"};
+
+class CKvBoundaryDlg final : public CKvUiDialog {
+ public:
+  CKvBoundaryDlg() : CKvUiDialog(778) {
+    field(kObjectType, asPolylines_, VariableValue{L"HPBOUND"});
+    field(kIslands, islands_);
+    on(BN_CLICKED, {kPick, kOk}, &CKvBoundaryDlg::pickPoints);
+    on(BN_CLICKED, kNewSet, &CKvBoundaryDlg::selectSet);
+    on(BN_CLICKED, kCancel, &CKvBoundaryDlg::OnCancel);
+  }
+
+ private:
+  enum Control {
+    kOk = 3,
+    kPick = 4,
+    kNewSet = 5,
+    kRetain = 401,
+    kObjectType = 425,
+    kSet = 426,
+    kCancel = 559,
+    kIslands = 561
+  };
+
+  BOOL OnInitDialog() override;
+  void pickPoints();
+  void selectSet();
+  bool pickInternalPoints();
+  void tellWhy(HatchPick reason) const;
+
+  int asPolylines_ = 1;
+  bool islands_ = true;
+  CKvHatchLoopBuilder builder_{true};
+};
+
+BOOL CKvBoundaryDlg::OnInitDialog() {
+  for (const Text& type : {region, polyline}) item<CComboBox>(kObjectType).AddString(type);
+  item<CComboBox>(kSet).AddString(currentViewport);
+  item<CComboBox>(kSet).SetCurSel(0);
+  item<CButton>(kRetain).SetCheck(1);
+  return CKvUiDialog::OnInitDialog();
+}
+
+void CKvBoundaryDlg::pickPoints() {
+  if (!UpdateData(true)) return;
+  keepFields();
+  builder_.setUseBoundarySet(item<CComboBox>(kSet).GetCurSel() == 1);
+  islands_ ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
+  const TemporaryVariable noSnaps(L"OSMODE", 0);
+  BeginEditorCommand();
+  bool isDone = pickInternalPoints();
+  if (isDone && asPolylines_ && !builder_.loopsAreLinesAndArcs()) {
+    isDone = KvUiMessageBox(warning, askRegions, MB_YESNO | MB_ICONSTOP) == IDYES;
+    asPolylines_ = false;
+  }
+  if (isDone) {
+    createPickedBoundaries(builder_, asPolylines_);
+    lmutads::setVar(L"HPISLANDDETECTIONMODE", int(islands_));
+  }
+  CancelEditorCommand();
+}
+
+// False when the user gave it up.
+bool CKvBoundaryDlg::pickInternalPoints() {
+  ConfirmLargeSelection listener;
+  builder_.setListener(&listener);
+  for (;;) {
+    OdGePoint3d point;
+    const HostStatus status = getPointByJig(nullptr, askPoint, pointOptions, point);
+    if (status == RTNONE || status == RTCAN) return status == RTNONE;
+    if (status == RTKWORD) {
+      OdString word;
+      kvedGetInput(word);
+      if (word != L"Undo") {
+        kvedPrompt(pointExpected);
+      } else if (!builder_.undoLastAdd()) {
+        kvutPrintf(nothingToUndo);
+      }
+    }
+    if (status != RTNORM) continue;
+    OdDbObjectIdArray outlines;
+    const HatchPick picked = builder_.pickHatchPoint(point, ucsNormalVector(), outlines, true);
+    if (picked == HatchPick::kStopped) return false;
+    tellWhy(picked);
+  }
+}
+
+void CKvBoundaryDlg::tellWhy(HatchPick reason) const {
+  switch (reason) {
+    case HatchPick::kDone:
+      return;
+    case HatchPick::kEmptyScreen:
+    case HatchPick::kFailed:
+      return islands_ ? showNoBoundary() : showBoundaryError(HatchPick::kOutside);
+    case HatchPick::kOutside:
+      return showNoBoundary();
+    default:
+      return showBoundaryError(reason);
+  }
+}
+
+void CKvBoundaryDlg::selectSet() {
+  RxSelectSet selection;
+  selection.setRejectNonCurrentSpace(true), selection.setRejectPaperSpaceViewport(true);
+  const HostStatus picked = pick([&] {
+    const SelectResult result = selection.userSelect(selectObjects);
+    return result == kSelected ? RTNORM : result == kSelectCancelled ? RTCAN : RTNONE;
+  });
+  if (picked != RTNORM) return;
+  builder_.setBoundarySet(selection.ids());
+  auto& sets = item<CComboBox>(kSet);
+  if (sets.GetCount() < 2) sets.AddString(existingSet);
+  sets.SetCurSel(1);
+}
+
+class CKvBoundaryCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"BOUNDARYCMD"; }
+  int execute() override;
+};
+
+int CKvBoundaryCmd::execute() {
+  const bool isDialogWanted = kvedInitDialog(false);
+  if (lmutads::isCalledLispOrArx() && !isDialogWanted) {
+    runCommandObject("CKvSubBoundaryCmd");
+    return RTNORM;
+  }
+  CKvBoundaryDlg().DoModal();
+  return RTNONE;
+}
+
+ANNOUNCE_COMMAND(CKvBoundaryCmd);
+
+}  // namespace

@@ -1,0 +1,198 @@
+// -BOUNDARY: polylines or regions around picked points.
+#include "app/command.h"
+#include "app/remembered.h"
+#include "boundary/boundary_results.h"
+#include "boundary/large_selection.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text polyline{21692, L"多段线"}, region{21693, L"面域"};
+constexpr Text askPoint{21687, L"\n指定内部点或 [高级选项(A)]: "};
+constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"};
+constexpr Text pointOnObject{20855, L"\n点在对象上。"};
+constexpr Text isDuplicate{27451, L"\n和已有边界重复"};
+constexpr Text noBoundary{48053, L"\n未发现有效的图案填充边界。"};
+constexpr Text askRegions{43108, L"无法导出多段线边界。是否创建面域？"};
+constexpr Text askAdvanced{21690, L"\n输入选项 [边界集(B)/孤岛检测(I)/对象类型(O)]:"};
+constexpr Text askSet{20839, L"\n指定候选边界集 [新建(N)/全部(E)] <全部>: "};
+constexpr Text selectingVisible{21695, L"\n正在选择所有可见对象..."};
+constexpr Text analysing{21696, L"\n正在分析所选数据..."};
+constexpr Text nothingOnScreen{20851, L"\n屏幕上找不到任何对象。"};
+constexpr Text selectObjects{21694, L"\n选择对象: "};
+constexpr Text askIslands{20841, L"\n是否需要孤岛检测？"};
+constexpr Text askRay{20842, L"\n输入射线投射类型 [最近点(N)/+X/-X/+Y/-Y/角度(A)] <%s>: "};
+constexpr Text ambiguous{28152, L"\n回复不明确，请澄清..."};
+constexpr Text askXOrY{28153, L"\n+X 或 +Y?"};
+constexpr Text askRayAngle{20843, L"\n指定射线投射角度: "};
+constexpr Text badOption{21697, L"\n无效的选项关键字。"};
+constexpr Text askType{21691, L"\n输入边界对象类型 [面域(R)/多段线(P)] <%s>:"};
+
+constexpr Keywords pointOptions{40001, L"Undo Advanced _Undo Advanced"};
+constexpr Keywords advancedOptions{20221, L"Boundary Island Object eXit _Boundary Island Object eXit"};
+constexpr Keywords setOptions{20220, L"New Everything _New Everything"};
+constexpr Keywords typeOptions{20222, L"Region Polyline OPolyline _Region Polyline OPolyline"};
+
+constexpr Remembered<int> measuresArea{L"g_MeasureGeom", 0};  // this run is part of a measurement
+
+class CKvSubBoundaryCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-BOUNDARYCMD"; }
+  int execute() override;
+
+  HostStatus finish();
+  HostStatus confirmRegions();
+  HostStatus askAdvancedOptions();
+  HostStatus askBoundarySet();
+  HostStatus askIslandDetection();
+  HostStatus askRayCasting();
+  HostStatus askObjectType();
+  void castAlong(double angle) { builder_.setLoopChoiceAlongRay(angle); }
+
+  CKvHatchLoopBuilder builder_{true};
+  bool asPolylines_ = true, onlyPolylines_ = false;
+};
+
+void tellWhy(HatchPick reason) {
+  if (reason == HatchPick::kDone || reason == HatchPick::kEmptyScreen) return;
+  kvedPrompt(reason == HatchPick::kOnObject     ? pointOnObject
+             : reason == HatchPick::kNothingNew ? isDuplicate
+                                                : noBoundary);
+}
+
+int CKvSubBoundaryCmd::execute() {
+  ConfirmLargeSelection listener;
+  builder_.setListener(&listener);
+  for (;;) {
+    OdGePoint3d point;
+    HostStatus status;
+    {
+      const TemporaryVariable noSnaps(L"OSMODE", 0);
+      status = getPointByJig(nullptr, askPoint, pointOptions, point);
+    }
+    if (status == RTNONE) return finish();
+    if (status == RTCAN) return RTCAN;
+    if (status == RTKWORD) {
+      OdString word;
+      kvedGetInput(word);
+      if (word == L"Advanced" && askAdvancedOptions() == RTCAN) return RTNORM;
+      if (word == L"Undo" && !builder_.undoLastAdd()) kvutPrintf(nothingToUndo);
+    }
+    if (status != RTNORM) continue;
+    OdDbObjectIdArray outlines;
+    if (measuresArea.get()) {
+      tellWhy(builder_.pickBoundaryPoint(point, ucsNormalVector(), outlines));
+      measuresArea.set(0);
+    } else {
+      tellWhy(builder_.pickHatchPoint(point, ucsNormalVector(), outlines, false));
+    }
+  }
+}
+
+HostStatus CKvSubBoundaryCmd::finish() {
+  if (asPolylines_ && !builder_.loopsAreLinesAndArcs()) {
+    if (onlyPolylines_) return RTNORM;
+    const HostStatus status = confirmRegions();
+    if (status != RTNORM) return status == RTCAN ? RTCAN : RTNORM;
+    asPolylines_ = false;
+  }
+  createPickedBoundaries(builder_, asPolylines_);
+  return RTNORM;
+}
+
+// RTNONE: none are wanted.
+HostStatus CKvSubBoundaryCmd::confirmRegions() {
+  bool yes = true;
+  if (lmutads::isCalledLispOrArx()) {
+    const HostStatus status = promptYesNo(askRegions, true, yes);
+    return status != RTNORM && status != RTNONE ? RTCAN : yes ? RTNORM : RTNONE;
+  }
+  const HostStatus status = getYesNoByString(OdString(askRegions) + L"? <Y>", true, yes);
+  return status == RTCAN ? RTCAN : yes ? RTNORM : RTNONE;
+}
+
+HostStatus CKvSubBoundaryCmd::askAdvancedOptions() {
+  for (;;) {
+    OdString word;
+    kvedInitGet(0, advancedOptions);
+    const HostStatus status = kvedGetKword(askAdvanced, word);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE || word.empty() || word == L"eXit") return RTNORM;
+    const HostStatus answer = word == L"Boundary" ? askBoundarySet()
+                              : word == L"Island" ? askIslandDetection()
+                                                  : askObjectType();
+    if (answer == RTCAN) return RTCAN;
+  }
+}
+
+HostStatus CKvSubBoundaryCmd::askBoundarySet() {
+  OdString word;
+  kvedInitGet(0, setOptions);
+  if (kvedGetKword(askSet, word) == RTCAN) return RTCAN;
+  RxSelectSet selection;
+  if (word == L"New") {
+    const SelectResult result = selection.userSelect(selectObjects);
+    if (result == kSelected) builder_.setBoundarySet(selection.ids());
+    return result == kSelectCancelled ? RTCAN : RTNORM;
+  }
+  kvedPrompt(selectingVisible);
+  kvedPrompt(selection.screenSelect() == kSelected ? analysing : nothingOnScreen);
+  builder_.setBoundarySet({});
+  return RTNORM;
+}
+
+HostStatus CKvSubBoundaryCmd::askIslandDetection() {
+  bool yes = true;
+  const HostStatus status = promptYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE", 1), yes);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (!yes) return askRayCasting();
+  builder_.setLoopChoiceByType();
+  return RTNORM;
+}
+
+HostStatus CKvSubBoundaryCmd::askRayCasting() {
+  builder_.setLoopChoiceNearestEdge();
+  OdString prompt = formatText(askRay, L"+X");
+  for (;;) {
+    OdString answer;
+    const HostStatus status = kvedGetString(false, prompt, answer);
+    if (status != RTNORM) return status;
+    const OdString typed = answer.upper();
+    const auto begins = [&](std::wstring_view word) { return word.starts_with(typed); };
+    if (typed.empty() || typed == L"+X") return castAlong(0), RTNORM;
+    if (typed == L"-X") return castAlong(OdaPI), RTNORM;
+    if (typed == L"+Y") return castAlong(OdaPI2), RTNORM;
+    if (typed == L"-Y") return castAlong(3 * OdaPI2), RTNORM;
+    if (begins(L"NEAREST") || begins(L"_NEAREST")) return RTNORM;
+    if (begins(L"ANGLE") || begins(L"_ANGLE")) {
+      double angle = 0;
+      const HostStatus given = kvedGetAngle(nullptr, askRayAngle, angle);
+      castAlong(angle);
+      return given;
+    }
+    if (typed == L"+") {
+      printfTerminalLsp(ambiguous);
+      prompt = askXOrY;
+    } else {
+      kvedPrompt(badOption);
+    }
+  }
+}
+
+HostStatus CKvSubBoundaryCmd::askObjectType() {
+  OdString word;
+  kvedInitGet(0, typeOptions);
+  const HostStatus status = kvedGetKword(formatText(askType, OdString(asPolylines_ ? polyline : region)), word);
+  if (status != RTNORM || word.empty()) return status;
+  asPolylines_ = word != L"Region";
+  if (asPolylines_) onlyPolylines_ = word == L"OPolyline";
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvSubBoundaryCmd);
+
+}  // namespace

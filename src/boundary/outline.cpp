@@ -1,0 +1,155 @@
+// OUTLINE: what surrounds the selected objects, plane by plane.
+#include "app/command.h"
+#include "blocks/block_reference.h"
+#include "boundary/boundary_objects.h"
+#include "boundary/picked_loops.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/selection.h"
+#include "entities/curve_geometry.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/unbounded_line.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text noBoundary{21710, L"未找到有效的图案填充边界。"};
+constexpr Text askPlanes{52850, L"\n所选图形不在同一平面，是否分平面进行处理？ [是(Y)/否(N)] <N>: "};
+constexpr Text planeResult{52851, L"\n共有 %d 个平面，第 %d 个平面处理结果： "};
+constexpr Text polylinesMade{52852, L"\nOUTLINE 已创建 %d 个多段线 "};
+constexpr Text regionsMade{52853, L"\nOUTLINE 已创建 %d 个面域 "};
+constexpr Text nothingDone{52854, L"\n所选图形不在同一平面，不作处理 "};
+
+struct PlaneGroup {
+  OdGePlane plane;
+  OdDbObjectIdArray ids;
+};
+
+struct Straight {
+  OdDbObjectId id;
+  OdGePoint3d point;
+  OdGeVector3d direction;
+};
+
+class CKvOutlineCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HATCHCMD"; }
+  int execute() override;
+
+  HostStatus selectObjects(OdDbObjectIdArray& ids) const;
+  void groupByPlane(const OdDbObjectIdArray& ids);
+  PlaneGroup& groupIn(const OdGePlane& plane);
+  void traceOutline(const PlaneGroup& group) const;
+
+  std::deque<PlaneGroup> groups_;
+};
+
+HostStatus CKvOutlineCmd::selectObjects(OdDbObjectIdArray& ids) const {
+  const TemporaryVariable groups(L"PICKSTYLE", 0);
+  SelectionSet selection;
+  const HostStatus status = kvedSSGet(L":C:P", selection);
+  for (OdDbObjectId id : selection.ids()) {
+    OdGiClipBoundary clip;
+    auto reference = open<OdDbBlockReference>(id);
+    if (!reference || !reference->clipBoundary(clip)) ids.append(id);
+  }
+  clearPickfirst();
+  return status;
+}
+
+PlaneGroup& CKvOutlineCmd::groupIn(const OdGePlane& plane) {
+  for (PlaneGroup& group : groups_) {
+    if (group.plane.isCoplanarTo(plane)) return group;
+  }
+  return groups_.emplace_back(PlaneGroup{plane, {}});
+}
+
+// Straight objects belong to a plane that others give, else two of them make one.
+void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
+  std::vector<Straight> straight;
+  for (OdDbObjectId id : ids) {
+    auto entity = open<OdDbEntity>(id);
+    OdGePlane plane;
+    OdDb::Planarity planarity = OdDb::kNonPlanar;
+    if (!entity || entity->getPlane(plane, planarity) != eOk) continue;
+    if (planarity != OdDb::kLinear) {
+      groupIn(plane).ids.append(id);
+      continue;
+    }
+    OdGePoint3d first, second;
+    auto* curve = castTo<OdDbCurve>(entity.get());
+    if (!curve || lmutads::getCurvePoints(curve, first, second) != RTNORM || first.isEqualTo(second)) continue;
+    straight.push_back({id, first, (second - first).normal()});
+  }
+  const OdGeTol near(1e-6);
+  std::vector<Straight> alone;
+  const auto place = [&](const Straight& one) {
+    for (PlaneGroup& group : groups_) {
+      if (!group.plane.normal().isPerpendicularTo(one.direction) || !group.plane.isOn(one.point, near)) continue;
+      group.ids.append(one.id);
+      return true;
+    }
+    return false;
+  };
+  for (const Straight& one : straight) {
+    if (place(one)) continue;
+    const auto partner = std::find_if(alone.begin(), alone.end(), [&](const Straight& other) {
+      const OdGeVector3d between = one.point - other.point;
+      const bool isParallel = one.direction.isParallelTo(other.direction);
+      const OdGeVector3d normal = one.direction.crossProduct(isParallel ? between : other.direction);
+      if (normal.length() < 1e-9 || !OdGePlane(one.point, normal).isOn(other.point, near)) return false;
+      groups_.push_back({OdGePlane(one.point, normal.normal()), {other.id, one.id}});
+      return true;
+    });
+    if (partner == alone.end()) {
+      alone.push_back(one);
+    } else {
+      alone.erase(partner);
+    }
+  }
+}
+
+void CKvOutlineCmd::traceOutline(const PlaneGroup& group) const {
+  const OdGeVector3d normal = group.plane.normal();
+  const double elevation = group.plane.pointOnPlane().asVector().dotProduct(normal);
+  bool asPolylines = true;
+  std::vector<BoundaryEntity> outlines = outlinesOf(group.ids, normal, elevation, true, false);
+  if (outlines.empty() || std::any_of(outlines.begin(), outlines.end(), [](auto& one) { return !one.entity; })) {
+    asPolylines = false;
+    outlines = outlinesOf(group.ids, normal, elevation, false, false);
+  }
+  int count = 0;
+  for (BoundaryEntity& outline : outlines) {
+    if (outline.entity && convertPolylineType(std::move(outline.entity))) ++count;
+  }
+  if (count) {
+    kvedPromptF(asPolylines ? polylinesMade : regionsMade, count);
+  } else {
+    kvedPrompt(L"\n" + OdString(noBoundary));
+  }
+}
+
+int CKvOutlineCmd::execute() {
+  OdDbObjectIdArray ids;
+  if (const HostStatus status = selectObjects(ids); status != RTNORM) return status;
+  groupByPlane(ids);
+  if (groups_.size() > 1) {
+    bool yes = false;
+    const HostStatus status = lmutads::kvedGetYesOrNoString(askPlanes, yes);
+    if (status != RTNORM && status != RTNONE) return kvedPrompt(L"\n" + OdString(noBoundary)), status;
+    if (!yes) return kvedPrompt(nothingDone), RTNORM;
+  }
+  if (groups_.empty()) kvedPrompt(L"\n" + OdString(noBoundary));
+  const int planes = int(groups_.size());
+  for (int i = 0; i < planes; ++i) {
+    if (planes > 1) kvedPromptF(planeResult, planes, i + 1);
+    traceOutline(groups_[size_t(i)]);
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvOutlineCmd);
+
+}  // namespace

@@ -1,0 +1,190 @@
+// REGION: closed objects, and loops that open curves form, become areas.
+#include "solids/region.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/object_lists.h"
+#include "boundary/loop_finder.h"
+#include "core/variables.h"
+#include "editor/selection.h"
+#include "entities/face.h"
+#include "entities/helix.h"
+#include "entities/polyline.h"
+#include "entities/solid.h"
+#include "geometry/intersect2d.h"
+#include "geometry/plane_fit.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nothingFound{27007, L"\n未找到对象。"};
+constexpr Text objectsRejected{27000, L"\n已拒绝 %d 个闭合的、退化的或未支持的对象。"};
+constexpr Text notCoplanar{27001, L"只能打开共面对象。"};
+constexpr Text allCollinear{27008, L"\n所有打开的边不能共线。"};
+constexpr Text loopsExtracted{27002, L"\n已提取 %d 个环。"};
+constexpr Text loopsRejected{27003, L"\n已拒绝 %d 个环。"};
+constexpr Text crossingThemselves{27004, L"\n   自交                : %d 个环."};
+constexpr Text regionsCreated{27006, L"\n已创建 %d 个面域。"};
+
+// Finds loops of whole curves, joined end to end, as exactly as they were drawn.
+class CKvRegionLoopBuilder final : public CKvBoundLoopBuilder {
+ public:
+  CKvRegionLoopBuilder() : CKvBoundLoopBuilder(true, false) {}
+  void createHatchBuilder() override { setHatchBuilder(realVariable(L"HPGAPTOL"), 1e-5); }
+};
+
+class RegionCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RegionCmd"; }
+  int execute() override;
+
+  bool isUsable(OdDbObjectId id) const;
+  void gatherLoops();
+  void createRegions();
+
+  OdDbObjectIdArray open_;
+  std::vector<OdDbObjectIdArray> groups_;  // the sources of each region to be
+  int selfCrossing_ = 0, rejected_ = 0, created_ = 0;
+};
+
+bool crossesItself(const OdDbCurve& curve) {
+  OdGePoint3dArray crossings;
+  curve.getOsnapPoints(OdDb::kSnapIntersection, 0, {}, {}, {}, crossings);
+  return !crossings.isEmpty();
+}
+
+// Edges of a loop meet at their ends only.
+bool crossesItself(const HatchLoopInfo::Curves& edges) {
+  const OdGeTol near(1e-6);
+  const auto isEndOf = [&](const OdGeCurve2d& edge, OdGePoint2d point) {
+    const OdGeInterval range = edge.getInterval();
+    return edge.evalPoint(range.lowerBound()).isEqualTo(point, near) ||
+           edge.evalPoint(range.upperBound()).isEqualTo(point, near);
+  };
+  std::vector<OdGeBoundBlock2d> boxes;
+  for (const auto& edge : edges) boxes.push_back(edge->orthoBoundBlock());
+  for (size_t i = 0; i < edges.size(); ++i) {
+    for (size_t j = i + 1; j < edges.size(); ++j) {
+      if (boxes[i].isDisjoint(boxes[j])) continue;
+      const OdGeCurveCurveInt2d crossings(*edges[i], *edges[j]);
+      for (int k = 0; k < crossings.numIntPoints(); ++k) {
+        const OdGePoint2d point = crossings.intPoint(k);
+        if (!isEndOf(*edges[i], point) || !isEndOf(*edges[j], point)) return true;
+      }
+    }
+  }
+  return false;
+}
+
+bool isClosed(OdDbObjectId id) {
+  auto curve = open<OdDbCurve>(id);
+  OdGePoint3d start, end;
+  return !curve || curve->isClosed() ||
+         (!curve->getStartPoint(start) && !curve->getEndPoint(end) && start.isEqualTo(end));
+}
+
+// A polyline that stands still between two vertices has one of them too many.
+void removeRepeatedVertices(OdDbObjectId id) {
+  auto polyline = open<OdDbPolyline>(id, OdDb::kForWrite);
+  for (int i = polyline ? polyline->numVerts() - 1 : 0; i > 0; --i) {
+    OdGePoint2d point, before;
+    double bulge = 0;
+    polyline->getPointAt(i, point), polyline->getPointAt(i - 1, before);
+    if (!point.isEqualTo(before, OdGeTol(1e-6))) continue;
+    polyline->getBulgeAt(i, bulge);
+    polyline->removeVertexAt(i);
+    polyline->setBulgeAt(i - 1, bulge);
+  }
+}
+
+bool RegionCmd::isUsable(OdDbObjectId id) const {
+  const OdRxClass* type = id.objectClass();
+  const auto is = [&](const OdRxClass* other) { return type->isDerivedFrom(other); };
+  if (is(OdDbTrace::desc()) || is(OdDbSolid::desc()) || is(OdDbFace::desc())) return true;
+  if (!is(OdDbCurve::desc()) || is(OdDbHelix::desc())) return false;
+  if (is(OdDbPolyline::desc())) removeRepeatedVertices(id);
+  auto curve = ::open<OdDbCurve>(id);
+  return curve && !crossesItself(*curve);
+}
+
+// The loops that the open curves form in their plane.
+void RegionCmd::gatherLoops() {
+  OdGePoint3dArray points;
+  for (OdDbObjectId id : open_) {
+    auto curve = ::open<OdDbCurve>(id);
+    const auto shape = curve ? curve->getGeCurve() : nullptr;
+    if (shape) shape->addSpanningPoints(points);
+  }
+  OdGePlane plane;
+  const Span span = spanOf(points, plane, OdGeTol(1e-8));
+  if (span == Span::space) return kvutPrintf(notCoplanar);
+  if (span != Span::plane) {
+    if (groups_.empty()) kvutPrintf(allCollinear);
+    return;
+  }
+  CKvRegionLoopBuilder builder;
+  builder.prepare(plane.normal());
+  builder.addObjects(open_);
+  HatchLoopList loops;
+  if (builder.evaluateHatch() != RTNORM) return;
+  builder.getLoops(loops);
+  for (const auto& loop : loops) {
+    if (!loop->isClosed || loop->boundaryIds.isEmpty()) continue;
+    if (crossesItself(loop->curves)) {
+      ++selfCrossing_;
+    } else {
+      groups_.push_back(loop->boundaryIds);
+    }
+  }
+}
+
+void RegionCmd::createRegions() {
+  OdDbObjectIdArray used;
+  for (const OdDbObjectIdArray& group : groups_) {
+    std::vector<Opened<OdDbEntity>> sources;
+    OdArray<const OdDbEntity*> curves;
+    for (OdDbObjectId id : group) {
+      sources.push_back(::open<OdDbEntity>(id));
+      if (sources.back()) curves.append(sources.back().get());
+    }
+    OdArray<std::unique_ptr<OdDbRegion>> regions;
+    if (OdDbRegion::createFromCurves(curves, regions) != eOk || regions.isEmpty()) {
+      ++rejected_;
+      continue;
+    }
+    for (auto& region : regions) {
+      region->setDatabaseDefaults();
+      if (appendEntityToCurrentSpace(std::move(region))) ++created_;
+    }
+    for (OdDbObjectId id : group) {
+      if (!used.contains(id)) used.append(id);
+    }
+  }
+  if (shortVariable(L"DELOBJ")) eraseObjectIds(used);
+}
+
+int RegionCmd::execute() {
+  SelectionSet selection;
+  const HostStatus status = kvedSSGet(L":C:L:R:P", selection);
+  if (selection.isEmpty()) return kvutPrintf(nothingFound), status;
+  int refused = 0;
+  for (OdDbObjectId id : selection.ids()) {
+    if (!isUsable(id)) {
+      ++refused;
+    } else if (isClosed(id)) {
+      groups_.push_back({id});
+    } else {
+      open_.append(id);
+    }
+  }
+  if (refused) kvutPrintf(objectsRejected, refused);
+  if (!open_.isEmpty()) gatherLoops();
+  createRegions();
+  kvutPrintf(loopsExtracted, int(groups_.size()) + selfCrossing_);
+  if (rejected_ + selfCrossing_) kvutPrintf(loopsRejected, rejected_ + selfCrossing_);
+  if (selfCrossing_) kvutPrintf(crossingThemselves, selfCrossing_);
+  kvutPrintf(regionsCreated, created_);
+  return status;
+}
+
+ANNOUNCE_COMMAND(RegionCmd);
+
+}  // namespace

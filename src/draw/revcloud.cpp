@@ -1,0 +1,307 @@
+// REVCLOUD: arcs that follow the cursor, or a curve, as a cloud.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/new_entity.h"
+#include "core/profile.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/input_queue.h"
+#include "editor/jig.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/curve_geometry.h"
+#include "entities/polyline.h"
+#include "entities/unbounded_line.h"
+#include "geometry/plane.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text settingsText{25021, L"\n最小弧长: %s   最大弧长: %s   样式: %s"};
+constexpr Text askStart{25024, L"\n指定起点或 [弧长(A)/对象(O)/样式(S)] <对象>: "};
+constexpr Text guideCursor{25025, L"\n沿云线路径引导十字光标..."};
+constexpr Text normalStyle{25026, L"\n圆弧样式 = 普通"}, calligraphyStyle{25027, L"\n圆弧样式 = 手绘"};
+constexpr Text normalName{25028, L"普通"}, calligraphyName{25029, L"手绘"};
+constexpr Text isFinished{25031, L"\n修订云线完成。"};
+constexpr Text askReverse{25032, L"\n反转方向 [是(Y)/否(N)] <否>: "};
+constexpr Text wrongObject{25033, L"无法转换对象，对象必须是多段线、样条曲线或圆。\n"};
+constexpr Text selectObject{25034, L"\n选择对象: "};
+constexpr Text askLeast{25035, L"\n指定最小弧长 <%s>: "}, askMost{25036, L"\n指定最大弧长 <%s>: "};
+constexpr Text tooSmall{25037, L"无法转换对象，对于云线的圆弧来说该对象太小。"};
+constexpr Text tooLarge{25038, L"无法转换对象，对于云线的圆弧来说该对象太大。"};
+constexpr Text mostBelowLeast{25040, L"\n最大弧长必须等于或大于最小弧长。"};
+constexpr Text mostAboveThrice{25041, L"\n最大弧长不能超过最小弧长的三倍。"};
+constexpr Text isLocked{25042, L"对象在锁定的图层上。\n"};
+constexpr Text askNormalStyle{25022, L"\n选择圆弧样式 [普通(N)/手绘(C)] <普通>:"};
+constexpr Text askCalligraphyStyle{25023, L"\n选择圆弧样式 [普通(N)/手绘(C)] <手绘>: "};
+constexpr Keywords startOptions{30090, L"Arc Object Style _Arc Object Style"};
+constexpr Keywords styles{30091, L"Normal Calligraphy _Normal Calligraphy"};
+constexpr Keywords yesNo{10001, L"Yes No _Yes No"};
+
+constexpr double bulge = 0.5206, usualLength = 15;  // arcs of about 110 degrees
+constexpr int mostArcs = 32768;
+
+// Kept for the user, for drawings with DIMSCALE 1.
+struct CloudSettings {
+  double least, most;
+  bool isCalligraphy;
+
+  CloudSettings() {
+    const double scale = dimensionScale();
+    least = lengthOf(L"Default Mininum Arc Length") * scale;
+    most = lengthOf(L"Default Maximum Arc Length") * scale;
+    isCalligraphy = equalNoCase(key().text(L"Default Arc Style", L"Normal"), L"Calligraphy");
+  }
+  void keep() const {
+    const double scale = dimensionScale();
+    const bool isUsable = std::min(least, most) >= 0.0001;
+    key().setText(L"Default Mininum Arc Length", formatText(L"%.4f", (isUsable ? least : usualLength) / scale));
+    key().setText(L"Default Maximum Arc Length", formatText(L"%.4f", (isUsable ? most : usualLength) / scale));
+    key().setText(L"Default Arc Style", isCalligraphy ? L"Calligraphy" : L"Normal");
+  }
+  double width() const { return isCalligraphy ? most / 10 : 0; }
+
+ private:
+  static ProfileKey key() { return currentProfile() / L"Revision Cloud"; }
+  static double dimensionScale() {
+    const double scale = realVariable(L"DIMSCALE", 1);
+    return scale > 0 ? scale : 1;
+  }
+  static double lengthOf(const wchar_t* name) {
+    const double length = key().real(name, usualLength);
+    return length > 0 ? length : usualLength;
+  }
+};
+
+// Arcs bulge outwards.
+void orient(OdDbPolyline& cloud) {
+  double area = 0;
+  OdGePoint2d first, a, b;
+  cloud.getPointAt(0, first);
+  for (int i = 2; i < cloud.numVerts(); ++i) {
+    cloud.getPointAt(i - 1, a), cloud.getPointAt(i, b);
+    area += (a - first).crossProduct(b - first);
+  }
+  for (int i = 0; i < cloud.numVerts(); ++i) cloud.setBulgeAt(i, area < 0 ? -bulge : bulge);
+}
+
+void addPoint(OdDbPolyline& cloud, const OdGePoint3d& point, const CloudSettings& settings) {
+  cloud.addVertexAt(cloud.numVerts(), kvdbWcs2Ecs(point, cloud.normal()).convert2d(), bulge, 0, settings.width());
+}
+
+// Takes each point by itself that is far enough from the last one, and closes the cloud near its start.
+class CKvRevCloud_CmdJig final : public KvEdJig {
+ public:
+  CKvRevCloud_CmdJig(const OdGePoint3d& start, const CloudSettings& settings) : settings_(settings), cursor_(start) {
+    cloud_ = newEntity<OdDbPolyline>();
+    cloud_->setElevation(kvdbWcs2Ecs(start, cloud_->normal()).z);
+    points_.append(start);
+    setUserInputControls(kAcceptEnter | kAccept3dPoints);
+  }
+  // False when it was given up, or nothing was drawn.
+  bool draw() {
+    while (!isClosed_) {
+      hasAnswered_ = false;
+      const int status = drag();
+      if (status == kNull) break;
+      if (status != kNormal) return false;
+      if (!isClosed_ && !cursor_.isEqualTo(points_.last())) points_.append(cursor_);
+    }
+    shape(false);
+    return points_.length() > 1;
+  }
+  bool isClosed() const { return isClosed_; }
+  std::unique_ptr<OdDbPolyline> take() { return std::move(cloud_); }
+
+ private:
+  int sampler() override {
+    const int status = acquirePoint(cursor_, points_.last());
+    if (status != kNormal || hasAnswered_) return status;
+    const bool isBack = points_.length() > 2 && cursor_.distanceTo(points_.first()) < settings_.least / 2;
+    if (!isBack && cursor_.distanceTo(points_.last()) < settings_.least) return status;
+    hasAnswered_ = true;
+    isClosed_ = isBack;
+    Answer click;
+    click.kind = Answer::kClick, click.point = kvdbWcs2Ucs(cursor_);
+    kvDocManagerPtr()->curDocument()->input().answerNext(click);
+    return status;
+  }
+  bool update() override { return shape(true), true; }
+  OdDbEntity* entity() const override { return cloud_.get(); }
+  void shape(bool withCursor) {
+    while (cloud_->numVerts()) cloud_->removeVertexAt(cloud_->numVerts() - 1);
+    for (const OdGePoint3d& point : points_) addPoint(*cloud_, point, settings_);
+    if (withCursor && !isClosed_) addPoint(*cloud_, cursor_, settings_);
+    cloud_->setClosed(isClosed_);
+    orient(*cloud_);
+  }
+
+  const CloudSettings& settings_;
+  std::unique_ptr<OdDbPolyline> cloud_;
+  OdGePoint3dArray points_;
+  OdGePoint3d cursor_;
+  bool isClosed_ = false, hasAnswered_ = false;
+};
+
+class CKvRevcloud_Cmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RevCloud_Cmd"; }
+  int execute() override;
+
+  HostStatus askLengths();
+  HostStatus askStyle();
+  HostStatus drawFreehand(const OdGePoint3d& start);
+  HostStatus takeObject();
+  bool convert(OdDbObjectId id, HostStatus& status);
+  HostStatus finish(std::unique_ptr<OdDbPolyline> cloud, bool asksDirection);
+
+  CloudSettings settings_;
+};
+
+int CKvRevcloud_Cmd::execute() {
+  kvutPrintf(settingsText, lmutads::FormatReal(settings_.least), lmutads::FormatReal(settings_.most),
+             OdString(settings_.isCalligraphy ? calligraphyName : normalName));
+  for (;;) {
+    OdGePoint3d start;
+    kvedInitGet(0, startOptions);
+    HostStatus status;
+    {
+      const TemporaryVariable snaps(L"OSMODE", 0), limits(L"LIMCHECK", 0), grid(L"SNAPMODE", 0);
+      status = askPoint(askStart, start);
+    }
+    if (status == RTNORM) return drawFreehand(start);
+    if (status == RTNONE) return takeObject();
+    if (status != RTKWORD) return RTERROR;
+    enum { kArc = 1, kObject, kStyle };
+    const int option = chosenKeyword(startOptions);
+    if (option == kObject) return takeObject();
+    if ((option == kArc ? askLengths() : askStyle()) != RTNORM) return RTERROR;
+  }
+}
+
+HostStatus CKvRevcloud_Cmd::askLengths() {
+  double least = settings_.least, most = settings_.most;
+  kvedInitGet(kNoZero | kNoNegative);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askLeast, lmutads::FormatReal(least)), least);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (status == RTNORM) most = least;
+  for (;;) {
+    double value = most;
+    kvedInitGet(kNoZero | kNoNegative);
+    const HostStatus answer = kvedGetDist(nullptr, formatText(askMost, lmutads::FormatReal(most)), value);
+    if (answer != RTNORM && answer != RTNONE) return answer;
+    if (value < least) {
+      kvedPrompt(mostBelowLeast);
+    } else if (value > 3 * least) {
+      kvedPrompt(mostAboveThrice);
+    } else {
+      settings_.least = least, settings_.most = value;
+      settings_.keep();
+      return RTNORM;
+    }
+    if (answer == RTNONE) most = least;  // what was kept no longer fits
+  }
+}
+
+HostStatus CKvRevcloud_Cmd::askStyle() {
+  OdString word;
+  kvedInitGet(0, styles);
+  const HostStatus status = kvedGetKword(settings_.isCalligraphy ? askCalligraphyStyle : askNormalStyle, word);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (!word.empty()) {
+    settings_.isCalligraphy = word == L"Calligraphy";
+    settings_.keep();
+  }
+  kvedPrompt(settings_.isCalligraphy ? calligraphyStyle : normalStyle);
+  return RTNORM;
+}
+
+HostStatus CKvRevcloud_Cmd::drawFreehand(const OdGePoint3d& start) {
+  const TemporaryVariable snaps(L"OSMODE", 0), limits(L"LIMCHECK", 0), grid(L"SNAPMODE", 0), ortho(L"ORTHOMODE", 0);
+  kvedPrompt(guideCursor);
+  CKvRevCloud_CmdJig jig(start, settings_);
+  if (!jig.draw()) return RTERROR;
+  const bool isClosed = jig.isClosed();
+  return finish(jig.take(), !isClosed);
+}
+
+// With the question which way the arcs bulge. Esc there takes the cloud back.
+HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool asksDirection) {
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(cloud));
+  if (!id) return RTERROR;
+  if (asksDirection) {
+    OdString word;
+    kvedInitGet(0, yesNo);
+    const HostStatus status = kvedGetKword(askReverse, word);
+    auto made = open<OdDbPolyline>(id, OdDb::kForWrite);
+    if (status != RTNORM && status != RTNONE) return made->erase(), status;
+    double first = 0;
+    made->getBulgeAt(0, first);
+    for (int i = 0; word == L"Yes" && i < made->numVerts(); ++i) made->setBulgeAt(i, -first);
+  }
+  kvedPrompt(isFinished);
+  return RTNORM;
+}
+
+HostStatus CKvRevcloud_Cmd::takeObject() {
+  constexpr int kEnterPressed = 52, kMissed = 7;
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    HostStatus status = kvedEntSel(selectObject, id, point);
+    const int reason = shortVariable(L"ERRNO");
+    if (status == RTCAN || (status == RTERROR && reason && reason != kEnterPressed && reason != kMissed))
+      return RTERROR;
+    if (status != RTNORM) continue;
+    if (lmutads::isObjLocked(id) && shortVariable(L"DELOBJ", 3)) {
+      kvutPrintf(isLocked);
+      continue;
+    }
+    if (convert(id, status)) return status;
+  }
+}
+
+// False when the object can't be a cloud.
+bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
+  std::unique_ptr<OdDbPolyline> cloud;
+  {
+    auto curve = open<OdDbCurve>(id);
+    double length = 0;
+    if (!curve || dynamic_cast<const UnboundedLine*>(curve.get()) ||
+        lmutads::getCurveLength(curve.get(), length) != RTNORM) {
+      return kvutPrintf(wrongObject), false;
+    }
+    const bool isClosed = curve->isClosed();
+    if (length < settings_.least * (isClosed ? 1.5 : 1)) return kvutPrintf(tooSmall), false;
+    if (length / settings_.least > mostArcs) return kvutPrintf(tooLarge), false;
+    OdGePlane plane;
+    OdDb::Planarity planarity;
+    const bool isFlat = curve->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar;
+    cloud = newEntity<OdDbPolyline>();
+    cloud->setNormal(isFlat ? plane.normal() : curve->normal());
+    const int count = int(length / settings_.least + 0.5);
+    OdGePoint3d point, last;
+    for (int i = 0; i < count; ++i) {
+      if (curve->getPointAtDist(i * settings_.least, point) != eOk) continue;
+      if (!i) cloud->setElevation(kvdbWcs2Ecs(point, cloud->normal()).z);
+      addPoint(*cloud, last = point, settings_);
+    }
+    if (!isClosed && curve->getEndPoint(point) == eOk && !point.isEqualTo(last)) addPoint(*cloud, point, settings_);
+    cloud->setClosed(isClosed);
+    orient(*cloud);
+  }
+  const bool replaces = shortVariable(L"DELOBJ", 3);
+  if (replaces) kvedRedraw(id, kHideEntity);
+  status = finish(std::move(cloud), true);
+  if (replaces) kvedRedraw(id, kRedrawEntity);
+  if (status != RTNORM || !replaces) return true;
+  if (auto source = open<OdDbEntity>(id, OdDb::kForWrite)) source->erase();
+  return true;
+}
+
+ANNOUNCE_COMMAND(CKvRevcloud_Cmd);
+
+}  // namespace

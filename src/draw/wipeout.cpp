@@ -1,0 +1,256 @@
+#include "draw/wipeout.h"
+
+#include "app/command.h"
+#include "app/remembered.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "drag/following_drag.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/circle.h"
+#include "entities/curve_geometry.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/spline.h"
+#include "geometry/arc3d.h"
+#include "geometry/plane.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFirst{21384, L"指定第一点或 [边框(F)/圆形(C)/选择圆或多段线(P)/精度(A)] <选择圆或多段线>: "};
+constexpr Text askNext[] = {
+    {21388, L"\n指定下一点: "}, {21389, L"\n指定下一点或 [放弃(U)]: "}, {21390, L"\n指定下一点或 [闭合(C)/放弃(U)]: "}};
+constexpr Text askCurve{21386, L"\n选择圆或闭合多段线: "};
+constexpr Text askErase{21385, L"\n是否要删除多段线？[是(Y)/否(N)] <否>: "};
+constexpr Text cantErase{213940, L"\n无法删除多段线。"};
+constexpr Text notClosed{21391, L"\n多段线必须闭合，且所有顶点必须在同一平面上。"};
+constexpr Text hasWidth{21392, L"\n多段线只能由宽度为零的线段构成。"};
+constexpr Text wrongType{21393, L"\n选定的多段线类型无效。"};
+constexpr Text noArea{21394, L"\n无法创建区域覆盖对象。"};
+constexpr Text notPlanar{213943, L"\n多段线必须是所有顶点在一个平面上。"};
+constexpr Text askMode{21387, L"输入模式 [开(ON)/关(OFF)] <%s>: "};
+constexpr Text askCenter{213941, L"指定圆心: "};
+constexpr Text askRadius{213942, L"指定半径:: "};
+constexpr Text askChords{213945, L"\n请输入需要转成几段线段（非零） <%s>："};
+constexpr Text badChords{213946, L"请输入3与32767之间的整数!"};
+constexpr Keywords firstOptions{35092, L"Frames Circle Polyline Accuracy _Frames Circle Polyline Accuracy"};
+constexpr Keywords nextOptions[] = {
+    {35094, L"dummy _dummy"}, {35095, L"Undo _Undo"}, {35096, L"Close Undo _Close Undo"}};
+constexpr Keywords modes{35093, L"OFF ON _OFF ON"};
+constexpr Keywords yesNo{10001, L"Yes No _Yes No"};
+
+constexpr Remembered<double> chordsOfCircle{L"WipeoutSegNum", 100.0};
+constexpr const wchar_t* frameSettings = L"ACAD_WIPEOUT_VARS";
+
+class CKvWipeoutCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"WIPEOUTCMD"; }
+  int execute() override;
+
+  void drawBoundary(const OdGePoint3d& first);
+  void drawCircle();
+  void takeCurve();
+  void switchFrames();
+  void askAccuracy();
+  int chords() const { return int(chordsOfCircle.get()); }
+};
+
+void addSamples(const OdGeCurve3d& curve, int count, OdGePoint3dArray& points) {
+  const OdGeInterval range = curve.getInterval();
+  for (int i = 0; i < count; ++i) {
+    points.append(curve.evalPoint(range.lowerBound() + range.length() * i / count));
+  }
+}
+
+// Why the curve can't bound an area; nothing when it can.
+const Text* reasonAgainst(const OdDbEntity& entity) {
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  if (castTo<OdDbCircle>(curve)) return nullptr;
+  if (!dynamic_cast<const SegmentedCurve*>(curve)) return &wrongType;
+  if (!curve->isClosed()) return &notClosed;
+  if (lmutads::isPolylineHasWidth(curve)) return &hasWidth;
+  double length = 0;
+  if (lmutads::getCurveLength(curve, length) != RTNORM || length <= 0) return &noArea;
+  return curve->isPlanar() ? nullptr : &notPlanar;
+}
+
+Opened<OdDbWipeoutVariables> openFrameSettings(OdDb::OpenMode mode) {
+  OdDbDatabase* drawing = workingDatabase();
+  auto names = drawing ? drawing->getNamedObjectsDictionary(mode) : Opened<OdDbDictionary>();
+  if (!names) return {};
+  if (!names->getAt(frameSettings) && mode == OdDb::kForWrite) {
+    return names->setAt(frameSettings, std::make_unique<OdDbWipeoutVariables>());
+  }
+  return open<OdDbWipeoutVariables>(names->getAt(frameSettings), mode);
+}
+
+int CKvWipeoutCmd::execute() {
+  for (;;) {
+    OdGePoint3d first;
+    kvedInitGet(0, firstOptions);
+    switch (askPoint(askFirst, first)) {
+      case RTNORM:
+        return drawBoundary(first), RTNORM;
+      case RTNONE:
+        return takeCurve(), RTNORM;
+      case RTCAN:
+        return RTNORM;
+      case RTKWORD: {
+        enum { kFrames = 1, kCircle, kPolyline, kAccuracy };
+        const int option = chosenKeyword(firstOptions);
+        if (option == kFrames) return switchFrames(), RTNORM;
+        if (option == kCircle) return drawCircle(), RTNORM;
+        if (option == kPolyline) return takeCurve(), RTNORM;
+        if (option == kAccuracy) askAccuracy();
+        break;
+      }
+      default:;
+    }
+  }
+}
+
+void CKvWipeoutCmd::drawBoundary(const OdGePoint3d& first) {
+  const OdGeVector3d normal = ucsNormalVector();
+  OdGePoint3dArray points{first};
+  const auto flat = [&](const OdGePoint3d& point) { return kvdbWcs2Ecs(point, normal).convert2d(); };
+  for (;;) {
+    OdDbPolyline shown;
+    shown.setNormal(normal), shown.setElevation(kvdbWcs2Ecs(first, normal).z);
+    for (const OdGePoint3d& point : points) shown.addVertexAt(shown.numVerts(), flat(point));
+    shown.addVertexAt(shown.numVerts(), flat(points.last()));
+    shown.setClosed(points.length() > 1);
+    FollowingDrag drag(shown, [&](const OdGePoint3d& cursor) { shown.setPointAt(points.length(), flat(cursor)); });
+    const int stage = std::min(points.length(), 3) - 1;
+    drag.setUserInputControls(KvEdJig::kAcceptEnter);
+    drag.setDispPrompt(askNext[stage]), drag.setKeywordList(nextOptions[stage]);
+    const int answer = drag.from(points.last());
+    const int undo = stage;  // its place in the list: only there from the second point on
+    if (answer == KvEdJig::kCancel) return;
+    if (answer == KvEdJig::kNormal) {
+      points.append(drag.point());
+    } else if (answer > 0 && answer == undo) {
+      points.pop_back();
+    } else if (stage == 2) {
+      break;  // closed, or Enter
+    }
+  }
+  if (!points.last().isEqualTo(points[points.length() - 2])) createWipeout(points);
+}
+
+void CKvWipeoutCmd::drawCircle() {
+  OdGePoint3d center;
+  double radius = 0;
+  kvedInitGet(kNoEnter);
+  if (kvedGetPoint(nullptr, askCenter, center) != RTNORM) return;
+  kvedInitGet(kNoEnter | kNoZero | kNoNegative);
+  if (kvedGetDist(&center, askRadius, radius) != RTNORM) return;
+  OdGePoint3dArray points;
+  addSamples(OdGeCircArc3d(kvdbUcs2Wcs(center), ucsNormalVector(), radius), chords(), points);
+  createWipeout(points);
+}
+
+void CKvWipeoutCmd::takeCurve() {
+  SelectionSet selection;
+  const OdResBufList filter{OdResBuf(RTDXF0, L"POLYLINE,LWPOLYLINE,CIRCLE")};
+  HostStatus status = RTERROR;
+  while (status != RTNORM && status != RTCAN) {
+    status = kvedSSGet(L":$:S", SelectionPrompts{askCurve, {}, {}, {}, {}}, selection, filter);
+  }
+  if (status == RTCAN) return;
+  const OdDbObjectId id = selection[0].id;
+  OdGePoint3dArray points;
+  if (auto curve = open<OdDbEntity>(id)) {
+    if (const Text* reason = reasonAgainst(*curve)) return kvutPrintf(*reason);
+    addBoundaryPoints(*curve, chords(), points);
+  }
+  OdString word;
+  kvedInitGet(0, yesNo);
+  status = kvedGetKword(askErase, word);
+  if (status != RTNORM && status != RTNONE) return;
+  {
+    auto curve = open<OdDbEntity>(id);
+    if (!curve || !createWipeout(points, curve.get())) return kvutPrintf(noArea);
+  }
+  if (word != L"Yes") return;
+  if (lmutads::isObjLocked(id)) return kvutPrintf(cantErase);
+  if (auto curve = open<OdDbEntity>(id, OdDb::kForWrite)) curve->erase();
+}
+
+void CKvWipeoutCmd::switchFrames() {
+  const auto settings = openFrameSettings(OdDb::kForRead);
+  const bool areShown = !settings || settings->showFrame();
+  OdString word;
+  kvedInitGet(0, modes);
+  if (kvedGetKword(formatText(askMode, areShown ? L"ON" : L"OFF"), word) != RTNORM || word.empty()) return;
+  if ((word == L"ON") == areShown) return;
+  if (auto changed = openFrameSettings(OdDb::kForWrite)) changed->setShowFrame(!areShown);
+  lmutads::KvedRegen();
+}
+
+void CKvWipeoutCmd::askAccuracy() {
+  for (;;) {
+    int count = chords();
+    if (kvedGetInt(formatText(askChords, formatText(L"%d", count)), count) != RTNORM) return;
+    if (count >= 3 && count <= 32767) return chordsOfCircle.set(count);
+    kvutPrintf(badChords);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvWipeoutCmd);
+
+}  // namespace
+
+void addBoundaryPoints(const OdDbEntity& curve, int chords, OdGePoint3dArray& points) {
+  if (const auto* circle = castTo<OdDbCircle>(&curve)) {
+    return addSamples(OdGeCircArc3d(circle->center(), circle->normal(), circle->radius()), chords, points);
+  }
+  OdDbEntityArray segments;
+  if (curve.explode(segments) != eOk) return;
+  for (const auto& segment : segments) {
+    const auto* line = castTo<OdDbLine>(segment.get());
+    const auto shape = castTo<OdDbCurve>(segment.get())->getGeCurve();
+    const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
+    const int count = arc ? std::max(1, int(arc->getInterval().length() / Oda2PI * chords + 0.5)) : 1;
+    if (line) {
+      points.append(line->startPoint());
+    } else if (shape) {
+      addSamples(*shape, count, points);
+    }
+  }
+}
+
+OdDbObjectId createWipeout(const OdGePoint3dArray& points, const OdDbEntity* source) {
+  OdGePlane plane;
+  OdDb::Planarity planarity;
+  const bool hasPlane = source && source->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar;
+  const OdGeVector3d normal = hasPlane ? plane.normal() : ucsNormalVector();
+  OdGeExtents3d box;
+  for (const OdGePoint3d& point : points) box.addPoint(kvdbWcs2Ecs(point, normal));
+  if (!box.isValid()) return {};
+  const double side = std::max(box.maxPoint.x - box.minPoint.x, box.maxPoint.y - box.minPoint.y);
+  if (side <= 0) return {};
+  OdDbObjectId id;
+  auto wipeout = OdDbWipeout::append(id);
+  if (!wipeout) return {};
+  if (source) wipeout->setLinetype(source->linetypeId()), wipeout->setColor(source->color());
+  for (auto option : {OdDbRasterImage::kShow, OdDbRasterImage::kShowUnAligned, OdDbRasterImage::kClip}) {
+    wipeout->setDisplayOpt(option, true);
+  }
+  wipeout->setOrientation(kvdbEcs2Wcs(box.minPoint, normal), kvdbEcs2Wcs(OdGeVector3d(side, 0, 0), normal),
+                          kvdbEcs2Wcs(OdGeVector3d(0, side, 0), normal));
+  const OdGeMatrix3d toPixels = wipeout->pixelToModel().inverse();
+  OdGePoint2dArray clip;
+  for (const OdGePoint3d& point : points) clip.append((toPixels * point).convert2d());
+  if (!clip.first().isEqualTo(clip.last())) clip.append(OdGePoint2d(clip.first()));
+  wipeout->setClipBoundary(OdDbRasterImage::kPoly, clip);
+  return id;
+}
