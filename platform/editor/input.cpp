@@ -230,7 +230,8 @@ HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
     return RTNORM;
   }
   for (;;) {
-    const Answer answer = nextAnswer(current, AnswerEnd::kKey, flags & kReportMoves);
+    const Answer answer =
+        nextAnswer(current, flags & kKeyLines ? AnswerEnd::kKeyLine : AnswerEnd::kKey, flags & kReportMoves);
     switch (answer.kind) {
       case Answer::kEscape:
         return current.status = RTCAN;

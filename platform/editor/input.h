@@ -59,7 +59,8 @@ HostStatus kvedGetInput(OdString& text);
 
 // One event of the keyboard or the mouse. With moves the first call after a prompt tells at once where the cursor is.
 enum RawInput { kRawKey = 2, kRawPick = 3, kRawMove = 5, kRawRightButton = 25 };
-enum RawInputFlags { kReportMoves = 1, kReportKeys = 2, kPickCursor = 4 };
+// A console sends whole lines: with kKeyLines the end of a line belongs to the key before it.
+enum RawInputFlags { kReportMoves = 1, kReportKeys = 2, kPickCursor = 4, kKeyLines = 64 };
 HostStatus kvedGrRead(int flags, int& event, OdResBuf& value);  // a key's character or a point; Esc: RTCAN
 
 namespace lmutads {

@@ -61,12 +61,13 @@ std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
 }
 
 std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool nothingFollows) {
+  const bool oneKey = end == AnswerEnd::kKey || end == AnswerEnd::kKeyLine;
   while (!items.empty()) {
     Item& item = items.front();
     if (!item.typed) {
       Answer answer = std::move(item.answer);
       items.pop_front();
-      if (end == AnswerEnd::kKey && answer.isText()) {
+      if (oneKey && answer.isText()) {
         items.push_front({true, {}});
         items.front().answer.text = answer.text + L"\n";
         continue;
@@ -78,11 +79,11 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
       items.pop_front();
       continue;
     }
-    if (end == AnswerEnd::kKey) {
+    if (oneKey) {
       Answer key;
       if (text[0] != L'\n') key.text = text.left(1);
       text.erase(0, 1);
-      if (!key.text.empty() && text.starts_with(L'\n')) text.erase(0, 1);  // a console sends whole lines
+      if (end == AnswerEnd::kKeyLine && !key.text.empty() && text.starts_with(L'\n')) text.erase(0, 1);
       return key;
     }
     const bool last = items.size() == 1 && !nothingFollows;

@@ -35,8 +35,8 @@ struct Answer {
   bool isPoint() const { return kind == kClick || kind == kEntity; }
 };
 
-// Where an answer ends: at a blank, at the end of the line, or after one key.
-enum class AnswerEnd { kBlank, kLine, kKey };
+// Where an answer ends: at a blank, at the end of the line, after one key, or after one key and its line end.
+enum class AnswerEnd { kBlank, kLine, kKey, kKeyLine };
 
 class InputQueue {
  public:

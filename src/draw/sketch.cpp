@@ -189,7 +189,7 @@ HostStatus CKvSketchCmd::sketch() {
   for (;;) {
     int event = 0;
     OdResBuf value;
-    const HostStatus status = kvedGrRead(kReportMoves | kReportKeys, event, value);
+    const HostStatus status = kvedGrRead(kReportMoves | kReportKeys | kKeyLines, event, value);
     if (status != RTNORM) {
       if (mode_ == Mode::kPenUp || mode_ == Mode::kPenDown) return status;  // what isn't recorded is gone
       leaveEraseOrConnect();
