@@ -1,10 +1,12 @@
 // HELP tells what can be typed.
 #include "editor/command_stack.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "host_commands.h"
 #include "options.h"
 
 static void help() {
+  kvDocManagerPtr()->curDocument()->input().dropLine();  // HELP LINE does not draw lines
   kvutPrintf(L"\n%s\nCommands:", fromUtf8(typingHelp));
   std::set<OdString, LessNoCase> names;
   for (const auto& command : odedRegCmds()->commands()) names.insert(command->localName.upper());

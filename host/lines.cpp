@@ -102,15 +102,17 @@ namespace {
 // Every document has a queue of its own; all of them ask here.
 struct LineSource final : KvApDocManagerReactor {
   std::function<bool(std::string&)> take;
+  std::string rest;  // of a line that began with Esc in a window
 
-  bool next(std::string& line) const {
+  bool next(std::string& line) {
+    if (!rest.empty()) return line = std::exchange(rest, {}), true;
     while (take && take(line)) {
       if (line.ends_with('\r')) line.pop_back();
       if (!line.starts_with(';')) return true;  // a remark
     }
     return false;
   }
-  bool feed(InputQueue& queue) const {
+  bool feed(InputQueue& queue) {
     std::string line;
     do {
       if (!next(line)) return false;
@@ -135,6 +137,7 @@ void takeLinesFrom(std::function<bool(std::string&)> next) {
   setWindowLines([](OdString& line) {
     std::string typed;
     if (!source.next(typed)) return WindowLine::kEnd;
+    if (typed.starts_with("^C")) source.rest = typed.substr(2), typed.resize(2);
     line = fromUtf8(typed);
     return WindowLine::kLine;
   });

@@ -19,6 +19,7 @@
 #include "loaded_module.h"
 #include "options.h"
 #include "picture.h"
+#include "windows/driver.h"
 #include "windows/resources.h"
 
 static void check(const OdString& problem) {
@@ -39,12 +40,27 @@ static void runCommands() {
   }
 }
 
-static void runScript(std::istream& script) {
+// Which line of a script first had an answer that could not be used; 0 while there is none.
+static int runScript(std::istream& script, bool stops) {
+  int line = 0, refused = 0;
+  const auto note = [&] {
+    if (!refused) refused = line;
+    if (stops) kvDocManagerPtr()->curDocument()->input().clear();
+  };
+  whenRefused(note);
   showCommandLine([](const OdString& text) { fputs(utf8(text).c_str(), stdout); });
   echoAnswers(true);
-  takeLinesFrom([&](std::string& line) { return !quitRequested() && std::getline(script, line); });
+  takeLinesFrom([&](std::string& text) {
+    if (failedActions() && !refused) note();
+    if (quitRequested() || (stops && refused) || !std::getline(script, text)) return false;
+    return ++line > 0;
+  });
   runCommands();
+  if (failedActions() && !refused) note();
+  whenRefused({});
+  takeLinesFrom([](std::string&) { return false; });
   fputs("\n", stdout);
+  return refused;
 }
 
 // Changes that nobody was there to save. The next start tells of them.
@@ -61,6 +77,7 @@ static void keepUnsavedWork(const OdString& folder) {
 static void talk(const std::string& historyFile, const OdString& unsavedWork) {
   Console console(historyFile);
   showCommandLine([&](const OdString& text) { console.print(utf8(text)); });
+  askInWindows(true);
   console.print("HELP tells what can be typed, QUIT ends.");
   if (!findFiles(joinPath(unsavedWork, L"*.dwg")).empty()) {
     console.print("\nWork that was not saved when the terminal went away lies in " + nativePath(unsavedWork));
@@ -109,14 +126,15 @@ static void run(const Options& options) {
   } else {
     check(openDrawing(fromUtf8(options.drawing)));
   }
+  std::vector<OdString> problems;
   const bool isTalking = options.script.empty() && isatty(STDIN_FILENO);
   if (isTalking) {
     talk(nativePath(joinPath(profile, L"history")), joinPath(profile, L"unsaved"));
-  } else {
-    runScript(options.script.empty() ? std::cin : script);
+  } else if (int line = runScript(options.script.empty() ? std::cin : script, options.stops)) {
+    problems.push_back(formatText(L"Line %d of the script has an answer that was refused", line));
+    if (options.stops) check(problems[0]);
   }
   KvApDocument* document = kvDocManagerPtr()->curDocument();
-  std::vector<OdString> problems;
   if (!options.save.empty()) problems.push_back(saveDrawing(document, fromUtf8(options.save)));
   if (!options.picture.empty()) problems.push_back(savePicture(fromUtf8(options.picture)));
   closeDrawings();

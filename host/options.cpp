@@ -10,13 +10,14 @@ Opens a drawing, or a new one, and takes commands. Without a script they are typ
 Esc cancels, Ctrl+D quits.
 
   --script FILE      answer from a file, line by line, and end with it
+  --stop             end the script at the first answer that is refused, and write nothing
   --save FILE        write the drawing afterwards: .dxf, or .dwg in a format of our own
   --picture FILE     draw all of it afterwards: .png, .jpg, .bmp, .tif, or a page: .pdf, .eps
   --profile FOLDER   keep the settings there, apart from the usual ones
   --language none    show the built-in texts instead of the English ones
   --help             tell this
 
-The exit status is 0 when everything was read and written.
+The exit status is 0 when every answer was taken and everything was read and written.
 )";
 
 const char* const typingHelp = R"(What is typed:
@@ -37,6 +38,7 @@ While a dialog is open each line is an action on it, with the numbers that "show
   press 12155   enter 12149 0.5   choose 1854 2   choose 1854 "Send to back"   tick 1018 on
   click 375 2   double 375 2   right 375 2   drag 375 2 to 376 0   hover 1009   key Alt+F
   show   picture FILE.png   ok   cancel   close
+  Yes   n            the caption of a button, or its beginning; Enter presses the default one, ^C is Esc
   in PROPERTIES enter 12149 0.5      the same on an open palette
 )";
 
@@ -52,6 +54,8 @@ Options parseOptions(int count, char** arguments) {
     const std::string argument = arguments[i];
     if (argument == "--help" || argument == "-h") {
       options.help = true;
+    } else if (argument == "--stop") {
+      options.stops = true;
     } else if (auto option = withValue.find(argument); option != withValue.end()) {
       if (++i == count || !*arguments[i]) throw std::runtime_error(argument + " needs a value; --help tells more");
       if (!given.insert(argument).second) throw std::runtime_error(argument + " is given twice");

@@ -9,6 +9,7 @@ struct Options {
   std::string picture;  // and drawn here
   std::string profile;  // folder of the settings; empty: that of the user
   std::string language = "en";
+  bool stops = false;  // a script ends at the first refused answer
   bool help = false;
 };
 

@@ -61,6 +61,14 @@ OdGeCurve2dPtr curveOf(const Oval& oval) {
   return std::make_unique<OdGeEllipArc2d>(oval.center, major, minor, major.length(), minor.length(), from, to);
 }
 
+// Files hold the angles of elliptic arcs as they are seen from the centre, not the parameters of the curve. Full turns
+// are kept.
+double seenAngle(double parameter, double ratio) {
+  const double angle = std::atan2(ratio * std::sin(parameter), std::cos(parameter));
+  return angle + Oda2PI * std::round((parameter - angle) / Oda2PI);
+}
+double parameterAt(double angle, double ratio) { return seenAngle(angle, 1 / ratio); }
+
 }  // namespace
 
 void addEdge(HatchLoop& loop, const OdGeCurve2d& curve) {
@@ -116,8 +124,9 @@ void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve) {
     filer.wrPoint2d(10, arc.center());
     filer.wrVector2d(11, arc.majorAxis() * arc.majorRadius());
     filer.wrDouble(40, arc.minorRadius() / arc.majorRadius());
-    filer.wrAngle(50, arc.startAng());
-    filer.wrAngle(51, arc.endAng());
+    const double ratio = arc.minorRadius() / arc.majorRadius();
+    filer.wrAngle(50, seenAngle(arc.startAng(), ratio));
+    filer.wrAngle(51, seenAngle(arc.endAng(), ratio));
     filer.wrInt16(73, !arc.isClockWise());
   } else if (type == kSpline) {
     const OdGeNurbsData& data = static_cast<const OdGeNurbCurve2d&>(curve).data();
@@ -214,7 +223,8 @@ OdGeCurve2dPtr readEdge(OdDbDxfFiler& filer, int type) {
   if (type == kCirArc) return std::make_unique<OdGeCircArc2d>(first, size, from, to, OdGeVector2d(1, 0), clockwise);
   OdGeVector2d major = second.asVector(), minor = clockwise ? -major.perpVector() : major.perpVector();
   if (type != kEllArc || major.isZeroLength()) return nullptr;
-  return std::make_unique<OdGeEllipArc2d>(first, major, minor, major.length(), major.length() * size, from, to);
+  return std::make_unique<OdGeEllipArc2d>(first, major, minor, major.length(), major.length() * size,
+                                          parameterAt(from, size), parameterAt(to, size));
 }
 
 void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges) {
@@ -225,6 +235,24 @@ void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges) {
     bool touches(OdGePoint2d p) const { return meet(start, p) || meet(end, p); }
     bool meet(OdGePoint2d a, OdGePoint2d b) const { return a.distanceTo(b) <= 1e-4 * start.distanceTo(end); }
   };
+  // Some programs mean parameters by the angles of elliptic arcs: what meets the edges beside it is right.
+  for (size_t i = 0; i < edges.size(); ++i) {
+    if (edges[i]->type() != OdGeType::ellipArc || edges[i]->isClosed()) continue;
+    const auto& arc = static_cast<const OdGeEllipArc2d&>(*edges[i]);
+    const double ratio = arc.minorRadius() / arc.majorRadius();
+    auto other = std::make_shared<OdGeEllipArc2d>(arc);
+    other->setAngles(seenAngle(arc.startAng(), ratio), seenAngle(arc.endAng(), ratio));
+    const Ends before(*edges[(i ? i : edges.size()) - 1]), after(*edges[(i + 1) % edges.size()]);
+    const auto meeting = [&](const Ends& own) {
+      int count = 0;
+      for (OdGePoint2d p : {own.start, own.end}) {
+        count += std::ranges::any_of(std::array{before.start, before.end, after.start, after.end},
+                                     [&](OdGePoint2d q) { return own.meet(p, q); });
+      }
+      return count;
+    };
+    if (meeting(Ends(*other)) > meeting(Ends(arc))) edges[i] = std::move(other);
+  }
   const auto turn = [&](size_t i) {
     OdGeCurve2dPtr turned = edges[i]->copy();
     turned->reverseParam();

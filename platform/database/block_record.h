@@ -109,8 +109,9 @@ class OdDbSortentsTable : public OdDbObject {
  public:
   enum Place { kToBack = 1, kToFront = 2, kBelow = 3, kAbove = 4 };
 
-  OdDbObjectIdArray getFullDrawOrder() const;  // back to front
-  uint64_t keyOf(OdDbObjectId id) const;       // the higher one is drawn later
+  OdDbObjectIdArray getFullDrawOrder() const;     // back to front
+  bool isEmpty() const { return keys_.empty(); }  // then the order is that of appending
+  uint64_t keyOf(OdDbObjectId id) const;          // else the higher one is drawn later
   // The ids keep their order among themselves. The reference counts for above and below only.
   OdResult place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference = {});
   OdResult swapOrder(OdDbObjectId a, OdDbObjectId b);

@@ -182,6 +182,7 @@ void ChangeLog::keepSteps(int count) {
 
 void ChangeLog::beginStep(const wchar_t* name) {
   boundary();
+  firstHandles_.push_back(database_->state().slots.nextHandle());
   if (depth_++) {
     outerMarks_.push_back(marks_.size());
     return;
@@ -194,6 +195,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
 void ChangeLog::endStep() {
   if (!depth_) return;
   boundary();
+  firstHandles_.pop_back();
   if (--depth_) {
     marks_.resize(std::min(marks_.size(), outerMarks_.back()));
     outerMarks_.pop_back();

@@ -40,6 +40,10 @@ class ChangeLog {
   bool isGroupOpen() const { return groupOpen_; }
   void undoToMark();
   int marks() const { return int(marks_.size()); }
+  // Handles only grow: whatever has a higher one came into being in the step that is going on.
+  bool isOfThisStep(const OdDbStub* slot) const {
+    return !firstHandles_.empty() && slot->handle >= firstHandles_.back();
+  }
 
   // ---- Transactions ----
   size_t startTransaction();  // gives its place in the log
@@ -95,7 +99,8 @@ class ChangeLog {
   std::deque<Entry> entries_;
   std::vector<Step> steps_;
   std::vector<size_t> marks_;
-  std::vector<size_t> outerMarks_;  // how many marks there were when each inner step began
+  std::vector<uint64_t> firstHandles_;  // that were free when each step began that goes on
+  std::vector<size_t> outerMarks_;      // how many marks there were when each inner step began
   std::vector<UndoneStep> undone_;
   std::vector<Touched> touched_;
   std::vector<std::pair<OdDbStub*, std::unique_ptr<OdDbObject>>> retired_;

@@ -78,21 +78,33 @@ OdResult OdDbGroup::remove(OdDbObjectId id) { return remove(OdDbObjectIdArray{id
 
 void OdDbGroup::clear() { remove(OdDbObjectIdArray(members_)); }
 
+void OdDbGroup::watchMembers() {
+  for (OdDbObjectId id : members_) {
+    if (auto member = open<OdDbObject>(id); member && !member->hasPersistentReactor(objectId())) setWatched(id, true);
+  }
+}
+
 void OdDbGroup::reverse() {
   assertWriteEnabled();
   members_.reverse();
 }
 
 OdResult OdDbGroup::transfer(int from, int to, int count) {
-  const int size = members_.length();
+  // Erased members come back with undo: they wait at the end.
+  OdDbObjectIdArray live = allEntityIds();
+  const int size = live.length();
   if (from < 0 || to < 0 || count < 1 || count > size || from > size - count || to > size - count) return eInvalidInput;
   assertWriteEnabled();
-  auto run = members_.begin() + from;
+  const auto run = live.begin() + from;
   if (to < from) {
-    std::rotate(members_.begin() + to, run, run + count);
+    std::rotate(live.begin() + to, run, run + count);
   } else {
-    std::rotate(run, run + count, members_.begin() + to + count);
+    std::rotate(run, run + count, live.begin() + to + count);
   }
+  for (OdDbObjectId id : members_) {
+    if (!id.isResident()) live.append(id);
+  }
+  members_ = live;
   return eOk;
 }
 

@@ -23,6 +23,7 @@ class OdDbGroup : public OdDbObject {
   OdResult remove(const OdDbObjectIdArray& ids);
   void clear();
   void reverse();
+  void watchMembers();                             // where they don't know their group: not every program writes it
   OdResult transfer(int from, int to, int count);  // moves a run of members; eInvalidInput when out of range
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

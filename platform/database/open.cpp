@@ -4,12 +4,13 @@
 #include "database/object_access.h"
 #include "database/styles/layer_record.h"
 
-// Asked anew at each open: commands unlock a layer and go on with what they have open.
-static bool isOnLockedLayer(const OdDbObject& object) {
-  const OdDbObjectId layer = object.layerId();
+// Asked anew at each open: commands unlock a layer and go on with what they have open. What a command draws on a locked
+// layer it may change until it ends.
+static bool isLocked(const OdDbStub& slot) {
+  const OdDbObjectId layer = slot.object->layerId();
   if (!layer) return false;
   const auto* record = castTo<OdDbLayerTableRecord>(static_cast<const OdRxObject*>(layer.stub()->object));
-  return record && record->isLocked();
+  return record && record->isLocked() && !slot.database->state().log.isOfThisStep(&slot);
 }
 
 OpenedObject::OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options, const OdRxClass* type) : mode_(mode) {
@@ -19,7 +20,7 @@ OpenedObject::OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options, co
     status_ = eInvalidInput;
   } else if (type && !slot->object->isKindOf(type)) {
     status_ = eNotThatKindOfClass;
-  } else if (mode == OdDb::kForWrite && !(options & kOpenOnLockedLayer) && isOnLockedLayer(*slot->object)) {
+  } else if (mode == OdDb::kForWrite && !(options & kOpenOnLockedLayer) && isLocked(*slot)) {
     status_ = eOnLockedLayer;
   } else {
     status_ = eOk;
@@ -82,7 +83,7 @@ OpenedObject ObjectAccess::refused(OdResult status) {
 OdResult OpenedObject::upgradeOpen() {
   if (!slot_ || !slot_->object) return eNullObjectId;
   if (mode_ != OdDb::kForRead) return eOk;
-  if (isOnLockedLayer(*slot_->object)) return eOnLockedLayer;
+  if (isLocked(*slot_)) return eOnLockedLayer;
   --slot_->readers;
   ++slot_->writers;
   mode_ = OdDb::kForWrite;

@@ -30,6 +30,10 @@ OdDbObjectIdArray OdDbSortentsTable::getFullDrawOrder() const {
   OdDbObjectIdArray ids;
   auto block = open<OdDbBlockTableRecord>(block_);
   if (!block) return ids;
+  if (isEmpty()) {
+    for (OdDbObjectId id : block->newIterator()) ids.push_back(id);
+    return ids;
+  }
   std::vector<std::pair<uint64_t, OdDbObjectId>> order;
   for (OdDbObjectId id : block->newIterator()) order.emplace_back(keyOf(id), id);
   std::stable_sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first < b.first; });
@@ -52,6 +56,8 @@ void OdDbSortentsTable::setDrawOrder(const std::vector<OdDbObjectId>& order) {
       keys_[order[i]] = keys[i];
     }
   }
+  // The order of the handles need not be that of appending, so it has to be kept, too.
+  if (isEmpty() && !order.empty()) keys_[order[0]] = keys[0];
 }
 
 OdResult OdDbSortentsTable::place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference) {
@@ -78,8 +84,9 @@ OdResult OdDbSortentsTable::place(const OdDbObjectIdArray& ids, Place where, OdD
 
 OdResult OdDbSortentsTable::swapOrder(OdDbObjectId a, OdDbObjectId b) {
   if (!a.isResident() || !b.isResident()) return eNullObjectId;
-  const uint64_t keyA = keyOf(a), keyB = keyOf(b);
   assertWriteEnabled();
+  if (isEmpty()) setDrawOrder(getFullDrawOrder());
+  const uint64_t keyA = keyOf(a), keyB = keyOf(b);
   keys_[a] = keyB;
   keys_[b] = keyA;
   return eOk;

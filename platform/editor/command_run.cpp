@@ -210,13 +210,21 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
 static void runTyped(EditorSession& session, const OdString& typed) {
   if (typed[0] == L'(' || typed[0] == L'!') {
     OdResBufList value;
-    if (evaluateLisp(typed, value)) kvedPrompt(L"\n" + lispText(value));
+    if (evaluateLisp(typed, value)) {
+      kvedPrompt(L"\n" + lispText(value));
+    } else {
+      noteRefusal();
+    }
     return settle(session);
   }
   const OdEdCommand* command = commandFor(typed);
-  if (!command) return kvedPrompt(formatText(L"\nUnknown command \"%s\". HELP lists the commands.", typed));
+  if (!command) {
+    kvedPrompt(formatText(L"\nUnknown command \"%s\". HELP lists the commands.", typed));
+    return noteRefusal();
+  }
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
-  runCommand(*command);
+  const CommandEnd end = runCommand(*command);
+  if (end == CommandEnd::kFailed || end == CommandEnd::kRefused) noteRefusal();
 }
 
 static bool macroIsOneStep = true;

@@ -42,6 +42,7 @@ class Drag {
   Drag* outer_;
   EditorSession& session_;
   std::function<const OdDbEntity*()> outerPreview_;
+  RubberBand band_;
 
   Event event_ = Event::kMove;
   OdGePoint3d point_;  // UCS

@@ -25,6 +25,7 @@ HostStatus measure(Prompt& prompt, const OdGePoint3d* base, const OdString& reas
   bool hasFirst = false;
   PointRules rules = rulesOf(prompt, base);
   rules.distances = false;
+  const RubberBand band(prompt.session(), rules);
   while (prompt.ask()) {
     const Answer& answer = prompt.answer();
     Measured value;
@@ -78,6 +79,7 @@ HostStatus getPoint(const OdGePoint3d* base, const OdString& text, bool ortho, O
   EditorSession& session = prompt.session();
   PointRules rules = rulesOf(prompt, base);
   rules.ortho = ortho;
+  const RubberBand band(session, rules, !ortho);
   while (prompt.ask()) {
     const PointAnswer got = readPoint(prompt, rules, point);
     if (got == PointAnswer::kPoint) {

@@ -60,6 +60,13 @@ std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
   return takeFrom(items_, end, nothingFollows);
 }
 
+void InputQueue::dropLine() {
+  if (!std::exchange(endedAtBlank_, false) || items_.empty() || !items_.front().typed) return;
+  OdString& text = items_.front().answer.text;
+  const size_t end = text.find(L'\n');
+  text.erase(0, end == text.npos ? end : end + 1);
+}
+
 std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool nothingFollows) {
   const bool oneKey = end == AnswerEnd::kKey || end == AnswerEnd::kKeyLine;
   while (!items.empty()) {
@@ -98,6 +105,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     }
     Answer answer;
     answer.text = text.substr(0, length);
+    endedAtBlank_ = length < text.size() && text[length] != L'\n';
     text.erase(0, length == text.npos ? length : length + 1);
     if (text.empty()) items.pop_front();
     return answer;

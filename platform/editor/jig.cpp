@@ -13,7 +13,16 @@
 #include "graphics/view.h"
 
 Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
-    : jig_(jig), sample_(std::move(sample)), preview_(preview), outer_(jig.drag_), session_(::session()) {
+    : jig_(jig),
+      sample_(std::move(sample)),
+      preview_(preview),
+      outer_(jig.drag_),
+      session_(::session()),
+      band_(session_, [this] {
+        const bool shows = jig_.cursor_ == KvEdJig::kDefaultCursor || jig_.cursor_ == KvEdJig::kRubberBand;
+        if (!shows || !base_) return OdGePoint3dArray();
+        return OdGePoint3dArray{kvdbUcs2Wcs(*base_), kvdbUcs2Wcs(constrained(point_))};
+      }) {
   jig_.drag_ = this;
   outerPreview_ = session_.preview;
   if (preview_) session_.preview = [this] { return jig_.entity(); };

@@ -77,8 +77,17 @@ void showPrompt(const OdString& text) {
   if (cursor == kBelowMessage) cursor = kOnNewLine;  // messages may keep a free line between them, questions need none
   say(text);
 }
+static std::function<void()>& refusalHandler() {
+  static std::function<void()> handler;
+  return handler;
+}
+void whenRefused(std::function<void()> act) { refusalHandler() = std::move(act); }
+void noteRefusal() {
+  if (refusalHandler()) refusalHandler()();
+}
 void showRefusal(const OdString& reason, const OdString& prompt) {
   showPrompt(reason);
+  if (!reason.empty()) noteRefusal();
   if (!prompt.starts_with(L'\n')) showPrompt(L"\n");
 }
 void kvedAlert(const OdString& text) { KvUiMessageBox(nullptr, text.c_str()); }

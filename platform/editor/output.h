@@ -11,6 +11,9 @@ class SelectionSet;
 
 // Where the command line goes; standard output unless set.
 void showCommandLine(std::function<void(const OdString&)> sink);
+// Called for each answer that can't be used, after the reason was told.
+void whenRefused(std::function<void()> act);
+void noteRefusal();
 // What a script answers shows behind each prompt, as if somebody typed it.
 void echoAnswers(bool on);
 // The user has just typed a line and sees it: its first answer needs no echo, and a new line has begun.

@@ -25,5 +25,19 @@ OdGePoint3d pointToward(const EditorSession& session, const OdGePoint3d& base, d
 // Where a click lands that starts at a base: ORTHOMODE keeps to the axes, polar tracking to rays that pass close by.
 OdGePoint3d aligned(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ = true);
 
+// Shows the way from the base to the cursor until the end of the scope. The rules are asked anew each time.
+class RubberBand {
+ public:
+  RubberBand(EditorSession& session, const PointRules& rules, bool isWindow = false);
+  RubberBand(EditorSession& session, std::function<OdGePoint3dArray()> band)
+      : session_(session), outer_(std::exchange(session.rubberBand, std::move(band))) {}
+  ~RubberBand() { session_.rubberBand = std::move(outer_); }
+  RubberBand(const RubberBand&) = delete;
+
+ private:
+  EditorSession& session_;
+  std::function<OdGePoint3dArray()> outer_;
+};
+
 // Tells whoever watches the prompts of a document how one ended. A text counts as typed unless it gave a point.
 void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed);

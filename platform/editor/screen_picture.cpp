@@ -10,6 +10,9 @@
 namespace {
 
 class Vectors final : public OdGiDrawable {
+ public:
+  explicit Vectors(OdGePoint3dArray rubberBand) : rubberBand_(std::move(rubberBand)) {}
+
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override {
     for (const TemporaryVector& vector : temporaryVectors()) {
@@ -17,15 +20,20 @@ class Vectors final : public OdGiDrawable {
       draw->subEntityTraits().setColor(vector.color < 0 ? 7 : vector.color);
       draw->geometry().polyline(ends);
     }
+    draw->subEntityTraits().setColor(7);
+    if (rubberBand_.size() > 1) draw->geometry().polyline(rubberBand_);
     return true;
   }
+
+ private:
+  OdGePoint3dArray rubberBand_;
 };
 
 }  // namespace
 
 Pixels pictureOfScreen() {
   const EditorSession& current = session();
-  const Vectors vectors;
+  const Vectors vectors(current.rubberBand ? current.rubberBand() : OdGePoint3dArray());
   OdGsView view = currentGsView();
   for (const OdGiDrawable* drawable : current.transients.drawables()) view.add(drawable);
   const OdDbEntity* dragged = current.preview ? current.preview() : nullptr;

@@ -320,11 +320,17 @@ RxSelectSet RxSelectSet::editable() {
   return set;
 }
 
+UnchangedObjects::~UnchangedObjects() {
+  if (count_) kvutPrintf(L"\n%d %s be changed.", count_, count_ == 1 ? L"object can't" : L"objects can't");
+}
+
 void RxSelectSet::hilight(bool on) const { kvedRedraw(*this, on ? kHighlightEntity : kUnhighlightEntity); }
 
 void RxSelectSet::transformBy(const OdGeMatrix3d& matrix) const {
+  UnchangedObjects unchanged;
   for (const SelectedObject& object : *this) {
-    if (auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite)) entity->transformBy(matrix);
+    auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);
+    unchanged.note(entity && entity->transformBy(matrix) == eOk);
   }
 }
 
@@ -336,8 +342,12 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   copies = mapping.primaryClones();
   if (lmutads::existGroups(database)) copyGroups(mapping, database);
   const bool moved = !(matrix == OdGeMatrix3d::kIdentity);
+  UnchangedObjects unchanged;
   for (OdDbObjectId id : moved ? copies : OdDbObjectIdArray()) {
-    if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) copy->transformBy(matrix);
+    auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    const bool inPlace = copy && copy->transformBy(matrix) == eOk;
+    if (copy && !inPlace) copy->erase();  // it would lie unseen on the original
+    unchanged.note(inPlace);
   }
   return eOk;
 }

@@ -37,6 +37,8 @@ struct SelectionPrompts {
   OdString keywords;                                       // with :K
   std::function<SelectionReply(const OdString&)> keyword;  // with :K, the global keyword
   std::function<SelectionReply(const OdString&)> other;    // with :?, any text that means nothing else
+  SelectionSet start{};                                    // what is selected already, to be changed …
+  bool removes = false;                                    // … by taking objects out, until the user types Add
 };
 
 // The mode is [method][:option]…[-method not offered]…[+only these methods]….
@@ -44,7 +46,8 @@ struct SelectionPrompts {
 // WP CP. Options: S one selection, L no locked layers, C current space only, P not the sheet's own viewport, R inside
 // the working set only, E everything in the pick box, N with nesting, U and V faces and edges, A the same object again,
 // T through the viewports of a sheet.
-// RTNORM, RTERROR with the reason in ERRNO (0 nothing, 2 keyword, 7 missed, 52 Enter, 56… filter), or RTCAN.
+// RTNORM, RTERROR with the reason in ERRNO (0 nothing, 2 keyword, 7 missed, 52 Enter, 56… filter), or RTCAN. What was
+// selected before a keyword comes with it.
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter = {});
 HostStatus kvedSSGet(const OdString& mode, const SelectionPrompts& prompts, SelectionSet& set,
                      const OdResBufList& filter = {});
@@ -114,6 +117,21 @@ class KvEdSolidSubentitySelector {
   OdString prompt_;
 };
 
+// Objects that a command could not change: it says so at the end of the scope.
+//
+//   UnchangedObjects unchanged;
+//   for (…) unchanged.note(entity && entity->transformBy(matrix) == eOk);
+class UnchangedObjects {
+ public:
+  UnchangedObjects() = default;
+  ~UnchangedObjects();
+  UnchangedObjects(const UnchangedObjects&) = delete;
+  void note(bool changed) { count_ += !changed; }
+
+ private:
+  int count_ = 0;
+};
+
 // A selection with its rules ----------------------------------------------------------------------------------------
 
 enum SelectResult { kSelected = 0, kNothingSelected = 1, kSelectCancelled = 2, kSelectFailed = 3 };
@@ -152,7 +170,7 @@ class RxSelectSet : public SelectionSet {
   HostStatus getEntitySubPaths(int i, int type, OdArray<OdDbFullSubentPath>& paths) const;
 
   void hilight(bool on) const;
-  void transformBy(const OdGeMatrix3d& matrix) const;  // what does not open for write stays where it is
+  void transformBy(const OdGeMatrix3d& matrix) const;  // says how many could not be changed
   // One deep clone of the whole set into the owner, then the matrix on the copies. Those of a whole group are one, too.
   OdResult deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, const OdGeMatrix3d& matrix = {}) const;
   // New groups for the copies of group members.
@@ -180,11 +198,21 @@ class Highlighted {
 
 // Filters by commands -------------------------------------------------------------------------------------------------
 
+enum FailedSelection {
+  kFailedPick = 0,
+  kFailedOtherwise = 1,
+  kFailedCrossing = 2,
+  kFailedPolygon = 9,
+  kFailedGroup = 13
+};
+
 // Sees every batch before it joins the selection, and may take objects out of it.
 class KvEdSSGetFilter {
  public:
   virtual ~KvEdSSGetFilter() = default;
   virtual void ssgetAddFilter(const SelectionSet& current, SelectionSet& added) = 0;
+  // An attempt to select something found nothing, or was given up; the selection itself goes on or ends with RTERROR.
+  virtual void selectionFailed(FailedSelection /*method*/) {}
 };
 void addSSgetFilterInputContextReactor(KvApDocument* document, KvEdSSGetFilter* filter);
 void removeSSgetFilterInputContextReactor(KvApDocument* document, KvEdSSGetFilter* filter);

@@ -28,6 +28,7 @@ class SelectionRun {
   Next windowFrom(const OdGePoint3d& corner);
   Next join(const SelectionSet& found, bool byHand = true);
   Next fail(int reason);
+  void tellFailed(FailedSelection method);
   bool askPoints(SelectBy method, OdArray<OdGePoint3d>& points);
   Next askGroup();
   void undo();

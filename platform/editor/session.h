@@ -76,6 +76,8 @@ struct EditorSession {
   // On the screen beside the drawing
   TransientGraphics transients;
   std::function<const OdDbEntity*()> preview;  // of the drag that waits
+  // From the base of the question that waits to the cursor, or a window between the two. WCS.
+  std::function<OdGePoint3dArray()> rubberBand;
 
   std::vector<OdGeMatrix3d> ucsHistory[2];  // of the model and of the sheets
 

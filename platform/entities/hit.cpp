@@ -157,17 +157,13 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
                       const std::function<bool(OdDbObjectId)>& isWanted) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   OdDbObjectId found;
-  auto record = open<OdDbBlockTableRecord>(block);
-  const auto order = record ? record->getSortentsTable() : Opened<OdDbSortentsTable>();
-  const auto isAbove = [&](OdDbObjectId a, OdDbObjectId b) {
-    return order ? order->keyOf(a) > order->keyOf(b) : a.handle() > b.handle();
-  };
+  const auto placeOf = drawingPlaces(block);
   visit(block, region, [&](OdDbObjectId id) {
     Hit at;
     auto entity = open<OdDbEntity>(id);
     if ((isWanted && !isWanted(id)) || !test(entity.get(), view, context, region, true, at)) return true;
     double closer = found.isNull() ? 1 : best.distance - at.distance, tie = 1e-6 * view.pixelSize();
-    if (closer > tie || (closer > -tie && (at.depth > best.depth + tie || isAbove(id, found)))) {
+    if (closer > tie || (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
       best = std::move(at), found = id;
     }
     return true;

@@ -208,6 +208,10 @@ std::unique_ptr<OdDb2dPolyline> OdDbPolyline::convertTo() const {
   auto polyline = std::make_unique<OdDb2dPolyline>();
   polyline->setShape(shape());
   polyline->setThickness(thickness_);
+  if (widths_.empty()) {
+    polyline->setDefaultStartWidth(constantWidth_);
+    polyline->setDefaultEndWidth(constantWidth_);
+  }
   polyline->setPropertiesFrom(this);
   return polyline;
 }

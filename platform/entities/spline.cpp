@@ -298,6 +298,10 @@ OdResult OdDbSpline::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) cons
     return eOk;
   }
   if (!curve_.isPlanar(plane)) return eNotPlanar;
+  // Either side would do: it is always the upper one.
+  const OdGeVector3d normal = plane.normal();
+  const double up = std::abs(normal.z) > 1e-9 ? normal.z : std::abs(normal.y) > 1e-9 ? normal.y : normal.x;
+  if (up < 0) plane.set(plane.pointOnPlane(), -normal);
   planarity = OdDb::kPlanar;
   return eOk;
 }

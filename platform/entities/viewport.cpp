@@ -101,6 +101,7 @@ OdResult OdDbViewport::subTransformBy(const OdGeMatrix3d& matrix) {
 
 bool OdDbViewport::subWorldDraw(OdGiWorldDraw* draw) const {
   if (isSheet()) return true;
+  if (isNonRectClipOn() && nonRectClipEntityId().isResident()) return true;  // that object is its frame
   OdGePoint3dArray frame = outline();
   frame.append(OdGePoint3d(frame.first()));
   draw->geometry().polyline(frame);

@@ -41,6 +41,13 @@ static OdGeCurve2dPtr asRing(OdGeCurve2dPtr curve) {
     auto& circle = static_cast<const OdGeCircArc2d&>(*curve);
     return std::make_unique<OdGeCircArc2d>(circle.center(), circle.radius());
   }
+  if (curve->type() == OdGeType::ellipArc) {  // a round one is an arc like any other
+    auto& arc = static_cast<const OdGeEllipArc2d&>(*curve);
+    if (std::abs(arc.majorRadius() - arc.minorRadius()) <= 1e-9 * arc.majorRadius()) {
+      return asRing(std::make_unique<OdGeCircArc2d>(arc.center(), arc.majorRadius(), arc.startAng(), arc.endAng(),
+                                                    arc.majorAxis(), arc.isClockWise()));
+    }
+  }
   if (curve->type() == OdGeType::ellipArc && curve->isClosed()) {
     auto& ellipse = static_cast<OdGeEllipArc2d&>(*curve);
     if (ellipse.isClockWise()) ellipse.reverseParam();

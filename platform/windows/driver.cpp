@@ -14,6 +14,7 @@ struct Driver {
   std::map<HWND, std::deque<std::function<void()>>> steps;  // what is left of an action, by window
   std::set<HWND> announced;
   int failures = 0;
+  bool asks = false;
 };
 
 Driver& driver() {
@@ -61,6 +62,7 @@ void setWindowLines(WindowLines lines) { driver().lines = std::move(lines); }
 void answerWindows(std::initializer_list<std::wstring_view> lines) {
   for (std::wstring_view line : lines) driver().first.emplace_back(line);
 }
+void askInWindows(bool on) { driver().asks = on; }
 int failedActions() { return driver().failures; }
 
 OdString actOnWindow(HWND window, std::wstring_view line) {
@@ -95,7 +97,10 @@ bool driveWindow(HWND handle) {
   if (dialog && dialog->isBusy()) return false;
   if (driver().announced.insert(handle).second) {
     kvutPrintf(L"\n%s\n", dialog ? dialog->announcement() : announcementOf(*top));
+  } else if (driver().asks) {
+    kvutPrintf(L"\n");
   }
+  if (driver().asks) kvutPrintf(L"[%s] (show lists the controls): ", top->text());
   OdString line;
   switch (nextLine(line)) {
     case WindowLine::kNothingYet:

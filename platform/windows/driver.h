@@ -5,6 +5,7 @@
 //   click 375 2 1         double 375 2          right 375 2           hover 1009
 //   click 375 column Name   widen 375 Name 150   drag 375 2 to 376 0   click 300 at 20 35   drop plan.dxf to 45
 //   show  show 375        picture FILE.png      key Alt+F  wait 500   ok  cancel  close
+//   Yes                   the caption of a button, or its beginning; Enter and ^C are these keys
 //   {shift} click 375 4   {ctrl} press 12       with these keys held
 //
 // A control goes by its number, its caption, or the label before it. Entries, rows and columns are counted from 0.
@@ -20,6 +21,8 @@ enum class WindowLine { kLine, kNothingYet, kEnd };
 // Where the lines come from while a modal window is shown. At the end of them the window is cancelled.
 using WindowLines = std::function<WindowLine(OdString& line)>;
 void setWindowLines(WindowLines lines);
+// A person is told each time which window waits, and how to see what it holds.
+void askInWindows(bool on);
 // Lines that go before all others: how a test answers the windows to come.
 void answerWindows(std::initializer_list<std::wstring_view> lines);
 

@@ -66,7 +66,7 @@ BOOL CKvUiNavDialog::OnInitDialog() {
 
 void CKvUiNavDialog::showFolder(const OdString& folder) {
   folder_ = absolutePath(folder);
-  SetDlgItemText(kLookIn, folder_);
+  SetDlgItemText(kLookIn, fromUtf8(nativePath(folder_)));  // as the command line shows it
   CListBox& list = item<CListBox>(kFiles);
   list.ResetContent();
   const HBITMAP folderPicture = buttonPicture(L"folder", 14), filePicture = buttonPicture(L"drawing", 14);
@@ -101,7 +101,7 @@ OdString CKvUiNavDialog::completed(const OdString& typed) const {
 
 bool CKvUiNavDialog::accepts(const OdString& path) {
   const auto refuse = [&](std::wstring_view why) {
-    KvUiMessageBox(GetWindowText().c_str(), formatText(why, path).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(GetWindowText().c_str(), formatText(why, fromUtf8(nativePath(path))).c_str(), MB_ICONEXCLAMATION);
     return false;
   };
   if (folderOnly_) return folderExists(path) || refuse(L"There is no folder %s.");
@@ -109,7 +109,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
   if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
   if (!fileExists(path)) return true;
   if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");
-  const OdString question = formatText(L"%s exists already.\nDo you want to replace it?", path);
+  const OdString question = formatText(L"%s exists already.\nDo you want to replace it?", fromUtf8(nativePath(path)));
   return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(),
                                       MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2) == IDYES;
 }

@@ -355,6 +355,21 @@ void show(Window* top, Line& line) {
   printText(out.c_str());
 }
 
+// What a person answers: the caption of a button, or its beginning when only one has it.
+Window* buttonCalled(Window* top, OdString answer) {
+  answer = withoutMnemonic(answer).trimRight(L" :：.…");
+  std::vector<Window*> similar;
+  for (Window* w : controlsOf(top)) {
+    if (w->kind != L"Button" || !w->isShown()) continue;
+    const OdString caption = nameOf(*w).trimRight(L" :：.…");
+    if (equalNoCase(caption, answer)) return w;
+    if (!answer.empty() && equalNoCase(caption.left(answer.getLength()), answer)) similar.push_back(w);
+  }
+  return similar.size() == 1 ? similar[0] : nullptr;
+}
+
+void typeIntoDialog(Window* top, int key) { typeKey(focusWindow() ? focusWindow()->handle : top->handle, key); }
+
 }  // namespace
 
 void letGo() {
@@ -363,8 +378,10 @@ void letGo() {
 
 void act(Window* top, std::wstring_view text) {
   Line line(text);
-  const OdString word = line.word();
-  if (word.empty() || word[0] == L';') return;
+  if (line.atEnd()) return typeIntoDialog(top, VK_RETURN);
+  const OdString whole = Line(line).all(), word = line.word();
+  if (word[0] == L';') return;
+  if (word == L"^C") return typeIntoDialog(top, VK_ESCAPE);
   if (word != L"picture") restingTip().DestroyWindow();
   if (word[0] == L'{' && word.back() == L'}') {
     OdString names = word.mid(1, word.getLength() - 2);
@@ -402,9 +419,14 @@ void act(Window* top, std::wstring_view text) {
       if (!button->isEnabled()) throw Obstacle{formatText(L"\"%s\" is disabled.", nameOf(*button))};
       return click(*button, button->client());
     }
-    return typeKey(focusWindow() ? focusWindow()->handle : top->handle, word == L"ok" ? VK_RETURN : VK_ESCAPE);
+    return typeIntoDialog(top, word == L"ok" ? VK_RETURN : VK_ESCAPE);
+  }
+  if (Window* button = buttonCalled(top, whole)) {
+    if (!button->isEnabled()) throw Obstacle{formatText(L"\"%s\" is disabled.", nameOf(*button))};
+    return click(*button, button->client());
   }
   throw Obstacle{
-      formatText(L"\"%s\" is nothing that can be done in [%s]: press, enter, choose, tick, key, show, ok, cancel …",
-                 word, top->text())};
+      formatText(L"\"%s\" is no button of [%s] and nothing that can be done there: press, enter, choose, tick, key, "
+                 L"show, ok, cancel …",
+                 whole, top->text())};
 }

@@ -47,7 +47,7 @@ class RxCommand : public KvEdInputPointMonitor {
   virtual bool rejectSelectedObject(OdDbObjectId) { return false; }
   virtual void reportRejectedObjects(const OdDbObjectIdArray& /*selected*/, const OdDbObjectIdArray& /*newlySelected*/,
                                      const OdDbObjectIdArray& /*rejected*/) {}
-  virtual void resetSelectionFilter(int /*failedMethod*/) {}
+  virtual void resetSelectionFilter(int /*failedMethod*/) {}  // a pick, window … found nothing: a FailedSelection
 
  private:
   struct SavedSysVar {

@@ -48,6 +48,15 @@ void RxCmdManager::runCommand(CreateCommand* create) {
   command->execute();
 }
 
+// For the host, which offers classes that have no row in the command table. Without `run` it only tells whether the
+// class is there.
+static bool runCommandClass(const char* commandClass, bool run) {
+  auto* create = announced<Maker<RxCommand>>(commandClass);
+  if (create && run) RxCmdManager::runCommand(create);
+  return create;
+}
+ANNOUNCE(runCommandClass);
+
 RxCommand* RxCmdManager::currentCommand() {
   if (!manager) return nullptr;
   auto at = manager->runningCommands_.find(kvDocManagerPtr()->curDocument());

@@ -37,6 +37,8 @@ void CCommandSSGetFilterReactor::ssgetAddFilter(const SelectionSet& current, Sel
   owner_->reportRejectedObjects(current.ids(), newlySelected, rejected);
 }
 
+void CCommandSSGetFilterReactor::selectionFailed(FailedSelection method) { owner_->resetSelectionFilter(method); }
+
 // Arrays of blocks and tables are selected as a whole.
 bool CCommandSSGetFilterReactor::isPartOfBlock(const SelectedObject& object) {
   return object.path.length() > 1 && object.id.objectClass() == OdDbBlockReference::desc();

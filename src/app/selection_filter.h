@@ -10,6 +10,7 @@ class CCommandSSGetFilterReactor final : public KvEdSSGetFilter {
   explicit CCommandSSGetFilterReactor(RxCommand* owner);  // stands in every document that is open now
   ~CCommandSSGetFilterReactor() override;
   void ssgetAddFilter(const SelectionSet& current, SelectionSet& added) override;
+  void selectionFailed(FailedSelection method) override;
 
  private:
   static bool isPartOfBlock(const SelectedObject& object);

@@ -29,7 +29,7 @@ struct FunctionRow {
 const FunctionRow functions[] = {
     {L"key_RenamePalettes", "renamePalettes"},        {L"ATTEDIT_INVOKE", "attEditInvoke"},
     {L"GetEntityNameFun", "getEntityDisplayNameFun"}, {L"CreateBoundaryFun", "createBoundaryFun"},
-    {L"ScaleListEditDialog", "editScaleList"},
+    {L"ScaleListEditDialog", "editScaleList"},        {L"RunCommandClass", "runCommandClass"},
 };
 
 class Services final : public ModulePart {

@@ -203,6 +203,7 @@ HostStatus CKvPlinePlineJig::askWidths(const Text& askFirst, const Text& askSeco
   };
   double start = realVariable(L"PLINEWID") / factor;
   if (HostStatus status = ask(askFirst, start); status != RTNORM) return status;
+  lmutads::setVar(L"PLINEWID", start * factor);  // stays also when the other one is not answered
   double end = start;
   if (HostStatus status = ask(askSecond, end); status != RTNORM) return status;
   startWidth_ = start * factor, endWidth_ = end * factor;

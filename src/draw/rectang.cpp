@@ -197,7 +197,8 @@ HostStatus draw(const Rectangle& rectangle) {
 }
 
 double polylineElevation(const OdGePoint3d& world) {
-  return modes().elevation != 0 ? modes().elevation : kvdbWcs2Ecs(world, ucsNormalVector()).z;
+  const double level = modes().elevation;  // counts from the plane of the UCS
+  return kvdbWcs2Ecs(level != 0 ? kvdbUcs2Wcs(OdGePoint3d(0, 0, level)) : world, ucsNormalVector()).z;
 }
 
 int CKvRectCmd::execute() {
@@ -313,7 +314,9 @@ HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner, OdGePoint3d& o
     CornerJig jig(rectangle, sized, other);
     switch (jig.drag()) {
       case KvEdJig::kNormal:
-        return draw(jig.rectangle());
+        if (std::max(std::abs(jig.rectangle().a), std::abs(jig.rectangle().b)) > 1e-10) return draw(jig.rectangle());
+        printfTerminalLsp(cornerNeeded);  // nobody would see it
+        break;
       case KvEdJig::kNull:
         kvutPrintf(cornerNeeded);
         break;
@@ -339,6 +342,7 @@ HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner, OdGePoint3d& o
 HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
   RectangleModes& now = modes();
   const int unit = shortVariable(L"LUNITS", kDecimal) == kScientific ? int(kScientific) : int(kDecimal);
+  const TemporaryVariable allZeros(L"DIMZIN", 1);
   const OdString before = kvdbRToS(now.area, unit);
   for (;;) {
     kvedInitGet(kAnyText);

@@ -28,13 +28,16 @@ int CEraseCmd::execute() {
   selection.addAssocViewportToSSget();
   detachDimensionsFromStyles(selection);
   OdDbObjectIdArray erased;
+  UnchangedObjects unchanged;
   for (const SelectedObject& object : selection) {
     if (!object.parts.isEmpty()) {  // a part of an object never takes the whole object with it
       if (hasFace(object)) kvutPrintf(faceCantGo);
       continue;
     }
     auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);
-    if (entity && entity->erase() == eOk) erased.append(object.id);
+    const bool gone = entity && entity->erase() == eOk;
+    if (gone) erased.append(object.id);
+    unchanged.note(gone);
   }
   if (!shortVariable(L"BLOCKEDITOR")) lmdbSetCommandEraseEntity(erased);
   return RTNORM;

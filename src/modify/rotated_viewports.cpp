@@ -58,8 +58,13 @@ RotatedViewports::RotatedViewports(RxSelectSet& selection) {
 void twistViewports(const OdDbObjectIdArray& ids, double angle) {
   if (!shortVariable(L"VPROTATEASSOC")) return;
   for (OdDbObjectId id : ids) {
-    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite))
-      viewport->setTwistAngle(viewport->twistAngle() + angle);
+    auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
+    if (!viewport) continue;
+    // The view turns about what its middle shows.
+    const OdGePoint3d middle = viewport->centerPoint(), shown = viewport->modelToPaper().inverse() * middle;
+    viewport->setTwistAngle(viewport->twistAngle() + angle);
+    const OdGeVector3d away = viewport->modelToPaper() * shown - middle;
+    viewport->setViewCenter(viewport->viewCenter() + away.convert2d() / viewport->customScale());
   }
 }
 

@@ -233,9 +233,11 @@ HostStatus kvrxStretchCmd::askVector() {
 
 void kvrxStretchCmd::stretch(const OdGeVector3d& displacement) {
   const OdGeVector3d offset = kvdbUcs2Wcs(displacement);
+  UnchangedObjects unchanged;
   for (const StretchRecord& record : records_) {
     if (record.points.isEmpty()) continue;
-    if (auto entity = open<OdDbEntity>(record.id, OdDb::kForWrite)) entity->moveStretchPointsAt(record.points, offset);
+    auto entity = open<OdDbEntity>(record.id, OdDb::kForWrite);
+    unchanged.note(entity && entity->moveStretchPointsAt(record.points, offset) == eOk);
   }
 }
 

@@ -49,6 +49,7 @@ double angleFromXAxis(double angle);
 template <class... A>
 void printfTerminalLsp(std::wstring_view pattern, const A&... arguments) {
   kvutPrintf(pattern, arguments...);
+  noteRefusal();
   kvedTerminalLsp();
 }
 // The last pick hit nothing.

@@ -10,6 +10,7 @@
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
 #include "database/files/setting_text.h"
+#include "database/group.h"
 #include "database/named_tables.h"
 #include "database/object_access.h"
 #include "database/proxy.h"
@@ -188,6 +189,9 @@ OdResult DrawingReader::read() {
   for (const OdString& name : applications_) registerApplication(&database_, name);
   applyHeader();
   applySettings();
+  for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
+    if (auto group = open<OdDbGroup>(id)) group->watchMembers();
+  }
   return eOk;
 }
 

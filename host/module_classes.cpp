@@ -1,0 +1,36 @@
+#include "module_classes.h"
+
+#include "editor/command_stack.h"
+#include "services/system.h"
+
+namespace {
+
+constexpr const wchar_t* group = L"TARN_MODULE_CLASSES";
+
+constexpr struct {
+  const wchar_t* name;
+  const char* commandClass;
+  unsigned flags;
+} classes[] = {
+    {L"ZOOM", "CKvZoomCmd", kTransparentCommand | kUsesPickSet | kRedrawCommand},
+    {L"-PAN", "tarn_PanCmd", kTransparentCommand | kRedrawCommand},
+    {L"PAN", "tarn_PanCmd", kTransparentCommand | kRedrawCommand},
+    {L"DVIEW", "CDviewCmd", kUsesPickSet | kRedrawCommand},
+    {L"MLEADER", "CKvMLeaderCmd", 0},
+    {L"MLEADERALIGN", "CKvMLeaderAlignCmd", kUsesPickSet | kRedrawCommand},
+    {L"MLEADERCOLLECT", "CKvMLeaderCollectCmd", kUsesPickSet | kRedrawCommand},
+    {L"MLEADEREDIT", "CKvMLeaderEditCmd", kUsesPickSet | kRedrawCommand},
+    {L"MLEADERSTYLE", "CKvMLeaderStyleCmd", 0},
+};
+
+}  // namespace
+
+void addModuleClasses() {
+  auto* run = CLmSystem::instance().getValue<bool(const char*, bool)>(L"RunCommandClass");
+  for (const auto& row : classes) {
+    if (!run || !run(row.commandClass, false)) continue;
+    odedRegCmds()->addCommand(group, row.name, row.name, row.flags, [run, &row] { run(row.commandClass, true); });
+  }
+}
+
+void removeModuleClasses() { odedRegCmds()->removeGroup(group); }

@@ -1,0 +1,107 @@
+// GROUP makes a group of selected objects.
+#include <unordered_set>
+
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/selection.h"
+#include "group/command_line.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+using namespace GroupCore;
+
+namespace {
+
+constexpr Text askObjects{57045, L"\n选择对象或 [名称(N)/说明(D)]："};
+constexpr Text nothingSelected{57046, L"\n未选择对象，未创建编组。"};
+constexpr Text askSameObjects{57047, L"\n包含相同对象的组已经存在。仍要创建新的组？[是(Y)/否(N)]: <N>:"};
+constexpr Text unnamedCreated{57048, L"\n未命名组已创建。"};
+constexpr Text created{57049, L"\n组\"%s\"已创建。"};
+constexpr Text askName{22638, L"\n输入编组名或 [?]: "};
+constexpr Text askDescription{22676, L"输入编组的说明: "};
+constexpr wchar_t selectionOptions[] = L"Name Description _Name Description";
+
+class CKvNewGroupCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"GROUPCMD"; }
+  int execute() override;
+  HostStatus selectObjects();
+  HostStatus askNameOf();
+  bool sameMemberGroupExists() const;
+
+  GroupInfo group_;
+};
+
+HostStatus CKvNewGroupCmd::askNameOf() {
+  CKvSubGroupCmd lister;
+  for (;;) {
+    OdString name;
+    kvedInitGet(kNoEnter);
+    if (kvedGetString(false, askName, name) != RTNORM) return RTCAN;
+    if (name == L"?") {
+      lister.listGroups(false);
+    } else if (name == L"*" || isValidGroupName(name)) {
+      name = name.upper();
+      if (name != L"*" && !mayRedefineGroup(collectGroups(curDatabase()), name)) return RTCAN;
+      group_.name = name;
+      return RTNORM;
+    } else if (refuseGroupName(name)) {
+      return RTCAN;
+    }
+  }
+}
+
+// Name and description may come before the objects or in between; an option behind them ends the selection.
+HostStatus CKvNewGroupCmd::selectObjects() {
+  OdString typed;
+  SelectionPrompts prompts{askObjects, L"NULL", selectionOptions, {}, {}};
+  prompts.keyword = [&](const OdString& word) {
+    typed = word;
+    return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
+  };
+  for (;;) {
+    typed.clear();
+    SelectionSet chosen;
+    const HostStatus status = kvedSSGet(L":$:K:L:P", prompts, chosen);
+    for (OdDbObjectId id : chosen.ids()) {
+      if (!group_.memberIds.contains(id)) group_.memberIds.append(id);
+    }
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM) return RTNORM;
+    if (typed.empty()) {
+      if (!group_.memberIds.isEmpty()) return RTNORM;
+      kvutPrintf(nothingSelected);
+      return RTERROR;
+    }
+    const HostStatus answered =
+        typed == L"Name" ? askNameOf() : kvedGetString(true, askDescription, group_.description);
+    if (answered != RTNORM) return RTERROR;
+    if (!group_.memberIds.isEmpty()) return RTNORM;
+  }
+}
+
+bool CKvNewGroupCmd::sameMemberGroupExists() const {
+  const std::unordered_set<OdDbObjectId> own(group_.memberIds.begin(), group_.memberIds.end());
+  return std::ranges::any_of(collectGroups(curDatabase()), [&](const GroupInfo& other) {
+    return other.memberIds.size() == own.size() &&
+           std::ranges::all_of(other.memberIds, [&](OdDbObjectId id) { return own.contains(id); });
+  });
+}
+
+int CKvNewGroupCmd::execute() {
+  if (HostStatus status = selectObjects(); status != RTNORM) return status;
+  group_.selectable = isDefaultSelectable();
+  group_.anonymous = group_.name.empty() || group_.name == L"*";
+  if (sameMemberGroupExists()) {
+    bool another = false;
+    if (askYesNo(askSameObjects, false, another) == RTCAN || !another) return RTERROR;
+  }
+  if (createGroup(group_, true) != eOk) return RTERROR;
+  group_.anonymous ? kvutPrintf(unnamedCreated) : kvutPrintf(created, group_.name);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvNewGroupCmd);
+
+}  // namespace

@@ -1,0 +1,45 @@
+// GROUPEXPLODE dissolves the groups of selected objects, GROUPUNNAME makes an unnamed one of them.
+#include "app/command.h"
+#include "editor/groups.h"
+#include "editor/selection.h"
+#include "group/group_info.h"
+
+namespace {
+
+HostStatus selectObjects(SelectionSet& chosen) {
+  if (kvedSSGet(L"_L:I", chosen) == RTNORM) return RTNORM;
+  return kvedSSGet(L":L:C:P", chosen);
+}
+
+class CKvGroupExplodeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"GroupExplodeCmd"; }
+  int execute() override {
+    SelectionSet chosen;
+    if (HostStatus status = selectObjects(chosen); status != RTNORM) return status;
+    OdDbObjectIdArray groups;
+    for (OdDbObjectId id : chosen.ids()) {
+      for (OdDbObjectId group : lmutads::getEntityGroup(id, false)) {
+        if (!groups.contains(group)) groups.append(group);
+      }
+    }
+    for (OdDbObjectId group : groups) GroupCore::explodeGroup(group);
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvGroupExplodeCmd);
+
+class CKvGroupUnNameCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"GroupUnNameCmd"; }
+  int execute() override {
+    SelectionSet chosen;
+    if (HostStatus status = selectObjects(chosen); status != RTNORM) return status;
+    GroupCore::GroupInfo group;
+    group.anonymous = true;
+    group.selectable = GroupCore::isDefaultSelectable();
+    group.memberIds = chosen.ids();
+    return GroupCore::createGroup(group, false) == eOk ? RTNORM : RTERROR;
+  }
+};
+ANNOUNCE_COMMAND(CKvGroupUnNameCmd);
+
+}  // namespace

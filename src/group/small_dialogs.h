@@ -1,0 +1,37 @@
+// What the group dialogs open beside themselves.
+#pragma once
+#include "database/id.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+
+// The names of the groups that a picked object is in.
+class CGroupMemberDlg final : public CKvUiDialog {
+ public:
+  explicit CGroupMemberDlg(OdArray<OdString> names) : CKvUiDialog(260), names_(std::move(names)) {}
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  OdArray<OdString> names_;
+};
+
+// Stands open while the members of a group are highlighted.
+class CGroupMessageDlg final : public CKvUiDialog {
+ public:
+  CGroupMessageDlg() : CKvUiDialog(261) {}
+};
+
+// Highlights the members one after the other.
+class CGroupHighLightDlg final : public CKvUiDialog {
+ public:
+  explicit CGroupHighLightDlg(OdDbObjectIdArray members);
+  ~CGroupHighLightDlg() override { highlight(false); }
+
+ private:
+  BOOL OnInitDialog() override;
+  void step(int by);
+  void highlight(bool on);
+
+  OdDbObjectIdArray members_;
+  int position_ = 0;
+};

@@ -1,0 +1,98 @@
+// UNGROUP dissolves one group: that of the selected objects, of a picked one, or one called by its name.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/groups.h"
+#include "editor/input.h"
+#include "editor/selection.h"
+#include "group/command_line.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+using namespace GroupCore;
+
+namespace {
+
+constexpr Text askGroup{57039, L"选择组或 [名称(N)]: "};
+constexpr Text askWhichGroup{57040, L"\n对象是多个组的成员 [接受(A)/下一个(N)] <接受> "};
+constexpr Text noGroup{57041, L"\n不是编组对象。\n"};
+constexpr Text exploded{570410, L"\n组已分解。"};
+constexpr Text askName{22638, L"\n输入编组名或 [?]: "};
+constexpr Text onLockedLayer{25918, L"\n该对象在锁定的图层上。"};
+constexpr Keywords nameOption{62051, L"Name _Name"};
+constexpr Keywords whichOptions{62052, L"Accept Next _Accept Next"};
+enum WhichOption { kAccept = 1, kNext };
+
+class CKvUngroupCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"Ungroup"; }
+  int execute() override;
+  bool ungroup(const OdDbObjectIdArray& objects);
+  void ungroupByName();
+};
+
+// The later one in the dictionary is proposed first.
+HostStatus chooseAmongGroups(const OdDbObjectIdArray& groups, OdDbObjectId& chosen) {
+  for (int proposed = groups.length() - 1;;) {
+    chosen = groups[size_t(proposed)];
+    if (groups.length() == 1) return RTNORM;
+    OdString word;
+    kvedInitGet(0, whichOptions);
+    const HostStatus status = kvedGetKword(askWhichGroup, word);
+    if (status == RTCAN) return RTCAN;
+    if (status != RTNORM || chosenKeyword(whichOptions) != kNext) return RTNORM;
+    proposed = std::max(proposed - 1, 0);
+  }
+}
+
+// False when none of the objects is in a group.
+bool CKvUngroupCmd::ungroup(const OdDbObjectIdArray& objects) {
+  OdDbObjectIdArray groups;
+  for (const GroupInfo& group : collectGroups(curDatabase())) {
+    const bool holdsOne = std::ranges::any_of(objects, [&](OdDbObjectId id) { return group.memberIds.contains(id); });
+    if (group.selectable && holdsOne) groups.append(group.objectId);
+  }
+  if (groups.isEmpty()) return kvutPrintf(noGroup), false;
+  OdDbObjectId chosen;
+  if (chooseAmongGroups(groups, chosen) == RTNORM) {
+    explodeGroup(chosen);
+    kvutPrintf(exploded);
+  }
+  return true;
+}
+
+void CKvUngroupCmd::ungroupByName() {
+  CKvSubGroupCmd names;
+  names.groupList = collectGroups(curDatabase());
+  if (names.chooseGroup(askName) != RTNORM) return;
+  names.explodeGroup();
+  kvutPrintf(exploded);
+}
+
+int CKvUngroupCmd::execute() {
+  SelectionSet selected;
+  if (kvedSSGet(L"I", selected) == RTNORM) {
+    const bool done = ungroup(selected.ids());
+    clearPickfirst();
+    if (done) return RTNORM;
+  }
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    kvedInitGet(0, nameOption);
+    const HostStatus status = kvedEntSel(askGroup, id, point);
+    if (status == RTCAN) return status;
+    if (status == RTKWORD) return ungroupByName(), RTNORM;
+    if (status != RTNORM && !isErrnoPickFailed()) return RTNONE;
+    if (status != RTNORM) continue;
+    if (lmutads::isObjLocked(id)) {
+      kvutPrintf(onLockedLayer);
+    } else if (ungroup({id})) {
+      return RTNORM;
+    }
+  }
+}
+
+ANNOUNCE_COMMAND(CKvUngroupCmd);
+
+}  // namespace
