@@ -2,6 +2,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/input_queue.h"
 #include "host_commands.h"
 #include "options.h"
 

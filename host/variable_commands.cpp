@@ -4,6 +4,7 @@
 #include "core/wildcards.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
+#include "editor/output.h"
 #include "host_commands.h"
 
 // All of an angle, whatever the precision that others are shown with.
@@ -105,6 +106,18 @@ static OdString whatItTakes(const SystemVariable& variable) {
   return {};
 }
 
+// What a variable holds by its name; null for all others.
+static const wchar_t* whatItNames(const OdString& variable) {
+  static const std::map<OdString, const wchar_t*> kinds{
+      {L"CELTYPE", L"linetype"},     {L"CLAYER", L"layer"},
+      {L"TEXTSTYLE", L"text style"}, {L"CMLSTYLE", L"multiline style"},
+      {L"CMATERIAL", L"material"},   {L"CTABLESTYLE", L"table style"},
+      {L"CANNOSCALE", L"scale"},     {L"CMLEADERSTYLE", L"multileader style"},
+      {L"CTAB", L"layout"},          {L"UCSBASE", L"coordinate system"}};
+  const auto kind = kinds.find(variable);
+  return kind == kinds.end() ? nullptr : kind->second;
+}
+
 static void change(const SystemVariable& variable) {
   OdResBuf value;
   getVariable(variable.name, value);
@@ -112,11 +125,14 @@ static void change(const SystemVariable& variable) {
   const OdString prompt = formatText(L"\nNew value for %s <%s>: ", variable.name, shownValue(variable, value));
   while (askValue(variable, prompt, value) == RTNORM && !setVariable(variable.name, value)) {
     const OdString taken = whatItTakes(variable);
-    if (taken.empty()) {
+    if (const wchar_t* kind = whatItNames(variable.name)) {
+      kvutPrintf(L"\nThe drawing has no %s %s that can be current.", kind, shownValue(variable, value));
+    } else if (taken.empty()) {
       kvutPrintf(L"\n%s can't be %s.", variable.name, shownValue(variable, value));
     } else {
       kvutPrintf(L"\n%s takes %s.", variable.name, taken);
     }
+    noteRefusal();
     kvedTerminalLsp();
   }
 }
@@ -133,7 +149,10 @@ static void setvarCommand() {
   if (kvedGetString(false, prompt, name) != RTNORM) return;
   if (name == L"?") return listVariables();
   const SystemVariable* variable = findVariable(name.empty() ? last : name);
-  if (!variable) return kvutPrintf(L"\nThere is no variable %s. SETVAR ? lists them.", name);
+  if (!variable) {
+    kvutPrintf(L"\nThere is no variable %s. SETVAR ? lists them.", name);
+    return noteRefusal();
+  }
   kvedSetLastVar(variable->name);
   change(*variable);
 }

@@ -23,7 +23,8 @@ OdResult OdDbGroup::setName(const OdString& name) {
 OdResult OdDbGroup::setAnonymous() {
   auto groups = open<OdDbDictionary>(ownerId());
   if (!groups) return groups.status();
-  OdString name;
+  OdString name = groups->nameAt(objectId());
+  if (name.starts_with(L'*')) return change(anonymous_, true), eOk;
   for (int i = 1; groups->has(name = formatText(L"*A%d", i)); ++i) {
   }
   return setName(name);

@@ -29,6 +29,7 @@ OdDbObjectId createGroups(const OdString& name, const OdDbObjectIdArray& members
   if (!groups || groups->has(name)) return {};
   auto group = groups->setAt(name, std::make_unique<OdDbGroup>());
   if (!group) return {};
+  if (name.starts_with(L'*')) group->setAnonymous();
   group->append(members);
   return group->objectId();
 }

@@ -56,6 +56,7 @@ class Face {
   }
 
  private:
+  static bool isGeneric(const OdString& name) { return name.find(L':') != name.npos; }
   static std::string installed(const OdString& name) {
     FcPattern* wanted = FcNameParse(reinterpret_cast<const FcChar8*>(utf8(name).c_str()));
     FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
@@ -64,7 +65,13 @@ class Face {
     FcPattern* match = FcFontMatch(nullptr, wanted, &result);
     FcChar8* file = nullptr;
     std::string path;
-    if (match && FcPatternGetString(match, FC_FILE, 0, &file) == FcResultMatch)
+    // In place of a missing font comes the usual one, for the letters of all languages alike.
+    FcChar8 *family = nullptr, *found = nullptr;
+    const bool isNamed = FcPatternGetString(wanted, FC_FAMILY, 0, &family) == FcResultMatch && !isGeneric(name);
+    bool isSame = !isNamed;
+    for (int i = 0; match && !isSame && FcPatternGetString(match, FC_FAMILY, i, &found) == FcResultMatch; ++i)
+      isSame = FcStrCmpIgnoreCase(family, found) == 0;
+    if (match && isSame && FcPatternGetString(match, FC_FILE, 0, &file) == FcResultMatch)
       path = reinterpret_cast<const char*>(file);
     if (match) FcPatternDestroy(match);
     FcPatternDestroy(wanted);
@@ -97,7 +104,8 @@ class Face {
     cairo_glyph_t glyph{FT_Get_Char_Index(faces_[size_t(index)], FT_ULong(c)), 0, 0};
     cairo_text_extents_t box;
     cairo_scaled_font_glyph_extents(fonts_[size_t(index)], &glyph, 1, &box);
-    return {index, glyph.index, box.x_advance};
+    // Letters stand on whole pixels: a narrower blank would vanish between them.
+    return {index, glyph.index, c == L' ' ? std::ceil(box.x_advance) : box.x_advance};
   }
 
   Size size_;

@@ -175,7 +175,10 @@ void CKvBoundLoopBuilder::addEntity(const OdDbEntity& entity, OdDbObjectId tag, 
 }
 
 void CKvBoundLoopBuilder::addPieces(const OdDbEntity& entity, OdDbObjectId tag, const OdGeMatrix3d* transform) {
-  for (const auto& piece : piecesOf(entity)) addEntity(*piece, tag, transform);
+  for (const auto& piece : piecesOf(entity)) {
+    const bool isShown = piece->visibility() == OdDb::kVisible && (!planar_ || isLayerShown(*piece));
+    if (isShown) addEntity(*piece, tag, transform);
+  }
 }
 
 void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbObjectId tag,

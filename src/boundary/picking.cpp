@@ -202,6 +202,8 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
     if (!seenFromAbove || contains(gathered_, drawingBox())) gathered_ = everywhere;
     OdDbObjectIdArray ids, shown = objectsShownIn(gathered_);
     if (shown.length() > mostBeyondScreen && contains(gathered_, screenBox())) {
+      kvutPrintf(
+          L"\nThe drawing holds so many objects that only those on the screen count. Islands beyond it are left out.");
       shown = objectsShownIn(screenBox()), gathered_ = everywhere;
     }
     for (OdDbObjectId id : shown) {

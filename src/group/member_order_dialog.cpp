@@ -3,6 +3,7 @@
 #include "database/group.h"
 #include "group/small_dialogs.h"
 #include "windows/data_exchange.h"
+#include "windows/message_loop.h"
 #include "windows/resources.h"
 
 namespace {

@@ -1,6 +1,7 @@
 // What shows on the screen beside the drawing.
 #include "command_line.h"
 #include "editor/coordinates.h"
+#include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/screen_picture.h"
 #include "entities/line.h"
@@ -50,6 +51,22 @@ TEST_F(Screen, ShowsWhatIsDraggedWhileItWaits) {
   EXPECT_EQ(jig.drag(), KvEdJig::kNormal);
   EXPECT_TRUE(lit);
   EXPECT_FALSE(isLit({25, 20, 0})) << "it was not added to the drawing";
+}
+
+TEST_F(Screen, ShowsTheWayFromTheBaseToTheCursor) {
+  bool line = false, window = false;
+  command(L"LOOK", kTransparentCommand, [&] { line = isLit({25, 20, 0}), window = isLit({50, 10, 0}); });
+  const OdGePoint3d base(0, 20, 0);
+  OdGePoint3d point;
+  document->input().move({50, 20, 0});
+  type(L"'LOOK 50,20\n");
+  EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
+  EXPECT_TRUE(line && !window);
+  document->input().move({50, 0, 0});
+  type(L"'LOOK 50,0\n");
+  EXPECT_EQ(kvedGetCorner(base, L"", point), RTNORM);
+  EXPECT_TRUE(line && window);
+  EXPECT_FALSE(isLit({25, 20, 0}));
 }
 
 }  // namespace

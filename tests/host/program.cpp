@@ -104,14 +104,17 @@ TEST(Program, SaysInOneLineWhatIsWrong) {
   const Folder folder;
   std::ofstream(folder.path + "/junk.dxf") << "junk";
   std::ofstream(folder.path + "/saves") << "SAVEAS missing/a.dxf\n";
+  std::ofstream(folder.path + "/refused") << "LINE 0,0 there 5,0\n\n";
   for (const char* arguments :
-       {"missing.dxf", "junk.dxf", ".", "--script missing", "--script .", "--script saves", "--bogus", "--save",
-        "--language xx", "--save missing/a.dxf", "--save a.xyz", "--save a.dxf --save b.dxf", "--picture missing/a.png",
-        "--picture a.txt", "a.dxf b.dxf"}) {
+       {"missing.dxf", "junk.dxf", ".", "--script missing", "--script .", "--script saves", "--script refused",
+        "--script refused --stop", "--bogus", "--save", "--language xx", "--save missing/a.dxf", "--save a.xyz",
+        "--save a.dxf --save b.dxf", "--picture missing/a.png", "--picture a.txt", "a.dxf b.dxf"}) {
     const Ended ended = run(folder, arguments);
     EXPECT_EQ(ended.status, 1) << arguments;
     EXPECT_EQ(std::count(ended.errors.begin(), ended.errors.end(), '\n'), 1) << arguments << ": " << ended.errors;
   }
+  run(folder, "--script refused --stop --save stopped.dxf");
+  EXPECT_FALSE(fs::exists(folder.path + "/stopped.dxf"));
   EXPECT_EQ(run(folder, "--save a.dxf --picture a.png").errors, "");
   EXPECT_EQ(run(folder, "a.dxf --picture a.pdf").errors, "");
   for (const char* made : {"/a.dxf", "/a.png", "/a.pdf"}) EXPECT_TRUE(fs::exists(folder.path + made)) << made;
@@ -124,9 +127,9 @@ TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
                 {"next point", "5,5\r"},
                 {"next point", "\x03"},
                 {"Command:", "\x04"},
-                {"Save the changes", "press Cancel\r"},
+                {"Save the changes", "C\r"},
                 {"Command:", "\x04"},
-                {"Save the changes", "press No\r"}});
+                {"Save the changes", "no\r"}});
 }
 
 TEST(Program, KnowsEscAndTheLettersOfAllLanguages) {
