@@ -53,7 +53,7 @@ void printCurrentDimStyle() {
 }
 
 void printOverride(Dim which, const OdString& value) {
-  kvedPromptF(L" %-12s%s\n", dimensionVariable(which).name, value);
+  kvedPromptF(L" %-16s%s\n", dimensionVariable(which).name, value);
 }
 
 void listCurrentOverrides() {
@@ -65,7 +65,7 @@ void listCurrentOverrides() {
 
 void listVariables(const DimensionSettings& settings) {
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
-    kvedPromptF(L"%-12s%-21s%s\n", dimensionVariable(Dim(i)).name, dimVarText(settings, Dim(i)),
+    kvedPromptF(L"%-16s%-21s%s\n", dimensionVariable(Dim(i)).name, dimVarText(settings, Dim(i)),
                 textsOf(Dim(i)).listed);
   }
 }
@@ -79,9 +79,9 @@ void listStyleDifferences(OdDbObjectId style) {
   }
   const OdString name = first->getName().upper();
   kvedPromptF(differencesAre, name);
-  kvedPromptF(L"%-12s%-21s%s\n", L"", name, currentSettings);
+  kvedPromptF(L"%-16s%-21s%s\n", L"", name, currentSettings);
   for (const DimVarRow& row : rows) {
-    kvedPromptF(L"%-12s%-21s%s\n", dimensionVariable(row.which).name, row.value1, row.value2);
+    kvedPromptF(L"%-16s%-21s%s\n", dimensionVariable(row.which).name, row.value1, row.value2);
   }
 }
 
@@ -226,8 +226,8 @@ HostStatus CKvSubDimstyleCmd::restore() {
 }
 
 HostStatus CKvSubDimstyleCmd::status() {
-  kvedPromptF(L"\n%-12s%-21s%s\n", L"DIMASO", shortVariable(L"DIMASSOC") ? on : off, createsDimensions);
-  kvedPromptF(L"%-12s%-21s%s\n", L"DIMSTYLE", nameOf(curDatabase()->dimstyle()), currentStyle);
+  kvedPromptF(L"\n%-16s%-21s%s\n", L"DIMASO", shortVariable(L"DIMASSOC") ? on : off, createsDimensions);
+  kvedPromptF(L"%-16s%-21s%s\n", L"DIMSTYLE", nameOf(curDatabase()->dimstyle()), currentStyle);
   listVariables(*currentDimSettings());
   return RTNORM;
 }
