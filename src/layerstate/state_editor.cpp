@@ -121,6 +121,7 @@ StateEditor::StateEditor(const OdString& state, CWnd* parent) : CKvUiDialog(272,
 BOOL StateEditor::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetWindowText(formatText(titleOf, state_));
+  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
   for (int i = 0; i < int(std::size(columns)); ++i) list().InsertColumn(i, columns[i].heading, columns[i].width);
   layerStates().getContents(state_, layers_, current_);
   fill();

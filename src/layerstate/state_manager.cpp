@@ -77,7 +77,7 @@ class LayerStatesManager final : public CKvUiDialog {
     kCurrent,
     kOptions = 295
   };
-  enum { kProperties = 296, kList = 300 };
+  enum { kProperties = 296, kList = 300, kDescription = 344 };
 
   CListCtrl& list() const { return item<CListCtrl>(kList); }
   OdString nameAt(int row) const { return list().GetItemText(row, 0); }
@@ -97,6 +97,7 @@ class LayerStatesManager final : public CKvUiDialog {
   void selectAll() { checkAll(true); }
   void clearAll() { checkAll(false); }
   void renamed(Notification& notification);
+  void takeDescription();
   void sort(Notification& notification);
   bool importFile(const OdString& path, OdString& name, bool& replaced);
   bool importDrawing(const OdString& path);
@@ -122,11 +123,13 @@ LayerStatesManager::LayerStatesManager() : CKvUiDialog(269) {
   on(LVN_ITEMCHANGED, kList, &LayerStatesManager::selectionChanged);
   on(LVN_ENDLABELEDIT, kList, &LayerStatesManager::renamed);
   on(LVN_COLUMNCLICK, kList, &LayerStatesManager::sort);
+  on(EN_KILLFOCUS, kDescription, &LayerStatesManager::takeDescription);
 }
 
 BOOL LayerStatesManager::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  const int widths[] = {160, 60, 80, 120};
+  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
+  const int widths[] = {130, 60, 60, 120};
   for (int i = 0; i < 4; ++i) list().InsertColumn(i, columns[i], widths[i]);
   int expanded = 1, turnsOff = 0, showsReferences = 0, overrides = 0;
   GetDialogData(L"Expanded", expanded);
@@ -198,7 +201,8 @@ void LayerStatesManager::selectionChanged() {
   const bool isOne = rows.size() == 1;
   const auto isOwn = [&](int row) { return !isFromReference(nameAt(row)); };
   const bool allOwn = !rows.empty() && std::all_of(rows.begin(), rows.end(), isOwn);
-  EnableItems({kSave, kEdit, kRename, kExport}, isOne && allOwn);
+  EnableItems({kSave, kEdit, kRename, kExport, kDescription}, isOne && allOwn);
+  SetDlgItemText(kDescription, isOne ? list().GetItemText(rows[0], 3) : OdString());
   EnableItems({kDelete}, allOwn);
   EnableItems({kRestore, kSelectAll, kClearAll}, isOne);
   EnableItems({kTurnOffOthers}, !rows.empty());
@@ -261,6 +265,14 @@ void LayerStatesManager::renamed(Notification& notification) {
     layerStates().renameLayerState(old, name);
     fill(name);
   }
+}
+
+void LayerStatesManager::takeDescription() {
+  const int row = list().GetNextItem(-1, LVIS_SELECTED);
+  const OdString text = GetDlgItemText(kDescription);
+  if (list().GetSelectedCount() != 1 || text == list().GetItemText(row, 3)) return;
+  layerStates().setLayerStateDescription(nameAt(row), text);
+  list().SetItemText(row, 3, text);
 }
 
 void LayerStatesManager::deleteStates() {

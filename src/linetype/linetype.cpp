@@ -261,7 +261,12 @@ class CKVLineTypeCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"LINETYPECMD"; }
   int execute() override {
     if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLintTypeCmd().execute();
-    return showLinetypeManager() ? RTNORM : RTCAN;
+    beginUndoGroup();
+    undoMark();
+    const bool kept = showLinetypeManager();
+    if (!kept) undoBack();
+    endUndoGroup();
+    return kept ? RTNORM : RTCAN;
   }
 };
 

@@ -31,6 +31,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     auto& table = item<CListCtrl>(12);
+    table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
     table.InsertColumn(0, L"Linetype", 140);
     table.InsertColumn(1, L"Description", 310);
     OdString path;
@@ -90,6 +91,7 @@ class LinetypeManager final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     auto& table = item<CListCtrl>(14);
+    table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
     table.InsertColumn(0, L"Linetype", 140);
     table.InsertColumn(1, L"Description", 310);
     if (chooses_) SetWindowText(L"Select Linetype");
@@ -107,9 +109,9 @@ class LinetypeManager final : public CKvUiDialog {
     ids_.clear();
     for (const NamedItem& linetype : getLinetypeNameList()) {
       const int row = table.InsertItem(int(ids_.size()), linetype.name);
+      ids_.append(linetype.id);
       table.SetItemText(row, 1, open<OdDbLinetypeTableRecord>(linetype.id)->comments());
       if (linetype.id == current) table.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
-      ids_.append(linetype.id);
     }
     SetDlgItemText(13, getSymbolRecordNameChecked(current));
     showDetails();
@@ -167,6 +169,7 @@ class LinetypeManager final : public CKvUiDialog {
   void makeCurrent() {
     if (selected().isNull()) return;
     current = selected();
+    if (!chooses_) curDatabase()->setCeltype(current);
     SetDlgItemText(13, getSymbolRecordNameChecked(current));
   }
 
@@ -183,7 +186,6 @@ class LinetypeManager final : public CKvUiDialog {
       return GotoDlgCtrl(GetDlgItem(17 + i));
     }
     for (int i : {0, 1}) lmutads::setVar(variables[i], scale[i]);
-    curDatabase()->setCeltype(current);
     kvedPostRegen(kRegenEverything);
     CKvUiDialog::OnOK();
   }
