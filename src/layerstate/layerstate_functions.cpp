@@ -56,9 +56,8 @@ HostStatus lispLayerStateSave(const OdResBufList& arguments) {
 // (layerstate-rename old new)
 HostStatus lispLayerStateRename(const OdResBufList& arguments) {
   if (arguments.size() < 2 || !isText(arguments[0]) || !isText(arguments[1])) return refuse();
-  const OdString from = arguments[0].text(), to = arguments[1].text();
-  if (to.front() == L' ' || to.back() == L' ') return answer(true);  // as it always was: nothing is renamed
-  return answer(hasState(from) && !hasState(to) && layerStates().renameLayerState(from, to) == eOk);
+  const OdString from = arguments[0].text(), to = OdString(arguments[1].text()).trim();
+  return answer(!to.empty() && hasState(from) && !hasState(to) && layerStates().renameLayerState(from, to) == eOk);
 }
 
 // ---- (layerstate-addlayers state (name flags colour linetype lineweight [plot style]) …)

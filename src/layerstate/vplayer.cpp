@@ -208,6 +208,7 @@ bool CKvVPLayerCmd::listFrozen() const {
     if (viewport->number() > number) number = viewport->number(), frozen = viewport->getFrozenLayerList();
   }
   if (!number) return false;
+  kvutPrintf(L"\n");
   kvutPrintf(frozenIn, number);
   for (OdDbObjectId id : frozen) kvutPrintf(L"\"%s\"\n", getSymbolRecordNameChecked(id));
   if (frozen.isEmpty()) kvutPrintf(none);
