@@ -411,7 +411,7 @@ void CKvTextFindDlg::updateResultButtons() {
 }
 
 void CKvTextFindDlg::showSummary() {
-  CFindMessageBox(int(finder_.results.size()), replacer_.changed.length(), replacer_.ignored.length()).DoModal();
+  CFindMessageBox(int(finder_.results.size()), int(replacer_.changed.size()), int(replacer_.ignored.size())).DoModal();
 }
 
 // ---- In the drawing ----

@@ -155,6 +155,8 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
 }
 
 void TextFinder::searchBlock(OdDbObjectId block, const FoundText& found) {
+  // Of a block that is inserted several times the first reference shows the texts.
+  if (!searchedBlocks_.insert(block).second) return;
   auto record = open<OdDbBlockTableRecord>(block);
   if (!record) return;
   for (OdDbObjectId id : record->newIterator()) {
@@ -169,10 +171,7 @@ void TextFinder::searchBlock(OdDbObjectId block, const FoundText& found) {
       searchReference(*reference, part);
       continue;
     }
-    // Of a block that is inserted several times the first reference shows it.
-    const bool isKnown =
-        std::any_of(results.begin(), results.end(), [id](const FindResult& result) { return result.in->object == id; });
-    if (!isKnown) searchTexts(*entity, part);
+    searchTexts(*entity, part);
   }
 }
 

@@ -1,6 +1,7 @@
 // What FIND goes through: the texts of the drawing, those inside blocks and references, attributes and hyperlinks.
 #pragma once
 #include <memory>
+#include <unordered_set>
 
 #include "core/array.h"
 #include "database/id.h"
@@ -64,6 +65,7 @@ class TextFinder {
   FindSettings settings_;
   std::vector<Place> places_;
   std::vector<OdString> locations_;
+  std::unordered_set<OdDbObjectId> searchedBlocks_;
   size_t next_ = 0;
   bool started_ = false;
 };

@@ -96,7 +96,7 @@ bool TextReplacer::asksBlock(OdDbObjectId reference) {
 }
 
 void TextReplacer::tellReference(OdDbObjectId object) {
-  if (!ignored.contains(object)) ignored.append(object);
+  ignored.insert(object);
   if (ignoresReferenceTexts) return;
   CKvSelectMessageboxDlg box;
   box.SetWindowWidth(500);
@@ -123,6 +123,6 @@ bool TextReplacer::replace(FindResult& result, const OdString& wanted, const OdS
   found.text.replace(result.match, text);
   if (!write(found)) return found.text = before, false;
   result.replaced = true;
-  if (!changed.contains(found.shownObject())) changed.append(found.shownObject());
+  changed.insert(found.shownObject());
   return true;
 }

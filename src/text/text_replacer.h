@@ -7,8 +7,8 @@ class TextReplacer {
   bool replace(FindResult& result, const OdString& wanted, const OdString& text);
   bool mayReplace(const FindResult& result) const;
 
-  OdDbObjectIdArray changed;  // what shows the new texts
-  OdDbObjectIdArray ignored;  // in external references
+  std::unordered_set<OdDbObjectId> changed;  // what shows the new texts
+  std::unordered_set<OdDbObjectId> ignored;  // in external references
 
  private:
   enum LockedLayers { kNotAsked = -1, kKeepLocked, kUnlock, kSkip };
