@@ -1,5 +1,6 @@
 // TEXT and MTEXT write texts, TEXTEDIT changes them.
 #include "annotation/annotative.h"
+#include "annotation/dimension.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -296,8 +297,9 @@ void editTexts() {
       if (status == RTERROR && shortVariable(L"ERRNO") == 7) continue;
       return;
     }
+    // The text of a dimension is the dimension's own.
+    if (!containers.isEmpty() && open<OdDbDimension>(containers[0])) id = containers[0];
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
-    if (!entity && containers.length()) entity = open<OdDbEntity>(containers[0], OdDb::kForWrite);
     if (!entity) {
       kvutPrintf(L"\nThis object can't be changed: its layer is locked.");
     } else if (!hasEditableText(*entity)) {
