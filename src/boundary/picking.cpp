@@ -274,7 +274,7 @@ HatchPick CKvHatchLoopBuilder::pickBoundaryPoint(const OdGePoint3d& point, const
 HatchPick CKvHatchLoopBuilder::pick(const OdGePoint3d& point, const OdGeVector3d& normal, OdDbObjectIdArray& outlines,
                                     bool withTexts, bool report) {
   const bool limited = boundarySetHasNonText();
-  if (OdDbObjectId under = boundaryUnder(point)) {
+  if (OdDbObjectId under = pointIsExact ? OdDbObjectId() : boundaryUnder(point)) {
     return limited && !isInBoundarySet(under) ? HatchPick::kOutside : HatchPick::kOnObject;
   }
   if (limited) {

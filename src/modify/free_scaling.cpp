@@ -149,6 +149,8 @@ bool unevenContents(const OdDbBlockReference& reference, const OdGeMatrix3d& mat
 
 // The entity under the matrix, or its pieces where its class can't hold that. False when a part has no such copy.
 bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies, int depth) {
+  constexpr int mostPieces = 200000;  // of nested arrays there may be millions: they stay as they are
+  if (copies.length() >= mostPieces) return false;
   std::unique_ptr<OdDbEntity> copy;
   entity.getTransformedCopy(matrix, copy);
   constexpr int deepest = 50;  // nested blocks
@@ -210,6 +212,15 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
     }
     OdDbEntityArray copies;
     if (!unevenCopies(*entity, matrix, copies)) {
+      ++failures;
+      continue;
+    }
+    // One object for one stays itself, with all that hangs on it.
+    if (copies.length() == 1) {
+      if (copies[0]->isA() == entity->isA() ? entity->transformBy(matrix) == eOk
+                                            : entity->handOverTo(std::move(copies[0])) == eObjectToBeDeleted) {
+        continue;
+      }
       ++failures;
       continue;
     }

@@ -1,0 +1,221 @@
+// SETBYLAYER gives the colour, linetype … of objects back to their layers.
+#include <unordered_set>
+
+#include "app/command.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentSettings{52120, L"当前活动设置: "};
+constexpr Text askObjects{52126, L"\n选择对象或 [设置(S)]: "};
+constexpr Text askByBlock[] = {{52128, L"是否将 ByBlock 更改为 ByLayer? [是(Y)/否(N)] <否(N)>:"},
+                               {52127, L"是否将 ByBlock 更改为 ByLayer? [是(Y)/否(N)] <是(Y)>:"}};
+constexpr Text askBlocks[] = {{52130, L"是否包括块? [是(Y)/否(N)] <否(N)>:"},
+                              {52129, L"是否包括块? [是(Y)/否(N)] <是(Y)>:"}};
+constexpr Text nothingChanged{52131, L"所有对象特性已设置为 ByLayer；没有对象被修改。"};
+constexpr Text allChanged{52132, L"%d 个对象已修改。"};
+constexpr Text someChanged{52133, L"%d 个对象已修改，%d 个对象无需修改。"};
+constexpr Text nothingChosen{52137, L"没有选定要更改的特性。"};
+
+constexpr wchar_t modeVariable[] = L"SETBYLAYERMODE";
+enum ModeBits { kPlotStyle = 0x10, kByBlockToo = 0x20, kInBlocksToo = 0x40, kProperties = 0x9F };
+
+enum Source { kByLayer, kByBlock, kOwn };
+Source sourceOf(const OdString& name) {
+  return equalNoCase(name, L"ByLayer") ? kByLayer : equalNoCase(name, L"ByBlock") ? kByBlock : kOwn;
+}
+
+struct Property {
+  int bit;
+  Text name;
+  int checkBox;
+  Source (*source)(const OdDbEntity&);
+  OdResult (*giveBack)(OdDbEntity&);
+};
+constexpr int byLayerColor = 256;
+const Property properties[] = {
+    {0x1,
+     {52121, L"颜色 "},
+     52114,
+     [](const OdDbEntity& e) { return e.color().isByLayer()   ? kByLayer
+                                      : e.color().isByBlock() ? kByBlock
+                                                              : kOwn; },
+     [](OdDbEntity& e) { return e.setColorIndex(byLayerColor); }},
+    {0x2,
+     {52122, L"线型 "},
+     52115,
+     [](const OdDbEntity& e) { return sourceOf(e.linetype()); },
+     [](OdDbEntity& e) { return e.setLinetype(L"ByLayer"); }},
+    {0x4,
+     {52123, L"线宽 "},
+     52116,
+     [](const OdDbEntity& e) {
+       return e.lineWeight() == OdDb::kLnWtByLayer ? kByLayer : e.lineWeight() == OdDb::kLnWtByBlock ? kByBlock : kOwn;
+     },
+     [](OdDbEntity& e) { return e.setLineWeight(OdDb::kLnWtByLayer); }},
+    {0x8,
+     {52124, L"材质 "},
+     52117,
+     [](const OdDbEntity& e) { return sourceOf(e.material()); },
+     [](OdDbEntity& e) { return e.setMaterial(L"ByLayer"); }},
+    {kPlotStyle,
+     {52125, L"打印样式 "},
+     52118,
+     [](const OdDbEntity& e) { return sourceOf(e.plotStyleName()); },
+     [](OdDbEntity& e) { return e.setPlotStyleName(OdDb::kPlotStyleByLayer); }},
+    {0x80,
+     {40127, L"透明度"},
+     52119,
+     [](const OdDbEntity& e) {
+       return e.transparency().isByLayer() ? kByLayer : e.transparency().isByBlock() ? kByBlock : kOwn;
+     },
+     [](OdDbEntity& e) { return e.setTransparency(OdCmTransparency()); }},
+};
+
+class CKvSetBylayerDialog final : public CKvUiDialog {
+ public:
+  explicit CKvSetBylayerDialog(int mode) : CKvUiDialog(52113), mode_(mode) {}
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    for (const Property& property : properties) item<CButton>(property.checkBox).SetCheck((mode_ & property.bit) != 0);
+    EnableItems({52118}, !curDatabase()->plotStyleMode());
+    return TRUE;
+  }
+  void OnOK() override {
+    for (const Property& property : properties) {
+      const bool chosen = item<CButton>(property.checkBox).GetCheck();
+      mode_ = chosen ? mode_ | property.bit : mode_ & ~property.bit;
+    }
+    lmutads::setVar(modeVariable, mode_);
+    CKvUiDialog::OnOK();
+  }
+  int mode_;
+};
+
+class CKvSetByLayerCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SETBYLAYERCMD"; }
+  int execute() override;
+  void readSettings();
+  HostStatus askBit(const Text (&prompts)[2], int bit);
+  HostStatus askOptions();
+  void change(const SelectionSet& chosen);
+  bool giveBack(OdDbEntity& entity) const;
+  void changeContents(const OdDbBlockReference& reference);
+  void count(bool changed) { ++(changed ? changed_ : unchanged_); }
+
+  int mode_ = 0, changed_ = 0, unchanged_ = 0;
+  std::unordered_set<OdDbObjectId> blocks_;  // done already
+};
+
+void CKvSetByLayerCmd::readSettings() {
+  mode_ = shortVariable(modeVariable, kProperties);
+  if (curDatabase()->plotStyleMode()) mode_ &= ~kPlotStyle;  // plot styles go by colour there
+  OdString names;
+  for (const Property& property : properties) {
+    if (mode_ & property.bit) names += OdString(property.name);
+  }
+  kvutPrintf(L"\n%s%s", OdString(currentSettings), names);
+}
+
+// Enter keeps the bit.
+HostStatus CKvSetByLayerCmd::askBit(const Text (&prompts)[2], int bit) {
+  bool on = mode_ & bit;
+  const HostStatus status = askYesNo(OdString(L"\n") + OdString(prompts[on]), on, on);
+  if (status != RTCAN) mode_ = on ? mode_ | bit : mode_ & ~bit;
+  return status;
+}
+
+HostStatus CKvSetByLayerCmd::askOptions() {
+  if (!(mode_ & kProperties)) {
+    kvutPrintf(L"\n%s", OdString(nothingChosen));
+    return RTCAN;
+  }
+  const HostStatus status = askBit(askByBlock, kByBlockToo);
+  return status == RTCAN ? status : askBit(askBlocks, kInBlocksToo);
+}
+
+int CKvSetByLayerCmd::execute() {
+  const int before = shortVariable(modeVariable, kProperties);
+  readSettings();
+  SelectionPrompts prompts{askObjects, askObjects, L"Settings _Settings", {}, {}};
+  prompts.keyword = [this](const OdString&) {
+    if (CKvSetBylayerDialog(mode_).DoModal() == IDOK) readSettings();
+    return SelectionReply{};
+  };
+  SelectionSet chosen;
+  HostStatus status = kvedSSGet(L":$:K:R:L:C:P", prompts, chosen);
+  if (status == RTNORM) status = askOptions();
+  if (status == RTCAN || status == RTERROR) {
+    lmutads::setVar(modeVariable, before);
+    return status;
+  }
+  change(chosen);
+  lmutads::setVar(modeVariable, mode_);
+  if (!changed_) {
+    kvutPrintf(L"\n%s", OdString(nothingChanged));
+  } else if (!unchanged_) {
+    kvutPrintf(L"\n%s", formatText(allChanged, changed_));
+  } else {
+    kvutPrintf(L"\n%s", formatText(someChanged, changed_, unchanged_));
+  }
+  return RTNORM;
+}
+
+bool CKvSetByLayerCmd::giveBack(OdDbEntity& entity) const {
+  bool changed = false;
+  for (const Property& property : properties) {
+    if (!(mode_ & property.bit)) continue;
+    const Source source = property.source(entity);
+    if (source == kOwn || (source == kByBlock && mode_ & kByBlockToo)) changed |= property.giveBack(entity) == eOk;
+  }
+  return changed;
+}
+
+// What a block holds changes in all its references and isn't counted.
+void CKvSetByLayerCmd::changeContents(const OdDbBlockReference& reference) {
+  auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  if (!block || block->isFromExternalReference() || !blocks_.insert(block->objectId()).second) return;
+  for (OdDbObjectId id : block->newIterator()) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity) continue;
+    if (const auto* nested = castTo<OdDbBlockReference>(entity.get())) {
+      changeContents(*nested);
+    } else {
+      giveBack(*entity);
+    }
+  }
+}
+
+void CKvSetByLayerCmd::change(const SelectionSet& chosen) {
+  for (OdDbObjectId id : chosen.ids()) {
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity) continue;
+    const auto* reference = castTo<OdDbBlockReference>(entity.get());
+    if (reference && mode_ & kInBlocksToo) {
+      for (const OdDbAttribute* attribute : reference->attributes()) {
+        if (auto own = open<OdDbEntity>(attribute->objectId(), OdDb::kForWrite)) count(giveBack(*own));
+      }
+      changeContents(*reference);
+    }
+    count(giveBack(*entity));
+  }
+  if (mode_ & kInBlocksToo) kvedPostRegen(kRegenBlocks);
+}
+
+ANNOUNCE_COMMAND(CKvSetByLayerCmd);
+
+}  // namespace
