@@ -1,0 +1,116 @@
+#include "hatch/edited_hatch.h"
+
+#include "annotation/annotative.h"
+#include "annotation/hatch.h"
+#include "core/variables.h"
+#include "editor/current_space.h"
+#include "editor/selection.h"
+#include "hatch/gradient_settings.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectHatch{21644, L"\n选择图案填充对象: "};
+constexpr Text wrongObjects{21645, L"\n所选对象必须为填充对象或者关联填充块。\nHATCHEDIT 不支持旧格式的非关联填充块。"};
+constexpr Text isLocked{21646, L"\n该对象在锁定的图层上。"};
+constexpr Text isGradient{41362, L"\n使用“图案填充编辑”对话框来修改渐变色。"};
+constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text cannotHatch{20907, L"\n无法对边界进行图案填充。"};
+
+// The only hatch among the objects; null otherwise. With `reason` why it can't be had, if there is something to say.
+OdDbObjectId onlyHatch(const OdDbObjectIdArray& ids, bool allowGradient, const Text*& reason) {
+  OdDbObjectId found;
+  OdDbObjectIdArray boundaries, others;
+  for (OdDbObjectId id : ids) {
+    auto hatch = open<OdDbHatch>(id);
+    if (!hatch) {
+      others.append(id);
+      continue;
+    }
+    if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return reason = &notInWorkset, OdDbObjectId();
+    if (lmutads::isObjLocked(id)) return reason = &isLocked, OdDbObjectId();
+    if (!allowGradient && hatch->hatchObjectType() == OdDbHatch::kGradientObject) {
+      return reason = &isGradient, OdDbObjectId();
+    }
+    if (found) return reason = &wrongObjects, OdDbObjectId();
+    found = id;
+    hatch->getAssocObjIds(boundaries);
+  }
+  const auto isForeign = [&](OdDbObjectId id) { return !boundaries.contains(id); };
+  if (!found || std::none_of(others.begin(), others.end(), isForeign)) return found;
+  return reason = &wrongObjects, OdDbObjectId();
+}
+
+void copyLook(const OdDbHatch& from, OdDbHatch& to) {
+  to.setPropertiesFrom(&from);
+  to.setHatchStyle(from.hatchStyle());
+  to.setBackgroundColor(from.backgroundColor());
+  if (from.hatchObjectType() == OdDbHatch::kGradientObject) {
+    GradientSettings gradient;
+    gradient.fromHatch(from);
+    return gradient.applyToHatch(to);
+  }
+  to.setPatternAngle(from.patternAngle());
+  if (from.patternType() == OdDbHatch::kUserDefined) {
+    to.setPatternSpace(from.patternSpace()), to.setPatternDouble(from.patternDouble());
+  }
+  to.setPattern(from.patternType(), from.patternName());
+  if (from.patternType() != OdDbHatch::kUserDefined && !from.isSolidFill()) to.setPatternScale(from.patternScale());
+}
+
+}  // namespace
+
+HostStatus selectHatchForEdit(OdDbObjectId& id, bool allowGradient) {
+  SelectionSet selection;
+  const Text* reason = nullptr;
+  if (kvedSSGet(L"I", selection) == RTNORM) {
+    id = onlyHatch(selection.ids(), allowGradient, reason);
+    clearPickfirst();
+    if (id) return RTNORM;
+    if (reason) kvutPrintf(*reason);
+  }
+  for (;;) {
+    const HostStatus status =
+        kvedSSGet(L":S:C-M-P-G:$", SelectionPrompts{selectHatch, selectHatch, {}, {}, {}}, selection);
+    if (status == RTCAN || status == RTNONE) return status;
+    if (status == RTERROR && shortVariable(L"ERRNO")) return RTNONE;
+    if (status != RTNORM) continue;
+    reason = nullptr;
+    id = onlyHatch(selection.ids(), allowGradient, reason);
+    if (id) return RTNORM;
+    if (reason) kvutPrintf(*reason);
+  }
+}
+
+bool isAnnotative(const OdDbHatch& hatch) {
+  const auto* extension = query<OdDbAnnotativeObjectPE>(&hatch);
+  return extension && extension->annotative(&hatch);
+}
+
+void setAnnotative(OdDbHatch& hatch, bool on) {
+  if (auto* extension = query<OdDbAnnotativeObjectPE>(&hatch)) extension->setAnnotative(&hatch, on);
+}
+
+HatchSettings settingsOf(OdDbObjectId id) {
+  HatchSettings settings;
+  auto hatch = open<OdDbHatch>(id);
+  if (!hatch) return settings;
+  settings.associative = hatch->associative();
+  settings.originPoint = hatch->originPoint();
+  settings.annotative = isAnnotative(*hatch);
+  return settings;
+}
+
+bool rebuildHatch(OdDbObjectId id, CKvHatchLoopBuilder& builder, HatchSettings settings) {
+  std::unique_ptr<OdDbHatch> before;
+  if (auto hatch = open<OdDbHatch>(id)) before = cloneOf(*hatch);
+  if (!before) return false;
+  builder.hatchFn = [&](OdDbHatch& hatch) {
+    if (hatch.objectId() != id) copyLook(*before, hatch);
+    return true;
+  };
+  const bool isMade = !builder.createHatch(settings, id).isEmpty();
+  builder.hatchFn = nullptr;
+  if (!isMade) kvutPrintf(cannotHatch);
+  return isMade;
+}

@@ -1,0 +1,146 @@
+// HATCHGENERATEBOUNDARY, HATCHSETBOUNDARY and HATCHSETORIGIN.
+#include "annotation/hatch.h"
+#include "app/command.h"
+#include "app/object_lists.h"
+#include "boundary/loop_geometry.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/transactions.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "hatch/edited_hatch.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectHatch{21644, L"\n选择图案填充对象: "};
+constexpr Text isLocked{21646, L"\n该对象在锁定的图层上。"};
+constexpr Text selectBoundary{49031, L"\n选择要用于新边界的对象:"};
+constexpr Text cantHatch{49032, L"\n无法对边界进行图案填充:"};
+constexpr Text askDelete{49033, L"\n是否删除选定的线条？"};
+constexpr Text oneLocked{52134, L"\n1个在锁定的图层上。"}, someLocked{51170, L"\n%d 个在锁定的图层上。"};
+constexpr Text notUpdated{51171, L"\n边界图元位于锁定或冻结的图层上。关联图案填充未更新。"};
+constexpr Text isDisassociated{208702, L"\n已删除填充边界关联性。"};
+constexpr Text askOrigin{49034, L"\n选择新的图案填充原点: "};
+
+OdDbObjectIdArray selectHatches(const OdString& mode) {
+  if (!shortVariable(L"PICKFIRST", 1)) clearPickfirst();
+  SelectionSet selection;
+  kvedSSGet(mode, SelectionPrompts{selectHatch, selectHatch, {}, {}, {}}, selection, {OdResBuf(RTDXF0, L"HATCH")});
+  return selection.ids();
+}
+
+// Draws the loops of hatches and leaves them selected.
+class CKvHatchGenerateBoundarycmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HATCHGENERATEBOUNDARYCMD"; }
+  int execute() override {
+    const OdDbObjectIdArray hatches = selectHatches(L":$");
+    if (hatches.isEmpty()) return RTCAN;
+    OdDbObjectIdArray drawn;
+    for (OdDbObjectId id : hatches) CKvHatchLoopBuilder(false).recreateBoundaryAsPolylines(id, drawn, false, true);
+    kvedSSSetFirst(SelectionSet(drawn));
+    return RTNORM;
+  }
+};
+
+class CKvHatchSetBoundarycmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HATCHSETBOUNDARYCMD"; }
+  int execute() override;
+  bool replaceBoundary(OdDbObjectId id, const OdDbObjectIdArray& objects) const;
+  void finishObjects(OdDbObjectId id, const OdDbObjectIdArray& objects, bool isErased) const;
+};
+
+int CKvHatchSetBoundarycmd::execute() {
+  const OdDbObjectIdArray hatches = selectHatches(L":S:$");
+  if (hatches.length() != 1) return RTCAN;
+  if (lmutads::isObjLocked(hatches[0])) return kvutPrintf(isLocked), RTCAN;
+  SelectionSet selection;
+  const HostStatus status = kvedSSGet(L":$", SelectionPrompts{selectBoundary, selectBoundary, {}, {}, {}}, selection,
+                                      {OdResBuf(RTDXF0, L"CIRCLE,LWPOLYLINE")});
+  if (status != RTNORM) return status;
+  bool isErased = false;
+  const HostStatus answer = promptYesNo(askDelete, false, isErased);
+  if (answer != RTNORM && answer != RTNONE) return answer;
+  if (!replaceBoundary(hatches[0], selection.ids())) return RTERROR;
+  finishObjects(hatches[0], selection.ids(), isErased);
+  return RTNORM;
+}
+
+// All or nothing: one loop has to come of the objects.
+bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectIdArray& objects) const {
+  Transaction transaction(curDatabase());
+  auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
+  if (!hatch) return false;
+  CKvBoundLoopBuilder found(false, false);
+  found.prepare(hatch->normal());
+  found.addObjects(objects);
+  HatchLoopList loops;
+  if (found.evaluateHatch() == RTNORM) found.getAllLoops(loops);
+  if (loops.size() != 1 || !loops[0]->isClosed) return kvutPrintf(cantHatch), false;
+  const auto isInPlane = [&](OdDbObjectId object) {
+    auto entity = open<OdDbEntity>(object);
+    return entity && entity->normal().isParallelTo(hatch->normal());
+  };
+  const bool follows = hatch->associative() && std::all_of(objects.begin(), objects.end(), isInPlane);
+  const bool followed = hatch->associative();
+  removeAllHatchLoops(*hatch);
+  loops[0]->loopType = OdDbHatch::kExternal, loops[0]->boundaryIds.clear();
+  if (!appendLoopToHatch(*loops[0], *hatch)) return kvutPrintf(cantHatch), false;
+  hatch->setAssociative(follows);
+  if (follows) hatch->setAssocObjIdsAt(0, objects);
+  if (followed && !follows) kvutPrintf(isDisassociated);
+  hatch->evaluateHatch();
+  hatch = {};
+  transaction.end();
+  return true;
+}
+
+void CKvHatchSetBoundarycmd::finishObjects(OdDbObjectId id, const OdDbObjectIdArray& objects, bool isErased) const {
+  auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
+  OdDbObjectIdArray free = objects;
+  std::erase_if(free, lmutads::isObjLocked);
+  if (free.length() < objects.length()) {
+    kvutPrintf(oneLocked);
+    if (hatch->associative()) kvutPrintf(notUpdated);
+  }
+  if (!isErased) return;
+  if (hatch->associative() && free.length() == objects.length()) {
+    hatch->setAssociative(false);
+    hatch->removeAssocObjIds();
+    kvutPrintf(isDisassociated);
+  }
+  hatch = {};
+  eraseObjectIds(free);
+}
+
+class CKvHatchSetOrigincmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HATCHSETORIGINCMD"; }
+  int execute() override {
+    const OdDbObjectIdArray hatches = selectHatches(L":$");
+    const auto locked = std::count_if(hatches.begin(), hatches.end(), lmutads::isObjLocked);
+    if (locked) kvutPrintf(someLocked, int(locked));
+    if (locked || hatches.isEmpty()) return RTCAN;
+    OdGePoint3d point;
+    if (kvedGetPoint(nullptr, askOrigin, point) != RTNORM) return RTNORM;
+    point = kvdbUcs2Wcs(point);
+    kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(point.x, point.y, 0)));
+    lmutads::setVar(L"HPORIGINMODE", 0);
+    for (OdDbObjectId id : hatches) {
+      auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
+      if (!hatch) continue;
+      hatch->setOriginPoint(kvdbWcs2Ecs(point, hatch->normal()).convert2d());
+      hatch->evaluateHatch();
+    }
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvHatchGenerateBoundarycmd);
+ANNOUNCE_COMMAND(CKvHatchSetBoundarycmd);
+ANNOUNCE_COMMAND(CKvHatchSetOrigincmd);
+
+}  // namespace

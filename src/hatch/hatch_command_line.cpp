@@ -1,0 +1,446 @@
+// -HATCH and -BHATCH: hatches around picked points, selected and drawn objects. HATCH, started by a program, asks for
+// the pattern first.
+#include "annotation/hatch.h"
+#include "app/command.h"
+#include "app/remembered.h"
+#include "boundary/large_selection.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "drag/polyline_jig.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "hatch/create_hatch.h"
+#include "hatch/hatch_preview.h"
+#include "hatch/pattern_questions.h"
+#include "hatch/transparency_text.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentPattern{20815, L"\n当前填充图案:  %s"};
+constexpr Text askInternalPoint{
+    20816,
+    L"\n指定内部点或 [特性(P)/选择对象(S)/绘图边界(W)/删除边界(B)/高级(A)/绘图次序(DR)/原点(O)/"
+    L"注释性(AN)/透明度(T)]: "};
+constexpr Keywords pointOptions{
+    20200,
+    L"Properties Select draW Boundaries Advanced Undo DRaw Origin Remove ANnotative Transparency "
+    L"_Properties Select draW Boundaries Advanced Undo DRaw Origin Remove ANnotative Transparency"};
+enum PointOption {
+  kProperties = 1,
+  kSelect,
+  kDraw,
+  kBoundaries,
+  kAdvanced,
+  kUndo,
+  kDrawOrder,
+  kOrigin,
+  kRemove,
+  kAnnotative,
+  kTransparency
+};
+
+constexpr Text askAnnotative{20817, L"创建注释性图案填充 "};
+constexpr Text askDrawOrder{20818,
+                            L"\n输入绘图次序 [不指定(N)/后置(B)/前置(F)/置于边界之后(H)/置于边界之前(D)] <%s>: "};
+constexpr Text drawOrders[] = {
+    {20866, L"不指定"}, {20867, L"后置"}, {20868, L"前置"}, {20869, L"置于边界之后"}, {20870, L"置于边界之前"}};
+constexpr Keywords drawOrderOptions{20202, L"Not Back Front beHind bounDary _Not Back Front beHind bounDary"};
+
+constexpr Text askKeepDrawn{20828, L"\n是否保留多段线边界？"};
+constexpr Text askNextBoundary{20829, L"\n指定新边界的起点或 <接受>: "};
+constexpr Text askRemoved{20830, L"\n选择对象或 [添加边界(A)]: "};
+constexpr Text askRemovedOrUndo{20831, L"\n选择对象或 [添加边界(A)/放弃(U)]: "};
+constexpr Keywords removeOptions{20206, L"Add _Add"}, removeOrUndoOptions{20205, L"Add Undo _Add Undo"};
+constexpr Text notABoundary{20832, L"\n所选对象不是导出的孤岛。"};
+constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"};
+constexpr Text nothingToRemove{20834, L"\n未创建可删除的边界。"};
+
+constexpr Text askOriginMode{20835, L"\n[使用当前原点(U)/设置新原点(S)/默认为边界范围(D)] <%s>: "};
+constexpr Text originOfExtents{28023, L"默认为边界范围"}, currentOrigin{28024, L"使用当前原点"};
+constexpr Keywords originOptions{20203, L"Use Set Default _Use Set Default"};
+constexpr Text askCorner{20836, L"\n[左下(L)/右下(R)/右上(I)/左上(E)/中心(C)] <%s>: "};
+constexpr Text corners[] = {{20857, L"左下"}, {20858, L"右下"}, {20859, L"右上"}, {20860, L"左上"}, {20861, L"中"}};
+constexpr Keywords cornerOptions{20209, L"Left Right rIght lEft Center _Left Right rIght lEft Center"};
+constexpr Text askStoreOrigin{20837, L"\n要存储为默认原点吗？"};
+constexpr Text badPoint{20853, L"\n二维点无效。"};
+
+constexpr Text askAdvanced{
+    20838, L"\n输入选项 [边界集(B)/保留边界(R)/孤岛检测(I)/样式(S)/关联(A)/允许的间隙(G)/独立的图案填充(H)]: "};
+constexpr Keywords advancedOptions{20204,
+                                   L"Boundary Retain Island Associativity dummy eXit Style Gap Hatches "
+                                   L"_Boundary Retain Island Associativity dummy eXit Style Gap Hatches"};
+constexpr Text askSet{20839, L"\n指定候选边界集 [新建(N)/全部(E)] <全部>: "};
+constexpr Keywords setOptions{20207, L"New Everything _New Everything"};
+constexpr Text selectingVisible{20850, L"\n正在选择所有可见对象..."}, analysing{20852, L"\n正在分析所选数据..."};
+constexpr Text askRetain{20840, L"\n是否保留导出的边界？"};
+constexpr Text askIslands{20841, L"\n是否需要孤岛检测？"};
+constexpr Text askRay{20842, L"\n输入射线投射类型 [最近点(N)/+X/-X/+Y/-Y/角度(A)] <%s>: "}, nearest{20862, L"最近点"};
+constexpr Text askRayAngle{20843, L"\n指定射线投射角度: "};
+constexpr Text badOption{208701, L"\n无效的选项关键字。"};
+constexpr Text askStyle{20844, L"\n输入填充样式 [忽略(I)/外部(O)/普通(N)] <%s>: "};
+constexpr Text styles[] = {{20863, L"普通"}, {20864, L"外部"}, {20865, L"忽略"}};
+constexpr Keywords styleOptions{20208, L"Normal Outer Ignore _Normal Outer Ignore"};
+constexpr Text askAssociative{20845, L"\n是否关联？"};
+constexpr Text askGap{20846, L"\n指定允许的边界间隙值 <%s>: "};
+constexpr Text gapIsSet{20847, L"\nHPGAPTOL 设置为 %s"}, badGap{20848, L"\n值必须在 0 到 5000 之间。"};
+constexpr Text askSeparate{20849, L"\n要创建独立的图案填充吗？"};
+constexpr Text askTransparencyText{216087, L"\n指定透明度值(0-90)或 [. (使用当前设置)] <%s>:"};
+constexpr Text badTransparency{216088, L"\n需要一个介于 0 和 90 之间的整数或 ByLayer/ByBlock。"};
+constexpr Text cantHatch{43122, L"\n无法用实体填充边界。"};
+constexpr Text askObjects{48054, L"\n选择定义填充边界的对象或 <直接填充>，"};
+
+constexpr Remembered<int> lastAnnotative{L"HPANNOTATIVE", 0};
+
+// A question for one of a few words, kept in a variable as its place in the list.
+HostStatus askChoice(const wchar_t* variable, const Text& prompt, std::span<const Text> names, const Keywords& words,
+                     int first = 0) {
+  const int now = std::clamp(shortVariable(variable) - first, 0, int(names.size()) - 1);
+  OdString word;
+  kvedInitGet(0, words);
+  const HostStatus status = kvedGetKword(formatText(prompt, OdString(names[size_t(now)])), word);
+  if (status == RTNORM && !word.empty()) lmutads::setVar(variable, chosenKeyword(words) - 1 + first);
+  return status;
+}
+
+HostStatus askSwitch(const wchar_t* variable, const Text& question, int fallback = 0) {
+  bool yes = false;
+  const HostStatus status = promptYesNo(question, shortVariable(variable, fallback), yes);
+  if (status == RTNORM) lmutads::setVar(variable, int(yes));
+  return status;
+}
+
+class HatchRun {
+ public:
+  explicit HatchRun(HatchFill fill = HatchFill::current()) : fill_(std::move(fill)) {
+    builder_.setListener(&listener_);
+    shortVariable(L"HPISLANDDETECTIONMODE", 1) ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
+  }
+  HostStatus run();
+  HostStatus hatchSelectedOrDrawn();
+
+ private:
+  HostStatus obey(int option);
+  void createHatch();
+  HostStatus selectObjects();
+  HostStatus drawBoundaries();
+  HostStatus removeBoundaries();
+  HostStatus askOrigin();
+  HostStatus askOriginPoint();
+  HostStatus askTransparency();
+  HostStatus askAdvancedOptions();
+  HostStatus askBoundarySet();
+  HostStatus askIslandDetection();
+  HostStatus askRayCasting();
+  HostStatus askGapTolerance();
+
+  HatchFill fill_;
+  ConfirmLargeSelection listener_;
+  CKvHatchLoopBuilder builder_{false};
+  std::optional<bool> keepsDrawn_;
+  std::optional<OdGePoint2d> origin_;  // only for this hatch
+  OdCmTransparency transparency_ = curDatabase()->cetransparency();
+  bool isAssociative_ = true;
+};
+
+HostStatus HatchRun::run() {
+  const TemporaryVariable snaps(L"OSMODE", 0), groups(L"PICKSTYLE", 0);
+  for (;;) {
+    kvedPromptF(currentPattern, fill_.isGradient ? L"GR_" + fill_.gradient.gradientName(false) : fill_.name);
+    OdGePoint3d point;
+    int option = 0;
+    const HostStatus answer = acquirePointWithHatchPreview(
+        builder_, [&](OdDbHatch& hatch) { return fill_.applyTo(hatch); }, askInternalPoint, pointOptions, point,
+        &option);
+    if (answer == RTNONE) {
+      if (builder_.activeBoundaryCount()) createHatch();
+      return RTNONE;
+    }
+    if (answer == RTCAN) return RTCAN;
+    OdDbObjectIdArray outlines;
+    if (answer == RTKWORD) {
+      if (obey(option) == RTCAN) return RTCAN;
+    } else if (answer == RTNORM &&
+               builder_.pickHatchPoint(point, ucsNormalVector(), outlines, true) == HatchPick::kStopped) {
+      return RTCAN;
+    }
+  }
+}
+
+HostStatus HatchRun::obey(int option) {
+  switch (option) {
+    case kProperties: {
+      const HostStatus status = askHatchPattern(fill_);
+      if (status != RTCAN && status != RTERROR) fill_.store();
+      return status;
+    }
+    case kSelect:
+      return selectObjects();
+    case kDraw:
+      return drawBoundaries();
+    case kBoundaries:
+    case kRemove:
+      return removeBoundaries();
+    case kAdvanced:
+      return askAdvancedOptions();
+    case kUndo:
+      if (!builder_.undoLastAdd()) kvedPrompt(nothingToUndo);
+      return RTNONE;
+    case kDrawOrder:
+      return askChoice(L"HPDRAWORDER", askDrawOrder, drawOrders, drawOrderOptions);
+    case kOrigin:
+      return askOrigin();
+    case kAnnotative: {
+      bool yes = false;
+      const HostStatus status = promptYesNo(askAnnotative, lastAnnotative.get(), yes, true);
+      if (status == RTNORM) lastAnnotative.set(yes);
+      return status;
+    }
+    default:
+      return askTransparency();
+  }
+}
+
+void HatchRun::createHatch() {
+  HatchSettings settings;
+  settings.separate = shortVariable(L"HPSEPARATE");
+  if (shortVariable(L"HPBOUNDRETAIN")) {
+    settings.keepBoundary = shortVariable(L"HPBOUND", 1) ? KeepBoundary::kNewPolyline : KeepBoundary::kNewRegion;
+  }
+  settings.associative = isAssociative_ && shortVariable(L"HPASSOC", 1) && keepsDrawn_.value_or(true);
+  settings.origin = HatchOrigin(shortVariable(L"HPORIGINMODE"));
+  lmutads::getVar(L"HPORIGIN", settings.originPoint);
+  if (origin_) settings.originPoint = *origin_;
+  settings.drawOrder = DrawOrder(shortVariable(L"HPDRAWORDER", 3));
+  settings.annotative = lastAnnotative.get();
+  settings.explode = fill_.explodes();
+  settings.transparency = transparency_;
+  builder_.hatchFn = [&](OdDbHatch& hatch) {
+    hatch.setHatchStyle(OdDbHatch::Style(shortVariable(L"HPISLANDDETECTION", 1)));
+    return fill_.applyTo(hatch);
+  };
+  if (builder_.createHatch(settings).isEmpty()) kvutPrintf(cantHatch);
+}
+
+HostStatus HatchRun::selectObjects() {
+  builder_.clearSelectedObjects();
+  SelectionSet selection;
+  const HostStatus status = kvedSSGet(L":C:P", selection);
+  if (status == RTNORM) builder_.addSelectedObjects(selection.ids());
+  return status;
+}
+
+HostStatus HatchRun::drawBoundaries() {
+  if (!keepsDrawn_) {
+    bool yes = false;
+    if (promptYesNo(askKeepDrawn, false, yes) == RTCAN) return RTCAN;
+    keepsDrawn_ = yes;
+  }
+  OdDbObjectIdArray drawn;
+  for (;;) {
+    CKvEdPLineJig jig;
+    if (!drawn.isEmpty()) jig.setStartPrompt(askNextBoundary);
+    const HostStatus status = jig.run();
+    if (status == RTNORM) {
+      drawn.append(jig.polylineId());
+      continue;
+    }
+    if (!drawn.isEmpty()) builder_.addDrawnBoundaries(drawn, status != RTCAN && *keepsDrawn_);
+    return status;
+  }
+}
+
+HostStatus HatchRun::removeBoundaries() {
+  if (!builder_.activeBoundaryCount()) return kvutPrintf(nothingToRemove), RTNONE;
+  for (;;) {
+    const bool canUndo = builder_.removeRecordCount();
+    OdDbObjectId id;
+    OdGePoint3d point;
+    kvedInitGet(0, canUndo ? removeOrUndoOptions : removeOptions);
+    const HostStatus status = kvedEntSel(canUndo ? askRemovedOrUndo : askRemoved, id, point);
+    if (status == RTCAN) return builder_.undoAllRemoves(), RTCAN;
+    if (status == RTERROR && isErrnoPickFailed()) continue;
+    if (status == RTNORM) {
+      if (!builder_.highlightBoundaryObject(id, false)) {
+        kvedPrompt(notABoundary);
+      } else {
+        builder_.removeBoundaryObject(id);
+      }
+      continue;
+    }
+    OdString word;
+    if (status == RTKWORD && kvedGetInput(word) == RTNORM && word == L"Undo") {
+      builder_.undoLastRemove();
+      continue;
+    }
+    builder_.discardRemoveRecords();
+    return RTNONE;
+  }
+}
+
+HostStatus HatchRun::askOrigin() {
+  const int mode = shortVariable(L"HPORIGINMODE");
+  OdString word;
+  kvedInitGet(0, originOptions);
+  const HostStatus status =
+      kvedGetKword(formatText(askOriginMode, OdString(mode ? originOfExtents : currentOrigin)), word);
+  if (status == RTCAN) return RTCAN;
+  if (word == L"Set") return askOriginPoint();
+  if (word == L"Use" || (word.empty() && !mode)) return lmutads::setVar(L"HPORIGINMODE", 0);
+  if (!mode) lmutads::setVar(L"HPORIGINMODE", 1);
+  return askChoice(L"HPORIGINMODE", askCorner, corners, cornerOptions, 1);
+}
+
+// It serves this hatch, and the next ones when it is stored.
+HostStatus HatchRun::askOriginPoint() {
+  OdGePoint3d point;
+  HostStatus status;
+  while ((status = getPointSimple({}, point)) == RTNONE) printfTerminalLsp(badPoint);
+  if (status != RTNORM) return status;
+  origin_ = kvdbWcs2Ecs(point, ucsNormalVector()).convert2d();
+  lmutads::setVar(L"HPORIGINMODE", 0);
+  bool yes = false;
+  status = promptYesNo(askStoreOrigin, false, yes);
+  if (status == RTNORM && yes) kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(origin_->x, origin_->y, 0)));
+  return status;
+}
+
+HostStatus HatchRun::askTransparency() {
+  for (;;) {
+    OdString now, answer;
+    lmutads::getVar(L"HPTRANSPARENCY", now);
+    const HostStatus status = kvedGetString(false, formatText(askTransparencyText, shownTransparency(now)), answer);
+    if (status != RTNORM || answer.empty()) return status == RTNORM ? RTNONE : status;
+    if (const auto typed = transparencyFromText(answer)) {
+      transparency_ = typed->value_or(curDatabase()->cetransparency());
+      lmutads::setVar(L"HPTRANSPARENCY", textOfTransparency(*typed));
+      return RTNORM;
+    }
+    kvutPrintf(badTransparency);
+  }
+}
+
+HostStatus HatchRun::askAdvancedOptions() {
+  for (;;) {
+    OdString word;
+    kvedInitGet(0, advancedOptions);
+    const HostStatus status = kvedGetKword(askAdvanced, word);
+    if (status != RTNORM || word.empty() || word == L"eXit") return status;
+    HostStatus answer = RTNORM;
+    if (word == L"Boundary") answer = askBoundarySet();
+    if (word == L"Retain") answer = askSwitch(L"HPBOUNDRETAIN", askRetain);
+    if (word == L"Island") answer = askIslandDetection();
+    if (word == L"Associativity") answer = askSwitch(L"HPASSOC", askAssociative);
+    if (word == L"Style") answer = askChoice(L"HPISLANDDETECTION", askStyle, styles, styleOptions);
+    if (word == L"Gap") answer = askGapTolerance();
+    if (word == L"Hatches") answer = askSwitch(L"HPSEPARATE", askSeparate);
+    if (answer == RTCAN) return RTCAN;
+  }
+}
+
+HostStatus HatchRun::askBoundarySet() {
+  OdString word;
+  kvedInitGet(0, setOptions);
+  const HostStatus status = kvedGetKword(askSet, word);
+  if (status == RTCAN) return RTCAN;
+  if (word != L"New") {
+    kvedPrompt(selectingVisible), kvedPrompt(analysing);
+    builder_.setUseBoundarySet(false);
+    return RTNORM;
+  }
+  SelectionSet selection;
+  const HostStatus selected = kvedSSGet(L":C:P", selection);
+  if (selected != RTNORM) return selected;
+  builder_.setBoundarySet(selection.ids());
+  builder_.setUseBoundarySet(true);
+  kvedPrompt(analysing);
+  return RTNORM;
+}
+
+HostStatus HatchRun::askIslandDetection() {
+  bool yes = true;
+  const HostStatus status = promptYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE", 1), yes);
+  if (status == RTCAN) return RTCAN;
+  lmutads::setVar(L"HPISLANDDETECTIONMODE", int(yes));
+  if (!yes) return askRayCasting();
+  builder_.setLoopChoiceByType();
+  return status;
+}
+
+HostStatus HatchRun::askRayCasting() {
+  for (;;) {
+    OdString answer;
+    const HostStatus status = kvedGetString(false, formatText(askRay, OdString(nearest)), answer);
+    if (status != RTNORM) return status;
+    answer.makeUpper();
+    const auto begins = [&](std::wstring_view word) { return word.starts_with(answer); };
+    builder_.setLoopChoiceNearestEdge();
+    if (begins(L"NEAREST")) return RTNORM;
+    double angle = 0;
+    if (begins(L"ANGLE")) {
+      if (kvedGetAngle(nullptr, askRayAngle, angle) != RTNORM) return RTNONE;
+    } else if (begins(L"-X")) {
+      angle = OdaPI;
+    } else if (begins(L"+Y")) {
+      angle = answer == L"+" ? 0 : OdaPI2;
+    } else if (begins(L"-Y")) {
+      angle = 3 * OdaPI2;
+    } else if (!begins(L"+X")) {
+      kvedPrompt(badOption);
+      continue;
+    }
+    builder_.setLoopChoiceAlongRay(angle);
+    return RTNORM;
+  }
+}
+
+HostStatus HatchRun::askGapTolerance() {
+  for (;;) {
+    double gap = realVariable(L"HPGAPTOL");
+    const HostStatus status = kvedGetDist(nullptr, formatText(askGap, kvdbRToS(gap, 2, -1)), gap);
+    if (status != RTNORM) return status;
+    if (gap >= 0 && gap < 5000 + 1e-10) {
+      lmutads::setVar(L"HPGAPTOL", std::min(gap, 5000.0));
+      kvutPrintf(gapIsSet, kvdbRToS(gap, 2, -1));
+      return RTNORM;
+    }
+    kvutPrintf(badGap);
+  }
+}
+
+// Objects that are selected bound the hatch; with none a boundary is drawn.
+HostStatus HatchRun::hatchSelectedOrDrawn() {
+  kvutPrintf(askObjects);
+  HostStatus status = selectObjects();
+  if (status == RTCAN) return RTCAN;
+  isAssociative_ = status != RTNORM;
+  if (status != RTNORM) status = drawBoundaries();
+  if (status != RTCAN && builder_.activeBoundaryCount()) createHatch();
+  return status;
+}
+
+class CKvBHatchCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-BHATCHCMD"; }
+  int execute() override { return HatchRun().run(); }
+};
+
+class CKvSubHatchCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-HATCHCMD"; }
+  int execute() override { return HatchRun().run(), RTNORM; }
+};
+
+ANNOUNCE_COMMAND(CKvBHatchCmd);
+ANNOUNCE_COMMAND(CKvSubHatchCmd);
+
+}  // namespace
+
+HostStatus hatchFromProgram() {
+  HatchFill fill = HatchFill::current();
+  if (const HostStatus status = askHatchPattern(fill); status == RTCAN || status == RTERROR) return status;
+  const HostStatus status = HatchRun(fill).hatchSelectedOrDrawn();
+  if (status == RTNORM || status == RTNONE) fill.store();
+  return status;
+}

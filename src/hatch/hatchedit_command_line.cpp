@@ -1,0 +1,322 @@
+// -HATCHEDIT: one change of one hatch.
+#include "annotation/hatch.h"
+#include "app/command.h"
+#include "boundary/large_selection.h"
+#include "boundary/loop_geometry.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "hatch/edited_hatch.h"
+#include "hatch/hatch_preview.h"
+#include "hatch/pattern_questions.h"
+#include "hatch/transparency_text.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOption{
+    21613,
+    L"\n输入图案填充选项\n[非关联(DI)/样式(S)/特性(P)/绘图次序(DR)/添加边界(AD)/删除边界(R)/重新创建边界(B)/"
+    L"关联(AS)/独立的图案填充(H)/原点(O)/注释性(AN)/透明度(T)] <特性>: "};
+constexpr Keywords options{
+    25016,
+    L"DIsassociate Style Properties DRaw ADd Remove Boundary ASsociate Hatches Origin ANnotative "
+    L"Transparency _DIsassociate Style Properties DRaw ADd Remove Boundary ASsociate Hatches "
+    L"Origin ANnotative Transparency"};
+enum Option {
+  kDisassociate = 1,
+  kStyle,
+  kProperties,
+  kDraw,
+  kAdd,
+  kRemove,
+  kBoundary,
+  kAssociate,
+  kHatches,
+  kOrigin,
+  kAnnotative,
+  kTransparency
+};
+
+constexpr Text isDisassociated{21614, L"\n已删除填充边界关联性。"};
+constexpr Text noMoreScales{51168, L"\n已删除图案填充边界关联性 - 可能不再添加比例。"};
+constexpr Text askStyle{21616, L"\n输入填充样式 [忽略(I)/外部(O)/普通(N)] <%s>: "};
+constexpr Text styles[] = {{21617, L"普通(N)"}, {21618, L"外部(O)"}, {21619, L"忽略(I)"}};
+constexpr Keywords styleOptions{25017, L"Normal Outer Ignore _Normal Outer Ignore"};
+constexpr Text askOrder{21622,
+                        L"\n输入绘图次序 [不修改(N)/后置(B)/前置(F)/置于边界之后(H)/置于边界之前(D)] <不修改(N)>: "};
+constexpr Keywords orderOptions{25019, L"Not Back Front beHind bounDary _Not Back Front beHind bounDary"};
+constexpr Text boundaryNeeded{51167, L"需要边界对象。"};
+constexpr Text askPoint{21623, L"\n指定内部点或 [选择对象(S)]: "};
+constexpr Keywords pointOptions{40002, L"Select Undo _Select Undo"};
+constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"};
+constexpr Text nothingToRemove{20834, L"\n未创建可删除的边界。"};
+constexpr Text askRemoved{20830, L"\n选择对象或 [添加边界(A)]: "};
+constexpr Keywords removeOptions{25020, L"Add _Add"};
+constexpr Text notABoundary{21563, L"\n所选对象不是导出的孤岛。"};
+constexpr Text askType{21566, L"\n输入边界对象的类型 [面域(R)/多段线(P)] <多段线>: "};
+constexpr Keywords typeOptions{25021, L"Region Polyline _Region Polyline"};
+constexpr Text askFollow{21625, L"\n要关联图案填充与新边界吗？"};
+constexpr Text isAssociative{21627, L"\n已关联图案填充。"};
+constexpr Text askOriginMode{21628, L"\n[使用当前原点(U)/设置新原点(S)/默认为边界范围(D)] <%s>:"};
+constexpr Text currentOrigin{21629, L"使用当前原点"}, originOfExtents{21630, L"默认为边界范围"};
+constexpr Keywords originOptions{25022, L"Use Set Default _Use Set Default"};
+constexpr Text askCorner{21631, L"\n[左下(L)/右下(R)/右上(I)/左上(E)/中心(C)] <%s>:"};
+constexpr Text corners[] = {{21632, L"左下"}, {21633, L"右下"}, {21634, L"右上"}, {21635, L"左上"}, {21636, L"中心"}};
+constexpr Keywords cornerOptions{25023, L"Left Right rIght lEft Center _Left Right rIght lEft Center"};
+constexpr Text askStore{21637, L"\n要存储为默认原点吗？"};
+constexpr Text askOriginPoint{21640, L"\n选择点:"}, badPoint{20853, L"\n二维点无效。"};
+constexpr Text askAnnotative{21643, L"\n使图案填充为注释性的 "};
+constexpr Text askTransparencyText{216087, L"\n指定透明度值(0-90)或 [. (使用当前设置)] <%s>:"};
+constexpr Text badTransparency{216088, L"\n需要一个介于 0 和 90 之间的整数或 ByLayer/ByBlock。"};
+
+class CKvSubHatchEditcmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-HATCHEDITCMD"; }
+  int execute() override;
+
+  void carryOut(int option);
+  Opened<OdDbHatch> hatch(OdDb::OpenMode mode = OdDb::kForWrite) const { return open<OdDbHatch>(id_, mode); }
+  void load();
+  void disassociate();
+  void setStyle();
+  void setProperties();
+  void setDrawOrder();
+  void addBoundaries(bool replaces);
+  void removeBoundaries();
+  void recreateBoundary();
+  void associate();
+  void separate();
+  void setOrigin();
+  void setOriginAtExtents(int corner);
+  void setOriginPoint();
+  void setAnnotativeState();
+  void setTransparency();
+
+  OdDbObjectId id_;
+  ConfirmLargeSelection listener_;
+  CKvHatchLoopBuilder builder_{false};
+};
+
+int CKvSubHatchEditcmd::execute() {
+  if (selectHatchForEdit(id_, false) != RTNORM) return RTCAN;
+  const Highlighted shown{SelectionSet(OdDbObjectIdArray{id_})};
+  builder_.setListener(&listener_);
+  OdString word;
+  kvedInitGet(0, options);
+  const HostStatus status = kvedGetKword(askOption, word);
+  if (status == RTNORM || status == RTNONE) carryOut(word.empty() ? kProperties : chosenKeyword(options));
+  return status;
+}
+
+void CKvSubHatchEditcmd::carryOut(int option) {
+  static constexpr void (CKvSubHatchEditcmd::*steps[])() = {nullptr,
+                                                            &CKvSubHatchEditcmd::disassociate,
+                                                            &CKvSubHatchEditcmd::setStyle,
+                                                            &CKvSubHatchEditcmd::setProperties,
+                                                            &CKvSubHatchEditcmd::setDrawOrder,
+                                                            nullptr,
+                                                            &CKvSubHatchEditcmd::removeBoundaries,
+                                                            &CKvSubHatchEditcmd::recreateBoundary,
+                                                            &CKvSubHatchEditcmd::associate,
+                                                            &CKvSubHatchEditcmd::separate,
+                                                            &CKvSubHatchEditcmd::setOrigin,
+                                                            &CKvSubHatchEditcmd::setAnnotativeState,
+                                                            &CKvSubHatchEditcmd::setTransparency};
+  if (option == kAdd) return load(), addBoundaries(false);
+  if (option > 0 && option < int(std::size(steps))) (this->*steps[option])();
+}
+
+void CKvSubHatchEditcmd::load() {
+  OdDbObjectIdArray outlines;
+  if (auto edited = hatch(OdDb::kForRead)) builder_.loadHatchLoops(*edited, edited->elevation(), outlines);
+}
+
+void CKvSubHatchEditcmd::disassociate() {
+  auto edited = hatch();
+  if (!edited || !edited->associative() || edited->setAssociative(false) != eOk) return;
+  kvutPrintf(isAnnotative(*edited) ? noMoreScales : isDisassociated);
+}
+
+void CKvSubHatchEditcmd::setStyle() {
+  auto edited = hatch();
+  OdString word;
+  kvedInitGet(0, styleOptions);
+  const HostStatus status = kvedGetKword(formatText(askStyle, OdString(styles[edited->hatchStyle()])), word);
+  if (status == RTNORM && !word.empty()) edited->setHatchStyle(OdDbHatch::Style(chosenKeyword(styleOptions) - 1));
+}
+
+void CKvSubHatchEditcmd::setProperties() {
+  HatchFill fill;
+  fill.gradient.load();
+  {
+    auto edited = hatch(OdDb::kForRead);
+    fill.name = edited->patternName(), fill.type = edited->patternType();
+    fill.scale = edited->patternScale() ? edited->patternScale() : 1, fill.angle = edited->patternAngle();
+    fill.spacing = edited->patternSpace() ? edited->patternSpace() : 1, fill.isDouble = edited->patternDouble();
+  }
+  const HostStatus status = askHatchPattern(fill);
+  if (status != RTNORM && status != RTNONE) return;
+  OdDbEntityArray pieces;
+  {
+    auto edited = hatch();
+    if (!edited || !fill.applyTo(*edited)) return;
+    if (fill.isGradient) fill.gradient.store();
+    edited->evaluateHatch();
+    if (!fill.explodes() || edited->explode(pieces) != eOk) return;
+    edited->erase();
+  }
+  for (auto& piece : pieces) builder_.appendEntityFn(std::move(piece));
+}
+
+void CKvSubHatchEditcmd::setDrawOrder() {
+  HatchSettings settings = settingsOf(id_);
+  for (;;) {
+    OdString word;
+    kvedInitGet(0, orderOptions);
+    if (kvedGetKword(askOrder, word) != RTNORM || word.empty()) return;
+    const int order = chosenKeyword(orderOptions) - 1;
+    if (order < kBelowReference || settings.associative) {
+      settings.drawOrder = DrawOrder(order);
+      break;
+    }
+    kvedPrompt(boundaryNeeded);
+  }
+  if (settings.drawOrder) rebuildHatch(id_, builder_, settings);
+}
+
+// In place of the old ones when the hatch is to follow them.
+void CKvSubHatchEditcmd::addBoundaries(bool replaces) {
+  for (;;) {
+    OdGePoint3d point;
+    int option = 0;
+    const HostStatus status = acquirePointWithHatchPreview(builder_, {}, askPoint, pointOptions, point, &option);
+    if (status == RTCAN) return;
+    if (status == RTNONE) break;
+    OdDbObjectIdArray outlines;
+    if (status == RTNORM) builder_.pickHatchPoint(point, ucsNormalVector(), outlines, true);
+    if (status == RTKWORD && option == 2 && !builder_.undoLastAdd()) kvutPrintf(nothingToUndo);
+    if (status != RTKWORD || option != 1) continue;
+    SelectionSet selection;
+    const HostStatus selected = kvedSSGet(L":C:P:R", selection);
+    if (selected == RTCAN) return;
+    if (selected == RTNORM) builder_.addSelectedObjects(selection.ids());
+    clearPickfirst();
+  }
+  if (!builder_.boundariesChanged() && !builder_.undoableAddCount()) return;
+  HatchSettings settings = settingsOf(id_);
+  if (replaces) {
+    settings.associative = true;
+    if (auto edited = hatch()) removeAllHatchLoops(*edited);
+  }
+  rebuildHatch(id_, builder_, settings);
+}
+
+void CKvSubHatchEditcmd::removeBoundaries() {
+  load();
+  if (!builder_.activeBoundaryCount()) return kvutPrintf(nothingToRemove);
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    kvedInitGet(0, removeOptions);
+    const HostStatus status = kvedEntSel(askRemoved, id, point);
+    if (status == RTCAN) return;
+    if (status == RTKWORD) return addBoundaries(false);
+    if (status == RTERROR && isErrnoPickFailed()) continue;
+    if (status != RTNORM) break;
+    if (!builder_.removeBoundaryObject(id)) kvutPrintf(notABoundary);
+  }
+  if (builder_.boundariesChanged()) rebuildHatch(id_, builder_, settingsOf(id_));
+}
+
+void CKvSubHatchEditcmd::recreateBoundary() {
+  OdString word;
+  kvedInitGet(0, typeOptions);
+  const HostStatus status = kvedGetKword(askType, word);
+  if (status != RTNORM && status != RTNONE) return;
+  bool follows = true;
+  if (promptYesNo(askFollow, true, follows) == RTCAN) return;
+  OdDbObjectIdArray ids;
+  word == L"Region" ? builder_.recreateBoundaryAsRegion(id_, follows)
+                    : builder_.recreateBoundaryAsPolylines(id_, ids, follows, false);
+}
+
+void CKvSubHatchEditcmd::associate() {
+  if (settingsOf(id_).associative) return kvutPrintf(isAssociative);
+  addBoundaries(true);
+}
+
+void CKvSubHatchEditcmd::separate() {
+  HatchSettings settings = settingsOf(id_);
+  settings.separate = true;
+  rebuildHatch(id_, builder_, settings);
+}
+
+void CKvSubHatchEditcmd::setOrigin() {
+  const int mode = shortVariable(L"HPORIGINMODE");
+  OdString word;
+  kvedInitGet(0, originOptions);
+  const HostStatus status =
+      kvedGetKword(formatText(askOriginMode, OdString(mode ? originOfExtents : currentOrigin)), word);
+  if (status != RTNORM && status != RTNONE) return;
+  if (word == L"Set") return setOriginPoint();
+  if (word == L"Default" || (word.empty() && mode)) setOriginAtExtents(std::max(mode, 1));
+}
+
+void CKvSubHatchEditcmd::setOriginAtExtents(int corner) {
+  OdString word;
+  kvedInitGet(0, cornerOptions);
+  const HostStatus status = kvedGetKword(formatText(askCorner, OdString(corners[corner - 1])), word);
+  if (status != RTNORM && status != RTNONE) return;
+  if (!word.empty()) corner = chosenKeyword(cornerOptions);
+  bool isStored = false;
+  if (promptYesNo(askStore, false, isStored) == RTCAN) return;
+  HatchSettings settings = settingsOf(id_);
+  settings.origin = HatchOrigin(corner);
+  if (!rebuildHatch(id_, builder_, settings) || !isStored) return;
+  const OdGePoint2d origin = settingsOf(id_).originPoint;
+  kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(origin.x, origin.y, 0)));
+  lmutads::setVar(L"HPORIGINMODE", corner);
+}
+
+void CKvSubHatchEditcmd::setOriginPoint() {
+  OdGePoint3d point;
+  HostStatus status;
+  while ((status = getPointSimple(askOriginPoint, point)) == RTNONE) kvutPrintf(badPoint);
+  if (status != RTNORM) return;
+  bool isStored = false;
+  if (promptYesNo(askStore, false, isStored) == RTCAN) return;
+  auto edited = hatch();
+  const OdGePoint2d origin = kvdbWcs2Ecs(point, edited->normal()).convert2d();
+  edited->setOriginPoint(origin);
+  edited->evaluateHatch();
+  if (!isStored) return;
+  kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(origin.x, origin.y, 0)));
+  lmutads::setVar(L"HPORIGINMODE", 0);
+}
+
+void CKvSubHatchEditcmd::setAnnotativeState() {
+  auto edited = hatch();
+  bool yes = false;
+  if (promptYesNo(askAnnotative, isAnnotative(*edited), yes) == RTNORM) setAnnotative(*edited, yes);
+}
+
+void CKvSubHatchEditcmd::setTransparency() {
+  auto edited = hatch();
+  for (;;) {
+    OdString answer;
+    const OdString now = textOfTransparency(edited->transparency());
+    if (kvedGetString(false, formatText(askTransparencyText, now), answer) != RTNORM || answer.empty()) return;
+    if (const auto typed = transparencyFromText(answer)) {
+      edited->setTransparency(typed->value_or(curDatabase()->cetransparency()));
+      return;
+    }
+    kvutPrintf(badTransparency);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvSubHatchEditcmd);
+
+}  // namespace

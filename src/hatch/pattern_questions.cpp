@@ -1,0 +1,170 @@
+#include "hatch/pattern_questions.h"
+
+#include "annotation/hatch.h"
+#include "app/remembered.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/output.h"
+#include "hatch/pattern_list.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askPattern{20819, L"\nEnter name of pattern of [?/Solid/User defined/Gradient] <%s>: "};
+constexpr Text askFilter{20820, L"\n输入要列出的图案 <*>: "};
+constexpr Text askLineAngle{20821, L"\n指定十字光标线的角度 <%s>: "};
+constexpr Text askSpacing{20822, L"\n指定行距 <%s>: "};
+constexpr Text askDouble{20823, L"\n是否双向填充区域？"};
+constexpr Text unknownPattern{20824, L"\n未知的图案名。"};
+constexpr Text askScale{20825, L"\n指定图案缩放比例 <%s>: "};
+constexpr Text askPatternAngle{20826, L"\n指定图案角度 <%s>: "};
+constexpr Text distanceNeeded{20827, L"\n需要距离 (或数字 X)。"};
+constexpr Text cantExplode{49035, L"\n无法分解 HATCH"};
+constexpr Text badStyle{
+    51166, L"\n填充样式错误。必须为:\n   N = 普通 (在奇数区反转)\n   O = 填充最外部区域\n   I = 填充整个内部结构"};
+constexpr Keywords patternOptions{20201, L"? Solid User Gradient _? Solid User Gradient"};
+
+constexpr Remembered<int> patternType{L"HPTYPE", 1};
+
+HostStatus askLength(const Text& prompt, double& value) {
+  for (;;) {
+    kvedInitGet(kNoZero | kNoNegative | kAnyText);
+    const HostStatus status = kvedGetDist(nullptr, formatText(prompt, formatDistanceDimzin1(value)), value);
+    if (status != RTKWORD) return status;
+    printfTerminalLsp(distanceNeeded);
+  }
+}
+
+bool isGood(HostStatus status) { return status == RTNORM || status == RTNONE; }
+
+// Whether an answer abbreviates a word, with or without marks before it.
+bool abbreviates(const OdString& answer, std::wstring_view word) {
+  return !answer.empty() && OdString(word).upper().starts_with(answer);
+}
+
+}  // namespace
+
+HatchFill HatchFill::current() {
+  HatchFill fill;
+  lmutads::getVar(L"HPNAME", fill.name);
+  fill.type = patternType.get();
+  fill.scale = realVariable(L"HPSCALE", 1), fill.angle = realVariable(L"HPANG");
+  fill.spacing = realVariable(L"HPSPACE", 1), fill.isDouble = shortVariable(L"HPDOUBLE");
+  fill.gradient.load();
+  return fill;
+}
+
+void HatchFill::store() const {
+  if (isGradient) return gradient.store();
+  lmutads::setVar(L"HPNAME", name);
+  patternType.set(type);
+  lmutads::setVar(L"HPSCALE", scale), lmutads::setVar(L"HPANG", angle);
+  lmutads::setVar(L"HPSPACE", spacing), lmutads::setVar(L"HPDOUBLE", int(isDouble));
+}
+
+OdString HatchFill::plainName() const {
+  const size_t start = std::min(name.find_first_not_of(L"_*"), name.size());
+  return name.substr(start, name.find(L',', start) - start);
+}
+
+bool HatchFill::explodes() const {
+  if (isGradient || name.left(2).find(L'*') == name.npos) return false;
+  if (!equalNoCase(plainName(), L"SOLID")) return true;
+  kvedPrompt(cantExplode);
+  return false;
+}
+
+bool HatchFill::applyTo(OdDbHatch& hatch) const {
+  if (isGradient) return gradient.applyToHatch(hatch), true;
+  const OdString pattern = plainName();
+  const bool isUser = equalNoCase(pattern, L"USER");
+  hatch.setHatchObjectType(OdDbHatch::kHatchObject);
+  hatch.setPatternAngle(angle);
+  if (isUser) {
+    hatch.setPatternSpace(spacing), hatch.setPatternDouble(isDouble);
+    return hatch.setPattern(OdDbHatch::kUserDefined, pattern) == eOk;
+  }
+  const bool isFound =
+      (type != OdDbHatch::kCustomDefined && hatch.setPattern(OdDbHatch::kPreDefined, pattern) == eOk) ||
+      hatch.setPattern(OdDbHatch::kCustomDefined, pattern) == eOk;
+  if (isFound && !hatch.isSolidFill()) hatch.setPatternScale(scale);
+  return isFound;
+}
+
+HostStatus askPatternListing(const CKvPatternEnum& patterns) {
+  OdString filter;
+  const HostStatus status = kvedGetString(false, askFilter, filter);
+  if (status == RTNORM) patterns.listPatterns(filter.empty() ? nullptr : filter.c_str());
+  return status;
+}
+
+HostStatus askPredefinedPatternValues(double& scale, double& angle) {
+  double newScale = scale, newAngle = angle;
+  const HostStatus status = askLength(askScale, newScale);
+  if (!isGood(status)) return status;
+  const HostStatus last = kvedGetAngle(nullptr, formatText(askPatternAngle, formatAngleDimzin0(angle)), newAngle);
+  if (isGood(last)) scale = newScale, angle = newAngle;
+  return last;
+}
+
+HostStatus askUserPatternValues(double& angle, double& spacing, bool& isDouble) {
+  double newAngle = angle, newSpacing = spacing;
+  HostStatus status = kvedGetAngle(nullptr, formatText(askLineAngle, kvdbAngToS(angle)), newAngle);
+  if (isGood(status)) status = askLength(askSpacing, newSpacing);
+  if (isGood(status)) status = promptYesNo(askDouble, isDouble, isDouble);
+  if (isGood(status)) angle = newAngle, spacing = newSpacing;
+  return status;
+}
+
+HostStatus askHatchPattern(HatchFill& fill) {
+  CKvPatternEnum patterns;
+  patterns.loadAllPatterns();
+  fill.isGradient = false;
+  for (;;) {
+    OdString typed;
+    kvedInitGet(kAnyText, patternOptions);
+    const HostStatus status = kvedGetString(false, formatText(askPattern, fill.name), typed);
+    if (!isGood(status)) return status;
+    OdString answer = (typed.empty() ? fill.name : typed).upper();
+    const bool isExploded = answer.left(2).find(L'*') != answer.npos;
+    answer.erase(0, std::min(answer.find_first_not_of(L"_*"), answer.size()));
+    if (const size_t comma = answer.find(L','); comma != answer.npos) {
+      const OdString style = answer.substr(std::min(answer.find_first_not_of(L'_', comma + 1), answer.size()));
+      const size_t place = style.length() == 1 ? OdString(L"NOI").find(style) : OdString::npos;
+      if (place == OdString::npos) {
+        kvedPrompt(badStyle);
+        continue;
+      }
+      lmutads::setVar(L"HPISLANDDETECTION", int(place));
+      answer.erase(comma);
+    }
+    const OdString mark = isExploded ? L"*" : L"";
+    if (answer == L"?") {
+      const HostStatus listed = askPatternListing(patterns);
+      if (listed != RTNORM) return listed;
+      continue;
+    }
+    if (abbreviates(answer, L"Solid")) {
+      fill.name = mark + L"SOLID", fill.type = OdDbHatch::kPreDefined;
+      return status;
+    }
+    if (abbreviates(answer, L"User")) {
+      fill.name = mark + L"USER", fill.type = OdDbHatch::kUserDefined;
+      return askUserPatternValues(fill.angle, fill.spacing, fill.isDouble);
+    }
+    if (abbreviates(answer, L"Gradient")) {
+      fill.isGradient = true;
+      return askGradient(fill.gradient);
+    }
+    const bool isStandard = CKvPatternEnum::hasPattern(patterns.standard(), answer);
+    if (isStandard || CKvPatternEnum::hasPattern(patterns.additional(), answer)) {
+      const HostStatus last = askPredefinedPatternValues(fill.scale, fill.angle);
+      if (isGood(last))
+        fill.name = mark + answer, fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
+      return last;
+    }
+    kvedPrompt(unknownPattern);
+  }
+}
