@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/color_prompt.h"
 #include "editor/output.h"
+#include "hatch/color_model.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -113,11 +114,15 @@ void GradientSettings::fromHatch(const OdDbHatch& hatch) {
   isShifted = hatch.gradientShift() != 0;
 }
 
+OdCmColor GradientSettings::secondColor() const {
+  if (!isOneColor) return color2;
+  const uint32_t rgb = hlsToRgb((rgbToHls(color1.rgb()) & ~0xFFu) | uint32_t(luminance * 255));
+  return OdCmEntityColor(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
+}
+
 void GradientSettings::applyToHatch(OdDbHatch& hatch) const {
-  const auto grey = uint8_t(luminance * 255);
-  const OdCmColor second = isOneColor ? OdCmColor(OdCmEntityColor(grey, grey, grey)) : color2;
   hatch.setHatchObjectType(OdDbHatch::kGradientObject);
-  hatch.setGradientColors({color1, second}, {0.0, 1.0});
+  hatch.setGradientColors({color1, secondColor()}, {0.0, 1.0});
   hatch.setGradientOneColorMode(isOneColor);
   if (isOneColor) hatch.setShadeTintValue(luminance);
   hatch.setGradient(0, gradientName(true));

@@ -16,6 +16,7 @@ struct GradientSettings {
   void fromHatch(const OdDbHatch& hatch);
   void applyToHatch(OdDbHatch& hatch) const;
   OdString gradientName(bool isLong) const;
+  OdCmColor secondColor() const;  // of one colour: its shade or tint
 };
 
 constexpr int gradientCount = 9;

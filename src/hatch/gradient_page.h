@@ -1,0 +1,26 @@
+// The page of the hatch dialog that chooses a gradient.
+#pragma once
+#include "hatch/gradient_settings.h"
+#include "hatch/hatch_swatch.h"
+#include "windows/tab_dialog.h"
+
+class CKvGradientDlg final : public CKvUiTabChildDialog {
+ public:
+  CKvGradientDlg();
+  GradientSettings gradient;
+  bool take();    // false after a message
+  void reload();  // after the gradient changed
+
+ private:
+  BOOL OnInitDialog() override;
+  void DoDataExchange(CDataExchange& exchange) override;
+  void OnHScroll(int code, int position, CWnd* bar) override;
+  void showGradient();
+  void choose(int id);
+  void chooseColorOf(int id);
+  bool OnTabChanging() override { return take(); }
+
+  bool isCentered_ = true;
+  int colorCount_ = 0;  // less one
+  HatchSwatch swatches_[gradientCount], color1_, color2_;
+};

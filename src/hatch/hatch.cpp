@@ -1,0 +1,44 @@
+// HATCH, BHATCH, GRADIENT and HATCHEDIT: the dialog, or the command line when a program calls.
+#include "app/command.h"
+#include "editor/command_stack.h"
+#include "hatch/edited_hatch.h"
+#include "hatch/hatch_dialog.h"
+
+namespace {
+
+bool isDialogWanted() { return kvedInitDialog(false) || !lmutads::isCalledLispOrArx(); }
+
+class CKvHatchCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HATCHCMD"; }
+  int execute() override { return isDialogWanted() ? CKvHatchDlg().DoModal(), RTNORM : hatchFromProgram(); }
+};
+
+class CKvBBHatchCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"BHATCHCMD"; }
+  int execute() override {
+    isDialogWanted() ? void(CKvHatchDlg().DoModal()) : void(runCommandObject("CKvBHatchCmd"));
+    return RTNORM;
+  }
+};
+
+class CKvGradientCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"GRADIENTCMD"; }
+  int execute() override { return CKvHatchDlg({}, true).DoModal(), RTNORM; }
+};
+
+class CKvHatchEditCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HATCHEDITCMD"; }
+  int execute() override {
+    if (!isDialogWanted()) return runCommandObject("CKvSubHatchEditcmd"), RTNORM;
+    OdDbObjectId id;
+    if (selectHatchForEdit(id, true) != RTNORM) return RTCAN;
+    return CKvHatchDlg(id).DoModal(), RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvHatchCmd);
+ANNOUNCE_COMMAND(CKvBBHatchCmd);
+ANNOUNCE_COMMAND(CKvGradientCmd);
+ANNOUNCE_COMMAND(CKvHatchEditCmd);
+
+}  // namespace

@@ -1,0 +1,58 @@
+// HATCH, BHATCH, GRADIENT and HATCHEDIT: pattern or gradient, boundaries and options in one dialog.
+#pragma once
+#include "boundary/large_selection.h"
+#include "boundary/picked_loops.h"
+#include "hatch/gradient_page.h"
+#include "hatch/pattern_page.h"
+#include "hatch/transparency_text.h"
+
+class CKvHatchDlg final : public CKvUiTabMainDialog {
+ public:
+  explicit CKvHatchDlg(OdDbObjectId edited = {}, bool startsWithGradient = false);
+
+ private:
+  BOOL OnInitDialog() override;
+  void DoDataExchange(CDataExchange& exchange) override;
+  void OnOK() override;
+  void loadVariables();
+  void storeVariables();
+  void loadHatch();
+  void fillLists();
+  void enableControls();
+  void transparencyTyped();
+  bool takeAll();
+
+  void addBoundaries(bool byPoints);
+  HostStatus pickPoints();
+  HostStatus selectObjects();
+  HostStatus removeBoundaries();
+  void recreateBoundary();
+  void viewSelections();
+  void selectBoundarySet();
+  void inheritProperties();
+  void takeLookOf(const OdDbHatch& hatch);
+
+  bool isNew() const { return !edited_; }
+  bool hasGradient() const { return tab_.GetActiveTab() == 1; }
+  bool prepareLayer();
+  bool createHatches();
+  bool fill(OdDbHatch& hatch) const;
+  void preview();
+
+  const OdDbObjectId edited_;
+  const bool startsWithGradient_;
+  CPwUiTab tab_;
+  CKvPaddingDlg patternPage_;
+  CKvGradientDlg gradientPage_;
+  ConfirmLargeSelection listener_;
+  CKvHatchLoopBuilder builder_{false};
+
+  bool isAnnotative_ = false, isAssociative_ = true, isSeparate_ = false;
+  bool findsIslands_ = true, retains_ = false;
+  int style_ = 1, drawOrder_ = 0, boundaryType_ = 1, takesOrigin_ = 0;
+  double gap_ = 0;
+  OdString layer_;  // empty: the current one
+  HatchTransparency transparency_;
+  enum { kKeep, kPolylines, kRegion } newBoundary_ = kKeep;
+  bool followsNewBoundary_ = false;
+};

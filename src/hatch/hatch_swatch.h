@@ -1,0 +1,16 @@
+// A small picture of what an area is filled with.
+#pragma once
+#include "controls/entity_preview.h"
+
+struct HatchFill;
+class OdDbHatch;
+
+class HatchSwatch final : public CKvUiPreviewStatic {
+ public:
+  void showFill(const HatchFill& fill, const OdCmColor& color, const OdCmColor& background);
+  void showGradient(const struct GradientSettings& gradient);
+  void showColor(const OdCmColor& color);
+
+ private:
+  void showHatch(const std::function<bool(OdDbHatch&)>& fill, const OdCmColor& color, double size);
+};

@@ -1,0 +1,39 @@
+// The page of the hatch dialog that chooses a pattern, its colours and where it begins.
+#pragma once
+#include "hatch/create_hatch.h"
+#include "hatch/hatch_color_list.h"
+#include "hatch/hatch_swatch.h"
+#include "hatch/pattern_list.h"
+#include "hatch/pattern_questions.h"
+#include "windows/tab_dialog.h"
+
+class CKvPaddingDlg final : public CKvUiTabChildDialog {
+ public:
+  CKvPaddingDlg();
+
+  HatchFill fill;
+  OdCmColor color = OdCmEntityColor::fromIndex(257), background = color;  // none: the current one; no background
+  bool isOriginSpecified = false, isOriginFromExtents = false, storesOrigin = false;
+  int corner = 0;  // of the extents
+  OdGePoint2d originPoint;
+
+  HatchOrigin origin() const;
+  bool take();    // all of it; false after a message
+  void reload();  // after the members changed
+
+ private:
+  BOOL OnInitDialog() override;
+  void DoDataExchange(CDataExchange& exchange) override;
+  void fillLists();
+  void showPattern();
+  void takePattern();
+  void enableControls();
+  void choosePenWidth();
+  void pickOrigin();
+  bool OnTabChanging() override { return take(); }
+
+  CKvPatternEnum patterns_;
+  CHPTrueColorComboBox colors_, backgrounds_;
+  HatchSwatch swatch_;
+  bool isInPaperUnits_ = false;
+};
