@@ -11,6 +11,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "hatch/boundary_removal.h"
 #include "hatch/create_hatch.h"
 #include "hatch/hatch_preview.h"
 #include "hatch/pattern_questions.h"
@@ -52,10 +53,6 @@ constexpr Keywords drawOrderOptions{20202, L"Not Back Front beHind bounDary _Not
 
 constexpr Text askKeepDrawn{20828, L"\n是否保留多段线边界？"};
 constexpr Text askNextBoundary{20829, L"\n指定新边界的起点或 <接受>: "};
-constexpr Text askRemoved{20830, L"\n选择对象或 [添加边界(A)]: "};
-constexpr Text askRemovedOrUndo{20831, L"\n选择对象或 [添加边界(A)/放弃(U)]: "};
-constexpr Keywords removeOptions{20206, L"Add _Add"}, removeOrUndoOptions{20205, L"Add Undo _Add Undo"};
-constexpr Text notABoundary{20832, L"\n所选对象不是导出的孤岛。"};
 constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"};
 constexpr Text nothingToRemove{20834, L"\n未创建可删除的边界。"};
 
@@ -255,30 +252,7 @@ HostStatus HatchRun::drawBoundaries() {
 
 HostStatus HatchRun::removeBoundaries() {
   if (!builder_.activeBoundaryCount()) return kvutPrintf(nothingToRemove), RTNONE;
-  for (;;) {
-    const bool canUndo = builder_.removeRecordCount();
-    OdDbObjectId id;
-    OdGePoint3d point;
-    kvedInitGet(0, canUndo ? removeOrUndoOptions : removeOptions);
-    const HostStatus status = kvedEntSel(canUndo ? askRemovedOrUndo : askRemoved, id, point);
-    if (status == RTCAN) return builder_.undoAllRemoves(), RTCAN;
-    if (status == RTERROR && isErrnoPickFailed()) continue;
-    if (status == RTNORM) {
-      if (!builder_.highlightBoundaryObject(id, false)) {
-        kvedPrompt(notABoundary);
-      } else {
-        builder_.removeBoundaryObject(id);
-      }
-      continue;
-    }
-    OdString word;
-    if (status == RTKWORD && kvedGetInput(word) == RTNORM && word == L"Undo") {
-      builder_.undoLastRemove();
-      continue;
-    }
-    builder_.discardRemoveRecords();
-    return RTNONE;
-  }
+  return askRemovedBoundaries(builder_) == RTCAN ? RTCAN : RTNONE;
 }
 
 HostStatus HatchRun::askOrigin() {

@@ -13,6 +13,7 @@
 #include "editor/document.h"
 #include "editor/input_queue.h"
 #include "editor/selection.h"
+#include "hatch/boundary_removal.h"
 #include "hatch/edited_hatch.h"
 #include "hatch/hatch_preview.h"
 #include "prompts/prompts.h"
@@ -31,10 +32,7 @@ constexpr Text badTransparency{216086, L"Enter an integer between 0 and 90."};
 constexpr Text askInsidePoint{21556, L"\n拾取内部点或 [选择对象(S)/删除边界(B)]: "};
 constexpr Keywords pointOptions{25025, L"Undo Select Boundaries _Undo Select Boundaries"};
 constexpr Text askObjects{21711, L"\n选择对象: "};
-constexpr Text askRemoved{21561, L"\n选择对象或 [添加边界(A)]: "};
-constexpr Text askRemovedOrUndo{21562, L"\n选择对象或 [添加边界(A)/放弃(U)]: "};
-constexpr Keywords removeOptions{25026, L"Add _Add"}, removeOrUndoOptions{25027, L"Add Undo _Add Undo"};
-constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"}, notABoundary{21563, L"\n所选对象不是导出的孤岛。"};
+constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"};
 constexpr Text askType{21566, L"\n输入边界对象的类型 [面域(R)/多段线(P)] <多段线>: "};
 constexpr Keywords typeOptions{25021, L"Region Polyline _Region Polyline"};
 constexpr Text askFollow{21625, L"\n要关联图案填充与新边界吗？"};
@@ -315,26 +313,8 @@ HostStatus CKvHatchDlg::selectObjects() {
 }
 
 HostStatus CKvHatchDlg::removeBoundaries() {
-  for (;;) {
-    const bool canUndo = builder_.removeRecordCount();
-    OdDbObjectId id;
-    OdGePoint3d point;
-    kvedInitGet(0, canUndo ? removeOrUndoOptions : removeOptions);
-    const HostStatus status = kvedEntSel(canUndo ? askRemovedOrUndo : askRemoved, id, point);
-    if (status == RTCAN) return builder_.undoAllRemoves(), RTCAN;
-    if (status == RTERROR && isErrnoPickFailed()) continue;
-    if (status == RTNORM) {
-      if (!builder_.removeBoundaryObject(id)) kvutPrintf(notABoundary);
-      continue;
-    }
-    OdString word;
-    if (status == RTKWORD && kvedGetInput(word) == RTNORM && word == L"Undo") {
-      builder_.undoLastRemove();
-      continue;
-    }
-    builder_.discardRemoveRecords();
-    return status == RTKWORD ? pickPoints() : RTNONE;
-  }
+  const HostStatus status = askRemovedBoundaries(builder_);
+  return status == RTKWORD ? pickPoints() : status;
 }
 
 // Drawn when the dialog ends with OK.

@@ -5,6 +5,8 @@
 struct HatchFill;
 class OdDbHatch;
 
+HBITMAP hatchPicture(const HatchFill& fill, int width, int height);  // black on white
+
 class HatchSwatch final : public CKvUiPreviewStatic {
  public:
   void showFill(const HatchFill& fill, const OdCmColor& color, const OdCmColor& background);

@@ -8,6 +8,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "hatch/boundary_removal.h"
 #include "hatch/edited_hatch.h"
 #include "hatch/hatch_preview.h"
 #include "hatch/pattern_questions.h"
@@ -54,9 +55,6 @@ constexpr Text askPoint{21623, L"\n指定内部点或 [选择对象(S)]: "};
 constexpr Keywords pointOptions{40002, L"Select Undo _Select Undo"};
 constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"};
 constexpr Text nothingToRemove{20834, L"\n未创建可删除的边界。"};
-constexpr Text askRemoved{20830, L"\n选择对象或 [添加边界(A)]: "};
-constexpr Keywords removeOptions{25020, L"Add _Add"};
-constexpr Text notABoundary{21563, L"\n所选对象不是导出的孤岛。"};
 constexpr Text askType{21566, L"\n输入边界对象的类型 [面域(R)/多段线(P)] <多段线>: "};
 constexpr Keywords typeOptions{25021, L"Region Polyline _Region Polyline"};
 constexpr Text askFollow{21625, L"\n要关联图案填充与新边界吗？"};
@@ -217,18 +215,9 @@ void CKvSubHatchEditcmd::addBoundaries(bool replaces) {
 void CKvSubHatchEditcmd::removeBoundaries() {
   load();
   if (!builder_.activeBoundaryCount()) return kvutPrintf(nothingToRemove);
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    kvedInitGet(0, removeOptions);
-    const HostStatus status = kvedEntSel(askRemoved, id, point);
-    if (status == RTCAN) return;
-    if (status == RTKWORD) return addBoundaries(false);
-    if (status == RTERROR && isErrnoPickFailed()) continue;
-    if (status != RTNORM) break;
-    if (!builder_.removeBoundaryObject(id)) kvutPrintf(notABoundary);
-  }
-  if (builder_.boundariesChanged()) rebuildHatch(id_, builder_, settingsOf(id_));
+  const HostStatus status = askRemovedBoundaries(builder_);
+  if (status == RTKWORD) return addBoundaries(false);
+  if (status != RTCAN && builder_.boundariesChanged()) rebuildHatch(id_, builder_, settingsOf(id_));
 }
 
 void CKvSubHatchEditcmd::recreateBoundary() {

@@ -8,6 +8,7 @@
 #include "editor/input.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
+#include "hatch/pattern_palette.h"
 #include "windows/message_box.h"
 
 namespace {
@@ -25,7 +26,9 @@ enum Control {
   kScale = 12014,
   kAngle = 12015,
   kPattern = 12021,
+  kPatternPalette = 12022,
   kCustom = 12024,
+  kCustomPalette = 12025,
   kPenWidth = 12026,
   kDouble = 12031,
   kSwatch = 12032,
@@ -62,6 +65,7 @@ CKvPaddingDlg::CKvPaddingDlg() : CKvUiTabChildDialog(713), colors_(useCurrent), 
   on(CBN_SELCHANGE, {kType, kPattern, kCustom, kColor, kBackground}, &CKvPaddingDlg::takePattern);
   on(CBN_SELCHANGE, kPenWidth, &CKvPaddingDlg::choosePenWidth);
   on(BN_CLICKED, {kUseCurrent, kSpecified, kFromExtents, kDouble}, &CKvPaddingDlg::enableControls);
+  on(BN_CLICKED, {kPatternPalette, kCustomPalette, kSwatch}, &CKvPaddingDlg::openPalette);
   on(BN_CLICKED, kPickOrigin, &CKvPaddingDlg::pickOrigin);
 }
 
@@ -121,8 +125,8 @@ void CKvPaddingDlg::takePattern() {
 void CKvPaddingDlg::enableControls() {
   const bool isUser = fill.type == OdDbHatch::kUserDefined, isCustom = fill.type == OdDbHatch::kCustomDefined;
   const bool isSolid = equalNoCase(fill.plainName(), L"SOLID");
-  EnableItems({kPattern}, !isUser && !isCustom);
-  EnableItems({kCustom}, isCustom);
+  EnableItems({kPattern, kPatternPalette}, !isUser && !isCustom);
+  EnableItems({kCustom, kCustomPalette}, isCustom);
   EnableItems({kScale}, !isUser && !isSolid);
   EnableItems({kAngle, kBackground}, !isSolid);
   EnableItems({kSpacing, kDouble}, isUser);
@@ -134,6 +138,13 @@ void CKvPaddingDlg::enableControls() {
   HatchFill sample = fill;
   sample.isDouble = item<CButton>(kDouble).GetCheck();
   swatch_.showFill(sample, color, background);
+}
+
+void CKvPaddingDlg::openPalette() {
+  if (fill.type == OdDbHatch::kUserDefined || !choosePattern(this, patterns_, fill.name)) return;
+  const bool isStandard = CKvPatternEnum::hasPattern(patterns_.standard(), fill.name);
+  fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
+  showPattern();
 }
 
 void CKvPaddingDlg::choosePenWidth() {

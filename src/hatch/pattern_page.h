@@ -29,6 +29,7 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   void takePattern();
   void enableControls();
   void choosePenWidth();
+  void openPalette();
   void pickOrigin();
   bool OnTabChanging() override { return take(); }
 

@@ -19,6 +19,7 @@
 #include "geometry/linear3d.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
+#include "solids/solid3d.h"
 
 namespace {
 
@@ -115,7 +116,7 @@ bool TrimEdges::isPossible(OdDbObjectId id) {
   static const OdRxClass* const unusable[] = {
       OdDbTrace::desc(), OdDbPolyFaceMesh::desc(), OdDbDimension::desc(),   OdDbPoint::desc(),
       OdDbSolid::desc(), OdDbFace::desc(),         OdDbPolygonMesh::desc(), OdDbAttributeDefinition::desc(),
-      OdDbShape::desc()};
+      OdDbShape::desc(), OdDb3dSolid::desc()};
   const OdRxClass* type = id.objectClass();
   return type && type->isDerivedFrom(OdDbEntity::desc()) &&
          std::none_of(std::begin(unusable), std::end(unusable),

@@ -1,0 +1,103 @@
+#include "hatch/pattern_palette.h"
+
+#include "annotation/hatch.h"
+#include "hatch/hatch_swatch.h"
+#include "hatch/pattern_list.h"
+#include "hatch/pattern_questions.h"
+#include "windows/list_view.h"
+#include "windows/tab_dialog.h"
+
+namespace {
+
+constexpr Text otherTitle{21684, L"其他预定义"}, customTitle{21685, L"自定义"};
+
+enum Control { kTab = 12052, kList = 12053, kDescription = 12057 };
+
+class PatternListTab final : public CKvUiTabChildDialog {
+ public:
+  PatternListTab() : CKvUiTabChildDialog(886) {
+    on(LVN_ITEMCHANGED, kList, [this] { OnTabActivation(true); });
+    on(NM_DBLCLK, kList, [this] { GetMainDialog()->OnOK(); });
+  }
+  void add(const SiglePattern& pattern) { patterns_.push_back(&pattern); }
+  bool select(const OdString& name) const {
+    const auto& list = item<CListCtrl>(kList);
+    const int row = list.FindItem(name);
+    if (row < 0) return false;
+    list.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list.EnsureVisible(row);
+    return true;
+  }
+  const SiglePattern* chosen() const {
+    const std::vector<int> rows = item<CListCtrl>(kList).GetSelectedItems();
+    return rows.empty() ? nullptr : patterns_[size_t(rows[0])];
+  }
+
+ private:
+  void OnTabActivation(bool isShown) override {
+    const SiglePattern* pattern = chosen();
+    if (isShown) GetMainDialog()->SetDlgItemText(kDescription, pattern ? pattern->description : OdString());
+  }
+  BOOL OnInitDialog() override {
+    constexpr int size = 32;
+    const BOOL first = CKvUiTabChildDialog::OnInitDialog();
+    const auto& list = item<CListCtrl>(kList);
+    list.InsertColumn(0, L"", 370);
+    list.SetRowHeight(size + 4);
+    CImageList pictures(size, size);
+    for (const SiglePattern* pattern : patterns_) {
+      HatchFill fill;
+      fill.name = pattern->name;
+      pictures.Add(hatchPicture(fill, size, size));
+    }
+    list.SetImageList(pictures);
+    for (int i = 0; i < int(patterns_.size()); ++i) list.InsertItem(i, patterns_[size_t(i)]->name, i);
+    return first;
+  }
+
+  std::vector<const SiglePattern*> patterns_;
+};
+
+class CPatternSelDlg final : public CKvUiTabMainDialog {
+ public:
+  CPatternSelDlg(CWnd* parent, const CKvPatternEnum& patterns, OdString& name)
+      : CKvUiTabMainDialog(885, parent), name_(name) {
+    for (const SiglePattern& pattern : patterns.standard()) {
+      const OdString upper = pattern.name.upper();
+      pages_[upper.starts_with(L"ANSI") ? 0 : upper.find(L"ISO") != upper.npos ? 1 : 2].add(pattern);
+    }
+    for (const SiglePattern& pattern : patterns.additional()) pages_[3].add(pattern);
+  }
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override {
+    CKvUiTabMainDialog::DoDataExchange(exchange);
+    DDX_Control(exchange, kTab, tab_);
+  }
+  BOOL OnInitDialog() override {
+    const BOOL first = CKvUiTabMainDialog::OnInitDialog();
+    SetTarnTabPointer(&tab_);
+    const OdString titles[] = {L"ANSI", L"ISO", OdString(otherTitle), OdString(customTitle)};
+    for (int i = 0; i < 4; ++i) AddTab(i, titles[i], 886, pages_[i]);
+    int active = 0;
+    while (active < 4 && !pages_[active].select(name_)) ++active;
+    SetActiveTab(active % 4);
+    return first;
+  }
+  void OnOK() override {
+    const SiglePattern* chosen = pages_[tab_.GetActiveTab()].chosen();
+    if (!chosen) return;
+    name_ = chosen->name;
+    CKvUiTabMainDialog::OnOK();
+  }
+
+  OdString& name_;
+  CPwUiTab tab_;
+  PatternListTab pages_[4];
+};
+
+}  // namespace
+
+bool choosePattern(CWnd* parent, const CKvPatternEnum& patterns, OdString& name) {
+  return CPatternSelDlg(parent, patterns, name).DoModal() == IDOK;
+}
