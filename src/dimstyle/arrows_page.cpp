@@ -31,7 +31,7 @@ class CKvDimarrowsDlg final : public StylePage {
 
  private:
   void arrow(int box, const Access<OdDbObjectId>& value);
-  void enableControls() override { enable({kMarkSize, kMarkSizeSpin}, values().dimcen() != 0); }
+  void enableControls() override;
   void setArrows(OdDbObjectId first, OdDbObjectId second) const;
   OdDbObjectId arrowAt(int end) const {
     return values().dimsah() ? end ? values().dimblk2() : values().dimblk1() : values().dimblk();
@@ -81,6 +81,12 @@ void CKvDimarrowsDlg::arrow(int box, const Access<OdDbObjectId>& value) {
       },
       [](const CKvUiCmdArrowHeadComboBox& list) { return list.selectedArrowBlockId(); })
       .SetUseOrigin2(true);
+}
+
+void CKvDimarrowsDlg::enableControls() {
+  enable({kMarkSize, kMarkSizeSpin}, values().dimcen() != 0);
+  // Only styles have a place for these.
+  enable({kBreakSize, kBreakSizeSpin, kJogHeight, kJogHeightSpin}, !style_.isOverride);
 }
 
 // Ticks would hide the arrowheads: these take over their size.

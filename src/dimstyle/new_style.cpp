@@ -102,7 +102,9 @@ bool CKvNewDimstyleDlg::refuse(const Text& title, const OdString& heading, const
   return false;
 }
 
-OdDbObjectId add(const EditedStyle& style) {
+}  // namespace
+
+OdDbObjectId addDimStyle(const EditedStyle& style) {
   auto record = std::make_unique<OdDbDimStyleTableRecord>();
   record->setName(style.name);
   const OdDbObjectId id = addDimStyle(std::move(record));
@@ -121,7 +123,7 @@ OdDbObjectId add(const EditedStyle& style) {
 }
 
 // The dimensions of its kind that had the parent take the child.
-void moveDimensions(OdDbObjectId parent, OdDbObjectId child) {
+static void moveDimensions(OdDbObjectId parent, OdDbObjectId child) {
   const OdDbDatabase* drawing = curDatabase();
   const std::vector<OdDbObjectId> followers = open<OdDbDimStyleTableRecord>(parent)->persistentReactors();
   for (OdDbObjectId id : followers) {
@@ -135,15 +137,13 @@ void moveDimensions(OdDbObjectId parent, OdDbObjectId child) {
   }
 }
 
-}  // namespace
-
 OdDbObjectId createDimStyle(CWnd* parent, const std::vector<ListedStyle>& styles, const ListedStyle& from) {
   CKvNewDimstyleDlg question(parent, styles, from);
   if (question.DoModal() != IDOK) return {};
   EditedStyle style = read(question.start());
   style.name = question.name, style.isAnnotative = question.isAnnotative, style.isOverride = false;
   if (!editDimStyle(parent, style, formatText(newTitle, dimStyleLabel(style.name)), L"")) return {};
-  const OdDbObjectId id = add(style);
+  const OdDbObjectId id = addDimStyle(style);
   if (id && dimStyleUse(style.name) != DimStyleUse::kAll)
     if (const OdDbObjectId own = dimStyleNamed(parentStyleName(style.name))) moveDimensions(own, id);
   return id;

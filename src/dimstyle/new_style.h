@@ -4,5 +4,6 @@
 
 class CWnd;
 
+OdDbObjectId addDimStyle(const EditedStyle& style);  // null when the name is taken
 // Null when the user gave up.
 OdDbObjectId createDimStyle(CWnd* parent, const std::vector<ListedStyle>& styles, const ListedStyle& from);

@@ -308,9 +308,9 @@ const wchar_t* CKvDimstyleMainDlg::renameTo(const ListedStyle& style, const OdSt
   if (dimStyleExists(name, curDatabase()) && !equalNoCase(name, style.name)) return nameTaken;
   OdDbObjectId id = style.id;
   if (style.isOverride()) {  // they become a style of their own
-    auto record = currentDimSettings();
-    record->setName(name);
-    id = addDimStyle(std::move(record));
+    EditedStyle own = read(style);
+    own.name = name;
+    id = addDimStyle(own);
     curDatabase()->setDimstyleData(curDatabase()->dimstyle());
   } else {
     std::vector<std::pair<OdDbObjectId, OdString>> names{{id, name}};

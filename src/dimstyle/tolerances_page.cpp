@@ -90,7 +90,8 @@ void CKvDimtolDlg::enableControls() {
   const bool hasTwo = hasOne && method != kSymmetrical;
   enable({kPrecision, kUpper, kUpperSpin}, hasOne);
   enable({kHeight, kHeightSpin}, hasOne || (method == kBasic && (unit == kArchitectural || unit == kFractional)));
-  enable({kLower, kLowerSpin, kAtDecimals, kAtSigns}, hasTwo);
+  enable({kLower, kLowerSpin}, hasTwo);
+  enable({kAtDecimals, kAtSigns}, hasTwo && !style_.isOverride);  // only styles have a place for it
   enableZeros(zeroBoxes, unit, hasOne);
 
   const bool hasAlternate = hasOne && values().dimalt() && use_ != DimStyleUse::kAngular;
