@@ -22,7 +22,6 @@ OdResult OdDbMline::setStyle(OdDbObjectId id) {
 }
 
 OdResult OdDbMline::setScale(double scale) {
-  if (!scale) return eInvalidInput;
   change(scale_, scale);
   rebuild();
   return eOk;
@@ -416,6 +415,5 @@ OdResult OdDbMline::dxfInFields(OdDbDxfFiler& filer) {
     if (group == 41) vertex.elements.last().params.append(filer.rdDouble());
     if (group == 42) vertex.elements.last().fill.append(filer.rdDouble());
   }
-  if (!scale_) scale_ = 1;
   return eOk;
 }

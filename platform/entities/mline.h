@@ -89,7 +89,7 @@ class OdDbMline : public OdDbEntity {
   std::vector<Vertex> vertices_;
   OdDbObjectId style_;
   OdGeVector3d normal_{0, 0, 1};
-  double scale_ = 1;  // negative: the sides are exchanged
+  double scale_ = 1;  // negative: the sides are exchanged, 0: all lines are one
   Justification justification_ = kTop;
   bool closed_ = false, noStartCaps_ = false, noEndCaps_ = false;
 };
