@@ -16,18 +16,17 @@ bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& def
   for (OdString line : linesOf(text)) {
     ++number;
     if (line.trim().empty() || line.starts_with(L';')) continue;
-    if (wantsPattern) {
+    if (wantsPattern && !line.starts_with(L'*')) {
       definitions.back().pattern = line, definitions.back().line = number;
       wantsPattern = false;
     } else if (line.starts_with(L'*')) {
       const size_t comma = std::min(line.find(L','), line.size());
       const OdString name = OdString(line.substr(1, comma - 1)).trim();
       wantsPattern = isValidSymbolName(name);
-      if (wantsPattern) definitions.push_back({name, line.mid(int(comma) + 1).left(47), {}});
+      if (wantsPattern) definitions.push_back({name, line.mid(int(comma) + 1).left(47), {}, number});
       if (!wantsPattern && badHeadings) badHeadings->push_back(number);
     }
   }
-  if (wantsPattern) definitions.pop_back();
   return true;
 }
 

@@ -11,7 +11,7 @@
 
 struct LinetypeDefinition {
   OdString name, description, pattern;  // the pattern as it stands in the file
-  int line = 0;                         // of the pattern, from 1
+  int line = 0;                         // of the pattern, from 1; of the heading when there is none
 };
 // In the order of the file; false when it can't be read. Headings whose name no linetype can have are left out, and
 // their lines told.
