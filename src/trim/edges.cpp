@@ -60,7 +60,11 @@ std::vector<OdGeExtents3d> boxesAround(const OdDbEntity& object, bool extended, 
     }
     const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(curve.get());
     const OdGeExtents3d drawing = extentsOf(space);
-    if (!line || !drawing.isValid()) continue;
+    if (!line) continue;
+    if (!drawing.isValid()) {  // only endless lines, and those are found from anywhere
+      whole.addPoint(line->pointOnLine());
+      continue;
+    }
     const OdGeVector3d direction = line->direction().normal();
     const double middle = (drawing.center() - line->pointOnLine()).dotProduct(direction);
     const double reach = (drawing.maxPoint - drawing.minPoint).length() / 2 + 1;
