@@ -419,6 +419,7 @@ void CKvHatchDlg::OnOK() {
   }
   if (!createHatches()) kvutPrintf(cannotHatch);
   if (isNew()) storeVariables();
+  if (!hasGradient()) patternPage_.keepPattern();
   CKvUiTabMainDialog::OnOK();
 }
 

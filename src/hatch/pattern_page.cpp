@@ -1,6 +1,7 @@
 #include "hatch/pattern_page.h"
 
 #include "annotation/hatch.h"
+#include "core/profile.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -49,6 +50,21 @@ double paperUnits() {
   return viewport && viewport->customScale() > 0 ? 1 / viewport->customScale() : 1;
 }
 
+// The patterns that were used last stand above the others.
+constexpr size_t mostRecent = 6;
+
+ProfileKey recentKey(bool isCustom) { return dialogSettings() / (isCustom ? L"Bhatch\\Custom" : L"Bhatch\\Predef"); }
+
+std::vector<OdString> recentPatterns(bool isCustom) {
+  std::vector<OdString> names;
+  while (names.size() < mostRecent) {
+    const OdString name = recentKey(isCustom).text(formatText(L"Pattern%d", int(names.size()) + 1));
+    if (name.empty()) break;
+    names.push_back(name);
+  }
+  return names;
+}
+
 }  // namespace
 
 CKvPaddingDlg::CKvPaddingDlg() : CKvUiTabChildDialog(713), colors_(useCurrent), backgrounds_(none) {
@@ -88,6 +104,10 @@ BOOL CKvPaddingDlg::OnInitDialog() {
 void CKvPaddingDlg::fillLists() {
   patterns_.loadAllPatterns();
   for (const Text& type : types) item<CComboBox>(kType).AddString(type);
+  for (const bool isCustom : {false, true}) {
+    for (const OdString& name : recentPatterns(isCustom))
+      item<CComboBox>(isCustom ? kCustom : kPattern).AddString(name);
+  }
   for (const SiglePattern& pattern : patterns_.standard()) item<CComboBox>(kPattern).AddString(pattern.name);
   for (const SiglePattern& pattern : patterns_.additional()) item<CComboBox>(kCustom).AddString(pattern.name);
   for (int degrees = 0; degrees < 360; degrees += 15) {
@@ -169,6 +189,16 @@ bool CKvPaddingDlg::take() {
   isInPaperUnits_ = false;  // the scale counts as it stands from now on
   reload();
   return true;
+}
+
+void CKvPaddingDlg::keepPattern() const {
+  if (fill.type == OdDbHatch::kUserDefined) return;
+  const bool isCustom = fill.type == OdDbHatch::kCustomDefined;
+  std::vector<OdString> names = recentPatterns(isCustom);
+  std::erase_if(names, [&](const OdString& name) { return equalNoCase(name, fill.name); });
+  names.insert(names.begin(), fill.name);
+  for (size_t i = 0; i < std::min(names.size(), mostRecent); ++i)
+    recentKey(isCustom).setText(formatText(L"Pattern%d", int(i) + 1), names[i]);
 }
 
 HatchOrigin CKvPaddingDlg::origin() const {

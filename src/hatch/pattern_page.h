@@ -18,8 +18,9 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   OdGePoint2d originPoint;
 
   HatchOrigin origin() const;
-  bool take();    // all of it; false after a message
-  void reload();  // after the members changed
+  bool take();               // all of it; false after a message
+  void reload();             // after the members changed
+  void keepPattern() const;  // at the top of its list from now on
 
  private:
   BOOL OnInitDialog() override;
