@@ -1,0 +1,79 @@
+// ATTEDIT, DDATTE: the values of a reference's attributes in a dialog.
+#include "app/command.h"
+#include "attribute/value_dialog.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askReference{22804, L"\n选择块参照: "}, nothingFound{22805, L" 未找到对象 "};
+constexpr Text isLocked{22806, L"\n该对象在锁定的图层上。"}, isNoBlock{22810, L" 该对象不是块。"};
+constexpr Text hasNoAttributes{22809, L" 块不具有可编辑属性"};
+constexpr Text allLocked{22807,
+                         L"选定的块参照的所有的属性都在一个或多个锁定的图层上。\n要编辑这些属性，必须解锁适当的图层。"};
+constexpr Text someLocked{
+    22808, L"位于锁定图层上的属性无法被编辑，将显示在不可编辑字段中。\n要编辑这些属性，必须解锁适当的图层。"};
+
+class CKvDDAtteCmd : public RxCommand {
+  const wchar_t* internalName() const override { return L"DDATTECMD"; }
+
+ public:
+  int execute() override;
+};
+
+class CKvAtteditCmd final : public CKvDDAtteCmd {
+  const wchar_t* internalName() const override { return L"ATTEDITCMD"; }
+  int execute() override;
+};
+
+// Why its attributes can't be edited; nothing when they can.
+const Text* reasonAgainst(OdDbObjectId id) {
+  if (lmutads::isObjLocked(id)) return &isLocked;
+  const auto reference = open<OdDbBlockReference>(id);
+  if (!reference) return &isNoBlock;
+  return reference->attributes().isEmpty() ? &hasNoAttributes : nullptr;
+}
+
+bool pickReference(OdDbObjectId& id) {
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(askReference, id, point);
+    if (status == RTCAN) return false;
+    if (status == RTERROR) kvedPrompt(nothingFound);
+    if (status != RTNORM) continue;
+    const Text* reason = reasonAgainst(id);
+    if (!reason) return true;
+    kvedPrompt(*reason);
+  }
+}
+
+int CKvDDAtteCmd::execute() {
+  OdDbObjectId id;
+  if (!pickReference(id)) return RTNORM;
+  const OdArray<OdDbAttribute*> attributes = open<OdDbBlockReference>(id)->attributes();
+  const auto locked = std::ranges::count_if(
+      attributes, [](const OdDbAttribute* attribute) { return lmutads::isObjLocked(attribute->objectId()); });
+  if (locked == attributes.length()) return KvUiMessageBox(nullptr, allLocked, MB_ICONSTOP), RTNORM;
+  if (locked) KvUiMessageBox(nullptr, someLocked, MB_ICONQUESTION);
+  CKvAtteditDlg(id).DoModal();
+  return RTNORM;
+}
+
+int CKvAtteditCmd::execute() {
+  const bool wantsDialog = kvedInitDialog();
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAtteditCmd") ? RTNORM : RTERROR;
+  return CKvDDAtteCmd::execute();
+}
+
+ANNOUNCE_COMMAND(CKvDDAtteCmd);
+ANNOUNCE_COMMAND(CKvAtteditCmd);
+
+}  // namespace

@@ -1,0 +1,143 @@
+#include "attribute/value_dialog.h"
+
+#include "app/announce.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "editor/current_space.h"
+#include "editor/text_editing.h"
+#include "windows/controls.h"
+#include "windows/message_loop.h"
+#include "windows/resources.h"
+
+static constexpr Text blockTitle{22812, L"块名:   "};
+
+static constexpr int rowCount = 8, kTitle = 213, kFirstLabel = 214, kFirstButton = 188, kPrevious = 207, kNext = 187;
+static constexpr int edits[rowCount] = {204, 205, 206, 208, 209, 210, 211, 212};
+
+CKvAtteditDlg::CKvAtteditDlg(OdDbObjectId reference) : CKvUiDialog(111) {
+  loadAttributes(reference);
+  for (int id : edits) on(EN_CHANGE, id, &CKvAtteditDlg::valueTyped);
+  for (int row = 0; row < rowCount; ++row) on(BN_CLICKED, kFirstButton + row, &CKvAtteditDlg::editLines);
+  on(BN_CLICKED, kNext, [this] { turnTo(std::min(first_ + rowCount, int(values_.size()) - rowCount)); });
+  on(BN_CLICKED, kPrevious, [this] { turnTo(std::max(first_ - rowCount, 0)); });
+}
+CKvAtteditDlg::~CKvAtteditDlg() = default;
+
+void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
+  const auto reference = open<OdDbBlockReference>(id);
+  const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
+  if (!block) return;
+  blockName_ = block->getName();
+  for (const OdDbAttribute* attribute : reference->attributes()) {
+    if (attribute->visibility() == OdDb::kInvisible) continue;
+    values_.push_back({attribute->objectId(),
+                       attribute->tag(),
+                       {},
+                       attribute->textString(),
+                       attribute->getMTextAttribute(),
+                       lmutads::isObjLocked(attribute->objectId())});
+  }
+  for (OdDbObjectId entity : block->newIterator()) {
+    const auto definition = open<OdDbAttributeDefinition>(entity);
+    for (Value& value : values_) {
+      if (definition && equalNoCase(value.tag, definition->tag())) value.prompt = definition->prompt();
+    }
+  }
+}
+
+BOOL CKvAtteditDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  SetDlgItemText(kTitle, OdString(blockTitle) + blockName_);
+  showRows();
+  GotoDlgCtrl(GetDlgItem(edits[0]));
+  return FALSE;
+}
+
+void CKvAtteditDlg::showRows() {
+  isShowing_ = true;
+  for (int row = 0; row < rowCount; ++row) {
+    const size_t index = size_t(first_ + row);
+    const bool isUsed = index < values_.size();
+    const int label = kFirstLabel + row, button = kFirstButton + row, edit = edits[row];
+    ShowItems({label, edit}, isUsed);
+    ShowItems({button}, isUsed && values_[index].lines);
+    if (!isUsed) continue;
+    const Value& value = values_[index];
+    const bool isOpen = editsLocked_ || !value.isLocked;
+    SetDlgItemText(label, value.prompt.empty() ? value.tag : value.prompt);
+    SetDlgItemText(edit, value.lines ? value.lines->text() : value.text);
+    item<CEdit>(edit).SetReadOnly(value.lines != nullptr);
+    EnableItems({edit, button}, isOpen);
+  }
+  EnableItems({kPrevious}, first_ > 0);
+  EnableItems({kNext}, !isLastPage());
+  isShowing_ = false;
+}
+
+// The last page is full: it may show some values of the page before it.
+void CKvAtteditDlg::turnTo(int first) {
+  first_ = first;
+  showRows();
+  GotoDlgCtrl(GetDlgItem(edits[0]));
+}
+
+void CKvAtteditDlg::valueTyped(int edit) {
+  const size_t index = size_t(first_ + (std::ranges::find(edits, edit) - edits));
+  if (isShowing_ || index >= values_.size() || values_[index].lines) return;
+  values_[index].text = GetDlgItemText(edit);
+  values_[index].changed = true;
+}
+
+void CKvAtteditDlg::editLines(int button) {
+  const size_t index = size_t(first_ + button - kFirstButton);
+  if (index >= values_.size() || !values_[index].lines) return;
+  Value& value = values_[index];
+  pick([&] {
+    if (kvedEditMTextInteractive(*value.lines)) value.changed = true;
+    return RTNORM;
+  });
+  showRows();
+}
+
+// Enter goes from value to value and from page to page, then to OK.
+BOOL CKvAtteditDlg::PreTranslateMessage(MSG* message) {
+  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {
+    for (int row = 0; row < rowCount; ++row) {
+      if (GetDlgItem(edits[row])->HasFocus()) return goOn(row), TRUE;
+    }
+  }
+  return CKvUiDialog::PreTranslateMessage(message);
+}
+
+void CKvAtteditDlg::goOn(int row) {
+  for (int next = row + 1; next < rowCount; ++next) {
+    const CWnd* edit = GetDlgItem(edits[next]);
+    if (edit->IsWindowVisible() && edit->IsWindowEnabled()) return GotoDlgCtrl(GetDlgItem(edits[next]));
+  }
+  if (isLastPage()) return GotoDlgCtrl(GetDlgItem(IDOK));
+  const int shown = first_ + rowCount;
+  turnTo(std::min(shown, int(values_.size()) - rowCount));
+  GotoDlgCtrl(GetDlgItem(edits[shown - first_]));
+}
+
+void CKvAtteditDlg::OnOK() {
+  for (Value& value : values_) {
+    const auto attribute = value.changed ? open<OdDbAttribute>(value.attribute, OdDb::kForWrite, kOpenOnLockedLayer)
+                                         : Opened<OdDbAttribute>();
+    if (!attribute) continue;
+    if (value.lines) {
+      attribute->setMTextAttribute(std::move(value.lines)), attribute->updateMTextAttribute();
+    } else {
+      attribute->setTextString(value.text);
+    }
+  }
+  CKvUiDialog::OnOK();
+}
+
+void attEditInvoke(OdDbObjectId reference) {
+  CKvAtteditDlg dialog(reference);
+  dialog.setEditLockedAttributes(true);
+  dialog.DoModal();
+}
+ANNOUNCE(attEditInvoke);  // other modules reach it as "ATTEDIT_INVOKE"

@@ -1,0 +1,42 @@
+// The values of a reference's attributes, eight at a time. Cancel leaves them as they were.
+#pragma once
+#include "core/text.h"
+#include "database/id.h"
+#include "windows/host_dialog.h"
+
+class OdDbMText;
+
+class CKvAtteditDlg final : public CKvUiDialog {
+ public:
+  explicit CKvAtteditDlg(OdDbObjectId reference);
+  ~CKvAtteditDlg() override;
+  void setEditLockedAttributes(bool on) { editsLocked_ = on; }  // also those on locked layers
+
+  BOOL PreTranslateMessage(MSG* message) override;
+
+ private:
+  struct Value {
+    OdDbObjectId attribute;
+    OdString tag, prompt, text;
+    std::unique_ptr<OdDbMText> lines;  // of several lines
+    bool isLocked = false, changed = false;
+  };
+
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void loadAttributes(OdDbObjectId reference);
+  void showRows();
+  void turnTo(int first);
+  bool isLastPage() const { return first_ + 8 >= int(values_.size()); }
+  void valueTyped(int edit);
+  void editLines(int button);
+  void goOn(int row);
+
+  std::vector<Value> values_;
+  OdString blockName_;
+  int first_ = 0;  // of the values that show
+  bool editsLocked_ = false, isShowing_ = false;
+};
+
+// Lets the user fill in the attributes of a new reference, also those on locked layers.
+void attEditInvoke(OdDbObjectId reference);

@@ -1,0 +1,39 @@
+// BASE: the point at which this drawing is held when another one inserts it.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askBase{22319, L"输入基点 <"};
+constexpr Text baseIsNotFlat{22320, L"注意: 插入基点的 Z 坐标不为零。"};
+
+class CKvBaseCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"BASECMD"; }
+  int execute() override;
+};
+
+// Where the drawing's unit gets too long, in scientific form.
+OdString formatBaseCoordinate(double value) {
+  const int unit = shortVariable(L"LUNITS");
+  return distanceToString(value, unit == 5 ? 1.2e11 : unit == 1 ? 1e300 : 1e11);
+}
+
+int CKvBaseCmd::execute() {
+  OdGePoint3d base;
+  if (lmutads::getVar(L"INSBASE", base) != RTNORM) return RTERROR;
+  const OdString prompt = OdString(askBase) + formatBaseCoordinate(base.x) + L"," + formatBaseCoordinate(base.y) +
+                          L"," + formatBaseCoordinate(base.z) + L">: ";
+  kvedInitGet(0);
+  const HostStatus status = kvedGetPoint(nullptr, prompt, base);
+  if (status != RTNORM) return status;
+  if (std::abs(base.z) >= 1e-6) kvedPrompt(baseIsNotFlat);
+  return lmutads::setVar(L"INSBASE", base);
+}
+
+ANNOUNCE_COMMAND(CKvBaseCmd);
+
+}  // namespace

@@ -1,0 +1,105 @@
+// BLOCK: a block, new or made anew, as the dialog says.
+#include "app/command.h"
+#include "attribute/value_dialog.h"
+#include "block/block_dialog.h"
+#include "block/block_names.h"
+#include "block/insertion.h"
+#include "block/new_definition.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/transactions.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text foundCount{26022, L"\n找到 %d 个\n"}, askBase{26027, L"指定插入基点: "};
+
+class BlockCmdWithDlg final : public RxCommand {
+  const wchar_t* internalName() const override { return L"BLOCKCMD"; }
+  int execute() override;
+};
+
+OdDbObjectIdArray selectedObjects() {
+  RxSelectSet selection;
+  if (selection.impliedSelect() != kSelected) return {};
+  OdDbObjectIdArray ids = selection.asIdArray();
+  if (!removeLockedLayerObjects(ids)) kvutPrintf(foundCount, ids.length());
+  return ids;
+}
+
+// What the dialog left to be chosen in the drawing.
+bool askTheRest(KvUiBlockCmdDialog& dialog) {
+  if (dialog.basePointOnScreen) {
+    kvedInitGet(0);
+    if (kvedGetPoint(nullptr, askBase, dialog.basePoint) != RTNORM) return false;
+  }
+  if (!dialog.objectsOnScreen) return true;
+  clearPickfirst();
+  RxSelectSet selection = RxSelectSet::editable();
+  selection.setSubentity(false);
+  if (selection.userSelect() != kSelected) return false;
+  dialog.objectIds = selection.asIdArray(), dialog.keepsContents = false;
+  return true;
+}
+
+void setProperties(OdDbBlockTableRecord& block, const KvUiBlockCmdDialog& dialog) {
+  block.setBlockInsertUnits(OdDb::UnitsValue(dialog.insertUnits));
+  applyAnnotativeToBlockRecord(block, dialog.annotative, dialog.matchesOrientation);
+  block.setExplodable(dialog.explodable);
+  block.setBlockScaling(dialog.scalesUniformly);
+  block.setComments(dialog.description);
+  const OdDbHyperlink& link = dialog.hyperlink;
+  auto* links = link.name.empty() && link.subLocation.empty() ? nullptr : query<OdDbEntityHyperlinkPE>(&block);
+  if (links) links->setHyperlinkCollection(&block, {link});
+}
+
+// The objects that went into it; those of a block that keeps its contents stay there.
+OdDbObjectId makeBlock(const KvUiBlockCmdDialog& dialog, OdDbObjectIdArray& sources) {
+  Transaction transaction(curDatabase());
+  OdDbObjectId id = findBlockRecordId(dialog.blockName);
+  if (dialog.keepsContents) {
+    sources.clear();
+  } else {
+    lmutads::sortAarryByDrawOrder(sources);
+    id = createBlockFromObjects(dialog.blockName, sources, dialog.redefines, dialog.basePoint, dialog.description);
+  }
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block || block->isLayout()) return {};
+  if (dialog.keepsContents) moveBlockOrigin(*block, dialog.basePoint);
+  setProperties(*block, dialog);
+  transaction.end();
+  return id;
+}
+
+int BlockCmdWithDlg::execute() {
+  const bool wantsDialog = kvedInitDialog();
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("BlockCmd") ? RTNORM : RTERROR;
+
+  KvUiBlockCmdDialog dialog(selectedObjects());
+  if (dialog.DoModal() != IDOK || !askTheRest(dialog)) return RTCAN;
+  OdDbObjectIdArray sources = dialog.objectIds;
+  const bool hasQuestions = hasPromptedAttributeDefinitions(sources);
+  const OdDbObjectId block = makeBlock(dialog, sources);
+  if (block.isNull()) return RTERROR;
+  if (dialog.redefines) kvedPostRegen(kRegenBlockReferences, {block});
+  if (dialog.disposition != KvUiBlockCmdDialog::kRetain) eraseSourceObjects(sources);
+  if (dialog.disposition == KvUiBlockCmdDialog::kConvert) {
+    const OdDbObjectId reference = insertBlockInPlace(block, dialog.basePoint);
+    setInsName(dialog.blockName);
+    if (hasQuestions && reference) attEditInvoke(reference);
+  }
+  if (dialog.opensInBlockEditor && kvedCmdLookup(L"BEDIT")) {
+    kvDocManagerPtr()->sendStringToExecute(kvDocManagerPtr()->curDocument(),
+                                           formatText(L"_-BEDIT %s\n", dialog.blockName));
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(BlockCmdWithDlg);
+
+}  // namespace

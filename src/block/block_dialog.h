@@ -1,0 +1,42 @@
+// The Block Definition dialog: name, base point, objects and properties of a block. It changes nothing by itself.
+#pragma once
+#include "annotation/hyperlink.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+
+class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
+ public:
+  explicit KvUiBlockCmdDialog(OdDbObjectIdArray selected);
+
+  enum Disposition { kRetain, kConvert, kDelete };
+
+  OdString blockName, description;
+  OdDbObjectIdArray objectIds;
+  bool keepsContents = false;  // of the block that there is: no objects were chosen
+  bool redefines = false;
+  int basePointOnScreen = 0, objectsOnScreen = 0, opensInBlockEditor = 0;
+  int annotative = 0, matchesOrientation = 0, scalesUniformly = 1, explodable = 0;
+  OdGePoint3d basePoint;  // UCS
+  int disposition = kConvert, insertUnits = 0;
+  OdDbHyperlink hyperlink;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void fieldChanged(int) override { changed_ = true; }
+
+  void nameChosen();
+  void nameLeft();
+  void takeProperties(OdDbObjectId block);
+  void pickBasePoint();
+  void selectObjects();
+  void editHyperlink();
+  void enableControls();
+  void showObjects();
+  bool checkName();
+  bool checkObjects();
+  bool confirmRedefinition();
+  bool isListed(const OdString& name) const;
+
+  bool changed_ = false;  // what makes a redefinition worth while
+};

@@ -1,0 +1,62 @@
+#include "block/block_names.h"
+
+#include "core/guid.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+
+static constexpr const wchar_t* neverInNames = L"\\<>/?\":;*|,=`";
+
+BlockNameFault checkBlockName(const OdString& typed) {
+  const OdString name = OdString(typed).trim();
+  if (name.empty()) return BlockNameFault::kEmpty;
+  const bool hasLongNames = shortVariable(L"EXTNAMES", 1) != 0;
+  if (name.length() > (hasLongNames ? 255 : 32)) return BlockNameFault::kTooLong;
+  const bool isInvalid = name.find_first_of(neverInNames) != OdString::npos ||
+                         (!hasLongNames && name.find_first_of(L"()^~#%&+@") != OdString::npos);
+  return isInvalid ? BlockNameFault::kInvalidCharacters : BlockNameFault::kNone;
+}
+
+bool isValidBlockName(std::wstring_view name) {
+  return !name.empty() && name.find_first_of(neverInNames) == std::wstring_view::npos;
+}
+
+OdDbObjectId findBlockRecordId(std::wstring_view name) {
+  const OdDbDatabase* drawing = curDatabase();
+  return drawing && !name.empty() ? drawing->getBlockTable()->getAt(name) : OdDbObjectId();
+}
+
+bool isExternalReferenceBlockName(std::wstring_view name) {
+  const auto block = open<OdDbBlockTableRecord>(findBlockRecordId(name));
+  return block && (block->isFromExternalReference() || block->isDependent());
+}
+
+int countBlockReferences(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  return block ? block->getBlockReferenceIds().length() : 0;
+}
+
+OdArray<OdString> collectOrdinaryBlockNames() {
+  OdArray<OdString> names;
+  const OdDbDatabase* drawing = curDatabase();
+  if (!drawing) return names;
+  for (OdDbObjectId id : drawing->getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const bool isOrdinary = !block->isLayout() && !block->isAnonymous() && !block->isFromExternalReference();
+    if (isOrdinary && !block->isDependent()) names.append(block->getName());
+  }
+  return names;
+}
+
+OdString getInsName() {
+  OdString name;
+  lmutads::getVar(L"INSNAME", name);
+  return name;
+}
+
+void setInsName(const OdString& name, bool exploded) {
+  lmutads::setVar(L"INSNAME", exploded ? OdString(L"*" + name) : name);
+}
+
+OdString makeGuidBlockName() { return newGuid(); }

@@ -1,0 +1,20 @@
+// Names of blocks: which ones can be used, and what stands behind them in the current drawing.
+#pragma once
+#include "core/array.h"
+#include "core/text.h"
+#include "database/id.h"
+
+enum class BlockNameFault { kNone, kEmpty, kTooLong, kInvalidCharacters };
+BlockNameFault checkBlockName(const OdString& name);  // with EXTNAMES 0 names are shorter and have fewer signs
+inline bool validateBlockName(const OdString& name) { return checkBlockName(name) == BlockNameFault::kNone; }
+bool isValidBlockName(std::wstring_view name);  // for a new block, whatever EXTNAMES says
+
+OdDbObjectId findBlockRecordId(std::wstring_view name);  // null when there is none
+inline bool isBlockDefined(std::wstring_view name) { return !findBlockRecordId(name).isNull(); }
+bool isExternalReferenceBlockName(std::wstring_view name);  // attached, or within an attached drawing
+int countBlockReferences(OdDbObjectId block);
+OdArray<OdString> collectOrdinaryBlockNames();  // those that the user made
+
+OdString getInsName();  // the block that INSERT offers; "*" before it: in parts
+void setInsName(const OdString& name, bool exploded = false);
+OdString makeGuidBlockName();  // one that no block has

@@ -1,0 +1,135 @@
+#include "block/block_source_dialog.h"
+
+#include "block/block_names.h"
+#include "block/drawing_as_block.h"
+#include "block/new_block_name.h"
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "windows/choice_box.h"
+#include "windows/file_dialog.h"
+
+static constexpr Text selectFile{24753, L"选择图形文件"}, selectFileDialog{24754, L"选择图形文件BlkDlg"};
+static constexpr Text closeText{24758, L"关闭(&C)"}, continueText{24764, L"继续(&C)"};
+static constexpr Text lengthTitle{24759, L"块 - 文字长度"}, nameIsEmpty{24760, L" 名称 必须至少有一个字符长。"};
+static constexpr Text nameTitle{24761, L"块 - 块名无效"}, nameIsInvalid{24762, L"指定的块名无效。"};
+static constexpr Text chooseOther{24763, L"请选择其他块名或浏览到其他文件。"};
+static constexpr Text fileTitle{24755, L"块 - 未找到文件"}, noFile{24756, L"未找到指定的文件。"};
+static constexpr Text chooseFile{24757, L"请指定正确的文件名或选择有效的块名。"};
+static constexpr Text referenceTitle{27472, L"块 - 外部参照冲突"};
+static constexpr Text isReference{27473, L"无法插入该块，因为它已附着为外部参照。"};
+static constexpr Text redefineTitle{27569, L"块 - 重新定义块"};
+static constexpr Text isDefined{27570, L"“%s”已定义为块，希望执行什么操作？"};
+static constexpr Text referenceCount{27571, L"图形中“%s”块参照的数量: %d"};
+static constexpr Text redefineText{27572, L"重新定义块"}, allChange{27573, L"所有块参照都将更新"};
+static constexpr Text keepText{27574, L"不重新定义“%s”"};
+
+BlockSourceDialog::BlockSourceDialog(int templateNumber, int nameBox, int browseButton)
+    : CKvUiDialog(templateNumber), nameBox_(nameBox) {
+  on(BN_CLICKED, browseButton, &BlockSourceDialog::browse);
+  on(CBN_SELCHANGE, nameBox, [this] {
+    const CComboBox& names = item<CComboBox>(nameBox_);
+    if (names.GetCurSel() >= 0) names.SetWindowText(names.GetLBText(names.GetCurSel()));
+    nameTyped();
+  });
+  on(CBN_EDITCHANGE, nameBox, &BlockSourceDialog::nameTyped);
+}
+
+void BlockSourceDialog::nameTyped() {
+  file_.clear();
+  sourceChanged();
+}
+
+void BlockSourceDialog::showBlocks(const OdString& chosen) {
+  const CComboBox& names = item<CComboBox>(nameBox_);
+  for (const OdString& block : collectOrdinaryBlockNames()) names.AddString(block);
+  OdString last = chosen.empty() ? getInsName().trimLeft(L"*") : chosen;
+  if (isAbsolutePath(last)) last = withoutExtension(fileName(last));
+  if (!chosen.empty()) return setName(chosen);
+  const int listed = names.FindStringExact(-1, last);
+  if (names.GetCount()) names.SetCurSel(std::max(listed, 0));
+  sourceChanged();
+}
+
+void BlockSourceDialog::setName(const OdString& name) {
+  const CComboBox& names = item<CComboBox>(nameBox_);
+  const int listed = names.FindStringExact(-1, name);
+  names.SetCurSel(listed >= 0 ? listed : names.AddString(name));
+  sourceChanged();
+}
+
+OdDbObjectId BlockSourceDialog::chosenBlock() const {
+  return file_.empty() ? findBlockRecordId(name()) : OdDbObjectId();
+}
+
+void BlockSourceDialog::browse() {
+  OdResBufList files;
+  if (kvedGetFileNavDialog(selectFile, {}, L"dwg;dxf", selectFileDialog, 0, files) != RTNORM || files.empty()) return;
+  file_ = files[0].text();
+  OdString block = withoutExtension(fileName(file_));
+  if (!isValidBlockName(block) || block.find(L'~') != OdString::npos) {
+    CKvReplaceBlockNameExDlg dialog(file_);
+    dialog.DoModal();
+    block = dialog.getNewName();
+  }
+  setName(block);
+}
+
+static bool tell(const OdString& title, const OdString& heading, const OdString& body = {},
+                 const OdString& button = closeText) {
+  CKvMessageDlg message;
+  message.setTitle(title);
+  message.addParagraph(heading, true);
+  if (!body.empty()) message.addParagraph(body);
+  message.setShowOkButton(false);
+  message.setCancelCaption(button);
+  message.DoModal();
+  return false;
+}
+
+bool BlockSourceDialog::takeSource() {
+  blockName_ = name();
+  if (blockName_.empty()) return tell(lengthTitle, nameIsEmpty);
+  const OdString kind = fileExtension(blockName_);
+  const bool isPath = blockName_.find_first_of(L"\\/") != OdString::npos;
+  if (isPath || equalNoCase(kind, L".dwg") || equalNoCase(kind, L".dxf")) {  // a file was typed
+    file_ = kind.empty() ? blockName_ + L".dwg" : blockName_;
+    blockName_ = withoutExtension(fileName(file_));
+  }
+  if (!isValidBlockName(blockName_)) {
+    CKvReplaceBlockNameExDlg dialog(file_.empty() ? blockName_ : file_);
+    dialog.DoModal();
+    const OdString file = file_;
+    setName(dialog.getNewName());
+    file_ = file;
+    return false;
+  }
+  const bool isDefined = isBlockDefined(blockName_);
+  if (!file_.empty() && !isFileOnSearchPath(file_)) return tell(fileTitle, noFile, chooseFile);
+  if (!isDefined && file_.empty()) {
+    if (!isFileOnSearchPath(blockName_ + L".dwg")) return tell(nameTitle, nameIsInvalid, chooseOther, continueText);
+    file_ = blockName_ + L".dwg";
+  }
+  if (isDefined && isExternalReferenceBlockName(blockName_)) return tell(referenceTitle, isReference);
+  return !isDefined || file_.empty() || askRedefine();
+}
+
+bool BlockSourceDialog::askRedefine() {
+  CKvSelectMessageboxDlg question(this);
+  question.SetTitleText(redefineTitle), question.SetIconResId(1);
+  question.SetWarnningText(formatText(isDefined, blockName_));
+  question.SetWarnningDescription(
+      formatText(referenceCount, blockName_, countBlockReferences(findBlockRecordId(blockName_))));
+  question.AddSelectedItem(redefineText, allChange);
+  question.AddSelectedItem(formatText(keepText, blockName_));
+  question.SetWindowWidth(500), question.SetCancelButtonText({});
+  if (question.DoModal() != IDOK) return false;
+  if (question.SelectResult() == 1) file_.clear();
+  return true;
+}
+
+OdDbObjectId BlockSourceDialog::blockOfSource(bool forParts) const {
+  if (file_.empty()) return findBlockRecordId(blockName_);
+  OdString path;
+  if (!findDrawingFile(file_, path)) return {};
+  return insertBlockFromFile(path, forParts ? makeGuidBlockName() : blockName_);
+}

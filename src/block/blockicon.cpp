@@ -1,0 +1,49 @@
+// BLOCKICON: the pictures of blocks are made anew.
+#include "app/command.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "prompts/name_lists.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askNames{26776, L"输入块名 <*>: "};
+constexpr Text updating{26777, L"\n正在更新预览图。。。\n"}, updated{26778, L"\n已更新 %d 个块。"};
+constexpr Text noneFound{26779, L"\n未找到匹配的块名。"};
+
+class CKvBlockIconCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"BLOCKICONCMD"; }
+  int execute() override;
+};
+
+int CKvBlockIconCmd::execute() {
+  OdString names;
+  const HostStatus status = kvedGetString(true, askNames, names);
+  if (status != RTNORM) return status;
+  OdArray<OdString> patterns = splitString(names, L",");
+  std::erase(patterns, OdString());
+  if (patterns.isEmpty()) patterns.append(L"*");
+
+  int count = 0;
+  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+    auto block = open<OdDbBlockTableRecord>(id);
+    const auto matches = [&](const OdString& pattern) { return kvutWcMatchEx(block->getName(), pattern); };
+    if (block->isAnonymous() || block->isLayout() || std::ranges::none_of(patterns, matches)) continue;
+    if (block.upgradeOpen()) continue;
+    block->assertWriteEnabled();  // whoever shows the block hears of it and draws it again
+    if (block->entityCount() && !count++) kvutPrintf(updating);
+  }
+  if (count) {
+    kvutPrintf(updated, count);
+  } else {
+    kvutPrintf(noneFound);
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvBlockIconCmd);
+
+}  // namespace

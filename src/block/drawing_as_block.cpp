@@ -1,0 +1,49 @@
+#include "block/drawing_as_block.h"
+
+#include "block/block_names.h"
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "services/folders.h"
+#include "windows/resources.h"
+
+static constexpr Text referencesItself{28161, L"块 %s 参照本身"}, invalid{24797, L"*无效*"};
+
+OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
+  const auto refuse = [&](const OdString& why) {
+    kvutPrintf(L"\n%s\n%s\n", why, invalid);
+    kvedTerminalLsp();
+    return OdDbObjectId();
+  };
+  OdDbDatabase source(false, true);
+  OdString problem;
+  const bool isDxf = equalNoCase(fileExtension(file), L".dxf");
+  if (isDxf ? source.dxfIn(file, &problem) : source.readDwgFile(file, &problem)) {
+    return refuse(problem.empty() ? file : problem);
+  }
+  const bool existed = isBlockDefined(name);
+  OdDbObjectId id;
+  const OdResult result = curDatabase()->insert(id, name, source);
+  if (result) return refuse(result == eSelfReference ? formatText(referencesItself, name) : name);
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  block->setExplodable(open<OdDbBlockTableRecord>(source.getModelSpaceId())->explodable());
+  block->setBlockInsertUnits(source.insunits());
+  if (existed) kvedPostRegen(kRegenBlockReferences, {id});
+  return id;
+}
+
+bool isFileOnSearchPath(const OdString& name) {
+  OdString path;
+  return !name.empty() && kvedFindFile(name, path) == RTNORM;
+}
+
+bool findDrawingFile(OdString name, OdString& path) {
+  if (fileExtension(name).empty()) name += L".dwg";
+  if (kvedFindFile(name, path) == RTNORM) return true;
+  KvShowSearchFilePath(fileName(name));
+  return false;
+}

@@ -1,0 +1,47 @@
+// INSERT, DDINSERT: a block or a drawing file, as the dialog says.
+#include "app/command.h"
+#include "block/block_names.h"
+#include "block/insert_dialog.h"
+#include "core/path.h"
+#include "editor/command_stack.h"
+
+namespace {
+
+class CKvDDInsertCmd : public RxCommand {
+  const wchar_t* internalName() const override { return L"DDINSERTCMD"; }
+
+ public:
+  int execute() override;
+};
+
+class CKvInsertCmd final : public CKvDDInsertCmd {
+  const wchar_t* internalName() const override { return L"INSERTCMD"; }
+  int execute() override;
+};
+
+HostStatus runInsertDialog(const OdString& block = {}, const OdString& file = {}) {
+  CKvInsertDlg dialog(block, file);
+  return dialog.DoModal() == IDOK ? dialog.insert() : RTCAN;
+}
+
+int CKvDDInsertCmd::execute() { return runInsertDialog(); }
+
+int CKvInsertCmd::execute() {
+  const bool wantsDialog = kvedInitDialog();
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubInsertCmd") ? RTNORM : RTERROR;
+  return runInsertDialog();
+}
+
+ANNOUNCE_COMMAND(CKvDDInsertCmd);
+ANNOUNCE_COMMAND(CKvInsertCmd);
+
+// What other modules reach by the interface for interactive editing.
+bool insertBlockInteractive(const OdString& nameOrFile, bool isFile) {
+  if (isFile && (!fileExists(nameOrFile) || !equalNoCase(fileExtension(nameOrFile), L".dwg"))) return false;
+  if (!isFile && !isBlockDefined(nameOrFile)) return false;
+  return isFile ? runInsertDialog(withoutExtension(fileName(nameOrFile)), nameOrFile) == RTNORM
+                : runInsertDialog(nameOrFile) == RTNORM;
+}
+ANNOUNCE(insertBlockInteractive);
+
+}  // namespace

@@ -1,0 +1,179 @@
+#include "block/insert_command_line.h"
+
+#include "annotation/annotative.h"
+#include "block/block_names.h"
+#include "block/drawing_as_block.h"
+#include "block/insertion.h"
+#include "block/new_block_name.h"
+#include "controls/command_file_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+static constexpr Text askName{24799, L"输入块名或 [?]: "}, askNameOr{24800, L"输入块名或 [?] <%s>: "};
+static constexpr Text dependentBlock{24831, L"\n无法插入依赖块。\n"}, invalidName{24827, L"\n无效的块名。\n"};
+static constexpr Text askPattern{24810, L"\n输入要列出的块 <*>: "}, definedBlocks{24811, L"\n已定义的块。\n"};
+static constexpr Text countHeader{24812, L"\n用户     未命名\n块       块\n"};
+static constexpr Text drawings{24801, L"图形"}, standards{24802, L"标准"}, selectFile{24804, L"选择图形文件"};
+static constexpr Text otherAnnotation{52400, L"块的注释性特性和标注样式必须匹配。\n"};
+static constexpr Text isReference{24830, L"\n** 错误: 无法插入外部参照。请改用 XREF 的“附着”选项。\n"};
+static constexpr Text invalidFile{24822, L"\"%s\"\n文件名无效。"}, invalid{24797, L"*无效*"};
+static constexpr Text askRedefine{24806, L"\n块“%s”已存在。 是否重定义？[是(Y)/否(N)] <N>: "};
+static constexpr Text isRedefined{24808, L"\n块“%s”已重定义\n"};
+static constexpr Text askAsBlock{24828, L"无法分解块。是否插入为块？[是(Y)/否(N)] <N>: "};
+
+static bool isDrawingFile(const OdString& name) {
+  const OdString kind = fileExtension(name);
+  return equalNoCase(kind, L".dwg") || equalNoCase(kind, L".dxf") || equalNoCase(kind, L".dws");
+}
+
+// "C:door" means a file on that drive.
+static OdString withDriveRoot(OdString path) {
+  const bool hasDrive = path.length() > 2 && std::iswalpha(wint_t(path[0])) && path[1] == L':';
+  if (hasDrive && path[2] != L'\\' && path[2] != L'/') path.insert(2, L"/");
+  return path;
+}
+
+static HostStatus refuse(const OdString& why) {
+  printfTerminalLsp(why);
+  return RTERROR;
+}
+
+static HostStatus listDefinedBlocks() {
+  OdString pattern;
+  if (kvmdGetStringSpecial(true, askPattern, pattern) == RTCAN) return RTCAN;
+  if (pattern.trim().empty()) pattern = L"*";
+  OdArray<OdString> names = collectOrdinaryBlockNames();
+  std::erase_if(names, [&](const OdString& name) { return !kvutWcMatchEx(name, pattern); });
+  std::ranges::sort(names, LessNoCase());
+  int unnamed = 0;
+  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+    unnamed += open<OdDbBlockTableRecord>(id)->isAnonymous();
+  }
+  kvutPrintf(definedBlocks);
+  for (const OdString& name : names) kvutPrintf(L"  \"%s\"\n", name);
+  kvutPrintf(countHeader);
+  kvutPrintf(L"%5d    %5d\n", names.length(), unnamed);
+  return RTNONE;
+}
+
+int CKvSubInsertCmd::execute() {
+  const OdString usual = getInsName();
+  OdString answer;
+  const OdString prompt = usual.empty() ? OdString(askName) : formatText(askNameOr, usual);
+  if (kvmdGetStringBSpedial(1, prompt, answer) != RTNORM) return RTCAN;
+  answer.trim().trim(L"\"").trim();
+  return insertAnswer(answer.empty() ? usual : answer);
+}
+
+HostStatus CKvSubInsertCmd::insertAnnotation(bool isAnnotative) {
+  wanted_ = isAnnotative ? kAnnotativeBlocks : kPlainBlocks;
+  return HostStatus(execute());
+}
+
+// ? lists, ~ asks for a file, *name inserts the parts, name=file makes a block of the file.
+HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
+  if (answer.empty()) return refuse(invalidName);
+  if (answer.find(L'|') != OdString::npos) return refuse(dependentBlock);
+  if (answer[0] == L'?') return listDefinedBlocks();
+  if (answer[0] == L'~') return browseInsertDrawingFile();
+  const bool explode = answer[0] == L'*';
+  if (explode) answer = OdString(answer.mid(1)).trim();
+  answer = withDriveRoot(answer);
+
+  if (const size_t equals = answer.find(L'='); !explode && equals != OdString::npos) {
+    const OdString name = OdString(answer.substr(0, equals)).trim(),
+                   file = OdString(answer.mid(int(equals) + 1)).trim();
+    return insertNamedFile(isValidBlockName(name) ? name : OdString(), withDriveRoot(file), true);
+  }
+  OdString name = fileName(answer);
+  if (isDrawingFile(name) && !isBlockDefined(name)) name = withoutExtension(name);
+  name.trim();
+  const bool isFileOnly = name.find_first_of(L",;") != OdString::npos;  // a file may be called so, a block may not
+  if (isFileOnly && !explode) return insertNamedFile({}, answer, true);
+  if (!explode && !isValidBlockName(name)) return refuse(invalidName);
+  return insertBlockByName(name, answer, explode);
+}
+
+HostStatus CKvSubInsertCmd::browseInsertDrawingFile() {
+  CKvUiCmdNavDialog dialog({{drawings, L"*.dwg"}, {L"DXF", L"*.dxf"}, {standards, L"*.dws"}});
+  dialog.SetDialogName(selectFile), dialog.SetDialogCaption(selectFile);
+  if (dialog.DoModal() != IDOK || !dialog.GetCount()) return RTCAN;
+  if (wanted_ == kAnnotativeBlocks) return refuse(otherAnnotation);
+  const OdString path = dialog.GetData(0), name = withoutExtension(fileName(path));
+  return isBlockDefined(name) ? insertBlockByName(name, name, false) : insertFile(path, name, false);
+}
+
+HostStatus CKvSubInsertCmd::insertBlockByName(const OdString& name, const OdString& answer, bool explode) {
+  const OdDbObjectId id = findBlockRecordId(name);
+  const bool namesFile = explode && !equalNoCase(answer, name);
+  if (id && !namesFile) {
+    const bool fits = wanted_ == kAnyBlock || getObjectIdAnnotative(id) == (wanted_ == kAnnotativeBlocks);
+    if (!fits) return refuse(otherAnnotation), RTREJ;
+    if (isExternalReferenceBlockName(name)) return refuse(isReference);
+    if (open<OdDbBlockTableRecord>(id)->isLayout()) return refuse(invalidName);
+    return insertBlockById(id, explode);
+  }
+  OdString file = answer, path;
+  if (!isDrawingFile(file)) file += L".dwg";
+  if (fileName(file).find_first_of(L"\\/:*?\"<>|") != OdString::npos) {
+    kvedAlert(formatText(invalidFile, file));
+    return refuse(formatText(L"%s\n", invalid));
+  }
+  if (!findDrawingFile(file, path)) return refuse(formatText(L"%s\n", invalid));
+  return insertFile(path, explode ? makeGuidBlockName() : name, explode);
+}
+
+// The block that brought the parts is gone afterwards.
+HostStatus CKvSubInsertCmd::insertFile(const OdString& path, const OdString& name, bool explode) {
+  const OdDbObjectId id = insertBlockFromFile(path, name);
+  if (id.isNull()) return RTERROR;
+  const HostStatus status = insertBlockById(id, explode);
+  if (explode) {
+    if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+        block && block->getBlockReferenceIds().isEmpty()) {
+      block->erase();
+      if (status == RTNORM) setInsName(path, true);
+    }
+  }
+  return status;
+}
+
+HostStatus CKvSubInsertCmd::insertNamedFile(const OdString& name, OdString file, bool mayAsk) {
+  if (name.empty()) {
+    OdString given;
+    return askNameForFile(given) ? insertNamedFile(given, file, false) : RTCAN;
+  }
+  if (file.empty()) file = name;
+  if (!isBlockDefined(name)) return insertBlockByName(name, file, false);
+  bool yes = true;
+  if (mayAsk && asksToRedefine() && !lmutads::isCalledLispOrArx() &&
+      (getYesNoByString(formatText(askRedefine, name), false, yes) == RTCAN || !yes)) {
+    return RTCAN;
+  }
+  OdString path;
+  if (!findDrawingFile(file, path)) return refuse(formatText(L"%s\n", invalid));
+  const OdDbObjectId id = insertBlockFromFile(path, name);
+  if (id.isNull()) return RTERROR;
+  kvutPrintf(isRedefined, name);
+  return insertBlockById(id, false);
+}
+
+HostStatus CKvSubInsertCmd::insertBlockById(OdDbObjectId id, bool explode) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (explode && !block->explodable()) {
+    bool yes = false;
+    if (getYesNoByString(askAsBlock, false, yes) == RTCAN || !yes) return RTCAN;
+    explode = false;
+  }
+  CKvInsertBlockRefJig insertion;
+  return insertion.dragInsert(id, explode, block->blockScaling() == 1 && wanted_ != kAnnotativeBlocks);
+}
+
+ANNOUNCE_COMMAND(CKvSubInsertCmd);

@@ -1,0 +1,26 @@
+// -INSERT: a block, or a drawing file as a block, by its name.
+#pragma once
+#include "app/command.h"
+#include "database/id.h"
+
+class CKvSubInsertCmd : public RxCommand {
+ public:
+  // What a leader ends with: only blocks that are annotative as its style is. RTREJ: another one has to be asked for.
+  HostStatus insertAnnotation(bool isAnnotative);
+  int execute() override;
+
+ protected:
+  const wchar_t* internalName() const override { return L"-INSERTCMD"; }
+  virtual HostStatus insertBlockById(OdDbObjectId block, bool explode);
+  virtual bool asksToRedefine() const { return true; }
+
+ private:
+  HostStatus insertAnswer(OdString answer);
+  HostStatus browseInsertDrawingFile();
+  HostStatus insertBlockByName(const OdString& name, const OdString& answer, bool explode);
+  HostStatus insertNamedFile(const OdString& name, OdString file, bool mayAsk);
+  HostStatus insertFile(const OdString& path, const OdString& name, bool explode);
+
+  enum Annotation { kAnyBlock, kPlainBlocks, kAnnotativeBlocks };
+  Annotation wanted_ = kAnyBlock;
+};

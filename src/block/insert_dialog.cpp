@@ -1,0 +1,146 @@
+#include "block/insert_dialog.h"
+
+#include "block/block_names.h"
+#include "block/block_picture.h"
+#include "block/insertion.h"
+#include "core/units.h"
+#include "database/block_record.h"
+#include "editor/coordinates.h"
+
+namespace {
+
+constexpr Text badPoint[] = {
+    {26047, L"输入的 X 坐标无效。"}, {26050, L"输入的 Y 坐标无效。"}, {26051, L"输入的 Z 坐标无效。"}};
+constexpr Text badRotation{24765, L"旋转值无效。"}, badScale{24766, L"指定的比例值无效。"};
+constexpr Text badScales[] = {
+    {24767, L"指定的X比例值无效。"}, {24768, L"指定的Y比例值无效。"}, {24769, L"指定的Z比例值无效。"}};
+
+enum Control {
+  kName = 100,
+  kBrowse = 101,
+  kPath = 10251,
+  kPicture = 117,
+  kPlaceOnScreen = 104,
+  kX = 105,
+  kY = 106,
+  kZ = 107,
+  kScaleOnScreen = 108,
+  kScaleX = 109,
+  kScaleY = 110,
+  kScaleZ = 111,
+  kUniform = 112,
+  kRotationOnScreen = 113,
+  kRotation = 114,
+  kUnits = 115,
+  kFactor = 116,
+  kExplode = 118,
+};
+constexpr std::pair<int, const wchar_t*> keptChoices[] = {{kPlaceOnScreen, L"LocationOnScreen"},
+                                                          {kScaleOnScreen, L"ScaleOnScreen"},
+                                                          {kRotationOnScreen, L"RotationOnScreen"},
+                                                          {kUniform, L"ScaleUniformly"},
+                                                          {kExplode, L"Explode"}};
+
+}  // namespace
+
+CKvInsertDlg::CKvInsertDlg(OdString block, OdString file)
+    : BlockSourceDialog(10250, kName, kBrowse), given_(std::move(block)), givenFile_(std::move(file)) {
+  SetDialogName(L"insert_dialog");
+  field(kPlaceOnScreen, placeOnScreen_);
+  field(kX, point_.x, distance(), badPoint[0]);
+  field(kY, point_.y, distance(), badPoint[1]);
+  field(kZ, point_.z, distance(), badPoint[2]);
+  field(kScaleOnScreen, scaleOnScreen_);
+  field(kUniform, isUniform_);
+  field(kRotationOnScreen, rotationOnScreen_);
+  field(kRotation, rotation_, direction(), badRotation);
+  field(kExplode, explodes_);
+  on(BN_CLICKED, {kPlaceOnScreen, kScaleOnScreen, kRotationOnScreen, kExplode}, [this](int) { enableControls(); });
+  on(BN_CLICKED, kUniform, [this] { enableControls(); });
+  on(EN_CHANGE, kScaleX, [this] {
+    if (!IsDlgButtonChecked(kUniform)) return;
+    for (int id : {kScaleY, kScaleZ}) SetDlgItemText(id, GetDlgItemText(kScaleX));
+  });
+}
+
+BOOL CKvInsertDlg::OnInitDialog() {
+  for (const auto& [control, name] : keptChoices) {
+    int& kept = control == kPlaceOnScreen      ? placeOnScreen_
+                : control == kScaleOnScreen    ? scaleOnScreen_
+                : control == kRotationOnScreen ? rotationOnScreen_
+                : control == kUniform          ? isUniform_
+                                               : explodes_;
+    GetDialogData(name, kept);
+  }
+  rotation_ = realVariable(L"ANGBASE");
+  BlockSourceDialog::OnInitDialog();
+  for (int id : {kScaleX, kScaleY, kScaleZ}) SetDlgItemText(id, kvdbRToS(1, kDecimal));
+  showBlocks(given_);
+  if (!givenFile_.empty()) file_ = givenFile_, sourceChanged();
+  return TRUE;
+}
+
+void CKvInsertDlg::sourceChanged() {
+  const auto block = open<OdDbBlockTableRecord>(chosenBlock());
+  const int units = block ? block->blockInsertUnits() : 0;
+  isExplodable_ = !block || block->explodable();
+  forcesUniform_ = block && block->blockScaling() == 1;
+  showBlockPicture(*this, kPicture, block ? block->objectId() : OdDbObjectId());
+  SetDlgItemText(kPath, file_);
+  SetDlgItemText(kUnits, kvedGetUnitsValueString(units));
+  SetDlgItemText(kFactor, kvdbRToS(units ? kvedGetUnitsConversion(units) : 1, kDecimal));
+  if (!isExplodable_) CheckDlgButton(kExplode, 0);
+  enableControls();
+}
+
+void CKvInsertDlg::enableControls() {
+  const bool mustBeUniform = forcesUniform_ || IsDlgButtonChecked(kExplode);
+  if (mustBeUniform) CheckDlgButton(kUniform, 1);
+  const bool uniform = IsDlgButtonChecked(kUniform), scaleHere = !IsDlgButtonChecked(kScaleOnScreen);
+  if (uniform) {
+    for (int id : {kScaleY, kScaleZ}) SetDlgItemText(id, GetDlgItemText(kScaleX));
+  }
+  EnableItems({kX, kY, kZ, 120, 121, 122}, !IsDlgButtonChecked(kPlaceOnScreen));
+  EnableItems({kScaleX, 123}, scaleHere);
+  EnableItems({kScaleY, kScaleZ, 124, 125}, scaleHere && !uniform);
+  EnableItems({kRotation, 126}, !IsDlgButtonChecked(kRotationOnScreen));
+  EnableItems({kUniform}, !mustBeUniform);
+  EnableItems({kExplode}, isExplodable_);
+}
+
+bool CKvInsertDlg::takeScale() {
+  const bool uniform = IsDlgButtonChecked(kUniform);
+  double values[3];
+  for (int i = 0; i < (uniform ? 1 : 3); ++i) {
+    const bool isNumber = distanceFromText(GetDlgItemText(kScaleX + i), values[i]);
+    if (!isNumber || std::abs(values[i]) < 1e-5) return refuseField(kScaleX + i, uniform ? badScale : badScales[i]);
+  }
+  scale_ = uniform ? OdGeScale3d(values[0]) : OdGeScale3d(values[0], values[1], values[2]);
+  return true;
+}
+
+void CKvInsertDlg::OnOK() {
+  if (!takeSource() || (!IsDlgButtonChecked(kScaleOnScreen) && !takeScale())) return;
+  BlockSourceDialog::OnOK();
+}
+
+HostStatus CKvInsertDlg::insert() {
+  const OdDbObjectId id = blockOfSource(explodes_);
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block || block->isLayout()) return RTERROR;
+  const bool explodes = explodes_ && block->explodable();
+  CKvInsertBlockRefJig insertion;
+  insertion.suppressUnitsMessage();
+  if (!placeOnScreen_) insertion.setInsertionPoint(kvdbUcs2Wcs(point_));
+  if (!scaleOnScreen_) insertion.setScale(scale_);
+  if (!rotationOnScreen_) insertion.setRotation(rotation_);
+  const HostStatus status = insertion.dragInsert(id, explodes, isUniform_);
+  if (explodes && !file_.empty() && block->getBlockReferenceIds().isEmpty()) {  // it only brought the parts
+    block->erase();
+    if (status == RTNORM) setInsName(file_, true);
+  }
+  if (status != RTNORM) return status;
+  const int choices[] = {placeOnScreen_, scaleOnScreen_, rotationOnScreen_, isUniform_, explodes_};
+  for (size_t i = 0; i < std::size(keptChoices); ++i) SetDialogData(keptChoices[i].second, choices[i]);
+  return RTNORM;
+}

@@ -1,0 +1,392 @@
+#include "block/insertion.h"
+
+#include "annotation/annotative.h"
+#include "attribute/value_dialog.h"
+#include "block/block_names.h"
+#include "blocks/attribute.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text unitsAndFactor{24770, L"\n单位: %s   转换:    %s\n"}, unitsOnly{28162, L"\n单位: %s\n"};
+constexpr Text askPointFree{24771, L"指定插入点或 [基点(B)/比例(S)/X/Y/Z/旋转(R)]: "};
+constexpr Text askPointUniform{24772, L"指定插入点或 [基点(B)/比例(S)/旋转(R)]: "};
+constexpr Keywords freeOptions{25046,
+                               L"Scale PScale Xscale PXscale Yscale PYscale Zscale PZscale Rotate PRotate Basepoint "
+                               L"Geographic _Scale PScale Xscale PXscale Yscale PYscale Zscale PZscale Rotate PRotate "
+                               L"Basepoint Geographic"};
+constexpr Keywords uniformOptions{25048,
+                                  L"Scale PScale Rotate PRotate Basepoint _Scale PScale Rotate PRotate Basepoint"};
+enum PointOption {
+  kAllAxes = 1,  // each of the first eight is followed by its form that only shows
+  kXAxis = 3,
+  kYAxis = 5,
+  kZAxis = 7,
+  kRotate = 9,
+  kPreviewRotate,
+  kBasepoint,
+  kGeographic
+};
+constexpr int optionsOfUniform[] = {kAllAxes, kAllAxes + 1, kRotate, kPreviewRotate, kBasepoint};
+
+constexpr Text askScaleOptions[] = {
+    {24778, L"指定 XYZ 轴的比例因子 <1>: "}, {24777, L"指定预览 XYZ 轴的比例因子 <1>: "},
+    {24782, L"指定 X 比例因子 <1>: "},       {24781, L"指定预览 X 比例因子 <1>: "},
+    {24784, L"指定 Y 比例因子 <1>: "},       {24783, L"指定预览 Y 比例因子 <1>: "},
+    {24786, L"指定 Z 比例因子 <1>: "},       {24785, L"指定预览 Z 比例因子 <1>: "}};
+constexpr Text askAngle{24776, L"\n指定旋转角度 <%s>: "}, askPreviewAngle{24775, L"\n指定预览旋转角度 <%s>: "};
+constexpr Text askBase{24774, L"指定基点: "};
+constexpr Text noGeographicData{24787, L"完整的地理位置数据既不位于当前图形中，也不位于外部参照图形中\n"};
+constexpr Text askOneScale{24780, L"指定比例因子 <1>: "};
+constexpr Text askXScale{24788, L"\n输入 X 比例因子，指定对角点，或 [角点(C)/XYZ(XYZ)] <1>: "};
+constexpr Text askXOfThree{24789, L"指定 X 比例因子或 [角点(C)] <1>: "};
+constexpr Text askY{24790, L"输入 Y 比例因子或 <使用 X 比例因子>: "};
+constexpr Text askZ{24791, L"指定 Z 比例因子或 <使用 X 比例因子>: "}, askCorner{24792, L"指定对角点: "};
+constexpr Keywords scaleOptions{25047, L"Corner XYZ _Corner XYZ"}, cornerOption{25045, L"Corner _Corner"};
+enum ScaleOption { kCorner = 1, kThreeScales };
+constexpr Text needsXOrCorner{24793, L"\nX或二维角点。\n"}, needsXOrOption{24794, L"\nX二维角点或选项关键字。\n"};
+constexpr Text isZero{24795, L"\n值必须为 非零。\n"}, isTooSmall{24796, L"\n比例因子必须大于 1e-10。\n"};
+constexpr Text askPartsPoint{24773, L"指定块的插入点: "}, askPartsScale{24779, L"指定 XYZ 轴的比例因子: "};
+
+constexpr double leastScale = 1e-10;
+
+double annotationFactor() {  // drawing units for one on paper
+  double factor = 1;
+  if (const auto scale = curDatabase()->getCANNOSCALE()) scale->getScale(factor);
+  return factor > 0 ? 1 / factor : 1;
+}
+
+double unitFactor(OdDbObjectId id) {
+  if (getObjectIdAnnotative(id)) return annotationFactor();
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const double factor = block ? kvedGetUnitsConversion(block->blockInsertUnits()) : 1;
+  return factor > 0 ? factor : 1;
+}
+
+OdGeScale3d magnitudes(const OdGeScale3d& s) { return {std::abs(s.sx), std::abs(s.sy), std::abs(s.sz)}; }
+
+}  // namespace
+
+void setUpBlockReference(OdDbBlockReference& reference, OdDbObjectId block, const OdGePoint3d& position) {
+  const OdGeVector3d normal = ucsNormalVector();
+  reference.setDatabaseDefaults();
+  reference.setNormal(normal);
+  reference.setBlockTableRecord(block);
+  reference.setPosition(position);
+  reference.setRotation(normal.perpVector().angleTo(ucsXDir(), normal));
+  reference.setScaleFactors(OdGeScale3d(unitFactor(block)));
+  createAttributesFromDefinitions(reference);
+}
+
+OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> made) {
+  const OdDbObjectId id = lmutads::postToDb(std::move(made));
+  const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (reference && getObjectIdAnnotative(reference->blockTableRecord())) {
+    if (const auto scale = curDatabase()->getCANNOSCALE()) {
+      query<OdDbObjectContextInterface>(reference.get())->addContext(reference.get(), *scale);
+    }
+  }
+  return id;
+}
+
+OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint) {
+  auto reference = std::make_unique<OdDbBlockReference>();
+  setUpBlockReference(*reference, block, kvdbUcs2Wcs(ucsPoint));
+  return appendBlockReference(std::move(reference));
+}
+
+// ---- Placing
+
+HostStatus CKvInsertBlockRefJig::dragInsert(OdDbObjectId block, bool explode, bool uniform) {
+  explode_ = explode, uniform_ = uniform || explode;
+  prepare(block);
+  if (explode) {
+    const HostStatus status = askForParts();
+    return status == RTNORM ? insertParts() : status;
+  }
+  if (!pointFixed_ && askInsertionPoint() != RTNORM) return RTCAN;
+  if (!scaleFixed_ && (uniform_ ? askUniformScale() : askFreeScale()) != RTNORM) return RTCAN;
+  if (!rotationFixed_ && askRotation() != RTNORM) return RTCAN;
+  return finish();
+}
+
+void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block) throw OdError(eNullRecord);
+  blockName_ = block->getName();
+  base_ = block->origin();
+  reference_ = createEntity();
+  setUpBlockReference(*reference_, id, point_);
+  ucsRotation_ = reference_->rotation();
+  unitScale_ = reference_->scaleFactors();
+  place();
+  if (!tellsUnits_ || explode_) return;
+  const OdString units = kvedGetUnitsValueString(block->blockInsertUnits());
+  if (getObjectIdAnnotative(id)) {
+    kvedPromptF(unitsOnly, units);
+  } else {
+    kvedPromptF(unitsAndFactor, units, formatDistanceDimzin1(unitScale_.sx));
+  }
+}
+
+void CKvInsertBlockRefJig::place() {
+  if (std::min({std::abs(scale_.sx), std::abs(scale_.sy), std::abs(scale_.sz)}) < leastScale) return;
+  reference_->setScaleFactors({scale_.sx * unitScale_.sx, scale_.sy * unitScale_.sy, scale_.sz * unitScale_.sz});
+  reference_->setRotation(reduceAngle(ucsRotation_ + rotation_));
+  reference_->setPosition(point_);
+  reference_->setPosition(point_ - (reference_->blockTransform() * base_ - point_));
+  placeAttributes();
+}
+
+// A mirrored block keeps texts that can be read: they lie as if it were not mirrored.
+void CKvInsertBlockRefJig::placeAttributes() {
+  const OdArray<OdDbAttribute*> attributes = reference_->attributes();
+  if (attributes.isEmpty()) return;
+  const OdGeScale3d scale = reference_->scaleFactors();
+  reference_->setScaleFactors(magnitudes(scale));
+  const OdGeMatrix3d transform = reference_->blockTransform();
+  reference_->setScaleFactors(scale);
+  const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference_->blockTableRecord());
+  for (int i = 0; i < std::min(attributes.length(), definitions.length()); ++i) {
+    attributes[i]->setAttributeFromBlock(open<OdDbAttributeDefinition>(definitions[i]).get(), transform);
+  }
+}
+
+int CKvInsertBlockRefJig::drag(Stage stage, const OdString& prompt, const OdString& keywords, int controls) {
+  stage_ = stage;
+  setDispPrompt(L"%s", prompt), setKeywordList(keywords), setUserInputControls(controls);
+  return KvEdJig::drag();
+}
+
+int CKvInsertBlockRefJig::sampler() {
+  int status = kNormal;
+  double value = 0;
+  OdGePoint3d at;
+  bool picked = false;
+  switch (stage_) {
+    case kPoint:
+      return acquirePoint(point_);
+    case kScale:
+      if (!uniform_) {
+        status = acquirePoint(corner_);
+        if (status == kNormal) takeCorner();
+        return status;
+      }
+      status = acquireDistEx(value, point_, at, picked);
+      if (status != kNormal) return status;
+      if (picked && kvdbWcs2Ucs(at).x < kvdbWcs2Ucs(point_).x) value = -value;
+      scale_ = {value, std::abs(value), std::abs(value)};
+      return status;
+    case kZScale:
+      status = acquireDist(value, point_);
+      if (status == kNormal) scale_.sz = std::abs(value);
+      return status;
+    case kRotation:
+      status = acquireAngle(value, point_);
+      if (status == kNormal) rotation_ = angleFromXAxis(value);
+      return status;
+  }
+  return status;
+}
+
+void CKvInsertBlockRefJig::takeCorner() {
+  const OdGeVector3d way = kvdbWcs2Ucs(corner_) - kvdbWcs2Ucs(point_);
+  scale_ = {way.x, way.y, std::abs(way.x)};
+}
+
+// ---- The point, and what can be settled before it
+
+HostStatus CKvInsertBlockRefJig::askInsertionPoint() {
+  for (;;) {
+    const int status = drag(kPoint, uniform_ ? askPointUniform : askPointFree, uniform_ ? uniformOptions : freeOptions,
+                            kAccept3dPoints);
+    if (status == kNormal) return RTNORM;
+    if (status == kCancel) return RTCAN;
+    if (status > 0 && takePointOption(uniform_ ? optionsOfUniform[status - 1] : status) == RTCAN) return RTCAN;
+    place();
+  }
+}
+
+HostStatus CKvInsertBlockRefJig::takePointOption(int option) {
+  if (option < kRotate) return askScaleOption(option);
+  if (option == kBasepoint) return pickBasePoint();
+  if (option != kGeographic) return askRotationOption(option == kPreviewRotate);
+  kvutPrintf(noGeographicData);
+  return RTNORM;
+}
+
+HostStatus CKvInsertBlockRefJig::askScaleOption(int option) {
+  double value = 1;
+  kvedInitGet(kNoZero);
+  if (kvedGetDist(nullptr, askScaleOptions[option - 1], value) == RTCAN) return RTCAN;
+  const bool isPreview = option % 2 == 0;
+  const int axis = isPreview ? option - 1 : option;
+  if (axis == kAllAxes) scale_ = {value, value, std::abs(value)};
+  if (axis == kXAxis) scale_.sx = value;
+  if (axis == kYAxis) scale_.sy = value;
+  if (axis == kZAxis) scale_.sz = std::abs(value);
+  scaleFixed_ = !isPreview;
+  return RTNORM;
+}
+
+HostStatus CKvInsertBlockRefJig::askRotationOption(bool isPreview) {
+  double angle = 0;
+  kvedInitGet(0);
+  const OdString shown = kvdbAngToS(realVariable(L"ANGBASE"));
+  if (kvedGetAngle(nullptr, formatText(isPreview ? askPreviewAngle : askAngle, shown), angle) == RTCAN) return RTCAN;
+  rotation_ = angleFromXAxis(angle);
+  rotationFixed_ = !isPreview;
+  return RTNORM;
+}
+
+// The block stands in the drawing meanwhile, so that its points can be snapped to.
+HostStatus CKvInsertBlockRefJig::pickBasePoint() {
+  const OdDbObjectId shown = append();
+  KvEdJig pick;
+  pick.setDispPrompt(askBase);
+  pick.setUserInputControls(kAccept3dPoints | kAcceptEnter);
+  OdGePoint3d base;
+  const int status = pick.acquirePoint(base);
+  if (const auto copy = open<OdDbEntity>(shown, OdDb::kForWrite, kOpenOnLockedLayer)) copy->erase();
+  if (status == kNormal) base_ = reference_->blockTransform().inverse() * base;
+  return status == kCancel ? RTCAN : RTNORM;
+}
+
+// ---- Scale and rotation
+
+HostStatus CKvInsertBlockRefJig::askUniformScale() {
+  const int status = drag(kScale, askOneScale, {}, kAcceptEnter | kNoZeroAccepted | kAnyBlankEnds | kBaseElevation);
+  if (status == kCancel) return RTCAN;
+  if (status == kNull) scale_ = {};
+  place();
+  return RTNORM;
+}
+
+HostStatus CKvInsertBlockRefJig::askFreeScale() {
+  constexpr int controls = kAcceptEnter | kNoZeroAccepted | kAnyBlankEnds | kAcceptOtherText | kBaseElevation;
+  OdString prompt = askXScale, options = scaleOptions;
+  bool allAxes = false, isCorner = false;
+  for (;;) {
+    const int status = drag(kScale, prompt, options, controls);
+    if (status == kCancel) return RTCAN;
+    if (status == kCorner) {
+      prompt = askCorner, options = {};
+    } else if (status == kThreeScales) {
+      prompt = askXOfThree, options = cornerOption, allAxes = true;
+    } else if (acceptXScale(status, allAxes, isCorner)) {
+      break;
+    } else if (options.empty()) {
+      prompt = allAxes ? askXOfThree : askXScale, options = allAxes ? cornerOption : scaleOptions;
+    }
+  }
+  place();
+  if (!isCorner && askYScale() == RTCAN) return RTCAN;
+  return allAxes ? askZScale() : RTNORM;
+}
+
+// A number, typed, or the corner of a box whose sides are the scale factors. Enter: 1.
+bool CKvInsertBlockRefJig::acceptXScale(int status, bool allAxes, bool& isCorner) {
+  if (status == kNull) return scale_ = {}, true;
+  OdString typed;
+  acquireStringByJig(typed);
+  if (double value = 0; !typed.empty() && kvdbDisToF(typed, -1, value) == RTNORM) {
+    if (std::abs(value) <= leastScale) return printfTerminalLsp(value == 0 ? isZero : isTooSmall), false;
+    scale_ = {value, value, std::abs(value)};
+    return true;
+  }
+  if (status == kOther) return printfTerminalLsp(allAxes ? needsXOrCorner : needsXOrOption), false;
+  takeCorner();
+  isCorner = std::min(std::abs(scale_.sx), std::abs(scale_.sy)) >= leastScale;
+  if (!isCorner) printfTerminalLsp(isZero);
+  return isCorner;
+}
+
+HostStatus CKvInsertBlockRefJig::askYScale() {
+  for (;;) {
+    double value = 1;
+    kvedInitGet(kNoZero);
+    const HostStatus status = kvedGetReal(askY, value);
+    if (status != RTNORM) return status;
+    if (std::abs(value) >= leastScale) return scale_.sy = value, place(), RTNORM;
+    kvutPrintf(isTooSmall);
+  }
+}
+
+HostStatus CKvInsertBlockRefJig::askZScale() {
+  const int status =
+      drag(kZScale, askZ, {}, kFollowOrtho | kAcceptEnter | kNoZeroAccepted | kAnyBlankEnds | kBaseElevation);
+  if (status == kCancel) return RTCAN;
+  if (status == kNull) scale_.sz = std::abs(scale_.sx);
+  place();
+  return RTNORM;
+}
+
+HostStatus CKvInsertBlockRefJig::askRotation() {
+  const int status =
+      drag(kRotation, formatText(askAngle, kvdbAngToS(realVariable(L"ANGBASE"))), {}, kAcceptEnter | kAnyBlankEnds);
+  if (status == kCancel) return RTCAN;
+  if (status == kNull) rotation_ = angleFromXAxis(0);
+  place();
+  return RTNORM;
+}
+
+// ---- Into the drawing
+
+HostStatus CKvInsertBlockRefJig::askForParts() {
+  if (!pointFixed_) {
+    kvedInitGet(kNoEnter);
+    if (askPoint(askPartsPoint, point_) != RTNORM) return RTCAN;
+  }
+  if (!scaleFixed_) {
+    double value = 1;
+    kvedInitGet(kNoZero | kNoNegative);
+    if (kvedGetReal(askPartsScale, value) == RTCAN) return RTCAN;
+    scale_ = OdGeScale3d(value);
+  }
+  if (!rotationFixed_) {
+    double angle = 0;
+    const OdGePoint3d from = kvdbWcs2Ucs(point_);
+    kvedInitGet(0);
+    if (kvedGetAngle(&from, formatText(askAngle, kvdbAngToS(realVariable(L"ANGBASE"))), angle) == RTCAN) return RTCAN;
+    rotation_ = angleFromXAxis(angle);
+  }
+  place();
+  return RTNORM;
+}
+
+HostStatus CKvInsertBlockRefJig::insertParts() {
+  OdDbEntityArray parts;
+  if (reference_->explode(parts)) return RTERROR;
+  for (auto& part : parts) lmutads::postToDb(std::move(part));
+  setInsName(blockName_, true);
+  return RTNORM;
+}
+
+HostStatus CKvInsertBlockRefJig::finish() {
+  if (!beforeAppend()) return RTNORM;
+  const bool hasQuestions = hasPromptedAttributeDefinitions({reference_->blockTableRecord()});
+  inserted_ = appendBlockReference(std::move(reference_));
+  if (inserted_.isNull()) return RTERROR;
+  if (hasQuestions && shortVariable(L"ATTREQ", 1) == 1 && enterAttributes() == RTCAN) return RTCAN;
+  setInsName(blockName_);
+  return RTNORM;
+}
+
+HostStatus CKvInsertBlockRefJig::enterAttributes() {
+  const bool nothingWasAsked = pointFixed_ && scaleFixed_ && rotationFixed_;
+  if (nothingWasAsked || shortVariable(L"ATTDIA") == 1) return attEditInvoke(inserted_), RTNORM;
+  const auto reference = open<OdDbBlockReference>(inserted_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (askAttributeValues(*reference)) return RTNORM;
+  reference->erase();
+  inserted_ = {};
+  return RTCAN;
+}

@@ -1,0 +1,74 @@
+// Placing a reference of a block: dragged to its point, scaled and turned, with whatever is known already left out.
+//
+//   CKvInsertBlockRefJig insertion;
+//   insertion.setScale({2, 2, 2});
+//   insertion.dragInsert(block);
+#pragma once
+#include "block/reference_attributes.h"
+#include "blocks/block_reference.h"
+#include "editor/jig.h"
+
+// A free one takes its plane and turn from the current UCS, its size from the units of the block, and gets attributes.
+void setUpBlockReference(OdDbBlockReference& reference, OdDbObjectId block, const OdGePoint3d& position);
+// Into the current space. One of an annotative block shows at the current scale.
+OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> reference);
+// A finished one where objects have become a block.
+OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint);
+
+class CKvInsertBlockRefJig : public KvEdJig {
+ public:
+  // Fixed values aren't asked for. The point is in the WCS; the scale counts beside the units, the angle from the UCS.
+  void setInsertionPoint(const OdGePoint3d& point, bool isFixed = true) { point_ = point, pointFixed_ = isFixed; }
+  void setScale(const OdGeScale3d& scale, bool isFixed = true) { scale_ = scale, scaleFixed_ = isFixed; }
+  void setRotation(double angle, bool isFixed = true) { rotation_ = angle, rotationFixed_ = isFixed; }
+  void suppressUnitsMessage() { tellsUnits_ = false; }
+
+  // Exploded: the parts come into the drawing instead of a reference. RTNORM, or RTCAN when nothing was inserted.
+  HostStatus dragInsert(OdDbObjectId block, bool explode = false, bool uniform = false);
+  OdDbObjectId insertedId() const { return inserted_; }  // null for parts
+
+ protected:
+  virtual std::unique_ptr<OdDbBlockReference> createEntity() const { return std::make_unique<OdDbBlockReference>(); }
+  virtual bool beforeAppend() { return true; }  // false: it isn't wanted any more
+
+  std::unique_ptr<OdDbBlockReference> reference_;
+
+ private:
+  enum Stage { kPoint, kScale, kZScale, kRotation };
+
+  int sampler() override;
+  bool update() override { return place(), true; }
+  OdDbEntity* entity() const override { return reference_.get(); }
+  int drag(Stage stage, const OdString& prompt, const OdString& keywords, int controls);
+
+  void prepare(OdDbObjectId block);
+  void place();
+  void placeAttributes();
+  void takeCorner();
+
+  HostStatus askInsertionPoint();
+  HostStatus takePointOption(int option);
+  HostStatus askScaleOption(int option);
+  HostStatus askRotationOption(bool isPreview);
+  HostStatus pickBasePoint();
+  HostStatus askUniformScale();
+  HostStatus askFreeScale();
+  bool acceptXScale(int status, bool allAxes, bool& isCorner);
+  HostStatus askYScale();
+  HostStatus askZScale();
+  HostStatus askRotation();
+  HostStatus askForParts();
+  HostStatus finish();
+  HostStatus insertParts();
+  HostStatus enterAttributes();
+
+  Stage stage_ = kPoint;
+  bool explode_ = false, uniform_ = false, tellsUnits_ = true;
+  bool pointFixed_ = false, scaleFixed_ = false, rotationFixed_ = false;
+  OdGePoint3d point_, corner_;
+  OdGePoint3d base_;  // what lies on the point, in the coordinates of the block
+  OdGeScale3d scale_, unitScale_;
+  double rotation_ = 0, ucsRotation_ = 0;
+  OdString blockName_;
+  OdDbObjectId inserted_;
+};

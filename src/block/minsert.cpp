@@ -1,0 +1,108 @@
+// MINSERT: one block in rows and columns, as a single object.
+#include "annotation/annotative.h"
+#include "block/insert_command_line.h"
+#include "block/insertion.h"
+#include "blocks/attribute.h"
+#include "blocks/minsert_block.h"
+#include "core/units.h"
+#include "database/block_record.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text cantExplode{24829, L"** 错误: 无法分解 MINSERT 命令插入的块。\n"};
+constexpr Text isAnnotative{24832, L"\n注释性块不能为多重插入。\n*无效*\n"};
+constexpr Text askRows{24814, L"\n输入行数 (---) <1>: "}, askColumns{24815, L"\n输入列数 (|||) <1>: "};
+constexpr Text badCount{24824, L"\n需要 1 和 32767 之间的整数. "};
+constexpr Text askRowSpacing{24816, L"\n输入行间距或指定单位单元 (---): "};
+constexpr Text askColumnSpacing{24817, L"\n指定列间距 (|||): "}, askCorner{24818, L"\n指定对角点: "};
+constexpr Text badSpacing{24825, L"\n需要数值 或两个二维角点。"};
+
+class CKvMInsertBlockRefJig final : public CKvInsertBlockRefJig {
+  std::unique_ptr<OdDbBlockReference> createEntity() const override { return std::make_unique<OdDbMInsertBlock>(); }
+  bool beforeAppend() override;
+
+  static bool askCount(const OdString& prompt, int& count);
+  bool askSpacing();
+
+  int rows_ = 1, columns_ = 1;
+  double rowSpacing_ = 0, columnSpacing_ = 0;
+};
+
+class CKvMInsertCmd final : public CKvSubInsertCmd {
+  const wchar_t* internalName() const override { return L"MINSERTCMD"; }
+  bool asksToRedefine() const override { return false; }
+  HostStatus insertBlockById(OdDbObjectId block, bool explode) override;
+};
+
+HostStatus CKvMInsertCmd::insertBlockById(OdDbObjectId id, bool explode) {
+  const bool annotative = getObjectIdAnnotative(id);
+  if (explode || annotative) {
+    printfTerminalLsp(explode ? cantExplode : isAnnotative);
+    return RTERROR;
+  }
+  CKvMInsertBlockRefJig insertion;
+  return insertion.dragInsert(id, false, open<OdDbBlockTableRecord>(id)->blockScaling() == 1);
+}
+
+// A single one is an ordinary reference.
+bool CKvMInsertBlockRefJig::beforeAppend() {
+  if (!askCount(askRows, rows_) || !askCount(askColumns, columns_) || !askSpacing()) return false;
+  if (rows_ == 1 && columns_ == 1) {
+    auto single = std::make_unique<OdDbBlockReference>(reference_->position(), reference_->blockTableRecord());
+    single->setPropertiesFrom(reference_.get());
+    single->setNormal(reference_->normal());
+    single->setPosition(reference_->position());
+    single->setRotation(reference_->rotation());
+    single->setScaleFactors(reference_->scaleFactors());
+    for (const OdDbAttribute* attribute : reference_->attributes()) {
+      single->appendAttribute(std::make_unique<OdDbAttribute>(*attribute));
+    }
+    reference_ = std::move(single);
+    return true;
+  }
+  auto& array = static_cast<OdDbMInsertBlock&>(*reference_);
+  array.setNumRows(rows_), array.setNumColumns(columns_);
+  array.setRowSpacing(rowSpacing_), array.setColumnSpacing(columnSpacing_);
+  return true;
+}
+
+bool CKvMInsertBlockRefJig::askCount(const OdString& prompt, int& count) {
+  for (;;) {
+    count = 1;
+    kvedInitGet(kAnyText);
+    const HostStatus status = kvedGetInt(prompt, count);
+    if (status == RTCAN) return false;
+    if (status == RTNONE || (status == RTNORM && count >= 1 && count <= 32767)) return true;
+    printfTerminalLsp(badCount);
+  }
+}
+
+// Two corners give both spacings at once.
+bool CKvMInsertBlockRefJig::askSpacing() {
+  while (rows_ > 1) {
+    OdGePoint3d first, second;
+    kvedInitGet(kNoEnter | kFlatDistance | kAnyText);
+    const HostStatus status = kvedGetPoint(nullptr, askRowSpacing, first);
+    if (status == RTCAN) return false;
+    if (status == RTNORM) {
+      kvedInitGet(kNoEnter);
+      const HostStatus corner = kvedGetCorner(first, askCorner, second);
+      if (corner == RTCAN) return false;
+      if (corner != RTNORM) continue;
+      rowSpacing_ = second.y - first.y, columnSpacing_ = second.x - first.x;
+      return true;
+    }
+    OdString typed;
+    if (kvedGetInput(typed) == RTNORM && kvdbDisToF(typed, -1, rowSpacing_) == RTNORM) break;
+    printfTerminalLsp(badSpacing);
+  }
+  if (columns_ == 1) return true;
+  kvedInitGet(kNoEnter);
+  return kvedGetDist(nullptr, askColumnSpacing, columnSpacing_) == RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvMInsertCmd);
+
+}  // namespace

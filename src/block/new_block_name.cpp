@@ -1,0 +1,75 @@
+#include "block/new_block_name.h"
+
+#include "block/block_names.h"
+#include "controls/name_messages.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text lengthTitle{26040, L"块 - 文字长度"};
+constexpr Text askRedefine{24807, L"块“%s”已存在。 是否重定义？[是(Y)/否(N)]?"};
+
+enum { kNewName = 1400, kMessage = 1401, kNameForFile = 204, kWrongName = 315 };
+
+class CKvReplaceBlockNameDlg final : public CKvUiDialog {
+ public:
+  CKvReplaceBlockNameDlg() : CKvUiDialog(375) { field(kNameForFile, name); }
+  OdString name;
+
+ private:
+  void OnOK() override {
+    const OdString typed = GetDlgItemText(kNameForFile).trim();
+    ShowItems({kWrongName}, !isValidBlockName(typed));
+    if (!isValidBlockName(typed)) return GotoDlgCtrl(GetDlgItem(kNameForFile));
+    if (isBlockDefined(typed) &&
+        KvUiMessageBox(nullptr, formatText(askRedefine, typed).c_str(), MB_YESNO | MB_ICONSTOP) != IDYES) {
+      return;
+    }
+    CKvUiDialog::OnOK();
+  }
+};
+
+}  // namespace
+
+bool askNameForFile(OdString& name) {
+  CKvReplaceBlockNameDlg dialog;
+  if (dialog.DoModal() != IDOK) return false;
+  name = dialog.name;
+  return true;
+}
+
+OdString CKvReplaceBlockNameExDlg::offeredName() const {
+  return suggestedName.empty() ? makeGuidBlockName() : suggestedName;
+}
+
+OdString CKvReplaceBlockNameExDlg::typedName() const { return GetDlgItemText(kNewName).trim(); }
+
+BOOL CKvReplaceBlockNameExDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  SetDlgItemText(kMessage, messageText);
+  SetDlgItemText(kNewName, name_ = offeredName());
+  GotoDlgCtrl(GetDlgItem(kNewName));
+  return FALSE;
+}
+
+void CKvReplaceBlockNameExDlg::OnOK() {
+  const OdString typed = typedName();
+  if (nameValidator) {
+    if (!nameValidator(typed, *this)) return;
+  } else if (typed.empty()) {
+    showEmptyNameMessage(OdString(lengthTitle));
+    return;
+  } else if (!isValidBlockName(typed)) {
+    showInvalidNameCharsMessage(NameKind::kBlock);
+    return;
+  }
+  name_ = typed;
+  CKvUiDialog::OnOK();
+}
+
+void CKvReplaceBlockNameExDlg::OnCancel() {
+  const OdString typed = typedName();
+  name_ = isValidBlockName(typed) ? typed : offeredName();
+  CKvUiDialog::OnCancel();
+}

@@ -1,0 +1,119 @@
+#include "block/reference_attributes.h"
+
+#include "annotation/annotative.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "windows/resources.h"
+
+static constexpr Text enterValues{24826, L"\n输入属性值\n"};
+static constexpr Text severalLinesDefault{24819, L"\n%s - 默认值:\n    %s\n"};
+static constexpr Text acceptDefault{24820, L"%s <接受默认值> : "};
+static constexpr Text verifyValue{24821, L"\n验证属性值"};
+static constexpr Text askNextLine{27450, L"下一行或 <已完成>: "};
+
+static OdDbObjectIdArray attributeDefinitions(OdDbObjectId id) {
+  OdDbObjectIdArray found;
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block || !block->hasAttributeDefinitions()) return found;
+  for (OdDbObjectId entity : block->newIterator()) {
+    if (open<OdDbAttributeDefinition>(entity)) found.append(entity);
+  }
+  return found;
+}
+
+OdDbObjectIdArray collectPromptedAttributeDefinitionIds(OdDbObjectId block) {
+  OdDbObjectIdArray ids = attributeDefinitions(block);
+  std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbAttributeDefinition>(id)->isConstant(); });
+  return ids;
+}
+
+OdDbObjectIdArray getBlockRefAttributeIds(const OdDbBlockReference& reference) {
+  OdDbObjectIdArray ids;
+  for (const OdDbAttribute* attribute : reference.attributes()) ids.append(attribute->objectId());
+  return ids;
+}
+
+bool hasAttributeDefinition(OdDbObjectId block) { return !attributeDefinitions(block).isEmpty(); }
+
+static bool isAsked(OdDbObjectId id) {
+  const auto definition = open<OdDbAttributeDefinition>(id);
+  return definition && !definition->isConstant() && !definition->isPreset();
+}
+
+bool hasPromptedAttributeDefinitions(const OdDbObjectIdArray& ids) {
+  return std::ranges::any_of(
+      ids, [](OdDbObjectId id) { return isAsked(id) || std::ranges::any_of(attributeDefinitions(id), isAsked); });
+}
+
+void createAttributesFromDefinitions(OdDbBlockReference& reference) {
+  for (OdDbObjectId id : collectPromptedAttributeDefinitionIds(reference.blockTableRecord())) {
+    const auto definition = open<OdDbAttributeDefinition>(id);
+    auto attribute = std::make_unique<OdDbAttribute>();
+    if (attribute->setAttributeFromBlock(definition.get(), reference.blockTransform())) continue;
+    const OdDbObjectId made = reference.appendAttribute(std::move(attribute));
+    if (const auto stored = open<OdDbAttribute>(made, OdDb::kForWrite, kOpenOnLockedLayer)) {
+      oddbCopyAnnotative(stored.get(), definition.get());
+    }
+  }
+}
+
+// Each line of a longer text is a paragraph; an empty one ends it. Enter at once keeps the value.
+static bool promptAttributeValue(OdString question, bool severalLines, OdString& value) {
+  OdString typed;
+  for (bool isFirst = true;; isFirst = false) {
+    OdString line;
+    if (kvedGetString(true, question, line) == RTCAN) return false;
+    if (!line.empty()) typed += isFirst ? line : L"\\P" + line;
+    if (!line.empty() && severalLines) {
+      question = askNextLine;
+      continue;
+    }
+    if (!typed.empty()) value = typed;
+    return true;
+  }
+}
+
+static OdString questionFor(const OdString& prompt, const OdString& value, bool severalLines) {
+  if (value.empty()) return formatText(L"\n%s: ", prompt);
+  if (!severalLines) return formatText(L"\n%s <%s> : ", prompt, value);
+  OdDbMText shown;
+  shown.setContents(value);
+  OdString lines = shown.text();
+  lines.replace(L"\r", L""), lines.replace(L"\n", L"\n    ");
+  kvedPromptF(severalLinesDefault, prompt, lines);
+  return formatText(acceptDefault, prompt);
+}
+
+static void setValue(OdDbAttribute& attribute, const OdString& value) {
+  if (auto lines = attribute.getMTextAttribute()) {
+    lines->setContents(value);
+    attribute.setMTextAttribute(std::move(lines)), attribute.updateMTextAttribute();
+  } else {
+    attribute.setTextString(value);
+  }
+}
+
+bool askAttributeValues(OdDbBlockReference& reference) {
+  const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference.blockTableRecord()),
+                          attributes = getBlockRefAttributeIds(reference);
+  bool saidHeader = false;
+  for (int i = 0; i < std::min(definitions.length(), attributes.length()); ++i) {
+    const auto definition = open<OdDbAttributeDefinition>(definitions[i]);
+    if (!definition || definition->isPreset()) continue;
+    if (!std::exchange(saidHeader, true)) kvedPrompt(enterValues);
+    const OdString prompt = definition->prompt().empty() ? definition->tag() : definition->prompt();
+    const auto lines = definition->getMTextAttributeDefinition();
+    OdString value = lines ? lines->contents() : definition->textString();
+    if (!promptAttributeValue(questionFor(prompt, value, lines != nullptr), lines != nullptr, value)) return false;
+    if (definition->isVerifiable()) {
+      kvedPrompt(verifyValue);
+      if (!promptAttributeValue(questionFor(prompt, value, lines != nullptr), lines != nullptr, value)) return false;
+    }
+    const auto attribute = open<OdDbAttribute>(attributes[i], OdDb::kForWrite, kOpenOnLockedLayer);
+    if (attribute) setValue(*attribute, value);
+  }
+  return true;
+}

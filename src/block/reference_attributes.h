@@ -1,0 +1,19 @@
+// The attributes of block references: made from the definitions in their block, and given their values.
+#pragma once
+#include "core/text.h"
+#include "database/id.h"
+
+class OdDbBlockReference;
+
+// Those that stay the same in all references have no attribute. The others correspond to the attributes, in order.
+OdDbObjectIdArray collectPromptedAttributeDefinitionIds(OdDbObjectId block);
+OdDbObjectIdArray getBlockRefAttributeIds(const OdDbBlockReference& reference);
+bool hasAttributeDefinition(OdDbObjectId block);
+// Whether values have to be asked for: an attribute definition among the objects, or in the blocks among them, is
+// neither constant nor preset.
+bool hasPromptedAttributeDefinitions(const OdDbObjectIdArray& ids);
+
+// With the texts of their definitions. The reference is free or open for write, and has none yet.
+void createAttributesFromDefinitions(OdDbBlockReference& reference);
+// Asks for the values at the command line. False after Esc: what was answered stays.
+bool askAttributeValues(OdDbBlockReference& reference);
