@@ -1,6 +1,7 @@
 #include "attribute/value_dialog.h"
 
 #include "app/announce.h"
+#include "attribute/attribute_value.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
@@ -126,11 +127,7 @@ void CKvAtteditDlg::OnOK() {
     const auto attribute = value.changed ? open<OdDbAttribute>(value.attribute, OdDb::kForWrite, kOpenOnLockedLayer)
                                          : Opened<OdDbAttribute>();
     if (!attribute) continue;
-    if (value.lines) {
-      attribute->setMTextAttribute(std::move(value.lines)), attribute->updateMTextAttribute();
-    } else {
-      attribute->setTextString(value.text);
-    }
+    setContents(*attribute, value.lines ? value.lines->contents() : value.text);
   }
   CKvUiDialog::OnOK();
 }

@@ -72,8 +72,6 @@ double unitFactor(OdDbObjectId id) {
   return factor > 0 ? factor : 1;
 }
 
-OdGeScale3d magnitudes(const OdGeScale3d& s) { return {std::abs(s.sx), std::abs(s.sy), std::abs(s.sz)}; }
-
 }  // namespace
 
 void setUpBlockReference(OdDbBlockReference& reference, OdDbObjectId block, const OdGePoint3d& position) {
@@ -147,17 +145,13 @@ void CKvInsertBlockRefJig::place() {
   placeAttributes();
 }
 
-// A mirrored block keeps texts that can be read: they lie as if it were not mirrored.
 void CKvInsertBlockRefJig::placeAttributes() {
   const OdArray<OdDbAttribute*> attributes = reference_->attributes();
   if (attributes.isEmpty()) return;
-  const OdGeScale3d scale = reference_->scaleFactors();
-  reference_->setScaleFactors(magnitudes(scale));
-  const OdGeMatrix3d transform = reference_->blockTransform();
-  reference_->setScaleFactors(scale);
   const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference_->blockTableRecord());
   for (int i = 0; i < std::min(attributes.length(), definitions.length()); ++i) {
-    attributes[i]->setAttributeFromBlock(open<OdDbAttributeDefinition>(definitions[i]).get(), transform);
+    const auto definition = open<OdDbAttributeDefinition>(definitions[i]);
+    attributes[i]->setAttributeFromBlock(definition.get(), reference_->blockTransform());
   }
 }
 

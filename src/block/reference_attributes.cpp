@@ -1,6 +1,7 @@
 #include "block/reference_attributes.h"
 
 #include "annotation/annotative.h"
+#include "attribute/attribute_value.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
@@ -87,15 +88,6 @@ static OdString questionFor(const OdString& prompt, const OdString& value, bool 
   return formatText(acceptDefault, prompt);
 }
 
-static void setValue(OdDbAttribute& attribute, const OdString& value) {
-  if (auto lines = attribute.getMTextAttribute()) {
-    lines->setContents(value);
-    attribute.setMTextAttribute(std::move(lines)), attribute.updateMTextAttribute();
-  } else {
-    attribute.setTextString(value);
-  }
-}
-
 bool askAttributeValues(OdDbBlockReference& reference) {
   const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference.blockTableRecord()),
                           attributes = getBlockRefAttributeIds(reference);
@@ -105,15 +97,14 @@ bool askAttributeValues(OdDbBlockReference& reference) {
     if (!definition || definition->isPreset()) continue;
     if (!std::exchange(saidHeader, true)) kvedPrompt(enterValues);
     const OdString prompt = definition->prompt().empty() ? definition->tag() : definition->prompt();
-    const auto lines = definition->getMTextAttributeDefinition();
-    OdString value = lines ? lines->contents() : definition->textString();
-    if (!promptAttributeValue(questionFor(prompt, value, lines != nullptr), lines != nullptr, value)) return false;
-    if (definition->isVerifiable()) {
-      kvedPrompt(verifyValue);
-      if (!promptAttributeValue(questionFor(prompt, value, lines != nullptr), lines != nullptr, value)) return false;
+    const bool severalLines = definition->isMTextAttributeDefinition();
+    OdString value = contentsOf(*definition);
+    for (int asked = 0; asked <= int(definition->isVerifiable()); ++asked) {
+      if (asked) kvedPrompt(verifyValue);
+      if (!promptAttributeValue(questionFor(prompt, value, severalLines), severalLines, value)) return false;
     }
     const auto attribute = open<OdDbAttribute>(attributes[i], OdDb::kForWrite, kOpenOnLockedLayer);
-    if (attribute) setValue(*attribute, value);
+    if (attribute) setContents(*attribute, value);
   }
   return true;
 }

@@ -1,0 +1,86 @@
+// ATTDEF: the definition of an attribute, as the dialog says.
+#include "annotation/annotative.h"
+#include "app/command.h"
+#include "attribute/attdef_dialog.h"
+#include "attribute/attribute_value.h"
+#include "attribute/new_definition.h"
+#include "blocks/attribute.h"
+#include "core/variables.h"
+#include "database/styles/text_style.h"
+#include "drag/following_drag.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "text/text_style_rules.h"
+
+namespace {
+
+constexpr Text askStart{21795, L"\n指定起点: "};
+
+class CKvAttdefCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AttdefCmd"; }
+  int execute() override;
+};
+
+void useStyle(OdDbAttributeDefinition& definition, const OdString& name) {
+  const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
+  if (!style) return;
+  definition.setTextStyle(style->objectId());
+  definition.setOblique(style->obliquingAngle()), definition.setWidthFactor(style->xScale());
+  definition.mirrorInX(style->flagBits() & 2), definition.mirrorInY(style->flagBits() & 4);
+}
+
+void moveTo(OdDbAttributeDefinition& definition, const OdGePoint3d& point) {
+  if (definition.isDefaultAlignment()) {
+    definition.setPosition(point);
+  } else {
+    definition.setAlignmentPoint(point);
+  }
+  if (auto lines = linesOf(definition)) lines->setLocation(point), setLines(definition, std::move(lines));
+}
+
+bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
+  const JustificationName& hangs = *dialog.justification;
+  definition.setHeight(dialog.height);
+  if (hangs.needsTwoPoints()) return askBaseline(definition, hangs.horizontal) == RTNORM;
+  definition.setRotation(textRotationInUcs(dialog.rotation));
+  definition.setHorizontalMode(hangs.horizontal), definition.setVerticalMode(hangs.vertical);
+  if (auto lines = linesOf(definition)) {
+    lines->setNormal(definition.normal()), lines->setRotation(definition.rotation());
+    lines->setTextHeight(dialog.height), lines->setTextStyle(definition.textStyle());
+    lines->setWidth(dialog.width), lines->setAttachment(hangs.attachment);
+    setLines(definition, std::move(lines));
+  }
+  if (!dialog.placeOnScreen) return moveTo(definition, kvdbUcs2Wcs(dialog.point)), true;
+  FollowingDrag drag(definition, [&](const OdGePoint3d& point) { moveTo(definition, point); });
+  drag.setDispPrompt(askStart);
+  drag.setUserInputControls(KvEdJig::kAccept3dPoints);
+  return drag.drag() == KvEdJig::kNormal;
+}
+
+int CKvAttdefCmd::execute() {
+  const bool wantsDialog = kvedInitDialog();
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAttdefCmd") ? RTNORM : RTERROR;
+
+  const OdDbObjectId previous = findLastAttributeDefinition();
+  CKvAttdefDlg dialog(!previous.isNull());
+  if (dialog.DoModal() != IDOK) return RTNORM;
+  auto definition = std::make_unique<OdDbAttributeDefinition>();
+  definition->setDatabaseDefaults();
+  definition->setNormal(ucsNormalVector());
+  definition->setTag(dialog.tag.upper()), definition->setPrompt(dialog.prompt);
+  applyModes(*definition, dialog.modes);
+  setContents(*definition, dialog.value);
+  if (dialog.placeBelowPrevious) {
+    placeBelow(*definition, *open<OdDbAttributeDefinition>(previous));
+  } else {
+    useStyle(*definition, dialog.styleName);
+    if (!place(*definition, dialog)) return RTCAN;
+  }
+  const auto style = open<OdDbTextStyleTableRecord>(definition->textStyle());
+  appendAttributeDefinition(std::move(definition), dialog.annotative, style && hasPaperOrientation(*style));
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvAttdefCmd);
+
+}  // namespace

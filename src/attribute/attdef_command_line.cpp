@@ -1,0 +1,454 @@
+// -ATTDEF: the definition of an attribute, asked for step by step.
+#include "annotation/annotative.h"
+#include "app/command.h"
+#include "app/object_lists.h"
+#include "app/remembered.h"
+#include "attribute/attribute_value.h"
+#include "attribute/new_definition.h"
+#include "blocks/attribute.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/text_style.h"
+#include "drag/following_drag.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "entities/polyline.h"
+#include "entities/text_justification.h"
+#include "prompts/prompts.h"
+#include "text/text_style_list.h"
+#include "text/text_style_rules.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text modesAre{23271,
+                        L"\n当前属性模式:\n不可见=%c  常数=%c  验证=%c  预设=%c  锁定位置=%c  注释性=%c  多行=%c"};
+constexpr Text modesOfOneLine{23301, L"\n当前属性模式:\n不可见=%c  常数=%c  验证=%c  预设=%c  锁定位置=%c  注释性=%c"};
+constexpr Keywords modeOptions{20023,
+                               L"Invisible Constant Verify Preset Lock Annotative Multiple _Invisible Constant Verify "
+                               L"Preset Lock Annotative Multiple"};
+constexpr Keywords modeOptionsOfOneLine{
+    20024, L"Invisible Constant Verify Preset Lock Annotative _Invisible Constant Verify Preset Lock Annotative"};
+constexpr Text askModes{
+    23264, L"\n输入要更改的选项 [不可见(I)/常数(C)/验证(V)/预设(P)/锁定位置(L)/注释性(A)/多行(M)] <已完成>: "};
+constexpr Text askModesOfOneLine{
+    23300, L"\n输入要更改的选项 [不可见(I)/常数(C)/验证(V)/预设(P)/锁定位置(L)/注释性(A)] <已完成>: "};
+constexpr int modeBits[] = {kInvisible, kConstant, kVerify, kPreset, kLockedPosition, 0, kSeveralLines};
+constexpr int annotativeOption = 6;  // the place among the options
+
+constexpr Text askTag{23275, L"\n输入属性标记名: "}, tagIsEmpty{23276, L"\n标记不能为空"};
+constexpr Text askPrompt{23284, L"\n输入属性提示: "};
+constexpr Text askValue{23285, L"\n输入属性值: "}, askDefault{23286, L"\n输入默认属性值: "};
+
+constexpr Text currentStyle{23266, L"\n当前文字样式:  “%s” 文字高度:  %s"};
+constexpr Text askStart{23265, L"\n指定文字的起点或 [对正(J)/样式(S)]: "}, needsPoint{23229, L"\n需要点或选项关键字。"};
+constexpr Keywords startOptions{20021,
+                                L"Aligned Center Right Middle Fit BLeft BCenter BRight MLeft MCenter MRight TLeft "
+                                L"TCenter TRight Style Justify _Aligned Center Right Middle Fit BLeft BCenter BRight "
+                                L"MLeft MCenter MRight TLeft TCenter TRight Style Justify"};
+enum StartOption { kStyle = 15, kJustify };
+constexpr Keywords justifications{20022,
+                                  L"Aligned Center Right Middle Fit BLeft BCenter BRight MLeft MCenter MRight TLeft "
+                                  L"TCenter TRight _Aligned Center Right Middle Fit BLeft BCenter BRight MLeft MCenter "
+                                  L"MRight TLeft TCenter TRight"};
+constexpr Text askJustification{23270,
+                                L"\n输入选项 "
+                                L"[对齐(A)/布满(F)/居中(C)/中间(M)/右对齐(R)/左上(TL)/中上(TC)/右上(TR)/左中(ML)/"
+                                L"正中(MC)/右中(MR)/左下(BL)/中下(BC)/右下(BR)]: "};
+constexpr Text askJustificationOfVertical{23298, L"\n输入选项 [对齐(A)/居中(C)/中间(M)/右对齐(R): "};
+constexpr Text notForVertical{23299, L"\n该对齐选项对垂直文字无效。"};
+struct Justification {  // in the order of the options
+  Text ask;
+  OdDbText::HorizontalMode horizontal;
+  OdDbText::VerticalMode vertical;
+};
+constexpr Justification justificationRows[] = {
+    {{23289, L"\n指定文字基线的第一个端点:"}, OdDbText::kAligned, OdDbText::kBaseline},
+    {{23241, L"\n指定文字的中心点:"}, OdDbText::kCenter, OdDbText::kBaseline},
+    {{23239, L"\n指定文字基线的右端点:"}, OdDbText::kRight, OdDbText::kBaseline},
+    {{23240, L"\n指定文字的中间点:"}, OdDbText::kMiddle, OdDbText::kBaseline},
+    {{23289, L"\n指定文字基线的第一个端点:"}, OdDbText::kFit, OdDbText::kBaseline},
+    {{23232, L"\n指定文字的左下点:"}, OdDbText::kLeft, OdDbText::kBottom},
+    {{23231, L"\n指定文字的中下点:"}, OdDbText::kCenter, OdDbText::kBottom},
+    {{23230, L"\n指定文字的右下点:"}, OdDbText::kRight, OdDbText::kBottom},
+    {{23235, L"\n指定文字的左中点:"}, OdDbText::kLeft, OdDbText::kVerticalMiddle},
+    {{23234, L"\n指定文字的中间点:"}, OdDbText::kCenter, OdDbText::kVerticalMiddle},
+    {{23233, L"\n指定文字的右中点:"}, OdDbText::kRight, OdDbText::kVerticalMiddle},
+    {{23238, L"\n指定文字的左上点:"}, OdDbText::kLeft, OdDbText::kTop},
+    {{23237, L"\n指定文字的中上点:"}, OdDbText::kCenter, OdDbText::kTop},
+    {{23236, L"\n指定文字的右上点:"}, OdDbText::kRight, OdDbText::kTop}};
+constexpr Text askHeight{23283, L"\n指定高度 <%s>: "}, askPaperHeight{23282, L"\n指定图纸高度 <%s>: "};
+constexpr Text askRotation{23267, L"\n指定文字的旋转角度 <%s>: "};
+constexpr Text askStyleName{23269, L"\n输入样式名或 [?] <%s>: "}, badStyle{23280, L"\n文字样式名无效。"};
+constexpr Text noStyle{23281, L"\n找不到文字样式“%s”。 "};
+
+constexpr Text askNextLine{23294, L"下一行或 <已完成>: "}, askLocation{23278, L"指定多行属性的位置: "};
+constexpr Text askOtherCorner{23274, L"\n指定对角点或 [高度(H)/对正(J)/行距(L)/旋转(R)/样式(S)/宽度(W)]:"};
+constexpr Keywords frameOptions{
+    20027, L" Height Justify Linespacing Rotation Style Width _Height Justify Linespacing Rotation Style Width"};
+enum FrameOption { kHeight = 1, kAttachment, kLineSpacing, kRotation, kFrameStyle, kWidth };
+constexpr Text askWidth{23242, L"\n指定宽度: "}, askFrameRotation{23291, L"指定旋转角度 <%s>: "};
+constexpr Keywords attachments{20025,
+                               L"TLeft TCenter TRight MLeft MCenter MRight BLeft BCenter BRight_TLeft TCenter TRight "
+                               L"MLeft MCenter MRight BLeft BCenter BRight"};
+constexpr Text askAttachment{
+    23245,
+    L"\n输入对正方式 [左上(TL)/中上(TC)/右上(TR)/左中(ML)/正中(MC)/右中(MR)/左下(BL)/中下(BC)/右下(BR)] <左上(TL)>:"};
+constexpr Text atLeast{23243, L"至少(A)"}, exactly{23244, L"精确(E)"};
+constexpr Keywords spacingKinds{20026, L"Atleast Exactly  _Atleast Exactly"};
+constexpr Text askSpacingKind{23268, L"\n输入行距类型 [至少(A)/精确(E)]<%s>: "};
+constexpr Text askSpacing{23292, L"\n输入行距比例或行距 <%sx>: "};
+constexpr Text badSpacing{23293, L"\n请指定 %s (0.25x) 和 %s (4x) 之间 (闭区间) 的行距。"};
+
+constexpr Remembered<double> lastRotation{L"LASTINPUTANGLEFORTEXT"};
+
+class CKvSubAttdefCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-AttdefCmd"; }
+  int execute() override;
+
+  bool askAllModes();
+  void printModes() const;
+  bool askTexts();
+  void useStyle(OdDbObjectId id);
+  void printCurrentStyle() const;
+  HostStatus askTextStyle();
+
+  HostStatus askStartPoint();
+  HostStatus askJustified(int option);
+  HostStatus askHeightAndRotation(const OdGePoint3d& ucsPoint);
+  HostStatus askTextHeight(const OdGePoint3d& ucsPoint);
+
+  bool askLines(OdDbMText& lines);
+  HostStatus askFrame();
+  HostStatus takeFrameOption(int option, OdDbMText& lines, const OdGePoint3d& ucsCorner);
+  HostStatus askLineSpacing(OdDbMText& lines, const OdGePoint3d& ucsCorner) const;
+
+  std::unique_ptr<OdDbAttributeDefinition> made_;
+  int modes_ = 0;
+  bool isAnnotative_ = false, styleIsAnnotative_ = false, styleMatchesPaper_ = false, isVertical_ = false;
+  double height_ = 0, styleHeight_ = 0;  // the latter 0: free
+};
+
+int CKvSubAttdefCmd::execute() {
+  modes_ = shortVariable(L"AFLAGS");
+  height_ = realVariable(L"TEXTSIZE");
+  made_ = std::make_unique<OdDbAttributeDefinition>();
+  if (!askAllModes() || !askTexts()) return RTNORM;
+  made_->setDatabaseDefaults();
+  made_->setNormal(ucsNormalVector());
+  applyModes(*made_, modes_);
+  useStyle(curDatabase()->textstyle());
+
+  const OdDbObjectId previous = findLastAttributeDefinition();
+  if (previous) highlightObjectIds({previous}, true);
+  const HostStatus status = modes_ & kSeveralLines ? askFrame() : askStartPoint();
+  if (previous) highlightObjectIds({previous}, false);
+  if (status != RTNORM) return RTNORM;
+  lmutads::setVar(L"TEXTSIZE", height_);
+  lmutads::setVar(L"AFLAGS", modes_);
+  const bool isFitted = made_->horizontalMode() == OdDbText::kAligned || made_->horizontalMode() == OdDbText::kFit;
+  appendAttributeDefinition(std::move(made_), !isFitted && (isAnnotative_ || styleIsAnnotative_), styleMatchesPaper_);
+  return RTNORM;
+}
+
+// ---- Modes and texts
+
+void CKvSubAttdefCmd::printModes() const {
+  const auto shown = [&](int mode) { return modes_ & mode ? L"Y" : L"N"; };
+  kvedPromptF(OdString(shortVariable(L"ATTMULTI", 1) ? modesAre : modesOfOneLine), shown(kInvisible), shown(kConstant),
+              shown(kVerify), shown(kPreset), shown(kLockedPosition), isAnnotative_ ? L"Y" : L"N",
+              shown(kSeveralLines));
+}
+
+bool CKvSubAttdefCmd::askAllModes() {
+  const bool offersLines = shortVariable(L"ATTMULTI", 1);
+  const Keywords& options = offersLines ? modeOptions : modeOptionsOfOneLine;
+  for (;;) {
+    printModes();
+    OdString word;
+    kvedInitGet(0, options);
+    const HostStatus status = kvedGetKword(offersLines ? askModes : askModesOfOneLine, word);
+    if (status == RTCAN) return false;
+    if (status != RTNORM) return true;
+    const int option = chosenKeyword(options);
+    if (option == annotativeOption) {
+      isAnnotative_ = !isAnnotative_;
+    } else if (option > 0) {
+      modes_ ^= modeBits[option - 1];
+    }
+  }
+}
+
+// Typed with two backslashes at its beginning, a text has one of them.
+OdString asTyped(const OdString& text) {
+  return text.starts_with(L"\\\\") && !lmutads::isCalledLispOrArx() ? text.mid(1) : text;
+}
+
+bool CKvSubAttdefCmd::askTexts() {
+  OdString tag, prompt, value;
+  for (;;) {
+    if (kvedGetString(false, askTag, tag) == RTCAN) return false;
+    if (!tag.empty() && (tag != L"!" || lmutads::isCalledLispOrArx())) break;
+    printfTerminalLsp(tagIsEmpty);
+  }
+  const bool isConstant = modes_ & kConstant;
+  if (!isConstant && kvedGetString(true, askPrompt, prompt) == RTCAN) return false;
+  if (kvedGetString(true, isConstant ? askValue : askDefault, value) == RTCAN) return false;
+  made_->setTag(tag.upper()), made_->setPrompt(asTyped(prompt)), made_->setTextString(asTyped(value));
+  return true;
+}
+
+// ---- The text style
+
+void CKvSubAttdefCmd::useStyle(OdDbObjectId id) {
+  const auto style = open<OdDbTextStyleTableRecord>(id);
+  if (!style) return;
+  made_->setTextStyle(id);
+  made_->setOblique(style->obliquingAngle()), made_->setWidthFactor(style->xScale());
+  made_->mirrorInX(style->flagBits() & 2), made_->mirrorInY(style->flagBits() & 4);
+  styleIsAnnotative_ = isAnnotativeStyle(*style), styleMatchesPaper_ = hasPaperOrientation(*style);
+  isVertical_ = style->isVertical();
+  styleHeight_ = style->textSize();
+  if (styleHeight_ > 0) height_ = styleHeight_;
+}
+
+void CKvSubAttdefCmd::printCurrentStyle() const {
+  kvedPromptF(currentStyle, open<OdDbTextStyleTableRecord>(made_->textStyle())->getName(),
+              formatDistanceValue(height_));
+}
+
+HostStatus CKvSubAttdefCmd::askTextStyle() {
+  for (;;) {
+    OdString name, current;
+    lmutads::getVar(L"TEXTSTYLE", current);
+    if (kvedGetString(shortVariable(L"EXTNAMES", 1), formatText(askStyleName, current), name) == RTCAN) return RTCAN;
+    name.trim();
+    if (name.empty()) return RTNONE;
+    if (name == L"?") {
+      if (askAndListTextStyles() == RTCAN) return RTCAN;
+    } else if (!normalizeStyleName(name) || !hasOnlyValidStyleNameChars(name)) {
+      printfTerminalLsp(badStyle);
+    } else if (const OdDbObjectId id = findTextStyleId(name); id.isNull()) {
+      printfTerminalLsp(noStyle, name);
+    } else {
+      lmutads::setVar(L"TEXTSTYLE", name);
+      useStyle(id);
+      return RTNORM;
+    }
+  }
+}
+
+// ---- One line
+
+HostStatus CKvSubAttdefCmd::askStartPoint() {
+  for (;;) {
+    OdGePoint3d point;
+    printCurrentStyle();
+    kvedInitGet(0, startOptions);
+    const HostStatus status = kvedGetPoint(nullptr, askStart, point);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM) {
+      made_->setPosition(kvdbUcs2Wcs(point));
+      return askHeightAndRotation(point);
+    }
+    if (status == RTNONE) {
+      const auto previous = open<OdDbAttributeDefinition>(findLastAttributeDefinition());
+      if (previous) return placeBelow(*made_, *previous), height_ = previous->height(), RTNORM;
+      printfTerminalLsp(needsPoint);
+      continue;
+    }
+    int option = chosenKeyword(startOptions);
+    if (option == kStyle) {
+      if (askTextStyle() == RTCAN) return RTCAN;
+      continue;
+    }
+    if (option == kJustify) {
+      OdString word;
+      kvedInitGet(kNoEnter, justifications);
+      if (kvedGetKword(isVertical_ ? askJustificationOfVertical : askJustification, word) == RTCAN) return RTCAN;
+      option = chosenKeyword(justifications);
+    }
+    if (option <= 0) continue;
+    const HostStatus placed = askJustified(option);
+    if (placed != RTREJ) return placed;
+  }
+}
+
+HostStatus CKvSubAttdefCmd::askJustified(int option) {
+  const Justification& row = justificationRows[option - 1];
+  if (isVertical_ && (row.vertical != OdDbText::kBaseline || row.horizontal == OdDbText::kFit)) {
+    kvedPrompt(notForVertical);
+    return RTREJ;
+  }
+  if (row.horizontal == OdDbText::kAligned || row.horizontal == OdDbText::kFit) {
+    if (askBaseline(*made_, row.horizontal) == RTCAN) return RTCAN;
+    const OdGePoint3d first = kvdbWcs2Ucs(made_->position());
+    if (row.horizontal == OdDbText::kFit && askTextHeight(first) == RTCAN) return RTCAN;
+    return made_->setHeight(height_), RTNORM;
+  }
+  OdGePoint3d point;
+  kvedInitGet(kNoEnter);
+  if (kvedGetPoint(nullptr, row.ask, point) != RTNORM) return RTCAN;
+  made_->setHorizontalMode(row.horizontal), made_->setVerticalMode(row.vertical);
+  made_->setAlignmentPoint(kvdbUcs2Wcs(point));
+  return askHeightAndRotation(point);
+}
+
+HostStatus CKvSubAttdefCmd::askTextHeight(const OdGePoint3d& ucsPoint) {
+  if (styleHeight_ > 0) return RTNORM;
+  kvedInitGet(kNoZero | kNoNegative);
+  return kvedGetDist(
+      &ucsPoint, formatText(styleIsAnnotative_ ? askPaperHeight : askHeight, formatDistanceValue(height_)), height_);
+}
+
+HostStatus CKvSubAttdefCmd::askHeightAndRotation(const OdGePoint3d& ucsPoint) {
+  if (askTextHeight(ucsPoint) == RTCAN) return RTCAN;
+  double angle = lastRotation.get(realVariable(L"ANGBASE"));
+  kvedInitGet(0);
+  const HostStatus status = kvedGetOrient(&ucsPoint, formatText(askRotation, kvdbAngToS(angle)), angle);
+  if (status == RTCAN) return RTCAN;
+  if (status == RTNORM) lastRotation.set(angle);
+  made_->setHeight(height_);
+  made_->setRotation(textRotationInUcs(angle));
+  return RTNORM;
+}
+
+// ---- Several lines
+
+bool CKvSubAttdefCmd::askLines(OdDbMText& lines) {
+  OdString contents = made_->textString();
+  for (OdString line = contents; !line.empty();) {
+    if (kvedGetString(true, askNextLine, line) == RTCAN) return false;
+    if (!line.empty()) contents += L"\\P" + line;
+  }
+  lines.setContents(contents);
+  return true;
+}
+
+// The corner of the frame at which the text hangs.
+OdGePoint3d anchorOf(OdDbMText::AttachmentPoint attachment, const OdGePoint3d& a, const OdGePoint3d& b) {
+  const int column = (attachment - 1) % 3, row = (attachment - 1) / 3;
+  const double left = std::min(a.x, b.x), top = std::max(a.y, b.y);
+  return {left + std::abs(b.x - a.x) * column / 2, top - std::abs(b.y - a.y) * row / 2, a.z};
+}
+
+HostStatus CKvSubAttdefCmd::askFrame() {
+  auto lines = made_->getMTextAttributeDefinition();
+  lines->setNormal(ucsNormalVector()), lines->setTextStyle(made_->textStyle());
+  OdGePoint3d first, second;
+  if (!askLines(*lines)) return RTCAN;
+  kvedInitGet(kNoEnter);
+  if (kvedGetPoint(nullptr, askLocation, first) != RTNORM) return RTCAN;
+  second = first;
+  lines->setRotation(textRotationInUcs(0));
+  double width = -1;  // as wide as the frame
+  for (;;) {
+    OdDbPolyline frame;
+    frame.setNormal(ucsNormalVector());
+    for (int i = 0; i < 4; ++i) frame.addVertexAt(i, {});
+    frame.setClosed(true);
+    FollowingDrag drag(frame, [&](const OdGePoint3d& corner) {
+      const OdGePoint3d other = kvdbWcs2Ucs(corner);
+      const OdGePoint3d corners[] = {first, {other.x, first.y, first.z}, other, {first.x, other.y, first.z}};
+      for (int i = 0; i < 4; ++i) {
+        const OdGePoint3d at = kvdbUcs2Ecs(corners[i], frame.normal());
+        frame.setPointAt(i, at.convert2d()), frame.setElevation(at.z);
+      }
+    });
+    drag.setDispPrompt(askOtherCorner), drag.setKeywordList(frameOptions);
+    const int status = drag.drag();
+    if (status == KvEdJig::kCancel) return RTCAN;
+    if (status == KvEdJig::kNormal) {
+      second = kvdbWcs2Ucs(drag.point());
+      break;
+    }
+    if (status == kWidth) {
+      width = 0;
+      kvedInitGet(kNoNegative);
+      if (kvedGetDist(&first, askWidth, width) == RTCAN) return RTCAN;
+      break;
+    }
+    if (status > 0 && takeFrameOption(status, *lines, first) == RTCAN) return RTCAN;
+  }
+  lines->setTextHeight(height_);
+  lines->setWidth(width < 0 ? std::abs(second.x - first.x) : width);
+  lines->setLocation(kvdbUcs2Wcs(anchorOf(lines->attachment(), first, second)));
+  const OdGePoint3d location = lines->location();
+  const double rotation = lines->rotation();
+  made_->setHeight(height_), made_->setRotation(rotation);
+  made_->setPosition(location);
+  setLines(*made_, std::move(lines));
+  return RTNORM;
+}
+
+HostStatus CKvSubAttdefCmd::takeFrameOption(int option, OdDbMText& lines, const OdGePoint3d& ucsCorner) {
+  OdString word;
+  double angle = lines.rotation() - textRotationInUcs(0);
+  switch (option) {
+    case kHeight:
+      return askTextHeight(ucsCorner);
+    case kAttachment: {
+      kvedInitGet(0, attachments);
+      const HostStatus status = kvedGetKword(askAttachment, word);
+      if (status == RTCAN) return RTCAN;
+      lines.setAttachment(status == RTNONE ? OdDbMText::kTopLeft
+                                           : OdDbMText::AttachmentPoint(std::max(chosenKeyword(attachments), 1)));
+      return RTNORM;
+    }
+    case kLineSpacing:
+      return askLineSpacing(lines, ucsCorner);
+    case kRotation:
+      kvedInitGet(0);
+      if (kvedGetOrient(&ucsCorner, formatText(askFrameRotation, kvdbAngToS(reduceAngle(angle))), angle) == RTCAN) {
+        return RTCAN;
+      }
+      lines.setRotation(textRotationInUcs(angle));
+      return RTNORM;
+    case kFrameStyle: {
+      const HostStatus status = askTextStyle();
+      lines.setTextStyle(made_->textStyle());
+      return status;
+    }
+    default:
+      return RTNORM;
+  }
+}
+
+HostStatus CKvSubAttdefCmd::askLineSpacing(OdDbMText& lines, const OdGePoint3d& ucsCorner) const {
+  OdString word;
+  kvedInitGet(0, spacingKinds);
+  const bool isExact = lines.lineSpacingStyle() == OdDbMText::kExactly;
+  const HostStatus kind = kvedGetKword(formatText(askSpacingKind, isExact ? exactly : atLeast), word);
+  if (kind == RTCAN) return RTCAN;
+  if (kind == RTNORM) lines.setLineSpacingStyle(word == L"Exactly" ? OdDbMText::kExactly : OdDbMText::kAtLeast);
+
+  const double single = height_ * 5 / 3;  // from one baseline to the next
+  for (;;) {
+    double distance = 0, factor = 0;
+    OdString typed;
+    kvedInitGet(kAnyText);
+    switch (
+        kvedGetDist(&ucsCorner, formatText(askSpacing, kvdbRToS(lines.lineSpacingFactor(), kDecimal, 3)), distance)) {
+      case RTCAN:
+        return RTCAN;
+      case RTNONE:
+        return RTNORM;
+      case RTNORM:
+        factor = distance / single;
+        break;
+      default:  // "1.5x"
+        if (kvedGetInput(typed) == RTNORM) distanceFromText(typed.trimRight(L"xX"), factor);
+    }
+    if (factor > 0.25 - 1e-4 && factor < 4 + 1e-4) {
+      lines.setLineSpacingFactor(std::clamp(factor, 0.25, 4.0));
+      return RTNORM;
+    }
+    printfTerminalLsp(badSpacing, formatDistanceValue(single / 4), formatDistanceValue(single * 4));
+  }
+}
+
+ANNOUNCE_COMMAND(CKvSubAttdefCmd);
+
+}  // namespace

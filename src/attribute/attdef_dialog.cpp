@@ -1,0 +1,192 @@
+#include "attribute/attdef_dialog.h"
+
+#include "app/remembered.h"
+#include "attribute/new_definition.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/text_style.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/text_editing.h"
+#include "entities/mtext.h"
+#include "text/text_style_rules.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text tagIsEmpty{21787, L"空标记无效。"}, tagHasBlank{21790, L"标记中不能包含空格。"};
+constexpr Text badHeight{21785, L"文字高度必须设置为正值。"}, badWidth{21786, L"多行属性宽度必须为正值。"};
+constexpr Text badRotation{21788, L"\n       非有效角度值                "};
+constexpr Text badNumber{21789, L"\n       不是合法数值                "};
+constexpr Text notForVertical{21800, L"选定的对正方式对当前文字样式无效。"};
+constexpr Text askHeight{21792, L"\n高度: "}, askWidth{21791, L"多行属性宽度:"}, askRotation{21793, L"\n旋转角度: "};
+
+enum Control {
+  kInvisibleBox = 1022,
+  kConstantBox = 1023,
+  kVerifyBox = 1024,
+  kPresetBox = 1025,
+  kLockBox = 1048,
+  kLinesBox = 1066,
+  kAnnotativeBox = 1067,
+  kPromptLabel = 1027,
+  kTag = 1028,
+  kPrompt = 1029,
+  kValue = 1032,
+  kEditValue = 1064,
+  kOnScreen = 1065,
+  kX = 1036,
+  kY = 1037,
+  kZ = 1038,
+  kJustification = 1041,
+  kStyle = 1042,
+  kHeight = 1043,
+  kRotation = 1044,
+  kPickHeight = 1045,
+  kPickRotation = 1046,
+  kBelow = 1047,
+  kPickWidth = 1068,
+  kWidth = 1069,
+  kOk = 561,
+  kCancel = 575,
+};
+constexpr int modeControls[] = {kInvisibleBox, kConstantBox, kVerifyBox, kPresetBox, kLockBox, kLinesBox};
+
+constexpr auto keptForAll = RememberedFor::kProgram;
+
+}  // namespace
+
+CKvAttdefDlg::CKvAttdefDlg(bool hasPrevious) : CKvUiDialog(252), hasPrevious_(hasPrevious) {
+  modes = shortVariable(L"AFLAGS");
+  height = realVariable(L"TEXTSIZE");
+  rotation = realVariable(L"ANGBASE");
+  for (int i = 0; i < 6; ++i) {
+    modeBoxes_[i] = modes >> i & 1;
+    field(modeControls[i], modeBoxes_[i]);
+    on(BN_CLICKED, modeControls[i], &CKvAttdefDlg::modeClicked);
+  }
+  field(kTag, tag,
+        text()
+            .where([](const OdString& typed) { return !typed.empty(); }, tagIsEmpty)
+            .where([](const OdString& typed) { return typed.find(L' ') == typed.npos; }, tagHasBlank),
+        tagIsEmpty);
+  field(kPrompt, prompt);
+  field(kValue, shownValue_);
+  field(kOnScreen, placeOnScreen, Remembered{L"ISSPECIAL", 1, keptForAll});
+  field(kBelow, placeBelowPrevious);
+  field(kX, point.x, distance(), badNumber);
+  field(kY, point.y, distance(), badNumber);
+  field(kZ, point.z, distance(), badNumber);
+  field(kAnnotativeBox, annotative);
+  field(kHeight, height, distance().where([](double typed) { return typed > 0; }), badHeight);
+  field(kRotation, rotation, direction(), badRotation);
+  field(kWidth, width, distance().where([](double typed) { return typed >= 0; }), badWidth,
+        Remembered{L"LASTBORDERWIDTH", 0.0, keptForAll});
+  on(BN_CLICKED, {kOnScreen, kBelow}, [this](int) { enableControls(); });
+  on(CBN_SELCHANGE, kJustification, [this] { enableControls(); });
+  on(CBN_SELCHANGE, kStyle, &CKvAttdefDlg::styleChosen);
+  on(BN_CLICKED, kPickHeight, [this] { pickValue(kHeight, kPickHeight); });
+  on(BN_CLICKED, kPickWidth, [this] { pickValue(kWidth, kPickWidth); });
+  on(BN_CLICKED, kPickRotation, [this] { pickValue(kRotation, kPickRotation); });
+  on(BN_CLICKED, kEditValue, &CKvAttdefDlg::editValue);
+  on(BN_CLICKED, kOk, [this] { OnOK(); });
+  on(BN_CLICKED, kCancel, [this] { OnCancel(); });
+}
+
+BOOL CKvAttdefDlg::OnInitDialog() {
+  const CComboBox& styles = item<CComboBox>(kStyle);
+  const auto table = curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId());
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto style = open<OdDbTextStyleTableRecord>(id);
+    if (!style->isShapeFile() && !style->getName().empty()) styles.AddString(style->getName());
+  }
+  CKvUiDialog::OnInitDialog();
+  lmutads::getVar(L"TEXTSTYLE", styleName);
+  styles.SetCurSel(styles.FindStringExact(-1, styleName));
+  fillJustificationList(item<CComboBox>(kJustification), hasSeveralLines());
+  ShowItems({kLinesBox, kWidth, kPickWidth, 1055}, shortVariable(L"ATTMULTI", 1) != 0);
+  styleChosen();
+  SetDefID(kOk);
+  GetDlgItem(kTag)->SetFocus();
+  return FALSE;
+}
+
+bool CKvAttdefDlg::hasSeveralLines() const { return IsDlgButtonChecked(kLinesBox); }
+
+void CKvAttdefDlg::modeClicked() {
+  const CComboBox& list = item<CComboBox>(kJustification);
+  const JustificationName& chosen = chosenJustification(list);
+  fillJustificationList(list, hasSeveralLines());
+  selectJustification(list, chosen);
+  enableControls();
+}
+
+void CKvAttdefDlg::styleChosen() {
+  const CComboBox& styles = item<CComboBox>(kStyle);
+  if (styles.GetCurSel() >= 0) styleName = styles.GetLBText(styles.GetCurSel());
+  const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(styleName));
+  if (!style) return;
+  CheckDlgButton(kAnnotativeBox, isAnnotativeStyle(*style));
+  if (style->textSize() > 0) height = style->textSize(), showField(kHeight);
+  enableControls();
+}
+
+void CKvAttdefDlg::enableControls() {
+  const bool isConstant = IsDlgButtonChecked(kConstantBox), lines = hasSeveralLines();
+  const bool isFree = !IsDlgButtonChecked(kBelow);
+  const JustificationName& hangs = chosenJustification(item<CComboBox>(kJustification));
+  const bool hasPoint = isFree && !hangs.needsTwoPoints();
+  const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(styleName));
+  const bool isFixed = style && style->textSize() > 0;
+  EnableItems({kVerifyBox, kPresetBox, kPromptLabel, kPrompt}, !isConstant);
+  EnableItems({kBelow}, hasPrevious_);
+  EnableItems({kOnScreen}, hasPoint);
+  EnableItems({kX, kY, kZ, 1033, 1034, 1035}, hasPoint && !IsDlgButtonChecked(kOnScreen));
+  EnableItems({kJustification, kStyle, kAnnotativeBox, 1039, 1040}, isFree);
+  EnableItems({kHeight, kPickHeight, 1053}, isFree && !isFixed && hangs.horizontal != OdDbText::kAligned);
+  EnableItems({kRotation, kPickRotation, 1054}, hasPoint);
+  EnableItems({kWidth, kPickWidth, 1055}, lines);
+  EnableItems({kEditValue}, lines);
+  item<CEdit>(kValue).SetReadOnly(lines);
+}
+
+void CKvAttdefDlg::pickValue(int field, int button) {
+  const HostStatus status = pick([&] {
+    kvedInitGet(button == kPickRotation ? kNoEnter : kNoEnter | kFlatDistance);
+    return button == kPickHeight  ? kvedGetDist(nullptr, askHeight, height)
+           : button == kPickWidth ? kvedGetDist(nullptr, askWidth, width)
+                                  : kvedGetOrient(nullptr, askRotation, rotation);
+  });
+  if (status == RTNORM) showField(field);
+}
+
+// Several lines are written at the command line, or in the drawing.
+void CKvAttdefDlg::editValue() {
+  OdDbMText lines;
+  lines.setContents(value.empty() ? GetDlgItemText(kValue) : value);
+  pick([&] {
+    if (kvedEditMTextInteractive(lines)) value = lines.contents();
+    return RTNORM;
+  });
+  OdString shown = lines.text();
+  shown.replace(L"\r", L""), shown.replace(L"\n", L" ");
+  SetDlgItemText(kValue, shown);
+}
+
+void CKvAttdefDlg::OnOK() {
+  justification = &chosenJustification(item<CComboBox>(kJustification));
+  const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(styleName));
+  if (!IsDlgButtonChecked(kBelow) && style && style->isVertical() && !justification->fitsVerticalText()) {
+    KvUiMessageBox(nullptr, notForVertical);
+    return;
+  }
+  CKvUiDialog::OnOK();
+  if (!hasEnded()) return;
+  modes = 0;
+  for (int i = 0; i < 6; ++i) modes |= (modeBoxes_[i] != 0) << i;
+  if (!(modes & kSeveralLines) || value.empty()) value = shownValue_;
+  if (modes & kConstant) prompt.clear();
+  lmutads::setVar(L"AFLAGS", modes);
+  lmutads::setVar(L"TEXTSTYLE", styleName);
+  if (!placeBelowPrevious) lmutads::setVar(L"TEXTSIZE", height);
+}

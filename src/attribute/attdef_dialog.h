@@ -1,0 +1,32 @@
+// The Attribute Definition dialog.
+#pragma once
+#include "attribute/justification_list.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+
+class CKvAttdefDlg final : public CKvUiDialog {
+ public:
+  explicit CKvAttdefDlg(bool hasPrevious);
+
+  OdString tag, prompt, value;  // of several lines: with format codes
+  int modes = 0;                // AttributeModes
+  int annotative = 0, placeOnScreen = 1, placeBelowPrevious = 0;
+  OdGePoint3d point;                           // UCS
+  double height = 0, rotation = 0, width = 0;  // the angle from the X axis of the UCS
+  OdString styleName;
+  const JustificationName* justification = nullptr;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void modeClicked();
+  void styleChosen();
+  void enableControls();
+  void pickValue(int field, int button);
+  void editValue();
+  bool hasSeveralLines() const;
+
+  const bool hasPrevious_;
+  int modeBoxes_[6] = {};
+  OdString shownValue_;
+};

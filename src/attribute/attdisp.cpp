@@ -1,0 +1,59 @@
+// ATTDISP: whether attributes show: as they are set, all of them, or none.
+#include "app/command.h"
+#include "app/object_lists.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text modeNames[] = {{26249, L"关"}, {26250, L"普通"}, {26251, L"开"}};
+constexpr Text askMode{26248, L"输入属性的可见性设置 [普通(N)/开(ON)/关(OFF)] <%s>: "};
+constexpr Keywords modes{20160, L"OFf Normal ON _OFf Normal ON"};
+
+class CKvAttdispCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ATTDISPCMD"; }
+  int execute() override;
+};
+
+OdDbObjectIdArray referencesInLayouts() {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (!block->isLayout()) continue;
+    for (OdDbObjectId entity : block->newIterator()) {
+      if (entity.objectClass()->isDerivedFrom(OdDbBlockReference::desc())) ids.append(entity);
+    }
+  }
+  return ids;
+}
+
+int CKvAttdispCmd::execute() {
+  const int old = std::clamp(shortVariable(L"ATTMODE", 1), 0, 2);
+  OdString word;
+  kvedInitGet(0, modes);
+  const HostStatus status = kvedGetKword(formatText(askMode, modeNames[old]), word);
+  if (status != RTNORM) return status;
+  const int mode = equalNoCase(word, L"Normal") ? 1 : equalNoCase(word, L"ON") ? 2 : 0;
+  lmutads::setVar(L"ATTMODE", mode);
+  if (mode == old) return RTNORM;
+  const bool isTransparent = shortVariable(L"CMDACTIVE") & 2;
+  if (!isTransparent && !shortVariable(L"REGENMODE", 1)) return RTNORM;
+  const OdDbObjectIdArray references = referencesInLayouts();
+  if (references.isEmpty()) return RTNORM;
+  if (isTransparent) {
+    kvedPostRegen(kRegenObjects, references);
+  } else {
+    updateEntitiesAndReport(references, true);
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvAttdispCmd);
+
+}  // namespace

@@ -1,0 +1,438 @@
+// -ATTEDIT: attributes changed one by one, or a text replaced in many.
+#include "app/command.h"
+#include "app/object_lists.h"
+#include "attribute/attribute_value.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/text_style.h"
+#include "drag/following_drag.h"
+#include "drag/markers.h"
+#include "editor/color_prompt.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "text/text_style_rules.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOneByOne{21315, L"\n是否一次编辑一个属性？"};
+constexpr Text askBlock{21306, L"\n输入块名定义 <*>: "}, askTag{21307, L"\n输入属性标记定义 <*>: "};
+constexpr Text askValues{21308, L"\n输入属性值定义 <*>: "};
+constexpr Text askAttributes{21329, L"\n选择属性："}, askCorner{21330, L"指定对角点："};
+constexpr Text lockedCount{21317, L"\n%d 个在锁定的图层上。"}, foundCount{21319, L"\n找到 %d 个 "};
+constexpr Text foundAgain{21318, L"\n找到 %d 个(%d 个重复) \n"};
+constexpr Text selectedCount{21311, L"\n已选择 %d 个属性. "}, noneSelected{21333, L"\n已选择 0 个属性.*无效*"};
+constexpr Text notParallel{21332, L"\n已选择 %d 个属性，%d 个属性与 UCS 不平行."};
+constexpr Text allTilted{21331, L"\n已选择 %d 个属性，%d 个属性与 UCS 不平行.*无效*"};
+constexpr Text invalid{21340, L"*无效*"};
+constexpr Text editingAll{21305, L"\n正在执行属性值的全局编辑。"},
+    askOnlyVisible{21316, L"\n是否仅编辑屏幕可见的属性？"};
+constexpr Text needsRegen{21339, L"\n此后图形必须重生成。\n"};
+
+constexpr Text askOption{21326,
+                         L"\n输入选项 [值(V)/位置(P)/高度(H)/角度(A)/样式(S)/图层(L)/颜色(C)/下一个(N)] <下一个>: "};
+constexpr Text askOptionOfAligned{21327, L"\n输入选项 [值(V)/位置(P)/样式(S)/图层(L)/颜色(C)/下一个(N)] <下一个>: "};
+constexpr Text askOptionOfFit{21328,
+                              L"\n输入选项 [值(V)/位置(P)/高度(H)/样式(S)/图层(L)/颜色(C)/下一个(N)] <下一个>: "};
+constexpr Keywords optionsOfAligned{
+    20181,
+    L"Value Position Style Layer Color Colour Clr Next Nxt_Value Position Style Layer Color Colour Clr Next Nxt"};
+constexpr Keywords optionsOfFit{20182,
+                                L"Value Position Height Style Layer Color Colour Clr Next Nxt_Value Position Height "
+                                L"Style Layer Color Colour Clr Next Nxt"};
+constexpr Keywords optionsOfOthers{20183,
+                                   L"Value Position Height Angle Style Layer Color Colour Clr Next Nxt_Value Position "
+                                   L"Height Angle Style Layer Color Colour Clr Next Nxt"};
+constexpr Text askChange{21312, L"\n输入值修改的类型 [修改(C)/替换(R)] <替换>: "};
+constexpr Keywords changes{20180, L"Change Replace_Change Replace"};
+constexpr Text askNewValue{21313, L"\n输入新属性值: "}, askNextLine{21314, L"\n输入下一行或 <已完成>: "};
+constexpr Text askOld{21309, L"\n输入要修改的字符串: "}, askNew{21310, L"输入新字符串: "};
+constexpr Text askPosition{21320, L"指定新的文字插入点 <不修改>:"}, askHeight{21321, L"指定新高度 <%s>: "};
+constexpr Text askAngle{21322, L"指定新的旋转角度 <%s>: "};
+constexpr Text askStyle{21323, L"\n输入新文字样式 <%s>: "}, badStyle{21335, L"\n文字样式名无效。"};
+constexpr Text noStyle{21336, L"样式“%s”未定义 - 请使用 STYLE 命令。"};
+constexpr Text askLayer{21324, L"\n输入新图层名 <%s>: "}, badLayer{21337, L"图层名无效。"};
+constexpr Text noLayer{21338, L"找不到图层“%s”。"}, askColor{23173, L"输入"};
+
+class CKvSubAtteditCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-ATTEDITCMD"; }
+  int execute() override;
+
+  bool askFilters();
+  bool matches(const OdDbBlockReference& reference, const OdDbAttribute& attribute) const;
+  HostStatus selectAttributes();
+  void selectByWindow(const OdGePoint3d& a, const OdGePoint3d& b);
+  void add(const OdDbObjectIdArray& found);
+  HostStatus editEach();
+  HostStatus editGlobally();
+  HostStatus replaceInAll();
+
+  OdString blocks_, tags_, values_;  // patterns
+  OdDbObjectIdArray selected_;
+  int tilted_ = 0;
+};
+
+int CKvSubAtteditCmd::execute() {
+  bool oneByOne = true;
+  HostStatus status;
+  while ((status = lmutads::kvedGetYesOrNoString(askOneByOne, oneByOne)) == RTERROR) {
+  }
+  if (status == RTCAN) return RTCAN;
+  if (!oneByOne) return editGlobally(), RTNORM;
+  if (!askFilters()) return RTCAN;
+  status = selectAttributes();
+  if (status == RTNORM) editEach();
+  highlightObjectIds(selected_, false);
+  return status;
+}
+
+// ---- Which attributes
+
+bool askPattern(const OdString& prompt, bool blanks, OdString& pattern) {
+  if (kvedGetString(blanks, prompt, pattern) == RTCAN) return false;
+  if (pattern.trim().empty()) pattern = L"*";
+  return true;
+}
+
+bool CKvSubAtteditCmd::askFilters() {
+  return askPattern(askBlock, true, blocks_) && askPattern(askTag, false, tags_) &&
+         askPattern(askValues, false, values_);
+}
+
+bool CKvSubAtteditCmd::matches(const OdDbBlockReference& reference, const OdDbAttribute& attribute) const {
+  const OdString value = contentsOf(attribute);
+  const bool fitsValue = value.empty() ? values_ == L"*" || values_ == L"\\" : kvutWcMatchEx(value, values_, false);
+  return kvutWcMatchEx(reference.blockName(), blocks_) && kvutWcMatchEx(attribute.tag(), tags_) && fitsValue;
+}
+
+void CKvSubAtteditCmd::add(const OdDbObjectIdArray& found) {
+  int again = 0;
+  for (OdDbObjectId id : found) {
+    if (selected_.contains(id)) {
+      ++again;
+    } else {
+      selected_.append(id);
+      highlightObjectIds({id}, true);
+    }
+  }
+  if (again) {
+    kvedPromptF(foundAgain, found.length(), again);
+  } else {
+    kvedPromptF(foundCount, found.length());
+  }
+}
+
+bool isParallelToUcs(const OdDbEntity& entity) {
+  return entity.normal().isCodirectionalTo(ucsNormalVector(), OdGeTol(1e-6));
+}
+
+HostStatus CKvSubAtteditCmd::selectAttributes() {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    OdGeMatrix3d toWorld;
+    OdDbObjectIdArray containers;
+    kvedInitGet(0);
+    const HostStatus status = kvedNEntSelP(askAttributes, id, point, toWorld, containers);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTERROR && !isErrnoPickFailed()) break;
+    if (status == RTERROR) {
+      OdGePoint3d corner;
+      kvedInitGet(kNoEnter);
+      if (kvedGetCorner(point, askCorner, corner) == RTCAN) return RTCAN;
+      selectByWindow(point, corner);
+    } else if (lmutads::isObjLocked(id)) {
+      kvedPromptF(lockedCount, 1), kvutPrintf(foundCount, 0);
+    } else {
+      const auto attribute = open<OdDbAttribute>(id);
+      const auto reference = open<OdDbBlockReference>(attribute ? attribute->ownerId() : OdDbObjectId());
+      const bool isTilted = attribute && !isParallelToUcs(*attribute);
+      tilted_ += isTilted;
+      add(reference && !isTilted && matches(*reference, *attribute) ? OdDbObjectIdArray{id} : OdDbObjectIdArray());
+    }
+  }
+  if (tilted_) {
+    kvedPromptF(selected_.isEmpty() ? allTilted : notParallel, selected_.length(), tilted_);
+  } else if (!selected_.isEmpty()) {
+    kvedPromptF(selectedCount, selected_.length());
+  }
+  if (!selected_.isEmpty()) return RTNORM;
+  if (!tilted_) kvedPrompt(noneSelected);
+  kvedTerminalLsp();
+  return RTCAN;
+}
+
+bool isShown(const OdDbAttribute& attribute) {
+  const int mode = shortVariable(L"ATTMODE", 1);
+  const OdDbObjectId id = attribute.objectId();
+  return mode && (mode == 2 || !attribute.isInvisible()) && !lmutads::isObjOffed(id) && !lmutads::isObjFrozened(id);
+}
+
+void CKvSubAtteditCmd::selectByWindow(const OdGePoint3d& a, const OdGePoint3d& b) {
+  SelectionSet crossed;
+  kvedSSGet(L"C", {a, b}, crossed);
+  OdGeExtents2d window;
+  window.addPoint(a.convert2d()), window.addPoint(b.convert2d());
+  OdDbObjectIdArray found;
+  int locked = 0;
+  for (OdDbObjectId id : crossed.ids()) {
+    const auto reference = open<OdDbBlockReference>(id);
+    if (!reference) continue;
+    for (const OdDbAttribute* attribute : reference->attributes()) {
+      const OdGePoint2d at = kvdbWcs2Ucs(attribute->position()).convert2d();
+      const bool isInside = at.x >= window.minPoint.x && at.x <= window.maxPoint.x && at.y >= window.minPoint.y &&
+                            at.y <= window.maxPoint.y;
+      if (!isInside || !isShown(*attribute) || !matches(*reference, *attribute)) continue;
+      if (lmutads::isObjLocked(id) || lmutads::isObjLocked(attribute->objectId())) {
+        ++locked;
+      } else if (!isParallelToUcs(*attribute)) {
+        ++tilted_;
+      } else {
+        found.append(attribute->objectId());
+      }
+    }
+  }
+  if (locked) kvedPromptF(lockedCount, locked);
+  add(found);
+}
+
+// ---- One after another
+
+// All places of `old` get `other`; an empty `old`, or "\", puts it before the value. A backslash before other
+// characters only keeps blanks at the beginning. False: there is no such place.
+bool replaceInValue(OdString& value, OdString old, OdString other) {
+  if (old.empty() && other.empty()) return false;
+  const bool inFront = old.empty() || old == L"\\";
+  if (other.size() > 1 && other[0] == L'\\') other.erase(0, 1);
+  if (inFront) return value.insert(0, other), true;
+  if (old[0] == L'\\') old.erase(0, 1);
+  return value.replace(old, other) > 0;
+}
+
+Opened<OdDbAttribute> openAttribute(OdDbObjectId id) {
+  return open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+}
+
+HostStatus askReplacement(OdString& old, OdString& other) {
+  if (kvedGetString(false, askOld, old) == RTCAN || kvedGetString(false, askNew, other) == RTCAN) return RTCAN;
+  return RTNORM;
+}
+
+HostStatus editValue(OdDbObjectId id) {
+  OdString word, value;
+  kvedInitGet(0, changes);
+  const HostStatus status = kvedGetKword(askChange, word);
+  if (status == RTCAN) return RTCAN;
+  const auto attribute = openAttribute(id);
+  const bool severalLines = attribute->isMTextAttribute();
+  if (word == L"Change" && status == RTNORM) {
+    OdString old, other;
+    if (askReplacement(old, other) == RTCAN) return RTCAN;
+    value = contentsOf(*attribute);
+    if (!replaceInValue(value, old, other)) return kvedPrompt(invalid), RTNORM;
+  } else {
+    if (kvedGetString(true, askNewValue, value) == RTCAN) return RTCAN;
+    value.trim();
+    for (OdString line = value; severalLines && !line.empty();) {
+      if (kvedGetString(true, askNextLine, line) == RTCAN) return RTCAN;
+      if (!line.empty()) value += L"\\P" + line;
+    }
+    if (value == L"\\") value.clear();
+  }
+  setContents(*attribute, value);
+  return RTNORM;
+}
+
+// The end that is nearer to the cursor goes along; others move as a whole.
+void movePoint(OdDbAttribute& text, const OdDbAttribute& before, const OdGePoint3d& point) {
+  const bool runs = text.horizontalMode() == OdDbText::kAligned || text.horizontalMode() == OdDbText::kFit;
+  const OdGePoint3d held = before.isDefaultAlignment() ? before.position() : before.alignmentPoint();
+  if (!runs || text.isMTextAttribute()) {
+    text = before;
+    text.transformBy(OdGeMatrix3d::translation(point - held));
+  } else if (point.distanceTo(before.position()) < point.distanceTo(before.alignmentPoint())) {
+    text.setPosition(point);
+  } else {
+    text.setAlignmentPoint(point);
+  }
+}
+
+HostStatus editPosition(OdDbObjectId id) {
+  const auto attribute = openAttribute(id);
+  const OdDbAttribute before = *attribute;
+  OdDbAttribute shown = before;
+  FollowingDrag drag(shown, [&](const OdGePoint3d& point) { movePoint(shown, before, point); });
+  drag.setDispPrompt(askPosition);
+  drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kNoLimitsCheck | KvEdJig::kAccept3dPoints);
+  const int status = drag.drag();
+  if (status == KvEdJig::kNormal) movePoint(*attribute, before, drag.point());
+  return status == KvEdJig::kCancel ? RTCAN : RTNORM;
+}
+
+HostStatus editHeight(OdDbObjectId id) {
+  const auto attribute = openAttribute(id);
+  double height = attribute->height();
+  const OdGePoint3d from =
+      kvdbWcs2Ucs(attribute->isDefaultAlignment() ? attribute->position() : attribute->alignmentPoint());
+  kvedInitGet(kNoZero | kNoNegative);
+  const HostStatus status = kvedGetDist(&from, formatText(askHeight, formatDistanceDimzin1(height)), height);
+  if (status == RTNORM) {
+    attribute->setHeight(height);
+    if (auto lines = linesOf(*attribute)) lines->setTextHeight(height), setLines(*attribute, std::move(lines));
+  }
+  return status == RTCAN ? RTCAN : RTNORM;
+}
+
+// Counted from the X axis of the UCS.
+HostStatus editAngle(OdDbObjectId id) {
+  const auto attribute = openAttribute(id);
+  const OdGeVector3d normal = attribute->normal();
+  const double ucsAngle = normal.perpVector().angleTo(ucsXDir(), normal);
+  double angle = reduceAngle(attribute->rotation() - ucsAngle);
+  const OdGePoint3d from =
+      kvdbWcs2Ucs(attribute->isDefaultAlignment() ? attribute->position() : attribute->alignmentPoint());
+  kvedInitGet(0);
+  const HostStatus status = kvedGetOrient(&from, formatText(askAngle, kvdbAngToS(angle)), angle);
+  if (status == RTNORM) {
+    attribute->setRotation(reduceAngle(angle + ucsAngle));
+    if (auto lines = linesOf(*attribute))
+      lines->setRotation(attribute->rotation()), setLines(*attribute, std::move(lines));
+  }
+  return status == RTCAN ? RTCAN : RTNORM;
+}
+
+HostStatus editStyle(OdDbObjectId id) {
+  const auto attribute = openAttribute(id);
+  for (;;) {
+    OdString name;
+    const OdString current = open<OdDbTextStyleTableRecord>(attribute->textStyle())->getName();
+    if (kvedGetString(true, formatText(askStyle, current), name) == RTCAN) return RTCAN;
+    if (name.trim().empty()) return RTNORM;
+    const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
+    if (!style) {
+      if (hasOnlyValidStyleNameChars(name)) {
+        kvedPromptF(noStyle, name);
+      } else {
+        kvedPrompt(badStyle);
+      }
+      continue;
+    }
+    attribute->setTextStyle(style->objectId());
+    attribute->setOblique(style->obliquingAngle()), attribute->setWidthFactor(style->xScale());
+    if (style->textSize() > 0) attribute->setHeight(style->textSize());
+    attribute->mirrorInX(style->flagBits() & 2), attribute->mirrorInY(style->flagBits() & 4);
+    return RTNORM;
+  }
+}
+
+HostStatus editLayer(OdDbObjectId id) {
+  const auto attribute = openAttribute(id);
+  for (;;) {
+    OdString name;
+    if (kvedGetString(true, formatText(askLayer, attribute->layer()), name) == RTCAN) return RTCAN;
+    if (name.trim().empty()) return RTNORM;
+    const OdDbObjectId layer = lmutads::layerName2Id(name);
+    if (layer) return attribute->setLayer(layer), RTNORM;
+    if (hasOnlyValidStyleNameChars(name)) {
+      kvedPromptF(noLayer, name);
+    } else {
+      kvedPrompt(badLayer);
+    }
+  }
+}
+
+HostStatus editColor(OdDbObjectId id) {
+  const auto attribute = openAttribute(id);
+  OdCmColor color = attribute->color();
+  if (!kvedSetColorPrompt(askColor, color, true)) return RTCAN;
+  attribute->setColor(color);
+  return RTNORM;
+}
+
+HostStatus CKvSubAtteditCmd::editEach() {
+  struct Edit {
+    const wchar_t* option;
+    HostStatus (*run)(OdDbObjectId);
+  };
+  static constexpr Edit edits[] = {{L"Value", editValue}, {L"Position", editPosition}, {L"Height", editHeight},
+                                   {L"Angle", editAngle}, {L"Style", editStyle},       {L"Layer", editLayer},
+                                   {L"Color", editColor}, {L"Colour", editColor},      {L"Clr", editColor}};
+  for (OdDbObjectId id : selected_) {
+    for (;;) {
+      const auto attribute = open<OdDbAttribute>(id);
+      if (!attribute) break;
+      const OdDbText::HorizontalMode mode = attribute->horizontalMode();
+      const bool isAligned = mode == OdDbText::kAligned, isFit = mode == OdDbText::kFit;
+      drawVertexCrossMarker(kvdbWcs2Ucs(attribute->position()));
+      OdString word;
+      kvedInitGet(0, isAligned ? optionsOfAligned : isFit ? optionsOfFit : optionsOfOthers);
+      const HostStatus status = kvedGetKword(isAligned ? askOptionOfAligned : isFit ? askOptionOfFit : askOption, word);
+      kvedRedraw();  // without the mark
+      if (status == RTCAN) return RTCAN;
+      if (status == RTNONE || word == L"Next" || word == L"Nxt") break;
+      for (const Edit& edit : edits) {
+        if (word == edit.option && edit.run(id) == RTCAN) return RTCAN;
+      }
+    }
+  }
+  return RTNORM;
+}
+
+// ---- All at once
+
+HostStatus CKvSubAtteditCmd::editGlobally() {
+  kvedPrompt(editingAll);
+  bool onlyVisible = true;
+  if (lmutads::kvedGetYesOrNoString(askOnlyVisible, onlyVisible) == RTCAN) return RTCAN;
+  if (!onlyVisible) kvutPrintf(needsRegen);
+  if (!askFilters()) return RTCAN;
+  if (onlyVisible) {
+    const HostStatus status = selectAttributes();
+    if (status == RTNORM) replaceInAll();
+    highlightObjectIds(selected_, false);
+    return status;
+  }
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId())->newIterator()) {
+    const auto reference = open<OdDbBlockReference>(id);
+    if (!reference || lmutads::isObjLocked(id)) continue;
+    for (const OdDbAttribute* attribute : reference->attributes()) {
+      const bool isEmptyByChance = contentsOf(*attribute).empty() && values_ != L"\\";
+      if (!isEmptyByChance && matches(*reference, *attribute)) selected_.append(attribute->objectId());
+    }
+  }
+  kvedPromptF(selectedCount, selected_.length());
+  if (selected_.isEmpty()) {
+    printfTerminalLsp(invalid);
+    return RTCAN;
+  }
+  const HostStatus status = replaceInAll();
+  kvedPostRegen(kRegenEverything);
+  return status;
+}
+
+HostStatus CKvSubAtteditCmd::replaceInAll() {
+  OdString old, other;
+  if (askReplacement(old, other) == RTCAN) return RTCAN;
+  if (old.empty() && other.empty()) return kvedPrompt(invalid), RTERROR;
+  for (OdDbObjectId id : selected_) {
+    const auto attribute = openAttribute(id);
+    OdString value = attribute ? contentsOf(*attribute) : OdString();
+    if (attribute && replaceInValue(value, old, other)) setContents(*attribute, value);
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvSubAtteditCmd);
+
+}  // namespace

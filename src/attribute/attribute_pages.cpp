@@ -1,0 +1,160 @@
+#include "attribute/attribute_pages.h"
+
+#include "attribute/attribute_value.h"
+#include "attribute/justification_list.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/text_style.h"
+#include "editor/document.h"
+#include "prompts/name_lists.h"
+#include "text/text_style_rules.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+
+static constexpr Text notForVertical{24267, L"选定样式的对正方式无效。"};
+static constexpr double steepest = 85 * OdaPI / 180;
+
+static Opened<OdDbTextStyleTableRecord> styleOf(const OdDbText& text) {
+  return open<OdDbTextStyleTableRecord>(text.textStyle());
+}
+
+AttributeTextPage::AttributeTextPage(const TextPageControls& c, EditedAttribute& edited, bool& isAnnotative)
+    : controls_(c), edited_(edited), isAnnotative_(isAnnotative) {
+  const auto table = curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId());
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto style = open<OdDbTextStyleTableRecord>(id);
+    if (!style->isShapeFile() && !style->isDependent() && !style->getName().empty()) styles_.append(id);
+  }
+  const auto changed = [this](const auto& change) {
+    return [this, change](const auto& value) {
+      change(value);
+      edited_.changed();
+    };
+  };
+  list(c.style,
+       [this] {
+         std::vector<Entry> entries;
+         for (OdDbObjectId id : styles_) {
+           entries.push_back({open<OdDbTextStyleTableRecord>(id)->getName(), int(entries.size())});
+         }
+         return entries;
+       },
+       {[this] { return styles_.find(text().textStyle()); }, changed([this](int index) { useStyle(index); })});
+  list(c.justification,
+       [this] {
+         std::vector<Entry> entries;
+         for (const JustificationName& row : justificationNames(linesOf(text()) != nullptr)) {
+           entries.push_back({row.name, justificationIndex(row)});
+         }
+         return entries;
+       },
+       {[this] { return justificationIndex(justificationNameOf(text())); },
+        changed([this](int index) { justify(index); })});
+  number(c.height, 0, {kDistance, aboveZero}, {[this] { return text().height(); }, changed([this](double height) {
+                                                 text().setHeight(height);
+                                                 changeLines([&](OdDbMText& lines) { lines.setTextHeight(height); });
+                                               })});
+  number(c.rotation, 0, {kAngle}, {[this] { return text().rotation(); }, changed([this](double angle) {
+                                     text().setRotation(angle);
+                                     changeLines([&](OdDbMText& lines) { lines.setRotation(angle); });
+                                   })});
+  number(c.widthFactor, 0, {kFactor, 0.01, 100},
+         {[this] { return text().widthFactor(); }, changed([this](double factor) { text().setWidthFactor(factor); })});
+  number(c.oblique, 0, {kAngle, -steepest, steepest},
+         {[this] { return text().oblique() > OdaPI ? text().oblique() - Oda2PI : text().oblique(); },
+          changed([this](double angle) { text().setOblique(angle); })});
+  number(c.boundaryWidth, 0, {kDistance, 0},
+         {[this] {
+            const auto lines = linesOf(text());
+            return lines ? lines->width() : 0;
+          },
+          changed([this](double width) { changeLines([&](OdDbMText& lines) { lines.setWidth(width); }); })});
+  check(c.backwards, {[this] { return text().isMirroredInX(); }, changed([this](bool on) { text().mirrorInX(on); })});
+  check(c.upsideDown, {[this] { return text().isMirroredInY(); }, changed([this](bool on) { text().mirrorInY(on); })});
+  check(c.annotative, {[this] { return isAnnotative_; }, changed([this](bool on) { isAnnotative_ = on; })});
+}
+
+void AttributeTextPage::changeLines(const std::function<void(OdDbMText&)>& change) {
+  auto lines = linesOf(text());
+  if (!lines) return;
+  change(*lines);
+  setLines(text(), std::move(lines));
+}
+
+void AttributeTextPage::useStyle(int index) {
+  const auto style = open<OdDbTextStyleTableRecord>(styles_[size_t(index)]);
+  text().setTextStyle(style->objectId());
+  text().setOblique(style->obliquingAngle()), text().setWidthFactor(style->xScale());
+  text().mirrorInX(style->flagBits() & 2), text().mirrorInY(style->flagBits() & 4);
+  if (style->textSize() > 0) text().setHeight(style->textSize());
+  isAnnotative_ = isAnnotativeStyle(*style);
+  changeLines([&](OdDbMText& lines) { lines.setTextStyle(style->objectId()), lines.setTextHeight(text().height()); });
+}
+
+void AttributeTextPage::justify(int index) {
+  const JustificationName& chosen = justificationAt(index);
+  const auto style = styleOf(text());
+  if (style && style->isVertical() && !chosen.fitsVerticalText()) {
+    KvUiMessageBox(nullptr, notForVertical);
+    return;
+  }
+  setJustification(text(), chosen);
+}
+
+void AttributeTextPage::allShown() {
+  const bool severalLines = linesOf(text()) != nullptr;
+  const JustificationName& hangs = justificationNameOf(text());
+  const auto style = styleOf(text());
+  const bool isFixed = style && style->textSize() > 0;
+  EnableItems({controls_.height}, !isFixed && (severalLines || hangs.horizontal != OdDbText::kAligned));
+  EnableItems({controls_.rotation}, severalLines || !hangs.needsTwoPoints());
+  EnableItems({controls_.widthFactor, controls_.oblique, controls_.backwards, controls_.upsideDown}, !severalLines);
+  EnableItems({controls_.boundaryWidth}, severalLines);
+}
+
+AttributePropertiesPage::AttributePropertiesPage(const PropertiesPageControls& c, EditedAttribute& edited)
+    : controls_(c) {
+  for (const NamedItem& layer : getLayerNameList()) {
+    if (!open<OdDbLayerTableRecord>(layer.id)->isDependent()) layers_.append(layer.id);
+  }
+  const auto changed = [&edited](auto change) {
+    return [&edited, change](const auto& value) {
+      change(*edited.text, value);
+      edited.changed();
+    };
+  };
+  list(c.layer,
+       [this] {
+         std::vector<Entry> entries;
+         for (OdDbObjectId id : layers_) {
+           entries.push_back({open<OdDbLayerTableRecord>(id)->getName(), int(entries.size())});
+         }
+         return entries;
+       },
+       {[this, &edited] { return layers_.find(edited.text->layerId()); },
+        changed([this](OdDbText& text, int index) { text.setLayer(layers_[size_t(index)]); })});
+  linetype(c.linetype, {[&edited] { return edited.text->linetypeId(); }, changed([](OdDbText& text, OdDbObjectId id) {
+                          text.setLinetype(id ? id : curDatabase()->getLinetypeByBlockId());
+                        })});
+  color(c.color, {[&edited] { return edited.text->color(); },
+                  changed([](OdDbText& text, const OdCmColor& color) { text.setColor(color); })});
+  lineweight(c.lineweight, {[&edited] { return int(edited.text->lineWeight()); },
+                            changed([](OdDbText& text, int weight) { text.setLineWeight(OdDb::LineWeight(weight)); })});
+  list(c.plotStyle,
+       [] {
+         std::vector<Entry> entries;
+         if (curDatabase()->plotStyleMode()) return std::vector<Entry>{{L"BYCOLOR", 0}};
+         for (const OdString& name : collectPlotStyleNamesWithBy(true)) entries.push_back({name, int(entries.size())});
+         return entries;
+       },
+       {[&edited] {
+          return curDatabase()->plotStyleMode()
+                     ? 0
+                     : std::max(collectPlotStyleNamesWithBy(true).find(edited.text->plotStyleName()), 0);
+        },
+        changed([](OdDbText& text, int index) {
+          if (!curDatabase()->plotStyleMode()) text.setPlotStyleName(collectPlotStyleNamesWithBy(true)[size_t(index)]);
+        })});
+}
+
+void AttributePropertiesPage::allShown() { EnableItems({controls_.plotStyle}, !curDatabase()->plotStyleMode()); }

@@ -1,0 +1,110 @@
+// ATTSYNC: the references of a block get the attributes that it defines now.
+#include "app/command.h"
+#include "attribute/synchronize.h"
+#include "block/block_names.h"
+#include "blocks/block_reference.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "editor/selection.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nothingToSync{56711, L"\nThis drawing contains no attributed blocks."};
+constexpr Text askOption{56701, L"\nEnter an option [?/Name/Select] <Select>: "};
+constexpr Keywords options{35125, L"? Name Select _? Name Select"};
+enum Option { kList = 1, kName, kSelect };
+constexpr Text blocksAre{56702, L"\nBlocks that can be synced: %s"};
+constexpr Text askName{56703, L"\nEnter name of block to sync or [?]: "};
+constexpr Text noSuchBlock{56704, L"\nBlock table contains no attributed block named %s."};
+constexpr Text askBlock{56705, L"\nSelect a block: "}, missed{56706, L"\nError selecting entity."};
+constexpr Text isNoBlock{56707, L"\nThe selected entity is not a block."};
+constexpr Text hasNoAttributes{56708, L"\nThe selected block has no attributes."};
+constexpr Text askSync{56709, L"\nATTSYNC block %s? [Yes/No] <Yes>: "}, complete{56710, L"\nATTSYNC complete."};
+
+class CKvAttsyncCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AttsyncCmd"; }
+  int execute() override;
+  void listBlocks() const;
+  HostStatus syncByName() const;
+  static void syncSelected();
+
+  OdArray<OdString> blocks_;
+};
+
+int CKvAttsyncCmd::execute() {
+  blocks_ = collectOrdinaryBlockNames();
+  std::erase_if(blocks_, [](const OdString& name) { return !isAttributedBlock(findBlockRecordId(name)); });
+  if (blocks_.isEmpty()) return kvutPrintf(nothingToSync), RTERROR;
+  for (;;) {
+    OdString word;
+    kvedInitGet(0, options);
+    const HostStatus status = kvedGetKword(askOption, word);
+    if (status != RTNORM && status != RTNONE) return status;
+    const int option = status == RTNONE ? kSelect : chosenKeyword(options);
+    if (option == kSelect) return syncSelected(), RTNORM;
+    if (option == kList) listBlocks();
+    if (option == kName && syncByName() != RTNONE) return RTNORM;
+  }
+}
+
+void CKvAttsyncCmd::listBlocks() const {
+  OdString names;
+  for (const OdString& block : blocks_) names += (names.empty() ? L"" : L", ") + block;
+  kvutPrintf(blocksAre, names);
+}
+
+HostStatus CKvAttsyncCmd::syncByName() const {
+  OdString typed;
+  do {
+    if (kvedGetString(true, askName, typed) != RTNORM) return RTCAN;
+    if (typed == L"?") listBlocks();
+  } while (typed == L"?");
+  if (OdString(typed).trim().empty()) return RTNONE;
+  const OdArray<OdString> patterns = splitString(OdString(typed).trim(), L",");
+  bool found = false;
+  for (const OdString& block : blocks_) {
+    const auto matches = [&](const OdString& pattern) { return !pattern.empty() && kvutWcMatchEx(block, pattern); };
+    if (std::ranges::none_of(patterns, matches)) continue;
+    synchronizeReferences(findBlockRecordId(block));
+    found = true;
+  }
+  if (found) {
+    kvutPrintf(complete);
+  } else {
+    kvutPrintf(noSuchBlock, typed);
+  }
+  return RTNORM;
+}
+
+void CKvAttsyncCmd::syncSelected() {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(askBlock, id, point);
+    if (status == RTCAN || (status == RTERROR && !isErrnoPickFailed())) return;
+    if (status != RTNORM) {
+      kvutPrintf(missed);
+      continue;
+    }
+    const auto reference = open<OdDbBlockReference>(id);
+    const OdDbObjectId block = reference ? reference->blockTableRecord() : OdDbObjectId();
+    if (!reference || !isAttributedBlock(block)) {
+      kvutPrintf(reference ? hasNoAttributes : isNoBlock);
+      continue;
+    }
+    bool yes = true;
+    if (askYesNo(formatText(askSync, open<OdDbBlockTableRecord>(block)->getName()), true, yes) == RTCAN) return;
+    if (!yes) continue;
+    synchronizeReferences(block);
+    kvutPrintf(complete);
+    return;
+  }
+}
+
+ANNOUNCE_COMMAND(CKvAttsyncCmd);
+
+}  // namespace

@@ -1,0 +1,100 @@
+#include "attribute/new_definition.h"
+
+#include "annotation/annotative.h"
+#include "app/command_services.h"
+#include "attribute/attribute_value.h"
+#include "blocks/attribute.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+static constexpr Text askFirstEnd{23289, L"\n指定文字基线的第一个端点:"};
+static constexpr Text askSecondEnd{23290, L"\n指定文字基线的第二个端点:"}, noLength{23297, L"\n两点间距离不能为零。"};
+
+void applyModes(OdDbAttributeDefinition& definition, int modes) {
+  definition.setInvisible(modes & kInvisible);
+  definition.setConstant(modes & kConstant);
+  definition.setVerifiable(modes & kVerify);
+  definition.setPreset(modes & kPreset);
+  definition.setLockPositionInBlock(modes & kLockedPosition);
+  if (modes & kSeveralLines) definition.convertIntoMTextAttributeDefinition(true);
+}
+
+struct LastAttdefRecord {
+  OdDbObjectId id;
+  OdGeMatrix3d ucs;
+};
+static std::map<const OdDbDatabase*, LastAttdefRecord>& lastDefinitions() {
+  static std::map<const OdDbDatabase*, LastAttdefRecord> last;
+  return last;
+}
+
+OdDbObjectId findLastAttributeDefinition() {
+  const OdDbDatabase* drawing = curDatabase();
+  const auto last = lastDefinitions().find(drawing);
+  if (last == lastDefinitions().end() || !last->second.id.isResident()) return {};
+  const auto definition = open<OdDbAttributeDefinition>(last->second.id);
+  const bool isHere = definition && definition->ownerId() == drawing->currentSpaceId();
+  return isHere && last->second.ucs == kvedGetCurrentUCS() ? last->second.id : OdDbObjectId();
+}
+
+void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefinition& previous) {
+  definition.setPropertiesFrom(&previous);
+  definition.setTextStyle(previous.textStyle());
+  definition.setNormal(previous.normal());
+  definition.setThickness(previous.thickness());
+  definition.setHeight(previous.height()), definition.setRotation(previous.rotation());
+  definition.setOblique(previous.oblique()), definition.setWidthFactor(previous.widthFactor());
+  definition.mirrorInX(previous.isMirroredInX()), definition.mirrorInY(previous.isMirroredInY());
+  const double step = previous.height() * (previous.isMirroredInY() ? 1.64 : -1.64);
+  const OdGeVector3d down =
+      OdGeMatrix3d::planeToWorld(previous.normal()) * OdGeVector3d(0, step, 0).rotateBy(previous.rotation(), {0, 0, 1});
+  const bool isFitted = previous.horizontalMode() == OdDbText::kAligned || previous.horizontalMode() == OdDbText::kFit;
+  auto lines = linesOf(definition);
+  const bool asCorner = lines && isFitted;  // several lines have no two end points
+  definition.setPosition(previous.position() + down);
+  definition.setHorizontalMode(asCorner ? OdDbText::kRight : previous.horizontalMode());
+  definition.setVerticalMode(asCorner ? OdDbText::kBottom : previous.verticalMode());
+  if (!definition.isDefaultAlignment()) definition.setAlignmentPoint(previous.alignmentPoint() + down);
+  if (!lines) return;
+  if (const auto above = linesOf(previous)) lines->setWidth(above->width()), lines->setAttachment(above->attachment());
+  lines->setTextHeight(previous.height()), lines->setTextStyle(previous.textStyle());
+  lines->setRotation(previous.rotation());
+  lines->setLocation(previous.isDefaultAlignment() ? previous.position() + down : previous.alignmentPoint() + down);
+  setLines(definition, std::move(lines));
+}
+
+OdDbObjectId appendAttributeDefinition(std::unique_ptr<OdDbAttributeDefinition> made, bool annotative,
+                                       bool matchesPaper) {
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(made));
+  const auto definition = open<OdDbAttributeDefinition>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!definition) return {};
+  if (annotative) {
+    query<OdDbAnnotativeObjectPE>(definition.get())->setAnnotative(definition.get(), true);
+    if (matchesPaper) query<OdDbPaperOrientationPE>(definition.get())->setPaperOrientation(definition.get(), true);
+  }
+  lastDefinitions()[id.database()] = {id, kvedGetCurrentUCS()};
+  return id;
+}
+
+double textRotationInUcs(double angle) {
+  const OdGeVector3d normal = ucsNormalVector();
+  return reduceAngle(angle + normal.perpVector().angleTo(ucsXDir(), normal));
+}
+
+HostStatus askBaseline(OdDbText& text, OdDbText::HorizontalMode mode) {
+  OdGePoint3d first, second;
+  kvedInitGet(kNoEnter);
+  if (kvedGetPoint(nullptr, askFirstEnd, first) != RTNORM) return RTCAN;
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    if (kvedGetPoint(&first, askSecondEnd, second) != RTNORM) return RTCAN;
+    if (!second.isEqualTo(first, OdGeTol(1e-8))) break;
+    printfTerminalLsp(noLength);
+  }
+  text.setHorizontalMode(mode), text.setVerticalMode(OdDbText::kBaseline);
+  text.setPosition(kvdbUcs2Wcs(first)), text.setAlignmentPoint(kvdbUcs2Wcs(second));
+  return RTNORM;
+}

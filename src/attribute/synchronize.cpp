@@ -1,0 +1,99 @@
+#include "attribute/synchronize.h"
+
+#include "annotation/annotative.h"
+#include "attribute/attribute_value.h"
+#include "block/block_names.h"
+#include "block/reference_attributes.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+
+void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
+                     const OdDbBlockReference& reference) {
+  const OdString value = contentsOf(attribute);
+  const auto before = linesOf(attribute);
+  attribute.setAttributeFromBlock(&definition, reference.blockTransform());
+  auto lines = linesOf(attribute);
+  if (!lines) return void(attribute.setTextString(before ? before->text() : value));
+  if (before) {  // as the user has laid it out
+    lines->setColumns(before->columns());
+    lines->setLineSpacingStyle(before->lineSpacingStyle()), lines->setLineSpacingFactor(before->lineSpacingFactor());
+    lines->setBackgroundFill(before->backgroundFillOn());
+  }
+  lines->setContents(value);
+  setLines(attribute, std::move(lines));
+}
+
+void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdString>& tags) {
+  const OdDbObjectIdArray ids = getBlockRefAttributeIds(reference);
+  std::vector<std::unique_ptr<OdDbAttribute>> rest, arranged;
+  for (const OdDbAttribute* attribute : reference.attributes()) {
+    rest.push_back(std::make_unique<OdDbAttribute>(*attribute));
+  }
+  for (const OdString& tag : tags) {
+    const auto found = std::ranges::find_if(rest, [&](const auto& copy) { return equalNoCase(copy->tag(), tag); });
+    if (found == rest.end()) continue;
+    arranged.push_back(std::move(*found));
+    rest.erase(found);
+  }
+  std::ranges::move(rest, std::back_inserter(arranged));
+  for (size_t i = 0; i < arranged.size(); ++i) {
+    const auto attribute = open<OdDbAttribute>(ids[i], OdDb::kForWrite, kOpenOnLockedLayer);
+    if (attribute && attribute->tag() != arranged[i]->tag()) *attribute = *arranged[i];
+  }
+}
+
+static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds, const OdArray<OdString>* order) {
+  const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!reference) return;
+  OdDbObjectIdArray missing = definitionIds;
+  for (OdDbObjectId attributeId : getBlockRefAttributeIds(*reference)) {
+    const auto attribute = open<OdDbAttribute>(attributeId, OdDb::kForWrite, kOpenOnLockedLayer);
+    const auto match = std::ranges::find_if(missing, [&](OdDbObjectId definition) {
+      return equalNoCase(open<OdDbAttributeDefinition>(definition)->tag(), attribute->tag());
+    });
+    if (match == missing.end()) {
+      attribute->erase();
+      continue;
+    }
+    applyDefinition(*attribute, *open<OdDbAttributeDefinition>(*match), *reference);
+    missing.erase(match);
+  }
+  for (OdDbObjectId definitionId : missing) {
+    const auto definition = open<OdDbAttributeDefinition>(definitionId);
+    auto made = std::make_unique<OdDbAttribute>();
+    made->setAttributeFromBlock(definition.get(), reference->blockTransform());
+    const OdDbObjectId added = reference->appendAttribute(std::move(made));
+    if (const auto attribute = open<OdDbAttribute>(added, OdDb::kForWrite, kOpenOnLockedLayer)) {
+      oddbCopyAnnotative(attribute.get(), definition.get());
+    }
+  }
+  if (order) reorderAttributes(*reference, *order);
+}
+
+void synchronizeReferences(OdDbObjectId block, bool inOrder) {
+  const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(block);
+  OdArray<OdString> order;
+  for (OdDbObjectId id : definitions) order.append(open<OdDbAttributeDefinition>(id)->tag());
+  for (OdDbObjectId id : referencesWithAttributes(block)) synchronize(id, definitions, inOrder ? &order : nullptr);
+}
+
+OdDbObjectIdArray referencesWithAttributes(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  return block ? block->getBlockReferenceIds() : OdDbObjectIdArray();
+}
+
+bool isAttributedBlock(OdDbObjectId block) {
+  return hasAttributeDefinition(block) || std::ranges::any_of(referencesWithAttributes(block), [](OdDbObjectId id) {
+           const auto reference = open<OdDbBlockReference>(id);
+           return reference && !reference->attributes().isEmpty();
+         });
+}
+
+OdDbObjectIdArray collectAttributedBlocks() {
+  OdDbObjectIdArray ids;
+  for (const OdString& name : collectOrdinaryBlockNames()) {
+    if (const OdDbObjectId id = findBlockRecordId(name); hasAttributeDefinition(id)) ids.append(id);
+  }
+  return ids;
+}

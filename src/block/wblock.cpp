@@ -1,0 +1,68 @@
+// WBLOCK: a block, objects or the whole drawing in a file of its own, as the dialog says.
+#include "app/command.h"
+#include "attribute/value_dialog.h"
+#include "block/block_names.h"
+#include "block/insertion.h"
+#include "block/new_definition.h"
+#include "block/wblock_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text foundCount{26281, L"\n找到 %d 个\n"};
+
+class CKvWBlockCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"WBLOCKCMD"; }
+  int execute() override;
+};
+
+OdDbObjectIdArray selectedObjects() {
+  RxSelectSet selection;
+  if (selection.impliedSelect() != kSelected) return {};
+  OdDbObjectIdArray ids = selection.asIdArray();
+  removeLockedLayerObjects(ids);
+  clearPickfirst();
+  if (!ids.isEmpty()) kvutPrintf(foundCount, ids.length());
+  return ids;
+}
+
+// The written objects become a block that is called like the file, and one reference in their place.
+HostStatus convertToBlock(const CKvWblockDialog& dialog) {
+  const OdString name = withoutExtension(fileName(dialog.fileName));
+  const bool hasQuestions = hasPromptedAttributeDefinitions(dialog.objects);
+  const TemporaryVariable units(L"INSUNITS", dialog.insertUnits);
+  if (!createBlockFromSelection(name, dialog.objects, isBlockDefined(name), dialog.basePoint, false, false)) {
+    return RTERROR;
+  }
+  const OdDbObjectId reference = insertBlockInPlace(findBlockRecordId(name), dialog.basePoint);
+  if (hasQuestions && reference) attEditInvoke(reference);
+  return RTNORM;
+}
+
+int CKvWBlockCmd::execute() {
+  const bool wantsDialog = kvedInitDialog();
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubWblockCmd") ? RTNORM : RTERROR;
+
+  CKvWblockDialog dialog(selectedObjects());
+  if (dialog.DoModal() != IDOK) return RTNORM;
+  const auto made = dialog.source == CKvWblockDialog::kBlock     ? drawingOfBlock(findBlockRecordId(dialog.blockName))
+                    : dialog.source == CKvWblockDialog::kDrawing ? curDatabase()->wblock()
+                                                                 : drawingOfObjects(dialog.objects, dialog.basePoint);
+  if (!made) return RTERROR;
+  made->setInsunits(OdDb::UnitsValue(dialog.insertUnits));
+  const HostStatus status = writeDrawing(*made, dialog.fileName, dialog.saveOptions);
+  if (status != RTNORM || dialog.source != CKvWblockDialog::kObjects) return status;
+  if (dialog.objectsAction == CKvWblockDialog::kConvert) return convertToBlock(dialog);
+  if (dialog.objectsAction == CKvWblockDialog::kDelete) eraseSourceObjects(dialog.objects);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvWBlockCmd);
+
+}  // namespace

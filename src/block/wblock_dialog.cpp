@@ -1,0 +1,224 @@
+#include "block/wblock_dialog.h"
+
+#include "app/remembered.h"
+#include "block/block_names.h"
+#include "block/new_definition.h"
+#include "block/unit_names.h"
+#include "blocks/dynamic_block.h"
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "database/block_record.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "exchange/save_formats.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text selectedCount{26423, L"已选定 %d 个对象"}, noneSelected{26422, L"未选定对象"}, newBlock{26424, L"新块"};
+constexpr Text askBase{26446, L"\n指定插入基点: "}, createFile{26447, L"创建图形文件"};
+constexpr Text closeText{26450, L"关闭(&C)"};
+constexpr Text noBlockTitle{26448, L"块 - 未指定块名"}, noBlock{26449, L"未指定块名"};
+constexpr Text noObjectsTitle{26452, L"块 - 未选定任何对象"};
+constexpr Text noObjects{26451,
+                         L"未选定任何要另存为块或图形的对象。希望执行什么操作? "
+                         L"\n选择“确定”继续选择对象。\n选择“取消”结束命令。"};
+constexpr Text charactersTitle{26453, L"写块 - 不支持的字符"},
+    badCharacters{26454, L"文件名和路径(F): 包含不支持的字符。"};
+constexpr Text badCharactersAre{26455,
+                                L"不支持的字符：文件名或目录名中不能包含“/ | < > ? ; * :”，且“.”不能用作相对路径。"};
+constexpr Text noPathTitle{26456, L"块 - 未指定路径或文件名"}, noPath{26457, L"未指定输出文件名或完整路径。"};
+constexpr Text enterPath{26458, L"请在 文件和路径 字段中输入完整路径和文件名。"};
+constexpr Text badPathTitle{26459, L"块 - 路径无效"}, badPath{26460, L"指定的路径无效。"};
+constexpr Text inUseTitle{26461, L"块 - 文件正在使用"}, inUse{26462, L"%s 已在使用。请指定其他文件名"};
+constexpr Text askReplace{26463,
+                          L"文件[%s]已经存在，希望执行什么操作?\n选择“是”替换现有文件。\n选择“否”指定其他名称。"};
+constexpr Text badCoordinates[] = {{26464, L"X 坐标值无效。"}, {26465, L"Y 坐标值无效。"}, {26466, L"Z 坐标值无效。"}};
+
+enum Control {
+  kSourceBlock = 1201,
+  kSourceDrawing = 1508,
+  kSourceObjects = 1202,
+  kBlocks = 1203,
+  kX = 1206,
+  kY = 1208,
+  kZ = 1210,
+  kPick = 1211,
+  kRetainObjects = 1213,
+  kConvertObjects = 1214,
+  kDeleteObjects = 1215,
+  kSelect = 1216,
+  kQuickSelect = 1217,
+  kCount = 1218,
+  kWarning = 1514,
+  kFile = 1221,
+  kBrowse = 1222,
+  kUnits = 1225,
+};
+
+constexpr auto keptForAll = RememberedFor::kProgram;
+constexpr Remembered chosenFormat{L"Wblock_SaveFormat", -1, keptForAll};
+constexpr int mostFiles = 10;
+
+bool tell(const OdString& title, const OdString& heading, const OdString& body = {}) {
+  CKvMessageDlg message;
+  message.setTitle(title);
+  message.addParagraph(heading, true);
+  if (!body.empty()) message.addParagraph(body);
+  message.setShowIcon(false), message.setShowOkButton(false);
+  message.setCancelCaption(closeText);
+  message.DoModal();
+  return false;
+}
+
+}  // namespace
+
+CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(127), objects(std::move(selected)) {
+  insertUnits = shortVariable(L"INSUNITS");
+  field({kSourceBlock, kSourceDrawing, kSourceObjects}, source);
+  field(kX, basePoint.x, distance(), badCoordinates[0]);
+  field(kY, basePoint.y, distance(), badCoordinates[1]);
+  field(kZ, basePoint.z, distance(), badCoordinates[2]);
+  field({kRetainObjects, kConvertObjects, kDeleteObjects}, objectsAction,
+        Remembered{L"Wblock_ObjectsAction", int(kRetain), keptForAll});
+  field(kUnits, insertUnits);
+  on(BN_CLICKED, {kSourceBlock, kSourceDrawing, kSourceObjects}, [this](int) { enableControls(); });
+  on(CBN_SELCHANGE, kBlocks, &CKvWblockDialog::blockChosen);
+  on(BN_CLICKED, kPick, &CKvWblockDialog::pickBasePoint);
+  on(BN_CLICKED, kSelect, &CKvWblockDialog::selectObjects);
+  on(BN_CLICKED, kBrowse, &CKvWblockDialog::browse);
+}
+
+// The block whose single reference is selected.
+static OdString selectedBlock(const OdDbObjectIdArray& objects) {
+  const auto reference = objects.length() == 1 ? open<OdDbEntity>(objects.first()) : Opened<OdDbEntity>();
+  const OdDbObjectId shown = reference ? reference->blockTableRecord() : OdDbObjectId();
+  const OdDbObjectId dynamic = shown ? OdDbDynBlockReference(objects.first()).dynamicBlockTableRecord() : shown;
+  const auto block = open<OdDbBlockTableRecord>(dynamic ? dynamic : shown);
+  return block ? block->getName() : OdString();
+}
+
+BOOL CKvWblockDialog::OnInitDialog() {
+  setRegKey(L"Write_block_dialog");
+  const CComboBox& blocks = item<CComboBox>(kBlocks);
+  for (const OdString& name : collectOrdinaryBlockNames()) blocks.AddString(name);
+  const int block = blocks.FindStringExact(-1, selectedBlock(objects));
+  blocks.SetCurSel(block);
+  source = block >= 0 ? kBlock : kObjects;
+  fillUnitsList(item<CComboBox>(kUnits));
+  setControlid(kFile, kEntries);
+  CKvUiCmdDialog::OnInitDialog();
+  LoadControlStatus();
+  const CComboBox& files = item<CComboBox>(kFile);
+  while (files.GetCount() > mostFiles) files.DeleteString(mostFiles);
+  const OdString last = files.GetWindowText();
+  const OdString folder = last.empty() ? currentFolder() : folderOf(last);
+  const OdString name = block >= 0 ? blocks.GetLBText(block) : OdString(newBlock);
+  files.SetWindowText(joinPath(folder, name) + (last.empty() ? OdString(L".dwg") : fileExtension(last)));
+  if (chosenFormat.get() >= 0) saveOptions.version = saveFormats()[size_t(chosenFormat.get())].version;
+  if (block >= 0) blockChosen();
+  EnableItems({kSourceBlock}, blocks.GetCount() > 0);
+  enableControls();
+  showCount();
+  files.SetFocus();
+  return FALSE;
+}
+
+void CKvWblockDialog::enableControls() {
+  EnableItems({kBlocks}, IsDlgButtonChecked(kSourceBlock));
+  EnableItems(
+      {kX, kY, kZ, kPick, kRetainObjects, kConvertObjects, kDeleteObjects, kSelect, kCount, 1204, 1212, 1509, 1510},
+      IsDlgButtonChecked(kSourceObjects));
+  EnableItems({kQuickSelect}, false);  // until there is a dialog for it
+}
+
+void CKvWblockDialog::showCount() {
+  ShowItems({kWarning}, objects.isEmpty());
+  SetDlgItemText(kCount, objects.isEmpty() ? OdString(noneSelected) : formatText(selectedCount, objects.length()));
+}
+
+void CKvWblockDialog::blockChosen() {
+  const CComboBox& blocks = item<CComboBox>(kBlocks);
+  const OdString name = blocks.GetCurSel() < 0 ? OdString() : blocks.GetLBText(blocks.GetCurSel());
+  const auto block = open<OdDbBlockTableRecord>(findBlockRecordId(name));
+  if (!block) return;
+  insertUnits = block->blockInsertUnits(), showField(kUnits);
+  const OdString file = GetDlgItemText(kFile);
+  SetDlgItemText(kFile, joinPath(folderOf(file), name) + fileExtension(file));
+}
+
+void CKvWblockDialog::pickBasePoint() {
+  const HostStatus status = pick([this] {
+    kvedInitGet(0);
+    return kvedGetPoint(nullptr, askBase, basePoint);
+  });
+  if (status != RTNORM) return;
+  for (int id : {kX, kY, kZ}) showField(id);
+}
+
+void CKvWblockDialog::selectObjects() {
+  RxSelectSet selection = RxSelectSet::editable();
+  selection.setSubentity(false);
+  pick([&] { return selection.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
+  objects = selection.asIdArray();
+  showCount();
+}
+
+void CKvWblockDialog::browse() {
+  CKvUiNavDialog dialog;
+  const int usual = fillDwgSaveFormatFilters(dialog.filters);
+  const OdString now = GetDlgItemText(kFile);
+  dialog.SetCreatingFile(true), dialog.SetDialogCaption(createFile);
+  dialog.SetForceFilterIndex(chosenFormat.get() >= 0 ? chosenFormat.get() : usual);
+  dialog.SetInitialFileName(::fileName(now)), dialog.SetForceInitialFolder(folderOf(now));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
+  SetDlgItemText(kFile, dialog.GetData(0));
+  chosenFormat.set(dialog.GetFilterIndex());
+  saveOptions.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
+}
+
+bool CKvWblockDialog::checkSource() {
+  const CComboBox& blocks = item<CComboBox>(kBlocks);
+  if (IsDlgButtonChecked(kSourceBlock)) {
+    if (blocks.GetCurSel() < 0) return tell(noBlockTitle, noBlock);
+    blockName = blocks.GetLBText(blocks.GetCurSel());
+  }
+  if (!IsDlgButtonChecked(kSourceObjects) || !objects.isEmpty()) return true;
+  if (KvUiMessageBox(noObjectsTitle, noObjects, MB_OKCANCEL | MB_ICONQUESTION) == IDOK) {
+    selectObjects();
+  } else {
+    OnCancel();
+  }
+  return false;
+}
+
+bool CKvWblockDialog::checkFile() {
+  OdString typed = GetDlgItemText(kFile).trim();
+  typed.replace(L"/", L"\\");
+  const size_t colon = typed.find_last_of(L':');
+  const bool hasStrayColon = colon != typed.npos && colon != 1;
+  if (typed.find_first_of(L"|<>?;*") != typed.npos || hasStrayColon) {
+    return tell(charactersTitle, badCharacters, badCharactersAre);
+  }
+  if (typed.find(L'\\') == typed.npos || ::fileName(typed).empty()) return tell(noPathTitle, noPath, enterPath);
+  fileName = absolutePath(typed);
+  if (!folderExists(folderOf(fileName))) return tell(badPathTitle, badPath);
+  const OdString kind = fileExtension(fileName);
+  if (!equalNoCase(kind, L".dwg") && !equalNoCase(kind, L".dxf")) fileName += L".dwg";
+  if (!fileExists(fileName)) return true;
+  if (lmutads::findDwgDoc(fileName)) return tell(inUseTitle, formatText(inUse, fileName));
+  return shortVariable(L"EXPERT") >= 2 || KvUiMessageBox(nullptr, formatText(askReplace, fileName).c_str(),
+                                                         MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+}
+
+void CKvWblockDialog::OnOK() {
+  if (!checkSource() || !checkFile()) return;
+  const CComboBox& files = item<CComboBox>(kFile);
+  const OdString typed = files.GetWindowText();
+  if (files.FindStringExact(-1, typed) < 0) files.InsertString(0, typed), files.SetWindowText(typed);
+  SaveControlStatus();
+  (dialogKey()).setText(L"LastFile", fileName);
+  CKvUiCmdDialog::OnOK();
+}

@@ -1,0 +1,30 @@
+// The Write Block dialog: what is written, to which file, and what becomes of the objects.
+#pragma once
+#include "block/written_drawing.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+
+class CKvWblockDialog final : public CKvUiCmdDialog {
+ public:
+  explicit CKvWblockDialog(OdDbObjectIdArray selected);
+
+  enum Source { kBlock, kDrawing, kObjects };
+  enum ObjectsAction { kRetain, kConvert, kDelete };
+  int source = kObjects, objectsAction = kRetain, insertUnits = 0;
+  OdGePoint3d basePoint;  // UCS
+  OdDbObjectIdArray objects;
+  OdString fileName, blockName;
+  WblockSaveOptions saveOptions;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void enableControls();
+  void showCount();
+  void blockChosen();
+  void pickBasePoint();
+  void selectObjects();
+  void browse();
+  bool checkSource();
+  bool checkFile();
+};

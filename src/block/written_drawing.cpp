@@ -1,0 +1,75 @@
+#include "block/written_drawing.h"
+
+#include "block/block_names.h"
+#include "block/new_definition.h"
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "exchange/thumbnail.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+static constexpr Text askSource{26264, L"\n输入现有块名或\n[块=输出文件(=)/整个图形(*)] <定义新图形>: "};
+static constexpr Text noSuchBlock{26265, L"\n未找到块“%s”。"}, isReference{28154, L"无法 WBLOCK 外部参照块。"};
+static constexpr Text askBase{26266, L"\n指定插入基点: "};
+
+HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options) {
+  setThumbnailFromView(made);
+  const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
+  const OdResult result = isDxf ? made.dxfOut(path, options.precision, options.version, options.thumbnail)
+                                : made.saveAs(path, false, options.version);
+  if (result) kvutPrintf(L"\n\"%s\" can't be written.", path);
+  return result ? RTERROR : RTNORM;
+}
+
+std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block) return nullptr;
+  if (!block->isFromExternalReference()) return curDatabase()->wblock(id);
+  kvutPrintf(isReference);
+  return nullptr;
+}
+
+std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase) {
+  lmutads::sortAarryByDrawOrder(ids);
+  return curDatabase()->wblock(ids, kvdbUcs2Wcs(ucsBase));
+}
+
+static HostStatus writeSelectedObjects(const OdString& path, const WblockSaveOptions& options) {
+  OdGePoint3d base;
+  kvedInitGet(kNoEnter);
+  const HostStatus status = kvedGetPoint(nullptr, askBase, base);
+  if (status != RTNORM) return status;
+  RxSelectSet selection = RxSelectSet::editable();
+  selection.setSubentity(false);
+  if (selection.userSelect() != kSelected) return RTCAN;
+  const auto made = drawingOfObjects(selection.asIdArray(), base);
+  if (!made || writeDrawing(*made, path, options) != RTNORM) return RTERROR;
+  eraseSourceObjects(selection.asIdArray());
+  return RTNORM;
+}
+
+HostStatus promptSourceAndWrite(const OdString& path, const WblockSaveOptions& options) {
+  for (;;) {
+    OdString answer;
+    kvedInitGet(0);
+    if (kvedGetString(true, askSource, answer) == RTCAN) return RTCAN;
+    answer.trim();
+    if (answer.empty()) return writeSelectedObjects(path, options);
+    const bool isWhole = answer == L"*";
+    const OdString name = answer == L"=" || answer == L"\"=\"" ? withoutExtension(fileName(path)) : answer;
+    const OdDbObjectId block = findBlockRecordId(name);
+    if (!isWhole && block.isNull()) {
+      kvutPrintf(noSuchBlock, answer == name ? answer : fileName(path));
+      continue;
+    }
+    if (const auto made = isWhole ? curDatabase()->wblock() : drawingOfBlock(block)) {
+      return writeDrawing(*made, path, options);
+    }
+    if (isWhole) return RTERROR;
+  }
+}

@@ -1,0 +1,24 @@
+// Parts of the drawing that become drawings of their own.
+#pragma once
+#include <memory>
+
+#include "core/text.h"
+#include "database/filer.h"
+#include "database/id.h"
+
+class OdDbDatabase;
+
+struct WblockSaveOptions {
+  int precision = 16;  // decimals of a DXF file; -1: binary
+  bool thumbnail = false;
+  OdDb::DwgVersion version = OdDb::k2013;
+};
+// As its extension says; the files of other formats are drawings.
+HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options);
+
+// Null where the drawing has no such block, or an attached one.
+std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId block);
+std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase);
+
+// Asks at the command line what is to be written, and writes it; written objects go.
+HostStatus promptSourceAndWrite(const OdString& path, const WblockSaveOptions& options);
