@@ -10,6 +10,7 @@
 #include "console.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "dialog_pictures.h"
 #include "drawings.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -114,6 +115,11 @@ static void run(const Options& options) {
   }
   if (!options.save.empty()) check(problemWithDrawingName(fromUtf8(options.save)));
   if (!options.picture.empty()) check(problemWithPictureName(fromUtf8(options.picture)));
+  if (!options.dialog.empty()) {
+    if (options.picture.empty()) throw std::runtime_error("--dialog needs --picture FILE beside it");
+    showCommandLine([](const OdString& text) { fputs(utf8(text).c_str(), stderr); });
+    return check(saveDialogPictures(options.dialog, fromUtf8(options.picture)));
+  }
   const OdString profile = settingsFolder(options);
   if (!openProfile(profile)) {
     throw std::runtime_error("Settings can't be kept in " + nativePath(profile) + "; --profile names another folder");

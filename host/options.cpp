@@ -13,6 +13,7 @@ Esc cancels, Ctrl+D quits.
   --stop             end the script at the first answer that is refused, and write nothing
   --save FILE        write the drawing afterwards: .dxf, or .dwg in a format of our own
   --picture FILE     draw all of it afterwards: .png, .jpg, .bmp, .tif, or a page: .pdf, .eps
+  --dialog FILE      draw a dialog's layout file instead, or all those in a folder on one sheet
   --profile FOLDER   keep the settings there, apart from the usual ones
   --language none    show the built-in texts instead of the English ones
   --help             tell this
@@ -36,6 +37,7 @@ const char* const typingHelp = R"(What is typed:
 
 While a dialog is open each line is an action on it, with the numbers that "show" lists:
   press 12155   enter 12149 0.5   choose 1854 2   choose 1854 "Send to back"   tick 1018 on
+  enter 375 2 1 Walls                into a cell of a table: row, column, text
   click 375 2   double 375 2   right 375 2   drag 375 2 to 376 0   hover 1009   key Alt+F
   show   picture FILE.png   ok   cancel   close
   Yes   n            the caption of a button, or its beginning; Enter presses the default one, ^C is Esc
@@ -47,6 +49,7 @@ Options parseOptions(int count, char** arguments) {
   const std::map<std::string, std::string*> withValue = {{"--script", &options.script},
                                                          {"--save", &options.save},
                                                          {"--picture", &options.picture},
+                                                         {"--dialog", &options.dialog},
                                                          {"--profile", &options.profile},
                                                          {"--language", &options.language}};
   std::set<std::string> given;

@@ -7,6 +7,7 @@ struct Options {
   std::string script;   // answers come from this file; empty: from the keyboard
   std::string save;     // the drawing is written here afterwards
   std::string picture;  // and drawn here
+  std::string dialog;   // a layout file or a folder of them: drawn instead
   std::string profile;  // folder of the settings; empty: that of the user
   std::string language = "en";
   bool stops = false;  // a script ends at the first refused answer

@@ -1,7 +1,9 @@
 #include "editor/screen_picture.h"
 
+#include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/screen_aids.h"
 #include "editor/session.h"
 #include "editor/views.h"
 #include "entities/entity.h"
@@ -39,5 +41,11 @@ Pixels pictureOfScreen() {
   const OdDbEntity* dragged = current.preview ? current.preview() : nullptr;
   if (dragged) view.add(dragged);
   view.add(&vectors);
-  return drawPicture(view, lmutads::getCurrentSpaceId(), view.width(), view.height());
+  const UcsIcon icon(view);
+  view.add(&icon);
+  const ScreenGrid grid(view);
+  PictureOptions options;
+  options.behind = &grid;
+  options.lockedLayerFading = std::max(shortVariable(L"LAYLOCKFADECTL", 50), 0);
+  return drawPicture(view, lmutads::getCurrentSpaceId(), view.width(), view.height(), options);
 }

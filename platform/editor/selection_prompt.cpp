@@ -15,6 +15,7 @@
 #include "editor/output.h"
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
+#include "editor/selection_preview.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
 #include "windows/message_loop.h"
@@ -142,6 +143,7 @@ bool SelectionRun::takePickfirst() {
 HostStatus SelectionRun::askUser() {
   const KeywordList keywords = prompts_.keywords.empty() ? session_.keywords : KeywordList(prompts_.keywords);
   kvedRedraw(set_, kHighlightEntity);
+  const HoveredObject hovered(set_);
   for (;;) {
     session_.keywords = keywords;  // each prompt uses them up
     Prompt prompt(promptText());

@@ -1,5 +1,6 @@
 // System variables that tell about the current view, or are kept by its viewport.
 #include "core/variables.h"
+#include "database/styles/visual_style.h"
 #include "editor/active_viewport.h"
 #include "editor/coordinates.h"
 #include "editor/views.h"
@@ -70,6 +71,13 @@ const bool connected = [] {
       L"UCSICON", [](const Settings& s) { return OdResBuf(RTSHORT, int(s.iconOn) + 2 * int(s.iconAtOrigin)); },
       [](Settings& s, const OdResBuf& v) { s.iconOn = v.integer() & 1, s.iconAtOrigin = v.integer() & 2; });
 
+  computeVariable(L"VISUALSTYLE", [] {
+    OdResBuf name = findVariable(L"VISUALSTYLE")->initialValue();
+    withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
+      if (const auto style = open<OdDbVisualStyle>(viewport.view().visualStyle)) name = {RTSTR, style->name()};
+    });
+    return name;
+  });
   computeVariable(L"VIEWCTR", [] { return OdResBuf(RT3DPOINT, displayToUcs(currentView().center)); });
   computeVariable(L"VIEWSIZE", [] { return OdResBuf(RTREAL, currentView().height); });
   computeVariable(L"VIEWTWIST", [] { return OdResBuf(RTREAL, currentView().twist); });

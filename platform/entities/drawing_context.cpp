@@ -1,5 +1,6 @@
 #include "entities/drawing_context.h"
 
+#include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
@@ -30,6 +31,7 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
   quickText = number(L"QTEXTMODE", 0) != 0;
   attributeMode = int(number(L"ATTMODE", 1));
   lineWeights = number(L"LWDISPLAY", 0) != 0;
+  defaultLineWeight = OdDb::nearestLineWeight(shortVariable(L"LWDEFAULT", OdDb::kLnWt025));
 }
 
 const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {
@@ -40,7 +42,7 @@ const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {
   look.isZero = id.isNull() || (database_ && id == database_->getLayerZeroId());
   auto record = open<OdDbLayerTableRecord>(id);
   if (!record) return look;
-  look.isOff = record->isOff(), look.isFrozen = record->isFrozen();
+  look.isOff = record->isOff(), look.isFrozen = record->isFrozen(), look.isLocked = record->isLocked();
   look.isFrozen |= std::find(frozenThere_.begin(), frozenThere_.end(), id) != frozenThere_.end();
   look.color = record->color(), look.transparency = record->transparency();
   look.lineType = record->linetypeObjectId(), look.lineWeight = record->lineWeight();

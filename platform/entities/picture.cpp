@@ -97,6 +97,7 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
                          DepthCanvas* depths) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   Renderer renderer(canvas, view, options, &context);
+  if (options.behind) renderer.draw(options.behind);
   renderer.depths = depths;
   for (OdDbObjectId id : drawOrder(block, ViewPrism::all(view, Renderer::margin))) {
     auto entity = open<OdDbEntity>(id);

@@ -6,6 +6,7 @@
 #include "database/orthographic.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/view_records.h"
 #include "database/styles/visual_style.h"
 #include "entities/curve.h"
 #include "entities/facts.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "database/styles/view_records.h"
+#include "database/styles/view_values.h"
 #include "entities/entity.h"
 
 class OdDbAnnotationScale;
@@ -21,8 +21,8 @@ enum ShadePlotType {
 class OdDbViewport : public OdDbEntity {
   ODRX_CLASS(OdDbViewport, OdDbEntity)
  public:
-  using View = OdDbAbstractViewTableRecord::View;  // the same values as those of the Model tab's viewports
-  using Settings = OdDbViewportTableRecord::Settings;
+  using View = ViewValues;  // the same values as those of the Model tab's viewports
+  using Settings = ViewportValues;
 
   OdDbViewport() = default;
 

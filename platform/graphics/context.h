@@ -13,7 +13,7 @@ struct LayerLook {
   OdCmTransparency transparency = OdCmTransparency::fromPercent(0);
   OdDbObjectId lineType;
   OdDb::LineWeight lineWeight = OdDb::kLnWtByLwDefault;
-  bool isOff = false, isFrozen = false;
+  bool isOff = false, isFrozen = false, isLocked = false;
   bool isZero = true;  // layer "0": what lies on it in a block lies on the layer of the block reference
 };
 

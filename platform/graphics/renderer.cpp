@@ -21,7 +21,9 @@ Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& o
 uint32_t Renderer::argb(const Look& look) const {
   bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
   uint32_t rgb = isSeven ? (isLight_ ? 0x000000 : 0xFFFFFF) : look.color.rgb();
-  return uint32_t(look.alpha) << 24 | (rgb & 0xFFFFFF);
+  const bool fades = options_.lockedLayerFading > 0 && context()->layer(traits().layer()).isLocked;
+  const int alpha = fades ? look.alpha * (100 - options_.lockedLayerFading) / 100 : look.alpha;
+  return uint32_t(alpha) << 24 | (rgb & 0xFFFFFF);
 }
 
 double Renderer::lineWidth(const Look& look) const {

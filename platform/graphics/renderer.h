@@ -11,6 +11,8 @@ struct PictureOptions {
   uint32_t background = 0xFF000000;  // colour 7 is white on a dark one and black on a light one
   std::optional<bool> lineWeights;   // lines as thick as they are plotted; none: as the drawing asks for
   double pixelsPerMillimetre = 96 / 25.4;
+  int lockedLayerFading = 0;             // percent: objects on locked layers fade into the background
+  const OdGiDrawable* behind = nullptr;  // drawn before all others
 };
 
 class DepthCanvas;

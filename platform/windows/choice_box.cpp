@@ -38,7 +38,7 @@ int QuestionBox::DoModal() {
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   if (icon_ >= 0) item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
-  CheckDlgButton(checkId, isChecked_);
+  if (!checkText_.empty()) CheckDlgButton(checkId, isChecked_);
   return TRUE;
 }
 

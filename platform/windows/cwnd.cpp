@@ -106,6 +106,24 @@ CWnd* CWnd::GetDlgItem(int id) const {
   return child ? FromHandle(child->handle) : nullptr;
 }
 
+static std::vector<OdString>& missing() {
+  static std::vector<OdString> controls;
+  return controls;
+}
+const std::vector<OdString>& missingControls() { return missing(); }
+
+HWND CWnd::knownItem(int id) const {
+  const Window* w = window();
+  const Window* child = w ? const_cast<Window*>(w)->find(id) : nullptr;
+  if (child || !w || w->kind != L"Dialog") return child ? child->handle : nullptr;
+  const OdString fault = formatText(L"%s (%d) has no control %d", w->text(), w->id, id);
+  if (std::find(missing().begin(), missing().end(), fault) == missing().end()) {
+    missing().push_back(fault);
+    kvutPrintf(L"\n%s.\n", fault);
+  }
+  return nullptr;
+}
+
 int CWnd::GetDlgCtrlID() const { return window() ? window()->id : 0; }
 void CWnd::SetDlgCtrlID(int id) {
   if (Window* w = window()) w->id = id;

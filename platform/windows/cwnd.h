@@ -59,7 +59,7 @@ class CWnd {
   template <class T>
   static T& of(HWND window);
 
-  // Children. A missing one is null; item<T> gives an object without a window instead.
+  // Children. A missing one is null; item<T> gives an object without a window instead, and notes that it is missing.
   CWnd* GetDlgItem(int id) const;
   template <class T>
   T& item(int id) const;
@@ -71,7 +71,7 @@ class CWnd {
   CWnd* GetNextDlgTabItem(CWnd* from, bool previous = false) const;
   std::vector<CWnd*> children() const;  // in tab order
 
-  // Several controls at once; missing ones are passed over.
+  // Several controls at once.
   void EnableItems(std::initializer_list<int> ids, bool on) const;
   void ShowItems(std::initializer_list<int> ids, bool on) const;
   OdString GetDlgItemText(int id) const;
@@ -269,6 +269,7 @@ class CWnd {
   LRESULT dispatch(UINT message, WPARAM wParam, LPARAM lParam);
 
   static CWnd* passing(HWND window, const std::type_info& type, CWnd* (*make)());
+  HWND knownItem(int id) const;  // null when it is missing, which is a fault: missingControls()
 
   struct CommandEntry {
     Source source;
@@ -295,6 +296,8 @@ T& CWnd::of(HWND window) {
 
 template <class T>
 T& CWnd::item(int id) const {
-  CWnd* child = GetDlgItem(id);
-  return of<T>(child ? child->m_hWnd : nullptr);
+  return of<T>(knownItem(id));
 }
+
+// Controls that code has asked for and layouts lack: "Array (366) has no control 1066". Tests fail when there are any.
+const std::vector<OdString>& missingControls();

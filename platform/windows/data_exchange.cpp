@@ -4,12 +4,7 @@
 #include "windows/message_box.h"
 #include "windows/window.h"
 
-// Told at once: a layout file that lacks a control is easily overlooked.
-static bool hasControl(const CDataExchange& dx, int id) {
-  if (dx.dialog.GetDlgItem(id)) return true;
-  if (!dx.saving) kvutPrintf(L"\n[%s] has no control %d.\n", dx.dialog.GetWindowText(), id);
-  return false;
-}
+static bool hasControl(const CDataExchange& dx, int id) { return dx.dialog.item<CWnd>(id).m_hWnd; }
 
 void CDataExchange::Fail(int id, std::wstring_view message) {
   AfxMessageBox(OdString(message).c_str(), MB_ICONEXCLAMATION);

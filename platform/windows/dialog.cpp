@@ -257,6 +257,13 @@ bool CDialog::CreateInside(CWnd* parent, const CRect& place) {
   return m_hWnd;
 }
 
+bool CDialog::CreateFrom(std::shared_ptr<const DialogTemplate> plan) {
+  templateNumber_ = 0, plan_ = std::move(plan);
+  if (!createWindow(mainFrame(), false)) return false;
+  initialize();
+  return m_hWnd;
+}
+
 CSize CDialog::neededSize() const {
   const auto plan = plan_ ? plan_ : dialogTemplate(templateNumber_);
   return plan ? layOut(*plan, CFont(), needed_).size : CSize();

@@ -26,7 +26,8 @@ class CDialog : public CWnd {
   void EndDialog(int result);  // the loop ends when the handler at work returns
   // Stays open beside everything else; inside the parent when the template says so.
   bool Create(int templateNumber, CWnd* parent);
-  bool CreateInside(CWnd* parent, const CRect& place);  // always as a child, hidden
+  bool CreateInside(CWnd* parent, const CRect& place);          // always as a child, hidden
+  bool CreateFrom(std::shared_ptr<const DialogTemplate> plan);  // a window of its own, whatever the template says
 
   bool UpdateData(bool saving = true);
   void SetDefID(int id);

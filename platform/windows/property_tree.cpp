@@ -1,10 +1,13 @@
 #include "windows/property_tree.h"
 
 #include "windows/device_context.h"
+#include "windows/message_loop.h"
+#include "windows/resources.h"
 #include "windows/scroll_mark.h"
 #include "windows/window.h"
 
-static constexpr int rowHeight = 24;
+static constexpr int rowHeight = 24, buttonWidth = 24;
+static constexpr Text variesText{23575, L"*多种*"};
 
 int CPropTree::AddCategory(std::wstring_view label) {
   rows_.push_back({OdString(label), nullptr});
@@ -17,6 +20,7 @@ void CPropTree::add(int id, std::wstring_view label, const wchar_t* kind, std::u
   const DWORD style =
       WS_CHILD | WS_VISIBLE | WS_TABSTOP | (isCombo ? CBS_DROPDOWNLIST | CBS_HASSTRINGS : ES_AUTOHSCROLL);
   control->Create(kind, L"", style, {0, 0, 100, rowHeight - 1}, this, id);
+  control->window()->name = label;
   rows_.push_back({OdString(label), std::move(control)});
   place();
 }
@@ -34,9 +38,105 @@ CComboBox& CPropTree::AddCombo(int id, std::wstring_view label, const std::vecto
   return box;
 }
 
+// Records -----------------------------------------------------------------------------------------------------------
+
+int CPropTree::AddRecord(PropertyRecord record) {
+  const int id = lastId_ + 1;
+  addRecord(std::move(record), 0);
+  return id;
+}
+
+void CPropTree::addRecord(PropertyRecord record, int partOf) {
+  const int id = ++lastId_;
+  if (record.choices.empty())
+    AddEdit(id, record.name, {}, record.readOnly || !record.put);
+  else
+    AddCombo(id, record.name, record.choices).EnableWindow(!record.readOnly);
+  Row& row = rows_.back();
+  row.partOf = partOf, row.parts = int(record.parts.size()), row.open = false;
+  if (record.pick && !record.readOnly) {
+    row.button = std::make_unique<CButton>();
+    row.button->Create(L"Button", L"…", WS_CHILD | WS_VISIBLE, {0, 0, buttonWidth, rowHeight - 1}, this, ++lastId_);
+    row.button->window()->name = L"Pick " + record.name;
+  }
+  const std::vector<PropertyRecord> parts = std::exchange(record.parts, {});
+  row.record = std::make_unique<PropertyRecord>(std::move(record));
+  SetValue(id, OdString(row.record->value), row.record->varies);
+  for (const PropertyRecord& part : parts) addRecord(part, id);
+  place();
+}
+
+void CPropTree::SetValue(int id, std::wstring_view value, bool varies) {
+  Row* row = find(id);
+  if (!row) return;
+  if (row->record) row->record->value = value, row->record->varies = varies;
+  const OdString text = varies ? OdString(variesText) : OdString(value);
+  if (row->control->window()->kind != L"ComboBox") return row->control->SetWindowText(text);
+  const auto& box = static_cast<const CComboBox&>(*row->control);
+  const int entry = box.FindStringExact(-1, text);
+  if (entry < 0 && varies)
+    box.SetCurSel(box.InsertString(0, text));
+  else
+    box.SetCurSel(entry);
+}
+
+// What was typed or chosen goes to the owner; a refused value gives way to the one before.
+void CPropTree::take(int id) {
+  const Row* row = find(id);
+  if (!row || !row->record || !row->record->put || row->record->readOnly) return;
+  const OdString text = row->control->GetWindowText(), before = row->record->value;
+  const bool varied = row->record->varies;
+  if (text == (varied ? OdString(variesText) : before)) return;
+  const auto put = row->record->put;  // it may fill the list anew
+  const bool taken = put(text);
+  row = find(id);
+  if (!row || !row->record || row->record->value != before) return;
+  SetValue(id, taken ? text : before, !taken && varied);
+}
+
+CPropTree::Row* CPropTree::withButton(int id) {
+  for (Row& row : rows_)
+    if (row.button && row.button->GetDlgCtrlID() == id) return &row;
+  return nullptr;
+}
+
+void CPropTree::pickValue(int id) {
+  const auto pick = find(id)->record->pick;
+  OdString value = find(id)->record->value;
+  if (!pick(value)) return;
+  const Row* row = find(id);  // the pick may have changed the list
+  if (!row) return;
+  row->control->SetWindowText(value);
+  take(id);
+}
+
+BOOL CPropTree::PreTranslateMessage(MSG* message) {
+  const CWnd* focus = message->message == WM_KEYDOWN ? GetFocus() : nullptr;
+  const Row* row = focus ? find(focus->GetDlgCtrlID()) : nullptr;
+  if (row && row->record && row->control->window()->kind == L"Edit") {
+    const int id = focus->GetDlgCtrlID();
+    if (message->wParam == VK_RETURN) return take(id), TRUE;
+    if (message->wParam == VK_ESCAPE) return SetValue(id, OdString(row->record->value), row->record->varies), TRUE;
+  }
+  return CWnd::PreTranslateMessage(message);
+}
+
+LRESULT CPropTree::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+  const Window* part =
+      message == Window::kReveal || message == Window::kTake ? Window::of(reinterpret_cast<HWND>(lParam)) : nullptr;
+  if (!part) return CWnd::WindowProc(message, wParam, lParam);
+  const int id = part->id;
+  if (message == Window::kTake) return take(id), 0;
+  const Row* row = withButton(id);
+  EnsureVisible(row ? row->control->GetDlgCtrlID() : id);
+  return 0;
+}
+
 void CPropTree::RemoveAll() {
-  for (Row& row : std::exchange(rows_, {}))
+  for (Row& row : std::exchange(rows_, {})) {
+    if (row.button) row.button->DestroyWindow();
     if (row.control) row.control->DestroyWindow();
+  }
   scrolled_ = 0;
   place();
 }
@@ -54,8 +154,11 @@ CPropTree::Row* CPropTree::category(int index) {
 }
 
 void CPropTree::RemoveRow(int id) {
+  for (size_t i = rows_.size(); i-- > 0;)
+    if (rows_[i].control && rows_[i].partOf == id) RemoveRow(rows_[i].control->GetDlgCtrlID());
   Row* row = find(id);
   if (!row) return;
+  if (row->button) row->button->DestroyWindow();
   const auto control = std::move(row->control);
   rows_.erase(rows_.begin() + (row - rows_.data()));
   control->DestroyWindow();
@@ -80,8 +183,18 @@ int CPropTree::GetRowCount() const {
 }
 
 void CPropTree::EnsureVisible(int id) {
-  const Row* row = find(id);
-  if (!row || row->y < 0) return;
+  Row* row = find(id);
+  if (!row) return;
+  if (row->y < 0) {
+    if (Row* whole = find(row->partOf)) whole->open = true;
+    for (size_t i = size_t(row - rows_.data()) + 1; i-- > 0;) {
+      if (rows_[i].control) continue;
+      rows_[i].open = true;
+      break;
+    }
+    place();
+  }
+  if (row->y < 0) return;
   const int top = row->y - scrolled_, room = GetClientRect().Height();
   if (top < 0) scrolled_ = row->y;
   if (top + rowHeight > room) scrolled_ = row->y + rowHeight - room;
@@ -95,7 +208,8 @@ void CPropTree::place() {
   height_ = 0;
   for (Row& row : rows_) {
     if (!row.control) open = row.open;
-    const bool shown = row.shown && (open || !row.control);
+    const Row* whole = row.partOf ? find(row.partOf) : nullptr;
+    const bool shown = row.shown && (open || !row.control) && (!whole || whole->open);
     row.y = shown ? height_ : -1;
     if (shown) height_ += rowHeight;
   }
@@ -103,8 +217,11 @@ void CPropTree::place() {
   for (const Row& row : rows_) {
     if (!row.control) continue;
     row.control->ShowWindow(row.y >= 0 ? SW_SHOW : SW_HIDE);
-    const int y = row.y - scrolled_;
-    if (row.y >= 0) row.control->MoveWindow({labelWidth(), y, all.right - 9, y + rowHeight - 1});
+    const int y = row.y - scrolled_, right = all.right - 9 - (row.button ? buttonWidth : 0);
+    if (row.y >= 0) row.control->MoveWindow({labelWidth(), y, right, y + rowHeight - 1});
+    if (!row.button) continue;
+    row.button->ShowWindow(row.y >= 0 ? SW_SHOW : SW_HIDE);
+    row.button->MoveWindow({right, y, right + buttonWidth, y + rowHeight - 1});
   }
   Invalidate();
 }
@@ -113,8 +230,12 @@ void CPropTree::place() {
 BOOL CPropTree::OnCommand(WPARAM wParam, LPARAM lParam) {
   if (CWnd::OnCommand(wParam, lParam)) return TRUE;
   const CWnd* control = FromHandle(reinterpret_cast<HWND>(lParam));
+  const int id = control ? control->GetDlgCtrlID() : 0, code = short(HIWORD(wParam));
+  if (const Row* row = code == BN_CLICKED ? withButton(id) : nullptr)
+    return pickValue(row->control->GetDlgCtrlID()), TRUE;
   if (control && GetFocus() && GetFocus()->window()->isInside(control->window()))
     EnsureVisible(control->GetDlgCtrlID());
+  if (code == EN_KILLFOCUS || code == CBN_SELCHANGE) take(id);
   if (GetParent()) GetParent()->SendMessage(WM_COMMAND, wParam, lParam);
   return TRUE;
 }
@@ -126,7 +247,8 @@ void CPropTree::OnSize(UINT type, int width, int height) {
 
 void CPropTree::OnLButtonDown(UINT, CPoint point) {
   for (Row& row : rows_) {
-    if (row.control || row.y < 0 || point.y + scrolled_ < row.y || point.y + scrolled_ >= row.y + rowHeight) continue;
+    if (row.y < 0 || point.y + scrolled_ < row.y || point.y + scrolled_ >= row.y + rowHeight) continue;
+    if (row.control && !row.parts) continue;
     row.open = !row.open;
     return place();
   }
@@ -143,6 +265,14 @@ void CPropTree::OnDestroy() {
   rows_.clear();
 }
 
+static void paintFold(CDC& dc, CPoint at, bool open) {
+  dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
+  if (open)
+    dc.Polyline({{at.x - 3, at.y - 2}, {at.x, at.y + 1}, {at.x + 3, at.y - 2}});
+  else
+    dc.Polyline({{at.x - 1, at.y - 3}, {at.x + 2, at.y}, {at.x - 1, at.y + 3}});
+}
+
 void CPropTree::OnPaint() {
   CPaintDC dc(*this);
   const CRect all = GetClientRect();
@@ -154,17 +284,13 @@ void CPropTree::OnPaint() {
     const UINT format = DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX;
     if (row.control) {
       dc.SelectObject(CFont());
-      dc.DrawText(row.label, CRect{18, y, labelWidth() - 4, y + rowHeight}, format);
+      if (row.parts) paintFold(dc, {14, y + rowHeight / 2}, row.open);
+      dc.DrawText(row.label, CRect{row.partOf ? 34 : 22, y, labelWidth() - 4, y + rowHeight}, format);
       dc.FillSolidRect({0, y + rowHeight - 1, all.right, y + rowHeight}, 0xE8E8E8);
       continue;
     }
     dc.FillSolidRect({0, y, all.right, y + rowHeight}, 0xECECEC);
-    const int x = 8, middle = y + rowHeight / 2;
-    dc.SelectObject(CPen{PS_SOLID, 1, 0x404040});
-    if (row.open)
-      dc.Polyline({{x - 3, middle - 2}, {x, middle + 1}, {x + 3, middle - 2}});
-    else
-      dc.Polyline({{x - 1, middle - 3}, {x + 2, middle}, {x - 1, middle + 3}});
+    paintFold(dc, {8, y + rowHeight / 2}, row.open);
     dc.SelectObject(CFont().bold());
     dc.DrawText(row.label, CRect{18, y, all.right, y + rowHeight}, format);
   }

@@ -7,8 +7,27 @@
 //
 // In a layout file: area PropertyTree 9038 width 300 height 240.
 // The controls report to the owner of the list under their own numbers: on(CBN_SELCHANGE, 9102, …).
+//
+// Records need no handlers. They take what the user gives, show that selected objects differ, open into parts, and have
+// a button where a value can be picked:
+//
+//   tree.AddRecord({.name = L"Radius", .value = shown(radius), .put = [&](const OdString& typed) { … return true; }});
+//   tree.AddRecord({.name = L"Center", .value = L"5,3,0", .parts = {x, y, z}, .pick = [&](OdString& value) { … }});
+//
+// Scripts reach each row by its name, also one that is scrolled or folded out of sight: enter Radius 6, press "Pick
+// Center".
 #pragma once
 #include "windows/controls.h"
+
+struct PropertyRecord {
+  OdString name, value{};
+  bool varies = false;  // the selected objects differ
+  bool readOnly = false;
+  std::vector<OdString> choices{};                   // a list instead of a text
+  std::vector<PropertyRecord> parts{};               // below it, while the user has it open
+  std::function<bool(const OdString& typed)> put{};  // false: refused, the old value comes back
+  std::function<bool(OdString& value)> pick{};       // in the drawing or a dialog; what it gives goes to put
+};
 
 class CPropTree : public CWnd {
  public:
@@ -24,6 +43,8 @@ class CPropTree : public CWnd {
   CEdit& AddEdit(int id, std::wstring_view label, std::wstring_view value = {}, bool readOnly = false);
   CComboBox& AddCombo(int id, std::wstring_view label, const std::vector<OdString>& entries = {});
   void AddText(int id, std::wstring_view label, std::wstring_view value) { AddEdit(id, label, value, true); }
+  int AddRecord(PropertyRecord record);  // the number of its control
+  void SetValue(int id, std::wstring_view value, bool varies = false);
   void RemoveAll();
   void RemoveRow(int id);
 
@@ -31,11 +52,13 @@ class CPropTree : public CWnd {
   bool IsExpanded(int category) const;
   void ShowRow(int id, bool on);
   void SetRowLabel(int id, std::wstring_view label);
-  void EnsureVisible(int id);
+  void EnsureVisible(int id);  // opens what it is folded into
   int GetRowCount() const;
 
  protected:
   BOOL OnCommand(WPARAM wParam, LPARAM lParam) override;
+  BOOL PreTranslateMessage(MSG* message) override;
+  LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
   void OnPaint() override;
   void OnSize(UINT type, int width, int height) override;
   void OnLButtonDown(UINT flags, CPoint point) override;
@@ -47,7 +70,10 @@ class CPropTree : public CWnd {
     OdString label;
     std::unique_ptr<CWnd> control;  // null: a heading
     bool open = true, shown = true;
-    int y = -1;  // where it stands; -1 = out of sight
+    int y = -1;                                // where it stands; -1 = out of sight
+    std::unique_ptr<PropertyRecord> record{};  // what it does by itself
+    std::unique_ptr<CWnd> button{};            // to pick the value
+    int parts = 0, partOf = 0;                 // how many rows fold into it; the number of the row it folds into
   };
   static const wchar_t* kindOf(const CEdit*) { return L"Edit"; }
   static const wchar_t* kindOf(const CComboBox*) { return L"ComboBox"; }
@@ -55,9 +81,13 @@ class CPropTree : public CWnd {
   void add(int id, std::wstring_view label, const wchar_t* kind, std::unique_ptr<CWnd> control);
   Row* find(int id);
   Row* category(int index);
+  void addRecord(PropertyRecord record, int partOf);
+  Row* withButton(int id);
+  void take(int id);
+  void pickValue(int id);
   void place();
   int labelWidth() const { return GetClientRect().Width() * 2 / 5; }
 
   std::vector<Row> rows_;
-  int scrolled_ = 0, height_ = 0;
+  int scrolled_ = 0, height_ = 0, lastId_ = 30000;
 };

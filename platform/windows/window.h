@@ -48,6 +48,7 @@ class Window {
   CWnd* object = nullptr;
   std::vector<std::unique_ptr<CWnd>> passing;  // objects that only call it
   OdString tip;
+  OdString name;  // how scripts call it, where no text before it says so
   HICON icon;  // in the caption bar
   bool redraws = true;
 
@@ -67,6 +68,9 @@ class Window {
   virtual CRect checkBox(int /*item*/, bool& /*on*/) { return {}; }
   virtual OdString tipAt(CPoint) const { return tip; }  // also the whole of a text that is cut off there
   virtual OdString state() const { return {}; }         // for people: "on", "Red", "row 2 of 7"
+
+  // Scripts ask a list to bring one of its parts into sight, and to take what was typed there. lParam: the part.
+  static constexpr UINT kReveal = 0x7F03, kTake = 0x7F04;
 
   void destroy();
   bool isDestroyed() const { return destroyed_; }

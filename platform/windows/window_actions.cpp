@@ -62,6 +62,8 @@ Window& findControl(Window* top, Line& line) {
     if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
   }
   if (!found) throw Obstacle{formatText(L"[%s] has no control %s. \"show\" lists them.", top->text(), name)};
+  if (found->parent && found->parent != top)
+    SendMessage(found->parent->handle, Window::kReveal, 0, reinterpret_cast<LPARAM>(found->handle));
   if (!found->isShown()) throw Obstacle{formatText(L"Control %s is hidden.", name)};
   return *found;
 }
@@ -116,8 +118,48 @@ void slide(Window* top, Window& w, const OdString& text) {
   });
 }
 
+int findItem(const Window& w, Line& line) {
+  if (line.isNumber() && !line.isQuoted()) {
+    const int item = line.number(-1);
+    if (item < 0 || item >= w.itemCount())
+      throw Obstacle{formatText(L"Control %d has %d entries.", w.id, w.itemCount())};
+    return item;
+  }
+  const OdString text = line.isQuoted() ? line.word() : line.all();
+  for (int column = 0; column < 2; ++column)
+    for (int i = 0; i < w.itemCount(); ++i)
+      if (equalNoCase(withoutMnemonic(w.itemText(i, column)), text) || equalNoCase(w.itemText(i, column), text))
+        return i;
+  throw Obstacle{formatText(L"Control %d has no entry \"%s\".", w.id, text)};
+}
+
+// "enter 375 2 1 Walls": into a cell that can be edited. The first click may only select the row.
+void enterCell(Window* top, Window& table, Line& line) {
+  const int row = findItem(table, line), column = line.number(0);
+  const CRect place = table.revealItem(row, column);
+  if (place.IsRectEmpty()) throw Obstacle{formatText(L"Control %d has no such column.", table.id)};
+  const auto edit = [handle = table.handle] {
+    Window *list = Window::of(handle), *focus = focusWindow();
+    return list && focus != list && focus && focus->isInside(list) ? dynamic_cast<EditWindow*>(focus) : nullptr;
+  };
+  click(table, place);
+  later(top, [edit, handle = table.handle, place] {
+    if (Window* list = Window::of(handle); list && !edit()) click(*list, place);
+  });
+  later(top, [edit, id = table.id, text = line.all()] {
+    EditWindow* cell = edit();
+    if (!cell) throw Obstacle{formatText(L"Nothing can be typed into this cell of control %d.", id)};
+    cell->select(0, -1);
+    if (text.empty()) typeKey(cell->handle, VK_DELETE);
+    typeText(cell->handle, text);
+    typeKey(cell->handle, VK_RETURN);
+  });
+}
+
 void enter(Window* top, Line& line) {
   Window& w = findUsable(top, line);
+  const bool isInside = focusWindow() && focusWindow() != &w && focusWindow()->isInside(&w);
+  if (w.kind == L"ListView" && !isInside) return enterCell(top, w, line);
   OdString text = line.all();
   if (w.kind == L"Slider" || w.kind == L"ScrollBar") return slide(top, w, text);
   Window* field = w.kind == L"ComboBox" && !w.children.empty() ? w.children[0] : &w;
@@ -134,21 +176,10 @@ void enter(Window* top, Line& line) {
     if (text.empty() && !edit->text().empty()) typeKey(handle, VK_DELETE);
     typeText(handle, text);
   });
-}
-
-int findItem(const Window& w, Line& line) {
-  if (line.isNumber() && !line.isQuoted()) {
-    const int item = line.number(-1);
-    if (item < 0 || item >= w.itemCount())
-      throw Obstacle{formatText(L"Control %d has %d entries.", w.id, w.itemCount())};
-    return item;
-  }
-  const OdString text = line.isQuoted() ? line.word() : line.all();
-  for (int column = 0; column < 2; ++column)
-    for (int i = 0; i < w.itemCount(); ++i)
-      if (equalNoCase(withoutMnemonic(w.itemText(i, column)), text) || equalNoCase(w.itemText(i, column), text))
-        return i;
-  throw Obstacle{formatText(L"Control %d has no entry \"%s\".", w.id, text)};
+  later(top, [handle = field->handle] {  // a palette has no OK
+    const Window* edit = Window::of(handle);
+    if (edit && edit->parent) SendMessage(edit->parent->handle, Window::kTake, 0, reinterpret_cast<LPARAM>(handle));
+  });
 }
 
 void choose(Window* top, Line& line) {

@@ -7,6 +7,7 @@ bool isLabel(const Window& w) { return w.kind == L"Static" && !w.text().empty();
 static OdString labelText(const Window& w) { return withoutMnemonic(w.text()).trimRight(L" :：.…"); }
 
 OdString nameOf(const Window& w) {
+  if (!w.name.empty()) return w.name;
   if (w.kind == L"Button" && (w.style & BS_TYPEMASK) == BS_COMMANDLINK)
     return withoutMnemonic(w.text().substr(0, w.text().find(L'\n')));
   if (w.kind == L"Button" || w.kind == L"Static") return withoutMnemonic(w.text());

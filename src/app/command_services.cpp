@@ -1,7 +1,5 @@
 #include "app/command_services.h"
 
-#include "core/units.h"
-#include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
@@ -25,15 +23,4 @@ HostStatus pickSingleEntityWithDir(OdDbObjectId& id, OdGePoint3d& pickPoint, OdG
 HostStatus pickSingleEntity(OdDbObjectId& id, OdGePoint3d& pickPoint, int64_t& marker, const OdString& prompt) {
   OdGeVector3d direction;
   return pickSingleEntityWithDir(id, pickPoint, direction, marker, prompt);
-}
-
-OdString distanceToString(double value, double threshold) {
-  NumberStyle style = linearStyle(std::abs(value) > threshold ? kScientific : kCurrentUnit);
-  style.dimzin = 1;
-  return distanceText(value, style);
-}
-
-OdString angleToStringDimzin(double angle) {
-  TemporaryVariable allZeros(L"DIMZIN", 1);
-  return kvdbAngToS(angle);
 }

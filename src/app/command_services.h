@@ -1,4 +1,4 @@
-// What commands share around their own logic: adding to the drawing, picking one object, numbers with all their zeros.
+// What commands share around their own logic: adding to the drawing, picking one object.
 // System variables by type: core/variables.h.
 #pragma once
 #include <memory>
@@ -6,6 +6,7 @@
 #include "core/text.h"
 #include "database/id.h"
 #include "geometry/point.h"
+#include "prompts/number_text.h"
 
 class OdDbDatabase;
 class OdDbEntity;
@@ -17,7 +18,3 @@ OdDbObjectId appendEntityToCurrentSpace(std::unique_ptr<OdDbEntity> entity, OdDb
 HostStatus pickSingleEntity(OdDbObjectId& id, OdGePoint3d& pickPoint, int64_t& marker, const OdString& prompt);
 HostStatus pickSingleEntityWithDir(OdDbObjectId& id, OdGePoint3d& pickPoint, OdGeVector3d& pickDirection,
                                    int64_t& marker, const OdString& prompt);
-
-// In the drawing's units with leading and trailing zeros, whatever DIMZIN says; above the threshold in scientific form.
-OdString distanceToString(double value, double threshold = 1.7976931348623157e308);
-OdString angleToStringDimzin(double angle);

@@ -11,11 +11,11 @@ namespace {
 constexpr Text askInteger{52949, L"\nEnter expression<%d>:"};
 constexpr Text askValue{52950, L"\nEnter expression<%s>:"};
 constexpr Text notDefined{257538, L"\nVariable is improper or not defined.Please specify expression or value again."};
-constexpr Text integerNeeded{21836, L"\nRequires integer between 1 and 32767."};
+constexpr Text integerNeeded{21836, L"\n需要 1 和 32767 之间的整数. "};
 constexpr Text positiveNeeded{52958,
                               L"The parameter cannot be set to 0 or negative value.  Enter a positive number or "
                               L"expression."};
-constexpr Text nonZeroNeeded{52939, L"The parameter cannot be set to 0.  Enter a non-zero number or expression."};
+constexpr Text nonZeroNeeded{52939, L"\nThe parameter cannot be set to 0.  Enter a non-zero number or expression."};
 constexpr Text limitTitle{52961, L"Array Object Limit"};
 constexpr Text limitReached{52959, L"The array cannot exceed %d objects"};
 constexpr Text limitExplained{52960,

@@ -15,6 +15,7 @@
 #include "editor/selection.h"
 #include "editor/snap.h"
 #include "entities/arc.h"
+#include "prompts/refusals.h"
 #include "windows/resources.h"
 
 namespace {
@@ -44,8 +45,6 @@ constexpr Text invalid{26109, L"\n*无效*"};
 
 constexpr Text selectArc{26130, L"\n选取转化为圆的弧: "};
 constexpr Text needsArc{26133, L"\n这里需要一段圆弧，请重新选择。"};
-constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
-constexpr Text onLockedLayer{25857, L"\n该对象在锁定的图层上。"};
 
 class CKvCircleCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"CIRCLECMD"; }
@@ -265,22 +264,14 @@ HostStatus CKvCircleCmd::replaceArc() {
     const HostStatus status = kvedEntSel(selectArc, id, point);
     if (status == RTCAN) return RTCAN;
     if (status == RTERROR && shortVariable(L"ERRNO") == enterPressed) return RTNONE;
-    const Text* refused = nullptr;
     auto arc = open<OdDbArc>(id, OdDb::kForWrite);
-    if (status == RTNORM && lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) {
-      refused = &notInWorkset;
-    } else if (arc.status() == eOnLockedLayer) {
-      refused = &onLockedLayer;
-    } else if (status != RTNORM || !arc) {
-      refused = &needsArc;
-    }
-    if (!refused) {
+    if (status == RTNORM && arc && !refuseOutsideWorkset(id)) {
       auto circle = std::make_unique<OdDbCircle>(arc->center(), arc->normal(), arc->radius());
       if (circle->setPropertiesFrom(arc.get()) != eOk || !add(std::move(circle))) return RTERROR;
       arc->erase();
       return RTNORM;
     }
-    kvedPrompt(*refused);
+    if (!arc && !refuseLocked(id)) kvedPrompt(needsArc);
     if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
   }
 }

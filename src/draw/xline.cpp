@@ -17,6 +17,7 @@
 #include "entities/polyline3d.h"
 #include "entities/ray.h"
 #include "prompts/prompts.h"
+#include "prompts/refusals.h"
 #include "windows/resources.h"
 
 namespace {
@@ -33,8 +34,6 @@ constexpr Text askOffset{20775, L"\n指定偏移距离或 [通过(T)] <%s>: "};
 constexpr Text askOffsetOrThrough{20776, L"\n指定偏移距离或 [通过(T)] <通过>: "};
 constexpr Text askSide{20779, L"\n指定向哪侧偏移: "};
 constexpr Text invalid{20781, L"*无效*"};
-constexpr Text onLockedLayer{25857, L"\n该对象在锁定的图层上。"};
-constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
 constexpr Text nothingUsable{20783, L"未选择可用对象"};
 constexpr Text startIsVertex{207731, L"\n起点必须不同于顶点"};
 constexpr Text parallelToZ{207701, L"\n构造线不能平行于 UCS 的 Z 轴。"};
@@ -171,14 +170,11 @@ HostStatus LinearObject::pick() {
         formatText(L"%s\n", nothingUsable), formatText(L"%s\n", nothingUsable), false, picked);
     if (status == RTERROR && isErrnoPickFailed()) continue;
     if (status != RTNORM) return RTERROR;
-    if (lmutads::isObjLocked(picked.id)) {
-      kvutPrintf(L"%s\n%s\n", onLockedLayer, nothingUsable);
+    if (refuseLocked(picked.id)) {
+      kvutPrintf(L"\n%s\n", nothingUsable);
       continue;
     }
-    if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(picked.id)) {
-      kvutPrintf(notInWorkset);
-      continue;
-    }
+    if (refuseOutsideWorkset(picked.id)) continue;
     auto* curve = castTo<OdDbCurve>(picked.entity.get());
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
     OdGePoint3d end;

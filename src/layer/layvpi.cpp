@@ -30,7 +30,7 @@ constexpr Text askNesting{21133, L"输入块选择嵌套级别 [块(B)/图元(E)
 constexpr Text blockDefault{21134, L"块(B)"}, entityDefault{21135, L"图元(E)"}, noneDefault{21136, L"无(N)"};
 constexpr Text askLayouts{21137, L"在当前除视口之外的所有视口中隔离图层 [所有布局(A)/当前布局(C)] <%s>: "};
 constexpr Text allDefault{21138, L"所有布局(A)"}, thisDefault{21139, L"当前布局(C)"};
-constexpr Keywords options{25081, L"Settings Options Undo _ Settings Options Undo"};
+constexpr Keywords options{25081, L"Settings Options Undo _Settings Options Undo"};
 constexpr Keywords settingKinds{25078, L"Layouts Selection Block _ Layouts Selection Block"};
 constexpr Keywords layoutWords{25079, L"All Current _ All Current"};
 constexpr Keywords nestingWords{25080, L"Block Entity None _ Block Entity None"};

@@ -16,7 +16,7 @@ constexpr Text askXFactor{55023, L"\nSpecify X scale factor or [Copy(C)/Referenc
 constexpr Text askYFactor{55028, L"\nSpecify Y scale factor or [Reference(R)]%s: "};
 constexpr Text askLength{55027, L"\nSpecify length%s:"};
 constexpr Text askNewScale{55025, L"\nNew scale or [Point]%s: "};
-constexpr Text askTwoPoints{55019, L"\nSelect First Point: "};
+constexpr Text askTwoPoints{55019, L"\nSpecify First Point: "};
 constexpr Text needsDistance{55026, L"Need Dist or 2 Points.\n"};
 constexpr Text askOtherCorner{55029, L"\nSpecify another Point or [Copy(C)/Dimension(D)]: "};
 constexpr Text askRectLength{55030, L"\nSpecify Length Of Rect%s: "};

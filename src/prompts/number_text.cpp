@@ -22,3 +22,12 @@ OdString formatAngleDimzin0(double radians, int unit, int precision) {
   const TemporaryVariable allZeros(L"DIMZIN", 0);
   return kvdbAngToS(radians, unit, precision);
 }
+
+OdString distanceToString(double value, double threshold) {
+  return formatDistanceDimzin1(value, std::abs(value) > threshold ? kScientific : kCurrentUnit);
+}
+
+OdString angleToStringDimzin(double angle) {
+  const TemporaryVariable allZeros(L"DIMZIN", 1);
+  return kvdbAngToS(angle);
+}

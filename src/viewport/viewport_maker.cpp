@@ -3,6 +3,7 @@
 #include "app/command_services.h"
 #include "database/block_record.h"
 #include "database/layout.h"
+#include "database/styles/view_records.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"

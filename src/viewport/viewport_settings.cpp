@@ -1,5 +1,6 @@
 #include "viewport/viewport_settings.h"
 
+#include "database/styles/view_records.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
 

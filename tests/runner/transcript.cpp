@@ -16,6 +16,7 @@
 #include "host/drawings.h"
 #include "host/lines.h"
 #include "object_line.h"
+#include "windows/cwnd.h"
 #include "windows/driver.h"
 #include "windows/resources.h"
 
@@ -118,6 +119,8 @@ class Transcript {
     while (runNextCommand()) {
     }
     if (!failed_ && failedActions()) failed_ = Difference{lines_.size() - 1, "  This can't be done:\n"};
+    for (const OdString& fault : missingControls())
+      if (!failed_) failed_ = Difference{lines_.size(), "  " + utf8(fault) + ".\n"};
     if (!failed_ && !checked_) failed_ = Difference{lines_.size(), "  It checks nothing.\n"};
     return failed_;
   }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "side_by_side.h"
+#include "windows/cwnd.h"
 
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);
@@ -14,7 +15,9 @@ int main(int count, char** arguments) {
       const std::string name = std::string(suite.name()) + "." + test.name();
       tests.push_back({name, test.file(), [name] {
                          testing::GTEST_FLAG(filter) = name;
-                         return RUN_ALL_TESTS() == 0;
+                         const bool passed = RUN_ALL_TESTS() == 0;
+                         for (const OdString& fault : missingControls()) printf("  %s.\n", utf8(fault).c_str());
+                         return passed && missingControls().empty();
                        }});
     }
   }

@@ -2,6 +2,7 @@
 #include "../editor/command_line.h"
 #include "app/object_lists.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/view_records.h"
 #include "drag/markers.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"

@@ -1,6 +1,7 @@
 // Saved coordinate systems, saved views, and the viewports of the Model tab.
 #pragma once
 #include "database/database.h"
+#include "database/styles/view_values.h"
 #include "database/symbol_tables.h"
 
 class OdDbUCSTableRecord : public OdDbSymbolTableRecord {
@@ -27,22 +28,7 @@ class OdDbUCSTableRecord : public OdDbSymbolTableRecord {
 class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
   ODRX_DECLARE(OdDbAbstractViewTableRecord)
  public:
-  // Everything of a view but its name. Setters of single values stand on setView().
-  struct View {
-    OdGePoint2d center;                // display coordinates
-    double height = 297, width = 396;  // a sheet of medium size
-    OdGePoint3d target;
-    OdGeVector3d direction{0, 0, 1};  // from the target to the camera
-    double twist = 0, lensLength = 50, frontClip = 0, backClip = 0;
-    bool perspective = false, frontClipOn = false, backClipOn = false, frontClipAtEye = false;
-    OdDbObjectId visualStyle;
-    int renderMode = 0;
-    OdGePoint3d ucsOrigin;
-    OdGeVector3d ucsXAxis{1, 0, 0}, ucsYAxis{0, 1, 0};
-    double ucsElevation = 0;
-    OdDb::OrthographicView ucsView = OdDb::kNonOrthoView;
-    OdDbObjectId ucsId;
-  };
+  using View = ViewValues;
   const View& view() const { return view_; }
   void setView(const View& view);
 
@@ -130,15 +116,7 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
 class OdDbViewportTableRecord : public OdDbAbstractViewTableRecord {
   ODRX_CLASS(OdDbViewportTableRecord, OdDbAbstractViewTableRecord)
  public:
-  // What is set per viewport beside the view.
-  struct Settings {
-    OdGePoint2d lowerLeft, upperRight{1, 1};  // of the drawing window
-    OdGePoint2d snapBase, snapSpacing{10, 10}, gridSpacing{10, 10};
-    double snapAngle = 0;
-    int snapPair = 0, gridFlags = 3, gridMajor = 5, circleSides = 1000;
-    bool snapOn = false, isometricSnap = false, gridOn = false;
-    bool iconOn = true, iconAtOrigin = true, ucsFollows = false, ucsPerViewport = true;
-  };
+  using Settings = ViewportValues;
   const Settings& settings() const { return settings_; }
   void setSettings(const Settings& settings);
 

@@ -1,0 +1,12 @@
+// Texts with expressions that are worked out when they are shown, as in fields, remote texts, menus and the status line:
+//
+//   evaluateMacro(L"Layer: $(getvar,clayer)")             "Layer: Walls"
+//   evaluateMacro(L"$(if,$(=,$(getvar,orthomode),1),on,off)")
+//
+// $(+,…) - * / = != < > <= >= and or xor eq if eval fix getvar getenv index nth strlen substr upper rtos angtos
+// edtime linelen. A comma or bracket within quotation marks is text. What makes no sense shows as "$?",
+// "$(name)??" (there is no such function) or "$(name,??)" (it can't take these values).
+#pragma once
+#include "core/text.h"
+
+OdString evaluateMacro(std::wstring_view text);

@@ -1,0 +1,27 @@
+// What helps to see where one is: the grid of the current viewport, and the icon of its coordinate system.
+#pragma once
+#include "graphics/drawable.h"
+
+class OdGsView;
+
+class ScreenGrid final : public OdGiDrawable {
+ public:
+  explicit ScreenGrid(const OdGsView& view) : view_(view) {}
+
+ protected:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+
+ private:
+  const OdGsView& view_;
+};
+
+class UcsIcon final : public OdGiDrawable {
+ public:
+  explicit UcsIcon(const OdGsView& view) : view_(view) {}
+
+ protected:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+
+ private:
+  const OdGsView& view_;
+};

@@ -1,0 +1,41 @@
+// While a prompt for objects waits, what lies under the cursor stands out. A command may show there what a pick would do
+// instead, as TRIM does with the part that would go:
+//
+//   TrimPreview preview;                                   // derives from KvSelectionPreview
+//   const PreviewWhileSelecting shown(preview);            // for the prompts of this scope
+//   selection.userSelect(…);
+#pragma once
+#include "editor/monitors.h"
+#include "editor/selection_set.h"
+
+class KvSelectionPreview {
+ public:
+  virtual ~KvSelectionPreview() = default;
+  virtual bool isActive() const { return true; }
+  // The object under the cursor, or null; the cursor in the WCS. True: it has shown something of its own.
+  virtual bool preview(const SelectedObject* under, const OdGePoint3d& cursor) = 0;
+};
+
+class PreviewWhileSelecting {
+ public:
+  explicit PreviewWhileSelecting(KvSelectionPreview& preview);
+  ~PreviewWhileSelecting();
+  PreviewWhileSelecting(const PreviewWhileSelecting&) = delete;
+
+ private:
+  KvSelectionPreview* const before_;
+};
+
+// Follows the cursor as long as it lives: around one prompt for objects, whose selection it leaves as it is.
+class HoveredObject final : public KvEdInputPointMonitor {
+ public:
+  explicit HoveredObject(const SelectionSet& selected);
+  ~HoveredObject() override;
+
+ private:
+  int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult& result) override;
+  void standOut(OdDbObjectId id);
+
+  const SelectionSet& selected_;
+  OdDbObjectId shown_;
+};

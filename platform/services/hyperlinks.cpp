@@ -1,0 +1,175 @@
+#include "services/hyperlinks.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include "annotation/hyperlink.h"
+#include "core/path.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "windows/clipboard.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+
+extern char** environ;
+
+namespace {
+
+class HyperlinkDialog final : public CKvUiDialog {
+ public:
+  HyperlinkDialog(const HyperlinkData& link, bool hasLink, CWnd* parent)
+      : CKvUiDialog(70011, parent), link(link), hasLink_(hasLink) {
+    field(kText, this->link.text);
+    field(kAddress, this->link.address);
+    field(kPlace, this->link.subLocation);
+    on(BN_CLICKED, kFile, [this] {
+      CKvUiNavDialog files({}, this);
+      if (files.DoModal() == IDOK) SetDlgItemText(kAddress, files.GetData(0));
+    });
+    on(BN_CLICKED, kRemove, [this] {
+      this->link = {};
+      EndDialog(IDOK);
+    });
+  }
+  HyperlinkData link;
+
+ private:
+  enum Control { kText = 10, kAddress = 11, kFile = 12, kPlace = 13, kRemove = 14 };
+
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    ShowItems({kRemove}, hasLink_);
+    GotoDlgCtrl(GetDlgItem(kAddress));
+    return FALSE;
+  }
+  void OnOK() override {
+    if (!UpdateData()) return;
+    if (link.address.empty() && link.subLocation.empty()) {
+      KvUiMessageBox(nullptr, L"A hyperlink needs a file, a web page or a place.", MB_ICONEXCLAMATION);
+      return GotoDlgCtrl(GetDlgItem(kAddress));
+    }
+    if (link.text.empty()) link.text = link.address;
+    EndDialog(IDOK);
+  }
+  const bool hasLink_;
+};
+
+OdDbHyperlinkCollection linksOf(OdDbObjectId id, bool ignoreBlock = true) {
+  OdDbHyperlinkCollection links;
+  const auto object = open<OdDbObject>(id);
+  if (const auto* extension = object ? query<OdDbEntityHyperlinkPE>(object.get()) : nullptr)
+    extension->getHyperlinkCollection(object.get(), links, false, ignoreBlock);
+  return links;
+}
+
+// How many took it.
+int setLink(const OdDbObjectIdArray& ids, const HyperlinkData& link) {
+  OdDbHyperlinkCollection links;
+  if (!link.address.empty() || !link.subLocation.empty()) links.append({link.address, link.text, link.subLocation, 0});
+  int taken = 0;
+  for (OdDbObjectId id : ids) {
+    const auto object = open<OdDbObject>(id, OdDb::kForWrite);
+    const auto* extension = object ? query<OdDbEntityHyperlinkPE>(object.get()) : nullptr;
+    taken += extension && extension->setHyperlinkCollection(object.get(), links) == eOk;
+  }
+  return taken;
+}
+
+HyperlinkData dataOf(const OdDbObjectIdArray& ids) {
+  for (OdDbObjectId id : ids)
+    if (const OdDbHyperlinkCollection links = linksOf(id); !links.isEmpty())
+      return {links.first().description, links.first().subLocation, links.first().name};
+  return {};
+}
+
+bool chooseObjects(RxSelectSet& selection) {
+  selection = RxSelectSet::editable();
+  return selection.impliedSelect() == kSelected || selection.userSelect() == kSelected;
+}
+
+void tellTaken(int taken, int all) {
+  if (taken < all) kvutPrintf(L"\n%d of %d objects could not be changed.", all - taken, all);
+}
+
+}  // namespace
+
+bool editHyperlinkInteractive(OdString& text, OdString& address, CWnd* parent) {
+  HyperlinkDialog dialog({text, {}, address}, !address.empty(), parent);
+  if (dialog.DoModal() != IDOK) return false;
+  text = dialog.link.text, address = dialog.link.address;
+  return true;
+}
+
+bool hyperlinkBlkDlg(const OdDbObjectIdArray& ids, HyperlinkData& link) {
+  const HyperlinkData now = link.address.empty() ? dataOf(ids) : link;
+  HyperlinkDialog dialog(now, !now.address.empty() || !now.subLocation.empty(), CWnd::GetActiveWindow());
+  if (dialog.DoModal() != IDOK) return false;
+  link = dialog.link;
+  tellTaken(setLink(ids, link), ids.length());
+  return true;
+}
+
+void hyperlinkDlg() {
+  RxSelectSet selection;
+  HyperlinkData link;
+  if (chooseObjects(selection)) hyperlinkBlkDlg(selection.ids(), link);
+}
+
+void hyperlink() {
+  kvedInitGet(0, L"Remove Insert _Remove Insert");
+  OdString option = L"Insert";
+  const HostStatus status = kvedGetKword(L"\nEnter an option [Remove/Insert] <Insert>: ", option);
+  if (status != RTNORM && status != RTNONE) return;
+  RxSelectSet selection;
+  if (!chooseObjects(selection)) return;
+  HyperlinkData link;
+  if (status == RTNONE || option != L"Remove") {
+    if (kvedGetString(true, L"\nEnter hyperlink <current drawing>: ", link.address) != RTNORM) return;
+    if (kvedGetString(true, L"\nEnter named location <none>: ", link.subLocation) != RTNORM) return;
+    if (kvedGetString(true, L"\nEnter description <none>: ", link.text) != RTNORM) return;
+    if (link.address.empty() && link.subLocation.empty())
+      return kvutPrintf(L"\nA hyperlink needs an address or a place.");
+    if (link.text.empty()) link.text = link.address;
+  }
+  const OdDbObjectIdArray ids = selection.ids();
+  tellTaken(setLink(ids, link), ids.length());
+}
+
+void hyperlinkopen() {
+  OdDbObjectId id;
+  OdGePoint3d point;
+  const SelectionSet& chosen = kvedSSGetFirst();
+  if (chosen.length() == 1)
+    id = chosen.ids().first();
+  else if (kvedEntSel(L"\nSelect an object with a hyperlink: ", id, point) != RTNORM)
+    return;
+  const OdDbHyperlinkCollection links = linksOf(id, false);
+  if (links.isEmpty()) return kvutPrintf(L"\nThis object has no hyperlink.");
+  if (!openAddress(links.first().name)) kvutPrintf(L"\n%s can't be opened.", links.first().name);
+}
+
+void pasteashyperlink() {
+  HyperlinkData link;
+  link.address = OdString(clipboardText()).trim();
+  if (link.address.empty()) return kvutPrintf(L"\nNothing was copied that could be an address.");
+  link.text = link.address;
+  RxSelectSet selection;
+  if (!chooseObjects(selection)) return;
+  const OdDbObjectIdArray ids = selection.ids();
+  tellTaken(setLink(ids, link), ids.length());
+}
+
+bool openAddress(const OdString& address) {
+  const bool isWeb = address.find(L"://") != address.npos || address.lower().find(L"mailto:") == 0;
+  if (address.empty() || (!isWeb && !pathExists(absolutePath(address)))) return false;
+  // As one argument of its own: nothing in an address is taken for a command or an option.
+  std::string target = isWeb ? utf8(address) : nativePath(absolutePath(address));
+  std::string program = "xdg-open";
+  char* arguments[] = {program.data(), target.data(), nullptr};
+  pid_t process;
+  if (target[0] == '-' || posix_spawnp(&process, program.c_str(), nullptr, nullptr, arguments, environ) != 0)
+    return false;
+  int status = 0;
+  return waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}

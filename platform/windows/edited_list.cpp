@@ -1,0 +1,154 @@
+#include "windows/edited_list.h"
+
+#include "windows/host_dialog.h"
+#include "windows/label_edit.h"
+#include "windows/menu.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+
+EditedList::EditedList() : edit_(std::make_unique<LabelEdit>()) {
+  reflect(LVN_COLUMNCLICK, [this](Notification& click) {
+    SortByColumn(click.subItem, click.subItem != sorted_ || !ascending_);
+    return false;  // the dialog may want to hear of it
+  });
+}
+EditedList::~EditedList() = default;
+
+int EditedList::AddColumn(std::wstring_view heading, int width, Editor editor, int format) {
+  if (editors_.empty()) SetExtendedStyle(GetExtendedStyle() | LVS_EX_FULLROWSELECT);
+  editors_.push_back(std::move(editor));
+  return InsertColumn(int(editors_.size()) - 1, heading, width, format);
+}
+
+// The kinds of editors ----------------------------------------------------------------------------------------------
+
+EditedList::Editor EditedList::typed(Put put) {
+  const auto begin = [](EditedList& list, int row, int column) {
+    const OdString before = list.GetItemText(row, column);
+    list.edit_->begin(list.window(), list.GetSubItemRect(row, column), before,
+                      [&list, row, column, before](const wchar_t* text) {
+                        if (text && before != text) list.give(row, column, text);
+                      });
+  };
+  return {begin, std::move(put), true};
+}
+
+EditedList::Editor EditedList::chosen(std::vector<OdString> choices, Put put) {
+  return chosen([choices = std::move(choices)](LPARAM) { return choices; }, std::move(put));
+}
+
+EditedList::Editor EditedList::chosen(std::function<std::vector<OdString>(LPARAM row)> choices, Put put) {
+  const auto begin = [choices = std::move(choices)](EditedList& list, int row, int column) {
+    const std::vector<OdString> texts = choices(list.GetItemData(row));
+    CMenu menu;
+    for (size_t i = 0; i < texts.size(); ++i) {
+      menu.AppendMenu(int(i) + 1, texts[i]);
+      menu.CheckMenuItem(int(i) + 1, texts[i] == list.GetItemText(row, column));
+    }
+    CRect place = list.GetSubItemRect(row, column);
+    list.ClientToScreen(place);
+    const int chosen = menu.TrackPopupMenu({place.left, place.bottom}, nullptr);
+    if (chosen > 0) list.give(row, column, texts[size_t(chosen) - 1]);
+  };
+  return {begin, std::move(put)};
+}
+
+EditedList::Editor EditedList::asked(std::function<bool(OdString& text)> ask, Put put) {
+  const auto begin = [ask = std::move(ask)](EditedList& list, int row, int column) {
+    if (OdString text = list.GetItemText(row, column); ask(text)) list.give(row, column, text);
+  };
+  return {begin, std::move(put)};
+}
+
+EditedList::Editor EditedList::switched(std::wstring_view on, std::wstring_view off, Put put) {
+  const auto begin = [on = OdString(on), off = OdString(off)](EditedList& list, int row, int column) {
+    list.give(row, column, list.GetItemText(row, column) == on ? off : on);
+  };
+  return {begin, std::move(put)};
+}
+
+// Changing cells ----------------------------------------------------------------------------------------------------
+
+bool EditedList::hasEditor(int column) const {
+  return column >= 0 && column < int(editors_.size()) && editors_[size_t(column)].begin;
+}
+
+void EditedList::EditCell(int row, int column) {
+  if (hasEditor(column) && row >= 0 && row < GetItemCount()) editors_[size_t(column)].begin(*this, row, column);
+}
+
+void EditedList::give(int row, int column, const OdString& text) {
+  const Editor& editor = editors_[size_t(column)];
+  std::vector<int> rows{row};
+  const std::vector<int> selected = GetSelectedItems();
+  if (!editor.onlyThisRow && std::find(selected.begin(), selected.end(), row) != selected.end()) rows = selected;
+  for (int each : rows)
+    if (editor.put(GetItemData(each), text)) SetItemText(each, column, text);
+}
+
+void EditedList::OnLButtonDown(UINT flags, CPoint at) {
+  int column = 0;
+  const int row = HitTest(at, &column);
+  const bool plain = GetKeyState(VK_CONTROL) >= 0 && GetKeyState(VK_SHIFT) >= 0;
+  const bool wasSelected = row >= 0 && GetItemState(row, LVIS_SELECTED);
+  if (row < 0 || !plain || !hasEditor(column)) return CListCtrl::OnLButtonDown(flags, at);
+  if (wasSelected)
+    SetFocus();  // several rows stay selected
+  else
+    CListCtrl::OnLButtonDown(flags, at);
+  if (wasSelected || !editors_[size_t(column)].waits) EditCell(row, column);
+}
+
+// The first of the two clicks has done it already.
+void EditedList::OnLButtonDblClk(UINT flags, CPoint at) {
+  int column = 0;
+  const int row = HitTest(at, &column);
+  if (row < 0 || !hasEditor(column)) return CListCtrl::OnLButtonDblClk(flags, at);
+  if (editors_[size_t(column)].waits && !edit_->isEditing()) EditCell(row, column);
+}
+
+void EditedList::OnKeyDown(int key) {
+  if (key != VK_F2) return CListCtrl::OnKeyDown(key);
+  for (size_t column = 0; column < editors_.size(); ++column)
+    if (editors_[column].waits) return EditCell(GetNextItem(-1, LVIS_FOCUSED), int(column));
+}
+
+// Order and widths --------------------------------------------------------------------------------------------------
+
+// Numbers by their size, other texts as in lists of names.
+static int compareCells(const OdString& a, const OdString& b) {
+  wchar_t *endA, *endB;
+  const double first = std::wcstod(a.c_str(), &endA), second = std::wcstod(b.c_str(), &endB);
+  if (a.empty() || b.empty() || *endA || *endB) return compareForSorting(a, b);
+  return first < second ? -1 : first > second;
+}
+
+void EditedList::SortByColumn(int column, bool ascending) {
+  if (column < 0 || column >= GetColumnCount()) return;
+  edit_->finish(true);
+  sorted_ = column, ascending_ = ascending;
+  std::vector<OdString> texts;
+  for (int row = 0; row < GetItemCount(); ++row) texts.push_back(GetItemText(row, column));
+  SortItemsByRow([&](int a, int b) {
+    const int order = compareCells(texts[size_t(a)], texts[size_t(b)]);
+    return ascending ? order < 0 : order > 0;
+  });
+  for (int i = 0; i < GetColumnCount(); ++i) GetHeaderCtrl().SetSortArrow(i, i != column ? 0 : ascending ? 1 : -1);
+}
+
+static CPwUiDialog* dialogOf(const CWnd& control) {
+  for (CWnd* parent = control.GetParent(); parent; parent = parent->GetParent())
+    if (auto* dialog = dynamic_cast<CPwUiDialog*>(parent)) return dialog;
+  return nullptr;
+}
+
+void EditedList::KeepWidths() {
+  keepsWidths_ = true;
+  if (const CPwUiDialog* dialog = dialogOf(*this)) dialog->GetColumnSizes(*this);
+}
+
+void EditedList::OnDestroy() {
+  const CPwUiDialog* dialog = keepsWidths_ ? dialogOf(*this) : nullptr;
+  if (dialog) dialog->SaveColumnSizes(*this);
+  CListCtrl::OnDestroy();
+}

@@ -1,0 +1,57 @@
+// A table whose cells the user changes in place: by typing, by a menu of choices, by a dialog, or by a click that
+// switches them. What he gives one cell goes to all selected rows. A click on a heading sorts; widths are kept.
+//
+//   list_.AddColumn(L"Name", 130, list_.typed([this](LPARAM row, const OdString& text) { return rename(row, text); }));
+//   list_.AddColumn(L"Unit", 80, list_.chosen({L"mm", L"m"}, put));
+//   list_.AddColumn(L"Linetype", 90, list_.asked([](OdString& text) { return chooseIt(text); }, put));
+//   list_.AddColumn(L"On", 40, list_.switched(L"1", L"0", put));
+//   list_.AddColumn(L"Uses", 50);                                   // can only be read
+//   list_.KeepWidths();                                             // where the dialog keeps its place
+//
+// put(row, text) gets the data of each row that takes the value; false leaves its cell as it was.
+#pragma once
+#include "windows/list_view.h"
+
+class LabelEdit;
+
+class EditedList : public CListCtrl {
+ public:
+  using Put = std::function<bool(LPARAM row, const OdString& text)>;
+  struct Editor {
+    std::function<void(EditedList& list, int row, int column)> begin{};
+    Put put{};
+    bool waits = false;  // a first click only selects the row
+    bool onlyThisRow = false;
+  };
+
+  EditedList();
+  ~EditedList() override;
+
+  int AddColumn(std::wstring_view heading, int width, Editor editor, int format = LVCFMT_LEFT);
+  int AddColumn(std::wstring_view heading, int width) { return AddColumn(heading, width, Editor()); }
+  static Editor typed(Put put);
+  static Editor chosen(std::vector<OdString> choices, Put put);
+  static Editor chosen(std::function<std::vector<OdString>(LPARAM row)> choices, Put put);
+  static Editor asked(std::function<bool(OdString& text)> ask, Put put);  // false: the user gave up
+  static Editor switched(std::wstring_view on, std::wstring_view off, Put put);
+
+  void EditCell(int row, int column);  // as a click does
+  void SortByColumn(int column, bool ascending = true);
+  int GetSortColumn() const { return sorted_; }  // -1: as the rows were added
+  void KeepWidths();                             // in the dialog's settings
+
+ protected:
+  void OnLButtonDown(UINT flags, CPoint at) override;
+  void OnLButtonDblClk(UINT flags, CPoint at) override;
+  void OnKeyDown(int key) override;
+  void OnDestroy() override;
+
+ private:
+  void give(int row, int column, const OdString& text);
+  bool hasEditor(int column) const;
+
+  std::vector<Editor> editors_;
+  std::unique_ptr<LabelEdit> edit_;
+  int sorted_ = -1;
+  bool ascending_ = true, keepsWidths_ = false;
+};

@@ -1,0 +1,11 @@
+// What commands say about objects that they can't take. Each function checks, tells, and answers whether it refused:
+//
+//   if (refuseLocked(id) || refuseOutsideWorkset(id)) continue;   // ask again
+#pragma once
+#include "database/id.h"
+
+bool refuseLocked(OdDbObjectId id);          // its layer is locked
+bool refuseOutsideWorkset(OdDbObjectId id);  // a reference is being edited, and this is no part of it
+// The same for a selection: takes them out, and says how many there were.
+int leaveOutLocked(OdDbObjectIdArray& ids);
+int leaveOutOutsideWorkset(OdDbObjectIdArray& ids);

@@ -1,0 +1,58 @@
+#include "services/hyperlinks.h"
+
+#include "../editor/command_line.h"
+#include "annotation/hyperlink.h"
+#include "editor/current_space.h"
+#include "entities/line.h"
+#include "windows/clipboard.h"
+#include "windows/driver.h"
+
+namespace {
+
+struct Hyperlinks : CommandLine {
+  const OdDbObjectId id = lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(10, 0, 0)));
+
+  OdDbHyperlink link() const {
+    OdDbHyperlinkCollection links;
+    const auto line = open<OdDbLine>(id);
+    query<OdDbEntityHyperlinkPE>(line.get())->getHyperlinkCollection(line.get(), links);
+    return links.isEmpty() ? OdDbHyperlink() : links.first();
+  }
+};
+
+TEST_F(Hyperlinks, AreGivenChangedAndTakenAwayInTheDialog) {
+  HyperlinkData data;
+  answerWindows({L"ok", L"ok", L"enter 11 https://example.org", L"enter 13 top", L"ok"});  // first without an address
+  EXPECT_TRUE(hyperlinkBlkDlg({id}, data)) << utf8(shown);
+  EXPECT_EQ(data.text, L"https://example.org");
+  EXPECT_EQ(link(), (OdDbHyperlink{L"https://example.org", L"https://example.org", L"top", 0}));
+  data = {};
+  answerWindows({L"show 11", L"enter 10 Home", L"ok"});
+  EXPECT_TRUE(hyperlinkBlkDlg({id}, data));
+  EXPECT_TRUE(wasShown(L"= https://example.org"));
+  EXPECT_EQ(link().description, L"Home");
+  answerWindows({L"press \"Remove Link\""});
+  EXPECT_TRUE(hyperlinkBlkDlg({id}, data));
+  EXPECT_EQ(link(), OdDbHyperlink());
+}
+
+TEST_F(Hyperlinks, AreTypedAndPasted) {
+  command(L"LINK", 0, hyperlink);
+  command(L"PASTELINK", 0, pasteashyperlink);
+  type(L"LINK\n\n5,0\n\nplan.dxf\nRoom 1\nThe plan\n");
+  runAll();
+  EXPECT_EQ(link(), (OdDbHyperlink{L"plan.dxf", L"The plan", L"Room 1", 0})) << utf8(shown);
+  setClipboardText(L" other.dxf\n");
+  type(L"PASTELINK\n5,0\n\n");
+  runAll();
+  EXPECT_EQ(link().name, L"other.dxf");
+  type(L"LINK\nR\n5,0\n\n");
+  runAll();
+  EXPECT_EQ(link(), OdDbHyperlink());
+}
+
+TEST_F(Hyperlinks, NothingElseIsStartedByAnAddress) {
+  for (const wchar_t* address : {L"", L"nothing.pdf", L"--version", L"; touch x"}) EXPECT_FALSE(openAddress(address));
+}
+
+}  // namespace

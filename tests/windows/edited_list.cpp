@@ -1,0 +1,73 @@
+#include "windows/edited_list.h"
+
+#include "../editor/command_line.h"
+#include "windows/data_exchange.h"
+#include "windows/dialog_template.h"
+#include "windows/driver.h"
+#include "windows/host_dialog.h"
+
+namespace {
+
+struct LayerDialog final : CKvUiDialog {
+  EditedList list;
+  std::vector<OdString> log;
+
+  LayerDialog() : CKvUiDialog(927) {
+    SetDialogName(L"edited_list_test");
+    addDialogTemplates("dialog 927 \"Layers\"\ntable 5 lines 6 width 400\nbuttons\n  button 1 \"OK\"");
+  }
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, list); }
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    const auto put = [this](LPARAM row, const OdString& text) {
+      log.push_back(formatText(L"%d %s", int(row), text));
+      return text != L"bad";
+    };
+    list.AddColumn(L"Name", 100, EditedList::typed(put));
+    list.AddColumn(L"On", 50, EditedList::switched(L"yes", L"no", put));
+    list.AddColumn(L"Unit", 60, EditedList::chosen({L"mm", L"m"}, put));
+    list.AddColumn(L"Type", 60, EditedList::asked([](OdString& text) { return text = L"Dashed", true; }, put));
+    list.AddColumn(L"Size", 60);
+    const wchar_t* rows[][5] = {{L"Walls", L"yes", L"mm", L"Dot", L"10"},
+                                {L"Doors", L"no", L"mm", L"Dot", L"9"},
+                                {L"Axes", L"yes", L"m", L"Dot", L"100"}};
+    for (int row = 0; row < 3; ++row) {
+      list.InsertItem(row, rows[row][0], -1, row);
+      for (int column = 1; column < 5; ++column) list.SetItemText(row, column, rows[row][column]);
+    }
+    list.KeepWidths();
+    return TRUE;
+  }
+};
+
+using EditedLists = CommandLine;
+
+TEST_F(EditedLists, ChangeAllSelectedRows) {
+  LayerDialog d;
+  answerWindows({L"enter 5 1 0 Gates", L"enter 5 1 0 bad", L"click 5 0 0", L"{shift} click 5 1 0", L"click 5 0 1",
+                 L"click 5 0 3", L"click 5 2 2", L"choose mm", L"click 5 2 4", L"show 5", L"ok"});
+  d.DoModal();
+  const std::vector<OdString> expected{L"1 Gates", L"1 bad", L"0 no", L"1 no", L"0 Dashed", L"1 Dashed", L"2 mm"};
+  EXPECT_EQ(d.log, expected);
+  for (const wchar_t* row : {L"Walls | no | mm | Dashed", L"Gates | no | mm | Dashed", L"Axes | yes | mm | Dot"})
+    EXPECT_TRUE(wasShown(row)) << utf8(shown);
+}
+
+TEST_F(EditedLists, SortAndKeepTheirWidths) {
+  for (int run = 0; run < 2; ++run) {
+    LayerDialog d;
+    shown.clear();
+    answerWindows({L"click 5 column Size", L"show 5", L"widen 5 Name 150", L"ok"});
+    d.DoModal();
+    const size_t doors = shown.find(L"Doors"), walls = shown.find(L"Walls"), axes = shown.find(L"Axes");
+    EXPECT_TRUE(doors < walls && walls < axes) << utf8(shown);
+  }
+  LayerDialog d;
+  int width = 0;
+  OdString kept;
+  EXPECT_TRUE(d.GetDialogData(L"Columns-5", kept)) << "no widths";
+  width = int(std::wcstol(kept.c_str(), nullptr, 10));
+  EXPECT_EQ(width, 150);
+}
+
+}  // namespace
