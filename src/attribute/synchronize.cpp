@@ -39,7 +39,7 @@ void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdStri
   std::ranges::move(rest, std::back_inserter(arranged));
   for (size_t i = 0; i < arranged.size(); ++i) {
     const auto attribute = open<OdDbAttribute>(ids[i], OdDb::kForWrite, kOpenOnLockedLayer);
-    if (attribute && attribute->tag() != arranged[i]->tag()) *attribute = *arranged[i];
+    if (attribute && attribute->tag() != arranged[i]->tag()) attribute->copyFrom(arranged[i].get());
   }
 }
 

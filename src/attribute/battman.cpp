@@ -1,0 +1,275 @@
+// BATTMAN: the attribute definitions of a block, and through them the attributes of all its references.
+#include "app/command.h"
+#include "attribute/definition_dialog.h"
+#include "attribute/manager_columns.h"
+#include "attribute/synchronize.h"
+#include "block/block_names.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
+#include "core/profile.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/list_view.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr Text noBlocks{23342, L"\n此图形不包含带属性的块。"}, askBlock{23340, L"\n选择块："};
+constexpr Text missed{23339, L"\n选择图元时出错。"}, hasNoAttributes{23341, L"\n选定的块没有属性。"};
+constexpr Text isNoBlock{23345, L"\n选定的图元不是块。 "};
+constexpr Text warning{23344, L"块属性管理器警告"};
+constexpr Text askSave{23343, L"当前块中的属性已经被修改。\n\n是否保存这些修改？"};
+constexpr Text foundInLayout{41293, L"在当前布局中找到："};
+
+enum Control {
+  kSelectBlock = 387,
+  kBlocks = 174,
+  kList = 375,
+  kSync = 368,
+  kUp = 369,
+  kDown = 370,
+  kEdit = 154,
+  kRemove = 155,
+  kSettings = 187,
+  kApply = 188,
+  kOk = 365,
+  kCancel = 366,
+  kCountAll = 377,
+  kCountHere = 378,
+  kHereLabel = 380,
+};
+
+class CKvBattmanCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"battmancmd"; }
+  int execute() override;
+};
+
+class CKvBattmanCmd_MainDlg final : public CKvUiDialog {
+ public:
+  explicit CKvBattmanCmd_MainDlg(OdDbObjectIdArray blocks);
+
+ private:
+  const CListCtrl& list() const { return item<CListCtrl>(kList); }
+  int row() const { return list().GetNextItem(-1, LVIS_SELECTED); }
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+
+  void showBlock(OdDbObjectId block);
+  void blockChosen();
+  bool mayLeaveBlock();
+  void pickBlock();
+  void countReferences() const;
+  void fillList(int selected);
+  void enableButtons();
+  void colorRow(Notification& drawing);
+  void move(int by);
+  void remove();
+  void edit(DefinitionTab tab);
+  void apply();
+
+  const OdDbObjectIdArray blocks_;
+  EditedDefinitions definitions_;
+  ManagerSettings settings_;
+};
+
+int CKvBattmanCmd::execute() {
+  const OdDbObjectIdArray blocks = collectAttributedBlocks();
+  if (blocks.isEmpty()) {
+    kvedPrompt(noBlocks);
+  } else {
+    CKvBattmanCmd_MainDlg(blocks).DoModal();
+  }
+  return RTNORM;
+}
+
+CKvBattmanCmd_MainDlg::CKvBattmanCmd_MainDlg(OdDbObjectIdArray blocks) : CKvUiDialog(1), blocks_(std::move(blocks)) {
+  SetDialogName(L"KvBattman");
+  on(CBN_SELCHANGE, kBlocks, &CKvBattmanCmd_MainDlg::blockChosen);
+  on(BN_CLICKED, kSelectBlock, &CKvBattmanCmd_MainDlg::pickBlock);
+  on(LVN_ITEMCHANGED, kList, &CKvBattmanCmd_MainDlg::enableButtons);
+  on(NM_CUSTOMDRAW, kList, &CKvBattmanCmd_MainDlg::colorRow);
+  on(NM_DBLCLK, kList, [this](Notification& click) {
+    const int column = std::max(click.subItem, 0);
+    const OdString title = list().GetColumnText(column);
+    const auto& columns = managerColumns();
+    const auto at =
+        std::ranges::find_if(columns, [&](const ManagerColumn& each) { return title == OdString(each.title); });
+    const auto place = at - columns.begin();
+    edit(place <= 3 ? DefinitionTab::kAttribute : place <= 11 ? DefinitionTab::kText : DefinitionTab::kProperties);
+  });
+  on(BN_CLICKED, kUp, [this] { move(-1); });
+  on(BN_CLICKED, kDown, [this] { move(1); });
+  on(BN_CLICKED, kEdit, [this] { edit(DefinitionTab::kLast); });
+  on(BN_CLICKED, kRemove, &CKvBattmanCmd_MainDlg::remove);
+  on(BN_CLICKED, kSync, [this] { synchronizeReferences(definitions_.block(), true); });
+  on(BN_CLICKED, kApply, &CKvBattmanCmd_MainDlg::apply);
+  on(BN_CLICKED, kSettings, [this] {
+    if (!editManagerSettings(this, settings_)) return;
+    SetDialogData(L"Columns", settings_.columns), SetDialogData(L"ShowDups", settings_.marksDuplicates);
+    SetDialogData(L"EditRefs", settings_.changesReferences);
+    fillList(row());
+  });
+  on(BN_CLICKED, kOk, [this] { OnOK(); });
+  on(BN_CLICKED, kCancel, [this] { OnCancel(); });
+}
+
+static ProfileKey lastUsed() { return currentProfile() / L"General"; }
+
+BOOL CKvBattmanCmd_MainDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  GetDialogData(L"Columns", settings_.columns), GetDialogData(L"ShowDups", settings_.marksDuplicates);
+  GetDialogData(L"EditRefs", settings_.changesReferences);
+  const CComboBox& names = item<CComboBox>(kBlocks);
+  for (OdDbObjectId id : blocks_) names.AddString(open<OdDbBlockTableRecord>(id)->getName());
+  names.SetCurSel(std::max(names.FindStringExact(-1, lastUsed().text(L"KvBattman:LastBlock")), 0));
+  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
+  SetDefID(kOk);
+  showBlock(blocks_[size_t(names.GetCurSel())]);
+  return TRUE;
+}
+
+// ---- The block
+
+void CKvBattmanCmd_MainDlg::showBlock(OdDbObjectId block) {
+  definitions_.load(block);
+  countReferences();
+  fillList(0);
+}
+
+void CKvBattmanCmd_MainDlg::blockChosen() {
+  const CComboBox& names = item<CComboBox>(kBlocks);
+  if (!mayLeaveBlock()) return void(names.SetCurSel(blocks_.find(definitions_.block())));
+  showBlock(blocks_[size_t(names.GetCurSel())]);
+  lastUsed().setText(L"KvBattman:LastBlock", names.GetLBText(names.GetCurSel()));
+}
+
+bool CKvBattmanCmd_MainDlg::mayLeaveBlock() {
+  if (!definitions_.hasChanges()) return true;
+  const int answer = KvUiMessageBox(warning, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION);
+  if (answer == IDYES) apply();
+  return answer != IDCANCEL;
+}
+
+void CKvBattmanCmd_MainDlg::pickBlock() {
+  OdDbObjectId chosen;
+  pick([&] {
+    for (;;) {
+      OdDbObjectId id;
+      OdGePoint3d point;
+      kvedInitGet(0);
+      const HostStatus status = kvedEntSel(askBlock, id, point);
+      if (status == RTCAN) return RTCAN;
+      if (status == RTERROR && !isErrnoPickFailed()) return RTNONE;
+      const auto reference = open<OdDbBlockReference>(id);
+      if (status != RTNORM || !reference || reference->isA() != OdDbBlockReference::desc()) {
+        kvutPrintf(status == RTNORM ? isNoBlock : missed);
+        continue;
+      }
+      const OdDbObjectId dynamic = OdDbDynBlockReference(reference.get()).dynamicBlockTableRecord();
+      chosen = dynamic ? dynamic : reference->blockTableRecord();
+      if (blocks_.contains(chosen)) return RTNORM;
+      kvutPrintf(hasNoAttributes);
+    }
+  });
+  if (!blocks_.contains(chosen)) return;
+  item<CComboBox>(kBlocks).SetCurSel(blocks_.find(chosen));
+  blockChosen();
+}
+
+void CKvBattmanCmd_MainDlg::countReferences() const {
+  const bool isModel = shortVariable(L"TILEMODE", 1);
+  if (!isModel) SetDlgItemText(kHereLabel, foundInLayout);
+  const OdDbObjectId space = isModel ? curDatabase()->getModelSpaceId() : curDatabase()->getPaperSpaceId();
+  const OdDbObjectIdArray references = referencesWithAttributes(definitions_.block());
+  const auto isHere = [&](OdDbObjectId id) { return open<OdDbBlockReference>(id)->ownerId() == space; };
+  SetDlgItemText(kCountAll, formatText(L"%d", references.length()));
+  SetDlgItemText(kCountHere, formatText(L"%d", std::ranges::count_if(references, isHere)));
+}
+
+// ---- The list
+
+void CKvBattmanCmd_MainDlg::fillList(int selected) {
+  list().DeleteAllItems();
+  while (list().GetColumnCount()) list().DeleteColumn(0);
+  const auto& columns = managerColumns();
+  for (size_t i = 0; i < columns.size(); ++i) {
+    if (i && !(settings_.columns >> (i - 1) & 1)) continue;
+    const int column = list().InsertColumn(list().GetColumnCount(), columns[i].title, columns[i].width);
+    for (size_t r = 0; r < definitions_.rows.size(); ++r) {
+      const OdString text = columns[i].text(definitions_.rows[r]);
+      if (i) {
+        list().SetItemText(int(r), column, text);
+      } else {
+        list().InsertItem(int(r), text);
+      }
+    }
+  }
+  selected = std::min(selected, int(definitions_.rows.size()) - 1);
+  if (selected >= 0) {
+    list().SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list().EnsureVisible(selected);
+  }
+  enableButtons();
+}
+
+void CKvBattmanCmd_MainDlg::enableButtons() {
+  const int at = row(), count = int(definitions_.rows.size());
+  const bool isMovable = at >= 0 && at < count && !definitions_.rows[size_t(at)].definition->isConstant();
+  EnableItems({kEdit}, at >= 0);
+  EnableItems({kUp}, isMovable && at > 0);
+  EnableItems({kDown}, isMovable && at < count - 1);
+  EnableItems({kRemove}, at >= 0 && count > 1);
+  EnableItems({kApply}, definitions_.hasChanges());
+}
+
+void CKvBattmanCmd_MainDlg::colorRow(Notification& drawing) {
+  if (!settings_.marksDuplicates || drawing.stage != CDDS_ITEMPREPAINT || drawing.item < 0) return;
+  const OdString tag = definitions_.rows[size_t(drawing.item)].definition->tag();
+  const auto isSame = [&](const EditedDefinition& each) { return each.definition->tag() == tag; };
+  if (std::ranges::count_if(definitions_.rows, isSame) > 1) drawing.textColor = RGB(255, 0, 0);
+}
+
+void CKvBattmanCmd_MainDlg::move(int by) {
+  const int at = row();
+  std::swap(definitions_.rows[size_t(at)], definitions_.rows[size_t(at + by)]);
+  fillList(at + by);
+}
+
+void CKvBattmanCmd_MainDlg::remove() {
+  const int at = row();
+  definitions_.remove(size_t(at));
+  fillList(at);
+}
+
+void CKvBattmanCmd_MainDlg::edit(DefinitionTab tab) {
+  const int at = row();
+  if (at < 0) return;
+  const OdString name = open<OdDbBlockTableRecord>(definitions_.block())->getName();
+  if (editDefinition(this, name, definitions_.block(), definitions_.rows[size_t(at)], tab,
+                     settings_.changesReferences)) {
+    fillList(at);
+  }
+}
+
+void CKvBattmanCmd_MainDlg::apply() {
+  const int at = row();
+  definitions_.apply(settings_.changesReferences);
+  fillList(at);
+}
+
+void CKvBattmanCmd_MainDlg::OnOK() {
+  if (definitions_.hasChanges()) apply();
+  CKvUiDialog::OnOK();
+}
+
+ANNOUNCE_COMMAND(CKvBattmanCmd);
+
+}  // namespace

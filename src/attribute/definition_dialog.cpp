@@ -1,0 +1,178 @@
+#include "attribute/definition_dialog.h"
+
+#include "attribute/attribute_pages.h"
+#include "attribute/attribute_value.h"
+#include "blocks/attribute.h"
+#include "editor/text_editing.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text attributeTab{23356, L"属性"}, textTab{23357, L"文字选项"}, propertiesTab{23358, L"特性"};
+constexpr Text tagIsEmpty{23359, L"必须提供标记名称"}, tagIsBad{41319, L"标记不能包含空格和叹号。"};
+
+enum Control {
+  kTitle = 381,
+  kTabs = 1055,
+  kPreview = 1033,
+  kOk = 382,
+  kInvisible = 1002,
+  kConstant = 1003,
+  kVerify = 1005,
+  kPreset = 1007,
+  kSeveralLines = 1008,
+  kTag = 1041,
+  kPrompt = 1043,
+  kDefault = 1045,
+  kEditLines = 1078,
+};
+constexpr TextPageControls textControls{1027, 1026, 1054, 1056, 1050, 1052, 1081, 1058, 1059, 1082};
+constexpr PropertiesPageControls propertiesControls{1009, 1013, 1028, 1011, 1015};
+
+class CKvBattmanCmd_EditAtt_AttDlg final : public LivePage {
+ public:
+  explicit CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edited);
+  void goToTag() { GotoDlgCtrl(GetDlgItem(kTag)); }
+
+ private:
+  OdDbAttributeDefinition& definition() const { return static_cast<OdDbAttributeDefinition&>(*edited_.text); }
+  void allShown() override;
+  void editLines();
+  EditedAttribute& edited_;
+};
+
+class CKvBattmanCmd_EditAttDlg final : public CKvUiCmdTabMainDialog {
+ public:
+  CKvBattmanCmd_EditAttDlg(CWnd* parent, OdString title, OdDbObjectId block, const EditedDefinition& start,
+                           DefinitionTab tab, bool mayPreview);
+  EditedAttribute edited;
+  bool isAnnotative;
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kTabs, tab_); }
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void showPreview();
+
+  const OdString title_;
+  DefinitionPreview preview_;
+  DefinitionTab firstTab_;
+  const bool mayPreview_;
+  int previews_ = 1;
+  CKvUiTab tab_;
+  CKvBattmanCmd_EditAtt_AttDlg attribute_;
+  AttributeTextPage text_;
+  AttributePropertiesPage properties_;
+};
+
+CKvBattmanCmd_EditAtt_AttDlg::CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edited) : edited_(edited) {
+  const auto setMode = [this](OdResult (OdDbAttributeDefinition::*set)(bool)) {
+    return [this, set](bool on) {
+      (definition().*set)(on);
+      edited_.changed();
+    };
+  };
+  text(kTag, {[this] { return definition().tag(); }, [this](const OdString& tag) { definition().setTag(tag); }});
+  text(kPrompt,
+       {[this] { return definition().prompt(); }, [this](const OdString& prompt) { definition().setPrompt(prompt); }});
+  text(kDefault, {[this] { return valueInOneLine(definition()); },
+                  [this](const OdString& value) {
+                    if (!definition().isMTextAttributeDefinition()) definition().setTextString(value);
+                  }});
+  check(kInvisible, {[this] { return definition().isInvisible(); }, setMode(&OdDbAttributeDefinition::setInvisible)});
+  check(kConstant, {[this] { return definition().isConstant(); }, setMode(&OdDbAttributeDefinition::setConstant)});
+  check(kVerify, {[this] { return definition().isVerifiable(); }, setMode(&OdDbAttributeDefinition::setVerifiable)});
+  check(kPreset, {[this] { return definition().isPreset(); }, setMode(&OdDbAttributeDefinition::setPreset)});
+  check(kSeveralLines, {[this] { return definition().isMTextAttributeDefinition(); },
+                        setMode(&OdDbAttributeDefinition::convertIntoMTextAttributeDefinition)});
+  on(BN_CLICKED, kEditLines, &CKvBattmanCmd_EditAtt_AttDlg::editLines);
+}
+
+void CKvBattmanCmd_EditAtt_AttDlg::allShown() {
+  const bool isConstant = definition().isConstant(), severalLines = definition().isMTextAttributeDefinition();
+  EnableItems({kConstant}, false);  // the references would have to lose or get an attribute
+  EnableItems({kVerify, kPreset, kPrompt}, !isConstant);
+  ShowItems({kEditLines}, severalLines);
+  item<CEdit>(kDefault).SetReadOnly(severalLines);
+}
+
+void CKvBattmanCmd_EditAtt_AttDlg::editLines() {
+  auto lines = linesOf(definition());
+  bool accepted = false;
+  pick([&] {
+    accepted = lines && kvedEditMTextInteractive(*lines);
+    return RTNORM;
+  });
+  if (accepted) setLines(definition(), std::move(lines));
+  showAll();
+}
+
+CKvBattmanCmd_EditAttDlg::CKvBattmanCmd_EditAttDlg(CWnd* parent, OdString title, OdDbObjectId block,
+                                                   const EditedDefinition& start, DefinitionTab tab, bool mayPreview)
+    : CKvUiCmdTabMainDialog(470, parent),
+      edited{std::make_unique<OdDbAttributeDefinition>(*start.definition), [this] { showPreview(); }},
+      isAnnotative(start.isAnnotative),
+      title_(std::move(title)),
+      preview_(block, start),
+      firstTab_(tab),
+      mayPreview_(mayPreview),
+      attribute_(edited),
+      text_(textControls, edited, isAnnotative),
+      properties_(propertiesControls, edited) {
+  SetDialogName(L"KvBattman:Edit");
+  on(BN_CLICKED, kOk, [this] { OnOK(); });
+  on(BN_CLICKED, kPreview, [this] {
+    previews_ = IsDlgButtonChecked(kPreview);
+    showPreview();
+  });
+}
+
+BOOL CKvBattmanCmd_EditAttDlg::OnInitDialog() {
+  CKvUiCmdTabMainDialog::OnInitDialog();
+  SetTarnTabPointer(&tab_);
+  AddTab(0, attributeTab, 469, attribute_);
+  AddTab(1, textTab, 5436, text_);
+  AddTab(2, propertiesTab, 471, properties_);
+  int tab = int(firstTab_);
+  if (firstTab_ == DefinitionTab::kLast) tab = 0, GetDialogData(L"LastActiveTab", tab);
+  GetDialogData(L"AutoPreview", previews_);
+  SetActiveTab(std::clamp(tab, 0, 2));
+  SetDlgItemText(kTitle, title_);
+  CheckDlgButton(kPreview, previews_);
+  EnableItems({kPreview}, mayPreview_);
+  SetDefID(kOk);
+  return TRUE;
+}
+
+void CKvBattmanCmd_EditAttDlg::showPreview() {
+  if (mayPreview_ && previews_) {
+    preview_.show(static_cast<const OdDbAttributeDefinition&>(*edited.text));
+  } else {
+    preview_.restore();
+  }
+}
+
+void CKvBattmanCmd_EditAttDlg::OnOK() {
+  const OdString tag = tagOf(*edited.text);
+  if (tag.empty() || tag.find_first_of(L" !") != tag.npos) {
+    KvUiMessageBox(nullptr, tag.empty() ? tagIsEmpty : tagIsBad);
+    SetActiveTab(0);
+    return attribute_.goToTag();
+  }
+  SetDialogData(L"AutoPreview", previews_), SetDialogData(L"LastActiveTab", tab_.GetActiveTab());
+  CKvUiCmdTabMainDialog::OnOK();
+}
+
+}  // namespace
+
+bool editDefinition(CWnd* parent, const OdString& blockName, OdDbObjectId block, EditedDefinition& edited,
+                    DefinitionTab tab, bool mayPreview) {
+  CKvBattmanCmd_EditAttDlg dialog(parent, blockName, block, edited, tab, mayPreview);
+  if (dialog.DoModal() != IDOK) return false;
+  edited.definition = std::shared_ptr<const OdDbAttributeDefinition>(
+      static_cast<const OdDbAttributeDefinition*>(dialog.edited.text.release()));
+  edited.isAnnotative = dialog.isAnnotative;
+  edited.changed = true;
+  return true;
+}

@@ -1,0 +1,79 @@
+// EATTEDIT: all about the attributes of one reference.
+#include "app/command.h"
+#include "attribute/eattedit_dialog.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "editor/current_space.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askBlock{24261, L"\n选择块: "}, missed{24260, L"\n选择图元时出错。"};
+constexpr Text hasNoAttributes{24262, L"\n选定的块没有可编辑的属性。"}, isNoBlock{24264, L"\n选定的图元不是块。"};
+constexpr Text isLocked{24271, L"\n该对象在锁定的图层上。"};
+
+class CKvEatteditCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"EatteditCmd"; }
+  int execute() override;
+};
+
+// Why its attributes can't be edited; nothing when they can.
+const Text* reasonAgainst(OdDbObjectId id) {
+  const auto reference = open<OdDbBlockReference>(id);
+  if (!reference) return &isNoBlock;
+  const OdArray<OdDbAttribute*> attributes = reference->attributes();
+  const auto isShown = [](const OdDbAttribute* each) { return each->visibility() != OdDb::kInvisible; };
+  if (std::ranges::none_of(attributes, isShown)) return &hasNoAttributes;
+  const auto isHeld = [](const OdDbAttribute* each) { return lmutads::isObjLocked(each->objectId()); };
+  return lmutads::isObjLocked(id) || std::ranges::any_of(attributes, isHeld) ? &isLocked : nullptr;
+}
+
+int CKvEatteditCmd::execute() {
+  OdDbObjectId reference, attribute;
+  const HostStatus status = selectAttributedBlock(reference, attribute, true);
+  if (status == RTNORM) runEattedit(reference, attribute);
+  return status;
+}
+
+ANNOUNCE_COMMAND(CKvEatteditCmd);
+
+// The interface for interactive editing; the caller has the reference open.
+bool runEnhancedAttributeEditor(OdDbBlockReference* reference) {
+  if (!reference) return false;
+  if (reference->attributes().isEmpty()) return kvutPrintf(hasNoAttributes), false;
+  runEattedit(reference->objectId());
+  return true;
+}
+ANNOUNCE(runEnhancedAttributeEditor);
+
+}  // namespace
+
+HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool tryPickFirst) {
+  if (tryPickFirst) {
+    const SelectionSet selected = kvedSSGetFirst();
+    clearPickfirst();
+    if (selected.length() == 1 && !reasonAgainst(selected[0].id)) return id = selected[0].id, RTNORM;
+  }
+  for (;;) {
+    OdGePoint3d point;
+    OdGeMatrix3d toWorld;
+    OdDbObjectIdArray containers;
+    OdDbObjectId picked;
+    kvedInitGet(0);
+    const HostStatus status = kvedNEntSelP(askBlock, picked, point, toWorld, containers);
+    if (status == RTCAN || (status == RTERROR && !isErrnoPickFailed())) return status;
+    if (status != RTNORM) {
+      kvutPrintf(missed);
+      continue;
+    }
+    const auto text = open<OdDbAttribute>(picked);
+    id = text ? text->ownerId() : containers.isEmpty() ? picked : containers.last();
+    attribute = text ? picked : OdDbObjectId();
+    const Text* reason = reasonAgainst(id);
+    if (!reason) return RTNORM;
+    kvutPrintf(*reason);
+  }
+}

@@ -1,0 +1,282 @@
+#include "attribute/eattedit_dialog.h"
+
+#include "annotation/annotative.h"
+#include "attribute/attribute_value.h"
+#include "block/reference_attributes.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "editor/text_editing.h"
+#include "windows/controls.h"
+#include "windows/host_controls.h"
+#include "windows/list_view.h"
+#include "windows/message_box.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/property_combo_boxes.h"
+
+namespace {
+
+constexpr Text attributeTab{24268, L"属性"}, textTab{24269, L"文字选项"}, propertiesTab{24270, L"特性"};
+constexpr Text warning{24266, L"增强属性编辑器警告"};
+constexpr Text askSave{24265, L"当前块中的属性已经被修改。\n\n是否保存这些修改？"};
+constexpr Text tagColumn{24274, L"标记"}, promptColumn{24275, L"提示"}, valueColumn{24276, L"值"};
+
+enum Control {
+  kTabs = 32829,
+  kSelectBlock = 32838,
+  kBlockName = 213,
+  kTag = 32832,
+  kApply = 32837,
+  kList = 32814,
+  kValue = 32836,
+  kLines = 1033,
+};
+constexpr TextPageControls textControls{32825, 32824, 32828, 32831, 32826, 32827, 32830, 32833, 32834, 32839};
+constexpr PropertiesPageControls propertiesControls{32795, 32815, 1019, 1020, 32816};
+
+class CKvEAttributeDlg final : public LivePage {
+ public:
+  explicit CKvEAttributeDlg(EditedReference& reference) : reference_(reference) {
+    text(kValue, {[this] { return valueInOneLine(*reference_.edited.text); },
+                  [this](const OdString& value) {
+                    if (linesOf(*reference_.edited.text)) return;
+                    reference_.edited.text->setTextString(value);
+                    reference_.edited.changed();
+                  }});
+    on(LVN_ITEMCHANGED, kList, &CKvEAttributeDlg::rowChosen);
+    on(NM_CUSTOMDRAW, kList, &CKvEAttributeDlg::colorRow);
+    on(BN_CLICKED, kLines, &CKvEAttributeDlg::editLines);
+  }
+  void fill();
+
+ private:
+  const CListCtrl& list() const { return item<CListCtrl>(kList); }
+  BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
+  void allShown() override;
+  void rowChosen();
+  void selectRow(int row) const;
+  void colorRow(Notification& drawing);
+  void editLines();
+
+  EditedReference& reference_;
+  bool isFilling_ = false;
+};
+
+class CKvEatteditDlg final : public CKvUiCmdTabMainDialog {
+ public:
+  CKvEatteditDlg(OdDbObjectId reference, OdDbObjectId attribute);
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kTabs, tab_); }
+  BOOL OnInitDialog() override;
+  void OnCancel() override;
+  void showAttribute();
+  void apply();
+  void selectBlock();
+
+  EditedReference reference_;
+  CKvUiTab tab_;
+  CKvEAttributeDlg values_;
+  AttributeTextPage text_;
+  AttributePropertiesPage properties_;
+};
+
+}  // namespace
+
+// ---- The reference ----
+
+void EditedReference::load(OdDbObjectId id, OdDbObjectId attribute) {
+  reference_ = id;
+  rows.clear();
+  const auto reference = open<OdDbBlockReference>(id);
+  std::vector<Row> found;
+  for (const OdDbAttribute* each : reference->attributes()) {
+    if (each->visibility() != OdDb::kInvisible) found.push_back({each->objectId(), each->tag(), {}});
+  }
+  for (OdDbObjectId definitionId : collectPromptedAttributeDefinitionIds(reference->blockTableRecord())) {
+    const auto definition = open<OdDbAttributeDefinition>(definitionId);
+    const auto at =
+        std::ranges::find_if(found, [&](const Row& row) { return equalNoCase(row.tag, definition->tag()); });
+    if (at == found.end()) continue;
+    at->prompt = definition->prompt();
+    rows.push_back(*at);
+    found.erase(at);
+  }
+  rows.insert(rows.end(), found.begin(), found.end());
+  const auto wanted = std::ranges::find(rows, attribute, &Row::attribute);
+  select(wanted == rows.end() ? 0 : int(wanted - rows.begin()));
+  keep();
+}
+
+void EditedReference::select(int row) {
+  current = row;
+  const auto attribute = open<OdDbAttribute>(rows[size_t(row)].attribute);
+  edited.text = std::make_unique<OdDbAttribute>(*attribute);
+  isAnnotative = getObjectAnnotative(attribute.get());
+}
+
+void EditedReference::write() {
+  const auto attribute = open<OdDbAttribute>(rows[size_t(current)].attribute, OdDb::kForWrite, kOpenOnLockedLayer);
+  attribute->copyFrom(edited.text.get());
+  if (isAnnotative != getObjectAnnotative(attribute.get())) {
+    query<OdDbAnnotativeObjectPE>(attribute.get())->setAnnotative(attribute.get(), isAnnotative);
+  }
+  isChanged = true;
+  if (changed) changed();
+}
+
+void EditedReference::keep() {
+  kept_.clear();
+  for (const Row& row : rows) {
+    kept_.push_back({row.attribute, std::make_unique<OdDbAttribute>(*open<OdDbAttribute>(row.attribute))});
+  }
+  isChanged = false;
+}
+
+void EditedReference::restore() const {
+  if (!isChanged) return;
+  for (const auto& [id, copy] : kept_) {
+    if (const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)) attribute->copyFrom(copy.get());
+  }
+}
+
+OdString EditedReference::blockName() const { return open<OdDbBlockReference>(reference_)->blockName(); }
+
+// ---- Values ----
+
+BOOL CKvEAttributeDlg::OnInitDialog() {
+  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
+  list().InsertColumn(0, tagColumn, 100), list().InsertColumn(1, promptColumn, 130),
+      list().InsertColumn(2, valueColumn, 150);
+  LivePage::OnInitDialog();
+  fill();
+  return TRUE;
+}
+
+void CKvEAttributeDlg::fill() {
+  isFilling_ = true;
+  list().DeleteAllItems();
+  for (size_t i = 0; i < reference_.rows.size(); ++i) {
+    const int row = list().InsertItem(int(i), reference_.rows[i].tag);
+    list().SetItemText(row, 1, reference_.rows[i].prompt);
+    list().SetItemText(row, 2, valueInOneLine(*open<OdDbAttribute>(reference_.rows[i].attribute)));
+  }
+  selectRow(reference_.current);
+  isFilling_ = false;
+  showAll();
+}
+
+void CKvEAttributeDlg::selectRow(int row) const {
+  list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  list().EnsureVisible(row);
+}
+
+void CKvEAttributeDlg::allShown() {
+  const bool severalLines = linesOf(*reference_.edited.text) != nullptr;
+  item<CEdit>(kValue).SetReadOnly(severalLines);
+  ShowItems({kLines}, severalLines);
+  if (list().GetItemCount() > reference_.current) {
+    list().SetItemText(reference_.current, 2, valueInOneLine(*reference_.edited.text));
+  }
+}
+
+void CKvEAttributeDlg::rowChosen() {
+  const int row = list().GetNextItem(-1, LVIS_SELECTED);
+  if (isFilling_ || row < 0 || row == reference_.current) return;
+  reference_.select(row);
+  if (reference_.changed) reference_.changed();
+  showAll();
+}
+
+// Tags that stand there twice are red.
+void CKvEAttributeDlg::colorRow(Notification& drawing) {
+  if (drawing.stage != CDDS_ITEMPREPAINT || drawing.item < 0) return;
+  const OdString& tag = reference_.rows[size_t(drawing.item)].tag;
+  if (std::ranges::count(reference_.rows, tag, &EditedReference::Row::tag) > 1) drawing.textColor = RGB(255, 0, 0);
+}
+
+void CKvEAttributeDlg::editLines() {
+  auto lines = linesOf(*reference_.edited.text);
+  if (!lines) return;
+  bool accepted = false;
+  pick([&] {
+    accepted = kvedEditMTextInteractive(*lines);
+    return RTNORM;
+  });
+  if (!accepted) return;
+  setLines(*reference_.edited.text, std::move(lines));
+  reference_.edited.changed();
+  showAll();
+}
+
+// Enter goes on to the next attribute.
+BOOL CKvEAttributeDlg::PreTranslateMessage(MSG* message) {
+  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
+  if (!isEnter || !GetDlgItem(kValue)->HasFocus()) return LivePage::PreTranslateMessage(message);
+  selectRow((reference_.current + 1) % int(reference_.rows.size()));
+  GotoDlgCtrl(GetDlgItem(kValue));
+  return TRUE;
+}
+
+// ---- The dialog ----
+
+CKvEatteditDlg::CKvEatteditDlg(OdDbObjectId reference, OdDbObjectId attribute)
+    : CKvUiCmdTabMainDialog(32806),
+      values_(reference_),
+      text_(textControls, reference_.edited, reference_.isAnnotative),
+      properties_(propertiesControls, reference_.edited) {
+  SetDialogName(L"AcEAttEdit");
+  reference_.load(reference, attribute);
+  reference_.changed = [this] { showAttribute(); };
+  on(BN_CLICKED, kApply, &CKvEatteditDlg::apply);
+  on(BN_CLICKED, kSelectBlock, &CKvEatteditDlg::selectBlock);
+}
+
+BOOL CKvEatteditDlg::OnInitDialog() {
+  CKvUiCmdTabMainDialog::OnInitDialog();
+  SetTarnTabPointer(&tab_);
+  AddTab(0, attributeTab, 32807, values_);
+  AddTab(1, textTab, 32808, text_);
+  AddTab(2, propertiesTab, 32809, properties_);
+  SetActiveTab(0);
+  showAttribute();
+  return TRUE;
+}
+
+void CKvEatteditDlg::showAttribute() {
+  SetDlgItemText(kBlockName, reference_.blockName());
+  SetDlgItemText(kTag, reference_.rows[size_t(reference_.current)].tag);
+  EnableItems({kApply}, reference_.isChanged);
+}
+
+void CKvEatteditDlg::apply() {
+  reference_.keep();
+  showAttribute();
+}
+
+void CKvEatteditDlg::OnCancel() {
+  reference_.restore();
+  CKvUiCmdTabMainDialog::OnCancel();
+}
+
+void CKvEatteditDlg::selectBlock() {
+  if (reference_.isChanged) {
+    const int answer = KvUiMessageBox(warning, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION);
+    if (answer == IDCANCEL) return;
+    if (answer == IDNO) reference_.restore();
+    reference_.keep();
+  }
+  OdDbObjectId reference, attribute;
+  HostStatus status = RTCAN;
+  pick([&] {
+    status = selectAttributedBlock(reference, attribute, false);
+    return RTNORM;
+  });
+  if (status == RTNORM) reference_.load(reference, attribute);
+  showAttribute();
+  values_.fill();
+}
+
+void runEattedit(OdDbObjectId reference, OdDbObjectId attribute) { CKvEatteditDlg(reference, attribute).DoModal(); }

@@ -1,0 +1,47 @@
+// The attribute definitions of one block while they are edited: nothing changes in the drawing until they are applied.
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "core/text.h"
+#include "database/id.h"
+
+class OdDbAttribute;
+class OdDbAttributeDefinition;
+
+struct EditedDefinition {
+  std::shared_ptr<const OdDbAttributeDefinition> definition;  // a free copy
+  bool isAnnotative = false, changed = false;
+  OdString loadedTag;  // finds the attributes in the references, …
+  int occurrence = 0;  // … with the number of earlier ones of the same tag
+  int loadedIndex = 0;
+};
+
+class EditedDefinitions {
+ public:
+  void load(OdDbObjectId block);
+  bool hasChanges() const;
+  void remove(size_t row);
+  void apply(bool alsoReferences);
+
+  std::vector<EditedDefinition> rows;
+  OdDbObjectId block() const { return block_; }
+
+ private:
+  OdDbObjectId block_;
+  std::vector<EditedDefinition> removed_;
+};
+
+// The references show a definition that is being edited; afterwards they are as before.
+class DefinitionPreview {
+ public:
+  DefinitionPreview(OdDbObjectId block, const EditedDefinition& edited);
+  ~DefinitionPreview() { restore(); }
+  DefinitionPreview(const DefinitionPreview&) = delete;
+  void show(const OdDbAttributeDefinition& definition);
+  void restore();
+
+ private:
+  std::vector<std::pair<OdDbObjectId, std::unique_ptr<OdDbAttribute>>> kept_;
+  bool isShown_ = false;
+};

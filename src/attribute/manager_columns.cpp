@@ -1,0 +1,113 @@
+#include "attribute/manager_columns.h"
+
+#include "attribute/attribute_value.h"
+#include "attribute/justification_list.h"
+#include "blocks/attribute.h"
+#include "core/units.h"
+#include "database/database.h"
+#include "database/styles/text_style.h"
+#include "editor/document.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+
+namespace {
+
+constexpr Text yes{23398, L"是"}, no{23399, L"否"};
+using Row = const EditedDefinition&;
+
+OdString modeLetters(const OdDbAttributeDefinition& definition) {
+  OdString letters;
+  if (definition.isInvisible()) letters += L"I";
+  if (definition.isConstant()) letters += L"C";
+  if (definition.isVerifiable()) letters += L"V";
+  if (definition.isPreset()) letters += L"P";
+  if (definition.lockPositionInBlock()) letters += L"L";
+  if (definition.isMTextAttributeDefinition()) letters += L"M";
+  return letters;
+}
+
+OdString boundaryWidth(const OdDbAttributeDefinition& definition) {
+  const auto lines = linesOf(definition);
+  return kvdbRToS(lines ? lines->width() : 0);
+}
+
+OdString styleName(const OdDbAttributeDefinition& definition) {
+  const auto style = open<OdDbTextStyleTableRecord>(definition.textStyle());
+  return style ? style->getName() : OdString();
+}
+
+OdString plotStyle(const OdDbAttributeDefinition& definition) {
+  return curDatabase()->plotStyleMode() ? OdString(L"BYCOLOR") : definition.plotStyleName();
+}
+
+OdString lineweight(const OdDbAttributeDefinition& definition) {
+  const int weight = int(definition.lineWeight());
+  return weight == -1   ? L"ByLayer"
+         : weight == -2 ? L"ByBlock"
+         : weight < 0   ? L"Default"
+                        : formatText(L"%.2f mm", weight / 100.0);
+}
+
+class CKvBattmanCmd_Set final : public CKvUiDialog {
+ public:
+  CKvBattmanCmd_Set(CWnd* parent, const ManagerSettings& start) : CKvUiDialog(462, parent), settings(start) {
+    SetDialogName(L"KV_BATTMAN_KVBATTMANSET");
+    field(1060, settings.marksDuplicates);
+    field(1069, settings.changesReferences);
+    on(BN_CLICKED, 152, [this] { checkAll(true); });
+    on(BN_CLICKED, 153, [this] { checkAll(false); });
+    on(BN_CLICKED, 385, [this] { OnOK(); });
+    on(BN_CLICKED, 386, [this] { OnCancel(); });
+  }
+  ManagerSettings settings;
+
+ private:
+  BOOL OnInitDialog() override {
+    CheckDlgButton(managerColumns()[0].box, 1);
+    for (size_t i = 1; i < managerColumns().size(); ++i) {
+      CheckDlgButton(managerColumns()[i].box, settings.columns >> (i - 1) & 1);
+    }
+    return CKvUiDialog::OnInitDialog();
+  }
+  void checkAll(bool on) const {
+    for (size_t i = 1; i < managerColumns().size(); ++i) CheckDlgButton(managerColumns()[i].box, on);
+  }
+  void OnOK() override {
+    settings.columns = 0;
+    for (size_t i = 1; i < managerColumns().size(); ++i) {
+      settings.columns |= int(IsDlgButtonChecked(managerColumns()[i].box) != 0) << (i - 1);
+    }
+    CKvUiDialog::OnOK();
+  }
+};
+
+}  // namespace
+
+const std::vector<ManagerColumn>& managerColumns() {
+  static const std::vector<ManagerColumn> columns = {
+      {{23381, L"标记"}, 106, 371, [](Row row) { return row.definition->tag(); }},
+      {{23382, L"提示"}, 120, 177, [](Row row) { return row.definition->prompt(); }},
+      {{23383, L"默认"}, 104, 179, [](Row row) { return valueInOneLine(*row.definition); }},
+      {{23385, L"模式"}, 45, 372, [](Row row) { return modeLetters(*row.definition); }},
+      {{23384, L"注释性"}, 60, 181, [](Row row) { return OdString(row.isAnnotative ? yes : no); }},
+      {{23386, L"样式"}, 60, 182, [](Row row) { return styleName(*row.definition); }},
+      {{23387, L"对正"}, 70, 183, [](Row row) { return OdString(justificationNameOf(*row.definition).name); }},
+      {{23388, L"高度"}, 70, 184, [](Row row) { return kvdbRToS(row.definition->height()); }},
+      {{23389, L"旋转"}, 50, 185, [](Row row) { return kvdbAngToS(row.definition->rotation()); }},
+      {{23390, L"宽度"}, 50, 186, [](Row row) { return kvdbRToS(row.definition->widthFactor()); }},
+      {{23391, L"倾斜角度"}, 50, 187, [](Row row) { return kvdbRawAngToS(row.definition->oblique()); }},
+      {{23392, L"边界宽度"}, 60, 188, [](Row row) { return boundaryWidth(*row.definition); }},
+      {{23393, L"图层"}, 60, 189, [](Row row) { return row.definition->layer(); }},
+      {{23885, L"线性"}, 60, 190, [](Row row) { return row.definition->linetype(); }},
+      {{23395, L"颜色"}, 45, 191, [](Row row) { return row.definition->color().colorNameForDisplay(); }},
+      {{23396, L"线宽"}, 60, 192, [](Row row) { return lineweight(*row.definition); }},
+      {{23397, L"打印样式"}, 60, 193, [](Row row) { return plotStyle(*row.definition); }}};
+  return columns;
+}
+
+bool editManagerSettings(CWnd* parent, ManagerSettings& settings) {
+  CKvBattmanCmd_Set dialog(parent, settings);
+  if (dialog.DoModal() != IDOK) return false;
+  settings = dialog.settings;
+  return true;
+}
