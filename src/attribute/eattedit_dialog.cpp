@@ -138,7 +138,8 @@ void EditedReference::keep() {
 void EditedReference::restore() const {
   if (!isChanged) return;
   for (const auto& [id, copy] : kept_) {
-    if (const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)) attribute->copyFrom(copy.get());
+    if (const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+      attribute->copyFrom(copy.get());
   }
 }
 

@@ -120,6 +120,7 @@ void DefinitionPreview::show(const OdDbAttributeDefinition& definition) {
 void DefinitionPreview::restore() {
   if (!std::exchange(isShown_, false)) return;
   for (const auto& [id, copy] : kept_) {
-    if (const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)) attribute->copyFrom(copy.get());
+    if (const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+      attribute->copyFrom(copy.get());
   }
 }

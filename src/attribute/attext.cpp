@@ -1,0 +1,148 @@
+// ATTEXT: attributes written to a file, as the dialog says.
+#include "app/command.h"
+#include "attribute/extract_files.h"
+#include "editor/command_stack.h"
+#include "editor/selection.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text foundCount{24054, L"已找到的数目:  %d"}, chooseTemplate{24048, L"样板文件"};
+constexpr Text chooseOutput{24046, L"输出文件"}, needsTemplate{24044, L"样板文件必须以 CDF 和 SDF 格式输出。"};
+constexpr Text noTemplate{24045, L"未找到指定样板文件。"}, noOutput{24049, L"输出文件名为空！"};
+constexpr Text askReplace{24055, L"文件 %s 已存在。是否替换？"};
+constexpr Text sameFile{24050, L"输出文件名不能与样板文件名相同。"}, badName{24056, L"\"%s\"\n无效文件名。"};
+
+enum Control {
+  kCommaDelimited = 1055,
+  kSpaceDelimited = 1057,
+  kExchange = 1056,
+  kSelect = 200,
+  kChooseTemplate = 1059,
+  kTemplate = 1061,
+  kChooseOutput = 1060,
+  kOutput = 1062,
+  kFound = 1063,
+};
+
+class CKvAttextCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AttextCmd"; }
+  int execute() override;
+};
+
+class CKvAttextDlg final : public CKvUiDialog {
+ public:
+  CKvAttextDlg() : CKvUiDialog(199) {
+    SetDialogName(L"attribute_extraction_dialog");
+    on(BN_CLICKED, {kCommaDelimited, kSpaceDelimited, kExchange}, [this](int) { formChosen(); });
+    on(BN_CLICKED, kSelect, &CKvAttextDlg::selectObjects);
+    on(BN_CLICKED, {kChooseTemplate, kChooseOutput}, &CKvAttextDlg::chooseFile);
+  }
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void formChosen();
+  void selectObjects();
+  void chooseFile(int button);
+  bool takeTemplate(ExtractTemplate& fields) const;
+  bool takeOutput() const;
+  ExtractForm form() const {
+    return IsDlgButtonChecked(kExchange)         ? ExtractForm::kExchange
+           : IsDlgButtonChecked(kSpaceDelimited) ? ExtractForm::kSpaceDelimited
+                                                 : ExtractForm::kCommaDelimited;
+  }
+  // What was chosen may lie in another folder than the drawing: the edits show whole paths.
+  OdString file(int edit) const { return GetDlgItemText(edit).trim(); }
+
+  OdDbObjectIdArray selected_;
+};
+
+BOOL CKvAttextDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  int form = 1;
+  OdString output;
+  GetDialogData(L"ExtractFileType", form), GetDialogData(L"ExtractFilePath", output);
+  CheckDlgButton(form == 3 ? kExchange : form == 2 ? kSpaceDelimited : kCommaDelimited, 1);
+  SetDlgItemText(kTemplate, LastExtractTemplate::get());
+  SetDlgItemText(kOutput, output.empty() ? usualExtractFile(this->form()) : output);
+  SetDlgItemText(kFound, formatText(foundCount, 0));
+  formChosen();
+  return TRUE;
+}
+
+void CKvAttextDlg::formChosen() {
+  const OdString now = file(kOutput);
+  SetDlgItemText(kOutput, now.empty() ? usualExtractFile(form()) : withExtension(now, extensionOf(form())));
+  EnableItems({kChooseTemplate, kTemplate}, form() != ExtractForm::kExchange);
+}
+
+void CKvAttextDlg::selectObjects() {
+  SelectionSet selected;
+  pick([&] { return kvedSSGet({}, selected); });
+  selected_ = selected.ids();
+  SetDlgItemText(kFound, formatText(foundCount, selected_.length()));
+}
+
+void CKvAttextDlg::chooseFile(int button) {
+  const bool isTemplate = button == kChooseTemplate;
+  const int edit = isTemplate ? kTemplate : kOutput;
+  const Text& title = isTemplate ? chooseTemplate : chooseOutput;
+  OdResBufList files;
+  const wchar_t* extension = isTemplate ? L"txt" : extensionOf(form()) + 1;
+  if (kvedGetFileNavDialog(title, file(edit), extension, title, isTemplate ? 0 : kNewFile, files) != RTNORM) return;
+  if (files.empty()) return;
+  SetDlgItemText(edit, files[0].text());
+  if (isTemplate) LastExtractTemplate::set(files[0].text());
+}
+
+bool CKvAttextDlg::takeTemplate(ExtractTemplate& fields) const {
+  OdString path, message;
+  if (file(kTemplate).empty()) return refuseField(kTemplate, needsTemplate);
+  if (kvedFindFile(file(kTemplate), path) != RTNORM) return refuseField(kTemplate, noTemplate);
+  fields = parseExtractTemplate(path);
+  if (validateExtractTemplate(fields, message)) return LastExtractTemplate::set(path), true;
+  KvUiMessageBox(nullptr, message.c_str());
+  return false;
+}
+
+bool CKvAttextDlg::takeOutput() const {
+  const OdString typed = file(kOutput), path = absolutePath(withExtension(typed, extensionOf(form())));
+  if (typed.empty()) return refuseField(kOutput, noOutput);
+  SetDlgItemText(kOutput, path);
+  if (fileName(path).find_first_of(L"<>/\":;?*|,=`") != path.npos || withoutExtension(fileName(path)).empty()) {
+    KvUiMessageBox(nullptr, formatText(badName, path).c_str());
+    return false;
+  }
+  if (form() != ExtractForm::kExchange && isSamePath(path, LastExtractTemplate::get())) {
+    return refuseField(kOutput, sameFile);
+  }
+  return !fileExists(path) ||
+         KvUiMessageBox(nullptr, formatText(askReplace, fileName(path)).c_str(), MB_YESNO) == IDYES;
+}
+
+void CKvAttextDlg::OnOK() {
+  ExtractTemplate fields;
+  if (form() != ExtractForm::kExchange && !takeTemplate(fields)) return;
+  if (!takeOutput()) return;
+  const OdString path = file(kOutput);
+  if (!extractAttributes(selected_.isEmpty() ? allBlockReferences() : selected_, form(), fields, path)) {
+    KvUiMessageBox(nullptr, formatText(badName, path).c_str());
+    return;
+  }
+  SetDialogData(L"ExtractFileType", int(form())), SetDialogData(L"ExtractFilePath", path);
+  CKvUiDialog::OnOK();
+}
+
+int CKvAttextCmd::execute() {
+  const bool wantsDialog = kvedInitDialog();
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAttextCmd") ? RTNORM : RTERROR;
+  CKvAttextDlg().DoModal();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvAttextCmd);
+
+}  // namespace

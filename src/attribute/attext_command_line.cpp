@@ -1,0 +1,124 @@
+// -ATTEXT: attributes written to a file, asked for step by step.
+#include "app/command.h"
+#include "attribute/extract_files.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askForm{23454, L"输入提取类型或启用对象选择 [CDF(C)/SDF(S)/DXF(D)/对象(O)] <CDF>: "};
+constexpr Keywords forms{20041, L"Cdf Sdf Dxf Entities Objects _Cdf Sdf Dxf Entities Objects"};
+constexpr Text askFormOfObjects{23455, L"输入属性提取类型 [CDF(C)/SDF(S)/DXF(D)] <CDF>: "};
+constexpr Keywords formsOfObjects{20040, L"Cdf Sdf Dxf _Cdf Sdf Dxf"};
+constexpr int firstSelection = 4;  // Entities and Objects
+constexpr Text askTemplateOr{23446, L"\n输入样板文件名 <%s>: "}, askTemplate{23447, L"\n输入样板文件名: "};
+constexpr Text isEmpty{23443, L"\n文件名不能为空"}, chooseTemplate{23444, L"选择样板文件"};
+constexpr Text notFound{23448, L"\n\"%s\": 未找到文件。"};
+constexpr Text askOutput{23451, L"\n输入提取文件名 <%s>: "}, createFile{23450, L"创建提取文件"};
+constexpr Text askReplace{23452, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
+constexpr Text sameFile{23439, L"\n样板文件和提取文件不能相同。\n"};
+
+class CKvSubAttextCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-AttextCmd"; }
+  int execute() override;
+};
+
+bool usesDialogs() { return shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx(); }
+
+bool chooseFile(const Text& title, const OdString& usual, const wchar_t* extension, int flags, OdString& path) {
+  OdResBufList files;
+  if (kvedGetFileNavDialog(title, usual, extension, title, flags, files) != RTNORM || files.empty()) return false;
+  path = files[0].text();
+  return true;
+}
+
+bool askTemplateFile(OdString& path) {
+  const OdString last = LastExtractTemplate::get();
+  for (bool withDialog = usesDialogs();;) {
+    if (withDialog) {
+      if (!chooseFile(chooseTemplate, last, L"txt", 0, path)) return false;
+      return LastExtractTemplate::set(path), true;
+    }
+    OdString typed;
+    if (kvedGetString(true, last.empty() ? OdString(askTemplate) : formatText(askTemplateOr, last), typed) == RTCAN) {
+      return false;
+    }
+    typed.trim().trim(L"\"");
+    if (typed.empty()) typed = last;
+    withDialog = typed.starts_with(L"~");
+    if (withDialog) continue;
+    if (typed.empty()) {
+      printfTerminalLsp(isEmpty);
+      continue;
+    }
+    if (!equalNoCase(fileExtension(typed), L".txt")) typed += L".txt";
+    if (kvedFindFile(typed, path) == RTNORM) return LastExtractTemplate::set(path), true;
+    printfTerminalLsp(notFound, fileName(typed));
+  }
+}
+
+bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& path) {
+  const wchar_t* extension = extensionOf(form);
+  const OdString usual = usualExtractFile(form);
+  for (bool withDialog = usesDialogs();;) {
+    if (withDialog) {
+      if (!chooseFile(createFile, usual, extension + 1, kNewFile, path)) return false;
+      if (isSamePath(path, templateFile)) kvutPrintf(sameFile);
+      return !isSamePath(path, templateFile);
+    }
+    OdString typed, message;
+    if (kvedGetString(true, formatText(askOutput, withoutExtension(usual)), typed) == RTCAN) return false;
+    const FileNameCheck check =
+        lmutads::KvEdCheckFileName(typed.trim().empty() ? usual : typed, path, message, {extension}, extension);
+    withDialog = check == FileNameCheck::kAskWithDialog;
+    if (check == FileNameCheck::kRefused) printfTerminalLsp(message);
+    if (check != FileNameCheck::kUsable) continue;
+    if (isSamePath(path, templateFile)) {
+      printfTerminalLsp(sameFile);
+      continue;
+    }
+    bool replace = true;
+    if (fileExists(path) && getYesNoByString(formatText(askReplace, path), false, replace) == RTCAN) return false;
+    return replace;
+  }
+}
+
+HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
+  ExtractTemplate fields;
+  OdString templateFile, path, message;
+  if (form != ExtractForm::kExchange) {
+    if (!askTemplateFile(templateFile)) return RTCAN;
+    fields = parseExtractTemplate(templateFile);
+    if (!validateExtractTemplate(fields, message)) return kvutPrintf(L"\n%s", message), RTERROR;
+  }
+  if (!askOutputFile(form, templateFile, path)) return RTCAN;
+  if (extractAttributes(selected ? *selected : allBlockReferences(), form, fields, path)) return RTNORM;
+  kvutPrintf(L"\n\"%s\" can't be written.", path);
+  return RTERROR;
+}
+
+int CKvSubAttextCmd::execute() {
+  OdString word;
+  kvedInitGet(0, forms);
+  HostStatus status = kvedGetKword(askForm, word);
+  if (status != RTNORM && status != RTNONE) return status;
+  int form = status == RTNONE ? 1 : chosenKeyword(forms);
+  if (form < firstSelection) return extract(nullptr, ExtractForm(form));
+
+  SelectionSet selected;
+  if (kvedSSGet(L":C:P", selected) != RTNORM) return RTCAN;
+  kvedInitGet(0, formsOfObjects);
+  status = kvedGetKword(askFormOfObjects, word);
+  if (status != RTNORM && status != RTNONE) return status;
+  const OdDbObjectIdArray ids = selected.ids();
+  return extract(&ids, ExtractForm(status == RTNONE ? 1 : chosenKeyword(formsOfObjects)));
+}
+
+ANNOUNCE_COMMAND(CKvSubAttextCmd);
+
+}  // namespace

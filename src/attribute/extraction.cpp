@@ -1,0 +1,345 @@
+#include "attribute/extraction.h"
+
+#include "attribute/attribute_value.h"
+#include "blocks/attribute.h"
+#include "blocks/minsert_block.h"
+#include "core/text_file.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/filer.h"
+#include "editor/selection.h"
+#include "prompts/name_lists.h"
+#include "windows/resources.h"
+
+static constexpr Text noFields{2343501, L"\n** 未指定属性字段。"}, badField{2343502, L"** 无效的字段定义:\n%s"};
+static constexpr Text overflow{2343503, L"\n** 记录 %d 的字段溢出"};
+static constexpr Text badNumber{2343504, L"\n** 字段 %s 的数值错误，第 %d 个记录"};
+static constexpr Text recordCount{2343505, L"\n提取文件中有 %d 个记录。"};
+static constexpr Text objectCount{23435, L"\n提取文件中有 %d 个对象。"};
+
+OdDbObjectIdArray allBlockReferences() {
+  SelectionSet all;
+  kvedSSGet(L"X", all, {{0, L"INSERT"}});
+  return all.ids();
+}
+
+// ---- The template ----
+
+static bool isDigits(std::wstring_view text) { return text.find_first_not_of(L"0123456789") == text.npos; }
+
+// "015000", or "015" with the decimals in the next word.
+static void readWidths(ExtractField& field, const OdString& digits, const OdString& next) {
+  OdString width = digits.left(3), decimals = digits.mid(3, 3);
+  if (digits.empty()) width = next.left(3), decimals = next.mid(3, 3);
+  if (decimals.empty() && !digits.empty()) decimals = next.left(3);
+  field.isValid = isDigits(width) && !decimals.empty() && isDigits(decimals.left(1));
+  if (!field.isValid) return;
+  field.width = int(std::wcstol(width.c_str(), nullptr, 10));
+  field.decimals = int(std::wcstol(decimals.c_str(), nullptr, 10));
+}
+
+static ExtractField readField(const OdString& line) {
+  ExtractField field;
+  field.line = line;
+  OdString text = line;
+  text.replace(L"\t", L" ");
+  OdArray<OdString> words = splitString(text.trim(), L" ");
+  std::erase(words, OdString());
+  if (words.isEmpty()) return field;
+  words.resize(std::max<size_t>(words.size(), 4));
+  field.name = words[0];
+  if (equalNoCase(field.name, L"C:QUOTE") || equalNoCase(field.name, L"C:DELIM")) {
+    field.control = words[1].left(1).upper();
+    field.isValid = !field.control.empty();
+    return field;
+  }
+  if (const wchar_t type = foldCase(words[1].empty() ? L' ' : words[1][0]);
+      type == foldCase(L'N') || type == foldCase(L'C')) {
+    field.isNumber = type == foldCase(L'N');
+    const OdString digits = words[1].mid(1);
+    if (digits.empty() && words[2].length() <= 3) {
+      readWidths(field, words[2], words[3]);
+    } else {
+      readWidths(field, digits, words[2]);
+    }
+    return field;
+  }
+  // All in one word: PRICEN010002.
+  const size_t type = words[0].upper().find_last_of(L"NC");
+  if (type == OdString::npos) return field;
+  field.name = words[0].substr(0, type);
+  field.isNumber = words[0].upper()[type] == L'N';
+  if (const OdString digits = words[0].substr(type + 1); digits.length() > 3) readWidths(field, digits, {});
+  return field;
+}
+
+ExtractTemplate parseExtractTemplate(const OdString& path) {
+  ExtractTemplate fields;
+  OdString text;
+  if (!readTextFile(path, text)) return fields;
+  for (const OdString& line : linesOf(std::wstring_view(text))) fields.append(readField(line));
+  return fields;
+}
+
+static const wchar_t* const textFields[] = {L"BL:NAME", L"BL:HANDLE", L"BL:LAYER"};
+static const wchar_t* const numberFields[] = {L"BL:LEVEL",  L"BL:X",        L"BL:Y",        L"BL:Z",
+                                              L"BL:NUMBER", L"BL:ORIENT",   L"BL:XSCALE",   L"BL:YSCALE",
+                                              L"BL:ZSCALE", L"BL:XEXTRUDE", L"BL:YEXTRUDE", L"BL:ZEXTRUDE"};
+template <size_t N>
+static bool isAmong(const OdString& name, const wchar_t* const (&names)[N]) {
+  return std::ranges::any_of(names, [&](const wchar_t* each) { return equalNoCase(name, each); });
+}
+
+static bool isUsable(const ExtractField& field) {
+  if (!field.isValid || !field.control.empty()) return field.isValid;
+  if (isAmong(field.name, textFields)) return !field.isNumber && field.width >= 1;
+  if (isAmong(field.name, numberFields)) return field.isNumber && field.width >= 1;
+  return field.width >= 1 && field.width >= field.decimals;
+}
+
+bool validateExtractTemplate(const ExtractTemplate& fields, OdString& message) {
+  if (fields.isEmpty()) return message = noFields, false;
+  const auto wrong = std::ranges::find_if_not(fields, isUsable);
+  if (wrong != fields.end()) message = formatText(badField, wrong->line.upper());
+  return wrong == fields.end();
+}
+
+// ---- Records ----
+
+namespace {
+
+class RecordWriter {
+ public:
+  RecordWriter(const ExtractTemplate& fields, bool commaDelimited);
+  void write(const OdDbBlockReference& reference, int level, const OdGeVector3d& offset);
+  OdString text;
+  int records = 0;
+
+ private:
+  OdString record(const OdDbBlockReference& reference, const OdGePoint3d& at, int level);
+  void addText(const ExtractField& field, OdString value);
+  void addNumber(const ExtractField& field, double value);
+  void add(const ExtractField& field, OdString value, bool isQuoted);
+  bool addAttribute(const ExtractField& field, const OdDbBlockReference& reference);
+  bool addValue(const ExtractField& field, const OdString& value);
+
+  ExtractTemplate fields_;
+  const bool commaDelimited_;
+  OdString quote_ = L"'", delimiter_ = L",";
+  int references_ = 0;
+  OdString line_, badNumberIn_;
+  bool overflows_ = false;
+};
+
+RecordWriter::RecordWriter(const ExtractTemplate& fields, bool commaDelimited) : commaDelimited_(commaDelimited) {
+  for (const ExtractField& field : fields) {
+    if (field.control.empty()) fields_.append(field);
+    if (equalNoCase(field.name, L"C:QUOTE")) quote_ = field.control;
+    if (equalNoCase(field.name, L"C:DELIM")) delimiter_ = field.control;
+  }
+  if (!commaDelimited) quote_.clear(), delimiter_.clear();
+}
+
+void RecordWriter::add(const ExtractField& field, OdString value, bool isQuoted) {
+  overflows_ |= value.getLength() > field.width;
+  value = value.left(field.width);
+  const OdString blanks(size_t(field.width - value.getLength()), L' ');
+  if (!commaDelimited_) {
+    line_ += isQuoted ? value + blanks : blanks + value;
+  } else if (isQuoted) {
+    line_ += quote_ + value + quote_;
+  } else {
+    line_ += (value.starts_with(L"-") ? L"" : L" ") + value;
+  }
+}
+
+void RecordWriter::addText(const ExtractField& field, OdString value) { add(field, std::move(value), true); }
+
+void RecordWriter::addNumber(const ExtractField& field, double value) {
+  const TemporaryVariable zeros(L"DIMZIN", 0);
+  add(field, kvdbRToS(value, kDecimal, field.decimals), false);
+}
+
+bool RecordWriter::addValue(const ExtractField& field, const OdString& value) {
+  if (!field.isNumber) return addText(field, value), true;
+  double number = 0;
+  if (kvdbDisToF(value, kDecimal, number) != RTNORM) return badNumberIn_ = field.name, false;
+  return addNumber(field, number), true;
+}
+
+// False: no attribute has that tag. Constant ones stand in the block alone.
+bool RecordWriter::addAttribute(const ExtractField& field, const OdDbBlockReference& reference) {
+  bool isKnown = false;
+  const auto tries = [&](const OdDbText& text) {
+    if (!equalNoCase(tagOf(text), field.name)) return false;
+    isKnown = true;
+    return addValue(field, valueInOneLine(text));
+  };
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  for (OdDbObjectId id : block->newIterator()) {
+    const auto definition = open<OdDbAttributeDefinition>(id);
+    if (definition && definition->isConstant() && tries(*definition)) return true;
+  }
+  for (const OdDbAttribute* attribute : reference.attributes()) {
+    if (tries(*attribute)) return true;
+  }
+  if (field.isNumber) {
+    addNumber(field, 0);
+  } else {
+    addText(field, {});
+  }
+  return isKnown;
+}
+
+OdString RecordWriter::record(const OdDbBlockReference& reference, const OdGePoint3d& at, int level) {
+  line_.clear(), badNumberIn_.clear(), overflows_ = false;
+  const OdGeVector3d normal = reference.normal();
+  const OdGeScale3d& scale = reference.scaleFactors();
+  const double numbers[] = {double(level),
+                            at.x,
+                            at.y,
+                            at.z,
+                            double(references_),
+                            reference.rotation() * 180 / OdaPI,
+                            scale.sx,
+                            scale.sy,
+                            scale.sz,
+                            normal.x,
+                            normal.y,
+                            normal.z};
+  const OdString texts[] = {reference.blockName(), reference.handle().ascii(), reference.layer()};
+  bool hasAttributes = false;
+  for (const ExtractField& field : fields_) {
+    if (!line_.empty()) line_ += delimiter_;
+    const auto isIt = [&](const wchar_t* name) { return equalNoCase(field.name, name); };
+    const auto text = std::ranges::find_if(textFields, isIt);
+    const auto number = std::ranges::find_if(numberFields, isIt);
+    if (text != std::end(textFields)) {
+      addText(field, texts[text - textFields]);
+    } else if (number == std::end(numberFields)) {
+      hasAttributes |= addAttribute(field, reference);
+    } else if (isIt(L"BL:LEVEL") || isIt(L"BL:NUMBER")) {
+      add(field, formatText(L"%d", int(numbers[number - numberFields])), false);
+    } else {
+      addNumber(field, numbers[number - numberFields]);
+    }
+  }
+  if (!hasAttributes) return {};
+  ++records;
+  if (overflows_) kvutPrintf(overflow, records);
+  if (!badNumberIn_.empty()) kvutPrintf(badNumber, badNumberIn_, records);
+  return line_;
+}
+
+// Each place of a block in rows and columns has a record of its own; blocks within the block follow.
+void RecordWriter::write(const OdDbBlockReference& reference, int level, const OdGeVector3d& offset) {
+  ++references_;
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  if (!block) return;
+  const auto* array = castTo<OdDbMInsertBlock>(&reference);
+  const int rows = array ? array->numRows() : 1, columns = array ? array->numColumns() : 1;
+  const OdGeMatrix3d turn = OdGeMatrix3d::planeToWorld(reference.normal()) *
+                            OdGeMatrix3d::rotation(reference.rotation(), OdGeVector3d::kZAxis);
+  for (int i = 0; block->hasAttributeDefinitions() && i < rows * columns; ++i) {
+    const OdGeVector3d step(array ? i % columns * array->columnSpacing() : 0,
+                            array ? i / columns * array->rowSpacing() : 0, 0);
+    const OdString line = record(reference, reference.position() + turn * step + offset, level);
+    if (!line.empty()) text += line + L"\n";
+  }
+  for (OdDbObjectId id : block->newIterator()) {
+    if (const auto inner = open<OdDbBlockReference>(id))
+      write(*inner, level + 1, offset + reference.position().asVector());
+  }
+}
+
+// ---- Exchange files ----
+
+// Groups as text. Of texts only the value counts.
+class DxxOutput final : public OdDbDxfFiler {
+ public:
+  void object(const OdDbObject& object) {
+    group(0, object.isA()->dxfName());
+    group(5, object.handle().ascii());
+    inText_ = false;
+    object.dxfOutFields(*this);
+    ++objects;
+  }
+  void sequenceEnd() {
+    group(0, L"SEQEND"), group(100, L"AcDbSequenceEnd");
+    ++objects;
+  }
+  void group(int code, const OdString& value) { text += formatText(L"%3d\n%s\n", code, value); }
+  OdDb::FilerType filerType() const override { return OdDb::kDxfFileFiler; }
+
+  OdString text;
+  int objects = 0;
+
+ private:
+  bool isLeftOut(int code) const { return code != 1 && (inText_ || code == 280); }
+  void put(int code, const OdString& value) {
+    if (!isLeftOut(code)) group(code, value);
+  }
+  void writeString(int code, std::wstring_view value) override {
+    if (code == 100) inText_ = value == L"AcDbText" || value == L"AcDbMText";
+    put(code, OdString(value));
+  }
+  void writeInteger(int code, int64_t value) override { put(code, formatText(L"%d", value)); }
+  void writeBool(int code, bool value) override { put(code, value ? L"True" : L"False"); }
+  void writeDouble(int code, double value) override { put(code, formatText(L"%f", value)); }
+  void writeAngle(int code, double radians) override { writeDouble(code, radians * 180 / OdaPI); }
+  void writePoint3d(int code, const OdGePoint3d& value) override {
+    writeDouble(code, value.x), writeDouble(code + 10, value.y), writeDouble(code + 20, value.z);
+  }
+
+  bool inText_ = false;
+};
+
+bool holdsAttributes(const OdDbBlockReference& reference) {
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  if (!block || block->hasAttributeDefinitions()) return bool(block);
+  for (OdDbObjectId id : block->newIterator()) {
+    const auto inner = open<OdDbBlockReference>(id);
+    if (inner && holdsAttributes(*inner)) return true;
+  }
+  return false;
+}
+
+void writeObjects(const OdDbBlockReference& reference, DxxOutput& out) {
+  if (!holdsAttributes(reference)) return;
+  out.object(reference);
+  for (const OdDbAttribute* attribute : reference.attributes()) out.object(*attribute);
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  for (OdDbObjectId id : block->newIterator()) {
+    const auto definition = open<OdDbAttributeDefinition>(id);
+    if (definition && definition->isConstant()) out.object(*definition);
+  }
+  if (!reference.attributes().isEmpty()) out.sequenceEnd();
+  for (OdDbObjectId id : block->newIterator()) {
+    if (const auto inner = open<OdDbBlockReference>(id)) writeObjects(*inner, out);
+  }
+}
+
+}  // namespace
+
+bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTemplate& fields, bool commaDelimited,
+                         const OdString& path) {
+  RecordWriter writer(fields, commaDelimited);
+  for (OdDbObjectId id : references) {
+    if (const auto reference = open<OdDbBlockReference>(id)) writer.write(*reference, 1, {});
+  }
+  if (!writeTextFile(path, writer.text, TextEncoding::kSystemPage)) return false;
+  kvutPrintf(recordCount, writer.records);
+  return true;
+}
+
+bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& path) {
+  DxxOutput out;
+  for (OdDbObjectId id : references) {
+    if (const auto reference = open<OdDbBlockReference>(id)) writeObjects(*reference, out);
+  }
+  out.group(0, L"EOF");
+  if (!writeTextFile(path, out.text, TextEncoding::kSystemPage)) return false;
+  kvutPrintf(objectCount, out.objects);
+  return true;
+}
