@@ -66,7 +66,7 @@ class CKvBattmanCmd_EditAttDlg final : public CKvUiCmdTabMainDialog {
   AttributePropertiesPage properties_;
 };
 
-CKvBattmanCmd_EditAtt_AttDlg::CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edited) : edited_(edited) {
+CKvBattmanCmd_EditAtt_AttDlg::CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edited) : LivePage(469), edited_(edited) {
   const auto setMode = [this](OdResult (OdDbAttributeDefinition::*set)(bool)) {
     return [this, set](bool on) {
       (definition().*set)(on);

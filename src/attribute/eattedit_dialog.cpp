@@ -37,7 +37,7 @@ constexpr PropertiesPageControls propertiesControls{32795, 32815, 1019, 1020, 32
 
 class CKvEAttributeDlg final : public LivePage {
  public:
-  explicit CKvEAttributeDlg(EditedReference& reference) : reference_(reference) {
+  explicit CKvEAttributeDlg(EditedReference& reference) : LivePage(32807), reference_(reference) {
     text(kValue, {[this] { return valueInOneLine(*reference_.edited.text); },
                   [this](const OdString& value) {
                     if (linesOf(*reference_.edited.text)) return;

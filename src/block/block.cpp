@@ -1,4 +1,5 @@
 // BLOCK: a block, new or made anew, as the dialog says.
+#include "annotation/hyperlink.h"
 #include "app/command.h"
 #include "attribute/value_dialog.h"
 #include "block/block_dialog.h"
@@ -53,9 +54,9 @@ void setProperties(OdDbBlockTableRecord& block, const KvUiBlockCmdDialog& dialog
   block.setExplodable(dialog.explodable);
   block.setBlockScaling(dialog.scalesUniformly);
   block.setComments(dialog.description);
-  const OdDbHyperlink& link = dialog.hyperlink;
-  auto* links = link.name.empty() && link.subLocation.empty() ? nullptr : query<OdDbEntityHyperlinkPE>(&block);
-  if (links) links->setHyperlinkCollection(&block, {link});
+  const HyperlinkData& link = dialog.hyperlink;
+  auto* links = link.address.empty() && link.subLocation.empty() ? nullptr : query<OdDbEntityHyperlinkPE>(&block);
+  if (links) links->setHyperlinkCollection(&block, {{link.address, link.text, link.subLocation}});
 }
 
 // The objects that went into it; those of a block that keeps its contents stay there.

@@ -3,14 +3,13 @@
 #include "annotation/annotative.h"
 #include "app/remembered.h"
 #include "block/block_names.h"
-#include "block/block_picture.h"
 #include "block/new_definition.h"
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
 #include "database/block_record.h"
 #include "editor/input.h"
 #include "editor/selection.h"
-#include "services/module_interfaces.h"
+#include "entities/previews.h"
 #include "windows/resources.h"
 
 namespace {
@@ -152,8 +151,10 @@ void KvUiBlockCmdDialog::enableControls() {
 void KvUiBlockCmdDialog::showObjects() {
   ShowItems({kWarning}, objectIds.isEmpty());
   SetDlgItemText(kCount, objectIds.isEmpty() ? OdString(noneSelected) : formatText(selectedCount, objectIds.length()));
-  if (keepsContents) return showBlockPicture(*this, kPicture, objectIds.first());
-  showObjectsPicture(*this, kPicture, objectIds);
+  const CStatic& picture = item<CStatic>(kPicture);
+  const CSize size = picture.GetClientRect().Size();
+  picture.SetBitmap(keepsContents ? previewOf(objectIds.first(), size.cx, size.cy)
+                                  : previewOf(objectIds, size.cx, size.cy));
 }
 
 // ---- The name
@@ -225,8 +226,7 @@ void KvUiBlockCmdDialog::selectObjects() {
 }
 
 void KvUiBlockCmdDialog::editHyperlink() {
-  auto* service = CLmSystem::instance().find<CLmEditInteractive>(L"CLmEditInteractive");
-  if (service && service->editHyperlink(hyperlink.name, hyperlink.description, this)) changed_ = true;
+  if (hyperlinkBlkDlg({}, hyperlink)) changed_ = true;
 }
 
 // ---- OK

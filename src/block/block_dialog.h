@@ -1,6 +1,6 @@
 // The Block Definition dialog: name, base point, objects and properties of a block. It changes nothing by itself.
 #pragma once
-#include "annotation/hyperlink.h"
+#include "services/hyperlinks.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 
@@ -18,7 +18,7 @@ class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
   int annotative = 0, matchesOrientation = 0, scalesUniformly = 1, explodable = 0;
   OdGePoint3d basePoint;  // UCS
   int disposition = kConvert, insertUnits = 0;
-  OdDbHyperlink hyperlink;
+  HyperlinkData hyperlink;
 
  private:
   BOOL OnInitDialog() override;

@@ -1,11 +1,11 @@
 #include "block/insert_dialog.h"
 
 #include "block/block_names.h"
-#include "block/block_picture.h"
 #include "block/insertion.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "editor/coordinates.h"
+#include "entities/previews.h"
 
 namespace {
 
@@ -85,7 +85,11 @@ void CKvInsertDlg::sourceChanged() {
   const int units = block ? block->blockInsertUnits() : 0;
   isExplodable_ = !block || block->explodable();
   forcesUniform_ = block && block->blockScaling() == 1;
-  showBlockPicture(*this, kPicture, block ? block->objectId() : OdDbObjectId());
+  const CStatic& picture = item<CStatic>(kPicture);
+  const CSize size = picture.GetClientRect().Size();
+  picture.SetBitmap(block           ? previewOf(block->objectId(), size.cx, size.cy)
+                    : file_.empty() ? HBITMAP()
+                                    : thumbnailOf(file_, size.cx, size.cy));
   SetDlgItemText(kPath, file_);
   SetDlgItemText(kUnits, kvedGetUnitsValueString(units));
   SetDlgItemText(kFactor, kvdbRToS(units ? kvedGetUnitsConversion(units) : 1, kDecimal));
