@@ -1,6 +1,7 @@
 #include "annotation/dimension_breaks.h"
 
 #include "annotation/dimension.h"
+#include "annotation/multileader.h"
 #include "annotation/nested_entity.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
@@ -43,7 +44,8 @@ void OdDbBreakData::erased(const OdDbObject* notifier, bool erasing) {
 }
 void OdDbBreakData::followUp() {
   auto dimension = open<OdDbDimension>(broken_, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (dimension) dimension->recomputeDimBlock(true);
+  if (dimension) return void(dimension->recomputeDimBlock(true));
+  if (auto leader = open<OdDbMLeader>(broken_, OdDb::kForWrite, kOpenOnLockedLayer)) leader->recomputeBreakPoints();
 }
 
 // ---- Cutting ----

@@ -86,6 +86,12 @@ OdDbEntityArray OdDbFcf::parts(double* totalWidth) const {
   return parts;
 }
 
+double OdDbFcf::width() const {
+  double width = 0;
+  parts(&width);
+  return width;
+}
+
 OdResult OdDbFcf::subExplode(OdDbEntityArray& pieces) const {
   OdDbEntityArray own = parts();
   if (own.isEmpty()) return eInvalidInput;
@@ -131,8 +137,7 @@ OdResult OdDbFcf::subTransformBy(const OdGeMatrix3d& matrix) {
     location_.transformBy(matrix), direction_ = (matrix * direction_).normal(), normal_ = image.normal;
     return eOk;
   }
-  double width = 0;
-  parts(&width);
+  const double width = this->width();
   const MirroredText mirrored(matrix, location_ + direction_ * (width / 2), direction_, normal_);
   const OdGePoint3d center = matrix * (location_ + direction_ * (width / 2));
   direction_ = mirrored.direction, normal_ = mirrored.normal;

@@ -11,6 +11,7 @@ class OdDbFcf : public DimensionStyled<OdDbEntity> {
   OdResult setText(const OdString& text) { return change(text_, text); }
   const OdGePoint3d& location() const { return location_; }  // the middle of the left edge of the first row
   OdResult setLocation(const OdGePoint3d& location) { return change(location_, location); }
+  double width() const;
   OdGeVector3d normal() const override { return normal_; }
   const OdGeVector3d& direction() const { return direction_; }
   OdResult setOrientation(const OdGeVector3d& normal, const OdGeVector3d& direction);

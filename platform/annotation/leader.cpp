@@ -1,6 +1,8 @@
 #include "annotation/leader.h"
 
 #include "annotation/annotative.h"
+#include "annotation/arrowhead.h"
+#include "annotation/feature_control_frame.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/filer.h"
@@ -8,7 +10,6 @@
 #include "entities/mtext.h"
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
-#include "entities/solid.h"
 #include "entities/spline.h"
 #include "geometry/composite3d.h"
 #include "geometry/nurbs3d.h"
@@ -80,6 +81,8 @@ OdResult OdDbLeader::attachAnnotation(OdDbObjectId id) {
   auto annotation = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!annotation) return annotation.status();
   annotation_ = id;
+  // A block is met where the leader ended when it was inserted.
+  if (const auto* block = castTo<OdDbBlockReference>(annotation.get())) blockOffset_ = lastVertex() - block->position();
   type_ = castTo<OdDbMText>(annotation.get())            ? kMText
           : castTo<OdDbBlockReference>(annotation.get()) ? kBlock
                                                          : kTolerance;
@@ -87,42 +90,48 @@ OdResult OdDbLeader::attachAnnotation(OdDbObjectId id) {
   return eOk;
 }
 
-// To the side of the annotation that the leader comes from.
+// To the side of the annotation that the leader comes from. The offset is the way there from the point that the
+// annotation hangs on, beyond the gap.
 OdResult OdDbLeader::evaluateLeader() {
   auto annotation = open<OdDbEntity>(annotation_);
   if (!annotation || numVertices() < 2) return eNotApplicable;
+  if (const auto* block = castTo<OdDbBlockReference>(annotation.get())) {
+    assertWriteEnabled();
+    vertices_.back() = block->position() + blockOffset_;
+    hasHook_ = false;
+    return eOk;
+  }
   OdGePoint3d corner;  // top left
   OdGeVector3d x = horizontal_, y = normal_.crossProduct(x);
-  double width = 0, height = 0, line = 0;
+  double width = 0, height = 0;
   const auto* text = castTo<OdDbMText>(annotation.get());
   if (text) {
     OdGePoint3dArray corners;  // top left, top right, bottom left, bottom right
     text->getBoundingPoints(corners);
     x = text->direction(), y = text->normal().crossProduct(x), corner = corners[0];
-    width = text->actualWidth(), height = text->actualHeight(), line = text->textHeight();
+    width = text->actualWidth(), height = text->actualHeight();
+  } else if (const auto* tolerance = castTo<OdDbFcf>(annotation.get())) {
+    x = tolerance->direction(), y = tolerance->normal().crossProduct(x), corner = tolerance->location();
+    width = tolerance->width();
   } else {
-    OdGeExtents3d box;
-    if (annotation->getGeomExtents(box) != eOk) return eInvalidInput;
-    corner = {box.minPoint.x, box.maxPoint.y, box.minPoint.z};
-    x = OdGeVector3d::kXAxis, y = OdGeVector3d::kYAxis;
-    width = box.maxPoint.x - box.minPoint.x, height = box.maxPoint.y - box.minPoint.y;
+    return eInvalidInput;
   }
   assertWriteEnabled();
-  const double gap = type_ == kMText ? std::abs(dimgap()) * scale() : 0;
+  const double gap = text ? std::abs(dimgap()) * scale() : 0;
   const OdGePoint3d before = vertices_[vertices_.size() - 2];
   const bool comesFromLeft = (before - corner).dotProduct(x) <= width / 2;
   const bool isUnderlined = text && dimtad() != 0;
   double up = -height / 2;
-  if (text && text->attachment() <= OdDbMText::kTopRight) up = -line / 2;
-  if (text && text->attachment() >= OdDbMText::kBottomLeft) up = line / 2 - height;
+  if (text && text->attachment() <= OdDbMText::kTopRight) up = 0;
+  if (text && text->attachment() >= OdDbMText::kBottomLeft) up = -height;
   if (isUnderlined) up = -height - gap;
-  const OdGePoint3d end = corner + x * (comesFromLeft ? -gap : width + gap) + y * up;
-  vertices_.back() = end + offset_;
+  const OdGePoint3d end = corner + x * (comesFromLeft ? -gap : width + gap) + y * up + offset_;
+  vertices_.back() = end;
   horizontal_ = x, textHeight_ = height, textWidth_ = width;
   hookIsCodirectional_ = comesFromLeft;
   const OdGeVector3d way = end - before;
   const double slope = std::atan2(std::abs(way.dotProduct(y)), std::abs(way.dotProduct(x)));
-  hasHook_ = type_ != kBlock && slope > 15 * OdaPI / 180;
+  hasHook_ = slope > 15 * OdaPI / 180;
   return eOk;
 }
 
@@ -236,24 +245,9 @@ OdDbEntityArray OdDbLeader::parts() const {
   if (pointing.length() < size * 2) size = 0;
   if (isSplined_) pointing = -derivativeAt(range().start, 1);
   pointing.normalize();
-  const OdDbObjectId block = dimldrblk();
   if (size > 0) {
-    const OdGeVector3d side = normal_.crossProduct(pointing) * (size / 6);
-    const OdGePoint3d back = tip - pointing * size;
-    if (block.isResident()) {
-      OdDbBlockReference arrow(tip, block);
-      arrow.setBlockTransform(
-          OdGeMatrix3d::coordSystem(tip, pointing * size, normal_.crossProduct(pointing) * size, normal_ * size));
-      OdDbEntityArray shapes;
-      arrow.explode(shapes);
-      for (auto& shape : shapes) add(std::move(shape));
-    } else {
-      const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal_);
-      auto arrow = std::make_unique<OdDbSolid>(toPlane * (back + side), toPlane * (back - side), toPlane * tip);
-      arrow->setNormal(normal_);
-      add(std::move(arrow));
-    }
-    if (!isSplined_) points[0] = back;
+    for (auto& shape : arrowheadParts(tip, pointing, normal_, size, dimldrblk())) add(std::move(shape));
+    if (!isSplined_) points[0] = tip - pointing * size;
   }
   if (isSplined_ && points.size() > 2) {
     add(std::make_unique<OdDbSpline>(static_cast<const OdGeNurbCurve3d&>(*getGeCurve())));

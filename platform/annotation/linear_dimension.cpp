@@ -1,5 +1,5 @@
-#include "annotation/dimension.h"
 #include "annotation/linear_dimension.h"
+#include "annotation/dimension.h"
 
 #include "annotation/dimension_drawing.h"
 #include "database/filer.h"

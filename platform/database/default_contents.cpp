@@ -150,6 +150,12 @@ std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
     if (!variable.isId()) style->setValue(Dim(i), initialValue(variable, false));
   }
   drawing->setDimstyleData(*style);
+  style.close();
+  // Styles of other libraries are made anew, in sizes for inches.
+  if (auto old = open<OdDbObject>(drawing->getMLeaderStyleDictionary()->getAt(L"Standard"), OdDb::kForWrite)) {
+    old->erase();
+  }
+  for (auto* add : additions()) add(drawing.get());
   drawing->disableUndoRecording(false);
   return drawing;
 }

@@ -77,7 +77,7 @@ bool createDimAssociativity(OdDbObjectId dimension, const DimAssocPointRefs& rec
   association->setTransSpatial(isTransSpatial);
   OdDbObjectId id;
   if (OdDbDimAssoc::post(std::move(association), dimension, id)) return false;
-  if (auto opened = open<OdDbDimension>(dimension, OdDb::kForWrite, kOpenOnLockedLayer)) {
+  if (auto opened = open<OdDbEntity>(dimension, OdDb::kForWrite, kOpenOnLockedLayer)) {
     opened->addPersistentReactor(id);
   }
   return true;

@@ -30,6 +30,7 @@ static int64_t integerIn(std::span<const DxfItem> groups, int number) {
 }
 
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups) {
+  if (type == L"MLEADER") return classOfGroups(L"MULTILEADER", groups);  // some programs call it so
   // Not every program names the class of an array of inserts.
   if (type == L"INSERT" && (integerIn(groups, 70) > 1 || integerIn(groups, 71) > 1)) {
     if (const OdRxClass* array = classNamed(L"AcDbMInsertBlock", type)) return array;

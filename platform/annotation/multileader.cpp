@@ -1,0 +1,547 @@
+#include "annotation/multileader.h"
+
+#include "annotation/annotative.h"
+#include "annotation/arrowhead.h"
+#include "annotation/dimension.h"
+#include "annotation/dimension_breaks.h"
+#include "annotation/feature_control_frame.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "entities/facts.h"
+#include "entities/line.h"
+#include "entities/match_properties.h"
+#include "entities/plane_image.h"
+#include "entities/polyline.h"
+#include "entities/spline.h"
+#include "geometry/curve3d.h"
+#include "geometry/nurbs3d.h"
+#include "graphics/draw.h"
+
+ODRX_DEFINE(OdDbMLeader, OdDbEntity, L"MULTILEADER", L"ACDB_MLEADER_CLASS", 1025)
+
+[[maybe_unused]] static const bool registered = (makeAnnotative(OdDbMLeader::desc()), true);
+
+// ---- The look ----
+
+void OdDbMLeader::setDatabaseDefaults(OdDbDatabase* database, bool doSubents) {
+  OdDbEntity::setDatabaseDefaults(database, doSubents);
+  const OdDbDatabase* drawing = database ? database : this->database() ? this->database() : workingDatabase();
+  if (drawing) setMLeaderStyle(drawing->mleaderstyle());
+}
+
+OdResult OdDbMLeader::setMLeaderStyle(OdDbObjectId id) {
+  auto style = open<OdDbMLeaderStyle>(id);
+  if (!style) return id ? style.status() : eInvalidInput;
+  assertWriteEnabled();
+  style_ = id, look_ = style->look(), own_ = 0;
+  fitText();
+  return eOk;
+}
+
+void OdDbMLeader::followStyle() {
+  auto style = open<OdDbMLeaderStyle>(style_);
+  if (!style) return;
+  assertWriteEnabled();
+  look_.take(style->look(), ~own_);
+  fitText();
+  attachLeaders();
+}
+
+OdResult OdDbMLeader::setLook(const MLeaderLook& look) {
+  if (look.arrowSize < 0 || look.textHeight <= 0 || look.gap < 0 || look.scale < 0) return eOutOfRange;
+  assertWriteEnabled();
+  own_ |= look.differences(look_);
+  const int alignment = look_.alignment;
+  look_ = look;
+  look_.alignment = alignment;
+  alignText(look.alignment);
+  fitText();
+  attachLeaders();
+  return eOk;
+}
+
+void OdDbMLeader::fitText() {
+  if (look_.textStyle) text_.setTextStyle(look_.textStyle);
+  if (look_.textHeight > 0) text_.setTextHeight(look_.textHeight * look_.factor());
+  text_.setShowBorders(look_.hasFrame);
+  constexpr OdDbMText::AttachmentPoint attachments[] = {OdDbMText::kTopLeft, OdDbMText::kTopCenter,
+                                                        OdDbMText::kTopRight};
+  text_.setAttachment(attachments[std::clamp(look_.alignment, 0, 2)]);
+}
+
+void OdDbMLeader::alignText(int alignment) {
+  if (alignment == look_.alignment) return;
+  const double along = (alignment - look_.alignment) * text_.actualWidth() / 2;
+  text_.setLocation(text_.location() + text_.direction() * along);
+  look_.alignment = alignment;
+  fitText();
+}
+
+// ---- Places ----
+
+OdResult OdDbMLeader::setPlane(const OdGePlane& plane) {
+  assertWriteEnabled();
+  plane_ = plane;
+  text_.setNormal(plane.normal()), text_.setDirection(xAxis());
+  return eOk;
+}
+
+OdGeVector3d OdDbMLeader::xAxis() const {
+  OdGePoint3d origin;
+  OdGeVector3d x, y;
+  plane_.get(origin, x, y);
+  return x.normal();
+}
+OdGeVector3d OdDbMLeader::yAxis() const { return normal().crossProduct(xAxis()); }
+OdGePoint3d OdDbMLeader::inWorld(double x, double y, double z) const {
+  return OdGePoint3d() + xAxis() * x + yAxis() * y + normal() * z;
+}
+
+OdResult OdDbMLeader::setLeaders(std::vector<Leader> leaders) {
+  assertWriteEnabled();
+  leaders_ = std::move(leaders);
+  return eOk;
+}
+
+int OdDbMLeader::lineCount() const {
+  int count = 0;
+  for (const Leader& leader : leaders_) count += int(leader.lines.size());
+  return count;
+}
+
+OdResult OdDbMLeader::setText(const OdDbMText& text) {
+  assertWriteEnabled();
+  text_ = text;
+  text_.setNormal(normal());
+  fitText();
+  return eOk;
+}
+OdResult OdDbMLeader::setContents(const OdString& contents) {
+  assertWriteEnabled();
+  if (OdResult result = text_.setContents(contents)) return result;
+  attachLeaders();
+  return eOk;
+}
+OdResult OdDbMLeader::setBlockValue(OdDbObjectId definition, const OdString& value) {
+  if (!open<OdDbAttributeDefinition>(definition)) return eInvalidInput;
+  assertWriteEnabled();
+  values_[definition] = value;
+  return eOk;
+}
+
+OdGePoint3d OdDbMLeader::contentPoint() const {
+  if (look_.content == MLeaderLook::kBlock) return blockPosition_;
+  if (look_.content == MLeaderLook::kNoContent && !leaders_.empty()) return leaders_[0].landing;
+  return text_.location();
+}
+OdResult OdDbMLeader::setContentPoint(const OdGePoint3d& point) {
+  assertWriteEnabled();
+  moveContent(point - contentPoint());
+  return eOk;
+}
+void OdDbMLeader::moveContent(const OdGeVector3d& offset) {
+  text_.setLocation(text_.location() + offset);
+  blockPosition_ += offset;
+}
+
+std::unique_ptr<OdDbBlockReference> OdDbMLeader::blockReference() const {
+  auto block = open<OdDbBlockTableRecord>(look_.block);
+  if (!block) return nullptr;
+  auto reference = std::make_unique<OdDbBlockReference>(blockPosition_, look_.block);
+  const double scale = look_.factor();
+  reference->setNormal(normal());
+  reference->setRotation(ecsAngle(xAxis(), normal()) + look_.blockRotation);
+  reference->setScaleFactors({look_.blockScale.sx * scale, look_.blockScale.sy * scale, look_.blockScale.sz * scale});
+  if (!block->hasAttributeDefinitions()) return reference;
+  for (OdDbObjectId id : block->newIterator()) {
+    auto definition = open<OdDbAttributeDefinition>(id);
+    if (!definition || definition->isConstant()) continue;
+    auto attribute = std::make_unique<OdDbAttribute>();
+    attribute->setAttributeFromBlock(definition.get(), reference->blockTransform());
+    if (auto value = values_.find(id); value != values_.end()) {
+      attribute->setTextString(value->second);
+      attribute->adjustAlignment();
+    }
+    reference->appendAttribute(std::move(attribute));
+  }
+  return reference;
+}
+
+static std::unique_ptr<OdDbFcf> toleranceOf(const OdDbMText& text) {
+  auto frame = std::make_unique<OdDbFcf>();
+  frame->setDatabaseDefaults();
+  frame->setText(text.contents());
+  frame->setOrientation(text.normal(), text.direction());
+  frame->setLocation(text.location());
+  return frame;
+}
+
+OdResult OdDbMLeader::getContentGeomExtents(OdGeExtents3d& extents) const {
+  if (look_.content == MLeaderLook::kText) return text_.getGeomExtents(extents);
+  if (look_.content == MLeaderLook::kTolerance) return toleranceOf(text_)->getGeomExtents(extents);
+  const auto block = look_.content == MLeaderLook::kBlock ? blockReference() : nullptr;
+  return block ? block->getGeomExtents(extents) : eInvalidInput;
+}
+
+OdDbMLeader::Box OdDbMLeader::contentBox() const {
+  OdGePoint3dArray corners;
+  if (look_.content == MLeaderLook::kText && !text_.contents().empty()) {
+    text_.getBoundingPoints(corners);
+  } else if (look_.content != MLeaderLook::kText) {
+    const OdGeMatrix3d toPlane = OdGeMatrix3d::coordSystem({}, xAxis(), yAxis(), normal()).inverse();
+    std::unique_ptr<OdDbEntity> content;
+    if (look_.content == MLeaderLook::kBlock) content = blockReference();
+    if (look_.content == MLeaderLook::kTolerance) content = toleranceOf(text_);
+    OdGeExtents3d flat;
+    if (content && content->transformBy(toPlane) == eOk && content->getGeomExtents(flat) == eOk) {
+      return {flat.minPoint.x, flat.maxPoint.x, flat.minPoint.y, flat.maxPoint.y, flat.minPoint.z};
+    }
+  }
+  if (corners.isEmpty()) corners.append(contentPoint());
+  const OdGeVector3d x = xAxis(), y = yAxis();
+  Box box{1e300, -1e300, 1e300, -1e300, corners[0].asVector().dotProduct(normal())};
+  for (const OdGePoint3d& corner : corners) {
+    const double along = corner.asVector().dotProduct(x), up = corner.asVector().dotProduct(y);
+    box.left = std::min(box.left, along), box.right = std::max(box.right, along);
+    box.bottom = std::min(box.bottom, up), box.top = std::max(box.top, up);
+  }
+  return box;
+}
+
+// ---- Where leaders meet the content ----
+
+double OdDbMLeader::attachmentHeight(const Box& box, bool fromLeft) const {
+  const double line = std::min(text_.textHeight(), box.top - box.bottom);
+  if (look_.content != MLeaderLook::kText) return (box.top + box.bottom) / 2;
+  switch (fromLeft ? look_.leftAttachment : look_.rightAttachment) {
+    case MLeaderLook::kTopOfTopLine:
+      return box.top;
+    case MLeaderLook::kMiddleOfTopLine:
+      return box.top - line / 2;
+    case MLeaderLook::kMiddleOfText:
+      return (box.top + box.bottom) / 2;
+    case MLeaderLook::kMiddleOfBottomLine:
+      return box.bottom + line / 2;
+    case MLeaderLook::kBottomOfTopLine:
+      return box.top - line;
+    case MLeaderLook::kUnderlinedTopLine:
+      return box.top - line * 1.25;
+    case MLeaderLook::kUnderlinedBottomLine:
+    case MLeaderLook::kUnderlinedText:
+      return box.bottom - line / 4;
+  }
+  return box.bottom;
+}
+
+double OdDbMLeader::reach() const {
+  if (look_.attachmentDirection == 1 || !look_.hasDogleg || look_.lineType != MLeaderLook::kStraight) return 0;
+  return std::abs(look_.doglegLength) * look_.factor();
+}
+
+OdGePoint3d OdDbMLeader::contentEnd(const Leader& leader) const {
+  if (look_.content == MLeaderLook::kNoContent) return leader.landing + leader.direction * reach();
+  if (look_.content == MLeaderLook::kBlock && look_.blockConnection == 1) return blockPosition_;
+  const Box box = contentBox();
+  const double gap = look_.content == MLeaderLook::kBlock ? 0 : look_.gap * look_.factor();
+  if (look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText) {
+    const bool fromAbove = leader.direction.dotProduct(yAxis()) < 0;
+    return inWorld((box.left + box.right) / 2, fromAbove ? box.top + gap : box.bottom - gap, box.level);
+  }
+  const bool fromLeft = leader.direction.dotProduct(xAxis()) > 0;
+  return inWorld(fromLeft ? box.left - gap : box.right + gap, attachmentHeight(box, fromLeft), box.level);
+}
+
+void OdDbMLeader::attachLeaders() {
+  if (look_.content == MLeaderLook::kNoContent) return;
+  const Box box = contentBox();
+  const OdGePoint3d center = inWorld((box.left + box.right) / 2, (box.bottom + box.top) / 2, box.level);
+  const bool isVertical = look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText;
+  const OdGeVector3d axis = isVertical ? yAxis() : xAxis();
+  std::vector<Leader> leaders;
+  for (Leader& leader : leaders_) {
+    double side = -leader.direction.dotProduct(axis);
+    if (!leader.lines.empty() && !leader.lines[0].points.empty()) {
+      const double now = (leader.lines[0].points.back() - center).dotProduct(axis);
+      if (std::abs(now) > 1e-9) side = now;
+    }
+    leader.direction = side > 0 ? -axis : axis;
+    // Two leaders that have come to the same side share their landing.
+    const auto same = std::ranges::find_if(
+        leaders, [&](const Leader& other) { return other.direction.dotProduct(leader.direction) > 0.5; });
+    if (same == leaders.end()) {
+      leaders.push_back(std::move(leader));
+    } else {
+      std::ranges::move(leader.lines, std::back_inserter(same->lines));
+    }
+  }
+  leaders_ = std::move(leaders);
+  if (leaders_.empty()) return;
+  auto style = open<OdDbMLeaderStyle>(style_);
+  const bool staysLeft = (style && style->textAlignAlwaysLeft()) || isVertical;
+  if (!staysLeft && leaders_.size() == 1 && look_.alignment != MLeaderLook::kCenter) {
+    alignText(leaders_[0].direction.dotProduct(xAxis()) > 0 ? MLeaderLook::kLeft : MLeaderLook::kRight);
+  }
+  for (Leader& leader : leaders_) leader.landing = contentEnd(leader) - leader.direction * reach();
+}
+
+void OdDbMLeader::hangContent() {
+  if (leaders_.empty() || look_.content == MLeaderLook::kNoContent) return;
+  assertWriteEnabled();
+  const Leader& leader = leaders_[0];
+  const double along = leader.direction.dotProduct(xAxis());
+  auto style = open<OdDbMLeaderStyle>(style_);
+  if (!(style && style->textAlignAlwaysLeft()) && look_.alignment != MLeaderLook::kCenter && std::abs(along) > 0.5) {
+    alignText(along > 0 ? MLeaderLook::kLeft : MLeaderLook::kRight);
+  }
+  moveContent(leader.landing + leader.direction * reach() - contentEnd(leader));
+}
+
+// ---- The picture ----
+
+void OdDbMLeader::addLine(DimensionPicture& picture, const Leader& leader, const Line& line) const {
+  std::vector<OdGePoint3d> points = line.points;
+  if (points.empty() || look_.lineType == MLeaderLook::kNoLeader) return;
+  if (!points.back().isEqualTo(leader.landing)) points.push_back(leader.landing);
+  if (points.size() < 2) return;
+  const double size = look_.arrowSize * look_.factor();
+  const OdGePoint3d tip = points[0];
+  const bool isSpline = look_.lineType == MLeaderLook::kSpline && points.size() > 2;
+  std::unique_ptr<OdGeNurbCurve3d> curve;
+  OdGeVector3d pointing = tip - points[1];
+  if (isSpline) {
+    OdGePoint3dArray through;
+    through.insert(through.end(), points.begin(), points.end());
+    curve = std::make_unique<OdGeNurbCurve3d>(through, OdGeVector3d(), OdGeVector3d(), false, false);
+    OdGeVector3d derivatives[2];
+    curve->evaluate(curve->getInterval().lowerBound(), 1, derivatives);
+    pointing = -derivatives[0];
+  }
+  // A line that is too short for the arrowhead goes without.
+  if (size > 0 && (points[1] - tip).length() >= size * 2 && !pointing.isZeroLength()) {
+    pointing.normalize();
+    for (auto& part : arrowheadParts(tip, pointing, normal(), size, line.arrow ? line.arrow : look_.arrow)) {
+      picture.parts.append(std::move(part)), picture.lines.push_back(-1);
+    }
+    if (!isSpline) points[0] = tip - pointing * size;
+  }
+  const auto add = [&](std::unique_ptr<OdDbEntity> part) {
+    picture.parts.append(std::move(part)), picture.lines.push_back(0);
+  };
+  if (isSpline) return add(std::make_unique<OdDbSpline>(*curve));
+
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal());
+  std::vector<OdGePoint3d> piece{points[0]};
+  const auto finish = [&] {
+    if (piece.size() < 2) return;
+    auto polyline = std::make_unique<OdDbPolyline>();
+    for (const OdGePoint3d& p : piece) polyline->addVertexAt(polyline->numVerts(), (toPlane * p).convert2d());
+    polyline->setNormal(normal());
+    polyline->setElevation((toPlane * tip).z);
+    add(std::move(polyline));
+  };
+  for (size_t i = 1; i < points.size(); ++i) {
+    for (const Gap& gap : line.gaps) {
+      if (gap.segment != int(i) - 1) continue;
+      piece.push_back(gap.from);
+      finish();
+      piece = {gap.to};
+    }
+    piece.push_back(points[i]);
+  }
+  finish();
+}
+
+DimensionPicture OdDbMLeader::picture() const {
+  DimensionPicture picture;
+  const auto addPlainLine = [&](const OdGePoint3d& from, const OdGePoint3d& to) {
+    if (from.isEqualTo(to)) return;
+    picture.parts.append(std::make_unique<OdDbLine>(from, to)), picture.lines.push_back(0);
+  };
+  const double gap = look_.gap * look_.factor();
+  for (const Leader& leader : leaders_) {
+    for (const Line& line : leader.lines) addLine(picture, leader, line);
+    if (look_.lineType == MLeaderLook::kNoLeader || leader.lines.empty()) continue;
+    const OdGePoint3d end = leader.landing + leader.direction * reach();
+    OdGePoint3d from = leader.landing;
+    for (const Gap& cut : leader.gaps) addPlainLine(from, cut.from), from = cut.to;
+    addPlainLine(from, end);
+    if (look_.content != MLeaderLook::kText || text_.contents().empty()) continue;
+    // A line under or over the text, from one end to the other.
+    const Box box = contentBox();
+    const double width = box.right - box.left;
+    const bool fromLeft = leader.direction.dotProduct(xAxis()) > 0;
+    const int attachment = fromLeft ? look_.leftAttachment : look_.rightAttachment;
+    if (look_.attachmentDirection == 1) {
+      const bool fromAbove = leader.direction.dotProduct(yAxis()) < 0;
+      const int kind = fromAbove ? look_.topAttachment : look_.bottomAttachment;
+      const OdGeVector3d half = xAxis() * (width / 2);
+      if (kind == MLeaderLook::kCenteredWithLine) addPlainLine(end - half, end + half);
+    } else if (attachment == MLeaderLook::kUnderlinedBottomLine || attachment == MLeaderLook::kUnderlinedTopLine ||
+               attachment == MLeaderLook::kUnderlinedText) {
+      addPlainLine(end, end + leader.direction * (width + gap));
+    }
+  }
+  if (extensionDictionary()) {
+    auto style = open<OdDbMLeaderStyle>(style_);
+    cutAtBreaks(*this, (style ? style->breakSize() : 0) * look_.factor(), picture);
+  }
+
+  EntityProperties look = properties();
+  if (!look_.lineColor.isByBlock()) look.color = look_.lineColor.entityColor();
+  if (look_.linetype) look.linetype = look_.linetype;
+  if (look_.lineWeight != OdDb::kLnWtByBlock) look.lineWeight = int16_t(look_.lineWeight);
+  for (auto& part : picture.parts) part->setProperties(look);
+
+  std::unique_ptr<OdDbEntity> content;
+  EntityProperties contentLook = properties();
+  const OdCmColor& color = look_.content == MLeaderLook::kBlock ? look_.blockColor : look_.textColor;
+  if (!color.isByBlock()) contentLook.color = color.entityColor();
+  if (look_.content == MLeaderLook::kText && !text_.contents().empty()) content = std::make_unique<OdDbMText>(text_);
+  if (look_.content == MLeaderLook::kTolerance) content = toleranceOf(text_);
+  if (look_.content == MLeaderLook::kBlock) content = blockReference();
+  if (content) {
+    content->setProperties(contentLook, false);
+    picture.parts.append(std::move(content)), picture.lines.push_back(-1);
+  }
+  return picture;
+}
+
+OdResult OdDbMLeader::subExplode(OdDbEntityArray& pieces) const {
+  DimensionPicture own = picture();
+  if (own.parts.isEmpty()) return eInvalidInput;
+  for (auto& part : own.parts) pieces.append(std::move(part));
+  return eOk;
+}
+
+bool OdDbMLeader::subWorldDraw(OdGiWorldDraw* draw) const {
+  const DimensionPicture own = picture();
+  for (const auto& part : own.parts) draw->geometry().draw(part.get());
+  return true;
+}
+
+OdResult OdDbMLeader::getGeomExtents(OdGeExtents3d& extents) const {
+  OdGeExtents3d all;
+  const DimensionPicture own = picture();
+  for (const auto& part : own.parts) part->getGeomExtents(all);
+  if (!all.isValid()) return eInvalidInput;
+  extents.addExt(all);
+  return eOk;
+}
+
+void OdDbMLeader::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
+  const DimensionPicture own = picture();
+  for (size_t i = 0; i < own.parts.size(); ++i) {
+    if (own.lines[i] >= 0) own.parts[i]->addBoundaries(curves, extended);
+  }
+}
+
+OdResult OdDbMLeader::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane = plane_;
+  planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+// ---- Editing ----
+
+OdResult OdDbMLeader::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(contentPoint());
+  for (const Leader& leader : leaders_) {
+    points.append(leader.landing);
+    for (const Line& line : leader.lines) points.insert(points.end(), line.points.begin(), line.points.end());
+  }
+  return eOk;
+}
+
+// The landing and the content hold together, the tips stay where they point.
+OdResult OdDbMLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  assertWriteEnabled();
+  bool movesContent = indices.contains(0);
+  int index = 1;
+  for (Leader& leader : leaders_) {
+    movesContent |= indices.contains(index++);
+    for (Line& line : leader.lines) {
+      for (OdGePoint3d& point : line.points) {
+        if (indices.contains(index++)) point += offset;
+      }
+    }
+  }
+  if (movesContent) {
+    moveContent(offset);
+    for (Leader& leader : leaders_) leader.landing += offset;
+  }
+  attachLeaders();
+  return eOk;
+}
+
+OdResult OdDbMLeader::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
+                                     const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                     OdGePoint3dArray& points) const {
+  if (mode == OdDb::kSnapInsertion && look_.content != MLeaderLook::kNoContent) points.append(contentPoint());
+  const DimensionPicture own = picture();
+  for (size_t i = 0; i < own.parts.size(); ++i) {
+    if (own.lines[i] >= 0) own.parts[i]->getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
+  }
+  return eOk;
+}
+
+OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
+  const PlaneImage image = imageOfPlane(matrix, normal());
+  if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
+  for (Leader& leader : leaders_) {
+    leader.landing.transformBy(matrix);
+    leader.direction = (matrix * leader.direction).normal();
+    for (Gap& gap : leader.gaps) gap.from.transformBy(matrix), gap.to.transformBy(matrix);
+    for (Line& line : leader.lines) {
+      for (OdGePoint3d& point : line.points) point.transformBy(matrix);
+      for (Gap& gap : line.gaps) gap.from.transformBy(matrix), gap.to.transformBy(matrix);
+    }
+  }
+  text_.transformBy(matrix);
+  blockPosition_.transformBy(matrix);
+  look_.scale = look_.factor() * image.scale;
+  OdGePoint3d origin;
+  OdGeVector3d x, y;
+  plane_.get(origin, x, y);
+  // What is mirrored stays readable: the plane turns with the text.
+  OdGeVector3d newX = image.reversed ? text_.direction() : (matrix * x).normal();
+  const OdGeVector3d newNormal = image.reversed ? text_.normal() : image.normal;
+  newX = (newX - newNormal * newX.dotProduct(newNormal)).normal();
+  plane_ = OdGePlane(matrix * origin, newX, newNormal.crossProduct(newX));
+  fitText();
+  if (image.reversed) attachLeaders();
+  return eOk;
+}
+
+void OdDbMLeader::resizeAnnotation(double factor) {
+  assertWriteEnabled();
+  look_.scale = look_.factor() * factor;
+  text_.setWidth(text_.width() * factor);
+  fitText();
+  attachLeaders();
+}
+
+void OdDbMLeader::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  OdDbEntity::matchProperties(source, flags);
+  const auto* other = castTo<OdDbMLeader>(&source);
+  if (!other || !(flags & OdDbMatchProperties::kMLeader) || other->database() != database()) return;
+  assertWriteEnabled();
+  const MLeaderLook before = look_;
+  style_ = other->style_, look_ = other->look_, own_ = other->own_;
+  // What it says and shows stays its own.
+  look_.content = before.content, look_.block = before.block, look_.alignment = before.alignment;
+  fitText();
+  attachLeaders();
+}
+
+void OdDbMLeader::describe(Facts& facts) const {
+  if (auto style = open<OdDbMLeaderStyle>(style_)) facts.append({L"style", style->name()});
+  if (look_.content == MLeaderLook::kText) facts.append({L"text", text_.contents()});
+  for (const Leader& leader : leaders_) {
+    for (const Line& line : leader.lines) {
+      if (!line.points.empty()) facts.append({L"arrowhead at", pointText(line.points[0])});
+    }
+    facts.append({L"landing at", pointText(leader.landing)});
+  }
+}

@@ -1,0 +1,116 @@
+// A text, a block or a tolerance with any number of leaders. Those that come from one side share a landing, the point
+// from which a short level piece, the dogleg, leads to the content.
+#pragma once
+#include "annotation/multileader_style.h"
+#include "entities/entity.h"
+#include "entities/mtext.h"
+#include "geometry/plane.h"
+
+class OdDbBlockReference;
+struct DimensionPicture;
+
+class OdDbMLeader : public OdDbEntity {
+  ODRX_CLASS(OdDbMLeader, OdDbEntity)
+ public:
+  struct Gap {  // in one of its segments
+    int segment;
+    OdGePoint3d from, to;
+  };
+  struct Line {
+    std::vector<OdGePoint3d> points{};  // from the tip of the arrowhead; the landing comes after the last
+    OdDbObjectId arrow{};               // null: as the look says
+    std::vector<Gap> gaps{};            // as a file has them; DIMBREAK keeps its own
+  };
+  struct Leader {
+    OdGePoint3d landing{};
+    OdGeVector3d direction{1, 0, 0};  // from the landing to the content
+    std::vector<Line> lines{};
+    std::vector<Gap> gaps{};  // in the dogleg
+  };
+
+  void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;  // the current style too
+  OdDbObjectId MLeaderStyle() const { return style_; }
+  OdResult setMLeaderStyle(OdDbObjectId id);  // takes all of its values
+  void followStyle();                         // after the style has changed: all but the values of its own
+  const MLeaderLook& look() const { return look_; }
+  OdResult setLook(const MLeaderLook& look);
+
+  const OdGePlane& plane() const { return plane_; }
+  OdResult setPlane(const OdGePlane& plane);
+  OdGeVector3d normal() const override { return plane_.normal(); }
+
+  const std::vector<Leader>& leaders() const { return leaders_; }
+  OdResult setLeaders(std::vector<Leader> leaders);
+  int lineCount() const;
+
+  const OdDbMText& text() const { return text_; }  // also what a tolerance says
+  OdResult setText(const OdDbMText& text);
+  OdString contents() const { return text_.contents(); }
+  OdResult setContents(const OdString& contents);
+  // What the attributes of the block say, by their definitions.
+  const std::map<OdDbObjectId, OdString>& blockValues() const { return values_; }
+  OdResult setBlockValue(OdDbObjectId definition, const OdString& value);
+  OdGePoint3d contentPoint() const;  // of the text, or where the block is inserted
+  OdResult setContentPoint(const OdGePoint3d& point);
+  OdResult getContentGeomExtents(OdGeExtents3d& extents) const;
+
+  // The landings go to the content. Leaders that come from its other side now meet it there; a text aligned to one
+  // side is aligned to the other then, and stays where it is.
+  void attachLeaders();
+  void hangContent();  // the content goes to the first landing
+
+  void recomputeBreakPoints() { recordGraphicsModified(); }
+
+  OdResult subExplode(OdDbEntityArray& pieces) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
+  // The place of the content, then of each leader the landing and the points of its lines.
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
+    return moveGripPointsAt(indices, offset);
+  }
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
+  void resizeAnnotation(double factor) override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+
+ private:
+  struct Box {  // along the axes of the plane, from the origin of the world
+    double left, right, bottom, top, level;
+  };
+  OdGeVector3d xAxis() const;
+  OdGeVector3d yAxis() const;
+  OdGePoint3d inWorld(double x, double y, double z) const;
+  Box contentBox() const;
+  double attachmentHeight(const Box& box, bool fromLeft) const;
+  OdGePoint3d contentEnd(const Leader& leader) const;  // where its dogleg ends
+  double reach() const;                                // from a landing to there
+  void fitText();                                      // to the look
+  void moveContent(const OdGeVector3d& offset);
+  void alignText(int alignment);  // without moving its box
+  std::unique_ptr<OdDbBlockReference> blockReference() const;
+  DimensionPicture picture() const;
+  void addLine(DimensionPicture& picture, const Leader& leader, const Line& line) const;
+  void writeContext(OdDbDxfFiler& filer) const;
+  void readContext(OdDbDxfFiler& filer);
+  void readLeader(OdDbDxfFiler& filer);
+
+  OdDbObjectId style_;
+  MLeaderLook look_;
+  uint32_t own_ = 0;  // the values that don't follow the style
+  OdGePlane plane_{OdGePoint3d(), OdGeVector3d(1, 0, 0), OdGeVector3d(0, 1, 0)};
+  std::vector<Leader> leaders_;
+  OdDbMText text_;
+  OdGePoint3d blockPosition_;
+  std::map<OdDbObjectId, OdString> values_;
+};

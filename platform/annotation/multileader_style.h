@@ -1,0 +1,99 @@
+// Styles of multileaders, and the look that each multileader takes from its style.
+#pragma once
+#include "core/color.h"
+#include "database/object.h"
+#include "geometry/point.h"
+
+class OdDbMText;
+
+struct MLeaderLook {
+  enum LineType { kNoLeader = 0, kStraight = 1, kSpline = 2 };
+  enum Content { kNoContent = 0, kBlock = 1, kText = 2, kTolerance = 3 };
+  enum Alignment { kLeft = 0, kCenter = 1, kRight = 2 };
+  enum TextAngle { kAsInserted = 0, kHorizontal = 1, kReadable = 2 };
+  enum Attachment {
+    kTopOfTopLine = 0,
+    kMiddleOfTopLine = 1,
+    kMiddleOfText = 2,
+    kMiddleOfBottomLine = 3,
+    kBottomOfBottomLine = 4,
+    kUnderlinedBottomLine = 5,
+    kUnderlinedTopLine = 6,
+    kBottomOfTopLine = 7,
+    kUnderlinedText = 8,
+    kCentered = 9,  // over or below the text …
+    kCenteredWithLine = 10,
+  };
+
+  int lineType = kStraight;
+  OdCmColor lineColor = OdCmEntityColor::fromIndex(0);
+  OdDbObjectId linetype;  // null: ByBlock
+  int lineWeight = OdDb::kLnWtByBlock;
+  bool hasLanding = true, hasDogleg = true;
+  double gap = 2, doglegLength = 8;  // a negative length: not fixed
+  OdDbObjectId arrow;                // null: closed and filled
+  double arrowSize = 4;
+  int content = kText;
+  OdDbObjectId textStyle;
+  int leftAttachment = kMiddleOfTopLine, rightAttachment = kMiddleOfTopLine;  // of a leader to the left of the text …
+  int textAngle = kHorizontal, alignment = kLeft;
+  OdCmColor textColor = OdCmEntityColor::fromIndex(0);
+  double textHeight = 4;
+  bool hasFrame = false;
+  OdDbObjectId block;
+  OdCmColor blockColor = OdCmEntityColor::fromIndex(0);
+  OdGeScale3d blockScale;
+  double blockRotation = 0;
+  int blockConnection = 0;      // 0 the middle of its extents, 1 its insertion point
+  double scale = 1;             // 0: as the layout says
+  int attachmentDirection = 0;  // 1: leaders come from above and from below
+  int bottomAttachment = kCentered, topAttachment = kCentered;
+
+  double factor() const { return scale > 0 ? scale : 1; }
+  // Which values differ, as the bits by which files name them.
+  uint32_t differences(const MLeaderLook& other) const;
+  void take(const MLeaderLook& other, uint32_t bits);
+};
+
+class OdDbMLeaderStyle : public OdDbObject {
+  ODRX_CLASS(OdDbMLeaderStyle, OdDbObject)
+ public:
+  OdDbMLeaderStyle();
+
+  OdString name() const;  // its key in the drawing
+  OdResult setName(const OdString& name);
+  const MLeaderLook& look() const { return look_; }
+  void setLook(const MLeaderLook& look) { change(look_, look); }
+
+  int maxLeaderSegmentsPoints() const { return maxPoints_; }  // below 1: any number
+  void setMaxLeaderSegmentsPoints(int count) { change(maxPoints_, count); }
+  // In steps of 15 degrees; 0: any angle, 12: level.
+  int firstSegmentAngleConstraint() const { return firstAngle_; }
+  int secondSegmentAngleConstraint() const { return secondAngle_; }
+  void setSegmentAngleConstraints(int first, int second) { change(firstAngle_, first), change(secondAngle_, second); }
+  const OdString& defaultText() const { return defaultText_; }  // with format codes
+  void setDefaultText(const OdString& text) { change(defaultText_, text); }
+  bool textAlignAlwaysLeft() const { return alwaysLeft_; }
+  void setTextAlignAlwaysLeft(bool on) { change(alwaysLeft_, on); }
+  bool annotative() const { return annotative_; }
+  void setAnnotative(bool on) { change(annotative_, on); }
+  double breakSize() const { return breakSize_; }
+  void setBreakSize(double size) { change(breakSize_, size); }
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ private:
+  MLeaderLook look_;
+  int maxPoints_ = 2, firstAngle_ = 0, secondAngle_ = 0;
+  OdString defaultText_, description_;
+  bool alwaysLeft_ = false, annotative_ = false;
+  double breakSize_ = 3.75, alignSpace_ = 4;
+};
+
+// How files hold colours of multileaders.
+inline int32_t packedColor(const OdCmColor& color) { return int32_t(color.color()); }
+inline OdCmColor unpackedColor(int64_t value) { return OdCmEntityColor(uint32_t(value)); }
+// Files name the linetype ByBlock.
+OdDbObjectId linetypeInFile(OdDbObjectId linetype, const OdDbDxfFiler& filer);
+OdDbObjectId linetypeFromFile(OdDbObjectId linetype, const OdDbDxfFiler& filer);

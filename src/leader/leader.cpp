@@ -1,0 +1,177 @@
+// LEADER, DIMLEADER, and the leader of the dimensioning mode, which is plain lines and a text.
+#include "annotation/leader.h"
+#include "annotation/annotative.h"
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "dim/dim_command.h"
+#include "dim/dimension_drag.h"
+#include "dim/new_dimension.h"
+#include "layer/current_layer.h"
+#include "leader/leader_annotation.h"
+#include "leader/leader_drag.h"
+#include "leader/new_leader.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+struct PointPrompts {
+  Text first, second, next;
+};
+constexpr PointPrompts leaderPrompts{{21446, L"\nSpecify leader start point: "},
+                                     {21447, L"\nSpecify next point: "},
+                                     {21448, L"\nSpecify next point or [Annotation/Format/Undo] <Annotation>: "}};
+constexpr PointPrompts dimModePrompts{
+    {21452, L"\nEndpoint of leader:"}, {21453, L"\nTo point: "}, {21453, L"\nTo point: "}};
+constexpr Text invalidInput{21461, L"\nInvalid input."};
+constexpr Text invalidPointInput{21459, L"\nInvalid point input."}, pointIsInvalid{21460, L"\nPoint is invalid"};
+constexpr Text allUndone{25455, L"\n命令已全部放弃。"};
+constexpr Text askFormat{21457, L"\nEnter leader format [Spline/Straight/Arrow/None] <eXit>:"};
+constexpr Keywords formats{25082, L"Spline STraight Arrow None Exit _Spline STraight Arrow None Exit"};
+enum Format { kSpline = 1, kStraight, kArrow, kNoArrow, kExit };
+
+class CKvLeaderCmd final : public CKvDimRxCommand {
+  const wchar_t* internalName() const override { return L"LEADERCMD"; }
+  int execute() override;
+  int askPoints(OdDbLeader& leader);
+  void askLeaderFormat(OdDbLeader& leader);
+  void undoPoint(OdDbLeader& leader);
+  void refusePoint() { printfTerminalLsp(std::exchange(wasRefused_, true) ? pointIsInvalid : invalidPointInput); }
+  HostStatus annotate(OdDbObjectId id) const;
+  void leaveParts(OdDbObjectId id) const;
+
+  DimAssocPointRefs picks_;
+  bool wasRefused_ = false;
+};
+
+void CKvLeaderCmd::askLeaderFormat(OdDbLeader& leader) {
+  for (;;) {
+    OdString word;
+    kvedInitGet(kAnyText, formats);
+    const HostStatus status = kvedGetKword(askFormat, word);
+    if (status == RTCAN || status == RTNONE) return;
+    if (status != RTNORM) continue;
+    switch (chosenKeyword(formats)) {
+      case kSpline:
+        leader.setToSplineLeader();
+        return;
+      case kStraight:
+        leader.setToStraightLeader();
+        return;
+      case kArrow:
+      case kNoArrow:
+        leader.enableArrowHead(chosenKeyword(formats) == kArrow);
+        return;
+      case kExit:
+        return;
+    }
+    printfTerminalLsp(invalidInput);
+  }
+}
+
+void CKvLeaderCmd::undoPoint(OdDbLeader& leader) {
+  if (leader.numVertices() >= 2) {
+    leader.removeLastVertex();
+  } else if (!isDimMode()) {
+    printfTerminalLsp(invalidInput);
+  } else if (leader.numVertices() == 1) {
+    kvutPrintf(allUndone);
+  } else {
+    refusePoint();
+  }
+}
+
+// RTNORM when the points are complete.
+int CKvLeaderCmd::askPoints(OdDbLeader& leader) {
+  const PointPrompts& prompts = isDimMode() ? dimModePrompts : leaderPrompts;
+  for (;;) {
+    const int given = leader.numVertices();
+    CKvLeaderJig drag(leader);
+    drag.setUndoOnly(isDimMode());
+    drag.setDispPrompt(OdString(given == 0 ? prompts.first : given == 1 ? prompts.second : prompts.next));
+    const int answer = drag.dragVertex();
+    OdString typed;
+    double distance = 0;
+    switch (answer) {
+      case KvEdJig::kNormal:
+        if (given == 0 && acquireStringByJig(typed) == RTNORM && !typed.empty() &&
+            kvdbDisToF(typed, kCurrentUnit, distance) == RTNORM) {
+          leader.removeLastVertex();
+          printfTerminalLsp(invalidInput);
+          continue;
+        }
+        picks_.append(drag.picks());
+        wasRefused_ = false;
+        break;
+      case KvEdJig::kOther:
+        isDimMode() ? refusePoint() : printfTerminalLsp(invalidInput);
+        break;
+      case KvEdJig::kNull:
+        return given >= 2 ? RTNORM : RTCAN;
+      case CKvLeaderJig::kAnnotation:
+        if (!isDimMode()) return RTNORM;
+        undoPoint(leader);
+        break;
+      case CKvLeaderJig::kFormat:
+        askLeaderFormat(leader);
+        break;
+      case CKvLeaderJig::kUndo:
+        undoPoint(leader);
+        break;
+      default:
+        return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvLeaderCmd::annotate(OdDbObjectId id) const {
+  LeaderAnnotation annotation(id);
+  HostStatus status;
+  if (isDimMode()) {
+    auto last = open<OdDbDimension>(lastDimension());
+    const OdString measured = last ? measuredText(*last) : OdString();
+    last.close();
+    status = annotation.askDimText(measured);
+  } else {
+    status = annotation.ask();
+  }
+  if (status == RTNORM) annotation.attach();
+  return status;
+}
+
+void CKvLeaderCmd::leaveParts(OdDbObjectId id) const {
+  auto leader = open<OdDbLeader>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  OdDbEntityArray parts;
+  if (!leader || leader->explode(parts)) return;
+  OdDbObjectIdArray ids;
+  for (auto& part : parts) ids.append(appendEntityToCurrentSpace(std::move(part)));
+  leader.close();
+  kvedDrawOrderInherit(id, ids, kAboveReference);
+  open<OdDbLeader>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
+}
+
+int CKvLeaderCmd::execute() {
+  std::unique_ptr<OdDbLeader> leader = newLeader();
+  if (!leader) return RTERROR;
+  const bool isComplete = askPoints(*leader) == RTNORM;
+  if (leader->numVertices() < 2 || (!isComplete && !isDimMode())) return RTCAN;
+
+  const UnlockedCurrentLayer unlocked;
+  const OdDbObjectId id = addLeader(std::move(leader));
+  if (!id) return RTERROR;
+  const HostStatus status = isComplete ? annotate(id) : RTCAN;
+  if (isDimMode()) {
+    leaveParts(id);
+  } else if (status != RTNORM) {
+    open<OdDbLeader>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
+    return status;
+  } else {
+    createDimAssociativity(id, picks_);
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvLeaderCmd);
+
+}  // namespace

@@ -1,0 +1,67 @@
+#include "leader/leader_drag.h"
+
+#include "annotation/leader.h"
+#include "editor/coordinates.h"
+#include "geometry/measure.h"
+#include "geometry/plane.h"
+#include "windows/resources.h"
+
+static constexpr Keywords undoOption{25042, L"Undo _Undo"}, settingsOption{25084, L"Settings _Settings"};
+static constexpr Keywords leaderOptions{25085, L"Annotation Format Undo _Annotation Format Undo"};
+
+OdDbEntity* CKvLeaderJig::entity() const { return &leader_; }
+
+int CKvLeaderJig::sampler() { return given_ > 0 ? acquirePoint(point_, anchor_) : acquirePoint(point_); }
+
+// To the nearest multiple of the step, of two equally near ones the lower.
+static OdGePoint3d atAllowedAngle(const OdGePoint3d& anchor, const OdGePoint3d& point, int constraint) {
+  constexpr int steps[] = {0, 180, 90, 45, 30, 15};
+  if (constraint <= 0 || constraint >= int(std::size(steps))) return point;
+  const double step = steps[constraint] * OdaPI / 180;
+  const OdGePoint3d from = kvdbWcs2Ucs(anchor), to = kvdbWcs2Ucs(point);
+  const double angle = kvutAngle(from, to), below = std::floor(angle / step) * step;
+  const double nearest = angle - below > step / 2 + 1e-12 ? below + step : below;
+  return kvdbUcs2Wcs(kvutPolar(from, nearest, std::hypot(to.x - from.x, to.y - from.y)));
+}
+
+bool CKvLeaderJig::update() {
+  if (given_ == 0) return true;
+  const OdGePoint3d point = atAllowedAngle(anchor_, point_, constraint_);
+  if (hasTemporary_)
+    leader_.setVertexAt(leader_.numVertices() - 1, point);
+  else
+    hasTemporary_ = leader_.appendVertex(point) == eOk;
+  return true;
+}
+
+void CKvLeaderJig::dropTemporary() {
+  if (std::exchange(hasTemporary_, false)) leader_.removeLastVertex();
+}
+
+int CKvLeaderJig::dragVertex(bool offersSettings) {
+  given_ = leader_.numVertices(), anchor_ = leader_.lastVertex();
+  constexpr int common = kAcceptEnter | kAccept3dPoints | kAcceptOtherText;
+  setUserInputControls(given_ == 0 ? common : common | kFollowOrtho | kNoZeroAccepted | kNoOrthoInZ | kBaseElevation);
+  if (given_ > 0) setSpecialCursorType(kCrosshair);
+  if (undoOnly_)
+    setKeywordList(undoOption);
+  else if (offersSettings)
+    setKeywordList(settingsOption);
+  else if (given_ >= 2)
+    setKeywordList(leaderOptions);
+
+  const int status = drag();
+  if (status != kNormal) {
+    dropTemporary();
+    return status == kNull && given_ == 1 ? kCancel : status;
+  }
+  if (given_ == 0) {
+    leader_.setPlane(OdGePlane(point_, ucsXDir(), ucsYDir()));
+    leader_.appendVertex(point_);
+    recordPickedPointRef(picks_, 0);
+  } else if (hasTemporary_) {
+    const OdGePoint3d last = kvdbWcs2Ucs(leader_.lastVertex()), before = kvdbWcs2Ucs(anchor_);
+    if (std::hypot(last.x - before.x, last.y - before.y) < 1e-10) dropTemporary();
+  }
+  return kNormal;
+}

@@ -1,0 +1,196 @@
+#include "leader/qleader_dialog.h"
+
+#include "block/block_combo_boxes.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "leader/qleader_settings.h"
+#include "windows/tab_dialog.h"
+
+namespace {
+
+constexpr Text pageTitles[] = {{21892, L"Annotation"}, {21893, L"Leader Line & Arrow"}, {21894, L"Attachment"}};
+constexpr Text anyAngle{21895, L"任意角度"}, horizontal{21896, L"水平"};
+constexpr Text badPointCount{21921, L"请输入一个在 2 和 999 之间的整数。"};
+enum Page { kAnnotationPage, kLinePage, kAttachmentPage };
+
+class CKvNoteDlg final : public CKvUiCmdTabChildDialog {
+  enum Control {
+    kMText = 5001,
+    kCopy,
+    kTolerance,
+    kBlock,
+    kNone,
+    kAsksWidth,
+    kLeftJustified,
+    kNoReuse,
+    kReuseNext,
+    kReuseCurrent,
+    kFrame = 5012
+  };
+
+ public:
+  explicit CKvNoteDlg(QleaderSettings& settings) : settings_(settings) {
+    field({kMText, kCopy, kTolerance, kBlock, kNone}, settings.annotation);
+    field(kAsksWidth, settings.asksWidth);
+    field(kLeftJustified, settings.isLeftJustified);
+    field(kFrame, settings.hasFrame);
+    field({kNoReuse, kReuseNext, kReuseCurrent}, settings.reuse);
+    on(BN_CLICKED, {kMText, kCopy, kTolerance, kBlock, kNone, kLeftJustified, kNoReuse, kReuseNext, kReuseCurrent},
+       &CKvNoteDlg::enableAll);
+  }
+  std::function<void(bool)> showAttachments;
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiCmdTabChildDialog::OnInitDialog();
+    enableAll();
+    return TRUE;
+  }
+  void enableAll() {
+    const bool isText = item<CButton>(kMText).GetCheck();
+    EnableItems({kMText, kCopy, kTolerance, kBlock, kNone}, !item<CButton>(kReuseCurrent).GetCheck());
+    EnableItems({kLeftJustified, kFrame}, isText);
+    EnableItems({kAsksWidth}, isText && !item<CButton>(kLeftJustified).GetCheck());
+    EnableItems({kReuseCurrent}, settings_.reused.isResident());
+    if (showAttachments) showAttachments(isText);
+  }
+
+  const QleaderSettings& settings_;
+};
+
+class CKvArrowDlg final : public CKvUiCmdTabChildDialog {
+  enum Control {
+    kNoLimit = 5000,
+    kLimit,
+    kLimitSpin,
+    kStraight,
+    kSpline,
+    kLimitLabel,
+    kArrow = 5012,
+    kFirstAngle,
+    kSecondAngle
+  };
+
+ public:
+  explicit CKvArrowDlg(QleaderSettings& settings) : settings_(settings) {
+    field({kStraight, kSpline}, settings.lineType);
+    field(kNoLimit, settings.hasNoPointLimit);
+    field(kLimit, settings.pointLimit, count(QleaderSettings::fewestPoints, QleaderSettings::mostPoints),
+          badPointCount);
+    field(kFirstAngle, settings.firstAngle);
+    field(kSecondAngle, settings.secondAngle);
+    on(BN_CLICKED, kNoLimit, &CKvArrowDlg::enableLimit);
+    on(CBN_SELCHANGE, kArrow, [this] {
+      const int chosen = arrows_.GetCurSel();
+      settings_.arrowhead = arrows_.selectedArrowBlockId() ? arrows_.GetArrowHeadBlock(chosen) : OdString();
+    });
+  }
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override {
+    CKvUiCmdTabChildDialog::DoDataExchange(dx);
+    DDX_Control(dx, kArrow, arrows_);
+  }
+  BOOL OnInitDialog() override {
+    for (int list : {kFirstAngle, kSecondAngle}) {
+      for (const OdString& entry : {OdString(anyAngle), OdString(horizontal), OdString(L"90°"), OdString(L"45°"),
+                                    OdString(L"30°"), OdString(L"15°")})
+        item<CComboBox>(list).AddString(entry);
+    }
+    item<CSpinButtonCtrl>(kLimitSpin).SetBuddy(GetDlgItem(kLimit));
+    item<CSpinButtonCtrl>(kLimitSpin).SetRange(QleaderSettings::fewestPoints, QleaderSettings::mostPoints);
+    arrows_.SetUseOrigin2(true);
+    CKvUiCmdTabChildDialog::OnInitDialog();
+    lmutads::getVar(L"DIMLDRBLK", settings_.arrowhead);
+    if (settings_.arrowhead == L".") settings_.arrowhead.clear();
+    arrows_.selectArrowByName(settings_.arrowhead);
+    enableLimit();
+    return TRUE;
+  }
+  void enableLimit() { EnableItems({kLimit, kLimitSpin, kLimitLabel}, !item<CButton>(kNoLimit).GetCheck()); }
+
+  QleaderSettings& settings_;
+  CKvUiCmdArrowHeadComboBox arrows_;
+};
+
+class CKvAttachDlg final : public CKvUiCmdTabChildDialog {
+  static constexpr int kFirstOnRight = 5016, kFirstOnLeft = 5021, kUnderline = 5034;
+
+ public:
+  explicit CKvAttachDlg(QleaderSettings& settings) : settings_(settings) {
+    field({5021, 5022, 5023, 5024, 5025}, settings.attachmentOnLeft);
+    field({5016, 5017, 5018, 5019, 5020}, settings.attachmentOnRight);
+    field(kUnderline, settings.underlinesBottomLine);
+    on(BN_CLICKED, kUnderline, &CKvAttachDlg::enableAll);
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiCmdTabChildDialog::OnInitDialog();
+    enableAll();
+    return TRUE;
+  }
+  void enableAll() {
+    const bool isFree = !item<CButton>(kUnderline).GetCheck();
+    for (int i = 0; i < 5; ++i) EnableItems({kFirstOnLeft + i, kFirstOnRight + i}, isFree);
+  }
+
+  QleaderSettings& settings_;
+};
+
+class CKvQLeaderDlg final : public CKvUiCmdTabMainDialog {
+ public:
+  CKvQLeaderDlg() : CKvUiCmdTabMainDialog(279), notes_(settings_), lines_(settings_), attachments_(settings_) {
+    SetDialogName(L"qleader_dialog");
+    readQleaderSettings(settings_);
+  }
+  void store() {
+    if (settings_.underlinesBottomLine)
+      settings_.attachmentOnLeft = settings_.attachmentOnRight = LeaderAttachment::kBottomOfBottomLine;
+    writeQleaderSettings(settings_);
+    lmutads::setVar(L"DIMLDRBLK", settings_.arrowhead);
+  }
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5000, tabs_); }
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void showAttachments(bool on);
+
+  QleaderSettings settings_;
+  CKvNoteDlg notes_;
+  CKvArrowDlg lines_;
+  CKvAttachDlg attachments_;
+  CKvUiTab tabs_;
+};
+
+BOOL CKvQLeaderDlg::OnInitDialog() {
+  CKvUiCmdTabMainDialog::OnInitDialog();
+  SetTarnTabPointer(&tabs_);
+  const bool isText = settings_.annotation == QleaderSettings::kMText;
+  AddTab(kAnnotationPage, pageTitles[kAnnotationPage], 281, notes_);
+  AddTab(kLinePage, pageTitles[kLinePage], 282, lines_);
+  showAttachments(isText);
+  notes_.showAttachments = [this](bool on) { showAttachments(on); };
+  SetActiveTab(std::min(settings_.lastPage, tabs_.GetItemCount() - 1));
+  return TRUE;
+}
+
+void CKvQLeaderDlg::showAttachments(bool on) {
+  const bool isShown = tabs_.GetItemCount() > kAttachmentPage;
+  if (on && !isShown) AddTab(kAttachmentPage, pageTitles[kAttachmentPage], 283, attachments_);
+  if (!on && isShown) tabs_.RemoveTab(kAttachmentPage);
+}
+
+// The pages keep the dialog open while a value is wrong.
+void CKvQLeaderDlg::OnOK() {
+  settings_.lastPage = std::max(tabs_.GetActiveTab(), 0);
+  CKvUiCmdTabMainDialog::OnOK();
+}
+
+}  // namespace
+
+void runQleaderDialog() {
+  CKvQLeaderDlg dialog;
+  if (dialog.DoModal() == IDOK) dialog.store();
+}

@@ -1,0 +1,47 @@
+// TOLERANCE: a frame filled in by the dialog, then placed.
+#include "annotation/annotative.h"
+#include "annotation/feature_control_frame.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "database/database.h"
+#include "dim/new_dimension.h"
+#include "drag/following_drag.h"
+#include "editor/document.h"
+#include "layer/current_layer.h"
+#include "leader/leader_annotation.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askLocation{22803, L"输入公差位置: "};
+
+class ToleranceCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TOLERANCECMD"; }
+  int execute() override;
+};
+
+int ToleranceCmd::execute() {
+  auto frame = std::make_unique<OdDbFcf>();
+  frame->setDatabaseDefaults();
+  applyCurrentDimStyleToFcf(*frame);
+  frame->setOrientation(ucsNormalVector(), ucsXDir());
+  if (!editToleranceInteractive(frame.get()) || frame->text().empty()) return RTCAN;
+  const bool isAnnotative = getObjectIdAnnotative(frame->dimensionStyle());
+  const auto scale = curDatabase()->cannoscale();
+  double factor = 1;
+  if (isAnnotative && scale && !scale->getScale(factor) && factor > 0) frame->setDimscale(1 / factor);
+
+  FollowingDrag drag(*frame, [&](const OdGePoint3d& place) { frame->setLocation(place); });
+  drag.setDispPrompt(OdString(askLocation));
+  drag.setUserInputControls(KvEdJig::kAccept3dPoints | KvEdJig::kAcceptEnter);
+  if (drag.drag() != KvEdJig::kNormal) return RTCAN;
+  const UnlockedCurrentLayer unlocked;
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(frame));
+  auto added = open<OdDbFcf>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (added && isAnnotative) query<OdDbAnnotativeObjectPE>(added.get())->setAnnotative(added.get(), true);
+  return added ? RTNORM : RTERROR;
+}
+
+ANNOUNCE_COMMAND(ToleranceCmd);
+
+}  // namespace
