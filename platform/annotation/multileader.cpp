@@ -9,6 +9,7 @@
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "entities/facts.h"
 #include "entities/line.h"
 #include "entities/match_properties.h"
@@ -390,7 +391,7 @@ DimensionPicture OdDbMLeader::picture() const {
 
   EntityProperties look = properties();
   if (!look_.lineColor.isByBlock()) look.color = look_.lineColor.entityColor();
-  if (look_.linetype) look.linetype = look_.linetype;
+  if (look_.linetype && nameOfObject(look_.linetype) != L"ByBlock") look.linetype = look_.linetype;
   if (look_.lineWeight != OdDb::kLnWtByBlock) look.lineWeight = int16_t(look_.lineWeight);
   for (auto& part : picture.parts) part->setProperties(look);
 

@@ -102,7 +102,7 @@ OdResult OdDbMLeader::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt32(90, int32_t(own_));
   filer.wrInt16(170, int16_t(l.lineType));
   filer.wrInt32(91, packedColor(l.lineColor));
-  filer.wrObjectId(341, linetypeInFile(l.linetype, filer));
+  filer.wrObjectId(341, l.linetype || !database() ? l.linetype : database()->getLinetypeByBlockId());
   filer.wrInt16(171, int16_t(l.lineWeight));
   filer.wrBool(290, l.hasLanding), filer.wrBool(291, l.hasDogleg);
   filer.wrDouble(41, l.doglegLength);
@@ -283,7 +283,7 @@ OdResult OdDbMLeader::dxfInFields(OdDbDxfFiler& filer) {
         l.lineColor = unpackedColor(filer.rdInt64());
         break;
       case 341:
-        l.linetype = linetypeFromFile(filer.rdObjectId(), filer);
+        l.linetype = filer.rdObjectId();
         break;
       case 171:
         l.lineWeight = filer.rdInt16();

@@ -3,6 +3,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/symbol_tables.h"
 
 ODRX_DEFINE(OdDbMLeaderStyle, OdDbObject, L"MLEADERSTYLE", L"ACDB_MLEADERSTYLE_CLASS", 4095)
 
@@ -69,7 +70,8 @@ static void addStandard(OdDbDatabase* drawing) {
     auto style = std::make_unique<OdDbMLeaderStyle>();
     style->setName(L"Standard");
     MLeaderLook look;
-    look.textStyle = drawing->textstyle();
+    look.textStyle = drawing->getSymbolTable(drawing->getTextStyleTableId())->getAt(L"Standard");
+    look.linetype = drawing->getLinetypeByBlockId();
     OdResBuf measurement;
     if (drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0) {
       look.gap = 0.09, look.doglegLength = 0.36, look.arrowSize = look.textHeight = 0.18;
@@ -84,13 +86,6 @@ static void addStandard(OdDbDatabase* drawing) {
 
 // ---- Stored form ----
 
-OdDbObjectId linetypeInFile(OdDbObjectId linetype, const OdDbDxfFiler& filer) {
-  return linetype || !filer.database() ? linetype : filer.database()->getLinetypeByBlockId();
-}
-OdDbObjectId linetypeFromFile(OdDbObjectId linetype, const OdDbDxfFiler& filer) {
-  return filer.database() && linetype == filer.database()->getLinetypeByBlockId() ? OdDbObjectId() : linetype;
-}
-
 static constexpr double angleStep = OdaPI / 12;
 
 OdResult OdDbMLeaderStyle::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -104,7 +99,7 @@ OdResult OdDbMLeaderStyle::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrDouble(40, firstAngle_ * angleStep), filer.wrDouble(41, secondAngle_ * angleStep);
   filer.wrInt16(173, int16_t(l.lineType));
   filer.wrInt32(91, packedColor(l.lineColor));
-  filer.wrObjectId(340, linetypeInFile(l.linetype, filer));
+  if (l.linetype) filer.wrObjectId(340, l.linetype);
   filer.wrInt32(92, l.lineWeight);
   filer.wrBool(290, l.hasLanding), filer.wrDouble(42, l.gap);
   filer.wrBool(291, l.hasDogleg), filer.wrDouble(43, l.doglegLength);
@@ -122,7 +117,7 @@ OdResult OdDbMLeaderStyle::dxfOutFields(OdDbDxfFiler& filer) const {
   if (l.block) filer.wrObjectId(343, l.block);
   filer.wrInt32(94, packedColor(l.blockColor));
   filer.wrDouble(47, l.blockScale.sx), filer.wrDouble(49, l.blockScale.sy), filer.wrDouble(140, l.blockScale.sz);
-  filer.wrBool(293, true);
+  if (hasBlockScaling_) filer.wrBool(293, *hasBlockScaling_);
   filer.wrDouble(141, l.blockRotation), filer.wrBool(294, true);
   filer.wrInt16(177, int16_t(l.blockConnection));
   filer.wrDouble(142, l.scale);
@@ -137,6 +132,7 @@ OdResult OdDbMLeaderStyle::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbMLeaderStyle")) return eBadDxfSequence;
   MLeaderLook& l = look_;
+  hasBlockScaling_.reset();
   while (int group = filer.nextItem()) {
     switch (group) {
       case 170:
@@ -256,16 +252,17 @@ OdResult OdDbMLeaderStyle::dxfInFields(OdDbDxfFiler& filer) {
       case 273:
         l.topAttachment = filer.rdInt16();
         break;
+      case 293:
+        hasBlockScaling_ = filer.rdBool();
+        break;
       case 179:
       case 171:
       case 172:
-      case 293:
       case 294:
       case 295:
         filer.rdInt16();
         break;  // always written alike
     }
   }
-  l.linetype = linetypeFromFile(l.linetype, filer);
   return eOk;
 }

@@ -1,5 +1,7 @@
 // Styles of multileaders, and the look that each multileader takes from its style.
 #pragma once
+#include <optional>
+
 #include "core/color.h"
 #include "database/object.h"
 #include "geometry/point.h"
@@ -27,7 +29,7 @@ struct MLeaderLook {
 
   int lineType = kStraight;
   OdCmColor lineColor = OdCmEntityColor::fromIndex(0);
-  OdDbObjectId linetype;  // null: ByBlock
+  OdDbObjectId linetype;  // null: ByBlock, as that one itself
   int lineWeight = OdDb::kLnWtByBlock;
   bool hasLanding = true, hasDogleg = true;
   double gap = 2, doglegLength = 8;  // a negative length: not fixed
@@ -89,11 +91,9 @@ class OdDbMLeaderStyle : public OdDbObject {
   OdString defaultText_, description_;
   bool alwaysLeft_ = false, annotative_ = false;
   double breakSize_ = 3.75, alignSpace_ = 4;
+  std::optional<bool> hasBlockScaling_ = true;  // not every program writes it
 };
 
 // How files hold colours of multileaders.
 inline int32_t packedColor(const OdCmColor& color) { return int32_t(color.color()); }
 inline OdCmColor unpackedColor(int64_t value) { return OdCmEntityColor(uint32_t(value)); }
-// Files name the linetype ByBlock.
-OdDbObjectId linetypeInFile(OdDbObjectId linetype, const OdDbDxfFiler& filer);
-OdDbObjectId linetypeFromFile(OdDbObjectId linetype, const OdDbDxfFiler& filer);

@@ -3,8 +3,8 @@
 #include "annotation/annotative.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
-#include "app/command.h"
 #include "app/command_services.h"
+#include "block/insert_command_line.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/variables.h"
@@ -301,7 +301,7 @@ HostStatus LeaderAnnotation::copy(OdDbObjectId originalId, const LeaderAttachmen
 // A block that was not inserted leaves the leader without annotation.
 HostStatus LeaderAnnotation::insertBlock() {
   const OdDbObjectId before = kvdbEntLast();
-  if (!runCommandObject("CKvSubInsertCmd")) return RTERROR;
+  while (CKvSubInsertCmd().insertAnnotation(isAnnotative_) == RTREJ) continue;
   const OdDbObjectId last = kvdbEntLast();
   if (last != before && open<OdDbBlockReference>(last)) id_ = last;
   return RTNORM;
