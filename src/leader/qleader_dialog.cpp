@@ -29,7 +29,7 @@ class CKvNoteDlg final : public CKvUiCmdTabChildDialog {
   };
 
  public:
-  explicit CKvNoteDlg(QleaderSettings& settings) : settings_(settings) {
+  explicit CKvNoteDlg(QleaderSettings& settings) : CKvUiCmdTabChildDialog(281), settings_(settings) {
     field({kMText, kCopy, kTolerance, kBlock, kNone}, settings.annotation);
     field(kAsksWidth, settings.asksWidth);
     field(kLeftJustified, settings.isLeftJustified);
@@ -72,7 +72,7 @@ class CKvArrowDlg final : public CKvUiCmdTabChildDialog {
   };
 
  public:
-  explicit CKvArrowDlg(QleaderSettings& settings) : settings_(settings) {
+  explicit CKvArrowDlg(QleaderSettings& settings) : CKvUiCmdTabChildDialog(282), settings_(settings) {
     field({kStraight, kSpline}, settings.lineType);
     field(kNoLimit, settings.hasNoPointLimit);
     field(kLimit, settings.pointLimit, count(QleaderSettings::fewestPoints, QleaderSettings::mostPoints),
@@ -117,7 +117,7 @@ class CKvAttachDlg final : public CKvUiCmdTabChildDialog {
   static constexpr int kFirstOnRight = 5016, kFirstOnLeft = 5021, kUnderline = 5034;
 
  public:
-  explicit CKvAttachDlg(QleaderSettings& settings) : settings_(settings) {
+  explicit CKvAttachDlg(QleaderSettings& settings) : CKvUiCmdTabChildDialog(283), settings_(settings) {
     field({5021, 5022, 5023, 5024, 5025}, settings.attachmentOnLeft);
     field({5016, 5017, 5018, 5019, 5020}, settings.attachmentOnRight);
     field(kUnderline, settings.underlinesBottomLine);
