@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "annotation/annotative.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
 #include "core/units.h"
@@ -13,6 +14,7 @@
 #include "database/symbol_tables.h"
 #include "editor/coordinates.h"
 #include "objects/object_access.h"
+#include "windows/resources.h"
 
 // ---- The table ----
 
@@ -76,6 +78,13 @@ static std::vector<OdString> parts(const OdString& text, std::wstring_view separ
   return found;
 }
 
+// "30004:…" is the text of that number; what follows is built in.
+static OdString translated(const OdString& text) {
+  const size_t colon = text.find(L':');
+  if (colon == 0 || colon == text.npos || text.find_first_not_of(L"0123456789") != colon) return text;
+  return LoadString(int(std::wcstol(text.c_str(), nullptr, 10)), text.c_str() + colon + 1);
+}
+
 void ObjectProperties::load() {
   std::string bytes;
   readFile(visiblePath(resourceFolder() + "/object-properties.tsv"), bytes);
@@ -99,13 +108,15 @@ void ObjectProperties::load() {
     if (access == accesses.end()) continue;
     auto property = std::make_unique<ObjectProperty>();
     property->id_ = int(std::wcstol(field[1].c_str(), nullptr, 10));
-    property->name_ = field[2], property->shown_ = field[3];
+    property->name_ = field[2], property->shown_ = translated(field[3]);
     property->category_ = int(std::wcstol(field[4].c_str(), nullptr, 10));
     property->kind_ = kindNamed(field[5]);
     property->weight_ = int(std::wcstol(field[7].c_str(), nullptr, 10));
+    const std::vector<OdString> translations = parts(translated(field[6]), L";");
     for (const OdString& choice : parts(field[6], L";")) {
       const size_t sign = choice.rfind(L'=');
-      property->choices_.push_back(choice.substr(0, sign));
+      const OdString& shown = translations[property->choices_.size()];
+      property->choices_.push_back(shown.substr(0, shown.rfind(L'=')));
       if (sign != choice.npos) property->choiceValues_.push_back(choice.substr(sign + 1));
     }
     if (property->isPointLike()) {
@@ -243,6 +254,10 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
   if (kind_ != PropertyKind::kName || choices_.empty()) return {};
   std::vector<OdString> names;
   const OdString& what = choices_.front();
+  if (what == L"annotation scales") {
+    for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&drawing)) names.push_back(scale.getName());
+    return names;
+  }
   if (what == L"text styles" || what == L"dimension styles") {
     const auto table =
         open<OdDbSymbolTable>(what == L"text styles" ? drawing.getTextStyleTableId() : drawing.getDimStyleTableId());
@@ -275,77 +290,4 @@ OdResult ObjectProperty::changeVertex(OdDbObject& object, int index, size_t elem
   if (element >= numbers.size()) return eInvalidIndex;
   numbers[element] = value;
   return access_.setVertex(object, index, numbers);
-}
-
-// ---- As text ----
-
-OdString ObjectProperty::shownValue(const PropertyValue& value) const {
-  if (const OdString* text = std::get_if<OdString>(&value)) return *text;
-  if (const bool* on = std::get_if<bool>(&value)) return valueNames()[*on ? 0 : 1];
-  if (const int* whole = std::get_if<int>(&value)) {
-    if (kind_ == PropertyKind::kChoice) return choices_[size_t(*whole)];
-    return formatText(L"%d", *whole);
-  }
-  if (const OdCmColor* color = std::get_if<OdCmColor>(&value)) return color->colorNameForDisplay();
-  if (const OdGePoint3d* point = std::get_if<OdGePoint3d>(&value)) {
-    return formatText(L"%s, %s, %s", kvdbRToS(point->x), kvdbRToS(point->y), kvdbRToS(point->z));
-  }
-  const double* number = std::get_if<double>(&value);
-  if (!number) return {};
-  if (kind_ == PropertyKind::kAngle) return kvdbAngToS(*number);
-  if (kind_ == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
-  return kind_ == PropertyKind::kNumber ? kvdbRToS(*number, kDecimal) : kvdbRToS(*number);
-}
-
-bool ObjectProperty::valueFromText(const OdString& text, PropertyValue& value) const {
-  switch (kind_) {
-    case PropertyKind::kYesNo:
-    case PropertyKind::kChoice: {
-      const std::vector<OdString> names = valueNames();
-      const auto at = std::find_if(names.begin(), names.end(), [&](const OdString& n) { return equalNoCase(n, text); });
-      if (at == names.end()) return false;
-      const int place = int(at - names.begin());
-      value = kind_ == PropertyKind::kChoice ? PropertyValue(place) : PropertyValue(place == 0);
-      return true;
-    }
-    case PropertyKind::kWhole:
-    case PropertyKind::kLineweight:
-    case PropertyKind::kColorNumber:
-    case PropertyKind::kArrowhead: {
-      wchar_t* end = nullptr;
-      const long number = std::wcstol(text.c_str(), &end, 10);
-      return end != text.c_str() && !*end && number == int(number) && (value = int(number), true);
-    }
-    case PropertyKind::kColor: {
-      OdCmColor color;
-      return colorFromText(text, true, color) && (value = color, true);
-    }
-    case PropertyKind::kNumber:
-    case PropertyKind::kDistance:
-    case PropertyKind::kArea: {
-      double number = 0;
-      return kvdbDisToF(text, -1, number) == RTNORM && (value = number, true);
-    }
-    case PropertyKind::kAngle:
-    case PropertyKind::kIncludedAngle: {
-      double angle = 0;
-      const auto read = kind_ == PropertyKind::kAngle ? kvdbAngToF : kvdbRawAngToF;
-      return read(text, -1, angle) == RTNORM && (value = angle, true);
-    }
-    case PropertyKind::kPoint:
-    case PropertyKind::kVector: {
-      OdGePoint3d point;
-      size_t start = 0;
-      for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
-        const size_t end = std::min(text.find(L',', start), text.size());
-        if (kvdbDisToF(OdString(text.substr(start, end - start)).trim(), -1, point.*axis) != RTNORM) return false;
-        if (end == text.size()) return start > 0 && (value = point, true);
-        start = end + 1;
-      }
-      return false;
-    }
-    default:
-      value = text;
-      return true;
-  }
 }

@@ -10,32 +10,6 @@
 #pragma once
 #include "services/dynamic_property.h"
 
-enum class PropertyKind : uint8_t {
-  kText,
-  kWhole,
-  kNumber,
-  kDistance,
-  kArea,
-  kAngle,          // radians, shown from ANGBASE
-  kIncludedAngle,  // radians, shown as they are
-  kYesNo,
-  kChoice,  // the value is the place in valueNames()
-  kName,    // valueNames() are those of the drawing; the value is a name
-  kColor,
-  kColorNumber,
-  kLayer,
-  kLinetype,
-  kLineweight,
-  kPlotStyle,
-  kMaterial,
-  kHyperlink,
-  kArrowhead,  // the place in the list of arrowheads; 20 another block
-  kLampColor,
-  kPoint,   // in the UCS
-  kVector,  // turned into the UCS
-  kVertices,
-};
-
 class ObjectProperty final : public IDynamicProperty {
  public:
   // What reads and writes a property. Points are in the WCS here.
@@ -50,9 +24,8 @@ class ObjectProperty final : public IDynamicProperty {
 
   int id() const { return id_; }                  // by which callers know it
   const OdString& name() const { return name_; }  // "StartPoint"
-  PropertyKind kind() const { return kind_; }
+  PropertyKind kind() const override { return kind_; }
   const std::vector<OdString>& elementNames() const { return choices_; }  // of points and vertices: "Start X", …
-  std::vector<OdString> namesIn(const OdDbDatabase& drawing) const;       // what a kName may be
 
   OdString GetDisplayName() const override { return shown_; }
   OdString GetCurrentValueName() const override;
@@ -60,19 +33,19 @@ class ObjectProperty final : public IDynamicProperty {
   int GetPropertyWeight() const override { return weight_; }
   bool isEnabled(OdDbObjectId object) const override;
   bool isReadOnly() const override { return !access_.set && !access_.setVertex; }
-  bool isEditable(const OdDbObject& object) const;
+  bool isEditable(const OdDbObject& object) const override;
   bool getValue(const OdDbObject* object, PropertyValue& value) const override;
   bool setValue(OdDbObject* object, const PropertyValue& value) override { return change(*object, value) == eOk; }
   OdResult change(OdDbObject& object, const PropertyValue& value) const;
   std::vector<OdString> valueNames() const override;
+  std::vector<OdString> namesIn(const OdDbDatabase& drawing) const override;
 
   int vertexCount(const OdDbObject& object) const { return access_.vertexCount ? access_.vertexCount(object) : 0; }
   std::vector<double> vertexAt(const OdDbObject& object, int index) const;  // in the UCS
   OdResult changeVertex(OdDbObject& object, int index, size_t element, double value) const;
 
-  // As users read and type it, in the drawing's units.
-  OdString shownValue(const PropertyValue& value) const;
-  bool valueFromText(const OdString& text, PropertyValue& value) const;
+  OdString shownValue(const PropertyValue& value) const { return ::shownValue(*this, value); }
+  bool valueFromText(const OdString& text, PropertyValue& value) const { return ::valueFromText(*this, text, value); }
 
  private:
   friend class ObjectProperties;

@@ -1,7 +1,9 @@
 #include "services/dynamic_property.h"
 
+#include "core/units.h"
 #include "database/object.h"
 #include "editor/document.h"
+#include "windows/property_combo_boxes.h"
 
 DynamicProperties& DynamicProperties::instance() {
   static DynamicProperties& properties = *new DynamicProperties;  // outlives every module
@@ -43,4 +45,102 @@ bool SetCurrentValueData(IDynamicProperty& property, OdDbObjectId id, const Prop
   const KvAxDocLock lock(id);
   auto object = open<OdDbObject>(id, OdDb::kForWrite);
   return object && property.setValue(object.get(), value);
+}
+
+// ---- As text ----
+
+OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::vector<OdString>& names) {
+  if (const OdString* text = std::get_if<OdString>(&value)) return *text;
+  if (const bool* on = std::get_if<bool>(&value))
+    return names.size() < 2 ? OdString(*on ? L"Yes" : L"No") : names[*on ? 0 : 1];
+  if (const int* whole = std::get_if<int>(&value)) {
+    if (kind == PropertyKind::kChoice) return size_t(*whole) < names.size() ? names[size_t(*whole)] : OdString();
+    if (kind == PropertyKind::kLineweight) return lineWeightLabel(*whole);
+    if (kind == PropertyKind::kArrowhead) return *whole >= 0 && *whole < 20 ? arrowheadNames[*whole] : L"User arrow";
+    return formatText(L"%d", *whole);
+  }
+  if (const OdCmColor* color = std::get_if<OdCmColor>(&value)) return color->colorNameForDisplay();
+  if (const OdGePoint3d* point = std::get_if<OdGePoint3d>(&value)) {
+    return formatText(L"%s, %s, %s", kvdbRToS(point->x), kvdbRToS(point->y), kvdbRToS(point->z));
+  }
+  const double* number = std::get_if<double>(&value);
+  if (!number) return {};
+  if (kind == PropertyKind::kAngle) return kvdbAngToS(*number);
+  if (kind == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
+  return kind == PropertyKind::kNumber ? kvdbRToS(*number, kDecimal) : kvdbRToS(*number);
+}
+
+static bool lineweightFromText(const OdString& text, PropertyValue& value) {
+  for (int weight : {-3, -2, -1}) {
+    if (equalNoCase(text, lineWeightLabel(weight))) return value = weight, true;
+  }
+  wchar_t* end = nullptr;
+  const double number = std::wcstod(text.c_str(), &end);
+  if (end == text.c_str()) return false;
+  const OdString unit = OdString(end).trim();
+  const bool whole = unit.empty() && text.find(L'.') == text.npos;  // hundredths of a millimetre
+  if (!unit.empty() && !equalNoCase(unit, L"mm") && unit != L"\"") return false;
+  const double hundredths = whole ? number : number * (unit == L"\"" ? 2540 : 100);
+  for (int weight : OdDb::lineWeights) {
+    if (std::abs(weight - hundredths) < 0.5) return value = weight, true;
+  }
+  return (number == -1 || number == -2 || number == -3) && whole && (value = int(number), true);
+}
+
+bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value, const std::vector<OdString>& names) {
+  switch (kind) {
+    case PropertyKind::kYesNo:
+    case PropertyKind::kChoice: {
+      if (names.empty()) return valueFromText(kind, text, value, {L"Yes", L"No"});
+      const auto at = std::find_if(names.begin(), names.end(), [&](const OdString& n) { return equalNoCase(n, text); });
+      if (at == names.end()) return false;
+      const int place = int(at - names.begin());
+      value = kind == PropertyKind::kChoice ? PropertyValue(place) : PropertyValue(place == 0);
+      return true;
+    }
+    case PropertyKind::kLineweight:
+      return lineweightFromText(text, value);
+    case PropertyKind::kArrowhead:
+      for (int i = 0; i < 20; ++i) {
+        if (equalNoCase(text, arrowheadNames[i])) return value = i, true;
+      }
+      [[fallthrough]];
+    case PropertyKind::kWhole:
+    case PropertyKind::kColorNumber: {
+      wchar_t* end = nullptr;
+      const long number = std::wcstol(text.c_str(), &end, 10);
+      return end != text.c_str() && !*end && number == int(number) && (value = int(number), true);
+    }
+    case PropertyKind::kColor: {
+      OdCmColor color;
+      return colorFromText(text, true, color) && (value = color, true);
+    }
+    case PropertyKind::kNumber:
+    case PropertyKind::kDistance:
+    case PropertyKind::kArea: {
+      double number = 0;
+      return kvdbDisToF(text, -1, number) == RTNORM && (value = number, true);
+    }
+    case PropertyKind::kAngle:
+    case PropertyKind::kIncludedAngle: {
+      double angle = 0;
+      const auto read = kind == PropertyKind::kAngle ? kvdbAngToF : kvdbRawAngToF;
+      return read(text, -1, angle) == RTNORM && (value = angle, true);
+    }
+    case PropertyKind::kPoint:
+    case PropertyKind::kVector: {
+      OdGePoint3d point;
+      size_t start = 0;
+      for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
+        const size_t end = std::min(text.find(L',', start), text.size());
+        if (kvdbDisToF(OdString(text.substr(start, end - start)).trim(), -1, point.*axis) != RTNORM) return false;
+        if (end == text.size()) return start > 0 && (value = point, true);
+        start = end + 1;
+      }
+      return false;
+    }
+    default:
+      value = text;
+      return true;
+  }
 }

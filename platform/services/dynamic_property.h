@@ -12,6 +12,32 @@ class OdDbObject;
 
 using PropertyValue = std::variant<std::monostate, bool, int, double, OdString, OdGePoint3d, OdCmColor>;
 
+enum class PropertyKind : uint8_t {
+  kText,
+  kWhole,
+  kNumber,
+  kDistance,
+  kArea,
+  kAngle,          // radians, shown from ANGBASE
+  kIncludedAngle,  // radians, shown as they are
+  kYesNo,
+  kChoice,  // the value is the place in valueNames()
+  kName,    // one of namesIn() a drawing; the value is a name
+  kColor,
+  kColorNumber,
+  kLayer,
+  kLinetype,
+  kLineweight,
+  kPlotStyle,
+  kMaterial,
+  kHyperlink,
+  kArrowhead,  // the place in the list of arrowheads; 20 another block
+  kLampColor,
+  kPoint,   // in the UCS
+  kVector,  // turned into the UCS
+  kVertices,
+};
+
 class IDynamicProperty {
  public:
   virtual ~IDynamicProperty() = default;
@@ -24,13 +50,27 @@ class IDynamicProperty {
 
   virtual bool isEnabled(OdDbObjectId) const { return true; }
   virtual bool isReadOnly() const { return false; }
+  virtual bool isEditable(const OdDbObject& /*object*/) const { return !isReadOnly(); }
   virtual bool getValue(const OdDbObject* object, PropertyValue& value) const = 0;
   virtual bool setValue(OdDbObject* /*object, open for write*/, const PropertyValue&) { return false; }
 
+  virtual PropertyKind kind() const { return PropertyKind::kText; }
   virtual std::vector<OdString> valueNames() const { return {}; }  // a choice; the value is the place in the list
+  virtual std::vector<OdString> namesIn(const OdDbDatabase&) const { return {}; }
   virtual bool hasDialog() const { return false; }
   virtual void runDialog() {}
 };
+
+// As users read and type a value, in the drawing's units. The names are those of yes and no, or of a choice.
+OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::vector<OdString>& names = {});
+bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value,
+                   const std::vector<OdString>& names = {});
+inline OdString shownValue(const IDynamicProperty& property, const PropertyValue& value) {
+  return shownValue(property.kind(), value, property.valueNames());
+}
+inline bool valueFromText(const IDynamicProperty& property, const OdString& text, PropertyValue& value) {
+  return valueFromText(property.kind(), text, value, property.valueNames());
+}
 
 // Properties that differ from object to object.
 class IPropertySource {

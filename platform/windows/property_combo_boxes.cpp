@@ -104,30 +104,31 @@ void CKvUiPlotStyleNamesComboBox::OnAddItems() {
   AddItemToList(L"Normal", 2);
 }
 
+const wchar_t* const arrowheadNames[20] = {L"Closed filled",
+                                           L"Closed blank",
+                                           L"Closed",
+                                           L"Dot",
+                                           L"Architectural tick",
+                                           L"Oblique",
+                                           L"Open",
+                                           L"Origin indicator",
+                                           L"Origin indicator 2",
+                                           L"Right angle",
+                                           L"Open 30",
+                                           L"Dot small",
+                                           L"Dot blank",
+                                           L"Dot small blank",
+                                           L"Box",
+                                           L"Box filled",
+                                           L"Datum triangle",
+                                           L"Datum triangle filled",
+                                           L"Integral",
+                                           L"None"};
+
 void CKvUiArrowHeadComboBox::OnAddItems() {
   constexpr int kOrigin2 = 8;
-  static constexpr const wchar_t* names[] = {L"Closed filled",
-                                             L"Closed blank",
-                                             L"Closed",
-                                             L"Dot",
-                                             L"Architectural tick",
-                                             L"Oblique",
-                                             L"Open",
-                                             L"Origin indicator",
-                                             L"Origin indicator 2",
-                                             L"Right angle",
-                                             L"Open 30",
-                                             L"Dot small",
-                                             L"Dot blank",
-                                             L"Dot small blank",
-                                             L"Box",
-                                             L"Box filled",
-                                             L"Datum triangle",
-                                             L"Datum triangle filled",
-                                             L"Integral",
-                                             L"None"};
   for (int i = 0; i < 20; ++i) {
-    if (i != kOrigin2 || origin2_) AddItemToList(names[i], i);
+    if (i != kOrigin2 || origin2_) AddItemToList(arrowheadNames[i], i);
   }
   for (size_t i = 0; i < userBlocks_.size(); ++i) AddItemToList(userBlocks_[i], kFirstUserArrow + LPARAM(i));
 }

@@ -51,6 +51,7 @@ class CKvUiPlotStyleNamesComboBox : public CKvUiMRUComboBox {
 };
 
 // Cargo: 0 to 19 the arrowheads that every drawing has, in the order of arrowheadBlocks; above them blocks of the user.
+extern const wchar_t* const arrowheadNames[20];
 class CKvUiArrowHeadComboBox : public CKvUiMRUComboBox {
  public:
   static constexpr int kFirstUserArrow = 20;

@@ -1,0 +1,249 @@
+#include "objects/property_line.h"
+
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/symbol_tables.h"
+#include "windows/property_combo_boxes.h"
+#include "windows/resources.h"
+
+ObjectKind kindOf(const OdDbObject& object) {
+  ObjectKind kind{object.isA()};
+  if (const auto* reference = castTo<OdDbBlockReference>(&object)) {
+    const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+    kind.isExternal = block && block->isFromExternalReference();
+  }
+  return kind;
+}
+
+OdString categoryLabel(int category) {
+  static constexpr Text labels[] = {
+      {42002, L"Nil"},      {42003, L"其他"},       {42004, L"字体"},         {42005, L"位置"},
+      {42006, L"外观"},     {42007, L"行为"},       {42008, L"数据"},         {42009, L"列表"},
+      {42010, L"文字"},     {42011, L"比例"},       {42012, L"DDE"},          {42013, L"常规"},
+      {42014, L"质量"},     {42015, L"图案"},       {42016, L"数据点"},       {42017, L"网格"},
+      {42018, L"图像调整"}, {42019, L"常规"},       {42020, L"主单位"},       {42021, L"换算单位"},
+      {42022, L"调整"},     {42023, L"直线和箭头"}, {42024, L"公差"},         {42025, L"表格"},
+      {42026, L"几何图形"}, {42027, L"截面对象"},   {42028, L"参考底图调整"}, {42029, L"实体历史记录"},
+      {42030, L"几何图形"}, {42031, L"几何图形"},   {42032, L"三维效果"},     {42033, L"表格打断"}};
+  return category < 0 && category >= -32 ? OdString(labels[-category - 1]) : OdString();
+}
+
+// ---- Lines ----
+
+void PropertyLine::add(IDynamicProperty& property, std::vector<PropertyLine>& lines) const {
+  PropertyLine line = *this;
+  line.property_ = &property;
+  line.own = dynamic_cast<const ObjectProperty*>(&property);
+  line.name = property.GetDisplayName(), line.categoryName = property.GetCategoryName();
+  line.category = property.category(), line.weight = property.GetPropertyWeight();
+  line.kind = property.kind();
+  const auto isSame = [&](const PropertyLine& other) {
+    return other.category == line.category && equalNoCase(other.name, line.name) &&
+           equalNoCase(other.categoryName, line.categoryName) && !other.isPart();
+  };
+  if (!line.own && std::any_of(lines.begin(), lines.end(), isSame)) return;  // the object's own goes before
+  const bool isPoint = line.own && (line.kind == PropertyKind::kPoint || line.kind == PropertyKind::kVector);
+  if (!isPoint) lines.push_back(line);
+  if (!isPoint && line.kind != PropertyKind::kVertices) return;
+  const std::vector<OdString>& parts = line.own->elementNames();
+  line.kind = PropertyKind::kDistance;
+  for (line.element = 0; line.element < int(parts.size()); ++line.element) {
+    line.name = parts[size_t(line.element)];
+    lines.push_back(line);
+  }
+}
+
+std::vector<PropertyLine> PropertyLine::of(const OdDbObject& object, int vertex) {
+  std::vector<PropertyLine> lines;
+  PropertyLine line;
+  line.vertex_ = vertex;
+  for (const ObjectProperty* property : propertiesOf(object.isA())) {
+    if (property->name() != L"KindName") line.add(*const_cast<ObjectProperty*>(property), lines);
+  }
+  const DynamicProperties& added = DynamicProperties::instance();
+  for (IDynamicProperty* property : added.properties(object.isA())) line.add(*property, lines);
+  for (const IPropertySource* source : added.sources(object.isA())) {
+    line.source_ = source;
+    for (auto& property : source->collectProperties(object.objectId())) {
+      line.kept_ = std::move(property);
+      line.add(*line.kept_, lines);
+    }
+  }
+  std::stable_sort(lines.begin(), lines.end(),
+                   [](const PropertyLine& a, const PropertyLine& b) { return a.weight < b.weight; });
+  return lines;
+}
+
+std::vector<PropertyLine> PropertyLine::ofDrawing() {
+  std::vector<PropertyLine> lines;
+  for (IDynamicProperty* property : DynamicProperties::instance().properties(OdDbDatabase::desc())) {
+    PropertyLine().add(*property, lines);
+  }
+  return lines;
+}
+
+bool PropertyLine::read(const OdDbObject* object, PropertyValue& value) const {
+  if (source_) {  // another object has others of that name
+    for (const auto& property : source_->collectProperties(object->objectId())) {
+      if (equalNoCase(property->GetDisplayName(), name)) return property->getValue(object, value);
+    }
+    return false;
+  }
+  if (own && own->kind() == PropertyKind::kVertices) {
+    if (vertex_ >= own->vertexCount(*object)) return false;
+    if (!isPart()) return value = vertex_ + 1, true;
+    const std::vector<double> numbers = own->vertexAt(*object, vertex_);
+    return element < int(numbers.size()) && (value = numbers[size_t(element)], true);
+  }
+  if (!property_->getValue(object, value)) return false;
+  const OdGePoint3d* point = isPart() ? std::get_if<OdGePoint3d>(&value) : nullptr;
+  if (point) value = element == 0 ? point->x : element == 1 ? point->y : point->z;
+  return true;
+}
+
+OdResult PropertyLine::write(OdDbObject* object, const PropertyValue& value) const {
+  if (source_) {
+    for (const auto& property : source_->collectProperties(object->objectId())) {
+      if (equalNoCase(property->GetDisplayName(), name)) return property->setValue(object, value) ? eOk : eInvalidInput;
+    }
+    return eNotApplicable;
+  }
+  if (!isPart()) {
+    if (own) return own->change(*object, value);
+    return property_->setValue(object, value) ? eOk : eInvalidInput;
+  }
+  const double* number = std::get_if<double>(&value);
+  if (!number) return eInvalidInput;
+  if (own->kind() == PropertyKind::kVertices) return own->changeVertex(*object, vertex_, size_t(element), *number);
+  PropertyValue whole;
+  if (!own->getValue(object, whole)) return eNotApplicable;
+  OdGePoint3d& point = std::get<OdGePoint3d>(whole);
+  (element == 0 ? point.x : element == 1 ? point.y : point.z) = *number;
+  return own->change(*object, whole);
+}
+
+bool PropertyLine::isEditable(const OdDbObject* object) const {
+  if (own && own->kind() == PropertyKind::kVertices && !isPart()) return true;  // to go on to another vertex
+  return object ? property_->isEditable(*object) : !property_->isReadOnly();
+}
+
+// ---- The same line of several kinds ----
+
+bool CommonProperty::takeIn(ObjectKind kind, const std::vector<PropertyLine>& lines) {
+  const PropertyLine& first = line();
+  if (first.own && first.own->kind() == PropertyKind::kVertices) return false;  // each object has its own list
+  for (const PropertyLine& other : lines) {
+    if (other.category != first.category || other.kind != first.kind || !equalNoCase(other.name, first.name) ||
+        !equalNoCase(other.categoryName, first.categoryName))
+      continue;
+    lines_.push_back({kind, other});
+    return true;
+  }
+  return false;
+}
+
+const PropertyLine* CommonProperty::lineOf(ObjectKind kind) const {
+  for (const auto& [other, line] : lines_) {
+    if (other == kind) return &line;
+  }
+  return nullptr;
+}
+
+bool CommonProperty::read(const OdDbObject& object, PropertyValue& value) const {
+  const PropertyLine* line = lineOf(object);
+  return line && line->read(&object, value);
+}
+OdResult CommonProperty::write(OdDbObject& object, const PropertyValue& value) const {
+  const PropertyLine* line = lineOf(object);
+  return line ? line->write(&object, value) : eNotApplicable;
+}
+bool CommonProperty::isEditable(const OdDbObject& object) const {
+  const PropertyLine* line = lineOf(object);
+  return line && line->isEditable(&object);
+}
+
+std::vector<CommonProperty> commonProperties(const OdDbObjectIdArray& examples, int vertex) {
+  std::vector<CommonProperty> common;
+  bool isFirst = true;
+  for (OdDbObjectId id : examples) {
+    const auto object = open<OdDbObject>(id);
+    if (!object) continue;
+    const ObjectKind kind = kindOf(*object);
+    std::vector<PropertyLine> lines = PropertyLine::of(*object, vertex);
+    if (std::exchange(isFirst, false)) {
+      for (PropertyLine& line : lines) common.emplace_back(kind, std::move(line));
+    } else {
+      std::erase_if(common, [&](CommonProperty& property) { return !property.takeIn(kind, lines); });
+    }
+  }
+  return common;
+}
+
+// ---- Values ----
+
+static std::vector<OdString> recordNames(OdDbObjectId table) {
+  std::vector<OdString> names;
+  if (const auto records = open<OdDbSymbolTable>(table)) {
+    for (OdDbObjectId id : records->newIterator()) {
+      const auto record = open<OdDbSymbolTableRecord>(id);
+      if (record && !record->getName().empty()) names.push_back(record->getName());
+    }
+  }
+  std::sort(names.begin(), names.end(), SortsBefore());
+  return names;
+}
+static std::vector<OdString> entryNames(const OdDbDatabase& drawing, const wchar_t* dictionary) {
+  std::vector<OdString> names;
+  const auto root = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
+  if (const auto entries = open<OdDbDictionary>(root->getAt(dictionary))) {
+    for (const auto& [name, id] : entries->entries()) names.push_back(name);
+  }
+  std::sort(names.begin(), names.end(), SortsBefore());
+  return names;
+}
+// ByLayer and ByBlock stand before the others.
+static std::vector<OdString> withUsual(std::vector<OdString> names) {
+  std::erase_if(names,
+                [](const OdString& name) { return equalNoCase(name, L"ByLayer") || equalNoCase(name, L"ByBlock"); });
+  names.insert(names.begin(), {L"ByLayer", L"ByBlock"});
+  return names;
+}
+
+std::vector<OdString> CommonProperty::choices(const OdDbDatabase& drawing) const {
+  if (line().isPart()) return {};
+  switch (line().kind) {
+    case PropertyKind::kYesNo:
+    case PropertyKind::kChoice:
+      return names().empty() ? std::vector<OdString>{L"Yes", L"No"} : names();
+    case PropertyKind::kName:
+      return line().property().namesIn(drawing);
+    case PropertyKind::kLayer:
+      return recordNames(drawing.getLayerTableId());
+    case PropertyKind::kLinetype:
+      return withUsual(recordNames(drawing.getLinetypeTableId()));
+    case PropertyKind::kMaterial:
+      return withUsual(entryNames(drawing, L"ACAD_MATERIAL"));
+    case PropertyKind::kPlotStyle:
+      if (drawing.plotStyleMode()) return {};
+      return withUsual(entryNames(drawing, L"ACAD_PLOTSTYLENAME"));
+    case PropertyKind::kLineweight: {
+      std::vector<OdString> labels;
+      for (int weight : {-1, -2, -3}) labels.push_back(lineWeightLabel(weight));
+      for (int weight : OdDb::lineWeights) labels.push_back(lineWeightLabel(weight));
+      return labels;
+    }
+    case PropertyKind::kArrowhead:
+      return {std::begin(arrowheadNames), std::end(arrowheadNames)};
+    default:
+      return {};
+  }
+}
+
+bool looksEqual(PropertyKind kind, const PropertyValue& a, const PropertyValue& b) {
+  if (a == b) return true;
+  if (a.index() != b.index() || !std::holds_alternative<double>(a)) return false;
+  return shownValue(kind, a) == shownValue(kind, b);
+}
