@@ -1,6 +1,9 @@
 #include "annotation/annotative.h"
 
+#include "annotation/dimension.h"
+#include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
+#include "annotation/leader.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
@@ -8,6 +11,7 @@
 #include "database/dictionary.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/text_style.h"
+#include "entities/match_properties.h"
 #include "entities/mtext.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbAnnotativeObjectPE, OdRxObject)
@@ -182,7 +186,35 @@ OdResult OdDbObjectContextInterface::removeContext(OdDbObject* object, const OdD
   return storeScales(object, scales);
 }
 
+namespace {
+
+// With the look of a text, a dimension or a hatch goes whether it is annotative.
+class AnnotativeMatch final : public OdDbMatchProperties {
+ public:
+  void copyProperties(const OdDbEntity* source, OdDbEntity* target, uint32_t flags) const override {
+    OdDbMatchProperties::copyProperties(source, target, flags);
+    if (!source || !target || source == target) return;
+    const uint32_t look = lookOf(*target);
+    if (!(flags & look) || lookOf(*source) != look) return;
+    const bool on = getObjectAnnotative(source);
+    if (getObjectAnnotative(target) != on) query<OdDbAnnotativeObjectPE>(target)->setAnnotative(target, on);
+  }
+
+ private:
+  static uint32_t lookOf(const OdDbEntity& entity) {
+    if (castTo<OdDbText>(&entity) || castTo<OdDbMText>(&entity)) return kText;
+    if (castTo<OdDbHatch>(&entity)) return kHatch;
+    return castTo<OdDbDimension>(&entity) || castTo<OdDbLeader>(&entity) || castTo<OdDbFcf>(&entity)
+               ? uint32_t(kDimension)
+               : 0;
+  }
+};
+
+}  // namespace
+
 void makeAnnotative(OdRxClass* type, bool hasPaperOrientation) {
+  static AnnotativeMatch match;
+  type->addX(OdDbMatchProperties::desc(), &match);
   static OdDbAnnotativeObjectPE annotative;
   static OdDbPaperOrientationPE orientation;
   static OdDbObjectContextInterface contexts;

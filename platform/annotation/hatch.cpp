@@ -9,6 +9,7 @@
 #include "database/database.h"
 #include "entities/facts.h"
 #include "entities/line.h"
+#include "entities/match_properties.h"
 #include "entities/plane_image.h"
 #include "entities/point.h"
 #include "geometry/arc2d.h"
@@ -451,4 +452,34 @@ void OdDbHatch::describe(Facts& facts) const {
   facts.append({L"associative", OdString(associative_ ? L"yes" : L"no")});
   double size = 0;
   if (!getArea(size)) facts.append({L"area", kvdbRToS(size)});
+}
+
+// All but the loops and the origin.
+void OdDbHatch::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  OdDbEntity::matchProperties(source, flags);
+  const auto* other = OdDbHatch::cast(&source);
+  if (!other || !(flags & OdDbMatchProperties::kHatch)) return;
+  setHatchObjectType(other->hatchObjectType());
+  setHatchStyle(other->hatchStyle());
+  if (other->hatchObjectType() == kGradientObject) {
+    OdArray<OdCmColor> colors;
+    OdGeDoubleArray positions;
+    other->getGradientColors(colors, positions);
+    setGradient(0, other->gradientName());
+    setGradientAngle(other->gradientAngle());
+    setGradientShift(other->gradientShift());
+    setGradientColors(colors, positions);
+    setGradientOneColorMode(other->gradientOneColorMode());
+    if (other->gradientOneColorMode()) setShadeTintValue(other->shadeTintValue());
+  } else {
+    setPattern(other->patternType(), other->patternName());
+    setPatternAngle(other->patternAngle());
+    setPatternScale(other->patternScale());
+    if (other->patternType() == kUserDefined) {
+      setPatternSpace(other->patternSpace());
+      setPatternDouble(other->patternDouble());
+    }
+    setBackgroundColor(other->backgroundColor());
+  }
+  evaluateHatch();
 }

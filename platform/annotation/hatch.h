@@ -133,6 +133,7 @@ class OdDbHatch : public OdDbEntity {
   }
   OdResult getArea(double& area) const;
 
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

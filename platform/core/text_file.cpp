@@ -77,10 +77,10 @@ std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* com
   return bytes;
 }
 
-bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding encoding) {
+bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding encoding, LineEnds ends) {
   OdString text = plain;
   text.replace(L"\r\n", L"\n");
-  text.replace(L"\n", L"\r\n");
+  if (ends == LineEnds::kCrLf) text.replace(L"\n", L"\r\n");
   switch (encoding) {
     case TextEncoding::kUtf8:
       return writeFile(path, utf8(text));

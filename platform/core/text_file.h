@@ -6,8 +6,10 @@ enum class TextEncoding { kUtf8, kUtf8Marked, kUtf16, kUtf16BigEndian, kSystemPa
 
 // Line ends become "\n". Without a mark at the start it is UTF-8, or else the system code page.
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
-// "\n" becomes CR LF. Whole or not at all. What the encoding lacks becomes "?".
-bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8);
+// "\n" becomes CR LF unless it is to stay. Whole or not at all. What the encoding lacks becomes "?".
+enum class LineEnds { kCrLf, kLf };
+bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8,
+                   LineEnds ends = LineEnds::kCrLf);
 std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count
 
 // The code page of texts that name none: "ANSI_936" unless set.

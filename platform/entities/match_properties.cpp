@@ -4,7 +4,9 @@
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
 #include "database/symbol_tables.h"
+#include "entities/mtext.h"
 #include "entities/planar_polyline.h"
+#include "entities/text.h"
 #include "entities/viewport.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbMatchProperties, OdRxObject)
@@ -25,8 +27,10 @@ static OdDbObjectId counterpart(OdDbObjectId id, const OdDbEntity& target) {
   if (!id || !drawing || id.database() == drawing) return id;
   auto record = open<OdDbSymbolTableRecord>(id);
   if (!record) return {};
-  const OdDbObjectId table =
-      record->isA()->name() == L"AcDbLayerTableRecord" ? drawing->getLayerTableId() : drawing->getLinetypeTableId();
+  const OdString& kind = record->isA()->name();
+  const OdDbObjectId table = kind == L"AcDbLayerTableRecord"       ? drawing->getLayerTableId()
+                             : kind == L"AcDbTextStyleTableRecord" ? drawing->getTextStyleTableId()
+                                                                   : drawing->getLinetypeTableId();
   if (const OdDbObjectId same = drawing->getSymbolTable(table)->getAt(record->getName())) return same;
   OdDbIdMapping mapping;
   drawing->wblockCloneObjects({id}, table, mapping, OdDb::kDrcIgnore);
@@ -73,4 +77,32 @@ void OdDbViewport::matchProperties(const OdDbEntity& source, uint32_t flags) {
   settings_ = other->settings_;
   view_.height = height_ / other->customScale();
   standardScale_ = other->standardScale_;
+}
+
+// The style of a text and the size of its letters, whichever of the two kinds the source is.
+struct TextLook {
+  OdDbObjectId style;
+  double height = 0;
+};
+static TextLook textLookOf(const OdDbEntity& source) {
+  if (const auto* text = OdDbText::cast(&source)) return {text->textStyle(), text->height()};
+  const auto* text = OdDbMText::cast(&source);
+  return text ? TextLook{text->textStyle(), text->textHeight()} : TextLook{};
+}
+
+void OdDbText::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  OdDbEntity::matchProperties(source, flags);
+  const TextLook look = flags & OdDbMatchProperties::kText ? textLookOf(source) : TextLook{};
+  if (!look.height) return;
+  setTextStyle(counterpart(look.style, *this));
+  setHeight(look.height);
+  if (const auto* text = OdDbText::cast(&source)) setWidthFactor(text->widthFactor()), setOblique(text->oblique());
+}
+
+void OdDbMText::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  OdDbEntity::matchProperties(source, flags);
+  const TextLook look = flags & OdDbMatchProperties::kText ? textLookOf(source) : TextLook{};
+  if (!look.height) return;
+  setTextStyle(counterpart(look.style, *this));
+  setTextHeight(look.height);
 }

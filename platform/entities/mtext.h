@@ -100,6 +100,7 @@ class OdDbMText : public OdDbEntity {
   void explodeFragments(const std::function<bool(const OdDbMTextFragment&)>& callback) const;
 
   void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;

@@ -58,6 +58,7 @@ class OdDbText : public OdDbEntity {
   OdGiTextStyle drawnStyle() const;
 
   void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;

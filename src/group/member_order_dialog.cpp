@@ -135,8 +135,16 @@ void CGroupSortDlg::stepThrough() {
   SetDefID(IDOK);
 }
 
-// Enter in a field checks it, and does not close the dialog.
+// Enter in a field checks it, and does not close the dialog. Alt+0 goes through the members, and the next time asks for
+// help.
 BOOL CGroupSortDlg::PreTranslateMessage(MSG* message) {
+  if (message->message == WM_SYSKEYDOWN && message->wParam == L'0') {
+    if (std::exchange(altHelps_, !altHelps_))
+      OnHelpInfo();
+    else
+      stepThrough();
+    return TRUE;
+  }
   const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
   if (!isEnter || !selected() || GetDlgItem(IDOK)->HasFocus()) return CKvUiCmdDialog::PreTranslateMessage(message);
   if (checkField(true)) SetDlgItemText(kStatus, L"");

@@ -32,4 +32,5 @@ class CGroupSortDlg final : public CKvUiCmdDialog {
   OdString startName_;
   CListBox list_;
   std::map<std::shared_ptr<Group>, OdDbObjectIdArray> before_;  // the order in the groups that were changed
+  bool altHelps_ = false;
 };

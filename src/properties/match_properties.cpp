@@ -1,0 +1,191 @@
+// MATCHPROP gives objects the properties of another one; PAINTPROP goes on with the object that was matched last.
+#include "entities/match_properties.h"
+#include "annotation/annotative.h"
+#include "app/command.h"
+#include "app/remembered.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/viewport.h"
+#include "properties/match_settings.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text onlyOneSource{21875, L"\n只能选择一个图元作为源对象。"};
+constexpr Text askSource{21876, L"\n选择源对象: "};
+constexpr Text onLockedLayer{21878, L"\n目标对象在锁定的图层上。无法更新。"};
+constexpr Text annotativeChanged{21880, L"\n目标对象的注释性特性已更改"};
+constexpr Text askTargets{21881, L"\n选择目标对象或 [设置(S)]: "};
+constexpr Text nothingSelected{21882, L"\n未选择任何对象。\n"};
+constexpr Text invalidChoice{21884,
+                             L" \n*无效选择*\n需要点或窗口(W)/上一个(L)/窗交(C)/框(BOX)/全部(ALL)/栏选(F)/圈围(WP)/"
+                             L"圈交(CP)/编组(G)/前一个(P)/自动(AU)"};
+constexpr Text noSource{41382, L"\n无法打开图元进行读操作。"};
+constexpr Text notForLights{52402, L"\nMatchProp 命令对于光源对象不可用。"};
+constexpr Text viewportLocked{52403, L"\nViewport scale not applied to locked viewports."};
+constexpr Keywords options{25084, L"Settings _Settings"};
+
+enum { kNothingPicked = 7, kEnter = 52 };  // ERRNO
+
+// What all drawings share, so that PAINTPROP can go on in another one.
+OdDbObjectId lastSource;
+
+class CKvMatchPropCmd : public RxCommand {
+  const wchar_t* internalName() const override { return L"MatchPropCmd"; }
+  int execute() override;
+
+ protected:
+  void matchTo(OdDbObjectId source);
+
+ private:
+  HostStatus findSource(OdDbObjectId& source) const;
+  HostStatus askObjects(OdDbObjectId source, SelectionSet& chosen) const;
+  static void match(OdDbObjectId source, const SelectionSet& targets);
+};
+
+class CKvPaintPropCmd final : public CKvMatchPropCmd {
+  const wchar_t* internalName() const override { return L"paintpropCmd"; }
+  int execute() override;
+};
+
+// Whoever goes to another drawing in the meantime goes on matching there.
+class CKvMatchpropSelTargetDocReactor final : public KvApDocManagerReactor {
+ public:
+  explicit CKvMatchpropSelTargetDocReactor(const wchar_t* command) : command_(command) {
+    kvDocManagerPtr()->addReactor(this);
+  }
+  ~CKvMatchpropSelTargetDocReactor() override { kvDocManagerPtr()->removeReactor(this); }
+  CKvMatchpropSelTargetDocReactor(const CKvMatchpropSelTargetDocReactor&) = delete;
+
+ private:
+  void documentToBeActivated(KvApDocument* document) override {
+    if (kvDocManagerPtr()->curDocument() != own_ || document == own_ || !document->isQuiescent()) return;
+    kvDocManagerPtr()->sendStringToExecute(document, command_, false);
+  }
+  const KvApDocument* const own_ = kvDocManagerPtr()->curDocument();
+  const wchar_t* const command_;
+};
+
+// What clips a viewport stands for it.
+OdDbObjectId viewportClippedBy(OdDbObjectId outline) {
+  RxSelectSet both{SelectionSet({outline})};
+  both.addAssocViewportToSSget();
+  for (OdDbObjectId id : both.ids()) {
+    if (id != outline && open<OdDbViewport>(id)) return id;
+  }
+  return {};
+}
+
+HostStatus CKvMatchPropCmd::findSource(OdDbObjectId& source) const {
+  if (!shortVariable(L"PICKFIRST")) clearPickfirst();
+  RxSelectSet selected;
+  if (selected.impliedSelect() == kSelected) {
+    clearPickfirst();
+    if (selected.length() == 1) return source = selected.objectIdAt(0), RTNORM;
+    kvutPrintf(onlyOneSource);
+  }
+  const CKvMatchpropSelTargetDocReactor elsewhere(L"_matchprop ");
+  OdDbObjectIdArray picked;
+  OdArray<OdGePoint3d> points;
+  const HostStatus status = lmutads::pickEntitys(askSource, {}, 1, {}, picked, points);
+  if (status == RTNORM) source = picked[0];
+  return status;
+}
+
+int CKvMatchPropCmd::execute() {
+  lastSource = {};
+  OdDbObjectId source;
+  if (findSource(source) != RTNORM) return RTERROR;
+  const Highlighted shown{SelectionSet({source})};
+  const OdDbObjectId viewport = viewportClippedBy(source);
+  matchTo(viewport ? viewport : source);
+  return RTNORM;
+}
+
+int CKvPaintPropCmd::execute() {
+  if (!lastSource || lastSource.isErased() || !open<OdDbEntity>(lastSource)) {
+    kvutPrintf(noSource);
+    return RTERROR;
+  }
+  matchTo(lastSource);
+  return RTNORM;
+}
+
+void CKvMatchPropCmd::matchTo(OdDbObjectId source) {
+  lastSource = source;
+  kvutPrintf(L"%s", matchSettingsText());
+  const CKvMatchpropSelTargetDocReactor elsewhere(L"_paintprop ");
+  SelectionSet targets;
+  while (askObjects(source, targets) == RTNORM) match(source, targets);
+}
+
+// RTNONE or RTCAN at the end.
+HostStatus CKvMatchPropCmd::askObjects(OdDbObjectId source, SelectionSet& chosen) const {
+  SelectionPrompts prompts{askTargets, askTargets, options, {}, {}};
+  prompts.keyword = [source](const OdString&) {
+    if (auto entity = open<OdDbEntity>(source)) showMatchPropSettings(*entity);
+    return SelectionReply{};
+  };
+  prompts.other = [](const OdString&) {
+    kvutPrintf(invalidChoice);
+    kvedTerminalLsp();
+    return SelectionReply{};
+  };
+  for (;;) {
+    chosen.clear();
+    const HostStatus status = kvedSSGet(L":C:S:$:K:?", prompts, chosen);
+    if (status != RTERROR) return status;
+    const int reason = shortVariable(L"ERRNO");
+    if (reason == kEnter) return RTNONE;
+    if (reason == kNothingPicked) kvutPrintf(nothingSelected);
+  }
+}
+
+bool isLight(const OdDbEntity& entity) {
+  const OdRxClass* light = OdRxClass::find(L"AcDbLight");
+  return light && entity.isKindOf(light);
+}
+
+void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) {
+  auto source = open<OdDbEntity>(sourceId);
+  if (!source) return;
+  const auto* viewport = castTo<OdDbViewport>(source.get());
+  const auto outline = open<OdDbEntity>(viewport ? viewport->nonRectClipEntityId() : OdDbObjectId());
+  const uint32_t groups = matchGroups();
+  bool annotativeTold = false;
+  for (OdDbObjectId id : targets.ids()) {
+    if (id == sourceId) continue;
+    auto target = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!target) {
+      kvutPrintf(onLockedLayer);
+      continue;
+    }
+    if (isLight(*target)) {
+      kvutPrintf(notForLights);
+      continue;
+    }
+    const bool wasAnnotative = getObjectAnnotative(target.get());
+    if (const auto* match = query<OdDbMatchProperties>(target.get())) {
+      match->copyProperties(source.get(), target.get(), groups);
+    }
+    if (getObjectAnnotative(target.get()) != wasAnnotative) {
+      oddbCopyAnnotative(target.get(), source.get());
+      if (!std::exchange(annotativeTold, true)) kvutPrintf(annotativeChanged);
+    }
+    if (outline) target->setPropertiesFrom(outline.get());
+    const auto* matched = castTo<OdDbViewport>(target.get());
+    if (matched && matched->isLocked() && groups & OdDbMatchProperties::kViewport) {
+      kvutPrintf(viewportLocked);
+      return;
+    }
+  }
+}
+
+ANNOUNCE_COMMAND(CKvMatchPropCmd);
+ANNOUNCE_COMMAND(CKvPaintPropCmd);
+
+}  // namespace

@@ -1,0 +1,268 @@
+#include "select/filter_dialog.h"
+
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "windows/choice_box.h"
+#include "windows/controls.h"
+#include "windows/message_loop.h"
+
+namespace {
+
+constexpr Text cannotDelete{2599, L"The unnamed filter cannot be deleted."}, nameMissing{2600, L"Enter a name."};
+constexpr Text badName{2601, L"The filter name contains invalid characters."},
+    badFilter{2583, L"The filter is not valid."};
+constexpr Text filterErrors[] = {{2576, L"ERRNO 56"}, {2577, L"ERRNO 57"},  {2578, L"ERRNO 58"}, {2579, L"ERRNO 59"},
+                                 {2580, L"ERRNO 60"}, {43114, L"ERRNO 61"}, {2582, L"ERRNO 62"}, {2583, L"ERRNO 63"},
+                                 {2584, L"ERRNO 64"}, {2585, L"ERRNO 65"},  {2586, L"ERRNO 66"}, {2587, L"ERRNO 67"}};
+constexpr Text existsTitle{166, L"过滤器 - 已经存在"}, exists{2602, L"%s 已存在。希望执行什么操作？"};
+constexpr Text saveCopy{167, L"将此 过滤器 另存为副本"}, saveCopyNote{168, L"新 过滤器 将命名为:%s 的副本。"};
+constexpr Text overwrite{169, L"覆盖 过滤器"}, overwriteNote{170, L"当前 过滤器 将替换为新 过滤器。"};
+constexpr Text copyOf{171, L"%s 的副本"};
+constexpr Text applying{26476, L"将过滤器应用到选择。"}, leaving{26477, L"退出过滤出的选择。"};
+
+enum { kList = 1117, kNames = 1018, kNewName = 1020, kSubstitute = 1011, kEdit = 1016, kDelete = 1015, kClear = 1014 };
+constexpr std::wstring_view forbidden = L"*[]`#@.?~,'!%^&()+={}|\\:;\"<>/";
+
+}  // namespace
+
+CKvFilterDialog::CKvFilterDialog(CWnd* parent) : CKvUiCmdDialog(256, parent) {
+  on(BN_CLICKED, 1004, &CKvFilterDialog::selectValue);
+  on(BN_CLICKED, 1012, &CKvFilterDialog::addToList);
+  on(BN_CLICKED, kSubstitute, &CKvFilterDialog::substitute);
+  on(BN_CLICKED, kEdit, &CKvFilterDialog::editItem);
+  on(BN_CLICKED, kDelete, &CKvFilterDialog::deleteItem);
+  on(BN_CLICKED, kClear, &CKvFilterDialog::clearList);
+  on(BN_CLICKED, 1021, &CKvFilterDialog::deleteFilterList);
+  on(BN_CLICKED, 1019, &CKvFilterDialog::saveAs);
+  on(BN_CLICKED, 1013, &CKvFilterDialog::addSelectedObject);
+  on(BN_CLICKED, 1022, &CKvFilterDialog::apply);
+  on(CBN_SELCHANGE, kNames, &CKvFilterDialog::showList);
+  on(CBN_SELCHANGE, 1003, &CKvFilterDialog::itemChanged);
+  on(LBN_SELCHANGE, kList, &CKvFilterDialog::listSelectionChanged);
+}
+
+BOOL CKvFilterDialog::OnInitDialog() {
+  CKvUiCmdDialog::OnInitDialog();
+  filters_ = readNamedFilters();
+  fillItems();
+  item<CEdit>(kNewName).LimitText(18);
+  item<CListBox>(kList).SetTabStops(100);
+  fillNames(unnamedFilter);
+  setRegKey(L"KVUI_FILTER_DIALOG");
+  setControlid(kNames, kChoice);
+  LoadControlStatus();
+  showList();
+  return TRUE;
+}
+
+// ---- The list
+
+OdString CKvFilterDialog::shownName() const {
+  const CComboBox& names = item<CComboBox>(kNames);
+  return names.GetCurSel() < 0 ? OdString(unnamedFilter) : names.GetLBText(names.GetCurSel());
+}
+
+void CKvFilterDialog::fillNames(const OdString& selected) {
+  CComboBox& names = item<CComboBox>(kNames);
+  names.ResetContent();
+  for (const auto& [name, list] : filters_) names.AddString(name);
+  names.SetCurSel(std::max(names.FindStringExact(-1, selected), 0));
+}
+
+// A blank row at the end takes what is added there.
+void CKvFilterDialog::showList() {
+  setStatus({});
+  CListBox& list = item<CListBox>(kList);
+  list.ResetContent();
+  for (const STRUCT_ELEMENT& line : filters_[shownName()]) list.AddString(line.strText);
+  list.AddString(L"");
+  listSelectionChanged();
+}
+
+void CKvFilterDialog::listSelectionChanged() {
+  const CListBox& list = item<CListBox>(kList);
+  const int row = list.GetCurSel();
+  EnableItems({kSubstitute, kEdit, kDelete}, row >= 0 && row < list.GetCount() - 1);
+  EnableItems({kClear}, list.GetCount() > 1);
+}
+
+BOOL CKvFilterDialog::PreTranslateMessage(MSG* message) {
+  CListBox& list = item<CListBox>(kList);
+  if (message->message == WM_KEYDOWN && message->wParam == VK_DELETE && message->hwnd == list.m_hWnd) {
+    deleteItem();
+    list.SetFocus();
+    return TRUE;
+  }
+  return CKvUiCmdDialog::PreTranslateMessage(message);
+}
+
+size_t CKvFilterDialog::editUnnamed() {
+  const int row = item<CListBox>(kList).GetCurSel();
+  const OdString shown = shownName(), own = unnamedFilter;
+  if (shown != own) {
+    filters_[own] = FilterList(filters_[shown]);
+    fillNames(own);
+    showList();
+    item<CListBox>(kList).SetCurSel(row);
+  }
+  return size_t(std::max(row, 0));
+}
+
+void CKvFilterDialog::addToList() {
+  setStatus({});
+  FilterList lines;
+  if (!readLines(lines)) return;
+  const size_t place = editUnnamed();
+  unnamed().insert(unnamed().begin() + std::ptrdiff_t(place), lines.begin(), lines.end());
+  showList();
+  item<CListBox>(kList).SetCurSel(int(place + lines.size()));
+  listSelectionChanged();
+}
+
+void CKvFilterDialog::substitute() {
+  setStatus({});
+  FilterList lines;
+  if (!readLines(lines)) return;
+  const auto place = std::ptrdiff_t(editUnnamed());
+  unnamed().erase(unnamed().begin() + place);
+  unnamed().insert(unnamed().begin() + place, lines.begin(), lines.end());
+  showList();
+  item<CListBox>(kList).SetCurSel(int(place));
+  listSelectionChanged();
+}
+
+void CKvFilterDialog::editItem() {
+  setStatus({});
+  const size_t place = editUnnamed();
+  if (place < unnamed().size()) showLine(unnamed()[place]);
+  listSelectionChanged();
+}
+
+void CKvFilterDialog::deleteItem() {
+  setStatus({});
+  const size_t place = editUnnamed();
+  if (place >= unnamed().size()) return;
+  unnamed().erase(unnamed().begin() + std::ptrdiff_t(place));
+  showList();
+  item<CListBox>(kList).SetCurSel(std::min(int(place), int(unnamed().size()) - 1));
+  listSelectionChanged();
+}
+
+void CKvFilterDialog::clearList() {
+  unnamed().clear();
+  fillNames(unnamedFilter);
+  showList();
+}
+
+void CKvFilterDialog::addSelectedObject() {
+  setStatus({});
+  FilterList lines;
+  if (pick([&] { return addSelectedObjectLines(lines); }) != RTNORM) return;
+  editUnnamed();
+  for (const STRUCT_ELEMENT& line : lines) {
+    if (line.nCode != 0 || !hasFilterType(unnamed(), line.strValue)) unnamed().push_back(line);
+  }
+  showList();
+}
+
+// ---- Named lists
+
+bool CKvFilterDialog::refuseName(const Text& why) const {
+  setStatus(why);
+  CEdit& edit = item<CEdit>(kNewName);
+  edit.SetSel(0, -1);
+  edit.SetFocus();
+  return false;
+}
+
+// False: the user gave up.
+bool CKvFilterDialog::chooseFreeName(OdString& name) {
+  while (filters_.count(name)) {
+    CKvSelectMessageboxDlg question(this);
+    question.SetWindowWidth(GetClientRect().Width());
+    question.SetIconResId(1);
+    question.SetTitleText(existsTitle);
+    question.SetWarnningText(formatText(exists, name));
+    question.AddSelectedItem(saveCopy, formatText(saveCopyNote, name));
+    question.AddSelectedItem(overwrite, overwriteNote);
+    question.SetCancelButtonText(L"");
+    if (question.DoModal() != IDOK) return false;
+    if (question.SelectResult() == 1) return true;
+    name = formatText(copyOf, name);
+  }
+  return true;
+}
+
+static HostStatus testFilter(const FilterList& list, OdString& message) {
+  OdResBufList filter;
+  if (!filterListToResbuf(list, filter)) return message = badFilter, RTERROR;
+  SelectionSet found;
+  lmutads::setVar(L"ERRNO", 0, true);
+  kvedSSGet(L"X", found, filter);
+  const int fault = shortVariable(L"ERRNO") - 56;
+  if (fault < 0 || fault >= int(std::size(filterErrors))) return RTNORM;
+  return message = filterErrors[fault], RTERROR;
+}
+
+void CKvFilterDialog::saveAs() {
+  setStatus({});
+  OdString name = OdString(GetDlgItemText(kNewName)).trim();
+  if (name.empty()) return void(refuseName(nameMissing));
+  if (name.find_first_of(forbidden) != name.npos) return void(refuseName(badName));
+  const FilterList shown = filters_[shownName()];
+  OdString message;
+  if (testFilter(shown, message) != RTNORM) return setStatus(message);
+  if (!chooseFreeName(name)) return;
+  filters_[name] = shown;
+  writeNamedFilters(filters_);
+  fillNames(name);
+}
+
+void CKvFilterDialog::deleteFilterList() {
+  setStatus({});
+  const OdString name = shownName();
+  if (name == OdString(unnamedFilter)) return setStatus(cannotDelete);
+  const int place = item<CComboBox>(kNames).GetCurSel();
+  filters_.erase(name);
+  writeNamedFilters(filters_);
+  fillNames({});
+  item<CComboBox>(kNames).SetCurSel(std::max(place - 1, 0));
+  showList();
+}
+
+void CKvFilterDialog::apply() {
+  const FilterList shown = filters_[shownName()];
+  OdString message;
+  if (testFilter(shown, message) != RTNORM) return setStatus(message);
+  filterListToResbuf(shown, filter_);
+  writeNamedFilters(filters_);
+  SaveControlStatus();
+  EndDialog(IDOK);
+}
+
+// ---- FILTER
+
+namespace {
+
+class CKvFilterCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"FILTERCMD"; }
+  int execute() override;
+};
+
+int CKvFilterCmd::execute() {
+  CKvFilterDialog dialog;
+  if (dialog.DoModal() != IDOK) return RTCAN;
+  kvedPromptF(L"\n%s", OdString(applying));
+  SelectionSet found;
+  const HostStatus status = kvedSSGet({}, found, dialog.selectionFilter());
+  kvedPromptF(L"\n%s\n", OdString(leaving));
+  if (status == RTNORM) kvedSSSetFirst(found);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvFilterCmd);
+
+}  // namespace

@@ -1,0 +1,461 @@
+#include "select/quick_select.h"
+
+#include <set>
+
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "entities/mtext.h"
+#include "entities/viewport.h"
+#include "windows/controls.h"
+#include "windows/data_exchange.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nothingTitle{228350, L"快速选择 - 未找到对象"}, nothingThere{22822, L"当前的图形中没有任何对象。"};
+constexpr Text entireDrawing{22823, L"整个图形"}, allObjects{22824, L"所有图元"}, currentChoice{22825, L"当前选择"};
+constexpr Text operatorTexts[] = {{22826, L"= 等于"}, {22827, L"<> 不等于"},    {22828, L"> 大于"},
+                                  {22829, L"< 小于"}, {22831, L"* 通配符匹配"}, {22830, L"全部选择"}};
+constexpr Text notANumber{22832, L"\n               不是合法数值                 \n"};
+constexpr Text countText{22813, L"\n已选定 %d 个项目。"};
+
+enum {
+  kApplyTo = 1001,
+  kDrawingKinds = 1002,
+  kSelectionKinds = 1003,
+  kKindProperties = 1009,
+  kCommonProperties = 1011,
+  kOperators = 1010,
+  kValueLabel = 1008,
+  kSelectButton = 1015,
+  kInclude = 1013,
+  kExclude = 1014,
+  kAppend = 1036,
+  // Values
+  kColors = 1019,
+  kLayers = 32796,
+  kLineweights = 1020,
+  kLinetypes = 1042,
+  kPlotStyles = 1028,
+  kArrowheads = 327961,
+  kMaterials = 1027,
+  kYesNo = 1026,
+  kOthers = 327962,
+  kTyped = 1024,
+};
+
+// Until the program ends.
+struct LastChoices {
+  bool excludes = false, appends = false;
+  std::map<int, int> values;  // by control
+} lastChoices;
+
+}  // namespace
+
+CKvUiQSelectDialog::CKvUiQSelectDialog(CWnd* parent) : CKvUiDialog(200, parent) {
+  linetypes_.SetUseOther(false), arrowheads_.SetUseOther(false);
+  lineweights_.SetUseDefault(true);
+  on(CBN_SELCHANGE, kApplyTo, &CKvUiQSelectDialog::sourceChanged);
+  on(CBN_SELCHANGE, {kDrawingKinds, kSelectionKinds}, [this](int) { kindChanged(); });
+  on(LBN_SELCHANGE, {kKindProperties, kCommonProperties}, [this](int) { propertyChanged(); });
+  on(CBN_SELCHANGE, kOperators, &CKvUiQSelectDialog::operatorChanged);
+  on(EN_CHANGE, kTyped, &CKvUiQSelectDialog::updateButtons);
+  on(BN_CLICKED, {kInclude, kExclude}, [this](int id) {
+    lastChoices.excludes = id == kExclude;
+    updateButtons();
+  });
+  on(BN_CLICKED, kAppend, &CKvUiQSelectDialog::appendChanged);
+  on(BN_CLICKED, kSelectButton, &CKvUiQSelectDialog::selectObjects);
+}
+
+void CKvUiQSelectDialog::DoDataExchange(CDataExchange& dx) {
+  DDX_Control(dx, kColors, colors_);
+  DDX_Control(dx, kLineweights, lineweights_);
+  DDX_Control(dx, kLinetypes, linetypes_);
+  DDX_Control(dx, kArrowheads, arrowheads_);
+}
+
+// ---- Where to look
+
+// What can be seen, but not the sheet's own viewport.
+static OdDbObjectIdArray objectsOfSpace() {
+  OdDbObjectIdArray ids;
+  std::map<OdDbObjectId, bool> frozen;  // by layer
+  lmutads::travelBlockTableRecord(lmutads::getCurrentSpaceId(), [&](const OdDbEntity* entity) {
+    const auto [layer, isNew] = frozen.try_emplace(entity->layerId());
+    if (isNew) {
+      const auto record = open<OdDbLayerTableRecord>(entity->layerId());
+      layer->second = record && record->isFrozen();
+    }
+    const auto* viewport = castTo<OdDbViewport>(entity);
+    if (!layer->second && !(viewport && viewport->isSheet())) ids.append(entity->objectId());
+  });
+  return ids;
+}
+
+CKvUiQSelectDialog::Source CKvUiQSelectDialog::sourceOf(const OdDbObjectIdArray& ids) {
+  Source source{ids, {}};
+  for (OdDbObjectId id : ids) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity) continue;
+    const ObjectKind kind = kindOf(*entity);
+    const auto isSame = [&](const auto& known) { return known.first == kind; };
+    if (std::ranges::none_of(source.kinds, isSame)) source.kinds.push_back({kind, id});
+  }
+  return source;
+}
+
+bool CKvUiQSelectDialog::isSelection() const { return item<CComboBox>(kApplyTo).GetCurSel() > 0; }
+int CKvUiQSelectDialog::kindBox() const { return isSelection() ? kSelectionKinds : kDrawingKinds; }
+
+void CKvUiQSelectDialog::fillKinds(int id, const Source& source) {
+  CComboBox& box = item<CComboBox>(id);
+  const OdString before = box.GetCurSel() >= 0 ? box.GetLBText(box.GetCurSel()) : OdString();
+  box.ResetContent();
+  if (source.kinds.size() != 1) box.AddString(allObjects, -1);
+  for (size_t i = 0; i < source.kinds.size(); ++i) {
+    const auto example = open<OdDbObject>(source.kinds[i].second);
+    if (example) box.AddString(kindNameOf(*example), LPARAM(i));
+  }
+  box.SetCurSel(std::max(box.FindStringExact(-1, before), 0));
+}
+
+BOOL CKvUiQSelectDialog::OnInitDialog() {
+  drawing_ = sourceOf(objectsOfSpace());
+  selection_ = sourceOf(kvedSSGetFirst().ids());
+  CKvUiDialog::OnInitDialog();
+  if (drawing_.kinds.empty()) {
+    KvUiMessageBox(nothingTitle, nothingThere);
+    EndDialog(IDCANCEL);
+    return FALSE;
+  }
+  CComboBox& applyTo = item<CComboBox>(kApplyTo);
+  applyTo.AddString(entireDrawing);
+  applyTo.SetCurSel(0);
+  fillKinds(kDrawingKinds, drawing_), fillKinds(kSelectionKinds, selection_);
+  if (!selection_.kinds.empty() && !lastChoices.appends) addSelectionEntry();
+  CheckDlgButton(kAppend, lastChoices.appends);
+  CheckRadioButton(kInclude, kExclude, lastChoices.excludes ? kExclude : kInclude);
+  sourceChanged();
+  return TRUE;
+}
+
+void CKvUiQSelectDialog::addSelectionEntry() {
+  CComboBox& applyTo = item<CComboBox>(kApplyTo);
+  if (applyTo.GetCount() < 2) applyTo.AddString(currentChoice);
+  applyTo.SetCurSel(1);
+}
+
+void CKvUiQSelectDialog::appendChanged() {
+  lastChoices.appends = IsDlgButtonChecked(kAppend);
+  if (!selection_.kinds.empty()) {
+    CComboBox& applyTo = item<CComboBox>(kApplyTo);
+    if (lastChoices.appends) {
+      applyTo.DeleteString(1), applyTo.SetCurSel(0);
+      sourceChanged();
+    } else if (applyTo.GetCount() < 2) {
+      applyTo.AddString(currentChoice);
+    }
+  }
+  updateButtons();
+}
+
+void CKvUiQSelectDialog::selectObjects() {
+  RxSelectSet chosen;
+  chosen.setFilterLockedLayer(false);
+  const HostStatus status = pick([&] {
+    clearPickfirst();
+    const SelectResult result = chosen.userSelect();
+    return result == kSelected ? RTNORM : result == kSelectCancelled ? RTCAN : RTNONE;
+  });
+  if (status != RTNORM) return;
+  selection_ = sourceOf(chosen.ids());
+  fillKinds(kSelectionKinds, selection_);
+  addSelectionEntry();
+  sourceChanged();
+}
+
+// ---- Kinds and properties
+
+void CKvUiQSelectDialog::sourceChanged() {
+  ShowItems({kDrawingKinds}, !isSelection()), ShowItems({kSelectionKinds}, isSelection());
+  kindChanged();
+}
+
+void CKvUiQSelectDialog::kindChanged() {
+  const CommonProperty* before = property();
+  const OdString name = before ? before->name() : OdString();
+  const CComboBox& kinds = item<CComboBox>(kindBox());
+  const LPARAM chosen = kinds.GetItemData(kinds.GetCurSel());
+  OdDbObjectIdArray examples;
+  for (size_t i = 0; i < source().kinds.size(); ++i) {
+    if (chosen < 0 || chosen == LPARAM(i)) examples.append(source().kinds[i].second);
+  }
+  properties_ = commonProperties(examples);
+  std::erase_if(properties_, [](const CommonProperty& p) { return p.line().kind == PropertyKind::kVertices; });
+  shownList_ = chosen < 0 ? kCommonProperties : kKindProperties;
+  for (int list : {kKindProperties, kCommonProperties}) ShowItems({list}, list == shownList_);
+  CListBox& names = item<CListBox>(shownList_);
+  names.ResetContent();
+  for (size_t i = 0; i < properties_.size(); ++i) {
+    if (names.FindStringExact(-1, properties_[i].name()) < 0) names.AddString(properties_[i].name(), LPARAM(i));
+  }
+  names.SetCurSel(std::max(names.FindStringExact(-1, name), 0));
+  propertyChanged();
+}
+
+const CommonProperty* CKvUiQSelectDialog::property() const {
+  if (!shownList_) return nullptr;
+  const CListBox& list = item<CListBox>(shownList_);
+  const size_t place = size_t(list.GetItemData(std::max(list.GetCurSel(), 0)));
+  return list.GetCurSel() >= 0 && place < properties_.size() ? &properties_[place] : nullptr;
+}
+
+// ---- Values
+
+bool CKvUiQSelectDialog::hasNamesInUse(const CommonProperty& property) const {
+  const ObjectProperty* own = property.line().own;
+  return own && (own->name() == L"EffectiveName" || own->name() == L"PatternName");
+}
+
+std::vector<OdString> CKvUiQSelectDialog::namesInUse(const CommonProperty& property) const {
+  std::set<OdString> names;
+  for (OdDbObjectId id : source().ids) {
+    const auto entity = open<OdDbEntity>(id);
+    const bool isOne = entity && entity->isKindOf(property.kind().type);
+    PropertyValue value;
+    if (isOne && property.read(*entity, value)) names.insert(property.shown(value));
+  }
+  return {names.begin(), names.end()};
+}
+
+int CKvUiQSelectDialog::valueControlOf(const CommonProperty& property) const {
+  switch (property.line().kind) {
+    case PropertyKind::kColor:
+      return kColors;
+    case PropertyKind::kLayer:
+      return kLayers;
+    case PropertyKind::kLinetype:
+      return kLinetypes;
+    case PropertyKind::kLineweight:
+      return kLineweights;
+    case PropertyKind::kPlotStyle:
+      return kPlotStyles;
+    case PropertyKind::kArrowhead:
+      return kArrowheads;
+    case PropertyKind::kMaterial:
+      return kMaterials;
+    case PropertyKind::kYesNo:
+      return kYesNo;
+    case PropertyKind::kChoice:
+    case PropertyKind::kName:
+      return kOthers;
+    default:
+      return hasNamesInUse(property) && chosenOperator() != kMatches ? kOthers : kTyped;
+  }
+}
+
+void CKvUiQSelectDialog::fillOperators(std::initializer_list<Operator> operators) {
+  CComboBox& box = item<CComboBox>(kOperators);
+  box.ResetContent();
+  for (Operator one : operators) box.AddString(operatorTexts[one], one);
+  box.SetCurSel(0);
+}
+CKvUiQSelectDialog::Operator CKvUiQSelectDialog::chosenOperator() const {
+  const CComboBox& box = item<CComboBox>(kOperators);
+  return Operator(box.GetItemData(std::max(box.GetCurSel(), 0)));
+}
+
+static bool isNumber(PropertyKind kind) {
+  using enum PropertyKind;
+  return kind == kWhole || kind == kNumber || kind == kDistance || kind == kArea || kind == kAngle ||
+         kind == kIncludedAngle || kind == kColor || kind == kColorNumber;
+}
+
+void CKvUiQSelectDialog::propertyChanged() {
+  const CommonProperty* chosen = property();
+  if (!chosen) return showValueControl(0);
+  const PropertyKind kind = chosen->line().kind;
+  const bool isTransparency = chosen->line().own && chosen->line().own->name() == L"EntityTransparency";
+  const bool isText = kind == PropertyKind::kText || kind == PropertyKind::kHyperlink;
+  if (isNumber(kind) || isTransparency) {
+    fillOperators({kEqual, kDifferent, kGreater, kLess, kAll});
+  } else if (isText) {
+    fillOperators({kEqual, kDifferent, kMatches, kAll});
+  } else {
+    fillOperators({kEqual, kDifferent, kAll});
+  }
+  operatorChanged();
+}
+
+void CKvUiQSelectDialog::operatorChanged() {
+  const CommonProperty* chosen = property();
+  const bool needsValue = chosen && chosenOperator() != kAll;
+  EnableItems({shownList_}, chosenOperator() != kAll);
+  const int control = needsValue ? valueControlOf(*chosen) : 0;
+  if (needsValue) fillValues(control, *chosen);
+  showValueControl(control);
+}
+
+void CKvUiQSelectDialog::fillValues(int control, const CommonProperty& property) {
+  if (control == kTyped) return;
+  CComboBox& box = item<CComboBox>(control);
+  const bool fillsItself =
+      control == kColors || control == kLineweights || control == kLinetypes || control == kArrowheads;
+  if (!fillsItself) {
+    box.ResetContent();
+    for (const OdString& name : hasNamesInUse(property) ? namesInUse(property) : property.choices(*curDatabase())) {
+      box.AddString(name);
+    }
+  }
+  const int last = lastChoices.values[control];
+  box.SetCurSel(last < box.GetCount() ? last : 0);
+}
+
+void CKvUiQSelectDialog::showValueControl(int control) {
+  for (int id :
+       {kColors, kLayers, kLineweights, kLinetypes, kPlotStyles, kArrowheads, kMaterials, kYesNo, kOthers, kTyped}) {
+    ShowItems({id}, id == control);
+  }
+  ShowItems({kValueLabel}, control != 0);
+  valueControl_ = control;
+  updateButtons();
+}
+
+void CKvUiQSelectDialog::updateButtons() {
+  EnableItems({IDOK}, valueControl_ != kTyped || !GetDlgItemText(kTyped).empty());
+  EnableItems({kSelectButton}, !lastChoices.excludes && !lastChoices.appends);
+}
+
+// ---- Matching
+
+bool CKvUiQSelectDialog::wantedValue(PropertyValue& value) const {
+  if (valueControl_ == kColors) return value = colors_.GetCurrentItemColor(), true;
+  const CommonProperty& chosen = *property();
+  if (valueControl_ == kTyped && chosen.line().kind == PropertyKind::kAngle && GetDlgItemText(kTyped) == L"360") {
+    return value = 2 * OdaPI, true;
+  }
+  const CComboBox& box = item<CComboBox>(valueControl_);
+  const OdString text = valueControl_ == kTyped ? GetDlgItemText(kTyped) : box.GetLBText(box.GetCurSel());
+  return chosen.fromText(text, value);
+}
+
+namespace {
+
+// A colour is greater by its kind, then by its number.
+auto rankOf(const OdCmColor& color) {
+  return std::pair(int(color.colorMethod()), color.isByACI() ? uint32_t(color.colorIndex()) : color.color());
+}
+
+class Comparison {
+ public:
+  Comparison(int how, PropertyValue wanted)
+      : how_(how), wanted_(std::move(wanted)), tolerance_(std::pow(0.1, shortVariable(L"LUPREC"))) {}
+  bool holds(const PropertyValue& value) const {
+    if (const auto* text = std::get_if<OdString>(&value)) return holds(*text);
+    const auto *color = std::get_if<OdCmColor>(&value), *wantedColor = std::get_if<OdCmColor>(&wanted_);
+    if (color && wantedColor) return ordered(*color == *wantedColor, rankOf(*color) > rankOf(*wantedColor));
+    const auto number = numberOf(value), wanted = numberOf(wanted_);
+    if (!number || !wanted) return false;
+    const double difference = *number - *wanted;
+    const bool exact = std::holds_alternative<int>(value) || std::holds_alternative<bool>(value);
+    return ordered(exact ? difference == 0 : std::abs(difference) < tolerance_, difference > 0);
+  }
+
+ private:
+  enum { kEqual, kDifferent, kGreater, kLess, kMatches };
+  bool ordered(bool equal, bool greater) const {
+    return how_ == kEqual ? equal : how_ == kDifferent ? !equal : !equal && greater == (how_ == kGreater);
+  }
+  bool holds(const OdString& text) const {
+    const auto* wanted = std::get_if<OdString>(&wanted_);
+    if (!wanted) return false;
+    if (how_ == kEqual || how_ == kDifferent) return equalNoCase(text, *wanted) == (how_ == kEqual);
+    if (how_ == kMatches) return kvutWcMatchEx(text, *wanted);
+    double a = 0, b = 0;
+    if (kvdbDisToF(text, kDecimal, a) != RTNORM || kvdbDisToF(*wanted, kDecimal, b) != RTNORM) return false;
+    return how_ == kGreater ? a > b : a < b;
+  }
+  static std::optional<double> numberOf(const PropertyValue& value) {
+    if (const auto* number = std::get_if<double>(&value)) return *number;
+    if (const auto* number = std::get_if<int>(&value)) return *number;
+    if (const auto* on = std::get_if<bool>(&value)) return *on;
+    return std::nullopt;
+  }
+  const int how_;
+  const PropertyValue wanted_;
+  const double tolerance_;
+};
+
+}  // namespace
+
+// False: what was typed is no value of that kind.
+bool CKvUiQSelectDialog::findMatches(SelectionSet& found) const {
+  const CComboBox& kinds = item<CComboBox>(kindBox());
+  const LPARAM chosen = kinds.GetItemData(kinds.GetCurSel());
+  const bool takesAll = chosenOperator() == kAll;
+  PropertyValue wanted;
+  if (!takesAll && !wantedValue(wanted)) return false;
+  const Comparison comparison(chosenOperator(), wanted);
+  const CommonProperty* compared = property();
+  for (OdDbObjectId id : source().ids) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity || (chosen >= 0 && kindOf(*entity) != source().kinds[size_t(chosen)].first)) continue;
+    if (!takesAll) {
+      PropertyValue value;
+      if (!compared->read(*entity, value)) continue;
+      const auto* text = castTo<OdDbMText>(entity.get());
+      if (text && compared->line().own && compared->line().own->name() == L"TextString") value = text->text();
+      if (!comparison.holds(value)) continue;
+    }
+    found.add(id);
+  }
+  return true;
+}
+
+void CKvUiQSelectDialog::OnOK() {
+  if (!GetDlgItem(IDOK)->IsWindowEnabled()) return;
+  SelectionSet found;
+  if (!findMatches(found)) {
+    KvUiMessageBox(nullptr, notANumber);
+    return;
+  }
+  if (lastChoices.excludes) {
+    SelectionSet rest(source().ids);
+    rest.remove(found);
+    found = rest;
+  }
+  kvutPrintf(countText, found.length());
+  result_ = found;
+  for (OdDbObjectId id : found.ids()) {  // what clips a viewport goes with it
+    const auto viewport = open<OdDbViewport>(id);
+    if (viewport && viewport->isNonRectClipOn()) result_.add(viewport->nonRectClipEntityId());
+  }
+  if (lastChoices.appends) result_.add(SelectionSet(selection_.ids));
+  if (valueControl_ && valueControl_ != kTyped) {
+    lastChoices.values[valueControl_] = item<CComboBox>(valueControl_).GetCurSel();
+  }
+  CKvUiDialog::OnOK();
+}
+
+namespace {
+
+class tarnQSelectCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"QSELECTCMD"; }
+  int execute() override {
+    CKvUiQSelectDialog dialog;
+    return dialog.DoModal() == IDOK ? kvedSSSetFirst(dialog.result()) : RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(tarnQSelectCmd);
+
+}  // namespace
