@@ -1,122 +1,102 @@
 // What the module adds to the properties of the objects, and of the drawing when nothing is selected.
 #include "app/module_part.h"
-#include "core/rxobject.h"
-#include "services/dynamic_property.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "properties/drawing_property.h"
 
 namespace {
 
-struct PropertyRow {
-  const char* propertyClass;  // announced as an IDynamicProperty
-  const wchar_t* objectClass;
-  const wchar_t* variable = nullptr;  // that it shows, given to its constructor
+class DrawingRow final : public IDynamicProperty {
+ public:
+  explicit DrawingRow(const DrawingProperty& row) : row_(row) {}
+  OdString GetDisplayName() const override { return row_.name; }
+  int category() const override { return row_.category; }
+  OdString GetCategoryName() const override { return row_.category < 0 ? OdString() : OdString(row_.categoryName); }
+  PropertyKind kind() const override { return row_.kind; }
+  bool isEnabled(OdDbObjectId) const override { return !row_.isThere || row_.isThere(); }
+  bool isReadOnly() const override { return !row_.set || (row_.isEditable && !row_.isEditable()); }
+  bool getValue(const OdDbObject*, PropertyValue& value) const override { return isEnabled({}) && row_.get(value); }
+  bool setValue(OdDbObject*, const PropertyValue& value) override { return !isReadOnly() && row_.set(value); }
+  std::vector<OdString> namesIn(const OdDbDatabase& drawing) const override {
+    return row_.names ? row_.names(drawing) : std::vector<OdString>();
+  }
+  std::vector<OdString> valueNames() const override {
+    std::vector<OdString> names;
+    const OdString all = row_.choices.builtIn ? OdString(row_.choices) : OdString();
+    for (size_t start = 0; start < all.size();) {
+      const size_t end = std::min(all.find(L';', start), all.size());
+      names.emplace_back(all.substr(start, end - start));
+      start = end + 1;
+    }
+    return names;
+  }
+
+ private:
+  const DrawingProperty row_;
 };
 
-// In the order of the palette.
-const PropertyRow propertyRows[] = {
-    {"CCurColor", L"AcDbDatabase"},
-    {"CCurVariable", L"AcDbDatabase", L"CLAYER"},
-    {"CCurVariable", L"AcDbDatabase", L"CELTYPE"},
-    {"CCurVariable", L"AcDbDatabase", L"CELTSCALE"},
-    {"CCurVariable", L"AcDbDatabase", L"CELWEIGHT"},
-    {"CCurVariable", L"AcDbDatabase", L"CETRANSPARENCY"},
-    {"CCurVariable", L"AcDbDatabase", L"THICKNESS"},
-    {"CCurVariable", L"AcDbDatabase", L"CMATERIAL"},
-    {"CCurVariable", L"AcDbDatabase", L"CSHADOW"},
-    {"CCurLayoutName", L"AcDbDatabase"},
-    {"CCurLayoutPageName", L"AcDbDatabase"},
-    {"CCurLayoutDPI", L"AcDbDatabase"},
-    {"CCurVariable", L"AcDbDatabase", L"CPLOTSTYLE"},
-    {"CCurPlotTableStyleName", L"AcDbDatabase"},
-    {"CCurPlotToLayoutName", L"AcDbDatabase"},
-    {"CCurPlotStyle", L"AcDbDatabase"},
-    {"CCurCoordVariable", L"AcDbDatabase", L"VIEWCTR X"},
-    {"CCurCoordVariable", L"AcDbDatabase", L"VIEWCTR Y"},
-    {"CCurCoordVariable", L"AcDbDatabase", L"VIEWCTR Z"},
-    {"CCurVariable", L"AcDbDatabase", L"VIEWSIZE"},
-    {"CCurViewWidth", L"AcDbDatabase"},
-    {"CCurVariable", L"AcDbDatabase", L"CANNOSCALE"},
-    {"CCurOpenUcsIco", L"AcDbDatabase"},
-    {"CCurOriginUcsIco", L"AcDbDatabase"},
-    {"CCurShowUcsIco", L"AcDbDatabase"},
-    {"CCurVariable", L"AcDbDatabase", L"UCSNAME"},
-    {"CCurVariable", L"AcDbDatabase", L"VISUALSTYLE"},
-    {"CCommandBeditBlkName", L"AcDbDatabase"},
-    {"CCommandBeditBlkAnnotative", L"AcDbDatabase"},
-    {"CCommandBeditBlkLayoutSnap", L"AcDbDatabase"},
-    {"CCommandBeditBlkScaling", L"AcDbDatabase"},
-    {"CCommandBeditBlkExplode", L"AcDbDatabase"},
-    {"CCommandBeditBlkUnits", L"AcDbDatabase"},
-    {"CCommandBeditBlkDes", L"AcDbDatabase"},
-    {"CCommandBeditBlkHlink", L"AcDbDatabase"},
-    {"CObjName", L"AcDbEntity"},
-    {"COPMShadowDisplayProp", L"AcDbEntity"},
-    {"COPMDimAssociativeProp", L"AcDbDimension"},
-    {"COPMDimTextDirectionProp", L"AcDbDimension"},
-    {"COPMDimToleranceAlignmentProp", L"AcDbDimension"},
-    {"COPMOrdinateDimExtLineLinetypeProp", L"AcDbOrdinateDimension"},
-    {"COPMLeaderAssociativeProp", L"AcDbLeader"},
-    {"COPMDimJogProp", L"AcDbAlignedDimension"},
-    {"COPMDimJogProp", L"AcDbRotatedDimension"},
+std::vector<std::unique_ptr<DrawingRow>>& drawingRows() {
+  static std::vector<std::unique_ptr<DrawingRow>> rows;
+  return rows;
+}
+
+// The text of one attribute, under its tag.
+class COPMBlockReferanceAttributeProp final : public IDynamicProperty {
+ public:
+  COPMBlockReferanceAttributeProp(OdDbObjectId id, const OdString& tag) : id_(id), tag_(tag) {}
+  OdString GetDisplayName() const override { return tag_; }
+  int category() const override { return 1025; }
+  OdString GetCategoryName() const override { return Text{23587, L"属性"}; }
+  bool getValue(const OdDbObject* object, PropertyValue& value) const override {
+    const auto* reference = castTo<OdDbBlockReference>(object);
+    const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForRead) : Opened<OdDbAttribute>();
+    return attribute && (value = OdString(attribute->textString()), true);
+  }
+  bool setValue(OdDbObject* object, const PropertyValue& value) override {
+    const auto* reference = castTo<OdDbBlockReference>(object);
+    const OdString* text = std::get_if<OdString>(&value);
+    const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForWrite) : Opened<OdDbAttribute>();
+    return text && attribute && attribute->setTextString(*text) == eOk;
+  }
+
+ private:
+  const OdDbObjectId id_;
+  const OdString tag_;
 };
 
-struct SourceRow {
-  const char* sourceClass;  // announced as an IPropertySource; one object serves all classes
-  std::vector<const wchar_t*> objectClasses;
-};
-const SourceRow sourceRows[] = {
-    {"COPMDimPropsSrc",
-     {L"AcDb2LineAngularDimension", L"AcDb3PointAngularDimension", L"AcDbAlignedDimension", L"AcDbArcDimension",
-      L"AcDbDiametricDimension", L"AcDbOrdinateDimension", L"AcDbRadialDimension", L"AcDbRadialDimensionLarge",
-      L"AcDbRotatedDimension"}},
-    {"COPMDimExtlinePropsSrc", {L"AcDbDiametricDimension", L"AcDbRadialDimension", L"AcDbRadialDimensionLarge"}},
-    {"COPMAnnotativePropsSrc",
-     {L"AcDbHatch", L"AcDbMInsertBlock", L"AcDbBlockReference", L"AcDbText", L"AcDbMText", L"AcDbAttributeDefinition",
-      L"AcDbFcf", L"AcDbLeader", L"AcDbMLeader", L"AcDb2LineAngularDimension", L"AcDb3PointAngularDimension",
-      L"AcDbAlignedDimension", L"AcDbArcDimension", L"AcDbDiametricDimension", L"AcDbOrdinateDimension",
-      L"AcDbRadialDimension", L"AcDbRadialDimensionLarge", L"AcDbRotatedDimension"}},
-    {"COPMViewportPropsSrc", {L"AcDbViewport"}},
-    {"COPMBlockReferanceAttributePropsSrc", {L"AcDbBlockReference", L"AcDbMInsertBlock"}},
-    {"COPMRevolvedSurfacePropsSrc", {L"AcDbRevolvedSurface"}},
-    {"COPMExtrudedSurfacePropsSrc", {L"AcDbExtrudedSurface"}},
-    {"COPMSolidPrimitivePropsSrc", {L"AcDb3dSolid"}},
+class COPMBlockReferanceAttributePropsSrc final : public IPropertySource {
+  std::vector<std::unique_ptr<IDynamicProperty>> collectProperties(OdDbObjectId id) const override {
+    std::vector<std::unique_ptr<IDynamicProperty>> rows;
+    const auto reference = open<OdDbBlockReference>(id);
+    for (const OdDbAttribute* attribute : reference ? reference->attributes() : OdArray<OdDbAttribute*>()) {
+      if (attribute->visibility() == OdDb::kInvisible) continue;
+      rows.push_back(std::make_unique<COPMBlockReferanceAttributeProp>(attribute->objectId(), attribute->tag()));
+    }
+    return rows;
+  }
 };
 
 class PropertyRows final : public ModulePart {
  public:
   PropertyRows() {
-    for (const PropertyRow& row : propertyRows) {
-      if (auto property = makeProperty(row)) {
-        DynamicProperties::instance().add(OdRxClass::find(row.objectClass), property.get());
-        properties_.push_back(std::move(property));
-      }
-    }
-    for (const SourceRow& row : sourceRows) {
-      auto* make = announced<Maker<IPropertySource>>(row.sourceClass);
-      if (!make) continue;
-      sources_.push_back(make());
-      for (const wchar_t* type : row.objectClasses) {
-        DynamicProperties::instance().add(OdRxClass::find(type), sources_.back().get());
-      }
-    }
+    for (const auto& row : drawingRows()) DynamicProperties::instance().add(OdDbDatabase::desc(), row.get());
+    DynamicProperties::instance().add(OdDbBlockReference::desc(), &attributes_);
   }
   ~PropertyRows() override {
-    for (const auto& property : properties_) DynamicProperties::instance().remove(property.get());
-    for (const auto& source : sources_) DynamicProperties::instance().remove(source.get());
+    for (const auto& row : drawingRows()) DynamicProperties::instance().remove(row.get());
+    DynamicProperties::instance().remove(&attributes_);
   }
 
  private:
-  static std::unique_ptr<IDynamicProperty> makeProperty(const PropertyRow& row) {
-    if (row.variable) {
-      auto* make = announced<Maker<IDynamicProperty, const wchar_t*>>(row.propertyClass);
-      return make ? make(row.variable) : nullptr;
-    }
-    auto* make = announced<Maker<IDynamicProperty>>(row.propertyClass);
-    return make ? make() : nullptr;
-  }
-  std::vector<std::unique_ptr<IDynamicProperty>> properties_;
-  std::vector<std::unique_ptr<IPropertySource>> sources_;
+  COPMBlockReferanceAttributePropsSrc attributes_;
 };
 
 ANNOUNCE_PART(PropertyRows);
 
 }  // namespace
+
+DrawingProperties::DrawingProperties(std::initializer_list<DrawingProperty> rows) {
+  for (const DrawingProperty& row : rows) drawingRows().push_back(std::make_unique<DrawingRow>(row));
+}

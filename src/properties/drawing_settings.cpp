@@ -1,0 +1,347 @@
+// What the Properties palette shows while nothing is selected: how new objects will be, the layout and its plot style
+// table, the view, the coordinate system, and the block that is being edited.
+#include "annotation/annotative.h"
+#include "annotation/hyperlink.h"
+#include "core/path.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/layout.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "editor/views.h"
+#include "plot/layout_manager.h"
+#include "plot/plot_settings.h"
+#include "properties/drawing_property.h"
+
+namespace {
+
+constexpr Text general{40001, L"General"}, plotStyle{40003, L"Plot style"}, view{40004, L"View"}, misc{40005, L"Misc"},
+    layoutCategory{40006, L"Layout"}, blockCategory{41001, L"Block"};
+constexpr int inGeneral = -12, inEffects = -31, inMisc = -2, named = 0;
+constexpr Text noTable{23600, L"无"}, modelTab{22076, L"模型"}, noPageSetup{23681, L"无"};
+using Values = std::vector<OdString>;
+
+// ---- System variables
+
+template <class T>
+std::function<bool(PropertyValue&)> variable(const wchar_t* name) {
+  return [name](PropertyValue& value) {
+    T held{};
+    if (lmutads::getVar(name, held) != RTNORM) return false;
+    value = held;
+    return true;
+  };
+}
+template <class T>
+std::function<bool(const PropertyValue&)> setVariableTo(const wchar_t* name) {
+  return [name](const PropertyValue& value) {
+    const T* wanted = std::get_if<T>(&value);
+    return wanted && lmutads::setVar(name, *wanted) == RTNORM;
+  };
+}
+template <class T>
+DrawingProperty setting(const wchar_t* name, Text shown, int category, PropertyKind kind) {
+  return {.name = shown,
+          .category = category,
+          .categoryName = general,
+          .kind = kind,
+          .get = variable<T>(name),
+          .set = setVariableTo<T>(name)};
+}
+
+// One bit of a variable as yes or no.
+DrawingProperty switchOf(const wchar_t* name, Text shown, int bit) {
+  return {.name = shown,
+          .category = inMisc,
+          .kind = PropertyKind::kYesNo,
+          .get = [=](PropertyValue& value) { return value = (shortVariable(name) & bit) != 0, true; },
+          .set =
+              [=](const PropertyValue& value) {
+                const bool* on = std::get_if<bool>(&value);
+                if (!on) return false;
+                const int before = shortVariable(name);
+                return lmutads::setVar(name, *on ? before | bit : before & ~bit) == RTNORM;
+              }};
+}
+
+DrawingProperty readOnly(Text shown, Text category, PropertyKind kind, std::function<bool(PropertyValue&)> get) {
+  return {.name = shown, .category = named, .categoryName = category, .kind = kind, .get = std::move(get)};
+}
+std::function<bool(PropertyValue&)> centre(double OdGePoint3d::*axis) {
+  return [axis](PropertyValue& value) {
+    OdGePoint3d center;
+    if (lmutads::getVar(L"VIEWCTR", center) != RTNORM) return false;
+    return value = center.*axis, true;
+  };
+}
+bool viewWidth(PropertyValue& value) {
+  OdGePoint2d screen;
+  if (lmutads::getVar(L"SCREENSIZE", screen) != RTNORM || screen.y <= 0) return false;
+  return value = realVariable(L"VIEWSIZE") * screen.x / screen.y, true;
+}
+
+bool outsideBlockEditor() { return shortVariable(L"BLOCKEDITOR") != 1; }
+bool inViewport() { return shortVariable(L"CVPORT") != 1; }
+
+// ---- The current layout
+
+OdDbObjectId currentLayoutId() {
+  const auto space =
+      curDatabase() ? open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId()) : Opened<OdDbBlockTableRecord>();
+  return space ? space->getLayoutId() : OdDbObjectId();
+}
+bool isOnSheet() { return shortVariable(L"TILEMODE") == 0; }
+
+bool layoutName(PropertyValue& value) {
+  const auto layout = open<OdDbLayout>(currentLayoutId());
+  return layout && (value = OdString(layout->getLayoutName()), true);
+}
+bool renameLayout(const PropertyValue& value) {
+  PropertyValue before;
+  const OdString* name = std::get_if<OdString>(&value);
+  if (!name || !layoutName(before)) return false;
+  return layoutManager()->renameLayout(std::get<OdString>(before), *name) == eOk;
+}
+bool pageSetupName(PropertyValue& value) {
+  const auto layout = open<OdDbLayout>(currentLayoutId());
+  if (!layout) return false;
+  const OdString& name = layout->getPlotSettingsName();
+  return value = name.empty() ? OdString(noPageSetup) : name, true;
+}
+
+// Kept in extended data; only layouts that have it can be changed.
+constexpr wchar_t resolutionData[] = L"ACAD_PSEXT";
+bool resolution(PropertyValue& value) {
+  const auto layout = open<OdDbLayout>(currentLayoutId());
+  if (!layout) return false;
+  int dpi = 300;
+  for (const OdResBuf& item : layout->xData(resolutionData)) {
+    if (item.type == 1070 && item.integer()) dpi = int(item.integer());
+  }
+  return value = dpi, true;
+}
+bool setResolution(const PropertyValue& value) {
+  const int* dpi = std::get_if<int>(&value);
+  const auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite);
+  if (!dpi || *dpi <= 0 || *dpi > INT16_MAX || !layout) return false;
+  OdResBufList data = layout->xData(resolutionData);
+  bool found = false;
+  for (OdResBuf& item : data) {
+    if (item.type == 1070) item = {1070, *dpi}, found = true;
+  }
+  return found && layout->setXData(data) == eOk;
+}
+
+// ---- Its plot style table
+
+bool isTableName(const OdString& name) {
+  const size_t dot = name.find(L'.');
+  return dot != name.npos && equalNoCase(name.substr(dot + 1), shortVariable(L"PSTYLEMODE", 1) ? L"ctb" : L"stb");
+}
+bool styleTable(PropertyValue& value) {
+  const auto layout = open<OdDbLayout>(currentLayoutId());
+  if (!layout) return false;
+  const OdString& name = layout->getCurrentStyleSheet();
+  return value = isTableName(name) ? name : OdString(noTable), true;
+}
+bool setStyleTable(const PropertyValue& value) {
+  const OdString* name = std::get_if<OdString>(&value);
+  const auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite);
+  if (!name || !layout) return false;
+  const bool takesNone = *name == OdString(noTable);
+  if (plotSettingsValidator()->setStyleTable(*layout, takesNone ? OdString() : *name) != eOk) return false;
+  if (takesNone) lmutads::setVar(L"CPLOTSTYLE", L"ByLayer");
+  return true;
+}
+Values styleTables(const OdDbDatabase&) {
+  std::vector<OdString> paths;
+  kvSearchPlotStyleList(paths);
+  Values names{OdString(noTable)};
+  for (const OdString& path : paths) names.push_back(fileName(path));
+  return names;
+}
+bool tableAttachedTo(PropertyValue& value) {
+  if (!layoutName(value)) return false;
+  if (std::get<OdString>(value) == L"Model") value = OdString(modelTab);
+  return true;
+}
+bool tableKind(PropertyValue& value) {
+  constexpr Text none{41233, L"不可用"}, byColor{41234, L"颜色相关打印样式"}, byName{41236, L"命名打印样式"};
+  const auto layout = open<OdDbLayout>(currentLayoutId());
+  const OdString name = layout ? layout->getCurrentStyleSheet() : OdString();
+  std::vector<OdString> paths;
+  kvSearchPlotStyleList(paths);
+  const bool found =
+      std::ranges::any_of(paths, [&](const OdString& path) { return equalNoCase(fileName(path), name); });
+  value = OdString(!found ? none : shortVariable(L"PSTYLEMODE", 1) ? byColor : byName);
+  return true;
+}
+
+Values namesOfScales(const OdDbDatabase& drawing) {
+  Values names;
+  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&drawing)) names.push_back(scale.getName());
+  return names;
+}
+
+Values namesOfUnits(const OdDbDatabase&) {
+  Values names;
+  for (int unit = 0; unit <= 20; ++unit) names.push_back(kvedGetUnitsValueString(unit));
+  return names;
+}
+
+// ---- The block that is being edited
+
+Opened<OdDbBlockTableRecord> editedBlock(OdDb::OpenMode mode = OdDb::kForRead) {
+  const OdDbObjectId id = outsideBlockEditor() ? OdDbObjectId() : kvdbGetBeditBlockTableRecord();
+  return open<OdDbBlockTableRecord>(id, mode);
+}
+bool isDrawingEdited() {
+  return !outsideBlockEditor() && kvdbGetBeditBlockTableRecord() == curDatabase()->currentSpaceId();
+}
+bool isBlockAnnotative() { return getObjectIdAnnotative(kvdbGetBeditBlockTableRecord()); }
+
+template <class Get>
+std::function<bool(PropertyValue&)> ofBlock(Get get) {
+  return [get](PropertyValue& value) {
+    const auto block = editedBlock();
+    return block && (value = get(*block), true);
+  };
+}
+template <class V, class Set>
+std::function<bool(const PropertyValue&)> intoBlock(Set set) {
+  return [set](const PropertyValue& value) {
+    const V* wanted = std::get_if<V>(&value);
+    const auto block = editedBlock(OdDb::kForWrite);
+    return wanted && block && (set(*block, *wanted), true);
+  };
+}
+DrawingProperty blockRow(Text shown, PropertyKind kind, std::function<bool(PropertyValue&)> get,
+                         std::function<bool(const PropertyValue&)> set = {}) {
+  return {.name = shown,
+          .category = named,
+          .categoryName = blockCategory,
+          .kind = kind,
+          .get = std::move(get),
+          .set = std::move(set)};
+}
+
+void makeBlockAnnotative(OdDbBlockTableRecord& block, bool on) {
+  if (isDrawingEdited()) lmutads::setVar(L"ANNOTATIVEDWG", int(on));
+  if (auto* all = query<OdDbAnnotativeObjectPE>(&block)) all->setAnnotative(&block, on);
+  if (on) return void(block.setBlockScaling(1));
+  if (auto* orientation = query<OdDbPaperOrientationPE>(&block)) orientation->setPaperOrientation(&block, false);
+}
+OdString firstLinkOf(const OdDbBlockTableRecord& block) {
+  OdDbHyperlinkCollection links;
+  if (const auto* all = query<OdDbEntityHyperlinkPE>(&block)) all->getHyperlinkCollection(&block, links, true);
+  return links.isEmpty() ? OdString() : links[0].description;
+}
+
+template <class F>
+DrawingProperty with(DrawingProperty property, F change) {
+  change(property);
+  return property;
+}
+using Property = DrawingProperty;
+
+const DrawingProperties settings{
+    {.name = {40101, L"Color"},
+     .category = inGeneral,
+     .kind = PropertyKind::kColor,
+     .get = [](PropertyValue& value) { return value = curDatabase()->cecolor(), true; },
+     .set =
+         [](const PropertyValue& value) {
+           const auto* color = std::get_if<OdCmColor>(&value);
+           return color && curDatabase()->setCecolor(*color) == eOk;
+         }},
+    setting<OdString>(L"CLAYER", {40102, L"Layer"}, inGeneral, PropertyKind::kLayer),
+    setting<OdString>(L"CELTYPE", {40103, L"Linetype"}, inGeneral, PropertyKind::kLinetype),
+    setting<double>(L"CELTSCALE", {40104, L"Linetype scale"}, inGeneral, PropertyKind::kNumber),
+    setting<int>(L"CELWEIGHT", {40105, L"Lineweight"}, inGeneral, PropertyKind::kLineweight),
+    setting<OdString>(L"CETRANSPARENCY", {40127, L"透明度"}, inGeneral, PropertyKind::kText),
+    setting<double>(L"THICKNESS", {40107, L"Thickness"}, inGeneral, PropertyKind::kDistance),
+    setting<OdString>(L"CMATERIAL", {40106, L"Material"}, inEffects, PropertyKind::kMaterial),
+    with(setting<int>(L"CSHADOW", {40108, L"Shadow display"}, inEffects, PropertyKind::kChoice),
+         [](Property& p) {
+           p.choices = {30403, L"投射和接收阴影;投射阴影;接收阴影;忽略阴影"};
+         }),
+    {.name = {40124, L"Layout name"},
+     .category = named,
+     .categoryName = layoutCategory,
+     .isThere = isOnSheet,
+     .get = layoutName,
+     .set = renameLayout},
+    {.name = {40125, L"Page setup name"},
+     .category = named,
+     .categoryName = layoutCategory,
+     .isThere = isOnSheet,
+     .get = pageSetupName},
+    {.name = {40126, L"Resolution (DPI)"},
+     .category = named,
+     .categoryName = layoutCategory,
+     .kind = PropertyKind::kWhole,
+     .isThere = isOnSheet,
+     .get = resolution,
+     .set = setResolution},
+    with(setting<OdString>(L"CPLOTSTYLE", {40109, L"Plot style"}, named, PropertyKind::kPlotStyle),
+         [](Property& p) { p.categoryName = plotStyle; }),
+    {.name = {40110, L"Plot style table"},
+     .category = named,
+     .categoryName = plotStyle,
+     .kind = PropertyKind::kName,
+     .names = styleTables,
+     .get = styleTable,
+     .set = setStyleTable},
+    readOnly({40111, L"Plot table attached to"}, plotStyle, PropertyKind::kText, tableAttachedTo),
+    readOnly({40112, L"Plot table type"}, plotStyle, PropertyKind::kText, tableKind),
+    readOnly({40113, L"Center X"}, view, PropertyKind::kDistance, centre(&OdGePoint3d::x)),
+    readOnly({40114, L"Center Y"}, view, PropertyKind::kDistance, centre(&OdGePoint3d::y)),
+    readOnly({40115, L"Center Z"}, view, PropertyKind::kDistance, centre(&OdGePoint3d::z)),
+    readOnly({40116, L"Height"}, view, PropertyKind::kDistance, variable<double>(L"VIEWSIZE")),
+    readOnly({40117, L"Width"}, view, PropertyKind::kDistance, viewWidth),
+    with(setting<OdString>(L"CANNOSCALE", {40118, L"Annotation scale"}, inMisc, PropertyKind::kName),
+         [](Property& p) { p.names = namesOfScales, p.isThere = outsideBlockEditor, p.isEditable = inViewport; }),
+    switchOf(L"UCSICON", {40119, L"UCS icon On"}, 1),
+    switchOf(L"UCSICON", {40120, L"UCS icon at origin"}, 2),
+    switchOf(L"UCSVP", {40121, L"UCS per viewport"}, 1),
+    {.name = {40122, L"UCS name"}, .category = inMisc, .get = variable<OdString>(L"UCSNAME")},
+    blockRow({41102, L"Name"}, PropertyKind::kText, ofBlock([](const OdDbBlockTableRecord& b) {
+               return isDrawingEdited() ? L"<" + OdString(Text{26294, L"当前图形"}) + L">" : OdString(b.getName());
+             })),
+    blockRow({41103, L"Annotative"}, PropertyKind::kYesNo,
+             ofBlock([](const OdDbBlockTableRecord& b) { return getObjectAnnotative(&b); }),
+             intoBlock<bool>(makeBlockAnnotative)),
+    with(blockRow({41104, L"Match orientation to layout"}, PropertyKind::kYesNo,
+                  ofBlock([](const OdDbBlockTableRecord& b) {
+                    const auto* orientation = query<OdDbPaperOrientationPE>(&b);
+                    return orientation && orientation->paperOrientation(&b);
+                  }),
+                  intoBlock<bool>([](OdDbBlockTableRecord& b, bool on) {
+                    if (auto* all = query<OdDbPaperOrientationPE>(&b)) all->setPaperOrientation(&b, on);
+                  })),
+         [](Property& p) { p.isEditable = isBlockAnnotative; }),
+    with(blockRow({41105, L"Scale uniformly"}, PropertyKind::kYesNo,
+                  ofBlock([](const OdDbBlockTableRecord& b) { return b.blockScaling() != 0; }),
+                  intoBlock<bool>([](OdDbBlockTableRecord& b, bool on) { b.setBlockScaling(on); })),
+         [](Property& p) { p.isEditable = [] { return !isBlockAnnotative(); }; }),
+    blockRow({41106, L"Allow exploding"}, PropertyKind::kYesNo,
+             ofBlock([](const OdDbBlockTableRecord& b) { return b.explodable(); }),
+             intoBlock<bool>([](OdDbBlockTableRecord& b, bool on) { b.setExplodable(on); })),
+    with(blockRow({41107, L"Block unit"}, PropertyKind::kName, ofBlock([](const OdDbBlockTableRecord& b) {
+                    const int unit = isDrawingEdited() ? shortVariable(L"INSUNITS") : int(b.blockInsertUnits());
+                    return kvedGetUnitsValueString(unit);
+                  }),
+                  intoBlock<OdString>([](OdDbBlockTableRecord& b, const OdString& name) {
+                    const Values units = namesOfUnits(*curDatabase());
+                    const auto at = std::ranges::find(units, name);
+                    if (at != units.end()) b.setBlockInsertUnits(OdDb::UnitsValue(at - units.begin()));
+                  })),
+         [](Property& p) { p.names = namesOfUnits, p.isEditable = [] { return !isDrawingEdited(); }; }),
+    blockRow({41108, L"Description"}, PropertyKind::kText,
+             ofBlock([](const OdDbBlockTableRecord& b) { return OdString(b.comments()); }),
+             intoBlock<OdString>([](OdDbBlockTableRecord& b, const OdString& text) { b.setComments(text); })),
+    blockRow({41109, L"Hyperlink"}, PropertyKind::kText, ofBlock(firstLinkOf))};
+
+}  // namespace

@@ -1,0 +1,368 @@
+#include "properties/palette.h"
+
+#include "annotation/hatch.h"
+#include "app/announce.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "properties/folded_categories.h"
+#include "solids/region.h"
+#include "windows/color_dialog.h"
+#include "windows/device_context.h"
+#include "windows/pictures.h"
+#include "windows/resources.h"
+#include "windows/window.h"
+
+namespace {
+
+constexpr Text all{23603, L"全部"}, noSelection{23782, L"无选择"};
+constexpr Text pickAddTip{23764, L"切换PICKADD 系统变量的值"}, selectTip{23765, L"选择对象"},
+    quickTip{23766, L"快速选择"};
+constexpr Text cumulativeArea{30019, L"累计面积"};
+enum { kKinds = 1001, kTree = 1002, kPickAdd = 537, kSelectObjects = 538, kQuickSelect = 539 };
+enum { kPickAddOn = 41237, kPickAddOff = 41238, kQuickPicture = 41239, kSelectPicture = 41240 };
+constexpr int geometry = -25;
+constexpr COLORREF background = 0xF0F0F0;
+
+// What the settings of the drawing depend on.
+bool isShownSetting(const OdString& name) {
+  static constexpr const wchar_t* names[] = {
+      L"CECOLOR",   L"CLAYER",    L"CELTYPE",     L"CELTSCALE", L"CPLOTSTYLE", L"CELWEIGHT", L"CETRANSPARENCY",
+      L"THICKNESS", L"CMATERIAL", L"CSHADOW",     L"VIEWSIZE",  L"VIEWCTR",    L"UCSICON",   L"UCSVP",
+      L"UCSNAME",   L"TILEMODE",  L"BLOCKEDITOR", L"CVPORT",    L"PSTYLEMODE", L"CANNOSCALE"};
+  return std::ranges::any_of(names, [&](const wchar_t* one) { return name == one; });
+}
+
+CKvPropertiesPaletteSet* palette = nullptr;
+
+}  // namespace
+
+CKvPropertiesPaletteSet* CKvPropertiesPaletteSet::instancePtr() { return palette; }
+
+CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
+  palette = this;
+  on(CBN_SELCHANGE, kKinds, &CKvPropertiesPaletteSet::kindChosen);
+  on(BN_CLICKED, kPickAdd, [this] {
+    lmutads::setVar(L"PICKADD", shortVariable(L"PICKADD") ? 0 : 1);
+    updatePickAdd();
+  });
+  on(BN_CLICKED, kSelectObjects, [] { kvedMenuMacro(L"_.PSELECT;"); });
+  on(BN_CLICKED, kQuickSelect, [] { kvedMenuMacro(L"_.QSELECT;"); });
+}
+
+CKvPropertiesPaletteSet::~CKvPropertiesPaletteSet() {
+  storeFoldedCategories();
+  palette = nullptr;
+}
+
+int CKvPropertiesPaletteSet::OnCreate() {
+  if (const int failed = CKvRxPaletteSet::OnCreate()) return failed;
+  const DWORD shown = WS_CHILD | WS_VISIBLE | WS_TABSTOP;
+  kinds_.Create(L"ComboBox", L"", shown | CBS_DROPDOWNLIST | CBS_HASSTRINGS, {0, 0, 100, 23}, this, kKinds);
+  const auto button = [&](CButton& made, const Text& tip, int id, int picture) {
+    made.Create(L"Button", tip, shown, {0, 0, 23, 23}, this, id);
+    made.SetBitmap(LoadPicture(picture));
+    made.SetTip(tip);
+  };
+  button(pickAdd_, pickAddTip, kPickAdd, kPickAddOn);
+  button(selectObjects_, selectTip, kSelectObjects, kSelectPicture);
+  button(quickSelect_, quickTip, kQuickSelect, kQuickPicture);
+  tree_.Create(L"PropertyTree", L"", WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, this, kTree);
+  updatePickAdd();
+  layOut();
+  return 0;
+}
+
+BOOL CKvPropertiesPaletteSet::OnEraseBkgnd(CDC& dc) {
+  dc.FillSolidRect(GetClientRect(), background);
+  return TRUE;
+}
+
+void CKvPropertiesPaletteSet::OnSize(UINT type, int width, int height) {
+  CKvRxPaletteSet::OnSize(type, width, height);
+  if (tree_.m_hWnd) layOut();
+}
+
+void CKvPropertiesPaletteSet::layOut() {
+  const int width = GetClientRect().Width(), height = GetClientRect().Height();
+  kinds_.MoveWindow({10, 5, width - 89, 28});
+  const CWnd* buttons[] = {&pickAdd_, &selectObjects_, &quickSelect_};
+  for (int i = 0; i < 3; ++i) buttons[i]->MoveWindow({width - 79 + 23 * i, 5, width - 56 + 23 * i, 28});
+  tree_.MoveWindow({10, 33, width - 10, height - 10});
+}
+
+void CKvPropertiesPaletteSet::updatePickAdd() const {
+  pickAdd_.SetBitmap(LoadPicture(shortVariable(L"PICKADD") ? kPickAddOn : kPickAddOff));
+}
+
+// ---- Notes of what happened
+
+void CKvPropertiesPaletteSet::sysVarChanged(const OdString& name, bool done) {
+  if (!done) return;
+  if (name == L"PICKADD") return updatePickAdd();
+  if (name == L"LWUNITS" || name == L"LUPREC" || name == L"AUPREC" || (ids_.isEmpty() && isShownSetting(name))) {
+    refreshNeeded_ = true;
+  }
+}
+
+void CKvPropertiesPaletteSet::objectModified(const OdDbDatabase*, const OdDbObject* object) {
+  if (busy_ || refreshNeeded_ || !object) return;
+  refreshNeeded_ = castTo<OdDbEntity>(object) ? shown_.count(object->objectId()) > 0 : IsWindowVisible();
+}
+
+void CKvPropertiesPaletteSet::objectErased(const OdDbDatabase*, const OdDbObject* object, bool erased) {
+  if (erased && object && shown_.count(object->objectId())) selectionChanged_ = true;
+}
+
+void CKvPropertiesPaletteSet::processPendingUpdates() {
+  if (!IsWindowVisible() || busy_) return;
+  if (std::exchange(selectionChanged_, false)) {
+    refreshNeeded_ = false;
+    takeSelection();
+  } else if (std::exchange(refreshNeeded_, false)) {
+    fill();
+  }
+}
+
+// ---- What is shown
+
+void CKvPropertiesPaletteSet::takeSelection() {
+  selected_.clear(), groups_.clear();
+  std::vector<ObjectKind> kinds;
+  for (OdDbObjectId id : curDatabase() ? kvedSSGetFirst().ids() : OdDbObjectIdArray()) {
+    const auto object = open<OdDbObject>(id);
+    if (!object) continue;
+    selected_.append(id);
+    const ObjectKind kind = kindOf(*object);
+    const auto at = std::ranges::find(kinds, kind);
+    const size_t place = size_t(at - kinds.begin());
+    if (at == kinds.end()) kinds.push_back(kind), groups_.push_back({kindNameOf(*object), {}});
+    groups_[place].second.append(id);
+  }
+  kinds_.ResetContent();
+  if (groups_.empty()) kinds_.AddString(noSelection);
+  if (groups_.size() > 1) kinds_.AddString(formatText(L"%s (%d)", OdString(all), selected_.length()), -1);
+  for (size_t i = 0; i < groups_.size(); ++i) {
+    const int count = groups_[i].second.length();
+    kinds_.AddString(count == 1 ? groups_[i].first : formatText(L"%s (%d)", groups_[i].first, count), LPARAM(i));
+  }
+  kinds_.SetCurSel(0);
+  kindChosen();
+}
+
+void CKvPropertiesPaletteSet::kindChosen() {
+  noteFolded();
+  const LPARAM place = groups_.empty() ? -1 : kinds_.GetItemData(std::max(kinds_.GetCurSel(), 0));
+  ids_ = place < 0 ? selected_ : groups_[size_t(place)].second;
+  kindName_ = place < 0 ? OdString() : groups_[size_t(place)].first;
+  shown_ = {ids_.begin(), ids_.end()};
+  vertex_ = 0, pointRequest_ = nullptr;
+  categories_.clear();
+  fill();
+}
+
+void CKvPropertiesPaletteSet::noteFolded() {
+  if (kindName_.empty()) return;
+  for (const auto& [category, place] : categories_) setCategoryFolded(kindName_, category, !tree_.IsExpanded(place));
+}
+
+// Of hatches alone: overlapping ones count once.
+static bool unitedArea(const OdDbObjectIdArray& ids, double& area) {
+  std::unique_ptr<OdDbRegion> whole;
+  for (OdDbObjectId id : ids) {
+    const auto hatch = open<OdDbHatch>(id);
+    std::unique_ptr<OdDbRegion> region;
+    if (!hatch || hatch->getRegionArea(region) != eOk || !region) return false;
+    if (!whole)
+      whole = std::move(region);
+    else if (whole->booleanOper(OdDb::kBoolUnite, *region) != eOk)
+      return false;
+  }
+  return whole && whole->getArea(area) == eOk;
+}
+
+void CKvPropertiesPaletteSet::fill() {
+  noteFolded();
+  tree_.SetRedraw(false);
+  tree_.RemoveAll();
+  categories_.clear();
+  const OdDbDatabase* drawing = curDatabase();
+  std::vector<std::pair<const PropertyLine*, PropertyRecord>> records;
+  std::vector<SharedValue> values;
+  std::vector<PropertyLine> settings;
+  PropertyLine areaLine;
+  if (drawing && ids_.isEmpty()) {
+    settings = PropertyLine::ofDrawing();
+    for (const PropertyLine& line : settings) {
+      PropertyValue value;
+      if (line.read(nullptr, value)) records.push_back({&line, recordOf(line, value, *drawing)});
+    }
+  } else if (drawing) {
+    values = sharedValues(ids_, vertex_);
+    for (const SharedValue& one : values) records.push_back({&one.property.line(), recordOf(one, *drawing)});
+    double area = 0;
+    if (ids_.length() > 1 && ids_.length() <= 1000 && unitedArea(ids_, area)) {
+      areaLine.category = geometry;
+      records.push_back({&areaLine, {.name = cumulativeArea, .value = kvdbRToS(area), .readOnly = true}});
+    }
+  }
+  addRecords(records);
+  tree_.SetRedraw(true);
+  tree_.Invalidate();
+}
+
+// Categories stand in the order of their first lines.
+void CKvPropertiesPaletteSet::addRecords(const std::vector<std::pair<const PropertyLine*, PropertyRecord>>& records) {
+  std::vector<OdString> labels;
+  const auto labelOf = [](const PropertyLine& line) {
+    return line.categoryName.empty() ? categoryLabel(line.category) : line.categoryName;
+  };
+  for (const auto& [line, record] : records) {
+    if (std::ranges::find(labels, labelOf(*line)) == labels.end()) labels.push_back(labelOf(*line));
+  }
+  for (const OdString& label : labels) {
+    const int place = tree_.AddCategory(label);
+    bool isFirst = true;
+    for (const auto& [line, record] : records) {
+      if (labelOf(*line) != label) continue;
+      if (std::exchange(isFirst, false)) categories_.push_back({line->category, place});
+      tree_.AddRecord(record);
+    }
+  }
+  if (kindName_.empty()) return;
+  for (const auto& [category, place] : categories_) {
+    if (isCategoryFolded(kindName_, category)) tree_.ExpandCategory(place, false);
+  }
+}
+
+PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const OdDbDatabase& drawing) {
+  const CommonProperty& property = shown.property;
+  const bool colorDecides = property.line().kind == PropertyKind::kPlotStyle && drawing.plotStyleMode();
+  PropertyRecord record{.name = property.name(), .varies = shown.varies, .readOnly = !shown.editable || colorDecides};
+  if (!shown.varies) record.value = property.shown(shown.value);
+  if (record.readOnly) return record;
+  record.choices = property.choices(drawing);
+  if (!record.choices.empty() && !record.varies &&
+      std::ranges::find(record.choices, record.value) == record.choices.end())
+    record.choices.insert(record.choices.begin(), record.value);
+  record.put = [this, property](const OdString& typed) { return put(property, typed); };
+  record.pick = pickerOf(shown);
+  return record;
+}
+
+PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const PropertyValue& value,
+                                                 const OdDbDatabase& drawing) {
+  const CommonProperty property({}, line);
+  PropertyRecord record{.name = line.name, .value = property.shown(value), .readOnly = !line.isEditable(nullptr)};
+  if (record.readOnly) return record;
+  record.choices = property.choices(drawing);
+  if (!record.choices.empty() && std::ranges::find(record.choices, record.value) == record.choices.end())
+    record.choices.insert(record.choices.begin(), record.value);
+  const auto change = [this, line](const PropertyValue& wanted) {
+    const KvAxDocLock lock;
+    const ModelessChange step;
+    refreshNeeded_ = true;
+    return line.write(nullptr, wanted) == eOk;
+  };
+  record.put = [change, property](const OdString& typed) {
+    PropertyValue wanted;
+    return property.fromText(typed, wanted) && change(wanted);
+  };
+  if (line.kind != PropertyKind::kColor) return record;
+  record.pick = [change, color = std::get<OdCmColor>(value)](OdString&) mutable {
+    if (chooseColor(color, true, {})) change(color);
+    return false;
+  };
+  return record;
+}
+
+// ---- Changes
+
+bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString& typed) {
+  const ObjectProperty* own = property.line().own;
+  PropertyValue value;
+  if (own && own->kind() == PropertyKind::kVertices && !property.line().isPart()) {
+    const auto object = open<OdDbObject>(ids_[0]);
+    if (!valueFromText(PropertyKind::kWhole, typed, value) || !object) return false;
+    const int wanted = std::get<int>(value);
+    if (wanted < 1 || wanted > own->vertexCount(*object)) return false;
+    vertex_ = wanted - 1, refreshNeeded_ = true;
+    CKvRxPaletteSetManager::instancePtr()->Refurbish();
+    return true;
+  }
+  if (!property.fromText(typed, value)) return false;
+  busy_ = true;
+  const bool changed = changeObjects(ids_, {{property, value}});
+  busy_ = false, refreshNeeded_ = true;
+  CKvRxPaletteSetManager::instancePtr()->Refurbish();
+  return changed;
+}
+
+std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedValue& shown) {
+  const PropertyLine& line = shown.property.line();
+  if (line.kind == PropertyKind::kColor) {
+    return [this, property = shown.property, value = shown.value](OdString&) {
+      const auto* now = std::get_if<OdCmColor>(&value);
+      const auto layer = open<OdDbLayerTableRecord>(open<OdDbEntity>(ids_[0])->layerId());
+      OdCmColor color = now ? *now : OdCmColor();
+      if (!chooseColor(color, true, layer ? layer->color() : OdCmColor())) return false;
+      busy_ = true;
+      changeObjects(ids_, {{property, color}});
+      busy_ = false, refreshNeeded_ = true;
+      CKvRxPaletteSetManager::instancePtr()->Refurbish();
+      return false;
+    };
+  }
+  const bool isCoordinate = line.isPart() && line.own->kind() != PropertyKind::kVector &&
+                            (line.name.ends_with(L" X") || line.name.ends_with(L" Y") || line.name.ends_with(L" Z"));
+  if (isCoordinate) {
+    return [this, own = line.own](OdString&) {
+      pointRequest_ = own;
+      kvedMenuMacro(L"_.PGETPOINT;");
+      return false;
+    };
+  }
+  if (line.own && line.own->name() == L"TextString" && line.own->id() == 1) {  // of several lines
+    return [](OdString&) {
+      kvedMenuMacro(L"_.PEDITMTEXT;");
+      return false;
+    };
+  }
+  return {};
+}
+
+// The axis of a part of a point, by its name; -1 for a width or another number.
+static int axisOf(const PropertyLine& line) {
+  const wchar_t last =
+      line.name.ends_with(L" X") || line.name.ends_with(L" Y") || line.name.ends_with(L" Z") ? line.name.back() : 0;
+  return last ? last - L'X' : -1;
+}
+
+bool CKvPropertiesPaletteSet::takePointRequest(OdGePoint3d& now) {
+  if (!pointRequest_) return false;
+  for (const SharedValue& one : sharedValues(ids_, vertex_)) {
+    const int axis = one.property.line().own == pointRequest_ ? axisOf(one.property.line()) : -1;
+    const double* value = std::get_if<double>(&one.value);
+    if (axis >= 0 && value && !one.varies) (axis == 0 ? now.x : axis == 1 ? now.y : now.z) = *value;
+  }
+  return true;
+}
+
+void CKvPropertiesPaletteSet::givePoint(const OdGePoint3d& point) {
+  PropertyChanges changes;
+  for (SharedValue& one : sharedValues(ids_, vertex_)) {
+    const int axis = one.property.line().own == pointRequest_ ? axisOf(one.property.line()) : -1;
+    if (axis >= 0) changes.push_back({std::move(one.property), axis == 0 ? point.x : axis == 1 ? point.y : point.z});
+  }
+  busy_ = true;
+  changeObjects(ids_, changes);
+  busy_ = false, refreshNeeded_ = true, pointRequest_ = nullptr;
+}
+
+ANNOUNCE_CLASS(CKvPropertiesPaletteSet, CKvRxPaletteSet);

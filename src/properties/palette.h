@@ -1,0 +1,63 @@
+// The Properties palette: what the selected objects are like, or the drawing while nothing is selected. It follows the
+// selection and every change; what is typed there changes all selected objects at once.
+#pragma once
+#include <unordered_set>
+
+#include "properties/selected_objects.h"
+#include "services/palette_set.h"
+#include "windows/controls.h"
+#include "windows/property_tree.h"
+
+class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
+ public:
+  CKvPropertiesPaletteSet();
+  ~CKvPropertiesPaletteSet() override;
+  static CKvPropertiesPaletteSet* instancePtr();  // null while there is none
+
+  const OdDbObjectIdArray& shownObjects() const { return ids_; }
+  // The point that the user wants to pick for a property; it is served once.
+  bool takePointRequest(OdGePoint3d& now);
+  void givePoint(const OdGePoint3d& point);
+
+  void pickfirstModified() override { selectionChanged_ = true; }
+
+ private:
+  int OnCreate() override;
+  void OnSize(UINT type, int width, int height) override;
+  BOOL OnEraseBkgnd(CDC& dc) override;
+  void layOut();
+  void SetSysState(bool) override { selectionChanged_ = true; }
+
+  void sysVarChanged(const OdString& name, bool done) override;
+  void objectModified(const OdDbDatabase*, const OdDbObject* object) override;
+  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool erased) override;
+  void objectAppended(const OdDbDatabase* drawing, const OdDbObject* object) override {
+    objectModified(drawing, object);
+  }
+  void documentActivated(KvApDocument*) override { selectionChanged_ = true; }
+  void documentDestroyed(const OdString&) override { selectionChanged_ = true; }
+  void processPendingUpdates() override;
+
+  void takeSelection();
+  void kindChosen();
+  void fill();
+  void noteFolded();
+  PropertyRecord recordOf(const SharedValue& shown, const OdDbDatabase& drawing);
+  PropertyRecord recordOf(const PropertyLine& setting, const PropertyValue& value, const OdDbDatabase& drawing);
+  void addRecords(const std::vector<std::pair<const PropertyLine*, PropertyRecord>>& records);
+  bool put(const CommonProperty& property, const OdString& typed);
+  std::function<bool(OdString&)> pickerOf(const SharedValue& shown);
+  void updatePickAdd() const;
+
+  CComboBox kinds_;
+  CButton pickAdd_, selectObjects_, quickSelect_;
+  CPropTree tree_;
+  OdDbObjectIdArray selected_, ids_;  // all of them, and those of the chosen kind
+  std::unordered_set<OdDbObjectId> shown_;
+  std::vector<std::pair<OdString, OdDbObjectIdArray>> groups_;
+  std::vector<std::pair<int, int>> categories_;  // the number of each heading, and its place in the tree
+  OdString kindName_;                            // when all are of one kind
+  const ObjectProperty* pointRequest_ = nullptr;
+  int vertex_ = 0;
+  bool selectionChanged_ = true, refreshNeeded_ = false, busy_ = false;
+};

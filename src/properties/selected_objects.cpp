@@ -1,0 +1,127 @@
+#include "properties/selected_objects.h"
+
+#include "annotation/annotative.h"
+#include "blocks/attribute.h"
+#include "controls/message_dialog.h"
+#include "database/styles/text_style.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/text.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text changeName{41295, L"特性修改"};
+constexpr Text lockedTitle{23797, L"特性 - 对象位于锁定的图层上"},
+    lockedHeading{23798, L"一个或多个对象位于锁定的图层上，无法更新。"},
+    hiddenTitle{238012, L"特性 - 对象移至冻结或关闭的图层"},
+    hiddenHeading{238013, L"一个或多个对象已移至冻结或关闭的图层。"},
+    removedCount{23799, L"从选择集中删除的对象数: %d"}, closeButton{23534, L"关闭(C&)"};
+constexpr int mostObjects = 30000;
+
+}  // namespace
+
+ModelessChange::ModelessChange() { kvedSendModelessOperationStart(changeName); }
+ModelessChange::~ModelessChange() { kvedSendModelessOperationEnded(changeName); }
+
+std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex) {
+  std::vector<SharedValue> shared;
+  if (ids.length() > mostObjects) return shared;
+  std::vector<ObjectKind> kinds;
+  OdDbObjectIdArray examples;
+  for (OdDbObjectId id : ids) {
+    const auto object = open<OdDbObject>(id);
+    if (!object || std::ranges::find(kinds, kindOf(*object)) != kinds.end()) continue;
+    kinds.push_back(kindOf(*object)), examples.append(id);
+  }
+  for (CommonProperty& property : commonProperties(examples, vertex)) {
+    const ObjectProperty* own = property.line().own;
+    if (ids.length() > 1 && own && own->kind() == PropertyKind::kVertices) continue;  // each has its own list
+    shared.push_back({std::move(property)});
+  }
+  bool isFirst = true;
+  for (OdDbObjectId id : ids) {
+    const auto object = open<OdDbObject>(id);
+    if (!object) continue;
+    const ObjectKind kind = kindOf(*object);
+    std::erase_if(shared, [&](SharedValue& one) {
+      const PropertyLine& line = *one.property.lineOf(kind);
+      one.editable = one.editable && line.isEditable(object.get());
+      if (one.varies) return false;
+      PropertyValue value;
+      if (!line.read(object.get(), value)) return true;
+      if (isFirst)
+        one.value = std::move(value);
+      else
+        one.varies = !looksEqual(line.kind, one.value, value);
+      return false;
+    });
+    isFirst = false;
+  }
+  return shared;
+}
+
+// ---- Changes
+
+// A text takes over whether its new style is annotative, and the height that the style fixes.
+static void followTextStyle(OdDbObject& object) {
+  auto* text = castTo<OdDbText>(&object);
+  const auto style = open<OdDbTextStyleTableRecord>(text ? text->textStyle() : OdDbObjectId());
+  if (!style) return;
+  const bool isAnnotative = getObjectAnnotative(style.get());
+  if (getObjectAnnotative(text) != isAnnotative) query<OdDbAnnotativeObjectPE>(text)->setAnnotative(text, isAnnotative);
+  auto* orientation = query<OdDbPaperOrientationPE>(text);
+  if (orientation) orientation->setPaperOrientation(text, orientation->paperOrientation(style.get()));
+  if (!isAnnotative || style->textSize() <= 0) return;
+  double factor = 1;
+  if (const auto scale = getObjectCurrentAnnotataiveScale(text)) scale->getScale(factor);
+  text->setHeight(style->textSize() / factor);
+}
+
+static void report(const Text& title, const Text& heading, const OdDbObjectIdArray& ids) {
+  if (ids.isEmpty()) return;
+  SelectionSet selected = kvedSSGetFirst();
+  selected.remove(SelectionSet(ids));
+  kvedSSSetFirst(selected);
+  CKvMessageDlg message;
+  message.setTitle(title);
+  message.addParagraph(heading, true);
+  message.addParagraph(formatText(removedCount, ids.length()));
+  message.setShowOkButton(false);
+  message.setCancelCaption(closeButton);
+  message.DoModal();
+}
+
+bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes) {
+  OdDbObjectIdArray locked, hidden;
+  bool changed = false;
+  {
+    const KvAxDocLock lock;
+    const ModelessChange step;
+    for (OdDbObjectId id : ids) {
+      if (lmutads::isObjLocked(id) || !lmutads::isObjInWorkset(id)) {
+        locked.append(id);
+        continue;
+      }
+      auto object = open<OdDbObject>(id, OdDb::kForWrite);
+      if (!object) continue;
+      const ObjectKind kind = kindOf(*object);
+      bool movesLayer = false;
+      for (const auto& [property, value] : changes) {
+        const PropertyLine* line = property.lineOf(kind);
+        if (!line || line->write(object.get(), value) != eOk) continue;
+        changed = true;
+        movesLayer |= line->kind == PropertyKind::kLayer;
+        const bool isTextStyle = line->own && line->own->name() == L"StyleName" && castTo<OdDbText>(object.get());
+        if (isTextStyle) followTextStyle(*object);
+      }
+      object.close();
+      if (movesLayer && (lmutads::isObjOffed(id) || lmutads::isObjFrozened(id))) hidden.append(id);
+    }
+  }
+  report(hiddenTitle, hiddenHeading, hidden);
+  report(lockedTitle, lockedHeading, locked);
+  return changed;
+}

@@ -1,0 +1,24 @@
+// What the Properties palette knows of the selected objects, and how it changes them.
+#pragma once
+#include "objects/property_line.h"
+
+struct SharedValue {
+  CommonProperty property;
+  PropertyValue value{};
+  bool varies = false, editable = true;
+};
+// The properties that all of them have, with the value where they agree.
+std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex = 0);
+
+// One undo step. What lies on locked layers stays as it is and is no longer selected; the user is told, as of objects
+// that went to a hidden layer. False when no object took the values.
+using PropertyChanges = std::vector<std::pair<CommonProperty, PropertyValue>>;
+bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes);
+
+// Around each change that a palette makes.
+class ModelessChange {
+ public:
+  ModelessChange();
+  ~ModelessChange();
+  ModelessChange(const ModelessChange&) = delete;
+};
