@@ -3,13 +3,10 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
-#include "editor/session.h"
 #include "editor/views.h"
 #include "entities/entity.h"
 
 namespace {
-
-constexpr size_t longestHistory = 10;
 
 // Sheets have a coordinate system of their own.
 bool isOnSheet(const OdDbDatabase* database) {
@@ -65,39 +62,6 @@ OdGeMatrix3d kvdbUcsMatrix(const OdDbDatabase* database) {
   return OdGeMatrix3d::coordSystem(headerPoint(database, L"UCSORG", L"PUCSORG"), x, y, x.crossProduct(y));
 }
 OdGeMatrix3d kvedGetCurrentUCS() { return kvdbUcsMatrix(workingDatabase()); }
-
-static HostStatus changeUcs(const OdGeMatrix3d& ucs) {
-  OdDbDatabase* database = workingDatabase();
-  const OdGeVector3d x = ucs.column(0).normal(), z = x.crossProduct(ucs.column(1)).normal();
-  if (!database || z.isZeroLength()) return RTERROR;
-  return database->setCurrentUCS(ucs.origin(), x, z.crossProduct(x)) == eOk ? RTNORM : RTERROR;
-}
-
-static std::vector<OdGeMatrix3d>& ucsHistory() {
-  const OdDbDatabase* database = workingDatabase();
-  return session().ucsHistory[database && isOnSheet(database)];
-}
-
-HostStatus kvedSetCurrentUCS(const OdGeMatrix3d& ucs) {
-  const OdGeMatrix3d old = kvedGetCurrentUCS();
-  if (old == ucs) return RTNORM;
-  if (changeUcs(ucs) != RTNORM) return RTERROR;
-  auto& history = ucsHistory();
-  history.push_back(old);
-  if (history.size() > longestHistory) history.erase(history.begin());
-  return RTNORM;
-}
-HostStatus kvedGetPreviesUCS(OdGeMatrix3d& ucs) {
-  if (ucsHistory().empty()) return RTERROR;
-  ucs = ucsHistory().back();
-  return RTNORM;
-}
-HostStatus kvedRestorePreviousUCS() {
-  auto& history = ucsHistory();
-  if (history.empty() || changeUcs(history.back()) != RTNORM) return RTERROR;
-  history.pop_back();
-  return RTNORM;
-}
 
 OdGeVector3d ucsXDir() { return kvedGetCurrentUCS().column(0); }
 OdGeVector3d ucsYDir() { return kvedGetCurrentUCS().column(1); }

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/active_viewport.h"
 #include "editor/coordinates.h"
+#include "editor/ucs_icon.h"
 #include "editor/views.h"
 #include "graphics/draw.h"
 #include "graphics/view.h"
@@ -91,7 +92,9 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
 
 namespace {
 
-constexpr double arm = 40, margin = 14, letter = 5;  // pixels
+constexpr double arm = 40, margin = 14, letter = 5;  // pixels, at the usual size
+constexpr double usualSize = 12;
+constexpr int axisColors[] = {10, 82, 150};
 
 // Strokes of the letters, from -1 to 1.
 const std::vector<std::vector<OdGePoint2d>>& strokesOf(wchar_t axis) {
@@ -114,22 +117,27 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
   const OdGePoint3d corner{-right, -up, 0};
   OdGePoint3d at = ucs * OdGePoint3d();
   at.z = 0;
-  const double length = arm * pixel;
+  const UcsIconSettings look = ucsIconSettings();
+  const double length = arm * pixel * look.size / usualSize;
   if (!settings->iconAtOrigin || std::abs(at.x) + length > right || std::abs(at.y) + length > up) at = corner;
 
   const auto line = [&](std::vector<OdGePoint3d> points) {
     for (OdGePoint3d& point : points) point = fromEye * point;
     draw->geometry().polyline(points);
   };
-  draw->subEntityTraits().setColor(7);
+  const bool onSheet = isSheetViewport(kvedGetCurViewportObjectId());
   const std::pair<wchar_t, OdGeVector3d> axes[] = {
       {L'X', OdGeVector3d::kXAxis}, {L'Y', OdGeVector3d::kYAxis}, {L'Z', OdGeVector3d::kZAxis}};
   for (const auto& [name, axis] : axes) {
     OdGeVector3d seen = ucs * axis;
     seen.z = 0;
-    if (seen.length() < 0.2) continue;  // it points at the viewer
+    const int number = name - L'X';
+    if (seen.length() < 0.2 || (number == 2 && !look.is3d)) continue;  // it points at the viewer
+    draw->subEntityTraits().setColor(look.hasOneColor ? onSheet ? look.sheetColor : look.modelColor
+                                                      : axisColors[number]);
     const OdGePoint3d end = at + seen * length;
-    line({at, end});
+    const OdGeVector3d aside = OdGeVector3d(-seen.y, seen.x, 0).normal() * pixel;
+    for (int i = 0; i < (look.is3d ? look.lineWidth : 1); ++i) line({at + aside * i, end + aside * i});
     const OdGePoint3d place = end + seen.normal() * ((letter + 4) * pixel);
     for (const auto& stroke : strokesOf(name)) {
       std::vector<OdGePoint3d> points;

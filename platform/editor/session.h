@@ -79,7 +79,12 @@ struct EditorSession {
   // From the base of the question that waits to the cursor, or a window between the two. WCS.
   std::function<OdGePoint3dArray()> rubberBand;
 
-  std::vector<OdGeMatrix3d> ucsHistory[2];  // of the model and of the sheets
+  struct KeptUcs {
+    OdGeMatrix3d system;
+    OdDbObjectId saved;  // null: without a name
+    int view = 0;        // an OdDb::OrthographicView
+  };
+  std::vector<KeptUcs> ucsHistory[2];  // of the model and of the sheets
 
   // Expressions
   int evaluating = 0;  // how many are at work

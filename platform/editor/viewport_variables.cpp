@@ -2,7 +2,7 @@
 #include "core/variables.h"
 #include "database/styles/visual_style.h"
 #include "editor/active_viewport.h"
-#include "editor/coordinates.h"
+#include "editor/current_ucs.h"
 #include "editor/views.h"
 
 namespace {
@@ -42,6 +42,24 @@ void point(const wchar_t* name, OdGePoint2d Settings::*field) {
       [field](Settings& s, const OdResBuf& v) { s.*field = v.point().convert2d(); });
 }
 
+// A value of the drawing under a name that changes, or whose change has consequences.
+void keptByDrawing(const wchar_t* name, OdString (*inDrawing)(const wchar_t*), void (*changed)()) {
+  auto read = [name, inDrawing] {
+    OdResBuf value = findVariable(name)->initialValue();
+    if (const OdDbDatabase* database = workingDatabase()) database->headerVar(inDrawing(name), value);
+    value.type = findVariable(name)->type;
+    return value;
+  };
+  auto write = [name, inDrawing, changed](const OdResBuf& value) {
+    OdDbDatabase* database = workingDatabase();
+    if (!database || database->setHeaderVar(inDrawing(name), value) != eOk) return false;
+    if (changed) changed();
+    return true;
+  };
+  computeVariable(name, read, write);
+}
+OdString asItIs(const wchar_t* name) { return name; }
+
 OdGePoint3d displayToUcs(OdGePoint2d display) {
   return kvedGetCurrentUCS().inverse() * (lmutads::getCurViewWcs2DcsMatrix().inverse() * OdGePoint3d(display));
 }
@@ -78,6 +96,11 @@ const bool connected = [] {
     });
     return name;
   });
+  for (const wchar_t* name : {L"UCSNAME", L"UCSORG", L"UCSXDIR", L"UCSYDIR", L"UCSBASE"}) {
+    keptByDrawing(name, ucsVariable, nullptr);
+  }
+  for (const wchar_t* name : {L"CVPORT", L"TILEMODE", L"CTAB"}) keptByDrawing(name, asItIs, takeUcsOfViewport);
+
   computeVariable(L"VIEWCTR", [] { return OdResBuf(RT3DPOINT, displayToUcs(currentView().center)); });
   computeVariable(L"VIEWSIZE", [] { return OdResBuf(RTREAL, currentView().height); });
   computeVariable(L"VIEWTWIST", [] { return OdResBuf(RTREAL, currentView().twist); });

@@ -3,7 +3,7 @@
 #include "database/block_record.h"
 #include "database/layout.h"
 #include "editor/active_viewport.h"
-#include "editor/coordinates.h"
+#include "editor/current_ucs.h"
 #include "graphics/view.h"
 
 OdGePoint2d screenSize() { return {1024, 768}; }
@@ -90,12 +90,18 @@ OdDbObjectId kvedViewportIdFromNumber(int number) {
 
 HostStatus kvedSetCurrentVPort(int number) {
   OdDbDatabase* database = workingDatabase();
-  return database && database->setActiveViewportNumber(number) == eOk ? RTNORM : RTERROR;
+  if (!database || database->setActiveViewportNumber(number) != eOk) return RTERROR;
+  takeUcsOfViewport();
+  return RTNORM;
 }
 HostStatus kvedMspace() {
   OdDbDatabase* database = workingDatabase();
   if (!database || database->tilemode()) return RTERROR;
-  return database->activeViewportNumber() == 1 ? kvedSetCurrentVPort(2) : RTNORM;
+  if (database->activeViewportNumber() != 1) return RTNORM;
+  for (int number = 2; const OdDbObjectId id = kvedViewportIdFromNumber(number); ++number)
+    if (open<OdDbViewport>(id)->isOn()) return kvedSetCurrentVPort(number);
+  kvutPrintf(L"\nNo viewport of this sheet is on.");
+  return RTERROR;
 }
 HostStatus kvedPspace() {
   OdDbDatabase* database = workingDatabase();

@@ -57,7 +57,7 @@ Window& findControl(Window* top, Line& line) {
   Window* found = nullptr;
   for (Window* w : controlsOf(top)) {
     const bool matches =
-        byNumber ? w->id == number
+        byNumber ? w->id == number && w->kind != L"Dialog"  // a page has the number of its template
                  : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && equalNoCase(nameOf(*w).trimRight(L" :：.…"), wanted);
     if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
   }

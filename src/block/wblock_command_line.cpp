@@ -1,6 +1,6 @@
 // -WBLOCK: a block, objects or the whole drawing in a file of its own.
 #include "app/command.h"
-#include "block/written_drawing.h"
+#include "block/dxf_options.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/variables.h"
@@ -21,18 +21,12 @@ constexpr Text askReplace{26254, L"\n%s已经存在，是否覆盖？[是(Y)/否
 constexpr Text createFile{26256, L"创建图形文件"};
 constexpr Text errorTitle{26263, L"错误 消息"};
 constexpr Text isOpen{26262, L"%s 已存在并被另一任务或其他用户打开，\n不能替换。"};
-constexpr Text askPrecision{26257, L"\n输入精度的小数位数 (0 到 16) 或 [二进制(B)/预览(P)] <16>: "};
-constexpr Keywords precisionOptions{35087, L"Binary Preview _Binary Preview"};
-constexpr Text isImprecise{26258, L"\n警告: 指定的 DXF 文件的精度太低，可能导致图形精度丢失。"};
-constexpr Text askPreview{26259, L"\n是否保存缩略图预览图像？[是(Y)/否(N)] <是>: "};
-constexpr Text badPrecision{26261, L"\n需要 0 和 16 之间的整数, 或选项关键字。"};
 
 class CKvSubWblockCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"-WBLOCKCMD"; }
   int execute() override;
   HostStatus askOutputFile();
   HostStatus chooseOutputFile();
-  HostStatus askDxfOptions();
 
   OdString path_;
   WblockSaveOptions options_;
@@ -71,7 +65,7 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
     break;
   }
   if (usesDialog && chooseOutputFile() != RTNORM) return RTCAN;
-  return equalNoCase(fileExtension(path_), L".dxf") ? askDxfOptions() : RTNORM;
+  return equalNoCase(fileExtension(path_), L".dxf") ? askDxfOptions(options_) : RTNORM;
 }
 
 HostStatus CKvSubWblockCmd::chooseOutputFile() {
@@ -83,27 +77,6 @@ HostStatus CKvSubWblockCmd::chooseOutputFile() {
   path_ = dialog.GetData(0);
   options_.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
   return RTNORM;
-}
-
-HostStatus CKvSubWblockCmd::askDxfOptions() {
-  enum { kBinary = 1, kPreview };
-  for (;;) {
-    int decimals = 16;
-    kvedInitGet(kAnyText, precisionOptions);
-    const HostStatus status = kvedGetInt(askPrecision, decimals);
-    if (status == RTCAN) return RTCAN;
-    if (status == RTNONE) return RTNORM;
-    const int option = status == RTKWORD ? chosenKeyword(precisionOptions) : 0;
-    if (option == kBinary) return options_.precision = -1, RTNORM;
-    if (option == kPreview) {
-      if (askYesNo(askPreview, true, options_.thumbnail) == RTCAN) return RTCAN;
-    } else if (status == RTNORM && decimals >= 0 && decimals <= 16) {
-      if (decimals < 16) kvutPrintf(isImprecise);
-      return options_.precision = decimals, RTNORM;
-    } else {
-      kvutPrintf(badPrecision);
-    }
-  }
 }
 
 ANNOUNCE_COMMAND(CKvSubWblockCmd);

@@ -11,6 +11,7 @@
 #include "entities/polyline_shape.h"
 #include "entities/viewport.h"
 #include "prompts/prompts.h"
+#include "viewport/sheet_viewports.h"
 #include "windows/resources.h"
 
 namespace {
@@ -54,14 +55,10 @@ void closePolyline(OdDbEntity& entity, bool closed) {
 }  // namespace
 
 bool CKvPeditCmd::clipsViewport(OdDbObjectId id, int message) const {
-  auto space = ::open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId());
-  for (OdDbObjectId each : space->viewports()) {
-    auto viewport = ::open<OdDbViewport>(each);
-    if (!viewport || !viewport->isNonRectClipOn() || viewport->nonRectClipEntityId() != id) continue;
-    if (message) kvutPrintf(message == cannotCurveOutline.number ? cannotCurveOutline : cannotDecurveOutline);
-    return true;
-  }
-  return false;
+  const auto viewport = ::open<OdDbViewport>(findViewportByClipEntity(id));
+  if (!viewport || !viewport->isNonRectClipOn()) return false;
+  if (message) kvutPrintf(message == cannotCurveOutline.number ? cannotCurveOutline : cannotDecurveOutline);
+  return true;
 }
 
 void CKvPeditCmd::close() {

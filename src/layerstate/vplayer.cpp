@@ -17,6 +17,7 @@
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
+#include "viewport/sheet_viewports.h"
 #include "windows/resources.h"
 
 namespace {
@@ -53,44 +54,16 @@ constexpr Keywords removeWords{35080, L"Color Ltype LWeight PStyle All _Color Lt
 constexpr Keywords removeWordsByColor{35081, L"Color Ltype LWeight All _Color Ltype LWeight All"};
 constexpr Keywords viewportWords{35082, L"All Select Current eXcept _All Select Current eXcept"};
 
-// Viewports are picked on the sheet: the user is taken there and back.
-class OnTheSheet {
- public:
-  OnTheSheet() : away_(worksInViewport()) {
-    if (!away_) return;
-    kvutPrintf(toPaperSpace);
-    viewport_ = curDatabase()->activeViewportNumber();
-    kvedPspace();
-  }
-  ~OnTheSheet() {
-    if (!away_) return;
-    kvutPrintf(toModelSpace);
-    kvedSetCurrentVPort(viewport_);
-  }
-  OnTheSheet(const OnTheSheet&) = delete;
-
- private:
-  const bool away_;
-  int viewport_ = 0;
-};
-
 OdDbObjectIdArray viewportsOfSheet() {
   const auto sheet = open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId());
   return sheet ? sheet->viewports() : OdDbObjectIdArray();
-}
-
-OdDbObjectId viewportClippedBy(OdDbObjectId outline) {
-  for (OdDbObjectId id : viewportsOfSheet()) {
-    if (open<OdDbViewport>(id)->nonRectClipEntityId() == outline) return id;
-  }
-  return {};
 }
 
 // The viewports among the objects, also those that an object clips.
 OdDbObjectIdArray pickedViewports(const SelectionSet& selection) {
   OdDbObjectIdArray viewports;
   for (const SelectedObject& object : selection) {
-    const OdDbObjectId id = open<OdDbViewport>(object.id) ? object.id : viewportClippedBy(object.id);
+    const OdDbObjectId id = open<OdDbViewport>(object.id) ? object.id : findViewportByClipEntity(object.id);
     if (id.isNull()) {
       kvutPrintf(notAViewport);
     } else if (lmutads::isObjLocked(id)) {
@@ -112,7 +85,7 @@ bool askForViewports(OdDbObjectIdArray& viewports) {
   if (which == kCurrent) {
     viewports = {kvedGetCurViewportObjectId()};
   } else if (which == kSelect) {
-    const OnTheSheet onTheSheet;
+    const OnTheSheet onTheSheet(toPaperSpace, toModelSpace);
     RxSelectSet selection;
     if (selection.userSelect() == kSelected) viewports = pickedViewports(selection);
   } else {
@@ -197,7 +170,7 @@ bool CKvVPLayerCmd::change(const Change& change) const {
 // ---- What is shown
 
 bool CKvVPLayerCmd::listFrozen() const {
-  const OnTheSheet onTheSheet;
+  const OnTheSheet onTheSheet(toPaperSpace, toModelSpace);
   RxSelectSet selection;
   selection.setSingleOnly(true);
   if (selection.userSelect(askViewport) != kSelected) return false;

@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "viewport/viewport_settings.h"
 
@@ -15,6 +16,15 @@ static void applyView(OdDbViewport& viewport, const OdDbAbstractViewTableRecord&
   OdDb::OrthographicView orthographic;
   if (view.isUcsOrthographic(orthographic)) viewport.setUcs(orthographic);
   if (!view.ucsName().isNull()) viewport.setUcs(view.ucsName());
+}
+
+// All that the source shows shows in the frame, too.
+static void fitView(OdDbViewport& viewport, const OdDbViewport::View& shown) {
+  OdDbViewport::View view = viewport.view();
+  view.center = shown.center;
+  view.height = std::max(shown.height, shown.width * viewport.height() / viewport.width());
+  view.width = view.height * viewport.width() / viewport.height();
+  viewport.setView(view);
 }
 
 OdDbObjectId CKvUtility::createViewport(const OdGePoint3d& center, double width, double height,
@@ -27,8 +37,9 @@ OdDbObjectId CKvUtility::createViewport(const OdGePoint3d& center, double width,
   viewport->setCenterPoint(center);
   if (view) {
     applyView(*viewport, *view);
-  } else {
-    copyViewportSettingsFromId(*viewport, context_);
+    fitView(*viewport, view->view());
+  } else if (copyViewportSettingsFromId(*viewport, context_) == RTNORM) {
+    fitView(*viewport, OdDbViewport::View(viewport->view()));
   }
   viewport->setOn();
   viewport->setStandardScale(OdDb::kScaleToFit);
@@ -73,3 +84,20 @@ OdGeMatrix3d CKvUtility::viewPlaneMatrix(double angle) {
 }
 
 OdGePoint3d CKvUtility::transformPoint(const OdGePoint3d& point) { return (viewPlaneMatrix() * point).convert2d(); }
+
+void showWholeModel(OdDbViewport& viewport) {
+  OdGeExtents3d box = extentsOf(curDatabase()->getModelSpaceId());
+  if (!box.isValid()) return;
+  const double margin = 1.02;
+  const OdGeVector3d z = viewport.viewDirection().normal();
+  OdGeVector3d x = z.perpVector();
+  x.rotateBy(-viewport.twistAngle(), z);
+  box.transformBy(OdGeMatrix3d::coordSystem(viewport.viewTarget(), x, z.crossProduct(x), z).inverse());
+  const OdGeVector3d size = box.maxPoint - box.minPoint;
+  OdDbViewport::View view = viewport.view();
+  const double aspect = viewport.width() / viewport.height(), height = std::max(size.y, size.x / aspect) * margin;
+  if (height > 0) view.height = height;
+  view.width = view.height * aspect;
+  view.center = box.center().convert2d();
+  viewport.setView(view);
+}

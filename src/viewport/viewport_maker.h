@@ -8,6 +8,7 @@
 class OdDbAbstractViewTableRecord;
 class OdDbDatabase;
 class OdDbEntity;
+class OdDbViewport;
 
 class CKvUtility {
  public:
@@ -33,3 +34,5 @@ class CKvUtility {
  private:
   OdDbObjectId context_;
 };
+
+void showWholeModel(OdDbViewport& viewport);  // from where it looks, as large as it fits

@@ -1,0 +1,117 @@
+#include "editor/current_ucs.h"
+
+#include "editor/active_viewport.h"
+#include "editor/current_space.h"
+#include "editor/session.h"
+#include "editor/views.h"
+
+namespace {
+
+constexpr size_t longestHistory = 10;
+
+std::vector<EditorSession::KeptUcs>& history() { return session().ucsHistory[!lmutads::isModelSpace()]; }
+
+EditorSession::KeptUcs current() { return {kvedGetCurrentUCS(), currentUcsId(), int(currentUcsView())}; }
+
+OdResult set(OdDbDatabase& database, const EditorSession::KeptUcs& ucs) {
+  const OdGeMatrix3d& system = ucs.system;
+  const OdGeVector3d x = system.column(0).normal(), z = x.crossProduct(system.column(1)).normal();
+  if (z.isZeroLength()) return eInvalidInput;
+  if (OdResult result = database.setCurrentUCS(system.origin(), x, z.crossProduct(x))) return result;
+  if (ucs.saved.isResident()) database.setHeaderId(ucsVariable(L"UCSNAME"), ucs.saved);
+  if (ucs.view) database.setHeaderVar(ucsVariable(L"UCSORTHOVIEW"), {RTSHORT, ucs.view});
+  return eOk;
+}
+
+void keepInViewport() {
+  const EditorSession::KeptUcs ucs = current();
+  withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
+    auto view = viewport.view();
+    view.ucsOrigin = ucs.system.origin(), view.ucsXAxis = ucs.system.column(0), view.ucsYAxis = ucs.system.column(1);
+    view.ucsView = OdDb::OrthographicView(ucs.view), view.ucsId = ucs.saved;
+    viewport.setView(view);
+  });
+}
+
+// UCSFOLLOW: the view looks straight down on the new system. What was in the middle stays there.
+void followWithView() {
+  bool follows = false;
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { follows = viewport.settings().ucsFollows; });
+  if (!follows || !lmutads::isModelSpace()) return;
+  ViewState view = currentView();
+  const OdGePoint3d middle = lmutads::getCurViewWcs2DcsMatrix().inverse() * OdGePoint3d(view.center);
+  const OdGeMatrix3d ucs = kvedGetCurrentUCS();
+  view.direction = ucs.column(2);
+  view.twist = ucs.column(0).angleTo(view.direction.perpVector(), view.direction);
+  setCurrentView(view);
+  view.center = lmutads::kvdbWcs2Dcs(middle).convert2d();
+  setCurrentView(view);
+}
+
+template <class Change>
+HostStatus change(Change apply) {
+  OdDbDatabase* database = workingDatabase();
+  if (!database) return RTERROR;
+  const EditorSession::KeptUcs old = current();
+  if (apply(*database) != eOk) return RTERROR;
+  keepInViewport();
+  if (old.system == kvedGetCurrentUCS()) return RTNORM;
+  followWithView();
+  history().push_back(old);
+  if (history().size() > longestHistory) history().erase(history().begin());
+  return RTNORM;
+}
+
+}  // namespace
+
+OdString ucsVariable(const wchar_t* name) { return lmutads::isModelSpace() ? OdString(name) : L"P" + OdString(name); }
+
+OdDbObjectId currentUcsId() {
+  const OdDbDatabase* database = workingDatabase();
+  return database ? database->headerId(ucsVariable(L"UCSNAME")) : OdDbObjectId();
+}
+
+OdDb::OrthographicView currentUcsView() {
+  const OdDbDatabase* database = workingDatabase();
+  OdDb::OrthographicView view = OdDb::kNonOrthoView;
+  if (database) lmutads::isModelSpace() ? database->isUcsOrthographic(view) : database->isPucsOrthographic(view);
+  return view;
+}
+
+HostStatus kvedSetCurrentUCS(const OdGeMatrix3d& ucs) {
+  return change([&](OdDbDatabase& database) { return set(database, {ucs, {}, 0}); });
+}
+HostStatus kvedSetCurrentUCS(OdDbObjectId saved) {
+  return change([&](OdDbDatabase& database) { return database.setCurrentUCS(saved); });
+}
+HostStatus kvedSetCurrentUCS(OdDb::OrthographicView view) {
+  return change([&](OdDbDatabase& database) { return database.setCurrentUCS(view); });
+}
+
+HostStatus kvedGetPreviesUCS(OdGeMatrix3d& ucs) {
+  if (history().empty()) return RTERROR;
+  ucs = history().back().system;
+  return RTNORM;
+}
+HostStatus kvedRestorePreviousUCS() {
+  OdDbDatabase* database = workingDatabase();
+  if (!database || history().empty() || set(*database, history().back()) != eOk) return RTERROR;
+  history().pop_back();
+  keepInViewport();
+  followWithView();
+  return RTNORM;
+}
+
+void takeUcsOfViewport() {
+  OdDbDatabase* database = workingDatabase();
+  if (!database) return;
+  OdDbAbstractViewTableRecord::View view;
+  bool isItsOwn = false;
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
+    view = viewport.view(), isItsOwn = viewport.settings().ucsPerViewport;
+  });
+  if (!isItsOwn) return keepInViewport();
+  const OdGeVector3d z = view.ucsXAxis.crossProduct(view.ucsYAxis);
+  set(*database,
+      {OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis, z), view.ucsId, view.ucsView});
+}

@@ -1,0 +1,14 @@
+// The coordinate system at work. Each viewport keeps its own; with UCSVP 0 it shows that of the one before it.
+// Reading it and converting points: editor/coordinates.h.
+#pragma once
+#include "database/database.h"
+#include "editor/coordinates.h"
+
+HostStatus kvedSetCurrentUCS(OdDbObjectId saved);           // with its name
+HostStatus kvedSetCurrentUCS(OdDb::OrthographicView view);  // about the system that UCSBASE names
+OdDbObjectId currentUcsId();                                // null for one without a name
+OdDb::OrthographicView currentUcsView();                    // which side of its base it faces
+
+void takeUcsOfViewport();  // another viewport has become the active one
+// UCSORG, for a sheet PUCSORG: as the drawing calls the value in the space at work.
+OdString ucsVariable(const wchar_t* name);

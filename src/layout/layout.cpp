@@ -1,0 +1,193 @@
+#include "database/layout.h"
+#include "app/command.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/symbol_names.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "layout/layout_command.h"
+#include "plot/layout_manager.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Keywords options{
+    25076, L"Set New Copy Delete Rename SAveas ? Template _Set New Copy Delete Rename SAveas ? Template"};
+constexpr Text askOption{22069,
+                         L"\n输入布局选项 [复制(C)/删除(D)/新建(N)/样板(T)/重命名(R)/另存为(SA)/设置(S)/?] <设置>: "};
+constexpr Text askCurrent{22070, L"\n输入要置为当前的布局 <%s>: "}, notFound{22071, L"\n找不到布局\"%s\"。"};
+constexpr Text askNew{22072, L"\n输入新布局名 <%s>: "}, invalidName{22073, L"\n布局名无效。"};
+constexpr Text badCharacter{22074, L"\n布局名中包含无效字符: %s。"},
+    badCharacterOfCopy{22082, L"\n布局名中包含无效字符: %s。"};
+constexpr Text badCharacters{22075, L"\n布局名中不能包含下列字符: <>/\\\":;?*|,=`"};
+constexpr Text modelTab{22076, L"模型"};
+constexpr Text askToCopy{22077, L"\n输入要复制的布局名 <%s>: "}, cantCopyModel{22078, L"\n无法复制模型选项卡。"};
+constexpr Text doesntExist{22079, L"布局\"%s\"不存在。"};
+constexpr Text askCopyName{22080, L"\n输入复制后的布局名 <%s>: "}, copied{22081, L"\n布局“%s”已复制到“%s”。"};
+constexpr Text copyExists{22083, L"布局\"%s\"已存在，未复制。"};
+constexpr Text oneLayout{22085, L"\n布局: %-12s，块名为: %s。"};
+constexpr Text askToDelete{22086, L"\n输入要删除的布局名 <%s>: "}, deleted{22087, L"\n布局\"%s\"已删除。"};
+constexpr Text cantDeleteModel{22088, L"\n无法删除模型选项卡。"},
+    nothingDeleted{22089, L"\n找不到布局\"%s\"，未删除任何对象。"};
+constexpr Text askToRename{22090, L"\n输入要重命名的布局 <%s>: "}, cantRenameModel{22091, L"\n无法重命名模型选项卡。"};
+constexpr Text askNewName{22092, L"\n输入新布局名: "}, renamed{22094, L"\n布局\"%s\"已重命名为\"%s\"。"};
+constexpr Text renameExists{52410, L"布局\"%s\"已存在，未重命名。"};
+
+constexpr int longestName = 255;
+
+HostStatus askName(const OdString& prompt, OdString& name) {
+  const HostStatus status = kvedGetString(true, prompt, name);
+  name.trim();
+  return status;
+}
+
+bool isUsableName(const OdString& name, const Text& otherwise = badCharacter) {
+  if (name.getLength() > longestName) return printfTerminalLsp(invalidName), false;
+  if (isValidSymbolName(name)) return true;
+  printfTerminalLsp(otherwise, name);
+  kvedPrompt(badCharacters);
+  return false;
+}
+
+// "Layout1 (2)": the next free number.
+OdString makeLayoutCopyName(const OdString& name) {
+  OdString base = name + L" ";
+  int number = 2;
+  const size_t open = name.find(L'(');
+  if (name.ends_with(L')') && open != name.npos) {
+    const OdString digits = name.substr(open + 1, name.size() - open - 2);
+    if (!digits.empty() && digits.size() < 9 && digits.find_first_not_of(L"0123456789") == digits.npos) {
+      base = name.substr(0, open);
+      number = int(std::wcstol(digits.c_str(), nullptr, 10)) + 1;
+    }
+  }
+  OdString candidate;
+  while (layoutExists(candidate = formatText(L"%s(%d)", base, number))) ++number;
+  return candidate;
+}
+
+class CKvLayoutCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYOUTCMD"; }
+  int execute() override;
+  static HostStatus set();
+  static HostStatus create();
+  static HostStatus copy();
+  static HostStatus remove();
+  static HostStatus rename();
+  static HostStatus list();
+  // An existing sheet, the default on Enter. RTREJ after a message.
+  static HostStatus askForSheet(const Text& prompt, const Text& modelRefused, const Text& unknown, OdString& name);
+};
+
+int CKvLayoutCmd::execute() {
+  OdString option;
+  kvedInitGet(0, options);
+  const HostStatus status = kvedGetKword(askOption, option);
+  if (status == RTNONE) return set();
+  if (status != RTNORM) return status;
+  const auto is = [&](const wchar_t* word) { return equalNoCase(option, word); };
+  if (is(L"Set")) return set();
+  if (is(L"Copy")) return copy();
+  if (is(L"Delete")) return remove();
+  if (is(L"New")) return create();
+  if (is(L"Rename")) return rename();
+  if (is(L"Template")) return layoutsFromTemplate();
+  if (is(L"SAveas")) return saveLayout();
+  return list();
+}
+
+HostStatus CKvLayoutCmd::set() {
+  OdString name;
+  const OdString usual = lastSheet();
+  if (const HostStatus status = askName(formatText(askCurrent, usual), name); status != RTNORM) return status;
+  if (name.empty()) name = usual;
+  if (isModelTab(name)) name = L"Model";
+  if (layoutManager()->setCurrentLayout(name) != eOk) printfTerminalLsp(notFound, name);
+  return RTNORM;
+}
+
+HostStatus CKvLayoutCmd::create() {
+  OdString name;
+  const OdString usual = layoutManager()->nextDefaultName();
+  if (const HostStatus status = askName(formatText(askNew, usual), name); status != RTNORM) return status;
+  if (name.empty()) name = usual;
+  if (!isUsableName(name)) return RTERROR;
+  OdDbObjectId layout, block;
+  if (!layoutExists(name) && layoutManager()->createLayout(name, layout, block) == eOk) layoutManager()->refreshTabs();
+  return RTNORM;
+}
+
+HostStatus CKvLayoutCmd::askForSheet(const Text& prompt, const Text& modelRefused, const Text& unknown,
+                                     OdString& name) {
+  const OdString usual = lastSheet();
+  if (const HostStatus status = askName(formatText(prompt, usual), name); status != RTNORM) return status;
+  if (name.empty()) name = usual;
+  if (isModelTab(name)) return printfTerminalLsp(modelRefused), RTREJ;
+  if (!layoutExists(name)) return printfTerminalLsp(unknown, name), RTREJ;
+  return RTNORM;
+}
+
+HostStatus CKvLayoutCmd::copy() {
+  OdString name, newName;
+  if (const HostStatus status = askForSheet(askToCopy, cantCopyModel, doesntExist, name); status != RTNORM)
+    return status;
+  const OdString usual = makeLayoutCopyName(name);
+  if (const HostStatus status = askName(formatText(askCopyName, usual), newName); status != RTNORM) return status;
+  if (newName.empty()) newName = usual;
+  if (!isUsableName(newName, badCharacterOfCopy)) return RTERROR;
+  if (layoutExists(newName)) return printfTerminalLsp(copyExists, newName), RTNORM;
+  if (layoutManager()->copyLayout(name, newName) != eOk) return RTERROR;
+  layoutManager()->refreshTabs();
+  kvedPromptF(copied, name, newName);
+  return RTNORM;
+}
+
+HostStatus CKvLayoutCmd::remove() {
+  OdString name;
+  if (const HostStatus status = askForSheet(askToDelete, cantDeleteModel, nothingDeleted, name); status != RTNORM)
+    return status;
+  if (layoutManager()->deleteLayout(name) != eOk) return RTERROR;
+  layoutManager()->refreshTabs();
+  kvedPromptF(deleted, name);
+  return RTNORM;
+}
+
+HostStatus CKvLayoutCmd::rename() {
+  OdString name, newName;
+  if (const HostStatus status = askForSheet(askToRename, cantRenameModel, doesntExist, name); status != RTNORM)
+    return status;
+  if (const HostStatus status = askName(askNewName, newName); status != RTNORM) return status;
+  if (newName.empty()) return printfTerminalLsp(invalidName), RTNORM;
+  if (!isUsableName(newName)) return RTERROR;
+  if (layoutExists(newName) && !equalNoCase(name, newName)) return printfTerminalLsp(renameExists, newName), RTNORM;
+  if (layoutManager()->renameLayout(name, newName) != eOk) return RTERROR;
+  layoutManager()->refreshTabs();
+  kvedPromptF(renamed, name, newName);
+  return RTNORM;
+}
+
+HostStatus CKvLayoutCmd::list() {
+  for (const auto& [name, id] : curDatabase()->getLayoutDictionary()->entries()) {
+    const auto layout = open<OdDbLayout>(id);
+    const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
+    if (block && !isModelTab(name)) kvedPromptF(oneLayout, layout->getLayoutName(), block->getName());
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvLayoutCmd);
+
+}  // namespace
+
+bool isModelTab(const OdString& name) { return equalNoCase(name, L"Model") || equalNoCase(name, OdString(modelTab)); }
+
+bool layoutExists(const OdString& name, const OdDbDatabase* database) {
+  if (!database) database = curDatabase();
+  const auto layouts = database ? database->getLayoutDictionary() : Opened<OdDbDictionary>();
+  return layouts && layouts->has(isModelTab(name) ? OdString(L"Model") : name);
+}
+
+OdString lastSheet() { return layoutManager()->activeLayoutName(false); }

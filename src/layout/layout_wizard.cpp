@@ -1,0 +1,212 @@
+#include "layout/layout_wizard.h"
+
+#include "app/command.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/annotation_scale.h"
+#include "database/styles/view_records.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/views.h"
+#include "layout/layout_command.h"
+#include "plot/layout_manager.h"
+#include "plot/plot_settings.h"
+#include "prompts/prompts.h"
+#include "view/view_fitting.h"
+#include "viewport/printable_area.h"
+#include "viewport/viewport_maker.h"
+#include "windows/property_sheet.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text title{20547, L"布局向导"};
+constexpr Text askFirst{20538, L"\n指定第一个角点: "}, askOther{20539, L"指定对角点: "};
+constexpr Text invalidWindow{20553, L"\n窗口说明无效。\n"};
+constexpr double smallest = 1e-6;
+
+class CKvLayoutWizCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"Layoutwizardcmd"; }
+  int execute() override {
+    const TemporaryVariable echo(L"CMDECHO", 1);
+    beginUndoGroup();
+    undoMark();
+    CKvLayoutWizData data;
+    WizardPages pages;
+    addSetupPages(pages, data);
+    addFinishingPages(pages, data);
+    CPropertySheet sheet((OdString(title)));
+    sheet.SetWizardMode();
+    for (const auto& page : pages) sheet.AddPage(*page);
+    const int result = sheet.DoModal();
+    if (result != ID_WIZFINISH) {
+      undoBack();
+      layoutManager()->refreshTabs();
+    }
+    endUndoGroup();
+    return result;
+  }
+};
+ANNOUNCE_COMMAND(CKvLayoutWizCmd);
+
+}  // namespace
+
+// The sheet ----------------------------------------------------------------------------------------------------------
+
+CKvLayoutWizData::CKvLayoutWizData() {
+  if (const auto tile = open<OdDbViewportTableRecord>(kvedActiveViewportId())) modelView_ = tile->view();
+}
+
+const OdString& CKvLayoutWizData::layoutName() {
+  if (name_.empty()) name_ = layoutManager()->nextDefaultName();
+  return name_;
+}
+
+void CKvLayoutWizData::setLayoutName(const OdString& name) {
+  if (layout_) layoutManager()->renameLayout(name_, name);
+  name_ = name;
+}
+
+bool CKvLayoutWizData::isLayoutNameTaken(const OdString& name) const {
+  const OdDbObjectId other = layoutManager()->findLayout(name);
+  return isModelTab(name) || (other && other != layout_);
+}
+
+Opened<OdDbLayout> CKvLayoutWizData::openLayout(OdDb::OpenMode mode) {
+  OdDbObjectId block;
+  if (layout_.isNull()) layoutManager()->createLayout(layoutName(), layout_, block);
+  return open<OdDbLayout>(layout_, mode);
+}
+
+static bool isWide(const OdDbPlotSettings& settings) {
+  double width = 0, height = 0;
+  settings.getPlotPaperSize(width, height);
+  return width >= height;
+}
+
+bool CKvLayoutWizData::isLandscape() {
+  const auto layout = openLayout();
+  return layout && isWide(*layout) != (layout->plotRotation() % 2 == 1);
+}
+
+void CKvLayoutWizData::applyOrientation(bool landscape) {
+  auto layout = openLayout(OdDb::kForWrite);
+  if (layout) plotSettingsValidator()->setRotation(*layout, isWide(*layout) != landscape);
+}
+
+// The printable area becomes the limits, and all of it shows.
+void CKvLayoutWizData::makeCurrent() {
+  layoutManager()->setMakesViewports(false);
+  const SheetArea area = printableAreaOf(*openLayout());
+  layoutManager()->setCurrentLayout(layout_);
+  kvedPspace();
+  layoutManager()->setMakesViewports(true);
+  layoutManager()->refreshTabs();
+  const OdGeVector3d half(area.width / 2, area.height / 2, 0);
+  if (!(half.x > 0 && half.y > 0)) return;
+  lmutads::setVar(L"LIMMIN", area.center - half);
+  lmutads::setVar(L"LIMMAX", area.center + half);
+  zoomToBox({area.center - half, area.center + half});
+}
+
+void CKvLayoutWizData::insertTitleBlock() {
+  if (std::exchange(hasTitleBlock_, true) || titleBlock == kNoTitleBlock) return;
+  const TemporaryVariable quiet(L"CMDECHO", 0);
+  if (titleBlock == kAsBlock) {
+    const OdString name = withExtension(fileName(titleBlockPath), L"");
+    kvedCommand(L"_.-INSERT", name + L"=" + titleBlockPath, OdGePoint3d(), 1, 1, 0);
+  } else {
+    kvedCommand(L"_.-XREF", L"_A", titleBlockPath, OdGePoint3d(), 1, 1, 0);
+  }
+}
+
+HostStatus CKvLayoutWizData::pickViewportLocation() {
+  if (!openLayout()) return RTERROR;
+  makeCurrent();
+  insertTitleBlock();
+  for (;;) {
+    OdGePoint3d first, other;
+    kvedInitGet(kNoEnter | kNoLimits);
+    if (const HostStatus status = kvedGetPoint(nullptr, askFirst, first); status == RTCAN) return RTCAN;
+    kvedInitGet(kNoEnter);
+    const HostStatus status = kvedGetCorner(first, askOther, other);
+    if (status == RTCAN) return RTCAN;
+    if (status != RTNORM) {
+      printfTerminalLsp(invalidWindow);
+      continue;
+    }
+    const OdGePoint3d a = kvdbUcs2Wcs(first), b = kvdbUcs2Wcs(other);
+    if (std::abs(a.x - b.x) <= smallest || std::abs(a.y - b.y) <= smallest) return RTREJ;
+    low_ = {std::min(a.x, b.x), std::min(a.y, b.y), 0}, high_ = {std::max(a.x, b.x), std::max(a.y, b.y), 0};
+    isPicked_ = true;
+    return RTNORM;
+  }
+}
+
+void CKvLayoutWizData::finishLayout() {
+  makeCurrent();
+  createViewports();
+  insertTitleBlock();
+}
+
+// Viewports ----------------------------------------------------------------------------------------------------------
+
+void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d& high, const OdDbViewport::View& view,
+                                      OdDb::OrthographicView ucs) const {
+  if (!(high.x > low.x && high.y > low.y)) return;
+  const OdDbObjectId id = lmutads::postToDb(std::make_unique<OdDbViewport>());
+  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!viewport) return;
+  viewport->setWidth(high.x - low.x);
+  viewport->setHeight(high.y - low.y);
+  viewport->setCenterPoint(lerp(low, high, 0.5));
+  OdDbViewport::View shown = viewport->view();
+  shown.direction = view.direction, shown.target = view.target, shown.twist = view.twist;
+  shown.visualStyle = modelView_.visualStyle;
+  viewport->setView(shown);
+  if (ucs) viewport->setUcs(ucs);
+  showWholeModel(*viewport);
+  if (arrangement != kStandardViews && scale > 0) {
+    viewport->setCustomScale(scale);
+  } else {
+    viewport->setStandardScale(OdDb::kScaleToFit);
+  }
+  viewport->setAnnotationScale(curDatabase()->cannoscale().get());
+  viewport->setOn();
+}
+
+void CKvLayoutWizData::createViewports() {
+  if (!isPicked_) {
+    const SheetArea area = printableAreaOf(*openLayout());
+    const OdGeVector3d half(area.width / 2, area.height / 2, 0);
+    low_ = area.center - half, high_ = area.center + half;
+  }
+  if (arrangement == kNoViewports) return;
+  if (arrangement == kSingle) return createViewport(low_, high_, modelView_);
+  if (arrangement == kStandardViews) rows = columns = 2;
+  if (rows < 1 || columns < 1) return;
+
+  const double width = (high_.x - low_.x - (columns - 1) * columnSpacing) / columns;
+  const double height = (high_.y - low_.y - (rows - 1) * rowSpacing) / rows;
+  constexpr std::pair<OdGeVector3d, OdDb::OrthographicView> sides[] = {{{0, -1, 0}, OdDb::kFrontView},
+                                                                       {{1, 0, 0}, OdDb::kRightView},
+                                                                       {{0, 0, 1}, OdDb::kTopView},
+                                                                       {{1, -1, 1}, OdDb::kTopView}};
+  for (int i = 0; i < rows * columns; ++i) {  // from the lower left one
+    const OdGePoint3d low(low_.x + i % columns * (width + columnSpacing), low_.y + i / columns * (height + rowSpacing),
+                          0);
+    const OdGePoint3d high = low + OdGeVector3d(width, height, 0);
+    if (arrangement == kArray) {
+      createViewport(low, high, modelView_);
+      continue;
+    }
+    OdDbViewport::View view;
+    view.direction = sides[i].first;
+    createViewport(low, high, view, sides[i].second);
+  }
+}

@@ -1,0 +1,135 @@
+// LAYOUT Template: sheets of another drawing.
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/layout.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "layout/layout_command.h"
+#include "plot/layout_manager.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+#include "windows/list_view.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text fileTitle{22095, L"从文件选择样板"}, askFile{22096, L"\n输入文件名: "};
+constexpr Text noFile{22097, L"\n文件名不能为空"}, badFile{22098, L"\n\"\": 文件名无效。"},
+    notFound{22099, L"\n\"%s\": 未找到文件。"};
+constexpr Text askNames{52411, L"Enter layout name(s) or [?]: "};
+constexpr Text noneFound{52412, L"The specified layout(s) were not found in %s.\n"},
+    inDrawing{52413, L"Layout(s) in drawing:\n"};
+
+std::vector<OdString> sheetsOf(const OdDbDatabase& drawing) {
+  std::vector<OdString> names;
+  for (const auto& [name, id] : drawing.getLayoutDictionary()->entries())
+    if (!isModelTab(name)) names.push_back(name);
+  return names;
+}
+
+HostStatus importLayoutFromDatabase(const OdString& name, const OdDbDatabase& source) {
+  const auto layout = open<OdDbLayout>(source.getLayoutDictionary()->getAt(name));
+  const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
+  OdDbObjectId made;
+  if (!block || curDatabase()->insert(made, block->getName(), L"*Paper_Space", source) != eOk) return RTCAN;
+  layoutManager()->refreshTabs();
+  return RTNORM;
+}
+
+class CKvdlgInsertLayout final : public CKvUiDialog {
+  enum Control { kLayouts = 208 };
+
+ public:
+  explicit CKvdlgInsertLayout(const OdDbDatabase& source) : CKvUiDialog(131), source_(source) {
+    on(NM_DBLCLK, kLayouts, &CKvdlgInsertLayout::OnOK);
+  }
+
+ private:
+  CListCtrl& list() const { return item<CListCtrl>(kLayouts); }
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    list().InsertColumn(0, L"Layout", 240);
+    for (const OdString& name : sheetsOf(source_)) list().InsertItem(list().GetItemCount(), name);
+    list().SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    GetDlgItem(IDOK)->SetFocus();
+    return FALSE;
+  }
+  void OnOK() override {
+    for (int row : list().GetSelectedItems()) importLayoutFromDatabase(list().GetItemText(row, 0), source_);
+    CKvUiDialog::OnOK();
+  }
+
+  const OdDbDatabase& source_;
+};
+
+HostStatus askAtCommandLine(const OdDbDatabase& source, const OdString& path) {
+  for (;;) {
+    OdString answer;
+    if (const HostStatus status = kvedGetString(true, askNames, answer); status != RTNORM) return status;
+    answer.trim();
+    if (answer.empty()) return RTCAN;
+    if (answer.starts_with(L'?')) {
+      kvutPrintf(inDrawing);
+      for (const OdString& name : sheetsOf(source)) kvutPrintf(L"%s\n", name);
+      continue;
+    }
+    bool isFound = false;
+    for (const OdString& name : splitString(answer, L",")) {
+      if (isModelTab(name) || !layoutExists(name, &source)) continue;
+      importLayoutFromDatabase(name, source);
+      isFound = true;
+    }
+    if (isFound) return RTNORM;
+    kvutPrintf(noneFound, fileName(path));
+    noteRefusal();
+  }
+}
+
+HostStatus readTemplate(const OdString& path, bool withDialog) {
+  OdDbDatabase source(false, true);
+  OdString problem;
+  const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
+  if ((isDxf ? source.dxfIn(path, &problem) : source.readDwgFile(path, &problem)) != eOk) {
+    kvutPrintf(L"\n%s can't be read. %s", path, problem);
+    noteRefusal();
+    return RTERROR;
+  }
+  if (!withDialog) return askAtCommandLine(source, path);
+  CKvdlgInsertLayout(source).DoModal();
+  return RTNORM;
+}
+
+HostStatus chooseTemplate() {
+  OdResBufList chosen;
+  const HostStatus status = kvedGetFileNavDialog(fileTitle, L"", L"dwt;dwg;dxf", L"Select File dialog", 0, chosen);
+  return status == RTNORM ? readTemplate(chosen[0].text(), true) : status;
+}
+
+}  // namespace
+
+HostStatus layoutsFromTemplate() {
+  if (shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx()) return chooseTemplate();
+  OdString name;
+  for (;;) {
+    if (const HostStatus status = kvedGetString(true, askFile, name); status != RTNORM) return status;
+    if (!name.trim().empty()) break;
+    printfTerminalLsp(noFile);
+  }
+  if (name.starts_with(L'~')) return chooseTemplate();
+  if (fileName(name).find_first_of(L"\\<>/\":?*|") != name.npos) return printfTerminalLsp(badFile), RTNORM;
+  const OdString extension = fileExtension(name);
+  const auto is = [&](const wchar_t* other) { return equalNoCase(extension, other); };
+  if (!is(L".dwt") && !is(L".dwg") && !is(L".dxf")) name += L".dwt";
+  OdString folder, path;
+  const bool isTemplate =
+      kvedGetEnv(L"TemplatePath", folder) == RTNORM && kvedFindFile(joinPath(folder, name), path) == RTNORM;
+  if (!isTemplate && kvedFindFile(name, path) != RTNORM) return printfTerminalLsp(notFound, fileName(name)), RTERROR;
+  return readTemplate(path, false);
+}

@@ -1,0 +1,83 @@
+// LAYOUT SAveas: one sheet in a drawing of its own.
+#include "block/dxf_options.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/layout.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "exchange/save_formats.h"
+#include "layout/layout_command.h"
+#include "plot/layout_manager.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askLayout{22100, L"\n输入要保存到样板的布局 <%s>: "}, cantSaveModel{22101, L"\n不能保存模型选项卡。"};
+constexpr Text doesntExist{22079, L"布局\"%s\"不存在。"};
+constexpr Text fileTitle{22102, L"创建图形文件"}, askFile{22103, L"\n输入所用输出文件的名称: "};
+constexpr Text noFile{22097, L"\n文件名不能为空"};
+constexpr Text askReplace{22105, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
+constexpr Text templateFile{22112, L"图形样板 (*.dwt)"};
+
+HostStatus chooseFile(OdString& path, WblockSaveOptions& options) {
+  OdString folder;
+  kvedGetEnv(L"TemplatePath", folder);
+  CNavFilterArray filters{{OdString(templateFile), L"*.dwt"}};
+  fillDwgSaveFormatFilters(filters);
+  CKvUiNavDialog dialog(std::move(filters));
+  dialog.SetDialogCaption(fileTitle);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
+  dialog.SetForceInitialFolder(folder);
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTERROR;
+  path = dialog.GetData(0);
+  options.version = dialog.GetFilterIndex() ? saveFormats()[size_t(dialog.GetFilterIndex() - 1)].version : OdDb::k2010;
+  return RTNORM;
+}
+
+HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
+  if (shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx()) return chooseFile(path, options);
+  for (;;) {
+    OdString typed, message;
+    if (const HostStatus status = kvedGetString(true, askFile, typed); status != RTNORM) return status;
+    if (typed.trim().empty()) {
+      printfTerminalLsp(noFile);
+      continue;
+    }
+    const auto check = lmutads::KvEdCheckFileName(typed, path, message, {L".dwt", L".dwg", L".dxf"}, L".dwg");
+    if (check == FileNameCheck::kAskWithDialog || typed.starts_with(L'~')) return chooseFile(path, options);
+    if (check == FileNameCheck::kRefused) return printfTerminalLsp(message), RTREJ;
+    options.version = OdDb::k2010;
+    bool replaces = true;
+    if (fileExists(path) && askYesNo(formatText(askReplace, fileName(path)), false, replaces) == RTCAN) return RTCAN;
+    return replaces ? RTNORM : RTREJ;
+  }
+}
+
+}  // namespace
+
+HostStatus saveLayout() {
+  OdString name, path;
+  const OdString usual = lastSheet();
+  if (const HostStatus status = kvedGetString(true, formatText(askLayout, usual), name); status != RTNORM)
+    return status;
+  if (name.trim().empty()) name = usual;
+  if (isModelTab(name)) return printfTerminalLsp(cantSaveModel), RTNORM;
+  const auto layout = open<OdDbLayout>(layoutManager()->findLayout(name));
+  if (!layout) return printfTerminalLsp(doesntExist, name), RTNORM;
+
+  WblockSaveOptions options;
+  if (const HostStatus status = askForFile(path, options); status != RTNORM) return status;
+  if (equalNoCase(fileExtension(path), L".dxf")) {
+    if (const HostStatus status = askDxfOptions(options); status != RTNORM) return status;
+  }
+  const auto made = curDatabase()->wblock(layout->getBlockTableRecordId());
+  if (made && writeDrawing(*made, path, options) == RTNORM) return RTNORM;
+  noteRefusal();
+  return RTERROR;
+}

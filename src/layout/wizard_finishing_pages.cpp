@@ -1,0 +1,230 @@
+// The last pages of the layout wizard: title block, viewports, their place, the end.
+#include "core/path.h"
+#include "core/units.h"
+#include "database/database.h"
+#include "database/styles/annotation_scale.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "entities/previews.h"
+#include "layout/layout_wizard.h"
+#include "services/folders.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+#include "windows/property_sheet.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text created{20541, L"已创建布局“%s”。"}, fitted{20545, L"按图纸空间缩放"}, none{20546, L"无"};
+constexpr Text needsInteger{20548, L"请输入一个整数"}, needsValue{20549, L"必须赋值"}, isNoNumber{20550, L"不是数值"};
+constexpr Text isNegative{20551, L"不允许使用负值"};
+constexpr Text isTooWide{20552, L"间距太大，使视口配置无法放入可打印的图纸区域中。请输入较小的间距。"};
+constexpr Text badLayout{20554, L"布局名称无效"};
+constexpr const wchar_t* areaTooSmall =
+    L"The viewport configuration cannot be drawn in the area specified with the spacing that was entered. Set the "
+    L"viewport spacing to a smaller value or respecify a larger area for the viewport configuration.";
+constexpr int finalTemplate = 405, finalPage = 7, viewportPage = 5;
+
+class WizardPage : public CPropertyPage {
+ protected:
+  WizardPage(int templateNumber, CKvLayoutWizData& data) : CPropertyPage(templateNumber), data_(data) {}
+  CKvLayoutWizData& data_;
+};
+
+class CKvLayoutWizStepFive final : public WizardPage {
+  enum Control { kAsBlock = 345, kAsReference, kPreview, kFiles = 420, kPath };
+
+ public:
+  explicit CKvLayoutWizStepFive(CKvLayoutWizData& data) : WizardPage(402, data) {
+    on(LBN_SELCHANGE, kFiles, &CKvLayoutWizStepFive::fileChosen);
+    on(BN_CLICKED, {kAsBlock, kAsReference}, [this](int id) { CheckRadioButton(kAsBlock, kAsReference, id); });
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = CPropertyPage::OnInitDialog();
+    CheckRadioButton(kAsBlock, kAsReference, kAsBlock);
+    OdString folder;
+    kvedGetEnv(L"TemplatePath", folder);
+    auto& list = item<CListBox>(kFiles);
+    list.AddString(none);
+    if (!folder.empty()) files_ = findFiles(joinPath(folder, L"*.dwg"));
+    for (const OdString& file : files_) list.AddString(fileName(file));
+    list.SetCurSel(0);
+    fileChosen();
+    return result;
+  }
+  bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), true; }
+  OdString chosen() const {
+    const int row = item<CListBox>(kFiles).GetCurSel();
+    return row > 0 ? files_[size_t(row - 1)] : OdString();
+  }
+  void fileChosen() {
+    const OdString path = chosen();
+    SetDlgItemText(kPath, path);
+    EnableItems({kAsBlock, kAsReference}, !path.empty());
+    item<CStatic>(kPreview).SetBitmap(path.empty() ? nullptr : thumbnailOf(path, 160, 120));
+  }
+  int OnWizardNext() override {
+    data_.titleBlockPath = chosen();
+    data_.titleBlock = data_.titleBlockPath.empty()   ? CKvLayoutWizData::kNoTitleBlock
+                       : IsDlgButtonChecked(kAsBlock) ? CKvLayoutWizData::kAsBlock
+                                                      : CKvLayoutWizData::kAsReference;
+    return 0;
+  }
+  std::vector<OdString> files_;
+};
+
+class CKvLayoutWizStepSix final : public WizardPage {
+  enum Control {
+    kScale = 174,
+    kColumns = 205,
+    kRowSpacing,
+    kColumnSpacing,
+    kStandard = 249,
+    kArray,
+    kRowsLabel = 348,
+    kColumnsLabel,
+    kRowSpacingLabel,
+    kColumnSpacingLabel,
+    kNone,
+    kSingle,
+    kRows,
+    kScaleLabel = 482
+  };
+
+ public:
+  explicit CKvLayoutWizStepSix(CKvLayoutWizData& data) : WizardPage(403, data) {
+    on(BN_CLICKED, {kNone, kSingle, kStandard, kArray}, &CKvLayoutWizStepSix::arrange);
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = CPropertyPage::OnInitDialog();
+    auto& scales = item<CComboBox>(kScale);
+    scales.AddString(fitted);
+    for (const auto& scale : OdDbObjectContextCollection(curDatabase()).contexts()) {
+      double factor = 0;
+      if (scale.getScale(factor) != eOk) continue;
+      scales.AddString(scale.getName());
+      factors_.push_back(factor);
+    }
+    scales.SetCurSel(0);
+    for (int id : {kRows, kColumns}) SetDlgItemText(id, L"2");
+    for (int id : {kRowSpacing, kColumnSpacing}) SetDlgItemText(id, L"0.1");
+    arrange(kSingle);
+    return result;
+  }
+  bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), true; }
+
+  void arrange(int button) {
+    for (int id : {kNone, kSingle, kStandard, kArray}) CheckDlgButton(id, id == button);
+    arrangement_ = button == kNone       ? CKvLayoutWizData::kNoViewports
+                   : button == kSingle   ? CKvLayoutWizData::kSingle
+                   : button == kStandard ? CKvLayoutWizData::kStandardViews
+                                         : CKvLayoutWizData::kArray;
+    EnableItems({kScale, kScaleLabel}, button != kNone);
+    EnableItems({kRows, kRowsLabel, kColumns, kColumnsLabel}, button == kArray);
+    EnableItems({kRowSpacing, kRowSpacingLabel, kColumnSpacing, kColumnSpacingLabel},
+                button == kArray || button == kStandard);
+  }
+
+  bool refuse(int id, const Text& why) {
+    KvUiMessageBox(nullptr, why, MB_ICONEXCLAMATION);
+    GotoDlgCtrl(GetDlgItem(id));
+    return false;
+  }
+  bool readSpacing(int id, double& spacing) {
+    const OdString text = GetDlgItemText(id).trim();
+    if (text.empty()) return refuse(id, needsValue);
+    if (kvdbDisToF(text, kCurrentUnit, spacing) != RTNORM) return refuse(id, isNoNumber);
+    return spacing >= 0 || refuse(id, isNegative);
+  }
+  int numberIn(int id) const { return int(std::wcstol(GetDlgItemText(id).c_str(), nullptr, 10)); }
+
+  bool validate() {
+    if (arrangement_ == CKvLayoutWizData::kNoViewports || arrangement_ == CKvLayoutWizData::kSingle) return true;
+    rows_ = columns_ = 2;
+    if (arrangement_ == CKvLayoutWizData::kArray) {
+      for (int id : {kRows, kColumns})
+        if (GetDlgItemText(id).trim().empty()) return refuse(id, needsInteger);
+      rows_ = numberIn(kRows), columns_ = numberIn(kColumns);
+    }
+    if (!readSpacing(kRowSpacing, rowSpacing_) || !readSpacing(kColumnSpacing, columnSpacing_)) return false;
+    if (rows_ < 1 || columns_ < 1) return arrangement_ = CKvLayoutWizData::kNoViewports, true;
+    // What is left for the gaps, in the units of the paper.
+    const auto layout = data_.openLayout();
+    if (!layout) return false;
+    const auto& s = layout->settings();
+    double width = s.paperWidth - s.marginLeft - s.marginRight, height = s.paperHeight - s.marginBottom - s.marginTop;
+    if (s.rotation % 2) std::swap(width, height);
+    const double unit = s.paperUnits == 0 ? 25.4 : 1;
+    if (rows_ > 1 && height > 0 && rowSpacing_ >= height / unit / (rows_ - 1)) return refuse(kRowSpacing, isTooWide);
+    if (columns_ > 1 && width > 0 && columnSpacing_ >= width / unit / (columns_ - 1))
+      return refuse(kColumnSpacing, isTooWide);
+    return true;
+  }
+  bool OnKillActive() override {
+    if (!validate()) return false;
+    const int chosen = item<CComboBox>(kScale).GetCurSel();
+    data_.arrangement = arrangement_;
+    data_.scale = chosen > 0 ? factors_[size_t(chosen - 1)] : 0;
+    data_.rows = rows_, data_.columns = columns_;
+    data_.rowSpacing = rowSpacing_, data_.columnSpacing = columnSpacing_;
+    return true;
+  }
+  int OnWizardNext() override { return arrangement_ == CKvLayoutWizData::kNoViewports ? finalTemplate : 0; }
+
+  std::vector<double> factors_;
+  int arrangement_ = CKvLayoutWizData::kSingle, rows_ = 2, columns_ = 2;
+  double rowSpacing_ = 0, columnSpacing_ = 0;
+};
+
+class CKvLayoutWizStepSeven final : public WizardPage {
+  enum Control { kPick = 483 };
+
+ public:
+  explicit CKvLayoutWizStepSeven(CKvLayoutWizData& data) : WizardPage(404, data) {
+    on(BN_CLICKED, kPick, &CKvLayoutWizStepSeven::pickLocation);
+  }
+
+ private:
+  void pickLocation() {
+    BeginEditorCommand();
+    const HostStatus status = data_.pickViewportLocation();
+    const bool byUser = kvedManuallyInput();
+    CompleteEditorCommand();
+    if (status == RTERROR) KvUiMessageBox(nullptr, badLayout, MB_ICONEXCLAMATION);
+    if (status == RTERROR || (status == RTCAN && !byUser)) return sheet()->OnCancel();
+    if (status != RTREJ || data_.isLocationPicked()) {
+      sheet()->SetActivePage(finalPage);
+      return;
+    }
+    sheet()->SetActivePage(viewportPage);
+    KvUiMessageBox(nullptr, areaTooSmall);
+  }
+};
+
+class CKvLayoutWizStepEight final : public WizardPage {
+  enum Control { kText = 481 };
+
+ public:
+  explicit CKvLayoutWizStepEight(CKvLayoutWizData& data) : WizardPage(405, data) {}
+
+ private:
+  bool OnSetActive() override {
+    sheet()->SetWizardButtons(PSWIZB_FINISH);
+    SetDlgItemText(kText, formatText(created, data_.layoutName()));
+    return true;
+  }
+  bool OnWizardFinish() override { return data_.finishLayout(), true; }
+};
+
+}  // namespace
+
+void addFinishingPages(WizardPages& pages, CKvLayoutWizData& data) {
+  pages.push_back(std::make_unique<CKvLayoutWizStepFive>(data));
+  pages.push_back(std::make_unique<CKvLayoutWizStepSix>(data));
+  pages.push_back(std::make_unique<CKvLayoutWizStepSeven>(data));
+  pages.push_back(std::make_unique<CKvLayoutWizStepEight>(data));
+}

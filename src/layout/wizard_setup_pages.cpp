@@ -1,0 +1,181 @@
+// The first pages of the layout wizard: name, device, paper, orientation.
+#include "controls/message_dialog.h"
+#include "layout/layout_wizard.h"
+#include "plot/plot_settings.h"
+#include "windows/controls.h"
+#include "windows/pictures.h"
+#include "windows/property_sheet.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askUnits{20540, L"输入布局“%s”的图纸单位"};
+constexpr Text unitNames[] = {{20542, L"英寸"}, {20543, L"毫米"}, {20544, L"像素"}};
+constexpr Text none{20546, L"无"};
+constexpr Text noTextTitle{20556, L"布局 - 文字长度"}, noText{20557, L"名称 必须至少有一个字符长\n\n"};
+constexpr Text badTitle{20558, L"布局 - 不支持的字符"}, bad{20559, L"名称 包含不支持的字符"};
+constexpr Text badCharacters{20560, L"不支持以下字符:\n     \\<>/?\":;*|,=`"};
+constexpr Text takenTitle{20561, L"布局 - 名称已经存在"}, taken{20562, L"名称 %s 已在使用"},
+    takeAnother{20563, L"您需要输入其他名称"};
+constexpr Text closeCaption{20564, L"关闭(&C)"};
+
+class WizardPage : public CPropertyPage {
+ protected:
+  WizardPage(int templateNumber, CKvLayoutWizData& data) : CPropertyPage(templateNumber), data_(data) {}
+  CKvLayoutWizData& data_;
+};
+
+class CKvLayoutWizStepOne final : public WizardPage {
+  enum Control { kName = 204 };
+
+ public:
+  explicit CKvLayoutWizStepOne(CKvLayoutWizData& data) : WizardPage(398, data) {}
+
+ private:
+  bool OnSetActive() override {
+    sheet()->SetWizardButtons(PSWIZB_NEXT);
+    SetDlgItemText(kName, data_.layoutName());
+    return true;
+  }
+  int refuse(const Text& title, const OdString& heading, const OdString& body) {
+    CKvMessageDlg message(this);
+    message.setTitle(title);
+    message.addParagraph(heading, true);
+    if (!body.empty()) message.addParagraph(body);
+    message.setShowIcon(false);
+    message.setShowOkButton(false);
+    message.setCancelCaption(closeCaption);
+    message.DoModal();
+    GotoDlgCtrl(GetDlgItem(kName));
+    return -1;
+  }
+  int OnWizardNext() override {
+    const OdString name = GetDlgItemText(kName).trimRight();
+    if (name == data_.layoutName()) return 0;
+    if (name.empty()) return refuse(noTextTitle, noText, {});
+    if (name.starts_with(L' ') || name.find_first_of(L"\\<>/\":;?*|,=`") != name.npos)
+      return refuse(badTitle, bad, badCharacters);
+    if (data_.isLayoutNameTaken(name)) return refuse(takenTitle, formatText(taken, name), takeAnother);
+    data_.setLayoutName(name);
+    return 0;
+  }
+};
+
+class CKvLayoutWizStepTwo final : public WizardPage {
+  enum Control { kDevices = 192 };
+
+ public:
+  explicit CKvLayoutWizStepTwo(CKvLayoutWizData& data) : WizardPage(399, data) {}
+
+ private:
+  bool OnSetActive() override {
+    sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT);
+    auto& list = item<CListBox>(kDevices);
+    if (list.GetCount()) return true;
+    for (const OdString& name : plotSettingsValidator()->devices())
+      list.AddString(equalNoCase(name, L"None") ? OdString(none) : name);
+    list.SetCurSel(0);
+    return true;
+  }
+  int OnWizardNext() override {
+    const int chosen = item<CListBox>(kDevices).GetCurSel();
+    if (chosen == applied_ || chosen < 0) return 0;
+    applied_ = chosen;
+    const OdString device = plotSettingsValidator()->devices()[size_t(chosen)];
+    if (auto layout = data_.openLayout(OdDb::kForWrite)) {
+      const auto& papers = plotSettingsValidator()->papers();
+      const bool hasPaper = !layout->getCanonicalMediaName().empty() && layout->settings().paperWidth > 0;
+      plotSettingsValidator()->setDevice(*layout, device, hasPaper ? OdString() : papers.front().canonicalName);
+    }
+    return 0;
+  }
+  int applied_ = -1;
+};
+
+class CKvLayoutWizStepThree final : public WizardPage {
+  enum Control { kHeading = 238, kPaper = 336, kMillimetres, kInches, kPixels, kWidth, kHeight };
+
+ public:
+  explicit CKvLayoutWizStepThree(CKvLayoutWizData& data) : WizardPage(400, data) {
+    on(CBN_SELCHANGE, kPaper, &CKvLayoutWizStepThree::paperChosen);
+    on(BN_CLICKED, {kMillimetres, kInches, kPixels}, [this](int id) {
+      units_ = id == kInches ? 0 : id == kMillimetres ? 1 : 2;
+      showUnits();
+    });
+  }
+
+ private:
+  bool OnSetActive() override {
+    SetDlgItemText(kHeading, formatText(askUnits, data_.layoutName()));
+    const auto layout = data_.openLayout();
+    auto& papers = item<CComboBox>(kPaper);
+    papers.ResetContent();
+    for (const PaperSize& paper : plotSettingsValidator()->papers()) {
+      const int row = papers.AddString(paper.localName);
+      if (layout && paper.canonicalName == layout->getCanonicalMediaName()) papers.SetCurSel(row);
+    }
+    units_ = layout ? layout->plotPaperUnits() : 1;
+    showUnits();
+    return true;
+  }
+  void paperChosen() {
+    const int chosen = item<CComboBox>(kPaper).GetCurSel();
+    if (chosen < 0) return;
+    if (auto layout = data_.openLayout(OdDb::kForWrite)) {
+      plotSettingsValidator()->setMedia(*layout, plotSettingsValidator()->papers()[size_t(chosen)].canonicalName);
+      units_ = layout->plotPaperUnits();
+    }
+    showUnits();
+  }
+  void showUnits() {
+    EnableItems({kMillimetres, kInches}, units_ != 2);
+    EnableItems({kPixels}, units_ == 2);
+    CheckRadioButton(kMillimetres, kPixels, units_ == 0 ? kInches : units_ == 1 ? kMillimetres : kPixels);
+    double width = 0, height = 0;
+    const auto layout = data_.openLayout();
+    if (!layout) return;
+    layout->getPlotPaperSize(width, height);
+    if ((width > height) != (layout->plotRotation() % 2 == 1)) std::swap(width, height);
+    const double inch = units_ == 0 ? 25.4 : 1, more = units_ == 2 ? 1 : 0;
+    const OdString unit = unitNames[std::clamp(units_, 0, 2)];
+    SetDlgItemText(kWidth, formatText(L"%.02f %s", width / inch + more, unit));
+    SetDlgItemText(kHeight, formatText(L"%.02f %s", height / inch + more, unit));
+  }
+  int OnWizardNext() override {
+    if (auto layout = data_.openLayout(OdDb::kForWrite)) plotSettingsValidator()->setPaperUnits(*layout, units_);
+    return 0;
+  }
+  int units_ = 1;
+};
+
+class CKvLayoutWizStepFour final : public WizardPage {
+  enum Control { kPortrait = 247, kLandscape, kPicture = 342 };
+
+ public:
+  explicit CKvLayoutWizStepFour(CKvLayoutWizData& data) : WizardPage(401, data) {
+    on(BN_CLICKED, {kPortrait, kLandscape}, [this](int id) {
+      data_.applyOrientation(id == kLandscape);
+      show(id == kLandscape);
+    });
+  }
+
+ private:
+  bool OnSetActive() override {
+    sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT);
+    show(data_.isLandscape());
+    return true;
+  }
+  void show(bool landscape) {
+    CheckRadioButton(kPortrait, kLandscape, landscape ? kLandscape : kPortrait);
+    item<CStatic>(kPicture).SetBitmap(LoadPicture(landscape ? 417 : 418, 96, 96));
+  }
+};
+
+}  // namespace
+
+void addSetupPages(WizardPages& pages, CKvLayoutWizData& data) {
+  pages.push_back(std::make_unique<CKvLayoutWizStepOne>(data));
+  pages.push_back(std::make_unique<CKvLayoutWizStepTwo>(data));
+  pages.push_back(std::make_unique<CKvLayoutWizStepThree>(data));
+  pages.push_back(std::make_unique<CKvLayoutWizStepFour>(data));
+}

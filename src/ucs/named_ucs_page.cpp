@@ -1,0 +1,196 @@
+// The first page of the UCS dialog: the systems that are made current by name.
+#include "core/units.h"
+#include "ucs/ucs_pages.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/pictures.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentUcs{21352, L"当前 UCS:  %s"};
+constexpr Text cantRename{21362, L"无法重命名选定的UCS"}, cantDelete{21363, L"无法删除选定的UCS"};
+constexpr Text badCharacters{21345, L"名称 包含不支持的字符。"}, badCharactersTitle{21359, L"UCS - 不支持的字符"};
+constexpr Text whichCharacters{21346, L"不支持以下字符：\n  \\ < > / ? \" : ; * | , = '"};
+constexpr Text noCharacters{21344, L"名称 必须至少有一个字符长。"}, noCharactersTitle{21361, L"UCS - 文字长度"};
+constexpr Text inUse{21347, L"名称 %s 已在使用。"}, inUseTitle{21360, L"UCS - 名称已经存在"};
+constexpr Text takeAnother{21348, L"您需要输入其他名称。"};
+
+enum { kCurrentText = 561, kList, kSetCurrent, kDetails };
+enum { kMenuSetCurrent = 33067, kMenuRename, kMenuDelete, kMenuDetails };
+enum Picture { kUnnamedPicture, kPreviousPicture, kWorldPicture, kNamedPicture, kCurrentPicture };
+
+class NamedUcsPage final : public CKvUiTabChildDialog {
+ public:
+  explicit NamedUcsPage(UcsList& list) : list_(list) {
+    on(BN_CLICKED, {kSetCurrent, kMenuSetCurrent}, &NamedUcsPage::setCurrent);
+    on(BN_CLICKED, {kDetails, kMenuDetails}, &NamedUcsPage::showDetails);
+    on(BN_CLICKED, kMenuRename, &NamedUcsPage::startRenaming);
+    on(BN_CLICKED, kMenuDelete, &NamedUcsPage::remove);
+    on(NM_DBLCLK, kList, &NamedUcsPage::doubleClicked);
+    on(NM_RCLICK, kList, &NamedUcsPage::openMenu);
+    on(LVN_KEYDOWN, kList, &NamedUcsPage::keyPressed);
+    on(LVN_BEGINLABELEDIT, kList, &NamedUcsPage::renamingBegins);
+    on(LVN_ENDLABELEDIT, kList, &NamedUcsPage::renamed);
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = CKvUiTabChildDialog::OnInitDialog();
+    pictures_.Add(LoadPicture(616));
+    pictures_.Add(LoadPicture(766));
+    pictures_.Add(LoadPicture(617));
+    pictures_.Add(LoadPicture(617));
+    pictures_.Add(LoadPicture(615));
+    rows().SetImageList(pictures_);
+    rows().InsertColumn(0, L"", 300);
+    fill();
+    return result;
+  }
+  void OnTabActivation(bool shown) override {
+    if (shown) fill();
+  }
+
+  CListCtrl& rows() const { return item<CListCtrl>(kList); }
+  UcsEntry* entryAt(int row) const { return row < 0 ? nullptr : reinterpret_cast<UcsEntry*>(rows().GetItemData(row)); }
+  UcsEntry* selected() const { return entryAt(rows().GetNextItem(-1, LVIS_SELECTED)); }
+
+  void fill();
+  void select(int row) const {
+    rows().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    rows().EnsureVisible(row);
+  }
+  void setCurrent();
+  void showDetails();
+  void remove();
+  void doubleClicked();
+  void openMenu(Notification& click);
+  void keyPressed(Notification& key);
+  void startRenaming() {
+    rows().SetFocus();
+    rows().EditLabel(rows().GetNextItem(-1, LVIS_SELECTED));
+  }
+  void renamingBegins(Notification& n);
+  void renamed(Notification& n);
+  bool isUsable(const UcsEntry& entry, const OdString& name) const;
+
+  UcsList& list_;
+  CImageList pictures_{16, 16};
+};
+
+// The unnamed one, World, Previous, then the others in order.
+void NamedUcsPage::fill() {
+  SetDlgItemText(kCurrentText, currentUcsText(list_));
+  rows().DeleteAllItems();
+  std::vector<UcsEntry*> shown;
+  for (const auto& entry : list_.entries())
+    if (!entry->isDeleted() && entry->kind != kOrthographicUcs) shown.push_back(entry.get());
+  const auto rank = [](const UcsEntry* entry) {
+    if (entry->kind == kUnnamedUcs && !(entry->flags & kUcsAdded)) return kUnnamedPicture;
+    return entry->kind == kWorldUcs ? kPreviousPicture : entry->kind == kPreviousUcs ? kWorldPicture : kNamedPicture;
+  };
+  std::stable_sort(shown.begin(), shown.end(), [&](auto* a, auto* b) { return rank(a) < rank(b); });
+  int current = 0;
+  for (UcsEntry* entry : shown) {
+    const int picture = entry->isCurrent                 ? kCurrentPicture
+                        : entry->kind == kPreviousUcs    ? kPreviousPicture
+                        : rank(entry) == kUnnamedPicture ? kUnnamedPicture
+                                                         : kNamedPicture;
+    const int row = rows().InsertItem(rows().GetItemCount(), entry->name, picture, reinterpret_cast<LPARAM>(entry));
+    if (entry->isCurrent) current = row;
+  }
+  select(current);
+}
+
+void NamedUcsPage::setCurrent() {
+  UcsEntry* entry = selected();
+  if (!entry) return;
+  list_.setCurrent(entry);
+  fill();
+  rows().SetFocus();
+}
+
+void NamedUcsPage::showDetails() {
+  if (const UcsEntry* entry = selected()) showUcsDetails(*entry, list_, this);
+  rows().SetFocus();
+}
+
+void NamedUcsPage::remove() {
+  const int row = rows().GetNextItem(-1, LVIS_SELECTED);
+  const UcsEntry* entry = entryAt(row);
+  if (!entry) return;
+  if (!entry->canBeDeleted()) {
+    KvUiMessageBox(nullptr, cantDelete);
+    return;
+  }
+  const bool wasCurrent = entry->isCurrent;
+  list_.deleteEntry(entry->name);
+  fill();
+  if (!wasCurrent) select(std::min(row, rows().GetItemCount() - 1));
+}
+
+void NamedUcsPage::doubleClicked() {
+  const UcsEntry* entry = selected();
+  if (entry) entry->isCurrent ? startRenaming() : setCurrent();
+}
+
+void NamedUcsPage::keyPressed(Notification& key) {
+  if (key.key == VK_DELETE) remove();
+  if (key.key == VK_F2) startRenaming();
+}
+
+void NamedUcsPage::openMenu(Notification& click) {
+  const UcsEntry* entry = selected();
+  if (!entry) return;
+  CMenu menu;
+  menu.AppendMenu(kMenuSetCurrent, L"Set &Current");
+  menu.AppendMenu(kMenuRename, L"&Rename");
+  menu.AppendMenu(kMenuDelete, L"&Delete");
+  menu.AppendMenu(kMenuDetails, L"De&tails");
+  menu.EnableMenuItem(kMenuRename, entry->canBeRenamed());
+  menu.EnableMenuItem(kMenuDelete, entry->canBeDeleted());
+  CPoint at = click.point;
+  rows().ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+void NamedUcsPage::renamingBegins(Notification& n) {
+  const UcsEntry* entry = entryAt(n.item);
+  n.result = !entry || !entry->canBeRenamed();  // refused
+  if (n.result) KvUiMessageBox(nullptr, cantRename);
+}
+
+bool NamedUcsPage::isUsable(const UcsEntry& entry, const OdString& name) const {
+  const auto refuse = [](const OdString& why, const Text& title) {
+    KvUiMessageBox(title, why.c_str());
+    return false;
+  };
+  if (name.find_first_of(L"\\<>/?\":;*|,='`") != OdString::npos)
+    return refuse(OdString(badCharacters) + L"\n" + OdString(whichCharacters), badCharactersTitle);
+  if (name.empty()) return refuse(noCharacters, noCharactersTitle);
+  const UcsEntry* other = list_.findNamedEntry(name);
+  if (other && other != &entry)
+    return refuse(formatText(inUse, name) + L"        \n" + OdString(takeAnother), inUseTitle);
+  return true;
+}
+
+void NamedUcsPage::renamed(Notification& n) {
+  n.result = 0;
+  UcsEntry* entry = entryAt(n.item);
+  if (!n.text || !entry || equalNoCase(n.text, entry->name)) return;
+  const OdString name = OdString(n.text).trim();
+  if (!isUsable(*entry, name)) return;
+  list_.renameEntry(entry, name);
+  fill();
+  select(std::max(rows().FindItemData(reinterpret_cast<LPARAM>(entry)), 0));
+}
+
+}  // namespace
+
+std::unique_ptr<CKvUiTabChildDialog> namedUcsPage(UcsList& list) { return std::make_unique<NamedUcsPage>(list); }
+
+OdString currentUcsText(const UcsList& list) {
+  return formatText(currentUcs, list.current() ? list.current()->name : OdString());
+}

@@ -1,0 +1,205 @@
+// The second page of the UCS dialog: the six sides of a base, each at a depth of its own.
+#include "app/command_services.h"
+#include "core/units.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "ucs/ucs_pages.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/notification.h"
+#include "windows/pictures.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nameTitle{21376, L"名称"}, depthTitle{21377, L"深度"};
+constexpr Text wrongDepth{21353, L"深度无效。"};
+constexpr Text askDepthPoint{21354, L"\n指定深度点或 [原点(O)]: o "}, askOrigin{21355, L"\n指定新原点:"};
+constexpr Keywords originOption{35071, L"Origin _Origin"};
+constexpr Text depthNames[] = {{41354, L"顶端深度"}, {41355, L"底端深度"}, {41356, L"前端深度"},
+                               {41357, L"后端深度"}, {41358, L"左端深度"}, {41359, L"右端深度"}};
+
+enum { kSetCurrent = 613, kDetails, kList, kBase = 617, kCurrentText = 619 };
+enum { kMenuSetCurrent = 33063, kMenuReset, kMenuDepth, kMenuDetails };
+constexpr int worldPicture = 6, currentPicture = 7;
+
+class CKvUcsmanOrthoDeepDlg final : public CKvUiDialog {
+  enum { kDepth = 572, kPick, kCaption = 41360 };
+
+ public:
+  CKvUcsmanOrthoDeepDlg(const UcsEntry& base, OdDb::OrthographicView view, CWnd* parent)
+      : CKvUiDialog(796, parent), base_(base), view_(view) {
+    const auto at = base.baseOrigins.find(view);
+    if (at != base.baseOrigins.end()) origin = at->second.point;
+    base.depthOfPoint(origin, view, depth_);
+    field(kDepth, depth_, distance(), wrongDepth);
+    on(BN_CLICKED, kPick, &CKvUcsmanOrthoDeepDlg::pickPoint);
+  }
+  OdGePoint3d origin;  // WCS
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = CKvUiDialog::OnInitDialog();
+    SetDlgItemText(kCaption, depthNames[view_ - 1]);
+    return result;
+  }
+  // A typed depth puts the origin over that of the base.
+  void fieldChanged(int) override {
+    OdGeMatrix3d ucs;
+    if (base_.orthographicMatrixAtDepth(depth_, view_, ucs)) origin = ucs.origin();
+  }
+  void pickPoint();
+
+  const UcsEntry& base_;
+  const OdDb::OrthographicView view_;
+  double depth_ = 0;
+};
+
+void CKvUcsmanOrthoDeepDlg::pickPoint() {
+  OdGePoint3d point;
+  bool isOrigin = false;
+  const HostStatus status = pick([&] {
+    kvedInitGet(kNoLimits, originOption);
+    const HostStatus answer = kvedGetPoint(nullptr, askDepthPoint, point);
+    isOrigin = answer == RTKWORD || answer == RTNONE;
+    return isOrigin ? kvedGetPoint(nullptr, askOrigin, point) : answer;
+  });
+  if (status != RTNORM) return;
+  base_.depthOfPoint(kvdbUcs2Wcs(point), view_, depth_);
+  showField(kDepth);
+  fieldChanged(kDepth);
+  if (isOrigin) origin = kvdbUcs2Wcs(point);
+}
+
+class OrthographicUcsPage final : public CKvUiTabChildDialog {
+ public:
+  explicit OrthographicUcsPage(UcsList& list) : list_(list) {
+    on(BN_CLICKED, {kSetCurrent, kMenuSetCurrent}, &OrthographicUcsPage::setCurrent);
+    on(BN_CLICKED, {kDetails, kMenuDetails}, &OrthographicUcsPage::showDetails);
+    on(BN_CLICKED, kMenuReset, &OrthographicUcsPage::reset);
+    on(BN_CLICKED, kMenuDepth, &OrthographicUcsPage::changeDepth);
+    on(CBN_SELCHANGE, kBase, &OrthographicUcsPage::baseChosen);
+    on(NM_DBLCLK, kList, [this](Notification& click) { click.subItem == 1 ? changeDepth() : setCurrent(); });
+    on(NM_RCLICK, kList, &OrthographicUcsPage::openMenu);
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = CKvUiTabChildDialog::OnInitDialog();
+    pictures_.Add(LoadPicture(619));
+    pictures_.Add(LoadPicture(615));
+    rows().SetImageList(pictures_);
+    rows().SetExtendedStyle(LVS_EX_FULLROWSELECT);
+    rows().InsertColumn(0, nameTitle, 140);
+    rows().InsertColumn(1, depthTitle, 140);
+    for (int i = 0; i < 6; ++i) rows().InsertItem(i, orthographicViewName(OdDb::OrthographicView(i + 1)), i);
+    refresh();
+    return result;
+  }
+  void OnTabActivation(bool shown) override {
+    if (shown) refresh();
+  }
+
+  CListCtrl& rows() const { return item<CListCtrl>(kList); }
+  CComboBox& bases() const { return item<CComboBox>(kBase); }
+  OdDb::OrthographicView selected() const { return OdDb::OrthographicView(rows().GetNextItem(-1, LVIS_SELECTED) + 1); }
+
+  void refresh();
+  void showRows();
+  void baseChosen();
+  void setCurrent();
+  void showDetails();
+  void reset();
+  void changeDepth();
+  void openMenu(Notification& click);
+
+  UcsList& list_;
+  CImageList pictures_{16, 16};
+};
+
+void OrthographicUcsPage::refresh() {
+  bases().ResetContent();
+  for (const auto& entry : list_.entries()) {
+    const bool isNamed = entry->kind == kNamedUcs || entry->flags & kUcsAdded;
+    if (entry->isDeleted() || (!isNamed && entry->kind != kWorldUcs)) continue;
+    const int at = entry->kind == kWorldUcs ? 0 : -1;
+    const int row = bases().InsertString(at, entry->name);
+    if (entry->kind == kWorldUcs) bases().SetPicture(row, pictures_.GetImage(worldPicture));
+  }
+  bases().SetCurSel(std::max(bases().FindStringExact(-1, list_.baseName()), 0));
+  showRows();
+}
+
+void OrthographicUcsPage::showRows() {
+  SetDlgItemText(kCurrentText, currentUcsText(list_));
+  const UcsEntry* base = list_.base();
+  const UcsEntry* current = list_.current();
+  for (int row = 0; base && row < 6; ++row) {
+    const auto view = OdDb::OrthographicView(row + 1);
+    const auto origin = base->baseOrigins.find(view);
+    double depth = 0;
+    if (origin != base->baseOrigins.end()) base->depthOfPoint(origin->second.point, view, depth);
+    const bool isCurrent = current && current->kind == kOrthographicUcs && current->view == view;
+    rows().SetItemText(row, 1, depthText(depth));
+    rows().SetItemImage(row, 0, isCurrent ? currentPicture : row);
+    if (!selected() && isCurrent) rows().SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
+  }
+  if (!selected()) rows().SetItemState(0, LVIS_SELECTED, LVIS_SELECTED);
+}
+
+void OrthographicUcsPage::baseChosen() {
+  if (bases().GetCurSel() < 0) return;
+  list_.setBaseName(bases().GetLBText(bases().GetCurSel()));
+  showRows();
+}
+
+void OrthographicUcsPage::setCurrent() {
+  rows().SetFocus();
+  list_.setOrthographic(selected());
+  showRows();
+}
+
+void OrthographicUcsPage::showDetails() {
+  UcsEntry shown;
+  shown.kind = kOrthographicUcs;
+  shown.name = orthographicViewName(selected());
+  if (list_.base() && list_.base()->orthographicMatrix(selected(), shown.system)) showUcsDetails(shown, list_, this);
+  rows().SetFocus();
+}
+
+void OrthographicUcsPage::reset() {
+  list_.resetBaseOrigin(list_.baseName(), selected());
+  showRows();
+}
+
+void OrthographicUcsPage::changeDepth() {
+  const UcsEntry* base = list_.base();
+  if (!base || !selected()) return;
+  CKvUcsmanOrthoDeepDlg dialog(*base, selected(), this);
+  if (dialog.DoModal() == IDOK) {
+    list_.setBaseOrigin(list_.baseName(), dialog.origin, selected());
+    showRows();
+  } else if (dialog.EditorCommandCancelled()) {
+    GetMainDialog()->OnCancel();
+  }
+}
+
+void OrthographicUcsPage::openMenu(Notification& click) {
+  if (!selected()) return;
+  CMenu menu;
+  menu.AppendMenu(kMenuSetCurrent, L"Set &Current");
+  menu.AppendMenu(kMenuReset, L"&Reset");
+  menu.AppendMenu(kMenuDepth, L"D&epth...");
+  menu.AppendMenu(kMenuDetails, L"De&tails");
+  CPoint at = click.point;
+  rows().ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+}  // namespace
+
+std::unique_ptr<CKvUiTabChildDialog> orthographicUcsPage(UcsList& list) {
+  return std::make_unique<OrthographicUcsPage>(list);
+}
+
+OdString depthText(double depth) { return distanceToString(depth, 1e6); }

@@ -1,0 +1,275 @@
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/styles/view_records.h"
+#include "database/symbol_names.h"
+#include "editor/active_viewport.h"
+#include "editor/command_stack.h"
+#include "editor/current_ucs.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "ucs/ucs_command.h"
+#include "ucs/ucs_list.h"
+#include "ucs/ucs_listing.h"
+#include "ucs/viewport_icons.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOrigin{
+    26220, L"\n指定 UCS 的原点或 [面(F)/命名(NA)/对象(OB)/上一个(P)/视图(V)/世界(W)/X/Y/Z/Z 轴(ZA)] <世界>: "};
+constexpr Keywords mainOptions{
+    35064,
+    L"Origin Face ZAxis 3point Entity View X Y Z OBject Move orthoGraphic Previous Restore Save Delete Apply ? World "
+    L"New Top Bottom FRont BAck Left RIght NAmed _Origin Face ZAxis 3point Entity View X Y Z OBject Move orthoGraphic "
+    L"Previous Restore Save Delete Apply ? World New Top Bottom FRont BAck Left RIght NAmed"};
+
+constexpr Text currentName{26191, L"\n当前 UCS 名称: "}, world{26192, L"*世界*"}, noName{26193, L"*没有名称*"};
+constexpr Text noPrevious{26210, L"\n没有保存的上一个坐标系."};
+
+constexpr Text askNamesToList{26195, L"\n输入要列出的 UCS 名称 <*>: "};
+constexpr Text savedSystems{26197, L"\n已保存的坐标系: "}, nothingListed{26198, L"\n\t找不到匹配的 UCS 名称。"};
+constexpr Text oneSystem{26194,
+                         L"\n\"%s\"\n    原点 = <%s, %s, %s>, X 轴 = <%s, %s, %s>\n    Y 轴 = <%s, %s, %s>, Z 轴 = "
+                         L"<%s, %s, %s>"};
+
+constexpr Text askNameOption{26205, L"\n输入选项[恢复(R)/保存(S)/删除(D)/?]: "};
+constexpr Text askNameToSave{26235, L"\n输入保存当前 UCS 的名称或 [?]: "}, invalidName{26236, L"\nUCS名无效。"};
+constexpr Text askReplace{26201, L"\nUCS \"%s\" 已经存在。是否替换? <N>: "};
+constexpr Text askNameToRestore{26237, L"\n输入要恢复的 UCS 名称或 [?]: "}, notFound{26200, L"\n找不到UCS“%s”。"};
+constexpr Text askNamesToDelete{26222, L"\n输入要删除的 UCS 名称 <无>: "};
+constexpr Text nothingDeleted{26223, L"\n\t找不到匹配的 UCS 名称。"}, deleted{26224, L"\n已删除 %d 个 UCS 名称。"};
+
+constexpr Text askViewport{26225, L"\n拾取要应用当前 UCS 的视口或 [所有(A)] <当前>: "};
+constexpr Keywords applyOptions{35065, L"All _All"};
+
+constexpr Text sideNames[] = {{26227, L"俯视"}, {26228, L"仰视"}, {26229, L"前视"},
+                              {26230, L"后视"}, {26231, L"左视"}, {26232, L"右视"}};
+constexpr Text askSide{26233, L"\n输入选项 [俯视(T)/仰视(B)/前视(F)/后视(BA)/左视(L)/右视(R)] <%s>: "};
+constexpr Text askSideOrTop{26234, L"\n输入选项 [俯视(T)/仰视(B)/前视(F)/后视(BA)/左视(L)/右视(R)] <俯视>: "};
+constexpr Keywords sideOptions{35066, L"Top Bottom Front BAck Left Right _Top Bottom Front BAck Left Right"};
+
+constexpr int replacesWithoutAsking = 4;  // EXPERT
+
+void showCurrentUcsName() {
+  OdString name;
+  lmutads::getVar(L"UCSNAME", name);
+  if (name.empty()) name = shortVariable(L"WORLDUCS") == 1 ? world : noName;
+  kvutPrintf(L"%s%s", OdString(currentName), name);
+}
+
+OdDb::OrthographicView sideNamed(const OdString& word) {
+  constexpr const wchar_t* words[] = {L"Top", L"Bottom", L"Front", L"BAck", L"Left", L"Right"};
+  for (int i = 0; i < 6; ++i)
+    if (equalNoCase(word, words[i])) return OdDb::OrthographicView(i + 1);
+  return OdDb::kNonOrthoView;
+}
+
+// True when the question is settled, also by No.
+bool saveCurrentUcs(const OdString& name) {
+  const OdDbObjectId existing = curDatabase()->getUCSTable()->getAt(name);
+  if (existing && shortVariable(L"EXPERT") < replacesWithoutAsking) {
+    bool replaces = false;
+    if (askYesNo(formatText(askReplace, name), false, replaces) == RTCAN || !replaces) return true;
+  }
+  const OdGeMatrix3d ucs = kvedGetCurrentUCS();
+  const auto fill = [&](OdDbUCSTableRecord& record) {
+    record.setOrigin(ucs.origin());
+    record.setXAxis(ucs.column(0));
+    record.setYAxis(ucs.column(1));
+    return record.objectId();
+  };
+  OdDbObjectId saved = existing;
+  if (existing) {
+    auto record = open<OdDbUCSTableRecord>(existing, OdDb::kForWrite);
+    if (!record) return true;
+    fill(*record);
+  } else {
+    auto record = std::make_unique<OdDbUCSTableRecord>();
+    if (record->setName(name) != eOk) return false;
+    auto added = curDatabase()->getUCSTable(OdDb::kForWrite)->add(std::move(record));
+    if (!added) return false;
+    saved = fill(*added);
+  }
+  kvedSetCurrentUCS(saved);
+  return true;
+}
+
+}  // namespace
+
+int UcsCmd::execute() {
+  if (!lmutads::isCalledLispOrArx() || shortVariable(L"CMDECHO", 1)) showCurrentUcsName();
+  for (;;) {
+    OdGePoint3d origin;
+    kvedInitGet(0, mainOptions);
+    switch (const HostStatus status = kvedGetPoint(nullptr, askOrigin, origin)) {
+      case RTNORM:
+        return originFromPoint(kvdbUcs2Wcs(origin));
+      case RTNONE:
+        return worldOption();
+      case RTKWORD: {
+        OdString option;
+        kvedGetInput(option);
+        if (option != L"?") return dispatchOption(option);
+        if (const HostStatus listed = listUcs(); listed != RTNORM) return listed;
+        break;
+      }
+      default:
+        return status;
+    }
+  }
+}
+
+HostStatus UcsCmd::dispatchOption(const OdString& option) {
+  const auto is = [&](const wchar_t* word) { return equalNoCase(option, word); };
+  if (is(L"Face")) return faceOption();
+  if (is(L"NAmed")) return namedOption();
+  if (is(L"OBject") || is(L"Entity")) return objectOption();
+  if (is(L"Previous")) return previousOption();
+  if (is(L"View")) return viewOption();
+  if (is(L"World")) return worldOption();
+  if (is(L"X") || is(L"Y") || is(L"Z")) return rotateAboutOption(option[0] - L'X');
+  if (is(L"ZAxis")) return zAxisOption();
+  if (is(L"Save")) return saveOption();
+  if (is(L"Restore")) return restoreOption();
+  if (is(L"Delete")) return deleteUcsOption();
+  if (is(L"Apply")) return applyOption();
+  if (is(L"orthoGraphic")) return orthographicOption();
+  if (is(L"Move")) return moveOption();
+  if (is(L"New")) return newOption();
+  if (is(L"3point")) return threePointOption();
+  if (is(L"Origin")) return originOption();
+  if (const auto side = sideNamed(option)) return kvedSetCurrentUCS(side);
+  return listUcs();
+}
+
+HostStatus UcsCmd::worldOption() { return kvedSetCurrentUCS(OdGeMatrix3d::kIdentity); }
+
+HostStatus UcsCmd::previousOption() {
+  if (kvedRestorePreviousUCS() != RTNORM) printfTerminalLsp(L"%s\n", OdString(noPrevious));
+  return RTNORM;
+}
+
+// Names --------------------------------------------------------------------------------------------------------------
+
+HostStatus UcsCmd::listUcs() {
+  OdString pattern;
+  if (kvedGetString(true, askNamesToList, pattern) != RTNORM) return RTCAN;
+  pattern.trim();
+  if (pattern.empty()) pattern = L"*";
+  kvedTextScr();
+  showCurrentUcsName();
+  kvutPrintf(savedSystems);
+  bool isListed = false;
+  for (OdDbObjectId id : savedUcsIds()) {
+    const auto record = open<OdDbUCSTableRecord>(id);
+    if (!record || !kvutWcMatchEx(record->getName(), pattern)) continue;
+    printUcsRecord(oneSystem, *record);
+    isListed = true;
+  }
+  if (!isListed) kvutPrintf(nothingListed);
+  return RTNORM;
+}
+
+HostStatus UcsCmd::namedOption() {
+  for (;;) {
+    OdString option;
+    kvedInitGet(0, mainOptions);
+    if (const HostStatus status = kvedGetKword(askNameOption, option); status != RTNORM) return status;
+    if (option != L"?") return dispatchOption(option);
+    if (listUcs() != RTNORM) return RTCAN;
+  }
+}
+
+HostStatus UcsCmd::saveOption() {
+  for (;;) {
+    OdString name;
+    if (kvedGetString(true, askNameToSave, name) != RTNORM) return RTCAN;
+    name.trim();
+    if (name.empty()) return RTNONE;
+    if (name == L"?") {
+      if (listUcs() != RTNORM) return RTCAN;
+    } else if (isValidSymbolName(name) && saveCurrentUcs(name)) {
+      return RTNORM;
+    } else {
+      printfTerminalLsp(L"%s", OdString(invalidName));
+    }
+  }
+}
+
+HostStatus UcsCmd::restoreOption() {
+  for (;;) {
+    OdString name;
+    if (kvedGetString(true, askNameToRestore, name) != RTNORM) return RTCAN;
+    name.trim();
+    if (name.empty()) return RTNONE;
+    if (name == L"?") {
+      if (listUcs() != RTNORM) return RTCAN;
+      continue;
+    }
+    const OdDbObjectId saved = curDatabase()->getUCSTable()->getAt(name);
+    if (saved) return kvedSetCurrentUCS(saved);
+    if (isValidSymbolName(name)) {
+      printfTerminalLsp(notFound, name);
+    } else {
+      printfTerminalLsp(L"%s", OdString(invalidName));
+    }
+  }
+}
+
+HostStatus UcsCmd::deleteUcsOption() {
+  OdString pattern;
+  if (const HostStatus status = kvedGetString(true, askNamesToDelete, pattern); status != RTNORM) return status;
+  pattern.trim();
+  if (pattern.empty()) return RTNONE;
+  const OdDbObjectId current = currentUcsId();
+  int count = 0;
+  for (OdDbObjectId id : savedUcsIds()) {
+    auto record = open<OdDbUCSTableRecord>(id, OdDb::kForWrite);
+    if (!record || !kvutWcMatchEx(record->getName(), pattern)) continue;
+    if (id == current) kvedSetCurrentUCS(kvedGetCurrentUCS());  // it stays in use, without a name
+    record->erase();
+    ++count;
+  }
+  if (!count) return kvedPrompt(nothingDeleted), RTNORM;
+  kvedPromptF(deleted, count);
+  return RTNORM;
+}
+
+// Viewports and sides ------------------------------------------------------------------------------------------------
+
+HostStatus UcsCmd::applyOption() {
+  OdString word;
+  kvedInitGet(0, applyOptions);
+  const HostStatus status = kvedGetKword(askViewport, word);
+  if (status != RTNORM && status != RTNONE) return status;
+  OdDbAbstractViewTableRecord::View from;
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { from = viewport.view(); });
+  const OdGeMatrix3d ucs = kvedGetCurrentUCS();
+  const auto apply = [&](auto& viewport) {
+    auto view = viewport.view();
+    view.ucsOrigin = ucs.origin(), view.ucsXAxis = ucs.column(0), view.ucsYAxis = ucs.column(1);
+    view.ucsView = currentUcsView(), view.ucsId = currentUcsId(), view.ucsElevation = from.ucsElevation;
+    viewport.setView(view);
+  };
+  if (status == RTNONE) return withActiveViewport(OdDb::kForWrite, apply) ? RTNORM : RTERROR;
+  for (OdDbObjectId id : viewportsOnScreen()) {
+    if (auto tile = open<OdDbViewportTableRecord>(id, OdDb::kForWrite)) apply(*tile);
+    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) apply(*viewport);
+  }
+  return RTNORM;
+}
+
+HostStatus UcsCmd::orthographicOption() {
+  OdDb::OrthographicView side = currentUcsView();
+  const OdString prompt = side ? formatText(askSide, OdString(sideNames[side - 1])) : OdString(askSideOrTop);
+  if (!side) side = OdDb::kTopView;
+  OdString word;
+  kvedInitGet(0, sideOptions);
+  const HostStatus status = kvedGetKword(prompt, word);
+  if (status == RTNORM) side = sideNamed(word);
+  return status == RTNORM || status == RTNONE ? kvedSetCurrentUCS(side) : status;
+}
+
+ANNOUNCE_COMMAND(UcsCmd);

@@ -1,0 +1,180 @@
+// UCS: as an object, an end of a curve or a face of a solid has it.
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "entities/viewport.h"
+#include "prompts/prompts.h"
+#include "solids/region.h"
+#include "solids/solid3d.h"
+#include "ucs/object_ucs.h"
+#include "ucs/ucs_command.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askObject{26208, L"\n选择对齐 UCS 的对象: "}, nothingFound{26217, L"找不到对象"};
+constexpr Text definesNone{26207, L"\n此对象不能定义坐标系"}, hasNoZAxis{26218, L"选定的对象不支持 Z 轴选项。"};
+constexpr Text onLockedLayer{41313, L"\n该对象在锁定的图层上。\n"}, inOtherSpace{25833, L"\n该对象不在当前空间中。\n"};
+constexpr Text askFace{26187, L"\n选择实体对象的面: "};
+constexpr Text askFaceOption{26188, L"\n输入选项[下一个(N)/X 轴反向(X)/Y 轴反向(Y)] <接受>: "};
+constexpr Keywords faceOptions{35062, L"Next Xflip Yflip _Next Xflip Yflip"};
+
+constexpr int nothingTyped = 52;  // ERRNO
+
+// Of the space at work; nothing after a message.
+const SelectedObject* pickedObject(const SelectionSet& set) {
+  for (const SelectedObject& object : set) {
+    if (lmutads::isObjInCurrentSpace(object.id)) return &object;
+    kvutPrintf(inOtherSpace);
+  }
+  return nullptr;
+}
+
+ObjectPick pickOf(const SelectedObject& object) {
+  const bool isReal = object.by == SelectedBy::kPick || object.by == SelectedBy::kSubentity;
+  return {object.point, isReal ? object.direction : currentView().direction, object.marker, isReal};
+}
+
+// The faces that were picked, one after the other, and the corner next to the pick.
+class PickedFaces {
+ public:
+  bool select() {
+    const TemporaryVariable noSnap(L"OSMODE", 0);
+    KvEdSolidSubentitySelector selector(askFace);
+    if (selector.selectFaces(id_, faces_) != RTNORM || faces_.isEmpty()) return false;
+    for (const OdDbFullSubentPath& face : faces_) {
+      const auto region = regionOf(face);
+      OdGePlane plane;
+      OdDb::Planarity planarity;
+      if (region && region->getPlane(plane, planarity) == eOk) planes_.push_back(plane), paths_.push_back(face);
+    }
+    return !planes_.empty() && findCorner();
+  }
+
+  OdGeMatrix3d ucs() const {
+    const OdGeVector3d z = normal(), x = z.isParallelTo(edge_) ? planes_[shown_].toWorld().column(0) : edge_;
+    const OdGeVector3d y = z.crossProduct(x).normal();
+    return OdGeMatrix3d::coordSystem(corner_, y.crossProduct(z), y, z);
+  }
+  void next() { shown_ = (shown_ + 1) % planes_.size(); }
+  void highlight(bool on) const {
+    const auto solid = open<OdDb3dSolid>(id_);
+    if (solid) on ? solid->highlight(paths_[shown_]) : solid->unhighlight(paths_[shown_]);
+  }
+
+ private:
+  std::unique_ptr<OdDbEntity> regionOf(const OdDbFullSubentPath& face) const {
+    const auto solid = open<OdDb3dSolid>(id_);
+    return solid ? solid->subentPtr(face) : nullptr;
+  }
+  OdGeVector3d normal() const { return planes_[shown_].normal(); }
+
+  // The corner of the first face that lies nearest to the pick is the origin; the edge there, the X axis.
+  bool findCorner() {
+    const auto region = regionOf(paths_.front());
+    OdDbEntityArray edges;
+    if (!region || region->explode(edges) != eOk) return false;
+    OdGePoint3d last;
+    lmutads::getVar(L"LASTPOINT", last);
+    const OdGePoint3d seen = kvdbUcs2Wcs(last).project(planes_.front(), lmutads::getCurViewDirection());
+    double toCorner = 1e300, toEdge = 1e300;
+    for (const auto& edge : edges) {
+      const auto* curve = castTo<OdDbCurve>(edge.get());
+      OdGePoint3d start, end, nearest;
+      if (!curve || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk) continue;
+      for (const OdGePoint3d& point : {start, end})
+        if (seen.distanceTo(point) < toCorner) toCorner = seen.distanceTo(point), corner_ = point;
+    }
+    for (const auto& edge : edges) {
+      const auto* curve = castTo<OdDbCurve>(edge.get());
+      OdGePoint3d start, end, nearest;
+      if (!curve || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk) continue;
+      if (!(start == corner_) && !(end == corner_)) continue;
+      curve->getClosestPointTo(seen, nearest);
+      if (seen.distanceTo(nearest) >= toEdge) continue;
+      toEdge = seen.distanceTo(nearest);
+      edge_ = start == corner_ ? end - start : start - end;
+      if (!castTo<OdDbLine>(curve) || edge_.isZeroLength()) curve->getFirstDeriv(corner_, edge_);
+      edge_.normalize();
+    }
+    return toCorner < 1e300;
+  }
+
+  OdDbObjectId id_;
+  OdArray<OdDbFullSubentPath> faces_;
+  std::vector<OdDbFullSubentPath> paths_;
+  std::vector<OdGePlane> planes_;
+  size_t shown_ = 0;
+  OdGePoint3d corner_;
+  OdGeVector3d edge_{1, 0, 0};
+};
+
+}  // namespace
+
+HostStatus UcsCmd::zAxisObjectOption() {
+  for (;;) {
+    SelectionSet set;
+    const HostStatus status = kvedSSGet(L":S:N:E-P", set);
+    if (status == RTERROR) {
+      if (shortVariable(L"ERRNO") == nothingTyped) return RTNONE;
+      kvutPrintf(nothingFound);
+      continue;
+    }
+    if (status != RTNORM) return status;
+    const SelectedObject* object = pickedObject(set);
+    if (!object) return RTERROR;
+    if (lmutads::isObjLocked(object->id)) {
+      kvutPrintf(L"%s%s", OdString(onLockedLayer), OdString(nothingFound));
+      continue;
+    }
+    OdGeMatrix3d ucs;
+    const auto entity = open<OdDbEntity>(object->id);
+    const ZAxisResult result = entity ? getZAxisUcsFromEntity(*entity, pickOf(*object), ucs) : ZAxisResult::kFailed;
+    if (result == ZAxisResult::kFound) return kvedSetCurrentUCS(ucs);
+    kvutPrintf(hasNoZAxis);
+  }
+}
+
+HostStatus UcsCmd::objectOption() {
+  SelectionSet set;
+  SelectionPrompts prompts;
+  prompts.add = askObject;
+  const HostStatus status = kvedSSGet(L":S:$:N:E-P", prompts, set);
+  if (status == RTERROR && shortVariable(L"ERRNO") != nothingTyped) kvutPrintf(nothingFound);
+  if (status != RTNORM || set.isEmpty()) return RTCAN;
+  const SelectedObject* object = pickedObject(set);
+  const auto entity = open<OdDbEntity>(object ? object->id : OdDbObjectId());
+  if (!entity) return RTERROR;
+  if (const auto ucs = getUcsFromEntity(*entity, pickOf(*object))) return kvedSetCurrentUCS(*ucs);
+  printfTerminalLsp(definesNone);
+  return RTNORM;
+}
+
+HostStatus UcsCmd::faceOption() {
+  PickedFaces faces;
+  if (!faces.select()) return RTNONE;
+  ProvisionalUcs shown;
+  for (OdGeMatrix3d ucs = faces.ucs();;) {
+    shown.show(ucs);
+    faces.highlight(true);
+    OdString option;
+    kvedInitGet(0, faceOptions);
+    const HostStatus status = kvedGetKword(askFaceOption, option);
+    faces.highlight(false);
+    if (status == RTNONE) return RTNORM;
+    if (status != RTNORM) return shown.takeBack(), status;
+    if (option == L"Next") {
+      faces.next();
+      ucs = faces.ucs();
+    } else {
+      const OdGeVector3d axis = ucs.column(option == L"Xflip" ? 0 : 1);
+      ucs = OdGeMatrix3d::rotation(OdaPI, axis, ucs.origin()) * ucs;
+    }
+  }
+}

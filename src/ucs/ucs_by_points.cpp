@@ -1,0 +1,215 @@
+// UCS: by its origin, points on its axes, and turns about them.
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/views.h"
+#include "prompts/prompts.h"
+#include "ucs/ucs_command.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askXPoint{26183, L"\n指定 X 轴上的点或 <接受>: "},
+    askPlanePoint{26184, L"\n指定 XY 平面上的点或 <接受>: "};
+constexpr Text sameAsFirst{26185, L"\n与第一点重合"}, collinear{26186, L"\n点共线"};
+
+constexpr Text askNewOrigin{26238, L"指定新原点 <%s>: "};
+constexpr Text askOriginOrDepth{26239, L"指定新原点或 [Z 向深度(Z)] <%s>: "}, askDepth{26240, L"指定 Z 向深度 <0>: "};
+constexpr Keywords depthOption{35067, L"Zdepth _Zdepth"};
+constexpr Text askOriginOfNew{26246, L"指定新 UCS 的原点或 [Z 轴(ZA)/三点(3)/对象(OB)/面(F)/视图(V)/X/Y/Z] <0,0,0>: "};
+constexpr Keywords newOptions{
+    35068,
+    L"Origin Face ZAxis 3point Entity View X Y Z OBject _Origin Face ZAxis 3point Entity View "
+    L"X Y Z OBject"};
+
+constexpr Text ask3pOrigin{26241, L"\n指定新原点 <0,0,0>: "}, ask3pX{26242, L"\n在正 X 轴范围上指定点 <%s>: "};
+constexpr Text ask3pY{26244, L"\n在 UCS XY 平面的正 Y 轴范围上指定点 <%s>: "};
+constexpr Text sameAsOrigin{26243, L"\n与第一点重合"}, onXAxis{26245, L"\n点共线"};
+
+constexpr Text askAngle[] = {{26211, L"\nSpecify rotation angle about X axis <%s>: "},
+                             {26212, L"\nSpecify rotation angle about Y axis <%s>: "},
+                             {26213, L"\nSpecify rotation angle about Z axis <%s>: "}};
+
+constexpr Text askZOrigin{26214, L"\n指定新原点或 [对象(O)] <0,0,0>: "},
+    askZPoint{26215, L"\n在正 Z 轴范围上指定点 <%s, %s, %s>: "};
+constexpr Text zPointCoincides{26219, L"\n点重合"};
+constexpr Keywords zObjectOption{35031, L"Object _Object"};
+
+constexpr double shortest = 1e-10;
+
+OdString pointText(const OdGePoint3d& point) {
+  return kvdbRToS(point.x) + L"," + kvdbRToS(point.y) + L"," + kvdbRToS(point.z);
+}
+
+OdGeMatrix3d movedTo(const OdGePoint3d& origin) {
+  OdGeMatrix3d ucs = kvedGetCurrentUCS();
+  return ucs.setTranslation(origin.asVector());
+}
+
+// A system from its X axis and any other vector of its plane.
+OdGeMatrix3d fromAxes(const OdGePoint3d& origin, const OdGeVector3d& along, const OdGeVector3d& inPlane) {
+  const OdGeVector3d x = along.normal(), z = x.crossProduct(inPlane).normal();
+  return OdGeMatrix3d::coordSystem(origin, x, z.crossProduct(x), z);
+}
+OdGeMatrix3d fromZAxis(const OdGePoint3d& origin, const OdGeVector3d& along) {
+  const OdGeVector3d z = along.normal(), x = z.perpVector();
+  return OdGeMatrix3d::coordSystem(origin, x, z.crossProduct(x), z);
+}
+
+// Enter gives the default.
+HostStatus askUcsPoint(const OdGePoint3d* base, const OdString& prompt, const OdGePoint3d& usual, OdGePoint3d& point) {
+  kvedInitGet(kNoLimits);
+  const HostStatus status = kvedGetPoint(base, prompt, point);
+  if (status == RTNONE) point = usual;
+  return status == RTNONE ? RTNORM : status;
+}
+
+}  // namespace
+
+void ProvisionalUcs::show(const OdGeMatrix3d& ucs) {
+  takeBack();
+  if (ucs == kvedGetCurrentUCS()) return;
+  isShown_ = kvedSetCurrentUCS(ucs) == RTNORM;
+}
+
+void ProvisionalUcs::takeBack() {
+  if (std::exchange(isShown_, false)) kvedRestorePreviousUCS();
+}
+
+// The axes follow as long as the user gives points for them. The view follows at the end only.
+HostStatus UcsCmd::originFromPoint(const OdGePoint3d& origin) {
+  OdGeMatrix3d ucs = movedTo(origin);
+  ProvisionalUcs shown;
+  const auto finish = [&](std::optional<TemporaryVariable>& still) {
+    shown.takeBack();
+    still.reset();
+    return kvedSetCurrentUCS(ucs);
+  };
+  std::optional<TemporaryVariable> still(std::in_place, L"UCSFOLLOW", 0);
+  shown.show(ucs);
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(kNoLimits);
+    const HostStatus status = askPoint(origin, askXPoint, point);
+    if (status == RTNONE) return finish(still);
+    if (status != RTNORM) return shown.takeBack(), status;
+    const OdGeVector3d x = (point - origin).normal();
+    if (point.distanceTo(origin) <= shortest) {
+      printfTerminalLsp(sameAsFirst);
+      continue;
+    }
+    const OdGeVector3d z = ucs.column(2);
+    ucs = fromAxes(origin, x, x.isParallelTo(z) ? ucs.column(1) : z.crossProduct(x));
+    shown.show(ucs);
+    break;
+  }
+  for (;;) {
+    OdGePoint3d point;
+    const HostStatus status = askPoint(origin, askPlanePoint, point);
+    if (status == RTNONE) return finish(still);
+    if (status != RTNORM) return shown.takeBack(), status;
+    const OdGeVector3d side = point - origin;
+    if (ucs.column(0).crossProduct(side).lengthSqrd() < shortest) {
+      kvutPrintf(collinear);
+      continue;
+    }
+    ucs = fromAxes(origin, ucs.column(0), side);
+    return finish(still);
+  }
+}
+
+HostStatus UcsCmd::originOption() {
+  OdGePoint3d point;
+  const HostStatus status = kvedGetPoint(nullptr, formatText(askNewOrigin, pointText({})), point);
+  if (status == RTNONE) return RTNORM;
+  return status == RTNORM ? kvedSetCurrentUCS(movedTo(kvdbUcs2Wcs(point))) : status;
+}
+
+HostStatus UcsCmd::moveOption() {
+  OdGePoint3d point;
+  kvedInitGet(0, depthOption);
+  HostStatus status = kvedGetPoint(nullptr, formatText(askOriginOrDepth, L"0,0,0"), point);
+  if (status == RTNONE) return RTNORM;
+  if (status == RTKWORD) {
+    point = {};
+    status = kvedGetDist(nullptr, askDepth, point.z);
+  }
+  return status == RTNORM ? kvedSetCurrentUCS(movedTo(kvdbUcs2Wcs(point))) : status;
+}
+
+HostStatus UcsCmd::newOption() {
+  OdGePoint3d point;
+  kvedInitGet(0, newOptions);
+  const HostStatus status = kvedGetPoint(nullptr, askOriginOfNew, point);
+  if (status == RTNONE) return worldOption();
+  if (status == RTNORM) return kvedSetCurrentUCS(movedTo(kvdbUcs2Wcs(point)));
+  if (status != RTKWORD) return status;
+  OdString option;
+  kvedGetInput(option);
+  return dispatchOption(option);
+}
+
+HostStatus UcsCmd::threePointOption() {
+  OdGePoint3d origin, onX, onY;
+  if (const HostStatus status = askUcsPoint(nullptr, ask3pOrigin, {}, origin); status != RTNORM) return status;
+  const OdGePoint3d usualX = origin + OdGeVector3d::kXAxis;
+  for (;;) {
+    const HostStatus status = askUcsPoint(&origin, formatText(ask3pX, pointText(usualX)), usualX, onX);
+    if (status != RTNORM) return status;
+    const double size = origin.asVector().length();
+    if (onX.distanceTo(origin) >= shortest * (size < shortest ? 1 : size)) break;
+    printfTerminalLsp(sameAsOrigin);
+  }
+  const OdGeVector3d x = onX - origin, z = OdGeVector3d::kZAxis;
+  const OdGePoint3d usualY = origin + (z.isParallelTo(x) ? OdGeVector3d::kYAxis : z.crossProduct(x).normal());
+  for (;;) {
+    const HostStatus status = askUcsPoint(&origin, formatText(ask3pY, pointText(usualY)), usualY, onY);
+    if (status != RTNORM) return status;
+    if ((onY - origin).crossProduct(x).length() >= shortest * x.length()) break;
+    kvutPrintf(onXAxis);
+  }
+  return kvedSetCurrentUCS(fromAxes(kvdbUcs2Wcs(origin), kvdbUcs2Wcs(x), kvdbUcs2Wcs(onY - origin)));
+}
+
+HostStatus UcsCmd::rotateAboutOption(int axis) {
+  double angle = OdaPI2;
+  for (;;) {
+    const HostStatus status = kvedGetAngle(nullptr, formatText(askAngle[axis], kvdbAngToS(angle)), angle);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM) break;
+    if (status == RTNONE) break;
+  }
+  const OdGeMatrix3d ucs = kvedGetCurrentUCS();
+  return kvedSetCurrentUCS(OdGeMatrix3d::rotation(angle, ucs.column(axis), ucs.origin()) * ucs);
+}
+
+HostStatus UcsCmd::zAxisOption() {
+  OdGePoint3d origin, point;
+  kvedInitGet(0, zObjectOption);
+  const HostStatus status = kvedGetPoint(nullptr, askZOrigin, origin);
+  if (status == RTKWORD) return zAxisObjectOption();
+  if (status != RTNORM && status != RTNONE) return status;
+  if (status == RTNONE) origin = {};
+  const OdGePoint3d usual = origin + OdGeVector3d::kZAxis;
+  const OdString prompt =
+      formatText(askZPoint, distanceToString(usual.x), distanceToString(usual.y), distanceToString(usual.z));
+  for (;;) {
+    const HostStatus answer = askUcsPoint(&origin, prompt, usual, point);
+    if (answer != RTNORM) return answer;
+    if (point.distanceTo(origin) > shortest) break;
+    printfTerminalLsp(zPointCoincides);
+  }
+  return kvedSetCurrentUCS(fromZAxis(kvdbUcs2Wcs(origin), kvdbUcs2Wcs(point - origin)));
+}
+
+// Parallel to the screen.
+HostStatus UcsCmd::viewOption() {
+  const ViewState view = currentView();
+  const OdGeVector3d z = view.direction.normal();
+  OdGeVector3d x = z.perpVector();
+  x.rotateBy(-view.twist, z);
+  return kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(kvedGetCurrentUCS().origin(), x, z.crossProduct(x), z));
+}

@@ -1,0 +1,58 @@
+#include "ucs/ucs_manager.h"
+
+#include "app/command.h"
+#include "editor/views.h"
+#include "ucs/ucs_pages.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text notInBlockEditor{49030, L"** 不允许在块编辑器中使用 UCSMAN 命令。**\n"};
+constexpr Text titles[] = {{21349, L"命名 UCS"}, {21350, L"正交 UCS"}, {21351, L"设置"}};
+constexpr int templates[] = {560, 613, 624}, tabControl = 565;
+
+class CKvUcsmanCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"UcsmanCmd"; }
+  int execute() override {
+    if (kvdbGetBeditBlockTableRecord()) {
+      kvutPrintf(notInBlockEditor);
+    } else {
+      CKvUcsManDlg().DoModal();
+    }
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvUcsmanCmd);
+
+}  // namespace
+
+CKvUcsManDlg::CKvUcsManDlg(int tab) : CKvUiCmdTabMainDialog(559), tab_(tab) {
+  SetDialogName(L"UcsDialog");
+  list_.load();
+  pages_[kNamed] = namedUcsPage(list_);
+  pages_[kOrthographic] = orthographicUcsPage(list_);
+  pages_[kSettings] = ucsSettingsPage();
+}
+
+void CKvUcsManDlg::DoDataExchange(CDataExchange& exchange) { DDX_Control(exchange, tabControl, tabs_); }
+
+BOOL CKvUcsManDlg::OnInitDialog() {
+  CKvUiCmdTabMainDialog::OnInitDialog();
+  SetTarnTabPointer(&tabs_);
+  for (int i = 0; i < 3; ++i) AddTab(i, titles[i], templates[i], *pages_[i]);
+  if (tab_ == kLastTab) {
+    tab_ = kNamed;
+    GetDialogData(L"ActiveTab", tab_);
+  }
+  tab_ = std::clamp(tab_, 0, 2);
+  SetActiveTab(tab_);
+  constexpr int first[] = {562, 615, 621};
+  pages_[tab_]->GetDlgItem(first[tab_])->SetFocus();
+  return FALSE;
+}
+
+void CKvUcsManDlg::OnOK() {
+  list_.commit();
+  SetDialogData(L"ActiveTab", tabs_.GetActiveTab());
+  CKvUiCmdTabMainDialog::OnOK();
+}

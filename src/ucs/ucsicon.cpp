@@ -1,0 +1,51 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "ucs/icon_properties_dialog.h"
+#include "ucs/viewport_icons.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOption{22000, L"\n输入选项 [开(ON)/关(OFF)/全部(A)/非原点(N)/原点(OR)/特性(P)] <%s>: "};
+constexpr Text askOptionForAll{21997, L"\n输入选项 [开(ON)/关(OFF)/非原点(N)/原点(OR)/特性(P)] <%s>: "};
+constexpr Text onText{21998, L"开"}, offText{21999, L"关"};
+constexpr Keywords options{35070, L"Properties ORigin Noorigin All OFf ON _Properties ORigin Noorigin All OFf ON"};
+constexpr Keywords optionsForAll{35069, L"Properties ORigin Noorigin OFf ON _Properties ORigin Noorigin OFf ON"};
+
+class CKvUcsicon final : public RxCommand {
+  const wchar_t* internalName() const override { return L"UCSICONCMD"; }
+  int execute() override;
+};
+
+int CKvUcsicon::execute() {
+  const OdDbDatabase* database = curDatabase();
+  if (!database) return RTERROR;
+  OdDbObjectIdArray viewports{database->activeViewportId()};
+  const auto change = [&](bool OdDbViewportTableRecord::Settings::*field, bool value) {
+    changeIcons(viewports, [&](auto& settings) { settings.*field = value; });
+    return RTNORM;
+  };
+  const auto iconOn = &OdDbViewportTableRecord::Settings::iconOn;
+  const auto atOrigin = &OdDbViewportTableRecord::Settings::iconAtOrigin;
+
+  for (bool forAll = false;;) {
+    const bool isOn = shortVariable(L"UCSICON") & 1;
+    kvedInitGet(0, forAll ? optionsForAll : options);
+    OdString word;
+    const HostStatus status =
+        kvedGetKword(formatText(forAll ? askOptionForAll : askOption, isOn ? onText : offText), word);
+    if (status == RTNONE) return change(iconOn, isOn);
+    if (status != RTNORM) return status;
+    if (word == L"ON" || word == L"OFf") return change(iconOn, word == L"ON");
+    if (word == L"ORigin" || word == L"Noorigin") return change(atOrigin, word == L"ORigin");
+    if (word == L"Properties") return CKvdlgUcsIconProperty().DoModal(), RTNORM;
+    if (word == L"All") forAll = true, viewports = viewportsOnScreen();
+  }
+}
+
+ANNOUNCE_COMMAND(CKvUcsicon);
+
+}  // namespace

@@ -1,0 +1,44 @@
+// MSPACE, PSPACE, MODEL.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/output.h"
+#include "editor/views.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text noModelInModelTab{26759, L"\n** 该命令不允许在模型选项卡中使用 **\n"},
+    inModelAlready{26761, L"\n已在模型空间。\n"};
+constexpr Text noPaperInModelTab{26948, L"\n** 该命令不允许在模型选项卡中使用 **"},
+    onPaperAlready{26949, L"\n已在图纸空间。"};
+
+bool isModelTab() { return shortVariable(L"TILEMODE", 1) == 1; }
+bool isOnPaper() { return shortVariable(L"CVPORT") == 1; }
+
+struct KVMSpaceCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"MSPACECMD"; }
+  int execute() override {
+    if (isModelTab()) return kvedPrompt(noModelInModelTab), RTNORM;
+    if (!isOnPaper()) return kvedPrompt(inModelAlready), RTNORM;
+    return kvedMspace();
+  }
+};
+ANNOUNCE_COMMAND(KVMSpaceCmd);
+
+struct PSpaceCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"PSPACECMD"; }
+  int execute() override {
+    if (isModelTab()) return kvedPrompt(noPaperInModelTab), RTNORM;
+    if (isOnPaper()) return kvedPrompt(onPaperAlready), RTNORM;
+    return kvedPspace();
+  }
+};
+ANNOUNCE_COMMAND(PSpaceCmd);
+
+struct KVModelCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"MODELCMD"; }
+  int execute() override { return lmutads::setVar(L"TILEMODE", 1); }
+};
+ANNOUNCE_COMMAND(KVModelCmd);
+
+}  // namespace

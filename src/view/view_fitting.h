@@ -1,0 +1,17 @@
+// Changes what the viewport at work shows, without turning the view.
+#pragma once
+#include "core/result.h"
+#include "geometry/point.h"
+
+// Says so when the view of the viewport at work is locked: then it must stay.
+bool refusesLockedView();
+
+enum class Margin { kNone, kSmall };  // a sheet and its viewports always have one
+HostStatus setViewHeightAt(double height, OdGePoint2d center, Margin margin = Margin::kNone);  // display coordinates
+HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin);
+HostStatus zoomToBox(const OdGeExtents3d& box);  // WCS
+HostStatus zoomExtents();                        // of all that is drawn, else the limits
+void zoomExtentsQuietly();                       // as a ZOOM of its own, with its place in the history
+OdGeExtents3d drawingLimits();
+
+OdGePoint2d inDisplay(const OdGePoint3d& ucs);

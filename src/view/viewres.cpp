@@ -1,0 +1,41 @@
+#include "app/command.h"
+#include "editor/active_viewport.h"
+#include "editor/input.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFastZoom{22428, L"\n是否需要快速缩放？[是(Y)/否(N)] <Y>: "};
+constexpr Text askPercent{22430, L"\n输入圆的缩放百分比 (1-20000) <%d>: "};
+constexpr Text outOfRange{22431, L"\n需要 1 和 20000 之间的整数。"};
+
+// How finely circles are drawn. All zooms are fast: that answer changes nothing.
+class CKvViewresCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"VIEWRESCMD"; }
+  int execute() override;
+};
+
+int CKvViewresCmd::execute() {
+  for (;;) {
+    bool fast = true;
+    const HostStatus status = lmutads::kvedGetYesOrNoString(askFastZoom, fast);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM || status == RTNONE) break;
+  }
+  int now = 0, percent = 0;
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { now = viewport.circleSides(); });
+  for (;;) {
+    kvedInitGet(kAnyText);
+    const HostStatus status = kvedGetInt(formatText(askPercent, now), percent);
+    if (status != RTNORM && status != RTKWORD) return status;
+    if (status == RTNORM && percent >= 1 && percent <= 20000) break;
+    printfTerminalLsp(outOfRange);
+  }
+  if (percent != now) withActiveViewport(OdDb::kForWrite, [&](auto& viewport) { viewport.setCircleSides(percent); });
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvViewresCmd);
+
+}  // namespace

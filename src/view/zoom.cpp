@@ -1,0 +1,270 @@
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/viewport.h"
+#include "view/view_fitting.h"
+#include "view/view_history.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Keywords options{35111,
+                           L"All Ce Dynamic Extents Previous Scale Window Object Vmax Left _All Ce Dynamic Extents "
+                           L"Previous Scale Window Object Vmax Left"};
+constexpr Text askOption{
+    26629,
+    L"\n指定窗口的角点，输入比例因子 (nX 或 nXP)，或者\n[全部(A)/中心(C)/动态(D)/范围(E)/上一个(P)/比例("
+    L"S)/窗口(W)/对象(O)] <实时>: "};
+constexpr Text needsOption{26630, L"\n需要距离、数字 X 或选项关键字。"}, needsScale{26635, L"\n需要距离 (或数字 X)。"};
+constexpr Text mustBePositive{26631, L"\n值必须为 正且非零。"};
+constexpr Text howToEnd{26632, L"\n按 Esc 或 Enter 键退出，或单击右键显示快捷菜单。\n"};
+
+constexpr Text askCenter{26633, L"\n指定中心点: "}, askLowerLeft{26638, L"\n左下角点: "};
+constexpr Text askHeight{26634, L"\n输入比例或高度 <%s>: "}, askScale{26637, L"\n输入比例因子 (nX 或 nXP): "};
+constexpr Text noPrevious{26636, L"\n没有保存的上一个视图。"};
+
+constexpr Text askFirstCorner{26640, L"\n指定第一个角点: "}, askFirstCornerAgain{26641, L"\n指定对角点: "};
+constexpr Text invalidWindow{26642, L"\n窗口说明无效。"}, askOtherCorner{26643, L"指定对角点: "};
+
+constexpr int anyPoint = kNoLimits | kAnyText | kNoObjectSnap;
+constexpr int anySize = kNoZero | kNoNegative | kAnyText | kNoObjectSnap;
+
+struct ZoomScale {
+  enum Form { kToLimits, kToView, kToPaper } form = kToLimits;  // 2, 2X, 2XP
+  double factor = 1;
+};
+
+// Nothing: the text is no scale.
+std::optional<ZoomScale> parseZoomScale(const OdString& text) {
+  const size_t end = std::min(text.find_first_of(L"xX"), text.size());
+  const OdString suffix = text.mid(int(end)).upper();
+  ZoomScale scale;
+  if (text.empty() || OdString(L"0123456789-.").find(text[0]) == OdString::npos ||
+      suffix.find_first_not_of(L"XP") != OdString::npos ||
+      kvdbDisToF(OdString(text.substr(0, end)), kDecimal, scale.factor) != RTNORM)
+    return {};
+  if (suffix == L"X") scale.form = ZoomScale::kToView;
+  if (suffix == L"XP") scale.form = ZoomScale::kToPaper;
+  return scale;
+}
+
+void endExpression() {
+  if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
+}
+
+class CKvZoomCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ZOOMCMD"; }
+  int execute() override;
+
+  HostStatus promptAndZoom();
+  static HostStatus zoomAll();
+  static HostStatus zoomScale();
+  static HostStatus zoomWindow();
+  static HostStatus zoomObject();
+  static HostStatus zoomVmax();
+  static HostStatus zoomCenterOrLeft(bool isCenter);
+  HostStatus zoomPrevious();
+  static HostStatus zoomBy(const ZoomScale& scale, const OdGePoint2d* lowerLeft = nullptr,
+                           std::optional<OdGePoint2d> center = {});
+  static HostStatus getOppositeCorner(const OdGePoint3d& first, OdGePoint3d& other);
+
+  bool goesBack_ = false;
+};
+
+int CKvZoomCmd::execute() {
+  if (refusesLockedView()) return RTCAN;
+  const ViewState left = currentView();
+  const HostStatus status = promptAndZoom();
+  if (status == RTNORM && !goesBack_) keepView(left);
+  return status;
+}
+
+HostStatus CKvZoomCmd::promptAndZoom() {
+  for (;;) {
+    OdGePoint3d corner, other;
+    kvedInitGet(anyPoint, options);
+    const HostStatus status = kvedGetPoint(nullptr, askOption, corner);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM) {
+      const HostStatus second = getOppositeCorner(corner, other);
+      return second == RTNORM ? zoomToWindow(inDisplay(corner), inDisplay(other), Margin::kNone) : second;
+    }
+    if (status != RTKWORD) {
+      kvutPrintf(howToEnd);
+      OdString end;
+      return kvedGetString(false, L"", end);
+    }
+    OdString word;
+    kvedGetInput(word);
+    const auto is = [&](const wchar_t* option) { return equalNoCase(word, option); };
+    if (is(L"All")) return zoomAll();
+    if (is(L"Ce")) return zoomCenterOrLeft(true);
+    if (is(L"Dynamic")) return RTNORM;
+    if (is(L"Extents")) return zoomExtents();
+    if (is(L"Previous")) return zoomPrevious();
+    if (is(L"Scale")) return zoomScale();
+    if (is(L"Window")) return zoomWindow();
+    if (is(L"Object")) return zoomObject();
+    if (is(L"Vmax")) return zoomVmax();
+    if (is(L"Left")) return zoomCenterOrLeft(false);
+    const auto scale = parseZoomScale(word);
+    if (scale && scale->factor > 0) return zoomBy(*scale);
+    kvutPrintf(scale ? mustBePositive : needsOption);
+    noteRefusal();
+    endExpression();
+  }
+}
+
+// Around the middle of the view, unless a place is given: the new middle, or the new lower left corner.
+HostStatus CKvZoomCmd::zoomBy(const ZoomScale& scale, const OdGePoint2d* lowerLeft, std::optional<OdGePoint2d> center) {
+  const ViewState view = currentView();
+  double height = view.height;
+  if (scale.form == ZoomScale::kToLimits) {
+    const OdGeExtents3d limits = drawingLimits();
+    height = std::abs(limits.maxPoint.y - limits.minPoint.y);
+  } else if (scale.form == ZoomScale::kToPaper) {
+    const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
+    if (viewport && !viewport->isSheet()) height = viewport->height();
+  }
+  height /= scale.factor;
+  OdGePoint2d middle = center.value_or(view.center);
+  if (lowerLeft) middle = *lowerLeft + OdGeVector2d(height * currentAspect() / 2, height / 2);
+  return setViewHeightAt(height, middle);
+}
+
+HostStatus CKvZoomCmd::getOppositeCorner(const OdGePoint3d& first, OdGePoint3d& other) {
+  for (;;) {
+    kvedInitGet(anyPoint);
+    const HostStatus status = kvedGetCorner(first, askOtherCorner, other);
+    if (status == RTCAN || status == RTNORM) return status;
+    OdString text;
+    if (status == RTKWORD && kvedGetInput(text) == RTNORM && lmutads::kvedDist2Point(text, first, other) == RTNORM)
+      return RTNORM;
+    kvutPrintf(invalidWindow);
+    noteRefusal();
+    endExpression();
+  }
+}
+
+HostStatus CKvZoomCmd::zoomWindow() {
+  OdGePoint3d first, other, last;
+  for (bool isFirstTry = true;; isFirstTry = false) {
+    lmutads::getVar(L"LASTPOINT", last);
+    kvedInitGet(anyPoint);
+    const HostStatus status = kvedGetPoint(nullptr, isFirstTry ? askFirstCorner : askFirstCornerAgain, first);
+    if (status == RTCAN) return RTCAN;
+    OdString text;
+    const bool isTyped =
+        status == RTKWORD && kvedGetInput(text) == RTNORM && lmutads::kvedDist2Point(text, last, first) == RTNORM;
+    if (status == RTNORM || isTyped) break;
+    kvutPrintf(invalidWindow);
+    noteRefusal();
+    endExpression();
+  }
+  const HostStatus status = getOppositeCorner(first, other);
+  return status == RTNORM ? zoomToWindow(inDisplay(first), inDisplay(other), Margin::kNone) : status;
+}
+
+HostStatus CKvZoomCmd::zoomAll() {
+  OdGeExtents3d box = drawingLimits(), drawn;
+  lmutads::getVar(L"EXTMIN", drawn.minPoint);
+  lmutads::getVar(L"EXTMAX", drawn.maxPoint);
+  box.addExt(drawn);
+  return zoomToBox(box);
+}
+
+HostStatus CKvZoomCmd::zoomVmax() {
+  OdGePoint3d low, high;
+  lmutads::getVar(L"VSMIN", low);
+  lmutads::getVar(L"VSMAX", high);
+  return zoomToWindow(inDisplay(low), inDisplay(high), Margin::kSmall);
+}
+
+HostStatus CKvZoomCmd::zoomScale() {
+  for (;;) {
+    ZoomScale scale;
+    kvedInitGet(anySize);
+    const HostStatus status = kvedGetDist(nullptr, askScale, scale.factor);
+    if (status == RTNORM) return scale.factor > 0 ? zoomBy(scale) : RTREJ;
+    if (status != RTKWORD) return status;
+    OdString text;
+    kvedGetInput(text);
+    const auto typed = parseZoomScale(text);
+    if (typed && typed->factor > 0) return zoomBy(*typed);
+    kvutPrintf(typed ? mustBePositive : needsScale);
+    noteRefusal();
+    endExpression();
+  }
+}
+
+HostStatus CKvZoomCmd::zoomCenterOrLeft(bool isCenter) {
+  const ViewState view = currentView();
+  OdGePoint3d point;
+  kvedInitGet(kNoObjectSnap);
+  HostStatus status = kvedGetPoint(nullptr, isCenter ? askCenter : askLowerLeft, point);
+  if (status == RTCAN) return RTCAN;
+  OdGePoint2d at = view.center;
+  if (status == RTNORM) {
+    at = inDisplay(point);
+  } else if (!isCenter) {
+    at = at - OdGeVector2d(view.height * currentAspect() / 2, view.height / 2);
+  }
+  const auto centerFor = [&](double height) {
+    return isCenter ? at : at + OdGeVector2d(height * currentAspect() / 2, height / 2);
+  };
+  const OdString prompt = formatText(askHeight, kvdbRToS(view.height));
+  for (;;) {
+    double height = view.height;
+    kvedInitGet(anySize);
+    status = kvedGetDist(isCenter ? nullptr : &point, prompt, height);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM || status == RTNONE) return setViewHeightAt(height, centerFor(height));
+    OdString text;
+    if (status != RTKWORD || kvedGetInput(text) != RTNORM) continue;
+    const auto scale = parseZoomScale(text);
+    if (scale && scale->factor > 0) {
+      if (scale->form == ZoomScale::kToLimits) return setViewHeightAt(scale->factor, centerFor(scale->factor));
+      return zoomBy(*scale, isCenter ? nullptr : &at, at);
+    }
+    kvutPrintf(scale ? mustBePositive : needsScale);
+    noteRefusal();
+  }
+}
+
+HostStatus CKvZoomCmd::zoomPrevious() {
+  goesBack_ = true;
+  if (const auto view = takePreviousView()) return setCurrentView(*view);
+  kvutPrintf(noPrevious);
+  return RTREJ;
+}
+
+HostStatus CKvZoomCmd::zoomObject() {
+  RxSelectSet selection;
+  if (selection.impliedSelect() != kSelected) {
+    selection.setRejectNonCurrentSpace(true);
+    if (selection.userSelect() != kSelected) return RTCAN;
+  }
+  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
+  OdGeExtents3d seen;
+  for (const SelectedObject& object : selection) {
+    const auto entity = open<OdDbEntity>(object.id);
+    OdGeExtents3d box;
+    if (!entity || isSheetViewport(object.id) || entity->getGeomExtents(box) != eOk) continue;
+    box.transformBy(toDisplay);
+    seen.addExt(box);
+  }
+  if (!seen.isValid()) return RTREJ;
+  const OdGePoint2d low = seen.minPoint.convert2d(), high = seen.maxPoint.convert2d();
+  return low == high ? setViewHeightAt(currentView().height, low) : zoomToWindow(low, high, Margin::kSmall);
+}
+
+ANNOUNCE_COMMAND(CKvZoomCmd);
+
+}  // namespace

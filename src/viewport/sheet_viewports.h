@@ -1,0 +1,19 @@
+// What commands do with the viewports of the sheet at work.
+#pragma once
+#include "database/id.h"
+#include "windows/resources.h"
+
+// The one whose outline an object is; null when it is none. Sheets only.
+OdDbObjectId findViewportByClipEntity(OdDbObjectId outline);
+
+// From the model inside a viewport to the sheet, and back at the end of the scope; both are told.
+class OnTheSheet {
+ public:
+  OnTheSheet(const Text& toPaperSpace, const Text& toModelSpace);
+  ~OnTheSheet();
+  OnTheSheet(const OnTheSheet&) = delete;
+
+ private:
+  const Text back_;
+  int viewport_ = 0;  // to go back to; 0: none
+};

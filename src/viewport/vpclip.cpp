@@ -1,0 +1,244 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/group.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/viewport.h"
+#include "layer/current_layer.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "viewport/clip_boundary.h"
+#include "viewport/sheet_viewports.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Keywords groupOption{35013, L"Group _Group"};
+constexpr Keywords clipOptions{35076, L"Group Select Polygonal Delete ON OFf _Group Select Polygonal Delete ON OFf"};
+constexpr Text toModelSpace{20611, L"\n切换到模型空间。"}, toPaperSpace{20612, L"\n切换到图纸空间。"};
+constexpr Text notInModelTab{20614, L"\n** 该命令不允许在模型选项卡中使用 **"};
+constexpr Text askViewport{20615, L"\n选择要剪裁的视口: "}, askObject{20616, L"\n选择要剪切视口的对象: "};
+constexpr Text askClip{20617, L"\n选择剪裁对象或 [多边形(P)] <多边形>: "};
+constexpr Text askClipOrDelete{20618, L"\n选择剪裁对象或 [多边形(P)/删除(D)] <多边形>: "};
+constexpr Text nothingFound{20619, L"找不到对象。"}, invalidClip{20620, L"视口剪裁对象无效。"};
+constexpr Text clipsAnother{20622, L"对象是剪裁的视口。"}, notAViewport{20623, L"选定对象不是视口。"};
+constexpr Text askGroup{20625, L"\n输入编组名: "}, noSuchGroup{20626, L"\n无效的编组名。"};
+constexpr Text onLockedLayer{20630, L"\n该对象在锁定的图层上。\n找不到对象。"};
+constexpr Text mustBeClosed{20631, L"剪裁对象必须被关闭。"}, needsVertices{20632, L"剪裁多段线必须至少有 3 个顶点。"};
+constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text isNotClipped{20627, L"视口未剪裁。"}, isClipped{20628, L"视口已剪裁。"};
+constexpr Text hasNoOutline{20629, L"视口无关联的剪裁边界。"};
+
+constexpr int nothingTyped = 52;  // ERRNO
+
+void tell(const Text& text) { kvutPrintf(L"\n%s", OdString(text)); }
+
+class CKvVPClipCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"VPCLIPCMD"; }
+  int execute() override;
+
+  HostStatus selectViewportPickFirst();
+  HostStatus selectViewport();
+  bool designate(OdDbObjectId id);
+  HostStatus clip();
+  HostStatus selectClipObject(OdDbObjectId& outline, OdString& option) const;
+  static bool takeOutline(OdDbObjectId id);
+  HostStatus clipByPolygon() const;
+  HostStatus deleteClip() const;
+  HostStatus switchClip(bool on) const;
+
+  static HostStatus selectGroup(OdDbObjectId& last);
+  bool resolveGroupMember(OdDbObjectId& id) const;
+
+  OdDbObjectId viewport_;
+  bool byOutline_ = false, keepsOutline_ = false;
+};
+
+int CKvVPClipCmd::execute() {
+  if (shortVariable(L"TILEMODE", 1)) {
+    kvutPrintf(notInModelTab);
+    return RTREJ;
+  }
+  OnTheSheet onTheSheet(toPaperSpace, toModelSpace);
+  HostStatus status = selectViewportPickFirst();
+  if (status == RTERROR) status = selectViewport();
+  if (status != RTNORM) return status;
+  const Highlighted shown(SelectionSet(OdDbObjectIdArray{viewport_}));
+  return clip();
+}
+
+// Which viewport -----------------------------------------------------------------------------------------------------
+
+bool isEditable(OdDbObjectId id) {
+  if (lmutads::isObjLocked(id)) return kvutPrintf(onLockedLayer), false;
+  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvutPrintf(notInWorkset), false;
+  return true;
+}
+
+// By itself or by its outline.
+bool CKvVPClipCmd::designate(OdDbObjectId id) {
+  viewport_ = open<OdDbViewport>(id) ? id : findViewportByClipEntity(id);
+  byOutline_ = viewport_ && viewport_ != id;
+  return !viewport_.isNull();
+}
+
+HostStatus CKvVPClipCmd::selectViewportPickFirst() {
+  SelectionSet set;
+  if (const HostStatus status = kvedSSGet(L"I", set); status != RTNORM) return status;
+  if (set.length() == 2) {  // a viewport with its outline
+    const OdDbObjectId first = set[0].id, second = set[1].id;
+    const OdDbObjectId outline = findViewportByClipEntity(first) == second ? first : second;
+    const bool belong = findViewportByClipEntity(outline) == (outline == first ? second : first);
+    return belong && isEditable(outline) && designate(outline) ? RTNORM : RTERROR;
+  }
+  if (set.length() != 1 || !isEditable(set[0].id)) return RTERROR;
+  if (designate(set[0].id)) return RTNORM;
+  tell(notAViewport);
+  return RTERROR;
+}
+
+HostStatus CKvVPClipCmd::selectViewport() {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    kvedInitGet(0, groupOption);
+    const HostStatus status = kvedEntSel(askViewport, id, point);
+    if (status == RTERROR) {
+      if (shortVariable(L"ERRNO") == nothingTyped) return RTNONE;
+      tell(nothingFound);
+      continue;
+    }
+    if (status == RTKWORD) {
+      if (selectGroup(id) != RTNORM) continue;
+    } else if (status != RTNORM) {
+      return status;
+    } else if (!isEditable(id)) {
+      continue;
+    } else {
+      keepsOutline_ = resolveGroupMember(id);
+    }
+    if (designate(id)) return RTNORM;
+    tell(notAViewport);
+    noteRefusal();
+  }
+}
+
+HostStatus CKvVPClipCmd::selectGroup(OdDbObjectId& last) {
+  for (;;) {
+    OdString name;
+    const HostStatus status = kvedGetString(false, askGroup, name);
+    if (status != RTNORM || name.empty()) {
+      tell(nothingFound);
+      return status == RTNORM ? RTERROR : status;
+    }
+    for (const NamedItem& group : getGroupNameList()) {
+      if (!equalNoCase(group.name, name)) continue;
+      const OdDbObjectIdArray members = open<OdDbGroup>(group.id)->allEntityIds();
+      if (!members.isEmpty()) return last = members.last(), RTNORM;
+      tell(nothingFound);
+      return RTERROR;
+    }
+    printfTerminalLsp(noSuchGroup);
+  }
+}
+
+// A group stands for its last member.
+bool CKvVPClipCmd::resolveGroupMember(OdDbObjectId& id) const {
+  for (const NamedItem& item : getGroupNameList()) {
+    const auto group = open<OdDbGroup>(item.id);
+    if (!group || !group->has(id)) continue;
+    id = group->allEntityIds().last();
+    return true;
+  }
+  return false;
+}
+
+// The outline --------------------------------------------------------------------------------------------------------
+
+HostStatus CKvVPClipCmd::clip() {
+  OdDbObjectId outline;
+  OdString option;
+  const HostStatus status = selectClipObject(outline, option);
+  if (status == RTNONE || option == L"Polygonal") return clipByPolygon();
+  if (option == L"Delete") return deleteClip();
+  if (option == L"ON" || option == L"OFf") return switchClip(option == L"ON");
+  return status == RTNORM ? applyClipEntity(viewport_, outline, keepsOutline_) : status;
+}
+
+bool CKvVPClipCmd::takeOutline(OdDbObjectId id) {
+  const auto entity = open<OdDbEntity>(id);
+  switch (classifyClipObject(entity.get())) {
+    case ClipObject::kUsable:
+      if (findViewportByClipEntity(id).isNull()) return true;
+      return tell(clipsAnother), false;
+    case ClipObject::kOpen:
+      return tell(mustBeClosed), false;
+    case ClipObject::kTooFewVertices:
+      return tell(needsVertices), false;
+    default:
+      return tell(invalidClip), false;
+  }
+}
+
+// After a fault it asks for an object only.
+HostStatus CKvVPClipCmd::selectClipObject(OdDbObjectId& outline, OdString& option) const {
+  for (bool hasOptions = true;; hasOptions = false) {
+    OdGePoint3d point;
+    kvedInitGet(0, hasOptions ? clipOptions : groupOption);
+    const HostStatus status = kvedEntSel(!hasOptions  ? askObject
+                                         : byOutline_ ? askClipOrDelete
+                                                      : askClip,
+                                         outline, point);
+    if (status == RTKWORD) {
+      OdString word;
+      kvedGetInput(word);
+      if (word == L"Select") continue;
+      if (word != L"Group") return option = word, RTKWORD;
+      if (selectGroup(outline) == RTNORM && takeOutline(outline)) return RTNORM;
+    } else if (status == RTNORM) {
+      if (isEditable(outline)) {
+        resolveGroupMember(outline);
+        if (takeOutline(outline)) return RTNORM;
+      }
+    } else if (status == RTERROR) {
+      if (shortVariable(L"ERRNO") == nothingTyped) return hasOptions ? RTNONE : RTCAN;
+      tell(nothingFound);
+    } else {
+      return status;
+    }
+    noteRefusal();
+  }
+}
+
+HostStatus CKvVPClipCmd::clipByPolygon() const {
+  const UnlockedCurrentLayer unlocked;
+  CKvVpClipPlineJig jig;
+  const HostStatus status = jig.run();
+  return status == RTNORM ? applyClipEntity(viewport_, jig.polylineId(), keepsOutline_) : status;
+}
+
+HostStatus CKvVPClipCmd::deleteClip() const {
+  auto viewport = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!viewport) return RTERROR;
+  if (viewport->nonRectClipEntityId().isNull()) return tell(hasNoOutline), RTREJ;
+  auto outline = open<OdDbEntity>(viewport->nonRectClipEntityId(), OdDb::kForWrite, kOpenOnLockedLayer);
+  viewport->setNonRectClipEntityId({});
+  viewport->setNonRectClipOff();
+  if (outline) outline->erase();
+  return RTNORM;
+}
+
+HostStatus CKvVPClipCmd::switchClip(bool on) const {
+  auto viewport = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!viewport) return RTERROR;
+  if (viewport->nonRectClipEntityId().isNull()) return tell(on ? hasNoOutline : isNotClipped), RTREJ;
+  if (viewport->isNonRectClipOn() == on) return tell(on ? isClipped : isNotClipped), RTNORM;
+  on ? viewport->setNonRectClipOn() : viewport->setNonRectClipOff();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvVPClipCmd);
+
+}  // namespace
