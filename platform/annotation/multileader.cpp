@@ -162,8 +162,13 @@ std::unique_ptr<OdDbBlockReference> OdDbMLeader::blockReference() const {
     auto attribute = std::make_unique<OdDbAttribute>();
     attribute->setAttributeFromBlock(definition.get(), reference->blockTransform());
     if (auto value = values_.find(id); value != values_.end()) {
-      attribute->setTextString(value->second);
-      attribute->adjustAlignment();
+      if (auto lines = attribute->getMTextAttribute()) {
+        lines->setContents(value->second);
+        attribute->setMTextAttribute(std::move(lines));
+      } else {
+        attribute->setTextString(value->second);
+        attribute->adjustAlignment();
+      }
     }
     reference->appendAttribute(std::move(attribute));
   }
@@ -209,6 +214,11 @@ OdDbMLeader::Box OdDbMLeader::contentBox() const {
     box.bottom = std::min(box.bottom, up), box.top = std::max(box.top, up);
   }
   return box;
+}
+
+OdDbMLeader::Frame OdDbMLeader::contentFrame() const {
+  const Box box = contentBox();
+  return {inWorld(box.left, box.top, box.level), box.right - box.left, box.top - box.bottom};
 }
 
 // ---- Where leaders meet the content ----

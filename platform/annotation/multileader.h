@@ -53,6 +53,11 @@ class OdDbMLeader : public OdDbEntity {
   OdGePoint3d contentPoint() const;  // of the text, or where the block is inserted
   OdResult setContentPoint(const OdGePoint3d& point);
   OdResult getContentGeomExtents(OdGeExtents3d& extents) const;
+  struct Frame {  // around the content, along the axes of the plane
+    OdGePoint3d topLeft;
+    double width, height;
+  };
+  Frame contentFrame() const;
 
   // The landings go to the content. Leaders that come from its other side now meet it there; a text aligned to one
   // side is aligned to the other then, and stays where it is.

@@ -1,6 +1,7 @@
 #include "editor/text_editing.h"
 
 #include "annotation/dimension.h"
+#include "annotation/multileader.h"
 #include "blocks/attribute.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -53,6 +54,10 @@ bool editTextInPlace(OdDbEntity& entity) {
     OdString text = dimension->dimensionText().empty() ? OdString(L"<>") : dimension->dimensionText();
     return editTextLines(text) && dimension->setDimensionText(text == L"<>" ? OdString() : text) == eOk;
   }
+  if (auto multileader = castTo<OdDbMLeader>(&entity)) {
+    OdString text = multileader->contents();
+    return hasEditableText(entity) && editTextLines(text) && multileader->setContents(text) == eOk;
+  }
   auto attribute = castTo<OdDbAttribute>(&entity);
   if (attribute && attribute->isMTextAttribute()) return editLinesOf(*attribute);
   auto definition = castTo<OdDbAttributeDefinition>(&entity);
@@ -64,5 +69,6 @@ bool editTextInPlace(OdDbEntity& entity) {
 }
 
 bool hasEditableText(const OdDbEntity& entity) {
+  if (auto multileader = castTo<OdDbMLeader>(&entity)) return multileader->look().content == MLeaderLook::kText;
   return castTo<OdDbText>(&entity) || castTo<OdDbMText>(&entity) || castTo<OdDbDimension>(&entity);
 }

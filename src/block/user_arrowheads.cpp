@@ -2,6 +2,7 @@
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
+#include "annotation/multileader.h"
 
 static void useAtEnd(OdDbObjectId block, OdDbDimension& dimension, DimensionEnd end) {
   const bool isFirst = end == DimensionEnd::kFirst;
@@ -16,5 +17,10 @@ void useAsArrowhead(OdDbObjectId block, const OdDbObjectIdArray& objects, Dimens
   for (OdDbObjectId id : objects) {
     if (const auto dimension = open<OdDbDimension>(id, OdDb::kForWrite)) useAtEnd(block, *dimension, end);
     if (const auto leader = open<OdDbLeader>(id, OdDb::kForWrite)) leader->setDimldrblk(block);
+    if (const auto multileader = open<OdDbMLeader>(id, OdDb::kForWrite)) {
+      MLeaderLook look = multileader->look();
+      look.arrow = block;
+      multileader->setLook(look);
+    }
   }
 }

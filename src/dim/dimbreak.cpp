@@ -1,5 +1,6 @@
 #include "annotation/dimension.h"
 #include "annotation/dimension_breaks.h"
+#include "annotation/multileader.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "core/variables.h"
@@ -37,7 +38,7 @@ Opened<T> openForWrite(OdDbObjectId id) {
 
 bool canBeBroken(OdDbObjectId id) {
   const OdRxClass* type = id.objectClass();
-  return type && (type->isDerivedFrom(OdDbDimension::desc()) || type->name() == L"AcDbMLeader");
+  return type && (type->isDerivedFrom(OdDbDimension::desc()) || type == OdDbMLeader::desc());
 }
 
 // Areas, bodies, pictures and what else has no plain outline.
@@ -110,7 +111,8 @@ bool isBrokenBy(OdDbObjectId broken, OdDbObjectId crossing) {
 }
 
 void recompute(OdDbObjectId broken) {
-  if (auto dimension = openForWrite<OdDbDimension>(broken)) dimension->recomputeDimBlock(true);
+  if (auto dimension = openForWrite<OdDbDimension>(broken)) return void(dimension->recomputeDimBlock(true));
+  if (auto leader = openForWrite<OdDbMLeader>(broken)) leader->recomputeBreakPoints();
 }
 
 bool addBreak(OdDbObjectId broken, const OdDbBreakPointRef& reference) {
@@ -283,10 +285,9 @@ int CKvDimBreakCmd::breakBetweenPoints() {
   }
   const OdDbObjectId id = broken_[0].id;
   auto dimension = open<OdDbDimension>(id);
-  if (!dimension) return 0;
   OdDbBreakPointRef reference;
   reference.setPointType(OdDbBreakPointRef::kTwoPoints);
-  reference.setLineIndex(dimension->lineAt(points[0]));
+  reference.setLineIndex(dimension ? dimension->lineAt(points[0]) : 0);  // the lines of a multileader count as one
   reference.setBreakPoint(points[0]), reference.setBreakPoint2(points[1]);
   dimension.close();
   if (!addBreak(id, reference)) return 0;

@@ -13,11 +13,8 @@ OdDbEntity* CKvLeaderJig::entity() const { return &leader_; }
 
 int CKvLeaderJig::sampler() { return given_ > 0 ? acquirePoint(point_, anchor_) : acquirePoint(point_); }
 
-// To the nearest multiple of the step, of two equally near ones the lower.
-static OdGePoint3d atAllowedAngle(const OdGePoint3d& anchor, const OdGePoint3d& point, int constraint) {
-  constexpr int steps[] = {0, 180, 90, 45, 30, 15};
-  if (constraint <= 0 || constraint >= int(std::size(steps))) return point;
-  const double step = steps[constraint] * OdaPI / 180;
+OdGePoint3d atAngleStep(const OdGePoint3d& anchor, const OdGePoint3d& point, double step) {
+  if (step <= 0) return point;
   const OdGePoint3d from = kvdbWcs2Ucs(anchor), to = kvdbWcs2Ucs(point);
   const double angle = kvutAngle(from, to), below = std::floor(angle / step) * step;
   const double nearest = angle - below > step / 2 + 1e-12 ? below + step : below;
@@ -26,7 +23,8 @@ static OdGePoint3d atAllowedAngle(const OdGePoint3d& anchor, const OdGePoint3d& 
 
 bool CKvLeaderJig::update() {
   if (given_ == 0) return true;
-  const OdGePoint3d point = atAllowedAngle(anchor_, point_, constraint_);
+  constexpr int degrees[] = {0, 180, 90, 45, 30, 15};
+  const OdGePoint3d point = atAngleStep(anchor_, point_, degrees[constraint_] * OdaPI / 180);
   if (hasTemporary_)
     leader_.setVertexAt(leader_.numVertices() - 1, point);
   else

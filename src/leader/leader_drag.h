@@ -5,6 +5,9 @@
 
 class OdDbLeader;
 
+// To the nearest multiple of the step seen from the anchor, of two equally near ones the lower; 0: any angle. WCS.
+OdGePoint3d atAngleStep(const OdGePoint3d& anchor, const OdGePoint3d& point, double step);
+
 class CKvLeaderJig final : public KvEdJig {
  public:
   enum AngleConstraint { kAnyAngle, kHorizontal, k90Degrees, k45Degrees, k30Degrees, k15Degrees };

@@ -1,0 +1,140 @@
+// Multileaders: most of their properties are values of their look.
+#include "annotation/multileader.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/named_tables.h"
+#include "database/styles/dimension_settings.h"
+#include "objects/object_access.h"
+
+namespace {
+
+using M = OdDbMLeader;
+using L = MLeaderLook;
+
+bool isAny(const M&) { return true; }
+bool hasText(const M& m) { return m.look().content == L::kText; }
+bool hasBlock(const M& m) { return m.look().content == L::kBlock; }
+
+template <class F>
+OdResult changeLook(M& object, F change) {
+  L look = object.look();
+  change(look);
+  return object.setLook(look);
+}
+
+// `first` is what the first choice stands for.
+template <class V>
+Row<M> value(const wchar_t* name, V L::*field, bool (*shown)(const M&) = isAny, V first = {}) {
+  return {name, [=](const M& m) { return shown(m) ? std::optional<V>(V(m.look().*field - first)) : std::nullopt; },
+          [=](M& m, const V& wanted) { return changeLook(m, [&](L& look) { look.*field = V(wanted + first); }); }};
+}
+Row<M> flag(const wchar_t* name, bool L::*field, bool (*shown)(const M&) = isAny) {
+  return {name, [=](const M& m) { return shown(m) ? std::optional(m.look().*field) : std::nullopt; },
+          [=](M& m, bool on) { return changeLook(m, [&](L& look) { look.*field = on; }); }};
+}
+Row<M> color(const wchar_t* name, OdCmColor L::*field, bool (*shown)(const M&) = isAny) {
+  return {name, [=](const M& m) { return shown(m) ? std::optional(m.look().*field) : std::nullopt; },
+          [=](M& m, const OdCmColor& wanted) { return changeLook(m, [&](L& look) { look.*field = wanted; }); }};
+}
+Row<M> named(const wchar_t* name, OdDbObjectId L::*field, NameOf what, bool (*shown)(const M&) = isAny) {
+  return {name,
+          [=](const M& m) {
+            const OdString now = nameOfObject(m.look().*field);
+            return shown(m) ? std::optional(now.empty() ? OdString(L"ByBlock") : now) : std::nullopt;
+          },
+          [=](M& m, const OdString& wanted) {
+            const OdDbObjectId id = m.database() ? namedObject(*m.database(), what, wanted, false) : OdDbObjectId();
+            return id ? changeLook(m, [&](L& look) { look.*field = id; }) : eKeyNotFound;
+          }};
+}
+
+int arrowPlace(const M& m) {
+  const OdString block = nameOfObject(m.look().arrow);
+  for (int i = 0; i < 20; ++i) {
+    if (equalNoCase(arrowheadBlocks[i], block)) return i;
+  }
+  return 20;
+}
+
+constexpr const wchar_t* callouts[] = {L"_DetailCallout", L"_TagSlot",    L"_TagCircle",
+                                       L"_TagBox",        L"_TagHexagon", L"_TagTriangle"};
+std::optional<int> calloutPlace(const M& m) {
+  if (!hasBlock(m)) return std::nullopt;
+  const OdString block = nameOfObject(m.look().block);
+  const auto at = std::ranges::find_if(callouts, [&](const wchar_t* name) { return equalNoCase(name, block); });
+  return int(at - std::begin(callouts));
+}
+OdResult setBlockNamed(M& m, OdDbObjectId L::*field, const wchar_t* name) {
+  const OdDbObjectId id = m.database() ? namedObject(*m.database(), NameOf::kBlock, name, false) : OdDbObjectId();
+  return id ? changeLook(m, [&](L& look) { look.*field = id; }) : eKeyNotFound;
+}
+
+const Rows<M> multileader{
+    {L"StyleName", [](const M& m) { return nameOfObject(m.MLeaderStyle()); },
+     [](M& m, const OdString& name) {
+       const OdDbObjectId style =
+           m.database() ? m.database()->getMLeaderStyleDictionary()->getAt(name) : OdDbObjectId();
+       if (!style) return eKeyNotFound;
+       const OdResult result = m.setMLeaderStyle(style);
+       m.attachLeaders();
+       return result;
+     }},
+    value(L"ScaleFactor", &L::scale),
+    {L"ContentType", [](const M& m) { return m.look().content; },
+     [](M& m, int type) { return changeLook(m, [&](L& look) { look.content = type; }); }},
+    value(L"LeaderLineType", &L::lineType),
+    color(L"LeaderLineColor", &L::lineColor),
+    named(L"LeaderLinetype", &L::linetype, NameOf::kLinetype),
+    value(L"LeaderLineWeight", &L::lineWeight),
+    {L"ArrowSymbol", arrowPlace,
+     [](M& m, int place) {
+       if (place < 0 || place > 19) return eOutOfRange;
+       const OdDbObjectId block = OdDmUtil::getArrowId(arrowheadBlocks[place], m.database());
+       return changeLook(m, [&](L& look) { look.arrow = block; });
+     }},
+    value(L"ArrowSize", &L::arrowSize),
+    flag(L"EnableDogleg", &L::hasDogleg),
+    value(L"DoglegLength", &L::doglegLength),
+    {L"TextString", [](const M& m) { return hasText(m) ? std::optional(m.contents()) : std::nullopt; },
+     &M::setContents},
+    named(L"TextStyleName", &L::textStyle, NameOf::kTextStyle, hasText),
+    value(L"TextAlignment", &L::alignment, hasText),
+    value(L"TextHeight", &L::textHeight, hasText),
+    {L"TextRotation", [](const M& m) { return hasText(m) ? std::optional(m.text().rotation()) : std::nullopt; }},
+    {L"LineSpacingFactor",
+     [](const M& m) { return hasText(m) ? std::optional(m.text().lineSpacingFactor()) : std::nullopt; },
+     [](M& m, double factor) {
+       OdDbMText text(m.text());
+       if (OdResult result = text.setLineSpacingFactor(factor)) return result;
+       m.setText(text);
+       m.attachLeaders();
+       return eOk;
+     }},
+    {L"TextWidth", [](const M& m) { return hasText(m) ? std::optional(m.text().width()) : std::nullopt; },
+     [](M& m, double width) {
+       OdDbMText text(m.text());
+       if (OdResult result = text.setWidth(width)) return result;
+       m.setText(text);
+       m.attachLeaders();
+       return eOk;
+     }},
+    color(L"TextColor", &L::textColor, hasText),
+    flag(L"FrameText", &L::hasFrame, hasText),
+    value(L"LandingGap", &L::gap, hasText),
+    value(L"AttachmentDirection", &L::attachmentDirection, hasText),
+    value(L"LeftAttachment", &L::leftAttachment, hasText),
+    value(L"RightAttachment", &L::rightAttachment, hasText),
+    value(L"TopAttachment", &L::topAttachment, hasText, int(L::kCentered)),
+    value(L"BottomAttachment", &L::bottomAttachment, hasText, int(L::kCentered)),
+    {L"ContentBlock", calloutPlace,
+     [](M& m, int place) {
+       return place < 0 || place > 5 ? eOutOfRange : setBlockNamed(m, &L::block, callouts[place]);
+     }},
+    value(L"BlockConnectionType", &L::blockConnection, hasBlock),
+    color(L"BlockColor", &L::blockColor, hasBlock),
+    {L"BlockScale", [](const M& m) { return hasBlock(m) ? std::optional(m.look().blockScale.sx) : std::nullopt; },
+     [](M& m, double factor) {
+       return factor == 0 ? eOutOfRange : changeLook(m, [&](L& look) { look.blockScale = {factor, factor, factor}; });
+     }}};
+
+}  // namespace

@@ -1,0 +1,516 @@
+// MLEADER: the content, the arrowhead or the landing first, then the rest of the leader.
+#include <span>
+
+#include "annotation/annotative.h"
+#include "annotation/multileader.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/remembered.h"
+#include "block/standard_blocks.h"
+#include "blocks/attribute.h"
+#include "core/profile.h"
+#include "core/units.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "drag/following_drag.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/text_editing.h"
+#include "layer/current_layer.h"
+#include "leader/leader_annotation.h"
+#include "leader/leader_drag.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text invalidInput{21486, L"\n输入无效。"}, options{21503, L"选项"};
+constexpr Text askInsertion{21479, L"\n指定块的插入点或 [引线箭头优先(H)/引线基线优先(L)/选项(O)] <选项>: "};
+constexpr Text askTextCorner{21462, L"\n指定文字的第一个角点或 [引线箭头优先(H)/引线基线优先(L)/选项(O)] <%s>: "};
+constexpr Text askArrowhead{21463, L"\n指定引线箭头的位置或 [引线基线优先(L)/内容优先(C)/选项(O)] <%s>: "};
+constexpr Text askLanding{21464, L"\n指定引线基线的位置或 [引线箭头优先(H)/内容优先(C)/选项(O)] <%s>: "};
+constexpr Text askTextPoint{21480, L"\n指定文字的插入点或 [覆盖(OV)/引线箭头优先(H)/引线基线优先(L)/选项(O)] <覆盖>: "};
+constexpr Text askNextOrEnd{21474, L"\n指定下一点或 [端点(E)] <端点>: "}, askNext{21475, L"\n指定下一点: "};
+constexpr Text askLastLanding{21472, L"\n指定引线基线的位置: "}, askLastArrowhead{21473, L"\n指定引线箭头的位置: "};
+constexpr Text askOppositeCorner{21485, L"\n指定对角点: "}, askText{21484, L"\n输入文字: "};
+constexpr Text askOverwrite{21483, L"\n覆盖默认文字 [是(Y)/否(N)] <否>: "};
+constexpr Text askLandingLength{21476, L"\n指定固定基线距离 <%s>: "};
+constexpr Text attributeValues{21481, L"\n输入属性值\n"}, askNextLine{21482, L"\n下一行或 <已完成>: "};
+
+enum class Answer { kArrowhead, kLandingPlace, kContentPlace, kOptions, kOverwrite, kEnd };
+constexpr Keywords contentWords{30019, L"arrowHead Landing Options _arrowHead Landing Options"};
+constexpr Keywords textWords{30020, L"OVerwrite arrowHead Landing Options _OVerwrite arrowHead Landing Options"};
+constexpr Keywords endWord{30021, L"End _End"};
+constexpr Keywords arrowheadWords{30022, L"Landing Content Options _Landing Content Options"};
+constexpr Keywords landingWords{30023, L"arrowHead Content Options _arrowHead Content Options"};
+
+// ---- Options ----
+
+constexpr Text askOption{
+    21465,
+    L"\n输入选项 "
+    L"[引线类型(L)/引线基线(A)/内容类型(C)/最大节点数(M)/第一个角度(F)/第二个角度(S)/退出选项(X)] <%s>: "};
+constexpr Keywords optionWords{
+    30024, L"Leader lAnding Content Maxpoints First Second eXit _Leader lAnding Content Maxpoints First Second eXit"};
+enum Option { kLeaderType = 1, kLandingOption, kContentType, kMaxPoints, kFirstAngle, kSecondAngle, kExit };
+constexpr Text optionNames[] = {{21487, L"引线类型"},   {21488, L"引线基线"},   {21489, L"内容类型"},
+                                {21490, L"最大节点数"}, {21491, L"第一个角度"}, {21492, L"第二个角度"},
+                                {21493, L"退出选项"}};
+constexpr Text askLeaderType{21466, L"选择引线类型 [直线(S)/样条曲线(P)/无(N)] <%s>: "};
+constexpr Keywords leaderTypeWords{30025, L"Straight sPline None _Straight sPline None"};
+constexpr Text leaderTypeNames[] = {{21494, L"直线"}, {21495, L"样条曲线"}, {21496, L"无"}};
+constexpr Text askContentType{21468, L"选择内容类型 [块(B)/多行文字(M)/无(N)] <%s>: "};
+constexpr Keywords contentTypeWords{30026, L"Block Mtext None _Block Mtext None"};
+constexpr Text contentTypeNames[] = {{21497, L"块"}, {21498, L"多行文字"}, {21499, L"无"}};
+constexpr Text askUseLanding{21467, L"使用基线 [是(Y)/否(N)] <是>: "};
+constexpr Text askBlock{21477, L"\n输入块名称: "}, askBlockOr{21478, L"\n输入块名称 <%s>: "};
+constexpr Text askMaxPoints{21469, L"\n输入引线的最大节点数 <%s>: "};
+constexpr Text askFirstAngle{21470, L"\n输入第一个角度约束 <%s>: "};
+constexpr Text askSecondAngle{21471, L"\n输入第二个角度约束 <%s>: "};
+
+constexpr Remembered lastOption{L"MLeaderInfo_Option", int(kExit)}, lastLeaderType{L"MLeaderInfo_LeaderType", 1};
+constexpr Remembered lastContentType{L"MLeaderInfo_ContentType", 2}, lastMaxPoints{L"MLeaderInfo_MaxPoints", 2};
+constexpr Remembered<double> lastLandingLength{L"MLeaderInfo_LandingDistance"};
+constexpr Remembered<double> lastFirstAngle{L"MLeaderInfo_FirstAngle"}, lastSecondAngle{L"MLeaderInfo_SecondAngle"};
+constexpr Remembered<OdString> lastBlock{L"MLeaderInfo_BlockName"};
+
+constexpr double angleStep = OdaPI / 12;
+
+class CKvMLeaderCmd final : public RxCommand {
+  enum Order { kContentFirst, kArrowheadFirst, kLandingFirst };
+
+  const wchar_t* internalName() const override { return L"MLeaderCmd"; }
+  int execute() override;
+  HostStatus askPoints();
+  struct Question {
+    OdString prompt, keywords;
+    std::vector<Answer> answers;
+  };
+  Question question() const;
+  OdGePoint3d constrained(const OdGePoint3d& cursor) const;
+  void fit(std::vector<OdGePoint3d> points);
+  void changeOrder(Order order);
+
+  HostStatus placeContent();   // at the first point
+  HostStatus finishContent();  // at the end of the leader
+  HostStatus typeText(OdDbMText& text);
+  HostStatus askBlockValues();
+  HostStatus askLanding();
+  OdDbObjectId contentBlock();
+  bool store();
+
+  HostStatus askOptions();
+  HostStatus chooseLeaderType();
+  HostStatus chooseLanding();
+  HostStatus chooseContentType();
+  HostStatus chooseMaxPoints();
+  HostStatus chooseAngle(const Text& prompt, const Remembered<double>& last, double& angle);
+  template <class F>
+  void changeLook(F change) {
+    MLeaderLook look = shown_.look();
+    change(look);
+    shown_.setLook(look);
+  }
+  const MLeaderLook& look() const { return shown_.look(); }
+
+  Order order_ = kContentFirst;
+  OdDbMLeader shown_;
+  OdDbObjectId id_;                  // once it is in the drawing
+  std::vector<OdGePoint3d> points_;  // as they were given
+  OdString defaultText_;
+  bool overwrites_ = true, isAnnotative_ = false;
+  int maxPoints_ = 2;
+  double firstAngle_ = 0, secondAngle_ = 0, landingLength_ = 0;
+};
+
+// ---- The points ----
+
+CKvMLeaderCmd::Question CKvMLeaderCmd::question() const {
+  using enum Answer;
+  const int given = int(points_.size());
+  const std::vector<Answer> atContent{kArrowhead, kLandingPlace, kOptions};
+  if (given == 0) {
+    const bool isContentFirst = order_ == kContentFirst || look().lineType == MLeaderLook::kNoLeader;
+    if (isContentFirst && look().content == MLeaderLook::kBlock)
+      return {OdString(askInsertion), contentWords, atContent};
+    if (isContentFirst && overwrites_) return {formatText(askTextCorner, options), contentWords, atContent};
+    if (isContentFirst) return {OdString(askTextPoint), textWords, {kOverwrite, kArrowhead, kLandingPlace, kOptions}};
+    if (order_ == kArrowheadFirst)
+      return {formatText(askArrowhead, options), arrowheadWords, {kLandingPlace, kContentPlace, kOptions}};
+    return {formatText(::askLanding, options), landingWords, {kArrowhead, kContentPlace, kOptions}};
+  }
+  if (maxPoints_ == 0) return {OdString(askNextOrEnd), endWord, {kEnd}};
+  if (given + 1 == maxPoints_) return {OdString(order_ == kArrowheadFirst ? askLastLanding : askLastArrowhead), {}, {}};
+  return {OdString(askNext), {}, {}};
+}
+
+OdGePoint3d CKvMLeaderCmd::constrained(const OdGePoint3d& cursor) const {
+  const int vertex = int(points_.size()) + 1;
+  if (vertex < 2) return cursor;
+  const bool isFirst = order_ == kArrowheadFirst ? vertex == 2 : vertex == maxPoints_;
+  const bool isSecond = vertex > 2 && (order_ == kArrowheadFirst ? vertex == 3 : vertex == maxPoints_ - 1);
+  return atAngleStep(points_.back(), cursor, isFirst ? firstAngle_ : isSecond ? secondAngle_ : 0);
+}
+
+void CKvMLeaderCmd::fit(std::vector<OdGePoint3d> points) {
+  if (points.size() == 1) shown_.setPlane(OdGePlane(points[0], ucsXDir(), ucsYDir()));
+  OdDbMLeader::Leader leader;
+  leader.direction = ucsXDir();
+  OdDbMLeader::Line line;
+  if (order_ == kContentFirst) {
+    if (points.size() < 2) {
+      shown_.setContentPoint(points[0]);
+      return void(shown_.setLeaders({}));
+    }
+    line.points.assign(points.rbegin(), points.rend() - 1);
+    leader.lines.push_back(line);
+    shown_.setLeaders({leader});
+    return shown_.attachLeaders();
+  }
+  if (order_ == kLandingFirst) std::ranges::reverse(points);
+  leader.landing = points.back();
+  points.pop_back();
+  if (!points.empty()) {
+    if (kvdbWcs2Ucs(points.back() - leader.landing).x > 1e-10) leader.direction = -ucsXDir();
+    line.points = points;
+    leader.lines.push_back(line);
+  }
+  shown_.setLeaders({leader});
+}
+
+void CKvMLeaderCmd::changeOrder(Order order) {
+  if (look().lineType == MLeaderLook::kNoLeader) return;
+  order_ = order;
+  if (order_ != kContentFirst) shown_.setContents({});
+}
+
+HostStatus CKvMLeaderCmd::askPoints() {
+  using enum Answer;
+  for (;;) {
+    const int given = int(points_.size());
+    const bool hasLeader = look().lineType != MLeaderLook::kNoLeader;
+    if (look().content == MLeaderLook::kNoContent) {
+      if (!hasLeader) return RTCAN;
+      if (order_ == kContentFirst) order_ = kArrowheadFirst;
+    }
+    if (given == 0 && order_ == kContentFirst && look().content == MLeaderLook::kText)
+      shown_.setContents(overwrites_ ? OdString(L"abc") : defaultText_);  // shows where it will stand
+    if (given == 0 && look().content == MLeaderLook::kBlock && !contentBlock() && chooseContentType() == RTCAN)
+      return RTCAN;
+
+    const Question now = question();
+    OdGePoint3d point;
+    FollowingDrag drag(shown_, [&](const OdGePoint3d& cursor) {
+      point = constrained(cursor);
+      std::vector<OdGePoint3d> points = points_;
+      points.push_back(point);
+      fit(points);
+    });
+    drag.setDispPrompt(now.prompt);
+    drag.setKeywordList(now.keywords);
+    constexpr int controls = KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | KvEdJig::kAcceptOtherText;
+    drag.setUserInputControls(given ? controls | KvEdJig::kFollowOrtho : controls);
+    int answer = given ? drag.from(points_.back()) : drag.drag();
+    if (answer > 0 && answer <= int(now.answers.size())) {
+      switch (now.answers[size_t(answer - 1)]) {
+        case kArrowhead:
+          changeOrder(kArrowheadFirst);
+          continue;
+        case kLandingPlace:
+          changeOrder(kLandingFirst);
+          continue;
+        case kContentPlace:
+          changeOrder(kContentFirst);
+          continue;
+        case kOverwrite:
+          overwrites_ = true;
+          continue;
+        case kOptions:
+          if (askOptions() == RTCAN) return RTCAN;
+          continue;
+        case kEnd:
+          answer = KvEdJig::kNull;
+      }
+    }
+    if (answer == KvEdJig::kOther) {
+      printfTerminalLsp(invalidInput);
+    } else if (answer == KvEdJig::kNull) {
+      if (given == 0) {
+        if (askOptions() == RTCAN) return RTCAN;
+      } else if (given == 1) {
+        return RTCAN;
+      } else if (maxPoints_ == 0 || (given > 2 && given < maxPoints_)) {
+        fit(points_);
+        return RTNORM;
+      }
+    } else if (answer != KvEdJig::kNormal) {
+      return RTCAN;
+    } else if (given == 0 || !point.isEqualTo(points_.back())) {
+      points_.push_back(point);
+      if (given == 0 && (order_ == kContentFirst || !hasLeader)) {
+        if (const HostStatus status = placeContent(); status != RTNORM) return status;
+        if (!hasLeader) return RTNORM;
+      }
+      if (int(points_.size()) == maxPoints_) return RTNORM;
+    }
+  }
+}
+
+// ---- The content ----
+
+bool CKvMLeaderCmd::store() {
+  if (auto stored = open<OdDbMLeader>(id_, OdDb::kForWrite, kOpenOnLockedLayer))
+    return stored->copyFrom(&shown_) == eOk;
+  id_ = appendEntityToCurrentSpace(std::make_unique<OdDbMLeader>(shown_));
+  auto added = open<OdDbMLeader>(id_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (added && isAnnotative_) query<OdDbAnnotativeObjectPE>(added.get())->setAnnotative(added.get(), true);
+  return bool(added);
+}
+
+OdDbObjectId CKvMLeaderCmd::contentBlock() {
+  const OdDbObjectId named = getBlockIdByName(lastBlock.get());
+  if (named && named != look().block) changeLook([&](MLeaderLook& look) { look.block = named; });
+  return look().block;
+}
+
+HostStatus CKvMLeaderCmd::typeText(OdDbMText& text) {
+  text.setContents({});
+  if (!lmutads::isCalledLispOrArx()) return kvedEditMTextInteractive(text) ? RTNORM : RTCAN;
+  OdString contents;
+  const HostStatus status = kvedGetString(false, askText, contents);
+  text.setContents(contents);
+  return status;
+}
+
+HostStatus CKvMLeaderCmd::askBlockValues() {
+  auto block = open<OdDbBlockTableRecord>(look().block);
+  if (!block || !block->hasAttributeDefinitions()) return RTNORM;
+  kvutPrintf(attributeValues);
+  for (OdDbObjectId id : block->newIterator()) {
+    auto definition = open<OdDbAttributeDefinition>(id);
+    if (!definition || definition->isConstant()) continue;
+    const OdString usual = definition->textString(), prompt = definition->prompt();
+    OdString value;
+    HostStatus status = kvedGetString(
+        false, usual.empty() ? formatText(L"%s: ", prompt) : formatText(L"%s<%s>: ", prompt, usual), value);
+    if (status == RTCAN) return RTCAN;
+    if (!value.empty() && definition->isMTextAttributeDefinition()) askMoreLines(askNextLine, value);
+    shown_.setBlockValue(id, OdString(value).trim().empty() ? usual : value);
+  }
+  return RTNORM;
+}
+
+HostStatus CKvMLeaderCmd::placeContent() {
+  if (look().content == MLeaderLook::kBlock) {
+    store();
+    return askBlockValues();
+  }
+  if (!overwrites_) return RTNORM;
+  const OdGePoint3d first = kvdbWcs2Ucs(points_[0]);
+  OdGePoint3d second;
+  if (kvedGetCorner(first, askOppositeCorner, second) != RTNORM) return RTCAN;
+  OdDbMText text(shown_.text());
+  text.setWidth(std::abs(second.x - first.x));
+  text.setLocation(kvdbUcs2Wcs(OdGePoint3d(std::min(first.x, second.x), std::max(first.y, second.y), first.z)));
+  if (typeText(text) != RTNORM) return RTCAN;
+  shown_.setText(text);
+  return RTNORM;
+}
+
+// With no fixed length it is asked for each time.
+HostStatus CKvMLeaderCmd::askLanding() {
+  if (landingLength_ > 1e-9 || !look().hasDogleg || look().lineType != MLeaderLook::kStraight) return RTNORM;
+  if (shown_.leaders().empty()) return RTNORM;
+  const OdGePoint3d from = kvdbWcs2Ucs(shown_.leaders()[0].landing);
+  double length = std::abs(look().doglegLength);
+  const HostStatus status = kvedGetDist(&from, formatText(askLandingLength, kvdbRToS(length, kDecimal, 4)), length);
+  if (status == RTNORM) changeLook([&](MLeaderLook& look) { look.doglegLength = length / look.factor(); });
+  return status == RTCAN ? RTCAN : RTNORM;
+}
+
+HostStatus CKvMLeaderCmd::finishContent() {
+  const std::vector<OdDbMLeader::Leader> leaders = shown_.leaders();
+  if (askLanding() == RTCAN) return RTCAN;
+  const auto hang = [&] {  // the user has placed the landing, the content goes to it
+    shown_.setLeaders(leaders);
+    shown_.hangContent();
+  };
+  hang();
+  store();
+  if (look().content == MLeaderLook::kBlock) return askBlockValues();
+  if (look().content != MLeaderLook::kText) return RTNORM;
+  bool isNew = true;
+  if (!defaultText_.empty() && askYesNo(askOverwrite, false, isNew) == RTCAN) return RTCAN;
+  OdDbMText text(shown_.text());
+  text.setContents(defaultText_);
+  if (isNew && typeText(text) != RTNORM) text.setContents({});  // the leader stays, without a text
+  shown_.setText(text);
+  hang();
+  return RTNORM;
+}
+
+int CKvMLeaderCmd::execute() {
+  const OdDbDatabase* database = curDatabase();
+  auto style = open<OdDbMLeaderStyle>(database ? database->mleaderstyle() : OdDbObjectId());
+  if (!style) return RTERROR;
+  shown_.setDatabaseDefaults();
+  maxPoints_ = std::max(style->maxLeaderSegmentsPoints(), 0);
+  if (maxPoints_ == 1) maxPoints_ = 0;
+  firstAngle_ = style->firstSegmentAngleConstraint() * angleStep;
+  secondAngle_ = style->secondSegmentAngleConstraint() * angleStep;
+  landingLength_ = style->look().doglegLength;
+  defaultText_ = style->defaultText(), overwrites_ = defaultText_.empty();
+  isAnnotative_ = style->annotative();
+  style.close();
+  const auto scale = database->cannoscale();
+  double factor = 1;
+  if (isAnnotative_ && scale && !scale->getScale(factor) && factor > 0) {
+    changeLook([&](MLeaderLook& look) { look.scale = 1 / factor; });
+  }
+
+  const ProfileKey key = currentProfile() / L"MLEADER";
+  order_ = Order(std::clamp<int64_t>(key.integer(L"CreatedMode"), kContentFirst, kLandingFirst));
+  const UnlockedCurrentLayer unlocked;
+  HostStatus status = askPoints();
+  if (status == RTNORM && order_ != kContentFirst && look().lineType != MLeaderLook::kNoLeader)
+    status = finishContent();
+  if (status == RTNORM && order_ == kContentFirst) status = askLanding();
+  key.setInteger(L"CreatedMode", order_);
+  if (status == RTNORM) return store() ? RTNORM : RTERROR;
+  if (auto stored = open<OdDbMLeader>(id_, OdDb::kForWrite, kOpenOnLockedLayer)) stored->erase();
+  return status;
+}
+
+// ---- The options ----
+
+HostStatus CKvMLeaderCmd::askOptions() {
+  for (;;) {
+    OdString word;
+    int option = lastOption.get();
+    kvedInitGet(0, optionWords);
+    const HostStatus status = kvedGetKword(formatText(askOption, optionNames[option - 1]), word);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM) option = chosenKeyword(optionWords);
+    lastOption.set(option);
+    HostStatus result = RTNORM;
+    switch (option) {
+      case kLeaderType:
+        result = chooseLeaderType();
+        break;
+      case kLandingOption:
+        result = chooseLanding();
+        break;
+      case kContentType:
+        result = chooseContentType();
+        break;
+      case kMaxPoints:
+        result = chooseMaxPoints();
+        break;
+      case kFirstAngle:
+        result = chooseAngle(askFirstAngle, lastFirstAngle, firstAngle_);
+        break;
+      case kSecondAngle:
+        result = chooseAngle(askSecondAngle, lastSecondAngle, secondAngle_);
+        break;
+      default:
+        return RTNORM;
+    }
+    if (result == RTCAN) return RTCAN;
+  }
+}
+
+// The place of the answer, or of the last one on Enter; 0 on Esc.
+int chooseWord(const Text& prompt, const Keywords& words, std::span<const Text> names, const Remembered<int>& last) {
+  OdString word;
+  int choice = last.get();
+  kvedInitGet(0, words);
+  const HostStatus status = kvedGetKword(formatText(prompt, names[size_t(choice - 1)]), word);
+  if (status == RTCAN) return 0;
+  if (status == RTNORM) choice = chosenKeyword(words);
+  last.set(choice);
+  return choice;
+}
+
+HostStatus CKvMLeaderCmd::chooseLeaderType() {
+  const int choice = chooseWord(askLeaderType, leaderTypeWords, leaderTypeNames, lastLeaderType);
+  if (!choice) return RTCAN;
+  constexpr int types[] = {MLeaderLook::kStraight, MLeaderLook::kSpline, MLeaderLook::kNoLeader};
+  changeLook([&](MLeaderLook& look) { look.lineType = types[choice - 1]; });
+  if (look().lineType == MLeaderLook::kNoLeader) order_ = kContentFirst;
+  return RTNORM;
+}
+
+HostStatus CKvMLeaderCmd::chooseLanding() {
+  bool isUsed = true;
+  if (askYesNo(askUseLanding, true, isUsed) == RTCAN) return RTCAN;
+  changeLook([&](MLeaderLook& look) { look.hasDogleg = isUsed; });
+  if (!isUsed) return RTNORM;
+  double length = lastLandingLength.get(std::abs(look().doglegLength));
+  kvedInitGet(kNoNegative);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askLandingLength, kvdbRToS(length, kDecimal, 4)), length);
+  if (status == RTCAN) return RTCAN;
+  lastLandingLength.set(length);
+  landingLength_ = length;
+  if (length > 1e-9) changeLook([&](MLeaderLook& look) { look.doglegLength = length; });
+  return RTNORM;
+}
+
+HostStatus CKvMLeaderCmd::chooseContentType() {
+  const int choice = chooseWord(askContentType, contentTypeWords, contentTypeNames, lastContentType);
+  if (!choice) return RTCAN;
+  constexpr int types[] = {MLeaderLook::kBlock, MLeaderLook::kText, MLeaderLook::kNoContent};
+  const int type = types[choice - 1];
+  while (type == MLeaderLook::kBlock) {
+    const OdString last = lastBlock.get();
+    OdString name;
+    const HostStatus status =
+        kvedGetString(true, last.empty() ? OdString(askBlock) : formatText(askBlockOr, last), name);
+    if (status == RTCAN) return RTCAN;
+    if (name.empty()) name = last;
+    if (const OdDbObjectId block = getBlockIdByName(name)) {
+      lastBlock.set(name);
+      changeLook([&](MLeaderLook& look) { look.block = block; });
+      break;
+    }
+    printfTerminalLsp(invalidInput);
+  }
+  changeLook([&](MLeaderLook& look) { look.content = type; });
+  return RTNORM;
+}
+
+HostStatus CKvMLeaderCmd::chooseMaxPoints() {
+  for (;;) {
+    int count = lastMaxPoints.get();
+    kvedInitGet(kNoNegative);
+    if (kvedGetInt(formatText(askMaxPoints, formatText(L"%d", count)), count) == RTCAN) return RTCAN;
+    if (count != 1) {
+      lastMaxPoints.set(count);
+      maxPoints_ = count;
+      return RTNORM;
+    }
+    printfTerminalLsp(invalidInput);
+  }
+}
+
+HostStatus CKvMLeaderCmd::chooseAngle(const Text& prompt, const Remembered<double>& last, double& angle) {
+  constexpr int allowed[] = {15, 30, 45, 60, 90, 180};
+  for (;;) {
+    double chosen = last.get(angle);
+    kvedInitGet(kNoNegative);
+    const HostStatus status = kvedGetAngle(nullptr, formatText(prompt, kvdbAngToS(chosen)), chosen);
+    if (status == RTCAN) return RTCAN;
+    const bool isAllowed =
+        std::ranges::any_of(allowed, [&](int degrees) { return std::abs(chosen - degrees * OdaPI / 180) < 0.001; });
+    if (isAllowed || status == RTNONE) {  // Enter keeps what there is
+      last.set(chosen);
+      angle = chosen;
+      return RTNORM;
+    }
+    printfTerminalLsp(invalidInput);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvMLeaderCmd);
+
+}  // namespace

@@ -1,0 +1,408 @@
+#include "leader/mleader_style_editor.h"
+
+#include <span>
+
+#include "app/command.h"
+#include "block/block_combo_boxes.h"
+#include "controls/entity_preview.h"
+#include "controls/live_page.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/styles/text_style.h"
+#include "editor/document.h"
+#include "editor/text_editing.h"
+#include "windows/controls.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text tabNames[] = {{26856, L"引线格式"}, {26857, L"引线结构"}, {26858, L"内容"}};
+constexpr Text lineTypes[] = {{26867, L"无"}, {26865, L"直线"}, {26866, L"样条曲线"}};
+constexpr Text contentTypes[] = {{26870, L"无"}, {26869, L"块"}, {26868, L"多行文字"}};
+constexpr Text textAngles[] = {{26874, L"按插入"}, {26875, L"保持水平"}, {26876, L"始终正向读取"}};
+constexpr Text connections[] = {{26873, L"中心范围"}, {26872, L"插入点"}};
+constexpr Text defaultText{26871, L"默认文字"};
+constexpr std::pair<Text, int> attachments[] = {
+    {{26883, L"第一行顶部"}, MLeaderLook::kTopOfTopLine},
+    {{26884, L"第一行中间"}, MLeaderLook::kMiddleOfTopLine},
+    {{26885, L"第一行底部"}, MLeaderLook::kBottomOfTopLine},
+    {{26886, L"第一行加下划线"}, MLeaderLook::kUnderlinedTopLine},
+    {{26887, L"文字中间"}, MLeaderLook::kMiddleOfText},
+    {{26888, L"最后一行中间"}, MLeaderLook::kMiddleOfBottomLine},
+    {{26889, L"最后一行底部"}, MLeaderLook::kBottomOfBottomLine},
+    {{26890, L"最后一行加下划线"}, MLeaderLook::kUnderlinedBottomLine},
+    {{26891, L"所有文字加下划线"}, MLeaderLook::kUnderlinedText},
+};
+constexpr Text centered{26892, L"居中"}, overlined{26893, L"上划线并居中"}, underlined{26894, L"下划线并居中"};
+constexpr char textStyleCommand[] = "CKvStyleCmdDlg";
+
+class MLeaderStylePage : public LivePage {
+ public:
+  MLeaderStylePage(int number, OdDbMLeaderStyle& style)
+      : LivePage(number), style_(style), preview_(object<CKvUiPreviewStatic>(3041)) {}
+
+ protected:
+  const MLeaderLook& look() const { return style_.look(); }
+  template <class F>
+  void changeLook(F change) {
+    MLeaderLook look = style_.look();
+    change(look);
+    style_.setLook(look);
+  }
+  template <class V>
+  Access<V> of(V MLeaderLook::*field) {
+    return {[this, field] { return look().*field; },
+            [this, field](const V& value) { changeLook([&](MLeaderLook& look) { look.*field = value; }); }};
+  }
+  // The entries stand for 0, 1, …
+  static std::function<std::vector<Entry>()> named(std::span<const Text> texts, int first = 0) {
+    return [texts, first] {
+      std::vector<Entry> entries;
+      for (const Text& text : texts) entries.push_back({OdString(text), first + int(entries.size())});
+      return entries;
+    };
+  }
+  virtual void enableControls() = 0;
+  void allShown() override {
+    enableControls();
+    preview_.setEntity(sampleMLeader(style_));
+  }
+
+  OdDbMLeaderStyle& style_;
+
+ private:
+  CKvUiPreviewStatic& preview_;
+};
+
+// ---- Lines and arrowheads ----
+
+class CKvMleaderStyleLeaderTypeDlg final : public MLeaderStylePage {
+  enum Control {
+    kType = 2506,
+    kColor,
+    kLinetype,
+    kWeight,
+    kArrow,
+    kArrowSize,
+    kBreakSize = 2513,
+    kArrowSizeSpin = 2651,
+    kBreakSizeSpin
+  };
+
+ public:
+  explicit CKvMleaderStyleLeaderTypeDlg(OdDbMLeaderStyle& style) : MLeaderStylePage(510, style) {
+    list(kType, named(lineTypes), of(&MLeaderLook::lineType));
+    color(kColor, of(&MLeaderLook::lineColor));
+    linetype(kLinetype, of(&MLeaderLook::linetype));
+    lineweight(kWeight, of(&MLeaderLook::lineWeight));
+    listOf<CKvUiCmdArrowHeadComboBox, OdDbObjectId>(
+        kArrow, of(&MLeaderLook::arrow),
+        [](CKvUiCmdArrowHeadComboBox& list, const OdDbObjectId& id) { list.selectArrowByName(nameOfObject(id)); },
+        [](const CKvUiCmdArrowHeadComboBox& list) { return list.selectedArrowBlockId(); })
+        .SetUseOrigin2(true);
+    number(kArrowSize, kArrowSizeSpin, {kDistance, 0}, of(&MLeaderLook::arrowSize));
+    number(kBreakSize, kBreakSizeSpin, {kDistance, 0},
+           {[this] { return style_.breakSize(); }, [this](double size) { style_.setBreakSize(size); }});
+  }
+
+ private:
+  void enableControls() override {
+    EnableItems({kColor, kLinetype, kWeight, kArrow, kArrowSize, kArrowSizeSpin, kBreakSize, kBreakSizeSpin},
+                look().lineType != MLeaderLook::kNoLeader);
+  }
+};
+
+// ---- Points, landing, scale ----
+
+class CKvMleaderStyleStructureDlg final : public MLeaderStylePage {
+  enum Control {
+    kHasLimit = 1017,
+    kFirstAngle = 1019,
+    kSecondAngle,
+    kFixedLanding = 1022,
+    kLimit = 1027,
+    kLimitSpin,
+    kLandingSpin = 1030,
+    kScaleSpin,
+    kHasFirstAngle = 383,
+    kHasSecondAngle = 2523,
+    kAnnotative,
+    kLanding,
+    kScale = 2509,
+    kLandingLength,
+    kByLayout = 2544,
+    kOwnScale
+  };
+
+ public:
+  explicit CKvMleaderStyleStructureDlg(OdDbMLeaderStyle& style);
+
+ private:
+  void enableControls() override;
+  void angle(int box, int list, int (OdDbMLeaderStyle::*get)() const, bool isFirst);
+
+  int limit_ = 3;
+  double scale_ = 1;
+};
+
+void CKvMleaderStyleStructureDlg::angle(int box, int list, int (OdDbMLeaderStyle::*get)() const, bool isFirst) {
+  const auto set = [this, isFirst](int steps) {
+    style_.setSegmentAngleConstraints(isFirst ? steps : style_.firstSegmentAngleConstraint(),
+                                      isFirst ? style_.secondSegmentAngleConstraint() : steps);
+  };
+  check(box, {[this, get] { return (style_.*get)() != 0; }, [set](bool on) { set(on ? 1 : 0); }});
+  const auto entries = [] {
+    return std::vector<Entry>{{L"0", 12}, {L"15", 1}, {L"30", 2}, {L"45", 3}, {L"60", 4}, {L"90", 6}};
+  };
+  this->list(list, entries, {[this, get] { return (style_.*get)() ? (style_.*get)() : 12; }, set});
+}
+
+CKvMleaderStyleStructureDlg::CKvMleaderStyleStructureDlg(OdDbMLeaderStyle& style) : MLeaderStylePage(511, style) {
+  limit_ = std::max(style.maxLeaderSegmentsPoints(), 2);
+  if (style.look().scale > 0) scale_ = style.look().scale;
+  check(kHasLimit, {[this] { return style_.maxLeaderSegmentsPoints() > 0; },
+                    [this](bool on) { style_.setMaxLeaderSegmentsPoints(on ? limit_ : 0); }});
+  number(kLimit, kLimitSpin, {kFactor, 2, 32767},
+         {[this] { return double(limit_); },
+          [this](double count) {
+            limit_ = int(count);
+            style_.setMaxLeaderSegmentsPoints(limit_);
+          }});
+  angle(kHasFirstAngle, kFirstAngle, &OdDbMLeaderStyle::firstSegmentAngleConstraint, true);
+  angle(kHasSecondAngle, kSecondAngle, &OdDbMLeaderStyle::secondSegmentAngleConstraint, false);
+  check(kLanding, of(&MLeaderLook::hasDogleg));
+  // The sign of the length tells whether it is fixed.
+  check(kFixedLanding,
+        {[this] { return look().doglegLength >= 0; },
+         [this](bool on) {
+           changeLook([&](MLeaderLook& look) { look.doglegLength = std::abs(look.doglegLength) * (on ? 1 : -1); });
+         }});
+  number(kLandingLength, kLandingSpin, {kDistance, 0},
+         {[this] { return std::abs(look().doglegLength); }, of(&MLeaderLook::doglegLength).set});
+  check(kAnnotative, {[this] { return style_.annotative(); }, [this](bool on) { style_.setAnnotative(on); }});
+  radio({kByLayout, kOwnScale},
+        {[this] { return look().scale > 0 ? 1 : 0; },
+         [this](int choice) { changeLook([&](MLeaderLook& look) { look.scale = choice ? scale_ : 0; }); }});
+  number(kScale, kScaleSpin, {kFactor, 0}, {of(&MLeaderLook::scale).get, [this](double scale) {
+                                              if (scale > 0) scale_ = scale;
+                                              changeLook([&](MLeaderLook& look) { look.scale = scale; });
+                                            }});
+}
+
+void CKvMleaderStyleStructureDlg::enableControls() {
+  const bool isStraight = look().lineType == MLeaderLook::kStraight;
+  const bool hasLanding = isStraight && look().hasDogleg;
+  EnableItems({kLimit, kLimitSpin}, style_.maxLeaderSegmentsPoints() > 0);
+  EnableItems({kFirstAngle}, style_.firstSegmentAngleConstraint() != 0);
+  EnableItems({kSecondAngle}, style_.secondSegmentAngleConstraint() != 0);
+  EnableItems({kLanding}, isStraight);
+  EnableItems({kFixedLanding}, hasLanding);
+  EnableItems({kLandingLength, kLandingSpin}, hasLanding && look().doglegLength >= 0);
+  EnableItems({kByLayout, kOwnScale}, !style_.annotative());
+  EnableItems({kScale, kScaleSpin}, !style_.annotative() && look().scale > 0);
+}
+
+// ---- The content ----
+
+class CKvMleaderStyleContentDlg final : public MLeaderStylePage {
+  enum Control {
+    kTextFrame = 1001,
+    kConnectionFrame,
+    kTextLabel,
+    kStyleLabel = 1005,
+    kStyle,
+    kAngleLabel,
+    kAngle,
+    kColorLabel,
+    kColor,
+    kLeft,
+    kRight,
+    kGapLabel,
+    kLeftLabel,
+    kBlockFrame,
+    kBlock,
+    kBlockLabel,
+    kConnection,
+    kConnectionLabel,
+    kBlockColor,
+    kBlockColorLabel,
+    kRightLabel,
+    kTopLabel,
+    kTop,
+    kBottomLabel,
+    kBottom,
+    kBlockScaleLabel,
+    kHeight = 1029,
+    kHeightSpin,
+    kEditStyles = 1032,
+    kHorizontal,
+    kVertical,
+    kContent = 2512,
+    kGap,
+    kBlockScale,
+    kFrame = 2521,
+    kAlwaysLeft,
+    kText = 2537,
+    kHeightLabel = 2579,
+    kGapSpin = 2652,
+    kBlockScaleSpin,
+    kEditText = 2668
+  };
+
+ public:
+  explicit CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style);
+
+ private:
+  void enableControls() override;
+  std::vector<Entry> textStyles();
+  double fixedHeight() const {
+    const auto font = open<OdDbTextStyleTableRecord>(look().textStyle);
+    return font ? font->textSize() : 0;
+  }
+  void editText();
+  void editTextStyles();
+
+  std::vector<OdDbObjectId> textStyles_;  // by entry
+};
+
+CKvMleaderStyleContentDlg::CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style) : MLeaderStylePage(512, style) {
+  // A tolerance counts as a text here.
+  list(kContent, named(contentTypes),
+       {[this] { return std::min(look().content, int(MLeaderLook::kText)); }, of(&MLeaderLook::content).set});
+  list(kStyle, [this] { return textStyles(); },
+       {[this] { return int(std::ranges::find(textStyles_, look().textStyle) - textStyles_.begin()); },
+        [this](int entry) { of(&MLeaderLook::textStyle).set(textStyles_.at(size_t(entry))); }});
+  list(kAngle, named(textAngles), of(&MLeaderLook::textAngle));
+  color(kColor, of(&MLeaderLook::textColor));
+  number(kHeight, kHeightSpin, {kDistance, aboveZero},
+         {[this] { return fixedHeight() > 0 ? fixedHeight() : look().textHeight; }, of(&MLeaderLook::textHeight).set});
+  check(kAlwaysLeft,
+        {[this] { return style_.textAlignAlwaysLeft(); }, [this](bool on) { style_.setTextAlignAlwaysLeft(on); }});
+  check(kFrame, of(&MLeaderLook::hasFrame));
+  radio({kHorizontal, kVertical}, of(&MLeaderLook::attachmentDirection));
+  const auto sides = [] {
+    std::vector<Entry> entries;
+    for (const auto& [text, value] : attachments) entries.push_back({OdString(text), value});
+    return entries;
+  };
+  list(kLeft, sides, of(&MLeaderLook::leftAttachment));
+  list(kRight, sides, of(&MLeaderLook::rightAttachment));
+  static constexpr Text tops[] = {centered, overlined}, bottoms[] = {centered, underlined};
+  list(kTop, named(tops, MLeaderLook::kCentered), of(&MLeaderLook::topAttachment));
+  list(kBottom, named(bottoms, MLeaderLook::kCentered), of(&MLeaderLook::bottomAttachment));
+  number(kGap, kGapSpin, {kDistance, 0}, of(&MLeaderLook::gap));
+  listOf<CKvUiCmdPredefBlockCombo, OdDbObjectId>(
+      kBlock, of(&MLeaderLook::block),
+      [](CKvUiCmdPredefBlockCombo& list, const OdDbObjectId& id) {
+        id ? void(list.selectBlock(nameOfObject(id))) : void(list.SetCurSel(-1));
+      },
+      [](const CKvUiCmdPredefBlockCombo& list) { return list.selectedBlockId(); });
+  list(kConnection, named(connections), of(&MLeaderLook::blockConnection));
+  color(kBlockColor, of(&MLeaderLook::blockColor));
+  number(kBlockScale, kBlockScaleSpin, {kFactor, aboveZero},
+         {[this] { return look().blockScale.sx; },
+          [this](double factor) {
+            changeLook([&](MLeaderLook& look) { look.blockScale = {factor, factor, factor}; });
+          }});
+  on(BN_CLICKED, kEditText, &CKvMleaderStyleContentDlg::editText);
+  on(BN_CLICKED, kEditStyles, &CKvMleaderStyleContentDlg::editTextStyles);
+}
+
+std::vector<LivePage::Entry> CKvMleaderStyleContentDlg::textStyles() {
+  std::vector<Entry> entries;
+  textStyles_.clear();
+  const OdDbDatabase* drawing = curDatabase();
+  for (OdDbObjectId id : drawing->getSymbolTable(drawing->getTextStyleTableId())->newIterator()) {
+    const auto style = open<OdDbTextStyleTableRecord>(id);
+    if (style->isShapeFile()) continue;
+    entries.push_back({style->getName(), int(entries.size())});
+    textStyles_.push_back(id);
+  }
+  return entries;
+}
+
+void CKvMleaderStyleContentDlg::editText() {
+  OdString text = style_.defaultText();
+  if (pick([&] { return editTextLines(text) ? RTNORM : RTNONE; }) == RTNORM) style_.setDefaultText(text);
+  showAll();
+}
+
+void CKvMleaderStyleContentDlg::editTextStyles() {
+  OdDbDatabase* drawing = curDatabase();
+  const OdDbObjectId current = drawing->textstyle();
+  if (look().textStyle) drawing->setTextstyle(look().textStyle);
+  runCommandObject(textStyleCommand);
+  drawing->setTextstyle(current);
+  showAll();
+}
+
+void CKvMleaderStyleContentDlg::enableControls() {
+  const bool isText = look().content >= MLeaderLook::kText, isBlock = look().content == MLeaderLook::kBlock;
+  const bool isVertical = look().attachmentDirection == 1;
+  ShowItems(
+      {kTextFrame, kConnectionFrame, kTextLabel, kText, kEditText, kStyleLabel, kStyle, kEditStyles, kAngleLabel,
+       kAngle, kColorLabel, kColor, kHeightLabel, kHeight, kHeightSpin, kAlwaysLeft, kFrame, kHorizontal, kVertical},
+      isText);
+  ShowItems({kLeftLabel, kLeft, kRightLabel, kRight, kGapLabel, kGap, kGapSpin}, isText && !isVertical);
+  ShowItems({kTopLabel, kTop, kBottomLabel, kBottom}, isText && isVertical);
+  ShowItems({kBlockFrame, kBlockLabel, kBlock, kConnectionLabel, kConnection, kBlockColorLabel, kBlockColor,
+             kBlockScaleLabel, kBlockScale, kBlockScaleSpin},
+            isBlock);
+  EnableItems({kHeight, kHeightSpin}, fixedHeight() <= 0);
+  OdString text = style_.defaultText();
+  for (size_t at; (at = text.find(L"\\P")) != text.npos;) text.replace(at, 2, L" ");
+  SetDlgItemText(kText, text.empty() ? OdString(defaultText) : text);
+}
+
+// ---- The dialog ----
+
+class CKvMleaderStyleModifyDlg final : public CKvUiCmdTabMainDialog {
+ public:
+  CKvMleaderStyleModifyDlg(CWnd* parent, OdDbMLeaderStyle& style, const OdString& title)
+      : CKvUiCmdTabMainDialog(509, parent), title_(title), format_(style), structure_(style), content_(style) {
+    SetDialogName(L"ModifyMultileaderStyleDialog");
+  }
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 2500, tabs_); }
+  BOOL OnInitDialog() override {
+    CKvUiCmdTabMainDialog::OnInitDialog();
+    SetWindowText(title_);
+    SetTarnTabPointer(&tabs_);
+    AddTab(0, tabNames[0], 510, format_);
+    AddTab(1, tabNames[1], 511, structure_);
+    AddTab(2, tabNames[2], 512, content_);
+    int active = 0;
+    GetDialogData(L"ActiveTab", active);
+    SetActiveTab(std::clamp(active, 0, 2));
+    return TRUE;
+  }
+  void OnOK() override {
+    SetDialogData(L"ActiveTab", tabs_.GetActiveTab());
+    CKvUiCmdTabMainDialog::OnOK();
+  }
+
+  const OdString title_;
+  CKvMleaderStyleLeaderTypeDlg format_;
+  CKvMleaderStyleStructureDlg structure_;
+  CKvMleaderStyleContentDlg content_;
+  CKvUiTab tabs_;
+};
+
+}  // namespace
+
+bool editMLeaderStyle(CWnd* parent, OdDbMLeaderStyle& style, const OdString& title) {
+  return CKvMleaderStyleModifyDlg(parent, style, title).DoModal() == IDOK;
+}
+
+std::unique_ptr<OdDbMLeader> sampleMLeader(const OdDbMLeaderStyle& style) {
+  auto sample = std::make_unique<OdDbMLeader>();
+  sample->setLook(style.look());
+  sample->setContents(style.defaultText().empty() ? OdString(defaultText) : style.defaultText());
+  const double size = std::max(style.look().textHeight, style.look().arrowSize) * style.look().factor();
+  OdDbMLeader::Line line;
+  line.points = {{-6 * size, -5 * size, 0}};
+  sample->setLeaders({{{}, {1, 0, 0}, {line}, {}}});
+  sample->hangContent();
+  return sample;
+}

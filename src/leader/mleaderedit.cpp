@@ -1,0 +1,177 @@
+// MLEADEREDIT: more leader lines for a multileader, or fewer.
+#include "annotation/multileader.h"
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "drag/following_drag.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "geometry/linear3d.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectOne{21526, L"\n选择多重引线: "}, notMLeader{21530, L"\n选定的对象不是多重引线。"};
+constexpr Text onLockedLayer{21531, L"1 个在锁定的图层上。"}, found{21532, L"找到 1 个"};
+constexpr Text askArrowhead{21521, L"\n指定引线箭头位置或 [删除引线(R)]: "};
+constexpr Text askFirstOfMany{21524, L"\n选择新引线线段的下一个点或 [删除引线(R)]: "},
+    askNext{21525, L"\n指定下一点: "};
+constexpr Text askLast{21523, L"\n指定引线箭头的位置: "}, invalidInput{21529, L"\n输入无效。"};
+constexpr Text selectLines{21527, L"\n指定要删除的引线或 [添加引线(A)]: "}, noneLeft{21528, L"\n不存在要删除的引线。"};
+constexpr Keywords removeOption{30028, L"Remove _Remove"};
+constexpr wchar_t addOption[] = L"Add _Add";
+
+class CKvMLeaderEditCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MLeaderEditCmd"; }
+  int execute() override;
+  HostStatus select();
+  HostStatus addLine();      // RTKWORD: Remove was chosen
+  HostStatus removeLines();  // RTKWORD: Add
+
+  OdDbObjectId id_;
+};
+
+HostStatus CKvMLeaderEditCmd::select() {
+  const SelectionSet first = kvedSSGetFirst();
+  clearPickfirst();
+  if (first.length() == 1 && open<OdDbMLeader>(first[0].id) && !lmutads::isObjLocked(first[0].id)) {
+    id_ = first[0].id;
+    return RTNORM;
+  }
+  for (;;) {
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(selectOne, id_, point);
+    if (status == RTCAN || (status == RTERROR && shortVariable(L"ERRNO") == 52)) return RTCAN;
+    if (status != RTNORM || !open<OdDbMLeader>(id_)) {
+      kvutPrintf(notMLeader);
+    } else if (lmutads::isObjLocked(id_)) {
+      kvutPrintf(onLockedLayer);
+    } else {
+      kvutPrintf(found);
+      return RTNORM;
+    }
+  }
+}
+
+// From the content toward the arrowhead.
+HostStatus CKvMLeaderEditCmd::addLine() {
+  auto style = open<OdDbMLeaderStyle>(curDatabase()->mleaderstyle());
+  const int count = std::max(style ? style->maxLeaderSegmentsPoints() - 1 : 1, 1);
+  style.close();
+  OdDbMLeader shown(*open<OdDbMLeader>(id_));
+  if (shown.look().lineType == MLeaderLook::kNoLeader) {
+    MLeaderLook look = shown.look();
+    look.lineType = MLeaderLook::kStraight;
+    shown.setLook(look);
+  }
+  const std::vector<OdDbMLeader::Leader> before = shown.leaders();
+  OdDbMLeader::Line line;
+  while (int(line.points.size()) < count) {
+    const int given = int(line.points.size());
+    OdDbMLeader::Line longer;
+    FollowingDrag drag(shown, [&](const OdGePoint3d& cursor) {
+      longer = line;
+      const OdGeVector3d normal = shown.normal();
+      const double above = (cursor - shown.contentPoint()).dotProduct(normal);
+      longer.points.insert(longer.points.begin(), cursor - normal * above);
+      std::vector<OdDbMLeader::Leader> leaders = before;
+      leaders.push_back({shown.contentPoint(), {1, 0, 0}, {longer}, {}});
+      shown.setLeaders(leaders);
+      shown.attachLeaders();
+    });
+    drag.setDispPrompt(OdString(given == 0          ? (count == 1 ? askArrowhead : askFirstOfMany)
+                                : given + 1 < count ? askNext
+                                                    : askLast));
+    if (given == 0) drag.setKeywordList(removeOption);
+    drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | KvEdJig::kAcceptOtherText |
+                              KvEdJig::kFollowOrtho);
+    const int answer = drag.from(given ? line.points.front() : shown.contentPoint());
+    if (answer == 1) return RTKWORD;
+    if (answer == KvEdJig::kOther) {
+      printfTerminalLsp(invalidInput);
+    } else if (answer != KvEdJig::kNormal) {
+      return RTCAN;
+    } else {
+      line = longer;
+    }
+  }
+  open<OdDbMLeader>(id_, OdDb::kForWrite)->copyFrom(&shown);
+  return RTNORM;
+}
+
+struct LinePlace {
+  size_t leader, line;
+  auto operator<=>(const LinePlace&) const = default;
+};
+
+std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGePoint3d& point) {
+  std::optional<LinePlace> nearest;
+  double least = 1e300;
+  for (size_t i = 0; i < multileader.leaders().size(); ++i) {
+    const OdDbMLeader::Leader& leader = multileader.leaders()[i];
+    for (size_t j = 0; j < leader.lines.size(); ++j) {
+      std::vector<OdGePoint3d> points = leader.lines[j].points;
+      points.push_back(leader.landing);
+      for (size_t k = 1; k < points.size(); ++k) {
+        if (points[k].isEqualTo(points[k - 1])) continue;
+        const double distance = OdGeLineSeg3d(points[k - 1], points[k]).distanceTo(point);
+        if (distance < least) least = distance, nearest = LinePlace{i, j};
+      }
+    }
+  }
+  return nearest;
+}
+
+// They go together, when Enter ends the selection.
+HostStatus CKvMLeaderEditCmd::removeLines() {
+  std::set<LinePlace> chosen;
+  for (;;) {
+    OdDbObjectId picked;
+    OdGePoint3d point;
+    kvedInitGet(0, addOption);
+    const HostStatus status = kvedEntSel(selectLines, picked, point);
+    if (status == RTKWORD) return RTKWORD;
+    if (status == RTCAN) return RTCAN;
+    if (status == RTERROR && shortVariable(L"ERRNO") == 52) break;
+    auto multileader = picked == id_ && status == RTNORM ? open<OdDbMLeader>(id_) : Opened<OdDbMLeader>();
+    if (!multileader) {
+      kvutPrintf(notMLeader);
+    } else if (const auto place = nearestLine(*multileader, kvdbUcs2Wcs(point))) {
+      chosen.insert(*place);
+    }
+  }
+  auto multileader = open<OdDbMLeader>(id_, OdDb::kForWrite);
+  std::vector<OdDbMLeader::Leader> leaders;
+  for (size_t i = 0; i < multileader->leaders().size(); ++i) {
+    OdDbMLeader::Leader leader = multileader->leaders()[i];
+    std::vector<OdDbMLeader::Line> lines;
+    for (size_t j = 0; j < leader.lines.size(); ++j) {
+      if (!chosen.contains({i, j})) lines.push_back(leader.lines[j]);
+    }
+    leader.lines = lines;
+    if (!lines.empty()) leaders.push_back(leader);
+  }
+  multileader->setLeaders(leaders);
+  if (multileader->lineCount() == 0) kvutPrintf(noneLeft);
+  return RTNORM;
+}
+
+int CKvMLeaderEditCmd::execute() {
+  if (const HostStatus status = select(); status != RTNORM) return status;
+  for (;;) {
+    HostStatus status = addLine();
+    if (status == RTKWORD) {
+      status = removeLines();
+      if (status != RTKWORD) return status;
+    } else if (status != RTNORM) {
+      return status;
+    }
+  }
+}
+
+ANNOUNCE_COMMAND(CKvMLeaderEditCmd);
+
+}  // namespace

@@ -1,0 +1,283 @@
+// MLEADERSTYLE: the multileader styles of the drawing, made, changed and chosen.
+#include "app/command.h"
+#include "controls/entity_preview.h"
+#include "controls/message_dialog.h"
+#include "controls/name_messages.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "database/symbol_names.h"
+#include "dimstyle/style_names.h"
+#include "editor/document.h"
+#include "leader/mleader_style_editor.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/pictures.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentIs{26859, L"当前多重引线样式: %s"}, previewOf{26860, L"预览: %s"};
+constexpr Text allStyles{26861, L"所有样式"}, stylesInUse{26862, L"正在使用的样式"}, column{26864, L"样式"};
+constexpr Text modifies{26863, L"修改多重引线样式：%s"};
+constexpr wchar_t inUse[] = L"A multileader style that is in use can't be deleted.";
+constexpr wchar_t deleteTitle[] = L"Multileader Style - Delete", askDelete[] = L"Delete \"%s\"?";
+constexpr wchar_t yes[] = L"&Yes", no[] = L"&No";
+constexpr Text tooLong{26895, L"名称 不能长于 255 个字符。"}, close{26896, L"关闭(&C)"};
+constexpr Text emptyTitle{26897, L"多重引线样式 - 文字长度"}, takenTitle{26898, L"多重引线样式 - 名称已经存在"};
+constexpr Text taken{26899, L"名称 "}, isTaken{26900, L" 已在使用。"}, needsOther{26901, L"你需要输入其他名称"};
+constexpr wchar_t standard[] = L"Standard";
+
+OdDbObjectId styleNamed(const OdString& name) { return curDatabase()->getMLeaderStyleDictionary()->getAt(name); }
+OdString currentName() { return nameOfObject(curDatabase()->mleaderstyle()); }
+
+void forEachUser(OdDbObjectId style, const std::function<void(OdDbObjectId)>& call) {
+  for (OdDbObjectId id : curDatabase()->objectIds()) {
+    if (id.objectClass() == OdDbMLeader::desc() && !id.isErased() && open<OdDbMLeader>(id)->MLeaderStyle() == style)
+      call(id);
+  }
+}
+bool isUsed(OdDbObjectId style) {
+  bool used = false;
+  forEachUser(style, [&](OdDbObjectId) { used = true; });
+  return used;
+}
+
+// ---- A new style ----
+
+class CKvMleaderStyleNew final : public CKvUiDialog {
+  enum Control { kName = 2552, kBase = 1022, kAnnotative = 2524 };
+
+ public:
+  CKvMleaderStyleNew(CWnd* parent, const OdString& base) : CKvUiDialog(513, parent), base(base) {
+    SetDialogName(L"NewMultileaderStyleDialog");
+    on(CBN_SELCHANGE, kBase, &CKvMleaderStyleNew::baseChosen);
+  }
+  OdString base, name;
+  bool isAnnotative = false;
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    const auto& list = item<CComboBox>(kBase);
+    for (const auto& entry : curDatabase()->getMLeaderStyleDictionary()->entries()) list.AddString(entry.name);
+    list.SetCurSel(list.FindStringExact(-1, base));
+    SetDlgItemText(kName, makeUniqueStyleName(base, StyleKind::kMultileader));
+    if (auto style = open<OdDbMLeaderStyle>(styleNamed(base))) CheckDlgButton(kAnnotative, style->annotative());
+    return TRUE;
+  }
+  // A name that could be used follows the base.
+  void baseChosen() {
+    const auto& list = item<CComboBox>(kBase);
+    base = list.GetLBText(list.GetCurSel());
+    const OdString now = GetDlgItemText(kName).trim();
+    if (isValidSymbolName(now) && now.getLength() <= 255)
+      SetDlgItemText(kName, makeUniqueStyleName(base, StyleKind::kMultileader));
+  }
+  void refuse(const OdString& title, const OdString& heading, const OdString& body) {
+    CKvMessageDlg message(this);
+    if (!title.empty()) message.setTitle(title);
+    message.setShowIcon(false);
+    message.addParagraph(heading, true);
+    if (!body.empty()) message.addParagraph(body, true);
+    message.setShowOkButton(false), message.setCancelCaption(close);
+    message.DoModal();
+  }
+  void OnOK() override {
+    const OdString typed = GetDlgItemText(kName);
+    name = OdString(typed).trim();
+    if (typed.empty()) return void(showEmptyNameMessage(emptyTitle));
+    if (name.getLength() > 255) return refuse({}, tooLong, {});
+    if (!isValidSymbolName(name)) return void(showInvalidNameCharsMessage(NameKind::kMultileaderStyle));
+    if (styleNamed(name)) return refuse(takenTitle, OdString(taken) + name + OdString(isTaken), needsOther);
+    isAnnotative = IsDlgButtonChecked(kAnnotative);
+    CKvUiDialog::OnOK();
+  }
+};
+
+// ---- The manager ----
+
+class CKvMleaderStyleMainDlg final : public CKvUiDialog {
+  enum Control {
+    kClose = 8,
+    kPreview = 3012,
+    kCurrent = 3015,
+    kFilter = 3026,
+    kNew,
+    kModify,
+    kDelete = 3031,
+    kSetCurrent = 3033,
+    kStyles,
+    kPreviewCaption = 3041
+  };
+  enum MenuItem { kMenuRename = 32897 };
+
+ public:
+  CKvMleaderStyleMainDlg() : CKvUiDialog(508) {
+    SetDialogName(L"multileader_style_manager");
+    on(BN_CLICKED, kSetCurrent, &CKvMleaderStyleMainDlg::setCurrent);
+    on(NM_DBLCLK, kStyles, &CKvMleaderStyleMainDlg::setCurrent);
+    on(BN_CLICKED, kNew, &CKvMleaderStyleMainDlg::create);
+    on(BN_CLICKED, kModify, &CKvMleaderStyleMainDlg::modify);
+    on(BN_CLICKED, kDelete, &CKvMleaderStyleMainDlg::remove);
+    on(BN_CLICKED, kMenuRename, [this] { list_.EditLabel(list_.GetNextItem(-1, LVIS_SELECTED)); });
+    on(BN_CLICKED, kClose, &CKvMleaderStyleMainDlg::closed);
+    on(CBN_SELCHANGE, kFilter, [this] { fill(selected().empty() ? currentName() : selected()); });
+    on(LVN_ITEMCHANGED, kStyles, &CKvMleaderStyleMainDlg::showSelected);
+    on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
+      if (edit.text) rename(list_.GetItemText(edit.item, 0), edit.text);
+    });
+    on(NM_RCLICK, kStyles, &CKvMleaderStyleMainDlg::openMenu);
+  }
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override {
+    DDX_Control(dx, kStyles, list_);
+    DDX_Control(dx, kPreview, preview_);
+  }
+  BOOL OnInitDialog() override;
+  void fill(const OdString& toSelect);
+  OdString selected() const {
+    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    return row < 0 ? OdString() : list_.GetItemText(row, 0);
+  }
+  void showSelected();
+  void setCurrent() {
+    if (const OdDbObjectId id = styleNamed(selected())) curDatabase()->setMleaderstyle(id);
+    showSelected();
+  }
+  void create();
+  void modify();
+  void remove();
+  void rename(const OdString& from, const OdString& typed);
+  void openMenu(Notification& click);
+  void closed() {
+    if (const OdDbObjectId id = styleNamed(selected())) curDatabase()->setMleaderstyle(id);
+    OnOK();
+  }
+
+  CListCtrl list_;
+  CKvUiPreviewStatic preview_;
+};
+
+BOOL CKvMleaderStyleMainDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  list_.InsertColumn(0, column, 160);
+  CImageList icons(16, 16);  // plain, annotative
+  icons.Add(LoadPicture(129));
+  icons.Add(LoadPicture(424));
+  list_.SetImageList(icons);
+  item<CComboBox>(kFilter).AddString(allStyles), item<CComboBox>(kFilter).AddString(stylesInUse);
+  item<CComboBox>(kFilter).SetCurSel(0);
+  fill(currentName());
+  return TRUE;
+}
+
+void CKvMleaderStyleMainDlg::fill(const OdString& toSelect) {
+  const bool onlyUsed = item<CComboBox>(kFilter).GetCurSel() == 1;
+  list_.DeleteAllItems();
+  for (const auto& [name, id] : curDatabase()->getMLeaderStyleDictionary()->entries()) {
+    auto style = open<OdDbMLeaderStyle>(id);
+    if (!style) continue;
+    const bool counts = equalNoCase(name, standard) || id == curDatabase()->mleaderstyle() || isUsed(id);
+    if (onlyUsed && !counts) continue;
+    list_.InsertItem(list_.GetItemCount(), name, style->annotative() ? 1 : 0);
+  }
+  const int row = std::max(list_.FindItem(toSelect), 0);
+  list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  list_.EnsureVisible(row);
+  showSelected();
+}
+
+void CKvMleaderStyleMainDlg::showSelected() {
+  const OdString name = selected();
+  auto style = open<OdDbMLeaderStyle>(styleNamed(name));
+  SetDlgItemText(kCurrent, formatText(currentIs, currentName()));
+  SetDlgItemText(kPreviewCaption, formatText(previewOf, name));
+  EnableItems({kSetCurrent, kModify}, bool(style));
+  EnableItems({kDelete}, style && !equalNoCase(name, standard) && !equalNoCase(name, currentName()));
+  if (style) preview_.setEntity(sampleMLeader(*style));
+}
+
+void CKvMleaderStyleMainDlg::create() {
+  CKvMleaderStyleNew question(this, selected().empty() ? currentName() : selected());
+  if (question.DoModal() != IDOK) return;
+  auto base = open<OdDbMLeaderStyle>(styleNamed(question.base));
+  if (!base) return;
+  auto style = std::make_unique<OdDbMLeaderStyle>(*base);
+  base.close();
+  style->setName(question.name);
+  style->setAnnotative(question.isAnnotative);
+  if (!editMLeaderStyle(this, *style, formatText(modifies, question.name))) return;
+  curDatabase()->getMLeaderStyleDictionary(OdDb::kForWrite)->setAt(question.name, std::move(style));
+  fill(question.name);
+}
+
+// Multileaders follow their style, except for what they have of their own.
+void CKvMleaderStyleMainDlg::modify() {
+  const OdString name = selected();
+  const OdDbObjectId id = styleNamed(name);
+  auto stored = open<OdDbMLeaderStyle>(id);
+  if (!stored) return;
+  OdDbMLeaderStyle edited(*stored);
+  stored.close();
+  if (!editMLeaderStyle(this, edited, formatText(modifies, name))) return;
+  open<OdDbMLeaderStyle>(id, OdDb::kForWrite)->copyFrom(&edited);
+  forEachUser(id,
+              [](OdDbObjectId user) { open<OdDbMLeader>(user, OdDb::kForWrite, kOpenOnLockedLayer)->followStyle(); });
+  fill(name);
+}
+
+void CKvMleaderStyleMainDlg::remove() {
+  const OdString name = selected();
+  const OdDbObjectId id = styleNamed(name);
+  if (!id || equalNoCase(name, standard)) return;
+  if (id == curDatabase()->mleaderstyle() || isUsed(id)) {
+    KvUiMessageBox(nullptr, inUse, MB_ICONEXCLAMATION);
+    return;
+  }
+  CKvMessageDlg question(this);
+  question.setTitle(deleteTitle);
+  question.addParagraph(formatText(askDelete, name), true);
+  question.setOkCaption(yes), question.setCancelCaption(no);
+  question.setAllowClose(false);
+  if (question.DoModal() != IDOK) return;
+  open<OdDbMLeaderStyle>(id, OdDb::kForWrite)->erase();
+  fill(currentName());
+}
+
+void CKvMleaderStyleMainDlg::rename(const OdString& from, const OdString& typed) {
+  const OdString name = OdString(typed).trim();
+  if (equalNoCase(from, standard) || equalNoCase(from, name) || !isValidSymbolName(name)) return;
+  if (auto style = open<OdDbMLeaderStyle>(styleNamed(from), OdDb::kForWrite); style && style->setName(name) == eOk) {
+    style.close();
+    return fill(name);
+  }
+  fill(from);
+}
+
+void CKvMleaderStyleMainDlg::openMenu(Notification& click) {
+  if (click.item < 0) return;
+  const OdString name = list_.GetItemText(click.item, 0);
+  const bool isStandard = equalNoCase(name, standard);
+  CMenu menu;
+  menu.AppendMenu(kSetCurrent, L"Set &current");
+  menu.AppendMenu(kModify, L"&Modify...");
+  menu.AppendMenu(kMenuRename, L"&Rename");
+  menu.AppendMenu(kDelete, L"&Delete");
+  menu.EnableMenuItem(kMenuRename, !isStandard);
+  menu.EnableMenuItem(kDelete, !isStandard && !equalNoCase(name, currentName()));
+  CRect at{click.point.x, click.point.y, click.point.x, click.point.y};
+  list_.ClientToScreen(at);
+  menu.TrackPopupMenu({at.left, at.top}, this);
+}
+
+struct CKvMLeaderStyleCmd final : RxCommand {
+  const wchar_t* internalName() const override { return L"MLeaderStyleCmd"; }
+  int execute() override { return CKvMleaderStyleMainDlg().DoModal(), RTNORM; }
+};
+ANNOUNCE_COMMAND(CKvMLeaderStyleCmd);
+
+}  // namespace

@@ -1,0 +1,74 @@
+#include "leader/several_mleaders.h"
+
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "graphics/draw.h"
+
+void SeveralMLeaders::add(OdDbObjectId id) {
+  auto object = open<OdDbMLeader>(id);
+  if (object) members.push_back(std::make_unique<Member>(Member{id, *object, *object}));
+}
+void SeveralMLeaders::restart() {
+  for (const auto& member : members) member->shown = member->original;
+}
+void SeveralMLeaders::writeBack() const {
+  for (const auto& member : members) {
+    if (auto stored = open<OdDbMLeader>(member->id, OdDb::kForWrite)) stored->copyFrom(&member->shown);
+  }
+}
+bool SeveralMLeaders::subWorldDraw(OdGiWorldDraw* draw) const {
+  for (const auto& member : members) draw->geometry().draw(&member->shown);
+  return true;
+}
+
+// The largest group of one plane stays; of equal ones that whose first member was selected first.
+static OdDbObjectIdArray largestGroup(const OdDbObjectIdArray& ids) {
+  std::vector<std::pair<OdGePlane, OdDbObjectIdArray>> groups;
+  for (OdDbObjectId id : ids) {
+    auto object = open<OdDbMLeader>(id);
+    if (!object) continue;
+    const auto group =
+        std::ranges::find_if(groups, [&](const auto& other) { return other.first.isCoplanarTo(object->plane()); });
+    if (group == groups.end())
+      groups.push_back({object->plane(), {id}});
+    else
+      group->second.append(id);
+  }
+  const auto largest = std::ranges::max_element(
+      groups, [](const auto& a, const auto& b) { return a.second.length() < b.second.length(); });
+  return largest == groups.end() ? OdDbObjectIdArray() : largest->second;
+}
+
+HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& notCoplanar, OdDbObjectIdArray& ids) {
+  SelectionPrompts prompts;
+  prompts.add = prompt;
+  SelectionSet selection;
+  const SelectionSet first = kvedSSGetFirst();
+  for (OdDbObjectId id : first.ids()) {
+    if (!command.rejectSelectedObject(id)) selection.add(id);
+  }
+  clearPickfirst();
+  while (selection.isEmpty()) {
+    command.installSelectionFilter();
+    const HostStatus status = kvedSSGet(L":L:R:C:$", prompts, selection);
+    command.removeSelectionFilter();
+    if (status != RTNORM) return status == RTCAN ? RTCAN : RTNONE;
+  }
+  ids = largestGroup(selection.ids());
+  if (const int left = selection.length() - ids.length(); left > 0) kvutPrintf(notCoplanar, left);
+  return ids.isEmpty() ? RTNONE : RTNORM;
+}
+
+// A UCS that lies level with them already stays, so that typed coordinates mean what they did before.
+MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids) : highlighted_(SelectionSet(ids)) {
+  auto first = open<OdDbMLeader>(ids[0]);
+  if (!first || first->normal().isParallelTo(ucsNormalVector())) return;
+  OdGePoint3d origin;
+  OdGeVector3d x, y;
+  first->plane().get(origin, x, y);
+  ucs_ = kvedGetCurrentUCS();
+  kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(first->contentPoint(), x, y, first->normal()));
+}
+MLeadersAtWork::~MLeadersAtWork() {
+  if (ucs_) kvedSetCurrentUCS(*ucs_);
+}
