@@ -234,8 +234,9 @@ void OdDbEntity::setDatabaseDefaults(OdDbDatabase* database, bool doSubents) {
     });
   }
   changeProperties(doSubents, [&](EntityProperties& p) { p = defaults; });
-  OdResBuf style;
+  OdResBuf style, shadow;
   if (!drawing->plotStyleMode() && drawing->headerVar(L"CPLOTSTYLE", style)) setPlotStyleName(style.text(), doSubents);
+  if (drawing->headerVar(L"CSHADOW", shadow) && shadow.integer()) setShadowMode(int(shadow.integer()), doSubents);
 }
 
 OdResult OdDbEntity::setPropertiesFrom(const OdDbEntity* source, bool doSubents) {

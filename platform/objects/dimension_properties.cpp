@@ -29,6 +29,7 @@ bool hasFirstArrow(const OdDbObject& d) {
   return !isOneOf<OdDbOrdinateDimension, OdDbRadialDimension, OdDbRadialDimensionLarge>(d);
 }
 bool isAny(const OdDbObject&) { return true; }
+bool hasFillColor(const OdDbObject& d) { return castTo<OdDbDimension>(&d)->dimtfill() == 2; }
 
 int arrowPlace(const OdString& block) {
   for (int i = 0; i < 20; ++i) {
@@ -192,9 +193,9 @@ const Rows<OdDbDimension> dimension{
     of(Dim::DIMFXL, hasTwoLines),
     of(Dim::DIMEXO, isNotRound),
     of(Dim::DIMEXE, hasTwoLines),
-    {L"TextFill", [](const OdDbDimension& d) { return d.dimtfill() == 2; },
-     [](OdDbDimension& d, bool on) { return d.setDimtfill(on ? 2 : 0); }},
-    of(Dim::DIMTFILLCLR, isAny),
+    {L"TextFill", [](const OdDbDimension& d) { return d.dimtfill(); },
+     [](OdDbDimension& d, int fill) { return d.setDimtfill(fill); }},
+    of(Dim::DIMTFILLCLR, hasFillColor),
     {L"Measurement", &OdDbDimension::measurement},
     {L"TextOverride", [](const OdDbDimension& d) { return OdString(d.dimensionText()); },
      &OdDbDimension::setDimensionText},

@@ -1,6 +1,7 @@
 #include "services/dynamic_property.h"
 
 #include "core/units.h"
+#include "core/variables.h"
 #include "database/object.h"
 #include "editor/document.h"
 #include "windows/property_combo_boxes.h"
@@ -49,6 +50,12 @@ bool SetCurrentValueData(IDynamicProperty& property, OdDbObjectId id, const Prop
 
 // ---- As text ----
 
+static OdString areaText(double area) {
+  const int unit = shortVariable(L"LUNITS", kDecimal);
+  if (unit != kEngineering && unit != kArchitectural) return kvdbRToS(area);
+  return formatText(L"%s sq. in. (%s sq. ft.)", kvdbRToS(area, kDecimal), kvdbRToS(area / 144, kDecimal));
+}
+
 OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::vector<OdString>& names) {
   if (const OdString* text = std::get_if<OdString>(&value)) return *text;
   if (const bool* on = std::get_if<bool>(&value))
@@ -65,8 +72,10 @@ OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::ve
   }
   const double* number = std::get_if<double>(&value);
   if (!number) return {};
-  if (kind == PropertyKind::kAngle) return kvdbAngToS(*number);
+  // A full turn is none.
+  if (kind == PropertyKind::kAngle) return kvdbAngToS2(4, std::abs(*number - Oda2PI) < 1e-4 ? Oda2PI : *number);
   if (kind == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
+  if (kind == PropertyKind::kArea) return areaText(*number);
   return kind == PropertyKind::kNumber ? kvdbRToS(*number, kDecimal) : kvdbRToS(*number);
 }
 
@@ -123,9 +132,12 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
     }
     case PropertyKind::kAngle:
     case PropertyKind::kIncludedAngle: {
-      double angle = 0;
-      const auto read = kind == PropertyKind::kAngle ? kvdbAngToF : kvdbRawAngToF;
-      return read(text, -1, angle) == RTNORM && (value = angle, true);
+      double angle = 0, turns = 0;
+      const bool isDirection = kind == PropertyKind::kAngle;
+      if ((isDirection ? kvdbAngToF : kvdbRawAngToF)(text, -1, angle) != RTNORM) return false;
+      const bool isFullTurn = isDirection && kvdbAngToF2(2, text, -1, turns) == RTNORM && std::abs(turns) > 1e-8 &&
+                              std::fmod(turns, Oda2PI) == 0;
+      return value = isFullTurn ? Oda2PI : angle, true;
     }
     case PropertyKind::kPoint:
     case PropertyKind::kVector: {

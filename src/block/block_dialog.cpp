@@ -10,6 +10,7 @@
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "entities/previews.h"
+#include "select/quick_select.h"
 #include "windows/resources.h"
 
 namespace {
@@ -107,6 +108,7 @@ KvUiBlockCmdDialog::KvUiBlockCmdDialog(OdDbObjectIdArray selected)
 
   on(BN_CLICKED, kPickBase, &KvUiBlockCmdDialog::pickBasePoint);
   on(BN_CLICKED, kSelectObjects, &KvUiBlockCmdDialog::selectObjects);
+  on(BN_CLICKED, kQuickSelect, &KvUiBlockCmdDialog::quickSelect);
   on(BN_CLICKED, kHyperlink, &KvUiBlockCmdDialog::editHyperlink);
   on(BN_CLICKED, kCancel, [this] { OnCancel(); });
   on(BN_CLICKED, {kBaseOnScreen, kObjectsOnScreen, kAnnotative, kOrientation, kUniform, kExplodable}, [this](int) {
@@ -136,8 +138,7 @@ BOOL KvUiBlockCmdDialog::OnInitDialog() {
 void KvUiBlockCmdDialog::enableControls() {
   const bool baseHere = !IsDlgButtonChecked(kBaseOnScreen), isAnnotative = IsDlgButtonChecked(kAnnotative);
   EnableItems({kPickBase, kX, kY, kZ}, baseHere);
-  EnableItems({kSelectObjects}, !IsDlgButtonChecked(kObjectsOnScreen));
-  EnableItems({kQuickSelect}, false);  // until there is a dialog for it
+  EnableItems({kSelectObjects, kQuickSelect}, !IsDlgButtonChecked(kObjectsOnScreen));
   if (isAnnotative) {
     CheckDlgButton(kUniform, 1);  // on paper all axes are alike
   } else {
@@ -221,6 +222,14 @@ void KvUiBlockCmdDialog::selectObjects() {
   selection.setSubentity(false);
   pick([&] { return selection.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
   objectIds = selection.asIdArray();
+  keepsContents = false, changed_ = true;
+  showObjects();
+}
+
+void KvUiBlockCmdDialog::quickSelect() {
+  CKvUiQSelectDialog dialog(this);
+  if (dialog.DoModal() != IDOK) return;
+  objectIds = dialog.result().ids();
   keepsContents = false, changed_ = true;
   showObjects();
 }

@@ -30,6 +30,7 @@ class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
   void takeProperties(OdDbObjectId block);
   void pickBasePoint();
   void selectObjects();
+  void quickSelect();
   void editHyperlink();
   void enableControls();
   void showObjects();

@@ -13,6 +13,7 @@
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "exchange/save_formats.h"
+#include "select/quick_select.h"
 #include "windows/message_box.h"
 
 namespace {
@@ -88,6 +89,7 @@ CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(12
   on(CBN_SELCHANGE, kBlocks, &CKvWblockDialog::blockChosen);
   on(BN_CLICKED, kPick, &CKvWblockDialog::pickBasePoint);
   on(BN_CLICKED, kSelect, &CKvWblockDialog::selectObjects);
+  on(BN_CLICKED, kQuickSelect, &CKvWblockDialog::quickSelect);
   on(BN_CLICKED, kBrowse, &CKvWblockDialog::browse);
 }
 
@@ -128,10 +130,9 @@ BOOL CKvWblockDialog::OnInitDialog() {
 
 void CKvWblockDialog::enableControls() {
   EnableItems({kBlocks}, IsDlgButtonChecked(kSourceBlock));
-  EnableItems(
-      {kX, kY, kZ, kPick, kRetainObjects, kConvertObjects, kDeleteObjects, kSelect, kCount, 1204, 1212, 1509, 1510},
-      IsDlgButtonChecked(kSourceObjects));
-  EnableItems({kQuickSelect}, false);  // until there is a dialog for it
+  EnableItems({kX, kY, kZ, kPick, kRetainObjects, kConvertObjects, kDeleteObjects, kSelect, kQuickSelect, kCount, 1204,
+               1212, 1509, 1510},
+              IsDlgButtonChecked(kSourceObjects));
 }
 
 void CKvWblockDialog::showCount() {
@@ -163,6 +164,13 @@ void CKvWblockDialog::selectObjects() {
   selection.setSubentity(false);
   pick([&] { return selection.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
   objects = selection.asIdArray();
+  showCount();
+}
+
+void CKvWblockDialog::quickSelect() {
+  CKvUiQSelectDialog dialog(this);
+  if (dialog.DoModal() != IDOK) return;
+  objects = dialog.result().ids();
   showCount();
 }
 

@@ -24,6 +24,7 @@ class CKvWblockDialog final : public CKvUiCmdDialog {
   void blockChosen();
   void pickBasePoint();
   void selectObjects();
+  void quickSelect();
   void browse();
   bool checkSource();
   bool checkFile();

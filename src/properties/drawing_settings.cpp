@@ -122,6 +122,10 @@ bool resolution(PropertyValue& value) {
   }
   return value = dpi, true;
 }
+bool hasResolution() {
+  const auto layout = open<OdDbLayout>(currentLayoutId());
+  return layout && !layout->xData(resolutionData).empty();
+}
 bool setResolution(const PropertyValue& value) {
   const int* dpi = std::get_if<int>(&value);
   const auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite);
@@ -283,10 +287,12 @@ const DrawingProperties settings{
      .categoryName = layoutCategory,
      .kind = PropertyKind::kWhole,
      .isThere = isOnSheet,
+     .isEditable = hasResolution,
      .get = resolution,
      .set = setResolution},
-    with(setting<OdString>(L"CPLOTSTYLE", {40109, L"Plot style"}, named, PropertyKind::kPlotStyle),
-         [](Property& p) { p.categoryName = plotStyle; }),
+    with(
+        setting<OdString>(L"CPLOTSTYLE", {40109, L"Plot style"}, named, PropertyKind::kPlotStyle),
+        [](Property& p) { p.categoryName = plotStyle, p.isEditable = [] { return !curDatabase()->plotStyleMode(); }; }),
     {.name = {40110, L"Plot style table"},
      .category = named,
      .categoryName = plotStyle,

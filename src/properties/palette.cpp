@@ -10,11 +10,13 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/selection.h"
-#include "entities/entity.h"
+#include "entities/viewport.h"
 #include "properties/folded_categories.h"
+#include "properties/value_dialogs.h"
 #include "solids/region.h"
 #include "windows/color_dialog.h"
 #include "windows/device_context.h"
+#include "windows/menu.h"
 #include "windows/pictures.h"
 #include "windows/resources.h"
 #include "windows/window.h"
@@ -26,6 +28,7 @@ constexpr Text pickAddTip{23764, L"切换PICKADD 系统变量的值"}, selectTip
     quickTip{23766, L"快速选择"};
 constexpr Text cumulativeArea{30019, L"累计面积"};
 enum { kKinds = 1001, kTree = 1002, kPickAdd = 537, kSelectObjects = 538, kQuickSelect = 539 };
+enum { kHide = 33072, kUndo = 33074 };  // in the menu
 enum { kPickAddOn = 41237, kPickAddOff = 41238, kQuickPicture = 41239, kSelectPicture = 41240 };
 constexpr int geometry = -25;
 constexpr COLORREF background = 0xF0F0F0;
@@ -52,6 +55,8 @@ CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
     lmutads::setVar(L"PICKADD", shortVariable(L"PICKADD") ? 0 : 1);
     updatePickAdd();
   });
+  on(BN_CLICKED, kHide, [this] { ShowPane(false, true, false); });
+  on(BN_CLICKED, kUndo, [] { kvedMenuMacro(L"_.U;"); });
   on(BN_CLICKED, kSelectObjects, [] { kvedMenuMacro(L"_.PSELECT;"); });
   on(BN_CLICKED, kQuickSelect, [] { kvedMenuMacro(L"_.QSELECT;"); });
 }
@@ -95,6 +100,15 @@ void CKvPropertiesPaletteSet::layOut() {
   const CWnd* buttons[] = {&pickAdd_, &selectObjects_, &quickSelect_};
   for (int i = 0; i < 3; ++i) buttons[i]->MoveWindow({width - 79 + 23 * i, 5, width - 56 + 23 * i, 28});
   tree_.MoveWindow({10, 33, width - 10, height - 10});
+}
+
+void CKvPropertiesPaletteSet::OnRButtonDown(UINT, CPoint point) {
+  CMenu menu;
+  menu.AppendMenu(kUndo, L"&Undo");
+  menu.AppendSeparator();
+  menu.AppendMenu(kHide, L"&Hide");
+  ClientToScreen(point);
+  menu.TrackPopupMenu(point, this);
 }
 
 void CKvPropertiesPaletteSet::updatePickAdd() const {
@@ -152,8 +166,23 @@ void CKvPropertiesPaletteSet::takeSelection() {
     const int count = groups_[i].second.length();
     kinds_.AddString(count == 1 ? groups_[i].first : formatText(L"%s (%d)", groups_[i].first, count), LPARAM(i));
   }
-  kinds_.SetCurSel(0);
+  kinds_.SetCurSel(groups_.size() > 1 ? viewportsOnly() + 1 : 0);
   kindChosen();
+}
+
+// Viewports selected with nothing but what clips them: their place among the groups, else -1.
+int CKvPropertiesPaletteSet::viewportsOnly() const {
+  for (size_t i = 0; i < groups_.size(); ++i) {
+    OdDbObjectIdArray others = selected_;
+    for (OdDbObjectId id : groups_[i].second) {
+      const auto viewport = open<OdDbViewport>(id);
+      if (!viewport) break;
+      others.remove(id);
+      if (viewport->isNonRectClipOn()) others.remove(viewport->nonRectClipEntityId());
+    }
+    if (others.isEmpty()) return int(i);
+  }
+  return -1;
 }
 
 void CKvPropertiesPaletteSet::kindChosen() {
@@ -163,7 +192,7 @@ void CKvPropertiesPaletteSet::kindChosen() {
   kindName_ = place < 0 ? OdString() : groups_[size_t(place)].first;
   shown_ = {ids_.begin(), ids_.end()};
   vertex_ = 0, pointRequest_ = nullptr;
-  categories_.clear();
+  categories_.clear(), rows_.clear();
   fill();
 }
 
@@ -188,12 +217,8 @@ static bool unitedArea(const OdDbObjectIdArray& ids, double& area) {
 }
 
 void CKvPropertiesPaletteSet::fill() {
-  noteFolded();
-  tree_.SetRedraw(false);
-  tree_.RemoveAll();
-  categories_.clear();
   const OdDbDatabase* drawing = curDatabase();
-  std::vector<std::pair<const PropertyLine*, PropertyRecord>> records;
+  Records records;
   std::vector<SharedValue> values;
   std::vector<PropertyLine> settings;
   PropertyLine areaLine;
@@ -212,13 +237,29 @@ void CKvPropertiesPaletteSet::fill() {
       records.push_back({&areaLine, {.name = cumulativeArea, .value = kvdbRToS(area), .readOnly = true}});
     }
   }
-  addRecords(records);
-  tree_.SetRedraw(true);
-  tree_.Invalidate();
+  if (!showNewValues(records)) addRecords(records);
+}
+
+// Where only values have changed, the list stays as the user has scrolled it.
+bool CKvPropertiesPaletteSet::showNewValues(const Records& records) {
+  if (rows_.size() != records.size()) return false;
+  for (size_t i = 0; i < records.size(); ++i) {
+    const PropertyRecord& record = records[i].second;
+    if (rows_[i].name != record.name || rows_[i].choices != record.choices || rows_[i].readOnly != record.readOnly)
+      return false;
+  }
+  for (size_t i = 0; i < records.size(); ++i)
+    tree_.SetValue(rows_[i].id, records[i].second.value, records[i].second.varies);
+  return true;
 }
 
 // Categories stand in the order of their first lines.
-void CKvPropertiesPaletteSet::addRecords(const std::vector<std::pair<const PropertyLine*, PropertyRecord>>& records) {
+void CKvPropertiesPaletteSet::addRecords(const Records& records) {
+  noteFolded();
+  tree_.SetRedraw(false);
+  tree_.RemoveAll();
+  categories_.clear();
+  rows_.resize(records.size());
   std::vector<OdString> labels;
   const auto labelOf = [](const PropertyLine& line) {
     return line.categoryName.empty() ? categoryLabel(line.category) : line.categoryName;
@@ -229,16 +270,18 @@ void CKvPropertiesPaletteSet::addRecords(const std::vector<std::pair<const Prope
   for (const OdString& label : labels) {
     const int place = tree_.AddCategory(label);
     bool isFirst = true;
-    for (const auto& [line, record] : records) {
+    for (size_t i = 0; i < records.size(); ++i) {
+      const auto& [line, record] = records[i];
       if (labelOf(*line) != label) continue;
       if (std::exchange(isFirst, false)) categories_.push_back({line->category, place});
-      tree_.AddRecord(record);
+      rows_[i] = {tree_.AddRecord(record), record.name, record.choices, record.readOnly};
     }
   }
-  if (kindName_.empty()) return;
   for (const auto& [category, place] : categories_) {
-    if (isCategoryFolded(kindName_, category)) tree_.ExpandCategory(place, false);
+    if (!kindName_.empty() && isCategoryFolded(kindName_, category)) tree_.ExpandCategory(place, false);
   }
+  tree_.SetRedraw(true);
+  tree_.Invalidate();
 }
 
 PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const OdDbDatabase& drawing) {
@@ -246,13 +289,17 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   const bool colorDecides = property.line().kind == PropertyKind::kPlotStyle && drawing.plotStyleMode();
   PropertyRecord record{.name = property.name(), .varies = shown.varies, .readOnly = !shown.editable || colorDecides};
   if (!shown.varies) record.value = property.shown(shown.value);
-  if (record.readOnly) return record;
+  if (record.readOnly && !hasValueDialog(property.line())) return record;
+  record.pick = pickerOf(shown);
+  if (std::exchange(record.readOnly, false)) return record;  // changed by its dialog only
   record.choices = property.choices(drawing);
+  if (property.line().kind == PropertyKind::kLayer) {  // nothing can be put on those of external references
+    std::erase_if(record.choices, [](const OdString& name) { return name.find(L'|') != name.npos; });
+  }
   if (!record.choices.empty() && !record.varies &&
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
   record.put = [this, property](const OdString& typed) { return put(property, typed); };
-  record.pick = pickerOf(shown);
   return record;
 }
 
@@ -275,7 +322,10 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
     return property.fromText(typed, wanted) && change(wanted);
   };
   if (line.kind != PropertyKind::kColor) return record;
-  record.pick = [change, color = std::get<OdCmColor>(value)](OdString&) mutable {
+  record.pick = [change, line](OdString&) {
+    PropertyValue now;
+    line.read(nullptr, now);
+    OdCmColor color = std::get<OdCmColor>(now);
     if (chooseColor(color, true, {})) change(color);
     return false;
   };
@@ -285,6 +335,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
 // ---- Changes
 
 bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString& typed) {
+  if (busy_) return false;  // a message about this very change takes the focus from its field
   const ObjectProperty* own = property.line().own;
   PropertyValue value;
   if (own && own->kind() == PropertyKind::kVertices && !property.line().isPart()) {
@@ -293,6 +344,7 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     const int wanted = std::get<int>(value);
     if (wanted < 1 || wanted > own->vertexCount(*object)) return false;
     vertex_ = wanted - 1, refreshNeeded_ = true;
+    rows_.clear();  // they speak of the vertex before
     CKvRxPaletteSetManager::instancePtr()->Refurbish();
     return true;
   }
@@ -306,11 +358,31 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
 
 std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedValue& shown) {
   const PropertyLine& line = shown.property.line();
+  if (hasValueDialog(line)) {
+    return [this, line](OdString& value) {
+      busy_ = true;
+      const bool given = askInValueDialog(line, ids_, this, value);
+      busy_ = false, refreshNeeded_ = true;
+      CKvRxPaletteSetManager::instancePtr()->Refurbish();
+      return given;
+    };
+  }
+  if (line.kind == PropertyKind::kVertices) {  // the next one
+    return [this, own = line.own](OdString& value) {
+      const auto object = open<OdDbObject>(ids_[0]);
+      if (!object) return false;
+      value = formatText(L"%d", (vertex_ + 1) % own->vertexCount(*object) + 1);
+      return true;
+    };
+  }
   if (line.kind == PropertyKind::kColor) {
-    return [this, property = shown.property, value = shown.value](OdString&) {
-      const auto* now = std::get_if<OdCmColor>(&value);
-      const auto layer = open<OdDbLayerTableRecord>(open<OdDbEntity>(ids_[0])->layerId());
-      OdCmColor color = now ? *now : OdCmColor();
+    return [this, property = shown.property](OdString&) {
+      const auto first = open<OdDbEntity>(ids_[0]);
+      if (!first) return false;
+      PropertyValue value;
+      const bool isKnown = property.read(*first, value) && std::holds_alternative<OdCmColor>(value);
+      OdCmColor color = isKnown ? std::get<OdCmColor>(value) : OdCmColor();
+      const auto layer = open<OdDbLayerTableRecord>(first->layerId());
       if (!chooseColor(color, true, layer ? layer->color() : OdCmColor())) return false;
       busy_ = true;
       changeObjects(ids_, {{property, color}});

@@ -25,6 +25,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   int OnCreate() override;
   void OnSize(UINT type, int width, int height) override;
   BOOL OnEraseBkgnd(CDC& dc) override;
+  void OnRButtonDown(UINT flags, CPoint point) override;
   void layOut();
   void SetSysState(bool) override { selectionChanged_ = true; }
 
@@ -39,12 +40,15 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   void processPendingUpdates() override;
 
   void takeSelection();
+  int viewportsOnly() const;
   void kindChosen();
   void fill();
   void noteFolded();
   PropertyRecord recordOf(const SharedValue& shown, const OdDbDatabase& drawing);
   PropertyRecord recordOf(const PropertyLine& setting, const PropertyValue& value, const OdDbDatabase& drawing);
-  void addRecords(const std::vector<std::pair<const PropertyLine*, PropertyRecord>>& records);
+  using Records = std::vector<std::pair<const PropertyLine*, PropertyRecord>>;
+  bool showNewValues(const Records& records);
+  void addRecords(const Records& records);
   bool put(const CommonProperty& property, const OdString& typed);
   std::function<bool(OdString&)> pickerOf(const SharedValue& shown);
   void updatePickAdd() const;
@@ -56,7 +60,14 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   std::unordered_set<OdDbObjectId> shown_;
   std::vector<std::pair<OdString, OdDbObjectIdArray>> groups_;
   std::vector<std::pair<int, int>> categories_;  // the number of each heading, and its place in the tree
-  OdString kindName_;                            // when all are of one kind
+  struct Row {
+    int id = 0;
+    OdString name;
+    std::vector<OdString> choices;
+    bool readOnly = false;
+  };
+  std::vector<Row> rows_;  // as they stand in the list
+  OdString kindName_;      // when all are of one kind
   const ObjectProperty* pointRequest_ = nullptr;
   int vertex_ = 0;
   bool selectionChanged_ = true, refreshNeeded_ = false, busy_ = false;

@@ -240,7 +240,7 @@ struct OwnGroup {
 struct PickedKind {
   const wchar_t *type, *key;
   int usual;
-  std::initializer_list<OwnGroup> own;
+  std::vector<OwnGroup> own;
 };
 
 const std::vector<PickedKind>& pickedKinds() {

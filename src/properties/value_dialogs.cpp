@@ -1,0 +1,135 @@
+#include "properties/value_dialogs.h"
+
+#include "annotation/feature_control_frame.h"
+#include "annotation/hatch.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "entities/mtext.h"
+#include "hatch/pattern_list.h"
+#include "hatch/pattern_palette.h"
+#include "leader/leader_annotation.h"
+#include "properties/selected_objects.h"
+#include "services/hyperlinks.h"
+#include "windows/color_combo_box.h"
+#include "windows/data_exchange.h"
+#include "windows/host_dialog.h"
+
+namespace {
+
+bool editLink(const OdDbObjectIdArray& ids, CWnd*, OdString&) {
+  const KvAxDocLock lock;
+  const ModelessChange step;
+  HyperlinkData link;
+  hyperlinkBlkDlg(ids, link);
+  return false;
+}
+
+bool choosePatternOf(const OdDbObjectIdArray& ids, CWnd* parent, OdString& name) {
+  if (const auto hatch = open<OdDbHatch>(ids[0])) name = hatch->patternName();
+  CKvPatternEnum patterns;
+  patterns.loadAllPatterns();
+  return choosePattern(parent, patterns, name);
+}
+
+bool composeTolerance(const OdDbObjectIdArray& ids, CWnd*, OdString& text) {
+  const auto stored = open<OdDbFcf>(ids[0]);
+  if (!stored) return false;
+  OdDbFcf copy(*stored);
+  return editToleranceInteractive(&copy) && !(text = copy.text()).empty();
+}
+
+// The mask behind texts of several lines.
+struct Mask {
+  bool isOn = false, usesBackground = false;
+  double factor = 1.5;
+  OdCmColor color = OdCmEntityColor::fromIndex(1);
+
+  void takeFrom(const OdDbMText& text) {
+    isOn = text.backgroundFillOn(), usesBackground = text.useBackgroundColorOn();
+    text.getBackgroundFillColor(color), text.getBackgroundScaleFactor(factor);
+  }
+  void applyTo(OdDbMText& text) const {
+    text.setBackgroundScaleFactor(factor);
+    text.setBackgroundFillColor(color);
+    text.setUseBackgroundColor(usesBackground);
+    text.setBackgroundFill(isOn);
+  }
+};
+
+class MaskDialog final : public CKvUiDialog {
+ public:
+  MaskDialog(CWnd* parent, Mask& mask) : CKvUiDialog(30211, parent), mask_(mask) {
+    field(kOn, mask_.isOn);
+    field(kFactor, mask_.factor, number(1, 5), badFactor);
+    field(kBackground, mask_.usesBackground);
+    colors_.SetUseByLayer(false), colors_.SetUseByBlock(false);
+    on(BN_CLICKED, {kOn, kBackground}, [this](int) { enableControls(); });
+  }
+
+ private:
+  enum { kOn = 101, kFactor = 102, kBackground = 103, kColor = 104 };
+  static constexpr Text badFactor{0, L"The factor must be a number from 1 to 5."};
+
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kColor, colors_); }
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    colors_.SetCurrentColor(mask_.color);
+    enableControls();
+    return TRUE;
+  }
+  void enableControls() {
+    const bool isOn = IsDlgButtonChecked(kOn);
+    EnableItems({kFactor, kBackground}, isOn);
+    EnableItems({kColor}, isOn && !IsDlgButtonChecked(kBackground));
+  }
+  void OnOK() override {
+    mask_.color = colors_.GetCurrentItemColor();
+    CKvUiDialog::OnOK();
+  }
+  Mask& mask_;
+  CKvUiTrueColorComboBox colors_;
+};
+
+bool editMask(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
+  Mask mask;
+  if (const auto first = open<OdDbMText>(ids[0])) mask.takeFrom(*first);
+  if (MaskDialog(parent, mask).DoModal() != IDOK) return false;
+  const KvAxDocLock lock;
+  const ModelessChange step;
+  for (OdDbObjectId id : ids) {
+    if (auto text = open<OdDbMText>(id, OdDb::kForWrite)) mask.applyTo(*text);
+  }
+  return false;
+}
+
+bool editScales(const OdDbObjectIdArray&, CWnd*, OdString&) {
+  kvedMenuMacro(L"_.OBJECTSCALE;");  // of the selected objects
+  return false;
+}
+
+struct ValueDialog {
+  const wchar_t* property;
+  OdRxClass* (*type)();  // null: of any class
+  bool (*ask)(const OdDbObjectIdArray&, CWnd*, OdString&);
+};
+constexpr ValueDialog dialogs[] = {{L"Hyperlinks", &OdDbEntity::desc, editLink},
+                                   {L"PatternName", &OdDbHatch::desc, choosePatternOf},
+                                   {L"TextString", &OdDbFcf::desc, composeTolerance},
+                                   {L"BackgroundMask", &OdDbMText::desc, editMask},
+                                   {L"AnnotationScale", nullptr, editScales}};
+
+const ValueDialog* dialogFor(const PropertyLine& line) {
+  for (const ValueDialog& one : dialogs) {
+    if (!line.own || line.own->name() != one.property) continue;
+    if (one.ask == editScales && (!line.own->isReadOnly() || !kvedCmdLookup(L"_OBJECTSCALE"))) continue;
+    if (!one.type || findProperty(one.type(), one.property) == line.own) return &one;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+bool hasValueDialog(const PropertyLine& line) { return dialogFor(line) != nullptr; }
+bool askInValueDialog(const PropertyLine& line, const OdDbObjectIdArray& ids, CWnd* parent, OdString& value) {
+  return dialogFor(line)->ask(ids, parent, value);
+}
