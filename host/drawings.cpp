@@ -1,18 +1,30 @@
 #include "drawings.h"
 
+#include <filesystem>
 #include <fstream>
 
 #include "core/path.h"
 #include "core/variables.h"
-#include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/reactors.h"
 #include "database/styles/view_records.h"
 #include "editor/document.h"
+#include "open_file.h"
 #include "output_file.h"
 
 namespace {
+
+// What drawings were read from or saved to.
+struct KnownFile {
+  std::unique_ptr<OpenFile> file;
+  bool isDamaged = false;  // more may lie in it than could be read
+};
+std::map<const OdDbDatabase*, KnownFile>& files() {
+  static auto& all = *new std::map<const OdDbDatabase*, KnownFile>;
+  return all;
+}
 
 enum DrawingChanges { kObjectsChanged = 1, kVariablesChanged = 4, kViewChanged = 16 };
 
@@ -41,12 +53,15 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
     document->database()->addReactor(this);
     of(document->database()) = 0;
   }
-  void goodbye(const OdDbDatabase* drawing) override { changes_.erase(drawing); }
+  void goodbye(const OdDbDatabase* drawing) override { changes_.erase(drawing), files().erase(drawing); }
 
   std::map<const OdDbDatabase*, int> changes_;
 };
 
-bool isDxf(const OdString& path) { return equalNoCase(fileExtension(path), L".dxf"); }
+bool isPlainFile(const OdString& path) {
+  std::error_code error;
+  return std::filesystem::is_regular_file(nativePath(path), error);
+}
 
 // Binary drawings of other programs start with their version: AC1032.
 bool isOfAnotherProgram(const OdString& path) {
@@ -62,7 +77,7 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
     case eFileNotFound:
       return formatText(L"There is no drawing %s", path);
     case eFileAccessErr:
-      return formatText(L"%s can't be read: no permission", path);
+      return formatText(L"%s can't be read: %s", path, isPlainFile(path) ? L"no permission" : L"it is no plain file");
     case eNotADrawing:
       if (isOfAnotherProgram(path))
         return formatText(L"%s is a drawing of another program: save it there as .dxf", path);
@@ -84,7 +99,7 @@ void newDrawing() {
   open(std::make_unique<OdDbDatabase>(), formatText(L"Drawing%d", ++count));
 }
 
-OdString openDrawing(const OdString& name) {
+OdString openDrawing(const OdString& name, OdString& warning) {
   const OdString path = absolutePath(name);
   KvApDocument* known = lmutads::findDwgDoc(path);
   for (const auto& document : kvDocManagerPtr()->documents()) {  // one without a file is known by its title
@@ -94,10 +109,14 @@ OdString openDrawing(const OdString& name) {
   if (known) return kvDocManagerPtr()->activate(known), OdString();
   auto drawing = std::make_unique<OdDbDatabase>(false);
   OdString problem;
-  const OdResult result = isDxf(path) ? drawing->dxfIn(path, &problem) : drawing->readDwgFile(path, &problem);
+  auto file = std::make_unique<OpenFile>(path);  // before it is read: a change meanwhile counts
+  const OdResult result = readDrawingFile(*drawing, path, &problem);
   if (result == eOk) {
     loadReferences(*drawing);
     drawing->clearUndo();
+    if (file->isOpenElsewhere()) warning = formatText(L"%s is open in another session too", name);
+    if (!problem.empty()) warning = formatText(L"%s is damaged. Left out: %s", name, problem);
+    files()[drawing.get()] = {std::move(file), !problem.empty()};
     open(std::move(drawing), fileName(path));
   }
   return reason(result, name, problem);
@@ -111,6 +130,37 @@ OdString problemWithDrawingName(const OdString& name) {
   return problemWithOutput(withUsualExtension(name), L".dwg .dxf .dwt");
 }
 
+OdString dangerOfSaving(KvApDocument* document, const OdString& name) {
+  const OdString path = absolutePath(withUsualExtension(name));
+  const auto known = files().find(document->database());
+  const bool isOwn = isSamePath(path, document->fileName()) && known != files().end();
+  if (isOwn && known->second.isDamaged) return formatText(L"%s was damaged, and not all of it could be read.", name);
+  if (isOwn && known->second.file->isChanged()) {
+    return formatText(L"%s was changed by another session since it was opened.", name);
+  }
+  const bool isElsewhere = isOwn ? known->second.file->isOpenElsewhere()
+                                 : fileExists(path) && !lmutads::findDwgDoc(path) && OpenFile(path).isOpenElsewhere();
+  return isElsewhere ? formatText(L"%s is open in another session.", name) : OdString();
+}
+
+static const std::pair<const wchar_t*, OdDb::DwgVersion> versions[] = {
+    {L"R12", OdDb::kR12},   {L"R14", OdDb::kR14},   {L"2000", OdDb::k2000}, {L"2004", OdDb::k2004},
+    {L"2007", OdDb::k2007}, {L"2010", OdDb::k2010}, {L"2013", OdDb::k2013}, {L"2018", OdDb::k2018}};
+
+OdString versionOfFile(const KvApDocument* document) {
+  for (auto [name, version] : versions) {
+    if (version >= document->database()->originalFileVersion()) return name;
+  }
+  return std::rbegin(versions)->first;
+}
+
+void setVersionOfFile(KvApDocument* document, const OdString& wanted) {
+  OdDbDatabase* drawing = document->database();
+  for (auto [name, version] : versions) {
+    if (wanted == name) drawing->setOriginalFile(drawing->originalFileName(), version);
+  }
+}
+
 OdString saveDrawing(KvApDocument* document, const OdString& name) {
   const OdString problem = problemWithDrawingName(name);
   if (!problem.empty()) return problem;
@@ -118,10 +168,15 @@ OdString saveDrawing(KvApDocument* document, const OdString& name) {
   const KvApDocument* other = lmutads::findDwgDoc(path);
   if (other && other != document) return formatText(L"%s is open as another drawing", name);
   OdDbDatabase* drawing = document->database();
-  const OdResult result =
-      isDxf(path) ? drawing->dxfOut(path, 16, OdDb::k2018) : drawing->saveAs(path, true, OdDb::k2018);
-  if (result != eOk) return writingFailed(name);
+  int leftOut = 0;
+  const auto version = OdDb::DwgVersion(drawing->originalFileVersion());
+  if (saveDrawingFile(*drawing, path, version, leftOut) != eOk) return writingFailed(name);
   drawing->setFilename(path);
+  files()[drawing] = {std::make_unique<OpenFile>(path)};
+  if (leftOut) {
+    return formatText(L"%s lacks %d objects that files of version %s can't hold: save it in a newer one", name, leftOut,
+                      versionOfFile(document));
+  }
   ChangeRecord::instance().of(drawing) = 0;
   return {};
 }

@@ -5,10 +5,16 @@
 class KvApDocument;
 
 void newDrawing();
-// One that is open already comes to the front. An empty text, or why it can't be opened; then nothing changes.
-OdString openDrawing(const OdString& path);
+// One that is open already comes to the front. An empty text, or why it can't be opened; then nothing changes. The
+// warning tells what a damaged file lacks, and whether others work on it.
+OdString openDrawing(const OdString& path, OdString& warning);
 // An empty text, or why it can't be written; then the old file stays. The path becomes that of the drawing.
 OdString saveDrawing(KvApDocument* document, const OdString& path);
+// What a save would destroy that the user doesn't know of, in a sentence; mostly empty.
+OdString dangerOfSaving(KvApDocument* document, const OdString& path);
+// The version of DXF files in which it was read and is saved: R12, R14, 2000 … 2018.
+OdString versionOfFile(const KvApDocument* document);
+void setVersionOfFile(KvApDocument* document, const OdString& version);
 OdString problemWithDrawingName(const OdString& path);  // what can be told before
 bool isChanged(KvApDocument* document);                 // since it was read or saved
 void closeDrawings();                                   // without saving

@@ -28,7 +28,9 @@ static void openCommand() {
   OdString path;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, L"\nFile to open: ", path) != RTNORM) return;
-  tell(openDrawing(path));
+  OdString warning;
+  tell(openDrawing(path, warning));
+  tell(warning);
 }
 
 // True when it is written.
@@ -38,18 +40,39 @@ static bool saveAs(KvApDocument* document, const OdString& path) {
   return true;
 }
 
+// Asks before anything is lost of what others have saved.
+static bool mayReplace(KvApDocument* document, const OdString& path) {
+  OdString danger = dangerOfSaving(document, path);
+  const bool isOther = fileExists(path) && !isSamePath(path, document->fileName());
+  if (danger.empty() && isOther) danger = formatText(L"%s exists.", path);
+  if (danger.empty() || ask(danger + L" Replace it?", MB_YESNO) == IDYES) return true;
+  if (!isOther) tell(danger + L" It was not saved.");
+  return false;
+}
+
+static void askVersion(KvApDocument* document) {
+  OdString version;
+  kvedInitGet(0, L"R12 R14 2000 2004 2007 2010 2013 2018 _R12 R14 2000 2004 2007 2010 2013 2018");
+  const OdString question =
+      formatText(L"\nVersion of DXF files [R12/R14/2000/2004/2007/2010/2013/2018] <%s>: ", versionOfFile(document));
+  if (kvedGetKword(question, version) == RTNORM) setVersionOfFile(document, version);
+}
+
 static bool askNameAndSave(KvApDocument* document) {
   OdString path;
-  kvedInitGet(kNoEnter);
-  if (kvedGetString(true, L"\nSave as: ", path) != RTNORM) return false;
-  const bool replaces = fileExists(path) && !isSamePath(path, document->fileName());
-  if (replaces && ask(formatText(L"%s exists. Replace it?", path), MB_YESNO) != IDYES) return false;
-  return saveAs(document, path);
+  while (true) {
+    kvedInitGet(kNoEnter);
+    if (kvedGetString(true, L"\nSave as [Version]: ", path) != RTNORM) return false;
+    if (!equalNoCase(path, L"V") && !equalNoCase(path, L"Version")) break;
+    askVersion(document);
+  }
+  return mayReplace(document, path) && saveAs(document, path);
 }
 
 static bool save(KvApDocument* document) {
-  const OdString path = document->fileName();
-  return path.empty() ? askNameAndSave(document) : saveAs(document, fromUtf8(nativePath(path)));
+  if (document->fileName().empty()) return askNameAndSave(document);
+  const OdString path = fromUtf8(nativePath(document->fileName()));
+  return mayReplace(document, path) && saveAs(document, path);
 }
 
 // False when the user wants to keep the drawing open.

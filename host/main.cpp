@@ -127,13 +127,15 @@ static void run(const Options& options) {
 
   addHostCommands();
   LoadedModule commands(programFolder() + "/tolvex.vmx");
+  OdString warning;
   if (options.drawing.empty()) {
     newDrawing();
   } else {
-    check(openDrawing(fromUtf8(options.drawing)));
+    check(openDrawing(fromUtf8(options.drawing), warning));
   }
   std::vector<OdString> problems;
   const bool isTalking = options.script.empty() && isatty(STDIN_FILENO);
+  if (isTalking && !warning.empty()) printf("%s\n", utf8(warning).c_str());
   if (isTalking) {
     talk(nativePath(joinPath(profile, L"history")), joinPath(profile, L"unsaved"));
   } else if (int line = runScript(options.script.empty() ? std::cin : script, options.stops)) {
@@ -141,11 +143,14 @@ static void run(const Options& options) {
     if (options.stops) check(problems[0]);
   }
   KvApDocument* document = kvDocManagerPtr()->curDocument();
-  if (!options.save.empty()) problems.push_back(saveDrawing(document, fromUtf8(options.save)));
+  if (!options.save.empty()) {
+    const OdString danger = dangerOfSaving(document, fromUtf8(options.save));
+    problems.push_back(danger.empty() ? saveDrawing(document, fromUtf8(options.save)) : danger + L" It was not saved.");
+  }
   if (!options.picture.empty()) problems.push_back(savePicture(fromUtf8(options.picture)));
   closeDrawings();
   if (!saveProfile()) problems.push_back(L"The settings can't be written to " + fromUtf8(nativePath(profile)));
-  if (!isTalking) problems.push_back(fileProblem());  // nobody has read it
+  if (!isTalking) problems.push_back(fileProblem()), problems.push_back(warning);  // nobody has read them
   for (const OdString& problem : problems) check(problem);
 }
 

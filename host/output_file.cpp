@@ -1,5 +1,8 @@
 #include "output_file.h"
 
+#include <cerrno>
+#include <climits>
+
 #include "core/path.h"
 
 OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
@@ -11,12 +14,20 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
     reason = L"it is a folder";
   } else if (!folderExists(folder)) {
     reason = L"there is no folder " + fromUtf8(nativePath(folder));
+  } else if (utf8(fileName(full)).size() > NAME_MAX) {
+    reason = L"its name is too long";
   } else if (!isWritable(full)) {
     reason = L"no permission";
+  } else if (!isWritable(joinPath(folder, L"new file"))) {  // where the new one is made before it takes its place
+    reason = L"its folder gives no permission";
   }
   return reason.empty() ? reason : formatText(L"%s can't be written: %s", path, reason);
 }
 
 OdString writingFailed(const OdString& path) {
-  return formatText(L"%s can't be written; perhaps the disk is full", path);
+  const int reason = errno;
+  const wchar_t* text = L"perhaps the disk is full";
+  if (reason == EACCES || reason == EPERM || reason == EROFS) text = L"no permission";
+  if (reason == ENAMETOOLONG) text = L"its name is too long";
+  return formatText(L"%s can't be written: %s", path, text);
 }

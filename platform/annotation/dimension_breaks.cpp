@@ -7,15 +7,7 @@
 #include "database/filer.h"
 #include "entities/curve.h"
 
-// Files of other programs have objects of the usual name with groups of their own.
-ODRX_DEFINE_COPYING(OdDbBreakData, OdDbObject)
-OdRxClass* OdDbBreakData::desc() {
-  static OdRxClass type(
-      L"TarnBreakData", OdDbObject::desc(), [] { return std::unique_ptr<OdRxObject>(new OdDbBreakData); },
-      L"TARNBREAKDATA", L"Tarn");
-  return &type;
-}
-[[maybe_unused]] static OdRxClass* const registered = OdDbBreakData::desc();
+ODRX_DEFINE(OdDbBreakData, OdDbObject, L"BREAKDATA")
 
 OdResult OdDbBreakPointRef::setBreakPointId(const OdDbFullSubentPath& path) {
   if (path.objectIds.isEmpty()) return eInvalidInput;
@@ -134,40 +126,46 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
 
 OdResult OdDbBreakData::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"TarnBreakData");
+  filer.wrSubclassMarker(L"AcDbBreakData");
+  filer.wrInt16(70, 0);
   filer.wrObjectId(330, broken_);
+  filer.wrInt32(90, int32_t(references_.size()));
   for (const OdDbBreakPointRef& reference : references_) {
-    filer.wrInt16(70, reference.pointType());
-    filer.wrInt16(71, int16_t(reference.lineIndex()));
-    for (OdDbObjectId id : reference.breakPointId().objectIds) filer.wrObjectId(331, id);
+    filer.wrSubclassMarker(L"AcDbBreakPointRef");
+    filer.wrInt16(71, reference.pointType());
+    filer.wrInt16(72, 0);
+    filer.wrInt32(91, reference.lineIndex());
     filer.wrPoint3d(10, reference.breakPoint());
     filer.wrPoint3d(11, reference.breakPoint2());
+    for (OdDbObjectId id : reference.breakPointId().objectIds) filer.wrObjectId(331, id);
+    if (reference.breakPointId().objectIds.isEmpty()) continue;
+    filer.wrInt16(73, OdDb::kEdgeSubentType);
+    filer.wrInt32(92, 0);
   }
   return eOk;
 }
 
 OdResult OdDbBreakData::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"TarnBreakData")) return eBadDxfSequence;
+  if (!filer.atSubclassData(L"AcDbBreakData")) return eBadDxfSequence;
   references_.clear();
-  OdDbFullSubentPath path;
   while (int group = filer.nextItem()) {
     if (group == 330) broken_ = filer.rdObjectId();
-    if (group == 70) {
-      references_.emplace_back(), path = {};
-      references_.back().setPointType(filer.rdInt16() == 2 ? OdDbBreakPointRef::kTwoPoints
-                                                           : OdDbBreakPointRef::kCrossingObject);
+  }
+  while (filer.atSubclassData(L"AcDbBreakPointRef")) {
+    OdDbBreakPointRef& reference = references_.emplace_back();
+    OdDbFullSubentPath path;
+    path.subentId = {OdDb::kEdgeSubentType, 0};
+    while (int group = filer.nextItem()) {
+      if (group == 71 && filer.rdInt16() == OdDbBreakPointRef::kTwoPoints) {
+        reference.setPointType(OdDbBreakPointRef::kTwoPoints);
+      }
+      if (group == 91) reference.setLineIndex(filer.rdInt32());
+      if (group == 10) reference.setBreakPoint(filer.rdPoint3d());
+      if (group == 11) reference.setBreakPoint2(filer.rdPoint3d());
+      if (group == 331) path.objectIds.append(filer.rdObjectId());
     }
-    if (references_.empty()) continue;
-    OdDbBreakPointRef& reference = references_.back();
-    if (group == 71) reference.setLineIndex(filer.rdInt16());
-    if (group == 331) {
-      path.objectIds.append(filer.rdObjectId());
-      path.subentId = {OdDb::kEdgeSubentType, 0};
-      reference.setBreakPointId(path);
-    }
-    if (group == 10) reference.setBreakPoint(filer.rdPoint3d());
-    if (group == 11) reference.setBreakPoint2(filer.rdPoint3d());
+    reference.setBreakPointId(path);
   }
   return eOk;
 }

@@ -46,8 +46,11 @@ OdResult OdDbSpatialFilter::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbFilter");
   filer.wrSubclassMarker(L"AcDbSpatialFilter");
-  filer.wrInt16(70, int16_t(definition_.points.size()));
-  for (const OdGePoint2d& point : definition_.points) filer.wrPoint2d(10, point);
+  const bool isForOthers = filer.filerType() == OdDb::kDxfFileFiler && inverted_;
+  const OdGePoint2dArray around = isForOthers ? outlineForOthers() : OdGePoint2dArray();
+  const OdGePoint2dArray& points = around.isEmpty() ? definition_.points : around;
+  filer.wrInt16(70, int16_t(points.size()));
+  for (const OdGePoint2d& point : points) filer.wrPoint2d(10, point);
   filer.wrVector3d(210, definition_.normal);
   filer.wrPoint3d(11, definition_.origin);
   filer.wrInt16(71, enabled_);
@@ -57,7 +60,7 @@ OdResult OdDbSpatialFilter::dxfOutFields(OdDbDxfFiler& filer) const {
   if (definition_.back) filer.wrDouble(41, *definition_.back);
   write(filer, definition_.worldToBlock);
   write(filer, definition_.worldToClip);
-  filer.wrBool(290, inverted_, false);
+  filer.wrBool(290, inverted_ && around.isEmpty(), false);
   return eOk;
 }
 

@@ -35,6 +35,8 @@ class OdDbSpatialFilter : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  OdGePoint2dArray outlineForOthers() const;  // around an inverted clip; empty when there is none
+
   Definition definition_;
   bool enabled_ = true, inverted_ = false;
 };

@@ -2,10 +2,66 @@
 
 #include <iconv.h>
 
+namespace {
+
+struct OtherPage {
+  std::wstring_view name;
+  const char* converter;
+  int windowsPage;  // with the same letters
+};
+constexpr OtherPage otherPages[] = {
+    {L"ANSI_1361", "JOHAB", 949},
+    {L"JOHAB", "JOHAB", 949},
+    {L"KSC5601", "CP949", 949},
+    {L"GB2312", "CP936", 936},
+    {L"BIG5", "CP950", 950},
+    {L"SHIFT_JIS", "CP932", 932},
+    {L"DOS437", "CP437", 1252},
+    {L"DOS737", "CP737", 1253},
+    {L"DOS775", "CP775", 1257},
+    {L"DOS850", "CP850", 1252},
+    {L"DOS852", "CP852", 1250},
+    {L"DOS855", "CP855", 1251},
+    {L"DOS857", "CP857", 1254},
+    {L"DOS860", "CP860", 1252},
+    {L"DOS861", "CP861", 1252},
+    {L"DOS862", "CP862", 1255},
+    {L"DOS863", "CP863", 1252},
+    {L"DOS864", "CP864", 1256},
+    {L"DOS865", "CP865", 1252},
+    {L"DOS866", "CP866", 1251},
+    {L"DOS869", "CP869", 1253},
+    {L"DOS932", "CP932", 932},
+    {L"ISO8859-1", "CP1252", 1252},
+    {L"ISO8859-2", "ISO-8859-2", 1250},
+    {L"ISO8859-3", "ISO-8859-3", 1254},
+    {L"ISO8859-4", "ISO-8859-4", 1257},
+    {L"ISO8859-5", "ISO-8859-5", 1251},
+    {L"ISO8859-6", "ISO-8859-6", 1256},
+    {L"ISO8859-7", "ISO-8859-7", 1253},
+    {L"ISO8859-8", "ISO-8859-8", 1255},
+    {L"ISO8859-9", "ISO-8859-9", 1254},
+    {L"MAC-ROMAN", "MACINTOSH", 1252},
+};
+
+const OtherPage* otherPage(std::wstring_view name) {
+  const auto at = std::find_if(std::begin(otherPages), std::end(otherPages),
+                               [&](const OtherPage& page) { return equalNoCase(page.name, name); });
+  return at == std::end(otherPages) ? nullptr : at;
+}
+
+}  // namespace
+
 static std::string converterName(std::wstring_view name) {
+  if (const OtherPage* page = otherPage(name)) return page->converter;
   const size_t number = name.find_first_of(L"0123456789");
   if (!equalNoCase(name.substr(0, 5), L"ANSI_") || number == name.npos) return "CP1252";
   return "CP" + utf8(name.substr(number));
+}
+
+OdString windowsPage(std::wstring_view name) {
+  if (const OtherPage* page = otherPage(name)) return formatText(L"ANSI_%d", page->windowsPage);
+  return equalNoCase(name.substr(0, 5), L"ANSI_") ? OdString(name).upper() : OdString(L"ANSI_1252");
 }
 
 static bool isOpen(void* converter) { return converter != iconv_t(-1); }

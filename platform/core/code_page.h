@@ -4,9 +4,12 @@
 
 #include "core/text.h"
 
+// The page with the same letters that all programs know: "ANSI_1251" for "DOS866".
+OdString windowsPage(std::wstring_view name);
+
 class CodePage {
  public:
-  // "ANSI_1252", "ANSI_936" …; an unknown name counts as ANSI_1252.
+  // "ANSI_1252", "ANSI_936", "DOS850", "ISO8859-2" …; an unknown name counts as ANSI_1252.
   explicit CodePage(std::wstring_view name);
   ~CodePage();
   CodePage(const CodePage&) = delete;

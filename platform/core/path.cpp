@@ -323,8 +323,10 @@ std::vector<OdString> findFiles(std::wstring_view pattern) {
 }
 
 bool readFile(std::wstring_view path, std::string& bytes) {
-  if (!fileExists(path)) return false;
-  std::ifstream in(nativePath(path), std::ios::binary | std::ios::ate);
+  const std::string native = nativePath(path);
+  std::error_code error;
+  if (!fs::is_regular_file(native, error)) return false;
+  std::ifstream in(native, std::ios::binary | std::ios::ate);
   if (!in) return false;
   const std::streamoff size = in.tellg();
   bytes.resize(size > 0 ? size_t(size) : 0);
@@ -337,24 +339,83 @@ bool readFile(std::wstring_view path, std::string& bytes) {
   return !in.bad();
 }
 
-bool writeFile(std::wstring_view path, std::string_view bytes) {
+namespace {
+
+// A new file that gets its name only when it is whole: a program that ends before leaves nothing behind.
+class Draft {
+ public:
+  explicit Draft(const std::string& folder)
+      : folder_(folder.empty() ? "." : folder), name_(folder_ + "/.saving" + std::to_string(getpid())) {
+    file_ = open(folder_.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+    if (file_ < 0) createNamed();
+  }
+  ~Draft() {
+    const int reason = errno;
+    if (file_ >= 0) close(file_);
+    if (hasName_) unlink(name_.c_str());
+    errno = reason;
+  }
+  bool write(std::string_view bytes) {
+    while (!bytes.empty()) {
+      const ssize_t count = ::write(file_, bytes.data(), bytes.size());
+      if (count < 0 && errno != EINTR) return false;
+      if (count > 0) bytes.remove_prefix(size_t(count));
+    }
+    return file_ >= 0;
+  }
+  bool toDisk(const struct stat* like) {
+    if (like) fchmod(file_, like->st_mode & 07777);
+    return fsync(file_) == 0;
+  }
+  bool giveName() {
+    if (hasName_) return true;
+    const std::string nameless = "/proc/self/fd/" + std::to_string(file_);
+    hasName_ = linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, name_.c_str(), AT_SYMLINK_FOLLOW) == 0;
+    return hasName_;
+  }
+  bool replace(const std::string& target) {
+    if (rename(name_.c_str(), target.c_str()) != 0) return false;
+    hasName_ = false;
+    const int folder = open(folder_.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0) fsync(folder), close(folder);
+    return true;
+  }
+
+ private:
+  void createNamed() {  // some file systems know no nameless files
+    file_ = open(name_.c_str(), O_CREAT | O_TRUNC | O_WRONLY | O_CLOEXEC, 0666);
+    hasName_ = file_ >= 0;
+  }
+  std::string folder_, name_;
+  int file_ = -1;
+  bool hasName_ = false;
+};
+
+// The path itself keeps leading to the old file.
+bool keepAs(const std::string& target, const std::string& backup) {
+  std::error_code error;
+  if (fs::equivalent(target, backup, error)) return true;
+  unlink(backup.c_str());
+  if (link(target.c_str(), backup.c_str()) == 0) return true;
+  return fs::copy_file(target, backup, error);
+}
+
+}  // namespace
+
+bool writeFile(std::wstring_view path, std::string_view bytes, std::wstring_view backup) {
   std::error_code error;
   std::string target = nativePath(path);
-  if (isLocked(target)) return false;
-  if (fs::is_symlink(target, error)) target = fs::canonical(target, error).string();
-  if (exists(target) && !fs::is_regular_file(target, error)) {  // a device or a pipe
+  if (isLocked(target)) return errno = EACCES, false;
+  if (fs::is_symlink(target, error)) target = fs::weakly_canonical(target, error).string();
+  struct stat old;
+  const bool isThere = stat(target.c_str(), &old) == 0;
+  if (isThere && S_ISDIR(old.st_mode)) return errno = EISDIR, false;
+  if (isThere && !S_ISREG(old.st_mode)) {  // a device or a pipe
     std::ofstream out(target, std::ios::binary);
     return bool(out.write(bytes.data(), std::streamsize(bytes.size())).flush());
   }
-  const std::string draft = target + ".new" + std::to_string(getpid());
-  std::ofstream out(draft, std::ios::binary);
-  out.write(bytes.data(), std::streamsize(bytes.size()));
-  out.close();
-  if (out) {
-    if (exists(target)) fs::permissions(draft, fs::status(target, error).permissions(), error);
-    fs::rename(draft, target, error);
-    if (!error) return true;
-  }
-  unlink(draft.c_str());
-  return false;
+  Draft draft(fs::path(target).parent_path().string());
+  if (!draft.write(bytes) || !draft.toDisk(isThere ? &old : nullptr) || !draft.giveName()) return false;
+  if (isThere && !backup.empty() && !keepAs(target, nativePath(backup))) return false;
+  return draft.replace(target);
 }

@@ -55,5 +55,7 @@ bool fileStatus(std::wstring_view path, FileStatus& status);
 // The full paths that match the wildcards * and ? of the last name, sorted by name.
 std::vector<OdString> findFiles(std::wstring_view pattern);
 
-bool readFile(std::wstring_view path, std::string& bytes);
-bool writeFile(std::wstring_view path, std::string_view bytes);  // whole or not at all: the old file stays on failure
+bool readFile(std::wstring_view path, std::string& bytes);  // not a pipe, which could let us wait forever
+// Whole or not at all, also when the power fails: the old file stays until the new one is on the disk, and afterwards
+// under the name of the backup, if there is one. On failure errno tells why.
+bool writeFile(std::wstring_view path, std::string_view bytes, std::wstring_view backup = {});

@@ -243,8 +243,8 @@ class OdDbDatabase : public OdRxObject {
   OdDbObjectId currentLayoutId() const;
   OdResult setCurrentLayout(OdDbObjectId layout);
 
-  // Into an empty database. eFileNotFound, eFileAccessErr, eNotADrawing, or eInvalidInput when the file is damaged;
-  // then the problem tells where, and the database is only good to be thrown away.
+  // Into an empty database. eFileNotFound, eFileAccessErr, eNotADrawing, or eInvalidInput when nothing can be read.
+  // Of a damaged file the problem tells what was left out. database/drawing_file.h reads and saves in any form.
   OdResult readDwgFile(const OdString& path, OdString* problem = nullptr);
   OdResult dxfIn(const OdString& path, OdString* problem = nullptr);
   // Whole or not at all: what was there stays until the new file is complete, and is kept as ".bak" if wanted.

@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
+#include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/files/support_files.h"
 #include "database/insertion_units.h"
@@ -25,10 +26,6 @@ OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
 
 namespace {
 using Way = std::vector<OdString>;  // files that are being shown around one another
-
-OdResult readDrawing(OdDbDatabase& drawing, const OdString& path) {
-  return equalNoCase(fileExtension(path), L".dxf") ? drawing.dxfIn(path) : drawing.readDwgFile(path);
-}
 
 int64_t writtenAt(const OdString& path) {
   FileStatus status;
@@ -73,7 +70,7 @@ OdResult load(OdDbObjectId id, Way way) {
   }
   way.push_back(path);
   auto file = std::make_unique<OdDbDatabase>(false, true);
-  if (OdResult result = readDrawing(*file, path)) return result;
+  if (OdResult result = readDrawingFile(*file, path)) return result;
   file->setFilename(path);
   loadAll(*file, way, false);
 

@@ -4,6 +4,7 @@
 const std::vector<HeaderVariable>& headerVariables() {
   using enum HeaderKind;
   static const std::vector<HeaderVariable> all = {
+      {L"DWGCODEPAGE", kText, L"ANSI_1252"},
       {L"LASTSAVEDBY", kText, L""},
       {L"INSBASE", kPoint, L"0,0,0"},
       {L"EXTMIN", kPoint, L"1e20,1e20,1e20"},

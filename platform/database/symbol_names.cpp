@@ -8,6 +8,11 @@ bool isValidSymbolName(std::wstring_view name) {
   return !name.empty() && name.size() <= 255 && name.find_first_of(L"\\<>/?\":;*|,=`") == name.npos;
 }
 
+OdString storedName(OdString name) {
+  std::replace(name.begin(), name.end(), L'?', L'_');
+  return name;
+}
+
 HostStatus kvdbSNValid(const wchar_t* name, int /*flags*/) {
   if (!name || !isValidSymbolName(name)) return RTERROR;
   const bool isLong = std::wcslen(name) > 31;

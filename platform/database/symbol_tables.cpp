@@ -179,7 +179,7 @@ void OdDbSymbolTableRecord::wrHead(OdDbDxfFiler& filer, std::wstring_view marker
 }
 
 void OdDbSymbolTableRecord::rdName(const OdDbDxfFiler& filer) {
-  name_ = filer.rdString();
+  name_ = storedName(filer.rdString());
   if (objectId()) restored();
 }
 

@@ -1,6 +1,11 @@
 #include "entities/proxy_entity.h"
 
+#include "database/block_record.h"
+#include "database/database.h"
 #include "database/filer.h"
+#include "database/symbol_tables.h"
+#include "entities/proxy_picture.h"
+#include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbProxyEntity, OdDbEntity, L"ACAD_PROXY_ENTITY")
 
@@ -14,4 +19,56 @@ OdResult OdDbProxyEntity::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   proxyContent().read(filer);
   return eOk;
+}
+
+namespace {
+
+// Tables and dimensions keep what they look like in a block of their own.
+struct OwnBlock {
+  OdDbObjectId id;
+  OdGeMatrix3d place;
+};
+OwnBlock ownBlock(const OdDbProxyEntity& entity) {
+  OdString marker, name;
+  OdGePoint3d origin;
+  OdGeVector3d x = OdGeVector3d::kXAxis, z = OdGeVector3d::kZAxis;
+  for (const OdResBuf& item : entity.proxyContent().groups) {
+    if (item.type == 100) marker = item.text();
+    const bool isReference = marker == L"AcDbBlockReference";
+    if (item.type == 2 && (isReference || marker == L"AcDbDimension")) name = item.text();
+    if (item.type == 10 && isReference) origin = item.point();
+    if (item.type == 210 && isReference) z = item.point().asVector();
+    if (item.type == 11 && marker == L"AcDbTable") x = item.point().asVector();
+  }
+  const OdDbDatabase* drawing = entity.database();
+  const auto blocks = drawing && !name.empty() ? drawing->getBlockTable() : Opened<OdDbBlockTable>();
+  if (!blocks || x.isZeroLength() || z.isZeroLength()) return {};
+  const OdGeVector3d y = z.crossProduct(x);
+  if (y.isZeroLength()) return {};
+  return {blocks->getAt(name), OdGeMatrix3d::coordSystem(origin, x.normal(), y.normal(), z.normal())};
+}
+
+}  // namespace
+
+bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
+  // A damaged file may put an entity into its own block.
+  static thread_local int depth = 0;
+  constexpr int deepest = 8;
+  const OwnBlock own = depth < deepest ? ownBlock(*this) : OwnBlock();
+  if (const auto block = open<OdDbBlockTableRecord>(own.id)) {
+    ++depth;
+    draw->geometry().pushModelTransform(own.place * OdGeMatrix3d::translation(OdGePoint3d::kOrigin - block->origin()));
+    for (OdDbObjectId id : block->newIterator()) {
+      if (const auto entity = open<OdDbEntity>(id)) draw->geometry().draw(entity.get());
+    }
+    draw->geometry().popModelTransform();
+    --depth;
+    return true;
+  }
+  for (const OdResBuf& item : proxyContent().groups) {
+    if (item.type == 100) break;  // what follows belongs to the class itself
+    const auto* picture = std::get_if<std::vector<uint8_t>>(&item.value);
+    if (item.type == 310 && picture) drawProxyPicture(*picture, database(), *draw);
+  }
+  return true;
 }

@@ -2,8 +2,8 @@
 #include "database/proxy.h"
 #include "entities/entity.h"
 
-// Stands for an entity whose class is not there. It keeps its layer, colour … and its data, but can't be drawn or
-// moved.
+// Stands for an entity whose class is not there. It keeps its layer, colour … and its data, and looks as the file says:
+// like its block, or like the picture that it carries. It can't be moved.
 class OdDbProxyEntity final : public OdDbEntity, public ProxyHolder {
   ODRX_CLASS(OdDbProxyEntity, OdDbEntity)
  public:
@@ -13,5 +13,6 @@ class OdDbProxyEntity final : public OdDbEntity, public ProxyHolder {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
   OdResult subTransformBy(const OdGeMatrix3d&) override { return eProxyRefused; }
 };

@@ -7,7 +7,7 @@
 #include "core/path.h"
 #include "core/units.h"
 #include "database/block_record.h"
-#include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/id_mapping.h"
 #include "database/transactions.h"
 #include "editor/coordinates.h"
@@ -230,10 +230,9 @@ OdDbObjectId BlockDefinitionHelper::createBlockFromIds(const OdString& name, con
 OdDbObjectId BlockDefinitionHelper::insertDrawingAsBlock(const OdString& name, const OdString& file,
                                                          bool eraseReferences) const {
   const OdString kind = fileExtension(file);
-  const bool isDxf = equalNoCase(kind, L".dxf");
-  if (!database_ || name.empty() || !(isDxf || equalNoCase(kind, L".dwg"))) return {};
+  if (!database_ || name.empty() || !(equalNoCase(kind, L".dxf") || equalNoCase(kind, L".dwg"))) return {};
   OdDbDatabase source(false, true);
-  if ((isDxf ? source.dxfIn(file) : source.readDwgFile(file)) != eOk) return {};
+  if (readDrawingFile(source, file) != eOk) return {};
 
   Transaction transaction(database_);
   const bool exists = !findBlockId(name).isNull();

@@ -5,8 +5,8 @@
 #include <regex>
 
 #include "database/block_record.h"
-#include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_file.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/styles/layer_record.h"
@@ -203,6 +203,24 @@ TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
   }
 }
 
+// Other programs drop objects whose classes the file doesn't describe.
+TEST_F(DrawingFiles, ClassesOfUnknownObjectsAreDescribed) {
+  const std::string gadget = groups("0 GADGET|5 41|100 AcDbEntity|8 0|100 AcDbGadget|70 1|");
+  const std::string table = groups("0 ACAD_TABLE|5 42|100 AcDbEntity|8 0|100 AcDbBlockReference|2 A|100 AcDbTable|");
+  write("a.dxf", groups("0 SECTION|2 HEADER|9 $ACADVER|1 AC1018|0 ENDSEC|0 SECTION|2 CLASSES|0 CLASS|1 GADGET|2 "
+                        "AcDbGadget|3 Gadgets|90 1025|91 1|280 0|281 1|0 ENDSEC|0 SECTION|2 ENTITIES|") +
+                     gadget + table + groups("0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2004), eOk);
+  std::string written = read("b.dxf");
+  std::erase(written, '\r');
+  for (const char* record : {"0 CLASS|1 GADGET|2 AcDbGadget|3 Gadgets|90 1025|91 1|280 0|281 1|",
+                             "0 CLASS|1 ACAD_TABLE|2 AcDbTable|3 ObjectDBX Classes|90 1025|91 1|280 0|281 1|"}) {
+    EXPECT_NE(written.find(groups(record)), written.npos) << record;
+  }
+}
+
 TEST_F(DrawingFiles, FailuresAreToldApart) {
   auto drawing = sampleDrawing();
   ASSERT_EQ(drawing->saveAs(path("good.dwg"), false, OdDb::k2018), eOk);
@@ -216,13 +234,14 @@ TEST_F(DrawingFiles, FailuresAreToldApart) {
     const char* name;
     OdResult expected;
   } cases[] = {{"missing.dwg", eFileNotFound}, {"missing.dxf", eFileNotFound},
-               {"half.dwg", eInvalidInput},    {"half.dxf", eInvalidInput},
+               {"half.dwg", eInvalidInput},    {"half.dxf", eOk},
                {"foreign.dwg", eNotADrawing},  {"good.dxf", eOk},
                {"empty.dxf", eNotADrawing},    {"good.dwg", eOk}};
   for (auto& c : cases) {
     OdDbDatabase back(false);
-    const bool isDxf = std::string(c.name).ends_with("dxf");
-    EXPECT_EQ(isDxf ? back.dxfIn(path(c.name)) : back.readDwgFile(path(c.name)), c.expected) << c.name;
+    OdString problem;
+    EXPECT_EQ(readDrawingFile(back, path(c.name), &problem), c.expected) << c.name;
+    EXPECT_EQ(problem.empty(), !std::string(c.name).starts_with("half")) << c.name;
   }
 }
 
@@ -235,13 +254,31 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
   const struct {
     const char* name;
     std::string text;
-    int entities;  // -1: the file is refused
+    int entities;         // -1: the file is refused
+    bool isTold = false;  // that something was left out
   } cases[] = {
-      {"table without an end", "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n", -1},
+      {"table without an end", "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n", -1, true},
       {"table before the next section",
        "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nENDSEC\n" + entities + line + end, 1},
-      {"block without an end", "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nA\n", -1},
-      {"polyline without an end", entities + "0\nPOLYLINE\n0\nVERTEX\n10\n1\n", -1},
+      {"block without an end", "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nA\n", -1, true},
+      {"polyline without an end", entities + "0\nPOLYLINE\n0\nVERTEX\n10\n1\n0\nVERTEX\n10\n2\n", 1, true},
+      {"cut off within a line", entities + line + line.substr(0, line.size() - 2), 1, true},
+      {"words behind the end", entities + line + end + "some words\n", 1},
+      {"a group without its number", entities + line + "0\nLINE\n8\n0\nx\n1\n10\n5\n" + line + end, 3, true},
+      {"a section without its beginning", line + entities + line + end, -1},
+      {"an end within the header",
+       "0\nSECTION\n2\nHEADER\n9\n$LTSCALE\n40\n2\n0\nENDSEC\n9\n$ELEVATION\n40\n2\n0\nENDSEC\n" + entities + line +
+           end,
+       1},
+      {"a block inside itself",
+       "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nA\n" + line + "0\nINSERT\n2\nA\n0\nENDBLK\n0\nENDSEC\n" + entities +
+           "0\nINSERT\n2\nA\n" + end,
+       1, true},
+      {"a layout without its block",
+       entities + line + "0\nENDSEC\n0\nSECTION\n2\nOBJECTS\n0\nDICTIONARY\n5\nC\n3\nACAD_LAYOUT\n350\n20\n0\n" +
+           "DICTIONARY\n5\n20\n330\nC\n3\nPlan\n350\n21\n0\nLAYOUT\n5\n21\n330\n20\n100\nAcDbPlotSettings\n" +
+           "100\nAcDbLayout\n1\nPlan\n330\n99\n" + end,
+       1, true},
       {"line right behind a vertex", entities + "0\nPOLYLINE\n0\nVERTEX\n10\n1\n" + line + end, 2},
       {"vertex with the handle of its polyline",
        entities + "0\nPOLYLINE\n5\nA0\n0\nVERTEX\n5\nA0\n10\n1\n0\nVERTEX\n5\nA1\n10\n2\n0\nSEQEND\n" + end, 1},
@@ -255,8 +292,13 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
     SCOPED_TRACE(damaged.name);
     write("damaged.dxf", damaged.text);
     OdDbDatabase drawing(false, true);
-    const OdResult result = drawing.dxfIn(path("damaged.dxf"));
+    OdString problem;
+    const OdResult result = drawing.dxfIn(path("damaged.dxf"), &problem);
     EXPECT_EQ(result ? -1 : oddbEntCountInBlockTable(drawing.getModelSpaceId()), damaged.entities);
+    EXPECT_EQ(!problem.empty(), damaged.isTold) << utf8(problem);
+    if (result) continue;
+    ASSERT_EQ(drawing.dxfOut(path("mended.dxf"), 16, OdDb::k2018), eOk);
+    EXPECT_EQ(std::system(("tests/database/audit.py " + folder_ + "/mended.dxf").c_str()), 0);
   }
 }
 

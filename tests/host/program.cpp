@@ -1,8 +1,10 @@
 // The program as a process: its exit status, its errors, and a person at the keyboard.
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <pty.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -157,4 +159,17 @@ TEST(Program, KeepsUnsavedWorkWhenTheTerminalGoesAway) {
     Terminal next(folder, false);
     EXPECT_TRUE(next.hear("/unsaved")) << next.said;
   }
+}
+
+TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {
+  const Folder folder;
+  ASSERT_EQ(run(folder, "--save a.dxf").status, 0);
+  std::ofstream(folder.path + "/saves") << "LINE 0,0 5,5\n\nSAVE\npress No\n";
+  const int other = open((folder.path + "/a.dxf").c_str(), O_RDONLY);
+  ASSERT_EQ(flock(other, LOCK_EX), 0);
+  const Ended told = run(folder, "--script saves a.dxf");
+  EXPECT_EQ(told.status, 1);
+  EXPECT_NE(told.errors.find("open in another session"), told.errors.npos) << told.errors;
+  close(other);
+  EXPECT_EQ(run(folder, "--script saves a.dxf").errors, "");
 }

@@ -11,6 +11,7 @@
 #include "database/files/foreign_groups.h"
 #include "database/files/setting_text.h"
 #include "database/group.h"
+#include "database/layout.h"
 #include "database/named_tables.h"
 #include "database/object_access.h"
 #include "database/proxy.h"
@@ -18,6 +19,7 @@
 #include "database/styles/dimension_style.h"
 #include "database/styles/view_records.h"
 #include "database/summary_info.h"
+#include "database/symbol_names.h"
 
 namespace {
 
@@ -83,16 +85,16 @@ class DrawingReader {
   }
   void hold() { held_ = true; }  // advance() gives the object at hand once more
   bool isAt(std::string_view type) const { return type_ == type; }
-  // Calls for each object of the section; false when the file ends before the section does.
+  // Calls for each object of the section.
   template <class Take>
-  bool forEachUntil(std::string_view end, Take&& take) {
-    while (advance()) {
-      if (isAt(end)) return true;
+  void forEachUntil(std::string_view end, Take&& take) {
+    while (advance() && !isAt(end)) {
+      if (isAt("SECTION") || isAt("EOF")) return hold();  // the end is missing
       take();
     }
-    return false;
   }
-  bool section(std::string_view name);
+  void section(std::string_view name);
+  void stray();
 
   void setSeed(uint64_t seed) {
     hasSeed_ = seed > 1;
@@ -110,7 +112,10 @@ class DrawingReader {
   void thumbnail();
   void applyHeader();
   void applySettings();
-  OdResult checkBlocks();
+  void breakRings();
+  void findSheets();
+  void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
+  void tellProblem();
 
   Head head() const;
   const OdRxClass* classOfObject();
@@ -141,10 +146,6 @@ class DrawingReader {
   };
   std::vector<Arrow> arrows_;
   std::set<OdString> applications_;  // that extended data names
-  struct ClassRecord {
-    OdString className, application;
-    int flags = 0;
-  };
   std::map<OdString, ClassRecord, LessNoCase> classes_;
   struct KnownType {
     std::string type, marker;
@@ -156,29 +157,29 @@ class DrawingReader {
   std::vector<DxfItem> itemsWithBody_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
-  bool isRing_ = false;                 // objects own each other
   bool hasUnowned_ = false;
+  bool isEmpty_ = true;
+  int lost_ = 0;  // objects that can't be kept in any form
+  std::vector<OdString> leftOut_;
 };
 
 OdResult DrawingReader::read() {
-  const auto damaged = [this] {
-    problem_ = formatText(L"The file is damaged at %s.", in_.place());
-    return eInvalidInput;
-  };
   database_.disableUndoRecording(true);
   const std::unique_ptr<OdDbDatabase, void (*)(OdDbDatabase*)> recording(
       &database_, [](OdDbDatabase* database) { database->disableUndoRecording(false); });
-  bool isComplete = false;
-  while (advance() && !(isComplete = isAt("EOF"))) {
+  while (advance() && !isAt("EOF")) {
     const DxfItem* name = isAt("SECTION") ? itemOf(items_, 2) : nullptr;
-    if (!name || !section(textOf(*name))) return damaged();
+    name ? section(textOf(*name)) : stray();
   }
-  if (in_.isBroken()) return damaged();
+  if (isEmpty_ && in_.isBroken()) {
+    problem_ = formatText(L"nothing can be read behind %s", in_.damagedPlaces().front());
+    return eInvalidInput;
+  }
   block_.close();
   database_.addMissingContainers();
   if (hasUnowned_) findOwners();
-  if (isRing_) return problem_ = L"Objects of the file own each other.", eInvalidInput;
-  if (OdResult result = checkBlocks()) return result;
+  breakRings();
+  findSheets();
   database_.addMissingContents();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
@@ -192,11 +193,40 @@ OdResult DrawingReader::read() {
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }
+  tellProblem();
   return eOk;
 }
 
-bool DrawingReader::section(std::string_view name) {
-  if (name == "HEADER") header();
+void DrawingReader::tellProblem() {
+  if (lost_) leaveOut(formatText(L"%d objects that can't be read", lost_));
+  if (in_.isBroken()) {
+    OdString places;
+    for (const OdString& place : in_.damagedPlaces()) places += (places.empty() ? L"" : L", ") + place;
+    const int more = in_.damages() - int(in_.damagedPlaces().size());
+    if (more) places += formatText(L" and %d more places", more);
+    leaveOut(L"what is damaged at " + places);
+  }
+  for (const OdString& what : leftOut_) problem_ += (problem_.empty() ? L"" : L"; ") + what;
+}
+
+// What stands outside of any section, since the beginning of its own is lost.
+void DrawingReader::stray() {
+  if (isAt("ENDSEC") || isAt("ENDTAB") || isAt("ENDBLK")) return;
+  if (isAt("CLASS")) return classRecord();
+  if (isAt("TABLE")) return table();
+  if (isAt("BLOCK")) return beginBlock();
+  const bool isEntity = std::any_of(items_.begin(), items_.end(), [](const DxfItem& item) {
+    return item.group == 100 && textOf(item) == "AcDbEntity";
+  });
+  isEntity ? entity({}) : object();
+}
+
+void DrawingReader::section(std::string_view name) {
+  if (name == "HEADER") {
+    header();
+    forEachUntil("ENDSEC", [] {});
+    if (isAt("ENDSEC") && itemOf(items_, 9)) header();  // it ended too early
+  }
   // What gets a new handle on the way must not take one that comes later in the file.
   if (!std::exchange(hasSeed_, true)) setSeed(in_.handleSeed());
   if (name == "THUMBNAILIMAGE") thumbnail();
@@ -217,7 +247,7 @@ bool DrawingReader::section(std::string_view name) {
     return forEachUntil("ENDSEC", [&] { entity({}); });
   }
   if (name == "OBJECTS") return forEachUntil("ENDSEC", [&] { object(); });
-  return forEachUntil("ENDSEC", [] {});
+  if (name != "HEADER") forEachUntil("ENDSEC", [] {});
 }
 
 // ---- Header, classes, thumbnail ----
@@ -231,7 +261,8 @@ void DrawingReader::header() {
   };
   // These tell how to read the others.
   const DxfItem* version = valueOf("$ACADVER");
-  form_.version = version ? versionOf(textOf(*version)) : OdDb::kR12;
+  if (version) form_.version = versionOf(textOf(*version));
+  if (!version && header_.empty()) form_.version = OdDb::kR12;
   if (const DxfItem* page = valueOf("$DWGCODEPAGE")) form_.codePage = fromUtf8(textOf(*page));
   filer_.setForm(form_);
 
@@ -364,8 +395,9 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
     object = proxy(isEntity);
     for (DxfItem& item : items_) item.wasRead = false;  // what the class took is the proxy's now
     filer_.take(items_);
-    if (!object || object->dxfInFields(filer_) != eOk) return nullptr;
+    if (!object || object->dxfInFields(filer_) != eOk) return ++lost_, nullptr;
   }
+  isEmpty_ = false;
   const bool isAllRead =
       std::all_of(items_.begin(), items_.end(), [](const DxfItem& item) { return item.wasRead || item.group >= 1000; });
   if (!isAllRead) {
@@ -398,7 +430,7 @@ void DrawingReader::table() {
     if (id.handle() != head.handle) filer_.redirect(head.handle, id);
     auto opened = open<OdDbSymbolTable>(id, OdDb::kForWrite);
     while (advance() && !isAt("ENDTAB")) {
-      if (isAt("ENDSEC") || isAt("TABLE")) return hold();
+      if (isAt("ENDSEC") || isAt("TABLE") || isAt("SECTION") || isAt("EOF")) return hold();
       if (opened) record(*opened);
     }
     return;
@@ -439,7 +471,7 @@ void DrawingReader::beginBlock() {
   int flags = 0;
   filer_.take(items_);
   while (int group = filer_.nextItemOfAnyClass()) {
-    if (group == 2) name = filer_.rdString();
+    if (group == 2) name = storedName(filer_.rdString());
     if (group == 1) path = filer_.rdString();
     if (group == 4) comments = filer_.rdString();
     if (group == 10) origin = filer_.rdPoint3d();
@@ -457,7 +489,7 @@ void DrawingReader::beginBlock() {
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
   while (advance() && !isAt("ENDBLK")) {
-    if (isAt("ENDSEC") || isAt("BLOCK")) return hold();
+    if (isAt("ENDSEC") || isAt("BLOCK") || isAt("SECTION") || isAt("EOF")) return hold();
     if (id) entity(id);
   }
 }
@@ -567,7 +599,7 @@ void DrawingReader::object() {
   const OdDbHandle handle = freeHandle(head.handle);
   for (const OdDbStub* owner = head.owner.stub(); owner && !isRoot; owner = owner->owner) {
     if (OdDbObjectId(const_cast<OdDbStub*>(owner)).handle() != handle) continue;
-    isRing_ = true;
+    ++lost_;  // it owns its owner
     return;
   }
   hasUnowned_ |= !isRoot && !head.owner;
@@ -595,18 +627,23 @@ void DrawingReader::findOwners() {
   }
 }
 
-// A block inside itself could never be drawn to its end.
-OdResult DrawingReader::checkBlocks() {
-  std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> inner;
+// A block inside itself could never be drawn to its end: the references that lead back are left out.
+void DrawingReader::breakRings() {
+  struct Reference {
+    OdDbObjectId block, entity;
+  };
+  std::unordered_map<OdDbObjectId, std::vector<Reference>> inner;
   const auto table = database_.getBlockTable();
   for (OdDbObjectId id : table->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
     if (block->isLayout()) continue;
-    BlocksInUse used;
+    std::vector<Reference> references;
     for (OdDbObjectId entity : block->newIterator()) {
+      BlocksInUse used;
       if (const auto object = open<OdDbObject>(entity)) object->dxfOutFields(used);
+      for (OdDbObjectId inside : used.blocks) references.push_back({inside, entity});
     }
-    if (!used.blocks.empty()) inner[id] = std::move(used.blocks);
+    if (!references.empty()) inner[id] = std::move(references);
   }
   // Walks down without recursion: a damaged file may nest as deep as it likes.
   enum State : uint8_t { kNew, kOpen, kDone };
@@ -615,6 +652,7 @@ OdResult DrawingReader::checkBlocks() {
     OdDbObjectId block;
     size_t next = 0;
   };
+  std::set<OdString> rings;
   for (const auto& [first, unused] : inner) {
     std::vector<Step> way;
     if (states[first] == kNew) way.push_back({first}), states[first] = kOpen;
@@ -626,16 +664,47 @@ OdResult DrawingReader::checkBlocks() {
         way.pop_back();
         continue;
       }
-      const OdDbObjectId block = found->second[step.next++];
-      State& state = states[block];
-      if (state == kOpen) {
-        problem_ = formatText(L"The block %s contains itself.", nameOfObject(block));
-        return eInvalidInput;
+      const Reference reference = found->second[step.next++];
+      State& state = states[reference.block];
+      if (state == kNew) {
+        state = kOpen, way.push_back({reference.block});
+      } else if (state == kOpen) {
+        rings.insert(nameOfObject(reference.block));
+        OpenedObject entity(reference.entity, OdDb::kForWrite, kOpenOnLockedLayer);
+        if (entity.object()) entity.object()->erase();
       }
-      if (state == kNew) state = kOpen, way.push_back({block});
     }
   }
-  return eOk;
+  for (const OdString& name : rings) leaveOut(formatText(L"references to the block %s inside itself", name));
+}
+
+// Each layout has a block of its own. One whose block is missing gets a sheet that no layout shows, or goes.
+void DrawingReader::findSheets() {
+  const OdDbObjectId id = database_.getDictionaryId(L"ACAD_LAYOUT");
+  const auto layouts = open<OdDbDictionary>(id, OdDb::kForWrite);
+  if (!layouts) return;
+  const auto isBlock = [](OdDbObjectId block) { return bool(open<OdDbBlockTableRecord>(block)); };
+  for (const auto& entry : layouts->entries()) {
+    auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite);
+    if (layout && isBlock(layout->getBlockTableRecordId())) continue;
+    OdDbObjectId unused;
+    const auto blocks = database_.getBlockTable();
+    for (OdDbObjectId block : blocks->newIterator()) {
+      const auto record = open<OdDbBlockTableRecord>(block);
+      const OdDbObjectId shownBy = record->getLayoutId();
+      if (!record->isLayout() || (shownBy != entry.id && open<OdDbLayout>(shownBy))) continue;
+      const bool isModel = symbol::isModelSpaceName(record->getName());
+      if (isModel == equalNoCase(entry.name, L"Model")) unused = block;
+    }
+    if (layout && unused) {
+      layout->setBlockTableRecordId(unused);
+      open<OdDbBlockTableRecord>(unused, OdDb::kForWrite)->setLayoutId(entry.id);
+      continue;
+    }
+    leaveOut(formatText(L"the layout %s, which has lost its contents", entry.name));
+    layouts->remove(entry.id);
+    if (layout) layout->erase();
+  }
 }
 
 // ---- Settings ----

@@ -2,8 +2,8 @@
 #pragma once
 #include "database/files/file_filer.h"
 
-// Into an empty database, which gets what the file lacks. Handles are kept. With any result but eOk the database holds
-// a part of the drawing and is only good to be thrown away; the problem tells where the file is damaged.
+// Into an empty database, which gets what the file lacks. Handles are kept. A damaged file is read as far as it goes:
+// the problem tells what was left out. Only one that holds nothing at all gives eInvalidInput.
 struct ReadDrawing {
   OdResult result = eOk;
   OdString problem;

@@ -4,6 +4,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/files/dxf_classes.h"
 #include "database/files/dxf_format.h"
 #include "database/files/dxf_header.h"
 #include "database/files/setting_text.h"
@@ -14,6 +15,7 @@
 #include "database/summary_info.h"
 
 std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity) = nullptr;
+void (*prepareForOthers)(OdDbDatabase& drawing) = nullptr;
 OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block) = nullptr;
 
 bool isInOldestVersion(std::wstring_view type) {
@@ -124,7 +126,7 @@ class DrawingWriter {
 
 void DrawingWriter::headerValue(const DxfHeaderRow& row) {
   OdResBuf value;
-  if (!database_.headerVar(variableOfHeader(row.name), value)) return;
+  if (row.name == L"DWGCODEPAGE" || !database_.headerVar(variableOfHeader(row.name), value)) return;
   if (extentsOfSpace && (row.name.ends_with(L"EXTMIN") || row.name.ends_with(L"EXTMAX"))) {
     const bool isPaper = row.name[0] == L'P', isLow = row.name.ends_with(L"MIN");
     const OdGeExtents3d box = extentsOfSpace(isPaper ? database_.getPaperSpaceId() : database_.getModelSpaceId());
@@ -176,24 +178,38 @@ void DrawingWriter::header() {
 }
 
 void DrawingWriter::classes() {
-  std::map<OdString, std::pair<const OdRxClass*, int>> used;
+  struct Use {
+    ClassRecord record;
+    bool isEntity;
+    int count = 0;
+  };
+  std::map<OdString, Use> used;
+  const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
   for (OdDbObjectId id : database_.objectIds()) {
     const OdRxClass* type = id.objectClass();
-    auto& entry = used[type->dxfName()];
-    entry.first = type;
-    ++entry.second;
+    const auto object = type->dxfName().starts_with(L"ACAD_PROXY_") ? open<OdDbObject>(id) : Opened<OdDbObject>();
+    const ProxyHolder* proxy = object ? ProxyHolder::of(*object) : nullptr;
+    Use& use = used[proxy ? proxy->proxyContent().dxfName : type->dxfName()];
+    if (use.count++) continue;
+    use.isEntity = entity && type->isDerivedFrom(entity);
+    if (proxy) {
+      const ProxyContent& content = proxy->proxyContent();
+      use.record = content.className.empty() ? usualClassRecord(content.dxfName)
+                                             : ClassRecord{content.className, content.application, content.flags};
+    } else {
+      use.record = {type->name(), type->application(), type->proxyFlags()};
+    }
   }
   begin("CLASSES");
-  const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
   for (auto& [dxfName, use] : used) {
-    if (isBasicType(dxfName)) continue;
-    const OdRxClass& type = *use.first;
+    if (isBasicType(dxfName) || use.record.className.empty()) continue;
+    const OdString& application = use.record.application;
     out_.word(0, "CLASS");
-    out_.text(1, dxfName), out_.text(2, type.name());
-    out_.text(3, type.application().empty() ? OdString(L"ObjectDBX Classes") : type.application());
-    out_.integer(90, type.proxyFlags());
-    if (form_.version >= OdDb::k2004) out_.integer(91, use.second);
-    out_.integer(280, 0), out_.integer(281, entity && type.isDerivedFrom(entity));
+    out_.text(1, dxfName), out_.text(2, use.record.className);
+    out_.text(3, application.empty() ? OdString(L"ObjectDBX Classes") : application);
+    out_.integer(90, use.record.flags);
+    if (form_.version >= OdDb::k2004) out_.integer(91, use.count);
+    out_.integer(280, 0), out_.integer(281, use.isEntity);
   }
   end();
 }
@@ -268,7 +284,11 @@ void DrawingWriter::blocks() {
   if (const auto table = database_.getBlockTable()) {
     for (OdDbObjectId id : table->newIterator()) {
       const auto record = open<OdDbBlockTableRecord>(id);
-      if (!form_.isOldest() || !record->isLayout()) block(*record);
+      if (!form_.isOldest() || !record->isLayout()) {
+        block(*record);
+      } else if (id != database_.getModelSpaceId() && id != database_.getPaperSpaceId()) {
+        for (auto entities = record->newIterator(); !entities.done(); entities.step()) ++leftOut_;  // of other sheets
+      }
     }
   }
   end();

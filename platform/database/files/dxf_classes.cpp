@@ -42,3 +42,80 @@ const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> 
   const std::wstring_view name = classByFlags(type, integerIn(groups, 70));
   return name.empty() ? OdRxClass::findDxf(type) : classNamed(name, type);
 }
+
+ClassRecord usualClassRecord(std::wstring_view dxfName) {
+  static constexpr struct {
+    int flags;
+    std::wstring_view dxfName, className, application;
+  } known[] = {
+      {1152, L"TABLECONTENT", L"AcDbTableContent", L"ObjectDBX Classes"},
+      {1152, L"TABLEGEOMETRY", L"AcDbTableGeometry", L"ObjectDBX Classes"},
+      {1152, L"CELLSTYLEMAP", L"AcDbCellStyleMap", L"ObjectDBX Classes"},
+      {1152, L"FIELD", L"AcDbField", L"ObjectDBX Classes"},
+      {1152, L"FIELDLIST", L"AcDbFieldList", L"ObjectDBX Classes"},
+      {1152, L"DATALINK", L"AcDbDataLink", L"ObjectDBX Classes"},
+      {1153, L"SCALE", L"AcDbScale", L"ObjectDBX Classes"},
+      {1153, L"MATERIAL", L"AcDbMaterial", L"ObjectDBX Classes"},
+      {1153, L"SUN", L"AcDbSun", L"SCENEOE"},
+      {1153, L"PDFDEFINITION", L"AcDbPdfDefinition", L"ObjectDBX Classes"},
+      {1153, L"DWFDEFINITION", L"AcDbDwfDefinition", L"ObjectDBX Classes"},
+      {1153, L"DGNDEFINITION", L"AcDbDgnDefinition", L"ObjectDBX Classes"},
+      {1153, L"ACAD_EVALUATION_GRAPH", L"AcDbEvalGraph", L"ObjectDBX Classes"},
+      {1153, L"ACDB_BLOCKREPRESENTATION_DATA", L"AcDbBlockRepresentationData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_DYNAMICBLOCKPURGEPREVENTER_VERSION", L"AcDbDynamicBlockPurgePreventer", L"ObjectDBX Classes"},
+      {1153, L"BREAKDATA", L"AcDbBreakData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_TEXTOBJECTCONTEXTDATA_CLASS", L"AcDbTextObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_MTEXTOBJECTCONTEXTDATA_CLASS", L"AcDbMTextObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_MTEXTATTRIBUTEOBJECTCONTEXTDATA_CLASS", L"AcDbMTextAttributeObjectContextData",
+       L"ObjectDBX Classes"},
+      {1153, L"ACDB_BLKREFOBJECTCONTEXTDATA_CLASS", L"AcDbBlkRefObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_LEADEROBJECTCONTEXTDATA_CLASS", L"AcDbLeaderObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_MLEADEROBJECTCONTEXTDATA_CLASS", L"AcDbMLeaderObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_FCFOBJECTCONTEXTDATA_CLASS", L"AcDbFcfObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_HATCHSCALECONTEXTDATA_CLASS", L"AcDbHatchScaleContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_HATCHVIEWCONTEXTDATA_CLASS", L"AcDbHatchViewContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_ALDIMOBJECTCONTEXTDATA_CLASS", L"AcDbAlignedDimensionObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_ANGDIMOBJECTCONTEXTDATA_CLASS", L"AcDbAngularDimensionObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_RADIMOBJECTCONTEXTDATA_CLASS", L"AcDbRadialDimensionObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_DMDIMOBJECTCONTEXTDATA_CLASS", L"AcDbDiametricDimensionObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_ORDDIMOBJECTCONTEXTDATA_CLASS", L"AcDbOrdinateDimensionObjectContextData", L"ObjectDBX Classes"},
+      {1153, L"ACDB_RADIMLRGOBJECTCONTEXTDATA_CLASS", L"AcDbRadialDimensionLargeObjectContextData",
+       L"ObjectDBX Classes"},
+      {1025, L"ACAD_TABLE", L"AcDbTable", L"ObjectDBX Classes"},
+      {1025, L"ARC_DIMENSION", L"AcDbArcDimension", L"ObjectDBX Classes"},
+      {1025, L"LARGE_RADIAL_DIMENSION", L"AcDbRadialDimensionLarge", L"ObjectDBX Classes"},
+      {1025, L"MULTILEADER", L"AcDbMLeader", L"ACDB_MLEADER_CLASS"},
+      {1025, L"LIGHT", L"AcDbLight", L"SCENEOE"},
+      {1025, L"SECTIONOBJECT", L"AcDbSection", L"ObjectDBX Classes"},
+      {1025, L"SECTION_SETTINGS", L"AcDbSectionSettings", L"ObjectDBX Classes"},
+      {1025, L"LIGHTLIST", L"AcDbLightList", L"SCENEOE"},
+      {1024, L"SECTION_MANAGER", L"AcDbSectionManager", L"ObjectDBX Classes"},
+      {4095, L"TABLESTYLE", L"AcDbTableStyle", L"ObjectDBX Classes"},
+      {4095, L"MLEADERSTYLE", L"AcDbMLeaderStyle", L"ACDB_MLEADERSTYLE_CLASS"},
+      {4095, L"GEODATA", L"AcDbGeoData", L"ObjectDBX Classes"},
+      {4095, L"VISUALSTYLE", L"AcDbVisualStyle", L"ObjectDBX Classes"},
+      {4095, L"PDFUNDERLAY", L"AcDbPdfReference", L"ObjectDBX Classes"},
+      {4095, L"DWFUNDERLAY", L"AcDbDwfReference", L"ObjectDBX Classes"},
+      {4095, L"DGNUNDERLAY", L"AcDbDgnReference", L"ObjectDBX Classes"},
+      {4095, L"SURFACE", L"AcDbSurface", L"ObjectDBX Classes"},
+      {4095, L"EXTRUDEDSURFACE", L"AcDbExtrudedSurface", L"ObjectDBX Classes"},
+      {4095, L"PLANESURFACE", L"AcDbPlaneSurface", L"ObjectDBX Classes"},
+      {4095, L"NURBSURFACE", L"AcDbNurbSurface", L"ObjectDBX Classes"},
+      {4095, L"HELIX", L"AcDbHelix", L"ObjectDBX Classes"},
+      {0, L"SPATIAL_FILTER", L"AcDbSpatialFilter", L"ObjectDBX Classes"},
+      {0, L"DIMASSOC", L"AcDbDimAssoc", L"AcDbDimAssoc"},
+      {0, L"SORTENTSTABLE", L"AcDbSortentsTable", L"ObjectDBX Classes"},
+      {0, L"LAYER_INDEX", L"AcDbLayerIndex", L"ObjectDBX Classes"},
+      {0, L"IDBUFFER", L"AcDbIdBuffer", L"ObjectDBX Classes"},
+      {0, L"DICTIONARYVAR", L"AcDbDictionaryVar", L"ObjectDBX Classes"},
+      {0, L"LAYOUT", L"AcDbLayout", L"ObjectDBX Classes"},
+      {0, L"LOFTEDSURFACE", L"AcDbLoftedSurface", L"ObjectDBX Classes"},
+      {0, L"REVOLVEDSURFACE", L"AcDbRevolvedSurface", L"ObjectDBX Classes"},
+      {0, L"SWEPTSURFACE", L"AcDbSweptSurface", L"ObjectDBX Classes"},
+      {0, L"MESH", L"AcDbSubDMesh", L"ObjectDBX Classes"},
+  };
+  for (const auto& row : known) {
+    if (row.dxfName == dxfName) return {row.className, row.application, row.flags};
+  }
+  return {};
+}

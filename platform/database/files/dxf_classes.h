@@ -5,5 +5,12 @@
 
 #include "database/filer.h"
 
+struct ClassRecord {
+  OdString className, application;
+  int flags = 0;  // what may be done with an object while its program is missing
+};
+// What other programs want to know of a class in order to keep its objects. Empty for one that nobody knows.
+ClassRecord usualClassRecord(std::wstring_view dxfName);
+
 // By the last class that the groups name; by type and flags where they name none. Null for an unknown class.
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups);

@@ -113,14 +113,17 @@ DxfValue dxfValueOf(int group) {
   return DxfValue::kText;
 }
 
-DxfText::DxfText(OdDb::DwgVersion version, std::wstring_view codePage) {
-  if (version < OdDb::k2007) page_ = std::make_unique<CodePage>(codePage);
-}
+DxfText::DxfText(OdDb::DwgVersion version, std::wstring_view codePage)
+    : page_(codePage), isUtf8_(version >= OdDb::k2007) {}
 
 OdString DxfText::decode(std::string_view text) const {
   const bool plain = std::none_of(text.begin(), text.end(), [](char c) { return c < 0 || c == '^' || c == '\\'; });
   if (plain) return OdString(std::wstring(text.begin(), text.end()));
-  const OdString wide = page_ ? page_->decode(text) : fromUtf8(text);
+  OdString wide = isUtf8_ ? fromUtf8(text) : page_.decode(text);
+  // Some programs go on writing in their code page, others name a wrong one.
+  constexpr wchar_t broken = 0xFFFD;
+  if (isUtf8_ && wide.find(broken) != wide.npos && text.find("\xEF\xBF\xBD") == text.npos) wide = page_.decode(text);
+  if (!isUtf8_ && wide.find(broken) != wide.npos) wide = CodePage(L"ANSI_1252").decode(text);
   OdString result;
   result.reserve(wide.size());
   for (size_t i = 0; i < wide.size();) {
@@ -138,9 +141,9 @@ void DxfText::encode(std::wstring_view text, std::string& out) const {
       out += '^', out += char(c + '@');
     } else if (c == L'^') {
       out += "^ ";
-    } else if (!page_) {
+    } else if (isUtf8_) {
       out += utf8({&c, 1});
-    } else if (!page_->encode(c, out)) {
+    } else if (!page_.encode(c, out)) {
       if (c > 0xFFFF) {
         appendEscape(0xD800 + ((c - 0x10000) >> 10), out), appendEscape(0xDC00 + ((c - 0x10000) & 0x3FF), out);
       } else {
@@ -161,6 +164,7 @@ DxfInput::DxfInput(std::string_view data) : data_(data) {
   isDxf_ = readGroup() && group_.group == 0 && group_.kind == DxfItem::kText &&
            std::string_view(group_.text, group_.length) == "SECTION";
   at_ = begin;
+  forgetDamages();  // they will be met again
 }
 
 OdString DxfInput::place() const {
@@ -194,15 +198,18 @@ std::unique_ptr<GroupInput> DxfInput::section(std::string_view name) const {
 
 bool DxfInput::next() {
   items_.clear();
-  if (!hasGroup_ && !readGroup()) return false;
+  if (isAtEnd_ || (!hasGroup_ && !readGroup())) return false;
   if (group_.group != 0) return fail();
   type_ = {group_.text, group_.length};
   hasGroup_ = false;
+  if (type_ == "EOF") return isAtEnd_ = true;  // whatever stands behind it
   while (readGroup()) {
     if (group_.group == 0) return hasGroup_ = true;
     addItem();
   }
-  return !isBroken();
+  // The end mark is missing. If the file was cut off, it was within this object.
+  isAtEnd_ = true;
+  return type_ == "ENDSEC" || fail();
 }
 
 void DxfInput::addItem() {
@@ -220,12 +227,79 @@ void DxfInput::addItem() {
 }
 
 bool DxfInput::readGroup() {
-  do {
+  constexpr int remark = 999;
+  while (true) {
     groupStart_ = at_;
     group_ = {};
-    if (!(codeBytes_ ? readBinaryGroup() : readTextGroup())) return false;
-  } while (group_.group == 999);  // a remark
+    const int before = damages();
+    if (codeBytes_ ? readBinaryGroup() : readTextGroup()) {
+      if (group_.group != remark) return true;
+    } else if (damages() == before || !passDamage()) {
+      return false;
+    }
+  }
+}
+
+static bool isTypeName(std::string_view text) {
+  const auto isCapital = [](char c) { return c >= 'A' && c <= 'Z'; };
+  return std::any_of(text.begin(), text.end(), isCapital) && std::all_of(text.begin(), text.end(), [&](char c) {
+           return isCapital(c) || c == '_' || (c >= '0' && c <= '9');
+         });
+}
+
+// Goes on with the next group, or where that can't be told from its value with the next object.
+bool DxfInput::passDamage() {
+  if (codeBytes_) return findObject();
+  std::string_view line;
+  at_ = groupStart_;
+  readLine(line);
+  const size_t second = at_;
+  readLine(line);
+  if (isInStep(at_)) return true;
+  at_ = second;
+  return isInStep(at_) || findObject();
+}
+
+// Whether numbers of groups stand where they should, as far as the next object.
+bool DxfInput::isInStep(size_t at) const {
+  constexpr int mostGroups = 200;
+  for (int i = 0; i < mostGroups; ++i) {
+    std::string_view lines[2];
+    for (std::string_view& line : lines) {
+      const size_t end = data_.find('\n', at);
+      if (end == data_.npos) return false;
+      line = withoutBlanks(data_.substr(at, end - at));
+      if (line.ends_with('\r')) line.remove_suffix(1);
+      at = end + 1;
+    }
+    int group = -1;
+    const char* end = lines[0].data() + lines[0].size();
+    const auto parsed = std::from_chars(lines[0].data(), end, group);
+    if (parsed.ec != std::errc() || parsed.ptr != end || group < 0 || group > largestGroup) return false;
+    if (group == 0) return isTypeName(lines[1]);
+  }
   return true;
+}
+
+bool DxfInput::findObject() {
+  if (codeBytes_) {
+    const std::string_view mark("\0\0", size_t(codeBytes_));
+    for (size_t at = data_.find(mark, groupStart_ + 1); at != data_.npos; at = data_.find(mark, at + 1)) {
+      const size_t begin = at + mark.size(), end = data_.find('\0', begin);
+      constexpr size_t shortest = 3, longest = 64;
+      if (end == data_.npos || end - begin < shortest || end - begin > longest) continue;
+      if (isTypeName(data_.substr(begin, end - begin))) return at_ = at, true;
+    }
+    return false;
+  }
+  std::string_view line;
+  for (size_t before = at_; readLine(line); before = at_) {
+    if (withoutBlanks(line) != "0") continue;
+    const size_t value = at_;
+    if (readLine(line) && isTypeName(withoutBlanks(line))) return at_ = before, true;
+    at_ = value;
+  }
+  return false;
 }
 
 bool DxfInput::readLine(std::string_view& line) {
@@ -248,7 +322,7 @@ bool DxfInput::readTextGroup() {
   const char* end = line.data() + line.size();
   const auto parsed = std::from_chars(line.data(), end, group_.group);
   if (parsed.ec != std::errc() || parsed.ptr != end || group_.group < 0 || group_.group > largestGroup) return fail();
-  if (!readLine(line)) return fail();
+  if (!readLine(line)) return false;
 
   group_.length = uint32_t(std::min<size_t>(line.size(), UINT32_MAX));
   switch (dxfValueOf(group_.group)) {

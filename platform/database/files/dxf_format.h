@@ -16,7 +16,8 @@ class DxfText {
   void encode(std::wstring_view text, std::string& out) const;
 
  private:
-  std::unique_ptr<CodePage> page_;  // null: UTF-8
+  CodePage page_;  // in newer versions only for what is no UTF-8
+  bool isUtf8_;
 };
 
 class DxfInput final : public GroupInput {
@@ -30,6 +31,9 @@ class DxfInput final : public GroupInput {
 
  private:
   bool readGroup();
+  bool passDamage();
+  bool isInStep(size_t at) const;
+  bool findObject();
   bool readTextGroup();
   bool readBinaryGroup();
   bool readLine(std::string_view& line);
@@ -41,7 +45,7 @@ class DxfInput final : public GroupInput {
   std::string_view data_;
   size_t at_ = 0, groupStart_ = 0;
   int codeBytes_ = 0;  // of a group number in a binary file; 0 for text
-  bool isDxf_ = false, hasGroup_ = false;
+  bool isDxf_ = false, hasGroup_ = false, isAtEnd_ = false;
   DxfItem group_;  // the last that was read
 };
 

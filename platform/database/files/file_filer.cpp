@@ -6,6 +6,7 @@
 #include "database/named_tables.h"
 #include "database/object_access.h"
 #include "database/proxy.h"
+#include "database/symbol_names.h"
 
 static std::string asciiOf(std::wstring_view text) { return std::string(text.begin(), text.end()); }
 
@@ -182,7 +183,7 @@ OdDbObjectId FileReader::findName(NameOf what, std::string_view name) const {
   if (last.id && last.name == name) return last.id;
   auto [at, isNew] = names_[int(what)].try_emplace(std::string(name));
   // Old files name layers that stand in no table, and blocks before they define them.
-  if (isNew) at->second = namedObject(database_, what, decodeText(name), true);
+  if (isNew) at->second = namedObject(database_, what, storedName(decodeText(name)), true);
   last = {at->first, at->second};
   return at->second;
 }

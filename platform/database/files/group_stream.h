@@ -23,8 +23,11 @@ class GroupOutput {
 class GroupInput {
  public:
   virtual ~GroupInput() = default;
-  virtual bool next() = 0;  // the next object; false at the end of the data, and where it can't be understood
-  bool isBroken() const { return broken_; }
+  virtual bool next() = 0;  // the next object; false at the end of the data
+  // What can't be understood is passed over. These tell where, the first few times.
+  bool isBroken() const { return damages_ > 0; }
+  int damages() const { return damages_; }
+  const std::vector<OdString>& damagedPlaces() const { return places_; }
   virtual OdString place() const = 0;       // "line 12", for messages
   virtual uint64_t handleSeed() const = 0;  // greater than every handle of the file; may take a walk through it
   virtual std::unique_ptr<GroupInput> section(std::string_view /*name*/) const { return nullptr; }  // from there on
@@ -34,11 +37,17 @@ class GroupInput {
   std::vector<DxfItem>& items() { return items_; }  // points are one item
 
  protected:
-  bool fail() { return broken_ = true, false; }
+  bool fail() {
+    constexpr int toldPlaces = 5;
+    if (++damages_ <= toldPlaces) places_.push_back(place());
+    return false;
+  }
+  void forgetDamages() { damages_ = 0, places_.clear(); }
 
   std::string_view type_;
   std::vector<DxfItem> items_;
 
  private:
-  bool broken_ = false;
+  int damages_ = 0;
+  std::vector<OdString> places_;
 };

@@ -130,6 +130,7 @@ const std::string& PackedOutput::finish(uint64_t handleSeed) {
 PackedInput::PackedInput(std::string_view data) : data_(data) {
   FileHead head;
   if (!readHead(data, head) || head.format > formatNumber) {
+    isAtEnd_ = true;
     fail();
     return;
   }
@@ -160,14 +161,17 @@ OdString PackedInput::place() const { return formatText(L"byte %d", at_); }
 
 bool PackedInput::openBlock() {
   BlockHead head;
+  block_.clear(), inBlock_ = 0;
+  isAtEnd_ = true;
   if (data_.size() - at_ < sizeof head) return fail();
   std::memcpy(&head, data_.data() + at_, sizeof head);
   at_ += sizeof head;
   if (!head.size) return false;
   if (data_.size() - at_ < head.packed || head.size > head.packed * bestRatio) return fail();
   const std::string_view packed = data_.substr(at_, head.packed);
-  if (checksum(packed) != head.checksum) return fail();
   at_ += head.packed;
+  isAtEnd_ = false;  // whatever is wrong with this block, the next one can be read
+  if (checksum(packed) != head.checksum) return fail();
 
   if (head.packed == head.size) {
     block_ = packed;
@@ -176,9 +180,8 @@ bool PackedInput::openBlock() {
     uLongf size = head.size;
     const int result = uncompress(reinterpret_cast<Bytef*>(block_.data()), &size,
                                   reinterpret_cast<const Bytef*>(packed.data()), packed.size());
-    if (result != Z_OK || size != head.size) return fail();
+    if (result != Z_OK || size != head.size) return block_.clear(), fail();
   }
-  inBlock_ = 0;
   words_.clear();
   uint64_t words = 0;
   if (!readNumber(words)) return false;
@@ -267,8 +270,15 @@ bool PackedInput::readGroup(DxfItem& item) {
 }
 
 bool PackedInput::next() {
+  while (!isAtEnd_) {
+    if (readObject()) return true;
+    inBlock_ = block_.size();  // the rest of a damaged block
+  }
+  return false;
+}
+
+bool PackedInput::readObject() {
   items_.clear();
-  if (isBroken()) return false;
   if (inBlock_ == block_.size() && !openBlock()) return false;
   DxfItem item;
   if (!readGroup(item)) return false;

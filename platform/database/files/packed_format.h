@@ -44,6 +44,7 @@ class PackedInput final : public GroupInput {
 
  private:
   bool openBlock();
+  bool readObject();
   bool readGroup(DxfItem& item);
   bool readNumber(uint64_t& value);
   bool readBytes(size_t count, std::string_view& bytes);
@@ -52,6 +53,7 @@ class PackedInput final : public GroupInput {
   size_t at_ = 0;  // in the file
   std::string block_;
   size_t inBlock_ = 0;
+  bool isAtEnd_ = false;
   std::vector<std::string_view> words_;
   OdDb::DwgVersion version_ = OdDb::k2018;
   uint64_t handleSeed_ = 0;

@@ -153,12 +153,84 @@ std::unique_ptr<OdLyLayerFilter> OdLyLayerGroup::cloneOne() const {
   return copy;
 }
 
-// ---- Kept with the layer table: per filter its depth, name, expression or layers ----
+// ---- Kept with the layer table: a dictionary of records, each with a dictionary for the filters below it ----
 
-static constexpr const wchar_t* key = L"CAD_LAYERFILTERS";
-enum Group { kDepth = 90, kName = 1, kExpression = 3, kIsGroup = 290, kIsCurrent = 291, kLayer = 340 };
+static constexpr const wchar_t* filterKey = L"ACLYDICTIONARY";
+enum Group { kKind = 1, kVersion = 90, kIsCurrent = 290, kName = 300, kExpression = 301, kLayer = 330 };
 
 OdLyLayerFilterManager odlyGetLayerFilterManager(OdDbDatabase* database) { return OdLyLayerFilterManager(database); }
+
+struct StoredFilters {
+  // A damaged file may hang a record below itself.
+  static constexpr int deepest = 32;
+
+  static void read(const OdDbObject& holder, OdLyLayerFilter& parent, OdLyLayerFilter*& current, int depth = 0) {
+    const auto extension = open<OdDbDictionary>(holder.extensionDictionary());
+    const auto records = open<OdDbDictionary>(extension ? extension->getAt(filterKey) : OdDbObjectId());
+    if (!records || depth > deepest) return;
+    for (const auto& entry : records->entries()) {
+      const auto record = open<OdDbXrecord>(entry.id);
+      std::unique_ptr<OdLyLayerFilter> filter = record ? one(record->rbChain()) : nullptr;
+      if (!filter) continue;
+      OdLyLayerFilter* added = filter.get();
+      if (parent.addNested(std::move(filter)) != eOk) continue;
+      for (const OdResBuf& item : record->rbChain()) {
+        if (item.type == kIsCurrent && item.integer()) current = added;
+      }
+      read(*record, *added, current, depth + 1);
+    }
+  }
+
+  static void write(OdDbObject& holder, const OdLyLayerFilter& parent, const OdLyLayerFilter* current) {
+    const auto& nested = parent.getNestedFilters();
+    const bool isNeeded = std::any_of(nested.begin(), nested.end(), [](auto& filter) { return filter->allowDelete(); });
+    if (isNeeded) holder.createExtensionDictionary();
+    auto extension = open<OdDbDictionary>(holder.extensionDictionary(), OdDb::kForWrite);
+    if (!extension) return;
+    if (!isNeeded) {
+      const auto old = open<OdDbDictionary>(extension->getAt(filterKey), OdDb::kForWrite);
+      if (!old) return;
+      extension->remove(old->objectId());
+      old->erase();
+      return;
+    }
+    auto records = extension->setAt(filterKey, std::make_unique<OdDbDictionary>());
+    extension.close();
+    for (const auto& filter : nested) {
+      if (!filter->allowDelete()) continue;  // always there
+      auto record = records->setAt(L"*", std::make_unique<OdDbXrecord>());
+      OdResBufList data;
+      if (filter.get() == current) data.push_back({kIsCurrent, 1});
+      data.push_back({kKind, filter->isIdFilter() ? L"AcLyLayerGroup" : L"AcLyLayerFilter"});
+      data.push_back({kVersion, 1});
+      data.push_back({kName, filter->name()});
+      if (filter->isIdFilter()) {
+        for (OdDbObjectId id : static_cast<const OdLyLayerGroup&>(*filter).layerIds()) {
+          data.push_back(idGroup(kLayer, id));
+        }
+      } else {
+        data.push_back({kExpression, filter->filterExpression()});
+      }
+      record->setFromRbChain(std::move(data));
+      write(*record, *filter, current);
+    }
+  }
+
+ private:
+  static std::unique_ptr<OdLyLayerFilter> one(const OdResBufList& data) {
+    std::unique_ptr<OdLyLayerFilter> filter;
+    for (const OdResBuf& item : data) {
+      if (item.type == kKind && item.text() == L"AcLyLayerGroup") filter = std::make_unique<OdLyLayerGroup>();
+      if (item.type == kKind && item.text() == L"AcLyLayerFilter") filter = std::make_unique<OdLyLayerFilter>();
+      if (!filter) continue;
+      if (item.type == kName) filter->name_ = item.text();
+      if (item.type == kExpression) filter->expression_ = item.text();
+      const OdDbObjectId layer = item.type == kLayer && filter->isIdFilter() ? idOf(item) : OdDbObjectId();
+      if (layer.isResident()) static_cast<OdLyLayerGroup&>(*filter).addLayerId(layer);
+    }
+    return filter;
+  }
+};
 
 OdResult OdLyLayerFilterManager::getFilters(std::unique_ptr<OdLyLayerFilter>& root, OdLyLayerFilter*& current) const {
   if (!database_) return eNoDatabase;
@@ -168,61 +240,12 @@ OdResult OdLyLayerFilterManager::getFilters(std::unique_ptr<OdLyLayerFilter>& ro
   used->name_ = L"All Used Layers", used->expression_ = L"USED==\"True\"", used->builtIn_ = true;
   root->addNested(std::move(used));
   current = root.get();
-
-  auto dictionary = open<OdDbDictionary>(database_->getLayerTable()->extensionDictionary());
-  auto stored = dictionary ? dictionary->getAt<OdDbXrecord>(key, OdDb::kForRead) : Opened<OdDbXrecord>();
-  if (!stored) return eOk;
-  std::vector<OdLyLayerFilter*> way{root.get()};  // from the root to the last one
-  OdLyLayerFilter* last = nullptr;
-  int depth = 1;
-  const OdResBufList& data = stored->rbChain();
-  for (size_t i = 0; i < data.size(); ++i) {
-    const OdResBuf& item = data[i];
-    if (item.type == kDepth) {
-      const bool isGroup = i + 1 < data.size() && data[i + 1].type == kIsGroup && data[i + 1].integer();
-      depth = int(std::clamp<int64_t>(item.integer(), 1, int64_t(way.size())));
-      auto filter = isGroup ? std::make_unique<OdLyLayerGroup>() : std::make_unique<OdLyLayerFilter>();
-      way.resize(size_t(depth));
-      last = filter.get();
-      if (way.back()->addNested(std::move(filter))) last = nullptr;
-      if (last) way.push_back(last);
-    }
-    if (!last) continue;
-    if (item.type == kName) last->name_ = item.text();
-    if (item.type == kExpression) last->expression_ = item.text();
-    if (item.type == kIsCurrent) current = last;
-    if (item.type == kLayer) {
-      const OdDbObjectId id = idOf(item);
-      if (last->isIdFilter() && id.isResident()) static_cast<OdLyLayerGroup*>(last)->addLayerId(id);
-    }
-  }
+  StoredFilters::read(*database_->getLayerTable(), *root, current);
   return eOk;
-}
-
-static void write(const OdLyLayerFilter& filter, const OdLyLayerFilter* current, int depth, OdResBufList& data) {
-  for (const auto& nested : filter.getNestedFilters()) {
-    if (!nested->allowDelete()) continue;  // always there
-    data.insert(data.end(), {{kDepth, depth}, {kIsGroup, int(nested->isIdFilter())}, {kName, nested->name()}});
-    if (!nested->isIdFilter()) data.push_back({kExpression, nested->filterExpression()});
-    if (nested.get() == current) data.push_back({kIsCurrent, 1});
-    if (nested->isIdFilter()) {
-      for (OdDbObjectId id : static_cast<const OdLyLayerGroup&>(*nested).layerIds()) {
-        data.push_back(idGroup(kLayer, id));
-      }
-    }
-    write(*nested, current, depth + 1, data);
-  }
 }
 
 OdResult OdLyLayerFilterManager::setFilters(const OdLyLayerFilter& root, const OdLyLayerFilter* current) {
   if (!database_) return eNoDatabase;
-  OdResBufList data;
-  write(root, current, 1, data);
-  auto layers = database_->getLayerTable(OdDb::kForWrite);
-  layers->createExtensionDictionary();
-  auto dictionary = open<OdDbDictionary>(layers->extensionDictionary(), OdDb::kForWrite);
-  auto stored = dictionary->getAt<OdDbXrecord>(key, OdDb::kForWrite);
-  if (!stored) stored = dictionary->setAt(key, std::make_unique<OdDbXrecord>());
-  if (stored) stored->setFromRbChain(data);
-  return stored.status();
+  StoredFilters::write(*database_->getLayerTable(OdDb::kForWrite), root, current);
+  return eOk;
 }

@@ -23,6 +23,7 @@ class OdLyLayerFilter {
 
  protected:
   friend class OdLyLayerFilterManager;
+  friend struct StoredFilters;
   virtual std::unique_ptr<OdLyLayerFilter> cloneOne() const;
 
   OdString name_, expression_;

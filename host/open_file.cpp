@@ -1,0 +1,29 @@
+#include "open_file.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include "core/path.h"
+
+OpenFile::OpenFile(const OdString& path)
+    : path_(nativePath(path)), file_(open(path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)) {
+  if (file_ >= 0) fstat(file_, &seen_);
+  isOpenElsewhere();
+}
+
+OpenFile::~OpenFile() {
+  if (file_ >= 0) close(file_);
+}
+
+bool OpenFile::isOpenElsewhere() {
+  if (!isOurs_ && file_ >= 0) isOurs_ = flock(file_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+  return !isOurs_ && file_ >= 0;
+}
+
+bool OpenFile::isChanged() const {
+  struct stat now;
+  if (file_ < 0 || stat(path_.c_str(), &now) != 0) return false;
+  return now.st_ino != seen_.st_ino || now.st_dev != seen_.st_dev || now.st_size != seen_.st_size ||
+         now.st_mtim.tv_sec != seen_.st_mtim.tv_sec || now.st_mtim.tv_nsec != seen_.st_mtim.tv_nsec;
+}

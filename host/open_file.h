@@ -1,0 +1,21 @@
+// Tells when others work on the file of an open drawing. Nothing lies beside the file, and nothing is left when a
+// program ends: the system forgets the claim with it.
+#pragma once
+#include <sys/stat.h>
+
+#include "core/text.h"
+
+class OpenFile {
+ public:
+  explicit OpenFile(const OdString& path);
+  OpenFile(const OpenFile&) = delete;
+  ~OpenFile();
+  bool isOpenElsewhere();
+  bool isChanged() const;  // since this object was made
+
+ private:
+  const std::string path_;
+  int file_;
+  bool isOurs_ = false;
+  struct stat seen_ = {};
+};

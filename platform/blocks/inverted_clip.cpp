@@ -1,0 +1,156 @@
+// Files have no sign for a clip that hides its inside. Other programs draw an outline that leads around the hole and
+// back through a slit; the true one stands in a record of the clip's extension dictionary, with a copy of that outline.
+#include "blocks/block_reference.h"
+#include "blocks/spatial_filter.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/files/drawing_writer.h"
+
+namespace {
+
+constexpr wchar_t recordKey[] = L"ACAD_XREC_ROUNDTRIP";
+constexpr wchar_t trueOutline[] = L"ACAD_INVERTEDCLIP_ROUNDTRIP";
+constexpr wchar_t copyOfOutline[] = L"ACAD_INVERTEDCLIP_ROUNDTRIP_COMPARE";
+
+struct Outlines {
+  OdGePoint2dArray inner, around;
+};
+
+Outlines storedOutlines(const OdDbObject& filter) {
+  Outlines stored;
+  const auto extension = open<OdDbDictionary>(filter.extensionDictionary());
+  const auto record = open<OdDbXrecord>(extension ? extension->getAt(recordKey) : OdDbObjectId());
+  if (!record) return stored;
+  OdGePoint2dArray* list = nullptr;
+  for (const OdResBuf& item : record->rbChain()) {
+    if (item.type == 102)
+      list = item.text() == trueOutline ? &stored.inner : item.text() == copyOfOutline ? &stored.around : nullptr;
+    if (item.type == 10 && list) list->append(item.point().convert2d());
+  }
+  return stored;
+}
+
+bool isSame(const OdGePoint2dArray& a, const OdGePoint2dArray& b) {
+  constexpr double slack = 1e-6;
+  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(),
+                                            [](OdGePoint2d p, OdGePoint2d q) { return (p - q).length() < slack; });
+}
+
+double area(const OdGePoint2dArray& points) {
+  double twice = 0;
+  for (size_t i = 0; i < points.size(); ++i) {
+    const OdGePoint2d a = points[i], b = points[(i + 1) % points.size()];
+    twice += a.x * b.y - b.x * a.y;
+  }
+  return twice / 2;
+}
+
+// Clockwise, with all its corners.
+OdGePoint2dArray wholeOutline(OdGePoint2dArray points) {
+  if (points.size() == 2) {
+    const OdGePoint2d a = points[0], b = points[1];
+    points = {a, {b.x, a.y}, b, {a.x, b.y}};
+  }
+  if (area(points) > 0) std::reverse(points.begin(), points.end());
+  return points;
+}
+
+OdGePoint2dArray outlineAround(const OdGePoint2dArray& inner, OdGePoint2d low, OdGePoint2d high) {
+  constexpr double slit = 0.00004;
+  const size_t count = inner.size();
+  size_t right = 0;  // from here nothing of the outline lies in the way
+  for (size_t i = 1; i < count; ++i) {
+    const OdGePoint2d p = inner[i], q = inner[right];
+    if (p.x > q.x || (p.x == q.x && p.y > q.y)) right = i;
+  }
+  const OdGePoint2d corner = inner[right];
+  OdGePoint2dArray points = {inner[(right + count - 1) % count],
+                             corner,
+                             {high.x, corner.y},
+                             high,
+                             {low.x, high.y},
+                             low,
+                             {high.x, low.y},
+                             {high.x, corner.y - slit},
+                             {corner.x, corner.y - slit}};
+  for (size_t i = 1; i + 1 < count; ++i) points.append(inner[(right + i) % count]);
+  return points;
+}
+
+// What the clip and the contents of its reference take up, in the plane of the clip.
+void findFrame(const OdDbSpatialFilter& filter, const OdGePoint2dArray& inner, OdGePoint2d& low, OdGePoint2d& high) {
+  low = high = inner[0];
+  const auto take = [&](OdGePoint2d p) {
+    low = {std::min(low.x, p.x), std::min(low.y, p.y)}, high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+  };
+  for (OdGePoint2d p : inner) take(p);
+  OdDbObjectId owner = filter.ownerId();  // a dictionary in the extension dictionary of the reference
+  for (int i = 0; i < 2; ++i) {
+    const auto dictionary = open<OdDbDictionary>(owner);
+    owner = dictionary ? dictionary->ownerId() : OdDbObjectId();
+  }
+  const auto reference = open<OdDbBlockReference>(owner);
+  const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
+  const OdGeExtents3d box = block && extentsOfSpace ? extentsOfSpace(block->objectId()) : OdGeExtents3d();
+  const OdGeMatrix3d toClip = filter.definition().worldToClip * filter.definition().worldToBlock.inverse();
+  if (box.minPoint.x <= box.maxPoint.x) {
+    for (double x : {box.minPoint.x, box.maxPoint.x}) {
+      for (double y : {box.minPoint.y, box.maxPoint.y}) take((toClip * OdGePoint3d(x, y, box.minPoint.z)).convert2d());
+    }
+  }
+  constexpr double margin = 0.05;
+  const OdGeVector2d more = (high - low) * margin;
+  low = low - more, high = high + more;
+}
+
+std::vector<OdDbObjectId> clipsOf(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> clips;
+  for (OdDbObjectId id : drawing.objectIds()) {
+    if (id.objectClass() == OdDbSpatialFilter::desc()) clips.push_back(id);
+  }
+  return clips;
+}
+
+void recognize(OdDbDatabase* drawing) {
+  for (OdDbObjectId id : clipsOf(*drawing)) {
+    auto filter = open<OdDbSpatialFilter>(id, OdDb::kForWrite);
+    Outlines stored = storedOutlines(*filter);
+    if (filter->isInverted() || stored.inner.size() < 2 || !isSame(stored.around, filter->definition().points))
+      continue;
+    OdDbSpatialFilter::Definition definition = filter->definition();
+    definition.points = std::move(stored.inner);
+    filter->setDefinition(definition, filter->isEnabled());
+    filter->setFilterInverted(true);
+  }
+}
+
+void storeOutlines(OdDbDatabase& drawing) {
+  for (OdDbObjectId id : clipsOf(drawing)) {
+    auto filter = open<OdDbSpatialFilter>(id, OdDb::kForWrite);
+    const bool isKnown = !storedOutlines(*filter).inner.isEmpty();
+    if (!filter->isInverted() && !isKnown) continue;
+    filter->createExtensionDictionary();
+    const auto extension = open<OdDbDictionary>(filter->extensionDictionary(), OdDb::kForWrite);
+    if (!filter->isInverted()) {
+      const auto record = open<OdDbXrecord>(extension->getAt(recordKey), OdDb::kForWrite);
+      extension->remove(recordKey);
+      record->erase();
+      continue;
+    }
+    const OdGePoint2dArray inner = wholeOutline(filter->definition().points);
+    OdGePoint2d low, high;
+    findFrame(*filter, inner, low, high);
+    OdResBufList data = {{102, trueOutline}};
+    for (OdGePoint2d p : filter->definition().points) data.push_back({10, OdGePoint3d(p, 0)});
+    data.push_back({102, copyOfOutline});
+    for (OdGePoint2d p : outlineAround(inner, low, high)) data.push_back({10, OdGePoint3d(p, 0)});
+    extension->setAt(recordKey, std::make_unique<OdDbXrecord>())->setFromRbChain(std::move(data));
+  }
+}
+
+[[maybe_unused]] const bool isSet = (addDefaultContents(recognize), prepareForOthers = storeOutlines, true);
+
+}  // namespace
+
+OdGePoint2dArray OdDbSpatialFilter::outlineForOthers() const { return storedOutlines(*this).around; }

@@ -1,0 +1,275 @@
+#include "entities/proxy_picture.h"
+
+#include "database/database.h"
+#include "database/symbol_tables.h"
+#include "graphics/draw.h"
+
+namespace {
+
+enum Part : uint32_t {
+  kCircle = 2,
+  kCircleBy3Points = 3,
+  kArc = 4,
+  kArcBy3Points = 5,
+  kPolyline = 6,
+  kPolygon = 7,
+  kMesh = 8,
+  kShell = 9,
+  kText = 10,
+  kStyledText = 11,
+  kXline = 12,
+  kRay = 13,
+  kColor = 14,
+  kLayer = 16,
+  kLinetype = 18,
+  kFill = 20,
+  kTrueColor = 22,
+  kLineWeight = 23,
+  kLinetypeScale = 24,
+  kThickness = 25,
+  kPushMatrix = 29,
+  kPushMatrixAgain = 30,
+  kPopMatrix = 31,
+  kPolylineWithNormal = 32,
+  kWideText = 36,
+  kStyledWideText = 38
+};
+
+// Numbers of one part, in the order of the file. Behind its end there are zeros.
+class Values {
+ public:
+  explicit Values(std::span<const uint8_t> bytes) : bytes_(bytes) {}
+  template <class T>
+  T next() {
+    T value{};
+    if (bytes_.size() < sizeof(T)) return isWhole_ = false, value;
+    std::memcpy(&value, bytes_.data(), sizeof(T));
+    bytes_ = bytes_.subspan(sizeof(T));
+    return value;
+  }
+  double real() {
+    const double value = next<double>();
+    constexpr double farthest = 1e100;
+    if (!(std::abs(value) < farthest)) return isWhole_ = false, 0;
+    return value;
+  }
+  OdGePoint3d point() {
+    const double x = real(), y = real();
+    return {x, y, real()};
+  }
+  OdGeVector3d vector() { return point().asVector(); }
+  OdGePoint3dArray points(size_t count) {
+    OdGePoint3dArray all;
+    if (count > bytes_.size() / sizeof(double[3])) return isWhole_ = false, all;
+    for (size_t i = 0; i < count; ++i) all.append(point());
+    return all;
+  }
+  // Ends with a zero and fills up to four bytes.
+  OdString text(bool isWide) {
+    OdString text;
+    size_t taken = 0;
+    while (isWhole_) {
+      const unsigned letter = isWide ? next<uint16_t>() : next<uint8_t>();
+      taken += isWide ? 2 : 1;
+      if (!letter) break;
+      text += wchar_t(letter);
+    }
+    for (; taken % 4; ++taken) next<uint8_t>();
+    return text;
+  }
+  bool isWhole() const { return isWhole_; }
+
+ private:
+  std::span<const uint8_t> bytes_;
+  bool isWhole_ = true;
+};
+
+class Picture {
+ public:
+  Picture(const OdDbDatabase* drawing, OdGiWorldDraw& draw) : drawing_(drawing), draw_(draw) {}
+  ~Picture() {
+    for (; matrices_; --matrices_) draw_.geometry().popModelTransform();
+  }
+  void show(uint32_t part, Values values);
+
+ private:
+  void setTrait(uint32_t part, Values& values);
+  void arc(uint32_t part, Values& values);
+  void faces(uint32_t part, Values& values);
+  void text(uint32_t part, Values& values);
+  OdDbObjectId record(OdDbObjectId table, uint32_t number) const;
+
+  const OdDbDatabase* drawing_;
+  OdGiWorldDraw& draw_;
+  int matrices_ = 0;
+};
+
+// The picture counts the records of a table instead of naming them.
+OdDbObjectId Picture::record(OdDbObjectId table, uint32_t number) const {
+  const auto records = open<OdDbSymbolTable>(table);
+  if (!records) return {};
+  for (OdDbObjectId id : records->newIterator()) {
+    if (!number--) return id;
+  }
+  return {};
+}
+
+void Picture::setTrait(uint32_t part, Values& values) {
+  OdGiSubEntityTraits& traits = draw_.subEntityTraits();
+  if (part == kLinetypeScale) return traits.setLineTypeScale(values.real());
+  if (part == kThickness) return traits.setThickness(values.real());
+  const auto value = values.next<uint32_t>();
+  if (!values.isWhole()) return;
+  switch (part) {
+    case kColor:
+      return traits.setColor(value <= 256 ? int(value) : 256);
+    case kTrueColor:
+      enum Kind { kByLayer = 0xC0, kByBlock = 0xC1, kRgb = 0xC2, kIndex = 0xC3 };
+      if (value >> 24 == kRgb) {
+        return traits.setTrueColor(OdCmEntityColor(uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)));
+      }
+      return traits.setColor(value >> 24 == kByBlock ? 0 : value >> 24 == kIndex ? int(value & 255) : 256);
+    case kLayer:
+      if (const OdDbObjectId layer = drawing_ ? record(drawing_->getLayerTableId(), value) : OdDbObjectId()) {
+        traits.setLayer(layer);
+      }
+      return;
+    case kLinetype:
+      if (const OdDbObjectId type = drawing_ ? record(drawing_->getLinetypeTableId(), value) : OdDbObjectId()) {
+        traits.setLineType(type);
+      }
+      return;
+    case kFill:
+      return traits.setFillType(value ? kOdGiFillAlways : kOdGiFillNever);
+    case kLineWeight:
+      return traits.setLineWeight(OdDb::LineWeight(int32_t(value)));
+  }
+}
+
+void Picture::arc(uint32_t part, Values& values) {
+  OdGiGeometry& geometry = draw_.geometry();
+  if (part == kCircle || part == kArc) {
+    const OdGePoint3d center = values.point();
+    const double radius = values.real();
+    const OdGeVector3d normal = values.vector();
+    const OdGeVector3d start = part == kArc ? values.vector() : OdGeVector3d();
+    const double sweep = part == kArc ? values.real() : 0;
+    if (!values.isWhole() || radius <= 0 || normal.isZeroLength()) return;
+    if (part == kCircle) return geometry.circle(center, radius, normal);
+    if (!start.isZeroLength()) geometry.circularArc(center, radius, normal, start, sweep);
+    return;
+  }
+  const OdGePoint3d a = values.point(), b = values.point(), c = values.point();
+  const OdGeVector3d toB = b - a, toC = c - a, normal = toB.crossProduct(toC);
+  if (!values.isWhole() || normal.isZeroLength()) return;
+  const OdGeVector3d toCenter =
+      (toC.lengthSqrd() * normal.crossProduct(toB) + toB.lengthSqrd() * toC.crossProduct(normal)) /
+      (2 * normal.lengthSqrd());
+  const OdGePoint3d center = a + toCenter;
+  if (part == kCircleBy3Points) return geometry.circle(center, toCenter.length(), normal.normal());
+  double sweep = (a - center).angleTo(c - center, normal);
+  if (sweep <= 0) sweep += 2 * OdaPI;
+  geometry.circularArc(center, toCenter.length(), normal.normal(), a - center, sweep);
+}
+
+void Picture::faces(uint32_t part, Values& values) {
+  if (part == kMesh) {
+    const auto rows = values.next<uint32_t>(), columns = values.next<uint32_t>();
+    constexpr uint32_t most = 1 << 15;
+    if (rows < 2 || columns < 2 || rows > most || columns > most) return;
+    const OdGePoint3dArray points = values.points(size_t(rows) * columns);
+    if (values.isWhole()) draw_.geometry().mesh(int(rows), int(columns), {points.begin(), points.end()});
+    return;
+  }
+  const OdGePoint3dArray points = values.points(values.next<uint32_t>());
+  std::vector<int> list;
+  for (auto left = values.next<uint32_t>(); left && values.isWhole(); --left) list.push_back(values.next<int32_t>());
+  if (!values.isWhole()) return;
+  for (size_t i = 0; i < list.size();) {
+    const size_t corners = size_t(std::abs(int64_t(list[i])));
+    if (corners < 3 || corners >= list.size() - i) return;
+    for (size_t end = i++ + corners; i <= end; ++i) {
+      if (list[i] < 0 || size_t(list[i]) >= points.size()) return;
+    }
+  }
+  draw_.geometry().shell({points.begin(), points.end()}, list);
+}
+
+void Picture::text(uint32_t part, Values& values) {
+  const bool isWide = part == kWideText || part == kStyledWideText;
+  const bool isStyled = part == kStyledText || part == kStyledWideText;
+  const OdGePoint3d position = values.point();
+  const OdGeVector3d normal = values.vector(), direction = values.vector();
+  OdString text;
+  if (isStyled) text = values.text(isWide), values.next<int32_t>(), values.next<int32_t>();
+  const double height = values.real(), width = values.real(), slant = values.real();
+  if (!isStyled) text = values.text(isWide);
+  if (values.isWhole() && height > 0 && !normal.isZeroLength() && !direction.isZeroLength()) {
+    draw_.geometry().text(position, normal, direction, height, width > 0 ? width : 1, slant, text);
+  }
+}
+
+void Picture::show(uint32_t part, Values values) {
+  OdGiGeometry& geometry = draw_.geometry();
+  switch (part) {
+    case kCircle:
+    case kCircleBy3Points:
+    case kArc:
+    case kArcBy3Points:
+      return arc(part, values);
+    case kPolyline:
+    case kPolygon:
+    case kPolylineWithNormal: {
+      const OdGePoint3dArray points = values.points(values.next<uint32_t>());
+      if (!values.isWhole() || points.isEmpty()) return;
+      const std::span<const OdGePoint3d> all(points.begin(), points.end());
+      return part == kPolygon ? geometry.polygon(all) : geometry.polyline(all);
+    }
+    case kMesh:
+    case kShell:
+      return faces(part, values);
+    case kText:
+    case kStyledText:
+    case kWideText:
+    case kStyledWideText:
+      return text(part, values);
+    case kXline:
+    case kRay: {
+      const OdGePoint3d a = values.point(), b = values.point();
+      if (!values.isWhole() || a == b) return;
+      return part == kRay ? geometry.ray(a, b) : geometry.xline(a, b);
+    }
+    case kPushMatrix:
+    case kPushMatrixAgain: {
+      OdGeMatrix3d matrix;
+      for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 4; ++column) matrix[row][column] = values.real();
+      }
+      if (!values.isWhole()) matrix = OdGeMatrix3d();
+      return geometry.pushModelTransform(matrix), void(++matrices_);
+    }
+    case kPopMatrix:
+      if (matrices_) geometry.popModelTransform(), --matrices_;
+      return;
+    default:
+      return setTrait(part, values);
+  }
+}
+
+}  // namespace
+
+void drawProxyPicture(std::span<const uint8_t> picture, const OdDbDatabase* drawing, OdGiWorldDraw& draw) {
+  struct Head {
+    uint32_t size, part;
+  };
+  if (picture.size() < sizeof(Head)) return;
+  picture = picture.subspan(sizeof(Head));  // the length of all, and how many parts follow
+  Picture shown(drawing, draw);
+  while (picture.size() >= sizeof(Head)) {
+    Head head;
+    std::memcpy(&head, picture.data(), sizeof head);
+    if (head.size < sizeof head || head.size > picture.size()) return;
+    shown.show(head.part, Values(picture.subspan(sizeof head, head.size - sizeof head)));
+    picture = picture.subspan(head.size);
+  }
+}
