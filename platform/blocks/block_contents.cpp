@@ -13,7 +13,8 @@ static OdDbObjectIdArray drawOrder(OdDbBlockTableRecord& block) {
 void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEntity&)>& visit,
                     const ViewPrism* region) {
   static std::vector<OdDbObjectId> underway;
-  if (std::find(underway.begin(), underway.end(), blockId) != underway.end()) return;
+  constexpr size_t deepest = 1000;  // every level takes its part of the stack
+  if (underway.size() >= deepest || std::find(underway.begin(), underway.end(), blockId) != underway.end()) return;
   auto block = open<OdDbBlockTableRecord>(blockId);
   if (!block) return;
   underway.push_back(blockId);

@@ -6,7 +6,8 @@
 
 struct ViewPrism;
 
-// Back to front; blocks within blocks that would come round to one that is being walked are left out.
+// Back to front; blocks within blocks that would come round to one that is being walked are left out, and what is
+// nested a thousand deep.
 // With a region of the block's own space: only what may lie in it.
 void forEachInBlock(OdDbObjectId block, const std::function<void(const OdDbEntity&)>& visit,
                     const ViewPrism* region = nullptr);

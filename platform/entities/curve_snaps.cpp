@@ -3,6 +3,7 @@
 #include "entities/curve_zeros.h"
 #include "entities/plane_image.h"
 #include "geometry/composite3d.h"
+#include "geometry/edge_tree.h"
 #include "geometry/ellipse3d.h"
 #include "geometry/intersect3d.h"
 
@@ -86,15 +87,26 @@ void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
       if (std::none_of(joints.begin(), joints.end(), isThere) && !points.contains(point)) points.append(point);
     }
   };
+  std::vector<EdgeTree::Entry> boxes;
+  for (const OdGeCurve3d* piece : pieces) {
+    const OdGeExtents3d box = piece->extents();
+    const double slack = OdGeContext::gTol.equalPoint();
+    boxes.push_back(
+        {{{box.minPoint.x - slack, box.minPoint.y - slack}, {box.maxPoint.x + slack, box.maxPoint.y + slack}},
+         int(boxes.size())});
+  }
+  const EdgeTree tree(boxes);
   for (size_t i = 0; i < pieces.size(); ++i) {
     if (pieces[i]->type() == OdGeType::nurbCurve && !pieces[i]->isClosed()) add(*pieces[i], *pieces[i], {});
-    for (size_t k = i + 1; k < pieces.size(); ++k) {
+    tree.visit(boxes[i].box, [&](int other) {
+      const size_t k = size_t(other);
+      if (k <= i) return;
       OdGePoint3d joint;
       OdGePoint3dArray joints;  // of two arcs that close each other both
       if (k == i + 1 && pieces[i]->hasEndPoint(joint)) joints.append(joint);
       if (i == 0 && k + 1 == pieces.size() && pieces[i]->hasStartPoint(joint)) joints.append(joint);
       add(*pieces[i], *pieces[k], joints);
-    }
+    });
   }
 }
 }  // namespace

@@ -1,0 +1,81 @@
+// Entities of classes that nobody here knows: seen as their file shows them.
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "entities/entity.h"
+
+namespace {
+
+// A picture as files carry it: parts with their length and kind.
+class Picture {
+ public:
+  template <class... Values>
+  Picture& part(uint32_t kind, Values... values) {
+    std::string data;
+    const auto add = [&](auto value) { data.append(reinterpret_cast<const char*>(&value), sizeof value); };
+    (add(values), ...);
+    const uint32_t head[] = {uint32_t(data.size() + 8), kind};
+    parts_.append(reinterpret_cast<const char*>(head), sizeof head) += data;
+    return *this;
+  }
+  std::string groups() const {
+    std::string digits, all = std::string(8, '\0') + parts_;
+    for (char byte : all) {
+      char two[3];
+      std::snprintf(two, sizeof two, "%02X", uint8_t(byte));
+      digits += two;
+    }
+    return "160\n" + std::to_string(all.size()) + "\n310\n" + digits + "\n";
+  }
+
+ private:
+  std::string parts_;
+};
+
+std::string extentsOf(const std::string& sections) {
+  const std::string path = std::filesystem::temp_directory_path() / "proxy.dxf";
+  std::ofstream(path) << sections;
+  OdDbDatabase drawing(false, true);
+  EXPECT_EQ(drawing.dxfIn(visiblePath(path)), eOk);
+  const OdDbObjectId id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator().objectId();
+  OdGeExtents3d box;
+  if (open<OdDbEntity>(id)->getGeomExtents(box) != eOk) return "nothing";
+  return utf8(formatText(L"%g,%g %g,%g", box.minPoint.x, box.minPoint.y, box.maxPoint.x, box.maxPoint.y));
+}
+
+std::string widget(const Picture& picture) {
+  return "0\nSECTION\n2\nENTITIES\n0\nWIDGET\n5\n40\n100\nAcDbEntity\n8\n0\n" + picture.groups() +
+         "100\nAcDbWidget\n70\n1\n0\nENDSEC\n0\nEOF\n";
+}
+
+}  // namespace
+
+TEST(Proxies, LookLikeTheirPictures) {
+  const int32_t two = 2;
+  const Picture shapes = Picture()
+                             .part(14, int32_t(1))
+                             .part(2, 10., 10., 0., 2., 0., 0., 1.)  // a circle
+                             .part(6, two, 0., 0., 0., 3., 4., 0.);  // a line
+  EXPECT_EQ(extentsOf(widget(shapes)), "0,0 12,12");
+  const Picture moved = Picture()
+                            .part(29, 1., 0., 0., 100., 0., 1., 0., 50., 0., 0., 1., 0., 0., 0., 0., 1.)
+                            .part(6, two, 0., 0., 0., 3., 4., 0.)
+                            .part(31);
+  EXPECT_EQ(extentsOf(widget(moved)), "100,50 103,54");
+  EXPECT_EQ(extentsOf(widget(Picture().part(6, int32_t(1 << 30), 0.).part(99, 1).part(2, 1.))), "nothing");  // damaged
+}
+
+TEST(Proxies, LookLikeTheirBlocks) {
+  EXPECT_EQ(
+      extentsOf(
+          "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\n*T1\n70\n1\n10\n1\n20\n1\n0\nLINE\n8\n0\n10\n1\n20\n1\n11\n4\n21\n5\n"
+          "0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nACAD_TABLE\n5\n40\n100\nAcDbEntity\n8\n0\n100\n"
+          "AcDbBlockReference\n2\n*T1\n10\n20\n20\n30\n100\nAcDbTable\n11\n0\n21\n1\n31\n0\n0\nENDSEC\n0\nEOF\n"),
+      "16,30 20,33");
+}
