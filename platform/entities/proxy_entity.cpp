@@ -3,6 +3,8 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/files/foreign_groups.h"
+#include "database/object_access.h"
 #include "database/symbol_tables.h"
 #include "entities/proxy_picture.h"
 #include "graphics/draw.h"
@@ -65,10 +67,13 @@ bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
     --depth;
     return true;
   }
-  for (const OdResBuf& item : proxyContent().groups) {
-    if (item.type == 100) break;  // what follows belongs to the class itself
-    const auto* picture = std::get_if<std::vector<uint8_t>>(&item.value);
-    if (item.type == 310 && picture) drawProxyPicture(*picture, database(), *draw);
+  const ObjectExtras* extras = ObjectAccess::extrasIfAny(*this);
+  if (!extras || !extras->foreign) return true;
+  for (const ForeignGroups::Part& part : extras->foreign->parts) {
+    for (const OdResBuf& item : part.groups) {
+      const auto* picture = std::get_if<std::vector<uint8_t>>(&item.value);
+      if (part.marker == L"AcDbEntity" && item.type == 310 && picture) drawProxyPicture(*picture, database(), *draw);
+    }
   }
   return true;
 }

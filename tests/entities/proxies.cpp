@@ -18,7 +18,9 @@ class Picture {
   template <class... Values>
   Picture& part(uint32_t kind, Values... values) {
     std::string data;
-    const auto add = [&](auto value) { data.append(reinterpret_cast<const char*>(&value), sizeof value); };
+    [[maybe_unused]] const auto add = [&](auto value) {
+      data.append(reinterpret_cast<const char*>(&value), sizeof value);
+    };
     (add(values), ...);
     const uint32_t head[] = {uint32_t(data.size() + 8), kind};
     parts_.append(reinterpret_cast<const char*>(head), sizeof head) += data;
@@ -76,6 +78,7 @@ TEST(Proxies, LookLikeTheirBlocks) {
       extentsOf(
           "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\n*T1\n70\n1\n10\n1\n20\n1\n0\nLINE\n8\n0\n10\n1\n20\n1\n11\n4\n21\n5\n"
           "0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nACAD_TABLE\n5\n40\n100\nAcDbEntity\n8\n0\n100\n"
-          "AcDbBlockReference\n2\n*T1\n10\n20\n20\n30\n100\nAcDbTable\n11\n0\n21\n1\n31\n0\n0\nENDSEC\n0\nEOF\n"),
+          "AcDbBlockReference\n2\n*"
+          "T1\n10\n20\n20\n30\n30\n0\n100\nAcDbTable\n11\n0\n21\n1\n31\n0\n0\nENDSEC\n0\nEOF\n"),
       "16,30 20,33");
 }

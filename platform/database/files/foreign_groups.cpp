@@ -1,6 +1,7 @@
 #include "database/files/foreign_groups.h"
 
 #include "database/object.h"
+#include "database/proxy.h"
 
 namespace {
 
@@ -26,10 +27,15 @@ class GroupPlaces final : public OdDbDxfFiler {
   OdString marker_;
 };
 
-// What the file says of an entity in other places too, and pictures for programs that don't know its class.
+// What the file says of an entity in other places too.
 bool isRepeated(const OdString& marker, int group) {
   if (group == 66) return true;  // that parts follow
-  return marker == L"AcDbEntity" && (group == 67 || group == 410 || group == 92 || group == 160 || group == 310);
+  return marker == L"AcDbEntity" && (group == 67 || group == 410);
+}
+
+// For programs that don't know its class; a change of the entity would make it wrong.
+bool isPicture(const OdString& marker, int group) {
+  return marker == L"AcDbEntity" && (group == 92 || group == 160 || group == 310);
 }
 
 }  // namespace
@@ -54,6 +60,7 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
     if (part.isForeign || !part.groups.empty()) found->parts.push_back(std::move(part));
     part = {};
   };
+  const bool isProxy = ProxyHolder::of(object);
   enum { kNone, kKnown, kForeign } braces = kNone;  // the list that we are in
   bool isEmbedded = false;
   while (int group = filer.nextItemOfAnyClass()) {
@@ -78,7 +85,8 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
     } else if (braces == kForeign) {
       filer.rdResBufs(part.groups);
     } else if (braces == kNone && !filer.wasItemRead() &&
-               (part.isForeign || (!isRepeated(part.marker, group) && !isOwn(object, part.marker, group)))) {
+               (part.isForeign || (!isRepeated(part.marker, group) && (isProxy || !isPicture(part.marker, group)) &&
+                                   !isOwn(object, part.marker, group)))) {
       filer.rdResBufs(part.groups);
     }
   }
