@@ -9,7 +9,7 @@ namespace {
 // Begins with a byte outside ASCII and holds line ends, so that a transfer as text is noticed.
 constexpr std::string_view fileMark("\x8DTVX\r\n\x1A\n", 8);
 constexpr uint16_t formatNumber = 1;
-constexpr size_t usualBlock = 1 << 20;
+constexpr size_t usualBlock = 1 << 16;  // so much is lost where a file is damaged
 // Reading needs at most so many times the memory that the file takes: what packs better is stored as it is.
 constexpr size_t bestRatio = 32;
 
