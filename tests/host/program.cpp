@@ -171,5 +171,6 @@ TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {
   EXPECT_EQ(told.status, 1);
   EXPECT_NE(told.errors.find("open in another session"), told.errors.npos) << told.errors;
   close(other);
+  std::ofstream(folder.path + "/saves") << "LINE 0,0 5,5\n\nSAVE\n";
   EXPECT_EQ(run(folder, "--script saves a.dxf").errors, "");
 }
