@@ -57,6 +57,11 @@ def contents(path):
                 handle = value(code, text)
                 found[handle] = kind, groups_of
             groups_of.append((marker, code, value(code, text)))
+    # Settings get new handles with each save.
+    settings = {handle for handle, (kind, _) in found.items() if kind == "DICTIONARYVAR"}
+    for _, groups_of in found.values():
+        groups_of[:] = [(marker, code, "setting" if code == 350 and text in settings else text)
+                        for marker, code, text in groups_of]
     return found, header
 
 
