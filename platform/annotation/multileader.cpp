@@ -270,21 +270,22 @@ void OdDbMLeader::attachLeaders() {
   const OdGePoint3d center = inWorld((box.left + box.right) / 2, (box.bottom + box.top) / 2, box.level);
   const bool isVertical = look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText;
   const OdGeVector3d axis = isVertical ? yAxis() : xAxis();
+  // Each line goes to the leader of the side that it comes from.
   std::vector<Leader> leaders;
+  const auto leaderFor = [&](const Leader& from, const OdGeVector3d& direction) -> Leader& {
+    const auto same =
+        std::ranges::find_if(leaders, [&](const Leader& other) { return other.direction.dotProduct(direction) > 0.5; });
+    if (same != leaders.end()) return *same;
+    leaders.push_back({from.landing, direction, {}, from.gaps});
+    return leaders.back();
+  };
   for (Leader& leader : leaders_) {
-    double side = -leader.direction.dotProduct(axis);
-    if (!leader.lines.empty() && !leader.lines[0].points.empty()) {
-      const double now = (leader.lines[0].points.back() - center).dotProduct(axis);
-      if (std::abs(now) > 1e-9) side = now;
-    }
-    leader.direction = side > 0 ? -axis : axis;
-    // Two leaders that have come to the same side share their landing.
-    const auto same = std::ranges::find_if(
-        leaders, [&](const Leader& other) { return other.direction.dotProduct(leader.direction) > 0.5; });
-    if (same == leaders.end()) {
-      leaders.push_back(std::move(leader));
-    } else {
-      std::ranges::move(leader.lines, std::back_inserter(same->lines));
+    const OdGeVector3d usual = leader.direction.dotProduct(axis) < 0 ? -axis : axis;
+    if (leader.lines.empty()) leaderFor(leader, usual);
+    for (Line& line : leader.lines) {
+      const double side = line.points.empty() ? 0 : (line.points.back() - center).dotProduct(axis);
+      const OdGeVector3d direction = side > 1e-9 ? -axis : side < -1e-9 ? axis : usual;
+      leaderFor(leader, direction).lines.push_back(std::move(line));
     }
   }
   leaders_ = std::move(leaders);
@@ -300,7 +301,12 @@ void OdDbMLeader::attachLeaders() {
 void OdDbMLeader::hangContent() {
   if (leaders_.empty() || look_.content == MLeaderLook::kNoContent) return;
   assertWriteEnabled();
-  const Leader& leader = leaders_[0];
+  Leader& leader = leaders_[0];
+  if (look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText && lineCount() > 0) {
+    const std::vector<OdGePoint3d>& points = leader.lines[0].points;
+    const bool fromAbove = !points.empty() && (points.back() - leader.landing).dotProduct(yAxis()) > 0;
+    leader.direction = fromAbove ? -yAxis() : yAxis();
+  }
   const double along = leader.direction.dotProduct(xAxis());
   auto style = open<OdDbMLeaderStyle>(style_);
   if (!(style && style->textAlignAlwaysLeft()) && look_.alignment != MLeaderLook::kCenter && std::abs(along) > 0.5) {

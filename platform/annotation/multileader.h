@@ -118,4 +118,8 @@ class OdDbMLeader : public OdDbEntity {
   OdDbMText text_;
   OdGePoint3d blockPosition_;
   std::map<OdDbObjectId, OdString> values_;
+  // Kept for other programs.
+  std::map<OdDbObjectId, double> valueWidths_;
+  bool isNegative_ = false, reachesText_ = false, wasAnnotative_ = false;
+  int editorAlignment_ = 0;
 };

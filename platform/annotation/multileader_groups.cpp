@@ -119,7 +119,7 @@ OdResult OdDbMLeader::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrScale3d(10, l.blockScale);
   filer.wrDouble(43, l.blockRotation);
   filer.wrInt16(176, int16_t(l.blockConnection));
-  filer.wrBool(293, getObjectAnnotative(this));
+  filer.wrBool(293, getObjectAnnotative(this) || (wasAnnotative_ && !extensionDictionary()));
   int lineIndex = 0;
   for (const Leader& leader : leaders_) {
     for (const Line& line : leader.lines) {
@@ -130,13 +130,17 @@ OdResult OdDbMLeader::dxfOutFields(OdDbDxfFiler& filer) const {
   int16_t attribute = 0;
   for (const auto& [definition, value] : values_) {
     filer.wrObjectId(330, definition);
-    filer.wrInt16(177, ++attribute), filer.wrDouble(44, 0), filer.wrString(302, value);
+    const auto width = valueWidths_.find(definition);
+    filer.wrInt16(177, ++attribute);
+    filer.wrDouble(44, width == valueWidths_.end() ? 0 : width->second);
+    filer.wrString(302, value);
   }
-  filer.wrBool(294, false), filer.wrInt16(178, 0), filer.wrInt16(179, int16_t(l.alignment + 1));
+  filer.wrBool(294, isNegative_), filer.wrInt16(178, int16_t(editorAlignment_)),
+      filer.wrInt16(179, int16_t(l.alignment + 1));
   filer.wrDouble(45, l.factor());
   filer.wrInt16(271, int16_t(l.attachmentDirection));
   filer.wrInt16(272, int16_t(l.bottomAttachment)), filer.wrInt16(273, int16_t(l.topAttachment));
-  filer.wrBool(295, false);
+  filer.wrBool(295, reachesText_);
   return eOk;
 }
 
@@ -344,6 +348,18 @@ OdResult OdDbMLeader::dxfInFields(OdDbDxfFiler& filer) {
       case 176:
         l.blockConnection = filer.rdInt16() == 1;
         break;
+      case 293:
+        wasAnnotative_ = filer.rdBool();
+        break;
+      case 294:
+        isNegative_ = filer.rdBool();
+        break;
+      case 178:
+        editorAlignment_ = filer.rdInt16();
+        break;
+      case 295:
+        reachesText_ = filer.rdBool();
+        break;
       case 94:
         lineIndex = filer.rdInt32();
         break;
@@ -359,6 +375,9 @@ OdResult OdDbMLeader::dxfInFields(OdDbDxfFiler& filer) {
       }
       case 330:
         definition = filer.rdObjectId();
+        break;
+      case 44:
+        valueWidths_[definition] = filer.rdDouble();
         break;
       case 302:
         values_[definition] = filer.rdString();

@@ -94,7 +94,7 @@ OdResult OdDbMLeaderStyle::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(L"AcDbMLeaderStyle");
   filer.wrInt16(179, 2);
   filer.wrInt16(170, int16_t(l.content));
-  filer.wrInt16(171, 1), filer.wrInt16(172, 0);
+  filer.wrInt16(171, int16_t(contentOrder_)), filer.wrInt16(172, int16_t(leaderOrder_));
   filer.wrInt32(90, maxPoints_);
   filer.wrDouble(40, firstAngle_ * angleStep), filer.wrDouble(41, secondAngle_ * angleStep);
   filer.wrInt16(173, int16_t(l.lineType));
@@ -118,10 +118,10 @@ OdResult OdDbMLeaderStyle::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt32(94, packedColor(l.blockColor));
   filer.wrDouble(47, l.blockScale.sx), filer.wrDouble(49, l.blockScale.sy), filer.wrDouble(140, l.blockScale.sz);
   if (hasBlockScaling_) filer.wrBool(293, *hasBlockScaling_);
-  filer.wrDouble(141, l.blockRotation), filer.wrBool(294, true);
+  filer.wrDouble(141, l.blockRotation), filer.wrBool(294, hasBlockRotation_);
   filer.wrInt16(177, int16_t(l.blockConnection));
   filer.wrDouble(142, l.scale);
-  filer.wrBool(295, false), filer.wrBool(296, annotative_);
+  filer.wrBool(295, isChanged_), filer.wrBool(296, annotative_);
   filer.wrDouble(143, breakSize_);
   filer.wrInt16(271, int16_t(l.attachmentDirection));
   filer.wrInt16(272, int16_t(l.bottomAttachment)), filer.wrInt16(273, int16_t(l.topAttachment));
@@ -255,13 +255,20 @@ OdResult OdDbMLeaderStyle::dxfInFields(OdDbDxfFiler& filer) {
       case 293:
         hasBlockScaling_ = filer.rdBool();
         break;
-      case 179:
       case 171:
+        contentOrder_ = filer.rdInt16();
+        break;
       case 172:
+        leaderOrder_ = filer.rdInt16();
+        break;
       case 294:
+        hasBlockRotation_ = filer.rdBool();
+        break;
       case 295:
-        filer.rdInt16();
-        break;  // always written alike
+        isChanged_ = filer.rdBool();
+        break;
+      case 179:
+        filer.rdInt16();  // always written alike
     }
   }
   return eOk;

@@ -91,7 +91,10 @@ class OdDbMLeaderStyle : public OdDbObject {
   OdString defaultText_, description_;
   bool alwaysLeft_ = false, annotative_ = false;
   double breakSize_ = 3.75, alignSpace_ = 4;
-  std::optional<bool> hasBlockScaling_ = true;  // not every program writes it
+  // Kept for other programs.
+  std::optional<bool> hasBlockScaling_ = true;
+  bool hasBlockRotation_ = true, isChanged_ = false;
+  int contentOrder_ = 1, leaderOrder_ = 0;
 };
 
 // How files hold colours of multileaders.

@@ -22,6 +22,7 @@ constexpr Text askFirstOfMany{21524, L"\n选择新引线线段的下一个点或
 constexpr Text askLast{21523, L"\n指定引线箭头的位置: "}, invalidInput{21529, L"\n输入无效。"};
 constexpr Text selectLines{21527, L"\n指定要删除的引线或 [添加引线(A)]: "}, noneLeft{21528, L"\n不存在要删除的引线。"};
 constexpr Keywords removeOption{30028, L"Remove _Remove"};
+constexpr int chosenColor = 1;
 constexpr wchar_t addOption[] = L"Add _Add";
 
 class CKvMLeaderEditCmd final : public RxCommand {
@@ -107,14 +108,19 @@ struct LinePlace {
   auto operator<=>(const LinePlace&) const = default;
 };
 
+std::vector<OdGePoint3d> pointsOf(const OdDbMLeader& multileader, const LinePlace& place) {
+  const OdDbMLeader::Leader& leader = multileader.leaders()[place.leader];
+  std::vector<OdGePoint3d> points = leader.lines[place.line].points;
+  points.push_back(leader.landing);
+  return points;
+}
+
 std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGePoint3d& point) {
   std::optional<LinePlace> nearest;
   double least = 1e300;
   for (size_t i = 0; i < multileader.leaders().size(); ++i) {
-    const OdDbMLeader::Leader& leader = multileader.leaders()[i];
-    for (size_t j = 0; j < leader.lines.size(); ++j) {
-      std::vector<OdGePoint3d> points = leader.lines[j].points;
-      points.push_back(leader.landing);
+    for (size_t j = 0; j < multileader.leaders()[i].lines.size(); ++j) {
+      const std::vector<OdGePoint3d> points = pointsOf(multileader, {i, j});
       for (size_t k = 1; k < points.size(); ++k) {
         if (points[k].isEqualTo(points[k - 1])) continue;
         const double distance = OdGeLineSeg3d(points[k - 1], points[k]).distanceTo(point);
@@ -141,6 +147,9 @@ HostStatus CKvMLeaderEditCmd::removeLines() {
       kvutPrintf(notMLeader);
     } else if (const auto place = nearestLine(*multileader, kvdbUcs2Wcs(point))) {
       chosen.insert(*place);
+      const std::vector<OdGePoint3d> points = pointsOf(*multileader, *place);
+      for (size_t i = 1; i < points.size(); ++i)
+        kvedGrDraw(kvdbWcs2Ucs(points[i - 1]), kvdbWcs2Ucs(points[i]), chosenColor, true);
     }
   }
   auto multileader = open<OdDbMLeader>(id_, OdDb::kForWrite);
@@ -165,6 +174,7 @@ int CKvMLeaderEditCmd::execute() {
     HostStatus status = addLine();
     if (status == RTKWORD) {
       status = removeLines();
+      kvedRedraw();  // without the marks of the chosen lines
       if (status != RTKWORD) return status;
     } else if (status != RTNORM) {
       return status;

@@ -62,7 +62,7 @@ bool CKvQleaderCmd::askPoints(OdDbLeader& leader) {
     if (answer != KvEdJig::kNull && answer != CKvLeaderJig::kFirstOption) continue;
     if (given >= 2) return true;
     if (given == 1) continue;
-    runQleaderDialog();
+    if (!runQleaderDialog()) continue;
     readQleaderSettings(settings_);
     applySettings(leader);
     if (!equalNoCase(leader.getDimldrblk(), settings_.arrowhead)) leader.setDimldrblk(settings_.arrowhead);

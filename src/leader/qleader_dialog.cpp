@@ -190,7 +190,9 @@ void CKvQLeaderDlg::OnOK() {
 
 }  // namespace
 
-void runQleaderDialog() {
+bool runQleaderDialog() {
   CKvQLeaderDlg dialog;
-  if (dialog.DoModal() == IDOK) dialog.store();
+  if (dialog.DoModal() != IDOK) return false;
+  dialog.store();
+  return true;
 }

@@ -1,3 +1,3 @@
 // The settings of QLEADER on three pages; OK stores them in the drawing, and the arrowhead as DIMLDRBLK.
 #pragma once
-void runQleaderDialog();
+bool runQleaderDialog();  // false: cancelled

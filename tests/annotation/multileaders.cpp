@@ -86,3 +86,16 @@ TEST_F(MultiLeaders, AMirroredTextStaysReadable) {
   EXPECT_GT(object->leaders()[0].landing.x, object->contentFrame().topLeft.x);
   EXPECT_NE(object->transformBy(OdGeMatrix3d::scaling(OdGeScale3d(1, 2, 1))), eOk);
 }
+
+TEST_F(MultiLeaders, LeadersFromAboveEndOverTheMiddleOfTheText) {
+  const OdDbObjectId id = addText(L"text", {{{0, 100, 0}}, {{0, 0, 0}}});
+  auto object = open<OdDbMLeader>(id, OdDb::kForWrite);
+  MLeaderLook look = object->look();
+  look.attachmentDirection = 1;
+  object->setLook(look);
+  const OdDbMLeader::Frame frame = object->contentFrame();
+  ASSERT_EQ(object->leaders().size(), 2u);
+  EXPECT_NEAR(object->leaders()[0].landing.x, frame.topLeft.x + frame.width / 2, 1e-9);
+  EXPECT_NEAR(object->leaders()[0].landing.y, frame.topLeft.y + 2, 1e-9);
+  EXPECT_NEAR(object->leaders()[1].landing.y, frame.topLeft.y - frame.height - 2, 1e-9);
+}
