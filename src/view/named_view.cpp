@@ -1,0 +1,228 @@
+#include "view/named_view.h"
+
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/styles/annotation_scale.h"
+#include "database/styles/layer_states.h"
+#include "editor/active_viewport.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/current_ucs.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/screen_picture.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/previews.h"
+#include "plot/layout_manager.h"
+#include "prompts/prompts.h"
+#include "ucs/ucs_list.h"
+#include "viewport/plan_view.h"
+
+namespace {
+
+constexpr Text restoresModelView{21408, L"\n恢复模型空间视图。"}, askViewport{21409, L"\n选择视图的视口: "};
+constexpr Text cantRestoreSheet{21410, L"在模型选项卡中无法恢复图纸空间视图。"};
+constexpr Text noViewport{49045, L"没有活动的模型空间视口来恢复该视图。"},
+    isLocked{49046, L"命令无法在视图锁定的视口中使用。"};
+constexpr Text invalidWindow{21422, L"\n窗口说明无效。"}, invalid{21423, L"\n*无效*"};
+
+constexpr int shownLayers = OdDbLayerStateManager::kOn | OdDbLayerStateManager::kFrozen;
+
+struct Preset {
+  OdDb::OrthographicView side;
+  OdGeVector3d direction, xAxis;
+};
+constexpr Preset presets[] = {
+    {OdDb::kTopView, {0, 0, 1}, {1, 0, 0}},         {OdDb::kBottomView, {0, 0, -1}, {-1, 0, 0}},
+    {OdDb::kLeftView, {-1, 0, 0}, {0, -1, 0}},      {OdDb::kRightView, {1, 0, 0}, {0, 1, 0}},
+    {OdDb::kFrontView, {0, -1, 0}, {1, 0, 0}},      {OdDb::kBackView, {0, 1, 0}, {-1, 0, 0}},
+    {OdDb::kNonOrthoView, {-1, -1, 1}, {1, -1, 0}}, {OdDb::kNonOrthoView, {1, -1, 1}, {1, 1, 0}},
+    {OdDb::kNonOrthoView, {1, 1, 1}, {-1, 1, 0}},   {OdDb::kNonOrthoView, {-1, 1, 1}, {-1, -1, 0}},
+};
+
+// It shows all that the view shows; the coordinate system stays.
+void showView(const OdDbViewTableRecord& record) {
+  const double aspect = currentAspect();
+  withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
+    auto view = record.view();
+    const auto& now = viewport.view();
+    view.height = std::max(view.height, view.width / aspect);
+    view.width = view.height * aspect;
+    view.ucsOrigin = now.ucsOrigin, view.ucsXAxis = now.ucsXAxis, view.ucsYAxis = now.ucsYAxis;
+    view.ucsElevation = now.ucsElevation, view.ucsView = now.ucsView, view.ucsId = now.ucsId;
+    if (view.visualStyle.isNull()) view.visualStyle = now.visualStyle, view.renderMode = now.renderMode;
+    viewport.setView(view);
+  });
+}
+
+void takeUcs(const OdDbViewTableRecord& record) {
+  if (!record.isUcsAssociatedToView()) return;
+  const auto& view = record.view();
+  if (view.ucsId.isResident()) {
+    kvedSetCurrentUCS(view.ucsId);
+  } else if (view.ucsView) {
+    kvedSetCurrentUCS(view.ucsView);
+  } else {
+    kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis,
+                                                view.ucsXAxis.crossProduct(view.ucsYAxis)));
+  }
+}
+
+void takeScaleAndLayers(const OdDbViewTableRecord& record) {
+  if (const auto scale = open<OdDbScale>(record.annotationScale())) {
+    const OdDbAnnotationScale value(*scale);
+    if (curDatabase()->tilemode()) {
+      curDatabase()->setCannoscale(&value);
+    } else if (auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer)) {
+      viewport->setAnnotationScale(&value);
+    }
+  }
+  if (!record.getLayerState().empty())
+    curDatabase()->getLayerStateManager()->restoreLayerState(record.getLayerState(), {}, 0, shownLayers);
+}
+
+int viewportsOn() {
+  int count = 0;
+  const auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
+  for (OdDbObjectId id : space->viewports()) count += !isSheetViewport(id) && open<OdDbViewport>(id)->isOn();
+  return count;
+}
+
+}  // namespace
+
+int lastPresetView = kTop;
+
+Opened<OdDbViewTableRecord> openNamedView(const OdString& name, OdDb::OpenMode mode) {
+  const OdDbDatabase* database = curDatabase();
+  const auto views = database ? database->getSymbolTable(database->getViewTableId()) : Opened<OdDbSymbolTable>();
+  return open<OdDbViewTableRecord>(views ? views->getAt(name) : OdDbObjectId(), mode);
+}
+
+OdDbObjectIdArray namedViewIds() {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : curDatabase()->getSymbolTable(curDatabase()->getViewTableId())->newIterator()) ids.append(id);
+  return ids;
+}
+
+// Saved --------------------------------------------------------------------------------------------------------------
+
+HostStatus askDisplayWindow(const Text& askFirst, const Text& askOther, DisplayWindow& window) {
+  for (;;) {
+    OdGePoint3d first, other;
+    kvedInitGet(kNoEnter | kNoLimits);
+    if (const HostStatus status = kvedGetPoint(nullptr, askFirst, first); status != RTNORM) return status;
+    kvedInitGet(kNoEnter | kNoLimits);
+    const HostStatus status = kvedGetCorner(first, askOther, other);
+    if (status == RTCAN) return RTCAN;
+    if (status != RTNORM) {
+      printfTerminalLsp(L"%s", OdString(invalidWindow));
+      continue;
+    }
+    const OdGePoint2d a = lmutads::kvdbUcs2Dcs(first).convert2d(), b = lmutads::kvdbUcs2Dcs(other).convert2d();
+    window = {lerp(a, b, 0.5), std::abs(a.x - b.x), std::abs(a.y - b.y)};
+    if (window.width > 1e-12 && window.height > 1e-12) return RTNORM;
+    printfTerminalLsp(invalid);
+    return RTERROR;
+  }
+}
+
+HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWindow>& window) {
+  OdDbDatabase& database = *curDatabase();
+  auto record = openNamedView(name, OdDb::kForWrite);
+  if (!record) {
+    auto made = std::make_unique<OdDbViewTableRecord>();
+    if (made->setName(name) != eOk) return RTERROR;
+    record = database.getSymbolTable(database.getViewTableId(), OdDb::kForWrite)->add(std::move(made));
+    if (!record) return RTERROR;
+  }
+  const auto old = record->view();
+  OdDbAbstractViewTableRecord::View view;
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { view = viewport.view(); });
+  view.width = view.height * currentAspect();
+  if (window) view.center = window->center, view.width = window->width, view.height = window->height;
+  const bool withUcs = shortVariable(L"UCSVIEW") != 0;
+  if (!withUcs) {
+    view.ucsOrigin = old.ucsOrigin, view.ucsXAxis = old.ucsXAxis, view.ucsYAxis = old.ucsYAxis;
+    view.ucsElevation = old.ucsElevation, view.ucsView = old.ucsView, view.ucsId = old.ucsId;
+  }
+  const bool onSheet = !lmutads::isModelSpace();
+  record->setName(name);
+  record->setView(view);
+  if (withUcs) record->associateUcsToView();
+  record->setIsPaperspaceView(onSheet);
+  record->setLayout(onSheet ? database.currentLayoutId() : OdDbObjectId());
+  record->setThumbnail(packedFromPicture(pictureOfScreen()));
+  if (const auto scale = database.cannoscale()) record->setAnnotationScale(scale->uniqueIdentifier());
+  return RTNORM;
+}
+
+void saveLayersWithView(OdDbViewTableRecord& record, int mask) {
+  const OdString kept = record.getLayerState(),
+                 state = kept.empty() ? OdString(L"ACAD_VIEWS_" + record.getName()) : kept;
+  if (curDatabase()->getLayerStateManager()->saveLayerState(state, mask) == eOk) record.setLayerState(state);
+}
+
+void forgetLayersOfView(OdDbViewTableRecord& record) {
+  const OdString state = record.getLayerState();
+  record.setLayerState({});
+  if (!state.empty()) curDatabase()->getLayerStateManager()->deleteLayerState(state);
+}
+
+// Shown --------------------------------------------------------------------------------------------------------------
+
+HostStatus chooseModelSpaceViewport() {
+  if (curDatabase()->tilemode() || lmutads::isModelSpace()) return RTNORM;
+  if (!viewportsOn()) {
+    kvutPrintf(L"\n%s\n", OdString(noViewport));
+    return RTERROR;
+  }
+  kvutPrintf(restoresModelView);
+  for (;;) {
+    SelectionPrompts prompts;
+    prompts.add = prompts.remove = askViewport;
+    SelectionSet set;
+    const HostStatus status = kvedSSGet(L":S:$-P-B", prompts, set, {{0, L"VIEWPORT"}});
+    if (status == RTCAN) return RTCAN;
+    if (status != RTNORM || set.isEmpty()) continue;
+    const auto viewport = open<OdDbViewport>(set[0].id);
+    if (!viewport || viewport->isSheet()) return RTERROR;
+    if (!viewport->isOn()) continue;
+    kvedSetCurrentVPort(viewport->number());
+    if (!viewport->isLocked()) return RTNORM;
+    kvutPrintf(L"%s\n", OdString(isLocked));
+    return RTREJ;
+  }
+}
+
+HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
+  if (record.isPaperspaceView()) {
+    if (layoutManager()->setCurrentLayout(record.getLayout()) != eOk) {
+      kvutPrintf(L"%s", OdString(cantRestoreSheet));
+      return RTERROR;
+    }
+    kvedPspace();
+  } else if (const HostStatus status = chooseModelSpaceViewport(); status != RTNORM) {
+    return status;
+  }
+  showView(record);
+  takeUcs(record);
+  takeScaleAndLayers(record);
+  return RTNORM;
+}
+
+void applyPresetView(int number, bool ucsOnly) {
+  if (!lmutads::isModelSpace() || number < kTop || number > kNorthWest) return;
+  const Preset& preset = presets[number - 1];
+  if (preset.side && shortVariable(L"UCSORTHO") == 1) {
+    kvedSetCurrentUCS(preset.side);
+    if (!ucsOnly) planViewCurrentUcs();
+    return;
+  }
+  UcsList systems;
+  systems.load();
+  const OdGeMatrix3d base = systems.base() ? systems.base()->system : OdGeMatrix3d();
+  const OdGeVector3d z = preset.direction.normal(), x = preset.xAxis.normal();
+  zoomPlanForSpace(base * OdGeMatrix3d::coordSystem({}, x, z.crossProduct(x), z));
+}

@@ -1,0 +1,182 @@
+// -VIEW: saved views at the command line. What is set for each of them: view_settings.cpp.
+#include "view/view_command_line.h"
+
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/symbol_names.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "view/named_view.h"
+#include "view/view_fitting.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Keywords options{
+    35072,
+    L"? Categorize lAyer Orthographic Delete Restore Save sEttings Ucs Window Top Bottom Front BAck Left RIght SWIso "
+    L"SEIso NEIso NWIso _? Categorize lAyer Orthographic Delete Restore Save sEttings Ucs Window Top Bottom Front BAck "
+    L"Left RIght SWIso SEIso NEIso NWIso"};
+constexpr Text askOption{21399, L"输入选项 [?/删除(D)/正交(O)/恢复(R)/保存(S)/设置(E)/窗口(W)]: "};
+
+constexpr Text askNamesToList{21400, L"\n输入要列出的视图名 <*>: "}, savedViews{21401, L"\n保存的视图: \n"};
+constexpr Text noneMatches{21402, L"\n  未找到匹配的视图。"}, nameTitle{21403, L"视图名称"}, spaceTitle{21404, L"空间"};
+constexpr Text askNamesToDelete{21405, L"\n输入要删除的视图名: "}, nothingDeleted{21406, L"未找到匹配的视图名。"};
+
+constexpr Keywords sides{35073, L"Top Bottom Front BAck Left Right _Top Bottom Front BAck Left Right"};
+constexpr Text askSide{21407, L"输入选项 [俯视(T)/仰视(B)/前视(F)/后视(BA)/左视(L)/右视(R)] <俯视>: "};
+
+constexpr Text askToRestore{21411, L"\n输入要恢复的视图名: "}, notFound{21412, L"\n找不到视图“%s”。"};
+constexpr Text invalidName{21413, L"\n视图名无效。"};
+constexpr Text askToSave{21414, L"\n输入要保存的视图名: "}, askWindowToSave{21419, L"\n输入要保存的视图名: "};
+constexpr Text ucsIsSaved{21415, L"\nUCSVIEW = 1  UCS 将与视图一起保存 "},
+    askReplace{21416, L"\n视图“%s”已经存在。是否替换?"};
+constexpr Text inOtherSpace{21417, L"\n视图“%s”已存在于另一个空间中，无法替换。"};
+constexpr Text askFirst{21420, L"\n指定第一个角点: "}, askOther{21421, L"指定对角点:"};
+
+int presetNamed(const OdString& word) {
+  constexpr const wchar_t* words[] = {L"Top",  L"Bottom", L"Left",  L"RIght", L"Front",
+                                      L"BAck", L"SWIso",  L"SEIso", L"NEIso", L"NWIso"};
+  for (int i = 0; i < 10; ++i)
+    if (equalNoCase(word, words[i])) return i + 1;
+  return 0;
+}
+
+// By patterns between commas.
+std::vector<OdString> matchingNames(const OdString& typed) {
+  std::vector<OdString> names;
+  for (OdDbObjectId id : namedViewIds()) {
+    const OdString name = open<OdDbViewTableRecord>(id)->getName();
+    for (const OdString& pattern : splitString(typed, L",")) {
+      if (pattern.empty() || (!kvutWcMatchEx(name, pattern) && !equalNoCase(name, pattern))) continue;
+      names.push_back(name);
+      break;
+    }
+  }
+  std::ranges::stable_sort(names, LessNoCase());
+  return names;
+}
+
+// Nothing typed: RTNONE.
+HostStatus askViewName(const Text& prompt, OdString& name) {
+  for (;;) {
+    if (const HostStatus status = kvedGetString(true, prompt, name); status != RTNORM) return status;
+    if (name.trim().empty()) return RTNONE;
+    if (isValidSymbolName(name)) return RTNORM;
+    printfTerminalLsp(L"%s", OdString(invalidName));
+  }
+}
+
+HostStatus showPreset(int number, bool isRemembered) {
+  const HostStatus status = chooseModelSpaceViewport();
+  if (status != RTNORM) return status;
+  applyPresetView(number);
+  if (isRemembered) lastPresetView = number;
+  return RTNORM;
+}
+
+}  // namespace
+
+int CKvsubViewCmd::execute() {
+  if (refusesLockedView()) return RTCAN;
+  for (;;) {
+    OdString option;
+    kvedInitGet(0, options);
+    const HostStatus status = kvedGetKword(askOption, option);
+    if (status != RTNORM) return status;
+    const auto is = [&](const wchar_t* word) { return equalNoCase(option, word); };
+    if (is(L"?")) return promptListViews();
+    if (is(L"Orthographic")) return promptOrthographicView();
+    if (is(L"Delete")) return promptDeleteViews();
+    if (is(L"Restore")) return promptRestoreView();
+    if (is(L"Save")) return promptSaveView();
+    if (is(L"Window")) return promptSaveWindowView();
+    if (is(L"Ucs")) return promptUcsWithView();
+    if (const int preset = presetNamed(option)) return showPreset(preset, true);
+    if (is(L"Categorize")) promptCategorizeView();
+    if (is(L"lAyer")) promptLayerSnapshot();
+    if (is(L"sEttings")) {
+      const HostStatus settled = promptViewSettings();
+      if (settled != RTNONE) return settled;
+    }
+  }
+}
+
+HostStatus CKvsubViewCmd::promptListViews() {
+  OdString typed;
+  if (const HostStatus status = kvedGetString(true, askNamesToList, typed); status != RTNORM) return status;
+  const std::vector<OdString> names = matchingNames(typed.trim().empty() ? OdString(L"*") : typed);
+  kvedTextScr();
+  kvutPrintf(savedViews);
+  if (names.empty()) kvutPrintf(noneMatches);
+  if (!names.empty()) kvutPrintf(L"\n%s%31s", OdString(nameTitle), OdString(spaceTitle));
+  for (const OdString& name : names) {
+    const wchar_t* space = openNamedView(name)->isPaperspaceView() ? L"P" : L"M";
+    const int blanks = 33 - name.getLength();
+    kvutPrintf(L"\n\"%s\"%s%s", name, blanks > 3 ? OdString(size_t(blanks), L' ') : OdString(L"\t"), space);
+  }
+  kvutPrintf(L"\n");
+  return RTNORM;
+}
+
+HostStatus CKvsubViewCmd::promptDeleteViews() {
+  OdString typed;
+  if (const HostStatus status = kvedGetString(true, askNamesToDelete, typed); status != RTNORM) return status;
+  if (typed.trim().empty()) return RTNORM;
+  const std::vector<OdString> names = matchingNames(typed);
+  for (const OdString& name : names) openNamedView(name, OdDb::kForWrite)->erase();
+  if (names.empty()) kvutPrintf(L"%s", OdString(nothingDeleted));
+  return RTNORM;
+}
+
+HostStatus CKvsubViewCmd::promptOrthographicView() {
+  OdString side;
+  kvedInitGet(0, sides);
+  const HostStatus status = kvedGetKword(askSide, side);
+  if (status != RTNORM && status != RTNONE) return status;
+  return showPreset(status == RTNONE ? int(kTop) : presetNamed(side), false);
+}
+
+HostStatus CKvsubViewCmd::promptRestoreView() {
+  for (;;) {
+    OdString name;
+    const HostStatus status = askViewName(askToRestore, name);
+    if (status != RTNORM) return status;
+    if (const auto record = openNamedView(name)) return restoreNamedView(*record);
+    printfTerminalLsp(notFound, name);
+  }
+}
+
+HostStatus CKvsubViewCmd::promptSaveView() {
+  for (;;) {
+    OdString name;
+    if (const HostStatus status = askViewName(askToSave, name); status != RTNORM) return status;
+    const auto existing = openNamedView(name);
+    if (existing && existing->isPaperspaceView() == lmutads::isModelSpace()) {
+      printfTerminalLsp(inOtherSpace, name);
+      continue;
+    }
+    if (existing && !lmutads::isCalledLispOrArx()) {
+      bool replaces = false;
+      const HostStatus status = promptYesNo(formatText(askReplace, name), false, replaces);
+      if (status != RTNORM || !replaces) return status;
+    }
+    if (shortVariable(L"UCSVIEW")) kvedPrompt(ucsIsSaved);
+    return captureNamedView(name);
+  }
+}
+
+HostStatus CKvsubViewCmd::promptSaveWindowView() {
+  OdString name;
+  if (const HostStatus status = askViewName(askWindowToSave, name); status != RTNORM) return status;
+  DisplayWindow window;
+  const HostStatus status = askDisplayWindow(askFirst, askOther, window);
+  return status == RTNORM ? captureNamedView(name, window) : status;
+}
+
+ANNOUNCE_COMMAND(CKvsubViewCmd);

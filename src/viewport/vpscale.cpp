@@ -1,0 +1,76 @@
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/viewport.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text onlyOnSheets{57013, L"\nCommand not allowed unless TILEMODE is set to 0"};
+constexpr Text notInPerspective{57014, L"\nCommand not allowed in perspective view"};
+constexpr Text askEdge{57015, L"\nSelect edge of viewport."}, nothingFound{57016, L"\nno viewport found."};
+constexpr Text isInPerspective{57017, L"\nViewports with perspective view on are not allowed."};
+constexpr Text viewportScale{57018, L"\nViewport Scale: "};
+
+constexpr int nothingTyped = 52;  // ERRNO
+
+// Model units to one unit of the paper.
+void print(double scale) {
+  const TemporaryVariable shortNumbers(L"DIMZIN", 8);
+  kvutPrintf(L"\nPS:MS == %s", scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1");
+  const int units = shortVariable(L"LUNITS");
+  if (units != kEngineering && units != kArchitectural) return;
+  const TemporaryVariable precise(L"LUPREC", 8);
+  kvutPrintf(L"%s%s", OdString(viewportScale),
+             units == kArchitectural ? kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\""
+                                     : L"1\" = " + kvdbRToS(scale, kEngineering));
+}
+
+class CKvVpscaleCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"VPSCALECMD"; }
+  int execute() override;
+  static HostStatus select(OdDbObjectId& id);
+};
+
+int CKvVpscaleCmd::execute() {
+  if (shortVariable(L"TILEMODE") == 1) {
+    kvutPrintf(onlyOnSheets);
+    return RTERROR;
+  }
+  OdDbObjectId id = kvedGetCurViewportObjectId();
+  if (const auto viewport = open<OdDbViewport>(id); viewport && viewport->view().perspective) {
+    kvutPrintf(notInPerspective);
+    return RTERROR;
+  }
+  if (isSheetViewport(id) && select(id) != RTNORM) return RTERROR;
+  const auto viewport = open<OdDbViewport>(id);
+  if (!viewport || !(viewport->height() > 0)) return RTERROR;
+  print(viewport->viewHeight() / viewport->height());
+  return RTNORM;
+}
+
+HostStatus CKvVpscaleCmd::select(OdDbObjectId& id) {
+  const OdResBufList viewports{{0, L"VIEWPORT"}};
+  for (bool mayBeSelected = true;; mayBeSelected = false) {
+    SelectionSet set;
+    SelectionPrompts prompts;
+    prompts.add = askEdge;
+    HostStatus status = mayBeSelected ? kvedSSGet(L"I", set, viewports) : RTERROR;
+    if (status != RTNORM) status = kvedSSGet(L":S:C:P:$", prompts, set, viewports);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTERROR && shortVariable(L"ERRNO") == nothingTyped) return kvutPrintf(nothingFound), RTERROR;
+    const auto viewport = open<OdDbViewport>(set.isEmpty() ? OdDbObjectId() : set[0].id);
+    if (!viewport) continue;
+    if (!viewport->view().perspective) return id = viewport->objectId(), RTNORM;
+    kvutPrintf(isInPerspective);
+    noteRefusal();
+  }
+}
+
+ANNOUNCE_COMMAND(CKvVpscaleCmd);
+
+}  // namespace

@@ -1,0 +1,125 @@
+#include "visualstyle/styles.h"
+
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/styles/visual_style.h"
+#include "editor/active_viewport.h"
+#include "editor/document.h"
+#include "graphics/view.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text wireframe2d{28125, L"二维线框"}, hidden3d{28126, L"三维隐藏"}, wireframe3d{28127, L"三维线框"};
+constexpr Text realistic{28128, L"真实"}, conceptual{28129, L"概念"};
+constexpr Text xRay{51160, L"X 射线"}, wireframe{51161, L"线框"}, sketchy{51162, L"勾画"}, grays{51163, L"灰度"};
+constexpr Text withEdges{51164, L"带边缘着色"}, shaded{51165, L"着色"}, hidden{51182, L"隐藏"};
+constexpr Text onLockedLayer{28171, L"不能更新视觉样式，因为对象处于锁定图层上。"};
+
+// -1: as it was.
+int renderModeOf(int type) {
+  switch (type) {
+    case OdGiVisualStyle::kFlat:
+      return OdGsView::kFlatShaded;
+    case OdGiVisualStyle::kFlatWithEdges:
+      return OdGsView::kFlatShadedWithWireframe;
+    case OdGiVisualStyle::kGouraud:
+    case OdGiVisualStyle::kRealistic:
+    case OdGiVisualStyle::kShaded:
+      return OdGsView::kGouraudShaded;
+    case OdGiVisualStyle::kGouraudWithEdges:
+    case OdGiVisualStyle::kConceptual:
+    case OdGiVisualStyle::kShadesOfGray:
+    case OdGiVisualStyle::kXRay:
+    case OdGiVisualStyle::kShadedWithEdges:
+      return OdGsView::kGouraudShadedWithWireframe;
+    case OdGiVisualStyle::k2DWireframe:
+      return OdGsView::k2DOptimized;
+    case OdGiVisualStyle::k3DWireframe:
+    case OdGiVisualStyle::kEdgesOnly:
+    case OdGiVisualStyle::kSketchy:
+      return OdGsView::kWireframe;
+    case OdGiVisualStyle::kHidden:
+      return OdGsView::kHiddenLine;
+    default:
+      return -1;
+  }
+}
+
+}  // namespace
+
+OdString getVisualStyleDisplayName(int type, const OdString& name) {
+  switch (type) {
+    case OdGiVisualStyle::k2DWireframe:
+      return wireframe2d;
+    case OdGiVisualStyle::k3DWireframe:
+      return equalNoCase(name, L"Wireframe") ? wireframe : wireframe3d;
+    case OdGiVisualStyle::kHidden:
+      return equalNoCase(name, L"3D Hidden") ? hidden3d : hidden;
+    case OdGiVisualStyle::kRealistic:
+      return realistic;
+    case OdGiVisualStyle::kConceptual:
+      return conceptual;
+    case OdGiVisualStyle::kShadesOfGray:
+      return grays;
+    case OdGiVisualStyle::kSketchy:
+      return sketchy;
+    case OdGiVisualStyle::kXRay:
+      return xRay;
+    case OdGiVisualStyle::kShadedWithEdges:
+      return withEdges;
+    case OdGiVisualStyle::kShaded:
+      return shaded;
+    default:
+      return {};
+  }
+}
+
+std::vector<VisualStyleEntry> visualStyles() {
+  std::vector<VisualStyleEntry> all;
+  const auto styles = curDatabase() ? curDatabase()->getVisualStyleDictionary() : Opened<OdDbDictionary>();
+  if (!styles) return all;
+  for (const auto& [name, id] : styles->entries()) {
+    const auto style = open<OdDbVisualStyle>(id);
+    if (!style || style->isInternalUseOnly()) continue;
+    const OdString shown = getVisualStyleDisplayName(style->type(), name);
+    all.push_back({shown.empty() ? name : shown, name, style->type(), id, !shown.empty()});
+  }
+  return all;
+}
+
+OdDbObjectId findVisualStyleByType(int type) {
+  for (const auto& entry : visualStyles())
+    if (entry.type == type) return entry.id;
+  return {};
+}
+
+OdDbObjectId findVisualStyleByName(const OdString& name) {
+  const auto all = visualStyles();
+  for (const auto& entry : all)
+    if (equalNoCase(entry.shownName, name)) return entry.id;
+  for (const auto& entry : all)
+    if (equalNoCase(entry.name, name) || (equalNoCase(name, L"Shade") && equalNoCase(entry.name, L"Shaded")))
+      return entry.id;
+  return {};
+}
+
+OdDbObjectId styleOfCurrentViewport() {
+  OdDbObjectId style;
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { style = viewport.view().visualStyle; });
+  return style ? style : findVisualStyleByType(OdGiVisualStyle::k2DWireframe);
+}
+
+void setViewportVisualStyleChecked(OdDbObjectId id) {
+  const OdResult result = kvdbSetViewportVisualStyle(id);
+  if (result == eOnLockedLayer) KvUiMessageBox(nullptr, onLockedLayer, MB_ICONEXCLAMATION);
+  const auto style = open<OdDbVisualStyle>(id);
+  const int mode = style ? renderModeOf(style->type()) : -1;
+  if (result != eOk || mode < 0) return;
+  withActiveViewport(OdDb::kForWrite, [mode](auto& viewport) {
+    auto view = viewport.view();
+    view.renderMode = mode;
+    viewport.setView(view);
+  });
+}

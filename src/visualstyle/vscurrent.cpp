@@ -1,0 +1,76 @@
+// VSCURRENT and SHADEMODE: how the viewport at work shows faces and edges.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/styles/visual_style.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "visualstyle/styles.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text notOnPaper{26712, L"\n** 不能在图纸空间中设定视觉样式 **"};
+constexpr Text askStyle{26713, L"\n输入选项 [二维线框(2)/三维线框(3)/三维隐藏(H)/真实(R)/概念(C)/其他(O)] <%s>: "};
+constexpr Text askStyleOrCurrent{
+    26714, L"\n输入选项 [二维线框(2)/三维线框(3)/三维隐藏(H)/真实(R)/概念(C)/其他(O)/当前(U)] <当前>: "};
+constexpr Text askName{26715, L"\n输入视觉样式名称或 [?]: "}, doesntExist{26716, L"\n“%s”视觉样式不存在"};
+constexpr Keywords optionsWithCurrent{
+    35084,
+    L"2DWIREFRAME,2 3DWIREFRAME,3 3DHIDDEN,H REALISTIC,R CONCEPTUAL,C OTHER,O CURRENT,U _2DWIREFRAME 3DWIREFRAME "
+    L"3DHIDDEN REALISTIC CONCEPTUAL OTHER CURRENT"};
+constexpr Keywords options{35085,
+                           L"2DWIREFRAME,2 3DWIREFRAME,3 3DHIDDEN,H REALISTIC,R CONCEPTUAL,C OTHER,O _2DWIREFRAME "
+                           L"3DWIREFRAME 3DHIDDEN REALISTIC CONCEPTUAL OTHER"};
+
+class CKvVSCurrentCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"VSCurrentCmd"; }
+  int execute() override;
+  static HostStatus askOther(OdDbObjectId& style);
+};
+
+int CKvVSCurrentCmd::execute() {
+  if (!shortVariable(L"TILEMODE") && shortVariable(L"CVPORT") == 1) {
+    kvutPrintf(notOnPaper);
+    return RTCAN;
+  }
+  OdString current, word;
+  const OdDbObjectId now = styleOfCurrentViewport();
+  for (const VisualStyleEntry& style : visualStyles())
+    if (style.id == now) current = style.shownName;
+  kvedInitGet(0, current.empty() ? optionsWithCurrent : options);
+  const HostStatus status =
+      kvedGetKword(current.empty() ? OdString(askStyleOrCurrent) : formatText(askStyle, current), word);
+  if (status != RTNORM) return status;
+  constexpr std::pair<const wchar_t*, int> types[] = {{L"2DWIREFRAME", OdGiVisualStyle::k2DWireframe},
+                                                      {L"3DWIREFRAME", OdGiVisualStyle::k3DWireframe},
+                                                      {L"3DHIDDEN", OdGiVisualStyle::kHidden},
+                                                      {L"REALISTIC", OdGiVisualStyle::kRealistic},
+                                                      {L"CONCEPTUAL", OdGiVisualStyle::kConceptual}};
+  OdDbObjectId style;
+  for (const auto& [name, type] : types)
+    if (equalNoCase(word, name)) style = findVisualStyleByType(type);
+  if (equalNoCase(word, L"OTHER") && askOther(style) != RTNORM) return RTCAN;
+  if (style && style != now) setViewportVisualStyleChecked(style);
+  return RTNORM;
+}
+
+HostStatus CKvVSCurrentCmd::askOther(OdDbObjectId& style) {
+  for (;;) {
+    OdString name;
+    kvedInitGet(kNoEnter);
+    if (const HostStatus status = kvedGetString(true, askName, name); status != RTNORM) return status;
+    name.trim();
+    if (name == L"?") {
+      for (const VisualStyleEntry& entry : visualStyles()) kvutPrintf(L"\n%s", entry.shownName);
+      kvutPrintf(L"\n");
+    } else if (!name.empty()) {
+      if ((style = findVisualStyleByName(name))) return RTNORM;
+      printfTerminalLsp(doesntExist, name);
+    }
+  }
+}
+
+ANNOUNCE_COMMAND(CKvVSCurrentCmd);
+
+}  // namespace
