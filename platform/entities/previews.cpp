@@ -61,7 +61,10 @@ HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLOR
 }
 
 HBITMAP thumbnailOf(const OdString& file, int width, int height) {
-  const HBITMAP kept = pictureFromPacked(OdDbDatabase::readThumbnail(file));
+  return fittedPicture(pictureFromPacked(OdDbDatabase::readThumbnail(file)), width, height);
+}
+
+HBITMAP fittedPicture(const HBITMAP& kept, int width, int height) {
   if (!kept || width < 1 || height < 1) return nullptr;
   const double scale = std::min({double(width) / kept->width, double(height) / kept->height, 1.0});
   const int w = std::max(int(kept->width * scale), 1), h = std::max(int(kept->height * scale), 1);

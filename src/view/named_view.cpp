@@ -28,6 +28,9 @@ constexpr Text noViewport{49045, L"没有活动的模型空间视口来恢复该
     isLocked{49046, L"命令无法在视图锁定的视口中使用。"};
 constexpr Text invalidWindow{21422, L"\n窗口说明无效。"}, invalid{21423, L"\n*无效*"};
 
+constexpr Text askFirstCorner{25305, L"\n指定第一个角点: "}, askOtherCorner{25306, L"指定对角点:"};
+constexpr Text askFirstOrAccept{25307, L"\n指定第一个角点 (或按 ENTER 键以接受):"};
+
 constexpr int shownLayers = OdDbLayerStateManager::kOn | OdDbLayerStateManager::kFrozen;
 
 struct Preset {
@@ -106,6 +109,12 @@ OdDbObjectIdArray namedViewIds() {
   return ids;
 }
 
+bool DisplayWindow::setCorners(const OdGePoint3d& first, const OdGePoint3d& other) {
+  const OdGePoint2d a = lmutads::kvdbUcs2Dcs(first).convert2d(), b = lmutads::kvdbUcs2Dcs(other).convert2d();
+  center = lerp(a, b, 0.5), width = std::abs(a.x - b.x), height = std::abs(a.y - b.y);
+  return width > 1e-12 && height > 1e-12;
+}
+
 // Saved --------------------------------------------------------------------------------------------------------------
 
 HostStatus askDisplayWindow(const Text& askFirst, const Text& askOther, DisplayWindow& window) {
@@ -120,11 +129,28 @@ HostStatus askDisplayWindow(const Text& askFirst, const Text& askOther, DisplayW
       printfTerminalLsp(L"%s", OdString(invalidWindow));
       continue;
     }
-    const OdGePoint2d a = lmutads::kvdbUcs2Dcs(first).convert2d(), b = lmutads::kvdbUcs2Dcs(other).convert2d();
-    window = {lerp(a, b, 0.5), std::abs(a.x - b.x), std::abs(a.y - b.y)};
-    if (window.width > 1e-12 && window.height > 1e-12) return RTNORM;
+    if (window.setCorners(first, other)) return RTNORM;
     printfTerminalLsp(invalid);
     return RTERROR;
+  }
+}
+
+HostStatus askViewBoundary(std::optional<DisplayWindow>& window) {
+  for (std::optional<DisplayWindow> picked;;) {
+    OdGePoint3d first, other;
+    kvedInitGet(kNoLimits);
+    HostStatus status = kvedGetPoint(nullptr, picked ? askFirstOrAccept : askFirstCorner, first);
+    if (status == RTNORM) {
+      kvedInitGet(kNoLimits);
+      status = kvedGetCorner(first, askOtherCorner, other);
+    }
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE && picked) return window = picked, RTNORM;
+    if (status != RTNORM) continue;
+    if (!picked.emplace().setCorners(first, other)) {
+      picked.reset();
+      kvutPrintf(L"%s", OdString(invalidWindow));
+    }
   }
 }
 
@@ -153,7 +179,8 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
   if (withUcs) record->associateUcsToView();
   record->setIsPaperspaceView(onSheet);
   record->setLayout(onSheet ? database.currentLayoutId() : OdDbObjectId());
-  record->setThumbnail(packedFromPicture(pictureOfScreen()));
+  const HBITMAP screen = std::make_shared<Pixels>(pictureOfScreen());
+  if (const HBITMAP small = fittedPicture(screen, 160, 120)) record->setThumbnail(packedFromPicture(*small));
   if (const auto scale = database.cannoscale()) record->setAnnotationScale(scale->uniqueIdentifier());
   return RTNORM;
 }

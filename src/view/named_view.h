@@ -9,6 +9,7 @@
 struct DisplayWindow {  // display coordinates
   OdGePoint2d center;
   double width = 0, height = 0;
+  bool setCorners(const OdGePoint3d& first, const OdGePoint3d& other);  // UCS; false: it has no extent
 };
 
 Opened<OdDbViewTableRecord> openNamedView(const OdString& name, OdDb::OpenMode mode = OdDb::kForRead);
@@ -16,6 +17,7 @@ OdDbObjectIdArray namedViewIds();
 
 // Corners with their faults told; RTCAN when the user gave up.
 HostStatus askDisplayWindow(const Text& first, const Text& other, DisplayWindow& window);
+HostStatus askViewBoundary(std::optional<DisplayWindow>& window);  // until Enter accepts one
 // Replaces a view of that name. A window shows that part instead of all the screen.
 HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWindow>& window = {});
 HostStatus restoreNamedView(const OdDbViewTableRecord& record);

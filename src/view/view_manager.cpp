@@ -1,0 +1,304 @@
+// VIEW: all views in a tree, their properties beside it. What is changed there counts at once; Cancel takes it back.
+#include "annotation/annotative.h"
+#include "core/variables.h"
+#include "database/styles/layer_states.h"
+#include "database/transactions.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "entities/previews.h"
+#include "view/named_view.h"
+#include "view/new_view_dialog.h"
+#include "view/view_command_line.h"
+#include "view/view_fitting.h"
+#include "view/view_rows.h"
+#include "windows/host_controls.h"
+#include "windows/menu.h"
+#include "windows/notification.h"
+#include "windows/tree_view.h"
+
+namespace {
+
+constexpr Text modelViews{25230, L"模型视图"}, layoutViews{25231, L"布局视图"}, current{25232, L"当前"};
+constexpr Text presetViews{25233, L"预设视图"}, information{25290, L"信息"}, currentView{25289, L"当前视图: "};
+constexpr Text aboutModelViews{25328, L"模型视图参照模型空间已命名的视图和相机对象。"};
+constexpr Text aboutLayoutViews{25329, L"布局空间是图纸空间视图。布局视图是包含模型的不同视图的二维空间"};
+constexpr Text aboutPresetViews{25330, L"预设视图参照 %s 默认平行投影视图。"};
+constexpr Text presets[] = {
+    {25240, L"俯视"}, {25241, L"仰视"},       {25242, L"左视"},       {25243, L"右视"},       {25244, L"前视"},
+    {25245, L"后视"}, {25246, L"西南等轴测"}, {25247, L"东南等轴测"}, {25248, L"东北等轴测"}, {25249, L"西北等轴测"}};
+
+struct Node {
+  enum Kind { kCurrent, kModelViews, kLayoutViews, kPresetViews, kPreset, kNamed };
+  Kind kind = kCurrent;
+  int preset = 0;
+  OdDbObjectId view{};
+  bool canBeShown() const { return kind >= kPreset; }
+};
+
+class CDlgViewManage final : public CKvUiDialog {
+  enum Control {
+    kRows = 255,
+    kApply = 5023,
+    kTree = 5025,
+    kSetCurrent,
+    kNew,
+    kUpdateLayers,
+    kEditBoundaries,
+    kDelete,
+    kNote,
+    kPicture,
+    kCurrentText = 5044
+  };
+
+ public:
+  CDlgViewManage();
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override;
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void OnCancel() override;
+
+  const CTreeCtrl& tree() const { return item<CTreeCtrl>(kTree); }
+  const Node& selected() const;
+  HTREEITEM add(const Node& node, const OdString& name, HTREEITEM parent = nullptr);
+  HTREEITEM addNamed(OdDbObjectId view);
+  void showSelected();
+  void openMenu(Notification& click);
+  void noteChange();
+
+  void setCurrent();
+  void makeView();
+  void updateLayers();
+  void editBoundaries();
+  void remove();
+  void apply();
+  OdString showChosen();  // its name; empty when it can't be shown
+
+  CPropTree list_;
+  CKvInforCtrl note_;
+  ViewRows rows_{list_};
+  std::vector<Node> nodes_;  // a tree item has its place here as its data
+  HTREEITEM folders_[4] = {};
+  Node chosen_;  // to become current with Apply
+  std::optional<Transaction> changes_;
+};
+
+CDlgViewManage::CDlgViewManage() : CKvUiDialog(32797) {
+  SetDialogName(L"ViewManager");
+  reopenAfterCancel = true;
+  rows_.changed = [this] { noteChange(); };
+  on(TVN_SELCHANGED, kTree, &CDlgViewManage::showSelected);
+  on(NM_DBLCLK, kTree, &CDlgViewManage::setCurrent);
+  on(TVN_KEYDOWN, kTree, [this](Notification& key) {
+    if (key.key == VK_DELETE && selected().kind == Node::kNamed) remove();
+  });
+  on(NM_RCLICK, kTree, &CDlgViewManage::openMenu);
+  on(BN_CLICKED, kSetCurrent, &CDlgViewManage::setCurrent);
+  on(BN_CLICKED, kNew, &CDlgViewManage::makeView);
+  on(BN_CLICKED, kUpdateLayers, &CDlgViewManage::updateLayers);
+  on(BN_CLICKED, kEditBoundaries, &CDlgViewManage::editBoundaries);
+  on(BN_CLICKED, kDelete, &CDlgViewManage::remove);
+  on(BN_CLICKED, kApply, &CDlgViewManage::apply);
+}
+
+void CDlgViewManage::DoDataExchange(CDataExchange& exchange) {
+  DDX_Control(exchange, kRows, list_);
+  DDX_Control(exchange, kNote, note_);
+}
+
+constexpr const wchar_t* expandedFolders[] = {nullptr, L"ModelViewExpand", L"SheetViewExpand", L"PresetViewExpand"};
+
+BOOL CDlgViewManage::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  changes_.emplace(curDatabase());
+  const Text* titles[] = {&current, &modelViews, &layoutViews, &presetViews};
+  for (int i = 0; i < 4; ++i) folders_[i] = add({Node::Kind(i)}, *titles[i]);
+  for (int i = 0; i < 10; ++i) add({Node::kPreset, i + 1}, presets[i], folders_[Node::kPresetViews]);
+  for (OdDbObjectId id : namedViewIds()) addNamed(id);
+  for (int i = 1; i < 4; ++i) {
+    int state = 0;
+    GetDialogData(expandedFolders[i], state);
+    tree().Expand(folders_[i], state == 1);
+  }
+  SetDlgItemText(kCurrentText, OdString(currentView) + OdString(current));
+  GetDlgItem(kApply)->EnableWindow(false);
+  tree().SelectItem(folders_[0]);
+  showSelected();
+  return TRUE;
+}
+
+HTREEITEM CDlgViewManage::add(const Node& node, const OdString& name, HTREEITEM parent) {
+  const HTREEITEM added = tree().InsertItem(name, parent);
+  tree().SetItemData(added, LPARAM(nodes_.size()));
+  nodes_.push_back(node);
+  return added;
+}
+
+HTREEITEM CDlgViewManage::addNamed(OdDbObjectId id) {
+  const auto view = open<OdDbViewTableRecord>(id);
+  const HTREEITEM folder = folders_[view->isPaperspaceView() ? Node::kLayoutViews : Node::kModelViews];
+  const HTREEITEM added = add({Node::kNamed, 0, id}, view->getName(), folder);
+  tree().SortChildren(folder);
+  return added;
+}
+
+const Node& CDlgViewManage::selected() const {
+  const HTREEITEM at = tree().GetSelectedItem();
+  return nodes_[at ? size_t(tree().GetItemData(at)) : 0];
+}
+
+void CDlgViewManage::showSelected() {
+  const Node node = selected();
+  const bool isNamed = node.kind == Node::kNamed;
+  GetDlgItem(kSetCurrent)->EnableWindow(node.canBeShown());
+  for (int button : {kUpdateLayers, kEditBoundaries, kDelete}) GetDlgItem(button)->EnableWindow(isNamed);
+
+  rows_.clear();
+  if (node.kind == Node::kCurrent) rows_.showCurrent();
+  if (node.kind == Node::kPreset) rows_.showPreset();
+  if (isNamed) rows_.showNamed(node.view);
+  const bool isFolder = node.kind != Node::kCurrent && !node.canBeShown();
+  if (node.kind == Node::kModelViews) note_.SetTexts(information, modelViews, aboutModelViews);
+  if (node.kind == Node::kLayoutViews) note_.SetTexts(information, layoutViews, aboutLayoutViews);
+  if (node.kind == Node::kPresetViews)
+    note_.SetTexts(information, presetViews, formatText(aboutPresetViews, productName()));
+  note_.ShowWindow(isFolder ? SW_SHOW : SW_HIDE);
+  list_.ShowWindow(isFolder ? SW_HIDE : SW_SHOW);
+
+  const auto view = open<OdDbViewTableRecord>(node.view);
+  const CRect frame = GetDlgItem(kPicture)->GetClientRect();
+  const HBITMAP picture = view ? pictureFromPacked(view->getThumbnail()) : HBITMAP();
+  item<CStatic>(kPicture).SetBitmap(fittedPicture(picture, frame.Width(), frame.Height()));
+}
+
+void CDlgViewManage::openMenu(Notification& click) {
+  if (const HTREEITEM at = tree().HitTest(click.point)) tree().SelectItem(at);
+  CMenu menu;
+  for (int button : {kSetCurrent, kNew, kUpdateLayers, kEditBoundaries, kDelete}) {
+    menu.AppendMenu(button, GetDlgItemText(button));
+    menu.EnableMenuItem(button, GetDlgItem(button)->IsWindowEnabled());
+  }
+  CPoint at = click.point;
+  tree().ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+// A view may have another name now.
+void CDlgViewManage::noteChange() {
+  GetDlgItem(kApply)->EnableWindow(true);
+  if (const auto view = open<OdDbViewTableRecord>(selected().view))
+    tree().SetItemText(tree().GetSelectedItem(), view->getName());
+}
+
+void CDlgViewManage::setCurrent() {
+  if (!selected().canBeShown()) return;
+  chosen_ = selected();
+  noteChange();
+}
+
+void CDlgViewManage::makeView() {
+  CDlgNewCreateView dialog(this);
+  if (dialog.DoModal() != IDOK) {
+    if (dialog.EditorCommandCancelled()) OnCancel();
+    return;
+  }
+  for (HTREEITEM folder : {folders_[Node::kModelViews], folders_[Node::kLayoutViews]})
+    for (HTREEITEM at = tree().GetChildItem(folder); at; at = tree().GetNextSiblingItem(at)) {
+      if (nodes_[size_t(tree().GetItemData(at))].view != dialog.view) continue;
+      tree().DeleteItem(at);
+      break;
+    }
+  const HTREEITEM added = addNamed(dialog.view);
+  tree().Expand(tree().GetParentItem(added));
+  tree().SelectItem(added);
+  noteChange();
+}
+
+void CDlgViewManage::updateLayers() {
+  saveLayersWithView(*open<OdDbViewTableRecord>(selected().view, OdDb::kForWrite), OdDbLayerStateManager::kAll);
+  showSelected();
+  noteChange();
+}
+
+void CDlgViewManage::editBoundaries() {
+  const OdDbObjectId id = selected().view;
+  std::optional<DisplayWindow> window;
+  const HostStatus status = pick([&] {
+    const bool onSheet = open<OdDbViewTableRecord>(id)->isPaperspaceView();
+    const HostStatus found = onSheet ? RTNORM : chooseModelSpaceViewport();
+    return found == RTNORM ? askViewBoundary(window) : found;
+  });
+  if (status != RTNORM || !window) return;
+  {
+    auto view = open<OdDbViewTableRecord>(id, OdDb::kForWrite);
+    view->setCenterPoint(window->center), view->setHeight(window->height), view->setWidth(window->width);
+  }
+  showSelected();
+  noteChange();
+}
+
+void CDlgViewManage::remove() {
+  const Node node = selected();
+  if (chosen_.view == node.view) chosen_ = {};
+  open<OdDbViewTableRecord>(node.view, OdDb::kForWrite)->erase();
+  tree().DeleteItem(tree().GetSelectedItem());
+  showSelected();
+  GetDlgItem(kApply)->EnableWindow(true);
+}
+
+OdString CDlgViewManage::showChosen() {
+  const auto view = open<OdDbViewTableRecord>(chosen_.view);
+  const bool onSheet = view && view->isPaperspaceView();
+  if (!onSheet && !curDatabase()->tilemode() && !lmutads::isModelSpace()) {
+    BeginEditorCommand();
+    const HostStatus status = chooseModelSpaceViewport();
+    CompleteEditorCommand();
+    if (status != RTNORM) return {};
+  }
+  const bool isLocked = !onSheet && refusesLockedView();
+  if (!view) return applyPresetView(chosen_.preset, isLocked), OdString(presets[chosen_.preset - 1]);
+  return !isLocked && restoreNamedView(*view) == RTNORM ? view->getName() : OdString();
+}
+
+void CDlgViewManage::apply() {
+  changes_->end();
+  changes_.reset();
+  if (chosen_.canBeShown()) {
+    const OdString name = showChosen();
+    if (!name.empty()) SetDlgItemText(kCurrentText, OdString(currentView) + name);
+    chosen_ = {};
+  }
+  changes_.emplace(curDatabase());
+  GetDlgItem(kApply)->EnableWindow(false);
+  GetDlgItem(IDOK)->SetFocus();
+}
+
+void CDlgViewManage::OnOK() {
+  apply();
+  for (int i = 1; i < 4; ++i) SetDialogData(expandedFolders[i], tree().IsExpanded(folders_[i]) ? 1 : 2);
+  changes_->end();
+  CKvUiDialog::OnOK();
+}
+
+void CDlgViewManage::OnCancel() {
+  changes_.reset();
+  CKvUiDialog::OnCancel();
+}
+
+class CKvViewCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"VIEWCMD"; }
+  int execute() override {
+    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvsubViewCmd().execute();
+    OdString scale, newScale;
+    lmutads::getVar(L"CANNOSCALE", scale);
+    const bool isTaken = CDlgViewManage().DoModal() == IDOK;
+    lmutads::getVar(L"CANNOSCALE", newScale);
+    if (newScale != scale && curDatabase()->tilemode()) oddbUpdateModelSpaceEntAnnotative(curDatabase());
+    return isTaken ? RTNORM : RTERROR;
+  }
+};
+ANNOUNCE_COMMAND(CKvViewCmd);
+
+}  // namespace

@@ -1,0 +1,337 @@
+#include "view/view_rows.h"
+
+#include "controls/name_messages.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/layout.h"
+#include "database/styles/annotation_scale.h"
+#include "database/styles/layer_states.h"
+#include "database/symbol_names.h"
+#include "editor/active_viewport.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/views.h"
+#include "ucs/ucs_list.h"
+#include "view/named_view.h"
+#include "view/new_view_dialog.h"
+#include "visualstyle/styles.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text centerX{25234, L"圆心 X 坐标"}, centerY{25235, L"圆心 Y 坐标"}, centerZ{25236, L"圆心 Z 坐标"};
+constexpr Text height{25237, L"高度"}, width{25238, L"宽度"}, viewTitle{25239, L"视图"};
+constexpr Text cameraX{25250, L"相机 X 坐标"}, cameraY{25251, L"相机 Y 坐标"}, cameraZ{25252, L"相机 Z 坐标"};
+constexpr Text targetX{25253, L"目标 X 坐标"}, targetY{25254, L"目标 Y 坐标"}, targetZ{25255, L"目标 Z 坐标"};
+constexpr Text roll{25256, L"摆动角度"}, perspective{25257, L"透视"}, lensLength{25258, L"焦距 (毫米)"};
+constexpr Text fieldOfView{25259, L"视野"}, frontPlane{25260, L"前向面"}, backPlane{25261, L"后向面"};
+constexpr Text clipping{25262, L"剪裁"};
+constexpr Text clippingModes[] = {{25263, L"关"}, {25264, L"启用前向"}, {25265, L"启用后向"}, {25266, L"启用前后向"}};
+constexpr Text viewType{25267, L"视图类型"}, still{25268, L"静止"}, transition{25269, L"转场类型"};
+constexpr Text fadeIn{25270, L"从黑色渐入此快照"}, transitionTime{25271, L"转场持续时间"};
+constexpr Text playbackTime{25272, L"回放持续时间"}, animation{25273, L"动画"};
+constexpr Text world{25274, L"世界"}, restoreUcs{25275, L"恢复正交 UCS"}, relativeTo{25276, L"设定相对于"};
+constexpr Text general{25277, L"常规"}, none{25278, L"<无>"}, nameTitle{25279, L"名称"}, category{25280, L"分类"};
+constexpr Text unnamed{25281, L"未命名"}, layerSnapshot{25282, L"图层快照"}, scaleTitle{25283, L"注释比例"};
+constexpr Text visualStyle{25284, L"视觉样式"}, location{25288, L"位置"};
+constexpr Text alreadyExists{25297, L"视图 - 已经存在"};
+constexpr Text on{23621, L"开"}, off{23622, L"关"}, yes{23718, L"是"}, no{23719, L"否"};
+
+// In the order of OdDb::OrthographicView.
+constexpr Text sides[] = {{25240, L"俯视"}, {25241, L"仰视"}, {25244, L"前视"},
+                          {25245, L"后视"}, {25242, L"左视"}, {25243, L"右视"}};
+
+constexpr double longestLens = 600, halfFilm = 18;  // millimetres
+
+OdString yesOrNo(bool value) { return value ? yes : no; }
+
+std::vector<OdString> savedSystems() {
+  std::vector<OdString> names;
+  const auto systems = curDatabase()->getSymbolTable(curDatabase()->getUCSTableId());
+  for (OdDbObjectId id : systems->newIterator()) names.push_back(open<OdDbUCSTableRecord>(id)->getName());
+  return names;
+}
+
+std::vector<OdString> with(std::vector<OdString> first, const std::vector<OdString>& more) {
+  first.insert(first.end(), more.begin(), more.end());
+  return first;
+}
+
+void setLens(ViewValues& view, double length) {
+  if (length > 0 && length <= longestLens) view.lensLength = length;
+}
+
+}  // namespace
+
+// Coordinate systems and categories -----------------------------------------------------------------------------------
+
+std::vector<OdString> viewCategories() {
+  std::set<OdString, LessNoCase> names;
+  for (OdDbObjectId id : namedViewIds()) names.insert(open<OdDbViewTableRecord>(id)->getCategoryName());
+  names.erase(L""), names.erase(L"*");
+  return with({none}, {names.begin(), names.end()});
+}
+
+OdString ucsOfView(const OdDbViewTableRecord& view) {
+  if (!view.isUcsAssociatedToView()) return none;
+  const ViewValues& values = view.view();
+  if (const auto system = open<OdDbUCSTableRecord>(values.ucsId)) return system->getName();
+  if (values.ucsView) return sides[values.ucsView - 1];
+  const bool isWorld =
+      values.ucsOrigin.isEqualTo({}) && values.ucsXAxis.isEqualTo({1, 0, 0}) && values.ucsYAxis.isEqualTo({0, 1, 0});
+  return isWorld ? world : unnamed;
+}
+
+void setUcsOfView(OdDbViewTableRecord& view, const OdString& name) {
+  if (equalNoCase(name, none)) return view.disassociateUcsFromView();
+  view.associateUcsToView();
+  if (equalNoCase(name, world)) return view.setUcsToWorld();
+  for (int side = 0; side < 6; ++side) {
+    if (!equalNoCase(name, sides[side])) continue;
+    view.setUcs(OdDb::OrthographicView(side + 1));
+    return;
+  }
+  if (equalNoCase(name, unnamed)) {
+    const OdGeMatrix3d now = kvedGetCurrentUCS();
+    return view.setUcs(now.origin(), now.column(0), now.column(1));
+  }
+  const OdDbObjectId id = curDatabase()->getSymbolTable(curDatabase()->getUCSTableId())->getAt(name);
+  if (id) view.setUcs(id);
+}
+
+std::vector<OdString> newViewUcsChoices(OdString& current) {
+  std::vector<OdString> names{none, world};
+  UcsList systems;
+  systems.load();
+  current = world;
+  if (const UcsEntry* entry = systems.current()) {
+    if (entry->kind == kNamedUcs) current = entry->name;
+    if (entry->kind == kUnnamedUcs) names.push_back(current = unnamed);
+    if (entry->kind == kOrthographicUcs) names.push_back(current = sides[entry->view - 1]);
+  }
+  return with(names, savedSystems());
+}
+
+// Rows ----------------------------------------------------------------------------------------------------------------
+
+void ViewRows::clear() {
+  rows_.clear();
+  list_.RemoveAll();
+}
+
+void ViewRows::refresh() const {
+  for (const auto& [id, value] : rows_) list_.SetValue(id, value());
+}
+
+void ViewRows::add(const OdString& name, const Value& value, const Put& put, const std::vector<OdString>& choices) {
+  PropertyRecord record{.name = name, .value = value(), .readOnly = !put, .choices = choices};
+  if (put) {
+    record.put = [this, value, put](const OdString& typed) {
+      const OdString before = value();
+      put(typed);
+      if (value() == before) return false;
+      refresh();
+      changed();
+      return true;
+    };
+  }
+  rows_.emplace_back(list_.AddRecord(record), value);
+}
+
+void ViewRows::addView(const Source& source) {
+  list_.AddCategory(viewTitle);
+  const auto number = [&](const Text& name, double (*of)(const ViewValues&)) {
+    add(name, [source, of] { return kvdbRToS(of(source.read())); });
+  };
+  number(cameraX, [](const ViewValues& view) { return view.target.x + view.direction.x; });
+  number(cameraY, [](const ViewValues& view) { return view.target.y + view.direction.y; });
+  number(cameraZ, [](const ViewValues& view) { return view.target.z + view.direction.z; });
+  number(targetX, [](const ViewValues& view) { return view.target.x; });
+  number(targetY, [](const ViewValues& view) { return view.target.y; });
+  number(targetZ, [](const ViewValues& view) { return view.target.z; });
+  add(roll, [source] { return kvdbAngToS(source.read().twist); });
+  number(height, [](const ViewValues& view) { return view.height; });
+  number(width, [](const ViewValues& view) { return view.width; });
+
+  const auto setPerspective = [source](const OdString& typed) {
+    source.change([&](ViewValues& view) { view.perspective = equalNoCase(typed, on); });
+  };
+  add(perspective, [source] { return OdString(source.read().perspective ? on : off); }, setPerspective, {on, off});
+  const auto setLength = [source](const OdString& typed) {
+    double length = 0;
+    if (kvdbDisToF(typed, -1, length) == RTNORM)
+      source.change([&](ViewValues& view) { setLens(view, std::abs(length)); });
+  };
+  add(
+      lensLength, [source] { return kvdbRToS(source.read().lensLength); }, setLength);
+  const auto setAngle = [source](const OdString& typed) {
+    double angle = 0;
+    if (kvdbAngToF(typed, -1, angle) != RTNORM || angle <= 0 || angle >= OdaPI) return;
+    source.change([&](ViewValues& view) { setLens(view, halfFilm / std::tan(angle / 2)); });
+  };
+  add(
+      fieldOfView, [source] { return kvdbAngToS(2 * std::atan(halfFilm / source.read().lensLength)); }, setAngle);
+}
+
+void ViewRows::addClipping(const Source& source) {
+  list_.AddCategory(clipping);
+  const auto distance = [&](const Text& name, double ViewValues::*plane) {
+    const auto value = [source, plane] {
+      const double at = source.read().*plane;
+      return kvdbRToS(at, std::abs(at) >= 1e16 ? 1 : -1);
+    };
+    add(name, value, [source, plane](const OdString& typed) {
+      double at = 0;
+      if (kvdbDisToF(typed, -1, at) == RTNORM) source.change([&](ViewValues& view) { view.*plane = at; });
+    });
+  };
+  distance(frontPlane, &ViewValues::frontClip);
+  distance(backPlane, &ViewValues::backClip);
+  const auto mode = [source] {
+    const ViewValues view = source.read();
+    return OdString(clippingModes[view.frontClipOn + 2 * view.backClipOn]);
+  };
+  const auto setMode = [source](const OdString& typed) {
+    const auto is = [&](int mode) { return equalNoCase(typed, clippingModes[mode]); };
+    source.change([&](ViewValues& view) { view.frontClipOn = is(1) || is(3), view.backClipOn = is(2) || is(3); });
+  };
+  add(clipping, mode, setMode, {std::begin(clippingModes), std::end(clippingModes)});
+}
+
+void ViewRows::addAnimation() {
+  list_.AddCategory(animation);
+  add(viewType, [] { return lastViewType.empty() ? OdString(still) : lastViewType; });
+  add(transition, [] { return OdString(fadeIn); });
+  add(transitionTime, [] { return kvdbRToS(1); });
+  add(playbackTime, [] { return kvdbRToS(0.5); });
+}
+
+void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
+  using View = OdDbViewTableRecord;
+  const auto of = [id](auto value) {
+    return [id, value] {
+      const auto view = open<View>(id);
+      return view ? OdString(value(*view)) : OdString();
+    };
+  };
+  const auto change = [id](auto put) {
+    return [id, put](const OdString& typed) { put(*open<View>(id, OdDb::kForWrite), typed); };
+  };
+
+  list_.AddCategory(general);
+  add(nameTitle, of([](const View& view) { return view.getName(); }), [id](OdString name) {
+    name.trim();
+    if (name.empty()) return;
+    if (!isValidSymbolName(name)) return void(showInvalidNameCharsMessage(NameKind::kView));
+    const auto same = openNamedView(name);
+    if (same && same->objectId() != id) return void(KvUiMessageBox(nullptr, alreadyExists, MB_ICONEXCLAMATION));
+    open<View>(id, OdDb::kForWrite)->setName(name);
+  });
+  const auto categoryOf = [](const View& view) {
+    const OdString& name = view.getCategoryName();
+    return name.empty() || name == L"*" ? OdString(none) : name;
+  };
+  const auto setCategory = [](View& view, const OdString& typed) {
+    view.setCategoryName(equalNoCase(typed, none) ? OdString() : typed);
+  };
+  add(category, of(categoryOf), change(setCategory), viewCategories());
+  std::vector<OdString> systems{none, world};
+  systems = with(with(systems, {std::begin(sides), std::end(sides)}), savedSystems());
+  add(L"UCS", of(ucsOfView), change(setUcsOfView), systems);
+  const auto hasLayers = [](const View& view) { return yesOrNo(!view.getLayerState().empty()); };
+  const auto setLayers = [](View& view, const OdString& typed) {
+    equalNoCase(typed, yes) ? saveLayersWithView(view, OdDbLayerStateManager::kOn) : forgetLayersOfView(view);
+  };
+  add(layerSnapshot, of(hasLayers), change(setLayers), {yes, no});
+  if (onSheet) {
+    add(location, of([](const View& view) {
+          const auto layout = open<OdDbLayout>(view.getLayout());
+          return layout ? layout->getLayoutName() : OdString();
+        }));
+    return;
+  }
+  add(scaleTitle, of([](const View& view) {
+        const auto scale = open<OdDbScale>(view.annotationScale());
+        return scale ? scale->scaleName() : OdString(L"1:1");
+      }));
+  std::vector<OdString> styles{none};
+  for (const VisualStyleEntry& style : visualStyles()) styles.push_back(style.shownName);
+  const auto styleOf = [](const View& view) {
+    for (const VisualStyleEntry& style : visualStyles())
+      if (style.id == view.visualStyle()) return style.shownName;
+    return OdString(none);
+  };
+  add(visualStyle, of(styleOf),
+      change([](View& view, const OdString& typed) { view.setVisualStyle(findVisualStyleByName(typed)); }), styles);
+}
+
+// Views ---------------------------------------------------------------------------------------------------------------
+
+void ViewRows::showCurrent() {
+  const auto read = [] {
+    ViewValues values;
+    withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { values = viewport.view(); });
+    values.width = values.height * currentAspect();
+    return values;
+  };
+  const auto change = [](const std::function<void(ViewValues&)>& edit) {
+    withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
+      ViewValues values = viewport.view();
+      edit(values);
+      viewport.setView(values);
+    });
+  };
+  if (lmutads::isModelSpace()) {
+    addView({read, change});
+    addClipping({read, change});
+    return;
+  }
+  list_.AddCategory(viewTitle);
+  OdGePoint3d center;
+  lmutads::getVar(L"VIEWCTR", center);
+  add(centerX, [center] { return kvdbRToS(center.x); });
+  add(centerY, [center] { return kvdbRToS(center.y); });
+  add(centerZ, [center] { return kvdbRToS(center.z); });
+  add(height, [read] { return kvdbRToS(read().height); });
+  add(width, [read] { return kvdbRToS(read().width); });
+}
+
+void ViewRows::showPreset() {
+  list_.AddCategory(general);
+  add(
+      restoreUcs, [] { return yesOrNo(shortVariable(L"UCSORTHO") == 1); },
+      [](const OdString& typed) { lmutads::setVar(L"UCSORTHO", int(equalNoCase(typed, yes))); }, {yes, no});
+  const auto base = [] {
+    OdString name;
+    lmutads::getVar(L"UCSBASE", name);
+    return name.empty() ? OdString(world) : name;
+  };
+  const auto setBase = [](const OdString& typed) {
+    lmutads::setVar(L"UCSBASE", equalNoCase(typed, world) ? OdString(L".") : typed);
+  };
+  add(relativeTo, base, setBase, with({world}, savedSystems()));
+}
+
+void ViewRows::showNamed(OdDbObjectId id) {
+  const auto record = open<OdDbViewTableRecord>(id);
+  if (!record) return;
+  const bool onSheet = record->isPaperspaceView();
+  addGeneral(id, onSheet);
+  addAnimation();
+  const auto read = [id] { return open<OdDbViewTableRecord>(id)->view(); };
+  const auto change = [id](const std::function<void(ViewValues&)>& edit) {
+    auto view = open<OdDbViewTableRecord>(id, OdDb::kForWrite);
+    ViewValues values = view->view();
+    edit(values);
+    view->setView(values);
+  };
+  if (!onSheet) {
+    addView({read, change});
+    addClipping({read, change});
+    return;
+  }
+  list_.AddCategory(viewTitle);
+  add(height, [read] { return kvdbRToS(read().height); });
+  add(width, [read] { return kvdbRToS(read().width); });
+}
