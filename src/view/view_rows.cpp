@@ -115,32 +115,8 @@ std::vector<OdString> newViewUcsChoices(OdString& current) {
 
 // Rows ----------------------------------------------------------------------------------------------------------------
 
-void ViewRows::clear() {
-  rows_.clear();
-  list_.RemoveAll();
-}
-
-void ViewRows::refresh() const {
-  for (const auto& [id, value] : rows_) list_.SetValue(id, value());
-}
-
-void ViewRows::add(const OdString& name, const Value& value, const Put& put, const std::vector<OdString>& choices) {
-  PropertyRecord record{.name = name, .value = value(), .readOnly = !put, .choices = choices};
-  if (put) {
-    record.put = [this, value, put](const OdString& typed) {
-      const OdString before = value();
-      put(typed);
-      if (value() == before) return false;
-      refresh();
-      changed();
-      return true;
-    };
-  }
-  rows_.emplace_back(list_.AddRecord(record), value);
-}
-
 void ViewRows::addView(const Source& source) {
-  list_.AddCategory(viewTitle);
+  heading(viewTitle);
   const auto number = [&](const Text& name, double (*of)(const ViewValues&)) {
     add(name, [source, of] { return kvdbRToS(of(source.read())); });
   };
@@ -157,7 +133,7 @@ void ViewRows::addView(const Source& source) {
   const auto setPerspective = [source](const OdString& typed) {
     source.change([&](ViewValues& view) { view.perspective = equalNoCase(typed, on); });
   };
-  add(perspective, [source] { return OdString(source.read().perspective ? on : off); }, setPerspective, {on, off});
+  add(perspective, [source] { return OdString(source.read().perspective ? on : off); }, setPerspective, {{on, off}});
   const auto setLength = [source](const OdString& typed) {
     double length = 0;
     if (kvdbDisToF(typed, -1, length) == RTNORM)
@@ -175,7 +151,7 @@ void ViewRows::addView(const Source& source) {
 }
 
 void ViewRows::addClipping(const Source& source) {
-  list_.AddCategory(clipping);
+  heading(clipping);
   const auto distance = [&](const Text& name, double ViewValues::*plane) {
     const auto value = [source, plane] {
       const double at = source.read().*plane;
@@ -196,11 +172,11 @@ void ViewRows::addClipping(const Source& source) {
     const auto is = [&](int mode) { return equalNoCase(typed, clippingModes[mode]); };
     source.change([&](ViewValues& view) { view.frontClipOn = is(1) || is(3), view.backClipOn = is(2) || is(3); });
   };
-  add(clipping, mode, setMode, {std::begin(clippingModes), std::end(clippingModes)});
+  add(clipping, mode, setMode, {{std::begin(clippingModes), std::end(clippingModes)}});
 }
 
 void ViewRows::addAnimation() {
-  list_.AddCategory(animation);
+  heading(animation);
   add(viewType, [] { return lastViewType.empty() ? OdString(still) : lastViewType; });
   add(transition, [] { return OdString(fadeIn); });
   add(transitionTime, [] { return kvdbRToS(1); });
@@ -219,7 +195,7 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
     return [id, put](const OdString& typed) { put(*open<View>(id, OdDb::kForWrite), typed); };
   };
 
-  list_.AddCategory(general);
+  heading(general);
   add(nameTitle, of([](const View& view) { return view.getName(); }), [id](OdString name) {
     name.trim();
     if (name.empty()) return;
@@ -235,15 +211,15 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
   const auto setCategory = [](View& view, const OdString& typed) {
     view.setCategoryName(equalNoCase(typed, none) ? OdString() : typed);
   };
-  add(category, of(categoryOf), change(setCategory), viewCategories());
+  add(category, of(categoryOf), change(setCategory), {viewCategories()});
   std::vector<OdString> systems{none, world};
   systems = with(with(systems, {std::begin(sides), std::end(sides)}), savedSystems());
-  add(L"UCS", of(ucsOfView), change(setUcsOfView), systems);
+  add(L"UCS", of(ucsOfView), change(setUcsOfView), {systems});
   const auto hasLayers = [](const View& view) { return yesOrNo(!view.getLayerState().empty()); };
   const auto setLayers = [](View& view, const OdString& typed) {
     equalNoCase(typed, yes) ? saveLayersWithView(view, OdDbLayerStateManager::kOn) : forgetLayersOfView(view);
   };
-  add(layerSnapshot, of(hasLayers), change(setLayers), {yes, no});
+  add(layerSnapshot, of(hasLayers), change(setLayers), {{yes, no}});
   if (onSheet) {
     add(location, of([](const View& view) {
           const auto layout = open<OdDbLayout>(view.getLayout());
@@ -263,7 +239,7 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
     return OdString(none);
   };
   add(visualStyle, of(styleOf),
-      change([](View& view, const OdString& typed) { view.setVisualStyle(findVisualStyleByName(typed)); }), styles);
+      change([](View& view, const OdString& typed) { view.setVisualStyle(findVisualStyleByName(typed)); }), {styles});
 }
 
 // Views ---------------------------------------------------------------------------------------------------------------
@@ -287,7 +263,7 @@ void ViewRows::showCurrent() {
     addClipping({read, change});
     return;
   }
-  list_.AddCategory(viewTitle);
+  heading(viewTitle);
   OdGePoint3d center;
   lmutads::getVar(L"VIEWCTR", center);
   add(centerX, [center] { return kvdbRToS(center.x); });
@@ -298,10 +274,10 @@ void ViewRows::showCurrent() {
 }
 
 void ViewRows::showPreset() {
-  list_.AddCategory(general);
+  heading(general);
   add(
       restoreUcs, [] { return yesOrNo(shortVariable(L"UCSORTHO") == 1); },
-      [](const OdString& typed) { lmutads::setVar(L"UCSORTHO", int(equalNoCase(typed, yes))); }, {yes, no});
+      [](const OdString& typed) { lmutads::setVar(L"UCSORTHO", int(equalNoCase(typed, yes))); }, {{yes, no}});
   const auto base = [] {
     OdString name;
     lmutads::getVar(L"UCSBASE", name);
@@ -310,7 +286,7 @@ void ViewRows::showPreset() {
   const auto setBase = [](const OdString& typed) {
     lmutads::setVar(L"UCSBASE", equalNoCase(typed, world) ? OdString(L".") : typed);
   };
-  add(relativeTo, base, setBase, with({world}, savedSystems()));
+  add(relativeTo, base, setBase, {with({world}, savedSystems())});
 }
 
 void ViewRows::showNamed(OdDbObjectId id) {
@@ -331,7 +307,7 @@ void ViewRows::showNamed(OdDbObjectId id) {
     addClipping({read, change});
     return;
   }
-  list_.AddCategory(viewTitle);
+  heading(viewTitle);
   add(height, [read] { return kvdbRToS(read().height); });
   add(width, [read] { return kvdbRToS(read().width); });
 }

@@ -1,5 +1,6 @@
 #include "visualstyle/styles.h"
 
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/styles/visual_style.h"
@@ -45,6 +46,29 @@ int renderModeOf(int type) {
     default:
       return -1;
   }
+}
+
+template <class Viewport>
+void showStyle(Viewport& viewport, OdDbObjectId id) {
+  const auto style = open<OdDbVisualStyle>(id);
+  const int mode = style ? renderModeOf(style->type()) : -1;
+  auto view = viewport.view();
+  view.visualStyle = id;
+  if (mode >= 0) view.renderMode = mode;
+  viewport.setView(view);
+}
+
+template <class Use>
+void forEachViewport(OdDb::OpenMode mode, OdDbObjectId space, Use use) {
+  const OdDbDatabase& drawing = *curDatabase();
+  if (space == drawing.getModelSpaceId()) {
+    for (OdDbObjectId id : drawing.getSymbolTable(drawing.getViewportTableId())->newIterator())
+      use(*open<OdDbViewportTableRecord>(id, mode));
+    return;
+  }
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(space)->viewports())
+    if (const auto viewport = open<OdDbViewport>(id, mode, kOpenOnLockedLayer); viewport && !viewport->isSheet())
+      use(*viewport);
 }
 
 }  // namespace
@@ -114,12 +138,18 @@ OdDbObjectId styleOfCurrentViewport() {
 void setViewportVisualStyleChecked(OdDbObjectId id) {
   const OdResult result = kvdbSetViewportVisualStyle(id);
   if (result == eOnLockedLayer) KvUiMessageBox(nullptr, onLockedLayer, MB_ICONEXCLAMATION);
-  const auto style = open<OdDbVisualStyle>(id);
-  const int mode = style ? renderModeOf(style->type()) : -1;
-  if (result != eOk || mode < 0) return;
-  withActiveViewport(OdDb::kForWrite, [mode](auto& viewport) {
-    auto view = viewport.view();
-    view.renderMode = mode;
-    viewport.setView(view);
-  });
+  if (result == eOk) withActiveViewport(OdDb::kForWrite, [id](auto& viewport) { showStyle(viewport, id); });
+}
+
+void showStyleInAllViewports(OdDbObjectId id) {
+  forEachViewport(OdDb::kForWrite, curDatabase()->currentSpaceId(), [id](auto& viewport) { showStyle(viewport, id); });
+}
+
+bool isShownInViewport(OdDbObjectId id) {
+  bool isShown = false;
+  const auto look = [&](const auto& viewport) { isShown |= viewport.view().visualStyle == id; };
+  const OdDbDatabase& drawing = *curDatabase();
+  for (OdDbObjectId block : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator())
+    if (open<OdDbBlockTableRecord>(block)->isLayout()) forEachViewport(OdDb::kForRead, block, look);
+  return isShown;
 }

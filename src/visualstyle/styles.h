@@ -19,3 +19,5 @@ OdDbObjectId findVisualStyleByName(const OdString& name);            // as shown
 OdDbObjectId styleOfCurrentViewport();
 // With the way it is drawn. On a locked layer it says so and leaves it.
 void setViewportVisualStyleChecked(OdDbObjectId style);
+void showStyleInAllViewports(OdDbObjectId style);  // of the Model tab, or of the sheet at work
+bool isShownInViewport(OdDbObjectId style);        // anywhere in the drawing

@@ -1,0 +1,26 @@
+#include "controls/live_rows.h"
+
+void LiveRows::clear() {
+  rows_.clear();
+  list_.RemoveAll();
+}
+
+void LiveRows::refresh() const {
+  for (const auto& [id, value] : rows_) list_.SetValue(id, value());
+}
+
+void LiveRows::add(const OdString& name, const Value& value, const Put& put, const WayToChoose& way) {
+  PropertyRecord record{
+      .name = name, .value = value(), .readOnly = !put, .choices = way.choices, .put = {}, .pick = way.pick};
+  if (put) {
+    record.put = [this, value, put](const OdString& typed) {
+      const OdString before = value();
+      put(typed);
+      if (value() == before) return false;
+      refresh();
+      if (changed) changed();
+      return true;
+    };
+  }
+  rows_.emplace_back(list_.AddRecord(record), value);
+}

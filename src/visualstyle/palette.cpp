@@ -1,0 +1,275 @@
+// The Visual Styles palette: the styles of the drawing, and what the selected one is like.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/dictionary.h"
+#include "database/styles/view_records.h"
+#include "database/styles/visual_style.h"
+#include "editor/document.h"
+#include "entities/viewport.h"
+#include "properties/selected_objects.h"
+#include "services/palette_set.h"
+#include "visualstyle/name_dialog.h"
+#include "visualstyle/style_rows.h"
+#include "visualstyle/styles.h"
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text yes{28030, L"是"}, no{28031, L"否"};
+constexpr Text newTip{28040, L"创建新的视觉样式"}, applyTip{28041, L"将选定的视觉样式应用于当前视口"};
+constexpr Text deleteTip{28043, L"删除选定的视觉样式"};
+constexpr Text nameTitle{28044, L"名称"}, currentTitle{28045, L"当前视觉样式"}, builtInTitle{28046, L"系统默认"};
+constexpr Text isInUse{28047, L"视觉样式“%s”正在使用，不能删除。"},
+    notOnPaper{28048, L"不能在图纸空间中设定视觉样式。"};
+
+enum { kStyles = 608, kNew = 605, kApply = 386, kDelete = 1111, kRows = 607, kApplyToAll = 28012, kEdit = 28013 };
+
+class CKvVisualStylePanel;
+CKvVisualStylePanel* palette = nullptr;
+
+class CKvVisualStylePanel final : public CKvRxPaletteSet {
+ public:
+  CKvVisualStylePanel();
+  ~CKvVisualStylePanel() override { palette = nullptr; }
+
+ private:
+  int OnCreate() override;
+  void OnSize(UINT type, int width, int height) override;
+  void layOut();
+  BOOL OnEraseBkgnd(CDC& dc) override;
+
+  void SetSysState(bool) override { isStale_ = true; }
+  void sysVarChanged(const OdString&, bool) override { isStale_ = true; }
+  void objectModified(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
+  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override { noteChange(object); }
+  void objectAppended(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
+  void documentActivated(KvApDocument*) override { isStale_ = true; }
+  void documentDestroyed(const OdString&) override { isStale_ = true; }
+  void processPendingUpdates() override;
+  void noteChange(const OdDbObject* object);
+
+  void fill(OdDbObjectId selected);
+  void showSelected();
+  const VisualStyleEntry* selected() const;
+  void openMenu(Notification& click);
+
+  void makeStyle();
+  void editStyle();
+  void apply(bool everywhere);
+  void remove();
+
+  CListCtrl list_;
+  CButton new_, apply_, delete_;
+  CPropTree tree_;
+  StyleRows rows_{tree_};
+  std::vector<VisualStyleEntry> styles_;
+  OdDbObjectId shown_;
+  bool isStale_ = true, isFilling_ = false;
+};
+
+CKvVisualStylePanel::CKvVisualStylePanel() {
+  palette = this;
+  rows_.changed = [this] { rows_.follow(); };
+  on(LVN_ITEMCHANGED, kStyles, [this] {
+    if (!isFilling_) showSelected();
+  });
+  on(NM_DBLCLK, kStyles, [this] { apply(false); });
+  on(NM_RCLICK, kStyles, &CKvVisualStylePanel::openMenu);
+  on(BN_CLICKED, kNew, &CKvVisualStylePanel::makeStyle);
+  on(BN_CLICKED, kEdit, &CKvVisualStylePanel::editStyle);
+  on(BN_CLICKED, kApply, [this] { apply(false); });
+  on(BN_CLICKED, kApplyToAll, [this] { apply(true); });
+  on(BN_CLICKED, kDelete, &CKvVisualStylePanel::remove);
+}
+
+int CKvVisualStylePanel::OnCreate() {
+  if (const int failed = CKvRxPaletteSet::OnCreate()) return failed;
+  const DWORD shown = WS_CHILD | WS_VISIBLE | WS_TABSTOP;
+  list_.Create(L"ListView", L"", shown | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, {0, 0, 100, 100}, this,
+               kStyles);
+  const Text* titles[] = {&nameTitle, &currentTitle, &builtInTitle};
+  for (int i = 0; i < 3; ++i) list_.InsertColumn(i, *titles[i], i ? 80 : 130);
+  const auto button = [&](CButton& made, const wchar_t* caption, const Text& tip, int id) {
+    made.Create(L"Button", caption, shown, {0, 0, 60, 23}, this, id);
+    made.SetTip(tip);
+  };
+  button(new_, L"&New...", newTip, kNew);
+  button(apply_, L"&Apply", applyTip, kApply);
+  button(delete_, L"&Delete", deleteTip, kDelete);
+  tree_.Create(L"PropertyTree", L"", WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, this, kRows);
+  layOut();
+  return 0;
+}
+
+BOOL CKvVisualStylePanel::OnEraseBkgnd(CDC& dc) {
+  dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_BTNFACE));
+  return TRUE;
+}
+
+void CKvVisualStylePanel::OnSize(UINT type, int width, int height) {
+  CKvRxPaletteSet::OnSize(type, width, height);
+  if (tree_.m_hWnd) layOut();
+}
+
+void CKvVisualStylePanel::layOut() {
+  const int width = GetClientRect().Width(), height = GetClientRect().Height();
+  const int middle = height * 2 / 5, third = (width - 20) / 3;
+  list_.MoveWindow({10, 5, width - 10, middle - 30});
+  const CWnd* buttons[] = {&new_, &apply_, &delete_};
+  for (int i = 0; i < 3; ++i) buttons[i]->MoveWindow({10 + third * i, middle - 26, 7 + third * (i + 1), middle - 3});
+  tree_.MoveWindow({10, middle, width - 10, height - 10});
+}
+
+void CKvVisualStylePanel::noteChange(const OdDbObject* object) {
+  isStale_ |=
+      castTo<OdDbVisualStyle>(object) || castTo<OdDbViewportTableRecord>(object) || castTo<OdDbViewport>(object);
+}
+
+void CKvVisualStylePanel::processPendingUpdates() {
+  if (IsWindowVisible() && std::exchange(isStale_, false)) fill(shown_);
+}
+
+void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
+  isFilling_ = true;
+  styles_ = curDatabase() ? visualStyles() : std::vector<VisualStyleEntry>();
+  const OdDbObjectId current = curDatabase() ? styleOfCurrentViewport() : OdDbObjectId();
+  list_.DeleteAllItems();
+  for (int i = 0; i < int(styles_.size()); ++i) {
+    const VisualStyleEntry& style = styles_[size_t(i)];
+    list_.InsertItem(i, style.shownName);
+    if (style.id == current) list_.SetItemText(i, 1, yes);
+    list_.SetItemText(i, 2, style.isBuiltIn ? yes : no);
+    if (style.id != chosen) continue;
+    list_.SetItemState(i, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list_.EnsureVisible(i);
+  }
+  isFilling_ = false;
+  showSelected();
+}
+
+const VisualStyleEntry* CKvVisualStylePanel::selected() const {
+  const int at = list_.GetNextItem(-1, LVIS_SELECTED);
+  return at < 0 || at >= int(styles_.size()) ? nullptr : &styles_[size_t(at)];
+}
+
+void CKvVisualStylePanel::showSelected() {
+  const VisualStyleEntry* style = selected();
+  shown_ = style ? style->id : OdDbObjectId();
+  apply_.EnableWindow(style);
+  delete_.EnableWindow(style && !style->isBuiltIn);
+  rows_.show(shown_);
+}
+
+void CKvVisualStylePanel::openMenu(Notification& click) {
+  const VisualStyleEntry* style = selected();
+  if (!style) return;
+  CMenu menu;
+  menu.AppendMenu(kNew, L"&New...");
+  menu.AppendMenu(kApply, L"&Apply to Current Viewport");
+  menu.AppendMenu(kApplyToAll, L"Apply to A&ll Viewports");
+  menu.AppendMenu(kEdit, L"&Edit Name and Description...");
+  menu.AppendMenu(kDelete, L"&Delete");
+  for (int command : {int(kEdit), int(kDelete)}) menu.EnableMenuItem(command, !style->isBuiltIn);
+  CPoint at = click.point;
+  list_.ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+// A new one looks like the selected one.
+void CKvVisualStylePanel::makeStyle() {
+  CKvAddNewVisualstylesDlg dialog;
+  if (!curDatabase() || dialog.DoModal() != IDOK) return;
+  OdDbObjectId made;
+  {
+    const KvAxDocLock lock;
+    const ModelessChange step;
+    const auto model = open<OdDbVisualStyle>(shown_);
+    auto style = std::make_unique<OdDbVisualStyle>();
+    style->setType(OdGiVisualStyle::kCustom);
+    if (model && model->type() != OdGiVisualStyle::k2DWireframe)
+      for (int i = 0; i <= OdGiVisualStyleProperties::kDisplayShadowType; ++i) style->setTrait(i, model->trait(i));
+    style->setDescription(dialog.description);
+    if (auto old = open<OdDbVisualStyle>(dialog.replaced, OdDb::kForWrite)) old->erase();
+    const auto stored = curDatabase()->getVisualStyleDictionary(OdDb::kForWrite)->setAt(dialog.name, std::move(style));
+    if (stored) made = stored->objectId();
+  }
+  fill(made);
+}
+
+void CKvVisualStylePanel::editStyle() {
+  const VisualStyleEntry* at = selected();
+  if (!at || at->isBuiltIn) return;
+  const VisualStyleEntry style = *at;
+  CKvAddNewVisualstylesDlg dialog(&style);
+  if (dialog.DoModal() != IDOK) return;
+  {
+    const KvAxDocLock lock;
+    const ModelessChange step;
+    open<OdDbVisualStyle>(style.id, OdDb::kForWrite)->setDescription(dialog.description);
+    if (dialog.name != style.name)
+      curDatabase()->getVisualStyleDictionary(OdDb::kForWrite)->setName(style.name, dialog.name);
+  }
+  fill(style.id);
+}
+
+void CKvVisualStylePanel::apply(bool everywhere) {
+  const VisualStyleEntry* style = selected();
+  if (!style) return;
+  if (!shortVariable(L"TILEMODE") && shortVariable(L"CVPORT") == 1) {
+    KvUiMessageBox(nullptr, notOnPaper, MB_ICONEXCLAMATION);
+    return;
+  }
+  const OdDbObjectId id = style->id;
+  {
+    const KvAxDocLock lock;
+    const ModelessChange step;
+    everywhere ? showStyleInAllViewports(id) : setViewportVisualStyleChecked(id);
+  }
+  fill(id);
+}
+
+void CKvVisualStylePanel::remove() {
+  const VisualStyleEntry* style = selected();
+  if (!style || style->isBuiltIn) return;
+  if (isShownInViewport(style->id)) {
+    KvUiMessageBox(nullptr, formatText(isInUse, style->shownName).c_str(), MB_ICONEXCLAMATION);
+    return;
+  }
+  const size_t place = size_t(style - styles_.data());
+  {
+    const KvAxDocLock lock;
+    const ModelessChange step;
+    open<OdDbVisualStyle>(style->id, OdDb::kForWrite)->erase();
+  }
+  styles_.erase(styles_.begin() + ptrdiff_t(place));
+  fill(styles_.empty() ? OdDbObjectId() : styles_[std::min(place, styles_.size() - 1)].id);
+}
+
+ANNOUNCE_CLASS(CKvVisualStylePanel, CKvRxPaletteSet);
+
+class CKvVisualStylesCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"VisualStylesCmd"; }
+  int execute() override {
+    if (palette) palette->ShowPane(true, true);
+    return RTNORM;
+  }
+};
+
+class CKvVisualStylesCloseCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"VisualStylesCloseCmd"; }
+  int execute() override {
+    if (palette) palette->ShowPane(false, true, false);
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvVisualStylesCmd);
+ANNOUNCE_COMMAND(CKvVisualStylesCloseCmd);
+
+}  // namespace
