@@ -43,6 +43,10 @@ OdGsView currentGsView() {
   view.setSize(int(size.x), int(size.y));
   view.setView(state.target, state.direction, state.twist, state.center, state.height);
   view.setViewportId(kvedGetCurViewportObjectId());  // layers may look different there
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
+    view.setMode(
+        OdGsView::RenderMode(std::clamp<int>(viewport.view().renderMode, 0, OdGsView::kGouraudShadedWithWireframe)));
+  });
   return view;
 }
 

@@ -60,17 +60,27 @@ static void drawEntity(Renderer& renderer, const OdDbEntity& entity) {
   renderer.isHighlighting = false, renderer.highlightedMarkers.clear();
 }
 
-// The outline of a viewport on its sheet.
+// The outline of a viewport on its sheet: a curve, or the edges of a face or region, which lie head to tail.
 static OdGePoint2dArray outlineOf(const OdDbViewport& viewport, double deviation) {
+  OdArray<std::unique_ptr<OdGeCurve3d>> edges;
+  const auto clip =
+      viewport.isNonRectClipOn() ? open<OdDbEntity>(viewport.nonRectClipEntityId()) : Opened<OdDbEntity>();
+  if (const auto* curve = castTo<OdDbCurve>(clip.get()))
+    edges.push_back(curve->getGeCurve());
+  else if (clip)
+    clip->addBoundaries(edges, false);
   OdGePoint2dArray outline;
-  auto clip = viewport.isNonRectClipOn() ? open<OdDbCurve>(viewport.nonRectClipEntityId()) : Opened<OdDbCurve>();
-  if (auto curve = clip ? clip->getGeCurve() : nullptr) {
+  for (const auto& edge : edges) {
     OdGePoint3dArray points;
-    const OdGeInterval range = curve->getInterval();
-    curve->getSamplePoints(range.lowerBound(), range.upperBound(), deviation, points);
+    if (!edge) continue;
+    const OdGeInterval range = edge->getInterval();
+    edge->getSamplePoints(range.lowerBound(), range.upperBound(), deviation, points);
+    if (points.empty()) continue;
+    if (!outline.empty() && outline.back().distanceTo(points[0].convert2d()) > 1e-6) break;  // a hole begins
+    if (!outline.empty()) outline.pop_back();
     for (const OdGePoint3d& p : points) outline.push_back(p.convert2d());
-    if (outline.size() > 3) return outline;
   }
+  if (outline.size() > 3) return outline;
   const OdGePoint2d center = viewport.centerPoint().convert2d();
   const OdGeVector2d half(viewport.width() / 2, viewport.height() / 2);
   return {center - half, {center.x + half.x, center.y - half.y}, center + half, {center.x - half.x, center.y + half.y}};

@@ -1,16 +1,20 @@
 #include "editor/views.h"
 #include "../editor/command_line.h"
 #include "app/object_lists.h"
+#include "database/block_record.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
 #include "drag/markers.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "entities/circle.h"
+#include "entities/face.h"
 #include "entities/line.h"
+#include "entities/picture.h"
 #include "entities/polyline.h"
 #include "entities/viewport.h"
 #include "layer/current_layer.h"
+#include "plot/layout_manager.h"
 #include "viewport/plan_view.h"
 #include "viewport/viewport_maker.h"
 #include "xref/clip_outline.h"
@@ -116,4 +120,37 @@ TEST_F(ViewsAndMarks, NewViewportLooksLikeItsContext) {
   EXPECT_EQ(outlines, OdDbObjectIdArray{outline});
   drawing->setTilemode(true);
   EXPECT_EQ(CKvUtility().collectViewportClipEntities(outlines), RTERROR);
+}
+
+TEST_F(ViewsAndMarks, FacesClipWhatAViewportShows) {
+  auto line = std::make_unique<OdDbLine>(OdGePoint3d(-50, 0, 0), OdGePoint3d(50, 0, 0));
+  line->setColorIndex(1);
+  lmutads::postToDb(std::move(line));
+  layoutManager()->setCurrentLayout(L"Layout1");
+  const OdDbObjectId sheet = lmutads::getCurrentSpaceId();
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(sheet)->viewports())
+    if (!isSheetViewport(id)) open<OdDbViewport>(id, OdDb::kForWrite)->erase();
+  auto made = std::make_unique<OdDbViewport>();
+  made->setCenterPoint({50, 50, 0}), made->setWidth(100), made->setHeight(100);
+  const OdDbObjectId viewport = lmutads::postToDb(std::move(made));
+  const OdDbObjectId face = lmutads::postToDb(std::make_unique<OdDbFace>(
+      OdGePoint3d(0, 0, 0), OdGePoint3d(50, 0, 0), OdGePoint3d(50, 100, 0), OdGePoint3d(0, 100, 0)));
+  auto opened = open<OdDbViewport>(viewport, OdDb::kForWrite);
+  auto view = opened->view();
+  view.center = {0, 0}, view.height = 100;
+  opened->setView(view);
+  opened->setOn();
+  const OdGsView sheetView = viewOfAll(sheet, 400, 400);
+  const auto redColumns = [&] {
+    const Pixels picture = drawPicture(sheetView, sheet, 400, 400);
+    std::set<int> columns;
+    for (int i = 0; i < 400 * 400; ++i)
+      if ((picture.argb[size_t(i)] >> 16 & 255) > (picture.argb[size_t(i)] & 255) + 20) columns.insert(i % 400);
+    return int(columns.size());
+  };
+  const int whole = redColumns();
+  ASSERT_GT(whole, 50);
+  opened->setNonRectClipEntityId(face);
+  opened->setNonRectClipOn();
+  EXPECT_NEAR(redColumns(), whole / 2, 2);
 }
