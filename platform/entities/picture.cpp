@@ -87,13 +87,23 @@ static OdGePoint2dArray outlineOf(const OdDbViewport& viewport, double deviation
 }
 
 // The model as a sheet shows it through one of its viewports.
-static void drawThrough(Canvas& canvas, const OdGsView& view, const OdDbViewport& viewport,
-                        const PictureOptions& options) {
+static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbViewport& viewport,
+                        const PictureOptions& options, Pixels* pixels) {
+  OdGsView view = sheetView;
+  view.setMode(OdGsView::RenderMode(viewport.renderMode()));
   OdDbDatabase* drawing = viewport.database();
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
   Renderer renderer(canvas, view, options, &context);
   OdGiClipBoundary clip;
   clip.points = outlineOf(viewport, view.pixelSize() / 4);
+  const auto depths = pixels ? depthsFor(view, *pixels) : nullptr;
+  if (depths) {
+    OdGePoint2dArray inPixels;
+    for (const OdGePoint2d& p : clip.points)
+      if (const auto seen = view.project({p.x, p.y, 0})) inPixels.push_back({seen->x, view.height() - seen->y});
+    depths->keepTo(inPixels);
+  }
+  renderer.depths = depths.get();
   renderer.pushClipBoundary(clip);
   renderer.pushModelTransform(viewport.modelToPaper());
   for (OdDbObjectId id : drawOrder(drawing->getModelSpaceId(), {viewport.modelToPaper(), clip.points})) {
@@ -104,15 +114,16 @@ static void drawThrough(Canvas& canvas, const OdGsView& view, const OdDbViewport
 }
 
 static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
-                         DepthCanvas* depths) {
+                         Pixels* pixels) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   Renderer renderer(canvas, view, options, &context);
   if (options.behind) renderer.draw(options.behind);
-  renderer.depths = depths;
+  const auto depths = pixels ? depthsFor(view, *pixels) : nullptr;
+  renderer.depths = depths.get();
   for (OdDbObjectId id : drawOrder(block, ViewPrism::all(view, Renderer::margin))) {
     auto entity = open<OdDbEntity>(id);
     auto* viewport = castTo<OdDbViewport>(entity.get());
-    if (viewport && viewport->isOn() && !viewport->isSheet()) drawThrough(canvas, view, *viewport, options);
+    if (viewport && viewport->isOn() && !viewport->isSheet()) drawThrough(canvas, view, *viewport, options, pixels);
     if (entity) drawEntity(renderer, *entity);
   }
   for (const OdGiDrawable* drawable : view.drawables()) renderer.draw(drawable);
@@ -127,8 +138,7 @@ Pixels drawPicture(const OdGsView& view, OdDbObjectId block, int width, int heig
   OdGsView sized = view;
   sized.setSize(width, height);
   Canvas canvas(pixels);
-  auto depths = depthsFor(view, pixels);
-  drawEntities(canvas, sized, block, options, depths.get());
+  drawEntities(canvas, sized, block, options, &pixels);
   canvas.finish();
   return pixels;
 }

@@ -2,6 +2,28 @@
 
 DepthCanvas::DepthCanvas(Pixels& target) : pixels_(target), depths_(target.argb.size(), -3e38f) {}
 
+void DepthCanvas::keepTo(std::span<const OdGePoint2d> outline) {
+  constexpr float nearest = 3e38f;
+  std::vector<double> crossings;
+  for (int row = 0; row < pixels_.height; ++row) {
+    const double y = row + 0.5;
+    crossings.clear();
+    for (size_t i = 0, j = outline.size() - 1; i < outline.size(); j = i++) {
+      const OdGePoint2d &a = outline[i], &b = outline[j];
+      if ((a.y <= y) != (b.y <= y)) crossings.push_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
+    }
+    std::sort(crossings.begin(), crossings.end());
+    const auto line = depths_.begin() + ptrdiff_t(row) * pixels_.width;
+    const auto at = [&](double x) { return line + int(std::clamp(std::ceil(x - 0.5), 0.0, double(pixels_.width))); };
+    auto done = line;
+    for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
+      std::fill(done, at(crossings[i]), nearest);
+      done = at(crossings[i + 1]);
+    }
+    std::fill(done, line + pixels_.width, nearest);
+  }
+}
+
 // The height of a face over each pixel, from its plane.
 static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& normal, OdGePoint3d& origin) {
   if (loops.empty() || loops[0].size() < 3) return false;

@@ -1,11 +1,15 @@
 #include "../editor/command_line.h"
 
+#include "database/block_record.h"
 #include "database/styles/visual_style.h"
 #include "editor/current_space.h"
 #include "editor/screen_picture.h"
 #include "editor/views.h"
 #include "entities/face.h"
 #include "entities/line.h"
+#include "entities/picture.h"
+#include "entities/viewport.h"
+#include "plot/layout_manager.h"
 #include "visualstyle/styles.h"
 
 using StylesOfViewports = CommandLine;
@@ -35,4 +39,34 @@ TEST_F(StylesOfViewports, AreSeenInThePicture) {
   EXPECT_GT(greens(), 20 * outline) << "it is filled";
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::k2DWireframe));
   EXPECT_EQ(reds(), lineLength);
+}
+
+// On a sheet each viewport has its own style, and shades nothing beyond its frame.
+TEST_F(StylesOfViewports, AreSeenOnSheets) {
+  auto face = std::make_unique<OdDbFace>(OdGePoint3d(-50, -50, 0), OdGePoint3d(50, -50, 0), OdGePoint3d(50, 50, 0),
+                                         OdGePoint3d(-50, 50, 0));
+  face->setColorIndex(3);
+  lmutads::postToDb(std::move(face));
+  layoutManager()->setCurrentLayout(L"Layout1");
+  const OdDbObjectId sheet = lmutads::getCurrentSpaceId();
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(sheet)->viewports())
+    if (!isSheetViewport(id)) open<OdDbViewport>(id, OdDb::kForWrite)->erase();
+  OdDbObjectId viewports[2];
+  for (int i = 0; i < 2; ++i) {
+    auto made = std::make_unique<OdDbViewport>();
+    made->setCenterPoint({50.0 + 100 * i, 50, 0}), made->setWidth(80), made->setHeight(80);
+    viewports[i] = lmutads::postToDb(std::move(made));
+    auto viewport = open<OdDbViewport>(viewports[i], OdDb::kForWrite);
+    auto view = viewport->view();
+    view.center = {0, 0}, view.height = 80, view.renderMode = i ? OdGsView::kFlatShaded : OdGsView::k2DOptimized;
+    viewport->setView(view), viewport->setOn();
+  }
+  OdGsView view;
+  view.setSize(200, 100);
+  view.setView({100, 50, 0}, {0, 0, 1}, 0, {0, 0}, 100);
+  const Pixels picture = drawPicture(view, sheet, 200, 100);
+  EXPECT_NEAR(double(std::ranges::count(picture.argb, 0xFF00FF00)), 80 * 80, 400);
+  EXPECT_EQ(picture.at(150, 50), 0xFF00FF00);
+  EXPECT_NE(picture.at(50, 50), 0xFF00FF00);
+  EXPECT_NE(picture.at(195, 50), 0xFF00FF00);
 }
