@@ -69,10 +69,10 @@ OdResult FacetedEntity::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
-bool FacetedEntity::subWorldDraw(OdGiWorldDraw* draw) const {
-  const FacetList list = facets();
+bool FacetedEntity::subWorldDraw(OdGiWorldDraw* draw) const { return drawFacets(draw, facets()), true; }
+
+void FacetedEntity::drawFacets(OdGiWorldDraw* draw, const FacetList& list) {
   OdGiEdgeData edges;
   edges.visible = list.visible;
   draw->geometry().shell(list.points, list.faces, edges.visible.empty() ? nullptr : &edges);
-  return true;
 }

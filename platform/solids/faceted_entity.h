@@ -31,6 +31,7 @@ class FacetedEntity : public OdDbEntity {
 
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  static void drawFacets(OdGiWorldDraw* draw, const FacetList& list);
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { parts_.change(change); }
   void subAppended() override { parts_.store(*this); }
   void subClose() override { parts_.store(*this); }

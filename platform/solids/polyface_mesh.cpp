@@ -2,6 +2,7 @@
 
 #include "database/filer.h"
 #include "entities/facts.h"
+#include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbPolyFaceMesh, OdDbEntity, L"POLYLINE")
 ODRX_DEFINE(OdDbPolyFaceMeshVertex, OdDbVertex, L"VERTEX")
@@ -21,15 +22,15 @@ OdResult OdDbPolyFaceMesh::appendVertex(std::unique_ptr<OdDbPolyFaceMeshVertex> 
 
 OdResult OdDbPolyFaceMesh::appendFaceRecord(std::unique_ptr<OdDbFaceRecord> face) {
   if (!face) return eInvalidInput;
-  face->setPropertiesFrom(this);
+  if (!face->properties().layer) face->setPropertiesFrom(this);  // a face may have some of its own
   parts_.append(*this, std::move(face));
   return eOk;
 }
 
-FacetList OdDbPolyFaceMesh::facets() const {
+FacetList OdDbPolyFaceMesh::facetsOf(const OdArray<OdDbFaceRecord*>& faces) const {
   FacetList list;
   for (const OdDbVertex* vertex : vertices()) list.points.append(vertex->position());
-  for (const OdDbFaceRecord* face : faceRecords()) {
+  for (const OdDbFaceRecord* face : faces) {
     std::vector<int> corners;
     std::vector<uint8_t> visible;
     for (int i = 0; i < 4; ++i) {
@@ -43,6 +44,25 @@ FacetList OdDbPolyFaceMesh::facets() const {
     list.visible.insert(list.visible.end(), visible.begin(), visible.end());
   }
   return list;
+}
+
+// Faces that look alike are drawn together.
+bool OdDbPolyFaceMesh::subWorldDraw(OdGiWorldDraw* draw) const {
+  OdArray<OdDbFaceRecord*> left = faceRecords();
+  const auto alike = [](const OdDbEntity& a, const OdDbEntity& b) {
+    return a.layerId() == b.layerId() && a.color() == b.color();
+  };
+  while (!left.isEmpty()) {
+    OdArray<OdDbFaceRecord*> now, later;
+    for (OdDbFaceRecord* face : left) (alike(*face, *left[0]) ? now : later).append(face);
+    if (!alike(*now[0], *this)) {
+      draw->subEntityTraits().setLayer(now[0]->layerId());
+      draw->subEntityTraits().setTrueColor(now[0]->color().entityColor());
+    }
+    drawFacets(draw, facetsOf(now));
+    left = std::move(later);
+  }
+  return true;
 }
 
 void OdDbPolyFaceMesh::describe(Facts& facts) const {

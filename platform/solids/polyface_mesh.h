@@ -45,12 +45,14 @@ class OdDbPolyFaceMesh : public FacetedEntity {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
-  FacetList facets() const override;
+  FacetList facets() const override { return facetsOf(faceRecords()); }
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
   OdArray<OdDbVertex*> gripVertices() const override { return partsOf<OdDbPolyFaceMeshVertex, OdDbVertex>(); }
   void describe(Facts& facts) const override;
   std::unique_ptr<OdDbObject> keptState() const override;
 
  private:
+  FacetList facetsOf(const OdArray<OdDbFaceRecord*>& faces) const;
   template <class Part, class As = Part>
   OdArray<As*> partsOf() const {
     OdArray<As*> found;

@@ -5,6 +5,7 @@
 #include "app/remembered.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "drag/size_drag.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
@@ -43,17 +44,6 @@ OdString text(double value) {
   return kvdbRToS(value, value >= 1e11 ? int(kScientific) : -1);
 }
 const wchar_t* twistName(bool counterClockwise) { return counterClockwise ? L"CCW" : L"CW"; }
-
-// The height of a picked point over the base, along the Z axis of the UCS; in plan view the distance.
-double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick) {
-  const OdGeVector3d up = ucsNormalVector(), view = lmutads::getCurViewDirection();
-  if (view.isParallelTo(up)) return pick.distanceTo(base);
-  const double direct = (pick - base).dotProduct(up);
-  const bool offPlane = std::abs(kvdbWcs2Ucs(pick).z - realVariable(L"ELEVATION")) > 1e-9;
-  if (offPlane && std::abs(direct) > 1e-9) return direct;
-  const OdGeVector3d across = up.crossProduct(view), facing = across.crossProduct(up);
-  return (pick - base).project(facing, view).dotProduct(up);
-}
 
 // A distance from the centre of the base, with the helix that it gives.
 class CKvHelixJig final : public KvEdJig {

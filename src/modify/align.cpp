@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
+#include "modify/alignment_points.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -13,26 +14,14 @@ constexpr Text askDestination[] = {
 constexpr Text invalidInput{23809, L"\n无效输入。"};
 constexpr Text askScale{23808, L"\n是否基于对齐点缩放对象？[是(Y)/否(N)] <否>: "};
 
-// Why a point can't follow those before it.
-struct Refusals {
-  Text secondIsFirst, thirdIsSecond, thirdIsFirst, onOneLine;
-};
-constexpr Refusals refusedSources{{23810, L"\n第一个源点和第二个源点重合。"},
-                                  {23812, L"\n第二个源点和第三个源点重合。"},
-                                  {23813, L"\n第一个源点和第三个源点重合。"},
-                                  {23814, L"\n三个源点共线。"}};
-constexpr Refusals refusedDestinations{{23811, L"\n第一个目标点和第二个目标点重合。"},
-                                       {23815, L"\n第二个目标点和第三个目标点重合。"},
-                                       {23816, L"\n第一个目标点和第三个目标点重合。"},
-                                       {23817, L"\n三个目标点共线。"}};
-
-const Text* refusal(const OdGePoint3dArray& before, const OdGePoint3d& p, const Refusals& texts) {
-  if (before.size() == 1 && p == before[0]) return &texts.secondIsFirst;
-  if (before.size() < 2) return nullptr;
-  if (p == before[0]) return &texts.thirdIsFirst;
-  if (p == before[1]) return &texts.thirdIsSecond;
-  return (before[0] - p).isParallelTo(before[1] - p) ? &texts.onOneLine : nullptr;
-}
+constexpr AlignmentRefusals refusedSources{{23810, L"\n第一个源点和第二个源点重合。"},
+                                           {23812, L"\n第二个源点和第三个源点重合。"},
+                                           {23813, L"\n第一个源点和第三个源点重合。"},
+                                           {23814, L"\n三个源点共线。"}};
+constexpr AlignmentRefusals refusedDestinations{{23811, L"\n第一个目标点和第二个目标点重合。"},
+                                                {23815, L"\n第二个目标点和第三个目标点重合。"},
+                                                {23816, L"\n第一个目标点和第三个目标点重合。"},
+                                                {23817, L"\n三个目标点共线。"}};
 
 class CKvAlignCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ALIGNCMD"; }
@@ -50,7 +39,7 @@ class CKvAlignCmd final : public RxCommand {
 };
 
 // Enter ends the sources from the second on.
-HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, const Refusals& texts,
+HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, const AlignmentRefusals& texts,
                     OdGePoint3dArray& points) {
   for (;;) {
     OdGePoint3d point;

@@ -11,6 +11,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "entities/entity.h"
+#include "solids/solid3d.h"
 
 namespace {
 
@@ -115,6 +116,10 @@ const GroupName groupNames[] = {
     {L"AcDbFace", 12, ""},
     {L"AcDbFace", 13, ""},
     {L"AcDbFace", 70, "hidden", "0"},
+
+    {L"AcDbModelerGeometry", 1, "!"},  // a body is told by its size
+    {L"AcDbModelerGeometry", 3, "!"},
+    {L"AcDbModelerGeometry", 70, "!"},
 
     {L"AcDbText", 1, ""},
     {L"AcDbText", 10, ""},
@@ -541,12 +546,21 @@ std::string variableValue(const OdResBuf& value) {
   return numberText(p.x) + "," + numberText(p.y) + (value.type == RT3DPOINT ? "," + numberText(p.z) : "");
 }
 
+static std::string bodyText(const OdDbObject& object) {
+  const auto* solid = castTo<OdDb3dSolid>(&object);
+  BodyMeasures measures;
+  OdGeExtents3d box;
+  if (!solid || solid->getMassProp(measures) != eOk || solid->getGeomExtents(box) != eOk) return "";
+  return " volume " + numberText(measures.volume) + " from " + pointText(box.minPoint) + " to " +
+         pointText(box.maxPoint);
+}
+
 std::string valuesLine(OdDbObjectId id) {
   auto object = open<OdDbObject>(id);
   if (!object) return "";
   LineWriter writer(object->database());
   object->dxfOutFields(writer);
-  std::string line = writer.text();
+  std::string line = bodyText(*object) + writer.text();
   for (const OdResBuf& item : object->xData()) line += " " + dataText(item);
   return line.empty() ? line : line.substr(1);
 }

@@ -1,0 +1,156 @@
+// 3DARRAY: copies in rows, columns and levels, or around an axis in space.
+#include "app/command.h"
+#include "array/classic_builder.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "modify/space_axis.h"
+#include "prompts/prompts.h"
+#include "prompts/refusals.h"
+
+namespace {
+
+constexpr Text notOnPaper{22981, L"\n *** 该命令不允许在图纸空间内使用 ***\n"};
+constexpr Text askType{22980, L"\n输入阵列类型 [矩形(R)/环形(P)] <矩形>: "};
+constexpr Keywords types{30054, L"Rectangular Polar Circular _Rectangular Polar Circular"};
+constexpr Text askCounts[] = {
+    {22982, L"\n输入行数 (---) <1>: "}, {22983, L"\n输入列数 (|||) <1>: "}, {22984, L"\n输入层数 (...) <1>: "}};
+constexpr Text askSpacings[] = {
+    {22985, L"\n指定行间距 (---): "}, {22986, L"\n指定列间距 (|||): "}, {22987, L"\n指定层间距 (...): "}};
+constexpr Text nothingToDo{22989, L"\n不能处理单元素阵列。\n请重试。\n"};
+constexpr Text tooMany{22988, L"\n将创建 %d 个对象，超过 MaxArray 环境设定值设定的%d 个对象。\n"};
+constexpr Text askItems{22991, L"\n输入阵列中的项目数目: "}, tooFewItems{22997, L"\n项数必须大于 1"};
+constexpr Text askFill{22992, L"\n指定要填充的角度 (+=逆时针, -=顺时针) <360>:"};
+constexpr Text askRotate{22993, L"\n旋转阵列对象？ [是(Y)/否(N)] <Y>: "};
+constexpr Text askCenter{22994, L"\n指定阵列的中心点: "}, askOnAxis{22995, L"\n指定旋转轴上的第二点: "};
+constexpr Text askAgain{22996, L"\n请重试: "}, samePoint{22998, L"\n无效点。第二点不可以和中心点相同。"};
+
+class CKv3DArrayCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"3DARRAYCMD"; }
+  int execute() override;
+  HostStatus selectObjects();
+  HostStatus rectangular();
+  HostStatus askRectangular();
+  HostStatus polar();
+  static HostStatus askFillAngle(double& degrees);
+
+  RxSelectSet objects_;
+  int counts_[3] = {1, 1, 1};  // rows, columns, levels
+  double spacings_[3] = {};
+};
+
+int CKv3DArrayCmd::execute() {
+  if (lmutads::isCalledLispOrArx()) return RTNORM;  // programs have other ways to copy
+  if (shortVariable(L"CVPORT") == 1 && !shortVariable(L"TILEMODE")) return kvutPrintf(notOnPaper), RTNORM;
+  if (const HostStatus status = selectObjects(); status != RTNORM) return status;
+  OdString type;
+  kvedInitGet(0, types);
+  const HostStatus status = kvedGetKword(askType, type);
+  if (status != RTNORM && status != RTNONE) return status;
+  return status == RTNONE || equalNoCase(type, L"Rectangular") ? rectangular() : polar();
+}
+
+HostStatus CKv3DArrayCmd::selectObjects() {
+  OdDbObjectIdArray ids;
+  do {
+    RxSelectSet selected;
+    if (selected.userSelect() != kSelected) return RTCAN;
+    ids = selected.ids();
+    for (OdDbObjectId id : ids) {
+      if (refuseOutsideWorkset(id)) return RTERROR;
+    }
+    leaveOutLocked(ids);
+  } while (ids.isEmpty());
+  objects_ = SelectionSet(ids);
+  return RTNORM;
+}
+
+HostStatus CKv3DArrayCmd::askRectangular() {
+  do {
+    for (int i = 0; i < 3; ++i) {
+      kvedInitGet(kNoZero | kNoNegative);
+      const HostStatus status = kvedGetInt(askCounts[i], counts_[i]);
+      if (status == RTNONE) counts_[i] = 1;
+      if (status != RTNORM && status != RTNONE) return status;
+    }
+    if (counts_[0] == 1 && counts_[1] == 1 && counts_[2] == 1) kvutPrintf(nothingToDo);
+  } while (counts_[0] == 1 && counts_[1] == 1 && counts_[2] == 1);
+  const int64_t most = mostArrayObjects();
+  if (most <= 0) return RTERROR;
+  const double total = double(objects_.length()) * counts_[0] * counts_[1] * counts_[2];
+  if (total > double(most)) return kvutPrintf(tooMany, int64_t(total) - 1, most), RTCAN;
+  const TemporaryVariable ortho(L"ORTHOMODE", 1);
+  for (int i = 0; i < 3; ++i) {
+    if (counts_[i] == 1) continue;
+    kvedInitGet(kNoEnter | kNoZero);
+    if (const HostStatus status = kvedGetDist(nullptr, askSpacings[i], spacings_[i]); status != RTNORM) return status;
+  }
+  return RTNORM;
+}
+
+HostStatus CKv3DArrayCmd::rectangular() {
+  if (const HostStatus status = askRectangular(); status != RTNORM) return status;
+  const OdGeVector3d up = ucsNormalVector();
+  const RectangularArray level{counts_[0], counts_[1], spacings_[0], spacings_[1]};
+  for (int i = 0; i < counts_[2]; ++i) {
+    RxSelectSet seeds = objects_;
+    if (i > 0) {
+      OdDbObjectIdArray copies;
+      const OdGeMatrix3d lift = OdGeMatrix3d::translation(up * (i * spacings_[2]));
+      if (objects_.deepClone(curDatabase()->currentSpaceId(), copies, lift) != eOk) return RTERROR;
+      seeds = SelectionSet(copies);
+    }
+    if (counts_[0] == 1 && counts_[1] == 1) continue;
+    if (const HostStatus status = buildArray(seeds, level); status != RTNORM) return status;
+  }
+  return RTNORM;
+}
+
+// Typed in the angle units of the drawing; the sign gives the sense of the turn.
+HostStatus CKv3DArrayCmd::askFillAngle(double& degrees) {
+  double typed = 360;
+  kvedInitGet(kNoZero);
+  const HostStatus status = kvedGetReal(askFill, typed);
+  if (status != RTNORM && status != RTNONE) return status;
+  double radians = 0;
+  kvdbRawAngToF(formatText(L"%f", std::abs(typed)), -1, radians);
+  degrees = status == RTNONE || radians < 1e-10 ? 360 : radians * 180 / OdaPI;
+  if (typed < 0) degrees = -degrees;
+  return RTNORM;
+}
+
+HostStatus CKv3DArrayCmd::polar() {
+  PolarArray array;
+  for (;;) {
+    kvedInitGet(kNoEnter | kNoZero | kNoNegative);
+    if (const HostStatus status = kvedGetInt(askItems, array.itemCount); status != RTNORM) return status;
+    if (array.itemCount > 1) break;
+    kvutPrintf(tooFewItems);
+  }
+  double fill = 0;
+  if (const HostStatus status = askFillAngle(fill); status != RTNORM) return status;
+  if (askYesNo(askRotate, true, array.rotateItems) == RTCAN) return RTCAN;
+  OdGePoint3d center, onAxis;
+  kvedInitGet(kNoEnter);
+  if (const HostStatus status = askPoint(askCenter, center); status != RTNORM) return status;
+  for (const Text* question = &askOnAxis;; question = &askAgain) {
+    kvedInitGet(kNoEnter);
+    if (const HostStatus status = askPoint(center, *question, onAxis); status != RTNORM) return status;
+    if (!(onAxis == center)) break;
+    kvutPrintf(samePoint);
+  }
+  const double turns = fill / 360;
+  const bool isWhole = std::abs(turns - std::trunc(turns)) < 1e-7;
+  array.itemAngle = fill / (isWhole ? array.itemCount : array.itemCount - 1);
+  const OdGeVector3d z = (onAxis - center).normal(), x = z.perpVector().normal();
+  const TemporaryUcs aboutAxis(OdGeMatrix3d::coordSystem(center, x, z.crossProduct(x), z));
+  return aboutAxis ? buildArray(objects_, array) : RTERROR;
+}
+
+ANNOUNCE_COMMAND(CKv3DArrayCmd);
+
+}  // namespace

@@ -1,0 +1,64 @@
+// 3DFACE: a chain of faces, each going on from the last edge of the one before.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "editor/coordinates.h"
+#include "entities/face.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text questions[] = {{21395, L"指定第一点或 [不可见(I)]: "},
+                              {21396, L"\n指定第二点或 [不可见(I)]: "},
+                              {21397, L"\n指定第三点或 [不可见(I)] <退出>: "},
+                              {21398, L"\n指定第四点或 [不可见(I)] <创建三侧面>: "}};
+constexpr Keywords invisibleOption{30056, L"Invisible _Invisible"};
+
+class CKv3dFaceCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"3dFaceCmd"; }
+  int execute() override;
+  bool makeFace();
+
+  OdGePoint3dArray corners_;                    // WCS
+  bool visible_[4] = {true, true, true, true};  // the edge that starts at each corner
+};
+
+int CKv3dFaceCmd::execute() {
+  for (;;) {
+    const size_t given = corners_.size();
+    OdGePoint3d point;
+    kvedInitGet(given == 1 ? kNoEnter : 0, invisibleOption);
+    const HostStatus status =
+        given ? askPoint(corners_.last(), questions[given], point) : askPoint(questions[given], point);
+    if (status == RTKWORD) {
+      visible_[given] = false;
+    } else if (status == RTNORM) {
+      corners_.append(point);
+      if (given) kvedGrDraw(kvdbWcs2Ucs(corners_[given - 1]), kvdbWcs2Ucs(point), -1);
+      if (corners_.size() == 4 && !makeFace()) break;
+    } else if (status == RTCAN || given != 3 || !makeFace()) {
+      break;
+    }
+  }
+  kvedRedraw();
+  return RTNORM;
+}
+
+bool CKv3dFaceCmd::makeFace() {
+  if (corners_.size() == 3) {
+    corners_.append(corners_.last());
+    visible_[3] = visible_[3] && visible_[2];  // the edge that closes a triangle is its last
+  }
+  auto face = std::make_unique<OdDbFace>(corners_[0], corners_[1], corners_[2], corners_[3], visible_[0], visible_[1],
+                                         visible_[2], visible_[3]);
+  face->setDatabaseDefaults();
+  if (appendEntityToCurrentSpace(std::move(face)).isNull()) return false;
+  corners_ = {corners_[2], corners_[3]};
+  visible_[0] = visible_[2], visible_[1] = visible_[3];
+  visible_[2] = visible_[3] = true;
+  return true;
+}
+
+ANNOUNCE_COMMAND(CKv3dFaceCmd);
+
+}  // namespace

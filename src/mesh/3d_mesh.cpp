@@ -1,0 +1,39 @@
+// 3DMESH: a grid of points, given row by row.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "prompts/prompts.h"
+#include "solids/polygon_mesh.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askM{26684, L"\n输入 M 方向上的网格数量: "}, askN{26685, L"\n输入 N 方向上的网格数量: "};
+constexpr Text askVertex{26686, L"\n为顶点 (%d, %d) 指定位置: "};
+
+class CKv3DMeshCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"3DMeshCmd"; }
+  int execute() override;
+};
+
+int CKv3DMeshCmd::execute() {
+  int m = 0, n = 0;
+  for (auto [question, size] : {std::pair{&askM, &m}, {&askN, &n}}) {
+    kvedInitGet(kNoEnter);
+    if (kvedGetIntInRange(*question, 2, 256, *size) != RTNORM) return RTCAN;
+  }
+  auto mesh = std::make_unique<OdDbPolygonMesh>();
+  mesh->setDatabaseDefaults();
+  mesh->setMSize(m);
+  mesh->setNSize(n);
+  for (int i = 0; i < m * n; ++i) {
+    OdGePoint3d point;
+    kvedInitGet(kNoEnter);
+    if (askPoint(formatText(askVertex, i / n, i % n), point) != RTNORM) return RTCAN;
+    mesh->appendVertex(std::make_unique<OdDbPolygonMeshVertex>(point));
+  }
+  return appendEntityToCurrentSpace(std::move(mesh)).isNull() ? RTCAN : RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKv3DMeshCmd);
+
+}  // namespace

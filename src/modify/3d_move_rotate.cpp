@@ -1,0 +1,166 @@
+// 3DMOVE and 3DROTATE: MOVE and ROTATE as they are needed in a view from aside.
+#include "app/command.h"
+#include "core/units.h"
+#include "database/styles/visual_style.h"
+#include "drag/preview_entity.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "modify/move.h"
+#include "modify/space_axis.h"
+#include "prompts/prompts.h"
+#include "visualstyle/styles.h"
+
+namespace {
+
+constexpr Text angleTitle{25747, L"UCS 当前的正角方向"};
+constexpr Text askBase{25748, L"\n指定基点:"};
+constexpr Text askAxis{25749, L"\n拾取旋转轴[X 轴(X)/Y 轴(Y)/Z 轴(Z)]: "};
+constexpr Keywords axisOptions{30057, L"Xaxis Yaxis Zaxis _Xaxis Yaxis Zaxis"};
+constexpr Text noAxis{25750, L"\n二维点无效。"};
+constexpr Text angleNeeded{25751, L"\n需要有效的数值角度或第二点。"};
+constexpr Text askStart{25752, L"\n指定角的起点或键入角度: "}, askEnd{25753, L"\n指定角的端点: "};
+
+// Neither plan nor straight from one side of the UCS.
+bool isViewFromAside() {
+  const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
+  return !axes.column(0).isParallelTo(ucsXDir()) && !axes.column(1).isParallelTo(ucsYDir()) &&
+         !axes.column(2).isParallelTo(ucsNormalVector());
+}
+
+// A flat wireframe shows as one in space meanwhile.
+class ShownInSpace {
+ public:
+  ShownInSpace() : style_(styleOfCurrentViewport()) {
+    isFlat_ = style_ && style_ == findVisualStyleByType(OdGiVisualStyle::k2DWireframe);
+    if (isFlat_) setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::k3DWireframe));
+  }
+  ~ShownInSpace() {
+    if (isFlat_) setViewportVisualStyleChecked(style_);
+  }
+  ShownInSpace(const ShownInSpace&) = delete;
+
+ private:
+  const OdDbObjectId style_;
+  bool isFlat_ = false;
+};
+
+class CKv3dMoveCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"3DMOVECMD"; }
+  int execute() override {
+    std::optional<ShownInSpace> shown;
+    if (isViewFromAside()) shown.emplace();
+    CKvMoveCmd move;
+    move.highlightSelection = false;
+    move.jigInputControls = KvEdJig::kNoOrthoInZ | KvEdJig::kAccept3dPoints | KvEdJig::kAcceptEnter;
+    return move.execute();
+  }
+};
+
+// Angles in the plane of the UCS, from its X axis.
+class TurnJig final : public KvEdJig {
+ public:
+  TurnJig(PakEntity& preview, const OdGePoint3d& base, double start)
+      : preview_(preview), base_(base), axis_(ucsNormalVector()), start_(start) {
+    setSpecialCursorType(kRubberBand);
+    setUserInputControls(kAccept3dPoints | kAcceptOtherText);
+    setDispPrompt(askEnd);
+  }
+  double turn() const { return end_ - start_; }
+
+ private:
+  int sampler() override {
+    double angle = 0;
+    const int status = acquireAngle(angle, base_);
+    if (status == kNormal) end_ = angleFromXAxis(angle);
+    return status;
+  }
+  bool update() override {
+    preview_.prepareDragClones();
+    return preview_.transformBy(OdGeMatrix3d::rotation(turn(), axis_, base_)) == eOk;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  PakEntity& preview_;
+  const OdGePoint3d base_;  // WCS
+  const OdGeVector3d axis_;
+  const double start_;
+  double end_ = 0;
+};
+
+class CKv3dRotateCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"3DROTATECMD"; }
+  int execute() override;
+  static HostStatus rotateAboutAxis();
+  static HostStatus askRotationAxis(OdGeVector3d& axis);
+  static HostStatus askTurn(const SelectionSet& selection, const OdGePoint3d& base, double& turn);
+};
+
+int CKv3dRotateCmd::execute() {
+  if (lmutads::isCalledLispOrArx() || !isViewFromAside()) return runCommandObject("CKvRotateCmd") ? RTNORM : RTERROR;
+  const ShownInSpace shown;
+  return rotateAboutAxis();
+}
+
+HostStatus CKv3dRotateCmd::rotateAboutAxis() {
+  tellAngleSettings(angleTitle);
+  RxSelectSet selection = RxSelectSet::editable();
+  if (selection.userSelect() != kSelected) return RTCAN;
+  const Highlighted highlighted(selection);
+  OdGePoint3d base;
+  kvedInitGet(0);
+  HostStatus status = askPoint(askBase, base);
+  if (status == RTNONE) base = kvdbUcs2Wcs(OdGePoint3d::kOrigin), status = RTNORM;
+  OdGeVector3d axis;
+  if (status != RTNORM || askRotationAxis(axis) != RTNORM) return RTCAN;
+  double turn = 0;
+  {
+    const OdGeVector3d x = axis.perpVector();
+    const TemporaryUcs plane(OdGeMatrix3d::coordSystem(base, x, axis.crossProduct(x), axis));
+    if (!plane) return RTERROR;
+    status = askTurn(selection, base, turn);
+  }
+  if (status == RTNORM) selection.transformBy(OdGeMatrix3d::rotation(turn, axis, base));
+  return status;
+}
+
+HostStatus CKv3dRotateCmd::askRotationAxis(OdGeVector3d& axis) {
+  for (;;) {
+    OdString word;
+    kvedInitGet(kAnyText, axisOptions);
+    const HostStatus status = kvedGetKword(askAxis, word);
+    if (status == RTCAN) return RTCAN;
+    const int option = status == RTNORM ? chosenKeyword(axisOptions) : 0;
+    if (option) return axis = OdGeMatrix3d::kIdentity.column(option - 1), RTNORM;
+    kvutPrintf(noAxis);
+  }
+}
+
+// A typed angle is the whole answer; a point is the start of one that is shown.
+HostStatus CKv3dRotateCmd::askTurn(const SelectionSet& selection, const OdGePoint3d& base, double& turn) {
+  for (;;) {
+    OdGePoint3d start;
+    OdString text;
+    kvedInitGet(kAnyText);
+    const HostStatus status = askPoint(base, askStart, start);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTKWORD && kvedGetInput(text) == RTNORM && kvdbRawAngToF(text, -1, turn) == RTNORM) return RTNORM;
+    if (status == RTNORM) {
+      const OdGePoint3d shown = kvdbWcs2Ucs(start);
+      PakEntity preview(selection);
+      TurnJig jig(preview, base, std::atan2(shown.y, shown.x));
+      for (;;) {
+        const int answer = jig.drag();
+        if (answer == KvEdJig::kNormal) return turn = jig.turn(), RTNORM;
+        if (answer == KvEdJig::kCancel) return RTCAN;
+        kvutPrintf(angleNeeded);
+      }
+    }
+    kvutPrintf(angleNeeded);
+  }
+}
+
+ANNOUNCE_COMMAND(CKv3dMoveCmd);
+ANNOUNCE_COMMAND(CKv3dRotateCmd);
+
+}  // namespace

@@ -1,0 +1,17 @@
+#pragma once
+#include "geometry/point.h"
+#include "windows/resources.h"
+
+// Why a point can't follow those before it.
+struct AlignmentRefusals {
+  Text secondIsFirst, thirdIsSecond, thirdIsFirst, onOneLine;
+};
+
+// Null: it can.
+inline const Text* refusal(const OdGePoint3dArray& before, const OdGePoint3d& p, const AlignmentRefusals& texts) {
+  if (before.size() == 1 && p == before[0]) return &texts.secondIsFirst;
+  if (before.size() < 2) return nullptr;
+  if (p == before[0]) return &texts.thirdIsFirst;
+  if (p == before[1]) return &texts.thirdIsSecond;
+  return (before[0] - p).isParallelTo(before[1] - p) ? &texts.onOneLine : nullptr;
+}

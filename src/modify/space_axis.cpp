@@ -1,0 +1,72 @@
+#include "modify/space_axis.h"
+
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "prompts/number_text.h"
+#include "solids/polygon_mesh.h"
+
+TemporaryUcs::TemporaryUcs(const OdGeMatrix3d& ucs) : isSet_(kvedSetCurrentUCS(ucs) == RTNORM) {}
+TemporaryUcs::~TemporaryUcs() {
+  if (isSet_) kvedRestorePreviousUCS();
+}
+
+void tellAngleSettings(const OdString& title) {
+  constexpr Text directions[] = {{25548, L"逆时针"}, {25547, L"顺时针"}};
+  const bool clockwise = shortVariable(L"ANGDIR") == 1;
+  const double start = realVariable(L"ANGBASE");
+  const TemporaryVariable direction(L"ANGDIR", 0), base(L"ANGBASE", 0.0);
+  kvedPrompt(
+      formatText(L"\n%s:  ANGDIR=%s ANGBASE=%s\n", title, OdString(directions[clockwise]), angleToStringDimzin(start)));
+}
+
+// A curve of its own in the world; polylines in their newer form, but for one through a spline.
+static std::unique_ptr<OdDbCurve> inWorld(const OdDbCurve& curve, const OdGeMatrix3d& toWorld) {
+  auto polyline = std::make_unique<OdDbPolyline>();
+  const auto* older = castTo<OdDb2dPolyline>(&curve);
+  std::unique_ptr<OdDbCurve> copy;
+  if (older && polyline->convertFrom(*older) == eOk) {
+    copy = std::move(polyline);
+  } else {
+    copy.reset(static_cast<OdDbCurve*>(curve.clone().release()));
+  }
+  if (copy && !toWorld.isEqualTo(OdGeMatrix3d::kIdentity) && copy->transformBy(toWorld) != eOk) return nullptr;
+  return copy;
+}
+
+HostStatus pickFlatCurve(const PickedCurveWords& words, bool mayBeLine, PickedCurve& picked) {
+  for (;;) {
+    OdDbObjectId id;
+    OdGeMatrix3d toWorld;
+    OdDbObjectIdArray containers;
+    kvedInitGet(kNoEnter);
+    const HostStatus status = kvedNEntSelP(words.ask, id, picked.point, toWorld, containers);
+    if (status == RTCAN) return RTCAN;
+    auto entity = status == RTNORM ? open<OdDbEntity>(id) : Opened<OdDbEntity>();
+    if (entity && castTo<OdDbVertex>(entity.get())) entity = open<OdDbEntity>(entity->ownerId());
+    if (!entity) {
+      kvutPrintf(words.nothing);
+      continue;
+    }
+    const auto is = [&](OdRxClass* kind) { return entity->isKindOf(kind); };
+    const bool isFlat = is(OdDbCircle::desc()) || is(OdDbArc::desc()) || is(OdDbPolyline::desc()) ||
+                        is(OdDb2dPolyline::desc()) || (mayBeLine && is(OdDbLine::desc()));
+    if (isFlat) picked.curve = inWorld(*castTo<OdDbCurve>(entity.get()), toWorld);
+    if (isFlat && picked.curve) {
+      const OdGePoint3d touched = kvdbUcs2Wcs(picked.point);
+      if (picked.curve->getClosestPointTo(touched, lmutads::getCurViewDirection(), picked.point) != eOk) {
+        picked.point = touched;
+      }
+      return RTNORM;
+    }
+    kvutPrintf(is(OdDb3dPolyline::desc()) || is(OdDbPolygonMesh::desc()) ? words.not2d : words.wrongKind);
+  }
+}

@@ -1,0 +1,28 @@
+// What the commands that turn and mirror objects in space share.
+#pragma once
+#include "entities/curve.h"
+#include "windows/resources.h"
+
+// A line, circle, arc or 2D polyline that the user picked, also inside a block, as it lies in the world.
+struct PickedCurve {
+  std::unique_ptr<OdDbCurve> curve;
+  OdGePoint3d point;  // WCS, on it
+};
+struct PickedCurveWords {
+  Text ask, nothing, not2d, wrongKind;
+};
+HostStatus pickFlatCurve(const PickedCurveWords& words, bool mayBeLine, PickedCurve& picked);
+
+void tellAngleSettings(const OdString& title);  // "Current positive angle:  ANGDIR=… ANGBASE=…"
+
+// The UCS is another one as long as this lives.
+class TemporaryUcs {
+ public:
+  explicit TemporaryUcs(const OdGeMatrix3d& ucs);
+  TemporaryUcs(const TemporaryUcs&) = delete;
+  ~TemporaryUcs();
+  explicit operator bool() const { return isSet_; }
+
+ private:
+  const bool isSet_;
+};

@@ -1,0 +1,340 @@
+// BOX and WEDGE: both stand on a rectangle.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "drag/size_drag.h"
+#include "entities/face.h"
+#include "entities/line.h"
+#include "prompts/prompts.h"
+#include "solid/new_solid.h"
+#include "windows/resources.h"
+
+namespace {
+
+// Questions with an offered size stand behind those without.
+enum Says {
+  kAskFirst,
+  kAskCenter,
+  kAskOther,
+  kAskCorner,
+  kAskLength,
+  kAskLengthOr,
+  kAskWidth,
+  kAskWidthOr,
+  kAskHeight,
+  kAskHeightOr,
+  kAskFirstPoint,
+  kAskSecondPoint,
+  kNoLength,
+  kNoWidth,
+  kNoHeight
+};
+constexpr Text boxTexts[] = {{22387, L"\n指定第一个角点或 [中心(C)]: "},
+                             {22388, L"\n指定中心: "},
+                             {22389, L"\n指定其他角点或 [立方体(C)/长度(L)]: "},
+                             {22390, L"\n指定角点或 [立方体(C)/长度(L)]: "},
+                             {22395, L"\n指定长度: "},
+                             {22396, L"\n指定长度 <%s>: "},
+                             {22397, L"\n指定宽度: "},
+                             {22398, L"\n指定宽度 <%s>: "},
+                             {22391, L"\n指定高度或 [两点(2P)]: "},
+                             {22392, L"\n指定高度或 [两点(2P)] <%s>: "},
+                             {22393, L"\n指定第一点: "},
+                             {22394, L"\n指定第二点: "},
+                             {22384, L"\n不允许零长度的长方体。"},
+                             {22385, L"\n不允许零宽度的长方体。"},
+                             {22386, L"\n值必须非零。"}};
+constexpr Text wedgeTexts[] = {{20366, L"\n指定第一个角点或 [中心(C)]: "},
+                               {20367, L"\n指定中心: "},
+                               {20368, L"\n指定其他角点或 [立方体(C)/长度(L)]: "},
+                               {20369, L"\n指定角点或 [立方体(C)/长度(L)]: "},
+                               {20374, L"\n指定长度: "},
+                               {20375, L"\n指定长度 <%s>: "},
+                               {20376, L"\n指定宽度: "},
+                               {20377, L"\n指定宽度 <%s>: "},
+                               {20370, L"\n指定高度或 [两点(2P)]: "},
+                               {20371, L"\n指定高度或 [两点(2P)] <%s>: "},
+                               {20372, L"\n指定第一点: "},
+                               {20373, L"\n指定第二点: "},
+                               {20363, L"\n不允许零长度的楔体。"},
+                               {20364, L"\n不允许零宽度的 楔体。"},
+                               {20365, L"\n值必须非零。"}};
+constexpr Keywords centerOption{20280, L"Center _Center"};
+constexpr Keywords cornerOptions{20281, L"Cube Length _Cube Length"};
+constexpr Keywords heightOption{20282, L"2Point _2Point"};
+enum CornerOption { kCube = 1, kLength = 2 };
+constexpr int kTwoPoints = 1;
+constexpr double least = 1e-6;
+
+class BlockCommand : public RxCommand {
+ protected:
+  BlockCommand(const Text* texts, bool slopes) : texts_(texts), slopes_(slopes) {}
+
+ private:
+  struct Edges {
+    OdGeVector3d length, width, height;  // WCS
+  };
+
+  int execute() override;
+  HostStatus askOtherCorner();
+  HostStatus askCube();
+  HostStatus askLength();
+  HostStatus askWidth();
+  HostStatus askHeight();
+  HostStatus askHeightByPoints();
+  HostStatus finish();
+
+  OdString sizeQuestion(Says says, double offered) const;
+  OdGeVector3d toward(const OdGePoint3d& point) const;
+  Edges cube(const SizeDrag& drag) const;
+  Edges toCorner(const OdGePoint3d& corner) const;
+  OdGeVector3d lengthFrom(const SizeDrag& drag) const;
+  OdGeVector3d widthFrom(const SizeDrag& drag) const;
+  OdGeVector3d heightFrom(const SizeDrag& drag) const;
+  // The far end of its length, or the far corner of its base. WCS.
+  OdGePoint3d farEnd() const { return start_ + (centered_ ? edges_.length / 2 : edges_.length); }
+  OdGePoint3d farCorner() const { return farEnd() + (centered_ ? edges_.width / 2 : edges_.width); }
+
+  std::unique_ptr<OdDb3dSolid> solid(const Edges& edges) const;
+  std::unique_ptr<OdDbEntity> preview(const Edges& edges) const;
+
+  const Text* const texts_;
+  const bool slopes_;
+  OdGeVector3d x_, y_, z_;  // the axes of the UCS
+  bool centered_ = false, sizesAsked_ = false;
+  OdGePoint3d start_;  // the first corner, or the centre of the body. WCS
+  Edges edges_;        // whole, also when only the centre is given
+};
+
+OdString BlockCommand::sizeQuestion(Says says, double offered) const {
+  return std::abs(offered) < 1e-11 ? OdString(texts_[says])
+                                   : formatText(texts_[says + 1], lmutads::formatRealOf3dsolid(offered));
+}
+
+std::unique_ptr<OdDb3dSolid> BlockCommand::solid(const Edges& edges) const {
+  const OdGeVector3d whole = edges.length + edges.width + edges.height;
+  const double x = edges.length.length(), y = edges.width.length(), z = edges.height.length();
+  return solidAt(slopes_ ? modeller().wedge(x, y, z) : modeller().box(x, y, z), centered_ ? start_ : start_ + whole / 2,
+                 edges.length, edges.height);
+}
+
+// As much as is known: a line, a face or the body.
+std::unique_ptr<OdDbEntity> BlockCommand::preview(const Edges& edges) const {
+  if (edges.height.length() > least) return solid(edges);
+  const OdGeVector3d &length = edges.length, &width = edges.width;
+  const OdGePoint3d corner = centered_ ? start_ - (length + width) / 2 : start_;
+  if (width.length() <= least) return std::make_unique<OdDbLine>(corner, corner + length);
+  return std::make_unique<OdDbFace>(corner, corner + length, corner + length + width, corner + width);
+}
+
+int BlockCommand::execute() {
+  x_ = ucsXDir(), y_ = ucsYDir(), z_ = ucsNormalVector();
+  kvedInitGet(kNoEnter, centerOption);
+  OdGePoint3d start;
+  HostStatus status = kvedGetPoint(nullptr, texts_[kAskFirst], start);
+  if (status == RTKWORD) {
+    centered_ = true;
+    kvedInitGet(kNoEnter);
+    status = kvedGetPoint(nullptr, texts_[kAskCenter], start);
+  }
+  if (status != RTNORM) return status;
+  lmutads::setVar(L"LASTPOINT", start);
+  const TemporaryVariable plane(L"ELEVATION", start.z);  // what is picked lies in the base
+  start_ = kvdbUcs2Wcs(start);
+  return askOtherCorner();
+}
+
+BlockCommand::Edges BlockCommand::toCorner(const OdGePoint3d& corner) const {
+  const OdGeVector3d diagonal = (corner - start_) * (centered_ ? 2 : 1);
+  return {x_ * diagonal.dotProduct(x_), y_ * diagonal.dotProduct(y_), z_ * diagonal.dotProduct(z_)};
+}
+
+HostStatus BlockCommand::askOtherCorner() {
+  SizeDrag drag([&](const SizeDrag& at) { return preview(toCorner(at.point())); });
+  for (;;) {
+    drag.setKeywordList(cornerOptions);
+    int status;
+    {
+      const TemporaryVariable ortho(L"ORTHOMODE", 0);
+      status = drag.askPoint(texts_[centered_ ? kAskCorner : kAskOther], start_);
+    }
+    if (status == kCube) return askCube();
+    if (status == kLength) return askLength();
+    if (status != KvEdJig::kNormal) return RTCAN;
+    edges_ = toCorner(drag.point());
+    if (edges_.length.length() <= least) {
+      kvutPrintf(texts_[kNoLength]);
+    } else if (edges_.width.length() <= least) {
+      kvutPrintf(texts_[kNoWidth]);
+    } else {
+      break;
+    }
+  }
+  const double height = (drag.point() - start_).dotProduct(z_);
+  if (std::abs(height) <= least) {
+    const HostStatus status = askHeight();
+    if (slopes_) lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(farCorner()));
+    return status;
+  }
+  const HostStatus status = finish();  // a corner in space says it all
+  if (status == RTNORM && !slopes_) lastHeight.set(height);
+  return status;
+}
+
+OdGeVector3d BlockCommand::toward(const OdGePoint3d& point) const {
+  const OdGeVector3d offset = point - start_, flat = offset - z_ * offset.dotProduct(z_);
+  return flat.length() > least ? flat.normal() : x_;
+}
+
+// A size that is typed is that of the whole body; one that is shown from the centre is half of it.
+BlockCommand::Edges BlockCommand::cube(const SizeDrag& drag) const {
+  double edge = drag.size(), height = std::abs(edge);
+  const OdGeVector3d along = slopes_ || drag.isOffered() ? x_ : toward(drag.point());
+  if (slopes_ && edge < 0) {
+    edge *= 2, height = -edge;
+  } else if (centered_ && (slopes_ || shortVariable(L"DYNMODE") < 2) && (drag.isPicked() || edge < 0)) {
+    edge *= 2, height *= 2;
+  }
+  return {along * edge, z_.crossProduct(along) * edge, z_ * height};
+}
+
+HostStatus BlockCommand::askCube() {
+  SizeDrag drag([&](const SizeDrag& at) { return preview(cube(at)); });
+  const double offered = lastLength.get();
+  for (;;) {
+    if (drag.askDistance(sizeQuestion(kAskLength, offered), start_, offered) != KvEdJig::kNormal) return RTCAN;
+    edges_ = cube(drag);
+    if (std::abs(drag.size()) > 1e-5) break;
+    kvutPrintf(texts_[kNoLength]);
+  }
+  const HostStatus status = addSolid(solid(edges_), !slopes_ || shortVariable(L"SOLIDHIST"));
+  if (status != RTNORM || drag.isOffered()) return status;
+  lastLength.set(edges_.length.length());
+  if (slopes_) lastHeight.set(edges_.height.length());
+  return RTNORM;
+}
+
+OdGeVector3d BlockCommand::lengthFrom(const SizeDrag& drag) const {
+  double length = drag.size();
+  if (drag.isPicked()) {
+    if (!slopes_) length = std::abs((drag.point() - start_).dotProduct(toward(drag.point())));
+    if (centered_) length *= 2;
+  } else if (length < 0 && centered_ && (slopes_ || shortVariable(L"DYNMODE") < 2)) {
+    length *= 2;
+  }
+  return (slopes_ || drag.isOffered() ? x_ : toward(drag.point())) * length;
+}
+
+HostStatus BlockCommand::askLength() {
+  sizesAsked_ = true;
+  SizeDrag drag([&](const SizeDrag& at) { return preview({lengthFrom(at), {}, {}}); });
+  const double offered = lastLength.get();
+  for (;;) {
+    if (drag.askDistance(sizeQuestion(kAskLength, offered), start_, offered) != KvEdJig::kNormal) return RTCAN;
+    edges_ = {lengthFrom(drag), {}, {}};
+    if (edges_.length.length() > least) return askWidth();
+    kvutPrintf(texts_[kNoLength]);
+  }
+}
+
+OdGeVector3d BlockCommand::widthFrom(const SizeDrag& drag) const {
+  const OdGeVector3d across = z_.crossProduct(slopes_ ? x_ : edges_.length).normal();
+  double width = drag.size();
+  if (drag.isPicked()) {
+    if (!slopes_) width = (drag.point() - farEnd()).dotProduct(across);
+    if (centered_) width *= 2;
+  }
+  return across * width;
+}
+
+HostStatus BlockCommand::askWidth() {
+  SizeDrag drag([&](const SizeDrag& at) { return preview({edges_.length, widthFrom(at), {}}); });
+  const double offered = lastWidth.get();
+  for (;;) {
+    {
+      const TemporaryVariable ortho(L"ORTHOMODE", 0);
+      if (drag.askDistance(sizeQuestion(kAskWidth, offered), farEnd(), offered) != KvEdJig::kNormal) return RTCAN;
+    }
+    edges_.width = widthFrom(drag);
+    if (edges_.width.length() > least) break;
+    edges_.width = {};
+    kvutPrintf(texts_[kNoWidth]);
+  }
+  const HostStatus status = askHeight();
+  // A width that was shown on one side of the length counts twice the next time.
+  if (status == RTNORM && !slopes_ && drag.isPicked() && !centered_) lastWidth.set(2 * edges_.width.length());
+  return status;
+}
+
+OdGeVector3d BlockCommand::heightFrom(const SizeDrag& drag) const {
+  double height = drag.size();
+  if (drag.isPicked() && centered_) height *= 2;
+  // Beside the cursor a height is typed without its sign.
+  if (!slopes_ && drag.isTyped() && drag.lastShown() < 0 && shortVariable(L"DYNMODE") >= 2) height = -height;
+  return z_ * height;
+}
+
+HostStatus BlockCommand::askHeight() {
+  SizeDrag drag([&](const SizeDrag& at) { return preview({edges_.length, edges_.width, heightFrom(at)}); });
+  const double offered = lastHeight.get();
+  for (;;) {
+    drag.setKeywordList(heightOption);
+    int status;
+    {
+      const TemporaryVariable ortho(L"ORTHOMODE", 0), polar(L"AUTOSNAP", shortVariable(L"AUTOSNAP") & ~8);
+      status = drag.askHeight(sizeQuestion(kAskHeight, offered), farCorner(), offered);
+    }
+    if (status == kTwoPoints) return askHeightByPoints();
+    if (status != KvEdJig::kNormal) return RTCAN;
+    edges_.height = heightFrom(drag);
+    if (edges_.height.length() > least) break;
+    kvutPrintf(texts_[kNoHeight]);
+  }
+  return finish();
+}
+
+HostStatus BlockCommand::askHeightByPoints() {
+  OdGePoint3d first;
+  kvedInitGet(kNoEnter);
+  if (askPoint(texts_[kAskFirstPoint], first) != RTNORM) return RTCAN;
+  const auto height = [&](const OdGePoint3d& second) { return z_ * second.distanceTo(first); };
+  SizeDrag drag([&](const SizeDrag& at) { return preview({edges_.length, edges_.width, height(at.point())}); });
+  for (;;) {
+    if (drag.askPoint(texts_[kAskSecondPoint], first) != KvEdJig::kNormal) return RTCAN;
+    edges_.height = height(drag.point());
+    if (edges_.height.length() > least) return finish();
+    kvutPrintf(texts_[kNoHeight]);
+  }
+}
+
+HostStatus BlockCommand::finish() {
+  const bool recordsHistory = !slopes_ || shortVariable(L"SOLIDHIST");
+  if (const HostStatus status = addSolid(solid(edges_), recordsHistory); status != RTNORM) return status;
+  if (sizesAsked_) {
+    rememberSize(lastLength, edges_.length.length());
+    rememberSize(lastWidth, edges_.width.length());
+  }
+  rememberSize(lastHeight, edges_.height.dotProduct(z_));
+  return RTNORM;
+}
+
+class CKvBoxCmd final : public BlockCommand {
+ public:
+  CKvBoxCmd() : BlockCommand(boxTexts, false) {}
+
+ private:
+  const wchar_t* internalName() const override { return L"BOXCMD"; }
+};
+
+class CKvWedgeCmd final : public BlockCommand {
+ public:
+  CKvWedgeCmd() : BlockCommand(wedgeTexts, true) {}
+
+ private:
+  const wchar_t* internalName() const override { return L"WedgeCmd"; }
+};
+
+ANNOUNCE_COMMAND(CKvBoxCmd);
+ANNOUNCE_COMMAND(CKvWedgeCmd);
+
+}  // namespace

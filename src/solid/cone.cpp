@@ -1,0 +1,274 @@
+// CONE and CYLINDER.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "prompts/prompts.h"
+#include "solid/new_solid.h"
+#include "solid/round_base.h"
+
+namespace {
+
+constexpr Text baseTexts[] = {{21732, L"\n指定底面的中心点或 [三点(3P)/两点(2P)/切点、切点、半径(T)/椭圆(E)]: "},
+                              {21737, L"\n指定底面半径或 [直径(D)]"},
+                              {21742, L"\n指定直径"},
+                              {21751, L"\n半径必须为正且非零"},
+                              {21733, L"\n指定直径的第一个端点: "},
+                              {21738, L"\n指定直径的第二个端点: "},
+                              {21734, L"\n指定第一点: "},
+                              {21739, L"\n指定第二点: "},
+                              {21743, L"\n指定第三点: "},
+                              {21753, L"\n点不能重合。*无效*"},
+                              {21755, L"\n点不能共线。*无效* "},
+                              {21749, L"\n指定对象的第一个切点: "},
+                              {21750, L"\n指定对象的第二个切点: "}};
+constexpr Keywords baseOptions{20383, L"3P 2P Ttr Elliptical _3P 2P Ttr Elliptical"};
+constexpr Text askAxisEnd{21735, L"\n指定第一个轴的端点或 [中心(C)]: "};
+constexpr Keywords centerOption{20384, L"Center _Center"};
+constexpr Text askOtherAxisEnd{21740, L"\n指定第一个轴的其他端点: "};
+constexpr Text askSecondAxis{21744, L"\n指定第二个轴的端点: "};
+constexpr Text noAxis{21756, L"\n椭圆轴长必须为正且非零"};
+constexpr Text askCenter{21736, L"\n指定中心点: "};
+constexpr Text askFirstAxis{21741, L"\n指定到第一个轴的距离"};
+constexpr Text askHeightOrTop{21745, L"\n指定高度或 [两点(2P)/轴端点(A)/顶面半径(T)]"};
+constexpr Text askHeight{21748, L"\n指定高度或 [两点(2P)/轴端点(A)]"};
+constexpr Keywords coneOptions{20381, L"2Point Axis Top _2Point Axis Top"};
+constexpr Keywords cylinderOptions{20382, L"2Point Axis Center _2Point Axis Center"};
+constexpr Text noHeight{21757, L"\n值必须为 非零。"};
+constexpr Text noDistance{21758, L"\n值必须非零。"};
+constexpr Text askEndOfAxis{21746, L"\n指定轴端点: "};
+constexpr Text askTopRadius{21747, L"\n指定顶面半径"};
+constexpr Text invalid{21759, L"*无效*"};
+enum HeightOption { kTwoPoints = 1, kAxis = 2, kThird = 3 };
+
+constexpr Remembered<double> lastEllipseRadius(L"keyDefaultEllipseRadius", 0, RememberedFor::kProgram);
+constexpr double least = 1e-5;
+
+class ConeCommand : public RxCommand {
+ protected:
+  explicit ConeCommand(bool isCone) : isCone_(isCone) {}
+
+ private:
+  int execute() override;
+  HostStatus askBase();
+  HostStatus askEllipse();
+  HostStatus askEllipseFromCenter();
+  HostStatus askSecondRadius();
+  HostStatus askBodyHeight();
+  HostStatus askHeightByPoints();
+  HostStatus askAxis();
+  HostStatus askTop();
+  HostStatus finish(double height);
+
+  void setRound(const RoundBase& base);
+  // From the centre to the end of the second axis.
+  void setEllipse(double firstRadius, const OdGeVector3d& second);
+  void setAxis(const OdGeVector3d& axis);
+  std::unique_ptr<OdDb3dSolid> solid(double height) const;
+
+  const bool isCone_;
+  OdGePoint3d center_;                                     // WCS
+  OdGeVector3d x_ = ucsXDir(), axis_ = ucsNormalVector();  // unit vectors
+  double xRadius_ = 0, yRadius_ = 0, topRadius_ = 0;
+  bool isEllipse_ = false;
+};
+
+// While the height isn't known, the body is as good as flat.
+std::unique_ptr<OdDb3dSolid> ConeCommand::solid(double height) const {
+  if (std::abs(height) < least) height = least;
+  const double xRadius = std::max(xRadius_, 1e-6), yRadius = std::max(yRadius_, 1e-6);
+  return solidAt(modeller().frustum(std::abs(height), xRadius, yRadius, isCone_ ? topRadius_ : xRadius),
+                 center_ + axis_ * (height / 2), x_, axis_ * height);
+}
+
+int ConeCommand::execute() {
+  const HostStatus status = askBase();
+  return status == RTNORM ? askBodyHeight() : status;
+}
+
+void ConeCommand::setRound(const RoundBase& base) {
+  center_ = base.center;
+  xRadius_ = yRadius_ = base.radius;
+  const OdGeVector3d z = ucsNormalVector();
+  axis_ = z;
+  if (!base.isTilted || base.normal.isParallelTo(z)) return;
+  const OdGeVector3d x = ucsXDir(), y = ucsYDir();
+  axis_ = base.normal.isParallelTo(x) ? x : base.normal.isParallelTo(y) ? y : base.normal;
+  x_ = axis_.perpVector();
+}
+
+HostStatus ConeCommand::askBase() {
+  const RoundWords words{baseTexts, baseOptions, TangentCircleFor::kCircle};
+  const auto show = [&](const RoundBase& base) { return setRound(base), solid(0); };
+  RoundBase base;
+  const HostStatus status = askRoundBase(words, lastBaseRadius.get(), show, base);
+  if (status == RTKWORD) return askEllipse();
+  if (status == RTNORM) setRound(base);
+  return status;
+}
+
+void ConeCommand::setEllipse(double firstRadius, const OdGeVector3d& second) {
+  isEllipse_ = true;
+  yRadius_ = firstRadius;
+  const OdGeVector3d flat = second - axis_ * second.dotProduct(axis_);
+  xRadius_ = second.length();
+  if (!flat.isZeroLength()) x_ = flat.normal();
+}
+
+HostStatus ConeCommand::askEllipse() {
+  OdGePoint3d first;
+  kvedInitGet(kNoEnter, centerOption);
+  const HostStatus status = askPoint(askAxisEnd, first);
+  if (status == RTKWORD) return askEllipseFromCenter();
+  if (status != RTNORM) return status;
+  const auto take = [&](const OdGePoint3d& second) {
+    center_ = first + (second - first) / 2;
+    xRadius_ = yRadius_ = second.distanceTo(first) / 2;
+  };
+  SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(0); });
+  for (;;) {
+    if (drag.askPoint(askOtherAxisEnd, first) != KvEdJig::kNormal) return RTCAN;
+    take(drag.point());
+    if (yRadius_ > least) return askSecondRadius();
+    kvutPrintf(noAxis);
+  }
+}
+
+HostStatus ConeCommand::askEllipseFromCenter() {
+  kvedInitGet(kNoEnter);
+  if (const HostStatus status = askPoint(askCenter, center_); status != RTNORM) return status;
+  const double offered = lastEllipseRadius.get();
+  SizeDrag drag([&](const SizeDrag& at) { return xRadius_ = yRadius_ = at.size(), solid(0); });
+  for (;;) {
+    if (drag.askDistance(withOffer(askFirstAxis, offered), center_, offered) != KvEdJig::kNormal) return RTCAN;
+    xRadius_ = yRadius_ = drag.size();
+    if (yRadius_ > least) return askSecondRadius();
+    kvutPrintf(baseTexts[RoundWords::kNoRadius]);
+  }
+}
+
+HostStatus ConeCommand::askSecondRadius() {
+  const double first = yRadius_;
+  const auto take = [&](const OdGePoint3d& end) { setEllipse(first, end - center_); };
+  SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(0); });
+  for (;;) {
+    if (drag.askPoint(askSecondAxis, center_) != KvEdJig::kNormal) return RTCAN;
+    take(drag.point());
+    if (xRadius_ > least) return RTNORM;
+    kvutPrintf(noAxis);
+  }
+}
+
+HostStatus ConeCommand::askBodyHeight() {
+  SizeDrag drag([&](const SizeDrag& at) { return solid(at.size()); });
+  const double offered = lastHeight.get();
+  for (bool namesTop = isCone_;;) {
+    drag.setKeywordList(isCone_ ? coneOptions : cylinderOptions);
+    int status;
+    {
+      const TemporaryVariable ortho(L"ORTHOMODE", 0), polar(L"AUTOSNAP", shortVariable(L"AUTOSNAP") & ~8);
+      status = drag.askHeight(withOffer(namesTop ? askHeightOrTop : askHeight, offered), center_, offered, axis_);
+    }
+    switch (status) {
+      case KvEdJig::kNormal:
+        if (std::abs(drag.size()) > 1e-6) return finish(drag.size());
+        kvutPrintf(noHeight);
+        break;
+      case kTwoPoints:
+        return askHeightByPoints();
+      case kThird:
+        if (isCone_) {
+          if (askTop() != RTNORM) return RTCAN;
+          namesTop = false;
+          break;
+        }
+        [[fallthrough]];
+      case kAxis:
+        return askAxis();
+      default:
+        return RTCAN;
+    }
+  }
+}
+
+HostStatus ConeCommand::askHeightByPoints() {
+  OdGePoint3d first;
+  kvedInitGet(kNoEnter);
+  if (askPoint(baseTexts[RoundWords::kAskFirst], first) != RTNORM) return RTCAN;
+  SizeDrag drag([&](const SizeDrag& at) { return solid(at.point().distanceTo(first)); });
+  for (;;) {
+    if (drag.askPoint(baseTexts[RoundWords::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
+    const double height = drag.point().distanceTo(first);
+    if (height >= least) return finish(height);
+    kvutPrintf(noDistance);
+  }
+}
+
+// The axis of the UCS that lies across the new one says how an elliptic base is turned.
+void ConeCommand::setAxis(const OdGeVector3d& axis) {
+  if (axis.isZeroLength()) return;
+  axis_ = axis.normal();
+  OdGeVector3d y = axis_.perpVector();
+  for (const OdGeVector3d& across : {ucsXDir(), ucsYDir(), ucsNormalVector()}) {
+    if (axis_.isPerpendicularTo(across)) y = across;
+  }
+  x_ = axis_.crossProduct(y).normal();
+}
+
+HostStatus ConeCommand::askAxis() {
+  SizeDrag drag([&](const SizeDrag& at) {
+    setAxis(at.point() - center_);
+    return solid(at.point().distanceTo(center_));
+  });
+  for (;;) {
+    if (drag.askPoint(askEndOfAxis, center_) != KvEdJig::kNormal) return RTCAN;
+    const OdGeVector3d axis = drag.point() - center_;
+    if (axis.length() > 1e-6) return setAxis(axis), finish(axis.length());
+    kvutPrintf(noDistance);
+  }
+}
+
+// 0 makes a point, also as the radius of the last one.
+HostStatus ConeCommand::askTop() {
+  const double offered = lastTopRadius.get();
+  const TemporaryVariable zeros(L"DIMZIN", 1);
+  const OdString question = OdString(askTopRadius) + L" <" + kvdbRToS(offered) + L">: ";
+  const auto take = [&](const SizeDrag& at) { topRadius_ = std::max(at.size(), 0.0); };
+  SizeDrag drag([&](const SizeDrag& at) { return take(at), solid(lastHeight.get()); });
+  for (;;) {
+    const int status = drag.askDistance(question, center_ + axis_ * lastHeight.get(), offered, true);
+    if (status != KvEdJig::kNormal) return RTCAN;
+    take(drag);
+    if (drag.size() >= (drag.isPicked() ? least : 0)) return RTNORM;
+    kvutPrintf(invalid);
+  }
+}
+
+HostStatus ConeCommand::finish(double height) {
+  if (const HostStatus status = addSolid(solid(height)); status != RTNORM) return status;
+  rememberSize(lastBaseRadius, yRadius_);
+  rememberSize(lastHeight, height);
+  rememberSize(lastTopRadius, topRadius_);
+  if (isEllipse_) rememberSize(lastEllipseRadius, xRadius_);
+  return RTNORM;
+}
+
+class CKvConeCmd final : public ConeCommand {
+ public:
+  CKvConeCmd() : ConeCommand(true) {}
+
+ private:
+  const wchar_t* internalName() const override { return L"ConeCmd"; }
+};
+
+class CCylinderCmd final : public ConeCommand {
+ public:
+  CCylinderCmd() : ConeCommand(false) {}
+
+ private:
+  const wchar_t* internalName() const override { return L"CylinderCmd"; }
+};
+
+ANNOUNCE_COMMAND(CKvConeCmd);
+ANNOUNCE_COMMAND(CCylinderCmd);
+
+}  // namespace

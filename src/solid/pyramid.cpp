@@ -1,0 +1,229 @@
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "drag/size_drag.h"
+#include "prompts/prompts.h"
+#include "solid/new_solid.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text settings{21003, L"\n %d 个侧面  %s\n"};
+constexpr Text baseNames[] = {{21002, L"内接"}, {21001, L"外切"}};
+constexpr Text askCenter{20983, L"\n指定底面的中心点或 [边(E)/侧面(S)]: "};
+constexpr Keywords centerOptions{30011, L"Sides Edge _Sides Edge"};
+constexpr Text askFirstEnd{20997, L"\n指定边的第一个端点: "};
+constexpr Text askSecondEnd{20998, L"\n指定边的第二个端点: "};
+constexpr Text askSides{20999, L"\n输入侧面数 <%d>: "};
+constexpr Text sidesOutOfRange{21000, L"\n需要 3 和 32 之间的整数.\n"};
+constexpr Text askRadius[] = {{20985, L"\n指定底面半径或 [外切(C)]"}, {20984, L"\n指定底面半径或 [内接(I)]"}};
+constexpr Keywords radiusOptions[] = {{30004, L"Circumscribed _Circumscribed"}, {30003, L"Inscribed _Inscribed"}};
+constexpr Text askHeightOrTop{20993, L"\n指定高度或 [两点(2P)/轴端点(A)/顶面半径(T)]"};
+constexpr Text askHeight{20994, L"\n指定高度或 [两点(2P)/轴端点(A)]"};
+constexpr Keywords heightOptions[] = {{30006, L"2Point Axis _2Point Axis"},
+                                      {30005, L"2Point Axis Top _2Point Axis Top"}};
+constexpr Text askFirst{20987, L"\n指定第一个点: "};
+constexpr Text askSecond{20988, L"\n指定第二个点: "};
+constexpr Text samePoint{20989, L"\n值必须非零。"};
+constexpr Text askAxisEnd{20990, L"\n指定轴端点: "};
+constexpr Text noAxis{20991, L"\n值必须 非零。"};
+constexpr Text noHeight{20995, L"\n值必须为非零。\n"};
+constexpr Text askTopRadius{20992, L"\n指定顶面半径 <%s>: "};
+enum CenterOption { kSides = 1, kEdge = 2 };
+enum HeightOption { kTwoPoints = 1, kAxis = 2, kTop = 3 };
+
+constexpr Remembered<int> lastSides(L"g_KeyDefaultPyramidSideNumApp", 4, RememberedFor::kProgram);
+constexpr Remembered<bool> lastCircumscribed(L"key_Pyramid_isDefaultCircumscribed", true, RememberedFor::kProgram);
+constexpr double least = 1e-6;
+
+class CKvPyramidCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PYRAMIDCMD"; }
+  int execute() override;
+  HostStatus askBase();
+  HostStatus askNumberOfSides();
+  HostStatus askBaseRadius();
+  HostStatus askSecondEdgePoint();
+  HostStatus askBodyHeight();
+  HostStatus askHeightByPoints();
+  HostStatus askAxis();
+  HostStatus askTop();
+  HostStatus finish(double height);
+
+  // A radius is kept as that of the corners; users give that of the sides while it is circumscribed.
+  double toCorner(double radius) const { return circumscribed_ ? radius / std::cos(OdaPI / sides_) : radius; }
+  void takeRadius(const SizeDrag& drag);
+  void takeEdge(const OdGePoint3d& first, const OdGePoint3d& second);
+  std::unique_ptr<OdDb3dSolid> solid(double height) const;
+
+  int sides_ = lastSides.get();
+  bool circumscribed_ = lastCircumscribed.get();
+  OdGePoint3d center_;                                          // WCS
+  OdGeVector3d toSide_ = ucsXDir(), axis_ = ucsNormalVector();  // to the middle of a side; unit vectors
+  double radius_ = 0, topRadius_ = 0;
+};
+
+std::unique_ptr<OdDb3dSolid> CKvPyramidCmd::solid(double height) const {
+  if (std::abs(height) < least) height = 1e-5;
+  return solidAt(modeller().pyramid(std::abs(height), sides_, std::max(radius_, 1e-5), topRadius_),
+                 center_ + axis_ * (height / 2), toSide_, axis_ * height);
+}
+
+int CKvPyramidCmd::execute() {
+  kvedPromptF(settings, sides_, baseNames[circumscribed_]);
+  const HostStatus status = askBase();
+  return status == RTNORM ? askBodyHeight() : status;
+}
+
+HostStatus CKvPyramidCmd::askBase() {
+  for (bool byEdge = false;;) {
+    kvedInitGet(kNoEnter, centerOptions);
+    const HostStatus status = askPoint(byEdge ? askFirstEnd : askCenter, center_);
+    if (status == RTNORM) return byEdge ? askSecondEdgePoint() : askBaseRadius();
+    if (status != RTKWORD) return status;
+    if (chosenKeyword(centerOptions) == kEdge) {
+      byEdge = true;
+    } else if (const HostStatus answer = askNumberOfSides(); answer != RTNORM) {
+      return answer;
+    }
+  }
+}
+
+HostStatus CKvPyramidCmd::askNumberOfSides() {
+  for (;;) {
+    int sides = sides_;
+    kvedInitGet(kAnyText);
+    const HostStatus status = kvedGetInt(formatText(askSides, sides_), sides);
+    if (status != RTNORM && status != RTNONE && status != RTKWORD) return status;
+    if (status == RTNONE) return RTNORM;
+    if (status == RTNORM && sides >= 3 && sides <= 32) return sides_ = sides, RTNORM;
+    printfTerminalLsp(sidesOutOfRange);
+  }
+}
+
+// The middle of a side lies toward the cursor, or a corner.
+void CKvPyramidCmd::takeRadius(const SizeDrag& drag) {
+  radius_ = drag.isOffered() ? drag.size() : toCorner(drag.size());
+  const OdGeVector3d offset = drag.point() - center_, flat = offset - axis_ * offset.dotProduct(axis_);
+  toSide_ = flat.length() > least ? flat.normal() : ucsXDir();
+  if (!circumscribed_) toSide_.rotateBy(OdaPI / sides_, axis_);
+}
+
+HostStatus CKvPyramidCmd::askBaseRadius() {
+  SizeDrag drag([&](const SizeDrag& at) { return takeRadius(at), solid(0); });
+  const double offered = lastBaseRadius.get();
+  for (;;) {
+    drag.setKeywordList(radiusOptions[circumscribed_]);
+    const int status = drag.askDistance(withOffer(askRadius[circumscribed_], offered), center_, offered);
+    if (status == 1) {
+      circumscribed_ = !circumscribed_;
+      continue;
+    }
+    if (status != KvEdJig::kNormal) return RTCAN;
+    takeRadius(drag);
+    if (radius_ > least) return RTNORM;
+    kvutPrintf(noHeight);
+  }
+}
+
+// The base lies to the left of its edge.
+void CKvPyramidCmd::takeEdge(const OdGePoint3d& first, const OdGePoint3d& second) {
+  const OdGeVector3d edge = second - first, flat = edge - axis_ * edge.dotProduct(axis_);
+  radius_ = flat.length() / 2 / std::sin(OdaPI / sides_);
+  if (flat.length() <= least) return;
+  toSide_ = flat.crossProduct(axis_).normal();
+  center_ = first + flat / 2 - toSide_ * (radius_ * std::cos(OdaPI / sides_));
+}
+
+HostStatus CKvPyramidCmd::askSecondEdgePoint() {
+  const OdGePoint3d first = center_;
+  SizeDrag drag([&](const SizeDrag& at) { return takeEdge(first, at.point()), solid(0); });
+  for (;;) {
+    if (drag.askPoint(askSecondEnd, first) != KvEdJig::kNormal) return RTCAN;
+    takeEdge(first, drag.point());
+    if (radius_ > least) return lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(center_)), RTNORM;
+    kvutPrintf(samePoint);
+  }
+}
+
+HostStatus CKvPyramidCmd::askBodyHeight() {
+  SizeDrag drag([&](const SizeDrag& at) { return solid(at.size()); });
+  const double offered = lastHeight.get();
+  for (bool mayChooseTop = true;;) {
+    drag.setKeywordList(heightOptions[mayChooseTop]);
+    int status;
+    {
+      const TemporaryVariable ortho(L"ORTHOMODE", 0), polar(L"AUTOSNAP", shortVariable(L"AUTOSNAP") & ~8);
+      status = drag.askHeight(withOffer(mayChooseTop ? askHeightOrTop : askHeight, offered), center_, offered);
+    }
+    switch (status) {
+      case KvEdJig::kNormal:
+        if (std::abs(drag.size()) > least) return finish(drag.size());
+        printfTerminalLsp(noHeight);
+        break;
+      case kTwoPoints:
+        return askHeightByPoints();
+      case kAxis:
+        return askAxis();
+      case kTop:
+        if (askTop() != RTNORM) return RTCAN;
+        mayChooseTop = false;
+        break;
+      default:
+        return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvPyramidCmd::askHeightByPoints() {
+  OdGePoint3d first;
+  kvedInitGet(kNoEnter);
+  if (askPoint(askFirst, first) != RTNORM) return RTCAN;
+  SizeDrag drag([&](const SizeDrag& at) { return solid(at.point().distanceTo(first)); });
+  for (;;) {
+    if (drag.askPoint(askSecond, first) != KvEdJig::kNormal) return RTCAN;
+    const double height = drag.point().distanceTo(first);
+    if (height > least) return finish(height);
+    printfTerminalLsp(samePoint);
+  }
+}
+
+HostStatus CKvPyramidCmd::askAxis() {
+  const auto take = [&](const OdGePoint3d& end) {
+    const OdGeVector3d axis = end - center_;
+    if (axis.length() <= least) return false;
+    axis_ = axis.normal(), toSide_ = axis_.perpVector().crossProduct(axis_);
+    return true;
+  };
+  SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(at.point().distanceTo(center_)); });
+  for (;;) {
+    if (drag.askPoint(askAxisEnd, center_) != KvEdJig::kNormal) return RTCAN;
+    if (take(drag.point())) return finish(drag.point().distanceTo(center_));
+    printfTerminalLsp(noAxis);
+  }
+}
+
+// 0 makes a point, also as the radius of the last one.
+HostStatus CKvPyramidCmd::askTop() {
+  const double offered = lastTopRadius.get(), height = lastHeight.get();
+  const auto take = [&](const SizeDrag& at) {
+    topRadius_ = at.isOffered() ? offered : toCorner(std::max(at.size(), 0.0));
+  };
+  SizeDrag drag([&](const SizeDrag& at) { return take(at), solid(height); });
+  const OdString question = formatText(askTopRadius, lmutads::FormatReal(offered));
+  if (drag.askDistance(question, center_ + axis_ * height, offered, true) != KvEdJig::kNormal) return RTCAN;
+  return take(drag), RTNORM;
+}
+
+HostStatus CKvPyramidCmd::finish(double height) {
+  if (addSolid(solid(height)) != RTNORM) return RTCAN;
+  lastHeight.set(height);
+  lastBaseRadius.set(radius_);
+  lastTopRadius.set(topRadius_);
+  lastSides.set(sides_);
+  lastCircumscribed.set(circumscribed_);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvPyramidCmd);
+
+}  // namespace

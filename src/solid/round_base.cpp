@@ -1,0 +1,150 @@
+#include "solid/round_base.h"
+
+#include "editor/input.h"
+#include "geometry/arc3d.h"
+#include "geometry/plane.h"
+#include "prompts/prompts.h"
+
+namespace {
+
+constexpr Keywords diameterOption{20380, L"Diameter _Diameter"};
+constexpr Text tooClose{22881, L"\n*无效*"};
+constexpr double least = 1e-5;
+
+class RoundQuestions {
+ public:
+  RoundQuestions(const RoundWords& words, double offered, const ShowRound& show, RoundBase& base)
+      : words_(words), offered_(offered), show_(show), base_(base) {}
+  HostStatus ask();
+
+ private:
+  HostStatus askRadius();
+  HostStatus askOnDiameter();
+  HostStatus askThroughThree();
+  HostStatus askTangent();
+
+  bool isRing() const { return words_.tangents == TangentCircleFor::kTorus; }
+  bool isSphere() const { return words_.tangents == TangentCircleFor::kSphere; }
+  const Text& says(RoundWords::Says what) const { return words_.says[what]; }
+  RoundBase onDiameter(const OdGePoint3d& first, OdGePoint3d second) const;
+  bool through(const OdGePoint3d& first, const OdGePoint3d& second, const OdGePoint3d& third, RoundBase& found) const;
+
+  const RoundWords& words_;
+  const double offered_;
+  const ShowRound& show_;
+  RoundBase& base_;
+};
+
+HostStatus RoundQuestions::ask() {
+  kvedInitGet(kNoEnter, words_.options);
+  const HostStatus status = askPoint(says(RoundWords::kAskCenter), base_.center);
+  if (status == RTNORM) return askRadius();
+  if (status != RTKWORD) return status;
+  OdString option;
+  kvedGetInput(option);
+  if (equalNoCase(option, L"2P")) return askOnDiameter();
+  if (equalNoCase(option, L"3P")) return askThroughThree();
+  if (equalNoCase(option, L"Ttr")) return askTangent();
+  return RTKWORD;
+}
+
+HostStatus RoundQuestions::askRadius() {
+  bool isDiameter = false;
+  const auto take = [&](const SizeDrag& at) {
+    base_.radius = isDiameter ? at.size() / 2 : at.size();
+    base_.shown = at.isPicked() ? at.point() : base_.center;
+  };
+  SizeDrag drag([&](const SizeDrag& at) { return take(at), show_(base_); });
+  for (;;) {
+    const double offered = isDiameter ? 2 * offered_ : offered_;
+    drag.setKeywordList(isDiameter ? OdString() : OdString(diameterOption));
+    const int status =
+        drag.askDistance(withOffer(says(isDiameter ? RoundWords::kAskDiameter : RoundWords::kAskRadius), offered),
+                         base_.center, offered);
+    if (status == 1) {
+      isDiameter = true;
+      continue;
+    }
+    if (status != KvEdJig::kNormal) return RTCAN;
+    take(drag);
+    base_.isByRadius = true;
+    if ((isRing() ? std::abs(base_.radius) : base_.radius) >= least) return RTNORM;
+    kvutPrintf(says(RoundWords::kNoRadius));
+  }
+}
+
+// A sphere has its diameter in space, the others lie in the plane of the UCS through the first point.
+RoundBase RoundQuestions::onDiameter(const OdGePoint3d& first, OdGePoint3d second) const {
+  RoundBase found = base_;
+  if (!isSphere()) second -= found.normal * (second - first).dotProduct(found.normal);
+  found.center = first + (second - first) / 2;
+  found.radius = second.distanceTo(first) / 2;
+  found.shown = second;
+  return found;
+}
+
+HostStatus RoundQuestions::askOnDiameter() {
+  OdGePoint3d first;
+  kvedInitGet(kNoEnter);
+  if (askPoint(says(RoundWords::kAskFirstEnd), first) != RTNORM) return RTCAN;
+  SizeDrag drag([&](const SizeDrag& at) { return show_(onDiameter(first, at.point())); });
+  for (;;) {
+    if (drag.askPoint(says(RoundWords::kAskSecondEnd), first) != KvEdJig::kNormal) return RTCAN;
+    base_ = onDiameter(first, drag.point());
+    const double diameter = 2 * base_.radius;
+    if (diameter > (isSphere() ? 0.1 : 2e-6)) return RTNORM;
+    if (isSphere() && diameter > 0 && diameter <= 1e-6) return kvutPrintf(tooClose), RTCAN;
+    kvutPrintf(says(RoundWords::kSamePoint));
+  }
+}
+
+bool RoundQuestions::through(const OdGePoint3d& first, const OdGePoint3d& second, const OdGePoint3d& third,
+                             RoundBase& found) const {
+  OdGeCircArc3d circle;
+  if (!circle.set(first, second, third)) return false;
+  found.center = circle.center();
+  found.radius = circle.radius();
+  found.normal = circle.normal();
+  found.shown = third;
+  found.isTilted = true;
+  return true;
+}
+
+HostStatus RoundQuestions::askThroughThree() {
+  OdGePoint3d first;
+  kvedInitGet(kNoEnter);
+  if (askPoint(says(RoundWords::kAskFirst), first) != RTNORM) return RTCAN;
+  SizeDrag toSecond([&](const SizeDrag& at) { return show_(onDiameter(first, at.point())); });
+  for (;;) {
+    if (toSecond.askPoint(says(RoundWords::kAskSecond), first) != KvEdJig::kNormal) return RTCAN;
+    if (toSecond.point().distanceTo(first) > 1e-6) break;
+    kvutPrintf(says(RoundWords::kSamePoint));
+  }
+  const OdGePoint3d second = toSecond.point();
+  SizeDrag toThird([&](const SizeDrag& at) {
+    RoundBase found = base_;
+    return through(first, second, at.point(), found) ? show_(found) : nullptr;
+  });
+  for (;;) {
+    if (toThird.askPoint(says(RoundWords::kAskThird), second) != KvEdJig::kNormal) return RTCAN;
+    if (through(first, second, toThird.point(), base_)) return RTNORM;
+    kvutPrintf(says(RoundWords::kInLine));
+  }
+}
+
+HostStatus RoundQuestions::askTangent() {
+  const OdString first = says(RoundWords::kFirstTangent), second = says(RoundWords::kSecondTangent);
+  const wchar_t* const prompts[] = {first.c_str(), second.c_str()};
+  OdGeVector3d normal;
+  const HostStatus status =
+      getTanTanRadiusCircle(offered_, base_.center, base_.radius, normal, prompts, words_.tangents);
+  base_.shown = base_.center;
+  base_.isByRadius = true;
+  return status;
+}
+
+}  // namespace
+
+HostStatus askRoundBase(const RoundWords& words, double offered, const ShowRound& show, RoundBase& base) {
+  return RoundQuestions(words, offered, show, base).ask();
+}

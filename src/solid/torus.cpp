@@ -1,0 +1,115 @@
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "entities/circle.h"
+#include "prompts/prompts.h"
+#include "solid/new_solid.h"
+#include "solid/round_base.h"
+
+namespace {
+
+constexpr Text ringTexts[] = {{23975, L"\n指定中心点或 [三点(3P)/两点(2P)/切点、切点、半径(T)]: "},
+                              {23980, L"\n指定半径或 [直径(D)]"},
+                              {23983, L"\n指定圆环体的直径"},
+                              {23984, L"\n值必须为 非零。"},
+                              {23976, L"\n指定直径的第一个端点: "},
+                              {23981, L"\n指定直径的第二个端点: "},
+                              {23977, L"\n指定第一点: "},
+                              {23982, L"\n指定第二点: "},
+                              {23978, L"\n指定第三点: "},
+                              {23987, L"\n点不能重合。*无效*\n"},
+                              {23988, L"\n点不能共线。*无效*\n"},
+                              {23992, L"\n指定对象的第一个切点: "},
+                              {23993, L"\n指定对象的第二个切点: "}};
+constexpr Keywords ringOptions{35051, L"3P 2P Ttr _3P 2P Ttr"};
+constexpr Text askTube{23985, L"\n指定圆管半径或 [两点(2P)/直径(D)]"};
+constexpr Text askTubeDiameter{23986, L"\n指定圆管直径"};
+constexpr Keywords tubeOptions{35052, L"2Point Diameter _2Point Diameter"};
+constexpr Text tubeTooThin{23996, L"\n如果圆环体半径为 %s，则圆管半径必须大于 %s。"};
+enum TubeOption { kTwoPoints = 1, kDiameter = 2 };
+
+constexpr Remembered<double> lastRingRadius(L"KeyDefaultObjectMajorRadiusDoc"),
+    lastTubeRadius(L"KeyDefaultObjectMinorRadiusDoc");
+
+class CKvTorusCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TorusCmd"; }
+  int execute() override;
+  HostStatus askTubeRadius(double& radius);
+  HostStatus askTubeByPoints(double& radius);
+  bool isThickEnough(double radius) const;
+  std::unique_ptr<OdDb3dSolid> solid(double tube) const;
+
+  RoundBase ring_;
+};
+
+int CKvTorusCmd::execute() {
+  const RoundWords words{ringTexts, ringOptions, TangentCircleFor::kTorus};
+  const auto show = [](const RoundBase& ring) {
+    auto circle = std::make_unique<OdDbCircle>();
+    circle->setNormal(ring.normal);
+    circle->setCenter(ring.center);
+    circle->setRadius(std::abs(ring.radius));
+    return circle;
+  };
+  if (const HostStatus status = askRoundBase(words, lastRingRadius.get(), show, ring_); status != RTNORM) return status;
+  if (ring_.radius > 0) lastRingRadius.set(ring_.radius);
+  double tube = 0;
+  if (askTubeRadius(tube) != RTNORM) return RTCAN;
+  lastTubeRadius.set(tube);
+  return addSolid(solid(tube));
+}
+
+std::unique_ptr<OdDb3dSolid> CKvTorusCmd::solid(double tube) const {
+  if (tube <= 1e-10 || ring_.radius <= -tube) return nullptr;
+  const OdGeVector3d x = ring_.isTilted ? ring_.normal.perpVector() : ucsXDir();
+  return solidAt(modeller().torus(ring_.radius, tube), ring_.center, x, ring_.normal);
+}
+
+// A ring of negative radius leaves the lemon in the middle, if the tube reaches that far.
+bool CKvTorusCmd::isThickEnough(double radius) const {
+  if (radius < 1e-10) return kvutPrintf(ringTexts[RoundWords::kNoRadius]), false;
+  if (ring_.radius >= 0 || -ring_.radius < radius) return true;
+  const TemporaryVariable zeros(L"DIMZIN", 1);
+  kvutPrintf(tubeTooThin, kvdbRToS(ring_.radius), kvdbRToS(-ring_.radius));
+  return false;
+}
+
+HostStatus CKvTorusCmd::askTubeRadius(double& radius) {
+  bool isDiameter = false;
+  SizeDrag drag([&](const SizeDrag& at) { return solid(isDiameter ? at.size() / 2 : at.size()); });
+  const double last = lastTubeRadius.get();
+  for (;;) {
+    const double offered = isDiameter ? 2 * last : last;
+    drag.setKeywordList(tubeOptions);
+    const OdString question = withOffer(isDiameter ? askTubeDiameter : askTube, offered);
+    switch (drag.askDistance(question, ring_.shown, offered)) {
+      case KvEdJig::kNormal:
+        radius = isDiameter ? drag.size() / 2 : drag.size();
+        if (isThickEnough(radius)) return RTNORM;
+        break;
+      case kTwoPoints:
+        return askTubeByPoints(radius);
+      case kDiameter:
+        isDiameter = true;
+        break;
+      default:
+        return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvTorusCmd::askTubeByPoints(double& radius) {
+  OdGePoint3d first;
+  kvedInitGet(kNoEnter);
+  if (askPoint(ringTexts[RoundWords::kAskFirst], first) != RTNORM) return RTCAN;
+  SizeDrag drag([&](const SizeDrag& at) { return solid(at.point().distanceTo(first)); });
+  do {
+    if (drag.askPoint(ringTexts[RoundWords::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
+    radius = drag.point().distanceTo(first);
+  } while (!isThickEnough(radius));
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvTorusCmd);
+
+}  // namespace
