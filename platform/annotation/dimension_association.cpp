@@ -2,9 +2,11 @@
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
+#include "annotation/renumbered_segment.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "entities/polyline.h"
 #include "entities/vertex.h"
 
 ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
@@ -100,10 +102,33 @@ void OdDbDimAssoc::modified(const OdDbObject* notifier) {
   followUpLater(objectId());
 }
 
+// A polyline that got or lost vertices, or was turned round, has the segment that was meant under another number.
+void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
+  const OdDbOsnapPointRef* reference = pointRef(index);
+  if (!reference || reference->getIdPath().objectIds.length() != 1) return;
+  OdDbFullSubentPath path = reference->getIdPath();
+  const int segment = path.subentId.index - 1;
+  auto polyline = open<OdDbPolyline>(path.objectIds[0]);
+  const auto* old = polyline ? castTo<OdDbPolyline>(objectBeforeCommand(path.objectIds[0])) : nullptr;
+  OdDbOsnapPointRef::Place now;
+  if (!old || segment < 0 || (reference->find(point, now) && now.point.isEqualTo(point))) return;
+  const auto same = renumbered(old->shape(), polyline->shape(), segment, reference->osnapType(), point);
+  if (!same) return;
+  if (same->segment < 0) return void(setPointRef(index, nullptr));  // it is gone, and the point stays where it is
+  OdDbOsnapPointRef moved = *reference;
+  path.subentId.index = same->segment + 1;
+  moved.setIdPath(path), moved.setOsnapType(same->type);
+  setPointRef(index, &moved);
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
+  for (int i = 0; geometryMoved_ && dimension && i < 4; ++i) {
+    if (const OdGePoint3d* own = dimension->associationPoint(i)) followSegment(i, *own);
+  }
   if (auto* leader = castTo<OdDbLeader>(annotation.get())) {
+    followSegment(0, OdGePoint3d(leader->vertexAt(0)));
     OdDbOsnapPointRef::Place place{leader->vertexAt(0)};
     const OdDbOsnapPointRef* reference = pointRef(0);
     const bool isFound = reference && isAttached(*reference) && reference->find(place.point, place);

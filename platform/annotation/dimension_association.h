@@ -94,6 +94,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
 
  private:
   bool isAttached(const OdDbOsnapPointRef& reference) const;
+  void followSegment(int index, const OdGePoint3d& point);
 
   OdDbObjectId dimension_;
   int flag_ = 0, rotatedType_ = 0;

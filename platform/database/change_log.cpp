@@ -4,6 +4,7 @@
 
 #include "database/database.h"
 #include "database/drawing_state.h"
+#include "database/hand_over.h"
 #include "database/object_access.h"
 
 void ChangeLog::push(OdDbStub* slot, Entry::Kind kind, void* payload) {
@@ -27,6 +28,22 @@ void ChangeLog::erasing(OdDbStub* slot) {
 
 void ChangeLog::changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change) {
   if (isRecording()) push(slot, Entry::kOther, change.release());
+}
+
+const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
+  if (!depth_) return nullptr;
+  for (; stepBegin_ + beforeRead_ < entries_.size(); ++beforeRead_) {
+    const Entry& entry = entries_[stepBegin_ + beforeRead_];
+    const OdDbObject* old = nullptr;
+    if (entry.kind == Entry::kState) old = static_cast<const OdDbObject*>(entry.payload);
+    if (entry.kind == Entry::kOther) {
+      const auto* replaced = dynamic_cast<const HandOver*>(static_cast<const LoggedChange*>(entry.payload));
+      if (replaced) old = replaced->other();
+    }
+    if (old) before_.try_emplace(entry.slot, old);
+  }
+  const auto found = before_.find(slot);
+  return found == before_.end() ? nullptr : found->second;
 }
 
 void ChangeLog::retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object) {
@@ -188,6 +205,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
     return;
   }
   freeRetired();
+  stepBegin_ = entries_.size();
   marks_.clear();
   if (name || steps_.empty()) steps_.push_back({name ? name : L"", entries_.size()});
 }

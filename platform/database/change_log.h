@@ -3,6 +3,7 @@
 #pragma once
 #include <climits>
 #include <deque>
+#include <unordered_map>
 
 #include "database/slot.h"
 
@@ -40,6 +41,8 @@ class ChangeLog {
   bool isGroupOpen() const { return groupOpen_; }
   void undoToMark();
   int marks() const { return int(marks_.size()); }
+  // What the slot held when this step began; null when that is not known, or it has changed nothing since.
+  const OdDbObject* beforeStep(const OdDbStub* slot);
   // Handles only grow: whatever has a higher one came into being in the step that is going on.
   bool isOfThisStep(const OdDbStub* slot) const {
     return !firstHandles_.empty() && slot->handle >= firstHandles_.back();
@@ -77,7 +80,7 @@ class ChangeLog {
   };
 
   void push(OdDbStub* slot, Entry::Kind kind, void* payload);
-  void boundary() { ++time_; }
+  void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();
   void forgetPassingObjects();
   void dropEmptySteps();
@@ -97,6 +100,8 @@ class ChangeLog {
   bool groupOpen_ = false;
   uint32_t time_ = 1;
   std::deque<Entry> entries_;
+  std::unordered_map<const OdDbStub*, const OdDbObject*> before_;  // see beforeStep; made from the first entries
+  size_t beforeRead_ = 0, stepBegin_ = 0;                          // so many, from there on
   std::vector<Step> steps_;
   std::vector<size_t> marks_;
   std::vector<uint64_t> firstHandles_;  // that were free when each step began that goes on

@@ -3,7 +3,9 @@
 #include <map>
 
 #include "database/database.h"
+#include "database/drawing_state.h"
 #include "database/object.h"
+#include "database/object_access.h"
 #include "database/reactors.h"
 
 namespace {
@@ -50,3 +52,9 @@ class Waiting final : OdEditorReactor, OdDbDatabaseReactor {
 
 void followUpLater(OdDbObjectId follower) { Waiting::instance().add(follower); }
 void followUpNow(const OdDbDatabase* database) { Waiting::instance().followUp(database); }
+
+const OdDbObject* objectBeforeCommand(OdDbObjectId id) {
+  auto object = open<OdDbObject>(id);
+  if (!object) return nullptr;
+  return object->database()->state().log.beforeStep(ObjectAccess::slot(*object));
+}

@@ -4,6 +4,7 @@
 #include "database/id.h"
 
 class OdDbDatabase;
+class OdDbObject;
 
 class Follower {
  public:
@@ -20,3 +21,5 @@ class SharingCopy {
 
 void followUpLater(OdDbObjectId follower);
 void followUpNow(const OdDbDatabase* database);
+// For followers: the object as it was before the command. Null when it hasn't changed, or nothing is kept for undo.
+const OdDbObject* objectBeforeCommand(OdDbObjectId id);

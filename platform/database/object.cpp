@@ -2,6 +2,7 @@
 
 #include "database/drawing_state.h"
 #include "database/filer.h"
+#include "database/hand_over.h"
 #include "database/object_access.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbObject, OdGiDrawable)
@@ -132,28 +133,6 @@ OdResult OdDbObject::erase(bool erasing) {
       [&](OdDbDatabaseReactor& reactor) { reactor.objectErased(slot->database, this, erasing); });
   return eOk;
 }
-
-namespace {
-// Two objects that take turns in one slot. What belongs to the id goes along.
-class HandOver final : public LoggedChange {
- public:
-  HandOver(OdDbStub* slot, std::unique_ptr<OdDbObject> other) : slot_(slot), other_(std::move(other)) {}
-  ~HandOver() override { slot_->database->state().log.retire(slot_, std::move(other_)); }
-  void swap() override {
-    OdDbObject* now = other_.release();
-    other_.reset(std::exchange(slot_->object, now));
-    ObjectAccess::setSlot(*other_, nullptr);
-    ObjectAccess::setSlot(*now, slot_);
-    if (ObjectAccess::extrasIfAny(*other_) || ObjectAccess::extrasIfAny(*now)) {
-      std::swap(ObjectAccess::extras(*other_).links, ObjectAccess::extras(*now).links);
-    }
-  }
-
- private:
-  OdDbStub* slot_;
-  std::unique_ptr<OdDbObject> other_;
-};
-}  // namespace
 
 OdResult OdDbObject::handOverTo(std::unique_ptr<OdDbObject>&& replacement, bool keepXData, bool keepExtDict) {
   if (!stub_ || !replacement || replacement->stub_ || !stub_->writers || isErased()) return eInvalidInput;

@@ -5,6 +5,7 @@
 #include "boundary/loop_geometry.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "edit/explode.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -157,16 +158,12 @@ void CKvSubHatchEditcmd::setProperties() {
   }
   const HostStatus status = askHatchPattern(fill);
   if (status != RTNORM && status != RTNONE) return;
-  OdDbEntityArray pieces;
-  {
-    auto edited = hatch();
-    if (!edited || !fill.applyTo(*edited)) return;
-    if (fill.isGradient) fill.gradient.store();
-    edited->evaluateHatch();
-    if (!fill.explodes() || edited->explode(pieces) != eOk) return;
-    edited->erase();
-  }
-  for (auto& piece : pieces) builder_.appendEntityFn(std::move(piece));
+  auto edited = hatch();
+  if (!edited || !fill.applyTo(*edited)) return;
+  if (fill.isGradient) fill.gradient.store();
+  edited->evaluateHatch();
+  bool goes = true;
+  if (fill.explodes() && CKvExplodeCmd().explodeEntity(*edited, goes) == RTNORM && goes) edited->erase();
 }
 
 void CKvSubHatchEditcmd::setDrawOrder() {

@@ -1,0 +1,79 @@
+#include "annotation/renumbered_segment.h"
+
+#include "entities/polyline_shape.h"
+
+namespace {
+
+using Ref = OdDbOsnapPointRef;
+constexpr OdGeTol within(1e-6);
+
+bool isOn(const PathSegment& segment, const OdGePoint3d& point) {
+  return segment.pointAt(segment.nearest(point, {}, false, false)).isEqualTo(point, within);
+}
+
+bool runsBackwards(const PathSegment& before, const PathSegment& now) {
+  const double at = before.nearest(now.pointAt(0.5), {}, true, true);
+  return before.derivativeAt(at, 1).dotProduct(now.derivativeAt(0.5, 1)) < 0;
+}
+
+Ref::OsnapType turned(Ref::OsnapType type) {
+  return type == Ref::kStart ? Ref::kEnd : type == Ref::kEnd ? Ref::kStart : type;
+}
+
+// The same segments in another order: turned round, or beginning elsewhere.
+int reordered(const OdGiPolyline& before, const OdGiPolyline& now, int segment) {
+  const int count = segmentCount(before);
+  const auto isSame = [&](int old, int other) {
+    return segmentOf(before, (old % count + count) % count)
+        .pointAt(0.5)
+        .isEqualTo(segmentOf(now, (other % count + count) % count).pointAt(0.5), within);
+  };
+  for (int found = 0; found < count; ++found) {
+    if (!isSame(segment, found)) continue;
+    for (const int step : {-1, 1}) {
+      int i = 1;
+      while (i < count && isSame(segment + i, found + step * i)) ++i;
+      if (i == count) return found;
+    }
+  }
+  return -1;
+}
+
+// What is left of it, or what it has become a part of. Rather a piece that has the point at one end.
+int remaining(const PathSegment& old, const OdGiPolyline& now, const OdGePoint3d& point) {
+  int best = -1;
+  double most = 0;
+  for (int i = 0; i < segmentCount(now); ++i) {
+    const PathSegment other = segmentOf(now, i);
+    if (!isOn(old, other.pointAt(0.5)) && !isOn(other, old.pointAt(0.5))) continue;
+    const bool hasPoint = other.start.isEqualTo(point, within) || other.end.isEqualTo(point, within);
+    const double value = other.length() + (hasPoint ? 1e100 : 0);
+    if (value > most) best = i, most = value;
+  }
+  for (int i = 0; best < 0 && i < segmentCount(now); ++i) {  // bent, but the vertex is still there
+    const PathSegment other = segmentOf(now, i);
+    if (other.start.isEqualTo(point, within) || other.end.isEqualTo(point, within)) best = i;
+  }
+  return best;
+}
+
+}  // namespace
+
+std::optional<SamePlace> renumbered(const OdGiPolyline& before, const OdGiPolyline& now, int segment,
+                                    Ref::OsnapType type, const OdGePoint3d& point) {
+  if (segment >= segmentCount(before)) return {};
+  const PathSegment old = segmentOf(before, segment);
+  const bool isEnd = type == Ref::kStart || type == Ref::kEnd;
+  if (isEnd && !(type == Ref::kStart ? old.start : old.end).isEqualTo(point, within)) return {};
+  if (segmentCount(before) == segmentCount(now)) {
+    const int found = reordered(before, now, segment);
+    if (found < 0) return {};
+    return SamePlace{found, runsBackwards(old, segmentOf(now, found)) ? turned(type) : type};
+  }
+  const int found = remaining(old, now, point);
+  if (found < 0) return SamePlace{-1, type};
+  const PathSegment other = segmentOf(now, found);
+  if (isEnd && other.start.isEqualTo(point, within)) return SamePlace{found, Ref::kStart};
+  if (isEnd && other.end.isEqualTo(point, within)) return SamePlace{found, Ref::kEnd};
+  return SamePlace{found, runsBackwards(old, other) ? turned(type) : type};
+}
