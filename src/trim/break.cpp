@@ -71,7 +71,8 @@ class CKvBreakCmd final : public RxCommand {
 
 bool isBreakable(const OdDbEntity& entity) {
   if ((castTo<OdDbCurve>(&entity) && !castTo<OdDbLeader>(&entity)) || castTo<OdDbTrace>(&entity)) return true;
-  kvedPrompt(entity.isA() == OdDbBlockReference::desc() ? isBlock : cantBreak);
+  const OdString why = entity.isA() == OdDbBlockReference::desc() ? isBlock : cantBreak;
+  kvedPrompt(L"\n" + why + L"\n");
   return false;
 }
 

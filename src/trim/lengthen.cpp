@@ -88,7 +88,7 @@ OdString angleText(double angle) {
   lmutads::getVar(L"AUNITS", units);
   if (units == 4) units = 1;
   if (units < 2 && std::abs(std::abs(angle) - Oda2PI) < 1e-10) angle = 0;
-  return lmutads::angleF2S(angle, units, -1);
+  return kvdbRawAngToS(angle, units);
 }
 
 OdString percentText(double value) {
@@ -192,7 +192,7 @@ void describeLength(const OdDbEntity& entity) {
   lmutads::setVar(L"PERIMETER", length, true);
   if (!castTo<OdDbArc>(curve)) return kvutPrintf(onlyLength, lmutads::FormatReal(length));
   const TemporaryVariable base(L"ANGBASE", 0.0), direction(L"ANGDIR", 0);
-  kvutPrintf(lengthAndAngle, lmutads::FormatReal(length), lmutads::FormatAngle(includedAngle(*curve)));
+  kvutPrintf(lengthAndAngle, lmutads::FormatReal(length), kvdbRawAngToS(includedAngle(*curve)));
 }
 
 int CKvLengthenCmd::execute() {

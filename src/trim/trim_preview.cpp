@@ -86,38 +86,30 @@ bool COperationMarker::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
-CTrimExtendPreview::CTrimExtendPreview(const CKvTrimCmd& command, bool trims, const WindowCorners& corners)
-    : command_(command), trims_(trims), corners_(corners) {
-  kvDocManagerPtr()->curDocument()->addInputPointMonitor(this);
-}
-
-CTrimExtendPreview::~CTrimExtendPreview() {
-  kvDocManagerPtr()->curDocument()->removeInputPointMonitor(this);
-  clear();
-}
+CTrimExtendPreview::~CTrimExtendPreview() { clear(); }
 
 void CTrimExtendPreview::clear() {
   for (const OdGiDrawable* drawable : shown_) kvDocManagerPtr()->curDocument()->transients().remove(drawable);
   shown_.clear();
 }
 
-int CTrimExtendPreview::monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult&) {
+bool CTrimExtendPreview::preview(const SelectedObject* under, const OdGePoint3d& cursor) {
   clear();
-  const OdGePoint3d cursor = kvdbWcs2Ucs(input.computedPoint);
   SelectionSet objects;
-  for (const SelectedObject& under : objectsAt(cursor)) objects.add(under);
-  if (objects.isEmpty() && corners_.isHalfOpen() && !command_.drawsFence()) {
-    objects = objectsBy(SelectBy::kCrossing, {corners_.second(), cursor});
+  if (under) {
+    objects.add(*under);
+  } else if (corners_.isHalfOpen() && !command_.drawsFence()) {
+    objects = objectsBy(SelectBy::kCrossing, {corners_.second(), kvdbWcs2Ucs(cursor)});
   }
-  if (objects.isEmpty() || objects.length() > most) return 0;
+  if (objects.isEmpty() || objects.length() > most) return false;
   COperationMarker::Kind kind = COperationMarker::kNothing;
   for (const SelectedObject& object : objects) {
     if (const auto shown = show(object)) kind = shown;
   }
-  const COperationMarker marker(kind, input.computedPoint);
+  const COperationMarker marker(kind, cursor);
   shown_.push_back(&marker);
   kvDocManagerPtr()->curDocument()->transients().add(&marker, TransientGraphics::kAsIs, currentGsView());
-  return 0;
+  return true;
 }
 
 COperationMarker::Kind CTrimExtendPreview::show(const SelectedObject& object) {

@@ -1,6 +1,7 @@
 // While TRIM and EXTEND wait for a pick, they show what it would do to the object under the cursor.
 #pragma once
 #include "editor/monitors.h"
+#include "editor/selection_preview.h"
 #include "graphics/drawable.h"
 #include "trim/cut.h"
 
@@ -34,14 +35,15 @@ class COperationMarker final : public OdGiDrawable {
   OdGePoint3d position_;
 };
 
-class CTrimExtendPreview final : public KvEdInputPointMonitor {
+class CTrimExtendPreview final : public KvSelectionPreview {
  public:
-  CTrimExtendPreview(const CKvTrimCmd& command, bool trims, const WindowCorners& corners);
+  CTrimExtendPreview(const CKvTrimCmd& command, bool trims, const WindowCorners& corners)
+      : command_(command), trims_(trims), corners_(corners) {}
   ~CTrimExtendPreview() override;
   CTrimExtendPreview(const CTrimExtendPreview&) = delete;
 
  private:
-  int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult& result) override;
+  bool preview(const SelectedObject* under, const OdGePoint3d& cursor) override;
   COperationMarker::Kind show(const SelectedObject& object);
   void clear();
 
@@ -49,4 +51,5 @@ class CTrimExtendPreview final : public KvEdInputPointMonitor {
   const bool trims_;
   const WindowCorners& corners_;
   std::vector<const OdGiDrawable*> shown_;
+  const PreviewWhileSelecting isAsked_{*this};
 };
