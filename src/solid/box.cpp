@@ -66,9 +66,18 @@ enum CornerOption { kCube = 1, kLength = 2 };
 constexpr int kTwoPoints = 1;
 constexpr double least = 1e-6;
 
+struct BlockSizes {
+  Remembered<double> length, width, height;
+};
+constexpr BlockSizes solidSizes{lastLength, lastWidth, lastHeight};
+constexpr BlockSizes meshBoxSizes{Remembered<double>(L"g_KeyMeshBoxLengthApp", 0, RememberedFor::kProgram),
+                                  Remembered<double>(L"g_KeyMeshBoxWidthApp", 0, RememberedFor::kProgram),
+                                  Remembered<double>(L"g_KeyMeshBoxHeightApp", 0, RememberedFor::kProgram)};
+
 class BlockCommand : public RxCommand {
  protected:
-  BlockCommand(const Text* texts, bool slopes) : texts_(texts), slopes_(slopes) {}
+  BlockCommand(const Text* texts, bool slopes)
+      : texts_(texts), slopes_(slopes), last_(!slopes && bodies().makesMeshes() ? meshBoxSizes : solidSizes) {}
 
  private:
   struct Edges {
@@ -95,11 +104,12 @@ class BlockCommand : public RxCommand {
   OdGePoint3d farEnd() const { return start_ + (centered_ ? edges_.length / 2 : edges_.length); }
   OdGePoint3d farCorner() const { return farEnd() + (centered_ ? edges_.width / 2 : edges_.width); }
 
-  std::unique_ptr<OdDb3dSolid> solid(const Edges& edges) const;
+  std::unique_ptr<OdDbEntity> solid(const Edges& edges) const;
   std::unique_ptr<OdDbEntity> preview(const Edges& edges) const;
 
   const Text* const texts_;
   const bool slopes_;
+  const BlockSizes& last_;
   OdGeVector3d x_, y_, z_;  // the axes of the UCS
   bool centered_ = false, sizesAsked_ = false;
   OdGePoint3d start_;  // the first corner, or the centre of the body. WCS
@@ -111,11 +121,11 @@ OdString BlockCommand::sizeQuestion(Says says, double offered) const {
                                    : formatText(texts_[says + 1], lmutads::formatRealOf3dsolid(offered));
 }
 
-std::unique_ptr<OdDb3dSolid> BlockCommand::solid(const Edges& edges) const {
+std::unique_ptr<OdDbEntity> BlockCommand::solid(const Edges& edges) const {
   const OdGeVector3d whole = edges.length + edges.width + edges.height;
   const double x = edges.length.length(), y = edges.width.length(), z = edges.height.length();
-  return solidAt(slopes_ ? modeller().wedge(x, y, z) : modeller().box(x, y, z), centered_ ? start_ : start_ + whole / 2,
-                 edges.length, edges.height);
+  return placed(slopes_ ? bodies().wedge(x, y, z) : bodies().box(x, y, z), centered_ ? start_ : start_ + whole / 2,
+                edges.length, edges.height);
 }
 
 // As much as is known: a line, a face or the body.
@@ -177,7 +187,7 @@ HostStatus BlockCommand::askOtherCorner() {
     return status;
   }
   const HostStatus status = finish();  // a corner in space says it all
-  if (status == RTNORM && !slopes_) lastHeight.set(height);
+  if (status == RTNORM && !slopes_) last_.height.set(height);
   return status;
 }
 
@@ -200,17 +210,17 @@ BlockCommand::Edges BlockCommand::cube(const SizeDrag& drag) const {
 
 HostStatus BlockCommand::askCube() {
   SizeDrag drag([&](const SizeDrag& at) { return preview(cube(at)); });
-  const double offered = lastLength.get();
+  const double offered = last_.length.get();
   for (;;) {
     if (drag.askDistance(sizeQuestion(kAskLength, offered), start_, offered) != KvEdJig::kNormal) return RTCAN;
     edges_ = cube(drag);
     if (std::abs(drag.size()) > 1e-5) break;
     kvutPrintf(texts_[kNoLength]);
   }
-  const HostStatus status = addSolid(solid(edges_), !slopes_ || shortVariable(L"SOLIDHIST"));
+  const HostStatus status = addBody(solid(edges_), !slopes_ || shortVariable(L"SOLIDHIST"));
   if (status != RTNORM || drag.isOffered()) return status;
-  lastLength.set(edges_.length.length());
-  if (slopes_) lastHeight.set(edges_.height.length());
+  last_.length.set(edges_.length.length());
+  if (slopes_) last_.height.set(edges_.height.length());
   return RTNORM;
 }
 
@@ -228,7 +238,7 @@ OdGeVector3d BlockCommand::lengthFrom(const SizeDrag& drag) const {
 HostStatus BlockCommand::askLength() {
   sizesAsked_ = true;
   SizeDrag drag([&](const SizeDrag& at) { return preview({lengthFrom(at), {}, {}}); });
-  const double offered = lastLength.get();
+  const double offered = last_.length.get();
   for (;;) {
     if (drag.askDistance(sizeQuestion(kAskLength, offered), start_, offered) != KvEdJig::kNormal) return RTCAN;
     edges_ = {lengthFrom(drag), {}, {}};
@@ -249,7 +259,7 @@ OdGeVector3d BlockCommand::widthFrom(const SizeDrag& drag) const {
 
 HostStatus BlockCommand::askWidth() {
   SizeDrag drag([&](const SizeDrag& at) { return preview({edges_.length, widthFrom(at), {}}); });
-  const double offered = lastWidth.get();
+  const double offered = last_.width.get();
   for (;;) {
     {
       const TemporaryVariable ortho(L"ORTHOMODE", 0);
@@ -262,7 +272,7 @@ HostStatus BlockCommand::askWidth() {
   }
   const HostStatus status = askHeight();
   // A width that was shown on one side of the length counts twice the next time.
-  if (status == RTNORM && !slopes_ && drag.isPicked() && !centered_) lastWidth.set(2 * edges_.width.length());
+  if (status == RTNORM && !slopes_ && drag.isPicked() && !centered_) last_.width.set(2 * edges_.width.length());
   return status;
 }
 
@@ -276,7 +286,7 @@ OdGeVector3d BlockCommand::heightFrom(const SizeDrag& drag) const {
 
 HostStatus BlockCommand::askHeight() {
   SizeDrag drag([&](const SizeDrag& at) { return preview({edges_.length, edges_.width, heightFrom(at)}); });
-  const double offered = lastHeight.get();
+  const double offered = last_.height.get();
   for (;;) {
     drag.setKeywordList(heightOption);
     int status;
@@ -309,12 +319,12 @@ HostStatus BlockCommand::askHeightByPoints() {
 
 HostStatus BlockCommand::finish() {
   const bool recordsHistory = !slopes_ || shortVariable(L"SOLIDHIST");
-  if (const HostStatus status = addSolid(solid(edges_), recordsHistory); status != RTNORM) return status;
+  if (const HostStatus status = addBody(solid(edges_), recordsHistory); status != RTNORM) return status;
   if (sizesAsked_) {
-    rememberSize(lastLength, edges_.length.length());
-    rememberSize(lastWidth, edges_.width.length());
+    rememberSize(last_.length, edges_.length.length());
+    rememberSize(last_.width, edges_.width.length());
   }
-  rememberSize(lastHeight, edges_.height.dotProduct(z_));
+  rememberSize(last_.height, edges_.height.dotProduct(z_));
   return RTNORM;
 }
 

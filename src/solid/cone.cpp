@@ -63,7 +63,7 @@ class ConeCommand : public RxCommand {
   // From the centre to the end of the second axis.
   void setEllipse(double firstRadius, const OdGeVector3d& second);
   void setAxis(const OdGeVector3d& axis);
-  std::unique_ptr<OdDb3dSolid> solid(double height) const;
+  std::unique_ptr<OdDbEntity> solid(double height) const;
 
   const bool isCone_;
   OdGePoint3d center_;                                     // WCS
@@ -73,11 +73,11 @@ class ConeCommand : public RxCommand {
 };
 
 // While the height isn't known, the body is as good as flat.
-std::unique_ptr<OdDb3dSolid> ConeCommand::solid(double height) const {
+std::unique_ptr<OdDbEntity> ConeCommand::solid(double height) const {
   if (std::abs(height) < least) height = least;
   const double xRadius = std::max(xRadius_, 1e-6), yRadius = std::max(yRadius_, 1e-6);
-  return solidAt(modeller().frustum(std::abs(height), xRadius, yRadius, isCone_ ? topRadius_ : xRadius),
-                 center_ + axis_ * (height / 2), x_, axis_ * height);
+  return placed(bodies().frustum(std::abs(height), xRadius, yRadius, isCone_ ? topRadius_ : xRadius),
+                center_ + axis_ * (height / 2), x_, axis_ * height);
 }
 
 int ConeCommand::execute() {
@@ -244,7 +244,7 @@ HostStatus ConeCommand::askTop() {
 }
 
 HostStatus ConeCommand::finish(double height) {
-  if (const HostStatus status = addSolid(solid(height)); status != RTNORM) return status;
+  if (const HostStatus status = addBody(solid(height)); status != RTNORM) return status;
   rememberSize(lastBaseRadius, yRadius_);
   rememberSize(lastHeight, height);
   rememberSize(lastTopRadius, topRadius_);

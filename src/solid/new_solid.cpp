@@ -1,18 +1,49 @@
 #include "solid/new_solid.h"
 
 #include "app/command_services.h"
+#include "solids/solid3d.h"
 
-std::unique_ptr<OdDb3dSolid> solidAt(const BodyShape& body, const OdGePoint3d& center, const OdGeVector3d& x,
-                                     const OdGeVector3d& z) {
+static std::unique_ptr<OdDbEntity> solidOf(const BodyShape& shape) {
   auto solid = std::make_unique<OdDb3dSolid>();
-  if (!body || solid->setShape(body) != eOk) return nullptr;
-  const OdGeVector3d up = z.normal(), ahead = up.crossProduct(x).normal();
-  if (solid->transformBy(OdGeMatrix3d::coordSystem(center, ahead.crossProduct(up), ahead, up)) != eOk) return nullptr;
+  if (!shape || solid->setShape(shape) != eOk) return nullptr;
   return solid;
 }
+std::unique_ptr<OdDbEntity> BodyMaker::box(double x, double y, double z) const {
+  return solidOf(modeller().box(x, y, z));
+}
+std::unique_ptr<OdDbEntity> BodyMaker::wedge(double x, double y, double z) const {
+  return solidOf(modeller().wedge(x, y, z));
+}
+std::unique_ptr<OdDbEntity> BodyMaker::frustum(double height, double xRadius, double yRadius, double top) const {
+  return solidOf(modeller().frustum(height, xRadius, yRadius, top));
+}
+std::unique_ptr<OdDbEntity> BodyMaker::sphere(double radius) const { return solidOf(modeller().sphere(radius)); }
+std::unique_ptr<OdDbEntity> BodyMaker::torus(double major, double minor) const {
+  return solidOf(modeller().torus(major, minor));
+}
+std::unique_ptr<OdDbEntity> BodyMaker::pyramid(double height, int sides, double radius, double top) const {
+  return solidOf(modeller().pyramid(height, sides, radius, top));
+}
 
-HostStatus addSolid(std::unique_ptr<OdDb3dSolid> solid, bool recordsHistory) {
-  if (!solid) return RTERROR;
-  solid->setRecordHistory(recordsHistory);
-  return appendEntityToCurrentSpace(std::move(solid)).isNull() ? RTERROR : RTNORM;
+static const BodyMaker solids;
+static const BodyMaker* current = &solids;
+const BodyMaker& bodies() { return *current; }
+MakeBodiesWith::MakeBodiesWith(const BodyMaker& maker) : before_(std::exchange(current, &maker)) {}
+MakeBodiesWith::~MakeBodiesWith() { current = before_; }
+
+std::unique_ptr<OdDbEntity> placed(std::unique_ptr<OdDbEntity> body, const OdGePoint3d& center, const OdGeVector3d& x,
+                                   const OdGeVector3d& z) {
+  if (!body) return nullptr;
+  const OdGeVector3d up = z.normal(), ahead = up.crossProduct(x).normal();
+  if (body->transformBy(OdGeMatrix3d::coordSystem(center, ahead.crossProduct(up), ahead, up)) != eOk) return nullptr;
+  return body;
+}
+
+HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
+  if (!body) return RTERROR;
+  body->setDatabaseDefaults();
+  if (auto* solid = castTo<OdDb3dSolid>(body.get())) solid->setRecordHistory(recordsHistory);
+  if (appendEntityToCurrentSpace(std::move(body)).isNull()) return RTERROR;
+  bodies().made();
+  return RTNORM;
 }

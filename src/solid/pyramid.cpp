@@ -53,7 +53,7 @@ class CKvPyramidCmd final : public RxCommand {
   double toCorner(double radius) const { return circumscribed_ ? radius / std::cos(OdaPI / sides_) : radius; }
   void takeRadius(const SizeDrag& drag);
   void takeEdge(const OdGePoint3d& first, const OdGePoint3d& second);
-  std::unique_ptr<OdDb3dSolid> solid(double height) const;
+  std::unique_ptr<OdDbEntity> solid(double height) const;
 
   int sides_ = lastSides.get();
   bool circumscribed_ = lastCircumscribed.get();
@@ -62,10 +62,10 @@ class CKvPyramidCmd final : public RxCommand {
   double radius_ = 0, topRadius_ = 0;
 };
 
-std::unique_ptr<OdDb3dSolid> CKvPyramidCmd::solid(double height) const {
+std::unique_ptr<OdDbEntity> CKvPyramidCmd::solid(double height) const {
   if (std::abs(height) < least) height = 1e-5;
-  return solidAt(modeller().pyramid(std::abs(height), sides_, std::max(radius_, 1e-5), topRadius_),
-                 center_ + axis_ * (height / 2), toSide_, axis_ * height);
+  return placed(bodies().pyramid(std::abs(height), sides_, std::max(radius_, 1e-5), topRadius_),
+                center_ + axis_ * (height / 2), toSide_, axis_ * height);
 }
 
 int CKvPyramidCmd::execute() {
@@ -215,7 +215,7 @@ HostStatus CKvPyramidCmd::askTop() {
 }
 
 HostStatus CKvPyramidCmd::finish(double height) {
-  if (addSolid(solid(height)) != RTNORM) return RTCAN;
+  if (addBody(solid(height)) != RTNORM) return RTCAN;
   lastHeight.set(height);
   lastBaseRadius.set(radius_);
   lastTopRadius.set(topRadius_);

@@ -3,6 +3,7 @@
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
 #include "solid/round_base.h"
+#include "solids/solid3d.h"
 
 namespace {
 
@@ -30,9 +31,9 @@ constexpr Text outOfRange{49029, L"\n值超出范围。"};
 constexpr Remembered<double> lastRadius(L"DefaultRadius");
 constexpr double least = 1e-6;
 
-std::unique_ptr<OdDb3dSolid> sphere(const OdGePoint3d& center, double radius) {
+std::unique_ptr<OdDbEntity> sphere(const OdGePoint3d& center, double radius) {
   if (radius <= least) return nullptr;
-  return solidAt(modeller().sphere(radius), center, ucsXDir(), ucsNormalVector());
+  return placed(bodies().sphere(radius), center, ucsXDir(), ucsNormalVector());
 }
 
 class CKvSphereCmd final : public RxCommand {
@@ -45,7 +46,7 @@ int CKvSphereCmd::execute() {
   const RoundWords words{sphereTexts, sphereOptions, TangentCircleFor::kSphere};
   const auto show = [](const RoundBase& at) { return sphere(at.center, at.radius); };
   if (const HostStatus status = askRoundBase(words, lastRadius.get(), show, base); status != RTNORM) return status;
-  const HostStatus status = addSolid(sphere(base.center, base.radius));
+  const HostStatus status = addBody(sphere(base.center, base.radius));
   if (status == RTNORM && base.isByRadius) lastRadius.set(base.radius);
   return status;
 }
@@ -87,11 +88,12 @@ HostStatus HalfSphereCommand::askRadius(const OdGePoint3d& center, double& radiu
 }
 
 HostStatus HalfSphereCommand::add(const OdGePoint3d& center, double radius) const {
-  auto half = sphere(center, radius);
+  auto whole = sphere(center, radius);
+  auto* half = castTo<OdDb3dSolid>(whole.get());
   const OdGeVector3d kept = isUpper_ ? ucsNormalVector() : -ucsNormalVector();
   std::unique_ptr<OdDb3dSolid> other;
   if (!half || half->getSlice({center, kept}, false, other) != eOk) return kvutPrintf(outOfRange), RTERROR;
-  return addSolid(std::move(half));
+  return addBody(std::move(whole));
 }
 
 class CKvDishCmd final : public HalfSphereCommand {

@@ -37,7 +37,7 @@ class CKvTorusCmd final : public RxCommand {
   HostStatus askTubeRadius(double& radius);
   HostStatus askTubeByPoints(double& radius);
   bool isThickEnough(double radius) const;
-  std::unique_ptr<OdDb3dSolid> solid(double tube) const;
+  std::unique_ptr<OdDbEntity> solid(double tube) const;
 
   RoundBase ring_;
 };
@@ -56,13 +56,13 @@ int CKvTorusCmd::execute() {
   double tube = 0;
   if (askTubeRadius(tube) != RTNORM) return RTCAN;
   lastTubeRadius.set(tube);
-  return addSolid(solid(tube));
+  return addBody(solid(tube));
 }
 
-std::unique_ptr<OdDb3dSolid> CKvTorusCmd::solid(double tube) const {
+std::unique_ptr<OdDbEntity> CKvTorusCmd::solid(double tube) const {
   if (tube <= 1e-10 || ring_.radius <= -tube) return nullptr;
   const OdGeVector3d x = ring_.isTilted ? ring_.normal.perpVector() : ucsXDir();
-  return solidAt(modeller().torus(ring_.radius, tube), ring_.center, x, ring_.normal);
+  return placed(bodies().torus(ring_.radius, tube), ring_.center, x, ring_.normal);
 }
 
 // A ring of negative radius leaves the lemon in the middle, if the tube reaches that far.

@@ -1,0 +1,76 @@
+// MESH: the basic bodies as meshes. Their sizes are asked by the commands that make them as solids.
+#include "app/command.h"
+#include "core/variables.h"
+#include "mesh/mesh_primitives.h"
+#include "prompts/prompts.h"
+
+namespace {
+
+constexpr Text smoothness{52031, L"\n当前平滑度设置为: %d\n"};
+constexpr Text askPrimitive{
+    52032, L"输入选项 [长方体(B)/圆锥体(C)/圆柱体(CY)/棱锥体(P)/球体(S)/楔体(W)/圆环体(T)/设置(SE)] <%s>:"};
+constexpr Keywords options{30014,
+                           L"Box Cone CYlinder Pyramid Sphere Wedge Torus SEttings _Box Cone CYlinder Pyramid Sphere "
+                           L"Wedge Torus SEttings"};
+constexpr Text askSmoothness{52041, L"指定平滑度或[镶嵌(T)] <%d>: "};
+constexpr Keywords tessellationOption{30013, L"Tessellation _Tessellation"};
+constexpr Text tooSmooth{520431, L"超出最大平滑度。"}, between{52042, L"值必须介于 0 到 %d 之间"};
+
+constexpr Remembered<OdString> lastPrimitive(L"g_KeyMeshGridApp", L"", RememberedFor::kProgram);
+
+class CKvMeshCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MESHCMD"; }
+  int execute() override;
+  static bool make(const MeshPrimitive& primitive);
+};
+
+int CKvMeshCmd::execute() {
+  const double before = meshSmoothness.get();
+  const std::vector<MeshPrimitive>& all = meshPrimitives();
+  size_t offered = 0;
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (lastPrimitive.get() == OdString(all[i].name)) offered = i;
+  }
+  kvutPrintf(smoothness, int(before));
+  for (;;) {
+    OdString word;
+    kvedInitGet(0, options);
+    HostStatus status = kvedGetKword(formatText(askPrimitive, OdString(all[offered].name)), word);
+    if (status == RTNONE) word = all[offered].keyword;
+    const auto chosen = std::find_if(all.begin(), all.end(), [&](const auto& one) { return word == one.keyword; });
+    if (chosen != all.end()) {
+      lastPrimitive.set(chosen->name);
+      status = make(*chosen) ? RTNORM : RTCAN;
+    } else if (status == RTNORM) {
+      if (askMeshSmoothness() != RTCAN) continue;
+      status = RTCAN;
+    }
+    if (status == RTCAN) meshSmoothness.set(before);  // a cancelled run leaves the level as it was
+    return status;
+  }
+}
+
+bool CKvMeshCmd::make(const MeshPrimitive& primitive) {
+  MeshMaker meshes(int(meshSmoothness.get()));
+  meshes.isCylinder = equalNoCase(primitive.keyword, L"CYlinder");
+  const MakeBodiesWith way(meshes);
+  return runCommandObject(primitive.command) && meshes.madeOne;
+}
+
+ANNOUNCE_COMMAND(CKvMeshCmd);
+
+}  // namespace
+
+HostStatus askMeshSmoothness() {
+  const int most = shortVariable(L"SMOOTHMESHMAXLEV", 4);
+  for (;;) {
+    int level = 0;
+    kvedInitGet(kNoNegative, tessellationOption);
+    const HostStatus status = kvedGetInt(formatText(askSmoothness, int(meshSmoothness.get())), level);
+    if (status == RTKWORD) return showMeshDivisions() ? RTNORM : RTERROR;
+    if (status != RTNORM) return status;
+    if (level <= most) return meshSmoothness.set(level), RTNORM;
+    kvedPrompt(OdString(tooSmooth) + L"\n");
+    kvedPrompt(formatText(between, most) + L"\n");
+  }
+}

@@ -1,0 +1,175 @@
+// The options of MESH: how finely each kind of body is divided. What is typed counts at once.
+#include "controls/live_rows.h"
+#include "controls/message_dialog.h"
+#include "controls/view_control.h"
+#include "core/variables.h"
+#include "mesh/mesh_primitives.h"
+#include "windows/host_controls.h"
+#include "windows/notification.h"
+#include "windows/tree_view.h"
+
+namespace {
+
+constexpr Text primitives{52033, L"网格图元"}, divisions{52052, L"镶嵌细分"}, smoothness{52043, L"平滑度 %d"};
+constexpr Text information{52053, L"信息"}, wrongInput{520821, L"'网格图元' 对话框 - 无效输入"};
+constexpr Text range{520822, L"此设置的可接受范围为%d和%d之间。"}, dontShowAgain{52081, L"不再显示此消息"},
+    close{52082, L"关闭(&C)"};
+
+class DivisionRows final : public LiveRows {
+ public:
+  using LiveRows::LiveRows;
+  std::function<void(int lowest, int highest)> refused;
+
+  void show(const MeshPrimitive& primitive) {
+    clear();
+    heading(divisions);
+    for (const MeshDivision& division : primitive.divisions) {
+      const SystemVariable& variable = *findVariable(division.variable);
+      add(
+          division.name, [&variable] { return formatText(L"%d", shortVariable(variable.name)); },
+          [this, &variable](const OdString& typed) {
+            const long value = std::wcstol(typed.c_str(), nullptr, 10);
+            if (value < variable.lowest || value > variable.highest) {
+              refused(int(variable.lowest), int(variable.highest));
+            } else {
+              lmutads::setVar(variable.name, int(value));
+            }
+          });
+    }
+  }
+};
+
+class CKvMeshSetDilog final : public CKvUiDialog {
+  enum Control {
+    kRows = 255,
+    kTree = 51175,
+    kSmoothness = 51177,
+    kUpdatesItself = 51179,
+    kUpdate = 51180,
+    kPreview = 51994,
+    kExtents = 52006,
+    kNote = 52011
+  };
+
+ public:
+  CKvMeshSetDilog();
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override;
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void showSelected();
+  void updatePreview();
+  void lookAtAll();
+  void refuse(int lowest, int highest);
+  bool updatesItself() const { return IsDlgButtonChecked(kUpdatesItself); }
+
+  CPropTree list_;
+  CKvInforCtrl note_;
+  ViewControl preview_;
+  DivisionRows rows_{list_};
+  int selected_ = -1;  // a primitive; -1: all of them
+};
+
+CKvMeshSetDilog::CKvMeshSetDilog() : CKvUiDialog(51173) {
+  SetDialogName(L"MeshPrimitives");
+  rows_.changed = [this] {
+    if (updatesItself()) updatePreview();
+  };
+  rows_.refused = [this](int lowest, int highest) { refuse(lowest, highest); };
+  on(TVN_SELCHANGED, kTree, &CKvMeshSetDilog::showSelected);
+  on(CBN_SELCHANGE, kSmoothness, [this] {
+    if (updatesItself()) updatePreview();
+  });
+  on(BN_CLICKED, kUpdatesItself, [this] { GetDlgItem(kUpdate)->EnableWindow(!updatesItself()); });
+  on(BN_CLICKED, kUpdate, &CKvMeshSetDilog::updatePreview);
+  on(BN_CLICKED, kExtents, &CKvMeshSetDilog::lookAtAll);
+}
+
+void CKvMeshSetDilog::DoDataExchange(CDataExchange& exchange) {
+  DDX_Control(exchange, kRows, list_);
+  DDX_Control(exchange, kNote, note_);
+  DDX_Control(exchange, kPreview, preview_);
+}
+
+BOOL CKvMeshSetDilog::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  int updatesItself = 1;
+  GetDialogData(L"CheckUpdate", updatesItself);
+  CheckDlgButton(kUpdatesItself, updatesItself);
+  GetDlgItem(kUpdate)->EnableWindow(!updatesItself);
+  preview_.navigation = ViewControl::kAll;
+  auto& levels = item<CComboBox>(kSmoothness);
+  for (int level = 0; level < 5; ++level) levels.AddString(formatText(smoothness, level));
+  levels.SetCurSel(0);
+  auto& tree = item<CTreeCtrl>(kTree);
+  const HTREEITEM root = tree.InsertItem(primitives, nullptr);
+  tree.SetItemData(root, -1);
+  HTREEITEM first = nullptr;
+  for (size_t i = 0; i < meshPrimitives().size(); ++i) {
+    const HTREEITEM added = tree.InsertItem(meshPrimitives()[i].name, root);
+    tree.SetItemData(added, LPARAM(i));
+    if (!first) first = added;
+  }
+  tree.Expand(root, true);
+  tree.SelectItem(first);
+  showSelected();
+  return TRUE;
+}
+
+void CKvMeshSetDilog::OnOK() {
+  SetDialogData(L"CheckUpdate", updatesItself());
+  CKvUiDialog::OnOK();
+}
+
+void CKvMeshSetDilog::showSelected() {
+  auto& tree = item<CTreeCtrl>(kTree);
+  selected_ = int(tree.GetItemData(tree.GetSelectedItem()));
+  const bool isOne = selected_ >= 0;
+  list_.ShowWindow(isOne ? SW_SHOW : SW_HIDE);
+  note_.ShowWindow(isOne ? SW_HIDE : SW_SHOW);
+  for (int id : {kSmoothness, kUpdatesItself, kExtents}) GetDlgItem(id)->EnableWindow(isOne);
+  GetDlgItem(kUpdate)->EnableWindow(isOne && !updatesItself());
+  if (isOne) rows_.show(meshPrimitives()[size_t(selected_)]);
+  updatePreview();
+  lookAtAll();
+}
+
+void CKvMeshSetDilog::updatePreview() {
+  MeshMaker meshes(item<CComboBox>(kSmoothness).GetCurSel());
+  std::unique_ptr<OdDbEntity> mesh;
+  meshes.isCylinder = selected_ == 2;
+  if (selected_ == 0) mesh = meshes.box(100, 100, 200);
+  if (selected_ == 1) mesh = meshes.frustum(200, 100, 100, 0);
+  if (selected_ == 2) mesh = meshes.frustum(200, 100, 100, 100);
+  if (selected_ == 3) mesh = meshes.pyramid(200, 6, 100, 0);
+  if (selected_ == 4) mesh = meshes.sphere(100);
+  if (selected_ == 5) mesh = meshes.wedge(100, 100, 200);
+  if (selected_ == 6) mesh = meshes.torus(100, 50);
+  preview_.show(std::move(mesh));
+}
+
+void CKvMeshSetDilog::lookAtAll() {
+  preview_.lookFrom({-1, -2, 1.5});
+  preview_.fit();
+}
+
+void CKvMeshSetDilog::refuse(int lowest, int highest) {
+  int tells = 1;
+  GetDialogData(L"PromptIfInvalidMeshValue", tells);
+  if (tells != 1) return;
+  CKvMessageDlg message(this);
+  message.setTitle(wrongInput);
+  message.setShowIcon(false);
+  message.addParagraph(formatText(range, lowest, highest), true);
+  message.setShowOkButton(false);
+  message.setCancelCaption(close);
+  message.setShowCheckBox(true);
+  message.setCheckBoxCaption(dontShowAgain);
+  message.DoModal();
+  if (message.getCheckState()) SetDialogData(L"PromptIfInvalidMeshValue", 0);
+}
+
+}  // namespace
+
+bool showMeshDivisions() { return CKvMeshSetDilog().DoModal() == IDOK; }

@@ -1,0 +1,149 @@
+// RULESURF: a mesh of straight lines between two curves, or a curve and a point.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/group.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/point.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/spline.h"
+#include "mesh/surface_mesh.h"
+#include "prompts/name_lists.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text density{25572, L"\n当前线框密度: SURFTAB1=%d"};
+constexpr Text askCurve[] = {{25573, L"\n选择第一条定义曲线: "}, {25574, L"\n选择第二条定义曲线: "}};
+constexpr Text invalidChoice{25578, L"\n*无效选择*\n需要点或编组(G)"};
+constexpr Keywords groupOption{45001, L"Group _Group"};
+constexpr Text askGroup{25570, L"\n输入编组名: "}, noGroup{25571, L"\n无效的编组名。"};
+constexpr Text notDefining{25576, L"对象无法用来定义直纹曲面。"}, pickedBefore{25579, L"\n您已经拾取该对象。"};
+constexpr Text openAndClosed{25575, L"\n无法混用闭合与打开的路径。"}, twoPoints{25577, L"两点不能定义一个曲面。"};
+
+struct Definer {
+  OdDbObjectId id;
+  OdGePoint3d point;  // WCS, where it was picked
+  OdGeVector3d direction = lmutads::getCurViewDirection();
+};
+
+class RulesurfCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RulesurfCmd"; }
+  int execute() override;
+  HostStatus askDefiner(const Text& question, OdDbObjectId first, Definer& definer);
+  HostStatus askGroupMember(OdDbObjectId& id);
+  OdGePoint3dArray rowOf(const Definer& definer) const;
+};
+
+bool canDefine(const OdDbEntity& entity) {
+  for (OdRxClass* kind :
+       {OdDbLine::desc(), OdDbSpline::desc(), OdDbArc::desc(), OdDbCircle::desc(), OdDbPolyline::desc(),
+        OdDb2dPolyline::desc(), OdDb3dPolyline::desc(), OdDbEllipse::desc(), OdDbPoint::desc()}) {
+    if (entity.isKindOf(kind)) return true;
+  }
+  return false;
+}
+
+// RTNONE: no name was given.
+HostStatus RulesurfCmd::askGroupMember(OdDbObjectId& id) {
+  for (;;) {
+    OdString name;
+    kvedInitGet(0);
+    if (const HostStatus status = kvedGetString(false, askGroup, name); status != RTNORM) return status;
+    if (name.empty()) return RTNONE;
+    for (const NamedItem& item : getGroupNameList()) {
+      const auto group = equalNoCase(item.name, name) ? open<OdDbGroup>(item.id) : Opened<OdDbGroup>();
+      if (!group) continue;
+      const OdDbObjectIdArray members = group->allEntityIds();
+      return members.isEmpty() ? RTNONE : (id = members.last(), RTNORM);
+    }
+    kvutPrintf(noGroup);
+  }
+}
+
+HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Definer& definer) {
+  for (;;) {
+    SelectionSet set;
+    bool byGroup = false;
+    const HostStatus status =
+        kvedEntSelPlus(question, L"-W-C-A-F-G-L", invalidChoice, set, groupOption,
+                       [&](const OdString& word) { return byGroup = equalNoCase(word, L"Group"); });
+    if (status == RTCAN) return RTCAN;
+    definer = {};
+    if (status == RTNORM && set.length()) {
+      const RxSelectSet picked(set);
+      definer.id = set[0].id;
+      picked.pickPointAndDirAt(0, definer.point, definer.direction);
+    } else if (byGroup) {
+      if (askGroupMember(definer.id) == RTCAN) return RTCAN;
+    } else if (status == RTNONE || (status == RTERROR && !isErrnoPickFailed())) {
+      return RTNONE;
+    }
+    const auto entity = definer.id ? open<OdDbEntity>(definer.id) : Opened<OdDbEntity>();
+    if (!entity) continue;
+    if (definer.id == first) {
+      kvutPrintf(pickedBefore);
+    } else if (canDefine(*entity)) {
+      return RTNORM;
+    } else {
+      kvutPrintf(notDefining);
+    }
+  }
+}
+
+// Open curves run from the end that was picked. Circles start at SNAPANG, and closed polylines run backwards.
+OdGePoint3dArray RulesurfCmd::rowOf(const Definer& definer) const {
+  const auto entity = open<OdDbEntity>(definer.id);
+  if (const auto* point = castTo<OdDbPoint>(entity.get())) return {point->position()};
+  const auto* curve = castTo<OdDbCurve>(entity.get());
+  if (!curve) return {};
+  const int pieces = shortVariable(L"SURFTAB1");
+  if (curve->isKindOf(OdDbCircle::desc())) {
+    return divided(*curve, pieces, reduceAngle(realVariable(L"SNAPANG")) / Oda2PI * lengthOf(*curve));
+  }
+  OdGePoint3dArray row = divided(*curve, pieces);
+  if (row.isEmpty()) return row;
+  if (curve->isClosed()) {
+    const bool isPolyline = curve->isKindOf(OdDbPolyline::desc()) || curve->isKindOf(OdDb2dPolyline::desc()) ||
+                            curve->isKindOf(OdDb3dPolyline::desc());
+    if (isPolyline) std::reverse(row.begin(), row.end());
+    return row;
+  }
+  OdGePoint3d near;
+  if (curve->getClosestPointTo(definer.point, definer.direction, near) == eOk &&
+      near.distanceTo(row[0]) > near.distanceTo(row.last())) {
+    std::reverse(row.begin(), row.end());
+  }
+  return row;
+}
+
+int RulesurfCmd::execute() {
+  const TemporaryVariable single(L"PICKADD", 0);
+  kvedPrompt(formatText(density, shortVariable(L"SURFTAB1")));
+  Definer first, second;
+  if (const HostStatus status = askDefiner(askCurve[0], {}, first); status != RTNORM) return status;
+  bool isPoint[2], isClosed[2];
+  {
+    const Highlighted shown{SelectionSet(OdDbObjectIdArray{first.id})};
+    if (const HostStatus status = askDefiner(askCurve[1], first.id, second); status != RTNORM) return status;
+  }
+  for (int i = 0; i < 2; ++i) {
+    const auto entity = open<OdDbEntity>(i ? second.id : first.id);
+    const auto* curve = castTo<OdDbCurve>(entity.get());
+    isPoint[i] = !curve, isClosed[i] = curve && curve->isClosed();
+  }
+  if (isPoint[0] && isPoint[1]) return kvutPrintf(twoPoints), RTERROR;
+  if (!isPoint[0] && !isPoint[1] && isClosed[0] != isClosed[1]) return kvutPrintf(openAndClosed), RTERROR;
+  return addSurfaceMesh({rowOf(first), rowOf(second)}, isClosed[0] || isClosed[1]);
+}
+
+ANNOUNCE_COMMAND(RulesurfCmd);
+
+}  // namespace

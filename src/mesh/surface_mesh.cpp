@@ -1,0 +1,71 @@
+#include "mesh/surface_mesh.h"
+
+#include "app/command_services.h"
+#include "core/variables.h"
+#include "entities/curve.h"
+#include "solids/polygon_mesh.h"
+#include "solids/sub_d_mesh.h"
+
+double lengthOf(const OdDbCurve& curve) {
+  double end = 0, length = 0;
+  curve.getEndParam(end);
+  curve.getDistAtParam(end, length);
+  return length;
+}
+
+OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from) {
+  OdGePoint3dArray points;
+  const double length = lengthOf(curve);
+  for (int i = 0; i < pieces + !curve.isClosed(); ++i) {
+    double distance = from + length * i / pieces;
+    if (distance > length * (1 + 1e-12)) distance -= length;
+    OdGePoint3d point;
+    if (curve.getPointAtDist(std::min(distance, length), point) == eOk) points.append(point);
+  }
+  return points;
+}
+
+static std::unique_ptr<OdDbEntity> gridOf(const std::vector<OdGePoint3dArray>& rows, bool closed) {
+  size_t width = 0;
+  for (const auto& row : rows) width = std::max(width, row.size());
+  auto mesh = std::make_unique<OdDbPolygonMesh>();
+  mesh->setDatabaseDefaults();
+  if (mesh->setMSize(int(rows.size())) != eOk || mesh->setNSize(int(width)) != eOk) return nullptr;
+  for (const auto& row : rows) {
+    for (size_t i = 0; i < width; ++i)
+      mesh->appendVertex(std::make_unique<OdDbPolygonMeshVertex>(row[row.size() == 1 ? 0 : i]));
+  }
+  if (closed) mesh->makeNClosed();
+  return mesh;
+}
+
+static std::unique_ptr<OdDbEntity> facesOf(const std::vector<OdGePoint3dArray>& rows, bool closed) {
+  OdGePoint3dArray points;
+  OdArray<int> faces;
+  for (size_t k = 0; k < rows.size(); ++k) {
+    const int before = int(points.size()) - (k ? int(rows[k - 1].size()) : 0), here = int(points.size());
+    for (const OdGePoint3d& point : rows[k]) points.append(point);
+    if (!k) continue;
+    const int below = int(rows[k - 1].size()), above = int(rows[k].size()), width = std::max(below, above);
+    for (int i = 0; i < width - !closed; ++i) {
+      const int next = (i + 1) % width;
+      faces.append(below > 1 && above > 1 ? 4 : 3);
+      faces.append(before + (below > 1 ? i : 0));
+      if (below > 1) faces.append(before + next);
+      if (above > 1) faces.append(here + next);
+      faces.append(here + (above > 1 ? i : 0));
+    }
+  }
+  auto mesh = std::make_unique<OdDbSubDMesh>();
+  mesh->setDatabaseDefaults();
+  if (mesh->setSubDMesh(points, faces, 0) != eOk) return nullptr;
+  return mesh;
+}
+
+HostStatus addSurfaceMesh(const std::vector<OdGePoint3dArray>& rows, bool rowsAreClosed) {
+  for (const auto& row : rows) {
+    if (row.isEmpty()) return RTERROR;
+  }
+  auto mesh = shortVariable(L"MESHTYPE") == 1 ? facesOf(rows, rowsAreClosed) : gridOf(rows, rowsAreClosed);
+  return mesh && appendEntityToCurrentSpace(std::move(mesh)) ? RTNORM : RTERROR;
+}

@@ -1,0 +1,120 @@
+// TABSURF: a mesh that a curve leaves when it moves along a direction.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/spline.h"
+#include "mesh/surface_mesh.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text density{22794, L"\n当前线框密度: SURFTAB1=%d"};
+constexpr Text askPath{22795, L"\n选择用作轮廓曲线的对象: "}, askDirection{22796, L"\n选择用作方向矢量的对象: "};
+constexpr Text notPath{22797, L"\n轮廓曲线对象无法用来定义平移曲面。"}, notDirection{22798, L"对象无法用作方向矢量。"};
+constexpr Text pickedBefore{22800, L"\n您已经拾取该对象。"};
+
+class TabsurfCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TabsurfCmd"; }
+  int execute() override;
+};
+
+HostStatus pick(const Text& question, RxSelectSet& picked) {
+  for (;;) {
+    picked = RxSelectSet();
+    picked.setSingleOnly(true);
+    if (picked.userSelect(question) == kSelected) return RTNORM;
+    if (!isErrnoPickFailed()) return RTCAN;
+  }
+}
+
+bool isOneOf(const OdDbEntity* entity, std::initializer_list<OdRxClass*> kinds) {
+  return entity && std::any_of(kinds.begin(), kinds.end(), [&](OdRxClass* kind) { return entity->isKindOf(kind); });
+}
+
+// Corners of polylines stay corners; their arcs and all other curves are divided.
+OdGePoint3dArray pathOf(const OdDbCurve& curve) {
+  const int pieces = shortVariable(L"SURFTAB1");
+  OdDbPolyline converted;
+  const auto* older = castTo<OdDb2dPolyline>(&curve);
+  const auto* polyline = castTo<OdDbPolyline>(&curve);
+  if (older && converted.convertFrom(*older) == eOk) polyline = &converted;
+  OdGePoint3dArray points;
+  OdGePoint3d point;
+  if (polyline) {
+    const int segments = polyline->numSegments();
+    for (int i = 0; i < segments + !polyline->isClosed(); ++i) {
+      const int steps = i < segments && polyline->segType(i) == OdDbPolyline::kArc ? pieces : 1;
+      for (int j = 0; j < steps; ++j) {
+        if (polyline->getPointAtParam(i + double(j) / steps, point) != eOk) continue;
+        if (points.isEmpty() || !(points.last() == point)) points.append(point);
+      }
+    }
+    return points;
+  }
+  if (const auto* inSpace = castTo<OdDb3dPolyline>(&curve); inSpace && inSpace->polyType() == OdDb::k3dSimplePoly) {
+    double end = 0;
+    curve.getEndParam(end);
+    for (int i = 0; i < int(end + 0.5) + !curve.isClosed(); ++i) {
+      if (curve.getPointAtParam(i, point) == eOk) points.append(point);
+    }
+    return points;
+  }
+  return divided(curve, pieces);
+}
+
+// From the end that was picked to the other one.
+OdGeVector3d directionOf(const OdDbCurve& curve, const RxSelectSet& picked) {
+  OdGePoint3d touched, near, start, end;
+  OdGeVector3d along = lmutads::getCurViewDirection();
+  picked.pickPointAndDirAt(0, touched, along);
+  curve.getStartPoint(start);
+  curve.getEndPoint(end);
+  if (curve.getClosestPointTo(touched, along, near) != eOk) near = touched;
+  return near.distanceTo(start) > near.distanceTo(end) ? start - end : end - start;
+}
+
+int TabsurfCmd::execute() {
+  kvedPromptF(density, shortVariable(L"SURFTAB1"));
+  RxSelectSet path, direction;
+  if (pick(askPath, path) != RTNORM) return RTCAN;
+  const auto pathEntity = open<OdDbEntity>(path.objectIdAt(0));
+  if (!isOneOf(pathEntity.get(),
+               {OdDbLine::desc(), OdDbSpline::desc(), OdDbArc::desc(), OdDbCircle::desc(), OdDbPolyline::desc(),
+                OdDb2dPolyline::desc(), OdDb3dPolyline::desc(), OdDbEllipse::desc()})) {
+    return kvutPrintf(notPath), RTERROR;
+  }
+  const auto* curve = castTo<OdDbCurve>(pathEntity.get());
+  const Highlighted shown(path);
+  for (;;) {
+    if (pick(askDirection, direction) != RTNORM) return RTCAN;
+    if (direction.objectIdAt(0) == path.objectIdAt(0)) {
+      kvutPrintf(pickedBefore);
+      continue;
+    }
+    const auto entity = open<OdDbEntity>(direction.objectIdAt(0));
+    const auto* way = castTo<OdDbCurve>(entity.get());
+    if (isOneOf(way, {OdDbLine::desc(), OdDbPolyline::desc(), OdDb2dPolyline::desc(), OdDb3dPolyline::desc()}) &&
+        !way->isClosed()) {
+      const OdGeVector3d move = directionOf(*way, direction);
+      if (move.length() < 1e-10) return RTERROR;
+      const OdGePoint3dArray row = pathOf(*curve);
+      OdGePoint3dArray moved;
+      for (const OdGePoint3d& point : row) moved.append(point + move);
+      return addSurfaceMesh({row, moved}, curve->isClosed());
+    }
+    kvutPrintf(notDirection);
+  }
+}
+
+ANNOUNCE_COMMAND(TabsurfCmd);
+
+}  // namespace
