@@ -193,8 +193,14 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
   }
   if (!best) return {};
   const OdGeVector3d from = best->at[0] - best->center, to = best->at[1] - best->center;
-  const OdGeVector3d turn = from.crossProduct(to);
-  if (turn.length() < 1e-9 * radius * radius) return {};
+  OdGeVector3d turn = from.crossProduct(to);
+  if (turn.length() < 1e-9 * radius * radius) {
+    if (from.dotProduct(to) > 0) return {};
+    // Half a circle: what was picked stays.
+    const OdGeVector3d outwards = from.crossProduct(normal), other = normal.crossProduct(to);
+    const double way = (first.pick - best->at[0]).dotProduct(outwards) + (second.pick - best->at[1]).dotProduct(other);
+    turn = way < 0 ? -normal : normal;
+  }
   const double sense = turn.dotProduct(normal) > 0 ? 1 : -1;
   const OdGeVector3d axis = normal * sense;
   Corner corner;
