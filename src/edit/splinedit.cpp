@@ -69,7 +69,7 @@ HostStatus CKvSplineditCmd::selectSpline() {
 }
 
 bool CKvSplineditCmd::accept(OdDbObjectId id) {
-  const auto refuse = [](const Text& why) { return kvutPrintf(why), false; };
+  const auto refuse = [](const Text& why) { return kvutPrintf(why), kvutPrintf(L"\n"), false; };
   if (lmutads::isObjLocked(id)) return refuse(onLockedLayer);
   if (!lmutads::isObjInWorkset(id)) return refuse(outsideWorkset);
   if (!lmutads::isObjInCurrentSpace(id)) return refuse(inOtherSpace);

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr Text askObjects{24161, L"\n选择要合并到源的对象:  "};
-constexpr Text found{24158, L"找到 %d 个"};
 constexpr Text foundMore{24157, L"找到 %d 个，总计 %d 个"};
 constexpr Text notParallel{24164, L"\n%d 个与 UCS 不平行。"};
 constexpr Text segmentsAdded{24163, L"\n多段线已增加 %d 条线段"};
@@ -42,8 +41,8 @@ OdDbObjectIdArray askForPieces() {
     for (const SelectedObject& object : selection) {
       liesInUcsPlane(object.id) ? void(all.add(object)) : void(++rejected);
     }
-    selection.length() > 1 ? kvutPrintf(foundMore, selection.length(), all.length())
-                           : kvutPrintf(found, selection.length());
+    // The prompt has told how many these were.
+    if (all.length() > selection.length()) kvutPrintf(L"\n%s", formatText(foundMore, selection.length(), all.length()));
     if (rejected) kvutPrintf(notParallel, rejected);
     kvedRedraw(all, kHighlightEntity);
   }
