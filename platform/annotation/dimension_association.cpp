@@ -6,7 +6,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
-#include "entities/polyline.h"
+#include "entities/planar_polyline.h"
 #include "entities/vertex.h"
 
 ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
@@ -108,8 +108,9 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   if (!reference || reference->getIdPath().objectIds.length() != 1) return;
   OdDbFullSubentPath path = reference->getIdPath();
   const int segment = path.subentId.index - 1;
-  auto polyline = open<OdDbPolyline>(path.objectIds[0]);
-  const auto* old = polyline ? castTo<OdDbPolyline>(objectBeforeCommand(path.objectIds[0])) : nullptr;
+  auto curve = open<OdDbCurve>(path.objectIds[0]);
+  const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
+  const auto* old = polyline ? dynamic_cast<const PlanarPolyline*>(objectBeforeCommand(curve->objectId())) : nullptr;
   OdDbOsnapPointRef::Place now;
   if (!old || segment < 0 || (reference->find(point, now) && now.point.isEqualTo(point))) return;
   const auto same = renumbered(old->shape(), polyline->shape(), segment, reference->osnapType(), point);
