@@ -6,7 +6,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
-#include "entities/planar_polyline.h"
+#include "entities/polyline2d.h"
 #include "entities/vertex.h"
 
 ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
@@ -102,22 +102,55 @@ void OdDbDimAssoc::modified(const OdDbObject* notifier) {
   followUpLater(objectId());
 }
 
+// As it was before the command. The vertices of an old polyline are objects themselves; those that are gone are
+// missing.
+static std::optional<OdGiPolyline> shapeBefore(const PlanarPolyline& polyline) {
+  const auto* old = dynamic_cast<const PlanarPolyline*>(objectBeforeCommand(polyline.objectId()));
+  if (!old) return {};
+  OdGiPolyline shape = old->shape();
+  const auto* flat = castTo<OdDb2dPolyline>(old) ? castTo<OdDb2dPolyline>(&polyline) : nullptr;
+  if (!flat || flat->polyType() != OdDb::k2dSimplePoly) return shape;
+  shape.vertices.clear();
+  for (const OdDb2dVertex* vertex : flat->vertices()) {
+    if (isNewInCommand(vertex->objectId())) continue;
+    const auto* before = castTo<OdDb2dVertex>(objectBeforeCommand(vertex->objectId()));
+    if (!before) before = vertex;
+    shape.vertices.push_back({before->position().convert2d(), before->bulge()});
+  }
+  return shape;
+}
+
 // A polyline that got or lost vertices, or was turned round, has the segment that was meant under another number.
 void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   const OdDbOsnapPointRef* reference = pointRef(index);
-  if (!reference || reference->getIdPath().objectIds.length() != 1) return;
+  if (!reference || reference->getIdPath().objectIds.isEmpty()) return;
   OdDbFullSubentPath path = reference->getIdPath();
-  const int segment = path.subentId.index - 1;
-  auto curve = open<OdDbCurve>(path.objectIds[0]);
+  OdDbObjectId& named = path.objectIds.last();  // of an old polyline the vertex where the segment starts, behind it
+  auto vertex = open<OdDb2dVertex>(named);
+  const OdDbObjectId id = vertex ? vertex->ownerId() : named;
+  if (path.objectIds[0] != id && path.objectIds[0] != named) return;  // in a block
+  auto curve = open<OdDbCurve>(id);
   const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
-  const auto* old = polyline ? dynamic_cast<const PlanarPolyline*>(objectBeforeCommand(curve->objectId())) : nullptr;
+  const auto* flat = vertex ? castTo<OdDb2dPolyline>(curve.get()) : nullptr;
+  OdDbObjectIdArray vertices;
+  if (flat) {
+    for (const OdDb2dVertex* each : flat->vertices()) vertices.append(each->objectId());
+  }
+  const auto at = std::find(vertices.begin(), vertices.end(), named);
+  const int segment = flat ? int(at - vertices.begin()) : path.subentId.index - 1;
+  const auto old = polyline ? shapeBefore(*polyline) : std::nullopt;
   OdDbOsnapPointRef::Place now;
   if (!old || segment < 0 || (reference->find(point, now) && now.point.isEqualTo(point))) return;
-  const auto same = renumbered(old->shape(), polyline->shape(), segment, reference->osnapType(), point);
+  const auto same = renumbered(*old, polyline->shape(), segment, reference->osnapType(), point);
   if (!same) return;
   if (same->segment < 0) return void(setPointRef(index, nullptr));  // it is gone, and the point stays where it is
   OdDbOsnapPointRef moved = *reference;
   path.subentId.index = same->segment + 1;
+  if (flat) {
+    named = vertices[size_t(same->segment)];
+    vertex.close(), curve.close();
+    if (auto start = openForWrite<OdDbObject>(named)) start->addPersistentReactor(objectId());
+  }
   moved.setIdPath(path), moved.setOsnapType(same->type);
   setPointRef(index, &moved);
 }

@@ -58,3 +58,8 @@ const OdDbObject* objectBeforeCommand(OdDbObjectId id) {
   if (!object) return nullptr;
   return object->database()->state().log.beforeStep(ObjectAccess::slot(*object));
 }
+
+bool isNewInCommand(OdDbObjectId id) {
+  auto object = open<OdDbObject>(id);
+  return object && object->database()->state().log.isOfThisStep(ObjectAccess::slot(*object));
+}

@@ -23,3 +23,4 @@ void followUpLater(OdDbObjectId follower);
 void followUpNow(const OdDbDatabase* database);
 // For followers: the object as it was before the command. Null when it hasn't changed, or nothing is kept for undo.
 const OdDbObject* objectBeforeCommand(OdDbObjectId id);
+bool isNewInCommand(OdDbObjectId id);
