@@ -97,7 +97,7 @@ void ColorOrder::apply(const OdDbObjectIdArray& ids) const {
     OdDbObjectIdArray copies;
     if (RxSelectSet(group).deepClone(open<OdDbEntity>(group[0])->ownerId(), copies, {}) != eOk) continue;
     for (OdDbObjectId id : group) {
-      if (auto old = open<OdDbEntity>(id, OdDb::kForWrite)) old->erase();
+      if (auto old = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) old->erase();  // in blocks
     }
   }
 }
