@@ -1,0 +1,209 @@
+// Functions that take what they work on from the drawing while the expression is evaluated.
+#include "calc/function.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/snap.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text noArguments{51118, L"函数 %s 不需要参数"};
+constexpr Text askPoint{51117, L">> 输入点: \n"}, askForSnap{51107, L"选择图元用于 %s 捕捉:\n"};
+constexpr Text nothingPicked{51106, L"\n未拾取对象。\n"}, wrongKind{51103, L"\n所拾取对象的类型不正确。\n"};
+constexpr Text askForRadius{51100, L"\n>> 给函数 RAD 选择圆、圆弧或多段线:"},
+    arcNeeded{51102, L"\n必须拾取多段线圆弧段。"};
+constexpr Text askForNormal{51150, L"\n给函数 NOR 选择圆、圆弧或多段线:\n"};
+constexpr Text sameEnds{51040, L"NOR(p1,p2) 函数中定义线的两个二维点重合"};
+constexpr Text noPlane{51041, L"NOR(p1,p2,p3) 函数中的点重合或共线"};
+constexpr Text askEnds[] = {{51151, L"选择一个端点给 %s:\n"}, {51152, L"选择下一个端点给 %s:\n"}};
+constexpr Text askEndsOfLines[] = {{51154, L"选择一个端点给 %s:第一条直线:\n"},
+                                   {51155, L"选择下一个端点给 %s:第一条直线:\n"},
+                                   {51156, L"选择一个端点给 %s:第二条直线:\n"},
+                                   {51157, L"选择下一个端点给 %s:第二条直线:\n"}};
+constexpr Text endsMustDiffer{51153, L"\n拾取的两个端点必须不同。\n"};
+
+void requireNothing(const CalValues& given, const wchar_t* name) {
+  if (!given.empty()) throw CalError{formatText(noArguments, name)};
+}
+[[noreturn]] void cancelled() { throw CalError{}; }
+
+// UCS. What is no good is told, and asked again.
+OdGePoint3d pickSnap(const wchar_t* mode, const OdString& prompt) {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point, snapped;
+    const HostStatus status = kvedEntSel(prompt, id, point);
+    if (status == RTCAN) cancelled();
+    if (status != RTNORM) {
+      kvutPrintf(nothingPicked);
+    } else if (kvedOsnap(point, mode, snapped) == RTNORM) {
+      return snapped;
+    } else {
+      kvutPrintf(wrongKind);
+    }
+  }
+}
+
+// Perpendicular and tangent lead from the last point.
+OdGePoint3d pickFromLastPoint(OdDb::OsnapMode mode, const OdString& prompt) {
+  OdGePoint3d last;
+  lmutads::getVar(L"LASTPOINT", last);
+  for (;;) {
+    lmutads::PickedGeometry picked;
+    const HostStatus status =
+        lmutads::kvSelSubPathEntity(prompt, {OdDbEntity::desc()}, wrongKind, nothingPicked, true, picked);
+    if (status == RTCAN) cancelled();
+    if (status != RTNORM) continue;
+    OdGePoint3dArray points;
+    picked.entity->getOsnapPoints(mode, 0, kvdbUcs2Wcs(picked.point), kvdbUcs2Wcs(last), OdGeMatrix3d::kIdentity,
+                                  points);
+    if (!points.isEmpty()) return kvdbWcs2Ucs(points[0]);
+    kvutPrintf(wrongKind);
+  }
+}
+
+OdString snapPrompt(const wchar_t* name) { return L">>" + formatText(askForSnap, name); }
+
+#define SNAP_FUNCTION(NAME, PICK)                                      \
+  const CalFunction snap##NAME{L"" #NAME, [](const CalValues& given) { \
+                                 requireNothing(given, L"" #NAME);     \
+                                 return calPoint(PICK);                \
+                               }};                                     \
+  const CalFunction global##NAME{L"_" #NAME, [](const CalValues& given) { return snap##NAME.body(given); }};
+
+SNAP_FUNCTION(END, pickSnap(L"END", snapPrompt(L"END")))
+SNAP_FUNCTION(INS, pickSnap(L"INS", snapPrompt(L"INS")))
+SNAP_FUNCTION(INT, pickSnap(L"INT", snapPrompt(L"INT")))
+SNAP_FUNCTION(MID, pickSnap(L"MID", snapPrompt(L"MID")))
+SNAP_FUNCTION(CEN, pickSnap(L"CEN", snapPrompt(L"CEN")))
+SNAP_FUNCTION(NEA, pickSnap(L"NEA", snapPrompt(L"NEA")))
+SNAP_FUNCTION(NOD, pickSnap(L"NOD", snapPrompt(L"NOD")))
+SNAP_FUNCTION(QUA, pickSnap(L"QUA", snapPrompt(L"QUA")))
+SNAP_FUNCTION(PER, pickFromLastPoint(OdDb::kSnapPerpendicular, snapPrompt(L"PER")))
+SNAP_FUNCTION(TAN, pickFromLastPoint(OdDb::kSnapTangent, snapPrompt(L"TAN")))
+
+const CalFunction cursor{L"CUR", [](const CalValues& given) {
+                           requireNothing(given, L"CUR");
+                           OdGePoint3d point;
+                           HostStatus status;
+                           do {
+                             kvedInitGet(kNoEnter | kNoLimits);
+                             status = kvedGetPoint(nullptr, askPoint, point);
+                             if (status == RTCAN) cancelled();
+                           } while (status != RTNORM);
+                           lmutads::setVar(L"LASTPOINT", point);
+                           return calPoint(point);
+                         }};
+
+const CalFunction radius{L"RAD", [](const CalValues& given) {
+                           requireNothing(given, L"RAD");
+                           for (;;) {
+                             lmutads::PickedGeometry picked;
+                             const HostStatus status =
+                                 lmutads::kvSelSubPathEntity(askForRadius, {OdDbCircle::desc(), OdDbArc::desc()},
+                                                             arcNeeded, nothingPicked, true, picked);
+                             if (status == RTCAN) cancelled();
+                             if (status != RTNORM) continue;
+                             if (const auto* arc = castTo<OdDbArc>(picked.entity.get())) return calReal(arc->radius());
+                             return calReal(castTo<OdDbCircle>(picked.entity.get())->radius());
+                           }
+                         }};
+
+OdGeVector3d pickNormal() {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(askForNormal, id, point);
+    if (status == RTCAN) cancelled();
+    const auto entity = status == RTNORM ? open<OdDbEntity>(id) : Opened<OdDbEntity>();
+    if (!entity) {
+      kvutPrintf(nothingPicked);
+      continue;
+    }
+    for (OdRxClass* kind : {OdDbArc::desc(), OdDbCircle::desc(), OdDbPolyline::desc(), OdDb2dPolyline::desc()}) {
+      if (entity->isKindOf(kind)) return entity->normal().normal();
+    }
+    kvutPrintf(wrongKind);
+  }
+}
+
+// To the left of a direction, seen from above.
+OdGeVector3d leftOf(const OdGeVector3d& along) { return OdGeVector3d(-along.y, along.x, 0).normal(); }
+
+const CalFunction normal{L"NOR", [](const CalValues& given) {
+                           calRequire(given, {0, 2, 22, 222}, L"NOR, NOR(v), NOR(p1,p2), NOR(p1,p2,p3)");
+                           if (given.empty()) return calPoint(pickNormal());
+                           const OdGePoint3d a = given[0].value.point();
+                           if (given.size() == 1) return calPoint(leftOf(a.asVector()));
+                           const OdGePoint3d b = given[1].value.point();
+                           if (given.size() == 2) {
+                             if (a == b) throw CalError{sameEnds};
+                             return calPoint(leftOf(b - a));
+                           }
+                           const OdGeVector3d across = (b - a).crossProduct(given[2].value.point() - a);
+                           if (across.isZeroLength()) throw CalError{noPlane};
+                           return calPoint(across.normal());
+                         }};
+
+struct Ends {
+  OdGePoint3d first, second;
+  OdGeVector3d along() const { return second - first; }
+};
+bool pickEnds(const wchar_t* name, const Text* questions, Ends& ends) {
+  ends.first = pickSnap(L"END", formatText(questions[0], name));
+  ends.second = pickSnap(L"END", formatText(questions[1], name));
+  if (!(ends.first == ends.second)) return true;
+  kvutPrintf(endsMustDiffer);
+  return false;
+}
+Ends pickEnds(const wchar_t* name) {
+  Ends ends;
+  while (!pickEnds(name, askEnds, ends)) {
+  }
+  return ends;
+}
+
+// Each is the function of two points with the ends of objects that the user picks.
+#define ENDS_FUNCTION(NAME, VALUE)                                      \
+  const CalFunction ends##NAME{L"" #NAME, [](const CalValues& given) {  \
+                                 requireNothing(given, L"" #NAME);      \
+                                 const Ends ends = pickEnds(L"" #NAME); \
+                                 return VALUE;                          \
+                               }};
+ENDS_FUNCTION(DEE, calReal(ends.along().length()))
+ENDS_FUNCTION(MEE, calPoint(ends.first + ends.along() / 2))
+ENDS_FUNCTION(NEE, calPoint(leftOf(ends.along())))
+ENDS_FUNCTION(VEE, calPoint(ends.along()))
+ENDS_FUNCTION(VEE1, calPoint(ends.along().normal()))
+
+const CalFunction pointAtDistance{L"PLDEE", [](const CalValues& given) {
+                                    calRequire(given, {1}, L"PLDEE(dist)");
+                                    const Ends ends = pickEnds(L"PLDE");
+                                    return calPoint(ends.first + ends.along().normal() * given[0].value.real());
+                                  }};
+const CalFunction pointAtPart{L"PLTEE", [](const CalValues& given) {
+                                calRequire(given, {1}, L"PLTEE(t)");
+                                const Ends ends = pickEnds(L"PLTEE");
+                                return calPoint(ends.first + ends.along() * given[0].value.real());
+                              }};
+
+const CalFunction linesMeet{
+    L"ILLE", [](const CalValues& given) {
+      requireNothing(given, L"ILLE");
+      Ends a, b;
+      while (!pickEnds(L"ILLE", askEndsOfLines, a) || !pickEnds(L"ILLE", askEndsOfLines + 2, b)) {
+      }
+      CalValues points;
+      for (const OdGePoint3d& p : {a.first, a.second, b.first, b.second}) points.push_back({calPoint(p), {}});
+      return CalFunction::find(L"ILL")->body(points);
+    }};
+
+}  // namespace
