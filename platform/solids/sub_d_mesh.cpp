@@ -308,6 +308,15 @@ int OdDbSubDMesh::numOfSubDividedFaces() const {
   return count;
 }
 
+void OdDbSubDMesh::forEachTriangle(
+    const std::function<void(const OdGePoint3d&, const OdGePoint3d&, const OdGePoint3d&)>& take) const {
+  const FacetList list = facets();
+  forEachFace(list.faces, [&](std::span<const int> corners) {
+    for (size_t i = 2; i < corners.size(); ++i)
+      take(list.points[corners[0]], list.points[corners[i - 1]], list.points[corners[i]]);
+  });
+}
+
 OdResult OdDbSubDMesh::isWatertight(bool& closed) const { return closed = isClosed(facets()), eOk; }
 
 OdResult OdDbSubDMesh::computeVolume(double& volume) const {

@@ -1,5 +1,7 @@
 // A mesh of flat faces that shows smoothed: each level of smoothness splits every face into smaller ones.
 #pragma once
+#include <functional>
+
 #include "solids/faceted_entity.h"
 
 class OdDbSubDMesh : public FacetedEntity {
@@ -30,7 +32,9 @@ class OdDbSubDMesh : public FacetedEntity {
   int subDLevel() const { return level_; }
   OdResult setSubDLevel(int level);
 
-  // As it shows.
+  // As it shows, with the outside to the viewer of a, b, c counter-clockwise.
+  void forEachTriangle(
+      const std::function<void(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c)>& take) const;
   OdResult isWatertight(bool& closed) const;     // each edge has two faces
   OdResult computeVolume(double& volume) const;  // 0 when it isn't watertight
   OdResult computeSurfaceArea(double& area) const;

@@ -85,7 +85,9 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
   }
 }
 
-Pixels screenPicture(const SelectionSet& objects) {
+}  // namespace
+
+Pixels pictureOfScreen(const SelectionSet& objects) {
   if (objects.isEmpty()) return pictureOfScreen();
   const OdGsView view = currentGsView();
   OdArray<Opened<OdDbEntity>> opened;
@@ -95,8 +97,6 @@ Pixels screenPicture(const SelectionSet& objects) {
   }
   return drawPicture(view, shown, view.width(), view.height(), PictureOptions().background);
 }
-
-}  // namespace
 
 HostStatus getOutputFileName(const OdString& extension, OdString& file, bool forceDialog) {
   KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerProcess, lastFolderName);
@@ -122,7 +122,7 @@ HostStatus exportScreenImage(const OdString& extension) {
   HostStatus status = getOutputFileName(extension, file);
   if (status == RTNORM) status = selectObjectsOptional(objects);
   if (status != RTNORM) return status;
-  if (saveImage(file, screenPicture(objects))) return RTNORM;
+  if (saveImage(file, pictureOfScreen(objects))) return RTNORM;
   kvutPrintf(L"%s\n%s", file, OdString(cantOpen));
   return RTERROR;
 }

@@ -4,6 +4,9 @@
 #include "core/text.h"
 
 class SelectionSet;
+struct Pixels;
+
+Pixels pictureOfScreen(const SelectionSet& objects);  // empty: all that shows
 
 // Asks for a file and objects; Enter means all that shows. The extension ("png") says which format.
 HostStatus exportScreenImage(const OdString& extension);

@@ -1,0 +1,115 @@
+#include "solids/body_file.h"
+
+#include <cstring>
+
+#include "core/path.h"
+#include "solids/body_output.h"
+#include "solids/region.h"
+#include "solids/solid3d.h"
+#include "solids/sub_d_mesh.h"
+
+namespace {
+
+BodyShape shapeOf(const OdDbEntity& entity) {
+  if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) return body->shape();
+  const auto* region = castTo<OdDbRegion>(&entity);
+  OdGePlane plane;
+  if (!region || region->getPlane(plane) != eOk) return nullptr;
+  const std::vector<std::vector<BodyCurve>> loops(region->loops().begin(), region->loops().end());
+  return modeller().face(plane, loops);
+}
+
+// The records of one body behind those of others: their references move on.
+void append(std::string& all, int& records, std::string_view text) {
+  for (int line = 0; line < 3; ++line) text.remove_prefix(text.find('\n') + 1);
+  text = text.substr(0, text.find("End-of-"));
+  const int before = records;
+  for (size_t i = 0; i < text.size(); ++i) {
+    all += text[i];
+    if (text[i] == '#') ++records;
+    if (text[i] != '$' || i + 1 == text.size() || !isdigit(static_cast<unsigned char>(text[i + 1]))) continue;
+    int number = 0;
+    while (i + 1 < text.size() && isdigit(static_cast<unsigned char>(text[i + 1])))
+      number = number * 10 + text[++i] - '0';
+    all += std::to_string(number + before);
+  }
+}
+
+}  // namespace
+
+std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path) {
+  std::vector<std::unique_ptr<OdDbEntity>> found;
+  std::string text;
+  int version = 0;
+  BodyRecords records;
+  if (!readFile(path, text) || !readBodyRecords(text, version, records)) return found;
+  for (const BodyShape& body : modeller().read(version, records)) {
+    const BodyParts& parts = modeller().parts(body);
+    const bool isFlat = !parts.solids && std::all_of(parts.faces.begin(), parts.faces.end(),
+                                                     [](const BodyParts::Face& face) { return face.isPlanar; });
+    for (size_t i = 0; isFlat && i < parts.faces.size(); ++i) {
+      if (auto region = regionOfFace(parts, int(i))) found.push_back(std::move(region));
+    }
+    if (isFlat) continue;
+    std::unique_ptr<BodyEntity> entity;
+    if (parts.solids) {
+      entity = std::make_unique<OdDb3dSolid>();
+    } else {
+      entity = std::make_unique<OdDbBody>();
+    }
+    if (entity->setShape(body) == eOk) found.push_back(std::move(entity));
+  }
+  return found;
+}
+
+bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies) {
+  std::string head, all;
+  int records = 0, count = 0;
+  for (const OdDbEntity* entity : bodies) {
+    const BodyShape body = shapeOf(*entity);
+    BodyOutput out(false);
+    if (!body || !modeller().write(body, out)) continue;
+    const std::string text = out.finish();
+    if (head.empty())
+      head =
+          text.substr(text.find('\n'), text.find('\n', text.find('\n', text.find('\n') + 1) + 1) - text.find('\n') + 1);
+    append(all, records, text);
+    ++count;
+  }
+  if (!count) return false;
+  return writeFile(path, "700 0 " + std::to_string(count) + " 0 " + head + all + "End-of-ACIS-data\n");
+}
+
+bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies) {
+  std::string triangles;
+  uint32_t count = 0;
+  const auto add = [&](const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
+    const OdGeVector3d normal = (b - a).crossProduct(c - a).normal();
+    for (const OdGeVector3d& v : {normal, a.asVector(), b.asVector(), c.asVector()}) {
+      for (double value : {v.x, v.y, v.z}) {
+        const float number = float(value);
+        triangles.append(reinterpret_cast<const char*>(&number), sizeof number);
+      }
+    }
+    triangles.append(2, '\0');
+    ++count;
+  };
+  for (const OdDbEntity* entity : bodies) {
+    if (const auto* mesh = castTo<OdDbSubDMesh>(entity)) {
+      mesh->forEachTriangle(add);
+      continue;
+    }
+    const BodyShape body = shapeOf(*entity);
+    if (!body) continue;
+    const OdGeExtents3d box = modeller().extents(body);
+    for (const BodyTriangles& face : modeller().triangles(body, (box.maxPoint - box.minPoint).length() / 100)) {
+      for (size_t i = 0; i + 2 < face.corners.size(); i += 3) {
+        add(face.points[size_t(face.corners[i])], face.points[size_t(face.corners[i + 1])],
+            face.points[size_t(face.corners[i + 2])]);
+      }
+    }
+  }
+  std::string head(80, '\0');
+  head.append(reinterpret_cast<const char*>(&count), sizeof count);
+  return writeFile(path, head + triangles);
+}

@@ -1,0 +1,79 @@
+// ACISIN and ACISOUT.
+#include "exchange/acis.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "database/open.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "exchange/input_file.h"
+#include "exchange/picture_file.h"
+#include "solids/body_file.h"
+#include "solids/region.h"
+#include "solids/solid3d.h"
+
+namespace {
+
+constexpr Text chooseFile{24183, L"选择 ACIS 文件"}, askFile{24184, L"输入 SAT 文件名: "};
+constexpr Text cantRead{24185, L"\n无法读取 ACIS 文件 "};
+constexpr Text notInReference{49044, L"** 参照编辑期间不允许使用 %s 命令 **\n"};
+constexpr Text nothingSelected{24188, L"未选择到对象。\n"};
+constexpr Text noBodies{24187, L"未选择实体、面域或 ShapeManager 体。\n"};
+constexpr Text passedOver{24186, L"忽略%s个不是面域、实体或 ShapeManager 体的对象。\n"}, one{241921, L"一"};
+constexpr Text cantWrite{41296, L"无法打开文件。"};
+
+class CKvAcisinCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AcisinCmd"; }
+  int execute() override {
+    OdString file;
+    const HostStatus status = askInputFile(chooseFile, askFile, L"sat", file);
+    return status == RTNORM ? importBodies(file) : status;
+  }
+};
+
+class CKvAcisoutCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AcisoutCmd"; }
+  int execute() override { return exportBodies({}); }
+};
+
+ANNOUNCE_COMMAND(CKvAcisinCmd);
+ANNOUNCE_COMMAND(CKvAcisoutCmd);
+
+}  // namespace
+
+HostStatus importBodies(const OdString& file) {
+  std::vector<std::unique_ptr<OdDbEntity>> bodies = readBodyFile(file);
+  if (bodies.empty()) kvutPrintf(OdString(cantRead) + file + L".");
+  for (auto& body : bodies) {
+    body->setDatabaseDefaults();
+    appendEntityToCurrentSpace(std::move(body));
+  }
+  return bodies.empty() ? RTERROR : RTNORM;
+}
+
+HostStatus exportBodies(OdString file) {
+  if (lmutads::isRefEditting()) return kvutPrintf(notInReference, L"ACISOUT"), RTNORM;
+  SelectionSet selected;
+  if (const HostStatus status = kvedSSGet(L":C:P", selected); status != RTNORM) {
+    if (status == RTERROR) kvutPrintf(nothingSelected);
+    return status;
+  }
+  std::vector<Opened<OdDbEntity>> opened;
+  std::vector<const OdDbEntity*> bodies;
+  for (OdDbObjectId id : selected.ids()) {
+    auto entity = open<OdDbEntity>(id);
+    if (!entity || (!dynamic_cast<const BodyEntity*>(entity.get()) && !entity->isKindOf(OdDbRegion::desc()))) continue;
+    bodies.push_back(entity.get());
+    opened.push_back(std::move(entity));
+  }
+  if (bodies.empty()) return kvutPrintf(noBodies), RTNORM;
+  const int others = selected.length() - int(bodies.size());
+  if (others) kvutPrintf(L"\n" + OdString(passedOver), others == 1 ? OdString(one) : formatText(L" %d ", others));
+  if (file.empty()) {
+    if (const HostStatus status = getOutputFileName(L"sat", file); status != RTNORM) return status;
+  }
+  if (writeBodyFile(file, bodies)) return RTNORM;
+  kvutPrintf(L"\n%s\n%s", file, OdString(cantWrite));
+  return RTERROR;
+}

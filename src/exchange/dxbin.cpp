@@ -1,0 +1,245 @@
+// DXBIN: reads drawings in the compact binary form of plotters and simple programs.
+#include <cstring>
+
+#include "app/command.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/entity_lists.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "exchange/input_file.h"
+
+namespace {
+
+constexpr Text chooseFile{26765, L"选择 DXB 文件"}, askFile{26764, L"\n输入 DXB 文件名: "};
+
+class DxbReader {
+ public:
+  explicit DxbReader(std::string bytes) : bytes_(std::move(bytes)) {}
+  bool read();  // false: no such file
+
+ private:
+  enum Record : uint8_t {
+    kEnd = 0,
+    kLine = 1,
+    kPoint = 2,
+    kCircle = 3,
+    kArc = 8,
+    kTrace = 9,
+    kSolid = 11,
+    kSequenceEnd = 17,
+    kPolyline = 19,
+    kVertex = 20,
+    kFace = 22,
+    kScale = 128,
+    kLayer = 129,
+    kLineOn = 130,
+    kTraceOn = 131,
+    kBase = 132,
+    kBulge = 133,
+    kWidth = 134,
+    kNumberMode = 135,
+    kColor = 136,
+    kLineOn3d = 137
+  };
+  struct TooShort {};
+
+  template <class T>
+  T raw() {
+    if (bytes_.size() - at_ < sizeof(T)) throw TooShort();
+    T value;
+    std::memcpy(&value, &bytes_[at_], sizeof value);
+    at_ += sizeof value;
+    return value;
+  }
+  double word() { return isFloating_ ? raw<double>() : raw<int16_t>(); }
+  double wide(double unit) { return isFloating_ ? raw<double>() : raw<int32_t>() * unit; }
+  double size() { return scale_ * word(); }
+  OdGePoint3d point() {  // UCS
+    const double x = size(), y = size();
+    return {x + base_.x, y + base_.y, 0};
+  }
+  OdGePoint3d flat() { return kvdbUcs2Ecs(point(), up_); }
+  OdGePoint3d world() { return kvdbUcs2Wcs(point()); }
+
+  void readRecord(uint8_t code);
+  void readLayer();
+  void make(const wchar_t* type, OdResBufList groups);
+  void corners(const wchar_t* type, const OdGePoint3d (&points)[4]);
+  void addVertex();
+  void finishPolyline();
+
+  const std::string bytes_;
+  size_t at_ = 19;
+  const OdGeVector3d up_ = ucsNormalVector();
+  bool isFloating_ = false;
+  double scale_ = 1, integerScale_ = 1;
+  OdGePoint2d base_;
+  OdGePoint3d last_, lastLeft_;  // where lines and traces go on
+
+  OdResBufList vertices_;
+  int flags_ = 0, count_ = -1;  // -1: no polyline
+  double startWidth_ = 0, endWidth_ = 0, bulge_ = 0, constantWidth_ = 0;
+};
+
+bool DxbReader::read() {
+  constexpr std::string_view signature("AutoCAD DXB 1.0\r\n\x1A\0", 19);
+  if (bytes_.size() < 20 || !std::string_view(bytes_).starts_with(signature)) return false;
+  try {
+    while (const uint8_t code = raw<uint8_t>()) readRecord(code);
+  } catch (const TooShort&) {  // what came before the damage stays
+  }
+  return true;
+}
+
+void DxbReader::make(const wchar_t* type, OdResBufList groups) {
+  groups.insert(groups.begin(), OdResBuf(0, OdString(type)));
+  groups.push_back({210, up_.asPoint()});
+  kvdbEntMake(groups);
+}
+
+void DxbReader::corners(const wchar_t* type, const OdGePoint3d (&points)[4]) {
+  make(type, {{10, points[0]}, {11, points[1]}, {12, points[2]}, {13, points[3]}});
+}
+
+void DxbReader::readRecord(uint8_t code) {
+  switch (code) {
+    case kLine: {
+      const OdGePoint3d start = world();
+      last_ = world();
+      return make(L"LINE", {{10, start}, {11, last_}});
+    }
+    case kLineOn: {
+      const OdGePoint3d start = std::exchange(last_, world());
+      return make(L"LINE", {{10, start}, {11, last_}});
+    }
+    case kPoint:
+      return make(L"POINT", {{10, world()}});
+    case kCircle: {
+      const OdGePoint3d center = flat();
+      return make(L"CIRCLE", {{10, center}, {40, size()}});
+    }
+    case kArc: {
+      const OdGePoint3d center = flat();
+      const double radius = size(), degree = OdaPI / 180, start = wide(1e-6), end = wide(1e-6);
+      return make(L"ARC", {{10, center}, {40, radius}, {50, start * degree}, {51, end * degree}});
+    }
+    case kTrace:
+    case kSolid: {
+      const OdGePoint3d a = flat(), b = flat(), c = flat(), d = flat();
+      if (code == kTrace) last_ = c, lastLeft_ = d;
+      return corners(code == kTrace ? L"TRACE" : L"SOLID", {a, b, c, d});
+    }
+    case kTraceOn: {
+      const OdGePoint3d a = last_, b = lastLeft_;
+      last_ = flat(), lastLeft_ = flat();
+      return corners(L"TRACE", {a, b, last_, lastLeft_});
+    }
+    case kFace: {
+      OdResBufList groups{{0, OdString(L"3DFACE")}};
+      for (int i = 0; i < 4; ++i) {
+        OdGePoint3d corner = point();
+        corner.z = size();
+        groups.push_back({10 + i, kvdbUcs2Wcs(corner)});
+      }
+      kvdbEntMake(groups);
+      return;
+    }
+    case kPolyline:
+      flags_ = raw<uint16_t>();
+      vertices_.clear();
+      count_ = 0;
+      startWidth_ = endWidth_ = bulge_ = constantWidth_ = 0;
+      return;
+    case kVertex: {
+      const OdGePoint3d vertex = flat();
+      if (count_ < 0) return;
+      if (count_++) addVertex();
+      last_ = vertex;
+      return;
+    }
+    case kSequenceEnd:
+      return finishPolyline();
+    case kBulge:
+      bulge_ = wide(1.0 / 65536);
+      return;
+    case kWidth:
+      startWidth_ = size(), endWidth_ = size();
+      if (count_ == 0) constantWidth_ = startWidth_;
+      return;
+    case kScale:
+      scale_ = integerScale_ = raw<double>();
+      return;
+    case kBase: {
+      const double x = size(), y = size();
+      base_ = {x, y};
+      return;
+    }
+    case kNumberMode:
+      isFloating_ = raw<uint16_t>();
+      scale_ = isFloating_ ? 1 : integerScale_;
+      return;
+    case kColor: {
+      const int color = raw<uint16_t>();
+      const OdString name = color == 0 ? L"BYBLOCK" : color == 256 ? L"BYLAYER" : formatText(L"%d", color);
+      if (color <= 256) lmutads::setVar(L"CECOLOR", name);
+      return;
+    }
+    case kLayer:
+      return readLayer();
+    case kLineOn3d:
+      for (int i = 0; i < 3; ++i) word();
+      return;
+    default:
+      throw TooShort();  // nobody knows how long it is
+  }
+}
+
+void DxbReader::readLayer() {
+  const size_t end = bytes_.find('\0', at_);
+  if (end == std::string::npos) throw TooShort();
+  OdString name;
+  for (; at_ < end; ++at_) name += wchar_t(uint8_t(bytes_[at_]));
+  ++at_;
+  if (!kvdbTblObjName(L"LAYER", name)) {
+    kvdbEntMake({{0, OdString(L"LAYER")}, {2, name}, {70, 0}, {62, 7}, {6, OdString(L"CONTINUOUS")}});
+  }
+  lmutads::setVar(L"CLAYER", name);
+}
+
+// A vertex is complete only when the next one comes: widths and bulges stand behind it.
+void DxbReader::addVertex() {
+  vertices_.insert(vertices_.end(), {{10, last_}, {40, startWidth_}, {41, endWidth_}, {42, std::exchange(bulge_, 0)}});
+}
+
+void DxbReader::finishPolyline() {
+  if (count_ > 0) {
+    addVertex();
+    OdResBufList groups{{90, count_}, {70, flags_}};
+    if (constantWidth_) groups.push_back({43, constantWidth_});
+    groups.insert(groups.end(), vertices_.begin(), vertices_.end());
+    make(L"LWPOLYLINE", groups);
+  }
+  count_ = -1;
+}
+
+class CKvDxbinCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DxbinCmd"; }
+  int execute() override;
+};
+
+int CKvDxbinCmd::execute() {
+  OdString file;
+  if (const HostStatus status = askInputFile(chooseFile, askFile, L"dxb", file); status != RTNORM) return status;
+  std::string bytes;
+  const TemporaryVariable layer(L"CLAYER"), color(L"CECOLOR");
+  if (!readFile(file, bytes) || !DxbReader(std::move(bytes)).read()) {
+    kvutPrintf(L"\n%s is no DXB file.\n", file);
+    return RTERROR;
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDxbinCmd);
+
+}  // namespace

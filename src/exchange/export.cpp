@@ -1,0 +1,227 @@
+// EXPORT: objects in a file of another form. Its extension says which.
+#include "app/command.h"
+#include "app/remembered.h"
+#include "attribute/extraction.h"
+#include "block/written_drawing.h"
+#include "blocks/block_reference.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/screen_picture.h"
+#include "editor/selection.h"
+#include "exchange/acis.h"
+#include "exchange/picture_file.h"
+#include "graphics/image_file.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "services/metafile_output.h"
+#include "services/page_output.h"
+#include "solids/body_file.h"
+#include "solids/solid3d.h"
+#include "solids/sub_d_mesh.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text title{21189, L"输出数据"};
+constexpr Text askFile{21190, L"输入文件名 (扩展名定义输出类型) <%s>: "};
+constexpr Text askReplace{21199, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
+constexpr Text notWritten{0, L"\nDWF and DWFx files can't be written. EXPORTPDF writes a PDF file.\n"};
+constexpr Text askSolids{27444, L"\n选择实体或无间隙网格: "};
+constexpr Text solidsNeeded{27445, L"\n选定对象必须为实体或无间隙网格。"};
+constexpr Text removed{27446, L"\n已从选择集内删除了 %d 个对象。"};
+constexpr Text isOpen{26262, L"%s 已存在并被另一任务或其他用户打开，\n不能替换。"}, errorTitle{26263, L"错误 消息"};
+constexpr Text cantWrite{41296, L"无法打开文件。"};
+
+constexpr Remembered<OdString> lastFile(L"EXPORT_FILENAME", L"", RememberedFor::kProgram);
+
+bool told(bool written, const OdString& path) {
+  if (!written) kvutPrintf(L"\n%s\n%s", path, OdString(cantWrite));
+  return written;
+}
+HostStatus statusOf(bool written, const OdString& path) { return told(written, path) ? RTNORM : RTERROR; }
+
+HostStatus refuse(const OdString&) { return kvutPrintf(notWritten), RTCAN; }
+
+template <class Write>
+HostStatus writeEntities(const OdDbObjectIdArray& ids, const OdString& path, Write write) {
+  std::vector<Opened<OdDbEntity>> opened;
+  std::vector<const OdDbEntity*> entities;
+  for (OdDbObjectId id : ids) {
+    opened.push_back(open<OdDbEntity>(id));
+    if (opened.back()) entities.push_back(opened.back().get());
+  }
+  return statusOf(write(path, entities), path);
+}
+
+HostStatus exportMetafile(const OdString& path) {
+  RxSelectSet selected;
+  return selected.userSelect() == kSelected ? writeEntities(selected.ids(), path, kvdbWmfOut) : RTCAN;
+}
+
+bool isSolid(const OdDbEntity& entity) {
+  bool closed = true;
+  if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) mesh->isWatertight(closed);
+  return closed && (entity.isKindOf(OdDb3dSolid::desc()) || entity.isKindOf(OdDbSubDMesh::desc()));
+}
+
+// Solids as they lie in the drawing, also those in blocks. False where there are none.
+bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEntityArray& solids, int depth = 0) {
+  if (isSolid(entity)) {
+    std::unique_ptr<OdDbEntity> copy;
+    if (entity.getTransformedCopy(toWorld, copy) != eOk) return false;
+    solids.append(std::move(copy));
+    return true;
+  }
+  const auto* reference = castTo<OdDbBlockReference>(&entity);
+  const auto block = reference && depth < 32 ? open<OdDbBlockTableRecord>(reference->blockTableRecord())
+                                             : Opened<OdDbBlockTableRecord>();
+  bool found = false;
+  if (!block) return false;
+  for (OdDbObjectId id : block->newIterator()) {
+    const auto part = open<OdDbEntity>(id);
+    found |= part && collectSolids(*part, toWorld * reference->blockTransform(), solids, depth + 1);
+  }
+  return found;
+}
+
+HostStatus exportTriangles(const OdString& path) {
+  OdDbEntityArray solids;
+  while (solids.isEmpty()) {
+    RxSelectSet selected;
+    if (selected.userSelect(askSolids) != kSelected) return RTCAN;
+    int others = 0;
+    for (OdDbObjectId id : selected.ids()) {
+      const auto entity = open<OdDbEntity>(id);
+      others += !entity || !collectSolids(*entity, {}, solids);
+    }
+    if (!others) continue;
+    kvutPrintf(solidsNeeded);
+    kvutPrintf(removed, others);
+  }
+  std::vector<const OdDbEntity*> bodies;
+  for (const auto& solid : solids) bodies.push_back(solid.get());
+  return statusOf(writeTriangleFile(path, bodies), path);
+}
+
+HostStatus exportPage(const OdString& path) { return statusOf(writePage(path), path); }
+
+HostStatus exportAttributes(const OdString& path) {
+  SelectionSet selected;
+  if (const HostStatus status = kvedSSGet(L":C", selected); status != RTNORM) return status;
+  OdDbObjectIdArray references;
+  for (OdDbObjectId id : selected.ids()) {
+    if (const auto entity = open<OdDbEntity>(id); entity && entity->isKindOf(OdDbBlockReference::desc()))
+      references.append(id);
+  }
+  return selected.isEmpty() ? RTNORM : statusOf(writeExtractObjects(references, path), path);
+}
+
+HostStatus exportPicture(const OdString& path) {
+  SelectionSet selected;
+  if (const HostStatus status = selectObjectsOptional(selected); status != RTNORM) return status;
+  return statusOf(saveImage(path, pictureOfScreen(selected)), path);
+}
+
+HostStatus exportBlock(const OdString& path) {
+  const KvApDocument* opened = lmutads::findDwgDoc(path);
+  if (!opened || opened == kvDocManagerPtr()->curDocument()) return promptSourceAndWrite(path, {});
+  KvUiMessageBox(errorTitle, formatText(isOpen, path).c_str());
+  return RTNORM;
+}
+
+struct ExportForm {
+  const wchar_t* extension;
+  Text description;
+  HostStatus (*write)(const OdString& path);
+};
+// In the order of the dialog.
+constexpr ExportForm forms[] = {{L"dwf", {21191, L"三维 DWF"}, refuse},
+                                {L"dwfx", {21201, L"三维 DWFX"}, refuse},
+                                {L"wmf", {21192, L"图元文件"}, exportMetafile},
+                                {L"emf", {281513, L"Enhanced Metafile"}, exportMetafile},
+                                {L"sat", {0, L"ACIS"}, [](const OdString& path) { return exportBodies(path); }},
+                                {L"stl", {21193, L"平板印刷"}, exportTriangles},
+                                {L"eps", {21194, L"封装的 PS"}, exportPage},
+                                {L"dxx", {21195, L"DXX 提取"}, exportAttributes},
+                                {L"bmp", {21196, L"位图"}, exportPicture},
+                                {L"dwg", {21197, L"块"}, exportBlock}};
+
+const ExportForm* formOf(const OdString& extension) {
+  for (const ExportForm& form : forms) {
+    if (equalNoCase(OdString(L".") + form.extension, extension)) return &form;
+  }
+  return nullptr;
+}
+
+OdString drawingFile() {
+  OdString folder, name;
+  lmutads::getVar(L"DWGPREFIX", folder);
+  lmutads::getVar(L"DWGNAME", name);
+  return joinPath(folder, name);
+}
+
+class CKvExportCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"EXPORTCMD"; }
+  int execute() override;
+  HostStatus chooseFile();
+  HostStatus askFileName();
+
+  OdString path_;
+  const ExportForm* form_ = nullptr;
+};
+
+int CKvExportCmd::execute() {
+  const bool byDialog = shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx();
+  if (const HostStatus status = byDialog ? chooseFile() : askFileName(); status != RTNORM) return status;
+  const HostStatus status = form_->write(path_);
+  lastFile.set(fileName(path_));
+  return status;
+}
+
+// The filter that is chosen says the form, whatever extension is typed.
+HostStatus CKvExportCmd::chooseFile() {
+  CNavFilterArray filters;
+  for (const ExportForm& form : forms)
+    filters.push_back({OdString(form.description), OdString(L"*.") + form.extension});
+  const ExportForm* last = formOf(fileExtension(lastFile.get()));
+  if (!last) last = &forms[std::size(forms) - 1];
+  CKvUiNavDialog dialog(filters);
+  dialog.SetDialogName(L"EXPORTFILEDialog");
+  dialog.SetDialogCaption(title);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
+  dialog.SetForceFilterIndex(int(last - forms));
+  dialog.SetInitialFileName(withExtension(drawingFile(), last->extension));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
+  path_ = dialog.GetData(0);
+  form_ = &forms[dialog.GetFilterIndex()];
+  return RTNORM;
+}
+
+HostStatus CKvExportCmd::askFileName() {
+  const OdString offered = withExtension(drawingFile(), L"dwf");
+  OdString name, message;
+  if (const HostStatus status = kvedGetString(true, formatText(askFile, offered), name); status != RTNORM) {
+    return status;
+  }
+  if (name.trim().empty()) name = offered;
+  if (name == L"~") return chooseFile();
+  form_ = formOf(fileExtension(name));
+  if (!form_) form_ = &forms[0], name += L".dwf";
+  if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
+    return kvutPrintf(message), RTERROR;
+  }
+  if (!fileExists(path_)) return RTNORM;
+  bool replaces = false;
+  const HostStatus status = getYesNoByString(formatText(askReplace, path_), false, replaces);
+  return status == RTNORM && replaces ? RTNORM : RTCAN;
+}
+
+ANNOUNCE_COMMAND(CKvExportCmd);
+
+}  // namespace

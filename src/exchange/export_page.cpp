@@ -1,0 +1,67 @@
+// EXPORTPDF, and the forms of pages that can't be written here.
+#include "app/command.h"
+#include "app/remembered.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "services/page_output.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text title{52505, L"Save As PDF"}, files{52502, L"PDF Files"};
+constexpr Text cantWrite{41296, L"无法打开文件。"};
+constexpr Text notWritten{0, L"\nDWF and DWFx files can't be written. EXPORTPDF writes a PDF file.\n"};
+constexpr Text askFormat{26769, L"选择默认的 DWF 格式 [Dwf(D)/dwfX(X)] <%s>: "};
+constexpr Keywords formats{20960, L"Dwf dwfX _ Dwf dwfX"};
+
+constexpr Remembered<int> dwfFormat(L"key_DWFFormat", 0, RememberedFor::kProgram);
+
+class ExportPdfCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ExportPdfCmd"; }
+  int execute() override;
+};
+
+int ExportPdfCmd::execute() {
+  CKvUiNavDialog dialog(CNavFilterArray{{OdString(files), L"*.pdf"}});
+  dialog.SetDialogCaption(title);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
+  OdString name;
+  lmutads::getVar(L"DWGNAME", name);
+  dialog.SetInitialFileName(withoutExtension(name));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTERROR;
+  if (writePage(withExtension(dialog.GetData(0), L".pdf"))) return RTNORM;
+  kvutPrintf(L"\n%s\n%s", dialog.GetData(0), OdString(cantWrite));
+  return RTERROR;
+}
+
+class ExportDwfCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ExportDwfCmd"; }
+  int execute() override { return kvutPrintf(notWritten), RTERROR; }
+};
+class ExportDwfxCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ExportDwfxCmd"; }
+  int execute() override { return kvutPrintf(notWritten), RTERROR; }
+};
+
+class CKvDWFFormatCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DWFFORMATCMD"; }
+  int execute() override {
+    OdString word;
+    kvedInitGet(0, formats);
+    const HostStatus status = kvedGetKword(formatText(askFormat, dwfFormat.get() ? L"dwfX" : L"Dwf"), word);
+    if (status == RTNORM) dwfFormat.set(!equalNoCase(word, L"Dwf"));
+    return status;
+  }
+};
+
+ANNOUNCE_COMMAND(ExportPdfCmd);
+ANNOUNCE_COMMAND(ExportDwfCmd);
+ANNOUNCE_COMMAND(ExportDwfxCmd);
+ANNOUNCE_COMMAND(CKvDWFFormatCmd);
+
+}  // namespace

@@ -1,0 +1,141 @@
+// IMPORT and WMFIN: files of other forms come into the drawing.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/remembered.h"
+#include "block/insertion.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "exchange/acis.h"
+#include "exchange/metafile_block.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askMetafile{20567, L"输入要输入的 WMF 文件名 (无扩展名): "}, metafileTitle{20566, L"输入 WMF"};
+constexpr Text noMetafile{20569, L"\n找不到指定的图元文件"};
+constexpr Text title{21205, L"输入文件"}, metafiles{21203, L"图元文件"};
+constexpr Text askFile{21206, L"\n请键入输入文件的名称: "}, emptyName{26766, L"\n文件名不能为空"};
+constexpr Text cantReadBodies{24185, L"\n无法读取 ACIS 文件 "},
+    notFound{21207, L"\n找不到指定的图元文件未找到文件。\n"};
+constexpr Text notImported{0, L"\nFiles of this kind can't be imported: %s\n"};
+
+constexpr Remembered<int> lastKind(L"IMPORT_FILETYPE", 0, RememberedFor::kProgram);
+
+bool usesDialog() { return shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx(); }
+
+class CKvWMFINCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"WMFINCMD"; }
+  int execute() override;
+  static HostStatus chooseFile(OdString& file);
+  static HostStatus askFileName(OdString& file);
+};
+
+HostStatus CKvWMFINCmd::chooseFile(OdString& file) {
+  OdResBufList files;
+  if (kvedGetFileNavDialog(metafileTitle, {}, L"wmf;emf;clp", L"WMFimportFileDialog", 0, files) != RTNORM) return RTCAN;
+  if (!files.empty()) file = files.front().text();
+  return files.empty() ? RTCAN : RTNORM;
+}
+
+HostStatus CKvWMFINCmd::askFileName(OdString& file) {
+  kvedInitGet(kNoEnter);
+  OdString name;
+  if (kvedGetString(true, askMetafile, name) != RTNORM || name.trim().empty()) return RTCAN;
+  if (name[0] == L'~') return chooseFile(file);
+  if (fileExtension(name).empty()) name += L".wmf";
+  if (kvedFindFile(name, file) == RTNORM) return RTNORM;
+  kvutPrintf(noMetafile);
+  return RTREJ;
+}
+
+int CKvWMFINCmd::execute() {
+  OdString file;
+  if ((usesDialog() ? chooseFile(file) : askFileName(file)) != RTNORM) return RTNORM;
+  const OdDbObjectId block = makeMetafileBlock(file);
+  if (block) CKvInsertBlockRefJig().dragInsert(block);
+  return RTNORM;
+}
+
+// At the upper left corner of the view, without any question.
+HostStatus importMetafile(const OdString& file) {
+  const OdDbObjectId block = makeMetafileBlock(file);
+  if (!block) return RTERROR;
+  OdGePoint2d screen(1, 1);
+  OdGePoint3d center;
+  lmutads::getVar(L"SCREENSIZE", screen);
+  lmutads::getVar(L"VIEWCTR", center);
+  const double height = realVariable(L"VIEWSIZE"), width = height * screen.x / std::max(screen.y, 1.0);
+  auto reference = std::make_unique<OdDbBlockReference>();
+  reference->setDatabaseDefaults();
+  reference->setBlockTableRecord(block);
+  reference->setPosition(kvdbUcs2Wcs(center + OdGeVector3d(-width / 2, height / 2, 0)));
+  return appendEntityToCurrentSpace(std::move(reference)) ? RTNORM : RTERROR;
+}
+
+HostStatus refuse(const OdString& file) { return kvutPrintf(notImported, file), RTERROR; }
+
+struct ImportForm {
+  const wchar_t *extension, *description;
+  HostStatus (*read)(const OdString& file);
+};
+constexpr ImportForm forms[] = {{L".wmf", nullptr, importMetafile}, {L".sat", L"ACIS", importBodies}};
+
+class CKvImportCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"IMPORTCMD"; }
+  int execute() override;
+  static HostStatus chooseFile(OdString& file);
+  static HostStatus askFileName(OdString& file);
+};
+
+HostStatus CKvImportCmd::chooseFile(OdString& file) {
+  CNavFilterArray filters;
+  for (const ImportForm& form : forms)
+    filters.push_back(
+        {form.description ? OdString(form.description) : OdString(metafiles), OdString(L"*") + form.extension});
+  CKvUiNavDialog dialog(filters);
+  dialog.SetDialogName(L"IMPORTFILEDialog");
+  dialog.SetDialogCaption(title);
+  dialog.SetForceFilterIndex(lastKind.get());
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
+  file = dialog.GetData(0);
+  return RTNORM;
+}
+
+HostStatus CKvImportCmd::askFileName(OdString& file) {
+  for (;;) {
+    OdString name;
+    if (const HostStatus status = kvedGetString(true, askFile, name); status != RTNORM) return status;
+    if (name.trim().empty()) {
+      kvutPrintf(emptyName);
+      continue;
+    }
+    if (name == L"~") return chooseFile(file);
+    if (kvedFindFile(name, file) == RTNORM) return RTNORM;
+    equalNoCase(fileExtension(name), L".sat") ? kvutPrintf(OdString(cantReadBodies) + name) : kvutPrintf(notFound);
+    return RTERROR;
+  }
+}
+
+int CKvImportCmd::execute() {
+  OdString file;
+  if (const HostStatus status = usesDialog() ? chooseFile(file) : askFileName(file); status != RTNORM) return status;
+  const OdString extension = fileExtension(file).empty() ? OdString(L".wmf") : fileExtension(file);
+  for (const ImportForm& form : forms) {
+    if (!equalNoCase(extension, form.extension)) continue;
+    const HostStatus status = form.read(file);
+    if (status == RTNORM) lastKind.set(int(&form - forms));
+    return status;
+  }
+  return refuse(file);
+}
+
+ANNOUNCE_COMMAND(CKvWMFINCmd);
+ANNOUNCE_COMMAND(CKvImportCmd);
+
+}  // namespace

@@ -1,0 +1,49 @@
+#include "exchange/input_file.h"
+
+#include "core/path.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+
+namespace {
+
+constexpr Text emptyName{22097, L"\n文件名不能为空"}, badName{22104, L"\n\"%s\": 文件名无效。"};
+
+HostStatus fileFromDialog(const Text& title, const wchar_t* extension, OdString& path) {
+  OdResBufList files;
+  const HostStatus status = kvedGetFileNavDialog(title, {}, extension, L"FileDialog", 0, files);
+  if (status != RTNORM || files.empty()) return RTCAN;
+  path = files.front().text();
+  return RTNORM;
+}
+
+}  // namespace
+
+HostStatus findInputFile(OdString name, const wchar_t* extension, OdString& path) {
+  if (!equalNoCase(fileExtension(name), OdString(L".") + extension)) name += OdString(L".") + extension;
+  if (kvedFindFile(name, path) == RTNORM) return RTNORM;
+  KvShowSearchFilePath(name);
+  return RTREJ;
+}
+
+HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* extension, OdString& path) {
+  if (shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx()) return fileFromDialog(title, extension, path);
+  for (;;) {
+    OdString name;
+    kvedInitGet(0);
+    if (const HostStatus status = kvedGetString(true, question, name); status != RTNORM) return status;
+    if (name.trim().empty()) {
+      kvutPrintf(OdString(emptyName) + L"\n");
+    } else if (name.find(L'~') != name.npos) {
+      return fileFromDialog(title, extension, path);
+    } else if (name.find_first_of(L"?*\"<>|") != name.npos) {
+      kvutPrintf(badName, name);
+      return RTREJ;
+    } else {
+      return findInputFile(name, extension, path);
+    }
+  }
+}
