@@ -139,10 +139,10 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   const auto at = std::find(vertices.begin(), vertices.end(), named);
   const int segment = flat ? int(at - vertices.begin()) : path.subentId.index - 1;
   const auto old = polyline ? shapeBefore(*polyline) : std::nullopt;
-  OdDbOsnapPointRef::Place now;
-  if (!old || segment < 0 || (reference->find(point, now) && now.point.isEqualTo(point))) return;
+  if (!old || segment < 0) return;
   const auto same = renumbered(*old, polyline->shape(), segment, reference->osnapType(), point);
-  if (!same) return;
+  OdDbOsnapPointRef::Place now;
+  if (!same || (reference->find(point, now) && now.point.isEqualTo(point))) return;
   if (same->segment < 0) return void(setPointRef(index, nullptr));  // it is gone, and the point stays where it is
   OdDbOsnapPointRef moved = *reference;
   path.subentId.index = same->segment + 1;

@@ -23,6 +23,9 @@ Ref::OsnapType turned(Ref::OsnapType type) {
 // The same segments in another order: turned round, or beginning elsewhere.
 int reordered(const OdGiPolyline& before, const OdGiPolyline& now, int segment) {
   const int count = segmentCount(before);
+  OdGeVector2d moved;  // on the whole; most changes need no closer look
+  for (size_t i = 0; i < before.vertices.size(); ++i) moved += now.vertices[i].point - before.vertices[i].point;
+  if (moved.length() > 1e-6 * count) return -1;
   const auto isSame = [&](int old, int other) {
     return segmentOf(before, (old % count + count) % count)
         .pointAt(0.5)
@@ -65,7 +68,7 @@ std::optional<SamePlace> renumbered(const OdGiPolyline& before, const OdGiPolyli
   const PathSegment old = segmentOf(before, segment);
   const bool isEnd = type == Ref::kStart || type == Ref::kEnd;
   if (isEnd && !(type == Ref::kStart ? old.start : old.end).isEqualTo(point, within)) return {};
-  if (segmentCount(before) == segmentCount(now)) {
+  if (segmentCount(before) == segmentCount(now) && before.vertices.size() == now.vertices.size()) {
     const int found = reordered(before, now, segment);
     if (found < 0) return {};
     return SamePlace{found, runsBackwards(old, segmentOf(now, found)) ? turned(type) : type};
