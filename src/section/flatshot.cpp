@@ -1,0 +1,238 @@
+// FLATSHOT: a flat picture of all bodies as the current view shows them.
+#include "app/command.h"
+#include "block/insertion.h"
+#include "block/written_drawing.h"
+#include "core/guid.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "section/flatshot_settings.h"
+#include "section/hidden_lines.h"
+#include "windows/color_combo_box.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/property_combo_boxes.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nothingToShow{15823, L"\nThere are no solids or surfaces that can be projected."};
+constexpr Text cantWrite{15836, L"Error writing/closing file."};
+constexpr Text blockSelected{15822, L"(Block selected)"}, noBlockSelected{15821, L"(No block selected)"};
+constexpr Text askBlock{15833, L"\nSelect block to replace: "}, invalidSelection{15834, L"\nInvalid selection"};
+constexpr Text blockNeeded{15832, L"You must select a block to be replaced"};
+constexpr Text browseTitle{15820, L"Browse for Drawing File"};
+constexpr Text noName{15837, L"An output filename must be specified in the \"File name\" field."};
+constexpr Text badName{15824, L"The output filename contains invalid characters."};
+constexpr Text noFolder{15826, L"The system cannot find the specified path."};
+constexpr Text isOpen{15835, L"%s file is use. Specify another filename."};
+constexpr Text askReplace{25454, L"%s is already exists.\nIf replace it?"};
+
+class CFlatShotDlg final : public CKvUiDialog {
+  enum Control {
+    kNewBlock = 15802,
+    kReplaceBlock,
+    kFile,
+    kSelectBlock,
+    kBlockText = 15808,
+    kFileName = 15810,
+    kBrowse,
+    kShowHidden,
+    kSmoothEdges,
+    kVisibleColor,
+    kVisibleLinetype,
+    kHiddenColor,
+    kHiddenLinetype
+  };
+
+ public:
+  explicit CFlatShotDlg(FlatShotSettings& settings);
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override;
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void updateControls();
+  void selectBlock();
+  void browse();
+  bool isFileUsable(const OdString& path);
+
+  FlatShotSettings& settings_;
+  CKvUiTrueColorComboBox visibleColor_, hiddenColor_;
+  CKvUiLineTypeComboBox visibleLinetype_, hiddenLinetype_;
+};
+
+CFlatShotDlg::CFlatShotDlg(FlatShotSettings& settings) : CKvUiDialog(15800), settings_(settings) {
+  SetDialogName(L"FlatShot_dialog");
+  for (int id : {kNewBlock, kReplaceBlock, kFile}) {
+    on(BN_CLICKED, id, [this, id] {
+      settings_.destination = FlatShotSettings::Destination(id - kNewBlock);
+      updateControls();
+    });
+  }
+  on(BN_CLICKED, kSelectBlock, &CFlatShotDlg::selectBlock);
+  on(BN_CLICKED, kBrowse, &CFlatShotDlg::browse);
+}
+
+void CFlatShotDlg::DoDataExchange(CDataExchange& exchange) {
+  DDX_Control(exchange, kVisibleColor, visibleColor_);
+  DDX_Control(exchange, kHiddenColor, hiddenColor_);
+  DDX_Control(exchange, kVisibleLinetype, visibleLinetype_);
+  DDX_Control(exchange, kHiddenLinetype, hiddenLinetype_);
+}
+
+BOOL CFlatShotDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  CheckRadioButton(kNewBlock, kFile, kNewBlock + int(settings_.destination));
+  visibleColor_.SetCurrentColor(settings_.visible.color);
+  hiddenColor_.SetCurrentColor(settings_.hidden.color);
+  visibleLinetype_.setCurSelByOID(settings_.visible.linetype);
+  hiddenLinetype_.setCurSelByOID(settings_.hidden.linetype);
+  CheckDlgButton(kShowHidden, settings_.showsHidden);
+  CheckDlgButton(kSmoothEdges, settings_.showsSmoothEdges);
+  SetDlgItemText(kFileName, settings_.file);
+  updateControls();
+  return TRUE;
+}
+
+void CFlatShotDlg::updateControls() {
+  GetDlgItem(kSelectBlock)->EnableWindow(settings_.destination == FlatShotSettings::kReplaceBlock);
+  for (int id : {kFileName, kBrowse}) GetDlgItem(id)->EnableWindow(settings_.destination == FlatShotSettings::kFile);
+  SetDlgItemText(kBlockText, settings_.block ? blockSelected : noBlockSelected);
+}
+
+void CFlatShotDlg::selectBlock() {
+  settings_.block = {};
+  BeginEditorCommand();
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(askBlock, id, point);
+    if (status == RTCAN) break;
+    const auto reference = status == RTNORM ? open<OdDbBlockReference>(id) : Opened<OdDbBlockReference>();
+    if (reference) {
+      settings_.block = reference->blockTableRecord();
+      break;
+    }
+    kvutPrintf(invalidSelection);
+  }
+  CompleteEditorCommand(true);
+  updateControls();
+}
+
+void CFlatShotDlg::browse() {
+  CKvUiNavDialog dialog(CNavFilterArray{{L"Graphics", L"*.dwg"}, {L"DXF", L"*.dxf"}}, this);
+  dialog.SetDialogCaption(browseTitle);
+  dialog.SetCreatingFile(true);
+  const OdString name = GetDlgItemText(kFileName);
+  dialog.SetForceInitialFolder(folderOf(name));
+  dialog.SetInitialFileName(fileName(name));
+  if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) SetDlgItemText(kFileName, dialog.GetData(0));
+}
+
+bool CFlatShotDlg::isFileUsable(const OdString& path) {
+  const OdString problem = path.empty() || fileName(path).empty()        ? OdString(noName)
+                           : path.find_first_of(L"/|<>?;*") != path.npos ? OdString(badName)
+                           : !folderExists(folderOf(path))               ? OdString(noFolder)
+                           : lmutads::findDwgDoc(path)                   ? formatText(isOpen, path)
+                                                                         : OdString();
+  if (!problem.empty()) return KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION), false;
+  return !fileExists(path) ||
+         KvUiMessageBox(nullptr, formatText(askReplace, path).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
+void CFlatShotDlg::OnOK() {
+  if (settings_.destination == FlatShotSettings::kReplaceBlock && !settings_.block) {
+    KvUiMessageBox(nullptr, OdString(blockNeeded).c_str(), MB_ICONEXCLAMATION);
+    return;
+  }
+  if (settings_.destination == FlatShotSettings::kFile) {
+    const OdString path = GetDlgItemText(kFileName);
+    if (!isFileUsable(path)) return;
+    settings_.file = path;
+  }
+  settings_.visible = {visibleColor_.GetCurrentItemColor(), visibleLinetype_.getOIDCurSel()};
+  settings_.hidden = {hiddenColor_.GetCurrentItemColor(), hiddenLinetype_.getOIDCurSel()};
+  settings_.showsHidden = IsDlgButtonChecked(kShowHidden);
+  settings_.showsSmoothEdges = IsDlgButtonChecked(kSmoothEdges);
+  settings_.save();
+  CKvUiDialog::OnOK();
+}
+
+class CKvFlatShotCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"FlatShotCmd"; }
+  int execute() override;
+  static void fill(OdDbBlockTableRecord& block, SeenLines& lines, const FlatShotSettings& settings);
+};
+
+// Hidden lines first: the others lie over them.
+void CKvFlatShotCmd::fill(OdDbBlockTableRecord& block, SeenLines& lines, const FlatShotSettings& settings) {
+  for (auto [entities, look] : {std::pair{&lines.hidden, &settings.hidden}, {&lines.visible, &settings.visible}}) {
+    for (auto& entity : *entities) {
+      entity->setDatabaseDefaults();
+      entity->setColor(look->color);
+      entity->setLinetype(look->linetype);
+      entity->setLinetypeScale(1);
+      block.appendOdDbEntity(std::move(entity));
+    }
+  }
+}
+
+int CKvFlatShotCmd::execute() {
+  FlatShotSettings settings;
+  if (CFlatShotDlg(settings).DoModal() != IDOK) return RTCAN;
+  std::vector<BodyShape> bodies;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
+    if (const auto entity = open<OdDbEntity>(id)) collectBodies(*entity, {}, bodies);
+  }
+  const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
+  const OdGeVector3d toward = lmutads::getCurViewDirection();
+  const OdGePoint3d center = currentView().target;
+  SeenLines lines;
+  if (!bodies.empty())
+    lines = linesInView(bodies, toward, axes.column(1), center, settings.showsHidden, settings.showsSmoothEdges);
+  if (lines.visible.isEmpty()) return kvutPrintf(nothingToShow), RTERROR;
+  // What the viewer has before him lies in the XY plane of the block.
+  const OdGeMatrix3d toFlat =
+      OdGeMatrix3d::coordSystem(center, axes.column(0), axes.column(1), axes.column(2)).inverse();
+  for (OdDbEntityArray* entities : {&lines.visible, &lines.hidden}) {
+    for (auto& entity : *entities) entity->transformBy(toFlat);
+  }
+
+  if (settings.destination == FlatShotSettings::kReplaceBlock) {
+    const auto block = open<OdDbBlockTableRecord>(settings.block, OdDb::kForWrite);
+    if (!block) return RTERROR;
+    OdDbObjectIdArray old;
+    for (OdDbObjectId id : block->newIterator()) old.append(id);
+    for (OdDbObjectId id : old) {
+      if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->erase();
+    }
+    fill(*block, lines, settings);
+    return RTNORM;
+  }
+  const OdString name = L"T$C" + newGuid().substr(1, 8);
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(name);
+  OdDbObjectId id;
+  {
+    const auto block = curDatabase()->getBlockTable(OdDb::kForWrite)->add(std::move(record));
+    if (!block) return RTERROR;
+    fill(*block, lines, settings);
+    id = block->objectId();
+  }
+  if (settings.destination == FlatShotSettings::kNewBlock) return CKvInsertBlockRefJig().dragInsert(id);
+  const std::unique_ptr<OdDbDatabase> drawing = drawingOfBlock(id);
+  open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->erase();
+  if (drawing && writeDrawing(*drawing, settings.file, {}) == RTNORM) return RTNORM;
+  KvUiMessageBox(nullptr, OdString(cantWrite).c_str());
+  return RTERROR;
+}
+
+ANNOUNCE_COMMAND(CKvFlatShotCmd);
+
+}  // namespace

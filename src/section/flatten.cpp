@@ -1,0 +1,124 @@
+// FLATTEN: objects become flat, in the plane of the view.
+#include "annotation/dimension.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/curve.h"
+#include "geometry/plane.h"
+#include "section/hidden_lines.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askObjects{52083, L"Select objects to convert to 2d..."};
+
+class CKvFlattenCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"FlattenCmd"; }
+  int execute() override;
+  OdDbEntityArray flattened(const OdDbEntity& entity) const;
+  std::unique_ptr<OdDbEntity> flattenedReference(const OdDbBlockReference& reference) const;
+
+  OdGePlane plane_;
+};
+
+// Flat ones that face the viewer only move; curves are projected; bodies leave their edges. What can't be flattened
+// gives nothing.
+OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
+  OdDbEntityArray made;
+  std::unique_ptr<OdDbEntity> copy;
+  const OdGeVector3d toward = plane_.normal();
+  if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
+    if (reference->isA() != OdDbBlockReference::desc()) return made;  // one of many rows stays as it is
+    copy = flattenedReference(*reference);
+    if (copy) made.append(std::move(copy));
+    return made;
+  }
+  if (OdGePlane own; entity.normal().isParallelTo(toward) && !castTo<OdDbCurve>(&entity)) {
+    OdGeExtents3d box;
+    OdDb::Planarity planarity = OdDb::kNonPlanar;
+    const bool isFlat = entity.getPlane(own, planarity) == eOk && own.normal().isParallelTo(toward);
+    if (isFlat)
+      entity.getTransformedCopy(OdGeMatrix3d::translation(toward * -plane_.signedDistanceTo(own.pointOnPlane())), copy);
+  }
+  if (!copy && entity.getTransformedCopy(OdGeMatrix3d::projection(plane_, toward), copy) != eOk) copy.reset();
+  if (const auto* curve = castTo<OdDbCurve>(&entity); curve && !copy) {
+    std::unique_ptr<OdDbCurve> projected;
+    if (curve->getOrthoProjectedCurve(plane_, projected) == eOk) copy = std::move(projected);
+  }
+  if (copy) {
+    made.append(std::move(copy));
+    return made;
+  }
+  std::vector<BodyShape> bodies;
+  collectBodies(entity, {}, bodies);
+  if (bodies.empty()) return made;
+  const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
+  made = std::move(linesInView(bodies, toward, axes.column(1), plane_.pointOnPlane(), false, false).visible);
+  for (auto& line : made) line->setPropertiesFrom(&entity);
+  return made;
+}
+
+// A block of its own with everything inside flat.
+std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockReference& reference) const {
+  const auto source = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  if (!source) return nullptr;
+  OdDbEntityArray parts;
+  for (OdDbObjectId id : source->newIterator()) {
+    const auto part = open<OdDbEntity>(id);
+    std::unique_ptr<OdDbEntity> copy;
+    if (!part || castTo<OdDbAttributeDefinition>(part.get())) continue;
+    if (part->getTransformedCopy(reference.blockTransform(), copy) != eOk) continue;
+    for (auto& flat : flattened(*copy)) parts.append(std::move(flat));
+  }
+  const OdGePoint3d position = plane_.closestPointTo(reference.position());
+  const OdGeMatrix3d toBlock =
+      (OdGeMatrix3d::translation(position.asVector()) * OdGeMatrix3d::planeToWorld(plane_.normal())).inverse();
+  const auto table = curDatabase()->getBlockTable(OdDb::kForWrite);
+  OdDbObjectId taken;
+  OdString name;
+  for (int i = 1; name.empty() || table->getAt(name, taken) == eOk; ++i)
+    name = source->getName() + formatText(L"-flatten-%d", i);
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(name);
+  const auto block = table->add(std::move(record));
+  for (auto& part : parts) {
+    if (part->transformBy(toBlock) == eOk) block->appendOdDbEntity(std::move(part));
+  }
+  auto flat = std::make_unique<OdDbBlockReference>();
+  flat->setPropertiesFrom(&reference);
+  flat->setBlockTableRecord(block->objectId());
+  flat->setNormal(plane_.normal());
+  flat->setPosition(position);
+  return flat;
+}
+
+int CKvFlattenCmd::execute() {
+  kvutPrintf(L"\n%s\n", OdString(askObjects));
+  RxSelectSet selection = RxSelectSet::editable();
+  selection.setSubentity(false);
+  if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+  plane_.set(kvdbUcs2Wcs(OdGePoint3d::kOrigin), lmutads::getCurViewDirection());
+  for (OdDbObjectId id : selection.ids()) {
+    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity || entity->isA()->name() == L"AcDbLight") continue;
+    OdDbEntityArray flat = flattened(*entity);
+    if (flat.isEmpty()) continue;
+    entity->erase();
+    for (auto& one : flat) {
+      one->setDatabaseDefaults();
+      appendEntityToCurrentSpace(std::move(one));
+    }
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvFlattenCmd);
+
+}  // namespace

@@ -1,0 +1,51 @@
+#include "section/hidden_lines.h"
+
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "database/styles/layer_record.h"
+#include "entities/curve.h"
+#include "solids/body_entity.h"
+#include "solids/region.h"
+#include "solids/sub_d_mesh.h"
+
+static bool isShown(const OdDbEntity& entity) {
+  const auto layer = open<OdDbLayerTableRecord>(entity.layerId());
+  return entity.visibility() == OdDb::kVisible && (!layer || (!layer->isOff() && !layer->isFrozen()));
+}
+
+void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
+  if (!isShown(entity)) return;
+  BodyShape shape;
+  if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
+    shape = body->shape();
+  } else if (const auto* region = castTo<OdDbRegion>(&entity)) {
+    OdGePlane plane;
+    const std::vector<std::vector<BodyCurve>> loops(region->loops().begin(), region->loops().end());
+    if (region->getPlane(plane) == eOk) shape = modeller().face(plane, loops);
+  } else if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) {
+    const std::vector<int> faces(mesh->faceArray().begin(), mesh->faceArray().end());
+    shape = modeller().fromFacets(mesh->vertices(), faces, true);
+  } else if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
+    const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+    if (!block) return;
+    for (OdDbObjectId id : block->newIterator()) {
+      if (const auto part = open<OdDbEntity>(id)) collectBodies(*part, toWorld * reference->blockTransform(), bodies);
+    }
+  }
+  if (shape && !toWorld.isEqualTo(OdGeMatrix3d::kIdentity)) shape = modeller().transformed(shape, toWorld);
+  if (shape) bodies.push_back(shape);
+}
+
+SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer, const OdGeVector3d& up,
+                      const OdGePoint3d& center, bool withHidden, bool withSmoothEdges) {
+  SeenLines lines;
+  const OdGeVector3d toward = towardViewer.normal();
+  const OdGeMatrix3d toCenter = OdGeMatrix3d::translation(toward * center.asVector().dotProduct(toward));
+  for (const ProjectedEdge& edge : modeller().project(bodies, toward, up, withHidden)) {
+    if (edge.isSmooth && !withSmoothEdges) continue;
+    auto curve = OdDbCurve::fromGeCurve(*edge.curve);
+    if (!curve || curve->transformBy(toCenter) != eOk) continue;
+    (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
+  }
+  return lines;
+}

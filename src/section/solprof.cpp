@@ -1,0 +1,117 @@
+// SOLPROF: the outlines of solids as a viewport of the sheet shows them, in blocks on layers of its own.
+#include "app/command.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/viewport.h"
+#include "prompts/prompts.h"
+#include "section/hidden_lines.h"
+#include "solids/solid3d.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text needsLayout{43001, L"\n您必须在布局中使用 SOLPROF。"};
+constexpr Text needsModelSpace{43002, L"\n要使用 SOLPROF 必须激活模型空间视口。\n(使用 MVIEW 和 MSPACE 命令)。"};
+constexpr Text askHidden{43003, L"\n是否在单独的图层中显示隐藏的轮廓线？[是(Y)/否(N)] <是>:"};
+constexpr Text askProjected{43004, L"\n是否将轮廓线投影到平面？[是(Y)/否(N)] <是>:"};
+constexpr Text askTangential{43005, L"\n是否删除相切的边? [是(Y)/否(N)] <是>:"};
+constexpr Text leftOut{43006, L"\n过滤%d个非三维实体。"};
+
+class CKvSolProfCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SolProfCmd"; }
+  int execute() override;
+  HostStatus selectSolids(OdDbObjectId viewport);
+  static OdDbObjectId layerNamed(const OdString& name);
+  static void addBlock(OdDbEntityArray lines, OdDbObjectId layer);
+  static void showOnlyIn(OdDbObjectId viewport, const OdDbObjectIdArray& layers);
+
+  std::vector<BodyShape> solids_;
+};
+
+int CKvSolProfCmd::execute() {
+  if (shortVariable(L"TILEMODE")) return kvutPrintf(needsLayout), RTERROR;
+  const OdDbObjectId viewport = kvedGetCurViewportObjectId();
+  if (!viewport || isSheetViewport(viewport)) return kvutPrintf(needsModelSpace), RTERROR;
+  if (const HostStatus status = selectSolids(viewport); status != RTNORM) return status;
+  bool hidden = true, projected = true, dropsTangential = true;
+  if (askYesNo(askHidden, true, hidden) == RTCAN || askYesNo(askProjected, true, projected) == RTCAN ||
+      askYesNo(askTangential, true, dropsTangential) == RTCAN) {
+    return RTCAN;
+  }
+  const ViewState view = currentView();
+  const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
+  SeenLines lines = linesInView(solids_, view.direction, axes.column(1), view.target, hidden, !dropsTangential);
+  if (lines.visible.isEmpty()) return RTERROR;
+  const OdString handle = viewport.handle().ascii();
+  OdDbObjectIdArray layers{layerNamed(L"PV-" + handle)};
+  addBlock(std::move(lines.visible), layers[0]);
+  if (!lines.hidden.isEmpty()) {
+    layers.append(layerNamed(L"PH-" + handle));
+    addBlock(std::move(lines.hidden), layers[1]);
+  }
+  showOnlyIn(viewport, layers);
+  return RTNORM;
+}
+
+HostStatus CKvSolProfCmd::selectSolids(OdDbObjectId viewport) {
+  RxSelectSet selected;
+  if (selected.userSelect() != kSelected) return RTCAN;
+  const auto shown = open<OdDbViewport>(viewport);
+  int others = 0;
+  for (OdDbObjectId id : selected.ids()) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity || !dynamic_cast<const BodyEntity*>(entity.get())) {
+      ++others;
+    } else if (!shown->isLayerFrozenInViewport(entity->layerId())) {
+      collectBodies(*entity, {}, solids_);
+    }
+  }
+  if (others) kvutPrintf(leftOut, others);
+  return solids_.empty() ? RTERROR : RTNORM;
+}
+
+OdDbObjectId CKvSolProfCmd::layerNamed(const OdString& name) {
+  const auto table = open<OdDbLayerTable>(curDatabase()->getLayerTableId(), OdDb::kForWrite);
+  OdDbObjectId id;
+  if (table->getAt(name, id) == eOk) return id;
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(name);
+  return table->add(std::move(layer))->objectId();
+}
+
+void CKvSolProfCmd::addBlock(OdDbEntityArray lines, OdDbObjectId layer) {
+  const auto table = curDatabase()->getBlockTable(OdDb::kForWrite);
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"*U");
+  const auto block = table->add(std::move(record));
+  for (auto& line : lines) {
+    line->setDatabaseDefaults();
+    line->setLayer(layer);
+    block->appendOdDbEntity(std::move(line));
+  }
+  auto reference = std::make_unique<OdDbBlockReference>();
+  reference->setDatabaseDefaults();
+  reference->setLayer(layer);
+  reference->setBlockTableRecord(block->objectId());
+  open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
+}
+
+void CKvSolProfCmd::showOnlyIn(OdDbObjectId viewport, const OdDbObjectIdArray& layers) {
+  const auto sheet = open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId());
+  for (OdDbObjectId id : sheet->newIterator()) {
+    const auto other = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!other) continue;
+    id == viewport ? other->thawLayersInViewport(layers) : other->freezeLayersInViewport(layers);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvSolProfCmd);
+
+}  // namespace
