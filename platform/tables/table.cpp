@@ -1,0 +1,366 @@
+#include "tables/table.h"
+
+#include <numeric>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "database/id_mapping.h"
+#include "entities/line.h"
+#include "entities/mtext.h"
+
+ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE")
+
+namespace {
+
+constexpr double margin = 1.5, textHeight = 4.5, titleHeight = 6, tiny = 1e-6;
+constexpr int kValueBegin = 301, kValueEnd = 304, kStyle = 342;
+
+const OdResBuf* find(const OdResBufList& groups, int number) {
+  // What lies in the value counts its own groups.
+  for (const OdResBuf& group : groups) {
+    if (group.type == number) return &group;
+    if (group.type == kValueBegin) break;
+  }
+  return nullptr;
+}
+
+int64_t integer(const OdResBufList& groups, int number, int64_t fallback) {
+  const OdResBuf* found = find(groups, number);
+  return found ? found->integer(fallback) : fallback;
+}
+
+void setInteger(OdResBufList& groups, int number, int64_t value) {
+  for (OdResBuf& group : groups) {
+    if (group.type == number) return void(group = OdResBuf(number, value));
+  }
+}
+
+void addValue(OdResBufList& groups, const OdString& text) {
+  constexpr size_t longest = 250;
+  groups.insert(groups.end(), {{kValueBegin, L"CELL_VALUE"}, {93, 2}, {90, 4}});
+  size_t at = 0;
+  for (; text.size() - at > longest; at += longest) groups.emplace_back(2, OdString(text.substr(at, longest)));
+  groups.emplace_back(1, OdString(text.substr(at)));
+  groups.insert(groups.end(), {{94, 0}, {300, L""}, {302, text}, {kValueEnd, L"ACVALUE_END"}});
+}
+
+OdResBufList emptyCell() {
+  OdResBufList groups{{171, 1}, {172, 0}, {173, 0}, {174, 0},   {175, 1},
+                      {176, 1}, {91, 0},  {178, 0}, {145, 0.0}, {92, 0}};
+  addValue(groups, {});
+  return groups;
+}
+
+// Contents of blocks change whatever layer they are on.
+template <class T>
+Opened<T> openForWrite(OdDbObjectId id) {
+  return open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+}
+
+OdDbObjectIdArray contentsOf(const OdDbBlockTableRecord& block) {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : block.newIterator()) ids.append(id);
+  return ids;
+}
+
+Opened<OdDbBlockTableRecord> newBlock(OdDbDatabase& drawing) {
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"*T");
+  return drawing.getBlockTable(OdDb::kForWrite)->add(std::move(record));
+}
+
+}  // namespace
+
+// ---- The grid ----
+
+OdResult OdDbTable::setGrid(std::vector<double> heights, std::vector<double> widths) {
+  if (blockTableRecord()) return eNotApplicable;
+  if (heights.empty() || widths.empty()) return eInvalidInput;
+  assertWriteEnabled();
+  heights_ = std::move(heights);
+  widths_ = std::move(widths);
+  cells_.assign(heights_.size() * widths_.size(), emptyCell());
+  head_ = {{90, 22}, {91, numRows()}, {92, numColumns()}, {93, 0}, {94, 0}, {95, 0}, {96, 0}};
+  return eOk;
+}
+
+OdResult OdDbTable::mergeCells(int top, int left, int bottom, int right) {
+  if (blockTableRecord()) return eNotApplicable;
+  if (top < 0 || left < 0 || bottom < top || right < left || bottom >= numRows() || right >= numColumns())
+    return eInvalidInput;
+  assertWriteEnabled();
+  for (int row = top; row <= bottom; ++row) {
+    for (int column = left; column <= right; ++column) {
+      setInteger(cell(row, column), 173, row > top || column > left);
+    }
+  }
+  setInteger(cell(top, left), 175, right - left + 1);
+  setInteger(cell(top, left), 176, bottom - top + 1);
+  return eOk;
+}
+
+OdDbObjectId OdDbTable::tableStyle() const {
+  const OdResBuf* style = find(head_, kStyle);
+  OdDbObjectId id;
+  return style && !style->name().isNull() ? id.setFromOldId(style->name().word[0]) : id;
+}
+
+OdResult OdDbTable::setTableStyle(OdDbObjectId style) {
+  assertWriteEnabled();
+  std::erase_if(head_, [](const OdResBuf& group) { return group.type == kStyle; });
+  if (style) head_.insert(head_.begin(), OdResBuf(kStyle, ads_name{{style.asOldId(), 0}}));
+  return eOk;
+}
+
+const OdDbTable::Cell* OdDbTable::cell(int row, int column) const {
+  const bool exists = row >= 0 && column >= 0 && row < numRows() && column < numColumns();
+  const size_t at = size_t(row) * widths_.size() + size_t(column);
+  return exists && at < cells_.size() ? &cells_[at] : nullptr;
+}
+
+bool OdDbTable::flowsUp() const { return integer(head_, 70, 0) == 1; }
+
+double OdDbTable::rowEdge(int row) const {
+  const double height = std::accumulate(heights_.begin(), heights_.begin() + row, 0.0);
+  return flowsUp() ? height : -height;
+}
+
+OdDbTable::Area OdDbTable::area(int row, int column) const {
+  const Cell& groups = *cell(row, column);
+  const int rows = int(std::clamp<int64_t>(integer(groups, 176, 1), 1, numRows() - row));
+  const int columns = int(std::clamp<int64_t>(integer(groups, 175, 1), 1, numColumns() - column));
+  const double left = std::accumulate(widths_.begin(), widths_.begin() + column, 0.0);
+  const double right = std::accumulate(widths_.begin() + column, widths_.begin() + column + columns, left);
+  const double first = rowEdge(row), last = rowEdge(row + rows);
+  return {left, std::max(first, last), right, std::min(first, last)};
+}
+
+OdGePoint3d OdDbTable::inBlock(const OdGePoint3d& world) const { return blockTransform().inverse() * world; }
+
+bool OdDbTable::cellIn(const OdGePoint3d& point, int& row, int& column) const {
+  for (row = 0; row < numRows(); ++row) {
+    for (column = 0; column < numColumns(); ++column) {
+      const Cell* groups = cell(row, column);
+      if (groups && !integer(*groups, 173, 0) && area(row, column).holds(point)) return true;
+    }
+  }
+  return false;
+}
+
+bool OdDbTable::cellAt(const OdGePoint3d& point, int& row, int& column) const {
+  const OdGePoint3d local = inBlock(point);
+  return std::abs(local.z) < tiny && cellIn(local, row, column);
+}
+
+// ---- Texts ----
+
+bool OdDbTable::isBlockCell(int row, int column) const {
+  const Cell* groups = cell(row, column);
+  return groups && integer(*groups, 171, 1) == 2;
+}
+
+OdString OdDbTable::textString(int row, int column) const {
+  const Cell* groups = cell(row, column);
+  if (!groups || isBlockCell(row, column)) return {};
+  OdString text, shown;
+  for (const OdResBuf& group : *groups) {
+    if (group.type == 1 || group.type == 2) text += group.text();
+    if (group.type == 302) shown = group.text();
+  }
+  return text.empty() ? shown : text;
+}
+
+void OdDbTable::placeText(OdDbMText& text, int row, int column) const {
+  const Area box = area(row, column);
+  const int across = (text.attachment() - 1) % 3, down = (text.attachment() - 1) / 3;
+  const double xs[] = {box.left + margin, (box.left + box.right) / 2, box.right - margin};
+  const double ys[] = {box.top - margin, (box.top + box.bottom) / 2, box.bottom + margin};
+  text.setLocation({xs[across], ys[down], 0});
+}
+
+std::unique_ptr<OdDbMText> OdDbTable::cellText(int row, int column) const {
+  if (!cell(row, column)) return nullptr;
+  const Cell& groups = *cell(row, column);
+  const bool isTitle = row == 0 && integer(groups, 175, 1) == numColumns() && numColumns() > 1;
+  const int64_t usualPlace = row < 2 ? OdDbMText::kMiddleCenter : OdDbMText::kTopCenter;
+  const OdResBuf* height = find(groups, 140);
+  const Area box = area(row, column);
+  auto text = std::make_unique<OdDbMText>();
+  text->setDatabaseDefaults(database());
+  text->setAttachment(OdDbMText::AttachmentPoint(std::clamp<int64_t>(integer(groups, 170, usualPlace), 1, 9)));
+  text->setTextHeight(height && height->real() > 0 ? height->real() : isTitle ? titleHeight : textHeight);
+  text->setWidth(std::max(box.right - box.left - 2 * margin, tiny));
+  text->setContents(textString(row, column));
+  placeText(*text, row, column);
+  return text;
+}
+
+OdResult OdDbTable::setTextString(int row, int column, const OdString& text) {
+  if (!std::as_const(*this).cell(row, column) || isBlockCell(row, column)) return eInvalidInput;
+  assertWriteEnabled();
+  Cell& groups = cell(row, column);
+  const auto value = std::find_if(groups.begin(), groups.end(), [](auto& group) { return group.type == kValueBegin; });
+  const bool hasValue = value != groups.end();
+  groups.erase(value, groups.end());
+  std::erase_if(groups, [](const OdResBuf& group) { return group.type == 1 || group.type == 2 || group.type == 344; });
+  if (!hasValue && !find(groups, 92)) groups.emplace_back(92, 0);
+  addValue(groups, text);
+  dropOtherForms();
+  if (!blockTableRecord()) return eOk;
+
+  auto block = openForWrite<OdDbBlockTableRecord>(ownBlock());
+  if (!block) return block.status();
+  Opened<OdDbMText> shown;
+  for (OdDbObjectId id : contentsOf(*block)) {
+    auto old = openForWrite<OdDbMText>(id);
+    if (old && area(row, column).holds(old->location())) {
+      shown = std::move(old);
+      break;
+    }
+  }
+  if (shown) {
+    shown->setContents(text);
+  } else if (!text.empty()) {
+    shown = block->appendOdDbEntity(cellText(row, column));
+  }
+  if (!shown) return eOk;
+  if (text.empty()) return shown->erase();
+  const Area box = area(row, column);
+  const double missing = shown->actualHeight() + 2 * margin - (box.top - box.bottom);
+  shown = {};
+  if (missing > tiny) {
+    const int rows = int(std::clamp<int64_t>(integer(groups, 176, 1), 1, numRows() - row));
+    growRow(*block, row + rows - 1, missing);
+  }
+  return eOk;
+}
+
+// ---- The block ----
+
+OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
+  if (blockTableRecord() || cells_.empty()) return eNotApplicable;
+  auto block = newBlock(drawing);
+  if (!block) return block.status();
+  const auto line = [&](double x1, double y1, double x2, double y2) {
+    auto edge = std::make_unique<OdDbLine>(OdGePoint3d(x1, y1, 0), OdGePoint3d(x2, y2, 0));
+    edge->setDatabaseDefaults(&drawing);
+    edge->setLayer(drawing.getLayerZeroId());
+    block->appendOdDbEntity(std::move(edge));
+  };
+  // Each cell brings its lower and right edge; the outline has the others.
+  for (int row = 0; row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) {
+      if (integer(cell(row, column), 173, 0)) continue;
+      const Area box = area(row, column);
+      line(box.left, box.bottom, box.right, box.bottom);
+      line(box.right, box.top, box.right, box.bottom);
+      if (!textString(row, column).empty()) block->appendOdDbEntity(cellText(row, column));
+    }
+  }
+  const double width = std::accumulate(widths_.begin(), widths_.end(), 0.0);
+  line(0, 0, width, 0);
+  line(0, 0, 0, rowEdge(numRows()));
+  return setBlockTableRecord(block->objectId());
+}
+
+// Copies of a table show the same block until one of them changes.
+OdDbObjectId OdDbTable::ownBlock() {
+  OdDbObjectIdArray contents;
+  OdGePoint3d origin;
+  {
+    auto block = open<OdDbBlockTableRecord>(blockTableRecord());
+    if (!block || block->getBlockReferenceIds().length() < 2) return blockTableRecord();
+    contents = contentsOf(*block);
+    origin = block->origin();
+  }
+  OdDbObjectId copy;
+  {
+    auto block = newBlock(*blockTableRecord().database());
+    if (!block) return {};
+    block->setOrigin(origin);
+    copy = block->objectId();
+  }
+  OdDbIdMapping mapping;
+  if (!contents.isEmpty() && copy.database()->deepCloneObjects(contents, copy, mapping) != eOk) return {};
+  setBlockTableRecord(copy);
+  return copy;
+}
+
+void OdDbTable::growRow(OdDbBlockTableRecord& block, int row, double by) {
+  const double edge = rowEdge(row + 1), shift = flowsUp() ? by : -by;
+  const auto isBehind = [&](double y) { return flowsUp() ? y > edge - tiny : y < edge + tiny; };
+  const OdGeVector3d move(0, shift, 0);
+  std::vector<std::pair<OdDbObjectId, std::pair<int, int>>> texts;
+  for (OdDbObjectId id : contentsOf(block)) {
+    auto entity = openForWrite<OdDbEntity>(id);
+    if (auto* line = castTo<OdDbLine>(entity.get())) {
+      const OdGePoint3d start = line->startPoint(), end = line->endPoint();
+      if (isBehind(start.y)) line->setStartPoint(start + move);
+      if (isBehind(end.y)) line->setEndPoint(end + move);
+    } else if (auto* text = castTo<OdDbMText>(entity.get())) {
+      int textRow, column;
+      if (cellIn(text->location(), textRow, column)) texts.push_back({id, {textRow, column}});
+    } else if (OdGeExtents3d box; entity && !entity->getGeomExtents(box)) {
+      if (isBehind(flowsUp() ? box.minPoint.y : box.maxPoint.y)) entity->transformBy(OdGeMatrix3d::translation(move));
+    }
+  }
+  heights_[size_t(row)] += by;
+  for (const auto& [id, place] : texts) placeText(*openForWrite<OdDbMText>(id), place.first, place.second);
+}
+
+// Other programs keep the contents a second time, and trust that more than the cells.
+void OdDbTable::dropOtherForms() {
+  auto dictionary = open<OdDbDictionary>(extensionDictionary(), OdDb::kForWrite);
+  if (!dictionary) return;
+  const OdDbObjectId other = dictionary->getAt(L"ACAD_XREC_ROUNDTRIP");
+  if (auto record = open<OdDbObject>(other, OdDb::kForWrite)) record->erase();
+  if (other) dictionary->remove(other);
+}
+
+// ---- Groups ----
+
+OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbBlockReference::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbTable");
+  bool isPlaced = false;
+  for (const OdResBuf& group : head_) {
+    if (group.type == 90 && !isPlaced) {
+      filer.wrObjectId(343, blockTableRecord());
+      const OdGeMatrix3d toWorld = blockTransform();
+      filer.wrVector3d(11, (toWorld * OdGeVector3d::kXAxis).normal());
+      isPlaced = true;
+    }
+    filer.wrResBuf(group);
+  }
+  for (double height : heights_) filer.wrDouble(141, height);
+  for (double width : widths_) filer.wrDouble(142, width);
+  for (const Cell& groups : cells_) filer.wrResBufs(groups);
+  return eOk;
+}
+
+OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbBlockReference::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbTable")) return eBadDxfSequence;
+  head_.clear();
+  heights_.clear();
+  widths_.clear();
+  cells_.clear();
+  while (int group = filer.nextItem()) {
+    if (group == 171) cells_.emplace_back();
+    if (!cells_.empty()) {
+      filer.rdResBufs(cells_.back());
+    } else if (group == 141) {
+      heights_.push_back(filer.rdDouble());
+    } else if (group == 142) {
+      widths_.push_back(filer.rdDouble());
+    } else if (group == 11) {
+      const OdGeVector3d along = OdGeMatrix3d::worldToPlane(normal()) * filer.rdVector3d();
+      if (along.length() > tiny) setRotation(std::atan2(along.y, along.x));
+    } else if (group != 343) {
+      filer.rdResBufs(head_);
+    }
+  }
+  return eOk;
+}

@@ -1,0 +1,219 @@
+// -TABLE: an empty table, sized by numbers or by a window, whose title is written at once.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/new_entity.h"
+#include "app/remembered.h"
+#include "core/profile.h"
+#include "core/units.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "editor/document.h"
+#include "prompts/prompts.h"
+#include "table/cell_editing.h"
+#include "tables/table.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text currentSettings{52713, L"当前表格样式: %s 单元宽度: %s 单元高度: %s 行"};
+constexpr Text askColumns{52715, L"\n输入列数或 [自动(A)/自样式(S)/数据链接(L)] <%d>: "};
+constexpr Text askRows{52716, L"\n输入行数或[自动(A)]<%d>:"};
+constexpr Text stylesAreClosed{0, L"\nTables can\'t be made from the table of a style yet."};
+constexpr Text noLinks{
+    56900, L"\nNo data links exist in the current drawing.\nTo create a data link, use the DATALINK command."};
+constexpr Text linksAreClosed{0, L"\nTables can't be made from data links yet."};
+constexpr Text askLarge{57100,
+                        L"Table exceeds %d cells. Large tables consume system resources quickly. Create the table "
+                        L"anyway? [Yes/No] %s:"};
+constexpr Text yesText{57101, L"Y"}, noText{57102, L"N"};
+constexpr Text askStyle{52717, L"\n输入表格样式名称 <%s>: "}, noSuchStyle{52718, L"\n表格样式名无效。"};
+constexpr Text askWidth{52719, L"\n输入单元宽度 <%s>: "}, askHeight{52720, L"\n输入最小单元高度 <%d 行>: "};
+constexpr Text askPlace{52733, L"\n指定插入点或 [样式(S)/宽度(W)/高度(H)]: "};
+constexpr Text askCornerOrWidth{52734, L"\n指定第一角点或 [样式(S)/宽度(W)]: "};
+constexpr Text askCornerOrHeight{52735, L"\n指定第一角点或 [样式(S)/高度(H)]: "};
+constexpr Text askCorner{52736, L"\n指定第一个角点: "}, askOtherCorner{52737, L"\n指定第二角点: "};
+constexpr Keywords columnOptions{35114, L"Auto Style Link _Auto Style Link"}, rowOptions{35115, L"Auto _Auto"};
+constexpr Keywords yesOrNo{10001, L"Yes No _Yes No"};
+constexpr Remembered<OdString> lastLargeAnswer{L"STableCmdData", L""};
+
+constexpr int kMostCells = 2000;
+enum Sizing { kColumnsFollow = 1, kRowsFollow = 2 };  // the window
+
+ProfileKey settings() { return dialogSettings() / L"AcTable:Table"; }
+
+HostStatus refuseLinks() {
+  auto root = curDatabase()->getNamedObjectsDictionary();
+  auto links = open<OdDbDictionary>(root->getAt(L"ACAD_DATALINK"));
+  const bool hasLinks = links && links->numEntries() > 0;
+  kvutPrintf(hasLinks ? linksAreClosed : noLinks);
+  return hasLinks ? RTERROR : RTNORM;
+}
+
+class CKvsubTableCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"subTableCmd"; }
+  int execute() override;
+  HostStatus askSize();
+  HostStatus confirmLarge();
+  HostStatus askFirstPoint(OdGePoint3d& point);
+  HostStatus askOption(const OdString& option);
+  std::unique_ptr<OdDbTable> makeTable(const OdGePoint3d& place, const OdGePoint3d* corner) const;
+
+  int columns_ = 2, rows_ = 3, lines_ = 1, sizing_ = 0;
+  double width_ = 63.5;
+  OdDbObjectId style_ = curDatabase()->tablestyle();
+  bool isDone_ = false;  // without a table
+};
+
+int CKvsubTableCmd::execute() {
+  width_ = settings().real(L"ColumnWidth", width_);
+  lines_ = std::max(1, int(settings().integer(L"RowHeight", 2)));
+  kvutPrintf(currentSettings, nameOfObject(curDatabase()->tablestyle()), kvdbRToS(width_), lines_);
+  if (HostStatus status = askSize(); status != RTNORM || isDone_) return status;
+  if (HostStatus status = confirmLarge(); status != RTNORM || isDone_) return status;
+  settings().setInteger(L"Columns", columns_);
+  settings().setInteger(L"Rows", rows_);
+
+  OdGePoint3d place, corner;
+  if (HostStatus status = askFirstPoint(place); status != RTNORM) return status;
+  if (sizing_) {
+    kvedInitGet(0);
+    const OdGePoint3d base = kvdbWcs2Ucs(place);
+    if (HostStatus status = kvedGetCorner(base, askOtherCorner, corner); status != RTNORM) return status;
+    corner = kvdbUcs2Wcs(corner);
+  }
+  auto table = makeTable(place, sizing_ ? &corner : nullptr);
+  if (!table) return RTERROR;
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(table));
+  if (!id) return RTERROR;
+  editCellText(id, 0, 0);  // Esc leaves the table without a title
+  return RTNORM;
+}
+
+HostStatus CKvsubTableCmd::askSize() {
+  int number = int(settings().integer(L"Columns", 2));
+  const int usualRows = int(settings().integer(L"Rows", 2));
+  kvedInitGet(kNoZero | kNoNegative, columnOptions);
+  HostStatus status = kvedGetInt(formatText(askColumns, number), number);
+  if (status == RTKWORD) {
+    enum Option { kAuto = 1, kStyle, kLink };
+    switch (chosenKeyword(columnOptions)) {
+      case kStyle:
+        isDone_ = true;
+        kvutPrintf(stylesAreClosed);
+        return RTERROR;
+      case kLink:
+        isDone_ = true;
+        return refuseLinks();
+      default:
+        sizing_ |= kColumnsFollow;
+    }
+  } else if (status == RTNORM || status == RTNONE) {
+    columns_ = number;
+  } else {
+    return status;
+  }
+
+  number = usualRows;
+  kvedInitGet(kNoZero | kNoNegative, rowOptions);
+  status = kvedGetInt(formatText(askRows, number), number);
+  if (status == RTKWORD) {
+    sizing_ |= kRowsFollow;
+  } else if (status == RTNORM || status == RTNONE) {
+    rows_ = number;
+  } else {
+    return status;
+  }
+  return RTNORM;
+}
+
+HostStatus CKvsubTableCmd::confirmLarge() {
+  if (rows_ <= kMostCells && columns_ <= kMostCells && int64_t(rows_) * columns_ <= kMostCells) return RTNORM;
+  const OdString last = lastLargeAnswer.get(yesText);
+  OdString word;
+  kvedInitGet(0, yesOrNo);
+  const HostStatus status = kvedGetKword(formatText(askLarge, kMostCells, L"<" + last + L">"), word);
+  if (status == RTCAN) return status;
+  if (status == RTNONE || word.empty()) return equalNoCase(last, OdString(yesText)) ? RTNORM : RTNONE;
+  isDone_ = equalNoCase(word, L"No");
+  lastLargeAnswer.set(isDone_ ? noText : yesText);
+  return RTNORM;
+}
+
+// Options are words of the first point's prompt; they are asked until a point comes.
+HostStatus CKvsubTableCmd::askFirstPoint(OdGePoint3d& point) {
+  static constexpr Text prompts[] = {askPlace, askCornerOrWidth, askCornerOrHeight, askCorner};
+  static constexpr const wchar_t* options[] = {L"Style Width Height _Style Width Height", L"Style Width _Style Width",
+                                               L"Style Height _Style Height", L""};
+  while (true) {
+    kvedInitGet(kNoEnter, options[sizing_]);
+    HostStatus status = askPoint(prompts[sizing_], point);
+    if (status != RTKWORD) return status;
+    OdString option;
+    kvedGetInput(option);
+    status = askOption(option);
+    if (status == RTCAN && (!sizing_ || option == L"Style")) return status;
+  }
+}
+
+HostStatus CKvsubTableCmd::askOption(const OdString& option) {
+  if (option == L"Width") {
+    kvedInitGet(kNoZero | kNoNegative);
+    const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, kvdbRToS(width_)), width_);
+    if (status == RTNORM) settings().setReal(L"ColumnWidth", width_);
+    return status;
+  }
+  if (option == L"Height") {
+    kvedInitGet(kNoZero | kNoNegative);
+    const HostStatus status = kvedGetInt(formatText(askHeight, lines_), lines_);
+    if (status == RTNORM) settings().setInteger(L"RowHeight", lines_);
+    return status;
+  }
+  OdString name;
+  const HostStatus status = kvedGetString(false, formatText(askStyle, nameOfObject(style_)), name);
+  if (status != RTNORM || name.empty()) return status;
+  auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
+  const OdDbObjectId found = styles ? styles->getAt(name) : OdDbObjectId();
+  style_ = found ? found : curDatabase()->tablestyle();
+  if (!found) kvutPrintf(noSuchStyle);
+  return found ? RTNORM : RTERROR;
+}
+
+// The window gives the numbers that were left to it, and stretches what was given.
+std::unique_ptr<OdDbTable> CKvsubTableCmd::makeTable(const OdGePoint3d& place, const OdGePoint3d* corner) const {
+  const double lineHeight = 6, margins = 3;
+  int rows = rows_ + 2, columns = columns_;
+  double height = lineHeight * lines_ + margins, width = width_;
+  OdGePoint3d topLeft = place;
+  if (corner) {
+    const OdGePoint3d a = kvdbWcs2Ucs(place), b = kvdbWcs2Ucs(*corner);
+    const double dx = std::abs(a.x - b.x), dy = std::abs(a.y - b.y);
+    topLeft = kvdbUcs2Wcs(OdGePoint3d(std::min(a.x, b.x), std::max(a.y, b.y), a.z));
+    constexpr double rounding = 1e-9;
+    const auto fitting = [&](double length, double size, int least) {
+      return int(std::clamp(length / size + rounding, double(least), double(kMostCells)));
+    };
+    if (sizing_ & kColumnsFollow) {
+      columns = fitting(dx, width, 1);
+    } else if (dx > 0) {
+      width = dx / columns;
+    }
+    if (sizing_ & kRowsFollow) {
+      rows = fitting(dy, height, 3);
+    } else {
+      height = std::max(height, dy / rows);
+    }
+  }
+  auto table = newEntity<OdDbTable>();
+  table->setGrid(std::vector<double>(size_t(rows), height), std::vector<double>(size_t(columns), width));
+  table->mergeCells(0, 0, 0, columns - 1);
+  table->setTableStyle(style_);
+  table->setPosition(topLeft);
+  const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), table->normal());
+  table->setRotation(std::atan2(along.y, along.x));
+  return table->makeBlock(*curDatabase()) == eOk ? std::move(table) : nullptr;
+}
+
+ANNOUNCE_COMMAND(CKvsubTableCmd);
+
+}  // namespace
