@@ -1,0 +1,168 @@
+// UNION, SUBTRACT and INTERSECT: solids with solids, regions with regions of their plane.
+#include "app/command.h"
+#include "database/database.h"
+#include "database/open.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "solidedit/operands.h"
+#include "solids/solid3d.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text tooFew{22692, L"\n至少必须选择 2 个实体、曲面或共面的面域。"};
+constexpr Text nothingInCommon{22691, L"\n创建了空面域 - 已删除"}, apart{22693, L"\n创建了空面域 - 已删除"};
+constexpr Text askKept{20285, L"选择要从中减去的实体、曲面和面域..."},
+    askTools{20286, L"选择要减去的实体、曲面和面域..."};
+constexpr Text noneUsable{20287, L"未选定实体、曲面或面域。"};
+constexpr Text nothingSubtracted{20288, L"\n至少必须选择两个实体、曲面或共面的面域。"};
+
+// Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
+template <class Body>
+int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
+  if (ids.length() < 2) return 0;
+  auto first = open<Body>(ids.first(), OdDb::kForWrite);
+  int combined = 0;
+  for (size_t i = 1; first && i < ids.size(); ++i) {
+    auto other = open<Body>(ids[i], OdDb::kForWrite);
+    combined += other && first->booleanOper(operation, *other) == eOk;
+  }
+  if (first && first->isNull()) kvutPrintf(nothingInCommon);
+  return combined;
+}
+
+// Those that still exist.
+OdDbObjectIdArray remaining(const OdDbObjectIdArray& ids) {
+  OdDbObjectIdArray left;
+  for (OdDbObjectId id : ids) {
+    if (open<OdDbEntity>(id)) left.append(id);
+  }
+  return left;
+}
+
+class CKvUnionCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"UnionCmd"; }
+  int execute() override;
+};
+
+int CKvUnionCmd::execute() {
+  BodyOperands operands;
+  do {
+    SelectionSet set;
+    if (const HostStatus status = kvedSSGet(L":L:R:C:P", set); status != RTNORM) return status;
+    operands = {};
+    if (!sortOperands(set, operands)) return RTCAN;
+  } while (operands.hasMeshes && operands.count() == 0);
+  const auto groups = coplanarGroups(operands.regions);
+  if (operands.solids.length() < 2 && groups.isEmpty()) {
+    if (operands.regions.length() < 2) kvutPrintf(tooFew);
+    return RTNORM;
+  }
+  int combined = combine<OdDb3dSolid>(operands.solids, OdDb::kBoolUnite);
+  if (combined) {
+    auto solid = open<OdDb3dSolid>(operands.solids.first(), OdDb::kForWrite);
+    if (solid) solid->setColor(solid->database()->cecolor());
+  }
+  for (const OdDbObjectIdArray& group : groups) combined += combine<OdDbRegion>(group, OdDb::kBoolUnite);
+  return combined ? RTNORM : RTERROR;
+}
+
+class CKvSubtractCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SUBTRACTCMD"; }
+  int execute() override;
+  static bool select(BodyOperands& operands, const BodyOperands& excluded);
+};
+
+// The last one first: it absorbs the others.
+bool CKvSubtractCmd::select(BodyOperands& operands, const BodyOperands& excluded) {
+  for (;;) {
+    SelectionSet set;
+    if (kvedSSGet(L"_:C:L:R:P", set) != RTNORM) return false;
+    OdDbObjectIdArray ids;
+    int chosenBefore = 0;
+    for (OdDbObjectId id : set.ids()) {
+      if (excluded.solids.contains(id) || excluded.regions.contains(id)) {
+        ++chosenBefore;
+      } else {
+        ids.append(id);
+      }
+    }
+    std::reverse(ids.begin(), ids.end());
+    operands = {};
+    if (!sortOperands(ids, operands)) return false;
+    if (operands.count()) return true;
+    if (operands.ignored + chosenBefore) return kvutPrintf(noneUsable), false;
+  }
+}
+
+int CKvSubtractCmd::execute() {
+  clearPickfirst();
+  BodyOperands kept, tools;
+  kvutPrintf(askKept);
+  if (!select(kept, {})) return RTNORM;
+  kvutPrintf(askTools);
+  if (!select(tools, kept)) return RTNORM;
+
+  int subtracted = 0;
+  if (!tools.solids.isEmpty()) {
+    combine<OdDb3dSolid>(kept.solids, OdDb::kBoolUnite);
+    for (OdDbObjectId id : remaining(kept.solids)) {
+      OdDbObjectIdArray all{id};
+      for (OdDbObjectId tool : remaining(tools.solids)) all.append(tool);
+      subtracted += combine<OdDb3dSolid>(all, OdDb::kBoolSubtract);
+    }
+  }
+  if (!tools.regions.isEmpty()) {
+    for (const OdDbObjectIdArray& group : coplanarGroups(kept.regions)) combine<OdDbRegion>(group, OdDb::kBoolUnite);
+    for (OdDbObjectId id : remaining(kept.regions)) {
+      OdDbObjectIdArray all{id};
+      for (OdDbObjectId tool : remaining(tools.regions)) {
+        if (!coplanarGroups({id, tool}).isEmpty()) all.append(tool);
+      }
+      subtracted += combine<OdDbRegion>(all, OdDb::kBoolSubtract);
+    }
+  }
+  if (!subtracted) kvutPrintf(nothingSubtracted);
+  return RTNORM;
+}
+
+class CKvIntersectCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"IntersectCmd"; }
+  int execute() override;
+  static bool allMeet(const OdDbObjectIdArray& solids);
+};
+
+// Two solids without a common volume leave nothing: both go.
+bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
+  for (size_t i = 0; i < solids.size(); ++i) {
+    for (size_t j = i + 1; j < solids.size(); ++j) {
+      auto one = open<OdDb3dSolid>(solids[i], OdDb::kForWrite), other = open<OdDb3dSolid>(solids[j], OdDb::kForWrite);
+      bool interfere = false;
+      std::unique_ptr<OdDb3dSolid> common;
+      if (!one || !other || one->checkInterference(*other, false, interfere, common) != eOk) return false;
+      if (interfere) continue;
+      one->erase(), other->erase();
+      kvutPrintf(apart);
+      return false;
+    }
+  }
+  return true;
+}
+
+int CKvIntersectCmd::execute() {
+  SelectionSet set;
+  BodyOperands operands;
+  if (kvedSSGet(L"_:C:L:R:P", set) != RTNORM || !sortOperands(set, operands)) return RTCAN;
+  const auto groups = coplanarGroups(operands.regions);
+  if (operands.solids.length() < 2 && groups.isEmpty()) return kvedPrompt(tooFew), RTCAN;
+  if (!allMeet(operands.solids)) return RTNORM;
+  combine<OdDb3dSolid>(operands.solids, OdDb::kBoolIntersect);
+  for (const OdDbObjectIdArray& group : groups) combine<OdDbRegion>(group, OdDb::kBoolIntersect);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvUnionCmd);
+ANNOUNCE_COMMAND(CKvSubtractCmd);
+ANNOUNCE_COMMAND(CKvIntersectCmd);
+
+}  // namespace
