@@ -10,11 +10,11 @@
 #include "entities/line.h"
 #include "entities/mtext.h"
 
-ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE")
+ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
 
 namespace {
 
-constexpr double margin = 1.5, textHeight = 4.5, titleHeight = 6, tiny = 1e-6;
+constexpr double tiny = 1e-6;
 constexpr int kValueBegin = 301, kValueEnd = 304, kStyle = 342;
 
 const OdResBuf* find(const OdResBufList& groups, int number) {
@@ -71,6 +71,22 @@ Opened<OdDbBlockTableRecord> newBlock(OdDbDatabase& drawing) {
   return drawing.getBlockTable(OdDb::kForWrite)->add(std::move(record));
 }
 
+void addEdge(OdDbBlockTableRecord& block, double x1, double y1, double x2, double y2) {
+  auto edge = std::make_unique<OdDbLine>(OdGePoint3d(x1, y1, 0), OdGePoint3d(x2, y2, 0));
+  edge->setDatabaseDefaults(block.database());
+  edge->setLayer(block.database()->getLayerZeroId());
+  edge->setColorIndex(0);
+  block.appendOdDbEntity(std::move(edge));
+}
+
+struct Margins {
+  double across = 1.5, down = 1.5;
+};
+Margins marginsOf(const OdDbTable& table) {
+  auto style = open<OdDbTableStyle>(table.tableStyle());
+  return style ? Margins{style->horizontalMargin(), style->verticalMargin()} : Margins{};
+}
+
 }  // namespace
 
 // ---- The grid ----
@@ -120,7 +136,21 @@ const OdDbTable::Cell* OdDbTable::cell(int row, int column) const {
   return exists && at < cells_.size() ? &cells_[at] : nullptr;
 }
 
-bool OdDbTable::flowsUp() const { return integer(head_, 70, 0) == 1; }
+int OdDbTable::rowsOf(int row, int column) const {
+  const Cell* groups = cell(row, column);
+  return groups ? int(std::clamp<int64_t>(integer(*groups, 176, 1), 1, numRows() - row)) : 1;
+}
+
+int OdDbTable::columnsOf(int row, int column) const {
+  const Cell* groups = cell(row, column);
+  return groups ? int(std::clamp<int64_t>(integer(*groups, 175, 1), 1, numColumns() - column)) : 1;
+}
+
+bool OdDbTable::flowsUp() const {
+  if (integer(head_, 93, 0) & 4) return integer(head_, 70, 0) == 1;
+  auto style = open<OdDbTableStyle>(tableStyle());
+  return style && style->flowsUp();
+}
 
 double OdDbTable::rowEdge(int row) const {
   const double height = std::accumulate(heights_.begin(), heights_.begin() + row, 0.0);
@@ -128,9 +158,8 @@ double OdDbTable::rowEdge(int row) const {
 }
 
 OdDbTable::Area OdDbTable::area(int row, int column) const {
-  const Cell& groups = *cell(row, column);
-  const int rows = int(std::clamp<int64_t>(integer(groups, 176, 1), 1, numRows() - row));
-  const int columns = int(std::clamp<int64_t>(integer(groups, 175, 1), 1, numColumns() - column));
+  const int rows = rowsOf(row, column);
+  const int columns = columnsOf(row, column);
   const double left = std::accumulate(widths_.begin(), widths_.begin() + column, 0.0);
   const double right = std::accumulate(widths_.begin() + column, widths_.begin() + column + columns, left);
   const double first = rowEdge(row), last = rowEdge(row + rows);
@@ -161,6 +190,12 @@ bool OdDbTable::isBlockCell(int row, int column) const {
   return groups && integer(*groups, 171, 1) == 2;
 }
 
+OdString OdDbTable::blockNameOf(int row, int column) const {
+  const OdResBuf* block = isBlockCell(row, column) ? find(*cell(row, column), 340) : nullptr;
+  OdDbObjectId id;
+  return block ? nameOfObject(id.setFromOldId(block->name().word[0])) : OdString();
+}
+
 OdString OdDbTable::textString(int row, int column) const {
   const Cell* groups = cell(row, column);
   if (!groups || isBlockCell(row, column)) return {};
@@ -174,27 +209,147 @@ OdString OdDbTable::textString(int row, int column) const {
 
 void OdDbTable::placeText(OdDbMText& text, int row, int column) const {
   const Area box = area(row, column);
+  const Margins margin = marginsOf(*this);
   const int across = (text.attachment() - 1) % 3, down = (text.attachment() - 1) / 3;
-  const double xs[] = {box.left + margin, (box.left + box.right) / 2, box.right - margin};
-  const double ys[] = {box.top - margin, (box.top + box.bottom) / 2, box.bottom + margin};
+  const double xs[] = {box.left + margin.across, (box.left + box.right) / 2, box.right - margin.across};
+  const double ys[] = {box.top - margin.down, (box.top + box.bottom) / 2, box.bottom + margin.down};
   text.setLocation({xs[across], ys[down], 0});
 }
 
 std::unique_ptr<OdDbMText> OdDbTable::cellText(int row, int column) const {
   if (!cell(row, column)) return nullptr;
-  const Cell& groups = *cell(row, column);
-  const bool isTitle = row == 0 && integer(groups, 175, 1) == numColumns() && numColumns() > 1;
-  const int64_t usualPlace = row < 2 ? OdDbMText::kMiddleCenter : OdDbMText::kTopCenter;
-  const OdResBuf* height = find(groups, 140);
+  const TableRowLook how = look(row, column);
   const Area box = area(row, column);
   auto text = std::make_unique<OdDbMText>();
-  text->setDatabaseDefaults(database());
-  text->setAttachment(OdDbMText::AttachmentPoint(std::clamp<int64_t>(integer(groups, 170, usualPlace), 1, 9)));
-  text->setTextHeight(height && height->real() > 0 ? height->real() : isTitle ? titleHeight : textHeight);
-  text->setWidth(std::max(box.right - box.left - 2 * margin, tiny));
+  text->setDatabaseDefaults(tableStyle() ? tableStyle().database() : database());
+  text->setColorIndex(how.color);
+  text->setAttachment(OdDbMText::AttachmentPoint(how.alignment));
+  text->setTextHeight(how.textHeight);
+  if (how.textStyle) text->setTextStyle(how.textStyle);
+  text->setWidth(std::max(box.right - box.left - 2 * marginsOf(*this).across, tiny));
   text->setContents(textString(row, column));
   placeText(*text, row, column);
   return text;
+}
+
+// ---- Looks ----
+
+OdDbTableStyle::RowKind OdDbTable::kindOf(int row) const {
+  auto style = open<OdDbTableStyle>(tableStyle());
+  const int64_t own = integer(head_, 93, 0);
+  const auto has = [&](int bit, int group, bool usual) {
+    if (!(own & bit)) return usual;
+    auto found = std::find_if(head_.rbegin(), head_.rend(), [&](auto& item) { return item.type == group; });
+    return found == head_.rend() || !found->integer();
+  };
+  const int titles = has(1, 280, !style || style->hasTitle());
+  const int headers = has(2, 281, !style || style->hasHeader());
+  if (row < titles) return OdDbTableStyle::kTitle;
+  return row < titles + headers ? OdDbTableStyle::kHeader : OdDbTableStyle::kData;
+}
+
+static TableRowLook usualLook(const OdDbTable& table, int row) {
+  auto style = open<OdDbTableStyle>(table.tableStyle());
+  return style ? style->look(table.kindOf(row)) : OdDbTableStyle({}, false).look(table.kindOf(row));
+}
+
+static OdDbObjectId textStyleNamed(const OdDbObjectId& near, const OdString& name) {
+  const OdDbDatabase* drawing = near.database();
+  return drawing ? drawing->getSymbolTable(drawing->getTextStyleTableId())->getAt(name) : OdDbObjectId();
+}
+
+TableRowLook OdDbTable::look(int row, int column) const {
+  TableRowLook look = usualLook(*this, row);
+  const Cell* groups = cell(row, column);
+  if (!groups) return look;
+  look.alignment = int(std::clamp<int64_t>(integer(*groups, 170, look.alignment), 1, 9));
+  look.color = int(std::clamp<int64_t>(integer(*groups, 64, look.color), 0, 256));
+  if (const OdResBuf* height = find(*groups, 140); height && height->real() > 0) look.textHeight = height->real();
+  if (const OdResBuf* style = find(*groups, 7)) {
+    if (const OdDbObjectId found = textStyleNamed(blockTableRecord(), style->text())) look.textStyle = found;
+  }
+  return look;
+}
+
+OdResult OdDbTable::setLook(int row, int column, const TableRowLook& look) {
+  if (!std::as_const(*this).cell(row, column)) return eInvalidInput;
+  assertWriteEnabled();
+  Cell& groups = cell(row, column);
+  const TableRowLook usual = usualLook(*this, row);
+  const struct {
+    int bit, group;
+    bool isOwn;
+    OdResBuf::Value value;
+  } values[] = {{1, 170, look.alignment != usual.alignment, int64_t(look.alignment)},
+                {8, 64, look.color != usual.color, int64_t(look.color)},
+                {0x10, 7, look.textStyle != usual.textStyle, nameOfObject(look.textStyle)},
+                {0x20, 140, look.textHeight != usual.textHeight, look.textHeight}};
+  const int flags = find(groups, 177) ? 177 : 91;  // by the version of the file
+  int64_t bits = integer(groups, flags, 0);
+  for (const auto& value : values) {
+    std::erase_if(groups, [&](const OdResBuf& group) { return group.type == value.group; });
+    bits = value.isOwn ? bits | value.bit : bits & ~int64_t(value.bit);
+    if (!value.isOwn) continue;
+    // They stand in the order of their bits, before what the cell holds.
+    constexpr int order[] = {170, 283, 63,  64,  7,  140, 69,  279, 289, 65, 275,
+                             285, 66,  276, 286, 68, 278, 288, 92,  301, 2,  1};
+    const auto rank = [&](int group) {
+      return std::find(std::begin(order), std::end(order), group) - std::begin(order);
+    };
+    const auto at = std::find_if(groups.begin(), groups.end(), [&](const OdResBuf& group) {
+      return rank(group.type) < std::ssize(order) && rank(group.type) > rank(value.group);
+    });
+    groups.insert(at, OdResBuf(value.group, value.value));
+  }
+  setInteger(groups, flags, bits);
+  dropOtherForms();
+  refreshText(row, column);
+  return eOk;
+}
+
+// Puts a text in the place of the one that the block shows for this cell.
+void OdDbTable::refreshText(int row, int column) {
+  if (!blockTableRecord() || isBlockCell(row, column) || textString(row, column).empty()) return;
+  auto block = openForWrite<OdDbBlockTableRecord>(ownBlock());
+  if (!block) return;
+  for (OdDbObjectId id : contentsOf(*block)) {
+    auto old = openForWrite<OdDbMText>(id);
+    if (old && area(row, column).holds(old->location())) old->erase();
+  }
+  block->appendOdDbEntity(cellText(row, column));
+}
+
+OdResult OdDbTable::unmergeCells(int row, int column) {
+  const Cell* first = std::as_const(*this).cell(row, column);
+  if (!first || integer(*first, 173, 0)) return eInvalidInput;
+  const int bottom = row + rowsOf(row, column) - 1;
+  const int right = column + columnsOf(row, column) - 1;
+  if (bottom == row && right == column) return eOk;
+  assertWriteEnabled();
+  const Area all = area(row, column);
+  for (int r = row; r <= bottom; ++r) {
+    for (int c = column; c <= right; ++c) {
+      setInteger(cell(r, c), 173, 0);
+      setInteger(cell(r, c), 175, 1);
+      setInteger(cell(r, c), 176, 1);
+    }
+  }
+  dropOtherForms();
+  auto block = openForWrite<OdDbBlockTableRecord>(ownBlock());
+  if (!block) return eOk;
+  for (OdDbObjectId id : contentsOf(*block)) {
+    auto text = openForWrite<OdDbMText>(id);
+    if (text && all.holds(text->location())) text->erase();
+  }
+  for (int r = row; r <= bottom; ++r) {
+    for (int c = column; c <= right; ++c) {
+      const Area box = area(r, c);
+      if (r < bottom) addEdge(*block, box.left, rowEdge(r + 1), box.right, rowEdge(r + 1));
+      if (c < right) addEdge(*block, box.right, box.top, box.right, box.bottom);
+    }
+  }
+  if (!textString(row, column).empty()) block->appendOdDbEntity(cellText(row, column));
+  return eOk;
 }
 
 OdResult OdDbTable::setTextString(int row, int column, const OdString& text) {
@@ -228,10 +383,10 @@ OdResult OdDbTable::setTextString(int row, int column, const OdString& text) {
   if (!shown) return eOk;
   if (text.empty()) return shown->erase();
   const Area box = area(row, column);
-  const double missing = shown->actualHeight() + 2 * margin - (box.top - box.bottom);
+  const double missing = shown->actualHeight() + 2 * marginsOf(*this).down - (box.top - box.bottom);
   shown = {};
   if (missing > tiny) {
-    const int rows = int(std::clamp<int64_t>(integer(groups, 176, 1), 1, numRows() - row));
+    const int rows = rowsOf(row, column);
     growRow(*block, row + rows - 1, missing);
   }
   return eOk;
@@ -243,25 +398,19 @@ OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
   if (blockTableRecord() || cells_.empty()) return eNotApplicable;
   auto block = newBlock(drawing);
   if (!block) return block.status();
-  const auto line = [&](double x1, double y1, double x2, double y2) {
-    auto edge = std::make_unique<OdDbLine>(OdGePoint3d(x1, y1, 0), OdGePoint3d(x2, y2, 0));
-    edge->setDatabaseDefaults(&drawing);
-    edge->setLayer(drawing.getLayerZeroId());
-    block->appendOdDbEntity(std::move(edge));
-  };
   // Each cell brings its lower and right edge; the outline has the others.
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {
       if (integer(cell(row, column), 173, 0)) continue;
       const Area box = area(row, column);
-      line(box.left, box.bottom, box.right, box.bottom);
-      line(box.right, box.top, box.right, box.bottom);
+      addEdge(*block, box.left, box.bottom, box.right, box.bottom);
+      addEdge(*block, box.right, box.top, box.right, box.bottom);
       if (!textString(row, column).empty()) block->appendOdDbEntity(cellText(row, column));
     }
   }
   const double width = std::accumulate(widths_.begin(), widths_.end(), 0.0);
-  line(0, 0, width, 0);
-  line(0, 0, 0, rowEdge(numRows()));
+  addEdge(*block, 0, 0, width, 0);
+  addEdge(*block, 0, 0, 0, rowEdge(numRows()));
   return setBlockTableRecord(block->objectId());
 }
 

@@ -8,6 +8,7 @@
 //   table->setTextString(0, 0, L"Parts");             // the row grows with its text
 #pragma once
 #include "blocks/block_reference.h"
+#include "tables/table_style.h"
 
 class OdDbBlockTableRecord;
 class OdDbMText;
@@ -18,6 +19,7 @@ class OdDbTable : public OdDbBlockReference {
   int numRows() const { return int(heights_.size()); }
   int numColumns() const { return int(widths_.size()); }
   double rowHeight(int row) const { return heights_[size_t(row)]; }
+  bool flowsUp() const;  // the first row is the lowest
   double columnWidth(int column) const { return widths_[size_t(column)]; }
 
   OdResult setGrid(std::vector<double> heights, std::vector<double> widths);  // only while there is no block
@@ -29,6 +31,15 @@ class OdDbTable : public OdDbBlockReference {
   OdString textString(int row, int column) const;  // with format codes
   OdResult setTextString(int row, int column, const OdString& text);
   bool isBlockCell(int row, int column) const;
+  OdString blockNameOf(int row, int column) const;  // of a cell that shows a block
+
+  // How a cell looks: as its row, unless it says otherwise itself.
+  OdDbTableStyle::RowKind kindOf(int row) const;
+  TableRowLook look(int row, int column) const;
+  OdResult setLook(int row, int column, const TableRowLook& look);
+  int rowsOf(int row, int column) const;  // that a merged cell covers, from this one on; else 1
+  int columnsOf(int row, int column) const;
+  OdResult unmergeCells(int row, int column);  // the merged ones that this one is the first of
 
   // The cell under a point of the world; of merged ones the first.
   bool cellAt(const OdGePoint3d& point, int& row, int& column) const;
@@ -46,11 +57,11 @@ class OdDbTable : public OdDbBlockReference {
   using Cell = OdResBufList;  // its groups, in their order
   const Cell* cell(int row, int column) const;
   Cell& cell(int row, int column) { return cells_[size_t(row) * widths_.size() + size_t(column)]; }
-  bool flowsUp() const;
   double rowEdge(int row) const;  // the Y of the edge where the row begins
   Area area(int row, int column) const;
   OdGePoint3d inBlock(const OdGePoint3d& world) const;
   bool cellIn(const OdGePoint3d& point, int& row, int& column) const;
+  void refreshText(int row, int column);
   void placeText(OdDbMText& text, int row, int column) const;
   OdDbObjectId ownBlock();
   void growRow(OdDbBlockTableRecord& block, int row, double by);

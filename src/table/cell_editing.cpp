@@ -1,6 +1,9 @@
 #include "table/cell_editing.h"
 
+#include "database/block_record.h"
+#include "database/database.h"
 #include "editor/command_stack.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "editor/text_editing.h"
 #include "prompts/refusals.h"
@@ -29,6 +32,17 @@ bool writeCell(OdDbEntity& entity, size_t index, const OdString& text) {
 [[maybe_unused]] const bool known = addTextHolder(OdDbTable::desc(), {TextHolder::kTable, true, readCells, writeCell});
 
 }  // namespace
+
+bool cellUnder(const OdGePoint3d& point, PickedCell& cell) {
+  bool isFound = false;
+  auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
+  for (OdDbObjectId id : space->newIterator()) {
+    int row, column;
+    auto table = open<OdDbTable>(id);
+    if (table && table->cellAt(point, row, column)) cell = {id, row, column}, isFound = true;
+  }
+  return isFound;
+}
 
 HostStatus editCellText(OdDbObjectId id, int row, int column) {
   if (refuseLocked(id)) return RTCAN;

@@ -1,17 +1,17 @@
 // -TABLE: an empty table, sized by numbers or by a window, whose title is written at once.
+#include "table/table_command_line.h"
+
 #include "app/command.h"
-#include "app/command_services.h"
-#include "app/new_entity.h"
 #include "app/remembered.h"
 #include "core/profile.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "prompts/prompts.h"
-#include "table/cell_editing.h"
-#include "tables/table.h"
+#include "table/new_table.h"
 #include "windows/resources.h"
 
 namespace {
@@ -37,9 +37,6 @@ constexpr Keywords columnOptions{35114, L"Auto Style Link _Auto Style Link"}, ro
 constexpr Keywords yesOrNo{10001, L"Yes No _Yes No"};
 constexpr Remembered<OdString> lastLargeAnswer{L"STableCmdData", L""};
 
-constexpr int kMostCells = 2000;
-enum Sizing { kColumnsFollow = 1, kRowsFollow = 2 };  // the window
-
 ProfileKey settings() { return dialogSettings() / L"AcTable:Table"; }
 
 HostStatus refuseLinks() {
@@ -52,42 +49,38 @@ HostStatus refuseLinks() {
 
 class CKvsubTableCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"subTableCmd"; }
+
+ public:
   int execute() override;
+
+ private:
   HostStatus askSize();
   HostStatus confirmLarge();
   HostStatus askFirstPoint(OdGePoint3d& point);
   HostStatus askOption(const OdString& option);
-  std::unique_ptr<OdDbTable> makeTable(const OdGePoint3d& place, const OdGePoint3d* corner) const;
 
-  int columns_ = 2, rows_ = 3, lines_ = 1, sizing_ = 0;
-  double width_ = 63.5;
-  OdDbObjectId style_ = curDatabase()->tablestyle();
+  NewTable table_{.style = curDatabase()->tablestyle()};
   bool isDone_ = false;  // without a table
 };
 
 int CKvsubTableCmd::execute() {
-  width_ = settings().real(L"ColumnWidth", width_);
-  lines_ = std::max(1, int(settings().integer(L"RowHeight", 2)));
-  kvutPrintf(currentSettings, nameOfObject(curDatabase()->tablestyle()), kvdbRToS(width_), lines_);
+  table_.columnWidth = settings().real(L"ColumnWidth", table_.columnWidth);
+  table_.lines = std::max(1, int(settings().integer(L"RowHeight", 2)));
+  kvutPrintf(currentSettings, nameOfObject(curDatabase()->tablestyle()), kvdbRToS(table_.columnWidth), table_.lines);
   if (HostStatus status = askSize(); status != RTNORM || isDone_) return status;
   if (HostStatus status = confirmLarge(); status != RTNORM || isDone_) return status;
-  settings().setInteger(L"Columns", columns_);
-  settings().setInteger(L"Rows", rows_);
+  settings().setInteger(L"Columns", table_.columns);
+  settings().setInteger(L"Rows", table_.rows);
 
   OdGePoint3d place, corner;
   if (HostStatus status = askFirstPoint(place); status != RTNORM) return status;
-  if (sizing_) {
+  if (table_.sizing) {
     kvedInitGet(0);
     const OdGePoint3d base = kvdbWcs2Ucs(place);
     if (HostStatus status = kvedGetCorner(base, askOtherCorner, corner); status != RTNORM) return status;
     corner = kvdbUcs2Wcs(corner);
   }
-  auto table = makeTable(place, sizing_ ? &corner : nullptr);
-  if (!table) return RTERROR;
-  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(table));
-  if (!id) return RTERROR;
-  editCellText(id, 0, 0);  // Esc leaves the table without a title
-  return RTNORM;
+  return table_.insert(place, table_.sizing ? &corner : nullptr);
 }
 
 HostStatus CKvsubTableCmd::askSize() {
@@ -106,10 +99,10 @@ HostStatus CKvsubTableCmd::askSize() {
         isDone_ = true;
         return refuseLinks();
       default:
-        sizing_ |= kColumnsFollow;
+        table_.sizing |= NewTable::kColumnsFollow;
     }
   } else if (status == RTNORM || status == RTNONE) {
-    columns_ = number;
+    table_.columns = number;
   } else {
     return status;
   }
@@ -118,9 +111,9 @@ HostStatus CKvsubTableCmd::askSize() {
   kvedInitGet(kNoZero | kNoNegative, rowOptions);
   status = kvedGetInt(formatText(askRows, number), number);
   if (status == RTKWORD) {
-    sizing_ |= kRowsFollow;
+    table_.sizing |= NewTable::kRowsFollow;
   } else if (status == RTNORM || status == RTNONE) {
-    rows_ = number;
+    table_.rows = number;
   } else {
     return status;
   }
@@ -128,7 +121,7 @@ HostStatus CKvsubTableCmd::askSize() {
 }
 
 HostStatus CKvsubTableCmd::confirmLarge() {
-  if (rows_ <= kMostCells && columns_ <= kMostCells && int64_t(rows_) * columns_ <= kMostCells) return RTNORM;
+  if (!isLarge(table_.rows, table_.columns)) return RTNORM;
   const OdString last = lastLargeAnswer.get(yesText);
   OdString word;
   kvedInitGet(0, yesOrNo);
@@ -146,74 +139,42 @@ HostStatus CKvsubTableCmd::askFirstPoint(OdGePoint3d& point) {
   static constexpr const wchar_t* options[] = {L"Style Width Height _Style Width Height", L"Style Width _Style Width",
                                                L"Style Height _Style Height", L""};
   while (true) {
-    kvedInitGet(kNoEnter, options[sizing_]);
-    HostStatus status = askPoint(prompts[sizing_], point);
+    kvedInitGet(kNoEnter, options[table_.sizing]);
+    HostStatus status = askPoint(prompts[table_.sizing], point);
     if (status != RTKWORD) return status;
     OdString option;
     kvedGetInput(option);
     status = askOption(option);
-    if (status == RTCAN && (!sizing_ || option == L"Style")) return status;
+    if (status == RTCAN && (!table_.sizing || option == L"Style")) return status;
   }
 }
 
 HostStatus CKvsubTableCmd::askOption(const OdString& option) {
   if (option == L"Width") {
     kvedInitGet(kNoZero | kNoNegative);
-    const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, kvdbRToS(width_)), width_);
-    if (status == RTNORM) settings().setReal(L"ColumnWidth", width_);
+    const HostStatus status =
+        kvedGetDist(nullptr, formatText(askWidth, kvdbRToS(table_.columnWidth)), table_.columnWidth);
+    if (status == RTNORM) settings().setReal(L"ColumnWidth", table_.columnWidth);
     return status;
   }
   if (option == L"Height") {
     kvedInitGet(kNoZero | kNoNegative);
-    const HostStatus status = kvedGetInt(formatText(askHeight, lines_), lines_);
-    if (status == RTNORM) settings().setInteger(L"RowHeight", lines_);
+    const HostStatus status = kvedGetInt(formatText(askHeight, table_.lines), table_.lines);
+    if (status == RTNORM) settings().setInteger(L"RowHeight", table_.lines);
     return status;
   }
   OdString name;
-  const HostStatus status = kvedGetString(false, formatText(askStyle, nameOfObject(style_)), name);
+  const HostStatus status = kvedGetString(false, formatText(askStyle, nameOfObject(table_.style)), name);
   if (status != RTNORM || name.empty()) return status;
   auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
   const OdDbObjectId found = styles ? styles->getAt(name) : OdDbObjectId();
-  style_ = found ? found : curDatabase()->tablestyle();
+  table_.style = found ? found : curDatabase()->tablestyle();
   if (!found) kvutPrintf(noSuchStyle);
   return found ? RTNORM : RTERROR;
-}
-
-// The window gives the numbers that were left to it, and stretches what was given.
-std::unique_ptr<OdDbTable> CKvsubTableCmd::makeTable(const OdGePoint3d& place, const OdGePoint3d* corner) const {
-  const double lineHeight = 6, margins = 3;
-  int rows = rows_ + 2, columns = columns_;
-  double height = lineHeight * lines_ + margins, width = width_;
-  OdGePoint3d topLeft = place;
-  if (corner) {
-    const OdGePoint3d a = kvdbWcs2Ucs(place), b = kvdbWcs2Ucs(*corner);
-    const double dx = std::abs(a.x - b.x), dy = std::abs(a.y - b.y);
-    topLeft = kvdbUcs2Wcs(OdGePoint3d(std::min(a.x, b.x), std::max(a.y, b.y), a.z));
-    constexpr double rounding = 1e-9;
-    const auto fitting = [&](double length, double size, int least) {
-      return int(std::clamp(length / size + rounding, double(least), double(kMostCells)));
-    };
-    if (sizing_ & kColumnsFollow) {
-      columns = fitting(dx, width, 1);
-    } else if (dx > 0) {
-      width = dx / columns;
-    }
-    if (sizing_ & kRowsFollow) {
-      rows = fitting(dy, height, 3);
-    } else {
-      height = std::max(height, dy / rows);
-    }
-  }
-  auto table = newEntity<OdDbTable>();
-  table->setGrid(std::vector<double>(size_t(rows), height), std::vector<double>(size_t(columns), width));
-  table->mergeCells(0, 0, 0, columns - 1);
-  table->setTableStyle(style_);
-  table->setPosition(topLeft);
-  const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), table->normal());
-  table->setRotation(std::atan2(along.y, along.x));
-  return table->makeBlock(*curDatabase()) == eOk ? std::move(table) : nullptr;
 }
 
 ANNOUNCE_COMMAND(CKvsubTableCmd);
 
 }  // namespace
+
+HostStatus insertTableByPrompts() { return HostStatus(CKvsubTableCmd().execute()); }

@@ -1,0 +1,88 @@
+// TABLEEXPROT: the texts of a table as a file of values separated by commas.
+#include "app/command.h"
+#include "core/text_file.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/mtext.h"
+#include "tables/table.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askTable{27033, L"\n选择表格: "}, nothingSelected{27036, L"未选择对象。"};
+constexpr Text notATable{27037, L"所选对象不是表格。"}, fileKind{27038, L"逗号分隔"}, title{27039, L"输出数据"};
+constexpr Text cantOpen{27040, L"\"%s\"\n无法打开文件。"}, blockLabel{52905, L"块:"};
+
+OdString quoted(const OdString& text) {
+  if (text.find_first_of(L"\",") == text.npos) return text;
+  OdString result = L"\"";
+  for (wchar_t c : text) result += c == L'"' ? OdString(L"\"\"") : OdString(1, c);
+  return result + L"\"";
+}
+
+OdString valueText(const OdDbTable& table, int row, int column) {
+  if (table.isBlockCell(row, column)) return OdString(blockLabel) + table.blockNameOf(row, column);
+  OdString text;
+  if (auto shown = table.cellText(row, column)) {
+    shown->setWidth(0);
+    shown->explodeFragments([&](const OdDbMTextFragment& fragment) { return text += fragment.text, true; });
+  }
+  return text;
+}
+
+OdString valuesOf(const OdDbTable& table) {
+  OdString text;
+  for (int i = 0; i < table.numRows(); ++i) {
+    const int row = table.flowsUp() ? table.numRows() - 1 - i : i;
+    for (int column = 0; column < table.numColumns(); ++column) {
+      const OdString value = quoted(valueText(table, row, column));
+      text += (value.empty() ? OdString(L" ") : value) + L",";
+    }
+    text += L"\n";
+  }
+  return text;
+}
+
+class CKvTableExportCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"tableexportcmd"; }
+  int execute() override;
+  bool asked_ = false;
+};
+
+int CKvTableExportCmd::execute() {
+  SelectionSet selected;
+  HostStatus status = kvedSSGet(L"I", selected);
+  while (true) {
+    const OdDbObjectIdArray ids = selected.ids();
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM && !ids.isEmpty()) {
+      auto table = open<OdDbTable>(ids.last());
+      if (table) {
+        CKvUiNavDialog dialog(CNavFilterArray{{OdString(fileKind), L"*.csv"}});
+        dialog.SetDialogCaption(title);
+        dialog.SetCreatingFile(true);
+        dialog.SetConfirmReplace(true);
+        dialog.SetInitialFileName(L"Table1.csv");
+        if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTNORM;
+        if (writeTextFile(dialog.GetData(0), valuesOf(*table))) return RTNORM;
+        KvUiMessageBox(nullptr, formatText(cantOpen, dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
+        return RTNORM;
+      }
+      kvutPrintf(notATable);
+    } else if (selected.ids().isEmpty() && asked_) {
+      kvutPrintf(nothingSelected);
+    }
+    clearPickfirst();
+    selected = {};
+    asked_ = true;
+    SelectionPrompts prompts;
+    prompts.add = prompts.remove = askTable;
+    status = kvedSSGet(L":$:S", prompts, selected);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvTableExportCmd);
+
+}  // namespace
