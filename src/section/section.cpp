@@ -1,13 +1,10 @@
 // SECTION: regions where a plane cuts solids.
 #include "app/command.h"
 #include "app/command_services.h"
-#include "core/variables.h"
-#include "editor/coordinates.h"
+#include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
-#include "geometry/plane.h"
-#include "prompts/prompts.h"
-#include "prompts/refusals.h"
+#include "section/cutting_plane.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
@@ -18,30 +15,28 @@ namespace {
 constexpr Text askObjects{22364, L"\n选择对象: "};
 constexpr Text nothingSelected{22362, L"\n未选定对象。未选定任何实体、曲面或网格。"};
 constexpr Text nothingToCut{22363, L"未选定任何实体、曲面或网格。"};
-constexpr Text askPlane{
-    22365, L"\n指定 截面 上的第一个点，依照 [对象(O)/Z 轴(Z)/视图(V)/XY(XY)/YZ(YZ)/ZX(ZX)/三点(3)] <三点>: "};
-constexpr Keywords planeOptions{35000, L"Object Zaxis View XY YZ ZX 3points _Object Zaxis View XY YZ ZX 3points"};
-constexpr Text askFirst{22366, L"\n指定平面上的第一个点: "}, askSecond{22367, L"\n指定平面上的第二个点: "};
-constexpr Text askThird{22369, L"\n指定平面上的第三个点: "};
-constexpr Text sameAsFirst{22368, L"\n第一点与第二点不能相同。"},
-    inLine{22370, L"\n需要一个与第一及第二点不同且不共线的点。"};
-constexpr Text askOnPlane{22375, L"\n指定剖面上的点: "}, askOnAxis{22376, L"\n指定平面 Z 轴 (法向) 上的点: "};
-constexpr Text noAxis{22377, L"\n平面上的点与平面 Z 轴上的点不能相同。"};
-constexpr Text askThrough[] = {{22378, L"\n指定当前视图平面上的点 <0,0,0>: "},
-                               {22379, L"\n指定 XY 平面上的点 <0,0,0>: "},
-                               {22380, L"\n指定 YZ 平面上的点 <0,0,0>: "},
-                               {22381, L"\n指定 ZX 平面上的点 <0,0,0>: "}};
-constexpr Text askCurve{22371, L"\n选择圆、椭圆、圆弧、二维样条曲线或二维多段线: "};
-constexpr Text noPlane{22374, L"\n无法提取选定对象的平面。"}, missed{22383, L"\n截面不与 %d 个选定实体相交。"};
-enum PlaneOption { kObject = 1, kZAxis, kView, kXY, kYZ, kZX, kThreePoints };
+constexpr Text missed{22383, L"\n截面不与 %d 个选定实体相交。"};
+constexpr CuttingPlaneTexts planeTexts{
+    .plane{22365, L"\n指定 截面 上的第一个点，依照 [对象(O)/Z 轴(Z)/视图(V)/XY(XY)/YZ(YZ)/ZX(ZX)/三点(3)] <三点>: "},
+    .options{35000, L"Object Zaxis View XY YZ ZX 3points _Object Zaxis View XY YZ ZX 3points"},
+    .first{22366, L"\n指定平面上的第一个点: "},
+    .second{22367, L"\n指定平面上的第二个点: "},
+    .third{22369, L"\n指定平面上的第三个点: "},
+    .sameAsFirst{22368, L"\n第一点与第二点不能相同。"},
+    .inLine{22370, L"\n需要一个与第一及第二点不同且不共线的点。"},
+    .onPlane{22375, L"\n指定剖面上的点: "},
+    .onAxis{22376, L"\n指定平面 Z 轴 (法向) 上的点: "},
+    .noAxis{22377, L"\n平面上的点与平面 Z 轴上的点不能相同。"},
+    .through{{22378, L"\n指定当前视图平面上的点 <0,0,0>: "},
+             {22379, L"\n指定 XY 平面上的点 <0,0,0>: "},
+             {22380, L"\n指定 YZ 平面上的点 <0,0,0>: "},
+             {22381, L"\n指定 ZX 平面上的点 <0,0,0>: "}},
+    .curve{22371, L"\n选择圆、椭圆、圆弧、二维样条曲线或二维多段线: "},
+    .noPlane{22374, L"\n无法提取选定对象的平面。"}};
 
 class CKvSectionCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SECTIONCMD"; }
   int execute() override;
-  HostStatus askSectionPlane();
-  HostStatus planeThroughPoints(OdGePoint3d first);
-  HostStatus planeAcrossAxis();
-  HostStatus planeOfCurve();
   bool cut(const OdDbEntity& entity) const;
 
   OdGePlane plane_;
@@ -60,7 +55,7 @@ int CKvSectionCmd::execute() {
     if (canBeCut(open<OdDbEntity>(id).get())) bodies.append(id);
   }
   if (bodies.isEmpty()) return kvedPrompt(nothingToCut), RTERROR;
-  if (const HostStatus status = askSectionPlane(); status != RTNORM) return status;
+  if (const HostStatus status = askCuttingPlane(planeTexts, plane_); status != RTNORM) return status;
   int misses = 0;
   for (OdDbObjectId id : bodies) misses += !cut(*open<OdDbEntity>(id));
   if (misses) kvedPromptF(missed, misses);
@@ -95,82 +90,6 @@ bool CKvSectionCmd::cut(const OdDbEntity& entity) const {
     appendEntityToCurrentSpace(std::move(curve));
   }
   return !parts.edges.empty();
-}
-
-HostStatus CKvSectionCmd::askSectionPlane() {
-  OdGePoint3d point;
-  kvedInitGet(0, planeOptions);
-  HostStatus status = askPoint(askPlane, point);
-  if (status == RTNORM) return planeThroughPoints(point);
-  const int option = status == RTNONE ? kThreePoints : status == RTKWORD ? chosenKeyword(planeOptions) : 0;
-  switch (option) {
-    case kObject:
-      return planeOfCurve();
-    case kZAxis:
-      return planeAcrossAxis();
-    case kThreePoints:
-      kvedInitGet(kNoEnter);
-      status = askPoint(askFirst, point);
-      return status == RTNORM ? planeThroughPoints(point) : status;
-    case 0:
-      return status;
-  }
-  kvedInitGet(0);
-  status = askPoint(askThrough[option - kView], point);
-  if (status == RTNONE) point = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
-  if (status != RTNORM && status != RTNONE) return status;
-  plane_.set(point, option == kView ? lmutads::getCurViewDirection()
-                    : option == kXY ? ucsNormalVector()
-                    : option == kYZ ? ucsXDir()
-                                    : ucsYDir());
-  return RTNORM;
-}
-
-HostStatus CKvSectionCmd::planeThroughPoints(OdGePoint3d first) {
-  OdGePoint3d second, third;
-  for (;;) {
-    kvedInitGet(kNoEnter);
-    if (const HostStatus status = askPoint(first, askSecond, second); status != RTNORM) return status;
-    if (second.distanceTo(first) > 1e-6) break;
-    kvedPrompt(sameAsFirst);
-  }
-  for (;;) {
-    kvedInitGet(kNoEnter);
-    if (const HostStatus status = askPoint(first, askThird, third); status != RTNORM) return status;
-    const OdGeVector3d normal = (second - first).normal().crossProduct(third - first);
-    if (normal.length() > 1e-11) return plane_.set(first, normal), RTNORM;
-    kvedPrompt(inLine);
-  }
-}
-
-HostStatus CKvSectionCmd::planeAcrossAxis() {
-  OdGePoint3d point, above;
-  kvedInitGet(kNoEnter);
-  if (const HostStatus status = askPoint(askOnPlane, point); status != RTNORM) return status;
-  for (;;) {
-    kvedInitGet(kNoEnter);
-    if (const HostStatus status = askPoint(point, askOnAxis, above); status != RTNORM) return status;
-    if (above.distanceTo(point) > 1e-6) return plane_.set(point, above - point), RTNORM;
-    kvedPrompt(noAxis);
-  }
-}
-
-HostStatus CKvSectionCmd::planeOfCurve() {
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    kvedInitGet(kNoEnter);
-    const HostStatus status = kvedEntSel(askCurve, id, point);
-    if (status == RTCAN) return RTCAN;
-    if (status != RTNORM) continue;
-    if (refuseLocked(id) || refuseOutsideWorkset(id)) return RTCAN;
-    const auto entity = open<OdDbEntity>(id);
-    OdDb::Planarity planarity = OdDb::kNonPlanar;
-    if (castTo<OdDbCurve>(entity.get()) && entity->getPlane(plane_, planarity) == eOk && planarity == OdDb::kPlanar) {
-      return RTNORM;
-    }
-    kvutPrintf(noPlane);
-  }
 }
 
 ANNOUNCE_COMMAND(CKvSectionCmd);

@@ -1,0 +1,162 @@
+// EXTRUDE: profiles grow by a height, along a direction or along a path.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "drag/size_drag.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "prompts/refusals.h"
+#include "solidedit/profile.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text density{20910, L"\n当前线框密度:  ISOLINES=%d\n"}, askObjects{20911, L"选择要拉伸的对象: "};
+constexpr Text removedText{20909, L"\n%d 个对象已从选择集中删除。"}, nothingSelected{20917, L"未选择到对象。\n"};
+constexpr Text askHeight{20912, L"\n指定拉伸的高度或 [方向(D)/路径(P)/倾斜角(T)]%s: "};
+constexpr Keywords heightOptions{25008, L"Path Direction Taper _Path Direction Taper"};
+enum HeightOption { kPath = 1, kDirection, kTaper };
+constexpr Text askStart{20918, L"\n指定方向的起点: "}, askEnd{20919, L"\n指定方向的端点: "};
+constexpr Text samePoint{20929, L"\n点重合。"};
+constexpr Text askPathOrTaper{20921, L"选择拉伸路径或 [倾斜角(T)]: "}, askPathOnly{20920, L"选择拉伸路径: "};
+constexpr Text isProfile{20931, L"\n不能选择轮廓曲线作为路径曲线。"}, badPath{20916, L"\n无法沿该路径拉伸。"};
+constexpr Text askTaperAngle{20922, L"\n指定拉伸的倾斜角度 <%s>: "};
+constexpr Text badTaper{20923, L"\n角度必须大于 -90 度且小于 90 度。"};
+constexpr Text failedSome{20927, L"\n无法拉伸 %d 个选定的对象。\n"}, failedOne{20928, L"\n无法拉伸选定的对象。"};
+constexpr Text directionInPlane{20934, L"\n拉伸方向与扫掠曲线的平面平行。"};
+
+constexpr Remembered<double> lastExtrusion(L"g_Height_EXTRUDECMD", 0, RememberedFor::kProgram),
+    lastTaper(L"g_Taper_EXTRUDECMD", 0, RememberedFor::kProgram);
+constexpr Remembered<bool> lastErases(L"g_DeleteObj_EXTRUDECMD", true, RememberedFor::kProgram);
+constexpr double longest = 100000;
+
+class CKvExtrudeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"EXTRUDECMD"; }
+  int execute() override;
+  HostStatus askForm();
+  HostStatus askDirection();
+  HostStatus askPath();
+  HostStatus askTaper();
+  BodyShape grown(const BodyProfile& profile) const;
+
+  std::vector<BodyProfile> profiles_;
+  std::vector<BodyCurve> path_;
+  OdDbObjectId pathId_;
+  OdGeVector3d direction_;  // zero: each along its own normal
+  double height_ = 0, taper_ = 0;
+};
+
+BodyShape CKvExtrudeCmd::grown(const BodyProfile& profile) const {
+  if (!path_.empty()) {
+    if (taper_ != 0) return nullptr;  // the modeller can't narrow along a path
+    SweepForm form;
+    form.bank = true;
+    return modeller().sweep(profile.shape, path_, form);
+  }
+  const OdGeVector3d by = direction_.isZeroLength() ? profile.plane.normal() * height_ : direction_;
+  if (by.length() < 1e-9 || (profile.isClosed && by.length() > longest)) return nullptr;
+  return modeller().extrude(profile.shape, by, taper_);
+}
+
+int CKvExtrudeCmd::execute() {
+  kvedPromptF(density, shortVariable(L"ISOLINES"));
+  HostStatus status = selectProfiles(askObjects, removedText, profiles_);
+  if (status == RTNONE) kvutPrintf(nothingSelected);
+  if (status == RTNORM) status = askForm();
+  if (status != RTNORM) return status;
+  OdDbObjectIdArray sources, made;
+  int failed = 0;
+  for (const BodyProfile& profile : profiles_) {
+    auto body = bodyFrom(grown(profile), profile.isClosed);
+    if (body) body->setDatabaseDefaults();
+    const OdDbObjectId id = body ? appendEntityToCurrentSpace(std::move(body)) : OdDbObjectId();
+    failed += id.isNull();
+    if (!id.isNull()) made.append(id), sources.append(profile.source);
+  }
+  if (failed) profiles_.size() > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+  if (made.isEmpty()) return RTCAN;
+  return settleSources(sources, pathId_.isNull() ? OdDbObjectIdArray() : OdDbObjectIdArray{pathId_}, made, lastErases);
+}
+
+HostStatus CKvExtrudeCmd::askForm() {
+  const BodyProfile& first = profiles_.front();
+  SizeDrag drag([&](const SizeDrag& at) {
+    height_ = at.size();
+    return bodyFrom(grown(first), first.isClosed);
+  });
+  for (;;) {
+    const double offered = lastExtrusion.get();
+    drag.setKeywordList(heightOptions);
+    const OdString offer = offered ? L" <" + lmutads::FormatReal(offered) + L">" : OdString();
+    switch (drag.askHeight(formatText(askHeight, offer), first.plane.pointOnPlane(), offered, first.plane.normal())) {
+      case KvEdJig::kNormal:
+        height_ = drag.size();
+        if (height_ != 0) lastExtrusion.set(height_);
+        return RTNORM;
+      case kPath:
+        return askPath();
+      case kDirection:
+        return askDirection();
+      case kTaper:
+        if (const HostStatus status = askTaper(); status != RTNORM) return status;
+        break;
+      default:
+        return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvExtrudeCmd::askDirection() {
+  OdGePoint3d start, end;
+  kvedInitGet(kNoEnter);
+  if (const HostStatus status = askPoint(askStart, start); status != RTNORM) return status;
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    if (const HostStatus status = askPoint(start, askEnd, end); status != RTNORM) return status;
+    if (end.distanceTo(start) > 1e-10) break;
+    kvutPrintf(samePoint);
+  }
+  direction_ = end - start;
+  for (const BodyProfile& profile : profiles_) {
+    if (std::abs(direction_.normal().dotProduct(profile.plane.normal())) < 1e-10) {
+      return kvutPrintf(directionInPlane), RTCAN;
+    }
+  }
+  return RTNORM;
+}
+
+HostStatus CKvExtrudeCmd::askPath() {
+  for (bool mayTaper = true;;) {
+    OdGePoint3d point;
+    kvedInitGet(kNoEnter, mayTaper ? L"Taper _Taper" : L"");
+    const HostStatus status = kvedEntSel(mayTaper ? askPathOrTaper : askPathOnly, pathId_, point);
+    if (status == RTKWORD) {
+      if (const HostStatus answer = askTaper(); answer != RTNORM) return answer;
+      mayTaper = false;
+      continue;
+    }
+    if (status == RTCAN) return RTCAN;
+    if (status != RTNORM || refuseLocked(pathId_) || refuseOutsideWorkset(pathId_)) continue;
+    for (const BodyProfile& profile : profiles_) {
+      if (profile.source == pathId_) return kvutPrintf(isProfile), RTCAN;
+    }
+    path_ = pathAlong(*open<OdDbEntity>(pathId_));
+    return path_.empty() ? (kvutPrintf(badPath), RTCAN) : RTNORM;
+  }
+}
+
+HostStatus CKvExtrudeCmd::askTaper() {
+  for (;;) {
+    double angle = lastTaper.get();
+    kvedInitGet(0);
+    const HostStatus status = getTurn(nullptr, formatText(askTaperAngle, lmutads::FormatAngle(angle)), angle);
+    if (status != RTNORM && status != RTNONE) return status;
+    if (std::abs(angle) < 89.99995 * OdaPI / 180) return lastTaper.set(taper_ = angle), RTNORM;
+    kvutPrintf(badTaper);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvExtrudeCmd);
+
+}  // namespace

@@ -1,0 +1,122 @@
+#include "solidedit/profile.h"
+
+#include "core/variables.h"
+#include "database/open.h"
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/curve.h"
+#include "entities/face.h"
+#include "entities/solid.h"
+#include "prompts/prompts.h"
+#include "solids/solid3d.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askDelete{20913, L"\n删除定义对象？[是(Y)/否(N)] <%s>: "}, yesText{20914, L"是"}, noText{20915, L"否"};
+
+void eraseAll(const OdDbObjectIdArray& ids) {
+  for (OdDbObjectId id : ids) {
+    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
+  }
+}
+
+bool isClosedCurve(const OdDbCurve& curve) {
+  OdGePoint3d start, end;
+  if (curve.isClosed()) return true;
+  return curve.getStartPoint(start) == eOk && curve.getEndPoint(end) == eOk && start.isEqualTo(end);
+}
+
+}  // namespace
+
+std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  OdGePoint3d end;
+  if (!curve || curve->getStartPoint(end) != eOk || curve->getEndPoint(end) != eOk) return {};
+  OdArray<std::unique_ptr<OdGeCurve3d>> pieces;
+  entity.addBoundaries(pieces, false);
+  std::vector<BodyCurve> path;
+  for (auto& piece : pieces) path.push_back(std::move(piece));
+  return path;
+}
+
+bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
+  profile.source = entity.objectId();
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  const auto* region = castTo<OdDbRegion>(&entity);
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  if (curve && !isClosedCurve(*curve)) {
+    const std::vector<BodyCurve> path = pathAlong(entity);
+    if (path.empty() || entity.getPlane(profile.plane, planarity) != eOk || planarity == OdDb::kNonPlanar) return false;
+    if (planarity != OdDb::kPlanar) {
+      OdGePoint3d start, end;
+      curve->getStartPoint(start), curve->getEndPoint(end);
+      const OdGeVector3d along = (end - start).normal(), up = ucsNormalVector();
+      const OdGeVector3d across = up - along * up.dotProduct(along);
+      profile.plane.set(start, across.length() > 1e-6 ? across : ucsXDir());
+    }
+    profile.shape = modeller().wire(path);
+    return profile.shape != nullptr;
+  }
+  OdArray<std::unique_ptr<OdDbRegion>> regions;
+  if (!region) {
+    const bool canServe = curve || castTo<OdDbFace>(&entity) || castTo<OdDbSolid>(&entity);
+    if (!canServe || OdDbRegion::createFromCurves({&entity}, regions) != eOk || regions.length() != 1) return false;
+    region = regions.first().get();
+  }
+  OdGePlane plane;
+  if (region->getPlane(plane) != eOk) return false;
+  profile.shape = modeller().face(plane, region->loops());
+  profile.isClosed = true;
+  profile.plane = plane;
+  if (entity.getPlane(plane, planarity) == eOk && plane.normal().dotProduct(profile.plane.normal()) < 0) {
+    profile.plane.reverseNormal();
+  }
+  return profile.shape != nullptr;
+}
+
+HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, std::vector<BodyProfile>& profiles) {
+  for (bool isFirst = true; profiles.empty(); isFirst = false) {
+    RxSelectSet selection = RxSelectSet::editable();
+    selection.setSubentity(false);
+    if (!isFirst || selection.impliedSelect() != kSelected) {
+      const SelectResult result = selection.userSelect(prompt);
+      if (result != kSelected) return result == kNothingSelected ? RTNONE : RTCAN;
+    }
+    for (OdDbObjectId id : selection.ids()) {
+      const auto entity = open<OdDbEntity>(id);
+      if (BodyProfile profile; entity && profileOf(*entity, profile)) profiles.push_back(profile);
+    }
+    const int removed = selection.length() - int(profiles.size());
+    if (removed) kvutPrintf(removedText, removed);
+  }
+  return RTNORM;
+}
+
+std::unique_ptr<OdDbEntity> bodyFrom(const BodyShape& shape, bool isSolid) {
+  if (!shape) return nullptr;
+  std::unique_ptr<BodyEntity> body;
+  if (isSolid) {
+    body = std::make_unique<OdDb3dSolid>();
+  } else {
+    body = std::make_unique<OdDbBody>();
+  }
+  if (body->setShape(shape) != eOk || body->isNull()) return nullptr;
+  return body;
+}
+
+HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
+                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer) {
+  const int mode = shortVariable(L"DELOBJ");
+  bool erases = mode != 0;
+  if (mode < 0) {
+    erases = lastAnswer.get();
+    const HostStatus status = askYesNo(formatText(askDelete, erases ? yesText : noText), erases, erases);
+    if (status == RTCAN) return eraseAll(made), RTCAN;
+    lastAnswer.set(erases);
+  }
+  if (erases) eraseAll(sources);
+  if (erases && std::abs(mode) == 2) eraseAll(paths);
+  return RTNORM;
+}

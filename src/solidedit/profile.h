@@ -1,0 +1,29 @@
+// What EXTRUDE, REVOLVE and their like make bodies from.
+#pragma once
+#include "app/remembered.h"
+#include "database/id.h"
+#include "editor/input.h"
+#include "geometry/plane.h"
+#include "solids/modeller.h"
+
+class OdDbEntity;
+
+struct BodyProfile {
+  OdDbObjectId source;
+  BodyShape shape;        // a face, or a wire of an open curve
+  bool isClosed = false;  // a face: it gives a solid
+  OdGePlane plane;        // its normal is that of the object; of a line, across it
+};
+// False for what is no profile: one that crosses itself, isn't flat, has no end.
+bool profileOf(const OdDbEntity& entity, BodyProfile& profile);
+std::vector<BodyCurve> pathAlong(const OdDbEntity& entity);  // empty: it can't be one
+
+// Asks for objects, or takes the selected ones, until some are profiles.
+HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, std::vector<BodyProfile>& profiles);
+
+// A solid, or for an open profile a loose body. Null for no shape.
+std::unique_ptr<OdDbEntity> bodyFrom(const BodyShape& shape, bool isSolid);
+
+// DELOBJ decides, or the user. RTCAN: the user gave the whole command up; what it made is gone again.
+HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
+                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer);

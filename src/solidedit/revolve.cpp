@@ -1,0 +1,134 @@
+// REVOLVE: profiles turn about an axis.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "entities/curve.h"
+#include "prompts/prompts.h"
+#include "prompts/refusals.h"
+#include "solidedit/profile.h"
+#include "solids/body_entity.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text density{20379, L"\n当前线框密度:  ISOLINES=%d"}, askObjects{20380, L"\n选择要旋转的对象: "};
+constexpr Text nothingSelected{20383, L"未选择到对象。"}, removedText{20389, L"\n%d 个对象已从选择集中删除。"};
+constexpr Text askAxisStart{20390, L"\n指定轴起点或根据以下选项之一定义轴 [对象(O)/X/Y/Z] <对象>: "};
+constexpr Keywords axisOptions{30092, L"Object X Y Z _Object X Y Z"};
+enum AxisOption { kObject = 1, kX, kY, kZ };
+constexpr Text askAxisEnd{20393, L"\n指定轴端点: "}, noLength{20394, L"\n不允许零长度轴。"};
+constexpr Text closedAxis{20391, L"\n不能从闭合曲线或边中获取轴方向。"}, noCurve{20392, L"\n轴必须是曲线或边。"};
+constexpr Text askAngle{20395, L"\n指定旋转角度或 [起点角度(ST)] <360>: "};
+constexpr Keywords angleOptions{30093, L"STart _STart"};
+constexpr Text askStartAngle{20400, L"\n指定起点角度 <0.0>: "}, askAngleOnly{20401, L"\n指定旋转角度 <360>: "};
+constexpr Text isZero{20397, L"\n值必须非零。"};
+constexpr Text failedOne{20402, L"\n无法旋转选定的对象。"}, failedSome{20403, L"\n无法旋转 %d 个选定的对象。"};
+constexpr Remembered<bool> lastErases(L"g_KeyDefaultDeleteObject", true, RememberedFor::kProgram);
+
+class CKvRevolveCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RevolveCmd"; }
+  int execute() override;
+  HostStatus askAxis();
+  HostStatus takeAxisFromObject();
+  HostStatus askAngles();
+
+  OdGePoint3d axisPoint_;
+  OdGeVector3d axis_;
+  OdDbObjectId axisId_;
+  double start_ = 0, angle_ = Oda2PI;
+};
+
+int CKvRevolveCmd::execute() {
+  kvedPromptF(density, shortVariable(L"ISOLINES"));
+  std::vector<BodyProfile> profiles;
+  HostStatus status = selectProfiles(askObjects, removedText, profiles);
+  if (status == RTNONE) kvutPrintf(nothingSelected);
+  if (status == RTNORM) status = askAxis();
+  if (status == RTNORM) status = askAngles();
+  if (status != RTNORM) return status;
+  OdDbObjectIdArray sources, made;
+  int failed = 0;
+  for (const BodyProfile& profile : profiles) {
+    auto body = bodyFrom(modeller().revolve(profile.shape, axisPoint_, axis_, start_, angle_), profile.isClosed);
+    if (body) body->setDatabaseDefaults();
+    const OdDbObjectId id = body ? appendEntityToCurrentSpace(std::move(body)) : OdDbObjectId();
+    failed += id.isNull();
+    if (!id.isNull()) made.append(id), sources.append(profile.source);
+  }
+  if (failed) profiles.size() > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+  if (made.isEmpty()) return RTERROR;
+  // The axis goes too, unless it is a body that only lent an edge.
+  if (!axisId_.isNull() && castTo<OdDbCurve>(open<OdDbEntity>(axisId_).get()) && !sources.contains(axisId_)) {
+    sources.append(axisId_);
+  }
+  return settleSources(sources, {}, made, lastErases);
+}
+
+HostStatus CKvRevolveCmd::askAxis() {
+  kvedInitGet(0, axisOptions);
+  const HostStatus status = askPoint(askAxisStart, axisPoint_);
+  if (status == RTNORM) {
+    OdGePoint3d end;
+    kvedInitGet(kNoEnter);
+    if (const HostStatus answer = askPoint(axisPoint_, askAxisEnd, end); answer != RTNORM) return answer;
+    if (end.isEqualTo(axisPoint_)) return kvutPrintf(noLength), RTERROR;
+    return axis_ = (end - axisPoint_).normal(), RTNORM;
+  }
+  if (status != RTNONE && status != RTKWORD) return status;
+  const int option = status == RTNONE ? kObject : chosenKeyword(axisOptions);
+  if (option == kObject) return takeAxisFromObject();
+  axisPoint_ = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
+  axis_ = option == kX ? ucsXDir() : option == kY ? ucsYDir() : ucsNormalVector();
+  return RTNORM;
+}
+
+// Away from the end nearer to the pick.
+HostStatus CKvRevolveCmd::takeAxisFromObject() {
+  SelectionSet set;
+  if (const HostStatus status = kvedSSGet(L"_:S:U-I-M", set); status != RTNORM) return status;
+  const SelectedObject& picked = set[set.length() - 1];
+  if (refuseLocked(picked.id) || refuseOutsideWorkset(picked.id)) return RTERROR;
+  axisId_ = picked.id;
+  const auto entity = open<OdDbEntity>(axisId_);
+  std::unique_ptr<OdDbEntity> edge;
+  if (dynamic_cast<const BodyEntity*>(entity.get())) {
+    edge = lmutads::kvGetSubEntityByGsMark(*entity, picked.marker, picked.point, {OdDbCurve::desc()});
+  }
+  const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
+  if (!curve) return kvutPrintf(noCurve), RTERROR;
+  OdGePoint3d start, end;
+  if (curve->isClosed() || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk ||
+      start.isEqualTo(end)) {
+    return kvutPrintf(closedAxis), RTERROR;
+  }
+  axisPoint_ = start;
+  axis_ = (end - start).normal();
+  if (picked.point.distanceTo(start) > picked.point.distanceTo(end)) axis_ = -axis_;
+  return RTNORM;
+}
+
+HostStatus CKvRevolveCmd::askAngles() {
+  for (bool mayStart = true;;) {
+    kvedInitGet(0, mayStart ? OdString(angleOptions) : OdString());
+    const HostStatus status = getTurn(nullptr, mayStart ? askAngle : askAngleOnly, angle_);
+    if (status == RTNONE) return angle_ = Oda2PI, RTNORM;
+    if (status == RTKWORD) {
+      kvedInitGet(0);
+      const HostStatus answer = getTurn(nullptr, askStartAngle, start_);
+      if (answer == RTNONE) start_ = 0;
+      if (answer != RTNORM && answer != RTNONE) return answer;
+      mayStart = false;
+      continue;
+    }
+    if (status != RTNORM) return status;
+    if (std::abs(angle_) > Oda2PI) angle_ = Oda2PI;
+    if (std::abs(angle_) > 1e-6) return RTNORM;
+    kvutPrintf(isZero);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvRevolveCmd);
+
+}  // namespace

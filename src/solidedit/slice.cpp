@@ -1,0 +1,113 @@
+// SLICE: a plane cuts solids in two; one half or both stay.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "section/cutting_plane.h"
+#include "solidedit/operands.h"
+#include "solids/solid3d.h"
+
+namespace {
+
+constexpr Text askObjects{20247, L"\n选择要剖切的对象: "}, askRemoved{20248, L"\n删除对象: "};
+constexpr Text nothingSelected{20282, L"未选定对象。"};
+constexpr Text askSecond{20250, L"\n指定平面上的第二个点: "};
+constexpr Text sameXY{20271, L"\n第一点和第二点必须具有不同的 X,Y 坐标。*无效*"};
+constexpr CuttingPlaneTexts planeTexts{
+    .plane{20249, L"\n指定 切面 的起点或 [平面对象(O)/曲面(S)/Z 轴(Z)/视图(V)/XY(XY)/YZ(YZ)/ZX(ZX)/三点(3)] <三点>: "},
+    .options{35011, L"Object Zaxis View XY YZ ZX 3points Surface _Object Zaxis View XY YZ ZX 3points Surface"},
+    .first{20254, L"指定平面上的第一个点: "},
+    .second{20255, L"\n指定平面上的第二个点: "},
+    .third{20256, L"\n指定平面上的第三个点: "},
+    .sameAsFirst{20270, L"\n第一点与第二点不能相同。"},
+    .inLine{20272, L"\n需要一个与第一及第二点不同且不共线的点。"},
+    .onPlane{20260, L"指定剖面上的点: "},
+    .onAxis{20261, L"\n指定平面 Z 轴 (法向) 上的点: "},
+    .noAxis{20262, L"\n平面上的点与平面 Z 轴上的点不能相同。"},
+    .through{{20263, L"指定当前视图平面上的点 <0,0,0>: "},
+             {20264, L"指定 XY 平面上的点 <0,0,0>: "},
+             {20265, L"指定 YZ 平面上的点 <0,0,0>: "},
+             {20266, L"指定 ZX 平面上的点 <0,0,0>: "}},
+    .curve{20257, L"\n选择用于定义剖切平面的圆、椭圆、圆弧、二维样条线或二维多段线: "},
+    .noPlane{20259, L"\n无法提取选定对象的平面。"},
+    .secondUpright = &askSecond,
+    .sameXY = &sameXY};
+constexpr Text noSurface{20269, L"\n未选定曲面。"};
+constexpr Text askSide{20251, L"\n在所需的侧面上指定点或 [保留两个侧面(B)] <保留两个侧面>: "};
+constexpr Keywords sideOptions{35012, L"Both _Both"};
+constexpr Text onThePlane{20273, L"\n该点不可以在剖切平面上。"};
+constexpr Text missedOne{20274, L"\n剖切平面不与选定的实体相交。"},
+    missedSome{20275, L"\n剖切平面不与 %d 个选定实体相交。"};
+constexpr Text failedOne{20278, L"\nSLICE 失败于选定的实体。"}, failedSome{20279, L"\nSLICE 失败于 %d 个选定的实体。"};
+
+class CKvSliceCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SLICECMD"; }
+  int execute() override;
+  bool select();
+  HostStatus askKeptSide();
+  void cut();
+
+  BodyOperands operands_;
+  OdGePlane plane_;  // its normal points to the side that stays
+  bool keepsBoth_ = false;
+};
+
+bool CKvSliceCmd::select() {
+  do {
+    SelectionSet set;
+    SelectionPrompts prompts;
+    prompts.add = askObjects, prompts.remove = askRemoved;
+    const HostStatus status = kvedSSGet(L"_:L:C:P:$:R", prompts, set);
+    if (status == RTERROR) kvutPrintf(nothingSelected);
+    operands_ = {};
+    if (status != RTNORM || !sortOperands(set, operands_)) return false;
+  } while (operands_.solids.isEmpty() && operands_.hasMeshes);
+  return !operands_.solids.isEmpty();
+}
+
+HostStatus CKvSliceCmd::askKeptSide() {
+  for (OdGePoint3d point;;) {
+    kvedInitGet(0, sideOptions);
+    const HostStatus status = askPoint(askSide, point);
+    if (status == RTNONE || status == RTKWORD) return keepsBoth_ = true, RTNORM;
+    if (status != RTNORM) return status;
+    if (!plane_.isOn(point)) {
+      if (plane_.signedDistanceTo(point) < 0) plane_.reverseNormal();
+      return RTNORM;
+    }
+    kvutPrintf(onThePlane);
+  }
+}
+
+void CKvSliceCmd::cut() {
+  int missed = 0, failed = 0;
+  for (OdDbObjectId id : operands_.solids) {
+    auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
+    std::unique_ptr<OdDb3dSolid> other;
+    const OdResult result = solid ? solid->getSlice(plane_, true, other) : eInvalidInput;
+    missed += result == eNoIntersections;
+    failed += result != eOk && result != eNoIntersections;
+    if (result != eOk) continue;
+    solid->setRecordHistory(true);
+    if (!keepsBoth_ || !other) continue;
+    other->setRecordHistory(true);
+    appendEntityToCurrentSpace(std::move(other));
+  }
+  if (missed) operands_.solids.length() > 1 ? kvutPrintf(missedSome, missed) : kvutPrintf(missedOne);
+  if (failed) failed > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+}
+
+int CKvSliceCmd::execute() {
+  clearPickfirst();
+  if (!select()) return RTNORM;
+  const HostStatus status = askCuttingPlane(planeTexts, plane_);
+  if (status == RTKWORD) kvutPrintf(noSurface);
+  if (status != RTNORM) return RTNORM;
+  if (askKeptSide() == RTNORM) cut();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvSliceCmd);
+
+}  // namespace
