@@ -1,6 +1,5 @@
 // EXTRUDE: profiles grow by a height, along a direction or along a path.
 #include "app/command.h"
-#include "app/command_services.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/size_drag.h"
@@ -65,16 +64,8 @@ int CKvExtrudeCmd::execute() {
   if (status == RTNONE) kvutPrintf(nothingSelected);
   if (status == RTNORM) status = askForm();
   if (status != RTNORM) return status;
-  OdDbObjectIdArray sources, made;
-  int failed = 0;
-  for (const BodyProfile& profile : profiles_) {
-    auto body = bodyFrom(grown(profile), profile.isClosed);
-    if (body) body->setDatabaseDefaults();
-    const OdDbObjectId id = body ? appendEntityToCurrentSpace(std::move(body)) : OdDbObjectId();
-    failed += id.isNull();
-    if (!id.isNull()) made.append(id), sources.append(profile.source);
-  }
-  if (failed) profiles_.size() > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+  auto [made, sources] = makeBodies(
+      profiles_, [&](const BodyProfile& profile) { return grown(profile); }, failedOne, failedSome);
   if (made.isEmpty()) return RTCAN;
   return settleSources(sources, pathId_.isNull() ? OdDbObjectIdArray() : OdDbObjectIdArray{pathId_}, made, lastErases);
 }

@@ -1,5 +1,6 @@
 #include "solidedit/profile.h"
 
+#include "app/command_services.h"
 #include "core/variables.h"
 #include "database/open.h"
 #include "editor/coordinates.h"
@@ -104,6 +105,21 @@ std::unique_ptr<OdDbEntity> bodyFrom(const BodyShape& shape, bool isSolid) {
   }
   if (body->setShape(shape) != eOk || body->isNull()) return nullptr;
   return body;
+}
+
+MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
+                      const std::function<BodyShape(const BodyProfile&)>& shapeOf, const OdString& failedOne,
+                      const OdString& failedSome) {
+  MadeBodies bodies;
+  for (const BodyProfile& profile : profiles) {
+    auto body = bodyFrom(shapeOf(profile), profile.isClosed);
+    if (body) body->setDatabaseDefaults();
+    const OdDbObjectId id = body ? appendEntityToCurrentSpace(std::move(body)) : OdDbObjectId();
+    if (!id.isNull()) bodies.made.append(id), bodies.sources.append(profile.source);
+  }
+  const int failed = int(profiles.size()) - bodies.made.length();
+  if (failed) profiles.size() > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+  return bodies;
 }
 
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,

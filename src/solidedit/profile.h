@@ -1,5 +1,7 @@
 // What EXTRUDE, REVOLVE and their like make bodies from.
 #pragma once
+#include <functional>
+
 #include "app/remembered.h"
 #include "database/id.h"
 #include "editor/input.h"
@@ -23,6 +25,14 @@ HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, s
 
 // A solid, or for an open profile a loose body. Null for no shape.
 std::unique_ptr<OdDbEntity> bodyFrom(const BodyShape& shape, bool isSolid);
+
+struct MadeBodies {
+  OdDbObjectIdArray made, sources;
+};
+// One body from each profile, into the current space. No shape: it failed, and the user is told how many did.
+MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
+                      const std::function<BodyShape(const BodyProfile&)>& shapeOf, const OdString& failedOne,
+                      const OdString& failedSome);
 
 // DELOBJ decides, or the user. RTCAN: the user gave the whole command up; what it made is gone again.
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,

@@ -1,6 +1,5 @@
 // REVOLVE: profiles turn about an axis.
 #include "app/command.h"
-#include "app/command_services.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
@@ -48,16 +47,10 @@ int CKvRevolveCmd::execute() {
   if (status == RTNORM) status = askAxis();
   if (status == RTNORM) status = askAngles();
   if (status != RTNORM) return status;
-  OdDbObjectIdArray sources, made;
-  int failed = 0;
-  for (const BodyProfile& profile : profiles) {
-    auto body = bodyFrom(modeller().revolve(profile.shape, axisPoint_, axis_, start_, angle_), profile.isClosed);
-    if (body) body->setDatabaseDefaults();
-    const OdDbObjectId id = body ? appendEntityToCurrentSpace(std::move(body)) : OdDbObjectId();
-    failed += id.isNull();
-    if (!id.isNull()) made.append(id), sources.append(profile.source);
-  }
-  if (failed) profiles.size() > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+  auto [made, sources] = makeBodies(
+      profiles,
+      [&](const BodyProfile& profile) { return modeller().revolve(profile.shape, axisPoint_, axis_, start_, angle_); },
+      failedOne, failedSome);
   if (made.isEmpty()) return RTERROR;
   // The axis goes too, unless it is a body that only lent an edge.
   if (!axisId_.isNull() && castTo<OdDbCurve>(open<OdDbEntity>(axisId_).get()) && !sources.contains(axisId_)) {

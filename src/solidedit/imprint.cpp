@@ -1,0 +1,82 @@
+#include "solidedit/imprint.h"
+
+#include "app/command.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "prompts/refusals.h"
+#include "solidedit/operands.h"
+#include "solidedit/profile.h"
+#include "solids/solid3d.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askTarget{22321, L"\n选择三维实体或曲面: "}, notSolid{22323, L"\n必须选择三维实体或曲面。"};
+constexpr Text askObject{22324, L"\n选择要压印的对象: "};
+constexpr Text unsuitable{22325, L"\n您必须选择曲线、面域、体或另一个三维实体。"};
+constexpr Text sameObject{22326, L"\n必须为压印选择不同的对象。"}, apart{22327, L"\n选定的对象必须与该实体的面相交。"};
+constexpr Text askDelete{22328, L"\n是否删除源对象 [是(Y)/否(N)] <%s>: "};
+
+class CKvImprintCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"IMPRINTCMD"; }
+  int execute() override;
+};
+
+// Missed picks are asked again. RTNONE on Enter.
+HostStatus pick(const Text& prompt, OdDbObjectId& id) {
+  for (OdGePoint3d point;;) {
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(prompt, id, point);
+    if (status == RTERROR && isErrnoPickFailed()) continue;
+    if (status != RTNORM) return status == RTCAN ? RTCAN : RTNONE;
+    if (!refuseLocked(id) && !refuseOutsideWorkset(id)) return RTNORM;
+  }
+}
+
+BodyShape pressed(const OdDbEntity& entity) {
+  if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) return body->shape();
+  if (const std::vector<BodyCurve> path = pathAlong(entity); !path.empty()) return modeller().wire(path);
+  BodyProfile profile;
+  return profileOf(entity, profile) ? profile.shape : nullptr;
+}
+
+int CKvImprintCmd::execute() {
+  for (OdDbObjectId id;;) {
+    if (const HostStatus status = pick(askTarget, id); status != RTNORM) return status;
+    BodyOperands operands;
+    if (sortOperands(OdDbObjectIdArray{id}, operands) && !operands.solids.isEmpty()) {
+      return imprintInto(operands.solids.first());
+    }
+    kvutPrintf(notSolid);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvImprintCmd);
+
+}  // namespace
+
+HostStatus imprintInto(OdDbObjectId target) {
+  const Highlighted highlighted(OdDbObjectIdArray{target});
+  for (bool erases = false;;) {
+    OdDbObjectId id;
+    if (const HostStatus status = pick(askObject, id); status != RTNORM) return status == RTNONE ? RTNORM : status;
+    if (id == target) {
+      kvutPrintf(sameObject);
+      continue;
+    }
+    const BodyShape tool = pressed(*open<OdDbEntity>(id));
+    if (!tool) {
+      kvutPrintf(unsuitable);
+      continue;
+    }
+    const BodyShape made = modeller().imprint(open<OdDb3dSolid>(target)->shape(), tool);
+    if (!made) {
+      kvutPrintf(apart);
+      continue;
+    }
+    if (askYesNo(formatText(askDelete, erases ? L"Y" : L"N"), erases, erases) == RTCAN) return RTCAN;
+    auto solid = open<OdDb3dSolid>(target, OdDb::kForWrite);
+    if (!solid || solid->setShape(made) != eOk) return RTERROR;
+    if (auto source = open<OdDbEntity>(id, OdDb::kForWrite); erases && source) source->erase();
+  }
+}

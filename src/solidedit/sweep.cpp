@@ -1,0 +1,150 @@
+// SWEEP: profiles go along a path, scaled and twisted on the way.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/selection.h"
+#include "entities/curve.h"
+#include "prompts/prompts.h"
+#include "prompts/refusals.h"
+#include "solidedit/profile.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text density{20291, L"\n当前线框密度:  ISOLINES=%d"}, askObjects{20292, L"\n选择要扫掠的对象: "};
+constexpr Text removedText{20297, L"\n%d 个对象已从选择集中删除。"}, nothingSelected{20309, L"未选择到对象。"};
+constexpr Text askPathText{20300, L"\n选择扫掠路径或 [对齐(A)/基点(B)/比例(S)/扭曲(T)]: "};
+constexpr wchar_t pathOptions[] = L"Alignment Base Scale Twist _Alignment Base Scale Twist";
+enum PathOption { kAlignment = 1, kBase, kScale, kTwist };
+constexpr Text isProfile{20317, L"\n不能选择轮廓曲线作为路径曲线。"}, badPath{20316, L"\n选定的路径曲线无效。"};
+constexpr Text askAlignment[] = {{20299, L"\n扫掠前对齐垂直于路径的扫掠对象 [是(Y)/否(N)] <否>: "},
+                                 {20298, L"\n扫掠前对齐垂直于路径的扫掠对象 [是(Y)/否(N)] <是>: "}};
+constexpr Text askBase{20301, L"\n指定基点: "}, askScale{20302, L"\n输入比例因子或 [参照(R)] <%s>: "};
+constexpr Keywords scaleOptions{35021, L"Reference _Reference"}, twistOptions{35046, L"Bank _Bank"};
+constexpr Text askStartLength{20303, L"\n指定起点参照长度 <%s>: "}, askEndLength{20304, L"\n指定端点参照长度 <%s>: "};
+constexpr Text askTwistOrBank{20305, L"\n输入扭曲角度或允许非平面扫掠路径倾斜 [倾斜(B)] <倾斜>: "},
+    askTwist{20306, L"\n输入扭曲角度或允许非平面扫掠路径倾斜 [倾斜(B)] <%s>: "};
+constexpr Text failedOne{20307, L"\n无法扫掠选定的对象。"}, failedSome{20308, L"\n无法扫掠 %d 个选定的对象。"};
+constexpr Text inPlane{20318, L"\n路径曲线与轮廓曲线共面或与轮廓曲线的平面相切。"};
+constexpr Remembered<bool> lastBanks(L"g_KeyDefaultSweepIsBank", false, RememberedFor::kProgram),
+    lastErases(L"g_DeleteObj_SWEEPCMD", true, RememberedFor::kProgram);
+
+class CKvSweepCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SWEEPCMD"; }
+  int execute() override;
+  HostStatus askPath();
+  void askOption(int option);
+  void askScaleFactor();
+  BodyShape swept(const BodyProfile& profile) const;
+
+  std::vector<BodyProfile> profiles_;
+  std::vector<BodyCurve> path_;
+  OdDbObjectId pathId_;
+  OdGePoint3d start_, base_;
+  OdGeVector3d tangent_;
+  bool isAligned_ = true, hasBase_ = false;
+  SweepForm form_;
+};
+
+// The base point of the profile comes to the start of the path.
+BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
+  const OdGeExtents3d box = modeller().extents(profile.shape);
+  const OdGePoint3d middle = box.minPoint + (box.maxPoint - box.minPoint) / 2, base = hasBase_ ? base_ : middle;
+  OdGeMatrix3d matrix = OdGeMatrix3d::translation(start_ - base);
+  const OdGeVector3d normal = profile.plane.normal();
+  if (isAligned_) {
+    const OdGeVector3d across = normal.crossProduct(tangent_);
+    const double turn = std::atan2(across.length(), normal.dotProduct(tangent_));
+    // Of the two ways to stand square to the path the nearer one.
+    const double nearer = turn > OdaPI / 2 ? turn - OdaPI : turn;
+    if (across.length() > 1e-9) matrix = matrix * OdGeMatrix3d::rotation(nearer, across.normal(), base);
+  } else if (std::abs(normal.dotProduct(tangent_)) < 1e-9) {
+    return kvutPrintf(inPlane), nullptr;
+  }
+  return modeller().sweep(modeller().transformed(profile.shape, matrix), path_, form_);
+}
+
+int CKvSweepCmd::execute() {
+  kvedPromptF(density, shortVariable(L"ISOLINES"));
+  HostStatus status = selectProfiles(askObjects, removedText, profiles_);
+  if (status == RTNONE) kvutPrintf(nothingSelected);
+  form_.bank = lastBanks.get();
+  if (status == RTNORM) status = askPath();
+  if (status != RTNORM) return status;
+  const auto [made, sources] = makeBodies(
+      profiles_, [&](const BodyProfile& profile) { return swept(profile); }, failedOne, failedSome);
+  return made.isEmpty() ? RTERROR : settleSources(sources, {pathId_}, made, lastErases);
+}
+
+HostStatus CKvSweepCmd::askPath() {
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(0, pathOptions);
+    const HostStatus status = kvedEntSel(askPathText, pathId_, point);
+    if (status == RTKWORD) {
+      askOption(chosenKeyword(pathOptions));
+      continue;
+    }
+    if (status == RTERROR && isErrnoPickFailed()) continue;
+    if (status != RTNORM) return status;
+    if (refuseLocked(pathId_) || refuseOutsideWorkset(pathId_)) continue;
+    const auto isPath = [&](const BodyProfile& profile) { return profile.source == pathId_; };
+    if (std::any_of(profiles_.begin(), profiles_.end(), isPath)) {
+      kvutPrintf(isProfile);
+      continue;
+    }
+    const auto entity = open<OdDbEntity>(pathId_);
+    const auto* curve = castTo<OdDbCurve>(entity.get());
+    path_ = pathAlong(*entity);
+    double first = 0;
+    if (!path_.empty() && curve->getStartPoint(start_) == eOk && curve->getStartParam(first) == eOk &&
+        curve->getFirstDeriv(first, tangent_) == eOk && tangent_.length() > 1e-12) {
+      tangent_ = tangent_.normal();
+      return RTNORM;
+    }
+    kvutPrintf(badPath);
+  }
+}
+
+void CKvSweepCmd::askOption(int option) {
+  switch (option) {
+    case kAlignment:
+      askYesNo(askAlignment[isAligned_], isAligned_, isAligned_);
+      break;
+    case kBase:
+      kvedInitGet(0);
+      hasBase_ |= askPoint(askBase, base_) == RTNORM;
+      break;
+    case kScale:
+      askScaleFactor();
+      break;
+    case kTwist: {
+      double angle = form_.twist;
+      kvedInitGet(0, twistOptions);
+      const OdString question =
+          form_.bank ? OdString(askTwistOrBank) : formatText(askTwist, lmutads::FormatAngle(form_.twist));
+      const HostStatus status = getTurn(nullptr, question, angle);
+      if (status == RTNORM) form_.twist = angle;
+      if (status == RTNORM || status == RTKWORD) lastBanks.set(form_.bank = status == RTKWORD);
+    }
+  }
+}
+
+void CKvSweepCmd::askScaleFactor() {
+  double answer = form_.scale;
+  kvedInitGet(kNoZero | kNoNegative, scaleOptions);
+  const HostStatus status = kvedGetReal(formatText(askScale, lmutads::FormatReal(form_.scale)), answer);
+  if (status == RTNORM) form_.scale = answer;
+  if (status != RTKWORD) return;
+  double lengths[] = {1, 1};
+  for (int i : {0, 1}) {
+    kvedInitGet(kNoZero | kNoNegative);
+    const OdString question = formatText(i ? askEndLength : askStartLength, lmutads::FormatReal(lengths[i]));
+    if (const HostStatus given = kvedGetDist(nullptr, question, lengths[i]); given != RTNORM && given != RTNONE) return;
+  }
+  form_.scale = lengths[1] / lengths[0];
+}
+
+ANNOUNCE_COMMAND(CKvSweepCmd);
+
+}  // namespace

@@ -1,0 +1,56 @@
+// XEDGES: the edges of solids and regions as curves.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/curve.h"
+#include "solids/body_entity.h"
+#include "solids/region.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text noEdges{52901, L"\nObject does not have any edges."};
+
+class CKvXEdgesCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"XEdgesCmd"; }
+  int execute() override;
+};
+
+bool add(std::unique_ptr<OdDbEntity> edge) {
+  if (!castTo<OdDbCurve>(edge.get())) return false;
+  edge->setDatabaseDefaults();
+  return !appendEntityToCurrentSpace(std::move(edge)).isNull();
+}
+
+int CKvXEdgesCmd::execute() {
+  RxSelectSet selection = RxSelectSet::editable();
+  if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+  for (int i = 0; i < selection.length(); ++i) {
+    const auto entity = open<OdDbEntity>(selection[i].id);
+    const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
+    const auto* region = castTo<OdDbRegion>(entity.get());
+    if (!body && !region) continue;
+    int added = 0;
+    OdArray<OdDbFullSubentPath> paths;
+    if (!selection[i].parts.isEmpty()) kvedGetFullSubentPathsForCurrentSelection(selection[i].id, paths);
+    for (const OdDbFullSubentPath& path : paths) added += add(entity->subentPtr(path));
+    if (!paths.isEmpty()) continue;
+    if (body && body->shape()) {
+      for (const BodyParts::Edge& edge : modeller().parts(body->shape()).edges) {
+        if (edge.curve) added += add(OdDbCurve::fromGeCurve(*edge.curve));
+      }
+    }
+    if (region) {
+      for (const OdDbRegion::Loop& loop : region->loops()) {
+        for (const OdDbRegion::Edge& edge : loop) added += add(OdDbCurve::fromGeCurve(*edge, region->normal()));
+      }
+    }
+    if (!added) kvutPrintf(noEdges);
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvXEdgesCmd);
+
+}  // namespace
