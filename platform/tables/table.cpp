@@ -398,20 +398,51 @@ OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
   if (blockTableRecord() || cells_.empty()) return eNotApplicable;
   auto block = newBlock(drawing);
   if (!block) return block.status();
+  draw(*block);
+  return setBlockTableRecord(block->objectId());
+}
+
+void OdDbTable::draw(OdDbBlockTableRecord& block) const {
   // Each cell brings its lower and right edge; the outline has the others.
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {
-      if (integer(cell(row, column), 173, 0)) continue;
+      if (integer(*cell(row, column), 173, 0)) continue;
       const Area box = area(row, column);
-      addEdge(*block, box.left, box.bottom, box.right, box.bottom);
-      addEdge(*block, box.right, box.top, box.right, box.bottom);
-      if (!textString(row, column).empty()) block->appendOdDbEntity(cellText(row, column));
+      addEdge(block, box.left, box.bottom, box.right, box.bottom);
+      addEdge(block, box.right, box.top, box.right, box.bottom);
+      if (!textString(row, column).empty()) block.appendOdDbEntity(cellText(row, column));
     }
   }
   const double width = std::accumulate(widths_.begin(), widths_.end(), 0.0);
-  addEdge(*block, 0, 0, width, 0);
-  addEdge(*block, 0, 0, 0, rowEdge(numRows()));
-  return setBlockTableRecord(block->objectId());
+  addEdge(block, 0, 0, width, 0);
+  addEdge(block, 0, 0, 0, rowEdge(numRows()));
+}
+
+// A block with more than lines and texts comes from elsewhere: only its texts are made anew.
+void OdDbTable::followStyle() {
+  if (!blockTableRecord()) return;
+  assertWriteEnabled();
+  auto block = openForWrite<OdDbBlockTableRecord>(ownBlock());
+  if (!block) return;
+  const OdDbObjectIdArray old = contentsOf(*block);
+  const bool isOwn = std::all_of(old.begin(), old.end(), [](OdDbObjectId id) {
+    return id.objectClass() == OdDbLine::desc() || id.objectClass() == OdDbMText::desc();
+  });
+  if (isOwn) {
+    for (OdDbObjectId id : old) openForWrite<OdDbEntity>(id)->erase();
+    for (int row = 0; row < numRows(); ++row) {
+      for (int column = 0; column < numColumns(); ++column) {
+        if (rowsOf(row, column) > 1 || textString(row, column).empty()) continue;
+        double& height = heights_[size_t(row)];
+        height = std::max(height, cellText(row, column)->actualHeight() + 2 * marginsOf(*this).down);
+      }
+    }
+    return draw(*block);
+  }
+  block.close();
+  for (int row = 0; row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) refreshText(row, column);
+  }
 }
 
 // Copies of a table show the same block until one of them changes.

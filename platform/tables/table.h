@@ -28,6 +28,7 @@ class OdDbTable : public OdDbBlockReference {
 
   OdDbObjectId tableStyle() const;
   OdResult setTableStyle(OdDbObjectId style);
+  void followStyle();                              // shows what has changed in it
   OdString textString(int row, int column) const;  // with format codes
   OdResult setTextString(int row, int column, const OdString& text);
   bool isBlockCell(int row, int column) const;
@@ -63,6 +64,7 @@ class OdDbTable : public OdDbBlockReference {
   bool cellIn(const OdGePoint3d& point, int& row, int& column) const;
   void refreshText(int row, int column);
   void placeText(OdDbMText& text, int row, int column) const;
+  void draw(OdDbBlockTableRecord& block) const;
   OdDbObjectId ownBlock();
   void growRow(OdDbBlockTableRecord& block, int row, double by);
   void dropOtherForms();

@@ -9,11 +9,27 @@ ODRX_DEFINE(OdDbTableStyle, OdDbObject, L"TABLESTYLE", L"ObjectDBX Classes", 409
 
 namespace {
 
+void put(OdResBufList& groups, int number, OdResBuf::Value value) {
+  for (OdResBuf& group : groups) {
+    if (group.type == number) return void(group.value = std::move(value));
+  }
+  groups.emplace_back(number, std::move(value));
+}
+
 // The last one counts: some files begin with a version under the number of another value.
 const OdResBuf* last(const OdResBufList& groups, int number) {
   auto found =
       std::find_if(groups.rbegin(), groups.rend(), [&](const OdResBuf& group) { return group.type == number; });
   return found != groups.rend() ? &*found : nullptr;
+}
+
+// Other programs keep the looks a second time, and trust that more.
+void dropOtherForms(const OdDbTableStyle& style) {
+  auto dictionary = open<OdDbDictionary>(style.extensionDictionary(), OdDb::kForWrite);
+  if (!dictionary) return;
+  const OdDbObjectId other = dictionary->getAt(L"ACAD_ROUNDTRIP_2008_TABLESTYLE_CELLSTYLEMAP");
+  if (auto record = open<OdDbObject>(other, OdDb::kForWrite)) record->erase();
+  if (other) dictionary->remove(other);
 }
 
 void addStandard(OdDbDatabase* drawing) {
@@ -71,6 +87,35 @@ bool OdDbTableStyle::flowsUp() const {
 bool OdDbTableStyle::isSuppressed(int group) const {
   const OdResBuf* found = last(head_, group);
   return found && found->integer();
+}
+
+OdResult OdDbTableStyle::setLook(RowKind kind, const TableRowLook& look) {
+  if (size_t(kind) >= rows_.size() || !(look.textHeight > 0) || look.alignment < 1 || look.alignment > 9) {
+    return eInvalidInput;
+  }
+  assertWriteEnabled();
+  Row& row = rows_[size_t(kind)];
+  row.textStyle = look.textStyle;
+  put(row.groups, 140, look.textHeight);
+  put(row.groups, 170, int64_t(look.alignment));
+  put(row.groups, 62, int64_t(look.color));
+  dropOtherForms(*this);
+  return eOk;
+}
+
+OdResult OdDbTableStyle::setMargins(double horizontal, double vertical) {
+  if (!(horizontal >= 0 && vertical >= 0)) return eInvalidInput;
+  assertWriteEnabled();
+  put(head_, 40, horizontal);
+  put(head_, 41, vertical);
+  dropOtherForms(*this);
+  return eOk;
+}
+
+OdResult OdDbTableStyle::setFlowsUp(bool up) {
+  assertWriteEnabled();
+  put(head_, 70, int64_t(up));
+  return eOk;
 }
 
 double OdDbTableStyle::rowHeight(RowKind kind, int lines) const {

@@ -22,6 +22,9 @@ class OdDbTableStyle : public OdDbObject {
   double horizontalMargin() const { return margin(40); }
   double verticalMargin() const { return margin(41); }
   bool flowsUp() const;
+  OdResult setLook(RowKind kind, const TableRowLook& look);
+  OdResult setMargins(double horizontal, double vertical);
+  OdResult setFlowsUp(bool up);
   bool hasTitle() const { return !isSuppressed(280); }
   bool hasHeader() const { return !isSuppressed(281); }
   // High enough for so many lines.
