@@ -33,15 +33,6 @@ constexpr Keywords cuttingOptions{20972, L"Edge Loop _Edge Loop"};
 constexpr Keywords baseOptions{35056, L"Next Ok _Next Ok"};
 constexpr double smallest = 0.0001;
 
-// The faces or edges under a pick.
-OdArray<OdDbFullSubentPath> partsUnder(const SelectedObject& picked, OdDb::SubentType type) {
-  OdArray<OdDbFullSubentPath> parts;
-  if (auto solid = open<OdDb3dSolid>(picked.id)) {
-    solid->getSubentPathsAtGsMarker(type, int(picked.marker), picked.point, lmutads::getCurViewWcs2DcsMatrix(), parts);
-  }
-  return parts;
-}
-
 class HighlightedParts {
  public:
   explicit HighlightedParts(const OdArray<OdDbFullSubentPath>& parts) : parts_(parts) { show(true); }
@@ -58,13 +49,6 @@ class HighlightedParts {
   const OdArray<OdDbFullSubentPath> parts_;
 };
 
-// The modeller counts its edges from 0.
-std::vector<int> numbersOf(const OdArray<OdDbFullSubentPath>& parts) {
-  std::vector<int> numbers;
-  for (const OdDbFullSubentPath& part : parts) numbers.push_back(part.subentId.index - 1);
-  return numbers;
-}
-
 // Above a ten-thousandth. Enter keeps one that is.
 HostStatus askSize(const Text& firstPrompt, const Text& prompt, const Text& tooSmall, double& size) {
   for (;;) {
@@ -80,13 +64,27 @@ HostStatus askSize(const Text& firstPrompt, const Text& prompt, const Text& tooS
   }
 }
 
+}  // namespace
+
+OdArray<OdDbFullSubentPath> partsUnder(const SelectedObject& picked, OdDb::SubentType type) {
+  OdArray<OdDbFullSubentPath> parts;
+  if (auto solid = open<OdDb3dSolid>(picked.id)) {
+    solid->getSubentPathsAtGsMarker(type, int(picked.marker), picked.point, lmutads::getCurViewWcs2DcsMatrix(), parts);
+  }
+  return parts;
+}
+
+std::vector<int> numbersOf(const OdArray<OdDbFullSubentPath>& parts) {
+  std::vector<int> numbers;
+  for (const OdDbFullSubentPath& part : parts) numbers.push_back(part.subentId.index - 1);
+  return numbers;
+}
+
 HostStatus askFilletRadius() {
   double radius = realVariable(L"FILLETRAD");
   const HostStatus status = askSize(askFirstRadius, askRadius, radiusTooSmall, radius);
   return status == RTNORM ? lmutads::setVar(L"FILLETRAD", radius) : status;
 }
-
-}  // namespace
 
 HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   OdArray<OdDbFullSubentPath> edges = partsUnder(first, OdDb::kEdgeSubentType);

@@ -5,3 +5,8 @@
 // Both ask on from the first pick. RTNORM when the solid was changed, RTREJ when the pick hit no edge.
 HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& picked);
 HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& picked);
+
+// The faces or edges of a solid under a pick.
+OdArray<OdDbFullSubentPath> partsUnder(const SelectedObject& picked, OdDb::SubentType type);
+std::vector<int> numbersOf(const OdArray<OdDbFullSubentPath>& parts);  // as the modeller counts, from 0
+HostStatus askFilletRadius();                                          // into FILLETRAD; Enter keeps it
