@@ -103,17 +103,139 @@ OdResult OdDbTable::setGrid(std::vector<double> heights, std::vector<double> wid
 }
 
 OdResult OdDbTable::mergeCells(int top, int left, int bottom, int right) {
-  if (blockTableRecord()) return eNotApplicable;
-  if (top < 0 || left < 0 || bottom < top || right < left || bottom >= numRows() || right >= numColumns())
+  if (top < 0 || left < 0 || bottom < top || right < left || bottom >= numRows() || right >= numColumns()) {
     return eInvalidInput;
+  }
+  if (!canBeDrawnAnew()) return eNotApplicable;
   assertWriteEnabled();
-  for (int row = top; row <= bottom; ++row) {
-    for (int column = left; column <= right; ++column) {
-      setInteger(cell(row, column), 173, row > top || column > left);
+  std::vector<Merged> areas = takeMerged();
+  std::erase_if(areas, [&](const Merged& area) {
+    return area.top <= bottom && area.bottom >= top && area.left <= right && area.right >= left;
+  });
+  areas.push_back({top, left, bottom, right});
+  sizeChanged(areas);
+  return eOk;
+}
+
+std::vector<OdDbTable::Merged> OdDbTable::takeMerged() {
+  std::vector<Merged> areas;
+  for (int row = 0; row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) {
+      const Merged area{row, column, row + rowsOf(row, column) - 1, column + columnsOf(row, column) - 1};
+      if (area.bottom > row || area.right > column) areas.push_back(area);
+      setInteger(cell(row, column), 173, 0);
+      setInteger(cell(row, column), 175, 1);
+      setInteger(cell(row, column), 176, 1);
     }
   }
-  setInteger(cell(top, left), 175, right - left + 1);
-  setInteger(cell(top, left), 176, bottom - top + 1);
+  return areas;
+}
+
+void OdDbTable::merge(const std::vector<Merged>& areas) {
+  for (const Merged& area : areas) {
+    for (int row = area.top; row <= area.bottom; ++row) {
+      for (int column = area.left; column <= area.right; ++column) {
+        setInteger(cell(row, column), 173, row > area.top || column > area.left);
+      }
+    }
+    setInteger(cell(area.top, area.left), 175, area.right - area.left + 1);
+    setInteger(cell(area.top, area.left), 176, area.bottom - area.top + 1);
+  }
+}
+
+void OdDbTable::sizeChanged(const std::vector<Merged>& areas) {
+  merge(areas);
+  setInteger(head_, 91, numRows());
+  setInteger(head_, 92, numColumns());
+  dropOtherForms();
+  followStyle();
+}
+
+namespace {
+
+void makeRoom(int& first, int& last, int at, int count) {
+  if (first >= at) first += count;
+  if (last >= at) last += count;
+}
+
+// False: nothing is left between them.
+bool takeOut(int& first, int& last, int at, int count) {
+  if (first >= at) first = std::max(at, first - count);
+  if (last >= at) last = std::max(at - 1, last - count);
+  return last >= first;
+}
+
+// A cell with the look of another one.
+OdResBufList withoutText(const OdResBufList& like) {
+  if (integer(like, 171, 1) != 1 || !find(like, 92)) return emptyCell();
+  OdResBufList groups;
+  for (const OdResBuf& group : like) {
+    if (group.type == kValueBegin) break;
+    if (group.type != 344) groups.push_back(group);
+  }
+  addValue(groups, {});
+  return groups;
+}
+
+}  // namespace
+
+OdResult OdDbTable::insertRows(int at, int count, int like) {
+  if (at < 0 || at > numRows() || count < 1 || like < 0 || like >= numRows()) return eInvalidInput;
+  if (!canBeDrawnAnew()) return eNotApplicable;
+  assertWriteEnabled();
+  std::vector<Merged> areas = takeMerged();
+  for (Merged& area : areas) makeRoom(area.top, area.bottom, at, count);
+  const size_t width = widths_.size();
+  std::vector<Cell> row;
+  for (int column = 0; column < numColumns(); ++column) row.push_back(withoutText(cell(like, column)));
+  for (int i = 0; i < count; ++i) cells_.insert(cells_.begin() + ptrdiff_t(size_t(at) * width), row.begin(), row.end());
+  const double height = rowHeight(like);
+  heights_.insert(heights_.begin() + at, size_t(count), height);
+  sizeChanged(areas);
+  return eOk;
+}
+
+OdResult OdDbTable::insertColumns(int at, int count, int like) {
+  if (at < 0 || at > numColumns() || count < 1 || like < 0 || like >= numColumns()) return eInvalidInput;
+  if (!canBeDrawnAnew()) return eNotApplicable;
+  assertWriteEnabled();
+  std::vector<Merged> areas = takeMerged();
+  for (Merged& area : areas) makeRoom(area.left, area.right, at, count);
+  for (int row = numRows(); row--;) {
+    const Cell added = withoutText(cell(row, like));
+    cells_.insert(cells_.begin() + ptrdiff_t(size_t(row) * widths_.size()) + at, size_t(count), added);
+  }
+  const double width = columnWidth(like);
+  widths_.insert(widths_.begin() + at, size_t(count), width);
+  sizeChanged(areas);
+  return eOk;
+}
+
+OdResult OdDbTable::deleteRows(int first, int count) {
+  if (first < 0 || count < 1 || first + count > numRows() || count == numRows()) return eInvalidInput;
+  if (!canBeDrawnAnew()) return eNotApplicable;
+  assertWriteEnabled();
+  std::vector<Merged> areas = takeMerged();
+  std::erase_if(areas, [&](Merged& area) { return !takeOut(area.top, area.bottom, first, count); });
+  const auto begin = cells_.begin() + ptrdiff_t(size_t(first) * widths_.size());
+  cells_.erase(begin, begin + ptrdiff_t(size_t(count) * widths_.size()));
+  heights_.erase(heights_.begin() + first, heights_.begin() + first + count);
+  sizeChanged(areas);
+  return eOk;
+}
+
+OdResult OdDbTable::deleteColumns(int first, int count) {
+  if (first < 0 || count < 1 || first + count > numColumns() || count == numColumns()) return eInvalidInput;
+  if (!canBeDrawnAnew()) return eNotApplicable;
+  assertWriteEnabled();
+  std::vector<Merged> areas = takeMerged();
+  std::erase_if(areas, [&](Merged& area) { return !takeOut(area.left, area.right, first, count); });
+  for (int row = numRows(); row--;) {
+    const auto begin = cells_.begin() + ptrdiff_t(size_t(row) * widths_.size()) + first;
+    cells_.erase(begin, begin + count);
+  }
+  widths_.erase(widths_.begin() + first, widths_.begin() + first + count);
+  sizeChanged(areas);
   return eOk;
 }
 
@@ -418,16 +540,24 @@ void OdDbTable::draw(OdDbBlockTableRecord& block) const {
   addEdge(block, 0, 0, 0, rowEdge(numRows()));
 }
 
+bool OdDbTable::canBeDrawnAnew() const {
+  if (cells_.size() != heights_.size() * widths_.size()) return false;  // of a damaged file
+  auto block = open<OdDbBlockTableRecord>(blockTableRecord());
+  if (!block) return true;
+  const OdDbObjectIdArray contents = contentsOf(*block);
+  return std::all_of(contents.begin(), contents.end(), [](OdDbObjectId id) {
+    return id.objectClass() == OdDbLine::desc() || id.objectClass() == OdDbMText::desc();
+  });
+}
+
 // A block with more than lines and texts comes from elsewhere: only its texts are made anew.
 void OdDbTable::followStyle() {
   if (!blockTableRecord()) return;
   assertWriteEnabled();
+  const bool isOwn = canBeDrawnAnew();
   auto block = openForWrite<OdDbBlockTableRecord>(ownBlock());
   if (!block) return;
   const OdDbObjectIdArray old = contentsOf(*block);
-  const bool isOwn = std::all_of(old.begin(), old.end(), [](OdDbObjectId id) {
-    return id.objectClass() == OdDbLine::desc() || id.objectClass() == OdDbMText::desc();
-  });
   if (isOwn) {
     for (OdDbObjectId id : old) openForWrite<OdDbEntity>(id)->erase();
     for (int row = 0; row < numRows(); ++row) {

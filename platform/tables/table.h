@@ -23,7 +23,13 @@ class OdDbTable : public OdDbBlockReference {
   double columnWidth(int column) const { return widths_[size_t(column)]; }
 
   OdResult setGrid(std::vector<double> heights, std::vector<double> widths);  // only while there is no block
-  OdResult mergeCells(int top, int left, int bottom, int right);              // the same
+  // These refuse a table whose block has more than lines and texts: it comes from elsewhere and can't be drawn anew.
+  OdResult mergeCells(int top, int left, int bottom, int right);  // merged ones in the way are split
+  // New ones look like another one; merged cells grow and shrink with what they hold.
+  OdResult insertRows(int at, int count, int like);
+  OdResult insertColumns(int at, int count, int like);
+  OdResult deleteRows(int first, int count);  // never all
+  OdResult deleteColumns(int first, int count);
   OdResult makeBlock(OdDbDatabase& drawing);
 
   OdDbObjectId tableStyle() const;
@@ -64,6 +70,13 @@ class OdDbTable : public OdDbBlockReference {
   bool cellIn(const OdGePoint3d& point, int& row, int& column) const;
   void refreshText(int row, int column);
   void placeText(OdDbMText& text, int row, int column) const;
+  struct Merged {
+    int top, left, bottom, right;
+  };
+  std::vector<Merged> takeMerged();  // and splits them
+  void merge(const std::vector<Merged>& areas);
+  bool canBeDrawnAnew() const;
+  void sizeChanged(const std::vector<Merged>& areas);
   void draw(OdDbBlockTableRecord& block) const;
   OdDbObjectId ownBlock();
   void growRow(OdDbBlockTableRecord& block, int row, double by);
