@@ -444,6 +444,7 @@ void OdDbTable::refreshText(int row, int column) {
 OdResult OdDbTable::unmergeCells(int row, int column) {
   const Cell* first = std::as_const(*this).cell(row, column);
   if (!first || integer(*first, 173, 0)) return eInvalidInput;
+  if (cells_.size() != heights_.size() * widths_.size()) return eNotApplicable;  // of a damaged file
   const int bottom = row + rowsOf(row, column) - 1;
   const int right = column + columnsOf(row, column) - 1;
   if (bottom == row && right == column) return eOk;
