@@ -25,7 +25,7 @@ OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from) {
   return points;
 }
 
-static std::unique_ptr<OdDbEntity> gridOf(const std::vector<OdGePoint3dArray>& rows, bool closed) {
+static std::unique_ptr<OdDbEntity> gridOf(const std::vector<OdGePoint3dArray>& rows, bool closed, bool isRing) {
   size_t width = 0;
   for (const auto& row : rows) width = std::max(width, row.size());
   auto mesh = std::make_unique<OdDbPolygonMesh>();
@@ -36,17 +36,23 @@ static std::unique_ptr<OdDbEntity> gridOf(const std::vector<OdGePoint3dArray>& r
       mesh->appendVertex(std::make_unique<OdDbPolygonMeshVertex>(row[row.size() == 1 ? 0 : i]));
   }
   if (closed) mesh->makeNClosed();
+  if (isRing) mesh->makeMClosed();
   return mesh;
 }
 
-static std::unique_ptr<OdDbEntity> facesOf(const std::vector<OdGePoint3dArray>& rows, bool closed) {
+static std::unique_ptr<OdDbEntity> facesOf(const std::vector<OdGePoint3dArray>& rows, bool closed, bool isRing) {
   OdGePoint3dArray points;
   OdArray<int> faces;
-  for (size_t k = 0; k < rows.size(); ++k) {
-    const int before = int(points.size()) - (k ? int(rows[k - 1].size()) : 0), here = int(points.size());
-    for (const OdGePoint3d& point : rows[k]) points.append(point);
+  for (size_t k = 0; k < rows.size() + isRing; ++k) {
+    const bool isBackAtStart = k == rows.size();
+    const OdGePoint3dArray& row = rows[isBackAtStart ? 0 : k];
+    const int before = int(points.size()) - (k ? int(rows[k - 1].size()) : 0);
+    const int here = isBackAtStart ? 0 : int(points.size());
+    if (!isBackAtStart) {
+      for (const OdGePoint3d& point : row) points.append(point);
+    }
     if (!k) continue;
-    const int below = int(rows[k - 1].size()), above = int(rows[k].size()), width = std::max(below, above);
+    const int below = int(rows[k - 1].size()), above = int(row.size()), width = std::max(below, above);
     for (int i = 0; i < width - !closed; ++i) {
       const int next = (i + 1) % width;
       faces.append(below > 1 && above > 1 ? 4 : 3);
@@ -62,10 +68,11 @@ static std::unique_ptr<OdDbEntity> facesOf(const std::vector<OdGePoint3dArray>& 
   return mesh;
 }
 
-HostStatus addSurfaceMesh(const std::vector<OdGePoint3dArray>& rows, bool rowsAreClosed) {
+HostStatus addSurfaceMesh(const std::vector<OdGePoint3dArray>& rows, bool rowsAreClosed, bool isRing) {
   for (const auto& row : rows) {
     if (row.isEmpty()) return RTERROR;
   }
-  auto mesh = shortVariable(L"MESHTYPE") == 1 ? facesOf(rows, rowsAreClosed) : gridOf(rows, rowsAreClosed);
+  auto mesh =
+      shortVariable(L"MESHTYPE") == 1 ? facesOf(rows, rowsAreClosed, isRing) : gridOf(rows, rowsAreClosed, isRing);
   return mesh && appendEntityToCurrentSpace(std::move(mesh)) ? RTNORM : RTERROR;
 }

@@ -7,8 +7,8 @@
 class OdDbCurve;
 
 // Rows of equally many points become a mesh in the current space: a grid, or smooth faces where MESHTYPE asks for them.
-// A row of a single point is a tip. RTERROR when nothing comes of it.
-HostStatus addSurfaceMesh(const std::vector<OdGePoint3dArray>& rows, bool rowsAreClosed);
+// A row of a single point is a tip. A ring goes on from the last row to the first. RTERROR when nothing comes of it.
+HostStatus addSurfaceMesh(const std::vector<OdGePoint3dArray>& rows, bool rowsAreClosed, bool isRing = false);
 
 // Equal pieces along the curve, from its start; without the end of a closed one.
 OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from = 0);

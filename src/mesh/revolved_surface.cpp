@@ -1,0 +1,94 @@
+// REVSURF: a mesh that a curve leaves behind as it turns about an axis.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "entities/line.h"
+#include "entities/polyline.h"
+#include "mesh/surface_mesh.h"
+#include "prompts/prompts.h"
+#include "solidedit/profile.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text density{20804, L"\n当前线框密度: SURFTAB1=%d  SURFTAB2=%d"};
+constexpr Text askPath{20805, L"\n选择要旋转的对象: "}, askAxis{20807, L"\n选择定义旋转轴的对象: "};
+constexpr Text badPath{20808, L"对象无法用来定义旋转曲面。"}, badAxis{20809, L"对象无法用作旋转轴。"};
+constexpr Text pickedAlready{20810, L"\n您已经拾取该对象。"}, askStart{20811, L"\n指定起点角度 <0>: "};
+constexpr Text askIncluded{20813, L"\n指定包含角 (+=逆时针，-=顺时针) <360>: "};
+
+class CKvRevsurfCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RevsurfCmd"; }
+  int execute() override;
+};
+
+// The corners of straight pieces, and points along curved ones.
+OdGePoint3dArray pointsAlong(const OdDbCurve& curve, int pieces) {
+  if (!castTo<OdDbPolyline>(&curve)) return divided(curve, pieces);
+  OdGePoint3dArray points;
+  for (double at = 0, end = 0; curve.getEndParam(end) == eOk && at < end - 1e-9; ++at) {
+    OdGeVector3d bend;
+    const bool isArc = curve.getSecondDeriv(at + 0.5, bend) == eOk && bend.length() > 1e-9;
+    for (int i = 0; i < (isArc ? pieces : 1); ++i) {
+      OdGePoint3d point;
+      if (curve.getPointAtParam(at + double(i) / pieces, point) == eOk) points.append(point);
+    }
+  }
+  OdGePoint3d last;
+  if (!curve.isClosed() && curve.getEndPoint(last) == eOk) points.append(last);
+  return points;
+}
+
+int CKvRevsurfCmd::execute() {
+  const int around = std::max(shortVariable(L"SURFTAB1"), 2), along = std::max(shortVariable(L"SURFTAB2"), 2);
+  kvedPromptF(density, around, along);
+  OdDbObjectId pathId, axisId;
+  OdGePoint3d point, start, end;
+  kvedInitGet(0);
+  if (const HostStatus status = kvedEntSel(askPath, pathId, point); status != RTNORM) return status;
+  const auto path = open<OdDbEntity>(pathId);
+  if (pathAlong(*path).empty()) return kvutPrintf(badPath), RTNORM;
+  const auto& curve = *castTo<OdDbCurve>(path.get());
+  for (;;) {
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(askAxis, axisId, point);
+    if (status == RTERROR && isErrnoPickFailed()) continue;
+    if (status != RTNORM) return status;
+    if (axisId == pathId) {
+      kvutPrintf(pickedAlready);
+      continue;
+    }
+    const auto entity = open<OdDbEntity>(axisId);
+    const auto* axis = castTo<OdDbCurve>(entity.get());
+    const bool canServe = castTo<OdDbLine>(axis) || castTo<OdDbPolyline>(axis);
+    if (canServe && axis->getStartPoint(start) == eOk && axis->getEndPoint(end) == eOk && !start.isEqualTo(end)) break;
+    kvutPrintf(badAxis);
+  }
+  // Away from the end nearer to the pick.
+  const OdGePoint3d picked = kvdbUcs2Wcs(point);
+  const OdGeVector3d axis = (picked.distanceTo(start) < picked.distanceTo(end) ? end - start : start - end).normal();
+  double first = 0, included = Oda2PI;
+  kvedInitGet(0);
+  HostStatus status = getTurn(nullptr, askStart, first);
+  if (status != RTNORM && status != RTNONE) return status;
+  kvedInitGet(0);
+  status = getTurn(nullptr, askIncluded, included);
+  if (status == RTNONE) included = Oda2PI;
+  if (status != RTNORM && status != RTNONE) return status;
+  if (std::abs(included) < 1e-10) return RTNORM;
+  const bool isWhole = std::abs(std::remainder(included, Oda2PI)) < 1e-10;
+  const OdGePoint3dArray points = pointsAlong(curve, along);
+  std::vector<OdGePoint3dArray> rows;
+  for (int i = 0; i < around + !isWhole; ++i) {
+    const OdGeMatrix3d turn = OdGeMatrix3d::rotation(first + included * i / around, axis, start);
+    OdGePoint3dArray row;
+    for (const OdGePoint3d& each : points) row.append(turn * each);
+    rows.push_back(row);
+  }
+  return addSurfaceMesh(rows, curve.isClosed(), isWhole);
+}
+
+ANNOUNCE_COMMAND(CKvRevsurfCmd);
+
+}  // namespace
