@@ -1,0 +1,34 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFrame{27503, L"\n输入 IMAGEFRAME 的新值 <%d>: "};
+constexpr Text askFrameAgain{27504, L"\n需要 0 和 2 之间的整数.\n输入 IMAGEFRAME 的新值 <%d>: "};
+
+class CKvImageFrameCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ImageFrameCmd"; }
+  int execute() override;
+};
+
+int CKvImageFrameCmd::execute() {
+  const int now = shortVariable(L"IMAGEFRAME");
+  int frame = now;
+  HostStatus status = RTNORM;
+  for (const Text* prompt = &askFrame;; prompt = &askFrameAgain) {
+    kvedInitGet(kNoLimits | kAnyText);
+    status = kvedGetInt(formatText(*prompt, now), frame);
+    if (status == RTNONE || status == RTCAN) break;
+    if (status != RTNORM || frame < 0 || frame > 2) continue;
+    if (frame != now) setVariable(L"IMAGEFRAME", {RTSHORT, frame});
+    break;
+  }
+  kvedPostRegen(kRegenEverything);
+  return status;
+}
+
+ANNOUNCE_COMMAND(CKvImageFrameCmd);
+
+}  // namespace

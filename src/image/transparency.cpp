@@ -1,0 +1,43 @@
+#include "app/command.h"
+#include "editor/selection.h"
+#include "images/raster_image.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askImages{27291, L"\n选择图像:"}, askMode{52450, L"输入透明模式 [开(ON)/关(OFF)] <%s>:"};
+
+// Whether what lies below an image shows through its background.
+class CKvTransparencyCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TRANSPARENCYCMD"; }
+  int execute() override;
+};
+
+int CKvTransparencyCmd::execute() {
+  const OdResBufList images{{0, L"IMAGE"}};
+  RxSelectSet selection;
+  selection.setFilterLockedLayer(true);
+  if (selection.impliedSelect(images) != kSelected && selection.userSelect(askImages, {}, images) != kSelected) {
+    return RTCAN;
+  }
+  bool on = true;
+  if (selection.length() == 1) {
+    on = open<OdDbRasterImage>(selection[0].id)->isSetDisplayOpt(OdDbRasterImage::kTransparent);
+  }
+  kvedInitGet(0, L"ON OFf _ON OFf");
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askMode, on ? L"ON" : L"OFF"), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (status == RTNORM) on = equalNoCase(word, L"ON");
+  for (const SelectedObject& object : selection) {
+    if (auto image = open<OdDbRasterImage>(object.id, OdDb::kForWrite)) {
+      image->setDisplayOpt(OdDbRasterImage::kTransparent, on);
+    }
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvTransparencyCmd);
+
+}  // namespace

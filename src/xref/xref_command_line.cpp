@@ -1,0 +1,296 @@
+#include <set>
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "controls/command_file_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/external_references.h"
+#include "database/symbol_names.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "services/references.h"
+#include "windows/resources.h"
+#include "xref/attach_reference.h"
+
+namespace {
+
+constexpr Text notWhileEditing{49044, L"** 参照编辑期间不允许使用 %s 命令 **\n"};
+constexpr Keywords options{35100,
+                           L"? Bind Detach Path Unload Reload Overlay Attach _? Bind Detach Path Unload Reload Overlay "
+                           L"Attach"};
+enum Option { kList = 1, kBind, kDetach, kPath, kUnload, kReload, kOverlay, kAttach };
+constexpr Text askOption{22697, L"\n输入选项 [?/绑定(B)/拆离(D)/路径(P)/卸载(U)/重载(R)/覆盖(O)/附着(A)] <附着>: "};
+constexpr Text askToList{22698, L"\n输入要列出的外部参照名 <*>: "};
+constexpr Text askForPath{22699, L"\n输入要编辑路径的外部参照名: "}, askToReload{22700, L"\n输入要重载的外部参照名: "};
+constexpr Text askToUnload{22701, L"\n输入要卸载的外部参照名: "}, askToDetach{22702, L"\n输入要拆离的外部参照名: "};
+constexpr Text askToBind{22703, L"\n输入要绑定的外部参照名: "}, noneFound{22705, L"\n未找到匹配的外部参照名。"};
+
+constexpr Text listHeader{22706, L"\n\n参照名                            参照类型     路径"};
+constexpr Text overlaidFrom{22707, L"覆盖型          %s"}, attachedFrom{22708, L"附着型          %s"};
+constexpr Text listTotal{22709, L"\n\n外部参照总数: %d"};
+constexpr Text bindMissing{22719, L"\n当前未找到 xref“%s”。绑定之前重载或拆离。"};
+constexpr Text bindUnloaded{22720, L"\n无法绑定已卸载的外部参照。请先重载:\n外部参照“%s”已卸载。"};
+
+constexpr Text nameAndPath{22710, L"\n外部参照名: %s\n原路径: %s"}, askNewPath{22711, L"\n输入新路径: "};
+constexpr Text pathUnchanged{22712, L"\n路径未改变。"}, wrongPath{22713, L"\n无效文件名。"};
+constexpr Text newPathUnloaded{22722, L"外部参照 \"%s\": %s\n“%s”已卸载。"};
+
+constexpr Text chooseToAttach{20458, L"选择参照文件"}, chooseToOverlay{22716, L"输入要覆盖的文件名"};
+constexpr Text drawings{20463, L"图形"}, noFileName{22696, L"\n文件名不能为空"};
+constexpr Text askFile{22704, L"\n输入要附着的文件名: "}, askFileToOverlay{22717, L"\n输入要覆盖的文件名: "};
+constexpr Text wrongFile{22694, L"\n错误: “%s”不是有效文件名。\n*无效*\n"};
+constexpr Text needsBlockName{
+    22695, L"\n警告: 若准备将文件 %s 附着为外部参照，\n则必须以“<块>=<文件名>”的语法附着。\n*无效*\n"};
+constexpr Text fileMissing{227251, L"\"%s\" cannot be found."}, invalid{20456, L"*Invalid*"};
+
+struct Reference {
+  OdDbObjectId id;
+  OdString name, path;
+  bool isOverlay;
+  OdDb::XrefStatus status;
+};
+
+// Those that come with other references too.
+std::vector<Reference> referencesNamed(const OdString& patterns) {
+  std::vector<Reference> found;
+  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (!block->isFromExternalReference() || !kvutWcMatchEx(block->getName(), patterns)) continue;
+    found.push_back({id, block->getName(), block->pathName(), block->isFromOverlayReference(), block->xrefStatus()});
+  }
+  std::ranges::sort(found, {}, &Reference::name);
+  return found;
+}
+
+bool isDrawingName(const OdString& path) { return equalNoCase(fileExtension(path), L".dwg"); }
+
+// "C:\plans\a.dwg": one colon, behind a letter at the start, and no separators side by side.
+bool isUsablePath(const OdString& path) {
+  for (size_t i = 0; i < path.size(); ++i) {
+    const bool isSeparator = path[i] == L'\\' || path[i] == L'/';
+    if (isSeparator && i && (path[i - 1] == L'\\' || path[i - 1] == L'/')) return false;
+    if (path[i] == L':' && !(i == 1 && std::iswalpha(wint_t(path[0])))) return false;
+  }
+  return path.find_first_of(L"<>|?*\"") == OdString::npos;
+}
+
+class CKvSubXRefCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-XRefCmd"; }
+  int execute() override;
+
+  HostStatus withNames(const OdString& prompt, void (CKvSubXRefCmd::*act)());
+  void list();
+  void bind();
+  void detach();
+  void unload();
+  void reload();
+  void editPaths();
+  bool askPath(const Reference& reference, OdString& path);
+  HostStatus attach(bool overlay);
+  bool chooseFile(bool overlay);
+  bool typeFile(bool overlay);
+  bool takeTypedFile(OdString answer);
+
+  std::vector<Reference> selected_;
+  OdString file_, blockName_;
+};
+
+int CKvSubXRefCmd::execute() {
+  if (lmutads::isRefEditting()) return kvutPrintf(notWhileEditing, L"XREF"), RTNORM;
+  kvedInitGet(0, options);
+  OdString word;
+  const HostStatus status = kvedGetKword(askOption, word);
+  if (status == RTNONE) return attach(false);
+  if (status != RTNORM) return status;
+  switch (chosenKeyword(options)) {
+    case kList:
+      return withNames(askToList, &CKvSubXRefCmd::list);
+    case kBind:
+      return withNames(askToBind, &CKvSubXRefCmd::bind);
+    case kDetach:
+      return withNames(askToDetach, &CKvSubXRefCmd::detach);
+    case kPath:
+      return withNames(askForPath, &CKvSubXRefCmd::editPaths);
+    case kUnload:
+      return withNames(askToUnload, &CKvSubXRefCmd::unload);
+    case kReload:
+      return withNames(askToReload, &CKvSubXRefCmd::reload);
+    case kOverlay:
+      return attach(true);
+    default:
+      return attach(false);
+  }
+}
+
+HostStatus CKvSubXRefCmd::withNames(const OdString& prompt, void (CKvSubXRefCmd::*act)()) {
+  OdString names;
+  if (const HostStatus status = kvedGetString(true, prompt, names); status != RTNORM) return status;
+  names.trim();
+  const bool isList = act == &CKvSubXRefCmd::list;
+  if (names.empty() && !isList) return RTNONE;
+  selected_ = referencesNamed(names.empty() ? OdString(L"*") : names);
+  if (selected_.empty() && !isList) return kvutPrintf(noneFound), RTNORM;
+  (this->*act)();
+  return RTNORM;
+}
+
+void CKvSubXRefCmd::list() {
+  kvutPrintf(listHeader);
+  kvutPrintf(L"\n----------------------            ---------    ----------\n");
+  for (const Reference& reference : selected_) {
+    const OdString gap(size_t(std::max(0, 32 - int(reference.name.length()))), L' ');
+    kvutPrintf(L"\n\"%s\"%s", reference.name, gap);
+    kvutPrintf(reference.isOverlay ? overlaidFrom : attachedFrom, reference.path);
+  }
+  kvutPrintf(listTotal, int(selected_.size()));
+}
+
+void CKvSubXRefCmd::bind() {
+  const bool insertStyle = shortVariable(L"BINDTYPE") != 0;
+  for (const Reference& reference : selected_) {
+    if (!kvedXrefBind(reference.name, insertStyle)) continue;
+    if (reference.status == OdDb::kXrfFileNotFound) kvutPrintf(bindMissing, reference.name);
+    if (reference.status == OdDb::kXrfUnloaded) kvutPrintf(bindUnloaded, reference.name);
+  }
+  kvedPostRegen(kRegenEverything);
+}
+
+// One that another reference shows can go only after that.
+void CKvSubXRefCmd::detach() {
+  while (std::erase_if(selected_, [](const Reference& reference) { return !kvedXrefDetach(reference.name); })) {
+  }
+}
+
+void CKvSubXRefCmd::unload() {
+  int count = 0;
+  for (const Reference& reference : selected_) {
+    if (reference.status == OdDb::kXrfUnloaded) continue;
+    if (kvedXrefUnload(reference.name)) break;
+    ++count;
+  }
+  if (!count) return kvutPrintf(noneFound);
+  kvedPostRegen(kRegenEverything);
+}
+
+void CKvSubXRefCmd::reload() {
+  int count = 0;
+  for (size_t i = selected_.size(); i-- > 0; ++count) {
+    if (kvedXrefReload(selected_[i].name)) break;
+  }
+  if (!count) return kvutPrintf(noneFound);
+  kvedPostRegen(kRegenEverything);
+}
+
+// ---- Paths ----
+
+// False on Esc. Empty: it stays as it is.
+bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
+  for (;;) {
+    kvutPrintf(nameAndPath, reference.name, reference.path);
+    if (kvedGetString(true, askNewPath, path) != RTNORM) return kvutPrintf(pathUnchanged), false;
+    path.trim();
+    if (path.empty()) return kvutPrintf(pathUnchanged), true;
+    if (!isUsablePath(path)) {
+      printfTerminalLsp(wrongPath);
+      continue;
+    }
+    if (!isDrawingName(path)) path += L".dwg";
+    OdString found;
+    if (kvedFindFile(path, found) == RTNORM) return true;
+    KvShowSearchFilePath(path);
+  }
+}
+
+void CKvSubXRefCmd::editPaths() {
+  std::vector<std::pair<const Reference*, OdString>> changes;
+  for (const Reference& reference : selected_) {
+    OdString path;
+    if (!askPath(reference, path)) break;
+    if (path.empty()) continue;
+    if (equalNoCase(path, reference.path)) {
+      kvutPrintf(pathUnchanged);
+    } else {
+      changes.emplace_back(&reference, path);
+    }
+  }
+  OdDbObjectIdArray toReload;
+  for (const auto& [reference, path] : changes) {
+    auto block = open<OdDbBlockTableRecord>(reference->id, OdDb::kForWrite);
+    if (!block) continue;
+    block->setPathName(path);
+    if (block->isUnloaded()) {
+      kvutPrintf(newPathUnloaded, reference->name, path, reference->name);
+    } else {
+      toReload.push_back(reference->id);
+    }
+  }
+  kvdbReloadXrefs(nullptr, toReload);
+  kvedPostRegen(kRegenEverything);
+}
+
+// ---- Attaching ----
+
+HostStatus CKvSubXRefCmd::attach(bool overlay) {
+  kvutPrintf(L"\n");
+  const bool byDialog = shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx();
+  if (!(byDialog ? chooseFile(overlay) : typeFile(overlay))) return RTNONE;
+  if (!isDrawingName(file_)) file_ += L".dwg";
+  const HostStatus status = attachAndPlaceReference(file_, blockName_, overlay);
+  kvedPostRegen(kRegenEverything);
+  return status;
+}
+
+bool CKvSubXRefCmd::chooseFile(bool overlay) {
+  CKvUiCmdNavDialog dialog({{drawings, L"*.dwg"}});
+  dialog.SetDialogName(L"ATTACH DWG"), dialog.SetDialogCaption(overlay ? chooseToOverlay : chooseToAttach);
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
+  file_ = dialog.GetData(0);
+  blockName_ = kvedXrefCreateBlockname(file_);
+  return true;
+}
+
+bool CKvSubXRefCmd::typeFile(bool overlay) {
+  for (;;) {
+    OdString answer;
+    if (kvedGetString(true, overlay ? askFileToOverlay : askFile, answer) != RTNORM) return false;
+    answer.trim();
+    if (answer.empty()) {
+      printfTerminalLsp(noFileName);
+      continue;
+    }
+    return answer[0] == L'~' ? chooseFile(overlay) : takeTypedFile(answer);
+  }
+}
+
+// "plan" is looked for; "Ground=plan" also names the block.
+bool CKvSubXRefCmd::takeTypedFile(OdString answer) {
+  if (const size_t equals = answer.find(L'='); equals != OdString::npos) {
+    blockName_ = answer.substr(0, equals);
+    file_ = answer.substr(equals + 1);
+    if (!isValidSymbolName(blockName_)) return printfTerminalLsp(needsBlockName, blockName_), false;
+    if (!isValidSymbolName(file_)) return printfTerminalLsp(wrongFile, file_), false;
+    return true;
+  }
+  if (answer.find_first_of(L",;`") != OdString::npos) return printfTerminalLsp(needsBlockName, answer), false;
+  const bool hasDrive = answer.length() > 1 && answer[1] == L':' && std::iswalpha(wint_t(answer[0]));
+  if (!hasDrive && answer.find_first_of(L"<>|?:*") != OdString::npos) {
+    return printfTerminalLsp(wrongFile, answer), false;
+  }
+  if (kvedFindFile(answer, file_) != RTNORM) {
+    printfTerminalLsp(formatText(fileMissing, answer) + L"\n" + OdString(invalid));
+    return false;
+  }
+  blockName_ = kvedXrefCreateBlockname(file_);
+  return true;
+}
+
+ANNOUNCE_COMMAND(CKvSubXRefCmd);
+
+}  // namespace
