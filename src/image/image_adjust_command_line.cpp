@@ -1,0 +1,76 @@
+#include "app/command.h"
+#include "editor/current_space.h"
+#include "editor/selection.h"
+#include "images/raster_image.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askImages{27291, L"\n选择图像:"};
+constexpr Text askOption{27293, L"\n输入图像选项 [对比度(C)/淡入度(F)/亮度(B)] <亮度>: "};
+constexpr Text askValue{27294, L"\n输入%s值 (0-100) <%d>: "}, outOfRange{27292, L"\n值必须是0 和 100之间的整数。"};
+constexpr Text isLocked{27298, L"\n该图像在锁定的图层上。"};
+constexpr wchar_t options[] = L"Brightness Contrast Fade _Brightness Contrast Fade";
+
+struct Adjustment {
+  Text name;
+  int usual;  // offered for several images
+  int (OdDbRasterImage::*get)() const;
+  OdResult (OdDbRasterImage::*set)(int);
+};
+constexpr Adjustment adjustments[] = {
+    {{27295, L"亮度"}, 50, &OdDbRasterImage::brightness, &OdDbRasterImage::setBrightness},
+    {{27296, L"对比度"}, 50, &OdDbRasterImage::contrast, &OdDbRasterImage::setContrast},
+    {{27297, L"淡入度"}, 0, &OdDbRasterImage::fade, &OdDbRasterImage::setFade}};
+
+class CKvSubImageadjustCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-imageadjustcmd"; }
+  int execute() override;
+};
+
+HostStatus askPercent(const OdString& prompt, int& percent) {
+  for (;;) {
+    OdString text;
+    if (const HostStatus status = kvedGetString(false, prompt, text); status != RTNORM) return status;
+    if (text.empty()) return RTNORM;
+    const bool isNumber = text.find_first_not_of(L"0123456789") == OdString::npos;
+    if (isNumber && std::wcstod(text.c_str(), nullptr) <= 100) {
+      percent = int(std::wcstol(text.c_str(), nullptr, 10));
+      return RTNORM;
+    }
+    printfTerminalLsp(outOfRange);
+  }
+}
+
+int CKvSubImageadjustCmd::execute() {
+  const OdResBufList images{{0, L"IMAGE"}};
+  RxSelectSet selection;
+  if (selection.impliedSelect(images) != kSelected && selection.userSelect(askImages, {}, images) != kSelected) {
+    return RTNONE;
+  }
+  kvedInitGet(0, options);
+  OdString word;
+  const HostStatus status = kvedGetKword(askOption, word);
+  if (status != RTNORM && status != RTNONE) return status;
+  const Adjustment& adjustment = adjustments[status == RTNORM ? std::max(0, chosenKeyword(options) - 1) : 0];
+
+  int percent = adjustment.usual;
+  if (selection.length() == 1) {
+    if (const auto image = open<OdDbRasterImage>(selection[0].id)) percent = ((*image).*adjustment.get)();
+  }
+  const OdString prompt = formatText(askValue, OdString(adjustment.name), percent);
+  if (const HostStatus answered = askPercent(prompt, percent); answered != RTNORM) return answered;
+  for (const SelectedObject& object : selection) {
+    if (lmutads::isObjLocked(object.id)) {
+      kvutPrintf(isLocked);
+    } else if (auto image = open<OdDbRasterImage>(object.id, OdDb::kForWrite)) {
+      ((*image).*adjustment.set)(percent);
+    }
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvSubImageadjustCmd);
+
+}  // namespace
