@@ -283,7 +283,7 @@ bool CKvSubXRefCmd::takeTypedFile(OdString answer) {
   if (!hasDrive && answer.find_first_of(L"<>|?:*") != OdString::npos) {
     return printfTerminalLsp(wrongFile, answer), false;
   }
-  if (kvedFindFile(answer, file_) != RTNORM) {
+  if (kvedFindFile(answer, file_) != RTNORM && kvedFindFile(answer + L".dwg", file_) != RTNORM) {
     printfTerminalLsp(formatText(fileMissing, answer) + L"\n" + OdString(invalid));
     return false;
   }

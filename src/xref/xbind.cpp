@@ -1,0 +1,152 @@
+// XBIND: single layers, styles and blocks of references become the drawing's own.
+#include "app/command.h"
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "services/references.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/resources.h"
+#include "windows/tree_view.h"
+
+namespace {
+
+constexpr int kinds = 5;
+constexpr Text kindNames[kinds] = {
+    {26959, L"块"}, {26960, L"标注样式"}, {26961, L"图层"}, {26962, L"线型"}, {26963, L"文字样式"}};
+constexpr Text areBound[kinds] = {{26964, L"\n%d 个块已绑定。"},
+                                  {26965, L"\n%d 个标注样式已绑定。"},
+                                  {26966, L"\n%d 个图层已绑定。"},
+                                  {26967, L"\n%d 个线型已绑定。"},
+                                  {26968, L"\n%d 个样式已绑定。"}};
+constexpr Text nothingToBind{26969, L"没有可绑定的符号。"};
+
+struct Symbol {
+  OdDbObjectId id;
+  OdString name;
+  int kind;
+  bool isChosen = false;
+};
+
+std::vector<Symbol> dependentSymbols(const OdDbDatabase& drawing) {
+  std::vector<Symbol> symbols;
+  const OdDbObjectId tables[kinds] = {drawing.getBlockTableId(), drawing.getDimStyleTableId(),
+                                      drawing.getLayerTableId(), drawing.getLinetypeTableId(),
+                                      drawing.getTextStyleTableId()};
+  for (int kind = 0; kind < kinds; ++kind) {
+    for (OdDbObjectId id : drawing.getSymbolTable(tables[kind])->newIterator()) {
+      const auto record = open<OdDbSymbolTableRecord>(id);
+      const bool isUnnamed = kind == 0 && record->getName().find(L'*') != OdString::npos;
+      if (record->isDependent() && !isUnnamed) symbols.push_back({id, record->getName(), kind});
+    }
+  }
+  return symbols;
+}
+
+class CKvxbindDlg final : public CKvUiDialog {
+  enum Control { kTree = 951, kChosen = 952, kAdd = 950, kRemove = 1264 };
+
+ public:
+  CKvxbindDlg() : CKvUiDialog(472), symbols_(dependentSymbols(*curDatabase())) {
+    on(BN_CLICKED, kAdd, &CKvxbindDlg::add);
+    on(BN_CLICKED, kRemove, &CKvxbindDlg::remove);
+  }
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void addReference(const OdString& name);
+  void addSymbol(size_t place, HTREEITEM heading) const;
+  void add();
+  void remove();
+
+  const CTreeCtrl& tree() const { return item<CTreeCtrl>(kTree); }
+  const CListBox& chosen() const { return item<CListBox>(kChosen); }
+
+  std::vector<Symbol> symbols_;
+  struct Taken {
+    size_t symbol;
+    HTREEITEM heading;  // where it goes back to
+  };
+  std::vector<Taken> taken_;  // by the data of the list's entries
+  int listed_ = 0;
+};
+
+BOOL CKvxbindDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (block->isFromExternalReference()) addReference(withoutExtension(fileName(block->pathName())));
+  }
+  if (!listed_) {
+    tree().DeleteAllItems();
+    tree().InsertItem(nothingToBind);
+    EnableItems({kAdd, kRemove}, false);
+  } else {
+    tree().SelectItem(tree().GetRootItem());
+  }
+  return TRUE;
+}
+
+// References go by their files.
+void CKvxbindDlg::addReference(const OdString& name) {
+  const HTREEITEM reference = tree().InsertItem(name);
+  for (int kind = 0; kind < kinds; ++kind) {
+    const HTREEITEM heading = tree().InsertItem(kindNames[kind], reference);
+    for (size_t i = 0; i < symbols_.size(); ++i) {
+      if (symbols_[i].kind != kind || symbols_[i].name.find(name) == OdString::npos) continue;
+      addSymbol(i, heading);
+      ++listed_;
+    }
+  }
+}
+
+void CKvxbindDlg::addSymbol(size_t place, HTREEITEM heading) const {
+  tree().SetItemData(tree().InsertItem(symbols_[place].name, heading), LPARAM(place) + 1);  // 0: no symbol
+}
+
+void CKvxbindDlg::add() {
+  const HTREEITEM selected = tree().GetSelectedItem();
+  const LPARAM data = selected ? tree().GetItemData(selected) : 0;
+  if (!data) return;
+  Symbol& symbol = symbols_.at(size_t(data) - 1);
+  symbol.isChosen = true;
+  chosen().SetCurSel(chosen().AddString(symbol.name, LPARAM(taken_.size())));
+  taken_.push_back({size_t(data) - 1, tree().GetParentItem(selected)});
+  tree().DeleteItem(selected);
+}
+
+void CKvxbindDlg::remove() {
+  const int row = chosen().GetCurSel();
+  if (row < 0) return;
+  const Taken taken = taken_.at(size_t(chosen().GetItemData(row)));
+  symbols_[taken.symbol].isChosen = false;
+  addSymbol(taken.symbol, taken.heading);
+  const int left = chosen().DeleteString(row);
+  chosen().SetCurSel(std::min(row, left - 1));
+}
+
+void CKvxbindDlg::OnOK() {
+  OdDbObjectIdArray ids;
+  int counts[kinds] = {};
+  for (const Symbol& symbol : symbols_) {
+    if (symbol.isChosen) ids.push_back(symbol.id), ++counts[symbol.kind];
+  }
+  if (!ids.isEmpty() && !kvdbXBindXrefs(curDatabase(), ids, false, true)) {
+    for (int kind = 0; kind < kinds; ++kind) {
+      if (counts[kind]) kvedPromptF(areBound[kind], counts[kind]);
+    }
+  }
+  CKvUiDialog::OnOK();
+}
+
+class CKvXBindCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"xbindCmd"; }
+  int execute() override { return CKvxbindDlg().DoModal(), RTNORM; }
+};
+
+ANNOUNCE_COMMAND(CKvXBindCmd);
+
+}  // namespace
