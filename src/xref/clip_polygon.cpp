@@ -1,0 +1,86 @@
+#include "xref/clip_polygon.h"
+
+#include "app/new_entity.h"
+#include "drag/following_drag.h"
+#include "entities/polyline.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+#include "xref/clip_outline.h"
+
+static constexpr Keywords undoOption{10305, L"Undo _Undo"};
+static constexpr Text askFirst{23479, L"\n指定第一点: "}, askNext{23480, L"\n指定下一点或 [放弃(U)]: "};
+static constexpr Text noPoint{23481, L"\n响应无效。"}, noLength{23482, L"\n无效点，多边形线段长度为零。"};
+static constexpr Text crosses{23485, L"\n无效点，多边形线段不能相交。"};
+
+static bool hasArea(const OdGePoint2dArray& corners) {
+  double twice = 0;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const OdGePoint2d &a = corners[i], &b = corners[(i + 1) % corners.size()];
+    twice += a.x * b.y - b.x * a.y;
+  }
+  return std::fabs(twice) > 2e-10;
+}
+
+static HostStatus askFirstCorner(OdGePoint2dArray& corners) {
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(kAnyText | kNoLimits);
+    const HostStatus status = kvedGetPoint(nullptr, askFirst, point);
+    if (status == RTNORM) return corners.push_back({point.x, point.y}), RTNORM;
+    if (status != RTKWORD) return RTCAN;
+    printfTerminalLsp(noPoint);
+  }
+}
+
+static OdGePoint2d inPlaneOf(const OdDbPolyline& outline, const OdGePoint3d& world) {
+  const OdGePoint3d point = kvdbWcs2Ecs(world, outline.normal());
+  return {point.x, point.y};
+}
+
+// The corners so far, and one more at the cursor.
+static std::unique_ptr<OdDbPolyline> outlineOf(const OdGePoint2dArray& corners) {
+  auto outline = newEntity<OdDbPolyline>();
+  outline->setElevation(kvdbWcs2Ecs(kvdbUcs2Wcs(OdGePoint3d()), outline->normal()).z);
+  for (const OdGePoint2d& corner : corners) {
+    outline->addVertexAt(outline->numVerts(), inPlaneOf(*outline, kvdbUcs2Wcs(OdGePoint3d(corner.x, corner.y, 0))));
+  }
+  OdGePoint2d last;
+  outline->getPointAt(outline->numVerts() - 1, last);
+  outline->addVertexAt(outline->numVerts(), last);
+  outline->setClosed(corners.size() > 1);
+  return outline;
+}
+
+HostStatus askClipPolygon(OdGePoint2dArray& corners) {
+  const TemporaryVariable lastPoint(L"LASTPOINT");
+  for (;;) {
+    if (corners.isEmpty() && askFirstCorner(corners) != RTNORM) return RTCAN;
+    const auto outline = outlineOf(corners);
+    FollowingDrag drag(*outline, [&](const OdGePoint3d& point) {
+      outline->setPointAt(outline->numVerts() - 1, inPlaneOf(*outline, point));
+    });
+    drag.setDispPrompt(askNext);
+    drag.setKeywordList(undoOption);
+    drag.setUserInputControls(KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints |
+                              KvEdJig::kAnyBlankEnds);
+    const int status = drag.from(kvdbUcs2Wcs(OdGePoint3d(corners.last().x, corners.last().y, 0)));
+    if (status == KvEdJig::kCancel) return RTCAN;
+    if (status == 1) corners.pop_back();
+    if (status == KvEdJig::kNull) {
+      if (corners.size() < 2) return RTCAN;
+      if (hasArea(corners) && !isPolygonSelfIntersecting(corners, true)) return RTNORM;
+      printfTerminalLsp(crosses);
+    }
+    if (status != KvEdJig::kNormal) continue;
+    const OdGePoint3d point = kvdbWcs2Ucs(drag.point());
+    const OdGePoint2d corner(point.x, point.y);
+    if (corner.isEqualTo(corners.last())) {
+      printfTerminalLsp(noLength);
+    } else if (!corner.isEqualTo(corners.first())) {  // the outline closes by itself
+      corners.push_back(corner);
+      if (!isPolygonSelfIntersecting(corners, false)) continue;
+      corners.pop_back();
+      printfTerminalLsp(crosses);
+    }
+  }
+}

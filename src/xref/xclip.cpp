@@ -1,0 +1,309 @@
+// XCLIP: references of blocks and drawings show only what lies within an outline, or outside it.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/new_entity.h"
+#include "blocks/block_reference.h"
+#include "blocks/spatial_filter.h"
+#include "database/dictionary.h"
+#include "editor/selection.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+#include "xref/clip_outline.h"
+#include "xref/clip_polygon.h"
+
+namespace {
+
+constexpr Keywords options{35102, L"ON OFf Clipdepth Delete Polyline New _ON OFf Clipdepth Delete Polyline New"};
+enum Option { kOn = 1, kOff, kDepth, kDelete, kPolyline, kNew };
+constexpr Text askOption{
+    23462, L"\n输入剪裁选项\n[开(ON)/关(OFF)/剪裁深度(C)/删除(D)/生成多段线(P)/新建边界(N)] <新建边界>: "};
+constexpr Text noClip{23463, L"\n未找到剪裁边界。"},
+    depthNeedsClip{23464, L"\n指定剪裁深度之前，外部参照必须包含剪裁边界。"};
+constexpr Text askReplace{23469, L"是否删除旧边界？[是(Y)/否(N)] <是>: "};
+
+constexpr Keywords depthOptions{35103, L"Distance Remove _Distance Remove"};
+constexpr Text askFront{23466, L"\n指定前剪裁点或 [距离(D)/删除(R)]: "};
+constexpr Text askBack{23467, L"\n指定后剪裁点或 [距离(D)/删除(R)]: "}, askDistance{23468, L"指定与边界的距离: "};
+constexpr Text wrongOrder{23465, L"\n错误: 前剪裁平面在后剪裁平面之后。未应用剪裁深度。"};
+
+constexpr Keywords outlineOptions{35104, L"Select Polygonal Rectangular Invert _Select Polygonal Rectangular Invert"};
+enum OutlineOption { kSelect = 1, kPolygonal, kRectangular, kInvert };
+constexpr Text hidesOutside{23470, L"外部模式 - 边界外的对象将被隐藏。"};
+constexpr Text hidesInside{23471, L"内部模式 - 边界内的对象将被隐藏。"};
+constexpr Text askOutline{23472,
+                          L"\n指定剪裁边界或选择反向选项:\n[选择多段线(S)/多边形(P)/矩形(R)/反向剪裁(I)] <矩形>: "};
+constexpr Text askPolyline{23473, L"选择多段线: "}, isNoPolyline{23475, L"\n选定对象不是多段线。"};
+constexpr Text askCorner{23476, L"\n指定第一个角点: "}, askOpposite{23477, L"指定对角点: "};
+constexpr Text noWindow{23478, L"\n窗口说明无效。"}, crossesItself{23484, L"\n剪裁边界不能自交。"};
+constexpr Text noArea{23486, L"\n边界所包围的面积不能为零。"};
+
+constexpr double nothing = 1e-10;
+
+struct Outline {
+  OdGePoint2dArray points;  // two: a rectangle
+  OdGeMatrix3d toWorld;
+};
+
+// How one of the two planes that cut the depth changes.
+struct DepthPlane {
+  enum Change { kStays, kSet, kRemoved } change = kStays;
+  std::optional<OdGePoint3d> point;  // WCS; it becomes the distance
+  double distance = 0;
+
+  void measure(const OdGeMatrix3d& worldToClip) {
+    if (point) distance = (worldToClip * *point).z, point.reset();
+  }
+  std::optional<double> applied(const std::optional<double>& now) const {
+    return change == kStays ? now : change == kSet ? std::optional(distance) : std::nullopt;
+  }
+};
+
+class CKvXClipCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"XCLIPCMD"; }
+  int execute() override;
+
+  void changeClips(const std::function<bool(OdDbSpatialFilter&)>& change) const;
+  void setEnabled(bool on) const;
+  void removeClips() const;
+  void askDepth() const;
+  void drawOutlines() const;
+  void askNewClip();
+  bool askRectangle(Outline& outline) const;
+  bool selectPolyline(Outline& outline) const;
+  void clip(const Outline& outline) const;
+
+  OdDbObjectIdArray references_;
+  bool hidesInside_ = false;
+};
+
+OdDbObjectId clipOf(OdDbObjectId reference) {
+  const auto opened = open<OdDbBlockReference>(reference);
+  return opened ? spatialFilterOf(*opened) : OdDbObjectId();
+}
+
+int CKvXClipCmd::execute() {
+  SelectionSet selection;
+  if (kvedSSGet(L":L:R:C:P", selection, {{0, L"INSERT"}}) != RTNORM) return RTNORM;
+  references_ = selection.ids();
+  const bool hasClip = std::ranges::any_of(references_, [](OdDbObjectId id) { return !clipOf(id).isNull(); });
+  for (;;) {
+    kvedInitGet(0, options);
+    OdString word;
+    const HostStatus status = kvedGetKword(askOption, word);
+    if (status != RTNORM && status != RTNONE) return status;
+    const int option = status == RTNONE ? int(kNew) : chosenKeyword(options);
+    if (option != kNew && !hasClip) {
+      printfTerminalLsp(option == kDepth ? depthNeedsClip : noClip);
+      continue;
+    }
+    bool replaces = true;
+    switch (option) {
+      case kOn:
+        setEnabled(true);
+        break;
+      case kOff:
+        setEnabled(false);
+        break;
+      case kDepth:
+        askDepth();
+        break;
+      case kDelete:
+        removeClips();
+        break;
+      case kPolyline:
+        drawOutlines();
+        break;
+      default:
+        if (!hasClip || (askYesNo(askReplace, true, replaces) != RTCAN && replaces)) askNewClip();
+    }
+    return RTNORM;
+  }
+}
+
+// ---- Clips that are there ----
+
+void CKvXClipCmd::changeClips(const std::function<bool(OdDbSpatialFilter&)>& change) const {
+  for (OdDbObjectId id : references_) {
+    auto filter = open<OdDbSpatialFilter>(clipOf(id), OdDb::kForWrite);
+    if (!filter || !change(*filter)) continue;
+    filter.close();
+    kvdbEntUpd(id);
+  }
+}
+
+void CKvXClipCmd::setEnabled(bool on) const {
+  changeClips([&](OdDbSpatialFilter& filter) {
+    return filter.isEnabled() != on && !filter.setDefinition(OdDbSpatialFilter::Definition(filter.definition()), on);
+  });
+}
+
+void CKvXClipCmd::removeClips() const {
+  for (OdDbObjectId id : references_) {
+    if (!clipOf(id)) continue;
+    const auto extension = open<OdDbDictionary>(open<OdDbBlockReference>(id)->extensionDictionary(), OdDb::kForWrite);
+    const auto filters = extension->getAt<OdDbDictionary>(L"ACAD_FILTER", OdDb::kForWrite);
+    if (filters && !filters->erase()) kvdbEntUpd(id);
+  }
+}
+
+// False on Esc.
+bool askPlane(const OdString& prompt, DepthPlane& plane) {
+  OdGePoint3d point;
+  kvedInitGet(0, depthOptions);
+  const HostStatus status = kvedGetPoint(nullptr, prompt, point);
+  if (status == RTNORM) plane.change = DepthPlane::kSet, plane.point = kvdbUcs2Wcs(point);
+  if (status != RTKWORD) return status != RTCAN;
+  if (chosenKeyword(depthOptions) == 2) return plane.change = DepthPlane::kRemoved, true;
+  plane.change = DepthPlane::kSet;
+  if (kvedGetDist(nullptr, askDistance, plane.distance) != RTNORM) plane.distance = 0;
+  return true;
+}
+
+void CKvXClipCmd::askDepth() const {
+  DepthPlane front, back;
+  if (!askPlane(askFront, front) || !askPlane(askBack, back)) return;
+  if (front.change == DepthPlane::kStays && back.change == DepthPlane::kStays) return;
+  changeClips([&](OdDbSpatialFilter& filter) {
+    OdDbSpatialFilter::Definition clip = filter.definition();
+    front.measure(clip.worldToClip), back.measure(clip.worldToClip);
+    clip.front = front.applied(clip.front), clip.back = back.applied(clip.back);
+    if (clip.front && clip.back && *clip.front - *clip.back <= nothing) return kvutPrintf(wrongOrder), false;
+    return !filter.setDefinition(clip, filter.isEnabled());
+  });
+}
+
+// Where the reference was moved to since it was clipped.
+void CKvXClipCmd::drawOutlines() const {
+  for (OdDbObjectId id : references_) {
+    const auto filter = open<OdDbSpatialFilter>(clipOf(id));
+    if (!filter) continue;
+    const OdDbSpatialFilter::Definition& clip = filter->definition();
+    const OdGePoint3d was = clip.worldToBlock.inverse().origin(),
+                      is = open<OdDbBlockReference>(id)->blockTransform().origin();
+    const OdGeMatrix3d toWorld = OdGeMatrix3d::translation(is - was) * filter->getClipSpaceToWCSMatrix();
+    OdGePoint2dArray points = clip.points;
+    if (points.size() == 2) {
+      const OdGePoint2d a = points[0], b = points[1];
+      points = {a, {a.x, b.y}, b, {b.x, a.y}};
+    }
+    auto outline = newEntity<OdDbPolyline>();
+    outline->setNormal(clip.normal);
+    for (const OdGePoint2d& point : points) {
+      const OdGePoint3d corner = kvdbWcs2Ecs(toWorld * OdGePoint3d(point.x, point.y, 0), clip.normal);
+      outline->setElevation(corner.z);
+      outline->addVertexAt(outline->numVerts(), {corner.x, corner.y});
+    }
+    outline->setClosed(true);
+    if (shortVariable(L"PLINETYPE", 2) == 2) {
+      appendEntityToCurrentSpace(std::move(outline));
+    } else {
+      appendEntityToCurrentSpace(outline->convertTo());
+    }
+  }
+}
+
+// ---- New ones ----
+
+void CKvXClipCmd::askNewClip() {
+  kvutPrintf(hidesOutside);
+  for (;;) {
+    kvedInitGet(0, outlineOptions);
+    OdString word;
+    const HostStatus status = kvedGetKword(askOutline, word);
+    if (status != RTNORM && status != RTNONE) return;
+    const int option = status == RTNONE ? int(kRectangular) : chosenKeyword(outlineOptions);
+    if (option == kInvert) {
+      hidesInside_ = !hidesInside_;
+      kvutPrintf(hidesInside_ ? hidesInside : hidesOutside);
+      continue;
+    }
+    Outline outline{{}, kvedGetCurrentUCS()};
+    const bool isGiven = option == kSelect      ? selectPolyline(outline)
+                         : option == kPolygonal ? askClipPolygon(outline.points) == RTNORM
+                                                : askRectangle(outline);
+    if (isGiven) clip(outline);
+    return;
+  }
+}
+
+bool CKvXClipCmd::askRectangle(Outline& outline) const {
+  OdGePoint3d corners[2];
+  const bool isPlan = lmutads::getCurViewDirection().isParallelTo(ucsNormalVector());
+  for (int i = 0; i < 2;) {
+    std::optional<TemporaryVariable> ortho;
+    if (i && !isPlan) ortho.emplace(L"ORTHOMODE", 0);
+    kvedInitGet(0);
+    const HostStatus status = !i       ? kvedGetPoint(nullptr, askCorner, corners[0])
+                              : isPlan ? kvedGetCorner(corners[0], askOpposite, corners[1])
+                                       : kvedGetPoint(&corners[0], askOpposite, corners[1]);
+    if (status == RTCAN) return false;
+    if (status == RTNONE) printfTerminalLsp(noWindow);
+    i += status == RTNORM;
+  }
+  const auto [left, right] = std::minmax({corners[0].x, corners[1].x});
+  const auto [low, high] = std::minmax({corners[0].y, corners[1].y});
+  if (right - left <= nothing || high - low <= nothing) return kvutPrintf(noArea), false;
+  outline.points = {{left, low}, {right, high}};
+  return true;
+}
+
+bool CKvXClipCmd::selectPolyline(Outline& outline) const {
+  for (;;) {
+    SelectionSet selection;
+    SelectionPrompts prompts;
+    prompts.add = askPolyline;
+    if (kvedSSGet(L":$:L:R:C:P:S", prompts, selection) != RTNORM) return false;
+    const auto polyline = open<PlanarPolyline>(selection[0].id);
+    if (!polyline) {
+      printfTerminalLsp(isNoPolyline);
+      continue;
+    }
+    double area = 0;
+    if (!polyline->getArea(area) && area < nothing) return kvutPrintf(noArea), false;
+    const OdGeVector3d normal = polyline->normal(), x = normal.perpVector().normal();
+    outline.toWorld = OdGeMatrix3d::coordSystem(OdGePoint3d(), x, normal.crossProduct(x), normal);
+    const OdGeMatrix3d toClip = outline.toWorld.inverse();
+    double end = 0;
+    polyline->getEndParam(end);
+    for (int i = 0; i <= int(std::lround(end)); ++i) {  // its vertices
+      OdGePoint3d vertex;
+      if (polyline->getPointAtParam(std::min(double(i), end), vertex)) continue;
+      vertex = toClip * vertex;
+      const OdGePoint2d point(vertex.x, vertex.y);
+      if (outline.points.isEmpty() || !point.isEqualTo(outline.points.last())) outline.points.push_back(point);
+    }
+    if (outline.points.size() > 1 && outline.points.last().isEqualTo(outline.points.first())) outline.points.pop_back();
+    if (outline.points.size() > 2 && !isPolygonSelfIntersecting(outline.points, true)) return true;
+    return kvutPrintf(crossesItself), false;
+  }
+}
+
+void CKvXClipCmd::clip(const Outline& outline) const {
+  for (OdDbObjectId id : references_) {
+    auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite);
+    if (!reference) continue;
+    OdDbSpatialFilter::Definition definition;
+    definition.points = outline.points;
+    definition.normal = (outline.toWorld * OdGeVector3d(0, 0, 1)).normal();
+    definition.origin = outline.toWorld.origin();
+    definition.worldToClip = outline.toWorld.inverse();
+    definition.worldToBlock = reference->blockTransform().inverse();
+    auto filter = std::make_unique<OdDbSpatialFilter>();
+    filter->setDefinition(definition);
+    filter->setFilterInverted(hidesInside_);
+
+    reference->createExtensionDictionary();
+    const auto extension = open<OdDbDictionary>(reference->extensionDictionary(), OdDb::kForWrite);
+    const auto filters = extension->setAt(L"ACAD_FILTER", std::make_unique<OdDbDictionary>());
+    filters->setTreatElementsAsHard(true);
+    filters->setAt(L"SPATIAL", std::move(filter));
+    reference.close();
+    kvdbEntUpd(id);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvXClipCmd);
+
+}  // namespace
