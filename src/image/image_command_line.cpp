@@ -1,0 +1,321 @@
+// -IMAGE: the picture files of the drawing, attached, listed, detached, loaded.
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/remembered.h"
+#include "controls/command_file_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/symbol_names.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "image/image_placement.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text notWhileEditing{49044, L"** 参照编辑期间不允许使用 %s 命令 **\n"};
+constexpr wchar_t options[] = L"? Detach Path Reload Unload Attach _? Detach Path Reload Unload Attach";
+enum Option { kList = 1, kDetach, kPath, kReload, kUnload };
+constexpr Text askOption{41257, L"输入图像选项 [?/拆离(D)/路径(P)/重载(R)/卸载(U)/附着(A)] <附着>: "};
+constexpr Text askToList{41258, L"要列出的图像 <*>:"}, askToDetach{41263, L"\n输入要拆离的图像列表: "};
+constexpr Text askForPath{41268, L"\n输入要修改路径的图像列表: "}, askToReload{41270, L"\n输入要重载的图像列表: "};
+constexpr Text askToUnload{41271, L"\n输入要卸载的图像列表: "};
+constexpr Text noImages{41262, L"\n当前图形中无图像。\n"}, noneFound{41264, L"\n未找到匹配的图像名。\n"};
+constexpr Text listHeader{41259,
+                          L"图像名                              实例         路径\n----------------                 "
+                          L"---------  ----------\n"};
+constexpr Text definitionCount{41260, L"所有图像定义: "}, instanceCount{41261, L"所有图像实例: "};
+constexpr Text notDetached{41272, L"下列图像无法拆离，\n因为一个或多个实例位于锁定的图层上:\n"};
+constexpr Text imageName{41265, L"\n图像名: "}, oldPath{41266, L"\n原路径: "}, askNewPath{41267, L"\n输入新路径:   "};
+constexpr Text pathUnchanged{41269, L"路径未修改。\n"}, reloading{41283, L"\n  正在重载...\n"};
+constexpr Text isReloaded{41282, L"\n%s 已加载并已重新链接。\n"}, notReloaded{41281, L"\n无法重载 %s。\n"};
+constexpr Text nothingChosen{41285, L"\n未选择对象。\n"};
+
+constexpr Text chooseFile{41273, L"选择图像文件"}, pictures{22939, L"所有图像文件"};
+constexpr Text askFile{41274, L"\n输入要附着的图像文件名: "}, wrongFile{41275, L"\n无效或不支持的图像文件。\n"};
+constexpr Text nameTaken{41276, L"\n警告:图像名 %s 已在使用。请使用语法 <imagename>=<filename>。\n"};
+constexpr Text needsName{41277, L"\n警告！文件%s 必须以语法 <imagename>=<filename> 附着。\n"};
+constexpr Text invalid{41278, L"*无效*\n"}, notFound{41279, L"\n图像未找到。\n"};
+constexpr Text isCreated{41286, L"图像“%s”已从文件“%s”创建\n"};
+constexpr const wchar_t* extensions[] = {L".jpg", L".jpeg", L".tga", L".bmp", L".pcx",
+                                         L".png", L".gif",  L".tif", L".tiff"};
+constexpr Remembered<OdString> lastPath{L"Image_LastPath"}, lastName{L"Image_LastName"};
+
+struct Image {
+  OdDbObjectId id;
+  OdString name, path;
+  OdDbObjectIdArray instances;
+};
+
+void collectImages(const OdDbDatabase& drawing, const OdString& prefix, std::vector<Image>& images) {
+  const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(&drawing));
+  if (!dictionary || !dictionary->numEntries()) return;
+  const size_t first = images.size();
+  for (const auto& [name, id] : dictionary->entries()) {
+    if (const auto definition = open<OdDbRasterImageDef>(id)) {
+      images.push_back({id, prefix + name, definition->sourceFileName(), {}});
+    }
+  }
+  for (OdDbObjectId block : drawing.getBlockTable()->newIterator()) {
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) {
+      const auto image = open<OdDbRasterImage>(id);
+      if (!image) continue;
+      const auto at = std::find_if(images.begin() + long(first), images.end(),
+                                   [&](const Image& known) { return known.id == image->imageDefId(); });
+      if (at != images.end()) at->instances.push_back(id);
+    }
+  }
+}
+
+std::vector<Image> imagesOf(const OdDbDatabase& drawing, bool withReferences) {
+  std::vector<Image> images;
+  collectImages(drawing, {}, images);
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const OdDbDatabase* file = withReferences ? block->xrefDatabase() : nullptr;
+    if (file) collectImages(*file, block->getName() + L"|", images);
+  }
+  return images;
+}
+
+bool isLocked(const Image& image) { return std::ranges::any_of(image.instances, lmutads::isObjLocked); }
+void redraw(const Image& image) {
+  for (OdDbObjectId id : image.instances) kvdbEntUpd(id);
+}
+
+class CKvSubImageCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-IMAGECMD"; }
+  int execute() override;
+
+  HostStatus list();
+  bool askNames(const OdString& prompt);
+  HostStatus detach();
+  HostStatus changePaths();
+  HostStatus reload();
+  HostStatus unload();
+  HostStatus attach();
+  bool askFileToAttach();
+  bool chooseFileToAttach();
+  bool takeTyped(const OdString& answer);
+
+  std::vector<Image> images_;
+  OdString path_, name_;
+};
+
+int CKvSubImageCmd::execute() {
+  if (lmutads::isRefEditting()) return kvutPrintf(notWhileEditing, L"IMAGE"), RTNORM;
+  kvedInitGet(0, options);
+  OdString word;
+  const HostStatus status = kvedGetKword(askOption, word);
+  if (status == RTCAN) kvutPrintf(nothingChosen);
+  if (status != RTNORM && status != RTNONE) return status;
+  switch (status == RTNORM ? chosenKeyword(options) : 0) {
+    case kList:
+      return list();
+    case kDetach:
+      return detach();
+    case kPath:
+      return changePaths();
+    case kReload:
+      return reload();
+    case kUnload:
+      return unload();
+    default:
+      return attach();
+  }
+}
+
+HostStatus CKvSubImageCmd::list() {
+  images_ = imagesOf(*curDatabase(), true);
+  if (images_.empty()) return kvedPrompt(noImages), RTNONE;
+  OdString names;
+  if (const HostStatus status = kvedGetString(true, askToList, names); status != RTNORM) return status;
+  names.trim();
+  std::erase_if(images_, [&](const Image& image) { return !names.empty() && !kvutWcMatchEx(image.name, names); });
+  kvedPrompt(listHeader);
+  int instances = 0;
+  for (const Image& image : images_) {
+    const int count = int(image.instances.size());
+    kvedPromptF(L"%-31s  %-9d  %s\n", image.name, count, image.path);
+    instances += count;
+  }
+  kvedPromptF(L"%s%d\n", OdString(definitionCount), int(images_.size()));
+  kvedPromptF(L"%s%d\n", OdString(instanceCount), instances);
+  return RTNORM;
+}
+
+bool CKvSubImageCmd::askNames(const OdString& prompt) {
+  images_ = imagesOf(*curDatabase(), false);
+  if (images_.empty()) return kvutPrintf(noImages), false;
+  OdString names;
+  kvedInitGet(kNoEnter);
+  if (kvedGetString(true, prompt, names) != RTNORM) return false;
+  names.trim();
+  std::erase_if(images_, [&](const Image& image) { return !kvutWcMatchEx(image.name, names); });
+  if (images_.empty()) kvutPrintf(noneFound);
+  return !images_.empty();
+}
+
+HostStatus CKvSubImageCmd::detach() {
+  if (!askNames(askToDetach)) return RTCAN;
+  OdString refused;
+  for (const Image& image : images_) {
+    if (isLocked(image)) {
+      refused += formatText(L" %s\n", image.name);
+      continue;
+    }
+    for (OdDbObjectId id : image.instances) open<OdDbRasterImage>(id, OdDb::kForWrite)->erase();
+    open<OdDbRasterImageDef>(image.id, OdDb::kForWrite)->erase();
+  }
+  if (!refused.empty()) kvedPrompt(OdString(notDetached) + refused);
+  return RTNORM;
+}
+
+HostStatus CKvSubImageCmd::changePaths() {
+  if (!askNames(askForPath)) return RTCAN;
+  std::vector<OdString> paths;
+  for (const Image& image : images_) {
+    kvutPrintf(L"%s%s\n%s%s\n", OdString(imageName), image.name, OdString(oldPath), image.path);
+    OdString path;
+    if (const HostStatus status = kvedGetString(true, askNewPath, path); status != RTNORM) return status;
+    if (path.trim().empty()) kvutPrintf(pathUnchanged);
+    paths.push_back(path);
+  }
+  for (size_t i = 0; i < images_.size(); ++i) {
+    if (paths[i].empty()) continue;
+    auto definition = open<OdDbRasterImageDef>(images_[i].id, OdDb::kForWrite);
+    definition->setSourceFileName(paths[i]);
+    definition->load();
+    definition.close();
+    redraw(images_[i]);
+  }
+  return RTNORM;
+}
+
+HostStatus CKvSubImageCmd::reload() {
+  if (!askNames(askToReload)) return RTCAN;
+  kvedPrompt(reloading);
+  for (const Image& image : images_) {
+    auto definition = open<OdDbRasterImageDef>(image.id, OdDb::kForWrite);
+    const bool isDone = !(definition->isLoaded() && isLocked(image)) && !definition->load(true);
+    definition.close();
+    kvutPrintf(isDone ? isReloaded : notReloaded, image.name);
+    redraw(image);
+  }
+  return RTNORM;
+}
+
+HostStatus CKvSubImageCmd::unload() {
+  if (!askNames(askToUnload)) return RTCAN;
+  for (const Image& image : images_) {
+    if (isLocked(image)) continue;
+    open<OdDbRasterImageDef>(image.id, OdDb::kForWrite)->unload(true);
+    redraw(image);
+  }
+  return RTNORM;
+}
+
+// ---- Attaching ----
+
+bool findPicture(const OdString& name, OdString& path) {
+  if (kvedFindFile(name, path) == RTNORM) return true;
+  return fileExtension(name).empty() && std::ranges::any_of(extensions, [&](const wchar_t* extension) {
+           return kvedFindFile(name + extension, path) == RTNORM;
+         });
+}
+
+OdDbObjectId definitionNamed(const OdString& name) {
+  const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()));
+  return dictionary ? dictionary->getAt(name) : OdDbObjectId();
+}
+
+bool CKvSubImageCmd::chooseFileToAttach() {
+  CKvUiCmdNavDialog dialog({{pictures, L"*.jpg;*.jpeg;*.tga;*.bmp;*.pcx;*.png;*.gif;*.tif;*.tiff"}});
+  dialog.SetDialogName(L"IMAGE_FILE_DLG"), dialog.SetDialogCaption(chooseFile);
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
+  path_ = dialog.GetData(0);
+  const OdString plain = withoutExtension(fileName(path_));
+  name_ = plain;
+  for (int i = 1; definitionNamed(name_); ++i) {  // the same file keeps its name
+    if (isSamePath(open<OdDbRasterImageDef>(definitionNamed(name_))->sourceFileName(), path_)) break;
+    name_ = formatText(L"%s_%d", plain, i);
+  }
+  return true;
+}
+
+// "logo", a path, or "name=file". False: asked again.
+bool CKvSubImageCmd::takeTyped(const OdString& answer) {
+  const size_t equals = answer.find(L'=');
+  const bool isNamed = equals != OdString::npos;
+  const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim().trim(L"\"") : answer;
+  name_ = isNamed ? OdString(answer.substr(0, equals)).trim() : withoutExtension(fileName(file));
+  const OdDbObjectId known = definitionNamed(name_);
+  if (!isNamed && known && file == name_) return path_ = open<OdDbRasterImageDef>(known)->sourceFileName(), true;
+  if (!findPicture(file, path_)) return printfTerminalLsp(notFound), false;
+  const bool isSame = known && !isNamed && isSamePath(open<OdDbRasterImageDef>(known)->sourceFileName(), path_);
+  if (!isValidSymbolName(name_)) return printfTerminalLsp(formatText(needsName, file) + OdString(invalid)), false;
+  if (known && !isSame) return printfTerminalLsp(formatText(nameTaken, name_) + OdString(invalid)), false;
+  return true;
+}
+
+bool CKvSubImageCmd::askFileToAttach() {
+  if (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) return chooseFileToAttach();
+  for (;;) {
+    const OdString usual = lastPath.get();
+    OdString answer, prompt = askFile;
+    if (!usual.empty()) prompt = formatText(L"%s<%s>: ", prompt.substr(0, prompt.size() - 2), lastName.get());
+    if (kvedGetString(true, prompt, answer) != RTNORM) return false;
+    answer.trim();
+    if (answer == L"~") return chooseFileToAttach();
+    if (answer.empty() && !usual.empty()) return path_ = usual, name_ = lastName.get(), true;
+    if (answer.empty()) {
+      printfTerminalLsp(wrongFile);
+    } else if (takeTyped(answer)) {
+      return true;
+    }
+  }
+}
+
+// The definition joins the drawing with its first image, not before.
+HostStatus CKvSubImageCmd::attach() {
+  if (!askFileToAttach()) return RTCAN;
+  OdDbObjectId id = definitionNamed(name_);
+  auto made = std::make_unique<OdDbRasterImageDef>();
+  if (!id && (made->setSourceFileName(path_) || made->load())) return printfTerminalLsp(wrongFile), RTERROR;
+  OdGePoint2d pixels = made->size(), pixelSize = made->resolutionMMPerPixel();
+  if (const auto known = open<OdDbRasterImageDef>(id)) {
+    pixels = known->size(), pixelSize = known->resolutionMMPerPixel();
+  }
+  if (pixels.x <= 0 || pixels.y <= 0) return printfTerminalLsp(wrongFile), RTERROR;
+  if (!id) kvutPrintf(L"\n%s", formatText(isCreated, name_, fileName(path_)));
+  ImagePlacement placement(pixels, pixelSize);
+  if (!placement.run()) return RTCAN;
+  if (!id) {
+    const auto dictionary =
+        open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(curDatabase()), OdDb::kForWrite);
+    id = dictionary->setAt(name_, std::move(made))->objectId();
+  }
+  auto image = std::make_unique<OdDbRasterImage>();
+  image->setDatabaseDefaults();
+  for (auto option : {OdDbRasterImage::kShow, OdDbRasterImage::kShowUnAligned, OdDbRasterImage::kClip}) {
+    image->setDisplayOpt(option, true);
+  }
+  image->setImageDefId(id);
+  image->setOrientation(placement.origin(), placement.side(false), placement.side(true));
+  appendEntityToCurrentSpace(std::move(image));
+  lastPath.set(path_), lastName.set(name_);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvSubImageCmd);
+
+}  // namespace
