@@ -9,6 +9,7 @@
 #include "database/id_mapping.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
+#include "geometry/plane.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
 
@@ -630,6 +631,15 @@ void OdDbTable::dropOtherForms() {
   if (other) dictionary->remove(other);
 }
 
+// A mirrored table takes the mirrored place, but its texts can still be read.
+OdResult OdDbTable::subTransformBy(const OdGeMatrix3d& matrix) {
+  if (OdResult result = OdDbBlockReference::subTransformBy(matrix)) return result;
+  if (scaleFactors().sx * scaleFactors().sy >= 0) return eOk;
+  const double width = std::accumulate(widths_.begin(), widths_.end(), 0.0);
+  return setBlockTransform(blockTransform() *
+                           OdGeMatrix3d::mirroring(OdGePlane({width / 2, 0, 0}, OdGeVector3d::kXAxis)));
+}
+
 // ---- Groups ----
 
 OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -639,8 +649,8 @@ OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
   for (const OdResBuf& group : head_) {
     if (group.type == 90 && !isPlaced) {
       filer.wrObjectId(343, blockTableRecord());
-      const OdGeMatrix3d toWorld = blockTransform();
-      filer.wrVector3d(11, (toWorld * OdGeVector3d::kXAxis).normal());
+      const OdGeVector3d along(std::cos(rotation()), std::sin(rotation()), 0);
+      filer.wrVector3d(11, OdGeMatrix3d::planeToWorld(normal()) * along);
       isPlaced = true;
     }
     filer.wrResBuf(group);

@@ -56,6 +56,9 @@ class OdDbTable : public OdDbBlockReference {
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
+ protected:
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+
  private:
   struct Area {
     double left, top, right, bottom;
