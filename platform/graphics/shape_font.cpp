@@ -20,6 +20,7 @@ struct ShapeFile {
   Kind kind = kShapes;
   std::vector<int> order;
   std::unordered_map<int, ShapeSource> shapes;
+  int damagedLine = 0;  // the first one of a source
 
   void add(int number, ShapeSource shape) {
     if (shapes.insert_or_assign(number, std::move(shape)).second) order.push_back(number);
@@ -104,40 +105,55 @@ bool readBigFont(std::string_view bytes, ByteReader in, ShapeFile& file) {
 
 // "*number,length,name", then the movements as numbers: "054" is hexadecimal, parentheses are for the reader.
 bool readSource(std::string_view text, ShapeFile& file) {
-  int number = -1;
+  int number = -1, lineNumber = 0, heading = 0, length = 0;
   ShapeSource shape;
+  auto check = [&](bool isSound, int line) {
+    if (!isSound && !file.damagedLine) file.damagedLine = line;
+  };
   auto finish = [&] {
+    const std::string& movements = shape.movements;
+    if (heading && file.kind == kShapes) {
+      check(int(movements.size()) == length && movements.ends_with('\0'), heading);
+    }
     if (number >= 0) file.add(number, std::move(shape));
     number = -1, shape = {};
   };
-  auto value = [](std::string_view word) {
+  auto value = [&](std::string_view word) {
     bool minus = word.starts_with('-');
     if (minus) word.remove_prefix(1);
     bool hex = word.size() > 1 && word[0] == '0';
     int result = 0;
-    std::from_chars(word.data(), word.data() + word.size(), result, hex ? 16 : 10);
+    const char* end = word.data() + word.size();
+    const auto [stop, error] = std::from_chars(word.data(), end, result, hex ? 16 : 10);
+    check(error == std::errc() && stop == end, lineNumber);
     return minus ? -result : result;
   };
   while (!text.empty()) {
     size_t end = std::min(text.find('\n'), text.size());
     std::string_view line = text.substr(0, std::min(text.find(';'), end));
     text.remove_prefix(std::min(end + 1, text.size()));
+    ++lineNumber;
     if (line.starts_with('*')) {
       finish();
+      heading = lineNumber;
       line.remove_prefix(1);
       size_t comma = std::min(line.find(','), line.size()), second = std::min(line.find(',', comma + 1), line.size());
       bool isFont = line.substr(0, comma) == "UNIFONT";
       if (isFont) file.kind = kUnicodeFont;
       number = isFont ? 0 : value(line.substr(0, comma));
+      check(second < line.size(), lineNumber);
+      length = second < line.size() ? value(line.substr(comma + 1, second - comma - 1)) : 0;
       if (second < line.size()) shape.name = line.substr(second + 1);
       while (!shape.name.empty() && uint8_t(shape.name.back()) <= ' ') shape.name.pop_back();
       continue;
     }
     for (size_t i = 0; i < line.size();) {
       size_t from = line.find_first_of("-0123456789ABCDEFabcdef", i);
+      check(line.substr(i, from - i).find_first_not_of(" \t\r,()") == line.npos, lineNumber);
       if (from == line.npos) break;
       i = std::min(line.find_first_not_of("-0123456789ABCDEFabcdef", from), line.size());
       int number16 = value(line.substr(from, i - from));
+      check(heading && (file.kind != kShapes || (number16 >= -128 && number16 <= 255)), lineNumber);
       shape.movements.push_back(char(number16));
     }
   }
@@ -440,4 +456,10 @@ std::shared_ptr<const OdShxFont> readShapeFile(std::string bytes) {
     ok = readSource(bytes, file);
   }
   return ok ? std::make_shared<ShapeFont>(std::move(file)) : nullptr;
+}
+
+int damagedLineOfShapes(std::string_view source) {
+  ShapeFile file;
+  readSource(source, file);
+  return file.damagedLine;
 }

@@ -36,7 +36,7 @@ static bool askValidName(const OdString& prompt, OdString& name) {
 static bool makeCurrent(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
   if (!layer) return false;
-  if (layer->isFrozen()) return printfTerminalLsp(isFrozen, layer->getName()), false;
+  if (layer->isFrozen()) return printfTerminalLsp(OdString(isFrozen) + L"\n", layer->getName()), false;
   if (layer->isOff()) layer->setIsOff(false);
   return curDatabase()->setClayer(id) == eOk;
 }
@@ -53,7 +53,7 @@ void layerOptionSet(const LayerOptions& how) {
   if (!askValidName(askSet, name)) return;
   if (!name.empty()) {
     const OdDbObjectId layer = layerNamed(name);
-    if (layer.isNull()) return printfTerminalLsp(notFound, name);
+    if (layer.isNull()) return printfTerminalLsp(OdString(notFound) + L"\n", name);
     makeCurrent(layer);
     return;
   }
@@ -90,7 +90,8 @@ void layerOptionRename() {
   if (!askValidName(askNewName, newName) || newName.empty()) return;
   const OdDbObjectId other = layerNamed(newName);
   if (other && other != layer) return kvedPromptF(nameTaken, newName);
-  if (open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setName(newName) != eOk) printfTerminalLsp(nameRefused);
+  if (open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setName(newName) != eOk)
+    printfTerminalLsp(OdString(nameRefused) + L"\n");
 }
 
 // ---- From a template

@@ -2,6 +2,7 @@
 #include "core/path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
+#include "graphics/shape_font.h"
 #include "linetype/loaded_shapes.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
@@ -50,10 +51,21 @@ bool typeFile(OdString& path) {
   }
 }
 
+// Only where the text itself is read, for want of a compiled file.
+bool tellDamage(const OdString& path) {
+  const OdString source = withExtension(path, L".shp");
+  std::string text;
+  if (fileExists(withExtension(path, L".shx")) || !readFile(source, text)) return false;
+  const int line = damagedLineOfShapes(text);
+  if (line) kvutPrintf(L"\nLine %d of %s is damaged; nothing was loaded.", line, source);
+  return line != 0;
+}
+
 int CKvLoadCmd::execute() {
   const bool usesDialog = shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx();
   OdString path;
   if (!(usesDialog ? chooseInDialog(path) : typeFile(path))) return RTCAN;
+  if (tellDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
   kvutPrintf(L"\n%s holds no shapes.", path);
   return RTERROR;
