@@ -1,10 +1,13 @@
 #include "annotation/hatch.h"
 #include "blocks/associative_array.h"
+#include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
 #include "core/units.h"
 #include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
 #include "editor/coordinates.h"
 #include "entities/proxy_entity.h"
 #include "entities/viewport.h"
@@ -20,13 +23,27 @@ namespace {
 
 // ---- Block references ----
 
+// The attributes go with their reference.
+template <class V>
+auto withAttributes(OdResult (OdDbBlockReference::*set)(V)) {
+  return [set](OdDbBlockReference& r, const std::decay_t<V>& value) {
+    const OdGeMatrix3d before = r.blockTransform();
+    if (OdResult result = (r.*set)(value)) return result;
+    const OdGeMatrix3d change = r.blockTransform() * before.inverse();
+    for (const OdDbAttribute* attribute : r.attributes()) {
+      if (auto own = r.openAttribute(attribute->objectId(), OdDb::kForWrite)) own->transformBy(change);
+    }
+    return eOk;
+  };
+}
+
 Row<OdDbBlockReference> scale(const wchar_t* name, double OdGeScale3d::*axis) {
   return {name, [axis](const OdDbBlockReference& r) { return r.scaleFactors().*axis; },
           [axis](OdDbBlockReference& r, double factor) {
             if (factor == 0) return eOutOfRange;
             OdGeScale3d factors = r.scaleFactors();
             factors.*axis = factor;
-            return r.setScaleFactors(factors);
+            return withAttributes(&OdDbBlockReference::setScaleFactors)(r, factors);
           }};
 }
 
@@ -70,12 +87,12 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
 constexpr double degrees = OdaPI / 180;
 
 const Rows<OdDbBlockReference> reference{
-    {L"InsertionPoint", &OdDbBlockReference::position, &OdDbBlockReference::setPosition},
+    {L"InsertionPoint", &OdDbBlockReference::position, withAttributes(&OdDbBlockReference::setPosition)},
     scale(L"XScaleFactor", &OdGeScale3d::sx),
     scale(L"YScaleFactor", &OdGeScale3d::sy),
     scale(L"ZScaleFactor", &OdGeScale3d::sz),
     {L"EffectiveName", &OdDbBlockReference::blockName},
-    {L"Rotation", &OdDbBlockReference::rotation, &OdDbBlockReference::setRotation},
+    {L"Rotation", &OdDbBlockReference::rotation, withAttributes(&OdDbBlockReference::setRotation)},
     {L"InsUnits", [](const OdDbBlockReference& r) { return kvedGetUnitsValueString(unitsOf(r)); }},
     {L"InsUnitsFactor", [](const OdDbBlockReference& r) { return kvedGetUnitsConversion(unitsOf(r)); }},
     {L"Path", externalPath},
@@ -233,6 +250,7 @@ const Rows<Raster> image{imageRow(L"Brightness", &Raster::brightness, &Raster::s
                              }),
                          imageSize(L"ImageWidth", &Frame::u),
                          imageSize(L"ImageHeight", &Frame::v),
+                         imageSize(L"ScaleFactor", &Frame::u),  // an image is attached one unit wide
                          {L"ImageName", [](const Raster& i) { return nameOfObject(i.imageDefId()); }},
                          {L"ImageFile",
                           [](const Raster& i) -> std::optional<OdString> {
@@ -262,7 +280,14 @@ const Rows<View> viewport{
      [](View& v, bool on) { return on ? v.setUcsIconVisible() : v.setUcsIconInvisible(); }},
     {L"UcsIconAtOrigin", &View::isUcsIconAtOrigin,
      [](View& v, bool on) { return on ? v.setUcsIconAtOrigin() : v.setUcsIconAtCorner(); }},
-    {L"VisualStyle", [](const View& v) { return nameOfObject(v.visualStyle()); }},
+    {L"VisualStyle", [](const View& v) { return nameOfObject(v.visualStyle()); },
+     [](View& v, const OdString& name) {
+       const auto root =
+           v.database() ? open<OdDbDictionary>(v.database()->getNamedObjectsDictionaryId()) : Opened<OdDbDictionary>();
+       const auto styles = root ? open<OdDbDictionary>(root->getAt(L"ACAD_VISUALSTYLE")) : Opened<OdDbDictionary>();
+       const OdDbObjectId style = styles ? styles->getAt(name) : OdDbObjectId();
+       return style ? v.setVisualStyle(style) : eKeyNotFound;
+     }},
     {L"ShadePlot", &View::shadePlot,
      [](View& v, OdDb::ShadePlotType type) { return v.setShadePlot(type, v.shadePlotId()); }}};
 

@@ -364,4 +364,46 @@ const Rows<OdDbShape> shape{{L"Thickness", &OdDbShape::thickness, &OdDbShape::se
                             {L"WidthFactor", &OdDbShape::widthFactor, &OdDbShape::setWidthFactor},
                             {L"Oblique", &OdDbShape::oblique, &OdDbShape::setOblique}};
 
+// ---- Meshes ----
+
+template <class Mesh>
+Row<Mesh> meshVertices(int (*count)(const Mesh&)) {
+  return {L"Coordinates", count, [](const Mesh& mesh, int i) { return inUcs(mesh.vertices()[size_t(i)]->position()); },
+          [](Mesh& mesh, int i, const std::vector<double>& numbers) {
+            auto* shown = mesh.vertices()[size_t(i)];
+            const auto stored = open<std::decay_t<decltype(*shown)>>(shown->objectId(), OdDb::kForWrite);
+            (stored ? *stored : *shown).setPosition(fromUcs(numbers));
+            if constexpr (std::is_same_v<Mesh, OdDbPolygonMesh>) {
+              if (mesh.polyMeshType() != OdDb::kSimpleMesh) return mesh.convertToPolyMeshType(mesh.polyMeshType());
+            }
+            return eOk;
+          },
+          nullptr};
+}
+// Of a smoothed mesh those that it is made from: they stand first.
+int givenMeshVertices(const OdDbPolygonMesh& mesh) {
+  return std::min(mesh.mSize() * mesh.nSize(), mesh.vertices().length());
+}
+constexpr OdDb::PolyMeshType meshTypes[] = {OdDb::kSimpleMesh, OdDb::kSimpleMesh, OdDb::kQuadSurfaceMesh,
+                                            OdDb::kCubicSurfaceMesh, OdDb::kBezierSurfaceMesh};
+
+const Rows<OdDbPolygonMesh> polygonMesh{
+    meshVertices<OdDbPolygonMesh>(givenMeshVertices),
+    {L"MSize", &OdDbPolygonMesh::mSize},
+    {L"NSize", &OdDbPolygonMesh::nSize},
+    {L"MClosed", &OdDbPolygonMesh::isMClosed,
+     [](OdDbPolygonMesh& m, bool on) { return on ? m.makeMClosed() : m.makeMOpen(); }},
+    {L"NClosed", &OdDbPolygonMesh::isNClosed,
+     [](OdDbPolygonMesh& m, bool on) { return on ? m.makeNClosed() : m.makeNOpen(); }},
+    {L"PolyMeshType",
+     [](const OdDbPolygonMesh& m) { return int(std::ranges::find(meshTypes, m.polyMeshType()) - meshTypes); },
+     [](OdDbPolygonMesh& m, int type) {
+       return type < 0 || type > 4 ? eOutOfRange : m.convertToPolyMeshType(meshTypes[type]);
+     }}};
+
+const Rows<OdDbPolyFaceMesh> polyfaceMesh{
+    meshVertices<OdDbPolyFaceMesh>([](const OdDbPolyFaceMesh& mesh) { return mesh.vertices().length(); }),
+    {L"NumVertices", [](const OdDbPolyFaceMesh& mesh) { return mesh.vertices().length(); }},
+    {L"NumFaces", [](const OdDbPolyFaceMesh& mesh) { return mesh.faceRecords().length(); }}};
+
 }  // namespace

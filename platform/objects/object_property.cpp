@@ -171,37 +171,6 @@ OdString kindNameOf(const OdDbObject& object) {
 
 // ---- One property ----
 
-OdString ObjectProperty::GetCurrentValueName() const {
-  switch (kind_) {
-    case PropertyKind::kColor:
-    case PropertyKind::kColorNumber:
-      return L"ACAD_COLOR";
-    case PropertyKind::kLayer:
-      return L"ACAD_LAYER";
-    case PropertyKind::kLinetype:
-      return L"ACAD_LTYPE";
-    case PropertyKind::kLineweight:
-      return L"ACAD_LWEIGHT";
-    case PropertyKind::kArrowhead:
-      return L"ACAD_ARROW";
-    case PropertyKind::kNumber:
-      return L"ACAD_LTYPESCALE";
-    case PropertyKind::kDistance:
-      return L"ACAD_DISTANCE";
-    case PropertyKind::kAngle:
-      return L"ACAD_ANGLE";
-    case PropertyKind::kPoint:
-    case PropertyKind::kVector:
-      return L"ACAD_POINT";
-    case PropertyKind::kPlotStyle:
-      return L"ACAD_PLOTSTYLE";
-    case PropertyKind::kMaterial:
-      return L"ACAD_MATERIAL";
-    default:
-      return {};
-  }
-}
-
 bool ObjectProperty::isEnabled(OdDbObjectId id) const {
   PropertyValue value;
   const auto object = open<OdDbObject>(id);

@@ -28,7 +28,6 @@ class ObjectProperty final : public IDynamicProperty {
   const std::vector<OdString>& elementNames() const { return choices_; }  // of points and vertices: "Start X", …
 
   OdString GetDisplayName() const override { return shown_; }
-  OdString GetCurrentValueName() const override;
   int category() const override { return category_; }
   int GetPropertyWeight() const override { return weight_; }
   bool isEnabled(OdDbObjectId object) const override;

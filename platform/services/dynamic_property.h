@@ -42,9 +42,7 @@ class IDynamicProperty {
  public:
   virtual ~IDynamicProperty() = default;
   virtual OdString GetDisplayName() const = 0;
-  virtual OdString GetDescription() const { return {}; }
-  virtual OdString GetCurrentValueName() const { return {}; }  // "ACAD_LAYER": its editor; empty: the value decides
-  virtual int category() const { return -2; }                  // negative ones are named by the palette
+  virtual int category() const { return -2; }  // negative ones are named by the palette
   virtual OdString GetCategoryName() const { return {}; }
   virtual int GetPropertyWeight() const { return 999; }  // its place among the others
 
@@ -57,8 +55,6 @@ class IDynamicProperty {
   virtual PropertyKind kind() const { return PropertyKind::kText; }
   virtual std::vector<OdString> valueNames() const { return {}; }  // a choice; the value is the place in the list
   virtual std::vector<OdString> namesIn(const OdDbDatabase&) const { return {}; }
-  virtual bool hasDialog() const { return false; }
-  virtual void runDialog() {}
 };
 
 // As users read and type a value, in the drawing's units. The names are those of yes and no, or of a choice.

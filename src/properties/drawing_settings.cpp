@@ -7,10 +7,14 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/layout.h"
+#include "database/styles/view_records.h"
+#include "database/styles/visual_style.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "editor/views.h"
+#include "entities/viewport.h"
 #include "plot/layout_manager.h"
 #include "plot/plot_settings.h"
 #include "properties/drawing_property.h"
@@ -195,6 +199,37 @@ Values namesOfUnits(const OdDbDatabase&) {
   return names;
 }
 
+// ---- The visual style of the view at work
+
+Opened<OdDbDictionary> visualStyles() {
+  const auto root = open<OdDbDictionary>(curDatabase()->getNamedObjectsDictionaryId());
+  return open<OdDbDictionary>(root->getAt(L"ACAD_VISUALSTYLE"));
+}
+Values namesOfVisualStyles(const OdDbDatabase&) {
+  Values names;
+  const auto styles = visualStyles();
+  if (!styles) return names;
+  for (const auto& [name, id] : styles->entries()) {
+    const auto style = open<OdDbVisualStyle>(id);
+    if (style && !style->isInternalUseOnly()) names.push_back(name);
+  }
+  return names;
+}
+bool visualStyle(PropertyValue& value) {
+  const OdDbObjectId active = curDatabase()->activeViewportId();
+  const auto viewport = open<OdDbViewport>(active);
+  const auto record = open<OdDbViewportTableRecord>(active);
+  const OdDbObjectId id = viewport ? viewport->visualStyle() : record ? record->visualStyle() : OdDbObjectId();
+  const auto styles = visualStyles();
+  return value = styles && id ? styles->nameAt(id) : OdString(L"2dWireframe"), true;
+}
+bool setVisualStyle(const PropertyValue& value) {
+  const OdString* name = std::get_if<OdString>(&value);
+  const auto styles = visualStyles();
+  const OdDbObjectId id = name && styles ? styles->getAt(*name) : OdDbObjectId();
+  return id && kvdbSetViewportVisualStyle(id) == eOk;
+}
+
 // ---- The block that is being edited
 
 Opened<OdDbBlockTableRecord> editedBlock(OdDb::OpenMode mode = OdDb::kForRead) {
@@ -313,6 +348,14 @@ const DrawingProperties settings{
     switchOf(L"UCSICON", {40120, L"UCS icon at origin"}, 2),
     switchOf(L"UCSVP", {40121, L"UCS per viewport"}, 1),
     {.name = {40122, L"UCS name"}, .category = inMisc, .get = variable<OdString>(L"UCSNAME")},
+    {.name = {40123, L"Visual style"},
+     .category = inMisc,
+     .kind = PropertyKind::kName,
+     .names = namesOfVisualStyles,
+     .isThere = outsideBlockEditor,
+     .isEditable = inViewport,
+     .get = visualStyle,
+     .set = setVisualStyle},
     blockRow({41102, L"Name"}, PropertyKind::kText, ofBlock([](const OdDbBlockTableRecord& b) {
                return isDrawingEdited() ? L"<" + OdString(Text{26294, L"当前图形"}) + L">" : OdString(b.getName());
              })),

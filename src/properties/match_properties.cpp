@@ -158,7 +158,7 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
   const uint32_t groups = matchGroups();
   bool annotativeTold = false;
   for (OdDbObjectId id : targets.ids()) {
-    if (id == sourceId) continue;
+    if (id == sourceId || (outline && id == outline->objectId())) continue;
     auto target = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!target) {
       kvutPrintf(onLockedLayer);

@@ -5,10 +5,12 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/styles/layer_record.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/groups.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "properties/folded_categories.h"
@@ -26,7 +28,7 @@ namespace {
 constexpr Text all{23603, L"全部"}, noSelection{23782, L"无选择"};
 constexpr Text pickAddTip{23764, L"切换PICKADD 系统变量的值"}, selectTip{23765, L"选择对象"},
     quickTip{23766, L"快速选择"};
-constexpr Text cumulativeArea{30019, L"累计面积"};
+constexpr Text ofGroup{238014, L"组"}, cumulativeArea{30019, L"累计面积"};
 enum { kKinds = 1001, kTree = 1002, kPickAdd = 537, kSelectObjects = 538, kQuickSelect = 539 };
 enum { kHide = 33072, kUndo = 33074 };  // in the menu
 enum { kPickAddOn = 41237, kPickAddOff = 41238, kQuickPicture = 41239, kSelectPicture = 41240 };
@@ -146,25 +148,41 @@ void CKvPropertiesPaletteSet::processPendingUpdates() {
 
 // ---- What is shown
 
+// All members of a group that is selected as a whole, and nothing else.
+static bool isWholeGroup(const OdDbObjectIdArray& ids) {
+  const std::unordered_set<OdDbObjectId> all(ids.begin(), ids.end());
+  return std::ranges::any_of(lmutads::getEntityGroup(ids[0]), [&](OdDbObjectId id) {
+    const OdDbObjectIdArray members = open<OdDbGroup>(id)->allEntityIds();
+    return members.length() == ids.length() &&
+           std::ranges::all_of(members, [&](OdDbObjectId m) { return all.count(m); });
+  });
+}
+
 void CKvPropertiesPaletteSet::takeSelection() {
   selected_.clear(), groups_.clear();
-  std::vector<ObjectKind> kinds;
   for (OdDbObjectId id : curDatabase() ? kvedSSGetFirst().ids() : OdDbObjectIdArray()) {
     const auto object = open<OdDbObject>(id);
     if (!object) continue;
     selected_.append(id);
     const ObjectKind kind = kindOf(*object);
-    const auto at = std::ranges::find(kinds, kind);
-    const size_t place = size_t(at - kinds.begin());
-    if (at == kinds.end()) kinds.push_back(kind), groups_.push_back({kindNameOf(*object), {}});
-    groups_[place].second.append(id);
+    auto at = std::ranges::find(groups_, kind, &Group::kind);
+    if (at == groups_.end()) at = groups_.insert(at, {kind, kindNameOf(*object), {}});
+    at->ids.append(id);
   }
+  std::ranges::stable_sort(groups_, std::greater(), [](const Group& group) { return group.ids.length(); });
   kinds_.ResetContent();
   if (groups_.empty()) kinds_.AddString(noSelection);
-  if (groups_.size() > 1) kinds_.AddString(formatText(L"%s (%d)", OdString(all), selected_.length()), -1);
+  const OdString groupWord = formatText(L"(%s)", OdString(ofGroup));
+  if (groups_.size() > 1) {
+    kinds_.AddString(formatText(L"%s (%d)", isWholeGroup(selected_) ? groupWord : OdString(all), selected_.length()),
+                     -1);
+  }
   for (size_t i = 0; i < groups_.size(); ++i) {
-    const int count = groups_[i].second.length();
-    kinds_.AddString(count == 1 ? groups_[i].first : formatText(L"%s (%d)", groups_[i].first, count), LPARAM(i));
+    const int count = groups_[i].ids.length();
+    OdString label = groups_[i].name;
+    if (selected_.length() > 1) label += formatText(L" (%d)", count);
+    if (isWholeGroup(groups_[i].ids)) label += L" " + groupWord;
+    kinds_.AddString(label, LPARAM(i));
   }
   kinds_.SetCurSel(groups_.size() > 1 ? viewportsOnly() + 1 : 0);
   kindChosen();
@@ -174,7 +192,7 @@ void CKvPropertiesPaletteSet::takeSelection() {
 int CKvPropertiesPaletteSet::viewportsOnly() const {
   for (size_t i = 0; i < groups_.size(); ++i) {
     OdDbObjectIdArray others = selected_;
-    for (OdDbObjectId id : groups_[i].second) {
+    for (OdDbObjectId id : groups_[i].ids) {
       const auto viewport = open<OdDbViewport>(id);
       if (!viewport) break;
       others.remove(id);
@@ -188,8 +206,9 @@ int CKvPropertiesPaletteSet::viewportsOnly() const {
 void CKvPropertiesPaletteSet::kindChosen() {
   noteFolded();
   const LPARAM place = groups_.empty() ? -1 : kinds_.GetItemData(std::max(kinds_.GetCurSel(), 0));
-  ids_ = place < 0 ? selected_ : groups_[size_t(place)].second;
-  kindName_ = place < 0 ? OdString() : groups_[size_t(place)].first;
+  ids_ = place < 0 ? selected_ : groups_[size_t(place)].ids;
+  const ObjectKind kind = place < 0 ? ObjectKind() : groups_[size_t(place)].kind;
+  kindName_ = kind.type ? kind.type->name() + (kind.isExternal ? L"-External" : L"") : OdString();
   shown_ = {ids_.begin(), ids_.end()};
   vertex_ = 0, pointRequest_ = nullptr;
   categories_.clear(), rows_.clear();
@@ -290,7 +309,9 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   PropertyRecord record{.name = property.name(), .varies = shown.varies, .readOnly = !shown.editable || colorDecides};
   if (!shown.varies) record.value = property.shown(shown.value);
   if (record.readOnly && !hasValueDialog(property.line())) return record;
-  record.pick = pickerOf(shown);
+  if (const auto pick = pickerOf(shown)) {
+    record.pick = [this, pick](OdString& value) { return !ids_.isEmpty() && pick(value); };
+  }
   if (std::exchange(record.readOnly, false)) return record;  // changed by its dialog only
   record.choices = property.choices(drawing);
   if (property.line().kind == PropertyKind::kLayer) {  // nothing can be put on those of external references
@@ -335,7 +356,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
 // ---- Changes
 
 bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString& typed) {
-  if (busy_) return false;  // a message about this very change takes the focus from its field
+  if (busy_ || ids_.isEmpty()) return false;  // a message about this very change takes the focus from its field
   const ObjectProperty* own = property.line().own;
   PropertyValue value;
   if (own && own->kind() == PropertyKind::kVertices && !property.line().isPart()) {

@@ -58,7 +58,12 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   CPropTree tree_;
   OdDbObjectIdArray selected_, ids_;  // all of them, and those of the chosen kind
   std::unordered_set<OdDbObjectId> shown_;
-  std::vector<std::pair<OdString, OdDbObjectIdArray>> groups_;
+  struct Group {
+    ObjectKind kind;
+    OdString name;
+    OdDbObjectIdArray ids;
+  };
+  std::vector<Group> groups_;                    // by kind, the largest first
   std::vector<std::pair<int, int>> categories_;  // the number of each heading, and its place in the tree
   struct Row {
     int id = 0;

@@ -1,5 +1,7 @@
 #include "objects/object_property.h"
 
+#include <sstream>
+
 #include "annotation/dimension.h"
 #include "core/path.h"
 #include "database/block_record.h"
@@ -109,6 +111,21 @@ TEST_F(ObjectProperties, ValuesAreTypedAsTheyShow) {
   EXPECT_EQ(findProperty(polyline->isA(), L"Coordinates")->changeVertex(*polyline, 1, 1, 3), eOk);
   EXPECT_EQ(shown(*polyline, L"Length"), L"5");
   EXPECT_EQ(shown(*polyline, L"Closed"), L"No");
+}
+
+// The table of texts and the code that reads the values name the same properties.
+TEST_F(ObjectProperties, AllThatTheTableNamesAreRead) {
+  std::string bytes;
+  ASSERT_TRUE(readFile(visiblePath(resourceFolder() + "/object-properties.tsv"), bytes));
+  std::istringstream table(bytes);
+  for (std::string line; std::getline(table, line);) {
+    std::string className, id, name;
+    std::istringstream fields(line);
+    std::getline(fields, className, '\t'), std::getline(fields, id, '\t'), std::getline(fields, name, '\t');
+    const OdRxClass* type =
+        className.starts_with("Od") ? OdRxClass::find(fromUtf8("Ac" + className.substr(2))) : nullptr;
+    if (type && name != "KindName") EXPECT_TRUE(findProperty(type, fromUtf8(name))) << className << " " << name;
+  }
 }
 
 }  // namespace
