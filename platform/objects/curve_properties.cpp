@@ -20,6 +20,7 @@
 #include "objects/object_access.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
+#include "solids/sub_d_mesh.h"
 
 namespace {
 
@@ -405,5 +406,23 @@ const Rows<OdDbPolyFaceMesh> polyfaceMesh{
     meshVertices<OdDbPolyFaceMesh>([](const OdDbPolyFaceMesh& mesh) { return mesh.vertices().length(); }),
     {L"NumVertices", [](const OdDbPolyFaceMesh& mesh) { return mesh.vertices().length(); }},
     {L"NumFaces", [](const OdDbPolyFaceMesh& mesh) { return mesh.faceRecords().length(); }}};
+
+bool isWatertight(const OdDbSubDMesh& mesh) {
+  bool closed = false;
+  return mesh.isWatertight(closed) == eOk && closed;
+}
+std::optional<double> measured(const OdDbSubDMesh& mesh, OdResult (OdDbSubDMesh::*measure)(double&) const) {
+  double value = 0;
+  return (mesh.*measure)(value) == eOk ? std::optional(value) : std::nullopt;
+}
+
+const Rows<OdDbSubDMesh> smoothMesh{
+    {L"Smoothness", &OdDbSubDMesh::subDLevel, &OdDbSubDMesh::setSubDLevel},
+    {L"NumFaces", &OdDbSubDMesh::numOfSubDividedFaces},
+    {L"Watertight", isWatertight},
+    {L"SurfaceArea", [](const OdDbSubDMesh& mesh) { return measured(mesh, &OdDbSubDMesh::computeSurfaceArea); }},
+    {L"Volume", [](const OdDbSubDMesh& mesh) {
+       return isWatertight(mesh) ? measured(mesh, &OdDbSubDMesh::computeVolume) : std::nullopt;
+     }}};
 
 }  // namespace
