@@ -34,7 +34,11 @@ OdString kvedXrefCreateBlockname(const OdString& path) {
   }
   plain = plain.left(250);
   OdString name = plain;
-  for (int i = 1; blockNamed(nullptr, name); ++i) name = formatText(L"%s%d", plain, i);
+  const auto isOtherBlock = [&] {
+    const auto block = open<OdDbBlockTableRecord>(blockNamed(nullptr, name));
+    return block && !isSamePath(oddbGetXrefActivePath(block->objectId()), path);
+  };
+  for (int i = 1; isOtherBlock(); ++i) name = formatText(L"%s%d", plain, i);
   return name;
 }
 

@@ -9,7 +9,8 @@ class OdDbXrefGraph;
 
 OdResult kvdbAttachXref(OdDbDatabase* drawing, const OdString& path, const OdString& name, OdDbObjectId& block);
 OdResult kvdbOverlayXref(OdDbDatabase* drawing, const OdString& path, const OdString& name, OdDbObjectId& block);
-OdString kvedXrefCreateBlockname(const OdString& path);  // from the name of the file, unused in the current drawing
+// From the name of the file: that of its reference in the current drawing, else one that no block has.
+OdString kvedXrefCreateBlockname(const OdString& path);
 
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvedXrefDetach(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);

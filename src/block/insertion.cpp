@@ -18,43 +18,16 @@
 namespace {
 
 constexpr Text unitsAndFactor{24770, L"\n单位: %s   转换:    %s\n"}, unitsOnly{28162, L"\n单位: %s\n"};
-constexpr Text askPointFree{24771, L"指定插入点或 [基点(B)/比例(S)/X/Y/Z/旋转(R)]: "};
 constexpr Text askPointUniform{24772, L"指定插入点或 [基点(B)/比例(S)/旋转(R)]: "};
-constexpr Keywords freeOptions{25046,
-                               L"Scale PScale Xscale PXscale Yscale PYscale Zscale PZscale Rotate PRotate Basepoint "
-                               L"Geographic _Scale PScale Xscale PXscale Yscale PYscale Zscale PZscale Rotate PRotate "
-                               L"Basepoint Geographic"};
 constexpr Keywords uniformOptions{25048,
                                   L"Scale PScale Rotate PRotate Basepoint _Scale PScale Rotate PRotate Basepoint"};
-enum PointOption {
-  kAllAxes = 1,  // each of the first eight is followed by its form that only shows
-  kXAxis = 3,
-  kYAxis = 5,
-  kZAxis = 7,
-  kRotate = 9,
-  kPreviewRotate,
-  kBasepoint,
-  kGeographic
-};
-constexpr int optionsOfUniform[] = {kAllAxes, kAllAxes + 1, kRotate, kPreviewRotate, kBasepoint};
-
-constexpr Text askScaleOptions[] = {
-    {24778, L"指定 XYZ 轴的比例因子 <1>: "}, {24777, L"指定预览 XYZ 轴的比例因子 <1>: "},
-    {24782, L"指定 X 比例因子 <1>: "},       {24781, L"指定预览 X 比例因子 <1>: "},
-    {24784, L"指定 Y 比例因子 <1>: "},       {24783, L"指定预览 Y 比例因子 <1>: "},
-    {24786, L"指定 Z 比例因子 <1>: "},       {24785, L"指定预览 Z 比例因子 <1>: "}};
-constexpr Text askAngle{24776, L"\n指定旋转角度 <%s>: "}, askPreviewAngle{24775, L"\n指定预览旋转角度 <%s>: "};
+using Jig = CKvInsertBlockRefJig;
+constexpr int optionsOfUniform[] = {Jig::kAllAxes, Jig::kAllAxes + 1, Jig::kRotate, Jig::kPreviewRotate,
+                                    Jig::kBasepoint};
 constexpr Text askBase{24774, L"指定基点: "};
-constexpr Text noGeographicData{24787, L"完整的地理位置数据既不位于当前图形中，也不位于外部参照图形中\n"};
 constexpr Text askOneScale{24780, L"指定比例因子 <1>: "};
-constexpr Text askXScale{24788, L"\n输入 X 比例因子，指定对角点，或 [角点(C)/XYZ(XYZ)] <1>: "};
-constexpr Text askXOfThree{24789, L"指定 X 比例因子或 [角点(C)] <1>: "};
-constexpr Text askY{24790, L"输入 Y 比例因子或 <使用 X 比例因子>: "};
-constexpr Text askZ{24791, L"指定 Z 比例因子或 <使用 X 比例因子>: "}, askCorner{24792, L"指定对角点: "};
 constexpr Keywords scaleOptions{25047, L"Corner XYZ _Corner XYZ"}, cornerOption{25045, L"Corner _Corner"};
 enum ScaleOption { kCorner = 1, kThreeScales };
-constexpr Text needsXOrCorner{24793, L"\nX或二维角点。\n"}, needsXOrOption{24794, L"\nX二维角点或选项关键字。\n"};
-constexpr Text isZero{24795, L"\n值必须为 非零。\n"}, isTooSmall{24796, L"\n比例因子必须大于 1e-10。\n"};
 constexpr Text askPartsPoint{24773, L"指定块的插入点: "}, askPartsScale{24779, L"指定 XYZ 轴的比例因子: "};
 
 constexpr double leastScale = 1e-10;
@@ -72,7 +45,39 @@ double unitFactor(OdDbObjectId id) {
   return factor > 0 ? factor : 1;
 }
 
+const InsertionQuestions insertQuestions{
+    .point{24771, L"指定插入点或 [基点(B)/比例(S)/X/Y/Z/旋转(R)]: "},
+    .pointOptions{25046,
+                  L"Scale PScale Xscale PXscale Yscale PYscale Zscale PZscale Rotate PRotate Basepoint Geographic "
+                  L"_Scale PScale Xscale PXscale Yscale PYscale Zscale PZscale Rotate PRotate Basepoint Geographic"},
+    .order{1, 2, 3, 4, 5, 6, 7, 8, Jig::kRotate, Jig::kPreviewRotate, Jig::kBasepoint, Jig::kGeographic},
+    .scales{{24778, L"指定 XYZ 轴的比例因子 <1>: "},
+            {24777, L"指定预览 XYZ 轴的比例因子 <1>: "},
+            {24782, L"指定 X 比例因子 <1>: "},
+            {24781, L"指定预览 X 比例因子 <1>: "},
+            {24784, L"指定 Y 比例因子 <1>: "},
+            {24783, L"指定预览 Y 比例因子 <1>: "},
+            {24786, L"指定 Z 比例因子 <1>: "},
+            {24785, L"指定预览 Z 比例因子 <1>: "}},
+    .rotation{24776, L"\n指定旋转角度 <%s>: "},
+    .previewRotation{24775, L"\n指定预览旋转角度 <%s>: "},
+    .noGeographicData{24787, L"完整的地理位置数据既不位于当前图形中，也不位于外部参照图形中\n"},
+    .hasDefaults = true,
+    .zKeepsItsSign = false,
+    .x{24788, L"\n输入 X 比例因子，指定对角点，或 [角点(C)/XYZ(XYZ)] <1>: "},
+    .xOfThree{24789, L"指定 X 比例因子或 [角点(C)] <1>: "},
+    .y{24790, L"输入 Y 比例因子或 <使用 X 比例因子>: "},
+    .z{24791, L"指定 Z 比例因子或 <使用 X 比例因子>: "},
+    .corner{24792, L"指定对角点: "},
+    .finalRotation{24776, L"\n指定旋转角度 <%s>: "},
+    .needsXOrCorner{24793, L"\nX或二维角点。\n"},
+    .needsXOrOption{24794, L"\nX二维角点或选项关键字。\n"},
+    .isZero{24795, L"\n值必须为 非零。\n"},
+    .isTooSmall{24796, L"\n比例因子必须大于 1e-10。\n"}};
+
 }  // namespace
+
+const InsertionQuestions& CKvInsertBlockRefJig::questions() const { return insertQuestions; }
 
 void setUpBlockReference(OdDbBlockReference& reference, OdDbObjectId block, const OdGePoint3d& position) {
   const OdGeVector3d normal = ucsNormalVector();
@@ -172,7 +177,7 @@ int CKvInsertBlockRefJig::sampler() {
     case kScale:
       if (!uniform_) {
         status = acquirePoint(corner_);
-        if (status == kNormal) takeCorner();
+        if (status == kNormal) takeCorner({});
         return status;
       }
       status = acquireDistEx(value, point_, at, picked);
@@ -192,20 +197,22 @@ int CKvInsertBlockRefJig::sampler() {
   return status;
 }
 
-void CKvInsertBlockRefJig::takeCorner() {
+bool CKvInsertBlockRefJig::takeCorner(const OdString&) {
   const OdGeVector3d way = kvdbWcs2Ucs(corner_) - kvdbWcs2Ucs(point_);
   scale_ = {way.x, way.y, std::abs(way.x)};
+  return true;
 }
 
 // ---- The point, and what can be settled before it
 
 HostStatus CKvInsertBlockRefJig::askInsertionPoint() {
   for (;;) {
-    const int status = drag(kPoint, uniform_ ? askPointUniform : askPointFree, uniform_ ? uniformOptions : freeOptions,
-                            kAccept3dPoints);
+    const int status = drag(kPoint, uniform_ ? askPointUniform : questions().point,
+                            uniform_ ? uniformOptions : questions().pointOptions, kAccept3dPoints);
     if (status == kNormal) return RTNORM;
     if (status == kCancel) return RTCAN;
-    if (status > 0 && takePointOption(uniform_ ? optionsOfUniform[status - 1] : status) == RTCAN) return RTCAN;
+    const int* order = uniform_ ? optionsOfUniform : questions().order.data();
+    if (status > 0 && takePointOption(order[status - 1]) == RTCAN) return RTCAN;
     place();
   }
 }
@@ -214,29 +221,29 @@ HostStatus CKvInsertBlockRefJig::takePointOption(int option) {
   if (option < kRotate) return askScaleOption(option);
   if (option == kBasepoint) return pickBasePoint();
   if (option != kGeographic) return askRotationOption(option == kPreviewRotate);
-  kvutPrintf(noGeographicData);
+  kvutPrintf(questions().noGeographicData);
   return RTNORM;
 }
 
 HostStatus CKvInsertBlockRefJig::askScaleOption(int option) {
   double value = 1;
-  kvedInitGet(kNoZero);
-  if (kvedGetDist(nullptr, askScaleOptions[option - 1], value) == RTCAN) return RTCAN;
+  kvedInitGet(questions().hasDefaults ? kNoZero : kNoZero | kNoEnter);
+  if (kvedGetDist(nullptr, questions().scales[option - 1], value) == RTCAN) return RTCAN;
   const bool isPreview = option % 2 == 0;
   const int axis = isPreview ? option - 1 : option;
   if (axis == kAllAxes) scale_ = {value, value, std::abs(value)};
   if (axis == kXAxis) scale_.sx = value;
   if (axis == kYAxis) scale_.sy = value;
-  if (axis == kZAxis) scale_.sz = std::abs(value);
+  if (axis == kZAxis) scale_.sz = zScale(value);
   scaleFixed_ = !isPreview;
   return RTNORM;
 }
 
 HostStatus CKvInsertBlockRefJig::askRotationOption(bool isPreview) {
   double angle = 0;
-  kvedInitGet(0);
-  const OdString shown = kvdbAngToS(realVariable(L"ANGBASE"));
-  if (kvedGetAngle(nullptr, formatText(isPreview ? askPreviewAngle : askAngle, shown), angle) == RTCAN) return RTCAN;
+  kvedInitGet(questions().hasDefaults ? 0 : kNoEnter);
+  const Text& question = isPreview ? questions().previewRotation : questions().rotation;
+  if (kvedGetAngle(nullptr, formatText(question, kvdbAngToS(realVariable(L"ANGBASE"))), angle) == RTCAN) return RTCAN;
   rotation_ = angleFromXAxis(angle);
   rotationFixed_ = !isPreview;
   return RTNORM;
@@ -267,19 +274,19 @@ HostStatus CKvInsertBlockRefJig::askUniformScale() {
 
 HostStatus CKvInsertBlockRefJig::askFreeScale() {
   constexpr int controls = kAcceptEnter | kNoZeroAccepted | kAnyBlankEnds | kAcceptOtherText | kBaseElevation;
-  OdString prompt = askXScale, options = scaleOptions;
+  OdString prompt = questions().x, options = scaleOptions;
   bool allAxes = false, isCorner = false;
   for (;;) {
     const int status = drag(kScale, prompt, options, controls);
     if (status == kCancel) return RTCAN;
     if (status == kCorner) {
-      prompt = askCorner, options = {};
+      prompt = questions().corner, options = {};
     } else if (status == kThreeScales) {
-      prompt = askXOfThree, options = cornerOption, allAxes = true;
+      prompt = questions().xOfThree, options = cornerOption, allAxes = true;
     } else if (acceptXScale(status, allAxes, isCorner)) {
       break;
     } else if (options.empty()) {
-      prompt = allAxes ? askXOfThree : askXScale, options = allAxes ? cornerOption : scaleOptions;
+      prompt = allAxes ? questions().xOfThree : questions().x, options = allAxes ? cornerOption : scaleOptions;
     }
   }
   place();
@@ -293,14 +300,16 @@ bool CKvInsertBlockRefJig::acceptXScale(int status, bool allAxes, bool& isCorner
   OdString typed;
   acquireStringByJig(typed);
   if (double value = 0; !typed.empty() && kvdbDisToF(typed, -1, value) == RTNORM) {
-    if (std::abs(value) <= leastScale) return printfTerminalLsp(value == 0 ? isZero : isTooSmall), false;
-    scale_ = {value, value, std::abs(value)};
+    if (std::abs(value) <= leastScale)
+      return printfTerminalLsp(value == 0 ? questions().isZero : questions().isTooSmall), false;
+    scale_ = {value, value, zScale(value)};
     return true;
   }
-  if (status == kOther) return printfTerminalLsp(allAxes ? needsXOrCorner : needsXOrOption), false;
-  takeCorner();
+  if (status == kOther || !takeCorner(typed)) {
+    return printfTerminalLsp(allAxes ? questions().needsXOrCorner : questions().needsXOrOption), false;
+  }
   isCorner = std::min(std::abs(scale_.sx), std::abs(scale_.sy)) >= leastScale;
-  if (!isCorner) printfTerminalLsp(isZero);
+  if (!isCorner) printfTerminalLsp(questions().isZero);
   return isCorner;
 }
 
@@ -308,16 +317,16 @@ HostStatus CKvInsertBlockRefJig::askYScale() {
   for (;;) {
     double value = 1;
     kvedInitGet(kNoZero);
-    const HostStatus status = kvedGetReal(askY, value);
+    const HostStatus status = kvedGetReal(questions().y, value);
     if (status != RTNORM) return status;
     if (std::abs(value) >= leastScale) return scale_.sy = value, place(), RTNORM;
-    kvutPrintf(isTooSmall);
+    kvutPrintf(questions().isTooSmall);
   }
 }
 
 HostStatus CKvInsertBlockRefJig::askZScale() {
   const int status =
-      drag(kZScale, askZ, {}, kFollowOrtho | kAcceptEnter | kNoZeroAccepted | kAnyBlankEnds | kBaseElevation);
+      drag(kZScale, questions().z, {}, kFollowOrtho | kAcceptEnter | kNoZeroAccepted | kAnyBlankEnds | kBaseElevation);
   if (status == kCancel) return RTCAN;
   if (status == kNull) scale_.sz = std::abs(scale_.sx);
   place();
@@ -325,8 +334,8 @@ HostStatus CKvInsertBlockRefJig::askZScale() {
 }
 
 HostStatus CKvInsertBlockRefJig::askRotation() {
-  const int status =
-      drag(kRotation, formatText(askAngle, kvdbAngToS(realVariable(L"ANGBASE"))), {}, kAcceptEnter | kAnyBlankEnds);
+  const int status = drag(kRotation, formatText(questions().finalRotation, kvdbAngToS(realVariable(L"ANGBASE"))), {},
+                          kAcceptEnter | kAnyBlankEnds);
   if (status == kCancel) return RTCAN;
   if (status == kNull) rotation_ = angleFromXAxis(0);
   place();
@@ -350,7 +359,8 @@ HostStatus CKvInsertBlockRefJig::askForParts() {
     double angle = 0;
     const OdGePoint3d from = kvdbWcs2Ucs(point_);
     kvedInitGet(0);
-    if (kvedGetAngle(&from, formatText(askAngle, kvdbAngToS(realVariable(L"ANGBASE"))), angle) == RTCAN) return RTCAN;
+    if (kvedGetAngle(&from, formatText(questions().rotation, kvdbAngToS(realVariable(L"ANGBASE"))), angle) == RTCAN)
+      return RTCAN;
     rotation_ = angleFromXAxis(angle);
   }
   place();

@@ -7,6 +7,7 @@
 #include "block/reference_attributes.h"
 #include "blocks/block_reference.h"
 #include "editor/jig.h"
+#include "windows/resources.h"
 
 // A free one takes its plane and turn from the current UCS, its size from the units of the block, and gets attributes.
 void setUpBlockReference(OdDbBlockReference& reference, OdDbObjectId block, const OdGePoint3d& position);
@@ -15,8 +16,32 @@ OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> reference)
 // A finished one where objects have become a block.
 OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint);
 
+// What a command asks for on the way to the point, scale and rotation of a block that may be scaled freely.
+struct InsertionQuestions {
+  Text point;
+  Keywords pointOptions;
+  std::vector<int> order;  // what each of these words means: a PointOption
+  Text scales[8];          // of all axes, X, Y and Z, each followed by its form that only shows
+  Text rotation, previewRotation, noGeographicData;
+  bool hasDefaults;    // Enter takes 1 and the direction of 0 there
+  bool zKeepsItsSign;  // else no answer mirrors it
+  Text x, xOfThree, y, z, corner, finalRotation;
+  Text needsXOrCorner, needsXOrOption, isZero, isTooSmall;
+};
+
 class CKvInsertBlockRefJig : public KvEdJig {
  public:
+  enum PointOption {
+    kAllAxes = 1,  // each of the first eight is followed by its form that only shows
+    kXAxis = 3,
+    kYAxis = 5,
+    kZAxis = 7,
+    kRotate = 9,
+    kPreviewRotate,
+    kBasepoint,
+    kGeographic
+  };
+
   // Fixed values aren't asked for. The point is in the WCS; the scale counts beside the units, the angle from the UCS.
   void setInsertionPoint(const OdGePoint3d& point, bool isFixed = true) { point_ = point, pointFixed_ = isFixed; }
   void setScale(const OdGeScale3d& scale, bool isFixed = true) { scale_ = scale, scaleFixed_ = isFixed; }
@@ -30,8 +55,13 @@ class CKvInsertBlockRefJig : public KvEdJig {
  protected:
   virtual std::unique_ptr<OdDbBlockReference> createEntity() const { return std::make_unique<OdDbBlockReference>(); }
   virtual bool beforeAppend() { return true; }  // false: it isn't wanted any more
+  virtual const InsertionQuestions& questions() const;
+  // The scale of a box, dragged or with its corner typed. False when that says nothing about a scale.
+  virtual bool takeCorner(const OdString& typed);
 
   std::unique_ptr<OdDbBlockReference> reference_;
+  OdGePoint3d point_, corner_;
+  OdGeScale3d scale_, unitScale_;
 
  private:
   enum Stage { kPoint, kScale, kZScale, kRotation };
@@ -44,7 +74,6 @@ class CKvInsertBlockRefJig : public KvEdJig {
   void prepare(OdDbObjectId block);
   void place();
   void placeAttributes();
-  void takeCorner();
 
   HostStatus askInsertionPoint();
   HostStatus takePointOption(int option);
@@ -53,6 +82,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   HostStatus pickBasePoint();
   HostStatus askUniformScale();
   HostStatus askFreeScale();
+  double zScale(double given) const { return questions().zKeepsItsSign ? given : std::abs(given); }
   bool acceptXScale(int status, bool allAxes, bool& isCorner);
   HostStatus askYScale();
   HostStatus askZScale();
@@ -65,9 +95,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   Stage stage_ = kPoint;
   bool explode_ = false, uniform_ = false, tellsUnits_ = true;
   bool pointFixed_ = false, scaleFixed_ = false, rotationFixed_ = false;
-  OdGePoint3d point_, corner_;
   OdGePoint3d base_;  // what lies on the point, in the coordinates of the block
-  OdGeScale3d scale_, unitScale_;
   double rotation_ = 0, ucsRotation_ = 0;
   OdString blockName_;
   OdDbObjectId inserted_;

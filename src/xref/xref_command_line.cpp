@@ -242,7 +242,10 @@ HostStatus CKvSubXRefCmd::attach(bool overlay) {
   const bool byDialog = shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx();
   if (!(byDialog ? chooseFile(overlay) : typeFile(overlay))) return RTNONE;
   if (!isDrawingName(file_)) file_ += L".dwg";
-  const HostStatus status = attachAndPlaceReference(file_, blockName_, overlay);
+  XAttachRequest request;
+  request.name = blockName_, request.path = file_, request.overlay = overlay;
+  request.pointGiven = request.scaleGiven = request.rotationGiven = false;
+  const HostStatus status = attachReferenceRequest(request);
   kvedPostRegen(kRegenEverything);
   return status;
 }

@@ -1,0 +1,52 @@
+// The Attach External Reference dialog: one file or several, as what, by which path, and where.
+#pragma once
+#include "controls/command_file_dialog.h"
+#include "xref/attach_reference.h"
+
+class CKvXAttachDlg final : public CKvUiDialog {
+ public:
+  CKvXAttachDlg();
+  bool setFiles(const std::vector<OdString>& files);  // false: none of them is a drawing
+  std::vector<XAttachRequest> accepted;               // after OK
+
+ private:
+  struct Source {
+    OdString name, path, foundPath;
+    int units = 0;
+    double factor = 1;
+  };
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void OnCancel() override;
+
+  bool sourceOfFile(const OdString& path, Source& source);
+  Source sourceOfReference(const ReferenceBlock& reference) const;
+  Source selected() const;
+  bool isMultiple() const { return files_.size() > 1; }
+
+  void recallSettings();
+  void keepSettings(int pathType);
+  void showStart();
+  void fillNames();
+  void showSource();
+  void showSavedPath();
+  void showDetails(bool on);
+  void enableControls();
+  void focusOn(int edit);
+  void uniformClicked();
+  void browse();
+
+  std::vector<Source> files_;
+  std::vector<ReferenceBlock> references_;
+  int placeOnScreen_ = 0, scaleOnScreen_ = 0, rotationOnScreen_ = 0, isUniform_ = 0, pathType_ = 0, keptPathType_ = 0;
+  int type_ = 0;  // 0 attachment, 1 overlay
+  OdGePoint3d point_;
+  OdGeScale3d scale_;
+  double rotation_ = 0;
+  OdString yScale_, zScale_;  // while one scale counts for all
+  int fullHeight_ = 0;
+};
+
+CNavFilterArray drawingFilter();
+void showInvalidReferenceFileMessage();
+bool isDrawingFile(const OdString& path, int* units = nullptr);

@@ -1,0 +1,90 @@
+// XATTACH: drawings attached as references, through a dialog.
+#include "xref/xattach.h"
+
+#include "app/command.h"
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "xref/attach_dialog.h"
+#include "xref/pending_attach.h"
+
+namespace {
+
+constexpr Text chooseFile{20458, L"选择参照文件"}, askFile{20481, L"\n要附着的 DWG 文件的路径: "};
+constexpr Text noFileName{20482, L"\n文件名不能为空"}, closeCaption{20495, L"关闭(&C)"};
+constexpr Text notFoundTitle{20496, L"%s - 未找到文件"}, notFound{20497, L"在当前位置未找到 %s 文件。"};
+
+HostStatus attachFiles(const std::vector<OdString>& files) {
+  CKvXAttachDlg dialog;
+  if (!dialog.setFiles(files)) return RTERROR;
+  if (dialog.DoModal() != IDOK) return RTCAN;
+  for (const XAttachRequest& request : dialog.accepted) attachReferenceRequest(request);
+  return RTNORM;
+}
+
+void chooseFiles() {
+  CKvUiCmdNavDialog dialog(drawingFilter());
+  dialog.SetDialogName(L"DWGopenDialog"), dialog.SetDialogCaption(chooseFile), dialog.SetSeveralFiles(true);
+  while (dialog.DoModal() == IDOK && attachFiles(dialog.GetDataArray()) == RTERROR) showInvalidReferenceFileMessage();
+}
+
+void tellMissing(OdString path) {
+  if (!equalNoCase(fileExtension(path), L".dwg")) path += L".dwg";
+  CKvMessageDlg message;
+  message.setShowIcon(false);
+  message.setTitle(formatText(notFoundTitle, chooseFile));
+  message.addParagraph(formatText(notFound, path), true);
+  message.setShowOkButton(false);
+  message.setCancelCaption(OdString(closeCaption));
+  message.DoModal();
+}
+
+class CKvXAttachCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"XAttachCmd"; }
+  int execute() override;
+  HostStatus typeFile() const;
+};
+
+int CKvXAttachCmd::execute() {
+  lastReferencePathType = -1;
+  const bool isPathGiven = pendingAttachPathSet, usesDialog = pendingAttachDialog;
+  if (isPathGiven) {
+    const HostStatus status = attachDwgReferenceFile(pendingAttachPath);
+    clearPendingAttach();
+    return status;
+  }
+  clearPendingAttach();
+  if (!usesDialog && (shortVariable(L"FILEDIA", 1) == 0 || lmutads::isCalledLispOrArx())) return typeFile();
+  chooseFiles();
+  return RTNORM;
+}
+
+HostStatus CKvXAttachCmd::typeFile() const {
+  const bool wasCalled = lmutads::isCalledLispOrArx();
+  for (;;) {
+    OdString answer;
+    if (kvedGetFullString(true, askFile, answer) != RTNORM) return RTCAN;
+    if (answer.empty()) {
+      kvutPrintf(noFileName);
+      noteRefusal();
+    } else if (answer[0] == L'~') {
+      return chooseFiles(), RTNORM;
+    } else if (!fileExists(answer)) {
+      tellMissing(answer);
+    } else if (const HostStatus status = attachDwgReferenceFile(absolutePath(answer)); status != RTERROR) {
+      return status;
+    } else {
+      showInvalidReferenceFileMessage();
+    }
+    if (wasCalled && !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA", 1) == 1) return chooseFiles(), RTNORM;
+  }
+}
+
+ANNOUNCE_COMMAND(CKvXAttachCmd);
+
+}  // namespace
+
+HostStatus attachDwgReferenceFile(const OdString& path) { return attachFiles({path}); }
