@@ -1,0 +1,119 @@
+#include "images/block_mask.h"
+
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "images/raster_image.h"
+
+ODRX_DEFINE_COPYING(CKvBlockBreakReactorData, OdDbObject)
+OdRxClass* CKvBlockBreakReactorData::desc() {
+  static OdRxClass type(
+      L"CKvBlockBreakReactorData", OdDbObject::desc(),
+      [] { return std::unique_ptr<OdRxObject>(new CKvBlockBreakReactorData); }, L"CKVBLOCKBREAKDATA",
+      L"VORNEBLOCKBREAK");
+  return &type;
+}
+[[maybe_unused]] static OdRxClass* const registered = CKvBlockBreakReactorData::desc();
+
+std::vector<OdGePoint3dArray> (*loopsAround)(OdDbObjectId reference) = nullptr;
+
+void CKvBlockBreakReactorData::setData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline) {
+  assertWriteEnabled();
+  reference_ = reference, wipeouts_ = wipeouts, followsOutline_ = followsOutline;
+}
+
+void CKvBlockBreakReactorData::modified(const OdDbObject* notifier) {
+  OdDbObject::modified(notifier);
+  if (notifier->objectId() == reference_) followUpLater(objectId());
+}
+
+// The box of what the block holds, as the reference shows it.
+static OdGePoint3dArray boxAround(const OdDbBlockReference& reference) {
+  OdGeExtents3d box;
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  for (OdDbObjectId id : block->newIterator()) {
+    if (const auto entity = open<OdDbEntity>(id)) entity->getGeomExtents(box);
+  }
+  if (!box.isValid()) return {};
+  const OdGePoint3d &a = box.minPoint, &b = box.maxPoint;
+  OdGePoint3dArray corners{{a.x, a.y, 0}, {b.x, a.y, 0}, {b.x, b.y, 0}, {a.x, b.y, 0}};
+  for (OdGePoint3d& corner : corners) corner.transformBy(reference.blockTransform());
+  return corners;
+}
+
+void CKvBlockBreakReactorData::followUp() {
+  const auto reference = open<OdDbBlockReference>(reference_);
+  if (!reference) return;
+  std::vector<OdGePoint3dArray> loops;
+  if (!followsOutline_) {
+    loops.push_back(boxAround(*reference));
+  } else if (loopsAround) {
+    loops = loopsAround(reference_);
+  }
+  for (size_t i = 0; i < std::min(loops.size(), wipeouts_.size()); ++i) {
+    const auto wipeout = open<OdDbWipeout>(wipeouts_[i], OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!wipeout || loops[i].isEmpty()) continue;
+    const OdGeMatrix3d toPixels = wipeout->pixelToModel().inverse();
+    OdGePoint2dArray clip;
+    for (const OdGePoint3d& point : loops[i]) clip.append((toPixels * point).convert2d());
+    clip.append(OdGePoint2d(clip.first()));
+    wipeout->setClipBoundary(OdDbRasterImage::kPoly, clip);
+  }
+}
+
+// It goes with the reference.
+void CKvBlockBreakReactorData::subErase(bool erasing) {
+  OdDbObject::subErase(erasing);
+  for (OdDbObjectId id : erasing ? wipeouts_ : OdDbObjectIdArray()) {
+    if (const auto wipeout = open<OdDbWipeout>(id, OdDb::kForWrite, kOpenOnLockedLayer)) wipeout->erase();
+  }
+}
+
+OdResult CKvBlockBreakReactorData::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"CKVBLOCKBREAKDATA");
+  filer.wrObjectId(331, reference_);
+  filer.wrBool(291, followsOutline_);
+  filer.wrInt32(91, wipeouts_.length());
+  for (OdDbObjectId id : wipeouts_) filer.wrObjectId(332, id);
+  return eOk;
+}
+
+OdResult CKvBlockBreakReactorData::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"CKVBLOCKBREAKDATA")) return eBadDxfSequence;
+  wipeouts_.clear();
+  int count = 0;
+  while (int group = filer.nextItem()) {
+    if (group == 91) count = filer.rdInt32();
+    if (group == 291) followsOutline_ = filer.rdBool();
+    if (group == 331) reference_ = filer.rdObjectId();
+    if (group == 332 && count > 0) wipeouts_.append(filer.rdObjectId());
+  }
+  return eOk;
+}
+
+void attachBlockBreakData(OdDbObjectId id, const OdDbObjectIdArray& wipeouts, bool followsOutline) {
+  const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!reference) return;
+  if (reference->extensionDictionary().isNull()) reference->createExtensionDictionary();
+  const auto dictionary = open<OdDbDictionary>(reference->extensionDictionary(), OdDb::kForWrite);
+  if (!dictionary) return;
+  if (const auto old =
+          dictionary->getAt<CKvBlockBreakReactorData>(CKvBlockBreakReactorData::kDictionaryKey, OdDb::kForWrite)) {
+    reference->removePersistentReactor(old->objectId());
+    old->erase();
+  }
+  if (wipeouts.isEmpty()) return;
+  const auto data =
+      dictionary->setAt(CKvBlockBreakReactorData::kDictionaryKey, std::make_unique<CKvBlockBreakReactorData>());
+  if (!data) return;
+  data->setData(id, wipeouts, followsOutline);
+  reference->addPersistentReactor(data->objectId());
+  for (OdDbObjectId each : wipeouts) {
+    if (const auto wipeout = open<OdDbWipeout>(each, OdDb::kForWrite, kOpenOnLockedLayer)) {
+      wipeout->addPersistentReactor(data->objectId());
+    }
+  }
+}

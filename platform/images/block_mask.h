@@ -1,0 +1,33 @@
+// Wipeouts that hide what lies below a block reference. They follow its outline when it changes and go with it. This
+// object hangs in the extension dictionary of the reference and stands among the persistent reactors of all of them.
+#pragma once
+#include "database/follow_up.h"
+#include "database/object.h"
+#include "geometry/point.h"
+
+class CKvBlockBreakReactorData : public OdDbObject, public Follower {
+  ODRX_CLASS(CKvBlockBreakReactorData, OdDbObject)
+ public:
+  static constexpr wchar_t kDictionaryKey[] = L"TARN_BLOCKBREAKDATA";
+
+  void setData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline);
+
+  void followUp() override;
+  bool isClonedAlong() const override { return false; }  // a copy of the reference hides nothing
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  void modified(const OdDbObject* notifier) override;
+  void subErase(bool erasing) override;
+
+ private:
+  OdDbObjectIdArray wipeouts_;  // in the order of the loops
+  OdDbObjectId reference_;
+  bool followsOutline_ = false;  // else the box of the block's contents
+};
+
+// The loops around a reference, WCS. The command module finds them; without it the wipeouts stay as they are.
+extern std::vector<OdGePoint3dArray> (*loopsAround)(OdDbObjectId reference);
+// Instead of the wipeouts that the reference may have.
+void attachBlockBreakData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline);

@@ -1,0 +1,137 @@
+#include "block/break_under_block.h"
+
+#include "app/object_lists.h"
+#include "blocks/block_reference.h"
+#include "boundary/boundary_objects.h"
+#include "database/block_record.h"
+#include "draw/wipeout.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/curve.h"
+#include "geometry/plane.h"
+#include "images/block_mask.h"
+#include "trim/cut.h"
+
+static constexpr int chords = 50;  // of a full turn
+
+static std::vector<BoundaryEntity> outlineOf(OdDbObjectId id) {
+  const auto reference = open<OdDbBlockReference>(id);
+  if (!reference) return {};
+  const OdGeVector3d normal = reference->normal();
+  auto loops = outlinesOf({id}, normal, reference->position().asVector().dotProduct(normal), true, false);
+  std::erase_if(loops, [](const BoundaryEntity& loop) { return !loop.entity; });
+  return loops;
+}
+
+static std::vector<OdGePoint3dArray> loopsAroundReference(OdDbObjectId id) {
+  std::vector<OdGePoint3dArray> loops;
+  for (const BoundaryEntity& loop : outlineOf(id)) addBoundaryPoints(*loop.entity, chords, loops.emplace_back());
+  return loops;
+}
+
+// As long as this module is there, the wipeouts below blocks can follow them.
+static const struct Connection {
+  Connection() { loopsAround = loopsAroundReference; }
+  ~Connection() { loopsAround = nullptr; }
+} connection;
+
+static OdDbObjectIdArray curvesNear(const OdDbBlockReference& reference) {
+  OdGeExtents3d box;
+  if (reference.getGeomExtents(box)) return {};
+  SelectionSet crossed;
+  static const OdResBufList curves{{-4, L"<OR"},      {0, L"LINE"},   {0, L"ARC"},     {0, L"SPLINE"},
+                                   {0, L"*POLYLINE"}, {0, L"CIRCLE"}, {0, L"ELLIPSE"}, {-4, L"OR>"}};
+  box.transformBy(kvedGetCurrentUCS().inverse());
+  kvedSSGet(L"C", {box.minPoint, box.maxPoint}, crossed, curves);
+  return crossed.ids();
+}
+
+static bool isInside(const std::vector<OdGePoint3dArray>& loops, const OdGeMatrix3d& toPlane,
+                     const OdGePoint3d& point) {
+  const OdGePoint3d p = toPlane * point;
+  bool inside = false;
+  for (const OdGePoint3dArray& loop : loops) {
+    for (size_t i = 0, before = loop.size() - 1; i < loop.size(); before = i++) {
+      const OdGePoint3d a = toPlane * loop[before], b = toPlane * loop[i];
+      if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
+    }
+  }
+  return inside;
+}
+
+// The pieces of the curve between its crossings with the outline that lie within.
+static void cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline,
+                     const std::vector<OdGePoint3dArray>& loops, const OdGePlane& plane) {
+  TrimRecord record;
+  record.objectId = id;
+  {
+    const auto curve = open<OdDbCurve>(id);
+    OdGePoint3dArray points;
+    for (const BoundaryEntity& loop : outline) {
+      curve->intersectWith(loop.entity.get(), OdDb::kOnBothOperands, plane, points);
+    }
+    OdGeDoubleArray crossings, within;
+    for (const OdGePoint3d& point : points) {
+      OdGePoint3d on;
+      double param;
+      if (curve->getClosestPointTo(point, on) == eOk && curve->getParamAtPoint(on, param) == eOk)
+        crossings.append(param);
+    }
+    if (crossings.isEmpty()) return;
+    std::ranges::sort(crossings);
+    double first = 0, last = 0;
+    curve->getStartParam(first), curve->getEndParam(last);
+    OdGeDoubleArray bounds{first};
+    bounds.append(crossings), bounds.append(last);
+    const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(plane.normal());
+    for (int i = 1; i < bounds.length(); ++i) {
+      const double middle = (bounds[i - 1] + bounds[i]) / 2;
+      OdGePoint3d point;
+      const bool isPiece = bounds[i] - bounds[i - 1] > 1e-9 && curve->getPointAtParam(middle, point) == eOk;
+      if (isPiece && isInside(loops, toPlane, point)) within.append(middle);
+    }
+    if (within.isEmpty() || !choosePieces(*curve, crossings, within, 1e-9, record)) return;
+  }
+  applyTrim(record);
+}
+
+void breakBlockReference(OdDbObjectId id, BreakMode mode) {
+  const std::vector<BoundaryEntity> outline = outlineOf(id);
+  const std::vector<OdGePoint3dArray> loops = loopsAroundReference(id);
+  if (loops.empty()) return;
+  if (mode == BreakMode::kHide) {
+    OdDbObjectIdArray wipeouts;
+    for (size_t i = 0; i < loops.size(); ++i) {
+      if (const OdDbObjectId made = createWipeout(loops[i], outline[i].entity.get())) wipeouts.append(made);
+    }
+    kvedDrawOrderInherit(id, wipeouts, kBelowReference);
+    attachBlockBreakData(id, wipeouts, true);
+    return;
+  }
+  const auto reference = open<OdDbBlockReference>(id);
+  const OdGePlane plane(reference->position(), reference->normal());
+  for (OdDbObjectId curve : curvesNear(*reference)) {
+    const bool isEditable = !lmutads::isObjLocked(curve) && lmutads::isObjInCurrentSpace(curve) &&
+                            (!lmutads::isRefEditting() || lmutads::isObjInWorkset(curve));
+    if (isEditable) cutCurve(curve, outline, loops, plane);
+  }
+}
+
+void alignWithCurve(OdDbObjectId id) {
+  const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  const OdGeVector3d normal = reference->normal();
+  for (OdDbObjectId curveId : curvesNear(*reference)) {
+    const auto curve = open<OdDbCurve>(curveId);
+    OdGePoint3d on;
+    OdGeVector3d along;
+    if (curve->getClosestPointTo(reference->position(), on) || !on.isEqualTo(reference->position(), OdGeTol(1e-6)))
+      continue;
+    if (curve->getFirstDeriv(on, along)) continue;
+    along = along - normal * along.dotProduct(normal);
+    const double turn = normal.perpVector().angleTo(along, normal) - reference->rotation();
+    reference->transformBy(OdGeMatrix3d::rotation(turn, normal, reference->position()));
+    return;
+  }
+}
