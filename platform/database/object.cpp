@@ -101,14 +101,22 @@ void ObjectAccess::tellModified(OdDbStub* slot) {
   database->state().reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.objectModified(database, object); });
 }
 
+// What hangs in an object hears of it also when that has just been erased.
+static bool isThereFor(const OdDbStub* reactor, const OdDbStub* notifier) {
+  for (const OdDbStub* slot = reactor; slot && slot != notifier; slot = slot->owner) {
+    if (!slot->object || slot->is(OdDbStub::kErased | OdDbStub::kUnappended)) return false;
+  }
+  return true;
+}
+
 // A reactor that is being called is not called again: its own changes would shorten lists that it walks.
 template <class Call>
 void ObjectAccess::tellPersistent(const OdDbObject& notifier, Call&& call) {
   if (!notifier.extras_) return;
   const std::vector<OdDbObjectId> reactors = notifier.extras_->links.persistentReactors.all();
   for (OdDbObjectId id : reactors) {
-    if (id.stub()->is(OdDbStub::kNotified)) continue;
-    OpenedObject reactor(id, OdDb::kForNotify);
+    if (id.stub()->is(OdDbStub::kNotified) || !isThereFor(id.stub(), notifier.stub_)) continue;
+    OpenedObject reactor(id, OdDb::kForNotify, kOpenErased);
     if (!reactor.object()) continue;
     const FlagSet notified(id.stub(), OdDbStub::kNotified);
     call(*reactor.object());

@@ -62,12 +62,26 @@ void CKvBlockBreakReactorData::followUp() {
   }
 }
 
-// It goes with the reference.
-void CKvBlockBreakReactorData::subErase(bool erasing) {
-  OdDbObject::subErase(erasing);
-  for (OdDbObjectId id : erasing ? wipeouts_ : OdDbObjectIdArray()) {
-    if (const auto wipeout = open<OdDbWipeout>(id, OdDb::kForWrite, kOpenOnLockedLayer)) wipeout->erase();
+// The wipeouts go with the reference, and this object with the last of them.
+void CKvBlockBreakReactorData::erased(const OdDbObject* notifier, bool erasing) {
+  if (!erasing) return;
+  if (notifier->objectId() == reference_) {
+    for (OdDbObjectId id : wipeouts_) {
+      if (const auto wipeout = open<OdDbWipeout>(id, OdDb::kForWrite, kOpenOnLockedLayer)) wipeout->erase();
+    }
+  } else if (wipeouts_.contains(notifier->objectId())) {
+    assertWriteEnabled();
+    wipeouts_.erase(wipeouts_.begin() + wipeouts_.find(notifier->objectId()));
+    if (wipeouts_.isEmpty()) detach();
   }
+}
+
+void CKvBlockBreakReactorData::detach() {
+  const auto reference = open<OdDbBlockReference>(reference_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!reference) return;
+  reference->removePersistentReactor(objectId());
+  const auto dictionary = open<OdDbDictionary>(reference->extensionDictionary(), OdDb::kForWrite);
+  if (dictionary) dictionary->remove(kDictionaryKey);
 }
 
 OdResult CKvBlockBreakReactorData::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -102,6 +116,7 @@ void attachBlockBreakData(OdDbObjectId id, const OdDbObjectIdArray& wipeouts, bo
   if (!dictionary) return;
   if (const auto old =
           dictionary->getAt<CKvBlockBreakReactorData>(CKvBlockBreakReactorData::kDictionaryKey, OdDb::kForWrite)) {
+    old->erased(reference.get(), true);
     reference->removePersistentReactor(old->objectId());
     old->erase();
   }

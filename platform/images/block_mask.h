@@ -19,9 +19,12 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
 
  protected:
   void modified(const OdDbObject* notifier) override;
-  void subErase(bool erasing) override;
+  void erased(const OdDbObject* notifier, bool erasing) override;
 
  private:
+  friend void attachBlockBreakData(OdDbObjectId, const OdDbObjectIdArray&, bool);
+  void detach();
+
   OdDbObjectIdArray wipeouts_;  // in the order of the loops
   OdDbObjectId reference_;
   bool followsOutline_ = false;  // else the box of the block's contents

@@ -16,6 +16,7 @@ static const char* const moduleParts[] = {
     "LayerPrevious",     // what LAYERP takes back
     "LinetypeChooser",   // "Other…" in lists of linetypes
     "MirrorDrawing",     // draws the mirror image of what is drawn
+    "AttEditorReactor",  // numbers the attributes of new block references
     "CKvAutoLayerMgr",   // puts what a command draws onto its layer
 };
 

@@ -1,5 +1,6 @@
 // ATTSYNC: the references of a block get the attributes that it defines now.
 #include "app/command.h"
+#include "attribute/attributed_blocks.h"
 #include "attribute/synchronize.h"
 #include "block/block_names.h"
 #include "blocks/block_reference.h"

@@ -1,19 +1,17 @@
 // BATTMAN: the attribute definitions of a block, and through them the attributes of all its references.
 #include "app/command.h"
+#include "attribute/attributed_blocks.h"
 #include "attribute/definition_dialog.h"
 #include "attribute/manager_columns.h"
 #include "attribute/synchronize.h"
-#include "block/block_names.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "blocks/dynamic_block.h"
 #include "core/profile.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
-#include "editor/selection.h"
-#include "prompts/prompts.h"
+#include "editor/output.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/list_view.h"
@@ -22,9 +20,7 @@
 
 namespace {
 
-constexpr Text noBlocks{23342, L"\n此图形不包含带属性的块。"}, askBlock{23340, L"\n选择块："};
-constexpr Text missed{23339, L"\n选择图元时出错。"}, hasNoAttributes{23341, L"\n选定的块没有属性。"};
-constexpr Text isNoBlock{23345, L"\n选定的图元不是块。 "};
+constexpr Text noBlocks{23342, L"\n此图形不包含带属性的块。"};
 constexpr Text warning{23344, L"块属性管理器警告"};
 constexpr Text askSave{23343, L"当前块中的属性已经被修改。\n\n是否保存这些修改？"};
 constexpr Text foundInLayout{41293, L"在当前布局中找到："};
@@ -159,27 +155,8 @@ bool CKvBattmanCmd_MainDlg::mayLeaveBlock() {
 }
 
 void CKvBattmanCmd_MainDlg::pickBlock() {
-  OdDbObjectId chosen;
-  pick([&] {
-    for (;;) {
-      OdDbObjectId id;
-      OdGePoint3d point;
-      kvedInitGet(0);
-      const HostStatus status = kvedEntSel(askBlock, id, point);
-      if (status == RTCAN) return RTCAN;
-      if (status == RTERROR && !isErrnoPickFailed()) return RTNONE;
-      const auto reference = open<OdDbBlockReference>(id);
-      if (status != RTNORM || !reference || reference->isA() != OdDbBlockReference::desc()) {
-        kvutPrintf(status == RTNORM ? isNoBlock : missed);
-        continue;
-      }
-      const OdDbObjectId dynamic = OdDbDynBlockReference(reference.get()).dynamicBlockTableRecord();
-      chosen = dynamic ? dynamic : reference->blockTableRecord();
-      if (blocks_.contains(chosen)) return RTNORM;
-      kvutPrintf(hasNoAttributes);
-    }
-  });
-  if (!blocks_.contains(chosen)) return;
+  OdDbObjectId reference, chosen;
+  if (pick([&] { return pickAttributedReference(blocks_, reference, chosen); }) != RTNORM) return;
   item<CComboBox>(kBlocks).SetCurSel(blocks_.find(chosen));
   blockChosen();
 }

@@ -2,7 +2,6 @@
 
 #include "annotation/annotative.h"
 #include "attribute/attribute_value.h"
-#include "block/block_names.h"
 #include "block/reference_attributes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -81,19 +80,4 @@ void synchronizeReferences(OdDbObjectId block, bool inOrder) {
 OdDbObjectIdArray referencesWithAttributes(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   return block ? block->getBlockReferenceIds() : OdDbObjectIdArray();
-}
-
-bool isAttributedBlock(OdDbObjectId block) {
-  return hasAttributeDefinition(block) || std::ranges::any_of(referencesWithAttributes(block), [](OdDbObjectId id) {
-           const auto reference = open<OdDbBlockReference>(id);
-           return reference && !reference->attributes().isEmpty();
-         });
-}
-
-OdDbObjectIdArray collectAttributedBlocks() {
-  OdDbObjectIdArray ids;
-  for (const OdString& name : collectOrdinaryBlockNames()) {
-    if (const OdDbObjectId id = findBlockRecordId(name); hasAttributeDefinition(id)) ids.append(id);
-  }
-  return ids;
 }

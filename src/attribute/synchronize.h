@@ -17,5 +17,3 @@ void synchronizeReferences(OdDbObjectId block, bool inOrder = false);
 void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdString>& tags);
 
 OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block);  // also of what dynamic references show
-bool isAttributedBlock(OdDbObjectId block);                      // it has definitions, or a reference has attributes
-OdDbObjectIdArray collectAttributedBlocks();                     // of the user, with definitions

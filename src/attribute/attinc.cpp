@@ -1,0 +1,222 @@
+// ATTINC: numbers in the attributes of a block's references, counted on from one reference to the next.
+#include "app/command.h"
+#include "attribute/attributed_blocks.h"
+#include "attribute/numbering.h"
+#include "attribute/numbering_order.h"
+#include "attribute/synchronize.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "core/units.h"
+#include "database/block_record.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "windows/controls.h"
+#include "windows/edited_list.h"
+#include "windows/host_dialog.h"
+
+namespace {
+
+constexpr Text noBlocks{23342, L"\n此图形不包含带属性的块。"}, isLocked{24271, L"\n该对象在锁定的图层上。"};
+constexpr Text hasNoAttributes{24262, L"\n选定的块没有可编辑的属性。"};
+constexpr Text badStep{23362, L"\n                不是合法数值                 "};
+constexpr Text tagHeading{53223, L"标记"}, valueHeading{53224, L"值"}, numberedHeading{53225, L"递增"};
+constexpr Text yes{23398, L"是"}, no{23399, L"否"};
+constexpr Text modes{53221, L"递增最后的数字或字母;递增第一个数字;递增每个数字;"};
+constexpr Text orders{53222, L"按绘制顺序;按选取顺序;从左往右;从上往下;按曲线路径排序;"};
+
+enum Control {
+  kBlocks = 53202,
+  kList = 53204,
+  kAutomatic = 53207,
+  kChosenReferences = 53208,
+  kOneAfterAnother = 53209,
+  kAddToEach = 53210,
+  kPickSample = 53211,
+  kMode = 53213,
+  kStep = 53216,
+  kOrder = 53217,
+  kReverse = 53218,
+  kOk = 53219,
+  kCancel = 53220,
+};
+
+class CKvAttincCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AttincCmd"; }
+  int execute() override;
+};
+
+class CKvAttincDlg final : public CKvUiDialog {
+ public:
+  explicit CKvAttincDlg(OdDbObjectIdArray blocks);
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kList, list_); }
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void showBlock();
+  void addAttribute(const OdString& tag, const OdString& value);
+  void tickOnlyOne();
+  void pickSample();
+  void enableControls() const;
+  bool references(OdDbObjectIdArray& ids);
+  HostStatus selectReferences(OdDbObjectIdArray& ids) const;
+  AttincSettings settings() const;
+
+  const OdDbObjectIdArray blocks_;
+  OdDbObjectId block_, sample_;
+  EditedList list_;
+  double step_ = 1;
+};
+
+int CKvAttincCmd::execute() {
+  const OdDbObjectIdArray blocks = collectAttributedBlocks();
+  if (blocks.isEmpty()) return kvedPrompt(noBlocks), RTERROR;
+  return CKvAttincDlg(blocks).DoModal() == IDOK ? RTNORM : RTERROR;
+}
+
+CKvAttincDlg::CKvAttincDlg(OdDbObjectIdArray blocks) : CKvUiDialog(53200), blocks_(std::move(blocks)) {
+  reopenAfterCancel = true;
+  field(kStep, step_, distance().where([](double step) { return step > 1e-15; }), badStep);
+  on(CBN_SELCHANGE, kBlocks, &CKvAttincDlg::showBlock);
+  on(BN_CLICKED, kPickSample, &CKvAttincDlg::pickSample);
+  on(BN_CLICKED, {kAutomatic, kChosenReferences}, [this](int) { enableControls(); });
+  on(BN_CLICKED, kOk, [this] { OnOK(); });
+  on(BN_CLICKED, kCancel, [this] { OnCancel(); });
+}
+
+static void addChoices(const CComboBox& box, const OdString& texts) {
+  for (size_t start = 0, end; (end = texts.find(L';', start)) != OdString::npos; start = end + 1) {
+    box.AddString(texts.substr(start, end - start));
+  }
+  box.SetCurSel(0);
+}
+
+BOOL CKvAttincDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  list_.AddColumn(tagHeading, 106);
+  list_.AddColumn(valueHeading, 120);
+  list_.AddColumn(numberedHeading, 104, EditedList::switched(yes, no, [](LPARAM, const OdString&) { return true; }));
+  addChoices(item<CComboBox>(kMode), modes), addChoices(item<CComboBox>(kOrder), orders);
+  for (int id : {kChosenReferences, kOneAfterAnother}) CheckDlgButton(id, 1);
+  const CComboBox& names = item<CComboBox>(kBlocks);
+  for (OdDbObjectId id : blocks_) {
+    names.SetItemData(names.AddString(open<OdDbBlockTableRecord>(id)->getName()), blocks_.find(id));
+  }
+  names.SetCurSel(0);
+  SetDefID(kOk);
+  showBlock();
+  return TRUE;
+}
+
+// ---- The attributes
+
+void CKvAttincDlg::showBlock() {
+  const CComboBox& names = item<CComboBox>(kBlocks);
+  block_ = blocks_[size_t(names.GetItemData(names.GetCurSel()))];
+  list_.DeleteAllItems();
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(block_)->newIterator()) {
+    const auto definition = open<OdDbAttributeDefinition>(id);
+    if (definition && !definition->isConstant()) addAttribute(definition->tag(), definition->textString());
+  }
+  tickOnlyOne();
+}
+
+void CKvAttincDlg::addAttribute(const OdString& tag, const OdString& value) {
+  const int row = list_.InsertItem(list_.GetItemCount(), tag);
+  list_.SetItemText(row, 1, value), list_.SetItemText(row, 2, no);
+}
+
+void CKvAttincDlg::tickOnlyOne() {
+  if (list_.GetItemCount() == 1) list_.SetItemText(0, 2, yes);
+  list_.SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+}
+
+static bool hasLockedAttribute(OdDbObjectId id) {
+  const OdArray<OdDbAttribute*> attributes = open<OdDbBlockReference>(id)->attributes();
+  return std::ranges::any_of(attributes, [](const auto* each) { return lmutads::isObjLocked(each->objectId()); });
+}
+
+// It shows the values that are there, and will be the first of all.
+void CKvAttincDlg::pickSample() {
+  OdDbObjectId picked, block;
+  const HostStatus status = pick([&] {
+    for (;;) {
+      const HostStatus answer = pickAttributedReference(blocks_, picked, block);
+      if (answer != RTNORM || !hasLockedAttribute(picked)) return answer;
+      kvutPrintf(isLocked);
+    }
+  });
+  if (status != RTNORM) return;
+  sample_ = picked, block_ = block;
+  const CComboBox& names = item<CComboBox>(kBlocks);
+  names.SetCurSel(names.FindStringExact(-1, open<OdDbBlockTableRecord>(block)->getName()));
+  list_.DeleteAllItems();
+  for (const OdDbAttribute* attribute : open<OdDbBlockReference>(picked)->attributes()) {
+    addAttribute(attribute->tag(), attribute->textString());
+  }
+  tickOnlyOne();
+}
+
+void CKvAttincDlg::enableControls() const {
+  const bool automatic = IsDlgButtonChecked(kAutomatic);
+  EnableItems({kOrder, kReverse, kAddToEach}, !automatic);
+  if (!automatic) return;
+  item<CComboBox>(kOrder).SetCurSel(int(ReferenceOrder::kDrawn));
+  CheckDlgButton(kOneAfterAnother, 1), CheckDlgButton(kAddToEach, 0), CheckDlgButton(kReverse, 0);
+}
+
+// ---- The references
+
+HostStatus CKvAttincDlg::selectReferences(OdDbObjectIdArray& ids) const {
+  RxSelectSet selected = RxSelectSet::editable();
+  const OdResBufList filter{{0, L"INSERT"}, {2, open<OdDbBlockTableRecord>(block_)->getName()}};
+  if (selected.impliedSelect(filter) != kSelected && selected.userSelect(filter) == kSelectCancelled) return RTCAN;
+  ids = selected.asIdArray();
+  std::erase_if(ids, [&](OdDbObjectId id) { return open<OdDbBlockReference>(id)->blockTableRecord() != block_; });
+  if (ids.isEmpty()) return RTNONE;
+  const bool startsWithSample = ids.contains(sample_);
+  if (startsWithSample) ids.erase(ids.begin() + ids.find(sample_));
+  if (!putInOrder(ids, ReferenceOrder(item<CComboBox>(kOrder).GetCurSel()))) return RTCAN;
+  if (IsDlgButtonChecked(kReverse)) std::ranges::reverse(ids);
+  if (startsWithSample) ids.insert(ids.begin(), sample_);
+  return RTNORM;
+}
+
+bool CKvAttincDlg::references(OdDbObjectIdArray& ids) {
+  if (IsDlgButtonChecked(kAutomatic)) {
+    ids = referencesWithAttributes(block_);
+    lmutads::sortAarryByDrawOrder(ids);
+  } else if (pick([&] { return selectReferences(ids); }) != RTNORM) {
+    return false;
+  }
+  if (ids.isEmpty() || open<OdDbBlockReference>(ids.first())->attributes().isEmpty()) {
+    return kvutPrintf(hasNoAttributes), false;
+  }
+  return !hasLockedAttribute(ids.first()) || (kvutPrintf(isLocked), false);
+}
+
+AttincSettings CKvAttincDlg::settings() const {
+  AttincSettings chosen{int(step_ + 0.5), Numbered(item<CComboBox>(kMode).GetCurSel()), {}};
+  for (int row = 0; row < list_.GetItemCount(); ++row) {
+    if (list_.GetItemText(row, 2) == OdString(yes)) chosen.tags.append(list_.GetItemText(row, 0));
+  }
+  return chosen;
+}
+
+void CKvAttincDlg::OnOK() {
+  OdDbObjectIdArray ids;
+  if (!takeField(kStep) || !references(ids)) return;
+  const AttincSettings chosen = settings();
+  if (IsDlgButtonChecked(kAutomatic)) {
+    numberAutomatically(block_, chosen);
+  } else {
+    changeAutomaticNumbering(block_, chosen);
+  }
+  applyAttributeNumbering(chosen, ids, IsDlgButtonChecked(kOneAfterAnother));
+  CKvUiDialog::OnOK();
+}
+
+ANNOUNCE_COMMAND(CKvAttincCmd);
+
+}  // namespace

@@ -1,0 +1,47 @@
+#include "attribute/attributed_blocks.h"
+
+#include "attribute/synchronize.h"
+#include "block/block_names.h"
+#include "block/reference_attributes.h"
+#include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+static constexpr Text askBlock{23340, L"\n选择块："}, missed{23339, L"\n选择图元时出错。"};
+static constexpr Text hasNoAttributes{23341, L"\n选定的块没有属性。"}, isNoBlock{23345, L"\n选定的图元不是块。 "};
+
+bool isAttributedBlock(OdDbObjectId block) {
+  return hasAttributeDefinition(block) || std::ranges::any_of(referencesWithAttributes(block), [](OdDbObjectId id) {
+           const auto reference = open<OdDbBlockReference>(id);
+           return reference && !reference->attributes().isEmpty();
+         });
+}
+
+OdDbObjectIdArray collectAttributedBlocks() {
+  OdDbObjectIdArray ids;
+  for (const OdString& name : collectOrdinaryBlockNames()) {
+    if (const OdDbObjectId id = findBlockRecordId(name); hasAttributeDefinition(id)) ids.append(id);
+  }
+  return ids;
+}
+
+HostStatus pickAttributedReference(const OdDbObjectIdArray& blocks, OdDbObjectId& id, OdDbObjectId& block) {
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(askBlock, id, point);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTERROR && !isErrnoPickFailed()) return RTNONE;
+    const auto reference = open<OdDbBlockReference>(id);
+    if (status != RTNORM || !reference || reference->isA() != OdDbBlockReference::desc()) {
+      kvutPrintf(status == RTNORM ? isNoBlock : missed);
+      continue;
+    }
+    const OdDbObjectId dynamic = OdDbDynBlockReference(reference.get()).dynamicBlockTableRecord();
+    block = dynamic ? dynamic : reference->blockTableRecord();
+    if (blocks.contains(block)) return RTNORM;
+    kvutPrintf(hasNoAttributes);
+  }
+}

@@ -1,0 +1,85 @@
+#include "attribute/numbering_order.h"
+
+#include <map>
+#include <set>
+
+#include "blocks/block_reference.h"
+#include "editor/coordinates.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/curve.h"
+#include "entities/unbounded_line.h"
+#include "windows/resources.h"
+
+static constexpr Text askCurve{53226, L"\n选择曲线: "}, isNoCurve{56072, L"\nInvalid Object Selected."};
+
+// Equal ones stay as they were.
+static void sortBy(OdDbObjectIdArray& ids, const std::function<double(OdDbObjectId)>& key) {
+  std::vector<std::pair<double, OdDbObjectId>> keyed;
+  for (OdDbObjectId id : ids) keyed.push_back({key(id), id});
+  std::ranges::stable_sort(keyed, {}, &std::pair<double, OdDbObjectId>::first);
+  for (size_t i = 0; i < keyed.size(); ++i) ids[int(i)] = keyed[i].second;
+}
+
+// As the screen shows it.
+static OdGeExtents3d viewBox(OdDbObjectId id) {
+  OdGeExtents3d box;
+  const auto reference = open<OdDbBlockReference>(id);
+  if (reference->getGeomExtents(box)) box = OdGeExtents3d(reference->position(), reference->position());
+  box.transformBy(lmutads::getCurViewWcs2DcsMatrix());
+  return box;
+}
+
+static bool pickCurve(OdDbObjectId& id, OdGePoint3d& point) {
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    const HostStatus status = kvedEntSel(askCurve, id, point);
+    if (status == RTCAN) return false;
+    if (status != RTNORM) continue;
+    const auto curve = open<OdDbCurve>(id);
+    if (curve && !dynamic_cast<const UnboundedLine*>(curve.get())) return true;
+    kvutPrintf(isNoCurve);
+  }
+}
+
+// By their places along the curve; where two have the same, by their distances from it.
+static bool sortAlongCurve(OdDbObjectIdArray& ids) {
+  OdDbObjectId curveId;
+  OdGePoint3d picked;
+  if (!pickCurve(curveId, picked)) return false;
+  const auto curve = open<OdDbCurve>(curveId);
+  std::map<OdDbObjectId, double> along, away;
+  std::set<double> places;
+  for (OdDbObjectId id : ids) {
+    const OdGePoint3d position = open<OdDbBlockReference>(id)->position();
+    OdGePoint3d closest = position;
+    curve->getClosestPointTo(position, closest);
+    curve->getParamAtPoint(closest, along[id]);
+    away[id] = position.distanceTo(closest);
+    places.insert(along[id]);
+  }
+  const bool isClear = places.size() == size_t(ids.length());
+  sortBy(ids, [&](OdDbObjectId id) { return isClear ? along[id] : away[id]; });
+  OdGePoint3d start, end;
+  curve->getStartPoint(start), curve->getEndPoint(end);
+  picked = kvdbUcs2Wcs(picked);
+  if (picked.distanceTo(end) <= picked.distanceTo(start)) std::ranges::reverse(ids);
+  return true;
+}
+
+bool putInOrder(OdDbObjectIdArray& ids, ReferenceOrder order) {
+  switch (order) {
+    case ReferenceOrder::kDrawn:
+      return lmutads::sortAarryByDrawOrder(ids), true;
+    case ReferenceOrder::kSelected:
+      return true;
+    case ReferenceOrder::kLeftToRight:
+      return sortBy(ids, [](OdDbObjectId id) { return viewBox(id).minPoint.x; }), true;
+    case ReferenceOrder::kTopToBottom:
+      return sortBy(ids, [](OdDbObjectId id) { return -viewBox(id).maxPoint.y; }), true;
+    case ReferenceOrder::kAlongCurve:
+      return ids.length() < 2 || sortAlongCurve(ids);
+  }
+  return true;
+}
