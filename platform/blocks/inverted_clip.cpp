@@ -149,7 +149,7 @@ void storeOutlines(OdDbDatabase& drawing) {
   }
 }
 
-[[maybe_unused]] const bool isSet = (addDefaultContents(recognize), prepareForOthers = storeOutlines, true);
+[[maybe_unused]] const bool isSet = (addDefaultContents(recognize), preparationsForOthers().push_back(storeOutlines), true);
 
 }  // namespace
 

@@ -1,91 +1,211 @@
-// A grid of texts. What it looks like stands in an anonymous block, so that programs without tables show it too; the
-// cells keep all that their file said of them, also what isn't used here.
+// A grid of cells with values, formulas and blocks. What it looks like stands in an anonymous block as well, so that
+// programs without tables show it too.
 //
 //   auto table = std::make_unique<OdDbTable>();
 //   table->setGrid({9, 9, 9}, {63.5, 63.5});          // heights from the first row on, widths; all cells empty
 //   table->mergeCells(0, 0, 0, 1);
 //   table->makeBlock(drawing);                        // then it can be shown and stored
 //   table->setTextString(0, 0, L"Parts");             // the row grows with its text
+//   table->setValue(1, 0, OdValue(12.5));
+//   table->setField(2, 0, {L"%<\\AcExpr (A2*2)>%"});  // worked out when a cell changes
+//
+// A stored table brings its block up to date when it is closed; a free one with a block at once.
 #pragma once
 #include "blocks/block_reference.h"
+#include "database/follow_up.h"
+#include "tables/field_text.h"
 #include "tables/table_style.h"
 
 class OdDbBlockTableRecord;
 class OdDbMText;
 
-class OdDbTable : public OdDbBlockReference {
+struct CellRange {
+  int top = -1, left = -1, bottom = -1, right = -1;  // -1: not given
+  bool isGiven() const { return top >= 0 && left >= 0 && bottom >= top && right >= left; }
+  bool isOne() const { return top == bottom && left == right; }
+  bool has(int row, int column) const { return row >= top && row <= bottom && column >= left && column <= right; }
+  bool meets(const CellRange& o) const {
+    return top <= o.bottom && bottom >= o.top && left <= o.right && right >= o.left;
+  }
+  bool operator==(const CellRange&) const = default;
+};
+
+// One of the things that a cell holds.
+struct TableContent {
+  enum Type { kNothing = 0, kValue = 1, kField = 2, kBlock = 4 };
+  Type type = kValue;
+  OdValue value;   // of a field the last one
+  OdString shown;  // what the value shows, with format codes
+  FieldText field;
+  OdString problem;  // what is wrong with the field
+  OdDbObjectId block;
+  double scale = 1, rotation = 0;                             // of a block
+  bool fitsCell = true;                                       // the scale follows the cell
+  std::vector<std::pair<OdDbObjectId, OdString>> attributes;  // definitions and values
+  bool operator==(const TableContent&) const = default;
+};
+
+class OdDbTable : public OdDbBlockReference, public Follower {
   ODRX_CLASS(OdDbTable, OdDbBlockReference)
  public:
+  static constexpr wchar_t kContentMark[] = L"Table";
+
   int numRows() const { return int(heights_.size()); }
   int numColumns() const { return int(widths_.size()); }
   double rowHeight(int row) const { return heights_[size_t(row)]; }
-  bool flowsUp() const;  // the first row is the lowest
   double columnWidth(int column) const { return widths_[size_t(column)]; }
+  double width() const;
+  double height() const;
+  OdResult setRowHeight(int row, double height);  // never lower than its contents
+  OdResult setColumnWidth(int column, double width);
+  bool flowsUp() const;  // the first row is the lowest
+  OdResult setFlowsUp(bool up);
 
   OdResult setGrid(std::vector<double> heights, std::vector<double> widths);  // only while there is no block
-  // These refuse a table whose block has more than lines and texts: it comes from elsewhere and can't be drawn anew.
-  OdResult mergeCells(int top, int left, int bottom, int right);  // merged ones in the way are split
+  OdResult makeBlock(OdDbDatabase& drawing);
   // New ones look like another one; merged cells grow and shrink with what they hold.
   OdResult insertRows(int at, int count, int like);
   OdResult insertColumns(int at, int count, int like);
   OdResult deleteRows(int first, int count);  // never all
   OdResult deleteColumns(int first, int count);
-  OdResult makeBlock(OdDbDatabase& drawing);
+  OdResult mergeCells(int top, int left, int bottom, int right);  // merged ones in the way are split
+  OdResult unmergeCells(int row, int column);                     // the merged ones that this one belongs to
+  CellRange mergedRange(int row, int column) const;               // of a cell that isn't merged the cell alone
+  bool isMerged(int row, int column) const { return !mergedRange(row, column).isOne(); }
+  bool isCovered(int row, int column) const;  // by the first one of its merged cells
 
-  OdDbObjectId tableStyle() const;
-  OdResult setTableStyle(OdDbObjectId style);
-  void followStyle();                              // shows what has changed in it
-  OdString textString(int row, int column) const;  // with format codes
-  OdResult setTextString(int row, int column, const OdString& text);
+  // Contents. Most cells hold one or none; k counts from 0.
+  const std::vector<TableContent>& contents(int row, int column) const;
+  OdResult setContents(int row, int column, std::vector<TableContent> contents);
+  OdString textString(int row, int column, int k = 0) const;  // as it shows, with format codes; of a block nothing
+  OdResult setTextString(int row, int column, const OdString& text);  // in place of a value or field; not of a block
+  OdValue value(int row, int column, int k = 0) const;
+  OdResult setValue(int row, int column, const OdValue& value);
+  using OdDbObject::setField;
+  OdResult setField(int row, int column, const FieldText& field);
   bool isBlockCell(int row, int column) const;
   OdString blockNameOf(int row, int column) const;  // of a cell that shows a block
 
-  // How a cell looks: as its row, unless it says otherwise itself.
-  OdDbTableStyle::RowKind kindOf(int row) const;
-  TableRowLook look(int row, int column) const;
-  OdResult setLook(int row, int column, const TableRowLook& look);
-  int rowsOf(int row, int column) const;  // that a merged cell covers, from this one on; else 1
-  int columnsOf(int row, int column) const;
-  OdResult unmergeCells(int row, int column);  // the merged ones that this one is the first of
+  // What a cell looks like: its cell style, and what it says itself.
+  CellFormat format(int row, int column) const;  // all of it
+  CellFormat ownFormat(int row, int column) const;
+  OdResult setFormat(int row, int column, const CellFormat& format);     // takes what this one says itself
+  OdResult setOwnFormat(int row, int column, const CellFormat& format);  // in place of what the cell said
+  // Its values show in it at once, those that can be of this type become so.
+  OdResult setDataFormat(int row, int column, OdValue::DataType type, OdValue::UnitType unit, const OdString& format);
+  GridLine gridLine(int row, int column, CellEdge edge) const;
+  OdResult setGridLine(int row, int column, CellEdge edge, const GridLine& line);  // also of the neighbour
+
+  // Row or column -1: of the whole column or row. A cell without a style of its own follows its row, then its column.
+  OdString cellStyle(int row, int column) const;  // its own; of a row never empty
+  OdString cellStyleInForce(int row, int column) const;
+  OdResult setCellStyle(int row, int column, const OdString& name);
+  OdDbObjectId tableStyle() const { return style_; }
+  OdResult setTableStyle(OdDbObjectId style);
+  void followStyle();  // shows what has changed in it
+
+  enum State { kContentLocked = 1, kContentReadOnly = 2, kFormatLocked = 0x10, kFormatReadOnly = 0x20 };
+  int cellState(int row, int column) const;
+  OdResult setCellState(int row, int column, int state);
+  bool isContentEditable(int row, int column) const { return !(cellState(row, column) & 3); }
+  bool isFormatEditable(int row, int column) const { return !(cellState(row, column) & 0x30); }
+
+  // Links to data elsewhere. Whoever links a range fills it.
+  bool isLinked(int row, int column) const { return getDataLinkRange(row, column).isGiven(); }
+  OdDbObjectId getDataLink(int row, int column) const;
+  CellRange getDataLinkRange(int row, int column) const;
+  OdResult setDataLink(const CellRange& range, OdDbObjectId link);  // others in the way go
+  OdResult removeDataLink(int row, int column);
 
   // The cell under a point of the world; of merged ones the first.
   bool cellAt(const OdGePoint3d& point, int& row, int& column) const;
+  // Top left, top right, bottom left, bottom right in the world; of merged cells all of them.
+  OdResult getCellExtents(int row, int column, OdGePoint3dArray& corners) const;
   // A text as the cell would show it, in the space of the block.
-  std::unique_ptr<OdDbMText> cellText(int row, int column) const;
+  std::unique_ptr<OdDbMText> cellText(int row, int column, int k = 0) const;
 
+  void generateLayout();  // rows grow until everything fits
+  void evaluateFields();  // also those that follow other objects
+  void followUp() override { evaluateFields(); }
+
+  OdResult subExplode(OdDbEntityArray& pieces) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
+  // All that cells say, as other programs keep it in an object of its own, with the marks of its classes or without.
+  OdResBufList contentGroups(bool withMarkers) const;
+  bool readContents(const OdResBufList& groups);  // also into an empty table; false: they don't fit
+  void takeOtherForms();
+  void makeOtherForms();
+
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void subAppended() override;
+  void subClose() override;
+  void modified(const OdDbObject* notifier) override;
+  void erased(const OdDbObject* notifier, bool erasing) override;
 
  private:
+  struct Cell {
+    std::vector<TableContent> contents;
+    std::shared_ptr<const CellFormat> own;  // null: it says nothing; shared with copies, never changed in place
+    OdString style;
+    int state = 0;
+    int rows = 1, columns = 1, up = 0, left = 0;  // of merged cells: how many, and where their first one is
+    double needs = -1;                            // the height of its contents; -1: to be found
+  };
+  struct Link {
+    CellRange range;
+    OdDbObjectId link;
+  };
   struct Area {
     double left, top, right, bottom;
     bool holds(const OdGePoint3d& p) const { return p.x >= left && p.x <= right && p.y <= top && p.y >= bottom; }
   };
-  using Cell = OdResBufList;  // its groups, in their order
-  const Cell* cell(int row, int column) const;
+  struct Placed;  // a content with its size and place
+  class Formulas;
+
+  bool has(int row, int column) const { return row >= 0 && column >= 0 && row < numRows() && column < numColumns(); }
   Cell& cell(int row, int column) { return cells_[size_t(row) * widths_.size() + size_t(column)]; }
+  const Cell& cell(int row, int column) const { return const_cast<OdDbTable*>(this)->cell(row, column); }
   double rowEdge(int row) const;  // the Y of the edge where the row begins
   Area area(int row, int column) const;
-  OdGePoint3d inBlock(const OdGePoint3d& world) const;
   bool cellIn(const OdGePoint3d& point, int& row, int& column) const;
-  void refreshText(int row, int column);
-  void placeText(OdDbMText& text, int row, int column) const;
-  struct Merged {
-    int top, left, bottom, right;
-  };
-  std::vector<Merged> takeMerged();  // and splits them
-  void merge(const std::vector<Merged>& areas);
-  bool canBeDrawnAnew() const;
-  void sizeChanged(const std::vector<Merged>& areas);
-  void draw(OdDbBlockTableRecord& block) const;
-  OdDbObjectId ownBlock();
-  void growRow(OdDbBlockTableRecord& block, int row, double by);
-  void dropOtherForms();
 
-  OdResBufList head_;  // what stands before the cells, without sizes and direction
+  CellFormat styleFormat(const OdString& name) const;
+  GridLine lineBetween(int row, int column, CellEdge edge) const;
+  std::vector<Placed> place(int row, int column) const;
+  double neededHeight(int row, int column) const;
+  using Entities = std::vector<std::unique_ptr<OdDbEntity>>;
+  Entities picture() const;
+  void addLines(Entities& entities) const;
+
+  std::vector<CellRange> takeMerged();  // and splits them
+  void merge(const std::vector<CellRange>& areas);
+  void keepRowStyles();
+  void moveLinks(bool isRows, int at, int count);
+  void cellChanged(int row, int column);
+  void changed(bool isAll);  // the block has to follow
+  void update();
+  void updateBlock();
+  OdDbObjectId ownBlock();
+  void dropOtherForms();
+  void listenToFields() const;
+
+  bool needsContents() const;
+  void readGrid(const OdResBufList& head, const std::vector<OdResBufList>& all);
+  static Cell readGridCell(const OdResBufList& groups, const CellFormat& ofKind, int& rows, int& columns);
+  static void takeGridValue(const OdResBuf& group, CellFormat& own);
+
+  OdDbObjectId style_;
+  std::optional<bool> ownFlow_;
   std::vector<double> heights_, widths_;
+  std::vector<OdString> rowStyles_, columnStyles_;  // empty: the usual one
   std::vector<Cell> cells_;
+  std::vector<Link> links_;
+  bool isStale_ = false, isUpdating_ = false;
 };

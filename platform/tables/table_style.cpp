@@ -4,32 +4,35 @@
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
+#include "tables/other_forms.h"
+#include "tables/table.h"
 
 ODRX_DEFINE(OdDbTableStyle, OdDbObject, L"TABLESTYLE", L"ObjectDBX Classes", 4095)
 
 namespace {
 
-void put(OdResBufList& groups, int number, OdResBuf::Value value) {
-  for (OdResBuf& group : groups) {
-    if (group.type == number) return void(group.value = std::move(value));
+constexpr wchar_t mapKey[] = L"ACAD_ROUNDTRIP_2008_TABLESTYLE_CELLSTYLEMAP", startKey[] = L"STARTING_TABLE";
+constexpr wchar_t moreMarker[] = L"TableCellStyles";
+constexpr int firstOwnId = 101;
+
+// In the order in which they are stored, with their ids.
+constexpr std::pair<const wchar_t*, int> builtIn[] = {
+    {OdDbTableStyle::kData, 3}, {OdDbTableStyle::kTitle, 1}, {OdDbTableStyle::kHeader, 2}};
+
+std::vector<TableCellStyle> usualStyles(OdDbObjectId textStyle, bool inInches) {
+  std::vector<TableCellStyle> styles;
+  for (const auto& [name, id] : builtIn) {
+    const bool isData = name == OdDbTableStyle::kData, isTitle = name == OdDbTableStyle::kTitle;
+    CellFormat format;
+    format.textStyle = textStyle;
+    format.textHeight = isTitle ? (inInches ? 0.25 : 6.0) : (inInches ? 0.18 : 4.5);
+    format.alignment = isData ? 2 : 5;
+    format.mergesRow = isTitle;
+    format.margins.fill(inInches ? 0.06 : 1.5);
+    for (GridLine& line : format.lines) line.spacing = inInches ? 0.045 : 1.125;
+    styles.push_back({name, isData ? TableCellStyle::kData : TableCellStyle::kLabel, format, id});
   }
-  groups.emplace_back(number, std::move(value));
-}
-
-// The last one counts: some files begin with a version under the number of another value.
-const OdResBuf* last(const OdResBufList& groups, int number) {
-  auto found =
-      std::find_if(groups.rbegin(), groups.rend(), [&](const OdResBuf& group) { return group.type == number; });
-  return found != groups.rend() ? &*found : nullptr;
-}
-
-// Other programs keep the looks a second time, and trust that more.
-void dropOtherForms(const OdDbTableStyle& style) {
-  auto dictionary = open<OdDbDictionary>(style.extensionDictionary(), OdDb::kForWrite);
-  if (!dictionary) return;
-  const OdDbObjectId other = dictionary->getAt(L"ACAD_ROUNDTRIP_2008_TABLESTYLE_CELLSTYLEMAP");
-  if (auto record = open<OdDbObject>(other, OdDb::kForWrite)) record->erase();
-  if (other) dictionary->remove(other);
+  return styles;
 }
 
 void addStandard(OdDbDatabase* drawing) {
@@ -48,87 +51,131 @@ void addStandard(OdDbDatabase* drawing) {
 
 }  // namespace
 
-OdDbTableStyle::OdDbTableStyle(OdDbObjectId textStyle, bool inInches) {
-  const double margin = inInches ? 0.06 : 1.5;
-  head_ = {{3, L"Standard"}, {70, 0}, {71, 0}, {40, margin}, {41, margin}, {280, 0}, {281, 0}};
-  for (RowKind kind : {kData, kTitle, kHeader}) {
-    const double height = kind == kTitle ? (inInches ? 0.25 : 6.0) : (inInches ? 0.18 : 4.5);
-    OdResBufList groups{{140, height}, {170, kind == kData ? 2 : 5}, {62, 0}, {63, 257}, {283, 0}, {90, 512}, {91, 0},
-                        {1, L""}};
-    for (int edge = 0; edge < 6; ++edge) {
-      groups.insert(groups.end(), {{274 + edge, -2}, {284 + edge, 1}, {64 + edge, 0}});
-    }
-    rows_.push_back({textStyle, std::move(groups)});
-  }
+OdDbTableStyle::OdDbTableStyle() : OdDbTableStyle({}, false) {}
+
+OdDbTableStyle::OdDbTableStyle(OdDbObjectId textStyle, bool inInches)
+    : description_(L"Standard"), styles_(usualStyles(textStyle, inInches)) {}
+
+bool OdDbTableStyle::isBuiltIn(std::wstring_view name) {
+  return std::any_of(std::begin(builtIn), std::end(builtIn), [&](auto& item) { return equalNoCase(item.first, name); });
 }
 
-TableRowLook OdDbTableStyle::look(RowKind kind) const {
-  TableRowLook look;
-  look.textHeight = kind == kTitle ? 6 : 4.5;
-  if (size_t(kind) >= rows_.size()) return look;
-  const Row& row = rows_[size_t(kind)];
-  look.textStyle = row.textStyle;
-  if (const OdResBuf* height = last(row.groups, 140); height && height->real() > 0) look.textHeight = height->real();
-  if (const OdResBuf* place = last(row.groups, 170)) look.alignment = int(std::clamp<int64_t>(place->integer(), 1, 9));
-  if (const OdResBuf* color = last(row.groups, 62)) look.color = int(std::clamp<int64_t>(color->integer(), 0, 256));
-  return look;
+// ---- Cell styles ----
+
+const TableCellStyle* OdDbTableStyle::cellStyle(std::wstring_view name) const {
+  const auto found =
+      std::find_if(styles_.begin(), styles_.end(), [&](auto& style) { return equalNoCase(style.name, name); });
+  return found != styles_.end() ? &*found : nullptr;
 }
 
-double OdDbTableStyle::margin(int group) const {
-  const OdResBuf* found = last(head_, group);
-  return found ? std::max(found->real(), 0.0) : 1.5;
+CellFormat OdDbTableStyle::format(std::wstring_view name) const {
+  const TableCellStyle* style = cellStyle(name);
+  return style ? style->format : styles_.front().format;
 }
 
-bool OdDbTableStyle::flowsUp() const {
-  const OdResBuf* found = last(head_, 70);
-  return found && found->integer() == 1;
-}
-
-bool OdDbTableStyle::isSuppressed(int group) const {
-  const OdResBuf* found = last(head_, group);
-  return found && found->integer();
-}
-
-OdResult OdDbTableStyle::setLook(RowKind kind, const TableRowLook& look) {
-  if (size_t(kind) >= rows_.size() || !(look.textHeight > 0) || look.alignment < 1 || look.alignment > 9) {
-    return eInvalidInput;
-  }
+OdResult OdDbTableStyle::setCellStyle(TableCellStyle style) {
+  if (style.name.empty() || !(style.format.textHeight > 0)) return eInvalidInput;
   assertWriteEnabled();
-  Row& row = rows_[size_t(kind)];
-  row.textStyle = look.textStyle;
-  put(row.groups, 140, look.textHeight);
-  put(row.groups, 170, int64_t(look.alignment));
-  put(row.groups, 62, int64_t(look.color));
-  dropOtherForms(*this);
+  dropOtherForms();
+  style.format.own = 0;  // it says all anyway
+  for (GridLine& line : style.format.lines) line.own = 0;
+  if (const TableCellStyle* present = cellStyle(style.name)) {
+    style.name = present->name, style.id = present->id;
+    const_cast<TableCellStyle&>(*present) = std::move(style);
+    return eOk;
+  }
+  style.id = firstOwnId;
+  for (const TableCellStyle& other : styles_) style.id = std::max(style.id, other.id + 1);
+  styles_.push_back(std::move(style));
   return eOk;
 }
 
-OdResult OdDbTableStyle::setMargins(double horizontal, double vertical) {
-  if (!(horizontal >= 0 && vertical >= 0)) return eInvalidInput;
+OdResult OdDbTableStyle::renameCellStyle(std::wstring_view name, const OdString& newName) {
+  const TableCellStyle* style = cellStyle(name);
+  if (!style) return eKeyNotFound;
+  const TableCellStyle* other = cellStyle(newName);
+  if (isBuiltIn(name) || newName.empty() || (other && other != style)) return eInvalidInput;
   assertWriteEnabled();
-  put(head_, 40, horizontal);
-  put(head_, 41, vertical);
-  dropOtherForms(*this);
+  dropOtherForms();
+  const_cast<TableCellStyle*>(style)->name = newName;
+  return eOk;
+}
+
+OdResult OdDbTableStyle::deleteCellStyle(std::wstring_view name) {
+  if (isBuiltIn(name)) return eInvalidInput;
+  if (!cellStyle(name)) return eKeyNotFound;
+  assertWriteEnabled();
+  dropOtherForms();
+  std::erase_if(styles_, [&](const TableCellStyle& style) { return equalNoCase(style.name, name); });
   return eOk;
 }
 
 OdResult OdDbTableStyle::setFlowsUp(bool up) {
-  assertWriteEnabled();
-  put(head_, 70, int64_t(up));
+  change(flowsUp_, up);
   return eOk;
 }
 
-double OdDbTableStyle::rowHeight(RowKind kind, int lines) const {
-  return look(kind).textHeight * 4 * lines / 3 + 2 * verticalMargin();
+const wchar_t* OdDbTableStyle::usualStyleOfRow(int row) const {
+  if (row < hasTitle_) return kTitle;
+  return row < hasTitle_ + hasHeader_ ? kHeader : kData;
+}
+
+double OdDbTableStyle::rowHeight(std::wstring_view cellStyle, int lines) const {
+  const CellFormat look = format(cellStyle);
+  return look.textHeight * 4 * lines / 3 + 2 * look.margins[CellFormat::kTop];
+}
+
+// ---- The table to begin with ----
+
+std::unique_ptr<OdDbTable> OdDbTableStyle::startingTable() const {
+  if (start_.empty()) return nullptr;
+  auto table = std::make_unique<OdDbTable>();
+  return table->readContents(start_) ? std::move(table) : nullptr;
+}
+
+OdResult OdDbTableStyle::setStartingTable(const OdDbTable* table) {
+  assertWriteEnabled();
+  dropOtherForms();
+  start_ = table ? table->contentGroups(false) : OdResBufList();
+  return eOk;
+}
+
+// ---- Groups ----
+
+namespace {
+constexpr CellEdge storedEdges[] = {kTopEdge, kInsideHorizontal, kBottomEdge, kLeftEdge, kInsideVertical, kRightEdge};
 }
 
 OdResult OdDbTableStyle::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbTableStyle");
-  filer.wrResBufs(head_);
-  for (const Row& row : rows_) {
-    filer.wrName(7, row.textStyle);
-    filer.wrResBufs(row.groups);
+  const CellFormat& data = styles_.front().format;
+  filer.wrString(3, description_);
+  filer.wrInt16(70, flowsUp_);
+  filer.wrInt16(71, 0);
+  filer.wrDouble(40, data.margins[CellFormat::kLeft]);
+  filer.wrDouble(41, data.margins[CellFormat::kTop]);
+  filer.wrInt8(280, !hasTitle_);
+  filer.wrInt8(281, !hasHeader_);
+  for (const auto& [name, id] : builtIn) {
+    const CellFormat& look = cellStyle(name)->format;
+    filer.wrName(7, look.textStyle);
+    OdResBufList groups{{140, look.textHeight}, {170, look.alignment}};
+    addColor(groups, 62, look.color);
+    addColor(groups, 63, look.background);
+    groups.insert(
+        groups.end(),
+        {{283, !look.background.isNone()}, {90, int(look.dataType)}, {91, int(look.unitType)}, {1, look.format}});
+    for (int i = 0; i < 6; ++i) {
+      const GridLine& line = look.line(storedEdges[i]);
+      groups.insert(groups.end(), {{274 + i, line.lineWeight}, {284 + i, line.isVisible}});
+      addColor(groups, 64 + i, line.color);
+    }
+    filer.wrResBufs(groups);
+  }
+  if (filer.filerType() != OdDb::kDxfFileFiler) {
+    filer.wrSubclassMarker(moreMarker);
+    filer.wrResBufs(moreGroups());
   }
   return eOk;
 }
@@ -136,16 +183,114 @@ OdResult OdDbTableStyle::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbTableStyle::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbTableStyle")) return eBadDxfSequence;
-  head_.clear();
-  rows_.clear();
+  styles_ = usualStyles({}, false);
+  hasTitle_ = hasHeader_ = true;
+  double across = 1.5, down = 1.5;
+  int at = -1;
+  bool isFilled = true;
   while (int group = filer.nextItem()) {
     if (group == 7) {
-      rows_.push_back({filer.rdName(NameOf::kTextStyle), {}});
-    } else if (rows_.empty()) {
-      filer.rdResBufs(head_);
-    } else {
-      filer.rdResBufs(rows_.back().groups);
+      if (++at < 3) styles_[size_t(at)].format.textStyle = filer.rdName(NameOf::kTextStyle), isFilled = true;
+      continue;
+    }
+    if (at < 0) {
+      // The last one counts: some files begin with a version under the number of another value.
+      if (group == 3) description_ = filer.rdString();
+      if (group == 70) flowsUp_ = filer.rdInt16() == 1;
+      if (group == 40) across = std::max(filer.rdDouble(), 0.0);
+      if (group == 41) down = std::max(filer.rdDouble(), 0.0);
+      if (group == 280) hasTitle_ = !filer.rdBool();
+      if (group == 281) hasHeader_ = !filer.rdBool();
+      continue;
+    }
+    if (at > 2) continue;
+    CellFormat& look = styles_[size_t(at)].format;
+    const OdResBuf item = filer.rdResBuf();
+    if (group == 140 && item.real() > 0) look.textHeight = item.real();
+    if (group == 170) look.alignment = int(std::clamp<int64_t>(item.integer(), 1, 9));
+    if (group == 90) look.dataType = OdValue::DataType(item.integer());
+    if (group == 91) look.unitType = OdValue::UnitType(item.integer());
+    if (group == 1) look.format = item.text();
+    readColor(item, 62, look.color);
+    readColor(item, 63, look.background);
+    if (group == 283) isFilled = item.integer() != 0;
+    if (!isFilled) look.background = OdCmEntityColor::fromIndex(257);
+    for (int i = 0; i < 6; ++i) {
+      GridLine& line = look.line(storedEdges[i]);
+      if (group == 274 + i) line.lineWeight = int(item.integer());
+      if (group == 284 + i) line.isVisible = item.integer() != 0;
+      readColor(item, 64 + i, line.color);
     }
   }
+  for (TableCellStyle& style : styles_) style.format.margins = {down, across, down, across, across, down};
+  if (filer.filerType() != OdDb::kDxfFileFiler && filer.atSubclassData(moreMarker)) {
+    OdResBufList more;
+    while (filer.nextItem()) filer.rdResBufs(more);
+    readMore(more);
+  }
   return eOk;
+}
+
+// ---- What the groups above can't hold ----
+
+OdResBufList OdDbTableStyle::moreGroups() const {
+  OdResBufList groups{{90, int64_t(styles_.size())}};
+  const auto add = [&](const TableCellStyle& style) {
+    groups.emplace_back(300, L"CELLSTYLE");
+    style.format.write(groups, 5);
+    groups.insert(
+        groups.end(),
+        {{1, L"CELLSTYLE_BEGIN"}, {90, style.id}, {91, style.cellClass}, {300, style.name}, {309, L"CELLSTYLE_END"}});
+  };
+  for (const wchar_t* name : {kTitle, kHeader, kData}) add(*cellStyle(name));
+  for (const TableCellStyle& style : styles_) {
+    if (!isBuiltIn(style.name)) add(style);
+  }
+  groups.insert(groups.end(), start_.begin(), start_.end());
+  return groups;
+}
+
+void OdDbTableStyle::readMore(const OdResBufList& groups) {
+  size_t at = 0;
+  const auto startsTable = [&] { return groups[at].type == 1 && groups[at].text() == OdDbTable::kContentMark; };
+  while (at < groups.size() && !startsTable()) {
+    if (groups[at].type != 1 || groups[at].text() != L"TABLEFORMAT_BEGIN") {
+      ++at;
+      continue;
+    }
+    TableCellStyle style;
+    style.format = CellFormat::read(groups, at);
+    for (; at < groups.size() && groups[at].type != 309; ++at) {
+      if (groups[at].type == 90) style.id = int(groups[at].integer());
+      if (groups[at].type == 91) style.cellClass = int(groups[at].integer());
+      if (groups[at].type == 300) style.name = groups[at].text();
+    }
+    if (style.name.empty()) continue;
+    if (const TableCellStyle* present = cellStyle(style.name)) {
+      const_cast<TableCellStyle&>(*present) = std::move(style);
+    } else {
+      styles_.push_back(std::move(style));
+    }
+  }
+  start_.assign(groups.begin() + ptrdiff_t(at), groups.end());
+}
+
+void OdDbTableStyle::dropOtherForms() {
+  eraseEntry(*this, mapKey);
+  eraseEntry(*this, startKey);
+}
+
+void OdDbTableStyle::takeOtherForms() {
+  if (const OdResBufList* map = groupsOfEntry(*this, mapKey)) readMore(*map);
+  if (const OdResBufList* start = groupsOfEntry(*this, startKey)) start_ = *start;
+}
+
+void OdDbTableStyle::makeOtherForms() {
+  const bool isPlain = styles_.size() == 3 && start_.empty() && !groupsOfEntry(*this, mapKey);
+  if (isPlain || groupsOfEntry(*this, mapKey)) return;
+  OdResBufList map = moreGroups();
+  map.resize(map.size() - start_.size());
+  map.insert(map.begin(), {100, L"AcDbCellStyleMap"});
+  storeEntry(*this, mapKey, L"CELLSTYLEMAP", L"AcDbCellStyleMap", std::move(map));
+  if (!start_.empty()) storeEntry(*this, startKey, L"TABLECONTENT", L"AcDbTableContent", start_);
 }

@@ -28,6 +28,7 @@
 #include "entities/shape.h"
 #include "entities/solid.h"
 #include "entities/viewport.h"
+#include "tables/table.h"
 #include "windows/resources.h"
 
 namespace {
@@ -204,8 +205,37 @@ void CKvExplodeCmd::putPartsInPlace() {
   }
 }
 
+// What a table shows looks as it did there.
+HostStatus CKvExplodeCmd::adjustExplodedEntities(const OdDbEntity& entity, OdDbEntityArray& parts) {
+  if (!castTo<OdDbTable>(&entity)) return RTNORM;
+  for (auto& part : parts) {
+    part->setLayer(entity.layerId());
+    if (part->color().isByBlock()) part->setColor(entity.color());
+  }
+  return RTNORM;
+}
+
+// Within a table they were but a way to hold its parts together.
+void CKvExplodeCmd::explodeNamelessBlocks(OdDbEntityArray& parts) {
+  OdDbEntityArray all;
+  for (auto& part : parts) {
+    OdDbEntityArray pieces;
+    const auto* reference = castTo<OdDbBlockReference>(part.get());
+    auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
+    const bool isNameless = block && block->isAnonymous() && block->explodable() && !castTo<OdDbTable>(part.get());
+    if (isNameless && part->explode(pieces) == eOk && !pieces.isEmpty() &&
+        adjustExplodedEntities(*part, pieces) == RTNORM) {
+      for (auto& piece : pieces) all.append(std::move(piece));
+    } else {
+      all.append(std::move(part));
+    }
+  }
+  parts = std::move(all);
+}
+
 HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
-  if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
+  const bool isTable = castTo<OdDbTable>(&entity) != nullptr;
+  if (const auto* reference = castTo<OdDbBlockReference>(&entity); reference && !isTable) {
     auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return RTERROR;
     eraseSource = block->explodable();
@@ -220,6 +250,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
     return RTERROR;
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
+  if (isTable) explodeNamelessBlocks(parts);
   const OdResBufList data = entity.xData();
   OdDbObjectIdArray ids;
   for (auto& part : parts) {

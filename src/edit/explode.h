@@ -33,12 +33,13 @@ class CKvExplodeCmd : public RxCommand {
   // The parts of a block reference, which is there still; they are in the drawing already.
   virtual void onBlockReferenceExploded(const OdDbBlockReference& /*reference*/, const OdDbObjectIdArray& /*parts*/) {}
   // The parts of anything else before they join the drawing. Other answers than RTNORM keep the entity whole.
-  virtual HostStatus adjustExplodedEntities(const OdDbEntity& /*entity*/, OdDbEntityArray& /*parts*/) { return RTNORM; }
+  virtual HostStatus adjustExplodedEntities(const OdDbEntity& entity, OdDbEntityArray& parts);
 
  private:
   HostStatus selectAndExplode();
   HostStatus explodeOneForProgram();
   HostStatus explodeInto(OdDbEntity& entity, bool& eraseSource);
+  void explodeNamelessBlocks(OdDbEntityArray& parts);
   HostStatus explodeBlockReference(const OdDbBlockReference& reference);
   void putPartsInPlace();
   void protectViewports();

@@ -194,9 +194,10 @@ HostStatus CKvEditTableCellCmd::align() {
   change([&](OdDbTable& table) {
     for (int row = top_; row <= bottom_; ++row) {
       for (int column = left_; column <= right_; ++column) {
-        TableRowLook look = table.look(row, column);
-        look.alignment = choice - 1;  // behind the way back
-        table.setLook(row, column, look);
+        CellFormat own;
+        own.own = CellFormat::kAlignment;
+        own.alignment = choice - 1;  // behind the way back
+        table.setFormat(row, column, own);
       }
     }
     return eOk;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr Text automatic{27208, L"自动"};
 constexpr Text rowKinds[] = {{27201, L"标题"}, {27202, L"表头"}, {27203, L"数据"}};
-constexpr OdDbTableStyle::RowKind kinds[] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
+constexpr const wchar_t* kinds[] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
 constexpr Text askLarge{
     0, L"The table has more than %d cells. Large tables take much memory and time.\nCreate it anyway?"};
 

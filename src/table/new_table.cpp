@@ -44,9 +44,8 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
   table->setGrid(heights, std::vector<double>(size_t(columnCount), width));
   table->setTableStyle(style);
   for (int row = 0; row < table->numRows(); ++row) {
-    if (kindAt(row) == OdDbTableStyle::kTitle) table->mergeCells(row, 0, row, columnCount - 1);
-    if (kindAt(row) == table->kindOf(row)) continue;
-    for (int column = 0; column < columnCount; ++column) table->setLook(row, column, heightsOf.look(kindAt(row)));
+    if (heightsOf.format(kindAt(row)).mergesRow) table->mergeCells(row, 0, row, columnCount - 1);
+    if (kindAt(row) != table->cellStyle(row, -1)) table->setCellStyle(row, -1, kindAt(row));
   }
   table->setPosition(topLeft);
   const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), table->normal());

@@ -10,7 +10,7 @@ struct NewTable {
   double columnWidth = 63.5;
   int lines = 1;  // as many fit into a row
   OdDbObjectId style;
-  OdDbTableStyle::RowKind kinds[3] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
+  OdString kinds[3] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
 
   // At the first point, WCS, or filling the window to the corner.
   std::unique_ptr<OdDbTable> make(const OdGePoint3d& place, const OdGePoint3d* corner) const;

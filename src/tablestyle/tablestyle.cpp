@@ -173,10 +173,7 @@ void CKvTableStyleXS::modify() {
   if (!edited || !editTableStyle(this, *edited, formatText(modifyTitle, name))) return;
   {
     auto stored = open<OdDbTableStyle>(id, OdDb::kForWrite);
-    for (auto kind : {OdDbTableStyle::kData, OdDbTableStyle::kTitle, OdDbTableStyle::kHeader}) {
-      stored->setLook(kind, edited->look(kind));
-    }
-    stored->setMargins(edited->horizontalMargin(), edited->verticalMargin());
+    for (const TableCellStyle& style : edited->cellStyles()) stored->setCellStyle(style);
     stored->setFlowsUp(edited->flowsUp());
   }
   for (OdDbObjectId user : usersOf(id)) open<OdDbTable>(user, OdDb::kForWrite, kOpenOnLockedLayer)->followStyle();

@@ -1,5 +1,10 @@
+#include <filesystem>
 #include "database/block_record.h"
+
 #include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "entities/line.h"
 #include "tables/table.h"
 
 TEST(Tables, FindTheirCellsAndGrowWithTheirTexts) {
@@ -28,4 +33,147 @@ TEST(Tables, FindTheirCellsAndGrowWithTheirTexts) {
   ASSERT_EQ(table->setTextString(2, 0, L"one\\Ptwo\\Pthree"), eOk);
   EXPECT_GT(table->rowHeight(2), 15);
   EXPECT_EQ(table->rowHeight(1), 10);
+}
+
+namespace {
+
+OdDbObjectId addTable(OdDbDatabase& drawing, std::unique_ptr<OdDbTable> table) {
+  table->setTableStyle(drawing.tablestyle());
+  auto space = open<OdDbBlockTableRecord>(drawing.currentSpaceId(), OdDb::kForWrite);
+  return space->appendOdDbEntity(std::move(table))->objectId();
+}
+
+std::unique_ptr<OdDbTable> grid(int rows, int columns) {
+  auto table = std::make_unique<OdDbTable>();
+  table->setGrid(std::vector<double>(size_t(rows), 10), std::vector<double>(size_t(columns), 40));
+  return table;
+}
+
+FieldText formula(const OdString& expression) { return {L"%<\\AcExpr (" + expression + L")>%", {}}; }
+
+}  // namespace
+
+TEST(Tables, WorkOutTheirFormulasAndSayWhatIsWrong) {
+  OdDbDatabase drawing;
+  auto made = grid(6, 3);
+  made->setValue(2, 0, OdValue(2.0));
+  made->setTextString(3, 0, L"{\\C1;3.5}");
+  made->setTextString(4, 0, L"pieces");
+  const OdDbObjectId first = addTable(drawing, std::move(made)), second = addTable(drawing, grid(3, 1));
+  const struct {
+    const wchar_t *expression, *shown, *problem;
+  } cases[] = {
+      {L"A3*2+A4", L"7.5", L""},
+      {L"Sum(A3:A5)", L"5.5", L""},
+      {L"Count(A5:A3)", L"2", L""},
+      {L"average(A3,A4,0.5)", L"2", L""},
+      {L"-(A3+1)^2/3", L"-3", L""},
+      {L"A5+1", L"####", L"The cell A5 holds no number."},
+      {L"Sum(A1:A99)", L"####", L"The table has no cell A99."},
+      {L"1/(A3-2)", L"####", L"Division by zero."},
+      {L"B3", L"####", L"The cell B3 refers to itself."},
+      {L"Total(A3)", L"####", L"There is no function \"Total\"."},
+      {L"(A3", L"####", L"\")\" is missing."},
+      {L"Table(7).A1", L"####", L"The formula refers to a table that doesn't exist."},
+  };
+  for (const auto& [expression, shown, problem] : cases) {
+    open<OdDbTable>(first, OdDb::kForWrite)->setField(2, 1, formula(expression));
+    auto table = open<OdDbTable>(first);
+    EXPECT_EQ(table->textString(2, 1), shown) << utf8(expression);
+    EXPECT_EQ(table->contents(2, 1).front().problem, problem) << utf8(expression);
+  }
+  // Another table follows, also through a formula here that needs a later one.
+  open<OdDbTable>(first, OdDb::kForWrite)->setField(2, 1, formula(L"C4+1"));
+  open<OdDbTable>(first, OdDb::kForWrite)->setField(3, 2, formula(L"A3*10"));
+  const OdString other = formatText(L"%%<\\AcExpr (Table(%%<\\_ObjId %d>%%).B3*2)>%%", first.asOldId());
+  open<OdDbTable>(second, OdDb::kForWrite)->setField(2, 0, FieldText::fromNumbers(other, &drawing));
+  EXPECT_EQ(open<OdDbTable>(second)->textString(2, 0), L"42");
+  EXPECT_EQ(open<OdDbTable>(second)->contents(2, 0).front().field.withNumbers(), other);
+  open<OdDbTable>(first, OdDb::kForWrite)->setValue(2, 0, OdValue(5.0));
+  followUpNow(&drawing);
+  EXPECT_EQ(open<OdDbTable>(first)->textString(2, 1), L"51");
+  EXPECT_EQ(open<OdDbTable>(second)->textString(2, 0), L"102");
+}
+
+// Everything that cells say comes back, from a file of ours and through the forms that other programs know.
+TEST(Tables, AreStoredWhole) {
+  const std::string folder = std::filesystem::temp_directory_path();
+  OdDbDatabase drawing;
+  OdDbObjectId block;
+  {
+    auto record = std::make_unique<OdDbBlockTableRecord>();
+    record->setName(L"Bolt");
+    auto stored = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(record));
+    stored->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(4, 2, 0)));
+    block = stored->objectId();
+  }
+  {
+    auto style = open<OdDbTableStyle>(drawing.tablestyle(), OdDb::kForWrite);
+    CellFormat total = style->format(OdDbTableStyle::kData);
+    total.background = OdCmEntityColor(10, 20, 30);
+    style->setCellStyle({L"Total", TableCellStyle::kData, total});
+    auto start = grid(3, 2);
+    start->setTextString(0, 0, L"Parts");
+    start->setField(2, 1, formula(L"1+1"));
+    style->setStartingTable(start.get());
+  }
+  auto made = grid(6, 3);
+  made->mergeCells(0, 0, 0, 2);
+  made->mergeCells(4, 1, 5, 2);
+  made->setDataFormat(2, 0, OdValue::kDouble, OdValue::kCurrency, L"%lu2%pr2%ps[$,]");
+  made->setValue(2, 0, OdValue(12.5));
+  made->setField(2, 1, formula(L"A3*2"));
+  made->setTextString(3, 0, OdString(600, L'x'));
+  made->setCellStyle(5, -1, L"Total");
+  made->setCellStyle(3, 1, L"Total");
+  made->setCellState(3, 2, OdDbTable::kContentLocked | OdDbTable::kFormatLocked);
+  GridLine thick;
+  thick.own = GridLine::kWeight | GridLine::kStyle | GridLine::kColor;
+  thick.isDouble = true, thick.lineWeight = 50, thick.color = OdCmEntityColor::fromIndex(1);
+  made->setGridLine(2, 1, kBottomEdge, thick);
+  TableContent shown, note;
+  shown.type = TableContent::kBlock, shown.block = block, shown.scale = 2, shown.fitsCell = false;
+  note.value = OdValue(OdString(L"a bolt"));
+  made->setContents(4, 0, {shown, note});
+  made->setDataLink({3, 0, 3, 1}, block);  // any object will do here
+  const OdDbObjectId id = addTable(drawing, std::move(made));
+
+  const auto describe = [](const OdDbTable& table) {
+    std::string all;
+    for (int row = 0; row < table.numRows(); ++row) {
+      all += utf8(formatText(L"\nrow %.6g %s", table.rowHeight(row), table.cellStyle(row, -1)));
+      for (int column = 0; column < table.numColumns(); ++column) {
+        const CellRange merged = table.mergedRange(row, column), linked = table.getDataLinkRange(row, column);
+        const CellFormat look = table.format(row, column);
+        all += utf8(formatText(L"\n%d,%d to %d,%d link %d,%d state %d %s|%s %d %d %s", merged.top, merged.left,
+                               merged.bottom, merged.right, linked.top, linked.right, table.cellState(row, column),
+                               table.cellStyle(row, column), look.format, look.dataType, look.background.color(),
+                               nameOfObject(table.getDataLink(row, column))));
+        for (CellEdge edge : {kTopEdge, kLeftEdge, kBottomEdge, kRightEdge}) {
+          const GridLine line = table.gridLine(row, column, edge);
+          all += utf8(formatText(L" %d/%d/%d", line.lineWeight, line.isDouble, line.color.colorIndex()));
+        }
+        for (const TableContent& content : table.contents(row, column)) {
+          all +=
+              utf8(formatText(L"\n  %d %s %s %s %.6g %d %d", content.type, content.shown, content.field.code,
+                              nameOfObject(content.block), content.scale, content.fitsCell, content.value.unitType()));
+        }
+      }
+    }
+    return all;
+  };
+  const std::string expected = describe(*open<OdDbTable>(id));
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/a.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(drawing.dxfOut(fromUtf8(folder + "/a.dxf"), 16, OdDb::k2018), eOk);
+  for (const char* name : {"/a.dwg", "/a.dxf"}) {
+    OdDbDatabase read(false);
+    ASSERT_EQ(name[4] == 'w' ? read.readDwgFile(fromUtf8(folder + name)) : read.dxfIn(fromUtf8(folder + name)), eOk);
+    for (OdDbObjectId found : open<OdDbBlockTableRecord>(read.currentSpaceId())->newIterator()) {
+      EXPECT_EQ(describe(*open<OdDbTable>(found)), expected) << name;
+    }
+    auto start = open<OdDbTableStyle>(read.tablestyle())->startingTable();
+    ASSERT_TRUE(start) << name;
+    EXPECT_EQ(start->textString(0, 0), L"Parts");
+    EXPECT_EQ(start->contents(2, 1).front().field.code, formula(L"1+1").code);
+  }
 }

@@ -59,11 +59,9 @@ struct DxfOptions {
 
 OdResult writeDxf(OdDbDatabase& drawing, const OdString& path, const DxfOptions& options, int& leftOut) {
   drawing.state().updated = OdDbDate::now();
-  if (prepareForOthers) {
-    drawing.disableUndoRecording(true);
-    prepareForOthers(drawing);
-    drawing.disableUndoRecording(false);
-  }
+  drawing.disableUndoRecording(true);
+  for (auto* prepare : preparationsForOthers()) prepare(drawing);
+  drawing.disableUndoRecording(false);
   OdResBuf page;
   drawing.headerVar(L"DWGCODEPAGE", page);
   const FileForm form{options.version, true, windowsPage(page.text())};

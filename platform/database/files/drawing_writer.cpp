@@ -15,7 +15,10 @@
 #include "database/summary_info.h"
 
 std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity) = nullptr;
-void (*prepareForOthers)(OdDbDatabase& drawing) = nullptr;
+std::vector<void (*)(OdDbDatabase&)>& preparationsForOthers() {
+  static auto* all = new std::vector<void (*)(OdDbDatabase&)>;
+  return *all;
+}
 OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block) = nullptr;
 
 bool isInOldestVersion(std::wstring_view type) {

@@ -17,9 +17,9 @@ bool isInOldestVersion(std::wstring_view type);  // entities by their DXF names
 // multiline, a polyline of an ellipse. Set by the library of entities. Nothing when there is no such form.
 extern std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity);
 
-// Puts what other programs want stored otherwise into that form, before a DXF file is written. Set by the library of
-// blocks.
-extern void (*prepareForOthers)(OdDbDatabase& drawing);
+// These put what other programs want stored otherwise into that form, before a DXF file is written. Filled by the
+// libraries that know the classes.
+std::vector<void (*)(OdDbDatabase& drawing)>& preparationsForOthers();
 
 // What a block takes up, by which other programs choose their first view. Set by the same library.
 extern OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block);

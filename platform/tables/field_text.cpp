@@ -1,0 +1,386 @@
+#include "tables/field_text.h"
+
+#include <cmath>
+
+#include "core/macro_expression.h"
+#include "core/units.h"
+#include "core/value_format.h"
+#include "core/variables.h"
+#include "database/database.h"
+
+bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value) = nullptr;
+
+namespace {
+
+constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ", numberMark = L"%<\\_ObjId ", endMark = L">%";
+constexpr wchar_t unknown[] = L"####";
+
+OdDbObjectId objectOfNumber(int64_t number, const OdDbDatabase* database) {
+  OdDbObjectId id;
+  if (!number) return id;
+  id.setFromOldId(number);
+  return id && id.database() == database ? id : OdDbObjectId();
+}
+
+// Recursive descent. The first thing that is wrong is told; nothing after it counts.
+class Expression {
+ public:
+  Expression(std::wstring_view text, const std::vector<OdDbObjectId>& objects, FieldCells* cells)
+      : text_(text), objects_(objects), cells_(cells) {}
+
+  bool evaluate(double& result, OdString& problem) {
+    result = sum();
+    skipBlanks();
+    if (problem_.empty() && at_ < text_.size()) fail(L"\"%s\" isn't understood.", text_.substr(at_));
+    if (problem_.empty() && !std::isfinite(result)) fail(L"The result is no number.");
+    problem = problem_;
+    return problem_.empty();
+  }
+
+ private:
+  template <class... A>
+  double fail(std::wstring_view pattern, const A&... arguments) {
+    if (problem_.empty()) problem_ = formatText(pattern, arguments...);
+    at_ = text_.size();
+    return 0;
+  }
+  void skipBlanks() {
+    while (at_ < text_.size() && std::iswspace(wint_t(text_[at_]))) ++at_;
+  }
+  bool take(wchar_t c) {
+    skipBlanks();
+    if (at_ >= text_.size() || text_[at_] != c) return false;
+    ++at_;
+    return true;
+  }
+  void need(wchar_t c) {
+    if (!take(c)) fail(L"\"%c\" is missing.", c);
+  }
+
+  double sum() {
+    double value = product();
+    while (true) {
+      if (take(L'+')) {
+        value += product();
+      } else if (take(L'-')) {
+        value -= product();
+      } else {
+        return value;
+      }
+    }
+  }
+  double product() {
+    double value = signedPower();
+    while (true) {
+      if (take(L'*')) {
+        value *= signedPower();
+      } else if (take(L'/')) {
+        const double divisor = signedPower();
+        if (divisor == 0) return fail(L"Division by zero.");
+        value /= divisor;
+      } else {
+        return value;
+      }
+    }
+  }
+  double signedPower() {
+    if (++depth_ > deepest) return fail(L"The formula is nested too deeply.");
+    double value = 0;
+    if (take(L'-')) {
+      value = -signedPower();
+    } else if (take(L'+')) {
+      value = signedPower();
+    } else {
+      value = operand();
+      if (take(L'^')) value = std::pow(value, signedPower());
+    }
+    --depth_;
+    return value;
+  }
+
+  double operand() {
+    if (take(L'(')) {
+      const double value = sum();
+      need(L')');
+      return value;
+    }
+    if (at_ >= text_.size()) return fail(L"The formula isn't complete.");
+    if (std::iswdigit(wint_t(text_[at_])) || text_[at_] == L'.') return number();
+    const std::wstring_view name = word();
+    if (name.empty()) return fail(L"\"%s\" isn't understood.", text_.substr(at_));
+    if (equalNoCase(name, L"Table")) return otherTable();
+    return cellOrFunction(name, {});
+  }
+
+  double number() {
+    const size_t start = at_;
+    while (at_ < text_.size() && (std::iswdigit(wint_t(text_[at_])) || text_[at_] == L'.')) ++at_;
+    if (at_ < text_.size() && (text_[at_] == L'e' || text_[at_] == L'E')) {
+      size_t end = at_ + 1;
+      if (end < text_.size() && (text_[end] == L'-' || text_[end] == L'+')) ++end;
+      if (end < text_.size() && std::iswdigit(wint_t(text_[end]))) {
+        while (end < text_.size() && std::iswdigit(wint_t(text_[end]))) ++end;
+        at_ = end;
+      }
+    }
+    const OdString digits(text_.substr(start, at_ - start));
+    wchar_t* end = nullptr;
+    const double value = std::wcstod(digits.c_str(), &end);
+    return *end ? fail(L"\"%s\" is no number.", digits) : value;
+  }
+
+  std::wstring_view word() {
+    skipBlanks();
+    const size_t start = at_;
+    while (at_ < text_.size() && text_[at_] < 128 && std::iswalnum(wint_t(text_[at_]))) ++at_;
+    return text_.substr(start, at_ - start);
+  }
+
+  double otherTable() {
+    need(L'(');
+    skipBlanks();
+    OdDbObjectId table;
+    if (text_.substr(std::min(at_, text_.size())).starts_with(placeMark)) {
+      at_ += placeMark.size();
+      const auto place = size_t(number());
+      if (place < objects_.size()) table = objects_[place];
+      if (text_.substr(std::min(at_, text_.size())).starts_with(endMark)) at_ += endMark.size();
+    } else {
+      while (at_ < text_.size() && text_[at_] != L')') ++at_;
+    }
+    need(L')');
+    if (!problem_.empty()) return 0;
+    if (!table || table.isErased()) return fail(L"The formula refers to a table that doesn't exist.");
+    need(L'.');
+    const std::wstring_view name = word();
+    if (!equalNoCase(name, L"Evaluate")) return cellOrFunction(name, table);
+    need(L'(');
+    const double value = cellOrFunction(word(), table);
+    need(L')');
+    return value;
+  }
+
+  double cellOrFunction(std::wstring_view name, OdDbObjectId table) {
+    int row = 0, column = 0;
+    if (!take(L'(')) {
+      if (!readCellAddress(name, row, column)) return fail(L"\"%s\" is neither a cell nor a function.", name);
+      double value = 0;
+      valueOf(table, row, column, true, value);
+      return value;
+    }
+    const bool isSum = equalNoCase(name, L"Sum"), isCount = equalNoCase(name, L"Count");
+    if (!isSum && !isCount && !equalNoCase(name, L"Average")) return fail(L"There is no function \"%s\".", name);
+    double total = 0;
+    int64_t count = 0;
+    do {
+      skipBlanks();
+      const size_t start = at_;
+      int lastRow = 0, lastColumn = 0;
+      if (readCellAddress(word(), row, column)) {
+        lastRow = row, lastColumn = column;
+        if (take(L':') && !readCellAddress(word(), lastRow, lastColumn)) return fail(L"The range isn't complete.");
+        if (row > lastRow) std::swap(row, lastRow);
+        if (column > lastColumn) std::swap(column, lastColumn);
+        // The last cell first: a range beyond the table isn't walked through.
+        double value = 0;
+        valueOf(table, lastRow, lastColumn, false, value);
+        for (int r = row; r <= lastRow && problem_.empty(); ++r) {
+          for (int c = column; c <= lastColumn && problem_.empty(); ++c) {
+            if (valueOf(table, r, c, false, value)) total += value, ++count;
+          }
+        }
+      } else {
+        at_ = start;
+        total += sum(), ++count;
+      }
+    } while (problem_.empty() && take(L','));
+    need(L')');
+    if (isCount) return double(count);
+    if (isSum) return total;
+    return count ? total / double(count) : fail(L"There are no numbers to take the average of.");
+  }
+
+  // True: the cell holds a number.
+  bool valueOf(OdDbObjectId table, int row, int column, bool isNeeded, double& number) {
+    OdValue value;
+    OdString problem;
+    if (!cells_ || !cells_->cell(table, row, column, value, problem)) {
+      fail(L"%s", problem.empty() ? OdString(L"There are no cells to refer to.") : problem);
+      return false;
+    }
+    if (value.isNumber() || value.dataType() == OdValue::kDate) {
+      number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
+      return true;
+    }
+    if (value.dataType() == OdValue::kString && numberFromCellText(value.text(), number)) return true;
+    if (isNeeded) fail(L"The cell %s%d holds no number.", columnLetters(column), row + 1);
+    return false;
+  }
+
+  static constexpr int deepest = 200;
+  std::wstring_view text_;
+  const std::vector<OdDbObjectId>& objects_;
+  FieldCells* cells_;
+  size_t at_ = 0;
+  int depth_ = 0;
+  OdString problem_;
+};
+
+// The part behind \f, without its quotation marks; it is cut off.
+OdString takeFormat(OdString& code) {
+  const size_t mark = code.rfind(L"\\f ");
+  if (mark == code.npos) return {};
+  const size_t first = code.find(L'"', mark), last = code.rfind(L'"');
+  const OdString format =
+      first != code.npos && last > first ? OdString(code.substr(first + 1, last - first - 1)) : OdString();
+  code.resize(mark);
+  code.trim();
+  return format;
+}
+
+OdValue variableValue(const OdString& name, OdString& problem) {
+  if (equalNoCase(name, L"Date")) return OdValue(OdDbDate::now());
+  OdResBuf value;
+  if (kvedGetVar(name.c_str(), value) != RTNORM) {
+    problem = formatText(L"There is no variable \"%s\".", name);
+    return OdValue(OdString(unknown));
+  }
+  if (std::holds_alternative<int64_t>(value.value)) return OdValue(value.integer());
+  if (std::holds_alternative<double>(value.value)) return OdValue(value.real());
+  if (std::holds_alternative<OdGePoint3d>(value.value)) return OdValue(value.point());
+  return OdValue(value.text());
+}
+
+// One code, without its marks.
+OdValue evaluateCode(OdString code, const std::vector<OdDbObjectId>& objects, FieldCells* cells, OdString& problem) {
+  const auto isCalled = [&](std::wstring_view name) {
+    if (!code.starts_with(name)) return false;
+    code = OdString(code.substr(name.size())).trim();
+    return true;
+  };
+  OdValue value;
+  if (isCalled(L"\\AcDiesel")) return OdValue(evaluateMacro(code));
+  if (isCalled(L"\\AcExpr")) {
+    const OdString format = takeFormat(code);
+    double number = 0;
+    if (!evaluateExpression(code, objects, cells, number, problem)) return OdValue(OdString(unknown));
+    value = OdValue(number);
+    value.setFormat(format);
+  } else if (isCalled(L"\\AcVar")) {
+    const OdString format = takeFormat(code);
+    value = variableValue(code, problem);
+    value.setFormat(format);
+  } else if (isCalled(L"\\AcObjProp")) {
+    const OdString format = takeFormat(code);
+    const size_t place = code.find(placeMark), dot = code.find(L").");
+    const auto index = place == code.npos ? objects.size()
+                                          : size_t(std::wcstoul(code.c_str() + place + placeMark.size(), nullptr, 10));
+    const OdString name = dot == code.npos ? OdString() : OdString(code.substr(dot + 2)).trim();
+    if (index >= objects.size() || !objects[index] || objects[index].isErased()) {
+      problem = L"The field refers to an object that doesn't exist.";
+    } else if (!fieldProperty || !fieldProperty(objects[index], name, value)) {
+      problem = formatText(L"The object has no property \"%s\".", name);
+    }
+    if (!problem.empty()) return OdValue(OdString(unknown));
+    value.setFormat(format);
+  } else {
+    problem = formatText(L"The field \"%s\" isn't known.", code);
+    return OdValue(OdString(unknown));
+  }
+  return value;
+}
+
+size_t endOfCode(const OdString& text, size_t start) {
+  int depth = 0;
+  for (size_t at = start; at + 1 < text.size(); ++at) {
+    if (text[at] == L'%' && text[at + 1] == L'<')
+      ++depth, ++at;
+    else if (text[at] == L'>' && text[at + 1] == L'%' && --depth == 0)
+      return at;
+    else if (text[at] == L'>' && text[at + 1] == L'%')
+      ++at;
+  }
+  return text.npos;
+}
+
+}  // namespace
+
+bool evaluateExpression(std::wstring_view expression, const std::vector<OdDbObjectId>& objects, FieldCells* cells,
+                        double& result, OdString& problem) {
+  return Expression(expression, objects, cells).evaluate(result, problem);
+}
+
+FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase*) {
+  FieldResult result;
+  size_t at = 0, count = 0;
+  OdString around;
+  while (true) {
+    const size_t start = field.code.find(L"%<", at);
+    const size_t end = start == field.code.npos ? start : endOfCode(field.code, start);
+    const OdString before(field.code.substr(at, std::min(start, field.code.size()) - at));
+    result.text += before, around += before;
+    if (end == field.code.npos) break;
+    OdString problem;
+    result.value = evaluateCode(OdString(field.code.substr(start + 2, end - start - 2)), field.objects, cells, problem);
+    result.text += result.value.format();
+    if (result.problem.empty()) result.problem = problem;
+    at = end + 2;
+    ++count;
+  }
+  if (count != 1 || !around.empty()) result.value = OdValue(result.text);
+  return result;
+}
+
+// ---- Numbers and places of objects ----
+
+OdString FieldText::withNumbers() const {
+  OdString text = code;
+  for (size_t at = 0; (at = text.find(placeMark, at)) != text.npos;) {
+    const size_t from = at + placeMark.size(), end = text.find(endMark, from);
+    if (end == text.npos) break;
+    const auto place = size_t(std::wcstoul(text.c_str() + from, nullptr, 10));
+    const int64_t number = place < objects.size() ? objects[place].asOldId() : 0;
+    const OdString reference = OdString(numberMark) + std::to_wstring(number);
+    text.replace(at, end - at, reference);
+    at += reference.size();
+  }
+  return text;
+}
+
+FieldText FieldText::fromNumbers(const OdString& code, const OdDbDatabase* database) {
+  FieldText field{code, {}};
+  for (size_t at = 0; (at = field.code.find(numberMark, at)) != field.code.npos;) {
+    const size_t from = at + numberMark.size(), end = field.code.find(endMark, from);
+    if (end == field.code.npos) break;
+    const OdDbObjectId id = objectOfNumber(int64_t(std::wcstoull(field.code.c_str() + from, nullptr, 10)), database);
+    const size_t place = size_t(std::find(field.objects.begin(), field.objects.end(), id) - field.objects.begin());
+    if (place == field.objects.size()) field.objects.push_back(id);
+    const OdString reference = OdString(placeMark) + std::to_wstring(place);
+    field.code.replace(at, end - at, reference);
+    at += reference.size();
+  }
+  return field;
+}
+
+// ---- Addresses ----
+
+OdString columnLetters(int column) {
+  OdString letters;
+  for (; column >= 0; column = column / 26 - 1) letters.insert(letters.begin(), wchar_t(L'A' + column % 26));
+  return letters;
+}
+
+bool readCellAddress(std::wstring_view text, int& row, int& column) {
+  constexpr int64_t most = 1'000'000;
+  int64_t letters = 0, digits = 0;
+  size_t at = 0;
+  for (; at < text.size() && text[at] < 128 && std::iswalpha(wint_t(text[at])) && letters < most; ++at) {
+    letters = letters * 26 + std::towupper(wint_t(text[at])) - L'A' + 1;
+  }
+  const size_t firstDigit = at;
+  for (; at < text.size() && text[at] >= L'0' && text[at] <= L'9' && digits < most; ++at)
+    digits = digits * 10 + text[at] - L'0';
+  if (at < text.size() || !firstDigit || at == firstDigit || !letters || !digits) return false;
+  row = int(digits) - 1, column = int(letters) - 1;
+  return true;
+}

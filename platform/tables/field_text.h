@@ -1,0 +1,46 @@
+// Texts with parts that are worked out anew: formulas over cells, variables, properties of objects.
+//
+//   FieldText total{L"%<\\AcExpr (Sum(A2:A9))>%", {}};
+//   evaluateField(total, cells, database).text      "42", or "####" and what is wrong in `problem`
+//
+// Other objects are named by their place in the list: Table(%<\_ObjIdx 0>%).B7. They are held as references, so copies
+// refer to copies. Users and programs write the number of the object: %<\_ObjId 140023>%, or Table(140023).B7.
+#pragma once
+#include "tables/value.h"
+
+class OdDbDatabase;
+
+struct FieldText {
+  OdString code;
+  std::vector<OdDbObjectId> objects;
+  bool isEmpty() const { return code.empty(); }
+  bool operator==(const FieldText&) const = default;
+
+  // With the numbers of the objects in place of their places, and back.
+  OdString withNumbers() const;
+  static FieldText fromNumbers(const OdString& code, const OdDbDatabase* database);
+};
+
+// What formulas ask for. Rows and columns count from 0.
+class FieldCells {
+ public:
+  virtual ~FieldCells() = default;
+  // Null table: the one that holds the formula. False when there is no such cell, or it waits for this formula.
+  virtual bool cell(OdDbObjectId table, int row, int column, OdValue& value, OdString& problem) = 0;
+};
+
+struct FieldResult {
+  OdValue value;  // of a text that is one field; else the whole text
+  OdString text, problem;
+};
+FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database);
+
+// A number from an expression: + - * / ^ ( ), cells, Sum, Average and Count.
+bool evaluateExpression(std::wstring_view expression, const std::vector<OdDbObjectId>& objects, FieldCells* cells,
+                        double& result, OdString& problem);
+
+// The property of an object by the name that fields use for it. Set by those who know objects; false when it has none.
+extern bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value);
+
+OdString columnLetters(int column);                                   // 0 A, 25 Z, 26 AA; empty below 0
+bool readCellAddress(std::wstring_view text, int& row, int& column);  // "B7", in letters of any case

@@ -1,0 +1,102 @@
+#include "tables/other_forms.h"
+
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/files/drawing_writer.h"
+#include "database/proxy.h"
+#include "tables/table.h"
+
+namespace {
+
+constexpr wchar_t contentsKey[] = L"ACAD_XREC_ROUNDTRIP", contentsMark[] = L"ACAD_ROUNDTRIP_2008_TABLE_ENTITY";
+constexpr int kContents = 360, kGeometry = 361;
+
+std::unique_ptr<OdDbProxyObject> foreign(const wchar_t* dxfName, const wchar_t* className, OdResBufList groups) {
+  auto object = std::make_unique<OdDbProxyObject>();
+  object->proxyContent().dxfName = dxfName;
+  object->proxyContent().className = className;
+  object->proxyContent().application = L"ObjectDBX Classes";
+  object->proxyContent().groups = std::move(groups);
+  return object;
+}
+
+const OdResBufList* groupsOf(OdDbObjectId id) {
+  auto object = open<OdDbProxyObject>(id);
+  return object ? &object->proxyContent().groups : nullptr;
+}
+
+template <class T>
+void forEach(OdDbDatabase& drawing, void (T::*what)()) {
+  for (OdDbObjectId id : drawing.objectIds()) {
+    if (id.isErased() || id.objectClass() != T::desc()) continue;
+    if (auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer)) ((*object).*what)();
+  }
+}
+
+void recognize(OdDbDatabase* drawing) {
+  forEach(*drawing, &OdDbTableStyle::takeOtherForms);
+  forEach(*drawing, &OdDbTable::takeOtherForms);
+}
+void prepare(OdDbDatabase& drawing) {
+  forEach(drawing, &OdDbTableStyle::makeOtherForms);
+  forEach(drawing, &OdDbTable::makeOtherForms);
+}
+[[maybe_unused]] const bool isSet = (addDefaultContents(recognize), preparationsForOthers().push_back(prepare), true);
+
+}  // namespace
+
+const OdResBufList* groupsOfEntry(const OdDbObject& owner, const wchar_t* key) {
+  auto dictionary = open<OdDbDictionary>(owner.extensionDictionary());
+  return dictionary ? groupsOf(dictionary->getAt(key)) : nullptr;
+}
+
+void storeEntry(OdDbObject& owner, const wchar_t* key, const wchar_t* dxfName, const wchar_t* className,
+                OdResBufList groups) {
+  owner.createExtensionDictionary();
+  if (auto dictionary = open<OdDbDictionary>(owner.extensionDictionary(), OdDb::kForWrite)) {
+    dictionary->setAt(key, foreign(dxfName, className, std::move(groups)));
+  }
+}
+
+void eraseEntry(OdDbObject& owner, const wchar_t* key) {
+  const auto present = open<OdDbDictionary>(owner.extensionDictionary());
+  const OdDbObjectId entry = present ? present->getAt(key) : OdDbObjectId();
+  if (!entry) return;
+  open<OdDbDictionary>(owner.extensionDictionary(), OdDb::kForWrite)->remove(entry);
+  if (auto object = open<OdDbObject>(entry, OdDb::kForWrite)) object->erase();
+}
+
+const OdResBufList* groupsOfContents(const OdDbObject& table) {
+  auto dictionary = open<OdDbDictionary>(table.extensionDictionary());
+  auto record = open<OdDbXrecord>(dictionary ? dictionary->getAt(contentsKey) : OdDbObjectId());
+  if (!record) return nullptr;
+  for (const OdResBuf& group : record->rbChain()) {
+    if (group.type == kContents) return groupsOf(idOf(group));
+  }
+  return nullptr;
+}
+
+void storeContents(OdDbObject& table, OdResBufList contents, int rows, int columns) {
+  table.createExtensionDictionary();
+  OdDbDatabase& drawing = *table.database();
+  auto dictionary = open<OdDbDictionary>(table.extensionDictionary(), OdDb::kForWrite);
+  if (!dictionary) return;
+  auto record = dictionary->setAt(contentsKey, std::make_unique<OdDbXrecord>());
+  OdResBufList geometry{{100, L"AcDbTableGeometry"}, {90, rows}, {91, columns}, {92, int64_t(rows) * columns}};
+  for (int64_t i = 0; i < int64_t(rows) * columns; ++i) {
+    geometry.insert(geometry.end(), {{93, 0}, {40, 0.0}, {41, 0.0}, groupOf(330, {}), {94, 0}});
+  }
+  const OdDbObjectId owner = record->objectId();
+  const OdDbObjectId stored =
+      drawing.addOdDbObject(foreign(L"TABLECONTENT", L"AcDbTableContent", std::move(contents)), owner)->objectId();
+  const OdDbObjectId places =
+      drawing.addOdDbObject(foreign(L"TABLEGEOMETRY", L"AcDbTableGeometry", std::move(geometry)), owner)->objectId();
+  record->setFromRbChain({{102, contentsMark},
+                          groupOf(kContents, stored),
+                          {70, 2},
+                          {90, 1},
+                          {10, OdGePoint3d()},
+                          {90, 0},
+                          {90, rows - 1},
+                          groupOf(kGeometry, places)});
+}

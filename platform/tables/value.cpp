@@ -1,0 +1,253 @@
+#include "tables/value.h"
+
+#include <cmath>
+
+#include "core/units.h"
+#include "core/value_format.h"
+#include "core/wintypes.h"
+
+namespace {
+
+constexpr int kEnd = 304;
+constexpr double firstDay = 2440588;  // 1970
+
+std::vector<uint8_t> bytesOf(OdDbDate date) {
+  SYSTEMTIME t;
+  date.getTime(t);
+  std::vector<uint8_t> bytes;
+  for (int part : {t.wYear, t.wMonth, t.wDayOfWeek, t.wDay, t.wHour, t.wMinute, t.wSecond, t.wMilliseconds}) {
+    bytes.push_back(uint8_t(part)), bytes.push_back(uint8_t(part >> 8));
+  }
+  return bytes;
+}
+
+OdDbDate dateOf(const std::vector<uint8_t>& bytes) {
+  constexpr size_t size = 16;
+  if (bytes.size() < size) return {};
+  const auto part = [&](int i) { return int(bytes[size_t(i) * 2] | bytes[size_t(i) * 2 + 1] << 8); };
+  tm parts{};
+  parts.tm_year = part(0) - 1900, parts.tm_mon = part(1) - 1, parts.tm_mday = part(3);
+  parts.tm_hour = part(4), parts.tm_min = part(5), parts.tm_sec = part(6);
+  return {firstDay + (double(timegm(&parts)) + part(7) / 1000.0) / 86400};
+}
+
+void addText(OdResBufList& groups, const OdString& text) {
+  constexpr size_t longest = 250;
+  size_t at = 0;
+  for (; text.size() - at > longest; at += longest) groups.emplace_back(2, OdString(text.substr(at, longest)));
+  groups.emplace_back(1, OdString(text.substr(at)));
+}
+
+// All digits, but no more than a person would write.
+OdString plain(double value) {
+  if (value == std::floor(value) && std::abs(value) < 1e15) return formatText(L"%.0f", value);
+  for (int digits = 15; digits <= 17; ++digits) {
+    const OdString text = formatText(L"%.*g", digits, value);
+    if (std::wcstod(text.c_str(), nullptr) == value) return text;
+  }
+  return formatText(L"%.17g", value);
+}
+
+}  // namespace
+
+bool numberFromCellText(const OdString& text, double& value) {
+  const OdString typed = OdString(text).trim();
+  return !typed.empty() && distanceFromText(typed, value);
+}
+
+OdDbObjectId OdValue::id() const {
+  OdDbObjectId id;
+  return type_ == kObjectId && !value_.name().isNull() ? id.setFromOldId(value_.name().word[0]) : id;
+}
+
+OdString OdValue::format() const {
+  const ValueFormat how(format_);
+  switch (type_) {
+    case kLong:
+      return how.text(integer());
+    case kDouble:
+      if (unit_ == kAngle) return how.angleText(real());
+      return format_.empty() ? OdString(formatText(L"%.10g", real())) : how.text(real());
+    case kString:
+      return how.letterCase ? how.text(text()) : text();
+    case kDate:
+      return how.dateText(date());
+    case kPoint:
+    case k3dPoint:
+      return how.text(point());
+    default:
+      return {};
+  }
+}
+
+OdString OdValue::editText() const {
+  switch (type_) {
+    case kLong:
+      return std::to_wstring(integer());
+    case kDouble:
+      return unit_ == kAngle ? OdString(angleText(real(), {kDegrees, 8, 8})) : plain(real());
+    case kPoint:
+    case k3dPoint:
+      return plain(point().x) + L"," + plain(point().y) + L"," + plain(point().z);
+    case kDate:
+      return format();
+    default:
+      return text();
+  }
+}
+
+bool OdValue::convertTo(DataType type, UnitType unit) {
+  if (type == kGeneral || type == kUnknown || !isValid()) return true;
+  OdValue other;
+  double number = real();
+  switch (type) {
+    case kString:
+      other = OdValue(format());
+      break;
+    case kLong:
+    case kDouble:
+      if (type_ == kString && text().empty()) {
+        other = *this;
+        break;
+      }
+      if (type_ == kString && unit == kAngle) {
+        if (!angleFromText(OdString(text()).trim(), kDegrees, number)) return false;
+      } else if (type_ == kString ? !numberFromCellText(text(), number) : !isNumber()) {
+        return false;
+      }
+      other = type == kLong ? OdValue(int64_t(std::llround(std::clamp(number, -9e15, 9e15)))) : OdValue(number);
+      break;
+    case kPoint:
+    case k3dPoint: {
+      OdGePoint3d place = point();
+      if (type_ == kString) {
+        double* axes[] = {&place.x, &place.y, &place.z};
+        const OdString typed = text();
+        size_t at = 0;
+        for (int i = 0; i < 3 && at <= typed.size(); ++i) {
+          const size_t end = std::min(typed.find(L',', at), typed.size());
+          if (!numberFromCellText(OdString(typed.substr(at, end - at)), *axes[i])) return typed.empty();
+          at = end + 1;
+        }
+        if (at <= typed.size()) return false;
+      } else if (type_ != kPoint && type_ != k3dPoint) {
+        return false;
+      }
+      other = OdValue(place);
+      break;
+    }
+    default:
+      if (type_ != type) return isEmpty();
+      other = *this;
+  }
+  other.unit_ = unit;
+  other.format_ = format_;
+  *this = std::move(other);
+  return true;
+}
+
+void OdValue::write(OdResBufList& groups, const OdString* shown) const {
+  const bool isText = type_ == kString || type_ == kUnknown;
+  groups.emplace_back(93, type_ == kDate ? 4 : 2);
+  groups.emplace_back(90, isText ? int(kString) : int(type_));
+  switch (type_) {
+    case kLong:
+      groups.emplace_back(91, integer());
+      break;
+    case kDouble:
+      groups.emplace_back(140, real());
+      break;
+    case kDate:
+      groups.emplace_back(92, 16);
+      groups.emplace_back(310, bytesOf(date()));
+      break;
+    case kPoint:
+    case k3dPoint:
+      groups.emplace_back(11, point());
+      break;
+    case kObjectId:
+      groups.emplace_back(330, value_.value);
+      break;
+    default:
+      addText(groups, text());
+  }
+  groups.insert(groups.end(),
+                {{94, int(unit_)}, {300, format_}, {302, shown ? *shown : format()}, {kEnd, L"ACVALUE_END"}});
+}
+
+OdValue OdValue::read(const OdResBufList& groups, size_t& at, OdString* shownText) {
+  OdValue value;
+  OdString text, shown;
+  std::vector<uint8_t> bytes;
+  double number = 0;
+  int64_t whole = 0;
+  OdGePoint3d point;
+  OdResBuf::Value object;
+  for (bool isOpen = true; isOpen && at < groups.size(); ++at) {
+    const OdResBuf& group = groups[at];
+    switch (group.type) {
+      case 90:
+        value.type_ = DataType(group.integer());
+        break;
+      case 91:
+        whole = group.integer();
+        break;
+      case 140:
+        number = group.real();
+        break;
+      case 1:
+      case 2:
+      case 3:
+        text += group.text();
+        break;
+      case 11:
+        point = group.point();
+        break;
+      case 21:
+        point.y = group.real();
+        break;
+      case 310:
+        if (auto* part = std::get_if<std::vector<uint8_t>>(&group.value))
+          bytes.insert(bytes.end(), part->begin(), part->end());
+        break;
+      case 330:
+        object = group.value;
+        break;
+      case 94:
+        value.unit_ = UnitType(group.integer());
+        break;
+      case 300:
+        value.format_ = group.text();
+        break;
+      case 302:
+        shown = group.text();
+        break;
+      case kEnd:
+        isOpen = false;
+        break;
+    }
+  }
+  if (shownText) *shownText = shown;
+  switch (value.type_) {
+    case kLong:
+      value.value_ = {kLong, whole};
+      break;
+    case kDouble:
+      value.value_ = {kDouble, number};
+      break;
+    case kDate:
+      value.value_ = {kDate, dateOf(bytes).days};
+      break;
+    case kPoint:
+    case k3dPoint:
+      value.value_ = {k3dPoint, point};
+      break;
+    case kObjectId:
+      value.value_ = {kObjectId, object};
+      break;
+    default:  // what nobody knows still shows its text
+      value.type_ = value.type_ == kUnknown && text.empty() && shown.empty() ? kUnknown : kString;
+      value.value_ = {kString, text.empty() ? shown : text};
+  }
+  return value;
+}
