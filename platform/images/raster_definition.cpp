@@ -22,6 +22,12 @@ OdDbObjectId OdDbRasterImageDef::createImageDictionary(OdDbDatabase* drawing) {
   return drawing ? drawing->getDictionaryId(imagesKey, true) : OdDbObjectId();
 }
 
+// Feet, yards, miles, microinches and mils follow the inch; the rest have the same numbers in both.
+int OdDbRasterImageDef::unitsFromInsunits(int code) {
+  constexpr int units[] = {0, 5, 6, 8, 1, 2, 3, 4, 9, 10, 7};
+  return code < 0 || code > 20 ? 0 : code > 10 ? code : units[code];
+}
+
 // ---- The file ----
 
 OdString OdDbRasterImageDef::foundFile() const {
@@ -47,7 +53,7 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   constexpr double inch = 25.4;
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;
   pixelSize_ = hasSize ? OdGePoint2d(inch / info.xResolution, inch / info.yResolution) : OdGePoint2d();
-  units_ = hasSize ? kMillimeter : kNone;
+  units_ = hasSize ? kInch : kNone;
   pixels_ = nullptr, hasTried_ = false;
   return eOk;
 }

@@ -12,6 +12,7 @@ class OdDbRasterImageDef : public OdDbObject {
   ODRX_CLASS(OdDbRasterImageDef, OdDbObject)
  public:
   enum Units { kNone = 0, kMillimeter = 1, kCentimeter = 2, kMeter = 3, kKilometer = 4, kInch = 5 };
+  static int unitsFromInsunits(int code);
 
   static OdDbObjectId imageDictionary(const OdDbDatabase* drawing);  // null when there is none
   static OdDbObjectId createImageDictionary(OdDbDatabase* drawing);
@@ -71,6 +72,8 @@ class OdDbRasterVariables : public OdDbObject {
   OdResult setImageFrame(int frame);
   int imageQuality() const { return quality_; }  // 0 draft, 1 high
   OdResult setImageQuality(int quality);
+  int userScale() const { return units_; }  // what a drawing unit is for images: OdDbRasterImageDef::Units
+  void setUserScale(int units) { change(units_, units); }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

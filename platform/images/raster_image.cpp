@@ -8,7 +8,7 @@
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
 #include "graphics/draw.h"
-#include "graphics/pixels.h"
+#include "images/picture_colors.h"
 #include "images/raster_definition.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbImage, OdDbEntity)
@@ -102,22 +102,6 @@ OdResult OdDbRasterImage::setPercent(int& which, int percent) {
 
 namespace {
 
-// 50 leaves brightness and contrast as they are; fading lets the background through.
-uint32_t adjusted(uint32_t pixel, int brightness, int contrast, int fade, bool isTransparent) {
-  int alpha = int(pixel >> 24);
-  const int own = alpha;
-  uint32_t result = 0;
-  if (!isTransparent) alpha = 255;
-  alpha = alpha * (100 - fade) / 100;
-  for (int shift : {16, 8, 0}) {
-    int value = int(pixel >> shift & 255);
-    if (isTransparent && own) value = value * 255 / own;  // colours are stored multiplied by their alpha
-    value = (value - 128) * contrast / 50 + 128 + (brightness - 50) * 255 / 50;
-    result |= uint32_t(std::clamp(value, 0, 255) * alpha / 255) << shift;
-  }
-  return result | uint32_t(alpha) << 24;
-}
-
 bool shownFrame(const OdDbDatabase* drawing) {
   OdResBuf frame;
   if (!drawing) drawing = workingDatabase();
@@ -131,13 +115,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
   const auto definition = open<OdDbRasterImageDef>(definition_);
   std::shared_ptr<const Pixels> pixels = definition && options_ & kShow ? definition->pixels() : nullptr;
   if (pixels) {
-    const bool isTransparent = options_ & kTransparent;
-    const bool isPlain = brightness_ == 50 && contrast_ == 50 && fade_ == 0;
-    if (!isPlain || !isTransparent) {
-      auto changed = std::make_shared<Pixels>(*pixels);
-      for (uint32_t& pixel : changed->argb) pixel = adjusted(pixel, brightness_, contrast_, fade_, isTransparent);
-      pixels = std::move(changed);
-    }
+    pixels = inColors(pixels, {brightness_, contrast_, fade_, bool(options_ & kTransparent)});
     OdGiClipBoundary clip;
     const bool isClipped = this->isClipped();
     if (isClipped) {

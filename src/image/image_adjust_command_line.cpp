@@ -1,7 +1,8 @@
 #include "app/command.h"
 #include "editor/current_space.h"
 #include "editor/selection.h"
-#include "images/raster_image.h"
+#include "image/image_adjust.h"
+#include "image/image_filter.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -26,8 +27,9 @@ constexpr Adjustment adjustments[] = {
 
 class CKvSubImageadjustCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"-imageadjustcmd"; }
-  int execute() override;
+  int execute() override { return askImageAdjustment(); }
 };
+ANNOUNCE_COMMAND(CKvSubImageadjustCmd);
 
 HostStatus askPercent(const OdString& prompt, int& percent) {
   for (;;) {
@@ -43,10 +45,12 @@ HostStatus askPercent(const OdString& prompt, int& percent) {
   }
 }
 
-int CKvSubImageadjustCmd::execute() {
-  const OdResBufList images{{0, L"IMAGE"}};
+}  // namespace
+
+HostStatus askImageAdjustment() {
   RxSelectSet selection;
-  if (selection.impliedSelect(images) != kSelected && selection.userSelect(askImages, {}, images) != kSelected) {
+  if (selection.impliedSelect(imageFilter()) != kSelected &&
+      selection.userSelect(askImages, askImages, imageFilter()) != kSelected) {
     return RTNONE;
   }
   kvedInitGet(0, options);
@@ -70,7 +74,3 @@ int CKvSubImageadjustCmd::execute() {
   }
   return RTNORM;
 }
-
-ANNOUNCE_COMMAND(CKvSubImageadjustCmd);
-
-}  // namespace

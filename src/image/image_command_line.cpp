@@ -1,7 +1,5 @@
 // -IMAGE: the picture files of the drawing, attached, listed, detached, loaded.
 #include "app/command.h"
-#include "app/command_services.h"
-#include "app/remembered.h"
 #include "controls/command_file_dialog.h"
 #include "core/path.h"
 #include "core/variables.h"
@@ -13,7 +11,8 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
-#include "image/image_placement.h"
+#include "image/attach_file.h"
+#include "image/attach_image.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
@@ -46,9 +45,10 @@ constexpr Text nameTaken{41276, L"\n警告:图像名 %s 已在使用。请使用
 constexpr Text needsName{41277, L"\n警告！文件%s 必须以语法 <imagename>=<filename> 附着。\n"};
 constexpr Text invalid{41278, L"*无效*\n"}, notFound{41279, L"\n图像未找到。\n"};
 constexpr Text isCreated{41286, L"图像“%s”已从文件“%s”创建\n"};
+constexpr Text isKnown{41287, L"图像 %s 已经加载。\n请使用 IMAGE 的“重载”选项更新其定义。\n"};
+constexpr Remembered<OdString> lastChosen{L"Image_LastChosen", L"", RememberedFor::kProgram};
 constexpr const wchar_t* extensions[] = {L".jpg", L".jpeg", L".tga", L".bmp", L".pcx",
                                          L".png", L".gif",  L".tif", L".tiff"};
-constexpr Remembered<OdString> lastPath{L"Image_LastPath"}, lastName{L"Image_LastName"};
 
 struct Image {
   OdDbObjectId id;
@@ -93,8 +93,11 @@ void redraw(const Image& image) {
 }
 
 class CKvSubImageCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-IMAGECMD"; }
+ public:
   int execute() override;
+
+ private:
+  const wchar_t* internalName() const override { return L"-IMAGECMD"; }
 
   HostStatus list();
   bool askNames(const OdString& prompt);
@@ -233,23 +236,15 @@ bool findPicture(const OdString& name, OdString& path) {
          });
 }
 
-OdDbObjectId definitionNamed(const OdString& name) {
-  const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()));
-  return dictionary ? dictionary->getAt(name) : OdDbObjectId();
-}
-
 bool CKvSubImageCmd::chooseFileToAttach() {
-  CKvUiCmdNavDialog dialog({{pictures, L"*.jpg;*.jpeg;*.tga;*.bmp;*.pcx;*.png;*.gif;*.tif;*.tiff"}});
+  CKvUiCmdNavDialog dialog({{pictures, picturePatterns}});
   dialog.SetDialogName(L"IMAGE_FILE_DLG"), dialog.SetDialogCaption(chooseFile);
+  dialog.SetInitialFileName(lastChosen.get());
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
-  path_ = dialog.GetData(0);
-  const OdString plain = withoutExtension(fileName(path_));
-  name_ = plain;
-  for (int i = 1; definitionNamed(name_); ++i) {  // the same file keeps its name
-    if (isSamePath(open<OdDbRasterImageDef>(definitionNamed(name_))->sourceFileName(), path_)) break;
-    name_ = formatText(L"%s_%d", plain, i);
-  }
-  return true;
+  path_ = dialog.GetData(0), name_ = imageNameFor(path_);
+  lastChosen.set(fileName(path_));
+  if (imageDefinitionNamed(name_)) return kvutPrintf(L"\n%s", formatText(isKnown, name_)), true;
+  return askImageName(name_, path_);
 }
 
 // "logo", a path, or "name=file". False: asked again.
@@ -258,7 +253,7 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
   const bool isNamed = equals != OdString::npos;
   const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim().trim(L"\"") : answer;
   name_ = isNamed ? OdString(answer.substr(0, equals)).trim() : withoutExtension(fileName(file));
-  const OdDbObjectId known = definitionNamed(name_);
+  const OdDbObjectId known = imageDefinitionNamed(name_);
   if (!isNamed && known && file == name_) return path_ = open<OdDbRasterImageDef>(known)->sourceFileName(), true;
   if (!findPicture(file, path_)) return printfTerminalLsp(notFound), false;
   const bool isSame = known && !isNamed && isSamePath(open<OdDbRasterImageDef>(known)->sourceFileName(), path_);
@@ -270,13 +265,13 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
 bool CKvSubImageCmd::askFileToAttach() {
   if (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) return chooseFileToAttach();
   for (;;) {
-    const OdString usual = lastPath.get();
+    const OdString usual = lastImagePath.get();
     OdString answer, prompt = askFile;
-    if (!usual.empty()) prompt = formatText(L"%s<%s>: ", prompt.substr(0, prompt.size() - 2), lastName.get());
+    if (!usual.empty()) prompt = formatText(L"%s<%s>: ", prompt.substr(0, prompt.size() - 2), lastImageName.get());
     if (kvedGetString(true, prompt, answer) != RTNORM) return false;
     answer.trim();
     if (answer == L"~") return chooseFileToAttach();
-    if (answer.empty() && !usual.empty()) return path_ = usual, name_ = lastName.get(), true;
+    if (answer.empty() && !usual.empty()) return path_ = usual, name_ = lastImageName.get(), true;
     if (answer.empty()) {
       printfTerminalLsp(wrongFile);
     } else if (takeTyped(answer)) {
@@ -285,37 +280,26 @@ bool CKvSubImageCmd::askFileToAttach() {
   }
 }
 
-// The definition joins the drawing with its first image, not before.
 HostStatus CKvSubImageCmd::attach() {
   if (!askFileToAttach()) return RTCAN;
-  OdDbObjectId id = definitionNamed(name_);
-  auto made = std::make_unique<OdDbRasterImageDef>();
-  if (!id && (made->setSourceFileName(path_) || made->load())) return printfTerminalLsp(wrongFile), RTERROR;
-  OdGePoint2d pixels = made->size(), pixelSize = made->resolutionMMPerPixel();
-  if (const auto known = open<OdDbRasterImageDef>(id)) {
-    pixels = known->size(), pixelSize = known->resolutionMMPerPixel();
-  }
-  if (pixels.x <= 0 || pixels.y <= 0) return printfTerminalLsp(wrongFile), RTERROR;
-  if (!id) kvutPrintf(L"\n%s", formatText(isCreated, name_, fileName(path_)));
-  ImagePlacement placement(pixels, pixelSize);
-  if (!placement.run()) return RTCAN;
-  if (!id) {
-    const auto dictionary =
-        open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(curDatabase()), OdDb::kForWrite);
-    id = dictionary->setAt(name_, std::move(made))->objectId();
-  }
-  auto image = std::make_unique<OdDbRasterImage>();
-  image->setDatabaseDefaults();
-  for (auto option : {OdDbRasterImage::kShow, OdDbRasterImage::kShowUnAligned, OdDbRasterImage::kClip}) {
-    image->setDisplayOpt(option, true);
-  }
-  image->setImageDefId(id);
-  image->setOrientation(placement.origin(), placement.side(false), placement.side(true));
-  appendEntityToCurrentSpace(std::move(image));
-  lastPath.set(path_), lastName.set(name_);
-  return RTNORM;
+  if (!isPictureFile(path_)) return printfTerminalLsp(wrongFile), RTERROR;
+  if (!imageDefinitionNamed(name_)) kvutPrintf(L"\n%s", formatText(isCreated, name_, fileName(path_)));
+  return createAttachedImage({name_, path_, path_, {}, {}, {}});
 }
 
 ANNOUNCE_COMMAND(CKvSubImageCmd);
+
+class CKvImageCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ImageCmd"; }
+  int execute() override;
+};
+
+int CKvImageCmd::execute() {
+  constexpr const wchar_t* palette = L"_EXTERNALREFERENCES";
+  const bool asksForDialog = !lmutads::isCalledLispOrArx() || kvedInitDialog();
+  return asksForDialog && kvedCmdLookup(palette) ? kvedCommand(palette) : CKvSubImageCmd().execute();
+}
+
+ANNOUNCE_COMMAND(CKvImageCmd);
 
 }  // namespace

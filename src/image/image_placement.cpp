@@ -1,7 +1,10 @@
 #include "image/image_placement.h"
 
-#include "app/new_entity.h"
 #include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "images/raster_definition.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -18,9 +21,7 @@ static constexpr wchar_t unitNames[] =
 static constexpr int unitCodes[] = {4, 5, 6, 7, 1, 2, 10, 3, 0};  // of those names
 
 ImagePlacement::ImagePlacement(const OdGePoint2d& pixels, const OdGePoint2d& pixelSize)
-    : pixels_(pixels), pixelSize_(pixelSize), outline_(newEntity<OdDbPolyline>()) {
-  for (int i = 0; i < 4; ++i) outline_->addVertexAt(i, OdGePoint2d());
-  outline_->setClosed(true);
+    : pixels_(pixels), pixelSize_(pixelSize) {
   measure();
 }
 
@@ -33,55 +34,29 @@ void ImagePlacement::measure() {
   size_ = {pixels_.x * pixelSize_.x * unit, pixels_.y * pixelSize_.y * unit};
 }
 
-OdGeVector3d ImagePlacement::side(bool upper) const {
-  const double angle = rotation_ + (upper ? M_PI / 2 : 0), length = scale_ * (upper ? size_.y : size_.x);
-  return (ucsXDir() * std::cos(angle) + ucsYDir() * std::sin(angle)) * length;
+bool ImagePlacement::run(const TypedPlacement& typed) {
+  if (typed.point) point_ = kvdbUcs2Wcs(*typed.point);
+  scale_ = typed.scale.value_or(1), rotation_ = typed.rotation.value_or(0);
+  return (typed.point || askPoint()) && (typed.scale || askScale()) && (typed.rotation || askRotation());
 }
-
-void ImagePlacement::showOutline() {
-  const OdGePoint3d corners[] = {point_, point_ + side(false), point_ + side(false) + side(true), point_ + side(true)};
-  for (int i = 0; i < 4; ++i) {
-    const OdGePoint3d corner = kvdbWcs2Ecs(corners[i], outline_->normal());
-    outline_->setElevation(corner.z);
-    outline_->setPointAt(i, {corner.x, corner.y});
-  }
-}
-
-int ImagePlacement::sampler() {
-  if (stage_ == kPoint) return acquirePoint(point_);
-  if (stage_ == kRotation) return acquireAngle(rotation_, point_);
-  double value = 0;
-  OdGePoint3d at;
-  bool isPicked = false;
-  const int status = acquireDistEx(value, point_, at, isPicked);
-  if (status == kNormal && value > 1e-11) scale_ = isPicked ? value / size_.x : value;  // picked: so wide
-  return status;
-}
-
-bool ImagePlacement::run() { return askPoint() && askScale() && askRotation(); }
 
 bool ImagePlacement::askPoint() {
-  setDispPrompt(askInsertion);
-  setUserInputControls(kAcceptEnter | kAccept3dPoints);
   int status;
-  do status = drag();
+  do status = ask(kPoint, askInsertion, kAcceptEnter | kAccept3dPoints);
   while (status != kNormal && status != kNull && status != kCancel);
   if (status == kNull) point_ = kvdbUcs2Wcs(OdGePoint3d(0, 0, realVariable(L"ELEVATION")));
   return status != kCancel;
 }
 
 bool ImagePlacement::askScale() {
-  stage_ = kScale;
   const bool hasUnits = pixelSize_.x > 0;
   for (;;) {
-    kvutPrintf(usualSize, formatText(L"%g", size_.x), formatText(L"%g", size_.y),
+    kvutPrintf(usualSize, formatDistanceDimzin1(size_.x, kDecimal, 6), formatDistanceDimzin1(size_.y, kDecimal, 6),
                kvedGetUnitsValueString(shortVariable(L"INSUNITS")));
-    setDispPrompt(hasUnits ? askFactorOrUnit : askFactor);
-    setKeywordList(hasUnits ? L"Unit _Unit" : L"");
-    setUserInputControls(kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted);
-    const int status = drag();
+    const int status = ask(kScale, hasUnits ? askFactorOrUnit : askFactor,
+                           kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted, hasUnits ? L"Unit _Unit" : L"");
     if (status == kNull) scale_ = 1;
-    if (status == kNormal || status == kNull) return true;
+    if (status == kNull || (status == kNormal && scale_ > 1e-11)) return true;
     if (status == kCancel) return false;
     if (status == 1) askUnits();
   }
@@ -91,18 +66,18 @@ void ImagePlacement::askUnits() {
   kvedInitGet(0, unitNames);
   OdString word;
   if (kvedGetKword(formatText(askUnit, kvedGetUnitsValueString(shortVariable(L"INSUNITS"))), word) != RTNORM) return;
-  setVariable(L"INSUNITS", OdResBuf(RTSHORT, unitCodes[std::max(1, chosenKeyword(unitNames)) - 1]));
+  const int code = unitCodes[std::max(1, chosenKeyword(unitNames)) - 1];
+  setVariable(L"INSUNITS", OdResBuf(RTSHORT, code));
+  OdDbRasterVariables::create(curDatabase());
+  OdDbRasterVariables::openRasterVariables(OdDb::kForWrite, curDatabase())
+      ->setUserScale(OdDbRasterImageDef::unitsFromInsunits(code));
   scale_ = 1;
   measure();
 }
 
 bool ImagePlacement::askRotation() {
-  stage_ = kRotation;
-  setDispPrompt(askTurn);
-  setKeywordList({});
-  setUserInputControls(kAcceptEnter);
   int status;
-  do status = drag();
+  do status = ask(kRotation, askTurn, kAcceptEnter);
   while (status != kNormal && status != kNull && status != kCancel);
   if (status == kNull) rotation_ = 0;
   return status != kCancel;

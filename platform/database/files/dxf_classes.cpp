@@ -30,7 +30,12 @@ static int64_t integerIn(std::span<const DxfItem> groups, int number) {
 }
 
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups) {
-  if (type == L"MLEADER") return classOfGroups(L"MULTILEADER", groups);  // some programs call it so
+  // Some programs call them so.
+  if (type == L"MLEADER") return classOfGroups(L"MULTILEADER", groups);
+  for (std::wstring_view kind : {L"PDF", L"DWF", L"DGN"}) {
+    if (type.starts_with(kind) && type.substr(3) == L"REFERENCE")
+      return OdRxClass::findDxf(OdString(kind) + L"UNDERLAY");
+  }
   // Not every program names the class of an array of inserts.
   if (type == L"INSERT" && (integerIn(groups, 70) > 1 || integerIn(groups, 71) > 1)) {
     if (const OdRxClass* array = classNamed(L"AcDbMInsertBlock", type)) return array;

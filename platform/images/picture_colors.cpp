@@ -1,0 +1,24 @@
+#include "images/picture_colors.h"
+
+static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
+  const int own = int(pixel >> 24), shown = (colors.isTransparent ? own : 255) * (100 - colors.fade) / 100;
+  int values[] = {int(pixel >> 16 & 255), int(pixel >> 8 & 255), int(pixel & 255)};
+  for (int& value : values) {
+    if (colors.isTransparent && own) value = value * 255 / own;  // colours are stored multiplied by their alpha
+    value = (value - 128) * colors.contrast / 50 + 128 + (colors.brightness - 50) * 255 / 50;
+    value = std::clamp(value, 0, 255);
+  }
+  if (colors.isMonochrome) {
+    values[0] = values[1] = values[2] = (values[0] * 299 + values[1] * 587 + values[2] * 114) / 1000;
+  }
+  uint32_t result = uint32_t(shown);
+  for (int value : values) result = result << 8 | uint32_t(value * shown / 255);
+  return result;
+}
+
+std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors) {
+  if (!picture || colors == PictureColors()) return picture;
+  auto changed = std::make_shared<Pixels>(*picture);
+  for (uint32_t& pixel : changed->argb) pixel = inColors(pixel, colors);
+  return changed;
+}

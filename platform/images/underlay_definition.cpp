@@ -1,0 +1,106 @@
+#include "images/underlay_definition.h"
+
+#include "database/filer.h"
+#include "database/files/support_files.h"
+#include "graphics/pdf_file.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbUnderlayDefinition, OdDbObject)
+ODRX_DEFINE(OdDbPdfDefinition, OdDbUnderlayDefinition, L"PDFDEFINITION")
+ODRX_DEFINE(OdDbDwfDefinition, OdDbUnderlayDefinition, L"DWFDEFINITION")
+ODRX_DEFINE(OdDbDgnDefinition, OdDbUnderlayDefinition, L"DGNDEFINITION")
+
+// ---- The file ----
+
+OdResult OdDbUnderlayDefinition::setSourceFileName(const OdString& path) {
+  assertWriteEnabled();
+  sourceName_ = path;
+  return setActiveFileName(path);
+}
+
+OdResult OdDbUnderlayDefinition::setActiveFileName(const OdString& path) {
+  assertWriteEnabled();
+  activeName_ = path;
+  file_ = nullptr, hasTried_ = false;
+  return eOk;
+}
+
+OdResult OdDbUnderlayDefinition::setItemName(const OdString& name) {
+  change(itemName_, name);
+  return eOk;
+}
+
+OdString OdDbUnderlayDefinition::foundFile() const {
+  const OdString found = findSupportFile(activeName_, database());
+  return found.empty() ? findSupportFile(sourceName_, database()) : found;
+}
+
+OdResult OdDbUnderlayDefinition::load(const OdString& password) {
+  if (!isReadable()) return eNotApplicable;
+  const OdString path = foundFile();
+  if (path.empty()) return eFileNotFound;
+  const auto read = openPdf(path, password);
+  if (!read) return eInvalidInput;
+  loaded_ = hasTried_ = true, file_ = read;
+  return itemName_.empty() || page() >= 0 ? eOk : eKeyNotFound;
+}
+
+void OdDbUnderlayDefinition::unload() {
+  loaded_ = hasTried_ = false;
+  file_ = nullptr;
+}
+
+std::shared_ptr<const PdfFile> OdDbUnderlayDefinition::file() const {
+  if (!loaded_ || !isReadable()) return nullptr;
+  if (!std::exchange(hasTried_, true)) {
+    const OdString path = foundFile();
+    if (!path.empty()) file_ = openPdf(path);
+  }
+  return file_;
+}
+
+// ---- Its pages ----
+
+static UnderlayItem itemOf(const PdfFile& file, int page) {
+  return {formatText(L"%d", page + 1), {}, file.pageSize(page), 1};
+}
+
+std::vector<UnderlayItem> OdDbUnderlayDefinition::items() const {
+  std::vector<UnderlayItem> items;
+  const auto read = file();
+  for (int page = 0; read && page < read->pageCount(); ++page) items.push_back(itemOf(*read, page));
+  return items;
+}
+
+int OdDbUnderlayDefinition::page() const {
+  const auto read = file();
+  wchar_t* end = nullptr;
+  const long number = std::wcstol(itemName_.c_str(), &end, 10);
+  return read && !itemName_.empty() && !*end && number >= 1 && number <= read->pageCount() ? int(number) - 1 : -1;
+}
+
+bool OdDbUnderlayDefinition::getUnderlayItem(UnderlayItem& item) const {
+  const int number = page();
+  if (number < 0) return false;
+  item = itemOf(*file(), number);
+  return item.most.x > 0 && item.most.y > 0;
+}
+
+// ---- Groups ----
+
+OdResult OdDbUnderlayDefinition::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbUnderlayDefinition");
+  filer.wrString(1, sourceName_);
+  filer.wrString(2, itemName_);
+  return eOk;
+}
+
+OdResult OdDbUnderlayDefinition::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbUnderlayDefinition")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 1) sourceName_ = activeName_ = filer.rdString();
+    if (group == 2) itemName_ = filer.rdString();
+  }
+  return eOk;
+}

@@ -1,0 +1,71 @@
+// Pages of other files that a drawing shows below its own objects. Each definition is one page, sheet or model; those
+// of a kind stand in a dictionary of their own. Only PDF files can be read here: the others stay as the drawing has
+// them.
+#pragma once
+#include <memory>
+
+#include "database/object.h"
+#include "geometry/point.h"
+
+class PdfFile;
+
+// One page as the file has it.
+struct UnderlayItem {
+  OdString name;
+  OdGePoint2d least, most;  // its extents, in its own units
+  int units = 1;            // INSUNITS code of these
+};
+
+class OdDbUnderlayDefinition : public OdDbObject {
+  ODRX_DECLARE(OdDbUnderlayDefinition)
+ public:
+  const OdString& sourceFileName() const { return sourceName_; }  // as the drawing keeps it
+  OdResult setSourceFileName(const OdString& path);               // the active file too
+  const OdString& activeFileName() const { return activeName_; }  // where it was found
+  OdResult setActiveFileName(const OdString& path);
+  OdString foundFile() const;  // empty when it is missing
+  const OdString& itemName() const { return itemName_; }
+  OdResult setItemName(const OdString& name);
+
+  // eFileNotFound, eInvalidInput for a file that can't be read, eNotApplicable for a kind that can't be read here,
+  // eKeyNotFound when the file has no such page. Without a page name the file alone counts.
+  OdResult load(const OdString& password = {});
+  void unload();
+  bool isLoaded() const { return loaded_; }
+  std::vector<UnderlayItem> items() const;  // of the whole file; none when it can't be read
+  bool getUnderlayItem(UnderlayItem& item) const;
+
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+  // PDF
+  std::shared_ptr<const PdfFile> file() const;  // null when unloaded or the file can't be read
+  int page() const;                             // from 0; -1: the file has no such page
+
+ protected:
+  OdDbUnderlayDefinition() = default;
+  virtual bool isReadable() const { return false; }
+
+ private:
+  OdString sourceName_, activeName_, itemName_;
+  bool loaded_ = true;
+  mutable std::shared_ptr<const PdfFile> file_;
+  mutable bool hasTried_ = false;
+};
+
+class OdDbPdfDefinition : public OdDbUnderlayDefinition {
+  ODRX_CLASS(OdDbPdfDefinition, OdDbUnderlayDefinition)
+ protected:
+  bool isReadable() const override { return true; }
+};
+class OdDbDwfDefinition : public OdDbUnderlayDefinition {
+  ODRX_CLASS(OdDbDwfDefinition, OdDbUnderlayDefinition)
+};
+class OdDbDgnDefinition : public OdDbUnderlayDefinition {
+  ODRX_CLASS(OdDbDgnDefinition, OdDbUnderlayDefinition)
+};
+
+// Entries of the drawing's named objects.
+constexpr const wchar_t* pdfDefinitionsKey = L"ACAD_PDFDEFINITIONS";
+constexpr const wchar_t* dwfDefinitionsKey = L"ACAD_DWFDEFINITIONS";
+constexpr const wchar_t* dgnDefinitionsKey = L"ACAD_DGNDEFINITIONS";

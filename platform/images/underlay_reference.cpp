@@ -1,0 +1,370 @@
+#include "images/underlay_reference.h"
+
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/symbol_tables.h"
+#include "entities/curve.h"
+#include "entities/facts.h"
+#include "entities/plane_image.h"
+#include "geometry/curve3d.h"
+#include "geometry/linear3d.h"
+#include "geometry/plane.h"
+#include "graphics/draw.h"
+#include "graphics/pdf_file.h"
+#include "images/picture_colors.h"
+#include "images/underlay_definition.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbUnderlayReference, OdDbEntity)
+ODRX_DEFINE(OdDbPdfReference, OdDbUnderlayReference, L"PDFUNDERLAY")
+ODRX_DEFINE(OdDbDwfReference, OdDbUnderlayReference, L"DWFUNDERLAY")
+ODRX_DEFINE(OdDbDgnReference, OdDbUnderlayReference, L"DGNUNDERLAY")
+
+// ---- Place ----
+
+OdResult OdDbUnderlayReference::setDefinitionId(OdDbObjectId id) {
+  if (!open<OdDbUnderlayDefinition>(id)) return eNotThatKindOfClass;
+  change(definition_, id);
+  return eOk;
+}
+OdResult OdDbUnderlayReference::setPosition(const OdGePoint3d& position) {
+  change(position_, position);
+  return eOk;
+}
+OdResult OdDbUnderlayReference::setScaleFactors(const OdGeScale3d& scale) {
+  if (!scale.sx || !scale.sy || !scale.sz) return eInvalidInput;
+  change(scale_, scale);
+  return eOk;
+}
+OdResult OdDbUnderlayReference::setRotation(double angle) {
+  change(rotation_, angle);
+  return eOk;
+}
+OdResult OdDbUnderlayReference::setNormal(const OdGeVector3d& normal) {
+  assertWriteEnabled();
+  return unitNormal(normal, normal_) ? eOk : eInvalidInput;
+}
+
+OdGeMatrix3d OdDbUnderlayReference::transform() const {
+  const OdGeVector3d x = ecsDirection(rotation_, normal_), y = normal_.crossProduct(x);
+  return OdGeMatrix3d::coordSystem(position_, x * scale_.sx, y * scale_.sy, normal_ * scale_.sz);
+}
+
+OdResult OdDbUnderlayReference::subTransformBy(const OdGeMatrix3d& matrix) {
+  const OdGeMatrix3d now = matrix * transform();
+  const OdGeVector3d x = now.column(0), y = now.column(1), z = now.column(2);
+  if (!(x.length() > 0 && y.length() > 0 && z.length() > 0)) return eCannotScaleNonUniformly;
+  if (!x.isPerpendicularTo(y, OdGeTol(1e-9))) return eCannotScaleNonUniformly;
+  assertWriteEnabled();
+  // A mirrored page is one with a negative height.
+  const OdGeVector3d normal = z / std::copysign(z.length(), scale_.sz),
+                     along = x / std::copysign(x.length(), scale_.sx);
+  const bool isMirrored = normal.crossProduct(along).dotProduct(y) < 0;
+  scale_ = {std::copysign(x.length(), scale_.sx), isMirrored ? -y.length() : y.length(),
+            std::copysign(z.length(), scale_.sz)};
+  unitNormal(normal, normal_);
+  rotation_ = ecsAngle(along, normal_);
+  position_ = now.origin();
+  return eOk;
+}
+
+OdResult OdDbUnderlayReference::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
+  plane.set(position_, normal_);
+  planarity = OdDb::kPlanar;
+  return eOk;
+}
+
+// ---- Clip ----
+
+OdResult OdDbUnderlayReference::setClipBoundary(const OdGePoint2dArray& points) {
+  if (points.length() == 1) return eInvalidInput;
+  assertWriteEnabled();
+  clip_ = points;
+  if (points.length() == 2) {  // the lower left corner first
+    const OdGePoint2d a = points[0], b = points[1];
+    clip_ = {{std::min(a.x, b.x), std::min(a.y, b.y)}, {std::max(a.x, b.x), std::max(a.y, b.y)}};
+  }
+  return eOk;
+}
+
+OdResult OdDbUnderlayReference::generateClipBoundaryFromPline(OdDbObjectId polyline) {
+  const auto curve = open<OdDbCurve>(polyline);
+  const auto shape = curve ? curve->getGeCurve() : nullptr;
+  if (!shape) return eInvalidInput;
+  const OdGeInterval range = shape->getInterval();
+  OdGePoint3dArray points;
+  OdGeExtents3d box;
+  curve->getGeomExtents(box);
+  shape->getSamplePoints(range.lowerBound(), range.upperBound(),
+                         std::max(1e-9, (box.maxPoint - box.minPoint).length() / 2000), points);
+  const OdGeMatrix3d toPage = transform().inverse();
+  OdGePoint2dArray clip;
+  double area = 0;
+  for (const OdGePoint3d& point : points) {
+    const OdGePoint2d onPage = (toPage * point).convert2d();
+    if (clip.isEmpty() || !onPage.isEqualTo(clip.last())) clip.append(onPage);
+  }
+  if (clip.length() > 1 && clip.first().isEqualTo(clip.last())) clip.pop_back();
+  for (int i = 0; i < clip.length(); ++i) {
+    area += clip[i].asVector().crossProduct(clip[(i + 1) % clip.length()].asVector());
+  }
+  return clip.length() > 2 && std::abs(area) > 1e-10 ? setClipBoundary(clip) : eInvalidInput;
+}
+
+OdGePoint2dArray OdDbUnderlayReference::outline() const {
+  OdGePoint2dArray points = clip_;
+  if (!isClipped() || isClipInverted() || clip_.length() < 2) {
+    const auto definition = open<OdDbUnderlayDefinition>(definition_);
+    UnderlayItem item;
+    if (!definition || !definition->getUnderlayItem(item)) item.most = {8.5, 11};  // a usual page shows where it is
+    points = {item.least, item.most};
+  }
+  if (points.length() == 2) {
+    const OdGePoint2d a = points[0], b = points[1];
+    points = {a, {b.x, a.y}, b, {a.x, b.y}};
+  }
+  return points;
+}
+
+OdResult OdDbUnderlayReference::getVertices(OdGePoint3dArray& points) const {
+  const OdGeMatrix3d toWorld = transform();
+  for (const OdGePoint2d& point : outline()) points.append(toWorld * OdGePoint3d(point));
+  points.append(OdGePoint3d(points.first()));
+  return eOk;
+}
+
+// ---- Settings ----
+
+OdResult OdDbUnderlayReference::setFlag(Flag flag, bool on) {
+  change(flags_, on ? flags_ | flag : flags_ & ~flag);
+  return eOk;
+}
+OdResult OdDbUnderlayReference::setFade(int percent) {
+  if (percent < 0 || percent > 100) return eInvalidInput;
+  change(fade_, percent);
+  return eOk;
+}
+OdResult OdDbUnderlayReference::setContrast(int percent) {
+  if (percent < 0 || percent > 100) return eInvalidInput;
+  change(contrast_, percent);
+  return eOk;
+}
+
+// ---- Layers ----
+
+// What differs from the file stands in extended data: the name of a layer and whether it is on.
+static constexpr const wchar_t* layerData = L"UNDERLAY_LAYERS";
+
+std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
+  std::vector<OdUnderlayLayer> layers;
+  const auto definition = open<OdDbUnderlayDefinition>(definition_);
+  const auto file = definition ? definition->file() : nullptr;
+  if (!file) return layers;
+  for (const PdfFile::Layer& layer : file->layers()) layers.push_back({layer.name, layer.isOn});
+  const OdResBufList data = xData(layerData);
+  for (size_t i = 1; i + 1 < data.size(); i += 2) {
+    const auto known = std::ranges::find(layers, data[i].text(), &OdUnderlayLayer::name);
+    if (known != layers.end()) known->isOn = data[i + 1].integer() != 0;
+  }
+  return layers;
+}
+
+OdResult OdDbUnderlayReference::getUnderlayLayer(int index, OdUnderlayLayer& layer) const {
+  const auto all = layers();
+  if (index < 0 || index >= int(all.size())) return eInvalidIndex;
+  layer = all[size_t(index)];
+  return eOk;
+}
+
+OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLayer& layer) {
+  auto all = layers();
+  if (index < 0 || index >= int(all.size())) return eInvalidIndex;
+  all[size_t(index)].isOn = layer.isOn;
+  const auto inFile = open<OdDbUnderlayDefinition>(definition_)->file();
+  OdResBufList data{{1001, layerData}};
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (all[i].isOn == inFile->layers()[i].isOn) continue;
+    data.push_back({1000, all[i].name}), data.push_back({1070, int(all[i].isOn)});
+  }
+  if (database()) registerApplication(database(), layerData);
+  return setXData(data);
+}
+
+// ---- Showing ----
+
+struct OdDbUnderlayReference::Drawn {
+  std::shared_ptr<const PdfFile> file;
+  int page, width;
+  std::vector<bool> layersOn;
+  PictureColors colors;
+  std::shared_ptr<const Pixels> picture;
+};
+
+// As fine as the view needs, in steps, so that moving about draws nothing anew.
+std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixel) const {
+  const auto definition = open<OdDbUnderlayDefinition>(definition_);
+  UnderlayItem item;
+  if (!definition || !isOn() || !definition->getUnderlayItem(item)) return nullptr;
+  constexpr int coarsest = 512, finest = 4096;  // pixels of the longer side
+  const double longer = std::max(item.most.x, item.most.y);
+  int pixels = coarsest;
+  while (pixels < finest && pixels * unitsPerPixel < longer * std::abs(scale_.sx)) pixels *= 2;
+  const auto side = [&](double length) { return std::max(1, int(std::lround(pixels * length / longer))); };
+
+  Drawn drawn{definition->file(),
+              definition->page(),
+              side(item.most.x),
+              {},
+              {50, contrast_ / 2, fade_, true, isMonochrome()},
+              nullptr};
+  for (const OdUnderlayLayer& layer : layers()) drawn.layersOn.push_back(layer.isOn);
+  if (drawn_ && drawn_->file == drawn.file && drawn_->page == drawn.page && drawn_->width == drawn.width &&
+      drawn_->layersOn == drawn.layersOn && drawn_->colors == drawn.colors) {
+    return drawn_->picture;
+  }
+  const auto picture = std::make_shared<Pixels>(drawn.width, side(item.most.y));
+  drawn.file->draw(drawn.page, drawn.layersOn, *picture);
+  drawn.picture = inColors(picture, drawn.colors);
+  drawn_ = std::make_shared<Drawn>(drawn);
+  return drawn_->picture;
+}
+
+bool OdDbUnderlayReference::isFrameShown() const {
+  const OdDbDatabase* drawing = database() ? database() : workingDatabase();
+  OdResBuf frame;
+  return drawing && drawing->headerVar(isA() == OdDbDgnReference::desc() ? L"DGNFRAME" : L"DWFFRAME", frame) &&
+         frame.integer() != 0;
+}
+
+bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
+  OdGiGeometry& geometry = draw->geometry();
+  const auto shown = picture(draw->deviation(kOdGiMaxDevForCurve, position_));
+  if (shown) {
+    const bool isClipped = this->isClipped() && clip_.length() > 1;
+    const OdGeMatrix3d toWorld = transform();
+    if (isClipped) {
+      OdGiClipBoundary clip;
+      clip.points = clip_;
+      clip.toClipSpace = toWorld.inverse();
+      clip.inverted = isClipInverted();
+      geometry.pushClipBoundary(clip);
+    }
+    UnderlayItem item;
+    open<OdDbUnderlayDefinition>(definition_)->getUnderlayItem(item);
+    geometry.image(toWorld * OdGePoint3d(item.least), toWorld * OdGeVector3d(item.most.x - item.least.x, 0, 0),
+                   toWorld * OdGeVector3d(0, item.most.y - item.least.y, 0), shown);
+    if (isClipped) geometry.popClipBoundary();
+  }
+  // Without its page only the frame tells where an underlay is.
+  if (!shown || isFrameShown()) {
+    OdGePoint3dArray points;
+    getVertices(points);
+    geometry.polyline(points);
+  }
+  return true;
+}
+
+OdResult OdDbUnderlayReference::getGeomExtents(OdGeExtents3d& extents) const {
+  OdGePoint3dArray points;
+  getVertices(points);
+  for (const OdGePoint3d& point : points) extents.addPoint(point);
+  return eOk;
+}
+
+void OdDbUnderlayReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  OdGePoint3dArray points;
+  getVertices(points);
+  for (int i = 0; i + 1 < points.length(); ++i) {
+    curves.append(std::make_unique<OdGeLineSeg3d>(points[i], points[i + 1]));
+  }
+}
+
+OdResult OdDbUnderlayReference::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(position_);
+  return eOk;
+}
+OdResult OdDbUnderlayReference::moveGripPointsAt(const OdArray<int>&, const OdGeVector3d& offset) {
+  return transformBy(OdGeMatrix3d::translation(offset));
+}
+
+OdResult OdDbUnderlayReference::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
+                                               const OdGeMatrix3d&, OdGePoint3dArray& points) const {
+  if (mode == OdDb::kSnapInsertion) points.append(position_);
+  if (mode == OdDb::kSnapEnd) {
+    getVertices(points);
+    points.pop_back();
+  }
+  return eOk;
+}
+
+void OdDbUnderlayReference::describe(Facts& facts) const {
+  if (const auto definition = open<OdDbUnderlayDefinition>(definition_)) {
+    facts.append({L"file", definition->sourceFileName()});
+    facts.append({L"page", definition->itemName()});
+  }
+  facts.append({L"at point", pointText(position_)});
+  facts.append({L"scale", kvdbRToS(scale_.sx)});
+  facts.append({L"rotation", kvdbAngToS(rotation_)});
+}
+
+// ---- Groups ----
+
+OdResult OdDbUnderlayReference::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbUnderlayReference");
+  filer.wrObjectId(340, definition_);
+  filer.wrPoint3d(10, position_);
+  filer.wrDouble(41, scale_.sx), filer.wrDouble(42, scale_.sy), filer.wrDouble(43, scale_.sz);
+  filer.wrAngle(50, rotation_);
+  filer.wrVector3d(210, normal_);
+  filer.wrInt16(280, int16_t(flags_));
+  filer.wrInt16(281, int16_t(contrast_));
+  filer.wrInt16(282, int16_t(fade_));
+  for (const OdGePoint2d& point : clip_) filer.wrPoint2d(11, point);
+  return eOk;
+}
+
+OdResult OdDbUnderlayReference::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbUnderlayReference")) return eBadDxfSequence;
+  OdGePoint2dArray clip;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 340:
+        definition_ = filer.rdObjectId();
+        break;
+      case 10:
+        position_ = filer.rdPoint3d();
+        break;
+      case 41:
+        scale_.sx = filer.rdDouble();
+        break;
+      case 42:
+        scale_.sy = filer.rdDouble();
+        break;
+      case 43:
+        scale_.sz = filer.rdDouble();
+        break;
+      case 50:
+        rotation_ = filer.rdAngle();
+        break;
+      case 210:
+        if (!unitNormal(filer.rdVector3d(), normal_)) return eInvalidInput;
+        break;
+      case 280:
+        flags_ = filer.rdInt16();
+        break;
+      case 281:
+        contrast_ = std::clamp(filer.rdInt16(), 0, 100);
+        break;
+      case 282:
+        fade_ = std::clamp(filer.rdInt16(), 0, 100);
+        break;
+      case 11:
+        clip.append(filer.rdPoint2d());
+        break;
+    }
+  }
+  if (!scale_.sx || !scale_.sy || !scale_.sz) return eInvalidInput;
+  return clip.length() == 1 ? eOk : setClipBoundary(clip);
+}

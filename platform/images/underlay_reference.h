@@ -1,0 +1,97 @@
+// A page of another file in the drawing.
+#pragma once
+#include "entities/entity.h"
+
+class OdDbUnderlayDefinition;
+struct Pixels;
+
+struct OdUnderlayLayer {
+  OdString name;
+  bool isOn = true;
+};
+
+class OdDbUnderlayReference : public OdDbEntity {
+  ODRX_DECLARE(OdDbUnderlayReference)
+ public:
+  OdDbObjectId definitionId() const { return definition_; }
+  OdResult setDefinitionId(OdDbObjectId id);
+
+  const OdGePoint3d& position() const { return position_; }
+  OdResult setPosition(const OdGePoint3d& position);
+  const OdGeScale3d& scaleFactors() const { return scale_; }
+  OdResult setScaleFactors(const OdGeScale3d& scale);
+  double rotation() const { return rotation_; }  // in the plane of the normal
+  OdResult setRotation(double angle);
+  OdGeVector3d normal() const override { return normal_; }
+  OdResult setNormal(const OdGeVector3d& normal) override;
+  OdGeMatrix3d transform() const;  // from the units of the page to the world
+
+  // In the units of the page: none, two opposite corners of a rectangle, or a polygon.
+  const OdGePoint2dArray& clipBoundary() const { return clip_; }
+  OdResult setClipBoundary(const OdGePoint2dArray& points);
+  OdResult generateClipBoundaryFromPline(OdDbObjectId polyline);  // eInvalidInput when it spans no area
+  bool isClipped() const { return flags_ & kClipped; }
+  OdResult setIsClipped(bool on) { return setFlag(kClipped, on); }
+  bool isClipInverted() const { return flags_ & kInverted; }  // the inside is hidden
+  OdResult setClipInverted(bool on) { return setFlag(kInverted, on); }
+  OdResult getVertices(OdGePoint3dArray& points) const;  // the outline in the world, closed
+
+  bool isOn() const { return flags_ & kShown; }
+  OdResult setIsOn(bool on) { return setFlag(kShown, on); }
+  int fade() const { return fade_; }
+  int contrast() const { return contrast_; }
+  OdResult setFade(int percent);
+  OdResult setContrast(int percent);
+  bool isMonochrome() const { return flags_ & kMonochrome; }
+  OdResult setIsMonochrome(bool on) { return setFlag(kMonochrome, on); }
+
+  // The layers of the file, switched for this reference alone.
+  std::vector<OdUnderlayLayer> layers() const;
+  int underlayLayerCount() const { return int(layers().size()); }
+  OdResult getUnderlayLayer(int index, OdUnderlayLayer& layer) const;
+  OdResult setUnderlayLayer(int index, const OdUnderlayLayer& layer);
+
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
+  void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  OdDbUnderlayReference() = default;
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
+
+ private:
+  enum Flag { kClipped = 1, kShown = 2, kMonochrome = 4, kAdjusted = 8, kInverted = 16 };
+  OdResult setFlag(Flag flag, bool on);
+  OdGePoint2dArray outline() const;  // of the page or its clip, in the units of the page
+  bool isFrameShown() const;
+  std::shared_ptr<const Pixels> picture(double unitsPerPixel) const;
+
+  struct Drawn;  // kept until something else is to be shown
+  mutable std::shared_ptr<const Drawn> drawn_;
+  OdDbObjectId definition_;
+  OdGePoint3d position_;
+  OdGeScale3d scale_;
+  double rotation_ = 0;
+  OdGeVector3d normal_{0, 0, 1};
+  int flags_ = kShown;
+  int contrast_ = 100, fade_ = 0;
+  OdGePoint2dArray clip_;
+};
+
+class OdDbPdfReference : public OdDbUnderlayReference {
+  ODRX_CLASS(OdDbPdfReference, OdDbUnderlayReference)
+};
+class OdDbDwfReference : public OdDbUnderlayReference {
+  ODRX_CLASS(OdDbDwfReference, OdDbUnderlayReference)
+};
+class OdDbDgnReference : public OdDbUnderlayReference {
+  ODRX_CLASS(OdDbDgnReference, OdDbUnderlayReference)
+};

@@ -1,0 +1,245 @@
+#include "image/attach_dialog.h"
+
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/dictionary.h"
+#include "editor/document.h"
+#include "entities/previews.h"
+#include "graphics/pixels.h"
+#include "image/attach_file.h"
+#include "image/image_placement.h"
+#include "image/world_file.h"
+#include "prompts/number_text.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text title{23554, L"附着图像"}, selectImage{23546, L"选择图像文件"}, allPictures{23521, L"所有图像文件"};
+constexpr Text noRelativeYet{23553, L"在使用相对路径附着图像之前，必须先保存当前图形。将为图像指定完整路径。"};
+constexpr Text resolutionText{23559, L" %s 每%s"}, plainUnit{23529, L" 图形 单位"};
+constexpr Text wrongWorldPath{41296, L"invalid file path"};
+
+enum Control {
+  kName = 714,
+  kBrowse = 703,
+  kPicture = 422,
+  kUseWorldFile = 51996,
+  kWorldPath = 51997,
+  kChooseWorldFile = 51998,
+  kUnits = 715,
+  kPixelWidth = 716,
+  kPixelHeight = 717,
+  kFoundIn = 718,
+  kWidth = 719,
+  kHeight = 720,
+  kXResolution = 721,
+  kYResolution = 722,
+  kX = 704,
+  kY = 706,
+  kZ = 707,
+  kScale = 705,
+  kRotation = 708,
+  kPointOnScreen = 709,
+  kScaleOnScreen = 711,
+  kRotationOnScreen = 712,
+};
+const AttachDialog::Controls controls{
+    713,
+    734,
+    kPointOnScreen,
+    kX,
+    kY,
+    kZ,
+    kScaleOnScreen,
+    kScale,
+    kRotationOnScreen,
+    kRotation,
+    702,
+    {737, 718, 723, 734, 724, 715, 725, 716, 726, 717, 727, 719, 728, 720, 729, 721, 722}};
+const AttachDialog::Texts texts{{23547, L"插入点无效。"}, {23548, L"缩放比例无效。"}, {23549, L"旋转设置无效。"},
+                                {23550, L"显示细节(&W)"}, {23551, L"隐藏细节(&I)"},   {23556, L"完整路径"},
+                                {23557, L"相对路径"},     {23558, L"无路径"},         {23552, L"不能指定相对路径。"}};
+
+constexpr Remembered<int> pointOnScreen{L"keyDefaultImageAttachDlgBPoint", 1, RememberedFor::kProgram};
+constexpr Remembered<int> scaleOnScreen{L"keyDefaultImageAttachDlgBScale", 1, RememberedFor::kProgram};
+constexpr Remembered<int> rotationOnScreen{L"keyDefaultImageAttachDlgBRotation", 0, RememberedFor::kProgram};
+constexpr const wchar_t* formKey = L"DGNATTACHPATHTYPE";
+
+class CKvImageAttachReName final : public CKvUiDialog {
+ public:
+  CKvImageAttachReName(const OdString& name, const OdString& path) : CKvUiDialog(841), newName_(name), path_(path) {
+    on(BN_CLICKED, 617, [this] { EndDialog(IDOK); });
+    on(BN_CLICKED, 618, [this] { EndDialog(IDCANCEL); });
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    SetDlgItemText(616, newName_), SetDlgItemText(614, path_);
+    return TRUE;
+  }
+  const OdString newName_, path_;
+};
+
+// Two decimals, more where it needs them.
+OdString shortNumber(double value, int precision) {
+  const bool isPlain = value == 0 || (value >= 0.0001 && value <= 10000);
+  return isPlain ? kvdbRToS(value, kDecimal, precision) : kvdbRToS(value, kScientific, 5).lower();
+}
+
+}  // namespace
+
+bool askImageName(const OdString& name, const OdString& path) {
+  const bool isNew = !imageDefinitionNamed(name), isOwn = equalNoCase(name, withoutExtension(fileName(path)));
+  return !isNew || isOwn || CKvImageAttachReName(name, path).DoModal() == IDOK;
+}
+
+CKvImageAttachDlg::CKvImageAttachDlg(const OdString& path) : AttachDialog(700, controls, texts) {
+  path_ = path;
+  on(CBN_SELCHANGE, kName, &CKvImageAttachDlg::nameChosen);
+  on(BN_CLICKED, kBrowse, &CKvImageAttachDlg::browse);
+  on(BN_CLICKED, kUseWorldFile, &CKvImageAttachDlg::useWorldFile);
+  on(BN_CLICKED, kChooseWorldFile, &CKvImageAttachDlg::readWorldFile);
+}
+
+BOOL CKvImageAttachDlg::OnInitDialog() {
+  pointOnScreen_ = pointOnScreen.get(), scaleOnScreen_ = scaleOnScreen.get();
+  rotationOnScreen_ = rotationOnScreen.get();
+  GetDialogData(formKey, form_);
+  AttachDialog::OnInitDialog();
+  if (const auto images = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
+    for (const auto& [name, id] : images->entries()) {
+      const auto definition = open<OdDbRasterImageDef>(id);
+      if (definition && definition->isLoaded()) sources_.push_back({name, definition->activeFileName()});
+    }
+  }
+  takeFile(OdString(path_));
+  return TRUE;
+}
+
+// The file that was chosen last comes at the end, unless the drawing has it already.
+bool CKvImageAttachDlg::takeFile(const OdString& path) {
+  const OdString name = imageNameFor(path);
+  if (!askImageName(name, path)) return false;
+  std::erase_if(sources_, [](const Source& source) { return !imageDefinitionNamed(source.name); });
+  if (std::ranges::none_of(sources_, [&](const Source& source) { return equalNoCase(source.name, name); })) {
+    sources_.push_back({name, path});
+  }
+  const CComboBox& names = item<CComboBox>(kName);
+  names.ResetContent();
+  for (const Source& source : sources_) names.AddString(source.name);
+  names.SetCurSel(names.FindStringExact(-1, name));
+  nameChosen();
+  return true;
+}
+
+void CKvImageAttachDlg::nameChosen() {
+  const int row = item<CComboBox>(kName).GetCurSel();
+  if (row < 0) return;
+  name_ = sources_[size_t(row)].name, path_ = sources_[size_t(row)].path;
+  showFile();
+}
+
+void CKvImageAttachDlg::showFile() {
+  file_.setSourceFileName(path_);
+  const CStatic& picture = item<CStatic>(kPicture);
+  const CSize room = picture.GetClientRect().Size();
+  const auto pixels = std::const_pointer_cast<Pixels>(file_.pixels());
+  picture.SetBitmap(pixels ? fittedPicture(pixels, room.cx, room.cy) : HBITMAP());
+
+  const OdGePoint2d size = file_.size(), pixelSize = file_.resolutionMMPerPixel();
+  const int units = shortVariable(L"INSUNITS");
+  SetDlgItemText(kFoundIn, path_);
+  SetDlgItemText(kUnits, kvedGetUnitsValueString(units));
+  SetDlgItemText(kPixelWidth, shortNumber(size.x, 0)), SetDlgItemText(kPixelHeight, shortNumber(size.y, 0));
+  const OdGePoint2d shown = size.x > 0 ? ImagePlacement(size, pixelSize).size() : OdGePoint2d();
+  SetDlgItemText(kWidth, shortNumber(shown.x, 4)), SetDlgItemText(kHeight, shortNumber(shown.y, 5));
+  constexpr double inch = 25.4;
+  const auto resolution = [&](double millimeters, double width) {
+    const TemporaryVariable zeros(L"DIMZIN", 1);
+    if (millimeters <= 0) return formatText(resolutionText, shortNumber(width, 2), OdString(plainUnit));
+    return formatText(resolutionText, shortNumber(inch / millimeters, 2), kvedGetUnitsValueString(1));
+  };
+  SetDlgItemText(kXResolution, resolution(pixelSize.x, size.x));
+  SetDlgItemText(kYResolution, resolution(pixelSize.y, size.x));
+  showPath();
+}
+
+void CKvImageAttachDlg::browse() {
+  CKvUiNavDialog dialog({{allPictures, picturePatterns},
+                         {L"BMP", L"*.bmp"},
+                         {L"JPEG", L"*.jpg;*.jpeg"},
+                         {L"PNG", L"*.png"},
+                         {L"TGA", L"*.tga"},
+                         {L"TIFF", L"*.tiff;*.tif"},
+                         {L"GIF", L"*.gif"},
+                         {L"PCX", L"*.pcx"}},
+                        this);
+  dialog.SetDialogName(L"IMAGEopenDialog"), dialog.SetDialogCaption(selectImage);
+  dialog.SetForceInitialFolder(folderOf(path_)), dialog.SetInitialFileName(fileName(path_));
+  while (dialog.DoModal() == IDOK && dialog.GetCount() == 1) {
+    if (isPictureFile(dialog.GetData(0))) {
+      takeFile(dialog.GetData(0));
+      return;
+    }
+    tellInvalidFile(L"IMAGE");
+  }
+}
+
+void CKvImageAttachDlg::tellUnnamedDrawing(int) const { KvUiMessageBox(title, noRelativeYet, MB_ICONEXCLAMATION); }
+
+void CKvImageAttachDlg::choiceChanged() {
+  pointOnScreen.set(IsDlgButtonChecked(kPointOnScreen)), scaleOnScreen.set(IsDlgButtonChecked(kScaleOnScreen));
+  rotationOnScreen.set(IsDlgButtonChecked(kRotationOnScreen));
+}
+
+// ---- World files ----
+
+void CKvImageAttachDlg::useWorldFile() {
+  const bool on = IsDlgButtonChecked(kUseWorldFile);
+  worldSide_ = worldUpper_ = {};
+  SetDlgItemText(kWorldPath, L"");
+  EnableItems({kChooseWorldFile}, on);
+  EnableItems({kPointOnScreen, kScaleOnScreen, kRotationOnScreen, IDOK}, !on);
+  EnableItems({kX, kY, kZ, kScale, kRotation}, false);
+  if (!on) enablePlacement();
+}
+
+void CKvImageAttachDlg::readWorldFile() {
+  CKvUiNavDialog dialog({{L"tfw file(*.tfw)", L"*.tfw"}, {L"jgw file(*.jgw)", L"*.jgw"}}, this);
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
+  std::string text;
+  WorldFile world;
+  if (!readFile(dialog.GetData(0), text)) return void(AfxMessageBox(wrongWorldPath));
+  if (!world.read(text)) return void(AfxMessageBox(L"invalid tfw file format"));
+  SetDlgItemText(kWorldPath, dialog.GetData(0));
+  EnableItems({IDOK}, true);
+  worldSide_ = world.side(file_.size()), worldUpper_ = world.upper(file_.size());
+  point_ = world.lowerLeft(file_.size());
+  scale_ = worldSide_.length() / ImagePlacement(file_.size(), file_.resolutionMMPerPixel()).size().x;
+  rotation_ = std::atan2(worldSide_.y, worldSide_.x);
+  for (int id : {kX, kY, kZ, kScale, kRotation}) showField(id);
+}
+
+void CKvImageAttachDlg::OnOK() {
+  if (!UpdateData(true)) return;
+  SetDialogData(formKey, form_);
+  AttachDialog::OnOK();
+}
+
+ImageAttachRequest CKvImageAttachDlg::request() const {
+  ImageAttachRequest request{name_, path_, savedPath(), placement(), worldSide_, worldUpper_};
+  if (!worldSide_.isZeroLength()) request.placement = {point_, scale_, rotation_};
+  return request;
+}
+
+bool attachImageFile(const OdString& path) {
+  if (!isPictureFile(path)) return false;
+  CKvImageAttachDlg dialog(path);
+  if (dialog.DoModal() == IDOK) createAttachedImage(dialog.request());
+  return true;
+}

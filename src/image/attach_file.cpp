@@ -1,0 +1,157 @@
+#include "image/attach_file.h"
+
+#include "app/command.h"
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "core/profile.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "graphics/image_file.h"
+#include "image/attach_image.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "underlay/underlay_attach.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "xref/xattach.h"
+
+namespace {
+
+constexpr Text chooseFile{26722, L"选择参照文件"}, allPictures{26723, L"所有图像文件"}, dwfFiles{26724, L"DWF 文件"};
+constexpr Text allDgnFiles{26725, L"所有 DGN 文件"}, pdfFiles{26726, L"PDF 文件"}, drawings{26727, L"图形"};
+constexpr Text allFiles{26728, L"所有文件"}, askPath{26735, L"\n要附着的文件路径: "};
+constexpr Text noFileName{20482, L"\n文件名不能为空"}, notFound{21277, L"\n%s not found."};
+constexpr Text missingDgn{52550, L"Attach DGN Underlay"};
+constexpr Text invalidTitle{26729, L"ATTACH - 无效文件"}, cantOpen{26730, L"无法打开此文件。"};
+constexpr Text causes{26731,
+                      L"此问题可能由以下原因引起:\n- 文件中的数据已损坏\n- 文件格式为不再支持的早期格式\n- "
+                      L"文件格式不受支持"};
+constexpr Text remedies{26732, L"请尝试获取正确的文件副本、使用其他设置重新创建文件或将文件转换为支持的文件格式。"};
+constexpr Text closeCaption{26733, L"关闭(&C)"};
+
+constexpr const wchar_t* lastFilter = L"InitialFilterIndex";
+ProfileKey filterKey() { return dialogSettings() / L"ALLopenDialog"; }
+
+CNavFilterArray filtersOf(AttachKind kind) {
+  const CNavFilter dwf{dwfFiles, L"*.dwfx;*.dwf"}, dgn{L"MicroStation DGN", L"*.dgn"}, pdf{pdfFiles, L"*.pdf"};
+  switch (kind) {
+    case AttachKind::kDwf:
+      return {dwf};
+    case AttachKind::kPdf:
+      return {pdf};
+    case AttachKind::kDgn:
+      return {dgn, {allDgnFiles, L"*.*"}};
+    default:
+      return {{allPictures, picturePatterns},
+              dwf,
+              dgn,
+              {allDgnFiles, L"*.*"},
+              pdf,
+              {drawings, L"*.dwg"},
+              {allFiles, L"*.*"}};
+  }
+}
+
+// What a file is, by its extension: what stands before "ATTACH" in the names of the commands.
+OdString kindOf(const OdString& path) {
+  const OdString extension = fileExtension(path).lower();
+  if (extension == L".dgn" || extension == L".pdf" || extension == L".dwg")
+    return OdString(extension.substr(1)).upper();
+  if (extension == L".dwf" || extension == L".dwfx") return L"DWF";
+  const bool isPicture =
+      !extension.empty() && (OdString(picturePatterns) + L";").find(L"*" + extension + L";") != OdString::npos;
+  return isPicture ? L"IMAGE" : L"";
+}
+
+// Only PDF pages can be shown below a drawing here: DWF and DGN files are refused as all that can't be read.
+bool attachFile(const OdString& path) {
+  const OdString kind = kindOf(path);
+  return kind == L"PDF"     ? attachPdfUnderlay(path)
+         : kind == L"DWG"   ? attachDwgReferenceFile(path) != RTERROR
+         : kind == L"IMAGE" ? attachImageFile(path)
+                            : false;
+}
+
+bool findFileOfKind(const OdString& name, AttachKind kind, OdString& path) {
+  if (kvedFindFile(name, path) != RTNORM) return false;
+  return kind == AttachKind::kDwf ? kindOf(path) == L"DWF" : kind != AttachKind::kPdf || kindOf(path) == L"PDF";
+}
+
+// RTNORM: a path. RTCAN: given up, or all is done already.
+HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
+  for (;;) {
+    const HostStatus status = kvedGetString(true, askPath, path);
+    if (status != RTNORM) return status;
+    path.trim();
+    bool leadsOn = path == L"~";
+    if (path.empty()) {
+      printfTerminalLsp(noFileName);
+      leadsOn = fallsBackToDialog && kind != AttachKind::kDgn;
+    } else if (!leadsOn && kind == AttachKind::kDgn) {
+      if (path.find(L'.') == OdString::npos) path += L".dgn";
+      if (fileExists(path)) return RTNORM;
+      KvUiMessageBox(missingDgn, formatText(notFound, path).trim().c_str(), MB_ICONEXCLAMATION);
+      if (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) {
+        return chooseFileToAttach(kind, path) ? RTNORM : RTCAN;
+      }
+    } else if (!leadsOn) {
+      if (OdString found; findFileOfKind(path, kind, found)) return path = found, RTNORM;
+      tellInvalidFile({});
+      leadsOn = fallsBackToDialog;
+    }
+    if (leadsOn) return chooseAndAttachFile(kind, true), RTCAN;
+  }
+}
+
+}  // namespace
+
+bool isPictureFile(const OdString& path) {
+  int width, height;
+  ImageInfo info;
+  return readImageInfo(path, width, height, info);
+}
+
+void tellInvalidFile(const OdString& prefix) {
+  CKvMessageDlg message;
+  message.setShowIcon(false);
+  message.setTitle(prefix + OdString(invalidTitle));
+  for (const Text& text : {cantOpen, causes, remedies}) message.addParagraph(OdString(text), true);
+  message.setShowOkButton(false);
+  message.setCancelCaption(OdString(closeCaption));
+  message.DoModal();
+}
+
+bool chooseFileToAttach(AttachKind kind, OdString& path) {
+  CKvUiNavDialog dialog(filtersOf(kind));
+  dialog.SetDialogCaption(chooseFile);
+  if (kind == AttachKind::kImage) dialog.SetDialogName(L"IMAGECMDDialog");
+  if (kind == AttachKind::kAny) dialog.SetForceFilterIndex(std::max(0, int(filterKey().integer(lastFilter))));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
+  if (kind == AttachKind::kAny) filterKey().setInteger(lastFilter, dialog.GetFilterIndex());
+  path = dialog.GetData(0);
+  return true;
+}
+
+void attachGivenFile(const OdString& path) {
+  if (!attachFile(path)) tellInvalidFile(kindOf(path));
+}
+
+bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog) {
+  for (;;) {
+    OdString path;
+    const bool isChosen = inDialog ? chooseFileToAttach(kind, path) : typeFile(kind, fallsBackToDialog, path) == RTNORM;
+    if (!isChosen) return false;
+    if (attachFile(path)) return true;
+    tellInvalidFile(kind == AttachKind::kImage ? kindOf(path) : OdString());
+  }
+}
+
+namespace {
+
+class CKvAttachCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AttachCmd"; }
+  int execute() override { return chooseAndAttachFile(AttachKind::kAny, shortVariable(L"FILEDIA", 1) != 0), 0; }
+};
+ANNOUNCE_COMMAND(CKvAttachCmd);
+
+}  // namespace

@@ -1,0 +1,67 @@
+#include "image/attach_image.h"
+
+#include "app/command_services.h"
+#include "core/path.h"
+#include "database/dictionary.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "image/image_placement.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+static constexpr Text wrongFile{41275, L"\n无效或不支持的图像文件。\n"};
+
+OdDbObjectId imageDefinitionNamed(const OdString& name) {
+  const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()));
+  return dictionary ? dictionary->getAt(name) : OdDbObjectId();
+}
+
+OdString imageNameFor(const OdString& path) {
+  const OdString plain = withoutExtension(fileName(path));
+  OdString name = plain;
+  if (const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
+    for (const auto& [known, id] : dictionary->entries()) {
+      const auto definition = open<OdDbRasterImageDef>(id);
+      if (definition && isSamePath(definition->activeFileName(), path)) return known;
+    }
+    for (int i = 1; dictionary->has(name); ++i) name = formatText(L"%s_%d", plain, i);
+  }
+  return name;
+}
+
+HostStatus createAttachedImage(const ImageAttachRequest& request) {
+  OdDbObjectId id = imageDefinitionNamed(request.name);
+  auto made = std::make_unique<OdDbRasterImageDef>();
+  if (!id && (made->setSourceFileName(request.path) || made->load())) return printfTerminalLsp(wrongFile), RTERROR;
+  OdGePoint2d pixels = made->size(), pixelSize = made->resolutionMMPerPixel();
+  if (const auto known = open<OdDbRasterImageDef>(id)) {
+    pixels = known->size(), pixelSize = known->resolutionMMPerPixel();
+  }
+  if (pixels.x <= 0 || pixels.y <= 0) return printfTerminalLsp(wrongFile), RTERROR;
+
+  ImagePlacement placement(pixels, pixelSize);
+  OdGeVector3d side = kvdbUcs2Wcs(request.worldSide), upper = kvdbUcs2Wcs(request.worldUpper);
+  const bool isInWorld = !side.isZeroLength();
+  if (!placement.run(request.placement)) return RTCAN;
+  if (!isInWorld) side = placement.side(false), upper = placement.side(true);
+
+  if (!id) {
+    if (!request.savedPath.empty()) made->setSourceFileName(request.savedPath);
+    made->setActiveFileName(request.path);
+    const auto dictionary =
+        open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(curDatabase()), OdDb::kForWrite);
+    id = dictionary->setAt(request.name, std::move(made))->objectId();
+  }
+  auto image = std::make_unique<OdDbRasterImage>();
+  image->setDatabaseDefaults();
+  for (auto option : {OdDbRasterImage::kShow, OdDbRasterImage::kShowUnAligned, OdDbRasterImage::kClip}) {
+    image->setDisplayOpt(option, true);
+  }
+  image->setImageDefId(id);
+  image->setOrientation(placement.origin(), side, upper);
+  appendEntityToCurrentSpace(std::move(image));
+  lastImagePath.set(request.path), lastImageName.set(request.name);
+  return RTNORM;
+}

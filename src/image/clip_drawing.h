@@ -1,0 +1,29 @@
+// Draws the outline of a clip on a picture. Its corners never leave the picture, and count in the picture's own axes.
+#pragma once
+#include "geometry/matrix.h"
+#include "windows/resources.h"
+
+class ClipDrawing {
+ public:
+  ClipDrawing(const OdGeMatrix3d& toWorld, const OdGePoint2d& least, const OdGePoint2d& most)
+      : toWorld_(toWorld), least_(least), most_(most) {}
+
+  OdGePoint2d onPicture(const OdGePoint3d& world) const;  // along the view, and pulled inside
+
+  // Answer as drags do.
+  int askFirst(const OdString& prompt, OdGePoint2d& corner) const;
+  int askOpposite(const OdGePoint2d& first, const OdString& prompt, OdGePoint2d& corner) const;
+  static bool hasArea(const OdGePoint2d& first, const OdGePoint2d& opposite);
+
+  struct PolygonTexts {
+    Text first, next, nextOrClose, incomplete;
+  };
+  bool askPolygon(const PolygonTexts& texts, OdGePoint2dArray& corners) const;  // three at least; false on Esc
+
+ private:
+  int ask(const OdGePoint2dArray& before, bool isRectangle, const OdString& prompt, const OdString& keywords,
+          OdGePoint2d& corner) const;
+
+  const OdGeMatrix3d toWorld_;
+  const OdGePoint2d least_, most_;
+};

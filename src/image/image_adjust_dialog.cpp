@@ -1,0 +1,108 @@
+#include "app/command.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/previews.h"
+#include "image/image_adjust.h"
+#include "image/image_filter.h"
+#include "images/raster_definition.h"
+#include "windows/controls.h"
+
+namespace {
+
+constexpr Text askImages{22873, L"\n选择图像:"}, severalImages{22878, L"多个图像"};
+constexpr Text badValue{22879, L"值必须是0 和 100之间的整数。"};
+
+enum Control { kSliders = 453, kPicture = 456, kNoFile = 491, kName = 1030, kEdits = 1049, kReset = 1073 };
+constexpr int usual[] = {50, 50, 0};
+
+void apply(const int (&values)[3], OdDbRasterImage& image) {
+  image.setBrightness(values[0]), image.setContrast(values[1]), image.setFade(values[2]);
+}
+
+}  // namespace
+
+CKvImageadjustCmdDlg::CKvImageadjustCmdDlg(const OdDbObjectIdArray& images) : CKvUiCmdDialog(14459), images_(images) {
+  for (int i = 0; i < 3; ++i) field(kEdits + i, values_[i], count(0, 100), badValue);
+  checkFieldsOnLeaving();
+  on(BN_CLICKED, kReset, [this] {
+    std::copy(std::begin(usual), std::end(usual), values_);
+    showValues();
+  });
+}
+
+BOOL CKvImageadjustCmdDlg::OnInitDialog() {
+  CKvUiCmdDialog::OnInitDialog();
+  OdString name = severalImages;
+  if (const auto image = open<OdDbRasterImage>(images_[0])) {
+    shown_ = *image;
+    values_[0] = image->brightness(), values_[1] = image->contrast(), values_[2] = image->fade();
+    if (images_.length() == 1) name = nameOfObject(image->imageDefId());
+  }
+  SetDlgItemText(kName, name);
+  shown_.setDisplayOpt(OdDbRasterImage::kClip, false), shown_.setDisplayOpt(OdDbRasterImage::kTransparent, false);
+  const OdGePoint2d size = shown_.imageSize();
+  shown_.setOrientation({}, {1, 0, 0}, {0, size.y / size.x, 0});
+  const auto definition = open<OdDbRasterImageDef>(shown_.imageDefId());
+  hasFile_ = definition && definition->pixels();
+  ShowItems({kPicture}, hasFile_), ShowItems({kNoFile}, !hasFile_);
+  for (int i = 0; i < 3; ++i) {
+    const CSliderCtrl& slider = item<CSliderCtrl>(kSliders + i);
+    slider.SetRange(0, 100), slider.SetTicFreq(10), slider.SetPageSize(10);
+  }
+  showValues();
+  GotoDlgCtrl(GetDlgItem(IDCANCEL));
+  return FALSE;
+}
+
+void CKvImageadjustCmdDlg::showValues() {
+  for (int i = 0; i < 3; ++i) {
+    item<CSliderCtrl>(kSliders + i).SetPos(values_[i]);
+    showField(kEdits + i);
+  }
+  apply(values_, shown_);
+  const CStatic& picture = item<CStatic>(kPicture);
+  const CSize room = picture.GetClientRect().Size();
+  if (hasFile_) picture.SetBitmap(previewOf(shown_, room.cx, room.cy));
+}
+
+void CKvImageadjustCmdDlg::fieldLeft(int) { showValues(); }
+
+void CKvImageadjustCmdDlg::OnHScroll(int, int, CWnd* slider) {
+  values_[slider->GetDlgCtrlID() - kSliders] = static_cast<CSliderCtrl*>(slider)->GetPos();
+  showValues();
+}
+
+void CKvImageadjustCmdDlg::OnOK() {
+  if (!UpdateData(true)) return;
+  for (OdDbObjectId id : images_) {
+    auto image = open<OdDbRasterImage>(id, OdDb::kForWrite);  // none on a locked layer
+    if (image && !image->isKindOf(OdDbWipeout::desc())) apply(values_, *image);
+  }
+  CKvUiCmdDialog::OnOK();
+}
+
+namespace {
+
+class CKvImageadjustCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"imageadjustcmd"; }
+  int execute() override;
+};
+
+int CKvImageadjustCmd::execute() {
+  if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return askImageAdjustment();
+  RxSelectSet selection;
+  if (selection.impliedSelect(imageFilter()) != kSelected &&
+      selection.userSelect(askImages, askImages, imageFilter()) != kSelected) {
+    return RTCAN;
+  }
+  CKvImageadjustCmdDlg(selection.ids()).DoModal();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvImageadjustCmd);
+
+}  // namespace

@@ -1,0 +1,55 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "image/attach_file.h"
+#include "image/attach_image.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/resources.h"
+#include "xref/pending_attach.h"
+
+namespace {
+
+constexpr Text askFile{23527, L"\n要附着的 IMAGE 文件的路径: "}, noFileName{23528, L"文件名不能为空"};
+
+class CKvImageAttachCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ImageAttachCmd"; }
+  int execute() override;
+  void typeFile() const;
+};
+
+int CKvImageAttachCmd::execute() {
+  const bool isPathGiven = pendingAttachPathSet, usesDialog = pendingAttachDialog;
+  const OdString path = pendingAttachPath;
+  clearPendingAttach();
+  if (isPathGiven && attachImageFile(path)) return RTCAN;
+  if (isPathGiven || usesDialog || (shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx())) {
+    chooseAndAttachFile(AttachKind::kImage, true);
+  } else {
+    typeFile();
+  }
+  return RTCAN;
+}
+
+void CKvImageAttachCmd::typeFile() const {
+  for (;;) {
+    OdString answer, path;
+    const HostStatus status = kvedGetFullString(true, askFile, answer);
+    if (status == RTCAN) return;
+    answer.trim();
+    if (answer.empty()) {
+      printfTerminalLsp(noFileName);
+    } else if (answer[0] == L'~') {
+      chooseAndAttachFile(AttachKind::kImage, true);
+      return;
+    } else if (kvedFindFile(answer, path) == RTNORM && attachImageFile(path)) {
+      return;
+    } else {
+      tellInvalidFile(L"IMAGE");
+    }
+  }
+}
+
+ANNOUNCE_COMMAND(CKvImageAttachCmd);
+
+}  // namespace

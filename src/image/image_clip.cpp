@@ -1,0 +1,230 @@
+#include "image/image_clip.h"
+
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/planar_polyline.h"
+#include "geometry/clip_boundary.h"
+#include "image/clip_drawing.h"
+#include "image/image_filter.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
+#include "prompts/prompts.h"
+#include "xref/clip_outline.h"
+
+namespace {
+
+constexpr Text askImage{23149, L"\n选择要剪裁的图像: "}, isLocked{23158, L"该图像在锁定的图层上。"};
+constexpr Keywords options{25038, L"ON OFF Delete New _ON OFf Delete New"};
+enum Option { kOn = 1, kOff, kDelete, kNew };
+constexpr Text askOption{23150, L"\n输入图像剪裁选项 [开(ON)/关(OFF)/删除(D)/新建边界(N)] <新建边界>: "};
+constexpr Text askReplace{23148, L"\n是否删除旧边界？[否(N)/是(Y)] <是>: "};
+
+constexpr Keywords outlineOptions{25039, L"Select Polygonal Rectangular Invert _Select Polygonal Rectangular Invert"};
+enum OutlineOption { kSelect = 1, kPolygonal, kRectangular, kInvert };
+constexpr Text hidesOutside{23153, L"\n外部模式 - 边界外的对象将被隐藏。"};
+constexpr Text hidesInside{23151, L"\n内部模式 - 边界内的对象将被隐藏。"};
+constexpr Text askOutline{23152, L"\n指定剪裁边界或选择反向选项:"};
+constexpr Text outlineChoices{23154, L"\n[选择多段线(S)/多边形(P)/矩形(R)/反向剪裁(I)] <矩形>: "};
+
+constexpr Text askFirstCorner{23159, L"\n指定第一角点: "}, askOpposite{23160, L"指定对角点:"};
+constexpr Text askOppositeAgain{23161, L"\n指定对角点:"}, noSize{23162, L"矩形剪裁边界的大小不允许为零。"};
+constexpr Text cantCreate{23168, L"\n无法创建剪裁边界。"}, needsPoint{23167, L"\n需要点或选项关键字。"};
+constexpr ClipDrawing::PolygonTexts polygonTexts{{23164, L"\n指定第一点: "},
+                                                 {23165, L"\n指定下一点或 [放弃(U)]: "},
+                                                 {23166, L"\n指定下一点或 [闭合(C)/放弃(U)]: "},
+                                                 {23169, L"需要点或选项关键字。"}};
+constexpr Text askPolyline{23156, L"\n选择多段线:"}, isInvalid{23157, L"\n无效的剪裁边界。"};
+constexpr Text isOutside{23155, L"\n新剪裁边界整个都在图像范围之外。\n恢复旧边界。"};
+
+// Images can be picked by their frames only: they show as long as the user picks.
+class ShownFrames {
+ public:
+  explicit ShownFrames(bool on) : areChanged_(on && shortVariable(L"IMAGEFRAME") == 0) { show(1); }
+  ~ShownFrames() { show(0); }
+  ShownFrames(const ShownFrames&) = delete;
+
+ private:
+  void show(int frame) const {
+    if (!areChanged_) return;
+    setVariable(L"IMAGEFRAME", {RTSHORT, frame});
+    lmutads::KvedRegen();
+  }
+  const bool areChanged_;
+};
+
+class ImageClip {
+ public:
+  explicit ImageClip(OdDbObjectId image) : id_(image) {}
+  HostStatus askWhat();
+
+ private:
+  void askNew();
+  bool askRectangle(const ClipDrawing& drawing, const std::optional<OdGePoint3d>& given);
+  bool selectPolyline();
+  void write(OdDbRasterImage::ClipBoundaryType type, const OdGePoint2dArray& points) const;
+
+  const OdDbObjectId id_;
+  OdGePoint2dArray points_;
+  OdGeMatrix3d toWorld_;
+  OdGePoint2d size_;
+  bool hidesInside_ = false;
+};
+
+HostStatus ImageClip::askWhat() {
+  const Highlighted highlighted(SelectionSet(OdDbObjectIdArray{id_}));
+  kvedInitGet(kNoLimits, options);
+  OdString word;
+  const HostStatus status = kvedGetKword(askOption, word);
+  if (status != RTNORM && status != RTNONE) return status;
+  const int option = status == RTNONE ? int(kNew) : chosenKeyword(options);
+  if (option == kNew) return askNew(), status;
+  auto image = open<OdDbRasterImage>(id_, OdDb::kForWrite);
+  if (!image) return status;
+  if (option == kDelete) {
+    image->setClipBoundaryToWholeImage();
+    image->setClipInverted(false);
+  } else {
+    image->setDisplayOpt(OdDbRasterImage::kClip, option == kOn);
+  }
+  return status;
+}
+
+// The old clip stays until there is a new one.
+void ImageClip::askNew() {
+  bool isClipped = false;
+  if (const auto image = open<OdDbRasterImage>(id_)) {
+    isClipped = image->isClipped(), toWorld_ = image->pixelToModel(), size_ = image->imageSize();
+  }
+  bool replaces = true;
+  if (isClipped && (askYesNo(askReplace, true, replaces) == RTCAN || !replaces)) return;
+  ClipDrawing drawing(toWorld_, {0, 0}, size_);
+  for (;;) {
+    OdGePoint3d first;
+    kvedInitGet(0, outlineOptions);
+    const HostStatus status = askPoint(
+        OdString(hidesInside_ ? hidesInside : hidesOutside) + OdString(askOutline) + OdString(outlineChoices), first);
+    if (status == RTCAN || status == RTERROR) return;
+    const int option = status == RTKWORD ? chosenKeyword(outlineOptions) : int(kRectangular);
+    if (option == kInvert) {
+      hidesInside_ = !hidesInside_;
+    } else if (option == kSelect) {
+      if (selectPolyline()) write(OdDbRasterImage::kPoly, points_);
+      return;
+    } else if (option == kPolygonal) {
+      if (!drawing.askPolygon(polygonTexts, points_)) return;
+      points_.append(OdGePoint2d(points_.first()));
+      return write(OdDbRasterImage::kPoly, points_);
+    } else if (option == kRectangular) {
+      const auto given = status == RTNORM ? std::optional(first) : std::nullopt;
+      if (askRectangle(drawing, given)) write(OdDbRasterImage::kRect, points_);
+      return;
+    }
+  }
+}
+
+bool ImageClip::askRectangle(const ClipDrawing& drawing, const std::optional<OdGePoint3d>& given) {
+  OdGePoint2d first = given ? drawing.onPicture(*given) : OdGePoint2d(), opposite;
+  for (int status = given ? KvEdJig::kNormal : KvEdJig::kOther; status != KvEdJig::kNormal;) {
+    status = drawing.askFirst(askFirstCorner, first);
+    if (status == KvEdJig::kCancel) return false;
+    if (status == KvEdJig::kOther) printfTerminalLsp(needsPoint);
+  }
+  for (const Text* prompt = &askOpposite;; prompt = &askOppositeAgain) {
+    opposite = first;
+    const int status = drawing.askOpposite(first, *prompt, opposite);
+    if (status == KvEdJig::kCancel) return false;
+    if (status != KvEdJig::kNormal && status != KvEdJig::kNull) continue;
+    if (!ClipDrawing::hasArea(first, opposite)) {
+      printfTerminalLsp(noSize);
+    } else if (status == KvEdJig::kNull) {
+      return printfTerminalLsp(cantCreate), false;
+    } else {
+      points_ = {{std::min(first.x, opposite.x), std::min(first.y, opposite.y)},
+                 {std::max(first.x, opposite.x), std::max(first.y, opposite.y)}};
+      return true;
+    }
+  }
+}
+
+// Only what lies on the image counts.
+bool ImageClip::selectPolyline() {
+  const OdGePoint2dArray whole{{0, 0}, {size_.x, 0}, size_, {0, size_.y}};
+  for (;;) {
+    clearPickfirst();
+    SelectionSet selection;
+    SelectionPrompts prompts;
+    prompts.add = askPolyline;
+    const OdResBufList polylines{{0, L"LWPOLYLINE,POLYLINE"}};
+    const HostStatus status = kvedSSGet(L":$:S", prompts, selection, polylines);
+    if (status == RTCAN) return false;
+    if (status != RTNORM) continue;
+    const auto polyline = open<PlanarPolyline>(selection[0].id);
+    OdGePoint2dArray outline, inside;
+    double end = 0;
+    if (polyline) polyline->getEndParam(end);
+    for (int i = 0; i <= int(std::lround(end)); ++i) {
+      OdGePoint3d vertex;
+      if (!polyline || polyline->getPointAtParam(std::min(double(i), end), vertex)) continue;
+      const OdGePoint2d point = (toWorld_.inverse() * vertex).convert2d();
+      if (outline.isEmpty() || !point.isEqualTo(outline.last())) outline.append(point);
+    }
+    if (outline.length() > 1 && outline.first().isEqualTo(outline.last())) outline.pop_back();
+    if (outline.length() < 3 || classifyDegenerateCurve(*polyline) != CurveExtent::kUsable) {
+      printfTerminalLsp(isInvalid);
+      continue;
+    }
+    OdGeClipBoundary2d(whole).clipPolyline(outline, inside);
+    const bool isWhole = std::ranges::all_of(whole, [&](const OdGePoint2d& corner) {
+      return std::ranges::any_of(inside,
+                                 [&](const OdGePoint2d& point) { return point.isEqualTo(corner, OdGeTol(1e-6)); });
+    });
+    if (inside.length() < 3 || (isWhole && inside.length() == 4)) {
+      printfTerminalLsp(isOutside);
+      continue;
+    }
+    points_ = inside;
+    points_.append(OdGePoint2d(inside.first()));
+    return true;
+  }
+}
+
+void ImageClip::write(OdDbRasterImage::ClipBoundaryType type, const OdGePoint2dArray& points) const {
+  auto image = open<OdDbRasterImage>(id_, OdDb::kForWrite);
+  if (!image) return;
+  image->setClipBoundary(type, points);
+  image->setDisplayOpt(OdDbRasterImage::kClip, true);
+  image->setClipInverted(hidesInside_);
+}
+
+class CKvImageclipCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ImageclipCmd"; }
+  int execute() override;
+};
+
+int CKvImageclipCmd::execute() {
+  SelectionSet selection;
+  {
+    SelectionSet all;
+    const ShownFrames frames(kvedSSGet(L"X", all, {{0, L"IMAGE"}}) == RTNORM);
+    HostStatus status = kvedSSGet(L"_I", selection, imageFilter());
+    SelectionPrompts prompts;
+    prompts.add = prompts.remove = askImage;
+    while (status != RTNORM) {
+      status = kvedSSGet(L":$:S", prompts, selection, imageFilter());
+      if (status == RTCAN) return RTCAN;
+    }
+  }
+  return clipPickedImage(selection[0].id);
+}
+
+ANNOUNCE_COMMAND(CKvImageclipCmd);
+
+}  // namespace
+
+HostStatus clipPickedImage(OdDbObjectId image) {
+  if (lmutads::isObjLocked(image)) return kvutPrintf(L"%s", OdString(isLocked)), RTERROR;
+  return ImageClip(image).askWhat();
+}

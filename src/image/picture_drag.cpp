@@ -1,0 +1,47 @@
+#include "image/picture_drag.h"
+
+#include "app/new_entity.h"
+#include "prompts/prompts.h"
+
+PictureDrag::PictureDrag() : outline_(newEntity<OdDbPolyline>()) {
+  for (int i = 0; i < 4; ++i) outline_->addVertexAt(i, OdGePoint2d());
+  outline_->setClosed(true);
+}
+
+OdGeVector3d PictureDrag::side(bool upper) const {
+  const double angle = rotation_ + (upper ? Oda2PI / 4 : 0), length = scale_ * (upper ? size_.y : size_.x);
+  return (ucsXDir() * std::cos(angle) + ucsYDir() * std::sin(angle)) * length;
+}
+
+int PictureDrag::ask(Stage stage, const OdString& prompt, int controls, const OdString& keywords) {
+  stage_ = stage;
+  setDispPrompt(prompt);
+  setUserInputControls(controls);
+  setKeywordList(keywords);
+  return drag();
+}
+
+int PictureDrag::sampler() {
+  if (stage_ == kPoint) return acquirePoint(point_);
+  double value = 0;
+  if (stage_ == kRotation) {
+    const int status = acquireAngle(value, point_);
+    if (status == kNormal) rotation_ = angleFromXAxis(value);
+    return status;
+  }
+  OdGePoint3d at;
+  bool isPicked = false;
+  const int status = acquireDistEx(value, point_, at, isPicked);
+  if (status == kNormal) scale_ = isPicked ? value / size_.x : value;  // picked: so wide
+  return status;
+}
+
+bool PictureDrag::update() {
+  const OdGePoint3d corners[] = {point_, point_ + side(false), point_ + side(false) + side(true), point_ + side(true)};
+  for (int i = 0; i < 4; ++i) {
+    const OdGePoint3d corner = kvdbWcs2Ecs(corners[i], outline_->normal());
+    outline_->setElevation(corner.z);
+    outline_->setPointAt(i, {corner.x, corner.y});
+  }
+  return true;
+}

@@ -1,0 +1,34 @@
+// The pages of a file as small pictures, of which one or several are selected with mouse and keyboard.
+#pragma once
+#include <functional>
+#include <set>
+
+#include "windows/cwnd.h"
+
+class PageList final : public CWnd {
+ public:
+  // A picture is made when its page comes into sight. The first page is selected.
+  void show(std::vector<OdString> names, std::function<HBITMAP(int page, CSize room)> picture);
+  const std::set<int>& selection() const { return selected_; }
+  OdString GetToolTip(CPoint at) const override;
+
+ private:
+  void OnPaint() override;
+  void OnLButtonDown(UINT flags, CPoint at) override;
+  void OnLButtonUp(UINT flags, CPoint at) override;
+  void OnKeyDown(int key) override;
+  BOOL OnMouseWheel(int delta, CPoint at) override;
+
+  int columns() const;
+  int rows() const { return (int(names_.size()) + columns() - 1) / columns(); }
+  CRect cell(int page) const;
+  int pageAt(CPoint at) const;  // -1: none
+  void scrollTo(int position);
+  void select(int page);
+
+  std::vector<OdString> names_;
+  std::vector<HBITMAP> pictures_;
+  std::function<HBITMAP(int, CSize)> picture_;
+  std::set<int> selected_;
+  int anchor_ = 0, scroll_ = 0;
+};

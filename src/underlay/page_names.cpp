@@ -1,0 +1,72 @@
+#include "underlay/page_names.h"
+
+#include "core/path.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "editor/document.h"
+#include "images/underlay_definition.h"
+
+static constexpr const wchar_t* separator = L" - ";
+
+std::vector<PdfPageDefinition> pdfPageDefinitions() {
+  std::vector<PdfPageDefinition> found;
+  const auto definitions = open<OdDbDictionary>(curDatabase()->getDictionaryId(pdfDefinitionsKey));
+  if (!definitions) return found;
+  for (const auto& [key, id] : definitions->entries()) {
+    const auto definition = open<OdDbPdfDefinition>(id);
+    const OdString path = definition ? definition->foundFile() : OdString();
+    if (!path.empty()) found.push_back({key, path, id});
+  }
+  return found;
+}
+
+// What stands before the page.
+static OdString fileNameIn(const OdString& key) {
+  const size_t at = key.rfind(separator);
+  return at == OdString::npos ? key : OdString(key.substr(0, at));
+}
+
+bool isUnderlayNameFree(const OdString& name, const OdString& path) {
+  return std::ranges::none_of(pdfPageDefinitions(), [&](const PdfPageDefinition& known) {
+    return equalNoCase(fileNameIn(known.key), name) && !isSamePath(known.path, path);
+  });
+}
+
+OdString freeUnderlayName(const OdString& name, const OdString& path) {
+  for (int i = 1;; ++i) {
+    const OdString next = formatText(L"%s_%d", name, i);
+    if (isUnderlayNameFree(next, path)) return next;
+  }
+}
+
+OdString underlayNameFor(const OdString& path, bool* isTaken) {
+  OdString name = withoutExtension(fileName(path));
+  for (size_t at; (at = name.find(separator)) != OdString::npos;) name.erase(at, std::wcslen(separator));
+  for (size_t end = name.find_last_not_of(L' ') + 1; end < name.size(); ++end) name[end] = L'_';
+  for (const PdfPageDefinition& known : pdfPageDefinitions()) {
+    const OdString own = fileNameIn(known.key);
+    if (isSamePath(known.path, path) && OdString(own).lower().starts_with(OdString(name).lower())) return own;
+  }
+  if (isUnderlayNameFree(name, path)) return name;
+  if (isTaken) *isTaken = true;
+  return freeUnderlayName(name, path);
+}
+
+OdDbObjectId definePdfPage(const OdString& name, const OdString& path, const OdString& savedPath,
+                           const OdString& page) {
+  const auto definitions =
+      open<OdDbDictionary>(curDatabase()->getDictionaryId(pdfDefinitionsKey, true), OdDb::kForWrite);
+  OdString key = name + separator + page;
+  // The name may belong to a file that is missing now: its pages stay as they are.
+  for (int i = 1; definitions->has(key); ++i) {
+    const auto known = definitions->getAt<OdDbPdfDefinition>(key, OdDb::kForRead);
+    if (known && known->itemName() == page && isSamePath(known->foundFile(), path)) return known->objectId();
+    key = formatText(L"%s_%d%s%s", name, i, separator, page);
+  }
+  auto definition = std::make_unique<OdDbPdfDefinition>();
+  definition->setSourceFileName(savedPath);
+  definition->setActiveFileName(path);
+  definition->setItemName(page);
+  const auto added = definitions->setAt(key, std::move(definition));
+  return added ? added->objectId() : OdDbObjectId();
+}

@@ -1,0 +1,87 @@
+// PDFADJUST and DGNADJUST: how strongly underlays show, and whether in colour.
+#include "app/command.h"
+#include "app/remembered.h"
+#include "editor/selection.h"
+#include "images/underlay_reference.h"
+#include "prompts/prompts.h"
+#include "underlay/underlay_kinds.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askUnderlays{25526, L"\n选择 %s 参考底图: "}, askRemove{25522, L"\n删除对象:"};
+constexpr Text askOption{25527, L"\n输入 %s 参考底图选项 [淡入度(F)/对比度(C)/单色(M)] <%s>: "};
+constexpr Text optionNames[] = {{25523, L"淡入度(F)"}, {25524, L"对比度(C)"}, {25525, L"单色(M)"}};
+constexpr wchar_t options[] = L"Fade Contrast Monochrome _Fade Contrast Monochrome";
+constexpr Text askFade{25528, L"\n输入淡入度值 (0-100) <%d>: "}, askContrast{25529, L"\n输入对比度值 (0-100) <%d>: "};
+constexpr Text needsPercent{25533, L"\n需要 0 和 100 之间的整数."};
+constexpr Text askMonochrome{25530, L"\n是否使用单色？ [是(Y)/否(N)] <%s>: "};
+constexpr Text yesText{25531, L"是(Y)"}, noText{25532, L"否(N)"};
+
+constexpr Remembered<int> lastOption{L"DGNSDJUSTCMD_VAR_SORT"}, lastFade{L"DGNSDJUSTCMD_VAR_FADE"};
+constexpr Remembered<int> lastContrast{L"DGNSDJUSTCMD_VAR_CONTRAST"}, lastMonochrome{L"DGNSDJUSTCMD_VAR_MONOCHROME"};
+
+bool askPercent(const Text& question, int& percent) {
+  OdString prompt = formatText(question, percent);
+  for (bool isRefused = false;;) {
+    int value = percent;
+    kvedInitGet(kAnyText | kNoLimits);
+    const HostStatus status = kvedGetInt(prompt, value);
+    if (status == RTNONE) return true;
+    if (status == RTNORM && value >= 0 && value <= 100) return percent = value, true;
+    if (status != RTNORM && status != RTKWORD) return false;
+    if (!std::exchange(isRefused, true)) prompt = OdString(needsPercent) + prompt;
+  }
+}
+
+HostStatus adjust(const UnderlayKind& kind) {
+  const OdResBufList filter{{0, kind.typeName}};
+  RxSelectSet selection;
+  selection.setFilterLockedLayer(true);
+  if (selection.impliedSelect(filter) != kSelected &&
+      selection.userSelect(formatText(askUnderlays, kind.name), askRemove, filter) != kSelected) {
+    return RTNORM;
+  }
+  int option = std::clamp(lastOption.get(), 0, 2);
+  kvedInitGet(0, options);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askOption, kind.name, OdString(optionNames[option])), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (status == RTNORM) option = std::max(1, chosenKeyword(options)) - 1;
+  lastOption.set(option);
+
+  const auto first = open<OdDbUnderlayReference>(selection[0].id);
+  int value = 0;
+  if (option == 2) {
+    value = lastMonochrome.get(first->isMonochrome());
+    bool isOn = value;
+    if (askYesNo(formatText(askMonochrome, OdString(isOn ? yesText : noText)), isOn, isOn) == RTCAN) return RTCAN;
+    lastMonochrome.set(value = isOn);
+  } else {
+    const auto& last = option ? lastContrast : lastFade;
+    value = last.get(option ? first->contrast() : first->fade());
+    if (!askPercent(option ? askContrast : askFade, value)) return RTCAN;
+    last.set(value);
+  }
+  for (const SelectedObject& object : selection) {
+    auto underlay = open<OdDbUnderlayReference>(object.id, OdDb::kForWrite);
+    if (!underlay) continue;
+    if (option == 0) underlay->setFade(value);
+    if (option == 1) underlay->setContrast(value);
+    if (option == 2) underlay->setIsMonochrome(value);
+  }
+  return status;
+}
+
+class CKvPdfAdjustCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PDFadjustCmd"; }
+  int execute() override { return adjust(pdfUnderlays()); }
+};
+class CKvDgnadjustCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DgnadjustCmd"; }
+  int execute() override { return adjust(dgnUnderlays()); }
+};
+ANNOUNCE_COMMAND(CKvPdfAdjustCmd);
+ANNOUNCE_COMMAND(CKvDgnadjustCmd);
+
+}  // namespace

@@ -1,0 +1,40 @@
+// PDFATTACH, DWFATTACH and DGNATTACH.
+#include "underlay/underlay_attach.h"
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "image/attach_file.h"
+#include "xref/pending_attach.h"
+
+namespace {
+
+// The External References palette may have chosen the file already.
+int attach(AttachKind kind) {
+  const OdString path = pendingAttachPathSet ? pendingAttachPath : OdString();
+  const bool isCalled = lmutads::isCalledLispOrArx() && !kvedInitDialog();
+  const bool inDialog = pendingAttachDialog || (shortVariable(L"FILEDIA", 1) && !isCalled);
+  clearPendingAttach();
+  if (!path.empty()) return attachGivenFile(path), RTNORM;
+  chooseAndAttachFile(kind, inDialog, kind == AttachKind::kDgn || shortVariable(L"FILEDIA", 1) == 1);
+  return 0;
+}
+
+class CKvPdfAttachCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PDFAttachCmd"; }
+  int execute() override { return attach(AttachKind::kPdf); }
+};
+ANNOUNCE_COMMAND(CKvPdfAttachCmd);
+
+class CKvDwfattachCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DwfattachCmd"; }
+  int execute() override { return lastReferencePathType = -1, attach(AttachKind::kDwf); }
+};
+ANNOUNCE_COMMAND(CKvDwfattachCmd);
+
+class CKvDgnattachCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DgnattachCmd"; }
+  int execute() override { return attach(AttachKind::kDgn); }
+};
+ANNOUNCE_COMMAND(CKvDgnattachCmd);
+
+}  // namespace

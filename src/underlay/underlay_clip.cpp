@@ -1,0 +1,198 @@
+#include "underlay/underlay_clip.h"
+
+#include "app/command.h"
+#include "editor/current_space.h"
+#include "editor/selection.h"
+#include "entities/planar_polyline.h"
+#include "image/clip_drawing.h"
+#include "images/underlay_definition.h"
+#include "images/underlay_reference.h"
+#include "prompts/prompts.h"
+#include "underlay/underlay_kinds.h"
+#include "underlay/underlay_pick.h"
+#include "windows/resources.h"
+#include "xref/clip_outline.h"
+
+namespace {
+
+constexpr Text askUnderlay{27409, L"选择要剪裁的 %s: "}, nothingPicked{27410, L"\n未选择对象。"};
+constexpr Text severalObjects{27428, L"\n未选择对象。\n"}, otherKind{27411, L"\n选定的对象不是 %s 参考底图。"};
+constexpr Text isOnLockedLayer{25508, L"\n该对象在锁定的图层上。"};
+constexpr wchar_t options[] = L"ON OFF Delete New _ON OFF Delete New";
+enum Option { kOn = 1, kOff, kDelete, kNew };
+constexpr Text askOption{27414, L"\n输入 %s 剪裁选项 [开(ON)/关(OFF)/删除(D)/新建边界(N)] <新建边界(N)>: "};
+constexpr Text askReplace{27415, L"\n是否删除旧边界？ [是(Y)/否(N)] <是(Y)>: "};
+constexpr Text hidesOutside{25504, L"外部模式 - 边界外的对象将被隐藏。"};
+constexpr Text hidesInside{25503, L"内部模式 - 边界内的对象将被隐藏。"};
+constexpr Text chooseOutline{25507, L"\n指定剪裁边界或选择反向选项:"};
+
+constexpr wchar_t outlineOptions[] = L"Select Polygonal Rectangular Invert _Select Polygonal Rectangular Invert";
+enum OutlineOption { kSelect = 1, kPolygonal, kRectangular, kInvert };
+constexpr Text askOutline{25515, L"\n[选择多段线(S)/多边形(P)/矩形(R)/反向剪裁(I)] <矩形(R)>: "};
+constexpr Text askFirst{25509, L"\n指定第一个角点: "}, askOpposite{25510, L"\n指定对角点: "};
+constexpr ClipDrawing::PolygonTexts polygonTexts{{25511, L"\n指定第一点:"},
+                                                 {25512, L"\n指定下一个点或 [放弃(U)]: "},
+                                                 {25513, L"\n指定下一个点或 [闭合(C)/放弃(U)]:"},
+                                                 {25514, L"需要点或选项关键字。"}};
+constexpr Text askPolyline{25516, L"选择多段线: "}, isNoPolyline{25517, L"\n所选对象不是多段线。\n"};
+constexpr Text isInvalid{25518, L"\n无效的剪裁边界。\n"}, crossesItself{25519, L"\n自交的剪裁边界不符合要求。\n"};
+constexpr Text polylineIsLocked{25521, L"\n该对象在锁定的图层上。\n"};
+
+class UnderlayClip {
+ public:
+  explicit UnderlayClip(OdDbObjectId underlay) : id_(underlay) {}
+  HostStatus askWhat();
+
+ private:
+  void askNew();
+  bool askPoints();
+  bool askRectangle(const ClipDrawing& drawing, OdGePoint2d first);
+  bool selectPolyline();
+
+  const OdDbObjectId id_;
+  bool hidesInside_ = false;
+  OdGePoint2dArray points_;
+  OdGeMatrix3d toWorld_;
+  OdGePoint2d least_{-1e10, -1e10}, most_{1e10, 1e10};  // pages that can't be read have no edge
+};
+
+HostStatus UnderlayClip::askWhat() {
+  const Highlighted highlighted(SelectionSet(OdDbObjectIdArray{id_}));
+  OdString kind;
+  bool isLoaded = true;
+  if (const auto underlay = open<OdDbUnderlayReference>(id_)) {
+    kind = OdString(underlay->isA()->dxfName()).substr(0, 3);
+    const auto definition = open<OdDbUnderlayDefinition>(underlay->definitionId());
+    isLoaded = !definition || definition->isLoaded();
+  }
+  kvedInitGet(0, options);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askOption, kind), word);
+  if ((status != RTNORM && status != RTNONE) || !isLoaded) return status;
+  const int option = status == RTNONE ? int(kNew) : chosenKeyword(options);
+  if (option == kNew) return askNew(), status;
+  auto underlay = open<OdDbUnderlayReference>(id_, OdDb::kForWrite);
+  if (!underlay) return status;
+  underlay->setIsClipped(option == kOn);
+  if (option == kDelete) underlay->setClipInverted(false), underlay->setClipBoundary({});
+  return status;
+}
+
+// The old clip stays until there is a new one.
+void UnderlayClip::askNew() {
+  bool hasClip = false;
+  if (const auto underlay = open<OdDbUnderlayReference>(id_)) {
+    hasClip = !underlay->clipBoundary().isEmpty(), toWorld_ = underlay->transform();
+    UnderlayItem item;
+    const auto definition = open<OdDbUnderlayDefinition>(underlay->definitionId());
+    if (definition && definition->getUnderlayItem(item)) least_ = item.least, most_ = item.most;
+  }
+  bool replaces = true;
+  if (hasClip && (askYesNo(askReplace, true, replaces) == RTCAN || !replaces)) return;
+  kvutPrintf(L"%s%s", OdString(hidesOutside), OdString(chooseOutline));
+  if (!askPoints()) return;
+  auto underlay = open<OdDbUnderlayReference>(id_, OdDb::kForWrite);
+  if (!underlay || underlay->setClipBoundary(points_)) return;
+  underlay->setIsClipped(true);
+  underlay->setClipInverted(hidesInside_);
+}
+
+bool UnderlayClip::askPoints() {
+  const ClipDrawing drawing(toWorld_, least_, most_);
+  for (;;) {
+    OdGePoint3d first;
+    kvedInitGet(0, outlineOptions);
+    const HostStatus status = askPoint(askOutline, first);
+    if (status == RTNORM) return askRectangle(drawing, drawing.onPicture(first));
+    if (status != RTNONE && status != RTKWORD) return false;
+    switch (status == RTNONE ? int(kRectangular) : chosenKeyword(outlineOptions)) {
+      case kSelect:
+        return selectPolyline();
+      case kPolygonal:
+        if (!drawing.askPolygon(polygonTexts, points_)) return false;
+        return !isPolygonSelfIntersecting(points_, true) || (kvutPrintf(isInvalid), false);
+      case kInvert:
+        hidesInside_ = !hidesInside_;
+        kvutPrintf(L"\n%s%s", OdString(hidesInside_ ? hidesInside : hidesOutside), OdString(chooseOutline));
+        break;
+      default: {
+        OdGePoint2d corner;
+        int answer;
+        do answer = drawing.askFirst(askFirst, corner);
+        while (answer != KvEdJig::kNormal && answer != KvEdJig::kCancel);
+        return answer == KvEdJig::kNormal && askRectangle(drawing, corner);
+      }
+    }
+  }
+}
+
+bool UnderlayClip::askRectangle(const ClipDrawing& drawing, OdGePoint2d first) {
+  OdGePoint2d opposite = first;
+  const int status = drawing.askOpposite(first, askOpposite, opposite);
+  if (status == KvEdJig::kCancel) return false;
+  if (status != KvEdJig::kNormal || !ClipDrawing::hasArea(first, opposite)) return kvutPrintf(isInvalid), false;
+  points_ = {first, opposite};
+  return true;
+}
+
+bool UnderlayClip::selectPolyline() {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d at;
+    const HostStatus status = kvedEntSel(askPolyline, id, at);
+    if (status == RTCAN || (status == RTERROR && !isErrnoPickFailed())) return false;
+    if (status != RTNORM) {
+      printfTerminalLsp(severalObjects);
+      continue;
+    }
+    if (!open<PlanarPolyline>(id)) {
+      printfTerminalLsp(isNoPolyline);
+      continue;
+    }
+    if (lmutads::isObjLocked(id)) {
+      printfTerminalLsp(polylineIsLocked);
+      continue;
+    }
+    const auto underlay = open<OdDbUnderlayReference>(id_);
+    const auto shape = cloneOf(*underlay);  // it finds the points without being changed itself
+    if (shape->generateClipBoundaryFromPline(id) != eOk) {
+      printfTerminalLsp(isInvalid);
+      continue;
+    }
+    points_ = shape->clipBoundary();
+    const bool isBeside = std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x <= least_.x; }) ||
+                          std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x >= most_.x; }) ||
+                          std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.y <= least_.y; }) ||
+                          std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.y >= most_.y; });
+    if (!isBeside && !isPolygonSelfIntersecting(points_, true)) return true;
+    printfTerminalLsp(isBeside ? isInvalid : crossesItself);
+  }
+}
+
+class CKvPdfClipCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PdfClipCmd"; }
+  int execute() override;
+};
+class CKvDgnClipCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DgnClipCmd"; }
+  int execute() override;
+};
+
+int clipUnderlayOf(const UnderlayKind& kind) {
+  OdDbObjectId id;
+  const UnderlayPickTexts texts{formatText(askUnderlay, kind.name), formatText(otherKind, kind.name),
+                                OdString(nothingPicked), OdString(severalObjects)};
+  if (const HostStatus status = pickUnderlay(kind, texts, id); status != RTNORM) return status;
+  return clipPickedUnderlay(id);
+}
+int CKvPdfClipCmd::execute() { return clipUnderlayOf(pdfUnderlays()); }
+int CKvDgnClipCmd::execute() { return clipUnderlayOf(dgnUnderlays()); }
+ANNOUNCE_COMMAND(CKvPdfClipCmd);
+ANNOUNCE_COMMAND(CKvDgnClipCmd);
+
+}  // namespace
+
+HostStatus clipPickedUnderlay(OdDbObjectId underlay) {
+  if (lmutads::isObjLocked(underlay)) return kvutPrintf(isOnLockedLayer), RTERROR;
+  return UnderlayClip(underlay).askWhat();
+}

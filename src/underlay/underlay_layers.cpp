@@ -1,0 +1,167 @@
+// PDFLAYERS, DWFLAYERS and DGNLAYERS: the layers of an underlay, switched for this one alone.
+#include "app/command.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/transactions.h"
+#include "editor/document.h"
+#include "images/underlay_reference.h"
+#include "underlay/underlay_kinds.h"
+#include "underlay/underlay_pick.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr Text onHeading{26553, L"开"}, nameHeading{26554, L"名称"}, searchHint{26555, L"搜索图层"};
+constexpr Text noLayers{26557, L"此文件不含有任何图层"};
+constexpr Text nothingPicked{25493, L"\n未选择对象。"}, severalObjects{25495, L"*无效选择*"};
+struct KindTexts {
+  Text ask, otherKind;
+};
+constexpr KindTexts dgnTexts{{25492, L"\n选择 DGN 参考底图: "}, {25494, L"\n选定的对象不是 DGN 参考底图。"}};
+constexpr KindTexts dwfTexts{{25496, L"\n选择 DWF 参考底图: "}, {25497, L"\n选定的对象不是 DWF 参考底图。"}};
+constexpr KindTexts pdfTexts{{25498, L"\n选择 PDF 参考底图: "}, {25499, L"\n选定的对象不是 PDF 参考底图。"}};
+
+enum Control { kReferences = 174, kSearch = 204, kLayers = 325, kNote = 528, kSwitchOn = 32863, kSwitchOff = 32864 };
+
+class CKvDgnLayersDlg final : public CKvUiCmdDialog {
+ public:
+  explicit CKvDgnLayersDlg(OdDbObjectId reference) : CKvUiCmdDialog(391), reference_(reference) {
+    on(CBN_SELCHANGE, kReferences, [this] {
+      reference_ = references_[size_t(item<CComboBox>(kReferences).GetCurSel())];
+      showLayers();
+    });
+    on(EN_CHANGE, kSearch, &CKvDgnLayersDlg::showLayers);
+    on(LVN_ITEMCHANGED, kLayers, &CKvDgnLayersDlg::takeChecks);
+    on(NM_RCLICK, kLayers, &CKvDgnLayersDlg::openMenu);
+    on(BN_CLICKED, {kSwitchOn, kSwitchOff}, [this](int id) {
+      const CListCtrl& rows = item<CListCtrl>(kLayers);
+      for (int row : rows.GetSelectedItems()) rows.SetCheck(row, id == kSwitchOn);
+      takeChecks();
+    });
+  }
+
+ private:
+  BOOL OnInitDialog() override;
+  void collectReferences();
+  void showLayers();
+  void takeChecks();
+  void openMenu(Notification& click);
+
+  OdDbObjectId reference_;
+  std::vector<OdDbObjectId> references_;  // as they are listed
+  bool isFilling_ = false;
+};
+
+BOOL CKvDgnLayersDlg::OnInitDialog() {
+  CKvUiCmdDialog::OnInitDialog();
+  GetDlgItem(kSearch)->SetTip(searchHint);
+  const CListCtrl& rows = item<CListCtrl>(kLayers);
+  rows.SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
+  rows.InsertColumn(0, onHeading, 50), rows.InsertColumn(1, nameHeading, 250);
+  collectReferences();
+  showLayers();
+  return TRUE;
+}
+
+// DWF, DGN, PDF, each by name.
+void CKvDgnLayersDlg::collectReferences() {
+  const CComboBox& list = item<CComboBox>(kReferences);
+  for (const UnderlayKind* kind : {&dwfUnderlays(), &dgnUnderlays(), &pdfUnderlays()}) {
+    std::vector<std::pair<OdString, OdDbObjectId>> found;
+    const auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
+    for (OdDbObjectId id : space->newIterator()) {
+      const auto underlay = open<OdDbUnderlayReference>(id);
+      const OdString name =
+          underlay && underlay->isKindOf(kind->reference) ? nameOfObject(underlay->definitionId()) : L"";
+      if (!name.empty()) found.push_back({name, id});
+    }
+    std::ranges::stable_sort(found, {}, [](const auto& entry) -> const std::wstring& { return entry.first; });
+    for (const auto& [name, id] : found) {
+      references_.push_back(id);
+      list.AddString(name);
+    }
+  }
+  const auto at = std::ranges::find(references_, reference_);
+  list.SetCurSel(at == references_.end() ? -1 : int(at - references_.begin()));
+}
+
+void CKvDgnLayersDlg::showLayers() {
+  const CListCtrl& rows = item<CListCtrl>(kLayers);
+  const OdString pattern = GetDlgItemText(kSearch).trim();
+  const auto underlay = open<OdDbUnderlayReference>(reference_);
+  const std::vector<OdUnderlayLayer> layers = underlay ? underlay->layers() : std::vector<OdUnderlayLayer>();
+  isFilling_ = true;
+  rows.DeleteAllItems();
+  for (size_t i = 0; i < layers.size(); ++i) {
+    if (!pattern.empty() && !kvutWcMatchEx(layers[i].name, pattern)) continue;
+    const int row = rows.InsertItem(rows.GetItemCount(), L"", -1, LPARAM(i));
+    rows.SetItemText(row, 1, layers[i].name);
+    rows.SetCheck(row, layers[i].isOn);
+  }
+  isFilling_ = false;
+  SetDlgItemText(kNote, layers.empty() ? OdString(noLayers) : OdString());
+  EnableItems({kSearch}, !layers.empty());
+}
+
+void CKvDgnLayersDlg::takeChecks() {
+  if (isFilling_) return;
+  const CListCtrl& rows = item<CListCtrl>(kLayers);
+  std::vector<std::pair<int, bool>> changed;
+  {
+    const auto underlay = open<OdDbUnderlayReference>(reference_);
+    const auto layers = underlay ? underlay->layers() : std::vector<OdUnderlayLayer>();
+    for (int row = 0; row < rows.GetItemCount(); ++row) {
+      const size_t layer = size_t(rows.GetItemData(row));
+      if (layer < layers.size() && layers[layer].isOn != rows.GetCheck(row))
+        changed.push_back({int(layer), rows.GetCheck(row)});
+    }
+  }
+  if (changed.empty()) return;
+  if (auto underlay = open<OdDbUnderlayReference>(reference_, OdDb::kForWrite)) {
+    for (const auto& [layer, isOn] : changed) underlay->setUnderlayLayer(layer, {{}, isOn});
+  } else {
+    showLayers();  // on a locked layer
+  }
+}
+
+void CKvDgnLayersDlg::openMenu(Notification& click) {
+  CMenu menu;
+  menu.AppendMenu(kSwitchOn, L"Layer(s) O&n");
+  menu.AppendMenu(kSwitchOff, L"Layer(s) O&ff");
+  CPoint at = click.point;
+  GetDlgItem(kLayers)->ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+HostStatus editLayers(const UnderlayKind& kind, const KindTexts& texts) {
+  OdDbObjectId id;
+  const UnderlayPickTexts pick{texts.ask, texts.otherKind, nothingPicked, severalObjects};
+  if (const HostStatus status = pickUnderlay(kind, pick, id); status != RTNORM) return status;
+  Transaction transaction(curDatabase());  // Cancel takes all changes back
+  if (CKvDgnLayersDlg(id).DoModal() == IDOK) transaction.end();
+  return RTNORM;
+}
+
+class DgnLayersCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DgnLayersCmd"; }
+  int execute() override { return editLayers(dgnUnderlays(), dgnTexts); }
+};
+class DwfLayersCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DwfLayersCmd"; }
+  int execute() override { return editLayers(dwfUnderlays(), dwfTexts); }
+};
+class PdfLayersCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PdfLayersCmd"; }
+  int execute() override { return editLayers(pdfUnderlays(), pdfTexts); }
+};
+ANNOUNCE_COMMAND(DgnLayersCmd);
+ANNOUNCE_COMMAND(DwfLayersCmd);
+ANNOUNCE_COMMAND(PdfLayersCmd);
+
+}  // namespace

@@ -1,0 +1,26 @@
+#include "underlay/underlay_pick.h"
+
+#include "editor/selection.h"
+#include "images/underlay_reference.h"
+#include "prompts/prompts.h"
+
+HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts, OdDbObjectId& id) {
+  const auto isOfKind = [&](OdDbObjectId picked) {
+    const auto underlay = open<OdDbUnderlayReference>(picked);
+    return underlay && underlay->isKindOf(kind.reference);
+  };
+  RxSelectSet selected;
+  if (selected.impliedSelect() == kSelected) {
+    clearPickfirst();
+    id = selected[0].id;
+    if (selected.length() == 1 && isOfKind(id)) return RTNORM;
+    kvutPrintf(L"%s", selected.length() > 1 ? texts.several : texts.otherKind);
+  }
+  for (;;) {
+    OdGePoint3d at;
+    const HostStatus status = kvedEntSel(texts.ask, id, at);
+    if (status == RTCAN || (status == RTERROR && !isErrnoPickFailed())) return status;
+    if (status == RTNORM && isOfKind(id)) return RTNORM;
+    printfTerminalLsp(L"%s", status == RTNORM ? texts.otherKind : texts.nothing);
+  }
+}

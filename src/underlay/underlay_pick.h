@@ -1,0 +1,10 @@
+// One underlay of a kind: the one that is selected already, or one that the user picks.
+#pragma once
+#include "database/id.h"
+#include "underlay/underlay_kinds.h"
+
+struct UnderlayPickTexts {
+  OdString ask, otherKind, nothing, several;
+};
+// RTNORM, RTCAN on Esc, RTERROR on Enter. Afterwards nothing is selected.
+HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts, OdDbObjectId& id);

@@ -1,0 +1,121 @@
+#include "underlay/underlay_placement.h"
+
+#include "app/command_services.h"
+#include "app/new_entity.h"
+#include "app/remembered.h"
+#include "core/units.h"
+#include "images/underlay_definition.h"
+#include "images/underlay_reference.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+static constexpr Text askInsertion{25606, L"\n指定插入点: "}, needsPoint{25604, L"\n需要点或选项关键字。"};
+static constexpr Text usualSize{25607, L"\n基本图像大小: 宽: %s，高: %s，%s"};
+static constexpr Text askFactor{25608, L"\n指定缩放比例因子或 [单位(U)] <%s>: "};
+static constexpr Text mustBePositive{25605, L"\n值必须为 正且非零。"}, askTurn{25609, L"\n指定旋转 <%s>: "};
+static constexpr Text askUnit{
+    25610, L"\n输入单位 [毫米(MM)/厘米(C)/米(M)/千米(K)/英寸(I)/英尺(F)/码(Y)/英里(MIL)/无单位(U)] <%s>: "};
+static constexpr wchar_t unitNames[] =
+    L"MM Centimeter Meter Kilometer Inch Foot Yard MILe Unitless _MM Centimeter Meter Kilometer Inch Foot Yard MILe "
+    L"Unitless";
+static constexpr struct {
+  int code;
+  Text label;
+} units[] = {{4, {25585, L"毫米(MM)"}},
+             {5, {25586, L"厘米(C)"}},
+             {
+                 6,
+                 {25587, L"米(M)"},
+             },
+             {7, {25588, L"千米(K)"}},
+             {1, {25582, L"英寸(I)"}},
+             {2, {25583, L"英尺(F)"}},
+             {10, {25589, L"码(Y)"}},
+             {3, {25584, L"英里(MIL)"}},
+             {0, {25581, L"无单位(U)"}}};
+static constexpr Remembered<double> lastRotation{L"PDFATTACHCMD_VAR_ROTATE", RememberedFor::kProgram};
+
+UnderlayPlacement::UnderlayPlacement(OdDbObjectId definition, OdString promptPrefix)
+    : definition_(definition), promptPrefix_(std::move(promptPrefix)) {
+  measure();
+}
+
+void UnderlayPlacement::measure() {
+  UnderlayItem item;
+  const auto definition = open<OdDbUnderlayDefinition>(definition_);
+  if (!definition || !definition->getUnderlayItem(item)) return;
+  unit_ = kvedGetUnitsConversion(item.units);
+  size_ = {(item.most.x - item.least.x) * unit_, (item.most.y - item.least.y) * unit_};
+}
+
+OdString UnderlayPlacement::prefixed(const OdString& prompt) const {
+  return promptPrefix_.empty() ? prompt : OdString(promptPrefix_ + OdString(prompt).trimLeft(L"\n"));
+}
+
+bool UnderlayPlacement::run(const TypedPlacement& typed) {
+  if (typed.point) point_ = kvdbUcs2Wcs(*typed.point);
+  scale_ = typed.scale.value_or(1), rotation_ = typed.rotation.value_or(0);
+  return (typed.point || askPoint()) && (typed.scale || askScale()) && (typed.rotation || askRotation()) && add();
+}
+
+bool UnderlayPlacement::askPoint() {
+  for (;;) {
+    const int status = ask(kPoint, prefixed(askInsertion), kAcceptEnter | kAccept3dPoints);
+    if (status != kNull) return status == kNormal;
+    printfTerminalLsp(needsPoint);
+  }
+}
+
+bool UnderlayPlacement::askScale() {
+  for (;;) {
+    kvutPrintf(usualSize, kvdbRToS(size_.x, kCurrentUnit, 4), kvdbRToS(size_.y, kCurrentUnit, 4),
+               kvedGetUnitsValueString(shortVariable(L"INSUNITS")));
+    const int status =
+        ask(kScale, prefixed(formatText(askFactor, kvdbRToS(1))), kAcceptEnter | kAccept3dPoints, L"Units _Units");
+    if (status == kNull) return scale_ = 1, true;
+    if (status == kNormal && scale_ > 1e-10) return true;
+    if (status == kNormal) {
+      printfTerminalLsp(mustBePositive);
+    } else if (status > 0) {
+      askUnits();
+    } else {
+      return false;
+    }
+  }
+}
+
+// The page keeps its real size.
+void UnderlayPlacement::askUnits() {
+  const int now = shortVariable(L"INSUNITS");
+  const auto known = std::ranges::find(units, now, &std::remove_reference_t<decltype(units[0])>::code);
+  kvedInitGet(0, unitNames);
+  OdString word;
+  const OdString label = known != std::end(units) ? OdString(known->label) : kvedGetUnitsValueString(now);
+  if (kvedGetKword(formatText(askUnit, label), word) != RTNORM) return;
+  setVariable(L"INSUNITS", OdResBuf(RTSHORT, units[std::max(1, chosenKeyword(unitNames)) - 1].code));
+  scale_ = 1;
+  measure();
+}
+
+bool UnderlayPlacement::askRotation() {
+  const double usual = lastRotation.get();
+  const OdString shown = kvdbAngToS(usual + realVariable(L"ANGBASE"));
+  const int status = ask(kRotation, prefixed(formatText(askTurn, shown)), kAcceptEnter | kAccept3dPoints);
+  if (status == kNormal) lastRotation.set(rotation_ - realVariable(L"ANGBASE"));
+  if (status == kNull) rotation_ = usual + realVariable(L"ANGBASE");
+  return status == kNormal || status == kNull;
+}
+
+bool UnderlayPlacement::add() const {
+  auto reference = newEntity<OdDbPdfReference>();
+  if (reference->setDefinitionId(definition_)) return false;
+  reference->setPosition(origin());
+  reference->setScaleFactors(OdGeScale3d(scale() * unit_));
+  reference->setRotation(kvdbWcs2Ecs(side(false), reference->normal()).convert2d().angle());
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(reference));
+  if (auto definition = open<OdDbUnderlayDefinition>(definition_, OdDb::kForWrite)) {
+    definition->addPersistentReactor(id);
+  }
+  return !id.isNull();
+}

@@ -1,0 +1,25 @@
+// The user places a page as an underlay: its point, size and turn.
+#pragma once
+#include "controls/attach_dialog.h"
+#include "database/id.h"
+#include "image/picture_drag.h"
+
+class UnderlayPlacement final : public PictureDrag {
+ public:
+  // The prefix stands before each question: which page is asked about.
+  explicit UnderlayPlacement(OdDbObjectId definition, OdString promptPrefix = {});
+  bool run(const TypedPlacement& typed = {});  // adds the underlay; false, with nothing added, on Esc
+
+ private:
+  void measure();
+  bool askPoint();
+  bool askScale();
+  void askUnits();
+  bool askRotation();
+  bool add() const;
+  OdString prefixed(const OdString& prompt) const;
+
+  const OdDbObjectId definition_;
+  const OdString promptPrefix_;
+  double unit_ = 1;  // drawing units of a unit of the page
+};
