@@ -249,6 +249,15 @@ std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDb
   return scale ? std::make_unique<OdDbAnnotationScale>(*scale) : nullptr;
 }
 
+std::vector<OdDbAnnotationScale> getObjectAnnotationScales(const OdDbObject* object) {
+  if (!object || !castTo<OdDbEntity>(object)) return {};
+  const OdDbObjectIdArray ids = scalesOf(object).ids;
+  if (ids.isEmpty()) return {};
+  std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(object->database());
+  std::erase_if(scales, [&](const OdDbAnnotationScale& scale) { return !ids.contains(scale.uniqueIdentifier()); });
+  return scales;
+}
+
 static OdDbObjectContextCollection* scaleCollection(const OdDbDatabase* database) {
   auto* manager = database ? database->objectContextManager() : nullptr;
   return manager ? manager->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION) : nullptr;

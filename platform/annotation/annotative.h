@@ -43,6 +43,8 @@ bool getObjectAnnotative(const OdDbObject* object);
 bool getObjectIdAnnotative(OdDbObjectId id);
 // The scale that the object is drawn at; null for one that isn't annotative.
 std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDbObject* object);
+// All that it has, in the order of the drawing's list.
+std::vector<OdDbAnnotationScale> getObjectAnnotationScales(const OdDbObject* object);
 std::unique_ptr<OdDbAnnotationScale> getAnnotataiveScale(const OdDbDatabase* database, const OdString& name);
 std::vector<OdDbAnnotationScale> getDatabaseScaleList(const OdDbDatabase* database);
 // Adds the source's scales to an annotative object.

@@ -49,6 +49,12 @@ const GroupName groupNames[] = {
     {L"", 102, "!"},
     {L"", 38, "elevation"},
 
+    {L"AcDbScale", 70, "1 temporary"},
+    {L"AcDbScale", 300, "!"},
+    {L"AcDbScale", 140, "paper"},
+    {L"AcDbScale", 141, "drawing"},
+    {L"AcDbScale", 290, "!"},
+
     {L"AcDbLine", 10, ""},
     {L"AcDbLine", 11, ""},
     {L"AcDbRasterImage", 90, "!"},

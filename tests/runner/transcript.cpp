@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/styles/annotation_scale.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -97,7 +98,10 @@ std::vector<std::pair<OdString, OdDbObjectId>> contents(OdDbObjectId container) 
   if (auto table = open<OdDbSymbolTable>(container)) {
     for (OdDbObjectId id : table->newIterator()) all.emplace_back(open<OdDbSymbolTableRecord>(id)->getName(), id);
   } else if (auto dictionary = open<OdDbDictionary>(container)) {
-    for (auto& [name, id] : dictionary->entries()) all.emplace_back(name, id);
+    for (auto& [name, id] : dictionary->entries()) {
+      const auto scale = open<OdDbScale>(id);  // its key only tells its place
+      all.emplace_back(scale ? scale->scaleName() : name, id);
+    }
   }
   return all;
 }

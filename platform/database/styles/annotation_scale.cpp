@@ -41,12 +41,13 @@ std::unique_ptr<OdDbAnnotationScale> OdDbObjectContextCollection::getContext(con
 }
 
 // Keys "A0" … "A9", "B0" …, so that the order of keys is the order of the list.
+static OdString keyAt(int place) {
+  return OdString(size_t(place / 260), L'Z') + formatText(L"%c%d", wchar_t(L'A' + place / 10 % 26), place % 10);
+}
 static OdString freeKey(const OdDbDictionary& scales) {
-  OdString key;
-  for (int i = 0;; ++i) {
-    key = OdString(size_t(i / 260), L'Z') + formatText(L"%c%d", wchar_t(L'A' + i / 10 % 26), i % 10);
-    if (!scales.has(key)) return key;
-  }
+  int place = 0;
+  while (scales.has(keyAt(place))) ++place;
+  return keyAt(place);
 }
 
 OdResult OdDbObjectContextCollection::addContext(const OdDbAnnotationScale& scale) {
@@ -66,6 +67,21 @@ OdResult OdDbObjectContextCollection::removeContext(const OdString& name) {
   auto scale = getContext(name);
   if (!scale) return eKeyNotFound;
   return open<OdDbScale>(scale->uniqueIdentifier(), OdDb::kForWrite)->erase();
+}
+
+void OdDbObjectContextCollection::setOrder(const OdDbObjectIdArray& scales) {
+  auto dictionary = database_->getScaleListDictionary(OdDb::kForWrite);
+  if (!dictionary) return;
+  OdDbObjectIdArray order;
+  for (OdDbObjectId id : scales) {
+    if (dictionary->has(id) && !order.contains(id)) order.push_back(id);
+  }
+  for (const auto& [key, id] : dictionary->entries()) {
+    if (!order.contains(id)) order.push_back(id);
+  }
+  // By way of names that no scale has, since each may want the key of another.
+  for (int i = 0; i < order.length(); ++i) dictionary->setName(dictionary->nameAt(order[i]), formatText(L"~%d", i));
+  for (int i = 0; i < order.length(); ++i) dictionary->setName(formatText(L"~%d", i), keyAt(i));
 }
 
 OdDbObjectContextCollection* OdDbObjectContextManager::contextCollection(std::wstring_view name) {

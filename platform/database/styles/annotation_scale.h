@@ -13,7 +13,7 @@ class OdDbScale : public OdDbObject {
   void setPaperUnits(double units);
   double drawingUnits() const { return drawingUnits_; }
   void setDrawingUnits(double units);
-  bool isUnitScale() const { return paperUnits_ == drawingUnits_; }
+  bool isUnitScale() const { return paperUnits_ == 1 && drawingUnits_ == 1; }
   bool isTemporaryScale() const { return temporary_; }
   void setIsTemporaryScale(bool temporary);
 
@@ -58,6 +58,8 @@ class OdDbObjectContextCollection {
   bool hasContext(const OdString& name) const { return getContext(name) != nullptr; }
   OdResult addContext(const OdDbAnnotationScale& scale);  // eDuplicateKey when the name is taken
   OdResult removeContext(const OdString& name);
+  // These come first in the list, then the others as they stood.
+  void setOrder(const OdDbObjectIdArray& scales);
 
  private:
   OdDbDatabase* database_;

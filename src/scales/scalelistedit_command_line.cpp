@@ -1,0 +1,153 @@
+// -SCALELISTEDIT: the annotation scales of the drawing at the command line.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "prompts/prompts.h"
+#include "scales/drawing_scales.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askOption{26661, L"输入选项 [?/添加(A)/删除(D)/重置(R)/退出(E)] <添加>: "};
+constexpr Text askToDelete{26662, L"输入要删除的比例名称: "}, askNew{26663, L"输入新比例的名称: "};
+constexpr Text tooLong{26664, L"比例名称过长。\n"}, needsName{26665, L"必须输入有效的名称。\n"};
+constexpr Text askRedefine{26666, L"\n%s 已存在。要重定义比例吗？[是(Y)/否(N)] <否>: "};
+constexpr Text askRatio{26667, L"输入缩放比例: "}, badRatio{26668, L"无效输入。期望用以下格式输入的比例:“1:1”\n"};
+constexpr Text notFound{26669, L"未找到比例 %s。\n"}, isInUse{26670, L"由于比例 %s 被参照，因此无法将其删除。\n"};
+constexpr Text deleted{26671, L"比例 %s 已删除。\n"}, exists{26648, L"%s 已存在。"};
+constexpr Text askReset{26673, L"要将比例列表重置为默认值吗？[是(Y)/否(N)] <否>: "};
+constexpr Text wasReset{26674, L"已将比例列表重置到默认条目。\n"}, wasNotReset{26675, L"未重置比例列表。\n"};
+constexpr Keywords options{35004, L"Add Delete Reset ? Exit _Add Delete Reset ? Exit"};
+enum Option { kAdd = 1, kDelete, kReset, kList, kExit };
+
+constexpr int longestName = 64;
+
+// "1:100": paper units, then drawing units.
+bool parseScaleRatio(const OdString& text, ScaleListEntry& scale) {
+  if (text.find_first_of(L"\\<>/?\";*|,=`+-") != text.npos || text.find(L':') == text.npos || text[0] == L':') {
+    return false;
+  }
+  auto read = [](const OdString& number, double& units) {
+    if (kvdbDisToF(number, kDecimal, units) != RTNORM) return false;
+    if (std::abs(units) < 1e-6) units = 1;
+    return true;
+  };
+  OdString number;
+  for (wchar_t c : text) {
+    if (c == L' ') continue;
+    if (c != L':') {
+      number += c;
+    } else if (read(number, scale.paperUnits)) {
+      number.clear();
+    } else {
+      return false;
+    }
+  }
+  return read(number, scale.drawingUnits);
+}
+
+class CKvScaleListEditSubCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-ScaleListEditCmd"; }
+
+ public:
+  int execute() override;
+
+ private:
+  void addScaleOption();
+  void deleteScaleOption();
+  void resetScalesOption();
+
+  DrawingScaleList list_;
+};
+
+int CKvScaleListEditSubCmd::execute() {
+  beginUndoGroup();
+  HostStatus status;
+  for (;;) {
+    kvedInitGet(0, options);
+    OdString word;
+    status = kvedGetKword(askOption, word);
+    if (status != RTNORM && status != RTNONE) break;
+    const int option = status == RTNONE || word.empty() ? int(kAdd) : chosenKeyword(options);
+    if (option == kExit) break;
+    if (option == kAdd) addScaleOption();
+    if (option == kDelete) deleteScaleOption();
+    if (option == kReset) resetScalesOption();
+    if (option == kList) printScaleList(list_.scales);
+  }
+  endUndoGroup();
+  return status;
+}
+
+HostStatus askScaleName(const Text& prompt, OdString& name) {
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    if (const HostStatus status = kvedGetString(true, prompt, name); status != RTNORM) return status;
+    if (name.trim().getLength() > longestName) {
+      kvedPromptF(tooLong);
+    } else if (name.empty()) {
+      kvutPrintf(needsName);
+    } else {
+      return RTNORM;
+    }
+  }
+}
+
+HostStatus askScaleRatio(ScaleListEntry& scale) {
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    if (const HostStatus status = kvedGetString(true, askRatio, scale.ratioText); status != RTNORM) return status;
+    if (parseScaleRatio(scale.ratioText, scale)) return RTNORM;
+    kvutPrintf(badRatio);
+  }
+}
+
+void CKvScaleListEditSubCmd::addScaleOption() {
+  ScaleListEntry scale;
+  if (askScaleName(askNew, scale.name) != RTNORM) return;
+  const int known = findScale(list_.scales, scale.name);
+  bool redefine = known >= 0;
+  if (redefine && shortVariable(L"EXPERT") < 5) {
+    if (askYesNo(formatText(askRedefine, scale.name), false, redefine) != RTNORM || !redefine) return;
+  }
+  if (askScaleRatio(scale) != RTNORM) return;
+  if (known < 0) {
+    if (!list_.addDrawingScale(scale)) kvutPrintf(L"%s\n", formatText(exists, scale.name));
+    return list_.loadDrawingScales();
+  }
+  // The size of what is drawn at these two hangs on them.
+  OdString current;
+  lmutads::getVar(L"CANNOSCALE", current);
+  if (equalNoCase(scale.name, L"1:1") || equalNoCase(scale.name, current)) {
+    kvutPrintf(L"%s\n", formatText(exists, scale.name));
+  } else {
+    list_.redefineScaleByName(scale);
+  }
+}
+
+void CKvScaleListEditSubCmd::deleteScaleOption() {
+  OdString name;
+  if (askScaleName(askToDelete, name) != RTNORM) return;
+  const int at = findScale(list_.scales, name);
+  if (at < 0) return kvutPrintf(notFound, name);
+  ScaleListEntry scale = list_.scales[size_t(at)];
+  const std::vector<OdString> inUse = collectScalesInUse();
+  scale.inUse |= std::ranges::find(inUse, scale.name) != inUse.end();
+  if (!list_.deleteDrawingScale(scale)) return kvutPrintf(isInUse, name);
+  list_.loadDrawingScales();
+  kvutPrintf(deleted, name);
+}
+
+void CKvScaleListEditSubCmd::resetScalesOption() {
+  bool yes = false;
+  if (askYesNo(askReset, false, yes) != RTNORM) return;
+  if (!yes) return kvutPrintf(wasNotReset);
+  const bool isImperial = shortVariable(L"MEASUREMENT") == 0;
+  list_ = DrawingScaleList();
+  list_.resetDrawingScales(buildDefaultScales(isImperial ? DefaultUnits::kImperial : DefaultUnits::kMetric));
+  list_.loadDrawingScales();
+  kvutPrintf(wasReset);
+}
+
+}  // namespace
+ANNOUNCE_COMMAND(CKvScaleListEditSubCmd);
