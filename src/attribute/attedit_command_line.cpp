@@ -72,6 +72,13 @@ class CKvSubAtteditCmd final : public RxCommand {
   bool askFilters();
   bool matches(const OdDbBlockReference& reference, const OdDbAttribute& attribute) const;
   HostStatus selectAttributes();
+  struct Found {
+    OdDbObjectIdArray attributes;
+    int locked = 0;
+    bool isLocked = false;  // the reference that is searched
+  };
+  void collect(const OdDbBlockReference& reference, const OdGeMatrix3d& toWorld, const OdGeExtents2d& window,
+               Found& found);
   void selectByWindow(const OdGePoint3d& a, const OdGePoint3d& b);
   void add(const OdDbObjectIdArray& found);
   HostStatus editEach();
@@ -179,32 +186,43 @@ bool isShown(const OdDbAttribute& attribute) {
   return mode && (mode == 2 || !attribute.isInvisible()) && !lmutads::isObjOffed(id) && !lmutads::isObjFrozened(id);
 }
 
+// Also those of references within the block, where the outer reference shows them.
+void CKvSubAtteditCmd::collect(const OdDbBlockReference& reference, const OdGeMatrix3d& toWorld,
+                               const OdGeExtents2d& window, Found& found) {
+  for (const OdDbAttribute* attribute : reference.attributes()) {
+    const OdGePoint2d at = kvdbWcs2Ucs(toWorld * attribute->position()).convert2d();
+    const bool isInside = at.x >= window.minPoint.x && at.x <= window.maxPoint.x && at.y >= window.minPoint.y &&
+                          at.y <= window.maxPoint.y;
+    if (!isInside || !isShown(*attribute) || !matches(reference, *attribute)) continue;
+    if (found.isLocked || lmutads::isObjLocked(attribute->objectId())) {
+      ++found.locked;
+    } else if (!(toWorld * attribute->normal()).isCodirectionalTo(ucsNormalVector(), OdGeTol(1e-6))) {
+      ++tilted_;
+    } else if (!found.attributes.contains(attribute->objectId())) {
+      found.attributes.append(attribute->objectId());
+    }
+  }
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  if (!block || block->isFromExternalReference()) return;
+  const OdGeMatrix3d within = toWorld * reference.blockTransform();
+  for (OdDbObjectId id : block->newIterator()) {
+    if (!id.objectClass()->isDerivedFrom(OdDbBlockReference::desc())) continue;
+    collect(*open<OdDbBlockReference>(id), within, window, found);
+  }
+}
+
 void CKvSubAtteditCmd::selectByWindow(const OdGePoint3d& a, const OdGePoint3d& b) {
   SelectionSet crossed;
   kvedSSGet(L"C", {a, b}, crossed);
   OdGeExtents2d window;
   window.addPoint(a.convert2d()), window.addPoint(b.convert2d());
-  OdDbObjectIdArray found;
-  int locked = 0;
+  Found found;
   for (OdDbObjectId id : crossed.ids()) {
-    const auto reference = open<OdDbBlockReference>(id);
-    if (!reference) continue;
-    for (const OdDbAttribute* attribute : reference->attributes()) {
-      const OdGePoint2d at = kvdbWcs2Ucs(attribute->position()).convert2d();
-      const bool isInside = at.x >= window.minPoint.x && at.x <= window.maxPoint.x && at.y >= window.minPoint.y &&
-                            at.y <= window.maxPoint.y;
-      if (!isInside || !isShown(*attribute) || !matches(*reference, *attribute)) continue;
-      if (lmutads::isObjLocked(id) || lmutads::isObjLocked(attribute->objectId())) {
-        ++locked;
-      } else if (!isParallelToUcs(*attribute)) {
-        ++tilted_;
-      } else {
-        found.append(attribute->objectId());
-      }
-    }
+    found.isLocked = lmutads::isObjLocked(id);
+    if (const auto reference = open<OdDbBlockReference>(id)) collect(*reference, {}, window, found);
   }
-  if (locked) kvedPromptF(lockedCount, locked);
-  add(found);
+  if (found.locked) kvedPromptF(lockedCount, found.locked);
+  add(found.attributes);
 }
 
 // ---- One after another

@@ -4,6 +4,7 @@
 #include "attribute/attribute_value.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
 #include "database/block_record.h"
 #include "editor/current_space.h"
 #include "editor/text_editing.h"
@@ -29,7 +30,8 @@ void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
   const auto reference = open<OdDbBlockReference>(id);
   const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
   if (!block) return;
-  blockName_ = block->getName();
+  const auto dynamic = open<OdDbBlockTableRecord>(OdDbDynBlockReference(id).dynamicBlockTableRecord());
+  blockName_ = dynamic ? dynamic->getName() : block->getName();
   for (const OdDbAttribute* attribute : reference->attributes()) {
     if (attribute->visibility() == OdDb::kInvisible) continue;
     values_.push_back({attribute->objectId(),
@@ -101,7 +103,7 @@ void CKvAtteditDlg::editLines(int button) {
   showRows();
 }
 
-// Enter goes from value to value and from page to page, then to OK.
+// Enter goes from value to value and from page to page, at the end to the first again.
 BOOL CKvAtteditDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {
     for (int row = 0; row < rowCount; ++row) {
@@ -116,7 +118,7 @@ void CKvAtteditDlg::goOn(int row) {
     const CWnd* edit = GetDlgItem(edits[next]);
     if (edit->IsWindowVisible() && edit->IsWindowEnabled()) return GotoDlgCtrl(GetDlgItem(edits[next]));
   }
-  if (isLastPage()) return GotoDlgCtrl(GetDlgItem(IDOK));
+  if (isLastPage()) return turnTo(0);
   const int shown = first_ + rowCount;
   turnTo(std::min(shown, int(values_.size()) - rowCount));
   GotoDlgCtrl(GetDlgItem(edits[shown - first_]));

@@ -167,12 +167,6 @@ bool BlockDefinitionHelper::transformClones(const OdDbIdMapping& mapping, const 
 
 bool BlockDefinitionHelper::cloneInto(OdDbObjectId block, const OdDbObjectIdArray& ids,
                                       const OdGeMatrix3d& transform) const {
-  const OdString name = blockName(block);
-  for (OdDbObjectId id : ids) {
-    const auto entity = open<OdDbEntity>(id);
-    const OdDbObjectId shown = entity ? entity->blockTableRecord() : OdDbObjectId();
-    if (shown && (equalNoCase(blockName(shown), name) || usesBlock(shown, name))) return false;  // it'd contain itself
-  }
   OdDbIdMapping mapping;
   const OdResult result = ids.first().database() == database_ ? database_->deepCloneObjects(ids, block, mapping)
                                                               : database_->wblockCloneObjects(ids, block, mapping);

@@ -1,7 +1,7 @@
 #include "block/block_dialog.h"
 
 #include "annotation/annotative.h"
-#include "app/remembered.h"
+#include "app/profile_value.h"
 #include "block/block_names.h"
 #include "block/new_definition.h"
 #include "block/unit_names.h"
@@ -66,7 +66,24 @@ enum Control {
   kCancel = 250,
 };
 
-constexpr auto keptForAll = RememberedFor::kProgram;
+constexpr wchar_t settingsKey[] = L"block_definition_dialog";
+ProfileValue kept(const wchar_t* name, int first = 0) { return {dialogSettings() / settingsKey, name, first}; }
+
+// The profile counts the ways to treat the objects differently.
+struct KeptDisposition {
+  enum { kConverted = 0, kDeleted = 1, kRetained = 3 };
+  const ProfileValue value = kept(L"ObjectsPostprocessing");
+  void recall(int& disposition) const {
+    const int code = value.get();
+    disposition = code == kConverted ? KvUiBlockCmdDialog::kConvert
+                  : code == kDeleted ? KvUiBlockCmdDialog::kDelete
+                                     : KvUiBlockCmdDialog::kRetain;
+  }
+  void keep(int disposition) const {
+    constexpr int codes[] = {kRetained, kConverted, kDeleted};
+    value.set(codes[disposition]);
+  }
+};
 
 struct Notice {
   OdString title, heading;
@@ -91,20 +108,19 @@ bool tell(const Notice& notice) {  // true: OK was pressed
 KvUiBlockCmdDialog::KvUiBlockCmdDialog(OdDbObjectIdArray selected)
     : CKvUiCmdDialog(248), objectIds(std::move(selected)) {
   insertUnits = shortVariable(L"INSUNITS");
-  field(kBaseOnScreen, basePointOnScreen, Remembered{L"Block_BasePointOnScreen", 0, keptForAll});
+  field(kBaseOnScreen, basePointOnScreen, kept(L"BasePointOnScreen"));
   field(kX, basePoint.x, distance(), badCoordinates[0]);
   field(kY, basePoint.y, distance(), badCoordinates[1]);
   field(kZ, basePoint.z, distance(), badCoordinates[2]);
-  field(kObjectsOnScreen, objectsOnScreen, Remembered{L"Block_ObjectsOnScreen", 0, keptForAll});
-  field({kRetainObjects, kConvertObjects, kDeleteObjects}, disposition,
-        Remembered{L"Block_ObjectsPostprocessing", int(kConvert), keptForAll});
+  field(kObjectsOnScreen, objectsOnScreen, kept(L"ObjectsOnScreen"));
+  field({kRetainObjects, kConvertObjects, kDeleteObjects}, disposition, KeptDisposition());
   field(kAnnotative, annotative);
   field(kOrientation, matchesOrientation);
-  field(kUniform, scalesUniformly, Remembered{L"Block_ScaleUniform", 0, keptForAll});
-  field(kExplodable, explodable, Remembered{L"Block_Explode", 1, keptForAll});
+  field(kUniform, scalesUniformly, kept(L"ScaleUniform"));
+  field(kExplodable, explodable, kept(L"Explode", 1));
   field(kUnits, insertUnits);
   field(kDescription, description);
-  field(kBlockEditor, opensInBlockEditor, Remembered{L"Block_OpenInBEdit", 0, keptForAll});
+  field(kBlockEditor, opensInBlockEditor, kept(L"OpenInBEdit"));
 
   on(BN_CLICKED, kPickBase, &KvUiBlockCmdDialog::pickBasePoint);
   on(BN_CLICKED, kSelectObjects, &KvUiBlockCmdDialog::selectObjects);
@@ -122,7 +138,7 @@ KvUiBlockCmdDialog::KvUiBlockCmdDialog(OdDbObjectIdArray selected)
 }
 
 BOOL KvUiBlockCmdDialog::OnInitDialog() {
-  setRegKey(L"block_definition_dialog");
+  setRegKey(settingsKey);
   const CComboBox& names = item<CComboBox>(kName);
   for (const OdString& name : collectOrdinaryBlockNames()) names.AddString(name);
   names.LimitText(256);
@@ -230,6 +246,7 @@ void KvUiBlockCmdDialog::quickSelect() {
   CKvUiQSelectDialog dialog(this);
   if (dialog.DoModal() != IDOK) return;
   objectIds = dialog.result().ids();
+  removeLockedLayerObjects(objectIds);
   keepsContents = false, changed_ = true;
   showObjects();
 }

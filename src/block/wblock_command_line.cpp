@@ -40,7 +40,7 @@ int CKvSubWblockCmd::execute() {
     KvUiMessageBox(errorTitle, formatText(isOpen, path_).c_str());
     return RTNORM;
   }
-  return promptSourceAndWrite(path_, options_);
+  return kvedSSGetFirst().isEmpty() ? promptSourceAndWrite(path_, options_) : writeSelectedObjects(path_, options_);
 }
 
 HostStatus CKvSubWblockCmd::askOutputFile() {

@@ -1,6 +1,6 @@
 #include "block/wblock_dialog.h"
 
-#include "app/remembered.h"
+#include "app/profile_value.h"
 #include "block/block_names.h"
 #include "block/new_definition.h"
 #include "block/unit_names.h"
@@ -59,8 +59,9 @@ enum Control {
   kUnits = 1225,
 };
 
-constexpr auto keptForAll = RememberedFor::kProgram;
-constexpr Remembered chosenFormat{L"Wblock_SaveFormat", -1, keptForAll};
+constexpr wchar_t settingsKey[] = L"Write_block_dialog";
+// The place in the list of save formats; -1: none was chosen yet.
+ProfileValue chosenFormat() { return {currentProfile() / L"Dialogs\\Wblock", L"SaveFormat", -1}; }
 constexpr int mostFiles = 10;
 
 bool tell(const OdString& title, const OdString& heading, const OdString& body = {}) {
@@ -83,7 +84,7 @@ CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(12
   field(kY, basePoint.y, distance(), badCoordinates[1]);
   field(kZ, basePoint.z, distance(), badCoordinates[2]);
   field({kRetainObjects, kConvertObjects, kDeleteObjects}, objectsAction,
-        Remembered{L"Wblock_ObjectsAction", int(kRetain), keptForAll});
+        ProfileValue{dialogSettings() / settingsKey, L"ObjectsAction", kRetain});
   field(kUnits, insertUnits);
   on(BN_CLICKED, {kSourceBlock, kSourceDrawing, kSourceObjects}, [this](int) { enableControls(); });
   on(CBN_SELCHANGE, kBlocks, &CKvWblockDialog::blockChosen);
@@ -103,7 +104,7 @@ static OdString selectedBlock(const OdDbObjectIdArray& objects) {
 }
 
 BOOL CKvWblockDialog::OnInitDialog() {
-  setRegKey(L"Write_block_dialog");
+  setRegKey(settingsKey);
   const CComboBox& blocks = item<CComboBox>(kBlocks);
   for (const OdString& name : collectOrdinaryBlockNames()) blocks.AddString(name);
   const int block = blocks.FindStringExact(-1, selectedBlock(objects));
@@ -119,7 +120,8 @@ BOOL CKvWblockDialog::OnInitDialog() {
   const OdString folder = last.empty() ? currentFolder() : folderOf(last);
   const OdString name = block >= 0 ? blocks.GetLBText(block) : OdString(newBlock);
   files.SetWindowText(joinPath(folder, name) + (last.empty() ? OdString(L".dwg") : fileExtension(last)));
-  if (chosenFormat.get() >= 0) saveOptions.version = saveFormats()[size_t(chosenFormat.get())].version;
+  const size_t format = size_t(chosenFormat().get());
+  if (format < saveFormats().size()) saveOptions.version = saveFormats()[format].version;
   if (block >= 0) blockChosen();
   EnableItems({kSourceBlock}, blocks.GetCount() > 0);
   enableControls();
@@ -171,6 +173,7 @@ void CKvWblockDialog::quickSelect() {
   CKvUiQSelectDialog dialog(this);
   if (dialog.DoModal() != IDOK) return;
   objects = dialog.result().ids();
+  removeLockedLayerObjects(objects);
   showCount();
 }
 
@@ -179,11 +182,11 @@ void CKvWblockDialog::browse() {
   const int usual = fillDwgSaveFormatFilters(dialog.filters);
   const OdString now = GetDlgItemText(kFile);
   dialog.SetCreatingFile(true), dialog.SetDialogCaption(createFile);
-  dialog.SetForceFilterIndex(chosenFormat.get() >= 0 ? chosenFormat.get() : usual);
+  dialog.SetForceFilterIndex(chosenFormat().get() >= 0 ? chosenFormat().get() : usual);
   dialog.SetInitialFileName(::fileName(now)), dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   SetDlgItemText(kFile, dialog.GetData(0));
-  chosenFormat.set(dialog.GetFilterIndex());
+  chosenFormat().set(dialog.GetFilterIndex());
   saveOptions.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
 }
 

@@ -39,14 +39,15 @@ std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGe
   return curDatabase()->wblock(ids, kvdbUcs2Wcs(ucsBase));
 }
 
-static HostStatus writeSelectedObjects(const OdString& path, const WblockSaveOptions& options) {
+HostStatus writeSelectedObjects(const OdString& path, const WblockSaveOptions& options) {
   OdGePoint3d base;
   kvedInitGet(kNoEnter);
   const HostStatus status = kvedGetPoint(nullptr, askBase, base);
   if (status != RTNORM) return status;
   RxSelectSet selection = RxSelectSet::editable();
   selection.setSubentity(false);
-  if (selection.userSelect() != kSelected) return RTCAN;
+  if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+  clearPickfirst();
   const auto made = drawingOfObjects(selection.asIdArray(), base);
   if (!made || writeDrawing(*made, path, options) != RTNORM) return RTERROR;
   eraseSourceObjects(selection.asIdArray());

@@ -20,5 +20,6 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
 std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId block);
 std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase);
 
-// Asks at the command line what is to be written, and writes it; written objects go.
+// Ask at the command line what is to be written, and write it; written objects go.
+HostStatus writeSelectedObjects(const OdString& path, const WblockSaveOptions& options);
 HostStatus promptSourceAndWrite(const OdString& path, const WblockSaveOptions& options);
