@@ -61,7 +61,8 @@ class ButtonWindow final : public Window {
   bool isPush() const { return type() <= BS_DEFPUSHBUTTON || type() == BS_OWNERDRAW || type() == BS_COMMANDLINK; }
   bool isCheckable() const { return !isPush() && type() != BS_GROUPBOX; }
   UINT drawState() const {
-    return (pressed_ ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED) | (focusWindow() == this ? ODS_FOCUS : 0);
+    return (pressed_ ? ODS_SELECTED : 0) | (looksEnabled() ? 0 : ODS_DISABLED) |
+           (focusWindow() == this ? ODS_FOCUS : 0);
   }
 
   // The default button gives way to the one with the focus.
@@ -120,7 +121,7 @@ class ButtonWindow final : public Window {
   void paintPlain(CDC& dc) const {
     dc.SelectObject(font);
     dc.SetBkMode(TRANSPARENT);
-    dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+    dc.SetTextColor(looksEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
     if (type() == BS_GROUPBOX) return paintGroup(dc);
     if (type() == BS_COMMANDLINK) return paintLink(dc);
     if (isPush()) return paintPush(dc);
@@ -137,13 +138,13 @@ class ButtonWindow final : public Window {
   }
 
   void paintMark(CDC& dc, const CRect& box) const {
-    if (!isRadio()) return dc.DrawCheckBox(box, check_, isEnabled());
-    dc.SelectObject(CPen{PS_SOLID, 1, isEnabled() ? 0x404040u : 0xB0B0B0u});
-    dc.SelectObject(CBrush{isEnabled() ? 0xFFFFFFu : 0xF4F4F4u});
+    if (!isRadio()) return dc.DrawCheckBox(box, check_, looksEnabled());
+    dc.SelectObject(CPen{PS_SOLID, 1, looksEnabled() ? 0x404040u : 0xB0B0B0u});
+    dc.SelectObject(CBrush{looksEnabled() ? 0xFFFFFFu : 0xF4F4F4u});
     dc.Ellipse(box);
     if (!check_) return;
     dc.SelectObject(CPen{PS_NULL});
-    dc.SelectObject(CBrush{isEnabled() ? 0x202020u : 0xA0A0A0u});
+    dc.SelectObject(CBrush{looksEnabled() ? 0x202020u : 0xA0A0A0u});
     CRect dot = box;
     dot.DeflateRect(3, 3);
     dc.Ellipse(dot);
@@ -171,7 +172,7 @@ class ButtonWindow final : public Window {
     dc.Polyline({{11, middle}, {21, middle}});
     dc.Polyline({{17, middle - 4}, {21, middle}, {17, middle + 4}});
     const size_t end = std::min(text_.find(L'\n'), text_.size());
-    dc.SetTextColor(isEnabled() ? 0x994400 : GetSysColor(COLOR_GRAYTEXT));
+    dc.SetTextColor(looksEnabled() ? 0x994400 : GetSysColor(COLOR_GRAYTEXT));
     dc.DrawText(text_.left(int(end)), CRect{30, 8, frame.Width() - 6, 10 + line}, DT_SINGLELINE);
     dc.SetTextColor(0x505050);
     dc.DrawText(text_.mid(int(end) + 1), CRect{30, 9 + line, frame.Width() - 6, frame.Height() - 4}, DT_WORDBREAK);
@@ -181,14 +182,14 @@ class ButtonWindow final : public Window {
     const auto* button = dynamic_cast<const ButtonWindow*>(focusWindow());
     const bool focused = button == this;
     const bool isDefault = focused || (type() == BS_DEFPUSHBUTTON && !(button && button->isPush()));
-    dc.SelectObject(CBrush{pressed_ ? 0xF7E4CCu : isEnabled() ? 0xFDFDFDu : 0xF0F0F0u});
-    dc.SelectObject(CPen{PS_SOLID, 1, !isEnabled() ? 0xCCCCCCu : isDefault ? 0xD47800u : 0xADADADu});
+    dc.SelectObject(CBrush{pressed_ ? 0xF7E4CCu : looksEnabled() ? 0xFDFDFDu : 0xF0F0F0u});
+    dc.SelectObject(CPen{PS_SOLID, 1, !looksEnabled() ? 0xCCCCCCu : isDefault ? 0xD47800u : 0xADADADu});
     dc.RoundRect(client(), 3);
     CRect inside = client();
     inside.DeflateRect(4, 2);
     if (const HBITMAP shown = picture || !(style & BS_BITMAP) ? picture : buttonPicture(text_)) {
       const int x = (frame.Width() - shown->width) / 2, y = (frame.Height() - shown->height) / 2;
-      dc.DrawPicture(*shown, CPoint{x, y}, !isEnabled());
+      dc.DrawPicture(*shown, CPoint{x, y}, !looksEnabled());
     } else {
       dc.DrawText(text_, inside, DT_SINGLELINE | DT_CENTER | DT_VCENTER);
     }

@@ -180,14 +180,14 @@ class ComboWindow final : public Window {
   void paint(CDC& dc) override {
     const bool focused = focusWindow() && focusWindow()->isInside(this);
     dc.SelectObject(font);
-    dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+    dc.SetTextColor(looksEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
     const CBrush* asked = askColors(dc, isEditable() ? WM_CTLCOLOREDIT : WM_CTLCOLORSTATIC);
-    dc.FillRect(client(), asked ? *asked : CBrush{isEnabled() ? 0xFFFFFFu : GetSysColor(COLOR_BTNFACE)});
+    dc.FillRect(client(), asked ? *asked : CBrush{looksEnabled() ? 0xFFFFFFu : GetSysColor(COLOR_BTNFACE)});
     const int index = selection();
     const CRect field{2, 2, frame.Width() - arrowWidth, frame.Height() - 2};
     if (!edit() && list->has(index)) {
       const auto& entry = list->entries[size_t(index)];
-      const UINT state = (isEnabled() ? 0 : ODS_DISABLED) | (focused ? ODS_FOCUS : 0) | ODS_COMBOBOXEDIT;
+      const UINT state = (looksEnabled() ? 0 : ODS_DISABLED) | (focused ? ODS_FOCUS : 0) | ODS_COMBOBOXEDIT;
       DRAWITEMSTRUCT item{handle, id, index, state, &dc, field, entry.data};
       const int saved = dc.SaveDC();
       dc.IntersectClipRect(field);
@@ -198,7 +198,7 @@ class ComboWindow final : public Window {
     }
     dc.FrameRect(client(), CBrush{focused ? 0xD47800u : 0xACACACu});
     const int x = frame.Width() - arrowWidth / 2 - 1, y = frame.Height() / 2;
-    dc.SelectObject(CPen{PS_SOLID, 1, isEnabled() ? 0x404040u : 0xB0B0B0u});
+    dc.SelectObject(CPen{PS_SOLID, 1, looksEnabled() ? 0x404040u : 0xB0B0B0u});
     dc.Polyline({{x - 3, y - 1}, {x, y + 2}, {x + 3, y - 1}});
   }
 

@@ -246,10 +246,10 @@ int EditWindow::characterAt(CPoint p) const {
 void EditWindow::paint(CDC& dc) {
   const bool focused = focusWindow() == this;
   dc.SelectObject(font);
-  dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+  dc.SetTextColor(looksEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
   dc.SetBkMode(TRANSPARENT);
-  const CBrush usual{isEnabled() && !(style & ES_READONLY) ? GetSysColor(COLOR_WINDOW) : GetSysColor(COLOR_BTNFACE)};
-  const CBrush* asked = askColors(dc, style & ES_READONLY || !isEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
+  const CBrush usual{looksEnabled() && !(style & ES_READONLY) ? GetSysColor(COLOR_WINDOW) : GetSysColor(COLOR_BTNFACE)};
+  const CBrush* asked = askColors(dc, style & ES_READONLY || !looksEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
   dc.FillRect(client(), asked ? *asked : usual);
 
   // The caret stays in sight.

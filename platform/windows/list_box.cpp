@@ -279,11 +279,11 @@ void drawPlainEntry(CDC& dc, const ListBoxWindow::Entry& entry, const CRect& rec
 
 void ListBoxWindow::drawEntry(CDC& dc, int index, const CRect& rect) {
   const Entry& entry = entries[size_t(index)];
-  const UINT state = (entry.selected ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED) |
+  const UINT state = (entry.selected ? ODS_SELECTED : 0) | (looksEnabled() ? 0 : ODS_DISABLED) |
                      (index == caret && focusWindow() == this ? ODS_FOCUS : 0);
   CRect room = rect;
   if (hasChecks()) {
-    dc.DrawCheckBox({rect.left + 1, rect.top, rect.left + 15, rect.bottom}, entry.check, isEnabled());
+    dc.DrawCheckBox({rect.left + 1, rect.top, rect.left + 15, rect.bottom}, entry.check, looksEnabled());
     room.left += 16;
   }
   if (isOwnerDrawn() && asked()) {
@@ -299,7 +299,7 @@ void ListBoxWindow::drawEntry(CDC& dc, int index, const CRect& rect) {
 
 void ListBoxWindow::paint(CDC& dc) {
   dc.SelectObject(font);
-  dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+  dc.SetTextColor(looksEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
   const CBrush* asked = askColors(dc, WM_CTLCOLORLISTBOX);
   dc.FillRect(client(), asked ? *asked : CBrush{GetSysColor(COLOR_WINDOW)});
   const int saved = dc.SaveDC();

@@ -245,7 +245,7 @@ CRect ListViewWindow::textRoom(int row, int column, CRect place) const {
 void ListViewWindow::drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& place) {
   const Row& r = rows[size_t(row)];
   const bool check = column == 0 && hasChecks();
-  if (check) dc.DrawCheckBox({place.left, place.top, place.left + checkWidth, place.bottom}, r.check, isEnabled());
+  if (check) dc.DrawCheckBox({place.left, place.top, place.left + checkWidth, place.bottom}, r.check, looksEnabled());
   if (column < int(r.images.size()))
     images.Draw(dc, r.images[size_t(column)],
                 {place.left + (check ? checkWidth : 0) + 2, place.top + (place.Height() - images.GetSize().cy) / 2});
@@ -262,7 +262,7 @@ void ListViewWindow::drawRow(CDC& dc, int row, bool itemDraw) {
   const bool full = extended & LVS_EX_FULLROWSELECT;
   Notification n;
   n.code = NM_CUSTOMDRAW, n.dc = &dc, n.item = row, n.data = r.data, n.rect = rowRect(row);
-  n.stage = CDDS_ITEMPREPAINT, n.textColor = isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT);
+  n.stage = CDDS_ITEMPREPAINT, n.textColor = looksEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT);
   const bool cells = itemDraw && notify(n) & CDRF_NOTIFYSUBITEMDRAW;
   for (int i = 0; i < int(columns.size()); ++i) {
     const CRect place = cell(row, i);
@@ -279,7 +279,7 @@ void ListViewWindow::drawRow(CDC& dc, int row, bool itemDraw) {
 void ListViewWindow::paint(CDC& dc) {
   dc.SelectObject(font);
   dc.SetBkMode(TRANSPARENT);
-  dc.FillSolidRect(client(), isEnabled() ? 0xFFFFFF : GetSysColor(COLOR_BTNFACE));
+  dc.FillSolidRect(client(), looksEnabled() ? 0xFFFFFF : GetSysColor(COLOR_BTNFACE));
   const int saved = dc.SaveDC();
   dc.IntersectClipRect({1, 1, frame.Width() - 1, frame.Height() - 1});
   Notification n;
@@ -288,7 +288,8 @@ void ListViewWindow::paint(CDC& dc) {
   for (int row = top; row < int(rows.size()) && redraws; ++row) {
     const CRect place = rowRect(row);
     if (place.top >= frame.Height()) break;
-    const UINT state = (rows[size_t(row)].state & LVIS_SELECTED ? ODS_SELECTED : 0) | (isEnabled() ? 0 : ODS_DISABLED);
+    const UINT state =
+        (rows[size_t(row)].state & LVIS_SELECTED ? ODS_SELECTED : 0) | (looksEnabled() ? 0 : ODS_DISABLED);
     DRAWITEMSTRUCT item{handle, id, row, state, &dc, place, rows[size_t(row)].data};
     if (!(style & LVS_OWNERDRAWFIXED) || !parent ||
         !SendMessage(parent->handle, WM_DRAWITEM, WPARAM(id), reinterpret_cast<LPARAM>(&item)))

@@ -100,7 +100,7 @@ class SliderWindow final : public BarWindow {
     for (int v = low; ticks > 0 && v <= high && (high - low) / ticks <= 100; v += ticks)
       dc.FillSolidRect(rect(placeOf(v), middle + 10, placeOf(v) + 1, middle + 13), 0x909090);
     const int at = placeOf(position);
-    dc.FillSolidRect(rect(at - 4, middle - 8, at + 5, middle + 9), isEnabled() ? 0xD47800 : 0xC0C0C0);
+    dc.FillSolidRect(rect(at - 4, middle - 8, at + 5, middle + 9), looksEnabled() ? 0xD47800 : 0xC0C0C0);
     if (focusWindow() == this) dc.DrawFocusRect(client());
   }
 };
@@ -178,7 +178,7 @@ class SpinWindow final : public RangeWindow {
     const int x = frame.Width() / 2, middle = frame.Height() / 2;
     dc.Rectangle({0, 0, frame.Width(), middle + 1});
     dc.Rectangle({0, middle, frame.Width(), frame.Height()});
-    dc.SelectObject(CPen{PS_SOLID, 1, isEnabled() ? 0x404040u : 0xB0B0B0u});
+    dc.SelectObject(CPen{PS_SOLID, 1, looksEnabled() ? 0x404040u : 0xB0B0B0u});
     dc.Polyline({{x - 2, middle / 2 + 1}, {x, middle / 2 - 1}, {x + 2, middle / 2 + 1}});
     dc.Polyline({{x - 2, middle + middle / 2 - 1}, {x, middle + middle / 2 + 1}, {x + 2, middle + middle / 2 - 1}});
   }

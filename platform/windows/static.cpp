@@ -26,10 +26,10 @@ class StaticWindow final : public Window {
     const DWORD look = style & SS_TYPEMASK;
     dc.SelectObject(font);
     dc.SetBkMode(TRANSPARENT);
-    dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+    dc.SetTextColor(looksEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
     if (const CBrush* brush = askColors(dc, WM_CTLCOLORSTATIC)) dc.FillRect(client(), *brush);
     if (look == SS_OWNERDRAW) {
-      DRAWITEMSTRUCT item{handle, id, 0, UINT(isEnabled() ? 0 : ODS_DISABLED), &dc, client(), 0};
+      DRAWITEMSTRUCT item{handle, id, 0, UINT(looksEnabled() ? 0 : ODS_DISABLED), &dc, client(), 0};
       if (parent) SendMessage(parent->handle, WM_DRAWITEM, WPARAM(id), reinterpret_cast<LPARAM>(&item));
     } else if (look == SS_ETCHEDHORZ) {
       dc.FillSolidRect({0, 0, frame.Width(), 1}, GetSysColor(COLOR_BTNSHADOW));
@@ -54,7 +54,7 @@ class StaticWindow final : public Window {
     }
     const int width = std::min(picture->width, frame.Width()), height = std::min(picture->height, frame.Height());
     const int x = (frame.Width() - width) / 2, y = (frame.Height() - height) / 2;
-    dc.DrawPicture(*picture, CRect{x, y, x + width, y + height}, !isEnabled());
+    dc.DrawPicture(*picture, CRect{x, y, x + width, y + height}, !looksEnabled());
   }
 };
 const WindowKind<StaticWindow> staticKind(L"Static");

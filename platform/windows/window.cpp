@@ -164,6 +164,7 @@ void Window::setFont(const CFont& next) {
 
 bool Window::isShown() const { return style & WS_VISIBLE && (!parent || parent->isShown()); }
 bool Window::isEnabled() const { return !(style & WS_DISABLED) && (!parent || parent->isEnabled()); }
+bool Window::looksEnabled() const { return !parent || (!(style & WS_DISABLED) && parent->looksEnabled()); }
 
 void Window::show(bool on) {
   if (on == bool(style & WS_VISIBLE)) return;

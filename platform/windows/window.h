@@ -49,7 +49,7 @@ class Window {
   std::vector<std::unique_ptr<CWnd>> passing;  // objects that only call it
   OdString tip;
   OdString name;  // how scripts call it, where no text before it says so
-  HICON icon;  // in the caption bar
+  HICON icon;     // in the caption bar
   bool redraws = true;
 
   // How this kind of window answers a message that nobody took.
@@ -74,8 +74,9 @@ class Window {
 
   void destroy();
   bool isDestroyed() const { return destroyed_; }
-  bool isShown() const;    // with all its parents
-  bool isEnabled() const;  // with all its parents
+  bool isShown() const;       // with all its parents
+  bool isEnabled() const;     // with all its parents
+  bool looksEnabled() const;  // so do the controls of a dialog that waits behind another one
   void show(bool on);
   void enable(bool on);
   void move(const CRect& newFrame);

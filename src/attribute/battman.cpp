@@ -15,6 +15,7 @@
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/list_view.h"
+#include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
 
@@ -57,6 +58,7 @@ class CKvBattmanCmd_MainDlg final : public CKvUiDialog {
   int row() const { return list().GetNextItem(-1, LVIS_SELECTED); }
   BOOL OnInitDialog() override;
   void OnOK() override;
+  void OnDestroy() override;
 
   void showBlock(OdDbObjectId block);
   void blockChosen();
@@ -64,6 +66,9 @@ class CKvBattmanCmd_MainDlg final : public CKvUiDialog {
   void pickBlock();
   void countReferences() const;
   void fillList(int selected);
+  void keepWidths() const;
+  void rowChosen();
+  void openMenu(Notification& click);
   void enableButtons();
   void colorRow(Notification& drawing);
   void move(int by);
@@ -74,6 +79,7 @@ class CKvBattmanCmd_MainDlg final : public CKvUiDialog {
   const OdDbObjectIdArray blocks_;
   EditedDefinitions definitions_;
   ManagerSettings settings_;
+  bool isFilling_ = false;
 };
 
 int CKvBattmanCmd::execute() {
@@ -90,7 +96,8 @@ CKvBattmanCmd_MainDlg::CKvBattmanCmd_MainDlg(OdDbObjectIdArray blocks) : CKvUiDi
   SetDialogName(L"KvBattman");
   on(CBN_SELCHANGE, kBlocks, &CKvBattmanCmd_MainDlg::blockChosen);
   on(BN_CLICKED, kSelectBlock, &CKvBattmanCmd_MainDlg::pickBlock);
-  on(LVN_ITEMCHANGED, kList, &CKvBattmanCmd_MainDlg::enableButtons);
+  on(LVN_ITEMCHANGED, kList, &CKvBattmanCmd_MainDlg::rowChosen);
+  on(NM_RCLICK, kList, &CKvBattmanCmd_MainDlg::openMenu);
   on(NM_CUSTOMDRAW, kList, &CKvBattmanCmd_MainDlg::colorRow);
   on(NM_DBLCLK, kList, [this](Notification& click) {
     const int column = std::max(click.subItem, 0);
@@ -118,6 +125,7 @@ CKvBattmanCmd_MainDlg::CKvBattmanCmd_MainDlg(OdDbObjectIdArray blocks) : CKvUiDi
 }
 
 static ProfileKey lastUsed() { return currentProfile() / L"General"; }
+static ProfileKey columnWidths() { return currentProfile() / L"Dialogs\\KvBattman\\ListView-1001"; }
 
 BOOL CKvBattmanCmd_MainDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
@@ -128,7 +136,9 @@ BOOL CKvBattmanCmd_MainDlg::OnInitDialog() {
   names.SetCurSel(std::max(names.FindStringExact(-1, lastUsed().text(L"KvBattman:LastBlock")), 0));
   list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
   SetDefID(kOk);
+  const OdString lastAttribute = lastUsed().text(L"KvBattman:LastAttribute");
   showBlock(blocks_[size_t(names.GetCurSel())]);
+  fillList(std::max(list().FindItem(lastAttribute), 0));
   return TRUE;
 }
 
@@ -173,13 +183,25 @@ void CKvBattmanCmd_MainDlg::countReferences() const {
 
 // ---- The list
 
+// By their headings, as wide as the user has made them.
+void CKvBattmanCmd_MainDlg::keepWidths() const {
+  if (!list().GetColumnCount()) return;
+  columnWidths().remove();
+  for (int i = 0; i < list().GetColumnCount(); ++i) {
+    columnWidths().setInteger(list().GetColumnText(i), list().GetColumnWidth(i));
+  }
+}
+
 void CKvBattmanCmd_MainDlg::fillList(int selected) {
+  keepWidths();
+  isFilling_ = true;
   list().DeleteAllItems();
   while (list().GetColumnCount()) list().DeleteColumn(0);
   const auto& columns = managerColumns();
   for (size_t i = 0; i < columns.size(); ++i) {
     if (i && !(settings_.columns >> (i - 1) & 1)) continue;
-    const int column = list().InsertColumn(list().GetColumnCount(), columns[i].title, columns[i].width);
+    const int width = int(columnWidths().integer(OdString(columns[i].title), columns[i].width));
+    const int column = list().InsertColumn(list().GetColumnCount(), columns[i].title, width);
     for (size_t r = 0; r < definitions_.rows.size(); ++r) {
       const OdString text = columns[i].text(definitions_.rows[r]);
       if (i) {
@@ -194,7 +216,26 @@ void CKvBattmanCmd_MainDlg::fillList(int selected) {
     list().SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     list().EnsureVisible(selected);
   }
+  isFilling_ = false;
   enableButtons();
+}
+
+void CKvBattmanCmd_MainDlg::rowChosen() {
+  if (isFilling_) return;
+  if (row() >= 0) lastUsed().setText(L"KvBattman:LastAttribute", list().GetItemText(row(), 0));
+  enableButtons();
+}
+
+// The buttons once more.
+void CKvBattmanCmd_MainDlg::openMenu(Notification& click) {
+  CMenu menu;
+  for (int button : {kUp, kDown, kEdit, kRemove, kSettings}) {
+    menu.AppendMenu(button, GetDlgItemText(button));
+    menu.EnableMenuItem(button, GetDlgItem(button)->IsWindowEnabled());
+  }
+  CRect at{click.point.x, click.point.y, click.point.x, click.point.y};
+  list().ClientToScreen(at);
+  menu.TrackPopupMenu({at.left, at.top}, this);
 }
 
 void CKvBattmanCmd_MainDlg::enableButtons() {
@@ -245,6 +286,11 @@ void CKvBattmanCmd_MainDlg::apply() {
 void CKvBattmanCmd_MainDlg::OnOK() {
   if (definitions_.hasChanges()) apply();
   CKvUiDialog::OnOK();
+}
+
+void CKvBattmanCmd_MainDlg::OnDestroy() {
+  keepWidths();
+  CKvUiDialog::OnDestroy();
 }
 
 ANNOUNCE_COMMAND(CKvBattmanCmd);

@@ -2,6 +2,7 @@
 
 #include "attribute/attribute_pages.h"
 #include "attribute/attribute_value.h"
+#include "attribute/manager_columns.h"
 #include "blocks/attribute.h"
 #include "editor/text_editing.h"
 #include "windows/controls.h"
@@ -164,15 +165,25 @@ void CKvBattmanCmd_EditAttDlg::OnOK() {
   CKvUiCmdTabMainDialog::OnOK();
 }
 
+bool looksLike(const EditedDefinition& a, const EditedDefinition& b) {
+  const auto isSame = [&](const ManagerColumn& column) { return column.text(a) == column.text(b); };
+  const OdDbAttributeDefinition &first = *a.definition, &second = *b.definition;
+  return std::ranges::all_of(managerColumns(), isSame) && contentsOf(first) == contentsOf(second) &&
+         first.isMirroredInX() == second.isMirroredInX() && first.isMirroredInY() == second.isMirroredInY();
+}
+
 }  // namespace
 
 bool editDefinition(CWnd* parent, const OdString& blockName, OdDbObjectId block, EditedDefinition& edited,
                     DefinitionTab tab, bool mayPreview) {
   CKvBattmanCmd_EditAttDlg dialog(parent, blockName, block, edited, tab, mayPreview);
   if (dialog.DoModal() != IDOK) return false;
-  edited.definition = std::shared_ptr<const OdDbAttributeDefinition>(
+  EditedDefinition now = edited;
+  now.definition = std::shared_ptr<const OdDbAttributeDefinition>(
       static_cast<const OdDbAttributeDefinition*>(dialog.edited.text.release()));
-  edited.isAnnotative = dialog.isAnnotative;
-  edited.changed = true;
+  now.isAnnotative = dialog.isAnnotative;
+  if (looksLike(edited, now)) return false;
+  now.changed = true;
+  edited = now;
   return true;
 }

@@ -192,16 +192,25 @@ bool RecordWriter::addAttribute(const ExtractField& field, const OdDbBlockRefere
   return isKnown;
 }
 
+// What lies within a block is turned and scaled as the first reference of that block.
+static Opened<OdDbBlockReference> firstAround(const OdDbBlockReference& reference) {
+  const auto owner = open<OdDbBlockTableRecord>(reference.ownerId());
+  const OdDbObjectIdArray outer = !owner || owner->isLayout() ? OdDbObjectIdArray() : owner->getBlockReferenceIds();
+  return outer.isEmpty() ? Opened<OdDbBlockReference>() : open<OdDbBlockReference>(outer.first());
+}
+
 OdString RecordWriter::record(const OdDbBlockReference& reference, const OdGePoint3d& at, int level) {
   line_.clear(), badNumberIn_.clear(), overflows_ = false;
   const OdGeVector3d normal = reference.normal();
-  const OdGeScale3d& scale = reference.scaleFactors();
+  const auto outer = firstAround(reference);
+  const OdDbBlockReference& turned = outer ? *outer : reference;
+  const OdGeScale3d& scale = turned.scaleFactors();
   const double numbers[] = {double(level),
                             at.x,
                             at.y,
                             at.z,
                             double(references_),
-                            reference.rotation() * 180 / OdaPI,
+                            turned.rotation() * 180 / OdaPI,
                             scale.sx,
                             scale.sy,
                             scale.sz,
