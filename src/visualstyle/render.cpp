@@ -1,0 +1,50 @@
+// RENDER: the model as a realistic picture, by a visual style that the drawing keeps for it.
+#include "app/command.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/styles/visual_style.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "visualstyle/styles.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text onlyInModel{22685, L"\n** 该命令只能在模型空间中使用 **\n"};
+constexpr wchar_t styleName[] = L"*RENDER";
+
+class CKvRenderCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RENDERCMD"; }
+  int execute() override;
+  static OdDbObjectId makeStyle();
+};
+
+OdDbObjectId CKvRenderCmd::makeStyle() {
+  using namespace OdGiVisualStyleProperties;
+  auto style = std::make_unique<OdDbVisualStyle>();
+  style->setType(OdGiVisualStyle::kRealistic);
+  OdCmColor grey;
+  grey.setRGB(120, 120, 120);
+  constexpr int backgrounds = 1, materials = 4 + 8;
+  style->setTrait(kDisplayStyles, OdGiVariant(materials + backgrounds));
+  style->setTrait(kEdgeColor, OdGiVariant(grey.entityColor()));
+  const auto kept = curDatabase()->getVisualStyleDictionary(OdDb::kForWrite)->setAt(styleName, std::move(style));
+  return kept ? kept->objectId() : OdDbObjectId();
+}
+
+int CKvRenderCmd::execute() {
+  if (!lmutads::isModelSpace()) {
+    kvutPrintf(OdString(onlyInModel).trimLeft());
+    return RTERROR;
+  }
+  OdDbObjectId style;
+  if (curDatabase()->getVisualStyleDictionary()->getAt(styleName, style) != eOk) style = makeStyle();
+  if (!style) return RTERROR;
+  setViewportVisualStyleChecked(style);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvRenderCmd);
+
+}  // namespace
