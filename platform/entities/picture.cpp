@@ -1,13 +1,17 @@
 #include "entities/picture.h"
 
+#include "core/variables.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "entities/curve.h"
 #include "entities/display.h"
 #include "entities/drawing_context.h"
+#include "entities/light.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/curve3d.h"
 #include "graphics/depth_canvas.h"
+#include "graphics/light_source.h"
 
 static PictureOptions on(uint32_t background) {
   PictureOptions options;
@@ -21,6 +25,21 @@ static OdDbDatabase* drawingOf(const OdArray<const OdGiDrawable*>& drawables) {
     if (object && object->database()) return object->database();
   }
   return workingDatabase();
+}
+
+// The lights of the model, unless its views are lit by default.
+static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, bool isShaded) {
+  if (!isShaded || shortVariable(L"DEFAULTLIGHTING", 1) != 0) return std::nullopt;
+  std::vector<LightSource> lights;
+  const auto record = open<OdDbBlockTableRecord>(block);
+  if (!record) return lights;
+  const bool isPhotometric = shortVariable(L"LIGHTINGUNITS", 2) != 0;
+  for (OdDbObjectId id : record->newIterator()) {
+    if (id.objectClass() != OdDbLight::desc()) continue;
+    if (const auto light = open<OdDbLight>(id))
+      if (const auto source = light->source(isPhotometric)) lights.push_back(*source);
+  }
+  return lights;
 }
 
 // Views that hide what lies behind keep a depth for each pixel.
@@ -104,6 +123,8 @@ static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
     depths->keepTo(inPixels);
   }
   renderer.depths = depths.get();
+  const auto lights = lightsOf(drawing->getModelSpaceId(), depths != nullptr);
+  renderer.lights = lights ? &*lights : nullptr;
   renderer.pushClipBoundary(clip);
   renderer.pushModelTransform(viewport.modelToPaper());
   for (OdDbObjectId id : drawOrder(drawing->getModelSpaceId(), {viewport.modelToPaper(), clip.points})) {
@@ -120,6 +141,8 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
   if (options.behind) renderer.draw(options.behind);
   const auto depths = pixels ? depthsFor(view, *pixels) : nullptr;
   renderer.depths = depths.get();
+  const auto lights = lightsOf(block, depths != nullptr);
+  renderer.lights = lights ? &*lights : nullptr;
   for (OdDbObjectId id : drawOrder(block, ViewPrism::all(view, Renderer::margin))) {
     auto entity = open<OdDbEntity>(id);
     auto* viewport = castTo<OdDbViewport>(entity.get());

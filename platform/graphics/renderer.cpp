@@ -2,6 +2,7 @@
 
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
+#include "graphics/light_source.h"
 #include "graphics/line_pattern.h"
 #include "graphics/text_shape.h"
 #include "graphics/view.h"
@@ -90,27 +91,52 @@ bool Renderer::solidPoints(Points points, OdGePoint3dArray& out) const {
   return !out.empty();
 }
 
-// Lit from the viewer: a face that looks away is darker.
-uint32_t Renderer::shaded(uint32_t rgb, const OdGePoint3dArray& face) const {
-  if (viewport().mode() == OdGsView::kHiddenLine) return options_.background;
+static OdGeVector3d normalOf(const OdGePoint3dArray& face) {
   OdGeVector3d normal;
   for (size_t i = 1; i + 1 < face.size(); ++i) normal += (face[i] - face[0]).crossProduct(face[i + 1] - face[0]);
-  const double length = normal.length(), light = length > 0 ? 0.35 + 0.65 * std::abs(normal.z) / length : 1;
-  auto part = [&](int shift) { return uint32_t((rgb >> shift & 255) * light) << shift; };
+  return normal;
+}
+
+// Lit from the viewer a face is darker the more it looks away. seen: in pixels; face: in the world.
+uint32_t Renderer::shaded(uint32_t rgb, const OdGePoint3dArray& seen, const OdGePoint3dArray& face) const {
+  if (viewport().mode() == OdGsView::kHiddenLine) return options_.background;
+  constexpr double everywhere = 0.35;
+  std::array<double, 3> light;
+  if (!lights) {
+    const OdGeVector3d normal = normalOf(seen);
+    const double length = normal.length();
+    light.fill(length > 0 ? everywhere + (1 - everywhere) * std::abs(normal.z) / length : 1);
+  } else {
+    light.fill(everywhere / 2);
+    OdGeVector3d sum;
+    for (const OdGePoint3d& p : face) sum += p.asVector();
+    const OdGeVector3d normal = normalOf(face).normalize();
+    for (const LightSource& source : *lights) {
+      const double part = source.on(OdGePoint3d() + sum / double(face.size()), normal);
+      for (size_t i = 0; i < 3; ++i) light[i] += part * source.color[i];
+    }
+  }
+  const auto part = [&](int shift) {
+    return uint32_t(std::min(255.0, (rgb >> shift & 255) * light[size_t(2 - shift / 8)])) << shift;
+  };
   return part(16) | part(8) | part(0);
+}
+
+bool Renderer::showsEdges() const {
+  const auto mode = viewport().mode();
+  return !depths || mode == OdGsView::kHiddenLine || mode >= OdGsView::kFlatShadedWithWireframe;
 }
 
 void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData) {
-  const bool hasEdges =
-      !depths || viewport().mode() == OdGsView::kHiddenLine || viewport().mode() >= OdGsView::kFlatShadedWithWireframe;
   OdGePoint3dArray seen;
   if (depths && solidPoints(vertices, seen)) {
     Look how = look();
     std::vector<OdGePoint3dArray> loops;
+    OdGePoint3dArray outline;
     auto draw = [&] {
-      if (!loops.empty()) depths->face(loops, shaded(argb(how), loops[0]));
-      loops.clear();
+      if (!loops.empty()) depths->face(loops, shaded(argb(how), loops[0], outline));
+      loops.clear(), outline.clear();
     };
     size_t face = 0;
     for (size_t at = 0; at < faces.size(); ++face) {
@@ -119,12 +145,14 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
       if (faceData && face < faceData->colors.size()) how.color = faceData->colors[face];
       OdGePoint3dArray& loop = loops.emplace_back();
       for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at) {
-        if (faces[at] >= 0 && faces[at] < int(seen.size())) loop.push_back(OdGePoint3d(seen[size_t(faces[at])]));
+        if (faces[at] < 0 || faces[at] >= int(seen.size())) continue;
+        loop.push_back(OdGePoint3d(seen[size_t(faces[at])]));
+        if (lights && count > 0) outline.push_back(OdGePoint3d(vertices[size_t(faces[at])]));
       }
     }
     draw();
   }
-  if (hasEdges) OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
+  if (showsEdges()) OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
 }
 
 void Renderer::lineOut(Points points, bool takesLineType) {

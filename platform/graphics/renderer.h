@@ -3,6 +3,7 @@
 #include <set>
 
 #include "graphics/canvas.h"
+#include "graphics/face_display.h"
 #include "graphics/line_pattern.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
@@ -16,13 +17,18 @@ struct PictureOptions {
 };
 
 class DepthCanvas;
+struct LightSource;
 
-class Renderer : public OdGiBaseVectorizer {
+class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
  public:
   Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& options, const OdGiContext* context = nullptr);
 
   static constexpr double margin = 64;  // pixels: half of the widest line
   const ViewPrism* region() const override { return viewport().isPerspective() ? nullptr : &region_; }
+
+  const std::vector<LightSource>* lights = nullptr;  // null: the faces are lit from the viewer
+  bool showsFaces() const override { return depths; }
+  bool showsEdges() const override;
 
   // Drawn dashed until it is set back: everything, or the parts with these markers.
   bool isHighlighting = false;
@@ -51,7 +57,7 @@ class Renderer : public OdGiBaseVectorizer {
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
   double lineWidth(const Look& look) const;
   bool solidPoints(Points points, OdGePoint3dArray& out) const;  // pixels with depth
-  uint32_t shaded(uint32_t rgb, const OdGePoint3dArray& face) const;
+  uint32_t shaded(uint32_t rgb, const OdGePoint3dArray& seen, const OdGePoint3dArray& face) const;
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
   void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
                 const LinePattern::Dash& dash);

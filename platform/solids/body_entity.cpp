@@ -5,6 +5,7 @@
 #include "entities/curve.h"
 #include "entities/point.h"
 #include "graphics/draw.h"
+#include "graphics/face_display.h"
 #include "solids/body_output.h"
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
@@ -192,10 +193,30 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
   return eOk;
 }
 
+void BodyEntity::drawFaces(OdGiWorldDraw* draw) const {
+  OdGeExtents3d box = modeller().extents(shape());
+  const double deviation = draw->deviation(kOdGiMaxDevForFacet, box.minPoint + (box.maxPoint - box.minPoint) / 2);
+  const int firstMarker = int(modeller().parts(shape()).edges.size()) + 1;
+  int face = 0;
+  for (const BodyTriangles& part : modeller().triangles(shape(), deviation)) {
+    std::vector<int> faces;
+    for (size_t i = 0; i + 2 < part.corners.size(); i += 3) {
+      faces.insert(faces.end(), {3, part.corners[i], part.corners[i + 1], part.corners[i + 2]});
+    }
+    OdGiEdgeData hidden;
+    hidden.visible.assign(part.corners.size(), 0);
+    draw->subEntityTraits().setSelectionMarker(firstMarker + face++);
+    draw->geometry().shell(part.points, faces, &hidden);
+  }
+}
+
 bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!shape()) return true;
   const BodyParts& parts = modeller().parts(shape());
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  const auto* display = dynamic_cast<const FaceDisplay*>(draw);
+  if (display && display->showsFaces()) drawFaces(draw);
+  if (display && !display->showsEdges()) return true;
   for (size_t i = 0; i < parts.edges.size(); ++i) {
     traits.setSelectionMarker(int(i) + 1);
     drawEdge(*parts.edges[i].curve, draw);

@@ -8,6 +8,7 @@
 #include "hatch/pattern_list.h"
 #include "hatch/pattern_palette.h"
 #include "leader/leader_annotation.h"
+#include "light/lamp_dialogs.h"
 #include "properties/selected_objects.h"
 #include "services/hyperlinks.h"
 #include "windows/color_combo_box.h"
@@ -107,16 +108,30 @@ bool editScales(const OdDbObjectIdArray&, CWnd*, OdString&) {
   return false;
 }
 
+bool editLampColor(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
+  const KvAxDocLock lock;
+  const ModelessChange step;
+  CKvLampColorDlg(ids, parent).DoModal();
+  return false;
+}
+
+bool editLampIntensity(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
+  const KvAxDocLock lock;
+  const ModelessChange step;
+  CKvLampIntensityDlg(ids[0], parent).DoModal();
+  return false;
+}
+
 struct ValueDialog {
   const wchar_t* property;
   OdRxClass* (*type)();  // null: of any class
   bool (*ask)(const OdDbObjectIdArray&, CWnd*, OdString&);
 };
-constexpr ValueDialog dialogs[] = {{L"Hyperlinks", &OdDbEntity::desc, editLink},
-                                   {L"PatternName", &OdDbHatch::desc, choosePatternOf},
-                                   {L"TextString", &OdDbFcf::desc, composeTolerance},
-                                   {L"BackgroundMask", &OdDbMText::desc, editMask},
-                                   {L"AnnotationScale", nullptr, editScales}};
+constexpr ValueDialog dialogs[] = {
+    {L"Hyperlinks", &OdDbEntity::desc, editLink},      {L"PatternName", &OdDbHatch::desc, choosePatternOf},
+    {L"TextString", &OdDbFcf::desc, composeTolerance}, {L"BackgroundMask", &OdDbMText::desc, editMask},
+    {L"LampColor", &OdDbLight::desc, editLampColor},   {L"LampIntensity", &OdDbLight::desc, editLampIntensity},
+    {L"AnnotationScale", nullptr, editScales}};
 
 const ValueDialog* dialogFor(const PropertyLine& line) {
   for (const ValueDialog& one : dialogs) {

@@ -1,0 +1,426 @@
+#include "entities/light.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+
+#include "core/color.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "database/symbol_tables.h"
+#include "entities/facts.h"
+#include "graphics/draw.h"
+#include "graphics/light_source.h"
+#include "graphics/view.h"
+
+ODRX_DEFINE(OdDbLight, OdDbEntity, L"LIGHT", L"SCENEOE", 1025)
+
+namespace {
+
+// What the usual groups of a light don't hold.
+constexpr wchar_t ownApplication[] = L"TARN_LIGHT";
+constexpr double widestCone = 160 * OdaPI / 180;
+constexpr double presetTemperatures[OdDbLight::presets] = {6500, 4000, 4200, 3500, 6300, 2800, 6000,
+                                                           3000, 3200, 4200, 5700, 4000, 2100, 1800};
+
+bool isAmong(int value, std::initializer_list<int> allowed) {
+  return std::find(allowed.begin(), allowed.end(), value) != allowed.end();
+}
+
+// The colour of a glowing body, after a common fit to its curve.
+void glow(double kelvin, double& red, double& green, double& blue) {
+  const double t = kelvin / 100;
+  red = t <= 66 ? 1 : 329.698727446 * std::pow(t - 60, -0.1332047592) / 255;
+  green = t <= 66 ? (99.4708025861 * std::log(t) - 161.1195681661) / 255
+                  : 288.1221695283 * std::pow(t - 60, -0.0755148492) / 255;
+  blue = t >= 66 ? 1 : t <= 19 ? 0 : (138.5177312231 * std::log(t - 10) - 305.0447927307) / 255;
+  for (double* part : {&red, &green, &blue}) *part = std::clamp(*part, 0.0, 1.0);
+}
+
+uint8_t byteOf(double part) { return uint8_t(std::lround(std::clamp(part, 0.0, 1.0) * 255)); }
+
+}  // namespace
+
+OdCmColor OdDbLight::white() {
+  OdCmColor color;
+  color.setRGB(255, 255, 255);
+  return color;
+}
+
+OdResult OdDbLight::setName(const OdString& name) {
+  if (name.empty()) return eInvalidInput;
+  return change(name_, name), eOk;
+}
+OdResult OdDbLight::setLightType(int type) {
+  if (!isAmong(type, {kDistant, kPoint, kSpot, kWeb})) return eInvalidInput;
+  return change(type_, type), eOk;
+}
+OdResult OdDbLight::setOn(bool on) { return change(isOn_, on), eOk; }
+OdResult OdDbLight::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
+OdResult OdDbLight::setTargetLocation(const OdGePoint3d& target) {
+  if (target == position_) return eInvalidInput;
+  return change(target_, target), eOk;
+}
+OdResult OdDbLight::setHasTarget(bool has) { return change(hasTarget_, has), eOk; }
+OdResult OdDbLight::setLightDirection(const OdGeVector3d& direction) {
+  return setTargetLocation(position_ + direction);
+}
+
+OdResult OdDbLight::setIntensity(double factor) {
+  if (!(factor >= 0 && factor <= 1000000)) return eOutOfRange;
+  return change(intensity_, factor), eOk;
+}
+OdResult OdDbLight::setLightColor(const OdCmColor& color) { return change(color_, color), eOk; }
+OdResult OdDbLight::setHotspotAndFalloff(double hotspot, double falloff) {
+  if (!(hotspot >= 0 && hotspot <= falloff && falloff <= widestCone + 1e-9)) return eInvalidInput;
+  return change(hotspot_, hotspot), change(falloff_, falloff), eOk;
+}
+OdResult OdDbLight::setLightAttenuation(const OdGiLightAttenuation& attenuation) {
+  if (attenuation.type < 0 || attenuation.type > 2) return eInvalidInput;
+  assertWriteEnabled();
+  attenuation_ = attenuation;
+  return eOk;
+}
+OdResult OdDbLight::setShadowParameters(const OdGiShadowParameters& shadows) {
+  OdGiShadowParameters2 whole = shadows_;
+  static_cast<OdGiShadowParameters&>(whole) = shadows;
+  return setShadowParameters(whole);
+}
+OdResult OdDbLight::setShadowParameters(const OdGiShadowParameters2& shadows) {
+  if (shadows.shadowType < 0 || shadows.shadowType > 2 || shadows.shape < 0 || shadows.shape > 4 ||
+      shadows.softness < 1 || shadows.softness > 10 || shadows.samples < 0 || shadows.samples > 1024 ||
+      !isAmong(shadows.mapSize, {64, 128, 256, 512, 1024, 2048, 4096})) {
+    return eInvalidInput;
+  }
+  assertWriteEnabled();
+  shadows_ = shadows;
+  return eOk;
+}
+OdResult OdDbLight::setGlyphDisplay(int display) {
+  if (display < kGlyphAuto || display > kGlyphOff) return eInvalidInput;
+  return change(glyph_, display), eOk;
+}
+
+OdResult OdDbLight::setPhysicalIntensityMethod(int method) {
+  if (method < kCandela || method > kIlluminance) return eInvalidInput;
+  return change(method_, method), eOk;
+}
+OdResult OdDbLight::setPhysicalIntensity(double value) {
+  if (!(value >= 0)) return eOutOfRange;
+  return change(physicalIntensity_, value), eOk;
+}
+OdResult OdDbLight::setIlluminanceDistance(double distance) {
+  if (!(distance > 0)) return eOutOfRange;
+  return change(illuminanceDistance_, distance), eOk;
+}
+OdResult OdDbLight::setLampColorType(int type) {
+  if (type != kKelvin && type != kPreset) return eInvalidInput;
+  return change(lampType_, type), eOk;
+}
+OdResult OdDbLight::setLampColorTemp(double kelvin) {
+  if (!(kelvin >= 1000 && kelvin <= 20000)) return eOutOfRange;
+  return change(lampTemperature_, kelvin), eOk;
+}
+OdResult OdDbLight::setLampColorPreset(int preset) {
+  if (preset < 0 || preset >= presets) return eInvalidInput;
+  return change(lampPreset_, preset), eOk;
+}
+void OdDbLight::lampColorRGB(double& red, double& green, double& blue) const {
+  glow(lampType_ == kPreset ? presetTemperatures[lampPreset_] : lampTemperature_, red, green, blue);
+}
+OdCmColor OdDbLight::resultingColor() const {
+  double red, green, blue;
+  lampColorRGB(red, green, blue);
+  const uint32_t filter = color_.rgb();
+  OdCmColor color;
+  color.setRGB(byteOf(red * (filter >> 16 & 255) / 255), byteOf(green * (filter >> 8 & 255) / 255),
+               byteOf(blue * (filter & 255) / 255));
+  return color;
+}
+OdResult OdDbLight::setWebFile(const OdString& path) { return change(webFile_, path), eOk; }
+OdResult OdDbLight::setWebRotation(const OdGeVector3d& degrees) { return change(webRotation_, degrees), eOk; }
+
+std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
+  if (!isOn_ || visibility() == OdDb::kInvisible) return std::nullopt;
+  LightSource light;
+  light.isDistant = type_ == kDistant, light.isSpot = type_ == kSpot;
+  light.position = position_, light.direction = target_ - position_;
+  light.hotspot = hotspot_, light.falloff = falloff_;
+  light.attenuation = type_ == kDistant ? 0 : attenuation_.type;
+  light.hasLimits = type_ != kDistant && attenuation_.useLimits;
+  light.start = attenuation_.startLimit, light.end = attenuation_.endLimit;
+  const uint32_t rgb = (isPhotometric ? resultingColor() : color_).rgb();
+  for (size_t i = 0; i < 3; ++i) light.color[i] = (rgb >> (16 - 8 * i) & 255) / 255.0 * intensity_;
+  return light;
+}
+
+// ---- Where it is, how it looks ----
+
+OdResult OdDbLight::getGeomExtents(OdGeExtents3d& extents) const { return extents.addPoint(position_), eOk; }
+
+OdResult OdDbLight::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(position_);
+  if (type_ != kPoint || hasTarget_) points.append(target_);
+  return eOk;
+}
+
+OdResult OdDbLight::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  assertWriteEnabled();
+  for (int index : indices) (index == 0 ? position_ : target_) += offset;
+  return eOk;
+}
+
+OdResult OdDbLight::subTransformBy(const OdGeMatrix3d& matrix) {
+  const OdGePoint3d position = matrix * position_, target = matrix * target_;
+  if (position == target) return eCannotScaleNonUniformly;
+  position_ = position, target_ = target;
+  return eOk;
+}
+
+// Its size is that of a sign on the screen.
+bool OdDbLight::subWorldDraw(OdGiWorldDraw* draw) const { return draw->regenType() != kOdGiStandardDisplay; }
+
+void OdDbLight::subViewportDraw(OdGiViewportDraw* draw) const {
+  if (type_ == kDistant || glyph_ == kGlyphOff) return;
+  const double size = draw->viewport().fieldHeight() / 40;
+  OdGeVector3d along = hasTarget_ || type_ == kSpot ? target_ - position_ : -OdGeVector3d::kZAxis;
+  along = along.length() > 0 ? along.normalize() : -OdGeVector3d::kZAxis;
+  const OdGeVector3d x = along.perpVector().normalize(), y = along.crossProduct(x);
+  OdGiGeometry& geometry = draw->geometry();
+  const auto line = [&](const OdGePoint3d& from, const OdGePoint3d& to) { geometry.polyline(std::array{from, to}); };
+  geometry.circle(position_, size / 2, along);
+  if (type_ == kPoint) {
+    geometry.circle(position_, size / 2, x);
+    for (const OdGeVector3d& ray : {x, -x, y, -y, along, -along})
+      line(position_ + ray * (size * 0.7), position_ + ray * size);
+    return;
+  }
+  const OdGePoint3d mouth = position_ + along * size;
+  geometry.circle(mouth, size, along);
+  for (const OdGeVector3d& side : {x, -x, y, -y}) line(position_ + side * (size / 2), mouth + side * size);
+  if (type_ == kWeb) geometry.circle(position_, size / 2, x);
+}
+
+void OdDbLight::describe(Facts& facts) const {
+  facts.append({L"Light name", name_});
+  facts.append({L"at point", pointText(position_)});
+  if (hasTarget_) facts.append({L"target", pointText(target_)});
+}
+
+// ---- Groups ----
+
+OdResult OdDbLight::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbLight");
+  filer.wrInt32(90, 1);
+  filer.wrString(1, name_);
+  filer.wrInt16(70, int16_t(type_ == kWeb ? int(kPoint) : type_));
+  filer.wrBool(290, isOn_);
+  filer.wrColor(color_, 63);
+  filer.wrBool(291, glyph_ == kGlyphOn);
+  filer.wrDouble(40, intensity_);
+  filer.wrPoint3d(10, position_);
+  filer.wrPoint3d(11, target_);
+  filer.wrInt16(72, int16_t(attenuation_.type));
+  filer.wrBool(292, attenuation_.useLimits);
+  filer.wrDouble(41, attenuation_.startLimit);
+  filer.wrDouble(42, attenuation_.endLimit);
+  filer.wrAngle(50, hotspot_);
+  filer.wrAngle(51, falloff_);
+  filer.wrBool(293, shadows_.shadowsOn);
+  filer.wrInt16(73, int16_t(shadows_.shadowType == OdGiShadowParameters::kSharp ? 0 : 1));
+  filer.wrInt32(91, shadows_.mapSize);
+  filer.wrInt8(280, int8_t(shadows_.softness));
+  return eOk;
+}
+
+OdResult OdDbLight::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbLight")) return eBadDxfSequence;
+  assertWriteEnabled();
+  OdGiLightAttenuation attenuation;
+  OdGiShadowParameters shadows;
+  double hotspot = hotspot_, falloff = falloff_;
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 1:
+        name_ = filer.rdString();
+        break;
+      case 70:
+        setLightType(filer.rdInt16());
+        break;
+      case 290:
+        isOn_ = filer.rdBool();
+        break;
+      case 63:
+      case 421:
+      case 431:
+        filer.rdColor(color_);
+        break;
+      case 291:
+        glyph_ = filer.rdBool() ? kGlyphOn : kGlyphAuto;
+        break;
+      case 40:
+        setIntensity(filer.rdDouble());
+        break;
+      case 10:
+        position_ = filer.rdPoint3d();
+        break;
+      case 11:
+        target_ = filer.rdPoint3d();
+        break;
+      case 72:
+        attenuation.type = filer.rdInt16();
+        break;
+      case 292:
+        attenuation.useLimits = filer.rdBool();
+        break;
+      case 41:
+        attenuation.startLimit = filer.rdDouble();
+        break;
+      case 42:
+        attenuation.endLimit = filer.rdDouble();
+        break;
+      case 50:
+        hotspot = filer.rdAngle();
+        break;
+      case 51:
+        falloff = filer.rdAngle();
+        break;
+      case 293:
+        shadows.shadowsOn = filer.rdBool();
+        break;
+      case 73:
+        shadows.shadowType = filer.rdInt16();
+        break;
+      case 91:
+        shadows.mapSize = filer.rdInt32();
+        break;
+      case 280:
+        shadows.softness = filer.rdInt8();
+        break;
+    }
+  }
+  setLightAttenuation(attenuation);  // what can't be is left as usual
+  setShadowParameters(shadows);
+  setHotspotAndFalloff(hotspot, falloff);
+  return eOk;
+}
+
+namespace {
+
+// Name, how to read it, how to set it.
+struct OwnValue {
+  const wchar_t* name;
+  std::function<OdResBuf(const OdDbLight&)> get;
+  std::function<void(OdDbLight&, const OdResBuf&)> set;
+};
+
+template <class Value>
+OwnValue number(const wchar_t* name, Value (OdDbLight::*get)() const, OdResult (OdDbLight::*set)(Value)) {
+  return {name,
+          [get](const OdDbLight& light) {
+            return OdResBuf{1040, double((light.*get)())};
+          },
+          [set](OdDbLight& light, const OdResBuf& value) { (light.*set)(Value(value.real())); }};
+}
+
+template <class Shadows, class Value>
+OwnValue shadow(const wchar_t* name, Value Shadows::*part) {
+  return {name,
+          [part](const OdDbLight& light) {
+            return OdResBuf{1040, double(light.shadowParameters().*part)};
+          },
+          [part](OdDbLight& light, const OdResBuf& value) {
+            OdGiShadowParameters2 shadows = light.shadowParameters();
+            shadows.*part = Value(value.real());
+            light.setShadowParameters(shadows);
+          }};
+}
+
+OwnValue rotation(const wchar_t* name, double OdGeVector3d::*axis) {
+  return {name,
+          [axis](const OdDbLight& light) {
+            return OdResBuf{1040, light.webRotation().*axis};
+          },
+          [axis](OdDbLight& light, const OdResBuf& value) {
+            OdGeVector3d turned = light.webRotation();
+            turned.*axis = value.real();
+            light.setWebRotation(turned);
+          }};
+}
+
+const std::vector<OwnValue>& ownValues() {
+  static const std::vector<OwnValue> values = {
+      {L"photometric web",
+       [](const OdDbLight& light) {
+         return OdResBuf{1070, light.lightType() == OdDbLight::kWeb};
+       },
+       [](OdDbLight& light, const OdResBuf& value) {
+         if (value.integer()) light.setLightType(OdDbLight::kWeb);
+       }},
+      number(L"target", &OdDbLight::hasTarget, &OdDbLight::setHasTarget),
+      number(L"glyph", &OdDbLight::glyphDisplay, &OdDbLight::setGlyphDisplay),
+      number(L"method", &OdDbLight::physicalIntensityMethod, &OdDbLight::setPhysicalIntensityMethod),
+      number(L"brightness", &OdDbLight::physicalIntensity, &OdDbLight::setPhysicalIntensity),
+      number(L"distance", &OdDbLight::illuminanceDistance, &OdDbLight::setIlluminanceDistance),
+      number(L"lamp", &OdDbLight::lampColorType, &OdDbLight::setLampColorType),
+      number(L"preset", &OdDbLight::lampColorPreset, &OdDbLight::setLampColorPreset),
+      number(L"kelvin", &OdDbLight::lampColorTemp, &OdDbLight::setLampColorTemp),
+      shadow(L"shadow", &OdGiShadowParameters2::shadowType),
+      shadow(L"samples", &OdGiShadowParameters2::samples),
+      shadow(L"visible", &OdGiShadowParameters2::shapeVisible),
+      shadow(L"shape", &OdGiShadowParameters2::shape),
+      shadow(L"length", &OdGiShadowParameters2::length),
+      shadow(L"width", &OdGiShadowParameters2::width),
+      shadow(L"radius", &OdGiShadowParameters2::radius),
+      rotation(L"x", &OdGeVector3d::x),
+      rotation(L"y", &OdGeVector3d::y),
+      rotation(L"z", &OdGeVector3d::z),
+      {L"web",
+       [](const OdDbLight& light) {
+         return OdResBuf{1000, light.webFile()};
+       },
+       [](OdDbLight& light, const OdResBuf& value) { light.setWebFile(value.text()); }},
+  };
+  return values;
+}
+
+}  // namespace
+
+OdResBufList OdDbLight::xData(const OdString& application) const {
+  OdResBufList data = OdDbEntity::xData(application);
+  if (!application.empty() && !equalNoCase(application, ownApplication)) return data;
+  static const OdDbLight usual;
+  OdResBufList rest;
+  for (const OwnValue& value : ownValues()) {
+    const OdResBuf now = value.get(*this);
+    if (!(now == value.get(usual))) rest.insert(rest.end(), {{1000, value.name}, now});
+  }
+  if (rest.empty()) return data;
+  data.push_back({1001, ownApplication});
+  data.insert(data.end(), rest.begin(), rest.end());
+  return data;
+}
+
+OdResult OdDbLight::setXData(const OdResBufList& data) {
+  OdResBufList others;
+  bool isOwn = false;
+  for (size_t i = 0; i < data.size(); ++i) {
+    if (data[i].type == 1001) isOwn = equalNoCase(data[i].text(), ownApplication);
+    if (!isOwn) {
+      others.push_back(data[i]);
+    } else if (data[i].type == 1000 && i + 1 < data.size()) {
+      const OdString name = data[i++].text();
+      for (const OwnValue& value : ownValues())
+        if (name == value.name) value.set(*this, data[i]);
+    }
+  }
+  return others.empty() ? eOk : OdDbEntity::setXData(others);
+}
+
+void OdDbLight::subClose() {
+  OdDbEntity::subClose();
+  if (database() && !xData(ownApplication).empty()) registerApplication(database(), ownApplication);
+}

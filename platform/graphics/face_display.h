@@ -1,0 +1,12 @@
+// Whoever draws faces that hide what lies behind them is an OdGiWorldDraw and this. Bodies ask for it: as wires they
+// have edges only.
+#pragma once
+
+class FaceDisplay {
+ public:
+  virtual bool showsFaces() const = 0;
+  virtual bool showsEdges() const = 0;
+
+ protected:
+  ~FaceDisplay() = default;
+};

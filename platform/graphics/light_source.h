@@ -1,0 +1,36 @@
+// What a light does to the faces that it reaches.
+#pragma once
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "geometry/point.h"
+
+struct LightSource {
+  bool isDistant = false;  // parallel rays from everywhere
+  bool isSpot = false;     // only within the falloff angle, in full within the hotspot
+  OdGePoint3d position;
+  OdGeVector3d direction;  // of the rays in the middle
+  double hotspot = 0, falloff = 0;
+  int attenuation = 0;  // 0 none, 1 inverse linear, 2 inverse square
+  bool hasLimits = false;
+  double start = 0, end = 0;                // nothing arrives beyond the end
+  std::array<double, 3> color = {1, 1, 1};  // times the intensity
+
+  // How much of the light a face takes up there, on whichever side of it the light is.
+  double on(const OdGePoint3d& at, const OdGeVector3d& normal) const {
+    const OdGeVector3d ray = isDistant ? direction : at - position;
+    const double distance = ray.length();
+    if (distance == 0) return 0;
+    double part = std::abs(ray.dotProduct(normal)) / distance;
+    if (isDistant) return part;
+    if (hasLimits && distance > end) return 0;
+    const double way = std::max(1.0, hasLimits ? distance - start : distance);
+    if (attenuation == 1) part /= way;
+    if (attenuation == 2) part /= way * way;
+    if (!isSpot) return part;
+    const double angle = 2 * ray.angleTo(direction);  // hotspot and falloff are those of whole cones
+    if (angle >= falloff) return 0;
+    return angle <= hotspot ? part : part * (falloff - angle) / (falloff - hotspot);
+  }
+};

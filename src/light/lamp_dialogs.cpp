@@ -1,0 +1,218 @@
+#include "light/lamp_dialogs.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "windows/data_exchange.h"
+#include "windows/device_context.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr Text presets[OdDbLight::presets] = {{53115, L"D65White"},
+                                              {53116, L"Fluorescent"},
+                                              {53117, L"Cool White"},
+                                              {53118, L"White Fluorescent"},
+                                              {53119, L"Daylight Fluorescent"},
+                                              {53120, L"Incandescent"},
+                                              {53121, L"Xenon"},
+                                              {53122, L"Halogen"},
+                                              {53123, L"Quartz"},
+                                              {53124, L"Metal Halide"},
+                                              {53125, L"Mercury"},
+                                              {53126, L"Phosphor Mercury"},
+                                              {53127, L"High Pressure Sodium"},
+                                              {53128, L"Low Pressure Sodium"}};
+constexpr Text badKelvin{53129, L"Enter a number between 1000 and 20000."},
+    badIntensity{53161, L"Enter a number between 0 and 100000000000000."},
+    badDistance{53162, L"Please enter a distance value between 0 and 10000000000.00"},
+    badFactor{53163, L"Enter a number between 0 和 1000000."};
+constexpr Text units[] = {{53157, L"Candela"}, {53158, L"Lumen"}, {53159, L"Lux"}, {53160, L"Foot-candles"}};
+
+enum ColorControl {
+  kByPreset = 53103,
+  kPreset,
+  kByKelvin,
+  kKelvin,
+  kKelvinSpin,
+  kLamp,
+  kFilter = 53111,
+  kResult = 53113,
+  kColorName
+};
+enum IntensityControl {
+  kCandela = 53143,
+  kLumen,
+  kValue,
+  kValueSpin,
+  kIlluminance,
+  kDistanceLabel,
+  kDistance,
+  kDistanceSpin,
+  kFactor = 53153,
+  kFactorSpin,
+  kTotal = 53156
+};
+
+// The arrows change what stands in the edit; the rule of the field is asked when the dialog is confirmed.
+void step(CWnd& dialog, int edit, const Notification& arrows, double by, bool skipsZero = false) {
+  double value = 0;
+  distanceFromText(dialog.GetDlgItemText(edit), value);
+  const double change = arrows.delta < 0 ? by : -by;
+  value += change;
+  if (skipsZero && std::abs(value) < 1e-10) value += change;
+  dialog.SetDlgItemText(edit, kvdbRToS(value, 2));
+}
+
+}  // namespace
+
+void CTarnFillColorStatic::setColor(const OdCmEntityColor& color) {
+  color_ = color;
+  Invalidate();
+}
+
+void CTarnFillColorStatic::OnPaint() {
+  CPaintDC dc(*this);
+  paintColorSwatch(dc, GetClientRect(), color_);
+}
+
+// ---- Colour ----
+
+CKvLampColorDlg::CKvLampColorDlg(const OdDbObjectIdArray& lights, CWnd* parent)
+    : CKvUiDialog(53100, parent), ids_(lights) {
+  if (!ids_.isEmpty()) {
+    if (const auto first = open<OdDbLight>(ids_[0])) light_ = *first;
+  }
+  type_ = light_.lampColorType() == OdDbLight::kPreset ? 0 : 1;  // in the order of the buttons
+  preset_ = light_.lampColorPreset(), kelvin_ = light_.lampColorTemp();
+  field({kByPreset, kByKelvin}, type_);
+  field(kPreset, preset_);
+  field(kKelvin, kelvin_, number(1000, 20000), badKelvin);
+  filter_.SetUseByLayer(false), filter_.SetUseByBlock(false);
+  on(BN_CLICKED, {kByPreset, kByKelvin}, [this](int) { follow(); });
+  on(CBN_SELCHANGE, {kPreset, kFilter}, [this](int) { follow(); });
+  on(EN_CHANGE, kKelvin, [this] { follow(); });
+  on(UDN_DELTAPOS, kKelvinSpin, [this](Notification& arrows) { step(*this, kKelvin, arrows, 10); });
+}
+
+void CKvLampColorDlg::DoDataExchange(CDataExchange& dx) {
+  DDX_Control(dx, kLamp, lamp_);
+  DDX_Control(dx, kResult, result_);
+  DDX_Control(dx, kFilter, filter_);
+}
+
+BOOL CKvLampColorDlg::OnInitDialog() {
+  for (const Text& preset : presets) item<CComboBox>(kPreset).AddString(preset);
+  CKvUiDialog::OnInitDialog();
+  filter_.SetCurrentColor(light_.lightColor());
+  follow();
+  return TRUE;
+}
+
+// The working light becomes what the controls say, as far as that is possible yet.
+void CKvLampColorDlg::follow() {
+  const bool byPreset = IsDlgButtonChecked(kByPreset);
+  EnableItems({kPreset}, byPreset), EnableItems({kKelvin, kKelvinSpin}, !byPreset);
+  light_.setLampColorType(byPreset ? OdDbLight::kPreset : OdDbLight::kKelvin);
+  light_.setLampColorPreset(item<CComboBox>(kPreset).GetCurSel());
+  double kelvin = 0;
+  if (distanceFromText(GetDlgItemText(kKelvin), kelvin)) light_.setLampColorTemp(kelvin);
+  if (filter_.GetCurSel() >= 0) light_.setLightColor(filter_.GetCurrentItemColor());
+  updateColorSwatches();
+}
+
+void CKvLampColorDlg::updateColorSwatches() {
+  double red, green, blue;
+  light_.lampColorRGB(red, green, blue);
+  const auto part = [](double value) { return uint8_t(std::lround(std::clamp(value, 0.0, 1.0) * 255)); };
+  OdCmEntityColor lamp;
+  lamp.setRGB(part(red), part(green), part(blue));
+  lamp_.setColor(lamp);
+  const OdCmColor result = light_.resultingColor();
+  result_.setColor(result);
+  SetDlgItemText(kColorName, result.colorNameForDisplay());
+}
+
+void CKvLampColorDlg::OnOK() {
+  if (!ExchangeData(true)) return;
+  for (OdDbObjectId id : ids_) {
+    auto light = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!light) continue;
+    light->setLampColorType(light_.lampColorType());
+    if (light_.lampColorType() == OdDbLight::kPreset)
+      light->setLampColorPreset(light_.lampColorPreset());
+    else
+      light->setLampColorTemp(light_.lampColorTemp());
+    light->setLightColor(light_.lightColor());
+  }
+  CKvUiDialog::OnOK();
+}
+
+// ---- Intensity ----
+
+CKvLampIntensityDlg::CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent) : CKvUiDialog(53140, parent), id_(light) {
+  if (const auto shown = open<OdDbLight>(id_)) {
+    photometry_.isSpot = shown->lightType() == OdDbLight::kSpot;
+    method_ = shown->physicalIntensityMethod(), value_ = shown->physicalIntensity();
+    distance_ = shown->illuminanceDistance(), factor_ = shown->intensity();
+  }
+  photometry_.isLux = shortVariable(L"LIGHTINGUNITS") == 2;
+  field({kCandela, kLumen, kIlluminance}, method_);
+  field(kValue, value_, number(0, 1e14), badIntensity);
+  field(kDistance, distance_, distance().where([](double value) { return value > 0 && value <= 1e10; }), badDistance);
+  field(kFactor, factor_, number(0, 1e6), badFactor);
+  on(BN_CLICKED, {kCandela, kLumen, kIlluminance}, [this](int) { changeMethod(); });
+  on(EN_CHANGE, {kValue, kFactor}, [this](int) { showResultingIntensity(); });
+  on(UDN_DELTAPOS, kValueSpin, [this](Notification& arrows) { step(*this, kValue, arrows, 1); });
+  on(UDN_DELTAPOS, kDistanceSpin, [this](Notification& arrows) { step(*this, kDistance, arrows, 100, true); });
+  on(UDN_DELTAPOS, kFactorSpin, [this](Notification& arrows) { step(*this, kFactor, arrows, 0.1); });
+}
+
+OdString CKvLampIntensityDlg::unit(int method) const {
+  if (method != OdDbLight::kIlluminance) return units[method];
+  return shortVariable(L"LIGHTINGUNITS") ? OdString(units[photometry_.isLux ? 2 : 3]) : OdString();
+}
+
+BOOL CKvLampIntensityDlg::OnInitDialog() {
+  constexpr int radios[] = {kCandela, kLumen, kIlluminance};
+  for (int method = 0; method < 3; ++method)
+    SetDlgItemText(radios[method], formatText(L"%s (%s)", GetDlgItemText(radios[method]), unit(method)));
+  CKvUiDialog::OnInitDialog();
+  EnableItems({kDistanceLabel, kDistance, kDistanceSpin}, method_ == OdDbLight::kIlluminance);
+  showResultingIntensity();
+  return TRUE;
+}
+
+void CKvLampIntensityDlg::changeMethod() {
+  const int chosen = IsDlgButtonChecked(kCandela) ? 0 : IsDlgButtonChecked(kLumen) ? 1 : 2;
+  if (chosen == method_) return;
+  distanceFromText(GetDlgItemText(kValue), value_);
+  double length = 0;
+  if (distanceFromText(GetDlgItemText(kDistance), length) && length > 0) distance_ = length;
+  double candela = value_;
+  if (method_ == OdDbLight::kLumen) candela = photometry_.candelaOfLumen(value_);
+  if (method_ == OdDbLight::kIlluminance) photometry_.candelaOfIlluminance(value_, distance_, candela);
+  value_ = candela;
+  if (chosen == OdDbLight::kLumen) value_ = photometry_.lumen(candela);
+  if (chosen == OdDbLight::kIlluminance) photometry_.illuminance(candela, distance_, value_);
+  method_ = chosen;
+  EnableItems({kDistanceLabel, kDistance, kDistanceSpin}, method_ == OdDbLight::kIlluminance);
+  showField(kValue);
+  showResultingIntensity();
+}
+
+void CKvLampIntensityDlg::showResultingIntensity() {
+  double value = value_, factor = factor_;
+  distanceFromText(GetDlgItemText(kValue), value), distanceFromText(GetDlgItemText(kFactor), factor);
+  SetDlgItemText(kTotal, formatText(L"%.3f %s", value * factor, unit(method_)));
+}
+
+void CKvLampIntensityDlg::OnOK() {
+  if (!ExchangeData(true)) return;
+  if (auto light = open<OdDbLight>(id_, OdDb::kForWrite, kOpenOnLockedLayer)) {
+    light->setPhysicalIntensityMethod(method_);
+    if (method_ == OdDbLight::kIlluminance) light->setIlluminanceDistance(distance_);
+    light->setPhysicalIntensity(value_);
+    light->setIntensity(factor_);
+  }
+  CKvUiDialog::OnOK();
+}

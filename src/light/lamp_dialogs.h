@@ -1,0 +1,55 @@
+// The lamps of photometric lights, as the Properties palette lets them be changed.
+#pragma once
+#include "controls/value_edits.h"
+#include "database/id.h"
+#include "entities/light.h"
+#include "light/photometry.h"
+#include "windows/color_combo_box.h"
+#include "windows/host_dialog.h"
+
+class CTarnFillColorStatic final : public CStatic {
+ public:
+  void setColor(const OdCmEntityColor& color);
+
+ private:
+  void OnPaint() override;
+  OdCmEntityColor color_ = OdCmEntityColor::fromIndex(7);
+};
+
+// The colour of several lamps: shows that of the first, and gives all of them the same.
+class CKvLampColorDlg final : public CKvUiDialog {
+ public:
+  CKvLampColorDlg(const OdDbObjectIdArray& lights, CWnd* parent);
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override;
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void follow();
+  void updateColorSwatches();
+
+  const OdDbObjectIdArray ids_;
+  OdDbLight light_;  // what the dialog makes of the first one
+  int type_ = OdDbLight::kPreset, preset_ = 0;
+  double kelvin_ = 3600;
+  CTarnFillColorStatic lamp_, result_;
+  CKvUiTrueColorComboBox filter_;
+};
+
+// How bright a lamp is, in one of three measures. Changing the measure leaves it as bright as it was.
+class CKvLampIntensityDlg final : public CKvUiDialog {
+ public:
+  CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent);
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void changeMethod();
+  void showResultingIntensity();
+  OdString unit(int method) const;
+
+  const OdDbObjectId id_;
+  Photometry photometry_;
+  int method_ = OdDbLight::kCandela;
+  double value_ = 1500, distance_ = 1, factor_ = 1;
+};

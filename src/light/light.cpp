@@ -1,0 +1,64 @@
+// LIGHT: which kind of light, then that kind's own command.
+#include "core/variables.h"
+#include "database/entity_lists.h"
+#include "editor/command_stack.h"
+#include "editor/output.h"
+#include "light/light_command.h"
+
+namespace {
+
+constexpr Text askKind{
+    27475, L"\n输入光源类型 [点光源(P)/聚光灯(S)/光域网(W)/目标点光源(T)/自由聚光灯(F)/自由光域(B)/平行光(D)] %s: "};
+constexpr Keywords kindOptions{
+    25087, L"Point Spot Web Targetpoint Freespot freeweB Distant _Point Spot Web Targetpoint Freespot freeweB Distant"};
+struct Choice {
+  const wchar_t* keyword;
+  Text offered;
+  const char* command;
+};
+constexpr Choice kinds[] = {{L"Point", {20024, L"<点光源>"}, "CKvPointLightCmd"},
+                            {L"Spot", {20025, L"<聚光灯>"}, "CKvSpotLightCmd"},
+                            {L"Web", {20026, L"<光域网>"}, "CKvWebLightCmd"},
+                            {L"Targetpoint", {20027, L"<目标点光源>"}, "CKvTargetPointCmd"},
+                            {L"Freespot", {20028, L"<自由聚光灯>"}, "CKvFreeSpotCmd"},
+                            {L"freeweB", {20029, L"<自由光域>"}, "CKvFreeWebCmd"},
+                            {L"Distant", {20030, L"<平行光>"}, "CKvDistantLightCmd"}};
+
+const Choice* findKind(const OdString& keyword) {
+  const auto* found =
+      std::ranges::find_if(kinds, [&](const Choice& kind) { return equalNoCase(kind.keyword, keyword); });
+  return found == std::end(kinds) ? nullptr : found;
+}
+
+class CKvLightCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LightCmd"; }
+  int execute() override;
+};
+
+int CKvLightCmd::execute() {
+  if (isPaperSpaceActive()) {
+    kvutPrintf(onlyInModelSpace);
+    return -1;
+  }
+  const int lighting = shortVariable(L"DEFAULTLIGHTING");
+  const bool fromLisp = lmutads::isCalledLispOrArx();
+  if (!confirmDefaultLighting()) return RTCAN;
+  const Choice* offered = findKind(lastLightKind());
+  kvedInitGet(0, kindOptions);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askKind, offered ? OdString(offered->offered) : OdString()), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  const Choice* kind = status == RTNONE ? offered : findKind(word);
+  const OdDbObjectId last = kvdbEntLast();
+  if (kind) {
+    suppressNextLightingCheck(fromLisp);
+    runCommandObject(kind->command);
+    if (kvdbEntLast() != last) return RTNORM;
+  }
+  lmutads::setVar(L"DEFAULTLIGHTING", lighting);  // no light came of it
+  return RTERROR;
+}
+
+ANNOUNCE_COMMAND(CKvLightCmd);
+
+}  // namespace

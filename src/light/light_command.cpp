@@ -1,0 +1,217 @@
+#include "light/light_command.h"
+
+#include <set>
+
+#include "app/command_services.h"
+#include "app/remembered.h"
+#include "core/profile.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "database/symbol_tables.h"
+#include "editor/command_stack.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "light/light_drag.h"
+#include "prompts/prompts.h"
+#include "windows/choice_box.h"
+
+namespace {
+
+constexpr Text lightingTitle{20133, L"光源 - 视口光源模式"},
+    lightingQuestion{20134,
+                     L"打开默认光源时，无法在视口中显示日光和来自点光源、聚光灯和平行光的光。希望执行什么操作？"},
+    turnOff{20135, L"关闭默认光源(建议)"}, keepOn{20136, L"使默认光源保持打开状态"},
+    keepOnNote{20137, L"添加用户光源时，默认光源将处于打开状态。要查看用户光源的效果，请手动关闭默认光源。"},
+    alwaysSo{20138, L"始终执行我的当前选择"};
+
+constexpr Remembered<int> lastNumber{L"LAST_LIGHT_NUM_DISPLAY", 0};
+constexpr Remembered<OdString> lastKind{L"LightCmdDefLightType", L"Freespot", RememberedFor::kProgram};
+
+bool skipsNextCheck = false, fromLisp = false;
+
+ProfileKey lightingDialog() { return dialogSettings() / L"LightSourceDlg"; }
+
+OdDbObjectId makeLightLayer() {
+  auto layers = curDatabase()->getLayerTable(OdDb::kForWrite);
+  if (!layers) return {};
+  if (const OdDbObjectId present = layers->getAt(lightLayerAsStored)) return present;
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(lightLayer);
+  layer->setIsHidden(true);
+  const auto stored = layers->add(std::move(layer));
+  return stored ? stored->objectId() : OdDbObjectId();
+}
+
+std::vector<OdString> namesOfLights(OdDbObjectId except) {
+  std::vector<OdString> names;
+  const auto space = open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId());
+  if (!space) return names;
+  for (OdDbObjectId id : space->newIterator()) {
+    if (id == except || id.objectClass() != OdDbLight::desc()) continue;
+    if (const auto light = open<OdDbLight>(id)) names.push_back(light->name());
+  }
+  return names;
+}
+
+}  // namespace
+
+bool isPaperSpaceActive() { return !shortVariable(L"TILEMODE", 1) && shortVariable(L"CVPORT", 2) == 1; }
+bool isPhotometric() { return shortVariable(L"LIGHTINGUNITS") != 0; }
+void suppressNextLightingCheck(bool calledFromLisp) { skipsNextCheck = true, fromLisp = calledFromLisp; }
+bool wasCalledFromLisp() { return fromLisp; }
+OdString lastLightKind() { return lastKind.get(); }
+void keepLightKind(const wchar_t* keyword) { lastKind.set(keyword); }
+
+bool confirmDefaultLighting() {
+  fromLisp = lmutads::isCalledLispOrArx();
+  const int present = shortVariable(L"DEFAULTLIGHTING", 1);
+  if (fromLisp || std::exchange(skipsNextCheck, false) || !present || lightingDialog().integer(L"showDialog"))
+    return true;
+  CKvSelectMessageboxDlg box;
+  box.SetWindowWidth(560);
+  box.SetTitleText(lightingTitle);
+  box.SetWarnningText(lightingQuestion);
+  box.AddSelectedItem(turnOff);
+  box.AddSelectedItem(keepOn, keepOnNote);
+  box.SetCheckButtonText(alwaysSo);
+  box.SetOnCheckChange([&] { lightingDialog().setInteger(L"showDialog", box.IsCheck()); });
+  box.SetCancelButtonText(L"");
+  if (box.DoModal() != IDOK) return false;
+  lmutads::setVar(L"DEFAULTLIGHTING", box.SelectResult() == 0 ? 0 : 1);
+  return true;
+}
+
+int CKvMultiLight::execute() {
+  if (isPaperSpaceActive()) {
+    kvutPrintf(onlyInModelSpace);
+    return -1;
+  }
+  if (!canCreate()) return RTERROR;
+  const OdDbObjectId id = createLight();
+  auto made = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!made) return RTERROR;
+  light_ = made.get();
+  light_->setGlyphDisplay(OdDbLight::kGlyphOff);
+  light_->setVisibility(OdDb::kInvisible);  // while its options are asked
+  number_ = lastNumber.get();
+  nextLightNumber();
+  captureLightSettings();
+  const HostStatus status = promptLightOptions();
+  light_->setVisibility(OdDb::kVisible);
+  light_->setGlyphDisplay(OdDbLight::kGlyphOn);
+  light_->setOn(wasOn_);
+  lastNumber.set(number_);
+  if (status != RTNORM) {
+    light_->erase();
+    return status;
+  }
+  keepLightKind(kind().keyword);
+  return RTNORM;
+}
+
+OdDbObjectId CKvMultiLight::createLight() {
+  if (!confirmDefaultLighting()) return {};
+  auto light = std::make_unique<OdDbLight>();
+  const OdDbObjectId layer = makeLightLayer();
+  if (!layer || light->setLayer(layer, true, true) != eOk) return {};
+  light->setGlyphDisplay(OdDbLight::kGlyphOn);
+  wasOn_ = light->isOn();
+  light->setOn(false);
+  light->setLightType(kind().type);
+  light_ = light.get();
+  return positionLight() ? appendEntityToCurrentSpace(std::move(light)) : OdDbObjectId();
+}
+
+bool CKvMultiLight::positionLight() {
+  CKvLightJig jig(light(), kind().placement);
+  return jig.acquirePosition() && (!kind().asksTarget || jig.acquireTarget());
+}
+
+void CKvMultiLight::captureLightSettings() {
+  intensity_ = light_->intensity(), physicalIntensity_ = light_->physicalIntensity();
+  lampTemperature_ = light_->lampColorTemp();
+  startLimit_ = light_->lightAttenuation().startLimit, endLimit_ = light_->lightAttenuation().endLimit;
+  shadowSamples_ = light_->shadowParameters().samples;
+  if (light_->lightType() != OdDbLight::kSpot) return;
+  OdGiShadowParameters2 shadows;
+  shadows.shape = OdGiShadowParameters2::kDisk;
+  light_->setShadowParameters(shadows);
+}
+
+// The first number above the last one whose name is free.
+void CKvMultiLight::nextLightNumber() {
+  std::set<OdString, LessNoCase> taken;
+  for (const OdString& name : namesOfLights(light_->objectId())) taken.insert(name);
+  do ++number_;
+  while (taken.contains(formatText(L"%s%d", kind().defaultName, number_)));
+}
+
+HostStatus CKvMultiLight::promptLightOptions() {
+  light_->setHasTarget(kind().hasTarget);
+  const std::pair<const wchar_t*, void (CKvMultiLight::*)()> options[] = {
+      {L"Name", &CKvMultiLight::promptName},
+      {L"Intensity", &CKvMultiLight::promptIntensity},
+      {L"Intensityfactor", &CKvMultiLight::promptIntensity},
+      {L"Status", &CKvMultiLight::promptStatus},
+      {L"Photometry", &CKvMultiLight::promptPhotometry},
+      {L"shadoW", &CKvMultiLight::promptShadow},
+      {L"Attenuation", &CKvMultiLight::promptAttenuation},
+      {L"Color", &CKvMultiLight::promptColor},
+      {L"filterColor", &CKvMultiLight::promptColor},
+      {L"Hotspot", &CKvMultiLight::promptHotspot},
+      {L"Falloff", &CKvMultiLight::promptFalloff},
+      {L"weB", &CKvMultiLight::promptWeb}};
+  for (;;) {
+    kvedInitGet(0, kind().options);
+    OdString word;
+    const HostStatus status = kvedGetKword(isPhotometric() ? kind().askPhotometricOption : kind().askOption, word);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE || (status == RTNORM && word == L"eXit")) return applyName() ? RTNORM : RTERROR;
+    if (status != RTNORM || (word == L"Photometry" && !isPhotometric())) continue;
+    for (const auto& [name, ask] : options)
+      if (word == name) (this->*ask)();
+  }
+}
+
+bool CKvMultiLight::applyName() {
+  if (!isNamed_) name_ = formatText(L"%s%d", kind().defaultName, number_);
+  if (name_.starts_with(L' ')) name_ = offeredName_;
+  return light_->setName(name_) == eOk;
+}
+
+// ---- Name ----
+
+namespace {
+constexpr Text askName{20037, L"\n输入光源名称 <"},
+    badLetters{20038, L"名称中的字符无效。\n以下字符在光源名称中无效:\n             <>/\\\"':;?*|,=`"},
+    nameIsTaken{20039, L"\n此名称不是唯一名称.请使用其他名称."}, badName{20040, L"是无效光源名称。"};
+constexpr wchar_t forbidden[] = L"<>/\\\"':;?*|,=`";
+}  // namespace
+
+void CKvMultiLight::promptName() {
+  isNamed_ = true;
+  const auto offer = [&] { name_ = offeredName_ = formatText(L"%s%d", kind().defaultName, number_); };
+  if (name_.empty()) offer();
+  for (;;) {
+    OdString typed;
+    const HostStatus status = kvedGetStringB(true, OdString(askName) + name_ + L">: ", typed, 260);
+    if (status == RTERROR) kvutPrintf(L"\n\"%s\"%s\n", typed, badName);
+    if (status != RTNORM || typed.empty()) return;
+    if (typed.find_first_of(forbidden) != OdString::npos) {
+      kvutPrintf(badLetters);
+    } else if (const auto names = namesOfLights(light_->objectId());
+               equalNoCase(typed, name_) ||
+               std::ranges::any_of(names, [&](const OdString& name) { return equalNoCase(name, typed); })) {
+      kvutPrintf(nameIsTaken);
+      offer();
+    } else if (typed.length() > 255) {
+      kvutPrintf(L"“%s”%s", typed, badName);
+    } else {
+      name_ = typed;
+      return;
+    }
+  }
+}

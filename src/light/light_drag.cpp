@@ -1,0 +1,64 @@
+#include "light/light_drag.h"
+
+#include "editor/coordinates.h"
+#include "editor/output.h"
+#include "entities/light.h"
+#include "windows/resources.h"
+
+namespace {
+constexpr Text askPosition{27476, L"\n指定源位置 <0,0,0>: "}, askTarget{20035, L"\n指定目标位置 <0,0,-10>: "},
+    sameAsPosition{20036, L"**聚光灯的光源和目标不能相同。**"};
+constexpr int controls = KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | 0x1000;
+}  // namespace
+
+bool CKvLightJig::is(const wchar_t* placement) const { return equalNoCase(placement_, placement); }
+OdDbEntity* CKvLightJig::entity() const { return &light_; }
+
+int CKvLightJig::sampler() {
+  setUserInputControls(controls);
+  OdGePoint3d point;
+  const int status = isTarget_ ? acquirePoint(point, position_) : acquirePoint(point);
+  if (status != kNormal) return status;
+  OdGePoint3d& followed = isTarget_ ? target_ : position_;
+  const bool stays = point.distanceTo(followed) < 1e-9;
+  followed = point;
+  return stays ? kNoChange : kNormal;
+}
+
+bool CKvLightJig::update() {
+  if (isTarget_) return light_.setTargetLocation(target_), true;
+  light_.setPosition(position_);
+  if (is(L"FreeSpot")) light_.setTargetLocation(position_ - ucsNormalVector() * 10);
+  if (is(L"SpotLight")) light_.setTargetLocation(position_ - OdGeVector3d::kZAxis * 10);
+  return true;
+}
+
+bool CKvLightJig::acquirePosition() {
+  setDispPrompt(askPosition);
+  const int status = drag();
+  if (status == kCancel) return false;
+  if (status == kNull) position_ = {};
+  light_.setPosition(position_);
+  if (is(L"FreeSpot") || is(L"FreeWeb")) {
+    const bool atOrigin = position_ == OdGePoint3d();
+    light_.setTargetLocation(position_ - (atOrigin ? OdGeVector3d::kZAxis : ucsNormalVector()) * 10);
+  }
+  return true;
+}
+
+bool CKvLightJig::acquireTarget() {
+  isTarget_ = true;
+  for (;;) {
+    setDispPrompt(askTarget);
+    const int status = drag();
+    if (status == kCancel) return false;
+    if (status == kNull) target_ = position_ - ucsNormalVector() * 10;
+    if (is(L"SpotLight") && target_ == position_) {
+      kvutPrintf(sameAsPosition);
+      continue;
+    }
+    // A point light shines everywhere, so that it may aim at its own place.
+    if (light_.setTargetLocation(target_) != eOk) light_.setTargetLocation(position_ - ucsNormalVector() * 10);
+    return true;
+  }
+}

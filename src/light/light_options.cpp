@@ -1,0 +1,337 @@
+// What the light options ask: brightness, colour, attenuation and shadows.
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/output.h"
+#include "light/light_command.h"
+#include "prompts/prompts.h"
+
+namespace {
+
+constexpr Text off{20044, L"关"}, on{20062, L"开"}, exitText{20087, L"退出"};
+constexpr Keywords onOff{25088, L"oN oFf _oN oFf"};
+
+// Whole numbers between commas, and no more; false for anything else.
+bool wholeNumbers(const OdString& text, std::array<int, 3> largest, std::array<int, 3>& values) {
+  size_t at = 0;
+  for (size_t i = 0; i < 3; ++i) {
+    const size_t end = i < 2 ? text.find(L',', at) : text.length();
+    if (end == OdString::npos || end == at || end - at > 6) return false;
+    int value = 0;
+    for (; at < end; ++at) {
+      if (text[at] < L'0' || text[at] > L'9') return false;
+      value = value * 10 + (text[at] - L'0');
+    }
+    if (value > largest[i]) return false;
+    values[i] = value, ++at;
+  }
+  return true;
+}
+
+bool wholeNumber(const OdString& text, int& value) {
+  double number = 0;
+  if (!distanceFromText(text, number) || number != std::floor(number) || std::abs(number) > 1e6) return false;
+  value = int(number);
+  return true;
+}
+
+// Offers a number that the light keeps; false after Esc.
+bool askNumber(const Text& question, double& value) {
+  kvedInitGet(kNoNegative);
+  return kvedGetReal(formatText(question, kvdbRToS(value)), value) != RTCAN;
+}
+
+}  // namespace
+
+// ---- Intensity, status ----
+
+namespace {
+constexpr Text askIntensity{20084, L"\n输入强度 (0.00 - 最大浮点数) <%s>: "},
+    askStatusOn{20041, L"\n输入状态 [开(N)/关(F)] <开>: "}, askStatusOff{20042, L"\n输入状态 [开(N)/关(F)] <关>: "};
+}
+
+void CKvMultiLight::promptIntensity() {
+  kvedInitGet(kNoNegative);
+  if (kvedGetReal(formatText(askIntensity, kvdbRToS(intensity_)), intensity_) == RTNORM)
+    light().setIntensity(intensity_);
+}
+
+void CKvMultiLight::promptStatus() {
+  kvedInitGet(0, onOff);
+  OdString word;
+  if (kvedGetKword(wasOn_ ? askStatusOn : askStatusOff, word) == RTNORM) wasOn_ = word == L"oN";
+}
+
+// ---- Colour ----
+
+namespace {
+
+constexpr Text askColor{20091, L"\n输入真彩色 (R,G,B) 或输入选项 [索引颜色(I)/HSL(H)/配色系统(B)] <%s>: "},
+    badColor{20052, L"颜色无效。键入三个逗号分隔值，范围为从 0 到 255。"},
+    askIndex{20063, L"\n输入颜色名称或编号 (1-255): "}, badIndex{20065, L"\n需要有效索引值。"};
+constexpr Text askHsl{20053, L"\n输入 HSL 颜色 (H,S,L) : "}, askHslOfColor{20092, L"\n输入 HSL 颜色 (H,S,L) <%s>: "},
+    askHslOfValues{20093, L"\n输入 HSL 颜色 (H,S,L) <%d,%d,%d>: "}, badHsl{20054, L"需要有效 HSL 值。"};
+constexpr Text askBook{20078, L"\n输入配色系统名称: "}, noBook{20079, L"\n未找到配色系统。"};
+constexpr Keywords colorOptions{25093, L"Index Hsl colorBook _Index Hsl colorBook"},
+    colorNames{25097, L"Red Yellow Green Cyan Blue Magenta White _Red Yellow Green Cyan Blue Magenta White"};
+enum ColorOption { kIndex = 1, kHsl, kColorBook };
+
+// Hue in degrees, saturation and lightness in percent.
+std::array<int, 3> hslOf(uint32_t rgb) {
+  const double r = (rgb >> 16 & 255) / 255.0, g = (rgb >> 8 & 255) / 255.0, b = (rgb & 255) / 255.0;
+  const double most = std::max({r, g, b}), least = std::min({r, g, b}), spread = most - least, sum = most + least;
+  double hue = 0;
+  if (spread > 0) {
+    if (most == r)
+      hue = (g - b) / spread + (g < b ? 6 : 0);
+    else
+      hue = most == g ? (b - r) / spread + 2 : (r - g) / spread + 4;
+  }
+  const double saturation = spread > 0 ? spread / (1 - std::abs(sum - 1)) : 0;
+  return {int(std::lround(hue * 60)), int(std::lround(saturation * 100)), int(std::lround(sum * 50))};
+}
+
+std::array<uint8_t, 3> rgbOf(std::array<int, 3> hsl) {
+  const double lightness = hsl[2] / 100.0, chroma = (1 - std::abs(2 * lightness - 1)) * hsl[1] / 100.0;
+  std::array<uint8_t, 3> rgb;
+  for (size_t i = 0; i < 3; ++i) {
+    const double turn = std::fmod(hsl[0] / 60.0 + (i == 0 ? 0 : i == 1 ? 4 : 2), 6);
+    const double part = std::clamp(std::abs(turn - 3) - 1, 0.0, 1.0);
+    rgb[i] = uint8_t(std::lround((lightness + chroma * (part - 0.5)) * 255));
+  }
+  return rgb;
+}
+
+}  // namespace
+
+void CKvMultiLight::promptColor() {
+  for (;;) {
+    const OdCmColor present = light().lightColor();
+    kvedInitGet(kAnyText, colorOptions);
+    OdString typed;
+    const HostStatus status = kvedGetKword(formatText(askColor, present.colorNameForDisplay()), typed);
+    if (status != RTNORM) return;
+    switch (chosenKeyword(colorOptions)) {
+      case kIndex:
+        promptIndexColor();
+        return;
+      case kHsl:
+        promptHslColor();
+        return;
+      case kColorBook: {  // there are none here, so that every name is unknown
+        OdString book;
+        while (kvedGetString(true, askBook, book) == RTNORM && !book.empty()) kvutPrintf(noBook);
+        return;
+      }
+    }
+    std::array<int, 3> rgb;
+    if (wholeNumbers(typed, {255, 255, 255}, rgb)) {
+      OdCmColor color;
+      color.setRGB(uint8_t(rgb[0]), uint8_t(rgb[1]), uint8_t(rgb[2]));
+      light().setLightColor(color);
+      return;
+    }
+    kvutPrintf(badColor);
+  }
+}
+
+HostStatus CKvMultiLight::promptIndexColor() {
+  for (;;) {
+    kvedInitGet(kAnyText, colorNames);
+    OdString typed;
+    const HostStatus status = kvedGetKword(askIndex, typed);
+    if (status != RTNORM) return status;
+    const size_t digits = typed.find_first_not_of(L"0123456789");
+    if (digits != 0) typed = typed.substr(0, digits);  // "7abc" is 7
+    OdCmColor color;
+    if (colorFromText(typed, false, color) && color.isByACI()) {
+      light().setLightColor(color);
+      return RTNORM;
+    }
+    kvutPrintf(badIndex);
+  }
+}
+
+HostStatus CKvMultiLight::promptHslColor() {
+  const OdCmColor present = light().lightColor();
+  const auto [hue, saturation, lightness] = hslOf(present.rgb());
+  const OdString question = present.isByACI()              ? formatText(askHslOfColor, present.colorNameForDisplay())
+                            : !present.colorName().empty() ? OdString(askHsl)
+                                                           : formatText(askHslOfValues, hue, saturation, lightness);
+  for (;;) {
+    OdString typed;
+    const HostStatus status = kvedGetString(false, question, typed);
+    if (status != RTNORM || typed.empty()) return RTERROR;
+    std::array<int, 3> hsl;
+    if (wholeNumbers(typed, {360, 100, 100}, hsl)) {
+      const auto [red, green, blue] = rgbOf(hsl);
+      OdCmColor color;
+      color.setRGB(red, green, blue);
+      light().setLightColor(color);
+      return RTNORM;
+    }
+    kvutPrintf(badHsl);
+  }
+}
+
+// ---- Attenuation ----
+
+namespace {
+constexpr Text askAttenuation{
+    20088, L"\n输入要更改的选项 [衰减类型(T)/使用界限(U)/衰减起始界限(L)/衰减结束界限(E)/退出(X)] <%s>: "},
+    askType{20113, L"\n输入衰减类型 [无(N)/线性反比(I)/平方反比(S)] <%s>: "},
+    askLimits{20114, L"\n界限 [开(N)/关(F)] <%s>: "}, askStart{20089, L"\n指定起始界限偏移 <%s>: "},
+    askEnd{20090, L"\n指定结束界限偏移 <%s>: "};
+constexpr Text attenuationTypes[] = {{20059, L"无"}, {20060, L"线性反比"}, {20061, L"平方反比"}};
+constexpr Keywords attenuationOptions{25092,
+                                      L"attenuationType Uselimits attenuationstartLimit attenuationEndlimit eXit "
+                                      L"_attenuationType Uselimits attenuationstartLimit attenuationEndlimit eXit"},
+    typeOptions{25096, L"None Inverse Squared _None Inverse Squared"};
+enum AttenuationOption { kAttenuationType = 1, kUseLimits, kStartLimit, kEndLimit };
+}  // namespace
+
+void CKvMultiLight::promptAttenuation() {
+  for (;;) {
+    kvedInitGet(0, attenuationOptions);
+    OdString word;
+    if (kvedGetKword(formatText(askAttenuation, exitText), word) != RTNORM || word == L"eXit") return;
+    const int option = chosenKeyword(attenuationOptions);
+    OdGiLightAttenuation attenuation = light().lightAttenuation();
+    if (option == kAttenuationType) {
+      kvedInitGet(0, typeOptions);
+      if (kvedGetKword(formatText(askType, attenuationTypes[attenuation.type]), word) != RTNORM) continue;
+      attenuation.type = chosenKeyword(typeOptions) - 1;
+    } else if (option == kUseLimits) {
+      kvedInitGet(0, onOff);
+      if (kvedGetKword(formatText(askLimits, attenuation.useLimits ? on : off), word) != RTNORM) continue;
+      attenuation.useLimits = word == L"oN";
+    } else {
+      double& limit = option == kStartLimit ? startLimit_ : endLimit_;
+      kvedInitGet(kNoNegative);
+      if (kvedGetReal(formatText(option == kStartLimit ? askStart : askEnd, kvdbRToS(limit)), limit) != RTNORM)
+        continue;
+      (option == kStartLimit ? attenuation.startLimit : attenuation.endLimit) = limit;
+    }
+    light().setLightAttenuation(attenuation);
+  }
+}
+
+// ---- Shadows ----
+
+namespace {
+constexpr Text shadowKinds[] = {{20048, L"锐化"}, {20046, L"柔和映射"}, {20047, L"已采样柔和"}};
+constexpr Text askShadow{20086, L"\n输入 [关(O)/锐化(S)/已映射柔和(F)/已采样柔和(A)] <%s>: "},
+    askDistantShadow{20085, L"\n输入 [关(O)/锐化(S)/已映射柔和(F)] <%s>: "},
+    askMapSize{20115, L"\n输入贴图尺寸 [64/128/256/512/1024/2048/4096] <%d>: "},
+    badMapSize{20067, L"需要以下数字之一 (64、128、256、512、1024、2048 或 4096)。"},
+    askSoftness{20116, L"\n输入柔和度 (1-10) <%d>: "}, badSoftness{20068, L"\n需要介于 1 和 10 之间的整数。"};
+constexpr Text askSampled{20118, L"\n输入要更改的选项 [形(S)/样例(A)/可见(V)/退出(X)] <%s>:"},
+    exitSampled{20117, L"退出"}, askSamples{20123, L"\n输入阴影采样 <%d>: "},
+    askVisible{20072, L"\n输入形可见性 [是(Y)/否(N)] <是>: "},
+    askInvisible{20071, L"\n输入形可见性 [是(Y)/否(N)] <否>: "};
+constexpr Text askSpotShape{20121, L"\n输入形 [圆盘形(D)/矩形(R)] <%s>:"},
+    askShape{20122, L"\n输入形 [直线形(L)/圆盘形(D)/矩形(R)/球形(S)/圆柱形(C)] <%s>: "},
+    askLength{20124, L"\n输入长度 <%s>: "}, askWidth{20125, L"\n输入宽度 <%s>: "},
+    askRadius{20126, L"\n输入半径 <%s>: "};
+constexpr Text shapes[] = {
+    {20139, L"线性"}, {20140, L"矩形"}, {20141, L"圆盘形"}, {20142, L"圆柱体"}, {20143, L"球形"}};
+constexpr Keywords shadowOptions{25091, L"Off Sharp soFtmapped softsAmpled _Off Sharp soFtmapped softsAmpled"},
+    distantShadowOptions{25090, L"Off Sharp soFtmapped _Off Sharp soFtmapped"},
+    sampledOptions{25098, L"Shape sAmples Visible eXit _Shape sAmples Visible eXit"},
+    spotShapes{25099, L"Disk Rect _Disk Rect"},
+    shapeOptions{25100, L"Linear Disk Rect Sphere Cylinder _Linear Disk Rect Sphere Cylinder"},
+    yesNo{10001, L"Yes No _Yes No"};
+constexpr const wchar_t* shapeWords[] = {L"Linear", L"Rect", L"Disk", L"Cylinder", L"Sphere"};
+}  // namespace
+
+void CKvMultiLight::promptShadow() {
+  const bool isDistant = light().lightType() == OdDbLight::kDistant;
+  OdGiShadowParameters2 shadows = light().shadowParameters();
+  const OdString present = shadows.shadowsOn ? shadowKinds[shadows.shadowType] : off;
+  kvedInitGet(0, isDistant ? distantShadowOptions : shadowOptions);
+  OdString word;
+  if (kvedGetKword(formatText(isDistant ? askDistantShadow : askShadow, present), word) != RTNORM) return;
+  shadows.shadowsOn = word != L"Off";
+  if (word == L"Sharp") shadows.shadowType = OdGiShadowParameters::kSharp;
+  if (word == L"soFtmapped") shadows.shadowType = OdGiShadowParameters::kSoftMapped;
+  if (word == L"softsAmpled") shadows.shadowType = OdGiShadowParameters::kSoftSampled;
+  light().setShadowParameters(shadows);
+  if (word == L"soFtmapped") promptShadowMap();
+  if (word == L"softsAmpled") promptSampledShadow();
+}
+
+void CKvMultiLight::promptShadowMap() {
+  OdGiShadowParameters2 shadows = light().shadowParameters();
+  OdString typed;
+  for (int size = 0;;) {
+    if (kvedGetString(false, formatText(askMapSize, shadows.mapSize), typed) != RTNORM) return;
+    if (typed.empty()) break;
+    if (wholeNumber(typed, size)) {
+      shadows.mapSize = size;
+      if (light().setShadowParameters(shadows) == eOk) break;
+    }
+    kvutPrintf(badMapSize);
+    shadows = light().shadowParameters();
+  }
+  for (int softness = 0;;) {
+    if (kvedGetString(false, formatText(askSoftness, shadows.softness), typed) != RTNORM || typed.empty()) return;
+    if (wholeNumber(typed, softness) && softness >= 1 && softness <= 10) {
+      shadows.softness = softness;
+      light().setShadowParameters(shadows);
+      return;
+    }
+    kvutPrintf(badSoftness);
+  }
+}
+
+void CKvMultiLight::promptSampledShadow() {
+  for (;;) {
+    kvedInitGet(0, sampledOptions);
+    OdString word;
+    if (kvedGetKword(formatText(askSampled, exitSampled), word) != RTNORM || word == L"eXit") return;
+    OdGiShadowParameters2 shadows = light().shadowParameters();
+    if (word == L"Shape") {
+      promptShadowShape();
+    } else if (word == L"sAmples") {
+      kvedInitGet(kNoNegative);
+      if (kvedGetIntInRange(formatText(askSamples, shadowSamples_), 0, 32767, shadowSamples_) != RTNORM) continue;
+      shadows.samples = shadowSamples_;
+      light().setShadowParameters(shadows);  // refuses more than it can hold
+    } else {
+      kvedInitGet(0, yesNo);
+      if (kvedGetKword(shadows.shapeVisible ? askVisible : askInvisible, word) == RTNORM)
+        shadows.shapeVisible = word == L"Yes";
+      light().setShadowParameters(shadows);
+    }
+  }
+}
+
+void CKvMultiLight::promptShadowShape() {
+  OdGiShadowParameters2 shadows = light().shadowParameters();
+  const bool isSpot = light().lightType() == OdDbLight::kSpot;
+  kvedInitGet(0, isSpot ? spotShapes : shapeOptions);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(isSpot ? askSpotShape : askShape, shapes[shadows.shape]), word);
+  if (status == RTNONE) word = shapeWords[shadows.shape];
+  if (status != RTNORM && status != RTNONE) return;
+  for (int i = 0; i < 5; ++i)
+    if (word == shapeWords[i]) shadows.shape = i;
+  light().setShadowParameters(shadows);
+  const auto ask = [&](const Text& question, double& value) {
+    if (!askNumber(question, value)) return false;
+    light().setShadowParameters(shadows);
+    return true;
+  };
+  switch (shadows.shape) {
+    case OdGiShadowParameters2::kLinear:
+      ask(askLength, shadows.length);
+      break;
+    case OdGiShadowParameters2::kRectangle:
+      if (ask(askLength, shadows.length)) ask(askWidth, shadows.width);
+      break;
+    case OdGiShadowParameters2::kCylinder:
+      if (ask(askRadius, shadows.radius)) ask(askLength, shadows.length);
+      break;
+    default:
+      ask(askRadius, shadows.radius);
+  }
+}

@@ -1,0 +1,237 @@
+// The Photometry and weB options: brightness and colour of the lamp, and how it throws its light.
+#include "light/photometry.h"
+
+#include "core/path.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/output.h"
+#include "light/light_command.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+
+namespace {
+
+constexpr Text askPhotometry{20043, L"\n输入要更改的光度控制选项 [强度(I)/颜色(C)/退出(X)] <强度>: "},
+    askCandela{20112, L"\n输入强度 (Cd) 或输入选项 [光通量(F)/照度(I)] <%s>: "},
+    askLumen{20127, L"\n输入光通量 (Lm) <%s>: "}, askFootCandles{20128, L"\n输入照度 (FC) 或输入选项 [距离(D)] <%s>: "},
+    askLux{20129, L"\n输入照度 (Lx) 或输入选项 [距离(D)] <%s>: "}, askDistance{20130, L"\n输入平行光 <%s>: "};
+constexpr Keywords photometryOptions{25089, L"Intensity Color eXit _Intensity Color eXit"},
+    candelaOptions{25095, L"Flux Illuminance _Flux Illuminance"}, distanceOption{25101, L"Distance _Distance"};
+
+bool readsAsNumber(const OdString& text, double& value) { return distanceFromText(text, value); }
+
+Photometry photometryOf(const OdDbLight& light) {
+  return {light.lightType() == OdDbLight::kSpot, shortVariable(L"LIGHTINGUNITS") != 1};
+}
+
+}  // namespace
+
+void CKvMultiLight::promptPhotometry() {
+  for (;;) {
+    kvedInitGet(0, photometryOptions);
+    OdString word;
+    const HostStatus status = kvedGetKword(askPhotometry, word);
+    if (status == RTCAN || (status == RTNORM && word == L"eXit")) return;
+    if (status == RTNONE || (status == RTNORM && word == L"Intensity")) promptPhotometricIntensity();
+    if (status == RTNORM && word == L"Color") promptLampColor();
+  }
+}
+
+double CKvMultiLight::physicalIntensityInCandela() {
+  const double value = light().physicalIntensity();
+  const Photometry photometry = photometryOf(light());
+  double candela = value;
+  if (light().physicalIntensityMethod() == OdDbLight::kLumen) candela = photometry.candelaOfLumen(value);
+  if (light().physicalIntensityMethod() == OdDbLight::kIlluminance)
+    photometry.candelaOfIlluminance(value, light().illuminanceDistance(), candela);
+  return candela;
+}
+
+HostStatus CKvMultiLight::promptPhotometricIntensity() {
+  for (;;) {
+    kvedInitGet(kAnyText, candelaOptions);
+    OdString typed;
+    const HostStatus status = kvedGetKword(formatText(askCandela, kvdbRToS(physicalIntensityInCandela())), typed);
+    if (status != RTNORM) return status;
+    if (typed == L"Flux") return promptFlux(), RTNORM;
+    if (typed == L"Illuminance") return promptIlluminance();
+    double value = 0;
+    if (!readsAsNumber(typed, value)) continue;
+    if (value < 0 || value > 10000000) value = 1500;
+    light().setPhysicalIntensityMethod(OdDbLight::kCandela);
+    light().setPhysicalIntensity(value);
+    return RTNORM;
+  }
+}
+
+void CKvMultiLight::promptFlux() {
+  double lumen = photometryOf(light()).lumen(physicalIntensityInCandela());
+  light().setPhysicalIntensityMethod(OdDbLight::kLumen);  // as bright as before
+  light().setPhysicalIntensity(lumen);
+  kvedInitGet(kNoNegative);
+  if (kvedGetReal(formatText(askLumen, kvdbRToS(lumen)), lumen) == RTNORM) light().setPhysicalIntensity(lumen);
+}
+
+HostStatus CKvMultiLight::promptIlluminance() {
+  const Photometry photometry = photometryOf(light());
+  double value = 0, distance = light().illuminanceDistance();
+  photometry.illuminance(physicalIntensityInCandela(), distance, value);
+  for (;;) {
+    kvedInitGet(kAnyText, distanceOption);
+    OdString typed;
+    const HostStatus status =
+        kvedGetKword(formatText(photometry.isLux ? askLux : askFootCandles, kvdbRToS(value)), typed);
+    if (status != RTNORM) return status;
+    const bool asksDistance = typed == L"Distance";
+    double number = value;
+    if (!asksDistance && (!readsAsNumber(typed, number) || number < 0)) continue;
+    light().setPhysicalIntensityMethod(OdDbLight::kIlluminance);
+    light().setPhysicalIntensity(number);
+    if (!asksDistance) return RTNORM;
+    kvedInitGet(kNoNegative | kNoZero);
+    if (kvedGetReal(formatText(askDistance, kvdbRToS(distance)), distance) == RTNORM)
+      light().setIlluminanceDistance(distance);
+    return RTNORM;
+  }
+}
+
+// ---- Colour of the lamp ----
+
+namespace {
+
+struct Lamp {
+  const wchar_t* keyword;
+  Text shown;
+};
+constexpr Lamp lamps[OdDbLight::presets] = {{L"D65", {0, L"D65(D)"}},
+                                            {L"Fluorescent", {20094, L"荧光灯(F)"}},
+                                            {L"Coolwhite", {20095, L"冷白光(C)"}},
+                                            {L"Whitefluorescent", {20096, L"白荧光(W)"}},
+                                            {L"daylightfluorescenT", {20097, L"日光荧光灯(T)"}},
+                                            {L"Incandescent", {20098, L"白炽灯(I)"}},
+                                            {L"Xenon", {20099, L"氙灯(X)"}},
+                                            {L"Halogen", {20100, L"卤素灯(H)"}},
+                                            {L"Quartz", {20101, L"石英灯(Q)"}},
+                                            {L"Metalhalide", {20102, L"金属卤素(M)"}},
+                                            {L"mErcury", {20103, L"水银灯(E)"}},
+                                            {L"Phosphormercury", {20104, L"磷光水银灯(P)"}},
+                                            {L"highpressureSodium", {20105, L"高压钠灯(S)"}},
+                                            {L"Lowpressuresodium", {20106, L"低压钠灯(L)"}}};
+constexpr Text askLamp{20107, L"\n输入颜色名称或输入选项 [?/开尔文(K)] <"}, askKelvin{20108, L"\n输入开尔文 <%s>: "},
+    askListed{20109, L"\n输入要列出的颜色名称 <*> :"}, standardColors{20110, L"\n标准颜色:"},
+    allColors{20111,
+              L"\n\"D65(D)\"\n\"荧光灯(F)\"\n\"冷白光(C)\"\n\"白荧光(W)\"\n\"日光荧光灯(T)\"\n\"白炽灯(I)\"\n\"氙灯(X)"
+              L"\"\n\"卤素灯(H)\"\n\"石英灯(Q)\"\n\"金属卤素(M)\"\n\"水银灯(E)\"\n\"磷光水银灯(P)\"\n\"高压钠灯(S)"
+              L"\"\t\n\"低压钠灯(L)\""},
+    noPreset{20058, L" 不是预设颜色。"};
+constexpr Keywords lampOptions{
+    25094,
+    L"Kelvin D65 Fluorescent Coolwhite Whitefluorescent daylightfluorescenT Incandescent Xenon Halogen Quartz "
+    L"Metalhalide mErcury Phosphormercury highpressureSodium Lowpressuresodium _Kelvin D65 Fluorescent Coolwhite "
+    L"Whitefluorescent daylightfluorescenT Incandescent Xenon Halogen Quartz Metalhalide mErcury Phosphormercury "
+    L"highpressureSodium Lowpressuresodium"};
+
+void listLamps(const OdString& asked) {
+  if (asked.empty() || asked == L"*") {
+    kvutPrintf(L"%s%s", standardColors, allColors);
+    return;
+  }
+  for (const Lamp& lamp : lamps) {
+    const OdString shown = lamp.shown;
+    if (asked != shown.substr(0, shown.find(L'('))) continue;
+    kvutPrintf(L"\n%s", shown);
+    return;
+  }
+  kvutPrintf(L"\n%s%s", asked, noPreset);
+}
+
+}  // namespace
+
+void CKvMultiLight::promptLampColor() {
+  light().setLampColorType(OdDbLight::kPreset);
+  for (;;) {
+    kvedInitGet(kAnyText, lampOptions);
+    OdString typed;
+    if (kvedGetKword(formatText(L"%s%s>: ", askLamp, lamps[light().lampColorPreset()].shown), typed) != RTNORM) return;
+    if (typed == L"Kelvin") {
+      light().setLampColorType(OdDbLight::kKelvin);
+      double kelvin = lampTemperature_;
+      kvedInitGet(kNoNegative);
+      if (kvedGetReal(formatText(askKelvin, kvdbRToS(kelvin)), kelvin) != RTNORM) return;
+      if (light().setLampColorTemp(kelvin) != eOk) continue;
+      lampTemperature_ = kelvin;
+      return;
+    }
+    if (typed == L"?") {
+      OdString asked;
+      if (kvedGetString(false, askListed, asked) == RTCAN) return;
+      listLamps(asked);
+      continue;
+    }
+    light().setLampColorType(OdDbLight::kPreset);
+    for (int i = 0; i < OdDbLight::presets; ++i)
+      if (equalNoCase(typed, lamps[i].keyword)) return void(light().setLampColorPreset(i));
+    kvutPrintf(L"%s%s", typed, noPreset);
+  }
+}
+
+// ---- How a web light throws its light ----
+
+namespace {
+constexpr Text askWeb{20073, L"\n输入要更改的光域网选项 [文件(F)/X/Y/Z/退出(E)] <退出>: "},
+    askWebFile{20131, L"\n输入光域网文件 <%s>: "}, badFileName{20077, L"\n无效的文件名 “%s”。"},
+    noFile{20076, L"\n无法找到文件 %s。"}, askRotation{20132, L"\n输入光域网 %s 旋转 <%s>: "};
+constexpr Text chooseFile{0, L"选择光域网文件"};
+constexpr Keywords webOptions{25102, L"File X Y Z Exit _File X Y Z Exit"};
+
+// The full path of the file that the user means; empty after a refusal, which is told.
+OdString webFileFrom(const OdString& typed, bool& gaveUp) {
+  OdString path;
+  if (typed == L"~") {
+    CKvUiNavDialog dialog(CNavFilterArray{{L"IES", L"*.ies"}});
+    dialog.SetDialogCaption(chooseFile);
+    gaveUp = dialog.DoModal() != IDOK || dialog.GetCount() != 1;
+    if (gaveUp) return {};
+    path = dialog.GetData(0);
+  } else if (kvedFindFile(typed, path) != RTNORM) {
+    kvutPrintf(badFileName, typed);
+    return {};
+  }
+  if (!equalNoCase(fileExtension(path), L".ies")) {
+    kvutPrintf(badFileName, path);
+    return {};
+  }
+  return path;
+}
+}  // namespace
+
+void CKvMultiLight::promptWeb() {
+  for (;;) {
+    kvedInitGet(0, webOptions);
+    OdString word;
+    const HostStatus status = kvedGetKword(askWeb, word);
+    if (status == RTCAN || status == RTNONE || (status == RTNORM && word == L"Exit")) return;
+    if (status != RTNORM) continue;
+    if (word == L"File") {
+      for (bool gaveUp = false; !gaveUp;) {
+        OdString typed;
+        if (kvedGetString(true, formatText(askWebFile, webFile_), typed) != RTNORM || equalNoCase(typed, L"eXit"))
+          return;
+        if (typed.empty()) break;
+        const OdString path = webFileFrom(typed, gaveUp);
+        if (path.empty()) continue;
+        light().setWebFile(path);
+        webFile_ = path;
+        break;
+      }
+      continue;
+    }
+    OdGeVector3d rotation = light().webRotation();
+    double& axis = word == L"X" ? rotation.x : word == L"Y" ? rotation.y : rotation.z;
+    kvedInitGet(kNoNegative);
+    const HostStatus given = kvedGetReal(formatText(askRotation, word, kvdbRToS(axis)), axis);
+    if (given == RTCAN) return;
+    if (given == RTNORM) light().setWebRotation(rotation);
+  }
+}
