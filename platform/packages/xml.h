@@ -1,0 +1,29 @@
+// Small XML files as a tree of values.
+//
+//   XmlElement root{L"Palettes"};
+//   root.add(L"Palette").set(L"Name", L"Walls");
+//   writeXml(path, root);
+//   if (const auto read = readXml(path)) for (const XmlElement& palette : read->children) …
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "core/text.h"
+
+struct XmlElement {
+  OdString name, text{};
+  std::vector<std::pair<OdString, OdString>> attributes{};
+  std::vector<XmlElement> children{};
+
+  const OdString* find(std::wstring_view attribute) const;  // null when it is missing
+  OdString get(std::wstring_view attribute, std::wstring_view fallback = {}) const;
+  XmlElement& set(const OdString& attribute, const OdString& value);
+  XmlElement& add(const OdString& child);
+  const XmlElement* child(std::wstring_view name) const;  // the first one, case ignored
+};
+
+// The root element; nothing when the file is missing or no XML.
+std::optional<XmlElement> readXml(const OdString& path);
+std::optional<XmlElement> xmlFromText(std::string_view bytes);
+std::string xmlText(const XmlElement& root);
+bool writeXml(const OdString& path, const XmlElement& root);  // a file that was there stays when it fails

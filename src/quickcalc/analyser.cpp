@@ -1,0 +1,574 @@
+#include "quickcalc/analyser.h"
+
+#include <cmath>
+#include <functional>
+
+#include "calc/function.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/lisp.h"
+#include "windows/resources.h"
+
+namespace {
+
+enum Error {
+  kUnknownName = 1,
+  kNameTooLong,
+  kWrongArgument,
+  kLogOfNegative,
+  kLnOfNegative,
+  kTooMany,
+  kTooFew,
+  kRealNeeded,
+  kOutsideOfOne,
+  kTangentOfRightAngle,
+  kMismatch = 12,
+  kBracketMissing,
+  kDivisionByZero,
+  kSyntax,
+  kTooLong,
+  kNumberTooLong,
+  kBadDegrees = 19,
+  kBadRadians,
+  kBadGrads,
+  kOverflow = 23,
+  kBadCoordinate,
+  kCancelled,
+  kFailed,
+  kSamePoints
+};
+constexpr Text messages[] = {{0, L""},
+                             {25100, L"错误的函数名称或变量名称"},
+                             {25101, L"太长的标识符"},
+                             {25102, L"错误:\n错误的参数"},
+                             {25103, L"错误:\n函数 LOG 需要正参数"},
+                             {25104, L"错误:\n函数 LN 需要正参数"},
+                             {25105, L"参数太多"},
+                             {25106, L"参数太少"},
+                             {25107, L"错误:\n需要一个实数参数"},
+                             {25108, L"错误:\nASIN 和 ACOS的参数必须介于-1和1之间"},
+                             {25109, L"错误:\n函数 TANG 不接受 90 + k*180 度的参数"},
+                             {25110, L"错误的操作项 operand操作数"},
+                             {25111, L"不匹配的操作项"},
+                             {25112, L"丢失括号"},
+                             {25113, L"除数为 0"},
+                             {25114, L"表达式语法错误"},
+                             {25115, L"太长的表达式"},
+                             {25116, L"数字太长"},
+                             {25117, L"格式不正确"},
+                             {25118, L"错误的角度格式"},
+                             {25119, L"错误的弧度格式"},
+                             {25120, L"错误的百分角度的格式"},
+                             {25121, L"堆栈溢出"},
+                             {25121, L"堆栈溢出"},
+                             {25122, L"向量值x、y或z错误"},
+                             {25123, L"错误:\n函数中取消操作"},
+                             {25124, L"错误:\n函数错误"},
+                             {25125, L"错误:\nANG (p1, p2) 函数中的二维点重合"},
+                             {25126, L"未知错误"}};
+
+constexpr double degree = OdaPI / 180;
+constexpr size_t longestText = 8190;
+
+struct Function {
+  const wchar_t* name;
+  const wchar_t* forms;  // N a number, V a vector; several ways to call it apart by blanks; "-": without arguments
+  bool picks = false;
+};
+constexpr Function functions[] = {{L"SIN", L"N"},         {L"COS", L"N"},       {L"TANG", L"N"},
+                                  {L"ASIN", L"N"},        {L"ACOS", L"N"},      {L"ATAN", L"N"},
+                                  {L"LN", L"N"},          {L"LOG", L"N"},       {L"EXP", L"N"},
+                                  {L"EXP10", L"N"},       {L"SQR", L"N"},       {L"SQRT", L"N"},
+                                  {L"ROUND", L"N"},       {L"TRUNC", L"N"},     {L"R2D", L"N"},
+                                  {L"D2R", L"N"},         {L"PI", L"-"},        {L"CUR", L"-", true},
+                                  {L"VEC", L"VV"},        {L"VEC1", L"VV"},     {L"PLD", L"VVN"},
+                                  {L"PLT", L"VVN"},       {L"ILL", L"VVVV"},    {L"ILP", L"VVVVV"},
+                                  {L"ROT", L"VVN VVVN"},  {L"END", L"-", true}, {L"INS", L"-", true},
+                                  {L"INT", L"-", true},   {L"MID", L"-", true}, {L"CEN", L"-", true},
+                                  {L"NEA", L"-", true},   {L"NOD", L"-", true}, {L"QUA", L"-", true},
+                                  {L"PER", L"-", true},   {L"TAN", L"-", true}, {L"W2U", L"V"},
+                                  {L"U2W", L"V"},         {L"XYOF", L"V"},      {L"XZOF", L"V"},
+                                  {L"YZOF", L"V"},        {L"XOF", L"V"},       {L"YOF", L"V"},
+                                  {L"ZOF", L"V"},         {L"RXOF", L"V"},      {L"RYOF", L"V"},
+                                  {L"RZOF", L"V"},        {L"DIST", L"VV"},     {L"DPL", L"VVV"},
+                                  {L"DPP", L"VVVV"},      {L"RAD", L"-", true}, {L"ANG", L"V VV VVV VVVV"},
+                                  {L"ABS", L"N V"},       {L"TEXTCAL", L"N"},   {L"LPTWYZ", L"-"},
+                                  {L"NOR", L"- V VV VVV"}};
+
+const Function* findFunction(const OdString& name) {
+  for (const Function& function : functions)
+    if (equalNoCase(function.name, name)) return &function;
+  return nullptr;
+}
+
+// What is written for a longer call.
+struct Shortcut {
+  const wchar_t *name, *meaning;
+};
+constexpr Shortcut shortcuts[] = {{L"DEE", L"dist(end,end)"},  {L"MEE", L"((end+end)/2)"},
+                                  {L"NEE", L"nor(end,end)"},   {L"VEE", L"vec(end,end)"},
+                                  {L"VEE1", L"vec1(end,end)"}, {L"ILLE", L"ill(end,end,end,end)"},
+                                  {L"PLDEE", L"pld(end,end,"}, {L"PLTEE", L"plt(end,end,"}};
+
+bool isDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
+bool isLetter(wchar_t c) { return (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z'); }
+
+OdString expanded(const OdString& text) {
+  OdString out;
+  for (size_t at = 0; at < text.size();) {
+    if (!isLetter(text[at]) || (at > 0 && isDigit(text[at - 1]))) {
+      out += text[at++];
+      continue;
+    }
+    size_t end = at;
+    while (end < text.size() && (isLetter(text[end]) || isDigit(text[end]))) ++end;
+    OdString word = text.substr(at, end - at);
+    at = end;
+    for (const Shortcut& shortcut : shortcuts) {
+      if (!equalNoCase(word, shortcut.name)) continue;
+      word = shortcut.meaning;
+      if (word.back() == L',' && at < text.size() && text[at] == L'(') ++at;  // its own argument comes last
+      break;
+    }
+    out += word;
+  }
+  return out;
+}
+
+QuickValue numberOf(double number, QuickValue::Kind kind = QuickValue::kNumber) { return {kind, number, {}}; }
+QuickValue vectorOf(const OdGePoint3d& point) { return {QuickValue::kVector, 0, point}; }
+
+// A symbol of LISP that holds a number or a point.
+QuickValue symbolValue(const OdString& name) {
+  OdResBufList held;
+  if (kvedGetSym(name, held) != RTNORM || held.size() != 1) return {};
+  switch (held[0].type) {
+    case RTREAL:
+    case RTSHORT:
+    case RTLONG:
+      return numberOf(held[0].real());
+    case RTPOINT:
+    case RT3DPOINT:
+      return vectorOf(held[0].point());
+  }
+  return {};
+}
+
+// Why a function of one number refuses it; 0: it doesn't.
+int refusal(const OdString& name, double x) {
+  if (name == L"LOG" && x <= 1e-10) return kLogOfNegative;
+  if (name == L"LN" && x <= 1e-10) return kLnOfNegative;
+  if ((name == L"ASIN" || name == L"ACOS") && std::abs(x) > 1) return kOutsideOfOne;
+  if (name == L"TANG" && std::abs(std::remainder(x - 90, 180)) <= 1e-10) return kTangentOfRightAngle;
+  if (name == L"SQRT" && x < 0) return kWrongArgument;
+  return 0;
+}
+
+}  // namespace
+
+OdString QuickExpression::errorText() const { return error_ == kCancelled ? OdString() : OdString(messages[error_]); }
+
+// Blanks mean nothing, not even inside names and numbers.
+QuickExpression::QuickExpression(const OdString& text) {
+  OdString plain;
+  for (wchar_t c : text)
+    if (c != L' ' && c != L'\t' && c != L'\n' && c != L'\r') plain += c;
+  text_ = expanded(plain);
+  if (text_.size() > longestText) error_ = kTooLong;
+}
+
+// ---- Words and signs ----
+
+void QuickExpression::scan() {
+  tokens_.clear(), next_ = 0;
+  for (size_t at = 0; at < text_.size();) {
+    const wchar_t c = text_[at];
+    Token token;
+    token.at = at;
+    if (isDigit(c) || (c == L'.' && at + 1 < text_.size() && isDigit(text_[at + 1]))) {
+      token = number(at);
+    } else if (isLetter(c)) {
+      while (at < text_.size() && (isLetter(text_[at]) || isDigit(text_[at]))) token.name += text_[at++];
+      if (token.name.size() > 255) throw Fault{kNameTooLong};
+      token.kind = Token::kName;
+    } else {
+      token.kind = wcschr(L"+-*/^.(),[]&=<@", c) ? Token::kSign : Token::kUnknown;
+      token.sign = c, ++at;
+    }
+    token.end = at;
+    tokens_.push_back(token);
+  }
+  tokens_.emplace_back();
+  tokens_.back().at = tokens_.back().end = text_.size();
+}
+
+// 30d15'36" and 5'-6" are one number each.
+QuickExpression::Token QuickExpression::number(size_t& at) const {
+  const auto peek = [&] { return at < text_.size() ? text_[at] : L'\0'; };
+  const auto digits = [&](double& value) {
+    const size_t from = at;
+    while (isDigit(peek())) ++at;
+    if (peek() == L'.') ++at;
+    while (isDigit(peek())) ++at;
+    if (at - from > 127) throw Fault{kNumberTooLong};
+    if (at == from) return false;
+    value = std::wcstod(text_.substr(from, at - from).c_str(), nullptr);
+    return true;
+  };
+  Token token;
+  token.kind = Token::kNumber, token.at = at;
+  double value = 0, part = 0;
+  digits(value);
+  switch (peek()) {
+    case L'd':
+    case L'D':
+      ++at;
+      if (digits(part)) {
+        if (peek() != L'\'' && peek() != L'"') throw Fault{kBadDegrees};
+        const bool isMinutes = text_[at++] == L'\'';
+        value += part / (isMinutes ? 60 : 3600);
+        if (isMinutes && digits(part)) {
+          value += part / 3600;
+          if (peek() == L'"') ++at;
+        }
+      }
+      token.value = numberOf(value, QuickValue::kAngle);
+      break;
+    case L'r':
+    case L'R':
+      ++at;
+      if (isDigit(peek())) throw Fault{kBadRadians};
+      token.value = numberOf(value / degree, QuickValue::kAngle);
+      break;
+    case L'g':
+    case L'G':
+      ++at;
+      if (isDigit(peek())) throw Fault{kBadGrads};
+      token.value = numberOf(value * 0.9, QuickValue::kAngle);
+      break;
+    case L'\'': {
+      ++at;
+      const bool dash = peek() == L'-';
+      if (dash) ++at;
+      if (digits(part) && peek() == L'"')
+        ++at;
+      else if (dash && part == 0)
+        throw Fault{kBadDegrees};
+      token.value = numberOf(value * 12 + part, QuickValue::kFeetInches);
+      break;
+    }
+    default:
+      token.value = numberOf(value);
+  }
+  return token;
+}
+
+bool QuickExpression::takes(wchar_t sign) {
+  if (token().kind != Token::kSign || token().sign != sign) return false;
+  return ++next_, true;
+}
+
+void QuickExpression::need(wchar_t sign, int error) {
+  if (!takes(sign)) throw Fault{error};
+}
+
+// ---- Checks before anything is asked in the drawing ----
+
+bool QuickExpression::check() {
+  if (error_) return false;
+  try {
+    int round = 0, square = 0;
+    for (wchar_t c : text_) round += (c == L'(') - (c == L')'), square += (c == L'[') - (c == L']');
+    if (round || square) throw Fault{kBracketMissing};
+    scan();
+    for (size_t i = 0; i + 1 < tokens_.size(); ++i) {
+      const OdString& name = tokens_[i].name;
+      if (tokens_[i].kind != Token::kName || (i > 0 && tokens_[i - 1].kind == Token::kNumber)) continue;
+      const Token& after = tokens_[i + 1];
+      if (after.kind == Token::kSign && after.sign == L'=') continue;
+      if (equalNoCase(name, L"GETVAR") || equalNoCase(name, L"CVUNIT")) {  // what follows isn't for us
+        while (i + 2 < tokens_.size() && !(tokens_[i].kind == Token::kSign && tokens_[i].sign == L')')) ++i;
+        continue;
+      }
+      const Function* function = findFunction(name);
+      if (function)
+        picks_ |= function->picks;
+      else if (!symbolValue(name))
+        throw Fault{kUnknownName};
+    }
+    return true;
+  } catch (const Fault& fault) {
+    error_ = fault.code;
+    return false;
+  }
+}
+
+QuickValue QuickExpression::evaluate() {
+  if (error_) return {};
+  try {
+    scan();
+    const QuickValue value = assignment();
+    if (token().kind != Token::kEnd) throw Fault{kSyntax};
+    return value;
+  } catch (const Fault& fault) {
+    error_ = fault.code;
+  } catch (const CalError& error) {
+    error_ = error.text.empty() ? kCancelled : kFailed;
+  }
+  return {};
+}
+
+// ---- The grammar ----
+
+QuickValue QuickExpression::assignment() {
+  if (text_.find(L'=', token().at) == OdString::npos) return sum();
+  if (token().kind != Token::kName) throw Fault{kUnknownName};
+  const OdString name = token().name;
+  ++next_;
+  need(L'=', kSyntax);
+  const QuickValue value = assignment();
+  kvedPutSym(name, {value.isVector() ? OdResBuf(RT3DPOINT, value.vector) : OdResBuf(RTREAL, value.number)});
+  return value;
+}
+
+QuickValue QuickExpression::sum() {
+  QuickValue value = product(2);
+  while (token().kind == Token::kSign && (token().sign == L'+' || token().sign == L'-')) {
+    const double sign = token().sign == L'+' ? 1 : -1;
+    ++next_;
+    const QuickValue other = product(2);
+    if (value.isVector() != other.isVector()) throw Fault{kMismatch};
+    value.number += sign * other.number;
+    value.vector += other.vector.asVector() * sign;
+  }
+  return value;
+}
+
+namespace {
+
+int strengthOf(wchar_t sign) {
+  switch (sign) {
+    case L'*':
+    case L'/':
+      return 2;
+    case L'^':
+      return 3;
+    case L'&':
+      return 4;
+  }
+  return 0;
+}
+
+// A number keeps the unit of the left side.
+QuickValue combined(const QuickValue& a, wchar_t sign, const QuickValue& b, auto fail) {
+  const OdGeVector3d u = a.vector.asVector(), v = b.vector.asVector();
+  if (sign == L'/' && !b.isVector() && std::abs(b.number) < 1e-6) fail(kDivisionByZero);
+  if (a.isVector() && b.isVector()) {
+    if (sign == L'*') return numberOf(u.dotProduct(v));
+    if (sign == L'&') return vectorOf(u.crossProduct(v).asPoint());
+  } else if (a.isVector()) {
+    if (sign == L'*') return vectorOf((u * b.number).asPoint());
+    if (sign == L'/') return vectorOf((u / b.number).asPoint());
+  } else if (b.isVector()) {
+    if (sign == L'*') return vectorOf((v * a.number).asPoint());
+  } else if (sign != L'&') {
+    const double value = sign == L'*'   ? a.number * b.number
+                         : sign == L'/' ? a.number / b.number
+                                        : std::pow(a.number, b.number);
+    if (!std::isfinite(value)) fail(kOverflow);
+    return numberOf(value, a.kind);
+  }
+  fail(kMismatch);
+  return {};
+}
+
+}  // namespace
+
+QuickValue QuickExpression::product(int strength) {
+  QuickValue value = operand();
+  while (token().kind == Token::kSign && strengthOf(token().sign) >= strength) {
+    const wchar_t sign = token().sign;
+    ++next_;
+    value = combined(value, sign, product(strengthOf(sign) + 1), [](int error) { throw Fault{error}; });
+  }
+  return value;
+}
+
+QuickValue QuickExpression::operand() {
+  if (takes(L'-')) {
+    const QuickValue value = operand();
+    if (value.isVector()) throw Fault{kMismatch};
+    return numberOf(-value.number);
+  }
+  takes(L'+');
+  if (token().kind == Token::kNumber) return tokens_[next_++].value;
+  if (token().kind == Token::kName) return name();
+  if (takes(L'[')) return vectorLiteral();
+  if (takes(L'@')) {  // the last point
+    OdGePoint3d last;
+    lmutads::getVar(L"LASTPOINT", last);
+    return vectorOf(last);
+  }
+  if (!takes(L'(')) throw Fault{kSyntax};
+  const QuickValue value = sum();
+  need(L')', kBracketMissing);
+  return value;
+}
+
+// [x,y,z], [distance<angle,z], [distance<angle<angle]; @ from the last point, * in the WCS.
+QuickValue QuickExpression::vectorLiteral() {
+  const bool isRelative = takes(L'@'), isWorld = takes(L'*');
+  double parts[3] = {0, 0, 0};
+  wchar_t between[2] = {L',', L','};
+  for (int i = 0; !takes(L']'); ++i) {
+    if (i > 2) throw Fault{kBadCoordinate};
+    if (token().kind != Token::kSign || !wcschr(L",<]", token().sign)) {
+      const QuickValue part = sum();
+      if (part.isVector()) throw Fault{kBadCoordinate};
+      parts[i] = part.number;
+    }
+    if (takes(L']')) break;
+    if (token().kind != Token::kSign || (token().sign != L',' && token().sign != L'<')) throw Fault{kSyntax};
+    if (i < 2) between[i] = token().sign;
+    ++next_;
+  }
+  OdGePoint3d point(parts[0], parts[1], parts[2]);
+  if (between[0] == L'<') {
+    const double along = parts[1] * degree, up = between[1] == L'<' ? parts[2] * degree : 0;
+    point = {parts[0] * std::cos(along) * std::cos(up), parts[0] * std::sin(along) * std::cos(up),
+             between[1] == L'<' ? parts[0] * std::sin(up) : parts[2]};
+  } else if (between[1] == L'<') {
+    throw Fault{kSyntax};
+  }
+  if (isWorld) point = kvdbWcs2Ucs(point);
+  if (isRelative) {
+    OdGePoint3d last;
+    lmutads::getVar(L"LASTPOINT", last);
+    point += last.asVector();
+  }
+  return vectorOf(point);
+}
+
+// ---- Names ----
+
+QuickValue QuickExpression::name() {
+  const OdString name = tokens_[next_++].name.upper();
+  if (name == L"GETVAR") return systemVariable();
+  if (name == L"CVUNIT") return converted();
+  const Function* function = findFunction(name);
+  if (!function) {
+    const QuickValue value = symbolValue(name);
+    if (!value) throw Fault{kUnknownName};
+    return value;
+  }
+  std::vector<QuickValue> given;
+  const bool mayBeBare = function->forms[0] == L'-';
+  if (!takes(L'(')) {
+    if (!mayBeBare) throw Fault{kTooFew};
+  } else {
+    if (mayBeBare && !function->forms[1]) throw Fault{kTooMany};
+    takes(L',');
+    while (!takes(L')')) {
+      given.push_back(sum());
+      if (!takes(L',') && !(token().kind == Token::kSign && token().sign == L')')) throw Fault{kBracketMissing};
+    }
+  }
+  OdString form;
+  CalValues values;
+  for (const QuickValue& value : given) {
+    form += value.isVector() ? L'V' : L'N';
+    values.push_back({value.isVector() ? calPoint(value.vector) : calReal(value.number), {}});
+  }
+  if (form.empty()) form = L"-";
+  bool fits = false, oneForm = true;
+  for (OdString rest = function->forms; !rest.empty();) {
+    const size_t end = std::min(rest.find(L' '), rest.size());
+    fits |= rest.substr(0, end) == form;
+    oneForm &= end == rest.size();
+    rest = rest.substr(std::min(end + 1, rest.size()));
+  }
+  if (!fits && oneForm && form.size() != wcslen(function->forms))
+    throw Fault{form.size() > wcslen(function->forms) ? kTooMany : kTooFew};
+  if (!fits) throw Fault{form.size() == 1 && equalNoCase(function->forms, L"N") ? kRealNeeded : kWrongArgument};
+
+  if (name == L"PI") return numberOf(OdaPI);
+  if (name == L"LPTWYZ") {
+    OdGePoint3d last;
+    lmutads::getVar(L"LASTPOINT", last);
+    return vectorOf(last);
+  }
+  if (name == L"TEXTCAL") {
+    const int operation = given[0].number >= 1 && given[0].number <= 16 ? int(given[0].number) : 0;
+    if (!operation) throw Fault{kWrongArgument};
+    double first = 0;
+    int error = 0;
+    if (!calculateTexts(operation, first, error)) throw Fault{error};
+    return numberOf(first);
+  }
+  if (form == L"N")
+    if (const int error = refusal(name, given[0].number)) throw Fault{error};
+  const CalFunction* body = CalFunction::find(name);
+  if (!body) throw Fault{kUnknownName};
+  const OdResBuf result = body->body(values);
+  if (result.type != RTREAL) return vectorOf(result.point());
+  if (!std::isfinite(result.real())) throw Fault{kOverflow};
+  const bool isAngle = name == L"ASIN" || name == L"ACOS" || name == L"ATAN";
+  return numberOf(result.real(), isAngle ? QuickValue::kAngle : QuickValue::kNumber);
+}
+
+// What stands in the brackets, as it was typed.
+OdString QuickExpression::rawArguments() {
+  need(L'(', kSyntax);
+  const size_t from = token().at;
+  while (token().kind != Token::kEnd && !(token().kind == Token::kSign && token().sign == L')')) ++next_;
+  const OdString arguments = text_.substr(from, token().at - from);
+  need(L')', kBracketMissing);
+  return arguments;
+}
+
+QuickValue QuickExpression::systemVariable() {
+  OdResBuf value;
+  if (!getVariable(rawArguments().c_str(), value)) throw Fault{kUnknownName};
+  switch (value.type) {
+    case RTREAL:
+    case RTANG:
+    case RTSHORT:
+    case RTLONG:
+      return numberOf(value.real());
+    case RTPOINT:
+    case RT3DPOINT:
+      return vectorOf(value.point());
+  }
+  throw Fault{kWrongArgument};
+}
+
+const std::vector<OdString>& unitKeys(int kind) {
+  static const std::vector<OdString> keys[] = {
+      {L"cm", L"ft", L"in", L"km", L"m", L"mi", L"mm", L"survey_foot", L"yd", L"QAVOR_C", L"QAVOR_J", L"QAVOR_L"},
+      {L"circle", L"degree", L"grad", L"quadrant", L"radian"},
+      {L"acre", L"cm^2", L"ft^2", L"in^2", L"km^2", L"m^2", L"mm^2", L"yd^2", L"hectare", L"ares"},
+      {L"cc", L"ft^3", L"in^3", L"km^3", L"m^3", L"mm^3", L"yd^3"}};
+  return keys[kind];
+}
+
+QuickValue QuickExpression::converted() {
+  const OdString arguments = rawArguments();
+  if (arguments.find_first_of(L"[]") != OdString::npos) throw Fault{kRealNeeded};
+  const size_t first = arguments.find(L','), second = arguments.find(L',', first + 1);
+  if (first == OdString::npos || second == OdString::npos || arguments.find(L',', second + 1) != OdString::npos)
+    throw Fault{kSyntax};
+  QuickExpression value(arguments.substr(0, first));
+  const QuickValue number = value.check() ? value.evaluate() : QuickValue();
+  if (!number) throw Fault{value.error() ? value.error() : int(kSyntax)};
+  if (number.isVector()) throw Fault{kRealNeeded};
+  const OdString from = arguments.substr(first + 1, second - first - 1), to = arguments.substr(second + 1);
+  for (int kind = 0; kind < 4; ++kind) {
+    const std::vector<OdString>& keys = unitKeys(kind);
+    if (std::ranges::find(keys, from) == keys.end() || std::ranges::find(keys, to) == keys.end()) continue;
+    double result = 0;
+    if (kvutCvUnit(number.number, from, to, result) != RTNORM) throw Fault{kFailed};
+    return numberOf(result);
+  }
+  throw Fault{kWrongArgument};
+}

@@ -1,0 +1,291 @@
+#include "quickcalc/calculator_window.h"
+
+#include "calc/calculator.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/document.h"
+#include "quickcalc/panels.h"
+#include "windows/clipboard.h"
+#include "windows/color_dialog.h"
+#include "windows/device_context.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/pictures.h"
+
+namespace {
+
+constexpr Text commandRuns{25069, L"错误:\n执行命令的过程中无法从绘图区域中获取点"};
+struct BarButton {
+  int id, picture;
+  Text tip;
+  const wchar_t* request;
+};
+constexpr BarButton bar[] = {{1, 440, {25070, L"清除"}, nullptr},
+                             {2, 441, {25071, L"清除历史记录"}, nullptr},
+                             {3, 442, {25072, L"将值粘贴到命令行"}, nullptr},
+                             {5, 443, {25073, L"获取坐标"}, L"cur"},
+                             {6, 444, {25074, L"两点之间的距离"}, L"dist(cur,cur)"},
+                             {7, 445, {25075, L"由两点定义的直线的角度"}, L"ang(cur,cur)"},
+                             {8, 446, {25076, L"由四点定义的两条直线的交点"}, L"ill(cur,cur,cur,cur)"}};
+enum { kClear = 1, kClearHistory, kPaste, kHistory = 9, kInput, kPanels };
+enum HistoryCommand {
+  kExpressionColor = 32866,
+  kResultColor = 32868,
+  kCopy = 32870,
+  kPasteExpression = 32876,
+  kPasteResult,
+  kClearAll,
+  kSend
+};
+
+void tell(const OdString& text) {
+  if (!text.empty()) KvUiMessageBox(nullptr, text.c_str(), MB_ICONINFORMATION);
+}
+
+}  // namespace
+
+OdString withoutBrackets(const OdString& value) {
+  const OdString plain = OdString(value).trim();
+  return plain.starts_with(L'[') && plain.ends_with(L']') ? OdString(plain.substr(1, plain.size() - 2)) : plain;
+}
+
+// ---- The line to type into ----
+
+void CQcExpEdit::reset() {
+  SetWindowText(L"0"), SetSel(1, 1);
+  isFresh_ = true;
+}
+
+void CQcExpEdit::replaceAll(const OdString& text) {
+  SetWindowText(text);
+  SetSel(int(text.size()), int(text.size()));
+  isFresh_ = false;
+}
+
+void CQcExpEdit::typeText(const OdString& text) {
+  if (std::exchange(isFresh_, false) && GetWindowText() == L"0" && !text.empty() && std::iswdigit(text[0]))
+    return replaceAll(text);
+  ReplaceSel(text, true);
+}
+
+void CQcExpEdit::wrap(const OdString& before) {
+  int from = 0, to = 0;
+  GetSel(from, to);
+  const OdString text = GetWindowText();
+  if (to == int(text.size())) from = to = 0;
+  replaceAll(text.substr(0, size_t(from)) + before + text.substr(size_t(to)) + L")");
+}
+
+BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
+  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE) return reset(), TRUE;
+  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) return onEnter(), TRUE;
+  if (message->message == WM_CHAR) {
+    const wchar_t typed = wchar_t(message->wParam);
+    if (std::exchange(isFresh_, false) && GetWindowText() == L"0" && std::iswdigit(typed))
+      return replaceAll(OdString(1, typed)), TRUE;
+  }
+  return CEdit::PreTranslateMessage(message);
+}
+
+// ---- What was worked out ----
+
+CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
+  reflect(NM_CUSTOMDRAW, [this](Notification& draw) {
+    if (draw.subItem == 0 || draw.subItem == 1) draw.textColor = colors_[draw.subItem];
+    draw.result = 0;
+    return false;
+  });
+  reflect(NM_DBLCLK, [this](Notification& click) {
+    if (click.item >= 0) owner_.input.replaceAll(selected(click.subItem == 1));
+  });
+  reflect(NM_RCLICK, &CQcResultList::openMenu);
+  on(BN_CLICKED, {kExpressionColor, kResultColor}, [this](int command) {
+    COLORREF& shown = colors_[command == kResultColor];
+    OdCmColor color;
+    color.setRGB(uint8_t(shown), uint8_t(shown >> 8), uint8_t(shown >> 16));
+    if (!chooseColor(color, false, {})) return;
+    shown = (color.rgb() & 0xFF) << 16 | (color.rgb() & 0xFF00) | (color.rgb() >> 16 & 0xFF);
+    Invalidate();
+  });
+  on(BN_CLICKED, kCopy, [this] { setClipboardText(selected(0) + L" = " + selected(1)); });
+  on(BN_CLICKED, kPasteExpression, [this] { owner_.input.replaceAll(selected(0)); });
+  on(BN_CLICKED, kPasteResult, [this] { owner_.input.replaceAll(selected(1)); });
+  on(BN_CLICKED, kClearAll, [this] { DeleteAllItems(); });
+  on(BN_CLICKED, kSend, [this] {
+    if (GetNextItem(-1, LVIS_SELECTED) >= 0) owner_.pasteToCommandLine(selected(1));
+  });
+}
+
+OdString CQcResultList::selected(int column) const {
+  const int row = GetNextItem(-1, LVIS_SELECTED);
+  return row < 0 ? OdString() : GetItemText(row, column);
+}
+
+void CQcResultList::addEntry(const OdString& expression, const OdString& result) {
+  const int row = GetItemCount();
+  InsertItem(row, expression);
+  SetItemText(row, 1, OdString(result).trim());
+  SetItemState(-1, 0, LVIS_SELECTED);
+  SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
+  EnsureVisible(row);
+}
+
+void CQcResultList::openMenu(Notification& click) {
+  CMenu menu;
+  menu.AppendMenu(kExpressionColor, L"&Expression Font Color...");
+  menu.AppendMenu(kResultColor, L"&Value Font Color...");
+  menu.AppendSeparator();
+  menu.AppendMenu(kCopy, L"&Copy");
+  menu.AppendMenu(kPasteExpression, L"&Append Expression to Input Area");
+  menu.AppendMenu(kPasteResult, L"Append &Value to Input Area");
+  menu.AppendMenu(kClearAll, L"C&lear History");
+  menu.AppendMenu(kSend, L"&Paste to Command Line");
+  if (!GetItemCount())
+    for (int command : {int(kCopy), int(kPasteExpression), int(kPasteResult), int(kClearAll), int(kSend)})
+      menu.EnableMenuItem(command, false);
+  CPoint at = click.point;
+  ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+// ---- The window ----
+
+CKvQuickCalcDlg::CKvQuickCalcDlg() : panels_(std::make_unique<CalculatorPanels>(*this)) {
+  on(BN_CLICKED, kClear, [this] { input.reset(), input.SetFocus(); });
+  on(BN_CLICKED, kClearHistory, [this] { history.DeleteAllItems(), input.SetFocus(); });
+  on(BN_CLICKED, kPaste, &CKvQuickCalcDlg::paste);
+  on(BN_CLICKED, {5, 6, 7, 8}, &CKvQuickCalcDlg::pick);
+  input.onEnter = [this] { calculate(); };
+}
+CKvQuickCalcDlg::~CKvQuickCalcDlg() = default;
+
+bool CKvQuickCalcDlg::create(CWnd* parent, const CRect& place, CPwUiBaseDialog* modal) {
+  modal_ = modal;
+  const DWORD shown = WS_CHILD | WS_VISIBLE;
+  if (!Create(L"Calculator", L"", shown, place, parent, 672)) return false;
+  for (size_t i = 0; i < std::size(bar); ++i) {
+    buttons_[i].Create(L"Button", bar[i].tip, shown | WS_TABSTOP, {0, 0, 22, 22}, this, bar[i].id);
+    buttons_[i].SetBitmap(LoadPicture(bar[i].picture));
+    buttons_[i].SetTip(bar[i].tip);
+  }
+  buttons_[2].ShowWindow(modal ? SW_HIDE : SW_SHOW);  // a dialog has Apply for that
+  history.Create(L"ListView", L"", shown | WS_TABSTOP | LVS_REPORT | LVS_NOCOLUMNHEADER | LVS_SINGLESEL, {0, 0, 9, 9},
+                 this, kHistory);
+  history.InsertColumn(0, L"", 100);
+  history.InsertColumn(1, L"", 100, LVCFMT_RIGHT);
+  input.Create(L"Edit", L"0", shown | WS_TABSTOP | WS_BORDER | ES_AUTOHSCROLL, {0, 0, 9, 9}, this, kInput);
+  input.reset();
+  panels_->create(this, kPanels);
+  layOut();
+  return true;
+}
+
+BOOL CKvQuickCalcDlg::OnEraseBkgnd(CDC& dc) {
+  dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_BTNFACE));
+  return TRUE;
+}
+
+void CKvQuickCalcDlg::OnSize(UINT type, int width, int height) {
+  CWnd::OnSize(type, width, height);
+  if (input.m_hWnd) layOut();
+}
+
+void CKvQuickCalcDlg::layOut() {
+  const int left = 8, right = std::max(60, GetClientRect().Width() - 8), bottom = GetClientRect().Height();
+  int x = left;
+  for (size_t i = 0; i < std::size(bar); x += 23, ++i) {
+    if (i == 3) x += 7;
+    buttons_[i].MoveWindow({x, 8, x + 22, 30});
+  }
+  history.MoveWindow({left, 38, right, 98});
+  for (int column : {0, 1}) history.SetColumnWidth(column, (right - left) / 2 - 2);
+  input.MoveWindow({left, 103, right, 123});
+  panels_->place({left, 131, right, std::max(140, bottom - 8)});
+}
+
+// ---- Working out ----
+
+// The dialog steps aside while something is asked in the drawing.
+HostStatus CKvQuickCalcDlg::inDrawing(bool picks, const std::function<void()>& work) {
+  if (!modal_ || !picks) return work(), RTNORM;
+  modal_->BeginEditorCommand();
+  work();
+  modal_->CompleteEditorCommand();
+  return RTNORM;
+}
+
+bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
+  const OdString text = request.empty() ? input.GetWindowText() : request;
+  if (text.empty() || text == L"0") return false;
+  QuickExpression expression(text);
+  if (!expression.check()) return tell(expression.errorText()), false;
+  QuickValue result;
+  inDrawing(expression.picksInDrawing() || text.starts_with(L"textcal"), [&] { result = expression.evaluate(); });
+  if (!result) return tell(expression.errorText()), false;
+  OdString shown;
+  if (result.isVector()) {
+    shown = formatText(L"[%f,%f,%f]", result.vector.x, result.vector.y, result.vector.z);
+  } else if (result.kind == QuickValue::kFeetInches) {
+    const int inches = int(result.number);
+    shown = formatText(L"%d' %d\"", inches / 12, inches % 12);
+  } else {
+    const TemporaryVariable zeros(L"DIMZIN", 8);
+    shown = kvdbRToS(result.number, kDecimal, 11);
+  }
+  const bool isInserted = !request.empty() && request != L"cur" && !request.starts_with(L"textcal");
+  if (isInserted && input.GetWindowText() != L"0")
+    input.typeText(shown);
+  else
+    input.replaceAll(shown);
+  input.SetFocus();
+  if (value) *value = result;
+  return true;
+}
+
+bool CKvQuickCalcDlg::calculatedText(OdString& text) {
+  CalContext* calculator = getCurrentCalContext();
+  const OdString typed = input.GetWindowText();
+  if (!calculator || typed.empty()) return false;
+  QuickExpression expression(typed);
+  const bool picks = expression.check() && expression.picksInDrawing();
+  bool done = false;
+  inDrawing(picks, [&] { done = calculator->evaluateToText(typed.upper(), text); });
+  if (!done) tell(text);
+  return done;
+}
+
+void CKvQuickCalcDlg::calculate() {
+  const OdString typed = input.GetWindowText();
+  OdString text;
+  input.SetFocus();
+  if (!calculatedText(text)) return;
+  history.addEntry(typed, text);
+  text.trim();
+  input.replaceAll(text.find(L',') == OdString::npos ? text : OdString(L"[" + text + L"]"));
+}
+
+void CKvQuickCalcDlg::pick(int button) {
+  if (!modal_ && shortVariable(L"CMDACTIVE")) return tell(commandRuns);
+  if (std::exchange(isPicking_, true)) return;
+  for (const BarButton& one : bar)
+    if (one.id == button) evaluate(one.request);
+  isPicking_ = false;
+}
+
+bool CKvQuickCalcDlg::pasteToCommandLine(const OdString& text) const {
+  if (!modal_ && shortVariable(L"CMDACTIVE")) return tell(commandRuns), false;
+  KvApDocument* document = kvDocManagerPtr()->curDocument();
+  if (text.empty() || !document) return false;
+  kvDocManagerPtr()->sendStringToExecute(document, text);
+  return true;
+}
+
+// The expression stays as it was typed.
+void CKvQuickCalcDlg::paste() {
+  const OdString typed = input.GetWindowText();
+  if (evaluate() || typed == L"0") pasteToCommandLine(withoutBrackets(input.GetWindowText()));
+  input.replaceAll(typed);
+  input.SetFocus();
+}

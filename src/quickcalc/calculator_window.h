@@ -1,0 +1,69 @@
+// The calculator: a bar of buttons, what was worked out so far, the line to type into, and panels that fold.
+#pragma once
+#include "quickcalc/analyser.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/list_view.h"
+
+// The line that everything is typed into. A fresh 0 gives way to the next digit.
+class CQcExpEdit final : public CEdit {
+ public:
+  std::function<void()> onEnter;
+  void typeText(const OdString& text);  // at the caret, in place of what is selected
+  void replaceAll(const OdString& text);
+  void reset();  // to a fresh 0
+  bool isFresh() const { return isFresh_; }
+  void setFresh(bool fresh) { isFresh_ = fresh; }
+  // Around what stands there when the caret is at its end, else from the caret on.
+  void wrap(const OdString& before);
+
+ private:
+  BOOL PreTranslateMessage(MSG* message) override;
+  bool isFresh_ = false;
+};
+
+// What was worked out: expressions on the left, results on the right.
+class CQcResultList final : public CListCtrl {
+ public:
+  explicit CQcResultList(class CKvQuickCalcDlg& owner);
+  void addEntry(const OdString& expression, const OdString& result);
+
+ private:
+  void openMenu(Notification& click);
+  OdString selected(int column) const;
+  CKvQuickCalcDlg& owner_;
+  COLORREF colors_[2] = {0, 0x0000FF};
+};
+
+class CKvQuickCalcDlg final : public CWnd {
+ public:
+  CKvQuickCalcDlg();
+  ~CKvQuickCalcDlg() override;
+  bool create(CWnd* parent, const CRect& place, CPwUiBaseDialog* modal = nullptr);
+
+  // A request, or what was typed; its result goes into the line. False after a message.
+  bool evaluate(const OdString& request = {}, QuickValue* value = nullptr);
+  void calculate();  // the key =
+  // As the geometric calculator gives it, with a line break; false after a message.
+  bool calculatedText(OdString& text);
+  bool pasteToCommandLine(const OdString& text) const;
+
+  CQcExpEdit input;
+  CQcResultList history{*this};
+
+ private:
+  friend class CalculatorPanels;
+  void OnSize(UINT type, int width, int height) override;
+  BOOL OnEraseBkgnd(CDC& dc) override;
+  void layOut();
+  void pick(int button);
+  void paste();
+  HostStatus inDrawing(bool picks, const std::function<void()>& work);
+
+  CButton buttons_[7];
+  std::unique_ptr<class CalculatorPanels> panels_;
+  CPwUiBaseDialog* modal_ = nullptr;
+  bool isPicking_ = false;
+};
+
+OdString withoutBrackets(const OdString& value);  // "[1,2,3]" → "1,2,3"

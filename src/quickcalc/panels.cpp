@@ -1,0 +1,614 @@
+#include "quickcalc/panels.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "quickcalc/calculator_window.h"
+#include "quickcalc/variable_dialogs.h"
+#include "windows/device_context.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/pictures.h"
+
+namespace {
+
+constexpr DWORD shown = WS_CHILD | WS_VISIBLE;
+constexpr Text none{0, L""};
+
+void tell(const OdString& text) {
+  if (!text.empty()) KvUiMessageBox(nullptr, text.c_str(), MB_ICONINFORMATION);
+}
+
+}  // namespace
+
+// ---- Keys ----
+
+void QuickPanel::addKeys(const QuickKey* keys, int rows, int columns, int firstId) {
+  columns_ = columns;
+  for (int i = 0; i < rows * columns; ++i) {
+    CButton& key = *keys_.emplace_back(std::make_unique<CButton>());
+    key.Create(L"Button", keys[i].label, shown | WS_TABSTOP, {0, 0, 36, 23}, this, firstId + keys[i].id);
+    if (*keys[i].tip.builtIn) key.SetTip(keys[i].tip);
+  }
+}
+
+void QuickPanel::OnSize(UINT type, int width, int height) {
+  CWnd::OnSize(type, width, height);
+  const int key = std::clamp((GetClientRect().Width() - 14) / columns_ - 10, 36, 72);
+  for (int i = 0; i < int(keys_.size()); ++i) {
+    const int x = 12 + i % columns_ * (key + 10), y = 6 + i / columns_ * 27;
+    keys_[size_t(i)]->MoveWindow({x, y, x + key, y + 23});
+  }
+}
+
+BOOL QuickPanel::OnEraseBkgnd(CDC& dc) {
+  dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_BTNFACE));
+  return TRUE;
+}
+
+// ---- Numbers ----
+
+namespace {
+
+constexpr int numberKeys = 100;
+constexpr QuickKey numberTable[] = {{1, {25070, L"清除"}, L"C", nullptr},
+                                    {2, {25160, L"退格"}, L"<--", nullptr},
+                                    {16, {25161, L"平方根(sqrt)"}, L"√", nullptr},
+                                    {17, none, L"/", L"/"},
+                                    {18, {25162, L"倒数"}, L"1/x", nullptr},
+                                    {11, none, L"7", L"7"},
+                                    {12, none, L"8", L"8"},
+                                    {13, none, L"9", L"9"},
+                                    {19, none, L"*", L"*"},
+                                    {22, {25163, L"x的二次幂"}, L"x^2", nullptr},
+                                    {8, none, L"4", L"4"},
+                                    {9, none, L"5", L"5"},
+                                    {10, none, L"6", L"6"},
+                                    {20, none, L"+", L"+"},
+                                    {23, {25164, L"x的三次幂"}, L"x^3", L"^3"},
+                                    {5, none, L"1", L"1"},
+                                    {6, none, L"2", L"2"},
+                                    {7, none, L"3", L"3"},
+                                    {21, none, L"-", L"-"},
+                                    {24, {25165, L"x的y次幂"}, L"x^y", L"^"},
+                                    {4, none, L"0", L"0"},
+                                    {14, none, L".", L"."},
+                                    {15, none, L"pi", L"pi"},
+                                    {25, none, L"(", L"("},
+                                    {26, none, L")", L")"},
+                                    {3, none, L"=", nullptr},
+                                    {27, {25166, L"存储到内存"}, L"MS", nullptr},
+                                    {28, {25167, L"与'存储在内存中的值'相加"}, L"M+", nullptr},
+                                    {29, {25168, L"恢复内存值"}, L"MR", nullptr},
+                                    {30, {25169, L"清空内存"}, L"MC", nullptr}};
+enum NumberKey {
+  kClear = 1,
+  kBackspace,
+  kEquals,
+  kRoot = 16,
+  kInverse = 18,
+  kSquare = 22,
+  kMemoryStore = 27,
+  kMemoryAdd,
+  kMemoryRecall,
+  kMemoryClear
+};
+
+}  // namespace
+
+CQcNumPanelWnd::CQcNumPanelWnd(CKvQuickCalcDlg& calculator) : QuickPanel(calculator) {
+  for (const QuickKey& key : numberTable) on(BN_CLICKED, numberKeys + key.id, &CQcNumPanelWnd::pressed);
+}
+
+int CQcNumPanelWnd::OnCreate() {
+  addKeys(numberTable, 6, 5, numberKeys);
+  return 0;
+}
+
+OdString CQcNumPanelWnd::memoryText() const {
+  if (!memory_.isVector()) return formatText(L"%f", memory_.number);
+  return formatText(L"[%f,%f,%f]", memory_.vector.x, memory_.vector.y, memory_.vector.z);
+}
+
+void CQcNumPanelWnd::pressed(int control) {
+  CQcExpEdit& input = calculator_.input;
+  const int id = control - numberKeys;
+  const QuickKey& key = *std::ranges::find(numberTable, id, &QuickKey::id);
+  input.SetFocus();
+  if (key.typed) return input.typeText(key.typed);
+  switch (id) {
+    case kClear:
+      return input.reset();
+    case kBackspace: {
+      int from = 0, to = 0;
+      input.GetSel(from, to);
+      if (from == to) input.SetSel(std::max(0, from - 1), to);
+      input.setFresh(false);
+      return input.ReplaceSel(L"", true);
+    }
+    case kEquals:
+      return calculator_.calculate();
+    case kRoot:
+      return input.wrap(L"sqrt(");
+    case kInverse:
+      return input.wrap(L"1/(");
+    case kSquare:
+      return input.wrap(L"sqr(");
+    case kMemoryStore:
+      return store(false);
+    case kMemoryAdd:
+      return store(true);
+    case kMemoryRecall:
+      return memory_ ? input.replaceAll(memoryText()) : input.reset();
+    case kMemoryClear:
+      memory_ = {};
+  }
+}
+
+void CQcNumPanelWnd::store(bool add) {
+  const OdString typed = calculator_.input.GetWindowText();
+  QuickValue value;
+  const bool isZero = typed == L"0";
+  if (isZero) value.kind = QuickValue::kNumber;
+  if (!isZero && !calculator_.evaluate({}, &value)) return;
+  if (!add || !memory_) {
+    memory_ = value;
+  } else if (memory_.isVector() == value.isVector()) {
+    memory_.number += value.number;
+    memory_.vector += value.vector.asVector();
+  }
+  calculator_.input.replaceAll(add ? memoryText() : typed);
+}
+
+// ---- Functions ----
+
+namespace {
+
+constexpr int functionKeys = 200;
+constexpr QuickKey functionTable[] = {{1, {25131, L"正弦"}, L"sin", nullptr},
+                                      {2, {25132, L"余弦"}, L"cos", nullptr},
+                                      {3, {25133, L"正切"}, L"tan", L"tang"},
+                                      {4, {25134, L"以10为底的对数"}, L"log", nullptr},
+                                      {5, {25135, L"以10为底的指数"}, L"10^x", L"exp10"},
+                                      {6, {25136, L"反正弦"}, L"asin", nullptr},
+                                      {7, {25137, L"反余弦"}, L"acos", nullptr},
+                                      {8, {25138, L"反正切"}, L"atan", nullptr},
+                                      {9, {25139, L"自然对数"}, L"ln", nullptr},
+                                      {10, {25140, L"自然指数"}, L"e^x", L"exp"},
+                                      {11, {25141, L"将弧度转换为度"}, L"r2d", nullptr},
+                                      {12, {25142, L"将度转换为弧度"}, L"d2r", nullptr},
+                                      {13, {25143, L"绝对值"}, L"abs", nullptr},
+                                      {14, {25144, L"舍入"}, L"rnd", L"round"},
+                                      {15, {25145, L"截断"}, L"trunc", nullptr}};
+
+}  // namespace
+
+CQcMathPanelWnd::CQcMathPanelWnd(CKvQuickCalcDlg& calculator) : QuickPanel(calculator) {
+  for (const QuickKey& key : functionTable) {
+    on(BN_CLICKED, functionKeys + key.id, [this, &key] {
+      calculator_.input.SetFocus();
+      calculator_.input.wrap(formatText(L"%s(", key.typed ? key.typed : key.label));
+    });
+  }
+}
+
+int CQcMathPanelWnd::OnCreate() {
+  addKeys(functionTable, 3, 5, functionKeys);
+  return 0;
+}
+
+// ---- Units ----
+
+namespace {
+
+constexpr Text kindRow{25187, L"单位类型"}, fromRow{25192, L"转换自"}, toRow{25194, L"转换到"},
+    valueRow{25195, L"要转换的值"}, convertedRow{25196, L"已转换的值"};
+constexpr Text kinds[] = {{25188, L"长度"}, {25189, L"角度"}, {25190, L"面积"}, {25191, L"体积"}};
+constexpr Text unitNames[] = {{25193, L"厘米|英尺|英寸|千米|米|英里|毫米|勘测英尺|码"},
+                              {25146, L"圆|角度|百分度|象限点|弧度"},
+                              {25147, L"英亩|平方厘米|平方英尺|平方英寸|平方千米|平方米|平方毫米|平方码"},
+                              {25148, L"立方厘米|立方英尺|立方英寸|立方千米|立方米|立方毫米|立方码"}};
+constexpr int usualUnits[] = {4, 1, 5, 4};
+constexpr Text cannotConvert{25186,
+                             L"错误:\nCVUNIT(value,from_units,to_units) 不能正确执行，请检查参数和格式的正确性。"},
+    notFromDrawing{25069, L"错误:\n执行命令的过程中无法从绘图区域中获取点"};
+
+std::vector<OdString> unitsOf(int kind) {
+  std::vector<OdString> names;
+  for (OdString rest = unitNames[kind]; !rest.empty() && names.size() < unitKeys(kind).size();) {
+    const size_t end = std::min(rest.find(L'|'), rest.size());
+    names.push_back(rest.substr(0, end));
+    rest = rest.substr(std::min(end + 1, rest.size()));
+  }
+  return names;
+}
+
+int placeOf(const std::vector<OdString>& names, const OdString& name) {
+  return int(std::ranges::find(names, name) - names.begin());
+}
+
+}  // namespace
+
+int CQcConvPanelWnd::OnCreate() {
+  rows_.Create(L"PropertyTree", L"", shown, {0, 0, 100, 100}, this, 1);
+  fill();
+  return 0;
+}
+
+void CQcConvPanelWnd::OnSize(UINT type, int width, int height) {
+  CWnd::OnSize(type, width, height);
+  rows_.MoveWindow(GetClientRect());
+}
+
+void CQcConvPanelWnd::fill() {
+  rows_.RemoveAll();
+  const std::vector<OdString> kindNames(std::begin(kinds), std::end(kinds)), units = unitsOf(kind_);
+  const auto changed = [this](const std::function<void()>& change) {
+    change();
+    convert(value_);
+    fill();
+    return true;
+  };
+  rows_.AddRecord({.name = kindRow,
+                   .value = kindNames[size_t(kind_)],
+                   .choices = kindNames,
+                   .put = [=, this](const OdString& chosen) {
+                     return changed([&] { kind_ = placeOf(kindNames, chosen), from_ = to_ = usualUnits[kind_]; });
+                   }});
+  const auto unitRow = [&](const Text& name, int& unit) {
+    rows_.AddRecord(
+        {.name = name, .value = units[size_t(unit)], .choices = units, .put = [=, this, &unit](const OdString& chosen) {
+           return changed([&] { unit = placeOf(units, chosen); });
+         }});
+  };
+  unitRow(fromRow, from_);
+  unitRow(toRow, to_);
+  rows_.AddRecord({.name = valueRow, .value = value_, .put = [this](const OdString& typed) {
+                     if (!convert(typed)) return false;
+                     fill();
+                     return true;
+                   }});
+  rows_.AddRecord({.name = convertedRow,
+                   .value = converted_,
+                   .put = [](const OdString&) { return false; },
+                   .pick = [this](OdString&) { return transfer(), false; }});
+}
+
+bool CQcConvPanelWnd::convert(const OdString& typed) {
+  if (typed.empty()) return value_ = converted_ = L"0", true;
+  QuickExpression expression(typed);
+  if (!expression.check()) return tell(expression.errorText()), false;
+  if (expression.picksInDrawing()) return tell(notFromDrawing), false;
+  const QuickValue value = expression.evaluate();
+  double result = 0;
+  if (!value || value.isVector()) return tell(cannotConvert), false;
+  const std::vector<OdString>& keys = unitKeys(kind_);
+  if (kvutCvUnit(value.number, keys[size_t(from_)], keys[size_t(to_)], result) != RTNORM) return false;
+  const TemporaryVariable zeros(L"DIMZIN", 8);
+  value_ = typed, converted_ = kvdbRToS(result, kDecimal, 11);
+  return true;
+}
+
+void CQcConvPanelWnd::transfer() {
+  const std::vector<OdString>& keys = unitKeys(kind_);
+  calculator_.input.replaceAll(converted_);
+  calculator_.history.addEntry(formatText(L"cvunit(%s,%s,%s)", value_, keys[size_t(from_)], keys[size_t(to_)]),
+                               converted_);
+}
+
+// ---- Texts of the drawing ----
+
+namespace {
+
+constexpr int textKeys = 300;
+constexpr Text finishFirst{25150, L"请先完成当前操作后再进行其他操作。\n"};
+constexpr QuickKey textTable[] = {{1, {25170, L"一对单文本中的文本数字进行相加运算"}, L"A+B", nullptr},
+                                  {2, {25171, L"一对单文本中的文本数字进行相减运算"}, L"A-B", nullptr},
+                                  {3, {25172, L"一对单文本中的文本数字进行相乘运算"}, L"A*B", nullptr},
+                                  {4, {25173, L"一对单文本中的文本数字进行相除运算"}, L"A/B", nullptr},
+                                  {5, {25174, L"多对单文本中的文本数字进行两两相加运算"}, L"MA+MB", nullptr},
+                                  {6, {25175, L"多对单文本中的文本数字进行两两相减运算"}, L"MA-MB", nullptr},
+                                  {7, {25176, L"多对单文本中的文本数字进行两两相乘运算"}, L"MA*MB", nullptr},
+                                  {8, {25177, L"多对单文本中的文本数字进行两两相除运算"}, L"MA/MB", nullptr},
+                                  {9, {25178, L"单文本中的文本数字自身进行相加运算"}, L"SA+b", nullptr},
+                                  {10, {25179, L"单文本中的文本数字自身进行相减运算"}, L"SA-b", nullptr},
+                                  {11, {25180, L"单文本中的文本数字自身进行相乘运算"}, L"SA*b", nullptr},
+                                  {12, {25181, L"单文本中的文本数字自身进行相除运算"}, L"SA/b", nullptr},
+                                  {13, {25182, L"多个单文本中的文本数字进行求和运算"}, L"SUM", nullptr},
+                                  {14, {25183, L"多个单文本中的文本数字进行求平均数运算"}, L"AVG", nullptr},
+                                  {15, {25184, L"多个单文本中的文本数字进行求最大值运算"}, L"MAX", nullptr},
+                                  {16, {25185, L"多个单文本中的文本数字进行求最小值运算"}, L"MIN", nullptr}};
+
+}  // namespace
+
+CQcTextPanelWnd::CQcTextPanelWnd(CKvQuickCalcDlg& calculator) : QuickPanel(calculator) {
+  for (const QuickKey& key : textTable) {
+    on(BN_CLICKED, textKeys + key.id, [this, &key] {
+      if (std::exchange(isBusy_, true)) return tell(finishFirst);
+      calculator_.input.SetFocus();
+      calculator_.evaluate(formatText(L"textcal(%d)", key.id));
+      isBusy_ = false;
+    });
+  }
+}
+
+int CQcTextPanelWnd::OnCreate() {
+  addKeys(textTable, 4, 4, textKeys);
+  return 0;
+}
+
+// ---- Variables ----
+
+namespace {
+
+enum { kTree = 401, kDetails, kNewVariable = 32886, kNewCategory, kEdit, kRename, kDelete, kInsert };
+struct VariableButton {
+  int id, picture;
+  Text tip;
+};
+constexpr VariableButton variableButtons[] = {{kNewVariable, 172, {25159, L"新建变量..."}},
+                                              {kEdit, 450, {25158, L"编辑变量..."}},
+                                              {kDelete, 453, {25157, L"删除"}},
+                                              {kInsert, 452, {25156, L"将变量返回到输入区域"}}};
+constexpr Text nameIs{25077, L"名称 : "}, valueIs{25079, L"值 : "}, isConstant{25081, L"类型 : 固定\n"},
+    isFunction{25080, L"类型 : 函数\n"}, descriptionIs{25078, L"说明 : "};
+constexpr Text isNotEmpty{25210, L"类别 %s 非空。如果删除此类别，将会删除它包含的所有变量。是否继续删除？"},
+    emptyName{25206, L"名称不能为空。"}, categoryExists{25207, L"类别 %s 已存在。请指定一个惟一的名称。"},
+    variableExists{25208, L"变量 %s 已经存在。请指定一个惟一的名称。"},
+    badLetters{25228, L"字符无效。名称不能包含空格或以下字符："};
+
+}  // namespace
+
+CQcVarPanelWnd::CQcVarPanelWnd(CKvQuickCalcDlg& calculator) : QuickPanel(calculator) {
+  on(BN_CLICKED, kNewVariable, &CQcVarPanelWnd::newVariable);
+  on(BN_CLICKED, kNewCategory, &CQcVarPanelWnd::newCategory);
+  const auto onItem = [this](int command, void (CQcVarPanelWnd::*act)(HTREEITEM)) {
+    on(BN_CLICKED, command, [this, act] {
+      HTREEITEM item = clicked_ ? std::exchange(clicked_, nullptr) : tree_.GetSelectedItem();
+      if (item) (this->*act)(item);
+    });
+  };
+  onItem(kEdit, &CQcVarPanelWnd::edit), onItem(kDelete, &CQcVarPanelWnd::remove),
+      onItem(kInsert, &CQcVarPanelWnd::insert);
+  on(BN_CLICKED, kRename, [this] {
+    if (clicked_) tree_.EditLabel(std::exchange(clicked_, nullptr));
+  });
+  on(NM_DBLCLK, kTree, [this] { insert(tree_.GetSelectedItem()); });
+  on(NM_RCLICK, kTree, &CQcVarPanelWnd::openMenu);
+  on(TVN_ENDLABELEDIT, kTree, &CQcVarPanelWnd::rename);
+  on(TVN_SELCHANGED, kTree, [this] { selectionChanged(); });
+}
+
+int CQcVarPanelWnd::OnCreate() {
+  for (size_t i = 0; i < std::size(buttons_); ++i) {
+    const VariableButton& button = variableButtons[i];
+    buttons_[i].Create(L"Button", button.tip, shown | WS_TABSTOP, {0, 0, 22, 22}, this, button.id);
+    buttons_[i].SetBitmap(LoadPicture(button.picture));
+    buttons_[i].SetTip(button.tip);
+  }
+  tree_.Create(L"TreeView", L"", shown | WS_TABSTOP | WS_BORDER | TVS_EDITLABELS, {0, 0, 100, 100}, this, kTree);
+  details_.Create(L"Static", L"", shown, {0, 0, 100, 100}, this, kDetails);
+  variables_.load();
+  fill({});
+  return 0;
+}
+
+void CQcVarPanelWnd::OnDestroy() {
+  variables_.save();
+  CWnd::OnDestroy();
+}
+
+void CQcVarPanelWnd::OnSize(UINT type, int width, int height) {
+  CWnd::OnSize(type, width, height);
+  const int right = GetClientRect().Width(), bottom = GetClientRect().Height();
+  for (int i = 0; i < 4; ++i) buttons_[i].MoveWindow({24 * i, 2, 24 * i + 22, 24});
+  tree_.MoveWindow({0, 28, right, bottom * 2 / 3});
+  details_.MoveWindow({4, bottom * 2 / 3 + 4, right - 4, bottom - 2});
+}
+
+void CQcVarPanelWnd::fill(const OdString& selected) {
+  tree_.DeleteAllItems();
+  const auto add = [&](const OdString& name, HTREEITEM parent) {
+    HTREEITEM item = tree_.InsertItem(name, parent);
+    if (equalNoCase(name, selected)) tree_.SelectItem(item);
+    return item;
+  };
+  for (const QuickCategory& category : variables_.categories) {
+    HTREEITEM parent = add(category.name, nullptr);
+    for (const QuickVariable& variable : category.variables) add(variable.name, parent);
+    tree_.Expand(parent);
+  }
+  selectionChanged();
+}
+
+QuickVariable* CQcVarPanelWnd::variableAt(HTREEITEM item) {
+  return item && tree_.GetParentItem(item) ? variables_.variable(tree_.GetItemText(item)) : nullptr;
+}
+QuickCategory* CQcVarPanelWnd::categoryAt(HTREEITEM item) {
+  return item && !tree_.GetParentItem(item) ? variables_.category(tree_.GetItemText(item)) : nullptr;
+}
+
+void CQcVarPanelWnd::selectionChanged() {
+  HTREEITEM item = tree_.GetSelectedItem();
+  OdString told;
+  if (const QuickVariable* variable = variableAt(item)) {
+    told = formatText(L"%s%s\n%s%s%s", valueIs, variable->value,
+                      variable->type == QuickVariable::kFunction ? isFunction : isConstant, descriptionIs,
+                      variable->description);
+  } else if (const QuickCategory* category = categoryAt(item)) {
+    told = formatText(L"%s%s\n", nameIs, category->name);
+    if (!category->description.empty()) told += formatText(L"%s%s", descriptionIs, category->description);
+  }
+  details_.SetWindowText(told);
+  buttons_[1].EnableWindow(variableAt(item)), buttons_[3].EnableWindow(variableAt(item));
+  buttons_[2].EnableWindow(item);
+}
+
+void CQcVarPanelWnd::openMenu(Notification& click) {
+  clicked_ = click.treeItem;
+  CMenu menu;
+  menu.AppendMenu(kNewVariable, L"&New Variable...");
+  menu.AppendMenu(kNewCategory, L"New &Category");
+  menu.AppendMenu(kEdit, L"&Edit...");
+  menu.AppendMenu(kRename, L"&Rename");
+  menu.AppendMenu(kDelete, L"&Delete");
+  menu.AppendMenu(kInsert, L"&Return to Input Area");
+  menu.EnableMenuItem(kInsert, variableAt(clicked_));
+  for (int command : {int(kEdit), int(kRename), int(kDelete)}) menu.EnableMenuItem(command, clicked_);
+  CPoint at = click.point;
+  tree_.ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+void CQcVarPanelWnd::newVariable() {
+  CQcVarDialog dialog(variables_, nullptr, this);
+  if (dialog.DoModal() != IDOK) return;
+  if (QuickCategory* category = variables_.category(dialog.category)) category->variables.push_back(dialog.variable);
+  fill(dialog.variable.name);
+}
+
+void CQcVarPanelWnd::newCategory() {
+  const OdString name = variables_.freeCategoryName();
+  variables_.categories.push_back({name, {}, {}});
+  fill(name);
+  tree_.EditLabel(tree_.GetSelectedItem());
+}
+
+void CQcVarPanelWnd::edit(HTREEITEM item) {
+  if (QuickCategory* category = categoryAt(item)) {
+    CQcGroupDialog dialog(variables_, category, this);
+    if (dialog.DoModal() != IDOK) return;
+    category->name = dialog.name, category->description = dialog.description;
+    return fill(dialog.name);
+  }
+  QuickVariable* variable = variableAt(item);
+  if (!variable) return;
+  CQcVarDialog dialog(variables_, variable, this);
+  if (dialog.DoModal() != IDOK) return;
+  const OdString old = tree_.GetItemText(item);
+  QuickCategory* holder = variables_.categoryOf(old);
+  if (equalNoCase(holder->name, dialog.category)) {
+    *variables_.variable(old) = dialog.variable;
+  } else {
+    variables_.removeVariable(old);
+    variables_.category(dialog.category)->variables.push_back(dialog.variable);
+  }
+  fill(dialog.variable.name);
+}
+
+void CQcVarPanelWnd::remove(HTREEITEM item) {
+  const OdString name = tree_.GetItemText(item);
+  if (const QuickCategory* category = categoryAt(item)) {
+    if (!category->variables.empty() &&
+        KvUiMessageBox(nullptr, formatText(isNotEmpty, name).c_str(), MB_YESNO | MB_ICONINFORMATION) != IDYES)
+      return;
+    variables_.removeCategory(name);
+  } else {
+    variables_.removeVariable(name);
+  }
+  fill({});
+}
+
+void CQcVarPanelWnd::insert(HTREEITEM item) {
+  const QuickVariable* variable = variableAt(item);
+  if (!variable) return;
+  if (calculator_.input.GetWindowText() == L"0") calculator_.input.replaceAll(L"");
+  calculator_.input.typeText(variable->value);
+  calculator_.input.SetFocus();
+}
+
+void CQcVarPanelWnd::rename(Notification& edited) {
+  edited.result = 0;
+  if (!edited.text) return;
+  const OdString name = edited.text, old = tree_.GetItemText(edited.treeItem);
+  QuickCategory* category = categoryAt(edited.treeItem);
+  QuickVariable* variable = variableAt(edited.treeItem);
+  if (name.find_first_of(notInVariableNames) != OdString::npos)
+    return tell(formatText(L"%s\n%s", badLetters, notInVariableNames));
+  if (name.empty()) return tell(emptyName);
+  if (!equalNoCase(name, old)) {
+    if (variable && variables_.variable(name)) return tell(formatText(variableExists, name));
+    if (category && variables_.category(name)) return tell(formatText(categoryExists, name));
+  }
+  if (variable) variable->name = name;
+  if (category) category->name = name;
+  edited.result = TRUE;
+}
+
+// ---- One below the other ----
+
+namespace {
+constexpr Text panelTitles[] = {
+    {25151, L"数字键区"}, {25152, L"科学"}, {25153, L"单位转换"}, {25154, L"文本计算"}, {25155, L"变量"}};
+constexpr int firstTitle = 500, scrollBar = 510, titleHeight = 22, gap = 10;
+}  // namespace
+
+CalculatorPanels::CalculatorPanels(CKvQuickCalcDlg& calculator)
+    : numbers_(calculator), functions_(calculator), units_(calculator), texts_(calculator), variables_(calculator) {
+  for (int i = 0; i < 5; ++i) {
+    on(BN_CLICKED, firstTitle + i, [this, i] {
+      panels_[i]->isOpen = !panels_[i]->isOpen;
+      layOut();
+    });
+  }
+}
+
+void CalculatorPanels::create(CWnd* parent, int id) {
+  Create(L"Panels", L"", shown, {0, 0, 100, 100}, parent, id);
+  for (int i = 0; i < 5; ++i) {
+    titles_[i].Create(L"Button", panelTitles[i], shown | WS_TABSTOP, {0, 0, 100, titleHeight}, this, firstTitle + i);
+    panels_[i]->Create(L"Panel", L"", shown, {0, 0, 100, 100}, this, firstTitle + 20 + i);
+  }
+  bar_.Create(L"ScrollBar", L"", WS_CHILD, {0, 0, 16, 100}, this, scrollBar);
+}
+
+void CalculatorPanels::place(const CRect& frame) {
+  MoveWindow(frame);
+  layOut();
+}
+
+void CalculatorPanels::layOut() {
+  int total = -gap;
+  for (const QuickPanel* panel : panels_) total += titleHeight + (panel->isOpen ? panel->contentHeight() : 0) + gap;
+  const int height = GetClientRect().Height();
+  const bool scrolls = total > height;
+  const int right = GetClientRect().Width() - (scrolls ? 18 : 0);
+  scrolled_ = std::clamp(scrolled_, 0, std::max(0, total - height));
+  int y = -scrolled_;
+  for (int i = 0; i < 5; ++i) {
+    QuickPanel& panel = *panels_[i];
+    titles_[i].MoveWindow({0, y, right, y + titleHeight});
+    y += titleHeight;
+    const int content = panel.isOpen ? panel.contentHeight() : 0;
+    // The last one takes what room is left.
+    panel.MoveWindow({0, y, right, i == 4 && panel.isOpen ? std::max(y + content, height) : y + content});
+    panel.ShowWindow(panel.isOpen ? SW_SHOW : SW_HIDE);
+    y += content + gap;
+  }
+  bar_.ShowWindow(scrolls ? SW_SHOW : SW_HIDE);
+  bar_.MoveWindow({right + 2, 0, right + 18, height});
+  bar_.SetScrollRange(0, total), bar_.SetScrollPage(height), bar_.SetScrollPos(scrolled_);
+  Invalidate();
+}
+
+void CalculatorPanels::OnVScroll(int code, int position, CWnd*) {
+  const int page = GetClientRect().Height();
+  if (code == SB_LINEUP || code == SB_LINEDOWN)
+    scrolled_ += code == SB_LINEUP ? -10 : 10;
+  else if (code == SB_PAGEUP || code == SB_PAGEDOWN)
+    scrolled_ += code == SB_PAGEUP ? -page : page;
+  else
+    scrolled_ = position;
+  layOut();
+}
+
+BOOL CalculatorPanels::OnMouseWheel(int delta, CPoint) {
+  scrolled_ -= delta / 20;
+  layOut();
+  return TRUE;
+}
+
+BOOL CalculatorPanels::OnEraseBkgnd(CDC& dc) {
+  dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_BTNFACE));
+  return TRUE;
+}

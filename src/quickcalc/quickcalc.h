@@ -1,0 +1,23 @@
+// The calculator as a dialog: a value goes in, the result of an expression comes out.
+#pragma once
+#include "windows/host_dialog.h"
+
+class CKvQuickCalcDlg;
+
+class CKvQuickcalcModalDlg final : public CKvUiDialog {
+ public:
+  explicit CKvQuickcalcModalDlg(CWnd* parent = nullptr);
+  ~CKvQuickcalcModalDlg() override;
+
+  OdString value = L"0";        // "[1,2,3]" for a point
+  std::vector<double> numbers;  // those of the result
+  bool canApply = true;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnDestroy() override;
+  void apply();
+
+  std::unique_ptr<CKvQuickCalcDlg> calculator_;
+  bool hidPalette_ = false;
+};

@@ -1,0 +1,155 @@
+// Sums, products, averages … of the numbers that stand in texts of the drawing, written back as texts.
+#include <cmath>
+
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/text.h"
+#include "quickcalc/analyser.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text onlyTexts{25086, L"请只选择单行文本。\n"}, askFirst{25087, L"\n请选择第一组单行文本："},
+    askSecond{25088, L"\n请选择第二组单行文本："}, notANumber{25089, L"请选择内容为数值的单行文本。\n"};
+constexpr Text askNumber[] = {
+    {25090, L"\n请输入加数："}, {25091, L"\n请输入减数："}, {25092, L"\n请输入乘数："}, {25093, L"\n请输入除数："}};
+constexpr Text askOutput{25094, L"\n选择文本对象显示结果(S)/<点取一点创建新文本对象>"},
+    otherCount{25095, L"所选文字实体的个数与计算结果个数不相等。\n"}, foundOne{25096, L"找到 1 个，总计 %d 个"},
+    zeroDivisor{25097, L"除数不能为0。\n"}, askTexts{25099, L"\n选择文本对象显示结果："};
+constexpr Keywords outputOption{30082, L"Select _Select"};
+enum { kNeedsNumber = 8, kCancelled = 25 };
+
+struct NumberText {
+  OdDbObjectId id;
+  double value, height;
+  OdGePoint3d position;
+};
+using Texts = std::vector<NumberText>;
+
+bool isSingleText(OdDbObjectId id) { return id.objectClass() == OdDbText::desc(); }
+
+// Texts until Enter; the picked ones stay highlighted as long as they are kept.
+Texts askTextsWithNumbers(const Text& question, bool onlyOne, bool forDivision) {
+  Texts texts;
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(question, id, point);
+    if (status == RTCAN || (status == RTERROR && shortVariable(L"ERRNO") == 52)) return texts;
+    if (status != RTNORM) continue;
+    const auto text = isSingleText(id) ? open<OdDbText>(id) : Opened<OdDbText>();
+    double value = 0;
+    if (!text) {
+      kvutPrintf(onlyTexts);
+    } else if (!distanceFromText(text->textString(), value)) {
+      kvutPrintf(notANumber);
+    } else if (forDivision && std::abs(value) <= 1e-10) {
+      kvutPrintf(zeroDivisor);
+    } else {
+      text->highlight();
+      texts.push_back({id, value, text->height(), text->position()});
+      kvutPrintf(foundOne, int(texts.size()));
+      if (onlyOne) return texts;
+    }
+  }
+}
+
+double combined(double a, int operation, double b) {
+  switch (operation % 4) {
+    case 1:
+      return a + b;
+    case 2:
+      return a - b;
+    case 3:
+      return a * b;
+  }
+  return a / b;
+}
+
+std::vector<double> results(int operation, const Texts& a, const Texts& b, double n) {
+  if (operation <= 12) {
+    std::vector<double> values;
+    const size_t count = operation <= 8 ? std::min(a.size(), b.size()) : a.size();
+    for (size_t i = 0; i < count; ++i)
+      values.push_back(combined(a[i].value, operation, operation <= 8 ? b[i].value : n));
+    return values;
+  }
+  double sum = 0, most = a[0].value, least = most;
+  for (const NumberText& text : a)
+    sum += text.value, most = std::max(most, text.value), least = std::min(least, text.value);
+  return {operation == 13 ? sum : operation == 14 ? sum / double(a.size()) : operation == 15 ? most : least};
+}
+
+// Into new texts at a picked point, or into texts that the user selects. False: nothing was written.
+bool writeResults(const std::vector<double>& values, const Texts& like) {
+  OdGePoint3d point;
+  kvedInitGet(kNoEnter, outputOption);
+  const HostStatus status = kvedGetPoint(nullptr, askOutput, point);
+  if (status == RTNORM) {
+    const OdGeVector3d offset = kvdbUcs2Wcs(point) - like[0].position;
+    const KvAxDocLock lock;
+    const TemporaryVariable zeros(L"DIMZIN", 8);
+    for (size_t i = 0; i < values.size(); ++i) {
+      const auto source = open<OdDbText>(like[i].id);
+      auto text = source ? std::make_unique<OdDbText>(*source) : std::make_unique<OdDbText>();
+      text->setTextString(kvdbRToS(values[i]));
+      text->setTextStyle(curDatabase()->textstyle());
+      text->transformBy(OdGeMatrix3d::translation(offset));
+      appendEntityToCurrentSpace(std::move(text));
+    }
+    return true;
+  }
+  if (status != RTKWORD) return false;
+  OdDbObjectIdArray chosen;
+  OdDbObjectId id;
+  while (kvedEntSel(askTexts, id, point) == RTNORM) {
+    if (!isSingleText(id)) continue;
+    chosen.append(id);
+    kvutPrintf(foundOne, int(chosen.size()));
+  }
+  if (size_t(chosen.length()) != values.size()) {
+    kvutPrintf(otherCount);
+    return false;
+  }
+  const KvAxDocLock lock;
+  for (size_t i = 0; i < values.size(); ++i)
+    if (auto text = open<OdDbText>(chosen[i], OdDb::kForWrite)) text->setTextString(kvdbRToS(values[i]));
+  return true;
+}
+
+}  // namespace
+
+bool calculateTexts(int operation, double& first, int& error) {
+  const bool onePair = operation <= 4, hasSecond = operation <= 8, divides = operation % 4 == 0;
+  Texts a = askTextsWithNumbers(askFirst, onePair, false), b;
+  struct Unhighlight {
+    const Texts &a, &b;
+    ~Unhighlight() {
+      for (const Texts* texts : {&a, &b})
+        for (const NumberText& text : *texts)
+          if (const auto shown = open<OdDbText>(text.id)) shown->unhighlight();
+    }
+  } atEnd{a, b};
+  error = kCancelled;
+  if (a.empty()) return false;
+  if (hasSecond) b = askTextsWithNumbers(askSecond, onePair, divides);
+  if (hasSecond && b.empty()) return false;
+  double n = 0;
+  while (operation > 8 && operation <= 12) {
+    const HostStatus status = kvedGetReal(askNumber[operation - 9], n);
+    if (status != RTNORM) return error = status == RTCAN ? kCancelled : kNeedsNumber, false;
+    if (!divides || std::abs(n) > 1e-10) break;
+    kvutPrintf(zeroDivisor);
+  }
+  const std::vector<double> values = results(operation, a, b, n);
+  error = 0;
+  first = values[0];
+  return writeResults(values, a);
+}

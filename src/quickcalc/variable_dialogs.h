@@ -1,0 +1,31 @@
+#pragma once
+#include "quickcalc/variables.h"
+#include "windows/host_dialog.h"
+
+class CQcGroupDialog final : public CKvUiDialog {
+ public:
+  CQcGroupDialog(QuickVariables& variables, const QuickCategory* edited, CWnd* parent);
+  OdString name, description;
+
+ private:
+  void OnOK() override;
+  QuickVariables& variables_;
+  const OdString old_;
+};
+
+class CQcVarDialog final : public CKvUiDialog {
+ public:
+  CQcVarDialog(QuickVariables& variables, const QuickVariable* edited, CWnd* parent);
+  QuickVariable variable;
+  OdString category;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void categoryChosen();
+  bool workOutConstant();
+
+  QuickVariables& variables_;
+  const OdString old_;
+  int isFunction_ = 0;
+};
