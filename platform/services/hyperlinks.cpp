@@ -1,18 +1,13 @@
 #include "services/hyperlinks.h"
 
-#include <spawn.h>
-#include <sys/wait.h>
-
 #include "annotation/hyperlink.h"
-#include "core/path.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "services/desktop.h"
 #include "windows/clipboard.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-
-extern char** environ;
 
 namespace {
 
@@ -158,18 +153,4 @@ void pasteashyperlink() {
   if (!chooseObjects(selection)) return;
   const OdDbObjectIdArray ids = selection.ids();
   tellTaken(setLink(ids, link), ids.length());
-}
-
-bool openAddress(const OdString& address) {
-  const bool isWeb = address.find(L"://") != address.npos || address.lower().find(L"mailto:") == 0;
-  if (address.empty() || (!isWeb && !pathExists(absolutePath(address)))) return false;
-  // As one argument of its own: nothing in an address is taken for a command or an option.
-  std::string target = isWeb ? utf8(address) : nativePath(absolutePath(address));
-  std::string program = "xdg-open";
-  char* arguments[] = {program.data(), target.data(), nullptr};
-  pid_t process;
-  if (target[0] == '-' || posix_spawnp(&process, program.c_str(), nullptr, nullptr, arguments, environ) != 0)
-    return false;
-  int status = 0;
-  return waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }

@@ -21,6 +21,3 @@ void pasteashyperlink();
 bool editHyperlinkInteractive(OdString& text, OdString& address, CWnd* parent);
 // One link for all of these objects and blocks, at first that of the first one; an empty address takes it away.
 bool hyperlinkBlkDlg(const OdDbObjectIdArray& ids, HyperlinkData& link);
-
-// Shows a file or web page in the program that the desktop has for it. False when there is none.
-bool openAddress(const OdString& address);

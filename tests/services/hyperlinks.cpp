@@ -4,6 +4,7 @@
 #include "annotation/hyperlink.h"
 #include "editor/current_space.h"
 #include "entities/line.h"
+#include "services/desktop.h"
 #include "windows/clipboard.h"
 #include "windows/driver.h"
 

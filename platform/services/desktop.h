@@ -1,0 +1,8 @@
+// The programs that the desktop has for files, web pages and mail. What they get are arguments of their own: nothing in
+// them is taken for a command or an option. False: there is no such program, or it refused.
+#pragma once
+#include "core/text.h"
+
+bool openAddress(const OdString& address);  // a web page, or a file that exists
+// A new mail for the user to finish, with a file that must stay until it is sent.
+bool composeMail(const OdString& subject, const OdString& attachment);

@@ -1,0 +1,274 @@
+#include "inquiry/area.h"
+
+#include <optional>
+
+#include "annotation/hatch.h"
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/open.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/spline.h"
+#include "inquiry/area_polygon.h"
+#include "inquiry/measured_shapes.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "solids/solid3d.h"
+#include "solids/sub_d_mesh.h"
+#include "windows/resources.h"
+
+namespace {
+
+// For each task: nothing is added up yet, adding, subtracting.
+constexpr Text askCorner[3][3] = {{{20158, L"\n指定第一个角点或 [对象(O)/增加面积(A)/减少面积(S)] <对象(O)>: "},
+                                   {20159, L"\n指定第一个角点或 [对象(O)/减少面积(S)]: "},
+                                   {20160, L"\n指定第一个角点或 [对象(O)/增加面积(A)]: "}},
+                                  {{52588, L"\n指定第一个角点或 [对象(O)/增加面积(A)/减少面积(S)/退出(X)] <对象(O)>: "},
+                                   {52589, L"\n指定第一个角点或 [对象(O)/减少面积(S)/退出(X)]: "},
+                                   {52590, L"\n指定第一个角点或 [对象(O)/增加面积(A)/退出(X)]: "}},
+                                  {{52575, L"\n指定第一个角点或[对象(O)/增加体积(A)/减去体积(S)/退出(X)] <对象(O)>:"},
+                                   {52576, L"\n指定第一个角点或[对象(O)/减去体积(S)/退出(X)]:"},
+                                   {52577, L"\n指定第一个角点或[对象(O)/增加体积(A)/退出(X)]:"}}};
+constexpr Keywords cornerOptions{20140, L"Entity Add Subtract Object eXit _Entity Add Subtract Object eXit"};
+constexpr Text askObject[] = {
+    {20161, L"\n选择对象: "}, {20162, L"\n (“加”模式) 选择对象: "}, {20163, L"\n (“减”模式) 选择对象: "}};
+constexpr Text askHeight{52582, L"\n指定高度："};
+constexpr Text hasNoArea{20168, L"\n选定的对象没有面积"};
+constexpr Text circleWord{20174, L"圆"};
+constexpr Text widthIgnored{20175, L"\n面积计算中忽略多段线的宽度。"};
+
+// In the units of the drawing, and in inches.
+constexpr Text areaOfClosed[] = {{20164, L"\n面积 = %s，%s周长 = %s"},
+                                 {20166, L"\n面积 = %s 平方英寸 (%s 平方英尺)，%s周长 = %s"}};
+constexpr Text areaOfOpen[] = {{20176, L"\n面积 = %s，%s长度 = %s"},
+                               {20177, L"\n面积 = %s 平方英寸 (%s 平方英尺)，%s长度 = %s"}};
+constexpr Text totalArea[] = {{20165, L"\n总面积 = %s"}, {20167, L"\n总面积 = %s 平方英寸 (%s 平方英尺)"}};
+constexpr Text volumeText[] = {{52581, L"\n体积 = %s"}, {52580, L"\n体积 = %s 立方英寸"}};
+constexpr Text totalVolume[] = {{52579, L"\n总体积 = %s "}, {52578, L"\n总体积 = %s 立方英寸"}};
+
+struct Measured {
+  double area = 0, perimeter = 0;
+  bool isOpen = false, isCircle = false, hasWidth = false, isVolume = false;
+};
+
+bool hasWidth(const OdDbCurve& curve) {
+  if (const auto* light = castTo<OdDbPolyline>(&curve)) return light->hasWidth();
+  const auto* heavy = castTo<OdDb2dPolyline>(&curve);
+  if (!heavy) return false;
+  const auto vertices = heavy->vertices();
+  return std::any_of(vertices.begin(), vertices.end(),
+                     [](const OdDb2dVertex* vertex) { return vertex->startWidth() > 0 || vertex->endWidth() > 0; });
+}
+
+template <class... T>
+bool isAnyOf(const OdDbEntity& entity) {
+  return (castTo<T>(&entity) || ...);
+}
+
+std::optional<Measured> measureRegion(const OdDbRegion& region) {
+  Measured found;
+  if (region.getArea(found.area) != eOk || region.getPerimeter(found.perimeter) != eOk) return {};
+  return found;
+}
+
+std::optional<Measured> measureEntity(const OdDbEntity& entity, bool asVolume) {
+  Measured found;
+  if (isAnyOf<OdDbCircle, OdDbEllipse, OdDbSpline, OdDb3dPolyline, OdDbPolyline, OdDb2dPolyline>(entity)) {
+    const auto& curve = *castTo<OdDbCurve>(&entity);
+    double end = 0;
+    if (curve.getArea(found.area) != eOk || curve.getEndParam(end) != eOk) return {};
+    curve.getDistAtParam(end, found.perimeter);
+    found.isOpen = !curve.isClosed();
+    found.isCircle = castTo<OdDbCircle>(&curve);
+    found.hasWidth = hasWidth(curve);
+    return found;
+  }
+  if (const auto* region = castTo<OdDbRegion>(&entity)) return measureRegion(*region);
+  if (const auto* hatch = castTo<OdDbHatch>(&entity)) {
+    std::unique_ptr<OdDbRegion> region;
+    return hatch->getRegionArea(region) == eOk && region ? measureRegion(*region) : std::nullopt;
+  }
+  if (const auto* solid = castTo<OdDb3dSolid>(&entity)) {
+    BodyMeasures measures;
+    if (solid->getMassProp(measures) != eOk) return {};
+    found.area = asVolume ? measures.volume : measures.area;
+    found.isVolume = asVolume;
+    return found;
+  }
+  const auto* mesh = castTo<OdDbSubDMesh>(&entity);
+  return mesh && mesh->computeSurfaceArea(found.area) == eOk ? std::optional(found) : std::nullopt;
+}
+
+class AreaRun {
+ public:
+  explicit AreaRun(AreaTask task) : task_(task) {}
+  ~AreaRun() {
+    for (OdDbObjectId id : highlighted_) kvedRedraw(id, kUnhighlightEntity);
+  }
+  HostStatus run();
+
+ private:
+  using Mode = CKvAreaPLineJig::Mode;
+  HostStatus measurePolygon(const OdGePoint3d& first);
+  HostStatus measureObjects();
+  HostStatus measure(OdDbObjectId id, bool again = false);
+  HostStatus askVolume(Measured& found);
+  void report(const Measured& found) const;
+  void reportTotal() const;
+
+  bool isVolume() const { return task_ == AreaTask::kVolume; }
+  bool inInches() const {
+    return shortVariable(L"LUNITS") == kEngineering || shortVariable(L"LUNITS") == kArchitectural;
+  }
+  OdString shown(double value) const { return formatDistanceDimzin1(value, inInches() ? int(kDecimal) : -1); }
+
+  const AreaTask task_;
+  Mode mode_ = Mode::kPlain;
+  double total_ = 0, lastVolume_ = 0;
+  bool hasTotal_ = false;
+  MeasuredShapes shapes_;
+  OdDbObjectIdArray highlighted_;
+};
+
+HostStatus AreaRun::run() {
+  enum { kEntity = 1, kAdd, kSubtract, kObject, kExit };
+  for (;;) {
+    OdGePoint3d point;
+    kvedInitGet(0, cornerOptions);
+    HostStatus status = kvedGetPoint(nullptr, askCorner[int(task_)][mode_], point);
+    if (status == RTNORM) {
+      status = measurePolygon(point);
+      if (mode_ == Mode::kPlain || status == RTCAN) return status;
+      continue;
+    }
+    if (status == RTNONE) {
+      if (mode_ == Mode::kPlain) return measureObjects();
+      if (hasTotal_) reportTotal();
+      return status;
+    }
+    if (status != RTKWORD) return status;
+    switch (chosenKeyword(cornerOptions)) {
+      case kEntity:
+      case kObject:
+        status = measureObjects();
+        if (mode_ == Mode::kPlain || status != RTNONE) return status;
+        break;
+      case kAdd:
+        mode_ = Mode::kAdding;
+        break;
+      case kSubtract:
+        mode_ = Mode::kSubtracting;
+        break;
+      default:
+        return status;
+    }
+  }
+}
+
+HostStatus AreaRun::measurePolygon(const OdGePoint3d& first) {
+  CKvAreaPLineJig jig(first, mode_);
+  HostStatus status = jig.run();
+  if (status != RTNORM) return status;
+  status = measure(jig.polylineId());
+  if (auto polygon = open<OdDbEntity>(jig.polylineId(), OdDb::kForWrite, kOpenOnLockedLayer)) polygon->erase();
+  return status;
+}
+
+// Without adding up one object is enough.
+HostStatus AreaRun::measureObjects() {
+  OdDbObjectId last;
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    HostStatus status = kvedEntSel(askObject[mode_], id, point);
+    if (status == RTERROR) {
+      if (shortVariable(L"ERRNO") != 52) continue;
+      if (!last.isNull()) measure(last, true);
+      return RTNONE;
+    }
+    if (status != RTNORM) return status;
+    lmutads::setVar(L"LASTPOINT", point);
+    status = measure(id);
+    if (status == RTCAN) return status;
+    if (status != RTNORM) {
+      kvutPrintf(hasNoArea);
+      continue;
+    }
+    if (mode_ == Mode::kPlain) return status;
+    last = id;
+  }
+}
+
+HostStatus AreaRun::measure(OdDbObjectId id, bool again) {
+  const auto entity = open<OdDbEntity>(id);
+  std::optional<Measured> found = entity ? measureEntity(*entity, isVolume()) : std::nullopt;
+  if (!found) return RTERROR;
+  if (!highlighted_.contains(id)) {
+    kvedRedraw(id, kHighlightEntity);
+    highlighted_.append(id);
+  }
+  if (isVolume() && !found->isVolume) {
+    if (again) found->area = lastVolume_;
+    if (HostStatus status = again ? RTNORM : askVolume(*found); status != RTNORM) return status;
+  }
+  if (!again)
+    total_ = mode_ == Mode::kPlain ? found->area : total_ + (mode_ == Mode::kAdding ? found->area : -found->area);
+  if (!isVolume()) {
+    lmutads::setVar(L"PERIMETER", found->perimeter, true);
+    lmutads::setVar(L"AREA", total_, true);
+  }
+  report(*found);
+  if (mode_ == Mode::kPlain) return RTNORM;
+  reportTotal();
+  hasTotal_ = true;
+  if (!again) shapes_.show(*entity, mode_ == Mode::kAdding ? MeasuredShapes::kAdded : MeasuredShapes::kSubtracted);
+  return RTNORM;
+}
+
+HostStatus AreaRun::askVolume(Measured& found) {
+  OdGePoint3d base;
+  double height = 0;
+  lmutads::getVar(L"LASTPOINT", base);
+  kvedInitGet(kNoEnter);
+  const HostStatus status = kvedGetDist(&base, askHeight, height);
+  if (status == RTNORM) lastVolume_ = found.area *= std::abs(height);
+  return status;
+}
+
+void AreaRun::report(const Measured& found) const {
+  const OdString value = shown(found.area);
+  if (isVolume()) {
+    kvutPrintf(volumeText[inInches()], value);
+  } else {
+    const Text& text = (found.isOpen ? areaOfOpen : areaOfClosed)[inInches()];
+    const OdString label = found.isCircle ? OdString(circleWord) : OdString();
+    const OdString perimeter = formatDistanceDimzin1(found.perimeter);
+    if (inInches()) {
+      kvutPrintf(text, value, shown(found.area / 144), label, perimeter);
+    } else {
+      kvutPrintf(text, value, label, perimeter);
+    }
+  }
+  if (found.hasWidth) kvutPrintf(widthIgnored);
+}
+
+void AreaRun::reportTotal() const {
+  kvutPrintf((isVolume() ? totalVolume : totalArea)[inInches()], shown(total_), shown(total_ / 144));
+}
+
+class CKvAreaCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AREACMD"; }
+  int execute() override { return measureAreas(AreaTask::kArea); }
+};
+ANNOUNCE_COMMAND(CKvAreaCmd);
+
+}  // namespace
+
+HostStatus measureAreas(AreaTask task) { return AreaRun(task).run(); }

@@ -1,0 +1,66 @@
+#include "inquiry/area_polygon.h"
+
+#include "editor/coordinates.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text addMode{20178, L" (“加”模式)"}, subtractMode{20179, L" (“减”模式)"};
+constexpr Text askNext{20180, L"\n%s指定下一个点或 [圆弧(A)/长度(L)/放弃(U)]: "};
+constexpr Text askNextOrTotal{20181, L"\n%s指定下一个点或 [圆弧(A)/长度(L)/放弃(U)/总计(T)] <总计>: "};
+constexpr Text askArcEnd{20171,
+                         L"\n指定圆弧的端点或\n[角度(A)/圆心(CE)/方向(D)/直线(L)/半径(R)/第二个点(S)/放弃(U)]: "};
+constexpr Text askArcEndOrClose{
+    20172, L"\n指定圆弧的端点或\n[角度(A)/圆心(CE)/闭合(CL)/方向(D)/直线(L)/半径(R)/第二个点(S)/放弃(U)]: "};
+constexpr Text notCoplanar{20182, L"\n直线不共面。"};
+constexpr Keywords nextWords{40004, L"Arc dummy dummy Length LIne Undo dummy _Arc dummy dummy Length LIne Undo dummy"};
+constexpr Keywords nextOrTotalWords{40003,
+                                    L"Arc Total dummy Length LIne Undo dummy _Arc Total dummy Length LIne Undo dummy"};
+constexpr Keywords arcWords{40006,
+                            L"Angle ARc CE dummy Direction dummy Line Radius Second Undo dummy "
+                            L"_Angle ARc CE dummy Direction dummy Line Radius Second Undo dummy"};
+constexpr Keywords arcOrCloseWords{40005,
+                                   L"Angle ARc CE CLose Direction dummy Line Radius Second Undo dummy "
+                                   L"_Angle ARc CE CLose Direction dummy Line Radius Second Undo dummy"};
+
+}  // namespace
+
+CKvAreaPLineJig::CKvAreaPLineJig(const OdGePoint3d& first, Mode mode) : first_(first) {
+  if (mode == kAdding) previewColor_ = 3, modeText_ = addMode;
+  if (mode == kSubtracting) previewColor_ = 1, modeText_ = subtractMode;
+}
+
+// Two points enclose something once an arc joins them.
+bool CKvAreaPLineJig::hasArea() const {
+  double area = 0;
+  if (vertexCount() == 2) return styles_.last().isArc;
+  return vertexCount() > 2 && polyline_.open()->getArea(area) == eOk && area > 1e-9;
+}
+
+void CKvAreaPLineJig::prepareLineStep() {
+  const bool mayEnd = hasArea();
+  const int controls = kBaseElevation | kNoOrthoInZ | kAccept3dPoints | (mayEnd ? kAcceptEnter | kAnyBlankEnds : 0);
+  prepare(formatText(mayEnd ? askNextOrTotal : askNext, modeText_), mayEnd ? nextOrTotalWords : nextWords, kPoint,
+          false, controls);
+}
+
+void CKvAreaPLineJig::prepareArcStep() {
+  if (arcOption_ != kTangentArc) {
+    CKvEdPLineJig::prepareArcStep();
+    return setInputControls(userInputControls() & ~kFollowOrtho);
+  }
+  const bool mayClose = vertexCount() > 1;
+  prepare(mayClose ? askArcEndOrClose : askArcEnd, mayClose ? arcOrCloseWords : arcWords, kPoint, true, 0xE202);
+}
+
+HostStatus CKvAreaPLineJig::appendLineVertex() {
+  if (std::abs(kvdbWcs2Ucs(currentPoint_).z - first_.z) < 1e-9) return CKvEdPLineJig::appendLineVertex();
+  kvutPrintf(notCoplanar);
+  return RTNORM;
+}
+
+// Only the option of arcs closes with an arc.
+HostStatus CKvAreaPLineJig::closePolyline(bool close) {
+  if (!close) state_ = kLineMode;
+  return CKvEdPLineJig::closePolyline(true);
+}

@@ -1,0 +1,20 @@
+// Draws the polygon that AREA measures: the common polyline drag, closed when it is done.
+#pragma once
+#include "drag/polyline_jig.h"
+
+class CKvAreaPLineJig final : public CKvEdPLineJig {
+ public:
+  enum Mode { kPlain, kAdding, kSubtracting };
+  CKvAreaPLineJig(const OdGePoint3d& first, Mode mode);  // UCS
+
+ private:
+  HostStatus askStartPoint(OdGePoint3d& start) override { return start = first_, RTNORM; }
+  void prepareLineStep() override;
+  void prepareArcStep() override;
+  HostStatus appendLineVertex() override;
+  HostStatus closePolyline(bool close) override;
+  bool hasArea() const;
+
+  const OdGePoint3d first_;
+  OdString modeText_;
+};

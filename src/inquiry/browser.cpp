@@ -1,0 +1,59 @@
+// BROWSER, also called URL, and GOTOURL: web pages, typed or from an object.
+#include "app/command.h"
+#include "core/variables.h"
+#include "database/open.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "services/desktop.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askAddress{22010, L"输入网址 (URL)  <%s>: "};
+constexpr Text hasNoAddress{22232, L"对象未关联统一资源定位符。"};
+
+// "example.org" is a page too.
+HostStatus launchBrowser(OdString address) {
+  address.trim(L"\" ");
+  if (!address.empty() && address.find(L"://") == address.npos) address = L"http://" + address;
+  if (openAddress(address)) return RTNORM;
+  KvUiMessageBox(L"CREATEPROCESS: File Not Found", L"Internet Browser Not Found.", MB_ICONEXCLAMATION);
+  return RTERROR;
+}
+
+class CKvBrowserCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"BROWSERCMD"; }
+  int execute() override {
+    OdString offered, address;
+    lmutads::getVar(L"INETLOCATION", offered);
+    const HostStatus status = kvedGetStringB(false, formatText(askAddress, offered), address, 256);
+    if (status != RTNORM) return status;
+    return launchBrowser(address.empty() ? offered : address);
+  }
+};
+ANNOUNCE_COMMAND(CKvBrowserCmd);
+
+OdString addressOf(OdDbObjectId id) {
+  const auto object = open<OdDbEntity>(id);
+  const OdResBufList data = object ? object->xData(L"PE_URL") : OdResBufList();
+  return data.size() > 1 && data[1].type == 1000 ? data[1].text() : OdString();
+}
+
+class CKvGotourlCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"GOTOURLCMD"; }
+  int execute() override {
+    RxSelectSet selection;
+    if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTERROR;
+    for (OdDbObjectId id : selection.ids()) {
+      if (const OdString address = addressOf(id); !address.empty()) return launchBrowser(address);
+    }
+    kvedAlert(hasNoAddress);
+    return RTERROR;
+  }
+};
+ANNOUNCE_COMMAND(CKvGotourlCmd);
+
+}  // namespace

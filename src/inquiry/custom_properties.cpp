@@ -1,0 +1,110 @@
+#include "inquiry/custom_properties.h"
+
+#include "block/block_names.h"
+#include "controls/message_dialog.h"
+#include "database/summary_info.h"
+#include "editor/document.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nameHeading{24323, L"名称"}, valueHeading{27568, L"值"};
+constexpr Text close{24291, L"关闭(&C)"};
+constexpr Text emptyTitle{24289, L"自定义特性 - 文字长度"}, emptyName{24290, L"名称长度至少为一个字符。"};
+constexpr Text signsTitle{24292, L"自定义特性 - 不支持的字符"}, badSigns{24293, L"名称包含不支持的字符。"};
+constexpr Text theseSigns{24294, L"\n不支持以下字符:\n   * = < > / \\ \" ` | : ;"};
+constexpr Text takenTitle{24295, L"自定义特性 - 名称已存在"}, takenName{24296, L"名称 %s 已在使用。"};
+constexpr Text needsOther{24297, L"必须输入其他名称。"};
+
+enum Control { kList = 1076, kDelete = 1078, kAdd = 1079, kName = 1080, kValue = 1081 };
+
+class CKvDwgPropsAddProp final : public CKvUiCmdDialog {
+ public:
+  explicit CKvDwgPropsAddProp(CKvDwgPropsDefineDlg& page) : CKvUiCmdDialog(499, &page), page_(page) {
+    on(EN_SETFOCUS, kValue, &CKvDwgPropsAddProp::checkName);
+  }
+  OdString name, value;
+
+ private:
+  BOOL OnInitDialog() override {
+    item<CEdit>(kName).LimitText(255);
+    return CKvUiCmdDialog::OnInitDialog();
+  }
+  void OnOK() override {
+    if (!checkName()) return;
+    name = GetDlgItemText(kName).trim();
+    value = GetDlgItemText(kValue);
+    CKvUiCmdDialog::OnOK();
+  }
+  bool checkName();
+  bool refuse(const OdString& title, const OdString& fault, const OdString& more = {});
+
+  CKvDwgPropsDefineDlg& page_;
+};
+
+bool CKvDwgPropsAddProp::checkName() {
+  const OdString typed = GetDlgItemText(kName).trim();
+  if (typed.empty()) return refuse(emptyTitle, emptyName);
+  if (!isValidBlockName(typed)) return refuse(signsTitle, badSigns, theseSigns);
+  return !page_.nameExists(typed) || refuse(takenTitle, formatText(takenName, typed), needsOther);
+}
+
+bool CKvDwgPropsAddProp::refuse(const OdString& title, const OdString& fault, const OdString& more) {
+  GetDlgItem(kName)->SetFocus();
+  CKvMessageDlg message(this);
+  message.setShowIcon(false);
+  message.setShowOkButton(false);
+  message.setCancelCaption(close);
+  message.setTitle(title);
+  message.addParagraph(fault, true);
+  if (!more.empty()) message.addParagraph(more);
+  message.DoModal();
+  return false;
+}
+
+}  // namespace
+
+CKvDwgPropsDefineDlg::CKvDwgPropsDefineDlg() {
+  on(BN_CLICKED, kAdd, &CKvDwgPropsDefineDlg::addProperty);
+  on(BN_CLICKED, kDelete, &CKvDwgPropsDefineDlg::deleteProperties);
+  on(LVN_ITEMCHANGED, kList, [this] { EnableItems({kDelete}, list_.GetSelectedCount() > 0); });
+}
+
+void CKvDwgPropsDefineDlg::DoDataExchange(CDataExchange& exchange) { DDX_Control(exchange, kList, list_); }
+
+BOOL CKvDwgPropsDefineDlg::OnInitDialog() {
+  CKvUiTabChildDialog::OnInitDialog();
+  const int half = list_.GetClientRect().Width() / 2;
+  list_.AddColumn(nameHeading, half);
+  list_.AddColumn(valueHeading, half, EditedList::typed([](LPARAM, const OdString&) { return true; }));
+  OdDbDatabaseSummaryInfo info;
+  oddbGetSummaryInfo(curDatabase(), info);
+  for (const auto& [name, value] : info.custom) {
+    const int row = list_.InsertItem(list_.GetItemCount(), name);
+    list_.SetItemText(row, 1, value);
+  }
+  return TRUE;
+}
+
+void CKvDwgPropsDefineDlg::addProperty() {
+  CKvDwgPropsAddProp dialog(*this);
+  if (dialog.DoModal() != IDOK) return;
+  const int row = list_.InsertItem(list_.GetItemCount(), dialog.name);
+  list_.SetItemText(row, 1, dialog.value);
+}
+
+void CKvDwgPropsDefineDlg::deleteProperties() {
+  const std::vector<int> rows = list_.GetSelectedItems();
+  for (size_t i = rows.size(); i-- > 0;) list_.DeleteItem(rows[i]);
+  EnableItems({kDelete}, false);
+}
+
+void CKvDwgPropsDefineDlg::save() const {
+  OdDbDatabaseSummaryInfo info;
+  if (oddbGetSummaryInfo(curDatabase(), info) != eOk) return;
+  info.custom.clear();
+  for (int row = 0; row < list_.GetItemCount(); ++row) {
+    info.custom.emplace_back(list_.GetItemText(row, 0), list_.GetItemText(row, 1));
+  }
+  oddbPutSummaryInfo(info, curDatabase());
+}

@@ -1,0 +1,432 @@
+#include "inquiry/dist.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/open.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/snap.h"
+#include "entities/line.h"
+#include "geometry/measure.h"
+#include "inquiry/path_arc_jig.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFirst{27452, L"\n指定第一点: "};
+constexpr Text askSecond{27453, L"\n指定第二个点或[多个点(M)]: "};
+constexpr Keywords secondOptions{20600, L"Multiple _Multiple"};
+constexpr Text distanceReport{27470,
+                              L"\n距离 = %s，XY 平面中的倾角 = %s，  与 XY 平面的夹角 = %s\n"
+                              L"X 增量 =%s，  Y 增量 = %s，   Z 增量 = %s "};
+constexpr Text pathReport{27469, L"\n距离 = %s "};
+
+constexpr Text askNext{27454, L"\n指定下一个点或 [圆弧(A)/长度(L)/放弃(U)/总计(T)] <总计>: "};
+constexpr Text askNextOrClose{27455, L"\n指定下一点或 [圆弧(A)/闭合(C)/长度(L)/放弃(U)/总计(T)] <>: "};
+constexpr Keywords lineOptions{20840, L"Arc Length Total Undo _Arc Length Total Undo"};
+constexpr Keywords lineOrCloseOptions{20841, L"Arc Length Total Undo Close _Arc Length Total Undo Close"};
+enum LineOption { kArc = 1, kLength, kTotal, kUndoLine, kClose };
+constexpr Text askLength{27457, L"\n指定直线的长度: "};
+
+constexpr Text askArcEnd{274711,
+                         L"\n指定圆弧的端点或\n[角度(A)/圆心(CE)/方向(D)/直线(L)/半径(R)/第二个点(S)/放弃(U)]: "};
+constexpr Text askArcEndOrClose{
+    27456, L"\n指定圆弧的端点或\n[角度(A)/圆心(CE)/闭合(CL)/方向(D)/直线(L)/半径(R)/第二个点(S)/放弃(U))]: "};
+constexpr Keywords arcOptions{20847,
+                              L"Angle CEnter Direction Line Radius Second Undo "
+                              L"_Angle CEnter Direction Line Radius Second Undo"};
+constexpr Keywords arcOrCloseOptions{20848,
+                                     L"Angle CEnter Direction Line Radius Second Undo CLose "
+                                     L"_Angle CEnter Direction Line Radius Second Undo CLose"};
+enum ArcOption { kAngle = 1, kCenter, kDirection, kLine, kRadius, kSecond, kUndoArc, kCloseArc };
+constexpr Text askAngle{27458, L"\n指定包含角: "};
+constexpr Text askEndCenterOrRadius{27459, L"\n指定圆弧的端点或 [圆心(CE)/半径(R)]: "};
+constexpr Keywords centerRadiusOptions{20849, L"Ce Radius _Ce Radius"};
+constexpr Text askCenter{27460, L"\n指定圆弧的圆心: "};
+constexpr Text askRadius{27461, L"\n指定圆弧的半径: "};
+constexpr Text askChordDirection{27462, L"\n指定圆弧的弦方向 <%s>: "};
+constexpr Text askEndAngleOrLength{27463, L"\n指定圆弧的端点或 [角度(A)/长度(L)]: "};
+constexpr Keywords angleLengthOptions{20845, L"Angle Length _Angle Length"};
+constexpr Text askChord{27464, L"\n指定弦长: "};
+constexpr Text askStartDirection{27465, L"\n指定圆弧的起点切向: "};
+constexpr Text askEnd{27466, L"\n指定圆弧的端点: "};
+constexpr Text askEndOrAngle{27467, L"\n指定圆弧的端点或 [角度(A)]: "};
+constexpr Keywords angleOfArc{20846, L"Angle _Angle"};
+constexpr Text askSecondOnArc{27468, L"\n指定圆弧上的第二个点: "};
+constexpr Text allUndone{27471, L"\n 已放弃所有线段"};
+
+void keepLastPoint(const OdGePoint3d& world) { lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(world)); }
+
+// The straight way to a point, or another way to ask for one; WCS.
+class PointDrag final : public KvEdJig {
+ public:
+  PointDrag(const OdGePoint3d& base, int controls) : point(base), base_(base) { setUserInputControls(controls); }
+  int ask(const OdString& prompt, const OdString& keywords = {}) {
+    setDispPrompt(prompt);
+    setKeywordList(keywords);
+    return drag();
+  }
+  OdGePoint3d point;
+
+ private:
+  int sampler() override { return acquirePoint(point, base_); }
+  const OdGePoint3d base_;
+};
+constexpr int nextPointControls =
+    KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter | KvEdJig::kKeepLastPoint | KvEdJig::kAccept3dPoints;
+constexpr int flatPointControls = KvEdJig::kBaseElevation | KvEdJig::kKeepLastPoint;
+
+// Lines and arcs one after the other. While the path is open they show in the drawing.
+class MeasuredPath {
+ public:
+  explicit MeasuredPath(const OdGePoint3d& start)
+      : start_(start), direction_(reduceAngle(realVariable(L"LASTANGLE"))) {}
+  ~MeasuredPath() { eraseFrom(0); }
+  MeasuredPath(const MeasuredPath&) = delete;
+
+  HostStatus run();  // RTNORM, or RTCAN
+
+ private:
+  enum Next { kGoOn, kEnd, kCancelled };
+  struct Segment {
+    OdGePoint3d end;
+    double length, direction;  // in which it ends
+    bool isArc;
+    OdDbObjectId shown;
+  };
+
+  Next lineStep();
+  Next arcStep();
+  void lengthOption();
+  void angleOption();
+  void centerOption();
+  void directionOption();
+  void radiusOption();
+  void secondPointOption();
+  int askChordOfRadius(PathArcJig& arc);
+
+  void addLine(const OdGePoint3d& end);
+  void addArc(const PathArcJig& arc);
+  void add(Segment segment, std::unique_ptr<OdDbCurve> shown);
+  void undo();
+  void eraseFrom(size_t first);
+  Next finish(bool close);
+
+  const OdGePoint3d& last() const { return segments_.empty() ? start_ : segments_.back().end; }
+  double length() const;
+  double closingLength() const;
+  void report() const;
+
+  const OdGePoint3d start_;
+  std::vector<Segment> segments_;
+  bool arcMode_ = false;
+  double direction_;  // in which the path goes on, from the X axis of the UCS
+};
+
+HostStatus MeasuredPath::run() {
+  Next next = kGoOn;
+  while (next == kGoOn) next = arcMode_ ? arcStep() : lineStep();
+  return next == kCancelled ? RTCAN : RTNORM;
+}
+
+MeasuredPath::Next MeasuredPath::lineStep() {
+  const bool mayClose = !segments_.empty();
+  PointDrag drag(last(), nextPointControls);
+  switch (drag.ask(mayClose ? askNextOrClose : askNext, mayClose ? lineOrCloseOptions : lineOptions)) {
+    case KvEdJig::kNormal:
+      addLine(drag.point);
+      report();
+      return kGoOn;
+    case kArc:
+      arcMode_ = true;
+      if (mayClose) report();
+      return kGoOn;
+    case kLength:
+      lengthOption();
+      return kGoOn;
+    case kUndoLine:
+      undo();
+      return kGoOn;
+    case KvEdJig::kNull:
+    case kTotal:
+      return finish(false);
+    case kClose:
+      return finish(true);
+    default:
+      return kCancelled;
+  }
+}
+
+MeasuredPath::Next MeasuredPath::arcStep() {
+  const bool mayClose = !segments_.empty();
+  PathArcJig arc(last());
+  arc.tangent = direction_;
+  int answer;
+  do {
+    answer = arc.ask(PathArcJig::kEndAlongTangent, mayClose ? askArcEndOrClose : askArcEnd,
+                     mayClose ? arcOrCloseOptions : arcOptions);
+  } while (answer == KvEdJig::kNormal && !arc.isArc());
+  switch (answer) {
+    case KvEdJig::kNormal:
+      addArc(arc);
+      return kGoOn;
+    case kAngle:
+      angleOption();
+      return kGoOn;
+    case kCenter:
+      centerOption();
+      return kGoOn;
+    case kDirection:
+      directionOption();
+      return kGoOn;
+    case kLine:
+      arcMode_ = false;
+      if (mayClose) report();
+      return kGoOn;
+    case kRadius:
+      radiusOption();
+      return kGoOn;
+    case kSecond:
+      secondPointOption();
+      return kGoOn;
+    case kUndoArc:
+      undo();
+      return kGoOn;
+    case KvEdJig::kNull:
+      return finish(false);
+    case kCloseArc:
+      return finish(true);
+    default:
+      return kCancelled;
+  }
+}
+
+// ---- Options
+
+void MeasuredPath::lengthOption() {
+  const OdGePoint3d from = kvdbWcs2Ucs(last());
+  double length = 0;
+  if (kvedGetDist(&from, askLength, length) != RTNORM) return;
+  if (std::abs(length) > 1e-7) addLine(kvdbUcs2Wcs(kvutPolar(from, direction_, length)));
+  if (!segments_.empty()) report();
+}
+
+void MeasuredPath::angleOption() {
+  enum { kCenterOfArc = 1, kRadiusOfArc = 2 };
+  const OdGePoint3d from = kvdbWcs2Ucs(last());
+  PathArcJig arc(last());
+  kvedInitGet(kNoZero);
+  if (getRawAngle(&from, askAngle, arc.angle) != RTNORM) return;
+  int answer = arc.ask(PathArcJig::kEndOfAngle, askEndCenterOrRadius, centerRadiusOptions);
+  if (answer == kCenterOfArc) answer = arc.ask(PathArcJig::kCenterOfAngle, askCenter);
+  if (answer == kRadiusOfArc) {
+    kvedInitGet(kNoEnter);
+    if (kvedGetDist(nullptr, askRadius, arc.radius) != RTNORM) return;
+    answer = askChordOfRadius(arc);
+    if (answer == KvEdJig::kNull) {
+      arc.turnChord(direction_);
+      answer = KvEdJig::kNormal;
+    }
+  }
+  if (answer == KvEdJig::kNormal) addArc(arc);
+}
+
+int MeasuredPath::askChordOfRadius(PathArcJig& arc) {
+  return arc.ask(PathArcJig::kDirectionOfChord, formatText(askChordDirection, kvdbAngToS(direction_)));
+}
+
+void MeasuredPath::centerOption() {
+  enum { kAngleOfArc = 1, kChordOfArc = 2 };
+  PointDrag center(last(), flatPointControls);
+  if (center.ask(askCenter) != KvEdJig::kNormal) return;
+  PathArcJig arc(last());
+  arc.center = center.point;
+  int answer = arc.ask(PathArcJig::kEndAroundCenter, askEndAngleOrLength, angleLengthOptions);
+  if (answer == kAngleOfArc) answer = arc.ask(PathArcJig::kAngleAtCenter, askAngle);
+  if (answer == kChordOfArc) answer = arc.ask(PathArcJig::kChordAtCenter, askChord);
+  if (answer == KvEdJig::kNormal) addArc(arc);
+}
+
+void MeasuredPath::directionOption() {
+  const OdGePoint3d from = kvdbWcs2Ucs(last());
+  PathArcJig arc(last());
+  arc.tangent = direction_;
+  double angle = 0;
+  const HostStatus status = kvedGetOrient(&from, askStartDirection, angle);
+  if (status == RTNORM) arc.tangent = angle;
+  if (status != RTNORM && status != RTNONE) return;
+  if (arc.ask(PathArcJig::kEndAlongTangent, askEnd) == KvEdJig::kNormal) addArc(arc);
+}
+
+void MeasuredPath::radiusOption() {
+  PathArcJig arc(last());
+  kvedInitGet(kNoEnter | kNoZero);
+  if (kvedGetDist(nullptr, askRadius, arc.radius) != RTNORM) return;
+  int answer;
+  do {
+    answer = arc.ask(PathArcJig::kEndOfRadius, askEndOrAngle, angleOfArc);
+  } while (answer == KvEdJig::kNormal && !arc.isArc());
+  if (answer > 0) {
+    const OdGePoint3d from = kvdbWcs2Ucs(last());
+    kvedInitGet(kNoZero);
+    if (getRawAngle(&from, askAngle, arc.angle) != RTNORM) return;
+    answer = askChordOfRadius(arc);
+  }
+  if (answer == KvEdJig::kNormal) addArc(arc);
+}
+
+void MeasuredPath::secondPointOption() {
+  PointDrag second(last(), flatPointControls | KvEdJig::kAcceptEnter);
+  const int given = second.ask(askSecondOnArc);
+  if (given != KvEdJig::kNormal && given != KvEdJig::kNull) return;
+  PathArcJig arc(last());
+  arc.second = second.point;
+  int answer;
+  do {
+    answer = arc.ask(PathArcJig::kEndThroughSecond, askEnd);
+  } while (answer == KvEdJig::kNormal && !arc.isArc());
+  if (answer == KvEdJig::kNormal) addArc(arc);
+}
+
+// ---- Segments
+
+void MeasuredPath::addLine(const OdGePoint3d& end) {
+  const OdGePoint3d from = last();
+  if (from.isEqualTo(end)) return;
+  const double direction = kvutAngle(kvdbWcs2Ucs(from), kvdbWcs2Ucs(end));
+  add({end, from.distanceTo(end), direction, false, {}}, std::make_unique<OdDbLine>(from, end));
+}
+
+void MeasuredPath::addArc(const PathArcJig& arc) {
+  if (arc.isArc()) {
+    const double length = arcLength(last().distanceTo(arc.endPoint()), arc.sweep());
+    const double chord = kvutAngle(kvdbWcs2Ucs(last()), kvdbWcs2Ucs(arc.endPoint()));
+    add({arc.endPoint(), length, reduceAngle(chord + arc.sweep() / 2), true, {}}, cloneOf(arc.arc()));
+  }
+  if (!segments_.empty()) report();
+}
+
+void MeasuredPath::add(Segment segment, std::unique_ptr<OdDbCurve> shown) {
+  shown->setDatabaseDefaults();
+  shown->setColorIndex(7);
+  shown->setLinetype(L"Continuous");
+  shown->setLineWeight(OdDb::kLnWt000);
+  segment.shown = appendEntityToCurrentSpace(std::move(shown));
+  keepLastPoint(segment.end);
+  direction_ = segment.direction;
+  arcMode_ = segment.isArc;
+  segments_.push_back(segment);
+}
+
+void MeasuredPath::undo() {
+  if (segments_.empty()) return kvutPrintf(allUndone);
+  arcMode_ = segments_.back().isArc;
+  eraseFrom(segments_.size() - 1);
+  if (!segments_.empty()) direction_ = segments_.back().direction;
+  report();
+}
+
+void MeasuredPath::eraseFrom(size_t first) {
+  for (size_t i = first; i < segments_.size(); ++i) {
+    if (auto shown = open<OdDbEntity>(segments_[i].shown, OdDb::kForWrite, kOpenOnLockedLayer)) shown->erase();
+  }
+  segments_.resize(first);
+}
+
+double MeasuredPath::length() const {
+  double sum = 0;
+  for (const Segment& segment : segments_) sum += segment.length;
+  return sum;
+}
+
+// Back to the first point: after an arc along an arc, else straight.
+double MeasuredPath::closingLength() const {
+  const double chord = last().distanceTo(start_);
+  if (segments_.empty() || !segments_.back().isArc) return chord;
+  return arcLength(chord, sweepAlongTangent(direction_, kvdbWcs2Ucs(last()), kvdbWcs2Ucs(start_)));
+}
+
+static void reportLength(double length) {
+  kvutPrintf(pathReport, lmutads::FormatReal(length));
+  lmutads::setVar(L"DISTANCE", length, true);
+}
+
+// Nothing is said of a path without segments.
+void MeasuredPath::report() const {
+  if (segments_.empty()) {
+    lmutads::setVar(L"DISTANCE", 0.0, true);
+  } else {
+    reportLength(length());
+  }
+}
+
+MeasuredPath::Next MeasuredPath::finish(bool close) {
+  reportLength(length() + (close ? closingLength() : 0));
+  return kEnd;
+}
+
+// ---- Two points
+
+void reportDistance(const OdGePoint3d& from, const OdGePoint3d& to) {
+  const OdGePoint3d a = kvdbWcs2Ucs(from), b = kvdbWcs2Ucs(to);
+  const OdGeVector3d way = b - a;
+  const double length = way.length();
+  const double rise = length ? std::asin(std::clamp(way.z / length, -1.0, 1.0)) : 0;  // counts from the plane itself
+  kvutPrintf(distanceReport, lmutads::FormatReal(length), lmutads::FormatAngle(kvutAngle(a, b)),
+             kvdbRawAngToS(reduceAngle(rise)), lmutads::FormatReal(way.x), lmutads::FormatReal(way.y),
+             lmutads::FormatReal(way.z));
+  keepLastPoint(to);
+  lmutads::setVar(L"DISTANCE", length, true);
+}
+
+// The block reference into which the last point was snapped, and the way out of its coordinates.
+OdDbObjectId snappedReference(OdGeMatrix3d& toWorld) {
+  OsnapPointRef snap;
+  if (!kvedOsnapPointRef(snap) || snap.paths.isEmpty() || snap.paths.first().size() < 2) return {};
+  if (!snap.transforms.isEmpty()) toWorld = snap.transforms.first();
+  return snap.paths.first().first();
+}
+
+class CKvDistCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"CKvDistCmd"; }
+  int execute() override { return measureDistance(); }
+};
+ANNOUNCE_COMMAND(CKvDistCmd);
+
+}  // namespace
+
+HostStatus measureDistance() {
+  OdGePoint3d first;
+  OdGeMatrix3d toWorld;
+  OdDbObjectId reference;
+  const HostStatus status = askPoint(askFirst, first);
+  if (status == RTNORM) reference = snappedReference(toWorld);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (status == RTNONE && !lmutads::isCalledLispOrArx()) {
+    lmutads::getVar(L"LASTPOINT", first);
+    first = kvdbUcs2Wcs(first);
+  }
+  PointDrag second(first, nextPointControls);
+  switch (second.ask(askSecond, secondOptions)) {
+    case KvEdJig::kNormal:
+      // Two points within one reference are measured as its block has them.
+      if (!reference.isNull() && snappedReference(toWorld) == reference) {
+        const OdGeMatrix3d toBlock = toWorld.inverse();
+        reportDistance(toBlock * first, toBlock * second.point);
+        return RTNORM;
+      }
+      [[fallthrough]];
+    case KvEdJig::kNull:
+      reportDistance(first, second.point);
+      return RTNORM;
+    case KvEdJig::kCancel:
+      return RTCAN;
+    case KvEdJig::kOther:
+      return RTNORM;
+    default:
+      return MeasuredPath(first).run();
+  }
+}

@@ -1,0 +1,49 @@
+// HYPERLINK, -HYPERLINK, HYPERLINKOPEN and PASTEASHYPERLINK, done by the platform, and HYPERLINKOPTIONS.
+#include "services/hyperlinks.h"
+
+#include "app/command.h"
+#include "app/remembered.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+class CKvHyperLinkCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HYPERLINKCMD"; }
+  int execute() override { return hyperlinkDlg(), RTNORM; }
+};
+ANNOUNCE_COMMAND(CKvHyperLinkCmd);
+
+class CKvSubHyperLinkCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-HYPERLINKCMD"; }
+  int execute() override { return hyperlink(), RTNORM; }
+};
+ANNOUNCE_COMMAND(CKvSubHyperLinkCmd);
+
+class CKvHyperLinkOpenCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HYPERLINKOPENCMD"; }
+  int execute() override { return hyperlinkopen(), RTNORM; }
+};
+ANNOUNCE_COMMAND(CKvHyperLinkOpenCmd);
+
+class CKvPasteasHyperLinkCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"PASTEASHYPERLINKCMD"; }
+  int execute() override { return pasteashyperlink(), RTNORM; }
+};
+ANNOUNCE_COMMAND(CKvPasteasHyperLinkCmd);
+
+constexpr Text askShow{24203, L"是否显示超链接光标、工具提示和快捷菜单？[是(Y)/否(N)] <%s>: "};
+constexpr Remembered showsCursor{L"key_ShowHyperlinkCursor", true, RememberedFor::kProgram};
+
+class CKvHyperlinkoptionsCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"HYPERLINKOPTIONSCMD"; }
+  int execute() override {
+    bool shows = showsCursor.get();
+    const HostStatus status = askYesNo(formatText(askShow, shows ? L"Yes" : L"No"), shows, shows);
+    if (status == RTNORM) showsCursor.set(shows);
+    return status;
+  }
+};
+ANNOUNCE_COMMAND(CKvHyperlinkoptionsCmd);
+
+}  // namespace

@@ -1,0 +1,35 @@
+// ID and IDPOINT: the coordinates of a point.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askAnyPoint{24204, L"指定点: "};
+
+// Great numbers get too long in decimals.
+OdString coordinateText(double value) {
+  if (shortVariable(L"LUNITS", 1) != kDecimal || value < 1e9) return lmutads::FormatReal(value);
+  const OdString text = kvdbRToS(value);
+  return text.length() > 14 ? kvdbRToS(value, kScientific) : text;
+}
+
+class CKvIDCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"IDCMD"; }
+  int execute() override {
+    OdGePoint3d point;
+    kvedInitGet(kNoLimits);
+    const HostStatus status = kvedGetPoint(nullptr, askAnyPoint, point);
+    if (status != RTNORM) return status;
+    lmutads::setVar(L"LASTPOINT", point);
+    kvedPromptF(L" X = %s     Y = %s     Z = %s", coordinateText(point.x), coordinateText(point.y),
+                coordinateText(point.z));
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvIDCmd);
+
+}  // namespace

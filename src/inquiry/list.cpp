@@ -1,0 +1,24 @@
+// LIST: what the selected objects tell of themselves.
+#include "app/command.h"
+#include "database/open.h"
+#include "editor/input.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+
+namespace {
+
+class ListCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LISTCMD"; }
+  int execute() override {
+    SelectionSet selection;
+    const HostStatus status = kvedSSGet(L":C:P", selection);
+    for (OdDbObjectId id : selection.ids()) {
+      if (kvedUsrBrk()) break;
+      if (const auto entity = open<OdDbEntity>(id)) entity->list();
+    }
+    return status;
+  }
+};
+ANNOUNCE_COMMAND(ListCmd);
+
+}  // namespace

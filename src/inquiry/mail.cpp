@@ -1,0 +1,43 @@
+// MAIL: a copy of the drawing in a new mail.
+#include "app/command.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/drawing_file.h"
+#include "database/filer.h"
+#include "editor/document.h"
+#include "services/desktop.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+// The copy bears the drawing's name, in a folder of its own. It stays until the system clears its temporary files: the
+// mail program reads it when the user sends the mail.
+OdString copyOfDrawing(OdDbDatabase& drawing) {
+  OdString name;
+  lmutads::getVar(L"DWGNAME", name);
+  const OdString folder = makeTemporaryFile(L"mail");
+  if (folder.empty() || !removeFile(folder) || !createFolder(folder)) return {};
+  const OdString path = joinPath(folder, fileName(name));
+  int leftOut = 0;
+  const OdDbDate updated = drawing.tdupdate();
+  const OdResult result = saveDrawingFile(drawing, path, OdDb::k2018, leftOut);
+  drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
+  return result == eOk ? path : OdString();
+}
+
+class CKvMailCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MailCmd"; }
+  int execute() override {
+    OdDbDatabase* drawing = curDatabase();
+    const OdString copy = drawing ? copyOfDrawing(*drawing) : OdString();
+    if (!copy.empty() && composeMail(productName(), copy)) return RTNORM;
+    if (!copy.empty()) removeFile(copy), removeFolder(folderOf(copy));
+    KvUiMessageBox(nullptr, copy.empty() ? L"The copy of the drawing can't be written." : L"There is no mail program.",
+                   MB_ICONEXCLAMATION);
+    return RTERROR;
+  }
+};
+ANNOUNCE_COMMAND(CKvMailCmd);
+
+}  // namespace

@@ -1,0 +1,355 @@
+// MASSPROP: areas of regions and masses of solids, in the coordinates of the UCS. Several objects count as one.
+#include "app/command.h"
+#include "core/path.h"
+#include "core/text_file.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/open.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "inquiry/principal_axes.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "solids/solid3d.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text nothingSelected{20521, L"未选择对象。"}, noneOfThem{20522, L"未选择实体或面域。"};
+constexpr Text regionsIgnored{20523, L"\n忽略 %d 个面域。\n"};
+constexpr Text noRegionMeasured{205371, L"\nMASSPROP 失败于选定的面域。"};
+constexpr Text noSolidMeasured{205372, L"\nMASSPROP 失败于选定的实体。"};
+constexpr Text regionsFailed{20514, L"\nMASSPROP 失败于 %d 个选定的面域。"};
+constexpr Text solidsFailed{20515, L"\nMASSPROP 失败于 %d 个选定的实体。"};
+
+constexpr Text regionTitle{20498, L"\n ----------------    面域   ---------------- \n"};
+constexpr Text solidTitle{20499, L"\n ----------------   实体    ---------------- \n"};
+constexpr Text areaLine{20500, L"\n面积:                    %s%s"};
+constexpr Text perimeterLine{20501, L"\n周长:                    %s%s"};
+constexpr Text massLine{20502, L"\n质量:                    %s%s"};
+constexpr Text volumeLine{20503, L"\n体积:                    %s%s"};
+constexpr Text boxLine{20504, L"\n边界框:               X: %s  --  %s%s"};
+constexpr Text centroidLine{20505, L"\n质心:                 X: %s%s"};
+constexpr Text momentLine{20506, L"\n惯性矩:               X: %s%s%s"};
+constexpr Text productLine{20507, L"\n惯性积:              XY: %s%s%s"};
+constexpr Text radiusLine{20508, L"\n旋转半径:             X: %s%s"};
+constexpr Text principalOfRegion[] = {{20509, L"\n主力矩与质心的 X-Y 方向:"},
+                                      {20510, L"\n主力矩 (平方英寸 平方英寸) 与 X-Y 方向质心:"}};
+constexpr Text principalOfSolid[] = {{20511, L"\n主力矩与质心的 X-Y-Z 方向:"},
+                                     {20512, L"\n主力矩 (磅 平方英寸) 与质心的 X-Y-Z 方向:"}};
+constexpr Text regionAxes[] = {{20516, L"\n                      I: %s 沿 [%s %s]"},
+                               {20517, L"\n                      J: %s 沿 [%s %s]\n"}};
+constexpr Text solidAxes[] = {{20518, L"\n                      I: %s 沿 [%s %s %s]"},
+                              {20519, L"\n                      J: %s 沿 [%s %s %s]"},
+                              {20520, L"\n                      K: %s 沿 [%s %s %s]\n"}};
+constexpr Text inch{20534, L" 英寸"}, squareInch{20535, L" 平方英寸"}, cubicInch{20536, L" 立方英寸"},
+    pound{20537, L" 磅"};
+
+constexpr Text askWrite{20524, L"\n是否将分析结果写入文件？[是(Y)/否(N)] <否>: "};
+constexpr Text askFile{20526, L"输入文件名 <%s>: "}, askReplace{20527, L"\n%s已经存在，是否覆盖？"};
+constexpr Text dialogTitle{20525, L"创建质量与面积特性文件"};
+constexpr Text badName{20533, L"\n\"%s\":  无效文件名。"};
+constexpr Text cantWriteBox{20530, L"\"%s\"\n无法打开文件"}, cantWrite{20531, L"\n\"%s\":  无法打开文件"};
+
+constexpr double smallest = 1e-18;  // what has less area or volume counts as a failure
+
+// Decimals, whatever the units of the drawing; long ones in scientific form.
+OdString numberText(double value) {
+  NumberStyle style = linearStyle(kDecimal);
+  style.dimzin = 0;
+  const OdString text = distanceText(value, style);
+  if (text.length() <= 16) return text;
+  style.unit = kScientific;
+  return distanceText(value, style);
+}
+
+// The lines of one kind of objects, each beginning with its line end.
+class Report {
+ public:
+  Report() : hasUnits_(shortVariable(L"LUNITS") == kEngineering || shortVariable(L"LUNITS") == kArchitectural) {}
+  template <class... A>
+  void add(std::wstring_view pattern, const A&... values) {
+    text += formatText(pattern, values...);
+  }
+  void addOther(const wchar_t* axis, double value, const OdString& units) {  // below a line with a label
+    add(L"\n%23s: %s%s", axis, numberText(value), units);
+  }
+  void addBox(const OdGeExtents3d& box, bool withZ) {
+    const OdGePoint3d &low = box.minPoint, &high = box.maxPoint;
+    add(boxLine, numberText(low.x), numberText(high.x), unit(inch));
+    add(L"\n%23s: %s  --  %s%s", L"Y", numberText(low.y), numberText(high.y), unit(inch));
+    if (withZ) add(L"\n%23s: %s  --  %s%s", L"Z", numberText(low.z), numberText(high.z), unit(inch));
+  }
+  void addCentroid(const OdGePoint3d& centroid, bool withZ) {
+    add(centroidLine, numberText(centroid.x), unit(inch));
+    addOther(L"Y", centroid.y, unit(inch));
+    if (withZ) addOther(L"Z", centroid.z, unit(inch));
+  }
+  OdString unit(const Text& word) const { return hasUnits_ ? OdString(word) : OdString(); }
+  bool hasUnits() const { return hasUnits_; }
+
+  OdString text;
+
+ private:
+  bool hasUnits_;
+};
+
+class MassRun {
+ public:
+  HostStatus run();
+
+ private:
+  HostStatus selectObjects();
+  void measureFlatRegions();    // in the plane of the UCS
+  void measureTiltedRegions();  // in another plane
+  void measureSolids();
+  HostStatus writeReport() const;
+
+  OdDbObjectIdArray regions_, solids_;
+  OdGePlane plane_;  // of the regions
+  OdString report_;
+  int failedRegions_ = 0, failedSolids_ = 0;
+};
+
+HostStatus MassRun::run() {
+  if (HostStatus status = selectObjects(); status != RTNORM) return status;
+  const OdGePlane ucs(kvdbUcs2Wcs(OdGePoint3d()), ucsNormalVector());
+  if (!regions_.isEmpty()) plane_.isCoplanarTo(ucs) ? measureFlatRegions() : measureTiltedRegions();
+  if (!solids_.isEmpty()) measureSolids();
+  if (report_.empty()) {
+    if (failedRegions_) kvutPrintf(noRegionMeasured);
+    if (failedSolids_) kvutPrintf(noSolidMeasured);
+    return RTNONE;
+  }
+  kvutPrintf(L"%s", report_);
+  if (failedRegions_) kvutPrintf(regionsFailed, failedRegions_);
+  if (failedSolids_) kvutPrintf(solidsFailed, failedSolids_);
+  bool writes = false;
+  const HostStatus status = askYesNo(askWrite, false, writes);
+  return writes ? writeReport() : status;
+}
+
+// Regions of another plane than the first one are left out.
+HostStatus MassRun::selectObjects() {
+  SelectionSet selection;
+  const HostStatus status = kvedSSGet(L":C:P", selection);
+  if (status == RTERROR) kvutPrintf(nothingSelected);
+  if (status != RTNORM) return status;
+  int ignored = 0;
+  for (OdDbObjectId id : selection.ids()) {
+    const auto entity = open<OdDbEntity>(id);
+    if (castTo<OdDb3dSolid>(entity.get())) solids_.append(id);
+    const auto* region = castTo<OdDbRegion>(entity.get());
+    OdGePlane plane;
+    if (!region || region->getPlane(plane) != eOk) continue;
+    if (regions_.isEmpty()) plane_ = plane;
+    if (plane.isCoplanarTo(plane_)) {
+      regions_.append(id);
+    } else {
+      ++ignored;
+    }
+  }
+  if (regions_.isEmpty() && solids_.isEmpty()) return kvutPrintf(noneOfThem), RTERROR;
+  if (ignored) kvutPrintf(regionsIgnored, ignored);
+  return RTNORM;
+}
+
+void MassRun::measureFlatRegions() {
+  const OdGePoint3d origin = kvdbUcs2Wcs(OdGePoint3d());
+  OdDbRegion::AreaProperties sum, one;
+  OdGeExtents3d box;
+  int count = 0;
+  for (OdDbObjectId id : regions_) {
+    if (open<OdDbRegion>(id)->getAreaProp(origin, ucsXDir(), ucsYDir(), one) != eOk || one.area <= smallest) {
+      ++failedRegions_;
+      continue;
+    }
+    if (!count++) sum = {};
+    const double area = sum.area + one.area;
+    sum.centroid = OdGePoint2d((sum.centroid.x * sum.area + one.centroid.x * one.area) / area,
+                               (sum.centroid.y * sum.area + one.centroid.y * one.area) / area);
+    sum.area = area;
+    sum.perimeter += one.perimeter;
+    for (int i : {0, 1}) sum.moments[i] += one.moments[i];
+    sum.product += one.product;
+    box.addPoint({one.extentsLow.x, one.extentsLow.y, 0});
+    box.addPoint({one.extentsHigh.x, one.extentsHigh.y, 0});
+  }
+  if (!count) return;
+  const OdGePoint2d c = sum.centroid;
+  const PrincipalAxes axes({{{sum.moments[0] - sum.area * c.y * c.y, -sum.product + sum.area * c.x * c.y, 0},
+                             {0, sum.moments[1] - sum.area * c.x * c.x, 0},
+                             {0, 0, 0}}},
+                           2);
+
+  Report report;
+  const OdString length = report.unit(inch), fourth = report.unit(squareInch) + report.unit(squareInch);
+  report.add(regionTitle);
+  report.add(areaLine, numberText(sum.area), report.unit(squareInch));
+  report.add(perimeterLine, numberText(sum.perimeter), length);
+  report.addBox(box, false);
+  report.addCentroid({c.x, c.y, 0}, false);
+  report.add(momentLine, numberText(sum.moments[0]), fourth, L"");
+  report.addOther(L"Y", sum.moments[1], fourth);
+  report.add(productLine, numberText(sum.product), fourth, L"");
+  report.add(radiusLine, numberText(std::sqrt(sum.moments[0] / sum.area)), length);
+  report.addOther(L"Y", std::sqrt(sum.moments[1] / sum.area), length);
+  report.add(principalOfRegion[report.hasUnits()]);
+  for (int i : {0, 1}) {
+    const OdGeVector3d& axis = axes.directions[i];
+    report.add(regionAxes[i], numberText(axes.moments[i]), numberText(axis.x), numberText(axis.y));
+  }
+  report_ += report.text;
+}
+
+void MassRun::measureTiltedRegions() {
+  const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
+  OdGePoint3d origin;
+  OdGeVector3d x, y;
+  plane_.getCoordSystem(origin, x, y);
+  OdDbRegion::AreaProperties one;
+  OdGeExtents3d box;
+  OdGeVector3d weighted;
+  double area = 0, perimeter = 0;
+  for (OdDbObjectId id : regions_) {
+    const auto region = open<OdDbRegion>(id);
+    if (region->getAreaProp(origin, x, y, one) != eOk || one.area <= smallest) {
+      ++failedRegions_;
+      continue;
+    }
+    weighted += (x * one.centroid.x + y * one.centroid.y) * one.area;
+    area += one.area;
+    perimeter += one.perimeter;
+    std::unique_ptr<OdDbEntity> copy;
+    OdGeExtents3d extents;
+    if (region->getTransformedCopy(toUcs, copy) == eOk && copy->getGeomExtents(extents) == eOk) {
+      box.addPoint(extents.minPoint);
+      box.addPoint(extents.maxPoint);
+    }
+  }
+  if (!area) return;
+  Report report;
+  report.add(regionTitle);
+  report.add(areaLine, numberText(area), report.unit(squareInch));
+  report.add(perimeterLine, numberText(perimeter), report.unit(inch));
+  report.addBox(box, true);
+  report.addCentroid(kvdbWcs2Ucs(origin + weighted / area), true);
+  report_ += report.text + L"\n";
+}
+
+void MassRun::measureSolids() {
+  const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
+  BodyMeasures sum;
+  OdGeVector3d weighted;
+  OdGeExtents3d box;
+  for (OdDbObjectId id : solids_) {
+    std::unique_ptr<OdDbEntity> copy;
+    BodyMeasures one;
+    if (open<OdDb3dSolid>(id)->getTransformedCopy(toUcs, copy) != eOk ||
+        castTo<OdDb3dSolid>(copy.get())->getMassProp(one) != eOk) {
+      ++failedSolids_;
+      continue;
+    }
+    sum.volume += one.volume;
+    weighted += one.centroid.asVector() * one.volume;
+    for (int i : {0, 1, 2}) sum.moments[i] += one.moments[i], sum.products[i] += one.products[i];
+    OdGeExtents3d extents;
+    if (copy->getGeomExtents(extents) == eOk) box.addPoint(extents.minPoint), box.addPoint(extents.maxPoint);
+  }
+  if (!sum.volume) return;
+  const OdGePoint3d c = (weighted / sum.volume).asPoint();
+  const double v = sum.volume, xy = -sum.products[0] + v * c.x * c.y, yz = -sum.products[1] + v * c.y * c.z,
+               zx = -sum.products[2] + v * c.z * c.x;
+  const PrincipalAxes axes({{{sum.moments[0] - v * (c.y * c.y + c.z * c.z), xy, zx},
+                             {0, sum.moments[1] - v * (c.z * c.z + c.x * c.x), yz},
+                             {0, 0, sum.moments[2] - v * (c.x * c.x + c.y * c.y)}}},
+                           3);
+
+  Report report;
+  const OdString length = report.unit(inch), inertia = report.unit(pound) + report.unit(squareInch);
+  report.add(solidTitle);
+  report.add(massLine, numberText(v), report.unit(pound));
+  report.add(volumeLine, numberText(v), report.unit(cubicInch));
+  report.addBox(box, true);
+  report.addCentroid(c, true);
+  report.add(momentLine, numberText(sum.moments[0]), inertia, L"");
+  report.addOther(L"Y", sum.moments[1], inertia);
+  report.addOther(L"Z", sum.moments[2], inertia);
+  report.add(productLine, numberText(sum.products[0]), inertia, L"");
+  report.addOther(L"YZ", sum.products[1], inertia);
+  report.addOther(L"ZX", sum.products[2], inertia);
+  report.add(radiusLine, numberText(std::sqrt(sum.moments[0] / v)), length);
+  report.addOther(L"Y", std::sqrt(sum.moments[1] / v), length);
+  report.addOther(L"Z", std::sqrt(sum.moments[2] / v), length);
+  report.add(principalOfSolid[report.hasUnits()]);
+  for (int i : {0, 1, 2}) {
+    const OdGeVector3d& axis = axes.directions[i];
+    report.add(solidAxes[i], numberText(axes.moments[i]), numberText(axis.x), numberText(axis.y), numberText(axis.z));
+  }
+  report_ += report.text;
+}
+
+// ---- File
+
+HostStatus chooseInDialog(const OdString& offered, OdString& path) {
+  CKvUiNavDialog dialog(CNavFilterArray{{L"*.mpr", L"*.mpr"}});
+  dialog.SetDialogName(L"Create Mass and Area Properties File");
+  dialog.SetDialogCaption(dialogTitle);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
+  dialog.SetForceInitialFolder(folderOf(offered));
+  dialog.SetInitialFileName(fileName(offered));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTERROR;
+  return path = dialog.GetData(0), RTNORM;
+}
+
+HostStatus chooseFile(bool byDialog, OdString& path) {
+  const KvApDocument* document = kvDocManagerPtr()->curDocument();
+  OdString name = document->fileName(), typed, message;
+  if (name.empty()) name = joinPath(kvutGetUserDocumentDir(), document->title());
+  const OdString offered = withExtension(name, L"mpr");
+  if (byDialog) return chooseInDialog(offered, path);
+  if (kvedGetString(true, formatText(askFile, offered), typed) != RTNORM) return RTERROR;
+  if (typed.empty()) typed = offered;
+  if (typed.size() > 1 && typed.front() == L'"' && typed.back() == L'"') typed = typed.substr(1, typed.size() - 2);
+  switch (lmutads::KvEdCheckFileName(typed, path, message, {L".mpr"}, L".mpr", folderOf(offered))) {
+    case FileNameCheck::kAskWithDialog:
+      return chooseInDialog(offered, path);
+    case FileNameCheck::kRefused:
+      printfTerminalLsp(badName, typed);
+      return RTERROR;
+    case FileNameCheck::kUsable:
+      break;
+  }
+  if (!fileExists(path)) return RTNORM;
+  bool replaces = false;
+  const HostStatus status = promptYesNo(formatText(askReplace, path), false, replaces);
+  return status == RTNORM && !replaces ? RTNONE : status;
+}
+
+HostStatus MassRun::writeReport() const {
+  OdString path;
+  const bool hasDialogs = shortVariable(L"FILEDIA", 1);
+  if (HostStatus status = chooseFile(hasDialogs && !lmutads::isCalledLispOrArx(), path); status != RTNORM)
+    return status;
+  if (writeTextFile(path, report_)) return RTNORM;
+  if (hasDialogs) {
+    kvedAlert(formatText(cantWriteBox, path));
+  } else {
+    kvutPrintf(cantWrite, path);
+  }
+  return RTERROR;
+}
+
+class CKvMasspropCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"MasspropCmd"; }
+  int execute() override { return MassRun().run(); }
+};
+ANNOUNCE_COMMAND(CKvMasspropCmd);
+
+}  // namespace

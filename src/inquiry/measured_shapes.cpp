@@ -1,0 +1,91 @@
+#include "inquiry/measured_shapes.h"
+
+#include "annotation/hatch.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/views.h"
+#include "entities/line.h"
+#include "graphics/transient_graphics.h"
+#include "graphics/view.h"
+#include "solids/region.h"
+
+namespace {
+
+constexpr OdCmEntityColor background(0, 0, 0);  // of the drawing area
+
+uint8_t shifted(int channel, int by) { return uint8_t(std::clamp(channel + by, 0, 255)); }
+
+TransientGraphics& transients() { return kvDocManagerPtr()->curDocument()->transients(); }
+
+// One region for each area that the curve encloses; an open one is closed by a line.
+OdArray<std::unique_ptr<OdDbRegion>> regionsWithin(const OdDbCurve& curve) {
+  OdArray<const OdDbEntity*> edges{&curve};
+  OdDbLine closing;
+  OdGePoint3d start, end;
+  if (!curve.isClosed() && curve.getStartPoint(start) == eOk && curve.getEndPoint(end) == eOk &&
+      !start.isEqualTo(end)) {
+    closing = OdDbLine(start, end);
+    edges.append(&closing);
+  }
+  OdArray<std::unique_ptr<OdDbRegion>> regions;
+  OdDbRegion::createFromCurves(edges, regions);
+  return regions;
+}
+
+std::unique_ptr<OdDbEntity> filled(const OdDbRegion& region) {
+  constexpr int chordsOfEdge = 48;
+  const OdGeVector3d normal = region.normal();
+  auto hatch = std::make_unique<OdDbHatch>();
+  hatch->setNormal(normal);
+  for (const OdDbRegion::Loop& loop : region.loops()) {
+    OdGePoint2dArray points;
+    for (const OdDbRegion::Edge& edge : loop) {
+      const OdGeInterval range = edge->getInterval();
+      const int chords = edge->type() == OdGeType::lineSeg ? 1 : chordsOfEdge;
+      for (int i = 0; i < chords; ++i) {
+        const double at = range.lowerBound() + (range.upperBound() - range.lowerBound()) * i / chords;
+        const OdGePoint3d point = kvdbWcs2Ecs(edge->evalPoint(at), normal);
+        hatch->setElevation(point.z);
+        points.append(point.convert2d());
+      }
+    }
+    hatch->appendLoop(OdDbHatch::kPolyline, points, {});
+  }
+  hatch->setPattern(OdDbHatch::kPreDefined, L"SOLID");
+  hatch->setTransparency(OdCmTransparency::fromPercent(50));
+  hatch->evaluateHatch(true);
+  return hatch;
+}
+
+}  // namespace
+
+MeasuredShapes::~MeasuredShapes() {
+  for (const Shown& one : shown_) transients().remove(one.entity.get());
+}
+
+void MeasuredShapes::add(OdDbObjectId measured, std::unique_ptr<OdDbEntity> entity, OdCmEntityColor color) {
+  entity->setColor(color);
+  transients().add(entity.get(), TransientGraphics::kAsIs, currentGsView());
+  shown_.push_back({measured, std::move(entity)});
+}
+
+OdCmEntityColor MeasuredShapes::colorFor(OdDbObjectId measured, Tint tint) {
+  OdCmEntityColor color = background;
+  std::erase_if(shown_, [&](const Shown& one) {
+    if (measured.isNull() || one.measured != measured) return false;
+    color = one.entity->color();
+    transients().remove(one.entity.get());
+    return true;
+  });
+  const int by = tint == kAdded ? 60 : 100, red = tint == kAdded ? -by : by;
+  return {shifted(color.red(), red), shifted(color.green(), -red), shifted(color.blue(), -by)};
+}
+
+void MeasuredShapes::show(const OdDbEntity& measured, Tint tint) {
+  const OdDbObjectId id = measured.objectId();
+  const OdCmEntityColor color = colorFor(id, tint);
+  if (const auto* region = castTo<OdDbRegion>(&measured)) return add(id, filled(*region), color);
+  const auto* curve = castTo<OdDbCurve>(&measured);
+  if (!curve) return add(id, cloneOf(measured), color);
+  for (const auto& region : regionsWithin(*curve)) add(id, filled(*region), color);
+}

@@ -1,0 +1,248 @@
+// RENAME: many names at a time, also by patterns. All of it is one step that Cancel takes back.
+#include <set>
+
+#include "app/command.h"
+#include "block/block_names.h"
+#include "core/wildcards.h"
+#include "database/database.h"
+#include "database/transactions.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "inquiry/renamable.h"
+#include "prompts/name_lists.h"
+#include "services/folders.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text noOldName{23850, L"没有指定旧名称"}, badOldName{23851, L"指定的旧名称无效"};
+constexpr Text badNewName{23855, L"指定的新名称无效"}, takenNewName{23856, L"指定的新名称重复"};
+constexpr Text severalNames{23852, L"*多种*"};
+constexpr Text noStyleSheet{23846, L"当前布局或视口未附着打印样式表。"};
+constexpr Text styleSheet{23847, L"活动的打印样式表 "}, isMissing{23848, L" 已丢失。"};
+constexpr Text hasNoFreeNames{23849, L"中不包含可以重命名的打印样式名。"};
+constexpr Text chooseStyle{165, L"<Select a plot style>"};
+
+// In the order of the kinds.
+constexpr Text counts[] = {{23864, L"\n%d 个 UCS 已重命名。"},         {23865, L"\n%d 个标注样式已重命名。"},
+                           {23867, L"\n%d 个材质已重命名。"},          {23874, L"\n%d 个打印样式已重命名。"},
+                           {0, L"\n%d multileader style(s) renamed."}, {23868, L"\n%d 个块已重命名。"},
+                           {23869, L"\n%d 个视口已重命名。"},          {23870, L"\n%d 个视图已重命名。"},
+                           {23871, L"\n%d 个图层已重命名。"},          {23872, L"\n%d 个文字样式已重命名。"},
+                           {23873, L"\n%d 个线型已重命名。"}};
+constexpr Text nothingRenamed{23875, L"\n没有重命名任何项。"};
+
+using Names = OdArray<OdString>;
+
+// "X*" takes on the whole source, "?" its character at that place.
+OdString nameByPattern(const OdString& pattern, const OdString& source) {
+  OdString name;
+  for (size_t i = 0; i < pattern.size(); ++i) {
+    if (pattern[i] == L'*') {
+      name += source;
+      break;
+    }
+    if (pattern[i] != L'?') {
+      name += pattern[i];
+    } else if (i < source.size()) {
+      name += source[i];
+    }
+  }
+  return name.trim();
+}
+
+class KvUiRenameCmdDialog final : public CKvUiCmdDialog {
+ public:
+  KvUiRenameCmdDialog();
+
+ private:
+  enum Control {
+    kKinds = 299,
+    kNames = 208,
+    kPlotStyles = 209,
+    kOldName = 445,
+    kNewName = 446,
+    kNewStyle = 424,
+    kRename = 447
+  };
+
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void showKind();
+  void fillNames();
+  void fillNewStyles();
+  void namesChosen();
+  void selectMatching();
+  bool refuse(const OdString& why) const { return KvUiMessageBox(nullptr, why.c_str()), false; }
+
+  bool rename();
+  Names oldNames(const OdString& typed) const;
+  OdString newNameText() const { return GetDlgItemText(kind().isPlotStyle() ? kNewStyle : kNewName); }
+  const RenamableKind& kind() const { return renamableKinds()[size_t(item<CListBox>(kKinds).GetItemData(kind_))]; }
+  const CListBox& nameList() const { return item<CListBox>(kind().isPlotStyle() ? kPlotStyles : kNames); }
+
+  Transaction transaction_;
+  int kind_ = 0;  // its place in the list
+  OdString lastOld_, lastNew_;
+  std::map<const RenamableKind*, int> renamed_;
+  std::set<OdDbObjectId> counted_;  // entries of dictionaries count once
+};
+
+KvUiRenameCmdDialog::KvUiRenameCmdDialog() : CKvUiCmdDialog(259), transaction_(curDatabase()) {
+  SetDialogName(L"RenameDialog");
+  on(LBN_SELCHANGE, kKinds, &KvUiRenameCmdDialog::showKind);
+  on(LBN_SELCHANGE, {kNames, kPlotStyles}, [this](int) { namesChosen(); });
+  on(EN_KILLFOCUS, kOldName, &KvUiRenameCmdDialog::selectMatching);
+  on(BN_CLICKED, kRename, [this] { rename(); });
+  on(CBN_DROPDOWN, kNewStyle, [this] {
+    if (!getCurrentStyleSheetName().empty()) return;
+    refuse(noStyleSheet);
+    item<CComboBox>(kNewStyle).ShowDropDown(false);
+  });
+}
+
+BOOL KvUiRenameCmdDialog::OnInitDialog() {
+  CKvUiCmdDialog::OnInitDialog();
+  const auto kinds = renamableKinds();
+  OdString last = renamableKind(L"Block")->name;
+  GetDialogData(L"LastTableName", last);
+  auto& list = item<CListBox>(kKinds);
+  for (size_t i = 0; i < kinds.size(); ++i) {
+    if (kinds[i].isPlotStyle() && curDatabase()->plotStyleMode()) continue;
+    const int at = list.AddString(kinds[i].name, LPARAM(i));
+    if (last == OdString(kinds[i].name)) kind_ = at;
+  }
+  list.SetCurSel(kind_);
+  showKind();
+  list.SetFocus();
+  return FALSE;
+}
+
+void KvUiRenameCmdDialog::showKind() {
+  kind_ = std::max(0, item<CListBox>(kKinds).GetCurSel());
+  const bool isStyle = kind().isPlotStyle();
+  ShowItems({kNames, kNewName}, !isStyle);
+  ShowItems({kPlotStyles, kNewStyle}, isStyle);
+  fillNames();
+  if (isStyle) fillNewStyles();
+}
+
+void KvUiRenameCmdDialog::fillNames() {
+  nameList().ResetContent();
+  for (const OdString& name : kind().names()) nameList().AddString(name);
+}
+
+void KvUiRenameCmdDialog::fillNewStyles() {
+  auto& box = item<CComboBox>(kNewStyle);
+  box.ResetContent();
+  box.AddString(chooseStyle);
+  box.SetCurSel(0);
+  const OdString sheet = getCurrentStyleSheetName();
+  const std::optional<Names> offered = freePlotStyleNames();
+  if (!offered) return sheet.empty() ? void() : void(refuse(OdString(styleSheet) + sheet + OdString(isMissing)));
+  if (offered->isEmpty()) refuse(L"\"" + sheet + L"\"" + OdString(hasNoFreeNames));
+  Names names = *offered;
+  std::sort(names.begin(), names.end(), LessNoCase());
+  for (const OdString& name : names) box.AddString(name);
+}
+
+void KvUiRenameCmdDialog::namesChosen() {
+  const CListBox& list = nameList();
+  if (kind().isPlotStyle()) return SetDlgItemText(kOldName, list.GetText(list.GetCurSel()));
+  const std::vector<int> chosen = list.GetSelItems();
+  if (!chosen.empty()) SetDlgItemText(kOldName, chosen.size() > 1 ? OdString(severalNames) : list.GetText(chosen[0]));
+}
+
+void KvUiRenameCmdDialog::selectMatching() {
+  const OdString pattern = GetDlgItemText(kOldName).trim();
+  if (pattern.empty() || pattern == OdString(severalNames)) return;
+  const CListBox& list = nameList();
+  for (int i = 0; i < list.GetCount(); ++i) {
+    const bool matches = kvutWcMatch(list.GetText(i), pattern) == RTNORM;
+    if (!kind().isPlotStyle()) {
+      list.SetSel(i, matches);
+    } else if (matches) {
+      list.SetCurSel(i);
+      return;
+    }
+  }
+}
+
+// ---- Renaming
+
+Names KvUiRenameCmdDialog::oldNames(const OdString& typed) const {
+  Names names;
+  if (typed == OdString(severalNames)) {
+    for (int i : nameList().GetSelItems()) names.append(nameList().GetText(i));
+  } else if (typed.find_first_of(L"*?,") == typed.npos) {
+    names.append(typed);
+  } else {
+    names = kind().names();
+    std::erase_if(names, [&](const OdString& name) { return kvutWcMatch(name, typed) != RTNORM; });
+  }
+  return names;
+}
+
+// All names are checked before the first one changes.
+bool KvUiRenameCmdDialog::rename() {
+  const OdString typed = GetDlgItemText(kOldName), old = OdString(typed).trim(), pattern = newNameText().trim();
+  if (typed.empty()) return refuse(noOldName);
+  const Names from = oldNames(old), known = kind().names();
+  const auto isKnown = [&](const OdString& name) {
+    return std::any_of(known.begin(), known.end(), [&](const OdString& one) { return equalNoCase(one, name); });
+  };
+  if (from.isEmpty() || !std::all_of(from.begin(), from.end(), isKnown)) return refuse(badOldName);
+
+  const size_t star = old == OdString(severalNames) ? old.npos : old.find(L'*');
+  Names to;
+  std::set<OdString, LessNoCase> different;
+  for (const OdString& name : from) {
+    OdString made = nameByPattern(pattern, star < name.size() ? OdString(name.substr(star)) : name);
+    if (!kind().isValidName(made) || !validateBlockName(made) || !kind().mayRename(made)) return refuse(badNewName);
+    applyExtnamesCase(made);
+    if (!different.insert(made).second || (kind().has(made) && !equalNoCase(made, name))) return refuse(takenNewName);
+    to.append(made);
+  }
+  for (size_t i = 0; i < from.size(); ++i) {
+    OdDbObjectId id;
+    if (from[i] == to[i] || kind().rename(from[i], to[i], &id) != eOk) continue;
+    if (kind().table || counted_.insert(id).second) ++renamed_[&kind()];
+  }
+  lastOld_ = typed, lastNew_ = newNameText();
+  fillNames();
+  if (kind().isPlotStyle()) fillNewStyles();
+  return true;
+}
+
+void KvUiRenameCmdDialog::OnOK() {
+  if (GetFocus() == GetDlgItem(kOldName)) return selectMatching();
+  const OdString old = GetDlgItemText(kOldName), name = kind().isPlotStyle() ? OdString() : newNameText();
+  const bool isDone = old == lastOld_ && (lastOld_.empty() ? name.empty() : name == lastNew_);
+  if (!isDone && !rename()) return;
+  transaction_.end();
+  const auto kinds = renamableKinds();
+  for (size_t i = 0; i < kinds.size(); ++i) {
+    if (const int count = renamed_[&kinds[i]]) kvutPrintf(counts[i], count);
+  }
+  const bool isAny = std::any_of(renamed_.begin(), renamed_.end(), [](const auto& one) { return one.second > 0; });
+  if (isAny) {
+    SetDialogData(L"LastTableName", kind().name);
+  } else {
+    kvutPrintf(nothingRenamed);
+  }
+  CKvUiCmdDialog::OnOK();
+}
+
+class renameCmdWithDlg final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RENAMECMD"; }
+  int execute() override {
+    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return renameAtCommandLine();
+    KvUiRenameCmdDialog().DoModal();
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(renameCmdWithDlg);
+
+}  // namespace

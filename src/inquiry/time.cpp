@@ -1,0 +1,99 @@
+// TIME: how long the drawing was worked on, and the user's own timer.
+#include "app/command.h"
+#include "core/variables.h"
+#include "core/wintypes.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text now{25482, L"\n           当前时间:     %04d年%d月%d日星期%s  %02d:%02d:%02d:%03d"};
+constexpr Text heading{25483, L"\n此图形的各项时间统计:"};
+constexpr Text created{25484, L"\n           创建时间：    %04d年%d月%d日星期%s  %02d:%02d:%02d:%03d"};
+constexpr Text updated{25485, L"\n       上次更新时间：      %04d年%d月%d日星期%s  %02d:%02d:%02d:%03d"};
+constexpr Text edited{25486, L"\n       累计编辑时间：      %d days %02d:%02d:%02d:%03d"};
+constexpr Text timer{25487, L"\n消耗时间计时器 (%s)：        %d days %02d:%02d:%02d:%03d"};
+constexpr Text timerIsOn{25480, L"开"}, timerIsOff{25481, L"关"};
+constexpr Text nextSave{25490, L"\n   下次自动保存时间：        %s \n"};
+constexpr Text savesNever{25488, L"<禁用>"}, nothingToSave{25489, L"<尚未更改>"};
+constexpr Text timeLeft{254910, L"%d days %02d:%02d:%02d:%03d"};
+constexpr Text days[] = {{25473, L"日"}, {25467, L"一"}, {25468, L"二"}, {25469, L"三"},
+                         {25470, L"四"}, {25471, L"五"}, {25472, L"六"}};
+
+constexpr Text askOption{25491, L"\n输入选项 [显示(D)/开(ON)/关(OFF)/重置(R)]: "};
+constexpr Keywords options{35049, L"Display ON OFf Reset _Display ON OFf Reset"};
+constexpr Text switchedOn{25477, L"打开计时器。\n "}, switchedOff{25479, L"关闭计时器。\n "};
+constexpr Text reset{25474, L"将计时器重置为零。\n "};
+
+void reportMoment(std::wstring_view pattern, OdDbDate date) {
+  SYSTEMTIME t{};
+  date.getTime(t);
+  kvutPrintf(pattern, int(t.wYear), int(t.wMonth), int(t.wDay), OdString(days[t.wDayOfWeek % 7]), int(t.wHour),
+             int(t.wMinute), int(t.wSecond), int(t.wMilliseconds));
+}
+
+struct Duration {
+  explicit Duration(OdDbDate date) {
+    const int64_t all = std::llround(date.days * 86400000);  // milliseconds
+    days = int(all / 86400000), hours = int(all / 3600000 % 24), minutes = int(all / 60000 % 60);
+    seconds = int(all / 1000 % 60), milliseconds = int(all % 1000);
+  }
+  int days, hours, minutes, seconds, milliseconds;
+};
+
+OdString timeToNextSave(const OdDbDatabase& drawing) {
+  const int every = shortVariable(L"SAVETIME");
+  if (every <= 0) return savesNever;
+  const OdDbDate left{drawing.tdupdate().days + every / 1440.0 - OdDbDate::now().days};
+  if (!shortVariable(L"DBMOD") || left.days < 0) return nothingToSave;
+  const Duration t(left);
+  return formatText(timeLeft, t.days, t.hours, t.minutes, t.seconds, t.milliseconds);
+}
+
+void reportTimes(const OdDbDatabase& drawing) {
+  reportMoment(now, OdDbDate::now());
+  kvutPrintf(heading);
+  reportMoment(created, drawing.tdcreate());
+  reportMoment(updated, drawing.tdupdate());
+  const Duration e(drawing.tdindwg()), t(drawing.tdusrtimer());
+  kvutPrintf(edited, e.days, e.hours, e.minutes, e.seconds, e.milliseconds);
+  kvutPrintf(timer, OdString(drawing.getUSRTIMER() ? timerIsOn : timerIsOff), t.days, t.hours, t.minutes, t.seconds,
+             t.milliseconds);
+  kvutPrintf(nextSave, timeToNextSave(drawing));
+}
+
+class TimeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TIMECMD"; }
+  int execute() override {
+    enum { kDisplay = 1, kOn, kOff, kReset };
+    OdDbDatabase* drawing = curDatabase();
+    if (!drawing) return RTERROR;
+    reportTimes(*drawing);
+    for (;;) {
+      OdString word;
+      kvedInitGet(0, options);
+      if (const HostStatus status = kvedGetKword(askOption, word); status != RTNORM) return status;
+      switch (chosenKeyword(options)) {
+        case kDisplay:
+          reportTimes(*drawing);
+          break;
+        case kOn:
+        case kOff: {
+          const bool on = equalNoCase(word, L"ON");
+          drawing->setUSRTIMER(on);
+          kvutPrintf(on ? switchedOn : switchedOff);
+          break;
+        }
+        case kReset:
+          drawing->setTimes(drawing->tdcreate(), drawing->tdupdate(), drawing->tdindwg(), {});
+          kvutPrintf(reset);
+      }
+    }
+  }
+};
+ANNOUNCE_COMMAND(TimeCmd);
+
+}  // namespace
