@@ -64,7 +64,7 @@ bool CKvDwgPropsAddProp::refuse(const OdString& title, const OdString& fault, co
 
 }  // namespace
 
-CKvDwgPropsDefineDlg::CKvDwgPropsDefineDlg() {
+CKvDwgPropsDefineDlg::CKvDwgPropsDefineDlg() : CKvUiTabChildDialog(498) {
   on(BN_CLICKED, kAdd, &CKvDwgPropsDefineDlg::addProperty);
   on(BN_CLICKED, kDelete, &CKvDwgPropsDefineDlg::deleteProperties);
   on(LVN_ITEMCHANGED, kList, [this] { EnableItems({kDelete}, list_.GetSelectedCount() > 0); });
