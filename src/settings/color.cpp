@@ -1,0 +1,44 @@
+// COLOR and -COLOR: the colour of what is drawn next.
+#include "app/command.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/color_prompt.h"
+#include "editor/command_stack.h"
+#include "windows/color_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askColor{25997, L"\n输入默认对象颜色 "};
+
+class CKvSubColorCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-COLORCMD"; }
+  int execute() override {
+    OdDbDatabase* drawing = workingDatabase();
+    OdCmColor color = drawing->cecolor();
+    const bool chosen = kvedSetColorPrompt(askColor, color, true);
+    return chosen && drawing->setCecolor(color) == eOk ? RTNORM : RTERROR;
+  }
+};
+
+class CKvColorCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"COLORCMD"; }
+  int execute() override {
+    const bool wantsDialog = kvedInitDialog();
+    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubColorCmd") ? RTNORM : RTERROR;
+    OdDbDatabase* drawing = workingDatabase();
+    OdCmColor ofLayer, color = drawing->cecolor();
+    if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer())) {
+      ofLayer = layer->color();
+    } else {
+      return RTERROR;
+    }
+    if (!chooseColor(color, true, ofLayer)) return RTCAN;
+    return drawing->setCecolor(color) == eOk ? RTNORM : RTERROR;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvSubColorCmd);
+ANNOUNCE_COMMAND(CKvColorCmd);
+
+}  // namespace

@@ -1,0 +1,30 @@
+// DRAGMODE: whether objects show at the cursor while they are drawn and moved.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askMode{26770, L"输入新值 [开(ON)/关(OFF)/自动(A)] "};
+constexpr Text usualMode[] = {{26771, L"<关>: "}, {26772, L"<开>: "}, {26773, L"<自动>: "}};
+constexpr Keywords modes{20880, L"OFf ON Auto _OFf ON Auto"};  // in the order of the variable's values
+
+class CKvDragModeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DragModeCmd"; }
+  int execute() override;
+};
+
+int CKvDragModeCmd::execute() {
+  kvedInitGet(0, modes);
+  OdString word;
+  const OdString prompt = OdString(askMode) + OdString(usualMode[shortVariable(L"DRAGMODE")]);
+  const HostStatus status = kvedGetKword(prompt, word);
+  if (status == RTNORM) lmutads::setVar(L"DRAGMODE", chosenKeyword(modes) - 1);
+  return status;
+}
+
+ANNOUNCE_COMMAND(CKvDragModeCmd);
+
+}  // namespace

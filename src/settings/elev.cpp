@@ -1,0 +1,33 @@
+// ELEV: the elevation and thickness of what is drawn next.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "prompts/number_text.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askElevation{22227, L"指定新的默认标高 <%s>: "};
+constexpr Text askThickness{22228, L"\n指定新的默认厚度 <%s>: "};
+
+class CKvElevCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ELEVCMD"; }
+  int execute() override;
+};
+
+HostStatus askFor(const wchar_t* variable, const OdString& prompt) {
+  double value = realVariable(variable);
+  kvedInitGet(0);
+  const HostStatus status = kvedGetDist(nullptr, formatText(prompt, formatLinearDistance(value)), value);
+  if (status != RTNORM && status != RTNONE) return status;
+  return lmutads::setVar(variable, value);
+}
+
+int CKvElevCmd::execute() {
+  const HostStatus status = askFor(L"ELEVATION", askElevation);
+  return status == RTNORM ? askFor(L"THICKNESS", askThickness) : status;
+}
+
+ANNOUNCE_COMMAND(CKvElevCmd);
+
+}  // namespace

@@ -1,0 +1,32 @@
+// FILL: whether hatches, solids and wide polylines are filled.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askWhenOff{22424, L"输入模式 [开(ON)/关(OFF)] <关>: "};
+constexpr Text askWhenOn{22425, L"输入模式 [开(ON)/关(OFF)] <开>: "};
+constexpr Keywords modes{25009, L"ON OFf 1 0 _ON OFf 1 0"};
+enum Mode { kOn = 1, kOff, kOne, kZero };
+
+class CKvFillCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"FILLCMD"; }
+  int execute() override;
+};
+
+int CKvFillCmd::execute() {
+  kvedInitGet(0, modes);
+  OdString word;
+  const HostStatus status = kvedGetKword(shortVariable(L"FILLMODE") == 1 ? askWhenOn : askWhenOff, word);
+  if (status != RTNORM) return status;
+  const int mode = chosenKeyword(modes);
+  lmutads::setVar(L"FILLMODE", int(mode == kOn || mode == kOne));
+  return status;
+}
+
+ANNOUNCE_COMMAND(CKvFillCmd);
+
+}  // namespace

@@ -1,0 +1,158 @@
+// GRID: the lines behind the drawing.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/number_text.h"
+#include "prompts/prompts.h"
+#include "settings/spacing.h"
+#include "settings/whole_number.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askSpacing{
+    26736, L"\n指定栅格间距(X) 或 [开(ON)/关(OFF)/捕捉(S)/主(M)/自适应(D)/界限(L)/跟随(F)/纵横向间距(A)]"};
+constexpr Text askMajor{26737, L"输入每个主栅格线的栅格分块数"};
+constexpr Text askAcross{26742, L"指定水平间距 (X)"};
+constexpr Text askUp{26743, L"指定垂直间距 (Y)"};
+constexpr Text majorIsOff{26744, L"已关闭主栅格线显示。"};
+constexpr Text aspectText{26745, L"纵横向间距"};
+constexpr Text yesText{26746, L"是"}, noText{26747, L"否"};
+constexpr Text needsSpacing{26748, L"需要距离、数字 X 或选项关键字。"};
+constexpr Text needsMajor{26749, L"\n需要 1 和 100 之间的整数.\n"};
+constexpr Text needsDistance{26750, L"需要距离 (或数字 X)。"};
+constexpr Text needsPositive{20082, L"\n值必须为 正"};
+
+constexpr Keywords options{
+    25014, L"ON OFf Snap Major aDapt Limits Follow Aspect _ON OFf Snap Major aDapt Limits Follow Aspect"};
+constexpr Keywords isometricOptions{25015,
+                                    L"ON OFf Snap Major aDapt Limits Follow _ON OFf Snap Major aDapt Limits Follow"};
+enum Option { kOn = 1, kOff, kSnap, kMajor, kAdapt, kLimits, kFollow, kAspect };
+
+// The bits of GRIDDISPLAY, and what is asked about them.
+struct Habit {
+  int bit;
+  Text question;
+};
+constexpr Habit beyondLimits{1, {26740, L"显示超出界限的栅格 [是(Y)/否(N)]"}};
+constexpr Habit adapts{2, {26738, L"打开自适应行为 [是(Y)/否(N)]"}};
+constexpr Habit subdivides{4, {26739, L"允许以小于栅格间距的间距再拆分 [是(Y)/否(N)]"}};
+constexpr Habit followsUcs{8, {26741, L"遵循动态 UCS [是(Y)/否(N)]"}};
+
+class KVGridCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"GRIDCMD"; }
+  int execute() override;
+  // False: it can't be used, and is to be asked again.
+  bool takeOption(const OdString& answer);
+  void askMajorLines(), askAspect();
+  HostStatus askHabit(const Habit& habit);  // RTCAN on Esc
+};
+
+void turnOn(bool on = true) { lmutads::setVar(L"GRIDMODE", int(on)); }
+void setSpacing(const OdGePoint2d& spacing) { lmutads::setVar(L"GRIDUNIT", OdGePoint3d(spacing)); }
+
+// "2x": so many times the spacing of the snap.
+bool isTimesSnap(const OdString& text) {
+  return text.find_first_of(L"xX", 1) != text.npos && !text.starts_with(L'x') && !text.starts_with(L'X');
+}
+bool timesSnap(const OdString& text, double& times) {
+  return kvdbDisToF(text.substr(0, text.find_first_of(L"xX")), -1, times) == RTNORM;
+}
+
+int KVGridCmd::execute() {
+  const bool isometric = shortVariable(L"SNAPSTYL") == 1;
+  OdString question = askSpacing;
+  if (isometric) question.replace(L"/Aspect", L""), question.replace(L"/纵横向间距(A)", L"");
+  for (;;) {
+    const OdGePoint2d spacing = spacingOf(L"GRIDUNIT");
+    const bool differ = !isometric && spacing.x != spacing.y;
+    const OdString usual = differ ? OdString(aspectText) : formatDistanceDimzin1(isometric ? 2 * spacing.y : spacing.x);
+    kvedInitGet(kNoNegative | kAnyText, isometric ? isometricOptions : options);
+    double distance = 0;
+    const HostStatus status = kvedGetDist(nullptr, formatText(L"%s <%s>: ", question, usual), distance);
+    if (status == RTNORM) setSpacing({distance, distance});
+    if (status == RTNONE && differ) return askAspect(), RTNORM;
+    if (status == RTNORM || status == RTNONE) return turnOn(), status;
+    OdString answer;
+    if (status != RTKWORD || kvedGetInput(answer) != RTNORM) return status;
+    if (takeOption(answer)) return RTNORM;
+  }
+}
+
+bool KVGridCmd::takeOption(const OdString& answer) {
+  switch (chosenKeyword(options)) {
+    case kOn:
+      return turnOn(), true;
+    case kOff:
+      return turnOn(false), true;
+    case kSnap:
+      return setSpacing({}), turnOn(), true;
+    case kMajor:
+      return askMajorLines(), turnOn(), true;
+    case kAdapt:
+      if (askHabit(adapts) == RTNORM && shortVariable(L"GRIDDISPLAY") & adapts.bit) askHabit(subdivides);
+      return turnOn(), true;
+    case kLimits:
+      return askHabit(beyondLimits), turnOn(), true;
+    case kFollow:
+      return askHabit(followsUcs), true;
+    case kAspect:
+      return askAspect(), true;
+  }
+  if (!isTimesSnap(answer)) return printfTerminalLsp(needsSpacing), false;
+  double times = 0;
+  if (!timesSnap(answer, times) || times <= 0) return printfTerminalLsp(needsPositive), false;
+  const OdGePoint2d snap = spacingOf(L"SNAPUNIT");
+  setSpacing({snap.x * times, snap.y * times});
+  turnOn();
+  return true;
+}
+
+void KVGridCmd::askMajorLines() {
+  const int before = shortVariable(L"GRIDMAJOR");
+  int lines = before;
+  if (askWholeNumber(formatText(L"\n%s <%d>: ", OdString(askMajor), before), 1, 100, needsMajor, lines) != RTNORM)
+    return;
+  lmutads::setVar(L"GRIDMAJOR", lines);
+  if (lines == 1 && before != 1) kvedPrompt(majorIsOff);
+}
+
+HostStatus KVGridCmd::askHabit(const Habit& habit) {
+  const int now = shortVariable(L"GRIDDISPLAY");
+  bool yes = now & habit.bit;
+  const OdString prompt = formatText(L"%s <%s>: ", OdString(habit.question), OdString(yes ? yesText : noText));
+  const HostStatus status = askYesNo(prompt, yes, yes);
+  if (status == RTCAN) return status;
+  lmutads::setVar(L"GRIDDISPLAY", yes ? now | habit.bit : now & ~habit.bit);
+  return RTNORM;
+}
+
+// False on Esc, the value untouched.
+bool askSide(const OdString& question, double snap, double& value) {
+  for (;;) {
+    kvedInitGet(kNoNegative | kAnyText);
+    double distance = 0;
+    const HostStatus status =
+        kvedGetDist(nullptr, formatText(L"\n%s <%s>: ", question, formatDistanceDimzin1(value)), distance);
+    if (status == RTNONE) return true;
+    if (status == RTNORM) return value = distance, true;
+    OdString text;
+    if (status != RTKWORD || kvedGetInput(text) != RTNORM) return false;
+    if (isTimesSnap(text) && timesSnap(text, distance) && distance >= 0) return value = snap * distance, true;
+    printfTerminalLsp(L"\n%s\n", OdString(needsDistance));
+  }
+}
+
+void KVGridCmd::askAspect() {
+  OdGePoint2d spacing = spacingOf(L"GRIDUNIT");
+  const OdGePoint2d snap = spacingOf(L"SNAPUNIT");
+  if (askSide(askAcross, snap.x, spacing.x)) askSide(askUp, snap.y, spacing.y);
+  setSpacing(spacing);
+  turnOn();
+}
+
+ANNOUNCE_COMMAND(KVGridCmd);
+
+}  // namespace

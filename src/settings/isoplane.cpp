@@ -1,0 +1,39 @@
+// ISOPLANE: which side of an isometric drawing the grid and ortho lie on.
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text planeNames[] = {{22999, L"左视"}, {23000, L"俯视"}, {23001, L"右视"}};
+constexpr Text currentPlane{23003, L"\n当前等轴测平面:%s"};
+constexpr Text askPlane{23004, L"\n输入等轴测平面设置 [左视(L)/俯视(T)/右视(R)] <%s>: "};
+constexpr Keywords planes{25049, L"Left Top Right _Left Top Right"};
+
+class CKvIsoPlaneCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"isoplaneCmd"; }
+  int execute() override;
+};
+
+int tellPlane() {
+  const int plane = shortVariable(L"SNAPISOPAIR");
+  kvutPrintf(currentPlane, OdString(planeNames[plane]));
+  return plane;
+}
+
+int CKvIsoPlaneCmd::execute() {
+  const int next = (tellPlane() + 1) % 3;
+  kvedInitGet(0, planes);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askPlane, OdString(planeNames[next])), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  lmutads::setVar(L"SNAPISOPAIR", status == RTNONE ? next : chosenKeyword(planes) - 1);
+  tellPlane();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvIsoPlaneCmd);
+
+}  // namespace

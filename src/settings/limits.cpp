@@ -1,0 +1,64 @@
+// LIMITS: the area that is to be drawn on, and whether points outside of it are refused.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/current_space.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "modify/space_axis.h"
+#include "prompts/prompts.h"
+#include "settings/spacing.h"
+
+namespace {
+
+constexpr Text askLowInModel{26570, L"\n重新设置模型空间界限:\n指定左下角点或 [开(ON)/关(OFF)] "};
+constexpr Text askLowOnSheet{26573, L"\n重新设置图纸空间界限:\n指定左下角点或 [开(ON)/关(OFF)] "};
+constexpr Text askHigh{26571, L"\n指定右上角点 "};
+constexpr Text invalidLimits{26572, L"\n图形界限无效。"};
+constexpr Text needsFlatPoint{20348, L"需要二维角点或选项关键字。"};
+constexpr Keywords onOrOff{25088, L"ON OFf _ON OFf"};
+
+class CKvLimitsCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LIMITSCMD"; }
+  int execute() override;
+};
+
+// RTNONE: Enter, the corner stays.
+HostStatus askCorner(const OdString& question, const OdString& keywords, OdGePoint3d& corner) {
+  const OdString prompt =
+      formatText(L"%s<%s,%s>: ", question, lmutads::FormatReal(corner.x), lmutads::FormatReal(corner.y));
+  for (;;) {
+    kvedInitGet(kNoLimits, keywords);
+    OdGePoint3d point;
+    const HostStatus status = kvedGetPoint(nullptr, prompt, point);
+    if (status != RTNORM) return status;
+    if (point.z == 0) return corner = point, status;
+    printfTerminalLsp(needsFlatPoint);
+  }
+}
+
+int CKvLimitsCmd::execute() {
+  const TemporaryUcs world{OdGeMatrix3d()};
+  const TemporaryVariable onTheGround(L"ELEVATION", 0.0);  // where a point without a height lies
+  const bool inModel = lmutads::isModelSpace();
+  for (;;) {
+    OdGePoint3d low(spacingOf(L"LIMMIN")), high(spacingOf(L"LIMMAX"));
+    HostStatus status = askCorner(inModel ? askLowInModel : askLowOnSheet, onOrOff, low);
+    if (status == RTKWORD) return lmutads::setVar(L"LIMCHECK", int(chosenKeyword(onOrOff) == 1));
+    if (status != RTNORM && status != RTNONE) return RTCAN;
+    status = askCorner(askHigh, {}, high);
+    if (status != RTNORM && status != RTNONE) return RTCAN;
+    if (status == RTNORM && inModel && !(high.x > low.x && high.y > low.y)) {
+      printfTerminalLsp(invalidLimits);
+      continue;
+    }
+    lmutads::setVar(L"LIMMIN", low);
+    lmutads::setVar(L"LIMMAX", high);
+    if (inModel) lmutads::KvedRegenAll();
+    return status;
+  }
+}
+
+ANNOUNCE_COMMAND(CKvLimitsCmd);
+
+}  // namespace

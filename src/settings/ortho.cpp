@@ -1,0 +1,30 @@
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askMode{22229, L"输入模式 [开(ON)/关(OFF)] <%s>: "};
+constexpr Text onText{22230, L"开"}, offText{22231, L"关"};
+constexpr Keywords modes{10209, L"ON OFf 1 0"};
+enum Mode { kOn = 1, kOff, kOne, kZero };
+
+class CKvOrthoCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ORTHOCMD"; }
+  int execute() override;
+};
+
+int CKvOrthoCmd::execute() {
+  kvedInitGet(0, modes);
+  OdString word;
+  const OdString now = shortVariable(L"ORTHOMODE") == 1 ? onText : offText;
+  if (const HostStatus status = kvedGetKword(formatText(askMode, now), word); status != RTNORM) return status;
+  const int mode = chosenKeyword(modes);
+  return lmutads::setVar(L"ORTHOMODE", int(mode == kOn || mode == kOne));
+}
+
+ANNOUNCE_COMMAND(CKvOrthoCmd);
+
+}  // namespace

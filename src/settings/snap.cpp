@@ -1,0 +1,156 @@
+// SNAP: the grid that clicks land on.
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/input.h"
+#include "prompts/prompts.h"
+#include "settings/spacing.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askSpacing{26970, L"\n指定捕捉间距或 [开(ON)/关(OFF)/纵横向间距(A)/样式(S)/类型(T)] <%s>: "};
+constexpr Text askIsometricSpacing{26971, L"\n指定捕捉间距或 [开(ON)/关(OFF)/样式(S)/类型(T)] <%s>: "};
+constexpr Text askAcross{26972, L"指定水平间距 <%s>: "};
+constexpr Text askUp{26973, L"指定垂直间距 <%s>: "};
+constexpr Text askStyle{26974, L"输入捕捉栅格类型 [标准(S)/等轴测(I)] <%s>: "};
+constexpr Text askStandardSpacing{26975, L"指定捕捉间距或 [纵横向间距(A)] <%s>: "};
+constexpr Text askVerticalSpacing{26976, L"指定垂直间距 <%s>: "};
+constexpr Text askType{26977, L"输入捕捉类型 [极轴(P)/栅格(G)] <%s>: "};
+constexpr Text askPolarDistance{26978, L"输入极轴捕捉追踪距离 <%s>: "};
+constexpr Text askBase{26979, L"指定基点 <%s,%s>: "};
+constexpr Text askRotation{26980, L"指定旋转角度 <%s>: "};
+constexpr Text polarText{26981, L"极轴"}, gridText{26982, L"栅格"};
+
+// Rotate counts in both, though the prompts don't tell it.
+constexpr Keywords options{35014, L"ON OFf Rotate Style Type Aspect _ON OFf Rotate Style Type Aspect"};
+constexpr Keywords isometricOptions{35015, L"ON OFf Rotate Style Type _ON OFf Rotate Style Type"};
+enum Option { kOn = 1, kOff, kRotate, kStyle, kType, kAspect };
+constexpr Keywords styles{35016, L"Standard Isometric _Standard Isometric"};
+constexpr Keywords aspectOption{35017, L"Aspect _Aspect"};
+constexpr Keywords types{35018, L"Polar Grid _Polar Grid"};
+
+class CKvSnapCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SNAPCMD"; }
+  int execute() override;
+  HostStatus askAspect(), askForStyle(), askForType(), askTurn();
+  HostStatus useStandard(), useIsometric();
+};
+
+HostStatus turnOn(bool on = true) { return lmutads::setVar(L"SNAPMODE", int(on)); }
+
+HostStatus setSpacing(double x, double y) {
+  const HostStatus status = lmutads::setVar(L"SNAPUNIT", OdGePoint3d(x, y, 0));
+  return status == RTNORM ? turnOn() : status;
+}
+
+double verticalSpacing() { return spacingOf(L"SNAPUNIT").y; }
+
+// Enter keeps the value.
+HostStatus askDistance(const OdString& prompt, int bits, double& distance, const OdString& keywords = {}) {
+  kvedInitGet(bits, keywords);
+  const HostStatus status = kvedGetDist(nullptr, formatText(prompt, lmutads::FormatReal(distance)), distance);
+  return status == RTNONE ? RTNORM : status;
+}
+
+int CKvSnapCmd::execute() {
+  OdGePoint2d spacing;
+  if (lmutads::getVar(L"SNAPUNIT", spacing) != RTNORM) return RTERROR;
+  const bool isometric = shortVariable(L"SNAPSTYL") == 1;
+  const bool differ = !isometric && std::abs(spacing.x - spacing.y) >= 1e-5;
+
+  kvedInitGet(kNoZero | kNoNegative | kNoLimits, isometric ? isometricOptions : options);
+  const OdString usual = differ ? OdString(L"A") : lmutads::FormatReal(spacing.y);
+  double distance = 0;
+  const HostStatus status =
+      kvedGetDist(nullptr, formatText(isometric ? askIsometricSpacing : askSpacing, usual), distance);
+  if (status == RTNORM) return setSpacing(distance, distance);
+  if (status == RTNONE) return isometric ? RTNORM : differ ? askAspect() : turnOn();
+  if (status != RTKWORD) return status;
+  switch (chosenKeyword(options)) {
+    case kOn:
+      return turnOn();
+    case kOff:
+      return turnOn(false);
+    case kAspect:
+      return askAspect();
+    case kStyle:
+      return askForStyle();
+    case kType:
+      return askForType();
+    case kRotate:
+      return askTurn();
+  }
+  return RTERROR;
+}
+
+HostStatus CKvSnapCmd::askAspect() {
+  OdGePoint2d spacing = spacingOf(L"SNAPUNIT");
+  constexpr int bits = kNoZero | kNoNegative | kNoLimits;
+  if (const HostStatus status = askDistance(askAcross, bits, spacing.x); status != RTNORM) return status;
+  if (const HostStatus status = askDistance(askUp, bits, spacing.y); status != RTNORM) return status;
+  return setSpacing(spacing.x, spacing.y);
+}
+
+HostStatus CKvSnapCmd::askForStyle() {
+  const bool isometric = shortVariable(L"SNAPSTYL") == 1;
+  kvedInitGet(0, styles);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askStyle, isometric ? L"I" : L"S"), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  return (status == RTNONE ? isometric : word == L"Isometric") ? useIsometric() : useStandard();
+}
+
+HostStatus CKvSnapCmd::useStandard() {
+  double distance = verticalSpacing();
+  HostStatus status = askDistance(askStandardSpacing, kNoZero | kNoNegative, distance, aspectOption);
+  if (status == RTNORM) status = setSpacing(distance, distance);
+  if (status == RTKWORD) status = askAspect();
+  return status == RTNORM ? lmutads::setVar(L"SNAPSTYL", 0) : status;
+}
+
+HostStatus CKvSnapCmd::useIsometric() {
+  double distance = verticalSpacing();
+  const HostStatus status = askDistance(askVerticalSpacing, kNoZero | kNoNegative, distance);
+  if (status != RTNORM) return status;
+  const double across = std::sqrt(3.0) * distance;
+  lmutads::setVar(L"SNAPUNIT", OdGePoint3d(across, distance, 0));
+  lmutads::setVar(L"SNAPSTYL", 1);
+  lmutads::setVar(L"GRIDUNIT", OdGePoint3d(across, distance / 2, 0));
+  return turnOn();
+}
+
+HostStatus CKvSnapCmd::askForType() {
+  const bool polar = shortVariable(L"SNAPTYPE") != 0;
+  kvedInitGet(0, types);
+  OdString word;
+  HostStatus status = kvedGetKword(formatText(askType, OdString(polar ? polarText : gridText)), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  const bool toPolar = status == RTNONE ? polar : word == L"Polar";
+  lmutads::setVar(L"SNAPTYPE", int(toPolar));
+  if (!toPolar) return turnOn();
+
+  double distance = realVariable(L"POLARDIST");
+  if (status = askDistance(askPolarDistance, kNoNegative, distance); status != RTNORM) return status;
+  lmutads::setVar(L"POLARDIST", distance);
+  return turnOn();
+}
+
+HostStatus CKvSnapCmd::askTurn() {
+  OdGePoint3d base(spacingOf(L"SNAPBASE"));
+  kvedInitGet(0);
+  HostStatus status =
+      kvedGetPoint(nullptr, formatText(askBase, lmutads::FormatReal(base.x), lmutads::FormatReal(base.y)), base);
+  if (status != RTNORM && status != RTNONE) return status;
+  double angle = realVariable(L"SNAPANG");
+  kvedInitGet(0);
+  status = kvedGetOrient(&base, formatText(askRotation, lmutads::FormatAngle(angle)), angle);
+  if (status != RTNORM && status != RTNONE) return status;
+  lmutads::setVar(L"SNAPBASE", OdGePoint3d(base.x, base.y, 0));
+  lmutads::setVar(L"SNAPANG", angle);
+  return turnOn();
+}
+
+ANNOUNCE_COMMAND(CKvSnapCmd);
+
+}  // namespace

@@ -1,0 +1,14 @@
+#include "settings/whole_number.h"
+
+#include "prompts/prompts.h"
+
+HostStatus askWholeNumber(const OdString& prompt, int lowest, int highest, const OdString& refusal, int& value) {
+  for (;;) {
+    kvedInitGet(kAnyText);
+    int number = 0;
+    const HostStatus status = kvedGetInt(prompt, number);
+    if (status == RTNORM && number >= lowest && number <= highest) return value = number, status;
+    if (status != RTNORM && status != RTKWORD) return status;
+    printfTerminalLsp(L"%s", refusal);
+  }
+}
