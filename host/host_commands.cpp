@@ -16,6 +16,7 @@ void addHostCommands() {
   addExportCommand();
   addHelpCommand();
   addOopsCommand();
+  addTableTools();
   addTextCommands();
   loadCommandAliases();
 }

@@ -15,6 +15,7 @@ void addAuditCommand();
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();
+void addTableTools();
 void addTextCommands();
 
 bool quitRequested();

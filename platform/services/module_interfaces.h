@@ -8,6 +8,7 @@
 class CWnd;
 class OdDbBlockReference;
 class OdDbFcf;
+struct CellRange;
 struct DimAssocPointRef;
 
 class CLmTextStyle : public CLmUnknown {
@@ -29,4 +30,13 @@ class CLmDimAssoc : public CLmUnknown {
   virtual bool recordPointRef(OdArray<DimAssocPointRef>& records, int point, int definingPoint, int subentity) = 0;
   virtual bool createAssociativity(OdDbObjectId dimension, const OdArray<DimAssocPointRef>& records,
                                    bool transSpatial) = 0;
+};
+
+// Work on the cells of tables. It runs as a command, which starts when the one that runs now has ended.
+class CLmTableService : public CLmUnknown {
+ public:
+  virtual bool insertBlock(OdDbObjectId table, const CellRange& range, int content) = 0;  // -1: beside what is there
+  virtual bool editCell(OdDbObjectId table, int row, int column, int content, bool startsEmpty, bool startsFormula) = 0;
+  virtual bool runCellOperation(OdDbObjectId table, const CellRange& range,
+                                int code) = 0;  // src/table/cell_operations.h
 };

@@ -268,6 +268,9 @@ OdString OdDbTable::blockNameOf(int row, int column) const {
 }
 
 OdResult OdDbTable::setTextString(int row, int column, const OdString& text) {
+  if (text.find(L"%<\\Ac") != text.npos) {
+    return setField(row, column, FieldText::fromNumbers(text, database() ? database() : style_.database()));
+  }
   return setValue(row, column, OdValue(text));
 }
 
@@ -451,6 +454,29 @@ OdResult OdDbTable::setTableStyle(OdDbObjectId style) {
 
 void OdDbTable::followStyle() {
   assertWriteEnabled();
+  changed(true);
+}
+
+void OdDbTable::takeLooksOf(const OdDbTableStyle& style) {
+  assertWriteEnabled();
+  std::vector<std::shared_ptr<const CellFormat>> looks;
+  for (int row = 0; row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) {
+      const CellRange range = mergedRange(row, column);
+      const OdString name = cellStyleInForce(row, column);
+      CellFormat look = style.format(name);
+      const auto isSame = [&](int r, int c) { return has(r, c) && equalNoCase(cellStyleInForce(r, c), name); };
+      if (isSame(range.top - 1, column)) look.line(kTopEdge) = look.line(kInsideHorizontal);
+      if (isSame(range.bottom + 1, column)) look.line(kBottomEdge) = look.line(kInsideHorizontal);
+      if (isSame(row, range.left - 1)) look.line(kLeftEdge) = look.line(kInsideVertical);
+      if (isSame(row, range.right + 1)) look.line(kRightEdge) = look.line(kInsideVertical);
+      look.own = CellFormat::kAll;
+      for (GridLine& line : look.lines) line.own = GridLine::kAll;
+      if (cell(row, column).own) look.take(*cell(row, column).own);
+      looks.push_back(std::make_shared<const CellFormat>(std::move(look)));
+    }
+  }
+  for (size_t i = 0; i < cells_.size(); ++i) cells_[i].own = std::move(looks[i]);
   changed(true);
 }
 

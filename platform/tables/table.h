@@ -102,7 +102,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult setCellStyle(int row, int column, const OdString& name);
   OdDbObjectId tableStyle() const { return style_; }
   OdResult setTableStyle(OdDbObjectId style);
-  void followStyle();  // shows what has changed in it
+  void followStyle();                             // shows what has changed in it
+  void takeLooksOf(const OdDbTableStyle& style);  // cells say themselves how they look in a style that isn't stored
 
   enum State { kContentLocked = 1, kContentReadOnly = 2, kFormatLocked = 0x10, kFormatReadOnly = 0x20 };
   int cellState(int row, int column) const;
@@ -209,3 +210,6 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   std::vector<Link> links_;
   bool isStale_ = false, isUpdating_ = false;
 };
+
+// Of several tables in a space the one on top. False: the point, WCS, is on no cell.
+bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, OdDbObjectId& table, int& row, int& column);

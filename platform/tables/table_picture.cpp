@@ -111,6 +111,18 @@ bool OdDbTable::cellAt(const OdGePoint3d& point, int& row, int& column) const {
   return std::abs(local.z) < tiny && cellIn(local, row, column);
 }
 
+bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, OdDbObjectId& table, int& row, int& column) {
+  bool isFound = false;
+  auto block = open<OdDbBlockTableRecord>(space);
+  if (!block) return false;
+  for (OdDbObjectId id : block->newIterator()) {
+    int r, c;
+    if (id.objectClass() != OdDbTable::desc()) continue;
+    if (open<OdDbTable>(id)->cellAt(point, r, c)) table = id, row = r, column = c, isFound = true;
+  }
+  return isFound;
+}
+
 OdResult OdDbTable::getCellExtents(int row, int column, OdGePoint3dArray& corners) const {
   if (!has(row, column)) return eInvalidInput;
   const Area box = area(row, column);

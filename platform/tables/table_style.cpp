@@ -110,6 +110,12 @@ OdResult OdDbTableStyle::deleteCellStyle(std::wstring_view name) {
   return eOk;
 }
 
+OdResult OdDbTableStyle::takeFrom(const OdDbTableStyle& other) {
+  assertWriteEnabled();
+  dropOtherForms();
+  return copyFrom(&other);
+}
+
 OdResult OdDbTableStyle::setFlowsUp(bool up) {
   change(flowsUp_, up);
   return eOk;

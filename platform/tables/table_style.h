@@ -34,6 +34,7 @@ class OdDbTableStyle : public OdDbObject {
   OdResult setCellStyle(TableCellStyle style);                               // a new one, or one that is there
   OdResult renameCellStyle(std::wstring_view name, const OdString& newName);
   OdResult deleteCellStyle(std::wstring_view name);
+  OdResult takeFrom(const OdDbTableStyle& other);  // all of it but the name
 
   bool flowsUp() const { return flowsUp_; }
   OdResult setFlowsUp(bool up);

@@ -27,6 +27,7 @@ CKvAtteditDlg::CKvAtteditDlg(OdDbObjectId reference) : CKvUiDialog(111) {
 CKvAtteditDlg::~CKvAtteditDlg() = default;
 
 void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
+  if (id.objectClass() == OdDbBlockTableRecord::desc()) return loadDefinitions(id);
   const auto reference = open<OdDbBlockReference>(id);
   const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
   if (!block) return;
@@ -47,6 +48,30 @@ void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
       if (definition && equalNoCase(value.tag, definition->tag())) value.prompt = definition->prompt();
     }
   }
+}
+
+void CKvAtteditDlg::loadDefinitions(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  blockName_ = block->getName();
+  for (OdDbObjectId entity : block->newIterator()) {
+    const auto definition = open<OdDbAttributeDefinition>(entity);
+    if (!definition || definition->isConstant() || definition->isInvisible()) continue;
+    values_.push_back({entity, definition->tag(), definition->prompt(), definition->textString(),
+                       definition->getMTextAttributeDefinition()});
+  }
+}
+
+std::vector<std::pair<OdDbObjectId, OdString>> CKvAtteditDlg::values() const {
+  std::vector<std::pair<OdDbObjectId, OdString>> all;
+  for (const Value& value : values_)
+    all.push_back({value.attribute, value.lines ? value.lines->contents() : value.text});
+  return all;
+}
+
+std::vector<std::pair<OdDbObjectId, OdString>> askAttributeValues(OdDbObjectId block, bool asks) {
+  CKvAtteditDlg dialog(block);
+  const auto usual = dialog.values();
+  return asks && !usual.empty() && dialog.DoModal() == IDOK ? dialog.values() : usual;
 }
 
 BOOL CKvAtteditDlg::OnInitDialog() {

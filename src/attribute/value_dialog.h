@@ -1,4 +1,5 @@
-// The values of a reference's attributes, eight at a time. Cancel leaves them as they were.
+// The values of a reference's attributes, eight at a time, or those that a new one of a block gets. Cancel leaves them
+// as they were.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
@@ -8,11 +9,14 @@ class OdDbMText;
 
 class CKvAtteditDlg final : public CKvUiDialog {
  public:
-  explicit CKvAtteditDlg(OdDbObjectId reference);
+  explicit CKvAtteditDlg(OdDbObjectId reference);  // or block
   ~CKvAtteditDlg() override;
   void setEditLockedAttributes(bool on) { editsLocked_ = on; }  // also those on locked layers
 
   BOOL PreTranslateMessage(MSG* message) override;
+
+  // By the attributes, or the definitions of the block.
+  std::vector<std::pair<OdDbObjectId, OdString>> values() const;
 
  private:
   struct Value {
@@ -25,6 +29,7 @@ class CKvAtteditDlg final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void loadAttributes(OdDbObjectId reference);
+  void loadDefinitions(OdDbObjectId block);
   void showRows();
   void turnTo(int first);
   bool isLastPage() const { return first_ + 8 >= int(values_.size()); }
@@ -37,6 +42,10 @@ class CKvAtteditDlg final : public CKvUiDialog {
   int first_ = 0;  // of the values that show
   bool editsLocked_ = false, isShowing_ = false;
 };
+
+// What the attributes of a block say where it is shown without a reference of its own: as defined, or as the user
+// wants.
+std::vector<std::pair<OdDbObjectId, OdString>> askAttributeValues(OdDbObjectId block, bool asks);
 
 // Lets the user fill in the attributes of a new reference, also those on locked layers.
 void attEditInvoke(OdDbObjectId reference);

@@ -3,7 +3,7 @@
 #include "windows/color_combo_box.h"
 #include "windows/resources.h"
 
-class CHPTrueColorComboBox final : public CKvUiTrueColorComboBox {
+class CHPTrueColorComboBox : public CKvUiTrueColorComboBox {
  public:
   explicit CHPTrueColorComboBox(const Text& special) : special_(special) {}
   void choose(const OdCmColor& color) {

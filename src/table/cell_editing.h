@@ -3,6 +3,7 @@
 #include "core/resbuf.h"
 #include "database/id.h"
 #include "geometry/point.h"
+#include "tables/table.h"
 
 struct PickedCell {
   OdDbObjectId table;
@@ -12,4 +13,12 @@ struct PickedCell {
 // In the current space, WCS; of several tables the one on top.
 bool cellUnder(const OdGePoint3d& point, PickedCell& cell);
 
-HostStatus editCellText(OdDbObjectId table, int row, int column);  // RTCAN: it stays as it was
+struct CellTextEdit {
+  int content = 0;           // a block, or one that isn't there: a new one behind the others
+  bool startsEmpty = false;  // the text that is there doesn't show
+  OdString startsWith{};     // shows instead of it: "=Sum(A1:A3)"
+};
+// RTCAN: it stays as it was. Texts that begin with "=" are formulas.
+HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how = {});
+
+int firstNonBlockContent(const OdDbTable& table, int row, int column);  // how many there are when all are blocks

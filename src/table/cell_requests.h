@@ -8,10 +8,10 @@
 struct CellRequest {
   enum Kind { kInsertBlock, kEditText, kMatch, kFormula };
   OdDbObjectId table;
-  CellRange range;
+  CellRange range{};
   int content = -1;                                 // -1: a new one
   bool startsEmpty = false, startsFormula = false;  // of a text
-  OdString function;                                // of a formula: "Sum", "Average", "Count", "Cel", "Formula"
+  OdString function{};                              // of a formula: "Sum", "Average", "Count", "Cel", "Formula"
 };
 
 void requestCell(CellRequest::Kind kind,

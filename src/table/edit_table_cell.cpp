@@ -1,29 +1,41 @@
-// EDITTABLECELLL: rows, columns and merged cells of a table, from the command line.
+// EDITTABLECELLL: the cells of a table, its rows and columns, from the command line. It also does what menus and
+// palettes ask of cells.
 #include "app/command.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/cell_editing.h"
-#include "tables/table.h"
-#include "windows/resources.h"
+#include "table/cell_requests.h"
+#include "table/content_dialog.h"
+#include "table/formula_picking.h"
+#include "tablestyle/table_words.h"
 
 namespace {
 
 constexpr Text askTable{52740, L"选择表格:"}, askRange{52741, L"\nCell or range in An:Bn format:"};
 constexpr Text badRange{52742, L"\nInvalid cell range. Examples: A, 1, A1, A1:C4."};
-constexpr Text notYet{0, L"\nThis can't be done yet."}, cantChange{0, L"\nThe table can't be changed this way."};
+constexpr Text cantChange{0, L"\nThe table can't be changed this way."};
+constexpr Text askField{0, L"\nField code or system variable: "};
 constexpr Text askMain{52743, L"[Operation/Content/Format/Style/Datalink/Quit/ExecuteOneAction]:"};
 constexpr Text askOperation{52744,
                             L"[BAck/insert ABove/insert BElow/delete ROw/insert LEft/insert RIght/delete COlumn/Merge/"
                             L"Unmerge/insert FOrmula/insert BLock/insert FIeld/BOrder/Quit]:"};
+constexpr Text askContent{52745, L"[BAck/Datatype/Lock/Unlock/Manage/Quit]:"};
 constexpr Text askFormat{52746, L"[BAck/ALignment/BG color/Lock/Unlock/Quit]:"};
+constexpr Text askStyle{52747, L"[BAck/Edit table style/New table style/edit cell Style/Quit]:"};
 constexpr Text askMerge{52748, L"[BAck/merge All/merge Horizontal/merge Vertical/Quit]:"};
+constexpr Text askDataType{
+    52749, L"[BAck/General/Text/Angle/POint/Date/CurrencY/DecNumber/Percentage/WholeNumber/CustoM/Quit]:"};
 constexpr Text askAlignment{52750, L"[BAck/TL/TC/TR/ML/MC/MR/BL/BC/BR/Quit]:"};
 constexpr Keywords mainWords{35117, L"Operation Content Format Style Datalink Quit ExecuteOneAction"};
 constexpr Keywords operationWords{35118,
                                   L"BAck insertABove insertBElow deleteROw insertLEft insertRIght deleteCOlumn Merge "
                                   L"Unmerge insertFOrmula insertBLock insertFIeld BOrder Quit"};
+constexpr Keywords contentWords{35119, L"BAck Datatype Lock Unlock Manage Quit"};
 constexpr Keywords formatWords{35120, L"BAck ALignment BGcolor Lock Unlock Quit"};
+constexpr Keywords styleWords{35121, L"BAck Edittablestyle Newtablestyle editcellStyle Quit"};
 constexpr Keywords mergeWords{35122, L"BAck mergeAll mergeHorizontal mergeVertical Quit"};
+constexpr Keywords dataTypeWords{
+    35123, L"BAck General Text Angle POint Date CurrencY DecNumber Percentage WholeNumber CustoM Quit"};
 constexpr Keywords alignmentWords{35124, L"BAck TL TC TR ML MC MR BL BC BR Quit"};
 constexpr HostStatus quits = HostStatus(-5003);
 
@@ -33,8 +45,12 @@ class CKvEditTableCellCmd final : public RxCommand {
   HostStatus askCells();
   HostStatus operation();
   HostStatus merge();
+  HostStatus content();
+  HostStatus dataType();
   HostStatus format();
   HostStatus align();
+  void lock(int state, bool on);
+  void insertField();
   void change(const std::function<OdResult(OdDbTable&)>& how);
 
   OdDbObjectId table_;
@@ -54,6 +70,12 @@ HostStatus ask(const Text& prompt, const Keywords& words, int& choice) {
 bool ends(HostStatus status) { return status == quits || status == RTCAN; }
 
 int CKvEditTableCellCmd::execute() {
+  if (const auto request = takeCellRequest(CellRequest::kFormula)) {
+    if (request->range.isGiven() && !refuseLocked(request->table)) {
+      insertFormula(request->table, request->range.top, request->range.left, request->function);
+    }
+    return RTNORM;
+  }
   OdGePoint3d point;
   kvedInitGet(kNoEnter);
   if (HostStatus status = askPoint(askTable, point); status != RTNORM) return status;
@@ -63,17 +85,14 @@ int CKvEditTableCellCmd::execute() {
   if (refuseLocked(table_)) return RTCAN;
   if (HostStatus status = askCells(); status != RTNORM) return status;
   while (true) {
-    enum { kOperation = 1, kFormat = 3 };
-    int choice = 0;
+    enum { kOperation = 1, kContent, kFormat, kStyle };  // the others have no questions
+    int choice = 0, none = 0;
     HostStatus status = ask(askMain, mainWords, choice);
     if (status != RTNORM) return status;
-    if (choice == kOperation) {
-      status = operation();
-    } else if (choice == kFormat) {
-      status = format();
-    } else {
-      kvutPrintf(notYet);
-    }
+    if (choice == kOperation) status = operation();
+    if (choice == kContent) status = content();
+    if (choice == kFormat) status = format();
+    if (choice == kStyle) status = ask(askStyle, styleWords, none);
     if (ends(status)) return status;
   }
 }
@@ -83,19 +102,17 @@ HostStatus CKvEditTableCellCmd::askCells() {
   while (true) {
     OdString text;
     if (HostStatus status = kvedGetString(false, askRange, text); status != RTNORM) return status;
-    const auto isCell = [&](size_t at) {
-      return text.size() >= at + 2 && std::iswalpha(wint_t(text[at])) && text[at] < 128 && text[at + 1] >= L'1' &&
-             text[at + 1] <= L'9';
-    };
-    const bool isRange = text.size() == 5 && text[2] == L':' && isCell(3);
-    if (isCell(0) && (text.size() == 2 || isRange)) {
-      const size_t second = isRange ? 3 : 0;
-      const auto column = [&](size_t at) { return int(std::towupper(wint_t(text[at])) - L'A'); };
-      const auto row = [&](size_t at) { return int(text[at + 1] - L'1'); };
-      std::tie(left_, right_) = std::minmax({column(0), column(second)});
-      std::tie(top_, bottom_) = std::minmax({row(0), row(second)});
+    const size_t colon = std::min(text.find(L':'), text.size());
+    const OdString first(text.substr(0, colon)), second(text.substr(std::min(colon + 1, text.size())));
+    const bool isShort = first.size() == 2 && (second.empty() || second.size() == 2);
+    if (isShort && readCellAddress(first, top_, left_)) {
+      bottom_ = top_, right_ = left_;
       auto table = open<OdDbTable>(table_);
-      if (table && bottom_ < table->numRows() && right_ < table->numColumns()) return RTNORM;
+      if (second.empty() || readCellAddress(second, bottom_, right_)) {
+        if (top_ > bottom_) std::swap(top_, bottom_);
+        if (left_ > right_) std::swap(left_, right_);
+        if (table && bottom_ < table->numRows() && right_ < table->numColumns()) return RTNORM;
+      }
     }
     kvutPrintf(badRange);
   }
@@ -107,7 +124,7 @@ void CKvEditTableCellCmd::change(const std::function<OdResult(OdDbTable&)>& how)
 }
 
 HostStatus CKvEditTableCellCmd::operation() {
-  enum { kAbove = 2, kBelow, kDeleteRow, kLeft, kRight, kDeleteColumn, kMerge, kUnmerge };
+  enum { kAbove = 2, kBelow, kDeleteRow, kLeft, kRight, kDeleteColumn, kMerge, kUnmerge, kFormula, kBlock, kField };
   while (true) {
     int choice = 0;
     if (HostStatus status = ask(askOperation, operationWords, choice); status != RTNORM) return status;
@@ -150,9 +167,28 @@ HostStatus CKvEditTableCellCmd::operation() {
           return eOk;
         });
         break;
+      case kBlock:
+        requestCell(CellRequest::kInsertBlock, {table_, {top_, left_, bottom_, right_}});
+        break;
+      case kField:
+        insertField();
+        break;
       default:
-        kvutPrintf(notYet);
+        break;
     }
+  }
+}
+
+// A field of the first cell: a whole code, or only the name of a variable.
+void CKvEditTableCellCmd::insertField() {
+  OdString code;
+  if (kvedGetString(true, askField, code) != RTNORM || code.trim().empty()) return;
+  if (!code.starts_with(L'\\') && !code.starts_with(L"%<")) code = L"\\AcVar " + code;
+  if (!code.starts_with(L"%<")) code = L"%<" + code + L">%";
+  change([&](OdDbTable& table) { return table.setField(top_, left_, FieldText::fromNumbers(code, table.database())); });
+  const auto table = open<OdDbTable>(table_);
+  for (const TableContent& content : table->contents(top_, left_)) {
+    if (!content.problem.empty()) kvutPrintf(L"\n" + content.problem);
   }
 }
 
@@ -174,17 +210,52 @@ HostStatus CKvEditTableCellCmd::merge() {
   return RTNORM;
 }
 
+HostStatus CKvEditTableCellCmd::content() {
+  enum { kDatatype = 2, kLock, kUnlock, kManage };
+  while (true) {
+    int choice = 0;
+    HostStatus status = ask(askContent, contentWords, choice);
+    if (status != RTNORM) return status;
+    if (choice == kDatatype) status = dataType();
+    if (choice == kLock || choice == kUnlock) lock(OdDbTable::kContentLocked, choice == kLock);
+    if (choice == kManage) editCellContents(table_, {top_, left_, bottom_, right_});
+    if (ends(status)) return status;
+  }
+}
+
+// Of the first cell, as its values allow.
+HostStatus CKvEditTableCellCmd::dataType() {
+  static constexpr CellData types[] = {
+      CellData::kGeneral,  CellData::kText,    CellData::kAngle,      CellData::kPoint, CellData::kDate,
+      CellData::kCurrency, CellData::kDecimal, CellData::kPercentage, CellData::kWhole, CellData::kGeneral};
+  int choice = 0;
+  if (HostStatus status = ask(askDataType, dataTypeWords, choice); status != RTNORM) return status;
+  const auto [type, unit] = typesOf(types[std::clamp(choice - 2, 0, int(std::size(types)) - 1)]);
+  change([&](OdDbTable& table) { return table.setDataFormat(top_, left_, type, unit, {}); });
+  return RTNORM;
+}
+
+// All cells get the state of the first one.
+void CKvEditTableCellCmd::lock(int state, bool on) {
+  change([&](OdDbTable& table) {
+    const int first = table.cellState(top_, left_);
+    for (int row = top_; row <= bottom_; ++row) {
+      for (int column = left_; column <= right_; ++column)
+        table.setCellState(row, column, on ? first | state : first & ~state);
+    }
+    return eOk;
+  });
+}
+
 HostStatus CKvEditTableCellCmd::format() {
-  enum { kAlignment = 2 };
+  enum { kAlignment = 2, kBackground, kLock, kUnlock };
   while (true) {
     int choice = 0;
     HostStatus status = ask(askFormat, formatWords, choice);
     if (status != RTNORM) return status;
-    if (choice != kAlignment) {
-      kvutPrintf(notYet);
-    } else if (status = align(); ends(status)) {
-      return status;
-    }
+    if (choice == kAlignment) status = align();
+    if (choice == kLock || choice == kUnlock) lock(OdDbTable::kFormatLocked, choice == kLock);
+    if (ends(status)) return status;
   }
 }
 
@@ -192,13 +263,11 @@ HostStatus CKvEditTableCellCmd::align() {
   int choice = 0;
   if (HostStatus status = ask(askAlignment, alignmentWords, choice); status != RTNORM) return status;
   change([&](OdDbTable& table) {
+    CellFormat own;
+    own.own = CellFormat::kAlignment;
+    own.alignment = choice - 1;  // behind the way back
     for (int row = top_; row <= bottom_; ++row) {
-      for (int column = left_; column <= right_; ++column) {
-        CellFormat own;
-        own.own = CellFormat::kAlignment;
-        own.alignment = choice - 1;  // behind the way back
-        table.setFormat(row, column, own);
-      }
+      for (int column = left_; column <= right_; ++column) table.setFormat(row, column, own);
     }
     return eOk;
   });

@@ -5,21 +5,34 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "editor/document.h"
+#include "tablestyle/table_styles.h"
+#include "tablestyle/table_words.h"
+#include "tablestyle/tablestyle.h"
+#include "windows/choice_box.h"
 #include "windows/controls.h"
-#include "windows/message_box.h"
 #include "windows/resources.h"
 
 namespace {
 
-constexpr Text automatic{27208, L"自动"};
-constexpr Text rowKinds[] = {{27201, L"标题"}, {27202, L"表头"}, {27203, L"数据"}};
-constexpr const wchar_t* kinds[] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
-constexpr Text askLarge{
-    0, L"The table has more than %d cells. Large tables take much memory and time.\nCreate it anyway?"};
+constexpr Text automatic{27208, L"自动"}, fromEmpty{27204, L"从空表格开始(&S)"},
+    fromStyle{27205, L"从表格样式开始(&S)"};
+constexpr Text moreColumns{27209, L"其他列(&C):"}, columnCount{27210, L"列数(&C):"};
+constexpr Text moreRows{27211, L"其他行(&R):"}, rowCount{27212, L"行数(&R):"};
+constexpr Text largeTitle{272410, L"Table - Large Number of Cells"};
+constexpr Text askLarge{272411, L"This table will contain more than 2000 cells. Do you want to create it anyway?"};
+constexpr Text aboutLarge{
+    272412,
+    L"Large tables consume system resource quickly, which can reduce performace. You might want to "
+    L"consider creating several smaller ones instread."};
 
 enum Control {
   kStyle = 3055,
+  kStyles = 3107,
   kEmptyTable = 3227,
+  kFromLink = 3225,
+  kFromObjects,
+  kPreview = 3217,
+  kSample = 3068,
   kByPoint = 3070,
   kByWindow = 3071,
   kGivenColumns = 3079,
@@ -30,9 +43,21 @@ enum Control {
   kWidth = 3064,
   kRows = 3059,
   kHeight = 3065,
+  kRowsLabel = 3115,
+  kColumnsLabel,
   kFirstKind = 3221,
 };
 constexpr std::pair<int, int> spins[] = {{3063, kColumns}, {3062, kRows}, {3075, kHeight}};
+
+// What a copy of the starting table keeps, and where that is remembered.
+constexpr struct {
+  int id, bit;
+  const wchar_t* name;
+  int usual;
+} keptParts[] = {{3210, kNoLabelTexts, L"CellFeatureLabel", 1},    {3214, kNoLinks, L"CellFeatureDataLink", 0},
+                 {3211, kNoDataTexts, L"CellFeatureDataCell", 0},  {3215, kNoFields, L"CellFeatureField", 0},
+                 {3212, kNoBlocks, L"CellFeatureBlock", 0},        {3216, kNoFormulas, L"CellFeatureFormula", 0},
+                 {3213, kNoOwnFormats, L"CellFeatureCellStyle", 1}};
 
 ProfileKey settings() { return dialogSettings() / L"AcTable:Table"; }
 
@@ -43,7 +68,22 @@ CKvTableCmdDlg::CKvTableCmdDlg() : CKvUiDialog(561) {
   on(BN_CLICKED, {kByPoint, kByWindow}, [this](int id) { byWindow_ = id == kByWindow, showSizes(); });
   on(BN_CLICKED, {kGivenColumns, kGivenWidth}, [this](int id) { columnsFollow_ = id == kGivenWidth, showSizes(); });
   on(BN_CLICKED, {kGivenRows, kGivenHeight}, [this](int id) { rowsFollow_ = id == kGivenHeight, showSizes(); });
+  on(CBN_SELCHANGE, kStyle, &CKvTableCmdDlg::styleChosen);
+  on(CBN_SELCHANGE, {kFirstKind, kFirstKind + 1, kFirstKind + 2}, [this](int) { showSample(); });
+  on(BN_CLICKED, kStyles, [this] {
+    chooseTableStyle(this);
+    fillStyles();
+  });
+  on(BN_CLICKED, {kEmptyTable, kFromLink, kFromObjects}, [this](int id) {
+    source_ = id == kFromObjects ? kExtraction : id == kFromLink ? kDataLink : kEmpty;
+    showSizes();
+    showSample();
+  });
+  on(BN_CLICKED, kPreview, &CKvTableCmdDlg::showSample);
+  for (const auto& part : keptParts) on(BN_CLICKED, part.id, &CKvTableCmdDlg::showSample);
 }
+
+void CKvTableCmdDlg::DoDataExchange(CDataExchange& dx) { DDX_Control(dx, kSample, sample_); }
 
 BOOL CKvTableCmdDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
@@ -58,39 +98,89 @@ BOOL CKvTableCmdDlg::OnInitDialog() {
   byWindow_ = settings().integer(L"InsertOptions", 0) == 1;
   columnsFollow_ = settings().integer(L"ColumnOptions", 0) == 1;
   rowsFollow_ = settings().integer(L"RowOptions", 1) == 1;
-
-  table_.style = curDatabase()->tablestyle();
-  auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
-  const auto& list = item<CComboBox>(kStyle);
-  for (const auto& [name, id] : styles->entries()) list.AddString(name);
-  list.SelectString(-1, styles->nameAt(table_.style));
-  for (int row = 0; row < 3; ++row) {
-    for (const Text& kind : rowKinds) item<CComboBox>(kFirstKind + row).AddString(kind);
-    item<CComboBox>(kFirstKind + row).SetCurSel(row);
-  }
-  for (const auto& [spin, edit] : spins) {
-    item<CSpinButtonCtrl>(spin).SetBuddy(GetDlgItem(edit));
-    item<CSpinButtonCtrl>(spin).SetRange(1, largest);
-  }
+  for (const auto& part : keptParts) CheckDlgButton(part.id, settings().integer(part.name, part.usual) == 1);
+  CheckDlgButton(kPreview, settings().integer(L"Preview", 1) == 1);
+  for (const auto& [spin, edit] : spins) item<CSpinButtonCtrl>(spin).SetBuddy(GetDlgItem(edit));
   CheckDlgButton(kEmptyTable, true);
-  showSizes();
+  fillStyles();
   return TRUE;
 }
 
-// What the window decides isn't asked for.
+void CKvTableCmdDlg::fillStyles() {
+  table_.style = curDatabase()->tablestyle();
+  auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
+  const auto& list = item<CComboBox>(kStyle);
+  list.ResetContent();
+  for (const auto& [name, id] : styles->entries()) list.AddString(name);
+  list.SetCurSel(list.FindStringExact(-1, styles->nameAt(table_.style)));
+  styleChosen();
+}
+
+void CKvTableCmdDlg::styleChosen() {
+  auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
+  if (const OdDbObjectId chosen = styles->getAt(fieldText(*this, kStyle))) table_.style = chosen;
+  auto style = open<OdDbTableStyle>(table_.style);
+  hasStart_ = style && style->hasStartingTable();
+  for (int row = 0; row < 3; ++row) {
+    const auto& list = item<CComboBox>(kFirstKind + row);
+    list.ResetContent();
+    if (!style) continue;
+    for (const TableCellStyle& known : style->cellStyles()) list.AddString(shownCellStyle(known.name));
+    list.SetCurSel(list.FindStringExact(-1, shownCellStyle(table_.kinds[row])));
+  }
+  style = {};
+  showSizes();
+  showSample();
+}
+
+OdString CKvTableCmdDlg::kindAt(int row) const {
+  const OdString shown = fieldText(*this, kFirstKind + row);
+  return shown.empty() ? table_.kinds[row] : cellStyleOfShown(shown);
+}
+
+int CKvTableCmdDlg::leftOut() const {
+  int bits = 0;
+  for (const auto& part : keptParts) bits |= IsDlgButtonChecked(part.id) ? 0 : part.bit;
+  return bits;
+}
+
+void CKvTableCmdDlg::showSample() {
+  const bool isShown = IsDlgButtonChecked(kPreview) && source_ == kEmpty;
+  ShowItems({kSample}, isShown);
+  auto style = open<OdDbTableStyle>(table_.style);
+  if (!isShown || !style) return;
+  if (!hasStart_) return sample_.setEntity(sampleOfStyle(*style, {kindAt(0), kindAt(1), kindAt(2)}));
+  style = {};
+  sample_.setEntity(std::make_unique<OdDbTable>(*startingTableOf(table_.style, leftOut())));
+}
+
+// What the window decides isn't asked for; a starting table has sizes of its own.
 void CKvTableCmdDlg::showSizes() {
-  CheckRadioButton(kByPoint, kByWindow, byWindow_ ? kByWindow : kByPoint);
-  ShowItems({kGivenColumns, kGivenWidth, kGivenRows, kGivenHeight}, byWindow_);
+  const bool isEmpty = source_ == kEmpty, inWindow = byWindow_ && !hasStart_ && isEmpty;
+  SetDlgItemText(kEmptyTable, hasStart_ ? fromStyle : fromEmpty);
+  SetDlgItemText(kColumnsLabel, hasStart_ ? moreColumns : columnCount);
+  SetDlgItemText(kRowsLabel, hasStart_ ? moreRows : rowCount);
+  CheckRadioButton(kByPoint, kByWindow, inWindow ? kByWindow : kByPoint);
+  EnableItems({kByPoint}, isEmpty);
+  EnableItems({kByWindow}, isEmpty && !hasStart_);
+  EnableItems({kStyle, kStyles}, isEmpty);
+  ShowItems({kGivenColumns, kGivenWidth, kGivenRows, kGivenHeight}, inWindow);
+  ShowItems({3203, 3206, 3207, 3208, kFirstKind, kFirstKind + 1, kFirstKind + 2}, !hasStart_);
+  ShowItems({3209, 3218}, hasStart_);
+  for (const auto& part : keptParts) ShowItems({part.id}, hasStart_);
   CheckRadioButton(kGivenColumns, kGivenWidth, columnsFollow_ ? kGivenWidth : kGivenColumns);
   CheckRadioButton(kGivenRows, kGivenHeight, rowsFollow_ ? kGivenHeight : kGivenRows);
   const auto show = [&](int id, bool isGiven, const OdString& text) {
     SetDlgItemText(id, isGiven ? text : OdString(automatic));
-    EnableItems({id}, isGiven);
+    EnableItems({id}, isGiven && isEmpty && (!hasStart_ || id == kColumns || id == kRows));
   };
-  show(kColumns, !byWindow_ || !columnsFollow_, formatText(L"%d", table_.columns));
-  show(kWidth, !byWindow_ || columnsFollow_, kvdbRToS(table_.columnWidth));
-  show(kRows, !byWindow_ || !rowsFollow_, formatText(L"%d", table_.rows));
-  show(kHeight, !byWindow_ || rowsFollow_, formatText(L"%d", table_.lines));
+  show(kColumns, !inWindow || !columnsFollow_, hasStart_ ? L"0" : formatText(L"%d", table_.columns));
+  show(kWidth, !inWindow || columnsFollow_, kvdbRToS(table_.columnWidth));
+  show(kRows, !inWindow || !rowsFollow_, hasStart_ ? L"0" : formatText(L"%d", table_.rows));
+  show(kHeight, !inWindow || rowsFollow_, formatText(L"%d", table_.lines));
+  constexpr int largest = 32767;
+  for (const auto& [spin, edit] : spins)
+    item<CSpinButtonCtrl>(spin).SetRange(hasStart_ && edit != kHeight ? 0 : 1, largest);
 }
 
 bool CKvTableCmdDlg::refuse(int id) {
@@ -106,7 +196,7 @@ bool CKvTableCmdDlg::takeCount(int id, int& value) {
   const bool isNumber = !text.empty() && text.size() <= longest &&
                         std::all_of(text.begin(), text.end(), [](wchar_t c) { return c >= L'0' && c <= L'9'; });
   const int number = isNumber ? std::stoi(text) : 0;
-  if (number < 1 || number > 32767) return refuse(id);
+  if (number < (hasStart_ ? 0 : 1) || number > 32767) return refuse(id);
   value = number;
   return true;
 }
@@ -122,21 +212,26 @@ bool CKvTableCmdDlg::takeWidth() {
 }
 
 void CKvTableCmdDlg::OnOK() {
+  if (source_ == kExtraction) return CKvUiDialog::OnOK();
   if (!takeCount(kColumns, table_.columns) || !takeWidth() || !takeCount(kRows, table_.rows) ||
       !takeCount(kHeight, table_.lines)) {
     return;
   }
-  const bool countsAreGiven = !byWindow_ || (!columnsFollow_ && !rowsFollow_);
-  if (countsAreGiven && isLarge(table_.rows, table_.columns) &&
-      KvUiMessageBox(nullptr, formatText(askLarge, kMostCells).c_str(), MB_YESNO) != IDYES) {
-    return;
+  const bool inWindow = byWindow_ && !hasStart_;
+  const bool countsAreGiven = !inWindow || (!columnsFollow_ && !rowsFollow_);
+  if (countsAreGiven && isLarge(table_.rows, table_.columns)) {
+    CKvUiTaskDialog question(largeTitle, askLarge, aboutLarge,
+                             CKvUiTaskDialog::kYesButton | CKvUiTaskDialog::kNoButton);
+    if (question.DoModal() != IDYES) return;
   }
-  table_.sizing = byWindow_ ? columnsFollow_ * NewTable::kColumnsFollow + rowsFollow_ * NewTable::kRowsFollow : 0;
-  auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
-  if (const OdDbObjectId chosen = styles->getAt(fieldText(*this, kStyle))) table_.style = chosen;
-  for (int row = 0; row < 3; ++row) {
-    table_.kinds[row] = kinds[std::clamp(item<CComboBox>(kFirstKind + row).GetCurSel(), 0, 2)];
+  table_.sizing = inWindow ? columnsFollow_ * NewTable::kColumnsFollow + rowsFollow_ * NewTable::kRowsFollow : 0;
+  settings().setInteger(L"Preview", IsDlgButtonChecked(kPreview));
+  if (hasStart_) {
+    table_.start = startingTableOf(table_.style, leftOut());
+    for (const auto& part : keptParts) settings().setInteger(part.name, IsDlgButtonChecked(part.id));
+    return CKvUiDialog::OnOK();
   }
+  for (int row = 0; row < 3; ++row) table_.kinds[row] = kindAt(row);
   const std::pair<const wchar_t*, int> kept[] = {{L"Columns", table_.columns},       {L"Rows", table_.rows},
                                                  {L"RowHeight", table_.lines},       {L"InsertOptions", byWindow_},
                                                  {L"ColumnOptions", columnsFollow_}, {L"RowOptions", rowsFollow_}};

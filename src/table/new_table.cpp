@@ -5,12 +5,61 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "database/database.h"
+#include "drag/following_drag.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "table/cell_editing.h"
 
+namespace {
+
+void putAt(OdDbTable& table, const OdGePoint3d& place) {
+  const OdGeVector3d normal = ucsNormalVector();
+  table.setNormal(normal);
+  table.setPosition(place);
+  const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), normal);
+  table.setRotation(std::atan2(along.y, along.x));
+}
+
+}  // namespace
+
+std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId styleId, int leftOut) {
+  auto style = open<OdDbTableStyle>(styleId);
+  std::shared_ptr<OdDbTable> table = style ? style->startingTable() : nullptr;
+  if (!table) return nullptr;
+  table->setTableStyle(styleId);
+  for (int row = 0; row < table->numRows(); ++row) {
+    for (int column = 0; column < table->numColumns(); ++column) {
+      const TableCellStyle* look = style->cellStyle(table->cellStyleInForce(row, column));
+      const bool isLabel = look && look->cellClass == TableCellStyle::kLabel;
+      std::vector<TableContent> contents = table->contents(row, column);
+      std::erase_if(contents, [&](const TableContent& content) {
+        if (content.type == TableContent::kBlock) return (leftOut & kNoBlocks) != 0;
+        const bool isFormula = content.field.code.find(L"\\AcExpr") != content.field.code.npos;
+        if (content.type == TableContent::kField) return (leftOut & (isFormula ? kNoFormulas : kNoFields)) != 0;
+        return (leftOut & (isLabel ? kNoLabelTexts : kNoDataTexts)) != 0;
+      });
+      table->setContents(row, column, std::move(contents));
+      if (leftOut & kNoOwnFormats) table->setOwnFormat(row, column, {});
+      if (leftOut & kNoLinks) table->removeDataLink(row, column);
+    }
+  }
+  return table;
+}
+
 std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePoint3d* corner) const {
+  if (start) {
+    auto table = newEntity<OdDbTable>();
+    const EntityProperties usual = table->properties();
+    *table = *start;
+    table->setProperties(usual);
+    table->setTableStyle(style);
+    if (rows > 0) table->insertRows(table->numRows(), rows, table->numRows() - 1);
+    if (columns > 0) table->insertColumns(table->numColumns(), columns, table->numColumns() - 1);
+    putAt(*table, place);
+    return table;
+  }
   auto currentStyle = open<OdDbTableStyle>(style);
-  const OdDbTableStyle standard({}, false);
+  const OdDbTableStyle standard;
   const OdDbTableStyle& heightsOf = currentStyle ? *currentStyle : standard;
   const auto kindAt = [&](int row) { return kinds[std::min(row, 2)]; };
   std::vector<double> heights;
@@ -21,7 +70,8 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
   if (corner) {
     const OdGePoint3d a = kvdbWcs2Ucs(place), b = kvdbWcs2Ucs(*corner);
     const double dx = std::abs(a.x - b.x), dy = std::abs(a.y - b.y);
-    topLeft = kvdbUcs2Wcs(OdGePoint3d(std::min(a.x, b.x), std::max(a.y, b.y), a.z));
+    topLeft = kvdbUcs2Wcs(
+        OdGePoint3d(std::min(a.x, b.x), heightsOf.flowsUp() ? std::min(a.y, b.y) : std::max(a.y, b.y), a.z));
     constexpr double rounding = 1e-9;
     const auto fitting = [&](double length, double size) {
       return int(std::clamp(length / size + rounding, 0.0, double(kMostCells)));
@@ -47,16 +97,51 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
     if (heightsOf.format(kindAt(row)).mergesRow) table->mergeCells(row, 0, row, columnCount - 1);
     if (kindAt(row) != table->cellStyle(row, -1)) table->setCellStyle(row, -1, kindAt(row));
   }
-  table->setPosition(topLeft);
-  const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), table->normal());
-  table->setRotation(std::atan2(along.y, along.x));
-  return table->makeBlock(*curDatabase()) == eOk ? std::move(table) : nullptr;
+  putAt(*table, topLeft);
+  return table;
+}
+
+int NewTable::askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place) const {
+  // Before a window is known a small one shows where it begins.
+  NewTable shownAs = *this;
+  if (sizing) shownAs.columns = 3, shownAs.rows = 1;
+  const auto shown = shownAs.make({}, nullptr);
+  FollowingDrag drag(*shown, [&](const OdGePoint3d& point) { shown->setPosition(point); });
+  drag.setDispPrompt(prompt);
+  drag.setKeywordList(keywords);
+  drag.setUserInputControls(KvEdJig::kAccept3dPoints);
+  const int status = drag.drag();
+  place = drag.point();
+  return status;
+}
+
+int NewTable::askCorner(const OdString& prompt, const OdGePoint3d& place, OdGePoint3d& corner) const {
+  const auto shown = make(place, &place);
+  FollowingDrag drag(*shown, [&](const OdGePoint3d& point) { *shown = *make(place, &point); });
+  drag.setDispPrompt(prompt);
+  drag.setUserInputControls(KvEdJig::kAccept3dPoints);
+  const int status = drag.drag();
+  corner = drag.point();
+  return status;
 }
 
 HostStatus NewTable::insert(const OdGePoint3d& place, const OdGePoint3d* corner) const {
   auto table = make(place, corner);
   const OdDbObjectId id = table ? appendEntityToCurrentSpace(std::move(table)) : OdDbObjectId();
   if (!id) return RTERROR;
-  editCellText(id, 0, 0);  // Esc leaves it empty
+  const int content = firstNonBlockContent(*open<OdDbTable>(id), 0, 0);
+  editCellText(id, 0, 0, {content});  // Esc leaves it as it is
   return RTNORM;
+}
+
+bool placeTable(std::unique_ptr<OdDbTable> table, const OdString& prompt, OdDbObjectId* placed) {
+  putAt(*table, {});
+  FollowingDrag drag(*table, [&](const OdGePoint3d& point) { table->setPosition(point); });
+  drag.setDispPrompt(prompt);
+  drag.setUserInputControls(KvEdJig::kAccept3dPoints);
+  if (drag.drag() != KvEdJig::kNormal) return false;
+  table->setPosition(drag.point());
+  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(table));
+  if (placed) *placed = id;
+  return !id.isNull();
 }

@@ -1,4 +1,5 @@
-// Tables as commands make them: so many columns and rows, or as many as a window holds.
+// Tables as commands make them: so many columns and rows, as many as a window holds, or a copy of the one that its
+// style begins with.
 #pragma once
 #include "core/resbuf.h"
 #include "tables/table.h"
@@ -6,17 +7,36 @@
 struct NewTable {
   enum Sizing { kColumnsFollow = 1, kRowsFollow = 2 };  // the window
   int sizing = 0;
-  int columns = 2, rows = 3;  // of data; a title and heads come above them
+  int columns = 2, rows = 3;  // of data; a title and heads come above them. Beside a starting table: added to it
   double columnWidth = 63.5;
   int lines = 1;  // as many fit into a row
   OdDbObjectId style;
   OdString kinds[3] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
+  std::shared_ptr<const OdDbTable> start{};  // null: an empty one
 
-  // At the first point, WCS, or filling the window to the corner.
+  // At the first point, WCS, or filling the window to the corner. A free one.
   std::unique_ptr<OdDbTable> make(const OdGePoint3d& place, const OdGePoint3d* corner) const;
+  // It follows the cursor meanwhile. The place of a keyword in the list, or a KvEdJig::DragStatus.
+  int askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place) const;
+  int askCorner(const OdString& prompt, const OdGePoint3d& place, OdGePoint3d& corner) const;
   // Puts it into the drawing and lets the user write its first cell.
   HostStatus insert(const OdGePoint3d& place, const OdGePoint3d* corner) const;
 };
+
+// What a copy of a starting table leaves out.
+enum LeftOut {
+  kNoFields = 8,
+  kNoFormulas = 0x10,
+  kNoBlocks = 0x20,
+  kNoLinks = 0x40,
+  kNoLabelTexts = 0x80,
+  kNoDataTexts = 0x100,
+  kNoOwnFormats = 0x400
+};
+std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId style, int leftOut);  // null when the style has none
+
+// Any free table, dragged to its place; false when the user gave up.
+bool placeTable(std::unique_ptr<OdDbTable> table, const OdString& prompt, OdDbObjectId* placed = nullptr);
 
 constexpr int kMostCells = 2000;  // more only if the user wants them
 inline bool isLarge(int rows, int columns) {

@@ -1,8 +1,10 @@
 // TABLE: a table as its dialog describes it.
 #include "app/command.h"
+#include "core/variables.h"
+#include "database/database.h"
 #include "editor/command_stack.h"
-#include "editor/coordinates.h"
-#include "prompts/prompts.h"
+#include "editor/document.h"
+#include "editor/jig.h"
 #include "table/insert_dialog.h"
 #include "table/table_command_line.h"
 #include "windows/resources.h"
@@ -18,18 +20,20 @@ class CKvTableCmd final : public RxCommand {
 };
 
 int CKvTableCmd::execute() {
-  if (lmutads::isCalledLispOrArx()) return insertTableByPrompts();
+  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return insertTableByPrompts();
+  saveSysVar(L"QTEXTMODE");
+  lmutads::setVar(L"QTEXTMODE", 0);
   CKvTableCmdDlg dialog;
   if (dialog.DoModal() != IDOK) return RTNORM;
-  OdGePoint3d place, corner;
-  kvedInitGet(kNoEnter);
-  if (askPoint(dialog.byWindow() ? askCorner : askPlace, place) != RTNORM) return RTNORM;
-  if (dialog.byWindow()) {
-    kvedInitGet(kNoEnter);
-    if (kvedGetCorner(kvdbWcs2Ucs(place), askOtherCorner, corner) != RTNORM) return RTNORM;
-    corner = kvdbUcs2Wcs(corner);
+  if (dialog.source() == CKvTableCmdDlg::kExtraction) {
+    kvDocManagerPtr()->sendStringToExecute(kvDocManagerPtr()->curDocument(), L"_DATAEXTRACTION\n");
+    return RTNORM;
   }
-  return dialog.table().insert(place, dialog.byWindow() ? &corner : nullptr);
+  OdGePoint3d place, corner;
+  const bool byWindow = dialog.byWindow();
+  if (dialog.table().askPlace(byWindow ? askCorner : askPlace, {}, place) != KvEdJig::kNormal) return RTNORM;
+  if (byWindow && dialog.table().askCorner(askOtherCorner, place, corner) != KvEdJig::kNormal) return RTNORM;
+  return dialog.table().insert(place, byWindow ? &corner : nullptr);
 }
 
 ANNOUNCE_COMMAND(CKvTableCmd);

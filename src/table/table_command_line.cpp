@@ -8,8 +8,8 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
-#include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/jig.h"
 #include "prompts/prompts.h"
 #include "table/new_table.h"
 #include "windows/resources.h"
@@ -19,7 +19,26 @@ namespace {
 constexpr Text currentSettings{52713, L"当前表格样式: %s 单元宽度: %s 单元高度: %s 行"};
 constexpr Text askColumns{52715, L"\n输入列数或 [自动(A)/自样式(S)/数据链接(L)] <%d>: "};
 constexpr Text askRows{52716, L"\n输入行数或[自动(A)]<%d>:"};
-constexpr Text stylesAreClosed{0, L"\nTables can\'t be made from the table of a style yet."};
+constexpr Text noStartingTables{52714, L"\n没有包含表格的表格样式。  通过使用 TABLESTYLE 命令将表格添加到表格样式。"};
+constexpr Text askStartPlace{52721, L"\n指定插入点或 [样式(S)/行(R)/列(C)/选项(O)]: "};
+constexpr Text askStartStyle{52722, L"\n输入表格样式的名称或 [?] <%s>: "};
+constexpr Text stylesHeading{52723, L"\n表格样式名称\n-----------------"}, hasNoTable{52724, L"\n表格样式不包含表格."};
+constexpr Text askMoreRows{52738, L"输入其他行的数量 <0>:"}, askMoreColumns{52739, L"输入其他列的数量 <0>:"};
+constexpr Text askLeftOut{52725,
+                          L"输入插入选项 [标签文字(L)/数据文字(D)/公式(F)/字段(I)/块(B)/单元样式替代(O)] <退出>:"};
+constexpr Text leavesOut{27115, L"否"}, takesAlong{27116, L"是"};
+constexpr Keywords leftOutWords{
+    35116, L"Label Data Formulas fIelds Blocks Overrides _Label Data Formulas fIelds Blocks Overrides"};
+// In the order of the words.
+constexpr struct {
+  int bit;
+  Text question;
+} leftOutOptions[] = {{kNoLabelTexts, {52726, L"在插入的表格中包含 标签文字？[是(Y)/否(N)] <%s>:"}},
+                      {kNoDataTexts, {52727, L"在插入的表格中包含 数据文字？[是(Y)/否(N)] <%s>:"}},
+                      {kNoFormulas, {52728, L"在插入的表格中包含 公式？[是(Y)/否(N)] <%s>:"}},
+                      {kNoFields, {52729, L"在插入的表格中包含 字段？[是(Y)/否(N)] <%s>:"}},
+                      {kNoBlocks, {52731, L"在插入的表格中包含 块？[是(Y)/否(N)] <%s>:"}},
+                      {kNoOwnFormats, {52732, L"在插入的表格中包含 单元样式替代？[是(Y)/否(N)] <%s>:"}}};
 constexpr Text noLinks{
     56900, L"\nNo data links exist in the current drawing.\nTo create a data link, use the DATALINK command."};
 constexpr Text linksAreClosed{0, L"\nTables can't be made from data links yet."};
@@ -36,6 +55,7 @@ constexpr Text askCorner{52736, L"\n指定第一个角点: "}, askOtherCorner{52
 constexpr Keywords columnOptions{35114, L"Auto Style Link _Auto Style Link"}, rowOptions{35115, L"Auto _Auto"};
 constexpr Keywords yesOrNo{10001, L"Yes No _Yes No"};
 constexpr Remembered<OdString> lastLargeAnswer{L"STableCmdData", L""};
+constexpr Remembered<int> keptLeftOut{L"keyTableOptions", 0};
 
 ProfileKey settings() { return dialogSettings() / L"AcTable:Table"; }
 
@@ -58,6 +78,9 @@ class CKvsubTableCmd final : public RxCommand {
   HostStatus confirmLarge();
   HostStatus askFirstPoint(OdGePoint3d& point);
   HostStatus askOption(const OdString& option);
+  HostStatus insertFromStyle();
+  HostStatus askStartingStyle();
+  HostStatus askWhatToLeaveOut(int& leftOut);
 
   NewTable table_{.style = curDatabase()->tablestyle()};
   bool isDone_ = false;  // without a table
@@ -75,10 +98,7 @@ int CKvsubTableCmd::execute() {
   OdGePoint3d place, corner;
   if (HostStatus status = askFirstPoint(place); status != RTNORM) return status;
   if (table_.sizing) {
-    kvedInitGet(0);
-    const OdGePoint3d base = kvdbWcs2Ucs(place);
-    if (HostStatus status = kvedGetCorner(base, askOtherCorner, corner); status != RTNORM) return status;
-    corner = kvdbUcs2Wcs(corner);
+    if (table_.askCorner(askOtherCorner, place, corner) != KvEdJig::kNormal) return RTCAN;
   }
   return table_.insert(place, table_.sizing ? &corner : nullptr);
 }
@@ -93,8 +113,7 @@ HostStatus CKvsubTableCmd::askSize() {
     switch (chosenKeyword(columnOptions)) {
       case kStyle:
         isDone_ = true;
-        kvutPrintf(stylesAreClosed);
-        return RTERROR;
+        return insertFromStyle();
       case kLink:
         isDone_ = true;
         return refuseLinks();
@@ -139,12 +158,13 @@ HostStatus CKvsubTableCmd::askFirstPoint(OdGePoint3d& point) {
   static constexpr const wchar_t* options[] = {L"Style Width Height _Style Width Height", L"Style Width _Style Width",
                                                L"Style Height _Style Height", L""};
   while (true) {
-    kvedInitGet(kNoEnter, options[table_.sizing]);
-    HostStatus status = askPoint(prompts[table_.sizing], point);
-    if (status != RTKWORD) return status;
-    OdString option;
-    kvedGetInput(option);
-    status = askOption(option);
+    const int answer = table_.askPlace(prompts[table_.sizing], options[table_.sizing], point);
+    if (answer == KvEdJig::kNormal) return RTNORM;
+    if (answer < 0) return RTCAN;
+    static constexpr const wchar_t* words[][3] = {
+        {L"Style", L"Width", L"Height"}, {L"Style", L"Width"}, {L"Style", L"Height"}};
+    const OdString option = words[table_.sizing][answer - 1];
+    const HostStatus status = askOption(option);
     if (status == RTCAN && (!table_.sizing || option == L"Style")) return status;
   }
 }
@@ -171,6 +191,89 @@ HostStatus CKvsubTableCmd::askOption(const OdString& option) {
   table_.style = found ? found : curDatabase()->tablestyle();
   if (!found) kvutPrintf(noSuchStyle);
   return found ? RTNORM : RTERROR;
+}
+
+// ---- From the table that a style begins with ----
+
+std::vector<OdString> stylesWithTable() {
+  std::vector<OdString> names;
+  auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
+  for (const auto& [name, id] : styles->entries()) {
+    auto style = open<OdDbTableStyle>(id);
+    if (style && style->hasStartingTable()) names.push_back(name);
+  }
+  return names;
+}
+
+HostStatus CKvsubTableCmd::askStartingStyle() {
+  while (true) {
+    OdString name;
+    const OdString current = nameOfObject(curDatabase()->tablestyle());
+    if (HostStatus status = kvedGetString(true, formatText(askStartStyle, current), name); status != RTNORM)
+      return status;
+    if (name == L"?") {
+      kvutPrintf(stylesHeading);
+      for (const OdString& known : stylesWithTable()) kvutPrintf(L"\n" + known);
+      continue;
+    }
+    auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
+    const OdDbObjectId id = styles->getAt(name.empty() ? current : name);
+    auto style = open<OdDbTableStyle>(id);
+    if (style && style->hasStartingTable()) {
+      table_.style = id;
+      return RTNORM;
+    }
+    kvutPrintf(hasNoTable);
+  }
+}
+
+// Enter takes a part along, whatever was said before.
+HostStatus CKvsubTableCmd::askWhatToLeaveOut(int& leftOut) {
+  leftOut = keptLeftOut.get(leftOut);
+  while (true) {
+    OdString word;
+    kvedInitGet(0, leftOutWords);
+    const HostStatus status = kvedGetKword(askLeftOut, word);
+    if (status != RTNORM || word.empty()) {
+      keptLeftOut.set(leftOut);
+      return status;
+    }
+    const auto& [bit, question] = leftOutOptions[chosenKeyword(leftOutWords) - 1];
+    kvedInitGet(0, yesOrNo);
+    kvedGetKword(formatText(question, OdString(leftOut & bit ? leavesOut : takesAlong)), word);
+    leftOut = equalNoCase(word, L"No") ? leftOut | bit : leftOut & ~bit;
+  }
+}
+
+HostStatus CKvsubTableCmd::insertFromStyle() {
+  if (stylesWithTable().empty()) {
+    kvutPrintf(noStartingTables);
+    return RTNORM;
+  }
+  int leftOut = 0;
+  table_.style = curDatabase()->tablestyle();
+  table_.start = startingTableOf(table_.style, leftOut);
+  if (!table_.start) {
+    if (askStartingStyle() != RTNORM) return RTNORM;
+    table_.start = startingTableOf(table_.style, leftOut);
+  }
+  table_.rows = table_.columns = 0;
+  while (true) {
+    enum { kStyle = 1, kRows, kColumns, kOptions };
+    OdGePoint3d place;
+    const int answer = table_.askPlace(askStartPlace, L"Style Rows Columns Options _Style Rows Columns Options", place);
+    if (answer == KvEdJig::kNormal) return table_.insert(place, nullptr);
+    if (answer < 0) return RTNORM;
+    if (answer == kStyle) askStartingStyle();
+    if (answer == kOptions) askWhatToLeaveOut(leftOut);
+    if (answer == kRows || answer == kColumns) {
+      int count = 0;
+      kvedInitGet(kNoZero | kNoNegative);
+      if (kvedGetInt(answer == kRows ? askMoreRows : askMoreColumns, count) != RTNORM) continue;
+      (answer == kRows ? table_.rows : table_.columns) = count;
+    }
+    table_.start = startingTableOf(table_.style, leftOut);
+  }
 }
 
 ANNOUNCE_COMMAND(CKvsubTableCmd);

@@ -1,7 +1,8 @@
-// TABLEDIT: the text of the cell under a point.
+// TABLEDIT: the text of the cell under a point, or of one that something else asks for.
 #include "app/command.h"
 #include "prompts/prompts.h"
 #include "table/cell_editing.h"
+#include "table/cell_requests.h"
 #include "windows/resources.h"
 
 namespace {
@@ -14,11 +15,28 @@ class CKvTableditCmd final : public RxCommand {
 };
 
 int CKvTableditCmd::execute() {
+  if (const auto request = takeCellRequest(CellRequest::kEditText)) {
+    auto table = open<OdDbTable>(request->table);
+    if (!table || !request->range.isGiven()) return RTNORM;
+    const auto& contents = table->contents(request->range.top, request->range.left);
+    const bool isThere = request->content >= 0 && request->content < int(contents.size());
+    const bool isBlock = isThere && contents[size_t(request->content)].type == TableContent::kBlock;
+    table = {};
+    if (isBlock) {
+      requestCell(CellRequest::kInsertBlock, *request);
+    } else {
+      editCellText(request->table, request->range.top, request->range.left,
+                   {request->content, request->startsEmpty, request->startsFormula ? L"=" : L""});
+    }
+    return RTNORM;
+  }
   OdGePoint3d point;
   kvedInitGet(0);
   if (HostStatus status = askPoint(askCell, point); status != RTNORM) return status;
   PickedCell cell;
-  return cellUnder(point, cell) ? editCellText(cell.table, cell.row, cell.column) : RTCAN;
+  if (!cellUnder(point, cell)) return RTCAN;
+  const int content = firstNonBlockContent(*open<OdDbTable>(cell.table), cell.row, cell.column);
+  return editCellText(cell.table, cell.row, cell.column, {content});
 }
 
 ANNOUNCE_COMMAND(CKvTableditCmd);

@@ -1,29 +1,30 @@
 // TABLESTYLE: the table styles of the drawing, made, changed and chosen.
+#include "tablestyle/tablestyle.h"
+
 #include "app/command.h"
+#include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "editor/document.h"
-#include "tables/table.h"
 #include "tablestyle/style_editor.h"
+#include "tablestyle/style_names.h"
+#include "tablestyle/table_styles.h"
 #include "windows/controls.h"
 #include "windows/list_view.h"
+#include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
 
 namespace {
 
+constexpr Text dialogTitle{27029, L"表格样式"}, createTitle{27030, L"创建新的表格样式"};
 constexpr Text allStyles{27009, L"所有样式"}, stylesInUse{27010, L"正在使用的样式"};
 constexpr Text askDelete{27011, L"将删除表格样式 %s。希望执行什么操作？"};
 constexpr Text deleteTitle{52904, L"表格 - 确认删除表格样式"}, deleteCaption{28391, L"&Delete"};
-constexpr Text taken{27013, L"名称 %s 已在使用。"}, needsOther{27017, L"您需要输入其他名称。"};
-constexpr Text takenTitle{52902, L"表格样式 - 名称已经存在"};
-constexpr Text isEmpty{27015, L"名称必须至少包含一个字符。"};
-constexpr Text badCharacters{27016, L"名称包含不支持的字符。\n不支持以下字符:\n\\<>/?\":;*|,=`"};
-constexpr Text copyOf{27022, L"%s 副本"}, numberedCopyOf{27025, L"%s 的副本 (%d)"};
 constexpr Text newTitle{27031, L"新建表格样式: %s"}, modifyTitle{27032, L"修改表格样式: %s"};
 constexpr wchar_t standard[] = L"Standard";
 
@@ -33,93 +34,64 @@ Opened<OdDbDictionary> styles(OdDb::OpenMode mode = OdDb::kForRead) {
 OdDbObjectId styleNamed(const OdString& name) { return styles()->getAt(name); }
 OdString currentName() { return nameOfObject(curDatabase()->tablestyle()); }
 
-OdDbObjectIdArray usersOf(OdDbObjectId style) {
-  OdDbObjectIdArray users;
-  for (OdDbObjectId id : curDatabase()->objectIds()) {
-    if (id.objectClass() == OdDbTable::desc() && !id.isErased() && open<OdDbTable>(id)->tableStyle() == style) {
-      users.append(id);
-    }
-  }
-  return users;
-}
-
 bool canBeDeleted(const OdString& name) {
   const OdDbObjectId id = styleNamed(name);
-  return id && !equalNoCase(name, standard) && id != curDatabase()->tablestyle() && usersOf(id).isEmpty();
+  return id && !equalNoCase(name, standard) && id != curDatabase()->tablestyle() && tablesOfStyle(id).isEmpty();
 }
-
-bool isGoodName(const OdString& name) { return !name.empty() && name.find_first_of(L"\\<>/?\":;*|,=`") == name.npos; }
-
-void sayTaken(const OdString& name) {
-  KvUiMessageBox(OdString(takenTitle).c_str(), (formatText(taken, name) + L"\n" + OdString(needsOther)).c_str());
-}
-
-class CKvTableStyleInsert final : public CKvUiDialog {
-  enum Control { kContinue = 3, kBase = 1003, kName, kCancel = 1007 };
-
- public:
-  CKvTableStyleInsert(CWnd* parent, const OdString& base) : CKvUiDialog(137, parent), base(base) {
-    on(BN_CLICKED, kContinue, &CKvTableStyleInsert::OnOK);
-    on(BN_CLICKED, kCancel, &CKvTableStyleInsert::OnCancel);
-    on(CBN_SELCHANGE, kBase, [this] {
-      const bool isProposed = GetDlgItemText(kName) == proposal_;
-      this->base = fieldText(*this, kBase);
-      if (isProposed) propose();
-    });
-  }
-  OdString base, name;
-
- private:
-  BOOL OnInitDialog() override {
-    CKvUiDialog::OnInitDialog();
-    for (const auto& entry : styles()->entries()) item<CComboBox>(kBase).AddString(entry.name);
-    item<CComboBox>(kBase).SelectString(-1, base);
-    propose();
-    return TRUE;
-  }
-  void propose() {
-    proposal_ = formatText(copyOf, base);
-    for (int n = 2; styleNamed(proposal_); ++n) proposal_ = formatText(numberedCopyOf, base, n);
-    SetDlgItemText(kName, proposal_);
-  }
-  void OnOK() override {
-    name = GetDlgItemText(kName).trim();
-    GetDlgItem(kName)->SetFocus();
-    if (name.empty()) return void(KvUiMessageBox(nullptr, isEmpty));
-    if (!isGoodName(name)) return void(KvUiMessageBox(nullptr, badCharacters));
-    if (styleNamed(name)) return sayTaken(name);
-    CKvUiDialog::OnOK();
-  }
-
-  OdString proposal_;
-};
 
 class CKvTableStyleXS final : public CKvUiDialog {
-  enum Control { kStyles = 1000, kCurrent, kFilter = 1007, kSetCurrent = 1009, kModify, kNew, kDelete, kClose };
+  enum Control {
+    kStyles = 1000,
+    kCurrent,
+    kSelected,
+    kFilter = 1007,
+    kSample,
+    kSetCurrent,
+    kModify,
+    kNew,
+    kDelete,
+    kClose,
+    kMenuRename = 32779
+  };
 
  public:
-  CKvTableStyleXS() : CKvUiDialog(5444) {
+  explicit CKvTableStyleXS(CWnd* parent) : CKvUiDialog(5444, parent) {
     SetDialogName(L"TableStyleManager");
     on(BN_CLICKED, kSetCurrent, &CKvTableStyleXS::setCurrent);
     on(NM_DBLCLK, kStyles, &CKvTableStyleXS::setCurrent);
     on(BN_CLICKED, kNew, &CKvTableStyleXS::create);
     on(BN_CLICKED, kModify, &CKvTableStyleXS::modify);
     on(BN_CLICKED, kDelete, &CKvTableStyleXS::remove);
+    on(BN_CLICKED, kMenuRename, &CKvTableStyleXS::editName);
     on(BN_CLICKED, kClose, &CKvTableStyleXS::OnOK);
-    on(CBN_SELCHANGE, kFilter, [this] { fill(currentName()); });
+    on(CBN_SELCHANGE, kFilter, [this] {
+      SetDialogData(L"TableStyleCombo", item<CComboBox>(kFilter).GetCurSel());
+      fill(currentName());
+    });
     on(LVN_ITEMCHANGED, kStyles, &CKvTableStyleXS::showSelected);
+    on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
+      if (key.key == VK_DELETE) remove();
+      if (key.key == VK_F2) editName();
+    });
     on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
       if (edit.text) rename(list_.GetItemText(edit.item, 0), edit.text);
     });
+    on(NM_RCLICK, kStyles, &CKvTableStyleXS::openMenu);
   }
 
  private:
-  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kStyles, list_); }
+  void DoDataExchange(CDataExchange& dx) override {
+    DDX_Control(dx, kStyles, list_);
+    DDX_Control(dx, kSample, sample_);
+  }
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
+    SetWindowText(dialogTitle);
     list_.InsertColumn(0, L"", 220);
     for (const Text& text : {allStyles, stylesInUse}) item<CComboBox>(kFilter).AddString(text);
-    item<CComboBox>(kFilter).SetCurSel(0);
+    int filter = 0;
+    GetDialogData(L"TableStyleCombo", filter);
+    item<CComboBox>(kFilter).SetCurSel(std::clamp(filter, 0, 1));
     fill(currentName());
     return TRUE;
   }
@@ -138,24 +110,37 @@ class CKvTableStyleXS final : public CKvUiDialog {
     showSelected();
   }
   void showSelected() {
+    const OdString name = selected();
     SetDlgItemText(kCurrent, currentName());
-    EnableItems({kDelete}, canBeDeleted(selected()));
-    EnableItems({kSetCurrent, kModify}, !selected().empty());
+    SetDlgItemText(kSelected, name);
+    EnableItems({kDelete}, canBeDeleted(name));
+    EnableItems({kSetCurrent, kModify}, !name.empty());
+    if (auto style = open<OdDbTableStyle>(styleNamed(name))) sample_.setEntity(sampleOfStyle(*style));
   }
   void setCurrent() {
     if (const OdDbObjectId id = styleNamed(selected())) curDatabase()->setTablestyle(id);
     showSelected();
   }
+  void editName() {
+    if (!selected().empty() && !equalNoCase(selected(), standard))
+      list_.EditLabel(list_.GetNextItem(-1, LVIS_SELECTED));
+  }
   void create();
   void modify();
   void remove();
   void rename(const OdString& from, const OdString& typed);
+  void openMenu(Notification& click);
 
   CListCtrl list_;
+  CKvUiPreviewStatic sample_;
 };
 
 void CKvTableStyleXS::create() {
-  CKvTableStyleInsert question(this, selected().empty() ? currentName() : selected());
+  std::vector<OdString> bases;
+  for (const auto& entry : styles()->entries()) bases.push_back(entry.name);
+  CKvTableStyleInsert question(this, StyleKind::kTableStyle, createTitle, bases,
+                               selected().empty() ? currentName() : selected(),
+                               [](const OdString& name) { return !styleNamed(name).isNull(); });
   if (question.DoModal() != IDOK) return;
   std::unique_ptr<OdDbTableStyle> style;
   if (auto base = open<OdDbTableStyle>(styleNamed(question.base))) style = std::make_unique<OdDbTableStyle>(*base);
@@ -170,13 +155,9 @@ void CKvTableStyleXS::modify() {
   const OdDbObjectId id = styleNamed(name);
   std::unique_ptr<OdDbTableStyle> edited;
   if (auto stored = open<OdDbTableStyle>(id)) edited = std::make_unique<OdDbTableStyle>(*stored);
-  if (!edited || !editTableStyle(this, *edited, formatText(modifyTitle, name))) return;
-  {
-    auto stored = open<OdDbTableStyle>(id, OdDb::kForWrite);
-    for (const TableCellStyle& style : edited->cellStyles()) stored->setCellStyle(style);
-    stored->setFlowsUp(edited->flowsUp());
-  }
-  for (OdDbObjectId user : usersOf(id)) open<OdDbTable>(user, OdDb::kForWrite, kOpenOnLockedLayer)->followStyle();
+  if (!edited || !editTableStyle(this, *edited, formatText(modifyTitle, name), id)) return;
+  storeTableStyle(id, *edited);
+  showSelected();
 }
 
 void CKvTableStyleXS::remove() {
@@ -192,16 +173,38 @@ void CKvTableStyleXS::remove() {
 }
 
 void CKvTableStyleXS::rename(const OdString& from, const OdString& typed) {
-  if (equalNoCase(from, standard) || !isGoodName(typed) || typed.front() == L' ' || typed.back() == L' ') return;
-  if (styleNamed(typed)) return sayTaken(typed);
-  styles(OdDb::kForWrite)->setName(from, typed);
-  fill(typed);
+  const bool isPlain = !typed.empty() && typed.front() != L' ' && typed.back() != L' ' &&
+                       typed.find_first_of(kUnsupportedInStyleNames) == typed.npos;
+  if (equalNoCase(from, standard) || !isPlain || typed == from) return;
+  const auto isTaken = [&] { return !equalNoCase(from, typed) && !styleNamed(typed).isNull(); };
+  if (isGoodStyleName(StyleKind::kTableStyle, typed, isTaken)) styles(OdDb::kForWrite)->setName(from, typed);
+  fill(styleNamed(typed) ? typed : from);
 }
 
-struct CKvTableStyleCmd final : RxCommand {
+void CKvTableStyleXS::openMenu(Notification& click) {
+  if (click.item < 0) return;
+  CMenu menu;
+  menu.AppendMenu(kSetCurrent, L"Set &current");
+  menu.AppendMenu(kMenuRename, L"&Rename");
+  menu.AppendMenu(kDelete, L"&Delete");
+  menu.EnableMenuItem(kMenuRename, !equalNoCase(selected(), standard));
+  menu.EnableMenuItem(kDelete, canBeDeleted(selected()));
+  CRect at{click.point.x, click.point.y, click.point.x, click.point.y};
+  list_.ClientToScreen(at);
+  menu.TrackPopupMenu({at.left, at.top}, this);
+}
+
+class CKvTableStyleCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"TableStyleCmd"; }
-  int execute() override { return CKvTableStyleXS().DoModal(), RTNORM; }
+  int execute() override {
+    saveSysVar(L"QTEXTMODE");
+    lmutads::setVar(L"QTEXTMODE", 0);
+    chooseTableStyle();
+    return RTNORM;
+  }
 };
 ANNOUNCE_COMMAND(CKvTableStyleCmd);
 
 }  // namespace
+
+void chooseTableStyle(CWnd* parent) { CKvTableStyleXS(parent).DoModal(); }

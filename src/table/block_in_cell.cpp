@@ -1,0 +1,95 @@
+#include "table/block_in_cell.h"
+
+#include "block/block_names.h"
+#include "controls/message_dialog.h"
+#include "core/units.h"
+#include "database/filer.h"
+#include "entities/previews.h"
+#include "tablestyle/table_words.h"
+
+namespace {
+
+constexpr Text editTitle{274325, L"Edit Block in a Table Cell"}, closeText{27113, L"关闭(&C)"};
+constexpr Text badScaleTitle{27095, L"块 - 缩放 无效"}, badScale{27096, L"输入的 缩放 值无效"};
+constexpr Text badRotationTitle{27093, L"块 - 旋转 无效"}, badRotation{27094, L"输入的 旋转 值无效"};
+constexpr Text needsNumber{27112, L"必须输入一个数值。"};
+
+enum Control {
+  kOk = 3,
+  kCancel,
+  kName = 1101,
+  kPath = 1103,
+  kBrowse,
+  kPicture = 1226,
+  kAlignment = 1525,
+  kScale = 1528,
+  kRotation,
+  kFits
+};
+
+void tell(const Text& title, const Text& heading) {
+  CKvMessageDlg message;
+  message.setTitle(title);
+  message.addParagraph(heading, true);
+  message.addParagraph(needsNumber);
+  message.setShowOkButton(false);
+  message.setCancelCaption(closeText);
+  message.DoModal();
+}
+
+}  // namespace
+
+CKvTableInsert::CKvTableInsert(const TableContent* present, int alignment)
+    : BlockSourceDialog(652, kName, kBrowse), alignment(alignment), isEdited_(present != nullptr) {
+  SetDialogName(L"TableInsert");
+  if (present) content = *present;
+  content.type = TableContent::kBlock;
+  on(BN_CLICKED, kFits, [this] { EnableItems({kScale}, !IsDlgButtonChecked(kFits)); });
+  on(BN_CLICKED, kOk, &CKvTableInsert::OnOK);
+  on(BN_CLICKED, kCancel, &CKvTableInsert::OnCancel);
+}
+
+BOOL CKvTableInsert::OnInitDialog() {
+  BlockSourceDialog::OnInitDialog();
+  int fits = 1;
+  GetDialogData(L"Check", fits);
+  if (isEdited_) SetWindowText(editTitle), fits = content.fitsCell;
+  SetDlgItemText(kScale, kvdbRToS(content.scale, kDecimal));
+  SetDlgItemText(kRotation, kvdbAngToS(content.rotation));
+  CheckDlgButton(kFits, fits);
+  EnableItems({kScale}, !fits);
+  for (const Text& name : cellAlignmentNames) item<CComboBox>(kAlignment).AddString(name);
+  item<CComboBox>(kAlignment).SetCurSel(std::clamp(alignment, 1, 9) - 1);
+  showBlocks(isEdited_ ? nameOfObject(content.block) : OdString());
+  return TRUE;
+}
+
+void CKvTableInsert::sourceChanged() {
+  const CStatic& picture = item<CStatic>(kPicture);
+  const CSize size = picture.GetClientRect().Size();
+  const OdDbObjectId block = chosenBlock();
+  picture.SetBitmap(block           ? previewOf(block, size.cx, size.cy)
+                    : file_.empty() ? HBITMAP()
+                                    : thumbnailOf(file_, size.cx, size.cy));
+  SetDlgItemText(kPath, file_);
+}
+
+void CKvTableInsert::OnOK() {
+  double scale = 0, rotation = -1;
+  if (!distanceFromText(GetDlgItemText(kScale).trim(), scale) || !(scale > 0)) {
+    tell(badScaleTitle, badScale);
+    return GetDlgItem(kScale)->SetFocus(), void();
+  }
+  if (kvdbAngToF(GetDlgItemText(kRotation).trim(), -1, rotation) != RTNORM || rotation < 0) {
+    tell(badRotationTitle, badRotation);
+    return GetDlgItem(kRotation)->SetFocus(), void();
+  }
+  if (!takeSource()) return;
+  content.fitsCell = IsDlgButtonChecked(kFits);
+  content.scale = scale;
+  content.rotation = rotation;
+  alignment = item<CComboBox>(kAlignment).GetCurSel() + 1;
+  SetDialogData(L"Check", int(content.fitsCell));
+  setInsName(blockName_, false);
+  BlockSourceDialog::OnOK();
+}

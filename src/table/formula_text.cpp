@@ -1,0 +1,71 @@
+#include "table/formula_text.h"
+
+#include "entities/mtext.h"
+
+namespace {
+
+constexpr std::wstring_view begin = L"%<\\AcExpr (", usualFont = L"\\fSimSun|b0|i0|c134|p34;";
+
+// "Table(123)" names the object as fields do.
+OdString bound(OdString expression) {
+  constexpr std::wstring_view word = L"TABLE(";
+  for (size_t at = 0; (at = expression.upper().find(word, at)) != expression.npos;) {
+    const size_t from = at + word.size();
+    size_t end = from;
+    while (end < expression.size() && std::iswdigit(wint_t(expression[end]))) ++end;
+    const size_t close = expression.find(L')', end);
+    if (end == from || close == expression.npos) return expression;
+    const OdString reference = L"%<\\_ObjId " + expression.substr(from, end - from) + L">%";
+    expression.replace(from, close - from, reference);
+    at = from + reference.size();
+  }
+  return expression;
+}
+
+}  // namespace
+
+bool formulaFromText(const OdString& contents, const OdDbTable& table, FieldText& field) {
+  OdDbMText plain;
+  plain.setContents(contents);
+  OdString expression = plain.text().trimLeft();
+  if (expression.size() < 2 || expression.front() != L'=') return false;
+  expression = OdString(expression.substr(1)).trim();
+  if (expression.empty()) return false;
+  const size_t sign = contents.find(L'=');
+  OdString codes(contents.substr(0, std::min(sign, contents.size())));
+  // Codes in brackets that end before the formula don't count for it.
+  const bool isAround = codes.starts_with(L'{') && codes.find(L'}') == codes.npos;
+  codes = isAround ? OdString(codes.substr(1)) : OdString();
+  codes.replace(usualFont, L"");
+  const OdString code = OdString(begin) + bound(expression) + L")>%";
+  const OdDbDatabase* drawing = table.database() ? table.database() : table.tableStyle().database();
+  field = FieldText::fromNumbers(codes.empty() ? code : OdString(L"{" + codes + code + L"}"), drawing);
+  return true;
+}
+
+OdString textOfFormula(const FieldText& field, OdDbObjectId table) {
+  OdString text = field.withNumbers();
+  const size_t at = text.find(begin), end = text.rfind(L">%");
+  if (at == text.npos || text.find(L"%<", at + 2) < text.find(L"%<\\_ObjId", at + 2) || end == text.npos) return text;
+  OdString expression(text.substr(at + begin.size(), end - at - begin.size()));
+  if (const size_t format = expression.rfind(L"\\f "); format != expression.npos) expression.resize(format);
+  expression.trim();
+  if (expression.ends_with(L')')) expression.pop_back();
+  const OdString number = std::to_wstring(table.asOldId());
+  expression.replace(L"%<\\_ObjId ", L"");
+  expression.replace(L">%", L"");
+  // Its own cells: Table(1).B7 is B7, Table(1).Evaluate(Sum(A1:A3)) is Sum(A1:A3).
+  const OdString own = L"Table(" + number + L").", evaluated = own + L"Evaluate(";
+  for (size_t from = 0; table && (from = expression.find(evaluated, from)) != expression.npos;) {
+    const size_t inner = from + evaluated.size();
+    int depth = 1;
+    size_t close = inner;
+    while (close < expression.size() && (depth += (expression[close] == L'(') - (expression[close] == L')')) > 0)
+      ++close;
+    if (close >= expression.size()) break;
+    expression.erase(close, 1);
+    expression.erase(from, evaluated.size());
+  }
+  if (table) expression.replace(own, L"");
+  return OdString(text.substr(0, at)) + L"=" + expression + OdString(text.substr(end + 2));
+}

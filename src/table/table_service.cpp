@@ -1,0 +1,28 @@
+// What menus and palettes ask of the cells of tables.
+#include "app/announce.h"
+#include "services/module_interfaces.h"
+#include "table/cell_operations.h"
+#include "table/cell_requests.h"
+
+namespace {
+
+class CLmTableServiceImpl final : public CLmTableService {
+ public:
+  bool insertBlock(OdDbObjectId table, const CellRange& range, int content) override {
+    if (!open<OdDbTable>(table)) return false;
+    requestCell(CellRequest::kInsertBlock, {table, range, content});
+    return true;
+  }
+  bool editCell(OdDbObjectId table, int row, int column, int content, bool startsEmpty, bool startsFormula) override {
+    if (!open<OdDbTable>(table)) return false;
+    requestCell(CellRequest::kEditText, {table, {row, column, row, column}, content, startsEmpty, startsFormula});
+    return true;
+  }
+  bool runCellOperation(OdDbObjectId table, const CellRange& range, int code) override {
+    return ::runCellOperation(table, range, code);
+  }
+};
+
+ANNOUNCE_CLASS(CLmTableServiceImpl, CLmUnknown);
+
+}  // namespace

@@ -1,0 +1,126 @@
+// TINSERT: a block in a cell, beside what is there.
+#include "annotation/annotative.h"
+#include "app/command.h"
+#include "attribute/value_dialog.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "controls/message_dialog.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/filer.h"
+#include "prompts/prompts.h"
+#include "prompts/refusals.h"
+#include "table/block_in_cell.h"
+#include "table/cell_editing.h"
+#include "table/cell_requests.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text askCell{27118, L"\n拾取表格单元:"}, isLocked{27433, L"无法编辑数据已锁定的单元。"};
+constexpr Text annotativeTitle{27101, L"块 - 无法插入注释性块"}, isAnnotative{27102, L"%s 是注释性块。"};
+constexpr Text noAnnotative{27103, L"您不能在表格中插入注释性对象"}, closeText{27113, L"关闭(&C)"};
+constexpr Text circularTitle{274321, L"块 - 循环参照到表格"};
+constexpr Text isCircular{274322, L"由于循环参照到当前表格，因此无法将块插入到表格单元中。"};
+
+// The block shows the table itself, at any depth: it would grow without an end.
+bool shows(OdDbObjectId block, OdDbObjectId owner, std::set<OdDbObjectId>& seen) {
+  if (block == owner) return true;
+  auto record = open<OdDbBlockTableRecord>(block);
+  if (!record || !seen.insert(block).second) return false;
+  for (OdDbObjectId id : record->newIterator()) {
+    auto reference = open<OdDbBlockReference>(id);
+    if (reference && shows(reference->blockTableRecord(), owner, seen)) return true;
+  }
+  return false;
+}
+
+bool refuseBlock(OdDbObjectId block, OdDbObjectId table) {
+  auto record = open<OdDbBlockTableRecord>(block);
+  if (!record) return true;
+  const auto* annotative = query<OdDbAnnotativeObjectPE>(record.get());
+  if (annotative && annotative->annotative(record.get())) {
+    CKvMessageDlg message;
+    message.setTitle(annotativeTitle);
+    message.addParagraph(formatText(isAnnotative, record->getName()), true);
+    message.addParagraph(noAnnotative);
+    message.setShowOkButton(false);
+    message.setCancelCaption(closeText);
+    message.DoModal();
+    return true;
+  }
+  record.close();
+  std::set<OdDbObjectId> seen;
+  if (!shows(block, open<OdDbTable>(table)->ownerId(), seen)) return false;
+  KvUiMessageBox(OdString(circularTitle).c_str(), isCircular);
+  return true;
+}
+
+class CKvTinsertcmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"TinsertCmd"; }
+  int execute() override;
+  int insert(OdDbObjectId table, const CellRange& range, int replaced);
+};
+
+int CKvTinsertcmd::execute() {
+  if (const auto request = takeCellRequest(CellRequest::kInsertBlock)) {
+    if (!request->range.isGiven() || refuseLocked(request->table)) return RTNORM;
+    const auto contents = open<OdDbTable>(request->table)->contents(request->range.top, request->range.left);
+    const bool isBlock = request->content >= 0 && request->content < int(contents.size()) &&
+                         contents[size_t(request->content)].type == TableContent::kBlock;
+    return insert(request->table, request->range, isBlock ? request->content : -1);
+  }
+  OdGePoint3d point;
+  PickedCell cell;
+  kvedInitGet(0);
+  if (askPoint(askCell, point) != RTNORM || !cellUnder(point, cell)) return RTNONE;
+  if (refuseLocked(cell.table)) return RTCAN;
+  return insert(cell.table, {cell.row, cell.column, cell.row, cell.column}, -1);
+}
+
+// Replaced: the place of a block in the first cell that the new one takes; -1: it comes beside what is there.
+int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced) {
+  TableContent present;
+  int alignment = 1;
+  {
+    auto table = open<OdDbTable>(id);
+    if (!table) return RTERROR;
+    if (range.isOne() && !table->isContentEditable(range.top, range.left)) {
+      kvutPrintf(isLocked);
+      return RTNORM;
+    }
+    if (replaced >= 0) present = table->contents(range.top, range.left)[size_t(replaced)];
+    if (replaced >= 0) alignment = table->format(range.top, range.left).alignment;
+  }
+  CKvTableInsert dialog(replaced >= 0 ? &present : nullptr, alignment);
+  if (dialog.DoModal() != IDOK) return RTNORM;
+  TableContent content = dialog.content;
+  content.block = dialog.block();
+  if (!content.block || refuseBlock(content.block, id)) return RTNORM;
+  content.attributes = askAttributeValues(content.block, shortVariable(L"ATTREQ") == 1);
+
+  auto table = open<OdDbTable>(id, OdDb::kForWrite);
+  if (!table) return RTERROR;
+  const CellRange last = replaced >= 0 ? CellRange{range.top, range.left, range.top, range.left} : range;
+  for (int row = last.top; row <= last.bottom; ++row) {
+    for (int column = last.left; column <= last.right; ++column) {
+      if (table->isCovered(row, column) || !table->isContentEditable(row, column)) continue;
+      std::vector<TableContent> contents = table->contents(row, column);
+      if (replaced >= 0) {
+        contents[size_t(replaced)] = content;
+      } else {
+        contents.push_back(content);
+      }
+      CellFormat own;
+      own.own = CellFormat::kAlignment;
+      own.alignment = dialog.alignment;
+      table->setFormat(row, column, own);
+      table->setContents(row, column, std::move(contents));
+    }
+  }
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvTinsertcmd);
+
+}  // namespace

@@ -1,0 +1,147 @@
+// The dialogs for the cell styles of one table style: made, renamed, deleted.
+#include "controls/entity_preview.h"
+#include "tablestyle/style_editor.h"
+#include "tablestyle/style_names.h"
+#include "tablestyle/table_styles.h"
+#include "tablestyle/table_words.h"
+#include "windows/controls.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr Text title{27034, L"管理单元样式"}, newTitle{27035, L"创建新单元样式"};
+constexpr Text askDelete{27012, L"是否确实要删除此单元样式？"};
+
+class CKvTableStyleCellStyleManager final : public CKvUiDialog {
+  enum Control { kCancel = 3, kSample = 419, kStyles = 1064, kNew, kRename, kDelete, kOk = 1070 };
+
+ public:
+  CKvTableStyleCellStyleManager(CWnd* parent, OdDbTableStyle& style, OdDbObjectId stored, OdString& current)
+      : CKvUiDialog(134, parent), style_(style), stored_(stored), current_(current) {
+    on(LVN_ITEMCHANGED, kStyles, &CKvTableStyleCellStyleManager::showSelected);
+    on(LVN_BEGINLABELEDIT, kStyles,
+       [this](Notification& edit) { edit.result = OdDbTableStyle::isBuiltIn(selected()); });
+    on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
+      if (edit.text) rename(edit.text);
+    });
+    on(NM_DBLCLK, kStyles, &CKvTableStyleCellStyleManager::editName);
+    on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
+      if (key.key == VK_DELETE && canDelete()) remove();
+      if (key.key == VK_F2) editName();
+    });
+    on(NM_RCLICK, kStyles, &CKvTableStyleCellStyleManager::openMenu);
+    on(BN_CLICKED, kNew, [this] {
+      if (createCellStyle(this, style_, selected(), current_)) fill();
+    });
+    on(BN_CLICKED, kRename, &CKvTableStyleCellStyleManager::editName);
+    on(BN_CLICKED, kDelete, &CKvTableStyleCellStyleManager::remove);
+    on(BN_CLICKED, kOk, &CKvTableStyleCellStyleManager::OnOK);
+    on(BN_CLICKED, kCancel, &CKvTableStyleCellStyleManager::OnCancel);
+  }
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override {
+    DDX_Control(dx, kStyles, list_);
+    DDX_Control(dx, kSample, sample_);
+  }
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    SetWindowText(title);
+    list_.InsertColumn(0, L"", 220);
+    fill();
+    return TRUE;
+  }
+  OdString selected() const {
+    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    return row < 0 ? OdString(OdDbTableStyle::kData) : cellStyleOfShown(list_.GetItemText(row, 0));
+  }
+  bool canDelete() const {
+    return !OdDbTableStyle::isBuiltIn(selected()) && !(stored_ && isCellStyleUsed(stored_, nameInStored(selected())));
+  }
+  // It may have got another name here.
+  OdString nameInStored(const OdString& name) const {
+    const TableCellStyle* now = style_.cellStyle(name);
+    auto stored = open<OdDbTableStyle>(stored_);
+    if (!now || !stored) return {};
+    for (const TableCellStyle& old : stored->cellStyles()) {
+      if (old.id == now->id) return old.name;
+    }
+    return {};
+  }
+  void fill() {
+    const OdString toSelect = current_;
+    list_.DeleteAllItems();
+    for (const TableCellStyle& style : style_.cellStyles())
+      list_.InsertItem(list_.GetItemCount(), shownCellStyle(style.name));
+    const int row = std::max(list_.FindItem(shownCellStyle(toSelect)), 0);
+    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    showSelected();
+  }
+  void showSelected() {
+    current_ = selected();
+    EnableItems({kRename}, !OdDbTableStyle::isBuiltIn(current_));
+    EnableItems({kDelete}, canDelete());
+    sample_.setEntity(sampleOfCellStyle(style_, current_));
+  }
+  void editName() {
+    if (!OdDbTableStyle::isBuiltIn(selected())) list_.EditLabel(list_.GetNextItem(-1, LVIS_SELECTED));
+  }
+  void rename(const OdString& typed) {
+    const OdString name = OdString(typed).trim();
+    if (!isGoodStyleName(StyleKind::kCellStyle, name, [&] { return isCellStyleNameTaken(style_, name); })) return;
+    if (style_.renameCellStyle(current_, name) == eOk) current_ = name;
+    fill();
+  }
+  void remove() {
+    if (!canDelete() || KvUiMessageBox(nullptr, askDelete, MB_OKCANCEL | MB_ICONEXCLAMATION) != IDOK) return;
+    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    style_.deleteCellStyle(selected());
+    current_ = cellStyleOfShown(list_.GetItemText(std::max(row - 1, 0), 0));
+    fill();
+  }
+  void openMenu(Notification& click) {
+    if (click.item < 0) return;
+    CMenu menu;
+    menu.AppendMenu(kNew, L"&New...");
+    menu.AppendMenu(kRename, L"&Rename");
+    menu.AppendMenu(kDelete, L"&Delete");
+    menu.EnableMenuItem(kRename, !OdDbTableStyle::isBuiltIn(selected()));
+    menu.EnableMenuItem(kDelete, canDelete());
+    CRect at{click.point.x, click.point.y, click.point.x, click.point.y};
+    list_.ClientToScreen(at);
+    menu.TrackPopupMenu({at.left, at.top}, this);
+  }
+
+  OdDbTableStyle& style_;
+  const OdDbObjectId stored_;
+  OdString& current_;
+  CListCtrl list_;
+  CKvUiPreviewStatic sample_;
+};
+
+}  // namespace
+
+bool isCellStyleNameTaken(const OdDbTableStyle& style, const OdString& name) {
+  return OdDbTableStyle::isBuiltIn(cellStyleOfShown(name)) || style.cellStyle(name);
+}
+
+bool manageCellStyles(CWnd* parent, OdDbTableStyle& style, OdDbObjectId stored, OdString& current) {
+  return CKvTableStyleCellStyleManager(parent, style, stored, current).DoModal() == IDOK;
+}
+
+bool createCellStyle(CWnd* parent, OdDbTableStyle& style, const OdString& base, OdString& name) {
+  std::vector<OdString> bases;
+  for (const TableCellStyle& known : style.cellStyles()) bases.push_back(shownCellStyle(known.name));
+  std::sort(bases.begin(), bases.end(), SortsBefore());
+  CKvTableStyleInsert question(parent, StyleKind::kCellStyle, newTitle, bases, shownCellStyle(base),
+                               [&](const OdString& typed) { return isCellStyleNameTaken(style, typed); });
+  if (question.DoModal() != IDOK) return false;
+  const TableCellStyle* source = style.cellStyle(cellStyleOfShown(question.base));
+  TableCellStyle made = source ? *source : style.cellStyles().front();
+  made.name = name = question.name;
+  made.id = 0;
+  return style.setCellStyle(std::move(made)) == eOk;
+}

@@ -1,0 +1,85 @@
+#include "tablestyle/style_names.h"
+
+#include "tablestyle/table_styles.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text copyMark{27024, L" 副本"}, bareCopyMark{27023, L"副本"}, copyOf{27022, L"%s 副本"},
+    numberedCopyOf{27025, L"%s 的副本 (%d)"};
+constexpr Text isEmpty{27015, L"名称必须至少有一个字符长。"},
+    isTooLong{28393, L"The name cannot be longer than 255 characters."};
+constexpr Text badCharacters{27016, L"名称 包含不支持的字符。\n不支持以下字符\n\\<>/?\":;*|,=`"};
+constexpr Text isInUse{27013, L"名称 %s 已在使用。"}, needsOther{27017, L"您需要输入其他名称。"};
+constexpr size_t longest = 255;
+
+struct Titles {
+  Text length, characters, taken;
+};
+constexpr Titles titles[] = {{{28396, L"Table style - Text Length"},
+                              {28397, L"Table style - Unsupported Characters"},
+                              {52902, L"表格样式 - 名称已经存在"}},
+                             {{28392, L"Cell style - Text Length"},
+                              {28398, L"Cell style - Unsupported Characters"},
+                              {52903, L"单元样式 - 名称已经存在"}}};
+
+bool refuse(const Text& title, const OdString& why) {
+  KvUiMessageBox(OdString(title).c_str(), why.c_str());
+  return false;
+}
+
+}  // namespace
+
+bool isGoodStyleName(StyleKind kind, const OdString& name, const std::function<bool()>& isTaken) {
+  const Titles& title = titles[int(kind)];
+  if (name.empty()) return refuse(title.length, isEmpty);
+  if (name.size() > longest) return refuse(title.length, isTooLong);
+  if (name.find_first_of(kUnsupportedInStyleNames) != name.npos) return refuse(title.characters, badCharacters);
+  return !isTaken() || refuse(title.taken, formatText(isInUse, name) + L"\n" + OdString(needsOther));
+}
+
+CKvTableStyleInsert::CKvTableStyleInsert(CWnd* parent, StyleKind kind, OdString title, std::vector<OdString> bases,
+                                         OdString start, std::function<bool(const OdString&)> isTaken)
+    : CKvUiDialog(137, parent),
+      base(std::move(start)),
+      kind_(kind),
+      title_(std::move(title)),
+      bases_(std::move(bases)),
+      isTaken_(std::move(isTaken)) {
+  on(BN_CLICKED, kContinue, &CKvTableStyleInsert::OnOK);
+  on(BN_CLICKED, kCancel, &CKvTableStyleInsert::OnCancel);
+  on(CBN_SELCHANGE, kBase, [this] {
+    const bool isProposed = GetDlgItemText(kName) == proposal_;
+    base = fieldText(*this, kBase);
+    if (isProposed) propose();
+  });
+}
+
+BOOL CKvTableStyleInsert::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  SetWindowText(title_);
+  for (const OdString& known : bases_) item<CComboBox>(kBase).AddString(known);
+  if (item<CComboBox>(kBase).SelectString(-1, base) < 0) item<CComboBox>(kBase).SetCurSel(0);
+  base = fieldText(*this, kBase);
+  item<CEdit>(kName).LimitText(int(longest));
+  propose();
+  item<CEdit>(kName).SetSel(0, -1);
+  GetDlgItem(kName)->SetFocus();
+  return FALSE;
+}
+
+void CKvTableStyleInsert::propose() {
+  OdString plain = base;
+  plain.replace(copyMark, L""), plain.replace(bareCopyMark, L"");
+  proposal_ = formatText(copyOf, plain);
+  for (int n = 2; isTaken_(proposal_); ++n) proposal_ = formatText(numberedCopyOf, plain, n);
+  SetDlgItemText(kName, proposal_);
+}
+
+void CKvTableStyleInsert::OnOK() {
+  name = GetDlgItemText(kName).trim();
+  GetDlgItem(kName)->SetFocus();
+  if (isGoodStyleName(kind_, name, [this] { return isTaken_(name); })) CKvUiDialog::OnOK();
+}

@@ -1,0 +1,102 @@
+#include "tablestyle/table_styles.h"
+
+#include "database/database.h"
+#include "tablestyle/table_words.h"
+
+OdDbObjectIdArray tablesOfStyle(OdDbObjectId style) {
+  OdDbObjectIdArray users;
+  if (!style) return users;
+  for (OdDbObjectId id : style.database()->objectIds()) {
+    if (id.objectClass() == OdDbTable::desc() && !id.isErased() && open<OdDbTable>(id)->tableStyle() == style)
+      users.append(id);
+  }
+  return users;
+}
+
+bool isCellStyleUsed(OdDbObjectId style, const OdString& name) {
+  const OdDbObjectIdArray users = tablesOfStyle(style);
+  return std::any_of(users.begin(), users.end(), [&](OdDbObjectId id) {
+    auto table = open<OdDbTable>(id);
+    for (int row = 0; row < table->numRows(); ++row) {
+      for (int column = 0; column < table->numColumns(); ++column) {
+        if (equalNoCase(table->cellStyleInForce(row, column), name)) return true;
+      }
+    }
+    return false;
+  });
+}
+
+static std::unique_ptr<OdDbTable> sample(const OdDbTableStyle& style, std::vector<OdString> rows, int columns,
+                                         double height, double width) {
+  auto table = std::make_unique<OdDbTable>();
+  table->setGrid(std::vector<double>(rows.size(), height), std::vector<double>(size_t(columns), width));
+  table->setFlowsUp(style.flowsUp());
+  for (int row = 0; row < int(rows.size()); ++row) {
+    table->setCellStyle(row, -1, rows[size_t(row)]);
+    if (style.format(rows[size_t(row)]).mergesRow) table->mergeCells(row, 0, row, columns - 1);
+    for (int column = 0; column < columns; ++column) {
+      if (!table->isCovered(row, column)) table->setTextString(row, column, shownCellStyle(rows[size_t(row)]));
+    }
+  }
+  table->takeLooksOf(style);
+  table->generateLayout();
+  return table;
+}
+
+std::unique_ptr<OdDbTable> sampleOfStyle(const OdDbTableStyle& style, const OdString (&rows)[3]) {
+  constexpr int rowCount = 10, columnCount = 3;
+  double height = 0;
+  std::vector<OdString> all;
+  for (int row = 0; row < rowCount; ++row) {
+    all.push_back(rows[std::min(row, 2)]);
+    height = std::max(height, style.format(all.back()).textHeight);
+  }
+  return sample(style, std::move(all), columnCount, 2 * height, 6 * height);
+}
+
+std::unique_ptr<OdDbTable> sampleOfStyle(const OdDbTableStyle& style) {
+  if (auto start = style.startingTable()) {
+    start->takeLooksOf(style);
+    start->generateLayout();
+    return start;
+  }
+  return sampleOfStyle(style, {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData});
+}
+
+std::unique_ptr<OdDbTable> sampleOfCellStyle(const OdDbTableStyle& style, const OdString& name) {
+  const double height = style.format(name).textHeight;
+  const double size = std::max<size_t>(shownCellStyle(name).size(), 4) * height * 1.1;
+  return sample(style, {name, name}, 2, size, size);
+}
+
+void storeTableStyle(OdDbObjectId id, const OdDbTableStyle& edited) {
+  std::vector<std::pair<OdString, OdString>> renamed;  // empty: it is gone
+  {
+    auto stored = open<OdDbTableStyle>(id, OdDb::kForWrite);
+    if (!stored) return;
+    for (const TableCellStyle& old : stored->cellStyles()) {
+      const auto now = std::find_if(edited.cellStyles().begin(), edited.cellStyles().end(),
+                                    [&](const TableCellStyle& style) { return style.id == old.id; });
+      const OdString name = now == edited.cellStyles().end() ? OdString() : now->name;
+      if (name != old.name) renamed.push_back({old.name, name});
+    }
+    stored->takeFrom(edited);
+  }
+  const auto newName = [&](const OdString& name) {
+    for (const auto& [before, after] : renamed) {
+      if (equalNoCase(before, name)) return after;
+    }
+    return name;
+  };
+  for (OdDbObjectId user : tablesOfStyle(id)) {
+    auto table = open<OdDbTable>(user, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!table) continue;
+    for (int row = -1; row < table->numRows() && !renamed.empty(); ++row) {
+      for (int column = -1; column < table->numColumns(); ++column) {
+        const OdString name = table->cellStyle(row, column);
+        if (!name.empty() && newName(name) != name) table->setCellStyle(row, column, newName(name));
+      }
+    }
+    table->followStyle();
+  }
+}

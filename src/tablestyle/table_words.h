@@ -1,0 +1,21 @@
+// What dialogs of tables and their styles call things.
+#pragma once
+#include <span>
+
+#include "tables/cell_format.h"
+#include "windows/resources.h"
+
+// Cell styles that every table style has show under names of their own.
+OdString shownCellStyle(const OdString& name);
+OdString cellStyleOfShown(const OdString& shown);
+
+// The types of data as users choose them.
+enum class CellData { kPercentage, kGeneral, kPoint, kCurrency, kAngle, kDate, kText, kDecimal, kWhole, kCount };
+CellData cellDataOf(OdValue::DataType type, OdValue::UnitType unit);
+std::pair<OdValue::DataType, OdValue::UnitType> typesOf(CellData data);
+
+extern const Text cellDataNames[int(CellData::kCount)];
+extern const Text cellAlignmentNames[9];  // alignment 1 first
+extern const Text cellClassNames[2];      // data, label
+extern const Text linearUnitNames[7], angularUnitNames[7], letterCaseNames[5];
+std::span<const wchar_t* const> cellDateFormats();
