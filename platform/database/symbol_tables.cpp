@@ -31,6 +31,22 @@ TABLE(OdDbRegAppTable, OdDbRegAppTableRecord)
 
 // ---- Records ----
 
+// Found by name, dead records too. Built when it is first asked for.
+struct RecordNames {
+  std::unordered_multimap<std::wstring, OdDbObjectId> ids;
+  bool isComplete = false;
+  void add(const OdString& name, OdDbObjectId id) {
+    if (!name.empty()) ids.emplace(name.upper(), id);
+  }
+  void move(const OdString& from, const OdString& to, OdDbObjectId id) {
+    if (!isComplete) return;
+    auto [at, end] = ids.equal_range(from.upper());
+    while (at != end && at->second != id) ++at;
+    if (at != end) ids.erase(at);
+    add(to, id);
+  }
+};
+
 bool OdDbSymbolTableRecord::isValidName(const OdString& name) const {
   const size_t bar = name.find(L'|');  // what comes from a reference: "reference|name"
   if (bar == name.npos) return isValidSymbolName(name);
@@ -44,8 +60,9 @@ OdResult OdDbSymbolTableRecord::setName(const OdString& name) {
   if (table && !table->allowsSameNames()) {
     if (OdDbObjectId other = table->getAt(name); other && other != objectId()) return eDuplicateKey;
   }
+  const OdString old = name_;
   change(name_, name);
-  if (table) table->forgetNames();
+  if (table) table->names_->move(old, name, objectId());
   return eOk;
 }
 
@@ -62,15 +79,6 @@ bool OdDbSymbolTableRecord::isResolved() const {
 }
 
 // ---- Tables ----
-
-// Found by name, dead records too. Built when it is first asked for.
-struct RecordNames {
-  std::unordered_multimap<std::wstring, OdDbObjectId> ids;
-  bool isComplete = false;
-  void add(const OdString& name, OdDbObjectId id) {
-    if (!name.empty()) ids.emplace(name.upper(), id);
-  }
-};
 
 OdDbSymbolTable::OdDbSymbolTable() : names_(std::make_unique<RecordNames>()) {}
 OdDbSymbolTable::OdDbSymbolTable(const OdDbSymbolTable& source)

@@ -1,5 +1,7 @@
 #include "inquiry/renamable.h"
 
+#include <set>
+
 #include "block/block_names.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -100,9 +102,10 @@ bool RenamableKind::isValidName(const OdString& which) const {
 
 OdArray<OdString> RenamableKind::names() const {
   OdArray<OdString> names;
+  std::set<OdString, LessNoCase> known;  // viewports share theirs
   const OdDbDatabase& drawing = *curDatabase();
   auto add = [&](const OdString& which) {
-    if (mayRename(which) && !names.contains(which)) names.append(which);
+    if (mayRename(which) && known.insert(which).second) names.append(which);
   };
   if (table) {
     for (OdDbObjectId id : open<OdDbSymbolTable>((drawing.*table)())->newIterator()) {
@@ -123,12 +126,15 @@ OdResult RenamableKind::rename(const OdString& from, const OdString& to, OdDbObj
     if (auto material = open<OdDbMaterial>(id, OdDb::kForWrite)) return material->setName(to);
     return names->setName(from, to);
   }
-  // The viewports of a configuration share its name.
-  OdDbObjectIdArray ids;
-  for (OdDbObjectId id : open<OdDbSymbolTable>((drawing.*table)())->newIterator()) {
-    if (equalNoCase(open<OdDbSymbolTableRecord>(id)->getName(), from)) ids.append(id);
+  const auto records = open<OdDbSymbolTable>((drawing.*table)());
+  OdDbObjectIdArray ids{records->getAt(from)};
+  if (ids.first().isNull()) return eKeyNotFound;
+  if (table == &OdDbDatabase::getViewportTableId) {  // those of a configuration share its name
+    ids.clear();
+    for (OdDbObjectId id : records->newIterator()) {
+      if (equalNoCase(open<OdDbSymbolTableRecord>(id)->getName(), from)) ids.append(id);
+    }
   }
-  if (ids.isEmpty()) return eKeyNotFound;
   if (renamed) *renamed = ids.first();
   for (OdDbObjectId id : ids) {
     auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);

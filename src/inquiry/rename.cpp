@@ -189,10 +189,8 @@ Names KvUiRenameCmdDialog::oldNames(const OdString& typed) const {
 bool KvUiRenameCmdDialog::rename() {
   const OdString typed = GetDlgItemText(kOldName), old = OdString(typed).trim(), pattern = newNameText().trim();
   if (typed.empty()) return refuse(noOldName);
-  const Names from = oldNames(old), known = kind().names();
-  const auto isKnown = [&](const OdString& name) {
-    return std::any_of(known.begin(), known.end(), [&](const OdString& one) { return equalNoCase(one, name); });
-  };
+  const Names from = oldNames(old);
+  const auto isKnown = [&](const OdString& name) { return kind().mayRename(name) && kind().has(name); };
   if (from.isEmpty() || !std::all_of(from.begin(), from.end(), isKnown)) return refuse(badOldName);
 
   const size_t star = old == OdString(severalNames) ? old.npos : old.find(L'*');
