@@ -1,11 +1,14 @@
 // REDRAW, REGEN and PICTURE.
 #include "core/path.h"
+#include "core/variables.h"
 #include "editor/command_stack.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/screen_picture.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
+#include "tables/text_fields.h"
 
 namespace {
 
@@ -24,6 +27,12 @@ void addViewCommands() {
   addHostCommand(L"PICTURE", picture, whileSelected);
   addHostCommand(
       L"REDRAW", [] { kvedRedraw(); }, whileSelected);
-  addHostCommand(L"REGEN", lmutads::KvedRegen);
-  addHostCommand(L"REGENALL", lmutads::KvedRegenAll);
+  const auto regenerate = [](void (*regen)()) {
+    return [regen] {
+      if (shortVariable(L"FIELDEVAL", 31) & 16) updateTextFields(*curDatabase());
+      regen();
+    };
+  };
+  addHostCommand(L"REGEN", regenerate(lmutads::KvedRegen));
+  addHostCommand(L"REGENALL", regenerate(lmutads::KvedRegenAll));
 }

@@ -22,7 +22,10 @@ OdResult OdDbMText::change(T& field, std::type_identity_t<T> value) {
   return eOk;
 }
 
-OdResult OdDbMText::setContents(const OdString& contents) { return change(contents_, contents); }
+OdResult OdDbMText::setContents(const OdString& contents) {
+  if (contents != contents_ && extensionDictionary()) removeField();  // it would bring another text back
+  return change(contents_, contents);
+}
 OdResult OdDbMText::setLocation(const OdGePoint3d& point) { return change(location_, point); }
 OdResult OdDbMText::setAttachment(AttachmentPoint attachment) {
   bool exists = attachment >= kTopLeft && attachment <= kBottomRight;

@@ -27,7 +27,10 @@ OdResult OdDbText::change(T& field, std::type_identity_t<T> value) {
   return eOk;
 }
 
-OdResult OdDbText::setTextString(const OdString& text) { return change(text_, text); }
+OdResult OdDbText::setTextString(const OdString& text) {
+  if (text != text_ && extensionDictionary()) removeField();  // it would bring another text back
+  return change(text_, text);
+}
 OdResult OdDbText::setPosition(const OdGePoint3d& point) { return change(position_, point); }
 OdResult OdDbText::setAlignmentPoint(const OdGePoint3d& point) { return change(alignment_, point); }
 OdResult OdDbText::setHorizontalMode(HorizontalMode mode) { return change(horizontal_, mode); }

@@ -319,10 +319,12 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     const size_t end = start == field.code.npos ? start : endOfCode(field.code, start);
     const OdString before(field.code.substr(at, std::min(start, field.code.size()) - at));
     result.text += before, around += before;
+    if (!before.empty()) result.parts.push_back({{}, before});
     if (end == field.code.npos) break;
     OdString problem;
     result.value = evaluateCode(OdString(field.code.substr(start + 2, end - start - 2)), field.objects, cells, problem);
-    result.text += result.value.format();
+    result.parts.push_back({field.code.substr(start, end + 2 - start), result.value.format(), result.value, problem});
+    result.text += result.parts.back().text;
     if (result.problem.empty()) result.problem = problem;
     at = end + 2;
     ++count;

@@ -29,9 +29,16 @@ class FieldCells {
   virtual bool cell(OdDbObjectId table, int row, int column, OdValue& value, OdString& problem) = 0;
 };
 
+struct FieldPart {
+  OdString code;  // with its marks; empty: a text between the codes
+  OdString text;
+  OdValue value{};
+  OdString problem{};
+};
 struct FieldResult {
   OdValue value;  // of a text that is one field; else the whole text
   OdString text, problem;
+  std::vector<FieldPart> parts{};
 };
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database);
 

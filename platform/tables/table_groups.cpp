@@ -6,6 +6,7 @@
 #include "database/filer.h"
 #include "database/proxy.h"
 #include "entities/mtext.h"
+#include "tables/field_objects.h"
 #include "tables/other_forms.h"
 #include "tables/table.h"
 
@@ -25,19 +26,6 @@ constexpr struct {
 
 constexpr std::pair<int, const wchar_t*> styleIds[] = {
     {1, OdDbTableStyle::kTitle}, {2, OdDbTableStyle::kHeader}, {3, OdDbTableStyle::kData}};
-
-double checksum(const OdString& text) {
-  double sum = 0;
-  for (size_t i = 0; i < text.size(); ++i) sum += double(text[i]) * double(i + 1);
-  return sum;
-}
-
-void addChunks(OdResBufList& groups, const OdString& text, int part, int last) {
-  constexpr size_t longest = 250;
-  size_t at = 0;
-  for (; text.size() - at > longest; at += longest) groups.emplace_back(part, OdString(text.substr(at, longest)));
-  groups.emplace_back(last, OdString(text.substr(at)));
-}
 
 // A value that shows a text with format codes is stored as that text.
 OdValue storedValue(const TableContent& content) {
@@ -687,93 +675,16 @@ bool OdDbTable::readContents(const OdResBufList& groups) {
 
 namespace {
 
-// A field of another program, with those within it.
-FieldText fieldOf(OdDbObjectId id, int depth = 0) {
-  auto object = open<OdDbProxyObject>(id);
-  FieldText field;
-  constexpr int deepest = 8;
-  if (!object || depth > deepest) return field;
-  std::vector<OdDbObjectId> children;
-  bool isCode = false;
-  for (const OdResBuf& group : object->proxyContent().groups) {
-    if (group.type == 90) isCode = true;
-    if (!isCode && (group.type == 2 || group.type == 3)) field.code += group.text();
-    if (group.type == 360) children.push_back(idOf(group));
-    if (group.type == 331) field.objects.push_back(idOf(group));
-    if (group.type == 91) break;
-  }
-  for (size_t i = 0; i < children.size(); ++i) {
-    FieldText child = fieldOf(children[i], depth + 1);
-    constexpr wchar_t place[] = L"%<\\_ObjIdx ";
-    for (size_t at = child.code.rfind(place); at != OdString::npos;
-         at = at ? child.code.rfind(place, at - 1) : OdString::npos) {
-      const size_t from = at + std::size(place) - 1, end = std::min(child.code.find(L'>', from), child.code.size());
-      const size_t index = size_t(std::wcstoul(child.code.c_str() + from, nullptr, 10));
-      child.code.replace(from, end - from, std::to_wstring(index + field.objects.size()));
-    }
-    const OdString mark = L"%<\\_FldIdx " + std::to_wstring(i) + L">%";
-    field.code.replace(mark, L"%<" + child.code + L">%");
-    field.objects.insert(field.objects.end(), child.objects.begin(), child.objects.end());
-  }
-  return field;
-}
-
-std::unique_ptr<OdDbProxyObject> fieldObject(OdResBufList groups) {
-  auto object = std::make_unique<OdDbProxyObject>();
-  object->proxyContent().dxfName = L"FIELD", object->proxyContent().className = L"AcDbField";
-  object->proxyContent().application = L"ObjectDBX Classes";
-  groups.insert(groups.begin(), {100, L"AcDbField"});
-  object->proxyContent().groups = std::move(groups);
-  return object;
-}
-
-// The field as a text with one child, as long as it has but one.
-OdDbObjectId storeField(OdDbTable& table, const OdString& name, const TableContent& content) {
+// The field as a text with one part, as long as it has but one.
+OdDbObjectId storeCellField(OdDbTable& table, const OdString& name, const TableContent& content) {
   const OdString& code = content.field.code;
   const size_t first = code.find(L"%<"), last = code.rfind(L">%");
   if (first == code.npos || last == code.npos || last < first) return {};
-  const OdString parent = OdString(code.substr(0, first)) + L"%<\\_FldIdx 0>%" + OdString(code.substr(last + 2));
-  const OdString inner(code.substr(first + 2, last - first - 2));
-  const OdString evaluator(inner.substr(1, std::min(inner.find(L' '), inner.size()) - 1));
-  OdDbObjectId id;
-  if (table.setField(name, fieldObject({}), id) != eOk) return {};
-  OdResBufList groups{{1, evaluator}};
-  addChunks(groups, inner, 3, 2);
-  groups.insert(groups.end(), {{90, 0}, {97, int64_t(content.field.objects.size())}});
-  for (OdDbObjectId object : content.field.objects) groups.push_back(groupOf(331, object));
-  const bool isGood = content.problem.empty();
-  groups.insert(groups.end(), {{91, 63},
-                               {92, 0},
-                               {94, 59},
-                               {95, isGood ? 2 : 4},
-                               {96, isGood ? 0 : 1},
-                               {300, content.problem},
-                               {93, 0},
-                               {7, L"ACFD_FIELD_VALUE"}});
-  content.value.write(groups, &content.shown);
-  addChunks(groups, content.shown, 9, 301);
-  groups.emplace_back(98, int64_t(content.shown.size()));
-  const OdDbObjectId child = table.database()->addOdDbObject(fieldObject(std::move(groups)), id)->objectId();
-  OdResBufList text{{1, L"_text"}};
-  addChunks(text, parent, 3, 2);
-  text.insert(text.end(), {{90, 1},
-                           groupOf(360, child),
-                           {97, 0},
-                           {91, 63},
-                           {92, 0},
-                           {94, 9},
-                           {95, 2},
-                           {96, 0},
-                           {300, L""},
-                           {93, 1},
-                           {6, L"ACFD_FIELDTEXT_CHECKSUM"}});
-  OdValue(checksum(content.shown)).write(text);
-  text.emplace_back(7, L"ACFD_FIELD_VALUE");
-  OdValue().write(text);
-  text.insert(text.end(), {{301, L""}, {98, 0}});
-  text.insert(text.begin(), {100, L"AcDbField"});
-  open<OdDbProxyObject>(id, OdDb::kForWrite)->proxyContent().groups = std::move(text);
-  return id;
+  return storeField(table, name,
+                    {{{}, code.substr(0, first), {}, {}},
+                     {code.substr(first, last + 2 - first), content.shown, content.value, content.problem},
+                     {{}, code.substr(last + 2), {}, {}}},
+                    content.field.objects);
 }
 
 }  // namespace
@@ -802,7 +713,7 @@ void OdDbTable::takeOtherForms() {
   for (Cell& one : cells_) {
     for (TableContent& content : one.contents) {
       if (content.type != TableContent::kField || !content.field.isEmpty()) continue;
-      content.field = fieldOf(content.block);
+      content.field = storedField(content.block);
       content.block = {};
       if (content.field.isEmpty()) content.type = TableContent::kValue;
     }
@@ -815,7 +726,7 @@ void OdDbTable::makeOtherForms() {
     for (int column = 0; column < numColumns(); ++column) {
       const auto& all = contents(row, column);
       if (all.empty() || all.front().type != TableContent::kField) continue;
-      storeField(*this, fieldKey + columnLetters(column) + std::to_wstring(row + 1), TableContent(all.front()));
+      storeCellField(*this, fieldKey + columnLetters(column) + std::to_wstring(row + 1), TableContent(all.front()));
     }
   }
   storeContents(*this, contentGroups(true), numRows(), numColumns());

@@ -10,6 +10,7 @@
 #include "drag/following_drag.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "tables/text_fields.h"
 #include "text/text_style_rules.h"
 
 namespace {
@@ -77,7 +78,10 @@ int CKvAttdefCmd::execute() {
     if (!place(*definition, dialog)) return RTCAN;
   }
   const auto style = open<OdDbTextStyleTableRecord>(definition->textStyle());
-  appendAttributeDefinition(std::move(definition), dialog.annotative, style && hasPaperOrientation(*style));
+  const OdDbObjectId id =
+      appendAttributeDefinition(std::move(definition), dialog.annotative, style && hasPaperOrientation(*style));
+  const auto made = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (made) setTextField(*made, dialog.valueField);
   return RTNORM;
 }
 

@@ -146,7 +146,6 @@ void CKvAttdefDlg::enableControls() {
   EnableItems({kHeight, kPickHeight, 1053}, isFree && !isFixed && hangs.horizontal != OdDbText::kAligned);
   EnableItems({kRotation, kPickRotation, 1054}, hasPoint);
   EnableItems({kWidth, kPickWidth, 1055}, lines);
-  EnableItems({kEditValue}, lines);
   item<CEdit>(kValue).SetReadOnly(lines);
 }
 
@@ -160,8 +159,9 @@ void CKvAttdefDlg::pickValue(int field, int button) {
   if (status == RTNORM) showField(field);
 }
 
-// Several lines are written at the command line, or in the drawing.
+// Several lines are written at the command line, or in the drawing; a single one can take fields.
 void CKvAttdefDlg::editValue() {
+  if (!hasSeveralLines()) return value_.insertField();
   OdDbMText lines;
   lines.setContents(value.empty() ? GetDlgItemText(kValue) : value);
   pick([&] {
@@ -185,6 +185,7 @@ void CKvAttdefDlg::OnOK() {
   modes = 0;
   for (int i = 0; i < 6; ++i) modes |= (modeBoxes_[i] != 0) << i;
   if (!(modes & kSeveralLines) || value.empty()) value = shownValue_;
+  if (!(modes & kSeveralLines)) valueField = value_.fieldText();
   if (modes & kConstant) prompt.clear();
   lmutads::setVar(L"AFLAGS", modes);
   lmutads::setVar(L"TEXTSTYLE", styleName);

@@ -1,6 +1,7 @@
 // The Attribute Definition dialog.
 #pragma once
 #include "attribute/justification_list.h"
+#include "controls/field_edit.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 
@@ -9,6 +10,7 @@ class CKvAttdefDlg final : public CKvUiDialog {
   explicit CKvAttdefDlg(bool hasPrevious);
 
   OdString tag, prompt, value;  // of several lines: with format codes
+  FieldText valueField;         // of the value; empty when it holds none
   int modes = 0;                // AttributeModes
   int annotative = 0, placeOnScreen = 1, placeBelowPrevious = 0;
   OdGePoint3d point;                           // UCS
@@ -17,6 +19,7 @@ class CKvAttdefDlg final : public CKvUiDialog {
   const JustificationName* justification = nullptr;
 
  private:
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 1032, value_); }
   BOOL OnInitDialog() override;
   void OnOK() override;
   void modeClicked();
@@ -29,4 +32,5 @@ class CKvAttdefDlg final : public CKvUiDialog {
   const bool hasPrevious_;
   int modeBoxes_[6] = {};
   OdString shownValue_;
+  CKvAttributeEdit value_;
 };

@@ -5,8 +5,10 @@
 #include "block/reference_attributes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "controls/field_edit.h"
 #include "database/block_record.h"
 #include "editor/text_editing.h"
+#include "tables/text_fields.h"
 #include "windows/controls.h"
 #include "windows/host_controls.h"
 #include "windows/list_view.h"
@@ -38,12 +40,7 @@ constexpr PropertiesPageControls propertiesControls{32795, 32815, 1019, 1020, 32
 class CKvEAttributeDlg final : public LivePage {
  public:
   explicit CKvEAttributeDlg(EditedReference& reference) : LivePage(32807), reference_(reference) {
-    text(kValue, {[this] { return valueInOneLine(*reference_.edited.text); },
-                  [this](const OdString& value) {
-                    if (linesOf(*reference_.edited.text)) return;
-                    reference_.edited.text->setTextString(value);
-                    reference_.edited.changed();
-                  }});
+    on(EN_CHANGE, kValue, &CKvEAttributeDlg::valueTyped);
     on(LVN_ITEMCHANGED, kList, &CKvEAttributeDlg::rowChosen);
     on(NM_CUSTOMDRAW, kList, &CKvEAttributeDlg::colorRow);
     on(BN_CLICKED, kLines, &CKvEAttributeDlg::editLines);
@@ -52,15 +49,19 @@ class CKvEAttributeDlg final : public LivePage {
 
  private:
   const CListCtrl& list() const { return item<CListCtrl>(kList); }
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kValue, value_); }
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;
   void allShown() override;
+  void showValue();
+  void valueTyped();
   void rowChosen();
   void selectRow(int row) const;
   void colorRow(Notification& drawing);
   void editLines();
 
   EditedReference& reference_;
+  CKvAttributeEdit value_;
   bool isFilling_ = false;
 };
 
@@ -114,12 +115,14 @@ void EditedReference::select(int row) {
   current = row;
   const auto attribute = open<OdDbAttribute>(rows[size_t(row)].attribute);
   edited.text = std::make_unique<OdDbAttribute>(*attribute);
+  field = textField(*attribute);
   isAnnotative = getObjectAnnotative(attribute.get());
 }
 
 void EditedReference::write() {
   const auto attribute = open<OdDbAttribute>(rows[size_t(current)].attribute, OdDb::kForWrite, kOpenOnLockedLayer);
   attribute->copyFrom(edited.text.get());
+  if (attribute->hasFields() || !field.isEmpty()) setTextField(*attribute, field);
   if (isAnnotative != getObjectAnnotative(attribute.get())) {
     query<OdDbAnnotativeObjectPE>(attribute.get())->setAnnotative(attribute.get(), isAnnotative);
   }
@@ -130,16 +133,19 @@ void EditedReference::write() {
 void EditedReference::keep() {
   kept_.clear();
   for (const Row& row : rows) {
-    kept_.push_back({row.attribute, std::make_unique<OdDbAttribute>(*open<OdDbAttribute>(row.attribute))});
+    const auto attribute = open<OdDbAttribute>(row.attribute);
+    kept_.push_back({row.attribute, std::make_unique<OdDbAttribute>(*attribute), textField(*attribute)});
   }
   isChanged = false;
 }
 
 void EditedReference::restore() const {
   if (!isChanged) return;
-  for (const auto& [id, copy] : kept_) {
-    if (const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer))
-      attribute->copyFrom(copy.get());
+  for (const Kept& kept : kept_) {
+    const auto attribute = open<OdDbAttribute>(kept.id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!attribute) continue;
+    attribute->copyFrom(kept.copy.get());
+    if (attribute->hasFields() || !kept.field.isEmpty()) setTextField(*attribute, kept.field);
   }
 }
 
@@ -166,7 +172,19 @@ void CKvEAttributeDlg::fill() {
   }
   selectRow(reference_.current);
   isFilling_ = false;
+  showValue();
   showAll();
+}
+
+void CKvEAttributeDlg::showValue() { value_.setText(valueInOneLine(*reference_.edited.text), reference_.field); }
+
+void CKvEAttributeDlg::valueTyped() {
+  const OdString value = value_.GetWindowText();
+  if (linesOf(*reference_.edited.text) || isFilling_) return;
+  reference_.edited.text->setTextString(value);
+  reference_.field = value_.fieldText();
+  reference_.edited.changed();
+  allShown();
 }
 
 void CKvEAttributeDlg::selectRow(int row) const {
@@ -188,6 +206,7 @@ void CKvEAttributeDlg::rowChosen() {
   if (isFilling_ || row < 0 || row == reference_.current) return;
   reference_.select(row);
   if (reference_.changed) reference_.changed();
+  showValue();
   showAll();
 }
 
@@ -208,7 +227,9 @@ void CKvEAttributeDlg::editLines() {
   });
   if (!accepted) return;
   setLines(*reference_.edited.text, std::move(lines));
+  reference_.field = {};
   reference_.edited.changed();
+  showValue();
   showAll();
 }
 

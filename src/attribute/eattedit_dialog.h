@@ -2,6 +2,7 @@
 // at once; Cancel takes back what was not applied.
 #pragma once
 #include "attribute/attribute_pages.h"
+#include "tables/field_text.h"
 
 class OdDbAttribute;
 
@@ -24,13 +25,19 @@ class EditedReference {
   std::vector<Row> rows;  // as their definitions stand in the block
   int current = 0;
   EditedAttribute edited;
+  FieldText field;  // of its value
   bool isAnnotative = false, isChanged = false;
   std::function<void()> changed;
 
  private:
   void write();
+  struct Kept {
+    OdDbObjectId id;
+    std::unique_ptr<OdDbAttribute> copy;
+    FieldText field;
+  };
   OdDbObjectId reference_;
-  std::vector<std::pair<OdDbObjectId, std::unique_ptr<OdDbAttribute>>> kept_;
+  std::vector<Kept> kept_;
 };
 
 // Asks for a reference with attributes that can be edited. The attribute is the one that was picked, or null.

@@ -6,14 +6,19 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
+#include "tables/text_fields.h"
 
 void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
                      const OdDbBlockReference& reference) {
   const OdString value = contentsOf(attribute);
+  const FieldText field = textField(attribute);
   const auto before = linesOf(attribute);
   attribute.setAttributeFromBlock(&definition, reference.blockTransform());
   auto lines = linesOf(attribute);
-  if (!lines) return void(attribute.setTextString(before ? before->text() : value));
+  if (!lines) {
+    attribute.setTextString(before ? before->text() : value);
+    return field.isEmpty() ? void() : setTextField(attribute, field);
+  }
   if (before) {  // as the user has laid it out
     lines->setColumns(before->columns());
     lines->setLineSpacingStyle(before->lineSpacingStyle()), lines->setLineSpacingFactor(before->lineSpacingFactor());
@@ -21,6 +26,7 @@ void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
   }
   lines->setContents(value);
   setLines(attribute, std::move(lines));
+  if (!field.isEmpty()) setTextField(attribute, field);
 }
 
 void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdString>& tags) {
@@ -65,6 +71,7 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
     const OdDbObjectId added = reference->appendAttribute(std::move(made));
     if (const auto attribute = open<OdDbAttribute>(added, OdDb::kForWrite, kOpenOnLockedLayer)) {
       oddbCopyAnnotative(attribute.get(), definition.get());
+      takeFieldOfDefinition(*attribute, *definition);
     }
   }
   if (order) reorderAttributes(*reference, *order);

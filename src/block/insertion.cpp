@@ -98,6 +98,7 @@ OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> made) {
       query<OdDbObjectContextInterface>(reference.get())->addContext(reference.get(), *scale);
     }
   }
+  if (reference) takeFieldsOfDefinitions(*reference);
   return id;
 }
 

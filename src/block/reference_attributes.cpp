@@ -7,6 +7,7 @@
 #include "database/block_record.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "tables/text_fields.h"
 #include "windows/resources.h"
 
 static constexpr Text enterValues{24826, L"\n输入属性值\n"};
@@ -61,6 +62,26 @@ void createAttributesFromDefinitions(OdDbBlockReference& reference) {
   }
 }
 
+// "?BlockRefId" in a code stands for the reference.
+void takeFieldOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition) {
+  FieldText field = textField(definition);
+  if (field.isEmpty()) return;
+  const OdString place = L"%<\\_ObjIdx " + std::to_wstring(field.objects.size()) + L">%";
+  if (field.code.replace(L"?BlockRefId", place)) field.objects.push_back(attribute.ownerId());
+  setTextField(attribute, field);
+}
+
+void takeFieldsOfDefinitions(const OdDbBlockReference& reference) {
+  const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference.blockTableRecord()),
+                          attributes = getBlockRefAttributeIds(reference);
+  for (int i = 0; i < std::min(definitions.length(), attributes.length()); ++i) {
+    const auto definition = open<OdDbAttributeDefinition>(definitions[i]);
+    if (!definition->hasFields()) continue;
+    const auto attribute = open<OdDbAttribute>(attributes[i], OdDb::kForWrite, kOpenOnLockedLayer);
+    if (attribute) takeFieldOfDefinition(*attribute, *definition);
+  }
+}
+
 // Each line of a longer text is a paragraph; an empty one ends it. Enter at once keeps the value.
 static bool promptAttributeValue(OdString question, bool severalLines, OdString& value) {
   OdString typed;
@@ -98,13 +119,14 @@ bool askAttributeValues(OdDbBlockReference& reference) {
     if (!std::exchange(saidHeader, true)) kvedPrompt(enterValues);
     const OdString prompt = definition->prompt().empty() ? definition->tag() : definition->prompt();
     const bool severalLines = definition->isMTextAttributeDefinition();
-    OdString value = contentsOf(*definition);
+    const OdString usual = contentsOf(*open<OdDbAttribute>(attributes[i]));
+    OdString value = usual;
     for (int asked = 0; asked <= int(definition->isVerifiable()); ++asked) {
       if (asked) kvedPrompt(verifyValue);
       if (!promptAttributeValue(questionFor(prompt, value, severalLines), severalLines, value)) return false;
     }
     const auto attribute = open<OdDbAttribute>(attributes[i], OdDb::kForWrite, kOpenOnLockedLayer);
-    if (attribute) setContents(*attribute, value);
+    if (attribute && value != usual) setContents(*attribute, value);
   }
   return true;
 }

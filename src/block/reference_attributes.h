@@ -3,6 +3,8 @@
 #include "core/text.h"
 #include "database/id.h"
 
+class OdDbAttribute;
+class OdDbAttributeDefinition;
 class OdDbBlockReference;
 
 // Those that stay the same in all references have no attribute. The others correspond to the attributes, in order.
@@ -15,5 +17,8 @@ bool hasPromptedAttributeDefinitions(const OdDbObjectIdArray& ids);
 
 // With the texts of their definitions. The reference is free or open for write, and has none yet.
 void createAttributesFromDefinitions(OdDbBlockReference& reference);
+// The fields of the definitions, worked out for this reference. It is in the drawing, its attributes correspond.
+void takeFieldsOfDefinitions(const OdDbBlockReference& reference);
+void takeFieldOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition);
 // Asks for the values at the command line. False after Esc: what was answered stays.
 bool askAttributeValues(OdDbBlockReference& reference);

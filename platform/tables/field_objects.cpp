@@ -1,0 +1,119 @@
+#include "tables/field_objects.h"
+
+#include "database/database.h"
+#include "database/proxy.h"
+#include "tables/cell_format.h"
+
+static constexpr wchar_t checksumName[] = L"ACFD_FIELDTEXT_CHECKSUM";
+
+double checksum(const OdString& text) {
+  double sum = 0;
+  for (size_t i = 0; i < text.size(); ++i) sum += double(text[i]) * double(i + 1);
+  return sum;
+}
+
+void addChunks(OdResBufList& groups, const OdString& text, int part, int last) {
+  constexpr size_t longest = 250;
+  size_t at = 0;
+  for (; text.size() - at > longest; at += longest) groups.emplace_back(part, OdString(text.substr(at, longest)));
+  groups.emplace_back(last, OdString(text.substr(at)));
+}
+
+static FieldText storedField(OdDbObjectId id, int depth) {
+  const auto object = open<OdDbProxyObject>(id);
+  FieldText field;
+  constexpr int deepest = 8;
+  if (!object || depth > deepest) return field;
+  std::vector<OdDbObjectId> children;
+  bool isCode = false;
+  for (const OdResBuf& group : object->proxyContent().groups) {
+    if (group.type == 90) isCode = true;
+    if (!isCode && (group.type == 2 || group.type == 3)) field.code += group.text();
+    if (group.type == 360) children.push_back(idOf(group));
+    if (group.type == 331) field.objects.push_back(idOf(group));
+    if (group.type == 91) break;
+  }
+  for (size_t i = 0; i < children.size(); ++i) {
+    FieldText child = storedField(children[i], depth + 1);
+    constexpr wchar_t place[] = L"%<\\_ObjIdx ";
+    for (size_t at = child.code.rfind(place); at != OdString::npos;
+         at = at ? child.code.rfind(place, at - 1) : OdString::npos) {
+      const size_t from = at + std::size(place) - 1, end = std::min(child.code.find(L'>', from), child.code.size());
+      const size_t index = size_t(std::wcstoul(child.code.c_str() + from, nullptr, 10));
+      child.code.replace(from, end - from, std::to_wstring(index + field.objects.size()));
+    }
+    const OdString mark = L"%<\\_FldIdx " + std::to_wstring(i) + L">%";
+    field.code.replace(mark, L"%<" + child.code + L">%");
+    field.objects.insert(field.objects.end(), child.objects.begin(), child.objects.end());
+  }
+  return field;
+}
+
+FieldText storedField(OdDbObjectId id) { return storedField(id, 0); }
+
+double shownChecksum(OdDbObjectId id) {
+  const auto object = open<OdDbProxyObject>(id);
+  bool isNext = false;
+  for (const OdResBuf& group : object ? object->proxyContent().groups : OdResBufList()) {
+    if (group.type == 6) isNext = group.text() == checksumName;
+    if (isNext && group.type == 140) return group.real();
+  }
+  return 0;
+}
+
+static std::unique_ptr<OdDbProxyObject> fieldObject() {
+  auto object = std::make_unique<OdDbProxyObject>();
+  object->proxyContent().dxfName = L"FIELD", object->proxyContent().className = L"AcDbField";
+  object->proxyContent().application = L"ObjectDBX Classes";
+  return object;
+}
+
+static void storePart(OdDbProxyObject& object, const FieldPart& part, const std::vector<OdDbObjectId>& objects) {
+  const OdString inner(part.code.substr(2, part.code.size() - 4));
+  OdResBufList groups{{100, L"AcDbField"},
+                      {1, OdString(inner.substr(1, std::min(inner.find_first_of(L" ."), inner.size()) - 1))}};
+  addChunks(groups, inner, 3, 2);
+  groups.insert(groups.end(), {{90, 0}, {97, int64_t(objects.size())}});
+  for (OdDbObjectId each : objects) groups.push_back(groupOf(331, each));
+  const bool isGood = part.problem.empty();
+  groups.insert(groups.end(), {{91, 63},
+                               {92, 0},
+                               {94, 59},
+                               {95, isGood ? 2 : 4},
+                               {96, isGood ? 0 : 1},
+                               {300, part.problem},
+                               {93, 0},
+                               {7, L"ACFD_FIELD_VALUE"}});
+  part.value.write(groups, &part.text);
+  addChunks(groups, part.text, 9, 301);
+  groups.emplace_back(98, int64_t(part.text.size()));
+  object.proxyContent().groups = std::move(groups);
+}
+
+OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vector<FieldPart>& parts,
+                        const std::vector<OdDbObjectId>& objects) {
+  OdDbObjectId id;
+  if (owner.setField(name, fieldObject(), id) != eOk) return {};
+  OdString code, shown;
+  OdResBufList children;
+  for (const FieldPart& part : parts) {
+    shown += part.text;
+    code += part.code.empty() ? part.text : OdString(L"%<\\_FldIdx " + std::to_wstring(children.size()) + L">%");
+    if (part.code.empty()) continue;
+    const auto child = owner.database()->addOdDbObject(fieldObject(), id);
+    storePart(static_cast<OdDbProxyObject&>(*child), part, objects);
+    children.push_back(groupOf(360, child->objectId()));
+  }
+  OdResBufList groups{{100, L"AcDbField"}, {1, L"_text"}};
+  addChunks(groups, code, 3, 2);
+  groups.emplace_back(90, int64_t(children.size()));
+  groups.insert(groups.end(), children.begin(), children.end());
+  groups.insert(groups.end(),
+                {{97, 0}, {91, 63}, {92, 0}, {94, 9}, {95, 2}, {96, 0}, {300, L""}, {93, 1}, {6, checksumName}});
+  OdValue(checksum(shown)).write(groups);
+  groups.emplace_back(7, L"ACFD_FIELD_VALUE");
+  OdValue().write(groups);
+  groups.insert(groups.end(), {{301, L""}, {98, 0}});
+  open<OdDbProxyObject>(id, OdDb::kForWrite)->proxyContent().groups = std::move(groups);
+  return id;
+}

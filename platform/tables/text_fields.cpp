@@ -1,0 +1,77 @@
+#include "tables/text_fields.h"
+
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "tables/field_objects.h"
+
+static constexpr wchar_t textKey[] = L"TEXT";
+
+// With the format codes of several lines.
+static OdString contentsOf(const OdDbEntity& text) {
+  if (const auto* lines = castTo<OdDbMText>(&text)) return lines->contents();
+  const auto* attribute = castTo<OdDbAttribute>(&text);
+  if (attribute && attribute->isMTextAttribute()) return attribute->getMTextAttribute()->contents();
+  const auto* definition = castTo<OdDbAttributeDefinition>(&text);
+  if (definition && definition->isMTextAttributeDefinition()) {
+    return definition->getMTextAttributeDefinition()->contents();
+  }
+  const auto* line = castTo<OdDbText>(&text);
+  return line ? line->textString() : OdString();
+}
+
+static void setContents(OdDbEntity& text, const OdString& contents) {
+  if (auto* mtext = castTo<OdDbMText>(&text)) {
+    mtext->setContents(contents);
+  } else if (auto* attribute = castTo<OdDbAttribute>(&text); attribute && attribute->isMTextAttribute()) {
+    auto lines = attribute->getMTextAttribute();
+    lines->setContents(contents);
+    attribute->setMTextAttribute(std::move(lines)), attribute->updateMTextAttribute();
+  } else if (auto* definition = castTo<OdDbAttributeDefinition>(&text);
+             definition && definition->isMTextAttributeDefinition()) {
+    auto lines = definition->getMTextAttributeDefinition();
+    lines->setContents(contents);
+    definition->setMTextAttributeDefinition(std::move(lines)), definition->updateMTextAttributeDefinition();
+  } else if (auto* line = castTo<OdDbText>(&text)) {
+    line->setTextString(contents);
+  }
+}
+
+FieldText textField(const OdDbEntity& text) {
+  const OdDbObjectId id = text.getField(textKey);
+  if (!id) return {};
+  const double known = shownChecksum(id);
+  return !known || known == checksum(contentsOf(text)) ? storedField(id) : FieldText();
+}
+
+void setTextField(OdDbEntity& text, const FieldText& field) {
+  text.removeField(textKey);
+  if (field.isEmpty()) return;
+  const FieldResult result = evaluateField(field, nullptr, text.database());
+  setContents(text, result.text);
+  const bool hasCodes = std::ranges::any_of(result.parts, [](const FieldPart& part) { return !part.code.empty(); });
+  if (hasCodes) storeField(text, textKey, result.parts, field.objects);
+}
+
+static void update(OdDbObjectId id) {
+  const auto text = open<OdDbEntity>(id);
+  const FieldText field = text && text->hasFields() ? textField(*text) : FieldText();
+  if (field.isEmpty() || evaluateField(field, nullptr, id.database()).text == contentsOf(*text)) return;
+  if (const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) setTextField(*changed, field);
+}
+
+void updateTextFields(OdDbDatabase& drawing) {
+  for (OdDbObjectId block : drawing.getBlockTable()->newIterator()) {
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) {
+      const OdRxClass* type = id.objectClass();
+      if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id);
+      if (!type->isDerivedFrom(OdDbBlockReference::desc())) continue;
+      OdDbObjectIdArray attributes;
+      for (const OdDbAttribute* attribute : open<OdDbBlockReference>(id)->attributes()) {
+        if (attribute->extensionDictionary()) attributes.append(attribute->objectId());
+      }
+      for (OdDbObjectId attribute : attributes) update(attribute);
+    }
+  }
+}

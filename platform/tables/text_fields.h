@@ -1,0 +1,11 @@
+// Fields in texts, attributes and their definitions. What a field comes to stands in the text as if it had been typed;
+// the code stays with it until somebody writes another text.
+#pragma once
+#include "tables/field_text.h"
+
+class OdDbEntity;
+
+FieldText textField(const OdDbEntity& text);  // empty: the text is as it was typed
+// The text, open for write, shows what the field comes to now. An empty field leaves the text as it is.
+void setTextField(OdDbEntity& text, const FieldText& field);
+void updateTextFields(OdDbDatabase& drawing);

@@ -1,0 +1,175 @@
+#include "controls/field_dialog.h"
+
+#include "database/object.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "objects/object_property.h"
+#include "prompts/prompts.h"
+#include "tables/field_text.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+#include "windows/message_box.h"
+
+namespace {
+
+enum Control { kKind = 101, kName = 102, kSelect = 103, kProperty = 104, kFormat = 105, kValue = 106 };
+enum Kind { kDate, kFile, kVariable, kObject, kFormula, kMacro };
+constexpr const wchar_t* kinds[] = {L"Date and time",   L"Name of the drawing",
+                                    L"System variable", L"Property of an object",
+                                    L"Formula",         L"Macro expression"};
+constexpr const wchar_t* dateFormats[] = {L"yyyy-MM-dd", L"dd/MM/yyyy", L"d MMMM yyyy", L"yyyy-MM-dd HH:mm", L"HH:mm"};
+constexpr const wchar_t* numberFormats[] = {L"%lu2%pr0", L"%lu2%pr1", L"%lu2%pr2", L"%lu2%pr3", L"%lu6"};
+
+class FieldDialog final : public CKvUiDialog {
+ public:
+  FieldDialog(CWnd* parent, const FieldText& start) : CKvUiDialog(70130, parent), field_(start) {
+    reopenAfterCancel = true;
+    on(CBN_SELCHANGE, kKind, &FieldDialog::kindChosen);
+    on(EN_CHANGE, kName, &FieldDialog::showValue);
+    on(CBN_SELCHANGE, kProperty, &FieldDialog::showValue);
+    on(CBN_SELCHANGE, kFormat, [this] {
+      const CComboBox& formats = item<CComboBox>(kFormat);
+      formats.SetWindowText(formats.GetLBText(formats.GetCurSel()));
+      showValue();
+    });
+    on(CBN_EDITCHANGE, kFormat, &FieldDialog::showValue);
+    on(BN_CLICKED, kSelect, &FieldDialog::selectObject);
+  }
+  FieldText result;
+
+ private:
+  FieldText field() const;
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void takeApart();
+  void kindChosen();
+  void showProperties(const OdString& chosen);
+  void selectObject();
+  void showValue() { SetDlgItemText(kValue, evaluateField(field(), nullptr, curDatabase()).text); }
+  Kind kind() const { return Kind(std::max(item<CComboBox>(kKind).GetCurSel(), 0)); }
+
+  const FieldText field_;
+  OdDbObjectId object_;
+};
+
+BOOL FieldDialog::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  for (const wchar_t* each : kinds) item<CComboBox>(kKind).AddString(each);
+  item<CComboBox>(kKind).SetCurSel(kDate);
+  kindChosen();
+  if (!field_.isEmpty()) takeApart();
+  showValue();
+  return TRUE;
+}
+
+// "%<\AcVar Date \f "yyyy">%"
+void FieldDialog::takeApart() {
+  OdString code = field_.code.mid(2, field_.code.getLength() - 4), format;
+  if (const size_t mark = code.rfind(L"\\f "); mark != code.npos) {
+    format = OdString(code.substr(mark + 3)).trim().trim(L"\"");
+    code = OdString(code.substr(0, mark)).trim();
+  }
+  const size_t blank = std::min(code.find(L' '), code.size());
+  const OdString evaluator = code.substr(0, blank), rest = OdString(code.substr(blank)).trim();
+  Kind kind = kVariable;
+  if (evaluator.starts_with(L"\\AcExpr")) kind = kFormula;
+  if (evaluator.starts_with(L"\\AcDiesel")) kind = kMacro;
+  if (evaluator.starts_with(L"\\AcObjProp")) kind = kObject;
+  if (kind == kVariable && equalNoCase(rest, L"Date")) kind = kDate;
+  if (kind == kVariable && equalNoCase(rest, L"DWGNAME")) kind = kFile;
+  item<CComboBox>(kKind).SetCurSel(kind);
+  kindChosen();
+  SetDlgItemText(kName, rest), SetDlgItemText(kFormat, format);
+  if (kind != kObject) return;
+  if (!field_.objects.empty()) object_ = field_.objects[0];
+  showProperties(rest.mid(int(rest.rfind(L'.')) + 1));
+}
+
+void FieldDialog::kindChosen() {
+  const Kind now = kind();
+  EnableItems({kName, 110}, now == kVariable || now == kFormula || now == kMacro);
+  EnableItems({kSelect, 111, kProperty, 112}, now == kObject);
+  EnableItems({kFormat, 113}, now != kFile && now != kMacro);
+  const CComboBox& formats = item<CComboBox>(kFormat);
+  formats.ResetContent();
+  if (now == kDate) {
+    for (const wchar_t* each : dateFormats) formats.AddString(each);
+  } else {
+    for (const wchar_t* each : numberFormats) formats.AddString(each);
+  }
+  formats.SetWindowText(now == kDate ? dateFormats[0] : L"");
+  showValue();
+}
+
+void FieldDialog::showProperties(const OdString& chosen) {
+  const CComboBox& names = item<CComboBox>(kProperty);
+  names.ResetContent();
+  if (const OdRxClass* type = object_.objectClass()) {
+    for (const ObjectProperty* each : propertiesOf(type)) {
+      PropertyValue value;
+      const auto object = open<OdDbObject>(object_);
+      if (object && each->getValue(object.get(), value)) names.AddString(each->name());
+    }
+  }
+  names.SetCurSel(std::max(names.FindStringExact(-1, chosen), 0));
+  showValue();
+}
+
+void FieldDialog::selectObject() {
+  OdDbObjectId picked;
+  const HostStatus status = pick([&] {
+    OdGePoint3d point;
+    HostStatus answer;
+    do {
+      kvedInitGet(0);
+      answer = kvedEntSel(L"\nSelect object: ", picked, point);
+    } while (answer == RTERROR && isErrnoPickFailed());
+    return answer;
+  });
+  if (status != RTNORM) return;
+  object_ = picked;
+  showProperties({});
+}
+
+FieldText FieldDialog::field() const {
+  const OdString name = GetDlgItemText(kName).trim(), format = GetDlgItemText(kFormat).trim();
+  OdString code;
+  std::vector<OdDbObjectId> objects;
+  switch (kind()) {
+    case kDate:
+      code = L"\\AcVar Date";
+      break;
+    case kFile:
+      return {L"%<\\AcVar DWGNAME>%", {}};
+    case kVariable:
+      code = L"\\AcVar " + name;
+      break;
+    case kObject:
+      code = L"\\AcObjProp Object(%<\\_ObjIdx 0>%)." + GetDlgItemText(kProperty);
+      objects = {object_};
+      break;
+    case kFormula:
+      code = L"\\AcExpr " + name;
+      break;
+    case kMacro:
+      return {L"%<\\AcDiesel " + name + L">%", {}};
+  }
+  if (!format.empty()) code += L" \\f \"" + format + L"\"";
+  return {L"%<" + code + L">%", objects};
+}
+
+void FieldDialog::OnOK() {
+  result = field();
+  const OdString problem = evaluateField(result, nullptr, curDatabase()).problem;
+  if (!problem.empty()) return void(KvUiMessageBox(nullptr, problem.c_str()));
+  CKvUiDialog::OnOK();
+}
+
+}  // namespace
+
+bool askField(CWnd* parent, FieldText& field) {
+  FieldDialog dialog(parent, field);
+  if (dialog.DoModal() != IDOK) return false;
+  field = dialog.result;
+  return true;
+}
