@@ -4,6 +4,7 @@
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
 #include "entities/curve.h"
+#include "entities/line.h"
 #include "solids/body_entity.h"
 #include "solids/region.h"
 #include "solids/sub_d_mesh.h"
@@ -36,6 +37,23 @@ void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
   if (shape) bodies.push_back(shape);
 }
 
+// A curve that is seen from its side is a straight line.
+static std::unique_ptr<OdDbCurve> flatCurve(const OdGeCurve3d& curve) {
+  OdGePoint3dArray points;
+  curve.getSamplePoints(17, points);
+  if (points.size() < 3) return OdDbCurve::fromGeCurve(curve);
+  const auto farthestFrom = [&](const OdGePoint3d& from) {
+    return *std::ranges::max_element(points, {}, [&](const OdGePoint3d& p) { return p.distanceTo(from); });
+  };
+  const OdGePoint3d from = farthestFrom(points.front()), to = farthestFrom(from);
+  const double length = from.distanceTo(to);
+  const bool isStraight = length > 0 && std::ranges::all_of(points, [&](const OdGePoint3d& p) {
+                            return (p - from).crossProduct(to - from).length() < 1e-6 * length * length;
+                          });
+  if (isStraight) return std::make_unique<OdDbLine>(to, from);
+  return OdDbCurve::fromGeCurve(curve);
+}
+
 SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer, const OdGeVector3d& up,
                       const OdGePoint3d& center, bool withHidden, bool withSmoothEdges) {
   SeenLines lines;
@@ -43,7 +61,7 @@ SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& 
   const OdGeMatrix3d toCenter = OdGeMatrix3d::translation(toward * center.asVector().dotProduct(toward));
   for (const ProjectedEdge& edge : modeller().project(bodies, toward, up, withHidden)) {
     if (edge.isSmooth && !withSmoothEdges) continue;
-    auto curve = OdDbCurve::fromGeCurve(*edge.curve);
+    auto curve = flatCurve(*edge.curve);
     if (!curve || curve->transformBy(toCenter) != eOk) continue;
     (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
   }

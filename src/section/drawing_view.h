@@ -1,0 +1,22 @@
+// What SOLVIEW leaves in a drawing for SOLDRAW: each view has a viewport, layers of its own ("Front-VIS" …), and
+// references of an empty block whose extended data tell what belongs together.
+#pragma once
+#include <optional>
+
+#include "database/id.h"
+#include "geometry/point.h"
+
+constexpr wchar_t viewApplication[] = L"AME_SOLVIEW", viewBlock[] = L"AME_VW", viewportLayer[] = L"VPORTS";
+
+struct DrawingView {
+  OdString name;  // "Front"
+  struct Section {
+    OdGePoint3d points[3];  // of the cutting plane
+    OdString pattern;
+    double scale = 1, angle = 0;
+  };
+  std::optional<Section> section;
+};
+// Nothing for a viewport that SOLVIEW didn't make.
+std::optional<DrawingView> drawingViewOf(OdDbObjectId viewport);
+OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix);  // null when it is missing

@@ -1,0 +1,194 @@
+// SOLDRAW: draws the solids of the model into the views that SOLVIEW made, flat, on the layers of each view.
+#include "annotation/hatch.h"
+#include "app/command.h"
+#include "blocks/block_reference.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "database/symbol_tables.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "editor/views.h"
+#include "entities/plane_image.h"
+#include "entities/viewport.h"
+#include "section/drawing_view.h"
+#include "section/hidden_lines.h"
+#include "solids/region.h"
+#include "solids/solid3d.h"
+#include "windows/resources.h"
+
+std::optional<DrawingView> drawingViewOf(OdDbObjectId viewport) {
+  const OdString handle = viewport.handle().ascii();
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(viewport.database()->getModelSpaceId())->newIterator()) {
+    if (id.objectClass() != OdDbBlockReference::desc()) continue;
+    const auto marker = open<OdDbBlockReference>(id);
+    const OdResBufList data = marker->xData(viewApplication);
+    if (std::ranges::none_of(
+            data, [&](const OdResBuf& item) { return item.type == 1005 && equalNoCase(item.text(), handle); }))
+      continue;
+    const OdString layer = marker->layer();
+    if (layer.size() < 5) return std::nullopt;
+    DrawingView view{layer.substr(0, layer.size() - 4), {}};
+    std::vector<OdGePoint3d> points;
+    std::vector<OdString> texts;
+    std::vector<double> numbers;
+    for (const OdResBuf& item : data) {
+      if (item.type == 1010) points.push_back(item.point());
+      if (item.type == 1000) texts.push_back(item.text());
+      if (item.type == 1040) numbers.push_back(item.real());
+    }
+    if (points.size() == 3 && texts.size() > 1 && numbers.size() > 2)
+      view.section = {{points[0], points[1], points[2]}, texts[1], numbers[1], numbers[2]};
+    return view;
+  }
+  return std::nullopt;
+}
+
+OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix) {
+  return curDatabase()->getLayerTable()->getAt(view + suffix);
+}
+
+namespace {
+
+constexpr Text askViewports{27290, L"\n选择要绘图的视口..."}, select{27288, L"\n选择对象: "},
+    removeSome{27289, L"\n删除对象: "}, notOurs{52091, L"\n忽略非 SOLVIEW 视口。"},
+    solidsFound{52092, L"\n%d solids selected."};
+constexpr Text nothingSelected{0, L"\nNo entity selected."}, noSolids{0, L"\nNo solids found."};
+
+class CKvSolDrawCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"soldrawCmd"; }
+  int execute() override;
+  void draw(OdDbObjectId viewport, const DrawingView& view);
+  static void cut(std::vector<BodyShape>& solids, const DrawingView& view, const OdGeVector3d& towardViewer);
+  static void add(OdDbEntityArray lines, const OdString& layer, OdDbObjectId viewport);
+  static void hatch(const BodyShape& section, const DrawingView& view, const OdGeVector3d& towardViewer);
+
+  bool endsInModel_ = false;
+};
+
+int CKvSolDrawCmd::execute() {
+  saveSysVar(L"OSMODE");
+  lmutads::setVar(L"OSMODE", 0);
+  if (shortVariable(L"TILEMODE"))
+    lmutads::setVar(L"TILEMODE", 0);
+  else if (shortVariable(L"CVPORT") != 1)
+    kvedPspace();
+  kvutPrintf(askViewports);
+  SelectionPrompts prompts;
+  prompts.add = select, prompts.remove = removeSome;
+  SelectionSet selected;
+  const HostStatus status = kvedSSGet(L"_:$:L:P", prompts, selected, {{0, L"VIEWPORT"}});
+  if (status == RTCAN) return RTCAN;
+  if (status != RTNORM || selected.isEmpty()) return kvutPrintf(nothingSelected), RTERROR;
+  for (OdDbObjectId id : selected.ids()) {
+    if (const auto view = drawingViewOf(id))
+      draw(id, *view);
+    else
+      kvutPrintf(notOurs);
+  }
+  endsInModel_ ? kvedMspace() : kvedPspace();
+  return RTNORM;
+}
+
+void CKvSolDrawCmd::draw(OdDbObjectId id, const DrawingView& view) {
+  std::vector<BodyShape> solids;
+  OdDbObjectIdArray layers;
+  int count = 0;
+  for (OdDbObjectId one : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
+    const auto entity = open<OdDbEntity>(one);
+    if (!entity || !dynamic_cast<const BodyEntity*>(entity.get()) ||
+        open<OdDbLayerTableRecord>(entity->layerId())->isOff())
+      continue;
+    collectBodies(*entity, {}, solids);
+    if (!layers.contains(entity->layerId())) layers.append(entity->layerId());
+    ++count;
+  }
+  if (solids.empty()) {
+    endsInModel_ = true;
+    kvutPrintf(noSolids);
+    return;
+  }
+  kvutPrintf(solidsFound, count);
+  const auto viewport = open<OdDbViewport>(id);
+  const OdGeVector3d direction = viewport->viewDirection();
+  const OdGePoint3d target = viewport->viewTarget();
+  const OdGeVector3d up = OdGeMatrix3d::rotation(-viewport->twistAngle(), direction) *
+                          (OdGeMatrix3d::planeToWorld(direction) * OdGeVector3d::kYAxis);
+  if (view.section) cut(solids, view, direction);
+  SeenLines lines = linesInView(solids, direction, up, target, true, false);
+  add(std::move(lines.visible), view.name + L"-VIS", id);
+  add(std::move(lines.hidden), view.name + L"-HID", id);
+  if (auto shown = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) shown->freezeLayersInViewport(layers);
+}
+
+void CKvSolDrawCmd::add(OdDbEntityArray lines, const OdString& layer, OdDbObjectId viewport) {
+  const OdDbObjectId layerId = curDatabase()->getLayerTable()->getAt(layer);
+  if (!layerId) return;
+  auto model = open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite);
+  for (auto& line : lines) {
+    line->setLayer(layerId);
+    model->appendOdDbEntity(std::move(line));
+  }
+  // A section doesn't show what is hidden.
+  if (auto shown = open<OdDbViewport>(viewport, OdDb::kForWrite, kOpenOnLockedLayer);
+      shown && !(drawingViewOf(viewport)->section && layer.ends_with(L"-HID")))
+    shown->thawLayersInViewport({layerId});
+}
+
+// What lies before the cutting plane goes, and the cut is hatched.
+void CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const DrawingView& view, const OdGeVector3d& towardViewer) {
+  const DrawingView::Section& section = *view.section;
+  OdGeVector3d normal = (section.points[1] - section.points[0]).crossProduct(section.points[2] - section.points[0]);
+  if (normal.length() < 1e-9) return;
+  normal = normal.dotProduct(towardViewer) < 0 ? -normal.normalize() : normal.normalize();
+  const OdGePlane plane(section.points[0], normal);
+  std::vector<BodyShape> left;
+  for (const BodyShape& solid : solids) {
+    BodyShape front, back;
+    if (!modeller().slice(solid, plane, front, back)) {
+      const OdGeExtents3d box = modeller().extents(solid);
+      const OdGePoint3d middle = box.minPoint + (box.maxPoint - box.minPoint) / 2;
+      if ((middle - section.points[0]).dotProduct(normal) <= 0) left.push_back(solid);
+      continue;
+    }
+    if (back) left.push_back(back);
+    if (const BodyShape face = modeller().section(solid, plane)) hatch(face, view, normal);
+  }
+  solids = std::move(left);
+}
+
+void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view, const OdGeVector3d& normal) {
+  const OdDbObjectId layer = layerOfView(view.name, L"-HAT");
+  const BodyParts& parts = modeller().parts(section);
+  for (size_t face = 0; layer && face < parts.faces.size(); ++face) {
+    const auto region = regionOfFace(parts, int(face));
+    if (!region) continue;
+    const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
+    auto hatch = std::make_unique<OdDbHatch>();
+    hatch->setDatabaseDefaults();
+    hatch->setNormal(normal);
+    hatch->setElevation((toPlane * view.section->points[0]).z);
+    hatch->setPatternScale(view.section->scale), hatch->setPatternAngle(view.section->angle);
+    hatch->setPattern(OdDbHatch::kPreDefined, view.section->pattern);
+    for (const OdDbRegion::Loop& loop : region->loops()) {
+      OdGePoint2dArray outline;
+      for (const OdDbRegion::Edge& edge : loop) {
+        const OdGeInterval range = edge->getInterval();
+        OdGePoint3dArray points;
+        edge->getSamplePoints(range.lowerBound(), range.upperBound(), 1e-3, points);
+        if (!points.empty()) points.pop_back();  // the next edge begins there
+        for (const OdGePoint3d& point : points) outline.push_back((toPlane * point).convert2d());
+      }
+      if (outline.size() > 2) hatch->appendLoop(OdDbHatch::kPolyline, outline, {});
+    }
+    hatch->evaluateHatch();
+    hatch->setLayer(layer);
+    open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(hatch));
+  }
+}
+
+ANNOUNCE_COMMAND(CKvSolDrawCmd);
+
+}  // namespace

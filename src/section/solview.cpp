@@ -1,0 +1,493 @@
+// SOLVIEW: views of the model on a sheet, each projected from another one, with the layers that SOLDRAW fills.
+#include "app/command.h"
+#include "blocks/block_reference.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/view_records.h"
+#include "database/symbol_tables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/views.h"
+#include "entities/plane_image.h"
+#include "entities/viewport.h"
+#include "section/drawing_view.h"
+#include "viewport/printable_area.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Keywords options{
+    35026, L"Ucs Ortho Auxiliary Section Extension eXit X _Ucs Ortho Auxiliary Section Extension eXit X"},
+    extensionOptions{35027, L"Auxiliary Section _Auxiliary Section"},
+    ucsOptions{35028, L"Named World Current ? _Named World Current ?"};
+constexpr Text askOption{27254, L"请输入一个选项[用户坐标系(U)/正交坐标系(O)/辅助(A)/剖切(S)/扩展(E)]: "},
+    askExtension{272870, L"请输入一个选项[辅助(A)/剖切(S)]: "}, failed{272875, L"\nSOLVIEW %s option failed."};
+constexpr Text askName{27281, L"\n请输入视口名称: "}, badName{27282, L"不能识别输入为一有效名称. 请重试."},
+    nameIsTaken{27283, L"\n视图名称(%s)已经存在。请重新选择。"};
+constexpr Text askCenter{27276, L"\n请输入当前视口中心的坐标："},
+    askCenterAgain{27277, L"\n请输入当前视口中心的坐标<指定视口>："}, invalidPoint{27278, L"\n无效的点。请重新输入。"},
+    askCorner{27279, L"\n请输入视口的第一个点: "}, askOpposite{27280, L"\n请输入视口的第二个点:"};
+constexpr Text noViewports{272871, L"\nThere are no active Model space viewports."};
+constexpr Text askScale{27262, L"\n请输入视图比例<%s>: "}, tooSmall{0, L"\nThe scale must be greater than 0."};
+
+enum Status { kPlaced, kAskAgain, kGaveUp };
+
+// The view to come, and the one that it is seen from.
+struct View {
+  OdGeVector3d direction{0, 0, 1}, xAxis{1, 0, 0}, yAxis{0, 1, 0};
+  OdGePoint3d target, ucsOrigin;
+  double scale = 1;
+  OdDbObjectId ucs;
+};
+
+class CKvSolViewCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SolViewCmd"; }
+  int execute() override;
+
+  Status byUcs();
+  Status byEdge();
+  Status byLine(bool isSection, bool isAligned);
+  bool chooseUcs();
+  bool askViewScale();
+
+  bool enterModelViewport(const Text& reason);
+  void readSource(OdDbObjectId viewport);
+  void lookAcross(const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned);
+  Status place();
+  void show(const OdGePoint3d& frameCenter, double width, double height);
+  HostStatus nameView(OdString& name);
+  void keep(const OdString& name);
+  void freezeLayers(const OdDbObjectIdArray& own);
+  OdDbObjectId mark(const OdString& layer, const OdResBufList& data);
+
+  View source_, view_;
+  OdDbObjectId viewport_;
+  std::optional<OdGePoint3d> base_;  // on the sheet: the new view is dragged from there
+  OdGePoint3d center_;               // where the target shows on the sheet
+  const wchar_t* type_ = L"";
+  OdGePoint3d cut_[3];
+  bool isSection_ = false;
+};
+
+OdDbObjectId ensureLayer(const OdString& name) {
+  const auto layers = curDatabase()->getLayerTable(OdDb::kForWrite);
+  if (const OdDbObjectId present = layers->getAt(name)) return present;
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(name);
+  const auto stored = layers->add(std::move(layer));
+  return stored ? stored->objectId() : OdDbObjectId();
+}
+
+template <class F>
+void forEachViewport(F take) {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId())->newIterator())
+    if (id.objectClass() == OdDbViewport::desc() && !isSheetViewport(id)) ids.append(id);
+  for (OdDbObjectId id : ids) take(id);
+}
+
+void toSheet() {
+  if (shortVariable(L"CVPORT") != 1) kvedPspace();
+}
+
+int CKvSolViewCmd::execute() {
+  if (shortVariable(L"TILEMODE")) lmutads::setVar(L"TILEMODE", 0);
+  const OdDbObjectId frames = ensureLayer(viewportLayer);
+  if (auto layer = open<OdDbLayerTableRecord>(frames, OdDb::kForWrite))
+    layer->setIsOff(false), layer->setIsFrozen(false);
+  lmutads::setVar(L"CLAYER", OdString(viewportLayer));
+  for (;;) {
+    kvedInitGet(0, options);
+    OdString word, name;
+    if (kvedGetKword(askOption, word) != RTNORM || word == L"eXit" || word == L"X") return RTCAN;
+    const bool isExtension = word == L"Extension";
+    if (isExtension) {
+      kvedInitGet(0, extensionOptions);
+      if (kvedGetKword(askExtension, word) != RTNORM) return RTCAN;
+    }
+    view_ = source_ = {}, base_.reset(), viewport_ = {}, isSection_ = word == L"Section";
+    const Status status = word == L"Ucs" ? byUcs() : word == L"Ortho" ? byEdge() : byLine(isSection_, !isExtension);
+    if (status == kAskAgain) continue;
+    const bool isNamed = status == kPlaced && nameView(name) == RTNORM;
+    if (status == kPlaced) keep(isNamed ? name : OdString());
+    toSheet();
+    if (isNamed) continue;
+    kvutPrintf(failed, isExtension ? OdString(L"extension") : OdString(word).lower());
+    return RTERROR;
+  }
+}
+
+// ---- What the new view is seen from ----
+
+// Into a viewport that shows the model; false, after a message, when the sheet has none.
+bool CKvSolViewCmd::enterModelViewport(const Text& reason) {
+  if (shortVariable(L"CVPORT") > 1) return true;
+  OdDbObjectId last;
+  forEachViewport([&](OdDbObjectId id) {
+    if (open<OdDbViewport>(id)->isOn()) last = id;
+  });
+  if (!last) return kvutPrintf(noViewports), kvutPrintf(reason), false;
+  return kvedMspace() == RTNORM && kvedSetCurrentVPort(open<OdDbViewport>(last)->number()) == RTNORM;
+}
+
+void CKvSolViewCmd::readSource(OdDbObjectId id) {
+  const auto viewport = open<OdDbViewport>(id);
+  if (!viewport) return;
+  source_.direction = viewport->viewDirection(), source_.target = viewport->viewTarget();
+  source_.scale = viewport->customScale();
+  viewport->getUcs(source_.ucsOrigin, source_.xAxis, source_.yAxis);
+  view_ = source_;
+}
+
+// Right and up on the screen of a viewport, WCS.
+std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport) {
+  OdGeMatrix3d frame = OdGeMatrix3d::planeToWorld(viewport.viewDirection());
+  frame = OdGeMatrix3d::rotation(-viewport.twistAngle(), viewport.viewDirection()) * frame;
+  return {frame * OdGeVector3d::kXAxis, frame * OdGeVector3d::kYAxis};
+}
+
+// Along the source's own picture, onto the line, from the side that was given. What was near the line stays near it.
+void CKvSolViewCmd::lookAcross(const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned) {
+  const OdGeVector3d across = line.crossProduct(source_.direction).normalize();
+  view_.direction = across.dotProduct(toSide) >= 0 ? across : -across;
+  view_.yAxis = -source_.direction.normalize();
+  view_.xAxis = view_.yAxis.crossProduct(view_.direction);
+  if (isAligned) {  // on the sheet it stands as it is seen over the line
+    const auto [right, up] = screenAxes(*open<OdDbViewport>(kvedGetCurViewportObjectId()));
+    const double angle = std::atan2(view_.xAxis.dotProduct(up), view_.xAxis.dotProduct(right));
+    const OdGeMatrix3d turn = OdGeMatrix3d::rotation(-angle, view_.direction);
+    view_.xAxis.transformBy(turn), view_.yAxis.transformBy(turn);
+  }
+}
+
+// ---- Down the Z axis of a coordinate system ----
+
+bool CKvSolViewCmd::askViewScale() {
+  for (;;) {
+    kvedInitGet(kNoZero | kNoNegative);
+    double scale = view_.scale;
+    const HostStatus status = kvedGetReal(formatText(askScale, kvdbRToS(scale, kDecimal, 4)), scale);
+    if (status == RTNONE) return true;
+    if (status != RTNORM) return false;
+    if (scale >= 1e-8) return view_.scale = scale, true;
+    kvutPrintf(tooSmall);
+  }
+}
+
+constexpr Text askUcs{27271, L"输入选项 [命名(N)/世界(W)/?/当前(C)] <当前>: "},
+    askListed{27268, L"\n请输入需要显示的UCS名称<*>："}, askSaved{27269, L"\n请输入需要恢复的UCS名称："},
+    noSaved{27270, L"\n未找到UCS(名称：%s)。"}, noUcs{27265, L"\n未发现UCS记录。\n"},
+    axes1{27266, L"\n  原点：<%s, %s, %s>\tX 轴：<%s, %s, %s>\n"},
+    axes2{27267, L"\n  Y 轴：<%s, %s, %s>\tZ 轴：<%s, %s, %s>\n"};
+
+void listUcs(const OdString& wanted) {
+  bool any = false;
+  for (OdDbObjectId id : curDatabase()->getSymbolTable(curDatabase()->getUCSTableId())->newIterator()) {
+    const auto ucs = open<OdDbUCSTableRecord>(id);
+    if (!wanted.empty() && !equalNoCase(ucs->getName(), wanted)) continue;
+    const auto text = [](const OdGePoint3d& p) { return std::array{kvdbRToS(p.x), kvdbRToS(p.y), kvdbRToS(p.z)}; };
+    const auto o = text(ucs->origin()), x = text(ucs->xAxis().asPoint()), y = text(ucs->yAxis().asPoint()),
+               z = text(ucs->xAxis().crossProduct(ucs->yAxis()).normalize().asPoint());
+    kvutPrintf(L"\n\"%s\":", ucs->getName());
+    kvutPrintf(axes1, o[0], o[1], o[2], x[0], x[1], x[2]);
+    kvutPrintf(axes2, y[0], y[1], y[2], z[0], z[1], z[2]);
+    any = true;
+  }
+  if (!any && wanted.empty()) kvutPrintf(noUcs);
+}
+
+bool CKvSolViewCmd::chooseUcs() {
+  OdString word;
+  for (;;) {
+    kvedInitGet(0, ucsOptions);
+    const HostStatus status = kvedGetKword(askUcs, word);
+    if (status != RTNORM && status != RTNONE) return false;
+    if (status == RTNONE) word = L"Current";
+    if (word != L"?") break;
+    OdString listed;
+    if (kvedGetString(true, askListed, listed) == RTCAN) return false;
+    listUcs(listed == L"*" ? OdString() : listed);
+  }
+  if (word == L"World") {
+    view_.ucsOrigin = {}, view_.xAxis = OdGeVector3d::kXAxis, view_.yAxis = OdGeVector3d::kYAxis;
+  } else if (word == L"Current") {
+    lmutads::getVar(L"UCSORG", view_.ucsOrigin);
+    view_.xAxis = ucsXDir(), view_.yAxis = ucsYDir();
+  } else {
+    for (OdString name; !view_.ucs;) {
+      if (kvedGetString(true, askSaved, name) != RTNORM) return false;
+      view_.ucs = curDatabase()->getSymbolTable(curDatabase()->getUCSTableId())->getAt(name);
+      if (!view_.ucs) kvutPrintf(noSaved, name);
+    }
+    const auto ucs = open<OdDbUCSTableRecord>(view_.ucs);
+    view_.ucsOrigin = ucs->origin(), view_.xAxis = ucs->xAxis(), view_.yAxis = ucs->yAxis();
+  }
+  view_.direction = view_.xAxis.crossProduct(view_.yAxis).normalize();
+  return true;
+}
+
+Status CKvSolViewCmd::byUcs() {
+  type_ = L"UCS";
+  const OdDbObjectId current = kvedGetCurViewportObjectId();
+  if (!isSheetViewport(current)) readSource(current);
+  return chooseUcs() && askViewScale() ? place() : kGaveUp;
+}
+
+// ---- Over the edge of a viewport ----
+
+constexpr Text askEdge{27255, L"\n指定需要投影的视口的某条边："},
+    needsViewport{272872, L"\nRequires an existing viewport for Orthographic projection."};
+
+Status CKvSolViewCmd::byEdge() {
+  bool any = false;
+  forEachViewport([&](OdDbObjectId) { any = true; });
+  if (!any) return kvutPrintf(noViewports), kvutPrintf(needsViewport), kAskAgain;
+  toSheet();
+  struct Edge {
+    const wchar_t* type;
+    double x, y;
+  };
+  constexpr Edge edges[] = {{L"TOP", 0, 1}, {L"BOTTOM", 0, -1}, {L"LEFT", -1, 0}, {L"RIGHT", 1, 0}};
+  OdDbObjectId picked;
+  const Edge* side = nullptr;
+  OdGePoint3d point;
+  const TemporaryVariable middles(L"OSMODE", 2);
+  while (!side) {
+    const HostStatus status = kvedGetPoint(nullptr, askEdge, point);
+    if (status == RTNONE) continue;
+    if (status != RTNORM) return kGaveUp;
+    double nearest = curDatabase() ? realVariable(L"VIEWSIZE") / 100 : 0;
+    forEachViewport([&](OdDbObjectId id) {
+      const auto viewport = open<OdDbViewport>(id);
+      if (viewport->isNonRectClipOn()) return;
+      const OdGeVector3d from = kvdbUcs2Wcs(point) - viewport->centerPoint();
+      const double halfWidth = viewport->width() / 2, halfHeight = viewport->height() / 2;
+      for (const Edge& edge : edges) {
+        const double along = edge.x ? from.y : from.x, half = edge.x ? halfHeight : halfWidth;
+        const double distance = std::abs(from.x * edge.x + from.y * edge.y - (edge.x ? halfWidth : halfHeight));
+        if (std::abs(along) <= half + nearest && distance < nearest) nearest = distance, side = &edge, picked = id;
+      }
+    });
+  }
+  type_ = side->type, base_ = kvdbUcs2Wcs(point);
+  readSource(picked);
+  view_.target = {};
+  kvedMspace();
+  kvedSetCurrentVPort(open<OdDbViewport>(picked)->number());
+  const auto [right, up] = screenAxes(*open<OdDbViewport>(picked));
+  lookAcross(side->x ? up : right, right * side->x + up * side->y, true);
+  const TemporaryVariable ortho(L"ORTHOMODE", 1);
+  return place();
+}
+
+// ---- Across a line in a viewport ----
+
+struct LineTexts {
+  Text needsViewport, first, second, side, onLine;
+};
+constexpr LineTexts planeTexts[] = {{{272873, L"\nRequires an existing viewport to define Inclined plane."},
+                                     {27272, L"\n请输入斜面的第一个点："},
+                                     {27273, L"\n请输入斜面的第二个点："},
+                                     {27274, L"\n请指定从哪一侧观察斜面："},
+                                     {27275, L"\n点不能在斜面上。请重新指定。"}},
+                                    {{272874, L"\nRequires an existing viewport to define Cutting plane."},
+                                     {27257, L"\n请输入切面的第一个点："},
+                                     {27258, L"\n请输入切面的第二个点："},
+                                     {27260, L"\n请指定从哪一侧观察切面："},
+                                     {27261, L"\n点不能在观察切面上。请重新指定。"}}};
+constexpr Text otherViewport{27259, L"\n点必须在同一个视口内。"};
+
+Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
+  const LineTexts& texts = planeTexts[isSection];
+  type_ = isSection ? L"SECT" : L"AUX";
+  if (!enterModelViewport(texts.needsViewport)) return kAskAgain;
+  const OdDbObjectId viewport = kvedGetCurViewportObjectId();
+  OdGePoint3d a, b, side;
+  const auto ask = [&](const OdGePoint3d* from, const Text& question, OdGePoint3d& point) {
+    for (;;) {
+      const HostStatus status = kvedGetPoint(from, question, point);
+      if (status == RTNONE) continue;
+      if (status != RTNORM) return false;
+      if (kvedGetCurViewportObjectId() == viewport) return true;
+      kvutPrintf(otherViewport);
+    }
+  };
+  if (!ask(nullptr, texts.first, a) || !ask(&a, texts.second, b)) return kGaveUp;
+  kvedGrDraw(a, b, -1, true);
+  for (;;) {
+    if (!ask(nullptr, texts.side, side)) return kGaveUp;
+    if (!(side == b)) break;
+    kvutPrintf(texts.onLine);
+  }
+  kvedRedraw();
+  a = kvdbUcs2Wcs(a), b = kvdbUcs2Wcs(b), side = kvdbUcs2Wcs(side);
+  readSource(viewport);
+  if (!(a == b)) lookAcross(b - a, side - a, isAligned);
+  cut_[0] = a, cut_[1] = b, cut_[2] = b + source_.direction.normalize();
+  view_.target = a + (b - a) / 2;
+  base_ = open<OdDbViewport>(viewport)->modelToPaper() * view_.target;
+  if (isSection && !askViewScale()) return kGaveUp;
+  const TemporaryVariable ortho(L"ORTHOMODE", 1);
+  return place();
+}
+
+// ---- On the sheet ----
+
+// The frame moves and grows, the picture stays where it is.
+void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double height) {
+  auto viewport = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!viewport) return;
+  viewport->setCenterPoint(frameCenter), viewport->setWidth(width), viewport->setHeight(height);
+  viewport->setViewDirection(view_.direction), viewport->setViewTarget(view_.target);
+  viewport->setTwistAngle(-ecsAngle(view_.xAxis, view_.direction));
+  viewport->setViewCenter(((frameCenter - center_) / view_.scale).asPoint().convert2d());
+  viewport->setStandardScale(std::abs(view_.scale - 1) < 1e-8 ? OdDb::k1_1 : OdDb::kCustomScale);
+  viewport->setCustomScale(view_.scale);
+  if (view_.ucs)
+    viewport->setUcs(view_.ucs);
+  else
+    viewport->setUcs(view_.ucsOrigin, view_.xAxis, view_.yAxis);
+}
+
+Status CKvSolViewCmd::place() {
+  toSheet();
+  for (;;) {
+    OdGePoint3d point;
+    const OdGePoint3d from = base_ ? kvdbWcs2Ucs(*base_) : OdGePoint3d();
+    const HostStatus status = kvedGetPoint(base_ ? &from : nullptr, viewport_ ? askCenterAgain : askCenter, point);
+    if (status == RTNONE && viewport_) break;
+    if (status == RTNONE) {
+      kvutPrintf(invalidPoint);
+      continue;
+    }
+    if (status != RTNORM) return kGaveUp;
+    center_ = kvdbUcs2Wcs(point);
+    SheetArea area;
+    if (getLayoutPrintableArea(area) != RTNORM) return kGaveUp;
+    if (!viewport_) {
+      auto made = std::make_unique<OdDbViewport>();
+      made->setDatabaseDefaults();
+      made->setLayer(OdString(viewportLayer));
+      made->setOn();
+      viewport_ = lmutads::postToDb(std::move(made));
+      freezeLayers({});
+    }
+    show(area.center, area.width, area.height);
+    lmutads::KvedRegen();
+  }
+  OdGePoint3d a, b;
+  if (kvedGetPoint(nullptr, askCorner, a) != RTNORM) return kGaveUp;
+  for (;;) {
+    const HostStatus status = kvedGetCorner(a, askOpposite, b);
+    if (status != RTNORM && status != RTNONE) return kGaveUp;
+    if (status == RTNORM && std::abs(a.x - b.x) > 1e-9 && std::abs(a.y - b.y) > 1e-9) break;
+    kvutPrintf(invalidPoint);
+  }
+  a = kvdbUcs2Wcs(a), b = kvdbUcs2Wcs(b);
+  show(a + (b - a) / 2, std::abs(a.x - b.x), std::abs(a.y - b.y));
+  return kPlaced;
+}
+
+// ---- What is left for SOLDRAW ----
+
+HostStatus CKvSolViewCmd::nameView(OdString& name) {
+  for (;;) {
+    const HostStatus status = kvedGetString(true, askName, name);
+    if (status == RTCAN || status == RTERROR) return name.clear(), status;
+    if (status == RTNONE) continue;
+    if (name.trim().empty() || name.find_first_of(L"\\<>/?\":;*|,=`") != OdString::npos) {
+      kvutPrintf(badName);
+      continue;
+    }
+    auto views = curDatabase()->getSymbolTable(curDatabase()->getViewTableId(), OdDb::kForWrite);
+    if (views->has(name)) {
+      kvutPrintf(nameIsTaken, name);
+      continue;
+    }
+    auto view = std::make_unique<OdDbViewTableRecord>();
+    view->setName(name);
+    views->add(std::move(view));
+    return RTNORM;
+  }
+}
+
+OdDbObjectId CKvSolViewCmd::mark(const OdString& layer, const OdResBufList& data) {
+  OdResBufList all{{1001, viewApplication}, {1040, 2.1}};
+  all.insert(all.end(), data.begin(), data.end());
+  auto reference = std::make_unique<OdDbBlockReference>();
+  reference->setDatabaseDefaults();
+  reference->setBlockTableRecord(curDatabase()->getBlockTable()->getAt(viewBlock));
+  reference->setLayer(layer);
+  reference->setXData(all);
+  return open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite)
+      ->appendOdDbEntity(std::move(reference))
+      ->objectId();
+}
+
+void CKvSolViewCmd::keep(const OdString& name) {
+  if (name.empty()) return freezeLayers({});
+  registerApplication(curDatabase(), viewApplication);
+  if (!curDatabase()->getBlockTable()->has(viewBlock)) {
+    auto block = std::make_unique<OdDbBlockTableRecord>();
+    block->setName(viewBlock);
+    curDatabase()->getBlockTable(OdDb::kForWrite)->add(std::move(block));
+  }
+  OdDbObjectIdArray own;
+  for (const wchar_t* suffix : {L"-DIM", L"-HID", L"-HAT", L"-VIS"})
+    if (isSection_ || wcscmp(suffix, L"-HAT") != 0) own.append(ensureLayer(name + suffix));
+  freezeLayers(own);
+  const auto handle = [](OdDbObjectId id) { return OdResBuf(1005, id ? OdString(id.handle().ascii()) : OdString()); };
+  const OdDbObjectId hidden = mark(name + L"-HID", {{1000, L"HID"}});
+  mark(name + L"-DIM", {{1000, L"DIM"}});
+  if (!isSection_) {
+    mark(name + L"-VIS", {{1000, type_}, handle(viewport_), handle(hidden), {1070, 0}, handle({}), handle({})});
+    return;
+  }
+  const OdDbObjectId hatch = mark(name + L"-HAT", {{1000, L"HAT"}});
+  OdString pattern = L"ANSI31";
+  lmutads::getVar(L"HPNAME", pattern);
+  const double scale = realVariable(L"HPSCALE", 1), angle = realVariable(L"HPANG");
+  mark(name + L"-VIS", {{1000, type_},
+                        handle(viewport_),
+                        handle(hidden),
+                        handle(hatch),
+                        {1070, 0},
+                        {1010, cut_[0]},
+                        {1010, cut_[1]},
+                        {1010, cut_[2]},
+                        handle({}),
+                        {1000, pattern},
+                        {1040, scale},
+                        {1040, angle},
+                        handle({}),
+                        {1000, pattern},
+                        {1040, 30.0},
+                        {1040, scale}});
+}
+
+// A view doesn't show what belongs to the others, nor they what belongs to it.
+void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
+  OdDbObjectIdArray others;
+  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
+    const OdString name = open<OdDbLayerTableRecord>(id)->getName();
+    const OdString ending = name.size() >= 4 ? OdString(name.substr(name.size() - 4)) : OdString();
+    const bool isOfView = ending == L"-VIS" || ending == L"-HID" || ending == L"-HAT" || ending == L"-DIM" ||
+                          name.starts_with(L"PV-") || name.starts_with(L"PH-");
+    if (isOfView && (!own.contains(id) || (isSection_ && ending == L"-HID"))) others.append(id);
+  }
+  forEachViewport([&](OdDbObjectId id) {
+    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+      viewport->freezeLayersInViewport(id == viewport_ ? others : own);
+  });
+}
+
+ANNOUNCE_COMMAND(CKvSolViewCmd);
+
+}  // namespace
