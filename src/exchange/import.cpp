@@ -1,4 +1,5 @@
 // IMPORT and WMFIN: files of other forms come into the drawing.
+#include "dgn/import.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
@@ -84,7 +85,8 @@ struct ImportForm {
   const wchar_t *extension, *description;
   HostStatus (*read)(const OdString& file);
 };
-constexpr ImportForm forms[] = {{L".wmf", nullptr, importMetafile}, {L".sat", L"ACIS", importBodies}};
+constexpr ImportForm forms[] = {
+    {L".wmf", nullptr, importMetafile}, {L".sat", L"ACIS", importBodies}, {L".dgn", L"DGN", importDgnWithDialog}};
 
 class CKvImportCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"IMPORTCMD"; }

@@ -1,0 +1,420 @@
+#include "dgn/convert.h"
+
+#include <cmath>
+
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/insertion_units.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/linetype_record.h"
+#include "database/symbol_tables.h"
+#include "dgn/mapping.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/mtext.h"
+#include "entities/point.h"
+#include "entities/polyline.h"
+#include "entities/polyline3d.h"
+#include "entities/spline.h"
+#include "entities/text.h"
+
+namespace {
+
+constexpr double degree = OdaPI / 180;
+
+// Lengths in hundredths of the pattern: drawn, left out …; 0 a dot.
+const std::vector<double> stylePatterns[8] = {
+    {}, {0, -1}, {3, -1}, {6, -2}, {5, -1, 0, -1}, {1.5, -1}, {5, -1, 0, -1, 0, -1}, {5, -1, 2, -1}};
+
+class Converter {
+ public:
+  Converter(const DesignFile& file, const DgnImportOptions& options, const MappingSetup* mapping);
+  std::unique_ptr<OdDbDatabase> convert();
+  int skipped = 0;
+
+ private:
+  size_t convertElement(size_t at, OdDbObjectId block);
+  size_t convertCell(size_t at, OdDbObjectId block);
+  size_t convertTextNode(size_t at, OdDbObjectId block);
+  size_t convertChain(size_t at, OdDbObjectId block);
+  size_t endOfParts(size_t at) const;
+
+  OdGePoint3d placed(const OdGePoint3d& stored) const { return OdGePoint3d() + (stored - file_.origin) * scale_; }
+  OdGePoint3dArray pointsOf(const DgnElement& element) const;
+  std::unique_ptr<OdDbEntity> curveOf(const DgnElement& element) const;
+  std::unique_ptr<OdDbEntity> pathThrough(const OdGePoint3dArray& points, bool closed) const;
+  std::unique_ptr<OdDbEntity> smoothCurve(const OdGePoint3dArray& points) const;
+  std::unique_ptr<OdDbEntity> ellipseOf(const DgnElement& element) const;
+  std::unique_ptr<OdDbText> textOf(const DgnElement& element) const;
+  // The turn of an element: about Z in flat files, else by a quaternion.
+  OdGeMatrix3d turned(const DgnElement& element, size_t offset) const;
+
+  void append(std::unique_ptr<OdDbEntity> entity, const DgnElement& element, OdDbObjectId block);
+  void give(OdDbEntity& entity, const DgnElement& element);
+  OdDbObjectId layerOf(int level);
+  OdDbObjectId linetypeOf(int style);
+  OdCmColor colorOf(int number) const;
+  OdDb::LineWeight weightOf(int weight) const;
+
+  const DesignFile& file_;
+  const DgnImportOptions& options_;
+  const MappingSetup* mapping_;
+  const double scale_;
+  std::unique_ptr<OdDbDatabase> drawing_ = std::make_unique<OdDbDatabase>(true, true);
+};
+
+Converter::Converter(const DesignFile& file, const DgnImportOptions& options, const MappingSetup* mapping)
+    : file_(file),
+      options_(options),
+      mapping_(mapping),
+      scale_(1 / (file.unitsPerSub * (options.masterUnits ? file.subsPerMaster : 1))) {}
+
+std::unique_ptr<OdDbDatabase> Converter::convert() {
+  const std::pair<const wchar_t*, OdDb::UnitsValue> units[] = {
+      {L"IN", OdDb::kUnitsInches},      {L"\"", OdDb::kUnitsInches}, {L"FT", OdDb::kUnitsFeet},
+      {L"'", OdDb::kUnitsFeet},         {L"MI", OdDb::kUnitsMiles},  {L"MM", OdDb::kUnitsMillimeters},
+      {L"CM", OdDb::kUnitsCentimeters}, {L"M", OdDb::kUnitsMeters},  {L"KM", OdDb::kUnitsKilometers}};
+  const OdString unit = options_.masterUnits ? file_.masterUnit : file_.subUnit;
+  for (const auto& [name, value] : units)
+    if (equalNoCase(unit, name)) drawing_->setInsunits(value);
+  const OdDbObjectId model = drawing_->getModelSpaceId();
+  for (size_t at = 0; at < file_.elements.size();) at = convertElement(at, model);
+  return std::move(drawing_);
+}
+
+size_t Converter::endOfParts(size_t at) const {
+  for (++at; at < file_.elements.size() && file_.elements[at].isPart;) ++at;
+  return at;
+}
+
+size_t Converter::convertElement(size_t at, OdDbObjectId block) {
+  const DgnElement& element = file_.elements[at];
+  switch (element.type) {
+    case DgnElement::kSettings:
+    case DgnElement::kDesignSettings:
+    case 8:
+    case 10:
+      return at + 1;
+    case DgnElement::kCell:
+      return convertCell(at, block);
+    case DgnElement::kTextNode:
+      return convertTextNode(at, block);
+    case DgnElement::kComplexChain:
+    case DgnElement::kComplexShape:
+      return convertChain(at, block);
+    case DgnElement::kText:
+      append(textOf(element), element, block);
+      return at + 1;
+  }
+  if (auto curve = curveOf(element))
+    append(std::move(curve), element, block);
+  else
+    ++skipped;
+  return at + 1;
+}
+
+// ---- Groups of elements ----
+
+// Its name in letters of 40 kinds, three to a number.
+OdString cellName(const DesignFile& file, const DgnElement& cell) {
+  OdString name;
+  for (size_t i = 0; i < 2; ++i) {
+    const int packed = uint16_t(file.shortAt(cell, 38 + 2 * i));
+    for (int digit : {packed / 1600, packed / 40 % 40, packed % 40}) {
+      if (digit >= 1 && digit <= 26) name += wchar_t(L'A' + digit - 1);
+      if (digit == 27) name += L'$';
+      if (digit == 28) name += L'.';
+      if (digit >= 30) name += wchar_t(L'0' + digit - 30);
+    }
+  }
+  return name;
+}
+
+size_t Converter::convertCell(size_t at, OdDbObjectId block) {
+  const DgnElement& cell = file_.elements[at];
+  const size_t end = endOfParts(at);
+  OdString name = cellName(file_, cell);
+  const OdGePoint3d place = placed(file_.pointAt(cell, file_.is3d ? 112 : 84));
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  if (name.empty()) name = L"Cell";
+  const OdString base = name;
+  for (int i = 2; drawing_->getBlockTable()->has(name); ++i) name = formatText(L"%s_%d", base, i);
+  record->setName(name);
+  record->setOrigin(place);
+  const auto stored = drawing_->getBlockTable(OdDb::kForWrite)->add(std::move(record));
+  if (!stored) return end;
+  const OdDbObjectId id = stored->objectId();
+  for (size_t part = at + 1; part < end;) part = convertElement(part, id);
+  auto reference = std::make_unique<OdDbBlockReference>();
+  reference->setBlockTableRecord(id);
+  reference->setPosition(place);
+  append(std::move(reference), cell, block);
+  return end;
+}
+
+size_t Converter::convertTextNode(size_t at, OdDbObjectId block) {
+  const DgnElement& node = file_.elements[at];
+  const size_t end = endOfParts(at);
+  std::vector<std::unique_ptr<OdDbText>> lines;
+  for (size_t part = at + 1; part < end; ++part)
+    if (file_.elements[part].type == DgnElement::kText) lines.push_back(textOf(file_.elements[part]));
+  if (lines.empty()) return end;
+  const DgnElement& first = file_.elements[at + 1];
+  if (options_.explodeTextNodes || lines.size() == 1) {
+    for (auto& line : lines) append(std::move(line), first, block);
+    return end;
+  }
+  OdString contents;
+  for (const auto& line : lines) contents += (contents.empty() ? L"" : L"\\P") + line->textString();
+  auto text = std::make_unique<OdDbMText>();
+  const double height = lines[0]->height(), angle = lines[0]->rotation();
+  text->setTextHeight(height);
+  text->setRotation(angle);
+  text->setContents(contents);
+  text->setLocation(lines[0]->position() + OdGeVector3d(-std::sin(angle), std::cos(angle), 0) * height);
+  append(std::move(text), node.type == DgnElement::kTextNode ? first : node, block);
+  return end;
+}
+
+// Lines and strings that follow one another become one path; whatever else there is stays in pieces.
+size_t Converter::convertChain(size_t at, OdDbObjectId block) {
+  const DgnElement& chain = file_.elements[at];
+  const size_t end = endOfParts(at);
+  OdGePoint3dArray path;
+  bool isPlain = true;
+  for (size_t part = at + 1; part < end; ++part) {
+    const DgnElement& element = file_.elements[part];
+    isPlain &= element.type == DgnElement::kLine || element.type == DgnElement::kLineString;
+    for (const OdGePoint3d& point : pointsOf(element))
+      if (path.empty() || path.back().distanceTo(point) > 1e-9) path.push_back(point);
+  }
+  if (isPlain && path.size() > 1) {
+    append(pathThrough(path, chain.type == DgnElement::kComplexShape), file_.elements[at + 1], block);
+  } else {
+    for (size_t part = at + 1; part < end; ++part)
+      if (auto curve = curveOf(file_.elements[part])) append(std::move(curve), file_.elements[part], block);
+  }
+  return end;
+}
+
+// ---- Single elements ----
+
+OdGePoint3dArray Converter::pointsOf(const DgnElement& element) const {
+  OdGePoint3dArray points;
+  if (element.type == DgnElement::kLine) {
+    for (size_t i = 0; i < 2; ++i) points.push_back(placed(file_.pointAt(element, 36 + i * file_.pointSize())));
+    return points;
+  }
+  const size_t count = size_t(std::max(0, file_.shortAt(element, 36)));
+  for (size_t i = 0; i < count && 38 + (i + 1) * file_.pointSize() <= element.size; ++i)
+    points.push_back(placed(file_.pointAt(element, 38 + i * file_.pointSize())));
+  return points;
+}
+
+std::unique_ptr<OdDbEntity> Converter::curveOf(const DgnElement& element) const {
+  switch (element.type) {
+    case DgnElement::kLine: {
+      const OdGePoint3dArray ends = pointsOf(element);
+      if (ends[0] == ends[1]) return std::make_unique<OdDbPoint>(ends[0]);
+      return std::make_unique<OdDbLine>(ends[0], ends[1]);
+    }
+    case DgnElement::kLineString:
+    case DgnElement::kShape:
+      return pathThrough(pointsOf(element), element.type == DgnElement::kShape);
+    case DgnElement::kCurve:
+      return smoothCurve(pointsOf(element));
+    case DgnElement::kEllipse:
+    case DgnElement::kArc:
+      return ellipseOf(element);
+  }
+  return nullptr;
+}
+
+std::unique_ptr<OdDbEntity> Converter::pathThrough(const OdGePoint3dArray& given, bool closed) const {
+  OdGePoint3dArray points = given;
+  if (closed && points.size() > 2 && points.front() == points.back()) points.pop_back();
+  if (points.size() < 2) return nullptr;
+  const bool isFlat = std::ranges::all_of(points, [&](const OdGePoint3d& p) { return p.z == points[0].z; });
+  if (!isFlat) return std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, points, closed);
+  auto path = std::make_unique<OdDbPolyline>(int(points.size()));
+  for (size_t i = 0; i < points.size(); ++i) path->addVertexAt(int(i), points[i].convert2d());
+  path->setElevation(points[0].z);
+  path->setClosed(closed);
+  return path;
+}
+
+// The first two and the last two points only shape the ends.
+std::unique_ptr<OdDbEntity> Converter::smoothCurve(const OdGePoint3dArray& p) const {
+  const size_t n = p.size();
+  if (n < 6) return pathThrough(p, false);
+  const auto slope = [&](size_t i) {
+    const double length = p[i].distanceTo(p[i + 1]);
+    return length > 0 ? (p[i + 1] - p[i]) / length : OdGeVector3d();
+  };
+  const auto part = [](double before, double a, double b, double after) {
+    const double right = std::abs(after - b), left = std::abs(a - before);
+    return right + left > 0 ? (a * right + b * left) / (right + left) : (a + b) / 2;
+  };
+  const auto tangent = [&](size_t k) {
+    const OdGeVector3d m0 = slope(k - 2), m1 = slope(k - 1), m2 = slope(k), m3 = slope(k + 1);
+    return OdGeVector3d(part(m0.x, m1.x, m2.x, m3.x), part(m0.y, m1.y, m2.y, m3.y), part(m0.z, m1.z, m2.z, m3.z));
+  };
+  OdGePoint3dArray controls{p[2]};
+  OdGeDoubleArray knots{0, 0, 0, 0};
+  double along = 0;
+  for (size_t k = 2; k + 3 < n; ++k) {
+    const double length = p[k].distanceTo(p[k + 1]);
+    if (length <= 0) continue;
+    controls.push_back(p[k] + tangent(k) * (length / 3));
+    controls.push_back(p[k + 1] - tangent(k + 1) * (length / 3));
+    controls.push_back(p[k + 1]);
+    along += length;
+    for (int i = 0; i < 3; ++i) knots.push_back(along);
+  }
+  knots.push_back(along);
+  if (controls.size() < 4) return nullptr;
+  return std::make_unique<OdDbSpline>(3, false, false, false, controls, knots);
+}
+
+OdGeMatrix3d Converter::turned(const DgnElement& element, size_t offset) const {
+  if (!file_.is3d)
+    return OdGeMatrix3d::rotation(double(file_.longAt(element, offset)) / 360000 * degree, OdGeVector3d::kZAxis);
+  double q[4];
+  for (size_t i = 0; i < 4; ++i) q[i] = double(file_.longAt(element, offset + 4 * i)) / 2147483648.0;
+  const OdGeVector3d x(q[0] * q[0] - q[1] * q[1] - q[2] * q[2] + q[3] * q[3], 2 * (q[0] * q[1] - q[2] * q[3]),
+                       2 * (q[0] * q[2] + q[1] * q[3]));
+  const OdGeVector3d y(2 * (q[0] * q[1] + q[2] * q[3]), -q[0] * q[0] + q[1] * q[1] - q[2] * q[2] + q[3] * q[3],
+                       2 * (q[1] * q[2] - q[0] * q[3]));
+  if (x.length() < 0.5 || y.length() < 0.5) return OdGeMatrix3d::kIdentity;
+  OdGeMatrix3d matrix;
+  matrix.setCoordSystem({}, x, y, x.crossProduct(y));
+  return matrix;
+}
+
+std::unique_ptr<OdDbEntity> Converter::ellipseOf(const DgnElement& element) const {
+  const bool isArc = element.type == DgnElement::kArc;
+  const size_t axes = isArc ? 44 : 36, turn = axes + 16, center = turn + (file_.is3d ? 16 : 4);
+  double major = file_.doubleAt(element, axes) * scale_, minor = file_.doubleAt(element, axes + 8) * scale_;
+  OdGePoint3d middle(file_.doubleAt(element, center), file_.doubleAt(element, center + 8),
+                     file_.is3d ? file_.doubleAt(element, center + 16) : 0);
+  middle = placed(middle);
+  const OdGeMatrix3d turning = turned(element, turn);
+  const OdGeVector3d x = turning * OdGeVector3d::kXAxis, normal = turning * OdGeVector3d::kZAxis;
+  if (!(major > 0 && minor > 0)) return nullptr;
+  double start = 0, sweep = Oda2PI;
+  if (isArc) {
+    const uint32_t stored = uint32_t(file_.longAt(element, 40));
+    start = double(file_.longAt(element, 36)) / 360000 * degree;
+    sweep = double(stored & 0x7FFFFFFF) / 360000 * degree * (stored >> 31 ? -1 : 1);
+    if (sweep == 0) sweep = Oda2PI;
+    if (sweep < 0) start += sweep, sweep = -sweep;
+  }
+  const bool isWhole = sweep >= Oda2PI - 1e-9;
+  if (std::abs(major - minor) < 1e-9 * major) {
+    if (isWhole) return std::make_unique<OdDbCircle>(middle, normal, major);
+    const double from = ecsAngle(x, normal) + start;
+    return std::make_unique<OdDbArc>(middle, normal, major, from, from + sweep);
+  }
+  OdGeVector3d axis = x * major;
+  double ratio = minor / major;
+  if (ratio > 1) {  // the longer one leads
+    axis = (turning * OdGeVector3d::kYAxis) * minor, ratio = 1 / ratio, start -= OdaPI / 2;
+  }
+  return std::make_unique<OdDbEllipse>(middle, normal, axis, ratio, isWhole ? 0 : start,
+                                       isWhole ? Oda2PI : start + sweep);
+}
+
+std::unique_ptr<OdDbText> Converter::textOf(const DgnElement& element) const {
+  const size_t turn = 46, place = turn + (file_.is3d ? 16 : 4), length = place + file_.pointSize();
+  const double width = double(file_.longAt(element, 38)) * 6 / 1000 * scale_;
+  const double height = double(file_.longAt(element, 42)) * 6 / 1000 * scale_;
+  const OdGeMatrix3d turning = turned(element, turn);
+  const OdGeVector3d normal = turning * OdGeVector3d::kZAxis;
+  auto text = std::make_unique<OdDbText>();
+  text->setDatabaseDefaults(drawing_.get());
+  text->setTextString(file_.textAt(element, length + 2, file_.byteAt(element, length)));
+  text->setHeight(height > 0 ? height : 1);
+  if (height > 0 && width != 0) text->setWidthFactor(width / height);
+  text->setNormal(normal);
+  text->setRotation(ecsAngle(turning * OdGeVector3d::kXAxis, normal));
+  text->setPosition(placed(file_.pointAt(element, place)));
+  return text;
+}
+
+// ---- Layers, colours, lines ----
+
+void Converter::append(std::unique_ptr<OdDbEntity> entity, const DgnElement& element, OdDbObjectId block) {
+  if (!entity) return;
+  give(*entity, element);
+  if (auto record = open<OdDbBlockTableRecord>(block, OdDb::kForWrite)) record->appendOdDbEntity(std::move(entity));
+}
+
+void Converter::give(OdDbEntity& entity, const DgnElement& element) {
+  entity.setLayer(layerOf(element.level));
+  entity.setColor(colorOf(element.color));
+  entity.setLinetype(linetypeOf(element.lineStyle));
+  entity.setLineWeight(weightOf(element.weight));
+}
+
+OdDbObjectId Converter::layerOf(int level) {
+  OdString name = dgnLevelName(level);
+  const MappingSetup::Entry* mapped = mapping_ ? mapping_->find(MappingSetup::kLayers, name) : nullptr;
+  if (mapped && !mapped->dwg.empty()) name = mapped->dwg;
+  if (const OdDbObjectId present = drawing_->getLayerTable()->getAt(name)) return present;
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(name);
+  const auto stored = drawing_->getLayerTable(OdDb::kForWrite)->add(std::move(layer));
+  return stored ? stored->objectId() : drawing_->getLayerZeroId();
+}
+
+OdDbObjectId Converter::linetypeOf(int style) {
+  const OdString number = formatText(L"%d", style);
+  const MappingSetup::Entry* mapped = mapping_ ? mapping_->find(MappingSetup::kLinetypes, number) : nullptr;
+  OdString name = mapped && !mapped->dwg.empty() ? mapped->dwg : defaultLinetypeForLineStyle(number);
+  const auto linetypes = drawing_->getSymbolTable(drawing_->getLinetypeTableId(), OdDb::kForWrite);
+  if (const OdDbObjectId present = linetypes->getAt(name)) return present;
+  auto linetype = std::make_unique<OdDbLinetypeTableRecord>();
+  linetype->setName(name);
+  const std::vector<double>& dashes = stylePatterns[style & 7];
+  linetype->setNumDashes(int(dashes.size()));
+  double total = 0;
+  for (size_t i = 0; i < dashes.size(); ++i) linetype->setDashLengthAt(int(i), dashes[i]), total += std::abs(dashes[i]);
+  linetype->setPatternLength(total);
+  const auto stored = linetypes->add(std::move(linetype));
+  return stored ? stored->objectId() : linetypes->getAt(L"Continuous");
+}
+
+OdCmColor Converter::colorOf(int number) const {
+  const MappingSetup::Entry* mapped =
+      mapping_ ? mapping_->find(MappingSetup::kColors, formatText(L"%d", number)) : nullptr;
+  if (const auto color = mapped ? mappedColor(mapped->dwg) : std::nullopt) return *color;
+  OdCmColor color;
+  if (size_t(number) < file_.colors.size()) {
+    const auto& [red, green, blue] = file_.colors[size_t(number)];
+    color.setRGB(red, green, blue);
+    return color;
+  }
+  return OdCmEntityColor::fromIndex(number == 0 ? 7 : number);
+}
+
+OdDb::LineWeight Converter::weightOf(int weight) const {
+  const MappingSetup::Entry* mapped =
+      mapping_ ? mapping_->find(MappingSetup::kLineweights, formatText(L"%d", weight)) : nullptr;
+  const auto chosen = mapped ? mappedLineweight(mapped->dwg) : std::nullopt;
+  return chosen && *chosen < 0 ? OdDb::LineWeight(*chosen) : OdDb::nearestLineWeight(chosen.value_or(weight * 13));
+}
+
+}  // namespace
+
+std::unique_ptr<OdDbDatabase> drawingFromDgn(const OdString& path, const DgnImportOptions& options,
+                                             const MappingSetup* mapping, int& skipped) {
+  DesignFile file;
+  if (file.read(path) != DesignFile::kRead) return nullptr;
+  Converter converter(file, options, mapping);
+  auto drawing = converter.convert();
+  skipped = converter.skipped;
+  return drawing;
+}

@@ -1,0 +1,23 @@
+// A design file becomes a drawing.
+#pragma once
+#include <memory>
+
+#include "dgn/design_file.h"
+
+class OdDbDatabase;
+struct MappingSetup;
+
+struct DgnImportOptions {
+  enum Type { kNewDrawing, kMergeBound, kMergeInserted };
+  enum References { kIgnore, kKeepOwn, kAskToOverwrite, kOverwrite, kAsUnderlays };
+  int importType = kNewDrawing;
+  int referenceMode = kAskToOverwrite;
+  bool masterUnits = true;  // one of them becomes one drawing unit; else a sub unit does
+  bool explodeTextNodes = false;
+  OdString modelName, mappingSetupName;
+};
+
+// Null when the file can't be read. Without a setup levels, colours … get their usual equivalents. `skipped` counts
+// elements of kinds that drawings don't have.
+std::unique_ptr<OdDbDatabase> drawingFromDgn(const OdString& path, const DgnImportOptions& options,
+                                             const MappingSetup* mapping, int& skipped);

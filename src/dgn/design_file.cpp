@@ -1,0 +1,117 @@
+#include "dgn/design_file.h"
+
+#include <cmath>
+#include <set>
+
+#include "core/path.h"
+#include "editor/output.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text notSupported{0, L"%s isn't a DGN file of version 7: other versions can't be read."};
+
+uint8_t byteOf(const std::string& bytes, size_t at) { return at < bytes.size() ? uint8_t(bytes[at]) : 0; }
+int wordOf(const std::string& bytes, size_t at) { return byteOf(bytes, at) | byteOf(bytes, at + 1) << 8; }
+
+}  // namespace
+
+OdString dgnLevelName(int level) { return formatText(L"Level %d", level); }
+
+uint8_t DesignFile::byteAt(const DgnElement& element, size_t offset) const {
+  return offset < element.size ? byteOf(bytes_, element.start + offset) : 0;
+}
+int DesignFile::shortAt(const DgnElement& element, size_t offset) const {
+  return int16_t(byteAt(element, offset) | byteAt(element, offset + 1) << 8);
+}
+
+// The higher half comes first.
+int64_t DesignFile::longAt(const DgnElement& element, size_t offset) const {
+  const auto half = [&](size_t at) { return uint32_t(byteAt(element, at) | byteAt(element, at + 1) << 8); };
+  return int32_t(half(offset) << 16 | half(offset + 2));
+}
+
+// Sign, exponent of 8 bits, fraction of 55 bits behind a leading 1.
+double DesignFile::doubleAt(const DgnElement& element, size_t offset) const {
+  uint64_t bits = 0;
+  for (size_t i = 0; i < 4; ++i) bits = bits << 16 | uint16_t(shortAt(element, offset + 2 * i));
+  const int exponent = int(bits >> 55 & 255);
+  if (!exponent) return 0;
+  const double fraction = double(bits & ((uint64_t(1) << 55) - 1) | uint64_t(1) << 55);
+  return std::ldexp(fraction, exponent - 128 - 56) * (bits >> 63 ? -1 : 1);
+}
+
+OdString DesignFile::textAt(const DgnElement& element, size_t offset, size_t length) const {
+  OdString text;
+  for (size_t i = 0; i < length && offset + i < element.size; ++i)
+    if (const uint8_t letter = byteAt(element, offset + i)) text += wchar_t(letter);
+  return text;
+}
+
+OdGePoint3d DesignFile::pointAt(const DgnElement& element, size_t offset) const {
+  return {double(longAt(element, offset)), double(longAt(element, offset + 4)),
+          is3d ? double(longAt(element, offset + 8)) : 0};
+}
+
+DesignFile::Result DesignFile::read(const OdString& path) {
+  if (!readFile(path, bytes_)) return kMissing;
+  const bool isFlat = bytes_.starts_with("\x08\x09\xFE\x02");
+  if (!isFlat && !bytes_.starts_with("\xC8\x09\xFE\x02")) return kNotSupported;
+  is3d = !isFlat;
+  bool hasSettings = false;
+  for (size_t at = 0; at + 4 <= bytes_.size() && wordOf(bytes_, at) != 0xFFFF;) {
+    DgnElement element;
+    element.start = at, element.size = 4 + 2 * size_t(wordOf(bytes_, at + 2));
+    if (at + element.size > bytes_.size()) break;
+    at += element.size;
+    const uint8_t first = byteAt(element, 0), second = byteAt(element, 1);
+    element.level = first & 63, element.isPart = first & 128;
+    element.type = second & 127;
+    if (second & 128) continue;  // deleted
+    const int style = byteAt(element, 34);
+    element.lineStyle = style & 7, element.weight = style >> 3, element.color = byteAt(element, 35);
+    element.isHole = shortAt(element, 32) & 0x8000;
+    if (element.type == DgnElement::kDesignSettings && !std::exchange(hasSettings, true)) readSettings(element);
+    if (element.type == DgnElement::kSettings && element.level == 1) {
+      colors.resize(256);
+      for (size_t i = 0; i < 256; ++i)
+        for (size_t part = 0; part < 3; ++part) colors[i == 0 ? 255 : i - 1][part] = byteAt(element, 38 + 3 * i + part);
+    }
+    if (element.type <= DgnElement::kText) elements.push_back(element);
+  }
+  return kRead;
+}
+
+void DesignFile::readSettings(const DgnElement& element) {
+  unitsPerSub = std::max(1.0, double(longAt(element, 1112)));
+  subsPerMaster = std::max(1.0, double(longAt(element, 1116)));
+  masterUnit = textAt(element, 1120, 2).trim(), subUnit = textAt(element, 1122, 2).trim();
+  is3d = byteAt(element, 1214) & 64;
+  origin = {doubleAt(element, 1240), doubleAt(element, 1248), is3d ? doubleAt(element, 1256) : 0};
+}
+
+bool DgnFileInfo::read(const OdString& file) {
+  DesignFile design;
+  if (design.read(file) != DesignFile::kRead) return false;
+  path = file;
+  models = {{L"Model", design.masterUnit, design.subUnit}};
+  std::set<int> usedLevels, usedStyles;
+  for (const DgnElement& element : design.elements) {
+    if (element.type == DgnElement::kDesignSettings || element.type == DgnElement::kSettings || element.type == 8 ||
+        element.type == 10)
+      continue;
+    usedLevels.insert(element.level), usedStyles.insert(element.lineStyle);
+  }
+  for (int level : usedLevels) levels.push_back(dgnLevelName(level));
+  for (int style : usedStyles) lineStyles.push_back(formatText(L"%d", style));
+  return true;
+}
+
+void reportUnsupportedDgnFile(const OdString& file, bool inMessageBox) {
+  const OdString text = formatText(notSupported, file);
+  if (inMessageBox)
+    KvUiMessageBox(nullptr, text.c_str(), MB_ICONEXCLAMATION);
+  else
+    kvutPrintf(L"\n%s", text);
+}

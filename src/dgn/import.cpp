@@ -1,0 +1,211 @@
+// DGNIMPORT and -DGNIMPORT.
+#include "dgn/import.h"
+
+#include "app/command.h"
+#include "blocks/block_reference.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/symbol_tables.h"
+#include "dgn/import_dialog.h"
+#include "dgn/mapping.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "entities/plane_image.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+
+namespace {
+
+constexpr Text allFiles{21204, L"所有 DGN 文件"}, fileTitle{21205, L"输入文件"},
+    askFile{52535, L"\nEnter filename for DGN import: "}, badFile{52536, L"\nInvalid or unsupported DGN file."},
+    askModel{52537, L"\nEnter name of model or [?] <%s>: "}, noSuch{52538, L"\nThere is no %s in %s."},
+    askUnits{52539, L"\nSpecify conversion units [Master/Sub] <%s>: "}, master{52540, L"Master"}, sub{52541, L"Sub"},
+    askSetup{52542, L"\nSpecify mapping setup or [?] <%s>: "}, notFound{52543, L"\n%s not found."},
+    askSetupsListed{52544, L"\nEnter mapping setup(s) to list <*>: "},
+    askModelsListed{52545, L"\nEnter model(s) to list <*>: "};
+constexpr Text nothingRead{0, L"\n%s can't be imported."},
+    elementsSkipped{0, L"\n%d elements of unknown kinds were left out."};
+constexpr Keywords unitOptions{35112, L"Master Sub _Master Sub"};
+
+// ---- Where the result goes ----
+
+// As after binding a reference: what the file defines can't be taken for what the drawing has.
+void prefixNames(OdDbDatabase& drawing) {
+  const OdDbObjectId tables[] = {drawing.getLayerTableId(), drawing.getLinetypeTableId(), drawing.getBlockTableId()};
+  const OdDbObjectId usual[] = {drawing.getLayerZeroId(), drawing.getLinetypeContinuousId(),
+                                drawing.getLinetypeByLayerId(), drawing.getLinetypeByBlockId()};
+  for (OdDbObjectId table : tables) {
+    OdDbObjectIdArray records;
+    for (OdDbObjectId id : drawing.getSymbolTable(table)->newIterator()) records.append(id);
+    for (OdDbObjectId id : records) {
+      auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
+      if (std::ranges::find(usual, id) == std::end(usual) && !record->getName().starts_with(L'*'))
+        record->setName(L"tempdgn$0$" + record->getName());
+    }
+  }
+}
+
+bool mergeIntoCurrent(OdDbDatabase& source, bool keepsNames) {
+  OdDbDatabase* drawing = curDatabase();
+  if (!drawing) return false;
+  if (!keepsNames) prefixNames(source);
+  OdString name = L"tempdgn";
+  for (int i = 1; drawing->getBlockTable()->has(name); ++i) name = formatText(L"tempdgn%d", i);
+  OdDbObjectId block;
+  if (drawing->insert(block, name, source) != eOk) return false;
+  {
+    OdDbBlockReference reference;
+    reference.setDatabaseDefaults(drawing);
+    reference.setBlockTableRecord(block);
+    reference.setNormal(ucsNormalVector());
+    reference.setRotation(ecsAngle(ucsXDir(), ucsNormalVector()));
+    reference.setPosition(kvdbUcs2Wcs(OdGePoint3d()));
+    reference.explodeToBlock(drawing->getModelSpaceId());
+  }
+  if (auto record = open<OdDbBlockTableRecord>(block, OdDb::kForWrite)) record->erase();
+  return true;
+}
+
+void openAsNewDrawing(std::unique_ptr<OdDbDatabase> drawing) {
+  const auto held = std::make_shared<std::unique_ptr<OdDbDatabase>>(std::move(drawing));
+  kvDocManagerPtr()->executeInApplicationContext([held] {
+    const int number = int(kvDocManagerPtr()->documents().size()) + 1;
+    kvDocManagerPtr()->open(std::move(*held), formatText(L"Drawing%d.dwg", number));
+  });
+}
+
+// ---- Questions at the command line ----
+
+void listNames(const std::vector<OdString>& names, const Text& question, const OdString& container) {
+  OdString pattern;
+  const HostStatus status = kvedGetString(true, question, pattern);
+  if (status != RTNORM && status != RTNONE) return;
+  if (pattern.trim().empty()) pattern = L"*";
+  bool found = false;
+  for (const OdString& name : names) {
+    if (!kvutWcMatchEx(name, pattern)) continue;
+    kvutPrintf(L"%s%s\n", found ? L"" : L"\n", name);
+    found = true;
+  }
+  if (!found && container.empty()) kvutPrintf(notFound, pattern);
+  if (!found && !container.empty()) kvutPrintf(noSuch, pattern, container);
+}
+
+// One of the names; Enter takes the first.
+bool askName(const Text& question, const Text& listQuestion, const std::vector<OdString>& names,
+             const OdString& container, OdString& chosen) {
+  const OdString first = names.empty() ? OdString() : names[0];
+  for (;;) {
+    OdString typed;
+    const HostStatus status = kvedGetString(true, formatText(question, first), typed);
+    if (status != RTNORM && status != RTNONE) return false;
+    if (typed.trim().empty()) return chosen = first, true;
+    if (typed == L"?") {
+      listNames(names, listQuestion, container);
+      continue;
+    }
+    const auto found = std::ranges::find_if(names, [&](const OdString& name) { return equalNoCase(name, typed); });
+    if (found != names.end()) return chosen = *found, true;
+    if (container.empty())
+      kvutPrintf(notFound, typed);
+    else
+      kvutPrintf(noSuch, typed, container);
+  }
+}
+
+HostStatus browseDgnFile(OdString& path) {
+  CKvUiNavDialog dialog(CNavFilterArray{{L"DGN", L"*.dgn"}, {allFiles, L"*.*"}});
+  dialog.SetDialogName(L"IMPORTDGNFILEDialog");
+  dialog.SetDialogCaption(fileTitle);
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
+  path = dialog.GetData(0);
+  return RTNORM;
+}
+
+HostStatus askDgnFile(bool mayBrowse, OdString& path) {
+  if (mayBrowse && shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) return browseDgnFile(path);
+  for (;;) {
+    OdString typed;
+    const HostStatus status = kvedGetString(true, askFile, typed);
+    if (status != RTNORM) return status;
+    if (typed.trim() == L"~") return browseDgnFile(path);
+    if (!typed.empty() && kvedFindFile(typed, path) == RTNORM) return RTNORM;
+    kvutPrintf(badFile);
+  }
+}
+
+}  // namespace
+
+bool importDgnAndPlace(const DgnImportRequest& request) {
+  MappingSetups setups;
+  setups.load();
+  int skipped = 0;
+  auto drawing =
+      drawingFromDgn(request.fileInfo.path, request.options, setups.find(request.options.mappingSetupName), skipped);
+  if (!drawing) return kvutPrintf(nothingRead, request.fileInfo.path), false;
+  if (skipped) kvutPrintf(elementsSkipped, skipped);
+  const int type = request.options.importType;
+  if (type != DgnImportOptions::kNewDrawing)
+    return mergeIntoCurrent(*drawing, type == DgnImportOptions::kMergeInserted);
+  openAsNewDrawing(std::move(drawing));
+  return true;
+}
+
+HostStatus importDgnWithDialog(const OdString& path) {
+  DgnImportRequest request;
+  if (!request.fileInfo.read(path)) return reportUnsupportedDgnFile(path, true), RTERROR;
+  if (CDgnImportDlg(request).DoModal() != IDOK) return RTCAN;
+  importDgnAndPlace(request);
+  return RTNORM;
+}
+
+namespace {
+
+class CKvDgnImportCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DGNIMPORTCMD"; }
+  int execute() override {
+    for (;;) {
+      OdString path;
+      const HostStatus status = askDgnFile(true, path);
+      if (status != RTNORM) return status;
+      if (const HostStatus done = importDgnWithDialog(path); done != RTERROR) return done;
+    }
+  }
+};
+
+class CKvSubDgnImportCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DGNIMPORTCMD"; }
+  int execute() override;
+};
+
+int CKvSubDgnImportCmd::execute() {
+  DgnImportRequest request;
+  OdString path;
+  if (const HostStatus status = askDgnFile(false, path); status != RTNORM) return status;
+  if (!request.fileInfo.read(path)) return reportUnsupportedDgnFile(path, false), RTERROR;
+  std::vector<OdString> models;
+  for (const DgnFileInfo::Model& model : request.fileInfo.models) models.push_back(model.name);
+  DgnImportOptions& options = request.options;
+  if (!askName(askModel, askModelsListed, models, path, options.modelName)) return RTCAN;
+  kvedInitGet(0, unitOptions);
+  OdString word;
+  const HostStatus status = kvedGetKword(formatText(askUnits, options.masterUnits ? master : sub), word);
+  if (status != RTNORM && status != RTNONE) return status;
+  if (status == RTNORM) options.masterUnits = word == L"Master";
+  MappingSetups setups;
+  setups.load();
+  if (!askName(askSetup, askSetupsListed, setups.names(true), {}, options.mappingSetupName)) return RTCAN;
+  importDgnAndPlace(request);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvDgnImportCmd);
+ANNOUNCE_COMMAND(CKvSubDgnImportCmd);
+
+}  // namespace

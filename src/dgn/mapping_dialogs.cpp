@@ -1,0 +1,558 @@
+#include "dgn/mapping_dialogs.h"
+
+#include "app/command.h"
+#include "app/remembered.h"
+#include "controls/message_dialog.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/drawing_file.h"
+#include "database/symbol_tables.h"
+#include "dgn/design_file.h"
+#include "windows/clipboard.h"
+#include "windows/color_dialog.h"
+#include "windows/controls.h"
+#include "windows/data_exchange.h"
+#include "windows/file_dialog.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr wchar_t forbidden[] = L"\\<>/\":;?*|,=`";
+constexpr Text badTitle{23183, L"映射设置 - 不支持的字符"},
+    badLetters{23184, L"名称 包含不支持的字符。\n不支持以下字符:\n\\<>/?\":;*|,=`"}, nameHeading{23170, L"名称"},
+    typeHeading{23171, L"类型"}, importType{23173, L"输入"}, exportType{23174, L"输出"},
+    standardNote{23182, L"标准映射设置。"}, deleteTitle{23175, L"映射设置 - Delete 映射设置"},
+    askDelete{23176, L"是否确定要删除 “%s”?"}, copyEnding{23189, L" 的副本"},
+    takenTitle{23185, L"映射设置 - 名称已经存在"}, isTaken{23186, L"名称 %s 已在使用。\n\n您需要输入其他名称。"},
+    emptyTitle{23187, L"映射设置 - 文字长度"}, isEmpty{23188, L"名称 必须至少有一个字符长度。"};
+constexpr Text currentUser{23190, L"当前用户:  %s"};
+constexpr Remembered<int> lastType{L"g_KeyDgnmappingImportOrExport", 1, RememberedFor::kProgram};
+
+OdString userName() {
+  OdString name;
+  lmutads::getVar(L"LOGINNAME", name);
+  return name;
+}
+
+// Says what is wrong with a name. True: it can be used.
+bool isGoodName(const OdString& name, const MappingSetups& setups, const OdString& old = {}) {
+  const auto refuse = [](const Text& title, const OdString& why) {
+    KvUiMessageBox(title, why.c_str(), MB_OK);
+    return false;
+  };
+  if (name.empty()) return refuse(emptyTitle, isEmpty);
+  if (name.find_first_of(forbidden) != OdString::npos) return refuse(badTitle, badLetters);
+  if (!equalNoCase(name, old) && const_cast<MappingSetups&>(setups).find(name))
+    return refuse(takenTitle, formatText(isTaken, name));
+  return true;
+}
+
+}  // namespace
+
+// ---- All setups ----
+
+namespace {
+enum {
+  kSetups = 1099,
+  kUser = 1178,
+  kDescription = 377,
+  kNew = 1051,
+  kRename = 1053,
+  kModify = 1110,
+  kDelete = 1111,
+  kClose = 349
+};
+}
+
+CDGNMappingDlg::CDGNMappingDlg(CWnd* parent) : CKvUiDialog(485, parent) {
+  SetDialogName(L"DgnMappingDlg");
+  on(BN_CLICKED, kClose, [this] { OnOK(); });
+  on(BN_CLICKED, kNew, &CDGNMappingDlg::makeSetup);
+  on(BN_CLICKED, kModify, &CDGNMappingDlg::modify);
+  on(BN_CLICKED, kDelete, &CDGNMappingDlg::remove);
+  on(BN_CLICKED, kRename, [this] {
+    const CListCtrl& list = item<CListCtrl>(kSetups);
+    const int row = list.GetNextItem(-1, LVIS_SELECTED);
+    if (row > 0) list.EditLabel(row);
+  });
+  on(LVN_ITEMCHANGED, kSetups, &CDGNMappingDlg::selectionChanged);
+  on(LVN_ENDLABELEDIT, kSetups, &CDGNMappingDlg::rename);
+  on(LVN_BEGINLABELEDIT, kSetups, [](Notification& edit) { edit.result = edit.item == 0; });
+  on(NM_DBLCLK, kSetups, &CDGNMappingDlg::modify);
+  on(NM_RCLICK, kSetups, [this](Notification& click) {
+    CMenu menu;
+    menu.AppendMenu(kNew, L"&New..."), menu.AppendMenu(kRename, L"&Rename");
+    menu.AppendMenu(kModify, L"&Modify..."), menu.AppendMenu(kDelete, L"&Delete");
+    for (int command : {int(kRename), int(kModify), int(kDelete)}) menu.EnableMenuItem(command, click.item > 0);
+    CPoint at = click.point;
+    item<CListCtrl>(kSetups).ClientToScreen(at);
+    menu.TrackPopupMenu(at, this);
+  });
+}
+
+BOOL CDGNMappingDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  SetDlgItemText(kUser, GetDlgItemText(kUser) + userName());
+  const CListCtrl& list = item<CListCtrl>(kSetups);
+  int widths[] = {200, 60}, chosen = 0;
+  GetDialogData(L"DgnMappingSetupsDlgListItemWidth0", widths[0]);
+  GetDialogData(L"DgnMappingSetupsDlgListItemWidth1", widths[1]);
+  GetDialogData(L"DgnMappingSetupsDlgSelectListItem", chosen);
+  list.InsertColumn(0, nameHeading, widths[0]), list.InsertColumn(1, typeHeading, widths[1]);
+  setups_.load();
+  const std::vector<OdString> names = setups_.names(false);
+  fill(!selectedName.empty() ? selectedName : names[size_t(chosen) < names.size() ? size_t(chosen) : 0]);
+  return TRUE;
+}
+
+OdString CDGNMappingDlg::selected() const {
+  const CListCtrl& list = item<CListCtrl>(kSetups);
+  const int row = list.GetNextItem(-1, LVIS_SELECTED);
+  return row < 0 ? OdString() : list.GetItemText(row, 0);
+}
+
+void CDGNMappingDlg::fill(const OdString& chosen) {
+  const CListCtrl& list = item<CListCtrl>(kSetups);
+  list.DeleteAllItems();
+  int row = 0, selectedRow = 0;
+  for (const OdString& name : setups_.names(false)) {
+    list.InsertItem(row, name);
+    if (row) list.SetItemText(row, 1, setups_.find(name)->isImport ? importType : exportType);
+    if (equalNoCase(name, chosen)) selectedRow = row;
+    ++row;
+  }
+  list.SetItemState(selectedRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  selectionChanged();
+}
+
+void CDGNMappingDlg::selectionChanged() {
+  const MappingSetup* setup = setups_.find(selected());
+  EnableItems({kRename, kModify, kDelete}, setup && !setup->isBuiltIn);
+  SetDlgItemText(kDescription, !setup || setup->isBuiltIn ? OdString(standardNote) : setup->description);
+}
+
+void CDGNMappingDlg::makeSetup() {
+  CCreateDGNMappingDlg dialog(setups_, selected(), mayImport, mayExport, this);
+  if (dialog.DoModal() != IDOK) return;
+  if (!setups_.find(dialog.setup.name)) setups_.setups.push_back(dialog.setup);
+  setups_.save();
+  fill(dialog.setup.name);
+}
+
+void CDGNMappingDlg::rename(Notification& edited) {
+  edited.result = 0;
+  if (!edited.text) return;
+  const OdString old = item<CListCtrl>(kSetups).GetItemText(edited.item, 0), name = OdString(edited.text).trim();
+  MappingSetup* setup = setups_.find(old);
+  if (equalNoCase(name, old) || !setup || setup->isBuiltIn || !isGoodName(name, setups_, old)) return;
+  setup->name = name;
+  setups_.save();
+  edited.result = TRUE;
+}
+
+void CDGNMappingDlg::modify() {
+  const MappingSetup* setup = setups_.find(selected());
+  if (!setup || setup->isBuiltIn) return;
+  CDGNMapSettingDlg dialog(*setup, this);
+  if (dialog.DoModal() != IDOK) return;
+  *setups_.find(dialog.setup.name) = dialog.setup;
+  setups_.save();
+  selectionChanged();
+}
+
+void CDGNMappingDlg::remove() {
+  const CListCtrl& list = item<CListCtrl>(kSetups);
+  const OdString name = selected();
+  const int row = list.GetNextItem(-1, LVIS_SELECTED);
+  if (row < 1 || KvUiMessageBox(deleteTitle, formatText(askDelete, name).c_str(), MB_YESNO) != IDYES) return;
+  setups_.remove(name);
+  setups_.save();
+  const std::vector<OdString> names = setups_.names(false);
+  fill(names[std::min(size_t(row), names.size() - 1)]);
+}
+
+void CDGNMappingDlg::OnOK() {
+  const CListCtrl& list = item<CListCtrl>(kSetups);
+  SetDialogData(L"DgnMappingSetupsDlgListItemWidth0", list.GetColumnWidth(0));
+  SetDialogData(L"DgnMappingSetupsDlgListItemWidth1", list.GetColumnWidth(1));
+  if (selectedName.empty()) SetDialogData(L"DgnMappingSetupsDlgSelectListItem", list.GetNextItem(-1, LVIS_SELECTED));
+  selectedName = selected();
+  CKvUiDialog::OnOK();
+}
+
+// ---- A new setup ----
+
+namespace {
+enum { kNewName = 1109, kBase = 1124, kContinue = 1125, kIsImport = 1139, kIsExport = 1140, kUserLabel = 574 };
+}
+
+CCreateDGNMappingDlg::CCreateDGNMappingDlg(MappingSetups& setups, const OdString& base, bool mayImport, bool mayExport,
+                                           CWnd* parent)
+    : CKvUiDialog(487, parent), setups_(setups), base_(base), mayImport_(mayImport), mayExport_(mayExport) {
+  on(BN_CLICKED, kContinue, [this] { OnOK(); });
+  on(BN_CLICKED, 349, [this] { OnCancel(); });
+  on(CBN_SELCHANGE, kBase, &CCreateDGNMappingDlg::baseChanged);
+}
+
+BOOL CCreateDGNMappingDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  const CComboBox& bases = item<CComboBox>(kBase);
+  for (const OdString& name : setups_.names(false)) bases.AddString(name);
+  bases.SetCurSel(std::max(0, bases.FindStringExact(-1, base_)));
+  base_ = bases.GetWindowText();
+  SetDlgItemText(kNewName, suggestion());
+  CheckDlgButton(lastType.get() ? kIsImport : kIsExport, true);
+  EnableItems({kIsImport}, mayImport_), EnableItems({kIsExport}, mayExport_);
+  SetDlgItemText(kUserLabel, formatText(currentUser, userName()));
+  return TRUE;
+}
+
+OdString CCreateDGNMappingDlg::suggestion() const {
+  const OdString name = formatText(L"%s%s", base_, copyEnding);
+  if (!setups_.find(name)) return name;
+  for (int i = 2;; ++i)
+    if (OdString numbered = formatText(L"%s [%d]", name, i); !setups_.find(numbered)) return numbered;
+}
+
+// A name of the user's own stays.
+void CCreateDGNMappingDlg::baseChanged() {
+  const bool isUntouched = GetDlgItemText(kNewName) == suggestion();
+  base_ = item<CComboBox>(kBase).GetWindowText();
+  if (isUntouched) SetDlgItemText(kNewName, suggestion());
+  GotoDlgCtrl(GetDlgItem(kNewName));
+}
+
+void CCreateDGNMappingDlg::OnOK() {
+  const OdString name = GetDlgItemText(kNewName).trim();
+  const MappingSetup* base = setups_.find(base_);
+  if (!isGoodName(name, setups_)) return GotoDlgCtrl(GetDlgItem(kNewName));
+  if (!base) return;
+  MappingSetup made = *base;
+  if (std::exchange(made.isBuiltIn, false)) made.description.clear();
+  made.name = name;
+  const bool isImport = IsDlgButtonChecked(kIsImport);
+  made.setImport(isImport);
+  CDGNMapSettingDlg dialog(made, this);
+  if (dialog.DoModal() != IDOK) return OnCancel();
+  setup = dialog.setup;
+  lastType.set(isImport);
+  CKvUiDialog::OnOK();
+}
+
+// ---- What is mapped to what ----
+
+namespace {
+
+enum Page { kLayerPage, kLinetypePage, kWeightPage, kColorPage };
+constexpr MappingSetup::Kind kinds[] = {MappingSetup::kLayers, MappingSetup::kLinetypes, MappingSetup::kLineweights,
+                                        MappingSetup::kColors};
+enum {
+  kTabs = 1112,
+  kFirstList = 192,
+  kOtherLists = 1920,
+  kSetupText = 1114,
+  kDirection = 1111,
+  kFromDgn = 1105,
+  kFromDrawing,
+  kAddColor = 32904,
+  kCopy = 32906,
+  kPaste,
+  kRemove
+};
+constexpr int listIds[] = {kFirstList, kOtherLists + 1, kOtherLists + 2, kOtherLists + 3};
+constexpr Text pageTitles[] = {{23191, L"图层"}, {23192, L"线型"}, {23193, L"线宽"}, {23194, L"颜色"}};
+constexpr Text pageBadLetters{23209, L"所有 DGN 文件"}, dgnTaken{23197, L"DGN - 颜色已存在"},
+    colorTaken{23198, L"颜色 %s 已在使用。\n\n需要输入其他颜色。"}, dgnInvalid{23202, L"DGN - DGN 颜色无效"},
+    invalidDgnColor{23203, L"颜色 %s 是无效的 DGN 颜色。\n\n有效的颜色包括0-255、ByLevel和ByCell"},
+    dwgTaken{23199, L"DWG - 颜色已存在"}, dwgBadColor{23200, L"DWG 颜色 - 不支持的字符"},
+    dwgBadLetters{23201, L"名称包含不支持的字符。\n\n不支持以下字符：\n   \\<>/?\":;*|,=`"},
+    templates{23205, L"图形样板"}, drawings{23206, L"图形"}, standards{23207, L"标准"},
+    fromDrawingTitle{23204, L"从图形文件中添加特性"}, fromDgnTitle{23208, L"从 DGN 文件中添加特性"},
+    allDgn{23210, L"%s - 不支持的字符"}, badDrawingTitle{23212, L"DGN - 图形文件无效"},
+    badDrawing{23213, L"您选择的图形文件无效"}, emptyDgnColor{28185, L"请输入一种DGN颜色。"},
+    badDgnTitle{28172, L"DGN - 无效的DGN文件"}, badDgn{28173, L"您选择了无效或不支持的DGN文件。"};
+constexpr Text removeTitle{23214, L"DGN - 确认删除映射"}, askRemove{23215, L"是否确定要删除此行映射？"},
+    yes{23216, L"是(&Y)"}, no{23217, L"否(&N)"};
+
+bool refuse(const OdString& title, const OdString& why) {
+  KvUiMessageBox(title.c_str(), why.c_str(), MB_OK);
+  return false;
+}
+
+bool isGoodDgnColor(const OdString& text) {
+  if (text.empty()) return refuse(dgnInvalid, emptyDgnColor);
+  return isDgnColorText(text) || refuse(dgnInvalid, formatText(invalidDgnColor, text));
+}
+
+std::vector<OdString> dgnNumbers(int most) {
+  std::vector<OdString> texts{L"ByLevel", L"ByCell"};
+  for (int i = 0; i <= most; ++i) texts.push_back(formatText(L"%d", i));
+  return texts;
+}
+
+std::vector<OdString> weightTexts() {
+  std::vector<OdString> texts;
+  for (int weight :
+       {-1, -2, 0, 5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211})
+    texts.push_back(shownLineweight(weight));
+  return texts;
+}
+
+int weightOfText(const OdString& text) {
+  for (int weight = -2; weight <= 211; ++weight)
+    if (shownLineweight(weight) == text) return weight;
+  return -1;
+}
+
+}  // namespace
+
+CDGNMapSettingDlg::CDGNMapSettingDlg(const MappingSetup& edited, CWnd* parent)
+    : CKvUiDialog(486, parent), setup(edited) {
+  SetDialogName(L"DgnEditMappingSetupDialog");
+  field(kSetupText, setup.description);
+  on(TCN_SELCHANGE, kTabs, &CDGNMapSettingDlg::showPage);
+  on(BN_CLICKED, kFromDrawing, &CDGNMapSettingDlg::addFromDrawing);
+  on(BN_CLICKED, kFromDgn, &CDGNMapSettingDlg::addFromDgn);
+  on(BN_CLICKED, kAddColor, &CDGNMapSettingDlg::addColor);
+  on(BN_CLICKED, kRemove, &CDGNMapSettingDlg::removeRows);
+  on(BN_CLICKED, kCopy, &CDGNMapSettingDlg::copy);
+  on(BN_CLICKED, kPaste, &CDGNMapSettingDlg::paste);
+  for (int id : listIds) on(NM_RCLICK, id, &CDGNMapSettingDlg::openMenu);
+}
+
+void CDGNMapSettingDlg::DoDataExchange(CDataExchange& dx) {
+  for (size_t i = 0; i < 4; ++i) DDX_Control(dx, listIds[i], lists_[i]);
+}
+
+void CDGNMapSettingDlg::addColumns(int page) {
+  EditedList& list = lists_[page];
+  const auto give = [this, page](LPARAM row, const OdString& text) { return put(page, row, text); };
+  const auto giveKey = [this](LPARAM row, const OdString& text) { return putColorKey(row, text); };
+  const auto ask = [](OdString& text) {
+    OdCmColor color = mappedColor(text).value_or(OdCmColor());
+    if (!chooseColor(color, true, {})) return false;
+    return text = textOfMappedColor(color, true), true;
+  };
+  const wchar_t *source = setup.isImport ? L"DGN" : L"DWG", *target = setup.isImport ? L"DWG" : L"DGN";
+  if (page != kColorPage)
+    list.AddColumn(source, 210);
+  else
+    list.AddColumn(source, 210, setup.isImport ? EditedList::typed(giveKey) : EditedList::asked(ask, giveKey));
+  EditedList::Editor editor = EditedList::typed(give);
+  if (page == kLinetypePage && !setup.isImport) editor = EditedList::chosen(dgnNumbers(7), give);
+  if (page == kWeightPage) editor = EditedList::chosen(setup.isImport ? weightTexts() : dgnNumbers(31), give);
+  if (page == kColorPage && setup.isImport) editor = EditedList::asked(ask, give);
+  list.AddColumn(target, 210, editor);
+}
+
+BOOL CDGNMapSettingDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  SetWindowText(GetWindowText() + setup.name);
+  SetDlgItemText(kDirection, formatText(GetDlgItemText(kDirection), setup.isImport ? importType : exportType));
+  for (int page = 0; page < 4; ++page) {
+    item<CTabCtrl>(kTabs).InsertItem(page, pageTitles[page]);
+    addColumns(page);
+    fill(page);
+  }
+  int page = 0;
+  GetDialogData(L"DgnModifyMappingDialogTabIndex", page);
+  item<CTabCtrl>(kTabs).SetCurSel(page >= 0 && page < 4 ? page : 0);
+  showPage();
+  return TRUE;
+}
+
+void CDGNMapSettingDlg::showPage() {
+  const int page = item<CTabCtrl>(kTabs).GetCurSel();
+  for (int i = 0; i < 4; ++i) lists_[i].ShowWindow(i == page ? SW_SHOW : SW_HIDE);
+  SetDialogData(L"DgnModifyMappingDialogTabIndex", page);
+}
+
+void CDGNMapSettingDlg::fill(int page) {
+  const EditedList& list = lists_[page];
+  list.DeleteAllItems();
+  keys_[page].clear();
+  const auto dwgText = [page](const OdString& text) {
+    if (page == kWeightPage) {
+      const auto weight = mappedLineweight(text);
+      return weight ? shownLineweight(*weight) : OdString();
+    }
+    if (page != kColorPage) return text;
+    const auto color = mappedColor(text);
+    return color ? color->colorNameForDisplay() : OdString();
+  };
+  for (const auto& [key, entry] : setup.tables[kinds[page]]) {
+    const int row = int(keys_[page].size());
+    keys_[page].push_back(key);
+    const OdString dwg = dwgText(entry.dwg);
+    list.InsertItem(row, setup.isImport ? entry.dgn : dwg, -1, row);
+    list.SetItemText(row, 1, setup.isImport ? dwg : entry.dgn);
+  }
+}
+
+// The right side of a row.
+bool CDGNMapSettingDlg::put(int page, LPARAM row, const OdString& typed) {
+  MappingSetup::Entry& entry = setup.tables[kinds[page]].at(keyAt(page, row));
+  const OdString text = OdString(typed).trim();
+  if ((page == kLayerPage || page == kLinetypePage) && text.find_first_of(forbidden) != OdString::npos)
+    return refuse(formatText(pageBadLetters, pageTitles[page]), badLetters);
+  if (!setup.isImport) {
+    if (page == kColorPage && !isGoodDgnColor(text)) return false;
+    entry.dgn = text;
+    return true;
+  }
+  if (page == kWeightPage) {
+    const int weight = weightOfText(text);
+    entry.dwg = weight == -1 ? OdString(L"ByLayer") : weight == -2 ? OdString(L"ByBlock") : formatText(L"%d", weight);
+  } else {
+    entry.dwg = text;
+  }
+  return true;
+}
+
+// A colour gets another one on the left, which must be new.
+bool CDGNMapSettingDlg::putColorKey(LPARAM row, const OdString& typed) {
+  const OdString text = OdString(typed).trim(), old = keyAt(kColorPage, row);
+  auto& table = setup.tables[MappingSetup::kColors];
+  MappingSetup::Entry entry = table.at(old);
+  if (setup.isImport && !isGoodDgnColor(text)) return false;
+  (setup.isImport ? entry.dgn : entry.dwg) = text;
+  const OdString key = setup.keyOf(entry);
+  if (key == old) return true;
+  if (table.contains(key)) return refuse(setup.isImport ? dgnTaken : dwgTaken, formatText(colorTaken, text));
+  table.erase(old);
+  table.emplace(key, entry);
+  keys_[kColorPage][size_t(row)] = key;
+  return true;
+}
+
+// ---- Rows ----
+
+void CDGNMapSettingDlg::openMenu(Notification& click) {
+  const int page = item<CTabCtrl>(kTabs).GetCurSel();
+  CMenu menu;
+  if (page == kColorPage) menu.AppendMenu(kAddColor, L"&Add Color...");
+  menu.AppendMenu(kCopy, L"&Copy"), menu.AppendMenu(kPaste, L"&Paste"), menu.AppendMenu(kRemove, L"&Delete");
+  menu.EnableMenuItem(kPaste, clipboardHasText() && click.item >= 0);
+  menu.EnableMenuItem(kRemove, page != kWeightPage && click.item >= 0);
+  menu.EnableMenuItem(kCopy, click.item >= 0);
+  CPoint at = click.point;
+  lists_[page].ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+void CDGNMapSettingDlg::addColor() {
+  OdCmColor color = OdCmEntityColor::fromIndex(7);
+  while (chooseColor(color, true, {})) {
+    const OdString dgn = color.isByLayer()   ? L"ByLevel"
+                         : color.isByBlock() ? L"ByCell"
+                                             : formatText(L"%d", color.isByACI() ? color.colorIndex() : 0);
+    if (setup.add(MappingSetup::kColors, {dgn, textOfMappedColor(color, setup.isImport)})) return fill(kColorPage);
+    refuse(setup.isImport ? dgnTaken : dwgTaken,
+           formatText(colorTaken, setup.isImport ? dgn : color.colorNameForDisplay()));
+  }
+}
+
+void CDGNMapSettingDlg::removeRows() {
+  const int page = item<CTabCtrl>(kTabs).GetCurSel();
+  const std::vector<int> rows = lists_[page].GetSelectedItems();
+  if (rows.empty() || page == kWeightPage) return;
+  CKvMessageDlg question(this);
+  question.setTitle(removeTitle);
+  question.addParagraph(askRemove);
+  question.setOkCaption(yes), question.setCancelCaption(no);
+  if (question.DoModal() != IDOK) return;
+  for (int row : rows) setup.tables[kinds[page]].erase(keyAt(page, lists_[page].GetItemData(row)));
+  fill(page);
+}
+
+void CDGNMapSettingDlg::copy() {
+  const int page = item<CTabCtrl>(kTabs).GetCurSel();
+  OdString text;
+  for (int row : lists_[page].GetSelectedItems()) text += lists_[page].GetItemText(row, 1) + L"\r\n";
+  setClipboardText(text);
+}
+
+// One line for each row from the selected one on.
+void CDGNMapSettingDlg::paste() {
+  const int page = item<CTabCtrl>(kTabs).GetCurSel();
+  const EditedList& list = lists_[page];
+  int row = list.GetNextItem(-1, LVIS_SELECTED);
+  OdString rest = clipboardText();
+  while (row >= 0 && row < list.GetItemCount() && !rest.empty()) {
+    const size_t end = std::min(rest.find(L'\n'), rest.size());
+    const OdString line = OdString(rest.substr(0, end)).trim();
+    rest = rest.substr(std::min(end + 1, rest.size()));
+    const bool isColor = page == kColorPage && setup.isImport;
+    if (isColor && !mappedColor(line)) {
+      refuse(dwgBadColor, formatText(dwgBadLetters, line));
+      break;
+    }
+    if (!put(page, list.GetItemData(row), line)) break;
+    ++row;
+  }
+  fill(page);
+}
+
+// ---- Names out of files ----
+
+void CDGNMapSettingDlg::addNames(const std::vector<OdString>& linetypes, const std::vector<OdString>& layers) {
+  for (const OdString& name : layers)
+    if (!setup.find(MappingSetup::kLayers, name)) setup.add(MappingSetup::kLayers, {name, name});
+  for (const OdString& name : linetypes) {
+    if (setup.find(MappingSetup::kLinetypes, name)) continue;
+    const OdString dgn = equalNoCase(name, L"ByBlock") ? L"ByCell" : equalNoCase(name, L"ByLayer") ? L"ByLevel" : name;
+    setup.add(MappingSetup::kLinetypes, setup.isImport ? MappingSetup::Entry{dgn, defaultLinetypeForLineStyle(name)}
+                                                       : MappingSetup::Entry{{}, name});
+  }
+  fill(kLayerPage), fill(kLinetypePage);
+}
+
+void CDGNMapSettingDlg::addFromDrawing() {
+  for (;;) {
+    CKvUiNavDialog dialog(CNavFilterArray{{templates, L"*.dwt"}, {drawings, L"*.dwg;*.dxf"}, {standards, L"*.dws"}});
+    dialog.SetForceFilterIndex(1);
+    dialog.SetDialogCaption(fromDrawingTitle);
+    if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
+    OdDbDatabase drawing(false, true);
+    if (readDrawingFile(drawing, dialog.GetData(0)) != eOk) {
+      refuse(badDrawingTitle, badDrawing);
+      continue;
+    }
+    std::vector<OdString> names[2];
+    const OdDbObjectId tables[] = {drawing.getLinetypeTableId(), drawing.getLayerTableId()};
+    for (int i = 0; i < 2; ++i) {
+      for (OdDbObjectId id : drawing.getSymbolTable(tables[i])->newIterator()) {
+        OdString name = open<OdDbSymbolTableRecord>(id)->getName();
+        if (i) std::ranges::replace(name, L'|', L' ');
+        names[i].push_back(name);
+      }
+    }
+    return addNames(names[0], names[1]);
+  }
+}
+
+void CDGNMapSettingDlg::addFromDgn() {
+  for (;;) {
+    CKvUiNavDialog dialog(CNavFilterArray{{L"DGN", L"*.dgn"}, {allDgn, L"*.*"}});
+    dialog.SetDialogCaption(fromDgnTitle);
+    if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
+    DgnFileInfo info;
+    if (info.read(dialog.GetData(0))) return addNames(info.lineStyles, info.levels);
+    refuse(badDgnTitle, badDgn);
+  }
+}
+
+namespace {
+
+class CKvDGNMappingCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DGNMAPPINGCMD"; }
+  int execute() override {
+    CDGNMappingDlg().DoModal();
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvDGNMappingCmd);
+
+}  // namespace

@@ -1,0 +1,68 @@
+// DGNMAPPING: the setups, a new one, and what one of them maps to what.
+#pragma once
+#include "dgn/mapping.h"
+#include "windows/edited_list.h"
+#include "windows/host_dialog.h"
+
+class CDGNMappingDlg final : public CKvUiDialog {
+ public:
+  explicit CDGNMappingDlg(CWnd* parent = nullptr);
+  OdString selectedName;  // in and out
+  bool mayImport = true, mayExport = true;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void fill(const OdString& selected);
+  void selectionChanged();
+  void makeSetup();
+  void modify();
+  void remove();
+  void rename(Notification& edited);
+  OdString selected() const;
+
+  MappingSetups setups_;
+};
+
+class CCreateDGNMappingDlg final : public CKvUiDialog {
+ public:
+  CCreateDGNMappingDlg(MappingSetups& setups, const OdString& base, bool mayImport, bool mayExport, CWnd* parent);
+  MappingSetup setup;
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  OdString suggestion() const;
+  void baseChanged();
+
+  MappingSetups& setups_;
+  OdString base_;
+  const bool mayImport_, mayExport_;
+};
+
+class CDGNMapSettingDlg final : public CKvUiDialog {
+ public:
+  CDGNMapSettingDlg(const MappingSetup& setup, CWnd* parent);
+  MappingSetup setup;
+
+ private:
+  void DoDataExchange(CDataExchange& dx) override;
+  BOOL OnInitDialog() override;
+  void addColumns(int page);
+  void showPage();
+  void fill(int page);
+  bool put(int page, LPARAM row, const OdString& text);
+  bool putColorKey(LPARAM row, const OdString& text);
+  void addNames(const std::vector<OdString>& linetypes, const std::vector<OdString>& layers);
+  void addFromDrawing();
+  void addFromDgn();
+  void addColor();
+  void removeRows();
+  void copy();
+  void paste();
+  void openMenu(Notification& click);
+  const OdString& keyAt(int page, LPARAM row) const { return keys_[page][size_t(row)]; }
+
+  EditedList lists_[4];
+  std::vector<OdString> keys_[4];
+};

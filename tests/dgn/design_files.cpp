@@ -1,0 +1,162 @@
+#include <cmath>
+
+#include "../editor/command_line.h"
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/insertion_units.h"
+#include "dgn/convert.h"
+#include "dgn/mapping.h"
+#include "entities/arc.h"
+#include "entities/polyline.h"
+#include "entities/text.h"
+
+namespace {
+
+// Writes flat design files of version 7: 1000 units of resolution to a sub unit, 10 of these to a master unit.
+class DesignWriter {
+ public:
+  DesignWriter() {
+    std::string settings(1536, '\0');
+    settings[0] = '\x08', settings[1] = '\x09';
+    putWord(settings, 2, 766);
+    putLong(settings, 1112, 1000), putLong(settings, 1116, 10);
+    settings.replace(1120, 4, "m dm");
+    bytes_ = settings;
+  }
+  void line(double x0, double y0, double x1, double y1) {
+    std::string e = element(3, 52);
+    for (size_t i = 0; i < 4; ++i) putLong(e, 36 + 4 * i, stored(std::array{x0, y0, x1, y1}[i]));
+    bytes_ += e;
+  }
+  void shape(std::initializer_list<OdGePoint2d> points) {
+    std::string e = element(6, 38 + 8 * points.size());
+    putWord(e, 36, int(points.size()));
+    size_t at = 38;
+    for (const OdGePoint2d& p : points) putLong(e, at, stored(p.x)), putLong(e, at + 4, stored(p.y)), at += 8;
+    bytes_ += e;
+  }
+  void arc(double x, double y, double radius, double start, double sweep) {
+    std::string e = element(16, 80);
+    putLong(e, 36, int64_t(start * 360000)),
+        putLong(e, 40, int64_t(std::abs(sweep) * 360000) | (sweep < 0 ? 0x80000000 : 0));
+    putDouble(e, 44, radius * 10000), putDouble(e, 52, radius * 10000);
+    putDouble(e, 64, x * 10000), putDouble(e, 72, y * 10000);
+    bytes_ += e;
+  }
+  void text(double x, double y, double height, const std::string& letters) {
+    std::string e = element(17, 60 + (letters.size() + 1) / 2 * 2);
+    for (size_t at : {38, 42}) putLong(e, at, int64_t(height * 10000 * 1000 / 6));
+    putLong(e, 50, stored(x)), putLong(e, 54, stored(y));
+    e[58] = char(letters.size());
+    e.replace(60, letters.size(), letters);
+    bytes_ += e;
+  }
+  OdString save() {
+    const OdString path = temporaryFolder() + L"test.dgn";
+    writeFile(path, bytes_ + "\xFF\xFF");
+    return path;
+  }
+  int level = 3, color = 2, weight = 4, style = 3;
+
+ private:
+  static int64_t stored(double value) { return std::lround(value * 10000); }
+  std::string element(int type, size_t size) const {
+    std::string e(size, '\0');
+    e[0] = char(level), e[1] = char(type);
+    putWord(e, 2, int(size / 2 - 2));
+    e[34] = char(style | weight << 3), e[35] = char(color);
+    return e;
+  }
+  static void putWord(std::string& e, size_t at, int value) { e[at] = char(value), e[at + 1] = char(value >> 8); }
+  static void putLong(std::string& e, size_t at, int64_t value) {
+    putWord(e, at, int(value >> 16)), putWord(e, at + 2, int(value));
+  }
+  static void putDouble(std::string& e, size_t at, double value) {
+    int exponent = 0;
+    const double fraction = std::frexp(std::abs(value), &exponent);
+    uint64_t bits =
+        value == 0 ? 0
+                   : uint64_t(exponent + 128) << 55 | (uint64_t(std::ldexp(fraction, 56)) & ((uint64_t(1) << 55) - 1));
+    if (value < 0) bits |= uint64_t(1) << 63;
+    for (size_t i = 0; i < 4; ++i) putWord(e, at + 2 * i, int(bits >> (48 - 16 * i)));
+  }
+  std::string bytes_;
+};
+
+using DesignFiles = CommandLine;
+
+TEST_F(DesignFiles, BecomeDrawings) {
+  DesignWriter file;
+  file.line(0, 0, 10, 5);
+  file.shape({{0, 0}, {4, 0}, {4, 3}, {0, 0}});
+  file.arc(1, 2, 3, 90, -90);
+  file.text(7, 8, 2.5, "Hall");
+  MappingSetup mapping;
+  mapping.add(MappingSetup::kLayers, {L"Level 3", L"Walls"});
+  mapping.add(MappingSetup::kColors, {L"2", L"5"});
+  int skipped = -1;
+  const auto drawing = drawingFromDgn(file.save(), {}, &mapping, skipped);
+  ASSERT_TRUE(drawing);
+  EXPECT_EQ(skipped, 0);
+  EXPECT_EQ(drawing->insunits(), OdDb::kUnitsMeters);
+  std::vector<OdDbObjectId> ids;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing->getModelSpaceId())->newIterator()) ids.push_back(id);
+  ASSERT_EQ(ids.size(), 4u);
+  const auto path = open<OdDbPolyline>(ids[1]);
+  ASSERT_TRUE(path);
+  EXPECT_EQ(path->numVerts(), 3);
+  EXPECT_TRUE(path->isClosed());
+  EXPECT_EQ(path->layer(), L"Walls");
+  EXPECT_EQ(path->colorIndex(), 5);
+  EXPECT_EQ(path->linetype(), L"DGN3");
+  const auto arc = open<OdDbArc>(ids[2]);
+  ASSERT_TRUE(arc);
+  EXPECT_NEAR(arc->radius(), 3, 1e-9);
+  EXPECT_NEAR(arc->startAngle(), 0, 1e-9);
+  EXPECT_NEAR(arc->endAngle(), OdaPI / 2, 1e-9);
+  const auto text = open<OdDbText>(ids[3]);
+  ASSERT_TRUE(text);
+  EXPECT_EQ(text->textString(), L"Hall");
+  EXPECT_NEAR(text->height(), 2.5, 1e-3);
+  EXPECT_TRUE(text->position().distanceTo({7, 8, 0}) < 1e-4);
+}
+
+TEST_F(DesignFiles, ThatAreDamagedOrOfOtherVersionsAreRefused) {
+  DgnFileInfo info;
+  EXPECT_FALSE(info.read(L"missing.dgn"));
+  const OdString other = temporaryFolder() + L"other.dgn", damaged = temporaryFolder() + L"damaged.dgn";
+  writeFile(other, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1");
+  EXPECT_FALSE(info.read(other));
+  DesignWriter file;
+  file.shape({{0, 0}, {4, 0}, {4, 3}});
+  std::string bytes;
+  readFile(file.save(), bytes);
+  bytes[1536 + 36] = bytes[1536 + 37] = '\x7F';  // more points than there are
+  writeFile(damaged, bytes.substr(0, bytes.size() - 1));
+  int skipped = 0;
+  EXPECT_TRUE(drawingFromDgn(damaged, {}, nullptr, skipped));
+}
+
+TEST_F(DesignFiles, MappingsAreKept) {
+  MappingSetups setups;
+  setups.load();
+  ASSERT_EQ(setups.setups.size(), 1u);
+  MappingSetup mine = setups.setups[0];
+  mine.name = L"Mine", mine.description = L" with blanks ", mine.isBuiltIn = false;
+  EXPECT_TRUE(mine.add(MappingSetup::kLayers, {L"Level 1", L"A"}));
+  EXPECT_FALSE(mine.add(MappingSetup::kLayers, {L"LEVEL 1", L"B"}));
+  setups.setups.push_back(mine);
+  ASSERT_TRUE(setups.save());
+  MappingSetups again;
+  again.load();
+  const MappingSetup* read = again.find(L"MINE");
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->description, L" with blanks ");
+  EXPECT_EQ(read->find(MappingSetup::kLayers, L"level 1")->dwg, L"A");
+  EXPECT_EQ(read->tables[MappingSetup::kLineweights].size(), 34u);
+  again.remove(L"Mine");
+  again.save();
+}
+
+}  // namespace
