@@ -25,7 +25,7 @@ Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
       }) {
   jig_.drag_ = this;
   outerPreview_ = session_.preview;
-  if (preview_) session_.preview = [this] { return jig_.entity(); };
+  if (preview_) session_.preview = [this] { return shortVariable(L"DRAGMODE") ? jig_.entity() : nullptr; };
   userBreak = 0;
   session_.cursorReported = false;
   session_.typed.clear();

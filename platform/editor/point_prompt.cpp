@@ -19,26 +19,20 @@ PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
   return rules;
 }
 
-// The directions of the grid and of ortho: turned by SNAPANG, and leaning as the isometric plane does.
-struct SnapAxes {
-  OdGeVector2d x, y;
+SnapAxes::SnapAxes() {
+  static constexpr double isometric[][2] = {{90, 150}, {30, 150}, {30, 90}};  // left, top, right
+  const bool leans = shortVariable(L"SNAPSTYL") == 1;
+  const auto& plane = isometric[std::clamp(shortVariable(L"SNAPISOPAIR"), 0, 2)];
+  const double turn = realVariable(L"SNAPANG"), degree = OdaPI / 180;
+  const auto direction = [](double angle) { return OdGeVector2d(std::cos(angle), std::sin(angle)); };
+  x = direction(turn + (leans ? plane[0] * degree : 0));
+  y = direction(turn + (leans ? plane[1] : 90) * degree);
+}
 
-  SnapAxes() {
-    static constexpr double isometric[][2] = {{90, 150}, {30, 150}, {30, 90}};  // left, top, right
-    const bool leans = shortVariable(L"SNAPSTYL") == 1;
-    const auto& plane = isometric[std::clamp(shortVariable(L"SNAPISOPAIR"), 0, 2)];
-    const double turn = realVariable(L"SNAPANG"), degree = OdaPI / 180;
-    x = direction(turn + (leans ? plane[0] * degree : 0));
-    y = direction(turn + (leans ? plane[1] : 90) * degree);
-  }
-  static OdGeVector2d direction(double angle) { return {std::cos(angle), std::sin(angle)}; }
-  // How far a way leads along each.
-  OdGeVector2d parts(const OdGeVector2d& way) const {
-    const double area = x.crossProduct(y);
-    return {way.crossProduct(y) / area, x.crossProduct(way) / area};
-  }
-  OdGeVector2d way(const OdGeVector2d& parts) const { return x * parts.x + y * parts.y; }
-};
+OdGeVector2d SnapAxes::parts(const OdGeVector2d& way) const {
+  const double area = x.crossProduct(y);
+  return {way.crossProduct(y) / area, x.crossProduct(way) / area};
+}
 
 static OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ) {
   const SnapAxes axes;
@@ -63,7 +57,7 @@ static std::vector<double> polarAngles() {
   for (size_t at = 0; at < more.size();) {
     const size_t end = std::min(more.find(L';', at), more.size());
     double angle;
-    if (kvdbRawAngToF(more.mid(int(at), int(end - at)), -1, angle) == RTNORM) angles.push_back(start + angle);
+    if (kvdbRawAngToF(more.mid(int(at), int(end - at)), kDegrees, angle) == RTNORM) angles.push_back(start + angle);
     at = end + 1;
   }
   return angles;
@@ -113,10 +107,11 @@ static OdGePoint3d onGrid(const OdGePoint3d& point) {
   return OdGePoint3d(base + axes.way(steps), point.z);
 }
 
-static bool withinLimits(const OdGePoint3d& point) {
+static bool withinLimits(const OdGePoint3d& ucsPoint) {
   OdGePoint2d low, high;
   if (!shortVariable(L"LIMCHECK")) return true;
   lmutads::getVar(L"LIMMIN", low), lmutads::getVar(L"LIMMAX", high);
+  const OdGePoint3d point = kvdbUcs2Wcs(ucsPoint);
   return point.x >= low.x && point.y >= low.y && point.x <= high.x && point.y <= high.y;
 }
 

@@ -20,6 +20,14 @@ PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base);
 PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointRules& rules, const OdString& prompt,
                       OdString& next, OdGePoint3d& point);
 
+// The directions of the grid and of ortho: turned by SNAPANG, and leaning as the isometric plane does.
+struct SnapAxes {
+  SnapAxes();
+  OdGeVector2d parts(const OdGeVector2d& way) const;  // how far it leads along each
+  OdGeVector2d way(const OdGeVector2d& parts) const { return x * parts.x + y * parts.y; }
+  OdGeVector2d x, y;
+};
+
 // From the base to where the cursor points, along the axes with ORTHOMODE.
 OdGePoint3d pointToward(const EditorSession& session, const OdGePoint3d& base, double distance);
 // Where a click lands that starts at a base: ORTHOMODE keeps to the axes, polar tracking to rays that pass close by.

@@ -5,6 +5,8 @@
 #include "core/variables.h"
 #include "editor/active_viewport.h"
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/point_prompt.h"
 #include "editor/ucs_icon.h"
 #include "editor/views.h"
 #include "graphics/draw.h"
@@ -34,8 +36,24 @@ OdGeExtents2d visibleArea(const OdGsView& view, const OdGeMatrix3d& plane) {
 }
 
 enum GridFlags { kBeyondLimits = 1, kAdaptive = 2, kSubdivides = 4 };
+// What of a line lies between two corners, whatever its height; false when nothing does.
+bool clip(OdGePoint3d& from, OdGePoint3d& to, const OdGePoint2d& low, const OdGePoint2d& high) {
+  const OdGeVector3d way = to - from;
+  double begin = 0, end = 1;
+  const auto keep = [&](double start, double step, double least, double most) {
+    if (std::abs(step) < 1e-12) return start >= least && start <= most;
+    const double a = (least - start) / step, b = (most - start) / step;
+    begin = std::max(begin, std::min(a, b)), end = std::min(end, std::max(a, b));
+    return begin <= end;
+  };
+  if (!keep(from.x, way.x, low.x, high.x) || !keep(from.y, way.y, low.y, high.y)) return false;
+  to = from + way * end;
+  from += way * begin;
+  return true;
+}
+
 // Greys that stay behind what is drawn.
-constexpr OdCmEntityColor minorColor(45, 45, 45), majorColor(80, 80, 80);
+constexpr OdCmEntityColor minorColor(45, 45, 45), majorColor(80, 80, 80), dotColor(130, 130, 130);
 
 // The distance of lines that are neither too dense nor too far apart on the screen. 0: too dense.
 double lineDistance(double spacing, double pixel, const ViewportValues& settings) {
@@ -54,36 +72,50 @@ double lineDistance(double spacing, double pixel, const ViewportValues& settings
 bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   const std::optional<ViewportValues> settings = currentSettings();
   if (!settings || !settings->gridOn) return true;
-  const OdGePoint3d base(settings->snapBase);
-  const OdGeMatrix3d grid = kvedGetCurrentUCS() * OdGeMatrix3d::translation(base.asVector()) *
-                            OdGeMatrix3d::rotation(settings->snapAngle, OdGeVector3d::kZAxis);
-  OdGeExtents2d area = visibleArea(view_, grid);
+  const SnapAxes axes;
+  const OdGeMatrix3d grid =
+      kvedGetCurrentUCS() * OdGeMatrix3d::coordSystem(OdGePoint3d(settings->snapBase),
+                                                      OdGeVector3d(axes.x.x, axes.x.y, 0),
+                                                      OdGeVector3d(axes.y.x, axes.y.y, 0), OdGeVector3d::kZAxis);
+  const OdGeExtents2d area = visibleArea(view_, grid);
   if (!area.isValid()) return true;
-  if (!(settings->gridFlags & kBeyondLimits)) {
-    OdGePoint2d min, max;
-    lmutads::getVar(L"LIMMIN", min), lmutads::getVar(L"LIMMAX", max);
-    const double left = min.x - base.x, low = min.y - base.y, right = max.x - base.x, high = max.y - base.y;
-    area.minPoint = {std::max(area.minPoint.x, left), std::max(area.minPoint.y, low)};
-    area.maxPoint = {std::min(area.maxPoint.x, right), std::min(area.maxPoint.y, high)};
-    if (area.minPoint.x >= area.maxPoint.x || area.minPoint.y >= area.maxPoint.y) return true;
-  }
+  OdGePoint2d low(-1e300, -1e300), high(1e300, 1e300);
+  if (!(settings->gridFlags & kBeyondLimits)) lmutads::getVar(L"LIMMIN", low), lmutads::getVar(L"LIMMAX", high);
 
+  OdGePoint2d spacing = settings->gridSpacing;
+  if (spacing.x <= 0) spacing.x = settings->snapSpacing.x;
+  if (spacing.y <= 0) spacing.y = settings->isometricSnap ? settings->snapSpacing.y / 2 : settings->snapSpacing.y;
+  if (settings->isometricSnap) spacing.x = spacing.y = 2 * spacing.y;  // along the axes; rows lie half as far apart
   const double pixel = view_.pixelSize();
-  const double across = lineDistance(settings->gridSpacing.x, pixel, *settings),
-               along = lineDistance(settings->gridSpacing.y, pixel, *settings);
+  const double across = lineDistance(spacing.x, pixel, *settings), along = lineDistance(spacing.y, pixel, *settings);
   const int major = std::max(settings->gridMajor, 1);
-  const auto line = [&](bool isMajor, const OdGePoint2d& from, const OdGePoint2d& to) {
-    const OdGePoint3d ends[] = {grid * OdGePoint3d(from), grid * OdGePoint3d(to)};
-    draw->subEntityTraits().setTrueColor(isMajor ? majorColor : minorColor);
+  const auto line = [&](const OdCmEntityColor& color, const OdGePoint2d& from, const OdGePoint2d& to) {
+    OdGePoint3d ends[] = {grid * OdGePoint3d(from), grid * OdGePoint3d(to)};
+    if (!clip(ends[0], ends[1], low, high)) return;
+    draw->subEntityTraits().setTrueColor(color);
     draw->geometry().polyline(ends);
   };
-  for (const bool isMajor : {false, true}) {  // the brighter ones lie on top
-    for (double i = std::ceil(area.minPoint.x / across); across > 0 && i * across <= area.maxPoint.x; ++i)
-      if ((std::fmod(i, major) == 0) == isMajor)
-        line(isMajor, {i * across, area.minPoint.y}, {i * across, area.maxPoint.y});
-    for (double i = std::ceil(area.minPoint.y / along); along > 0 && i * along <= area.maxPoint.y; ++i)
-      if ((std::fmod(i, major) == 0) == isMajor)
-        line(isMajor, {area.minPoint.x, i * along}, {area.maxPoint.x, i * along});
+  // Calls back with each place of a line between two ends, and whether it is a major one.
+  const auto forEach = [major](double from, double to, double step, const auto& call) {
+    for (double i = std::ceil(from / step); step > 0 && i * step <= to; ++i) call(i * step, std::fmod(i, major) == 0);
+  };
+
+  enum DottedIn { kModel = 1, kSheet = 4 };
+  if (shortVariable(L"GRIDSTYLE") & (lmutads::isModelSpace() ? kModel : kSheet)) {
+    if (across <= 0 || along <= 0) return true;
+    forEach(area.minPoint.x, area.maxPoint.x, across, [&](double x, bool) {
+      forEach(area.minPoint.y, area.maxPoint.y, along, [&](double y, bool) { line(dotColor, {x, y}, {x + pixel, y}); });
+    });
+    return true;
+  }
+  for (const bool brighter : {false, true}) {  // these lie on top
+    const OdCmEntityColor& color = brighter ? majorColor : minorColor;
+    forEach(area.minPoint.x, area.maxPoint.x, across, [&](double x, bool isMajor) {
+      if (isMajor == brighter) line(color, {x, area.minPoint.y}, {x, area.maxPoint.y});
+    });
+    forEach(area.minPoint.y, area.maxPoint.y, along, [&](double y, bool isMajor) {
+      if (isMajor == brighter) line(color, {area.minPoint.x, y}, {area.maxPoint.x, y});
+    });
   }
   return true;
 }

@@ -17,8 +17,8 @@
 
 namespace {
 
-// A normal of zero length: no axis was picked.
 constexpr Remembered<int> commands{L"g_MirrorType", kMirrorLine | kMirrorCircle | kMirrorPolyline};
+constexpr Remembered axis{L"g_MirrorAxis", MirrorAxis::kUcsX};
 const Remembered<OdGePoint3d> axisPoint{L"g_MirrorPt", OdGePoint3d()}, axisNormal{L"g_MirrorVec", OdGePoint3d()};
 
 int bitOf(const OdString& command) {
@@ -140,13 +140,17 @@ void setMirrorDrawing(bool on) {
 int mirroredCommands() { return commands.get(); }
 void setMirroredCommands(int chosen) { commands.set(chosen); }
 
+MirrorAxis mirrorAxis() { return axis.get(); }
+void setMirrorAxis(MirrorAxis chosen) { axis.set(chosen); }
+
 OdGePlane mirrorPlane() {
   const OdGeVector3d normal = axisNormal.get().asVector();
-  if (!normal.isZeroLength()) return {axisPoint.get(), normal};
-  return {kvdbUcs2Wcs(OdGePoint3d()), ucsYDir()};
+  if (mirrorAxis() == MirrorAxis::kPicked && !normal.isZeroLength()) return {axisPoint.get(), normal};
+  return {kvdbUcs2Wcs(OdGePoint3d()), mirrorAxis() == MirrorAxis::kUcsY ? ucsXDir() : ucsYDir()};
 }
 
 void setMirrorPlane(const OdGePlane& plane) {
   axisPoint.set(plane.pointOnPlane());
   axisNormal.set(OdGePoint3d() + plane.normal());
+  setMirrorAxis(MirrorAxis::kPicked);
 }

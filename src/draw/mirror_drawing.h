@@ -28,6 +28,9 @@ struct CLmMirrDrawSerivce : CLmUnknown {  // the same for other modules
 
 int mirroredCommands();
 void setMirroredCommands(int commands);
-// Through the axis that PICKMIRRDRAWAXIS took; without one through the X axis of the UCS, whatever that is by then.
+// An axis of the UCS, whatever that is by then, or the one that PICKMIRRDRAWAXIS took.
+enum class MirrorAxis { kUcsX, kUcsY, kPicked };
+MirrorAxis mirrorAxis();
+void setMirrorAxis(MirrorAxis axis);
 OdGePlane mirrorPlane();
-void setMirrorPlane(const OdGePlane& plane);
+void setMirrorPlane(const OdGePlane& plane);  // as if it had been picked

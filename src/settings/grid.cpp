@@ -52,6 +52,11 @@ class KVGridCmd final : public RxCommand {
 
 void turnOn(bool on = true) { lmutads::setVar(L"GRIDMODE", int(on)); }
 void setSpacing(const OdGePoint2d& spacing) { lmutads::setVar(L"GRIDUNIT", OdGePoint3d(spacing)); }
+// Along the axes of an isometric drawing, or both ways.
+void setSpacing(double distance) {
+  const bool isometric = shortVariable(L"SNAPSTYL") == 1;
+  setSpacing(isometric ? OdGePoint2d(distance * std::sqrt(3.0), distance / 2) : OdGePoint2d(distance, distance));
+}
 
 // "2x": so many times the spacing of the snap.
 bool isTimesSnap(const OdString& text) {
@@ -72,7 +77,7 @@ int KVGridCmd::execute() {
     kvedInitGet(kNoNegative | kAnyText, isometric ? isometricOptions : options);
     double distance = 0;
     const HostStatus status = kvedGetDist(nullptr, formatText(L"%s <%s>: ", question, usual), distance);
-    if (status == RTNORM) setSpacing({distance, distance});
+    if (status == RTNORM) setSpacing(distance);
     if (status == RTNONE && differ) return askAspect(), RTNORM;
     if (status == RTNORM || status == RTNONE) return turnOn(), status;
     OdString answer;
@@ -105,7 +110,11 @@ bool KVGridCmd::takeOption(const OdString& answer) {
   double times = 0;
   if (!timesSnap(answer, times) || times <= 0) return printfTerminalLsp(needsPositive), false;
   const OdGePoint2d snap = spacingOf(L"SNAPUNIT");
-  setSpacing({snap.x * times, snap.y * times});
+  if (shortVariable(L"SNAPSTYL") == 1) {
+    setSpacing(snap.y * times);
+  } else {
+    setSpacing({snap.x * times, snap.y * times});
+  }
   turnOn();
   return true;
 }

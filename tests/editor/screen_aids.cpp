@@ -29,6 +29,11 @@ TEST_F(ScreenAids, GridAndIconFollowTheirSettings) {
   EXPECT_EQ(count(grid, white), 0);
   lmutads::setVar(L"GRIDUNIT", OdGePoint3d(0.001, 0.001, 0)), lmutads::setVar(L"GRIDDISPLAY", 1);
   EXPECT_EQ(count(pictureOfScreen(), major), 0);  // too dense
+  lmutads::setVar(L"GRIDUNIT", OdGePoint3d());    // as wide as the snap
+  const int across = count(pictureOfScreen(), major);
+  EXPECT_GT(across, 1000);
+  lmutads::setVar(L"SNAPSTYL", 1);  // leaning lines cover fewer pixels fully
+  EXPECT_NE(count(pictureOfScreen(), major), across);
 }
 
 TEST_F(ScreenAids, LockedLayersFade) {

@@ -1,0 +1,54 @@
+// +DSETTINGS and +UCSMAN: dialogs that open at a page given by its number. +CUSTOMIZE has none to open.
+#include "app/command.h"
+#include "core/units.h"
+#include "prompts/prompts.h"
+#include "settings/drafting_settings.h"
+#include "ucs/ucs_manager.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askPage{26626, L"\n选项卡索引 <0>:"}, askUcsPage{20154, L"\n选项卡索引 <0>:"};
+constexpr Text needsPage{20155, L"\n需要 0 和 32767 之间的整数."};
+constexpr int lastPage = 32767;
+
+class CKvPlusDSettings final : public RxCommand {
+  const wchar_t* internalName() const override { return L"+DSETTINGSCMD"; }
+  int execute() override {
+    kvedInitGet(0);
+    OdString answer;
+    if (const HostStatus status = kvedGetString(false, askPage, answer); status != RTNORM) return status;
+    double page = 0;
+    if (!answer.empty() && kvdbDisToF(answer, -1, page) != RTNORM) page = 0;
+    CKvdlgDSetting(int(std::clamp(page, -1.0, double(lastPage)))).DoModal();
+    return RTNORM;
+  }
+};
+
+class CKvPlusUcsmanCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"+UCSMANCMD"; }
+  int execute() override {
+    for (;;) {
+      kvedInitGet(0);
+      OdString answer;
+      if (const HostStatus status = kvedGetString(false, askUcsPage, answer); status != RTNORM) return status;
+      double page = 0;
+      const bool isNumber = answer.empty() || kvdbDisToF(answer, -1, page) == RTNORM;
+      if (isNumber && page >= 0 && page <= lastPage && page == std::floor(page)) {
+        return CKvUcsManDlg(int(page)).DoModal(), RTNORM;
+      }
+      printfTerminalLsp(needsPage);
+    }
+  }
+};
+
+class CKvPlusCustomizeCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"+CUSTOMIZECMD"; }
+  int execute() override { return RTNORM; }
+};
+
+ANNOUNCE_COMMAND(CKvPlusDSettings);
+ANNOUNCE_COMMAND(CKvPlusUcsmanCmd);
+ANNOUNCE_COMMAND(CKvPlusCustomizeCmd);
+
+}  // namespace

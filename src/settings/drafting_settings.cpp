@@ -1,0 +1,124 @@
+#include "settings/drafting_settings.h"
+
+#include "app/command.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "services/host_services.h"
+#include "settings/host_windows.h"
+#include "windows/message_box.h"
+#include "windows/message_loop.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text snapAndGrid{22133, L"捕捉和栅格"}, polarTracking{22134, L"极轴追踪"}, objectSnap{22135, L"对象捕捉"};
+constexpr Text dynamicInput{22136, L"动态输入"}, magnifier{27600, L"放大镜"}, mirrorDrawing{27601, L"对称画线"};
+constexpr Text selectionCycling{27701, L"选择循环"};
+constexpr Text notWhileBusy{28001, L"运行其他命令时无法使用“选项”对话框。"};
+
+enum Control { kTabs = 1020, kOptions = 1065 };
+
+class CKvDsettingCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DSETTINGSCMD"; }
+  int execute() override { return CKvdlgDSetting().DoModal(), RTNORM; }
+};
+
+class CKvOsnapdlg final : public RxCommand {
+  const wchar_t* internalName() const override { return L"OSNAPCMD"; }
+  int execute() override {
+    const bool wantsDialog = kvedInitDialog();
+    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvOsnapCmd") ? RTNORM : RTERROR;
+    return CKvdlgDSetting(CKvdlgDSetting::kObjectSnap).DoModal(), RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvDsettingCmd);
+ANNOUNCE_COMMAND(CKvOsnapdlg);
+
+}  // namespace
+
+CKvdlgDSetting::CKvdlgDSetting(int tab) : CKvUiTabMainDialog(201), tab_(tab < 0 ? int(kSnapAndGrid) : tab) {
+  SetDialogName(L"DrawingSettingsDialog");
+  on(BN_CLICKED, kOptions, &CKvdlgDSetting::showOptions);
+}
+
+void CKvdlgDSetting::DoDataExchange(CDataExchange& exchange) { DDX_Control(exchange, kTabs, tabs_); }
+
+BOOL CKvdlgDSetting::OnInitDialog() {
+  CKvUiTabMainDialog::OnInitDialog();
+  SetTarnTabPointer(&tabs_);
+  const auto add = [this](const Text& caption, int pageTemplate, DraftingPagePointer page) {
+    AddTab(int(pages_.size()), caption, pageTemplate, *page);
+    pages_.push_back(std::move(page));
+  };
+  add(snapAndGrid, 210, snapAndGridPage());
+  add(polarTracking, 211, polarTrackingPage());
+  add(objectSnap, 197, objectSnapPage());
+  add(dynamicInput, 213, dynamicInputPage());
+  if (!CLmSystem::instance().contains(L"Magnifier")) add(magnifier, 961, magnifierPage());
+  add(mirrorDrawing, 15842, mirrorDrawingPage());
+  add(selectionCycling, 15870, selectionCyclingPage());
+  SetActiveTab(tab_);
+  return TRUE;
+}
+
+BOOL CKvdlgDSetting::PreTranslateMessage(MSG* message) {
+  const bool isKey = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
+  const int tab = tabs_.GetActiveTab();
+  if (isKey && tab >= 0 && pages_[size_t(tab)]->pressKey(int(message->wParam))) return TRUE;
+  return CKvUiTabMainDialog::PreTranslateMessage(message);
+}
+
+void CKvdlgDSetting::OnOK() {
+  for (CKvdlgDSetting::Tab tab : {kPolarTracking, kSnapAndGrid}) {
+    if (!pages_[size_t(tab)]->check()) return;
+  }
+  const int active = tabs_.GetActiveTab();
+  CKvUiTabMainDialog::OnOK();
+  if (!hasEnded()) return;
+  for (const auto& page : pages_) page->apply();
+  SetDialogData(L"ActiveTab", active);
+}
+
+void CKvdlgDSetting::showOptions() {
+  constexpr int transparent = 2;
+  if (lmutads::isCalledLispOrArx() || shortVariable(L"CMDACTIVE") & transparent) {
+    KvUiMessageBox(nullptr, notWhileBusy, MB_ICONSTOP);
+  } else if (auto* options = CLmSystem::instance().find<CLmOptions>(L"CLmOptions")) {
+    constexpr int draftingPage = 5;
+    options->showOptions(draftingPage);
+  } else {
+    KvUiMessageBox(nullptr, formatText(notAvailable, L"OPTIONS").trim().c_str(), MB_ICONSTOP);
+  }
+}
+
+// Pages ---------------------------------------------------------------------------------------------------------------
+
+void DraftingPage::showBits(std::span<const BitBox> boxes, int bits) const {
+  for (const BitBox& box : boxes) CheckDlgButton(box.id, (bits & box.bit) != 0);
+}
+
+int DraftingPage::bitsOf(std::span<const BitBox> boxes) const {
+  int bits = 0;
+  for (const BitBox& box : boxes) bits |= IsDlgButtonChecked(box.id) ? box.bit : 0;
+  return bits;
+}
+
+bool DraftingPage::toggle(int id) const {
+  GetDlgItem(id)->SetFocus();
+  CheckDlgButton(id, !IsDlgButtonChecked(id));
+  return true;
+}
+
+OdString withoutZeros(const OdString& number) {
+  if (number.find(L'.') == number.npos) return number;
+  return OdString(number).trimRight(L"0").trimRight(L".");
+}
+
+OdString exactDistance(double value, int unit) {
+  constexpr int allPlaces = 14;
+  NumberStyle style = linearStyle(unit, allPlaces);
+  style.dimzin = 8;
+  return withoutZeros(distanceText(value, style));
+}

@@ -1,0 +1,133 @@
+#include "settings/dynamic_input_dialogs.h"
+
+#include "core/profile.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "windows/color_dialog.h"
+#include "windows/controls.h"
+
+// Coordinates
+// -----------------------------------------------------------------------------------------------------------
+
+CKvdlgPointerInputSet::CKvdlgPointerInputSet(CWnd* parent) : CKvUiDialog(214, parent) {
+  field({1131, 1132}, cartesian_, VariableValue{L"DYNPIFORMAT"});
+  field({1029, 1134}, absolute_, VariableValue{L"DYNPICOORDS"});
+  field({1135, 1136, 1137}, shownWhen_, VariableValue{L"DYNPIVIS"});
+}
+
+// Lengths and angles
+// ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+enum LabelControl { kOne = 1147, kTwo = 1148, kChosen = 1149 };
+constexpr int chosenFields[] = {1152, 1154, 1151, 1153, 1155};  // in the order of DYNDIGRIP's bits
+
+}  // namespace
+
+CKvdlgLabelInputSet::CKvdlgLabelInputSet(CWnd* parent) : CKvUiDialog(215, parent) {
+  field({kOne, kTwo, kChosen}, shown_, VariableValue{L"DYNDIVIS"});
+  on(BN_CLICKED, {kOne, kTwo, kChosen}, &CKvdlgLabelInputSet::enableFields);
+}
+
+BOOL CKvdlgLabelInputSet::OnInitDialog() {
+  const BOOL result = CKvUiDialog::OnInitDialog();
+  const int fields = shortVariable(L"DYNDIGRIP");
+  for (size_t i = 0; i < std::size(chosenFields); ++i) CheckDlgButton(chosenFields[i], fields >> i & 1);
+  enableFields();
+  return result;
+}
+
+void CKvdlgLabelInputSet::enableFields() {
+  for (int id : chosenFields) EnableItems({id}, IsDlgButtonChecked(kChosen));
+}
+
+void CKvdlgLabelInputSet::OnOK() {
+  CKvUiDialog::OnOK();
+  if (!hasEnded()) return;
+  int fields = 0;
+  for (size_t i = 0; i < std::size(chosenFields); ++i) fields |= IsDlgButtonChecked(chosenFields[i]) << i;
+  lmutads::setVar(L"DYNDIGRIP", fields);
+}
+
+// Their looks
+// -----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr Text wrongSize{22220, L"请输入 -3 到 6 之间的整数。"};
+constexpr Text outOfRange{22221, L"请输入 %d 到 %d 之间的整数。"};
+
+enum FaceControl {
+  kSize = 1167,
+  kSizeSlider,
+  kTransparency = 1170,
+  kTransparencySlider,
+  kAllTips = 1173,
+  kDraftingTips,
+  kWidth = 1267,
+  kWidthSlider
+};
+
+struct Range {
+  int least, most;
+};
+constexpr Range sizes{-3, 6}, widths{100, 1024}, percents{0, 100};
+OdString messageFor(const Range& range) { return formatText(outOfRange, range.least, range.most); }
+
+// Values of the profile's "Tooltip" settings; one out of range counts as 0.
+struct TooltipSetting {
+  const wchar_t* name;
+  Range range;
+  void recall(int& value) const {
+    value = int((currentProfile() / L"Tooltip").integer(name, 0));
+    if (value < range.least || value > range.most) value = 0;
+  }
+  void keep(int value) const { (currentProfile() / L"Tooltip").setInteger(name, value); }
+};
+
+// "DYNTOOLTIPS" 1 is the first choice.
+struct Scope {
+  void recall(int& choice) const { choice = !shortVariable(L"DYNTOOLTIPS", 1); }
+  void keep(int choice) const { lmutads::setVar(L"DYNTOOLTIPS", int(choice == 0)); }
+};
+
+}  // namespace
+
+CKvdlgToolPromptFaceSet::CKvdlgToolPromptFaceSet(CWnd* parent)
+    : CKvUiDialog(221, parent), widthMessage_(messageFor(widths)), transparencyMessage_(messageFor(percents)) {
+  FieldRule<int> percent = count(percents.least, percents.most);
+  const auto number = percent.read;
+  percent.read = [number](const OdString& text, int& value) {
+    return number(text.ends_with(L'%') ? text.left(text.getLength() - 1) : text, value);
+  };
+  percent.show = [](int value) { return formatText(L"%d%%", value); };
+  field(kSize, size_, count(sizes.least, sizes.most), wrongSize, TooltipSetting{L"Size", sizes});
+  field(kWidth, width_, count(widths.least, widths.most), {0, widthMessage_.c_str()}, VariableValue{L"DYNWIDTH"});
+  field(kTransparency, transparency_, percent, {0, transparencyMessage_.c_str()},
+        TooltipSetting{L"Transparency", percents});
+  field({kAllTips, kDraftingTips}, scope_, Scope{});
+  checkFieldsOnLeaving();
+}
+
+BOOL CKvdlgToolPromptFaceSet::OnInitDialog() {
+  item<CSliderCtrl>(kSizeSlider).SetRange(sizes.least, sizes.most);
+  item<CSliderCtrl>(kWidthSlider).SetRange(widths.least, widths.most);
+  item<CSliderCtrl>(kTransparencySlider).SetRange(percents.least, percents.most);
+  const BOOL result = CKvUiDialog::OnInitDialog();
+  fieldChanged(0);
+  return result;
+}
+
+void CKvdlgToolPromptFaceSet::fieldChanged(int) {
+  item<CSliderCtrl>(kSizeSlider).SetPos(size_);
+  item<CSliderCtrl>(kWidthSlider).SetPos(width_);
+  item<CSliderCtrl>(kTransparencySlider).SetPos(transparency_);
+}
+
+void CKvdlgToolPromptFaceSet::OnHScroll(int, int, CWnd*) {
+  size_ = item<CSliderCtrl>(kSizeSlider).GetPos();
+  width_ = item<CSliderCtrl>(kWidthSlider).GetPos();
+  transparency_ = item<CSliderCtrl>(kTransparencySlider).GetPos();
+  for (int id : {kSize, kWidth, kTransparency}) showField(id);
+}

@@ -1,0 +1,80 @@
+#include "core/units.h"
+#include "core/variables.h"
+#include "settings/drafting_pages.h"
+#include "windows/controls.h"
+#include "windows/pictures.h"
+
+namespace {
+
+constexpr Text invalid{22201, L"错误: 输入无效。请重试。"};
+constexpr Text mustBePositive{15726, L"Value must be positive and nonzero."};
+constexpr Text wrongCount{15725, L"Please enter integer between %d and %d."};
+
+enum Control { kTracking = 1022, kOn = 1066, kAll = 1068, kNone = 1069, kDistance = 15708, kParts = 15710 };
+// Bits of OSMODE and AUTOSNAP.
+enum Bit { kAlsoMoreModes = 1024, kSuspended = 16384, kTracksSnaps = 16 };
+
+constexpr BitBox modeBoxes[] = {{1049, 1},    {1050, 2},    {1051, 4},   {1052, 8},   {1053, 16},
+                                {1054, 32},   {1055, 64},   {1056, 128}, {1057, 256}, {1058, 512},
+                                {1059, 2048}, {1067, 4096}, {1060, 8192}};
+constexpr BitBox moreModeBoxes[] = {{15705, 1}, {15706, 2}, {15711, 4}};  // of OSMODE2
+
+constexpr struct {
+  int control, picture;
+} marks[] = {{1085, 225}, {1086, 226}, {1087, 227},    {15712, 15713}, {1088, 228}, {1089, 229},
+             {1090, 230}, {1092, 231}, {1091, 232},    {1093, 233},    {1094, 234}, {1095, 235},
+             {1096, 236}, {1097, 237}, {15703, 15700}, {15704, 15701}};
+
+constexpr int fewestParts = 3, mostParts = 100;
+
+class ObjectSnapPage final : public DraftingPage {
+ public:
+  ObjectSnapPage() {
+    const FieldRule<double> distance{
+        [](const OdString& text, double& value) { return kvdbDisToF(text, kDecimal, value) == RTNORM; },
+        [](double value) { return exactDistance(value, kDecimal); }};
+    field(kDistance, distance_, FieldRule(distance).where([](double value) { return value > 0; }, mustBePositive),
+          invalid, VariableValue{L"OSDISTANCE"});
+    field(kParts, parts_, count(fewestParts, mostParts), {0, countMessage_.c_str()}, VariableValue{L"OSDIVIDE"});
+    checkFieldsOnLeaving();
+    on(BN_CLICKED, {kAll, kNone}, [this](int id) {
+      showBits(modeBoxes, id == kAll ? -1 : 0);
+      showBits(moreModeBoxes, id == kAll ? -1 : 0);
+    });
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = DraftingPage::OnInitDialog();
+    const int modes = shortVariable(L"OSMODE");
+    CheckDlgButton(kOn, !(modes & kSuspended));
+    showBits(modeBoxes, modes);
+    showBits(moreModeBoxes, modes & kAlsoMoreModes ? shortVariable(L"OSMODE2") : 0);
+    CheckDlgButton(kTracking, (shortVariable(L"AUTOSNAP") & kTracksSnaps) != 0);
+    for (const auto& mark : marks) item<CStatic>(mark.control).SetBitmap(LoadPicture(mark.picture));
+    return result;
+  }
+
+  void apply() override {
+    const int more = bitsOf(moreModeBoxes);
+    lmutads::setVar(L"OSMODE2", more);
+    lmutads::setVar(L"OSMODE",
+                    bitsOf(modeBoxes) | (more ? kAlsoMoreModes : 0) | (IsDlgButtonChecked(kOn) ? 0 : int(kSuspended)));
+    const int aids = shortVariable(L"AUTOSNAP") & ~kTracksSnaps;
+    lmutads::setVar(L"AUTOSNAP", IsDlgButtonChecked(kTracking) ? aids | kTracksSnaps : aids);
+  }
+
+  bool pressKey(int key) override {
+    if (key == VK_F1 + 2) return toggle(kOn);
+    if (key == VK_F1 + 10) return toggle(kTracking);
+    return false;
+  }
+
+  const OdString countMessage_ = formatText(wrongCount, fewestParts, mostParts);
+  double distance_ = 1;
+  int parts_ = fewestParts;
+};
+
+}  // namespace
+
+DraftingPagePointer objectSnapPage() { return std::make_unique<ObjectSnapPage>(); }

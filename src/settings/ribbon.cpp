@@ -1,0 +1,53 @@
+// RIBBON, RIBBONCLOSE and SECURITYOPTIONS: what the host shows around the drawing.
+#include "app/command.h"
+#include "editor/current_space.h"
+#include "editor/output.h"
+#include "services/host_services.h"
+#include "settings/host_windows.h"
+
+namespace {
+
+constexpr Text notWhileEditing{49044, L"** 参照编辑期间不允许使用 %s 命令 **\n"};
+
+int showRibbon(bool on, const wchar_t* command) {
+  if (lmutads::isRefEditting()) {
+    kvutPrintf(notWhileEditing, command);
+    return RTNORM;
+  }
+  auto* workspace = CLmSystem::instance().find<CLmWorkspace>(L"CLmWorkspace");
+  const std::optional<bool> isShown = workspace ? workspace->isShown(L"_Ribbon") : std::nullopt;
+  if (!isShown) {
+    kvutPrintf(notAvailable, command);
+    return RTERROR;
+  }
+  if (*isShown != on) workspace->show(L"_Ribbon", on);
+  return RTNORM;
+}
+
+class CKvRibbonCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RibbonCmd"; }
+  int execute() override { return showRibbon(true, L"RIBBON"); }
+};
+
+class CKvRibbonCloseCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"RibbonCloseCmd"; }
+  int execute() override { return showRibbon(false, L"RIBBONCLOSE"); }
+};
+
+class CKvSecurityOptionsCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SECURITYOPTIONSCMD"; }
+  int execute() override {
+    if (auto* security = CLmSystem::instance().find<CLmSecurity>(L"CLmSecurity")) {
+      security->showOptions();
+    } else {
+      kvutPrintf(notAvailable, L"SECURITYOPTIONS");
+    }
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvRibbonCmd);
+ANNOUNCE_COMMAND(CKvRibbonCloseCmd);
+ANNOUNCE_COMMAND(CKvSecurityOptionsCmd);
+
+}  // namespace
