@@ -3,7 +3,10 @@
 #include <cmath>
 #include <ctime>
 
+#include "core/calendar.h"
 #include "core/wintypes.h"
+
+static constexpr double firstDay = 2440588;  // 1970
 
 static OdDbDate moment(bool local) {
   timespec now{};
@@ -17,7 +20,7 @@ OdDbDate OdDbDate::now() { return moment(true); }
 OdDbDate OdDbDate::nowUniversal() { return moment(false); }
 
 void OdDbDate::getTime(SYSTEMTIME& time) const {
-  const double seconds = (days - 2440588) * 86400;
+  const double seconds = (days - firstDay) * 86400;
   const time_t whole = time_t(std::floor(seconds + 5e-4));
   tm parts{};
   gmtime_r(&whole, &parts);  // the zone was taken in when the date was made
@@ -25,4 +28,11 @@ void OdDbDate::getTime(SYSTEMTIME& time) const {
           uint16_t(parts.tm_wday),        uint16_t(parts.tm_mday),
           uint16_t(parts.tm_hour),        uint16_t(parts.tm_min),
           uint16_t(parts.tm_sec),         uint16_t(std::max(0.0, (seconds - double(whole)) * 1000))};
+}
+
+OdDbDate calendarDate(int year, int month, int day, int hour, int minute, double seconds) {
+  tm parts{};
+  parts.tm_year = year - 1900, parts.tm_mon = month - 1, parts.tm_mday = day, parts.tm_hour = hour;
+  parts.tm_min = minute;
+  return {firstDay + (double(timegm(&parts)) + seconds) / 86400};
 }

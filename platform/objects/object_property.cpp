@@ -1,8 +1,10 @@
 #include "objects/object_property.h"
 
 #include <charconv>
+#include <set>
 
 #include "annotation/annotative.h"
+#include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
 #include "core/units.h"
@@ -13,6 +15,7 @@
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "editor/coordinates.h"
+#include "entities/vertex.h"
 #include "objects/object_access.h"
 #include "windows/resources.h"
 
@@ -43,6 +46,18 @@ class ObjectProperties {
     ClassRows& found = classes_[type];
     if (!std::exchange(found.complete, true)) complete(type, found);
     return found;
+  }
+
+  std::vector<OdString> kindNames() {
+    if (classes_.empty()) load();
+    std::set<OdString> names;
+    for (const auto& [type, rows] : classes_) {
+      const bool isPart = type->isDerivedFrom(OdDbAttribute::desc()) || type->isDerivedFrom(OdDbVertex::desc());
+      if (type->isDerivedFrom(OdDbEntity::desc()) && !type->dxfName().empty() && !isPart && !rows.kindName.empty()) {
+        names.insert(rows.kindName);
+      }
+    }
+    return {names.begin(), names.end()};
   }
 
  private:
@@ -168,6 +183,8 @@ OdString kindNameOf(const OdDbObject& object) {
   }
   return kindNameOf(object.isA());
 }
+
+std::vector<OdString> kindNames() { return ObjectProperties::instance().kindNames(); }
 
 // ---- One property ----
 

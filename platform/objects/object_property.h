@@ -63,3 +63,4 @@ const ObjectProperty* findProperty(const OdRxClass* type, std::wstring_view name
 const ObjectProperty* findProperty(const OdRxClass* type, int id);
 OdString kindNameOf(const OdDbObject& object);  // "Line", "External reference"
 OdString kindNameOf(const OdRxClass* type);
+std::vector<OdString> kindNames();  // of all objects that stand in drawings by themselves, sorted

@@ -1,7 +1,11 @@
 #include "packages/workbook.h"
 
+#include <array>
+#include <cwctype>
+
 #include <pugixml.hpp>
 
+#include "core/calendar.h"
 #include "core/path.h"
 #include "packages/archive.h"
 #include "packages/number_format.h"
@@ -404,15 +408,49 @@ double Sheet::rowHeight(int row) const {
   return line->second.attribute("hidden").as_bool() ? 0 : line->second.attribute("ht").as_double(parts_->usualHeight);
 }
 
+static bool readNumber(OdString text, double& number) {
+  text.trim();
+  wchar_t* end = nullptr;
+  number = std::wcstod(text.c_str(), &end);
+  return !text.empty() && !*end && std::isfinite(number) && text.find_first_not_of(L"0123456789+-.eE") == text.npos;
+}
+
+// The number that shows so in this format. What it may be is found by leaving out all but digits, or by the calendar.
+static bool numberShownAs(const OdString& text, const OdString& format, bool from1904, double& number) {
+  const auto fits = [&](double value) {
+    return shownNumber(value, format, from1904) == text && (number = value, true);
+  };
+  OdString digits = text;
+  std::erase_if(digits, [](wchar_t c) { return !std::wcschr(L"0123456789.-", c); });
+  double value;
+  if (readNumber(digits, value)) {
+    if (text.find(L'(') != text.npos) value = -value;
+    if (fits(value) || fits(value / 100)) return true;
+  }
+  std::vector<int> parts;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (!iswdigit(wint_t(text[i]))) continue;
+    if (!i || !iswdigit(wint_t(text[i - 1]))) parts.push_back(0);
+    parts.back() = std::min(parts.back() * 10 + int(text[i] - L'0'), 9999);
+  }
+  if (parts.size() < 3 || parts.size() > 6) return false;
+  const double firstDay = from1904 ? calendarDate(1904, 1, 1).days : calendarDate(1899, 12, 30).days;
+  parts.resize(6);
+  for (const auto& [year, month, day] : {std::array{0, 1, 2}, std::array{2, 1, 0}, std::array{2, 0, 1}}) {
+    const int y = parts[size_t(year)], century = y < 30 ? 2000 : y < 100 ? 1900 : 0;
+    const OdDbDate date =
+        calendarDate(y + century, parts[size_t(month)], parts[size_t(day)], parts[3], parts[4], parts[5]);
+    if (fits(date.days - firstDay)) return true;
+  }
+  return false;
+}
+
 void Sheet::setText(int row, int column, const OdString& text) {
   const OdString& format = book_.styles_->at(parts_->style(row, column)).number;
-  OdString digits = text;
-  digits.trim();
-  wchar_t* end = nullptr;
-  const double number = std::wcstod(digits.c_str(), &end);
-  const bool isNumber =
-      !digits.empty() && !*end && std::isfinite(number) && digits.find_first_not_of(L"0123456789+-.eE") == digits.npos;
-  if (!isNumber || format == L"@") return setPlainText(row, column, text);
+  double number;
+  if (format == L"@" || (!readNumber(text, number) && !numberShownAs(text, format, book_.from1904_, number))) {
+    return setPlainText(row, column, text);
+  }
   setPlainText(row, column, {});
   parts_->cell(row, column).append_child("v").text() = utf8(formatText(L"%.15g", number)).c_str();
 }
@@ -446,8 +484,38 @@ bool Workbook::failed(std::wstring_view why) {
   return false;
 }
 
+bool Workbook::openText(std::wstring_view path) {
+  if (!text_.read(path)) return failed(L"The file can't be read.");
+  for (const auto& [name, text] : emptyWorkbook) files_[name] = text;
+  load();
+  renameSheet(0, withoutExtension(fileName(path)));
+  for (size_t row = 0; row < text_.rows.size(); ++row) {
+    for (size_t column = 0; column < text_.rows[row].size(); ++column) {
+      sheet(0).setPlainText(int(row) + 1, int(column) + 1, text_.rows[row][column]);
+    }
+  }
+  return true;
+}
+
+bool Workbook::saveText(std::wstring_view path) {
+  const CellArea& used = sheet(0).usedArea();
+  if (text_.rows.size() < size_t(used.bottom)) text_.rows.resize(size_t(used.bottom));
+  for (int row = 1; row <= used.bottom; ++row) {
+    auto& values = text_.rows[size_t(row) - 1];
+    for (int column = 1; column <= used.right; ++column) {
+      const OdString text = sheet(0).text(row, column);
+      if (values.size() < size_t(column) && !text.empty()) values.resize(size_t(column));
+      if (values.size() >= size_t(column)) values[size_t(column) - 1] = text;
+    }
+  }
+  return text_.write(path) || failed(L"The file can't be written.");
+}
+
+static bool isOfText(std::wstring_view path) { return equalNoCase(fileExtension(path), L".csv"); }
+
 bool Workbook::open(std::wstring_view path) {
   files_.clear();
+  if (isOfText(path)) return openText(path);
   Archive archive;
   if (!archive.open(path)) return failed(archive.error());
   uint64_t room = uint64_t(1) << 30;
@@ -527,6 +595,7 @@ void Workbook::renameSheet(int i, const OdString& name) {
 }
 
 bool Workbook::save(std::wstring_view path) {
+  if (isOfText(path)) return saveText(path);
   bool changed = false;
   for (const auto& sheet : sheets_) {
     if (!std::exchange(sheet->parts_->changed, false)) continue;

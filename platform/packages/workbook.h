@@ -1,5 +1,6 @@
 // Workbooks of spreadsheet programs (.xlsx): read with their looks, made, and changed without harm to what else they
-// hold. Rows and columns count from 1.
+// hold. A file of values between commas (.csv) is one with a single sheet, called as the file. Rows and columns count
+// from 1.
 //
 //   Workbook book;
 //   if (!book.open(L"C:\\parts.xlsx")) …book.error()
@@ -14,6 +15,7 @@
 #include <vector>
 
 #include "core/text.h"
+#include "packages/comma_text.h"
 
 // The numbers by which spreadsheet programs call the places of texts in their cells.
 enum CellPlace {
@@ -63,7 +65,8 @@ class Sheet {
   double columnWidth(int column) const;            // points
   double rowHeight(int row) const;
 
-  // A text that reads as a number becomes one, as when it is typed. Formulas give way; the cell's look stays.
+  // A text that reads as a number becomes one, as when it is typed, and so does one that the cell's format makes of a
+  // number: "12.50 €". Formulas give way; the cell's look stays.
   void setText(int row, int column, const OdString& text);
   void setPlainText(int row, int column, const OdString& text);  // stays a text whatever it says
 
@@ -97,12 +100,15 @@ class Workbook {
   friend class Sheet;
   struct Styles;
   bool load();
+  bool openText(std::wstring_view path);
+  bool saveText(std::wstring_view path);
   bool failed(std::wstring_view why);
 
   std::map<std::string, std::string> files_;  // the parts of the package
   std::vector<std::unique_ptr<Sheet>> sheets_;
   std::vector<OdString> sharedTexts_;
   std::unique_ptr<Styles> styles_;
+  CommaText text_;  // what a file of values was
   bool from1904_ = false;
   OdString error_;
 };

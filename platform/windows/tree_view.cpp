@@ -11,7 +11,7 @@ struct TreeItem {
   OdString text;
   LPARAM data = 0;
   int image = -1, selectedImage = -1;
-  bool bold = false, check = false, open = false;
+  bool bold = false, check = false, checkable = true, open = false;
   TreeItem* parent = nullptr;
   std::vector<std::unique_ptr<TreeItem>> children;
 
@@ -117,9 +117,10 @@ class TreeViewWindow final : public Window {
     const int row = int(std::find(all.begin(), all.end(), item) - all.begin()) - top;
     return {2, 2 + row * rowHeight(), frame.Width() - 2, 2 + (row + 1) * rowHeight()};
   }
+  bool hasCheckBox(const TreeItem& item) const { return style & TVS_CHECKBOXES && item.checkable; }
   int textStart(const TreeItem* item) const {
     const int image = images.GetImage(item->image) ? images.GetSize().cx + 3 : 0;
-    return 2 + (item->depth() + 1) * indent + (style & TVS_CHECKBOXES ? checkWidth : 0) + image;
+    return 2 + (item->depth() + 1) * indent + (hasCheckBox(*item) ? checkWidth : 0) + image;
   }
   CRect textRect(const TreeItem* item) const {
     CRect r = rect(item);
@@ -148,8 +149,8 @@ class TreeViewWindow final : public Window {
   }
   CRect checkBox(int index, bool& on) override {
     const CRect text = revealItem(index, 0);
-    if (text.IsRectEmpty() || !(style & TVS_CHECKBOXES)) return {};
-    const TreeItem* item = rows(true)[size_t(index)];
+    const TreeItem* item = text.IsRectEmpty() ? nullptr : rows(true)[size_t(index)];
+    if (!item || !hasCheckBox(*item)) return {};
     on = item->check;
     const int left = 2 + (item->depth() + 1) * indent;
     return {left, text.top, left + checkWidth, text.bottom};
@@ -235,7 +236,7 @@ class TreeViewWindow final : public Window {
     if (tell(NM_CLICK, item, nullptr, p) || !item) return;
     const int left = 2 + item->depth() * indent;
     if (!item->children.empty() && p.x >= left && p.x < left + indent) return expand(item, !item->open);
-    if (style & TVS_CHECKBOXES && p.x >= left + indent && p.x < left + indent + checkWidth) {
+    if (hasCheckBox(*item) && p.x >= left + indent && p.x < left + indent + checkWidth) {
       item->check = !item->check;
       return invalidate();
     }
@@ -270,7 +271,7 @@ class TreeViewWindow final : public Window {
         if (selected && selected->open) return expand(selected, false);
         return selected && selected->parent != &root ? select(selected->parent) : void();
       case VK_SPACE:
-        if (selected && style & TVS_CHECKBOXES) selected->check = !selected->check, invalidate();
+        if (selected && hasCheckBox(*selected)) selected->check = !selected->check, invalidate();
         return;
       case VK_F2:
         return selected && style & TVS_EDITLABELS ? editLabelNow(selected) : void();
@@ -297,7 +298,7 @@ class TreeViewWindow final : public Window {
       if (!item.open) dc.FillSolidRect({left + 8, middle - 2, left + 9, middle + 3}, 0x404040);
     }
     const int box = left + indent;
-    if (style & TVS_CHECKBOXES) dc.DrawCheckBox({box, row.top, box + checkWidth, row.bottom}, item.check, isEnabled());
+    if (hasCheckBox(item)) dc.DrawCheckBox({box, row.top, box + checkWidth, row.bottom}, item.check, isEnabled());
     const CRect text = textRect(&item);
     const int image = &item == selected && item.selectedImage >= 0 ? item.selectedImage : item.image;
     if (images.GetImage(image))
@@ -378,6 +379,9 @@ void CTreeCtrl::SetItemBold(HTREEITEM item, bool on) const {
   if (item && tree(m_hWnd)) item->bold = on, tree(m_hWnd)->invalidate();
 }
 bool CTreeCtrl::GetCheck(HTREEITEM item) const { return item && item->check; }
+void CTreeCtrl::SetCheckable(HTREEITEM item, bool on) const {
+  if (item && tree(m_hWnd)) item->checkable = on, tree(m_hWnd)->invalidate();
+}
 void CTreeCtrl::SetCheck(HTREEITEM item, bool on) const {
   if (item && tree(m_hWnd)) item->check = on, tree(m_hWnd)->invalidate();
 }

@@ -28,6 +28,7 @@ class CTreeCtrl : public CWnd {
   void SetItemBold(HTREEITEM item, bool on = true) const;
   bool GetCheck(HTREEITEM item) const;
   void SetCheck(HTREEITEM item, bool on = true) const;
+  void SetCheckable(HTREEITEM item, bool on) const;  // whether it has a check box, where the others have one
 
   void Expand(HTREEITEM item, bool on = true) const;
   bool IsExpanded(HTREEITEM item) const;

@@ -12,6 +12,8 @@ constexpr Text invalidTitles[] = {{25442, L"块 - 不支持的字符"},
 constexpr Text invalidName{25446, L"名称 包含不支持的字符。"},
     invalidCharacters{25447, L"不支持以下字符：\n    \\ < > / ? \" : ; * | , = `"},
     emptyName{25449, L"名称 必须至少有一个字符长。"}, closeText{25448, L"关闭(&C)"};
+constexpr Text badCharacters{25003, L"Name contains unsupported characters."};
+constexpr Text theseAre{25004, L"Following characters are not supported\n \\<>/?\":;*|,=`"}, closeIt{24758, L"&Close"};
 
 }  // namespace
 
@@ -34,4 +36,17 @@ int showEmptyNameMessage(const CString& title) {
   message.setShowOkButton(false);
   message.setCancelCaption(closeText);
   return message.DoModal();
+}
+
+bool checkNameCharacters(const OdString& name, const OdString& title) {
+  if (!name.empty() && name.find_first_of(L"\\<>/?\":;*|,=`") == name.npos) return true;
+  CKvMessageDlg message;
+  message.setTitle(title);
+  message.addParagraph(badCharacters, true);
+  message.addParagraph(theseAre);
+  message.setShowIcon(false);
+  message.setShowOkButton(false);
+  message.setCancelCaption(closeIt);
+  message.DoModal();
+  return false;
 }

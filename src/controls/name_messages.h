@@ -5,3 +5,6 @@
 enum class NameKind { kBlock, kDimensionStyle, kMultileaderStyle, kView };
 int showInvalidNameCharsMessage(NameKind kind);
 int showEmptyNameMessage(const CString& title);
+
+// Whether a name is free of \ < > / ? " : ; * | , = ` and not empty. Otherwise a message with this title says so.
+bool checkNameCharacters(const OdString& name, const OdString& title);

@@ -81,12 +81,39 @@ TEST_F(Packages, WorkbooksOfOthersAreReadAndChanged) {
   EXPECT_TRUE(book.findSheet(L"Locked")->isProtected());
 
   sheet.setText(2, 1, L" Gewinde <M8> & Mutter");
-  sheet.setText(2, 2, L"13");
+  sheet.setText(2, 2, L"13.00 €");
   sheet.setText(9, 5, L"1.5");
   sheet.setText(3, 1, L"");
   ASSERT_TRUE(book.save(file)) << utf8(book.error());
   EXPECT_EQ(output("tests/packages/workbook.py show " + nativePath(file)),
             " Gewinde <M8> & Mutter|13|#,##0.00 \"€\"|=B2*2|1.5|Arial|1|A5:B6|None\n");
+}
+
+TEST_F(Packages, TextsInTheFormatOfTheirCellStayNumbers) {
+  const OdString file = path(L"parts.xlsx");
+  ASSERT_EQ(std::system(("tests/packages/workbook.py make " + nativePath(file)).c_str()), 0);
+  Workbook book;
+  ASSERT_TRUE(book.open(file));
+  Sheet& sheet = *book.findSheet(L"Parts");
+  for (const wchar_t* text : {L"2025-12-31", L"46022"}) {
+    sheet.setText(2, 3, text);
+    EXPECT_EQ(sheet.text(2, 3), L"2025-12-31") << utf8(text);
+  }
+}
+
+TEST_F(Packages, FilesOfValuesKeepTheirForm) {
+  const OdString file = path(L"parts.csv");
+  writeFile(file, "Name;Price\n\"Bolt; \"\"M8\"\"\";1,50\n");
+  Workbook book;
+  ASSERT_TRUE(book.open(file));
+  EXPECT_EQ(book.sheet(0).name(), L"parts");
+  EXPECT_EQ(book.sheet(0).text(2, 1), L"Bolt; \"M8\"");
+  book.sheet(0).setText(2, 2, L"2,50");
+  book.sheet(0).setText(3, 1, L"Nut");
+  ASSERT_TRUE(book.save(file));
+  std::string bytes;
+  readFile(file, bytes);
+  EXPECT_EQ(bytes, "Name;Price\r\n\"Bolt; \"\"M8\"\"\";2,50\r\nNut\r\n");
 }
 
 TEST_F(Packages, ANewWorkbookIsReadByOthers) {

@@ -1,0 +1,66 @@
+#include "packages/comma_text.h"
+
+#include <algorithm>
+
+// The one that stands most often in the first line, outside of quotes.
+static wchar_t separatorOf(const OdString& text) {
+  constexpr wchar_t separators[] = {L',', L';', L'\t'};
+  size_t counts[std::size(separators)] = {};
+  bool quoted = false;
+  for (wchar_t c : text) {
+    if (c == L'\n' && !quoted) break;
+    if (c == L'"') quoted = !quoted;
+    for (size_t i = 0; i < std::size(separators); ++i) counts[i] += !quoted && c == separators[i];
+  }
+  return separators[std::max_element(std::begin(counts), std::end(counts)) - counts];
+}
+
+bool CommaText::read(std::wstring_view path) {
+  OdString text;
+  if (!readTextFile(path, text, &encoding)) return false;
+  separator = separatorOf(text);
+  rows.clear();
+  bool quoted = false, atStart = true;  // of a line
+  for (size_t i = 0; i < text.size(); ++i) {
+    const wchar_t c = text[i];
+    if (std::exchange(atStart, false)) rows.emplace_back(1);
+    OdString& value = rows.back().back();
+    if (quoted) {
+      if (c != L'"') {
+        value += c;
+      } else if (i + 1 < text.size() && text[i + 1] == L'"') {
+        value += text[++i];
+      } else {
+        quoted = false;
+      }
+    } else if (c == L'"' && value.empty()) {
+      quoted = true;
+    } else if (c == separator) {
+      rows.back().emplace_back();
+    } else if (c == L'\n') {
+      atStart = true;
+    } else {
+      value += c;
+    }
+  }
+  return true;
+}
+
+bool CommaText::write(std::wstring_view path) const {
+  const std::wstring special = std::wstring(L"\"\n") + separator;
+  OdString text;
+  for (const auto& row : rows) {
+    for (size_t i = 0; i < row.size(); ++i) {
+      if (i) text += separator;
+      if (row[i].find_first_of(special) == row[i].npos) {
+        text += row[i];
+        continue;
+      }
+      OdString value = row[i];
+      value.replace(L"\"", L"\"\"");
+      text += L"\"" + value + L"\"";
+    }
+    text += L"\n";
+  }
+  return writeTextFile(path, text, encoding);
+}

@@ -1,0 +1,15 @@
+// Tables as plain text: values with commas between them, in quotes where they hold commas, quotes or line ends. Some
+// programs write semicolons or tabs instead.
+#pragma once
+#include <vector>
+
+#include "core/text_file.h"
+
+struct CommaText {
+  std::vector<std::vector<OdString>> rows;
+  wchar_t separator = L',';
+  TextEncoding encoding = TextEncoding::kUtf8;
+
+  bool read(std::wstring_view path);
+  bool write(std::wstring_view path) const;
+};

@@ -1,0 +1,69 @@
+#include "tables/data_link.h"
+
+#include "core/calendar.h"
+#include "core/wintypes.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+
+ODRX_DEFINE(OdDbDataLink, OdDbObject, L"DATALINK", L"ObjectDBX Classes", 1152)
+
+OdString OdDbDataLink::getName() const { return nameOfObject(objectId()); }
+
+OdResult OdDbDataLink::setName(const OdString& name) {
+  auto links = open<OdDbDictionary>(ownerId(), OdDb::kForWrite);
+  if (!links || name.empty()) return eInvalidInput;
+  return getName() == name ? eOk : links->setName(getName(), name);
+}
+
+OdResult OdDbDataLink::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbDataLink");
+  filer.wrString(1, adapter_);
+  filer.wrString(300, description_);
+  filer.wrString(301, tip_);
+  filer.wrString(302, connection_);
+  filer.wrInt32(90, option_);
+  filer.wrInt32(91, updateOption_);
+  filer.wrInt32(92, 1);
+  SYSTEMTIME time{};
+  if (updated_.days > 0) updated_.getTime(time);
+  const int parts[] = {time.wYear, time.wMonth, time.wDay, time.wHour, time.wMinute, time.wSecond, time.wMilliseconds};
+  for (int i = 0; i < 7; ++i) filer.wrInt16(170 + i, int16_t(parts[i]));
+  if (!more_.empty()) {
+    filer.wrResBufs(more_);
+    return eOk;
+  }
+  filer.wrResBufs({{177, 1}, {93, 0}, {304, L""}, {94, 0}, {360, ads_name{}}, {305, L"CUSTOMDATA"}});
+  filer.wrResBufs({{1, L"DATAMAP_BEGIN"}, {90, 0}, {309, L"DATAMAP_END"}});
+  return eOk;
+}
+
+OdResult OdDbDataLink::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbDataLink")) return eBadDxfSequence;
+  more_.clear();
+  int parts[7] = {};
+  while (int group = filer.nextItem()) {
+    if (!more_.empty() || group == 177) {
+      filer.rdResBufs(more_);
+    } else if (group >= 170 && group <= 176) {
+      parts[group - 170] = filer.rdInt16();
+    } else if (group == 1) {
+      adapter_ = filer.rdString();
+    } else if (group == 300) {
+      description_ = filer.rdString();
+    } else if (group == 301) {
+      tip_ = filer.rdString();
+    } else if (group == 302) {
+      connection_ = filer.rdString();
+    } else if (group == 90) {
+      option_ = filer.rdInt32();
+    } else if (group == 91) {
+      updateOption_ = filer.rdInt32();
+    }
+  }
+  const double seconds = parts[5] + parts[6] / 1000.0;
+  updated_ = parts[0] > 0 ? calendarDate(parts[0], parts[1], parts[2], parts[3], parts[4], seconds) : OdDbDate();
+  return eOk;
+}

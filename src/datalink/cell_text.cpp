@@ -1,0 +1,234 @@
+#include "datalink/cell_text.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cwctype>
+#include <numeric>
+
+#include "core/calendar.h"
+#include "core/units.h"
+#include "core/wintypes.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr wchar_t wideComma = 0xFF0C;
+constexpr int firstSymbol = 28200, lastSymbol = 28384;
+
+OdString trimmed(OdString text) { return text.trim(); }
+OdString withoutBlanks(OdString text) {
+  std::erase_if(text, [](wchar_t c) { return std::iswspace(wint_t(c)); });
+  return text;
+}
+bool isDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
+
+// The digits behind a sign; with a point among them a decimal.
+bool isNumberOf(const OdString& text, bool mayHavePoint) {
+  OdString digits = trimmed(text);
+  if (!digits.empty() && (digits[0] == L'+' || digits[0] == L'-')) digits = trimmed(digits.mid(1));
+  const auto point = mayHavePoint ? std::ranges::find(digits, L'.') : digits.end();
+  if (point == digits.end()) return !digits.empty() && std::ranges::all_of(digits, isDigit);
+  return point + 1 != digits.end() && std::all_of(digits.begin(), point, isDigit) &&
+         std::all_of(point + 1, digits.end(), isDigit);
+}
+
+std::vector<OdString> splitAt(const OdString& text, std::wstring_view separators) {
+  std::vector<OdString> pieces(1);
+  for (wchar_t c : text) {
+    if (separators.find(c) == separators.npos) {
+      pieces.back() += c;
+    } else {
+      pieces.emplace_back();
+    }
+  }
+  for (OdString& piece : pieces) piece.trim();
+  return pieces;
+}
+
+// Whole numbers of at most so many digits; empty when a piece is anything else.
+std::vector<int> numbersOf(const std::vector<OdString>& pieces, size_t mostDigits) {
+  std::vector<int> numbers;
+  for (const OdString& piece : pieces) {
+    if (piece.empty() || piece.size() > mostDigits || !std::ranges::all_of(piece, isDigit)) return {};
+    numbers.push_back(std::stoi(piece));
+  }
+  return numbers;
+}
+
+bool isDay(int year, int month, int day) {
+  if (year < 1 || month < 1 || month > 12 || day < 1) return false;
+  constexpr int days[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
+  const bool isLeap = year % 4 == 0 && (year % 100 != 0 || year % 400 == 0);
+  return day <= days[month - 1] + (month == 2 && isLeap);
+}
+
+struct Moment {
+  int form = 0;  // as isDateTimeText numbers them
+  int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+  bool hasDate() const { return form != 4 && form != 5; }
+};
+
+bool readDate(const OdString& text, Moment& moment) {
+  const std::vector<OdString> pieces = splitAt(text, std::wstring(L"-/,") + wideComma);
+  const std::vector<int> n = numbersOf(pieces, 4);
+  if (n.size() != 3) return false;
+  const bool yearFirst = pieces[0].size() == 4, yearLast = pieces[2].size() == 4;
+  if (yearFirst == yearLast || pieces[1].size() > 2 || pieces[yearFirst ? 2 : 0].size() > 2) return false;
+  const std::array<int, 3> orders[] = {{n[0], n[1], n[2]}, {n[2], n[0], n[1]}, {n[2], n[1], n[0]}};
+  for (int form = yearFirst ? 1 : 2; form <= (yearFirst ? 1 : 3); ++form) {
+    const auto [year, month, day] = orders[form - 1];
+    if (!isDay(year, month, day)) continue;
+    moment.form = form, moment.year = year, moment.month = month, moment.day = day;
+    return true;
+  }
+  return false;
+}
+
+bool readTime(const OdString& text, Moment& moment) {
+  const std::vector<int> n = numbersOf(splitAt(text, L":"), 2);
+  if (n.size() < 2 || n.size() > 3 || n[0] > 23 || n[1] > 59 || n.back() > 59) return false;
+  moment.form = n.size() == 2 ? 4 : 5;
+  moment.hour = n[0], moment.minute = n[1], moment.second = n.size() == 3 ? n[2] : 0;
+  return true;
+}
+
+bool readMoment(const OdString& typed, Moment& moment) {
+  const OdString text = trimmed(typed);
+  if (readDate(text, moment) || readTime(text, moment)) return true;
+  // The blank before the time is any of those that stand before its first colon.
+  const size_t colon = text.find(L':');
+  if (colon == text.npos) return false;
+  for (size_t blank = text.rfind(L' ', colon); blank != text.npos && blank > 0; blank = text.rfind(L' ', blank - 1)) {
+    Moment time;
+    if (!readTime(text.substr(blank), time) || !readDate(text.substr(0, blank), moment)) continue;
+    moment.form += time.form == 4 ? 5 : 8;
+    moment.hour = time.hour, moment.minute = time.minute, moment.second = time.second;
+    return true;
+  }
+  return false;
+}
+
+const std::vector<OdString>& currencySymbols() {
+  static const std::vector<OdString> symbols = [] {
+    std::vector<OdString> list;
+    for (int number = firstSymbol; number <= lastSymbol; ++number) {
+      const OdString symbol = OdString(LoadString(number, L"")).upper();
+      if (!symbol.empty() && std::ranges::find(list, symbol) == list.end()) list.push_back(symbol);
+    }
+    return list;
+  }();
+  return symbols;
+}
+
+bool readAmount(const OdString& text, const OdString& symbol, AmountText& amount) {
+  const OdString whole = trimmed(text).upper();
+  const size_t at = whole.find(symbol);
+  if (at == whole.npos) return false;
+  const OdString number = whole.substr(0, at) + whole.substr(at + symbol.size());
+  NumberKind kind;
+  if (!isRealNumberText(number, kind)) return false;
+  amount = {symbol, textToReal(number), at > 0, isIntegerText(number)};
+  return true;
+}
+
+}  // namespace
+
+bool isIntegerText(const OdString& text) { return isNumberOf(text, false); }
+bool isDecimalText(const OdString& text) { return isNumberOf(text, true); }
+
+bool isRealNumberText(const OdString& text, NumberKind& kind) {
+  double value;
+  if (isDecimalText(text)) {
+    kind = NumberKind::kDecimal;
+  } else if (trimmed(text).empty() || !distanceFromText(text, value)) {
+    return false;
+  } else if (text.find_first_of(L"'\"") == text.npos) {
+    kind = text.find_first_of(L"eE") != text.npos ? NumberKind::kScientific : NumberKind::kFractional;
+  } else {
+    kind = text.find(L'.') != text.npos ? NumberKind::kEngineering : NumberKind::kArchitectural;
+  }
+  return true;
+}
+
+double textToReal(const OdString& text) {
+  double value = 0;
+  if (isDecimalText(text)) return std::wcstod(withoutBlanks(text).c_str(), nullptr);
+  return distanceFromText(text, value) ? value : 0;
+}
+
+int textToWhole(const OdString& text) {
+  const double value = std::trunc(textToReal(text));
+  return std::abs(value) <= INT32_MAX ? int(value) : 0;
+}
+
+bool textToPoint(const OdString& text, OdGePoint3d& point) {
+  const std::vector<OdString> pieces = splitAt(text, L",");
+  if (pieces.size() < 2 || pieces.size() > 3) return false;
+  NumberKind kinds[3];
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (!isRealNumberText(pieces[i], kinds[i]) || kinds[i] != kinds[0]) return false;
+  }
+  point = {textToReal(pieces[0]), textToReal(pieces[1]), pieces.size() == 3 ? textToReal(pieces[2]) : 0};
+  return true;
+}
+
+bool isPointText(const OdString& text) {
+  OdGePoint3d point;
+  return textToPoint(text, point);
+}
+
+bool parseAngleText(const OdString& text, double& radians) {
+  if (std::ranges::none_of(text, isDigit)) return false;
+  for (int unit = kDegrees; unit <= kSurveyor; ++unit) {
+    if (angleFromText(trimmed(text), unit, radians)) return true;
+  }
+  return false;
+}
+
+bool parseCurrencyText(const OdString& text, AmountText& amount) {
+  return std::ranges::any_of(currencySymbols(),
+                             [&](const OdString& symbol) { return readAmount(text, symbol, amount); });
+}
+bool parsePercentText(const OdString& text, AmountText& amount) { return readAmount(text, L"%", amount); }
+
+bool isDateTimeText(const OdString& text, int& form) {
+  Moment moment;
+  if (!readMoment(text, moment)) return false;
+  form = moment.form;
+  return true;
+}
+
+OdString normalizeDateTimeText(const OdString& text) {
+  Moment m;
+  if (!readMoment(text, m)) return text;
+  const OdString date = formatText(L"%d/%d/%d", m.year, m.month, m.day);
+  const OdString time = formatText(L"%d:%02d:%02d", m.hour, m.minute, m.second);
+  return m.form <= 3 ? date : m.hasDate() ? OdString(date + L" " + time) : time;
+}
+
+bool textToTimeStamp(const OdString& text, OdDbDate& date) {
+  Moment m;
+  if (!readMoment(text, m)) return false;
+  if (!m.hasDate()) {
+    SYSTEMTIME today;
+    OdDbDate::now().getTime(today);
+    m.year = today.wYear, m.month = today.wMonth, m.day = today.wDay;
+  }
+  date = calendarDate(m.year, m.month, m.day, m.hour, m.minute, m.second);
+  return true;
+}
+
+bool dateFromTwoNumbers(int first, int second, OdDbDate& date) {
+  SYSTEMTIME today;
+  OdDbDate::now().getTime(today);
+  const auto yearOf = [&](int n) { return n > 99 ? n : n > 9 ? today.wYear / 100 * 100 + n : 0; };
+  const std::array<int, 3> tries[] = {
+      {today.wYear, first, second}, {yearOf(first), second, 1}, {yearOf(second), first, 1}};
+  for (const auto [year, month, day] : tries) {
+    if (year < 1000 || year > 9999 || !isDay(year, month, day)) continue;
+    date = calendarDate(year, month, day);
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,363 @@
+#include "datalink/link_record.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "editor/document.h"
+#include "services/folders.h"
+#include "tables/data_link.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text dataLink{56237, L"Data Link"}, details{56757, L"Link details: "}, extraction{272414, L"Data Extraction"};
+constexpr Text entireSheet{56195, L"Entire sheet: %s"}, rangeOf{56196, L"Range: %s"};
+constexpr Text sheetMissing{56579, L"Table - Excel Sheet Not Found"};
+constexpr Text notLocated{56580, L"The specified Excel sheet could not be located. "};
+constexpr Text chooseOther{56581, L"You will need to specify a different sheet or update the following Excel file:"};
+constexpr Text closeIt{24758, L"&Close"};
+
+std::vector<OdString> splitAt(const OdString& text, wchar_t separator) {
+  std::vector<OdString> pieces;
+  for (size_t from = 0, to = 0; to != text.npos; from = to + 1) {
+    to = text.find(separator, from);
+    pieces.emplace_back(text.substr(from, to == text.npos ? to : to - from));
+  }
+  return pieces;
+}
+
+// Letters, then digits; either may be missing.
+bool parseCellReference(std::wstring_view text, int& row, int& column) {
+  row = column = -1;
+  if (text.empty()) return false;
+  size_t i = 0;
+  for (; i < text.size() && foldCase(text[i]) >= L'A' && foldCase(text[i]) <= L'Z'; ++i) {
+    column = std::max(column, 0) * 26 + int(foldCase(text[i]) - L'A') + 1;
+    if (column > 16384) return false;
+  }
+  for (; i < text.size() && text[i] >= L'0' && text[i] <= L'9'; ++i) {
+    row = std::max(row, 0) * 10 + int(text[i] - L'0');
+    if (row > 1048576) return false;
+  }
+  return i == text.size() && row != 0;
+}
+
+OdString detailsOf(const DataLinkRecord& record) {
+  if (record.linkType == DataLinkRecord::kEntireSheet) return formatText(entireSheet, record.sheetName);
+  return record.linkType == DataLinkRecord::kRange ? formatText(rangeOf, record.rangeText) : OdString();
+}
+
+Opened<OdDbDataLink> addLink(const OdString& name) {
+  auto links = open<OdDbDictionary>(curDatabase()->getDictionaryId(OdDbDataLink::kDictionary, true), OdDb::kForWrite);
+  if (!links) return {};
+  return links->setAt(name, std::make_unique<OdDbDataLink>());
+}
+
+}  // namespace
+
+// ---- Records ----
+
+int findSheetIndex(const std::vector<DataLinkSheet>& sheets, std::wstring_view name) {
+  const auto found = std::ranges::find_if(sheets, [&](const auto& sheet) { return equalNoCase(sheet.name, name); });
+  return name.empty() || found == sheets.end() ? -1 : int(found - sheets.begin());
+}
+
+const DataLinkSheet* DataLinkRecord::sheet() const {
+  const int i = findSheetIndex(sheets, sheetName);
+  return i < 0 ? nullptr : &sheets[size_t(i)];
+}
+
+bool DataLinkRecord::isFilled() const {
+  return !name.empty() && !sourcePath.empty() && !sheetName.empty() && linkType >= 0 && pathType >= 0 &&
+         (linkType != kNamedRange || !rangeText.empty());
+}
+
+bool DataLinkRecord::isValid() const {
+  return !name.empty() && !sourcePath.empty() && linkType >= 0 && sheet() && range.top >= 0 && range.left >= 0 &&
+         range.bottom >= range.top && range.right >= range.left;
+}
+
+bool DataLinkRecord::isOfExtraction() const { return equalNoCase(adapterId, OdDbDataLink::kExtraction); }
+
+void DataLinkRecord::setRangeToSheet() {
+  if (const DataLinkSheet* used = sheet()) range = {1, 1, used->rowCount(), used->columnCount()};
+}
+
+bool DataLinkRecord::setRangeText(const OdString& text) {
+  if (!parseCellRangeText(text, range)) return false;
+  if (const DataLinkSheet* used = sheet()) {
+    if (range.top < 0) range.top = 1;
+    if (range.bottom < 0) range.bottom = used->used.bottom;
+    if (range.left < 0) range.left = 1;
+    if (range.right < 0) range.right = used->used.right;
+  }
+  rangeText = text;
+  return true;
+}
+
+OdString DataLinkRecord::connectionString() const {
+  OdString path = sourcePath;
+  if (pathType == kNoPath) path = fileName(sourcePath);
+  if (pathType == kRelativePath && isAbsolutePath(sourcePath)) {
+    const OdString relative = relativePath(folderOf(currentDrawingFileName()), sourcePath);
+    if (!relative.empty() && !currentDrawingFileName().empty()) path = relative;
+  }
+  OdString text = path + L"!" + sheetName;
+  if (linkType == kRange) {
+    const OdString cells = rangeText.empty() ? buildDataLinkRangeText(*this) : rangeText;
+    if (!cells.empty()) text += L"!" + cells;
+  }
+  return text;
+}
+
+bool isNameOf(const DataLinkRecord& record, std::wstring_view name) {
+  return !name.empty() && !record.deleted && equalNoCase(record.name, name);
+}
+
+DataLinkRecord* findDataLinkRecordByName(std::vector<DataLinkRecord>& records, std::wstring_view name) {
+  const auto found = std::ranges::find_if(records, [&](const auto& record) { return isNameOf(record, name); });
+  return found == records.end() ? nullptr : &*found;
+}
+
+DataLinkRecord* findDataLinkRecordById(std::vector<DataLinkRecord>& records, OdDbObjectId id) {
+  const auto found =
+      std::ranges::find_if(records, [&](const auto& record) { return !record.deleted && record.objectId == id; });
+  return id.isNull() || found == records.end() ? nullptr : &*found;
+}
+
+bool addDataLinkRecord(std::vector<DataLinkRecord>& records, const DataLinkRecord& record) {
+  if (!record.isValid() || findDataLinkRecordByName(records, record.name)) return false;
+  records.push_back(record);
+  return true;
+}
+
+bool replaceDataLinkRecord(std::vector<DataLinkRecord>& records, const DataLinkRecord& record) {
+  DataLinkRecord* old = findDataLinkRecordByName(records, record.name);
+  if (!record.isValid() || record.deleted || !old) return false;
+  *old = record;
+  return true;
+}
+
+// ---- Ranges ----
+
+bool parseCellRangeText(const OdString& text, CellArea& range) {
+  const std::vector<OdString> ends = splitAt(text, L':');
+  CellArea found;
+  if (ends.size() != 2 || !parseCellReference(ends[0], found.top, found.left) ||
+      !parseCellReference(ends[1], found.bottom, found.right)) {
+    return false;
+  }
+  if (found.top > found.bottom) std::swap(found.top, found.bottom);
+  if (found.left > found.right) std::swap(found.left, found.right);
+  range = found;
+  return true;
+}
+
+OdString buildDataLinkRangeText(const DataLinkRecord& record) {
+  if (!record.isValid()) return {};
+  const CellArea& range = record.range;
+  const OdString first = columnName(range.left), last = columnName(range.right);
+  if (range.top == 1 && range.bottom == record.sheet()->used.bottom) return first + L":" + last;
+  return formatText(L"%s%d:%s%d", first, range.top, last, range.bottom);
+}
+
+// ---- In the drawing ----
+
+std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions) {
+  std::vector<DataLinkRecord> records;
+  const auto links = open<OdDbDictionary>(curDatabase()->getDictionaryId(OdDbDataLink::kDictionary));
+  if (!links) return records;
+  for (const auto& [name, id] : links->entries()) {
+    const auto link = open<OdDbDataLink>(id);
+    DataLinkRecord record;
+    if (link && readDataLinkRecord(*link, record, withExtractions)) records.push_back(std::move(record));
+  }
+  return records;
+}
+
+void saveDataLinkRecords(std::vector<DataLinkRecord> records) {
+  // The deleted ones first: a new link may have taken the name of one.
+  for (const DataLinkRecord& record : records) {
+    if (!record.deleted) continue;
+    if (auto link = open<OdDbDataLink>(record.objectId, OdDb::kForWrite)) {
+      auto links = open<OdDbDictionary>(link->ownerId(), OdDb::kForWrite);
+      if (links) links->remove(record.objectId);
+      link->erase();
+    }
+  }
+  for (const DataLinkRecord& record : records) {
+    if (record.deleted || record.name.empty()) continue;
+    const bool isNew = record.objectId.isNull();
+    if (auto link = isNew ? addLink(record.name) : open<OdDbDataLink>(record.objectId, OdDb::kForWrite)) {
+      writeDataLinkRecord(record, *link, isNew);
+    }
+  }
+}
+
+bool readDataLinkRecord(const OdDbDataLink& link, DataLinkRecord& record, bool withExtractions) {
+  record = {};
+  if (!link.isOf(OdDbDataLink::kWorkbook) && !(withExtractions && link.isOf(OdDbDataLink::kExtraction))) return false;
+  record.name = link.getName();
+  record.objectId = link.objectId();
+  record.adapterId = link.dataAdapterId();
+  parseDataLinkConnectionString(link.connectionString(), record);
+  return true;
+}
+
+// What hasn't changed isn't written: looking at the links leaves the drawing as it is.
+void writeDataLinkRecord(const DataLinkRecord& record, OdDbDataLink& link, bool stampTime) {
+  if (record.isOfExtraction()) return;
+  const OdString tip = formatText(L"%s\n%s\n%s\n%s%s", OdString(dataLink), record.name, record.sourcePath,
+                                  OdString(details), detailsOf(record));
+  const OdString connection = record.connectionString();
+  link.setName(record.name);
+  if (link.getToolTip() != tip) link.setToolTip(tip);
+  if (link.dataAdapterId() != OdDbDataLink::kWorkbook) link.setDataAdapterId(OdDbDataLink::kWorkbook);
+  if (link.connectionString() != connection) link.setConnectionString(connection);
+  if (link.updateOption()) link.setUpdateOption(0);
+  if (stampTime) link.setUpdated(OdDbDate::now());
+}
+
+bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& record) {
+  if (connection.empty()) return false;
+  const std::vector<OdString> pieces = splitAt(connection, L'!');
+  record.sourcePath = pieces[0];
+  if (isAbsolutePath(record.sourcePath)) {
+    record.pathType = DataLinkRecord::kFullPath;
+  } else {
+    const bool isRelative = record.sourcePath.starts_with(L".") && !currentDrawingFileName().empty();
+    record.pathType = isRelative ? DataLinkRecord::kRelativePath : DataLinkRecord::kNoPath;
+    record.sourcePath = resolveDataLinkFilePath(record);
+  }
+  if (pieces.size() > 1) record.sheetName = pieces[1];
+  if (pieces.size() > 2) record.rangeText = pieces[2];
+  record.linkType = pieces.size() == 2 ? DataLinkRecord::kEntireSheet : DataLinkRecord::kRange;
+  return true;
+}
+
+OdDbObjectId createDataExtractionLink(const OdString& file) {
+  if (!fileExists(file)) return {};
+  const OdString name = formatText(L"%s - %s", OdString(extraction), fileName(file));
+  // An extraction that is run again keeps its link: other tables may show it.
+  const auto links = open<OdDbDictionary>(curDatabase()->getDictionaryId(OdDbDataLink::kDictionary));
+  const OdDbObjectId old = links ? links->getAt(name) : OdDbObjectId();
+  auto link = old ? open<OdDbDataLink>(old, OdDb::kForWrite) : addLink(name);
+  if (!link) return {};
+  link->setToolTip(formatText(L"%s\n%s\n%s", OdString(dataLink), name, file));
+  link->setDataAdapterId(OdDbDataLink::kExtraction);
+  link->setConnectionString(file);
+  link->setOption(1);
+  link->setUpdated(OdDbDate::now());
+  return link->objectId();
+}
+
+void updateDataLinkFilePath(OdDbDataLink& link, const OdString& path) {
+  const OdString& old = link.connectionString();
+  if (old.empty()) return;
+  const size_t rest = old.find(L'!');
+  const OdString connection = path + (rest == old.npos ? OdString() : OdString(old.substr(rest)));
+  if (!equalNoCase(connection, old)) link.setConnectionString(connection);
+}
+
+bool isDataExtractionLink(OdDbObjectId id, bool& sourceExists) {
+  sourceExists = false;
+  const auto link = open<OdDbDataLink>(id);
+  if (!link || !link->isOf(OdDbDataLink::kExtraction)) return false;
+  sourceExists = fileExists(link->connectionString());
+  return true;
+}
+
+// ---- The workbook ----
+
+OdString currentDrawingFileName() { return curDatabase() ? curDatabase()->getFilename() : OdString(); }
+bool isDrawingTitled() { return !currentDrawingFileName().empty(); }
+
+OdString resolveDataLinkFilePath(const DataLinkRecord& record) {
+  const OdString stored = record.sourcePath, name = fileName(stored);
+  const OdString folder = isDrawingTitled() ? folderOf(currentDrawingFileName()) : OdString();
+  OdString usual = stored;
+  if (record.pathType == DataLinkRecord::kNoPath) usual = name;
+  if (record.pathType == DataLinkRecord::kRelativePath && !folder.empty() && !isAbsolutePath(stored)) {
+    usual = absolutePath(joinPath(folder, stored));
+  }
+  if (name.empty()) return usual;
+  if (record.pathType != DataLinkRecord::kNoPath && fileExists(usual)) return usual;
+  for (const OdString& place : {folder, kvutGetUserDocumentDir()}) {
+    const OdString path = place.empty() ? OdString() : joinPath(place, name);
+    if (!path.empty() && fileExists(path)) return path;
+  }
+  return record.pathType == DataLinkRecord::kRelativePath ? stored : usual;
+}
+
+std::shared_ptr<Workbook> readWorkbook(const OdString& file) {
+  static struct {
+    OdString file;
+    int64_t modified;
+    uint64_t size;
+    std::shared_ptr<Workbook> book;
+  } last;
+  FileStatus status;
+  if (!fileExists(file) || !fileStatus(file, status)) return nullptr;
+  // A file that was written this very second may be written once more in it.
+  const bool isSettled = status.modified < int64_t(std::time(nullptr)) - 1;
+  if (isSettled && last.book && isSamePath(last.file, file) && last.modified == status.modified &&
+      last.size == status.size) {
+    return last.book;
+  }
+  auto book = std::make_shared<Workbook>();
+  if (!book->open(file)) return nullptr;
+  last = {file, status.modified, status.size, book};
+  return book;
+}
+
+std::vector<DataLinkSheet> loadSheetList(const OdString& file) {
+  std::vector<DataLinkSheet> sheets;
+  const auto book = readWorkbook(file);
+  for (int i = 0; book && i < book->sheetCount(); ++i) {
+    const CellArea& used = book->sheet(i).usedArea();
+    sheets.push_back({i + 1, book->sheet(i).name(), used.top ? used : CellArea{1, 1, 1, 1}});
+  }
+  std::ranges::stable_sort(sheets, SortsBefore(), &DataLinkSheet::name);
+  return sheets;
+}
+
+bool refreshDataLinkRecord(DataLinkRecord& record) {
+  if (!record.isFilled()) return false;
+  record.sheets = loadSheetList(resolveDataLinkFilePath(record));
+  if (record.linkType == DataLinkRecord::kEntireSheet) record.setRangeToSheet();
+  if (record.linkType == DataLinkRecord::kRange) record.setRangeText(record.rangeText);
+  return true;
+}
+
+void verifyDataLinkSheet(DataLinkRecord& record) {
+  const OdString file = resolveDataLinkFilePath(record);
+  if (!record.isFilled()) return;
+  if (!fileExists(file)) {
+    if (record.pathType != DataLinkRecord::kNoPath) return;
+    CKvMessageDlg message;
+    message.setTitle(sheetMissing);
+    message.addParagraph(notLocated, true);
+    message.addParagraph(OdString(chooseOther) + L"\r\n\r\n" + record.sourcePath);
+    message.setShowIcon(false);
+    message.setShowOkButton(false);
+    message.setCancelCaption(closeIt);
+    message.DoModal();
+    return;
+  }
+  const OdString before = record.sheetName;
+  const DataLinkSheet* old = record.sheet();
+  int number = old ? old->number : -1;
+  const size_t count = record.sheets.size();
+  record.sheets = loadSheetList(file);
+  if (record.sheet()) return;
+  if (record.sheets.size() < count || number < 1 || size_t(number) > record.sheets.size()) number = 1;
+  const auto other = std::ranges::find(record.sheets, number, &DataLinkSheet::number);
+  record.sheetName = other == record.sheets.end() ? OdString() : other->name;
+  const OdString text = OdString(notLocated) + L"\r\n\r\n" + OdString(chooseOther) + L"\r\n" + record.sourcePath;
+  KvUiMessageBox(sheetMissing, text.c_str(), MB_ICONEXCLAMATION);
+}

@@ -1,0 +1,48 @@
+#include "core/path.h"
+#include "database/database.h"
+#include "datalink/link_record.h"
+#include "editor/document.h"
+
+namespace {
+
+TEST(DataLink, RangeTexts) {
+  const struct {
+    const wchar_t* text;
+    CellArea range;  // all 0: refused
+  } cases[] = {{L"A1:C10", {1, 1, 10, 3}},
+               {L"c10:a1", {1, 1, 10, 3}},
+               {L"B:D", {-1, 2, -1, 4}},
+               {L"1:5", {1, -1, 5, -1}},
+               {L"A1", {}},
+               {L"A1:B2:C3", {}},
+               {L"A1 :B2", {}},
+               {L"1A:B2", {}},
+               {L"A1;B2", {}}};
+  for (const auto& one : cases) {
+    CellArea range;
+    EXPECT_EQ(parseCellRangeText(one.text, range), one.range.top != 0) << utf8(one.text);
+    EXPECT_TRUE(range.top == one.range.top && range.left == one.range.left && range.bottom == one.range.bottom &&
+                range.right == one.range.right)
+        << utf8(one.text);
+  }
+}
+
+// What a record says of its cells, with a sheet that has 40 rows in use.
+TEST(DataLink, RecordsKnowTheirCells) {
+  DataLinkRecord record;
+  record.name = L"Parts", record.sourcePath = L"C:\\data\\book.xlsx", record.sheetName = L"sheet1";
+  record.sheets = {{1, L"Sheet1", {1, 1, 40, 6}}};
+  EXPECT_FALSE(record.isValid());
+  record.linkType = DataLinkRecord::kRange;
+  ASSERT_TRUE(record.setRangeText(L"B:D"));
+  EXPECT_TRUE(record.isValid());
+  EXPECT_EQ(record.range.bottom, 40);
+  EXPECT_EQ(buildDataLinkRangeText(record), L"B:D");
+  record.range.bottom = 39;
+  EXPECT_EQ(buildDataLinkRangeText(record), L"B1:D39");
+  EXPECT_EQ(record.connectionString(), L"C:\\data\\book.xlsx!sheet1!B:D");
+  record.pathType = DataLinkRecord::kNoPath, record.linkType = DataLinkRecord::kEntireSheet;
+  EXPECT_EQ(record.connectionString(), L"book.xlsx!sheet1");
+}
+
+}  // namespace
