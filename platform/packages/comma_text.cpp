@@ -46,20 +46,18 @@ bool CommaText::read(std::wstring_view path) {
   return true;
 }
 
+OdString quotedValue(const OdString& value, wchar_t separator) {
+  if (value.find_first_of(std::wstring(L"\"\n") + separator) == value.npos) return value;
+  OdString text = value;
+  text.replace(L"\"", L"\"\"");
+  return L"\"" + text + L"\"";
+}
+
 bool CommaText::write(std::wstring_view path) const {
-  const std::wstring special = std::wstring(L"\"\n") + separator;
   OdString text;
   for (const auto& row : rows) {
-    for (size_t i = 0; i < row.size(); ++i) {
-      if (i) text += separator;
-      if (row[i].find_first_of(special) == row[i].npos) {
-        text += row[i];
-        continue;
-      }
-      OdString value = row[i];
-      value.replace(L"\"", L"\"\"");
-      text += L"\"" + value + L"\"";
-    }
+    for (size_t i = 0; i < row.size(); ++i)
+      text += (i ? OdString(1, separator) : OdString()) + quotedValue(row[i], separator);
     text += L"\n";
   }
   return writeTextFile(path, text, encoding);

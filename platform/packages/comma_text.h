@@ -5,6 +5,8 @@
 
 #include "core/text_file.h"
 
+OdString quotedValue(const OdString& value, wchar_t separator = L',');  // in quotes only where it needs them
+
 struct CommaText {
   std::vector<std::vector<OdString>> rows;
   wchar_t separator = L',';

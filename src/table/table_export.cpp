@@ -4,6 +4,7 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/mtext.h"
+#include "packages/comma_text.h"
 #include "tables/table.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -14,13 +15,6 @@ namespace {
 constexpr Text askTable{27033, L"\n选择表格: "}, nothingSelected{27036, L"未选择对象。"};
 constexpr Text notATable{27037, L"所选对象不是表格。"}, fileKind{27038, L"逗号分隔"}, title{27039, L"输出数据"};
 constexpr Text cantOpen{27040, L"\"%s\"\n无法打开文件。"}, blockLabel{52905, L"块:"};
-
-OdString quoted(const OdString& text) {
-  if (text.find_first_of(L"\",") == text.npos) return text;
-  OdString result = L"\"";
-  for (wchar_t c : text) result += c == L'"' ? OdString(L"\"\"") : OdString(1, c);
-  return result + L"\"";
-}
 
 OdString valueText(const OdDbTable& table, int row, int column) {
   if (table.isBlockCell(row, column)) return OdString(blockLabel) + table.blockNameOf(row, column);
@@ -37,7 +31,7 @@ OdString valuesOf(const OdDbTable& table) {
   for (int i = 0; i < table.numRows(); ++i) {
     const int row = table.flowsUp() ? table.numRows() - 1 - i : i;
     for (int column = 0; column < table.numColumns(); ++column) {
-      const OdString value = quoted(valueText(table, row, column));
+      const OdString value = quotedValue(valueText(table, row, column));
       text += (value.empty() ? OdString(L" ") : value) + L",";
     }
     text += L"\n";

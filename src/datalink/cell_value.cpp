@@ -1,0 +1,170 @@
+#include "datalink/cell_value.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "datalink/cell_text.h"
+#include "datalink/linked_ranges.h"
+#include "windows/choice_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text title{28385, L"Table - Invalid Table Cell Value"};
+constexpr Text question{28386,
+                        L"The entered value is not a valid data type for this table cell. What do you want to do?"};
+constexpr Text changeType{28387, L"Change the data type"};
+constexpr Text typeRemark{28388,
+                          L"The data type of this table cell will be changed to the data type of the value entered."};
+constexpr Text changeText{28389, L"Change the value"};
+constexpr Text textRemark{28390, L"The value for this table cell can be changed in the editor."};
+
+constexpr wchar_t wideComma = 0xFF0C;
+
+CellAnswer askInvalidCellValue() {
+  enum { kType = 1125, kText = 1126 };
+  CKvUiTaskDialog dialog(title, question, {}, CKvUiTaskDialog::kCancelButton,
+                         CKvUiTaskDialog::kCommandLinks | CKvUiTaskDialog::kEscapeCloses);
+  dialog.AddCommandLink(kType, changeType, typeRemark);
+  dialog.AddCommandLink(kText, changeText, textRemark);
+  dialog.SetWidth(380);
+  const int answer = dialog.DoModal();
+  return answer == kType ? CellAnswer::kChangeType : answer == kText ? CellAnswer::kChangeText : CellAnswer::kCancel;
+}
+
+OdString withoutBlanks(OdString text) {
+  std::erase_if(text, [](wchar_t c) { return c == L' ' || c == L'+'; });
+  return text;
+}
+
+struct Typed {
+  OdValue value;
+  OdValue::UnitType unit = OdValue::kUnitless;
+  OdString format{};
+};
+
+Typed amountOf(const AmountText& amount, OdValue::UnitType unit) {
+  const OdString before = amount.symbolFollows ? OdString() : amount.symbol;
+  const OdString after = amount.symbolFollows ? amount.symbol : OdString();
+  if (amount.isWhole) {
+    return {OdValue(int64_t(amount.value)), OdValue::kUnitless, formatText(L"%%ps[%s,%s]%%th44", before, after)};
+  }
+  return {OdValue(amount.value), unit, formatText(L"%%lu2%%pr2%%ps[%s,%s]", before, after)};
+}
+
+// A number shows in the units in which it was typed, or in those of the drawing when they are the same.
+OdString formatOf(NumberKind kind) {
+  const int units = kind == NumberKind::kFractional      ? kFractional
+                    : kind == NumberKind::kScientific    ? kScientific
+                    : kind == NumberKind::kArchitectural ? kArchitectural
+                    : kind == NumberKind::kEngineering   ? kEngineering
+                                                         : kDecimal;
+  constexpr int ofDrawing = 6;
+  return formatText(L"%%lu%d", shortVariable(L"LUNITS") == units ? ofDrawing : units);
+}
+
+// What a text looks like.
+Typed typedValue(const OdString& text) {
+  OdGePoint3d point;
+  OdDbDate date;
+  AmountText amount;
+  NumberKind kind;
+  double angle;
+  int form;
+  if (isIntegerText(text) && textToReal(text) == textToWhole(text)) return {OdValue(int64_t(textToWhole(text)))};
+  if (textToPoint(text, point)) return {OdValue(point), OdValue::kUnitless, L"%lu6%th44"};
+  if (isDateTimeText(text, form) && textToTimeStamp(text, date)) {
+    return {OdValue(date), OdValue::kUnitless, form <= 3 ? L"%x" : form <= 5 ? L"%X" : L"%c"};
+  }
+  if (parseCurrencyText(text, amount)) return amountOf(amount, OdValue::kCurrency);
+  if (parsePercentText(text, amount)) return amountOf(amount, OdValue::kPercentage);
+  if (isRealNumberText(text, kind)) return {OdValue(textToReal(text)), OdValue::kUnitless, formatOf(kind)};
+  if (parseAngleText(text, angle)) return {OdValue(angle), OdValue::kAngle, L"%au5"};
+  const size_t comma = text.find(wideComma);
+  if (comma != text.npos) {
+    const OdString first = text.substr(0, comma), second = text.substr(comma + 1);
+    if (isIntegerText(first) && isIntegerText(second) &&
+        dateFromTwoNumbers(textToWhole(first), textToWhole(second), date)) {
+      return {OdValue(date), OdValue::kUnitless, L"%x"};
+    }
+  }
+  return {OdValue(text)};
+}
+
+// As a type wants it; an invalid value when the text can't be one.
+OdValue valueOfType(const OdString& text, OdValue::DataType type, OdValue::UnitType unit) {
+  NumberKind kind;
+  OdGePoint3d point;
+  OdDbDate date;
+  double angle;
+  if (type == OdValue::kLong) return isRealNumberText(text, kind) ? OdValue(int64_t(textToWhole(text))) : OdValue();
+  if (type == OdValue::k3dPoint) return textToPoint(text, point) ? OdValue(point) : OdValue();
+  if (type == OdValue::kDate) return textToTimeStamp(text, date) ? OdValue(date) : OdValue();
+  if (type == OdValue::kString) return OdValue(text);
+  if (unit == OdValue::kAngle) return parseAngleText(text, angle) ? OdValue(angle) : OdValue();
+  return isRealNumberText(text, kind) ? OdValue(textToReal(text)) : OdValue();
+}
+
+bool isFixed(OdValue::DataType type, OdValue::UnitType unit) {
+  if (type == OdValue::kDouble) {
+    return unit == OdValue::kUnitless || unit == OdValue::kAngle || unit == OdValue::kCurrency ||
+           unit == OdValue::kPercentage;
+  }
+  const bool isKnown =
+      type == OdValue::kLong || type == OdValue::k3dPoint || type == OdValue::kDate || type == OdValue::kString;
+  return isKnown && unit == OdValue::kUnitless;
+}
+
+}  // namespace
+
+CellAnswer checkCellValueForType(const OdString& text, OdValue::DataType type, OdValue::UnitType unit,
+                                 OdString& result) {
+  result = text;
+  if (text.empty() || !isFixed(type, unit) || type == OdValue::kString) return CellAnswer::kFits;
+  if (type == OdValue::kDate) {
+    int form;
+    if (!isDateTimeText(text, form)) return askInvalidCellValue();
+    result = normalizeDateTimeText(text);
+    return CellAnswer::kFits;
+  }
+  AmountText amount;
+  const bool isAmount = (unit == OdValue::kPercentage && parsePercentText(text, amount)) ||
+                        (unit == OdValue::kCurrency && parseCurrencyText(text, amount));
+  if (isAmount) result = formatText(L"%.15g", amount.value);
+  if (!valueOfType(result, type, unit).isValid()) return askInvalidCellValue();
+  if (type == OdValue::kLong) result = formatText(L"%d", textToWhole(result));
+  // Between feet, inches and their fractions a blank means something.
+  if (isDecimalText(result) || isPointText(result)) result = withoutBlanks(result);
+  return CellAnswer::kFits;
+}
+
+bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString& text) {
+  if (!isCellRangeValid(table, {row, column, row, column})) return false;
+  if (text.empty()) return table.setTextString(row, column, text) == eOk;
+  const CellFormat format = table.format(row, column);
+  if (isFixed(format.dataType, format.unitType)) {
+    OdValue value = valueOfType(text, format.dataType, format.unitType);
+    if (!value.isValid()) value = OdValue(text);
+    value.setUnitType(format.unitType);
+    if (value.dataType() != OdValue::kString) value.setFormat(format.format);
+    return table.setValue(row, column, value) == eOk;
+  }
+  Typed typed = typedValue(text);
+  typed.value.setUnitType(typed.unit);
+  typed.value.setFormat(typed.format);
+  if (typed.value.dataType() != OdValue::kString) {
+    table.setDataFormat(row, column, typed.value.dataType(), typed.unit, typed.format);
+  }
+  return table.setValue(row, column, typed.value) == eOk;
+}
+
+bool canConvertCellRange(const OdDbTable& table, const CellRange& range, OdValue::DataType type,
+                         OdValue::UnitType unit) {
+  if (!isCellRangeValid(table, range)) return false;
+  for (int row = range.top; row <= range.bottom; ++row) {
+    for (int column = range.left; column <= range.right; ++column) {
+      OdValue value = table.value(row, column);
+      if (!value.convertTo(type, unit)) return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,24 @@
+// DATALINK: the links from tables of the drawing to workbooks.
+#include "app/command.h"
+#include "datalink/link_manager.h"
+#include "datalink/update_links.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text title{56750, L"Data Link Manager"};
+
+class CKvDataLinkCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"DataLinkCmd"; }
+  int execute() override {
+    std::vector<DataLinkRecord> records = loadDataLinkRecords();
+    CKvTableDataLinkManagerDlg dialog(records);
+    dialog.setManageMode();
+    dialog.setTitle(title);
+    if (dialog.DoModal() == IDOK && dialog.isModified()) updateAllDataLinksQuietly();
+    return RTNORM;
+  }
+};
+ANNOUNCE_COMMAND(CKvDataLinkCmd);
+
+}  // namespace

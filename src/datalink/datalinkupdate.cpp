@@ -1,0 +1,111 @@
+// DATALINKUPDATE: tables follow their workbooks, or write into them.
+#include "app/command.h"
+#include "datalink/update_links.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text noLinks{
+    56900, L"\nNo data links exist in the current drawing.\nTo create a data link, use the DATALINK command."};
+constexpr Text askOption{56901, L"\nSelect an option [Update data link/Write data link] <%s>: "};
+constexpr Text optionNames[] = {{56902, L"Update data link"}, {56903, L"Write data link"}};
+constexpr Text askTables{56904, L"\nSelect objects or [Data link/all data linKs]:"};
+constexpr Text askName{56905, L"\nEnter data link name or [?]:"};
+constexpr Text listHead{56906, L"\nData links in Drawing:\n----------------------\n"};
+constexpr Text unknownName{56909, L"\nData link %s does not exist.\n"};
+const OdResBufList tablesOnly{{0, L"ACAD_TABLE"}};
+
+class CKvDataLinkUpdateCmd final : public RxCommand {
+  enum Option { kUpdate, kWrite };
+  const wchar_t* internalName() const override { return L"DataLinkUpdateCmd"; }
+  int execute() override;
+  int update();
+  int updateByName();
+  int write();
+
+  static inline Option last = kUpdate;
+  DataLinkUpdate update_;
+};
+
+int CKvDataLinkUpdateCmd::execute() {
+  if (loadDataLinkRecords(true).empty()) {
+    kvutPrintf(noLinks);
+    return RTNORM;
+  }
+  while (true) {
+    OdString typed;
+    kvedInitGet(0, L"Update Write _Update Write");
+    const HostStatus status = kvedGetKword(formatText(askOption, OdString(optionNames[last])), typed);
+    if (status == RTCAN) return status;
+    if (status == RTNORM) last = equalNoCase(typed, L"Write") ? kWrite : kUpdate;
+    if (status == RTNORM || status == RTNONE) return last == kWrite ? write() : update();
+  }
+}
+
+int CKvDataLinkUpdateCmd::update() {
+  enum { kTables, kByName, kAll } way = kTables;
+  SelectionPrompts prompts;
+  prompts.add = prompts.remove = askTables;
+  prompts.keywords = L"Data linKs _Data linKs";
+  prompts.keyword = [&](const OdString& word) {
+    way = equalNoCase(word, L"Data") ? kByName : kAll;
+    SelectionReply end;
+    end.action = SelectionReply::kEnd;
+    return end;
+  };
+  SelectionSet tables;
+  const HostStatus status = kvedSSGet(L"_:$:K", prompts, tables, tablesOnly);
+  if (way == kByName) return updateByName();
+  if (way == kAll) {
+    update_.updateAll();
+  } else if (status != RTNORM) {
+    return status;
+  }
+  OdDbObjectIdArray links;
+  for (OdDbObjectId id : tables.ids()) {
+    const auto table = open<OdDbTable>(id);
+    if (!table || way == kAll) continue;
+    for (const LinkedRange& linked : collectTableDataLinkRanges(*table)) {
+      if (!links.contains(linked.link)) links.push_back(linked.link);
+    }
+  }
+  for (OdDbObjectId link : links) update_.updateDataLink(link);
+  update_.report();
+  return RTNORM;
+}
+
+int CKvDataLinkUpdateCmd::updateByName() {
+  std::vector<DataLinkRecord> records = loadDataLinkRecords(true);
+  while (true) {
+    OdString name;
+    kvedInitGet(0, L"?");
+    const HostStatus status = kvedGetString(true, askName, name);
+    if (status == RTCAN || status == RTERROR) return status;
+    name.trim();
+    if (name.empty() || name == L"?") {
+      kvutPrintf(listHead);
+      for (const DataLinkRecord& record : records) kvutPrintf(L"%s\n", record.name);
+    } else if (const DataLinkRecord* record = findDataLinkRecordByName(records, name)) {
+      update_.updateDataLink(record->objectId);
+      update_.report();
+      return RTNORM;
+    } else {
+      kvutPrintf(unknownName, name);
+    }
+  }
+}
+
+int CKvDataLinkUpdateCmd::write() {
+  SelectionSet tables;
+  const HostStatus status = kvedSSGet(L"_:L", tables, tablesOnly);
+  if (status == RTNORM) writeTableDataLinks(tables.ids());
+  return status;
+}
+
+ANNOUNCE_COMMAND(CKvDataLinkUpdateCmd);
+
+}  // namespace

@@ -1,0 +1,254 @@
+#include "datalink/link_manager.h"
+
+#include "controls/message_dialog.h"
+#include "controls/name_messages.h"
+#include "core/path.h"
+#include "datalink/linked_ranges.h"
+#include "datalink/workbook_link_dialog.h"
+#include "entities/entity.h"
+#include "services/hyperlinks.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+#include "windows/tree_view.h"
+
+namespace {
+
+constexpr Text workbookLinks{56202, L"Excel Link"}, createLink{56203, L"Create new Excel DataLink"};
+constexpr Text entireSheet{56195, L"Entire sheet: %s"}, rangeOf{56196, L"Range: %s"};
+constexpr Text menuCreate{56197, L"Create New Data Link"}, menuEdit{56198, L"Edit..."}, menuRename{56199, L"Rename"};
+constexpr Text menuOpen{56200, L"Open Excel File..."}, menuDelete{56201, L"Delete"};
+constexpr Text askDelete{56194, L"Are you sure you want to delete \"%s\" ?"};
+constexpr Text isUsed{56585, L"The data link is being used and cannot be deleted."};
+constexpr Text noFile{
+    56235,
+    L"Windows do not find the file '%s'. Please assure the file name is or not current, then execute it "
+    L"again."};
+constexpr Text badCharacters{56751, L"Data link - Unsupported Characters"};
+constexpr Text lengthTitle{56236, L"Data link - Text Length"};
+constexpr Text tooShort{27015, L"Names must be at least one character long."};
+constexpr Text takenTitle{56756, L"Datalink - Name is Already Exist."};
+constexpr Text isTaken{27013, L"Name %s is Already using. "}, enterOther{27017, L"You should enter another name."};
+constexpr Text closeIt{24758, L"&Close"};
+
+enum Control {
+  kOk = 56138,
+  kCancel = 56139,
+  kTree = 56141,
+  kNameLabel = 56143,
+  kFileLabel,
+  kCellsLabel,
+  kName,
+  kFile,
+  kCells,
+  kPreviewOn = 56150,
+  kNoPreview,
+  kPreview,
+  kNoLink,
+};
+enum MenuItem { kMenuCreate = 1126, kMenuEdit, kMenuRename, kMenuOpen, kMenuDelete };
+
+// Asks for the name of a new link, then for what it links to.
+class CKvTableDataLinkInputDlg final : public CKvUiDialog {
+  enum Control { kName = 56155, kOk, kCancel };
+
+ public:
+  CKvTableDataLinkInputDlg(std::vector<DataLinkRecord>& records, CWnd* parent)
+      : CKvUiDialog(56135, parent), records_(records) {
+    on(BN_CLICKED, kOk, [this] { OnOK(); });
+    on(BN_CLICKED, kCancel, [this] { OnCancel(); });
+  }
+
+ private:
+  void OnOK() override {
+    const OdString name = GetDlgItemText(kName).trim();
+    item<CEdit>(kName).SetFocus();
+    if (name.empty()) return void(KvUiMessageBox(lengthTitle, tooShort));
+    if (!checkNameCharacters(name, badCharacters)) return;
+    if (findDataLinkRecordByName(records_, name)) {
+      CKvMessageDlg message(this);
+      message.setTitle(takenTitle);
+      message.addParagraph(formatText(isTaken, name), true);
+      message.addParagraph(enterOther);
+      message.setShowIcon(false);
+      message.setShowOkButton(false);
+      message.setCancelCaption(closeIt);
+      return void(message.DoModal());
+    }
+    CWnd* const parent = GetParent();
+    CKvUiDialog::OnOK();
+    CKvTableDataLinkNewDlg(name, &records_, parent).DoModal();
+  }
+  std::vector<DataLinkRecord>& records_;
+};
+
+}  // namespace
+
+CKvTableDataLinkManagerDlg::CKvTableDataLinkManagerDlg(std::vector<DataLinkRecord>& records, CWnd* parent)
+    : CKvUiDialog(56137, parent), records_(records) {
+  SetDialogName(L"DataLinkManager");
+  on(BN_CLICKED, kOk, [this] { OnOK(); });
+  on(BN_CLICKED, kCancel, [this] { OnCancel(); });
+  on(TVN_SELCHANGED, kTree, &CKvTableDataLinkManagerDlg::selectionChanged);
+  on(TVN_BEGINLABELEDIT, kTree, &CKvTableDataLinkManagerDlg::beginRename);
+  on(TVN_ENDLABELEDIT, kTree, &CKvTableDataLinkManagerDlg::rename);
+  on(TVN_KEYDOWN, kTree, [this](Notification& key) {
+    if (key.key == VK_DELETE) remove();
+  });
+  on(NM_RCLICK, kTree, &CKvTableDataLinkManagerDlg::openMenu);
+  on(NM_DBLCLK, kTree, &CKvTableDataLinkManagerDlg::doubleClicked);
+  on(BN_CLICKED, kPreviewOn, [this] {
+    SetDialogData(L"Preview", IsDlgButtonChecked(kPreviewOn));
+    showSelected();
+  });
+  on(BN_CLICKED, kMenuCreate, &CKvTableDataLinkManagerDlg::create);
+  on(BN_CLICKED, kMenuEdit, &CKvTableDataLinkManagerDlg::modify);
+  on(BN_CLICKED, kMenuRename, [this] { tree().EditLabel(tree().GetSelectedItem()); });
+  on(BN_CLICKED, kMenuOpen, &CKvTableDataLinkManagerDlg::openFile);
+  on(BN_CLICKED, kMenuDelete, &CKvTableDataLinkManagerDlg::remove);
+}
+
+void CKvTableDataLinkManagerDlg::DoDataExchange(CDataExchange& exchange) { DDX_Control(exchange, kPreview, preview_); }
+
+BOOL CKvTableDataLinkManagerDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  if (!title_.empty()) SetWindowText(title_);
+  int isOn = 0;
+  GetDialogData(L"Preview", isOn);
+  CheckDlgButton(kPreviewOn, isOn == 1);
+  fill();
+  constexpr int halfASecond = 500;  // a file may appear or vanish
+  SetTimer(1, halfASecond);
+  return TRUE;
+}
+
+void CKvTableDataLinkManagerDlg::OnOK() {
+  saveDataLinkRecords(records_);
+  CKvUiDialog::OnOK();
+}
+
+const CTreeCtrl& CKvTableDataLinkManagerDlg::tree() const { return item<CTreeCtrl>(kTree); }
+
+void CKvTableDataLinkManagerDlg::fill() {
+  isFilling_ = true;
+  tree().DeleteAllItems();
+  std::ranges::stable_sort(records_, SortsBefore(), &DataLinkRecord::name);
+  const HTREEITEM root = tree().InsertItem(workbookLinks);
+  HTREEITEM selected = root;
+  for (const DataLinkRecord& record : records_) {
+    if (record.deleted) continue;
+    const HTREEITEM link = tree().InsertItem(record.name, root);
+    if (isNameOf(record, current_)) selected = link;
+  }
+  createItem_ = tree().InsertItem(createLink, root);
+  tree().Expand(root);
+  tree().SelectItem(selected);
+  isFilling_ = false;
+  showSelected();
+}
+
+void CKvTableDataLinkManagerDlg::selectionChanged() {
+  if (isFilling_) return;
+  const HTREEITEM selected = tree().GetSelectedItem();
+  if (selected && selected == createItem_) return create();
+  current_ = tree().GetParentItem(selected) ? tree().GetItemText(selected) : OdString();
+  showSelected();
+}
+
+void CKvTableDataLinkManagerDlg::showSelected() {
+  DataLinkRecord* const record = current();
+  ShowItems({kNameLabel, kFileLabel, kCellsLabel, kName, kFile, kCells}, record);
+  ShowItems({kNoLink}, !record);
+  EnableItems({kOk}, record || manages_);
+  showDetails();
+  const bool isWanted = record && IsDlgButtonChecked(kPreviewOn);
+  if (isWanted) refreshDataLinkRecord(*record);
+  showLinkPreview(*this, preview_, kNoPreview, record ? *record : DataLinkRecord(), isWanted);
+}
+
+void CKvTableDataLinkManagerDlg::showDetails() {
+  const DataLinkRecord* const record = current();
+  if (!record) return;
+  const OdString path = resolveDataLinkFilePath(*record);
+  const bool isFound = fileExists(path);
+  OdString cells = record->linkType == DataLinkRecord::kEntireSheet ? formatText(entireSheet, record->sheetName)
+                                                                    : formatText(rangeOf, record->rangeText);
+  if (!isFound) cells = record->connectionString();
+  const std::pair<int, OdString> lines[] = {
+      {kName, record->name}, {kFile, isFound ? path : OdString()}, {kCells, cells}};
+  for (const auto& [line, text] : lines) {
+    if (GetDlgItemText(line) != text) SetDlgItemText(line, text), GetDlgItem(line)->SetTip(text);
+  }
+}
+
+void CKvTableDataLinkManagerDlg::create() {
+  const size_t before = records_.size();
+  CKvTableDataLinkInputDlg(records_, this).DoModal();
+  if (records_.size() > before) current_ = records_.back().name;
+  fill();
+}
+
+void CKvTableDataLinkManagerDlg::modify() {
+  const DataLinkRecord* const record = current();
+  if (!record) return;
+  CKvTableDataLinkNewDlg dialog(record->name, &records_, this);
+  dialog.modify(*record);
+  isModified_ = true;
+  dialog.DoModal();
+  fill();
+}
+
+void CKvTableDataLinkManagerDlg::remove() {
+  DataLinkRecord* const record = current();
+  if (!record) return;
+  if (isDataLinkInUse(record->objectId)) return void(KvUiMessageBox(nullptr, isUsed));
+  if (KvUiMessageBox(nullptr, formatText(askDelete, record->name).c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+  record->deleted = true;
+  current_.clear();
+  fill();
+}
+
+void CKvTableDataLinkManagerDlg::openFile() {
+  const DataLinkRecord* const record = current();
+  const OdString path = record ? resolveDataLinkFilePath(*record) : OdString();
+  if (!openAddress(path)) KvUiMessageBox(path.c_str(), formatText(noFile, path).c_str(), MB_ICONSTOP);
+}
+
+void CKvTableDataLinkManagerDlg::doubleClicked() {
+  if (!current()) return;
+  if (manages_) return modify();
+  OnOK();
+}
+
+void CKvTableDataLinkManagerDlg::openMenu(Notification& click) {
+  const HTREEITEM under = tree().HitTest(click.point);
+  if (!under) return;
+  if (under != createItem_) tree().SelectItem(under);
+  CMenu menu;
+  if (under == createItem_ || !tree().GetParentItem(under)) {
+    menu.AppendMenu(kMenuCreate, menuCreate);
+  } else {
+    menu.AppendMenu(kMenuEdit, menuEdit), menu.AppendMenu(kMenuRename, menuRename);
+    menu.AppendMenu(kMenuOpen, menuOpen), menu.AppendSeparator();
+    menu.AppendMenu(kMenuDelete, menuDelete);
+  }
+  CPoint at = click.point;
+  tree().ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+void CKvTableDataLinkManagerDlg::beginRename(Notification& edit) {
+  edit.result = edit.treeItem == createItem_ || !tree().GetParentItem(edit.treeItem);
+}
+
+void CKvTableDataLinkManagerDlg::rename(Notification& edit) {
+  edit.result = 0;  // the tree is made anew with the name
+  DataLinkRecord* const record = current();
+  const OdString name = OdString(edit.text).trim();
+  if (!record || name.empty() || name == record->name) return;
+  if (!checkNameCharacters(name, badCharacters)) return;
+  if (const DataLinkRecord* other = findDataLinkRecordByName(records_, name); other && other != record) return;
+  record->name = current_ = name;
+  fill();
+}

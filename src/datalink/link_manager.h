@@ -1,0 +1,47 @@
+// The dialog with all data links of the drawing. Made, changed and deleted there, they are saved when it is closed with
+// OK; the list that it was given may have changed in any case.
+//
+//   std::vector<DataLinkRecord> links = loadDataLinkRecords();
+//   CKvTableDataLinkManagerDlg dialog(links, this);
+//   if (dialog.DoModal() == IDOK) …dialog.getCurrentName()         // the chosen one
+#pragma once
+#include "controls/view_control.h"
+#include "datalink/link_record.h"
+#include "windows/host_dialog.h"
+
+class CKvTableDataLinkManagerDlg final : public CKvUiDialog {
+ public:
+  explicit CKvTableDataLinkManagerDlg(std::vector<DataLinkRecord>& records, CWnd* parent = nullptr);
+  void setManageMode() { manages_ = true; }  // nothing has to be chosen
+  void setTitle(const OdString& title) { title_ = title; }
+  void setCurrentName(const OdString& name) { current_ = name; }
+  const OdString& getCurrentName() const { return current_; }
+  bool isModified() const { return isModified_; }  // a link was opened to be changed
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override;
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void OnTimer(uintptr_t) override { showDetails(); }
+
+  const class CTreeCtrl& tree() const;
+  DataLinkRecord* current() { return findDataLinkRecordByName(records_, current_); }
+  void fill();
+  void selectionChanged();
+  void showSelected();
+  void showDetails();
+  void create();
+  void modify();
+  void remove();
+  void openFile();
+  void doubleClicked();
+  void openMenu(struct Notification& click);
+  void beginRename(Notification& edit);
+  void rename(Notification& edit);
+
+  std::vector<DataLinkRecord>& records_;
+  OdString title_, current_;
+  HTREEITEM createItem_ = nullptr;
+  ViewControl preview_;
+  bool manages_ = false, isModified_ = false, isFilling_ = false;
+};

@@ -1,0 +1,180 @@
+#include "datalink/linked_ranges.h"
+
+#include "database/database.h"
+#include "editor/document.h"
+#include "tables/data_link.h"
+
+namespace {
+
+template <class F>
+void forEachCell(const CellRange& range, F&& take) {
+  for (int row = range.top; row <= range.bottom; ++row) {
+    for (int column = range.left; column <= range.right; ++column) take(row, column);
+  }
+}
+
+// Nothing stands there that a user would miss.
+bool isFree(const OdDbTable& table, int row, int column) {
+  const std::vector<TableContent>& contents = table.contents(row, column);
+  if (table.isLinked(row, column) || contents.size() > 1) return false;
+  return contents.empty() || (contents[0].type == TableContent::kValue && contents[0].value.isEmpty());
+}
+
+bool isFree(const OdDbTable& table, const CellRange& range) {
+  bool free = true;
+  forEachCell(range, [&](int row, int column) { free = free && isFree(table, row, column); });
+  return free;
+}
+
+CellRange sized(const CellRange& old, int rows, int columns) {
+  return {old.top, old.left, old.top + rows - 1, old.left + columns - 1};
+}
+
+void clear(OdDbTable& table, int row, int column) {
+  table.setCellState(row, column, 0);
+  table.setContents(row, column, {});
+}
+
+}  // namespace
+
+std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
+  std::vector<LinkedRange> found;
+  forEachCell({0, 0, table.numRows() - 1, table.numColumns() - 1}, [&](int row, int column) {
+    const CellRange range = table.getDataLinkRange(row, column);
+    if (range.isGiven() && range.top == row && range.left == column) {
+      found.push_back({table.getDataLink(row, column), range});
+    }
+  });
+  return found;
+}
+
+OdDbObjectIdArray collectTablesUsingDataLink(OdDbObjectId link) {
+  OdDbObjectIdArray tables;
+  if (!link || !link.database()) return tables;
+  for (OdDbObjectId id : link.database()->objectIds()) {
+    const auto table = open<OdDbTable>(id);
+    if (!table) continue;
+    for (const LinkedRange& linked : collectTableDataLinkRanges(*table)) {
+      if (linked.link != link) continue;
+      tables.push_back(id);
+      break;
+    }
+  }
+  return tables;
+}
+
+bool isDataLinkInUse(OdDbObjectId link) { return !collectTablesUsingDataLink(link).isEmpty(); }
+
+bool isCellRangeValid(const OdDbTable& table, const CellRange& range) {
+  return range.isGiven() && range.bottom < table.numRows() && range.right < table.numColumns();
+}
+
+CellRange expandRangeToMergedCells(const OdDbTable& table, CellRange range) {
+  if (range.top < 0 || range.left < 0) return range;
+  range.bottom = std::min(range.bottom, table.numRows() - 1);
+  range.right = std::min(range.right, table.numColumns() - 1);
+  for (CellRange before; before != range;) {
+    before = range;
+    forEachCell(before, [&](int row, int column) {
+      const CellRange merged = table.mergedRange(row, column);
+      range = {std::min(range.top, merged.top), std::min(range.left, merged.left),
+               std::max(range.bottom, merged.bottom), std::max(range.right, merged.right)};
+    });
+  }
+  return range;
+}
+
+void unlockAndUnmergeCellRange(OdDbTable& table, const CellRange& range) {
+  if (!isCellRangeValid(table, range)) return;
+  forEachCell(range, [&](int row, int column) {
+    const int state = table.cellState(row, column);
+    if (state & OdDbTable::kContentLocked) table.setCellState(row, column, state & ~OdDbTable::kContentLocked);
+    if (table.isMerged(row, column)) table.unmergeCells(row, column);
+  });
+}
+
+void lockCellRange(OdDbTable& table, const CellRange& range) {
+  forEachCell(range, [&](int row, int column) {
+    table.setCellState(row, column, table.cellState(row, column) | OdDbTable::kContentLocked);
+  });
+}
+
+CellRange makeRoomForLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns) {
+  const CellRange wanted = sized(old, rows, columns);
+  unlockAndUnmergeCellRange(table, old);
+  // Beside the first row things move to the right, below it down.
+  for (int column = old.right + 1; column <= std::min(wanted.right, table.numColumns() - 1); ++column) {
+    if (isFree(table, wanted.top, column)) continue;
+    table.insertColumns(column, wanted.right - column + 1, column - 1);
+    break;
+  }
+  if (const int missing = wanted.right + 1 - table.numColumns(); missing > 0) {
+    table.insertColumns(table.numColumns(), missing, table.numColumns() - 1);
+  }
+  for (int row = wanted.top + 1; row <= std::min(wanted.bottom, table.numRows() - 1); ++row) {
+    const int from = row <= old.bottom ? old.right + 1 : wanted.left;
+    if (from > wanted.right || isFree(table, {row, from, row, wanted.right})) continue;
+    table.insertRows(row, wanted.bottom - row + 1, row - 1);
+    break;
+  }
+  if (const int missing = wanted.bottom + 1 - table.numRows(); missing > 0) {
+    table.insertRows(table.numRows(), missing, table.numRows() - 1);
+  }
+  unlockAndUnmergeCellRange(table, wanted);
+  return wanted;
+}
+
+CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns) {
+  const CellRange wanted = sized(old, rows, columns);
+  const OdDbObjectId link = table.getDataLink(old.top, old.left);
+  if (wanted.bottom > old.bottom) {
+    int row = old.bottom + 1;
+    const int right = std::min(std::max(old.right, wanted.right), table.numColumns() - 1);
+    while (row <= wanted.bottom && row < table.numRows() && isFree(table, {row, old.left, row, right})) ++row;
+    if (row <= wanted.bottom) table.insertRows(row, wanted.bottom - row + 1, row - 1);
+  }
+  if (wanted.right > old.right) {
+    int column = old.right + 1;
+    const int bottom = std::max(old.bottom, wanted.bottom);
+    while (column <= wanted.right && column < table.numColumns() && isFree(table, {old.top, column, bottom, column})) {
+      ++column;
+    }
+    if (column <= wanted.right) table.insertColumns(column, wanted.right - column + 1, column - 1);
+  }
+  unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, old));
+  unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, wanted));
+  if (table.isLinked(old.top, old.left)) table.removeDataLink(old.top, old.left);
+  forEachCell(old, [&](int row, int column) {
+    if (!wanted.has(row, column)) clear(table, row, column);
+  });
+  for (int column = old.right; column > wanted.right; --column) {
+    if (!isFree(table, {0, column, table.numRows() - 1, column})) break;
+    table.deleteColumns(column, 1);
+  }
+  for (int row = old.bottom; row > wanted.bottom; --row) {
+    if (!isFree(table, {row, 0, row, table.numColumns() - 1})) break;
+    table.deleteRows(row, 1);
+  }
+  if (link) table.setDataLink(wanted, link);
+  return wanted;
+}
+
+void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh) {
+  const int rows = fresh.numRows() - 1, columns = fresh.numColumns();
+  if (rows < 1) return;
+  for (OdDbObjectId id : collectTablesUsingDataLink(link)) {
+    auto table = open<OdDbTable>(id, OdDb::kForWrite);
+    if (!table) continue;
+    // From the last one on, so that none moves before its turn.
+    std::vector<LinkedRange> ranges = collectTableDataLinkRanges(*table);
+    for (auto linked = ranges.rbegin(); linked != ranges.rend(); ++linked) {
+      if (linked->link != link) continue;
+      const CellRange range = resizeLinkedRange(*table, linked->range, rows, columns);
+      forEachCell(range, [&](int row, int column) {
+        const int fromRow = row - range.top + 1, fromColumn = column - range.left;
+        table->setContents(row, column, fresh.contents(fromRow, fromColumn));
+      });
+      lockCellRange(*table, range);
+    }
+  }
+}

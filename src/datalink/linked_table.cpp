@@ -1,0 +1,182 @@
+#include "datalink/linked_table.h"
+
+#include "core/path.h"
+#include "database/database.h"
+#include "datalink/linked_ranges.h"
+#include "editor/coordinates.h"
+#include "editor/document.h"
+#include "graphics/text_layout.h"
+#include "windows/choice_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text largeTitle{272410, L"Table - Large Number of Cells"};
+constexpr Text largeQuestion{272411, L"This table will contain more than 2000 cells. Do you want to create it anyway?"};
+constexpr Text largeRemark{272412,
+                           L"Large tables consume system resource quickly, which can reduce performace. You might want "
+                           L"to consider creating several smaller ones instread."};
+constexpr int largeTable = 2000, largePreview = 120;
+constexpr double pointsPerInch = 72, pixelsPerInch = 96, unitsPerInch = pixelsPerInch / 100, roomBesideText = 1;
+
+// Of the workbook in the drawing: pixels are hundredths of an inch there.
+double metricFactor() { return curDatabase()->measurement() ? 25.4 : 1; }
+double lengthOf(double points) { return points / pointsPerInch * unitsPerInch * metricFactor(); }
+double textHeightOf(double points) { return points / 100 * metricFactor(); }
+
+OdCmColor colorOf(uint32_t color) { return OdCmEntityColor(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)); }
+bool isColor(uint32_t color) { return color != 0 && color != 0xFFFFFF; }  // these two suit every background
+
+int alignmentOf(const CellLook& look) {
+  const int v = look.vertical, h = look.horizontal;
+  const int row = v == kPlaceTop || v == kPlaceJustify ? 1 : v == kPlaceDistributed || v == kPlaceCenter ? 4 : 7;
+  const bool isCentred = h == kPlaceDistributed || h == kPlaceCenter || h == kPlaceAcross;
+  return row + (h == kPlaceRight ? 2 : isCentred ? 1 : 0);
+}
+
+OdString contentsOf(const OdString& text, const CellLook& look) {
+  if (text.empty()) return {};
+  OdString letters = escapeFormatCodes(text);
+  letters.replace(L"\r\n", L"\\P"), letters.replace(L"\n", L"\\P");
+  return formatText(L"{\\f%s|b%d|i%d|c1|p54;%s%s}", look.font, look.bold, look.italic, look.underlined ? L"\\L" : L"",
+                    letters);
+}
+
+CellFormat formatOf(const CellLook& look) {
+  CellFormat format;
+  format.own = CellFormat::kDataType | CellFormat::kTextHeight | CellFormat::kAlignment;
+  format.dataType = OdValue::kString;
+  format.textHeight = textHeightOf(look.size);
+  format.alignment = alignmentOf(look);
+  if (isColor(look.fontColor)) format.own |= CellFormat::kColor, format.color = colorOf(look.fontColor);
+  if (isColor(look.fillColor)) format.own |= CellFormat::kBackground, format.background = colorOf(look.fillColor);
+  return format;
+}
+
+// Both begin at a cell of their own, and have the same size.
+void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area) {
+  for (int row = area.top; row <= area.bottom; ++row) {
+    for (int column = area.left; column <= area.right; ++column) {
+      const int toRow = range.top + row - area.top, toColumn = range.left + column - area.left;
+      CellArea merged = sheet.mergedArea(row, column);
+      merged = {std::max(merged.top, area.top), std::max(merged.left, area.left), std::min(merged.bottom, area.bottom),
+                std::min(merged.right, area.right)};
+      const CellLook look = sheet.look(row, column);
+      table.setCellStyle(toRow, toColumn, {});
+      table.setOwnFormat(toRow, toColumn, formatOf(look));
+      table.setContents(toRow, toColumn, {});
+      const OdString text = sheet.text(row, column);
+      if (!text.empty()) table.setValue(toRow, toColumn, OdValue(contentsOf(text, look)));
+      if (row == merged.top && column == merged.left && (merged.rows() > 1 || merged.columns() > 1)) {
+        table.mergeCells(toRow, toColumn, toRow + merged.rows() - 1, toColumn + merged.columns() - 1);
+      }
+    }
+  }
+  for (int column = area.left; column <= area.right; ++column) {
+    const double width = lengthOf(sheet.columnWidth(column));
+    if (width > 0) table.setColumnWidth(range.left + column - area.left, width + roomBesideText);
+  }
+  for (int row = area.top; row <= area.bottom; ++row) {
+    const double height = lengthOf(sheet.rowHeight(row));
+    if (height > 0) table.setRowHeight(range.top + row - area.top, height);
+  }
+  lockCellRange(table, range);
+}
+
+struct Source {
+  std::shared_ptr<Workbook> book;  // holds the sheet
+  const Sheet* sheet = nullptr;
+  CellArea area;
+};
+// The cells of a link; no sheet when they can't be read or the user doesn't want so many.
+Source sourceOf(const DataLinkRecord& record) {
+  Source source;
+  source.book = record.isValid() ? readWorkbook(resolveDataLinkFilePath(record)) : nullptr;
+  const Sheet* const sheet = source.book ? source.book->findSheet(record.sheetName) : nullptr;
+  if (!sheet) return {};
+  source.area = linkedArea(record, *sheet);
+  if (int64_t(source.area.rows()) * source.area.columns() >= largeTable && !confirmLargeTable()) return {};
+  source.sheet = sheet;
+  return source;
+}
+
+std::unique_ptr<OdDbTable> tableOf(const Sheet& sheet, const CellArea& area) {
+  auto table = std::make_unique<OdDbTable>();
+  table->setDatabaseDefaults(curDatabase());
+  constexpr double rowHeight = 9, columnWidth = 63.5;
+  table->setGrid(std::vector<double>(size_t(area.rows()), rowHeight),
+                 std::vector<double>(size_t(area.columns()), columnWidth));
+  table->setTableStyle(curDatabase()->tablestyle());
+  for (int row = 0; row < area.rows(); ++row) table->setCellStyle(row, -1, OdDbTableStyle::kData);
+  fill(*table, {0, 0, area.rows() - 1, area.columns() - 1}, sheet, area);
+  return table;
+}
+
+}  // namespace
+
+CellArea linkedArea(const DataLinkRecord& record, const Sheet& sheet) {
+  const CellArea used = sheet.usedArea().top ? sheet.usedArea() : CellArea{1, 1, 1, 1};
+  if (record.linkType == DataLinkRecord::kEntireSheet) return used;
+  CellArea area = record.range;
+  area.top = std::max(area.top, 1), area.left = std::max(area.left, 1);
+  area.bottom = std::clamp(area.bottom, area.top, std::max(area.top, used.bottom));
+  area.right = std::clamp(area.right, area.left, std::max(area.left, used.right));
+  return area;
+}
+
+bool confirmLargeTable() {
+  CKvUiTaskDialog question(largeTitle, largeQuestion, largeRemark,
+                           CKvUiTaskDialog::kYesButton | CKvUiTaskDialog::kNoButton);
+  return question.DoModal() == IDYES;
+}
+
+bool isRangeTooLargeForPreview(const DataLinkRecord& record) {
+  const auto book = record.isValid() ? readWorkbook(resolveDataLinkFilePath(record)) : nullptr;
+  const Sheet* const sheet = book ? book->findSheet(record.sheetName) : nullptr;
+  if (!sheet) return false;
+  const CellArea area = linkedArea(record, *sheet);
+  return int64_t(area.rows()) * area.columns() >= largePreview;
+}
+
+std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record) {
+  const Source source = sourceOf(record);
+  if (!source.sheet) return nullptr;
+  auto table = tableOf(*source.sheet, source.area);
+  if (record.objectId) table->setDataLink({0, 0, table->numRows() - 1, table->numColumns() - 1}, record.objectId);
+  return table;
+}
+
+std::unique_ptr<OdDbTable> createTableFromFile(const OdString& file) {
+  DataLinkRecord record;
+  record.name = record.sourcePath = file;
+  record.sheets = loadSheetList(file);
+  if (record.sheets.empty()) return nullptr;
+  record.sheetName = record.sheets.front().name;
+  record.setRangeToSheet();
+  return createTableFromDataLink(record);
+}
+
+void placeNewTable(OdDbTable& table, const OdGePoint3d& place) {
+  table.setNormal(ucsNormalVector());
+  table.setPosition(place);
+  const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), table.normal());
+  table.setRotation(std::atan2(along.y, along.x));
+}
+
+bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range) {
+  const Source source = sourceOf(record);
+  if (!source.sheet || !isCellRangeValid(table, range)) return false;
+  const CellRange old = expandRangeToMergedCells(table, range);
+  const CellRange target = makeRoomForLinkedRange(table, old, source.area.rows(), source.area.columns());
+  fill(table, target, *source.sheet, source.area);
+  table.setDataLink(target, record.objectId);
+  return true;
+}
+
+bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range) {
+  const Source source = sourceOf(record);
+  if (!source.sheet || !isCellRangeValid(table, range)) return false;
+  const CellRange target = resizeLinkedRange(table, range, source.area.rows(), source.area.columns());
+  fill(table, target, *source.sheet, source.area);
+  return true;
+}

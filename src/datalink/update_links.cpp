@@ -1,0 +1,110 @@
+#include "datalink/update_links.h"
+
+#include "core/path.h"
+#include "datalink/linked_table.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "graphics/text_layout.h"
+#include "tables/data_link.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text found{56907, L"\n%d object(s) found."}, notUpdated{56912, L"\n%d object(s) could not be updated."};
+constexpr Text updated{56908, L"\n%d object(s) updated successfully."};
+constexpr Text notWritable{56916, L"\n%d data link(s) do not allow their data to be written out."};
+constexpr Text notWritten{56910, L"\n%d data link(s) could not be written out."};
+constexpr Text written{56911, L"\n%d data link(s) written out successfully."};
+
+OdString shownText(const OdDbTable& table, int row, int column) {
+  OdString text;
+  for (int k = 0; k < int(table.contents(row, column).size()); ++k) text += plainText(table.textString(row, column, k));
+  text.replace(L"\r\n", L"\n");
+  return text;
+}
+
+// A workbook that says all of it already is left alone.
+bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range) {
+  const OdString file = resolveDataLinkFilePath(record);
+  Workbook book;
+  Sheet* const sheet =
+      record.isValid() && fileExists(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;
+  if (!sheet || sheet->isProtected()) return false;
+  const CellArea area = linkedArea(record, *sheet);
+  bool changed = false;
+  for (int row = range.top; row <= range.bottom; ++row) {
+    for (int column = range.left; column <= range.right; ++column) {
+      const CellRange merged = table.mergedRange(row, column);
+      if (merged.top != row || merged.left != column) continue;
+      const int toRow = area.top + row - range.top, toColumn = area.left + column - range.left;
+      const OdString text = shownText(table, row, column);
+      OdString before = sheet->text(toRow, toColumn);
+      before.replace(L"\r\n", L"\n");
+      if (before == text) continue;
+      sheet->setText(toRow, toColumn, text);
+      changed = true;
+    }
+  }
+  return !changed || book.save(file);
+}
+
+}  // namespace
+
+void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
+  auto table = open<OdDbTable>(id, OdDb::kForWrite);
+  if (!table) return;
+  std::vector<LinkedRange> ranges = collectTableDataLinkRanges(*table);
+  // From the last one on, so that none moves before its turn.
+  for (auto linked = ranges.rbegin(); linked != ranges.rend(); ++linked) {
+    if (onlyLink && linked->link != onlyLink) continue;
+    const Range range{id, linked->link, linked->range.top, linked->range.left};
+    found_.insert(range);
+    DataLinkRecord* const record = findDataLinkRecordById(records_, linked->link);
+    if (!record || record->isOfExtraction() || !refreshDataLinkRecord(*record) || !record->isValid()) continue;
+    if (!refreshTableRange(*record, *table, linked->range)) continue;
+    updated_.insert(range);
+    if (auto link = open<OdDbDataLink>(linked->link, OdDb::kForWrite)) link->setUpdated(OdDbDate::now());
+  }
+}
+
+void DataLinkUpdate::updateDataLink(OdDbObjectId link) {
+  for (OdDbObjectId table : collectTablesUsingDataLink(link)) updateTable(table, link);
+}
+
+void DataLinkUpdate::updateAll() {
+  for (const DataLinkRecord& record : records_) updateDataLink(record.objectId);
+}
+
+void DataLinkUpdate::report() const {
+  kvutPrintf(found, found_.size());
+  if (found_.empty()) return;
+  if (found_.size() > updated_.size()) kvutPrintf(notUpdated, found_.size() - updated_.size());
+  kvutPrintf(updated, updated_.size());
+}
+
+void updateAllDataLinksQuietly() { DataLinkUpdate().updateAll(); }
+
+void writeTableDataLinks(const OdDbObjectIdArray& tables) {
+  std::vector<DataLinkRecord> records = loadDataLinkRecords(true);
+  int all = 0, extracted = 0, done = 0;
+  for (OdDbObjectId id : tables) {
+    const auto table = open<OdDbTable>(id);
+    if (!table) continue;
+    for (const LinkedRange& linked : collectTableDataLinkRanges(*table)) {
+      DataLinkRecord* const record = findDataLinkRecordById(records, linked.link);
+      if (!record) continue;
+      ++all;
+      if (record->isOfExtraction()) {
+        ++extracted;
+      } else {
+        refreshDataLinkRecord(*record);
+        done += writeRange(*record, *table, linked.range);
+      }
+    }
+  }
+  kvutPrintf(found, all);
+  if (extracted) kvutPrintf(notWritable, extracted);
+  if (!all) return;
+  if (all > extracted + done) kvutPrintf(notWritten, all - extracted - done);
+  kvutPrintf(written, done);
+}

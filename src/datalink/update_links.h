@@ -1,0 +1,24 @@
+// Tables brought up to date with their workbooks, and workbooks with their tables.
+#pragma once
+#include <set>
+
+#include "datalink/link_record.h"
+#include "datalink/linked_ranges.h"
+
+// Every linked range counts once, however often it is reached.
+class DataLinkUpdate {
+ public:
+  void updateTable(OdDbObjectId table, OdDbObjectId onlyLink = {});  // null: all of its links
+  void updateDataLink(OdDbObjectId link);                            // in all tables that show it
+  void updateAll();
+  void report() const;
+
+ private:
+  using Range = std::tuple<OdDbObjectId, OdDbObjectId, int, int>;  // table, link, first cell
+  std::vector<DataLinkRecord> records_ = loadDataLinkRecords(true);
+  std::set<Range> found_, updated_;
+};
+void updateAllDataLinksQuietly();
+
+// The texts of linked cells into the cells that they came from; says how it went.
+void writeTableDataLinks(const OdDbObjectIdArray& tables);

@@ -1,0 +1,50 @@
+// The dialog for one data link: the workbook, the way its path is kept, the sheet, the cells.
+//
+//   CKvTableDataLinkNewDlg dialog(name, &records, this);
+//   dialog.modify(record);                                 // else a new one
+//   if (dialog.DoModal() == IDOK) …dialog.record()         // it is among the records now
+#pragma once
+#include <map>
+
+#include "controls/view_control.h"
+#include "datalink/link_record.h"
+#include "windows/host_dialog.h"
+
+class CKvTableDataLinkNewDlg final : public CKvUiDialog {
+ public:
+  CKvTableDataLinkNewDlg(const OdString& name, std::vector<DataLinkRecord>* records, CWnd* parent = nullptr);
+  void modify(const DataLinkRecord& record);
+  const DataLinkRecord& record() const { return record_; }
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override;
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+
+  void fillFiles();
+  void fillSheets();
+  void showFile();     // in the list of files, and whether it is missing
+  void showDetails();  // what belongs to a file that was read
+  void showLinkType();
+  bool loadSpreadsheetFile(const OdString& path);
+  void fileChosen();
+  bool browseForFile();
+  void pathTypeChosen();
+  bool checkRelativePath(const OdString& path);
+  void sheetChosen();
+  void linkTypeChosen(int button);
+  bool validateRange(bool mayTell);
+  bool hasExample() const;
+  void refreshPreview();
+
+  OdString name_;
+  DataLinkRecord record_;
+  std::vector<DataLinkRecord>* records_;
+  std::map<OdString, std::vector<DataLinkSheet>> knownFiles_;
+  ViewControl preview_;
+  bool modifies_ = false;
+};
+
+// Shows the cells of a link in a control, or what stands for them when there are none, too many or none wanted.
+void showLinkPreview(CWnd& dialog, ViewControl& preview, int placeholder, const DataLinkRecord& record, bool isWanted);
+OdString browseSpreadsheetFile();  // empty: the user gave up

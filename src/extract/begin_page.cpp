@@ -1,0 +1,92 @@
+// The first page: a new extraction, or one that is there already.
+#include "core/path.h"
+#include "extract/wizard.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text openTemplate{27356, L"打开样板"}, openExisting{27357, L"选择现有的数据提取文件"};
+constexpr Text saveNew{27358, L"将数据提取另存为"};
+
+class CKvEattextCmdBeginPage final : public ExtractionPage {
+  enum Control {
+    kExisting = 205,
+    kCreate = 1005,
+    kEdit = 1006,
+    kUseTemplate = 1007,
+    kTemplate = 1008,
+    kBrowseTemplate = 1009,
+    kBrowseExisting = 1010
+  };
+
+ public:
+  explicit CKvEattextCmdBeginPage(EattextSheetData& data) : ExtractionPage(kBeginPage, data) {
+    on(BN_CLICKED, {kCreate, kEdit, kUseTemplate}, [this] { showChoice(); });
+    on(BN_CLICKED, kBrowseTemplate, [this] { browse(kTemplate, openTemplate, L"dxe;blk"); });
+    on(BN_CLICKED, kBrowseExisting, [this] { browse(kExisting, openExisting, L"dxe"); });
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = ExtractionPage::OnInitDialog();
+    CheckRadioButton(kCreate, kEdit, kCreate);
+    return result;
+  }
+  bool OnSetActive() override {
+    showChoice();
+    return ExtractionPage::OnSetActive();
+  }
+
+  bool creates() const { return IsDlgButtonChecked(kCreate); }
+
+  void showChoice() {
+    data_.useTemplate = creates() && IsDlgButtonChecked(kUseTemplate);
+    EnableItems({kUseTemplate}, creates());
+    EnableItems({kTemplate, kBrowseTemplate}, data_.useTemplate);
+    EnableItems({kExisting, kBrowseExisting}, !creates());
+    const int path = !creates() ? kExisting : data_.useTemplate ? kTemplate : 0;
+    allow(!path || !GetDlgItemText(path).empty() ? PSWIZB_NEXT : 0);
+  }
+
+  void browse(int field, const Text& title, const wchar_t* extensions) {
+    OdResBufList files;
+    constexpr int flags = 1536;
+    if (kvedGetFileNavDialog(title, {}, extensions, title, flags, files) == RTNORM && !files.empty()) {
+      SetDlgItemText(field, files[0].text());
+    }
+    showChoice();
+  }
+
+  int OnWizardNext() override {
+    if (!creates()) {
+      if (data_.fileIsNew) removeFile(data_.dxeFilePath);
+      data_.fileIsNew = false;
+      data_.dxeFilePath = GetDlgItemText(kExisting);
+    } else if (!data_.fileIsNew && !createFile()) {
+      return -1;
+    }
+    data_.templatePath = data_.useTemplate ? GetDlgItemText(kTemplate) : OdString();
+    data_.beginPageDone = true;
+    return 0;
+  }
+
+  // It stands for this extraction in the link of the table.
+  bool createFile() {
+    CKvUiNavDialog dialog(CNavFilterArray{{L"*.dxe", L"*.dxe"}}, this);
+    dialog.SetDialogCaption(saveNew);
+    dialog.SetCreatingFile(true);
+    dialog.SetConfirmReplace(true);
+    if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
+    if (!writeFile(dialog.GetData(0), {})) return false;
+    data_.dxeFilePath = dialog.GetData(0);
+    return data_.fileIsNew = true;
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<ExtractionPage> makeBeginPage(EattextSheetData& data) {
+  return std::make_unique<CKvEattextCmdBeginPage>(data);
+}

@@ -1,0 +1,240 @@
+#include "extract/extraction.h"
+
+#include <algorithm>
+#include <set>
+#include <unordered_set>
+
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
+#include "blocks/minsert_block.h"
+#include "core/path.h"
+#include "core/wintypes.h"
+#include "database/block_record.h"
+#include "database/drawing_file.h"
+#include "database/files/support_files.h"
+#include "database/summary_info.h"
+#include "editor/document.h"
+#include "entities/viewport.h"
+#include "extract/property_texts.h"
+#include "objects/property_line.h"
+#include "tables/table.h"
+#include "windows/job_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text jobTitle{27299, L"数据提取向导"}, progress{27321, L"正在处理第 %d 个 （共 %d 个） 文件"};
+
+// One step for each drawing, in the main thread, which owns the drawings.
+bool forEachDrawing(const std::vector<OdString>& drawings, const std::function<void(int)>& step) {
+  return runJob(jobTitle, [&](Job& job) {
+    const int all = int(drawings.size());
+    for (int i = 0; i < all; ++i) {
+      const OdString count = formatText(progress, i + 1, all);
+      if (!job.report(size_t(i), size_t(all), fileName(drawings[size_t(i)]) + L"\n" + count)) return;
+      job.onMain([&] { step(i); });
+    }
+  });
+}
+
+}  // namespace
+
+SourceDrawing::SourceDrawing(const OdString& path) {
+  if (OdDbDatabase* current = curDatabase(); current && isSamePath(current->getFilename(), path)) {
+    drawing_ = current;
+    return;
+  }
+  own_ = std::make_unique<OdDbDatabase>(false, true);
+  if (readDrawingFile(*own_, path) == eOk) drawing_ = own_.get();
+}
+SourceDrawing::~SourceDrawing() = default;
+
+// ---- What there is ----
+
+void Extraction::begin() {
+  for (const ObjectTypeRecord& type : types) displayNames_[type.name] = type.displayName;
+  types.clear(), typeNumbers_.clear();
+  for (const OdString& kind : entityKindNames()) type(kind, false);
+  drawings_.clear(), references_.clear(), unreadable.clear();
+  rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
+  unitsDiffer = false;
+}
+
+int Extraction::drawingNumber(const OdString& path) {
+  const auto found = std::ranges::find_if(drawings_, [&](const OdString& other) { return isSamePath(other, path); });
+  if (found != drawings_.end()) return int(found - drawings_.begin());
+  drawings_.push_back(path);
+  return int(drawings_.size()) - 1;
+}
+
+ObjectTypeRecord& Extraction::type(const OdString& name, bool isBlock) {
+  const auto [at, isNew] = typeNumbers_.emplace(name, int(types.size()));
+  if (isNew) {
+    ObjectTypeRecord record;
+    const auto given = displayNames_.find(name);
+    record.name = name, record.displayName = given == displayNames_.end() ? name : given->second;
+    record.isBlock = isBlock;
+    types.push_back(std::move(record));
+  }
+  return types[size_t(at->second)];
+}
+
+// Walks through one drawing.
+class Extraction::Scan {
+ public:
+  Scan(Extraction& data, const ExtractionSettings& settings, const OdString& path)
+      : data_(data), settings_(settings), path_(path), number_(data.drawingNumber(path)) {}
+
+  void spaces(const OdDbDatabase& drawing) {
+    if (settings_.modelSpaceOnly || !settings_.allSpaces) {
+      return block(settings_.modelSpaceOnly ? drawing.getModelSpaceId() : drawing.currentSpaceId());
+    }
+    for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
+      const auto record = open<OdDbBlockTableRecord>(id);
+      if (record && record->isLayout()) block(id);
+    }
+  }
+
+  void entity(OdDbObjectId id) {
+    const auto object = open<OdDbEntity>(id);
+    if (!object || castTo<OdDbViewport>(object.get())) return;
+    const auto* reference = castTo<OdDbBlockReference>(object.get());
+    if (!reference || castTo<OdDbTable>(object.get())) return void(record(kindNameOf(*object), false, *object));
+    const OdDbDynBlockReference dynamic(reference);
+    const OdDbObjectId definition =
+        dynamic.isDynamicBlock() ? dynamic.dynamicBlockTableRecord() : reference->blockTableRecord();
+    const auto shown = open<OdDbBlockTableRecord>(definition);
+    if (!shown) return;
+    const bool isXref = shown->isFromExternalReference() && settings_.references;
+    ObjectTypeRecord& type = record(shown->getName(), true, *object);
+    type.hasAttributes = type.hasAttributes || shown->hasAttributeDefinitions();
+    type.isXref = isXref, type.isCounted = !isXref || settings_.referencesCount;
+    if (castTo<OdDbMInsertBlock>(object.get())) return void(record(kindNameOf(object->isA()), false, *object));
+    if (isXref) {
+      external(*shown);
+    } else if (settings_.nested && !shown->isFromExternalReference()) {
+      block(reference->blockTableRecord());
+    }
+  }
+
+ private:
+  // Once, however often it is shown: its objects are there once, too.
+  void block(OdDbObjectId id) {
+    if (!seen_.insert(id).second) return;
+    const auto record = open<OdDbBlockTableRecord>(id);
+    if (!record) return;
+    for (OdDbObjectId inside : record->newIterator()) entity(inside);
+  }
+
+  void external(const OdDbBlockTableRecord& reference) {
+    const OdString file = findSupportFile(reference.pathName(), reference.database());
+    if (file.empty() || !data_.references_.insert(absolutePath(file).lower()).second) return;
+    const SourceDrawing drawing(file);
+    if (drawing.get()) Scan(data_, settings_, absolutePath(file)).block(drawing.get()->getModelSpaceId());
+  }
+
+  ObjectTypeRecord& record(const OdString& name, bool isBlock, const OdDbEntity& object) {
+    ObjectTypeRecord& type = data_.type(name, isBlock);
+    if (type.occurrences.empty()) type.sourceDrawing = path_;
+    // The first object of a kind in each drawing tells what all of them have.
+    if (type.occurrences.empty() || type.occurrences.back().drawing != number_)
+      addPropertyNames(object, type.properties);
+    type.occurrences.push_back({number_, object.handle()});
+    type.present = true;
+    return type;
+  }
+
+  Extraction& data_;
+  const ExtractionSettings& settings_;
+  const OdString path_;
+  const int number_;
+  std::unordered_set<OdDbObjectId> seen_;
+};
+
+void Extraction::finish() {
+  const std::vector<OdString> ofDrawings = drawingPropertyNames();
+  for (ObjectTypeRecord& type : types) {
+    std::ranges::sort(type.occurrences);
+    type.occurrences.erase(std::ranges::unique(type.occurrences).begin(), type.occurrences.end());
+    if (type.present) {
+      for (const OdString& name : ofDrawings) type.properties.push_back({drawingCategory(), name});
+    }
+    std::ranges::sort(type.properties);
+    type.properties.erase(std::ranges::unique(type.properties).begin(), type.properties.end());
+  }
+}
+
+bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings) {
+  begin();
+  const auto units = curDatabase()->insunits();
+  const bool whole = forEachDrawing(drawings, [&](int i) {
+    const OdString& path = drawings[size_t(i)];
+    const SourceDrawing drawing(path);
+    if (!drawing.get()) return unreadable.push_back(path);
+    if (drawing.get()->insunits() != units) unitsDiffer = true;
+    Scan(*this, settings, path).spaces(*drawing.get());
+  });
+  finish();
+  return whole;
+}
+
+void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings& settings) {
+  begin();
+  Scan scan(*this, settings, curDatabase()->getFilename());
+  for (OdDbObjectId id : objects) scan.entity(id);
+  finish();
+}
+
+std::vector<PropertyName> Extraction::propertiesOfChecked() const {
+  std::set<PropertyName> names;
+  for (const ObjectTypeRecord& type : types) {
+    if (type.checked && type.present) names.insert(type.properties.begin(), type.properties.end());
+  }
+  return {names.begin(), names.end()};
+}
+
+// ---- What it says ----
+
+int Extraction::textNumber(const OdString& text) {
+  const auto [at, isNew] = textNumbers_.emplace(text, int(texts.size()));
+  if (isNew) texts.push_back(text);
+  return at->second;
+}
+
+bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
+  std::vector<int> checked;
+  std::vector<std::vector<std::pair<OdDbHandle, int>>> objects(drawings_.size());  // of each drawing, with their types
+  for (size_t i = 0; i < types.size(); ++i) {
+    if (!types[i].checked || !types[i].present) continue;
+    checked.push_back(int(i));
+  }
+  std::ranges::sort(checked, {}, [&](int i) { return types[size_t(i)].name; });
+  const bool isKnown = checked == readTypes_ && !rows.empty() && std::ranges::includes(columns, wanted);
+  if (isKnown) return true;
+  rows.clear(), columns = wanted;
+  readTypes_ = checked;
+  for (int i : checked) {
+    for (const auto& found : types[size_t(i)].occurrences) objects[size_t(found.drawing)].emplace_back(found.handle, i);
+  }
+  const bool whole = forEachDrawing(drawings_, [&](int number) {
+    if (objects[size_t(number)].empty()) return;
+    const SourceDrawing drawing(drawings_[size_t(number)]);
+    if (!drawing.get()) return;
+    PropertyReader reader(wanted, *drawing.get(), drawings_[size_t(number)]);
+    std::vector<OdString> values(wanted.size());
+    std::vector<bool> has(wanted.size());
+    for (const auto& [handle, type] : objects[size_t(number)]) {
+      const auto object = open<OdDbEntity>(drawing.get()->getOdDbObjectId(handle));
+      if (!object) continue;
+      reader.read(*object, values, has);
+      Row row{type, std::vector<int>(wanted.size(), -1)};
+      for (size_t i = 0; i < wanted.size(); ++i) {
+        if (has[i]) row.texts[i] = textNumber(values[i]);
+      }
+      rows.push_back(std::move(row));
+    }
+  });
+  if (!whole) rows.clear();
+  return whole;
+}

@@ -1,0 +1,95 @@
+// What is extracted from drawings: which objects were found, which of their properties are wanted, and what these say.
+//
+//   Extraction data;
+//   data.scan(drawings, settings);                  // kinds of objects, and the names of their properties
+//   data.types[…].checked = true;
+//   data.readValues({{L"General", L"Layer"}});      // a row for each object of these kinds
+#pragma once
+#include <map>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "database/id.h"
+
+class OdDbDatabase;
+class OdDbTable;
+
+struct ExtractionSettings {
+  bool nested = true;            // also objects inside blocks
+  bool references = true;        // and of external references
+  bool referencesCount = false;  // these count as blocks
+  bool modelSpaceOnly = false;
+  bool allSpaces = true;  // else the one that was open when the drawing was saved
+};
+
+struct PropertyName {
+  OdString category, name;
+  auto operator<=>(const PropertyName&) const = default;
+};
+
+struct ObjectTypeRecord {
+  OdString name, displayName;  // of a block, or the kind of object: "Line"
+  bool isBlock = false, hasAttributes = false, isXref = false;
+  bool present = false;                   // some were found
+  bool isCounted = true;                  // false: an external reference that doesn't count as a block
+  OdString sourceDrawing;                 // the first one with such an object
+  bool checked = false, userSet = false;  // by the user
+  struct Occurrence {
+    int drawing;
+    OdDbHandle handle;
+    auto operator<=>(const Occurrence&) const = default;
+  };
+  std::vector<Occurrence> occurrences;
+  std::vector<PropertyName> properties;  // what the first ones have, sorted
+};
+
+class Extraction {
+ public:
+  std::vector<ObjectTypeRecord> types;  // kinds of objects, then blocks
+  bool unitsDiffer = false;             // in one of the drawings
+  std::vector<OdString> unreadable;     // drawings that were left out
+
+  // Both forget what was found before, except the display names. False: the user has stopped it.
+  bool scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings);
+  void scan(const OdDbObjectIdArray& objects, const ExtractionSettings& settings);
+
+  std::vector<PropertyName> propertiesOfChecked() const;  // sorted
+
+  // One row for each object of the checked types: its texts in the order of the wanted properties. What was read
+  // before isn't read again. False: the user has stopped it.
+  struct Row {
+    int type;
+    std::vector<int> texts;  // places in `texts`; -1: it has no such property
+  };
+  bool readValues(const std::vector<PropertyName>& wanted);
+  std::vector<Row> rows;
+  std::vector<PropertyName> columns;  // of the rows
+  std::vector<OdString> texts;
+
+ private:
+  class Scan;
+  void begin();
+  void finish();
+  int drawingNumber(const OdString& path);
+  ObjectTypeRecord& type(const OdString& name, bool isBlock);
+  int textNumber(const OdString& text);
+
+  std::vector<OdString> drawings_;
+  std::unordered_map<std::wstring, int> typeNumbers_, textNumbers_;
+  std::vector<int> readTypes_;
+  std::set<OdString> references_;              // files that were looked into
+  std::map<OdString, OdString> displayNames_;  // also of types that aren't there now
+};
+
+// The drawing of a path: the open one, or the file read into a database of its own. Null when it can't be read.
+class SourceDrawing {
+ public:
+  explicit SourceDrawing(const OdString& path);
+  ~SourceDrawing();
+  OdDbDatabase* get() const { return drawing_; }
+
+ private:
+  std::unique_ptr<OdDbDatabase> own_;
+  OdDbDatabase* drawing_ = nullptr;
+};

@@ -1,0 +1,112 @@
+#include "extract/folder_options.h"
+
+#include "core/path.h"
+#include "core/wildcards.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/host_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text selectFolder{27359, L"选择文件夹"}, wildcardRemark{27368, L"(通配符 -"};
+
+class CKvEattextCmdDefdatasrcPageAddnewfolder final : public CKvUiDialog {
+  enum Control {
+    kFollowsNew = 400,
+    kWildcard = 495,
+    kFolder = 497,
+    kSubfolders,
+    kUsesWildcard,
+    kBrowse = 501,
+    kOk,
+    kNo
+  };
+
+ public:
+  CKvEattextCmdDefdatasrcPageAddnewfolder(FolderOptions& options, CWnd* parent)
+      : CKvUiDialog(693, parent), options_(options) {
+    field(kFollowsNew, options.followsNew), field(kSubfolders, options.withSubfolders);
+    field(kUsesWildcard, options.usesWildcard), field(kWildcard, options.wildcard);
+    on(BN_CLICKED, kUsesWildcard, [this] { showState(); });
+    on(BN_CLICKED, kBrowse, [this] { browse(); });
+    on(BN_CLICKED, kOk, [this] { OnOK(); });
+    on(BN_CLICKED, kNo, [this] { OnCancel(); });
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = CKvUiDialog::OnInitDialog();
+    folder_ = options_.folder;
+    showState();
+    return result;
+  }
+  void showState() {
+    SetDlgItemText(kFolder, folder_);
+    EnableItems({kOk}, !folder_.empty());
+    EnableItems({kWildcard}, IsDlgButtonChecked(kUsesWildcard));
+  }
+  void browse() {
+    OdResBufList chosen;
+    if (kvedGetFileNavDialog(selectFolder, {}, {}, selectFolder, kFolderOnly, chosen) == RTNORM && !chosen.empty()) {
+      folder_ = chosen[0].text();
+    }
+    showState();
+  }
+  void OnOK() override {
+    if (folder_.empty()) return;
+    options_.folder = folder_;
+    CKvUiDialog::OnOK();
+  }
+  FolderOptions& options_;
+  OdString folder_;
+};
+
+class CKvEattextCmdDefdatasrcPageSet final : public CKvUiDialog {
+ public:
+  CKvEattextCmdDefdatasrcPageSet(ExtractionSettings& settings, CWnd* parent) : CKvUiDialog(694, parent) {
+    field(400, settings.nested), field(506, settings.references), field(507, settings.referencesCount);
+    field(508, settings.modelSpaceOnly), field(509, settings.allSpaces);
+    on(BN_CLICKED, 503, [this] { OnOK(); });
+    on(BN_CLICKED, 510, [this] { OnCancel(); });
+  }
+};
+
+void addFiles(const FolderOptions& options, const OdString& inside, std::vector<OdString>& files) {
+  for (const OdString& path : findFiles(joinPath(joinPath(options.folder, inside), L"*"))) {
+    const OdString name = inside.empty() ? fileName(path) : joinPath(inside, fileName(path));
+    if (folderExists(path)) {
+      if (options.withSubfolders) addFiles(options, name, files);
+      continue;
+    }
+    const OdString extension = fileExtension(path).lower();
+    const bool isDrawing = extension == L".dwg" || extension == L".dxf";
+    const OdString base = withoutExtension(fileName(path));
+    if (isDrawing && (!options.usesWildcard || kvutWcMatchEx(base, options.pattern()))) files.push_back(name);
+  }
+}
+
+}  // namespace
+
+OdString FolderOptions::pattern() const {
+  const OdString before = wildcard.substr(0, wildcard.rfind(L'.'));
+  return before.empty() ? OdString(L"*") : before;
+}
+
+OdString FolderOptions::remark() const {
+  return usesWildcard ? OdString(wildcardRemark) + pattern() + L".DWG)" : OdString();
+}
+
+std::vector<OdString> FolderOptions::files() const {
+  std::vector<OdString> found;
+  addFiles(*this, {}, found);
+  return found;
+}
+
+bool chooseFolder(FolderOptions& options, CWnd* parent) {
+  return CKvEattextCmdDefdatasrcPageAddnewfolder(options, parent).DoModal() == IDOK;
+}
+
+void editExtractionSettings(ExtractionSettings& settings, CWnd* parent) {
+  CKvEattextCmdDefdatasrcPageSet(settings, parent).DoModal();
+}

@@ -1,0 +1,157 @@
+// The page with the kinds of objects that were found.
+#include "controls/name_messages.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "entities/previews.h"
+#include "extract/wizard.h"
+#include "windows/controls.h"
+#include "windows/edited_list.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text object{27369, L"对象"}, displayName{27370, L"显示名称"}, kind{27371, L"类型"};
+constexpr Text nonBlock{27311, L"非块"}, block{27312, L"块"};
+constexpr Text badName{412129, L"显示 - 不支持的字符"};
+constexpr Text badCharacters{22910, L"名称 包含不支持的字符。\n不支持一下字符：\n\\<>/?\":;*|,=`"};
+
+class CKvEattextCmdSelobjPage final : public ExtractionPage {
+  enum Control { kAll = 400, kWithAttributes, kInUse, kPicture = 503, kTypes = 1019, kBlocks, kNonBlocks };
+  enum MenuItem { kMenuCheckAll = 32962, kMenuClearAll, kMenuInvert = 32965, kMenuRename };
+
+ public:
+  explicit CKvEattextCmdSelobjPage(EattextSheetData& data) : ExtractionPage(kObjectsPage, data) {
+    on(BN_CLICKED, {kAll, kWithAttributes, kInUse, kBlocks, kNonBlocks}, [this] { fill(); });
+    on(LVN_ITEMCHANGED, kTypes, [this] { takeChecks(), showPicture(); });
+    on(NM_RCLICK, kTypes, &CKvEattextCmdSelobjPage::openMenu);
+    on(BN_CLICKED, {kMenuCheckAll, kMenuClearAll, kMenuInvert}, &CKvEattextCmdSelobjPage::checkAll);
+    on(BN_CLICKED, kMenuRename, [this] { list_.EditCell(list_.GetNextItem(-1, LVIS_SELECTED), 1); });
+  }
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kTypes, list_); }
+
+  BOOL OnInitDialog() override {
+    const BOOL result = ExtractionPage::OnInitDialog();
+    list_.SetExtendedStyle(LVS_EX_CHECKBOXES);
+    list_.AddColumn(object, 170);
+    list_.AddColumn(displayName, 170, EditedList::typed([this](LPARAM row, const OdString& name) {
+                      if (name.find_first_of(L"\\<>/?\":;*|,=`") != name.npos) {
+                        return KvUiMessageBox(badName, badCharacters), false;
+                      }
+                      typeOf(row).displayName = name;
+                      return true;
+                    }));
+    list_.AddColumn(kind, 70);
+    CheckDlgButton(kAll, 1), CheckDlgButton(kInUse, 1);
+    CheckRadioButton(kBlocks, kNonBlocks, kBlocks);
+    return result;
+  }
+  bool OnSetActive() override {
+    fill();
+    return ExtractionPage::OnSetActive();
+  }
+
+  ObjectTypeRecord& typeOf(LPARAM data) { return data_.extraction.types[size_t(data)]; }
+
+  bool isListed(const ObjectTypeRecord& type) const {
+    const bool all = IsDlgButtonChecked(kAll), onlyWithAttributes = IsDlgButtonChecked(kWithAttributes);
+    if ((IsDlgButtonChecked(kInUse) || data_.sourceIsCurrentSelection) && (!type.present || !type.isCounted))
+      return false;
+    if (!all && type.isBlock != bool(IsDlgButtonChecked(kBlocks))) return false;
+    return !type.isBlock || !onlyWithAttributes || type.hasAttributes;
+  }
+
+  void fill() {
+    const bool all = IsDlgButtonChecked(kAll);
+    EnableItems({kBlocks, kNonBlocks}, !all);
+    EnableItems({kWithAttributes}, all || IsDlgButtonChecked(kBlocks));
+    isFilling_ = true;
+    list_.DeleteAllItems();
+    for (size_t i = 0; i < data_.extraction.types.size(); ++i) {
+      ObjectTypeRecord& type = data_.extraction.types[i];
+      if (!type.userSet) type.checked = type.present && !type.isXref;
+      if (!isListed(type)) continue;
+      const int row = list_.InsertItem(list_.GetItemCount(), type.name, -1, LPARAM(i));
+      list_.SetItemText(row, 1, type.displayName);
+      list_.SetItemText(row, 2, type.isBlock ? block : nonBlock);
+      list_.SetCheck(row, type.checked);
+    }
+    list_.SortByColumn(0);
+    isFilling_ = false;
+    showButtons();
+  }
+
+  // What isn't listed isn't extracted.
+  std::vector<bool> wanted() const {
+    std::vector<bool> marks(data_.extraction.types.size());
+    for (int row = 0; row < list_.GetItemCount(); ++row) marks[size_t(list_.GetItemData(row))] = list_.GetCheck(row);
+    return marks;
+  }
+
+  void takeChecks() {
+    if (isFilling_) return;
+    for (int row = 0; row < list_.GetItemCount(); ++row) {
+      ObjectTypeRecord& type = typeOf(list_.GetItemData(row));
+      if (type.checked == list_.GetCheck(row)) continue;
+      type.checked = !type.checked, type.userSet = true;
+    }
+    showButtons();
+  }
+
+  void showButtons() {
+    const std::vector<bool> marks = wanted();
+    bool some = false;
+    for (size_t i = 0; i < marks.size(); ++i) some = some || (marks[i] && data_.extraction.types[i].present);
+    allow(PSWIZB_BACK | (some ? PSWIZB_NEXT : 0));
+  }
+
+  void checkAll(int command) {
+    for (int row = 0; row < list_.GetItemCount(); ++row) {
+      list_.SetCheck(row, command == kMenuInvert ? !list_.GetCheck(row) : command == kMenuCheckAll);
+    }
+    takeChecks();
+  }
+
+  void openMenu(Notification& click) {
+    if (click.item < 0) return;
+    CMenu menu;
+    menu.AppendMenu(kMenuCheckAll, L"&Check all"), menu.AppendMenu(kMenuClearAll, L"&Uncheck all");
+    menu.AppendMenu(kMenuInvert, L"&Invert checks"), menu.AppendMenu(kMenuRename, L"Edit &display name");
+    CPoint at = click.point;
+    list_.ClientToScreen(at);
+    menu.TrackPopupMenu(at, this);
+  }
+
+  void showPicture() {
+    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    const ObjectTypeRecord* const type = row < 0 ? nullptr : &typeOf(list_.GetItemData(row));
+    const bool isBlock = type && type->isBlock && type->present;
+    ShowItems({kPicture}, isBlock);
+    if (!isBlock || type->name == pictured_) return;
+    pictured_ = type->name;
+    const SourceDrawing drawing(type->sourceDrawing);
+    const OdDbObjectId id = drawing.get() ? drawing.get()->getBlockTable()->getAt(type->name) : OdDbObjectId();
+    constexpr int size = 120;
+    item<CStatic>(kPicture).SetBitmap(id ? previewOf(id, size, size) : nullptr);
+  }
+
+  int OnWizardNext() override {
+    const std::vector<bool> marks = wanted();
+    for (size_t i = 0; i < marks.size(); ++i) data_.extraction.types[i].checked = marks[i];
+    return 0;
+  }
+
+  EditedList list_;
+  OdString pictured_;
+  bool isFilling_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<ExtractionPage> makeObjectsPage(EattextSheetData& data) {
+  return std::make_unique<CKvEattextCmdSelobjPage>(data);
+}

@@ -1,0 +1,103 @@
+// The page that asks where the data go, and the last one.
+#include "core/path.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "extract/wizard.h"
+#include "services/folders.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text saveAs{27384, L"另存为"}, needsName{27383, L"必须提供文件名。"}, askName{27385, L"是否要写入 %s"};
+constexpr Text needsFolder{27386, L"目录必须已经存在。"};
+constexpr const wchar_t* noDatabase =
+    L"Database files can't be written. Choose a workbook (.xlsx) or a text file (.csv, .txt).";
+
+class CKvEatTextSixPage final : public ExtractionPage {
+  enum Control { kPath = 1004, kTable = 1043, kFile, kBrowse };
+
+ public:
+  explicit CKvEatTextSixPage(EattextSheetData& data) : ExtractionPage(kOutputPage, data) {
+    on(BN_CLICKED, kTable, [this] { showChoice(); });
+    on(BN_CLICKED, kFile, [this] {
+      if (IsDlgButtonChecked(kFile)) SetDlgItemText(kPath, usualPath());
+      showChoice();
+    });
+    on(BN_CLICKED, kBrowse, [this] {
+      OdResBufList chosen;
+      if (kvedGetFileNavDialog(saveAs, {}, L"xlsx;csv;txt", {}, kNewFile, chosen) == RTNORM && !chosen.empty()) {
+        SetDlgItemText(kPath, chosen[0].text());
+      }
+    });
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = ExtractionPage::OnInitDialog();
+    CheckDlgButton(kTable, data_.forDataLink);
+    CheckDlgButton(kFile, data_.useTemplate);
+    if (data_.useTemplate) SetDlgItemText(kPath, usualPath());
+    return result;
+  }
+  bool OnSetActive() override {
+    showChoice();
+    return ExtractionPage::OnSetActive();
+  }
+  void showChoice() {
+    const bool toFile = IsDlgButtonChecked(kFile);
+    EnableItems({kPath, kBrowse}, toFile);
+    allow(PSWIZB_BACK | (toFile || IsDlgButtonChecked(kTable) ? PSWIZB_NEXT : 0));
+  }
+  static OdString usualPath() {
+    return joinPath(kvutGetUserDocumentDir(), withExtension(fileName(curDatabase()->getFilename()), L".xlsx"));
+  }
+
+  bool takePath() {
+    OdString path = GetDlgItemText(kPath).trim();
+    const auto refuse = [&](const wchar_t* why) { return KvUiMessageBox(saveAs, why), false; };
+    if (fileName(path).empty()) return refuse(needsName);
+    const OdString extension = fileExtension(path).lower();
+    if (extension == L".mdb") return refuse(noDatabase);
+    if (extension != L".xlsx" && extension != L".csv" && extension != L".txt") {
+      path = extension == L".xls" ? path + L"x" : path + L".csv";
+      const int answer = KvUiMessageBox(saveAs, formatText(askName, path).c_str(), MB_YESNO | MB_ICONEXCLAMATION);
+      if (answer != IDYES) return false;
+      SetDlgItemText(kPath, path);
+    }
+    if (!folderExists(folderOf(absolutePath(path)))) return refuse(needsFolder);
+    data_.outputFilePath = absolutePath(path);
+    return true;
+  }
+
+  int OnWizardNext() override {
+    data_.outputFilePath.clear();
+    if (IsDlgButtonChecked(kFile) && !takePath()) return -1;
+    if (IsDlgButtonChecked(kTable)) return 0;
+    data_.outputTable = nullptr;
+    return kFinishPage;
+  }
+};
+
+class CKvEatTextEightPage final : public ExtractionPage {
+ public:
+  explicit CKvEatTextEightPage(EattextSheetData& data) : ExtractionPage(kFinishPage, data) {}
+
+ private:
+  bool OnSetActive() override {
+    allow(PSWIZB_BACK | PSWIZB_FINISH);
+    return ExtractionPage::OnSetActive();
+  }
+  int OnWizardBack() override { return data_.outputTable ? 0 : kOutputPage; }
+};
+
+}  // namespace
+
+std::unique_ptr<ExtractionPage> makeOutputPage(EattextSheetData& data) {
+  return std::make_unique<CKvEatTextSixPage>(data);
+}
+std::unique_ptr<ExtractionPage> makeFinishPage(EattextSheetData& data) {
+  return std::make_unique<CKvEatTextEightPage>(data);
+}

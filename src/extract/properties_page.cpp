@@ -1,0 +1,169 @@
+// The page with the properties of the chosen objects.
+#include <set>
+
+#include "extract/wizard.h"
+#include "windows/controls.h"
+#include "windows/edited_list.h"
+#include "windows/menu.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text property{27388, L"特性"}, displayName{27370, L"显示名称"}, category{27389, L"类别"};
+
+class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
+  enum Control { kProperties = 299, kCategories = 492 };
+  enum MenuItem {
+    kMenuCheckAll = 32962,
+    kMenuClearAll,
+    kMenuInvert = 32965,
+    kMenuRename,
+    kMenuCheckCategories = 32970,
+    kMenuClearCategories,
+    kMenuInvertCategories
+  };
+
+ public:
+  explicit CKvEattextCmdSelectFeaturePage(EattextSheetData& data) : ExtractionPage(kPropertiesPage, data) {
+    on(LVN_ITEMCHANGED, kProperties, [this] { takeChecks(); });
+    on(NM_RCLICK, kProperties, [this](Notification& click) {
+      if (click.item >= 0) openMenu(list_, click.point, kMenuCheckAll, kMenuClearAll, kMenuInvert, kMenuRename);
+    });
+    on(LBN_SELCHANGE, kCategories, [this] { fillProperties(); });
+    on(CLBN_CHKCHANGE, kCategories, [this] { fillProperties(); });
+    on(BN_CLICKED, {kMenuCheckAll, kMenuClearAll, kMenuInvert}, &CKvEattextCmdSelectFeaturePage::checkAll);
+    on(BN_CLICKED, kMenuRename, [this] { list_.EditCell(list_.GetNextItem(-1, LVIS_SELECTED), 1); });
+    on(BN_CLICKED, {kMenuCheckCategories, kMenuClearCategories, kMenuInvertCategories},
+       &CKvEattextCmdSelectFeaturePage::checkCategories);
+  }
+
+ private:
+  struct Choice {
+    OdString displayName;
+    bool checked = true;
+  };
+
+  void DoDataExchange(CDataExchange& exchange) override {
+    DDX_Control(exchange, kProperties, list_);
+    DDX_Control(exchange, kCategories, categories_);
+  }
+
+  BOOL OnInitDialog() override {
+    const BOOL result = ExtractionPage::OnInitDialog();
+    list_.SetExtendedStyle(LVS_EX_CHECKBOXES);
+    list_.AddColumn(property, 140);
+    list_.AddColumn(displayName, 140, EditedList::typed([this](LPARAM row, const OdString& name) {
+                      if (OdString(name).trim().empty()) return false;
+                      choices_[properties_[size_t(row)]].displayName = name;
+                      return true;
+                    }));
+    list_.AddColumn(category, 90);
+    return result;
+  }
+
+  bool OnSetActive() override {
+    properties_ = data_.extraction.propertiesOfChecked();
+    categories_.ResetContent();
+    std::set<OdString> names;
+    for (const PropertyName& one : properties_) names.insert(one.category);
+    for (const OdString& name : names) {
+      const auto known = categoryChecks_.emplace(name, true).first;
+      categories_.SetCheck(categories_.AddString(name), known->second);
+    }
+    fillProperties();
+    return ExtractionPage::OnSetActive();
+  }
+
+  // A name stands once, under the first category that has it.
+  void fillProperties() {
+    for (int i = 0; i < categories_.GetCount(); ++i) categoryChecks_[categories_.GetText(i)] = categories_.GetCheck(i);
+    isFilling_ = true;
+    list_.DeleteAllItems();
+    std::set<OdString, LessNoCase> listed;
+    for (size_t i = 0; i < properties_.size(); ++i) {
+      const PropertyName& one = properties_[i];
+      if (!categoryChecks_[one.category] || !listed.insert(one.name).second) continue;
+      const Choice& choice = choices_.emplace(one, Choice{one.name}).first->second;
+      const int row = list_.InsertItem(list_.GetItemCount(), one.name, -1, LPARAM(i));
+      list_.SetItemText(row, 1, choice.displayName);
+      list_.SetItemText(row, 2, one.category);
+      list_.SetCheck(row, choice.checked);
+    }
+    isFilling_ = false;
+    showButtons();
+  }
+
+  void takeChecks() {
+    if (isFilling_) return;
+    for (int row = 0; row < list_.GetItemCount(); ++row) {
+      choices_[properties_[size_t(list_.GetItemData(row))]].checked = list_.GetCheck(row);
+    }
+    showButtons();
+  }
+
+  void showButtons() {
+    bool some = false;
+    for (int row = 0; row < list_.GetItemCount(); ++row) some = some || list_.GetCheck(row);
+    allow(PSWIZB_BACK | (some ? PSWIZB_NEXT : 0));
+  }
+
+  void checkAll(int command) {
+    for (int row = 0; row < list_.GetItemCount(); ++row) {
+      list_.SetCheck(row, command == kMenuInvert ? !list_.GetCheck(row) : command == kMenuCheckAll);
+    }
+    takeChecks();
+  }
+
+  void checkCategories(int command) {
+    for (int i = 0; i < categories_.GetCount(); ++i) {
+      categories_.SetCheck(
+          i, command == kMenuInvertCategories ? !categories_.GetCheck(i) : command == kMenuCheckCategories);
+    }
+    fillProperties();
+  }
+
+  void openMenu(const CWnd& over, CPoint at, int check, int clear, int invert, int rename) {
+    CMenu menu;
+    menu.AppendMenu(check, L"&Check all"), menu.AppendMenu(clear, L"&Uncheck all");
+    menu.AppendMenu(invert, L"&Invert checks");
+    if (rename) menu.AppendMenu(rename, L"Edit &display name");
+    over.ClientToScreen(at);
+    menu.TrackPopupMenu(at, this);
+  }
+  void OnContextMenu(CWnd* over, CPoint at) override {
+    if (over != &categories_) return ExtractionPage::OnContextMenu(over, at);
+    categories_.ScreenToClient(at);
+    openMenu(categories_, at, kMenuCheckCategories, kMenuClearCategories, kMenuInvertCategories, 0);
+  }
+
+  int OnWizardNext() override {
+    data_.chosen.clear();
+    std::vector<PropertyName> wanted;
+    for (int row = 0; row < list_.GetItemCount(); ++row) {
+      if (!list_.GetCheck(row)) continue;
+      const PropertyName& one = properties_[size_t(list_.GetItemData(row))];
+      // Other kinds of objects may have it in another category: it is one column all the same.
+      for (const PropertyName& same : properties_) {
+        if (!equalNoCase(same.name, one.name) || !categoryChecks_[same.category]) continue;
+        data_.chosen.push_back({same, choices_[one].displayName});
+        wanted.push_back(same);
+      }
+    }
+    std::ranges::sort(wanted);
+    return data_.extraction.readValues(wanted) ? 0 : -1;
+  }
+
+  EditedList list_;
+  CCheckListBox categories_;
+  std::vector<PropertyName> properties_;
+  std::map<PropertyName, Choice> choices_;  // also of properties that aren't listed now
+  std::map<OdString, bool> categoryChecks_;
+  bool isFilling_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<ExtractionPage> makePropertiesPage(EattextSheetData& data) {
+  return std::make_unique<CKvEattextCmdSelectFeaturePage>(data);
+}

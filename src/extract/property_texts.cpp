@@ -1,0 +1,194 @@
+#include "extract/property_texts.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/summary_info.h"
+#include "tables/table.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text drawingProperties{27307, L"图形"}, attributes{714, L"属性"}, countColumn{27399, L"计数"};
+enum DrawingValue {
+  kTitle,
+  kSubject,
+  kAuthor,
+  kKeywords,
+  kComments,
+  kSavedBy,
+  kRevision,
+  kHyperlinkBase,
+  kFileName,
+  kFileFolder,
+  kFileSize,
+  kModified,
+  kCreated,
+  kAccessed,
+  kEditingTime
+};
+constexpr Text drawingNames[] = {{27341, L"标题"},         {27352, L"主题"},         {27355, L"作者"},
+                                 {27343, L"关键字"},       {27353, L"注释"},         {27346, L"文件的最后保存者"},
+                                 {27344, L"图形版本号"},   {27342, L"超链接基地址"}, {27347, L"文件名"},
+                                 {27348, L"文件位置"},     {27345, L"文件大小"},     {27349, L"修改时间"},
+                                 {27350, L"已创建的文件"}, {27351, L"已访问的文件"}, {27354, L"总编辑时间"}};
+constexpr int attributeCategory = 1025;  // of the palette; here every attribute has its value from the reference itself
+
+OdString timeText(int64_t seconds) {
+  const time_t time = time_t(seconds);
+  tm parts{};
+  localtime_r(&time, &parts);
+  return formatText(L"%d-%d-%d %d:%d", parts.tm_year + 1900, parts.tm_mon + 1, parts.tm_mday, parts.tm_hour,
+                    parts.tm_min);
+}
+
+std::vector<OdString> drawingTexts(const OdDbDatabase& drawing, const OdString& path) {
+  OdDbDatabaseSummaryInfo info;
+  oddbGetSummaryInfo(&drawing, info);
+  FileStatus file;
+  fileStatus(path, file);
+  constexpr int minutesOfDay = 24 * 60;
+  return {info.title,
+          info.subject,
+          info.author,
+          info.keywords,
+          info.comments,
+          info.lastSavedBy,
+          info.revisionNumber,
+          info.hyperlinkBase,
+          fileName(path),
+          folderOf(path),
+          formatText(L"%d", file.size),
+          timeText(file.modified),
+          timeText(file.created),
+          timeText(file.accessed),
+          formatText(L"%d", int64_t(drawing.tdindwg().days * minutesOfDay + 1e-6))};
+}
+
+OdString categoryOf(const PropertyLine& line) {
+  return line.categoryName.empty() ? categoryLabel(line.category) : line.categoryName;
+}
+
+// What isn't a matter of extraction: the attributes, and a name that stands for a column of its own.
+bool isLeftOut(const PropertyLine& line) {
+  const bool isAttribute = line.category == attributeCategory && !line.own;
+  return isAttribute || equalNoCase(line.name, OdString(countColumn));
+}
+
+OdString textOf(const PropertyLine& line, const PropertyValue& value) {
+  if (const bool* flag = std::get_if<bool>(&value)) return *flag ? L"True" : L"False";
+  if (const double* number = std::get_if<double>(&value)) {
+    const bool isAngle = line.kind == PropertyKind::kAngle || line.kind == PropertyKind::kIncludedAngle;
+    return formatText(L"%.4f", isAngle ? *number * 180 / OdaPI : *number);
+  }
+  return shownValue(line.kind, value, line.isPart() ? std::vector<OdString>() : line.property().valueNames());
+}
+
+OdString textOf(const OdDbAttribute& attribute) {
+  const auto lines = attribute.getMTextAttribute();
+  return lines ? lines->contents() : attribute.textString();
+}
+OdString textOf(const OdDbAttributeDefinition& definition) {
+  const auto lines = definition.getMTextAttributeDefinition();
+  return lines ? lines->contents() : definition.textString();
+}
+
+// The tags of a reference with what they say: its own attributes, then the constant ones of its block.
+template <class F>
+void forEachAttribute(const OdDbBlockReference& reference, F&& take) {
+  for (const OdDbAttribute* attribute : reference.attributes()) take(attribute->tag(), textOf(*attribute));
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  if (!block || !block->hasAttributeDefinitions()) return;
+  for (OdDbObjectId id : block->newIterator()) {
+    const auto definition = open<OdDbAttributeDefinition>(id);
+    if (definition && definition->isConstant()) take(definition->tag(), textOf(*definition));
+  }
+}
+
+const OdDbBlockReference* referenceOf(const OdDbEntity& object) {
+  return castTo<OdDbTable>(&object) ? nullptr : castTo<OdDbBlockReference>(&object);
+}
+
+}  // namespace
+
+OdString drawingCategory() { return drawingProperties; }
+
+std::vector<OdString> drawingPropertyNames() { return {std::begin(drawingNames), std::end(drawingNames)}; }
+
+std::vector<OdString> entityKindNames() {
+  std::vector<OdString> names = kindNames();
+  const OdString reference = kindNameOf(OdDbBlockReference::desc());
+  std::erase_if(names, [&](const OdString& name) { return name == reference; });
+  return names;
+}
+
+void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names) {
+  for (const PropertyLine& line : PropertyLine::of(object)) {
+    PropertyValue value;
+    if (!isLeftOut(line) && line.read(&object, value)) names.push_back({categoryOf(line), line.name});
+  }
+  const OdDbBlockReference* const reference = referenceOf(object);
+  if (!reference) return;
+  forEachAttribute(*reference, [&](const OdString& tag, const OdString&) { names.push_back({attributes, tag}); });
+  // Another reference may have attributes that this one lacks.
+  const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+  if (!block || !block->hasAttributeDefinitions()) return;
+  for (OdDbObjectId id : block->newIterator()) {
+    if (const auto definition = open<OdDbAttributeDefinition>(id)) names.push_back({attributes, definition->tag()});
+  }
+}
+
+PropertyReader::PropertyReader(const std::vector<PropertyName>& wanted, const OdDbDatabase& drawing,
+                               const OdString& path)
+    : wanted_(wanted) {
+  const std::vector<OdString> names = drawingPropertyNames(), texts = drawingTexts(drawing, path);
+  for (size_t i = 0; i < wanted.size(); ++i) {
+    if (wanted[i].category == OdString(attributes)) tags_[wanted[i].name] = i;
+    if (wanted[i].category != drawingCategory()) continue;
+    const auto at = std::ranges::find(names, wanted[i].name);
+    if (at != names.end()) ofDrawing_.emplace_back(i, texts[size_t(at - names.begin())]);
+  }
+}
+
+// Objects of one kind have the same lines.
+const PropertyReader::Lines& PropertyReader::linesOf(const OdDbEntity& object) {
+  const ObjectKind kind = kindOf(object);
+  for (const auto& [known, lines] : lines_) {
+    if (known == kind) return lines;
+  }
+  Lines lines;
+  std::vector<bool> taken(wanted_.size());
+  for (const PropertyLine& line : PropertyLine::of(object)) {
+    const PropertyName name{categoryOf(line), line.name};
+    const auto at = std::ranges::lower_bound(wanted_, name);
+    if (at == wanted_.end() || *at != name || isLeftOut(line)) continue;
+    const size_t place = size_t(at - wanted_.begin());
+    if (!taken[place]) lines.emplace_back(place, line);
+    taken[place] = true;
+  }
+  return lines_.emplace_back(kind, std::move(lines)).second;
+}
+
+void PropertyReader::read(const OdDbEntity& object, std::vector<OdString>& values, std::vector<bool>& has) {
+  std::fill(has.begin(), has.end(), false);
+  const auto take = [&](size_t i, const OdString& text) {
+    if (!has[i]) values[i] = text, has[i] = true;
+  };
+  for (const auto& [i, line] : linesOf(object)) {
+    PropertyValue value;
+    if (line.read(&object, value)) take(i, textOf(line, value));
+  }
+  for (const auto& [i, text] : ofDrawing_) take(i, text);
+  const OdDbBlockReference* const reference = tags_.empty() ? nullptr : referenceOf(object);
+  if (!reference) return;
+  forEachAttribute(*reference, [&](const OdString& tag, const OdString& text) {
+    const auto at = tags_.find(tag);
+    if (at != tags_.end()) take(at->second, text);
+  });
+}

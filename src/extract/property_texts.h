@@ -1,0 +1,28 @@
+// The properties of objects as texts of an extraction: what the Properties palette shows, attributes, and what is known
+// of the whole drawing.
+#pragma once
+#include "extract/extraction.h"
+#include "objects/property_line.h"
+
+class OdDbEntity;
+
+std::vector<OdString> entityKindNames();  // of all objects that drawings may hold; blocks go by their own names
+OdString drawingCategory();
+std::vector<OdString> drawingPropertyNames();
+void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names);
+
+// Reads the wanted properties from the objects of one drawing.
+class PropertyReader {
+ public:
+  PropertyReader(const std::vector<PropertyName>& wanted, const OdDbDatabase& drawing, const OdString& path);
+  void read(const OdDbEntity& object, std::vector<OdString>& values, std::vector<bool>& has);
+
+ private:
+  using Lines = std::vector<std::pair<size_t, PropertyLine>>;  // with their places among the wanted ones
+  const Lines& linesOf(const OdDbEntity& object);
+
+  const std::vector<PropertyName>& wanted_;
+  std::vector<std::pair<ObjectKind, Lines>> lines_;
+  std::vector<std::pair<size_t, OdString>> ofDrawing_;
+  std::unordered_map<std::wstring, size_t> tags_;  // wanted attributes
+};

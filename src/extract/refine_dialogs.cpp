@@ -1,0 +1,177 @@
+#include "extract/refine_dialogs.h"
+
+#include <algorithm>
+
+#include "windows/edited_list.h"
+#include "windows/host_controls.h"
+#include "windows/host_dialog.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text ascending{41211, L"升序"}, descending{41212, L"降序"}, order{41210, L"顺序"};
+constexpr Text selectColumn{27398, L"选择列"}, column{27407, L"列"}, columnName{27408, L"列名"}, none{27397, L"无"};
+
+class CKvEattextOptimizeDataSort final : public CPwUiDialog {
+  enum Control { kDown = 189, kRemove = 386, kUp = 498, kList = 506, kAdd, kOk, kCancel };
+
+ public:
+  CKvEattextOptimizeDataSort(const std::vector<OdString>& columns, std::vector<SortCriterion>& criteria, CWnd* parent)
+      : CPwUiDialog(715, parent), columns_(columns), criteria_(criteria) {
+    on(BN_CLICKED, kAdd, [this] { add({selectColumn, true}), showButtons(); });
+    on(BN_CLICKED, kRemove, [this] { remove(); });
+    on(BN_CLICKED, kUp, [this] { move(-1); });
+    on(BN_CLICKED, kDown, [this] { move(1); });
+    on(BN_CLICKED, kOk, [this] { OnOK(); });
+    on(BN_CLICKED, kCancel, [this] { OnCancel(); });
+    on(LVN_ITEMCHANGED, kList, [this] { showButtons(); });
+  }
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kList, list_); }
+  BOOL OnInitDialog() override {
+    const BOOL result = CPwUiDialog::OnInitDialog();
+    // Those that no other row has taken.
+    const auto free = [this](LPARAM) {
+      std::vector<OdString> names;
+      for (const OdString& name : columns_) {
+        bool taken = false;
+        for (int row = 0; row < list_.GetItemCount(); ++row) taken = taken || list_.GetItemText(row, 0) == name;
+        if (!taken) names.push_back(name);
+      }
+      return names;
+    };
+    const auto put = [](LPARAM, const OdString& text) { return !text.empty(); };
+    list_.AddColumn(column, 166, EditedList::chosen(free, put));
+    list_.AddColumn(order, 150, EditedList::chosen({ascending, descending}, put));
+    for (const SortCriterion& criterion : criteria_) add(criterion);
+    add({selectColumn, true});
+    select(0);
+    return result;
+  }
+
+  int selected() const { return list_.GetNextItem(-1, LVIS_SELECTED); }
+  void select(int row) {
+    list_.SetItemState(-1, 0, LVIS_SELECTED);
+    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    showButtons();
+  }
+  void add(const SortCriterion& criterion) {
+    const int row = list_.InsertItem(list_.GetItemCount(), criterion.column);
+    list_.SetItemText(row, 1, criterion.ascending ? ascending : descending);
+  }
+  void remove() {
+    const int row = selected();
+    if (row < 0 || list_.GetItemCount() < 2) return;
+    list_.DeleteItem(row);
+    select(std::min(row, list_.GetItemCount() - 1));
+  }
+  void move(int by) {
+    const int from = selected(), to = from + by;
+    if (from < 0 || to < 0 || to >= list_.GetItemCount()) return;
+    for (int i : {0, 1}) {
+      const OdString text = list_.GetItemText(from, i);
+      list_.SetItemText(from, i, list_.GetItemText(to, i));
+      list_.SetItemText(to, i, text);
+    }
+    select(to);
+  }
+  void showButtons() {
+    const int row = selected(), last = list_.GetItemCount() - 1;
+    EnableItems({kUp}, row > 0);
+    EnableItems({kDown}, row >= 0 && row < last);
+    EnableItems({kRemove}, row >= 0 && last > 0);
+  }
+  void OnOK() override {
+    criteria_.clear();
+    for (int row = 0; row < list_.GetItemCount(); ++row) {
+      const OdString name = list_.GetItemText(row, 0);
+      if (name != OdString(selectColumn)) criteria_.push_back({name, list_.GetItemText(row, 1) == OdString(ascending)});
+    }
+    CPwUiDialog::OnOK();
+  }
+
+  const std::vector<OdString>& columns_;
+  std::vector<SortCriterion>& criteria_;
+  EditedList list_;
+};
+
+class CPreviewDialog final : public CPwUiDialog {
+ public:
+  CPreviewDialog(const std::vector<std::vector<OdString>>& grid, CWnd* parent)
+      : CPwUiDialog(57042, parent), grid_(grid) {}
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = CPwUiDialog::OnInitDialog();
+    auto& list = item<CListCtrl>(57044);
+    for (const OdString& heading : grid_[0]) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
+    list.SetRedraw(false);
+    for (size_t i = 1; i < grid_.size(); ++i) {
+      const int row = list.InsertItem(int(i) - 1, grid_[i].empty() ? OdString() : grid_[i][0]);
+      for (size_t j = 1; j < grid_[i].size(); ++j) list.SetItemText(row, int(j), grid_[i][j]);
+    }
+    list.SetRedraw(true);
+    return result;
+  }
+  const std::vector<std::vector<OdString>>& grid_;
+};
+
+class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
+  enum Control { kMinus = 189, kFormula = 256, kPlus = 498, kTimes = 527, kOver, kName, kColumns };
+
+ public:
+  CKvEattextOptimizeFormulaDlg(const std::vector<OdString>& columns, CWnd* parent)
+      : CPwUiDialog(720, parent), columns_(columns) {
+    for (const auto& [button, sign] : {std::pair{kPlus, L"  +"}, {kMinus, L"  -"}, {kTimes, L"  *"}, {kOver, L"  /"}}) {
+      on(BN_CLICKED, button, [this, sign = sign] { append(sign); });
+    }
+    on(NM_DBLCLK, kColumns, [this](Notification& click) {
+      const OdString name = click.item < 0 ? OdString() : item<CListCtrl>(kColumns).GetItemText(click.item, 0);
+      if (!name.empty()) append(formatText(L"  <%s>", name));
+    });
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL result = CPwUiDialog::OnInitDialog();
+    SetDlgItemText(kName, column);
+    auto& list = item<CListCtrl>(kColumns);
+    list.InsertColumn(0, columnName, 230);
+    for (const OdString& name : columns_) list.InsertItem(list.GetItemCount(), name);
+    return result;
+  }
+  void append(const OdString& piece) const { SetDlgItemText(kFormula, GetDlgItemText(kFormula) + piece); }
+  const std::vector<OdString>& columns_;
+};
+
+class CKvEattextOptimizeDataLinkDlg final : public CPwUiDialog {
+ public:
+  explicit CKvEattextOptimizeDataLinkDlg(CWnd* parent) : CPwUiDialog(717, parent) {}
+
+ private:
+  BOOL OnInitDialog() override {
+    CPwUiDialog::OnInitDialog();
+    for (const auto& [list, first] : {std::pair{424, none}, {510, selectColumn}, {511, selectColumn}}) {
+      item<CComboBox>(list).AddString(first);
+      item<CComboBox>(list).SetCurSel(0);
+    }
+    CheckDlgButton(516, 1);
+    item<CComboBox>(424).SetFocus();
+    return FALSE;
+  }
+};
+
+}  // namespace
+
+bool chooseSorting(const std::vector<OdString>& columns, std::vector<SortCriterion>& criteria, CWnd* parent) {
+  return CKvEattextOptimizeDataSort(columns, criteria, parent).DoModal() == IDOK;
+}
+void showFullPreview(const std::vector<std::vector<OdString>>& grid, CWnd* parent) {
+  CPreviewDialog(grid, parent).DoModal();
+}
+void composeFormula(const std::vector<OdString>& columns, CWnd* parent) {
+  CKvEattextOptimizeFormulaDlg(columns, parent).DoModal();
+}
+void linkExternalData(CWnd* parent) { CKvEattextOptimizeDataLinkDlg(parent).DoModal(); }

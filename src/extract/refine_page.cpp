@@ -1,0 +1,280 @@
+// The page that makes the grid of the extracted rows: combined, sorted, without the columns that nobody wants.
+#include "core/units.h"
+#include "extract/refine_dialogs.h"
+#include "extract/wizard.h"
+#include "windows/clipboard.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text countHeading{27399, L"计数"}, nameHeading{27400, L"名称"};
+constexpr size_t countColumn = 0, nameColumn = 1, fixedColumns = 2;
+
+class CKvEattextOptimizeDataPage final : public ExtractionPage {
+  enum Control { kSort = 386, kCombine = 400, kPreview = 498, kGrid, kWithCount, kWithName, kLink };
+  enum MenuItem {
+    kMenuShow = 1,  // and the others that are hidden
+    kMenuHide = 32999,
+    kMenuFormula = 33003,
+    kMenuCount = 33007,
+    kMenuName,
+    kMenuNoFooter = 33010,
+    kMenuCopy = 33014,
+    kMenuShowAll = 33017,
+    kMenuFooter = 33026
+  };
+  static constexpr int mostHidden = 200;
+
+ public:
+  explicit CKvEattextOptimizeDataPage(EattextSheetData& data);
+
+ private:
+  struct Column {
+    OdString name;
+    bool visible = true;
+  };
+  struct Row {
+    int count = 0;
+    OdString name;
+    std::vector<OdString> values;
+  };
+
+  BOOL OnInitDialog() override;
+  bool OnSetActive() override;
+  int OnWizardNext() override;
+
+  void makeRows();
+  void fill();
+  void sort(const std::vector<SortCriterion>& criteria);
+  bool isLess(const Row& a, const Row& b, const std::vector<SortCriterion>& criteria) const;
+  size_t columnNamed(const OdString& name) const;
+  OdString cell(const Row& row, size_t column) const;
+  std::vector<std::vector<OdString>> grid() const;
+  std::vector<OdString> headings() const { return grid().front(); }
+  void showColumn(size_t column, bool on);
+  void openMenu(Notification& click);
+  void menuChosen(int command);
+  void copy() const;
+
+  std::vector<Column> columns_;
+  std::map<OdString, bool> remembered_;  // whether they show
+  std::vector<Row> rows_;
+  std::vector<SortCriterion> criteria_;
+  size_t currentColumn_ = 0;  // that the menu was opened over
+  bool ascending_ = true, hasFooter_ = false;
+};
+
+CKvEattextOptimizeDataPage::CKvEattextOptimizeDataPage(EattextSheetData& data) : ExtractionPage(kRefinePage, data) {
+  on(BN_CLICKED, {kCombine, kWithCount, kWithName}, [this] {
+    columns_[countColumn].visible = IsDlgButtonChecked(kWithCount);
+    columns_[nameColumn].visible = IsDlgButtonChecked(kWithName);
+    makeRows(), fill();
+  });
+  on(BN_CLICKED, kLink, [this] { linkExternalData(this); });
+  on(BN_CLICKED, kSort, [this] {
+    if (chooseSorting(headings(), criteria_, this)) sort(criteria_);
+  });
+  on(BN_CLICKED, kPreview, [this] { showFullPreview(grid(), this); });
+  on(LVN_COLUMNCLICK, kGrid, [this](Notification& click) {
+    sort({{item<CListCtrl>(kGrid).GetColumnText(click.subItem), std::exchange(ascending_, !ascending_)}});
+  });
+  on(NM_RCLICK, kGrid, &CKvEattextOptimizeDataPage::openMenu);
+  for (int i = 0; i < mostHidden; ++i) on(BN_CLICKED, kMenuShow + i, &CKvEattextOptimizeDataPage::menuChosen);
+  on(BN_CLICKED, {kMenuHide, kMenuFormula, kMenuCount, kMenuName, kMenuNoFooter, kMenuCopy, kMenuShowAll, kMenuFooter},
+     &CKvEattextOptimizeDataPage::menuChosen);
+}
+
+BOOL CKvEattextOptimizeDataPage::OnInitDialog() {
+  const BOOL result = ExtractionPage::OnInitDialog();
+  for (int id : {kCombine, kWithCount, kWithName}) CheckDlgButton(id, 1);
+  return result;
+}
+
+bool CKvEattextOptimizeDataPage::OnSetActive() {
+  std::set<OdString> names;
+  for (const auto& chosen : data_.chosen) names.insert(chosen.displayName);
+  columns_ = {{countHeading, bool(IsDlgButtonChecked(kWithCount))}, {nameHeading, bool(IsDlgButtonChecked(kWithName))}};
+  for (const OdString& name : names) {
+    const auto known = remembered_.find(name);
+    columns_.push_back({name, known == remembered_.end() || known->second});
+  }
+  makeRows();
+  fill();
+  return ExtractionPage::OnSetActive();
+}
+
+size_t CKvEattextOptimizeDataPage::columnNamed(const OdString& name) const {
+  // A property may be called like one of the first two, which go before.
+  return size_t(std::ranges::find(columns_, name, &Column::name) - columns_.begin());
+}
+
+// Objects that say the same are one row.
+void CKvEattextOptimizeDataPage::makeRows() {
+  const Extraction& found = data_.extraction;
+  // Where the texts of each column come from: the first property that an object has.
+  std::vector<std::vector<size_t>> sources(columns_.size());
+  for (const auto& chosen : data_.chosen) {
+    for (size_t i = fixedColumns; i < columns_.size(); ++i) {
+      if (columns_[i].name != chosen.displayName) continue;
+      sources[i].push_back(size_t(std::ranges::lower_bound(found.columns, chosen.property) - found.columns.begin()));
+    }
+  }
+  for (auto& places : sources) std::ranges::sort(places);
+  const bool combines = IsDlgButtonChecked(kCombine);
+  std::map<std::pair<int, std::vector<int>>, size_t> known;
+  rows_.clear();
+  for (const Extraction::Row& row : found.rows) {
+    std::vector<int> texts;
+    for (size_t i = fixedColumns; i < columns_.size(); ++i) {
+      const auto at = std::ranges::find_if(sources[i], [&](size_t place) { return row.texts[place] >= 0; });
+      texts.push_back(at == sources[i].end() ? -1 : row.texts[*at]);
+    }
+    if (combines) {
+      const auto [at, isNew] = known.emplace(std::pair{row.type, texts}, rows_.size());
+      if (!isNew) {
+        ++rows_[at->second].count;
+        continue;
+      }
+    }
+    Row made{1, found.types[size_t(row.type)].displayName, {}};
+    for (int text : texts) made.values.push_back(text < 0 ? OdString() : found.texts[size_t(text)]);
+    rows_.push_back(std::move(made));
+  }
+  std::ranges::reverse(rows_);
+}
+
+OdString CKvEattextOptimizeDataPage::cell(const Row& row, size_t column) const {
+  if (column == countColumn) return formatText(L"%d", row.count);
+  return column == nameColumn ? row.name : row.values[column - fixedColumns];
+}
+
+std::vector<std::vector<OdString>> CKvEattextOptimizeDataPage::grid() const {
+  std::vector<std::vector<OdString>> lines(1);
+  for (const Column& column : columns_) {
+    if (column.visible) lines[0].push_back(column.name);
+  }
+  for (const Row& row : rows_) {
+    std::vector<OdString>& line = lines.emplace_back();
+    for (size_t i = 0; i < columns_.size(); ++i) {
+      if (columns_[i].visible) line.push_back(cell(row, i));
+    }
+  }
+  if (hasFooter_ && !lines[0].empty()) lines.emplace_back(lines[0].size()).front() = L"1";
+  return lines;
+}
+
+void CKvEattextOptimizeDataPage::fill() {
+  const auto& list = item<CListCtrl>(kGrid);
+  list.SetRedraw(false);
+  list.DeleteAllItems();
+  while (list.GetColumnCount()) list.DeleteColumn(0);
+  const auto lines = grid();
+  for (const OdString& heading : lines[0]) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
+  for (size_t i = 1; i < lines.size() && !lines[0].empty(); ++i) {
+    const int row = list.InsertItem(int(i) - 1, lines[i][0]);
+    for (size_t j = 1; j < lines[i].size(); ++j) list.SetItemText(row, int(j), lines[i][j]);
+  }
+  list.SetRedraw(true);
+  allow(PSWIZB_BACK | (lines[0].empty() ? 0 : PSWIZB_NEXT));
+}
+
+// ---- Sorting ----
+
+bool CKvEattextOptimizeDataPage::isLess(const Row& a, const Row& b, const std::vector<SortCriterion>& criteria) const {
+  for (const SortCriterion& criterion : criteria) {
+    const size_t column = columnNamed(criterion.column);
+    if (column == columns_.size()) continue;
+    const OdString x = cell(a, column), y = cell(b, column);
+    double p, q;
+    const bool areNumbers = distanceFromText(x, p) && distanceFromText(y, q);
+    constexpr double sameNumber = 1e-6;
+    const int order = areNumbers ? (std::abs(p - q) < sameNumber ? 0 : p < q ? -1 : 1) : x.compare(y);
+    if (order) return (order < 0) == criterion.ascending;
+  }
+  return false;
+}
+
+void CKvEattextOptimizeDataPage::sort(const std::vector<SortCriterion>& criteria) {
+  std::ranges::stable_sort(rows_, [&](const Row& a, const Row& b) { return isLess(a, b, criteria); });
+  fill();
+}
+
+// ---- The menu ----
+
+void CKvEattextOptimizeDataPage::openMenu(Notification& click) {
+  currentColumn_ = 0;
+  for (int left = std::max(click.subItem, 0); currentColumn_ < columns_.size(); ++currentColumn_) {
+    if (columns_[currentColumn_].visible && !left--) break;
+  }
+  CMenu menu;
+  menu.AppendMenu(kMenuHide, L"&Hide column");
+  int hidden = 0;
+  CMenu& show = menu.AppendSubMenu(L"&Show hidden columns");
+  show.AppendMenu(kMenuShowAll, L"&All");
+  for (size_t i = 0; i < columns_.size() && hidden < mostHidden; ++i) {
+    if (!columns_[i].visible) show.AppendMenu(kMenuShow + hidden++, columns_[i].name);
+  }
+  menu.AppendSeparator();
+  menu.AppendMenu(kMenuCount, L"Show &count column"), menu.AppendMenu(kMenuName, L"Show &name column");
+  menu.CheckMenuItem(kMenuCount, columns_[countColumn].visible);
+  menu.CheckMenuItem(kMenuName, columns_[nameColumn].visible);
+  menu.AppendMenu(kMenuFormula, L"Insert &formula column...");
+  menu.AppendMenu(hasFooter_ ? kMenuNoFooter : kMenuFooter, hasFooter_ ? L"&Remove footer" : L"Insert f&ooter");
+  menu.AppendSeparator();
+  menu.AppendMenu(kMenuCopy, L"Co&py to clipboard");
+  CPoint at = click.point;
+  item<CListCtrl>(kGrid).ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+void CKvEattextOptimizeDataPage::showColumn(size_t column, bool on) {
+  if (column >= columns_.size()) return;
+  columns_[column].visible = on;
+  if (column == countColumn) CheckDlgButton(kWithCount, on);
+  if (column == nameColumn) CheckDlgButton(kWithName, on);
+}
+
+void CKvEattextOptimizeDataPage::menuChosen(int command) {
+  if (command == kMenuCopy) return copy();
+  if (command == kMenuFormula) {
+    std::vector<OdString> names;
+    for (size_t i = fixedColumns; i < columns_.size(); ++i) {
+      if (columns_[i].visible) names.push_back(columns_[i].name);
+    }
+    return composeFormula(names, this);
+  }
+  if (command == kMenuHide) showColumn(currentColumn_, false);
+  if (command == kMenuCount) showColumn(countColumn, !columns_[countColumn].visible);
+  if (command == kMenuName) showColumn(nameColumn, !columns_[nameColumn].visible);
+  if (command == kMenuFooter || command == kMenuNoFooter) hasFooter_ = command == kMenuFooter;
+  int hidden = command - kMenuShow;
+  for (size_t i = 0; i < columns_.size(); ++i) {
+    if (columns_[i].visible) continue;
+    if (command == kMenuShowAll || (command < kMenuShow + mostHidden && !hidden--)) showColumn(i, true);
+  }
+  fill();
+}
+
+void CKvEattextOptimizeDataPage::copy() const {
+  OdString text;
+  for (const auto& line : grid()) {
+    if (!text.empty()) text += L"\n";
+    for (size_t i = 0; i < line.size(); ++i) text += (i ? L"\t" : L"") + line[i];
+  }
+  setClipboardText(text);
+}
+
+int CKvEattextOptimizeDataPage::OnWizardNext() {
+  for (const Column& column : columns_) remembered_[column.name] = column.visible;
+  data_.dataGrid = grid();
+  return 0;
+}
+
+}  // namespace
+
+std::unique_ptr<ExtractionPage> makeRefinePage(EattextSheetData& data) {
+  return std::make_unique<CKvEattextOptimizeDataPage>(data);
+}

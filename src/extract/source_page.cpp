@@ -1,0 +1,297 @@
+// The page with the drawings, or the objects, to extract from.
+#include "app/remembered.h"
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "extract/folder_options.h"
+#include "extract/wizard.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/resources.h"
+#include "windows/tree_view.h"
+
+namespace {
+
+constexpr Text unitsText{27305,
+                         L"在一个或多个图形中发现不同的单位设置。数据提取将使用当前图形的单位设置。\n是否继续？"};
+constexpr Text unitsTitle{27306, L"图形单位不匹配"}, drawings{27307, L"图形"}, isCurrent{27308, L"(当前图形)"};
+constexpr Text folders{27309, L"文件夹"}, selectFiles{27310, L"选择文件"};
+constexpr Text askRemove{27313, L"是否要从提取的内容中删除“"}, folderRemark{27314, L"”文件夹？"};
+constexpr Text drawingRemark{27315, L"”图形？"}, yes{412126, L"是(&Y)"}, no{412127, L"否(&N)"};
+constexpr Text removeFolderTitle{27316, L"数据提取 - 删除文件夹"}, alwaysFolder{27317, L"始终删除指定文件夹"};
+constexpr Text removeDrawingTitle{27318, L"数据提取 - 删除图形"}, alwaysDrawing{27319, L"始终删除指定图形"};
+constexpr const wchar_t* cantRead = L"These drawings can't be read and are left out:\n%s";
+
+// Once the user has said so, removals of this kind don't ask any more.
+constexpr Remembered removesFolders{L"ALWAYSDELSELFOLDERITEM", false, RememberedFor::kProgram};
+constexpr Remembered removesDrawings{L"ALWAYSDELSELDRAWITEM", false, RememberedFor::kProgram};
+
+class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
+  enum Control {
+    kAddDrawings = 152,
+    kTree = 171,
+    kRemove = 189,
+    kAddFolder = 386,
+    kSettings = 1000,
+    kFromDrawings = 1012,
+    kFromSelection,
+    kWithCurrent,
+    kPick
+  };
+  enum MenuItem {
+    kMenuInvertBeside = 32984,
+    kMenuClearBeside,
+    kMenuCheckBeside,
+    kMenuEditFolder,
+    kMenuRemove,
+    kMenuCheckInside,
+    kMenuClearInside,
+    kMenuInvertInside
+  };
+
+ public:
+  explicit CKvEattextCmdDefdatasrcPage(EattextSheetData& data);
+
+ private:
+  BOOL OnInitDialog() override;
+  bool OnSetActive() override;
+  int OnWizardNext() override;
+
+  const CTreeCtrl& tree() const { return item<CTreeCtrl>(kTree); }
+  bool selects() const { return IsDlgButtonChecked(kFromSelection); }
+  OdString current() const { return curDatabase()->getFilename(); }
+  HTREEITEM currentItem() const;
+  void showSource();
+  void showButtons();
+  void pickObjects();
+  void addFolder(HTREEITEM instead);
+  void addDrawings();
+  HTREEITEM addItem(const OdString& text, HTREEITEM parent, bool checkable = false);
+  void withCurrentChanged();
+  void removeSelected();
+  void openMenu(Notification& click);
+  template <class F>
+  void checkInside(HTREEITEM parent, F&& wanted);
+  std::vector<OdString> sourceFiles() const;
+
+  HTREEITEM folders_ = nullptr, drawings_ = nullptr;
+  std::map<HTREEITEM, OdString> paths_;  // of folders, without the remark on their wildcard
+  OdDbObjectIdArray selected_;
+  ExtractionSettings settings_;
+  FolderOptions folderOptions_;
+};
+
+CKvEattextCmdDefdatasrcPage::CKvEattextCmdDefdatasrcPage(EattextSheetData& data) : ExtractionPage(kSourcePage, data) {
+  on(BN_CLICKED, {kFromDrawings, kFromSelection}, [this] { showSource(); });
+  on(BN_CLICKED, kWithCurrent, &CKvEattextCmdDefdatasrcPage::withCurrentChanged);
+  on(BN_CLICKED, kPick, &CKvEattextCmdDefdatasrcPage::pickObjects);
+  on(BN_CLICKED, kAddFolder, [this] { addFolder(nullptr); });
+  on(BN_CLICKED, kAddDrawings, &CKvEattextCmdDefdatasrcPage::addDrawings);
+  on(BN_CLICKED, {kRemove, kMenuRemove}, [this] { removeSelected(); });
+  on(BN_CLICKED, kSettings, [this] { editExtractionSettings(settings_, this); });
+  on(TVN_SELCHANGED, kTree, [this] { showButtons(); });
+  on(NM_RCLICK, kTree, &CKvEattextCmdDefdatasrcPage::openMenu);
+  on(BN_CLICKED, kMenuEditFolder, [this] { addFolder(tree().GetSelectedItem()); });
+  const auto inside = [this] { return tree().GetSelectedItem(); };
+  const auto beside = [this] { return tree().GetParentItem(tree().GetSelectedItem()); };
+  const auto on1 = [](bool) { return true; };
+  const auto off = [](bool) { return false; };
+  const auto other = [](bool is) { return !is; };
+  on(BN_CLICKED, kMenuCheckInside, [=, this] { checkInside(inside(), on1); });
+  on(BN_CLICKED, kMenuClearInside, [=, this] { checkInside(inside(), off); });
+  on(BN_CLICKED, kMenuInvertInside, [=, this] { checkInside(inside(), other); });
+  on(BN_CLICKED, kMenuCheckBeside, [=, this] { checkInside(beside(), on1); });
+  on(BN_CLICKED, kMenuClearBeside, [=, this] { checkInside(beside(), off); });
+  on(BN_CLICKED, kMenuInvertBeside, [=, this] { checkInside(beside(), other); });
+}
+
+BOOL CKvEattextCmdDefdatasrcPage::OnInitDialog() {
+  const BOOL result = ExtractionPage::OnInitDialog();
+  CheckRadioButton(kFromDrawings, kFromSelection, kFromDrawings);
+  folders_ = addItem(folders, nullptr);
+  drawings_ = addItem(drawings, nullptr);
+  CheckDlgButton(kWithCurrent, 1);
+  withCurrentChanged();
+  showSource();
+  return result;
+}
+
+bool CKvEattextCmdDefdatasrcPage::OnSetActive() {
+  showButtons();
+  return ExtractionPage::OnSetActive();
+}
+
+HTREEITEM CKvEattextCmdDefdatasrcPage::addItem(const OdString& text, HTREEITEM parent, bool checkable) {
+  const HTREEITEM added = tree().InsertItem(text, parent);
+  tree().SetCheckable(added, checkable);
+  if (checkable) tree().SetCheck(added);
+  if (parent) tree().Expand(parent);
+  return added;
+}
+
+void CKvEattextCmdDefdatasrcPage::showSource() {
+  EnableItems({kAddFolder, kAddDrawings, kWithCurrent, kTree}, !selects());
+  EnableItems({kPick}, selects());
+  data_.sourceIsCurrentSelection = selects();
+  showButtons();
+}
+
+void CKvEattextCmdDefdatasrcPage::showButtons() {
+  const HTREEITEM selected = tree().GetSelectedItem(), parent = tree().GetParentItem(selected);
+  EnableItems({kRemove}, !selects() && selected && (parent == folders_ || parent == drawings_));
+  if (!sheet()) return;
+  const bool hasSource = selects() ? !selected_.isEmpty() : !sourceFiles().empty();
+  allow((data_.forDataLink ? 0 : PSWIZB_BACK) | (hasSource ? PSWIZB_NEXT : 0));
+}
+
+void CKvEattextCmdDefdatasrcPage::pickObjects() {
+  RxSelectSet set;
+  pick([&] {
+    set.setFilterLockedLayer(false);
+    return set.userSelect() == kSelected ? RTNORM : RTNONE;
+  });
+  selected_ = set.ids();
+  showButtons();
+}
+
+// ---- Drawings ----
+
+HTREEITEM CKvEattextCmdDefdatasrcPage::currentItem() const {
+  HTREEITEM found = tree().GetChildItem(drawings_);
+  while (found && tree().GetItemText(found) != current() + OdString(isCurrent))
+    found = tree().GetNextSiblingItem(found);
+  return found;
+}
+
+void CKvEattextCmdDefdatasrcPage::withCurrentChanged() {
+  const HTREEITEM there = currentItem();
+  if (!IsDlgButtonChecked(kWithCurrent)) {
+    tree().DeleteItem(there);
+  } else if (!there) {
+    addItem(current() + OdString(isCurrent), drawings_);
+  }
+  showButtons();
+}
+
+// Each once, those of folders first.
+std::vector<OdString> CKvEattextCmdDefdatasrcPage::sourceFiles() const {
+  std::vector<OdString> files;
+  const auto add = [&](const OdString& path) {
+    if (std::ranges::none_of(files, [&](const OdString& other) { return isSamePath(other, path); }))
+      files.push_back(path);
+  };
+  for (const auto& [folder, path] : paths_) {
+    for (HTREEITEM file = tree().GetChildItem(folder); file; file = tree().GetNextSiblingItem(file)) {
+      if (tree().GetCheck(file)) add(joinPath(path, tree().GetItemText(file)));
+    }
+  }
+  const HTREEITEM own = currentItem();
+  for (HTREEITEM file = tree().GetChildItem(drawings_); file; file = tree().GetNextSiblingItem(file)) {
+    add(file == own ? current() : OdString(tree().GetItemText(file)));
+  }
+  return files;
+}
+
+void CKvEattextCmdDefdatasrcPage::addFolder(HTREEITEM instead) {
+  if (!chooseFolder(folderOptions_, this)) return;
+  if (instead) paths_.erase(instead), tree().DeleteItem(instead);
+  const HTREEITEM folder = addItem(folderOptions_.folder + folderOptions_.remark(), folders_);
+  paths_[folder] = folderOptions_.folder;
+  for (const OdString& file : folderOptions_.files()) addItem(file, folder, true);
+  showButtons();
+}
+
+void CKvEattextCmdDefdatasrcPage::addDrawings() {
+  OdResBufList files;
+  if (kvedGetFileNavDialog(selectFiles, {}, L"dwg;dxf", selectFiles, kSeveralFiles, files) == RTNORM) {
+    const std::vector<OdString> there = sourceFiles();
+    for (const OdResBuf& file : files) {
+      const OdString path = file.text();
+      if (std::ranges::any_of(there, [&](const OdString& other) { return isSamePath(other, path); })) continue;
+      const bool isOpen = isSamePath(path, current());
+      addItem(isOpen ? OdString(current() + OdString(isCurrent)) : path, drawings_);
+      if (isOpen) CheckDlgButton(kWithCurrent, 1);
+    }
+  }
+  showButtons();
+}
+
+void CKvEattextCmdDefdatasrcPage::removeSelected() {
+  const HTREEITEM selected = tree().GetSelectedItem();
+  const bool isFolder = tree().GetParentItem(selected) == folders_;
+  if (!selected || (!isFolder && tree().GetParentItem(selected) != drawings_)) return;
+  const bool isCurrentDrawing = selected == currentItem();
+  const Remembered<bool>& always = isFolder ? removesFolders : removesDrawings;
+  if (!always.get()) {
+    CKvMessageDlg message(this);
+    message.setTitle(isFolder ? removeFolderTitle : removeDrawingTitle);
+    const OdString name = isCurrentDrawing ? current() : tree().GetItemText(selected);
+    message.addParagraph(OdString(askRemove) + name + OdString(isFolder ? folderRemark : drawingRemark), true);
+    message.setOkCaption(yes);
+    message.setCancelCaption(no);
+    message.setShowCheckBox(true);
+    message.setCheckBoxCaption(isFolder ? alwaysFolder : alwaysDrawing);
+    if (message.DoModal() != IDOK) return;
+    always.set(message.getCheckState());
+  }
+  if (isCurrentDrawing) CheckDlgButton(kWithCurrent, 0);
+  paths_.erase(selected);
+  tree().DeleteItem(selected);
+  showButtons();
+}
+
+void CKvEattextCmdDefdatasrcPage::openMenu(Notification& click) {
+  const HTREEITEM under = tree().HitTest(click.point), parent = tree().GetParentItem(under);
+  if (!under || !parent || selects()) return;
+  tree().SelectItem(under);
+  CMenu menu;
+  if (parent == folders_) {
+    menu.AppendMenu(kMenuEditFolder, L"&Edit folder options...");
+    menu.AppendMenu(kMenuCheckInside, L"&Check all"), menu.AppendMenu(kMenuClearInside, L"&Uncheck all");
+    menu.AppendMenu(kMenuInvertInside, L"&Invert checks");
+  } else if (parent != drawings_) {
+    menu.AppendMenu(kMenuCheckBeside, L"&Check all"), menu.AppendMenu(kMenuClearBeside, L"&Uncheck all");
+    menu.AppendMenu(kMenuInvertBeside, L"&Invert checks");
+  }
+  if (parent == folders_ || parent == drawings_) menu.AppendMenu(kMenuRemove, L"&Remove");
+  CPoint at = click.point;
+  tree().ClientToScreen(at);
+  menu.TrackPopupMenu(at, this);
+}
+
+template <class F>
+void CKvEattextCmdDefdatasrcPage::checkInside(HTREEITEM parent, F&& wanted) {
+  for (HTREEITEM file = tree().GetChildItem(parent); file; file = tree().GetNextSiblingItem(file)) {
+    tree().SetCheck(file, wanted(tree().GetCheck(file)));
+  }
+  showButtons();
+}
+
+int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
+  Extraction& found = data_.extraction;
+  if (selects()) {
+    found.scan(selected_, settings_);
+    return 0;
+  }
+  const std::vector<OdString> files = sourceFiles();
+  if (files.empty() || !found.scan(files, settings_)) return -1;
+  if (!found.unreadable.empty()) {
+    OdString names;
+    for (const OdString& path : found.unreadable) names += path + L"\n";
+    KvUiMessageBox(nullptr, formatText(cantRead, names).c_str(), MB_ICONEXCLAMATION);
+    if (found.unreadable.size() == files.size()) return -1;
+  }
+  if (!found.unitsDiffer) return 0;
+  return KvUiMessageBox(unitsTitle, unitsText, MB_YESNO | MB_ICONEXCLAMATION) == IDYES ? 0 : -1;
+}
+
+}  // namespace
+
+std::unique_ptr<ExtractionPage> makeSourcePage(EattextSheetData& data) {
+  return std::make_unique<CKvEattextCmdDefdatasrcPage>(data);
+}

@@ -1,0 +1,132 @@
+#include "extract/wizard.h"
+
+#include "app/command.h"
+#include "app/command_services.h"
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "datalink/link_record.h"
+#include "datalink/linked_ranges.h"
+#include "datalink/place_table.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "tables/data_link.h"
+#include "windows/dialog_template.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text title{27299, L"数据提取向导"};
+constexpr Text notSaved{412121, L"数据提取 - 图形未保存"};
+constexpr Text mustBeSaved{412122, L"必须先保存图形，然后才能继续进行数据提取。"};
+constexpr Text saveIt{412123, L"保存(&S)"}, cancelIt{412124, L"取消"};
+constexpr Text exitTitle{412128, L"数据提取 - 退出向导"}, askExit{27387, L"是否要退出数据提取向导？"};
+constexpr Text yes{412126, L"是(&Y)"}, no{412127, L"否(&N)"};
+constexpr Text askLarge{412139,
+                        L"\"表格的单元数超过2000个。\"如果表格太大，很快就会耗尽系统资源。是否仍要创建该表格？"};
+constexpr int largeTable = 2000;
+
+// Where the first page is missing, the others count one less: "(Page 1 of 7)".
+OdString withLowerNumbers(const OdString& text) {
+  OdString result;
+  for (size_t i = 0; i < text.size();) {
+    size_t end = i;
+    while (end < text.size() && iswdigit(wint_t(text[end]))) ++end;
+    if (end == i) {
+      result += text[i++];
+      continue;
+    }
+    const OdString number = text.substr(i, end - i);
+    result += end == text.size() ? number : OdString(std::to_wstring(std::stoi(number) - 1));
+    i = end;
+  }
+  return result;
+}
+
+class CKvEattextCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"EattextCmd"; }
+  int execute() override;
+};
+
+bool isSaved() { return shortVariable(L"DWGTITLED") != 0; }
+
+bool letUserSave() {
+  CKvMessageDlg message;
+  message.setTitle(notSaved);
+  message.addParagraph(mustBeSaved);
+  message.setOkCaption(saveIt);
+  message.setCancelCaption(cancelIt);
+  if (message.DoModal() != IDOK) return false;
+  kvedCommand(L"_.SAVE");
+  return isSaved();
+}
+
+OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {
+  const bool isLarge = int64_t(table->numRows()) * table->numColumns() > largeTable;
+  if (isLarge && KvUiMessageBox(nullptr, askLarge, MB_YESNO) != IDYES) return {};
+  return dragTableOnce(std::move(table));
+}
+
+// The title stays as it is when the data change.
+void linkToExtraction(OdDbObjectId id, const OdString& file) {
+  const OdDbObjectId link = createDataExtractionLink(file);
+  auto table = open<OdDbTable>(id, OdDb::kForWrite);
+  if (link && table) table->setDataLink({1, 0, table->numRows() - 1, table->numColumns() - 1}, link);
+}
+
+int CKvEattextCmd::execute() {
+  if (!isSaved() && !letUserSave()) return RTCAN;
+  EattextSheetData data;
+  if (!runExtractionWizard(data)) return RTCAN;
+  writeOutputFile(data);
+  if (!data.outputTable) return RTNORM;
+  const OdDbObjectId table = insertOutputTable(std::move(data.outputTable));
+  if (table) linkToExtraction(table, data.dxeFilePath);
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(CKvEattextCmd);
+
+}  // namespace
+
+bool ExtractionPage::OnSetActive() {
+  const auto layout = dialogTemplate(templateNumber());
+  const OdString caption = data_.forDataLink ? withLowerNumbers(layout->caption) : layout->caption;
+  sheet()->SetWindowText(formatText(L"%s - %s", OdString(title), caption));
+  return true;
+}
+
+bool ExtractionPage::OnQueryCancel() {
+  if (templateNumber() == kBeginPage && !data_.beginPageDone) return true;
+  CKvMessageDlg message(this);
+  message.setTitle(exitTitle);
+  message.addParagraph(askExit);
+  message.setOkCaption(yes);
+  message.setCancelCaption(no);
+  return message.DoModal() == IDOK;
+}
+
+bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
+  ExtractionPages pages;
+  if (!data.forDataLink) pages.push_back(makeBeginPage(data));
+  for (const auto make : {makeSourcePage, makeObjectsPage, makePropertiesPage, makeRefinePage, makeOutputPage,
+                          makeTablePage, makeFinishPage}) {
+    pages.push_back(make(data));
+  }
+  CPropertySheet sheet(OdString(title), parent);
+  sheet.SetWizardMode();
+  for (const auto& page : pages) sheet.AddPage(*page);
+  if (sheet.DoModal() == ID_WIZFINISH) return true;
+  if (data.fileIsNew) removeFile(data.dxeFilePath);
+  return false;
+}
+
+bool editExtractionLink(OdDbObjectId id, CWnd* parent) {
+  EattextSheetData data;
+  data.forDataLink = data.beginPageDone = true;
+  if (const auto link = open<OdDbDataLink>(id)) data.dxeFilePath = link->connectionString();
+  if (!fileExists(data.dxeFilePath) || !runExtractionWizard(data, parent)) return false;
+  if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable);
+  return true;
+}

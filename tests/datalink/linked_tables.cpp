@@ -1,0 +1,98 @@
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "datalink/linked_table.h"
+#include "datalink/update_links.h"
+#include "editor/document.h"
+#include "graphics/text_layout.h"
+
+namespace {
+
+// A drawing with a table that shows the sheet "Parts" of a workbook: a head and two rows.
+struct LinkedTables : testing::Test {
+  LinkedTables() {
+    kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
+    removeFile(file), createFolder(file);
+    file = joinPath(file, L"parts.xlsx");
+    fill({{L"Name", L"Price"}, {L"Bolt", L"12.5"}, {L"Nut", L"3"}});
+    DataLinkRecord record;
+    record.name = L"Parts", record.sourcePath = file, record.sheetName = L"Parts";
+    saveDataLinkRecords({record});
+    DataLinkRecord saved = loadDataLinkRecords().at(0);
+    refreshDataLinkRecord(saved);
+    auto made = createTableFromDataLink(saved);
+    made->makeBlock(*curDatabase());
+    table = open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite)
+                ->appendOdDbEntity(std::move(made))
+                ->objectId();
+  }
+  ~LinkedTables() override { std::system(("rm -r " + nativePath(folderOf(file))).c_str()); }
+
+  void fill(const std::vector<std::vector<OdString>>& rows) const {
+    Workbook book;
+    book.renameSheet(0, L"Parts");
+    for (size_t row = 0; row < rows.size(); ++row) {
+      for (size_t i = 0; i < rows[row].size(); ++i) book.sheet(0).setText(int(row) + 1, int(i) + 1, rows[row][i]);
+    }
+    book.save(file);
+  }
+  std::string cells() const {
+    const auto shown = open<OdDbTable>(table);
+    OdString text;
+    for (int row = 0; row < shown->numRows(); ++row) {
+      for (int i = 0; i < shown->numColumns(); ++i) text += (i ? L"," : L"") + plainText(shown->textString(row, i));
+      text += L";";
+    }
+    return utf8(text);
+  }
+  void updateAll() const { updateAllDataLinksQuietly(); }
+
+  OdString file = makeTemporaryFile(L"links");
+  OdDbObjectId table;
+};
+
+TEST_F(LinkedTables, FollowTheirWorkbook) {
+  EXPECT_EQ(cells(), "Name,Price;Bolt,12.5;Nut,3;");
+  {
+    auto shown = open<OdDbTable>(table, OdDb::kForWrite);
+    EXPECT_FALSE(shown->isContentEditable(1, 1));
+    shown->insertRows(3, 1, 2);
+    shown->setCellState(3, 0, 0), shown->setTextString(3, 0, L"own");
+  }
+  fill({{L"Name", L"Price", L"Since"}, {L"Bolt", L"13"}, {L"Nut", L"3"}, {L"Pin", L"1"}, {L"{\\P}", L"2"}});
+  updateAll();
+  EXPECT_EQ(cells(), "Name,Price,Since;Bolt,13,;Nut,3,;Pin,1,;{\\P},2,;own,,;");
+  fill({{L"Name"}, {L"Bolt"}});
+  updateAll();
+  EXPECT_EQ(cells(), "Name;Bolt;own;");
+}
+
+TEST_F(LinkedTables, WriteWhatWasChanged) {
+  {
+    auto shown = open<OdDbTable>(table, OdDb::kForWrite);
+    for (int column : {0, 1}) shown->setCellState(1, column, 0);
+    shown->setTextString(1, 0, L"bolt"), shown->setTextString(1, 1, L"14");
+  }
+  OdDbObjectIdArray tables;
+  tables.push_back(table);
+  writeTableDataLinks(tables);
+  Workbook book;
+  ASSERT_TRUE(book.open(file));
+  EXPECT_EQ(book.sheet(0).text(2, 1), L"bolt");
+  EXPECT_EQ(book.sheet(0).text(2, 2), L"14");
+  EXPECT_EQ(book.sheet(0).text(3, 1), L"Nut");
+}
+
+TEST_F(LinkedTables, KeepTheirLinkInFiles) {
+  const OdString path = joinPath(folderOf(file), L"plan.dxf");
+  ASSERT_EQ(curDatabase()->dxfOut(path, 16, OdDb::k2018), eOk);
+  OdDbDatabase back(false, true);
+  ASSERT_EQ(back.dxfIn(path), eOk);
+  const auto shown = open<OdDbTable>(back.getOdDbObjectId(table.handle()));
+  ASSERT_TRUE(shown);
+  EXPECT_EQ(shown->getDataLinkRange(1, 1), (CellRange{0, 0, 2, 1}));
+  EXPECT_EQ(shown->getDataLink(1, 1).handle(), loadDataLinkRecords().at(0).objectId.handle());
+}
+
+}  // namespace
