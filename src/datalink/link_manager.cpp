@@ -6,7 +6,7 @@
 #include "datalink/linked_ranges.h"
 #include "datalink/workbook_link_dialog.h"
 #include "entities/entity.h"
-#include "services/hyperlinks.h"
+#include "services/desktop.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"

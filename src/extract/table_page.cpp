@@ -2,17 +2,22 @@
 #include "controls/view_control.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "datalink/sample_table.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "extract/wizard.h"
 #include "graphics/text_layout.h"
+#include "tablestyle/table_styles.h"
+#include "tablestyle/table_words.h"
 #include "windows/controls.h"
 #include "windows/resources.h"
 
 namespace {
 
 constexpr Text noTitle{27382, L"<标题>"};
+
+struct RowStyles {
+  OdString rows[3] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
+};
 
 class CKvEatTextSevenPage final : public ExtractionPage {
   enum Control {
@@ -117,13 +122,14 @@ void CKvEatTextSevenPage::showState() {
 }
 
 RowStyles CKvEatTextSevenPage::rowStyles() const {
-  const auto chosen = [&](int list) { return mapCellStyleName(GetDlgItemText(list)); };
+  const auto chosen = [&](int list) { return cellStyleOfShown(GetDlgItemText(list)); };
   if (IsDlgButtonChecked(kAsStyle)) return {};
-  return {chosen(kTitleStyle), chosen(kHeaderStyle), chosen(kDataStyle)};
+  return {{chosen(kTitleStyle), chosen(kHeaderStyle), chosen(kDataStyle)}};
 }
 
 void CKvEatTextSevenPage::showPreview() {
-  auto sample = sampleTable(style(), rowStyles());
+  const auto look = open<OdDbTableStyle>(style());
+  auto sample = look ? sampleOfStyle(*look, rowStyles().rows) : nullptr;
   if (sample && !IsDlgButtonChecked(kWithHeader)) sample->deleteRows(1, 1);
   preview_.show(std::move(sample));
 }
@@ -144,7 +150,8 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   const auto look = open<OdDbTableStyle>(style());
   if (!look || grid.empty() || grid[0].empty()) return nullptr;
   const bool withHeader = IsDlgButtonChecked(kWithHeader);
-  const RowStyles rows = rowStyles();
+  const RowStyles styles = rowStyles();
+  const OdString& title = styles.rows[0];
   const int columns = int(grid[0].size());
   constexpr double heightFactor = 1.4;
   constexpr size_t roomBesideText = 4;
@@ -152,8 +159,8 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   std::vector<double> heights, widths(size_t(columns), 0.0);
   std::vector<size_t> lines;  // of the grid
   for (size_t i = withHeader ? 0 : 1; i < grid.size(); ++i) lines.push_back(i);
-  const auto styleOf = [&](size_t line) { return line ? rows.others : rows.second; };
-  heights.push_back(look->format(rows.first).textHeight * heightFactor);
+  const auto styleOf = [&](size_t line) { return styles.rows[line ? 2 : 1]; };
+  heights.push_back(look->format(title).textHeight * heightFactor);
   for (size_t line : lines) {
     const double height = look->format(styleOf(line)).textHeight;
     heights.push_back(height * heightFactor);
@@ -168,9 +175,9 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   table->setGrid(heights, widths);
   table->setTableStyle(style());
   table->setFlowsUp(look->flowsUp());
-  table->setCellStyle(0, -1, rows.first);
+  table->setCellStyle(0, -1, title);
   table->mergeCells(0, 0, 0, columns - 1);
-  table->setTextString(0, 0, escapeFormatCodes(title()));
+  table->setTextString(0, 0, escapeFormatCodes(this->title()));
   for (int row = 1; row <= int(lines.size()); ++row) {
     const size_t line = lines[size_t(row) - 1];
     table->setCellStyle(row, -1, styleOf(line));
