@@ -8,14 +8,15 @@
 #include "database/block_record.h"
 #include "editor/current_space.h"
 #include "editor/text_editing.h"
+#include "tables/text_fields.h"
 #include "windows/controls.h"
 #include "windows/message_loop.h"
 #include "windows/resources.h"
 
 static constexpr Text blockTitle{22812, L"块名:   "};
 
-static constexpr int rowCount = 8, kTitle = 213, kFirstLabel = 214, kFirstButton = 188, kPrevious = 207, kNext = 187;
-static constexpr int edits[rowCount] = {204, 205, 206, 208, 209, 210, 211, 212};
+static constexpr int kTitle = 213, kFirstLabel = 214, kFirstButton = 188, kPrevious = 207, kNext = 187;
+static constexpr int edits[] = {204, 205, 206, 208, 209, 210, 211, 212};
 
 CKvAtteditDlg::CKvAtteditDlg(OdDbObjectId reference) : CKvUiDialog(111) {
   loadAttributes(reference);
@@ -40,7 +41,9 @@ void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
                        {},
                        attribute->textString(),
                        attribute->getMTextAttribute(),
-                       lmutads::isObjLocked(attribute->objectId())});
+                       lmutads::isObjLocked(attribute->objectId()),
+                       false,
+                       attribute->isMTextAttribute() ? FieldText() : textField(*attribute)});
   }
   for (OdDbObjectId entity : block->newIterator()) {
     const auto definition = open<OdDbAttributeDefinition>(entity);
@@ -74,6 +77,10 @@ std::vector<std::pair<OdDbObjectId, OdString>> askAttributeValues(OdDbObjectId b
   return asks && !usual.empty() && dialog.DoModal() == IDOK ? dialog.values() : usual;
 }
 
+void CKvAtteditDlg::DoDataExchange(CDataExchange& dx) {
+  for (int row = 0; row < rowCount; ++row) DDX_Control(dx, edits[row], rows_[row]);
+}
+
 BOOL CKvAtteditDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetDlgItemText(kTitle, OdString(blockTitle) + blockName_);
@@ -94,8 +101,8 @@ void CKvAtteditDlg::showRows() {
     const Value& value = values_[index];
     const bool isOpen = editsLocked_ || !value.isLocked;
     SetDlgItemText(label, value.prompt.empty() ? value.tag : value.prompt);
-    SetDlgItemText(edit, value.lines ? value.lines->text() : value.text);
-    item<CEdit>(edit).SetReadOnly(value.lines != nullptr);
+    rows_[row].setText(value.lines ? value.lines->text() : value.text, value.field);
+    rows_[row].SetReadOnly(value.lines != nullptr);
     EnableItems({edit, button}, isOpen);
   }
   EnableItems({kPrevious}, first_ > 0);
@@ -111,9 +118,11 @@ void CKvAtteditDlg::turnTo(int first) {
 }
 
 void CKvAtteditDlg::valueTyped(int edit) {
-  const size_t index = size_t(first_ + (std::ranges::find(edits, edit) - edits));
+  const auto row = std::ranges::find(edits, edit) - edits;
+  const size_t index = size_t(first_ + row);
   if (isShowing_ || index >= values_.size() || values_[index].lines) return;
   values_[index].text = GetDlgItemText(edit);
+  values_[index].field = rows_[row].fieldText();
   values_[index].changed = true;
 }
 
@@ -155,6 +164,7 @@ void CKvAtteditDlg::OnOK() {
                                          : Opened<OdDbAttribute>();
     if (!attribute) continue;
     setContents(*attribute, value.lines ? value.lines->contents() : value.text);
+    setTextField(*attribute, value.field);
   }
   CKvUiDialog::OnOK();
 }

@@ -1,6 +1,7 @@
 // The values of a reference's attributes, eight at a time, or those that a new one of a block gets. Cancel leaves them
 // as they were.
 #pragma once
+#include "controls/field_edit.h"
 #include "core/text.h"
 #include "database/id.h"
 #include "windows/host_dialog.h"
@@ -24,20 +25,24 @@ class CKvAtteditDlg final : public CKvUiDialog {
     OdString tag, prompt, text;
     std::unique_ptr<OdDbMText> lines;  // of several lines
     bool isLocked = false, changed = false;
+    FieldText field{};  // in a single line
   };
+  static constexpr int rowCount = 8;
 
+  void DoDataExchange(CDataExchange& dx) override;
   BOOL OnInitDialog() override;
   void OnOK() override;
   void loadAttributes(OdDbObjectId reference);
   void loadDefinitions(OdDbObjectId block);
   void showRows();
   void turnTo(int first);
-  bool isLastPage() const { return first_ + 8 >= int(values_.size()); }
+  bool isLastPage() const { return first_ + rowCount >= int(values_.size()); }
   void valueTyped(int edit);
   void editLines(int button);
   void goOn(int row);
 
   std::vector<Value> values_;
+  CKvAttributeEdit rows_[rowCount];
   OdString blockName_;
   int first_ = 0;  // of the values that show
   bool editsLocked_ = false, isShowing_ = false;

@@ -4,6 +4,8 @@
 #include "block/insertion.h"
 #include "core/units.h"
 #include "database/block_record.h"
+#include "database/database.h"
+#include "database/drawing_file.h"
 #include "editor/coordinates.h"
 #include "entities/previews.h"
 
@@ -82,8 +84,12 @@ BOOL CKvInsertDlg::OnInitDialog() {
 
 void CKvInsertDlg::sourceChanged() {
   const auto block = open<OdDbBlockTableRecord>(chosenBlock());
-  const int units = block ? block->blockInsertUnits() : 0;
+  int units = block ? block->blockInsertUnits() : 0;
   isExplodable_ = !block || block->explodable();
+  if (OdDbDatabase drawing(false, true); !file_.empty() && readDrawingFile(drawing, file_) == eOk) {
+    units = drawing.insunits();
+    isExplodable_ = open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->explodable();
+  }
   forcesUniform_ = block && block->blockScaling() == 1;
   const CStatic& picture = item<CStatic>(kPicture);
   const CSize size = picture.GetClientRect().Size();
