@@ -41,13 +41,16 @@ void moveTo(OdDbAttributeDefinition& definition, const OdGePoint3d& point) {
 
 bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
   const JustificationName& hangs = *dialog.justification;
-  definition.setHeight(dialog.height);
+  // An annotative text has this height on paper.
+  const double scale = dialog.annotative && !hangs.needsTwoPoints() ? realVariable(L"CANNOSCALEVALUE", 1) : 1;
+  const double height = scale > 0 ? dialog.height / scale : dialog.height;
+  definition.setHeight(height);
   if (hangs.needsTwoPoints()) return askBaseline(definition, hangs.horizontal) == RTNORM;
   definition.setRotation(textRotationInUcs(dialog.rotation));
   definition.setHorizontalMode(hangs.horizontal), definition.setVerticalMode(hangs.vertical);
   if (auto lines = linesOf(definition)) {
     lines->setNormal(definition.normal()), lines->setRotation(definition.rotation());
-    lines->setTextHeight(dialog.height), lines->setTextStyle(definition.textStyle());
+    lines->setTextHeight(height), lines->setTextStyle(definition.textStyle());
     lines->setWidth(dialog.width), lines->setAttachment(hangs.attachment);
     setLines(definition, std::move(lines));
   }
