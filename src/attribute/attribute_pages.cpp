@@ -2,6 +2,7 @@
 
 #include "attribute/attribute_value.h"
 #include "attribute/justification_list.h"
+#include "core/units.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
@@ -12,6 +13,9 @@
 #include "windows/message_box.h"
 
 static constexpr Text notForVertical{24267, L"选定样式的对正方式无效。"};
+static constexpr Text badNumber{24240, L"\n不是合法数值"}, badAngle{24241, L"\n非有效角度值"};
+static constexpr Text isNegative{24242, L"\n不允许负值"}, isOutside{24243, L"\n数值不在允许的取值范围内"};
+static constexpr Text isTooSteep{24244, L"\n倾斜角度无效，请输入新角度。"};
 static constexpr double steepest = 85 * OdaPI / 180;
 
 static Opened<OdDbTextStyleTableRecord> styleOf(const OdDbText& text) {
@@ -110,6 +114,20 @@ void AttributeTextPage::allShown() {
   EnableItems({controls_.rotation}, severalLines || !hangs.needsTwoPoints());
   EnableItems({controls_.widthFactor, controls_.oblique, controls_.backwards, controls_.upsideDown}, !severalLines);
   EnableItems({controls_.boundaryWidth}, severalLines);
+  EnableItems({controls_.annotative}, !blockIsAnnotative);
+}
+
+void AttributeTextPage::tellWrong(int edit) {
+  const OdString typed = GetDlgItemText(edit);
+  const bool isAngle = edit == controls_.rotation || edit == controls_.oblique;
+  double value = 0;
+  const HostStatus status =
+      isAngle ? kvdbRawAngToF(typed, kCurrentUnit, value) : kvdbDisToF(typed, kCurrentUnit, value);
+  const Text& why = status != RTNORM ? (isAngle ? badAngle : badNumber)
+                    : isAngle        ? isTooSteep
+                    : value < 0      ? isNegative
+                                     : isOutside;
+  KvUiMessageBox(nullptr, why);
 }
 
 AttributePropertiesPage::AttributePropertiesPage(const PropertiesPageControls& c, EditedAttribute& edited)

@@ -17,9 +17,11 @@ class AttributeTextPage final : public LivePage {
  public:
   AttributeTextPage(const TextPageControls& controls, EditedAttribute& edited, bool& isAnnotative);
   using LivePage::showAll;
+  bool blockIsAnnotative = false;  // then its attributes aren't for themselves
 
  private:
   void allShown() override;
+  void tellWrong(int edit) override;
   OdDbText& text() const { return *edited_.text; }
   void changeLines(const std::function<void(class OdDbMText&)>& change);
   void useStyle(int index);

@@ -1,5 +1,6 @@
 #include "attribute/definition_dialog.h"
 
+#include "annotation/annotative.h"
 #include "attribute/attribute_pages.h"
 #include "attribute/attribute_value.h"
 #include "attribute/manager_columns.h"
@@ -122,6 +123,7 @@ CKvBattmanCmd_EditAttDlg::CKvBattmanCmd_EditAttDlg(CWnd* parent, OdString title,
       text_(textControls, edited, isAnnotative),
       properties_(propertiesControls, edited) {
   SetDialogName(L"KvBattman:Edit");
+  text_.blockIsAnnotative = getObjectIdAnnotative(block);
   on(BN_CLICKED, kOk, [this] { OnOK(); });
   on(BN_CLICKED, kPreview, [this] {
     previews_ = IsDlgButtonChecked(kPreview);

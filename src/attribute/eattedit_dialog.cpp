@@ -150,6 +150,9 @@ void EditedReference::restore() const {
 }
 
 OdString EditedReference::blockName() const { return open<OdDbBlockReference>(reference_)->blockName(); }
+bool EditedReference::hasAnnotativeBlock() const {
+  return getObjectIdAnnotative(open<OdDbBlockReference>(reference_)->blockTableRecord());
+}
 
 // ---- Values ----
 
@@ -268,6 +271,7 @@ BOOL CKvEatteditDlg::OnInitDialog() {
 }
 
 void CKvEatteditDlg::showAttribute() {
+  text_.blockIsAnnotative = reference_.hasAnnotativeBlock();
   SetDlgItemText(kBlockName, reference_.blockName());
   SetDlgItemText(kTag, reference_.rows[size_t(reference_.current)].tag);
   EnableItems({kApply}, reference_.isChanged);

@@ -17,6 +17,7 @@ class EditedReference {
   void keep();           // as it is now: later changes can be taken back to here
   void restore() const;
   OdString blockName() const;
+  bool hasAnnotativeBlock() const;
 
   struct Row {
     OdDbObjectId attribute;

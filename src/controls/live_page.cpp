@@ -148,6 +148,7 @@ void LivePage::showAllBut(int id) {
 bool LivePage::goToWrongEdit() {
   for (const Row& row : rows_) {
     if (!row.isWrong || !GetDlgItem(row.id) || !GetDlgItem(row.id)->IsWindowEnabled() || !row.isWrong()) continue;
+    tellWrong(row.id);
     GotoDlgCtrl(GetDlgItem(row.id));
     return true;
   }

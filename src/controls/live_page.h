@@ -67,7 +67,8 @@ class LivePage : public CKvUiTabChildDialog {
   }
 
   void showAll() { showAllBut(0); }
-  virtual void allShown() {}  // which controls are enabled, and whatever else shows the values
+  virtual void allShown() {}               // which controls are enabled, and whatever else shows the values
+  virtual void tellWrong(int /*edit*/) {}  // why the user can't leave it so
 
   BOOL OnInitDialog() override;
   void DoDataExchange(CDataExchange& dx) override;
