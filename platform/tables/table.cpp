@@ -179,7 +179,11 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   if (at < 0 || at > numColumns() || count < 1 || like < 0 || like >= numColumns()) return eInvalidInput;
   assertWriteEnabled();
   std::vector<CellRange> areas = takeMerged();
-  for (CellRange& area : areas) makeRoom(area.left, area.right, at, count);
+  for (CellRange& area : areas) {
+    const bool isWholeRow = area.left == 0 && area.right == numColumns() - 1;  // a title stays one
+    makeRoom(area.left, area.right, at, count);
+    if (isWholeRow) area.left = 0, area.right = numColumns() - 1 + count;
+  }
   for (int row = numRows(); row--;) {
     Cell added = cell(row, like);
     added.contents.clear(), added.needs = -1;
