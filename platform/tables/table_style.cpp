@@ -288,7 +288,10 @@ void OdDbTableStyle::dropOtherForms() {
 
 void OdDbTableStyle::takeOtherForms() {
   if (const OdResBufList* map = groupsOfEntry(*this, mapKey)) readMore(*map);
-  if (const OdResBufList* start = groupsOfEntry(*this, startKey)) start_ = *start;
+  if (const OdResBufList* start = groupsOfEntry(*this, startKey)) {
+    start_ = *start;
+    std::erase_if(start_, [](const OdResBuf& group) { return group.type == 100; });
+  }
 }
 
 void OdDbTableStyle::makeOtherForms() {
@@ -298,5 +301,7 @@ void OdDbTableStyle::makeOtherForms() {
   map.resize(map.size() - start_.size());
   map.insert(map.begin(), {100, L"AcDbCellStyleMap"});
   storeEntry(*this, mapKey, L"CELLSTYLEMAP", L"AcDbCellStyleMap", std::move(map));
-  if (!start_.empty()) storeEntry(*this, startKey, L"TABLECONTENT", L"AcDbTableContent", start_);
+  if (const auto table = startingTable()) {
+    storeEntry(*this, startKey, L"TABLECONTENT", L"AcDbTableContent", table->contentGroups(true));
+  }
 }
