@@ -1,6 +1,7 @@
 #include "table/cell_operations.h"
 
 #include "editor/command_stack.h"
+#include "prompts/refusals.h"
 #include "table/borders_dialog.h"
 #include "table/cell_requests.h"
 #include "table/save_cell_style.h"
@@ -87,6 +88,7 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
     if (!table || !range.isGiven() || range.bottom >= table->numRows() || range.right >= table->numColumns())
       return false;
   }
+  if (code != int(CellOperation::kProperties) && refuseLocked(id)) return true;
   static constexpr const wchar_t* functions[] = {L"Sum", L"Average", L"Count", L"Cel", L"Formula"};
   switch (CellOperation(code)) {
     case CellOperation::kBorders:

@@ -1,6 +1,7 @@
 // EDITTABLECELLL: the cells of a table, its rows and columns, from the command line. It also does what menus and
 // palettes ask of cells.
 #include "app/command.h"
+#include "controls/field_dialog.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/cell_editing.h"
@@ -14,7 +15,6 @@ namespace {
 constexpr Text askTable{52740, L"选择表格:"}, askRange{52741, L"\nCell or range in An:Bn format:"};
 constexpr Text badRange{52742, L"\nInvalid cell range. Examples: A, 1, A1, A1:C4."};
 constexpr Text cantChange{0, L"\nThe table can't be changed this way."};
-constexpr Text askField{0, L"\nField code or system variable: "};
 constexpr Text askMain{52743, L"[Operation/Content/Format/Style/Datalink/Quit/ExecuteOneAction]:"};
 constexpr Text askOperation{52744,
                             L"[BAck/insert ABove/insert BElow/delete ROw/insert LEft/insert RIght/delete COlumn/Merge/"
@@ -179,17 +179,10 @@ HostStatus CKvEditTableCellCmd::operation() {
   }
 }
 
-// A field of the first cell: a whole code, or only the name of a variable.
 void CKvEditTableCellCmd::insertField() {
-  OdString code;
-  if (kvedGetString(true, askField, code) != RTNORM || code.trim().empty()) return;
-  if (!code.starts_with(L'\\') && !code.starts_with(L"%<")) code = L"\\AcVar " + code;
-  if (!code.starts_with(L"%<")) code = L"%<" + code + L">%";
-  change([&](OdDbTable& table) { return table.setField(top_, left_, FieldText::fromNumbers(code, table.database())); });
-  const auto table = open<OdDbTable>(table_);
-  for (const TableContent& content : table->contents(top_, left_)) {
-    if (!content.problem.empty()) kvutPrintf(L"\n" + content.problem);
-  }
+  FieldText field;
+  if (!askField(nullptr, field)) return;
+  change([&](OdDbTable& table) { return table.setField(top_, left_, field); });
 }
 
 HostStatus CKvEditTableCellCmd::merge() {
