@@ -31,7 +31,8 @@ class CKvBrowserCmd final : public RxCommand {
     lmutads::getVar(L"INETLOCATION", offered);
     const HostStatus status = kvedGetStringB(false, formatText(askAddress, offered), address, 256);
     if (status != RTNORM) return status;
-    return launchBrowser(address.empty() ? offered : address);
+    if (address.empty()) address = offered;
+    return address.empty() ? RTNONE : launchBrowser(address);
   }
 };
 ANNOUNCE_COMMAND(CKvBrowserCmd);

@@ -216,8 +216,8 @@ bool KvUiRenameCmdDialog::rename() {
 
 void KvUiRenameCmdDialog::OnOK() {
   if (GetFocus() == GetDlgItem(kOldName)) return selectMatching();
-  const OdString old = GetDlgItemText(kOldName), name = kind().isPlotStyle() ? OdString() : newNameText();
-  const bool isDone = old == lastOld_ && (lastOld_.empty() ? name.empty() : name == lastNew_);
+  const bool hasNewName = !kind().isPlotStyle() || item<CComboBox>(kNewStyle).GetCurSel() > 0;
+  const bool isDone = GetDlgItemText(kOldName) == lastOld_ && (!hasNewName || newNameText() == lastNew_);
   if (!isDone && !rename()) return;
   transaction_.end();
   const auto kinds = renamableKinds();

@@ -1,7 +1,10 @@
 #include "services/hyperlinks.h"
 
+#include <sys/stat.h>
+
 #include "../editor/command_line.h"
 #include "annotation/hyperlink.h"
+#include "core/path.h"
 #include "editor/current_space.h"
 #include "entities/line.h"
 #include "services/desktop.h"
@@ -54,6 +57,28 @@ TEST_F(Hyperlinks, AreTypedAndPasted) {
 
 TEST_F(Hyperlinks, NothingElseIsStartedByAnAddress) {
   for (const wchar_t* address : {L"", L"nothing.pdf", L"--version", L"; touch x"}) EXPECT_FALSE(openAddress(address));
+}
+
+// Programs that write down what they were given.
+TEST_F(Hyperlinks, WhatProgramsGetIsNeitherOptionNorCommand) {
+  const OdString folder = joinPath(temporaryFolder(), L"desktop-programs"), log = joinPath(folder, L"log");
+  ASSERT_TRUE(createFolder(folder));
+  for (const wchar_t* name : {L"xdg-open", L"xdg-email"}) {
+    ASSERT_TRUE(writeFile(joinPath(folder, name), "#!/bin/sh\nprintf '<%s>' \"$@\" > " + nativePath(log) + "\n"));
+    ASSERT_EQ(chmod(nativePath(joinPath(folder, name)).c_str(), 0755), 0);
+  }
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", (nativePath(folder) + ":" + path).c_str(), 1);
+  std::string given;
+  EXPECT_TRUE(openAddress(L"http://example.org/?a=1;touch x&b=$(id)"));
+  EXPECT_TRUE(readFile(log, given));
+  EXPECT_EQ(given, "<http://example.org/?a=1;touch x&b=$(id)>");
+  EXPECT_TRUE(composeMail(L"--attach /etc/passwd", log));
+  EXPECT_TRUE(readFile(log, given));
+  EXPECT_EQ(given, "<--utf8><--subject><--attach /etc/passwd><--attach><" + nativePath(log) + ">");
+  setenv("PATH", path.c_str(), 1);
+  for (const OdString& file : findFiles(joinPath(folder, L"*"))) removeFile(file);
+  removeFolder(folder);
 }
 
 }  // namespace
