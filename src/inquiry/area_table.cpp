@@ -1,0 +1,340 @@
+// AREATABLE: areas measured one after the other, each with its text in the drawing, and all of them in a table and a
+// file.
+#include <optional>
+
+#include "annotation/annotative.h"
+#include "annotation/leader.h"
+#include "app/command.h"
+#include "app/command_services.h"
+#include "app/new_entity.h"
+#include "core/path.h"
+#include "core/text_file.h"
+#include "core/units.h"
+#include "database/database.h"
+#include "database/styles/text_style.h"
+#include "dim/new_dimension.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+#include "entities/spline.h"
+#include "entities/text.h"
+#include "inquiry/area_table_rows.h"
+#include "inquiry/measured_shapes.h"
+#include "inquiry/picked_regions.h"
+#include "leader/leader_annotation.h"
+#include "leader/leader_drag.h"
+#include "leader/new_leader.h"
+#include "leader/qleader_settings.h"
+#include "prompts/prompts.h"
+#include "services/desktop.h"
+#include "solids/region.h"
+#include "tables/area_table_data.h"
+#include "tables/text_fields.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askTablePlace{56070, L"\nPick Point for Table < Select Table to Add >: "};
+constexpr Keywords placeOptions{55050, L"Add _Add"};
+constexpr Text selectTable{56071, L"\nSelect Table to Add < Pick Point for Table >:"};
+constexpr Keywords selectOptions{55051, L"Pick _Pick"};
+constexpr Text invalidObject{56072, L"\nInvalid Object Selected."}, missed{56073, L"\nMissed, try again."};
+
+constexpr Text askPointText{56123, L"\nPick point [Object]<eXit>:"};
+constexpr Text askPointOrUndo{56074, L"\nPick point [Object/Undo]<eXit>:"};
+constexpr Keywords pointOptions{55052, L"Object Undo eXit _Object Undo eXit"};
+constexpr Text askObject{56124, L"\nSelect Object[Pick]<eXit>:"};
+constexpr Text askObjectOrUndo{56076, L"\nSelect Object[Pick/Undo]<eXit>"};
+constexpr Keywords objectOptions{55053, L"Pick Undo eXit _Pick Undo eXit"};
+enum Option { kOtherWay = 1, kUndo, kExit };
+constexpr Text noBoundary{56075, L"\n未发现有效的边界。"};
+constexpr Text notMeasurable{
+    56125, L"\nInvalid Object Selected.(Object may be not closed or no area or not in the current UCS plane)"};
+constexpr Text askTextPlace{56077, L"\ntext insert point: "};
+constexpr Text askLeaderStart{21446, L"\n指定引线起点: "}, askLeaderNext{21886, L"\n指定下一点: "};
+constexpr Text sumLabel{52565, L"总面积"};
+
+class CKvAreaTableCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AreaTableCmd"; }
+  int execute() override;
+
+  HostStatus chooseTable();
+  bool askPoint();
+  bool askObject();
+  bool obey(int option);
+  HostStatus record(const OdDbEntity& measured, double area);
+  HostStatus addText(const OdDbEntity& measured, const OdString& content, const FieldText& field, OdDbObjectId& text);
+  HostStatus addLeader(const OdString& content, const FieldText& field, OdDbObjectId& text) const;
+  void undoLast();
+  double total() const;
+  void writeList() const;
+
+  AreaTableSettings& settings_ = areaTableSettings();
+  AreaTableRows table_;
+  std::vector<AreaRecord> records_;
+  int measured_ = 0;  // the last ones of the records; the others were in the table before
+  std::optional<MeasuredShapes> shown_;
+};
+
+// Closed, flat, and in the plane of the UCS at the current elevation.
+bool isMeasurable(const OdDbEntity& entity, double& area) {
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  OdGePoint3d start, end;
+  OdGePlane plane;
+  OdDb::Planarity planarity;
+  if (!curve || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk || !start.isEqualTo(end))
+    return false;
+  if (curve->getPlane(plane, planarity) != eOk || curve->getArea(area) != eOk || std::abs(area) <= 1e-10) return false;
+  const OdGeVector3d normal = ucsNormalVector();
+  const bool isRound = castTo<OdDbCircle>(curve) || castTo<OdDbEllipse>(curve);
+  if (isRound ? !plane.normal().isCodirectionalTo(normal) : !plane.normal().isParallelTo(normal)) return false;
+  if (castTo<OdDb3dPolyline>(curve) || castTo<OdDbSpline>(curve)) return true;
+  const bool isFlatKind = isRound || castTo<OdDbPolyline>(curve) || castTo<OdDb2dPolyline>(curve);
+  return isFlatKind && std::abs(kvdbWcs2Ucs(start).z - realVariable(L"ELEVATION")) < 1e-10;
+}
+
+OdGePoint3d centroidOf(const OdDbEntity& measured) {
+  OdArray<std::unique_ptr<OdDbRegion>> made;
+  const auto* region = castTo<OdDbRegion>(&measured);
+  if (!region && OdDbRegion::createFromCurves({&measured}, made) == eOk) region = made.first().get();
+  OdGePlane plane;
+  OdGePoint3d origin;
+  OdGeVector3d x, y;
+  OdDbRegion::AreaProperties properties;
+  if (!region || region->getPlane(plane) != eOk) return {};
+  plane.getCoordSystem(origin, x, y);
+  if (region->getAreaProp(origin, x, y, properties) != eOk) return {};
+  return origin + x * properties.centroid.x + y * properties.centroid.y;
+}
+
+int CKvAreaTableCmd::execute() {
+  if (!askAreaTableSettings()) return RTNORM;
+  if (settings_.makeTable) {
+    if (const HostStatus status = chooseTable(); status != RTNORM) return status;
+  }
+  beginUndoGroup();
+  while (settings_.pickMode == AreaTableSettings::kPoints ? askPoint() : askObject()) {
+  }
+  shown_.reset();
+  endUndoGroup();
+  if (settings_.exportToFile && !records_.empty()) writeList();
+  return RTCAN;
+}
+
+// ---- The table
+
+HostStatus CKvAreaTableCmd::chooseTable() {
+  for (bool isNew = true;;) {
+    OdGePoint3d point;
+    OdDbObjectId id;
+    kvedInitGet(0, isNew ? placeOptions : selectOptions);
+    const HostStatus status = isNew ? ::askPoint(askTablePlace, point) : kvedEntSel(selectTable, id, point);
+    if (status == RTCAN) return status;
+    const bool isEnter = status == RTNONE || (status == RTERROR && shortVariable(L"ERRNO") == 52);
+    if (status == RTKWORD || isEnter) {
+      isNew = !isNew;
+    } else if (status != RTNORM) {
+      kvutPrintf(missed);
+    } else if (isNew) {
+      if (table_.create(point)) return RTNORM;
+    } else if (table_.take(id)) {
+      records_ = table_.read();
+      table_.showSum(total());
+      return RTNORM;
+    } else {
+      kvutPrintf(invalidObject);
+    }
+  }
+}
+
+// ---- Areas; false: no more of them
+
+bool CKvAreaTableCmd::askPoint() {
+  OdGePoint3d point;
+  const HostStatus status = getPointByJig(nullptr, measured_ ? askPointOrUndo : askPointText, pointOptions, point);
+  shown_.reset();
+  if (status == RTKWORD) return obey(chosenKeyword(pointOptions));
+  if (status != RTNORM) return status != RTNONE && status != RTCAN;
+  const auto found = regionsAround(point);  // islands count as part of the outline
+  double area = 0;
+  if (found.isEmpty() || found.first()->getArea(area) != eOk) return kvutPrintf(noBoundary), true;
+  shown_.emplace().show(*found.first(), MeasuredShapes::kAdded);
+  undoMark();
+  record(*found.first(), area);
+  return true;
+}
+
+bool CKvAreaTableCmd::askObject() {
+  OdDbObjectId id;
+  OdGePoint3d point;
+  double area = 0;
+  kvedInitGet(0, objectOptions);
+  const HostStatus status = kvedEntSel(measured_ ? askObjectOrUndo : ::askObject, id, point);
+  if (status == RTKWORD) return obey(chosenKeyword(objectOptions));
+  if (status == RTERROR && shortVariable(L"ERRNO") == 7) return kvutPrintf(missed), true;
+  if (status != RTNORM) return false;
+  const auto object = open<OdDbEntity>(id);
+  if (!object || !isMeasurable(*object, area)) return kvutPrintf(notMeasurable), true;
+  undoMark();
+  record(*object, area);
+  return true;
+}
+
+bool CKvAreaTableCmd::obey(int option) {
+  const bool byPoint = settings_.pickMode == AreaTableSettings::kPoints;
+  if (option == kOtherWay) settings_.pickMode = byPoint ? AreaTableSettings::kObjects : AreaTableSettings::kPoints;
+  if (option == kUndo) undoLast();
+  return option != kExit;
+}
+
+HostStatus CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
+  const OdDbObjectId id = measured.objectId();  // null for a region around a point
+  const bool showsArea = settings_.textContent == AreaTableSettings::kArea;
+  const OdString value = areaValueText(area * settings_.areaScale / settings_.drawingScale);
+  AreaRecord record{settings_.numberText(), settings_.areaText(value)};
+  distanceFromText(value, record.value);  // what shows is what counts
+
+  const FieldText liveArea = id ? areaField(id) : FieldText();
+  OdDbObjectId text;
+  const HostStatus status =
+      addText(measured, showsArea ? record.area : record.number, showsArea ? liveArea : FieldText(), text);
+  if (status != RTNORM) return status;
+  records_.push_back(record);
+  ++measured_;
+  if (settings_.makeTable) {
+    const FieldText number{L"%<\\AcObjProp Object(%<\\_ObjIdx 0>%).TextString>%", {text}};
+    table_.add(record, settings_.linkNumbers ? number : FieldText(), liveArea, total());
+    if (settings_.linkNumbers) linkToAreaTable(text, {}, table_.id());
+  }
+  if (id) linkToAreaTable(id, showsArea ? text : OdDbObjectId(), table_.id());
+  settings_.stepNumber(true);
+  return RTNORM;
+}
+
+// ---- Texts
+
+static void write(OdDbEntity& text, const FieldText& field) {
+  if (!field.isEmpty()) setTextField(text, field);
+}
+
+HostStatus CKvAreaTableCmd::addText(const OdDbEntity& measured, const OdString& content, const FieldText& field,
+                                    OdDbObjectId& id) {
+  if (settings_.textPlacement == AreaTableSettings::kLeader) return addLeader(content, field, id);
+  OdGePoint3d place;
+  if (settings_.textPlacement == AreaTableSettings::kCenter) {
+    place = centroidOf(measured);
+  } else if (const HostStatus status = ::askPoint(askTextPlace, place); status != RTNORM) {
+    return status;
+  }
+  auto text = newEntity<OdDbText>();
+  text->setTextStyle(settings_.textStyle);
+  if (const auto style = open<OdDbTextStyleTableRecord>(settings_.textStyle)) {
+    text->setOblique(style->obliquingAngle());
+    text->setWidthFactor(style->xScale());
+  }
+  text->setHeight(settings_.textHeight);
+  const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), text->normal());
+  text->setRotation(std::atan2(along.y, along.x));
+  text->setTextString(content);
+  text->setHorizontalMode(OdDbText::kCenter);
+  text->setVerticalMode(OdDbText::kVerticalMiddle);
+  text->setAlignmentPoint(place);
+  id = appendEntityToCurrentSpace(std::move(text));
+  const auto stored = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!stored) return RTERROR;
+  if (getObjectIdAnnotative(settings_.textStyle)) {
+    query<OdDbAnnotativeObjectPE>(stored.get())->setAnnotative(stored.get(), true);
+  }
+  write(*stored, field);
+  return RTNORM;
+}
+
+HostStatus CKvAreaTableCmd::addLeader(const OdString& content, const FieldText& field, OdDbObjectId& id) const {
+  QleaderSettings limits;
+  readQleaderSettings(limits);
+  std::unique_ptr<OdDbLeader> leader = newLeader();
+  if (!leader) return RTERROR;
+  leader->setDimtad(0);
+  leader->setDimasz(settings_.textHeight);
+  const int most = std::clamp(limits.pointLimit, QleaderSettings::fewestPoints, QleaderSettings::mostPoints);
+  DimAssocPointRefs picks;
+  while (leader->numVertices() < most) {
+    CKvLeaderJig jig(*leader);
+    jig.setDispPrompt(leader->numVertices() ? askLeaderNext : askLeaderStart);
+    const int status = jig.dragVertex();
+    if (status == KvEdJig::kNull || status == KvEdJig::kCancel) break;
+    if (status == KvEdJig::kNormal && leader->numVertices() == 1) picks = jig.picks();
+  }
+  if (leader->numVertices() < 2) return RTCAN;
+  const OdDbObjectId leaderId = ::addLeader(std::move(leader));
+  if (!leaderId) return RTERROR;
+  createDimAssociativity(leaderId, picks);
+  LeaderAnnotation annotation(leaderId);
+  constexpr LeaderAttachment middle;
+  auto text = annotation.newText(middle);
+  text->setTextStyle(settings_.textStyle);
+  text->setTextHeight(settings_.textHeight);
+  text->setContents(content);
+  annotation.place(*text, middle);
+  annotation.add(std::move(text));
+  id = annotation.id();
+  if (const auto stored = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) write(*stored, field);
+  annotation.attach();
+  return RTNORM;
+}
+
+// ---- The end
+
+void CKvAreaTableCmd::undoLast() {
+  undoBack();
+  if (!measured_) return;
+  --measured_;
+  records_.pop_back();
+  settings_.stepNumber(false);
+}
+
+double CKvAreaTableCmd::total() const {
+  double sum = 0;
+  for (const AreaRecord& record : records_) sum += record.value;
+  return sum;
+}
+
+void CKvAreaTableCmd::writeList() const {
+  const OdString extension = fileExtension(settings_.exportPath);
+  const OdString separator = extension == L".txt" ? L"\t" : L",";
+  OdString text = settings_.title + L"\n" + settings_.numberHeading + separator + settings_.areaHeading + L"\n";
+  for (const AreaRecord& record : records_) text += record.number + separator + record.area + L"\n";
+  if (settings_.makeTable && settings_.addSum) {
+    text += OdString(sumLabel) + separator + settings_.areaText(areaValueText(total())) + L"\n";
+  }
+  if (!writeTextFile(settings_.exportPath, text, TextEncoding::kUtf8Marked)) {
+    KvUiMessageBox(nullptr, formatText(L"%s can't be written.", settings_.exportPath).c_str(), MB_ICONEXCLAMATION);
+  } else {
+    openAddress(settings_.exportPath);
+  }
+}
+
+ANNOUNCE_COMMAND(CKvAreaTableCmd);
+
+}  // namespace
+
+AreaTableSettings& areaTableSettings() {
+  static AreaTableSettings settings;
+  return settings;
+}
+
+// 9 is followed by 10, z by a.
+void AreaTableSettings::stepNumber(bool forwards) {
+  const bool isLetter = number.size() == 1 && number[0] < 128 && std::iswalpha(wint_t(number[0]));
+  if (!isLetter) {
+    number = formatText(L"%d", int64_t(std::wcstoll(number.c_str(), nullptr, 10)) + (forwards ? 1 : -1));
+    return;
+  }
+  const wchar_t first = std::iswupper(wint_t(number[0])) ? L'A' : L'a';
+  number[0] = wchar_t(first + (number[0] - first + (forwards ? 1 : 25)) % 26);
+}

@@ -1,0 +1,268 @@
+#include "core/path.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/styles/text_style.h"
+#include "editor/document.h"
+#include "inquiry/area_table_settings.h"
+#include "prompts/name_lists.h"
+#include "services/folders.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+
+namespace {
+
+constexpr Text title{56081, L"面积表格"}, numberHeading{56082, L"编号"}, areaHeading{52563, L"面积"};
+constexpr Text placements[] = {{56084, L"区域中心"}, {56085, L"拾取点"}, {56086, L"添加引线"}};
+constexpr Text badPath{56118, L"错误路径！"}, isOpen{56119, L"文件已被打开,不可写入！"};
+constexpr Text isEmpty{56120, L"该值不能为空!"}, isInvalid{56121, L"指定的值无效!"};
+constexpr Text badNumber{56122, L"值必须是整数或字母!"};
+constexpr Text askReplace{26463,
+                          L"文件[%s]已经存在，希望执行什么操作?\n选择“是”替换现有文件。\n选择“否”指定其他名称。"};
+constexpr Text outputFile{24046, L"输出文件"};
+
+// From the smallest to the largest, in square metres.
+struct AreaUnit {
+  Text name;
+  double size;
+};
+constexpr AreaUnit units[] = {{{56087, L"平方毫米"}, 1e-6},       {{56088, L"平方厘米"}, 1e-4},
+                              {{56089, L"平方英寸"}, 0.00064516}, {{56090, L"平方英尺"}, 0.09290304},
+                              {{56091, L"平方码"}, 0.83612736},   {{56092, L"平方米"}, 1},
+                              {{56093, L"英亩"}, 4046.8564224},   {{56094, L"平方千米"}, 1e6}};
+constexpr const wchar_t* extensions[] = {L".txt", L".csv", L".xls"};
+
+// Without the zeros at its end.
+OdString scaleText(double scale) {
+  OdString text = kvdbRToS(scale, kDecimal);
+  return text.find(L'.') == text.npos ? text : text.trimRight(L"0").trimRight(L".");
+}
+
+class CKvAreaTableDlg final : public CKvUiCmdDialog {
+ public:
+  CKvAreaTableDlg();
+
+ private:
+  enum Control {
+    kHelp = 56001,
+    kPickPoints = 56005,
+    kSelectObjects = 56006,
+    kExport = 56008,
+    kPath = 56009,
+    kBrowse = 56010,
+    kWriteArea = 56012,
+    kWriteNumber = 56013,
+    kTextStyle = 56015,
+    kHeight = 56017,
+    kPlacement = 56019,
+    kNumber = 56021,
+    kAreaPrefix = 56023,
+    kAreaSuffix = 56025,
+    kNumberPrefix = 56027,
+    kNumberSuffix = 56029,
+    kMakeTable = 56031,
+    kLinkNumbers = 56032,
+    kAddSum = 56033,
+    kTableStyle = 56035,
+    kTitle = 56037,
+    kNumberHeading = 56039,
+    kAreaHeading = 56041,
+    kDrawingUnit = 56044,
+    kAreaUnit = 56046,
+    kDrawingScale = 56048,
+    kAreaScale = 56050,
+  };
+  using Settings = AreaTableSettings;
+  struct TextField {  // blanks at the ends count
+    int id;
+    OdString Settings::*text;
+  };
+  static constexpr TextField texts[] = {{kAreaPrefix, &Settings::areaPrefix},
+                                        {kAreaSuffix, &Settings::areaSuffix},
+                                        {kNumberPrefix, &Settings::numberPrefix},
+                                        {kNumberSuffix, &Settings::numberSuffix},
+                                        {kTitle, &Settings::title},
+                                        {kNumberHeading, &Settings::numberHeading},
+                                        {kAreaHeading, &Settings::areaHeading}};
+
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void recallScale();
+  void fillStyles();
+  void enableItems();
+  void chooseUnits();
+  void browse();
+  bool mayReplaceFile();
+
+  Settings settings_ = areaTableSettings();
+  NamedItems textStyles_, tableStyles_;
+};
+
+bool isGoodNumber(const OdString& text) {
+  const auto isDigit = [](wchar_t c) { return c >= L'0' && c <= L'9'; };
+  const bool isLetter = text.size() == 1 && text[0] < 128 && std::iswalpha(wint_t(text[0]));
+  return isLetter || (!text.empty() && std::all_of(text.begin(), text.end(), isDigit));
+}
+
+bool isGoodPath(const OdString& path) {
+  const OdString extension = fileExtension(path);
+  return folderExists(folderOf(absolutePath(path))) &&
+         std::find(std::begin(extensions), std::end(extensions), extension) != std::end(extensions);
+}
+
+CKvAreaTableDlg::CKvAreaTableDlg() : CKvUiCmdDialog(56000) {
+  SetDialogName(L"AreaTable");
+  recallScale();
+  const auto isGiven = [](const OdString& text) { return !text.empty(); };
+  const auto isPositive = [](double value) { return value > 1e-10; };
+  field(kHeight, settings_.textHeight, distance().where(isPositive), isInvalid);
+  field(kNumber, settings_.number, text().where(isGoodNumber), badNumber);
+  field(kDrawingScale, settings_.drawingScale, number().where(isPositive), isInvalid);
+  field(kAreaScale, settings_.areaScale, number().where(isPositive), isInvalid);
+  field(kPath, settings_.exportPath, text().where(isGiven, isEmpty).where(isGoodPath, badPath), badPath);
+  field(kExport, settings_.exportToFile);
+  field({kWriteArea, kWriteNumber}, settings_.textContent);
+  field(kPlacement, settings_.textPlacement);
+  field(kMakeTable, settings_.makeTable);
+  field(kLinkNumbers, settings_.linkNumbers);
+  field(kAddSum, settings_.addSum);
+  field(kDrawingUnit, settings_.drawingUnit);
+  field(kAreaUnit, settings_.areaUnit);
+  checkFieldsOnLeaving();
+
+  on(BN_CLICKED, {kPickPoints, kSelectObjects}, [this](int id) {
+    settings_.pickMode = id == kPickPoints ? Settings::kPoints : Settings::kObjects;
+    OnOK();
+  });
+  on(BN_CLICKED, {kExport, kMakeTable}, [this](int) { enableItems(); });
+  on(BN_CLICKED, {kWriteArea, kWriteNumber}, [this](int id) {
+    item<CButton>(kLinkNumbers).SetCheck(id == kWriteNumber);
+    enableItems();
+  });
+  on(CBN_SELCHANGE, {kDrawingUnit, kAreaUnit}, [this](int) { chooseUnits(); });
+  on(BN_CLICKED, kBrowse, &CKvAreaTableDlg::browse);
+}
+
+// Units and scale outlast the program.
+void CKvAreaTableDlg::recallScale() {
+  auto recallUnit = [this](const wchar_t* name, int& unit) {
+    int kept = unit;
+    if (GetDialogData(name, kept) && kept >= 0 && kept < int(std::size(units))) unit = kept;
+  };
+  auto recallFactor = [this](const wchar_t* name, double& factor) {
+    OdString kept;
+    double value = 0;
+    if (GetDialogData(name, kept) && distanceFromText(kept, value) && value > 0) factor = value;
+  };
+  recallUnit(L"LastAreaUnitsFrom", settings_.drawingUnit);
+  recallUnit(L"LastAreaUnitsTo", settings_.areaUnit);
+  recallFactor(L"LastScaleLeft", settings_.drawingScale);
+  recallFactor(L"LastScaleRight", settings_.areaScale);
+}
+
+BOOL CKvAreaTableDlg::OnInitDialog() {
+  if (settings_.title.empty()) {  // the first time
+    settings_.title = ::title, settings_.numberHeading = numberHeading, settings_.areaHeading = areaHeading;
+  }
+  if (settings_.exportPath.empty()) {
+    const OdString name = withExtension(fileName(getDrawingFullPath()), L"txt");
+    settings_.exportPath = joinPath(kvutGetUserDocumentDir(), name);
+  }
+  if (settings_.textHeight < 1e-10) settings_.textHeight = realVariable(L"TEXTSIZE");
+  fillStyles();
+  for (const Text& text : placements) item<CComboBox>(kPlacement).AddString(text);
+  for (int id : {kDrawingUnit, kAreaUnit}) {
+    for (const AreaUnit& unit : units) item<CComboBox>(id).AddString(unit.name);
+  }
+  for (const TextField& one : texts) SetDlgItemText(one.id, settings_.*one.text);
+  CKvUiCmdDialog::OnInitDialog();
+  for (int id : {kDrawingScale, kAreaScale}) showField(id);
+  enableItems();
+  GetDlgItem(settings_.pickMode == Settings::kPoints ? kPickPoints : kSelectObjects)->SetFocus();
+  return FALSE;
+}
+
+// Always with the current ones of the drawing.
+void CKvAreaTableDlg::fillStyles() {
+  const OdDbDatabase& drawing = *curDatabase();
+  for (const NamedItem& one : getTextStyleNameList()) {
+    const auto style = open<OdDbTextStyleTableRecord>(one.id);
+    if (style && !style->isShapeFile() && !style->isDependent()) textStyles_.append(one);
+  }
+  for (const auto& [name, id] : open<OdDbDictionary>(drawing.getTableStyleDictionaryId())->entries()) {
+    tableStyles_.append({name, id});
+  }
+  auto fill = [this](int box, const NamedItems& styles, OdDbObjectId current) {
+    auto& list = item<CComboBox>(box);
+    for (const NamedItem& one : styles) {
+      const int at = list.AddString(one.name);
+      if (one.id == current) list.SetCurSel(at);
+    }
+    if (list.GetCurSel() < 0) list.SetCurSel(0);
+  };
+  fill(kTextStyle, textStyles_, drawing.textstyle());
+  fill(kTableStyle, tableStyles_, drawing.tablestyle());
+}
+
+void CKvAreaTableDlg::enableItems() {
+  const bool makesTable = item<CButton>(kMakeTable).GetCheck(), writesNumber = item<CButton>(kWriteNumber).GetCheck();
+  EnableItems({kPath, kBrowse}, item<CButton>(kExport).GetCheck());
+  EnableItems({kAddSum, 56034, kTableStyle, 56036, kTitle, 56038, kNumberHeading, 56040, kAreaHeading}, makesTable);
+  EnableItems({kLinkNumbers}, makesTable && writesNumber);
+}
+
+// One of the larger unit in the smaller one.
+void CKvAreaTableDlg::chooseUnits() {
+  const double from = units[std::max(0, item<CComboBox>(kDrawingUnit).GetCurSel())].size;
+  const double to = units[std::max(0, item<CComboBox>(kAreaUnit).GetCurSel())].size;
+  settings_.drawingScale = std::max(1.0, to / from);
+  settings_.areaScale = std::max(1.0, from / to);
+  for (int id : {kDrawingScale, kAreaScale}) showField(id);
+}
+
+void CKvAreaTableDlg::browse() {
+  CNavFilterArray filters;
+  for (const wchar_t* extension : extensions) filters.push_back({OdString(outputFile), OdString(L"*") + extension});
+  CKvUiNavDialog dialog(filters, this);
+  const OdString path = GetDlgItemText(kPath);
+  const auto at = std::find(std::begin(extensions), std::end(extensions), fileExtension(path));
+  if (at != std::end(extensions)) dialog.SetForceFilterIndex(int(at - extensions));
+  dialog.SetCreatingFile(true);
+  dialog.SetDialogCaption(title);
+  dialog.SetForceInitialFolder(folderOf(path));
+  dialog.SetInitialFileName(fileName(path));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
+  if (!isWritable(dialog.GetData(0))) {
+    KvUiMessageBox(nullptr, isOpen);
+  } else {
+    SetDlgItemText(kPath, dialog.GetData(0));
+  }
+}
+
+bool CKvAreaTableDlg::mayReplaceFile() {
+  if (!settings_.exportToFile || !fileExists(settings_.exportPath)) return true;
+  const OdString question = formatText(askReplace, settings_.exportPath);
+  return KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+}
+
+void CKvAreaTableDlg::OnOK() {
+  if (!UpdateData() || !mayReplaceFile()) return;
+  for (const TextField& one : texts) settings_.*one.text = GetDlgItemText(one.id);
+  settings_.linkNumbers &= settings_.makeTable && settings_.textContent == Settings::kNumber;
+  settings_.addSum &= settings_.makeTable;
+  const int textStyle = item<CComboBox>(kTextStyle).GetCurSel(), tableStyle = item<CComboBox>(kTableStyle).GetCurSel();
+  if (textStyle >= 0) settings_.textStyle = textStyles_[size_t(textStyle)].id;
+  if (tableStyle >= 0) settings_.tableStyle = tableStyles_[size_t(tableStyle)].id;
+  SetDialogData(L"LastAreaUnitsFrom", settings_.drawingUnit);
+  SetDialogData(L"LastAreaUnitsTo", settings_.areaUnit);
+  SetDialogData(L"LastScaleLeft", scaleText(settings_.drawingScale));
+  SetDialogData(L"LastScaleRight", scaleText(settings_.areaScale));
+  areaTableSettings() = settings_;
+  CKvUiCmdDialog::OnOK();
+}
+
+}  // namespace
+
+bool askAreaTableSettings() { return CKvAreaTableDlg().DoModal() == IDOK; }

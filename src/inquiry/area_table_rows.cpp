@@ -1,0 +1,179 @@
+#include "inquiry/area_table_rows.h"
+
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/value_format.h"
+#include "core/variables.h"
+#include "table/new_table.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text sumLabel{52565, L"总面积"};
+constexpr Text otherSize{56078, L"所选表格的行数或列数与设置不符。"}, otherFormat{56079, L"所选表格的格式与设置不符。"};
+constexpr Text otherTitle{56080, L"所选表格的标题或表头与设置不符。"};
+constexpr Text otherAreas{56083, L"所选表格的面积前缀或后缀文本长度与当前设置不符，计算总面积将无效。"};
+constexpr int firstRow = 2;
+
+int areaUnits() {
+  const int units = shortVariable(L"LUNITS", kDecimal);
+  return units == kEngineering || units == kArchitectural ? int(kDecimal) : units;
+}
+
+OdString areaFormat(double factor) {
+  ValueFormat format;
+  format.linearUnits = areaUnits();
+  format.precision = shortVariable(L"LUPREC", 4);
+  format.zeros = shortVariable(L"DIMZIN");
+  format.prefix = areaTableSettings().areaPrefix, format.suffix = areaTableSettings().areaSuffix;
+  format.factor = factor;
+  return format.format();
+}
+
+bool isSumRow(const OdDbTable& table, int row) {
+  return row >= firstRow && row == table.numRows() - 1 && table.textString(row, 0) == OdString(sumLabel);
+}
+
+bool valueOf(const OdString& text, double& value) {
+  const OdString &prefix = areaTableSettings().areaPrefix, &suffix = areaTableSettings().areaSuffix;
+  if (text.size() <= prefix.size() + suffix.size() || !text.starts_with(prefix) || !text.ends_with(suffix))
+    return false;
+  const OdString number(text.substr(prefix.size(), text.size() - prefix.size() - suffix.size()));
+  return distanceFromText(number, value);
+}
+
+void setTextHeight(OdDbTable& table, int row) {
+  CellFormat format;
+  format.own = CellFormat::kTextHeight;
+  format.textHeight = areaTableSettings().textHeight;
+  for (int column : {0, 1}) table.setFormat(row, column, format);
+}
+
+void writeSum(OdDbTable& table, double total) {
+  const int row = table.numRows() - 1;
+  bool hasNumbers = row > firstRow;
+  for (int i = firstRow; i < row; ++i) {
+    const auto& contents = table.contents(i, 1);
+    hasNumbers &= contents.size() == 1 && (contents[0].type == TableContent::kField || contents[0].value.isNumber());
+  }
+  table.setTextString(row, 0, sumLabel);
+  if (hasNumbers) {
+    table.setField(row, 1,
+                   {formatText(L"%%<\\AcExpr (Sum(B%d:B%d)) \\f \"%s\">%%", firstRow + 1, row, areaFormat(1)), {}});
+  } else {
+    table.setTextString(row, 1, areaTableSettings().areaText(areaValueText(total)));
+  }
+}
+
+}  // namespace
+
+OdString areaValueText(double area) { return kvdbRToS(area, areaUnits()); }
+
+FieldText areaField(OdDbObjectId measured) {
+  const AreaTableSettings& settings = areaTableSettings();
+  const OdString format = areaFormat(settings.areaScale / settings.drawingScale);
+  return {formatText(L"%%<\\AcObjProp Object(%%<\\_ObjIdx 0>%%).Area \\f \"%s\">%%", format), {measured}};
+}
+
+bool AreaTableRows::create(const OdGePoint3d& place) {
+  const AreaTableSettings& settings = areaTableSettings();
+  const size_t longest =
+      std::max({settings.title.size() / 2, settings.numberHeading.size(), settings.areaHeading.size(), size_t(4)});
+  NewTable plan;
+  plan.rows = settings.addSum;
+  plan.columnWidth = 2 * settings.textHeight * double(longest);
+  plan.style = settings.tableStyle;
+  auto table = plan.make(place, nullptr);
+  if (!table) return false;
+  for (int row = 0; row < table->numRows(); ++row) {
+    setTextHeight(*table, row);
+    table->setRowHeight(row, 2 * settings.textHeight);
+  }
+  table->setTextString(0, 0, settings.title);
+  table->setTextString(1, 0, settings.numberHeading);
+  table->setTextString(1, 1, settings.areaHeading);
+  if (settings.addSum) writeSum(*table, 0);
+  table_ = appendEntityToCurrentSpace(std::move(table));
+  isNew_ = true;
+  return !table_.isNull();
+}
+
+bool AreaTableRows::take(OdDbObjectId id) {
+  AreaTableSettings& settings = areaTableSettings();
+  const auto table = open<OdDbTable>(id);
+  if (!table) return false;
+  if (table->numRows() < firstRow || table->numColumns() != 2) return kvutPrintf(otherSize), false;
+  if (table->cellStyleInForce(0, 0) != OdDbTableStyle::kTitle ||
+      table->cellStyleInForce(1, 0) != OdDbTableStyle::kHeader) {
+    return kvutPrintf(otherFormat), false;
+  }
+  if (table->textString(0, 0) != settings.title || table->textString(1, 0) != settings.numberHeading ||
+      table->textString(1, 1) != settings.areaHeading) {
+    return kvutPrintf(otherTitle), false;
+  }
+  bool isAlike = true;
+  for (int row = firstRow; row < table->numRows(); ++row) {
+    double value = 0;
+    isAlike &= isSumRow(*table, row) || valueOf(table->textString(row, 1), value);
+  }
+  if (!isAlike && settings.addSum) {
+    KvUiMessageBox(nullptr, otherAreas);
+    settings.addSum = false;
+  }
+  table_ = id, isNew_ = false;
+  return true;
+}
+
+std::vector<AreaRecord> AreaTableRows::read() const {
+  std::vector<AreaRecord> records;
+  const auto table = open<OdDbTable>(table_);
+  for (int row = firstRow; row < table->numRows(); ++row) {
+    if (isSumRow(*table, row)) continue;
+    AreaRecord record{table->textString(row, 0), table->textString(row, 1)};
+    valueOf(record.area, record.value);
+    records.push_back(record);
+  }
+  return records;
+}
+
+void AreaTableRows::showSum(double total) const {
+  const auto table = open<OdDbTable>(table_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!table) return;
+  const int last = table->numRows() - 1;
+  const bool has = isSumRow(*table, last), wants = areaTableSettings().addSum;
+  if (has && !wants) table->deleteRows(last, 1);
+  if (!has && wants) {
+    table->insertRows(last + 1, 1, last);
+    table->setCellStyle(last + 1, -1, OdDbTableStyle::kData);
+    setTextHeight(*table, last + 1);
+  }
+  if (wants) writeSum(*table, total);
+}
+
+void AreaTableRows::add(const AreaRecord& record, const FieldText& number, const FieldText& area, double total) const {
+  const auto table = open<OdDbTable>(table_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!table) return;
+  const bool hasSum = isSumRow(*table, table->numRows() - 1);
+  const int row = table->numRows() - hasSum, like = row > firstRow ? row - 1 : std::min(row, table->numRows() - 1);
+  table->insertRows(row, 1, like);
+  table->setCellStyle(row, -1, OdDbTableStyle::kData);
+  setTextHeight(*table, row);
+  table->setRowHeight(row, 2 * areaTableSettings().textHeight);
+  if (number.isEmpty()) {
+    table->setTextString(row, 0, record.number);
+  } else {
+    table->setField(row, 0, number);
+  }
+  if (area.isEmpty()) {
+    OdValue value(record.value);
+    value.setFormat(areaFormat(1));
+    table->setValue(row, 1, value);
+  } else {
+    table->setField(row, 1, area);
+  }
+  if (hasSum) writeSum(*table, total);
+  const double width = 2 * areaTableSettings().textHeight * double(std::max(record.number.size(), record.area.size()));
+  if (!isNew_ || width <= table->width()) return;
+  for (int column : {0, 1}) table->setColumnWidth(column, width);
+}
