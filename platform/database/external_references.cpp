@@ -10,11 +10,19 @@
 
 // ---- What the block tells ----
 
+// One that came with another reference was loaded there.
 OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
   if (!database() || !isFromExternalReference() || isUnloaded()) return nullptr;
   const auto& references = database()->state().references;
-  auto at = references.find(objectId());
-  return at == references.end() ? nullptr : at->second.drawing.get();
+  const auto own = references.find(objectId());
+  if (own != references.end()) return own->second.drawing.get();
+  for (const auto& [id, reference] : references) {
+    const auto outer = open<OdDbBlockTableRecord>(id);
+    if (!outer || outer->isUnloaded()) continue;
+    const auto inner = open<OdDbBlockTableRecord>(reference.drawing->getBlockTable()->getAt(getName()));
+    if (OdDbDatabase* drawing = inner ? inner->xrefDatabase() : nullptr) return drawing;
+  }
+  return nullptr;
 }
 
 OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
@@ -40,21 +48,119 @@ std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing) {
   return ids;
 }
 
+void eraseAnyway(OdDbObjectId id) {
+  OpenedObject entity(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (entity.object()) entity.object()->erase();
+}
+
 void eraseContents(OdDbBlockTableRecord& block) {
-  for (OdDbObjectId id : block.newIterator()) {
-    OpenedObject entity(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (entity.object()) entity.object()->erase();
+  for (OdDbObjectId id : block.newIterator()) eraseAnyway(id);
+}
+
+Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion) {
+  return open<OdDbBlockTableRecord>(OpenedObject(insertion, OdDb::kForRead).object()->ownerId());
+}
+bool belongsToReference(const OdDbBlockTableRecord& block) {
+  return block.isDependent() || block.isFromExternalReference();
+}
+
+// ---- Who shows a reference ----
+
+// Those of the drawing's references whose files show one of that name.
+std::vector<OdDbObjectId> showersOf(const OdDbDatabase& drawing, const OdString& name) {
+  std::vector<OdDbObjectId> found;
+  for (const auto& [id, reference] : drawing.state().references) {
+    const auto outer = open<OdDbBlockTableRecord>(id);
+    if (!outer || !outer->isFromExternalReference() || equalNoCase(outer->getName(), name)) continue;
+    const auto inner = open<OdDbBlockTableRecord>(reference.drawing->getBlockTable()->getAt(name));
+    if (inner && inner->isFromExternalReference() && !inner->getBlockReferenceIds().isEmpty()) found.push_back(id);
   }
+  return found;
+}
+
+struct Shown {
+  bool byDrawing = false;  // itself, not only within other references
+  std::vector<OdDbObjectId> byReferences;
+};
+Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block) {
+  Shown shown;
+  const OdDbObjectIdArray insertions = block.getBlockReferenceIds();
+  for (OdDbObjectId insertion : insertions) {
+    const auto around = blockAround(insertion);
+    if (!around) continue;
+    OdDbObjectId reference = around->objectId();
+    if (around->isDependent())
+      reference = host.getBlockTable()->getAt(around->getName().left(around->getName().find(L'|')));
+    if (!belongsToReference(*around)) {
+      shown.byDrawing = true;
+    } else if (reference && std::ranges::find(shown.byReferences, reference) == shown.byReferences.end()) {
+      shown.byReferences.push_back(reference);
+    }
+  }
+  if (insertions.isEmpty()) shown.byDrawing = showersOf(host, block.getName()).empty();
+  return shown;
+}
+
+// ---- Loading ----
+
+// Beside the drawing and in the support folders, there also by its mere name. A nested one may be known to the
+// reference that shows it.
+OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
+  const OdString& saved = block.pathName();
+  if (isAbsolutePath(saved) && fileExists(saved)) return absolutePath(saved);
+  const OdString folder = folderOf(host.getFilename());
+  for (const OdString& name : {saved, fileName(saved)}) {
+    if (name.empty() || isAbsolutePath(name)) continue;
+    if (!folder.empty() && fileExists(joinPath(folder, name))) return absolutePath(joinPath(folder, name));
+    if (OdString found = findSupportFile(name, &host); !found.empty()) return found;
+  }
+  for (OdDbObjectId id : showersOf(host, block.getName())) {
+    const OdDbDatabase& drawing = *host.state().references.at(id).drawing;
+    const auto inner = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(block.getName()));
+    if (const OdDbDatabase* file = inner->xrefDatabase(); file && fileExists(file->getFilename())) {
+      return file->getFilename();
+    }
+  }
+  return {};
+}
+
+void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
+  kvutPrintf(L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out.", name,
+             fileName(drawing.getFilename()));
 }
 
 OdResult load(OdDbObjectId id, Way way);
 
-void loadAll(OdDbDatabase& drawing, const Way& way, bool withOverlays) {
+// Of a drawing that is shown in another. Its overlays are for itself alone, and what leads back ends here.
+void loadNested(OdDbDatabase& drawing, const Way& way) {
   for (OdDbObjectId id : referencesOf(drawing)) {
     auto block = open<OdDbBlockTableRecord>(id);
-    if (block->isUnloaded() || (block->isFromOverlayReference() && !withOverlays)) continue;
+    const bool isOverlay = block->isFromOverlayReference(), isUnloaded = block->isUnloaded();
+    const OdString name = block->getName();
+    const OdDbObjectIdArray insertions = block->getBlockReferenceIds();
     block.close();
-    load(id, way);
+    const bool leadsBack = !isOverlay && !isUnloaded && load(id, way) == eSelfReference;
+    if (leadsBack) tellLeftOut(name, drawing);
+    if (!isOverlay && !leadsBack) continue;
+    for (OdDbObjectId insertion : insertions) eraseAnyway(insertion);
+  }
+}
+
+// What the new contents show, and what shows them, may meet in this drawing only.
+void breakCircles(OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase& file) {
+  const OdString name = open<OdDbBlockTableRecord>(id)->getName();
+  for (OdDbObjectId inner : referencesOf(file)) {
+    const OdString innerName = open<OdDbBlockTableRecord>(inner)->getName();
+    const OdDbObjectId shown = host.getBlockTable()->getAt(innerName);
+    if (!shown || !usesBlock(shown, name)) continue;
+    bool isTold = false;
+    for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(shown)->getBlockReferenceIds()) {
+      const auto around = blockAround(insertion);
+      if (!around || (around->objectId() != id && !around->getName().upper().starts_with(name.upper() + L"|")))
+        continue;
+      if (!std::exchange(isTold, true)) tellLeftOut(innerName, file);
+      eraseAnyway(insertion);
+    }
   }
 }
 
@@ -63,7 +169,7 @@ OdResult load(OdDbObjectId id, Way way) {
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
   OdDbDatabase& host = *block->database();
-  const OdString path = findSupportFile(block->pathName(), &host);
+  const OdString path = fileOf(*block, host);
   if (path.empty()) return eFileNotFound;
   for (const OdString& shown : way) {
     if (isSamePath(shown, path)) return eSelfReference;
@@ -72,8 +178,15 @@ OdResult load(OdDbObjectId id, Way way) {
   auto file = std::make_unique<OdDbDatabase>(false, true);
   if (OdResult result = readDrawingFile(*file, path)) return result;
   file->setFilename(path);
-  loadAll(*file, way, false);
+  loadNested(*file, way);
 
+  std::vector<OdDbObjectId> known;  // nested ones that are there keep their records, but not what these show
+  for (OdDbObjectId inner : referencesOf(*file)) {
+    const auto record = open<OdDbBlockTableRecord>(inner);
+    const OdDbObjectId there =
+        record->getBlockReferenceIds().isEmpty() ? OdDbObjectId() : host.getBlockTable()->getAt(record->getName());
+    if (there && there != id) known.push_back(there);
+  }
   Transaction transaction(&host);
   eraseContents(*block);
   block->setOrigin(file->insbase());
@@ -85,8 +198,15 @@ OdResult load(OdDbObjectId id, Way way) {
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
   cloner.setPrefix(block->getName() + L"|");
   if (OdResult result = cloner.clone(ids, id)) return result;
+  block.close();
+  breakCircles(host, id, *file);
   transaction.end();
   host.state().references[id] = {std::move(file), writtenAt(path)};
+  for (OdDbObjectId inner : known) {
+    const auto record = open<OdDbBlockTableRecord>(inner);
+    if (!record->isFromExternalReference() || record->isUnloaded() || shownBy(host, *record).byDrawing) continue;
+    load(inner, way);
+  }
   return eOk;
 }
 
@@ -104,6 +224,21 @@ std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString
   return ids;
 }
 
+// The references that are in the drawing only because this one shows them.
+std::vector<OdDbObjectId> shownOnlyBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block,
+                                      const OdDbDatabase& file) {
+  std::vector<OdDbObjectId> found;
+  for (OdDbObjectId id : referencesOf(file)) {
+    const auto inner =
+        open<OdDbBlockTableRecord>(host.getBlockTable()->getAt(open<OdDbBlockTableRecord>(id)->getName()));
+    if (!inner || !inner->isFromExternalReference() || inner->objectId() == block.objectId()) continue;
+    if (shownBy(host, *inner).byDrawing) continue;
+    const std::vector<OdDbObjectId> showers = showersOf(host, inner->getName());
+    if (showers.size() == 1 && showers.front() == block.objectId()) found.push_back(inner->objectId());
+  }
+  return found;
+}
+
 // "ref|Walls" → "ref_Walls", "ref_Walls1" …
 void makeOwn(OdDbObjectId id, bool plainName = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
@@ -114,21 +249,6 @@ void makeOwn(OdDbObjectId id, bool plainName = false) {
   for (int i = 1; record->setName(name) == eDuplicateKey; ++i) name = formatText(L"%s%d", plain, i);
 }
 }  // namespace
-
-// Came with another reference, and nothing of the drawing's own inserts it.
-static bool isNested(const OdDbDatabase& drawing, const OdDbBlockTableRecord& block) {
-  for (OdDbObjectId id : block.getBlockReferenceIds()) {
-    auto owner = open<OdDbBlockTableRecord>(OpenedObject(id, OdDb::kForRead).object()->ownerId());
-    if (owner && !owner->isFromExternalReference()) return false;
-  }
-  for (OdDbObjectId id : referencesOf(drawing)) {
-    const OdDbDatabase* other = open<OdDbBlockTableRecord>(id)->xrefDatabase();
-    auto same = other ? open<OdDbBlockTableRecord>(other->getBlockTable()->getAt(block.getName()))
-                      : Opened<OdDbBlockTableRecord>();
-    if (id != block.objectId() && same && same->isFromExternalReference()) return true;
-  }
-  return false;
-}
 
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
                          OdDbObjectId& id) {
@@ -158,7 +278,16 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   return eOk;
 }
 
-void loadReferences(OdDbDatabase& drawing) { loadAll(drawing, {drawing.getFilename()}, true); }
+// Nested ones may be found only through those that show them: they get a second try.
+void loadReferences(OdDbDatabase& drawing) {
+  for (int round = 0; round < 2; ++round) {
+    for (OdDbObjectId id : referencesOf(drawing)) {
+      const auto block = open<OdDbBlockTableRecord>(id);
+      const bool isMissing = !block->isUnloaded() && !drawing.state().references.contains(id);
+      if (isMissing) OdDbXRefMan::load(id);
+    }
+  }
+}
 
 OdResult OdDbXRefMan::load(OdDbObjectId id) {
   if (!id) return eNullObjectId;
@@ -181,7 +310,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
   OdDbDatabase* file = block->xrefDatabase();
   if (!file) return block->isFromExternalReference() ? eFileNotFound : eNotApplicable;
   OdDbDatabase& host = *block->database();
-  const std::vector<OdDbObjectId> came = dependents(host, block->getName());
+  const std::vector<OdDbObjectId> came = dependents(host, block->getName()), inner = shownOnlyBy(host, *block, *file);
 
   Transaction transaction(&host);
   block->setReference(false, false);
@@ -198,15 +327,8 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
   } else {
     for (OdDbObjectId record : came) makeOwn(record);
   }
-  for (OdDbObjectId inner : referencesOf(*file)) {  // what it shows in turn comes along
-    auto nested = host.getBlockTable()->getAt(open<OdDbBlockTableRecord>(inner)->getName());
-    if (auto record = open<OdDbBlockTableRecord>(nested, OdDb::kForWrite);
-        record && record->isFromExternalReference()) {
-      record->setReference(false, false);
-      record->setPathName({});
-      for (OdDbObjectId dependent : dependents(host, record->getName())) makeOwn(dependent);
-    }
-  }
+  block.close();
+  for (OdDbObjectId nested : inner) bind(nested, insertBind);
   transaction.end();
   return eOk;
 }
@@ -216,17 +338,43 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
   OdDbDatabase& host = *block->database();
-  if (isNested(host, *block)) return eNotAllowedForThisEntry;
-  const OdDbObjectIdArray insertions = block->getBlockReferenceIds();
+  const Shown shown = shownBy(host, *block);
+  if (!shown.byDrawing) return eNotAllowedForThisEntry;
+  std::vector<OdDbObjectId> insertions;
+  for (OdDbObjectId insertion : block->getBlockReferenceIds()) {
+    if (const auto around = blockAround(insertion); !around || !belongsToReference(*around)) {
+      insertions.push_back(insertion);
+    }
+  }
   for (OdDbObjectId insertion : insertions) {
     if (OpenedObject(insertion, OdDb::kForWrite).status() == eOnLockedLayer) return eOnLockedLayer;
   }
   for (OdDbObjectId insertion : insertions) OpenedObject(insertion, OdDb::kForWrite).object()->erase();
+  if (!shown.byReferences.empty()) return eOk;  // the others go on showing it
+  const auto reference = host.state().references.find(id);
+  const std::vector<OdDbObjectId> inner = reference == host.state().references.end()
+                                              ? std::vector<OdDbObjectId>()
+                                              : shownOnlyBy(host, *block, *reference->second.drawing);
   eraseContents(*block);
   for (OdDbObjectId symbol : dependents(host, block->getName())) {
     OpenedObject(symbol, OdDb::kForWrite).object()->erase();
   }
-  return block->erase();
+  const OdResult result = block->erase();
+  block.close();
+  for (OdDbObjectId nested : inner) detach(nested);
+  return result;
+}
+
+OdResult OdDbXRefMan::rename(OdDbObjectId id, const OdString& name) {
+  auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block) return block.status();
+  const OdString old = block->getName();
+  if (OdResult result = block->setName(name)) return result;
+  for (OdDbObjectId symbol : dependents(*block->database(), old)) {
+    auto record = open<OdDbSymbolTableRecord>(symbol, OdDb::kForWrite);
+    record->setName(name + record->getName().substr(old.length()));
+  }
+  return eOk;
 }
 
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
@@ -269,31 +417,30 @@ void oddbClearXrefActivePath(OdDbObjectId id) {
 OdResult OdDbXrefGraph::getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, bool includeGhosts) {
   graph.nodes_.clear();
   if (!drawing) return eNoDatabase;
-  auto root = std::make_unique<OdDbXrefGraphNode>();
-  root->name = fileName(drawing->getFilename());
-  root->database = drawing;
-  graph.nodes_.push_back(std::move(root));
-  std::vector<const OdDbDatabase*> way;
-  graph.addBelow(*graph.nodes_.front(), way, includeGhosts);
-  return eOk;
-}
-
-void OdDbXrefGraph::addBelow(OdDbXrefGraphNode& node, std::vector<const OdDbDatabase*>& way, bool includeGhosts) {
-  if (!node.database || std::find(way.begin(), way.end(), node.database) != way.end()) return;
-  way.push_back(node.database);
-  for (OdDbObjectId id : referencesOf(*node.database)) {
-    auto block = open<OdDbBlockTableRecord>(id);
-    if (!includeGhosts && block->xrefStatus() == OdDb::kXrfUnreferenced) continue;
-    if (isNested(*node.database, *block)) continue;  // stands below the other one
-    auto below = std::make_unique<OdDbXrefGraphNode>();
-    below->name = block->getName();
-    below->btrId = id;
-    below->database = block->xrefDatabase();
-    below->xrefStatus = block->xrefStatus();
-    below->incoming.push_back(&node);
-    node.outgoing.push_back(below.get());
-    nodes_.push_back(std::move(below));
-    addBelow(*node.outgoing.back(), way, includeGhosts);
+  const auto addNode = [&](const OdString& name, OdDbObjectId id, OdDbDatabase* database, OdDb::XrefStatus status) {
+    graph.nodes_.push_back(std::make_unique<OdDbXrefGraphNode>(OdDbXrefGraphNode{name, id, database, status, {}, {}}));
+    return graph.nodes_.back().get();
+  };
+  const auto link = [](OdDbXrefGraphNode* outer, OdDbXrefGraphNode* inner) {
+    outer->outgoing.push_back(inner);
+    inner->incoming.push_back(outer);
+  };
+  OdDbXrefGraphNode* root = addNode(fileName(drawing->getFilename()), {}, drawing, OdDb::kXrfNotAnXref);
+  std::unordered_map<OdDbObjectId, OdDbXrefGraphNode*> nodes;
+  for (OdDbObjectId id : referencesOf(*drawing)) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const OdDb::XrefStatus status = block->xrefStatus();
+    if (includeGhosts || status != OdDb::kXrfUnreferenced) {
+      nodes[id] = addNode(block->getName(), id, block->xrefDatabase(), status);
+    }
   }
-  way.pop_back();
+  for (const auto& node : graph.nodes_) {
+    if (!node->btrId) continue;
+    const Shown shown = shownBy(*drawing, *open<OdDbBlockTableRecord>(node->btrId));
+    if (shown.byDrawing) link(root, node.get());
+    for (OdDbObjectId outer : shown.byReferences) {
+      if (nodes.contains(outer)) link(nodes[outer], node.get());
+    }
+  }
+  return eOk;
 }

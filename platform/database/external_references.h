@@ -23,6 +23,7 @@ struct OdDbXRefMan {
   // An ordinary block from now on. Insert: things of the same name become one; otherwise "|" becomes "_", with a
   // number when that is taken.
   static OdResult bind(OdDbObjectId block, bool insertBind, bool quiet = true);
+  static OdResult rename(OdDbObjectId block, const OdString& name);  // and all that belongs to it
 };
 struct OdDbXRefManExt {
   static OdResult setOverlaid(OdDbObjectId block, bool overlay);
@@ -33,10 +34,10 @@ bool isOutdated(OdDbObjectId block);                 // its file was written sin
 OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
 void oddbClearXrefActivePath(OdDbObjectId block);    // after the stored path was changed
 
-// Who shows whom, from a drawing downwards. A reference that leads back ends there.
+// Who shows whom, from a drawing downwards. A reference that several others show is one node.
 struct OdDbXrefGraphNode {
   OdString name;
-  OdDbObjectId btrId;                // in the drawing of the node above
+  OdDbObjectId btrId;                // null for the drawing itself
   OdDbDatabase* database = nullptr;  // null unless loaded
   OdDb::XrefStatus xrefStatus = OdDb::kXrfNotAnXref;
   std::vector<OdDbXrefGraphNode*> outgoing, incoming;
@@ -49,6 +50,5 @@ class OdDbXrefGraph {
   const std::vector<std::unique_ptr<OdDbXrefGraphNode>>& nodes() const { return nodes_; }
 
  private:
-  void addBelow(OdDbXrefGraphNode& node, std::vector<const OdDbDatabase*>& way, bool includeGhosts);
   std::vector<std::unique_ptr<OdDbXrefGraphNode>> nodes_;
 };

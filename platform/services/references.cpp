@@ -51,14 +51,30 @@ OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
 OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));
 }
-OdResult kvedXrefReload(const OdString& name, bool, OdDbDatabase* drawing) {
-  return OdDbXRefMan::load(blockNamed(drawing, name));
+
+static OdResult reload(OdDbObjectId id, bool quiet) {
+  const OdResult result = OdDbXRefMan::load(id);
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (quiet || !block) return result;
+  if (!result) {
+    kvutPrintf(L"\n\"%s\" loaded: %s", block->getName(), oddbGetXrefActivePath(id));
+  } else {
+    const wchar_t* reason = result == eFileNotFound    ? L"its file was not found"
+                            : result == eSelfReference ? L"it leads back to this drawing"
+                                                       : L"its file can't be read";
+    kvutPrintf(L"\n\"%s\" is not loaded, %s: %s", block->getName(), reason, block->pathName());
+  }
+  return result;
 }
 
-OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool) {
+OdResult kvedXrefReload(const OdString& name, bool quiet, OdDbDatabase* drawing) {
+  return reload(blockNamed(drawing, name), quiet);
+}
+
+OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool quiet) {
   OdResult first = eOk;
   for (OdDbObjectId block : blocks) {
-    const OdResult result = OdDbXRefMan::load(block);
+    const OdResult result = reload(block, quiet);
     if (!first) first = result;
   }
   return first;
