@@ -4,6 +4,8 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/document.h"
+#include "editor/selection.h"
+#include "editor/session.h"
 #include "windows/resources.h"
 
 constexpr Text allUndone{25455, L"\n命令已全部放弃。"};
@@ -89,6 +91,14 @@ bool runCommandObject(const char* commandClass) {
   auto* make = announced<Maker<RxCommand>>(commandClass);
   if (make) make()->execute();
   return make;
+}
+
+bool runCommandObject(const char* commandClass, const SelectionSet& selected) {
+  kvedSSSetFirst(selected);
+  if (!session().running.empty()) session().running.back().hasReadPickfirst = false;
+  const bool isBuilt = runCommandObject(commandClass);
+  clearPickfirst();
+  return isBuilt;
 }
 
 OdString undoNameOf(const OdString& internalName) {

@@ -12,6 +12,7 @@
 
 class CCommandSSGetFilterReactor;
 class KvApDocument;
+class SelectionSet;
 
 class RxCommand : public KvEdInputPointMonitor {
  public:
@@ -67,5 +68,7 @@ OdString undoNameOf(const OdString& internalName);
 
 // Runs a command inside the running one, without a step or notifications of its own. False while it isn't built.
 bool runCommandObject(const char* commandClass);
+// As if the user had selected these before.
+bool runCommandObject(const char* commandClass, const SelectionSet& selected);
 
 #define ANNOUNCE_COMMAND(Class) ANNOUNCE_CLASS(Class, RxCommand)
