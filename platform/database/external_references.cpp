@@ -387,6 +387,11 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   return eOk;
 }
 
+OdString findReferenceFile(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  return block ? fileOf(*block, *block->database()) : OdString();
+}
+
 bool isOutdated(OdDbObjectId id) {
   auto block = open<OdDbBlockTableRecord>(id);
   const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;

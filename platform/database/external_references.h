@@ -30,6 +30,7 @@ struct OdDbXRefManExt {
 };
 // Single symbols of references become the drawing's own: "_" for "|", or the plain name when it is wanted and free.
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
+OdString findReferenceFile(OdDbObjectId block);      // where its file is now; empty when it is missing
 bool isOutdated(OdDbObjectId block);                 // its file was written since it was loaded
 OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
 void oddbClearXrefActivePath(OdDbObjectId block);    // after the stored path was changed

@@ -21,6 +21,7 @@ class OdDbRasterImageDef : public OdDbObject {
   OdResult setSourceFileName(const OdString& path);  // the active file too; it need not exist
   const OdString& activeFileName() const { return activeName_; }
   OdResult setActiveFileName(const OdString& path);  // fails for a missing file and for one that is no picture
+  OdString foundFile() const;                        // empty when it is missing
 
   OdResult load(bool modifyDatabase = false);  // true: the drawing remembers that it is loaded
   void unload(bool modifyDatabase = false);
@@ -38,8 +39,6 @@ class OdDbRasterImageDef : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
-  OdString foundFile() const;
-
   OdString sourceName_, activeName_;
   OdGePoint2d size_, pixelSize_;
   Units units_ = kNone;

@@ -7,6 +7,7 @@
 
 class CWnd;
 class OdDbBlockReference;
+class OdDbDatabase;
 class OdDbFcf;
 struct CellRange;
 struct DimAssocPointRef;
@@ -39,4 +40,11 @@ class CLmTableService : public CLmUnknown {
   virtual bool editCell(OdDbObjectId table, int row, int column, int content, bool startsEmpty, bool startsFormula) = 0;
   virtual bool runCellOperation(OdDbObjectId table, const CellRange& range,
                                 int code) = 0;  // src/table/cell_operations.h
+};
+
+class CLmXrefSerivce : public CLmUnknown {
+ public:
+  // After a drawing was opened: tells of references whose files are missing. Quiet: shows them without a question.
+  virtual bool checkUnresolvedReferences(OdDbDatabase* drawing, bool quiet) = 0;
+  virtual bool reloadReferences(const OdDbObjectIdArray& blocks) = 0;
 };

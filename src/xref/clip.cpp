@@ -7,9 +7,12 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
+#include "image/image_clip.h"
 #include "images/raster_image.h"
+#include "images/underlay_reference.h"
 #include "prompts/prompts.h"
 #include "tables/table.h"
+#include "underlay/underlay_clip.h"
 #include "viewport/sheet_viewports.h"
 #include "windows/resources.h"
 
@@ -19,16 +22,16 @@ constexpr Text askObject{53180, L"\nSelect Object to clip: "}, invalidSelection{
 constexpr Text nothingSelected{53183, L"Nothing Selected.\n"}, isLocked{53184, L"\nThe object is on a locked layer"};
 constexpr int nothingTyped = 52;  // ERRNO
 
-// The class of the command for it; null for what can't be clipped.
-const char* clipCommandOf(OdDbObjectId id) {
-  if (findViewportByClipEntity(id)) return "CKvVPClipCmd";
-  const auto entity = open<OdDbEntity>(id);
-  const OdDbEntity* object = entity.get();
-  if (castTo<OdDbViewport>(object)) return "CKvVPClipCmd";
-  if (castTo<OdDbWipeout>(object) || castTo<OdDbTable>(object) || castTo<OdDbMInsertBlock>(object)) return nullptr;
-  if (castTo<OdDbRasterImage>(object)) return "CKvImageclipCmd";
-  if (castTo<OdDbBlockReference>(object)) return "CKvXClipCmd";
-  return nullptr;
+bool isViewport(OdDbObjectId id) { return findViewportByClipEntity(id) || open<OdDbViewport>(id); }
+
+bool isClippableReference(OdDbObjectId id) {
+  const auto reference = open<OdDbBlockReference>(id);
+  return reference && !castTo<OdDbTable>(reference.get()) && !castTo<OdDbMInsertBlock>(reference.get());
+}
+
+bool isClippableImage(OdDbObjectId id) {
+  const auto image = open<OdDbRasterImage>(id);
+  return image && !castTo<OdDbWipeout>(image.get());
 }
 
 class CKvClipCmd final : public RxCommand {
@@ -59,12 +62,13 @@ int CKvClipCmd::execute() {
 
 // False: another object is asked for.
 bool CKvClipCmd::clip(OdDbObjectId id) {
-  const char* command = clipCommandOf(id);
-  const bool isViewport = command && std::string_view(command) == "CKvVPClipCmd";
-  if (isViewport && shortVariable(L"TILEMODE")) return false;
+  const SelectionSet selected(OdDbObjectIdArray{id});
+  if (isViewport(id)) return !shortVariable(L"TILEMODE") && runCommandObject("CKvVPClipCmd", selected);
   if (lmutads::isObjLocked(id)) return printfTerminalLsp(L"%s\n", isLocked), false;
-  if (!command) return printfTerminalLsp(invalidSelection), false;
-  return runCommandObject(command, OdDbObjectIdArray{id});
+  if (isClippableImage(id)) return clipPickedImage(id) != RTERROR;
+  if (open<OdDbUnderlayReference>(id)) return clipPickedUnderlay(id) != RTERROR;
+  if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected);
+  return printfTerminalLsp(invalidSelection), false;
 }
 
 ANNOUNCE_COMMAND(CKvClipCmd);

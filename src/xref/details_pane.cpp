@@ -1,0 +1,243 @@
+#include "xref/details_pane.h"
+
+#include "controls/command_file_dialog.h"
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/external_references.h"
+#include "editor/document.h"
+#include "entities/previews.h"
+#include "images/raster_image.h"
+#include "images/underlay_reference.h"
+#include "services/folders.h"
+#include "windows/controls.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+#include "windows/window.h"
+#include "xref/attach_dialog.h"
+#include "xref/reference_changes.h"
+#include "xref/references_palette.h"
+
+namespace {
+
+constexpr Text labels[] = {{22915, L"参照名"}, {22916, L"状态"},     {22917, L"大小"},    {22918, L"类型"},
+                           {22919, L"日期"},   {22921, L"找到位置"}, {22920, L"保存路径"}};
+enum Row { kNameRow, kStatusRow, kSizeRow, kTypeRow, kDateRow, kFoundRow, kSavedRow };
+constexpr Text imageLabels[] = {{22922, L"颜色系统"}, {22923, L"颜色深度"}, {22924, L"像素宽度"},
+                                {22925, L"像素高度"}, {22926, L"分辨率"},   {22927, L"默认尺寸"}};
+constexpr Text relativePending{520062, L"待定相对路径"}, yes{20000, L"是"}, no{20001, L"否"}, none{26594, L"无"};
+constexpr Text each{22974, L"每"}, varies{22949, L"*多种*"}, attachment{22928, L"附着"}, overlay{22929, L"覆盖"};
+constexpr Text details{22913, L"详细信息"}, preview{22912, L"预览"}, noPreview{22914, L"不能预览"};
+
+constexpr Text title{22958, L"外部参照"}, wrongFile{22978, L"文件名无效。"};
+constexpr Text notFound{22979, L"找不到参照文件。\n无法更新路径。"}, isThisDrawing{520057, L"新图形名称参照当前图形。"};
+constexpr Text applyTitle{520064, L"外部参照 - 应用路径"},
+    applyToOthers{520063, L"是否要对其他缺失参照应用相同的路径？"};
+constexpr Text yesButton{23216, L"是(&Y)"}, noButton{23217, L"否(&N)"};
+
+constexpr Text chooseDrawing{22932, L"选择新路径"}, choosePdf{22933, L"选择 PDF 文件"},
+    chooseDgn{22934, L"选择 DGN 文件"};
+constexpr Text chooseDwf{520056, L"选择 DWF 文件"}, chooseImage{22935, L"选择图形文件"};
+constexpr Text drawings{22936, L"图形"}, pdfFiles{22937, L"便携文档格式 PDF"}, dgnFiles{22938, L"所有dgn文件"};
+constexpr Text imageFiles{22939, L"所有图像文件"}, allFiles{22940, L"所有文件"};
+
+enum Control { kHeading = 581, kRows = 592, kPicture = 593, kShowRows = 597, kShowPicture = 386 };
+
+struct FileQuestion {
+  Text caption;
+  CNavFilterArray filters;
+};
+FileQuestion fileQuestion(ReferenceKind kind) {
+  switch (kind) {
+    case kDgn:
+      return {chooseDgn, {{dgnFiles, L"*.dgn"}, {allFiles, L"*.*"}}};
+    case kDwf:
+      return {chooseDwf, {{L"Design Web Format", L"*.dwf;*.dwfx"}}};
+    case kPdf:
+      return {choosePdf, {{pdfFiles, L"*.pdf"}}};
+    case kRasterImage:
+      return {chooseImage,
+              {{imageFiles, L"*.jpg;*.jpeg;*.tga;*.bmp;*.pcx;*.png;*.gif;*.tif;*.tiff"}, {allFiles, L"*.*"}}};
+    default:
+      return {chooseDrawing, {{drawings, L"*.dwg"}}};
+  }
+}
+
+void refuse(const Text& why) { KvUiMessageBox(title, why, MB_ICONEXCLAMATION); }
+
+}  // namespace
+
+CXrefInfoPanelDlg::CXrefInfoPanelDlg(CKvXRefControlPanel& palette) : CKvUiDialog(802), palette_(palette) {
+  on(BN_CLICKED, kShowRows, [this] { setMode(false); });
+  on(BN_CLICKED, kShowPicture, [this] { setMode(true); });
+}
+
+BOOL CXrefInfoPanelDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  rows_.SubclassDlgItem(kRows, this);
+  show();
+  return TRUE;
+}
+
+void CXrefInfoPanelDlg::setMode(bool asPicture) {
+  asPicture_ = asPicture;
+  ShowItems({kRows}, !asPicture);
+  ShowItems({kPicture}, asPicture);
+  SetDlgItemText(kHeading, asPicture ? preview : details);
+  show();
+}
+
+void CXrefInfoPanelDlg::show() { asPicture_ ? showPicture() : showRows(); }
+
+void CXrefInfoPanelDlg::OnLButtonDblClk(UINT, CPoint point) {
+  if (point.y >= rows_.window()->frame.top) return;
+  isFolded_ = !isFolded_;
+  palette_.fold(1, isFolded_);
+  EnableItems({kShowRows, kShowPicture}, !isFolded_);
+}
+
+// ---- Rows ----
+
+void CXrefInfoPanelDlg::showRows() {
+  rows_.RemoveAll();
+  const std::vector<XrefTreeNode*>& selected = palette_.selected();
+  if (selected.empty()) return;
+  const XrefTreeNode& node = *selected.front();
+  const auto add = [&](const Text& label, const OdString& value) {
+    return rows_.AddRecord({.name = label, .value = value, .readOnly = true});
+  };
+  if (selected.size() > 1) {
+    const bool sameType =
+        std::ranges::all_of(selected, [&](const XrefTreeNode* other) { return other->isOverlay == node.isOverlay; });
+    for (int row = 0; row <= kSavedRow; ++row) {
+      add(labels[row], row == kNameRow || (row == kTypeRow && !sameType) ? OdString(varies)
+                       : row == kTypeRow                                 ? node.typeText
+                                                                         : OdString());
+    }
+    return;
+  }
+  rows_.AddRecord({.name = labels[kNameRow],
+                   .value = node.fullName,
+                   .readOnly = !node.isNameEditable(),
+                   .put = by(&CXrefInfoPanelDlg::changeName)});
+  add(labels[kStatusRow], node.statusText);
+  add(labels[kSizeRow], node.fileSizeText);
+  PropertyRecord type{.name = labels[kTypeRow], .value = node.typeText, .readOnly = !node.isTypeEditable()};
+  if (node.isTypeEditable()) type.choices = {attachment, overlay};
+  type.put = by(&CXrefInfoPanelDlg::changeType);
+  rows_.AddRecord(std::move(type));
+  add(labels[kDateRow], node.fileDateText);
+  add(labels[kFoundRow], node.foundPath);
+  PropertyRecord path{.name = labels[kSavedRow], .value = node.savedPath, .readOnly = !node.isPathEditable()};
+  path.put = by(&CXrefInfoPanelDlg::changePath);
+  if (node.isPathEditable()) path.pick = [this](OdString& chosen) { return browse(chosen); };
+  pathRow_ = rows_.AddRecord(std::move(path));
+
+  if (node.kind == kRasterImage) {
+    const bool isGif = equalNoCase(node.typeText, L"gif");
+    const OdString values[] = {
+        node.colorSystemText,
+        formatText(L"%d", node.colorDepth),
+        formatText(L"%d", node.pixelWidth),
+        formatText(L"%d", node.pixelHeight),
+        isGif ? OdString(none) : formatText(L"%.2f %s %s", node.horizontalResolution, OdString(each), node.unitText),
+        formatText(L"%.2f x %.2f %s", node.defaultWidth, node.defaultHeight, node.unitText)};
+    for (size_t i = 0; i < std::size(values); ++i) add(imageLabels[i], values[i]);
+  }
+  if (!shortVariable(L"DWGTITLED") && node.kind != kHostDrawing) {
+    add(relativePending, palette_.waitingForRelativePaths.contains(node.objectId) ? yes : no);
+  }
+}
+
+void CXrefInfoPanelDlg::showSavedPath() { rows_.EnsureVisible(pathRow_); }
+
+// Whatever came of it, the rows show what there is now.
+std::function<bool(const OdString&)> CXrefInfoPanelDlg::by(void (CXrefInfoPanelDlg::*change)(const OdString&)) {
+  return [this, change](const OdString& value) { return (this->*change)(value), show(), true; };
+}
+
+void CXrefInfoPanelDlg::changeName(const OdString& name) {
+  const XrefTreeNode& node = *palette_.selected().front();
+  if (!name.empty() && !equalNoCase(name, node.fullName) && isReferenceNameUsable(name)) palette_.rename(node, name);
+}
+
+void CXrefInfoPanelDlg::changeType(const OdString& chosen) {
+  const XrefTreeNode& node = *palette_.selected().front();
+  const bool isOverlay = chosen == OdString(overlay);
+  if (isOverlay == node.isOverlay) return;
+  palette_.change([&] {
+    if (!OdDbXRefManExt::setOverlaid(node.objectId, isOverlay)) reloadReference(node, true);
+  });
+}
+
+// ---- Another file ----
+
+bool CXrefInfoPanelDlg::browse(OdString& path) {
+  const XrefTreeNode& node = *palette_.selected().front();
+  const FileQuestion question = fileQuestion(node.kind);
+  CKvUiCmdNavDialog dialog(question.filters);
+  dialog.SetDialogCaption(question.caption);
+  if (!node.foundPath.empty()) dialog.SetForceInitialFolder(folderOf(node.foundPath));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
+  return path = dialog.GetData(0), true;
+}
+
+void CXrefInfoPanelDlg::changePath(const OdString& typed) {
+  const XrefTreeNode& node = *palette_.selected().front();
+  if (typed.empty()) return;
+  const OdString path = OdString(typed).trim();
+  const OdString folder = folderOf(path), file = fileName(path);
+  const bool isFolderWrong = !folder.empty() && isAbsolutePath(path) && !folderExists(folder);
+  if (isFolderWrong || file.empty() || file.find_first_of(L"|*\":?") != OdString::npos) return refuse(wrongFile);
+  OdString found;
+  if (kvedFindFile(path, found) != RTNORM) return refuse(notFound);
+  const OdString drawing = curDatabase()->getFilename();
+  if (!drawing.empty() && isSamePath(found, drawing)) return refuse(isThisDrawing);
+
+  OdResult result = eOk;
+  palette_.change([&] {
+    result = changeReferencePath(node, found);
+    const bool staysRelative = !isAbsolutePath(path) && !drawing.empty();
+    if (!result && staysRelative) setReferencePath(node, relativePath(folderOf(drawing), found));
+  });
+  if (result && result != eOnLockedLayer) return refuse(notFound);
+  offerFolderForOthers(folderOf(found));
+}
+
+void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
+  if (isSamePath(folder, folderOf(curDatabase()->getFilename()))) return;
+  std::vector<std::pair<const XrefTreeNode*, OdString>> missing;
+  for (const XrefTreeNode* node : allReferences(palette_.root())) {
+    if (node->status == kNotFound && !node->isNested)
+      missing.emplace_back(node, joinPath(folder, fileName(node->savedPath)));
+  }
+  if (missing.empty()) return;
+  CKvMessageDlg question;
+  question.setTitle(OdString(applyTitle));
+  question.addParagraph(OdString(applyToOthers), true);
+  question.addParagraph(folder);
+  question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
+  if (question.DoModal() != IDOK) return;
+  palette_.change([&] {
+    for (const auto& [node, path] : missing) changeReferencePath(*node, path);
+  });
+}
+
+// ---- Picture ----
+
+void CXrefInfoPanelDlg::showPicture() {
+  const CStatic& picture = item<CStatic>(kPicture);
+  const CSize room = picture.GetClientRect().Size();
+  const std::vector<XrefTreeNode*>& selected = palette_.selected();
+  HBITMAP shown;
+  if (selected.size() == 1 && selected.front()->kind == kDrawing) {
+    shown = thumbnailOf(selected.front()->foundPath, room.cx, room.cy);
+    if (!shown) shown = previewOf(selected.front()->objectId, room.cx, room.cy);
+  } else if (selected.size() == 1 && selected.front()->isDefinition() && !selected.front()->isNested) {
+    const OdDbObjectIdArray instances = instancesOf(selected.front()->objectId);
+    if (!instances.isEmpty()) shown = previewOf(OdDbObjectIdArray{instances.first()}, room.cx, room.cy);
+  }
+  picture.SetBitmap(shown);
+  SetDlgItemText(kHeading, shown || selected.size() != 1 ? preview : noPreview);
+}

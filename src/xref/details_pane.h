@@ -1,0 +1,35 @@
+// What the selected reference is like, as rows or as a picture. Its name, type and saved path can be changed there.
+#pragma once
+#include "windows/host_dialog.h"
+#include "windows/property_tree.h"
+#include "xref/reference_tree.h"
+
+class CKvXRefControlPanel;
+
+class CXrefInfoPanelDlg final : public CKvUiDialog {
+ public:
+  explicit CXrefInfoPanelDlg(CKvXRefControlPanel& palette);
+  void show();  // what is selected in the palette
+  void showSavedPath();
+
+ private:
+  BOOL OnInitDialog() override;
+  void OnOK() override {}
+  void OnCancel() override {}
+  void OnLButtonDblClk(UINT flags, CPoint point) override;
+
+  void showRows();
+  void showPicture();
+  void setMode(bool asPicture);
+  std::function<bool(const OdString&)> by(void (CXrefInfoPanelDlg::*change)(const OdString&));
+  void changeName(const OdString& name);
+  void changeType(const OdString& chosen);
+  void changePath(const OdString& typed);
+  bool browse(OdString& path);
+  void offerFolderForOthers(const OdString& folder);
+
+  CKvXRefControlPanel& palette_;
+  CPropTree rows_;
+  int pathRow_ = 0;
+  bool asPicture_ = false, isFolded_ = false;
+};

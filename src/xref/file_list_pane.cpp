@@ -1,0 +1,453 @@
+#include "xref/file_list_pane.h"
+
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/symbol_names.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "services/folders.h"
+#include "services/hyperlinks.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/message_loop.h"
+#include "windows/pictures.h"
+#include "windows/resources.h"
+#include "windows/window.h"
+#include "xref/attach_reference.h"
+#include "xref/pending_attach.h"
+#include "xref/reference_changes.h"
+#include "xref/references_palette.h"
+
+namespace {
+
+constexpr Text headings[] = {{22904, L"参照名"}, {22905, L"状态"}, {22906, L"大小"},
+                             {22907, L"类型"},   {22908, L"日期"}, {22909, L"保存路径"}};
+constexpr Text wrongNameTitle{22911, L"参照 - 不支持的字符"};
+constexpr Text wrongName{22910, L"名称 包含不支持的字符。\n不支持一下字符：\n\\<>/?\":;*|,=`"};
+
+enum Control { kList = 591, kTree = 171, kName = 600, kShowList = 596, kShowTree = 386 };
+enum Command {
+  kOpen = 32853,
+  kAttachAgain,
+  kUnload,
+  kReload,
+  kDetach,
+  kBind,
+  kFullPathType = 57010,
+  kRelativePathType,
+  kNoPathType,
+  kReloadAll = 33082,
+  kSelectAll = 33086,
+  kShowDetails = 33083,
+  kClose = 33081,
+};
+constexpr std::pair<int, ReferenceKind> attachCommands[] = {
+    {32804, kDrawing}, {32805, kRasterImage}, {32806, kDwf}, {32807, kDgn}, {32852, kPdf}};
+
+constexpr int icons[] = {819,  809,  810, 811, 812, 813, 814, 815, 816,  817,
+                         8151, 8152, 818, 804, 805, 806, 807, 808, 15866};
+constexpr int reloadMark = 15866;
+
+// As it is, what is wrong with it, unloaded.
+int iconOf(const XrefTreeNode& node) {
+  constexpr int byKind[][3] = {{815, 816, 817}, {809, 810, 811}, {812, 813, 814},
+                               {806, 807, 808}, {818, 804, 805}, {819, 819, 819}};
+  const bool isLost = node.status > kUnloaded;
+  const int state = node.status == kUnloaded ? 2 : isLost ? 1 : 0;
+  if (node.kind == kDrawing && node.isOverlay && !isLost) return state ? 8152 : 8151;
+  return byKind[node.kind][state];
+}
+
+int imageOf(int icon) { return int(std::ranges::find(icons, icon) - std::begin(icons)); }
+
+bool contains(const std::vector<XrefTreeNode*>& nodes, const XrefTreeNode* node) {
+  return std::ranges::find(nodes, node) != nodes.end();
+}
+
+// The reference itself, or one around it that goes with it.
+const XrefTreeNode* withAround(const std::vector<XrefTreeNode*>& selected, const XrefTreeNode* node,
+                               const std::function<bool(const XrefTreeNode&)>& fits) {
+  while (node && node->kind != kHostDrawing && !fits(*node))
+    node = contains(selected, node->parent) ? node->parent : nullptr;
+  return node && node->kind != kHostDrawing ? node : nullptr;
+}
+bool isOwn(const XrefTreeNode& node) { return !node.isNested && !node.isMultiplyReferenced; }
+
+class CQueryXrefBindTypeDlg final : public CKvUiDialog {
+ public:
+  CQueryXrefBindTypeDlg() : CKvUiDialog(803) {
+    insert = shortVariable(L"BINDTYPE") != 0;
+    field({594, 595}, insert);
+  }
+  int insert;
+};
+
+}  // namespace
+
+bool isReferenceNameUsable(const OdString& name) {
+  const bool isUsable = isValidSymbolName(name) && name[0] != L' ' && name.back() != L' ';
+  if (!isUsable) KvUiMessageBox(wrongNameTitle, wrongName);
+  return isUsable;
+}
+
+CXrefPanelDlg::CXrefPanelDlg(CKvXRefControlPanel& palette) : CKvUiDialog(801), palette_(palette) {
+  on(BN_CLICKED, kShowList, [this] { setViewMode(true); });
+  on(BN_CLICKED, kShowTree, [this] { setViewMode(false); });
+  on(LVN_ITEMCHANGED, kList, &CXrefPanelDlg::selectionMoved);
+  on(TVN_SELCHANGED, kTree, &CXrefPanelDlg::selectionMoved);
+  on(LVN_COLUMNCLICK, kList, &CXrefPanelDlg::columnClicked);
+  on(NM_RCLICK, kList, &CXrefPanelDlg::listRightClicked);
+  on(NM_RCLICK, kTree, &CXrefPanelDlg::treeRightClicked);
+  on(NM_DBLCLK, kList, [this](Notification& click) { beginRename(click.item); });
+  on(EN_KILLFOCUS, kName, &CXrefPanelDlg::endListRename);
+  on(TVN_BEGINLABELEDIT, kTree, [this](Notification& label) {
+    const XrefTreeNode* node = of(label.treeItem);
+    label.result = !node || !node->isTopLevel();
+    if (!label.result) palette_.showNote(CKvXRefControlPanel::kRenameNote);
+  });
+  on(TVN_ENDLABELEDIT, kTree, &CXrefPanelDlg::endTreeRename);
+
+  on(BN_CLICKED, kOpen, &CXrefPanelDlg::open);
+  on(BN_CLICKED, kAttachAgain, &CXrefPanelDlg::attachAgain);
+  on(BN_CLICKED, kUnload, &CXrefPanelDlg::unload);
+  on(BN_CLICKED, kReload, &CXrefPanelDlg::reload);
+  on(BN_CLICKED, kDetach, &CXrefPanelDlg::detach);
+  on(BN_CLICKED, kBind, &CXrefPanelDlg::bind);
+  on(BN_CLICKED, {kFullPathType, kRelativePathType, kNoPathType}, &CXrefPanelDlg::applyPathType);
+  on(BN_CLICKED, kSelectAll, &CXrefPanelDlg::selectAll);
+  on(BN_CLICKED, kReloadAll, [this] { palette_.reloadAll(); });
+  on(BN_CLICKED, kShowDetails, [this] { palette_.showDetails(!palette_.areDetailsShown()); });
+  on(BN_CLICKED, kClose, [this] { palette_.hide(); });
+  for (const auto& [command, kind] : attachCommands) {
+    on(BN_CLICKED, command, [this, kind = kind] { palette_.attach(kind); });
+  }
+}
+
+BOOL CXrefPanelDlg::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  CImageList images(16, 16);
+  for (int icon : icons) images.Add(LoadPicture(icon));
+  list().SetImageList(images);
+  tree().SetImageList(images);
+  list().SetExtendedStyle(LVS_EX_FULLROWSELECT | LVS_EX_DOUBLEBUFFER);
+  list().InsertColumn(0, L"", 30);
+  for (int i = 0; i < int(std::size(headings)); ++i) list().InsertColumn(i + 1, headings[i], 90);
+  return TRUE;
+}
+
+// ---- The two views ----
+
+void CXrefPanelDlg::fill(const OdDbObjectIdArray& selected) {
+  isFilling_ = true;
+  fillList();
+  fillTree();
+  isFilling_ = false;
+  select(selected);
+}
+
+// A drawing that several others show has one row.
+void CXrefPanelDlg::fillList() {
+  list().DeleteAllItems();
+  std::set<OdDbObjectId> shown;
+  for (XrefTreeNode* node : allReferences(palette_.root())) {
+    if (!shown.insert(node->objectId).second) continue;
+    const int row =
+        list().InsertItem(list().GetItemCount(), L"", imageOf(iconOf(*node)), reinterpret_cast<LPARAM>(node));
+    list().SetItemText(row, 1, node->fullName);
+    list().SetItemText(row, 2, node->statusText);
+    if (node->needsReloading) list().SetItemImage(row, 2, imageOf(reloadMark));
+    list().SetItemText(row, 3, node->fileSizeText);
+    list().SetItemText(row, 4, node->typeText);
+    list().SetItemText(row, 5, node->fileDateText);
+    list().SetItemText(row, 6, node->savedPath);
+  }
+  sort();
+  list().SetColumnWidth(6, LVSCW_AUTOSIZE);
+  if (list().GetColumnWidth(6) < 80) list().SetColumnWidth(6, 80);
+}
+
+void CXrefPanelDlg::fillTree() {
+  tree().DeleteAllItems();
+  treeItems_.clear();
+  std::map<const XrefTreeNode*, HTREEITEM> items;
+  for (XrefTreeNode* node : allReferences(palette_.root())) {
+    const HTREEITEM row = tree().InsertItem(node->fullName, items[node->parent]);
+    tree().SetItemData(row, reinterpret_cast<LPARAM>(node));
+    tree().SetItemImage(row, imageOf(iconOf(*node)));
+    items[node] = row;
+    treeItems_.push_back(row);
+  }
+  for (HTREEITEM row : treeItems_) tree().Expand(row);
+}
+
+// The drawing itself stays on top.
+void CXrefPanelDlg::sort() {
+  list().SortItemsByRow([this](int a, int b) {
+    const XrefTreeNode *first = of(a), *second = of(b);
+    if (first->kind == kHostDrawing || second->kind == kHostDrawing) return first->kind == kHostDrawing && a != b;
+    if (sortColumn_ == 3) return ascending_ ? first->fileSize > second->fileSize : first->fileSize < second->fileSize;
+    const int order = compareNoCase(list().GetItemText(a, sortColumn_), list().GetItemText(b, sortColumn_));
+    return ascending_ ? order < 0 : order > 0;
+  });
+}
+
+void CXrefPanelDlg::columnClicked(Notification& click) {
+  ascending_ = !ascending_;
+  sortColumn_ = click.subItem;
+  sort();
+}
+
+void CXrefPanelDlg::setViewMode(bool asList) {
+  if (asList == isListShown()) return;
+  OdDbObjectIdArray ids;
+  for (const XrefTreeNode* node : selectedReferences()) ids.push_back(node->objectId);
+  list().ShowWindow(asList ? SW_SHOW : SW_HIDE);
+  tree().ShowWindow(asList ? SW_HIDE : SW_SHOW);
+  select(ids);
+}
+
+// ---- Selection ----
+
+std::vector<XrefTreeNode*> CXrefPanelDlg::selectedReferences() const {
+  std::vector<XrefTreeNode*> selected;
+  if (isListShown()) {
+    for (int row : list().GetSelectedItems()) selected.push_back(of(row));
+    if (selected.size() > 1)
+      std::erase_if(selected, [](const XrefTreeNode* node) { return node->kind == kHostDrawing; });
+  } else if (XrefTreeNode* node = of(tree().GetSelectedItem())) {
+    selected.push_back(node);
+  }
+  return selected;
+}
+
+void CXrefPanelDlg::select(const OdDbObjectIdArray& ids) {
+  isFilling_ = true;
+  constexpr UINT both = LVIS_SELECTED | LVIS_FOCUSED;
+  for (int row = 0; row < list().GetItemCount(); ++row) {
+    list().SetItemState(row, ids.contains(of(row)->objectId) ? both : 0, both);
+  }
+  const auto item = std::ranges::find_if(treeItems_, [&](HTREEITEM row) { return ids.contains(of(row)->objectId); });
+  tree().SelectItem(item == treeItems_.end() ? nullptr : *item);
+  isFilling_ = false;
+  selectionMoved();
+}
+
+void CXrefPanelDlg::selectionMoved() {
+  if (!isFilling_) palette_.selectionChanged(selectedReferences());
+}
+
+void CXrefPanelDlg::selectAll() {
+  OdDbObjectIdArray ids;
+  for (int row = 0; row < list().GetItemCount(); ++row) {
+    if (of(row)->kind != kHostDrawing) ids.push_back(of(row)->objectId);
+  }
+  select(ids);
+}
+
+// ---- Menus ----
+
+void CXrefPanelDlg::listRightClicked(Notification& click) {
+  const bool isOnName = click.item >= 0 && click.subItem < 2;
+  if (isOnName && of(click.item)->kind == kHostDrawing) return;
+  CPoint at = click.point;
+  list().ClientToScreen(at);
+  if (isOnName) return openReferenceMenu(selectedReferences(), at);
+  select({});
+  openPlainMenu(at);
+}
+
+void CXrefPanelDlg::treeRightClicked(Notification& click) {
+  CPoint at = click.point;
+  XrefTreeNode* node = of(tree().HitTest(at));
+  if (node && node->kind == kHostDrawing) return;
+  tree().ClientToScreen(at);
+  select(node ? OdDbObjectIdArray{node->objectId} : OdDbObjectIdArray());
+  node ? openReferenceMenu({node}, at) : openPlainMenu(at);
+}
+
+void CXrefPanelDlg::openReferenceMenu(const std::vector<XrefTreeNode*>& selected, CPoint at) {
+  if (selected.empty() || shortVariable(L"CMDACTIVE") & 3) return;
+  CMenu menu;
+  menu.AppendMenu(kOpen, L"&Open");
+  menu.AppendMenu(kAttachAgain, L"&Attach...");
+  menu.AppendMenu(kUnload, L"&Unload");
+  menu.AppendMenu(kReload, L"&Reload");
+  menu.AppendMenu(kDetach, L"&Detach");
+  menu.AppendMenu(kBind, L"&Bind...");
+  CMenu& paths = menu.AppendSubMenu(L"&Path type");
+  paths.AppendMenu(kFullPathType, L"Make &absolute");
+  paths.AppendMenu(kRelativePathType, L"Make r&elative");
+  paths.AppendMenu(kNoPathType, L"Remo&ve path");
+
+  const auto all = [&](auto fits) { return std::ranges::all_of(selected, fits); };
+  menu.EnableMenuItem(kOpen, all([](const XrefTreeNode* node) {
+                        return node->kind != kHostDrawing && node->kind != kDgn && node->status == kLoaded;
+                      }));
+  menu.EnableMenuItem(kAttachAgain, selected.size() == 1);
+  menu.EnableMenuItem(kDetach, all([&](const XrefTreeNode* node) { return withAround(selected, node, isOwn); }));
+  const auto canBind = [](const XrefTreeNode& node) {
+    return node.status == kLoaded && (node.kind == kDgn || (node.kind == kDrawing && isOwn(node)));
+  };
+  const auto isBindable = [](const XrefTreeNode* node) { return node->kind == kDrawing || node->kind == kDgn; };
+  if (std::ranges::none_of(selected, isBindable)) menu.DeleteMenu(kBind);
+  menu.EnableMenuItem(
+      kBind, all([&](const XrefTreeNode* node) { return isBindable(node) && withAround(selected, node, canBind); }));
+  std::set<int> types;  // of the paths that can be changed
+  for (const XrefTreeNode* node : selected) {
+    if (node->isNested) continue;
+    const bool waits = palette_.waitingForRelativePaths.contains(node->objectId);
+    const bool isPlain = fileName(node->savedPath) == node->savedPath;
+    types.insert(isPlain ? kNoPathType : waits || !isAbsolutePath(node->savedPath) ? kRelativePathType : kFullPathType);
+  }
+  for (int type : {kFullPathType, kRelativePathType, kNoPathType}) {
+    menu.EnableMenuItem(type, !types.empty() && types != std::set<int>{type});
+  }
+  menu.TrackPopupMenu(at, this);
+}
+
+void CXrefPanelDlg::openPlainMenu(CPoint at) {
+  if (!palette_.root()) return;
+  CMenu menu;
+  menu.AppendMenu(kReloadAll, L"&Reload all references");
+  if (isListShown()) menu.AppendMenu(kSelectAll, L"&Select all");
+  menu.AppendSeparator();
+  const wchar_t* const captions[] = {L"Attach DW&G...", L"Attach &image...", L"Attach D&WF...", L"Attach DG&N...",
+                                     L"Attach &PDF..."};
+  for (size_t i = 0; i < std::size(attachCommands); ++i) menu.AppendMenu(attachCommands[i].first, captions[i]);
+  menu.AppendSeparator();
+  menu.AppendMenu(kShowDetails, L"Show &details");
+  menu.AppendMenu(kClose, L"&Close");
+  menu.EnableMenuItem(kReloadAll, !palette_.root()->children.empty());
+  menu.CheckMenuItem(kShowDetails, palette_.areDetailsShown());
+  menu.TrackPopupMenu(at, this);
+}
+
+// ---- Renaming ----
+
+void CXrefPanelDlg::beginRename(int row) {
+  const XrefTreeNode* node = of(row);
+  if (!node || !node->isTopLevel()) return;
+  renamedRow_ = row;
+  CRect cell = list().GetSubItemRect(row, 1);
+  const CPoint corner = list().window()->frame.TopLeft();
+  cell.OffsetRect(corner.x, corner.y);
+  const CEdit& edit = item<CEdit>(kName);
+  edit.SetWindowText(node->fullName);
+  edit.MoveWindow(cell);
+  edit.ShowWindow(SW_SHOW);
+  edit.BringWindowToTop();
+  edit.SetFocus();
+  edit.SetSel(0, -1);
+  palette_.showNote(CKvXRefControlPanel::kRenameNote);
+}
+
+void CXrefPanelDlg::renameSelected() {
+  if (isListShown()) return beginRename(list().GetNextItem(-1, LVIS_SELECTED));
+  const XrefTreeNode* node = of(tree().GetSelectedItem());
+  if (node && node->isTopLevel()) tree().EditLabel(tree().GetSelectedItem());
+}
+
+void CXrefPanelDlg::endListRename() {
+  const XrefTreeNode* node = of(std::exchange(renamedRow_, -1));
+  if (!node) return;
+  const OdString name = GetDlgItemText(kName);
+  palette_.showNote(CKvXRefControlPanel::kNoNote);
+  item<CEdit>(kName).ShowWindow(SW_HIDE);
+  if (name.empty() || equalNoCase(name, node->fullName) || !isReferenceNameUsable(name)) return;
+  palette_.rename(*node, name);
+}
+
+void CXrefPanelDlg::endTreeRename(Notification& label) {
+  const XrefTreeNode* node = of(label.treeItem);
+  palette_.showNote(CKvXRefControlPanel::kNoNote);
+  const OdString name = label.text ? label.text : L"";
+  if (!node || name.empty() || equalNoCase(name, node->fullName) || !isReferenceNameUsable(name)) return;
+  runLater([this, id = node->objectId, name] {  // the label is still open
+    for (const XrefTreeNode* renamed : allReferences(palette_.root())) {
+      if (renamed->objectId == id) return void(palette_.rename(*renamed, name));
+    }
+  });
+}
+
+BOOL CXrefPanelDlg::PreTranslateMessage(MSG* message) {
+  if (message->message == WM_KEYDOWN) {
+    const bool isRenaming = renamedRow_ >= 0;
+    if (message->wParam == VK_F1 + 2) setViewMode(true);
+    if (message->wParam == VK_F1 + 3) endListRename(), setViewMode(false);
+    if (message->wParam == VK_F1 + 1) return renameSelected(), TRUE;
+    if (isRenaming && (message->wParam == VK_RETURN || message->wParam == VK_ESCAPE)) return endListRename(), TRUE;
+  }
+  return CKvUiDialog::PreTranslateMessage(message);
+}
+
+void CXrefPanelDlg::OnLButtonDblClk(UINT, CPoint point) {
+  if (point.y >= list().window()->frame.top) return;
+  isFolded_ = !isFolded_;
+  palette_.fold(0, isFolded_);
+  EnableItems({kShowList, kShowTree}, !isFolded_);
+}
+
+// ---- What the menus do ----
+
+void CXrefPanelDlg::open() {
+  for (const XrefTreeNode* node : std::vector(palette_.selected())) {
+    if (KvApDocument* known = lmutads::findDwgDoc(node->foundPath)) {
+      kvDocManagerPtr()->activate(known);
+    } else if (node->kind == kDrawing) {
+      kvedMenuMacro(formatText(L"_.OPEN;%s;", node->foundPath));
+    } else {
+      openAddress(node->foundPath);
+    }
+  }
+}
+
+void CXrefPanelDlg::attachAgain() {
+  if (palette_.selected().size() != 1) return;
+  const XrefTreeNode& node = *palette_.selected().front();
+  startAttachCommand(node.kind, node.foundPath, node.fullName);
+}
+
+void CXrefPanelDlg::unload() {
+  palette_.change([&] {
+    for (const XrefTreeNode* node : palette_.selected()) unloadReference(*node);
+  });
+}
+
+void CXrefPanelDlg::reload() {
+  palette_.change([&] {
+    for (const XrefTreeNode* node : palette_.selected()) reloadReference(*node);
+  });
+}
+
+void CXrefPanelDlg::detach() {
+  palette_.change([&] {
+    for (const XrefTreeNode* node : filterDetachableReferences(palette_.selected())) detachReference(*node);
+  });
+}
+
+void CXrefPanelDlg::bind() {
+  CQueryXrefBindTypeDlg dialog;
+  if (dialog.DoModal() != IDOK) return;
+  palette_.change([&] {
+    for (const XrefTreeNode* node : palette_.selected()) bindReference(*node, dialog.insert);
+  });
+}
+
+// In a drawing without a file relative paths wait until it has one.
+void CXrefPanelDlg::applyPathType(int command) {
+  const OdString drawing = curDatabase()->getFilename();
+  lastReferencePathType = command - kFullPathType;
+  palette_.change([&] {
+    for (const XrefTreeNode* node : palette_.selected()) {
+      if (node->isNested || node->foundPath.empty()) continue;
+      palette_.waitingForRelativePaths.erase(node->objectId);
+      OdString path = node->foundPath;
+      if (command == kNoPathType) path = fileName(path);
+      if (command == kRelativePathType && drawing.empty()) palette_.waitingForRelativePaths.insert(node->objectId);
+      if (command == kRelativePathType && !drawing.empty()) path = relativePath(folderOf(drawing), path);
+      if (!path.empty()) setReferencePath(*node, path);
+    }
+  });
+}

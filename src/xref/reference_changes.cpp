@@ -1,0 +1,171 @@
+#include "xref/reference_changes.h"
+
+#include "controls/message_dialog.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/external_references.h"
+#include "editor/command_stack.h"
+#include "editor/output.h"
+#include "entities/entity.h"
+#include "images/raster_definition.h"
+#include "images/underlay_definition.h"
+#include "services/folders.h"
+#include "services/references.h"
+#include "windows/resources.h"
+#include "xref/attach_dialog.h"
+#include "xref/pending_attach.h"
+
+namespace {
+
+constexpr Text reloadingImage{41280, L"\n重载图像 %s: %s"}, reloadingUnderlay{520052, L"\n重载参考底图“%s”: %s"};
+constexpr Text notReloaded{41281, L"\n无法重载 %s。\n"}, isReloaded{41282, L"\n%s 已加载并已重新链接。\n"};
+constexpr Text noneUnloaded{520059, L"\nNo matching and loaded xref names found.\n"};
+constexpr Text lockedImages{41288, L"下列图像无法拆离，因为一个或多个实例位于锁定的图层上:\n"};
+constexpr Text lockedUnderlays{520051, L"\n无法拆离以下 %s 文件，因为一个或多个实例位于锁定的图层上:\n"};
+constexpr Text title{22958, L"外部参照"}, ok{26057, L"确定"}, noSheetTitle{520055, L"找不到 DWF 图纸"};
+constexpr Text noSheet{520054, L"选定的 DWF 文件不包含图纸\n“%s”。"}, notChanged{520053, L"修改特性时出错。"};
+
+void redrawInstances(OdDbObjectId definition) {
+  for (OdDbObjectId id : instancesOf(definition)) kvdbEntUpd(id);
+}
+
+OdResult load(OdDbObjectId id) {
+  if (auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true), image->load(true);
+  auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite);
+  return underlay ? underlay->unload(), underlay->load() : underlay.status();
+}
+
+std::unique_ptr<OdDbUnderlayDefinition> newUnderlayDefinition(ReferenceKind kind) {
+  if (kind == kPdf) return std::make_unique<OdDbPdfDefinition>();
+  if (kind == kDwf) return std::make_unique<OdDbDwfDefinition>();
+  return std::make_unique<OdDbDgnDefinition>();
+}
+
+// Whether a file can take the place of the one that is shown.
+OdResult tryFile(const XrefTreeNode& reference, const OdString& path) {
+  if (reference.kind == kRasterImage) {
+    OdDbRasterImageDef image;
+    return image.setActiveFileName(path) || image.load() ? eInvalidInput : eOk;
+  }
+  const auto underlay = newUnderlayDefinition(reference.kind);
+  underlay->setSourceFileName(path);
+  if (underlay->load()) return eInvalidInput;
+  const OdString page = open<OdDbUnderlayDefinition>(reference.objectId)->itemName();
+  underlay->setItemName(page);
+  if (!underlay->load()) return eOk;
+  CKvMessageDlg message;
+  message.setTitle(OdString(reference.kind == kDwf ? noSheetTitle : title));
+  message.addParagraph(reference.kind == kDwf ? formatText(noSheet, page) : OdString(notChanged));
+  message.setShowOkButton(false);
+  message.setCancelCaption(OdString(ok));
+  message.DoModal();
+  return eKeyNotFound;
+}
+
+OdResult setPath(const XrefTreeNode& reference, const OdString& path) {
+  if (auto block = open<OdDbBlockTableRecord>(reference.objectId, OdDb::kForWrite)) {
+    return block->setPathName(path), eOk;
+  }
+  if (auto image = open<OdDbRasterImageDef>(reference.objectId, OdDb::kForWrite)) {
+    return image->setSourceFileName(path);
+  }
+  auto underlay = open<OdDbUnderlayDefinition>(reference.objectId, OdDb::kForWrite);
+  return underlay ? underlay->setSourceFileName(path) : underlay.status();
+}
+
+}  // namespace
+
+OdResult reloadReference(const XrefTreeNode& reference, bool quiet) {
+  if (reference.kind == kHostDrawing) return eInvalidInput;
+  if (reference.kind == kDrawing) return kvedXrefReload(reference.name, quiet);
+  const bool isImage = reference.kind == kRasterImage;
+  const bool isKept = isImage && reference.status == kLoaded && isReferencedOnLockedLayer(reference.objectId);
+  const OdResult result = isKept ? eOnLockedLayer : load(reference.objectId);
+  redrawInstances(reference.objectId);
+  if (quiet) return result;
+  kvutPrintf(isImage ? reloadingImage : reloadingUnderlay, reference.fullName, reference.foundPath);
+  kvutPrintf(result ? notReloaded : isReloaded, reference.fullName);
+  return result;
+}
+
+OdResult unloadReference(const XrefTreeNode& reference) {
+  if (reference.kind == kDrawing) {
+    if (reference.status == kUnloaded) return kvutPrintf(noneUnloaded), eNotApplicable;
+    return kvedXrefUnload(reference.name);
+  }
+  if (reference.kind == kRasterImage && isReferencedOnLockedLayer(reference.objectId)) return eOnLockedLayer;
+  if (auto image = open<OdDbRasterImageDef>(reference.objectId, OdDb::kForWrite)) image->unload(true);
+  if (auto underlay = open<OdDbUnderlayDefinition>(reference.objectId, OdDb::kForWrite)) underlay->unload();
+  redrawInstances(reference.objectId);
+  return eOk;
+}
+
+std::vector<XrefTreeNode*> filterDetachableReferences(const std::vector<XrefTreeNode*>& references) {
+  std::vector<XrefTreeNode*> detachable;
+  std::map<int, OdString> refused;
+  for (XrefTreeNode* reference : references) {
+    if (!reference->objectId) continue;
+    if (reference->isDefinition() && isReferencedOnLockedLayer(reference->objectId)) {
+      refused[reference->kind] += formatText(L" %s\n", reference->fullName);
+    } else {
+      detachable.push_back(reference);
+    }
+  }
+  if (refused.contains(kRasterImage)) kvutPrintf(L"%s%s", OdString(lockedImages), refused[kRasterImage]);
+  for (const auto& [kind, name] : {std::pair(kPdf, L"PDF"), std::pair(kDwf, L"DWF"), std::pair(kDgn, L"DGN")}) {
+    if (refused.contains(kind)) kvutPrintf(L"%s%s", formatText(lockedUnderlays, name), refused[kind]);
+  }
+  return detachable;
+}
+
+OdResult detachReference(const XrefTreeNode& reference) {
+  if (reference.kind == kDrawing) return kvedXrefDetach(reference.name);
+  if (reference.isNested) return eNotAllowedForThisEntry;
+  const OdDbObjectIdArray instances = instancesOf(reference.objectId);
+  if (isReferencedOnLockedLayer(reference.objectId)) return eOnLockedLayer;
+  for (OdDbObjectId id : instances) {
+    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
+  }
+  auto definition = open<OdDbObject>(reference.objectId, OdDb::kForWrite);
+  return definition ? definition->erase() : definition.status();
+}
+
+OdResult bindReference(const XrefTreeNode& reference, bool insert) {
+  if (reference.kind == kDrawing) return kvedXrefBind(reference.name, insert);
+  if (reference.kind == kDgn) kvutPrintf(L"\n\"%s\" stays as it is: DGN files can't be read.", reference.fullName);
+  return eNotApplicable;
+}
+
+OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path) {
+  const OdResult result = setPath(reference, path);
+  return result ? result : reloadReference(reference, true);
+}
+
+OdResult changeReferencePath(const XrefTreeNode& reference, const OdString& path) {
+  if (reference.kind == kHostDrawing) return eInvalidInput;
+  if (reference.kind != kDrawing) {
+    const OdResult result = tryFile(reference, path);
+    return result ? result : setReferencePath(reference, path);
+  }
+  OdString found;
+  if (kvedFindFile(path, found) != RTNORM || !isDrawingFile(found)) return eInvalidInput;
+  return setReferencePath(reference, found);
+}
+
+OdResult renameReference(const XrefTreeNode& reference, const OdString& name) {
+  if (!reference.isTopLevel()) return eInvalidInput;
+  if (reference.kind == kDrawing) return OdDbXRefMan::rename(reference.objectId, name);
+  const auto definitions = open<OdDbDictionary>(open<OdDbObject>(reference.objectId)->ownerId(), OdDb::kForWrite);
+  return definitions ? definitions->setName(reference.name, name) : definitions.status();
+}
+
+void startAttachCommand(ReferenceKind kind, const OdString& path, const OdString& name) {
+  const wchar_t* const commands[] = {L"_XATTACH", L"_DGNATTACH", L"_DWFATTACH", L"_PDFATTACH", L"_IMAGEATTACH"};
+  clearPendingAttach();
+  pendingAttachPathSet = !path.empty() && fileExists(path);
+  pendingAttachDialog = !pendingAttachPathSet;
+  if (pendingAttachPathSet) pendingAttachPath = path, pendingAttachName = name;
+  kvedMenuMacro(formatText(L"^C^C%s;", commands[kind]));
+}

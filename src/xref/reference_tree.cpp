@@ -1,0 +1,205 @@
+#include "xref/reference_tree.h"
+
+#include <ctime>
+
+#include "core/path.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/external_references.h"
+#include "editor/current_space.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
+#include "images/underlay_definition.h"
+#include "images/underlay_reference.h"
+#include "services/references.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text isOpened{22959, L"已打开"}, isCurrent{22960, L"当前"}, overlay{22961, L"覆盖"},
+    attachment{22962, L"附着"};
+constexpr Text statuses[] = {{22963, L"不是外部参照"}, {22964, L"已加载"}, {22965, L"已卸载"},   {22966, L"未参照"},
+                             {22967, L"未找到"},       {22968, L"已孤立"}, {43109, L"需要修复"}, {43110, L"不可读"}};
+constexpr Text needsReloading{51158, L"Needs reloading"};
+constexpr Text drawingUnits{22973, L"图形 单位"}, bitonal{520060, L"两色"}, palette{22975, L"调色板"};
+constexpr int millimeters = 4;
+
+// Three digits: "532 bytes", "12.7 KB".
+OdString sizeText(uint64_t size) {
+  if (size < 1024) return formatText(L"%d bytes", int(size));
+  double value = double(size);
+  const wchar_t* const units[] = {L"KB", L"MB", L"GB", L"TB"};
+  size_t unit = 0;
+  for (value /= 1024; value >= 1000 && unit + 1 < std::size(units); ++unit) value /= 1024;
+  const int places = value < 10 ? 2 : value < 100 ? 1 : 0;
+  const double scale = std::pow(10, places);
+  return formatText(places == 2   ? L"%.2f %s"
+                    : places == 1 ? L"%.1f %s"
+                                  : L"%.0f %s",
+                    std::floor(value * scale) / scale, units[unit]);
+}
+
+void readFileInfo(XrefTreeNode& node) {
+  FileStatus file;
+  if (!fileStatus(node.foundPath, file) || file.isFolder) return;
+  node.fileSize = file.size;
+  node.fileSizeText = sizeText(file.size);
+  const std::time_t written = file.modified;
+  std::tm at{};
+  localtime_r(&written, &at);
+  node.fileDateText = formatText(L"%04d-%02d-%02d %02d:%02d:%02d", at.tm_year + 1900, at.tm_mon + 1, at.tm_mday,
+                                 at.tm_hour, at.tm_min, at.tm_sec);
+}
+
+void setStatus(XrefTreeNode& node, ReferenceStatus status) {
+  const bool isLost = status == kLoaded && node.isDefinition() && node.parent->status == kUnreferenced;
+  node.status = isLost ? kOrphaned : status;
+  node.statusText = statuses[node.status];
+}
+
+void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
+  const auto block = open<OdDbBlockTableRecord>(from.btrId);
+  node.objectId = from.btrId;
+  node.name = node.fullName = from.name;
+  node.isOverlay = block->isFromOverlayReference();
+  node.typeText = node.isOverlay ? overlay : attachment;
+  node.savedPath = block->pathName();
+  node.foundPath = findReferenceFile(from.btrId);
+  int status = from.xrefStatus;
+  if (status == OdDb::kXrfUnloaded && block->getBlockReferenceIds().isEmpty()) status = kUnreferenced;
+  if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // it is there
+  setStatus(node, ReferenceStatus(status));
+  if (isOutdated(from.btrId)) node.needsReloading = true, node.statusText = needsReloading;
+  if (status != kUnloaded) readFileInfo(node);
+}
+
+void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition, bool hasInstances) {
+  node.kind = kRasterImage;
+  node.savedPath = definition.sourceFileName();
+  node.foundPath = definition.foundFile();
+  const bool isReadable = definition.colorDepth() > 0;
+  setStatus(node, !hasInstances            ? kUnreferenced
+                  : node.foundPath.empty() ? kNotFound
+                  : !isReadable            ? kUnreadable
+                  : definition.isLoaded()  ? kLoaded
+                                           : kUnloaded);
+  if (node.status != kUnloaded) readFileInfo(node);
+  node.typeText = definition.fileType();
+  node.colorDepth = definition.colorDepth();
+  node.colorSystemText = node.colorDepth == 1 ? OdString(bitonal) : node.colorDepth <= 8 ? OdString(palette) : L"RGB";
+  const OdGePoint2d size = definition.size(), pixel = definition.resolutionMMPerPixel();
+  node.pixelWidth = int(size.x), node.pixelHeight = int(size.y);
+  static constexpr int unitCodes[] = {0, 4, 5, 6, 7, 1};  // INSUNITS of its own codes
+  const int unit = unitCodes[std::clamp(int(definition.resolutionUnits()), 0, 5)];
+  node.unitText = unit ? kvedGetUnitsValueString(unit) : OdString(drawingUnits);
+  const bool hasSize = pixel.x > 0 && pixel.y > 0 && !equalNoCase(node.typeText, L"gif");
+  const double millimetersPerUnit = unit ? kvdbGetUnitsConversion(unit, millimeters) : 1;
+  node.horizontalResolution = hasSize ? millimetersPerUnit / pixel.x : size.x;
+  node.defaultWidth = hasSize ? size.x * pixel.x / millimetersPerUnit : 1;
+  node.defaultHeight = hasSize ? size.y * pixel.y / millimetersPerUnit : size.x > 0 ? size.y / size.x : 0;
+}
+
+void fillUnderlay(XrefTreeNode& node, const OdDbUnderlayDefinition& definition, bool hasInstances) {
+  const bool isPdf = castTo<OdDbPdfDefinition>(&definition), isDwf = castTo<OdDbDwfDefinition>(&definition);
+  node.kind = isPdf ? kPdf : isDwf ? kDwf : kDgn;
+  node.savedPath = definition.sourceFileName();
+  node.foundPath = definition.foundFile();
+  node.typeText = isPdf                                                  ? L"pdf"
+                  : !isDwf                                               ? L"DGN"
+                  : equalNoCase(fileExtension(node.savedPath), L".dwfx") ? L"DWFX"
+                                                                         : L"DWF";
+  setStatus(node, !hasInstances            ? kUnreferenced
+                  : node.foundPath.empty() ? kNotFound
+                  : definition.isLoaded()  ? kLoaded
+                                           : kUnloaded);
+  if (node.status != kUnloaded) readFileInfo(node);
+}
+
+// The images and pages of a drawing by their definitions.
+std::map<OdDbObjectId, OdDbObjectIdArray> definedInstances(const OdDbDatabase& drawing) {
+  std::map<OdDbObjectId, OdDbObjectIdArray> found;
+  for (OdDbObjectId block : drawing.getBlockTable()->newIterator()) {
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) {
+      const auto entity = open<OdDbEntity>(id);
+      if (const auto* image = castTo<OdDbRasterImage>(entity.get())) found[image->imageDefId()].push_back(id);
+      if (const auto* page = castTo<OdDbUnderlayReference>(entity.get())) found[page->definitionId()].push_back(id);
+    }
+  }
+  return found;
+}
+
+class TreeBuilder {
+ public:
+  void fill(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
+    node.isMultiplyReferenced = from.incoming.size() > 1;
+    if (from.btrId) fillDrawing(node, from);
+    if (node.status == kUnreferenced) return;
+    if (from.database) addDefinitions(node, *from.database);
+    for (const OdDbXrefGraphNode* inner : from.outgoing) fill(addBelow(node), *inner);
+  }
+
+ private:
+  static XrefTreeNode& addBelow(XrefTreeNode& parent) {
+    XrefTreeNode& node = *parent.children.emplace_back(std::make_unique<XrefTreeNode>());
+    node.parent = &parent;
+    node.isNested = parent.parent;
+    return node;
+  }
+
+  static void addDefinitions(XrefTreeNode& parent, const OdDbDatabase& drawing) {
+    std::map<OdDbObjectId, OdDbObjectIdArray> instances;
+    for (const wchar_t* key : {dgnDefinitionsKey, pdfDefinitionsKey, L"ACAD_IMAGE_DICT", dwfDefinitionsKey}) {
+      const auto definitions = open<OdDbDictionary>(drawing.getDictionaryId(key));
+      if (!definitions || !definitions->numEntries()) continue;
+      if (instances.empty()) instances = definedInstances(drawing);
+      for (const auto& [name, id] : definitions->entries()) {
+        const auto object = open<OdDbObject>(id);
+        const auto* image = castTo<OdDbRasterImageDef>(object.get());
+        const auto* underlay = castTo<OdDbUnderlayDefinition>(object.get());
+        if (!image && !underlay) continue;
+        XrefTreeNode& node = addBelow(parent);
+        node.objectId = id;
+        node.name = name;
+        node.fullName = parent.kind == kHostDrawing ? name : OdString(parent.fullName + L"|" + name);
+        if (image) fillImage(node, *image, instances.contains(id));
+        if (underlay) fillUnderlay(node, *underlay, instances.contains(id));
+      }
+    }
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing) {
+  OdDbXrefGraph graph;
+  if (kvdbGetHostDwgXrefGraph(&drawing, graph)) return nullptr;
+  auto root = std::make_unique<XrefTreeNode>();
+  root->kind = kHostDrawing;
+  root->name = root->fullName = graph.rootNode()->name;
+  root->typeText = isCurrent, root->statusText = isOpened;
+  root->foundPath = drawing.getFilename();
+  readFileInfo(*root);
+  TreeBuilder().fill(*root, *graph.rootNode());
+  return root;
+}
+
+std::vector<XrefTreeNode*> allReferences(XrefTreeNode* root) {
+  std::vector<XrefTreeNode*> all;
+  if (root) all.push_back(root);
+  for (size_t i = 0; i < all.size(); ++i) {
+    for (const auto& child : all[i]->children) all.push_back(child.get());
+  }
+  return all;
+}
+
+OdDbObjectIdArray instancesOf(OdDbObjectId reference) {
+  if (const auto block = open<OdDbBlockTableRecord>(reference)) return block->getBlockReferenceIds();
+  return reference ? definedInstances(*reference.database())[reference] : OdDbObjectIdArray();
+}
+
+bool isReferencedOnLockedLayer(OdDbObjectId reference) {
+  return std::ranges::any_of(instancesOf(reference), lmutads::isObjLocked);
+}

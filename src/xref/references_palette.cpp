@@ -1,0 +1,338 @@
+#include "xref/references_palette.h"
+
+#include "app/announce.h"
+#include "blocks/block_reference.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/external_references.h"
+#include "database/reactors.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
+#include "images/underlay_definition.h"
+#include "images/underlay_reference.h"
+#include "services/references.h"
+#include "windows/device_context.h"
+#include "windows/menu.h"
+#include "windows/message_loop.h"
+#include "windows/pictures.h"
+#include "windows/resources.h"
+#include "xref/reference_changes.h"
+
+namespace {
+
+constexpr Text attachTips[] = {
+    {22950, L"附着 DWG"}, {22954, L"附着 DGN"}, {22953, L"附着 DWF"}, {22952, L"附着 PDF"}, {22951, L"附着图像"}};
+constexpr int attachPictures[] = {359, 413, 414, 412, 415};
+constexpr Text refreshTip{22955, L"刷新"}, reloadTip{22956, L"重载所有参照"}, helpTip{22957, L"帮助"};
+constexpr Text nestedNote{22976, L"已选择嵌套参照: 无法更改路径、名称或类型"},
+    renameNote{22977, L"注意: 依赖符号也将被重命名。"};
+constexpr Text renamedBlock{22970, L"注意！“%s”是外部参照块。"},
+    renamedSymbols{22971, L"重命名也会改变其依赖符号的名称。"};
+constexpr Text blockExists{22972, L"块 (名为“%s”) 已存在。"};
+
+enum Command {
+  kAttach = 57671,
+  kAttachMenu,
+  kRefresh,
+  kRefreshMenu,
+  kHelp = 9,
+  kPlainRefresh = 32809,
+  kReloadAll,
+  kShowDetails = 32860,
+  kClose = 33081,
+};
+constexpr std::pair<int, ReferenceKind> attachCommands[] = {
+    {32804, kDrawing}, {32805, kRasterImage}, {32806, kDwf}, {32807, kDgn}, {32852, kPdf}};
+constexpr int titleHeight = 24;
+constexpr uintptr_t fileWatch = 1;
+
+CKvXRefControlPanel* palette = nullptr;
+
+}  // namespace
+
+// Relative paths that had to wait for the drawing's own.
+class CKvXRefControlPanel::SaveReactor final : public OdEditorReactor {
+ public:
+  explicit SaveReactor(CKvXRefControlPanel& palette) : palette_(palette) { odedEditor()->addReactor(this); }
+  ~SaveReactor() override { odedEditor()->removeReactor(this); }
+
+ private:
+  void saveComplete(OdDbDatabase* drawing, const OdString& file) override {
+    std::erase_if(palette_.waitingForRelativePaths, [&](OdDbObjectId id) {
+      if (id.database() != drawing) return false;
+      const OdString found = findReferenceFile(id), path = relativePath(folderOf(file), found);
+      if (!found.empty() && !path.empty()) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(path);
+      return true;
+    });
+    palette_.isStale_ = true;
+  }
+  CKvXRefControlPanel& palette_;
+};
+
+CKvXRefControlPanel* CKvXRefControlPanel::instancePtr() { return palette; }
+
+CKvXRefControlPanel::CKvXRefControlPanel() : saveReactor_(std::make_unique<SaveReactor>(*this)) {
+  palette = this;
+  on(BN_CLICKED, kAttach, [this] { attach(attachMode_); });
+  on(BN_CLICKED, kAttachMenu, &CKvXRefControlPanel::openAttachMenu);
+  on(BN_CLICKED, kRefresh, &CKvXRefControlPanel::refreshOrReload);
+  on(BN_CLICKED, kRefreshMenu, &CKvXRefControlPanel::openRefreshMenu);
+  on(BN_CLICKED, kHelp, [] { kvedMenuMacro(L"'_.HELP;"); });
+  for (const auto& [command, kind] : attachCommands) {
+    on(BN_CLICKED, command, [this, kind = kind] {
+      attachMode_ = kind;
+      showModes();
+      attach(kind);
+    });
+  }
+  on(BN_CLICKED, {kPlainRefresh, kReloadAll}, [this](int command) {
+    reloadsAll_ = command == kReloadAll;
+    showModes();
+    refreshOrReload();
+  });
+  on(BN_CLICKED, kShowDetails, [this] { showDetails(!areDetailsShown()); });
+  on(BN_CLICKED, kClose, &CKvXRefControlPanel::hide);
+}
+
+CKvXRefControlPanel::~CKvXRefControlPanel() { palette = nullptr; }
+
+// ---- The window ----
+
+int CKvXRefControlPanel::OnCreate() {
+  if (const int failed = CKvRxPaletteSet::OnCreate()) return failed;
+  const auto button = [&](CButton& made, const wchar_t* caption, int id, int picture) {
+    made.Create(L"Button", caption, WS_CHILD | WS_VISIBLE | WS_TABSTOP, {0, 0, 25, 25}, this, id);
+    if (picture) made.SetBitmap(LoadPicture(picture));
+  };
+  button(attach_, L"Attach", kAttach, attachPictures[0]);
+  button(attachMenu_, L"Attach menu", kAttachMenu, 360);
+  button(refresh_, L"Refresh", kRefresh, 365);
+  button(refreshMenu_, L"Refresh menu", kRefreshMenu, 360);
+  button(help_, L"Help", kHelp, 362);
+  help_.SetTip(helpTip);
+  note_.Create(L"Static", L"", WS_CHILD | WS_VISIBLE, {0, 0, 100, 30}, this, 582);
+  splitter_.Create(L"Splitter", L"", WS_CHILD | WS_VISIBLE, {10, 37, 290, 465}, this, 59648);
+  splitter_.AddPane(list_, 801);
+  splitter_.AddPane(details_, 802);
+  showModes();
+  layOut();
+  SetTimer(fileWatch, 1000);
+  return 0;
+}
+
+BOOL CKvXRefControlPanel::OnEraseBkgnd(CDC& dc) {
+  dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_BTNFACE));
+  return TRUE;
+}
+
+void CKvXRefControlPanel::OnSize(UINT type, int width, int height) {
+  CKvRxPaletteSet::OnSize(type, width, height);
+  if (splitter_.m_hWnd) layOut();
+}
+
+void CKvXRefControlPanel::layOut() {
+  const int width = GetClientRect().Width(), height = GetClientRect().Height();
+  CButton* const buttons[] = {&attach_, &attachMenu_, &refresh_, &refreshMenu_, &help_};
+  constexpr int edges[] = {10, 35, 49, 74, 88, 113};
+  for (int i = 0; i < 5; ++i) buttons[i]->MoveWindow({edges[i], 4, edges[i + 1], 29});
+  splitter_.MoveWindow({10, 37, width - 10, height - 35});
+  note_.MoveWindow({10, height - 32, width - 10, height - 2});
+}
+
+void CKvXRefControlPanel::showModes() {
+  attach_.SetBitmap(LoadPicture(attachPictures[attachMode_]));
+  attach_.SetTip(attachTips[attachMode_]);
+  refresh_.SetBitmap(LoadPicture(reloadsAll_ ? 419 : 365));
+  refresh_.SetTip(reloadsAll_ ? reloadTip : refreshTip);
+}
+
+void CKvXRefControlPanel::showNote(Note note) {
+  note_.SetWindowText(note == kNoNote ? L"" : note == kNestedNote ? nestedNote : renameNote);
+}
+
+void CKvXRefControlPanel::fold(int row, bool on) { splitter_.SetRowInfo(row, on ? titleHeight : 0); }
+
+void CKvXRefControlPanel::SetSysState(bool shown) {
+  if (shown) refresh();
+}
+
+void CKvXRefControlPanel::OnContextMenu(CWnd*, CPoint at) {
+  CMenu menu;
+  menu.AppendMenu(kShowDetails, L"Show &details");
+  menu.AppendMenu(kClose, L"&Close");
+  menu.CheckMenuItem(kShowDetails, areDetailsShown());
+  menu.TrackPopupMenu(at, this);
+}
+
+// ---- Buttons ----
+
+static CPoint below(const CWnd& button) {
+  const CRect place = button.GetWindowRect();
+  return {place.left, place.bottom};
+}
+
+void CKvXRefControlPanel::openAttachMenu() {
+  CMenu menu;
+  const wchar_t* const captions[] = {L"Attach DW&G...", L"Attach &image...", L"Attach D&WF...", L"Attach DG&N...",
+                                     L"Attach &PDF..."};
+  for (size_t i = 0; i < std::size(attachCommands); ++i) menu.AppendMenu(attachCommands[i].first, captions[i]);
+  menu.TrackPopupMenu(below(attach_), this);
+}
+
+void CKvXRefControlPanel::openRefreshMenu() {
+  CMenu menu;
+  menu.AppendMenu(kPlainRefresh, L"&Refresh");
+  menu.AppendMenu(kReloadAll, L"Reload &all references");
+  menu.EnableMenuItem(kReloadAll, root_ && !root_->children.empty());
+  menu.TrackPopupMenu(below(refresh_), this);
+}
+
+void CKvXRefControlPanel::attach(ReferenceKind kind) { startAttachCommand(kind); }
+
+void CKvXRefControlPanel::refreshOrReload() { reloadsAll_ ? reloadAll() : refresh(); }
+
+// ---- What it shows ----
+
+void CKvXRefControlPanel::refresh() {
+  isStale_ = false;
+  OdDbObjectIdArray ids;
+  for (const XrefTreeNode* node : selected_) ids.push_back(node->objectId);
+  highlighted_.reset();
+  selected_.clear();
+  std::unique_ptr<XrefTreeNode> old = std::exchange(root_, curDatabase() ? referenceTree(*curDatabase()) : nullptr);
+  list_.fill(ids);
+}
+
+void CKvXRefControlPanel::selectionChanged(std::vector<XrefTreeNode*> selected) {
+  selected_ = std::move(selected);
+  const auto isFixed = [](const XrefTreeNode* node) { return node->isNested || node->isMultiplyReferenced; };
+  showNote(std::ranges::any_of(selected_, isFixed) ? kNestedNote : kNoNote);
+  highlighted_.reset();
+  if (shortVariable(L"ERHIGHLIGHT") && IsWindowVisible()) {
+    OdDbObjectIdArray instances;
+    const SelectionSet picked = kvedSSGetFirst();
+    for (const XrefTreeNode* node : selected_) {
+      if (node->isDefinition() && node->isNested) continue;
+      for (OdDbObjectId id : instancesOf(node->objectId)) {
+        if (!picked.contains(id)) instances.push_back(id);
+      }
+    }
+    if (!instances.isEmpty()) highlighted_ = std::make_unique<Highlighted>(SelectionSet(instances));
+  }
+  details_.show();
+}
+
+void CKvXRefControlPanel::selectReference(OdDbObjectId id) {
+  refresh();
+  list_.select({id});
+  details_.showSavedPath();
+}
+
+// ---- What happens in the drawing ----
+
+void CKvXRefControlPanel::noteChange(const OdDbObject* object) {
+  const auto* block = castTo<OdDbBlockTableRecord>(object);
+  isStale_ |= (block && block->isFromExternalReference()) || castTo<OdDbRasterImageDef>(object) ||
+              castTo<OdDbUnderlayDefinition>(object) || castTo<OdDbRasterImage>(object) ||
+              castTo<OdDbUnderlayReference>(object) || castTo<OdDbBlockReference>(object);
+}
+
+void CKvXRefControlPanel::sysVarChanged(const OdString& name, bool) {
+  if (name != L"REFEDITNAME") return;
+  OdString edited;
+  lmutads::getVar(name.c_str(), edited);
+  splitter_.EnableWindow(edited.empty());
+}
+
+void CKvXRefControlPanel::documentActivated(KvApDocument* document) {
+  refresh();
+  list_.select(selections_[document]);
+}
+
+void CKvXRefControlPanel::documentToBeDeactivated(KvApDocument* document) {
+  OdDbObjectIdArray ids;
+  for (const XrefTreeNode* node : selected_) ids.push_back(node->objectId);
+  selections_[document] = ids;
+  highlighted_.reset();
+}
+
+void CKvXRefControlPanel::processPendingUpdates() {
+  if (!IsWindowVisible()) return;
+  if (isStale_) refresh();
+  if (std::exchange(pickChanged_, false)) selectPicked();
+}
+
+// The reference of the one object that is selected in the drawing.
+void CKvXRefControlPanel::selectPicked() {
+  const SelectionSet picked = kvedSSGetFirst();
+  if (picked.length() != 1 || !shortVariable(L"ERHIGHLIGHT")) return;
+  const auto entity = open<OdDbEntity>(picked[0].id);
+  const auto* block = castTo<OdDbBlockReference>(entity.get());
+  const auto* image = castTo<OdDbRasterImage>(entity.get());
+  const auto* page = castTo<OdDbUnderlayReference>(entity.get());
+  const OdDbObjectId shown = block   ? block->blockTableRecord()
+                             : image ? image->imageDefId()
+                             : page  ? page->definitionId()
+                                     : OdDbObjectId();
+  const auto isShown = [&](const XrefTreeNode* node) { return shown && node->objectId == shown; };
+  if (std::ranges::any_of(allReferences(root_.get()), isShown)) list_.select({shown});
+}
+
+// ---- Files that others write ----
+
+void CKvXRefControlPanel::OnTimer(uintptr_t id) {
+  if (id != fileWatch) return CKvRxPaletteSet::OnTimer(id);
+  static DWORD last = GetTickCount();
+  const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME", 300)) * 1000;
+  if (!shortVariable(L"XREFNOTIFY", 1) || GetTickCount() - last < interval) return;
+  last = GetTickCount();
+  checkFiles();
+}
+
+void CKvXRefControlPanel::checkFiles() {
+  OdDbObjectIdArray changed;
+  if (!curDatabase() || !kvdbGetXrefNeedReloadList(curDatabase(), changed)) return;
+  const auto isNews = [&](const XrefTreeNode* node) {
+    return changed.contains(node->objectId) && !node->needsReloading;
+  };
+  if (IsWindowVisible() && std::ranges::any_of(allReferences(root_.get()), isNews)) refresh();
+}
+
+// ---- Changes ----
+
+void CKvXRefControlPanel::change(const std::function<void()>& work) {
+  const KvAxDocLock lock;
+  if (lock.lockStatus()) return;
+  highlighted_.reset();
+  kvedSendModelessOperationStart(L"xref");
+  work();
+  kvedSendModelessOperationEnded(L"xref");
+  kvedPostRegen(kRegenEverything);
+  kvedPostCommandPrompt();
+  refresh();
+}
+
+void CKvXRefControlPanel::reloadAll() {
+  refresh();
+  change([this] {
+    for (const XrefTreeNode* node : allReferences(root_.get())) {
+      if (node->kind != kHostDrawing && !node->isNested) reloadReference(*node);
+    }
+  });
+}
+
+bool CKvXRefControlPanel::rename(const XrefTreeNode& reference, const OdString& name) {
+  const bool isDrawing = reference.kind == kDrawing;
+  if (isDrawing) kvutPrintf(L"\n%s\n%s\n", formatText(renamedBlock, reference.fullName), OdString(renamedSymbols));
+  OdResult result = eOk;
+  change([&] { result = renameReference(reference, name); });
+  if (result == eDuplicateKey && isDrawing) kvutPrintf(L"%s\n", formatText(blockExists, name));
+  return !result;
+}
+
+ANNOUNCE_CLASS(CKvXRefControlPanel, CKvRxPaletteSet);

@@ -1,0 +1,84 @@
+// The External References palette: the references of the current drawing above, what the selected one is like below.
+#pragma once
+#include <set>
+
+#include "editor/selection.h"
+#include "services/palette_set.h"
+#include "windows/controls.h"
+#include "windows/splitter.h"
+#include "xref/details_pane.h"
+#include "xref/file_list_pane.h"
+
+class CKvXRefControlPanel final : public CKvRxPaletteSet {
+ public:
+  CKvXRefControlPanel();
+  ~CKvXRefControlPanel() override;
+  static CKvXRefControlPanel* instancePtr();
+
+  void refresh();  // reads the drawing anew; what was selected stays so
+  void selectReference(OdDbObjectId id);
+
+  // For the panes.
+  XrefTreeNode* root() const { return root_.get(); }
+  const std::vector<XrefTreeNode*>& selected() const { return selected_; }
+  void selectionChanged(std::vector<XrefTreeNode*> selected);
+  enum Note { kNoNote, kNestedNote, kRenameNote };
+  void showNote(Note note);
+  void showDetails(bool on) { splitter_.ShowRow(1, on); }
+  bool areDetailsShown() const { return splitter_.IsRowShown(1); }
+  void fold(int row, bool on);  // to its title
+  // One undo step of changes to the current drawing, which show at its end.
+  void change(const std::function<void()>& work);
+  bool rename(const XrefTreeNode& reference, const OdString& name);  // false: refused, the user knows why
+  void reloadAll();
+  void attach(ReferenceKind kind);
+  void hide() { ShowPane(false, true, false); }
+
+  // References of a drawing without a file that get relative paths when it is saved.
+  std::set<OdDbObjectId> waitingForRelativePaths;
+
+ private:
+  class SaveReactor;
+  int OnCreate() override;
+  void OnSize(UINT type, int width, int height) override;
+  BOOL OnEraseBkgnd(CDC& dc) override;
+  void OnContextMenu(CWnd* from, CPoint onScreen) override;
+  void OnTimer(uintptr_t id) override;
+  CSize GetMinimumSize() const override { return {200, 350}; }
+  void SetSysState(bool shown) override;
+
+  void sysVarChanged(const OdString& name, bool done) override;
+  void pickfirstModified() override { pickChanged_ = true; }
+  void objectModified(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
+  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override { noteChange(object); }
+  void objectAppended(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
+  void objectUnAppended(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
+  void objectReAppended(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
+  void documentActivated(KvApDocument* document) override;
+  void documentToBeDeactivated(KvApDocument* document) override;
+  void documentDestroyed(const OdString&) override { isStale_ = true; }
+  void processPendingUpdates() override;
+
+  void noteChange(const OdDbObject* object);
+  void selectPicked();
+  void layOut();
+  void openAttachMenu();
+  void openRefreshMenu();
+  void showModes();
+  void refreshOrReload();
+  void checkFiles();
+
+  CButton attach_, attachMenu_, refresh_, refreshMenu_, help_;
+  CStatic note_;
+  CSplitterWnd splitter_;
+  CXrefPanelDlg list_{*this};
+  CXrefInfoPanelDlg details_{*this};
+  ReferenceKind attachMode_ = kDrawing;
+  bool reloadsAll_ = false, isStale_ = true, pickChanged_ = false;
+
+  std::unique_ptr<XrefTreeNode> root_;
+  std::vector<XrefTreeNode*> selected_;
+  std::unique_ptr<Highlighted> highlighted_;
+  std::map<const KvApDocument*, OdDbObjectIdArray> selections_;  // of the drawings behind
+  std::unique_ptr<SaveReactor> saveReactor_;
+};
