@@ -83,12 +83,14 @@ void CPropTree::SetValue(int id, std::wstring_view value, bool varies) {
 // What was typed or chosen goes to the owner; a refused value gives way to the one before.
 void CPropTree::take(int id) {
   const Row* row = find(id);
-  if (!row || !row->record || !row->record->put || row->record->readOnly) return;
+  if (isTaking_ || !row || !row->record || !row->record->put || row->record->readOnly) return;
   const OdString text = row->control->GetWindowText(), before = row->record->value;
   const bool varied = row->record->varies;
   if (text == (varied ? OdString(variesText) : before)) return;
   const auto put = row->record->put;  // it may fill the list anew
+  isTaking_ = true;
   const bool taken = put(text);
+  isTaking_ = false;
   row = find(id);
   if (!row || !row->record || row->record->value != before) return;
   SetValue(id, taken ? text : before, !taken && varied);

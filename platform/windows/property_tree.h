@@ -90,4 +90,5 @@ class CPropTree : public CWnd {
 
   std::vector<Row> rows_;
   int scrolled_ = 0, height_ = 0, lastId_ = 30000;
+  bool isTaking_ = false;  // a message about a wrong value takes the focus away, which would take it again
 };
