@@ -13,6 +13,8 @@
 #include "editor/document.h"
 #include "open_file.h"
 #include "output_file.h"
+#include "services/module_interfaces.h"
+#include "services/references.h"
 
 namespace {
 
@@ -120,6 +122,18 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     open(std::move(drawing), fileName(path));
   }
   return reason(result, name, problem);
+}
+
+void tellMissingReferences(bool isPersonThere) {
+  OdDbXrefGraph graph;
+  if (!curDatabase() || kvdbGetHostDwgXrefGraph(curDatabase(), graph)) return;
+  for (const auto& node : graph.nodes()) {
+    if (node->xrefStatus != OdDb::kXrfFileNotFound) continue;
+    kvutPrintf(L"\nThe file of the reference \"%s\" is missing or can't be read: %s", node->name,
+               open<OdDbBlockTableRecord>(node->btrId)->pathName());
+  }
+  auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
+  if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);
 }
 
 static OdString withUsualExtension(const OdString& name) {

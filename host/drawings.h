@@ -8,6 +8,8 @@ void newDrawing();
 // One that is open already comes to the front. An empty text, or why it can't be opened; then nothing changes. The
 // warning tells what a damaged file lacks, and whether others work on it.
 OdString openDrawing(const OdString& path, OdString& warning);
+// Of the current drawing; a person is asked what to do about them.
+void tellMissingReferences(bool isPersonThere);
 // An empty text, or why it can't be written; then the old file stays. The path becomes that of the drawing.
 OdString saveDrawing(KvApDocument* document, const OdString& path);
 // What a save would destroy that the user doesn't know of, in a sentence; mostly empty.

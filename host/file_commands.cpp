@@ -5,6 +5,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "host_commands.h"
+#include "windows/driver.h"
 #include "windows/message_box.h"
 
 static KvApDocument* current() { return kvDocManagerPtr()->curDocument(); }
@@ -29,7 +30,7 @@ static void openCommand() {
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, L"\nFile to open: ", path) != RTNORM) return;
   OdString warning;
-  tell(openDrawing(path, warning));
+  if (tell(openDrawing(path, warning))) tellMissingReferences(isPersonAsked());
   tell(warning);
 }
 

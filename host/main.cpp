@@ -89,6 +89,7 @@ static void talk(const std::string& historyFile, const OdString& unsavedWork) {
     lineWasTyped();
     return true;
   });
+  tellMissingReferences(true);
   runCommands();
   if (!quitRequested()) keepUnsavedWork(unsavedWork);
 }
@@ -138,7 +139,8 @@ static void run(const Options& options) {
   if (isTalking && !warning.empty()) printf("%s\n", utf8(warning).c_str());
   if (isTalking) {
     talk(nativePath(joinPath(profile, L"history")), joinPath(profile, L"unsaved"));
-  } else if (int line = runScript(options.script.empty() ? std::cin : script, options.stops)) {
+  } else if (tellMissingReferences(false);
+             int line = runScript(options.script.empty() ? std::cin : script, options.stops)) {
     problems.push_back(formatText(L"Line %d of the script has an answer that was refused", line));
     if (options.stops) check(problems[0]);
   }

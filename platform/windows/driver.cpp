@@ -63,6 +63,7 @@ void answerWindows(std::initializer_list<std::wstring_view> lines) {
   for (std::wstring_view line : lines) driver().first.emplace_back(line);
 }
 void askInWindows(bool on) { driver().asks = on; }
+bool isPersonAsked() { return driver().asks; }
 int failedActions() { return driver().failures; }
 
 OdString actOnWindow(HWND window, std::wstring_view line) {

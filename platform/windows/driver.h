@@ -23,6 +23,7 @@ using WindowLines = std::function<WindowLine(OdString& line)>;
 void setWindowLines(WindowLines lines);
 // A person is told each time which window waits, and how to see what it holds.
 void askInWindows(bool on);
+bool isPersonAsked();
 // Lines that go before all others: how a test answers the windows to come.
 void answerWindows(std::initializer_list<std::wstring_view> lines);
 

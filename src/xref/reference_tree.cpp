@@ -10,6 +10,7 @@
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
@@ -178,7 +179,8 @@ std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing) {
   if (kvdbGetHostDwgXrefGraph(&drawing, graph)) return nullptr;
   auto root = std::make_unique<XrefTreeNode>();
   root->kind = kHostDrawing;
-  root->name = root->fullName = graph.rootNode()->name;
+  const KvApDocument* document = kvDocManagerPtr()->document(&drawing);
+  root->name = root->fullName = document ? document->title() : graph.rootNode()->name;
   root->typeText = isCurrent, root->statusText = isOpened;
   root->foundPath = drawing.getFilename();
   readFileInfo(*root);
