@@ -32,6 +32,7 @@ constexpr Text details{22913, L"详细信息"}, preview{22912, L"预览"}, noPre
 
 constexpr Text title{22958, L"外部参照"}, wrongFile{22978, L"文件名无效。"};
 constexpr Text notFound{22979, L"找不到参照文件。\n无法更新路径。"}, isThisDrawing{520057, L"新图形名称参照当前图形。"};
+constexpr Text wrongImage{520061, L"%s\n无效或不支持的图像文件。"};
 constexpr Text applyTitle{520064, L"外部参照 - 应用路径"},
     applyToOthers{520063, L"是否要对其他缺失参照应用相同的路径？"};
 constexpr Text yesButton{23216, L"是(&Y)"}, noButton{23217, L"否(&N)"};
@@ -195,13 +196,19 @@ void CXrefInfoPanelDlg::changePath(const OdString& typed) {
   const OdString drawing = curDatabase()->getFilename();
   if (!drawing.empty() && isSamePath(found, drawing)) return refuse(isThisDrawing);
 
+  const ReferenceKind kind = node.kind;
   OdResult result = eOk;
   palette_.change([&] {
     result = changeReferencePath(node, found);
     const bool staysRelative = !isAbsolutePath(path) && !drawing.empty();
     if (!result && staysRelative) setReferencePath(node, relativePath(folderOf(drawing), found));
   });
-  if (result && result != eOnLockedLayer) return refuse(notFound);
+  if (result == eInvalidInput && kind == kRasterImage) {
+    KvUiMessageBox(title, formatText(wrongImage, fileName(path)).c_str(), MB_ICONEXCLAMATION);
+    return;
+  }
+  if (result == eInvalidInput) return refuse(notFound);
+  if (result && result != eOnLockedLayer) return;
   offerFolderForOthers(folderOf(found));
 }
 

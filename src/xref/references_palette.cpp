@@ -63,13 +63,19 @@ class CKvXRefControlPanel::SaveReactor final : public OdEditorReactor {
 
  private:
   void saveComplete(OdDbDatabase* drawing, const OdString& file) override {
+    int changed = 0;
     std::erase_if(palette_.waitingForRelativePaths, [&](OdDbObjectId id) {
       if (id.database() != drawing) return false;
       const OdString found = findReferenceFile(id), path = relativePath(folderOf(file), found);
-      if (!found.empty() && !path.empty()) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(path);
+      auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+      if (block && !found.empty() && !path.empty()) block->setPathName(path), ++changed;
       return true;
     });
     palette_.isStale_ = true;
+    if (!changed) return;
+    const auto version = OdDb::DwgVersion(drawing->originalFileVersion());  // the file has to have them too
+    equalNoCase(fileExtension(file), L".dxf") ? drawing->dxfOut(file, 16, version, false)
+                                              : drawing->saveAs(file, false, version);
   }
   CKvXRefControlPanel& palette_;
 };
@@ -161,7 +167,8 @@ void CKvXRefControlPanel::SetSysState(bool shown) {
   if (shown) refresh();
 }
 
-void CKvXRefControlPanel::OnContextMenu(CWnd*, CPoint at) {
+void CKvXRefControlPanel::OnRButtonDown(UINT, CPoint at) {
+  ClientToScreen(at);
   CMenu menu;
   menu.AppendMenu(kShowDetails, L"Show &details");
   menu.AppendMenu(kClose, L"&Close");

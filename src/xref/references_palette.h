@@ -42,7 +42,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   int OnCreate() override;
   void OnSize(UINT type, int width, int height) override;
   BOOL OnEraseBkgnd(CDC& dc) override;
-  void OnContextMenu(CWnd* from, CPoint onScreen) override;
+  void OnRButtonDown(UINT flags, CPoint point) override;
   void OnTimer(uintptr_t id) override;
   CSize GetMinimumSize() const override { return {200, 350}; }
   void SetSysState(bool shown) override;

@@ -18,6 +18,7 @@
 #include "services/references.h"
 #include "windows/resources.h"
 #include "xref/attach_reference.h"
+#include "xref/search_paths.h"
 
 namespace {
 
@@ -171,20 +172,15 @@ void CKvSubXRefCmd::detach() {
 void CKvSubXRefCmd::unload() {
   int count = 0;
   for (const Reference& reference : selected_) {
-    if (reference.status == OdDb::kXrfUnloaded) continue;
-    if (kvedXrefUnload(reference.name)) break;
-    ++count;
+    if (reference.status != OdDb::kXrfUnloaded && !kvedXrefUnload(reference.name)) ++count;
   }
   if (!count) return kvutPrintf(noneFound);
   kvedPostRegen(kRegenEverything);
 }
 
+// Each tells how it went; one that fails doesn't keep back the others.
 void CKvSubXRefCmd::reload() {
-  int count = 0;
-  for (size_t i = selected_.size(); i-- > 0; ++count) {
-    if (kvedXrefReload(selected_[i].name)) break;
-  }
-  if (!count) return kvutPrintf(noneFound);
+  for (const Reference& reference : selected_) kvedXrefReload(reference.name);
   kvedPostRegen(kRegenEverything);
 }
 
@@ -204,7 +200,7 @@ bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
     if (!isDrawingName(path)) path += L".dwg";
     OdString found;
     if (kvedFindFile(path, found) == RTNORM) return true;
-    KvShowSearchFilePath(path);
+    reportFileNotOnSearchPath(path);
   }
 }
 

@@ -1,0 +1,29 @@
+#include "xref/search_paths.h"
+
+#include "core/path.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/output.h"
+#include "services/folders.h"
+#include "windows/resources.h"
+
+static constexpr Text notFoundBox{22714, L"\"%s\"\n在搜索路径中未找到文件:\n  "};
+static constexpr Text notFoundLine{22718, L"\"%s\": 在搜索路径中未找到文件:\n  "}, currentMark{22721, L"(当前目录)"};
+
+static OdString folderLines(const OdString& firstMark) {
+  OdString lines;
+  for (const OdString& folder : searchFolders()) {
+    const bool isFirst = lines.empty();
+    lines += (isFirst ? L"" : L"\n  ") + folder + (folder.ends_with(L'\\') ? L"" : L"\\");
+    if (isFirst) lines += firstMark;
+  }
+  return lines;
+}
+
+void formatReferenceSearchPaths(OdString& text) { text += L"  " + folderLines({}); }
+
+void reportFileNotOnSearchPath(const OdString& path) {
+  const bool inBox = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
+  const OdString report = formatText(inBox ? notFoundBox : notFoundLine, fileName(path)) + folderLines(currentMark);
+  inBox ? kvedAlert(report) : kvutPrintf(L"\n%s\n", report);
+}
