@@ -3,6 +3,7 @@
 #include "services/module_interfaces.h"
 
 #include "app/command.h"
+#include "services/hyperlinks.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ struct CKvEditInteractive final : CLmEditInteractive {
     return call<OdDbBlockReference*>("runEnhancedAttributeEditor", reference);
   }
   bool editHyperlink(OdString& address, OdString& text, CWnd* parent) override {
-    return call<OdString&, OdString&, CWnd*>("editHyperlinkInteractive", address, text, parent);
+    return editHyperlinkInteractive(text, address, parent);
   }
   bool insertBlock(const OdString& nameOrFile, bool isFile) override {
     return call<const OdString&, bool>("insertBlockInteractive", nameOrFile, isFile);

@@ -17,7 +17,7 @@ namespace {
 constexpr Text title{56081, L"面积表格"}, numberHeading{56082, L"编号"}, areaHeading{52563, L"面积"};
 constexpr Text placements[] = {{56084, L"区域中心"}, {56085, L"拾取点"}, {56086, L"添加引线"}};
 constexpr Text badPath{56118, L"错误路径！"}, isOpen{56119, L"文件已被打开,不可写入！"};
-constexpr Text isEmpty{56120, L"该值不能为空!"}, isInvalid{56121, L"指定的值无效!"};
+constexpr Text isInvalid{56121, L"指定的值无效!"};
 constexpr Text badNumber{56122, L"值必须是整数或字母!"};
 constexpr Text askReplace{26463,
                           L"文件[%s]已经存在，希望执行什么操作?\n选择“是”替换现有文件。\n选择“否”指定其他名称。"};
@@ -115,13 +115,12 @@ bool isGoodPath(const OdString& path) {
 CKvAreaTableDlg::CKvAreaTableDlg() : CKvUiCmdDialog(56000) {
   SetDialogName(L"AreaTable");
   recallScale();
-  const auto isGiven = [](const OdString& text) { return !text.empty(); };
   const auto isPositive = [](double value) { return value > 1e-10; };
   field(kHeight, settings_.textHeight, distance().where(isPositive), isInvalid);
   field(kNumber, settings_.number, text().where(isGoodNumber), badNumber);
   field(kDrawingScale, settings_.drawingScale, number().where(isPositive), isInvalid);
   field(kAreaScale, settings_.areaScale, number().where(isPositive), isInvalid);
-  field(kPath, settings_.exportPath, text().where(isGiven, isEmpty).where(isGoodPath, badPath), badPath);
+  field(kPath, settings_.exportPath);
   field(kExport, settings_.exportToFile);
   field({kWriteArea, kWriteNumber}, settings_.textContent);
   field(kPlacement, settings_.textPlacement);
@@ -248,7 +247,12 @@ bool CKvAreaTableDlg::mayReplaceFile() {
 }
 
 void CKvAreaTableDlg::OnOK() {
-  if (!UpdateData() || !mayReplaceFile()) return;
+  if (!UpdateData()) return;
+  if (settings_.exportToFile && !isGoodPath(settings_.exportPath)) {
+    refuseField(kPath, badPath);
+    return browse();
+  }
+  if (!mayReplaceFile()) return;
   for (const TextField& one : texts) settings_.*one.text = GetDlgItemText(one.id);
   settings_.linkNumbers &= settings_.makeTable && settings_.textContent == Settings::kNumber;
   settings_.addSum &= settings_.makeTable;

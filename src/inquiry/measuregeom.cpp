@@ -57,7 +57,8 @@ HostStatus measureRadius() {
       lmutads::kvSelSubPathEntity(selectRound, {OdDbArc::desc(), OdDbCircle::desc()}, notRound, {}, true, picked);
   if (status != RTNORM) return status;
   const auto* arc = castTo<OdDbArc>(picked.entity.get());
-  const double radius = arc ? arc->radius() : castTo<OdDbCircle>(picked.entity.get())->radius();
+  const double shown = arc ? arc->radius() : castTo<OdDbCircle>(picked.entity.get())->radius();
+  const double radius = shown * picked.viewportFactor;
   kvutPrintf(radiusText, kvdbRToS(radius), kvdbRToS(2 * radius));
   return status;
 }
