@@ -4,6 +4,7 @@
 #include "app/object_lists.h"
 #include "app/remembered.h"
 #include "attribute/attribute_value.h"
+#include "attribute/lines_frame.h"
 #include "attribute/new_definition.h"
 #include "blocks/attribute.h"
 #include "core/units.h"
@@ -14,7 +15,6 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
-#include "entities/polyline.h"
 #include "entities/text_justification.h"
 #include "prompts/prompts.h"
 #include "text/text_style_list.h"
@@ -82,6 +82,7 @@ constexpr Justification justificationRows[] = {
 constexpr Text askHeight{23283, L"\n指定高度 <%s>: "}, askPaperHeight{23282, L"\n指定图纸高度 <%s>: "};
 constexpr Text askRotation{23267, L"\n指定文字的旋转角度 <%s>: "};
 constexpr Text askStyleName{23269, L"\n输入样式名或 [?] <%s>: "}, badStyle{23280, L"\n文字样式名无效。"};
+constexpr Text badStyleOfLines{23279, L"\n样式名无效"};
 constexpr Text noStyle{23281, L"\n找不到文字样式“%s”。 "};
 
 constexpr Text askNextLine{23294, L"下一行或 <已完成>: "}, askLocation{23278, L"指定多行属性的位置: "};
@@ -119,6 +120,7 @@ class CKvSubAttdefCmd final : public RxCommand {
   HostStatus askJustified(int option);
   HostStatus askHeightAndRotation(const OdGePoint3d& ucsPoint);
   HostStatus askTextHeight(const OdGePoint3d& ucsPoint);
+  HostStatus askAnyHeight(const OdGePoint3d& ucsPoint);
 
   bool askLines(OdDbMText& lines);
   HostStatus askFrame();
@@ -229,9 +231,14 @@ HostStatus CKvSubAttdefCmd::askTextStyle() {
     if (name == L"?") {
       if (askAndListTextStyles() == RTCAN) return RTCAN;
     } else if (!normalizeStyleName(name) || !hasOnlyValidStyleNameChars(name)) {
-      printfTerminalLsp(badStyle);
+      printfTerminalLsp(modes_ & kSeveralLines ? badStyleOfLines : badStyle);
     } else if (const OdDbObjectId id = findTextStyleId(name); id.isNull()) {
-      printfTerminalLsp(noStyle, name);
+      printfTerminalLsp(modes_ & kSeveralLines ? badStyleOfLines : noStyle, name);
+    } else if (modes_ & kSeveralLines) {  // for this text alone, at the height that it has
+      const double height = height_;
+      useStyle(id);
+      height_ = height;
+      return RTNORM;
     } else {
       lmutads::setVar(L"TEXTSTYLE", name);
       useStyle(id);
@@ -297,7 +304,10 @@ HostStatus CKvSubAttdefCmd::askJustified(int option) {
 }
 
 HostStatus CKvSubAttdefCmd::askTextHeight(const OdGePoint3d& ucsPoint) {
-  if (styleHeight_ > 0) return RTNORM;
+  return styleHeight_ > 0 ? RTNORM : askAnyHeight(ucsPoint);
+}
+
+HostStatus CKvSubAttdefCmd::askAnyHeight(const OdGePoint3d& ucsPoint) {
   kvedInitGet(kNoZero | kNoNegative);
   return kvedGetDist(
       &ucsPoint, formatText(styleIsAnnotative_ ? askPaperHeight : askHeight, formatDistanceValue(height_)), height_);
@@ -327,54 +337,38 @@ bool CKvSubAttdefCmd::askLines(OdDbMText& lines) {
   return true;
 }
 
-// The corner of the frame at which the text hangs.
-OdGePoint3d anchorOf(OdDbMText::AttachmentPoint attachment, const OdGePoint3d& a, const OdGePoint3d& b) {
-  const int column = (attachment - 1) % 3, row = (attachment - 1) / 3;
-  const double left = std::min(a.x, b.x), top = std::max(a.y, b.y);
-  return {left + std::abs(b.x - a.x) * column / 2, top - std::abs(b.y - a.y) * row / 2, a.z};
-}
-
 HostStatus CKvSubAttdefCmd::askFrame() {
   auto lines = made_->getMTextAttributeDefinition();
   lines->setNormal(ucsNormalVector()), lines->setTextStyle(made_->textStyle());
-  OdGePoint3d first, second;
+  OdGePoint3d first;
   if (!askLines(*lines)) return RTCAN;
   kvedInitGet(kNoEnter);
   if (kvedGetPoint(nullptr, askLocation, first) != RTNORM) return RTCAN;
-  second = first;
   lines->setRotation(textRotationInUcs(0));
-  double width = -1;  // as wide as the frame
-  for (;;) {
-    OdDbPolyline frame;
-    frame.setNormal(ucsNormalVector());
-    for (int i = 0; i < 4; ++i) frame.addVertexAt(i, {});
-    frame.setClosed(true);
-    FollowingDrag drag(frame, [&](const OdGePoint3d& corner) {
-      const OdGePoint3d other = kvdbWcs2Ucs(corner);
-      const OdGePoint3d corners[] = {first, {other.x, first.y, first.z}, other, {first.x, other.y, first.z}};
-      for (int i = 0; i < 4; ++i) {
-        const OdGePoint3d at = kvdbUcs2Ecs(corners[i], frame.normal());
-        frame.setPointAt(i, at.convert2d()), frame.setElevation(at.z);
-      }
-    });
+  CKvSubattdefCmdMtextFrameEntity frame(first);
+  double width = 0;
+  for (bool isAsking = true; isAsking;) {
+    lines->setTextHeight(height_);
+    frame.show(*lines, lines->rotation() - textRotationInUcs(0));
+    frame.dragTo(first);
+    FollowingDrag drag(frame, [&](const OdGePoint3d& corner) { frame.dragTo(kvdbWcs2Ucs(corner)); });
     drag.setDispPrompt(askOtherCorner), drag.setKeywordList(frameOptions);
     const int status = drag.drag();
     if (status == KvEdJig::kCancel) return RTCAN;
     if (status == KvEdJig::kNormal) {
-      second = kvdbWcs2Ucs(drag.point());
-      break;
-    }
-    if (status == kWidth) {
-      width = 0;
+      frame.dragTo(kvdbWcs2Ucs(drag.point()));
+      width = frame.width();
+      isAsking = false;
+    } else if (status == kWidth) {
       kvedInitGet(kNoNegative);
       if (kvedGetDist(&first, askWidth, width) == RTCAN) return RTCAN;
-      break;
+      frame.dragTo(first);
+      isAsking = false;
+    } else if (status > 0 && takeFrameOption(status, *lines, first) == RTCAN) {
+      return RTCAN;
     }
-    if (status > 0 && takeFrameOption(status, *lines, first) == RTCAN) return RTCAN;
   }
-  lines->setTextHeight(height_);
-  lines->setWidth(width < 0 ? std::abs(second.x - first.x) : width);
-  lines->setLocation(kvdbUcs2Wcs(anchorOf(lines->attachment(), first, second)));
+  lines->setWidth(width), lines->setLocation(kvdbUcs2Wcs(frame.anchor()));
   const OdGePoint3d location = lines->location();
   const double rotation = lines->rotation();
   made_->setHeight(height_), made_->setRotation(rotation);
@@ -387,8 +381,11 @@ HostStatus CKvSubAttdefCmd::takeFrameOption(int option, OdDbMText& lines, const 
   OdString word;
   double angle = lines.rotation() - textRotationInUcs(0);
   switch (option) {
-    case kHeight:
-      return askTextHeight(ucsCorner);
+    case kHeight: {
+      const HostStatus status = askAnyHeight(ucsCorner);
+      if (status == RTNORM && styleHeight_ > 0) height_ = styleHeight_;
+      return status;
+    }
     case kAttachment: {
       kvedInitGet(0, attachments);
       const HostStatus status = kvedGetKword(askAttachment, word);
