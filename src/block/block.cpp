@@ -48,15 +48,25 @@ bool askTheRest(KvUiBlockCmdDialog& dialog) {
   return true;
 }
 
+// The others stay.
+void setFirstHyperlink(OdDbBlockTableRecord& block, const HyperlinkData& link) {
+  const auto* extension = query<OdDbEntityHyperlinkPE>(&block);
+  OdDbHyperlinkCollection links;
+  if (!extension || extension->getHyperlinkCollection(&block, links) != eOk) return;
+  if (!links.isEmpty()) links.erase(links.begin());
+  if (!link.address.empty() || !link.subLocation.empty()) {
+    links.insert(links.begin(), {link.address, link.text, link.subLocation});
+  }
+  extension->setHyperlinkCollection(&block, links);
+}
+
 void setProperties(OdDbBlockTableRecord& block, const KvUiBlockCmdDialog& dialog) {
   block.setBlockInsertUnits(OdDb::UnitsValue(dialog.insertUnits));
   applyAnnotativeToBlockRecord(block, dialog.annotative, dialog.matchesOrientation);
   block.setExplodable(dialog.explodable);
   block.setBlockScaling(dialog.scalesUniformly);
   block.setComments(dialog.description);
-  const HyperlinkData& link = dialog.hyperlink;
-  auto* links = link.address.empty() && link.subLocation.empty() ? nullptr : query<OdDbEntityHyperlinkPE>(&block);
-  if (links) links->setHyperlinkCollection(&block, {{link.address, link.text, link.subLocation}});
+  setFirstHyperlink(block, dialog.hyperlink);
 }
 
 // The objects that went into it; those of a block that keeps its contents stay there.

@@ -1,6 +1,7 @@
 #include "block/block_dialog.h"
 
 #include "annotation/annotative.h"
+#include "annotation/hyperlink.h"
 #include "app/profile_value.h"
 #include "block/block_names.h"
 #include "block/new_definition.h"
@@ -216,6 +217,10 @@ void KvUiBlockCmdDialog::takeProperties(OdDbObjectId id) {
   explodable = block->explodable();
   description = block->comments();
   insertUnits = block->blockInsertUnits();
+  OdDbHyperlinkCollection links;
+  query<OdDbEntityHyperlinkPE>(block.get())->getHyperlinkCollection(block.get(), links, true);
+  hyperlink =
+      links.isEmpty() ? HyperlinkData() : HyperlinkData{links[0].description, links[0].subLocation, links[0].name};
   for (int id : {kAnnotative, kOrientation, kUniform, kExplodable, kDescription, kUnits}) showField(id);
   enableControls();
 }
@@ -245,7 +250,9 @@ void KvUiBlockCmdDialog::selectObjects() {
 void KvUiBlockCmdDialog::quickSelect() {
   CKvUiQSelectDialog dialog(this);
   if (dialog.DoModal() != IDOK) return;
-  objectIds = dialog.result().ids();
+  SelectionSet chosen = dialog.result();
+  if (dialog.appends() && !keepsContents) chosen.add(SelectionSet(objectIds));
+  objectIds = chosen.ids();
   removeLockedLayerObjects(objectIds);
   keepsContents = false, changed_ = true;
   showObjects();

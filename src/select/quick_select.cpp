@@ -76,6 +76,8 @@ CKvUiQSelectDialog::CKvUiQSelectDialog(CWnd* parent) : CKvUiDialog(200, parent) 
   on(BN_CLICKED, kSelectButton, &CKvUiQSelectDialog::selectObjects);
 }
 
+bool CKvUiQSelectDialog::appends() const { return lastChoices.appends; }
+
 void CKvUiQSelectDialog::DoDataExchange(CDataExchange& dx) {
   DDX_Control(dx, kColors, colors_);
   DDX_Control(dx, kLineweights, lineweights_);

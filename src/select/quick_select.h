@@ -13,6 +13,7 @@ class CKvUiQSelectDialog final : public CKvUiDialog {
  public:
   explicit CKvUiQSelectDialog(CWnd* parent = nullptr);
   const SelectionSet& result() const { return result_; }
+  bool appends() const;  // the user adds it to what was chosen before
 
  private:
   struct Source {  // where to look, and what kinds of objects there are
