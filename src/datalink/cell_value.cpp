@@ -131,7 +131,10 @@ CellAnswer checkCellValueForType(const OdString& text, OdValue::DataType type, O
                         (unit == OdValue::kCurrency && parseCurrencyText(text, amount));
   if (isAmount) result = formatText(L"%.15g", amount.value);
   if (!valueOfType(result, type, unit).isValid()) return askInvalidCellValue();
-  if (type == OdValue::kLong) result = formatText(L"%d", textToWhole(result));
+  if (type == OdValue::kLong) {
+    if (textToReal(result) != textToWhole(result)) return askInvalidCellValue();  // it would lose something
+    result = formatText(L"%d", textToWhole(result));
+  }
   // Between feet, inches and their fractions a blank means something.
   if (isDecimalText(result) || isPointText(result)) result = withoutBlanks(result);
   return CellAnswer::kFits;
@@ -151,7 +154,9 @@ bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString&
   Typed typed = typedValue(text);
   typed.value.setUnitType(typed.unit);
   typed.value.setFormat(typed.format);
-  if (typed.value.dataType() != OdValue::kString) {
+  // A plain whole number leaves the cell open for others: 5 may become 5.5.
+  const bool isPlain = typed.value.dataType() == OdValue::kLong && typed.format.empty();
+  if (typed.value.dataType() != OdValue::kString && !isPlain) {
     table.setDataFormat(row, column, typed.value.dataType(), typed.unit, typed.format);
   }
   return table.setValue(row, column, typed.value) == eOk;

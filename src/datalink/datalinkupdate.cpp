@@ -1,5 +1,6 @@
 // DATALINKUPDATE: tables follow their workbooks, or write into them.
 #include "app/command.h"
+#include "datalink/ask_link.h"
 #include "datalink/update_links.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -9,14 +10,9 @@
 
 namespace {
 
-constexpr Text noLinks{
-    56900, L"\nNo data links exist in the current drawing.\nTo create a data link, use the DATALINK command."};
 constexpr Text askOption{56901, L"\nSelect an option [Update data link/Write data link] <%s>: "};
 constexpr Text optionNames[] = {{56902, L"Update data link"}, {56903, L"Write data link"}};
 constexpr Text askTables{56904, L"\nSelect objects or [Data link/all data linKs]:"};
-constexpr Text askName{56905, L"\nEnter data link name or [?]:"};
-constexpr Text listHead{56906, L"\nData links in Drawing:\n----------------------\n"};
-constexpr Text unknownName{56909, L"\nData link %s does not exist.\n"};
 const OdResBufList tablesOnly{{0, L"ACAD_TABLE"}};
 
 class CKvDataLinkUpdateCmd final : public RxCommand {
@@ -33,7 +29,7 @@ class CKvDataLinkUpdateCmd final : public RxCommand {
 
 int CKvDataLinkUpdateCmd::execute() {
   if (loadDataLinkRecords(true).empty()) {
-    kvutPrintf(noLinks);
+    kvutPrintf(noDataLinks);
     return RTNORM;
   }
   while (true) {
@@ -80,23 +76,11 @@ int CKvDataLinkUpdateCmd::update() {
 
 int CKvDataLinkUpdateCmd::updateByName() {
   std::vector<DataLinkRecord> records = loadDataLinkRecords(true);
-  while (true) {
-    OdString name;
-    kvedInitGet(0, L"?");
-    const HostStatus status = kvedGetString(true, askName, name);
-    if (status == RTCAN || status == RTERROR) return status;
-    name.trim();
-    if (name.empty() || name == L"?") {
-      kvutPrintf(listHead);
-      for (const DataLinkRecord& record : records) kvutPrintf(L"%s\n", record.name);
-    } else if (const DataLinkRecord* record = findDataLinkRecordByName(records, name)) {
-      update_.updateDataLink(record->objectId);
-      update_.report();
-      return RTNORM;
-    } else {
-      kvutPrintf(unknownName, name);
-    }
-  }
+  DataLinkRecord* record = nullptr;
+  if (const HostStatus status = askDataLink(records, record); status != RTNORM) return status;
+  update_.updateDataLink(record->objectId);
+  update_.report();
+  return RTNORM;
 }
 
 int CKvDataLinkUpdateCmd::write() {

@@ -1,6 +1,7 @@
 #include "table/cell_editing.h"
 
 #include "database/database.h"
+#include "datalink/cell_value.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -9,17 +10,11 @@
 #include "prompts/refusals.h"
 #include "table/formula_text.h"
 #include "text/object_texts.h"
-#include "windows/choice_box.h"
 #include "windows/resources.h"
 
 namespace {
 
 constexpr Text askText{27434, L"\n输入文字: "}, isLocked{27433, L"无法编辑数据已锁定的单元。"};
-constexpr Text badValueTitle{0, L"Table - Invalid Table Cell Value"};
-constexpr Text badValue{0, L"The entered value is not a valid data type for this table cell. What do you want to do?"};
-constexpr Text changeType{0, L"Change the data type"}, changeValue{0, L"Change the value"};
-constexpr Text aboutType{0, L"The data type of this table cell will be changed to the data type of the value entered."};
-constexpr Text aboutValue{0, L"The value for this table cell can be changed in the editor."};
 
 std::vector<OdString> readCells(const OdDbEntity& entity) {
   const auto& table = static_cast<const OdDbTable&>(entity);
@@ -37,31 +32,36 @@ bool writeCell(OdDbEntity& entity, size_t index, const OdString& text) {
 
 [[maybe_unused]] const bool known = addTextHolder(OdDbTable::desc(), {TextHolder::kTable, true, readCells, writeCell});
 
-enum class Answer { kCancel, kChangeType, kChangeValue };
-Answer askBadValue() {
-  CKvSelectMessageboxDlg question;
-  question.SetTitleText(badValueTitle);
-  question.SetWarnningText(badValue);
-  question.AddSelectedItem(changeType, aboutType);
-  question.AddSelectedItem(changeValue, aboutValue);
-  if (question.DoModal() != IDOK) return Answer::kCancel;
-  return question.SelectResult() == 0 ? Answer::kChangeType : Answer::kChangeValue;
+bool holdsField(const OdDbTable& table, const OdString& text, FieldText& field) {
+  if (formulaFromText(text, table, field)) return true;
+  if (text.find(L"%<\\Ac") == text.npos) return false;
+  field = FieldText::fromNumbers(text, table.database());
+  return true;
 }
 
-// Into the content, or a new one behind the others. False: the user has to say something else.
-bool store(OdDbTable& table, int row, int column, int index, const OdString& text) {
+// Part numbers and the like: "0815" would lose its zero.
+bool isNumbering(const OdString& text) {
+  return text.size() > 1 && text[0] == L'0' &&
+         std::all_of(text.begin(), text.end(), [](wchar_t c) { return c >= L'0' && c <= L'9'; });
+}
+
+// Into the content, or a new one behind the others.
+void store(OdDbTable& table, int row, int column, int index, const OdString& text) {
   std::vector<TableContent> contents = table.contents(row, column);
   TableContent content;
-  if (formulaFromText(text, table, content.field)) {
+  const bool isField = holdsField(table, text, content.field);
+  const CellFormat look = table.format(row, column);
+  const bool isAsTyped = look.dataType == OdValue::kGeneral && isNumbering(text);
+  if (!isField && !isAsTyped && index == 0 && contents.size() <= 1) {
+    setCellValueFromText(table, row, column, text);
+    return;
+  }
+  if (isField) {
     content.type = TableContent::kField;
-  } else if (text.find(L"%<\\Ac") != text.npos) {
-    content.type = TableContent::kField;
-    content.field = FieldText::fromNumbers(text, table.database());
   } else {
-    const CellFormat look = table.format(row, column);
     content.value = OdValue(text);
     content.value.setFormat(look.format);
-    if (!content.value.convertTo(look.dataType, look.unitType)) return false;
+    content.value.convertTo(look.dataType, look.unitType);
   }
   if (index < int(contents.size())) {
     contents[size_t(index)] = std::move(content);
@@ -70,7 +70,7 @@ bool store(OdDbTable& table, int row, int column, int index, const OdString& tex
   }
   std::erase_if(contents,
                 [](const TableContent& one) { return one.type == TableContent::kValue && one.value.isEmpty(); });
-  return table.setContents(row, column, std::move(contents)) == eOk;
+  table.setContents(row, column, std::move(contents));
 }
 
 }  // namespace
@@ -110,16 +110,19 @@ HostStatus editCellText(OdDbObjectId id, int row, int column, const CellTextEdit
     } else if (!editTextLines(text)) {
       return RTCAN;
     }
+    CellAnswer answer = CellAnswer::kFits;
     {
-      auto table = open<OdDbTable>(id, OdDb::kForWrite);
-      if (!table) return RTERROR;
-      if (store(*table, row, column, index, text)) break;
+      const auto table = open<OdDbTable>(id);
+      const CellFormat look = table->format(row, column);
+      FieldText field;
+      const OdString typed = text;
+      if (!holdsField(*table, text, field)) answer = checkCellValueForType(typed, look.dataType, look.unitType, text);
     }
-    const Answer answer = askBadValue();
-    if (answer == Answer::kCancel) return RTCAN;
-    if (answer == Answer::kChangeValue) continue;
+    if (answer == CellAnswer::kCancel) return RTCAN;
+    if (answer == CellAnswer::kChangeText) continue;
     auto table = open<OdDbTable>(id, OdDb::kForWrite);
-    table->setDataFormat(row, column, OdValue::kGeneral, OdValue::kUnitless, {});
+    if (!table) return RTERROR;
+    if (answer == CellAnswer::kChangeType) table->setDataFormat(row, column, OdValue::kGeneral, OdValue::kUnitless, {});
     store(*table, row, column, index, text);
     break;
   }

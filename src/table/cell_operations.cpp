@@ -1,7 +1,13 @@
 #include "table/cell_operations.h"
 
+#include "datalink/link_manager.h"
+#include "datalink/linked_table.h"
+#include "datalink/update_links.h"
+#include "datalink/workbook_link_dialog.h"
 #include "editor/command_stack.h"
+#include "extract/wizard.h"
 #include "prompts/refusals.h"
+#include "services/desktop.h"
 #include "table/borders_dialog.h"
 #include "table/cell_requests.h"
 #include "table/save_cell_style.h"
@@ -80,6 +86,90 @@ void editStyles(OdDbObjectId id, const CellRange& range, bool isNew) {
   if (isWanted) storeTableStyle(styleId, *edited);
 }
 
+// ---- Data links ----
+
+constexpr Text detachTitle{56752, L"Table - Detach Data Link"};
+constexpr Text askDetach{56753, L"Do you want to detach this data link from the table?"};
+constexpr Text aboutDetach{56754,
+                           L"If you detach the data link from the table, the cells in the table and the external "
+                           L"spreadsheet will no longer be "
+                           L"associated, and the data in the cells will be static."};
+constexpr Text noFile{56235,
+                      L"Windows do not find the file '%s'. Please assure the file name is or not current, then execute "
+                      L"it again."};
+
+std::vector<LinkedRange> linksOf(OdDbObjectId id, const CellRange& range) {
+  std::vector<LinkedRange> links = collectTableDataLinkRanges(*open<OdDbTable>(id));
+  std::erase_if(links, [&](const LinkedRange& link) { return !link.range.meets(range); });
+  return links;
+}
+
+void attachLink(OdDbObjectId id, const CellRange& range) {
+  std::vector<DataLinkRecord> records = loadDataLinkRecords();
+  CKvTableDataLinkManagerDlg manager(records);
+  if (manager.DoModal() != IDOK) return;
+  records = loadDataLinkRecords();
+  DataLinkRecord* const record = findDataLinkRecordByName(records, manager.getCurrentName());
+  if (!record) return;
+  refreshDataLinkRecord(*record);
+  if (record->isValid()) updateTableRange(*record, *open<OdDbTable>(id, OdDb::kForWrite), range);
+}
+
+void updateLinks(OdDbObjectId id) {
+  DataLinkUpdate update;
+  update.updateTable(id);
+  update.report();
+}
+
+// False: the cells have several.
+bool editLink(OdDbObjectId id, const CellRange& range) {
+  const std::vector<LinkedRange> links = linksOf(id, range);
+  if (links.empty()) return attachLink(id, range), true;
+  const auto isOther = [&](const LinkedRange& link) { return link.link != links.front().link; };
+  if (std::any_of(links.begin(), links.end(), isOther)) return false;
+  std::vector<DataLinkRecord> records = loadDataLinkRecords();
+  const DataLinkRecord* const record = findDataLinkRecordById(records, links.front().link);
+  if (!record) return false;
+  CKvTableDataLinkNewDlg dialog(record->name, &records);
+  dialog.modify(*record);
+  if (dialog.DoModal() != IDOK) return true;
+  saveDataLinkRecords(records);
+  updateLinks(id);
+  return true;
+}
+
+bool openSource(OdDbObjectId id, const CellRange& range) {
+  const std::vector<LinkedRange> links = linksOf(id, range);
+  std::vector<DataLinkRecord> records = loadDataLinkRecords();
+  const DataLinkRecord* const record = links.empty() ? nullptr : findDataLinkRecordById(records, links.front().link);
+  if (!record) return false;
+  const OdString path = resolveDataLinkFilePath(*record);
+  if (!openAddress(path)) KvUiMessageBox(path.c_str(), formatText(noFile, path).c_str(), MB_ICONSTOP);
+  return true;
+}
+
+// The cells were locked because the next update would have undone what is typed there.
+bool detachLinks(OdDbObjectId id, const CellRange& range) {
+  const std::vector<LinkedRange> links = linksOf(id, range);
+  if (links.empty()) return false;
+  const OdString question = OdString(askDetach) + L"\n\n" + OdString(aboutDetach);
+  if (KvUiMessageBox(OdString(detachTitle).c_str(), question.c_str(), MB_YESNO | MB_ICONSTOP) != IDYES) return true;
+  auto table = open<OdDbTable>(id, OdDb::kForWrite);
+  for (const LinkedRange& link : links) {
+    table->removeDataLink(link.range.top, link.range.left);
+    forEachCell(*table, link.range, [&](int row, int column) {
+      table->setCellState(row, column, table->cellState(row, column) & ~OdDbTable::kContentLocked);
+    });
+  }
+  return true;
+}
+
+bool editExtraction(OdDbObjectId id, const CellRange& range) {
+  const OdDbObjectId link = open<OdDbTable>(id)->getDataLink(range.top, range.left);
+  bool isThere = false;
+  return isDataExtractionLink(link, isThere) && editExtractionLink(link);
+}
+
 }  // namespace
 
 bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
@@ -88,9 +178,12 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
     if (!table || !range.isGiven() || range.bottom >= table->numRows() || range.right >= table->numColumns())
       return false;
   }
-  if (code != int(CellOperation::kProperties) && refuseLocked(id)) return true;
+  const CellOperation operation = CellOperation(code);
+  const bool changesNothing = operation == CellOperation::kProperties || operation == CellOperation::kWriteLinks ||
+                              operation == CellOperation::kOpenSource;
+  if (!changesNothing && refuseLocked(id)) return true;
   static constexpr const wchar_t* functions[] = {L"Sum", L"Average", L"Count", L"Cel", L"Formula"};
-  switch (CellOperation(code)) {
+  switch (operation) {
     case CellOperation::kBorders:
       return editCellBorders(nullptr, id, range), true;
     case CellOperation::kDataFormat:
@@ -101,7 +194,7 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
       return requestCell(CellRequest::kMatch, {id, range}), true;
     case CellOperation::kManageStyles:
     case CellOperation::kNewStyle:
-      return editStyles(id, range, CellOperation(code) == CellOperation::kNewStyle), true;
+      return editStyles(id, range, operation == CellOperation::kNewStyle), true;
     case CellOperation::kSum:
     case CellOperation::kAverage:
     case CellOperation::kCount:
@@ -112,6 +205,18 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
              true;
     case CellOperation::kSaveAsStyle:
       return saveAsCellStyle(id, range), true;
+    case CellOperation::kDataLink:
+      return editLink(id, range);
+    case CellOperation::kUpdateLinks:
+      return updateLinks(id), true;
+    case CellOperation::kWriteLinks:
+      return writeTableDataLinks({id}), true;
+    case CellOperation::kOpenSource:
+      return openSource(id, range);
+    case CellOperation::kDetachLink:
+      return detachLinks(id, range);
+    case CellOperation::kEditExtraction:
+      return editExtraction(id, range);
     default:
       return false;
   }

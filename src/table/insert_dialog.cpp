@@ -4,12 +4,15 @@
 #include "core/units.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "datalink/link_manager.h"
+#include "datalink/linked_table.h"
 #include "editor/document.h"
 #include "tablestyle/table_styles.h"
 #include "tablestyle/table_words.h"
 #include "tablestyle/tablestyle.h"
 #include "windows/choice_box.h"
 #include "windows/controls.h"
+#include "windows/message_box.h"
 #include "windows/resources.h"
 
 namespace {
@@ -18,6 +21,9 @@ constexpr Text automatic{27208, L"自动"}, fromEmpty{27204, L"从空表格开�
     fromStyle{27205, L"从表格样式开始(&S)"};
 constexpr Text moreColumns{27209, L"其他列(&C):"}, columnCount{27210, L"列数(&C):"};
 constexpr Text moreRows{27211, L"其他行(&R):"}, rowCount{27212, L"行数(&R):"};
+constexpr Text chooseLink{272413, L"Select a data link"}, noLinks{27206, L"找不到数据链接"};
+constexpr Text openManager{27207, L"Launch Data Link Manager ..."};
+constexpr Text cantRead{0, L"The data of link \"%s\" can't be read. Its file may have been moved, renamed or deleted."};
 constexpr Text largeTitle{272410, L"Table - Large Number of Cells"};
 constexpr Text askLarge{272411, L"This table will contain more than 2000 cells. Do you want to create it anyway?"};
 constexpr Text aboutLarge{
@@ -29,8 +35,11 @@ enum Control {
   kStyle = 3055,
   kStyles = 3107,
   kEmptyTable = 3227,
+  kLinks = 3224,
   kFromLink = 3225,
   kFromObjects,
+  kManageLinks = 3228,
+  kNoPreview = 3220,
   kPreview = 3217,
   kSample = 3068,
   kByPoint = 3070,
@@ -79,6 +88,9 @@ CKvTableCmdDlg::CKvTableCmdDlg() : CKvUiDialog(561) {
     showSizes();
     showSample();
   });
+  on(CBN_DROPDOWN, kLinks, &CKvTableCmdDlg::fillLinks);
+  on(CBN_SELCHANGE, kLinks, &CKvTableCmdDlg::linkChosen);
+  on(BN_CLICKED, kManageLinks, &CKvTableCmdDlg::manageLinks);
   on(BN_CLICKED, kPreview, &CKvTableCmdDlg::showSample);
   for (const auto& part : keptParts) on(BN_CLICKED, part.id, &CKvTableCmdDlg::showSample);
 }
@@ -102,6 +114,8 @@ BOOL CKvTableCmdDlg::OnInitDialog() {
   CheckDlgButton(kPreview, settings().integer(L"Preview", 1) == 1);
   for (const auto& [spin, edit] : spins) item<CSpinButtonCtrl>(spin).SetBuddy(GetDlgItem(edit));
   CheckDlgButton(kEmptyTable, true);
+  item<CComboBox>(kLinks).AddString(links_.empty() ? noLinks : chooseLink);
+  item<CComboBox>(kLinks).SetCurSel(0);
   fillStyles();
   return TRUE;
 }
@@ -145,10 +159,14 @@ int CKvTableCmdDlg::leftOut() const {
 }
 
 void CKvTableCmdDlg::showSample() {
-  const bool isShown = IsDlgButtonChecked(kPreview) && source_ == kEmpty;
-  ShowItems({kSample}, isShown);
+  const bool isShown = IsDlgButtonChecked(kPreview);
+  std::unique_ptr<OdDbTable> linked;
+  if (isShown && source_ == kDataLink && !isRangeTooLargeForPreview(link_)) linked = createTableFromDataLink(link_);
+  ShowItems({kSample}, isShown && (source_ == kEmpty || linked));
+  ShowItems({kNoPreview}, isShown && source_ != kEmpty && !linked);
+  if (linked) return sample_.setEntity(std::move(linked));
   auto style = open<OdDbTableStyle>(table_.style);
-  if (!isShown || !style) return;
+  if (!isShown || source_ != kEmpty || !style) return;
   if (!hasStart_) return sample_.setEntity(sampleOfStyle(*style, {kindAt(0), kindAt(1), kindAt(2)}));
   style = {};
   sample_.setEntity(std::make_unique<OdDbTable>(*startingTableOf(table_.style, leftOut())));
@@ -163,7 +181,9 @@ void CKvTableCmdDlg::showSizes() {
   CheckRadioButton(kByPoint, kByWindow, inWindow ? kByWindow : kByPoint);
   EnableItems({kByPoint}, isEmpty);
   EnableItems({kByWindow}, isEmpty && !hasStart_);
-  EnableItems({kStyle, kStyles}, isEmpty);
+  EnableItems({kStyle, kStyles, kFirstKind, kFirstKind + 1, kFirstKind + 2}, isEmpty);
+  EnableItems({kLinks, kManageLinks}, source_ == kDataLink);
+  EnableItems({IDOK}, source_ != kDataLink || link_.isFilled());
   ShowItems({kGivenColumns, kGivenWidth, kGivenRows, kGivenHeight}, inWindow);
   ShowItems({3203, 3206, 3207, 3208, kFirstKind, kFirstKind + 1, kFirstKind + 2}, !hasStart_);
   ShowItems({3209, 3218}, hasStart_);
@@ -179,8 +199,44 @@ void CKvTableCmdDlg::showSizes() {
   show(kRows, !inWindow || !rowsFollow_, hasStart_ ? L"0" : formatText(L"%d", table_.rows));
   show(kHeight, !inWindow || rowsFollow_, formatText(L"%d", table_.lines));
   constexpr int largest = 32767;
-  for (const auto& [spin, edit] : spins)
+  for (const auto& [spin, edit] : spins) {
     item<CSpinButtonCtrl>(spin).SetRange(hasStart_ && edit != kHeight ? 0 : 1, largest);
+    EnableItems({spin}, GetDlgItem(edit)->IsWindowEnabled());
+  }
+}
+
+// ---- From a data link ----
+
+void CKvTableCmdDlg::fillLinks() {
+  const auto& list = item<CComboBox>(kLinks);
+  list.ResetContent();
+  for (const DataLinkRecord& link : links_) list.AddString(link.name);
+  list.AddString(openManager);
+  list.SetCurSel(list.FindStringExact(-1, link_.name));
+}
+
+void CKvTableCmdDlg::linkChosen() {
+  const int chosen = item<CComboBox>(kLinks).GetCurSel();
+  if (chosen == int(links_.size())) return manageLinks();
+  if (chosen < 0 || chosen > int(links_.size())) return;
+  link_ = links_[size_t(chosen)];
+  if (!link_.isValid()) refreshDataLinkRecord(link_);
+  showSizes();
+  showSample();
+}
+
+void CKvTableCmdDlg::manageLinks() {
+  CKvTableDataLinkManagerDlg manager(links_, this);
+  manager.setCurrentName(link_.name);
+  const bool isChosen = manager.DoModal() == IDOK;
+  linksChanged_ |= isChosen && manager.isModified();
+  links_ = loadDataLinkRecords();
+  const DataLinkRecord* const link = findDataLinkRecordByName(links_, isChosen ? manager.getCurrentName() : link_.name);
+  link_ = link ? *link : DataLinkRecord();
+  fillLinks();
+  linkChosen();
+  showSizes();
+  showSample();
 }
 
 bool CKvTableCmdDlg::refuse(int id) {
@@ -213,6 +269,11 @@ bool CKvTableCmdDlg::takeWidth() {
 
 void CKvTableCmdDlg::OnOK() {
   if (source_ == kExtraction) return CKvUiDialog::OnOK();
+  if (source_ == kDataLink) {
+    linked_ = createTableFromDataLink(link_);
+    if (linked_) return CKvUiDialog::OnOK();
+    return KvUiMessageBox(formatText(cantRead, link_.name).c_str(), {}, MB_ICONEXCLAMATION), void();
+  }
   if (!takeCount(kColumns, table_.columns) || !takeWidth() || !takeCount(kRows, table_.rows) ||
       !takeCount(kHeight, table_.lines)) {
     return;

@@ -1,6 +1,7 @@
 // The dialog of TABLE: the style, what the table begins with, its size, and whether a point or a window places it.
 #pragma once
 #include "controls/entity_preview.h"
+#include "datalink/link_record.h"
 #include "table/new_table.h"
 #include "windows/host_dialog.h"
 
@@ -13,6 +14,8 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   Source source() const { return source_; }
   const NewTable& table() const { return table_; }
   bool byWindow() const { return byWindow_ && !table_.start; }
+  std::unique_ptr<OdDbTable> takeLinkedTable() { return std::move(linked_); }
+  bool linksChanged() const { return linksChanged_; }  // also after Cancel
 
  private:
   void DoDataExchange(CDataExchange& dx) override;
@@ -22,6 +25,9 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   void styleChosen();
   void showSizes();
   void showSample();
+  void fillLinks();
+  void linkChosen();
+  void manageLinks();
   OdString kindAt(int row) const;
   int leftOut() const;
   bool takeCount(int id, int& value);
@@ -33,4 +39,8 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   bool byWindow_ = false, columnsFollow_ = false, rowsFollow_ = true;  // the last two count in a window
   bool hasStart_ = false;                                              // the style has a table to begin with
   CKvUiPreviewStatic sample_;
+  std::vector<DataLinkRecord> links_ = loadDataLinkRecords();
+  DataLinkRecord link_;  // the chosen one
+  std::unique_ptr<OdDbTable> linked_;
+  bool linksChanged_ = false;
 };

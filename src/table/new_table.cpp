@@ -133,15 +133,3 @@ HostStatus NewTable::insert(const OdGePoint3d& place, const OdGePoint3d* corner)
   editCellText(id, 0, 0, {content});  // Esc leaves it as it is
   return RTNORM;
 }
-
-bool placeTable(std::unique_ptr<OdDbTable> table, const OdString& prompt, OdDbObjectId* placed) {
-  putAt(*table, {});
-  FollowingDrag drag(*table, [&](const OdGePoint3d& point) { table->setPosition(point); });
-  drag.setDispPrompt(prompt);
-  drag.setUserInputControls(KvEdJig::kAccept3dPoints);
-  if (drag.drag() != KvEdJig::kNormal) return false;
-  table->setPosition(drag.point());
-  const OdDbObjectId id = appendEntityToCurrentSpace(std::move(table));
-  if (placed) *placed = id;
-  return !id.isNull();
-}

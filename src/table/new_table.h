@@ -35,9 +35,6 @@ enum LeftOut {
 };
 std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId style, int leftOut);  // null when the style has none
 
-// Any free table, dragged to its place; false when the user gave up.
-bool placeTable(std::unique_ptr<OdDbTable> table, const OdString& prompt, OdDbObjectId* placed = nullptr);
-
 constexpr int kMostCells = 2000;  // more only if the user wants them
 inline bool isLarge(int rows, int columns) {
   return rows > kMostCells || columns > kMostCells || int64_t(rows) * columns > kMostCells;

@@ -8,6 +8,9 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "datalink/ask_link.h"
+#include "datalink/linked_table.h"
+#include "datalink/place_table.h"
 #include "editor/document.h"
 #include "editor/jig.h"
 #include "prompts/prompts.h"
@@ -39,9 +42,7 @@ constexpr struct {
                       {kNoFields, {52729, L"在插入的表格中包含 字段？[是(Y)/否(N)] <%s>:"}},
                       {kNoBlocks, {52731, L"在插入的表格中包含 块？[是(Y)/否(N)] <%s>:"}},
                       {kNoOwnFormats, {52732, L"在插入的表格中包含 单元样式替代？[是(Y)/否(N)] <%s>:"}}};
-constexpr Text noLinks{
-    56900, L"\nNo data links exist in the current drawing.\nTo create a data link, use the DATALINK command."};
-constexpr Text linksAreClosed{0, L"\nTables can't be made from data links yet."};
+constexpr Text cantRead{0, L"\nThe data of link %s can't be read."};
 constexpr Text askLarge{57100,
                         L"Table exceeds %d cells. Large tables consume system resources quickly. Create the table "
                         L"anyway? [Yes/No] %s:"};
@@ -59,12 +60,15 @@ constexpr Remembered<int> keptLeftOut{L"keyTableOptions", 0};
 
 ProfileKey settings() { return dialogSettings() / L"AcTable:Table"; }
 
-HostStatus refuseLinks() {
-  auto root = curDatabase()->getNamedObjectsDictionary();
-  auto links = open<OdDbDictionary>(root->getAt(L"ACAD_DATALINK"));
-  const bool hasLinks = links && links->numEntries() > 0;
-  kvutPrintf(hasLinks ? linksAreClosed : noLinks);
-  return hasLinks ? RTERROR : RTNORM;
+HostStatus insertFromLink() {
+  std::vector<DataLinkRecord> links = loadDataLinkRecords(true);
+  if (links.empty()) return kvutPrintf(noDataLinks), RTNORM;
+  DataLinkRecord* link = nullptr;
+  if (const HostStatus status = askDataLink(links, link); status != RTNORM) return status;
+  if (!link->isValid()) refreshDataLinkRecord(*link);
+  if (!link->isValid()) return kvutPrintf(cantRead, link->name), RTERROR;
+  dragTableOnce(createTableFromDataLink(*link));
+  return RTNORM;
 }
 
 class CKvsubTableCmd final : public RxCommand {
@@ -116,7 +120,7 @@ HostStatus CKvsubTableCmd::askSize() {
         return insertFromStyle();
       case kLink:
         isDone_ = true;
-        return refuseLinks();
+        return insertFromLink();
       default:
         table_.sizing |= NewTable::kColumnsFollow;
     }

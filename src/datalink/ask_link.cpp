@@ -1,0 +1,27 @@
+#include "datalink/ask_link.h"
+
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+
+static constexpr Text askName{56905, L"\nEnter data link name or [?]:"};
+static constexpr Text listHead{56906, L"\nData links in Drawing:\n----------------------\n"};
+static constexpr Text unknownName{56909, L"\nData link %s does not exist.\n"};
+
+HostStatus askDataLink(std::vector<DataLinkRecord>& records, DataLinkRecord*& chosen) {
+  while (true) {
+    OdString name;
+    kvedInitGet(0, L"?");
+    const HostStatus status = kvedGetString(true, askName, name);
+    if (status == RTCAN || status == RTERROR) return status;
+    name.trim();
+    if (name.empty() || name == L"?") {
+      kvutPrintf(listHead);
+      for (const DataLinkRecord& record : records) kvutPrintf(L"%s\n", record.name);
+      continue;
+    }
+    chosen = findDataLinkRecordByName(records, name);
+    if (chosen) return RTNORM;
+    kvutPrintf(unknownName, name);
+  }
+}
