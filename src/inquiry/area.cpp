@@ -102,6 +102,11 @@ std::optional<Measured> measureEntity(const OdDbEntity& entity, bool asVolume) {
     found.isVolume = asVolume;
     return found;
   }
+  if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
+    if (body->isNull()) return {};
+    found.area = modeller().measure(body->shape()).area;
+    return found;
+  }
   const auto* mesh = castTo<OdDbSubDMesh>(&entity);
   return mesh && mesh->computeSurfaceArea(found.area) == eOk ? std::optional(found) : std::nullopt;
 }

@@ -7,6 +7,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/styles/material.h"
 #include "database/symbol_names.h"
 #include "database/symbol_tables.h"
@@ -139,8 +140,10 @@ OdResult RenamableKind::rename(const OdString& from, const OdString& to, OdDbObj
   for (OdDbObjectId id : ids) {
     auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
     if (!record) return record.status();
-    if (OdResult result = record->setName(to)) return result;
-    if (castTo<OdDbBlockTableRecord>(record.get())) renameInExtendedData(*record, to);
+    const auto* block = castTo<OdDbBlockTableRecord>(record.get());
+    const bool isReference = block && block->isFromExternalReference();
+    if (OdResult result = isReference ? OdDbXRefMan::rename(id, to) : record->setName(to)) return result;
+    if (block) renameInExtendedData(*record, to);
   }
   return eOk;
 }
