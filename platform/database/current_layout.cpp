@@ -93,8 +93,12 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   const OdDbObjectId block = layout->getBlockTableRecordId();
   const bool isModel = block == getModelSpaceId();
   if (!isModel && block != getPaperSpaceId()) {
+    if (const auto leaving = open<OdDbBlockTableRecord>(getPaperSpaceId())) {
+      if (auto sheet = open<OdDbLayout>(leaving->getLayoutId(), OdDb::kForWrite)) sheet->takeFromHeader();
+    }
     if (OdResult result = exchangeNames(getPaperSpaceId(), block)) return result;
     state_->setPlace(state_->paperSpace, block, L"CTAB");
+    layout->giveToHeader();
   }
   state_->setPlace(state_->currentLayout, id, L"CTAB");
   state_->setPlace(state_->activeViewport, isModel ? OdDbObjectId() : innerViewport(id, layout->activeViewportId()),

@@ -80,8 +80,12 @@ class OdDbLayout : public OdDbPlotSettings {
     OdDbObjectId ucsId, ucsBaseId;
     bool limitsCheck = false, paperLinetypeScale = true;
   };
-  const Space& space() const { return space_; }
+  Space space() const;
   void setSpace(const Space& space);
+  // The drawing's header has the limits, elevation and base point of the model and of the sheet at work. A sheet takes
+  // them with it when another takes its place, and brings its own.
+  void takeFromHeader();
+  void giveToHeader() const;
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
