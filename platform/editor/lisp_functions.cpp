@@ -1,6 +1,7 @@
 #include "editor/lisp_functions.h"
 
 #include "database/entity_lists.h"
+#include "editor/command_stack.h"
 #include "editor/lisp.h"
 #include "editor/output.h"
 
@@ -88,15 +89,21 @@ OdResBufList lastEntity(const LispArguments&) {
   return id ? OdResBufList{idGroup(RTENAME, id)} : nil();
 }
 
+// The next command opens its dialog although a program runs it.
+OdResBufList requestDialog(const LispArguments&) {
+  kvedInitDialog(true);
+  return nil();
+}
+
 }  // namespace
 
 LispFunction lispFunction(const OdString& name) {
   static constexpr struct {
     const wchar_t* name;
     LispFunction function;
-  } functions[] = {{L"+", add},       {L"-", subtract},   {L"*", multiply},        {L"/", divide},
-                   {L"CAR", item<0>}, {L"CADR", item<1>}, {L"CADDR", item<2>},     {L"STRCAT", join},
-                   {L"PRINC", print}, {L"PROGN", last},   {L"ENTLAST", lastEntity}};
+  } functions[] = {{L"+", add},       {L"-", subtract},   {L"*", multiply},         {L"/", divide},
+                   {L"CAR", item<0>}, {L"CADR", item<1>}, {L"CADDR", item<2>},      {L"STRCAT", join},
+                   {L"PRINC", print}, {L"PROGN", last},   {L"ENTLAST", lastEntity}, {L"INITDIA", requestDialog}};
   for (const auto& row : functions) {
     if (equalNoCase(row.name, name)) return row.function;
   }

@@ -126,6 +126,7 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
   } else if (override > 0) {
     return L"\nNo such point of an object there.";
   } else if (clicked) {
+    if (point.z == 0) point.z = realVariable(L"ELEVATION");  // a mouse points at no height of its own
     point = onGrid(point);
     if (rules.base && rules.ortho) point = aligned(*rules.base, point, rules.orthoInZ);
   }

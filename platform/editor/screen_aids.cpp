@@ -88,7 +88,7 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   if (settings->isometricSnap) spacing.x = spacing.y = 2 * spacing.y;  // along the axes; rows lie half as far apart
   const double pixel = view_.pixelSize();
   const double across = lineDistance(spacing.x, pixel, *settings), along = lineDistance(spacing.y, pixel, *settings);
-  const int major = std::max(settings->gridMajor, 1);
+  const int major = settings->gridMajor;  // 1: there are none
   const auto line = [&](const OdCmEntityColor& color, const OdGePoint2d& from, const OdGePoint2d& to) {
     OdGePoint3d ends[] = {grid * OdGePoint3d(from), grid * OdGePoint3d(to)};
     if (!clip(ends[0], ends[1], low, high)) return;
@@ -97,7 +97,7 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   };
   // Calls back with each place of a line between two ends, and whether it is a major one.
   const auto forEach = [major](double from, double to, double step, const auto& call) {
-    for (double i = std::ceil(from / step); step > 0 && i * step <= to; ++i) call(i * step, std::fmod(i, major) == 0);
+    for (double i = std::ceil(from / step); step > 0 && i * step <= to; ++i) call(i * step, major > 1 && std::fmod(i, major) == 0);
   };
 
   enum DottedIn { kModel = 1, kSheet = 4 };

@@ -59,7 +59,7 @@ BOOL CKvdlgDSetting::OnInitDialog() {
   if (!CLmSystem::instance().contains(L"Magnifier")) add(magnifier, 961, magnifierPage());
   add(mirrorDrawing, 15842, mirrorDrawingPage());
   add(selectionCycling, 15870, selectionCyclingPage());
-  SetActiveTab(tab_);
+  SetActiveTab(tab_ < tabs_.GetItemCount() ? tab_ : int(kSnapAndGrid));
   return TRUE;
 }
 

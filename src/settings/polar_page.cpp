@@ -65,7 +65,7 @@ class PolarTrackingPage final : public DraftingPage {
     lmutads::getVar(L"POLARADDANG", angles);
     for (size_t at = 0; at < angles.size();) {
       const size_t end = std::min(angles.find(L';', at), angles.size());
-      if (end > at) insertSorted(kvdbRawAngToS(angleOf(angles.mid(int(at), int(end - at)))));
+      if (end > at) insertSorted(angleText(angleOf(angles.mid(int(at), int(end - at)))));
       at = end + 1;
     }
     showIncrements();
