@@ -130,6 +130,14 @@ static bool isPlane(const TopoDS_Face& face, OdGePlane& plane) {
   return true;
 }
 
+// Where a face closes on itself it passes the edge twice. One that was cut there keeps what the kernel stores for that.
+bool isSeam(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+  if (!BRep_Tool::IsClosed(edge, face)) return false;
+  int passes = 0;
+  for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) passes += e.Current().IsSame(edge);
+  return passes > 1;
+}
+
 const BodyParts& partsOf(const ModelBody& body) {
   if (body.parts) return *body.parts;
   auto parts = std::make_unique<BodyParts>();
@@ -146,7 +154,7 @@ const BodyParts& partsOf(const ModelBody& body) {
     BodyParts::Edge part;
     bool isSeam = false;
     for (const TopoDS_Shape& around : edges(i)) {
-      isSeam |= BRep_Tool::IsClosed(edge, TopoDS::Face(around));
+      isSeam |= ::isSeam(edge, TopoDS::Face(around));
       part.faces.push_back(faces.FindIndex(around) - 1);
     }
     if (isSeam) continue;

@@ -22,6 +22,7 @@ struct ModelBody {
 };
 
 const BodyParts& partsOf(const ModelBody& body);
+bool isSeam(const TopoDS_Edge& edge, const TopoDS_Face& face);
 
 inline gp_Pnt kernelPoint(const OdGePoint3d& p) { return {p.x, p.y, p.z}; }
 inline gp_Vec kernelVector(const OdGeVector3d& v) { return {v.x, v.y, v.z}; }

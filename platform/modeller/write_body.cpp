@@ -153,7 +153,7 @@ class Writer {
     std::vector<TopoDS_Edge> left;
     for (TopoDS_Iterator e(wire); e.More(); e.Next()) {
       const TopoDS_Edge edge = TopoDS::Edge(e.Value());
-      if (!BRep_Tool::Degenerated(edge) && !BRep_Tool::IsClosed(edge, face)) left.push_back(edge);
+      if (!BRep_Tool::Degenerated(edge) && !isSeam(edge, face)) left.push_back(edge);
     }
     while (!left.empty()) {
       std::vector<TopoDS_Edge> ring{left.front()};

@@ -10,6 +10,7 @@
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
 #include "solids/region.h"
+#include "solids/section_plane.h"
 
 OdResult resultOf(const BodyShape& made) { return made ? eOk : eInvalidInput; }
 
@@ -193,38 +194,46 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
   return eOk;
 }
 
-void BodyEntity::drawFaces(OdGiWorldDraw* draw) const {
-  OdGeExtents3d box = modeller().extents(shape());
-  const double deviation = draw->deviation(kOdGiMaxDevForFacet, box.minPoint + (box.maxPoint - box.minPoint) / 2);
-  const int firstMarker = int(modeller().parts(shape()).edges.size()) + 1;
-  int face = 0;
-  for (const BodyTriangles& part : modeller().triangles(shape(), deviation)) {
+static void drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) {
+  const double deviation = draw->deviation(kOdGiMaxDevForFacet, modeller().extents(body).center());
+  int marker = firstMarker;
+  for (const BodyTriangles& part : modeller().triangles(body, deviation)) {
     std::vector<int> faces;
     for (size_t i = 0; i + 2 < part.corners.size(); i += 3) {
       faces.insert(faces.end(), {3, part.corners[i], part.corners[i + 1], part.corners[i + 2]});
     }
     OdGiEdgeData hidden;
     hidden.visible.assign(part.corners.size(), 0);
-    draw->subEntityTraits().setSelectionMarker(firstMarker + face++);
+    draw->subEntityTraits().setSelectionMarker(marker++);
     draw->geometry().shell(part.points, faces, &hidden);
+  }
+}
+
+// With the markers of its parts from `firstMarker` on.
+static void drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) {
+  const BodyParts& parts = modeller().parts(body);
+  OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  const auto* display = dynamic_cast<const FaceDisplay*>(draw);
+  if (display && display->showsFaces()) drawFaces(draw, body, firstMarker + int(parts.edges.size()));
+  if (display && !display->showsEdges()) return;
+  for (size_t i = 0; i < parts.edges.size(); ++i) {
+    traits.setSelectionMarker(firstMarker + int(i));
+    drawEdge(*parts.edges[i].curve, draw);
+  }
+  traits.setSelectionMarker(firstMarker + int(parts.edges.size() + parts.faces.size()));
+  for (const auto& face : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {
+    for (const BodyCurve& line : face) drawEdge(*line, draw);
   }
 }
 
 bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!shape()) return true;
+  const auto section = draw->regenType() == kOdGiStandardDisplay ? liveSectionFor(*this) : Opened<OdDbSection>();
+  if (!section) return drawBody(draw, shape(), 1), true;
+  // The parts of what is left can't be told from those of the whole: behind the last marker is the body.
   const BodyParts& parts = modeller().parts(shape());
-  OdGiSubEntityTraits& traits = draw->subEntityTraits();
-  const auto* display = dynamic_cast<const FaceDisplay*>(draw);
-  if (display && display->showsFaces()) drawFaces(draw);
-  if (display && !display->showsEdges()) return true;
-  for (size_t i = 0; i < parts.edges.size(); ++i) {
-    traits.setSelectionMarker(int(i) + 1);
-    drawEdge(*parts.edges[i].curve, draw);
-  }
-  traits.setSelectionMarker(int(parts.edges.size() + parts.faces.size()) + 1);
-  for (const auto& face : modeller().isolines(shape(), shortVariable(L"ISOLINES", 4))) {
-    for (const BodyCurve& line : face) drawEdge(*line, draw);
-  }
+  const int none = int(parts.edges.size() + parts.faces.size()) + 1;
+  section->drawCut(draw, shape(), [&](const BodyShape& part) { drawBody(draw, part, none); });
   return true;
 }
 

@@ -41,7 +41,6 @@ class BodyEntity : public OdDbEntity {
   virtual std::unique_ptr<OdDbEntity> curvedFace(const BodyShape& face) const;
 
  private:
-  void drawFaces(OdGiWorldDraw* draw) const;
   std::string stored(bool binary) const;
 
   mutable BodyShape shape_;

@@ -1,8 +1,5 @@
 // FLATSHOT: a flat picture of all bodies as the current view shows them.
 #include "app/command.h"
-#include "block/insertion.h"
-#include "block/written_drawing.h"
-#include "core/guid.h"
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -11,8 +8,9 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "editor/views.h"
+#include "section/block_destination.h"
 #include "section/flatshot_settings.h"
-#include "section/hidden_lines.h"
+#include "solids/hidden_lines.h"
 #include "windows/color_combo_box.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -22,7 +20,6 @@
 namespace {
 
 constexpr Text nothingToShow{15823, L"\nThere are no solids or surfaces that can be projected."};
-constexpr Text cantWrite{15836, L"Error writing/closing file."};
 constexpr Text blockSelected{15822, L"(Block selected)"}, noBlockSelected{15821, L"(No block selected)"};
 constexpr Text askBlock{15833, L"\nSelect block to replace: "}, invalidSelection{15834, L"\nInvalid selection"};
 constexpr Text blockNeeded{15832, L"You must select a block to be replaced"};
@@ -109,18 +106,7 @@ void CFlatShotDlg::updateControls() {
 void CFlatShotDlg::selectBlock() {
   settings_.block = {};
   BeginEditorCommand();
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    const HostStatus status = kvedEntSel(askBlock, id, point);
-    if (status == RTCAN) break;
-    const auto reference = status == RTNORM ? open<OdDbBlockReference>(id) : Opened<OdDbBlockReference>();
-    if (reference) {
-      settings_.block = reference->blockTableRecord();
-      break;
-    }
-    kvutPrintf(invalidSelection);
-  }
+  settings_.block = askBlockToReplace({askBlock, invalidSelection});
   CompleteEditorCommand(true);
   updateControls();
 }
@@ -167,21 +153,7 @@ void CFlatShotDlg::OnOK() {
 class CKvFlatShotCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"FlatShotCmd"; }
   int execute() override;
-  static void fill(OdDbBlockTableRecord& block, SeenLines& lines, const FlatShotSettings& settings);
 };
-
-// Hidden lines first: the others lie over them.
-void CKvFlatShotCmd::fill(OdDbBlockTableRecord& block, SeenLines& lines, const FlatShotSettings& settings) {
-  for (auto [entities, look] : {std::pair{&lines.hidden, &settings.hidden}, {&lines.visible, &settings.visible}}) {
-    for (auto& entity : *entities) {
-      entity->setDatabaseDefaults();
-      entity->setColor(look->color);
-      entity->setLinetype(look->linetype);
-      entity->setLinetypeScale(1);
-      block.appendOdDbEntity(std::move(entity));
-    }
-  }
-}
 
 int CKvFlatShotCmd::execute() {
   FlatShotSettings settings;
@@ -204,33 +176,19 @@ int CKvFlatShotCmd::execute() {
     for (auto& entity : *entities) entity->transformBy(toFlat);
   }
 
-  if (settings.destination == FlatShotSettings::kReplaceBlock) {
-    const auto block = open<OdDbBlockTableRecord>(settings.block, OdDb::kForWrite);
-    if (!block) return RTERROR;
-    OdDbObjectIdArray old;
-    for (OdDbObjectId id : block->newIterator()) old.append(id);
-    for (OdDbObjectId id : old) {
-      if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->erase();
+  // Hidden lines first: the others lie over them.
+  OdDbEntityArray all;
+  for (auto [entities, look] : {std::pair{&lines.hidden, &settings.hidden}, {&lines.visible, &settings.visible}}) {
+    for (auto& entity : *entities) {
+      entity->setDatabaseDefaults();
+      entity->setColor(look->color);
+      entity->setLinetype(look->linetype);
+      entity->setLinetypeScale(1);
+      all.append(std::move(entity));
     }
-    fill(*block, lines, settings);
-    return RTNORM;
   }
-  const OdString name = L"T$C" + newGuid().substr(1, 8);
-  auto record = std::make_unique<OdDbBlockTableRecord>();
-  record->setName(name);
-  OdDbObjectId id;
-  {
-    const auto block = curDatabase()->getBlockTable(OdDb::kForWrite)->add(std::move(record));
-    if (!block) return RTERROR;
-    fill(*block, lines, settings);
-    id = block->objectId();
-  }
-  if (settings.destination == FlatShotSettings::kNewBlock) return CKvInsertBlockRefJig().dragInsert(id);
-  const std::unique_ptr<OdDbDatabase> drawing = drawingOfBlock(id);
-  open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->erase();
-  if (drawing && writeDrawing(*drawing, settings.file, {}) == RTNORM) return RTNORM;
-  KvUiMessageBox(nullptr, OdString(cantWrite).c_str());
-  return RTERROR;
+  return putIntoBlock({BlockDestination::Kind(settings.destination), settings.block, settings.file}, std::move(all),
+                      {});
 }
 
 ANNOUNCE_COMMAND(CKvFlatShotCmd);

@@ -12,7 +12,7 @@
 #include "editor/views.h"
 #include "entities/curve.h"
 #include "geometry/plane.h"
-#include "section/hidden_lines.h"
+#include "solids/hidden_lines.h"
 #include "windows/resources.h"
 
 namespace {

@@ -1,5 +1,4 @@
 // SOLDRAW: draws the solids of the model into the views that SOLVIEW made, flat, on the layers of each view.
-#include "annotation/hatch.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "core/variables.h"
@@ -14,8 +13,8 @@
 #include "entities/plane_image.h"
 #include "entities/viewport.h"
 #include "section/drawing_view.h"
-#include "section/hidden_lines.h"
-#include "solids/region.h"
+#include "solids/hidden_lines.h"
+#include "solids/section_cut.h"
 #include "solids/solid3d.h"
 #include "windows/resources.h"
 
@@ -63,7 +62,7 @@ class CKvSolDrawCmd final : public RxCommand {
   void draw(OdDbObjectId viewport, const DrawingView& view);
   static void cut(std::vector<BodyShape>& solids, const DrawingView& view, const OdGeVector3d& towardViewer);
   static void add(OdDbEntityArray lines, const OdString& layer, OdDbObjectId viewport);
-  static void hatch(const BodyShape& section, const DrawingView& view, const OdGeVector3d& towardViewer);
+  static void hatch(const BodyShape& section, const DrawingView& view);
 
   bool endsInModel_ = false;
 };
@@ -147,42 +146,27 @@ void CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const DrawingView& view,
   std::vector<BodyShape> left;
   for (const BodyShape& solid : solids) {
     BodyShape front, back;
-    if (!modeller().slice(solid, plane, front, back)) {
-      const OdGeExtents3d box = modeller().extents(solid);
-      const OdGePoint3d middle = box.minPoint + (box.maxPoint - box.minPoint) / 2;
-      if ((middle - section.points[0]).dotProduct(normal) <= 0) left.push_back(solid);
+    if (!partBody(solid, plane, front, back)) {
+      left.push_back(solid);
       continue;
     }
     if (back) left.push_back(back);
-    if (const BodyShape face = modeller().section(solid, plane)) hatch(face, view, normal);
+    const BodyShape face = front && back ? modeller().section(solid, plane) : nullptr;
+    if (face) hatch(face, view);
   }
   solids = std::move(left);
 }
 
-void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view, const OdGeVector3d& normal) {
+void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view) {
   const OdDbObjectId layer = layerOfView(view.name, L"-HAT");
   const BodyParts& parts = modeller().parts(section);
   for (size_t face = 0; layer && face < parts.faces.size(); ++face) {
     const auto region = regionOfFace(parts, int(face));
-    if (!region) continue;
-    const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
-    auto hatch = std::make_unique<OdDbHatch>();
+    auto hatch = region ? hatchOver(*region) : nullptr;
+    if (!hatch) continue;
     hatch->setDatabaseDefaults();
-    hatch->setNormal(normal);
-    hatch->setElevation((toPlane * view.section->points[0]).z);
     hatch->setPatternScale(view.section->scale), hatch->setPatternAngle(view.section->angle);
     hatch->setPattern(OdDbHatch::kPreDefined, view.section->pattern);
-    for (const OdDbRegion::Loop& loop : region->loops()) {
-      OdGePoint2dArray outline;
-      for (const OdDbRegion::Edge& edge : loop) {
-        const OdGeInterval range = edge->getInterval();
-        OdGePoint3dArray points;
-        edge->getSamplePoints(range.lowerBound(), range.upperBound(), 1e-3, points);
-        if (!points.empty()) points.pop_back();  // the next edge begins there
-        for (const OdGePoint3d& point : points) outline.push_back((toPlane * point).convert2d());
-      }
-      if (outline.size() > 2) hatch->appendLoop(OdDbHatch::kPolyline, outline, {});
-    }
     hatch->evaluateHatch();
     hatch->setLayer(layer);
     open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(hatch));

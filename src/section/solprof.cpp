@@ -11,7 +11,7 @@
 #include "editor/views.h"
 #include "entities/viewport.h"
 #include "prompts/prompts.h"
-#include "section/hidden_lines.h"
+#include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
 #include "windows/resources.h"
 

@@ -206,17 +206,17 @@ TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
 // Other programs drop objects whose classes the file doesn't describe.
 TEST_F(DrawingFiles, ClassesOfUnknownObjectsAreDescribed) {
   const std::string gadget = groups("0 GADGET|5 41|100 AcDbEntity|8 0|100 AcDbGadget|70 1|");
-  const std::string section = groups("0 SECTIONOBJECT|5 42|100 AcDbEntity|8 0|100 AcDbSection|70 1|");
+  const std::string surface = groups("0 NURBSURFACE|5 42|100 AcDbEntity|8 0|100 AcDbNurbSurface|70 1|");
   write("a.dxf", groups("0 SECTION|2 HEADER|9 $ACADVER|1 AC1018|0 ENDSEC|0 SECTION|2 CLASSES|0 CLASS|1 GADGET|2 "
                         "AcDbGadget|3 Gadgets|90 1025|91 1|280 0|281 1|0 ENDSEC|0 SECTION|2 ENTITIES|") +
-                     gadget + section + groups("0 ENDSEC|0 EOF|"));
+                     gadget + surface + groups("0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
   ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2004), eOk);
   std::string written = read("b.dxf");
   std::erase(written, '\r');
   for (const char* record : {"0 CLASS|1 GADGET|2 AcDbGadget|3 Gadgets|90 1025|91 1|280 0|281 1|",
-                             "0 CLASS|1 SECTIONOBJECT|2 AcDbSection|3 ObjectDBX Classes|90 1025|91 1|280 0|281 1|"}) {
+                             "0 CLASS|1 NURBSURFACE|2 AcDbNurbSurface|3 ObjectDBX Classes|90 4095|91 1|280 0|281 1|"}) {
     EXPECT_NE(written.find(groups(record)), written.npos) << record;
   }
 }

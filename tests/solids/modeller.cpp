@@ -49,6 +49,26 @@ TEST(Modeller, MakesBodiesOfTheRightSize) {
   EXPECT_FALSE(m.extrude(m.face(OdGePlane::kXYPlane, {rectangle(2, 3)}), {1, 0, 0}, 0));
 }
 
+// A cylinder has a seam, where its side closes on itself; once it is cut there, that is an edge like any other.
+TEST(Modeller, KeepsTheEdgeWhereASeamWas) {
+  Modeller& m = modeller();
+  BodyShape front, back;
+  ASSERT_TRUE(m.slice(m.frustum(5, 2, 2, 2), OdGePlane({}, {0, 1, 0}), front, back));
+  for (const BodyShape& half : {front, back}) {
+    ASSERT_TRUE(half);
+    EXPECT_EQ(m.parts(half).faces.size(), 4u);
+    EXPECT_EQ(m.parts(half).edges.size(), 6u);
+    BodyOutput out(false);
+    ASSERT_TRUE(m.write(half, out)) << m.error();
+    int version = 0;
+    BodyRecords records;
+    ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
+    const auto again = m.read(version, records);
+    ASSERT_EQ(again.size(), 1u) << m.error();
+    EXPECT_NEAR(volume(again[0]), 10 * OdaPI, 1e-6);
+  }
+}
+
 TEST(Modeller, CombinesAndCuts) {
   Modeller& m = modeller();
   const BodyShape box = m.box(2, 2, 2), tool = m.frustum(4, 0.5, 0.5, 0.5);

@@ -1,10 +1,14 @@
 // The edges of solids as a viewer sees them.
 #pragma once
-#include "entities/entity.h"
+#include "entities/curve.h"
 #include "solids/modeller.h"
 
 // Solids, regions and smooth meshes; those inside blocks at their place in the drawing.
 void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
+
+// An edge of the modeller's picture, in the plane through `center` that faces the viewer; seen from its side, a line.
+std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,
+                                       const OdGePoint3d& center);
 
 struct SeenLines {
   OdDbEntityArray visible, hidden;

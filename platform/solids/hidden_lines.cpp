@@ -1,4 +1,4 @@
-#include "section/hidden_lines.h"
+#include "solids/hidden_lines.h"
 
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
@@ -54,16 +54,21 @@ static std::unique_ptr<OdDbCurve> flatCurve(const OdGeCurve3d& curve) {
   return OdDbCurve::fromGeCurve(curve);
 }
 
+std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,
+                                       const OdGePoint3d& center) {
+  const OdGeVector3d toward = towardViewer.normal();
+  auto curve = flatCurve(*edge.curve);
+  const auto toCenter = OdGeMatrix3d::translation(toward * center.asVector().dotProduct(toward));
+  return curve && curve->transformBy(toCenter) == eOk ? std::move(curve) : nullptr;
+}
+
 SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer, const OdGeVector3d& up,
                       const OdGePoint3d& center, bool withHidden, bool withSmoothEdges) {
   SeenLines lines;
-  const OdGeVector3d toward = towardViewer.normal();
-  const OdGeMatrix3d toCenter = OdGeMatrix3d::translation(toward * center.asVector().dotProduct(toward));
-  for (const ProjectedEdge& edge : modeller().project(bodies, toward, up, withHidden)) {
+  for (const ProjectedEdge& edge : modeller().project(bodies, towardViewer.normal(), up, withHidden)) {
     if (edge.isSmooth && !withSmoothEdges) continue;
-    auto curve = flatCurve(*edge.curve);
-    if (!curve || curve->transformBy(toCenter) != eOk) continue;
-    (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
+    if (auto curve = curveInView(edge, towardViewer, center))
+      (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
   }
   return lines;
 }

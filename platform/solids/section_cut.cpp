@@ -1,0 +1,31 @@
+#include "solids/section_cut.h"
+
+bool partBody(const BodyShape& body, const OdGePlane& plane, BodyShape& front, BodyShape& back) {
+  if (!modeller().slice(body, plane, front, back)) return false;
+  if (front || back) return true;
+  const OdGeExtents3d box = modeller().extents(body);  // the plane passes by
+  const OdGePoint3d middle = box.minPoint + (box.maxPoint - box.minPoint) / 2;
+  ((middle - plane.pointOnPlane()).dotProduct(plane.normal()) > 0 ? front : back) = body;
+  return true;
+}
+
+std::unique_ptr<OdDbHatch> hatchOver(const OdDbRegion& area) {
+  OdGePlane plane;
+  if (area.getPlane(plane) != eOk) return nullptr;
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(area.normal());
+  auto hatch = std::make_unique<OdDbHatch>();
+  hatch->setNormal(area.normal());
+  hatch->setElevation((toPlane * plane.pointOnPlane()).z);
+  for (const OdDbRegion::Loop& loop : area.loops()) {
+    OdGePoint2dArray outline;
+    for (const OdDbRegion::Edge& edge : loop) {
+      const OdGeInterval range = edge->getInterval();
+      OdGePoint3dArray points;
+      edge->getSamplePoints(range.lowerBound(), range.upperBound(), 1e-3, points);
+      if (!points.empty()) points.pop_back();  // the next edge begins there
+      for (const OdGePoint3d& point : points) outline.push_back((toPlane * point).convert2d());
+    }
+    if (outline.size() > 2) hatch->appendLoop(OdDbHatch::kPolyline, outline, {});
+  }
+  return hatch;
+}

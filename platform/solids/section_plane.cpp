@@ -1,0 +1,658 @@
+#include "solids/section_plane.h"
+
+#include <cmath>
+
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/filer.h"
+#include "database/layout.h"
+#include "entities/facts.h"
+#include "geometry/linear3d.h"
+#include "graphics/draw.h"
+#include "solids/draw_edge.h"
+#include "solids/hidden_lines.h"
+#include "solids/section_cut.h"
+#include "solids/solid3d.h"
+
+ODRX_DEFINE(OdDbSectionManager, OdDbObject, L"SECTION_MANAGER", L"ObjectDBX Classes", 1024)
+ODRX_DEFINE(OdDbSection, OdDbEntity, L"SECTIONOBJECT", L"ObjectDBX Classes", 1025)
+
+namespace {
+
+constexpr wchar_t managerKey[] = L"ACAD_SECTION_MANAGER";
+constexpr double tolerance = 1e-6;
+using Settings = OdDbSectionSettings;
+
+BodyCurve segment(const OdGePoint3d& from, const OdGePoint3d& to) { return std::make_shared<OdGeLineSeg3d>(from, to); }
+
+bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
+  const auto side = [](OdGePoint2d p, OdGePoint2d q, OdGePoint2d r) {
+    return (q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x);
+  };
+  return side(a, b, c) * side(a, b, d) <= 0 && side(c, d, a) * side(c, d, b) <= 0;
+}
+
+// Neither closed nor crossing itself, seen from above.
+bool isOpenLine(const OdGePoint3dArray& points, const OdGeVector3d& vertical) {
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(vertical);
+  OdGePoint2dArray flat;
+  for (const OdGePoint3d& point : points) flat.push_back((toPlane * point).convert2d());
+  for (size_t i = 0; i + 1 < flat.size(); ++i) {
+    if (flat[i] == flat[i + 1]) return false;
+    for (size_t k = i + 2; k + 1 < flat.size(); ++k)
+      if (cross(flat[i], flat[i + 1], flat[k], flat[k + 1])) return false;
+  }
+  return flat.size() >= 2;
+}
+
+std::array<double, 16> numbersOf(const OdGeMatrix3d& matrix) {
+  std::array<double, 16> numbers;
+  for (int i = 0; i < 16; ++i) numbers[size_t(i)] = matrix[i / 4][i % 4];
+  return numbers;
+}
+
+}  // namespace
+
+// ---- The sections of a drawing ----
+
+OdDbObjectIdArray OdDbSectionManager::sections() const {
+  OdDbObjectIdArray present;
+  for (OdDbObjectId id : sections_)
+    if (id.objectClass() == OdDbSection::desc() && !id.isErased()) present.append(id);
+  return present;
+}
+
+OdDbObjectId OdDbSectionManager::find(const OdString& name) const {
+  for (OdDbObjectId id : sections())
+    if (const auto section = open<OdDbSection>(id); section && equalNoCase(section->name(), name)) return id;
+  return {};
+}
+
+OdString OdDbSectionManager::getUniqueSectionName(const OdString& base) const {
+  for (int i = 1;; ++i) {
+    const OdString name = formatText(L"%s (%d)", base, i);
+    if (!find(name)) return name;
+  }
+}
+
+void OdDbSectionManager::add(OdDbObjectId section) {
+  assertWriteEnabled();
+  if (!sections_.contains(section)) sections_.append(section);
+}
+
+OdResult OdDbSectionManager::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbSectionManager");
+  filer.wrInt16(70, 0);
+  const OdDbObjectIdArray present = sections();
+  filer.wrInt32(90, int(present.size()));
+  for (OdDbObjectId id : present) filer.wrObjectId(330, id);
+  return eOk;
+}
+
+OdResult OdDbSectionManager::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbSectionManager")) return eBadDxfSequence;
+  assertWriteEnabled();
+  sections_.clear();
+  while (int group = filer.nextItem())
+    if (group == 330) sections_.append(filer.rdObjectId());
+  return eOk;
+}
+
+Opened<OdDbSectionManager> getSectionManager(OdDbDatabase& drawing, OdDb::OpenMode mode) {
+  const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
+  if (!named) return {};
+  if (const OdDbObjectId id = named->getAt(managerKey)) return open<OdDbSectionManager>(id, mode);
+  if (mode != OdDb::kForWrite) return {};
+  return open<OdDbDictionary>(named->objectId(), OdDb::kForWrite)
+      ->setAt(managerKey, std::make_unique<OdDbSectionManager>());
+}
+
+Opened<OdDbSection> liveSectionFor(const OdDbEntity& body) {
+  OdDbDatabase* drawing = body.database();
+  const auto manager = drawing ? getSectionManager(*drawing, OdDb::kForRead) : Opened<OdDbSectionManager>();
+  if (!manager) return {};
+  const OdDbObjectId space = body.blockId();
+  if (space != drawing->getModelSpaceId()) {
+    const auto block = open<OdDbBlockTableRecord>(space);
+    if (!block || block->getLayoutId()) return {};  // on a sheet
+  }
+  for (OdDbObjectId id : manager->sections())
+    if (auto section = open<OdDbSection>(id); section && section->isLiveSectionEnabled()) return section;
+  return {};
+}
+
+// ---- The line ----
+
+OdResult OdDbSection::setName(const OdString& name) {
+  if (name.empty()) return eInvalidInput;
+  const auto manager = database() ? getSectionManager(*database(), OdDb::kForRead) : Opened<OdDbSectionManager>();
+  const OdDbObjectId holder = manager ? manager->find(name) : OdDbObjectId();
+  if (holder && holder != objectId()) return eDuplicateKey;
+  return change(name_, name), eOk;
+}
+
+OdResult OdDbSection::setState(int state) {
+  if (state != kPlane && state != kBoundary && state != kVolume) return eInvalidInput;
+  return reshape(state_, state), eOk;
+}
+
+OdGePoint3d OdDbSection::getVertex(int index) const {
+  return index >= 0 && index < numVertices() ? vertices_[size_t(index)] : OdGePoint3d();
+}
+
+OdResult OdDbSection::setLine(const OdGePoint3dArray& points) {
+  if (!isOpenLine(points, vertical_)) return eInvalidInput;
+  reshape(vertices_, points);
+  back_.clear();  // follows the line again
+  return eOk;
+}
+
+OdResult OdDbSection::setVertices(const OdGePoint3dArray& points) { return setLine(points); }
+
+OdResult OdDbSection::addVertex(int index, const OdGePoint3d& point) {
+  if (index < 0 || index > numVertices()) return eInvalidIndex;
+  OdGePoint3dArray points = vertices_;
+  points.insert(points.begin() + index, point);
+  return setLine(points);
+}
+
+OdResult OdDbSection::setVertex(int index, const OdGePoint3d& point) {
+  if (index < 0 || index >= numVertices()) return eInvalidIndex;
+  OdGePoint3dArray points = vertices_;
+  points[size_t(index)] = point;
+  if (index > 0 && numVertices() > 2 && points[size_t(index - 1)] == point) points.erase(points.begin() + index);
+  return setLine(points);
+}
+
+OdResult OdDbSection::removeVertex(int index) {
+  if (index < 0 || index >= numVertices()) return eInvalidIndex;
+  OdGePoint3dArray points = vertices_;
+  points.erase(points.begin() + index);
+  return setLine(points);
+}
+
+// The line goes on from there, moved by a tenth of its length in the direction of sight.
+OdResult OdDbSection::createJog(const OdGePoint3d& onLine) {
+  for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
+    const OdGePoint3d &from = vertices_[i], &to = vertices_[i + 1];
+    if (onLine == from || onLine == to || !OdGeLineSeg3d(from, to).isOn(onLine, OdGeTol(tolerance))) continue;
+    OdGeVector3d step = vertical_.crossProduct(to - from).normalize() * (from.distanceTo(to) / 10);
+    OdGePoint3dArray points(vertices_.begin(), vertices_.begin() + long(i) + 1);
+    points.push_back(onLine), points.push_back(onLine + step);
+    for (size_t k = i + 1; k < vertices_.size(); ++k) points.push_back(vertices_[k] + step);
+    return setLine(points);
+  }
+  return eInvalidInput;
+}
+
+OdResult OdDbSection::setHeight(int which, double height) {
+  if (!std::isfinite(height)) return eInvalidInput;
+  return reshape(which == kHeightAboveSectionLine ? above_ : below_, height), eOk;
+}
+
+OdResult OdDbSection::setVerticalDirection(const OdGeVector3d& direction) {
+  if (direction.isZeroLength()) return eInvalidInput;
+  return reshape(vertical_, direction.normal()), eOk;
+}
+
+OdGeVector3d OdDbSection::viewingDirection() const {
+  const OdGeVector3d along = numVertices() > 1 ? vertices_[1] - vertices_[0] : OdGeVector3d::kXAxis;
+  const OdGeVector3d sight = vertical_.crossProduct(along);
+  return sight.isZeroLength() ? vertical_.perpVector().normal() : sight.normal();
+}
+
+OdResult OdDbSection::setViewingDirection(const OdGeVector3d& direction) {
+  if (viewingDirection().dotProduct(direction) >= 0) return eOk;
+  OdGePoint3dArray points = vertices_, back = back_;
+  std::ranges::reverse(points), std::ranges::reverse(back);
+  reshape(vertices_, points), change(back_, back);
+  return eOk;
+}
+
+OdResult OdDbSection::enableLiveSection(bool on) { return change(isLive_, on), eOk; }
+
+// ---- Cutting ----
+
+OdGeMatrix3d OdDbSection::toCut() const {
+  const OdGeVector3d sight = viewingDirection();
+  OdGeMatrix3d matrix;
+  matrix.setCoordSystem(vertices_[0], sight.crossProduct(vertical_), sight, vertical_);
+  return matrix.inverse();
+}
+
+OdGePlane OdDbSection::planeOf(size_t at) const {
+  return {vertices_[at], -vertical_.crossProduct(vertices_[at + 1] - vertices_[at]).normal()};
+}
+
+// Of a boundary or a volume: as far behind the line as the line is long, unless it was set.
+OdGePoint3dArray OdDbSection::backLine() const {
+  if (back_.size() >= 2) return back_;
+  OdGePoint3dArray points;
+  const OdGeVector3d depth = viewingDirection() * vertices_.front().distanceTo(vertices_.back());
+  for (const OdGePoint3d& point : vertices_) points.push_back(point + depth);
+  return points;
+}
+
+BodyShape OdDbSection::tool(const OdGeExtents3d& reach) const {
+  const OdGeMatrix3d fromCut = toCut().inverse();
+  OdGeExtents3d all = reach;
+  all.transformBy(toCut());
+  OdGePoint3dArray line;
+  for (const OdGePoint3d& point : vertices_) line.push_back(toCut() * point), all.addPoint(line.back());
+  const double far = all.minPoint.distanceTo(all.maxPoint) + 1;
+  double low = all.minPoint.z - 1, high = all.maxPoint.z + 1;
+  if (state_ == kVolume) low = -below_, high = above_;
+  if (!(high > low)) return nullptr;
+  if (state_ == kPlane) {  // all that lies before the line, however far it goes on at its ends
+    line.front() -= (line[1] - line[0]).normal() * far;
+    line.back() += (line[line.size() - 1] - line[line.size() - 2]).normal() * far;
+    const double before = all.minPoint.y - far;
+    line.push_back({line.back().x, before, 0}), line.push_back({line.front().x, before, 0});
+  } else {
+    OdGePoint3dArray back = backLine();
+    std::ranges::reverse(back);
+    for (const OdGePoint3d& point : back) line.push_back(toCut() * point);
+  }
+  std::vector<BodyCurve> outline;
+  for (OdGePoint3d& point : line) point = fromCut * OdGePoint3d(point.x, point.y, low);
+  for (size_t i = 0; i < line.size(); ++i) outline.push_back(segment(line[i], line[(i + 1) % line.size()]));
+  const BodyShape face = modeller().face(OdGePlane(line[0], vertical_), {outline});
+  return face ? modeller().extrude(face, vertical_ * (high - low), 0) : nullptr;
+}
+
+bool OdDbSection::cutInTwo(const BodyShape& body, Cut& cut) const {
+  if (state_ == kPlane && numVertices() == 2) return partBody(body, planeOf(0), cut.away, cut.kept);
+  const BodyShape by = tool(modeller().extents(body));
+  if (!by) return false;
+  BodyShape inside = modeller().combine(body, {by}, BodyOperation::kIntersect);
+  BodyShape outside = modeller().combine(body, {by}, BodyOperation::kSubtract);
+  for (BodyShape* part : {&inside, &outside})
+    if (*part && modeller().parts(*part).faces.empty()) part->reset();
+  if (!inside && !outside) return false;
+  (state_ == kPlane ? cut.away : cut.kept) = inside;
+  (state_ == kPlane ? cut.kept : cut.away) = outside;
+  return true;
+}
+
+OdDbSection::Cut OdDbSection::cut(const BodyShape& body) const {
+  Cut cut;
+  if (!cutInTwo(body, cut)) cut.kept = body;
+  if (!cut.kept || !cut.away) return cut;
+  const BodyParts& parts = modeller().parts(cut.kept);
+  for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
+    const OdGePlane plane = planeOf(i);
+    const auto isInPlane = [&](const OdGePoint3d& point) {
+      return std::abs((point - plane.pointOnPlane()).dotProduct(plane.normal())) < tolerance;
+    };
+    for (size_t face = 0; parts.solids && face < parts.faces.size(); ++face) {
+      const BodyParts::Face& flat = parts.faces[face];
+      if (!flat.isPlanar || !isInPlane(flat.plane.pointOnPlane()) || !flat.plane.normal().isParallelTo(plane.normal()))
+        continue;
+      if (auto area = regionOfFace(parts, int(face))) cut.areas.push_back(std::move(area));
+    }
+    for (const BodyParts::Edge& edge : parts.edges) {
+      if (parts.solids || edge.faces.size() != 1) continue;
+      OdGePoint3dArray points;
+      edge.curve->getSamplePoints(5, points);
+      if (std::ranges::all_of(points, isInPlane)) cut.ends.push_back(edge.curve);
+    }
+  }
+  return cut;
+}
+
+// ---- What comes of a solid ----
+
+static void give(OdDbEntity& entity, const Settings::Look& look) {
+  entity.setDatabaseDefaults(workingDatabase());
+  entity.setColor(look.color);
+  if (entity.setLinetype(look.linetype) != eOk) entity.setLinetype(L"Continuous");
+  entity.setLinetypeScale(look.linetypeScale);
+  entity.setLineWeight(look.lineWeight);
+  entity.setPlotStyleName(look.plotStyleName);
+}
+
+static void addAll(OdDbEntityArray made, const Settings::Look& look, OdDbEntityArray& pieces) {
+  if (!look.isVisible) return;
+  for (auto& entity : made) {
+    if (!entity) continue;
+    give(*entity, look);
+    pieces.append(std::move(entity));
+  }
+}
+
+static std::unique_ptr<OdDbHatch> patternOver(const OdDbRegion& area, const Settings::Look& look) {
+  auto hatch = hatchOver(area);
+  if (!hatch) return nullptr;
+  hatch->setPatternAngle(look.hatchAngle), hatch->setPatternScale(look.hatchScale);
+  if (look.patternType == OdDbHatch::kUserDefined) hatch->setPatternSpace(look.hatchSpacing);
+  hatch->setPattern(OdDbHatch::PatternType(look.patternType), look.patternName);
+  hatch->evaluateHatch();
+  return hatch;
+}
+
+// The edges of an area, without those between two steps of the line unless they are wanted.
+static void addOutline(const OdDbRegion& area, const OdGePoint3dArray& line, const OdGeVector3d& vertical,
+                       bool withDivisions, OdDbEntityArray& curves) {
+  const auto isDivision = [&](const OdGeCurve3d& edge) {
+    const OdGeInterval range = edge.getInterval();
+    const OdGePoint3d from = edge.evalPoint(range.lowerBound()), to = edge.evalPoint(range.upperBound());
+    if (!edge.isLinear()) return false;
+    for (size_t i = 1; i + 1 < line.size(); ++i) {
+      if ((from - line[i]).crossProduct(vertical).length() < tolerance &&
+          (to - line[i]).crossProduct(vertical).length() < tolerance)
+        return true;
+    }
+    return false;
+  };
+  for (const OdDbRegion::Loop& loop : area.loops())
+    for (const OdDbRegion::Edge& edge : loop)
+      if (withDivisions || !isDivision(*edge)) curves.append(OdDbCurve::fromGeCurve(*edge));
+}
+
+void OdDbSection::addFlatPieces(const Cut& cut, const OdDbSectionSettings& settings, Pieces& pieces) const {
+  const OdGeVector3d towardViewer = -viewingDirection();
+  const auto seen = [&](const BodyShape& body, bool withHidden, OdDbEntityArray& lines, OdDbEntityArray& tangents) {
+    if (!body) return;
+    for (const ProjectedEdge& edge : modeller().project({body}, towardViewer, vertical_, withHidden)) {
+      auto curve = curveInView(edge, towardViewer, vertices_[0]);
+      if (curve) (edge.isSmooth ? tangents : lines).append(std::move(curve));
+    }
+  };
+  const auto look = [&](int kind) -> const Settings::Look& { return settings.look(Settings::k2dSection, kind); };
+  OdDbEntityArray background, foreground, tangents, none;
+  if (look(Settings::kBackgroundGeometry).isVisible || look(Settings::kCurveTangencyLines).isVisible)
+    seen(cut.kept, look(Settings::kBackgroundGeometry).hiddenLine, background, tangents);
+  if (look(Settings::kForegroundGeometry).isVisible)
+    seen(cut.away, look(Settings::kForegroundGeometry).hiddenLine, foreground, none);
+  // The outline of the cut is there already.
+  const auto isOutline = [&](const std::unique_ptr<OdDbEntity>& line) {
+    const auto* curve = castTo<OdDbCurve>(line.get());
+    const auto lies = [&](const OdDbCurve& on) {
+      double from = 0, to = 0;
+      curve->getStartParam(from), curve->getEndParam(to);
+      for (double at : {from, (from + to) / 2, to}) {
+        OdGePoint3d point, nearest;
+        if (curve->getPointAtParam(at, point) != eOk || on.getClosestPointTo(point, nearest) != eOk ||
+            nearest.distanceTo(point) > tolerance)
+          return false;
+      }
+      return true;
+    };
+    return std::ranges::any_of(pieces.boundary, [&](const auto& one) { return lies(*castTo<OdDbCurve>(one.get())); });
+  };
+  std::erase_if(background, isOutline);
+  addAll(std::move(background), look(Settings::kBackgroundGeometry), pieces.background);
+  addAll(std::move(foreground), look(Settings::kForegroundGeometry), pieces.foreground);
+  addAll(std::move(tangents), look(Settings::kCurveTangencyLines), pieces.tangency);
+}
+
+OdResult OdDbSection::generateSectionGeometry(const OdDbEntity& source, Pieces& pieces) const {
+  const auto settings = open<OdDbSectionSettings>(settings_);
+  std::vector<BodyShape> bodies;
+  collectBodies(source, {}, bodies);
+  if (!settings || bodies.empty() || numVertices() < 2) return eInvalidInput;
+  const int type = settings->currentSectionType();
+  const bool isFlat = type == Settings::k2dSection;
+  const auto look = [&](int kind) -> const Settings::Look& { return settings->look(type, kind); };
+  const Cut cut = this->cut(bodies[0]);
+  OdDbEntityArray outline, fill;
+  for (const auto& area : cut.areas) {
+    // A 2D section lies in one plane, and what is seen from its side is none of it.
+    const double turn = area->normal().dotProduct(viewingDirection());
+    if (isFlat && std::abs(turn) < tolerance) continue;
+    OdDbRegion moved = *area;
+    OdGePlane plane;
+    area->getPlane(plane);
+    if (isFlat) {
+      const double depth = (plane.pointOnPlane() - vertices_[0]).dotProduct(viewingDirection());
+      moved.transformBy(OdGeMatrix3d::translation(viewingDirection() * -depth));
+    }
+    addOutline(moved, vertices_, vertical_, look(Settings::kIntersectionBoundary).divisionLines, outline);
+    if (look(Settings::kIntersectionFill).isHatched) fill.append(patternOver(moved, look(Settings::kIntersectionFill)));
+  }
+  for (const BodyCurve& end : cut.ends) outline.append(OdDbCurve::fromGeCurve(*end));
+  addAll(std::move(outline), look(Settings::kIntersectionBoundary), pieces.boundary);
+  addAll(std::move(fill), look(Settings::kIntersectionFill), pieces.fill);
+  if (isFlat) return addFlatPieces(cut, *settings, pieces), eOk;
+
+  const auto bodyOf = [&](const BodyShape& shape) {
+    OdDbEntityArray made;
+    if (!shape) return made;
+    if (modeller().parts(shape).solids) {
+      auto solid = std::make_unique<OdDb3dSolid>();
+      solid->setShape(shape);
+      made.append(std::move(solid));
+    } else {
+      auto body = std::make_unique<OdDbBody>();
+      body->setShape(shape);
+      made.append(std::move(body));
+    }
+    return made;
+  };
+  addAll(bodyOf(cut.kept), look(Settings::kBackgroundGeometry), pieces.background);
+  addAll(bodyOf(cut.away), look(Settings::kForegroundGeometry), pieces.foreground);
+  return eOk;
+}
+
+// ---- Pictures ----
+
+void OdDbSection::drawCut(OdGiWorldDraw* draw, const BodyShape& body,
+                          const std::function<void(const BodyShape&)>& drawPart) const {
+  const OdGeMatrix3d toWorld = draw->geometry().getModelToWorldTransform();
+  const bool isPlaced = !toWorld.isEqualTo(OdGeMatrix3d::kIdentity);
+  if (cuts_.size() > 10000) cuts_.clear();
+  const auto [place, isNew] = cuts_.try_emplace({body, numbersOf(toWorld)});
+  Cut& cut = place->second;
+  if (isNew) {
+    const BodyShape placed = isPlaced ? modeller().transformed(body, toWorld) : body;
+    if (placed) cut = this->cut(placed);
+  }
+  const auto settings = open<OdDbSectionSettings>(settings_);
+  const Settings usual;
+  const auto look = [&](int kind) -> const Settings::Look& {
+    return (settings ? *settings : usual).look(Settings::kLiveSection, kind);
+  };
+  if (isPlaced) draw->geometry().pushModelTransform(toWorld.inverse());
+  if (cut.kept) drawPart(cut.kept);
+  OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  const auto wear = [&](const Settings::Look& shown) {
+    if (!shown.color.isByLayer()) traits.setTrueColor(shown.color.entityColor());
+    traits.setLineWeight(shown.lineWeight);
+  };
+  const OdGiSubEntityTraits before = traits;
+  if (cut.away && look(Settings::kForegroundGeometry).isVisible) {
+    wear(look(Settings::kForegroundGeometry));
+    traits.setTransparency(OdCmTransparency::fromPercent(look(Settings::kForegroundGeometry).faceTransparency));
+    drawPart(cut.away);
+    traits = before;
+  }
+  const Settings::Look &fill = look(Settings::kIntersectionFill), &edge = look(Settings::kIntersectionBoundary);
+  for (const auto& area : cut.areas) {
+    if (fill.isVisible && fill.isHatched) {
+      if (const auto hatch = patternOver(*area, fill)) {
+        wear(fill);
+        OdGePoint2dArray starts, ends;
+        hatch->getHatchLinesData(starts, ends);
+        const OdGeMatrix3d fromPlane = OdGeMatrix3d::planeToWorld(area->normal());
+        for (size_t i = 0; i < starts.size(); ++i) {
+          const OdGePoint3d line[] = {fromPlane * OdGePoint3d(starts[i].x, starts[i].y, hatch->elevation()),
+                                      fromPlane * OdGePoint3d(ends[i].x, ends[i].y, hatch->elevation())};
+          draw->geometry().polyline(line);
+        }
+        traits = before;
+      }
+    }
+    wear(edge);
+    for (const OdDbRegion::Loop& loop : area->loops())
+      for (const OdDbRegion::Edge& one : loop) drawEdge(*one, draw);
+    traits = before;
+  }
+  if (isPlaced) draw->geometry().popModelTransform();
+}
+
+bool OdDbSection::subWorldDraw(OdGiWorldDraw* draw) const {
+  if (numVertices() < 2) return true;
+  OdGiGeometry& geometry = draw->geometry();
+  geometry.polyline(vertices_);
+  if (state_ != kPlane) {
+    OdGePoint3dArray behind = backLine();
+    std::ranges::reverse(behind);
+    behind.insert(behind.begin(), vertices_.back()), behind.push_back(vertices_.front());
+    geometry.polyline(behind);
+  }
+  const OdGeVector3d up = vertical_ * above_, down = vertical_ * -below_;
+  const bool hasWall = above_ + below_ > 0;
+  for (size_t i = 0; hasWall && i + 1 < vertices_.size(); ++i) {
+    const OdGePoint3d &a = vertices_[i], &b = vertices_[i + 1];
+    const OdGePoint3d wall[] = {a + down, b + down, b + up, a + up, a + down};
+    geometry.polyline(wall);
+  }
+  // An arrow tells which way it is seen.
+  const OdGePoint3d middle = vertices_[0] + (vertices_[1] - vertices_[0]) / 2;
+  const double size = vertices_[0].distanceTo(vertices_[1]) / 20;
+  const OdGeVector3d sight = viewingDirection(), along = (vertices_[1] - vertices_[0]).normal();
+  const OdGePoint3d tip = middle + sight * (size * 2);
+  const OdGePoint3d shaft[] = {middle, tip},
+                    head[] = {tip - sight * size - along * (size / 2), tip, tip - sight * size + along * (size / 2)};
+  geometry.polyline(shaft), geometry.polyline(head);
+  return true;
+}
+
+// ---- The entity ----
+
+void OdDbSection::subAppended() {
+  OdDbEntity::subAppended();
+  auto manager = getSectionManager(*database(), OdDb::kForWrite);
+  if (!settings_) {
+    if (auto made = database()->addOdDbObject(std::make_unique<OdDbSectionSettings>(), objectId()))
+      settings_ = made->objectId();
+  }
+  if (!manager) return;
+  if (const OdDbObjectId holder = manager->find(name_); holder && holder != objectId()) {  // a copy
+    const size_t number = name_.rfind(L" (");
+    name_ = manager->getUniqueSectionName(name_.substr(0, number));
+  }
+  manager->add(objectId());
+}
+
+void OdDbSection::subErase(bool erasing) {
+  OdDbEntity::subErase(erasing);
+  if (auto settings = open<OdDbSectionSettings>(settings_, OdDb::kForWrite, kOpenErased)) settings->erase(erasing);
+}
+
+OdResult OdDbSection::getGeomExtents(OdGeExtents3d& extents) const {
+  if (vertices_.empty()) return eInvalidInput;
+  for (const OdGePoint3d& point : vertices_)
+    extents.addPoint(point + vertical_ * above_), extents.addPoint(point - vertical_ * below_);
+  return eOk;
+}
+
+OdResult OdDbSection::getGripPoints(OdGePoint3dArray& points) const {
+  points.insert(points.end(), vertices_.begin(), vertices_.end());
+  return eOk;
+}
+
+OdResult OdDbSection::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  OdGePoint3dArray points = vertices_;
+  for (int index : indices)
+    if (index >= 0 && index < numVertices()) points[size_t(index)] += offset;
+  return setLine(points);
+}
+
+OdResult OdDbSection::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d& pickPoint,
+                                     const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                     OdGePoint3dArray& points) const {
+  for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
+    const auto side = OdDbCurve::fromGeCurve(OdGeLineSeg3d(vertices_[i], vertices_[i + 1]));
+    side->getOsnapPoints(mode, 0, pickPoint, lastPoint, worldToEye, points);
+  }
+  return eOk;
+}
+
+OdResult OdDbSection::subTransformBy(const OdGeMatrix3d& matrix) {
+  const OdGeVector3d up = matrix * vertical_, sight = matrix * viewingDirection();
+  if (up.isZeroLength()) return eCannotScaleNonUniformly;
+  for (OdGePoint3dArray* line : {&vertices_, &back_})
+    for (OdGePoint3d& point : *line) point = matrix * point;
+  vertical_ = up.normal();
+  above_ *= up.length(), below_ *= up.length();
+  cuts_.clear();
+  return setViewingDirection(sight);
+}
+
+void OdDbSection::describe(Facts& facts) const {
+  facts.append({L"Name", name_});
+  facts.append({L"Live section", OdString(isLive_ ? L"on" : L"off")});
+  for (const OdGePoint3d& point : vertices_) facts.append({L"at point", pointText(point)});
+}
+
+OdResult OdDbSection::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbSection");
+  filer.wrInt32(90, state_);
+  filer.wrInt32(91, isLive_);
+  filer.wrString(1, name_);
+  filer.wrVector3d(10, vertical_);
+  filer.wrDouble(40, above_);
+  filer.wrDouble(41, below_);
+  filer.wrInt16(70, int16_t(indicatorTransparency_));
+  filer.wrColor(indicatorColor_, 63);
+  filer.wrInt32(92, numVertices());
+  for (const OdGePoint3d& point : vertices_) filer.wrPoint3d(11, point);
+  filer.wrInt32(93, int(back_.size()));
+  for (const OdGePoint3d& point : back_) filer.wrPoint3d(12, point);
+  filer.wrObjectId(360, settings_);
+  return eOk;
+}
+
+OdResult OdDbSection::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbSection")) return eBadDxfSequence;
+  assertWriteEnabled();
+  vertices_.clear(), back_.clear(), cuts_.clear();
+  while (int group = filer.nextItem()) {
+    switch (group) {
+      case 90:
+        setState(filer.rdInt32());
+        break;
+      case 91:
+        isLive_ = filer.rdInt32() & 1;
+        break;
+      case 1:
+        name_ = filer.rdString();
+        break;
+      case 10:
+        setVerticalDirection(filer.rdVector3d());
+        break;
+      case 40:
+        above_ = filer.rdDouble();
+        break;
+      case 41:
+        below_ = filer.rdDouble();
+        break;
+      case 70:
+        indicatorTransparency_ = std::clamp(int(filer.rdInt16()), 0, 100);
+        break;
+      case 62:
+      case 63:
+      case 421:
+      case 431:
+        filer.rdColor(indicatorColor_);
+        break;
+      case 11:
+        vertices_.push_back(filer.rdPoint3d());
+        break;
+      case 12:
+        back_.push_back(filer.rdPoint3d());
+        break;
+      case 360:
+        settings_ = filer.rdObjectId();
+        break;
+    }
+  }
+  return eOk;
+}

@@ -1,0 +1,77 @@
+#include "section/block_destination.h"
+
+#include "block/insertion.h"
+#include "block/written_drawing.h"
+#include "blocks/block_reference.h"
+#include "core/guid.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "prompts/prompts.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text cantWrite{15836, L"Error writing/closing file."};
+
+void fill(OdDbBlockTableRecord& block, OdDbEntityArray& entities, const OdGePoint3d& base) {
+  block.setOrigin(base);
+  block.setBlockInsertUnits(OdDb::UnitsValue(shortVariable(L"INSUNITS")));
+  for (auto& entity : entities) block.appendOdDbEntity(std::move(entity));
+}
+
+HostStatus replaceContents(OdDbObjectId id, OdDbEntityArray& entities, const OdGePoint3d& base) {
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block) return RTERROR;
+  OdDbObjectIdArray old;
+  for (OdDbObjectId one : block->newIterator()) old.append(one);
+  for (OdDbObjectId one : old)
+    if (const auto entity = open<OdDbEntity>(one, OdDb::kForWrite, kOpenOnLockedLayer)) entity->erase();
+  fill(*block, entities, base);
+  return RTNORM;
+}
+
+}  // namespace
+
+HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base) {
+  if (destination.kind == BlockDestination::kFile) {
+    for (auto& entity : entities) entity->transformBy(OdGeMatrix3d::translation(-base.asVector()));
+    base = {};
+  }
+  if (destination.kind == BlockDestination::kReplaceBlock) return replaceContents(destination.block, entities, base);
+  const auto blocks = curDatabase()->getBlockTable(OdDb::kForWrite);
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  OdString name;
+  do name = L"T$C" + newGuid().substr(1, 8);
+  while (blocks->has(name));
+  record->setName(name);
+  OdDbObjectId id;
+  {
+    const auto block = blocks->add(std::move(record));
+    if (!block) return RTERROR;
+    fill(*block, entities, base);
+    id = block->objectId();
+  }
+  if (destination.kind == BlockDestination::kNewBlock) return HostStatus(CKvInsertBlockRefJig().dragInsert(id));
+  const std::unique_ptr<OdDbDatabase> drawing = drawingOfBlock(id);
+  open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->erase();
+  if (drawing && writeDrawing(*drawing, destination.file, {}) == RTNORM) return RTNORM;
+  KvUiMessageBox(nullptr, OdString(cantWrite).c_str());
+  return RTERROR;
+}
+
+OdDbObjectId askBlockToReplace(const BlockQuestion& question) {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(question.ask, id, point);
+    const auto reference = status == RTNORM ? open<OdDbBlockReference>(id) : Opened<OdDbBlockReference>();
+    if (reference) return reference->blockTableRecord();
+    if (status != RTNORM && (status != RTERROR || !isErrnoPickFailed())) return {};
+    kvutPrintf(question.wrongObject);
+  }
+}

@@ -1,0 +1,92 @@
+// LIVESECTION, SECTIONPLANEJOG.
+#include "section/sections.h"
+
+#include "app/command.h"
+#include "core/variables.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "geometry/linear3d.h"
+#include "prompts/prompts.h"
+#include "windows/message_box.h"
+
+bool isInModelSpace(const Text& refusal) {
+  if (shortVariable(L"TILEMODE") || shortVariable(L"CVPORT") != 1) return true;
+  return kvutPrintf(refusal), false;
+}
+
+OdDbObjectId askSection(const SectionQuestion& question) {
+  SelectionSet selected;
+  if (kvedSSGet(L"I", selected) == RTNORM && selected.length() == 1 &&
+      selected.ids()[0].objectClass() == OdDbSection::desc())
+    return selected.ids()[0];
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    const HostStatus status = kvedEntSel(question.ask, id, point);
+    if (status == RTNORM && id.objectClass() == OdDbSection::desc()) return id;
+    if (status == RTNORM)
+      kvedPrompt(question.wrongObject);
+    else if (status != RTERROR || !isErrnoPickFailed())
+      return {};
+  }
+}
+
+namespace {
+
+constexpr Text liveRefused{55310, L"\n** Command only valid in Model space **"},
+    jogRefused{55300, L"\n** Command only valid in Model space **"};
+constexpr SectionQuestion liveSection{{55311, L"\nSelect section object: "},
+                                      {55312, L"\nObject is not a section object."}},
+    jogSection{{55301, L"\nSelect section object: "}, {55302, L"\nObject is not a section object."}};
+constexpr Text askJog{55303, L"\nSpecify a point on the section line to add jog: "},
+    cantJog{55304, L"Cannot create jog on that section."},
+    missedLine{55305, L"Select a point on the section line to create a jog."};
+
+class CKvLiveSectionCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LiveSectionCmd"; }
+  int execute() override {
+    if (!isInModelSpace(liveRefused)) return RTERROR;
+    auto section = open<OdDbSection>(askSection(liveSection), OdDb::kForWrite);
+    if (!section) return RTERROR;
+    section->enableLiveSection(!section->isLiveSectionEnabled());
+    return RTNORM;
+  }
+};
+
+// Whether a point that gave no jog lies on the section all the same: at an end, or at the top or bottom of a volume.
+bool isOnLines(const OdDbSection& section, const OdGePoint3d& point) {
+  const OdGeVector3d up = section.verticalDirection();
+  std::vector<OdGeVector3d> levels{{}};
+  if (section.state() == OdDbSection::kVolume)
+    levels = {{},
+              up * section.height(OdDbSection::kHeightAboveSectionLine),
+              -up * section.height(OdDbSection::kHeightBelowSectionLine)};
+  for (int i = 1; i < section.numVertices(); ++i)
+    for (const OdGeVector3d& level : levels)
+      if (OdGeLineSeg3d(section.getVertex(i - 1) + level, section.getVertex(i) + level).isOn(point)) return true;
+  return false;
+}
+
+class CKvSectionPlaneJogCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SectionPlaneJogCmd"; }
+  int execute() override {
+    if (!isInModelSpace(jogRefused)) return RTERROR;
+    const OdDbObjectId id = askSection(jogSection);
+    if (!id) return RTERROR;
+    for (;;) {
+      OdGePoint3d point;
+      if (const HostStatus status = askPoint(askJog, point); status != RTNORM) return status;
+      auto section = open<OdDbSection>(id, OdDb::kForWrite);
+      if (!section) return RTERROR;
+      if (section->createJog(point) == eOk) return RTNORM;
+      const Text& why = isOnLines(*section, point) ? cantJog : missedLine;
+      section = {};
+      KvUiMessageBox(nullptr, why, MB_ICONEXCLAMATION);
+    }
+  }
+};
+
+ANNOUNCE_COMMAND(CKvLiveSectionCmd);
+ANNOUNCE_COMMAND(CKvSectionPlaneJogCmd);
+
+}  // namespace

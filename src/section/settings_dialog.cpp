@@ -1,0 +1,147 @@
+// SECTIONPLANESETTINGS.
+#include "section/settings_dialog.h"
+
+#include "app/command.h"
+#include "database/database.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "editor/selection.h"
+#include "section/sections.h"
+#include "section/settings_rows.h"
+#include "windows/controls.h"
+#include "windows/host_dialog.h"
+
+namespace {
+
+constexpr Text selected{55397, L"(选择了截面平面)"}, noneSelected{55396, L"(未选择平面截面对象)"},
+    askSectionObject{55398, L"\n选择截面对象: "}, wrongObject{55408, L"无效对象，请选择截面平面"};
+using Settings = OdDbSectionSettings;
+
+// Works on a copy of the settings: only OK gives it to the section.
+class CKvSPSettingsDlg final : public CKvUiDialog {
+  enum Control { k2d = 55351, k3d, kLive, kIsLive, kReset, kApplyToAll, kSelect = 55358, kNoneSign, kState, kRows };
+
+ public:
+  CKvSPSettingsDlg(CWnd* parent, const SectionSettingsStart& start);
+
+ private:
+  void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kRows, list_); }
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  void load(OdDbObjectId section);
+  void updateSelectionState();
+  void onSelectSection();
+  void showRows() { rows_.show(settings_, type_); }
+
+  OdDbObjectId section_;
+  int type_;
+  const bool isSectionFixed_;
+  Settings settings_;
+  CPropTree list_;
+  SectionRows rows_{list_, *this};
+};
+
+CKvSPSettingsDlg::CKvSPSettingsDlg(CWnd* parent, const SectionSettingsStart& start)
+    : CKvUiDialog(55350, parent), section_(start.section), type_(start.type), isSectionFixed_(start.isSectionFixed) {
+  SetDialogName(L"SectionPlaneSettingsDialog");
+  rows_.changed = [this] { showRows(); };
+  const std::pair<int, int> types[] = {
+      {k2d, Settings::k2dSection}, {k3d, Settings::k3dSection}, {kLive, Settings::kLiveSection}};
+  for (const auto& [id, type] : types) {
+    on(BN_CLICKED, id, [this, type] {
+      type_ = type;
+      EnableItems({kIsLive}, type == Settings::kLiveSection && section_);
+      showRows();
+    });
+  }
+  on(BN_CLICKED, kReset, [this] {
+    settings_.reset(type_);
+    showRows();
+  });
+  on(BN_CLICKED, kSelect, &CKvSPSettingsDlg::onSelectSection);
+}
+
+void CKvSPSettingsDlg::load(OdDbObjectId id) {
+  section_ = id;
+  const auto section = open<OdDbSection>(id);
+  const auto stored = section ? open<Settings>(section->getSettings()) : Opened<Settings>();
+  if (!stored) section_ = {};
+  for (int type : {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection})
+    stored ? settings_.copyFrom(*stored, type) : settings_.reset(type);
+}
+
+BOOL CKvSPSettingsDlg::OnInitDialog() {
+  const BOOL first = CKvUiDialog::OnInitDialog();
+  load(section_);
+  EnableItems({kSelect}, !isSectionFixed_);
+  CheckRadioButton(k2d, kLive, type_ == Settings::k2dSection ? k2d : type_ == Settings::k3dSection ? k3d : kLive);
+  int all = 0;
+  if (GetDialogData(L"SPSettingsApplyToAll", all)) CheckDlgButton(kApplyToAll, all);
+  updateSelectionState();
+  showRows();
+  return first;
+}
+
+void CKvSPSettingsDlg::updateSelectionState() {
+  const auto section = open<OdDbSection>(section_);
+  SetDlgItemText(kState, section ? selected : noneSelected);
+  GetDlgItem(kNoneSign)->ShowWindow(section ? SW_HIDE : SW_SHOW);
+  CheckDlgButton(kIsLive, section && section->isLiveSectionEnabled());
+  EnableItems({k2d, k3d, kLive, kApplyToAll, kReset}, bool(section));
+  EnableItems({kIsLive}, section && type_ == Settings::kLiveSection);
+}
+
+void CKvSPSettingsDlg::onSelectSection() {
+  BeginEditorCommand();
+  OdDbObjectId id;
+  OdGePoint3d point;
+  while (kvedEntSel(askSectionObject, id, point) == RTNORM && id.objectClass() != OdDbSection::desc()) {
+    kvutPrintf(L"\n%s", wrongObject);
+    id = {};
+  }
+  CompleteEditorCommand(true);
+  load(id);
+  updateSelectionState();
+  showRows();
+}
+
+void CKvSPSettingsDlg::OnOK() {
+  const bool toAll = IsDlgButtonChecked(kApplyToAll);
+  SetDialogData(L"SPSettingsApplyToAll", int(toAll));
+  if (section_) {
+    const auto give = [&](OdDbObjectId id, bool whole) {
+      const auto section = open<OdDbSection>(id);
+      auto stored = section ? open<Settings>(section->getSettings(), OdDb::kForWrite) : Opened<Settings>();
+      if (!stored) return;
+      for (int type : {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection})
+        if (whole || type == type_) stored->copyFrom(settings_, type);
+    };
+    give(section_, true);
+    const auto manager = getSectionManager(*curDatabase(), OdDb::kForRead);
+    for (OdDbObjectId id : toAll&& manager ? manager->sections() : OdDbObjectIdArray())
+      if (id != section_) give(id, false);
+    if (auto section = open<OdDbSection>(section_, OdDb::kForWrite))
+      section->enableLiveSection(IsDlgButtonChecked(kIsLive));
+  }
+  lmutads::KvedRegen();
+  CKvUiDialog::OnOK();
+}
+
+class CKvSectionPlaneSettingsCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SECTIONPLANESETTINGSCMD"; }
+  int execute() override {
+    SelectionSet chosen;
+    SectionSettingsStart start;
+    if (kvedSSGet(L"I", chosen) == RTNORM && chosen.length() == 1 &&
+        chosen.ids()[0].objectClass() == OdDbSection::desc())
+      start.section = chosen.ids()[0];
+    editSectionSettings(nullptr, start);
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvSectionPlaneSettingsCmd);
+
+}  // namespace
+
+void editSectionSettings(CWnd* parent, const SectionSettingsStart& start) { CKvSPSettingsDlg(parent, start).DoModal(); }

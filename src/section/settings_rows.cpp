@@ -1,0 +1,233 @@
+#include "section/settings_rows.h"
+
+#include <cmath>
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/symbol_tables.h"
+#include "editor/document.h"
+#include "hatch/pattern_type_dialog.h"
+#include "section/layer_name_dialog.h"
+#include "windows/color_dialog.h"
+#include "windows/message_box.h"
+#include "windows/property_combo_boxes.h"
+#include "windows/resources.h"
+
+namespace {
+
+using Settings = OdDbSectionSettings;
+
+constexpr Text colorName{55375, L"颜色"}, layerName{55376, L"图层"}, linetypeName{55377, L"线型"},
+    linetypeScale{55378, L"线型比例"}, plotStyle{55379, L"打印样式"}, lineWeight{55380, L"线宽"},
+    divisionLines{55381, L"拆分线"}, shown{55383, L"显示"}, hiddenLine{55389, L"隐藏线"},
+    faceHatch{55384, L"面图案填充"}, angle{55385, L"角度"}, hatchScale{55386, L"图案填充比例"},
+    hatchSpacing{55387, L"图案填充间距"}, surfaceTransparency{55393, L"曲面透明度"},
+    faceTransparency{55394, L"面透明度"}, edgeTransparency{55395, L"边透明度"};
+constexpr Text boundary{55382, L"相交边界"}, fill{55388, L"相交填充"}, background{55390, L"背景线"},
+    foreground{55391, L"切除的几何体"}, tangency{55392, L"曲线切线"};
+constexpr Text none{55373, L"无"}, choosePatternType_{55374, L"选择填充图案类型..."},
+    patternTypes[] = {{55370, L"用户定义"}, {55371, L"预定义"}, {55372, L"自定义"}};
+constexpr Text byObject{55399, L"*通过选择对象指定图层*"}, newLayerName{55401, L"新图层名设置..."},
+    invalid{55407, L"输入无效"};
+constexpr Text layerEndings[] = {{55402, L"_相交边界"},
+                                 {55403, L"_相交填充"},
+                                 {55404, L"_背景线"},
+                                 {55405, L"_切除的几何体"},
+                                 {55406, L"_曲线切线"}};
+constexpr Text yes{28030, L"是"}, no{28031, L"否"};
+
+std::vector<OdString> namesIn(OdDbObjectId table) {
+  std::vector<OdString> names;
+  for (OdDbObjectId id : curDatabase()->getSymbolTable(table)->newIterator())
+    names.push_back(open<OdDbSymbolTableRecord>(id)->getName());
+  return names;
+}
+
+std::vector<OdString> plotStyles() {
+  std::vector<OdString> names{L"ByLayer", L"ByBlock"};
+  if (const auto styles = open<OdDbDictionary>(
+          open<OdDbDictionary>(curDatabase()->getNamedObjectsDictionaryId())->getAt(L"ACAD_PLOTSTYLENAME")))
+    for (const auto& [name, id] : styles->entries()) names.push_back(name);
+  return names;
+}
+
+OdString withMarker(OdString layer) {
+  layer.replace(L"*", byObject);
+  return layer;
+}
+
+OdString patternText(const Settings::Look& look) {
+  return formatText(L"%s/%s", patternTypes[std::clamp(look.patternType, 0, 2)], look.patternName);
+}
+
+}  // namespace
+
+void SectionRows::change(const std::function<void(Look&)>& edit, const Place& at) const {
+  Look look = at.look();
+  edit(look);
+  at.settings->setLook(at.type, at.geometry, look);
+}
+
+void SectionRows::show(OdDbSectionSettings& settings, int type) {
+  clear();
+  const std::pair<int, const Text*> kinds[] = {{Settings::kIntersectionBoundary, &boundary},
+                                               {Settings::kIntersectionFill, &fill},
+                                               {Settings::kBackgroundGeometry, &background},
+                                               {Settings::kForegroundGeometry, &foreground},
+                                               {Settings::kCurveTangencyLines, &tangency}};
+  for (const auto& [geometry, title] : kinds) {
+    if (type != Settings::k2dSection && geometry == Settings::kCurveTangencyLines) continue;
+    if (type == Settings::kLiveSection && geometry == Settings::kBackgroundGeometry) continue;
+    heading(*title);
+    addGeometry({geometry, &settings, type});
+  }
+}
+
+void SectionRows::addGeometry(const Place& at) {
+  const bool isFlat = at.type == Settings::k2dSection, isLive = at.type == Settings::kLiveSection;
+  const bool isBoundary = at.geometry == Settings::kIntersectionBoundary;
+  const bool isSeen = at.geometry == Settings::kBackgroundGeometry || at.geometry == Settings::kForegroundGeometry;
+  if (!isBoundary && (isFlat || at.geometry != Settings::kBackgroundGeometry)) yesNo(shown, at, &Look::isVisible);
+  if (isFlat && isSeen) yesNo(hiddenLine, at, &Look::hiddenLine);
+  if (at.geometry == Settings::kIntersectionFill) hatch(at);
+  common(at);
+  if (isBoundary && isFlat) yesNo(divisionLines, at, &Look::divisionLines);
+  if (isBoundary && at.type == Settings::k3dSection) yesNo(shown, at, &Look::isVisible);
+  if (isLive && at.geometry == Settings::kIntersectionFill) share(surfaceTransparency, at, &Look::faceTransparency);
+  if (isLive && at.geometry == Settings::kForegroundGeometry) {
+    share(faceTransparency, at, &Look::faceTransparency);
+    share(edgeTransparency, at, &Look::edgeTransparency);
+  }
+}
+
+// ---- Kinds of rows ----
+
+void SectionRows::yesNo(const OdString& name, const Place& at, bool Look::*part) {
+  add(
+      name, [=] { return OdString(at.look().*part ? yes : no); },
+      [=, this](const OdString& typed) { change([&](Look& look) { look.*part = typed == OdString(yes); }, at); },
+      {{yes, no}});
+}
+
+void SectionRows::number(const OdString& name, const Place& at, double Look::*part, bool isEditable) {
+  const Put put = [=, this](const OdString& typed) {
+    double value = 0;
+    if (distanceFromText(typed, value)) change([&](Look& look) { look.*part = value; }, at);
+  };
+  add(
+      name, [=] { return kvdbRToS(at.look().*part); }, isEditable ? put : Put());
+}
+
+// 0 to 100; what is no number is passed over.
+void SectionRows::share(const OdString& name, const Place& at, int Look::*part) {
+  add(
+      name, [=] { return formatText(L"%d", at.look().*part); },
+      [=, this](const OdString& typed) {
+        if (typed.find_first_not_of(L"0123456789") != OdString::npos) return;
+        const long value = std::wcstol(typed.c_str(), nullptr, 10);
+        if (value > 100) return void(KvUiMessageBox(nullptr, invalid, MB_ICONEXCLAMATION));
+        change([&](Look& look) { look.*part = int(value); }, at);
+      });
+}
+
+void SectionRows::common(const Place& at) {
+  const bool isLive = at.type == Settings::kLiveSection;
+  const auto pickColor = [=](OdString& text) {
+    OdCmColor color = at.look().color;
+    return chooseColor(color, !isLive, {}) && (text = color.colorNameForDisplay(), true);
+  };
+  add(
+      colorName, [=] { return at.look().color.colorNameForDisplay(); },
+      [=, this](const OdString& typed) {
+        OdCmColor color;
+        if (colorFromText(typed, !isLive, color)) change([&](Look& look) { look.color = color; }, at);
+      },
+      {{}, pickColor});
+  if (!isLive) layer(at);
+  std::vector<OdString> linetypes = namesIn(curDatabase()->getLinetypeTableId());
+  if (isLive)
+    std::erase_if(linetypes,
+                  [](const OdString& name) { return equalNoCase(name, L"ByLayer") || equalNoCase(name, L"ByBlock"); });
+  add(
+      linetypeName, [=] { return at.look().linetype; },
+      [=, this](const OdString& typed) { change([&](Look& look) { look.linetype = typed; }, at); }, {linetypes});
+  number(linetypeScale, at, &Look::linetypeScale);
+  if (!isLive) {
+    const Put putStyle = [=, this](const OdString& typed) {
+      change([&](Look& look) { look.plotStyleName = typed; }, at);
+    };
+    const bool byColor = curDatabase()->plotStyleMode();
+    add(plotStyle, [=] { return at.look().plotStyleName; }, byColor ? Put() : putStyle, {plotStyles()});
+  }
+  std::vector<int> weights{OdDb::kLnWtByLayer, OdDb::kLnWtByBlock, OdDb::kLnWtByLwDefault};
+  weights.insert(weights.end(), std::begin(OdDb::lineWeights), std::end(OdDb::lineWeights));
+  std::vector<OdString> labels;
+  for (int weight : weights) labels.push_back(lineWeightLabel(weight));
+  add(
+      lineWeight, [=] { return lineWeightLabel(at.look().lineWeight); },
+      [=, this](const OdString& typed) {
+        const auto found = std::ranges::find(labels, typed);
+        if (found == labels.end()) return;
+        change([&](Look& look) { look.lineWeight = OdDb::LineWeight(weights[size_t(found - labels.begin())]); }, at);
+      },
+      {labels});
+}
+
+void SectionRows::hatch(const Place& at) {
+  const Look look = at.look();
+  add(
+      faceHatch, [=] { return at.look().isHatched ? patternText(at.look()) : OdString(none); },
+      [=, this](const OdString& typed) {
+        change(
+            [&](Look& changed) {
+              if (typed != OdString(choosePatternType_)) {
+                changed.isHatched = typed != OdString(none);
+              } else if (choosePatternType(&dialog_, changed.patternType, changed.patternName)) {
+                changed.isHatched = true;
+              }
+            },
+            at);
+      },
+      {{none, patternText(look), choosePatternType_}});
+  const TemporaryVariable fromEast(L"ANGBASE", 0.0);
+  const Put putAngle = [=, this](const OdString& typed) {
+    const bool isClockwise = shortVariable(L"ANGDIR");
+    const TemporaryVariable base(L"ANGBASE", 0.0), direction(L"ANGDIR", 0);
+    double value = 0;
+    if (kvdbAngToF(OdString(typed).trim(), -1, value) != RTNORM) return;
+    change([&](Look& changed) { changed.hatchAngle = isClockwise ? Oda2PI - value : value; }, at);
+  };
+  const Value shownAngle = [=] {
+    const TemporaryVariable base(L"ANGBASE", 0.0);
+    const double within = std::fmod(at.look().hatchAngle, Oda2PI);
+    return kvdbAngToS(within < 0 ? within + Oda2PI : within);
+  };
+  add(angle, shownAngle, look.isHatched ? putAngle : Put());
+  number(hatchScale, at, &Look::hatchScale, look.isHatched && look.patternType != 0);
+  number(hatchSpacing, at, &Look::hatchSpacing, look.isHatched && look.patternType == 0);
+}
+
+// "*" is the source object's layer, with text before or after it.
+void SectionRows::layer(const Place& at) {
+  const OdString stored = at.look().layer;
+  size_t kind = 0;
+  while (1 << kind < at.geometry) ++kind;
+  const OdString first =
+      stored.find(L'*') == OdString::npos ? OdString(byObject) + OdString(layerEndings[kind]) : withMarker(stored);
+  std::vector<OdString> choices{first, newLayerName};
+  for (const OdString& name : namesIn(curDatabase()->getLayerTableId())) choices.push_back(name);
+  add(
+      layerName, [=] { return withMarker(at.look().layer); },
+      [=, this](const OdString& typed) {
+        OdString chosen = typed;
+        if (typed == OdString(newLayerName)) {
+          chosen = first;
+          if (!chooseLayerName(&dialog_, byObject, chosen)) return;
+        }
+        chosen.replace(byObject, L"*");
+        change([&](Look& look) { look.layer = chosen; }, at);
+      },
+      {choices});
+}
