@@ -42,6 +42,8 @@ static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, bool
   return lights;
 }
 
+static bool isDark(uint32_t color) { return (color >> 16 & 255) + (color >> 8 & 255) + (color & 255) < 3 * 128; }
+
 // Views that hide what lies behind keep a depth for each pixel.
 static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixels) {
   return view.mode() >= OdGsView::kHiddenLine ? std::make_unique<DepthCanvas>(pixels) : nullptr;
@@ -52,6 +54,7 @@ void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDra
   OdGsView sized = view;
   sized.setSize(picture.width, picture.height);
   OdGiContextForDbDatabase context(drawingOf(drawables), view.viewportId());
+  context.isOnDark = isDark(background);
   Canvas canvas(picture);
   Renderer renderer(canvas, sized, on(background), &context);
   auto depths = depthsFor(view, picture);
@@ -112,6 +115,7 @@ static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
   view.setMode(OdGsView::RenderMode(viewport.renderMode()));
   OdDbDatabase* drawing = viewport.database();
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
+  context.isPlotted = !pixels, context.isOnDark = isDark(options.background);
   Renderer renderer(canvas, view, options, &context);
   OdGiClipBoundary clip;
   clip.points = outlineOf(viewport, view.pixelSize() / 4);
@@ -137,6 +141,7 @@ static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
 static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
                          Pixels* pixels) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
+  context.isPlotted = !pixels, context.isOnDark = isDark(options.background);
   Renderer renderer(canvas, view, options, &context);
   if (options.behind) renderer.draw(options.behind);
   const auto depths = pixels ? depthsFor(view, *pixels) : nullptr;

@@ -32,4 +32,6 @@ class OdGiContext {
   bool quickText = false;    // texts as boxes
   int attributeMode = 1;     // attributes: 0 none, 1 the visible ones, 2 all
   bool lineWeights = false;  // lines as thick as they are plotted
+  bool isPlotted = false;    // onto a page: what only helps on the screen is left out
+  bool isOnDark = false;     // the background: pages made for paper show in lighter colours
 };

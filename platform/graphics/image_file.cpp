@@ -31,11 +31,40 @@ int depthOf(std::string_view file, int fallback) {
   return fallback;
 }
 
-Picture decode(const std::string& file, ImageInfo& info) {
+// What a file says of its size counts before any memory is taken for it: no format packs pixels more tightly than this.
+bool canHold(std::string_view file, int width, int height) {
+  constexpr double harmless = 4e6, denseness = 1100, densenessOfFax = 1e5;  // pixels; bytes in one byte of the file
+  const bool isTiff = file.starts_with("II*") || file.starts_with("MM");
+  const double pixels = double(width) * height;
+  return pixels <= harmless ||
+         pixels * depthOf(file, 24) / 8 <= double(file.size()) * (isTiff ? densenessOfFax : denseness);
+}
+
+struct Decoding {
+  std::string_view file;
+  bool isRefused = false, isPrepared = false;
+};
+void checkSize(GdkPixbufLoader* loader, int width, int height, Decoding* decoding) {
+  decoding->isRefused = !canHold(decoding->file, width, height);
+  if (decoding->isRefused) gdk_pixbuf_loader_set_size(loader, 0, 0);
+}
+void noteStart(GdkPixbufLoader*, Decoding* decoding) { decoding->isPrepared = true; }
+
+// For its size and what it says of itself the beginning of a file is enough.
+Picture decode(const std::string& file, ImageInfo& info, bool onlyStart) {
   std::unique_ptr<GdkPixbufLoader, Unref> loader(gdk_pixbuf_loader_new());
-  auto* bytes = reinterpret_cast<const guchar*>(file.data());
-  bool ok = gdk_pixbuf_loader_write(loader.get(), bytes, file.size(), nullptr);
-  ok = gdk_pixbuf_loader_close(loader.get(), nullptr) && ok;
+  Decoding decoding{file};
+  g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(checkSize), &decoding);
+  g_signal_connect(loader.get(), "area-prepared", G_CALLBACK(noteStart), &decoding);
+  constexpr size_t step = 1 << 16;
+  bool ok = true;
+  for (size_t at = 0; ok && !decoding.isRefused && at < file.size() && !(onlyStart && decoding.isPrepared);
+       at += step) {
+    auto* bytes = reinterpret_cast<const guchar*>(file.data() + at);
+    ok = gdk_pixbuf_loader_write(loader.get(), bytes, std::min(step, file.size() - at), nullptr);
+  }
+  const bool isStarted = onlyStart && decoding.isPrepared;
+  ok = (gdk_pixbuf_loader_close(loader.get(), nullptr) || isStarted) && ok && !decoding.isRefused;
   GdkPixbuf* loaded = ok ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
   if (!loaded) return nullptr;
   if (gchar* name = gdk_pixbuf_format_get_name(gdk_pixbuf_loader_get_format(loader.get()))) {
@@ -57,7 +86,7 @@ bool loadImage(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
   std::string file;
   if (!readFile(path, file)) return false;
   ImageInfo found;
-  Picture picture = decode(file, found);
+  Picture picture = decode(file, found, false);
   if (!picture) return false;
   int width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
   int channels = gdk_pixbuf_get_n_channels(picture.get()), stride = gdk_pixbuf_get_rowstride(picture.get());
@@ -78,7 +107,7 @@ bool loadImage(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
 bool readImageInfo(std::wstring_view path, int& width, int& height, ImageInfo& info) {
   std::string file;
   if (!readFile(path, file)) return false;
-  Picture picture = decode(file, info);
+  Picture picture = decode(file, info, true);
   if (!picture) return false;
   width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
   return true;

@@ -8,6 +8,10 @@ static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
     value = (value - 128) * colors.contrast / 50 + 128 + (colors.brightness - 50) * 255 / 50;
     value = std::clamp(value, 0, 255);
   }
+  if (colors.isLightForDark) {
+    const auto [darkest, lightest] = std::ranges::minmax(values);
+    for (int& value : values) value += 255 - darkest - lightest;
+  }
   if (colors.isMonochrome) {
     values[0] = values[1] = values[2] = (values[0] * 299 + values[1] * 587 + values[2] * 114) / 1000;
   }
@@ -17,8 +21,21 @@ static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
 }
 
 std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors) {
-  if (!picture || colors == PictureColors()) return picture;
+  PictureColors plain;
+  plain.isTransparent = colors.isTransparent;
+  const auto isOpaque = [](uint32_t pixel) { return pixel >> 24 == 255; };
+  if (!picture || (colors == plain && (colors.isTransparent || std::ranges::all_of(picture->argb, isOpaque)))) {
+    return picture;
+  }
   auto changed = std::make_shared<Pixels>(*picture);
   for (uint32_t& pixel : changed->argb) pixel = inColors(pixel, colors);
   return changed;
+}
+
+const std::shared_ptr<const Pixels>& ColoredPicture::of(const std::shared_ptr<const Pixels>& picture,
+                                                        const PictureColors& colors) {
+  if (!shown_ || picture_.lock() != picture || colors_ != colors) {
+    picture_ = picture, colors_ = colors, shown_ = inColors(picture, colors);
+  }
+  return shown_;
 }

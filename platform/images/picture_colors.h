@@ -9,7 +9,19 @@ struct PictureColors {
   int fade = 0;                        // lets the background through
   bool isTransparent = true;           // the picture's own transparency counts
   bool isMonochrome = false;
+  bool isLightForDark = false;  // dark colours become light ones of the same hue, and light ones dark
   bool operator==(const PictureColors&) const = default;
 };
 // The picture itself where nothing changes.
 std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors);
+
+// Does it once for all times that the same is asked for.
+class ColoredPicture {
+ public:
+  const std::shared_ptr<const Pixels>& of(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors);
+
+ private:
+  std::weak_ptr<const Pixels> picture_;
+  PictureColors colors_;
+  std::shared_ptr<const Pixels> shown_;
+};

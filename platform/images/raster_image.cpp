@@ -7,8 +7,8 @@
 #include "database/filer.h"
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
+#include "graphics/context.h"
 #include "graphics/draw.h"
-#include "images/picture_colors.h"
 #include "images/raster_definition.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbImage, OdDbEntity)
@@ -102,10 +102,13 @@ OdResult OdDbRasterImage::setPercent(int& which, int percent) {
 
 namespace {
 
-bool shownFrame(const OdDbDatabase* drawing) {
+// 0 no frames, 1 frames, 2 frames on the screen alone.
+bool isFrameShown(const OdDbDatabase* drawing, const OdGiWorldDraw& draw) {
   OdResBuf frame;
   if (!drawing) drawing = workingDatabase();
-  return drawing && drawing->headerVar(L"IMAGEFRAME", frame) && frame.integer() != 0;
+  const bool isPlotted = draw.context() && draw.context()->isPlotted;
+  return drawing && drawing->headerVar(L"IMAGEFRAME", frame) && frame.integer() != 0 &&
+         !(isPlotted && frame.integer() == 2);
 }
 
 }  // namespace
@@ -115,7 +118,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
   const auto definition = open<OdDbRasterImageDef>(definition_);
   std::shared_ptr<const Pixels> pixels = definition && options_ & kShow ? definition->pixels() : nullptr;
   if (pixels) {
-    pixels = inColors(pixels, {brightness_, contrast_, fade_, bool(options_ & kTransparent)});
+    pixels = colored_.of(pixels, {brightness_, contrast_, fade_, bool(options_ & kTransparent)});
     OdGiClipBoundary clip;
     const bool isClipped = this->isClipped();
     if (isClipped) {
@@ -128,7 +131,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
     if (isClipped) geometry.popClipBoundary();
   }
   // Without its picture only the frame tells where an image is.
-  if (!pixels || shownFrame(database())) {
+  if (!pixels || isFrameShown(database(), *draw)) {
     OdGePoint3dArray outline;
     getVertices(outline);
     geometry.polyline(outline);
@@ -215,6 +218,7 @@ OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbRasterImage") && !filer.atSubclassData(L"AcDbWipeout")) return eBadDxfSequence;
   clip_.clear();
+  std::optional<bool> isClipping;
   while (int group = filer.nextItem()) {
     switch (group) {
       case 90:
@@ -243,7 +247,7 @@ OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
         options_ = filer.rdInt16() & 15;
         break;
       case 280:
-        options_ = filer.rdBool() ? options_ | kClip : options_ & ~kClip;
+        isClipping = filer.rdBool();
         break;
       case 281:
         brightness_ = std::clamp(filer.rdInt16(), 0, 100);
@@ -270,6 +274,8 @@ OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
   if (u_.crossProduct(v_).isZeroLength()) return eInvalidInput;
   if (clipType_ == kRect ? clip_.length() != 2 : clip_.length() < 3) clip_.clear(), clipType_ = kRect;
   if (clipType_ == kPoly && !clip_.first().isEqualTo(clip_.last())) clip_.append(OdGePoint2d(clip_.first()));
+  // An image without a clip of its own says no whether or not it would show one.
+  if (isClipping && (*isClipping || !isWholeImage())) options_ = *isClipping ? options_ | kClip : options_ & ~kClip;
   return eOk;
 }
 

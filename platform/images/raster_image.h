@@ -1,6 +1,7 @@
 // Pictures in the drawing, and the areas that hide what lies below them.
 #pragma once
 #include "entities/entity.h"
+#include "images/picture_colors.h"
 
 class OdDbRasterImageDef;
 
@@ -75,6 +76,7 @@ class OdDbRasterImage : public OdDbImage {
   int options_ = kShow | kShowUnAligned;
   int brightness_ = 50, contrast_ = 50, fade_ = 0;
   bool inverted_ = false;
+  mutable ColoredPicture colored_;
 };
 
 class OdDbWipeout : public OdDbRasterImage {

@@ -10,6 +10,7 @@
 #include "geometry/curve3d.h"
 #include "geometry/linear3d.h"
 #include "geometry/plane.h"
+#include "graphics/context.h"
 #include "graphics/draw.h"
 #include "graphics/pdf_file.h"
 #include "images/picture_colors.h"
@@ -201,7 +202,7 @@ struct OdDbUnderlayReference::Drawn {
 };
 
 // As fine as the view needs, in steps, so that moving about draws nothing anew.
-std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixel) const {
+std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixel, bool isOnDark) const {
   const auto definition = open<OdDbUnderlayDefinition>(definition_);
   UnderlayItem item;
   if (!definition || !isOn() || !definition->getUnderlayItem(item)) return nullptr;
@@ -215,7 +216,7 @@ std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixe
               definition->page(),
               side(item.most.x),
               {},
-              {50, contrast_ / 2, fade_, true, isMonochrome()},
+              {50, contrast_ / 2, fade_, true, isMonochrome(), isOnDark && isAdjustedToBackground()},
               nullptr};
   for (const OdUnderlayLayer& layer : layers()) drawn.layersOn.push_back(layer.isOn);
   if (drawn_ && drawn_->file == drawn.file && drawn_->page == drawn.page && drawn_->width == drawn.width &&
@@ -229,16 +230,19 @@ std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixe
   return drawn_->picture;
 }
 
-bool OdDbUnderlayReference::isFrameShown() const {
+bool OdDbUnderlayReference::isFrameShown(bool isPlotted) const {
   const OdDbDatabase* drawing = database() ? database() : workingDatabase();
   OdResBuf frame;
   return drawing && drawing->headerVar(isA() == OdDbDgnReference::desc() ? L"DGNFRAME" : L"DWFFRAME", frame) &&
-         frame.integer() != 0;
+         frame.integer() != 0 && !(isPlotted && frame.integer() == 2);
 }
 
 bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGiGeometry& geometry = draw->geometry();
-  const auto shown = picture(draw->deviation(kOdGiMaxDevForCurve, position_));
+  const bool isPlotted = draw->context() && draw->context()->isPlotted;
+  constexpr double finerOnPaper = 4;  // pages count in points
+  const double pixel = draw->deviation(kOdGiMaxDevForCurve, position_);
+  const auto shown = picture(isPlotted ? pixel / finerOnPaper : pixel, draw->context() && draw->context()->isOnDark);
   if (shown) {
     const bool isClipped = this->isClipped() && clip_.length() > 1;
     const OdGeMatrix3d toWorld = transform();
@@ -256,7 +260,7 @@ bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
     if (isClipped) geometry.popClipBoundary();
   }
   // Without its page only the frame tells where an underlay is.
-  if (!shown || isFrameShown()) {
+  if (!shown || isFrameShown(isPlotted)) {
     OdGePoint3dArray points;
     getVertices(points);
     geometry.polyline(points);

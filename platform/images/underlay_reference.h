@@ -42,6 +42,8 @@ class OdDbUnderlayReference : public OdDbEntity {
   int contrast() const { return contrast_; }
   OdResult setFade(int percent);
   OdResult setContrast(int percent);
+  bool isAdjustedToBackground() const { return flags_ & kAdjusted; }  // what is dark on paper shows light on the screen
+  OdResult setIsAdjustedToBackground(bool on) { return setFlag(kAdjusted, on); }
   bool isMonochrome() const { return flags_ & kMonochrome; }
   OdResult setIsMonochrome(bool on) { return setFlag(kMonochrome, on); }
 
@@ -71,8 +73,8 @@ class OdDbUnderlayReference : public OdDbEntity {
   enum Flag { kClipped = 1, kShown = 2, kMonochrome = 4, kAdjusted = 8, kInverted = 16 };
   OdResult setFlag(Flag flag, bool on);
   OdGePoint2dArray outline() const;  // of the page or its clip, in the units of the page
-  bool isFrameShown() const;
-  std::shared_ptr<const Pixels> picture(double unitsPerPixel) const;
+  bool isFrameShown(bool isPlotted) const;
+  std::shared_ptr<const Pixels> picture(double unitsPerPixel, bool isOnDark) const;
 
   struct Drawn;  // kept until something else is to be shown
   mutable std::shared_ptr<const Drawn> drawn_;
@@ -81,7 +83,7 @@ class OdDbUnderlayReference : public OdDbEntity {
   OdGeScale3d scale_;
   double rotation_ = 0;
   OdGeVector3d normal_{0, 0, 1};
-  int flags_ = kShown;
+  int flags_ = kShown | kAdjusted;
   int contrast_ = 100, fade_ = 0;
   OdGePoint2dArray clip_;
 };

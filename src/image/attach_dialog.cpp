@@ -121,20 +121,19 @@ BOOL CKvImageAttachDlg::OnInitDialog() {
   return TRUE;
 }
 
-// The file that was chosen last comes at the end, unless the drawing has it already.
-bool CKvImageAttachDlg::takeFile(const OdString& path) {
-  const OdString name = imageNameFor(path);
-  if (!askImageName(name, path)) return false;
+// The file that was chosen last comes at the end, unless the drawing has it already. The user may refuse its new name.
+void CKvImageAttachDlg::takeFile(const OdString& path) {
+  OdString name = imageNameFor(path);
+  if (!askImageName(name, path)) name.clear();
   std::erase_if(sources_, [](const Source& source) { return !imageDefinitionNamed(source.name); });
-  if (std::ranges::none_of(sources_, [&](const Source& source) { return equalNoCase(source.name, name); })) {
-    sources_.push_back({name, path});
-  }
+  const auto isNamed = [&](const Source& source) { return equalNoCase(source.name, name); };
+  if (!name.empty() && std::ranges::none_of(sources_, isNamed)) sources_.push_back({name, path});
   const CComboBox& names = item<CComboBox>(kName);
   names.ResetContent();
   for (const Source& source : sources_) names.AddString(source.name);
-  names.SetCurSel(names.FindStringExact(-1, name));
+  names.SetCurSel(name.empty() ? -1 : names.FindStringExact(-1, name));
+  name_ = name;
   nameChosen();
-  return true;
 }
 
 void CKvImageAttachDlg::nameChosen() {
@@ -240,6 +239,6 @@ ImageAttachRequest CKvImageAttachDlg::request() const {
 bool attachImageFile(const OdString& path) {
   if (!isPictureFile(path)) return false;
   CKvImageAttachDlg dialog(path);
-  if (dialog.DoModal() == IDOK) createAttachedImage(dialog.request());
+  if (dialog.DoModal() == IDOK && !dialog.request().name.empty()) createAttachedImage(dialog.request());
   return true;
 }

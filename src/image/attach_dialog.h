@@ -18,7 +18,7 @@ class CKvImageAttachDlg final : public AttachDialog {
   void choiceChanged() override;
 
   void fillNames();
-  bool takeFile(const OdString& path);
+  void takeFile(const OdString& path);
   void nameChosen();
   void showFile();
   void browse();

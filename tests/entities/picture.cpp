@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "blocks/block_reference.h"
+#include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -21,6 +22,8 @@
 #include "graphics/image_file.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
+#include "images/underlay_definition.h"
+#include "images/underlay_reference.h"
 
 namespace {
 struct Picture : testing::Test {
@@ -153,6 +156,30 @@ TEST_F(Picture, SheetsShowTheModelThroughTheirViewports) {
   EXPECT_EQ(at(45, 55), 0u);
   EXPECT_EQ(at(75, 55), 0u);  // beyond the frame
   EXPECT_EQ(at(55, 65), 0u);
+}
+
+TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
+  OdDbObjectId definition;
+  {
+    auto pages = open<OdDbDictionary>(drawing.getDictionaryId(pdfDefinitionsKey, true), OdDb::kForWrite);
+    auto made = pages->setAt(L"plan - 1", std::make_unique<OdDbPdfDefinition>());
+    made->setSourceFileName(visiblePath("tests/underlay/edit/plan.pdf")), made->setItemName(L"1");
+    ASSERT_EQ(made->load(), eOk);
+    definition = made->objectId();
+  }
+  auto page = std::make_unique<OdDbPdfReference>();
+  ASSERT_EQ(page->setDefinitionId(definition), eOk);
+  page->setPosition({10, 10, 0}), page->setScaleFactors(OdGeScale3d(10));
+  const OdDbObjectId id = add(std::move(page));
+  EXPECT_EQ(at(20, 20), 0xFF0000u);
+  EXPECT_EQ(at(50, 20), 0u) << "its layer is off in the file";
+  {
+    auto shown = open<OdDbPdfReference>(id, OdDb::kForWrite);
+    ASSERT_EQ(shown->setUnderlayLayer(1, {L"Notes", true}), eOk);
+    shown->setClipBoundary({{5, 2.5}, {2, 0}}), shown->setIsClipped(true);
+  }
+  EXPECT_EQ(at(50, 20), 0x0000FFu);
+  EXPECT_EQ(at(20, 20), 0u) << "clipped away";
 }
 
 TEST_F(Picture, ImagesAreClippedFadedAndHiddenByWipeouts) {

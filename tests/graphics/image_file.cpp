@@ -30,3 +30,17 @@ TEST(ImageFile, BrokenFileChangesNothing) {
   EXPECT_FALSE(saveImage(L"x.xyz", kept));
   removeFile(path);
 }
+
+// It would take gigabytes for what a few bytes claim.
+TEST(ImageFile, SizeThatTheFileCantHoldIsRefused) {
+  const OdString path = makeTemporaryFile(L"pix") + L".bmp";
+  ASSERT_TRUE(saveImage(path, Pixels(4, 4, 0xFF102030)));
+  std::string file;
+  ASSERT_TRUE(readFile(path, file));
+  for (size_t at : {18, 22}) file[at] = '\x60', file[at + 1] = '\xEA';  // width and height 60000
+  writeFile(path, file);
+  int width, height;
+  ImageInfo info;
+  EXPECT_FALSE(readImageInfo(path, width, height, info));
+  removeFile(path);
+}

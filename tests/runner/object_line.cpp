@@ -79,7 +79,7 @@ const GroupName groupNames[] = {
     {L"AcDbUnderlayReference", 42, "!"},
     {L"AcDbUnderlayReference", 43, "!"},
     {L"AcDbUnderlayReference", 50, "rotation", "0"},
-    {L"AcDbUnderlayReference", 280, "1 clip|2 shown|4 monochrome|16 inverted"},
+    {L"AcDbUnderlayReference", 280, "1 clip|2 shown|4 monochrome|8 adjusted|16 inverted"},
     {L"AcDbUnderlayReference", 281, "contrast", "100"},
     {L"AcDbUnderlayReference", 282, "fade", "0"},
     {L"AcDbUnderlayReference", 11, ""},
