@@ -73,6 +73,7 @@ class KvUiRenameCmdDialog final : public CKvUiCmdDialog {
   void showKind();
   void fillNames();
   void fillNewStyles();
+  void tellWhyNoStyles();
   void namesChosen();
   void selectMatching();
   bool refuse(const OdString& why) const { return KvUiMessageBox(nullptr, why.c_str()), false; }
@@ -96,11 +97,7 @@ KvUiRenameCmdDialog::KvUiRenameCmdDialog() : CKvUiCmdDialog(259), transaction_(c
   on(LBN_SELCHANGE, {kNames, kPlotStyles}, [this](int) { namesChosen(); });
   on(EN_KILLFOCUS, kOldName, &KvUiRenameCmdDialog::selectMatching);
   on(BN_CLICKED, kRename, [this] { rename(); });
-  on(CBN_DROPDOWN, kNewStyle, [this] {
-    if (!getCurrentStyleSheetName().empty()) return;
-    refuse(noStyleSheet);
-    item<CComboBox>(kNewStyle).ShowDropDown(false);
-  });
+  on(CBN_DROPDOWN, kNewStyle, &KvUiRenameCmdDialog::tellWhyNoStyles);
 }
 
 BOOL KvUiRenameCmdDialog::OnInitDialog() {
@@ -139,13 +136,24 @@ void KvUiRenameCmdDialog::fillNewStyles() {
   box.ResetContent();
   box.AddString(chooseStyle);
   box.SetCurSel(0);
-  const OdString sheet = getCurrentStyleSheetName();
-  const std::optional<Names> offered = freePlotStyleNames();
-  if (!offered) return sheet.empty() ? void() : void(refuse(OdString(styleSheet) + sheet + OdString(isMissing)));
-  if (offered->isEmpty()) refuse(L"\"" + sheet + L"\"" + OdString(hasNoFreeNames));
-  Names names = *offered;
+  Names names = freePlotStyleNames().value_or(Names());
   std::sort(names.begin(), names.end(), LessNoCase());
   for (const OdString& name : names) box.AddString(name);
+}
+
+// Instead of an empty list.
+void KvUiRenameCmdDialog::tellWhyNoStyles() {
+  auto& box = item<CComboBox>(kNewStyle);
+  if (box.GetCount() > 1) return;
+  const OdString sheet = getCurrentStyleSheetName();
+  if (sheet.empty()) {
+    refuse(noStyleSheet);
+  } else if (freePlotStyleNames()) {
+    refuse(L"\"" + sheet + L"\"" + OdString(hasNoFreeNames));
+  } else {
+    refuse(OdString(styleSheet) + sheet + OdString(isMissing));
+  }
+  box.ShowDropDown(false);
 }
 
 void KvUiRenameCmdDialog::namesChosen() {
