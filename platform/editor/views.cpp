@@ -20,10 +20,10 @@ ViewState currentView() {
 }
 
 double currentAspect() {
-  const OdDbObjectId viewport = kvedGetCurViewportObjectId();
-  const ViewState view = currentView();
-  const bool fillsScreen = viewport.isNull() || isSheetViewport(viewport);
-  return fillsScreen || view.width <= 0 ? screenSize().x / screenSize().y : view.width / view.height;
+  const OdDbObjectId id = kvedGetCurViewportObjectId();
+  const auto viewport = open<OdDbViewport>(isSheetViewport(id) ? OdDbObjectId() : id);
+  if (viewport && viewport->height() > 0) return viewport->width() / viewport->height();
+  return screenSize().x / screenSize().y;
 }
 
 HostStatus setCurrentView(const ViewState& state) {
