@@ -87,7 +87,12 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   if (spacing.y <= 0) spacing.y = settings->isometricSnap ? settings->snapSpacing.y / 2 : settings->snapSpacing.y;
   if (settings->isometricSnap) spacing.x = spacing.y = 2 * spacing.y;  // along the axes; rows lie half as far apart
   const double pixel = view_.pixelSize();
-  const double across = lineDistance(spacing.x, pixel, *settings), along = lineDistance(spacing.y, pixel, *settings);
+  // How far apart lines show that lie one unit apart: less in a view from aside.
+  const OdGeMatrix3d toEye = view_.viewingMatrix() * grid;
+  const OdGeVector2d x = (toEye * OdGeVector3d::kXAxis).convert2d(), y = (toEye * OdGeVector3d::kYAxis).convert2d();
+  const double cell = std::abs(x.crossProduct(y));
+  const double across = lineDistance(spacing.x, pixel * y.length() / cell, *settings);
+  const double along = lineDistance(spacing.y, pixel * x.length() / cell, *settings);
   const int major = settings->gridMajor;  // 1: there are none
   const auto line = [&](const OdCmEntityColor& color, const OdGePoint2d& from, const OdGePoint2d& to) {
     OdGePoint3d ends[] = {grid * OdGePoint3d(from), grid * OdGePoint3d(to)};
@@ -97,7 +102,8 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   };
   // Calls back with each place of a line between two ends, and whether it is a major one.
   const auto forEach = [major](double from, double to, double step, const auto& call) {
-    for (double i = std::ceil(from / step); step > 0 && i * step <= to; ++i) call(i * step, major > 1 && std::fmod(i, major) == 0);
+    for (double i = std::ceil(from / step); step > 0 && i * step <= to; ++i)
+      call(i * step, major > 1 && std::fmod(i, major) == 0);
   };
 
   enum DottedIn { kModel = 1, kSheet = 4 };

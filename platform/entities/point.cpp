@@ -88,7 +88,7 @@ void OdDbPoint::drawMark(OdGiGeometry& geometry, int mode, double size) const {
       line(x * -2, x * 2), line(y * -2, y * 2);
       break;
     case 3:
-      line(-x - y, x + y), line(x - y, y - x);
+      line((x + y) * -2, (x + y) * 2), line((x - y) * 2, (y - x) * 2);
       break;
     case 4:
       line({}, y);

@@ -18,7 +18,7 @@ constexpr int marks[] = {0, 1, 2, 3, 4, 32, 33, 34, 35, 36, 64, 65, 66, 67, 68, 
 constexpr int markCount = std::size(marks), columns = 5;
 constexpr double usualPercent = 5;
 
-// The pictures of all marks. Tab goes from one to the next, a click or a blank takes one.
+// The pictures of all marks. Tab goes from one to the next, a click takes one.
 class MarkGrid final : public CStatic {
  public:
   std::function<void()> whenDoubleClicked;
@@ -82,7 +82,7 @@ class MarkGrid final : public CStatic {
         line(-reach, -reach, reach, reach), line(-reach, reach, reach, -reach);
         break;
       case 4:
-        line(0, 0, 0, -reach);
+        line(0, 0, 0, -size);
         break;
     }
     if (mark & 32) {

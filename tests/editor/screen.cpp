@@ -1,5 +1,6 @@
 // What shows on the screen beside the drawing.
 #include "command_line.h"
+#include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
@@ -51,6 +52,11 @@ TEST_F(Screen, ShowsWhatIsDraggedWhileItWaits) {
   EXPECT_EQ(jig.drag(), KvEdJig::kNormal);
   EXPECT_TRUE(lit);
   EXPECT_FALSE(isLit({25, 20, 0})) << "it was not added to the drawing";
+  const TemporaryVariable off(L"DRAGMODE", 0);
+  document->input().move({50, 20, 0});
+  type(L"'LOOK 50,20\n");
+  EXPECT_EQ(LineJig().drag(), KvEdJig::kNormal);
+  EXPECT_FALSE(lit);
 }
 
 TEST_F(Screen, ShowsTheWayFromTheBaseToTheCursor) {
