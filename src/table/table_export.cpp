@@ -1,6 +1,7 @@
 // TABLEEXPROT: the texts of a table as a file of values separated by commas.
 #include "app/command.h"
 #include "core/text_file.h"
+#include "database/filer.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/mtext.h"
@@ -17,11 +18,16 @@ constexpr Text notATable{27037, L"所选对象不是表格。"}, fileKind{27038,
 constexpr Text cantOpen{27040, L"\"%s\"\n无法打开文件。"}, blockLabel{52905, L"块:"};
 
 OdString valueText(const OdDbTable& table, int row, int column) {
-  if (table.isBlockCell(row, column)) return OdString(blockLabel) + table.blockNameOf(row, column);
   OdString text;
-  if (auto shown = table.cellText(row, column)) {
-    shown->setWidth(0);
-    shown->explodeFragments([&](const OdDbMTextFragment& fragment) { return text += fragment.text, true; });
+  int k = 0;
+  for (const TableContent& content : table.contents(row, column)) {
+    if (content.type == TableContent::kBlock) {
+      text += OdString(blockLabel) + nameOfObject(content.block);
+    } else if (auto shown = table.cellText(row, column, k)) {
+      shown->setWidth(0);
+      shown->explodeFragments([&](const OdDbMTextFragment& fragment) { return text += fragment.text, true; });
+    }
+    ++k;
   }
   return text;
 }

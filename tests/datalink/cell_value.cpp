@@ -1,0 +1,59 @@
+#include "datalink/cell_value.h"
+
+#include "database/database.h"
+#include "editor/document.h"
+#include "graphics/text_layout.h"
+#include "windows/resources.h"
+
+namespace {
+
+// What cells without a type make of a text, and how it shows then.
+TEST(CellValue, TextsGiveCellsTheirType) {
+  kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
+  setLanguage("en");
+  const struct {
+    const wchar_t* text;
+    OdValue::DataType type;
+    OdValue::UnitType unit;
+    const wchar_t *format, *shown;
+  } cases[] = {{L"42", OdValue::kGeneral, OdValue::kUnitless, L"", L"42"},
+               {L"3.5", OdValue::kDouble, OdValue::kUnitless, L"%lu6", L"3.5000"},
+               {L"1,2,3", OdValue::k3dPoint, OdValue::kUnitless, L"%lu6%th44", L"1.0000, 2.0000, 3.0000"},
+               {L"2010-5-3", OdValue::kDate, OdValue::kUnitless, L"%x", L"5/3/2010"},
+               {L"15%", OdValue::kLong, OdValue::kUnitless, L"%ps[,%]%th44", L"15%"},
+               {L"12.5%", OdValue::kDouble, OdValue::kPercentage, L"%lu2%pr2%ps[,%]", L"12.50%"},
+               {L"$12.25", OdValue::kDouble, OdValue::kCurrency, L"%lu2%pr2%ps[$,]", L"$12.25"},
+               {L"hello", OdValue::kGeneral, OdValue::kUnitless, L"", L"hello"}};
+  for (const auto& one : cases) {
+    OdDbTable table;
+    table.setGrid({9}, {60});
+    ASSERT_TRUE(setCellValueFromText(table, 0, 0, one.text));
+    const CellFormat look = table.format(0, 0);
+    EXPECT_EQ(look.dataType, one.type) << utf8(one.text);
+    EXPECT_EQ(look.unitType, one.unit) << utf8(one.text);
+    EXPECT_EQ(look.format, one.format);
+    EXPECT_EQ(plainText(table.textString(0, 0)), one.shown);
+  }
+}
+
+TEST(CellValue, TextsFitTheTypeOfTheirCell) {
+  const struct {
+    const wchar_t* text;
+    OdValue::DataType type;
+    OdValue::UnitType unit;
+    const wchar_t* result;  // null: refused
+  } cases[] = {{L"5-3-2010", OdValue::kDate, OdValue::kUnitless, L"2010/5/3"},
+               {L"2010-13-1", OdValue::kDate, OdValue::kUnitless, nullptr},
+               {L"+ 12", OdValue::kDouble, OdValue::kUnitless, L"12"},
+               {L"%45", OdValue::kDouble, OdValue::kPercentage, L"45"},
+               {L"%", OdValue::kDouble, OdValue::kPercentage, nullptr},
+               {L"anything", OdValue::kDouble, OdValue::kArea, L"anything"}};
+  for (const auto& one : cases) {
+    OdString result;
+    const CellAnswer answer = checkCellValueForType(one.text, one.type, one.unit, result);  // a window is cancelled
+    EXPECT_EQ(answer, one.result ? CellAnswer::kFits : CellAnswer::kCancel) << utf8(one.text);
+    if (one.result) EXPECT_EQ(result, one.result);
+  }
+}
+
+}  // namespace
