@@ -5,6 +5,7 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "database/database.h"
+#include "database/styles/layer_record.h"
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -129,6 +130,8 @@ HostStatus NewTable::insert(const OdGePoint3d& place, const OdGePoint3d* corner)
   auto table = make(place, corner);
   const OdDbObjectId id = table ? appendEntityToCurrentSpace(std::move(table)) : OdDbObjectId();
   if (!id) return RTERROR;
+  const OdDbObjectId layerId = open<OdDbTable>(id)->layerId();
+  if (const auto layer = open<OdDbLayerTableRecord>(layerId); layer && layer->isOff()) return RTNORM;  // nobody sees it
   const int content = firstNonBlockContent(*open<OdDbTable>(id), 0, 0);
   editCellText(id, 0, 0, {content});  // Esc leaves it as it is
   return RTNORM;
