@@ -6,6 +6,8 @@
 // Other objects are named by their place in the list: Table(%<\_ObjIdx 0>%).B7. They are held as references, so copies
 // refer to copies. Users and programs write the number of the object: %<\_ObjId 140023>%, or Table(140023).B7.
 #pragma once
+#include <functional>
+
 #include "tables/value.h"
 
 class OdDbDatabase;
@@ -19,6 +21,11 @@ struct FieldText {
   // With the numbers of the objects in place of their places, and back.
   OdString withNumbers() const;
   static FieldText fromNumbers(const OdString& code, const OdDbDatabase* database);
+
+  // Cells of a table have moved: formulas go on meaning them. Null table: the one that holds the formula. What the
+  // function returns false for is gone, and shows as #REF. False: nothing has changed.
+  using Mover = std::function<bool(int& firstRow, int& firstColumn, int& lastRow, int& lastColumn)>;
+  bool moveCells(OdDbObjectId table, const Mover& move);
 };
 
 // What formulas ask for. Rows and columns count from 0.

@@ -141,13 +141,39 @@ void OdDbTable::keepRowStyles() {
   for (int row = 0; row < numRows(); ++row) rowStyles_[size_t(row)] = cellStyle(row, -1);
 }
 
-void OdDbTable::moveLinks(bool isRows, int at, int count) {
+// Links and formulas go on meaning the same cells, formulas of other tables too.
+void OdDbTable::moveReferences(bool isRows, int at, int count) {
+  const auto move = [&](int& first, int& last) {
+    if (count > 0) return makeRoom(first, last, at, count), true;
+    return takeOut(first, last, at, -count);
+  };
   std::erase_if(links_, [&](Link& link) {
-    int& first = isRows ? link.range.top : link.range.left;
-    int& last = isRows ? link.range.bottom : link.range.right;
-    if (count > 0) return makeRoom(first, last, at, count), false;
-    return !takeOut(first, last, at, -count);
+    return isRows ? !move(link.range.top, link.range.bottom) : !move(link.range.left, link.range.right);
   });
+  const FieldText::Mover moveCells = [&](int& top, int& left, int& bottom, int& right) {
+    return isRows ? move(top, bottom) : move(left, right);
+  };
+  moveInFormulas({}, moveCells);
+  if (!objectId()) return;
+  for (OdDbObjectId id : std::vector<OdDbObjectId>(persistentReactors())) {
+    if (auto other = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+      other->moveInFormulas(objectId(), moveCells);
+  }
+}
+
+void OdDbTable::moveInFormulas(OdDbObjectId table, const FieldText::Mover& move) {
+  bool isChanged = false;
+  for (Cell& one : cells_) {
+    for (TableContent& content : one.contents) {
+      if (content.type != TableContent::kField) continue;
+      FieldText moved = content.field;
+      if (!moved.moveCells(table, move)) continue;
+      if (!isChanged) assertWriteEnabled();
+      content.field = std::move(moved);
+      isChanged = true;
+    }
+  }
+  if (isChanged) changed(false);
 }
 
 OdResult OdDbTable::insertRows(int at, int count, int like) {
@@ -169,7 +195,7 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   const OdString style = rowStyles_[size_t(like)];
   heights_.insert(heights_.begin() + at, size_t(count), height);
   rowStyles_.insert(rowStyles_.begin() + at, size_t(count), style);
-  moveLinks(true, at, count);
+  moveReferences(true, at, count);
   merge(areas);
   changed(true);
   return eOk;
@@ -193,7 +219,7 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   const OdString style = columnStyles_[size_t(like)];
   widths_.insert(widths_.begin() + at, size_t(count), width);
   columnStyles_.insert(columnStyles_.begin() + at, size_t(count), style);
-  moveLinks(false, at, count);
+  moveReferences(false, at, count);
   merge(areas);
   changed(true);
   return eOk;
@@ -209,7 +235,7 @@ OdResult OdDbTable::deleteRows(int first, int count) {
   cells_.erase(begin, begin + ptrdiff_t(size_t(count) * widths_.size()));
   heights_.erase(heights_.begin() + first, heights_.begin() + first + count);
   rowStyles_.erase(rowStyles_.begin() + first, rowStyles_.begin() + first + count);
-  moveLinks(true, first, -count);
+  moveReferences(true, first, -count);
   merge(areas);
   changed(true);
   return eOk;
@@ -226,7 +252,7 @@ OdResult OdDbTable::deleteColumns(int first, int count) {
   }
   widths_.erase(widths_.begin() + first, widths_.begin() + first + count);
   columnStyles_.erase(columnStyles_.begin() + first, columnStyles_.begin() + first + count);
-  moveLinks(false, first, -count);
+  moveReferences(false, first, -count);
   merge(areas);
   changed(true);
   return eOk;

@@ -188,7 +188,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   std::vector<CellRange> takeMerged();  // and splits them
   void merge(const std::vector<CellRange>& areas);
   void keepRowStyles();
-  void moveLinks(bool isRows, int at, int count);
+  void moveReferences(bool isRows, int at, int count);
+  void moveInFormulas(OdDbObjectId table, const FieldText::Mover& move);
   void cellChanged(int row, int column);
   void changed(bool isAll);  // the block has to follow
   void update();

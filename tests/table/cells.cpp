@@ -95,6 +95,39 @@ TEST(Tables, WorkOutTheirFormulasAndSayWhatIsWrong) {
   EXPECT_EQ(open<OdDbTable>(second)->textString(2, 0), L"102");
 }
 
+// Rows and columns come and go: formulas go on meaning the same cells, also those of another table.
+TEST(Tables, FormulasFollowTheirCells) {
+  const struct {
+    const wchar_t *expression, *rowAbove, *columnGone;
+  } cases[] = {
+      {L"A3*B2+b1", L"A4*B2+b1", L"A3*#REF+#REF"},
+      {L"Sum(A2:C4)", L"Sum(A2:C5)", L"Sum(A2:B4)"},
+      {L"Sum(C4:A3,2)", L"Sum(A4:C5,2)", L"Sum(A3:B4,2)"},
+      {L"Sum(B1:B9) \\f \"%lu2%pr3\"", L"Sum(B1:B10) \\f \"%lu2%pr3\"", L"Sum(#REF) \\f \"%lu2%pr3\""},
+  };
+  for (const auto& [expression, rowAbove, columnGone] : cases) {
+    const auto codeAfter = [&](const std::function<void(OdDbTable&)>& change, int row, int column) {
+      auto table = grid(6, 4);
+      table->setField(0, 3, {L"{\\C1;%<\\AcExpr (" + OdString(expression) + L")>%}", {}});
+      change(*table);
+      return table->contents(row, column).front().field.code;
+    };
+    const auto whole = [](const wchar_t* text) { return L"{\\C1;%<\\AcExpr (" + OdString(text) + L")>%}"; };
+    EXPECT_EQ(codeAfter([](OdDbTable& table) { table.insertRows(2, 1, 2); }, 0, 3), whole(rowAbove));
+    EXPECT_EQ(codeAfter([](OdDbTable& table) { table.deleteColumns(1, 1); }, 0, 2), whole(columnGone));
+  }
+
+  OdDbDatabase drawing;
+  const OdDbObjectId first = addTable(drawing, grid(4, 2)), second = addTable(drawing, grid(3, 1));
+  const OdString before = L"%%<\\AcExpr (Table(%%<\\_ObjId %d>%%).%s+Table(%%<\\_ObjId %d>%%).Evaluate(Sum(%s))*A1)>%%";
+  const auto code = [&](const wchar_t* one, const wchar_t* range) {
+    return formatText(before, first.asOldId(), one, first.asOldId(), range);
+  };
+  open<OdDbTable>(second, OdDb::kForWrite)->setField(2, 0, FieldText::fromNumbers(code(L"B3", L"A1:A4"), &drawing));
+  open<OdDbTable>(first, OdDb::kForWrite)->insertRows(1, 2, 0);
+  EXPECT_EQ(open<OdDbTable>(second)->contents(2, 0).front().field.withNumbers(), code(L"B5", L"A1:A6"));
+}
+
 // Everything that cells say comes back, from a file of ours and through the forms that other programs know.
 TEST(Tables, AreStoredWhole) {
   const std::string folder = std::filesystem::temp_directory_path();
