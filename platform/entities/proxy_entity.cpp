@@ -11,6 +11,11 @@
 
 ODRX_DEFINE(OdDbProxyEntity, OdDbEntity, L"ACAD_PROXY_ENTITY")
 
+void OdDbProxyEntity::describe(Facts& facts) const {
+  facts.append({L"made as", proxyContent().dxfName});
+  if (!proxyContent().application.empty()) facts.append({L"made by", proxyContent().application});
+}
+
 OdResult OdDbProxyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   proxyContent().write(filer);

@@ -14,5 +14,6 @@ class OdDbProxyEntity final : public OdDbEntity, public ProxyHolder {
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
   OdResult subTransformBy(const OdGeMatrix3d&) override { return eProxyRefused; }
 };

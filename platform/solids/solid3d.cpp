@@ -107,3 +107,7 @@ void OdDb3dSolid::describe(Facts& facts) const {
   facts.append({L"from", pointText(box.minPoint)});
   facts.append({L"to", pointText(box.maxPoint)});
 }
+
+void OdDbBody::describe(Facts& facts) const {
+  if (!isNull()) facts.append({L"area", kvdbRToS(modeller().measure(shape()).area)});
+}

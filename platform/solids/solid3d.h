@@ -57,4 +57,7 @@ class OdDb3dSolid : public BodyEntity {
 // A body that is neither: loose faces, as other programs write them.
 class OdDbBody : public BodyEntity {
   ODRX_CLASS(OdDbBody, OdDbEntity)
+
+ protected:
+  void describe(Facts& facts) const override;
 };

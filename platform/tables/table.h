@@ -145,6 +145,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  void describe(Facts& facts) const override;
   void subAppended() override;
   void subClose() override;
   void modified(const OdDbObject* notifier) override;

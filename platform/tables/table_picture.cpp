@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
+#include "entities/facts.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/solid.h"
@@ -380,6 +381,18 @@ OdDbTable::Entities OdDbTable::picture() const {
     for (Placed& one : place(row, column)) entities.push_back(std::move(one.entity));
   });
   return entities;
+}
+
+void OdDbTable::describe(Facts& facts) const {
+  const auto style = open<OdDbObject>(tableStyle());
+  const auto styles = style ? open<OdDbDictionary>(style->ownerId()) : Opened<OdDbDictionary>();
+  facts.append({L"at point", pointText(position())});
+  facts.append({L"rotation angle", kvdbAngToS(rotation())});
+  if (styles) facts.append({L"style", styles->nameAt(tableStyle())});
+  facts.append({L"rows", formatText(L"%d", numRows())});
+  facts.append({L"columns", formatText(L"%d", numColumns())});
+  facts.append({L"width", kvdbRToS(width())});
+  facts.append({L"height", kvdbRToS(height())});
 }
 
 bool OdDbTable::subWorldDraw(OdGiWorldDraw* draw) const {
