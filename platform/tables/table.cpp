@@ -369,8 +369,11 @@ OdString OdDbTable::cellStyleInForce(int row, int column) const {
 
 OdResult OdDbTable::setCellStyle(int row, int column, const OdString& name) {
   if ((row < 0 && column < 0) || row >= numRows() || column >= numColumns()) return eInvalidInput;
+  OdString& style =
+      row < 0 ? columnStyles_[size_t(column)] : column < 0 ? rowStyles_[size_t(row)] : cell(row, column).style;
+  if (style == name) return eOk;
   assertWriteEnabled();
-  (row < 0 ? columnStyles_[size_t(column)] : column < 0 ? rowStyles_[size_t(row)] : cell(row, column).style) = name;
+  style = name;
   changed(true);
   return eOk;
 }

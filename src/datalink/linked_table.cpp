@@ -88,14 +88,15 @@ struct Source {
   const Sheet* sheet = nullptr;
   CellArea area;
 };
-// The cells of a link; no sheet when they can't be read or the user doesn't want so many.
-Source sourceOf(const DataLinkRecord& record) {
+// The cells of a link; no sheet when they can't be read or the user doesn't want so many. For a table that is large
+// already he isn't asked again.
+Source sourceOf(const DataLinkRecord& record, bool isLarge = false) {
   Source source;
   source.book = record.isValid() ? readWorkbook(resolveDataLinkFilePath(record)) : nullptr;
   const Sheet* const sheet = source.book ? source.book->findSheet(record.sheetName) : nullptr;
   if (!sheet) return {};
   source.area = linkedArea(record, *sheet);
-  if (int64_t(source.area.rows()) * source.area.columns() >= largeTable && !confirmLargeTable()) return {};
+  if (int64_t(source.area.rows()) * source.area.columns() >= largeTable && !isLarge && !confirmLargeTable()) return {};
   source.sheet = sheet;
   return source;
 }
@@ -174,7 +175,8 @@ bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const Cell
 }
 
 bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range) {
-  const Source source = sourceOf(record);
+  const bool isLarge = int64_t(range.bottom - range.top + 1) * (range.right - range.left + 1) >= largeTable;
+  const Source source = sourceOf(record, isLarge);
   if (!source.sheet || !isCellRangeValid(table, range)) return false;
   const CellRange target = resizeLinkedRange(table, range, source.area.rows(), source.area.columns());
   fill(table, target, *source.sheet, source.area);

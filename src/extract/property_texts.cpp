@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/summary_info.h"
+#include "graphics/text_layout.h"
 #include "tables/table.h"
 #include "windows/resources.h"
 
@@ -92,11 +93,11 @@ OdString textOf(const PropertyLine& line, const PropertyValue& value) {
 
 OdString textOf(const OdDbAttribute& attribute) {
   const auto lines = attribute.getMTextAttribute();
-  return lines ? lines->contents() : attribute.textString();
+  return lines ? plainText(lines->contents()) : attribute.textString();
 }
 OdString textOf(const OdDbAttributeDefinition& definition) {
   const auto lines = definition.getMTextAttributeDefinition();
-  return lines ? lines->contents() : definition.textString();
+  return lines ? plainText(lines->contents()) : definition.textString();
 }
 
 // The tags of a reference with what they say: its own attributes, then the constant ones of its block.

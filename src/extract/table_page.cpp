@@ -2,12 +2,12 @@
 #include "controls/view_control.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "editor/command_stack.h"
 #include "editor/document.h"
 #include "extract/wizard.h"
 #include "graphics/text_layout.h"
 #include "tablestyle/table_styles.h"
 #include "tablestyle/table_words.h"
+#include "tablestyle/tablestyle.h"
 #include "windows/controls.h"
 #include "windows/resources.h"
 
@@ -135,7 +135,7 @@ void CKvEatTextSevenPage::showPreview() {
 }
 
 void CKvEatTextSevenPage::editStyles() {
-  pick([] { return kvedCommand(L"_.TABLESTYLE"); });
+  chooseTableStyle(this);
   fillStyles();
 }
 
