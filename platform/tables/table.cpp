@@ -36,7 +36,7 @@ OdResult OdDbTable::setGrid(std::vector<double> heights, std::vector<double> wid
   if (blockTableRecord()) return eNotApplicable;
   if (heights.empty() || widths.empty()) return eInvalidInput;
   assertWriteEnabled();
-  heights_ = std::move(heights), widths_ = std::move(widths);
+  heights_ = std::move(heights), widths_ = std::move(widths), rowEnds_.clear();
   rowStyles_.assign(heights_.size(), {}), columnStyles_.assign(widths_.size(), {});
   cells_.assign(heights_.size() * widths_.size(), {});
   links_.clear();
@@ -49,7 +49,7 @@ double OdDbTable::height() const { return std::accumulate(heights_.begin(), heig
 OdResult OdDbTable::setRowHeight(int row, double height) {
   if (row < 0 || row >= numRows() || !(height > 0)) return eInvalidInput;
   assertWriteEnabled();
-  heights_[size_t(row)] = height;
+  heights_[size_t(row)] = height, rowEnds_.clear();
   changed(false);
   return eOk;
 }
@@ -194,6 +194,7 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   const double height = rowHeight(like);
   const OdString style = rowStyles_[size_t(like)];
   heights_.insert(heights_.begin() + at, size_t(count), height);
+  rowEnds_.clear();
   rowStyles_.insert(rowStyles_.begin() + at, size_t(count), style);
   moveReferences(true, at, count);
   merge(areas);
@@ -234,6 +235,7 @@ OdResult OdDbTable::deleteRows(int first, int count) {
   const auto begin = cells_.begin() + ptrdiff_t(size_t(first) * widths_.size());
   cells_.erase(begin, begin + ptrdiff_t(size_t(count) * widths_.size()));
   heights_.erase(heights_.begin() + first, heights_.begin() + first + count);
+  rowEnds_.clear();
   rowStyles_.erase(rowStyles_.begin() + first, rowStyles_.begin() + first + count);
   moveReferences(true, first, -count);
   merge(areas);
@@ -369,8 +371,9 @@ OdString OdDbTable::cellStyleInForce(int row, int column) const {
 
 OdResult OdDbTable::setCellStyle(int row, int column, const OdString& name) {
   if ((row < 0 && column < 0) || row >= numRows() || column >= numColumns()) return eInvalidInput;
-  OdString& style =
-      row < 0 ? columnStyles_[size_t(column)] : column < 0 ? rowStyles_[size_t(row)] : cell(row, column).style;
+  OdString& style = row < 0      ? columnStyles_[size_t(column)]
+                    : column < 0 ? rowStyles_[size_t(row)]
+                                 : cell(row, column).style;
   if (style == name) return eOk;
   assertWriteEnabled();
   style = name;

@@ -207,6 +207,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdDbObjectId style_;
   std::optional<bool> ownFlow_;
   std::vector<double> heights_, widths_;
+  mutable std::vector<double> rowEnds_;             // sums of the heights; empty: to be added up anew
   std::vector<OdString> rowStyles_, columnStyles_;  // empty: the usual one
   std::vector<Cell> cells_;
   std::vector<Link> links_;

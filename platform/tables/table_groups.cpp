@@ -169,7 +169,7 @@ OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbBlockReference::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbTable")) return eBadDxfSequence;
   style_ = {}, ownFlow_.reset();
-  heights_.clear(), widths_.clear(), links_.clear();
+  heights_.clear(), widths_.clear(), links_.clear(), rowEnds_.clear();
   OdResBufList head;
   std::vector<OdResBufList> all;
   while (int group = filer.nextItem()) {
@@ -655,7 +655,7 @@ bool OdDbTable::readContents(const OdResBufList& groups) {
   }
   if (heights.empty() || widths.empty() || cells.size() != heights.size() * widths.size()) return false;
   if (!groups.empty() && groups.back().type == 340 && !style_) style_ = idOf(groups.back());
-  heights_ = std::move(heights), widths_ = std::move(widths);
+  heights_ = std::move(heights), widths_ = std::move(widths), rowEnds_.clear();
   rowStyles_ = std::move(rowStyles), columnStyles_ = std::move(columnStyles);
   cells_ = std::move(cells), links_.clear();
   for (const Link& known : links) {

@@ -78,7 +78,11 @@ bool looksSame(const OdDbEntity& a, const OdDbEntity& b) {
 // ---- Places ----
 
 double OdDbTable::rowEdge(int row) const {
-  const double height = std::accumulate(heights_.begin(), heights_.begin() + row, 0.0);
+  if (rowEnds_.size() != heights_.size()) {
+    rowEnds_.resize(heights_.size());
+    std::partial_sum(heights_.begin(), heights_.end(), rowEnds_.begin());
+  }
+  const double height = row ? rowEnds_[size_t(row) - 1] : 0;
   return flowsUp() ? height : -height;
 }
 
@@ -293,7 +297,7 @@ void OdDbTable::generateLayout() {
       if (one.needs < 0) one.needs = neededHeight(row, column);
       double missing = one.needs;
       for (int i = 0; i < one.rows; ++i) missing -= rowHeight(row + i);
-      if (missing > tiny) heights_[size_t(row + one.rows - 1)] += missing;
+      if (missing > tiny) heights_[size_t(row + one.rows - 1)] += missing, rowEnds_.clear();
     }
   }
 }
@@ -451,6 +455,7 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
     if (grip == kHeight || grip == kBoth) {
       const double factor = std::max(1 + down / height(), least);
       for (double& one : heights_) one *= factor;
+      rowEnds_.clear();
     }
     const size_t column = size_t(std::max(grip - kFirstColumn, 0));
     if (grip >= kFirstColumn && column + 1 < widths_.size()) {
