@@ -20,14 +20,25 @@ std::vector<OdString> readCells(const OdDbEntity& entity) {
   const auto& table = static_cast<const OdDbTable&>(entity);
   std::vector<OdString> texts;
   for (int row = 0; row < table.numRows(); ++row) {
-    for (int column = 0; column < table.numColumns(); ++column) texts.push_back(table.textString(row, column));
+    for (int column = 0; column < table.numColumns(); ++column) {
+      texts.push_back(table.textString(row, column, firstNonBlockContent(table, row, column)));
+    }
   }
   return texts;
 }
 
+// A formula would show its old result again, and other types than texts can't take every text.
 bool writeCell(OdDbEntity& entity, size_t index, const OdString& text) {
   auto& table = static_cast<OdDbTable&>(entity);
-  return table.setTextString(int(index) / table.numColumns(), int(index) % table.numColumns(), text) == eOk;
+  const int row = int(index) / table.numColumns(), column = int(index) % table.numColumns();
+  const auto& all = table.contents(row, column);
+  const auto content = size_t(firstNonBlockContent(table, row, column));
+  if (!table.isContentEditable(row, column)) return false;
+  if (content < all.size() && all[content].type == TableContent::kField) return false;
+  const CellFormat look = table.format(row, column);
+  OdValue value(text);
+  value.setFormat(look.format);
+  return value.convertTo(look.dataType, look.unitType) && table.setValue(row, column, value) == eOk;
 }
 
 [[maybe_unused]] const bool known = addTextHolder(OdDbTable::desc(), {TextHolder::kTable, true, readCells, writeCell});
