@@ -114,6 +114,10 @@ bool OdValue::convertTo(DataType type, UnitType unit) {
         if (!angleFromText(OdString(text()).trim(), kDegrees, number)) return false;
       } else if (type_ == kString ? !numberFromCellText(text(), number) : !isNumber()) {
         return false;
+      } else if (unit == kAngle && unit_ != kAngle) {
+        number *= OdaPI / 180;  // users write degrees
+      } else if (unit != kAngle && unit_ == kAngle) {
+        number *= 180 / OdaPI;
       }
       other = type == kLong ? OdValue(int64_t(std::llround(std::clamp(number, -9e15, 9e15)))) : OdValue(number);
       break;

@@ -207,12 +207,15 @@ void CKvTableStyleFromat::showType() {
   }
   if (isDate) {
     const OdDbDate today = OdDbDate::now();
-    int row = 0;
-    for (const wchar_t* pattern : cellDateFormats()) {
-      formats.AddString(dateToText(today, pattern));
-      if (equalNoCase(pattern, format.datePattern)) formats.SetCurSel(row);
-      ++row;
+    const auto patterns = cellDateFormats();
+    for (const wchar_t* pattern : patterns) formats.AddString(dateToText(today, pattern));
+    // %x is a date, %X a time.
+    auto chosen = std::find(patterns.begin(), patterns.end(), format.datePattern);
+    if (chosen == patterns.end()) {
+      const auto isAlike = [&](const wchar_t* pattern) { return equalNoCase(pattern, format.datePattern); };
+      chosen = std::find_if(patterns.begin(), patterns.end(), isAlike);
     }
+    if (chosen != patterns.end()) formats.SetCurSel(int(chosen - patterns.begin()));
   }
   if (hasUnits()) {
     const CListBox& units = item<CListBox>(kUnits);

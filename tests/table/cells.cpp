@@ -128,6 +128,28 @@ TEST(Tables, FormulasFollowTheirCells) {
   EXPECT_EQ(open<OdDbTable>(second)->contents(2, 0).front().field.withNumbers(), code(L"B5", L"A1:A6"));
 }
 
+// On a table that stands upright: its width leads up, its rows lead to the right.
+TEST(Tables, GripsSizeColumnsAndRows) {
+  OdDbDatabase drawing;
+  auto made = grid(2, 3);
+  made->setRotation(OdaPI / 2);
+  const OdDbObjectId id = addTable(drawing, std::move(made));
+  auto table = open<OdDbTable>(id, OdDb::kForWrite);
+  OdGePoint3dArray grips;
+  ASSERT_EQ(table->getGripPoints(grips), eOk);
+  ASSERT_EQ(grips.size(), 6u);
+  EXPECT_TRUE(grips[3].isEqualTo({20, 120, 0}));
+  EXPECT_TRUE(grips[4].isEqualTo({0, 40, 0}));
+  OdArray<int> column, corner;
+  column.append(4), corner.append(3);
+  table->moveGripPointsAt(column, {7, 10, 0});  // the next column gives way
+  EXPECT_NEAR(table->columnWidth(0), 50, 1e-9);
+  EXPECT_NEAR(table->columnWidth(1), 30, 1e-9);
+  table->moveGripPointsAt(corner, {20, 120, 0});
+  EXPECT_NEAR(table->columnWidth(0), 100, 1e-9);
+  EXPECT_NEAR(table->rowHeight(1), 20, 1e-9);
+}
+
 // Everything that cells say comes back, from a file of ours and through the forms that other programs know.
 TEST(Tables, AreStoredWhole) {
   const std::string folder = std::filesystem::temp_directory_path();
