@@ -18,5 +18,6 @@ void addHostCommands() {
   addOopsCommand();
   addTableTools();
   addTextCommands();
+  addDefaultScalesCommand();
   loadCommandAliases();
 }

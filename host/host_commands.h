@@ -17,6 +17,7 @@ void addHelpCommand();
 void addOopsCommand();
 void addTableTools();
 void addTextCommands();
+void addDefaultScalesCommand();
 
 bool quitRequested();
 const OdString& fileProblem();  // the first of OPEN, SAVE …; empty while all went well

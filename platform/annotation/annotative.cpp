@@ -4,6 +4,7 @@
 #include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
+#include "annotation/scale_looks.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
@@ -13,6 +14,7 @@
 #include "database/styles/text_style.h"
 #include "entities/match_properties.h"
 #include "entities/mtext.h"
+#include "entities/other_scales.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbAnnotativeObjectPE, OdRxObject)
 ODRX_DEFINE_ABSTRACT(OdDbPaperOrientationPE, OdRxObject)
@@ -20,56 +22,16 @@ ODRX_DEFINE_ABSTRACT(OdDbObjectContextInterface, OdRxObject)
 
 namespace {
 
-// An entity keeps its scales in its extension dictionary: the one it is drawn at first.
-constexpr const wchar_t* scalesKey = L"ANNOTATION_SCALES";
-enum { kPaperOrientation = 290, kScale = 340 };
+constexpr const wchar_t *managerKey = L"AcDbContextDataManager", *scalesKey = L"ACDB_ANNOTATIONSCALES";
+constexpr const wchar_t *annotativeData = L"AcadAnnotative", *orientationData = L"AcadAnnoPO";
 
-struct Scales {
-  OdDbObjectIdArray ids;
-  bool paperOrientation = false;
-};
-
-Scales scalesOf(const OdDbObject* entity) {
-  Scales scales;
-  auto dictionary = open<OdDbDictionary>(entity->extensionDictionary());
-  auto record = dictionary ? dictionary->getAt<OdDbXrecord>(scalesKey, OdDb::kForRead) : Opened<OdDbXrecord>();
-  if (!record) return scales;
-  for (const OdResBuf& item : record->rbChain()) {
-    if (item.type == kPaperOrientation) scales.paperOrientation = item.integer() != 0;
-    if (item.type != kScale) continue;
-    OdDbObjectId id;
-    id.setFromOldId(item.name().word[0]);
-    if (!id.isNull() && !id.isErased()) scales.ids.push_back(id);
-  }
-  return scales;
-}
-
-OdResult storeScales(OdDbObject* entity, const Scales& scales) {
-  if (entity->objectId().isNull()) return eNoDatabase;
-  entity->assertWriteEnabled();
-  if (scales.ids.isEmpty() && !scales.paperOrientation) {
-    auto dictionary = open<OdDbDictionary>(entity->extensionDictionary(), OdDb::kForWrite);
-    if (!dictionary || !dictionary->has(scalesKey)) return eOk;
-    if (auto record = dictionary->getAt<OdDbXrecord>(scalesKey, OdDb::kForWrite)) record->erase();
-    return eOk;
-  }
-  if (entity->extensionDictionary().isNull()) entity->createExtensionDictionary();
-  auto dictionary = open<OdDbDictionary>(entity->extensionDictionary(), OdDb::kForWrite);
-  if (!dictionary) return dictionary.status();
-  OdResBufList data{OdResBuf(kPaperOrientation, scales.paperOrientation)};
-  for (OdDbObjectId id : scales.ids) data.push_back(OdResBuf(kScale, ads_name{{id.asOldId(), 0}}));
-  auto record = dictionary->getAt<OdDbXrecord>(scalesKey, OdDb::kForWrite);
-  if (!record) record = dictionary->setAt(scalesKey, std::make_unique<OdDbXrecord>());
-  if (!record) return record.status();
-  record->setFromRbChain(std::move(data));
-  return eOk;
-}
+using ScaleLook = OdDbAnnotScaleObjectContextData;
 
 double factorOf(OdDbObjectId scale) {
-  auto record = open<OdDbScale>(scale);
-  return record && record->drawingUnits() > 0 && record->paperUnits() > 0
-             ? record->paperUnits() / record->drawingUnits()
-             : 1;
+  const auto record = open<OdDbScale>(scale);
+  double factor = 1;
+  if (record) OdDbAnnotationScale(*record).getScale(factor);
+  return factor;
 }
 
 OdDbObjectId idOf(const OdDbAnnotationScale& scale, const OdDbDatabase* database) {
@@ -80,18 +42,100 @@ OdDbObjectId idOf(const OdDbAnnotationScale& scale, const OdDbDatabase* database
   return known ? known->uniqueIdentifier() : OdDbObjectId();
 }
 
-// Draws the entity at another of its scales.
-void show(OdDbObject* entity, Scales& scales, OdDbObjectId scale) {
-  int at = scales.ids.find(scale);
-  if (at <= 0) return;
-  double change = factorOf(scales.ids[0]) / factorOf(scale);
-  scales.ids.removeAt(size_t(at)), scales.ids.insertAt(0, scale);
-  if (auto* sized = castTo<OdDbEntity>(entity); sized && change != 1) sized->resizeAnnotation(change);
+OdDbObjectId currentScale(const OdDbDatabase* database) {
+  auto scale = database ? database->cannoscale() : nullptr;
+  return scale ? idOf(*scale, database) : OdDbObjectId();
 }
 
-// Records carry a mark in their extended data.
-bool isMarked(const OdDbObject* record, const wchar_t* application) {
-  OdResBufList data = record->xData(application);
+// ---- The looks of an entity, one for each of its scales ----
+
+Opened<OdDbDictionary> inner(OdDbObjectId dictionary, const wchar_t* key, bool make) {
+  auto outer = open<OdDbDictionary>(dictionary, make ? OdDb::kForWrite : OdDb::kForRead);
+  if (!outer) return outer;
+  auto found = outer->getAt<OdDbDictionary>(key, make ? OdDb::kForWrite : OdDb::kForRead);
+  if (found || !make) return found;
+  found = outer->setAt(key, std::make_unique<OdDbDictionary>());
+  if (found) found->setTreatElementsAsHard(true);
+  return found;
+}
+
+Opened<OdDbDictionary> looksOf(const OdDbObject* entity) {
+  if (!entity || entity->extensionDictionary().isNull()) return {};
+  const auto manager = inner(entity->extensionDictionary(), managerKey, false);
+  return manager ? inner(manager->objectId(), scalesKey, false) : Opened<OdDbDictionary>();
+}
+
+struct Scales {
+  struct One {
+    OdDbObjectId look, scale;
+  };
+  std::vector<One> all;  // the first is the one that the entity's own data show
+
+  explicit Scales(const OdDbObject* entity) {
+    const auto looks = looksOf(entity);
+    if (!looks) return;
+    for (const auto& [key, id] : looks->entries()) {
+      const auto look = open<ScaleLook>(id);
+      if (!look || !look->scale().isResident() || look->scale().isErased() || find(look->scale())) continue;
+      all.insert(look->isDefault() ? all.begin() : all.end(), {id, look->scale()});
+    }
+  }
+  const One* find(OdDbObjectId scale) const {
+    const auto at = std::ranges::find(all, scale, &One::scale);
+    return at == all.end() ? nullptr : &*at;
+  }
+  OdDbObjectId shown() const { return all.empty() ? OdDbObjectId() : all[0].scale; }
+};
+
+// While an entity takes on its look at another scale, the looks stay what they are.
+bool isChangingScale = false;
+class ScaleChange {
+ public:
+  ScaleChange() : before_(std::exchange(isChangingScale, true)) {}
+  ~ScaleChange() { isChangingScale = before_; }
+  ScaleChange(const ScaleChange&) = delete;
+
+ private:
+  bool before_;
+};
+
+void takeOn(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResBufList& look) {
+  const ScaleChange change;
+  if (const double factor = factorOf(from) / factorOf(to); factor != 1) entity.resizeAnnotation(factor);
+  setScaleLook(entity, look);
+}
+
+std::unique_ptr<OdDbEntity> copyAt(const OdDbEntity& entity, const Scales& scales, const Scales::One& one) {
+  std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
+  const auto look = open<ScaleLook>(one.look);
+  if (copy && look) takeOn(*copy, scales.shown(), one.scale, look->look());
+  return copy;
+}
+
+// What it looks like when it only becomes larger or smaller.
+OdResBufList resizedLook(const OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to) {
+  const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
+  if (!copy) return {};
+  takeOn(*copy, from, to, {});
+  return scaleLook(*copy);
+}
+
+// From now on the entity's own data are its look at this scale.
+void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
+  const Scales::One* next = scales.find(scale);
+  if (!next || scale == scales.shown()) return;
+  entity.assertWriteEnabled();
+  const auto before = open<ScaleLook>(scales.all[0].look, OdDb::kForWrite);
+  const auto after = open<ScaleLook>(next->look, OdDb::kForWrite);
+  before->setLook(scaleLook(*cloneOf(entity))), before->setIsDefault(false);
+  takeOn(entity, scales.shown(), scale, after->look());
+  after->setIsDefault(true);
+}
+
+// ---- Marks in extended data, which other programs look for ----
+
+bool isMarked(const OdDbObject* object, const wchar_t* application) {
+  OdResBufList data = object->xData(application);
   int64_t last = 0;
   for (const OdResBuf& item : data) {
     if (item.type == 1070) last = item.integer();
@@ -99,91 +143,109 @@ bool isMarked(const OdDbObject* record, const wchar_t* application) {
   return last != 0;
 }
 
-// An application must be known to the drawing before its data can be stored.
-OdResult setMark(OdDbObject* record, const OdResBufList& data) {
-  const OdDbDatabase* database = record->database();
-  auto table = database ? database->getSymbolTable(database->getRegAppTableId()) : Opened<OdDbSymbolTable>();
-  if (table && !table->has(data[0].text())) {
-    table.upgradeOpen();
-    auto application = std::make_unique<OdDbRegAppTableRecord>();
-    application->setName(data[0].text());
-    table->add(std::move(application));
+OdResult setMark(OdDbObject* object, const OdResBufList& data) {
+  if (OdDbDatabase* drawing = object->database()) registerApplication(drawing, data[0].text());
+  return object->setXData(data);
+}
+
+OdResult mark(OdDbObject* object, bool on) {
+  return setMark(
+      object,
+      {{1001, annotativeData}, {1000, L"AnnotativeData"}, {1002, L"{"}, {1070, 1}, {1070, on ? 1 : 0}, {1002, L"}"}});
+}
+
+OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
+  if (entity.objectId().isNull()) return eNoDatabase;
+  const Scales scales(&entity);
+  if (scales.find(scale)) return eOk;
+  std::unique_ptr<ScaleLook> look = newScaleLook(entity);
+  if (!look) return eNotApplicable;
+  look->setScale(scale), look->setIsDefault(scales.all.empty());
+  if (!scales.all.empty()) look->setLook(resizedLook(entity, scales.shown(), scale));
+  entity.assertWriteEnabled();
+  if (entity.extensionDictionary().isNull()) entity.createExtensionDictionary();
+  const auto manager = inner(entity.extensionDictionary(), managerKey, true);
+  const auto looks = manager ? inner(manager->objectId(), scalesKey, true) : Opened<OdDbDictionary>();
+  if (!looks) return eNoDatabase;
+  if (scales.all.empty()) mark(&entity, true);
+  return looks->setAt(L"*A", std::move(look)).status();
+}
+
+void removeAllScales(OdDbEntity& entity) {
+  entity.assertWriteEnabled();
+  if (entity.xData(annotativeData).size()) setMark(&entity, {{1001, annotativeData}});
+  if (const auto dictionary = open<OdDbDictionary>(entity.extensionDictionary(), OdDb::kForWrite)) {
+    if (const auto manager = dictionary->getAt<OdDbDictionary>(managerKey, OdDb::kForWrite)) manager->erase();
   }
-  return record->setXData(data);
-}
-
-OdResult mark(OdDbObject* record, bool on) {
-  return setMark(record, {{1001, L"AcadAnnotative"},
-                          {1000, L"AnnotativeData"},
-                          {1002, L"{"},
-                          {1070, 1},
-                          {1070, on ? 1 : 0},
-                          {1002, L"}"}});
-}
-
-OdDbObjectId currentScale(const OdDbDatabase* database) {
-  auto scale = database ? database->cannoscale() : nullptr;
-  return scale ? idOf(*scale, database) : OdDbObjectId();
+  entity.releaseExtensionDictionary();
 }
 
 }  // namespace
 
 bool OdDbAnnotativeObjectPE::annotative(const OdDbObject* object) const {
   if (!object) return false;
-  if (!castTo<OdDbEntity>(object)) return isMarked(object, L"AcadAnnotative");
-  return !scalesOf(object).ids.isEmpty();
+  return castTo<OdDbEntity>(object) ? !Scales(object).all.empty() : isMarked(object, annotativeData);
 }
 
 OdResult OdDbAnnotativeObjectPE::setAnnotative(OdDbObject* object, bool on) {
   if (!object) return eInvalidInput;
-  if (!castTo<OdDbEntity>(object)) return mark(object, on);
-  Scales scales = scalesOf(object);
-  if (on != scales.ids.isEmpty()) return eOk;
-  scales.ids.clear();
-  if (on) scales.ids.push_back(currentScale(object->database()));
-  return on && scales.ids[0].isNull() ? eNoDatabase : storeScales(object, scales);
+  auto* entity = castTo<OdDbEntity>(object);
+  if (!entity) return mark(object, on);
+  if (annotative(object) == on) return eOk;
+  if (!on) return removeAllScales(*entity), eOk;
+  const OdDbObjectId scale = currentScale(object->database());
+  return scale ? addScale(*entity, scale) : eNoDatabase;
+}
+
+OdResult OdDbAnnotativeObjectPE::resetScaleDependentProperties(OdDbObject* object) {
+  auto* entity = castTo<OdDbEntity>(object);
+  if (!entity) return eInvalidInput;
+  const Scales scales(entity);
+  if (scales.all.size() < 2) return eOk;
+  entity->assertWriteEnabled();
+  for (const auto& [look, scale] : scales.all) {
+    if (scale == scales.shown()) continue;
+    open<ScaleLook>(look, OdDb::kForWrite)->setLook(resizedLook(*entity, scales.shown(), scale));
+  }
+  return eOk;
 }
 
 bool OdDbPaperOrientationPE::paperOrientation(const OdDbObject* object) const {
-  if (!object) return false;
-  return castTo<OdDbEntity>(object) ? scalesOf(object).paperOrientation : isMarked(object, L"AcadAnnoPO");
+  return object && isMarked(object, orientationData);
 }
 
 OdResult OdDbPaperOrientationPE::setPaperOrientation(OdDbObject* object, bool on) {
   if (!object) return eInvalidInput;
-  if (!castTo<OdDbEntity>(object)) {
-    OdResBufList data{{1001, L"AcadAnnoPO"}};
-    if (on) data.push_back({1070, 1});
-    return setMark(object, data);
-  }
-  Scales scales = scalesOf(object);
-  scales.paperOrientation = on;
-  return storeScales(object, scales);
+  if (paperOrientation(object) == on) return eOk;
+  OdResBufList data{{1001, orientationData}};
+  if (on) data.push_back({1070, 1});
+  return setMark(object, data);
 }
 
 bool OdDbObjectContextInterface::hasContext(const OdDbObject* object, const OdDbAnnotationScale& scale) const {
-  return object && scalesOf(object).ids.contains(idOf(scale, object->database()));
+  return object && Scales(object).find(idOf(scale, object->database()));
 }
 
 OdResult OdDbObjectContextInterface::addContext(OdDbObject* object, const OdDbAnnotationScale& scale) {
-  if (!object) return eInvalidInput;
-  OdDbObjectId id = idOf(scale, object->database());
+  auto* entity = castTo<OdDbEntity>(object);
+  if (!entity) return eInvalidInput;
+  const OdDbObjectId id = idOf(scale, object->database());
   if (id.isNull()) return eKeyNotFound;
-  Scales scales = scalesOf(object);
-  if (scales.ids.contains(id)) return eOk;
-  scales.ids.push_back(id);
-  if (id == currentScale(object->database())) show(object, scales, id);
-  return storeScales(object, scales);
+  if (OdResult result = addScale(*entity, id)) return result;
+  if (id == currentScale(object->database())) show(*entity, Scales(entity), id);
+  return eOk;
 }
 
 OdResult OdDbObjectContextInterface::removeContext(OdDbObject* object, const OdDbAnnotationScale& scale) {
-  if (!object) return eInvalidInput;
-  Scales scales = scalesOf(object);
-  int at = scales.ids.find(idOf(scale, object->database()));
-  if (at < 0) return eOk;
-  if (at == 0 && scales.ids.size() > 1) show(object, scales, scales.ids[1]), at = 1;
-  scales.ids.removeAt(size_t(at));
-  return storeScales(object, scales);
+  auto* entity = castTo<OdDbEntity>(object);
+  if (!entity) return eInvalidInput;
+  const Scales scales(entity);
+  const Scales::One* one = scales.find(idOf(scale, object->database()));
+  if (!one) return eOk;
+  if (scales.all.size() == 1) return removeAllScales(*entity), eOk;
+  if (one->scale == scales.shown()) show(*entity, scales, scales.all[1].scale);
+  entity->assertWriteEnabled();
+  return open<ScaleLook>(one->look, OdDb::kForWrite)->erase();
 }
 
 namespace {
@@ -244,17 +306,16 @@ bool getObjectIdAnnotative(OdDbObjectId id) {
 
 std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDbObject* object) {
   if (!object || !castTo<OdDbEntity>(object)) return nullptr;
-  Scales scales = scalesOf(object);
-  auto scale = scales.ids.isEmpty() ? Opened<OdDbScale>() : open<OdDbScale>(scales.ids[0]);
+  const auto scale = open<OdDbScale>(Scales(object).shown());
   return scale ? std::make_unique<OdDbAnnotationScale>(*scale) : nullptr;
 }
 
 std::vector<OdDbAnnotationScale> getObjectAnnotationScales(const OdDbObject* object) {
   if (!object || !castTo<OdDbEntity>(object)) return {};
-  const OdDbObjectIdArray ids = scalesOf(object).ids;
-  if (ids.isEmpty()) return {};
+  const Scales own(object);
+  if (own.all.empty()) return {};
   std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(object->database());
-  std::erase_if(scales, [&](const OdDbAnnotationScale& scale) { return !ids.contains(scale.uniqueIdentifier()); });
+  std::erase_if(scales, [&](const OdDbAnnotationScale& scale) { return !own.find(scale.uniqueIdentifier()); });
   return scales;
 }
 
@@ -275,26 +336,90 @@ OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {
   if (!object || !source) return eInvalidInput;
   auto* contexts = query<OdDbObjectContextInterface>(object);
   if (!contexts) return eNotApplicable;
-  for (OdDbObjectId id : scalesOf(source).ids) {
-    auto scale = open<OdDbScale>(id);
+  for (const auto& [look, id] : Scales(source).all) {
+    const auto scale = open<OdDbScale>(id);
     OdResult result = scale ? contexts->addContext(object, OdDbAnnotationScale(*scale)) : eOk;
     if (result) return result;
   }
   return eOk;
 }
 
-void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) {
-  OdDbObjectId scale = currentScale(database);
-  auto space =
+static void showModelSpaceAt(OdDbDatabase* database, OdDbObjectId scale) {
+  const auto space =
       scale.isNull() ? Opened<OdDbBlockTableRecord>() : open<OdDbBlockTableRecord>(database->getModelSpaceId());
   if (!space) return;
   for (OdDbObjectId id : space->newIterator()) {
-    auto entity = open<OdDbEntity>(id);
+    const auto entity = open<OdDbEntity>(id);
     if (!entity || entity->extensionDictionary().isNull()) continue;
-    Scales scales = scalesOf(entity.get());
-    if (scales.ids.find(scale) <= 0) continue;
-    auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    show(changed.get(), scales, scale);
-    storeScales(changed.get(), scales);
+    const Scales scales(entity.get());
+    if (scales.shown() == scale || !scales.find(scale)) continue;
+    if (const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) show(*changed, scales, scale);
   }
 }
+
+void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showModelSpaceAt(database, currentScale(database)); }
+
+namespace {
+
+class AnnotationScales final : public OtherScales {
+  std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, bool& isHidden) const override {
+    if (isChangingScale) return nullptr;
+    const Scales scales(&entity);
+    if (scales.all.empty() || scales.shown() == scale) return nullptr;
+    const Scales::One* one = scales.find(scale);
+    OdResBuf showsAll;
+    isHidden = !one && entity.database()->headerVar(L"ANNOALLVISIBLE", showsAll) && showsAll.integer() == 0;
+    return one ? copyAt(entity, scales, *one) : nullptr;
+  }
+
+  void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const override {
+    const Scales scales(&entity);
+    for (size_t i = 1; i < scales.all.size(); ++i) {
+      if (const auto copy = copyAt(entity, scales, scales.all[i])) copy->getGeomExtents(box);
+    }
+  }
+
+  std::function<void()> moveAlong(const OdDbEntity& entity, const OdGeMatrix3d& matrix) const override {
+    if (isChangingScale) return {};
+    const Scales scales(&entity);
+    std::vector<std::pair<OdDbObjectId, OdResBufList>> moved;
+    for (size_t i = 1; i < scales.all.size(); ++i) {
+      const auto copy = copyAt(entity, scales, scales.all[i]);
+      if (copy && copy->transformBy(matrix) == eOk) moved.emplace_back(scales.all[i].look, scaleLook(*copy));
+    }
+    if (moved.empty()) return {};
+    return [moved = std::move(moved)] {
+      for (const auto& [id, look] : moved) open<ScaleLook>(id, OdDb::kForWrite)->setLook(look);
+    };
+  }
+};
+
+// A drawing that was read shows its current scale. Other programs leave the size of dimensions to the scale.
+void showCurrentScale(OdDbDatabase* database) {
+  bool hasLooks = false;
+  for (OdDbObjectId id : database->objectIds()) {
+    const OdRxClass* type = id.objectClass();
+    hasLooks = hasLooks || (type && type->isDerivedFrom(ScaleLook::desc()));
+    const bool isStyled =
+        type && (type->isDerivedFrom(OdDbDimension::desc()) || type == OdDbLeader::desc() || type == OdDbFcf::desc());
+    const auto entity = isStyled ? open<OdDbEntity>(id) : Opened<OdDbEntity>();
+    if (!entity || entity->extensionDictionary().isNull()) continue;
+    const Scales scales(entity.get());
+    if (scales.all.empty()) continue;
+    const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
+      settings->setDimscale(1 / factorOf(scales.shown()));
+  }
+  const auto current = hasLooks ? modelAnnotationScale(*database) : OdDbObjectId();
+  if (current) showModelSpaceAt(database, current);
+}
+
+[[maybe_unused]] const bool isInstalled = [] {
+  static const AnnotationScales scales;
+  otherScales = &scales;
+  modelScaleChanged = [](OdDbDatabase* database) { showModelSpaceAt(database, modelAnnotationScale(*database)); };
+  addDefaultContents(showCurrentScale);
+  return true;
+}();
+
+}  // namespace

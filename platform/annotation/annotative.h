@@ -1,5 +1,6 @@
 // Annotative objects keep their size on paper: the annotation scale of the drawing or of a viewport says how large they
-// are in the drawing. Each knows the scales at which it shows; one of them is the one it is drawn at.
+// are in the drawing. Each knows the scales at which it shows, and what it looks like there (annotation/scale_looks.h);
+// its own data are its look at one of them.
 #pragma once
 #include <memory>
 
@@ -16,6 +17,8 @@ class OdDbAnnotativeObjectPE : public OdRxObject {
   virtual bool annotative(const OdDbObject* object) const;
   // The size on the screen stays. The first scale is the drawing's current one.
   virtual OdResult setAnnotative(OdDbObject* object, bool on);
+  // At all its scales the object lies as it does now.
+  OdResult resetScaleDependentProperties(OdDbObject* object);
 };
 
 // Does a text or a block in a viewport turn with the sheet?

@@ -99,6 +99,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
 
  protected:
   friend class DimensionDrawing;
+  friend struct ScaleLookOf;
   enum Kind { kRotated, kAligned, k2LineAngular, kDiametric, kRadial, k3PointAngular, kOrdinate, kArcLength = 8 };
   // As files number them; some share one.
   virtual Kind kind() const = 0;

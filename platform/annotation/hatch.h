@@ -142,7 +142,9 @@ class OdDbHatch : public OdDbEntity {
   OdResult getStretchPoints(OdGePoint3dArray& points) const override;
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   void regenerate() override;
-  void resizeAnnotation(double factor) override { setPatternScale(patternScale_ * factor); }
+  void resizeAnnotation(double factor) override {
+    patternType_ == kUserDefined ? setPatternSpace(patternSpace_ * factor) : setPatternScale(patternScale_ * factor);
+  }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

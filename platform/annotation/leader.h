@@ -58,6 +58,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
 
  private:
+  friend struct ScaleLookOf;
   enum AnnotationType { kMText, kTolerance, kBlock, kNoAnnotation };
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value) {

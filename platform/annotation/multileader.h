@@ -90,6 +90,7 @@ class OdDbMLeader : public OdDbEntity {
   void describe(Facts& facts) const override;
 
  private:
+  friend struct ScaleLookOf;
   struct Box {  // along the axes of the plane, from the origin of the world
     double left, right, bottom, top, level;
   };

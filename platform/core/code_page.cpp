@@ -112,3 +112,48 @@ bool CodePage::encode(wchar_t character, std::string& out) const {
   out.append(bytes, end);
   return true;
 }
+
+// ---- Escapes ----
+
+static int hexDigit(char c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+  return -1;
+}
+
+int hexNumber(std::wstring_view text, size_t digits) {
+  if (text.size() < digits) return -1;
+  int value = 0;
+  for (wchar_t c : text.substr(0, digits)) {
+    const int digit = c < 128 ? hexDigit(char(c)) : -1;
+    if (digit < 0) return -1;
+    value = value * 16 + digit;
+  }
+  return value;
+}
+
+static void appendUnit(uint32_t unit, std::string& out) {
+  char escape[8];
+  std::snprintf(escape, sizeof escape, "\\U+%04X", unit & 0xFFFF);
+  out += escape;
+}
+
+void appendUnicodeEscape(wchar_t character, std::string& out) {
+  const auto c = uint32_t(character);
+  if (c > 0xFFFF) appendUnit(0xD800 + ((c - 0x10000) >> 10), out);
+  appendUnit(c > 0xFFFF ? 0xDC00 + ((c - 0x10000) & 0x3FF) : c, out);
+}
+
+bool takeUnicodeEscape(std::wstring_view text, size_t& at, OdString& out) {
+  const std::wstring_view rest = text.substr(at);
+  if (!rest.starts_with(L"\\U+") && !rest.starts_with(L"\\u+")) return false;
+  int code = hexNumber(rest.substr(3), 4);
+  if (code <= 0) return false;
+  at += 7;
+  const bool isLead = code >= 0xD800 && code < 0xDC00;
+  const int trail = isLead && rest.substr(7).starts_with(L"\\U+") ? hexNumber(rest.substr(10), 4) : -1;
+  if (trail >= 0xDC00 && trail < 0xE000) code = 0x10000 + ((code - 0xD800) << 10) + (trail - 0xDC00), at += 7;
+  out += wchar_t(code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
+  return true;
+}

@@ -21,3 +21,9 @@ class CodePage {
  private:
   void *toUnicode_, *fromUnicode_;  // converters of the C library
 };
+
+// Files hold what their page lacks as \U+4F60.
+void appendUnicodeEscape(wchar_t character, std::string& out);
+// Steps over the escape at `at`, or leaves it as text: false.
+bool takeUnicodeEscape(std::wstring_view text, size_t& at, OdString& out);
+int hexNumber(std::wstring_view text, size_t digits);  // -1: it doesn't begin with so many

@@ -96,6 +96,30 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
   return false;
 }
 
+bool readSupportFile(std::wstring_view path, OdString& text) {
+  OdString stored;
+  if (!readTextFile(path, stored)) return false;
+  text.clear();
+  for (size_t i = 0; i < stored.size();) {
+    if (stored[i] != L'\\' || !takeUnicodeEscape(stored, i, text)) text += stored[i++];
+  }
+  return true;
+}
+
+bool writeSupportFile(std::wstring_view path, std::wstring_view text) {
+  const CodePage page(systemPage);
+  std::string bytes;
+  for (wchar_t c : text) {
+    if (c == L'\n') bytes += '\r';
+    if (c < 128) {
+      bytes += char(c);
+    } else if (!page.encode(c, bytes)) {
+      appendUnicodeEscape(c, bytes);
+    }
+  }
+  return writeFile(path, bytes);
+}
+
 std::vector<OdString> linesOf(std::wstring_view text) {
   std::vector<OdString> lines;
   for (size_t i = 0; i < text.size();) {

@@ -10,6 +10,10 @@ bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding
 enum class LineEnds { kCrLf, kLf };
 bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8,
                    LineEnds ends = LineEnds::kCrLf);
+// Support files that other programs read too: in the system code page, what that lacks as \U+4F60. Reading takes any
+// encoding.
+bool readSupportFile(std::wstring_view path, OdString& text);
+bool writeSupportFile(std::wstring_view path, std::wstring_view text);
 std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count
 
 // The code page of texts that name none: "ANSI_936" unless set.

@@ -5,6 +5,7 @@
 #include "database/dictionary.h"
 #include "database/follow_up.h"
 #include "database/object_access.h"
+#include "database/styles/annotation_scale.h"
 
 namespace {
 struct ReferencesOf final : public OdDbDwgFiler {
@@ -75,6 +76,17 @@ OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& nam
   return home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
 }
 
+// The key of a scale only tells its place in the list.
+OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdString& name) const {
+  const auto* scales = objectAs<OdDbDictionary>(owner);
+  if (!scales) return {};
+  for (const auto& [key, id] : scales->entries()) {
+    const auto* scale = objectAs<OdDbScale>(id);
+    if (scale && (scale->scaleName() == name || scale->scaleName() == name + scaleSuffix())) return id;
+  }
+  return {};
+}
+
 OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool withContents) {
   if (OdDbObjectId known = mapping_.find(id)) return known;
   const OdDbObject* source = objectOf(id);
@@ -94,7 +106,8 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
     auto* entries = objectAs<OdDbDictionary>(source->ownerId());
     job.name = entries ? entries->nameAt(id) : OdString(L"*");
   }
-  const OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
+  OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
+  if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, scale->scaleName());
   job.replaces = equal && isPrimary && duplicates_ == OdDb::kDrcReplace && equal != id;
   if (equal && !job.replaces) {
     if (from_ == &to_) failure_ = eDuplicateKey;
@@ -207,7 +220,9 @@ OdResult Cloner::store(const Job& job) {
     case Home::kDictionary:
       // Its own owner may still be to come.
       if (auto dictionary = open<OdDbDictionary>(job.owner, OdDb::kForWrite, kOpenErased)) {
-        return dictionary->setAt(job.name, std::move(copy), handle).status();
+        auto* scale = castTo<OdDbScale>(copy.get());
+        if (scale) scale->setScaleName(scale->scaleName() + scaleSuffix());
+        return dictionary->setAt(scale ? freeScaleKey(*dictionary) : job.name, std::move(copy), handle).status();
       }
       [[fallthrough]];
     case Home::kOther:

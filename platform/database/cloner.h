@@ -32,6 +32,8 @@ class Cloner {
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);
+  OdDbObjectId sameScale(OdDbObjectId owner, const OdString& name) const;
+  OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(L"_XREF"); }  // of a reference
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdResBufList translatedData(const OdDbObject& source) const;
   OdDbObjectId reserve();

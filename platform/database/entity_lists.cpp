@@ -173,6 +173,19 @@ OdResBufList kvdbEntGet(OdDbObjectId id) {
   return object->dxfOutFields(writer) == eOk ? std::move(writer.list) : OdResBufList();
 }
 
+OdResBufList groupsOf(OdDbDatabase* database, const std::function<void(OdDbDxfFiler&)>& write) {
+  ListWriter writer(database);
+  write(writer);
+  return std::move(writer.list);
+}
+
+void readGroups(OdDbDatabase* database, const OdResBufList& groups, const std::function<void(OdDbDxfFiler&)>& read) {
+  ListReader reader(database);
+  for (const OdResBuf& item : groups) reader.add(item);
+  reader.begin();
+  read(reader);
+}
+
 OdResBufList kvdbEntGetX(OdDbObjectId id, const std::vector<OdString>& applications) {
   OdResBufList groups = kvdbEntGet(id);
   const auto object = open<OdDbObject>(id);

@@ -1,8 +1,12 @@
 // Objects as lists of groups, to be read and changed piece by piece: {-1 id} {0 type} {5 handle} … Angles are radians,
 // references ids, except those that go by name: layer 8, linetype 6, text style 7, block 2.
 #pragma once
+#include <functional>
+
 #include "core/resbuf.h"
 #include "database/id.h"
+
+class OdDbDxfFiler;
 
 OdResBuf idGroup(int group, OdDbObjectId id);
 OdDbObjectId idOf(const OdResBuf& item);  // null for any other value
@@ -10,6 +14,10 @@ OdDbObjectId idOf(const OdResBuf& item);  // null for any other value
 OdResBufList kvdbEntGet(OdDbObjectId id);  // empty when there is no such object
 // With the extended data of these applications behind one group -3; "*" = all.
 OdResBufList kvdbEntGetX(OdDbObjectId id, const std::vector<OdString>& applications = {L"*"});
+
+// What a part of an object writes, as a list, and back.
+OdResBufList groupsOf(OdDbDatabase* database, const std::function<void(OdDbDxfFiler&)>& write);
+void readGroups(OdDbDatabase* database, const OdResBufList& groups, const std::function<void(OdDbDxfFiler&)>& read);
 
 // Makes the object named in the list as the list says; groups left out take their defaults.
 HostStatus kvdbEntMod(const OdResBufList& groups);

@@ -238,8 +238,11 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
   if (equalNoCase(name, L"TILEMODE") && isNumber(value)) return setTilemode(value.integer() != 0);
   if (equalNoCase(name, L"CLAYER")) return setClayer(findByName(*this, HeaderKind::kLayer, value.text()));
   if (equalNoCase(name, L"CANNOSCALE")) {
-    auto scale = state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(value.text());
-    return scale ? setCannoscale(scale.get()) : eKeyNotFound;
+    const auto scale = state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(value.text());
+    if (!scale) return eKeyNotFound;
+    state_->setHeader(findHeaderVariable(name), scale->getName());
+    modelScaleChanged(this);
+    return eOk;
   }
   if (const DimensionVariable* variable = findDimensionVariable(name)) {
     const Dim which = indexOf(*variable);
@@ -418,16 +421,36 @@ OdResult OdDbDatabase::setCetransparency(OdCmTransparency t) {
   return eOk;
 }
 
+OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing) {
+  OdResBuf name;
+  drawing.headerVar(L"CANNOSCALE", name);
+  const auto scale =
+      drawing.objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(name.text());
+  return scale ? scale->uniqueIdentifier() : OdDbObjectId();
+}
+
+// A sheet is drawn as large as it is.
 std::unique_ptr<OdDbAnnotationScale> OdDbDatabase::cannoscale() const {
-  const auto& name = std::get<OdString>(state_->header[placeOf<__LINE__>(L"CANNOSCALE")]);
-  return state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(name);
+  OdDbObjectId id;
+  if (!tilemode()) {
+    const auto viewport = open<OdDbObject>(state_->activeViewport);
+    if (viewport) id = annotationScaleOf(*viewport);
+    for (const OdDbAnnotationScale& scale :
+         state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->contexts()) {
+      if (!viewport && id.isNull() && scale.getPaperUnits() == 1 && scale.getDrawingUnits() == 1)
+        id = scale.uniqueIdentifier();
+    }
+  }
+  const auto scale = open<OdDbScale>(id ? id : modelAnnotationScale(*this));
+  return scale ? std::make_unique<OdDbAnnotationScale>(*scale) : nullptr;
 }
 std::unique_ptr<OdDbAnnotationScale> OdDbDatabase::getCANNOSCALE() const { return cannoscale(); }
 
 OdResult OdDbDatabase::setCannoscale(const OdDbAnnotationScale* scale) {
   if (!scale) return eInvalidInput;
-  state_->setHeader(placeOf<__LINE__>(L"CANNOSCALE"), scale->getName());
-  return eOk;
+  if (tilemode()) return setHeaderVar(L"CANNOSCALE", {RTSTR, scale->getName()});
+  const auto viewport = open<OdDbObject>(state_->activeViewport, OdDb::kForWrite, kOpenOnLockedLayer);
+  return viewport ? setAnnotationScaleOf(*viewport, scale->uniqueIdentifier()) : eNotApplicable;
 }
 
 // ---- Times ----

@@ -31,6 +31,19 @@ OdResBuf annotationScale() {
   return OdResBuf(RTREAL, factor);
 }
 
+// Of the viewport at work.
+OdResBuf annotationScaleName() {
+  const auto scale = workingDatabase() ? workingDatabase()->cannoscale() : nullptr;
+  return OdResBuf(RTSTR, scale ? scale->getName() : OdString());
+}
+bool setAnnotationScale(const OdResBuf& name) {
+  OdDbDatabase* drawing = workingDatabase();
+  if (!drawing) return false;
+  auto* scales = drawing->objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
+  const auto scale = scales->getContext(name.text());
+  return scale && drawing->setCannoscale(scale.get()) == eOk;
+}
+
 template <class Get>
 std::function<OdResBuf()> ofView(Get get) {
   return [get] {
@@ -45,6 +58,7 @@ const bool connected = [] {
   computeVariable(L"DWGTITLED", hasFile);
   computeVariable(L"EXTMIN", [] { return cornerOfExtents(&OdGeExtents3d::minPoint); });
   computeVariable(L"EXTMAX", [] { return cornerOfExtents(&OdGeExtents3d::maxPoint); });
+  computeVariable(L"CANNOSCALE", annotationScaleName, setAnnotationScale);
   computeVariable(L"CANNOSCALEVALUE", annotationScale);
   computeVariable(L"UNDOMARKS",
                   [] { return OdResBuf(RTSHORT, workingDatabase() ? workingDatabase()->undoMarks() : 0); });

@@ -2,8 +2,10 @@
 
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
+#include "entities/other_scales.h"
 #include "entities/viewport.h"
 #include "graphics/text_shape.h"
 
@@ -16,6 +18,7 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
   database_ = database;
   layers_.clear(), patterns_.clear();
   if (!database) return;
+  annotationScale_ = database->tilemode() ? modelAnnotationScale(*database) : OdDbObjectId();
   byLayer_ = database->getLinetypeByLayerId(), byBlock_ = database->getLinetypeByBlockId();
   auto number = [&](const wchar_t* name, double usual) {
     OdResBuf value;
@@ -24,6 +27,7 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
   lineTypeScale = number(L"LTSCALE", 1);
   if (auto viewport = open<OdDbViewport>(viewport_)) {
     frozenThere_ = viewport->getFrozenLayerList();
+    annotationScale_ = annotationScaleOf(*viewport);
     // Dashes are as long on the sheet in every viewport, or as long in the model.
     if (number(L"PSLTSCALE", 1) == 0) lineTypeScale *= viewport->customScale();
   }
@@ -32,6 +36,20 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
   attributeMode = int(number(L"ATTMODE", 1));
   lineWeights = number(L"LWDISPLAY", 0) != 0;
   defaultLineWeight = OdDb::nearestLineWeight(shortVariable(L"LWDEFAULT", OdDb::kLnWt025));
+}
+
+const OdGiDrawable* OdGiContextForDbDatabase::shown(const OdGiDrawable* drawable,
+                                                    std::unique_ptr<OdRxObject>& made) const {
+  if (annotationScale_.isNull() || !otherScales) return drawable;
+  const auto* entity = castTo<OdDbEntity>(static_cast<const OdRxObject*>(drawable));
+  if (!entity || entity->extensionDictionary().isNull()) return drawable;
+  bool isHidden = false;
+  std::unique_ptr<OdDbEntity> look = otherScales->lookAt(*entity, annotationScale_, isHidden);
+  if (isHidden) return nullptr;
+  if (!look) return drawable;
+  const OdGiDrawable* other = look.get();
+  made = std::move(look);
+  return other;
 }
 
 const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {

@@ -20,13 +20,16 @@ class OdGiContextForDbDatabase : public OdGiContext {
   bool isLineTypeByLayer(OdDbObjectId id) const override { return id.isNull() || id == byLayer_; }
   bool isLineTypeByBlock(OdDbObjectId id) const override { return id == byBlock_; }
 
+  // Annotative objects look as at the scale of the viewport.
+  const OdGiDrawable* shown(const OdGiDrawable* drawable, std::unique_ptr<OdRxObject>& made) const override;
+
   // Corners of what is drawn, and where the next text would begin.
   void textExtentsBox(const OdGiTextStyle& style, std::wstring_view text, OdGePoint3d& min, OdGePoint3d& max,
                       OdGePoint3d& end) const;
 
  private:
   OdDbDatabase* database_ = nullptr;
-  OdDbObjectId viewport_, byLayer_, byBlock_;
+  OdDbObjectId viewport_, byLayer_, byBlock_, annotationScale_;
   std::vector<OdDbObjectId> frozenThere_;  // layers that the viewport doesn't show
   mutable std::unordered_map<OdDbObjectId, LayerLook> layers_;
   mutable std::unordered_map<OdDbObjectId, std::unique_ptr<LinePattern>> patterns_;

@@ -7,6 +7,7 @@
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
+#include "entities/other_scales.h"
 #include "geometry/plane.h"
 #include "graphics/drawn_extents.h"
 #include "graphics/traits.h"
@@ -245,8 +246,14 @@ OdResult OdDbEntity::setPropertiesFrom(const OdDbEntity* source, bool doSubents)
 
 OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
   assertWriteEnabled();
-  return subTransformBy(matrix);
+  std::function<void()> finish;
+  if (otherScales && extensionDictionary()) finish = otherScales->moveAlong(*this, matrix);
+  const OdResult result = subTransformBy(matrix);
+  if (!result && finish) finish();
+  return result;
 }
+
+const OtherScales* otherScales = nullptr;
 
 OdResult OdDbEntity::subTransformBy(const OdGeMatrix3d&) { return eNotApplicable; }
 

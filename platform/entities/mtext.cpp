@@ -98,7 +98,13 @@ void OdDbMText::regenerate() {
   OdDbEntity::regenerate();
 }
 
-void OdDbMText::resizeAnnotation(double factor) { setTextHeight(textHeight_ * factor), setWidth(width_ * factor); }
+void OdDbMText::resizeAnnotation(double factor) {
+  setTextHeight(textHeight_ * factor), setWidth(width_ * factor), setHeight(definedHeight_ * factor);
+  Columns columns = columns_;
+  columns.width *= factor, columns.gutter *= factor;
+  for (double& height : columns.heights) height *= factor;
+  if (columnType_) setColumns(columns);
+}
 
 double OdDbMText::actualWidth() const { return layout().width; }
 double OdDbMText::actualHeight() const { return layout().height; }

@@ -10,6 +10,7 @@
 #include "database/styles/text_style.h"
 #include "entities/box_tree.h"
 #include "entities/entity.h"
+#include "entities/other_scales.h"
 
 namespace {
 
@@ -20,6 +21,7 @@ OdDbObjectId ownerOf(OdDbObjectId id) {
 
 struct BlockIndex {
   BoxTree boxes;
+  BoxTree looks;                             // annotative objects that viewports may show elsewhere or larger
   std::unordered_set<OdDbObjectId> endless;  // without a box
   std::unordered_set<OdDbObjectId> changed;  // looked at again before the next question
 };
@@ -95,6 +97,13 @@ class Indexes final : public OdDbDatabaseReactor {
     return entity && entity->getGeomExtents(box) == eOk && box.isValid();
   }
 
+  static bool boxOfLooks(OdDbObjectId id, OdGeExtents3d& box) {
+    auto entity = open<OdDbEntity>(id);
+    if (!entity || entity->extensionDictionary().isNull() || !otherScales) return false;
+    otherScales->addExtents(*entity, box);
+    return box.isValid();
+  }
+
   void fill(OdDbObjectId block, BlockIndex& index) {
     std::vector<BoxTree::Entry> entries;
     auto record = open<OdDbBlockTableRecord>(block);
@@ -106,12 +115,13 @@ class Indexes final : public OdDbDatabaseReactor {
       } else {
         index.endless.insert(id);
       }
+      if (BoxTree::Entry looks{id, {}}; boxOfLooks(id, looks.box)) index.looks.put(looks);
     }
     index.boxes.fill(std::move(entries));
   }
 
   void look(OdDbObjectId id, OdDbObjectId block, BlockIndex& index) {
-    index.boxes.remove(id), index.endless.erase(id);
+    index.boxes.remove(id), index.looks.remove(id), index.endless.erase(id);
     if (id.isErased() || ownerOf(id) != block) return;
     BoxTree::Entry entry{id, {}};
     if (boxOf(id, entry.box)) {
@@ -119,6 +129,7 @@ class Indexes final : public OdDbDatabaseReactor {
     } else {
       index.endless.insert(id);
     }
+    if (BoxTree::Entry looks{id, {}}; boxOfLooks(id, looks.box)) index.looks.put(looks);
   }
 
   std::unordered_map<OdDbObjectId, BlockIndex> blocks_;
@@ -134,6 +145,12 @@ Indexes& indexes() {
 std::vector<OdDbObjectId> collect(const BlockIndex& index, const std::function<bool(const OdGeExtents3d&)>& touches) {
   std::vector<OdDbObjectId> ids(index.endless.begin(), index.endless.end());
   index.boxes.visit(touches, [&](const BoxTree::Entry& entry) { return ids.push_back(entry.id), true; });
+  std::unordered_set<OdDbObjectId> known;
+  index.looks.visit(touches, [&](const BoxTree::Entry& entry) {
+    if (known.empty()) known.insert(ids.begin(), ids.end());
+    if (known.insert(entry.id).second) ids.push_back(entry.id);
+    return true;
+  });
   return ids;
 }
 

@@ -154,12 +154,13 @@ OdResult OdDbViewport::setStandardScale(OdDb::StandardScale scale) {
 }
 
 std::unique_ptr<OdDbAnnotationScale> OdDbViewport::annotationScale() const {
-  auto scale = open<OdDbScale>(annotationScale_);
+  const auto scale = open<OdDbScale>(objectId() ? annotationScaleOf(*this) : annotationScale_);
   return scale ? std::make_unique<OdDbAnnotationScale>(*scale) : nullptr;
 }
 
 OdResult OdDbViewport::setAnnotationScale(const OdDbAnnotationScale* scale) {
-  return change(annotationScale_, scale ? scale->uniqueIdentifier() : OdDbObjectId());
+  const OdDbObjectId id = scale ? scale->uniqueIdentifier() : OdDbObjectId();
+  return objectId() ? setAnnotationScaleOf(*this, id) : change(annotationScale_, id);
 }
 
 // ---- Coordinate system ----
@@ -267,7 +268,6 @@ enum ViewportFlags {
   kOff = 131072,
   kKnown = 0x37f7f
 };
-constexpr const wchar_t* scaleData = L"CAD_VIEWPORT_SCALE";
 }  // namespace
 
 int OdDbViewport::flags() const {
@@ -503,31 +503,20 @@ OdResult OdDbViewport::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-// The annotation scale has no group of its own.
-void OdDbViewport::subClose() {
-  if (annotationScale_) registerApplication(database(), scaleData);
-}
-
-OdResBufList OdDbViewport::xData(const OdString& application) const {
-  OdResBufList data = OdDbEntity::xData(application);
-  if (annotationScale_.isResident() && (application.empty() || equalNoCase(application, scaleData))) {
-    data.insert(data.end(), {{1001, scaleData}, {1005, annotationScale_.handle().ascii()}});
-  }
-  return data;
+// The annotation scale stands in the extension dictionary.
+void OdDbViewport::subAppended() {
+  OdDbEntity::subAppended();
+  if (annotationScale_) setAnnotationScaleOf(*this, std::exchange(annotationScale_, {}));
 }
 
 OdResult OdDbViewport::setXData(const OdResBufList& data) {
   assertWriteEnabled();
-  OdDbDatabase* drawing = database() ? database() : workingDatabase();
   OdResBufList others;
   for (size_t i = 0; i < data.size();) {
     size_t end = i + 1;
     while (end < data.size() && data[end].type != 1001) ++end;
     const std::span<const OdResBuf> part(&data[i], end - i);
-    if (equalNoCase(part[0].text(), scaleData)) {
-      const bool named = part.size() > 1 && drawing;
-      annotationScale_ = named ? drawing->getOdDbObjectId(OdDbHandle(part[1].text())) : OdDbObjectId();
-    } else if (part.size() > 1 && part[1].text() == L"MVIEW") {
+    if (part.size() > 1 && part[1].text() == L"MVIEW") {
       readOldestForm(part);
     } else {
       others.insert(others.end(), part.begin(), part.end());

@@ -123,7 +123,6 @@ class OdDbViewport : public OdDbEntity {
   }
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
-  OdResBufList xData(const OdString& application = {}) const override;
   OdResult setXData(const OdResBufList& data) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -133,7 +132,7 @@ class OdDbViewport : public OdDbEntity {
   bool subWorldDraw(OdGiWorldDraw* draw) const override;         // the frame; what it shows is the renderer's
   void describe(Facts& facts) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
-  void subClose() override;
+  void subAppended() override;
 
  private:
   template <class T>
@@ -152,7 +151,8 @@ class OdDbViewport : public OdDbEntity {
   double width_ = 1, height_ = 1;
   View view_;
   Settings settings_;
-  OdDbObjectId clipEntity_, annotationScale_, shadePlotId_;
+  OdDbObjectId clipEntity_, shadePlotId_;
+  OdDbObjectId annotationScale_;  // until it is in a drawing
   OdDbObjectIdArray frozenLayers_;
   OdDb::StandardScale standardScale_ = OdDb::kCustomScale;
   OdDb::ShadePlotType shadePlot_ = OdDb::kAsDisplayed;

@@ -1,11 +1,15 @@
 // What names mean while something is drawn: layers, linetypes, and the settings of the drawing. Without a drawing
 // everything is continuous and white.
 #pragma once
+#include <memory>
+
 #include "core/color.h"
 #include "database/id.h"
 #include "geometry/point.h"
 
 class OdDbDatabase;
+class OdGiDrawable;
+class OdRxObject;
 struct LinePattern;
 
 struct LayerLook {
@@ -25,6 +29,10 @@ class OdGiContext {
   virtual const LinePattern* linePattern(OdDbObjectId /*lineType*/) const { return nullptr; }  // null: continuous
   virtual bool isLineTypeByLayer(OdDbObjectId id) const { return id.isNull(); }
   virtual bool isLineTypeByBlock(OdDbObjectId) const { return false; }
+  // What is drawn in place of a drawable, null for nothing. Something made for that goes to `made`.
+  virtual const OdGiDrawable* shown(const OdGiDrawable* drawable, std::unique_ptr<OdRxObject>& /*made*/) const {
+    return drawable;
+  }
 
   double lineTypeScale = 1;
   OdDb::LineWeight defaultLineWeight = OdDb::kLnWt025;

@@ -62,7 +62,9 @@ void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
   if (traits_.isVisible() && !layer->isFrozen) {
     isHidden_ = layer->isOff;
     path_.push_back(drawable);
-    if (!drawable->worldDraw(this)) drawable->viewportDraw(this);
+    std::unique_ptr<OdRxObject> made;
+    const OdGiDrawable* shown = context_->shown(drawable, made);
+    if (shown && !shown->worldDraw(this)) shown->viewportDraw(this);
     path_.pop_back();
   }
   traits_ = outerTraits, isHidden_ = wasHidden, around_ = outerSurrounding;

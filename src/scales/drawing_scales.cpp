@@ -88,6 +88,15 @@ OdDbObjectContextCollection& drawingScales() {
   return *curDatabase()->objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
 }
 
+void store(OdDbObjectId id, const ScaleListEntry& scale) {
+  const auto stored = open<OdDbScale>(id, OdDb::kForWrite);
+  if (!stored) return;
+  const bool isCurrent = id == modelAnnotationScale(*curDatabase());  // which goes by its name
+  stored->setScaleName(scale.name);
+  stored->setPaperUnits(scale.paperUnits), stored->setDrawingUnits(scale.drawingUnits);
+  if (isCurrent) curDatabase()->setHeaderVar(L"CANNOSCALE", {RTSTR, scale.name});
+}
+
 OdDbObjectIdArray idsOf(const ScaleList& scales) {
   OdDbObjectIdArray ids;
   for (const ScaleListEntry& scale : scales) ids.push_back(scale.scaleId);
@@ -147,10 +156,7 @@ bool DrawingScaleList::addDrawingScale(ScaleListEntry& scale) {
 void DrawingScaleList::redefineScaleByName(const ScaleListEntry& scale) {
   const int at = findScale(scales, scale.name);
   if (at < 0) return;
-  const auto stored = open<OdDbScale>(scales[size_t(at)].scaleId, OdDb::kForWrite);
-  if (!stored) return;
-  stored->setScaleName(scale.name);
-  stored->setPaperUnits(scale.paperUnits), stored->setDrawingUnits(scale.drawingUnits);
+  store(scales[size_t(at)].scaleId, scale);
   ScaleListEntry& listed = scales[size_t(at)];
   listed.name = scale.name, listed.paperUnits = scale.paperUnits, listed.drawingUnits = scale.drawingUnits;
 }
@@ -171,9 +177,7 @@ void DrawingScaleList::applyScaleList(const ScaleList& edited) {
       if (!isHidden(scale.getName())) drawingScales().removeContext(scale.getName());
     } else if (at->name != scale.getName() || at->paperUnits != scale.getPaperUnits() ||
                at->drawingUnits != scale.getDrawingUnits()) {
-      const auto stored = open<OdDbScale>(id, OdDb::kForWrite);
-      stored->setScaleName(at->name);
-      stored->setPaperUnits(at->paperUnits), stored->setDrawingUnits(at->drawingUnits);
+      store(id, *at);
     }
   }
   for (ScaleListEntry& scale : ordered) {

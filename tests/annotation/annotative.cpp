@@ -2,10 +2,25 @@
 
 #include <gtest/gtest.h>
 
+#include "annotation/feature_control_frame.h"
+#include "annotation/hatch.h"
+#include "annotation/leader.h"
+#include "annotation/linear_dimension.h"
+#include "annotation/multileader.h"
+#include "annotation/radial_dimension.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
+#include "database/id_mapping.h"
 #include "database/styles/text_style.h"
+#include "entities/drawing_context.h"
+#include "entities/line.h"
 #include "entities/text.h"
+#include "entities/viewport.h"
+#include "graphics/drawn_extents.h"
 
 namespace {
 struct Annotative : testing::Test {
@@ -71,4 +86,152 @@ TEST_F(Annotative, StylesCarryAMark) {
   orientation->setPaperOrientation(style.get(), true);
   EXPECT_TRUE(getObjectAnnotative(style.get()) && orientation->paperOrientation(style.get()));
   EXPECT_EQ(style->xData(L"AcadAnnotative").size(), 6u);
+}
+
+namespace {
+// One of each kind, drawn for 1:50.
+struct EveryKind : Annotative {
+  std::vector<OdDbObjectId> ids;
+
+  template <class T, class Fill>
+  void make(std::unique_ptr<T> object, Fill fill) {
+    object->setDatabaseDefaults(&drawing);
+    fill(*object);
+    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    const auto stored = space->appendOdDbEntity(std::move(object));
+    ids.push_back(stored->objectId());
+    auto* annotative = query<OdDbAnnotativeObjectPE>(stored.get());
+    ASSERT_TRUE(annotative);
+    EXPECT_EQ(annotative->setAnnotative(stored.get(), true), eOk);
+    const auto* other = query<OdDbObjectContextInterface>(stored.get());
+    EXPECT_EQ(const_cast<OdDbObjectContextInterface*>(other)->addContext(stored.get(),
+                                                                         *getAnnotataiveScale(&drawing, L"1:100")),
+              eOk);
+  }
+
+  void SetUp() override {
+    Annotative::SetUp();
+    auto block = std::make_unique<OdDbBlockTableRecord>();
+    block->setName(L"Mark");
+    auto mark = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block));
+    mark->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(3, 1, 0)));
+    const OdDbObjectId markId = mark->objectId();
+    mark.close();
+
+    make(std::make_unique<OdDbText>(OdGePoint3d(700, 80, 0), L"x", drawing.textstyle(), 100), [](OdDbText& text) {
+      text.setHeight(100), text.setHorizontalMode(OdDbText::kMiddle), text.setAlignmentPoint({30, 40, 0});
+    });
+    make(std::make_unique<OdDbMText>(), [](OdDbMText& text) {
+      text.setContents(L"several words that are wrapped"), text.setTextHeight(100), text.setWidth(1000);
+    });
+    make(std::make_unique<OdDbAttributeDefinition>(OdGePoint3d(5, 5, 0), L"v", L"TAG", L""),
+         [](OdDbAttributeDefinition& definition) { definition.setHeight(100); });
+    make(std::make_unique<OdDbRotatedDimension>(), [](OdDbRotatedDimension& dimension) {
+      dimension.setXLine2Point({1000, 0, 0}), dimension.setDimLinePoint({0, 500, 0}), dimension.setDimscale(50);
+    });
+    make(std::make_unique<OdDbRadialDimension>(), [](OdDbRadialDimension& dimension) {
+      dimension.setChordPoint({1000, 1000, 0}), dimension.setDimscale(50);
+    });
+    make(std::make_unique<OdDbLeader>(), [](OdDbLeader& leader) {
+      leader.appendVertex({0, 0, 0}), leader.appendVertex({900, 0, 0}), leader.setDimscale(50);
+    });
+    make(std::make_unique<OdDbFcf>(),
+         [](OdDbFcf& tolerance) { tolerance.setText(L"{\\Fgdt;j}%%v0.5%%vA"), tolerance.setDimscale(50); });
+    make(std::make_unique<OdDbMLeader>(), [](OdDbMLeader& leader) {
+      MLeaderLook look = leader.look();
+      look.scale = 50;
+      leader.setLook(look), leader.setContents(L"note"), leader.setContentPoint({900, 900, 0});
+      leader.setLeaders({{{}, {1, 0, 0}, {OdDbMLeader::Line{{{0, 0, 0}}, {}, {}}}, {}}});
+      leader.attachLeaders();
+    });
+    make(std::make_unique<OdDbBlockReference>(OdGePoint3d(10, 20, 0), markId),
+         [](OdDbBlockReference& reference) { reference.setScaleFactors(OdGeScale3d(50)); });
+  }
+
+  static std::string box(const OdGeExtents3d& e) {
+    return utf8(formatText(L"%.3f %.3f  %.3f %.3f", e.minPoint.x, e.minPoint.y, e.maxPoint.x, e.maxPoint.y));
+  }
+  static std::string look(const OdDbDatabase& in, OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(const_cast<OdDbDatabase&>(in).getOdDbObjectId(id.handle()));
+    return entity ? box(drawnExtents(*entity)) : "missing";
+  }
+  std::vector<std::string> looks() {
+    std::vector<std::string> all;
+    for (OdDbObjectId id : ids) all.push_back(look(drawing, id));
+    return all;
+  }
+};
+}  // namespace
+
+TEST_F(EveryKind, LooksAsItDidWhenTheScaleComesBack) {
+  const auto at50 = looks();
+  useScale(L"1:100");
+  const auto at100 = looks();
+  for (size_t i = 0; i < ids.size(); ++i) EXPECT_NE(at100[i], at50[i]) << utf8(ids[i].objectClass()->name());
+  // It moves at all of its scales.
+  for (OdDbObjectId id : ids) {
+    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    EXPECT_EQ(entity->transformBy(OdGeMatrix3d::translation({10, 0, 0})), eOk);
+  }
+  useScale(L"1:50");
+  for (OdDbObjectId id : ids)
+    open<OdDbEntity>(id, OdDb::kForWrite)->transformBy(OdGeMatrix3d::translation({-10, 0, 0}));
+  EXPECT_EQ(looks(), at50);
+  useScale(L"1:100");
+  EXPECT_EQ(looks(), at100);
+}
+
+TEST_F(EveryKind, KeepsItsLooksInFiles) {
+  const auto at50 = looks();
+  useScale(L"1:100");
+  const auto at100 = looks();
+  // The text has a place of its own at each scale.
+  open<OdDbText>(ids[0], OdDb::kForWrite)->setAlignmentPoint({500, 0, 0});
+  const OdString path = makeTemporaryFile(L"dxf");
+  for (OdDb::DwgVersion version : {OdDb::k2007, OdDb::k2018}) {
+    ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
+    EXPECT_EQ(std::system(("tests/database/audit.py " + nativePath(path.c_str())).c_str()), 0) << version;
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    for (size_t i = 1; i < ids.size(); ++i)
+      EXPECT_EQ(look(back, ids[i]), at100[i]) << utf8(ids[i].objectClass()->name());
+    EXPECT_NE(look(back, ids[0]), at100[0]);
+    back.setCannoscale(getAnnotataiveScale(&back, L"1:50").get());
+    for (size_t i = 0; i < ids.size(); ++i)
+      EXPECT_EQ(look(back, ids[i]), at50[i]) << utf8(ids[i].objectClass()->name());
+  }
+  removeFile(path);
+}
+
+TEST_F(EveryKind, ViewportsShowTheirOwnScale) {
+  const auto at50 = looks();
+  useScale(L"1:100");
+  const auto at100 = looks();
+  auto made = std::make_unique<OdDbViewport>();
+  made->setWidth(100), made->setHeight(100);
+  made->setAnnotationScale(getAnnotataiveScale(&drawing, L"1:50").get());
+  const auto viewport =
+      open<OdDbBlockTableRecord>(drawing.getPaperSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(made));
+  ASSERT_TRUE(viewport->annotationScale());
+  const OdGiContextForDbDatabase inModel(&drawing), inViewport(&drawing, viewport->objectId());
+  for (size_t i = 0; i < ids.size(); ++i) {
+    const auto entity = open<OdDbEntity>(ids[i]);
+    EXPECT_EQ(box(drawnExtents(*entity, &inModel)), at100[i]);
+    EXPECT_EQ(box(drawnExtents(*entity, &inViewport)), at50[i]) << utf8(ids[i].objectClass()->name());
+  }
+}
+
+TEST_F(EveryKind, GoesToOtherDrawingsWithItsScales) {
+  OdDbDatabase other;
+  auto* scales = other.objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
+  scales->addContext({L"Detail", 2, 1});  // under the key that another scale has there
+  OdDbIdMapping mapping;
+  OdDbObjectIdArray sources(ids.begin(), ids.end());
+  ASSERT_EQ(other.wblockCloneObjects(sources, other.getModelSpaceId(), mapping, OdDb::kDrcIgnore), eOk);
+  for (OdDbObjectId id : ids) {
+    const auto copy = open<OdDbEntity>(mapping.find(id));
+    std::vector<OdString> names;
+    for (const OdDbAnnotationScale& scale : getObjectAnnotationScales(copy.get())) names.push_back(scale.getName());
+    EXPECT_EQ(names, (std::vector<OdString>{L"1:50", L"1:100"})) << utf8(id.objectClass()->name());
+  }
 }

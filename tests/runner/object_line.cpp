@@ -1,5 +1,6 @@
 #include "object_line.h"
 
+#include "annotation/annotative.h"
 #include "core/color.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -587,13 +588,30 @@ static std::string bodyText(const OdDbObject& object) {
          pointText(box.maxPoint);
 }
 
+// The scales of an annotative entity: the one that its values are for, then the others.
+static std::string scalesText(const OdDbObject& object) {
+  const auto shown = getObjectCurrentAnnotataiveScale(&object);
+  if (!shown) return "";
+  std::string text = " annotative " + nameText(shown->getName());
+  for (const OdDbAnnotationScale& scale : getObjectAnnotationScales(&object)) {
+    if (scale.getName() != shown->getName()) text += " " + nameText(scale.getName());
+  }
+  return text;
+}
+
 std::string valuesLine(OdDbObjectId id) {
   auto object = open<OdDbObject>(id);
   if (!object) return "";
   LineWriter writer(object->database());
   object->dxfOutFields(writer);
   std::string line = bodyText(*object) + writer.text();
-  for (const OdResBuf& item : object->xData()) line += " " + dataText(item);
+  const std::string scales = scalesText(*object);
+  bool isMark = false;
+  for (const OdResBuf& item : object->xData()) {
+    if (item.type == 1001) isMark = !scales.empty() && item.text() == L"AcadAnnotative";
+    if (!isMark) line += " " + dataText(item);
+  }
+  line += scales;
   return line.empty() ? line : line.substr(1);
 }
 

@@ -33,25 +33,6 @@ bool isFirstAxis(int group) {
          (group >= 1010 && group <= 1019);
 }
 
-int hexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-  return -1;
-}
-
-// The number of `count` hexadecimal digits, or -1.
-int hexNumber(std::wstring_view text, size_t count) {
-  if (text.size() < count) return -1;
-  int value = 0;
-  for (wchar_t c : text.substr(0, count)) {
-    const int digit = c < 128 ? hexDigit(char(c)) : -1;
-    if (digit < 0) return -1;
-    value = value * 16 + digit;
-  }
-  return value;
-}
-
 // \M+1816A: a character of one of the double-byte pages.
 OdString multibyteCharacter(int page, int code) {
   constexpr const wchar_t* pages[] = {L"ANSI_932", L"ANSI_950", L"ANSI_949", L"ANSI_1361", L"ANSI_936"};
@@ -60,8 +41,6 @@ OdString multibyteCharacter(int page, int code) {
   return CodePage(pages[page - 1]).decode({bytes, sizeof bytes});
 }
 
-bool isLeadSurrogate(int code) { return code >= 0xD800 && code < 0xDC00; }
-
 // Takes the escape at `at` and steps over it, or leaves it as text.
 bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
   std::wstring_view rest = text.substr(at);
@@ -69,15 +48,7 @@ bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
     out += rest[1] == L' ' ? L'^' : wchar_t(rest[1] - L'@');
     return at += 2, true;
   }
-  if (rest.starts_with(L"\\U+") || rest.starts_with(L"\\u+")) {
-    int code = hexNumber(rest.substr(3), 4);
-    if (code <= 0) return false;
-    at += 7;
-    const int trail = isLeadSurrogate(code) && rest.substr(7).starts_with(L"\\U+") ? hexNumber(rest.substr(10), 4) : -1;
-    if (trail >= 0xDC00 && trail < 0xE000) code = 0x10000 + ((code - 0xD800) << 10) + (trail - 0xDC00), at += 7;
-    out += wchar_t(code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
-    return true;
-  }
+  if (takeUnicodeEscape(text, at, out)) return true;
   if (rest.starts_with(L"\\M+")) {
     const int page = hexNumber(rest.substr(3), 1), code = hexNumber(rest.substr(std::min<size_t>(4, rest.size())), 4);
     OdString character = code > 0 ? multibyteCharacter(page, code) : OdString();
@@ -86,12 +57,6 @@ bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
     return at += 8, true;
   }
   return false;
-}
-
-void appendEscape(int code, std::string& out) {
-  char escape[8];
-  std::snprintf(escape, sizeof escape, "\\U+%04X", code & 0xFFFF);
-  out += escape;
 }
 
 }  // namespace
@@ -144,11 +109,7 @@ void DxfText::encode(std::wstring_view text, std::string& out) const {
     } else if (isUtf8_) {
       out += utf8({&c, 1});
     } else if (!page_.encode(c, out)) {
-      if (c > 0xFFFF) {
-        appendEscape(0xD800 + ((c - 0x10000) >> 10), out), appendEscape(0xDC00 + ((c - 0x10000) & 0x3FF), out);
-      } else {
-        appendEscape(c, out);
-      }
+      appendUnicodeEscape(c, out);
     }
   }
 }

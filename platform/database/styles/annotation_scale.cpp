@@ -2,9 +2,12 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/filer.h"
 
 ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
+
+void (*modelScaleChanged)(OdDbDatabase*) = [](OdDbDatabase*) {};
 
 void OdDbScale::setScaleName(const OdString& name) { change(name_, name); }
 void OdDbScale::setPaperUnits(double units) { change(paperUnits_, units); }
@@ -44,7 +47,7 @@ std::unique_ptr<OdDbAnnotationScale> OdDbObjectContextCollection::getContext(con
 static OdString keyAt(int place) {
   return OdString(size_t(place / 260), L'Z') + formatText(L"%c%d", wchar_t(L'A' + place / 10 % 26), place % 10);
 }
-static OdString freeKey(const OdDbDictionary& scales) {
+OdString freeScaleKey(const OdDbDictionary& scales) {
   int place = 0;
   while (scales.has(keyAt(place))) ++place;
   return keyAt(place);
@@ -60,7 +63,7 @@ OdResult OdDbObjectContextCollection::addContext(const OdDbAnnotationScale& scal
   stored->setScaleName(scale.getName());
   stored->setPaperUnits(scale.getPaperUnits());
   stored->setDrawingUnits(scale.getDrawingUnits());
-  return scales->setAt(freeKey(*scales), std::move(stored)).status();
+  return scales->setAt(freeScaleKey(*scales), std::move(stored)).status();
 }
 
 OdResult OdDbObjectContextCollection::removeContext(const OdString& name) {
@@ -82,6 +85,34 @@ void OdDbObjectContextCollection::setOrder(const OdDbObjectIdArray& scales) {
   // By way of names that no scale has, since each may want the key of another.
   for (int i = 0; i < order.length(); ++i) dictionary->setName(dictionary->nameAt(order[i]), formatText(L"~%d", i));
   for (int i = 0; i < order.length(); ++i) dictionary->setName(formatText(L"~%d", i), keyAt(i));
+}
+
+// ---- Viewports ----
+
+static constexpr const wchar_t* viewportScaleKey = L"ASDK_XREC_ANNOTATION_SCALE_INFO";
+
+OdDbObjectId annotationScaleOf(const OdDbObject& viewport) {
+  const auto dictionary = open<OdDbDictionary>(viewport.extensionDictionary());
+  const auto record =
+      dictionary ? dictionary->getAt<OdDbXrecord>(viewportScaleKey, OdDb::kForRead) : Opened<OdDbXrecord>();
+  if (!record) return {};
+  for (const OdResBuf& item : record->rbChain()) {
+    if (const OdDbObjectId id = item.type == 340 ? idOf(item) : OdDbObjectId(); open<OdDbScale>(id)) return id;
+  }
+  return {};
+}
+
+OdResult setAnnotationScaleOf(OdDbObject& viewport, OdDbObjectId scale) {
+  if (annotationScaleOf(viewport) == scale) return eOk;
+  viewport.assertWriteEnabled();
+  if (viewport.extensionDictionary().isNull()) viewport.createExtensionDictionary();
+  const auto dictionary = open<OdDbDictionary>(viewport.extensionDictionary(), OdDb::kForWrite);
+  if (!dictionary) return dictionary.status();
+  if (scale.isNull()) return dictionary->getAt<OdDbXrecord>(viewportScaleKey, OdDb::kForWrite)->erase();
+  auto record = dictionary->setAt(viewportScaleKey, std::make_unique<OdDbXrecord>());
+  if (!record) return record.status();
+  record->setFromRbChain({{90, 1}, idGroup(340, scale)});
+  return eOk;
 }
 
 OdDbObjectContextCollection* OdDbObjectContextManager::contextCollection(std::wstring_view name) {

@@ -2,6 +2,8 @@
 #pragma once
 #include "database/object.h"
 
+class OdDbDictionary;
+
 constexpr const wchar_t* ODDB_ANNOTATIONSCALES_COLLECTION = L"ACDB_ANNOTATIONSCALES";
 
 class OdDbScale : public OdDbObject {
@@ -25,6 +27,9 @@ class OdDbScale : public OdDbObject {
   double paperUnits_ = 1, drawingUnits_ = 1;
   bool temporary_ = false;
 };
+
+// For the keys of the scale list: their order is that of the list.
+OdString freeScaleKey(const OdDbDictionary& scales);
 
 // A scale as a value. Its identifier is the id of its OdDbScale; null for one that is in no drawing.
 class OdDbAnnotationScale {
@@ -64,6 +69,13 @@ class OdDbObjectContextCollection {
  private:
   OdDbDatabase* database_;
 };
+
+// The scale at which a viewport of a sheet shows annotative objects; null: the one of the model.
+OdDbObjectId annotationScaleOf(const OdDbObject& viewport);
+OdResult setAnnotationScaleOf(OdDbObject& viewport, OdDbObjectId scale);
+// That of the Model tab. Elsewhere OdDbDatabase::cannoscale() is the scale of the viewport at work.
+OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing);
+extern void (*modelScaleChanged)(OdDbDatabase* drawing);  // set by the annotation
 
 class OdDbObjectContextManager {
  public:

@@ -1,0 +1,10 @@
+// DEFAULTSCALELIST opens the default lists of annotation scales.
+#include "editor/output.h"
+#include "host_commands.h"
+#include "services/default_scales.h"
+
+void addDefaultScalesCommand() {
+  addHostCommand(L"DEFAULTSCALELIST", [] {
+    if (!editDefaultScaleList()) kvutPrintf(L"\nThe command module with the scale lists isn't loaded.");
+  });
+}

@@ -1,0 +1,384 @@
+#include "annotation/scale_looks.h"
+
+#include "annotation/angular_dimension.h"
+#include "annotation/feature_control_frame.h"
+#include "annotation/hatch.h"
+#include "annotation/leader.h"
+#include "annotation/linear_dimension.h"
+#include "annotation/multileader.h"
+#include "annotation/ordinate_dimension.h"
+#include "annotation/radial_dimension.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/entity_lists.h"
+#include "database/filer.h"
+
+ODRX_DEFINE_ABSTRACT(OdDbAnnotScaleObjectContextData, OdDbObject)
+
+// One class for each kind of object, all alike but for their names.
+#define SCALE_LOOK(Class, dxfName)                             \
+  class Class final : public OdDbAnnotScaleObjectContextData { \
+    ODRX_CLASS(Class, OdDbAnnotScaleObjectContextData)         \
+  };                                                           \
+  ODRX_DEFINE(Class, OdDbAnnotScaleObjectContextData, dxfName)
+
+SCALE_LOOK(OdDbTextObjectContextData, L"ACDB_TEXTOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbMTextAttributeObjectContextData, L"ACDB_MTEXTATTRIBUTEOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbMTextObjectContextData, L"ACDB_MTEXTOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbBlkRefObjectContextData, L"ACDB_BLKREFOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbLeaderObjectContextData, L"ACDB_LEADEROBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbMLeaderObjectContextData, L"ACDB_MLEADEROBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbFcfObjectContextData, L"ACDB_FCFOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbHatchScaleContextData, L"ACDB_HATCHSCALECONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbAlignedDimensionObjectContextData, L"ACDB_ALDIMOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbAngularDimensionObjectContextData, L"ACDB_ANGDIMOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbRadialDimensionObjectContextData, L"ACDB_RADIMOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbDiametricDimensionObjectContextData, L"ACDB_DMDIMOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbOrdinateDimensionObjectContextData, L"ACDB_ORDDIMOBJECTCONTEXTDATA_CLASS")
+SCALE_LOOK(OdDbRadialDimensionLargeObjectContextData, L"ACDB_RADIMLRGOBJECTCONTEXTDATA_CLASS")
+
+// ---- Stored form ----
+
+OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbObjectContextData");
+  filer.wrInt16(70, filer.dwgVersion() >= OdDb::k2010 ? 4 : 3);
+  filer.wrBool(290, isDefault_);
+  filer.wrSubclassMarker(L"AcDbAnnotScaleObjectContextData");
+  filer.wrObjectId(340, scale_);
+  // From the list of scales through its two dictionaries to the object.
+  OdDbObjectId id = isDefault_ ? ownerId() : OdDbObjectId();
+  for (int i = 0; i < 3 && id; ++i) {
+    const auto holder = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
+    id = holder ? holder->ownerId() : OdDbObjectId();
+  }
+  const auto entity = open<OdDbEntity>(id, OdDb::kForRead, kOpenErased);
+  filer.wrResBufs(entity ? scaleLook(*entity) : look_);
+  return eOk;
+}
+
+OdResult OdDbAnnotScaleObjectContextData::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbObjectContextData")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) {
+    if (group == 70) filer.rdInt16();
+    if (group == 290) isDefault_ = filer.rdBool();
+  }
+  if (!filer.atSubclassData(L"AcDbAnnotScaleObjectContextData")) return eBadDxfSequence;
+  look_.clear();
+  bool hasScale = false;
+  while (int group = filer.nextItemOfAnyClass()) {
+    if (group == 340 && !std::exchange(hasScale, true)) {
+      scale_ = filer.rdObjectId();
+    } else {
+      filer.rdResBufs(look_);
+    }
+  }
+  return eOk;
+}
+
+// ---- Looks ----
+
+namespace {
+
+// The groups of a look by their numbers. A flat point is two of them.
+class Look {
+ public:
+  explicit Look(const OdResBufList& groups) : groups_(groups) {}
+  bool has(int group) const { return find(group); }
+  double real(int group, double otherwise) const { return find(group) ? find(group)->real(otherwise) : otherwise; }
+  int integer(int group, int otherwise) const { return find(group) ? int(find(group)->integer(otherwise)) : otherwise; }
+  double angle(int group, double otherwise) const {  // stored in degrees
+    return find(group) ? find(group)->real() * OdaPI / 180 : otherwise;
+  }
+  OdGePoint3d point(int group, const OdGePoint3d& otherwise) const {
+    const OdResBuf* item = find(group);
+    return !item ? otherwise : pointAt(item);
+  }
+  OdGeVector3d vector(int group, const OdGeVector3d& otherwise) const {
+    return point(group, otherwise.asPoint()).asVector();
+  }
+  std::vector<OdGePoint3d> points(int group) const {
+    std::vector<OdGePoint3d> all;
+    for (const OdResBuf& item : groups_) {
+      if (item.type == group) all.push_back(pointAt(&item));
+    }
+    return all;
+  }
+
+ private:
+  const OdResBuf* find(int group) const {
+    const auto at = std::ranges::find(groups_, group, &OdResBuf::type);
+    return at == groups_.end() ? nullptr : &*at;
+  }
+  OdGePoint3d pointAt(const OdResBuf* item) const {
+    if (std::holds_alternative<OdGePoint3d>(item->value)) return item->point();
+    const bool hasY = item + 1 < groups_.data() + groups_.size() && item[1].type == item->type + 10;
+    return {item->real(), hasY ? item[1].real() : 0, 0};
+  }
+
+  const OdResBufList& groups_;
+};
+
+double degrees(double radians) { return radians * 180 / OdaPI; }
+OdResBuf group(int number, const OdGePoint3d& point) { return OdResBuf(number, OdResBuf::Value(point)); }
+OdResBuf group(int number, const OdGeVector3d& vector) { return group(number, vector.asPoint()); }
+void addFlat(OdResBufList& look, int number, const OdGePoint3d& point) {
+  look.push_back({number, point.x}), look.push_back({number + 10, point.y});
+}
+
+OdResBufList textLook(const OdDbEntity& entity) {
+  const auto& text = static_cast<const OdDbText&>(entity);
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(text.normal());
+  OdResBufList look{{70, int(text.horizontalMode())}, {50, degrees(text.rotation())}};
+  addFlat(look, 10, toPlane * text.position());
+  addFlat(look, 11, text.isDefaultAlignment() ? OdGePoint3d() : toPlane * text.alignmentPoint());
+  return look;
+}
+void setTextLook(OdDbEntity& entity, const Look& look) {
+  auto& text = static_cast<OdDbText&>(entity);
+  const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(text.normal());
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(text.normal());
+  const OdGePoint3d place = toPlane * text.position(), aligned = toPlane * text.alignmentPoint();
+  const OdGePoint3d newPlace = look.point(10, place), newAligned = look.point(11, aligned);
+  text.setHorizontalMode(OdDbText::HorizontalMode(std::clamp(look.integer(70, text.horizontalMode()), 0, 5)));
+  text.setRotation(look.angle(50, text.rotation()));
+  text.setPosition(toWorld * OdGePoint3d(newPlace.x, newPlace.y, place.z));
+  if (!text.isDefaultAlignment()) text.setAlignmentPoint(toWorld * OdGePoint3d(newAligned.x, newAligned.y, place.z));
+}
+
+OdResBufList attributeLook(const OdDbEntity& entity) {
+  OdResBufList look = textLook(entity);
+  look.push_back({290, 0});  // the lines of a longer one lie as its place says
+  return look;
+}
+
+OdResBufList mtextLook(const OdDbEntity& entity) {
+  const auto& text = static_cast<const OdDbMText&>(entity);
+  int columns = 0;
+  bool automatic = false;
+  text.getColumnType(columns), text.getColumnAutoHeight(automatic);
+  OdResBufList look{
+      {70, int(text.attachment())}, group(10, text.direction()), group(11, text.location()), {40, text.width()},
+      {41, text.height()},          {42, text.actualWidth()},    {43, text.actualHeight()},  {71, columns}};
+  if (columns) {
+    const OdDbMText::Columns& c = text.columns();
+    look.insert(look.end(), {{72, c.count}, {44, c.width}, {45, c.gutter}, {73, automatic}, {74, c.reversed}});
+    if (columns == OdDbMText::kDynamicColumns && !automatic) {
+      for (double height : c.heights) look.push_back({46, height});
+    }
+  }
+  return look;
+}
+void setMTextLook(OdDbEntity& entity, const Look& look) {
+  auto& text = static_cast<OdDbMText&>(entity);
+  text.setAttachment(OdDbMText::AttachmentPoint(std::clamp(look.integer(70, text.attachment()), 1, 9)));
+  text.setDirection(look.vector(10, text.direction()));
+  text.setLocation(look.point(11, text.location()));
+  text.setWidth(look.real(40, text.width())), text.setHeight(look.real(41, text.height()));
+  if (!look.integer(71, 0)) return;
+  OdDbMText::Columns columns = text.columns();
+  columns.width = look.real(44, columns.width), columns.gutter = look.real(45, columns.gutter);
+  text.setColumns(columns);
+}
+
+OdResBufList referenceLook(const OdDbEntity& entity) {
+  const auto& reference = static_cast<const OdDbBlockReference&>(entity);
+  const OdGeScale3d& scale = reference.scaleFactors();
+  return {{50, degrees(reference.rotation())},
+          group(10, OdGeMatrix3d::worldToPlane(reference.normal()) * reference.position()),
+          {41, scale.sx},
+          {42, scale.sy},
+          {43, scale.sz}};
+}
+void setReferenceLook(OdDbEntity& entity, const Look& look) {
+  auto& reference = static_cast<OdDbBlockReference&>(entity);
+  const OdGeVector3d normal = reference.normal();
+  const OdGeScale3d& scale = reference.scaleFactors();
+  const OdGePoint3d place = OdGeMatrix3d::worldToPlane(normal) * reference.position();
+  OdDbBlockReference target(OdGeMatrix3d::planeToWorld(normal) * look.point(10, place), reference.blockTableRecord());
+  target.setNormal(normal), target.setRotation(look.angle(50, reference.rotation()));
+  if (target.setScaleFactors({look.real(41, scale.sx), look.real(42, scale.sy), look.real(43, scale.sz)})) return;
+  // So that its attributes come along.
+  reference.transformBy(target.blockTransform() * reference.blockTransform().inverse());
+}
+
+OdResBufList toleranceLook(const OdDbEntity& entity) {
+  const auto& tolerance = static_cast<const OdDbFcf&>(entity);
+  return {group(10, tolerance.location()), group(11, tolerance.direction())};
+}
+void setToleranceLook(OdDbEntity& entity, const Look& look) {
+  auto& tolerance = static_cast<OdDbFcf&>(entity);
+  tolerance.setLocation(look.point(10, tolerance.location()));
+  tolerance.setOrientation(tolerance.normal(), look.vector(11, tolerance.direction()));
+}
+
+OdResBufList hatchLook(const OdDbEntity& entity) {
+  const auto& hatch = static_cast<const OdDbHatch&>(entity);
+  OdResBufList look{{100, L"AcDbHatchObjectContextData"}, {78, hatch.numPatternDefinitions()}};
+  for (int i = 0; i < hatch.numPatternDefinitions(); ++i) {
+    double angle, baseX, baseY, offsetX, offsetY;
+    OdGeDoubleArray dashes;
+    hatch.getPatternDefinitionAt(i, angle, baseX, baseY, offsetX, offsetY, dashes);
+    look.insert(look.end(), {{53, degrees(angle)}, {43, baseX}, {44, baseY}, {45, offsetX}, {46, offsetY}});
+    look.push_back({79, int(dashes.size())});
+    for (double dash : dashes) look.push_back({49, dash});
+  }
+  look.insert(look.end(), {{40, hatch.patternScale()}, group(10, hatch.normal()), {90, hatch.numLoops()}});
+  for (int i = 0; i < hatch.numLoops(); ++i) look.insert(look.end(), {{90, hatch.loopTypeAt(i)}, {290, 1}});
+  return look;
+}
+void setHatchLook(OdDbEntity& entity, const Look& look) {
+  auto& hatch = static_cast<OdDbHatch&>(entity);
+  const double scale = look.real(40, hatch.patternScale());
+  if (scale > 0 && scale != hatch.patternScale()) hatch.setPatternScale(scale);
+}
+
+}  // namespace
+
+struct ScaleLookOf {  // those that keep more to themselves
+  static OdResBufList leader(const OdDbEntity& entity) {
+    const auto& leader = static_cast<const OdDbLeader&>(entity);
+    OdResBufList look{{70, leader.numVertices()}};
+    for (const OdGePoint3d& vertex : leader.vertices_) look.push_back(group(10, vertex));
+    look.insert(look.end(), {group(11, leader.horizontal_),
+                             {290, !leader.annotationObjId().isNull()},
+                             group(12, leader.blockOffset_),
+                             group(13, leader.offset_)});
+    return look;
+  }
+  static void setLeader(OdDbEntity& entity, const Look& look) {
+    auto& leader = static_cast<OdDbLeader&>(entity);
+    leader.assertWriteEnabled();
+    if (auto vertices = look.points(10); vertices.size() > 1) leader.vertices_ = std::move(vertices);
+    leader.blockOffset_ = look.vector(12, leader.blockOffset_), leader.offset_ = look.vector(13, leader.offset_);
+  }
+
+  static OdResBufList multileader(const OdDbEntity& entity) {
+    const auto& leader = static_cast<const OdDbMLeader&>(entity);
+    OdResBufList look = groupsOf(leader.database(), [&](OdDbDxfFiler& filer) { leader.writeContext(filer); });
+    return {look.begin() + 1, look.end() - 1};  // without its braces
+  }
+  static void setMultileader(OdDbMLeader& leader, OdResBufList look) {
+    leader.assertWriteEnabled();
+    const std::vector<OdDbMLeader::Leader> before = std::exchange(leader.leaders_, {});
+    const OdString contents = leader.contents();
+    look.push_back({301, L"}"});
+    readGroups(leader.database(), look, [&](OdDbDxfFiler& filer) { leader.readContext(filer); });
+    leader.text_.setContents(contents);
+    // The arrowheads of single lines stand elsewhere; a look that was kept with other leaders is out of date.
+    bool fits = before.size() == leader.leaders_.size();
+    for (size_t i = 0; fits && i < before.size(); ++i) fits = before[i].lines.size() == leader.leaders_[i].lines.size();
+    if (!fits) leader.leaders_ = before;
+    for (size_t i = 0; fits && i < before.size(); ++i) {
+      for (size_t k = 0; k < before[i].lines.size(); ++k) leader.leaders_[i].lines[k].arrow = before[i].lines[k].arrow;
+    }
+    leader.fitText();
+  }
+
+  // Which of the points that define a dimension may stand elsewhere at another scale.
+  struct Kind {
+    OdRxClass* (*type)();
+    OdRxClass* (*look)();
+    std::vector<size_t> points;
+  };
+  static const Kind& kindOf(const OdDbDimension& dimension) {
+    static const Kind kinds[] = {
+        {&OdDb2LineAngularDimension::desc, &OdDbAngularDimensionObjectContextData::desc, {4}},
+        {&OdDb3PointAngularDimension::desc, &OdDbAngularDimensionObjectContextData::desc, {0}},
+        {&OdDbArcDimension::desc, &OdDbAngularDimensionObjectContextData::desc, {0}},
+        {&OdDbRadialDimensionLarge::desc, &OdDbRadialDimensionLargeObjectContextData::desc, {1, 2, 3}},
+        {&OdDbRadialDimension::desc, &OdDbRadialDimensionObjectContextData::desc, {1}},
+        {&OdDbDiametricDimension::desc, &OdDbDiametricDimensionObjectContextData::desc, {1, 0}},
+        {&OdDbOrdinateDimension::desc, &OdDbOrdinateDimensionObjectContextData::desc, {0, 2}},
+        {&OdDbDimension::desc, &OdDbAlignedDimensionObjectContextData::desc, {0}}};
+    return *std::ranges::find_if(kinds, [&](const Kind& kind) { return dimension.isKindOf(kind.type()); });
+  }
+
+  static OdResBufList dimension(const OdDbEntity& entity) {
+    const auto& dimension = static_cast<const OdDbDimension&>(entity);
+    OdResBufList look{{100, L"AcDbDimensionObjectContextData"}, {2, nameOfObject(dimension.block_.id)}, {293, 0}};
+    addFlat(look, 10, OdGePoint3d(dimension.inPlane(dimension.textPosition())));
+    look.insert(look.end(), {{294, !dimension.isTextPlaced_},
+                             {140, dimension.textRotation_},
+                             {298, 0},
+                             {291, 0},
+                             {70, 0},
+                             {292, 0},
+                             {71, 0},
+                             {280, 0},
+                             {295, 0},
+                             {296, dimension.flipped_[0]},
+                             {297, dimension.flipped_[1]}});
+    const Kind& kind = kindOf(dimension);
+    const bool isLarge = kind.points.size() == 3;
+    look.push_back({100, isLarge ? OdString(L"AcDbRadialDimensionObjectContextData") : kind.look()->name()});
+    int number = 11;
+    for (size_t i : kind.points) {
+      if (isLarge && number == 12) look.push_back({100, kind.look()->name()});
+      look.push_back(group(number++, *dimension.points()[i]));
+    }
+    return look;
+  }
+  static void setDimension(OdDbEntity& entity, const Look& look) {
+    auto& dimension = static_cast<OdDbDimension&>(entity);
+    const OdGePoint3d text = look.point(10, OdGePoint3d(dimension.inPlane(dimension.textPosition())));
+    dimension.lookChanges();
+    int number = 11;
+    for (size_t i : kindOf(dimension).points) {
+      OdGePoint3d& point = *dimension.points()[i];
+      point = look.point(number++, point);
+    }
+    dimension.isTextPlaced_ = !look.integer(294, !dimension.isTextPlaced_);
+    dimension.textPosition_ = dimension.fromPlane(text.convert2d());
+    dimension.textRotation_ = look.real(140, dimension.textRotation_);
+    for (int i : {0, 1}) dimension.flipped_[i] = look.integer(296 + i, dimension.flipped_[i]);
+    dimension.settle();
+  }
+};
+
+namespace {
+
+struct Kind {
+  OdRxClass* (*type)();
+  OdRxClass* (*look)();  // null: by the kind of dimension
+  OdResBufList (*get)(const OdDbEntity&);
+  void (*set)(OdDbEntity&, const Look&);
+};
+const Kind* kindOf(const OdDbEntity& entity) {
+  static const Kind kinds[] = {
+      {&OdDbAttribute::desc, &OdDbMTextAttributeObjectContextData::desc, attributeLook, setTextLook},
+      {&OdDbAttributeDefinition::desc, &OdDbMTextAttributeObjectContextData::desc, attributeLook, setTextLook},
+      {&OdDbText::desc, &OdDbTextObjectContextData::desc, textLook, setTextLook},
+      {&OdDbMText::desc, &OdDbMTextObjectContextData::desc, mtextLook, setMTextLook},
+      {&OdDbBlockReference::desc, &OdDbBlkRefObjectContextData::desc, referenceLook, setReferenceLook},
+      {&OdDbDimension::desc, nullptr, ScaleLookOf::dimension, ScaleLookOf::setDimension},
+      {&OdDbHatch::desc, &OdDbHatchScaleContextData::desc, hatchLook, setHatchLook},
+      {&OdDbLeader::desc, &OdDbLeaderObjectContextData::desc, ScaleLookOf::leader, ScaleLookOf::setLeader},
+      {&OdDbFcf::desc, &OdDbFcfObjectContextData::desc, toleranceLook, setToleranceLook},
+      {&OdDbMLeader::desc, &OdDbMLeaderObjectContextData::desc, ScaleLookOf::multileader, nullptr}};
+  const auto at = std::ranges::find_if(kinds, [&](const Kind& kind) { return entity.isKindOf(kind.type()); });
+  return at == std::end(kinds) ? nullptr : at;
+}
+
+}  // namespace
+
+std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleLook(const OdDbEntity& entity) {
+  const Kind* kind = kindOf(entity);
+  if (!kind) return nullptr;
+  const OdRxClass* type =
+      kind->look ? kind->look() : ScaleLookOf::kindOf(static_cast<const OdDbDimension&>(entity)).look();
+  std::unique_ptr<OdRxObject> made = type->create();
+  return castOwned<OdDbAnnotScaleObjectContextData>(made);
+}
+
+OdResBufList scaleLook(const OdDbEntity& entity) {
+  const Kind* kind = kindOf(entity);
+  return kind ? kind->get(entity) : OdResBufList();
+}
+
+void setScaleLook(OdDbEntity& entity, const OdResBufList& look) {
+  if (look.empty()) return;
+  if (auto* leader = castTo<OdDbMLeader>(&entity)) return ScaleLookOf::setMultileader(*leader, look);
+  if (const Kind* kind = kindOf(entity)) kind->set(entity, Look(look));
+}

@@ -1,0 +1,182 @@
+#include "scales/alias_editor_data.h"
+
+#include "core/path.h"
+#include "core/profile.h"
+#include "core/text_file.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text caption{52189, L"error"}, cantOpen{52196, L"error"}, saved{52197, L"error"};
+constexpr Text badLine{52199, L"error"};
+
+void tell(const Text& what) { KvUiMessageBox(caption, what); }
+
+// Between the commas; blanks before a comma belong to the field.
+std::vector<OdString> fieldsOf(OdString line) {
+  std::vector<OdString> fields;
+  for (size_t comma; (comma = line.trim().find(L',')) != line.npos; line.erase(0, comma + 1)) {
+    fields.push_back(line.left(int(comma)));
+  }
+  fields.push_back(line);
+  return fields;
+}
+
+OdString withoutStar(const OdString& text) { return text.starts_with(L'*') ? text.mid(1) : text; }
+
+template <class T>
+void put(std::vector<T>& entries, T entry, bool merge) {
+  const auto same = [&](const T& other) { return equalNoCase(other.name, entry.name); };
+  const auto at = merge ? std::ranges::find_if(entries, same) : entries.end();
+  if (at == entries.end()) {
+    entries.push_back(std::move(entry));
+  } else {
+    *at = std::move(entry);
+  }
+}
+
+// What comes with the program stays as it is: the user gets a file of his own.
+OdString writablePath(const OdString& path) {
+  const bool isShipped = nativePath(path).starts_with(resourceFolder() + "/");
+  return isShipped ? joinPath(profileFolder(), fileName(path)) : path;
+}
+
+OdString askWhereToSave(const OdString& suggested) {
+  CKvUiNavDialog dialog(CNavFilterArray{{L"pgp", L"*.pgp"}});
+  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetDefaultFileExtension(L"pgp");
+  dialog.SetInitialFileName(suggested);
+  return dialog.DoModal() == IDOK ? dialog.GetData(0) : OdString();
+}
+
+}  // namespace
+
+CAECmdObj::Found CAECmdObj::findAlias(const OdString& name, const OdString& command, size_t& index) const {
+  const auto at =
+      std::ranges::find_if(aliases, [&](const CommandAliases& alias) { return equalNoCase(alias.name, name); });
+  if (at == aliases.end()) return Found::kNothing;
+  index = size_t(at - aliases.begin());
+  return equalNoCase(at->command, command) ? Found::kSame : Found::kOtherCommand;
+}
+
+bool CAECmdObj::findShellCommand(const OdString& name, size_t& index) const {
+  const auto at =
+      std::ranges::find_if(shellCommands, [&](const ShellCommand& one) { return equalNoCase(one.name, name); });
+  if (at != shellCommands.end()) index = size_t(at - shellCommands.begin());
+  return at != shellCommands.end();
+}
+
+// ---- The alias file ----
+
+bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
+  OdString text;
+  if (!readSupportFile(path, text)) return tell(cantOpen), false;
+  if (!merge) aliases.clear(), shellCommands.clear();
+  OdString section;
+  for (OdString& line : linesOf(text)) {
+    if (line.trim().empty()) continue;
+    if (line.starts_with(L';')) {
+      if (!line.ends_with(L';')) section = line;
+      if (line.find(L"Aliases Begin") != line.npos || line.find(L"Aliases End") != line.npos)
+        markerLines_.push_back(line);
+      continue;
+    }
+    const bool isShellCommand = line.ends_with(L',');
+    if (isShellCommand) line.pop_back();
+    const std::vector<OdString> fields = fieldsOf(line);
+    if (fields.size() != (isShellCommand ? 4u : 2u)) {
+      kvutPrintf(L"\n%s%s", badLine, path);
+      return false;
+    }
+    if (isShellCommand) {
+      put(shellCommands, {fields[0], fields[1], fields[2], withoutStar(fields[3])}, merge);
+    } else {
+      put(aliases, {fields[0], withoutStar(fields[1]), section}, merge);
+    }
+  }
+  return true;
+}
+
+bool CAECmdObj::writeAliasFile(bool useCurrentPath) {
+  OdString path = useCurrentPath ? writablePath(aliasFilePath) : askWhereToSave(fileName(aliasFilePath));
+  if (path.empty()) return false;
+  OdString text;
+  if (!markerLines_.empty()) text += markerLines_[0] + L"\n";
+  text += L"; [Operating System Commands]\n\n";
+  for (const ShellCommand& one : shellCommands)
+    text += formatText(L"%s,%s,%s,*%s,\n", one.name, one.command, one.flags, one.prompt);
+  const OdString usualHeading = formatText(L"\n; [%s Command Aliases]\n", productName());
+  OdString heading = usualHeading;
+  for (const CommandAliases& alias : aliases) {
+    if (!equalNoCase(alias.section, heading)) {
+      if (!alias.section.empty()) heading = alias.section;
+      text += heading + L"\n";
+    }
+    text += formatText(L"%s,*%s\n", alias.name, alias.command);
+  }
+  if (markerLines_.size() > 1) text += markerLines_[1] + L"\n";
+
+  if (!writeSupportFile(path, text)) {
+    tell(cantOpen);
+    path = askWhereToSave(L"tarn.pgp");
+    if (path.empty()) return false;
+    if (!writeSupportFile(path, text)) return tell(cantOpen), false;
+    aliasFilePath = path;
+  }
+  if (useCurrentPath) aliasFilePath = path;
+  isModified = false;
+  (currentProfile() / L"config").setText(L"PGP_PATH", absolutePath(path));
+  tell(saved);
+  return true;
+}
+
+// ---- The list of commands ----
+
+static OdString quoted(const OdString& line) {
+  const size_t first = line.find(L'"'), last = line.rfind(L'"');
+  return first == last ? OdString() : OdString(line.substr(first + 1, last - first - 1));
+}
+
+void CAECmdObj::loadCommandList() {
+  commandNames_.clear();
+  OdString path;
+  if (kvedFindFile(L"alias.pgc", path) != RTNORM) return;
+  if (readCommandListFile(path, true)) commandListPath_ = path;
+}
+
+// Names of commands, one in each line, in quotation marks. The first file may include others.
+bool CAECmdObj::readCommandListFile(const OdString& path, bool followsIncludes) {
+  OdString text;
+  if (!readSupportFile(path, text)) return tell(cantOpen), false;
+  std::vector<OdString> included;
+  for (OdString& line : linesOf(text)) {
+    if (line.trim().empty() || line.starts_with(L'/')) continue;
+    if (line.find(L"#include") != line.npos) {
+      OdString found;
+      if (followsIncludes && kvedFindFile(quoted(line), found) == RTNORM) included.push_back(found);
+    } else {
+      commandNames_.push_back(line.find(L'"') == line.npos ? line : line.mid(1, line.getLength() - 2));
+    }
+  }
+  for (const OdString& file : included) {
+    if (!readCommandListFile(file, false)) break;
+  }
+  return true;
+}
+
+bool CAECmdObj::isKnownCommand(const OdString& name) const {
+  return std::ranges::any_of(commandNames_, [&](const OdString& known) { return equalNoCase(known, name); });
+}
+
+bool CAECmdObj::addCommandName(const OdString& name) {
+  commandNames_.push_back(name);
+  if (commandListPath_.empty()) return true;  // known until the editor closes
+  OdString text;
+  const bool isWritten = readSupportFile(commandListPath_, text) &&
+                         writeSupportFile(commandListPath_, text + formatText(L"\n\"%s\"", name));
+  if (!isWritten) tell(cantOpen);
+  return isWritten;
+}

@@ -1,0 +1,244 @@
+// ALIASEDIT: the short names of commands and programs.
+#include "app/command.h"
+#include "core/variables.h"
+#include "scales/alias_dialogs.h"
+#include "services/command_aliases.h"
+#include "windows/file_dialog.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr Text nameHeading{52184, L"error"}, shellHeading{52185, L"error"}, commandHeading{52186, L"error"};
+constexpr Text flagsHeading{52187, L"error"}, promptHeading{52188, L"error"};
+constexpr Text aliasTab{52189, L"error"}, shellTab{52190, L"error"};
+constexpr Text aliasLabel{52191, L"error"}, shellLabel{52192, L"error"};
+constexpr Text askSave{52193, L"error"}, cancelChanged{52222, L"error"}, askRemove{52223, L"error"};
+constexpr int aliasFile = 16;  // RE-INIT reads it again
+
+class AboutDialog final : public CKvUiDialog {
+ public:
+  explicit AboutDialog(CWnd* parent) : CKvUiDialog(52177, parent) {}
+
+ private:
+  BOOL OnInitDialog() override {
+    SetDlgItemText(52179, productName());
+    SetDlgItemText(52178, formatText(GetDlgItemText(52178), productName()));
+    return CKvUiDialog::OnInitDialog();
+  }
+};
+
+class CXxxDlg final : public CKvUiDialog {
+ public:
+  explicit CXxxDlg(CAECmdObj& data);
+
+ private:
+  enum {
+    kOk = 52167,
+    kCancel,
+    kTabs,
+    kLabel,
+    kEntries,
+    kAdd,
+    kEdit,
+    kRemove,
+    kApply,
+    kConfirm,
+    kImport = 52180,
+    kSaveAs,
+    kAbout,
+    kNew = 57600,
+    kOpen,
+    kSave = 57603,
+    kFileMenu = 1001
+  };
+  enum Outcome { kWritten, kElsewhere, kGivenUp };
+
+  BOOL OnInitDialog() override;
+  void OnOK() override;
+  CListCtrl& list() const { return item<CListCtrl>(kEntries); }
+  bool showsShellCommands() const { return item<CTabCtrl>(kTabs).GetCurSel() == 1; }
+
+  void showTab(), fill(), openMenu();
+  void edit(bool isNew), remove(), apply(), startAnew(), read(bool merge), saveAs();
+  void sort(const Notification& click);
+  Outcome write();
+  size_t selected() const;  // the entry of the selected row
+
+  CAECmdObj& data_;
+};
+
+CXxxDlg::CXxxDlg(CAECmdObj& data) : CKvUiDialog(52165), data_(data) {
+  on(BN_CLICKED, kOk, &CXxxDlg::OnOK);
+  on(BN_CLICKED, kCancel, [this] { EndDialog(IDCANCEL); });
+  on(TCN_SELCHANGE, kTabs, &CXxxDlg::showTab);
+  on(LVN_ITEMCHANGED, kEntries, [this] { EnableItems({kEdit, kRemove}, list().GetSelectedCount() > 0); });
+  on(LVN_COLUMNCLICK, kEntries, &CXxxDlg::sort);
+  on(NM_DBLCLK, kEntries, [this] { edit(false); });
+  on(BN_CLICKED, kAdd, [this] { edit(true); });
+  on(BN_CLICKED, kEdit, [this] { edit(false); });
+  on(BN_CLICKED, kRemove, &CXxxDlg::remove);
+  on(BN_CLICKED, {kApply, kSave}, [this](int) { apply(); });
+  on(BN_CLICKED, kFileMenu, &CXxxDlg::openMenu);
+  on(BN_CLICKED, kNew, &CXxxDlg::startAnew);
+  on(BN_CLICKED, kOpen, [this] { read(false); });
+  on(BN_CLICKED, kImport, [this] { read(true); });
+  on(BN_CLICKED, kSaveAs, &CXxxDlg::saveAs);
+  on(BN_CLICKED, kAbout, [this] { AboutDialog(this).DoModal(); });
+}
+
+BOOL CXxxDlg::OnInitDialog() {
+  const BOOL result = CKvUiDialog::OnInitDialog();
+  SetWindowText(formatText(GetWindowText(), productName()));
+  item<CTabCtrl>(kTabs).InsertItem(0, aliasTab);
+  item<CTabCtrl>(kTabs).InsertItem(1, shellTab);
+  CheckDlgButton(kConfirm, 1);
+  EnableItems({kApply}, false);
+  showTab();
+  return result;
+}
+
+void CXxxDlg::showTab() {
+  list().DeleteAllItems();
+  while (list().GetColumnCount()) list().DeleteColumn(0);
+  if (showsShellCommands()) {
+    SetDlgItemText(kLabel, shellLabel);
+    int column = 0;
+    for (const Text* heading : {&nameHeading, &shellHeading, &flagsHeading})
+      list().InsertColumn(column++, *heading, 60);
+    list().InsertColumn(column, promptHeading, 200);
+  } else {
+    SetDlgItemText(kLabel, formatText(aliasLabel, productName()));
+    list().InsertColumn(0, nameHeading, 80);
+    list().InsertColumn(1, formatText(commandHeading, productName()), 200);
+  }
+  fill();
+}
+
+void CXxxDlg::fill() {
+  list().DeleteAllItems();
+  const auto add = [this](std::initializer_list<OdString> texts) {
+    const int row = list().InsertItem(list().GetItemCount(), *texts.begin(), -1, list().GetItemCount());
+    for (int i = 1; i < int(texts.size()); ++i) list().SetItemText(row, i, texts.begin()[i]);
+  };
+  if (showsShellCommands()) {
+    for (const auto& one : data_.shellCommands) add({one.name, one.command, one.flags, one.prompt});
+  } else {
+    for (const auto& one : data_.aliases) add({one.name, one.command});
+  }
+  EnableItems({kEdit, kRemove}, false);
+  if (!data_.isModified) return;
+  SetDlgItemText(kCancel, cancelChanged);
+  EnableItems({kApply}, true);
+}
+
+size_t CXxxDlg::selected() const { return size_t(list().GetItemData(list().GetNextItem(-1, LVIS_SELECTED))); }
+
+// Each click turns the order round, whatever column it hits.
+void CXxxDlg::sort(const Notification& click) {
+  static bool isAscending = true;
+  isAscending = !isAscending;
+  list().SortItemsByRow([&](int a, int b) {
+    const int order = compareNoCase(list().GetItemText(a, click.subItem), list().GetItemText(b, click.subItem));
+    return isAscending ? order < 0 : order > 0;
+  });
+}
+
+void CXxxDlg::edit(bool isNew) {
+  const int row = list().GetNextItem(-1, LVIS_SELECTED);
+  if (!isNew && row < 0) return;
+  data_.confirmSave = IsDlgButtonChecked(kConfirm);
+  int answer;
+  if (showsShellCommands()) {
+    answer = CSCEditDlg(data_, isNew ? nullptr : &data_.shellCommands[selected()], this).DoModal();
+  } else {
+    answer = CCAEditDlg(data_, isNew ? nullptr : &data_.aliases[selected()], this).DoModal();
+  }
+  if (answer != IDOK) return;
+  fill();
+  list().SetItemState(std::max(row, 0), LVIS_SELECTED, LVIS_SELECTED);
+}
+
+void CXxxDlg::remove() {
+  const int row = list().GetNextItem(-1, LVIS_SELECTED);
+  if (row < 0 || KvUiMessageBox(aliasTab, askRemove, MB_YESNO) != IDYES) return;
+  if (showsShellCommands()) {
+    data_.shellCommands.erase(data_.shellCommands.begin() + ptrdiff_t(selected()));
+  } else {
+    data_.aliases.erase(data_.aliases.begin() + ptrdiff_t(selected()));
+  }
+  data_.isModified = true;
+  fill();
+  list().SetItemState(std::min(row, list().GetItemCount() - 1), LVIS_SELECTED | LVIS_FOCUSED,
+                      LVIS_SELECTED | LVIS_FOCUSED);
+  list().SetFocus();
+}
+
+CXxxDlg::Outcome CXxxDlg::write() {
+  data_.confirmSave = IsDlgButtonChecked(kConfirm);
+  if (data_.confirmSave) {
+    const OdString question = data_.aliasFilePath + L"\r\n" + OdString(askSave);
+    const int answer = KvUiMessageBox(aliasTab, question.c_str(), MB_YESNOCANCEL);
+    if (answer == IDNO) return data_.writeAliasFile(false), kElsewhere;
+    if (answer != IDYES) return kGivenUp;
+  }
+  data_.writeAliasFile(true);
+  return kWritten;
+}
+
+void CXxxDlg::OnOK() {
+  const Outcome outcome = data_.isModified ? write() : kWritten;
+  if (outcome == kElsewhere) return;
+  if (outcome == kWritten) lmutads::setVar(L"RE-INIT", aliasFile);
+  EndDialog(IDOK);
+}
+
+void CXxxDlg::apply() {
+  if (data_.isModified && write() != kGivenUp) lmutads::setVar(L"RE-INIT", aliasFile);
+}
+
+void CXxxDlg::openMenu() {
+  CMenu menu;
+  menu.AppendMenu(kNew, L"&New"), menu.AppendMenu(kOpen, L"&Open..."), menu.AppendMenu(kImport, L"&Import...");
+  menu.AppendSeparator();
+  menu.AppendMenu(kSave, L"&Save"), menu.AppendMenu(kSaveAs, L"Save &As...");
+  menu.AppendSeparator();
+  menu.AppendMenu(kAbout, L"A&bout");
+  const CRect button = item<CWnd>(kFileMenu).GetWindowRect();
+  menu.TrackPopupMenu({button.left, button.bottom}, this);
+}
+
+void CXxxDlg::startAnew() {
+  data_.aliases.clear(), data_.shellCommands.clear();
+  fill();
+}
+
+// Another file to be edited, or its entries taken into this one.
+void CXxxDlg::read(bool merge) {
+  CKvUiNavDialog dialog(CNavFilterArray{{L"pgp", L"*.pgp"}}, this);
+  if (dialog.DoModal() != IDOK) return;
+  if (!merge) data_.aliasFilePath = dialog.GetData(0);
+  data_.readAliasFile(dialog.GetData(0), merge);
+  data_.isModified = true;
+  fill();
+}
+
+void CXxxDlg::saveAs() {
+  if (data_.writeAliasFile(false)) data_.isModified = true;  // the file that is edited lacks the changes still
+}
+
+class CKvAliaseditCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"ALIASEDITCMD"; }
+  int execute() override {
+    CAECmdObj data;
+    data.loadCommandList();
+    data.aliasFilePath = commandAliasFile();
+    if (!data.aliasFilePath.empty() && data.readAliasFile(data.aliasFilePath)) CXxxDlg(data).DoModal();
+    return RTNONE;
+  }
+};
+
+}  // namespace
+ANNOUNCE_COMMAND(CKvAliaseditCmd);

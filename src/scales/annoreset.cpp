@@ -1,0 +1,36 @@
+// ANNORESET: annotative objects lie at all their scales where they lie now.
+#include "annotation/annotative.h"
+#include "app/command.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text resetsPlaces{52259, L"\n将换算比例图示重置到当前位置"};
+constexpr Text foundSomeOthers{52260, L"\n已找到 %d 个，%d 个为非注释性的"}, found{52261, L"\n已找到 %d 个"};
+
+class CKvAnnoresetCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"annoreset"; }
+  int execute() override {
+    kvutPrintf(resetsPlaces);
+    RxSelectSet selection;
+    if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+    int others = 0;
+    for (const SelectedObject& selected : selection) {
+      const auto entity = open<OdDbEntity>(selected.id, OdDb::kForWrite);
+      if (!entity) continue;
+      if (getObjectAnnotative(entity.get())) {
+        query<OdDbAnnotativeObjectPE>(entity.get())->resetScaleDependentProperties(entity.get());
+      } else {
+        ++others;
+      }
+    }
+    const int count = selection.length();
+    kvutPrintf(others ? formatText(foundSomeOthers, count, others) : formatText(found, count));
+    return RTNORM;
+  }
+};
+
+}  // namespace
+ANNOUNCE_COMMAND(CKvAnnoresetCmd);

@@ -1,0 +1,94 @@
+// ANNOUPDATE: texts, dimensions and leaders are annotative as their styles are.
+#include "annotation/annotative.h"
+#include "annotation/dimension.h"
+#include "annotation/feature_control_frame.h"
+#include "annotation/leader.h"
+#include "annotation/multileader.h"
+#include "app/command.h"
+#include "database/styles/text_style.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "entities/mtext.h"
+#include "entities/text.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text foundUpdated{52242, L"%d find, %d updated"};
+
+struct StyleInfo {
+  bool hasStyle = false, annotative = false;
+  double height = 0;  // 0: each text has its own
+};
+
+StyleInfo infoOf(const OdDbEntity& entity) {
+  const auto* text = castTo<OdDbText>(&entity);
+  const auto* mtext = castTo<OdDbMText>(&entity);
+  if (text || mtext) {
+    const auto style = open<OdDbTextStyleTableRecord>(text ? text->textStyle() : mtext->textStyle());
+    return {true, getObjectAnnotative(style.get()), style ? style->textSize() : 0};
+  }
+  if (const auto* leader = castTo<OdDbMLeader>(&entity)) {
+    const auto style = open<OdDbMLeaderStyle>(leader->MLeaderStyle());
+    return {true, style && style->annotative(), 0};
+  }
+  OdDbObjectId id;
+  if (const auto* leader = castTo<OdDbLeader>(&entity)) id = leader->dimensionStyle();
+  if (const auto* dimension = castTo<OdDbDimension>(&entity)) id = dimension->dimensionStyle();
+  if (const auto* tolerance = castTo<OdDbFcf>(&entity)) id = tolerance->dimensionStyle();
+  return {!id.isNull(), getObjectIdAnnotative(id), 0};
+}
+
+double currentAnnotationScaleFactor() {  // paper units for one in the drawing
+  const auto scale = curDatabase()->cannoscale();
+  double factor = 0;
+  if (scale) scale->getScale(factor);
+  return factor;
+}
+
+void setTextHeight(OdDbEntity& entity, double height, bool alsoLong) {
+  auto* text = castTo<OdDbText>(&entity);
+  auto* mtext = castTo<OdDbMText>(&entity);
+  if (text && text->height() != height) text->setHeight(height);
+  if (mtext && alsoLong && mtext->textHeight() != height) mtext->setTextHeight(height);
+}
+
+bool updateFromStyle(OdDbEntity& entity) {
+  const StyleInfo style = infoOf(entity);
+  auto* extension = query<OdDbAnnotativeObjectPE>(&entity);
+  if (!style.hasStyle || !extension || extension->annotative(&entity) == style.annotative) return false;
+  const double factor = currentAnnotationScaleFactor();
+  auto* leader = castTo<OdDbMLeader>(&entity);
+  const auto resize = [&](double by) {
+    MLeaderLook look = leader->look();
+    look.scale = look.factor() * by;
+    leader->setLook(look);
+  };
+  if (!style.annotative) {
+    extension->setAnnotative(&entity, false);
+    if (leader && factor > 0) resize(factor);
+    if (style.height > 0) setTextHeight(entity, style.height, false);
+    return true;
+  }
+  if (leader && factor > 0) resize(1 / factor);
+  if (style.height > 0 && factor > 0) setTextHeight(entity, style.height / factor, true);
+  return extension->setAnnotative(&entity, true) == eOk;
+}
+
+class CKvAnnoUpdateCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"AnnoUpdate"; }
+  int execute() override {
+    RxSelectSet selection;
+    if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+    int updated = 0;
+    for (const SelectedObject& selected : selection) {
+      const auto entity = open<OdDbEntity>(selected.id, OdDb::kForWrite);
+      updated += entity && updateFromStyle(*entity);
+    }
+    kvutPrintf(L"%s\n", formatText(foundUpdated, selection.length(), updated));
+    return RTNORM;
+  }
+};
+
+}  // namespace
+ANNOUNCE_COMMAND(CKvAnnoUpdateCmd);

@@ -1,0 +1,51 @@
+// AIOBJECTSCALEADD and AIOBJECTSCALEREMOVE: selected objects get the current annotation scale, or lose it.
+#include "core/variables.h"
+#include "editor/selection.h"
+#include "scales/object_scales.h"
+#include "windows/resources.h"
+
+namespace {
+
+class CurrentScaleCommand : public ObjectScaleCommand {
+ public:
+  int execute() override {
+    OdString name;
+    lmutads::getVar(L"CANNOSCALE", name);
+    beginUndoGroup();
+    SelectionSet selection;
+    const HostStatus status = selectObjects(selection);
+    if (status == RTNORM) {
+      const Highlighted highlighted(selection);
+      change(selection, name);
+    }
+    endUndoGroup();
+    return status;
+  }
+
+ private:
+  virtual void change(const SelectionSet& selection, const OdString& name) = 0;
+};
+
+class CKvAiObjectScaleAddCmd final : public CurrentScaleCommand {
+  const wchar_t* internalName() const override { return L"AiObjectScaleAdd"; }
+  void change(const SelectionSet& selection, const OdString& name) override {
+    ObjectScales scales;
+    scales.addNames = {name};
+    scales.applyToSelection(selection);
+    kvutPrintf(L"%s\n", formatText(objectsUpdated, selection.length(), name));
+  }
+};
+
+class CKvAiObjectScaleRemoveCmd final : public CurrentScaleCommand {
+  const wchar_t* internalName() const override { return L"AiObjectScaleRemove"; }
+  void change(const SelectionSet& selection, const OdString& name) override {
+    ObjectScales scales;
+    scales.removeNames = {name};
+    scales.applyToSelection(selection);
+    reportDeletion(scales, selection.length(), name);
+  }
+};
+
+}  // namespace
+ANNOUNCE_COMMAND(CKvAiObjectScaleAddCmd);
+ANNOUNCE_COMMAND(CKvAiObjectScaleRemoveCmd);

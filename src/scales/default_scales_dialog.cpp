@@ -1,0 +1,52 @@
+// The user's default scale lists, one for metric and one for imperial drawings, from which drawings are reset.
+#include "app/module_part.h"
+#include "core/variables.h"
+#include "scales/scale_list_dialog.h"
+#include "services/default_scales.h"
+
+namespace {
+
+class CKvDefScaleDlg final : public ScaleListDialog {
+ public:
+  CKvDefScaleDlg()
+      : ScaleListDialog(55501, {55502, 55510, 55503, 55504, 55505, 55506, 55507, 55508}),
+        isMetric_(shortVariable(L"MEASUREMENT") != 0) {
+    on(BN_CLICKED, {kMetric, kImperial}, [this](int id) {
+      isMetric_ = id == kMetric;
+      fill(0);
+    });
+  }
+
+ private:
+  enum { kMetric = 55511, kImperial = 55512 };
+  ScaleList& scales() override { return isMetric_ ? lists_.metric : lists_.imperial; }
+  bool isProtected(const ScaleListEntry& scale) const override { return scale.inUse; }
+  bool isMetric() const override { return isMetric_; }
+  void reset() override {
+    scales() = isMetric_ ? builtInMetricScales() : builtInImperialScales();
+    fill(0);
+  }
+  BOOL OnInitDialog() override {
+    const BOOL result = ScaleListDialog::OnInitDialog();
+    CheckRadioButton(kMetric, kImperial, isMetric_ ? kMetric : kImperial);
+    return result;
+  }
+  void OnOK() override {
+    saveDefaultScaleList(lists_);
+    EndDialog(IDOK);
+  }
+
+  DefaultScales lists_ = loadDefaultScaleList();
+  bool isMetric_;
+};
+
+class DefaultScaleLists final : public ModulePart {
+ public:
+  DefaultScaleLists() {
+    setScaleListEditDialogFun([] { CKvDefScaleDlg().DoModal(); });
+  }
+  ~DefaultScaleLists() override { setScaleListEditDialogFun(nullptr); }
+};
+
+}  // namespace
+ANNOUNCE_PART(DefaultScaleLists);

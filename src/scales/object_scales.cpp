@@ -1,0 +1,95 @@
+#include "scales/object_scales.h"
+
+#include "core/variables.h"
+#include "editor/selection.h"
+#include "entities/entity.h"
+#include "windows/resources.h"
+
+static constexpr Text selectAnnotative{52146, L"Select annotated objects: "}, removeObjects{52229, L"删除对象:"};
+static constexpr Text scalesDeleted{52238, L"%d Object scale be deleted."};
+static constexpr Text notSupported{52237, L"%d Object not support scale <%s>"};
+static constexpr Text mustKeep{52239, L"%d Object cannot delete scale <%s>"};
+
+template <class List>
+static bool has(const List& names, const OdString& name) {
+  return std::ranges::find(names, name) != names.end();
+}
+
+void filterAnnotativeSelection(SelectionSet& selection) {
+  SelectionSet annotative;
+  for (const SelectedObject& object : selection) {
+    if (getObjectIdAnnotative(object.id)) annotative.add(object);
+  }
+  selection = annotative;
+}
+
+void ObjectScales::collectSelectionScales(const SelectionSet& selection) {
+  allNames.clear(), commonNames.clear(), allScales.clear();
+  bool isFirst = true;
+  for (const SelectedObject& selected : selection) {
+    const auto object = open<OdDbObject>(selected.id);
+    if (!object) continue;
+    std::vector<OdString> own;
+    for (const OdDbAnnotationScale& scale : getObjectAnnotationScales(object.get())) {
+      own.push_back(scale.getName());
+      if (has(allNames, scale.getName())) continue;
+      allNames.push_back(scale.getName()), allScales.push_back(scale);
+    }
+    if (std::exchange(isFirst, false)) commonNames = own;
+    std::erase_if(commonNames, [&](const OdString& name) { return !has(own, name); });
+  }
+}
+
+void ObjectScales::change(OdDbObject& object) {
+  const auto* contexts = query<OdDbObjectContextInterface>(&object);
+  const std::vector<OdDbAnnotationScale> before = getObjectAnnotationScales(&object);
+  lastObjectsScales = int(before.size());
+  if (!contexts || before.empty()) return;
+  singleScaleCount += before.size() == 1;
+  for (const OdString& name : addNames) {
+    if (const auto scale = getAnnotataiveScale(object.database(), name)) {
+      query<OdDbObjectContextInterface>(&object)->addContext(&object, *scale);
+    }
+  }
+  for (const OdString& name : removeNames) {
+    const auto scale = getAnnotataiveScale(object.database(), name);
+    if (!scale || !contexts->hasContext(&object, *scale) || getObjectAnnotationScales(&object).size() < 2) continue;
+    removedCount += query<OdDbObjectContextInterface>(&object)->removeContext(&object, *scale) == eOk;
+  }
+}
+
+void ObjectScales::applyToSelection(const SelectionSet& selection) {
+  removedCount = singleScaleCount = 0;
+  for (const SelectedObject& selected : selection) {
+    if (const auto object = open<OdDbObject>(selected.id, OdDb::kForWrite)) change(*object);
+  }
+}
+
+void ObjectScales::cancelPendingPairs() {
+  std::erase_if(addNames, [&](const OdString& name) {
+    const auto removed = std::ranges::find(removeNames, name);
+    if (removed == removeNames.end()) return false;
+    removeNames.erase(removed);
+    return true;
+  });
+}
+
+ObjectScaleCommand::ObjectScaleCommand() {
+  saveSysVar(L"ANNOALLVISIBLE");
+  lmutads::setVar(L"ANNOALLVISIBLE", 1);
+}
+
+HostStatus ObjectScaleCommand::selectObjects(SelectionSet& selection) const {
+  SelectionPrompts prompts;
+  prompts.add = selectAnnotative, prompts.remove = removeObjects;
+  const HostStatus status = kvedSSGet(L":$:L:U:C:P", prompts, selection);
+  if (status == RTNORM) filterAnnotativeSelection(selection);
+  return status;
+}
+
+void reportDeletion(const ObjectScales& scales, int objects, const OdString& name) {
+  kvutPrintf(L"%s\n", formatText(scalesDeleted, scales.removedCount));
+  if (scales.removedCount >= objects) return;
+  kvutPrintf(L"%s\n", formatText(notSupported, objects - scales.removedCount, name));
+  if (scales.singleScaleCount > 0) kvutPrintf(L"%s\n", formatText(mustKeep, scales.singleScaleCount, name));
+}
