@@ -10,7 +10,7 @@ constexpr Text needsBoth{52215, L"error"}, notInList{52216, L"error"};
 constexpr Text aliasIs{52217, L"error"}, standsFor{52218, L"error"}, askRedefine{52219, L"error"};
 constexpr Text aliasNow{52220, L"error"}, nowStandsFor{52221, L"error"};
 constexpr Text shellLabel{52200, L"error"}, newShell{52201, L"error"}, editShell{52202, L"error"};
-constexpr Text needsName{52203, L"error"}, shellIs{52204, L"error"}, isEmpty{52205, L"error"};
+constexpr Text needsName{52203, L"error"}, shellIs{52204, L"error"}, isEmpty{52205, L"%s"};
 constexpr Text shellThere{52206, L"error"}, askShellRedefine{52207, L"error"};
 constexpr Text shellNow{52208, L"error"}, wasRedefined{52209, L"error"}, commandIs{52210, L"error"};
 constexpr Text flagsAre{52211, L"error"};

@@ -11,10 +11,10 @@
 
 namespace {
 
-constexpr Text nameHeading{52184, L"error"}, shellHeading{52185, L"error"}, commandHeading{52186, L"error"};
+constexpr Text nameHeading{52184, L"error"}, shellHeading{52185, L"error"}, commandHeading{52186, L"%s"};
 constexpr Text flagsHeading{52187, L"error"}, promptHeading{52188, L"error"};
 constexpr Text aliasTab{52189, L"error"}, shellTab{52190, L"error"};
-constexpr Text aliasLabel{52191, L"error"}, shellLabel{52192, L"error"};
+constexpr Text aliasLabel{52191, L"%s"}, shellLabel{52192, L"error"};
 constexpr Text askSave{52193, L"error"}, cancelChanged{52222, L"error"}, askRemove{52223, L"error"};
 constexpr int aliasFile = 16;  // RE-INIT reads it again
 
