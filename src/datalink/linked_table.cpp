@@ -5,6 +5,7 @@
 #include "datalink/linked_ranges.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/output.h"
 #include "graphics/text_layout.h"
 #include "windows/choice_box.h"
 #include "windows/resources.h"
@@ -16,7 +17,7 @@ constexpr Text largeQuestion{272411, L"This table will contain more than 2000 ce
 constexpr Text largeRemark{272412,
                            L"Large tables consume system resource quickly, which can reduce performace. You might want "
                            L"to consider creating several smaller ones instread."};
-constexpr int largeTable = 2000, largePreview = 120;
+constexpr int largeTable = 2000, largePreview = 120, mostCells = 1000000;
 constexpr double pointsPerInch = 72, pixelsPerInch = 96, unitsPerInch = pixelsPerInch / 100, roomBesideText = 1;
 
 // Of the workbook in the drawing: pixels are hundredths of an inch there.
@@ -96,7 +97,9 @@ Source sourceOf(const DataLinkRecord& record, bool isLarge = false) {
   const Sheet* const sheet = source.book ? source.book->findSheet(record.sheetName) : nullptr;
   if (!sheet) return {};
   source.area = linkedArea(record, *sheet);
-  if (int64_t(source.area.rows()) * source.area.columns() >= largeTable && !isLarge && !confirmLargeTable()) return {};
+  const int64_t cells = int64_t(source.area.rows()) * source.area.columns();
+  if (cells > mostCells) return kvutPrintf(L"\n%s has too many cells for a table.", record.sheetName), Source();
+  if (cells >= largeTable && !isLarge && !confirmLargeTable()) return {};
   source.sheet = sheet;
   return source;
 }
