@@ -1,5 +1,6 @@
 #include "table/cell_operations.h"
 
+#include "datalink/cell_value.h"
 #include "datalink/link_manager.h"
 #include "datalink/linked_table.h"
 #include "datalink/update_links.h"
@@ -57,11 +58,7 @@ void editDataFormat(OdDbObjectId id, const CellRange& range) {
   const bool isLocked = !open<OdDbTable>(id)->isContentEditable(range.bottom, range.right);
   if (!editCellDataFormat(nullptr, format, example, !(fields && !values) && !isLocked)) return;
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
-  bool fits = true;
-  forEachCell(*table, range, [&](int row, int column) {
-    OdValue value = table->value(row, column);
-    fits &= value.convertTo(format.type, format.unit);
-  });
+  const bool fits = canConvertCellRange(*table, range, format.type, format.unit);
   if (!fits && KvUiMessageBox(OdString(badTypeTitle).c_str(), badType, MB_OKCANCEL) != IDOK) return;
   forEachCell(*table, range, [&](int row, int column) {
     if (table->isFormatEditable(row, column))

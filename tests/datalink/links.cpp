@@ -2,6 +2,7 @@
 #include "database/database.h"
 #include "datalink/link_record.h"
 #include "editor/document.h"
+#include "tables/data_link.h"
 
 namespace {
 
@@ -43,6 +44,13 @@ TEST(DataLink, RecordsKnowTheirCells) {
   EXPECT_EQ(record.connectionString(), L"C:\\data\\book.xlsx!sheet1!B:D");
   record.pathType = DataLinkRecord::kNoPath, record.linkType = DataLinkRecord::kEntireSheet;
   EXPECT_EQ(record.connectionString(), L"book.xlsx!sheet1");
+}
+
+TEST(DataLink, AnotherFileKeepsTheCells) {
+  OdDbDataLink link;
+  link.setConnectionString(L".\\old.xlsx!Parts!B2:C3");
+  updateDataLinkFilePath(link, L"C:\\new.xlsx");
+  EXPECT_EQ(link.connectionString(), L"C:\\new.xlsx!Parts!B2:C3");
 }
 
 }  // namespace
