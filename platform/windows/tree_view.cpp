@@ -117,6 +117,11 @@ class TreeViewWindow final : public Window {
     const int row = int(std::find(all.begin(), all.end(), item) - all.begin()) - top;
     return {2, 2 + row * rowHeight(), frame.Width() - 2, 2 + (row + 1) * rowHeight()};
   }
+  void toggle(HTREEITEM item) {
+    item->check = !item->check;
+    invalidate();
+    tell(TVN_ITEMCHANGED, item);
+  }
   bool hasCheckBox(const TreeItem& item) const { return style & TVS_CHECKBOXES && item.checkable; }
   int textStart(const TreeItem* item) const {
     const int image = images.GetImage(item->image) ? images.GetSize().cx + 3 : 0;
@@ -237,7 +242,7 @@ class TreeViewWindow final : public Window {
     const int left = 2 + item->depth() * indent;
     if (!item->children.empty() && p.x >= left && p.x < left + indent) return expand(item, !item->open);
     if (hasCheckBox(*item) && p.x >= left + indent && p.x < left + indent + checkWidth) {
-      item->check = !item->check;
+      toggle(item);
       return invalidate();
     }
     const bool again = style & TVS_EDITLABELS && item == selected && textRect(item).PtInRect(p);
@@ -271,7 +276,7 @@ class TreeViewWindow final : public Window {
         if (selected && selected->open) return expand(selected, false);
         return selected && selected->parent != &root ? select(selected->parent) : void();
       case VK_SPACE:
-        if (selected && hasCheckBox(*selected)) selected->check = !selected->check, invalidate();
+        if (selected && hasCheckBox(*selected)) toggle(selected);
         return;
       case VK_F2:
         return selected && style & TVS_EDITLABELS ? editLabelNow(selected) : void();

@@ -5,6 +5,8 @@
 
 class CEdit;
 
+enum : int { TVN_ITEMCHANGED = -419 };  // the user gave or took a check mark
+
 class CTreeCtrl : public CWnd {
  public:
   // At the end of the parent's children, or after one of them. Null as the parent: the top.

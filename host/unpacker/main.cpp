@@ -1,0 +1,135 @@
+// Stands at the head of a self-extracting package and writes out what follows it: unpack [FOLDER]. It needs no library
+// and nothing else of the system.
+#include <termios.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <string>
+#include <vector>
+
+namespace {
+
+struct Entry {
+  std::string name;
+  uint32_t offset = 0, size = 0;
+};
+
+uint32_t crcStep(uint32_t value, uint8_t byte) {
+  uint32_t entry = (value ^ byte) & 255;
+  for (int i = 0; i < 8; ++i) entry = entry & 1 ? 0xEDB88320 ^ entry >> 1 : entry >> 1;
+  return entry ^ value >> 8;
+}
+
+// Deciphers under keys made from the password itself.
+std::string deciphered(const std::string& bytes, const std::string& password) {
+  uint32_t keys[3] = {0x12345678, 0x23456789, 0x34567890};
+  const auto update = [&](uint8_t byte) {
+    keys[0] = crcStep(keys[0], byte);
+    keys[1] = (keys[1] + (keys[0] & 255)) * 134775813 + 1;
+    keys[2] = crcStep(keys[2], uint8_t(keys[1] >> 24));
+  };
+  for (char c : password) update(uint8_t(c));
+  std::string plain;
+  for (char c : bytes) {
+    const uint32_t t = (keys[2] & 0xFFFF) | 2;
+    plain += char(c ^ char(t * (t ^ 1) >> 8));
+    update(uint8_t(plain.back()));
+  }
+  return plain;
+}
+
+std::string askPassword() {
+  std::cerr << "Password: ";
+  termios shown{};
+  const bool isTerminal = tcgetattr(STDIN_FILENO, &shown) == 0;
+  termios hidden = shown;
+  hidden.c_lflag &= ~tcflag_t(ECHO);
+  if (isTerminal) tcsetattr(STDIN_FILENO, TCSANOW, &hidden);
+  std::string typed;
+  std::getline(std::cin, typed);
+  if (isTerminal) tcsetattr(STDIN_FILENO, TCSANOW, &shown), std::cerr << '\n';
+  return typed;
+}
+
+// Reads a package from its end towards its head.
+class Package {
+ public:
+  explicit Package(const char* path) : in_(path, std::ios::binary) {
+    in_.seekg(0, std::ios::end);
+    left_ = in_ ? uint64_t(in_.tellg()) : 0;
+    end_ = left_;
+  }
+  bool take(uint64_t size, std::string& bytes) {
+    if (size > left_) return false;
+    left_ -= size;
+    return read(left_, size, bytes);
+  }
+  bool take(uint32_t& value) {
+    std::string bytes;
+    if (!take(4, bytes)) return false;
+    value = 0;
+    for (size_t i = 4; i--;) value = value << 8 | uint8_t(bytes[i]);
+    return true;
+  }
+  bool read(uint64_t at, uint64_t size, std::string& bytes) {
+    if (at > end_ || size > end_ - at) return false;
+    bytes.resize(size);
+    in_.seekg(std::streamoff(at));
+    return bool(in_.read(bytes.data(), std::streamsize(size))) || !size;
+  }
+
+ private:
+  std::ifstream in_;
+  uint64_t left_ = 0, end_ = 0;
+};
+
+int refuse(const std::string& why) { return std::cerr << why << '\n', 1; }
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  namespace fs = std::filesystem;
+  Package package("/proc/self/exe");
+  std::string mark, flag;
+  uint32_t entries = 0;
+  if (!package.take(10, mark) || mark != "!QOVR_SFX!" || !package.take(entries) || !package.take(1, flag))
+    return refuse("This is no package.");
+  if (flag[0]) {
+    uint32_t length = 0;
+    std::string block;
+    if (!package.take(length) || !package.take(length, block)) return refuse("The package is damaged.");
+    const std::string typed = askPassword();
+    if (typed.size() != length || deciphered(block, typed) != typed) return refuse("The password is wrong.");
+  }
+  std::vector<Entry> files;
+  for (uint32_t i = 0; i < entries; ++i) {
+    Entry entry;
+    uint32_t length = 0;
+    if (!package.take(length) || !package.take(length, entry.name) || !package.take(entry.size) ||
+        !package.take(entry.offset))
+      return refuse("The package is damaged.");
+    for (char& c : entry.name)
+      if (c == '\\') c = '/';
+    const fs::path name(entry.name);
+    bool leadsOut = entry.name.empty() || name.is_absolute() || entry.name.find('\0') != std::string::npos;
+    for (const fs::path& part : name) leadsOut |= part == "..";
+    if (leadsOut) return refuse("The package names a file outside its folder: " + entry.name);
+    files.push_back(std::move(entry));
+  }
+  const fs::path folder = count > 1 ? fs::path(arguments[1]) : fs::path(arguments[0]).stem();
+  for (size_t i = files.size(); i--;) {
+    const fs::path path = folder / files[i].name;
+    std::string bytes;
+    if (!package.read(files[i].offset, files[i].size, bytes)) return refuse("The package is damaged.");
+    std::error_code problem;
+    fs::create_directories(path.parent_path(), problem);
+    if (fs::exists(path, problem)) return refuse(path.string() + " exists already.");
+    std::ofstream out(path, std::ios::binary);
+    if (!out.write(bytes.data(), std::streamsize(bytes.size())).flush()) return refuse("Can't write " + path.string());
+    std::cout << path.string() << '\n';
+  }
+}

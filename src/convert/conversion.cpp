@@ -1,0 +1,179 @@
+#include "convert/conversion.h"
+
+#include <ctime>
+
+#include "core/path.h"
+#include "database/drawing_file.h"
+#include "transmit/package_dialogs.h"
+#include "windows/job_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text converted{53070, L"已转换"}, saveError{53069, L"保存错误"}, missing{53078, L"缺少"},
+    readOnly{53068, L"只读"}, packing{26339, L"正在打包文件"};
+constexpr Text reportName{20016, L"转换"}, title{53047, L"转换报告:\n\r"},
+    created{53048, L"由 %s 转换 %s 创建。\n\r\n\r"},
+    isNumbered{53076, L"新的 转换 文件将被命名为“%s”，因为在此位置发现一个同名文件。\n\r"},
+    summary{53049, L"转换概要:\n\r"}, format{53050, L"转换文件格式： %s\n\r"}, type{53052, L"转换文件包类型： %s\n\r"},
+    place{53075, L"转换位置： %s\n\r"}, drawings{53054, L"已转换的 DWG 文件： %d\n\r"},
+    repaired{53055, L"已修复的 DWG 文件：%d\n\r"}, errors{53056, L"转换错误：%d\n\r"},
+    errorHeading{53063, L"转换错误\n"}, readOnlyHeading{53071, L"只读图形文件:\n\r"},
+    readOnlyText{53072, L"下列文件为只读，无法进行转换\n"}, notSavedHeading{53064, L"未转换的文件:\n\r"},
+    notSavedText{53065, L"由于共享冲突或磁盘写入问题，无法保存下面列出的文件。\n"},
+    missingHeading{53079, L"缺少的文件:\n\r"}, missingText{53080, L"在指定位置找不到下面列出的文件。\n"},
+    convertedHeading{53058, L"已转换的文件"}, rootDrawings{26325, L"根图形:\n\r"},
+    references{26326, L"\n\r%s 图形 (外部) 参照:\n\r"}, referenceEnding{26327, L" 参照:\n\r"},
+    notes{53059, L"转换说明:\n"};
+struct Note {
+  int kind;
+  Text heading, text;
+};
+constexpr Note kindNotes[] = {
+    {PackageFile::kReference,
+     {26311, L".DWG 外部参照文件:\n\r"},
+     {53066,
+      L"可能存在外部参照路径。请确保这些路径有效，或者根图形使用了正确的参照。DWG "
+      L"转换不包括外部参照所需文件，除非根图形也需要它们。特别是，根图形不使用的打印样式表和覆盖外部参数都被忽略。\n\r"
+      L"\n\r"}},
+    {PackageFile::kImage,
+     {26313, L"光栅图像文件:\n\r"},
+     {26314, L"对光栅图像的参照中存在路径。请确保这些路径有效，或者根图形使用了正确的参照。\n\r\n\r"}},
+    {PackageFile::kDgn,
+     {264224, L"DGN 参考底图文件:\n\r"},
+     {264225, L"DGN 参考底图文件的参照上可能存在路径。请确保这些路径有效，或根图形使用了正确的参照。\n\r\n\r"}},
+    {PackageFile::kDwf,
+     {264226, L"DWF 参考底图文件:\n\r"},
+     {264227, L"DWF 参考底图文件的参照上可能存在路径。请确保这些路径有效，或根图形使用了正确的参照。\n\r\n\r"}},
+    {PackageFile::kPdf,
+     {264222, L"PDF 参考底图文件:\n\r"},
+     {264223, L"对pdf的参照中存在路径。请确保这些路径有效，或者根图形使用了正确的参照。\n\r\n\r"}}};
+
+void giveStatus(const PackageFiles& files, const OdString& path, const Text& status) {
+  for (PackageFile* file : files.all())
+    if (isSamePath(file->path, path)) file->status = status;
+}
+
+// Over the old file, which stays beside it when that is wanted.
+void convertInPlace(const PackageFiles& files, const PackageFile& file, const ConversionSetup& setup,
+                    ConversionResult& result) {
+  const auto end = [&](const Text& status, std::vector<OdString>* list) {
+    giveStatus(files, file.path, status);
+    list ? list->push_back(file.path) : void(++result.converted);
+  };
+  if (!fileExists(file.path)) return end(missing, &result.missing);
+  if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
+  OdDbDatabase drawing(false, true);
+  const OdString backup = withExtension(file.path, L".bak");
+  if (readDrawingFile(drawing, file.path) != eOk || (setup.makesBackup && !copyFile(file.path, backup)))
+    return end(saveError, &result.notSaved);
+  if (setup.bindsReferences) bindReferences(drawing, setup.insertsReferences);
+  const OdDb::DwgVersion version = transmittalVersions[setup.format].version;
+  const bool isSaved =
+      (equalNoCase(fileExtension(file.path), L".dxf") ? drawing.dxfOut(file.path, 16, version)
+                                                      : drawing.saveAs(file.path, false, version)) == eOk;
+  end(isSaved ? converted : saveError, isSaved ? nullptr : &result.notSaved);
+}
+
+}  // namespace
+
+OdString conversionReportName() { return OdString(reportName) + L".txt"; }
+
+PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, ConversionResult& result) {
+  const ConversionSetup& setup = given.setup;
+  result.output = given.output, result.isRenamed = given.isRenamed;
+  for (PackageFile* file : given.files.all()) file->status.clear();
+  PackageResult ended = PackageResult::kFailed;
+  const TransmittalSetup packageSetup = setup.packageSetup();
+  const bool isWhole = runJob(packing, [&](Job& job) {
+    if (setup.type == ConversionSetup::kInPlace) {
+      std::vector<PackageFile*> listed = given.files.included(packageSetup);
+      std::erase_if(listed, [&](const PackageFile* file) {
+        return !file->isDrawing() || (file->kind == PackageFile::kReference && setup.bindsReferences);
+      });
+      for (size_t i = 0; i < listed.size(); ++i) {
+        if (!job.report(i, listed.size(), listed[i]->path)) return;
+        job.onMain([&] { convertInPlace(given.files, *listed[i], setup, result); });
+      }
+      if (!given.files.roots.empty()) {
+        const OdString path = joinPath(folderOf(given.files.roots[0]->path), conversionReportName());
+        job.onMain([&] { writeFile(path, reportText(conversionReport(given.files, setup, result))); });
+      }
+      ended = PackageResult::kMade;
+      return;
+    }
+    PackageRequest request{given.files, packageSetup, given.output, given.files.roots[0]->path, given.password};
+    request.reportName = conversionReportName();
+    request.report = [&] { return reportText(conversionReport(given.files, setup, result)); };
+    request.saved = [&](const PackageFile& file, bool isSaved) {
+      giveStatus(given.files, file.path, isSaved ? converted : saveError);
+      isSaved ? void(++result.converted) : result.notSaved.push_back(file.path);
+    };
+    request.askReplace = [&](const OdString& existing, const OdString& source) {
+      ReplaceAnswer answer = ReplaceAnswer::kCancel;
+      job.onMain([&] { answer = askToReplace(parent, existing, source); });
+      return answer;
+    };
+    request.progress = [&](size_t done, size_t all, const OdString& name) { return job.report(done, all, name); };
+    request.onMain = [&](const std::function<void()>& step) { job.onMain(step); };
+    ended = makePackage(request);
+  });
+  return isWhole ? ended : PackageResult::kStopped;
+}
+
+std::vector<ReportLine> conversionReport(const PackageFiles& files, const ConversionSetup& setup,
+                                         const ConversionResult& result) {
+  std::vector<ReportLine> lines;
+  const auto heading = [&](const OdString& text) { lines.push_back({text, true}); };
+  const auto plain = [&](const OdString& text) { lines.push_back({text, false}); };
+  const std::time_t now = std::time(nullptr);
+  std::tm time{};
+  localtime_r(&now, &time);
+  heading(title);
+  heading(formatText(created, productName(),
+                     formatText(L"%04d-%02d-%02d,%02d:%02d", time.tm_year + 1900, time.tm_mon + 1, time.tm_mday,
+                                time.tm_hour, time.tm_min)));
+  if (result.isRenamed) heading(formatText(isNumbered, fileName(result.output)));
+  heading(summary);
+  plain(formatText(format, formatName(setup.format)));
+  plain(formatText(type, typeName(setup.type)));
+  if (!result.output.empty()) plain(formatText(place, result.output));
+  plain(formatText(drawings, result.converted));
+  plain(formatText(repaired, 0));
+  const size_t faults = result.readOnly.size() + result.notSaved.size() + result.missing.size();
+  plain(formatText(errors, int(faults)));
+  if (faults) heading(errorHeading);
+  const auto list = [&](const std::vector<OdString>& paths, const Text& head, const Text& why) {
+    if (paths.empty()) return;
+    heading(head), plain(why);
+    for (const OdString& path : paths) plain(formatText(L"%s\n\r", path));
+  };
+  list(result.readOnly, readOnlyHeading, readOnlyText);
+  list(result.notSaved, notSavedHeading, notSavedText);
+  list(result.missing, missingHeading, missingText);
+  if (!result.converted) return lines;
+
+  heading(convertedHeading);
+  const std::vector<PackageFile*> included = files.included(setup.packageSetup());
+  int present = 0;
+  for (int kind : {PackageFile::kDrawing, PackageFile::kReference, PackageFile::kDwf, PackageFile::kPdf,
+                   PackageFile::kDgn, PackageFile::kImage}) {
+    std::set<OdString> types;
+    for (const PackageFile* file : included) {
+      // Pictures aren't converted, they come along.
+      const bool counts = file->isDrawing() ? file->status == OdString(converted) : !result.output.empty();
+      if (file->kind != kind || !counts || (kind == PackageFile::kReference && setup.bindsReferences)) continue;
+      const OdString head = kind == PackageFile::kDrawing ? OdString(rootDrawings)
+                            : kind == PackageFile::kReference
+                                ? formatText(references, productName())
+                                : OdString(L"\n\r" + file->type + OdString(referenceEnding));
+      if (types.insert(head).second) heading(head);
+      plain(formatText(L"\n\t%s\n\n", file->path));
+      if (kind != PackageFile::kDrawing) present |= kind;
+    }
+  }
+  if (present) heading(notes);
+  for (const Note& note : kindNotes)
+    if (present & note.kind) heading(note.heading), plain(note.text);
+  return lines;
+}

@@ -1,0 +1,28 @@
+// Converts the listed drawings, and tells how it went.
+#pragma once
+#include "convert/setup.h"
+#include "transmit/package.h"
+#include "transmit/report.h"
+
+class CWnd;
+
+struct ConversionResult {
+  bool isWhole = true;  // no package failed
+  int converted = 0;
+  std::vector<OdString> readOnly, notSaved, missing;
+  OdString output;         // the folder or the package; empty in place
+  bool isRenamed = false;  // it got a number
+  bool hasFaults() const { return !readOnly.empty() || !notSaved.empty() || !missing.empty(); }
+};
+
+struct ConversionRequest {
+  const PackageFiles& files;
+  const ConversionSetup& setup;
+  OdString output{}, password{};
+  bool isRenamed = false;
+};
+// With a window that shows how far it is. The files' statuses tell how each of them fared.
+PackageResult convertDrawings(CWnd* parent, const ConversionRequest& request, ConversionResult& result);
+std::vector<ReportLine> conversionReport(const PackageFiles& files, const ConversionSetup& setup,
+                                         const ConversionResult& result);
+OdString conversionReportName();

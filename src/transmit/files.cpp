@@ -1,0 +1,299 @@
+#include "transmit/files.h"
+
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/drawing_file.h"
+#include "database/external_references.h"
+#include "database/layout.h"
+#include "database/styles/material.h"
+#include "database/styles/text_style.h"
+#include "database/symbol_tables.h"
+#include "entities/light.h"
+#include "graphics/font.h"
+#include "images/raster_definition.h"
+#include "images/underlay_definition.h"
+#include "services/folders.h"
+#include "tables/data_link.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text shapeFontType{26293, L"%s 编译的形"}, fontMapType{26334, L"%s 字体映像"},
+    plotStyleType{26336, L"%s 颜色相关打印样式表文件"};
+constexpr Text dwfType{117, L"DWF 参考底图"}, dgnType{116, L"DGN 参考底图"}, pdfType{118, L"PDF 参考底图"},
+    templateType{264236, L"图纸样板文件"}, plotterType{264238, L"tarn 绘图仪配置文件"},
+    dataLinkType{264258, L"数据链接文件"};
+
+OdString typeOf(int kind, const OdString& path) {
+  const OdString extension = OdString(fileExtension(path)).lower();
+  if (kind == PackageFile::kShapeFont) return formatText(shapeFontType, productName());
+  if (kind == PackageFile::kFontMap) return formatText(fontMapType, productName());
+  if (kind == PackageFile::kPlotStyle) return formatText(plotStyleType, productName());
+  const std::pair<const wchar_t*, const Text*> types[] = {
+      {L".dwf", &dwfType},      {L".dwfx", &dwfType},    {L".dgn", &dgnType},      {L".pdf", &pdfType},
+      {L".dwt", &templateType}, {L".pc3", &plotterType}, {L".xls", &dataLinkType}, {L".xlsx", &dataLinkType}};
+  for (const auto& [ending, type] : types)
+    if (extension == ending) return *type;
+  return extension.empty() ? OdString(L"File") : OdString(extension.substr(1)).upper() + L" File";
+}
+
+template <class T, class F>
+void eachEntry(const OdDbDatabase& drawing, const wchar_t* dictionary, F take) {
+  const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
+  const auto entries = named ? open<OdDbDictionary>(named->getAt(dictionary)) : Opened<OdDbDictionary>();
+  if (!entries) return;
+  for (const auto& [name, id] : entries->entries())
+    if (const auto entry = open<T>(id)) take(*entry);
+}
+
+// In one of the folders that a setting names.
+OdString inFolders(const wchar_t* setting, const OdString& name) {
+  OdString folders;
+  if (kvedGetEnv(setting, folders) != RTNORM) return {};
+  for (const OdString& folder : SplitPahtUseSemicolon(folders))
+    if (fileExists(joinPath(folder, name))) return joinPath(folder, name);
+  return {};
+}
+
+}  // namespace
+
+OdString PackageFile::name() const { return fileName(path); }
+
+OdString drawingVersionName(const OdDbDatabase& drawing) {
+  switch (drawing.originalFileVersion()) {
+    case OdDb::kR14:
+      return L"R14";
+    case OdDb::k2000:
+      return L"AutoCAD 2000";
+    case OdDb::k2004:
+      return L"AutoCAD 2004";
+    case OdDb::k2007:
+      return L"AutoCAD 2007";
+    case OdDb::k2010:
+      return L"AutoCAD 2010";
+    case OdDb::k2013:
+      return L"AutoCAD 2013";
+    case OdDb::k2018:
+      return L"AutoCAD 2018";
+  }
+  return L"AutoCAD No Version";
+}
+
+// ---- The records ----
+
+static void walk(const std::vector<std::unique_ptr<PackageFile>>& files, std::vector<PackageFile*>& all) {
+  for (const auto& file : files) all.push_back(file.get()), walk(file->children, all);
+}
+
+std::vector<PackageFile*> PackageFiles::all() const {
+  std::vector<PackageFile*> files;
+  walk(roots, files);
+  return files;
+}
+
+PackageFile* PackageFiles::find(const OdString& path) const {
+  for (PackageFile* file : all())
+    if (isSamePath(file->path, path)) return file;
+  return nullptr;
+}
+
+void PackageFiles::check(const OdString& path, bool on) const {
+  for (PackageFile* file : all())
+    if (isSamePath(file->path, path)) file->isChecked = on;
+}
+
+void PackageFiles::checkWithNeeded(const PackageFile& file, bool on) const {
+  check(file.path, on);
+  std::vector<const PackageFile*> below;
+  for (const auto& needed : file.children) below.push_back(needed.get());
+  for (size_t i = 0; i < below.size(); ++i) {
+    const PackageFile& needed = *below[i];
+    const bool isShared = std::ranges::any_of(all(), [&](const PackageFile* other) {
+      return other->parent && other->parent->isChecked && isSamePath(other->path, needed.path);
+    });
+    if (on || !isShared) check(needed.path, on);
+    for (const auto& deeper : needed.children) below.push_back(deeper.get());
+  }
+}
+
+bool PackageFiles::isWanted(const PackageFile& file, const TransmittalSetup& setup) {
+  if (file.isFont() && !setup.includesFonts) return false;
+  if (file.isUnloaded && !setup.includesUnloaded) return false;
+  if (file.kind == PackageFile::kDataLink) return setup.includesDataLinks;
+  if (file.kind == PackageFile::kTexture) return setup.includesTextures;
+  if (file.kind == PackageFile::kWebFile) return setup.includesWebFiles;
+  return true;
+}
+
+std::vector<PackageFile*> PackageFiles::included(const TransmittalSetup& setup) const {
+  std::vector<PackageFile*> files;
+  std::set<OdString> paths;
+  for (PackageFile* file : all())
+    if (isIncluded(*file, setup) && paths.insert(OdString(file->path).upper()).second) files.push_back(file);
+  return files;
+}
+
+PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& path, const OdString& savedPath) {
+  for (const auto& other : drawing.children)
+    if (isSamePath(other->path, path)) return nullptr;  // once below each drawing
+  auto file = std::make_unique<PackageFile>();
+  file->kind = kind, file->path = path, file->savedPath = savedPath;
+  file->type = typeOf(kind, path);
+  file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = drawing.isUnloaded;
+  file->isRepeated = find(path);
+  FileStatus status;
+  if (fileStatus(path, status)) file->size = status.size, file->modified = status.modified;
+  drawing.children.push_back(std::move(file));
+  return drawing.children.back().get();
+}
+
+void PackageFiles::recordMissing(PackageFile& drawing, const OdString& savedPath) {
+  missing.insert(savedPath);
+  if (PackageFile* file = record(drawing, PackageFile::kMissing, savedPath, savedPath)) file->isFound = false;
+}
+
+PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded) {
+  auto file = std::make_unique<PackageFile>();
+  file->kind = PackageFile::kDrawing, file->path = path, file->type = typeOf(file->kind, path);
+  file->version = drawingVersionName(drawing);
+  file->isAdded = isAdded, file->isRepeated = find(path);
+  FileStatus status;
+  if (fileStatus(path, status)) file->size = status.size, file->modified = status.modified;
+  roots.push_back(std::move(file));
+  PackageFile& added = *roots.back();
+  collect(added, drawing, 0);
+  return added;
+}
+
+bool PackageFiles::add(const OdString& path) {
+  const OdString extension = OdString(fileExtension(path)).lower();
+  if (extension == L".dwg" || extension == L".dxf" || extension == L".dwt") {
+    OdDbDatabase drawing(false, true);
+    if (readDrawingFile(drawing, path) != eOk) return false;
+    addDrawing(path, drawing, true);
+    return true;
+  }
+  auto file = std::make_unique<PackageFile>();
+  file->path = path, file->type = typeOf(file->kind, path), file->isAdded = true;
+  FileStatus status;
+  if (fileStatus(path, status)) file->size = status.size, file->modified = status.modified;
+  roots.push_back(std::move(file));
+  return true;
+}
+
+// ---- What a drawing needs ----
+
+void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) {
+  if (!depth && !file.isAdded && !onlyReferences) {
+    OdString map, path;
+    lmutads::getVar(L"FONTMAP", map);
+    if (kvedFindFile(map, path) == RTNORM) record(file, PackageFile::kFontMap, path, map);
+  }
+  if (!onlyReferences) collectFonts(file, drawing), collectModelFiles(file, drawing);
+  collectPictures(file, drawing);
+  if (!onlyReferences) collectLayoutFiles(file, drawing);
+  collectReferences(file, drawing, depth);
+}
+
+void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
+  const auto add = [&](const OdString& name) {
+    const OdString path = name.empty() || !findFontFile ? OdString() : findFontFile(name);
+    if (path.empty()) return;
+    const bool isShape = equalNoCase(fileExtension(path), L".shx");
+    record(file, isShape ? PackageFile::kShapeFont : PackageFile::kOutlineFont, path, name);
+  };
+  OdString other;
+  lmutads::getVar(L"FONTALT", other);
+  if (file.kind == PackageFile::kDrawing) add(other);
+  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) {
+    const auto style = open<OdDbTextStyleTableRecord>(id);
+    if (style->isDependent()) continue;
+    add(style->fileName()), add(style->bigFontFileName());
+  }
+}
+
+void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
+  const auto add = [&](int kind, const OdString& name) {
+    OdString path;
+    if (!name.empty() && kvedFindFile(name, path) == RTNORM) record(file, kind, path, name);
+  };
+  const auto inDrawingFolder = [&](const OdString& name) {
+    const OdString beside = joinPath(folderOf(file.path), name);
+    return !isAbsolutePath(name) && fileExists(beside) ? beside : name;
+  };
+  eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](const OdDbDataLink& link) {
+    const OdString name = link.connectionString().substr(0, link.connectionString().find(L'!'));
+    OdString path;
+    if (kvedFindFile(inDrawingFolder(name), path) == RTNORM) record(file, PackageFile::kDataLink, path, name);
+  });
+  eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](const OdDbMaterial& material) {
+    const OdDbMaterial::Settings& look = material.settings();
+    for (const OdGiMaterialMap* map : {&look.diffuseMap, &look.reflectionMap, &look.opacityMap, &look.bumpMap})
+      add(PackageFile::kTexture, map->sourceFileName);
+  });
+  const auto model = open<OdDbBlockTableRecord>(drawing.getModelSpaceId());
+  if (!model) return;
+  for (OdDbObjectId id : model->newIterator())
+    if (id.objectClass() == OdDbLight::desc()) add(PackageFile::kWebFile, open<OdDbLight>(id)->webFile());
+}
+
+void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
+  const auto add = [&](int kind, const auto& definition) {
+    const OdString &saved = definition.sourceFileName(), found = definition.foundFile();
+    if (saved.empty()) return;
+    if (found.empty()) return recordMissing(file, saved);
+    PackageFile* picture = record(file, kind, found, saved);
+    if (picture && !definition.isLoaded()) picture->isUnloaded = true;
+  };
+  eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT",
+                                [&](const OdDbRasterImageDef& image) { add(PackageFile::kImage, image); });
+  const std::pair<const wchar_t*, int> kinds[] = {{dwfDefinitionsKey, PackageFile::kDwf},
+                                                  {dgnDefinitionsKey, PackageFile::kDgn},
+                                                  {pdfDefinitionsKey, PackageFile::kPdf}};
+  for (const auto& [dictionary, kind] : kinds)
+    eachEntry<OdDbUnderlayDefinition>(drawing, dictionary,
+                                      [&, kind = kind](const OdDbUnderlayDefinition& page) { add(kind, page); });
+}
+
+void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) {
+  eachEntry<OdDbLayout>(drawing, L"ACAD_LAYOUT", [&](const OdDbLayout& layout) {
+    const OdString &styles = layout.getCurrentStyleSheet(), device = layout.getPlotCfgName();
+    const OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", styles);
+    if (!table.empty()) record(file, PackageFile::kPlotStyle, table, styles);
+    const bool isFile = equalNoCase(fileExtension(device), L".pc3");
+    const OdString plotter = isFile ? inFolders(L"PrinterConfigDir", fileName(device)) : OdString();
+    if (!plotter.empty()) record(file, PackageFile::kPlotter, plotter, device);
+  });
+}
+
+void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth) {
+  if (depth > 100) return;
+  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (!block->isFromExternalReference() || block->isDependent()) continue;
+    const OdString saved = block->pathName();
+    OdString path = findReferenceFile(id);
+    if (path.empty() && !isAbsolutePath(saved) && fileExists(joinPath(folderOf(file.path), saved)))
+      path = absolutePath(joinPath(folderOf(file.path), saved));
+    if (path.empty()) {
+      recordMissing(file, saved);
+      continue;
+    }
+    bool isWithinItself = false;
+    for (const PackageFile* above = &file; above; above = above->parent)
+      isWithinItself |= isSamePath(above->path, path);
+    if (isWithinItself) continue;
+    OdDbDatabase shown(false, true);
+    if (readDrawingFile(shown, path) != eOk) {
+      missing.insert(path);
+      continue;
+    }
+    PackageFile* reference = record(file, PackageFile::kReference, path, saved);
+    if (!reference) continue;
+    reference->isUnloaded |= block->isUnloaded();
+    reference->version = drawingVersionName(shown);
+    collect(*reference, shown, depth + 1);
+  }
+}

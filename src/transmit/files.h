@@ -1,0 +1,84 @@
+// The files that drawings need: what they refer to, their fonts, plot styles and so on.
+#pragma once
+#include <memory>
+#include <set>
+#include <vector>
+
+#include "core/text.h"
+#include "transmit/setup.h"
+
+class OdDbDatabase;
+
+struct PackageFile {
+  enum Kind {
+    kMissing = 0,
+    kDrawing = 1,
+    kFontMap = 2,
+    kShapeFont = 4,
+    kOutlineFont = 8,
+    kImage = 16,
+    kDwf = 32,
+    kDgn = 64,
+    kPdf = 128,
+    kPlotStyle = 256,
+    kPlotter = 512,
+    kReference = 1024,
+    kOther = 2048,
+    kDataLink = 4096,
+    kTexture = 8192,
+    kWebFile = 16384
+  };
+  int kind = kOther;
+  OdString path;       // where the file is
+  OdString savedPath;  // as the drawing above it names it
+  OdString type, version;
+  OdString status;  // of a conversion
+  uint64_t size = 0;
+  int64_t modified = 0;
+  bool isChecked = true, isFound = true, isUnloaded = false;
+  bool isAdded = false;     // by the user, or needed by what he added
+  bool isRepeated = false;  // stands elsewhere already
+  PackageFile* parent = nullptr;
+  std::vector<std::unique_ptr<PackageFile>> children;
+
+  bool isFont() const { return kind == kFontMap || kind == kShapeFont || kind == kOutlineFont; }
+  bool isDrawing() const { return kind == kDrawing || kind == kReference; }
+  OdString name() const;
+};
+
+class PackageFiles {
+ public:
+  std::vector<std::unique_ptr<PackageFile>> roots;  // the drawings, then what the user added
+  std::set<OdString> missing;                       // what could not be found
+  bool onlyReferences = false;                      // neither fonts nor anything else that a drawing only names
+
+  PackageFile& addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded = false);
+  // False for a drawing that can't be read.
+  bool add(const OdString& path);
+
+  std::vector<PackageFile*> all() const;  // each before those below it
+  PackageFile* find(const OdString& path) const;
+  void check(const OdString& path, bool on) const;  // wherever the file stands
+  // What only this drawing needs comes or stays with it.
+  void checkWithNeeded(const PackageFile& file, bool on) const;
+  // Whether a file belongs to what a setup asks for, checked or not; and whether it comes along.
+  static bool isWanted(const PackageFile& file, const TransmittalSetup& setup);
+  static bool isIncluded(const PackageFile& file, const TransmittalSetup& setup) {
+    return file.isFound && file.isChecked && isWanted(file, setup);
+  }
+  // Every file once, in order.
+  std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
+
+ private:
+  struct Found;
+  PackageFile* record(PackageFile& drawing, int kind, const OdString& path, const OdString& savedPath);
+  void recordMissing(PackageFile& drawing, const OdString& savedPath);
+  void collect(PackageFile& file, OdDbDatabase& drawing, int depth);
+  void collectFonts(PackageFile& file, OdDbDatabase& drawing);
+  void collectPictures(PackageFile& file, OdDbDatabase& drawing);
+  void collectModelFiles(PackageFile& file, OdDbDatabase& drawing);
+  void collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing);
+  void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth);
+};
+
+OdString drawingVersionName(const OdDbDatabase& drawing);

@@ -1,0 +1,61 @@
+#include "transmit/history_combo.h"
+
+#include "core/path.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+constexpr Text chooseFolder{26402, L"指定文件夹位置"};
+}
+
+void CHistoryCombo::loadHistory(const ProfileKey& key, const OdString& prefix, const OdString& shown) {
+  key_ = key, prefix_ = prefix;
+  ResetContent();
+  for (int i = 0; i < kMost; ++i) {
+    const OdString text = key.text(formatText(L"%s%d", prefix, i));
+    if (text.empty()) break;
+    AddString(text);
+  }
+  SetWindowText(shown);
+}
+
+void CHistoryCombo::addString(const OdString& text) const {
+  if (text.empty()) return;
+  if (const int old = FindStringExact(-1, text); old >= 0) DeleteString(old);
+  InsertString(0, text);
+  while (GetCount() > kMost) DeleteString(kMost);
+  SetCurSel(0);
+}
+
+void CHistoryCombo::saveHistory() const {
+  for (int i = 0; i < GetCount(); ++i) key_.setText(formatText(L"%s%d", prefix_, i), GetLBText(i));
+  key_.setText(prefix_, text());
+}
+
+void CHistoryCombo::browse(CWnd* dialog) const {
+  CKvUiNavDialog folders({}, dialog);
+  folders.SetFolder(true);
+  folders.SetDialogCaption(chooseFolder);
+  folders.SetForceInitialFolder(text());
+  if (folders.DoModal() == IDOK && folders.GetCount() == 1) addString(folders.GetData(0));
+}
+
+bool CHistoryCombo::check(const Faults& faults, bool makes) const {
+  const OdString folder = text();
+  const auto endsTwice = [&] {
+    return folder.size() > 1 && std::wstring_view(L"\\/").find(folder.back()) != std::wstring_view::npos &&
+           std::wstring_view(L"\\/").find(folder[folder.size() - 2]) != std::wstring_view::npos;
+  };
+  OdString problem;
+  if (folder.empty())
+    problem = faults.empty;
+  else if (folder.find(L':') == OdString::npos || endsTwice())
+    problem = formatText(faults.bad, folder);
+  else if (!folderExists(folder) && (!makes || !folderExists(folderOf(folder)) || !createFolder(folder)))
+    problem = formatText(faults.missing, folder);
+  if (problem.empty()) return true;
+  KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION);
+  SetFocus();
+  return false;
+}

@@ -1,0 +1,341 @@
+#include "transmit/package.h"
+
+#include <map>
+
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/drawing_file.h"
+#include "database/external_references.h"
+#include "database/styles/material.h"
+#include "database/symbol_tables.h"
+#include "entities/light.h"
+#include "images/raster_definition.h"
+#include "images/underlay_definition.h"
+#include "packages/archive.h"
+#include "tables/data_link.h"
+#include "transmit/self_extractor.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text exeTitle{26330, L"指定自解压可执行文件"}, exeKind{264219, L"自解压可执行文件"},
+    zipTitle{26332, L"指定 Zip 文件"}, fileWord{27556, L"文件"};
+
+OdString withSeparator(OdString folder) {
+  if (!folder.empty() && folder.back() != L'\\') folder += L'\\';
+  return folder;
+}
+
+// ---- The names inside ----
+
+// The folder of a file within the package, with a separator at its end, or nothing.
+OdString folderInside(const PackageFile& file, const TransmittalSetup& setup, const OdString& root) {
+  const OdString own = withSeparator(folderOf(file.path));
+  if (setup.layout == TransmittalSetup::kOneFolder) return {};
+  if (setup.layout == TransmittalSetup::kSourceFolders) {
+    const bool hasDrive = own.size() > 1 && own[1] == L':';
+    return L"DRIVE_" + OdString(hasDrive ? own.substr(0, 1) + own.substr(2) : std::wstring(own));
+  }
+  if (file.kind == PackageFile::kFontMap) return {};
+  if (file.isFont()) return L"Fonts\\";
+  if (file.kind == PackageFile::kPlotStyle || file.kind == PackageFile::kPlotter) return L"PlotCfgs\\";
+  if (file.kind == PackageFile::kDataLink) return L"Data Link Files\\";
+  if (file.kind == PackageFile::kWebFile) return L"Photometric\\";
+  if (file.kind == PackageFile::kTexture) return L"Textures\\";
+  if (OdString(own).upper().starts_with(OdString(root).upper())) return own.substr(root.size());
+  const OdString last = fileName(own.substr(0, own.size() - 1));
+  return last.empty() || last.ends_with(L':') ? OdString() : OdString(last + L"\\");
+}
+
+class Packer {
+ public:
+  Packer(const PackageRequest& request, OdString folder)
+      : request_(request),
+        setup_(request.setup),
+        folder_(std::move(folder)),
+        root_(withSeparator(setup_.rootFolder.empty() ? folderOf(request.drawing) : setup_.rootFolder)) {}
+
+  PackageResult copy();
+  void rewrite();  // on the main thread
+
+ private:
+  const OdString* copyOf(const OdString& path) const {
+    const auto found = copies_.find(OdString(path).upper());
+    return found == copies_.end() ? nullptr : &found->second;
+  }
+  OdString nameFrom(const OdString& drawing, const OdString& target) const;
+  void rewriteDrawing(const PackageFile& file);
+  void redirect(OdDbDatabase& drawing, const PackageFile& needed, const OdString& newName) const;
+  void bind(const PackageFile& file);
+  bool save(OdDbDatabase& drawing, const OdString& path) const;
+
+  const PackageRequest& request_;
+  const TransmittalSetup& setup_;
+  const OdString folder_, root_;
+  std::map<OdString, OdString> copies_;  // by the path of the source, in capitals
+};
+
+PackageResult Packer::copy() {
+  const std::vector<PackageFile*> files = request_.files.included(setup_);
+  std::vector<OdString> targets;
+  for (const PackageFile* file : files) {
+    targets.push_back(folder_ + folderInside(*file, setup_, root_) + file->name());
+    if (isSamePath(targets.back(), file->path)) return PackageResult::kFailed;  // a file can't be its own copy
+  }
+  bool asksAgain = true;
+  for (size_t i = 0; i < files.size(); ++i) {
+    const OdString &source = files[i]->path, &target = targets[i];
+    if (!request_.progress(i, files.size(), source)) return PackageResult::kStopped;
+    // Two files of one name meet when folders are given up: the second gets a number.
+    OdString place = target;
+    const auto isTaken = [&] {
+      return std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, place); });
+    };
+    for (int number = 1; isTaken(); ++number)
+      place = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
+    if (pathExists(place) && asksAgain && request_.askReplace) {
+      const ReplaceAnswer answer = request_.askReplace(place, source);
+      if (answer == ReplaceAnswer::kCancel) return PackageResult::kStopped;
+      if (answer == ReplaceAnswer::kNo) continue;
+      asksAgain = answer != ReplaceAnswer::kAll;
+    }
+    if (!createFolder(folderOf(place)) || !copyFile(source, place)) return PackageResult::kFailed;
+    copies_[OdString(source).upper()] = place;
+  }
+  return PackageResult::kMade;
+}
+
+// ---- Drawings that find each other ----
+
+OdString Packer::nameFrom(const OdString& drawing, const OdString& target) const {
+  return isSamePath(folderOf(drawing), folderOf(target)) && request_.removesPaths
+             ? fileName(target)
+             : relativePath(folderOf(drawing), target);
+}
+
+template <class T, class F>
+void eachEntry(const OdDbDatabase& drawing, const wchar_t* dictionary, F take) {
+  const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
+  const auto entries = named ? open<OdDbDictionary>(named->getAt(dictionary)) : Opened<OdDbDictionary>();
+  if (!entries) return;
+  for (const auto& [name, id] : entries->entries())
+    if (auto entry = open<T>(id, OdDb::kForWrite)) take(*entry);
+}
+
+void Packer::redirect(OdDbDatabase& drawing, const PackageFile& needed, const OdString& newName) const {
+  const auto isMeant = [&](const OdString& name) { return !name.empty() && equalNoCase(name, needed.savedPath); };
+  const auto redirectDefinition = [&](auto& definition) {
+    const bool isLoaded = definition.isLoaded();
+    if (isMeant(definition.sourceFileName())) definition.setSourceFileName(newName);
+    if (!isLoaded) definition.unload();
+  };
+  switch (needed.kind) {
+    case PackageFile::kReference:
+      for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
+        auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+        if (block->isFromExternalReference() && isMeant(block->pathName())) block->setPathName(newName);
+      }
+      break;
+    case PackageFile::kImage:
+      eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT", redirectDefinition);
+      break;
+    case PackageFile::kDwf:
+      eachEntry<OdDbUnderlayDefinition>(drawing, dwfDefinitionsKey, redirectDefinition);
+      break;
+    case PackageFile::kDgn:
+      eachEntry<OdDbUnderlayDefinition>(drawing, dgnDefinitionsKey, redirectDefinition);
+      break;
+    case PackageFile::kPdf:
+      eachEntry<OdDbUnderlayDefinition>(drawing, pdfDefinitionsKey, redirectDefinition);
+      break;
+    case PackageFile::kDataLink:
+      eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](OdDbDataLink& link) {
+        const OdString& connection = link.connectionString();
+        const size_t end = std::min(connection.find(L'!'), connection.size());
+        if (isMeant(connection.substr(0, end))) link.setConnectionString(newName + connection.substr(end));
+      });
+      break;
+    case PackageFile::kTexture:
+      eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](OdDbMaterial& material) {
+        OdDbMaterial::Settings look = material.settings();
+        for (OdGiMaterialMap* map : {&look.diffuseMap, &look.reflectionMap, &look.opacityMap, &look.bumpMap})
+          if (isMeant(map->sourceFileName)) map->sourceFileName = newName;
+        material.setSettings(look);
+      });
+      break;
+    case PackageFile::kWebFile:
+      for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator()) {
+        if (id.objectClass() != OdDbLight::desc()) continue;
+        auto light = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+        if (isMeant(light->webFile())) light->setWebFile(newName);
+      }
+      break;
+  }
+}
+
+bool Packer::save(OdDbDatabase& drawing, const OdString& path) const {
+  const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
+  const auto version =
+      format ? transmittalVersions[format - 1].version : OdDb::DwgVersion(drawing.originalFileVersion());
+  return (equalNoCase(fileExtension(path), L".dxf") ? drawing.dxfOut(path, 16, version)
+                                                    : drawing.saveAs(path, false, version)) == eOk;
+}
+
+void Packer::rewriteDrawing(const PackageFile& file) {
+  const OdString* copy = copyOf(file.path);
+  OdDbDatabase drawing(false, true);
+  if (!copy || readDrawingFile(drawing, *copy) != eOk) return;  // it comes along as it is
+  for (const auto& needed : file.children)
+    if (const OdString* target = copyOf(needed->path)) redirect(drawing, *needed, nameFrom(*copy, *target));
+  const bool isSaved = save(drawing, *copy);
+  if (request_.saved) request_.saved(file, isSaved);
+}
+
+// References become part of the drawings that were sent; the copies of their files aren't needed then.
+void Packer::bind(const PackageFile& file) {
+  const OdString* copy = copyOf(file.path);
+  OdDbDatabase drawing(false, true);
+  if (!copy || readDrawingFile(drawing, *copy) != eOk) return;
+  bindReferences(drawing, setup_.insertsReferences);
+  save(drawing, *copy);
+}
+
+void Packer::rewrite() {
+  std::set<OdString> done;
+  for (const PackageFile* file : request_.files.all())
+    if (file->isDrawing() && done.insert(OdString(file->path).upper()).second) rewriteDrawing(*file);
+  if (!setup_.bindsReferences) return;
+  for (const auto& file : request_.files.roots)
+    if (file->isDrawing()) bind(*file);
+  // What a drawing still refers to stays.
+  std::set<OdString> needed;
+  for (const auto& file : request_.files.roots) {
+    const OdString* copy = copyOf(file->path);
+    OdDbDatabase drawing(false, true);
+    if (!file->isDrawing() || !copy) continue;
+    needed.insert(OdString(*copy).upper());
+    if (readDrawingFile(drawing, *copy) != eOk) return;
+    for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator())
+      if (open<OdDbBlockTableRecord>(id)->isFromExternalReference()) return;
+  }
+  for (const PackageFile* file : request_.files.all()) {
+    const OdString* copy = copyOf(file->path);
+    if (file->kind == PackageFile::kReference && copy && !needed.contains(OdString(*copy).upper())) removeFile(*copy);
+  }
+}
+
+// ---- Archives ----
+
+void eachFileBelow(const OdString& folder, const std::function<void(const OdString&)>& take) {
+  for (const OdString& path : findFiles(joinPath(folder, L"*"))) {
+    if (folderExists(path))
+      eachFileBelow(path, take);
+    else
+      take(path);
+  }
+}
+
+void removeTree(const OdString& folder) {
+  for (const OdString& path : findFiles(joinPath(folder, L"*")))
+    folderExists(path) ? removeTree(path) : void(removeFile(path));
+  removeFolder(folder);
+}
+
+struct PassingFolder {
+  OdString path;
+  PassingFolder() {
+    const OdString name = makeTemporaryFile(L"cop");
+    if (!name.empty() && removeFile(name) && createFolder(name)) path = withSeparator(name);
+  }
+  ~PassingFolder() {
+    if (!path.empty()) removeTree(path);
+  }
+  PassingFolder(const PassingFolder&) = delete;
+};
+
+bool pack(const PackageRequest& request, const OdString& staged, const std::string& report) {
+  if (request.setup.packageType == TransmittalSetup::kZip) {
+    ArchiveWriter archive(request.path, request.password);
+    bool whole = archive.add(request.reportName, report);
+    eachFileBelow(staged, [&](const OdString& path) {
+      OdString name = path.substr(staged.size());
+      std::ranges::replace(name, L'\\', L'/');
+      whole &= archive.addFile(name, path);
+    });
+    return whole && archive.close();
+  }
+  SelfExtractor package;
+  if (!package.setPassword(request.password)) return false;
+  package.add(request.reportName, report);
+  eachFileBelow(staged, [&](const OdString& path) { package.addFile(path.substr(staged.size()), path); });
+  return package.write(request.path);
+}
+
+}  // namespace
+
+void bindReferences(OdDbDatabase& drawing, bool insert) {
+  loadReferences(drawing);
+  OdDbObjectIdArray references;
+  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (block->isFromExternalReference() && !block->isDependent() && (!block->isUnloaded() || insert))
+      references.append(id);
+  }
+  for (OdDbObjectId id : references) {
+    if (open<OdDbBlockTableRecord>(id)->isUnloaded()) OdDbXRefMan::load(id);
+    OdDbXRefMan::bind(id, insert);
+  }
+}
+
+bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen) {
+  chosen = {withSeparator(setup.folder.empty() ? folderOf(drawing) : setup.folder), false};
+  if (chosen.path.empty()) return false;
+  if (setup.packageType == TransmittalSetup::kFolder) return true;
+  const bool isZip = setup.packageType == TransmittalSetup::kZip;
+  const OdString ending = isZip ? L".zip" : L".exe", base = fileName(withoutExtension(drawing));
+  const bool isNamed = !setup.file.empty() && setup.fileAction != TransmittalSetup::kAskForName;
+  const OdString name =
+      isNamed ? setup.file : OdString(base + (setup.file.empty() ? L"-" : L" - ") + setup.name + ending);
+  if (base.empty()) return false;
+  if (setup.fileAction == TransmittalSetup::kAskForName) {
+    const OdString kind = isZip ? L"Zip " + OdString(fileWord) : OdString(exeKind);
+    CKvUiNavDialog dialog(CNavFilterArray{{kind, L"*" + ending}});
+    dialog.SetDialogCaption(isZip ? zipTitle : exeTitle);
+    dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+    dialog.SetForceInitialFolder(chosen.path);
+    dialog.SetInitialFileName(name);
+    if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
+    chosen.path = dialog.GetData(0);
+    if (!equalNoCase(fileExtension(chosen.path), ending)) chosen.path += ending;
+    return true;
+  }
+  chosen.path += name;
+  const OdString first = chosen.path;
+  for (int i = 1; setup.fileAction == TransmittalSetup::kAddNumber && pathExists(chosen.path); ++i) {
+    chosen.path = formatText(L"%s %d%s", withoutExtension(first), i, fileExtension(first));
+    chosen.isRenamed = true;
+  }
+  return true;
+}
+
+PackageResult makePackage(const PackageRequest& request) {
+  const bool isFolder = request.setup.packageType == TransmittalSetup::kFolder;
+  const PassingFolder passing;
+  if (passing.path.empty()) return PackageResult::kFailed;
+  Packer packer(request, isFolder ? withSeparator(request.path) : passing.path);
+  if (const PackageResult result = packer.copy(); result != PackageResult::kMade) return result;
+  std::string report;
+  request.onMain([&] {
+    packer.rewrite();
+    report = request.report();
+  });
+  if (!isFolder) return pack(request, passing.path, report) ? PackageResult::kMade : PackageResult::kFailed;
+  const OdString path = joinPath(request.path, request.reportName);
+  if (pathExists(path) && request.askReplace) {
+    const ReplaceAnswer answer = request.askReplace(path, {});
+    if (answer == ReplaceAnswer::kNo || answer == ReplaceAnswer::kCancel) return PackageResult::kMade;
+  }
+  return writeFile(path, report) ? PackageResult::kMade : PackageResult::kFailed;
+}

@@ -1,0 +1,37 @@
+// Puts the files of a transmittal into a folder, an archive or a self-extracting program, with drawings that find each
+// other there.
+#pragma once
+#include <functional>
+
+#include "transmit/files.h"
+
+struct PackagePath {
+  OdString path;  // of a folder: ends with a separator
+  bool isRenamed = false;
+};
+// Where the package goes, by the setup and the name of the drawing; asks for the file when the setup wants that. False:
+// there is no folder, or the user gave up.
+bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen);
+
+enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
+enum class PackageResult { kMade, kStopped, kFailed };
+
+struct PackageRequest {
+  const PackageFiles& files;
+  const TransmittalSetup& setup;
+  OdString path, drawing, password{};
+  bool removesPaths = false;  // bare names, wherever they are found all the same
+  OdString reportName{};
+  std::function<std::string()> report{};                               // asked for when all files are in place
+  std::function<void(const PackageFile& file, bool isSaved)> saved{};  // told of each drawing
+  std::function<ReplaceAnswer(const OdString& existing, const OdString& source)> askReplace{};
+  // False: stop.
+  std::function<bool(size_t done, size_t all, const OdString& name)> progress = [](size_t, size_t, const OdString&) {
+    return true;
+  };
+  std::function<void(const std::function<void()>&)> onMain = [](const std::function<void()>& step) { step(); };
+};
+PackageResult makePackage(const PackageRequest& request);
+
+// The drawings that are shown within a drawing become parts of it.
+void bindReferences(OdDbDatabase& drawing, bool insert);

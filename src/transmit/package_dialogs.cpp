@@ -1,0 +1,175 @@
+#include "transmit/package_dialogs.h"
+
+#include <ctime>
+
+#include "core/path.h"
+#include "core/variables.h"
+#include "windows/controls.h"
+#include "windows/file_dialog.h"
+#include "windows/host_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text passwordTitle{26347, L"确认密码"},
+    passwordsDiffer{26348, L"键入的密码不匹配。\n\n请在两个输入框中键入相同的密码。"},
+    noPassword{26346, L"未输入密码。\n是否仍要继续？"};
+constexpr Text foundIn{264248, L"Founded in "}, bytes{264250, L"\n\r%d bytes"},
+    askReplaceReport{26343, L"是否替换现有的报告文件 %s？"};
+constexpr Text textFiles{26288, L"文本文件"}, saveReport{26290, L"报告文件另存为"};
+constexpr Text notFound{264211, L"在指定位置找不到下列文件，无法将它们添加到文件列表:"},
+    listedTitle{264251, L"Duplicate File"},
+    listed{264252, L"The following files are already included in the files list as drawings or xrefs:"},
+    unreadableTitle{264221, L"Read Error"}, unreadable{264220, L"The following files could not be read:"};
+
+class CKvEtransmitPasswordDlg final : public CKvUiDialog {
+  enum { kPassword = 1043, kAgain };
+
+ public:
+  explicit CKvEtransmitPasswordDlg(CWnd* parent) : CKvUiDialog(543, parent) {}
+  OdString password;
+
+ private:
+  void OnOK() override {
+    const OdString typed = GetDlgItemText(kPassword);
+    const OdString one = OdString(typed).trim(), other = GetDlgItemText(kAgain).trim();
+    if (one != other)
+      KvUiMessageBox(OdString(passwordTitle).c_str(), passwordsDiffer, MB_ICONEXCLAMATION);
+    else if (!one.empty() ||
+             KvUiMessageBox(OdString(passwordTitle).c_str(), noPassword, MB_YESNO | MB_ICONQUESTION) == IDYES)
+      return password = one.empty() ? OdString() : typed, CKvUiDialog::OnOK();
+    GetDlgItem(kPassword)->SetFocus();
+  }
+};
+
+// When it was written and how large it is.
+OdString describe(const OdString& path) {
+  FileStatus status;
+  if (!fileStatus(path, status)) return {};
+  const std::time_t modified = status.modified;
+  std::tm time{};
+  localtime_r(&modified, &time);
+  char text[100];
+  std::strftime(text, sizeof text, "%A %B %d %Y %I:%M%p,", &time);
+  return OdString(foundIn) + fromUtf8(text) + formatText(bytes, int(status.size));
+}
+
+class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {
+  enum { kExisting = 1007, kNew, kExistingText, kNewText, kAll = 1042, kNo = 7 };
+
+ public:
+  CKvEtransmitConfirmReplaceDlg(CWnd* parent, const OdString& existing, const OdString& source)
+      : CKvUiDialog(544, parent), existing_(existing), source_(source) {
+    const auto end = [this](int id, ReplaceAnswer given) {
+      on(BN_CLICKED, id, [this, given] {
+        answer = given;
+        EndDialog(IDOK);
+      });
+    };
+    end(kAll, ReplaceAnswer::kAll), end(kNo, ReplaceAnswer::kNo), end(IDOK, ReplaceAnswer::kYes);
+  }
+  ReplaceAnswer answer = ReplaceAnswer::kCancel;
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL first = CKvUiDialog::OnInitDialog();
+    SetDlgItemText(kExisting, existing_), SetDlgItemText(kExistingText, describe(existing_));
+    SetDlgItemText(kNew, source_), SetDlgItemText(kNewText, describe(source_));
+    return first;
+  }
+  const OdString &existing_, &source_;
+};
+
+class CKvEtransmitViewReportDlg final : public CKvUiDialog {
+  enum { kHeading = 2000, kText = 245, kSave = 1029 };
+
+ public:
+  CKvEtransmitViewReportDlg(CWnd* parent, const std::vector<ReportLine>& lines, const ReportWindow& window)
+      : CKvUiDialog(536, parent), lines_(lines), window_(window) {
+    on(BN_CLICKED, kSave, &CKvEtransmitViewReportDlg::save);
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL first = CKvUiDialog::OnInitDialog();
+    if (!window_.title.empty()) SetWindowText(window_.title);
+    SetDlgItemText(kHeading, window_.heading);
+    for (const ReportLine& line : lines_) {
+      OdString text = line.text;
+      std::erase(text, L'\r');
+      item<CRichEditCtrl>(kText).AppendText(text, line.isBold);
+    }
+    return first;
+  }
+  void save() {
+    OdString folder;
+    lmutads::getVar(L"DWGPREFIX", folder);
+    CKvUiNavDialog dialog(CNavFilterArray{{textFiles, L"*.txt"}}, this);
+    dialog.SetDialogCaption(saveReport);
+    dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+    dialog.SetInitialFileName(window_.fileName);
+    dialog.SetForceInitialFolder(folder);
+    if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
+    OdString path = dialog.GetData(0);
+    if (!equalNoCase(fileExtension(path), L".txt")) path += L".txt";
+    if (!writeFile(path, reportText(lines_)))
+      KvUiMessageBox(nullptr, formatText(L"%s can't be written.", path).c_str(), MB_ICONEXCLAMATION);
+  }
+  const std::vector<ReportLine>& lines_;
+  const ReportWindow& window_;
+};
+
+class CKvetransmitcmdnotfindxref final : public CKvUiDialog {
+  enum { kText = 28141, kOk };
+
+ public:
+  CKvetransmitcmdnotfindxref(OdString text, OdString title)
+      : CKvUiDialog(28144), text_(std::move(text)), title_(std::move(title)) {
+    on(BN_CLICKED, kOk, [this] { EndDialog(IDOK); });
+  }
+
+ private:
+  BOOL OnInitDialog() override {
+    const BOOL first = CKvUiDialog::OnInitDialog();
+    if (!title_.empty()) SetWindowText(title_);
+    SetDlgItemText(kText, text_);
+    return first;
+  }
+  const OdString text_, title_;
+};
+
+}  // namespace
+
+bool askPackagePassword(CWnd* parent, OdString& password) {
+  CKvEtransmitPasswordDlg dialog(parent);
+  if (dialog.DoModal() != IDOK) return false;
+  return password = dialog.password, true;
+}
+
+ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
+  if (source.empty()) {
+    const bool yes =
+        KvUiMessageBox(nullptr, formatText(askReplaceReport, existing).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+    return yes ? ReplaceAnswer::kYes : ReplaceAnswer::kNo;
+  }
+  CKvEtransmitConfirmReplaceDlg dialog(parent, existing, source);
+  dialog.DoModal();
+  return dialog.answer;
+}
+
+void showReport(CWnd* parent, const std::vector<ReportLine>& lines, const ReportWindow& window) {
+  CKvEtransmitViewReportDlg(parent, lines, window).DoModal();
+}
+
+void showFileList(const std::vector<OdString>& files, FileListKind kind) {
+  OdString text = (kind == FileListKind::kNotFound        ? OdString(notFound)
+                   : kind == FileListKind::kListedAlready ? OdString(listed)
+                                                          : OdString(unreadable)) +
+                  L"\r\n\r\n";
+  for (const OdString& file : files) text += file + L"\r\n";
+  const OdString title = kind == FileListKind::kNotFound        ? OdString()
+                         : kind == FileListKind::kListedAlready ? OdString(listedTitle)
+                                                                : OdString(unreadableTitle);
+  CKvetransmitcmdnotfindxref(text, title).DoModal();
+}

@@ -1,0 +1,21 @@
+// The text that comes with a package: what it holds, what it lacks, and where the files belong.
+#pragma once
+#include "transmit/files.h"
+
+struct ReportLine {
+  OdString text;
+  bool isBold = false;
+};
+
+struct ReportSubject {
+  OdString drawing;  // full path
+  OdString notes;
+  OdString package;         // the file to be written; empty for a folder
+  bool isReplaced = false;  // one of that name exists
+  bool isRenamed = false;   // it got a number
+};
+std::vector<ReportLine> transmittalReport(const PackageFiles& files, const TransmittalSetup& setup,
+                                          const ReportSubject& subject);
+std::string reportText(const std::vector<ReportLine>& lines);
+// Of a package that is being made.
+OdString reportFileName(const OdString& drawing);

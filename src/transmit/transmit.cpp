@@ -1,0 +1,254 @@
+// -ETRANSMIT, and what it shares with the dialog.
+#include "transmit/transmit.h"
+
+#include "app/command.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/file_dialog.h"
+#include "windows/message_box.h"
+#include "windows/resources.h"
+
+OdString currentDrawingPath() {
+  OdString folder, name;
+  lmutads::getVar(L"DWGPREFIX", folder), lmutads::getVar(L"DWGNAME", name);
+  return joinPath(folder, name);
+}
+
+bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
+  const auto save = [] { return kvedCommand(L"_.QSAVE") == RTNORM && !shortVariable(L"DBMOD"); };
+  const auto saveUnderNewName = [] {
+    CKvUiNavDialog dialog(CNavFilterArray{{L"DWG", L"*.dwg"}});
+    dialog.SetDialogCaption(L"Save Drawing As");
+    dialog.SetCreatingFile(true);
+    dialog.SetInitialFileName(withExtension(fileName(currentDrawingPath()), L".dwg"));
+    return dialog.DoModal() == IDOK && dialog.GetCount() == 1 && kvedCommand(L"_.SAVEAS", dialog.GetData(0)) == RTNORM;
+  };
+  const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0; };
+  while (!hasFile() || equalNoCase(fileExtension(currentDrawingPath()), L".dxf")) {
+    if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !saveUnderNewName() || !hasFile()) return false;
+  }
+  if (!shortVariable(L"DBMOD")) return true;
+  const SaveAnswer answer = ask(SaveReason::kChanged);
+  return answer == SaveAnswer::kGoOn || (answer == SaveAnswer::kSave && save());
+}
+
+void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed) {
+  request.reportName = reportFileName(request.drawing);
+  request.report = [&request, notes, isRenamed] {
+    const bool isFile = request.setup.packageType != TransmittalSetup::kFolder;
+    ReportSubject subject{request.drawing, notes, isFile ? request.path : OdString(), false, isRenamed};
+    subject.isReplaced = isFile && pathExists(request.path);
+    return reportText(transmittalReport(request.files, request.setup, subject));
+  };
+}
+
+namespace {
+
+constexpr Text askFirstSave{57050, L"继续电子传递之前，必须先另存为 DWG 文件。是否保存？[是(Y)/否(N)] <是>:"},
+    askSave{57051, L"继续电子传递之前，必须先保存修改。是否将修改保存到 %s？[是(Y)/否(N)] <是>:"},
+    askOption{57053, L"输入选项 [创建传递包(C)/仅报告(R)/当前设置(CU)/选择设置(CH) <仅报告>:"},
+    currentIs{57054, L"当前设置：%s\n"}, askSetup{57055, L"选择传递设置或 [?] <%s>:"},
+    unknownSetup{57056, L"未找到传递设置。\n"}, askReport{57057, L"是否替换现有的报告文件 %s？[是(Y)/否(N)] <是>:"},
+    askReplace{57058, L"是否将文件 %s 替换为 %s？[是(Y)/否(N)/全部是(A)/取消(C)] <是>:"};
+constexpr Text askNotes{57062, L"传递说明:"}, askFonts{57063, L"是否包括字体？[是(Y)/否(N)] <是>:"},
+    askFormat{57064,
+              L"是否转换所有图形？[否(N)/2000(LT2000)/2004(LT2004)/2007(LT2007)/2010(LT2010)/2013(LT2013)/"
+              L"2018(LT2018)] <否>:"},
+    askStructure{57065, L"是否保留目录结构？[是(Y)/否(N)] <否>:"},
+    askPaths{57066, L"是否删除外部参照、图像和材质路径？[是(Y)/否(N)] <是>:"},
+    askWebPage{57067, L"是否生成 Web 页文件？[是(Y)/否(N)] <否>:"},
+    noNumber{57068, L"无法生成增量文件名。\n请确保目标文件夹存在，且基本文件名是有效的文件名。"};
+constexpr Text made{264212, L"\n传递创建于: %s。"}, failed{26338, L"传递 创建失败。"};
+constexpr Text textFiles{26288, L"文本文件"}, saveReport{26290, L"报告文件另存为"},
+    folderTitle{26402, L"指定文件夹位置"}, zipTitle{26332, L"指定 Zip 文件"}, fileWord{27556, L"文件"};
+constexpr Keywords yesNo{35126, L"Yes No _Yes No"}, replaceOptions{0, L"Yes No All Cancel _Yes No All Cancel"},
+    formats{0, L"No 2000 2004 2007 2010 2013 2018 _No 2000 2004 2007 2010 2013 2018"},
+    options{64414, L"Create Current Choose Folder Zip Report _Create Current Choose Folder Zip Report"};
+enum Option { kCreate = 1, kCurrent, kChoose, kFolder, kZip, kReport };
+
+class CKvSubEtransmitCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-EtransmitCmd"; }
+  int execute() override;
+  HostStatus chooseSetup() const;
+  HostStatus askPackageQuestions();
+  HostStatus writeReport();
+  HostStatus pack(const TransmittalSetup& setup, const PackagePath& path) const;
+  HostStatus packBySetup() const;
+  HostStatus packFolder();
+  HostStatus packArchive();
+  static PackageFiles files();
+
+  OdString notes_;
+  bool removesPaths_ = false;
+};
+
+// Enter takes the first answer that is offered as the usual one.
+HostStatus askWord(const OdString& question, const Keywords& words, int usual, int& chosen) {
+  kvedInitGet(0, words);
+  OdString word;
+  const HostStatus status = kvedGetKword(question, word);
+  if (status != RTNORM && status != RTNONE) return RTCAN;
+  chosen = status == RTNONE ? usual : chosenKeyword(words);
+  return RTNORM;
+}
+
+PackageFiles CKvSubEtransmitCmd::files() {
+  PackageFiles files;
+  files.addDrawing(currentDrawingPath(), *curDatabase());
+  return files;
+}
+
+int CKvSubEtransmitCmd::execute() {
+  const bool isSaved = makeSureDrawingIsSaved([](SaveReason reason) {
+    OdString name;
+    lmutads::getVar(L"DWGNAME", name);
+    int answer = 0;
+    const OdString question = reason == SaveReason::kNoFile ? OdString(askFirstSave) : formatText(askSave, name);
+    return askWord(question, yesNo, 1, answer) == RTNORM && answer == 1 ? SaveAnswer::kSave : SaveAnswer::kCancel;
+  });
+  if (!isSaved) return RTCAN;
+  transmittalSetupNames();
+  TransmittalSetup& setup = currentTransmittalSetup();
+  readTransmittalSetup(setup.name, setup);
+  for (;;) {
+    int option = 0;
+    if (askWord(askOption, options, kReport, option) != RTNORM) return RTCAN;
+    switch (option) {
+      case kCurrent:
+        kvedPrompt(formatText(currentIs, setup.name));
+        break;
+      case kChoose:
+        if (chooseSetup() == RTCAN) return RTCAN;
+        break;
+      case kCreate:
+        return packBySetup();
+      case kFolder:
+        return packFolder();
+      case kZip:
+        if (const HostStatus status = packArchive(); status != RTNORM) return status;
+        break;
+      default:
+        return writeReport();
+    }
+  }
+}
+
+HostStatus CKvSubEtransmitCmd::chooseSetup() const {
+  TransmittalSetup& setup = currentTransmittalSetup();
+  for (;;) {
+    OdString typed;
+    const HostStatus status = kvedGetString(true, formatText(askSetup, setup.name), typed);
+    if (status != RTNORM && status != RTNONE) return RTCAN;
+    if (typed.trim().empty()) return RTNORM;
+    const std::vector<OdString> names = transmittalSetupNames();
+    if (typed == L"?") {
+      for (const OdString& name : names) kvutPrintf(L"%s\n", name);
+    } else if (std::ranges::any_of(names, [&](const OdString& name) { return equalNoCase(name, typed); })) {
+      readTransmittalSetup(typed, setup);
+      return RTNORM;
+    } else {
+      kvutPrintf(unknownSetup);
+    }
+  }
+}
+
+// For packages that follow no setup.
+HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
+  TransmittalSetup& setup = currentTransmittalSetup();
+  kvedGetString(false, askNotes, notes_);
+  int fonts = 0, format = 0, structure = 0, paths = 0, page = 0;
+  if (askWord(askFonts, yesNo, 1, fonts) || askWord(askFormat, formats, 1, format) ||
+      askWord(askStructure, yesNo, 2, structure) || askWord(askPaths, yesNo, 1, paths) ||
+      askWord(askWebPage, yesNo, 2, page))
+    return RTCAN;
+  setup.includesFonts = fonts == 1;
+  setup.drawingFormat = format == 1 ? 0 : 8 - format;  // 2000 is the last of the versions
+  setup.layout = structure == 1 ? TransmittalSetup::kSourceFolders : TransmittalSetup::kOneFolder;
+  removesPaths_ = paths == 1;
+  return RTNORM;
+}
+
+HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const PackagePath& path) const {
+  const PackageFiles needed = files();
+  PackageRequest request{needed, setup, path.path, currentDrawingPath()};
+  request.removesPaths = removesPaths_;
+  giveReport(request, notes_, path.isRenamed);
+  request.askReplace = [](const OdString& existing, const OdString& source) {
+    int answer = 0;
+    const bool isReport = source.empty();
+    const OdString question = isReport ? formatText(askReport, existing) : formatText(askReplace, existing, source);
+    if (askWord(question, isReport ? yesNo : replaceOptions, 1, answer) != RTNORM) return ReplaceAnswer::kCancel;
+    constexpr ReplaceAnswer answers[] = {ReplaceAnswer::kYes, ReplaceAnswer::kNo, ReplaceAnswer::kAll,
+                                         ReplaceAnswer::kCancel};
+    return answers[std::clamp(answer - 1, 0, 3)];
+  };
+  const PackageResult result = makePackage(request);
+  if (result == PackageResult::kFailed) kvutPrintf(failed);
+  if (result != PackageResult::kMade) return RTERROR;
+  kvutPrintf(made, path.path);
+  return RTNORM;
+}
+
+HostStatus CKvSubEtransmitCmd::packBySetup() const {
+  const TransmittalSetup& setup = currentTransmittalSetup();
+  const OdString folder = setup.folder.empty() ? folderOf(currentDrawingPath()) : setup.folder;
+  if (!folderExists(folder)) {
+    if (setup.packageType != TransmittalSetup::kFolder && setup.fileAction == TransmittalSetup::kAddNumber)
+      return kvutPrintf(noNumber), RTERROR;
+    createFolder(folder);
+  }
+  PackagePath path;
+  return choosePackagePath(setup, currentDrawingPath(), path) ? pack(setup, path) : RTCAN;
+}
+
+HostStatus CKvSubEtransmitCmd::packFolder() {
+  CKvUiNavDialog dialog;
+  dialog.SetFolder(true);
+  dialog.SetDialogCaption(folderTitle);
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1 || askPackageQuestions() != RTNORM) return RTCAN;
+  TransmittalSetup setup = currentTransmittalSetup();
+  setup.packageType = TransmittalSetup::kFolder;
+  return pack(setup, {joinPath(dialog.GetData(0), L""), false});
+}
+
+HostStatus CKvSubEtransmitCmd::packArchive() {
+  const OdString drawing = currentDrawingPath();
+  CKvUiNavDialog dialog(CNavFilterArray{{L"Zip " + OdString(fileWord), L"*.zip"}});
+  dialog.SetDialogCaption(zipTitle);
+  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetInitialFileName(withExtension(fileName(drawing), L".zip"));
+  dialog.SetForceInitialFolder(folderOf(drawing));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1 || askPackageQuestions() != RTNORM) return RTCAN;
+  TransmittalSetup setup = currentTransmittalSetup();
+  setup.packageType = TransmittalSetup::kZip;
+  pack(setup, {dialog.GetData(0), false});
+  return RTNORM;
+}
+
+HostStatus CKvSubEtransmitCmd::writeReport() {
+  const OdString drawing = currentDrawingPath();
+  CKvUiNavDialog dialog(CNavFilterArray{{textFiles, L"*.txt"}});
+  dialog.SetDialogCaption(saveReport);
+  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetInitialFileName(withExtension(fileName(drawing), L".txt"));
+  dialog.SetForceInitialFolder(folderOf(drawing));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTNORM;
+  kvedGetString(false, askNotes, notes_);
+  ReportSubject subject;
+  subject.drawing = drawing, subject.notes = notes_;
+  const std::string text = reportText(transmittalReport(files(), currentTransmittalSetup(), subject));
+  if (writeFile(dialog.GetData(0), text)) return RTNORM;
+  kvutPrintf(L"\n%s can't be written.", dialog.GetData(0));
+  return RTERROR;
+}
+
+ANNOUNCE_COMMAND(CKvSubEtransmitCmd);
+
+}  // namespace
