@@ -5,6 +5,7 @@
 #include "core/path.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "entities/previews.h"
 #include "services/folders.h"
 #include "transmit/file_views.h"
 #include "transmit/package_dialogs.h"
@@ -43,7 +44,8 @@ class CKvDwgConvertDlg final : public CKvUiTabMainDialog {
     kReport,
     kSetups = 52983,
     kDescription,
-    kEditSetups = 52988,
+    kPreview = 52987,
+    kEditSetups,
     kTree,
     kTable,
     kUser = 52998
@@ -118,6 +120,11 @@ CKvDwgConvertDlg::CKvDwgConvertDlg() : CKvUiTabMainDialog(52965) {
   on(BN_CLICKED, kAppend, [this] { readList(appendTitle, false); });
   on(BN_CLICKED, kReport, [this] {
     showReport(this, conversionReport(files_, setup_, result_), {reportTitle, {}, conversionReportName()});
+  });
+  treePage_.on(TVN_SELCHANGED, kTree, [this](Notification& change) {
+    const auto* file =
+        reinterpret_cast<const PackageFile*>(treePage_.item<CTreeCtrl>(kTree).GetItemData(change.treeItem));
+    item<CStatic>(kPreview).SetBitmap(file ? thumbnailOf(file->path, 130, 60) : HBITMAP());
   });
   treePage_.on(TVN_ITEMCHANGED, kTree, [this](Notification& change) {
     const auto& tree = treePage_.item<CTreeCtrl>(kTree);
@@ -321,7 +328,7 @@ void CKvDwgConvertDlg::OnOK() {
   result_ = {};
   const PackageResult ended = convertDrawings(this, request, result_);
   if (ended == PackageResult::kFailed) KvUiMessageBox(nullptr, failed, MB_ICONEXCLAMATION);
-  if (ended == PackageResult::kMade) kvutPrintf(made, result_.output);
+  if (ended == PackageResult::kMade && !result_.output.empty()) kvutPrintf(made, result_.output);
   showFiles();
   if (result_.hasFaults())
     showReport(this, conversionReport(files_, setup_, result_), {faultTitle, faultText, conversionReportName()});

@@ -100,6 +100,11 @@ CKvEtransmitDlg::CKvEtransmitDlg() : CKvUiTabMainDialog(535) {
     showReport(this, transmittalReport(files_, currentTransmittalSetup(), subject),
                {{}, GetDlgItemText(kHeading), reportFileName(subject.drawing)});
   });
+  treePage_.on(TVN_SELCHANGED, kTree, [this](Notification& change) {
+    const auto* file =
+        reinterpret_cast<const PackageFile*>(treePage_.item<CTreeCtrl>(kTree).GetItemData(change.treeItem));
+    item<CStatic>(kPreview).SetBitmap(file ? thumbnailOf(file->path, 130, 60) : HBITMAP());
+  });
   treePage_.on(TVN_ITEMCHANGED, kTree, [this](Notification& change) {
     const auto& tree = treePage_.item<CTreeCtrl>(kTree);
     if (auto* file = reinterpret_cast<PackageFile*>(tree.GetItemData(change.treeItem)))

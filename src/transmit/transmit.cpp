@@ -164,10 +164,18 @@ HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
   TransmittalSetup& setup = currentTransmittalSetup();
   kvedGetString(false, askNotes, notes_);
   int fonts = 0, format = 0, structure = 0, paths = 0, page = 0;
-  if (askWord(askFonts, yesNo, 1, fonts) || askWord(askFormat, formats, 1, format) ||
-      askWord(askStructure, yesNo, 2, structure) || askWord(askPaths, yesNo, 1, paths) ||
-      askWord(askWebPage, yesNo, 2, page))
-    return RTCAN;
+  const struct {
+    const Text& question;
+    const Keywords& words;
+    int usual;
+    int& answer;
+  } questions[] = {{askFonts, yesNo, 1, fonts},
+                   {askFormat, formats, 1, format},
+                   {askStructure, yesNo, 2, structure},
+                   {askPaths, yesNo, 1, paths},
+                   {askWebPage, yesNo, 2, page}};
+  for (const auto& [question, words, usual, answer] : questions)
+    if (askWord(question, words, usual, answer) != RTNORM) return RTCAN;
   setup.includesFonts = fonts == 1;
   setup.drawingFormat = format == 1 ? 0 : 8 - format;  // 2000 is the last of the versions
   setup.layout = structure == 1 ? TransmittalSetup::kSourceFolders : TransmittalSetup::kOneFolder;
