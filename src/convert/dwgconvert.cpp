@@ -86,7 +86,7 @@ class CKvDwgConvertDlg final : public CKvUiTabMainDialog {
   void readList(const Text& title, bool replaces);
 
   CPwUiTab tabs_;
-  Page treePage_{52967}, tablePage_{52968};
+  Page treePage_, tablePage_;
   PackageFiles files_;
   ConversionSetup setup_;
   ConversionResult result_;
@@ -94,7 +94,7 @@ class CKvDwgConvertDlg final : public CKvUiTabMainDialog {
   bool isShowing_ = false, isChanged_ = false;
 };
 
-CKvDwgConvertDlg::CKvDwgConvertDlg() : CKvUiTabMainDialog(52965) {
+CKvDwgConvertDlg::CKvDwgConvertDlg() : CKvUiTabMainDialog(52965), treePage_(52967), tablePage_(52968) {
   SetDialogName(L"DwgConvertDlg");
   files_.onlyReferences = true;
   on(LBN_SELCHANGE, kSetups, &CKvDwgConvertDlg::chooseSetup);

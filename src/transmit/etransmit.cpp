@@ -76,13 +76,13 @@ class CKvEtransmitDlg final : public CKvUiTabMainDialog {
   PackageResult make(const PackagePath& path, const OdString& password);
 
   CPwUiTab tabs_;
-  Page treePage_{539}, tablePage_{540};
+  Page treePage_, tablePage_;
   PackageFiles files_;
   bool isShowing_ = false;
   OdString addFolder_;
 };
 
-CKvEtransmitDlg::CKvEtransmitDlg() : CKvUiTabMainDialog(535) {
+CKvEtransmitDlg::CKvEtransmitDlg() : CKvUiTabMainDialog(535), treePage_(539), tablePage_(540) {
   SetDialogName(L"EtransmitDlg");
   on(LBN_SELCHANGE, kSetups, &CKvEtransmitDlg::chooseSetup);
   on(LBN_DBLCLK, kSetups, [this] {
