@@ -7,6 +7,7 @@ struct ProxyContent {
   int flags = 0;  // what may be done with it; 1 erase
   OdResBufList groups;
   std::vector<OdDbObjectId> parts;  // entities that belong to it
+  bool isDerived = false;           // made from what others hold, for a file
 
   void write(OdDbDxfFiler& filer) const;
   void read(OdDbDxfFiler& filer);  // all groups that no base class took

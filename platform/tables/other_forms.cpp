@@ -17,12 +17,13 @@ std::unique_ptr<OdDbProxyObject> foreign(const wchar_t* dxfName, const wchar_t* 
   object->proxyContent().className = className;
   object->proxyContent().application = L"ObjectDBX Classes";
   object->proxyContent().groups = std::move(groups);
+  object->proxyContent().isDerived = true;
   return object;
 }
 
-const OdResBufList* groupsOf(OdDbObjectId id) {
+const ProxyContent* contentOf(OdDbObjectId id) {
   auto object = open<OdDbProxyObject>(id);
-  return object ? &object->proxyContent().groups : nullptr;
+  return object ? &object->proxyContent() : nullptr;
 }
 
 template <class T>
@@ -37,7 +38,22 @@ void recognize(OdDbDatabase* drawing) {
   forEach(*drawing, &OdDbTableStyle::takeOtherForms);
   forEach(*drawing, &OdDbTable::takeOtherForms);
 }
+// What was made for a file stays when undo brings back what had been made for an earlier one.
+void eraseLeftovers(OdDbDatabase& drawing) {
+  for (OdDbObjectId id : drawing.objectIds()) {
+    if (id.isErased()) continue;
+    const OdRxClass* const type = id.objectClass();
+    if (type != OdDbXrecord::desc() && type != OdDbDictionary::desc() && type != OdDbProxyObject::desc()) continue;
+    const auto dictionary = open<OdDbDictionary>(open<OdDbObject>(id)->ownerId());
+    if (!dictionary || dictionary->has(id)) continue;
+    const OdRxClass* const holder = dictionary->ownerId() ? dictionary->ownerId().objectClass() : nullptr;
+    if (holder != OdDbTable::desc() && holder != OdDbTableStyle::desc()) continue;
+    if (auto object = open<OdDbObject>(id, OdDb::kForWrite)) object->erase();
+  }
+}
+
 void prepare(OdDbDatabase& drawing) {
+  eraseLeftovers(drawing);
   forEach(drawing, &OdDbTableStyle::makeOtherForms);
   forEach(drawing, &OdDbTable::makeOtherForms);
 }
@@ -45,9 +61,9 @@ void prepare(OdDbDatabase& drawing) {
 
 }  // namespace
 
-const OdResBufList* groupsOfEntry(const OdDbObject& owner, const wchar_t* key) {
+const ProxyContent* entryOf(const OdDbObject& owner, const wchar_t* key) {
   auto dictionary = open<OdDbDictionary>(owner.extensionDictionary());
-  return dictionary ? groupsOf(dictionary->getAt(key)) : nullptr;
+  return dictionary ? contentOf(dictionary->getAt(key)) : nullptr;
 }
 
 void storeEntry(OdDbObject& owner, const wchar_t* key, const wchar_t* dxfName, const wchar_t* className,
@@ -66,12 +82,12 @@ void eraseEntry(OdDbObject& owner, const wchar_t* key) {
   if (auto object = open<OdDbObject>(entry, OdDb::kForWrite)) object->erase();
 }
 
-const OdResBufList* groupsOfContents(const OdDbObject& table) {
+const ProxyContent* contentsEntryOf(const OdDbObject& table) {
   auto dictionary = open<OdDbDictionary>(table.extensionDictionary());
   auto record = open<OdDbXrecord>(dictionary ? dictionary->getAt(contentsKey) : OdDbObjectId());
   if (!record) return nullptr;
   for (const OdResBuf& group : record->rbChain()) {
-    if (group.type == kContents) return groupsOf(idOf(group));
+    if (group.type == kContents) return contentOf(idOf(group));
   }
   return nullptr;
 }

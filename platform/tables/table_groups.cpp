@@ -690,10 +690,10 @@ OdDbObjectId storeCellField(OdDbTable& table, const OdString& name, const TableC
 }  // namespace
 
 void OdDbTable::takeOtherForms() {
-  if (const OdResBufList* groups = groupsOfContents(*this)) {
+  if (const ProxyContent* contents = contentsEntryOf(*this)) {
     OdDbTable other;
     other.style_ = style_;
-    if (other.readContents(*groups) && other.numRows() == numRows() && other.numColumns() == numColumns()) {
+    if (other.readContents(contents->groups) && other.numRows() == numRows() && other.numColumns() == numColumns()) {
       for (size_t i = 0; i < cells_.size(); ++i) {
         // Where the two differ the grid counts: somebody changed it who doesn't know the other form.
         const auto& mine = cells_[i].contents;
@@ -721,7 +721,14 @@ void OdDbTable::takeOtherForms() {
 }
 
 void OdDbTable::makeOtherForms() {
-  if (groupsOfContents(*this) || !needsContents()) return;
+  const bool isNeeded = needsContents();
+  OdResBufList groups = isNeeded ? contentGroups(true) : OdResBufList();
+  if (const ProxyContent* present = contentsEntryOf(*this)) {
+    // Undo may have brought back the table as it was before an earlier file.
+    if (!present->isDerived || present->groups == groups) return;
+    dropOtherForms();
+  }
+  if (!isNeeded) return;
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {
       const auto& all = contents(row, column);
@@ -729,7 +736,7 @@ void OdDbTable::makeOtherForms() {
       storeCellField(*this, fieldKey + columnLetters(column) + std::to_wstring(row + 1), TableContent(all.front()));
     }
   }
-  storeContents(*this, contentGroups(true), numRows(), numColumns());
+  storeContents(*this, std::move(groups), numRows(), numColumns());
 }
 
 void OdDbTable::dropOtherForms() {

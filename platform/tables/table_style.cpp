@@ -287,21 +287,29 @@ void OdDbTableStyle::dropOtherForms() {
 }
 
 void OdDbTableStyle::takeOtherForms() {
-  if (const OdResBufList* map = groupsOfEntry(*this, mapKey)) readMore(*map);
-  if (const OdResBufList* start = groupsOfEntry(*this, startKey)) {
-    start_ = *start;
+  if (const ProxyContent* map = entryOf(*this, mapKey)) readMore(map->groups);
+  if (const ProxyContent* start = entryOf(*this, startKey)) {
+    start_ = start->groups;
     std::erase_if(start_, [](const OdResBuf& group) { return group.type == 100; });
   }
 }
 
 void OdDbTableStyle::makeOtherForms() {
-  const bool isPlain = styles_.size() == 3 && start_.empty() && !groupsOfEntry(*this, mapKey);
-  if (isPlain || groupsOfEntry(*this, mapKey)) return;
-  OdResBufList map = moreGroups();
-  map.resize(map.size() - start_.size());
-  map.insert(map.begin(), {100, L"AcDbCellStyleMap"});
-  storeEntry(*this, mapKey, L"CELLSTYLEMAP", L"AcDbCellStyleMap", std::move(map));
-  if (const auto table = startingTable()) {
-    storeEntry(*this, startKey, L"TABLECONTENT", L"AcDbTableContent", table->contentGroups(true));
+  const ProxyContent* const present = entryOf(*this, mapKey);
+  if (present && !present->isDerived) return;
+  const auto store = [&](const wchar_t* key, const wchar_t* dxfName, const wchar_t* className, OdResBufList groups) {
+    const ProxyContent* const old = entryOf(*this, key);
+    if (old && old->groups == groups) return;
+    if (old) eraseEntry(*this, key);
+    if (!groups.empty()) storeEntry(*this, key, dxfName, className, std::move(groups));
+  };
+  OdResBufList map;
+  if (styles_.size() > 3 || !start_.empty()) {
+    map = moreGroups();
+    map.resize(map.size() - start_.size());
+    map.insert(map.begin(), {100, L"AcDbCellStyleMap"});
   }
+  store(mapKey, L"CELLSTYLEMAP", L"AcDbCellStyleMap", std::move(map));
+  const auto table = startingTable();
+  store(startKey, L"TABLECONTENT", L"AcDbTableContent", table ? table->contentGroups(true) : OdResBufList());
 }
