@@ -267,7 +267,7 @@ bool CKvSubImageCmd::askFileToAttach() {
   for (;;) {
     const OdString usual = lastImagePath.get();
     OdString answer, prompt = askFile;
-    if (!usual.empty()) prompt = formatText(L"%s<%s>: ", prompt.substr(0, prompt.size() - 2), lastImageName.get());
+    if (!usual.empty()) prompt = formatText(L"%s <%s>: ", prompt.substr(0, prompt.size() - 2), lastImageName.get());
     if (kvedGetString(true, prompt, answer) != RTNORM) return false;
     answer.trim();
     if (answer == L"~") return chooseFileToAttach();
