@@ -10,12 +10,21 @@
 
 // ---- What the block tells ----
 
+// Undoing can take the contents away again.
+static bool hasContents(const OdDbBlockTableRecord& block, const OdDbDatabase& file) {
+  const auto isEmpty = [](const OdDbBlockTableRecord& one) {
+    for ([[maybe_unused]] OdDbObjectId id : one.newIterator()) return false;
+    return true;
+  };
+  return !isEmpty(block) || isEmpty(*open<OdDbBlockTableRecord>(file.getModelSpaceId()));
+}
+
 // One that came with another reference was loaded there.
 OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
   if (!database() || !isFromExternalReference() || isUnloaded()) return nullptr;
   const auto& references = database()->state().references;
   const auto own = references.find(objectId());
-  if (own != references.end()) return own->second.drawing.get();
+  if (own != references.end()) return hasContents(*this, *own->second.drawing) ? own->second.drawing.get() : nullptr;
   for (const auto& [id, reference] : references) {
     const auto outer = open<OdDbBlockTableRecord>(id);
     if (!outer || outer->isUnloaded()) continue;

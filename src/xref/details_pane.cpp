@@ -13,6 +13,7 @@
 #include "services/folders.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/resources.h"
 #include "windows/window.h"
 #include "xref/attach_dialog.h"
@@ -70,6 +71,7 @@ void refuse(const Text& why) { KvUiMessageBox(title, why, MB_ICONEXCLAMATION); }
 }  // namespace
 
 CXrefInfoPanelDlg::CXrefInfoPanelDlg(CKvXRefControlPanel& palette) : CKvUiDialog(802), palette_(palette) {
+  on(kTextDoubleClicked, kHeading, &CXrefInfoPanelDlg::fold);
   on(BN_CLICKED, kShowRows, [this] { setMode(false); });
   on(BN_CLICKED, kShowPicture, [this] { setMode(true); });
 }
@@ -91,11 +93,22 @@ void CXrefInfoPanelDlg::setMode(bool asPicture) {
 
 void CXrefInfoPanelDlg::show() { asPicture_ ? showPicture() : showRows(); }
 
-void CXrefInfoPanelDlg::OnLButtonDblClk(UINT, CPoint point) {
-  if (point.y >= rows_.window()->frame.top) return;
+void CXrefInfoPanelDlg::fold() {
   isFolded_ = !isFolded_;
   palette_.fold(1, isFolded_);
   EnableItems({kShowRows, kShowPicture}, !isFolded_);
+}
+
+BOOL CXrefInfoPanelDlg::PreTranslateMessage(MSG* message) {
+  const bool isKey = message->message == WM_KEYDOWN;
+  if (isKey && message->wParam == VK_F1 + 2) palette_.showAsList(true);
+  if (isKey && message->wParam == VK_F1 + 3) palette_.showAsList(false);
+  return CKvUiDialog::PreTranslateMessage(message);
+}
+
+void CXrefInfoPanelDlg::OnRButtonDown(UINT, CPoint at) {
+  ClientToScreen(at);
+  palette_.openMenu(at);
 }
 
 // ---- Rows ----

@@ -16,11 +16,13 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   void OnOK() override {}
   void OnCancel() override {}
-  void OnLButtonDblClk(UINT flags, CPoint point) override;
+  BOOL PreTranslateMessage(MSG* message) override;
+  void OnRButtonDown(UINT flags, CPoint at) override;
 
   void showRows();
   void showPicture();
   void setMode(bool asPicture);
+  void fold();
   std::function<bool(const OdString&)> by(void (CXrefInfoPanelDlg::*change)(const OdString&));
   void changeName(const OdString& name);
   void changeType(const OdString& chosen);

@@ -27,7 +27,7 @@ constexpr Text headings[] = {{22904, L"参照名"}, {22905, L"状态"}, {22906, 
 constexpr Text wrongNameTitle{22911, L"参照 - 不支持的字符"};
 constexpr Text wrongName{22910, L"名称 包含不支持的字符。\n不支持一下字符：\n\\<>/?\":;*|,=`"};
 
-enum Control { kList = 591, kTree = 171, kName = 600, kShowList = 596, kShowTree = 386 };
+enum Control { kHeading = 583, kList = 591, kTree = 171, kName = 600, kShowList = 596, kShowTree = 386 };
 enum Command {
   kOpen = 32853,
   kAttachAgain,
@@ -95,6 +95,7 @@ bool isReferenceNameUsable(const OdString& name) {
 CXrefPanelDlg::CXrefPanelDlg(CKvXRefControlPanel& palette) : CKvUiDialog(801), palette_(palette) {
   on(BN_CLICKED, kShowList, [this] { setViewMode(true); });
   on(BN_CLICKED, kShowTree, [this] { setViewMode(false); });
+  on(kTextDoubleClicked, kHeading, &CXrefPanelDlg::fold);
   on(LVN_ITEMCHANGED, kList, &CXrefPanelDlg::selectionMoved);
   on(TVN_SELCHANGED, kTree, &CXrefPanelDlg::selectionMoved);
   on(LVN_COLUMNCLICK, kList, &CXrefPanelDlg::columnClicked);
@@ -382,8 +383,7 @@ BOOL CXrefPanelDlg::PreTranslateMessage(MSG* message) {
   return CKvUiDialog::PreTranslateMessage(message);
 }
 
-void CXrefPanelDlg::OnLButtonDblClk(UINT, CPoint point) {
-  if (point.y >= list().window()->frame.top) return;
+void CXrefPanelDlg::fold() {
   isFolded_ = !isFolded_;
   palette_.fold(0, isFolded_);
   EnableItems({kShowList, kShowTree}, !isFolded_);

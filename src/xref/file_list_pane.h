@@ -16,19 +16,18 @@ class CXrefPanelDlg final : public CKvUiDialog {
   void fill(const OdDbObjectIdArray& selected);
   std::vector<XrefTreeNode*> selectedReferences() const;
   void select(const OdDbObjectIdArray& ids);
+  void setViewMode(bool asList);
 
  private:
   BOOL OnInitDialog() override;
   void OnOK() override {}
   void OnCancel() override {}
   BOOL PreTranslateMessage(MSG* message) override;
-  void OnLButtonDblClk(UINT flags, CPoint point) override;
 
   void fillList();
   void fillTree();
   void sort();
   void columnClicked(Notification& click);
-  void setViewMode(bool asList);
   bool isListShown() const { return list().IsWindowVisible(); }
   void selectionMoved();
 
@@ -50,6 +49,7 @@ class CXrefPanelDlg final : public CKvUiDialog {
   void bind();
   void applyPathType(int command);
   void selectAll();
+  void fold();
 
   const CListCtrl& list() const { return item<CListCtrl>(591); }
   const CTreeCtrl& tree() const { return item<CTreeCtrl>(171); }

@@ -169,6 +169,10 @@ void CKvXRefControlPanel::SetSysState(bool shown) {
 
 void CKvXRefControlPanel::OnRButtonDown(UINT, CPoint at) {
   ClientToScreen(at);
+  openMenu(at);
+}
+
+void CKvXRefControlPanel::openMenu(CPoint at) {
   CMenu menu;
   menu.AppendMenu(kShowDetails, L"Show &details");
   menu.AppendMenu(kClose, L"&Close");

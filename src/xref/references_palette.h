@@ -9,6 +9,8 @@
 #include "xref/details_pane.h"
 #include "xref/file_list_pane.h"
 
+constexpr int kTextDoubleClicked = 1;  // reported by the titles of the panes
+
 class CKvXRefControlPanel final : public CKvRxPaletteSet {
  public:
   CKvXRefControlPanel();
@@ -27,6 +29,8 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void showDetails(bool on) { splitter_.ShowRow(1, on); }
   bool areDetailsShown() const { return splitter_.IsRowShown(1); }
   void fold(int row, bool on);  // to its title
+  void showAsList(bool on) { list_.setViewMode(on); }
+  void openMenu(CPoint onScreen);
   // One undo step of changes to the current drawing, which show at its end.
   void change(const std::function<void()>& work);
   bool rename(const XrefTreeNode& reference, const OdString& name);  // false: refused, the user knows why
