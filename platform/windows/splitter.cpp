@@ -1,5 +1,7 @@
 #include "windows/splitter.h"
 
+#include "windows/window.h"
+
 static constexpr int gap = 4;
 
 bool CSplitterWnd::CreateStatic(CWnd* parent, int id) {
@@ -35,6 +37,25 @@ void CSplitterWnd::RecalcLayout() {
 void CSplitterWnd::OnSize(UINT type, int width, int height) {
   CWnd::OnSize(type, width, height);
   placeRows();
+}
+
+// Only the gaps between the panes are the splitter's own.
+void CSplitterWnd::OnLButtonDown(UINT, CPoint at) {
+  for (int row = 0; row + 1 < int(rows_.size()); ++row) {
+    if (rows_[size_t(row)].shown && rows_[size_t(row)].pane->window()->frame.bottom <= at.y) dragged_ = row;
+  }
+  if (dragged_ >= 0) SetCapture();
+}
+
+void CSplitterWnd::OnMouseMove(UINT, CPoint at) {
+  if (dragged_ < 0) return;
+  constexpr int least = 20;
+  const int top = rows_[size_t(dragged_)].pane->window()->frame.top;
+  SetRowInfo(dragged_, std::clamp(at.y - top, least, std::max(GetClientRect().Height() - top - gap - least, least)));
+}
+
+void CSplitterWnd::OnLButtonUp(UINT, CPoint) {
+  if (std::exchange(dragged_, -1) >= 0) ReleaseCapture();
 }
 
 void CSplitterWnd::placeRows() {

@@ -1,4 +1,4 @@
-// Panes one below the other that share the room of their parent.
+// Panes one below the other that share the room of their parent. The mouse moves the edges between them.
 #pragma once
 #include "windows/dialog.h"
 
@@ -8,12 +8,16 @@ class CSplitterWnd : public CWnd {
   bool CreateStatic(CWnd* parent, int id = 1);
   bool AddPane(CDialog& pane, int templateNumber, int height = 0);  // 0: an equal part of what is left
   void SetRowInfo(int row, int height);
+  int GetRowInfo(int row) const { return rows_.at(size_t(row)).height; }
   void ShowRow(int row, bool on);
   bool IsRowShown(int row) const { return row >= 0 && row < int(rows_.size()) && rows_[size_t(row)].shown; }
   void RecalcLayout();
 
  protected:
   void OnSize(UINT type, int width, int height) override;
+  void OnLButtonDown(UINT flags, CPoint at) override;
+  void OnMouseMove(UINT flags, CPoint at) override;
+  void OnLButtonUp(UINT flags, CPoint at) override;
 
  private:
   struct Row {
@@ -23,4 +27,5 @@ class CSplitterWnd : public CWnd {
   };
   void placeRows();
   std::vector<Row> rows_;
+  int dragged_ = -1;  // the row above the edge
 };

@@ -161,7 +161,12 @@ void CKvXRefControlPanel::showNote(Note note) {
   note_.SetWindowText(note == kNoNote ? L"" : note == kNestedNote ? nestedNote : renameNote);
 }
 
-void CKvXRefControlPanel::fold(int row, bool on) { splitter_.SetRowInfo(row, on ? titleHeight : 0); }
+void CKvXRefControlPanel::fold(int row, bool on) {
+  if (on) heights_[row] = {splitter_.GetRowInfo(0), splitter_.GetRowInfo(1)};
+  const auto [upper, lower] = heights_[row];
+  splitter_.SetRowInfo(0, !on ? upper : row == 0 ? titleHeight : 0);
+  splitter_.SetRowInfo(1, !on ? lower : row == 1 ? titleHeight : 0);
+}
 
 void CKvXRefControlPanel::SetSysState(bool shown) {
   if (shown) refresh();

@@ -75,6 +75,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   CButton attach_, attachMenu_, refresh_, refreshMenu_, help_;
   CStatic note_;
   CSplitterWnd splitter_;
+  std::pair<int, int> heights_[2];  // of both panes, before one was folded
   CXrefPanelDlg list_{*this};
   CXrefInfoPanelDlg details_{*this};
   ReferenceKind attachMode_ = kDrawing;
