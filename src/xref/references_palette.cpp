@@ -56,12 +56,23 @@ CKvXRefControlPanel* palette = nullptr;
 }  // namespace
 
 // Relative paths that had to wait for the drawing's own.
-class CKvXRefControlPanel::SaveReactor final : public OdEditorReactor {
+class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerReactor {
  public:
-  explicit SaveReactor(CKvXRefControlPanel& palette) : palette_(palette) { odedEditor()->addReactor(this); }
-  ~SaveReactor() override { odedEditor()->removeReactor(this); }
+  explicit SaveReactor(CKvXRefControlPanel& palette) : palette_(palette) {
+    odedEditor()->addReactor(this);
+    kvDocManagerPtr()->addReactor(this);
+  }
+  ~SaveReactor() override {
+    kvDocManagerPtr()->removeReactor(this);
+    odedEditor()->removeReactor(this);
+  }
 
  private:
+  void documentToBeDestroyed(KvApDocument* document) override {
+    palette_.selections_.erase(document);
+    std::erase_if(palette_.waitingForRelativePaths,
+                  [&](OdDbObjectId id) { return id.database() == document->database(); });
+  }
   void saveComplete(OdDbDatabase* drawing, const OdString& file) override {
     int changed = 0;
     std::erase_if(palette_.waitingForRelativePaths, [&](OdDbObjectId id) {
