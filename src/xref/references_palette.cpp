@@ -70,6 +70,7 @@ class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerRe
  private:
   void documentToBeDestroyed(KvApDocument* document) override {
     palette_.selections_.erase(document);
+    palette_.highlighted_.reset();
     std::erase_if(palette_.waitingForRelativePaths,
                   [&](OdDbObjectId id) { return id.database() == document->database(); });
   }
@@ -277,6 +278,9 @@ void CKvXRefControlPanel::sysVarChanged(const OdString& name, bool) {
 }
 
 void CKvXRefControlPanel::documentActivated(KvApDocument* document) {
+  root_.reset(), selected_.clear();
+  isStale_ = true;
+  if (!IsWindowVisible()) return;
   refresh();
   list_.select(selections_[document]);
 }
