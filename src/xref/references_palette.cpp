@@ -278,7 +278,6 @@ void CKvXRefControlPanel::sysVarChanged(const OdString& name, bool) {
 }
 
 void CKvXRefControlPanel::documentActivated(KvApDocument* document) {
-  root_.reset(), selected_.clear();
   isStale_ = true;
   if (!IsWindowVisible()) return;
   refresh();
