@@ -39,7 +39,7 @@ std::vector<Symbol> dependentSymbols(const OdDbDatabase& drawing) {
     for (OdDbObjectId id : drawing.getSymbolTable(tables[kind])->newIterator()) {
       const auto record = open<OdDbSymbolTableRecord>(id);
       const bool isUnnamed = kind == 0 && record->getName().find(L'*') != OdString::npos;
-      if (record->isDependent() && !isUnnamed) symbols.push_back({id, record->getName(), kind});
+      if (record->isDependent() && record->isResolved() && !isUnnamed) symbols.push_back({id, record->getName(), kind});
     }
   }
   return symbols;
