@@ -3,9 +3,11 @@
 #include "database/block_record.h"
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/follow_up.h"
 #include "database/object_access.h"
 #include "database/styles/annotation_scale.h"
+#include "database/styles/layer_record.h"
 
 namespace {
 struct ReferencesOf final : public OdDbDwgFiler {
@@ -58,7 +60,8 @@ OdDbObjectId Cloner::reserve() { return to_.getOdDbObjectId(to_.handseed(), true
 // What every drawing has is shared with the reference, and so is what belongs to another one.
 OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const OdString& name = record.getName();
-  if (prefix_.empty() || name.empty() || name[0] == L'*' || record.isDependent()) return name;
+  const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(name).empty());
+  if (prefix_.empty() || hasPlainName || record.isDependent()) return name;
   const OdRxClass* type = record.isA();
   auto* block = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
   const bool isShared = type == OdDbRegAppTableRecord::desc() || (block && block->isFromExternalReference()) ||
@@ -67,6 +70,18 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
                         record.objectId() == from_->getLinetypeByBlockId() ||
                         record.objectId() == from_->getLinetypeContinuousId();
   return isShared ? name : OdString(prefix_ + name);
+}
+
+// Two drawings may call different files the same.
+OdString Cloner::nameInDictionary(const OdDbObject& source) const {
+  auto* entries = objectAs<OdDbDictionary>(source.ownerId());
+  const OdString name = entries ? entries->nameAt(source.objectId()) : OdString(L"*");
+  return !prefix_.empty() && isFileDefinition(source.isA()) ? OdString(prefix_ + name) : name;
+}
+
+bool Cloner::isRenewed(const Job& job) const {
+  return !prefix_.empty() && job.home == Home::kTable && job.name.starts_with(prefix_) &&
+         objectOf(job.source)->isA() != OdDbLayerTableRecord::desc();
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {
@@ -103,12 +118,11 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
     job.name = nameInTable(static_cast<const OdDbSymbolTableRecord&>(*source));
   } else if (home && home->isDerivedFrom(OdDbDictionary::desc())) {
     job.home = Home::kDictionary;
-    auto* entries = objectAs<OdDbDictionary>(source->ownerId());
-    job.name = entries ? entries->nameAt(id) : OdString(L"*");
+    job.name = nameInDictionary(*source);
   }
   OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, scale->scaleName());
-  job.replaces = equal && isPrimary && duplicates_ == OdDb::kDrcReplace && equal != id;
+  job.replaces = equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || isRenewed(job));
   if (equal && !job.replaces) {
     if (from_ == &to_) failure_ = eDuplicateKey;
     mapping_.assign({id, equal, false, isPrimary, false});
@@ -205,6 +219,7 @@ OdResult Cloner::store(const Job& job) {
         OpenedObject(id, OdDb::kForWrite, kOpenOnLockedLayer).object()->erase();
       }
     }
+    if (auto* record = castTo<OdDbSymbolTableRecord>(copy.get())) record->setName(job.name);
     present.object()->assertWriteEnabled();
     return present.object()->copyFrom(copy.get());
   }

@@ -10,7 +10,8 @@ class Cloner {
   Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates);
   // All or nothing is left to whoever runs it inside a transaction.
   OdResult clone(const OdDbObjectIdArray& ids, OdDbObjectId owner);
-  // Records that come along are named after the reference they belong to: "reference|" goes before the name.
+  // Records that come along are named after the reference they belong to: "reference|" goes before the name. Those that
+  // are there become as the reference has them now, but for layers: users adjust these.
   void setPrefix(const OdString& prefix) { prefix_ = prefix; }
   // What stands for an object of the other drawing in this one: an equal one that is there, or a copy.
   OdDbObjectId counterpart(OdDbObjectId source);
@@ -35,6 +36,8 @@ class Cloner {
   OdDbObjectId sameScale(OdDbObjectId owner, const OdString& name) const;
   OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(L"_XREF"); }  // of a reference
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
+  OdString nameInDictionary(const OdDbObject& source) const;
+  bool isRenewed(const Job& job) const;
   OdResBufList translatedData(const OdDbObject& source) const;
   OdDbObjectId reserve();
 

@@ -1,6 +1,7 @@
 #include "database/dictionary.h"
 
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/object_access.h"
 
@@ -157,6 +158,7 @@ OdResult OdDbDictionary::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt8(281, int8_t(mergeStyle_));
   if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // a copy gets copies of the entries, one by one
   for (const auto& [name, id] : entries()) {
+    if (name.find(L'|') != name.npos && isFileDefinition(id.objectClass())) continue;  // of a reference, as these are
     filer.wrString(3, name);
     filer.wrObjectId(hard_ ? 360 : 350, id);
   }

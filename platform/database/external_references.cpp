@@ -139,6 +139,7 @@ void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
 }
 
 OdResult load(OdDbObjectId id, Way way);
+void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 
 // Of a drawing that is shown in another. Its overlays are for itself alone, and what leads back ends here.
 void loadNested(OdDbDatabase& drawing, const Way& way) {
@@ -198,6 +199,7 @@ OdResult load(OdDbObjectId id, Way way) {
   }
   Transaction transaction(&host);
   eraseContents(*block);
+  eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
   block->setBlockInsertUnits(file->insunits());
   block->setUnloaded(false);
@@ -248,10 +250,50 @@ std::vector<OdDbObjectId> shownOnlyBy(const OdDbDatabase& host, const OdDbBlockT
   return found;
 }
 
+// Its pictures and pages: their dictionaries and names there.
+std::vector<std::pair<OdDbObjectId, OdString>> definitionsOf(const OdDbDatabase& drawing, const OdString& reference) {
+  std::vector<std::pair<OdDbObjectId, OdString>> found;
+  const OdString prefix = reference.upper() + L"|";
+  for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) {
+    const auto dictionary = open<OdDbDictionary>(id);
+    if (!dictionary) continue;
+    for (const auto& [name, definition] : dictionary->entries()) {
+      const bool isIts = isFileDefinition(definition.objectClass()) && name.upper().starts_with(prefix);
+      if (isIts) found.emplace_back(id, name);
+    }
+  }
+  return found;
+}
+
+void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference) {
+  for (const auto& [id, name] : definitionsOf(drawing, reference)) {
+    const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
+    const OdDbObjectId definition = dictionary->getAt(name);
+    dictionary->remove(name);
+    OpenedObject(definition, OdDb::kForWrite).object()->erase();
+  }
+}
+
+// "ref|logo" → "ref_logo", or another name for it.
+void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, const OdString& start) {
+  for (const auto& [id, name] : definitionsOf(drawing, reference)) {
+    const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
+    const OdString plain = start + name.substr(reference.length() + 1);
+    OdString free = plain;
+    for (int i = 1; dictionary->setName(name, free) == eDuplicateKey; ++i) free = formatText(L"%s%d", plain, i);
+  }
+}
+
 // "ref|Walls" → "ref_Walls", "ref_Walls1" …
 void makeOwn(OdDbObjectId id, bool plainName = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
   OdString plain = record->getName();
+  if (const size_t unnamed = plain.find(L"|*"); unnamed != plain.npos) {
+    const OdString letter = plain.substr(unnamed + 1, 2);
+    for (int i = 1; record->setName(formatText(L"%s%d", letter, i)) == eDuplicateKey; ++i) {
+    }
+    return;
+  }
   if (plainName && !record->setName(plain.substr(plain.rfind(L'|') + 1))) return;
   plain.replace(L"|", L"_");
   OdString name = plain;
@@ -333,8 +375,10 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
     OdDbIdMapping mapping;
     if (OdResult result = Cloner(host, mapping, OdDb::kDrcIgnore).clone(ids, id)) return result;
     for (OdDbObjectId old : came) OpenedObject(old, OdDb::kForWrite).object()->erase();
+    eraseDefinitions(host, block->getName());
   } else {
     for (OdDbObjectId record : came) makeOwn(record);
+    renameDefinitions(host, block->getName(), block->getName() + L"_");
   }
   block.close();
   for (OdDbObjectId nested : inner) bind(nested, insertBind);
@@ -368,6 +412,7 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   for (OdDbObjectId symbol : dependents(host, block->getName())) {
     OpenedObject(symbol, OdDb::kForWrite).object()->erase();
   }
+  eraseDefinitions(host, block->getName());
   const OdResult result = block->erase();
   block.close();
   for (OdDbObjectId nested : inner) detach(nested);
@@ -383,6 +428,7 @@ OdResult OdDbXRefMan::rename(OdDbObjectId id, const OdString& name) {
     auto record = open<OdDbSymbolTableRecord>(symbol, OdDb::kForWrite);
     record->setName(name + record->getName().substr(old.length()));
   }
+  renameDefinitions(*block->database(), old, name + L"|");
   return eOk;
 }
 
@@ -424,6 +470,30 @@ OdString oddbGetXrefActivePath(OdDbObjectId id) {
 void oddbClearXrefActivePath(OdDbObjectId id) {
   auto block = open<OdDbBlockTableRecord>(id);
   if (OdDbDatabase* file = block ? block->xrefDatabase() : nullptr) file->setFilename({});
+}
+
+// ---- What files leave out ----
+
+bool isFileDefinition(const OdRxClass* type) {
+  static constexpr std::wstring_view names[] = {L"IMAGEDEF", L"PDFDEFINITION", L"DWFDEFINITION", L"DGNDEFINITION"};
+  return type && std::ranges::find(names, std::wstring_view(type->dxfName())) != std::end(names);
+}
+
+bool isStoredElsewhere(const OdDbObject& object) {
+  if (isFileDefinition(object.isA())) {
+    const auto dictionary = open<OdDbDictionary>(object.ownerId());
+    return dictionary && dictionary->nameAt(object.objectId()).find(L'|') != OdString::npos;
+  }
+  static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
+  bool isInEntity = false;
+  for (OdDbObjectId id = object.ownerId(); id;) {
+    const auto owner = open<OdDbObject>(id);
+    if (!owner) return false;
+    if (const auto* block = castTo<OdDbBlockTableRecord>(owner.get())) return isInEntity && belongsToReference(*block);
+    isInEntity |= owner->isA()->isDerivedFrom(entity);
+    id = owner->ownerId();
+  }
+  return false;
 }
 
 // ---- The graph ----

@@ -35,6 +35,11 @@ bool isOutdated(OdDbObjectId block);                 // its file was written sin
 OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
 void oddbClearXrefActivePath(OdDbObjectId block);    // after the stored path was changed
 
+// A picture or a page of another file, known in its drawing by a name.
+bool isFileDefinition(const OdRxClass* type);
+// It came with a reference and is kept in that one's file only.
+bool isStoredElsewhere(const OdDbObject& object);
+
 // Who shows whom, from a drawing downwards. A reference that several others show is one node.
 struct OdDbXrefGraphNode {
   OdString name;

@@ -61,7 +61,7 @@ void collectImages(const OdDbDatabase& drawing, const OdString& prefix, std::vec
   if (!dictionary || !dictionary->numEntries()) return;
   const size_t first = images.size();
   for (const auto& [name, id] : dictionary->entries()) {
-    if (const auto definition = open<OdDbRasterImageDef>(id)) {
+    if (const auto definition = open<OdDbRasterImageDef>(id); definition && name.find(L'|') == name.npos) {
       images.push_back({id, prefix + name, definition->sourceFileName(), {}});
     }
   }

@@ -4,6 +4,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_format.h"
 #include "database/files/dxf_header.h"
@@ -188,6 +189,10 @@ void DrawingWriter::classes() {
   };
   std::map<OdString, Use> used;
   const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
+  bool hasReferences = false;
+  for (OdDbObjectId id : database_.getBlockTable()->newIterator()) {
+    hasReferences |= open<OdDbBlockTableRecord>(id)->isFromExternalReference();
+  }
   for (OdDbObjectId id : database_.objectIds()) {
     const OdRxClass* type = id.objectClass();
     const auto object = type->dxfName().starts_with(L"ACAD_PROXY_") ? open<OdDbObject>(id) : Opened<OdDbObject>();
@@ -277,7 +282,7 @@ void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   // The entities of model space and of the active sheet have a section of their own.
   const bool hasSection =
       record.objectId() == database_.getModelSpaceId() || record.objectId() == database_.getPaperSpaceId();
-  const bool isElsewhere = record.isFromExternalReference();  // the contents come from their own file
+  const bool isElsewhere = record.isFromExternalReference() || record.isDependent();  // in the file of the reference
   if (!hasSection && !isElsewhere) entitiesOf(record);
   blockEdge("ENDBLK", "AcDbBlockEnd", record);
 }
@@ -379,13 +384,17 @@ void DrawingWriter::objects() {
     }
   }
   const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
+  bool hasReferences = false;
+  for (OdDbObjectId id : database_.getBlockTable()->newIterator()) {
+    hasReferences |= open<OdDbBlockTableRecord>(id)->isFromExternalReference();
+  }
   for (OdDbObjectId id : database_.objectIds()) {
     const OdRxClass* type = id.objectClass();
     if (id == root || (entity && type->isDerivedFrom(entity)) || type->isDerivedFrom(OdDbSymbolTable::desc()) ||
         type->isDerivedFrom(OdDbSymbolTableRecord::desc())) {
       continue;
     }
-    if (const auto object = open<OdDbObject>(id)) {
+    if (const auto object = open<OdDbObject>(id); object && !(hasReferences && isStoredElsewhere(*object))) {
       filer_.writeObject(*object, id == settingDictionary ? settingEntries : std::function<void()>());
     }
   }
