@@ -20,18 +20,23 @@ static bool hasContents(const OdDbBlockTableRecord& block, const OdDbDatabase& f
 }
 
 // One that came with another reference was loaded there.
-OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
-  if (!database() || !isFromExternalReference() || isUnloaded()) return nullptr;
-  const auto& references = database()->state().references;
-  const auto own = references.find(objectId());
-  if (own != references.end()) return hasContents(*this, *own->second.drawing) ? own->second.drawing.get() : nullptr;
+static const DrawingState::Reference* loadedFile(const OdDbBlockTableRecord& block) {
+  if (!block.database() || !block.isFromExternalReference() || block.isUnloaded()) return nullptr;
+  const auto& references = block.database()->state().references;
+  const auto own = references.find(block.objectId());
+  if (own != references.end()) return hasContents(block, *own->second.drawing) ? &own->second : nullptr;
   for (const auto& [id, reference] : references) {
     const auto outer = open<OdDbBlockTableRecord>(id);
     if (!outer || outer->isUnloaded()) continue;
-    const auto inner = open<OdDbBlockTableRecord>(reference.drawing->getBlockTable()->getAt(getName()));
-    if (OdDbDatabase* drawing = inner ? inner->xrefDatabase() : nullptr) return drawing;
+    const auto inner = open<OdDbBlockTableRecord>(reference.drawing->getBlockTable()->getAt(block.getName()));
+    if (const DrawingState::Reference* file = inner ? loadedFile(*inner) : nullptr) return file;
   }
   return nullptr;
+}
+
+OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
+  const DrawingState::Reference* file = loadedFile(*this);
+  return file ? file->drawing.get() : nullptr;
 }
 
 OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
@@ -448,9 +453,9 @@ OdString findReferenceFile(OdDbObjectId id) {
 }
 
 bool isOutdated(OdDbObjectId id) {
-  auto block = open<OdDbBlockTableRecord>(id);
-  const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
-  return file && writtenAt(file->getFilename()) > block->database()->state().references.at(id).written;
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const DrawingState::Reference* file = block ? loadedFile(*block) : nullptr;
+  return file && writtenAt(file->drawing->getFilename()) > file->written;
 }
 
 OdResult OdDbXRefManExt::setOverlaid(OdDbObjectId id, bool overlay) {
