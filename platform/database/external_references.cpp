@@ -490,7 +490,7 @@ bool isStoredElsewhere(const OdDbObject& object) {
     return dictionary && dictionary->nameAt(object.objectId()).find(L'|') != OdString::npos;
   }
   static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
-  bool isInEntity = false;
+  bool isInEntity = object.isA()->isDerivedFrom(entity);
   for (OdDbObjectId id = object.ownerId(); id;) {
     const auto owner = open<OdDbObject>(id);
     if (!owner) return false;

@@ -1,6 +1,7 @@
 #include "database/object.h"
 
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
@@ -225,6 +226,8 @@ OdResult OdDbObject::dxfOutFields(OdDbDxfFiler& filer) const {
   bool hasReactors = false;
   for (OdDbObjectId id : persistentReactors()) {
     if (id.isErased()) continue;
+    if (const OpenedObject reactor(id, OdDb::kForRead); reactor.object() && isStoredElsewhere(*reactor.object()))
+      continue;
     if (!std::exchange(hasReactors, true)) filer.wrString(102, L"{ACAD_REACTORS");
     filer.wrObjectId(330, id);
   }
