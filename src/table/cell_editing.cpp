@@ -14,6 +14,7 @@
 
 namespace {
 
+constexpr Text noCell{272420, L"\nNo cell is found at the point."};
 constexpr Text askText{27434, L"\n输入文字: "}, isLocked{27433, L"无法编辑数据已锁定的单元。"};
 
 std::vector<OdString> readCells(const OdDbEntity& entity) {
@@ -88,6 +89,12 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
 
 bool cellUnder(const OdGePoint3d& point, PickedCell& cell) {
   return tableCellAt(curDatabase()->currentSpaceId(), point, cell.table, cell.row, cell.column);
+}
+
+bool takeCellUnder(const OdGePoint3d& point, PickedCell& cell) {
+  if (cellUnder(point, cell)) return true;
+  kvutPrintf(noCell);
+  return false;
 }
 
 int firstNonBlockContent(const OdDbTable& table, int row, int column) {

@@ -80,7 +80,7 @@ int CKvEditTableCellCmd::execute() {
   kvedInitGet(kNoEnter);
   if (HostStatus status = askPoint(askTable, point); status != RTNORM) return status;
   PickedCell picked;
-  if (!cellUnder(point, picked)) return RTNONE;
+  if (!takeCellUnder(point, picked)) return RTNONE;
   table_ = picked.table;
   if (refuseLocked(table_)) return RTCAN;
   if (HostStatus status = askCells(); status != RTNORM) return status;

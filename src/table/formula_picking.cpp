@@ -13,7 +13,7 @@ namespace {
 constexpr Text askFirst{272416, L"\nSelect first corner of table cell range: "};
 constexpr Text askSecond{272417, L"\nSelect second corner of table cell range: "};
 constexpr Text noCellOfTable{272418, L"\nNo cell is found at the point or point is in wrong table."};
-constexpr Text askCell{272419, L"\nSelect table cell: "}, noCell{272420, L"\nNo cell is found at the point."};
+constexpr Text askCell{272419, L"\nSelect table cell: "};
 
 OdString address(int row, int column) { return columnLetters(column) + std::to_wstring(row + 1); }
 CellRange rangeOf(const PickedCell& cell) { return open<OdDbTable>(cell.table)->mergedRange(cell.row, cell.column); }
@@ -23,8 +23,7 @@ bool pickCell(PickedCell& cell) {
   while (true) {
     kvedInitGet(0);
     if (askPoint(askCell, point) != RTNORM) return false;
-    if (cellUnder(point, cell)) return true;
-    kvutPrintf(noCell);
+    if (takeCellUnder(point, cell)) return true;
   }
 }
 

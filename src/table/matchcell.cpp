@@ -67,7 +67,7 @@ int CKvMatchCellCmd::execute() {
     source = {request->table, request->range.top, request->range.left};
   } else {
     kvedInitGet(0);
-    if (askPoint(askSource, point) != RTNORM || !cellUnder(point, source)) return RTNORM;
+    if (askPoint(askSource, point) != RTNORM || !takeCellUnder(point, source)) return RTNORM;
   }
   Look look;
   {
@@ -78,7 +78,7 @@ int CKvMatchCellCmd::execute() {
   }
   while (true) {
     kvedInitGet(0);
-    if (askPoint(askTarget, point) != RTNORM || !cellUnder(point, target)) return RTNORM;
+    if (askPoint(askTarget, point) != RTNORM || !takeCellUnder(point, target)) return RTNORM;
     if (refuseLocked(target.table)) continue;
     auto table = open<OdDbTable>(target.table, OdDb::kForWrite);
     if (!table) return RTNORM;

@@ -34,7 +34,7 @@ int CKvTableditCmd::execute() {
   kvedInitGet(0);
   if (HostStatus status = askPoint(askCell, point); status != RTNORM) return status;
   PickedCell cell;
-  if (!cellUnder(point, cell)) return RTCAN;
+  if (!takeCellUnder(point, cell)) return RTCAN;
   const int content = firstNonBlockContent(*open<OdDbTable>(cell.table), cell.row, cell.column);
   return editCellText(cell.table, cell.row, cell.column, {content});
 }

@@ -73,7 +73,7 @@ int CKvTinsertcmd::execute() {
   OdGePoint3d point;
   PickedCell cell;
   kvedInitGet(0);
-  if (askPoint(askCell, point) != RTNORM || !cellUnder(point, cell)) return RTNONE;
+  if (askPoint(askCell, point) != RTNORM || !takeCellUnder(point, cell)) return RTNONE;
   if (refuseLocked(cell.table)) return RTCAN;
   return insert(cell.table, {cell.row, cell.column, cell.row, cell.column}, -1);
 }
