@@ -13,6 +13,7 @@
 #include "editor/document.h"
 #include "open_file.h"
 #include "output_file.h"
+#include "tables/text_fields.h"
 #include "services/module_interfaces.h"
 #include "services/references.h"
 
@@ -89,6 +90,11 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
   }
 }
 
+enum FieldMoment { kWhenOpened = 1, kWhenSaved = 2 };  // FIELDEVAL
+void updateFields(OdDbDatabase& drawing, FieldMoment moment) {
+  if (shortVariable(L"FIELDEVAL", 31) & moment) updateTextFields(drawing);
+}
+
 void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
   ChangeRecord::instance();
   kvDocManagerPtr()->open(std::move(drawing), title);
@@ -120,6 +126,9 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     if (!problem.empty()) warning = formatText(L"%s is damaged. Left out: %s", name, problem);
     files()[drawing.get()] = {std::move(file), !problem.empty()};
     open(std::move(drawing), fileName(path));
+    updateFields(*curDatabase(), kWhenOpened);
+    curDatabase()->clearUndo();
+    ChangeRecord::instance().of(curDatabase()) = 0;
   }
   return reason(result, name, problem);
 }
@@ -184,8 +193,13 @@ OdString saveDrawing(KvApDocument* document, const OdString& name) {
   OdDbDatabase* drawing = document->database();
   int leftOut = 0;
   const auto version = OdDb::DwgVersion(drawing->originalFileVersion());
-  if (saveDrawingFile(*drawing, path, version, leftOut) != eOk) return writingFailed(name);
-  drawing->setFilename(path);
+  const OdString before = drawing->getFilename();
+  drawing->setFilename(path);  // fields may show it
+  updateFields(*drawing, kWhenSaved);
+  if (saveDrawingFile(*drawing, path, version, leftOut) != eOk) {
+    drawing->setFilename(before);
+    return writingFailed(name);
+  }
   files()[drawing] = {std::make_unique<OpenFile>(path)};
   if (leftOut) {
     return formatText(L"%s lacks %d objects that files of version %s can't hold: save it in a newer one", name, leftOut,

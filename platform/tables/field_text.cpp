@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/macro_expression.h"
+#include "core/path.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
@@ -239,11 +240,28 @@ OdString takeFormat(OdString& code) {
   return format;
 }
 
-OdValue variableValue(const OdString& name, OdString& problem) {
+// %fn: 1 the folder, 2 the name, 4 its extension.
+OdString nameOfDrawing(const OdString& format) {
+  const size_t mark = format.find(L"%fn");
+  const int parts = mark == format.npos ? 0 : int(std::wcstol(format.c_str() + mark + 3, nullptr, 10));
+  OdString folder, name;
+  lmutads::getVar(L"DWGPREFIX", folder), lmutads::getVar(L"DWGNAME", name);
+  if (!parts) return name;
+  return OdString((parts & 1 ? folder : OdString()) + (parts & 2 ? withoutExtension(name) : OdString()) +
+                  (parts & 4 ? fileExtension(name) : OdString()));
+}
+
+// What fields call otherwise than system variables.
+OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase* database, FieldPart& part) {
   if (equalNoCase(name, L"Date")) return OdValue(OdDbDate::now());
+  if (equalNoCase(name, L"Filename")) return OdValue(nameOfDrawing(format));
+  if (database && equalNoCase(name, L"CreateDate")) return OdValue(database->tdcreate());
+  if (database && equalNoCase(name, L"SaveDate")) return OdValue(database->tdupdate());
+  if (equalNoCase(name, L"Login")) name = L"LOGINNAME";
   OdResBuf value;
   if (kvedGetVar(name.c_str(), value) != RTNORM) {
-    problem = formatText(L"There is no variable \"%s\".", name);
+    part.problem = formatText(L"There is no variable \"%s\".", name);
+    part.isKnown = false;
     return OdValue(OdString(unknown));
   }
   if (std::holds_alternative<int64_t>(value.value)) return OdValue(value.integer());
@@ -252,42 +270,40 @@ OdValue variableValue(const OdString& name, OdString& problem) {
   return OdValue(value.text());
 }
 
-// One code, without its marks.
-OdValue evaluateCode(OdString code, const std::vector<OdDbObjectId>& objects, FieldCells* cells, OdString& problem) {
-  const auto isCalled = [&](std::wstring_view name) {
+// One code, without its marks. What is wrong is noted in the part.
+OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
+                     FieldPart& part) {
+  const auto isCalled = [&](std::wstring_view name) {  // "\AcVar Date", or with a version: "\AcVar.17.2 Date"
     if (!code.starts_with(name)) return false;
-    code = OdString(code.substr(name.size())).trim();
+    code =
+        OdString(code.substr(code[name.size()] == L'.' ? std::min(code.find(L' '), code.size()) : name.size())).trim();
     return true;
   };
-  OdValue value;
   if (isCalled(L"\\AcDiesel")) return OdValue(evaluateMacro(code));
+  const OdString format = takeFormat(code);
+  OdValue value;
   if (isCalled(L"\\AcExpr")) {
-    const OdString format = takeFormat(code);
     double number = 0;
-    if (!evaluateExpression(code, objects, cells, number, problem)) return OdValue(OdString(unknown));
+    if (!evaluateExpression(code, field.objects, cells, number, part.problem)) return OdValue(OdString(unknown));
     value = OdValue(number);
-    value.setFormat(format);
   } else if (isCalled(L"\\AcVar")) {
-    const OdString format = takeFormat(code);
-    value = variableValue(code, problem);
-    value.setFormat(format);
+    value = variableValue(code, format, database, part);
   } else if (isCalled(L"\\AcObjProp")) {
-    const OdString format = takeFormat(code);
     const size_t place = code.find(placeMark), dot = code.find(L").");
-    const auto index = place == code.npos ? objects.size()
+    const auto index = place == code.npos ? field.objects.size()
                                           : size_t(std::wcstoul(code.c_str() + place + placeMark.size(), nullptr, 10));
     const OdString name = dot == code.npos ? OdString() : OdString(code.substr(dot + 2)).trim();
-    if (index >= objects.size() || !objects[index] || objects[index].isErased()) {
-      problem = L"The field refers to an object that doesn't exist.";
-    } else if (!fieldProperty || !fieldProperty(objects[index], name, value)) {
-      problem = formatText(L"The object has no property \"%s\".", name);
+    if (index >= field.objects.size() || !field.objects[index] || field.objects[index].isErased()) {
+      part.problem = L"The field refers to an object that doesn't exist.";
+    } else if (!fieldProperty || !fieldProperty(field.objects[index], name, value)) {
+      part.problem = formatText(L"The object has no property \"%s\".", name), part.isKnown = false;
     }
-    if (!problem.empty()) return OdValue(OdString(unknown));
-    value.setFormat(format);
+    if (!part.problem.empty()) return OdValue(OdString(unknown));
   } else {
-    problem = formatText(L"The field \"%s\" isn't known.", code);
+    part.problem = formatText(L"The field \"%s\" isn't known.", code), part.isKnown = false;
     return OdValue(OdString(unknown));
   }
+  value.setFormat(format);
   return value;
 }
 
@@ -311,7 +327,7 @@ bool evaluateExpression(std::wstring_view expression, const std::vector<OdDbObje
   return Expression(expression, objects, cells).evaluate(result, problem);
 }
 
-FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase*) {
+FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database) {
   FieldResult result;
   size_t at = 0, count = 0;
   OdString around;
@@ -322,11 +338,14 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     result.text += before, around += before;
     if (!before.empty()) result.parts.push_back({{}, before});
     if (end == field.code.npos) break;
-    OdString problem;
-    result.value = evaluateCode(OdString(field.code.substr(start + 2, end - start - 2)), field.objects, cells, problem);
-    result.parts.push_back({field.code.substr(start, end + 2 - start), result.value.format(), result.value, problem});
-    result.text += result.parts.back().text;
-    if (result.problem.empty()) result.problem = problem;
+    FieldPart part{field.code.substr(start, end + 2 - start), {}};
+    const OdString inner(field.code.substr(start + 2, end - start - 2));
+    result.value = part.value = evaluateCode(inner, field, cells, database, part);
+    part.text = part.value.format();
+    result.text += part.text;
+    result.isKnown &= part.isKnown;
+    if (result.problem.empty()) result.problem = part.problem;
+    result.parts.push_back(std::move(part));
     at = end + 2;
     ++count;
   }

@@ -41,11 +41,13 @@ struct FieldPart {
   OdString text;
   OdValue value{};
   OdString problem{};
+  bool isKnown = true;  // false: a code that only other programs understand
 };
 struct FieldResult {
   OdValue value;  // of a text that is one field; else the whole text
   OdString text, problem;
   std::vector<FieldPart> parts{};
+  bool isKnown = true;
 };
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database);
 

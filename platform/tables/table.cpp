@@ -586,6 +586,7 @@ class OdDbTable::Formulas final : public FieldCells {
       const TableContent content = table_.cell(row, column).contents[k];
       if (content.type != TableContent::kField) continue;
       FieldResult result = evaluateField(content.field, this, table_.database());
+      if (!result.isKnown && !content.shown.empty()) continue;  // as another program left it
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
         const CellFormat look = table_.format(row, column);
         result.value.setFormat(look.format);

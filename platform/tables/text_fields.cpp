@@ -42,7 +42,9 @@ FieldText textField(const OdDbEntity& text) {
   const OdDbObjectId id = text.getField(textKey);
   if (!id) return {};
   const double known = shownChecksum(id);
-  return !known || known == checksum(contentsOf(text)) ? storedField(id) : FieldText();
+  if (known && known != checksum(contentsOf(text))) return {};
+  const FieldText field = storedField(id);
+  return evaluateField(field, nullptr, text.database()).isKnown ? field : FieldText();
 }
 
 void setTextField(OdDbEntity& text, const FieldText& field) {

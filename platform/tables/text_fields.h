@@ -5,7 +5,8 @@
 
 class OdDbEntity;
 
-FieldText textField(const OdDbEntity& text);  // empty: the text is as it was typed
+// Empty: the text is as it was typed, or only other programs understand its codes. They stay until it changes.
+FieldText textField(const OdDbEntity& text);
 // The text, open for write, shows what the field comes to now. An empty field leaves the text as it is.
 void setTextField(OdDbEntity& text, const FieldText& field);
 void updateTextFields(OdDbDatabase& drawing);
