@@ -1,4 +1,6 @@
 // DXBIN: reads drawings in the compact binary form of plotters and simple programs.
+#include "exchange/dxb.h"
+
 #include <cstring>
 
 #include "app/command.h"
@@ -228,12 +230,18 @@ class CKvDxbinCmd final : public RxCommand {
   int execute() override;
 };
 
+// The drawing is put in order before anything joins it, also when no file was named after all.
 int CKvDxbinCmd::execute() {
   OdString file;
-  if (const HostStatus status = askInputFile(chooseFile, askFile, L"dxb", file); status != RTNORM) return status;
+  const HostStatus status = askInputFile(chooseFile, askFile, L"dxb", file);
+  if (status == RTCAN) return status;
+  {
+    const TemporaryVariable quiet(L"CMDECHO", 0);
+    kvedCommand(L"_.AUDIT", L"_Yes");
+  }
+  if (status != RTNORM) return RTNORM;
   std::string bytes;
-  const TemporaryVariable layer(L"CLAYER"), color(L"CECOLOR");
-  if (!readFile(file, bytes) || !DxbReader(std::move(bytes)).read()) {
+  if (!readFile(file, bytes) || !readDxb(std::move(bytes))) {
     kvutPrintf(L"\n%s is no DXB file.\n", file);
     return RTERROR;
   }
@@ -243,3 +251,8 @@ int CKvDxbinCmd::execute() {
 ANNOUNCE_COMMAND(CKvDxbinCmd);
 
 }  // namespace
+
+bool readDxb(std::string bytes) {
+  const TemporaryVariable layer(L"CLAYER"), color(L"CECOLOR");
+  return DxbReader(std::move(bytes)).read();
+}

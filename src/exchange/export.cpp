@@ -212,6 +212,7 @@ HostStatus CKvExportCmd::askFileName() {
   if (name.trim().empty()) name = offered;
   if (name == L"~") return chooseFile();
   form_ = formOf(fileExtension(name));
+  if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;  // "stl"
   if (!form_) form_ = &forms[0], name += L".dwf";
   if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
     return kvutPrintf(message), RTERROR;

@@ -3,6 +3,9 @@
 #include "app/remembered.h"
 #include "core/path.h"
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/layout.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -20,6 +23,19 @@ constexpr Keywords formats{20960, L"Dwf dwfX _ Dwf dwfX"};
 
 constexpr Remembered<int> dwfFormat(L"key_DWFFormat", 0, RememberedFor::kProgram);
 
+// Sheets that are published keep plot settings of their own.
+void keepPublishedSettings() {
+  constexpr wchar_t key[] = L"AcPublish_PlotSettingsOverride";
+  const auto layout = open<OdDbLayout>(curDatabase()->currentLayoutId(), OdDb::kForWrite);
+  if (!layout) return;
+  layout->createExtensionDictionary();
+  const auto dictionary = open<OdDbDictionary>(layout->extensionDictionary(), OdDb::kForWrite);
+  if (!dictionary || dictionary->has(key)) return;
+  auto settings = std::make_unique<OdDbPlotSettings>();
+  settings->setSettings(layout->settings());
+  dictionary->setAt(key, std::move(settings));
+}
+
 class ExportPdfCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ExportPdfCmd"; }
   int execute() override;
@@ -34,6 +50,7 @@ int ExportPdfCmd::execute() {
   lmutads::getVar(L"DWGNAME", name);
   dialog.SetInitialFileName(withoutExtension(name));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTERROR;
+  keepPublishedSettings();
   if (writePage(withExtension(dialog.GetData(0), L".pdf"))) return RTNORM;
   kvutPrintf(L"\n%s\n%s", dialog.GetData(0), OdString(cantWrite));
   return RTERROR;

@@ -11,6 +11,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "exchange/acis.h"
+#include "exchange/import_3ds.h"
 #include "exchange/metafile_block.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
@@ -20,11 +21,11 @@ namespace {
 
 constexpr Text askMetafile{20567, L"输入要输入的 WMF 文件名 (无扩展名): "}, metafileTitle{20566, L"输入 WMF"};
 constexpr Text noMetafile{20569, L"\n找不到指定的图元文件"};
-constexpr Text title{21205, L"输入文件"}, metafiles{21203, L"图元文件"};
+constexpr Text title{21205, L"输入文件"}, metafiles{21203, L"图元文件"}, allFiles{21204, L"所有 DGN 文件"};
 constexpr Text askFile{21206, L"\n请键入输入文件的名称: "}, emptyName{26766, L"\n文件名不能为空"};
-constexpr Text cantReadBodies{24185, L"\n无法读取 ACIS 文件 "},
+constexpr Text cantReadBodies{24185, L"\n无法读取 ACIS 文件 "}, cantReadScene{0, L"\nCannot open the input file %s.\n"},
     notFound{21207, L"\n找不到指定的图元文件未找到文件。\n"};
-constexpr Text notImported{0, L"\nFiles of this kind can't be imported: %s\n"};
+constexpr Text notImported{0, L"\nDWF and DWFx files can't be imported.\n"};
 
 constexpr Remembered<int> lastKind(L"IMPORT_FILETYPE", 0, RememberedFor::kProgram);
 
@@ -50,7 +51,10 @@ HostStatus CKvWMFINCmd::askFileName(OdString& file) {
   if (kvedGetString(true, askMetafile, name) != RTNORM || name.trim().empty()) return RTCAN;
   if (name[0] == L'~') return chooseFile(file);
   if (fileExtension(name).empty()) name += L".wmf";
-  if (kvedFindFile(name, file) == RTNORM) return RTNORM;
+  const OdString extension = fileExtension(name);
+  const bool isMetafile = std::ranges::any_of(std::initializer_list<const wchar_t*>{L".wmf", L".emf", L".clp"},
+                                              [&](const wchar_t* one) { return equalNoCase(extension, one); });
+  if (isMetafile && kvedFindFile(name, file) == RTNORM) return RTNORM;
   kvutPrintf(noMetafile);
   return RTREJ;
 }
@@ -79,14 +83,21 @@ HostStatus importMetafile(const OdString& file) {
   return appendEntityToCurrentSpace(std::move(reference)) ? RTNORM : RTERROR;
 }
 
-HostStatus refuse(const OdString& file) { return kvutPrintf(notImported, file), RTERROR; }
+bool isPublished(const OdString& file) {
+  const OdString extension = fileExtension(file);
+  return equalNoCase(extension, L".dwf") || equalNoCase(extension, L".dwfx");
+}
 
+// The last takes files of any other extension too.
 struct ImportForm {
   const wchar_t *extension, *description;
   HostStatus (*read)(const OdString& file);
+  bool isOffered;  // first the next time
 };
-constexpr ImportForm forms[] = {
-    {L".wmf", nullptr, importMetafile}, {L".sat", L"ACIS", importBodies}, {L".dgn", L"DGN", importDgnWithDialog}};
+constexpr ImportForm forms[] = {{L".wmf", nullptr, importMetafile, true},
+                                {L".sat", L"ACIS", importBodies, true},
+                                {L".3ds", L"3DS", import3ds, true},
+                                {L".dgn", L"DGN", importDgnWithDialog, false}};
 
 class CKvImportCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"IMPORTCMD"; }
@@ -100,6 +111,7 @@ HostStatus CKvImportCmd::chooseFile(OdString& file) {
   for (const ImportForm& form : forms)
     filters.push_back(
         {form.description ? OdString(form.description) : OdString(metafiles), OdString(L"*") + form.extension});
+  filters.push_back({allFiles, L"*.*"});
   CKvUiNavDialog dialog(filters);
   dialog.SetDialogName(L"IMPORTFILEDialog");
   dialog.SetDialogCaption(title);
@@ -118,8 +130,11 @@ HostStatus CKvImportCmd::askFileName(OdString& file) {
       continue;
     }
     if (name == L"~") return chooseFile(file);
+    if (isPublished(name)) return kvutPrintf(notImported), RTERROR;
     if (kvedFindFile(name, file) == RTNORM) return RTNORM;
-    equalNoCase(fileExtension(name), L".sat") ? kvutPrintf(OdString(cantReadBodies) + name) : kvutPrintf(notFound);
+    const OdString extension = fileExtension(name);
+    if (equalNoCase(extension, L".sat")) return kvutPrintf(OdString(cantReadBodies) + name), RTERROR;
+    equalNoCase(extension, L".3ds") ? kvutPrintf(cantReadScene, name) : kvutPrintf(notFound);
     return RTERROR;
   }
 }
@@ -127,14 +142,14 @@ HostStatus CKvImportCmd::askFileName(OdString& file) {
 int CKvImportCmd::execute() {
   OdString file;
   if (const HostStatus status = usesDialog() ? chooseFile(file) : askFileName(file); status != RTNORM) return status;
+  if (isPublished(file)) return kvutPrintf(notImported), RTERROR;
   const OdString extension = fileExtension(file).empty() ? OdString(L".wmf") : fileExtension(file);
-  for (const ImportForm& form : forms) {
-    if (!equalNoCase(extension, form.extension)) continue;
-    const HostStatus status = form.read(file);
-    if (status == RTNORM) lastKind.set(int(&form - forms));
-    return status;
-  }
-  return refuse(file);
+  const ImportForm* form =
+      std::ranges::find_if(forms, [&](const ImportForm& one) { return equalNoCase(extension, one.extension); });
+  if (form == std::end(forms)) --form;
+  const HostStatus status = form->read(file);
+  if (status == RTNORM && form->isOffered) lastKind.set(int(form - forms));
+  return status;
 }
 
 ANNOUNCE_COMMAND(CKvWMFINCmd);

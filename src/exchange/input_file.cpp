@@ -15,7 +15,7 @@ constexpr Text emptyName{22097, L"\n文件名不能为空"}, badName{22104, L"\n
 HostStatus fileFromDialog(const Text& title, const wchar_t* extension, OdString& path) {
   OdResBufList files;
   const HostStatus status = kvedGetFileNavDialog(title, {}, extension, L"FileDialog", 0, files);
-  if (status != RTNORM || files.empty()) return RTCAN;
+  if (status != RTNORM || files.empty()) return RTERROR;
   path = files.front().text();
   return RTNORM;
 }
@@ -30,7 +30,10 @@ HostStatus findInputFile(OdString name, const wchar_t* extension, OdString& path
 }
 
 HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* extension, OdString& path) {
-  if (shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx()) return fileFromDialog(title, extension, path);
+  const bool wanted = kvedInitDialog();
+  if (shortVariable(L"FILEDIA", 1) && (wanted || !lmutads::isCalledLispOrArx())) {
+    return fileFromDialog(title, extension, path);
+  }
   for (;;) {
     OdString name;
     kvedInitGet(0);
@@ -39,7 +42,8 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
       kvutPrintf(OdString(emptyName) + L"\n");
     } else if (name.find(L'~') != name.npos) {
       return fileFromDialog(title, extension, path);
-    } else if (name.find_first_of(L"?*\"<>|") != name.npos) {
+    } else if (name.find_first_of(L"?*\"<>|") != name.npos || name.find(L"//") != name.npos ||
+               name.find(L"\\\\") != name.npos) {
       kvutPrintf(badName, name);
       return RTREJ;
     } else {

@@ -20,8 +20,8 @@
 namespace {
 
 constexpr Text createMetafile{25464, L"创建 WMF 文件"};
-constexpr Text createPicture{25465, L"创建光栅文件"};
-constexpr Text askFile{25432, L"输入文件名 <%s%s>: "};
+constexpr Text createPicture{25465, L"创建光栅文件"}, createBodyFile{24189, L"创建 ACIS 文件"};
+constexpr Text askFile{25432, L"输入文件名 <%s%s>: "}, askBodyFile{24190, L"输入 SAT 文件名 <%s>: "};
 constexpr Text badName{41297, L"未知的光栅文件类型扩展"};
 constexpr Text cantOpen{41296, L"无法打开文件。"};
 constexpr Text askObjects{25466, L"选择对象或 <全部对象和视口>: "};
@@ -40,13 +40,16 @@ OdString offeredFolder() {
 }
 
 HostStatus fileFromDialog(const OdString& extension, const OdString& defaultName, OdString& file) {
-  const Text& title = equalNoCase(extension, L"wmf") ? createMetafile : createPicture;
+  const bool isMetafile = equalNoCase(extension, L"wmf");
+  const Text& title = isMetafile ? createMetafile : equalNoCase(extension, L"sat") ? createBodyFile : createPicture;
   OdResBufList files;
-  const HostStatus status = kvedGetFileNavDialog(title, defaultName, extension, L"OutDialog", kNewFile, files);
+  const HostStatus status = kvedGetFileNavDialog(title, defaultName, isMetafile ? L"wmf;emf" : extension.c_str(),
+                                                 L"OutDialog", kNewFile, files);
   if (status != RTNORM || files.empty()) return status == RTNORM ? RTERROR : status;
   file = files.front().text();
   const size_t name = file.find_last_of(L"/\\");
   if (name != file.npos) KvGlobalVarManager::instance().setString(lastFolderName, file.substr(0, name + 1));
+  if (!isMetafile || !equalNoCase(fileExtension(file), L".emf")) file = completed(file, extension);
   return RTNORM;
 }
 
@@ -54,7 +57,9 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
   const OdString folder = offeredFolder();
   for (;;) {
     OdString reply;
-    const HostStatus status = kvedGetString(true, formatText(askFile, folder, defaultName), reply);
+    const OdString question = equalNoCase(extension, L"sat") ? formatText(askBodyFile, folder + defaultName)
+                                                             : formatText(askFile, folder, defaultName);
+    const HostStatus status = kvedGetString(true, question, reply);
     if (status == RTCAN || status == RTERROR) return status;
     if (status != RTNORM) continue;
     if (reply.starts_with(L'~')) return fileFromDialog(extension, defaultName, file);
@@ -103,8 +108,8 @@ HostStatus getOutputFileName(const OdString& extension, OdString& file, bool for
   const OdString title = fileName(kvDocManagerPtr()->curDocument()->title());
   const OdString defaultName = title.substr(0, title.find(L'.')) + L"." + extension;
   const bool byDialog = forceDialog || (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx());
-  const HostStatus status =
-      byDialog ? fileFromDialog(extension, defaultName, file) : fileFromCommandLine(extension, defaultName, file);
+  if (byDialog) return fileFromDialog(extension, defaultName, file);
+  const HostStatus status = fileFromCommandLine(extension, defaultName, file);
   if (status == RTNORM) file = completed(file, extension);
   return status;
 }

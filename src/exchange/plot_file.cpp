@@ -1,0 +1,298 @@
+#include "exchange/plot_file.h"
+
+#include <cstdlib>
+
+namespace {
+
+constexpr char escape = 27;
+
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+bool isLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+
+}  // namespace
+
+void CFilePLT::read() {
+  while (!isAtEnd()) {
+    const char c = file_[at_];
+    if (c == escape) {
+      ++at_, skipEscape();
+    } else if (c == '@') {  // a line for the printer
+      while (!isAtEnd() && file_[at_] != '\n' && file_[at_] != escape) ++at_;
+    } else if (isLetter(c)) {
+      readInstruction();
+    } else {
+      ++at_;
+    }
+  }
+  flush();
+}
+
+// Up to the letter that ends the sequence, and over the pictures made of dots.
+void CFilePLT::skipEscape() {
+  constexpr std::string_view endOfDots = "\x1B*rC";
+  while (!isAtEnd()) {
+    const char c = file_[at_++];
+    if (std::string_view("ABEX:").find(c) != std::string_view::npos) return;
+    if (c != '*' || isAtEnd() || file_[at_] != 'r') continue;
+    size_t digits = at_ + 1;
+    while (digits < file_.size() && isDigit(file_[digits])) ++digits;
+    if (digits == at_ + 1 || digits >= file_.size() || (file_[digits] != 'a' && file_[digits] != 'A')) continue;
+    const size_t end = file_.find(endOfDots, digits);
+    at_ = end == file_.npos ? file_.size() : end + endOfDots.size();
+    return;
+  }
+}
+
+// Its letters would be read as instructions. A label without an end is none.
+void CFilePLT::skipLabel() {
+  const size_t end = file_.find(labelEnd_, at_);
+  if (end != file_.npos) at_ = end + 1;
+}
+
+void CFilePLT::readInstruction() {
+  const std::string_view name = file_.substr(at_, 2);
+  at_ += 2;
+  const auto is = [&](const char* mnemonic) { return name == mnemonic; };
+  int value = 0;
+  bool given = false;
+  if (is("PA") || is("PR")) {
+    isAbsolute_ = is("PA");
+    readCoordinates();
+  } else if (is("PD") || is("PU")) {
+    isUp_ = is("PU");
+    readCoordinates();
+  } else if (is("PE")) {
+    readEncoded();
+  } else if (is("PM")) {
+    if (numberAtOnce(value, given)) setPolygonMode(value);
+  } else if (is("FP")) {
+    if (!numberAtOnce(value, given)) return;
+    if (isPenNew_) applyPen();
+    drawing_.fillPolygon();
+  } else if (is("SP")) {
+    if (numberAtOnce(value, given) && given) selectPen(value);
+  } else if (is("PC")) {
+    definePen(numbers());
+  } else if (is("PW")) {
+    setPenWidth(numbers(true));
+  } else if (is("IP")) {
+    if (const auto v = numbers(); v.size() == 4) scale(v[2] - v[0], v[3] - v[1]);
+  } else if (is("IR")) {
+    const auto v = numbers();
+    if (v.size() == 4) scale((v[1] - v[0]) / 100, (v[3] - v[2]) / 100);
+    if (v.size() == 2) scale((v[1] - v[0]) / 100, (v[1] - v[0]) / 100);
+  } else if (is("SC")) {
+    if (const auto v = numbers(true); v.size() == 4) scale(1 / (v[1] - v[0]), 1 / (v[3] - v[2]));
+  } else if (is("RO")) {
+    for (double degrees : numbers(true)) rotate(degrees);
+  } else if (is("LB")) {
+    skipLabel();
+  } else if (is("DT") && !isAtEnd()) {
+    labelEnd_ = file_[at_] == ';' ? 3 : file_[at_++];
+  }
+}
+
+// ---- Numbers ----
+
+CFilePLT::Next CFilePLT::nextNumber(double& value, bool isReal) {
+  while (!isAtEnd() && !isDigit(file_[at_]) && file_[at_] != '-' && !isLetter(file_[at_])) ++at_;
+  if (isAtEnd()) return Next::kEnd;
+  if (isLetter(file_[at_])) return Next::kInstruction;
+  const size_t start = at_++;
+  while (!isAtEnd() && (isDigit(file_[at_]) || (isReal && file_[at_] == '.'))) ++at_;
+  if (isAtEnd()) {  // nobody knows whether more digits followed
+    report_(PlotFault::kCutOff, {});
+    return Next::kEnd;
+  }
+  value = std::strtod(std::string(file_.substr(start, at_ - start)).c_str(), nullptr);
+  if (!std::isfinite(value)) value = 0;
+  return Next::kNumber;
+}
+
+std::vector<double> CFilePLT::numbers(bool isReal) {
+  std::vector<double> values;
+  double value = 0;
+  Next next;
+  while ((next = nextNumber(value, isReal)) == Next::kNumber) values.push_back(value);
+  return values;
+}
+
+// A number counts only right behind the name. False when the file ends within it.
+bool CFilePLT::numberAtOnce(int& value, bool& given) {
+  given = !isAtEnd() && (isDigit(file_[at_]) || file_[at_] == '-');
+  if (!given) return true;
+  double number = 0;
+  if (nextNumber(number) != Next::kNumber) return false;
+  value = int(std::clamp(number, -1e9, 1e9));
+  return true;
+}
+
+// ---- The pen on the paper ----
+
+void CFilePLT::readCoordinates() {
+  double value = 0;
+  for (;;) {
+    if (nextNumber(value) != Next::kNumber) break;
+    x_ = isAbsolute_ ? value : x_ + value;
+    if (nextNumber(value) != Next::kNumber) break;
+    if (isUp_) flush();
+    if (isUp_ && isPenNew_) applyPen();
+    y_ = isAbsolute_ ? value : y_ + value;
+    isUp_ ? moveTo() : lineTo();
+  }
+  if (!isUp_ || line_.size() < 2 || mode_ != kNoPolygon) return;
+  flush();
+  if (isPenNew_) applyPen();
+}
+
+OdGePoint2d CFilePLT::placed() const { return {x_ * matrix_[0] + y_ * matrix_[2], x_ * matrix_[1] + y_ * matrix_[3]}; }
+
+void CFilePLT::moveTo() {
+  for (auto* points : {&line_, &ring_}) {
+    if (points == &ring_ && mode_ == kNoPolygon) continue;
+    if (!points->empty()) points->pop_back();
+    points->push_back(placed());
+  }
+}
+
+void CFilePLT::lineTo() {
+  line_.push_back(placed());
+  if (mode_ != kNoPolygon) ring_.push_back(placed());
+}
+
+// The next line starts where this one ends, unless the pen moves away first.
+void CFilePLT::flush() {
+  if (line_.size() < 2 || mode_ != kNoPolygon) return;
+  drawing_.addPolyline(line_);
+  line_ = {line_.back()};
+}
+
+void CFilePLT::applyPen() {
+  drawing_.setPen(pen_);
+  isPenNew_ = false;
+}
+
+void CFilePLT::setPolygonMode(int mode) {
+  if (mode != kInPolygon && mode_ == kNoPolygon) return;
+  if (mode == kInPolygon) {
+    flush();
+    mode_ = mode;
+    drawing_.beginPolygon();
+    ring_ = {placed()};
+    return;
+  }
+  drawing_.addPolyline(ring_);
+  ring_.clear();
+  mode_ = mode == kRingClosed ? kRingClosed : kNoPolygon;
+  if (mode_ == kRingClosed) return;
+  drawing_.endPolygon();
+  line_.clear();
+}
+
+void CFilePLT::selectPen(int number) {
+  if (const auto pen = pens_.find(number); pen != pens_.end()) pen_ = pen->second;
+  isPenNew_ = true;
+}
+
+void CFilePLT::definePen(const std::vector<double>& values) {
+  const auto part = [&](size_t i) { return COLORREF(int64_t(std::clamp(values[i], -1e9, 1e9)) & 0xFF); };
+  if (values.size() == 4) {
+    pen_.color = part(1) | part(2) << 8 | part(3) << 16;
+    pens_[int(std::clamp(values[0], -1e9, 1e9))] = pen_;
+  } else if (values.size() == 1) {
+    if (const auto pen = pens_.find(int(std::clamp(values[0], -1e9, 1e9))); pen != pens_.end()) pen_ = pen->second;
+  }
+}
+
+void CFilePLT::setPenWidth(const std::vector<double>& values) {
+  if (values.empty() || values.size() > 2) return;
+  const int width = int(std::clamp(values[0], 0.0, 1000.0) + 0.5);
+  if (values.size() == 1) {
+    pen_.width = width;
+  } else if (const auto pen = pens_.find(int(std::clamp(values[1], -1e9, 1e9))); pen != pens_.end()) {
+    pen->second.width = width;
+  }
+}
+
+void CFilePLT::scale(double x, double y) {
+  if (!std::isfinite(x) || !std::isfinite(y) || !x || !y) return;  // all would fall into one point
+  matrix_[0] *= x, matrix_[2] *= x;
+  matrix_[1] *= y, matrix_[3] *= y;
+}
+
+void CFilePLT::rotate(double degrees) {
+  const double cosine = std::cos(degrees * OdaPI / 180), sine = std::sin(degrees * OdaPI / 180);
+  for (int row : {0, 2}) {
+    const double x = matrix_[row], y = matrix_[row + 1];
+    matrix_[row] = x * cosine - y * sine;
+    matrix_[row + 1] = x * sine + y * cosine;
+  }
+}
+
+// ---- Lines as packed numbers ----
+
+void CFilePLT::readEncoded() {
+  bool isPenNumber = false, isMove = false, isAbsolute = false, sevenBits = false, isFraction = false;
+  bool hasX = false;
+  int fractionBits = 0;
+  double x = 0;
+  while (!isAtEnd()) {
+    const char c = file_[at_];
+    if (c == ';') return void(++at_);
+    if (c == ':' || c == '<' || c == '=' || c == '7' || c == '>') {
+      ++at_;
+      (c == ':' ? isPenNumber : c == '<' ? isMove : c == '=' ? isAbsolute : c == '7' ? sevenBits : isFraction) = true;
+      continue;
+    }
+    if (uint8_t(c) < 63) {
+      const size_t end = file_.find(';', at_);
+      if (end == file_.npos) {
+        at_ = file_.size();
+        return report_(PlotFault::kCutOff, {});
+      }
+      report_(PlotFault::kBadPolyline, std::string(file_.substr(at_, std::min<size_t>(end - at_, 100))));
+      line_.clear();
+      at_ = end + 1;
+      return;
+    }
+    int number = 0;
+    if (!encodedNumber(sevenBits, number)) return report_(PlotFault::kCutOff, {});
+    if (isPenNumber) {
+      selectPen(number);
+      isPenNumber = false;
+    } else if (isFraction) {
+      fractionBits = std::clamp(number, -26, 26);
+      isFraction = false;
+    } else if (!hasX) {
+      x = std::ldexp(number, -fractionBits);
+      hasX = true;
+    } else {
+      const double y = std::ldexp(number, -fractionBits);
+      x_ = isAbsolute ? x : x_ + x;
+      if (isMove) {
+        if (!isUp_) flush();
+        if (isPenNew_) applyPen();
+      }
+      y_ = isAbsolute ? y : y_ + y;
+      isMove ? moveTo() : lineTo();
+      isUp_ = isMove;
+      hasX = isMove = isAbsolute = false;
+    }
+  }
+}
+
+// Digits with the lowest first; the last one tells by its range that it is the last. The lowest bit is the sign.
+bool CFilePLT::encodedNumber(bool sevenBits, int& value) {
+  const int base = sevenBits ? 32 : 64, last = sevenBits ? 95 : 191;
+  double worth = 1, sum = 0;
+  for (bool ended = false; !ended; worth *= base) {
+    if (isAtEnd()) return false;
+    const int byte = uint8_t(file_[at_++]);
+    ended = byte < 63 || byte >= last;
+    if (byte >= 63) sum += (byte - (ended ? last : 63)) * worth;
+  }
+  if (!(sum < 4e9)) sum = 0;  // no plotter is so large
+  const auto bits = int64_t(sum);
+  value = int(bits & 1 ? -(bits >> 1) : bits >> 1);
+  return true;
+}

@@ -1,0 +1,79 @@
+// Files for plotters in HPGL/2: pens that move, and areas that they fill. Around the drawing stand lines in the
+// languages of printers, which are passed over.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "core/wintypes.h"
+#include "geometry/point.h"
+
+struct PlotPen {
+  int width = 1;       // millimetres
+  COLORREF color = 0;  // red in the low byte
+};
+
+// What takes the drawing. Points are millimetres on the paper.
+class CTARNInputInterface {
+ public:
+  virtual ~CTARNInputInterface() = default;
+  virtual void setPen(const PlotPen& pen) = 0;
+  virtual void addPolyline(const std::vector<OdGePoint2d>& points) = 0;  // between the next two: a ring of a polygon
+  virtual void beginPolygon() = 0;
+  virtual void endPolygon() = 0;
+  virtual void fillPolygon() = 0;
+};
+
+enum class PlotFault { kBadPolyline, kCutOff };
+
+class CFilePLT {
+ public:
+  // Faults come with the bytes that can't be read.
+  using Report = std::function<void(PlotFault fault, const std::string& text)>;
+  CFilePLT(std::string_view file, CTARNInputInterface& drawing, Report report)
+      : file_(file), drawing_(drawing), report_(std::move(report)) {}
+  void read();
+
+ private:
+  enum PolygonMode { kInPolygon = 0, kRingClosed = 1, kNoPolygon = 2 };
+  enum class Next { kNumber, kInstruction, kEnd };
+
+  bool isAtEnd() const { return at_ >= file_.size(); }
+  void skipEscape();
+  void skipLabel();
+  void readInstruction();
+
+  Next nextNumber(double& value, bool isReal = false);
+  std::vector<double> numbers(bool isReal = false);
+  bool numberAtOnce(int& value, bool& given);
+
+  void readCoordinates();
+  void readEncoded();
+  bool encodedNumber(bool sevenBits, int& value);
+  void setPolygonMode(int mode);
+  void selectPen(int number);
+  void definePen(const std::vector<double>& values);
+  void setPenWidth(const std::vector<double>& values);
+  void scale(double x, double y);
+  void rotate(double degrees);
+
+  void moveTo();  // with the pen up
+  void lineTo();
+  void flush();
+  void applyPen();
+  OdGePoint2d placed() const;
+
+  const std::string_view file_;
+  CTARNInputInterface& drawing_;
+  const Report report_;
+  size_t at_ = 0;
+
+  double x_ = 0, y_ = 0;                     // plotter units
+  double matrix_[4] = {0.025, 0, 0, 0.025};  // x' = x m0 + y m2, y' = x m1 + y m3
+  std::vector<OdGePoint2d> line_, ring_;     // as far as they have come
+  bool isAbsolute_ = true, isUp_ = false;
+  int mode_ = kNoPolygon;
+  std::map<int, PlotPen> pens_;
+  PlotPen pen_;
+  bool isPenNew_ = false;  // not handed over yet
+  char labelEnd_ = 3;
+};

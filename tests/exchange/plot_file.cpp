@@ -1,0 +1,56 @@
+#include "exchange/plot_file.h"
+
+namespace {
+
+// Tells what arrives: "line 0,0 10,0", "ring …", "pen 255 0", "fill".
+struct Told final : CTARNInputInterface {
+  void setPen(const PlotPen& pen) override { text += "pen " + std::to_string(pen.color) + "; "; }
+  void addPolyline(const std::vector<OdGePoint2d>& points) override {
+    text += inPolygon ? "ring" : "line";
+    for (const OdGePoint2d& point : points)
+      text += utf8(formatText(L" %g,%g", std::round(point.x * 1e6) / 1e6, std::round(point.y * 1e6) / 1e6));
+    text += "; ";
+  }
+  void beginPolygon() override { inPolygon = true; }
+  void endPolygon() override { inPolygon = false; }
+  void fillPolygon() override { text += "fill; "; }
+  std::string text;
+  bool inPolygon = false;
+};
+
+std::string told(std::string_view file) {
+  Told drawing;
+  CFilePLT(file, drawing, [&](PlotFault fault, const std::string& bytes) {
+    drawing.text += fault == PlotFault::kCutOff ? "cut off; " : "bad " + bytes + "; ";
+  }).read();
+  return drawing.text;
+}
+
+}  // namespace
+
+TEST(PlotFile, Instructions) {
+  const struct {
+    const char *file, *drawing;
+  } cases[] = {
+      {"IN;SP1;PU0,0;PD400,0,400,400;PU;SP0;", "pen 0; line 0,0 10,0 10,10; "},
+      {"PA100,100;PA200,200;", "line 2.5,2.5 5,5; "},
+      {"PU0,0;PR;PD40,0,40,0;PU;PD0,40;PU", "line 0,0 1,0 2,0; line 2,0 2,1; "},
+      {"PD10.5,20.5;", "line 0.25,0.125 0.5,0.125; "},
+      {"PU0,0;pd400,0;PD40,0;", "line 0,0 1,0; "},
+      {"PC1,255,0,0;SP1;PU0,0;PD40,0;", "pen 255; line 0,0 1,0; "},
+      {"PU0,0;RO90;PD400,0;", "line 0,0 0,10; "},
+      {"IP0,0,1000,1000;SC0,100,0,100;PU0,0;PD4,8;", "line 0,0 1,2; "},
+      {"SC5,5,0,1;PU0,0;PD400,0;", "line 0,0 10,0; "},
+      {"PU0,0;PM0;PD400,0,400,400;PM1;PU40,40;PD80,40,80,80;PM2;FP;", "ring 0,0 10,0 10,10; ring 1,1 2,1 2,2; fill; "},
+      {"PU0,0;PD40,0;LBPR @ PU\x03;PD80,0;", "line 0,0 1,0 2,0; "},
+      {"PE7<=__i_;", "line 0,0 0.125,0; "},
+      {"PE7<=__j_;", "line 0,0 -0.125,0; "},
+      {"PE<=\xBF\xBF?\xC0\xBF;", "line 0,0 0.8,0; "},  // 0,0, then 64 / 2 units
+      {"PE7>c<=__i_;", "line 0,0 0.03125,0; "},        // two binary places
+      {"PE7!;PU0,0;PD40,0;", "bad !; line 0,0 1,0; "},
+      {"PU0,0;PD100,200", "cut off; "},
+      {"\x1B%-12345X@PJL PA1,1\nPU0,0;PD40,0;", "line 0,0 1,0; "},
+      {"\x1B*r1A\x1B*b3WPD9\x1B*rC\x1B%0BPU0,0;PD40,0;", "line 0,0 1,0; "},
+  };
+  for (const auto& one : cases) EXPECT_EQ(told(one.file), one.drawing) << one.file;
+}
