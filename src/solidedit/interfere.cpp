@@ -1,59 +1,81 @@
-// -INTERFERE: where solids overlap, those of one set with each other or those of two sets.
+// INTERFERE and -INTERFERE: where solids overlap, those of one set with each other or those of two sets.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
 #include "core/variables.h"
-#include "editor/current_space.h"
+#include "database/database.h"
+#include "database/styles/visual_style.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
+#include "solidedit/interfere_dialogs.h"
+#include "solidedit/interference.h"
 #include "solids/solid3d.h"
+#include "visualstyle/styles.h"
 #include "windows/resources.h"
 
 namespace {
 
 constexpr Text onlyInModel{20939, L"\n** 该命令只能在模型空间中使用 **\n"};
-constexpr Text askFirst{20940, L"\n选择第一组对象或 [嵌套选择(N)]: "};
+constexpr Text askFirst{20940, L"\n选择第一组对象或 [嵌套选择(N)]: "},
+    askFirstWithSettings{20947, L"\n选择第一组对象或 [嵌套选择(N)/设置(S)]: "};
 constexpr Text askSecond{20948, L"\n选择第二组对象或 [嵌套选择(N)/检查第一组(K)] <检查>: "};
 constexpr Text askRemoved{20952, L"\n删除对象: "}, askNested{20949, L"\n选择嵌套对象或 [退出(X)] <退出(X)>: "};
-constexpr Keywords nestedOptions{25035, L"X _ eXit"};
+constexpr Text missed{21130, L"\n未选择对象。\n"}, filtered{20957, L"已过滤 1 个，共 %d 个"};
+constexpr Text foundOne{24158, L"找到 %d 个"}, foundAnother{20955, L"找到 %d 个，总计 %d 个"};
 constexpr Text unequalScales{20982, L"\n非比例块引用不能进行干涉操作。"};
 constexpr Text onlyOne{20951, L"\n第一组中仅选定了一个对象\n"}, noneMeet{20950, L"\n对象未干涉\n"};
 constexpr Text comparingOne{20979, L"互相比较 %d 个对象。"}, comparingTwo{20980, L"正在比较 %d 个对象和 %d 个对象。"};
 constexpr Text firstCount{20941, L"\n干涉对象 (第一组): %d\n"}, secondCount{20942, L"         (第二组): %d\n"};
 constexpr Text pairCount{20943, L"干涉点对: %d\n"};
 constexpr Text askCreate{20944, L"是否创建干涉对象？ [是(Y)/否(N)] <否(N)>: "};
+constexpr Text askZoom{20946, L"\n是否缩放干涉对象对？ [是(Y)/否(N)] <否(N)>: "};
+constexpr Text askNext{20945, L"\n输入选项 [下一个(N)/退出(X)] <下一个(N)>: "};
+constexpr Keywords nestedOptions{25035, L"X _ eXit"}, stepOptions{25034, L"N X _ Next eXit"};
 
-using Bodies = std::vector<BodyShape>;
-
-class CKvSubInterfereCmd final : public RxCommand {
+class CKvSubInterfereCmd : public RxCommand {
   const wchar_t* internalName() const override { return L"-INTERFERECMD"; }
+  bool rejectSelectedObject(OdDbObjectId id) override { return first_.contains(id) || !holdsSolid(id); }
+  virtual void review();
+  virtual SelectionPrompts prompts(bool isSecond) const;
+
+  HostStatus select(bool isSecond, OdDbObjectIdArray& ids);
+  SelectionSet selectNested();
+  bool check();
+  void report() const;
+  void stepThroughPairs(bool zooms);
+
+  OdDbObjectIdArray first_, second_;
+  PassingCopies copies_;  // of parts of blocks that were picked
+  std::map<OdDbObjectId, OdDbObjectId> copyOf_;
+  bool stylesChanged_ = false;
+  InterferenceStyles styles_;
+
+ public:
   int execute() override;
-  HostStatus select(const Text& prompt, bool isSecond, Bodies& bodies);
-  bool collect(OdDbObjectId id, const OdGeMatrix3d& matrix, Bodies& bodies) const;
-  void selectNested(Bodies& bodies) const;
+
+ protected:
+  InterferenceSet found_;
 };
 
-// Solids, also within blocks. False for a block whose scales differ.
-bool CKvSubInterfereCmd::collect(OdDbObjectId id, const OdGeMatrix3d& matrix, Bodies& bodies) const {
-  const auto entity = open<OdDbEntity>(id);
-  if (const auto* solid = castTo<OdDb3dSolid>(entity.get())) {
-    if (const BodyShape shape = modeller().transformed(solid->shape(), matrix)) bodies.push_back(shape);
-    return true;
-  }
-  const auto* block = castTo<OdDbBlockReference>(entity.get());
-  if (!block) return true;
-  const auto scales = block->scaleFactors();
-  const double x = std::abs(scales.sx), y = std::abs(scales.sy), z = std::abs(scales.sz);
-  if (std::abs(x - y) > 5e-14 || std::abs(y - z) > 5e-14) return false;
-  bool areEqual = true;
-  lmutads::travelBlockTableRecord(block->blockTableRecord(), [&](OdDbEntity* part) {
-    areEqual &= collect(part->objectId(), matrix * block->blockTransform(), bodies);
+bool haveEqualScales(const OdDbObjectIdArray& ids) {
+  constexpr double least = 5e-14;
+  return std::all_of(ids.begin(), ids.end(), [](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    const auto* block = castTo<OdDbBlockReference>(entity.get());
+    if (!block) return true;
+    const double x = std::abs(block->scaleFactors().sx), y = std::abs(block->scaleFactors().sy),
+                 z = std::abs(block->scaleFactors().sz);
+    return std::abs(x - y) < least && std::abs(y - z) < least && std::abs(x - z) < least;
   });
-  return areEqual;
 }
 
-void CKvSubInterfereCmd::selectNested(Bodies& bodies) const {
+// Parts of blocks are copied to where they lie: the copy is selected in their place.
+SelectionSet CKvSubInterfereCmd::selectNested() {
+  SelectionSet picked;
+  int count = 0;
   for (;;) {
     OdDbObjectId id;
     OdGePoint3d point;
@@ -61,78 +83,145 @@ void CKvSubInterfereCmd::selectNested(Bodies& bodies) const {
     OdDbObjectIdArray containers;
     kvedInitGet(0, nestedOptions);
     const HostStatus status = kvedNEntSelP(askNested, id, point, toWorld, containers);
-    if (status == RTERROR && isErrnoPickFailed()) continue;
-    if (status != RTNORM) return;
-    collect(id, toWorld, bodies);
+    if (status == RTERROR && isErrnoPickFailed()) {
+      kvutPrintf(missed);
+      continue;
+    }
+    if (status != RTNORM) return picked;
+    if (!holdsSolid(id)) {
+      kvutPrintf(filtered, count);
+      continue;
+    }
+    if (copies_.ids().contains(id) || copyOf_.count(id)) continue;
+    if (!containers.isEmpty()) {
+      const OdDbObjectId copy = copies_.add(*open<OdDbEntity>(id), toWorld, true);
+      if (!copy) continue;
+      copyOf_[id] = copy;
+      id = copy;
+    }
+    picked.add(id);
+    kvedRedraw(id, 3);
+    ++count;
+    count == 1 ? kvutPrintf(foundOne, 1) : kvutPrintf(foundAnother, 1, count);
   }
 }
 
-// RTNONE: Enter, or the first set is to be checked alone.
-HostStatus CKvSubInterfereCmd::select(const Text& prompt, bool isSecond, Bodies& bodies) {
+SelectionPrompts CKvSubInterfereCmd::prompts(bool isSecond) const {
   SelectionPrompts prompts;
-  prompts.add = prompt, prompts.remove = askRemoved;
-  prompts.keywords = isSecond ? L"Nested checK _Nested checK" : L"Nested _Nested";
+  prompts.add = isSecond ? askSecond : askFirst, prompts.remove = askRemoved;
+  prompts.keywords = isSecond ? L"Nested checK _ Nested checK" : L"Nested _ Nested";
+  return prompts;
+}
+
+// RTNONE: nothing was selected, or a keyword ended the question.
+HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
+  SelectionPrompts prompts = this->prompts(isSecond);
+  bool checksFirst = false;
   prompts.keyword = [&](const OdString& word) {
     SelectionReply reply;
     if (equalNoCase(word, L"Nested")) {
-      selectNested(bodies);
+      reply.action = SelectionReply::kSet;
+      reply.set = selectNested();
+    } else if (equalNoCase(word, L"Settings")) {
+      stylesChanged_ |= editInterferenceSettings(styles_);
     } else {
+      checksFirst = true;
       reply.action = SelectionReply::kEnd;
     }
     return reply;
   };
   SelectionSet set;
+  installSelectionFilter();
   const HostStatus status = kvedSSGet(L":$:K", prompts, set);
+  removeSelectionFilter();
   if (status == RTCAN) return RTCAN;
-  for (OdDbObjectId id : set.ids()) {
-    if (!collect(id, {}, bodies)) return kvutPrintf(unequalScales), RTERROR;
-  }
-  return bodies.empty() ? RTNONE : RTNORM;
+  if (!checksFirst) ids = set.ids();
+  if (!haveEqualScales(ids)) return kvutPrintf(unequalScales), RTERROR;
+  return ids.isEmpty() ? RTNONE : RTNORM;
+}
+
+bool CKvSubInterfereCmd::check() {
+  const auto result = found_.check(first_, second_);
+  if (result == InterferenceSet::kOnlyOne) return kvutPrintf(onlyOne), false;
+  if (result == InterferenceSet::kFailed || !found_.pairCount()) return kvutPrintf(noneMeet), false;
+  return true;
 }
 
 int CKvSubInterfereCmd::execute() {
   if (shortVariable(L"TILEMODE", 1) != 1 && shortVariable(L"CVPORT") <= 1) return kvutPrintf(onlyInModel), RTNORM;
-  Bodies first, second;
-  if (const HostStatus status = select(askFirst, false, first); status != RTNORM) return RTCAN;
-  const HostStatus status = select(askSecond, true, second);
-  if (status != RTNORM && status != RTNONE) return status;
-  const bool isOneSet = second.empty();
-  if (isOneSet && first.size() < 2) return kvutPrintf(onlyOne), RTCAN;
+  OdDbDatabase& drawing = *curDatabase();
+  styles_ = {drawing.interfereVpVisStyle(), drawing.interfereObjVisStyle()};
+  if (select(false, first_) != RTNORM) return RTCAN;
+  if (const HostStatus status = select(true, second_); status != RTNORM && status != RTNONE) return status;
+  if (!check()) return RTCAN;
 
-  Bodies common;
-  std::set<size_t> firstInvolved, secondInvolved;
-  for (size_t i = 0; i < first.size(); ++i) {
-    const Bodies& others = isOneSet ? first : second;
-    for (size_t j = isOneSet ? i + 1 : 0; j < others.size(); ++j) {
-      OdDb3dSolid one, other;
-      bool meet = false;
-      std::unique_ptr<OdDb3dSolid> both;
-      if (one.setShape(first[i]) != eOk || other.setShape(others[j]) != eOk) return RTERROR;
-      if (one.checkInterference(other, true, meet, both) != eOk) return RTERROR;
-      if (!meet) continue;
-      common.push_back(both->shape());
-      firstInvolved.insert(i);
-      (isOneSet ? firstInvolved : secondInvolved).insert(j);
-    }
+  const OdDbObjectId style = styleOfCurrentViewport(), flat = findVisualStyleByType(OdGiVisualStyle::k2DWireframe);
+  if (style == flat) {
+    const OdDbObjectId chosen = styles_.viewport;
+    setViewportVisualStyleChecked(chosen ? chosen : findVisualStyleByType(OdGiVisualStyle::k3DWireframe));
   }
-  if (common.empty()) return kvutPrintf(noneMeet), RTCAN;
+  const bool isAdded = found_.addToDrawing();
+  if (isAdded) {
+    OdDbObjectIdArray all = first_;
+    for (OdDbObjectId id : second_) all.append(id);
+    zoomToObjects(all);
+    review();
+  }
+  if (style == flat) setViewportVisualStyleChecked(flat);
+  if (stylesChanged_)
+    drawing.setInterfereVpVisStyle(styles_.viewport), drawing.setInterfereObjVisStyle(styles_.objects);
+  return isAdded ? RTNORM : RTERROR;
+}
+
+void CKvSubInterfereCmd::report() const {
   kvutPrintf(L"\n");
-  isOneSet ? kvutPrintf(comparingOne, int(first.size()))
-           : kvutPrintf(comparingTwo, int(first.size()), int(second.size()));
-  kvutPrintf(firstCount, int(firstInvolved.size()));
-  kvutPrintf(secondCount, int(secondInvolved.size()));
-  kvutPrintf(pairCount, int(common.size()));
-  bool creates = false;
-  if (askYesNo(askCreate, false, creates) == RTCAN || !creates) return RTNORM;
-  for (const BodyShape& shape : common) {
-    auto solid = std::make_unique<OdDb3dSolid>();
-    solid->setShape(shape);
-    solid->setDatabaseDefaults();
-    appendEntityToCurrentSpace(std::move(solid));
+  found_.secondCount() ? kvutPrintf(comparingTwo, found_.firstCount(), found_.secondCount())
+                       : kvutPrintf(comparingOne, found_.firstCount());
+  const auto [first, second] = found_.involvedCounts();
+  kvutPrintf(firstCount, first);
+  kvutPrintf(secondCount, second);
+  kvutPrintf(pairCount, found_.pairCount());
+}
+
+void CKvSubInterfereCmd::stepThroughPairs(bool zooms) {
+  for (;;) {
+    kvedInitGet(0, stepOptions);
+    OdString answer;
+    const HostStatus status = kvedGetKword(askNext, answer);
+    if (status != RTNONE && (status != RTNORM || !equalNoCase(answer, L"Next"))) return;
+    found_.step(true, zooms);
   }
-  return RTNORM;
+}
+
+void CKvSubInterfereCmd::review() {
+  report();
+  bool creates = false, zooms = false;
+  if (askYesNo(askCreate, false, creates) != RTCAN && found_.pairCount() > 1 &&
+      askYesNo(askZoom, false, zooms) != RTCAN)
+    stepThroughPairs(zooms);
+  if (!creates) found_.deleteObjects();
+}
+
+class CKvInterfereCmd final : public CKvSubInterfereCmd {
+  const wchar_t* internalName() const override { return L"INTERFERECMD"; }
+  int execute() override;
+  void review() override { reviewInterference(found_); }
+  SelectionPrompts prompts(bool isSecond) const override;
+};
+
+SelectionPrompts CKvInterfereCmd::prompts(bool isSecond) const {
+  SelectionPrompts prompts;
+  prompts.add = isSecond ? askSecond : askFirstWithSettings, prompts.remove = askRemoved;
+  prompts.keywords = isSecond ? L"Nested checK Settings _ Nested checK Settings" : L"Nested Settings _ Nested Settings";
+  return prompts;
+}
+
+int CKvInterfereCmd::execute() {
+  if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return CKvSubInterfereCmd().execute();
+  return CKvSubInterfereCmd::execute();
 }
 
 ANNOUNCE_COMMAND(CKvSubInterfereCmd);
+ANNOUNCE_COMMAND(CKvInterfereCmd);
 
 }  // namespace

@@ -1,0 +1,178 @@
+#include "solidedit/interference.h"
+
+#include <set>
+
+#include "blocks/block_reference.h"
+#include "database/database.h"
+#include "editor/current_space.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "solids/solid3d.h"
+#include "view/view_fitting.h"
+
+namespace {
+
+using Visit = std::function<bool(const OdDb3dSolid&, const OdGeMatrix3d&)>;
+
+// False as soon as the visitor is, or a block can't be read.
+bool visitSolids(const OdDbBlockReference& reference, const OdGeMatrix3d& outer, const Visit& visit) {
+  const OdGeMatrix3d toWorld = outer * reference.blockTransform();
+  bool goesOn = true;
+  lmutads::travelBlockTableRecord(reference.blockTableRecord(), [&](OdDbEntity* part) {
+    if (!goesOn) return;
+    if (const auto* solid = castTo<OdDb3dSolid>(part)) goesOn = visit(*solid, toWorld);
+    if (const auto* nested = castTo<OdDbBlockReference>(part)) goesOn = visitSolids(*nested, toWorld, visit);
+  });
+  return goesOn;
+}
+
+bool areApart(const OdGeExtents3d& a, const OdGeExtents3d& b) {
+  return a.maxPoint.x < b.minPoint.x || b.maxPoint.x < a.minPoint.x || a.maxPoint.y < b.minPoint.y ||
+         b.maxPoint.y < a.minPoint.y || a.maxPoint.z < b.minPoint.z || b.maxPoint.z < a.minPoint.z;
+}
+
+}  // namespace
+
+OdDbObjectId PassingCopies::add(const OdDbEntity& part, const OdGeMatrix3d& toWorld, bool isVisible) {
+  std::unique_ptr<OdDbEntity> copy;
+  if (part.getTransformedCopy(toWorld, copy) != eOk) return {};
+  copy->setVisibility(isVisible ? OdDb::kVisible : OdDb::kInvisible);
+  const OdDbObjectId id = lmutads::postToDb(std::move(copy));
+  if (id) ids_.append(id);
+  return id;
+}
+
+void PassingCopies::erase() {
+  for (OdDbObjectId id : ids_)
+    if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) copy->erase();
+  ids_.clear();
+}
+
+bool holdsSolid(OdDbObjectId id) {
+  const auto entity = open<OdDbEntity>(id);
+  if (castTo<OdDb3dSolid>(entity.get())) return true;
+  const auto* reference = castTo<OdDbBlockReference>(entity.get());
+  return reference && !visitSolids(*reference, {}, [](const auto&, const auto&) { return false; });
+}
+
+bool InterferenceSet::expand(const OdDbObjectIdArray& ids, OdDbObjectIdArray& solids) {
+  for (OdDbObjectId id : ids) {
+    const auto entity = open<OdDbEntity>(id);
+    if (castTo<OdDb3dSolid>(entity.get())) solids.append(id);
+    const auto* reference = castTo<OdDbBlockReference>(entity.get());
+    if (!reference) continue;
+    const bool isCopied = visitSolids(*reference, {}, [&](const OdDb3dSolid& part, const OdGeMatrix3d& toWorld) {
+      const OdDbObjectId copy = copies_.add(part, toWorld, false);
+      if (copy) solids.append(copy);
+      return bool(copy);
+    });
+    if (!isCopied) return false;
+  }
+  return true;
+}
+
+InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, const OdDbObjectIdArray& second) {
+  OdDbObjectIdArray ones, others;
+  if (!expand(first, ones) || !expand(second, others)) return kFailed;
+  firstCount_ = ones.length(), secondCount_ = others.length();
+  const bool isOneSet = others.isEmpty();
+  if (isOneSet && ones.length() < 2) return kOnlyOne;
+
+  const OdDbObjectIdArray& partners = isOneSet ? ones : others;
+  const auto boxesOf = [](const OdDbObjectIdArray& ids) {
+    std::vector<OdGeExtents3d> boxes(ids.size());
+    for (size_t i = 0; i < ids.size(); ++i) open<OdDbEntity>(ids[i])->getGeomExtents(boxes[i]);
+    return boxes;
+  };
+  const auto boxes = boxesOf(ones), partnerBoxes = isOneSet ? boxes : boxesOf(others);
+  for (size_t i = 0; i < ones.size(); ++i) {
+    for (size_t j = isOneSet ? i + 1 : 0; j < partners.size(); ++j) {
+      if (areApart(boxes[i], partnerBoxes[j])) continue;
+      bool meet = false;
+      std::unique_ptr<OdDb3dSolid> common;
+      const auto one = open<OdDb3dSolid>(ones[i]), other = open<OdDb3dSolid>(partners[j]);
+      if (one->checkInterference(*other, true, meet, common) != eOk) return kFailed;
+      if (meet) pairs_.push_back({ones[i], partners[j], {}, common->shape()});
+    }
+  }
+  return kChecked;
+}
+
+std::pair<int, int> InterferenceSet::involvedCounts() const {
+  std::set<OdDbObjectId> first, second;
+  for (const Pair& pair : pairs_) {
+    first.insert(pair.first);
+    (secondCount_ ? second : first).insert(pair.second);
+  }
+  return {int(first.size()), int(second.size())};
+}
+
+bool InterferenceSet::addToDrawing() {
+  OdDbDatabase& drawing = *curDatabase();
+  isInDrawing_ = true;
+  for (Pair& pair : pairs_) {
+    auto solid = std::make_unique<OdDb3dSolid>();
+    solid->setDatabaseDefaults();
+    solid->setColor(drawing.interfereColor());
+    if (solid->setShape(pair.common) == eOk) pair.object = lmutads::postToDb(std::move(solid));
+    if (!pair.object) return deleteObjects(), false;
+  }
+  return true;
+}
+
+void InterferenceSet::deleteObjects() {
+  if (!isInDrawing_) return;
+  clearHighlight();
+  for (const Pair& pair : pairs_)
+    if (auto object = open<OdDbEntity>(pair.object, OdDb::kForWrite, kOpenOnLockedLayer)) object->erase();
+  pairs_.clear();
+  copies_.erase();
+  isInDrawing_ = false;
+}
+
+void InterferenceSet::step(bool forward, bool zooms) {
+  if (pairs_.empty() || !isInDrawing_) return;
+  const int last = pairCount() - 1;
+  const bool isRound = current_ == (forward ? last : 0);
+  if (zooms && isRound) {
+    clearHighlight();
+    current_ = -1;
+  } else {
+    current_ = isRound || current_ < 0 ? (forward ? 0 : last) : current_ + (forward ? 1 : -1);
+    highlight(pairs_[size_t(current_)]);
+  }
+  if (!zooms) return;
+  OdDbObjectIdArray seen;
+  for (int i = 0; i <= last; ++i)
+    if (current_ < 0 || i == current_) seen.append(pairs_[size_t(i)].first), seen.append(pairs_[size_t(i)].second);
+  zoomToObjects(seen);
+}
+
+void InterferenceSet::highlight(const Pair& pair) {
+  clearHighlight();
+  highlighted_ = highlightsPairs ? OdDbObjectIdArray{pair.first, pair.second} : OdDbObjectIdArray{pair.object};
+  for (OdDbObjectId id : highlighted_) {
+    if (copies_.ids().contains(id))
+      open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setVisibility(OdDb::kVisible);
+    kvedRedraw(id, 3);
+  }
+}
+
+void InterferenceSet::clearHighlight() {
+  for (OdDbObjectId id : highlighted_) {
+    if (id.isErased()) continue;
+    kvedRedraw(id, 4);
+    if (copies_.ids().contains(id))
+      open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setVisibility(OdDb::kInvisible);
+  }
+  highlighted_.clear();
+}
+
+void zoomToObjects(const OdDbObjectIdArray& ids) {
+  OdGeExtents3d all;
+  for (OdDbObjectId id : ids) {
+    OdGeExtents3d box;
+    if (const auto entity = open<OdDbEntity>(id); entity && entity->getGeomExtents(box) == eOk) all.addExt(box);
+  }
+  if (all.isValid()) zoomToBox(all);
+}
