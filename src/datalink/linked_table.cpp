@@ -150,16 +150,6 @@ std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record)
   return table;
 }
 
-std::unique_ptr<OdDbTable> createTableFromFile(const OdString& file) {
-  DataLinkRecord record;
-  record.name = record.sourcePath = file;
-  record.sheets = loadSheetList(file);
-  if (record.sheets.empty()) return nullptr;
-  record.sheetName = record.sheets.front().name;
-  record.setRangeToSheet();
-  return createTableFromDataLink(record);
-}
-
 void placeNewTable(OdDbTable& table, const OdGePoint3d& place) {
   table.setNormal(ucsNormalVector());
   table.setPosition(place);

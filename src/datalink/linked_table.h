@@ -6,7 +6,6 @@
 
 // A free table; null when the workbook can't be read. Its link is that of the record.
 std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record);
-std::unique_ptr<OdDbTable> createTableFromFile(const OdString& file);  // of its first sheet
 void placeNewTable(OdDbTable& table, const OdGePoint3d& place);        // along the X axis of the UCS
 
 // Links cells of a table that weren't linked, or fills linked ones anew. Other things make way. False: nothing changed.

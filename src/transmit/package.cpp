@@ -9,6 +9,7 @@
 #include "database/external_references.h"
 #include "database/styles/material.h"
 #include "database/symbol_tables.h"
+#include "datalink/link_record.h"
 #include "entities/light.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
@@ -153,8 +154,7 @@ void Packer::redirect(OdDbDatabase& drawing, const PackageFile& needed, const Od
     case PackageFile::kDataLink:
       eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](OdDbDataLink& link) {
         const OdString& connection = link.connectionString();
-        const size_t end = std::min(connection.find(L'!'), connection.size());
-        if (isMeant(connection.substr(0, end))) link.setConnectionString(newName + connection.substr(end));
+        if (isMeant(connection.substr(0, connection.find(L'!')))) updateDataLinkFilePath(link, newName);
       });
       break;
     case PackageFile::kTexture:
