@@ -48,7 +48,7 @@ enum Command {
 };
 constexpr std::pair<int, ReferenceKind> attachCommands[] = {
     {32804, kDrawing}, {32805, kRasterImage}, {32806, kDwf}, {32807, kDgn}, {32852, kPdf}};
-constexpr int titleHeight = 24;
+constexpr int titleHeight = 40;
 constexpr uintptr_t fileWatch = 1;
 
 CKvXRefControlPanel* palette = nullptr;
