@@ -3,10 +3,12 @@
 #include "database/database.h"
 #include "datalink/cell_value.h"
 #include "editor/command_stack.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/text_editing.h"
+#include "editor/views.h"
 #include "prompts/refusals.h"
 #include "table/formula_text.h"
 #include "text/object_texts.h"
@@ -85,6 +87,36 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   table.setContents(row, column, std::move(contents));
 }
 
+// A cell that is edited is in sight; afterwards the view is what it was.
+class CellInSight {
+ public:
+  CellInSight(OdDbObjectId table, int row, int column) : before_(currentView()) {
+    OdGePoint3dArray corners;
+    if (open<OdDbTable>(table)->getCellExtents(row, column, corners) != eOk) return;
+    OdGeExtents3d cell;
+    for (const OdGePoint3d& corner : corners) cell.addPoint(lmutads::kvdbWcs2Dcs(corner));
+    const double up = before_.height / 2, across = up * currentAspect();
+    const OdGePoint2d& center = before_.center;
+    const OdGePoint3d low = cell.minPoint, high = cell.maxPoint;
+    if (low.x >= center.x - across && high.x <= center.x + across && low.y >= center.y - up &&
+        high.y <= center.y + up) {
+      return;
+    }
+    ViewState view = before_;
+    view.center = {(low.x + high.x) / 2, (low.y + high.y) / 2};
+    isMoved_ = setCurrentView(view) == RTNORM;
+  }
+  CellInSight(const CellInSight&) = delete;
+  CellInSight& operator=(const CellInSight&) = delete;
+  ~CellInSight() {
+    if (isMoved_) setCurrentView(before_);
+  }
+
+ private:
+  const ViewState before_;
+  bool isMoved_ = false;
+};
+
 }  // namespace
 
 bool cellUnder(const OdGePoint3d& point, PickedCell& cell) {
@@ -122,6 +154,7 @@ HostStatus editCellText(OdDbObjectId id, int row, int column, const CellTextEdit
       text = content.type == TableContent::kField ? textOfFormula(content.field, id) : content.value.editText();
     }
   }
+  const CellInSight sight(id, row, column);
   while (true) {
     if (lmutads::isCalledLispOrArx()) {
       if (kvedGetStringB(true, askText, text, 1023) != RTNORM || text.empty()) return RTCAN;
