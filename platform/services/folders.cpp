@@ -23,6 +23,7 @@ OdString builtInSetting(std::wstring_view name) {
   if (equalNoCase(name, L"TemplatePath")) return joinPath(kvutGetAppDataDir(), L"Template");
   if (equalNoCase(name, L"PrinterStyleSheetDir")) return joinPath(kvutGetAppDataDir(), L"PrintStyle");
   if (equalNoCase(name, L"PrinterConfigDir")) return joinPath(kvutGetAppDataDir(), L"PrintConfig");
+  if (equalNoCase(name, L"ToolPalettePath")) return joinPath(kvutGetAppDataDir(), L"ToolPalette");
   if (equalNoCase(name, L"TARN")) return joinPath(kvutGetAppDataDir(), L"Support");
   if (equalNoCase(name, L"TARNDRV")) return visiblePath(resourceFolder());
   return {};

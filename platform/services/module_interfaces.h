@@ -48,3 +48,16 @@ class CLmXrefSerivce : public CLmUnknown {
   virtual bool checkUnresolvedReferences(OdDbDatabase* drawing, bool quiet) = 0;
   virtual bool reloadReferences(const OdDbObjectIdArray& blocks) = 0;
 };
+
+// Tools that insert blocks, in the Tool Palettes window. The drawing may be any that is open.
+class CLmTcBlockManager : public CLmUnknown {
+ public:
+  virtual bool createPaletteFromBlocks(OdDbDatabase* drawing, const std::vector<OdString>& names,
+                                       const OdString& paletteName) = 0;
+  virtual bool createPaletteFromDatabase(OdDbDatabase* drawing, const OdString& paletteName) = 0;
+  virtual bool createPaletteFromFile(const OdString& path) = 0;  // called after the file
+  // In the palette that shows.
+  virtual bool addBlockTool(OdDbDatabase* drawing, const OdString& name, const OdString& layer, double scale,
+                            double rotation) = 0;
+  virtual bool addBlockTools(OdDbDatabase* drawing, const std::vector<OdString>& names, int index) = 0;  // -1: the end
+};

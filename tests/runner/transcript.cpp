@@ -5,6 +5,7 @@
 #include <span>
 #include <sstream>
 
+#include "core/path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -17,6 +18,7 @@
 #include "host/drawings.h"
 #include "host/lines.h"
 #include "object_line.h"
+#include "services/folders.h"
 #include "windows/cwnd.h"
 #include "windows/driver.h"
 #include "windows/resources.h"
@@ -318,6 +320,7 @@ bool runTranscript(const std::string& path) {
   ScratchFolder folder(file);
   showCommandLine([&](const OdString& text) { transcript.hear(text); });
   takeLinesFrom([&](std::string& line) { return transcript.next(line); });
+  kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // the other tests have theirs
   newDrawing();
   const std::optional<Difference> failed = transcript.run();
   if (!failed) return true;

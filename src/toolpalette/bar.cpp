@@ -1,0 +1,469 @@
+// The Tool Palettes window, and the commands that show it and run its tools.
+#include "app/command.h"
+#include "core/path.h"
+#include "database/database.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/selection.h"
+#include "graphics/image_file.h"
+#include "services/palette_set.h"
+#include "toolpalette/block_manager.h"
+#include "toolpalette/block_tool.h"
+#include "toolpalette/command_tool.h"
+#include "toolpalette/dialogs.h"
+#include "toolpalette/pane.h"
+#include "toolpalette/tabs.h"
+#include "windows/device_context.h"
+#include "windows/file_dialog.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+
+namespace {
+
+constexpr Text moveUp{23040, L"上移(&U)"}, moveDown{23041, L"下移(&W)"}, viewOptions{23042, L"视图选项(&V)..."},
+    newPalette{23043, L"新建 选项板(&N)"}, deletePalette{23044, L"删除 选项板(&D)"},
+    renamePalette{23045, L"重命名 选项板(&E)"}, pasteTool{23046, L"粘贴(&P)"}, customize{23049, L"自定义选项板(&Z)..."},
+    cut{23050, L"剪切(&T)"}, copy{23051, L"复制(&C)"}, remove{23052, L"删除(&D)"}, rename{23053, L"重命名(&N)"},
+    commands{23055, L"自定义命令(&O)..."}, closeWindow{23035, L"关闭"}, allPalettes{23036, L"所有选项板"},
+    properties{23031, L"特性(&R)..."}, chooseImage{230551, L"指定图像..."}, dropImage{230052, L"删除指定的图像"},
+    sortBy{48003, L"排序(&S)"}, byName{48001, L"名称(&N)"}, byType{48002, L"类型(&T)"};
+constexpr Text newName{9045, L"新建 工具选项板"}, imageTitle{230053, L"选择图像文件"},
+    confirmTitle{23039, L"确认 选项板 删除"}, askDeleteTool{23081, L"要删除工具“%s”吗？"};
+constexpr Text askDeletePalette{9046,
+                                L"确实要删除\"%s\"选项板吗？\r\n此删除操作是永久性的，被删除的选项板将无法恢复。"};
+constexpr Text readOnly{-1, L"The tool palettes are read-only."};
+constexpr Text notAdded{-1, L"\nNo tool can be made of %s.\n"};
+
+enum {
+  kPane = 1,
+  kTabs = 2,
+  kMoveUp = 100,
+  kMoveDown,
+  kViewOptions,
+  kNewPalette,
+  kDeletePalette,
+  kRenamePalette,
+  kCut,
+  kCopy,
+  kPaste,
+  kDelete,
+  kRename,
+  kCustomize,
+  kProperties,
+  kClose = 115,
+  kCommands,
+  kSortByName,
+  kSortByType,
+  kChooseImage,
+  kDropImage,
+  kAddSelected,
+  kFirstTab = 200,
+  kFirstGroup = 400,
+  kMostListed = 100
+};
+
+OdString& currentToolId() {  // of the tool that was clicked last
+  static OdString id;
+  return id;
+}
+
+class CXToolPaletteBar;
+CXToolPaletteBar* toolPalettes = nullptr;
+
+class CXToolPaletteBar final : public CKvRxPaletteSet {
+ public:
+  CXToolPaletteBar() { toolPalettes = this; }
+  ~CXToolPaletteBar() override {
+    toolPalettes = nullptr;
+    closeScheme();
+  }
+  bool renameCurrent();
+
+ private:
+  int OnCreate() override;
+  void OnSize(UINT type, int width, int height) override;
+  void SetSysState(bool shown) override;
+  BOOL OnEraseBkgnd(CDC& dc) override {
+    dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_BTNFACE));
+    return TRUE;
+  }
+  CXToolPane& pane() const { return *Window::of<CXToolPane>(pane_.m_hWnd); }
+  CXToolTabCtrl& tabs() const { return *Window::of<CXToolTabCtrl>(tabs_.m_hWnd); }
+
+  static std::vector<YbTcPalette*> palettes() { return getScheme().shownList().itemsOf<YbTcPalette>(); }
+  static YbTcTool* toolAt(int index);
+  void refresh();
+  void changedElsewhere();
+  void keep();  // shows what has changed, and saves it
+
+  void openPaneMenu(int tool, CPoint at);
+  void openTabsMenu(CXToolTabCtrl::MenuKind kind, int tab, CPoint at);
+  void addGroups(CMenu& menu, const YbTcCatalog& in);
+  void act(int command);
+  void actOnTool(int command, YbTcTool& tool);
+
+  void run(YbTcTool* tool);
+  void selectTab(int tab);
+  void place(const OdString& id, int index);
+  void draggedOut(const OdString& id, CPoint at);
+  int tabAt(CPoint onScreen) const;
+  void makePalette();
+  void deleteShownPalette();
+  void changeView();
+  void addFiles(const DroppedFiles& files, int index);
+  void addTool(std::unique_ptr<YbTcTool> tool, int index = -1);
+  static bool isRefused();
+
+  CWnd pane_, tabs_;
+  int menuItem_ = -1;  // the tool or tab that a menu was opened on
+  std::vector<YbTcCatalog*> groups_;
+  bool isStale_ = true;
+};
+
+YbTcTool* CXToolPaletteBar::toolAt(int index) {
+  YbTcPalette* palette = getScheme().shownPalette();
+  return palette ? dynamic_cast<YbTcTool*>(palette->itemAt(index)) : nullptr;
+}
+
+int CXToolPaletteBar::OnCreate() {
+  if (const int failed = CKvRxPaletteSet::OnCreate()) return failed;
+  const DWORD shown = WS_CHILD | WS_VISIBLE | WS_TABSTOP;
+  pane_.Create(L"ToolPane", L"", shown, {0, 0, 100, 100}, this, kPane, WS_EX_ACCEPTFILES);
+  tabs_.Create(L"ToolTabs", L"", shown, {0, 0, 20, 100}, this, kTabs);
+  pane().name = L"Tools", tabs().name = L"Palettes";
+  pane().run = [this](int tool) { run(toolAt(tool)); };
+  pane().openMenu = [this](int tool, CPoint at) { openPaneMenu(tool, at); };
+  pane().renamed = [this](int tool, const OdString& name) {
+    if (YbTcTool* renamed = toolAt(tool)) renamed->setName(name.left(255)), keep();
+  };
+  pane().placed = [this](const OdString& id, int index) { place(id, index); };
+  pane().draggedOver = [this](CPoint at) {
+    if (const int tab = tabAt(at); tab >= 0) selectTab(tab);
+  };
+  pane().draggedOut = [this](const OdString& id, CPoint at) { draggedOut(id, at); };
+  pane().filesDropped = [this](const DroppedFiles& files, int index) { addFiles(files, index); };
+  pane().paste = [this] { act(kPaste); };
+  tabs().chosen = [this](int tab) { selectTab(tab); };
+  tabs().openMenu = [this](CXToolTabCtrl::MenuKind kind, int tab, CPoint at) { openTabsMenu(kind, tab, at); };
+  OnSize(0, 0, 0);
+  return 0;
+}
+
+void CXToolPaletteBar::OnSize(UINT type, int width, int height) {
+  CKvRxPaletteSet::OnSize(type, width, height);
+  if (!tabs_.m_hWnd) return;
+  const CRect all = GetClientRect();
+  const int across = tabs().thickness();
+  tabs_.MoveWindow({0, 0, across, all.Height()});
+  pane_.MoveWindow({across + 1, 0, std::max(all.Width(), across + 2), all.Height()});
+}
+
+void CXToolPaletteBar::SetSysState(bool shown) {
+  if (!shown) return;
+  getScheme().followFolder();
+  getScheme().onChange = [this] { changedElsewhere(); };
+  isStale_ = true;
+  refresh();
+}
+
+void CXToolPaletteBar::changedElsewhere() {
+  if (std::exchange(isStale_, true)) return;
+  runLater([] {
+    if (toolPalettes) toolPalettes->refresh();
+  });
+}
+
+void CXToolPaletteBar::refresh() {
+  if (!std::exchange(isStale_, false) || !pane_.m_hWnd) return;
+  YbTcPalette* shown = getScheme().shownPalette();
+  std::vector<OdString> names;
+  int current = -1;
+  for (const YbTcPalette* palette : palettes()) {
+    if (palette == shown) current = int(names.size());
+    names.push_back(palette->name());
+  }
+  tabs().show(names, current);
+  pane().show(shown);
+}
+
+void CXToolPaletteBar::keep() {
+  refresh();
+  getScheme().saveCatalogFile();
+}
+
+// ---- Menus ----
+
+void CXToolPaletteBar::openPaneMenu(int tool, CPoint at) {
+  menuItem_ = tool;
+  CMenu menu;
+  if (const YbTcTool* on = toolAt(tool)) {
+    menu.AppendMenu(kCut, cut), menu.AppendMenu(kCopy, copy);
+    menu.AppendSeparator();
+    menu.AppendMenu(kDelete, remove), menu.AppendMenu(kRename, rename);
+    menu.AppendSeparator();
+    menu.AppendMenu(kChooseImage, chooseImage);
+    if (on->hasCustomImage()) menu.AppendMenu(kDropImage, dropImage);
+    menu.AppendSeparator();
+    menu.AppendMenu(kProperties, properties);
+  } else {
+    menu.AppendMenu(kViewOptions, viewOptions);
+    CMenu& sorting = menu.AppendSubMenu(sortBy);
+    sorting.AppendMenu(kSortByName, byName), sorting.AppendMenu(kSortByType, byType);
+    menu.AppendSeparator();
+    if (toolClipboard::canPaste()) menu.AppendMenu(kPaste, pasteTool);
+    if (!selectedBlocks().empty()) menu.AppendMenu(kAddSelected, L"&Add Selected Blocks");
+    if (toolClipboard::canPaste() || !selectedBlocks().empty()) menu.AppendSeparator();
+    menu.AppendMenu(kNewPalette, newPalette);
+    if (palettes().size() > 1) menu.AppendMenu(kDeletePalette, deletePalette);
+    menu.AppendMenu(kRenamePalette, renamePalette);
+    menu.AppendSeparator();
+    menu.AppendMenu(kCustomize, customize), menu.AppendMenu(kCommands, commands);
+  }
+  act(menu.TrackPopupMenu(at, this));
+}
+
+void CXToolPaletteBar::addGroups(CMenu& menu, const YbTcCatalog& in) {
+  for (YbTcCatalog* group : in.itemsOf<YbTcCatalog>()) {
+    if (!group->itemsOf<YbTcPalette>().empty() && groups_.size() < kMostListed) {
+      const int id = kFirstGroup + int(groups_.size());
+      OdString name = group->name();
+      name.replace(L"&", L"&&");
+      menu.AppendMenu(id, name);
+      menu.CheckMenuItem(id, group == getScheme().activeCatalog());
+      groups_.push_back(group);
+    }
+    if (!group->itemsOf<YbTcCatalog>().empty()) addGroups(menu.AppendSubMenu(group->name()), *group);
+  }
+}
+
+void CXToolPaletteBar::openTabsMenu(CXToolTabCtrl::MenuKind kind, int tab, CPoint at) {
+  menuItem_ = tab;
+  CMenu menu;
+  if (kind == CXToolTabCtrl::kTabMenu) {
+    menu.AppendMenu(kMoveUp, moveUp), menu.AppendMenu(kMoveDown, moveDown);
+    menu.EnableMenuItem(kMoveUp, tab > 0);
+    menu.EnableMenuItem(kMoveDown, tab + 1 < int(palettes().size()));
+    menu.AppendSeparator();
+    menu.AppendMenu(kViewOptions, viewOptions);
+    menu.AppendSeparator();
+    menu.AppendMenu(kNewPalette, newPalette);
+    if (palettes().size() > 1) menu.AppendMenu(kDeletePalette, deletePalette);
+    menu.AppendMenu(kRenamePalette, renamePalette);
+  } else if (kind == CXToolTabCtrl::kListMenu) {
+    const int first = tabs().firstShown(), end = first + tabs().countShown();
+    for (int i = 0; i < std::min(int(palettes().size()), int(kMostListed)); ++i) {
+      if (i && (i == first || i == end)) menu.AppendSeparator();
+      OdString name = palettes()[size_t(i)]->name();
+      name.replace(L"&", L"&&");
+      menu.AppendMenu(kFirstTab + i, name);
+    }
+  } else {
+    menu.AppendMenu(kClose, closeWindow);
+    menu.AppendMenu(kNewPalette, newPalette);
+    menu.AppendMenu(kCustomize, customize), menu.AppendMenu(kCommands, commands);
+    menu.AppendSeparator();
+    groups_.clear();
+    addGroups(menu, getScheme().rootCatalog());
+    groups_.push_back(nullptr);
+    const int all = kFirstGroup + int(groups_.size()) - 1;
+    menu.AppendMenu(all, allPalettes);
+    menu.CheckMenuItem(all, !getScheme().activeCatalog());
+  }
+  act(menu.TrackPopupMenu(at, this));
+}
+
+bool CXToolPaletteBar::isRefused() {
+  if (!getScheme().isReadOnly()) return false;
+  KvUiMessageBox(nullptr, readOnly, MB_ICONEXCLAMATION);
+  return true;
+}
+
+void CXToolPaletteBar::act(int command) {
+  if (!command) return;
+  YbTcScheme& scheme = getScheme();
+  if (command >= kFirstGroup && command < kFirstGroup + int(groups_.size())) {
+    scheme.setActiveCatalog(groups_[size_t(command - kFirstGroup)]);
+    return keep();
+  }
+  if (command >= kFirstTab && command < kFirstGroup) return selectTab(command - kFirstTab);
+  YbTcPalette* palette = scheme.shownPalette();
+  if (command == kClose) return ShowPane(false, true, false);
+  if (command == kNewPalette) return makePalette();
+  if (command == kCustomize) return customizePalettes(), keep();
+  if (!palette) return;
+  if (command == kMoveUp || command == kMoveDown) {
+    const auto all = palettes();
+    const size_t to = size_t(menuItem_ + (command == kMoveUp ? -1 : 1));
+    if (to < all.size()) scheme.shownList().moveTo(all[size_t(menuItem_)], scheme.shownList().indexOf(all[to]));
+  }
+  if (command == kViewOptions) changeView();
+  if (command == kDeletePalette) deleteShownPalette();
+  if (command == kRenamePalette) return void(renameCurrent());
+  if (command == kSortByName || command == kSortByType) palette->sortItems(command == kSortByType);
+  if (command == kPaste && toolClipboard::canPaste()) addTool(toolClipboard::paste());
+  if (command == kCommands) addTool(askForCommandTool());
+  if (command == kAddSelected) {
+    for (OdDbObjectId block : selectedBlocks()) addBlockTool(*palette, block, -1);
+  }
+  YbTcTool* tool = toolAt(menuItem_);
+  if (tool && command == kRename) return pane().rename(menuItem_);
+  if (tool) actOnTool(command, *tool);
+  keep();
+}
+
+void CXToolPaletteBar::actOnTool(int command, YbTcTool& tool) {
+  if (command == kCut || command == kCopy) toolClipboard::copy(tool, command == kCut);
+  if (command == kProperties) editToolProperties(tool);
+  if (command == kDropImage) tool.removeCustomImage();
+  if (command == kDelete &&
+      KvUiMessageBox(nullptr, formatText(askDeleteTool, tool.name()).c_str(), MB_OKCANCEL | MB_ICONQUESTION) == IDOK)
+    return void(tool.parent()->deleteItem(&tool));
+  OdResBufList files;
+  if (command != kChooseImage ||
+      kvedGetFileNavDialog(imageTitle, L"", L"bmp;jpg;gif;png;tif", imageTitle, 0, files) != RTNORM || files.empty())
+    return;
+  Pixels picture;
+  ImageInfo info;
+  const bool isKept =
+      loadImage(files[0].text(), picture, info) && tool.setCustomImage(std::make_shared<Pixels>(picture));
+  if (!isKept)
+    KvUiMessageBox(nullptr, formatText(L"%s can't be used as a picture.", files[0].text()).c_str(), MB_ICONEXCLAMATION);
+}
+
+// ---- What they do ----
+
+void CXToolPaletteBar::run(YbTcTool* tool) {
+  if (!tool) return;
+  currentToolId() = tool->id();
+  if (dynamic_cast<YbTcBlockTool*>(tool))
+    kvedMenuMacro(L"^C^C^C_EXECUTETOOL;");
+  else
+    tool->execute();
+}
+
+void CXToolPaletteBar::selectTab(int tab) {
+  const auto all = palettes();
+  if (tab < 0 || tab >= int(all.size()) || all[size_t(tab)] == getScheme().shownPalette()) return;
+  getScheme().shownList().setActiveChild(all[size_t(tab)]);
+  keep();
+}
+
+int CXToolPaletteBar::tabAt(CPoint onScreen) const { return tabs().hit(onScreen - tabs().screenOrigin()); }
+
+void CXToolPaletteBar::place(const OdString& id, int index) {
+  auto* tool = dynamic_cast<YbTcTool*>(getScheme().findById(id));
+  YbTcPalette* palette = getScheme().shownPalette();
+  if (!tool || !palette || !tool->parent()) return;
+  const int from = palette->indexOf(tool);
+  if (from >= 0)
+    palette->moveTo(tool, std::min(index > from ? index - 1 : index, palette->itemCount() - 1));
+  else
+    palette->insertItem(index, tool->parent()->takeItem(tool));
+  keep();
+}
+
+void CXToolPaletteBar::draggedOut(const OdString& id, CPoint at) {
+  if (tabAt(at) >= 0) return place(id, getScheme().shownPalette() ? getScheme().shownPalette()->itemCount() : 0);
+  if (!GetWindowRect().PtInRect(at)) run(dynamic_cast<YbTcTool*>(getScheme().findById(id)));  // into the drawing
+}
+
+void CXToolPaletteBar::makePalette() {
+  YbTcCategory& list = getScheme().shownList();
+  YbTcPalette* made = getScheme().insertPalette(list.indexOf(getScheme().shownPalette()), newName);
+  list.setActiveChild(made);
+  keep();
+  renameCurrent();
+}
+
+void CXToolPaletteBar::deleteShownPalette() {
+  YbTcPalette* palette = getScheme().shownPalette();
+  if (!palette || palettes().size() < 2) return;
+  const OdString question = formatText(askDeletePalette, palette->name());
+  if (!getScheme().activeCatalog() &&
+      KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2) != IDOK)
+    return;
+  getScheme().removePalette(palette);
+}
+
+bool CXToolPaletteBar::renameCurrent() {
+  YbTcPalette* palette = getScheme().shownPalette();
+  if (!IsWindowVisible() || !palette) return false;
+  CRect place = tabs().revealItem(tabs().current());
+  place = {2, place.CenterPoint().y - 10, std::max(pane().frame.Width() - 20, 100), place.CenterPoint().y + 10};
+  pane().editText(place, palette->name(), [this, id = palette->id()](const wchar_t* typed) {
+    auto* renamed = dynamic_cast<YbTcPalette*>(getScheme().findById(id));
+    if (renamed && typed && *typed) renamed->setName(OdString(typed).left(255)), keep();
+  });
+  return true;
+}
+
+void CXToolPaletteBar::changeView() {
+  YbTcPalette* palette = getScheme().shownPalette();
+  CXViewOptionDlg dialog(*palette);
+  if (dialog.DoModal() != IDOK) return;
+  const std::vector<YbTcPalette*> changed =
+      dialog.scope ? getScheme().paletteTab().itemsOf<YbTcPalette>() : std::vector<YbTcPalette*>{palette};
+  for (YbTcPalette* each : changed)
+    each->setViewMode(dialog.mode), each->setImageSize(dialog.imageSize, dialog.imageSize);
+}
+
+void CXToolPaletteBar::addTool(std::unique_ptr<YbTcTool> tool, int index) {
+  if (YbTcPalette* palette = getScheme().shownPalette()) palette->insertItem(index, std::move(tool));
+}
+
+// Each drawing becomes a tool that inserts all of it.
+void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
+  if (isRefused()) return;
+  for (const OdString& path : files.paths) {
+    auto tool = std::make_unique<YbTcBlockTool>(getScheme());
+    if (equalNoCase(fileExtension(path), L".dwg") && tool->initFromDrawingFile(path))
+      addTool(std::move(tool), index++);
+    else
+      kvutPrintf(notAdded, path);
+  }
+  keep();
+}
+
+ANNOUNCE_CLASS(CXToolPaletteBar, CKvRxPaletteSet);
+
+bool renamePalettes() { return toolPalettes && toolPalettes->renameCurrent(); }
+ANNOUNCE(renamePalettes);
+
+// ---- Commands ----
+
+class CKvToolpalettesCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"toolpalettes"; }
+  int execute() override {
+    if (toolPalettes && !toolPalettes->isVisible()) toolPalettes->ShowPane(true, true);
+    return RTNORM;
+  }
+};
+
+class CKvToolpalettescloseCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"toolpalettesclose"; }
+  int execute() override {
+    if (toolPalettes && toolPalettes->isVisible()) toolPalettes->ShowPane(false, true, false);
+    return RTNORM;
+  }
+};
+
+// Runs the tool that was clicked last.
+class CKvExecutetoolCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"executetool"; }
+  int execute() override {
+    if (currentToolId().empty()) return RTNORM;
+    const auto* tool = dynamic_cast<YbTcTool*>(getScheme().findById(currentToolId()));
+    // A copy: the user may delete the tool while the command waits for him.
+    const auto copy = tool ? YbTcObject::clone(*tool, getScheme(), true) : nullptr;
+    if (copy) static_cast<YbTcTool&>(*copy).execute();
+    return RTNORM;
+  }
+};
+
+ANNOUNCE_COMMAND(CKvToolpalettesCmd);
+ANNOUNCE_COMMAND(CKvToolpalettescloseCmd);
+ANNOUNCE_COMMAND(CKvExecutetoolCmd);
+
+}  // namespace

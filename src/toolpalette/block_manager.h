@@ -1,0 +1,10 @@
+// Tools made of the blocks of drawings.
+#pragma once
+#include "database/id.h"
+#include "toolpalette/scheme.h"
+
+// With the layer of its reference in the current drawing, when there is just one. False: none can be made.
+bool addBlockTool(YbTcPalette& palette, OdDbObjectId block, int index);
+std::vector<OdDbObjectId> selectedBlocks();  // whose references are selected now, each once
+// Those that a user can insert.
+std::vector<OdDbObjectId> blocksOf(const OdDbDatabase& drawing);

@@ -1,0 +1,283 @@
+#include "toolpalette/block_tool.h"
+
+#include "annotation/annotative.h"
+#include "block/insertion.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/filer.h"
+#include "edit/explode.h"
+#include "editor/document.h"
+#include "entities/previews.h"
+#include "toolpalette/scheme.h"
+#include "toolpalette/tool_rows.h"
+
+namespace {
+
+constexpr Text noFile{23058, L"\n找不或无法打开定义块的文件: %s\n"}, isThere{23057, L"\n忽略块 %s 的重复定义。"};
+constexpr Text insert{23061, L"插入"}, nameRow{23067, L"名称"}, fileRow{23068, L"源文件"}, scaleRow{23069, L"比例"},
+    auxiliaryRow{23070, L"辅助比例"}, rotationRow{23071, L"旋转角度"}, askRow{23072, L"提示指定旋转角度"},
+    explodeRow{23073, L"分解"}, none{23074, L"无"}, dimensionScale{23075, L"标注比例"};
+constexpr Text general{23060, L"基本"}, colorRow{23062, L"颜色"}, layerRow{23063, L"图层"}, linetypeRow{23064, L"线型"},
+    weightRow{23066, L"线宽"}, transparencyRow{40127, L"透明度"};
+
+// Puts the block where the user wants it, with the properties of the tool.
+class CLmCmdExecutetool final : public CKvInsertBlockRefJig {
+ public:
+  explicit CLmCmdExecutetool(std::function<void(OdDbEntity&)> prepare) : prepare_(std::move(prepare)) {
+    suppressUnitsMessage();
+  }
+
+ private:
+  bool beforeAppend() override { return prepare_(*reference_), true; }
+  const InsertionQuestions& questions() const override {
+    static const InsertionQuestions own = [this] {
+      InsertionQuestions q = CKvInsertBlockRefJig::questions();
+      q.point = {23096, L"\n指定插入点或 [基点(B)/比例(S)/X/Y/Z/旋转(R)]:"};
+      q.pointOptions = {35050,
+                        L"Basepoint Scale Xscale Yscale Zscale Rotate _Basepoint Scale Xscale Yscale Zscale Rotate"};
+      q.order = {kBasepoint, kAllAxes, kXAxis, kYAxis, kZAxis, kRotate};
+      q.scales[kAllAxes - 1] = {23098, L"\n指定 XYZ 轴的比例因子 <1>: "};
+      q.scales[kXAxis - 1] = {23099, L"\n指定 X 比例因子 <1>:"};
+      q.scales[kYAxis - 1] = {23100, L"\n指定 Y 比例因子 <1>:"};
+      q.scales[kZAxis - 1] = {23101, L"\n指定 Z 比例因子 <1>:"};
+      q.rotation = q.finalRotation = {23102, L"\n指定旋转角度 <0>: "};
+      return q;
+    }();
+    return own;
+  }
+
+  std::function<void(OdDbEntity&)> prepare_;
+};
+
+bool isByName(const OdString& name) { return equalNoCase(name, L"ByLayer") || equalNoCase(name, L"ByBlock"); }
+
+}  // namespace
+
+OdString YbTcBlockTool::sourceFolder() const { return joinPath(scheme().folder(), L"SourceCache"); }
+
+// ---- Made from blocks and drawings ----
+
+bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block || block->isFromExternalReference() || !createFolder(sourceFolder())) return false;
+  const HBITMAP small = previewOf(id, 32, 32, 0xFFFFFF), large = previewOf(id, 64, 64, 0xFFFFFF);
+  const OdString file = freeFileName(sourceFolder(), block->getName(), L".dwg");
+  const auto drawing = id.database()->wblock(id);
+  if (!small || !drawing || drawing->saveAs(file, false, OdDb::k2013)) return false;
+  blockName_ = block->getName(), sourceFile_ = file;
+  comments_ = block->comments(), explodable_ = block->explodable();
+  insertUnits_ = block->blockInsertUnits(), blockScaling_ = block->blockScaling();
+  annotative_ = getObjectIdAnnotative(id);
+  setName(blockName_);
+  setDescription(comments_);
+  addImage(small), addImage(large);
+  return true;
+}
+
+bool YbTcBlockTool::initFromDrawingFile(const OdString& file) {
+  OdDbDatabase drawing(false, true);
+  if (drawing.readDwgFile(file)) return false;
+  const HBITMAP small = previewOf(drawing, 32, 32, 0xFFFFFF), large = previewOf(drawing, 64, 64, 0xFFFFFF);
+  if (!small || !large) return false;
+  const OdString name = withoutExtension(fileName(file));
+  setName(name);
+  // A block inside the drawing may bear the name of the file: both are wanted.
+  const auto blocks = drawing.getBlockTable();
+  blockName_ = name;
+  for (int i = 1; blocks->has(blockName_); ++i) blockName_ = formatText(L"%s_%d", name, i);
+  sourceFile_ = absolutePath(file);
+  insertUnits_ = drawing.insunits();
+  addImage(small), addImage(large);
+  return true;
+}
+
+bool YbTcBlockTool::setLayer(const OdString& name) {
+  if (name.empty()) return layer_.reset(), true;
+  if (layer_ && equalNoCase(layer_->name(), name)) return true;
+  auto layer = std::make_unique<YbTcLayer>(scheme());
+  if (!curDatabase() || !layer->readFromDrawing(*curDatabase(), name)) return false;
+  layer_ = std::move(layer);
+  return true;
+}
+
+bool YbTcBlockTool::setLinetype(const OdString& name) {
+  if (name.empty()) return linetype_.reset(), true;
+  if (linetype_ && equalNoCase(linetype_->name(), name)) return true;
+  auto linetype = std::make_unique<YbTcLineType>(scheme());
+  if (isByName(name))
+    linetype->setName(equalNoCase(name, L"ByLayer") ? L"ByLayer" : L"ByBlock");
+  else if (!curDatabase() || !linetype->readFromDrawing(*curDatabase(), name))
+    return false;
+  linetype_ = std::move(linetype);
+  return true;
+}
+
+// ---- Inserted ----
+
+OdDbObjectId YbTcBlockTool::importBlock() const {
+  OdDbDatabase source(false, true);
+  if (source.readDwgFile(sourceFile_)) return {};
+  OdDbObjectId id;
+  if (source.getBlockTable()->has(blockName_)) {
+    curDatabase()->insert(id, blockName_, blockName_, source);
+    return id;
+  }
+  if (curDatabase()->insert(id, blockName_, source)) return {};
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  block->setComments(comments_);
+  block->setExplodable(explodable_);
+  block->setBlockScaling(blockScaling_);
+  block->setBlockInsertUnits(OdDb::UnitsValue(insertUnits_));
+  if (annotative_) query<OdDbAnnotativeObjectPE>(block.get())->setAnnotative(block.get(), true);
+  return id;
+}
+
+OdDbObjectId YbTcBlockTool::blockInDrawing() const {
+  const OdDbObjectId known = curDatabase()->getBlockTable()->getAt(blockName_);
+  if (!known.isNull()) return kvutPrintf(isThere, blockName_), known;
+  const OdDbObjectId made = fileExists(sourceFile_) ? importBlock() : OdDbObjectId();
+  if (made.isNull()) kvutPrintf(noFile, sourceFile_);
+  return made;
+}
+
+void YbTcBlockTool::execute() {
+  OdDbDatabase* drawing = curDatabase();
+  if (!drawing || sourceFile_.empty() || blockName_.empty()) return;
+  drawing->startUndoRecord();
+  const OdDbObjectId block = blockInDrawing();
+  if (block.isNull()) return;
+  double scale = scale_;
+  if (auxiliaryScale_ == 1) scale *= std::abs(realVariable(L"DIMSCALE", 1));
+  if (!(scale > 1e-7) || scale > 1e30) scale = 1;
+  CLmCmdExecutetool placing([this](OdDbEntity& reference) { applyTo(reference); });
+  placing.setScale(OdGeScale3d(scale));
+  placing.setRotation(asksRotation_ ? 0 : rotation_, !asksRotation_);
+  const bool isUniform = open<OdDbBlockTableRecord>(block)->blockScaling() == 1;
+  if (placing.dragInsert(block, false, isUniform) != RTNORM) return drawing->undo();  // a new definition goes as well
+  if (!explodes_ || !open<OdDbBlockTableRecord>(block)->explodable()) return;
+  CKvExplodeCmd exploding;
+  exploding.explodeObjectIds({placing.insertedId()});
+}
+
+void YbTcBlockTool::applyTo(OdDbEntity& reference) const {
+  OdDbDatabase& drawing = *curDatabase();
+  OdCmColor color;
+  if (toolColorFromText(color_, color)) reference.setColor(color);
+  if (layer_ && layer_->writeToDrawing(drawing)) reference.setLayer(layer_->name());
+  if (linetype_ && (isByName(linetype_->name()) || linetype_->writeToDrawing(drawing)))
+    reference.setLinetype(linetype_->name());
+  if (!plotStyle_.empty()) reference.setPlotStyleName(plotStyle_);
+  if (lineweight_ != kCurrentLineweight) reference.setLineWeight(OdDb::LineWeight(lineweight_));
+  if (equalNoCase(transparency_, L"ByLayer") || equalNoCase(transparency_, L"ByBlock")) {
+    const bool byBlock = equalNoCase(transparency_, L"ByBlock");
+    reference.setTransparency(OdCmTransparency(uint32_t(byBlock ? OdCmTransparency::kByBlock : 0) << 24));
+  } else if (!transparency_.empty()) {
+    const long percent = std::wcstol(transparency_.c_str(), nullptr, 10);
+    reference.setTransparency(OdCmTransparency::fromPercent(int(std::clamp(percent, 0L, 90L))));
+  }
+}
+
+void YbTcBlockTool::setupProperties(ToolRows& rows) {
+  rows.heading(insert);
+  rows.text(nameRow, blockName_);
+  rows.text(fileRow, sourceFile_);
+  rows.number(scaleRow, scale_, 1e-10);
+  rows.choice(auxiliaryRow, auxiliaryScale_, {none, dimensionScale});
+  rows.angle(rotationRow, rotation_);
+  rows.yesNo(askRow, asksRotation_);
+  rows.yesNo(explodeRow, explodes_, explodable_);
+  rows.heading(general);
+  rows.color(colorRow, color_);
+  rows.named(
+      layerRow, ToolRows::kLayer, [this] { return layer_ ? layer_->name() : OdString(); },
+      [this](const OdString& name) { setLayer(name); });
+  rows.named(
+      linetypeRow, ToolRows::kLinetype, [this] { return linetype_ ? linetype_->name() : OdString(); },
+      [this](const OdString& name) { setLinetype(name); });
+  rows.lineweight(weightRow, lineweight_);
+  rows.transparency(transparencyRow, transparency_);
+}
+
+// ---- Copied, written and read ----
+
+bool YbTcBlockTool::copyFrom(const YbTcObject& other) {
+  const auto* tool = dynamic_cast<const YbTcBlockTool*>(&other);
+  if (!tool || !YbTcTool::copyFrom(other)) return false;
+  const auto copied = [&]<class T>(const std::unique_ptr<T>& from) {
+    return std::unique_ptr<T>(from ? static_cast<T*>(clone(*from, scheme(), true).release()) : nullptr);
+  };
+  layer_ = copied(tool->layer_), linetype_ = copied(tool->linetype_);
+  blockName_ = tool->blockName_, comments_ = tool->comments_, color_ = tool->color_, plotStyle_ = tool->plotStyle_;
+  transparency_ = tool->transparency_, scale_ = tool->scale_, rotation_ = tool->rotation_;
+  auxiliaryScale_ = tool->auxiliaryScale_, asksRotation_ = tool->asksRotation_, explodes_ = tool->explodes_;
+  explodable_ = tool->explodable_, annotative_ = tool->annotative_, insertUnits_ = tool->insertUnits_;
+  blockScaling_ = tool->blockScaling_, lineweight_ = tool->lineweight_;
+  const bool isSameFolder = isSamePath(sourceFolder(), tool->sourceFolder());
+  sourceFile_ = isSameFolder ? tool->sourceFile_ : copyIntoFolder(tool->sourceFile_, sourceFolder());
+  return true;
+}
+
+void YbTcBlockTool::writeXml(XmlElement& element) const {
+  YbTcTool::writeXml(element);
+  addValue(element, L"SourceFile", keptPath(*this, sourceFile_));
+  addValue(element, L"BlockName", blockName_);
+  addValue(element, L"Scale", scale_);
+  addValue(element, L"AuxiliaryScale", auxiliaryScale_);
+  addValue(element, L"Rotation", rotation_);
+  addValue(element, L"PromptForRotation", int(asksRotation_));
+  addValue(element, L"Explode", int(explodes_));
+  addValue(element, L"Color", color_);
+  addValue(element, L"LineWeight", lineweight_);
+  addValue(element, L"PlotStyle", plotStyle_);
+  XmlElement& layer = element.add(L"Layer").set(L"Value", layer_ ? layer_->name() : OdString());
+  if (layer_) layer_->writeXml(layer);
+  XmlElement& linetype = element.add(L"LineType").set(L"Value", linetype_ ? linetype_->name() : OdString());
+  if (linetype_ && !isByName(linetype_->name())) linetype_->writeXml(linetype);
+  addValue(element, L"Annotive", int(annotative_));
+  addValue(element, L"Comments", comments_);
+  addValue(element, L"BlockInsertUnit", insertUnits_);
+  addValue(element, L"BlockScale", blockScaling_);
+  addValue(element, L"Explodable", int(explodable_));
+  addValue(element, L"Transparency", transparency_);
+}
+
+bool YbTcBlockTool::readXml(ElementReader& element) {
+  int asks = 0, explodes = 0, annotative = 0, explodable = 1;
+  if (!YbTcTool::readXml(element) || !element.read(L"SourceFile", sourceFile_) ||
+      !element.read(L"BlockName", blockName_) || !element.read(L"Scale", scale_) ||
+      !element.read(L"AuxiliaryScale", auxiliaryScale_) || !element.read(L"Rotation", rotation_) ||
+      !element.read(L"PromptForRotation", asks) || !element.read(L"Explode", explodes) ||
+      !element.read(L"Color", color_) || !element.read(L"LineWeight", lineweight_) ||
+      !element.read(L"PlotStyle", plotStyle_))
+    return false;
+  sourceFile_ = fullPath(*this, sourceFile_);
+  setScale(scale_);
+  auxiliaryScale_ = std::clamp(auxiliaryScale_, 0, 2);
+  if (lineweight_ < kCurrentLineweight || lineweight_ > OdDb::kLnWt211) lineweight_ = kCurrentLineweight;
+  layer_.reset(), linetype_.reset();
+  if (const XmlElement* child = element.next(L"Layer"); child && !child->get(L"Value").empty()) {
+    layer_ = std::make_unique<YbTcLayer>(scheme());
+    ElementReader inner(*child);
+    if (!layer_->readXml(inner)) return false;
+  }
+  if (const XmlElement* child = element.next(L"LineType"); child && !child->get(L"Value").empty()) {
+    const OdString name = child->get(L"Value");
+    linetype_ = std::make_unique<YbTcLineType>(scheme());
+    ElementReader inner(*child);
+    if (isByName(name))
+      linetype_->setName(name);
+    else if (!linetype_->readXml(inner))
+      return false;
+  }
+  // What older files lack keeps its usual value.
+  element.read(L"Annotive", annotative);
+  element.read(L"Comments", comments_);
+  element.read(L"BlockInsertUnit", insertUnits_);
+  element.read(L"BlockScale", blockScaling_);
+  element.read(L"Explodable", explodable);
+  element.read(L"Transparency", transparency_);
+  asksRotation_ = asks, explodes_ = explodes, annotative_ = annotative, explodable_ = explodable;
+  return true;
+}

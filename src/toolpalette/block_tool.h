@@ -1,0 +1,40 @@
+// A tool that inserts a block. It keeps the block in a drawing file of its own.
+#pragma once
+#include "toolpalette/packages.h"
+#include "toolpalette/tool.h"
+
+class YbTcBlockTool final : public YbTcTool {
+ public:
+  using YbTcTool::YbTcTool;
+  const wchar_t* classId() const override { return L"FD8F98AD-E306-4D4F-86F8-8A0E408089D3"; }
+  const wchar_t* xmlElementName() const override { return L"BlockTool"; }
+  std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcBlockTool>(s); }
+
+  bool initFromBlock(OdDbObjectId block);          // of any open drawing
+  bool initFromDrawingFile(const OdString& file);  // all of its model space; the file stays where it is
+  bool setLayer(const OdString& name);             // of the current drawing; none with an empty name
+  bool setLinetype(const OdString& name);
+  void setScale(double scale) { scale_ = scale > 0 ? scale : 1; }
+  void setRotation(double angle) { rotation_ = angle; }
+
+  void execute() override;
+  void setupProperties(ToolRows& rows) override;
+
+  bool copyFrom(const YbTcObject& other) override;
+  void writeXml(XmlElement& element) const override;
+  bool readXml(ElementReader& element) override;
+
+ private:
+  OdString sourceFolder() const;
+  OdDbObjectId blockInDrawing() const;  // brought from the file where the drawing lacks it; null when there is none
+  OdDbObjectId importBlock() const;
+  void applyTo(class OdDbEntity& reference) const;
+
+  OdString blockName_, sourceFile_, comments_, color_, plotStyle_, transparency_;
+  double scale_ = 1, rotation_ = 0;
+  int auxiliaryScale_ = 0;  // 1: DIMSCALE counts too
+  bool asksRotation_ = false, explodes_ = false, explodable_ = true, annotative_ = false;
+  int insertUnits_ = 0, blockScaling_ = 0, lineweight_ = -4;
+  std::unique_ptr<YbTcLayer> layer_;
+  std::unique_ptr<YbTcLineType> linetype_;  // with no more than its name for ByLayer and ByBlock
+};

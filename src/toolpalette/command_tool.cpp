@@ -1,0 +1,166 @@
+#include "toolpalette/command_tool.h"
+
+#include "app/module_part.h"
+#include "core/variables.h"
+#include "database/reactors.h"
+#include "editor/command_stack.h"
+#include "editor/session.h"
+#include "toolpalette/packages.h"
+#include "toolpalette/tool_rows.h"
+#include "windows/pictures.h"
+
+namespace {
+
+constexpr Text command{27537, L"Command"}, nameRow{27538, L"Name"}, descriptionRow{27539, L"Description"},
+    macroRow{27540, L"Macro"}, advanced{27541, L"Advanced"}, elementRow{27542, L"Element ID"}, image{27543, L"Image"},
+    smallRow{27544, L"Small image"}, largeRow{27545, L"Large image"}, scaleRow{27546, L"Linetype Scale"},
+    textStyleRow{27547, L"Text Style"}, dimStyleRow{27548, L"Dimension Style"};
+constexpr Text general{23060, L"基本"}, colorRow{23062, L"颜色"}, layerRow{23063, L"图层"}, linetypeRow{23064, L"线型"},
+    plotStyleRow{23065, L"打印样式"}, weightRow{23066, L"线宽"}, transparencyRow{40127, L"透明度"};
+
+// Gives the command that a tool starts the settings of the tool, and the drawing its own back at the end: in the undo
+// step of the command.
+class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor {
+ public:
+  YbTcPaletteEditorReactor() { odedEditor()->addReactor(this), instance = this; }
+  ~YbTcPaletteEditorReactor() override { odedEditor()->removeReactor(this), instance = nullptr; }
+  void prepare(const YbTcToolSettings& settings) { next_ = settings; }
+  static YbTcPaletteEditorReactor* instance;
+
+ private:
+  void commandWillStart(const OdString&) override {
+    if (depth_) return void(++depth_);
+    if (!next_) return;
+    const YbTcToolSettings settings = *std::exchange(next_, std::nullopt);
+    if (!session().input.isInMacro()) return;  // the tool has started nothing
+    saved_ = YbTcToolSettings::current();
+    depth_ = 1;
+    settings.apply();
+  }
+  void commandEnded(const OdString&) override { over(); }
+  void commandCancelled(const OdString&) override { over(); }
+  void commandFailed(const OdString&) override { over(); }
+  void over() {
+    if (depth_ && --depth_ == 0) saved_.apply();
+  }
+
+  std::optional<YbTcToolSettings> next_;
+  YbTcToolSettings saved_;
+  int depth_ = 0;  // commands inside the one that has them
+};
+YbTcPaletteEditorReactor* YbTcPaletteEditorReactor::instance = nullptr;
+ANNOUNCE_PART(YbTcPaletteEditorReactor);
+
+OdString textVariable(const wchar_t* name) {
+  OdString value;
+  lmutads::getVar(name, value);
+  return value;
+}
+
+}  // namespace
+
+YbTcToolSettings YbTcToolSettings::current() {
+  return {textVariable(L"CECOLOR"),      textVariable(L"CLAYER"),         textVariable(L"CELTYPE"),
+          realVariable(L"CELTSCALE", 1), shortVariable(L"CELWEIGHT", -1), textVariable(L"CETRANSPARENCY"),
+          textVariable(L"TEXTSTYLE")};
+}
+
+void YbTcToolSettings::apply() const {
+  const auto set = [](const wchar_t* variable, const OdString& value) {
+    if (!value.empty()) lmutads::setVar(variable, value);
+  };
+  OdCmColor parsed;
+  const bool isIndex = toolColorFromText(color, parsed) && parsed.colorMethod() != OdCmEntityColor::kByColor;
+  set(L"CECOLOR", isIndex ? formatText(L"%d", parsed.colorIndex()) : color);
+  set(L"CLAYER", layer);
+  set(L"CELTYPE", linetype);
+  if (linetypeScale > 0) lmutads::setVar(L"CELTSCALE", linetypeScale);
+  if (lineweight != kCurrentLineweight) lmutads::setVar(L"CELWEIGHT", lineweight);
+  set(L"CETRANSPARENCY", transparency);
+  set(L"TEXTSTYLE", textStyle);
+}
+
+void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, const OdString& macro) {
+  commandName_ = name, commandDescription_ = text, macro_ = macro;
+  setName(name);
+  setDescription(text);
+  for (int size : {32, 64}) addImage(buttonPicture(name, size));
+}
+
+void YbTcCommandTool::execute() {
+  if (YbTcPaletteEditorReactor::instance) YbTcPaletteEditorReactor::instance->prepare(settings_);
+  kvedMenuMacro(macro_);
+}
+
+void YbTcCommandTool::setupProperties(ToolRows& rows) {
+  const auto kept = [](OdString& value) { return [&value](const OdString& chosen) { value = chosen; }; };
+  const auto named = [&](const Text& label, ToolRows::NamedKind kind, OdString& value) {
+    rows.named(
+        label, kind, [&value] { return value; }, kept(value));
+  };
+  rows.heading(command);
+  rows.text(nameRow, commandName_);
+  rows.text(descriptionRow, commandDescription_);
+  rows.text(macroRow, macro_);
+  rows.heading(advanced);
+  rows.text(elementRow, elementId_);
+  rows.heading(image);
+  rows.text(smallRow, smallImage_);
+  rows.text(largeRow, largeImage_);
+  rows.heading(general);
+  rows.color(colorRow, settings_.color);
+  named(layerRow, ToolRows::kLayer, settings_.layer);
+  named(linetypeRow, ToolRows::kLinetype, settings_.linetype);
+  rows.number(scaleRow, settings_.linetypeScale, 0);
+  rows.text(plotStyleRow, plotStyle_.empty() ? OdString(useCurrent).trim() : plotStyle_);
+  rows.lineweight(weightRow, settings_.lineweight);
+  named(textStyleRow, ToolRows::kTextStyle, settings_.textStyle);
+  named(dimStyleRow, ToolRows::kDimStyle, dimStyle_);
+  rows.transparency(transparencyRow, settings_.transparency);
+}
+
+// ---- Copied, written and read ----
+
+bool YbTcCommandTool::copyFrom(const YbTcObject& other) {
+  const auto* tool = dynamic_cast<const YbTcCommandTool*>(&other);
+  if (!tool || !YbTcTool::copyFrom(other)) return false;
+  commandName_ = tool->commandName_, commandDescription_ = tool->commandDescription_, macro_ = tool->macro_;
+  elementId_ = tool->elementId_, smallImage_ = tool->smallImage_, largeImage_ = tool->largeImage_;
+  plotStyle_ = tool->plotStyle_, dimStyle_ = tool->dimStyle_, settings_ = tool->settings_;
+  return true;
+}
+
+void YbTcCommandTool::writeXml(XmlElement& element) const {
+  YbTcTool::writeXml(element);
+  addValue(element, L"CmdName", commandName_);
+  addValue(element, L"Description", commandDescription_);
+  addValue(element, L"Macro", macro_);
+  addValue(element, L"ElementID", elementId_);
+  addValue(element, L"SmallIcon", smallImage_);
+  addValue(element, L"BigIcon", largeImage_);
+  addValue(element, L"Color", settings_.color);
+  addValue(element, L"Layer", settings_.layer);
+  addValue(element, L"LineType", settings_.linetype);
+  addValue(element, L"LineTypeScale", settings_.linetypeScale);
+  addValue(element, L"PlotStyle", plotStyle_.empty() ? OdString(useCurrent) : plotStyle_);
+  addValue(element, L"LineWeight", settings_.lineweight);
+  addValue(element, L"TextStyle", settings_.textStyle);
+  addValue(element, L"DimStyle", dimStyle_);
+  addValue(element, L"Transparency", settings_.transparency);
+}
+
+bool YbTcCommandTool::readXml(ElementReader& element) {
+  const bool isWhole = YbTcTool::readXml(element) && element.read(L"CmdName", commandName_) &&
+                       element.read(L"Description", commandDescription_) && element.read(L"Macro", macro_) &&
+                       element.read(L"ElementID", elementId_) && element.read(L"SmallIcon", smallImage_) &&
+                       element.read(L"BigIcon", largeImage_) && element.read(L"Color", settings_.color) &&
+                       element.read(L"Layer", settings_.layer) && element.read(L"LineType", settings_.linetype) &&
+                       element.read(L"LineTypeScale", settings_.linetypeScale) &&
+                       element.read(L"PlotStyle", plotStyle_) && element.read(L"LineWeight", settings_.lineweight) &&
+                       element.read(L"TextStyle", settings_.textStyle) && element.read(L"DimStyle", dimStyle_);
+  element.read(L"Transparency", settings_.transparency);  // older files have none
+  if (plotStyle_.trim() == OdString(useCurrent).trim()) plotStyle_.clear();
+  if (settings_.lineweight < kCurrentLineweight || settings_.lineweight > OdDb::kLnWt211)
+    settings_.lineweight = kCurrentLineweight;
+  return isWhole;
+}

@@ -1,0 +1,35 @@
+// A tool that types a macro, with settings of its own while its command runs.
+#pragma once
+#include "toolpalette/tool.h"
+
+// What is current in the drawing.
+struct YbTcToolSettings {
+  OdString color{}, layer{}, linetype{};  // an empty one changes nothing
+  double linetypeScale = 1;
+  int lineweight = -4;  // -4 changes nothing
+  OdString transparency{}, textStyle{};
+
+  static YbTcToolSettings current();
+  void apply() const;
+};
+
+class YbTcCommandTool final : public YbTcTool {
+ public:
+  using YbTcTool::YbTcTool;
+  const wchar_t* classId() const override { return L"89D41BFF-C8D0-4A40-A953-587F4D0DBF67"; }
+  const wchar_t* xmlElementName() const override { return L"CommandTool"; }
+  std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcCommandTool>(s); }
+
+  void setCommand(const OdString& name, const OdString& description, const OdString& macro);
+  const OdString& macro() const { return macro_; }
+  void execute() override;
+  void setupProperties(ToolRows& rows) override;
+
+  bool copyFrom(const YbTcObject& other) override;
+  void writeXml(XmlElement& element) const override;
+  bool readXml(ElementReader& element) override;
+
+ private:
+  OdString commandName_, commandDescription_, macro_, elementId_, smallImage_, largeImage_, plotStyle_, dimStyle_;
+  YbTcToolSettings settings_;
+};

@@ -1,0 +1,392 @@
+// Customize: all palettes on the left, the groups that show them on the right.
+#include "core/path.h"
+#include "toolpalette/dialogs.h"
+#include "toolpalette/group_files.h"
+#include "windows/controls.h"
+#include "windows/device_context.h"
+#include "windows/file_dialog.h"
+#include "windows/menu.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+#include "windows/pictures.h"
+#include "windows/property_sheet.h"
+#include "windows/resources.h"
+#include "windows/tree_view.h"
+
+namespace {
+
+constexpr Text title{23056, L"自定义"}, allPalettes{23036, L"所有选项板"}, newPaletteName{23032, L"新建 工具选项板"},
+    newGroupName{23077, L"新建组"}, confirmTitle{23039, L"确认 选项板 删除"},
+    askReplace{23085, L"文件已经存在，是否覆盖?"}, notExported{23086, L"导出文件失败！"};
+constexpr Text askDelete{9046, L"确实要删除\"%s\"选项板吗？\r\n此删除操作是永久性的，被删除的选项板将无法恢复。"};
+constexpr Text groupFile{9047, L"Pallet Group"}, exportTitle{9048, L"Export Group"}, importTitle{9049, L"Import Group"};
+constexpr Text notImported{0, L"%s holds no tool palettes."};
+
+class YbTcCustomPage final : public CPropertyPage {
+ public:
+  YbTcCustomPage();
+
+ private:
+  enum { kPalettes = 9009, kGroups = 9011, kCurrent = 9013 };
+  enum Command {
+    kRenamePalette = 9025,
+    kNewPalette,
+    kDeletePalette,
+    kExportPalette,
+    kImportPalette,
+    kRename = 9031,
+    kNewGroup,
+    kRemove,
+    kSetCurrent,
+    kExportGroup,
+    kExportAll,
+    kImportGroups
+  };
+  struct Place {
+    YbTcCategory* in = nullptr;
+    int index = 0;
+  };
+
+  BOOL OnInitDialog() override;
+  void OnLButtonUp(UINT flags, CPoint point) override;
+
+  CTreeCtrl& tree(int id) const { return item<CTreeCtrl>(id); }
+  static YbTcObject* objectOf(const CTreeCtrl& tree, HTREEITEM item) {
+    return reinterpret_cast<YbTcObject*>(tree.GetItemData(item));
+  }
+  YbTcCatalog* containerOf(HTREEITEM group) const;
+  void refill(const YbTcObject* chosen = nullptr, int in = kPalettes);
+  HTREEITEM addItems(const CTreeCtrl& tree, const YbTcCategory& from, HTREEITEM parent, const YbTcObject* chosen) const;
+  void renamed(Notification& edit);
+  void openPalettesMenu(const Notification& click);
+  void openGroupsMenu(const Notification& click);
+  bool canRemove(const YbTcObject* palette) const;
+
+  void makePalette(const YbTcObject* before);
+  void deletePalette(YbTcPalette* palette);
+  void savePalette(const YbTcPalette& palette);
+  void loadPalette();
+  void makeGroup(HTREEITEM at);
+  void remove(HTREEITEM at);
+  void saveGroups(const std::vector<YbTcCatalog*>& groups);
+  void loadGroups();
+
+  void beginDrag(const Notification& drag, int from);
+  void drop(CPoint onScreen);
+  void dropOnPalettes(YbTcObject* target, bool isLower);
+  void dropOnGroups(HTREEITEM target, bool isLower);
+
+  YbTcScheme& scheme_ = getScheme();
+  int dragsFrom_ = 0;  // the number of a tree
+  HTREEITEM dragged_ = nullptr;
+};
+
+YbTcCustomPage::YbTcCustomPage() : CPropertyPage(9007) {
+  on(TVN_ENDLABELEDIT, {kPalettes, kGroups}, &YbTcCustomPage::renamed);
+  on(NM_RCLICK, kPalettes, [this](Notification& click) { openPalettesMenu(click); });
+  on(NM_RCLICK, kGroups, [this](Notification& click) { openGroupsMenu(click); });
+  on(TVN_BEGINDRAG, kPalettes, [this](Notification& drag) { beginDrag(drag, kPalettes); });
+  on(TVN_BEGINDRAG, kGroups, [this](Notification& drag) { beginDrag(drag, kGroups); });
+  on(TVN_KEYDOWN, kPalettes, [this](Notification& key) {
+    const HTREEITEM at = tree(kPalettes).GetSelectedItem();
+    if (key.key == VK_F2) tree(kPalettes).EditLabel(at);
+    if (key.key == VK_DELETE && at) deletePalette(dynamic_cast<YbTcPalette*>(objectOf(tree(kPalettes), at)));
+    key.result = key.key == VK_F2 || key.key == VK_DELETE;
+  });
+  on(TVN_KEYDOWN, kGroups, [this](Notification& key) {
+    const HTREEITEM at = tree(kGroups).GetSelectedItem();
+    if (key.key == VK_F2) tree(kGroups).EditLabel(at);
+    if (key.key == VK_DELETE && at) remove(at);
+    key.result = key.key == VK_F2 || key.key == VK_DELETE;
+  });
+}
+
+BOOL YbTcCustomPage::OnInitDialog() {
+  const BOOL result = CPropertyPage::OnInitDialog();
+  CMemoryDC palette(16, 16);
+  palette.FrameRect({2, 1, 14, 15}, CBrush{0x606060});
+  for (int y : {3, 7, 11}) palette.FillSolidRect({4, y, 7, y + 2}, RGB(0, 120, 215));
+  CImageList images(16, 16);
+  images.Add(palette.picture());
+  images.Add(buttonPicture(L"folder", 16));
+  for (int id : {kPalettes, kGroups}) tree(id).SetImageList(images);
+  refill();
+  return result;
+}
+
+// ---- The trees ----
+
+HTREEITEM YbTcCustomPage::addItems(const CTreeCtrl& tree, const YbTcCategory& from, HTREEITEM parent,
+                                   const YbTcObject* chosen) const {
+  HTREEITEM found = nullptr;
+  for (int i = 0; i < from.itemCount(); ++i) {
+    const YbTcObject* object = from.itemAt(i);
+    const auto* group = dynamic_cast<const YbTcCatalog*>(object);
+    const HTREEITEM item = tree.InsertItem(object->name(), parent);
+    tree.SetItemData(item, reinterpret_cast<LPARAM>(object));
+    tree.SetItemImage(item, group ? 1 : 0);
+    tree.SetItemBold(item, group && group == scheme_.activeCatalog());
+    if (object == chosen) found = item;
+    if (!group) continue;
+    const HTREEITEM inside = addItems(tree, *group, item, chosen);
+    if (inside) found = inside;
+    tree.Expand(item);
+  }
+  return found;
+}
+
+void YbTcCustomPage::refill(const YbTcObject* chosen, int in) {
+  for (int id : {kPalettes, kGroups}) {
+    tree(id).DeleteAllItems();
+    const YbTcCategory& from =
+        id == kPalettes ? static_cast<YbTcCategory&>(scheme_.paletteTab()) : scheme_.rootCatalog();
+    const HTREEITEM item = addItems(tree(id), from, nullptr, id == in ? chosen : nullptr);
+    if (item) tree(id).SelectItem(item), tree(id).SetFocus();
+  }
+  const YbTcCatalog* current = scheme_.activeCatalog();
+  SetDlgItemText(kCurrent, L"Current palette group:      " + (current ? current->name() : OdString(allPalettes)));
+}
+
+YbTcCatalog* YbTcCustomPage::containerOf(HTREEITEM item) const {
+  const HTREEITEM parent = tree(kGroups).GetParentItem(item);
+  return parent ? dynamic_cast<YbTcCatalog*>(objectOf(tree(kGroups), parent)) : &scheme_.rootCatalog();
+}
+
+void YbTcCustomPage::renamed(Notification& edit) {
+  auto* object = reinterpret_cast<YbTcObject*>(edit.data);
+  edit.result = 0;
+  if (!object || !edit.text || !*edit.text) return;
+  object->setName(OdString(edit.text).left(255));
+  for (int id : {kPalettes, kGroups}) {
+    const std::function<void(HTREEITEM)> follow = [&](HTREEITEM item) {
+      for (; item; item = tree(id).GetNextSiblingItem(item)) {
+        if (objectOf(tree(id), item) == object) tree(id).SetItemText(item, object->name());
+        follow(tree(id).GetChildItem(item));
+      }
+    };
+    follow(tree(id).GetRootItem());
+  }
+}
+
+// The last palette that the window shows stays.
+bool YbTcCustomPage::canRemove(const YbTcObject* palette) const {
+  const auto shown = scheme_.shownList().itemsOf<YbTcPalette>();
+  return shown.size() != 1 || shown.front() != palette;
+}
+
+// ---- Palettes ----
+
+void YbTcCustomPage::openPalettesMenu(const Notification& click) {
+  const CTreeCtrl& palettes = tree(kPalettes);
+  auto* palette = click.treeItem ? dynamic_cast<YbTcPalette*>(objectOf(palettes, click.treeItem)) : nullptr;
+  if (palette) palettes.SelectItem(click.treeItem);
+  CMenu menu;
+  menu.AppendMenu(kRenamePalette, L"Re&name");
+  menu.AppendMenu(kNewPalette, L"&New Palette");
+  menu.AppendMenu(kDeletePalette, L"&Delete");
+  menu.AppendSeparator();
+  menu.AppendMenu(kExportPalette, L"&Export...");
+  menu.AppendMenu(kImportPalette, L"&Import...");
+  for (int id : {kRenamePalette, kExportPalette}) menu.EnableMenuItem(id, palette);
+  menu.EnableMenuItem(kDeletePalette, palette && canRemove(palette));
+  CPoint at = click.point;
+  palettes.ClientToScreen(at);
+  const int command = menu.TrackPopupMenu(at, this);
+  if (command == kNewPalette) makePalette(palette);
+  if (command == kImportPalette) loadPalette();
+  if (!palette) return;
+  if (command == kRenamePalette) palettes.EditLabel(palettes.GetSelectedItem());
+  if (command == kDeletePalette) deletePalette(palette);
+  if (command == kExportPalette) savePalette(*palette);
+}
+
+void YbTcCustomPage::makePalette(const YbTcObject* before) {
+  auto made = std::make_unique<YbTcPalette>(scheme_);
+  made->setName(newPaletteName);
+  refill(scheme_.paletteTab().insertItem(scheme_.paletteTab().indexOf(before), std::move(made)));
+  tree(kPalettes).EditLabel(tree(kPalettes).GetSelectedItem());
+}
+
+void YbTcCustomPage::deletePalette(YbTcPalette* palette) {
+  if (!palette || !canRemove(palette) || scheme_.paletteTab().itemCount() < 2) return;
+  const OdString question = formatText(askDelete, palette->name());
+  if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2) != IDOK) return;
+  scheme_.paletteTab().deleteItem(palette);
+  refill();
+}
+
+static OdString askFolder(const OdString& caption) {
+  CKvUiNavDialog dialog;
+  dialog.SetDialogCaption(caption);
+  dialog.SetFolder(true);
+  return dialog.DoModal() == IDOK && dialog.GetCount() ? dialog.GetData(0) : OdString();
+}
+
+void YbTcCustomPage::savePalette(const YbTcPalette& palette) {
+  const OdString folder = askFolder(palette.name());
+  if (folder.empty()) return;
+  const bool isThere = fileExists(joinPath(exportedFolder(palette, folder), catalogFileName));
+  if (isThere && KvUiMessageBox(nullptr, askReplace, MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+  const OdString failed = exportPalette(palette, folder);
+  if (!failed.empty()) KvUiMessageBox(nullptr, formatText(L"%s\n%s", notExported, failed).c_str(), MB_ICONEXCLAMATION);
+}
+
+void YbTcCustomPage::loadPalette() {
+  const OdString folder = askFolder(title);
+  if (folder.empty()) return;
+  if (importPalettes(folder, scheme_)) return refill(scheme_.paletteTab().itemAt(scheme_.paletteTab().itemCount() - 1));
+  KvUiMessageBox(nullptr, formatText(notImported, folder).c_str(), MB_ICONEXCLAMATION);
+}
+
+// ---- Groups ----
+
+void YbTcCustomPage::openGroupsMenu(const Notification& click) {
+  const CTreeCtrl& groups = tree(kGroups);
+  const HTREEITEM at = click.treeItem;
+  YbTcObject* object = at ? objectOf(groups, at) : nullptr;
+  auto* group = dynamic_cast<YbTcCatalog*>(object);
+  if (at) groups.SelectItem(at);
+  const std::vector<YbTcCatalog*> all = scheme_.rootCatalog().itemsOf<YbTcCatalog>();
+  CMenu menu;
+  if (group) menu.AppendMenu(kRename, L"Re&name");
+  menu.AppendMenu(kNewGroup, L"&New Group");
+  if (object) menu.AppendMenu(kRemove, L"&Remove");
+  if (group) {
+    menu.AppendMenu(kSetCurrent, L"Set &Current");
+    menu.EnableMenuItem(kSetCurrent, !group->itemsOf<YbTcPalette>().empty());
+    menu.EnableMenuItem(kRemove, group != scheme_.activeCatalog());
+  } else if (object) {
+    menu.EnableMenuItem(kRemove, containerOf(at) != scheme_.activeCatalog() || canRemove(object));
+  }
+  if (group || !object) {
+    menu.AppendSeparator();
+    if (group) menu.AppendMenu(kExportGroup, L"&Export...");
+    if (!all.empty()) menu.AppendMenu(kExportAll, L"Export &All...");
+    menu.AppendMenu(kImportGroups, L"&Import...");
+  }
+  CPoint place = click.point;
+  groups.ClientToScreen(place);
+  const int command = menu.TrackPopupMenu(place, this);
+  if (command == kRename) groups.EditLabel(at);
+  if (command == kNewGroup) makeGroup(at);
+  if (command == kRemove) remove(at);
+  if (command == kSetCurrent && scheme_.setActiveCatalog(group)) refill(group, kGroups);
+  if (command == kExportGroup) saveGroups({group});
+  if (command == kExportAll) saveGroups(all);
+  if (command == kImportGroups) loadGroups();
+}
+
+void YbTcCustomPage::makeGroup(HTREEITEM at) {
+  YbTcCatalog* parent = at ? dynamic_cast<YbTcCatalog*>(objectOf(tree(kGroups), at)) : &scheme_.rootCatalog();
+  if (!parent) parent = containerOf(at);
+  auto made = std::make_unique<YbTcCatalog>(scheme_);
+  made->setName(newGroupName);
+  refill(parent->insertItem(-1, std::move(made)), kGroups);
+  tree(kGroups).EditLabel(tree(kGroups).GetSelectedItem());
+}
+
+void YbTcCustomPage::remove(HTREEITEM at) {
+  YbTcObject* object = objectOf(tree(kGroups), at);
+  YbTcCatalog *container = containerOf(at), *current = scheme_.activeCatalog();
+  const auto* group = dynamic_cast<const YbTcCatalog*>(object);
+  if (!container || (group && current && (group == current || group->containsItem(current)))) return;
+  if (!group && container == current && !canRemove(object)) return;
+  container->deleteItem(object);
+  refill();
+}
+
+void YbTcCustomPage::saveGroups(const std::vector<YbTcCatalog*>& groups) {
+  CKvUiNavDialog dialog({{groupFile, L"*.xpg"}});
+  dialog.SetDialogCaption(exportTitle);
+  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetInitialFileName(groupFile), dialog.SetDefaultFileExtension(L"xpg");
+  if (dialog.DoModal() != IDOK || exportGroups(groups, dialog.GetData(0))) return;
+  KvUiMessageBox(nullptr, formatText(L"%s\n%s", notExported, dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
+}
+
+void YbTcCustomPage::loadGroups() {
+  CKvUiNavDialog dialog({{groupFile, L"*.xpg"}});
+  dialog.SetDialogCaption(importTitle);
+  if (dialog.DoModal() != IDOK) return;
+  if (importGroups(dialog.GetData(0), scheme_)) return refill();
+  KvUiMessageBox(nullptr, formatText(notImported, dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
+}
+
+// ---- Dragged ----
+
+void YbTcCustomPage::beginDrag(const Notification& drag, int from) {
+  dragsFrom_ = from, dragged_ = drag.treeItem;
+  tree(from).SelectItem(dragged_);
+  SetCapture();
+}
+
+void YbTcCustomPage::OnLButtonUp(UINT flags, CPoint point) {
+  if (!dragged_) return CPropertyPage::OnLButtonUp(flags, point);
+  ReleaseCapture();
+  ClientToScreen(point);
+  drop(point);
+  dragged_ = nullptr;
+}
+
+void YbTcCustomPage::drop(CPoint onScreen) {
+  for (int id : {kPalettes, kGroups}) {
+    if (!tree(id).GetWindowRect().PtInRect(onScreen)) continue;
+    CPoint at = onScreen;
+    tree(id).ScreenToClient(at);
+    const HTREEITEM target = tree(id).HitTest(at);
+    if (id == dragsFrom_ && target == dragged_) return;
+    const bool isLower = !target || at.y > tree(id).GetItemRect(target).CenterPoint().y;
+    if (id == kGroups) return dropOnGroups(target, isLower);
+    return dropOnPalettes(target ? objectOf(tree(id), target) : nullptr, isLower);
+  }
+}
+
+// An index as it is before the object has left its place.
+static void moveWithin(YbTcCategory& list, const YbTcObject* object, int index) {
+  const int from = list.indexOf(object);
+  list.moveTo(object, std::clamp(index > from ? index - 1 : index, 0, list.itemCount() - 1));
+}
+
+void YbTcCustomPage::dropOnPalettes(YbTcObject* target, bool isLower) {
+  auto* palette = dynamic_cast<YbTcPalette*>(objectOf(tree(dragsFrom_), dragged_));
+  if (!palette) return;
+  if (dragsFrom_ == kGroups) return remove(dragged_);  // out of its group
+  YbTcPaletteTab& all = scheme_.paletteTab();
+  moveWithin(all, palette, target ? all.indexOf(target) + isLower : all.itemCount());
+  refill(palette);
+}
+
+void YbTcCustomPage::dropOnGroups(HTREEITEM target, bool isLower) {
+  const CTreeCtrl& groups = tree(kGroups);
+  YbTcObject* object = objectOf(tree(dragsFrom_), dragged_);
+  YbTcObject* at = target ? objectOf(groups, target) : nullptr;
+  auto* group = dynamic_cast<YbTcCatalog*>(object);
+  auto* into = dynamic_cast<YbTcCatalog*>(at);
+  Place place{target ? containerOf(target) : &scheme_.rootCatalog(), 0};
+  place.index = at ? place.in->indexOf(at) + isLower : place.in->itemCount();
+  // A palette goes into the group below it, a group into one that has contents.
+  if (into && (!group || (isLower && into->itemCount()))) place = {into, 0};
+  YbTcCatalog* from = dragsFrom_ == kGroups ? containerOf(dragged_) : nullptr;
+  if (from == place.in) {
+    moveWithin(*place.in, object, place.index);
+  } else if (group) {
+    if (place.in == group || group->containsItem(place.in)) return;
+    YbTcCatalog* current = scheme_.activeCatalog();
+    place.in->insertItem(place.index, from->takeItem(group));
+    scheme_.setActiveCatalog(current);
+  } else {
+    const bool isLast = from && from == scheme_.activeCatalog() && !canRemove(object);
+    if (isLast || place.in == &scheme_.rootCatalog() || !place.in->insertReference(place.index, *object)) return;
+    if (from) from->deleteItem(object);
+  }
+  refill(object, kGroups);
+}
+
+}  // namespace
+
+void customizePalettes() {
+  YbTcCustomPage page;
+  CPropertySheet sheet(title);
+  sheet.AddPage(page);
+  sheet.DoModal();
+}

@@ -1,0 +1,75 @@
+// Layers and linetypes as tools carry them along, to be made in drawings that lack them.
+#pragma once
+#include "core/color.h"
+#include "database/id.h"
+#include "toolpalette/objects.h"
+
+class OdDbDatabase;
+
+// The forms of files: "RGB:255,0,0", "Red", "Color 12", "ByLayer", "ByBlock", a number, or "BOOK$COLOUR". An empty text
+// is no colour.
+bool toolColorFromText(OdString text, OdCmColor& color);
+OdString toolColorText(const OdCmColor& color);
+
+class YbTcPackage : public YbTcObject {
+ public:
+  using YbTcObject::YbTcObject;
+
+ protected:
+  void writeHead(XmlElement& element) const;
+  bool readHead(ElementReader& element);
+};
+
+class YbTcLineType final : public YbTcPackage {
+ public:
+  using YbTcPackage::YbTcPackage;
+  const wchar_t* classId() const override { return L"E6E71D50-D360-430d-98C4-7600D952AAD6"; }
+  const wchar_t* xmlElementName() const override { return L"LineType"; }
+  std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcLineType>(s); }
+
+  bool readFromDrawing(OdDbDatabase& drawing, const OdString& name);
+  bool writeToDrawing(OdDbDatabase& drawing) const;  // one of that name stays as it is
+
+  bool copyFrom(const YbTcObject& other) override;
+  void writeXml(XmlElement& element) const override;
+  bool readXml(ElementReader& element) override;
+
+ private:
+  enum Flag { kUpright = 1, kText = 2, kShape = 4 };
+  struct Dash {
+    OdString text{}, style = L"Standard";
+    double xOffset = 0, yOffset = 0, scale = 1, length = 0, rotation = 0;
+    int type = 0, shape = 0;
+  };
+  OdString comments_;
+  std::vector<Dash> dashes_;
+};
+
+class YbTcLayer final : public YbTcPackage {
+ public:
+  using YbTcPackage::YbTcPackage;
+  const wchar_t* classId() const override { return L"859A4D96-2891-4822-AA36-16AFC33FB4AF"; }
+  const wchar_t* xmlElementName() const override { return L"Layer"; }
+  std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcLayer>(s); }
+
+  bool readFromDrawing(OdDbDatabase& drawing, const OdString& name);
+  bool writeToDrawing(OdDbDatabase& drawing) const;  // one of that name stays as it is
+
+  bool copyFrom(const YbTcObject& other) override;
+  void writeXml(XmlElement& element) const override;
+  bool readXml(ElementReader& element) override;
+
+ private:
+  OdString color_;
+  int plots_ = 1, lineweight_ = OdDb::kLnWtByLwDefault;
+  YbTcLineType linetype_{scheme()};
+};
+
+class YbTcPackageTab final : public YbTcCategory {
+ public:
+  using YbTcCategory::YbTcCategory;
+  const wchar_t* classId() const override { return L"AC4B6D7C-7328-4155-A973-0148D8ABAB24"; }
+  const wchar_t* xmlElementName() const override { return L"Packages"; }
+  std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcPackageTab>(s); }
+  bool canOwn(const YbTcObject& item) const override;  // one layer and one linetype of each name
+};

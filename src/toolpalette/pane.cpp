@@ -1,0 +1,336 @@
+#include "toolpalette/pane.h"
+
+#include "windows/device_context.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+
+static const WindowKind<CXToolPane> paneKind(L"ToolPane");
+
+namespace {
+
+constexpr int margin = 10, frameWidth = 6, cellWidth = 70, barWidth = 12, barGap = 2, mostLines = 2;
+constexpr int leastWidth = 107, leastHeight = 150;
+constexpr COLORREF hotFrame = 0x3D98FC, hotFill = 0xCCF5FF;
+
+int gapOf(CSize icon) { return std::clamp(icon.cy / 8 - 1, 1, 7); }
+int gapBelow(CSize icon) { return std::clamp(icon.cy / 16, 1, 4); }
+
+// The last line that is shown takes the rest, to be cut off at its end.
+std::vector<OdString> shownLines(const std::vector<OdString>& all) {
+  std::vector<OdString> shown(all.begin(), all.begin() + std::min<ptrdiff_t>(mostLines, ptrdiff_t(all.size())));
+  for (size_t i = mostLines; i < all.size(); ++i) shown.back() += L" " + all[i];
+  return shown;
+}
+
+}  // namespace
+
+void CXToolPane::show(const YbTcPalette* palette) {
+  if (label_.isEditing()) label_.finish(false);
+  const OdString id = palette ? palette->id() : OdString();
+  if (std::exchange(shownId_, id) != id) scrolled_ = 0;
+  items_.clear();
+  hot_ = selected_ = -1;
+  if (palette) {
+    mode_ = palette->viewMode(), icon_ = palette->imageSize();
+    for (const YbTcTool* tool : palette->itemsOf<YbTcTool>())
+      items_.push_back({tool->id(), tool->name(), tool->toolTip(), tool->picture(icon_.cx, icon_.cy)});
+  }
+  layOut();
+}
+
+// ---- Where everything stands ----
+
+CRect CXToolPane::viewport() const {
+  const int width = std::max(frame.Width(), leastWidth), height = std::max(frame.Height(), leastHeight);
+  return {margin, margin, width - margin - barWidth - barGap, height - margin};
+}
+
+void CXToolPane::layOut() {
+  const CRect view = viewport();
+  const int gap = gapOf(icon_), line = fontMetrics(font).height;
+  const CSize cell{icon_.cx + frameWidth, icon_.cy + frameWidth};
+  const bool isList = mode_ == YbTcPalette::kList, isPlain = mode_ == YbTcPalette::kIcons;
+  const int width = isPlain ? cell.cx : std::max(cellWidth, cell.cx);
+  const int height = cell.cy + (isList || isPlain ? 0 : gapBelow(icon_) + mostLines * (line + 1) + 1);
+  const int columns = isList ? 1 : std::max((view.Width() + gap) / (width + gap), 1);
+  step_ = height + gap;
+  for (int i = 0; i < itemCount(); ++i) {
+    Item& item = items_[size_t(i)];
+    const int x = view.left + i % columns * (width + gap), y = gap + i / columns * step_;
+    item.place = {x, y, isList ? view.right : x + width, y + height};
+    const int left = isList ? x : x + (width - cell.cx) / 2;
+    item.cell = {left, y, left + cell.cx, y + cell.cy};
+    item.caption = {}, item.lines.clear();
+    if (isPlain) continue;
+    item.caption = isList ? CRect{item.cell.right + gap, y, view.right, y + cell.cy}
+                          : CRect{x, item.cell.bottom + gapBelow(icon_), x + width, y + height};
+    item.lines = wrapText(font, item.text, std::max(item.caption.Width(), 1));
+    if (isList && cell.cy < 2 * (line + 1)) item.lines = {item.text};
+  }
+  height_ = gap + (itemCount() + columns - 1) / columns * step_;
+  scrollTo(scrolled_);
+}
+
+void CXToolPane::scrollTo(int position) {
+  scrolled_ = std::clamp(position, 0, std::max(0, height_ - viewport().Height()));
+  invalidate();
+}
+
+CXToolPane::Bar CXToolPane::bar() const {
+  const CRect view = viewport();
+  const int range = height_ - view.Height();
+  if (range < 1) return {};
+  Bar bar;
+  bar.all = {view.right + barGap, view.top, view.right + barGap + barWidth, view.bottom};
+  bar.up = {bar.all.left, bar.all.top, bar.all.right, bar.all.top + barWidth};
+  bar.down = {bar.all.left, bar.all.bottom - barWidth, bar.all.right, bar.all.bottom};
+  const int track = bar.down.top - bar.up.bottom, length = std::max(track * view.Height() / height_, 8);
+  const int top = bar.up.bottom + (track - length) * scrolled_ / range;
+  bar.thumb = {bar.all.left, top, bar.all.right, top + length};
+  return bar;
+}
+
+int CXToolPane::hit(CPoint p) const {
+  if (!viewport().PtInRect(p)) return -1;
+  p.y += scrolled_ - viewport().top;
+  for (int i = 0; i < itemCount(); ++i)
+    if (items_[size_t(i)].place.PtInRect(p)) return i;
+  return -1;
+}
+
+int CXToolPane::gapAt(CPoint p, CRect* marker) const {
+  const int gap = gapOf(icon_);
+  p.y += scrolled_ - viewport().top;
+  for (int i = 0; i < itemCount(); ++i) {
+    CRect near = items_[size_t(i)].place;
+    near.InflateRect(gap, gap);
+    if (!near.PtInRect(p)) continue;
+    const CPoint middle = near.CenterPoint();
+    const bool isList = mode_ == YbTcPalette::kList, isAfter = isList ? p.y > middle.y : p.x > middle.x;
+    const int edge = isList    ? (isAfter ? near.bottom - gap : near.top + gap)
+                     : isAfter ? near.right - gap
+                               : near.left + gap;
+    if (marker)
+      *marker =
+          isList ? CRect{near.left, edge - 1, near.right, edge + 1} : CRect{edge - 1, near.top, edge + 1, near.bottom};
+    return i + isAfter;
+  }
+  return itemCount();
+}
+
+// ---- What scripts and people reach ----
+
+OdString CXToolPane::itemText(int item, int) const {
+  return item >= 0 && item < itemCount() ? items_[size_t(item)].text : OdString();
+}
+
+CRect CXToolPane::revealItem(int item, int) {
+  if (item < 0 || item >= itemCount()) return {};
+  const CRect view = viewport();
+  CRect place = items_[size_t(item)].cell;
+  if (place.top < scrolled_) scrollTo(place.top - gapOf(icon_));
+  if (place.bottom > scrolled_ + view.Height()) scrollTo(place.bottom - view.Height());
+  place.OffsetRect(0, view.top - scrolled_);
+  return place;
+}
+
+OdString CXToolPane::tipAt(CPoint point) const {
+  const int item = hit(point);
+  return item < 0 ? OdString() : items_[size_t(item)].tip;
+}
+
+void CXToolPane::editText(const CRect& place, const OdString& text, std::function<void(const wchar_t*)> done) {
+  label_.begin(this, place, text, std::move(done));
+}
+
+void CXToolPane::rename(int index) {
+  if (index < 0 || index >= itemCount()) return;
+  revealItem(index);
+  const Item& item = items_[size_t(index)];
+  CRect place = item.caption.IsRectEmpty() ? item.place : item.caption;
+  place.OffsetRect(0, viewport().top - scrolled_);
+  const int height = fontMetrics(font).height + 6, middle = place.CenterPoint().y;
+  if (mode_ != YbTcPalette::kIconsWithText) place.top = middle - height / 2;
+  place.bottom = place.top + height;
+  place.right = std::max(place.right, place.left + cellWidth);
+  editText(place, item.text, [this, index](const wchar_t* typed) {
+    if (typed && *typed && renamed) renamed(index, typed);
+  });
+}
+
+// ---- Mouse and keys ----
+
+bool CXToolPane::pressBar(CPoint p) {
+  const Bar bar = this->bar();
+  if (!bar.all.PtInRect(p)) return false;
+  const int page = viewport().Height();
+  if (bar.thumb.PtInRect(p)) {
+    thumbFrom_ = p.y;
+    setCapture(this);
+  } else {
+    scrollTo(scrolled_ + (bar.up.PtInRect(p)     ? -step_
+                          : bar.down.PtInRect(p) ? step_
+                          : p.y < bar.thumb.top  ? -page
+                                                 : page));
+  }
+  return true;
+}
+
+void CXToolPane::release(CPoint p) {
+  const int pressed = std::exchange(down_, -1);
+  const OdString dragged = std::exchange(draggedId_, {});
+  thumbFrom_ = -1;
+  if (captureWindow() == this) setCapture(nullptr);
+  invalidate();
+  if (!dragged.empty()) {
+    const CPoint origin = screenOrigin();
+    if (client().PtInRect(p)) {
+      if (placed) placed(dragged, gapAt(p));
+    } else if (draggedOut) {
+      draggedOut(dragged, p + origin);
+    }
+  } else if (pressed >= 0 && hit(p) == pressed && run) {
+    run(pressed);
+  }
+}
+
+LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
+  const CPoint p = pointFrom(l);
+  switch (message) {
+    case WM_SIZE:
+      layOut();
+      break;
+    case WM_COMMAND:
+      if (label_.isEditing() && HIWORD(w) == EN_KILLFOCUS) label_.finish(true);
+      return 0;
+    case kTake:
+      return label_.finish(true), 0;
+    case WM_LBUTTONDOWN:
+      setFocus(this);
+      selected_ = -1;
+      if (pressBar(p)) return 0;
+      down_ = hot_ = hit(p), downAt_ = p;
+      if (down_ >= 0) setCapture(this);
+      return invalidate(), 0;
+    case WM_MOUSEMOVE:
+      at_ = p;
+      if (thumbFrom_ >= 0) {
+        const Bar bar = this->bar();
+        const int room = bar.down.top - bar.up.bottom - bar.thumb.Height();
+        if (room > 0) scrollTo(scrolled_ + (p.y - thumbFrom_) * (height_ - viewport().Height()) / room);
+        thumbFrom_ = p.y;
+        return 0;
+      }
+      if (down_ >= 0 && draggedId_.empty() && isDragged(downAt_, p)) draggedId_ = items_[size_t(down_)].id;
+      if (!draggedId_.empty()) {
+        if (!client().PtInRect(p) && draggedOver) draggedOver(p + screenOrigin());
+        return invalidate(), 0;
+      }
+      if (std::exchange(hot_, hit(p)) != hit(p)) invalidate();
+      trackMouse(this, false);
+      return 0;
+    case WM_MOUSELEAVE:
+      hot_ = -1;
+      return invalidate(), 0;
+    case WM_LBUTTONUP:
+      return release(p), 0;
+    case WM_RBUTTONDOWN:
+      setFocus(this);
+      hot_ = -1, selected_ = hit(p);
+      return invalidate(), 0;
+    case WM_RBUTTONUP:
+      if (openMenu) openMenu(selected_, p + screenOrigin());
+      return 0;
+    case WM_MOUSEWHEEL:
+      return scrollTo(scrolled_ + (short(HIWORD(w)) > 0 ? -step_ : step_)), 0;
+    case WM_KEYDOWN:
+      if (w == 'V' && GetKeyState(VK_CONTROL) < 0 && paste) paste();
+      return 0;
+    case WM_KILLFOCUS:
+      hot_ = selected_ = -1;
+      return invalidate(), 0;
+    case WM_DROPFILES: {
+      const auto& files = *reinterpret_cast<const DroppedFiles*>(l);
+      if (filesDropped) filesDropped(files, gapAt(files.point));
+      return 0;
+    }
+    default:
+      break;
+  }
+  return Window::respond(message, w, l);
+}
+
+// ---- Drawn ----
+
+void CXToolPane::drawItem(CDC& dc, int index) const {
+  const Item& item = items_[size_t(index)];
+  const int shift = viewport().top - scrolled_, line = fontMetrics(font).height;
+  CRect cell = item.cell;
+  cell.OffsetRect(0, shift);
+  const bool isPressed = index == selected_ || index == down_;
+  if (isPressed || index == hot_) {
+    dc.FillSolidRect(cell, isPressed ? hotFrame : hotFill);
+    dc.FrameRect(cell, CBrush{hotFrame});
+  }
+  cell.DeflateRect(frameWidth / 2, frameWidth / 2);
+  if (item.picture) {
+    dc.DrawPicture(*item.picture, cell);
+  } else {
+    dc.FillSolidRect(cell, 0xFFFFFF);
+    dc.SelectObject(CPen{PS_SOLID, 3, RGB(255, 0, 0)});
+    dc.SelectObject(CBrush{.hollow = true});
+    dc.Ellipse({cell.left + 4, cell.top + 4, cell.right - 4, cell.bottom - 4});
+  }
+  if (item.caption.IsRectEmpty()) return;
+  const bool isWhole = index == selected_;
+  const std::vector<OdString> lines = isWhole ? item.lines : shownLines(item.lines);
+  CRect text = item.caption;
+  text.OffsetRect(0, shift);
+  const int height = line * int(lines.size());
+  if (mode_ == YbTcPalette::kList) text.top = std::max(text.CenterPoint().y - height / 2, text.top);
+  text.bottom = text.top + height;
+  if (isWhole) dc.FillSolidRect(text, GetSysColor(COLOR_HIGHLIGHT));
+  dc.SetTextColor(isWhole ? 0xFFFFFF : 0);
+  const UINT align = mode_ == YbTcPalette::kList ? DT_LEFT : DT_CENTER;
+  for (const OdString& each : lines) {
+    dc.DrawText(each, CRect{text.left, text.top, text.right, text.top + line},
+                DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX | align);
+    text.top += line;
+  }
+}
+
+void CXToolPane::drawMarker(CDC& dc) const {
+  CRect marker;
+  if (draggedId_.empty() || !client().PtInRect(at_)) return;
+  gapAt(at_, &marker);
+  marker.OffsetRect(0, viewport().top - scrolled_);
+  if (!marker.IsRectEmpty()) dc.FillSolidRect(marker, 0);
+}
+
+void CXToolPane::paint(CDC& dc) {
+  dc.FillSolidRect(client(), GetSysColor(COLOR_BTNFACE));
+  dc.SelectObject(font);
+  dc.SetBkMode(TRANSPARENT);
+  const int saved = dc.SaveDC();
+  dc.IntersectClipRect(viewport());
+  for (int i = 0; i < itemCount(); ++i) {
+    const CRect& place = items_[size_t(i)].place;
+    if (place.bottom > scrolled_ && place.top < scrolled_ + viewport().Height() && i != selected_) drawItem(dc, i);
+  }
+  if (selected_ >= 0 && selected_ < itemCount()) drawItem(dc, selected_);  // its whole name covers others
+  drawMarker(dc);
+  dc.RestoreDC(saved);
+  const Bar bar = this->bar();
+  if (bar.all.IsRectEmpty()) return;
+  const COLORREF shadow = GetSysColor(COLOR_BTNSHADOW);
+  dc.FrameRect(bar.all, CBrush{shadow});
+  dc.FillSolidRect(bar.thumb, shadow);
+  for (const bool isUp : {true, false}) {
+    const CRect& button = isUp ? bar.up : bar.down;
+    dc.FrameRect(button, CBrush{shadow});
+    const CPoint c = button.CenterPoint();
+    const int tip = isUp ? -2 : 2;
+    dc.SelectObject(CPen{PS_SOLID, 1, 0});
+    dc.Polyline({{c.x - 3, c.y - tip / 2}, {c.x, c.y + tip}, {c.x + 3, c.y - tip / 2}});
+  }
+}

@@ -1,0 +1,289 @@
+#include "toolpalette/scheme.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <thread>
+
+#include "core/path.h"
+#include "services/folders.h"
+#include "toolpalette/block_tool.h"
+#include "toolpalette/command_tool.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text newPalette{23032, L"新建 工具选项板"};
+constexpr wchar_t backupFileName[] = L"~$KvTpCatalog.hnx";
+
+OdString folderSetting() {
+  OdString folder;
+  kvedGetEnv(L"ToolPalettePath", folder);
+  return OdString(expandEnvironment(folder)).trimRight(L"\\/");
+}
+
+// Programs that share a folder read and write the file one after another.
+class YbTcFileLock {
+ public:
+  explicit YbTcFileLock(const OdString& file) {
+    constexpr int attempts = 600;
+    const std::string path = nativePath(file + L".lock");
+    handle_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
+    for (int i = 0; handle_ >= 0 && i < attempts; ++i) {
+      isHeld_ = flock(handle_, LOCK_EX | LOCK_NB) == 0;
+      if (isHeld_) return;
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+  }
+  ~YbTcFileLock() {
+    if (handle_ >= 0) ::close(handle_);
+  }
+  YbTcFileLock(const YbTcFileLock&) = delete;
+  bool isBusy() const { return handle_ >= 0 && !isHeld_; }  // without a lock file there is nothing to wait for
+
+ private:
+  int handle_ = -1;
+  bool isHeld_ = false;
+};
+
+}  // namespace
+
+// ---- Palettes and groups ----
+
+void YbTcPalette::setViewMode(ViewMode mode) {
+  viewStyle_ = mode == kIcons ? 1 : mode == kIconsWithText ? 2 : 3;
+  changed();
+}
+
+bool YbTcPalette::setImageSize(int width, int height) {
+  if (std::min(width, height) < 8 || std::max(width, height) > 64) return false;
+  size_ = {width, height};
+  changed();
+  return true;
+}
+
+bool YbTcPalette::copyFrom(const YbTcObject& other) {
+  const auto* palette = dynamic_cast<const YbTcPalette*>(&other);
+  if (!palette || !YbTcCategory::copyFrom(other)) return false;
+  viewStyle_ = palette->viewStyle_, size_ = palette->size_;
+  return true;
+}
+
+void YbTcPalette::writeXml(XmlElement& element) const {
+  YbTcCategory::writeXml(element);
+  addValue(element, L"ViewStyle", viewStyle_);
+  addValue(element, L"ImageWidth", size_.cx);
+  addValue(element, L"ImageHeight", size_.cy);
+}
+
+bool YbTcPalette::readXml(ElementReader& element) {
+  const bool isWhole = YbTcCategory::readXml(element) && element.read(L"ViewStyle", viewStyle_) &&
+                       element.read(L"ImageWidth", size_.cx) && element.read(L"ImageHeight", size_.cy);
+  size_ = {std::clamp(size_.cx, 8, 64), std::clamp(size_.cy, 8, 64)};
+  return isWhole;
+}
+
+YbTcObject* YbTcCatalog::importReference(const YbTcObject& item) {
+  if (!canReference(item)) return nullptr;
+  return scheme().paletteTab().insertItem(-1, clone(item, scheme(), true));
+}
+
+// ---- All of them ----
+
+YbTcScheme::YbTcScheme(const OdString& folder) : folder_(folder), packages_(std::make_unique<YbTcPackageTab>(*this)) {}
+YbTcScheme::~YbTcScheme() = default;
+
+// The one of the program, and what was copied from it.
+struct OpenScheme {
+  std::unique_ptr<YbTcScheme> scheme;
+  std::unique_ptr<YbTcObject> copied;
+  OdString cutId;  // of the tool that leaves its palette when it is pasted
+};
+static OpenScheme& current() {
+  static OpenScheme one;
+  return one;
+}
+
+YbTcScheme& getScheme() {
+  if (!current().scheme) {
+    current().scheme = std::make_unique<YbTcScheme>(folderSetting());
+    current().scheme->loadCatalogFile();
+  }
+  return *current().scheme;
+}
+
+void closeScheme() {
+  current().copied.reset();
+  current().scheme.reset();
+}
+
+bool YbTcScheme::setActiveCatalog(YbTcCatalog* group) {
+  if (group && (!groups_.containsItem(group) || group->itemsOf<YbTcPalette>().empty())) return false;
+  active_ = group;
+  noteChange();
+  return true;
+}
+
+YbTcCategory& YbTcScheme::shownList() {
+  return active_ ? static_cast<YbTcCategory&>(*active_) : static_cast<YbTcCategory&>(palettes_);
+}
+
+YbTcPalette* YbTcScheme::shownPalette() {
+  YbTcCategory& list = shownList();
+  if (auto* palette = dynamic_cast<YbTcPalette*>(list.activeChild())) return palette;
+  const auto all = list.itemsOf<YbTcPalette>();
+  return all.empty() ? nullptr : all.front();
+}
+
+YbTcObject* YbTcScheme::findById(const OdString& id) {
+  if (id.empty()) return nullptr;
+  YbTcObject* found = palettes_.findById(id);
+  return found ? found : dynamic_cast<YbTcCatalog*>(groups_.findById(id));
+}
+
+std::unique_ptr<YbTcObject> YbTcScheme::createByClassId(const OdString& id) {
+  const auto fits = [&]<class T>(std::unique_ptr<T> object) -> std::unique_ptr<YbTcObject> {
+    if (!equalNoCase(id, object->classId())) return nullptr;
+    return object;
+  };
+  std::unique_ptr<YbTcObject> made = fits(std::make_unique<YbTcBlockTool>(*this));
+  if (!made) made = fits(std::make_unique<YbTcCommandTool>(*this));
+  if (!made) made = fits(std::make_unique<YbTcPalette>(*this));
+  if (!made) made = fits(std::make_unique<YbTcCatalog>(*this));
+  if (!made) made = fits(std::make_unique<YbTcLayer>(*this));
+  if (!made) made = fits(std::make_unique<YbTcLineType>(*this));
+  return made;
+}
+
+void YbTcScheme::forget(const YbTcObject& gone) {
+  if (dynamic_cast<const YbTcPalette*>(&gone)) groups_.dropReferences(&gone);
+  const auto* group = dynamic_cast<const YbTcCatalog*>(&gone);
+  if (group && active_ && (group == active_ || group->containsItem(active_))) active_ = nullptr;
+  if (active_ && active_->itemsOf<YbTcPalette>().empty()) active_ = nullptr;
+}
+
+YbTcPalette* YbTcScheme::insertPalette(int index, const OdString& name) {
+  auto made = std::make_unique<YbTcPalette>(*this);
+  made->setName(name.empty() ? OdString(newPalette) : name);
+  auto* palette = static_cast<YbTcPalette*>(palettes_.insertItem(active_ ? -1 : index, std::move(made)));
+  if (active_) active_->insertReference(index, *palette);
+  return palette;
+}
+
+void YbTcScheme::removePalette(YbTcPalette* palette) {
+  YbTcCategory& list = shownList();
+  const auto all = list.itemsOf<YbTcPalette>();
+  const auto at = std::ranges::find(all, palette);
+  if (at == all.end()) return;
+  const bool wasShown = shownPalette() == palette;
+  YbTcPalette* next = at != all.begin() ? at[-1] : all.size() > 1 ? at[1] : nullptr;
+  list.deleteItem(palette);
+  if (wasShown) list.setActiveChild(next);
+}
+
+// ---- The file ----
+
+bool YbTcScheme::readScheme(const OdString& file) {
+  const std::optional<XmlElement> root = readXml(file);
+  if (!root || root->name != L"ToolPalettes") return false;
+  ElementReader reader(*root);
+  const XmlElement* variables = reader.next(L"Variables");
+  if (!variables) return false;
+  active_ = nullptr;
+  for (YbTcCategory* part :
+       {packages_.get(), static_cast<YbTcCategory*>(&palettes_), static_cast<YbTcCategory*>(&groups_)}) {
+    const XmlElement* element = reader.next(part->xmlElementName());
+    if (!element) return false;
+    ElementReader inner(*element);
+    if (!part->readXml(inner)) return false;
+  }
+  OdString active;
+  ElementReader(*variables).read(L"ActiveCatalog", active);
+  setActiveCatalog(dynamic_cast<YbTcCatalog*>(groups_.findById(active.upper())));
+  return true;
+}
+
+bool YbTcScheme::writeScheme(const OdString& file) const {
+  XmlElement root{L"ToolPalettes"};
+  addValue(root.add(L"Variables"), L"ActiveCatalog", active_ ? active_->id() : OdString());
+  packages_->writeXml(root.add(L"Packages"));
+  palettes_.writeXml(root.add(L"Palettes"));
+  groups_.writeXml(root.add(L"Catalog"));
+  return writeXml(file, root);
+}
+
+void YbTcScheme::loadCatalogFile() {
+  const OdString file = joinPath(folder_, catalogFileName), backup = joinPath(folder_, backupFileName);
+  bool isRead = false;
+  if (fileExists(file) || fileExists(backup)) {
+    const YbTcFileLock lock(file);
+    FileStatus status;
+    readOnly_ = fileStatus(file, status) && status.isReadOnly;
+    isRead = readScheme(file);
+    if (isRead) {
+      copyFile(file, backup);
+    } else {
+      isRead = readScheme(backup);
+      // What can't be read may still be of use to somebody: the next save would be the end of it.
+      if (fileExists(file)) {
+        const OdString kept = freeFileName(folder_, L"KvTpCatalog damaged", L".hnx");
+        if (copyFile(file, kept, true))
+          kvutPrintf(L"\nThe tool palettes in %s can't be read. They are kept as %s.\n", file, kept);
+      }
+    }
+  }
+  if (!isRead) {
+    active_ = nullptr;
+    palettes_.clear();
+  }
+  if (palettes_.itemsOf<YbTcPalette>().empty()) palettes_.setActiveChild(insertPalette(-1, {}));
+}
+
+bool YbTcScheme::saveCatalogFile() {
+  const OdString file = joinPath(folder_, catalogFileName);
+  bool isWritten = createFolder(folder_);
+  if (isWritten) {
+    const YbTcFileLock lock(file);
+    const std::string path = nativePath(file);
+    struct stat before {};
+    const bool wasReadOnly = ::stat(path.c_str(), &before) == 0 && !(before.st_mode & S_IWUSR);
+    if (wasReadOnly) ::chmod(path.c_str(), before.st_mode | S_IWUSR);
+    isWritten = !lock.isBusy() && writeScheme(file);
+    if (wasReadOnly) ::chmod(path.c_str(), before.st_mode);
+  }
+  if (!isWritten && !std::exchange(hasTold_, true)) {
+    kvutPrintf(L"\nThe tool palettes can't be saved in %s. Changes last until the program ends.\n", file);
+  }
+  if (isWritten) hasTold_ = false;
+  return isWritten;
+}
+
+void YbTcScheme::followFolder() {
+  const OdString folder = folderSetting();
+  if (isSamePath(folder, folder_)) return;
+  saveCatalogFile();
+  folder_ = folder;
+  loadCatalogFile();
+}
+
+// ---- Copied tools ----
+
+void toolClipboard::copy(const YbTcTool& tool, bool cut) {
+  current().copied = YbTcObject::clone(tool, getScheme());
+  current().cutId = cut ? tool.id() : OdString();
+}
+
+bool toolClipboard::canPaste() {
+  return current().copied && (current().cutId.empty() || getScheme().findById(current().cutId));
+}
+
+std::unique_ptr<YbTcTool> toolClipboard::paste() {
+  if (!canPaste()) return nullptr;
+  auto made = YbTcObject::clone(*current().copied, getScheme());
+  YbTcObject* source = getScheme().findById(std::exchange(current().cutId, {}));
+  if (source && source->parent()) source->parent()->deleteItem(source);
+  return std::unique_ptr<YbTcTool>(static_cast<YbTcTool*>(made.release()));
+}

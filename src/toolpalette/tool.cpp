@@ -1,0 +1,136 @@
+#include "toolpalette/tool.h"
+
+#include "core/path.h"
+#include "graphics/image_file.h"
+#include "toolpalette/scheme.h"
+
+OdString freeFileName(const OdString& folder, const OdString& name, const OdString& extension) {
+  OdString plain;
+  for (wchar_t c : name)
+    if (c >= L' ' && OdString(L"\\/:*?\"<>|").find(c) == OdString::npos) plain += c;
+  plain = OdString(plain.left(100)).trim(L" .");
+  if (plain.empty()) plain = newObjectId();
+  OdString path = joinPath(folder, plain + extension);
+  for (int i = 2; pathExists(path); ++i) path = joinPath(folder, formatText(L"%s_%d%s", plain, i, extension));
+  return path;
+}
+
+OdString copyIntoFolder(const OdString& file, const OdString& folder) {
+  if (!fileExists(file) || !createFolder(folder)) return {};
+  const OdString copy = freeFileName(folder, withoutExtension(fileName(file)), fileExtension(file));
+  return copyFile(file, copy, true) ? copy : OdString();
+}
+
+OdString keptPath(const YbTcObject& object, const OdString& path) {
+  const OdString relative = path.empty() ? OdString() : relativePath(object.scheme().folder(), path);
+  return relative.empty() ? path : relative;
+}
+
+OdString fullPath(const YbTcObject& object, const OdString& kept) {
+  return kept.empty() ? OdString() : absolutePath(joinPath(object.scheme().folder(), kept));
+}
+
+static OdString imageFolder(const YbTcTool& tool) { return joinPath(tool.scheme().folder(), L"ImageCache"); }
+
+OdString YbTcTool::toolTip() const {
+  return description().empty() ? name() : formatText(L"%s:\n%s", name(), description());
+}
+
+// ---- Pictures ----
+
+HBITMAP YbTcTool::load(const Image& image) {
+  if (std::exchange(image.hasTried, true) || !fileExists(image.path)) return image.loaded;
+  Pixels pixels;
+  ImageInfo info;
+  if (loadImage(image.path, pixels, info) && !pixels.isEmpty())
+    image.loaded = std::make_shared<Pixels>(std::move(pixels));
+  return image.loaded;
+}
+
+bool YbTcTool::keep(const HBITMAP& picture, Image& image) const {
+  if (!picture || picture->isEmpty() || !createFolder(imageFolder(*this))) return false;
+  const OdString path = freeFileName(imageFolder(*this), formatText(L"%s%d", name(), picture->width), L".png");
+  if (!saveImage(path, *picture)) return false;
+  image = {.path = path, .loaded = picture, .hasTried = true};
+  return true;
+}
+
+void YbTcTool::addImage(const HBITMAP& picture) {
+  Image made;
+  if (!keep(picture, made)) return;
+  for (Image& image : images_) {
+    const HBITMAP old = load(image);
+    if (old && old->width == picture->width && old->height == picture->height) return image = made, changed();
+  }
+  if (images_.size() < kGenerated) images_.push_back(made);
+  changed();
+}
+
+bool YbTcTool::setCustomImage(const HBITMAP& picture) {
+  Image made;
+  if (!keep(picture, made)) return false;
+  images_.resize(kGenerated);
+  images_.push_back(made);
+  changed();
+  return true;
+}
+
+void YbTcTool::removeCustomImage() {
+  if (hasCustomImage()) images_.resize(kGenerated);
+  changed();
+}
+
+const YbTcTool::Image* YbTcTool::nearest(int width, int height) const {
+  const Image* best = nullptr;
+  int least = 0;
+  for (const Image& image : images_) {
+    const HBITMAP picture = load(image);
+    if (!picture) continue;
+    const int distance = std::abs(picture->width + picture->height - width - height);
+    if (!best || distance < least) best = &image, least = distance;
+  }
+  return best;
+}
+
+HBITMAP YbTcTool::picture(int width, int height) const {
+  if (hasCustomImage() && load(images_.back())) return load(images_.back());
+  const Image* image = nearest(width, height);
+  return image ? load(*image) : nullptr;
+}
+
+// ---- Copied, written and read ----
+
+bool YbTcTool::copyFrom(const YbTcObject& other) {
+  const auto* tool = dynamic_cast<const YbTcTool*>(&other);
+  if (!tool || !YbTcObject::copyFrom(other)) return false;
+  images_ = tool->images_;
+  if (isSamePath(imageFolder(*this), imageFolder(*tool))) return true;
+  for (Image& image : images_) image.path = copyIntoFolder(image.path, imageFolder(*this));
+  return true;
+}
+
+void YbTcTool::writeXml(XmlElement& element) const {
+  YbTcObject::writeXml(element);
+  for (size_t i = 0; i < images_.size(); ++i) {
+    XmlElement& image = element.add(L"Image");
+    image.set(L"Source", keptPath(*this, images_[i].path));
+    image.set(L"Type", formatText(L"%d", images_[i].type));
+    image.set(L"BkColor", formatText(L"%d", images_[i].background));
+    image.set(L"EOL", i + 1 == images_.size() ? L"TRUE" : L"FALSE");
+  }
+}
+
+bool YbTcTool::readXml(ElementReader& element) {
+  if (!YbTcObject::readXml(element)) return false;
+  images_.clear();
+  while (const XmlElement* child = element.next(L"Image")) {
+    for (const wchar_t* needed : {L"Source", L"Type", L"BkColor", L"EOL"})
+      if (!child->find(needed)) return false;
+    const int type = int(std::wcstol(child->get(L"Type").c_str(), nullptr, 10));
+    Image image{.path = fullPath(*this, child->get(L"Source")), .type = type < 0 || type > 9 ? 0 : type};
+    image.background = int(std::wcstol(child->get(L"BkColor").c_str(), nullptr, 10));
+    if (images_.size() <= kGenerated) images_.push_back(image);
+    if (equalNoCase(child->get(L"EOL"), L"TRUE")) break;
+  }
+  return true;
+}

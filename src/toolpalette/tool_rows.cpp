@@ -1,0 +1,109 @@
+#include "toolpalette/tool_rows.h"
+
+#include "core/units.h"
+#include "database/database.h"
+#include "database/symbol_tables.h"
+#include "editor/document.h"
+#include "toolpalette/packages.h"
+#include "windows/color_dialog.h"
+#include "windows/property_combo_boxes.h"
+
+static constexpr Text yes{28030, L"是"}, no{28031, L"否"};
+
+static OdString current() { return OdString(useCurrent).trim(); }
+
+void ToolRows::number(const OdString& name, double& value, double above) {
+  add(
+      name, [&value] { return kvdbRToS(value, kDecimal, 8); },
+      [&value, above](const OdString& typed) {
+        double number = 0;
+        if (distanceFromText(typed, number) && number > above && number < 1e30) value = number;
+      });
+}
+
+void ToolRows::angle(const OdString& name, double& value) {
+  add(
+      name, [&value] { return kvdbRawAngToS(value); },
+      [&value](const OdString& typed) { kvdbRawAngToF(typed, -1, value); });
+}
+
+void ToolRows::yesNo(const OdString& name, bool& value, bool editable) {
+  Put put;
+  if (editable) put = [&value](const OdString& chosen) { value = chosen == OdString(yes); };
+  add(name, [&value] { return OdString(value ? yes : no); }, put, {.choices = {yes, no}});
+}
+
+void ToolRows::choice(const OdString& name, int& value, const std::vector<OdString>& choices) {
+  add(
+      name, [&value, choices] { return choices[value < int(choices.size()) ? size_t(value) : 0]; },
+      [&value, choices](const OdString& chosen) {
+        const auto at = std::ranges::find(choices, chosen);
+        if (at != choices.end()) value = int(at - choices.begin());
+      },
+      {.choices = choices});
+}
+
+void ToolRows::color(const OdString& name, OdString& value) {
+  std::vector<OdString> choices{L"ByLayer", L"ByBlock"};
+  for (int i = 1; i <= 7; ++i) choices.push_back(toolColorText(OdCmEntityColor::fromIndex(i)));
+  choices.push_back(current());
+  add(
+      name, [&value] { return value.empty() ? current() : value; },
+      [&value](const OdString& chosen) {
+        OdCmColor color;
+        if (chosen == current()) value.clear();
+        if (toolColorFromText(chosen, color)) value = toolColorText(color);
+      },
+      {.choices = choices, .pick = [&value](OdString& chosen) {
+         OdCmColor color;
+         toolColorFromText(value, color);
+         if (!chooseColor(color, true, OdCmEntityColor::fromIndex(7))) return false;
+         chosen = toolColorText(color);
+         return true;
+       }});
+}
+
+void ToolRows::lineweight(const OdString& name, int& value) {
+  std::vector<int> weights{OdDb::kLnWtByLwDefault, OdDb::kLnWtByBlock, OdDb::kLnWtByLayer};
+  weights.insert(weights.end(), std::begin(OdDb::lineWeights), std::end(OdDb::lineWeights));
+  const auto label = [](int weight) { return weight == kCurrentLineweight ? current() : lineWeightLabel(weight); };
+  weights.push_back(kCurrentLineweight);
+  std::vector<OdString> choices;
+  for (int weight : weights) choices.push_back(label(weight));
+  add(
+      name, [&value, label] { return label(value); },
+      [&value, weights, label](const OdString& chosen) {
+        for (int weight : weights)
+          if (label(weight) == chosen) value = weight;
+      },
+      {.choices = choices});
+}
+
+void ToolRows::transparency(const OdString& name, OdString& value) {
+  add(
+      name, [&value] { return value.empty() ? current() : value; },
+      [&value](const OdString& typed) {
+        const bool isNumber =
+            !typed.empty() && typed.size() < 3 && typed.find_first_not_of(L"0123456789") == typed.npos;
+        if (typed.empty() || equalNoCase(typed, current())) value.clear();
+        if (equalNoCase(typed, L"ByLayer")) value = L"ByLayer";
+        if (equalNoCase(typed, L"ByBlock")) value = L"ByBlock";
+        if (isNumber && std::wcstol(typed.c_str(), nullptr, 10) <= 90) value = typed;
+      });
+}
+
+void ToolRows::named(const OdString& name, NamedKind kind, const std::function<OdString()>& value,
+                     const std::function<void(const OdString&)>& put) {
+  std::vector<OdString> choices;
+  if (const OdDbDatabase* drawing = curDatabase()) {
+    const OdDbObjectId tables[] = {drawing->getLayerTableId(), drawing->getLinetypeTableId(),
+                                   drawing->getTextStyleTableId(), drawing->getDimStyleTableId()};
+    for (OdDbObjectId id : drawing->getSymbolTable(tables[kind])->newIterator())
+      if (const OdString found = open<OdDbSymbolTableRecord>(id)->getName(); !found.empty()) choices.push_back(found);
+  }
+  if (!value().empty() && std::ranges::find(choices, value()) == choices.end()) choices.push_back(value());
+  choices.push_back(current());
+  add(
+      name, [value] { return value().empty() ? current() : value(); },
+      [put](const OdString& chosen) { put(chosen == current() ? OdString() : chosen); }, {.choices = choices});
+}
