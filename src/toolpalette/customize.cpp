@@ -17,7 +17,7 @@ namespace {
 
 constexpr Text title{23056, L"自定义"}, allPalettes{23036, L"所有选项板"}, newPaletteName{23032, L"新建 工具选项板"},
     newGroupName{23077, L"新建组"}, confirmTitle{23039, L"确认 选项板 删除"},
-    askReplace{23085, L"文件已经存在，是否覆盖?"}, notExported{23086, L"导出文件失败！"};
+    askReplace{23085, L"文件已经存在，是否覆盖?"}, notExported{23086, L"导出文件失败！"}, closeCaption{23035, L"关闭"};
 constexpr Text askDelete{9046, L"确实要删除\"%s\"选项板吗？\r\n此删除操作是永久性的，被删除的选项板将无法恢复。"};
 constexpr Text groupFile{9047, L"Pallet Group"}, exportTitle{9048, L"Export Group"}, importTitle{9049, L"Import Group"};
 constexpr Text notImported{0, L"%s holds no tool palettes."};
@@ -110,6 +110,9 @@ BOOL YbTcCustomPage::OnInitDialog() {
   images.Add(palette.picture());
   images.Add(buttonPicture(L"folder", 16));
   for (int id : {kPalettes, kGroups}) tree(id).SetImageList(images);
+  // Everything happens at once: there is nothing to cancel.
+  sheet()->SetDlgItemText(IDOK, closeCaption);
+  sheet()->ShowItems({IDCANCEL}, false);
   refill();
   return result;
 }
