@@ -13,9 +13,9 @@
 #include "editor/document.h"
 #include "open_file.h"
 #include "output_file.h"
-#include "tables/text_fields.h"
 #include "services/module_interfaces.h"
 #include "services/references.h"
+#include "tables/text_fields.h"
 
 namespace {
 

@@ -128,7 +128,8 @@ void CKvAttextDlg::OnOK() {
   if (form() != ExtractForm::kExchange && !takeTemplate(fields)) return;
   if (!takeOutput()) return;
   const OdString path = file(kOutput);
-  if (!extractAttributes(selected_.isEmpty() ? allBlockReferences() : selected_, form(), fields, path)) {
+  const OdDbObjectIdArray references = selected_.isEmpty() ? allBlockReferences() : selected_;
+  if (!extractAttributes(references, form(), fields, ExtractedLayer::kOfOutermost, path)) {
     KvUiMessageBox(nullptr, formatText(badName, path).c_str());
     return;
   }

@@ -97,7 +97,9 @@ HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
     if (!validateExtractTemplate(fields, message)) return kvutPrintf(L"\n%s", message), RTERROR;
   }
   if (!askOutputFile(form, templateFile, path)) return RTCAN;
-  if (extractAttributes(selected ? *selected : allBlockReferences(), form, fields, path)) return RTNORM;
+  if (extractAttributes(selected ? *selected : allBlockReferences(), form, fields, ExtractedLayer::kOwn, path)) {
+    return RTNORM;
+  }
   kvutPrintf(L"\n\"%s\" can't be written.", path);
   return RTERROR;
 }

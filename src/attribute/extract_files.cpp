@@ -9,8 +9,8 @@ OdString usualExtractFile(ExtractForm form) {
 }
 
 bool extractAttributes(const OdDbObjectIdArray& references, ExtractForm form, const ExtractTemplate& fields,
-                       const OdString& path) {
+                       ExtractedLayer layer, const OdString& path) {
   return form == ExtractForm::kExchange
              ? writeExtractObjects(references, path)
-             : writeExtractRecords(references, fields, form == ExtractForm::kCommaDelimited, path);
+             : writeExtractRecords(references, fields, form == ExtractForm::kCommaDelimited, layer, path);
 }

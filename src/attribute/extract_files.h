@@ -15,4 +15,4 @@ inline const wchar_t* extensionOf(ExtractForm form) { return form == ExtractForm
 OdString usualExtractFile(ExtractForm form);
 // The whole extraction. False: the file can't be written.
 bool extractAttributes(const OdDbObjectIdArray& references, ExtractForm form, const ExtractTemplate& fields,
-                       const OdString& path);
+                       ExtractedLayer layer, const OdString& path);

@@ -113,6 +113,7 @@ class RecordWriter {
  public:
   RecordWriter(const ExtractTemplate& fields, bool commaDelimited);
   void write(const OdDbBlockReference& reference, int level, const OdGeVector3d& offset);
+  OdString outerLayer;  // told in place of each reference's own; empty: not
   OdString text;
   int records = 0;
 
@@ -217,7 +218,8 @@ OdString RecordWriter::record(const OdDbBlockReference& reference, const OdGePoi
                             normal.x,
                             normal.y,
                             normal.z};
-  const OdString texts[] = {reference.blockName(), reference.handle().ascii(), reference.layer()};
+  const OdString texts[] = {reference.blockName(), reference.handle().ascii(),
+                            outerLayer.empty() ? reference.layer() : outerLayer};
   bool hasAttributes = false;
   for (const ExtractField& field : fields_) {
     if (!line_.empty()) line_ += delimiter_;
@@ -332,10 +334,13 @@ void writeObjects(const OdDbBlockReference& reference, DxxOutput& out) {
 }  // namespace
 
 bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTemplate& fields, bool commaDelimited,
-                         const OdString& path) {
+                         ExtractedLayer layer, const OdString& path) {
   RecordWriter writer(fields, commaDelimited);
   for (OdDbObjectId id : references) {
-    if (const auto reference = open<OdDbBlockReference>(id)) writer.write(*reference, 1, {});
+    const auto reference = open<OdDbBlockReference>(id);
+    if (!reference) continue;
+    if (layer == ExtractedLayer::kOfOutermost) writer.outerLayer = reference->layer();
+    writer.write(*reference, 1, {});
   }
   if (!writeTextFile(path, writer.text, TextEncoding::kSystemPage)) return false;
   kvutPrintf(recordCount, writer.records);

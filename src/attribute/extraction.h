@@ -17,9 +17,11 @@ using ExtractTemplate = OdArray<ExtractField>;
 ExtractTemplate parseExtractTemplate(const OdString& path);
 bool validateExtractTemplate(const ExtractTemplate& fields, OdString& message);
 
+// What BL:LAYER tells of a reference inside a block.
+enum class ExtractedLayer { kOwn, kOfOutermost };
 // Says how much the file holds. False: it can't be written.
 bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTemplate& fields, bool commaDelimited,
-                         const OdString& path);
+                         ExtractedLayer layer, const OdString& path);
 bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& path);
 
 OdDbObjectIdArray allBlockReferences();  // of the drawing
