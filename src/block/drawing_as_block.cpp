@@ -4,6 +4,7 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -21,10 +22,10 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
   };
   OdDbDatabase source(false, true);
   OdString problem;
-  const bool isDxf = equalNoCase(fileExtension(file), L".dxf");
-  if (isDxf ? source.dxfIn(file, &problem) : source.readDwgFile(file, &problem)) {
-    return refuse(problem.empty() ? file : problem);
+  if (readDrawingFile(source, file, &problem) != eOk) {
+    return refuse(formatText(L"%s can't be read as a drawing%s", file, problem.empty() ? L"." : L": " + problem));
   }
+  if (!problem.empty()) kvutPrintf(L"\n%s is damaged. Left out: %s\n", file, problem);
   const bool existed = isBlockDefined(name);
   OdDbObjectId id;
   const OdResult result = curDatabase()->insert(id, name, source);
