@@ -93,7 +93,8 @@ void CHatchAssocWatcherPE::onCommandWillStart(const OdString& name) {
   run.isEnabled = !leavesHatchesAlone(name);
   run.watchesHatches = !name.empty() && !equalNoCase(name, propertyChange) &&
                        !isOneOf(name, {L"TRIM", L"ColorControl", L"LineTypeControl", L"LineWeightControl", L"CHPROP",
-                                       L"OBJECTSCALE", L"SETVAR"});
+                                       L"OBJECTSCALE", L"-OBJECTSCALE", L"AIOBJECTSCALEADD", L"AIOBJECTSCALEREMOVE",
+                                       L"ANNORESET", L"SETVAR", L"CANNOSCALE", L"VIEW", L"-VIEW"});
   run.editsBlocks = OdString(name).makeUpper().find(L"GRIP_") != name.npos || isOneOf(name, {L"STRETCH", L"BCLOSE"});
   runs_.push_back(std::move(run));
 }

@@ -5,7 +5,9 @@
 #include "annotation/leader.h"
 #include "annotation/multileader.h"
 #include "app/command.h"
+#include "database/database.h"
 #include "database/styles/text_style.h"
+#include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/mtext.h"
@@ -25,7 +27,10 @@ StyleInfo infoOf(const OdDbEntity& entity) {
   const auto* text = castTo<OdDbText>(&entity);
   const auto* mtext = castTo<OdDbMText>(&entity);
   if (text || mtext) {
-    const auto style = open<OdDbTextStyleTableRecord>(text ? text->textStyle() : mtext->textStyle());
+    OdDbObjectId id = text ? text->textStyle() : mtext->textStyle();
+    // Files may leave the usual one out.
+    if (!id) id = curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId())->getAt(L"Standard");
+    const auto style = open<OdDbTextStyleTableRecord>(id);
     return {true, getObjectAnnotative(style.get()), style ? style->textSize() : 0};
   }
   if (const auto* leader = castTo<OdDbMLeader>(&entity)) {
