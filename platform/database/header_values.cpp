@@ -421,11 +421,13 @@ OdResult OdDbDatabase::setCetransparency(OdCmTransparency t) {
   return eOk;
 }
 
-OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing) {
+std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing) {
   OdResBuf name;
   drawing.headerVar(L"CANNOSCALE", name);
-  const auto scale =
-      drawing.objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(name.text());
+  return drawing.objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(name.text());
+}
+OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing) {
+  const auto scale = modelScale(drawing);
   return scale ? scale->uniqueIdentifier() : OdDbObjectId();
 }
 

@@ -176,7 +176,7 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
   } else {
     viewport->setStandardScale(OdDb::kScaleToFit);
   }
-  viewport->setAnnotationScale(curDatabase()->cannoscale().get());
+  viewport->setAnnotationScale(modelScale(*curDatabase()).get());
   viewport->setOn();
 }
 

@@ -213,7 +213,7 @@ HostStatus CKvM2LVportCmd::create(const OdGePoint3d& corner, double scale) const
   view.direction = view_.direction, view.target = view_.target, view.twist = view_.twist;
   view.visualStyle = visualStyle_;
   viewport->setView(view);
-  viewport->setAnnotationScale(curDatabase()->cannoscale().get());
+  viewport->setAnnotationScale(modelScale(*curDatabase()).get());
   viewport->setLocked();
   viewport->setOn();
   return RTNORM;

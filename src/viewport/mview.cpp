@@ -146,7 +146,7 @@ HostStatus CKvMviewCmd::create(const SheetArea& area, OdDbObjectId outline, cons
       CKvUtility(shown).createViewport(area.center, area.width, area.height, view ? view : tile.get());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
   if (!viewport) return RTERROR;
-  viewport->setAnnotationScale(curDatabase()->cannoscale().get());
+  viewport->setAnnotationScale(modelScale(*curDatabase()).get());
   if (!outline) return RTNORM;
   viewport->setNonRectClipEntityId(outline);
   viewport->setNonRectClipOn();
