@@ -43,8 +43,6 @@ enum Command {
   kShowDetails = 33083,
   kClose = 33081,
 };
-constexpr std::pair<int, ReferenceKind> attachCommands[] = {
-    {32804, kDrawing}, {32805, kRasterImage}, {32806, kDwf}, {32807, kDgn}, {32852, kPdf}};
 
 constexpr int icons[] = {819,  809,  810, 811, 812, 813, 814, 815, 816,  817,
                          8151, 8152, 818, 804, 805, 806, 807, 808, 15866};
@@ -121,7 +119,7 @@ CXrefPanelDlg::CXrefPanelDlg(CKvXRefControlPanel& palette) : CKvUiDialog(801), p
   on(BN_CLICKED, kReloadAll, [this] { palette_.reloadAll(); });
   on(BN_CLICKED, kShowDetails, [this] { palette_.showDetails(!palette_.areDetailsShown()); });
   on(BN_CLICKED, kClose, [this] { palette_.hide(); });
-  for (const auto& [command, kind] : attachCommands) {
+  for (const auto& [command, kind, caption] : attachCommands) {
     on(BN_CLICKED, command, [this, kind = kind] { palette_.attach(kind); });
   }
 }
@@ -314,9 +312,7 @@ void CXrefPanelDlg::openPlainMenu(CPoint at) {
   menu.AppendMenu(kReloadAll, L"&Reload all references");
   if (isListShown()) menu.AppendMenu(kSelectAll, L"&Select all");
   menu.AppendSeparator();
-  const wchar_t* const captions[] = {L"Attach DW&G...", L"Attach &image...", L"Attach D&WF...", L"Attach DG&N...",
-                                     L"Attach &PDF..."};
-  for (size_t i = 0; i < std::size(attachCommands); ++i) menu.AppendMenu(attachCommands[i].first, captions[i]);
+  for (const AttachCommand& attach : attachCommands) menu.AppendMenu(attach.command, attach.caption);
   menu.AppendSeparator();
   menu.AppendMenu(kShowDetails, L"Show &details");
   menu.AppendMenu(kClose, L"&Close");

@@ -46,8 +46,6 @@ enum Command {
   kShowDetails = 32860,
   kClose = 33081,
 };
-constexpr std::pair<int, ReferenceKind> attachCommands[] = {
-    {32804, kDrawing}, {32805, kRasterImage}, {32806, kDwf}, {32807, kDgn}, {32852, kPdf}};
 constexpr int titleHeight = 40;
 constexpr uintptr_t fileWatch = 1;
 
@@ -101,7 +99,7 @@ CKvXRefControlPanel::CKvXRefControlPanel() : saveReactor_(std::make_unique<SaveR
   on(BN_CLICKED, kRefresh, &CKvXRefControlPanel::refreshOrReload);
   on(BN_CLICKED, kRefreshMenu, &CKvXRefControlPanel::openRefreshMenu);
   on(BN_CLICKED, kHelp, [] { kvedMenuMacro(L"'_.HELP;"); });
-  for (const auto& [command, kind] : attachCommands) {
+  for (const auto& [command, kind, caption] : attachCommands) {
     on(BN_CLICKED, command, [this, kind = kind] {
       attachMode_ = kind;
       showModes();
@@ -206,9 +204,7 @@ static CPoint below(const CWnd& button) {
 
 void CKvXRefControlPanel::openAttachMenu() {
   CMenu menu;
-  const wchar_t* const captions[] = {L"Attach DW&G...", L"Attach &image...", L"Attach D&WF...", L"Attach DG&N...",
-                                     L"Attach &PDF..."};
-  for (size_t i = 0; i < std::size(attachCommands); ++i) menu.AppendMenu(attachCommands[i].first, captions[i]);
+  for (const AttachCommand& attach : attachCommands) menu.AppendMenu(attach.command, attach.caption);
   menu.TrackPopupMenu(below(attach_), this);
 }
 

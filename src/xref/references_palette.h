@@ -9,6 +9,17 @@
 #include "xref/details_pane.h"
 #include "xref/file_list_pane.h"
 
+struct AttachCommand {  // in the menus of the palette
+  int command;
+  ReferenceKind kind;
+  const wchar_t* caption;
+};
+constexpr AttachCommand attachCommands[] = {{32804, kDrawing, L"Attach DW&G..."},
+                                            {32805, kRasterImage, L"Attach &image..."},
+                                            {32806, kDwf, L"Attach D&WF..."},
+                                            {32807, kDgn, L"Attach DG&N..."},
+                                            {32852, kPdf, L"Attach &PDF..."}};
+
 constexpr int kTextDoubleClicked = 1;  // reported by the titles of the panes
 
 class CKvXRefControlPanel final : public CKvRxPaletteSet {
