@@ -33,8 +33,9 @@ constexpr Text newName{9045, L"新建 工具选项板"}, imageTitle{230053, L"�
     confirmTitle{23039, L"确认 选项板 删除"}, askDeleteTool{23081, L"要删除工具“%s”吗？"};
 constexpr Text askDeletePalette{9046,
                                 L"确实要删除\"%s\"选项板吗？\r\n此删除操作是永久性的，被删除的选项板将无法恢复。"};
-constexpr Text readOnly{-1, L"The tool palettes are read-only."};
-constexpr Text notAdded{-1, L"\nNo tool can be made of %s.\n"};
+constexpr Text readOnly{0, L"The tool palettes are read-only."};
+constexpr Text noToolMade{0, L"No tool can be made of the selected objects."};
+constexpr Text notAdded{0, L"\nNo tool can be made of %s.\n"};
 
 enum {
   kPane = 1,
@@ -208,13 +209,14 @@ void CXToolPaletteBar::openPaneMenu(int tool, CPoint at) {
     menu.AppendSeparator();
     menu.AppendMenu(kProperties, properties);
   } else {
+    const bool hasSelection = !kvedSSGetFirst().isEmpty();
     menu.AppendMenu(kViewOptions, viewOptions);
     CMenu& sorting = menu.AppendSubMenu(sortBy);
     sorting.AppendMenu(kSortByName, byName), sorting.AppendMenu(kSortByType, byType);
     menu.AppendSeparator();
     if (toolClipboard::canPaste()) menu.AppendMenu(kPaste, pasteTool);
-    if (!selectedBlocks().empty()) menu.AppendMenu(kAddSelected, L"&Add Selected Blocks");
-    if (toolClipboard::canPaste() || !selectedBlocks().empty()) menu.AppendSeparator();
+    if (hasSelection) menu.AppendMenu(kAddSelected, L"&Add Selected Objects");
+    if (toolClipboard::canPaste() || hasSelection) menu.AppendSeparator();
     menu.AppendMenu(kNewPalette, newPalette);
     if (palettes().size() > 1) menu.AppendMenu(kDeletePalette, deletePalette);
     menu.AppendMenu(kRenamePalette, renamePalette);
@@ -304,9 +306,7 @@ void CXToolPaletteBar::act(int command) {
   if (command == kSortByName || command == kSortByType) palette->sortItems(command == kSortByType);
   if (command == kPaste && toolClipboard::canPaste()) addTool(toolClipboard::paste());
   if (command == kCommands) addTool(askForCommandTool());
-  if (command == kAddSelected) {
-    for (OdDbObjectId block : selectedBlocks()) addBlockTool(*palette, block, -1);
-  }
+  if (command == kAddSelected && !addSelectedObjects(*palette)) KvUiMessageBox(nullptr, noToolMade, MB_ICONEXCLAMATION);
   YbTcTool* tool = toolAt(menuItem_);
   if (tool && command == kRename) return pane().rename(menuItem_);
   if (tool) actOnTool(command, *tool);

@@ -10,6 +10,7 @@
 #include "editor/selection.h"
 #include "services/module_interfaces.h"
 #include "toolpalette/block_tool.h"
+#include "toolpalette/command_tool.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
 
@@ -31,15 +32,21 @@ bool addBlockTool(YbTcPalette& palette, OdDbObjectId block, int index) {
   return palette.insertItem(index, std::move(tool));
 }
 
-std::vector<OdDbObjectId> selectedBlocks() {
+bool addSelectedObjects(YbTcPalette& palette) {
+  bool isAdded = false;
   std::vector<OdDbObjectId> blocks;
   for (OdDbObjectId id : kvedSSGetFirst().ids()) {
-    const auto reference = open<OdDbBlockReference>(id);
-    if (!reference) continue;
-    const OdDbObjectId block = reference->blockTableRecord();
-    if (std::ranges::find(blocks, block) == blocks.end()) blocks.push_back(block);
+    const auto object = open<OdDbEntity>(id);
+    if (const auto* reference = castTo<OdDbBlockReference>(object.get())) {
+      const OdDbObjectId block = reference->blockTableRecord();
+      if (std::ranges::find(blocks, block) == blocks.end()) blocks.push_back(block);
+    } else if (auto tool = std::make_unique<YbTcCommandTool>(palette.scheme());
+               object && tool->initFromObject(*object)) {
+      isAdded |= palette.insertItem(-1, std::move(tool)) != nullptr;
+    }
   }
-  return blocks;
+  for (OdDbObjectId block : blocks) isAdded |= addBlockTool(palette, block, -1);
+  return isAdded;
 }
 
 std::vector<OdDbObjectId> blocksOf(const OdDbDatabase& drawing) {

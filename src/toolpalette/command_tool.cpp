@@ -1,10 +1,12 @@
 #include "toolpalette/command_tool.h"
 
+#include "annotation/hatch.h"
 #include "app/module_part.h"
 #include "core/variables.h"
 #include "database/reactors.h"
 #include "editor/command_stack.h"
 #include "editor/session.h"
+#include "entities/previews.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/tool_rows.h"
 #include "windows/pictures.h"
@@ -85,6 +87,57 @@ void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, con
   setName(name);
   setDescription(text);
   for (int size : {32, 64}) addImage(buttonPicture(name, size));
+}
+
+// ---- Made from an object of the drawing ----
+
+static OdString hatchMacro(const OdDbHatch& hatch) {
+  const auto degrees = [](double angle) { return formatText(L"%.10g", angle * 180 / OdaPI); };
+  const wchar_t* isTrue[] = {L"_N", L"_Y"};
+  if (hatch.hatchObjectType() == OdDbHatch::kGradientObject)
+    return formatText(L"_G;%s;%s;%s;", hatch.gradientName(), degrees(hatch.gradientAngle()),
+                      isTrue[hatch.gradientShift() < 0.5]);
+  if (hatch.isSolidFill()) return L"_S;";
+  if (hatch.patternType() == OdDbHatch::kUserDefined)
+    return formatText(L"_U;%s;%.10g;%s;", degrees(hatch.patternAngle()), hatch.patternSpace(),
+                      isTrue[hatch.patternDouble()]);
+  return formatText(L"%s;%.10g;%s;", hatch.patternName(), hatch.patternScale(), degrees(hatch.patternAngle()));
+}
+
+bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
+  struct Row {
+    const wchar_t *dxfName, *name, *command;
+  };
+  constexpr Row rows[] = {
+      {L"LINE", L"Line", L"_LINE"},
+      {L"LWPOLYLINE", L"Polyline", L"_PLINE"},
+      {L"CIRCLE", L"Circle", L"_CIRCLE"},
+      {L"ARC", L"Arc", L"_ARC"},
+      {L"ELLIPSE", L"Ellipse", L"_ELLIPSE"},
+      {L"SPLINE", L"Spline", L"_SPLINE"},
+      {L"POINT", L"Point", L"_POINT"},
+      {L"XLINE", L"Construction Line", L"_XLINE"},
+      {L"RAY", L"Ray", L"_RAY"},
+      {L"TEXT", L"Text", L"_TEXT"},
+      {L"MTEXT", L"Multiline Text", L"_MTEXT"},
+      {L"MLINE", L"Multiline", L"_MLINE"},
+      {L"HATCH", L"Hatch", L"_-HATCH;_P;"},
+  };
+  const auto row = std::ranges::find_if(rows, [&](const Row& r) { return object.isA()->dxfName() == r.dxfName; });
+  if (row == std::end(rows)) return false;
+  const auto* hatch = dynamic_cast<const OdDbHatch*>(&object);
+  const OdString name = hatch && !hatch->patternName().empty() ? hatch->patternName() : OdString(row->name);
+  commandName_ = row->name;
+  macro_ = OdString(L"^C^C") + row->command + (hatch ? hatchMacro(*hatch) : OdString());
+  settings_ = {toolColorText(object.color()), object.layer(), object.linetype(), object.linetypeScale(),
+               object.lineWeight()};
+  const OdCmTransparency transparency = object.transparency();
+  settings_.transparency = transparency.isByLayer()   ? OdString(L"ByLayer")
+                           : transparency.isByBlock() ? OdString(L"ByBlock")
+                                                      : formatText(L"%d", transparency.percent());
+  setName(name);
+  for (int size : {32, 64}) addImage(previewOf(object, size, size, 0xFFFFFF));
+  return true;
 }
 
 void YbTcCommandTool::execute() {

@@ -21,7 +21,8 @@ class YbTcCommandTool final : public YbTcTool {
   std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcCommandTool>(s); }
 
   void setCommand(const OdString& name, const OdString& description, const OdString& macro);
-  const OdString& macro() const { return macro_; }
+  // Draws another object like this one. False for a class without a command of its own.
+  bool initFromObject(const class OdDbEntity& object);
   void execute() override;
   void setupProperties(ToolRows& rows) override;
 

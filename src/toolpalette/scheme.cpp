@@ -229,7 +229,7 @@ void YbTcScheme::loadCatalogFile() {
       isRead = readScheme(backup);
       // What can't be read may still be of use to somebody: the next save would be the end of it.
       if (fileExists(file)) {
-        const OdString kept = freeFileName(folder_, L"KvTpCatalog damaged", L".hnx");
+        const OdString kept = freeFileName(folder_, L"KvTpCatalog_damaged", L".hnx");
         if (copyFile(file, kept, true))
           kvutPrintf(L"\nThe tool palettes in %s can't be read. They are kept as %s.\n", file, kept);
       }

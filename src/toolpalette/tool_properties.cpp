@@ -6,7 +6,7 @@
 namespace {
 
 constexpr Text tooLong{27575, L"The name must be shorter than 256 characters."};
-constexpr Text needsMacro{-1, L"A command tool needs a name and a macro."};
+constexpr Text needsMacro{0, L"A command tool needs a name and a macro."};
 
 class YbTcToolPropertyDlg final : public CKvUiDialog {
  public:
