@@ -20,6 +20,15 @@ static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
   return result;
 }
 
+static std::shared_ptr<Pixels> draftOf(const Pixels& picture) {
+  constexpr int step = 4;
+  auto draft = std::make_shared<Pixels>((picture.width + step - 1) / step, (picture.height + step - 1) / step);
+  for (int y = 0; y < draft->height; ++y) {
+    for (int x = 0; x < draft->width; ++x) draft->at(x, y) = picture.at(x * step, y * step);
+  }
+  return draft;
+}
+
 std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors) {
   PictureColors plain;
   plain.isTransparent = colors.isTransparent;
@@ -27,7 +36,9 @@ std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& pict
   if (!picture || (colors == plain && (colors.isTransparent || std::ranges::all_of(picture->argb, isOpaque)))) {
     return picture;
   }
-  auto changed = std::make_shared<Pixels>(*picture);
+  constexpr int large = 256;
+  const bool isReduced = colors.isDraft && std::max(picture->width, picture->height) > large;
+  auto changed = isReduced ? draftOf(*picture) : std::make_shared<Pixels>(*picture);
   for (uint32_t& pixel : changed->argb) pixel = inColors(pixel, colors);
   return changed;
 }

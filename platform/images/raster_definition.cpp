@@ -154,6 +154,7 @@ OdDbObjectId OdDbRasterVariables::create(OdDbDatabase* drawing) {
 
 Opened<OdDbRasterVariables> OdDbRasterVariables::openRasterVariables(OdDb::OpenMode mode, OdDbDatabase* drawing) {
   if (!drawing) drawing = workingDatabase();
+  if (!drawing) return {};
   return open<OdDbRasterVariables>(drawing->getNamedObjectsDictionary()->getAt(variablesKey), mode);
 }
 

@@ -118,7 +118,10 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
   const auto definition = open<OdDbRasterImageDef>(definition_);
   std::shared_ptr<const Pixels> pixels = definition && options_ & kShow ? definition->pixels() : nullptr;
   if (pixels) {
-    pixels = colored_.of(pixels, {brightness_, contrast_, fade_, bool(options_ & kTransparent)});
+    PictureColors colors{brightness_, contrast_, fade_, bool(options_ & kTransparent)};
+    const auto settings = OdDbRasterVariables::openRasterVariables(OdDb::kForRead, database());
+    colors.isDraft = settings && !settings->imageQuality() && !(draw->context() && draw->context()->isPlotted);
+    pixels = colored_.of(pixels, colors);
     OdGiClipBoundary clip;
     const bool isClipped = this->isClipped();
     if (isClipped) {

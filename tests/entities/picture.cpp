@@ -182,6 +182,29 @@ TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
   EXPECT_EQ(at(20, 20), 0u) << "clipped away";
 }
 
+TEST_F(Picture, LargeImagesShowCoarselyAsDrafts) {
+  Pixels stripes(512, 4, 0xFF00FF00);
+  for (int x = 0; x < 512; x += 4) stripes.at(x, 0) = 0xFFFF0000;
+  const std::string file = std::filesystem::temp_directory_path() / "stripes.png";
+  ASSERT_TRUE(saveImage(fromUtf8(file), stripes));
+  OdDbObjectId definition;
+  {
+    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
+    auto made = images->setAt(L"stripes", std::make_unique<OdDbRasterImageDef>());
+    ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
+    definition = made->objectId();
+  }
+  auto image = std::make_unique<OdDbRasterImage>();
+  ASSERT_EQ(image->setImageDefId(definition), eOk);
+  image->setOrientation({10, 10, 0}, {64, 0, 0}, {0, 20, 0});
+  add(std::move(image));
+  EXPECT_NE(at(40, 20), 0xFF0000u);
+  OdDbRasterVariables::create(&drawing);
+  OdDbRasterVariables::openRasterVariables(OdDb::kForWrite, &drawing)->setImageQuality(0);
+  EXPECT_EQ(at(40, 20), 0xFF0000u);
+  std::filesystem::remove(file);
+}
+
 TEST_F(Picture, ImagesAreClippedFadedAndHiddenByWipeouts) {
   Pixels halves(4, 2, 0xFFFF0000);  // red, the lower half green
   for (int x = 0; x < 4; ++x) halves.at(x, 1) = 0xFF00FF00;
