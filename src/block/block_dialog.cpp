@@ -8,6 +8,7 @@
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
 #include "database/block_record.h"
+#include "editor/command_stack.h"
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "entities/previews.h"
@@ -163,7 +164,7 @@ void KvUiBlockCmdDialog::enableControls() {
   }
   EnableItems({kOrientation}, isAnnotative);
   EnableItems({kUniform}, !isAnnotative);
-  EnableItems({kBlockEditor}, shortVariable(L"BLOCKEDITLOCK") == 0);
+  EnableItems({kBlockEditor}, kvedCmdLookup(L"BEDIT") && shortVariable(L"BLOCKEDITLOCK") == 0);
 }
 
 void KvUiBlockCmdDialog::showObjects() {
