@@ -234,13 +234,46 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
 }
 
 HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& faces) {
-  SelectionSet set;
-  const SelectionPrompts prompts{prompt_.empty() ? OdString(L"\nSelect faces: ") : prompt_, L"NULL", {}, {}, {}};
-  const HostStatus status = kvedSSGet(L":$:V:A:L-W-C-F-WP-CP-B-A-L-P-G-R-M-.", prompts, set);
-  if (status != RTNORM) return status == RTCAN ? RTCAN : RTNONE;
-  solid = set[0].id;
-  faces = subentitiesOf(set[0], OdDb::kFaceSubentType);
-  return RTNORM;
+  std::vector<OdArray<OdDbFullSubentPath>> before;  // what Undo goes back to
+  for (bool adds = true;;) {
+    OdString word;
+    SelectionPrompts prompts;
+    prompts.add = !adds             ? L"\nRemove faces or [Undo/Add]: "
+                  : prompt_.empty() ? L"\nSelect faces or [Undo/Remove]: "
+                                    : prompt_;
+    prompts.remove = L"NULL";
+    prompts.keywords = adds ? L"Undo Remove _Undo Remove" : L"Undo Add _Undo Add";
+    prompts.keyword = [&](const OdString& typed) {
+      word = typed;
+      return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
+    };
+    SelectionSet set;
+    const HostStatus status = kvedSSGet(L":$:K:S:V:A:L-W-C-F-WP-CP-B-A-L-P-G-R-M-.", prompts, set);
+    if (status == RTCAN) return RTCAN;
+    if (!word.empty()) {
+      if (!equalNoCase(word, L"Undo")) {
+        adds = !adds;
+      } else if (before.empty()) {
+        kvutPrintf(L"\nNothing to undo.");
+      } else {
+        faces = before.back();
+        before.pop_back();
+      }
+    } else if (status != RTNORM) {
+      if (shortVariable(L"ERRNO") == 7) continue;  // missed
+      solid = faces.isEmpty() ? OdDbObjectId() : faces.first().objectIds.first();
+      return faces.isEmpty() ? RTNONE : RTNORM;
+    } else if (!faces.isEmpty() && faces.first().objectIds.first() != set[0].id) {
+      kvutPrintf(L"\nThe faces must belong to one solid.");
+    } else {
+      before.push_back(faces);
+      for (const OdDbFullSubentPath& face : subentitiesOf(set[0], OdDb::kFaceSubentType)) {
+        const bool isChosen = faces.contains(face);
+        if (adds && !isChosen) faces.append(face);
+        if (!adds && isChosen) std::erase(faces, face);
+      }
+    }
+  }
 }
 
 // ---- RxSelectSet

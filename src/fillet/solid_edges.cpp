@@ -33,22 +33,6 @@ constexpr Keywords cuttingOptions{20972, L"Edge Loop _Edge Loop"};
 constexpr Keywords baseOptions{35056, L"Next Ok _Next Ok"};
 constexpr double smallest = 0.0001;
 
-class HighlightedParts {
- public:
-  explicit HighlightedParts(const OdArray<OdDbFullSubentPath>& parts) : parts_(parts) { show(true); }
-  ~HighlightedParts() { show(false); }
-  HighlightedParts(const HighlightedParts&) = delete;
-
- private:
-  void show(bool on) const {
-    for (const OdDbFullSubentPath& part : parts_) {
-      auto solid = open<OdDb3dSolid>(part.objectIds.first());
-      if (solid) on ? solid->highlight(part) : solid->unhighlight(part);
-    }
-  }
-  const OdArray<OdDbFullSubentPath> parts_;
-};
-
 // Above a ten-thousandth. Enter keeps one that is.
 HostStatus askSize(const Text& firstPrompt, const Text& prompt, const Text& tooSmall, double& size) {
   for (;;) {
@@ -65,6 +49,13 @@ HostStatus askSize(const Text& firstPrompt, const Text& prompt, const Text& tooS
 }
 
 }  // namespace
+
+void HighlightedParts::show(bool on) const {
+  for (const OdDbFullSubentPath& part : parts_) {
+    auto solid = open<OdDb3dSolid>(part.objectIds.first());
+    if (solid) on ? solid->highlight(part) : solid->unhighlight(part);
+  }
+}
 
 OdArray<OdDbFullSubentPath> partsUnder(const SelectedObject& picked, OdDb::SubentType type) {
   OdArray<OdDbFullSubentPath> parts;

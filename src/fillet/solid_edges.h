@@ -10,3 +10,15 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& picked);
 OdArray<OdDbFullSubentPath> partsUnder(const SelectedObject& picked, OdDb::SubentType type);
 std::vector<int> numbersOf(const OdArray<OdDbFullSubentPath>& parts);  // as the modeller counts, from 0
 HostStatus askFilletRadius();                                          // into FILLETRAD; Enter keeps it
+
+// Faces or edges of solids stand out until the end of the scope.
+class HighlightedParts {
+ public:
+  explicit HighlightedParts(const OdArray<OdDbFullSubentPath>& parts) : parts_(parts) { show(true); }
+  ~HighlightedParts() { show(false); }
+  HighlightedParts(const HighlightedParts&) = delete;
+
+ private:
+  void show(bool on) const;
+  const OdArray<OdDbFullSubentPath> parts_;
+};

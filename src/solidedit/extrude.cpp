@@ -23,6 +23,8 @@ constexpr Text isProfile{20931, L"\n不能选择轮廓曲线作为路径曲线�
 constexpr Text askTaperAngle{20922, L"\n指定拉伸的倾斜角度 <%s>: "};
 constexpr Text badTaper{20923, L"\n角度必须大于 -90 度且小于 90 度。"};
 constexpr Text failedSome{20927, L"\n无法拉伸 %d 个选定的对象。\n"}, failedOne{20928, L"\n无法拉伸选定的对象。"};
+constexpr Text pathInPlane{20935, L"\n路径曲线与轮廓曲线共面或与轮廓曲线的平面相切。"},
+    severalPlanes{20936, L"\n路径选项对非平面对象无效。"};
 constexpr Text directionInPlane{20934, L"\n拉伸方向与扫掠曲线的平面平行。"};
 
 constexpr Remembered<double> lastExtrusion(L"g_Height_EXTRUDECMD", 0, RememberedFor::kProgram),
@@ -36,7 +38,8 @@ class CKvExtrudeCmd final : public RxCommand {
   HostStatus askForm();
   HostStatus askDirection();
   HostStatus askPath();
-  HostStatus askTaper();
+  bool areInOnePlane() const;
+  bool isPathBeside(const BodyProfile& profile) const;
   BodyShape grown(const BodyProfile& profile) const;
 
   std::vector<BodyProfile> profiles_;
@@ -46,8 +49,33 @@ class CKvExtrudeCmd final : public RxCommand {
   double height_ = 0, taper_ = 0;
 };
 
+// Lines lie in many planes.
+bool CKvExtrudeCmd::areInOnePlane() const {
+  const BodyProfile* first = nullptr;
+  for (const BodyProfile& profile : profiles_) {
+    if (!profile.line.isZeroLength()) continue;
+    if (first && !first->plane.isCoplanarTo(profile.plane)) return false;
+    first = &profile;
+  }
+  return true;
+}
+
+// It neither leaves nor reaches the plane of the profile.
+bool CKvExtrudeCmd::isPathBeside(const BodyProfile& profile) const {
+  const auto isBeside = [&](const OdGeCurve3d& curve, double at) {
+    OdGeVector3dArray derivatives;
+    curve.evalPoint(at, 1, derivatives);
+    const OdGeVector3d along = derivatives.first().normal();
+    return profile.line.isZeroLength() ? std::abs(along.dotProduct(profile.plane.normal())) < 1e-10
+                                       : along.crossProduct(profile.line).length() < 1e-10;
+  };
+  return isBeside(*path_.front(), path_.front()->getInterval().lowerBound()) &&
+         isBeside(*path_.back(), path_.back()->getInterval().upperBound());
+}
+
 BodyShape CKvExtrudeCmd::grown(const BodyProfile& profile) const {
   if (!path_.empty()) {
+    if (isPathBeside(profile)) return kvutPrintf(pathInPlane), nullptr;
     if (taper_ != 0) return nullptr;  // the modeller can't narrow along a path
     SweepForm form;
     form.bank = true;
@@ -90,7 +118,7 @@ HostStatus CKvExtrudeCmd::askForm() {
       case kDirection:
         return askDirection();
       case kTaper:
-        if (const HostStatus status = askTaper(); status != RTNORM) return status;
+        if (const HostStatus status = askExtrusionTaper(taper_); status != RTNORM) return status;
         break;
       default:
         return RTCAN;
@@ -109,6 +137,7 @@ HostStatus CKvExtrudeCmd::askDirection() {
     kvutPrintf(samePoint);
   }
   direction_ = end - start;
+  if (!areInOnePlane()) return kvutPrintf(directionInPlane), RTCAN;
   for (const BodyProfile& profile : profiles_) {
     if (std::abs(direction_.normal().dotProduct(profile.plane.normal())) < 1e-10) {
       return kvutPrintf(directionInPlane), RTCAN;
@@ -123,7 +152,7 @@ HostStatus CKvExtrudeCmd::askPath() {
     kvedInitGet(kNoEnter, mayTaper ? L"Taper _Taper" : L"");
     const HostStatus status = kvedEntSel(mayTaper ? askPathOrTaper : askPathOnly, pathId_, point);
     if (status == RTKWORD) {
-      if (const HostStatus answer = askTaper(); answer != RTNORM) return answer;
+      if (const HostStatus answer = askExtrusionTaper(taper_); answer != RTNORM) return answer;
       mayTaper = false;
       continue;
     }
@@ -133,21 +162,22 @@ HostStatus CKvExtrudeCmd::askPath() {
       if (profile.source == pathId_) return kvutPrintf(isProfile), RTCAN;
     }
     path_ = pathAlong(*open<OdDbEntity>(pathId_));
-    return path_.empty() ? (kvutPrintf(badPath), RTCAN) : RTNORM;
-  }
-}
-
-HostStatus CKvExtrudeCmd::askTaper() {
-  for (;;) {
-    double angle = lastTaper.get();
-    kvedInitGet(0);
-    const HostStatus status = getTurn(nullptr, formatText(askTaperAngle, lmutads::FormatAngle(angle)), angle);
-    if (status != RTNORM && status != RTNONE) return status;
-    if (std::abs(angle) < 89.99995 * OdaPI / 180) return lastTaper.set(taper_ = angle), RTNORM;
-    kvutPrintf(badTaper);
+    if (path_.empty()) return kvutPrintf(badPath), RTCAN;
+    return areInOnePlane() ? RTNORM : (kvutPrintf(severalPlanes), RTCAN);
   }
 }
 
 ANNOUNCE_COMMAND(CKvExtrudeCmd);
 
 }  // namespace
+
+HostStatus askExtrusionTaper(double& angle) {
+  for (;;) {
+    angle = lastTaper.get();
+    kvedInitGet(0);
+    const HostStatus status = getTurn(nullptr, formatText(askTaperAngle, lmutads::FormatAngle(angle)), angle);
+    if (status != RTNORM && status != RTNONE) return status;
+    if (std::abs(angle) < 89.99995 * OdaPI / 180) return lastTaper.set(angle), RTNORM;
+    kvutPrintf(badTaper);
+  }
+}

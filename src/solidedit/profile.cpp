@@ -3,6 +3,7 @@
 #include "app/command_services.h"
 #include "core/variables.h"
 #include "database/open.h"
+#include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/selection.h"
@@ -53,7 +54,7 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
     if (planarity != OdDb::kPlanar) {
       OdGePoint3d start, end;
       curve->getStartPoint(start), curve->getEndPoint(end);
-      const OdGeVector3d along = (end - start).normal(), up = ucsNormalVector();
+      const OdGeVector3d along = profile.line = (end - start).normal(), up = ucsNormalVector();
       const OdGeVector3d across = up - along * up.dotProduct(along);
       profile.plane.set(start, across.length() > 1e-6 ? across : ucsXDir());
     }
@@ -126,7 +127,7 @@ HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArr
                          const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer) {
   const int mode = shortVariable(L"DELOBJ");
   bool erases = mode != 0;
-  if (mode < 0) {
+  if (mode < 0 && !lmutads::isCalledLispOrArx()) {
     erases = lastAnswer.get();
     const HostStatus status = askYesNo(formatText(askDelete, erases ? yesText : noText), erases, erases);
     if (status == RTCAN) return eraseAll(made), RTCAN;

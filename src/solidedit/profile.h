@@ -15,6 +15,7 @@ struct BodyProfile {
   BodyShape shape;        // a face, or a wire of an open curve
   bool isClosed = false;  // a face: it gives a solid
   OdGePlane plane;        // its normal is that of the object; of a line, across it
+  OdGeVector3d line;      // the direction of a straight one
 };
 // False for what is no profile: one that crosses itself, isn't flat, has no end.
 bool profileOf(const OdDbEntity& entity, BodyProfile& profile);
@@ -37,3 +38,5 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
 // DELOBJ decides, or the user. RTCAN: the user gave the whole command up; what it made is gone again.
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
                          const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer);
+
+HostStatus askExtrusionTaper(double& angle);  // offers the last one

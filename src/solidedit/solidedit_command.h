@@ -1,0 +1,27 @@
+// SOLIDEDIT: faces, edges and bodies of solids changed in place.
+#pragma once
+#include "app/command.h"
+#include "solids/modeller.h"
+
+class CKvSolidEditCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"SOLIDEDITCMD"; }
+  int execute() override;
+
+  // solidedit_faces.cpp
+  HostStatus editFaces();
+  HostStatus changeFaces(const OdString& option);
+  HostStatus replaceChecked(OdDbObjectId id, const BodyShape& shape);  // and tells of the check when SOLIDCHECK is on
+  HostStatus extrudeFaces(OdDbObjectId id, const std::vector<int>& faces);
+  HostStatus rotateFaces(OdDbObjectId id, const std::vector<int>& faces);
+  HostStatus taperFaces(OdDbObjectId id, const std::vector<int>& faces);
+
+  HostStatus editEdges();
+  HostStatus selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& edges);
+  HostStatus copyEdges();
+  HostStatus editBody();
+  HostStatus changeBody(const OdString& option);
+  HostStatus shell(OdDbObjectId id);
+  HostStatus pickSolid(OdDbObjectId& id);
+  HostStatus replace(OdDbObjectId id, const BodyShape& shape);
+  static HostStatus askMove(OdGeVector3d& by);  // may be nothing
+};

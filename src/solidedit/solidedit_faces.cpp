@@ -1,0 +1,294 @@
+// SOLIDEDIT's work on faces.
+#include "app/command_services.h"
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/selection.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/curve.h"
+#include "entities/ellipse.h"
+#include "fillet/solid_edges.h"
+#include "prompts/prompts.h"
+#include "prompts/refusals.h"
+#include "solidedit/profile.h"
+#include "solidedit/solidedit_command.h"
+#include "solids/solid3d.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFaceEdit{25715,
+                           L"\n输入面编辑选项\n[拉伸(E)/移动(M)/旋转(R)/偏移(O)/倾斜(T)/删除(D)/复制(C)/颜色(L)/"
+                           L"材质(A)/放弃(U)/退出(X)] <退出>: "};
+constexpr Keywords faceOptions{35019,
+                               L"Extrude Move Offset Rotate Taper Delete Copy coLor mAterial Undo eXit _Extrude Move "
+                               L"Offset Rotate Taper Delete Copy coLor mAterial Undo eXit"};
+constexpr Text notSolid{25686, L"\n必须选择三维实体。"}, noMove{25712, L"\n零位移矢量，不修改。"};
+constexpr Text askOffset{25718, L"\n指定偏移距离: "}, noOffset{25719, L"\n指定的偏移距离不能为零。"};
+constexpr Text askHeight{25716, L"\n指定拉伸高度或 [路径(P)]: "}, notFlat{25717, L"\n不能拉伸非平面，操作将被忽略。"};
+constexpr Keywords heightOptions{35020, L"Path _Path"};
+constexpr Text askPath{25731, L"选择拉伸路径: "}, wrongPath{25734, L"\n路径对象的类型无效。"};
+constexpr Text cannotFollow{25732, L"\n无法沿该路径拉伸。"}, noPath{25733, L"\n未为路径选择对象。"};
+constexpr Text askTaperBase{25725, L"\n指定基点: "}, askTaperAxis{25726, L"\n指定沿倾斜轴的另一个点: "};
+constexpr Text askTaper{25735, L"\n指定倾斜角度: "}, badTaper{25736, L"\n倾斜角度必须在 -%s 和 %s 之间且非零。"};
+constexpr Text needsAngle{25714, L"\n需要有效的数值角度或两点。\n"};
+constexpr Text askAxis{25737, L"\n指定轴点或 [经过对象的轴(A)/视图(V)/X 轴(X)/Y 轴(Y)/Z 轴(Z)] <两点>: "};
+constexpr Keywords axisOptions{35022, L"Axis View Xaxis Yaxis Zaxis 2points _Axis View Xaxis Yaxis Zaxis 2points"};
+enum AxisOption { kObject = 1, kView, kX, kY, kZ, kTwoPoints };
+constexpr Text askAxisStart{25742, L"\n在旋转轴上指定第一个点: "}, askAxisEnd{25738, L"\n在旋转轴上指定第二个点: "};
+constexpr Text askOrigin{25739, L"\n指定旋转原点 <0,0,0>: "}, askAxisCurve{25743, L"\n选择作为轴使用的曲线: "};
+constexpr Text notAnAxis{25744, L"\n不能用图元作为旋转轴。"};
+constexpr Text askAngle{25720, L"\n指定旋转角度或 [参照(R)]: "}, askReference{25721, L"\n指定参照 (起点) 角度 <%s>: "};
+constexpr Keywords angleOptions{35021, L"Reference _Reference"};
+constexpr Text askNewAngle{25722, L"\n指定端点角度: "}, noTurn{25723, L"\n零旋转角度，不修改。"};
+constexpr Text unturned{25724, L"\n未更改。可能由于对称。"};
+constexpr Text checkBegun{25740, L"\n已开始实体校验。"}, checkDone{25741, L"\n已完成实体校验。"};
+constexpr wchar_t notYet[] = L"\nThis option isn't available.";
+
+struct Axis {
+  OdGePoint3d origin;
+  OdGeVector3d direction;
+};
+
+HostStatus askAxisPoints(Axis& axis) {
+  OdGePoint3d start, end;
+  kvedInitGet(kNoEnter);
+  if (const HostStatus status = askPoint(askAxisStart, start); status != RTNORM) return status;
+  kvedInitGet(kNoEnter);
+  const HostStatus status = askPoint(start, askAxisEnd, end);
+  return axis = {end, end - start}, status;
+}
+
+// Through what turns about it or along what is straight, from end to end otherwise.
+bool axisOf(const OdDbEntity& entity, Axis& axis) {
+  if (const auto* circle = castTo<OdDbCircle>(&entity)) return axis = {circle->center(), circle->normal()}, true;
+  if (const auto* arc = castTo<OdDbArc>(&entity)) return axis = {arc->center(), arc->normal()}, true;
+  if (const auto* ellipse = castTo<OdDbEllipse>(&entity)) return axis = {ellipse->center(), ellipse->normal()}, true;
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  OdGePoint3d end;
+  if (!curve || curve->getStartPoint(axis.origin) != eOk || curve->getEndPoint(end) != eOk) return false;
+  return axis.direction = end - axis.origin, true;
+}
+
+HostStatus askAxisObject(Axis& axis) {
+  for (;;) {
+    OdDbObjectId id;
+    OdGePoint3d point;
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(askAxisCurve, id, point);
+    if (status == RTERROR && isErrnoPickFailed()) continue;
+    if (status != RTNORM) return RTCAN;
+    const auto entity = open<OdDbEntity>(id);
+    if (castTo<OdDbCurve>(entity.get())) return axisOf(*entity, axis) ? RTNORM : RTREJ;
+    return kvutPrintf(notAnAxis), RTNONE;
+  }
+}
+
+HostStatus askRotationAxis(Axis& axis) {
+  OdGePoint3d start;
+  kvedInitGet(0, axisOptions);
+  HostStatus status = askPoint(askAxis, start);
+  if (status == RTNONE) return askAxisPoints(axis);
+  if (status == RTNORM) {
+    OdGePoint3d end;
+    kvedInitGet(kNoEnter);
+    status = askPoint(start, askAxisEnd, end);
+    return axis = {end, end - start}, status;
+  }
+  if (status != RTKWORD) return status;
+  switch (chosenKeyword(axisOptions)) {
+    case kObject:
+      return askAxisObject(axis);
+    case kTwoPoints:
+      return askAxisPoints(axis);
+    case kView:
+      axis.direction = lmutads::getCurViewDirection();
+      break;
+    case kX:
+      axis.direction = ucsXDir();
+      break;
+    case kY:
+      axis.direction = ucsYDir();
+      break;
+    default:
+      axis.direction = ucsNormalVector();
+  }
+  kvedInitGet(0);
+  status = askPoint(askOrigin, axis.origin);
+  if (status == RTNONE) return axis.origin = kvdbUcs2Wcs(OdGePoint3d::kOrigin), RTNORM;
+  return status;
+}
+
+HostStatus askRotation(const OdGePoint3d& base, double& angle) {
+  const OdGePoint3d from = kvdbWcs2Ucs(base);
+  kvedInitGet(kNoEnter, angleOptions);
+  HostStatus status = getTurn(&from, askAngle, angle);
+  if (status != RTKWORD) return status;
+  double reference = realVariable(L"ANGBASE"), end = 0;
+  kvedInitGet(0);
+  status = getTurn(nullptr, formatText(askReference, kvdbAngToS(reference)), reference);
+  if (status != RTNORM && status != RTNONE) return status;
+  kvedInitGet(kNoEnter);
+  status = getTurn(&from, askNewAngle, end);
+  return angle = end - reference, status;
+}
+
+// Seen from its end nearer to the face.
+bool isPathOutside(const std::vector<BodyCurve>& path, const OdGePlane& face) {
+  const auto& first = *path.front();
+  const auto& last = *path.back();
+  const OdGePoint3d start = first.evalPoint(first.getInterval().lowerBound()),
+                    end = last.evalPoint(last.getInterval().upperBound());
+  const double atStart = face.signedDistanceTo(start), atEnd = face.signedDistanceTo(end);
+  return std::abs(atStart) < std::abs(atEnd) ? atEnd > atStart : atStart > atEnd;
+}
+
+}  // namespace
+
+HostStatus CKvSolidEditCmd::editFaces() {
+  for (;;) {
+    kvedInitGet(0, faceOptions);
+    OdString option;
+    const HostStatus status = kvedGetKword(askFaceEdit, option);
+    if (status != RTNORM || equalNoCase(option, L"eXit")) return status;
+    if (equalNoCase(option, L"Undo")) {
+      undoBack();
+    } else if (equalNoCase(option, L"coLor") || equalNoCase(option, L"mAterial")) {
+      kvutPrintf(notYet);
+    } else if (changeFaces(option) == RTCAN) {
+      return RTCAN;
+    }
+  }
+}
+
+HostStatus CKvSolidEditCmd::replaceChecked(OdDbObjectId id, const BodyShape& shape) {
+  if (!shape || shortVariable(L"SOLIDCHECK") != 1) return replace(id, shape);
+  kvutPrintf(checkBegun);
+  if (!modeller().isValid(shape)) return replace(id, {});
+  kvutPrintf(checkDone);
+  return replace(id, shape);
+}
+
+HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
+  OdDbObjectId id;
+  OdArray<OdDbFullSubentPath> paths;
+  HostStatus status = KvEdSolidSubentitySelector().selectFaces(id, paths);
+  if (status != RTNORM || paths.isEmpty()) return status;
+  if (refuseLocked(id) || refuseOutsideWorkset(id)) return RTREJ;
+  if (!castTo<OdDb3dSolid>(open<OdDbEntity>(id).get())) return kvutPrintf(notSolid), RTREJ;
+  const HighlightedParts highlighted(paths);
+  const std::vector<int> faces = numbersOf(paths);
+  const BodyShape body = open<OdDb3dSolid>(id)->shape();
+
+  if (equalNoCase(option, L"Extrude")) return extrudeFaces(id, faces);
+  if (equalNoCase(option, L"Rotate")) return rotateFaces(id, faces);
+  if (equalNoCase(option, L"Taper")) return taperFaces(id, faces);
+  if (equalNoCase(option, L"Delete")) return replaceChecked(id, modeller().removeFaces(body, faces));
+  if (equalNoCase(option, L"Offset")) {
+    double distance = 0;
+    do {
+      if (distance != 0) kvutPrintf(noOffset);
+      kvedInitGet(kNoEnter | kNoZero);
+      if (status = kvedGetDist(nullptr, askOffset, distance); status != RTNORM) return status;
+    } while (std::abs(distance) < 1e-6);
+    return replaceChecked(id, modeller().offsetFaces(body, faces, distance));
+  }
+  OdGeVector3d by;
+  if (status = askMove(by); status != RTNORM) return status;
+  const OdGeMatrix3d matrix = OdGeMatrix3d::translation(by);
+  if (equalNoCase(option, L"Move")) {
+    if (by.isZeroLength()) return kvutPrintf(noMove), RTREJ;
+    return replaceChecked(id, modeller().moveFaces(body, faces, matrix));
+  }
+  undoMark();
+  for (const OdDbFullSubentPath& path : paths) {
+    auto copy = open<OdDb3dSolid>(id)->subentPtr(path);
+    if (!copy || copy->transformBy(matrix) != eOk || appendEntityToCurrentSpace(std::move(copy)).isNull()) {
+      return undoBack(), replace(id, {});
+    }
+  }
+  return RTNORM;
+}
+
+// What grows out of each face joins the body; what grows into it is cut away.
+HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>& faces) {
+  double height = 0, taper = 0;
+  std::vector<BodyCurve> path;
+  kvedInitGet(kNoEnter | kNoZero, heightOptions);
+  HostStatus status = kvedGetDist(nullptr, askHeight, height);
+  if (status == RTKWORD) {
+    OdDbObjectId curve;
+    OdGePoint3d point;
+    do {
+      kvedInitGet(0);
+      status = kvedEntSel(askPath, curve, point);
+      if (status == RTERROR && !isErrnoPickFailed()) return RTCAN;
+      if (status == RTCAN) return RTCAN;
+    } while (status != RTNORM || refuseLocked(curve) || refuseOutsideWorkset(curve));
+    const auto entity = open<OdDbEntity>(curve);
+    if (!castTo<OdDbCurve>(entity.get())) return kvutPrintf(cannotFollow), kvutPrintf(noPath), RTCAN;
+    path = pathAlong(*entity);
+    if (path.empty()) return kvutPrintf(wrongPath), kvutPrintf(cannotFollow), RTREJ;
+  } else if (status != RTNORM) {
+    return status;
+  } else if (status = askExtrusionTaper(taper); status != RTNORM) {
+    return status;
+  }
+
+  const BodyShape body = open<OdDb3dSolid>(id)->shape();
+  std::vector<BodyShape> added, removed;
+  for (int face : faces) {
+    const BodyParts::Face& part = modeller().parts(body).faces[size_t(face)];
+    if (!part.isPlanar) return kvutPrintf(notFlat), RTCAN;
+    const OdGeVector3d out = part.plane.normal();
+    const BodyShape profile = modeller().faceOf(body, face);
+    SweepForm form;
+    form.bank = true;
+    const BodyShape grown =
+        path.empty() ? modeller().extrude(profile, out * height, taper) : modeller().sweep(profile, path, form);
+    if (!grown) return path.empty() ? (kvutPrintf(notFlat), RTCAN) : (kvutPrintf(cannotFollow), RTNONE);
+    const bool growsOut = path.empty() ? height > 0 : isPathOutside(path, part.plane);
+    (growsOut ? added : removed).push_back(grown);
+  }
+  BodyShape made = body;
+  if (!added.empty()) made = modeller().combine(made, added, BodyOperation::kUnite);
+  if (made && !removed.empty()) made = modeller().combine(made, removed, BodyOperation::kSubtract);
+  return replaceChecked(id, made);
+}
+
+HostStatus CKvSolidEditCmd::rotateFaces(OdDbObjectId id, const std::vector<int>& faces) {
+  Axis axis;
+  double angle = 0;
+  if (const HostStatus status = askRotationAxis(axis); status != RTNORM) return status;
+  if (const HostStatus status = askRotation(axis.origin, angle); status != RTNORM) return status;
+  if (std::abs(angle) < 1e-9 || axis.direction.isZeroLength()) return kvutPrintf(noTurn), RTREJ;
+  const OdGeMatrix3d matrix = OdGeMatrix3d::rotation(angle, axis.direction.normal(), axis.origin);
+  const BodyShape turned = modeller().moveFaces(open<OdDb3dSolid>(id)->shape(), faces, matrix);
+  return turned ? replaceChecked(id, turned) : (kvutPrintf(unturned), RTREJ);
+}
+
+HostStatus CKvSolidEditCmd::taperFaces(OdDbObjectId id, const std::vector<int>& faces) {
+  OdGePoint3d base, other;
+  kvedInitGet(kNoEnter);
+  if (const HostStatus status = askPoint(askTaperBase, base); status != RTNORM) return status;
+  do {
+    kvedInitGet(kNoEnter);
+    if (const HostStatus status = askPoint(base, askTaperAxis, other); status != RTNORM) return status;
+  } while (other.isEqualTo(base));
+  double angle = 0;
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    const HostStatus status = getTurn(nullptr, askTaper, angle);
+    if (status == RTNONE) {
+      kvutPrintf(needsAngle);
+      continue;
+    }
+    if (status != RTNORM) return status;
+    if (std::abs(angle) < OdaPI2 && angle != 0) break;
+    const OdString most = kvdbAngToS(OdaPI2);
+    kvutPrintf(badTaper, most, most);
+  }
+  const OdGePlane neutral(base, (other - base).normal());
+  return replaceChecked(id, modeller().taperFaces(open<OdDb3dSolid>(id)->shape(), faces, neutral, angle));
+}
