@@ -31,6 +31,7 @@ constexpr Text title{21189, L"输出数据"};
 constexpr Text askFile{21190, L"输入文件名 (扩展名定义输出类型) <%s>: "};
 constexpr Text askReplace{21199, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
 constexpr Text notWritten{0, L"\nDWF and DWFx files can't be written. EXPORTPDF writes a PDF file.\n"};
+constexpr Text noDesignFiles{0, L"\nDGN files can't be written.\n"};
 constexpr Text askSolids{27444, L"\n选择实体或无间隙网格: "};
 constexpr Text solidsNeeded{27445, L"\n选定对象必须为实体或无间隙网格。"};
 constexpr Text removed{27446, L"\n已从选择集内删除了 %d 个对象。"};
@@ -93,6 +94,7 @@ HostStatus exportTriangles(const OdString& path) {
   OdDbEntityArray solids;
   while (solids.isEmpty()) {
     RxSelectSet selected;
+    selected.setFilterLockedLayer(true);
     if (selected.userSelect(askSolids) != kSelected) return RTCAN;
     int others = 0;
     for (OdDbObjectId id : selected.ids()) {
@@ -211,6 +213,7 @@ HostStatus CKvExportCmd::askFileName() {
   }
   if (name.trim().empty()) name = offered;
   if (name == L"~") return chooseFile();
+  if (equalNoCase(fileExtension(name), L".dgn")) return kvutPrintf(noDesignFiles), RTCAN;
   form_ = formOf(fileExtension(name));
   if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;  // "stl"
   if (!form_) form_ = &forms[0], name += L".dwf";
