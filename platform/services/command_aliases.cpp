@@ -19,7 +19,7 @@ OdString commandAliasFile() {
 void loadCommandAliases() {
   std::map<OdString, OdString, LessNoCase> aliases;
   OdString text;
-  readTextFile(commandAliasFile(), text);
+  readSupportFile(commandAliasFile(), text);
   for (OdString& line : linesOf(text)) {
     line.trim();
     const size_t comma = line.find(L',');

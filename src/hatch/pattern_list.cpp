@@ -42,7 +42,7 @@ void CKvPatternEnum::loadSupportPathPatterns() {
 
 bool CKvPatternEnum::readPatternFile(const OdString& path, Target target) {
   OdString text;
-  if (!readTextFile(path, text)) return false;
+  if (!readSupportFile(path, text)) return false;
   for (const OdString& line : linesOf(text)) {
     if (!line.empty() && line[0] == L'*') addPattern(std::wstring_view(line).substr(1), target);
   }

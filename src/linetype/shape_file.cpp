@@ -168,7 +168,7 @@ static OdString shapeNameOf(const OdString& heading) {
 
 bool hasShape(const OdString& path, const OdString& name) {
   OdString text;
-  readTextFile(path, text);
+  readSupportFile(path, text);
   for (const OdString& line : linesOf(text)) {
     if (line.starts_with(L'*') && equalNoCase(shapeNameOf(line), name)) return true;
   }

@@ -39,9 +39,9 @@ void put(std::vector<T>& entries, T entry, bool merge) {
 }
 
 // What comes with the program stays as it is: the user gets a file of his own.
+bool isShipped(const OdString& path) { return nativePath(path).starts_with(resourceFolder() + "/"); }
 OdString writablePath(const OdString& path) {
-  const bool isShipped = nativePath(path).starts_with(resourceFolder() + "/");
-  return isShipped ? joinPath(profileFolder(), fileName(path)) : path;
+  return isShipped(path) ? joinPath(profileFolder(), fileName(path)) : path;
 }
 
 OdString askWhereToSave(const OdString& suggested) {
@@ -144,7 +144,7 @@ void CAECmdObj::loadCommandList() {
   commandNames_.clear();
   OdString path;
   if (kvedFindFile(L"alias.pgc", path) != RTNORM) return;
-  if (readCommandListFile(path, true)) commandListPath_ = path;
+  if (readCommandListFile(path, true) && !isShipped(path)) commandListPath_ = path;
 }
 
 // Names of commands, one in each line, in quotation marks. The first file may include others.

@@ -11,7 +11,7 @@ namespace {
 class Pairs {
  public:
   explicit Pairs(const OdString& path) {
-    if (OdString text; readTextFile(path, text)) lines_ = linesOf(text);
+    if (OdString text; readSupportFile(path, text)) lines_ = linesOf(text);
   }
   // The next group, its value at hand; 0 at the end of a style, -1 at the end of the file.
   int next() {
