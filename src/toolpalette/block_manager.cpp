@@ -38,7 +38,9 @@ bool addSelectedObjects(YbTcPalette& palette) {
   for (OdDbObjectId id : kvedSSGetFirst().ids()) {
     const auto object = open<OdDbEntity>(id);
     if (const auto* reference = castTo<OdDbBlockReference>(object.get())) {
-      const OdDbObjectId block = reference->blockTableRecord();
+      const OdDbDynBlockReference dynamic(reference);
+      const OdDbObjectId block =
+          dynamic.isDynamicBlock() ? dynamic.dynamicBlockTableRecord() : reference->blockTableRecord();
       if (std::ranges::find(blocks, block) == blocks.end()) blocks.push_back(block);
     } else if (auto tool = std::make_unique<YbTcCommandTool>(palette.scheme());
                object && tool->initFromObject(*object)) {

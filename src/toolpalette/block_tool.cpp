@@ -61,7 +61,7 @@ OdString YbTcBlockTool::sourceFolder() const { return joinPath(scheme().folder()
 
 bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  if (!block || block->isFromExternalReference() || !createFolder(sourceFolder())) return false;
+  if (!block || block->isFromExternalReference() || block->isAnonymous() || !createFolder(sourceFolder())) return false;
   const HBITMAP small = previewOf(id, 32, 32, 0xFFFFFF), large = previewOf(id, 64, 64, 0xFFFFFF);
   const OdString file = freeFileName(sourceFolder(), block->getName(), L".dwg");
   const auto drawing = id.database()->wblock(id);
@@ -151,12 +151,15 @@ void YbTcBlockTool::execute() {
   double scale = scale_;
   if (auxiliaryScale_ == 1) scale *= std::abs(realVariable(L"DIMSCALE", 1));
   if (!(scale > 1e-7) || scale > 1e30) scale = 1;
+  const bool comesInParts = explodes_ && open<OdDbBlockTableRecord>(block)->explodable();
+  std::optional<TemporaryVariable> withoutQuestions;  // parts have no attributes
+  if (comesInParts) withoutQuestions.emplace(L"ATTREQ", 0);
   CLmCmdExecutetool placing([this](OdDbEntity& reference) { applyTo(reference); });
   placing.setScale(OdGeScale3d(scale));
   placing.setRotation(asksRotation_ ? 0 : rotation_, !asksRotation_);
   const bool isUniform = open<OdDbBlockTableRecord>(block)->blockScaling() == 1;
   if (placing.dragInsert(block, false, isUniform) != RTNORM) return drawing->undo();  // a new definition goes as well
-  if (!explodes_ || !open<OdDbBlockTableRecord>(block)->explodable()) return;
+  if (!comesInParts) return;
   CKvExplodeCmd exploding;
   exploding.explodeObjectIds({placing.insertedId()});
 }

@@ -9,7 +9,7 @@
 #include "entities/previews.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/tool_rows.h"
-#include "windows/pictures.h"
+#include "windows/device_context.h"
 
 namespace {
 
@@ -82,11 +82,24 @@ void YbTcToolSettings::apply() const {
   set(L"TEXTSTYLE", textStyle);
 }
 
+// The first letters of the name.
+static HBITMAP pictureOfName(const OdString& name, int size) {
+  CMemoryDC dc(size, size);
+  dc.SelectObject(CPen{PS_SOLID, 1, RGB(0, 120, 215)});
+  dc.SelectObject(CBrush{RGB(229, 241, 251)});
+  dc.RoundRect({1, 1, size - 1, size - 1}, size / 8);
+  dc.SelectObject(CFont{.height = -size * 2 / 5, .weight = FW_BOLD});
+  dc.SetBkMode(TRANSPARENT);
+  dc.SetTextColor(RGB(0, 84, 153));
+  dc.DrawText(name.left(2), CRect{0, 0, size, size}, DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX);
+  return dc.picture();
+}
+
 void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, const OdString& macro) {
   commandName_ = name, commandDescription_ = text, macro_ = macro;
   setName(name);
   setDescription(text);
-  for (int size : {32, 64}) addImage(buttonPicture(name, size));
+  for (int size : {32, 64}) addImage(pictureOfName(name, size));
 }
 
 // ---- Made from an object of the drawing ----

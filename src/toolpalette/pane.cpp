@@ -15,6 +15,14 @@ constexpr COLORREF hotFrame = 0x3D98FC, hotFill = 0xCCF5FF;
 int gapOf(CSize icon) { return std::clamp(icon.cy / 8 - 1, 1, 7); }
 int gapBelow(CSize icon) { return std::clamp(icon.cy / 16, 1, 4); }
 
+// In its own proportions.
+CRect fitted(const Pixels& picture, const CRect& room) {
+  const double factor = std::min(double(room.Width()) / picture.width, double(room.Height()) / picture.height);
+  const int width = std::max(int(picture.width * factor), 1), height = std::max(int(picture.height * factor), 1);
+  const CPoint from{room.left + (room.Width() - width) / 2, room.top + (room.Height() - height) / 2};
+  return {from.x, from.y, from.x + width, from.y + height};
+}
+
 // The last line that is shown takes the rest, to be cut off at its end.
 std::vector<OdString> shownLines(const std::vector<OdString>& all) {
   std::vector<OdString> shown(all.begin(), all.begin() + std::min<ptrdiff_t>(mostLines, ptrdiff_t(all.size())));
@@ -274,7 +282,7 @@ void CXToolPane::drawItem(CDC& dc, int index) const {
   }
   cell.DeflateRect(frameWidth / 2, frameWidth / 2);
   if (item.picture) {
-    dc.DrawPicture(*item.picture, cell);
+    dc.DrawPicture(*item.picture, fitted(*item.picture, cell));
   } else {
     dc.FillSolidRect(cell, 0xFFFFFF);
     dc.SelectObject(CPen{PS_SOLID, 3, RGB(255, 0, 0)});
