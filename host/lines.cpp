@@ -114,11 +114,11 @@ struct LineSource final : KvApDocManagerReactor {
   }
   bool feed(InputQueue& queue) {
     std::string line;
-    do {
-      if (!next(line)) return false;
-    } while (goesToPalette(fromUtf8(line)));
-    typeLine(queue, fromUtf8(line));
-    return true;
+    while (next(line)) {
+      if (!goesToPalette(fromUtf8(line))) return typeLine(queue, fromUtf8(line)), true;
+      if (queue.hasMacro()) return true;  // a command that the palette starts comes before the next line
+    }
+    return false;
   }
   void documentCreated(KvApDocument* document) override {
     InputQueue& queue = document->input();
