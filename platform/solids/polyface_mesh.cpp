@@ -20,6 +20,21 @@ OdResult OdDbPolyFaceMesh::appendVertex(std::unique_ptr<OdDbPolyFaceMeshVertex> 
   return eOk;
 }
 
+OdResult OdDbPolyFaceMesh::appendVertices(const OdGePoint3dArray& points) {
+  const bool isNew = parts_.live().isEmpty();
+  if (vertices().length() + points.length() > kMaxVertices) return eInvalidInput;
+  for (const OdGePoint3d& point : points) {
+    auto vertex = std::make_unique<OdDbPolyFaceMeshVertex>(point);
+    if (!isNew) {
+      appendVertex(std::move(vertex));
+      continue;
+    }
+    vertex->setPropertiesFrom(this);
+    parts_.append(*this, std::move(vertex));
+  }
+  return eOk;
+}
+
 OdResult OdDbPolyFaceMesh::appendFaceRecord(std::unique_ptr<OdDbFaceRecord> face) {
   if (!face) return eInvalidInput;
   if (!face->properties().layer) face->setPropertiesFrom(this);  // a face may have some of its own

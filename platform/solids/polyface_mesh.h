@@ -39,6 +39,7 @@ class OdDbPolyFaceMesh : public FacetedEntity {
   OdArray<OdDbPolyFaceMeshVertex*> vertices() const { return partsOf<OdDbPolyFaceMeshVertex>(); }
   OdArray<OdDbFaceRecord*> faceRecords() const { return partsOf<OdDbFaceRecord>(); }
   OdResult appendVertex(std::unique_ptr<OdDbPolyFaceMeshVertex> vertex);
+  OdResult appendVertices(const OdGePoint3dArray& points);  // all or none; quicker than one by one
   OdResult appendFaceRecord(std::unique_ptr<OdDbFaceRecord> face);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

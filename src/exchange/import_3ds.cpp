@@ -203,10 +203,6 @@ OdString CKV3dSinCmd::layerOf(const Scene3ds::Object& object, const std::string&
   }
 }
 
-std::unique_ptr<OdDbPolyFaceMeshVertex> vertexAt(const std::array<float, 3>& place) {
-  return std::make_unique<OdDbPolyFaceMeshVertex>(OdGePoint3d(place[0], place[1], place[2]));
-}
-
 void CKV3dSinCmd::importWhole(const Scene3ds::Object& object, const std::string& material) {
   kvutPrintf(processing, textOf(object.name));
   if (!material.empty()) kvutPrintf(converting, textOf(material));
@@ -235,11 +231,12 @@ void CKV3dSinCmd::addFaces(const Scene3ds::Object& object, const std::vector<uin
   do {
     auto mesh = std::make_unique<OdDbPolyFaceMesh>();
     std::vector<int> numbers(count);
-    int used = 0;
+    OdGePoint3dArray points;
     const auto number = [&](size_t vertex) {
       if (numbers[vertex]) return;
-      mesh->appendVertex(vertexAt(object.vertices[vertex]));
-      numbers[vertex] = ++used;
+      const auto& [x, y, z] = object.vertices[vertex];
+      points.append({x, y, z});
+      numbers[vertex] = points.length();
     };
     // A whole object keeps its vertices in their order, also those without a face.
     if (hidesEdges && count <= OdDbPolyFaceMesh::kMaxVertices) {
@@ -251,10 +248,11 @@ void CKV3dSinCmd::addFaces(const Scene3ds::Object& object, const std::vector<uin
       const Scene3ds::Face& face = object.faces[faces[at]];
       if (std::max({face.a, face.b, face.c}) >= count) continue;
       const int more = !numbers[face.a] + !numbers[face.b] + !numbers[face.c];
-      if (used + more > OdDbPolyFaceMesh::kMaxVertices) break;
+      if (points.length() + more > OdDbPolyFaceMesh::kMaxVertices) break;
       for (size_t vertex : {face.a, face.b, face.c}) number(vertex);
       taken.push_back(&face);
     }
+    mesh->appendVertices(points);
     for (const Scene3ds::Face* face : taken) {
       auto record = std::make_unique<OdDbFaceRecord>(numbers[face->a], numbers[face->b], numbers[face->c]);
       if (hidesEdges && !face->showsAB) record->makeEdgeInvisibleAt(0);
