@@ -95,6 +95,8 @@ class Modeller {
                             double startAngle, double angle) = 0;
   virtual BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) = 0;
   virtual BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) = 0;
+  virtual BodyShape loftAlong(const std::vector<BodyShape>& profiles, std::span<const BodyCurve> path,
+                              bool isSolid) = 0;
 
   // ---- Together ----
   virtual BodyShape combine(const BodyShape& body, const std::vector<BodyShape>& tools, BodyOperation operation) = 0;

@@ -1,9 +1,13 @@
 // LOFT: a body through cross sections, in the order of their selection.
 #include "app/command.h"
 #include "core/variables.h"
+#include "database/open.h"
+#include "editor/command_stack.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "entities/entity.h"
 #include "prompts/prompts.h"
+#include "solidedit/loft_settings.h"
 #include "solidedit/profile.h"
 #include "windows/resources.h"
 
@@ -15,40 +19,139 @@ constexpr Text tooFew{22332, L"\n少于两个横截面无法执行放样。"},
 constexpr Text removedText{20297, L"\n%d 个对象已从选择集中删除。"}, invalid{22337, L"\n选定的图元无效。"};
 constexpr Text askOption{22333, L"\n输入选项 [导向(G)/路径(P)/仅横截面(C)] <仅横截面>: "};
 constexpr Keywords loftOptions{25109, L"Guides Path Cross _Guides Path Cross"};
-constexpr wchar_t onlySections[] = L"\nLofting along guides or a path isn't available.";
+constexpr Text askPath{22339, L"\n选择路径曲线: "}, isSection{22335, L"\n不能选择横截面曲线作为路径曲线。"},
+    badPath{22336, L"\n选定路径曲线的类型无效。"};
+constexpr wchar_t noGuides[] = L"\nLofting along guides isn't available.";
 constexpr Remembered<bool> lastErases(L"key_DeleteObjStatus_App", true, RememberedFor::kProgram);
 
 class CKvLoftCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"LOFTCMD"; }
   int execute() override;
+  HostStatus loftThroughSections();
+  HostStatus loftAlongPath();
+  HostStatus finish(const BodyShape& shape, OdDbObjectId path);
+  BodyShape shapeFor(const LoftForm& form) const;
+
+  std::vector<BodyProfile> sections_;
+  bool isSolid_ = false;
 };
 
+// A copy close to a section, in the direction in which the surface is to leave it: the way is smooth through both.
+BodyShape beside(const BodyProfile& section, const OdGePoint3d& towards, double angle, double magnitude) {
+  const OdGePoint3d here = section.plane.pointOnPlane();
+  const double away = section.plane.signedDistanceTo(towards);
+  if (std::abs(away) < 1e-9) return nullptr;
+  const double distance = std::abs(away) * std::min(0.02 * (1 + 5 * magnitude), 0.4);
+  const OdGeVector3d out = section.plane.normal() * (away > 0 ? 1 : -1);
+  BodyShape copy = section.shape;
+  if (section.isClosed && std::abs(std::cos(angle)) > 1e-9) {
+    const BodyMeasures measures = modeller().measure(copy);
+    const double radius = std::sqrt(measures.area / OdaPI), grown = radius + distance * std::cos(angle);
+    if (grown <= radius * 0.01) return nullptr;
+    copy = modeller().transformed(copy, OdGeMatrix3d::scaling(grown / radius, measures.centroid));
+  }
+  return copy ? modeller().transformed(copy, OdGeMatrix3d::translation(out * distance * std::sin(angle))) : nullptr;
+}
+
+BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
+  const size_t last = sections_.size() - 1;
+  const auto leaves = [&](size_t i) {
+    const bool isStart = i == 0, isEnd = i == last;
+    switch (form.surface) {
+      case LoftForm::kNormalToStart:
+        return isStart;
+      case LoftForm::kNormalToEnd:
+        return isEnd;
+      case LoftForm::kNormalToBoth:
+      case LoftForm::kDraft:
+        return isStart || isEnd;
+      case LoftForm::kNormalToAll:
+        return true;
+      default:
+        return false;
+    }
+  };
+  std::vector<BodyShape> shapes;
+  for (size_t i = 0; i <= last; ++i) {
+    const bool isEnd = i == last, hasDraft = form.surface == LoftForm::kDraft;
+    const double angle = hasDraft ? form.angles[isEnd] : OdaPI2, magnitude = hasDraft ? form.magnitudes[isEnd] : 0;
+    const auto add = [&](size_t neighbour) {
+      const BodyShape copy = beside(sections_[i], sections_[neighbour].plane.pointOnPlane(), angle, magnitude);
+      if (copy) shapes.push_back(copy);
+    };
+    if (leaves(i) && i > 0) add(i - 1);
+    shapes.push_back(sections_[i].shape);
+    if (leaves(i) && i < last) add(i + 1);
+  }
+  return modeller().loft(shapes, form.surface == LoftForm::kRuled, form.isClosed, isSolid_);
+}
+
 int CKvLoftCmd::execute() {
-  std::vector<BodyProfile> sections;
-  if (selectProfiles(askSections, removedText, sections) != RTNORM) return kvutPrintf(nothingSelected), RTCAN;
-  if (sections.size() < 2) return kvutPrintf(tooFew), RTNONE;
+  if (selectProfiles(askSections, removedText, sections_) != RTNORM) return kvutPrintf(nothingSelected), RTCAN;
+  if (sections_.size() < 2) return kvutPrintf(tooFew), RTNONE;
+  isSolid_ = sections_.front().isClosed;
+  for (const BodyProfile& section : sections_)
+    if (section.isClosed != isSolid_) return kvedPrompt(invalid), RTERROR;
   for (;;) {
     OdString option;
     kvedInitGet(0, loftOptions);
-    const HostStatus status = kvedGetKword(askOption, option);
-    if (status == RTNONE || (status == RTNORM && equalNoCase(option, L"Cross"))) break;
-    if (status != RTNORM) return status;
-    kvutPrintf(onlySections);
+    HostStatus status = kvedGetKword(askOption, option);
+    if (status == RTNONE) option = L"Cross";
+    if (status != RTNORM && status != RTNONE) return status;
+    if (equalNoCase(option, L"Path")) return loftAlongPath();
+    if (equalNoCase(option, L"Guides")) {
+      kvutPrintf(noGuides);
+    } else if (status = loftThroughSections(); status != RTCAN) {
+      return status;
+    }
   }
-  std::vector<BodyShape> shapes;
-  OdDbObjectIdArray sources;
-  for (const BodyProfile& section : sections) {
-    if (section.isClosed != sections.front().isClosed) return kvedPrompt(invalid), RTERROR;
-    shapes.push_back(section.shape), sources.append(section.source);
-  }
-  const bool isRing = shortVariable(L"LOFTPARAM") & 8;
-  if (isRing && sections.size() < 3) return kvedPrompt(tooFewToClose), RTERROR;
-  const bool isRuled = shortVariable(L"LOFTNORMALS") == 0;
-  const BodyProfile whole{
-      {}, modeller().loft(shapes, isRuled, isRing, sections.front().isClosed), sections.front().isClosed, {}};
+}
+
+HostStatus CKvLoftCmd::finish(const BodyShape& shape, OdDbObjectId path) {
+  const BodyProfile whole{{}, shape, isSolid_, {}, {}};
   const auto [made, none] = makeBodies(
       {whole}, [](const BodyProfile& loft) { return loft.shape; }, invalid, invalid);
-  return made.isEmpty() ? RTERROR : settleSources(sources, {}, made, lastErases);
+  if (made.isEmpty()) return RTERROR;
+  OdDbObjectIdArray sources;
+  for (const BodyProfile& section : sections_) sources.append(section.source);
+  return settleSources(sources, path ? OdDbObjectIdArray{path} : OdDbObjectIdArray(), made, lastErases);
+}
+
+// RTCAN: the settings were given up.
+HostStatus CKvLoftCmd::loftThroughSections() {
+  LoftForm form = LoftForm::current();
+  BodyShape shape;
+  const auto rebuild = [&](const LoftForm& changed) {
+    const bool hasEnough = !changed.isClosed || sections_.size() > 2;
+    if (!hasEnough) kvedPrompt(tooFewToClose);
+    shape = hasEnough ? shapeFor(changed) : nullptr;
+    return bodyFrom(shape, isSolid_);
+  };
+  if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) {
+    rebuild(form);
+  } else if (!editLoftForm(form, rebuild)) {
+    return RTCAN;
+  }
+  return shape ? finish(shape, {}) : (kvedPrompt(invalid), RTERROR);
+}
+
+HostStatus CKvLoftCmd::loftAlongPath() {
+  OdDbObjectId path;
+  OdGePoint3d point;
+  HostStatus status = RTERROR;
+  do {
+    kvedInitGet(0);
+    status = kvedEntSel(askPath, path, point);
+    if (status == RTCAN) return RTCAN;
+  } while (status != RTNORM);
+  for (const BodyProfile& section : sections_)
+    if (section.source == path) return kvutPrintf(isSection), RTERROR;
+  const std::vector<BodyCurve> along = pathAlong(*open<OdDbEntity>(path));
+  if (along.empty()) return kvedPrompt(badPath), RTNONE;
+  std::vector<BodyShape> shapes;
+  for (const BodyProfile& section : sections_) shapes.push_back(section.shape);
+  const BodyShape shape = modeller().loftAlong(shapes, along, isSolid_);
+  return shape ? finish(shape, path) : (kvedPrompt(invalid), RTERROR);
 }
 
 ANNOUNCE_COMMAND(CKvLoftCmd);
