@@ -74,7 +74,7 @@ bool CAECmdObj::findShellCommand(const OdString& name, size_t& index) const {
 bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
   OdString text;
   if (!readSupportFile(path, text)) return tell(cantOpen), false;
-  if (!merge) aliases.clear(), shellCommands.clear();
+  if (!merge) aliases.clear(), shellCommands.clear(), aliasFilePath = writablePath(path);
   OdString section;
   for (OdString& line : linesOf(text)) {
     if (line.trim().empty()) continue;
@@ -101,7 +101,7 @@ bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
 }
 
 bool CAECmdObj::writeAliasFile(bool useCurrentPath) {
-  OdString path = useCurrentPath ? writablePath(aliasFilePath) : askWhereToSave(fileName(aliasFilePath));
+  OdString path = useCurrentPath ? aliasFilePath : askWhereToSave(fileName(aliasFilePath));
   if (path.empty()) return false;
   OdString text;
   if (!markerLines_.empty()) text += markerLines_[0] + L"\n";
@@ -126,7 +126,6 @@ bool CAECmdObj::writeAliasFile(bool useCurrentPath) {
     if (!writeSupportFile(path, text)) return tell(cantOpen), false;
     aliasFilePath = path;
   }
-  if (useCurrentPath) aliasFilePath = path;
   isModified = false;
   (currentProfile() / L"config").setText(L"PGP_PATH", absolutePath(path));
   tell(saved);

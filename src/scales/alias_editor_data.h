@@ -17,7 +17,7 @@ class CAECmdObj {
   std::vector<ShellCommand> shellCommands;
   bool isModified = false;   // since the file was written
   bool confirmSave = false;  // asks before something is defined anew or written
-  OdString aliasFilePath;
+  OdString aliasFilePath;    // where it is written: never over a file that came with the program
 
   enum class Found { kNothing, kSame, kOtherCommand };
   Found findAlias(const OdString& name, const OdString& command, size_t& index) const;

@@ -96,6 +96,7 @@ BOOL CXxxDlg::OnInitDialog() {
   item<CTabCtrl>(kTabs).InsertItem(1, shellTab);
   CheckDlgButton(kConfirm, 1);
   EnableItems({kApply}, false);
+  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
   showTab();
   return result;
 }
@@ -219,7 +220,6 @@ void CXxxDlg::startAnew() {
 void CXxxDlg::read(bool merge) {
   CKvUiNavDialog dialog(CNavFilterArray{{L"pgp", L"*.pgp"}}, this);
   if (dialog.DoModal() != IDOK) return;
-  if (!merge) data_.aliasFilePath = dialog.GetData(0);
   data_.readAliasFile(dialog.GetData(0), merge);
   data_.isModified = true;
   fill();
@@ -234,8 +234,8 @@ class CKvAliaseditCmd final : public RxCommand {
   int execute() override {
     CAECmdObj data;
     data.loadCommandList();
-    data.aliasFilePath = commandAliasFile();
-    if (!data.aliasFilePath.empty() && data.readAliasFile(data.aliasFilePath)) CXxxDlg(data).DoModal();
+    const OdString path = commandAliasFile();
+    if (!path.empty() && data.readAliasFile(path)) CXxxDlg(data).DoModal();
     return RTNONE;
   }
 };
