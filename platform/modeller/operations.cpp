@@ -173,26 +173,34 @@ bool isUniform(const OdGeMatrix3d& m) {
          std::abs(x.dotProduct(y)) < near && std::abs(y.dotProduct(z)) < near && std::abs(z.dotProduct(x)) < near;
 }
 
+// Beyond the last the kernel takes lengths for infinite, and breaks.
+void requireSizes(std::initializer_list<double> sizes) {
+  for (const double size : sizes) {
+    if (!(size > 0 && size < 1e50)) throw Standard_Failure("no size");
+  }
+}
+
 class KernelModeller final : public Modeller {
  public:
   // ---- Around the origin ----
 
   BodyShape box(double x, double y, double z) override {
     return quick([&] {
-      if (std::min({x, y, z}) <= 0) throw Standard_Failure("no size");
+      requireSizes({x, y, z});
       return BRepPrimAPI_MakeBox(gp_Pnt(-x / 2, -y / 2, -z / 2), x, y, z).Solid();
     });
   }
   BodyShape wedge(double x, double y, double z) override {
     return quick([&] {
-      if (std::min({x, y, z}) <= 0) throw Standard_Failure("no size");
+      requireSizes({x, y, z});
       BRepBuilderAPI_MakePolygon side({-x / 2, -y / 2, -z / 2}, {x / 2, -y / 2, -z / 2}, {-x / 2, -y / 2, z / 2}, true);
       return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(side.Wire(), true).Face(), gp_Vec(0, y, 0)).Shape();
     });
   }
   BodyShape frustum(double height, double xRadius, double yRadius, double topXRadius) override {
     return quick([&]() -> TopoDS_Shape {
-      if (height <= 0 || xRadius <= 0 || yRadius <= 0 || topXRadius < 0) throw Standard_Failure("no size");
+      requireSizes({height, xRadius, yRadius});
+      if (topXRadius != 0) requireSizes({topXRadius});
       const gp_Ax2 base({0, 0, -height / 2}, gp::DZ());
       if (std::abs(xRadius - yRadius) <= 1e-9 * xRadius) {
         if (std::abs(xRadius - topXRadius) <= 1e-9 * xRadius)
@@ -215,12 +223,12 @@ class KernelModeller final : public Modeller {
     });
   }
   BodyShape sphere(double radius) override {
-    return quick([&] { return BRepPrimAPI_MakeSphere(radius).Solid(); });
+    return quick([&] { return requireSizes({radius}), BRepPrimAPI_MakeSphere(radius).Solid(); });
   }
   BodyShape torus(double major, double minor) override {
     return quick([&]() -> TopoDS_Shape {
+      requireSizes({minor, major + minor});
       if (major > minor) return BRepPrimAPI_MakeTorus(major, minor).Solid();
-      if (minor <= 0 || major <= -minor) throw Standard_Failure("no size");
       // The tube reaches the axis: its outer part turns about it.
       const double height = std::sqrt(minor * minor - major * major), angle = std::acos(-major / minor);
       const gp_Ax2 frame({major, 0, 0}, gp_Dir(0, -1, 0), gp::DX());
@@ -231,7 +239,9 @@ class KernelModeller final : public Modeller {
   }
   BodyShape pyramid(double height, int sides, double radius, double topRadius) override {
     return quick([&] {
-      if (height <= 0 || sides < 3 || radius <= 0 || topRadius < 0) throw Standard_Failure("no size");
+      if (sides < 3) throw Standard_Failure("no sides");
+      requireSizes({height, radius});
+      if (topRadius != 0) requireSizes({topRadius});
       const auto outline = [&](double r, double z) {
         BRepBuilderAPI_MakePolygon polygon;
         for (int i = 0; i < sides; ++i) {

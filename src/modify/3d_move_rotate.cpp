@@ -1,6 +1,7 @@
 // 3DMOVE and 3DROTATE: MOVE and ROTATE as they are needed in a view from aside.
 #include "app/command.h"
 #include "core/units.h"
+#include "core/variables.h"
 #include "database/styles/visual_style.h"
 #include "drag/preview_entity.h"
 #include "editor/command_stack.h"
@@ -144,7 +145,10 @@ HostStatus CKv3dRotateCmd::askTurn(const SelectionSet& selection, const OdGePoin
     kvedInitGet(kAnyText);
     const HostStatus status = askPoint(base, askStart, start);
     if (status == RTCAN) return RTCAN;
-    if (status == RTKWORD && kvedGetInput(text) == RTNORM && kvdbRawAngToF(text, -1, turn) == RTNORM) return RTNORM;
+    if (status == RTKWORD && kvedGetInput(text) == RTNORM && kvdbRawAngToF(text, -1, turn) == RTNORM) {
+      if (shortVariable(L"ANGDIR") == 1) turn = -turn;
+      return RTNORM;
+    }
     if (status == RTNORM) {
       const OdGePoint3d shown = kvdbWcs2Ucs(start);
       PakEntity preview(selection);
