@@ -70,6 +70,7 @@ class ConeCommand : public RxCommand {
   OdGeVector3d x_ = ucsXDir(), axis_ = ucsNormalVector();  // unit vectors
   double xRadius_ = 0, yRadius_ = 0, topRadius_ = 0;
   bool isEllipse_ = false;
+  OdGeVector3d firstAxis_;  // of the ellipse, where it was shown
 };
 
 // While the height isn't known, the body is as good as flat.
@@ -109,8 +110,12 @@ HostStatus ConeCommand::askBase() {
 void ConeCommand::setEllipse(double firstRadius, const OdGeVector3d& second) {
   isEllipse_ = true;
   yRadius_ = firstRadius;
-  const OdGeVector3d flat = second - axis_ * second.dotProduct(axis_);
+  OdGeVector3d flat = second - axis_ * second.dotProduct(axis_);
   xRadius_ = second.length();
+  // A length typed while the cursor still lies on the first axis is meant across it.
+  if (!flat.isZeroLength() && !firstAxis_.isZeroLength() && flat.isParallelTo(firstAxis_)) {
+    flat = axis_.crossProduct(firstAxis_);
+  }
   if (!flat.isZeroLength()) x_ = flat.normal();
 }
 
@@ -128,6 +133,7 @@ HostStatus ConeCommand::askEllipse() {
   for (;;) {
     if (drag.askPoint(askOtherAxisEnd, first) != KvEdJig::kNormal) return RTCAN;
     take(drag.point());
+    firstAxis_ = drag.point() - first;
     if (yRadius_ > least) return askSecondRadius();
     kvutPrintf(noAxis);
   }
@@ -141,6 +147,7 @@ HostStatus ConeCommand::askEllipseFromCenter() {
   for (;;) {
     if (drag.askDistance(withOffer(askFirstAxis, offered), center_, offered) != KvEdJig::kNormal) return RTCAN;
     xRadius_ = yRadius_ = drag.size();
+    if (drag.isPicked()) firstAxis_ = drag.point() - center_;
     if (yRadius_ > least) return askSecondRadius();
     kvutPrintf(baseTexts[RoundWords::kNoRadius]);
   }
