@@ -2,6 +2,7 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 
 std::span<const NamedTable> namedTables() {
@@ -67,6 +68,9 @@ OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& na
   auto record = castOwned<OdDbSymbolTableRecord>(made);
   table.upgradeOpen();
   if (!record || record->setName(name) != eOk) return {};
+  if (auto* layer = castTo<OdDbLayerTableRecord>(record.get())) {
+    layer->setLinetypeObjectId(database.getLinetypeContinuousId());
+  }
   const auto added = table->add(std::move(record));
   return added ? added->objectId() : OdDbObjectId();
 }

@@ -116,7 +116,8 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
 
 HostStatus kvedEntSel(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& point) {
   SelectedObject picked;
-  const HostStatus status = pickOne(prompt, kNearestObject, picked, point);
+  const HostStatus status =
+      pickOne(prompt.empty() ? OdString(L"\nSelect object: ") : prompt, kNearestObject, picked, point);
   if (status == RTNORM) id = picked.id;
   return status;
 }

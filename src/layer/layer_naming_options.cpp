@@ -20,6 +20,8 @@ static constexpr Text exists{24959, L"\n图层“%s”已存在。\n"}, nameTake
 static constexpr Text isFrozen{24962, L"\n图层“%s”已冻结。解冻之前不能设为当前图层。"};
 static constexpr Text notFound{24963, L"\n找不到图层“%s”。"}, zeroKeepsName{24964, L"\n无法重命名图层“0”。\n"};
 static constexpr Text madeCurrent{24992, L"\n图层“%s”已被置为当前。\n"};
+static constexpr Text objectIsLocked{24989, L"\n该对象在锁定的图层上。\n"}, noObject{24988, L"\n未找到对象。\n"};
+static constexpr Text noLayer{24990, L"\n无法确定对象的图层。\n"};
 
 static OdDbObjectId layerNamed(const OdString& name) { return lmutads::layerName2Id(name); }
 
@@ -58,12 +60,19 @@ void layerOptionSet(const LayerOptions& how) {
     return;
   }
   if (!how.interactive) return;
-  OdDbObjectId object;
-  Picked picked;
-  while ((picked = pickForLayer({}, object)) == Picked::kMissed) {
+  for (OdDbObjectId object;;) {
+    const Picked picked = pickForLayer({}, object);
+    const bool isLocked = picked == Picked::kObject && lmutads::isObjLocked(object);
+    if (isLocked) kvedPrompt(objectIsLocked);
+    if (isLocked || picked == Picked::kMissed) {
+      kvedPrompt(noObject);
+      continue;
+    }
+    if (picked != Picked::kObject) return;
+    if (isHiddenLayer(getSymbolRecordNameChecked(layerOf(object)))) return kvedPrompt(noLayer);
+    if (makeCurrent(layerOf(object))) kvedPromptF(madeCurrent, currentLayerName());
+    return;
   }
-  if (picked != Picked::kObject) return;
-  if (makeCurrent(layerOf(object))) kvedPromptF(madeCurrent, currentLayerName());
 }
 
 void layerOptionNew() {
@@ -135,7 +144,7 @@ void layerOptionDelete(const LayerOptions& how) {
   curDatabase()->purge(ids);
   ids.remove(curDatabase()->clayer());
   ids.remove(curDatabase()->getLayerZeroId());
-  if (ids.length() < layers.length()) kvedPromptF(cantDelete);
+  if (ids.length() < layers.length() && answer != L"?") kvedPromptF(cantDelete);
   eraseLayers(ids);
 }
 

@@ -129,6 +129,7 @@ static void listMaterials(const OdString& pattern) {
   kvutPrintf(materialHeading);
   bool found = false;
   for (const NamedItem& item : getMaterialNameList()) {
+    if (symbol::isByLayerName(item.name) || symbol::isByBlockName(item.name)) continue;
     const OdString name = shownName(item.name);
     const auto matches = [&](const OdString& p) { return kvutWcMatchEx(name, p); };
     if (std::none_of(patterns.begin(), patterns.end(), matches)) continue;

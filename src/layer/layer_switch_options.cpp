@@ -50,10 +50,14 @@ static void changeNamed(const Text& prompt, bool maySelect, const Change& what) 
 }
 
 void layerOptionOn() {
-  changeNamed(askOn, false, [](OdDbLayerTableRecord& layer) {
+  bool warned = false;
+  changeNamed(askOn, false, [&](OdDbLayerTableRecord& layer) {
     layer.setIsOff(false);
-    if (layer.isFrozen()) kvedPromptF(staysFrozen, layer.getName());
+    if (!layer.isFrozen()) return;
+    kvedPromptF(staysFrozen, layer.getName());
+    warned = true;
   });
+  if (warned) kvedPrompt(L"\n");
 }
 
 void layerOptionOff(const LayerOptions& how) {

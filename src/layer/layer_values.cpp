@@ -58,7 +58,10 @@ std::optional<OdDb::LineWeight> askLayerLineweight() {
     if (status != RTKWORD) return std::nullopt;
     OdString word;
     kvedGetInput(word);
-    if (equalNoCase(word, L"Default")) break;
+    if (equalNoCase(word, L"Default")) {
+      width = 0;
+      break;
+    }
     if (word == L"?") {
       printLineweightList(!inches);
     } else {

@@ -1,5 +1,7 @@
 #include "layer/layers.h"
 
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -67,17 +69,19 @@ void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const O
     const auto block = open<OdDbBlockTableRecord>(blockId);
     if (!block) continue;
     for (OdDbObjectId id : block->newIterator()) {
-      if (const auto entity = open<OdDbEntity>(id)) visit(*block, *entity);
+      const auto entity = open<OdDbEntity>(id);
+      if (!entity) continue;
+      visit(*block, *entity);
+      const auto* reference = castTo<const OdDbBlockReference>(entity.get());
+      if (!reference) continue;
+      for (const OdDbAttribute* attribute : reference->attributes()) visit(*block, *attribute);
     }
   }
 }
 
-OdDbObjectIdArray objectsOnLayer(OdDbObjectId layer) {
-  OdDbObjectIdArray ids;
-  forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
-    if (entity.layerId() == layer) ids.append(entity.objectId());
-  });
-  return ids;
+void putOnLayer(OdDbObjectId object, OdDbObjectId layer) {
+  auto entity = open<OdDbEntity>(object, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (entity) entity->setLayer(layer, !castTo<OdDbBlockReference>(entity.get()), true);
 }
 
 void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers) {

@@ -21,10 +21,11 @@ bool isRefeditLayer(std::wstring_view name);
 OdDbObjectId makeLayer(const OdString& name);
 OdDbObjectId makeLayerLike(OdDbObjectId model, const OdString& name);
 
-// Every object of the drawing, in its spaces and in its block definitions.
+// Every object of the drawing, in its spaces and in its block definitions, and the attributes of block references: they
+// have layers of their own.
 void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const OdDbEntity&)>& visit);
-// What lies on one layer, everywhere.
-OdDbObjectIdArray objectsOnLayer(OdDbObjectId layer);
+// One of them alone, without the attributes of a reference.
+void putOnLayer(OdDbObjectId object, OdDbObjectId layer);
 void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers);
 
 // Erases layers that nothing lies on any more, and takes them out of layer states, filters and viewports; a group

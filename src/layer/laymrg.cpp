@@ -2,8 +2,6 @@
 #include "layer/laymrg.h"
 
 #include "app/command.h"
-#include "blocks/attribute.h"
-#include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -12,6 +10,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "entities/entity.h"
 #include "layer/layer_name_dialog.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
@@ -72,25 +71,11 @@ OdDbObjectIdArray blocksUsing(const Layers& layers) {
 }
 
 void moveObjects(const Layers& layers, OdDbObjectId target) {
-  OdDbObjectIdArray objects, attributes;
+  OdDbObjectIdArray objects;
   forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
     if (layers.count(entity.layerId())) objects.append(entity.objectId());
-    if (const auto* reference = castTo<const OdDbBlockReference>(&entity)) {
-      for (const OdDbAttribute* attribute : reference->attributes()) {
-        if (layers.count(attribute->layerId())) attributes.append(attribute->objectId());
-      }
-    }
   });
-  for (OdDbObjectId id : objects) {
-    auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    // The attributes of a block reference keep layers of their own.
-    if (entity) entity->setLayer(target, !castTo<OdDbBlockReference>(entity.get()), true);
-  }
-  for (OdDbObjectId id : attributes) {
-    if (auto attribute = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) {
-      attribute->setLayer(target, true, true);
-    }
-  }
+  for (OdDbObjectId id : objects) putOnLayer(id, target);
 }
 
 OdString mergePrefix(const OdArray<OdString>& names) {

@@ -1,5 +1,6 @@
 // LAYWALK shows what lies on which layer: only the layers chosen in its list are seen.
 #include "app/command.h"
+#include "blocks/attribute.h"
 #include "controls/message_dialog.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -353,7 +354,7 @@ void LayerWalkDialog::inspect() {
   for (int row : list().GetSelItems()) layers.insert(at(row).id);
   int objects = 0;
   forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
-    objects += block.isLayout() && layers.count(entity.layerId());
+    objects += block.isLayout() && layers.count(entity.layerId()) && !castTo<const OdDbAttribute>(&entity);
   });
   InspectDialog(this, walked_.layers.length(), int(layers.size()), objects).DoModal();
 }

@@ -112,7 +112,8 @@ class Translation {
       if (settings_.colorByLayer) entity->setColorIndex(256);
       if (settings_.linetypeByLayer) entity->setLinetype(L"ByLayer");
       if (settings_.transparencyByLayer) entity->setTransparency(OdCmTransparency());
-      entity->setLayer(layer);
+      entity.close();
+      putOnLayer(id, layer);
     }
   }
 

@@ -32,3 +32,5 @@ bool showMessage(CWnd* parent, const OdString& title, const OdString& heading, c
                  const OdString& cancel, const OdString& text = {});
 
 bool editState(const OdString& name, CWnd* parent);  // false: nothing changed
+// Asks for states of another drawing and takes them over. False: none.
+bool importStatesOfDrawing(const OdString& path, CWnd* parent);

@@ -100,7 +100,6 @@ class LayerStatesManager final : public CKvUiDialog {
   void takeDescription();
   void sort(Notification& notification);
   bool importFile(const OdString& path, OdString& name, bool& replaced);
-  bool importDrawing(const OdString& path);
   void restore(const OdString& name);
 
   int sortColumn_ = 0;
@@ -319,7 +318,7 @@ void LayerStatesManager::importStates() {
   lastFileKind.set(dialog.GetFilterIndex());
   const OdString path = dialog.GetData(0);
   if (!equalNoCase(fileExtension(path), L".las")) {
-    if (importDrawing(path)) fill({});
+    if (importStatesOfDrawing(path, this)) fill({});
     return;
   }
   OdString name;
@@ -344,30 +343,6 @@ bool LayerStatesManager::importFile(const OdString& path, OdString& name, bool& 
   const bool isBad = result == eBadFileFormat || result == eBadLayerStateFile;
   KvUiMessageBox(nullptr, isBad ? badFile : importFailed);
   return false;
-}
-
-bool LayerStatesManager::importDrawing(const OdString& path) {
-  OdDbDatabase source(false, true);
-  const OdResult read = equalNoCase(fileExtension(path), L".dxf") ? source.dxfIn(path) : source.readDwgFile(path);
-  if (read != eOk) {
-    showMessage(this, badDrawingTitle, badDrawing, {}, closeCaption, formatText(badDrawingName, path));
-    return false;
-  }
-  const OdArray<SavedState> states = savedStates(*source.getLayerStateManager(), false);
-  if (states.isEmpty()) return showMessage(this, noStatesTitle, noStates, {}, closeCaption);
-  ImportStatesDialog dialog(states, this);
-  if (dialog.DoModal() != IDOK) return false;
-  for (const OdString& name : dialog.chosen) {
-    if (hasState(name)) {
-      if (!showMessage(this, existsTitle, formatText(askReplace, name), replaceCaption, cancelCaption)) continue;
-      layerStates().deleteLayerState(name);
-    }
-    const OdResult result = layerStates().importLayerStateFromDb(name, &source);
-    if (result != eOk && result != eLinetypesMissing && result != ePlotStylesMissing) {
-      showMessage(this, cantRestoreTitle, cantRestore, {}, closeCaption);
-    }
-  }
-  return true;
 }
 
 // ---- Restoring
@@ -418,3 +393,27 @@ ANNOUNCE_COMMAND(CKvLayerstateCmd);
 }  // namespace
 
 int kvStartLayerStateCmd() { return CKvLayerstateCmd().execute() == RTNORM; }
+
+bool importStatesOfDrawing(const OdString& path, CWnd* parent) {
+  OdDbDatabase source(false, true);
+  const OdResult read = equalNoCase(fileExtension(path), L".dxf") ? source.dxfIn(path) : source.readDwgFile(path);
+  if (read != eOk) {
+    showMessage(parent, badDrawingTitle, badDrawing, {}, closeCaption, formatText(badDrawingName, path));
+    return false;
+  }
+  const OdArray<SavedState> states = savedStates(*source.getLayerStateManager(), false);
+  if (states.isEmpty()) return showMessage(parent, noStatesTitle, noStates, {}, closeCaption);
+  ImportStatesDialog dialog(states, parent);
+  if (dialog.DoModal() != IDOK) return false;
+  for (const OdString& name : dialog.chosen) {
+    if (hasState(name)) {
+      if (!showMessage(parent, existsTitle, formatText(askReplace, name), replaceCaption, cancelCaption)) continue;
+      layerStates().deleteLayerState(name);
+    }
+    const OdResult result = layerStates().importLayerStateFromDb(name, &source);
+    if (result != eOk && result != eLinetypesMissing && result != ePlotStylesMissing) {
+      showMessage(parent, cantRestoreTitle, cantRestore, {}, closeCaption);
+    }
+  }
+  return true;
+}

@@ -5,6 +5,7 @@
 #include "database/symbol_names.h"
 #include "layer/layer_command.h"
 #include "layerstate/saved_states.h"
+#include "layerstate/state_dialogs.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
@@ -170,8 +171,15 @@ void importState() {
   if (askNames(formatText(askImportFile, usual), file) != RTNORM) return;
   if (file.starts_with(L'~')) {
     OdResBufList chosen;
-    if (kvedGetFileNavDialog(chooseFile, withEnding(usual), L"las", L"LayerStates", 0, chosen) != RTNORM) return;
+    if (kvedGetFileNavDialog(chooseFile, withEnding(usual), L"las;dwg;dxf;dwt;dws", L"LayerStates", 0, chosen) !=
+        RTNORM) {
+      return;
+    }
     file = chosen[0].text();
+    if (!equalNoCase(fileExtension(file), L".las")) {
+      importStatesOfDrawing(file, nullptr);
+      return;
+    }
   } else {
     file = withEnding(file.empty() ? usual : file);
   }

@@ -150,8 +150,9 @@ Missing resolve(State& state, const OdDbDatabase& drawing) {
   auto plotStyles = drawing.getPlotStyleNameDictionary();
   for (Kept& layer : state.layers) {
     if (!layer.layer) layer.layer = layers->getAt(layer.layerName);
-    if (!layer.linetype) layer.linetype = linetypes->getAt(layer.linetypeName);
-    if (!layer.linetype && !layer.linetypeName.empty()) {
+    const bool wasDeleted = layer.linetype && !layer.linetype.isResident();
+    if (!layer.linetype || wasDeleted) layer.linetype = linetypes->getAt(layer.linetypeName);
+    if (!layer.linetype && (wasDeleted || !layer.linetypeName.empty())) {
       missing.linetypes = true;
       layer.linetype = drawing.getLinetypeContinuousId();
     }
