@@ -82,6 +82,12 @@ const LightKind freeSpot{
      L"Name Intensity Status Photometry Hotspot Falloff shadoW Attenuation Color filterColor eXit _Name Intensity "
      L"Status Photometry Hotspot Falloff shadoW Attenuation Color filterColor eXit"}};
 
+// The hotspot stays as it was given, as long as it fits in.
+void setFalloff(OdDbLight& light, double degrees) {
+  const double falloff = degrees * degree, hotspot = light.hotspotAngle();
+  light.setHotspotAndFalloff(hotspot < falloff ? hotspot : std::max(0.0, degrees - 1) * degree, falloff);
+}
+
 class CKvSpotLightCmd final : public CKvMultiLight {
   const wchar_t* internalName() const override { return L"SPOTLIGHTCMD"; }
   const LightKind& kind() const override { return spotLight; }
@@ -103,10 +109,9 @@ void CKvSpotLightCmd::promptHotspot() {
 void CKvSpotLightCmd::promptFalloff() {
   double angle = light().falloffAngle() / degree;
   kvedInitGet(kNoNegative);
-  if (kvedGetReal(formatText(askFalloff, kvdbAngToS(light().falloffAngle())), angle) != RTNORM) return;
+  if (kvedGetReal(formatText(askFalloff, kvdbRToS(angle, 2)), angle) != RTNORM) return;
   if (angle > 160) return void(kvutPrintf(outOfRange));
-  const double hotspot = angle < 46 ? std::max(0.0, angle - 1) * degree : light().hotspotAngle();
-  light().setHotspotAndFalloff(hotspot, angle * degree);
+  setFalloff(light(), angle);
 }
 
 class CKvFreeSpotCmd final : public CKvMultiLight {
@@ -135,10 +140,8 @@ void CKvFreeSpotCmd::promptHotspot() {
 }
 
 void CKvFreeSpotCmd::promptFalloff() {
-  double angle = 0;
-  if (!askConeAngle(askFreeFalloff, kvdbAngToS(light().falloffAngle()), angle)) return;
-  const double falloff = angle * degree, hotspot = light().hotspotAngle();
-  light().setHotspotAndFalloff(hotspot < falloff ? hotspot : std::max(0.0, angle - 1) * degree, falloff);
+  double angle = light().falloffAngle() / degree;
+  if (askConeAngle(askFreeFalloff, kvdbRToS(angle, 2), angle)) setFalloff(light(), angle);
 }
 
 // ---- Web lights ----
