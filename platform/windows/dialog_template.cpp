@@ -240,16 +240,20 @@ DialogTemplate readHeader(std::wstring_view line) {
   return plan;
 }
 
-// Radio buttons that follow each other are a set: the first and the control after the last begin a new one.
-void markGroups(TemplateItem& item, bool& afterRadio) {
-  if (item.kind == TemplateItem::kControl) {
-    const bool radio = item.windowKind == L"Button" && (item.style & BS_TYPEMASK) == BS_AUTORADIOBUTTON;
-    if (radio || item.style & WS_TABSTOP || isGroupBox(item)) {
-      if (radio != afterRadio) item.style |= WS_GROUP;
-      afterRadio = radio;
-    }
+// The radio buttons of a group box are a set, whatever stands between them; "start" begins another one.
+void markGroups(TemplateItem& item, bool& inSet) {
+  if (isGroupBox(item)) {
+    item.style |= WS_GROUP;
+    bool inSetOfBox = false;
+    for (TemplateItem& inner : item.items) markGroups(inner, inSetOfBox);
+    inSet = false;
+    return;
   }
-  for (TemplateItem& inner : item.items) markGroups(inner, afterRadio);
+  if (item.windowKind == L"Button" && (item.style & BS_TYPEMASK) == BS_AUTORADIOBUTTON) {
+    if (!inSet) item.style |= WS_GROUP;
+    inSet = true;
+  }
+  for (TemplateItem& inner : item.items) markGroups(inner, inSet);
 }
 
 struct Source {
@@ -279,8 +283,8 @@ DialogTemplate read(const Source& source) {
       TemplateItem& added = into->items.back();
       if (holdsOthers(added)) open.push_back({int(indent), &added});
     }
-    bool afterRadio = false;
-    markGroups(plan.content, afterRadio);
+    bool inSet = false;
+    markGroups(plan.content, inSet);
     return plan;
   } catch (const Fault& fault) {
     throw Fault{formatText(L"%s:%d: %s", source.file, number, fault.text)};
