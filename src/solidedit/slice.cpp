@@ -4,6 +4,7 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
+#include "prompts/refusals.h"
 #include "section/cutting_plane.h"
 #include "solidedit/operands.h"
 #include "solids/solid3d.h"
@@ -33,7 +34,9 @@ constexpr CuttingPlaneTexts planeTexts{
     .noPlane{20259, L"\n无法提取选定对象的平面。"},
     .secondUpright = &askSecond,
     .sameXY = &sameXY};
-constexpr Text noSurface{20269, L"\n未选定曲面。"};
+constexpr Text askSurface{20267, L"\n选择曲面: "}, noSurface{20269, L"\n未选定曲面。"};
+constexpr Text askHalf{20252, L"\n选择要保留的剖切对象或 [保留两个侧面(B)] <保留两个侧面>: "};
+constexpr Text notAHalf{20283, L"\n *无效选择* \n请从剖切的两个对象中选择一个 "};
 constexpr Text askSide{20251, L"\n在所需的侧面上指定点或 [保留两个侧面(B)] <保留两个侧面>: "};
 constexpr Keywords sideOptions{35012, L"Both _Both"};
 constexpr Text onThePlane{20273, L"\n该点不可以在剖切平面上。"};
@@ -47,6 +50,9 @@ class CKvSliceCmd final : public RxCommand {
   bool select();
   HostStatus askKeptSide();
   void cut();
+  void cutBySurface();
+  static HostStatus askKeptHalf(OdDbObjectId one, OdDbObjectId other);
+  void report(int missed, int failed) const;
 
   BodyOperands operands_;
   OdGePlane plane_;  // its normal points to the side that stays
@@ -94,15 +100,73 @@ void CKvSliceCmd::cut() {
     other->setRecordHistory(true);
     appendEntityToCurrentSpace(std::move(other));
   }
+  report(missed, failed);
+}
+
+void CKvSliceCmd::report(int missed, int failed) const {
   if (missed) operands_.solids.length() > 1 ? kvutPrintf(missedSome, missed) : kvutPrintf(missedOne);
   if (failed) failed > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+}
+
+// The other half goes. RTCAN: the cut is given up.
+HostStatus CKvSliceCmd::askKeptHalf(OdDbObjectId one, OdDbObjectId other) {
+  const Highlighted highlighted(OdDbObjectIdArray{one, other});
+  for (;;) {
+    bool keepsBoth = false;
+    SelectionPrompts prompts;
+    prompts.add = askHalf, prompts.remove = askRemoved, prompts.keywords = L"Both _Both";
+    prompts.keyword = [&](const OdString&) {
+      keepsBoth = true;
+      return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
+    };
+    SelectionSet set;
+    const HostStatus status = kvedSSGet(L"_:S:$:K", prompts, set);
+    if (status == RTCAN) return RTCAN;
+    if (keepsBoth || (status == RTERROR && !isErrnoPickFailed())) return RTNORM;
+    const OdDbObjectId kept = set.isEmpty() ? OdDbObjectId() : set[0].id;
+    if (kept == one || kept == other)
+      return open<OdDbEntity>(kept == one ? other : one, OdDb::kForWrite)->erase(), RTNORM;
+    kvutPrintf(notAHalf);
+  }
+}
+
+void CKvSliceCmd::cutBySurface() {
+  OdDbObjectId id;
+  for (OdGePoint3d point; !id;) {
+    kvedInitGet(0);
+    const HostStatus status = kvedEntSel(askSurface, id, point);
+    if (status == RTCAN || (status == RTERROR && !isErrnoPickFailed())) return;
+    const bool isUsable = status == RTNORM && !refuseLocked(id) && !refuseOutsideWorkset(id);
+    if (isUsable && castTo<OdDbBody>(open<OdDbEntity>(id).get())) break;
+    kvutPrintf(noSurface);
+    id = {};
+  }
+  const BodyShape surface = open<OdDbBody>(id)->shape();
+  int failed = 0;
+  for (OdDbObjectId solidId : operands_.solids) {
+    const BodyShape whole = open<OdDb3dSolid>(solidId)->shape();
+    BodyShape front, back;
+    auto other = std::make_unique<OdDb3dSolid>();
+    if (!modeller().sliceBy(whole, surface, front, back) || !front || !back || other->setShape(back) != eOk) {
+      ++failed;
+      continue;
+    }
+    other->setPropertiesFrom(open<OdDb3dSolid>(solidId).get());
+    open<OdDb3dSolid>(solidId, OdDb::kForWrite)->setShape(front);
+    const OdDbObjectId otherId = appendEntityToCurrentSpace(std::move(other));
+    if (askKeptHalf(solidId, otherId) != RTCAN) continue;
+    open<OdDb3dSolid>(solidId, OdDb::kForWrite)->setShape(whole);
+    open<OdDbEntity>(otherId, OdDb::kForWrite)->erase();
+    return;
+  }
+  report(0, failed);
 }
 
 int CKvSliceCmd::execute() {
   clearPickfirst();
   if (!select()) return RTNORM;
   const HostStatus status = askCuttingPlane(planeTexts, plane_);
-  if (status == RTKWORD) kvutPrintf(noSurface);
+  if (status == RTKWORD) cutBySurface();
   if (status != RTNORM) return RTNORM;
   if (askKeptSide() == RTNORM) cut();
   return RTNORM;
