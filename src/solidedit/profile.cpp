@@ -81,16 +81,26 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
 HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, std::vector<BodyProfile>& profiles) {
   for (bool isFirst = true; profiles.empty(); isFirst = false) {
     RxSelectSet selection = RxSelectSet::editable();
-    selection.setSubentity(false);
     if (!isFirst || selection.impliedSelect() != kSelected) {
       const SelectResult result = selection.userSelect(prompt);
       if (result != kSelected) return result == kNothingSelected ? RTNONE : RTCAN;
     }
-    for (OdDbObjectId id : selection.ids()) {
-      const auto entity = open<OdDbEntity>(id);
-      if (BodyProfile profile; entity && profileOf(*entity, profile)) profiles.push_back(profile);
+    int removed = 0;
+    const auto take = [&](const OdDbEntity* entity) {
+      BodyProfile profile;
+      if (entity && profileOf(*entity, profile)) return profiles.push_back(profile);
+      ++removed;
+    };
+    for (const SelectedObject& object : selection) {
+      const auto entity = open<OdDbEntity>(object.id);
+      for (const PickedPart& part : object.parts) {  // an edge leads to the face nearer to the viewer
+        OdArray<OdDbFullSubentPath> faces;
+        entity->getSubentPathsAtGsMarker(OdDb::kFaceSubentType, int(part.marker), part.point,
+                                         lmutads::getCurViewWcs2DcsMatrix(), faces);
+        take(faces.isEmpty() ? nullptr : entity->subentPtr(faces.first()).get());
+      }
+      if (object.parts.isEmpty()) take(entity.get());
     }
-    const int removed = selection.length() - int(profiles.size());
     if (removed) kvutPrintf(removedText, removed);
   }
   return RTNORM;

@@ -11,7 +11,7 @@
 class OdDbEntity;
 
 struct BodyProfile {
-  OdDbObjectId source;
+  OdDbObjectId source;    // null for a face picked on a solid
   BodyShape shape;        // a face, or a wire of an open curve
   bool isClosed = false;  // a face: it gives a solid
   OdGePlane plane;        // its normal is that of the object; of a line, across it

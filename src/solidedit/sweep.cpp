@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/coordinates.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "prompts/prompts.h"
@@ -33,6 +34,7 @@ class CKvSweepCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SWEEPCMD"; }
   int execute() override;
   HostStatus askPath();
+  void beginAtOtherEnd();
   void askOption(int option);
   void askScaleFactor();
   BodyShape swept(const BodyProfile& profile) const;
@@ -45,6 +47,17 @@ class CKvSweepCmd final : public RxCommand {
   bool isAligned_ = true, hasBase_ = false;
   SweepForm form_;
 };
+
+// Of an open path the end counts that the user picked.
+bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
+  OdGePoint3d start, end, closest;
+  double first = 0, last = 0, at = 0;
+  if (path.isClosed() || path.getStartPoint(start) != eOk || path.getEndPoint(end) != eOk || start.isEqualTo(end))
+    return false;
+  return path.getClosestPointTo(picked, lmutads::getCurViewDirection(), closest) == eOk &&
+         path.getParamAtPoint(closest, at) == eOk && path.getStartParam(first) == eOk &&
+         path.getEndParam(last) == eOk && at - first > last - at;
+}
 
 // The base point of the profile comes to the start of the path.
 BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
@@ -100,10 +113,24 @@ HostStatus CKvSweepCmd::askPath() {
     if (!path_.empty() && curve->getStartPoint(start_) == eOk && curve->getStartParam(first) == eOk &&
         curve->getFirstDeriv(first, tangent_) == eOk && tangent_.length() > 1e-12) {
       tangent_ = tangent_.normal();
+      if (isNearerToEnd(*curve, kvdbUcs2Wcs(point))) beginAtOtherEnd();
       return RTNORM;
     }
     kvutPrintf(badPath);
   }
+}
+
+void CKvSweepCmd::beginAtOtherEnd() {
+  std::vector<BodyCurve> back;
+  for (auto curve = path_.rbegin(); curve != path_.rend(); ++curve) {
+    auto reversed = (*curve)->copy();
+    reversed->reverseParam();
+    back.push_back(std::move(reversed));
+  }
+  path_ = std::move(back);
+  const OdGeCurve3d& first = *path_.front();
+  const double at = first.getInterval().lowerBound();
+  start_ = first.evalPoint(at), tangent_ = first.firstDeriv(at).normal();
 }
 
 void CKvSweepCmd::askOption(int option) {
