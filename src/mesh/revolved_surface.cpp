@@ -5,6 +5,8 @@
 #include "editor/selection.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "mesh/surface_mesh.h"
 #include "prompts/prompts.h"
 #include "solidedit/profile.h"
@@ -61,7 +63,8 @@ int CKvRevsurfCmd::execute() {
     }
     const auto entity = open<OdDbEntity>(axisId);
     const auto* axis = castTo<OdDbCurve>(entity.get());
-    const bool canServe = castTo<OdDbLine>(axis) || castTo<OdDbPolyline>(axis);
+    const bool canServe = castTo<OdDbLine>(axis) || castTo<OdDbPolyline>(axis) || castTo<OdDb2dPolyline>(axis) ||
+                          castTo<OdDb3dPolyline>(axis);
     if (canServe && axis->getStartPoint(start) == eOk && axis->getEndPoint(end) == eOk && !start.isEqualTo(end)) break;
     kvutPrintf(badAxis);
   }
@@ -76,6 +79,9 @@ int CKvRevsurfCmd::execute() {
   status = getTurn(nullptr, askIncluded, included);
   if (status == RTNONE) included = Oda2PI;
   if (status != RTNORM && status != RTNONE) return status;
+  const auto* line = castTo<OdDbLine>(&curve);
+  const auto isOnAxis = [&](const OdGePoint3d& p) { return (p - start).crossProduct(axis).length() < 1e-10; };
+  if (line && isOnAxis(line->startPoint()) && isOnAxis(line->endPoint())) return RTNORM;  // it stays where it is
   if (std::abs(included) < 1e-10) return RTNORM;
   const bool isWhole = std::abs(std::remainder(included, Oda2PI)) < 1e-10;
   const OdGePoint3dArray points = pointsAlong(curve, along);

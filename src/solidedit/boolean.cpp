@@ -17,6 +17,8 @@ constexpr Text askKept{20285, L"选择要从中减去的实体、曲面和面域
 constexpr Text noneUsable{20287, L"未选定实体、曲面或面域。"};
 constexpr Text nothingSubtracted{20288, L"\n至少必须选择两个实体、曲面或共面的面域。"};
 
+constexpr wchar_t notCombined[] = L"\n%d of the objects can't be combined; they stay as they were.";
+
 // Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
 template <class Body>
 int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
@@ -28,6 +30,7 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
     combined += other && first->booleanOper(operation, *other) == eOk;
   }
   if (first && first->isNull()) kvutPrintf(nothingInCommon);
+  if (combined < ids.length() - 1) kvutPrintf(notCombined, ids.length() - 1 - combined);
   return combined;
 }
 
