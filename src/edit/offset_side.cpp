@@ -90,9 +90,12 @@ bool findOffsetSide(const OdDbCurve& curve, const OdGePoint3d& point, const OdGe
   OdGePlane plane;
   if (!offsetPlane(curve, plane)) return false;
   const OdGeVector3d normal = plane.normal();
-  const double slope = viewDirection.dotProduct(normal);
-  if (std::abs(slope) < 1e-10) return false;  // seen from the edge there are no sides
-  const OdGePoint3d seen = point - viewDirection * ((point - plane.pointOnPlane()).dotProduct(normal) / slope);
+  const double slope = viewDirection.dotProduct(normal), height = (point - plane.pointOnPlane()).dotProduct(normal);
+  OdGePoint3d seen = point;
+  if (std::abs(height) > OdGeContext::gTol.equalPoint()) {
+    if (std::abs(slope) < 1e-10) return false;  // seen from the edge there are no sides
+    seen -= viewDirection * (height / slope);
+  }
   OdGePoint3d closest;
   OdGeVector3d direction;
   if (curve.getClosestPointTo(seen, closest) != eOk || !directionAt(curve, closest, direction)) return false;

@@ -34,8 +34,17 @@ enum JoinType { kExtend = 1, kAdd, kBoth };
 constexpr Remembered<double> lastFuzz{L"PEDIT_JOIN_DIST"};
 constexpr Remembered<int> lastType{L"PEDIT_JOIN_TYPE", kExtend};
 
+bool liesAtHeight(const OdDbCurve& curve, const OdGiPolyline& plane) {
+  const auto isThere = [&](const OdGePoint3d& point) {
+    return std::abs(point.asVector().dotProduct(plane.normal) - plane.elevation) < 1e-6;
+  };
+  OdGePoint3d start, end;
+  return curve.getStartPoint(start) == eOk && curve.getEndPoint(end) == eOk && isThere(start) && isThere(end);
+}
+
 // Those that lie in planes parallel to the first, which all of them come to lie in.
 struct Pieces {
+  bool onlySameHeight = false;  // then none is moved there
   OdDbObjectIdArray ids;
   std::vector<LoosePiece> shapes;
   OdGiPolyline plane;
@@ -46,6 +55,7 @@ struct Pieces {
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     if (ids.isEmpty() && polyline) plane.normal = polyline->normal(), plane.elevation = polyline->elevation();
     if (!castTo<OdDbLine>(curve.get()) && !curve->normal().isParallelTo(plane.normal)) return;
+    if (onlySameHeight && !liesAtHeight(*curve, plane)) return;
     const auto path = FlatPath::of(*curve, plane.normal);
     if (!path) return;
     OdGiPolyline shape = path->shape();
@@ -83,6 +93,7 @@ HostStatus CKvPeditCmd::joinSelected() {
   removeSelectionFilter();
   if (result != kSelected) return RTREJ;
   Pieces pieces;
+  pieces.onlySameHeight = true;
   pieces.add(main);
   for (OdDbObjectId id : selection.asIdArray()) {
     if (id == main) continue;
