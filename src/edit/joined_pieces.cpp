@@ -1,5 +1,6 @@
 #include "edit/joined_pieces.h"
 
+#include <numeric>
 #include <optional>
 
 #include "entities/polyline_shape.h"
@@ -108,14 +109,25 @@ class Joiner {
     return best;
   }
 
-  // The nearest ends first, each once. A chain may close, one piece alone may not.
+  // The nearest ends first, each once. A chain may close where its own ends are near, one piece alone may not.
   void choose() {
     for (auto& side : next_) side.assign(pieces_.size(), -1);
+    std::vector<int> towards(pieces_.size());  // from each piece to the one that stands for its chain
+    std::iota(towards.begin(), towards.end(), 0);
+    const auto chainOf = [&](int piece) {
+      while (towards[size_t(piece)] != piece) {
+        piece = towards[size_t(piece)] = towards[size_t(towards[size_t(piece)])];
+      }
+      return piece;
+    };
     for (int i = 0; i < int(joints_.size()); ++i) {
       const Joint& joint = joints_[size_t(i)];
       int& a = next_[joint.a.atStart][size_t(joint.a.piece)];
       int& b = next_[joint.b.atStart][size_t(joint.b.piece)];
       if (a >= 0 || b >= 0 || joint.a.piece == joint.b.piece) continue;
+      const int chainA = chainOf(joint.a.piece), chainB = chainOf(joint.b.piece);
+      if (chainA == chainB && joint.gap > std::max(touching, rules_.fuzz)) continue;
+      towards[size_t(chainB)] = chainA;
       a = b = i;
     }
   }
