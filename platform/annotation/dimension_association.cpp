@@ -8,6 +8,7 @@
 #include "database/filer.h"
 #include "entities/polyline2d.h"
 #include "entities/vertex.h"
+#include "geometry/arc3d.h"
 
 ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
 
@@ -155,6 +156,28 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   setPointRef(index, &moved);
 }
 
+// A point on a circle or an arc is held by its angle there, which changes when both are turned or mirrored together:
+// then the dimension's own point tells it.
+void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
+  const OdDbOsnapPointRef* reference = pointRef(index);
+  const OdGePoint3d* own = dimension.associationPoint(index);
+  if (!reference || !own || reference->getIdPath().objectIds.length() != 1) return;
+  if (reference->osnapType() != OdDbOsnapPointRef::kQuad && reference->osnapType() != OdDbOsnapPointRef::kNear) return;
+  const OdDbObjectId id = reference->getIdPath().objectIds[0];
+  const auto* oldCurve = castTo<OdDbCurve>(objectBeforeCommand(id));
+  const auto* oldDimension = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
+  const OdGePoint3d* oldPoint = oldDimension ? oldDimension->associationPoint(index) : nullptr;
+  const bool bothMoved = oldCurve && oldPoint && !oldPoint->isEqualTo(*own);
+  if (!bothMoved && !(isNewInCommand(id) && isNewInCommand(dimension_))) return;
+  auto curve = open<OdDbCurve>(id);
+  const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
+  if (!arc || arc->evalPoint(arc->paramOf(*own)).distanceTo(*own) > 1e-6) return;
+  OdDbOsnapPointRef turned = *reference;
+  turned.setNearPointParam(arc->paramOf(*own));
+  if (std::abs(turned.nearPointParam() - reference->nearPointParam()) > 1e-9) setPointRef(index, &turned);
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -169,6 +192,7 @@ void OdDbDimAssoc::followUp() {
     if (isFound && place.point.distanceTo(leader->vertexAt(0)) > 1e-9) leader->setVertexAt(0, place.point);
   }
   if (!dimension) return;
+  for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
   const bool geometryMoved = std::exchange(geometryMoved_, false);
   std::vector<OdDbDimension::MovedPoint> moved;
   for (int i = 0; i < 4; ++i) {

@@ -9,6 +9,7 @@
 #include "entities/subentity.h"
 #include "geometry/matrix.h"
 
+class OdDbDimension;
 class OdDbEntity;
 
 class OdDbOsnapPointRef {
@@ -95,6 +96,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
  private:
   bool isAttached(const OdDbOsnapPointRef& reference) const;
   void followSegment(int index, const OdGePoint3d& point);
+  void followTurn(int index, const OdDbDimension& dimension);
 
   OdDbObjectId dimension_;
   int flag_ = 0, rotatedType_ = 0;
