@@ -448,7 +448,7 @@ bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
 void OdDbHatch::describe(Facts& facts) const {
   facts.append({L"pattern", gradient_ ? gradient_->name : patternName_});
   facts.append({L"scale", kvdbRToS(patternScale_)});
-  facts.append({L"angle", kvdbAngToS(patternAngle_)});
+  facts.append({L"angle", kvdbRawAngToS(patternAngle_)});
   facts.append({L"associative", OdString(associative_ ? L"yes" : L"no")});
   double size = 0;
   if (!getArea(size)) facts.append({L"area", kvdbRToS(size)});

@@ -156,7 +156,7 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
   if (!commonPlane(edges, plane)) return edges.isEmpty() ? eInvalidInput : eNotPlanar;
 
   const OdGeMatrix3d toPlane = plane.toWorld().inverse();
-  OdGeHatchBuilder builder(true, 0, 1e-7);
+  OdGeHatchBuilder builder(true, 0, 1e-5);  // joins ends that are 1e-6 apart, as REGION does when it looks for loops
   const auto add = [&](const OdGeCurve3d& edge) {
     const auto moved = edge.transformed(toPlane);
     if (const auto flat = moved ? flatCurve(*moved) : nullptr) builder.addCurve(*flat);

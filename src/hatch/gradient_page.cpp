@@ -52,7 +52,7 @@ void CKvGradientDlg::DoDataExchange(CDataExchange& exchange) {
 
 BOOL CKvGradientDlg::OnInitDialog() {
   for (int degrees = 0; degrees < 360; degrees += 15) {
-    item<CComboBox>(kAngle).AddString(kvdbAngToS(degrees * OdaPI / 180));
+    item<CComboBox>(kAngle).AddString(kvdbRawAngToS(degrees * OdaPI / 180));
   }
   item<CSliderCtrl>(kShade).SetRange(-shades, shades);
   const BOOL first = CKvUiTabChildDialog::OnInitDialog();

@@ -151,7 +151,7 @@ HostStatus askGradient(GradientSettings& settings) {
     }
     kvedPrompt(unknownName);
   }
-  if (kvedGetAngle(nullptr, formatText(askAngle, kvdbAngToS(settings.angle)), settings.angle) == RTCAN) return RTCAN;
+  if (kvedGetAngle(nullptr, formatText(askAngle, kvdbRawAngToS(settings.angle)), settings.angle) == RTCAN) return RTCAN;
   bool isCentered = true;
   if (promptYesNo(askCentered, !settings.isShifted, isCentered, true) == RTCAN) return RTCAN;
   settings.isShifted = !isCentered;

@@ -111,7 +111,7 @@ void CKvPaddingDlg::fillLists() {
   for (const SiglePattern& pattern : patterns_.standard()) item<CComboBox>(kPattern).AddString(pattern.name);
   for (const SiglePattern& pattern : patterns_.additional()) item<CComboBox>(kCustom).AddString(pattern.name);
   for (int degrees = 0; degrees < 360; degrees += 15) {
-    item<CComboBox>(kAngle).AddString(kvdbAngToS(degrees * OdaPI / 180));
+    item<CComboBox>(kAngle).AddString(kvdbRawAngToS(degrees * OdaPI / 180));
   }
   for (int quarters = 1; quarters <= 8; ++quarters) item<CComboBox>(kScale).AddString(kvdbRToS(quarters / 4.0, -1, -1));
   item<CComboBox>(kPenWidth).AddString(L"");

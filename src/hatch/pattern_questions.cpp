@@ -104,14 +104,14 @@ HostStatus askPredefinedPatternValues(double& scale, double& angle) {
   double newScale = scale, newAngle = angle;
   const HostStatus status = askLength(askScale, newScale);
   if (!isGood(status)) return status;
-  const HostStatus last = kvedGetAngle(nullptr, formatText(askPatternAngle, formatAngleDimzin0(angle)), newAngle);
+  const HostStatus last = kvedGetAngle(nullptr, formatText(askPatternAngle, kvdbRawAngToS(angle)), newAngle);
   if (isGood(last)) scale = newScale, angle = newAngle;
   return last;
 }
 
 HostStatus askUserPatternValues(double& angle, double& spacing, bool& isDouble) {
   double newAngle = angle, newSpacing = spacing;
-  HostStatus status = kvedGetAngle(nullptr, formatText(askLineAngle, kvdbAngToS(angle)), newAngle);
+  HostStatus status = kvedGetAngle(nullptr, formatText(askLineAngle, kvdbRawAngToS(angle)), newAngle);
   if (isGood(status)) status = askLength(askSpacing, newSpacing);
   if (isGood(status)) status = promptYesNo(askDouble, isDouble, isDouble);
   if (isGood(status)) angle = newAngle, spacing = newSpacing;
