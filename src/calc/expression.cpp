@@ -267,6 +267,7 @@ bool readNumber(const OdString& token, int& unit, double& value) {
     return true;
   }
   if (token.find_first_of(L"0123456789") == token.npos) return false;  // E and S are names, not ways to go
+  if (std::ranges::count(token, L'.') > 1 && token.find_first_of(L"D'\"") == token.npos) return false;  // 1.2.3
   double angle;
   if (kvdbRawAngToF(token, kDegMinSec, angle) != RTNORM) return false;
   const double base = realVariable(L"ANGBASE");

@@ -54,6 +54,11 @@ CQcVarDialog::CQcVarDialog(QuickVariables& variables, const QuickVariable* edite
   field(kValue, variable.value);
   field(kDescription, variable.description);
   on(CBN_SELCHANGE, kCategory, &CQcVarDialog::categoryChosen);
+  // Where "New..." is all there is, choosing it changes nothing, and it opens the dialog all the same.
+  on(CBN_SELENDOK, kCategory, [this] { choseOnlyEntry_ = item<CComboBox>(kCategory).GetCount() == 1; });
+  on(CBN_CLOSEUP, kCategory, [this] {
+    if (std::exchange(choseOnlyEntry_, false)) categoryChosen();
+  });
 }
 
 BOOL CQcVarDialog::OnInitDialog() {

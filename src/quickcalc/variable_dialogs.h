@@ -28,4 +28,5 @@ class CQcVarDialog final : public CKvUiDialog {
   QuickVariables& variables_;
   const OdString old_;
   int isFunction_ = 0;
+  bool choseOnlyEntry_ = false;
 };

@@ -56,7 +56,11 @@ HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray ent
     fill(*block, entities, base);
     id = block->objectId();
   }
-  if (destination.kind == BlockDestination::kNewBlock) return HostStatus(CKvInsertBlockRefJig().dragInsert(id));
+  if (destination.kind == BlockDestination::kNewBlock) {
+    const auto status = HostStatus(CKvInsertBlockRefJig().dragInsert(id));
+    if (status != RTNORM) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->erase();  // nothing refers to it
+    return status;
+  }
   const std::unique_ptr<OdDbDatabase> drawing = drawingOfBlock(id);
   open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->erase();
   if (drawing && writeDrawing(*drawing, destination.file, {}) == RTNORM) return RTNORM;

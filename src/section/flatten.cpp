@@ -96,6 +96,12 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   flat->setBlockTableRecord(block->objectId());
   flat->setNormal(plane_.normal());
   flat->setPosition(position);
+  for (const OdDbAttribute* attribute : reference.attributes()) {
+    for (auto& text : flattened(*attribute)) {
+      if (castTo<OdDbAttribute>(text.get()))
+        flat->appendAttribute(std::unique_ptr<OdDbAttribute>(static_cast<OdDbAttribute*>(text.release())));
+    }
+  }
   return flat;
 }
 
