@@ -6,7 +6,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/insertion_units.h"
-#include "database/styles/layer_record.h"
+#include "database/named_tables.h"
 #include "database/styles/linetype_record.h"
 #include "database/symbol_tables.h"
 #include "dgn/mapping.h"
@@ -363,11 +363,8 @@ OdDbObjectId Converter::layerOf(int level) {
   OdString name = dgnLevelName(level);
   const MappingSetup::Entry* mapped = mapping_ ? mapping_->find(MappingSetup::kLayers, name) : nullptr;
   if (mapped && !mapped->dwg.empty()) name = mapped->dwg;
-  if (const OdDbObjectId present = drawing_->getLayerTable()->getAt(name)) return present;
-  auto layer = std::make_unique<OdDbLayerTableRecord>();
-  layer->setName(name);
-  const auto stored = drawing_->getLayerTable(OdDb::kForWrite)->add(std::move(layer));
-  return stored ? stored->objectId() : drawing_->getLayerZeroId();
+  const OdDbObjectId layer = namedObject(*drawing_, NameOf::kLayer, name, true);
+  return layer ? layer : drawing_->getLayerZeroId();
 }
 
 OdDbObjectId Converter::linetypeOf(int style) {

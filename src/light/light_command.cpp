@@ -40,6 +40,7 @@ OdDbObjectId makeLightLayer() {
   if (const OdDbObjectId present = layers->getAt(lightLayerAsStored)) return present;
   auto layer = std::make_unique<OdDbLayerTableRecord>();
   layer->setName(lightLayer);
+  layer->setLinetypeObjectId(curDatabase()->getLinetypeContinuousId());
   layer->setIsHidden(true);
   const auto stored = layers->add(std::move(layer));
   return stored ? stored->objectId() : OdDbObjectId();

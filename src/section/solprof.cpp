@@ -4,7 +4,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/styles/layer_record.h"
+#include "database/named_tables.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -78,12 +78,7 @@ HostStatus CKvSolProfCmd::selectSolids(OdDbObjectId viewport) {
 }
 
 OdDbObjectId CKvSolProfCmd::layerNamed(const OdString& name) {
-  const auto table = open<OdDbLayerTable>(curDatabase()->getLayerTableId(), OdDb::kForWrite);
-  OdDbObjectId id;
-  if (table->getAt(name, id) == eOk) return id;
-  auto layer = std::make_unique<OdDbLayerTableRecord>();
-  layer->setName(name);
-  return table->add(std::move(layer))->objectId();
+  return namedObject(*curDatabase(), NameOf::kLayer, name, true);
 }
 
 void CKvSolProfCmd::addBlock(OdDbEntityArray lines, OdDbObjectId layer) {

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/named_tables.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
 #include "database/symbol_tables.h"
@@ -76,14 +77,7 @@ class CKvSolViewCmd final : public RxCommand {
   bool isSection_ = false;
 };
 
-OdDbObjectId ensureLayer(const OdString& name) {
-  const auto layers = curDatabase()->getLayerTable(OdDb::kForWrite);
-  if (const OdDbObjectId present = layers->getAt(name)) return present;
-  auto layer = std::make_unique<OdDbLayerTableRecord>();
-  layer->setName(name);
-  const auto stored = layers->add(std::move(layer));
-  return stored ? stored->objectId() : OdDbObjectId();
-}
+OdDbObjectId ensureLayer(const OdString& name) { return namedObject(*curDatabase(), NameOf::kLayer, name, true); }
 
 template <class F>
 void forEachViewport(F take) {

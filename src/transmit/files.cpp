@@ -136,10 +136,13 @@ std::vector<PackageFile*> PackageFiles::included(const TransmittalSetup& setup) 
 }
 
 PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& path, const OdString& savedPath) {
-  for (const auto& other : drawing.children)
-    if (isSamePath(other->path, path)) return nullptr;  // once below each drawing
+  for (const auto& other : drawing.children) {
+    if (!isSamePath(other->path, path)) continue;
+    other->savedPaths.push_back(savedPath);
+    return nullptr;  // once below each drawing
+  }
   auto file = std::make_unique<PackageFile>();
-  file->kind = kind, file->path = path, file->savedPath = savedPath;
+  file->kind = kind, file->path = path, file->savedPaths = {savedPath};
   file->type = typeOf(kind, path);
   file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = drawing.isUnloaded;
   file->isRepeated = find(path);

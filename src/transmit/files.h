@@ -29,8 +29,8 @@ struct PackageFile {
     kWebFile = 16384
   };
   int kind = kOther;
-  OdString path;       // where the file is
-  OdString savedPath;  // as the drawing above it names it
+  OdString path;                     // where the file is
+  std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
   OdString type, version;
   OdString status;  // of a conversion
   uint64_t size = 0;

@@ -126,7 +126,10 @@ void eachEntry(const OdDbDatabase& drawing, const wchar_t* dictionary, F take) {
 }
 
 void Packer::redirect(OdDbDatabase& drawing, const PackageFile& needed, const OdString& newName) const {
-  const auto isMeant = [&](const OdString& name) { return !name.empty() && equalNoCase(name, needed.savedPath); };
+  const auto isMeant = [&](const OdString& name) {
+    return !name.empty() &&
+           std::ranges::any_of(needed.savedPaths, [&](const OdString& saved) { return equalNoCase(name, saved); });
+  };
   const auto redirectDefinition = [&](auto& definition) {
     const bool isLoaded = definition.isLoaded();
     if (isMeant(definition.sourceFileName())) definition.setSourceFileName(newName);

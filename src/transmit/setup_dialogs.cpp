@@ -167,12 +167,14 @@ bool CKvEtransmitSettingModifyDlg::takeFolders() {
 
 void CKvEtransmitSettingModifyDlg::OnOK() {
   const int type = item<CComboBox>(kPackageType).GetCurSel(), action = item<CComboBox>(kFileAction).GetCurSel();
-  const OdString name = GetDlgItemText(kFileName).trim();
+  OdString name = GetDlgItemText(kFileName).trim();
   const bool isNamed = type != TransmittalSetup::kFolder && action != TransmittalSetup::kAskForName;
   if (isNamed && (name.empty() || name[0] == L'.' || name.find_first_of(forbidden) != OdString::npos)) {
     refuse(kFileName, formatText(badFileName, name));
     return;
   }
+  const OdString ending = type == TransmittalSetup::kZip ? L".zip" : L".exe";
+  if (isNamed && !equalNoCase(fileExtension(name), ending)) name += ending;
   if (GetDlgItemText(kDescription).trim().size() > 1024) {
     refuse(kDescription, tooLong);
     return;
