@@ -68,7 +68,8 @@ class Packer {
   }
   OdString nameFrom(const OdString& drawing, const OdString& target) const;
   void rewriteDrawing(const PackageFile& file);
-  void redirect(OdDbDatabase& drawing, const PackageFile& needed, const OdString& newName) const;
+  void redirect(OdDbDatabase& drawing, int kind, const std::vector<OdString>& names, const OdString& newName) const;
+  void shortenNames(OdDbDatabase& drawing, const OdString& path) const;
   void bind(const PackageFile& file);
   bool save(OdDbDatabase& drawing, const OdString& path) const;
 
@@ -125,17 +126,17 @@ void eachEntry(const OdDbDatabase& drawing, const wchar_t* dictionary, F take) {
     if (auto entry = open<T>(id, OdDb::kForWrite)) take(*entry);
 }
 
-void Packer::redirect(OdDbDatabase& drawing, const PackageFile& needed, const OdString& newName) const {
+void Packer::redirect(OdDbDatabase& drawing, int kind, const std::vector<OdString>& names,
+                      const OdString& newName) const {
   const auto isMeant = [&](const OdString& name) {
-    return !name.empty() &&
-           std::ranges::any_of(needed.savedPaths, [&](const OdString& saved) { return equalNoCase(name, saved); });
+    return !name.empty() && std::ranges::any_of(names, [&](const OdString& one) { return equalNoCase(name, one); });
   };
   const auto redirectDefinition = [&](auto& definition) {
     const bool isLoaded = definition.isLoaded();
     if (isMeant(definition.sourceFileName())) definition.setSourceFileName(newName);
     if (!isLoaded) definition.unload();
   };
-  switch (needed.kind) {
+  switch (kind) {
     case PackageFile::kReference:
       for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
         auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
@@ -190,10 +191,19 @@ void Packer::rewriteDrawing(const PackageFile& file) {
   const OdString* copy = copyOf(file.path);
   OdDbDatabase drawing(false, true);
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;  // it comes along as it is
+  // What is bound names its files in full, so that they are known in the drawing that takes it in.
+  const bool isBound = setup_.bindsReferences && file.kind == PackageFile::kReference;
   for (const auto& needed : file.children)
-    if (const OdString* target = copyOf(needed->path)) redirect(drawing, *needed, nameFrom(*copy, *target));
+    if (const OdString* target = copyOf(needed->path))
+      redirect(drawing, needed->kind, needed->savedPaths, isBound ? *target : nameFrom(*copy, *target));
   const bool isSaved = save(drawing, *copy);
   if (request_.saved) request_.saved(file, isSaved);
+}
+
+// Full names become such as lead from the drawing to the files.
+void Packer::shortenNames(OdDbDatabase& drawing, const OdString& path) const {
+  for (const PackageFile* file : request_.files.all())
+    if (const OdString* target = copyOf(file->path)) redirect(drawing, file->kind, {*target}, nameFrom(path, *target));
 }
 
 // References become part of the drawings that were sent; the copies of their files aren't needed then.
@@ -202,6 +212,7 @@ void Packer::bind(const PackageFile& file) {
   OdDbDatabase drawing(false, true);
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;
   bindReferences(drawing, setup_.insertsReferences);
+  shortenNames(drawing, *copy);
   save(drawing, *copy);
 }
 
@@ -214,18 +225,28 @@ void Packer::rewrite() {
     if (file->isDrawing()) bind(*file);
   // What a drawing still refers to stays.
   std::set<OdString> needed;
+  bool refersStill = false;
   for (const auto& file : request_.files.roots) {
     const OdString* copy = copyOf(file->path);
     OdDbDatabase drawing(false, true);
     if (!file->isDrawing() || !copy) continue;
     needed.insert(OdString(*copy).upper());
-    if (readDrawingFile(drawing, *copy) != eOk) return;
+    refersStill |= readDrawingFile(drawing, *copy) != eOk;
+    if (refersStill) break;
     for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator())
-      if (open<OdDbBlockTableRecord>(id)->isFromExternalReference()) return;
+      refersStill |= open<OdDbBlockTableRecord>(id)->isFromExternalReference();
   }
+  done.clear();
   for (const PackageFile* file : request_.files.all()) {
     const OdString* copy = copyOf(file->path);
-    if (file->kind == PackageFile::kReference && copy && !needed.contains(OdString(*copy).upper())) removeFile(*copy);
+    if (file->kind != PackageFile::kReference || !copy || !done.insert(OdString(*copy).upper()).second) continue;
+    OdDbDatabase drawing(false, true);
+    if (!refersStill && !needed.contains(OdString(*copy).upper())) {
+      removeFile(*copy);
+    } else if (readDrawingFile(drawing, *copy) == eOk) {
+      shortenNames(drawing, *copy);
+      save(drawing, *copy);
+    }
   }
 }
 
