@@ -49,11 +49,16 @@ OdString& OdString::trimRight(std::wstring_view characters) {
   return *this;
 }
 
+// In one pass: whole files go through here.
 int OdString::replace(std::wstring_view from, std::wstring_view to) {
   int count = 0;
-  if (from.empty()) return 0;
-  for (size_t at = 0; (at = find(from, at)) != npos; at += to.size(), ++count)
-    std::wstring::replace(at, from.size(), to);
+  size_t done = 0;
+  std::wstring result;
+  for (size_t at = from.empty() ? npos : find(from); at != npos; at = find(from, done), ++count) {
+    result.append(*this, done, at - done).append(to);
+    done = at + from.size();
+  }
+  if (count) std::wstring::swap(result.append(*this, done));
   return count;
 }
 

@@ -63,7 +63,7 @@ constexpr Text askAngle{21322, L"指定新的旋转角度 <%s>: "};
 constexpr Text askStyle{21323, L"\n输入新文字样式 <%s>: "}, badStyle{21335, L"\n文字样式名无效。"};
 constexpr Text noStyle{21336, L"样式“%s”未定义 - 请使用 STYLE 命令。"};
 constexpr Text askLayer{21324, L"\n输入新图层名 <%s>: "}, badLayer{21337, L"图层名无效。"};
-constexpr Text noLayer{21338, L"找不到图层“%s”。"}, askColor{23173, L"输入"};
+constexpr Text noLayer{21338, L"找不到图层“%s”。"};
 
 class CKvSubAtteditCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"-ATTEDITCMD"; }
@@ -373,7 +373,7 @@ HostStatus editLayer(OdDbObjectId id) {
 HostStatus editColor(OdDbObjectId id) {
   const auto attribute = openAttribute(id);
   OdCmColor color = attribute->color();
-  if (!kvedSetColorPrompt(askColor, color, true)) return RTCAN;
+  if (!kvedSetColorPrompt({}, color, true)) return RTCAN;
   attribute->setColor(color);
   return RTNORM;
 }

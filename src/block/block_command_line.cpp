@@ -109,6 +109,7 @@ bool BlockCmd::mayUseName() {
   redefines_ = isBlockDefined(name_);
   if (!redefines_ || shortVariable(L"EXPERT") >= 2) return true;
   kvedPromptF(alreadyExists, name_);
+  kvedPrompt(L" ");
   bool yes = false;
   return askYesNo(askRedefine, false, yes) != RTCAN && yes;
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+
 TEST(Text, Formats) {
   struct {
     OdString got, expected;
@@ -15,6 +17,18 @@ TEST(Text, Formats) {
       {formatText(L"%u %lld", uint32_t(-1), int64_t(1) << 40), L"4294967295 1099511627776"},
   };
   for (auto& c : cases) EXPECT_EQ(c.got, c.expected) << utf8(c.got);
+}
+
+TEST(Text, LineEndsOfLargeFilesAreReplacedAtOnce) {
+  OdString small = L"aXbXX";
+  EXPECT_EQ(small.replace(L"X", L"XY"), 3);
+  EXPECT_EQ(small, L"aXYbXYXY");
+  OdString text;
+  for (int i = 0; i < 500'000; ++i) text += L"group\n";
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(text.replace(L"\n", L"\r\n"), 500'000);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_EQ(text.size(), 500'000 * 7u);
 }
 
 TEST(Text, BrokenUtf8IsReplaced) {
