@@ -33,11 +33,12 @@ void keepInViewport() {
   });
 }
 
-// UCSFOLLOW: the view looks straight down on the new system. What was in the middle stays there.
+// UCSFOLLOW: the view looks straight down on the new system. What was in the middle stays there. A locked view stays.
 void followWithView() {
   bool follows = false;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { follows = viewport.settings().ucsFollows; });
   if (!follows || !lmutads::isModelSpace()) return;
+  if (const auto viewport = lmutads::openCurViewPort(OdDb::kForRead); viewport && viewport->isLocked()) return;
   ViewState view = currentView();
   const OdGePoint3d middle = lmutads::getCurViewWcs2DcsMatrix().inverse() * OdGePoint3d(view.center);
   const OdGeMatrix3d ucs = kvedGetCurrentUCS();

@@ -7,6 +7,7 @@
 #include "editor/output.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_listing.h"
+#include "view/view_fitting.h"
 #include "viewport/plan_view.h"
 #include "windows/resources.h"
 
@@ -51,6 +52,7 @@ int PlanCmd::execute() {
     kvutPrintf(onlyInModelSpace);
     return RTREJ;
   }
+  if (refusesLockedView()) return RTCAN;
   for (;;) {
     kvedInitGet(0, options);
     OdString word;

@@ -177,7 +177,7 @@ HostStatus UcsCmd::threePointOption() {
 HostStatus UcsCmd::rotateAboutOption(int axis) {
   double angle = OdaPI2;
   for (;;) {
-    const HostStatus status = kvedGetAngle(nullptr, formatText(askAngle[axis], kvdbAngToS(angle)), angle);
+    const HostStatus status = kvedGetAngle(nullptr, formatText(askAngle[axis], kvdbRawAngToS(angle)), angle);
     if (status == RTCAN) return RTCAN;
     if (status == RTNORM) break;
     if (status == RTNONE) break;

@@ -73,7 +73,7 @@ HostStatus CKvVPointCmd::rotate(const OdGeVector3d& now) {
   lmutads::getVar(L"LASTPOINT", base);
   ViewpointAngles angles = anglesOf(now);
   const auto withDefault = [](const Text& prompt, double angle) {
-    const OdString shown = kvdbAngToS(std::abs(angle));
+    const OdString shown = kvdbRawAngToS(std::abs(angle));
     const bool isNegative = angle < -1e-8 && shown.find_first_of(L"123456789") != OdString::npos;
     return formatText(isNegative ? L"%s<-%s>: " : L"%s<%s>: ", OdString(prompt), shown);
   };
