@@ -261,7 +261,7 @@ void CKvPropertiesPaletteSet::fill() {
 
 // Where only values have changed, the list stays as the user has scrolled it.
 bool CKvPropertiesPaletteSet::showNewValues(const Records& records) {
-  if (rows_.size() != records.size()) return false;
+  if (records.empty() || rows_.size() != records.size()) return false;
   for (size_t i = 0; i < records.size(); ++i) {
     const PropertyRecord& record = records[i].second;
     if (rows_[i].name != record.name || rows_[i].choices != record.choices || rows_[i].readOnly != record.readOnly)
@@ -382,7 +382,7 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
   if (hasValueDialog(line)) {
     return [this, line](OdString& value) {
       busy_ = true;
-      const bool given = askInValueDialog(line, ids_, this, value);
+      const bool given = !refuseLocked(ids_) && askInValueDialog(line, ids_, this, value);
       busy_ = false, refreshNeeded_ = true;
       CKvRxPaletteSetManager::instancePtr()->Refurbish();
       return given;

@@ -94,6 +94,15 @@ static void report(const Text& title, const Text& heading, const OdDbObjectIdArr
   message.DoModal();
 }
 
+bool refuseLocked(const OdDbObjectIdArray& ids) {
+  OdDbObjectIdArray locked;
+  for (OdDbObjectId id : ids) {
+    if (lmutads::isObjLocked(id) || !lmutads::isObjInWorkset(id)) locked.append(id);
+  }
+  report(lockedTitle, lockedHeading, locked);
+  return !locked.isEmpty();
+}
+
 bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes) {
   OdDbObjectIdArray locked, hidden;
   bool changed = false;

@@ -15,6 +15,10 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex =
 using PropertyChanges = std::vector<std::pair<CommonProperty, PropertyValue>>;
 bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes);
 
+// For dialogs that change the objects themselves: true when some lie on locked layers. They are no longer selected, and
+// the user is told.
+bool refuseLocked(const OdDbObjectIdArray& ids);
+
 // Around each change that a palette makes.
 class ModelessChange {
  public:

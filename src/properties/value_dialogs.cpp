@@ -7,6 +7,8 @@
 #include "entities/mtext.h"
 #include "hatch/pattern_list.h"
 #include "hatch/pattern_palette.h"
+#include "hatch/pattern_type_dialog.h"
+#include "image/image_adjust.h"
 #include "leader/leader_annotation.h"
 #include "light/lamp_dialogs.h"
 #include "properties/selected_objects.h"
@@ -30,6 +32,27 @@ bool choosePatternOf(const OdDbObjectIdArray& ids, CWnd* parent, OdString& name)
   CKvPatternEnum patterns;
   patterns.loadAllPatterns();
   return choosePattern(parent, patterns, name);
+}
+
+bool editPatternType(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
+  int type = OdDbHatch::kPreDefined;
+  OdString name;
+  if (const auto first = open<OdDbHatch>(ids[0])) type = first->patternType(), name = first->patternName();
+  if (!choosePatternType(parent, type, name)) return false;
+  const KvAxDocLock lock;
+  const ModelessChange step;
+  for (OdDbObjectId id : ids) {
+    auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
+    if (hatch && hatch->setPattern(OdDbHatch::PatternType(type), name) == eOk) hatch->evaluateHatch();
+  }
+  return false;
+}
+
+bool adjustImages(const OdDbObjectIdArray& ids, CWnd*, OdString&) {
+  const KvAxDocLock lock;
+  const ModelessChange step;
+  CKvImageadjustCmdDlg(ids).DoModal();
+  return false;
 }
 
 bool composeTolerance(const OdDbObjectIdArray& ids, CWnd*, OdString& text) {
@@ -127,11 +150,17 @@ struct ValueDialog {
   OdRxClass* (*type)();  // null: of any class
   bool (*ask)(const OdDbObjectIdArray&, CWnd*, OdString&);
 };
-constexpr ValueDialog dialogs[] = {
-    {L"Hyperlinks", &OdDbEntity::desc, editLink},      {L"PatternName", &OdDbHatch::desc, choosePatternOf},
-    {L"TextString", &OdDbFcf::desc, composeTolerance}, {L"BackgroundMask", &OdDbMText::desc, editMask},
-    {L"LampColor", &OdDbLight::desc, editLampColor},   {L"LampIntensity", &OdDbLight::desc, editLampIntensity},
-    {L"AnnotationScale", nullptr, editScales}};
+constexpr ValueDialog dialogs[] = {{L"Hyperlinks", &OdDbEntity::desc, editLink},
+                                   {L"PatternType", &OdDbHatch::desc, editPatternType},
+                                   {L"Brightness", &OdDbRasterImage::desc, adjustImages},
+                                   {L"Contrast", &OdDbRasterImage::desc, adjustImages},
+                                   {L"Fade", &OdDbRasterImage::desc, adjustImages},
+                                   {L"PatternName", &OdDbHatch::desc, choosePatternOf},
+                                   {L"TextString", &OdDbFcf::desc, composeTolerance},
+                                   {L"BackgroundMask", &OdDbMText::desc, editMask},
+                                   {L"LampColor", &OdDbLight::desc, editLampColor},
+                                   {L"LampIntensity", &OdDbLight::desc, editLampIntensity},
+                                   {L"AnnotationScale", nullptr, editScales}};
 
 const ValueDialog* dialogFor(const PropertyLine& line) {
   for (const ValueDialog& one : dialogs) {
