@@ -61,26 +61,33 @@ const Rows<OdDbLine> line{{L"Thickness", &OdDbLine::thickness, &OdDbLine::setThi
                              return angle < 0 ? angle + Oda2PI : angle;
                            }}};
 
-const Rows<OdDbArc> arc{{L"Thickness", &OdDbArc::thickness, &OdDbArc::setThickness},
-                        {L"StartPoint", startOf},
-                        {L"Center", &OdDbArc::center, &OdDbArc::setCenter},
-                        {L"EndPoint", endOf},
-                        {L"Radius", &OdDbArc::radius, &OdDbArc::setRadius},
-                        {L"StartAngle", &OdDbArc::startAngle, &OdDbArc::setStartAngle},
-                        {L"EndAngle", &OdDbArc::endAngle, &OdDbArc::setEndAngle},
-                        {L"TotalAngle", [](const OdDbArc& a) { return *lengthOf(a) / a.radius(); }},
-                        {L"ArcLength", lengthOf},
-                        {L"Area", areaOf},
-                        {L"Normal", &OdDbArc::normal}};
+// Drawings may hold radii of 0, but nobody means to type one.
+template <class Round>
+OdResult resize(Round& object, double radius) {
+  return radius > 0 ? object.setRadius(radius) : eOutOfRange;
+}
+
+const Rows<OdDbArc> arc{
+    {L"Thickness", &OdDbArc::thickness, &OdDbArc::setThickness},
+    {L"StartPoint", startOf},
+    {L"Center", &OdDbArc::center, &OdDbArc::setCenter},
+    {L"EndPoint", endOf},
+    {L"Radius", &OdDbArc::radius, resize<OdDbArc>},
+    {L"StartAngle", &OdDbArc::startAngle, &OdDbArc::setStartAngle},
+    {L"EndAngle", &OdDbArc::endAngle, &OdDbArc::setEndAngle},
+    {L"TotalAngle", [](const OdDbArc& a) { return a.radius() > 0 ? *lengthOf(a) / a.radius() : 0; }},
+    {L"ArcLength", lengthOf},
+    {L"Area", areaOf},
+    {L"Normal", &OdDbArc::normal}};
 
 const Rows<OdDbCircle> circle{
     {L"Thickness", &OdDbCircle::thickness, &OdDbCircle::setThickness},
     {L"Center", &OdDbCircle::center, &OdDbCircle::setCenter},
-    {L"Radius", &OdDbCircle::radius, &OdDbCircle::setRadius},
+    {L"Radius", &OdDbCircle::radius, resize<OdDbCircle>},
     {L"Diameter", [](const OdDbCircle& c) { return 2 * c.radius(); },
-     [](OdDbCircle& c, double diameter) { return c.setRadius(diameter / 2); }},
+     [](OdDbCircle& c, double diameter) { return resize(c, diameter / 2); }},
     {L"Circumference", [](const OdDbCircle& c) { return Oda2PI * c.radius(); },
-     [](OdDbCircle& c, double length) { return c.setRadius(length / Oda2PI); }},
+     [](OdDbCircle& c, double length) { return resize(c, length / Oda2PI); }},
     {L"Area", areaOf,
      [](OdDbCircle& c, double area) { return area > 0 ? c.setRadius(std::sqrt(area / OdaPI)) : eOutOfRange; }},
     {L"Normal", &OdDbCircle::normal}};
