@@ -103,9 +103,11 @@ uint32_t Renderer::shaded(uint32_t rgb, const OdGePoint3dArray& seen, const OdGe
   constexpr double everywhere = 0.35;
   std::array<double, 3> light;
   if (!lights) {
+    // From the viewer, a little from above and from the right (y runs down): the sides of a box differ.
     const OdGeVector3d normal = normalOf(seen);
-    const double length = normal.length();
-    light.fill(length > 0 ? everywhere + (1 - everywhere) * std::abs(normal.z) / length : 1);
+    const double length = normal.length() * (normal.z < 0 ? -1 : 1);
+    const double part = length == 0 ? 1 : (normal.z + 0.35 * normal.x - 0.5 * normal.y) / length;
+    light.fill(everywhere + (1 - everywhere) * std::clamp(part, 0.0, 1.0));
   } else {
     light.fill(everywhere / 2);
     OdGeVector3d sum;
