@@ -414,8 +414,15 @@ constexpr LengthUnit lengthUnits[] = {
     {{L"LightYears", L"lightyear", L"ly", L"Light Years", L"Light Year", L"light_year"}, 9.4607304725808e18},
     {{L"Parsecs", L"parsec", L"pc"}, 3.0856775814913673e19},
 };
-constexpr LengthUnit angleUnits[] = {
-    {{L"Degrees", L"degree", L"deg"}, 1}, {{L"Radians", L"radian", L"rad"}, 180 / OdaPI}, {{L"Grads", L"grad"}, 0.9}};
+constexpr LengthUnit otherLengths[] = {{{L"survey_foot"}, 1200000 / 3937.0}};  // INSUNITS has no code for them
+constexpr LengthUnit angleUnits[] = {{{L"Degrees", L"degree", L"deg"}, 1},
+                                     {{L"Radians", L"radian", L"rad"}, 180 / OdaPI},
+                                     {{L"Grads", L"grad"}, 0.9},
+                                     {{L"circle"}, 360},
+                                     {{L"quadrant"}, 90}};
+// In square and cubic millimetres; others are a length with ^2 or ^3 behind it.
+constexpr LengthUnit areaUnits[] = {{{L"acre"}, 4046856422.4}, {{L"hectare"}, 1e10}, {{L"ares"}, 1e8}};
+constexpr LengthUnit volumeUnits[] = {{{L"cc"}, 1000}};
 
 template <size_t N>
 double worthOf(const LengthUnit (&units)[N], const OdString& name) {
@@ -426,6 +433,19 @@ double worthOf(const LengthUnit (&units)[N], const OdString& name) {
   }
   return 0;
 }
+
+enum UnitKind { kLength, kAngle, kArea, kVolume };
+double worthOf(UnitKind kind, const OdString& name) {  // 0: it is none of this kind
+  if (kind == kAngle) return worthOf(angleUnits, name);
+  if (kind == kLength) {
+    const double worth = worthOf(lengthUnits, name);
+    return worth ? worth : worthOf(otherLengths, name);
+  }
+  if (name.ends_with(kind == kArea ? L"^2" : L"^3"))
+    return std::pow(worthOf(kLength, name.substr(0, name.size() - 2)), kind == kArea ? 2 : 3);
+  return kind == kArea ? worthOf(areaUnits, name) : worthOf(volumeUnits, name);
+}
+
 const LengthUnit* lengthUnit(int insunits) {
   return insunits >= 0 && insunits < int(std::size(lengthUnits)) ? &lengthUnits[insunits] : nullptr;
 }
@@ -433,11 +453,11 @@ const LengthUnit* lengthUnit(int insunits) {
 }  // namespace
 
 HostStatus kvutCvUnit(double value, const OdString& from, const OdString& to, double& out) {
-  double source = worthOf(lengthUnits, from), target = worthOf(lengthUnits, to);
-  if (!source && !target) source = worthOf(angleUnits, from), target = worthOf(angleUnits, to);
-  if (!source || !target) return RTERROR;
-  out = value * source / target;
-  return RTNORM;
+  for (const UnitKind kind : {kLength, kAngle, kArea, kVolume}) {
+    const double source = worthOf(kind, from), target = worthOf(kind, to);
+    if (source && target) return out = value * source / target, RTNORM;
+  }
+  return RTERROR;
 }
 double kvdbGetUnitsConversion(int from, int to) {
   const LengthUnit *source = lengthUnit(from), *target = lengthUnit(to);
