@@ -81,6 +81,7 @@ void QuickVariables::load() {
   if (!fileExists(filePath())) return;
   const auto root = readXml(filePath());
   if (!root) {
+    copyFile(filePath(), joinPath(kvutGetAppDataDir(), L"CalVar.bak"));  // what can't be read may be mended by hand
     QuickCategory& sample = categories.emplace_back(QuickCategory{samples, {}, {}});
     for (const Usual& one : usual) sample.variables.push_back({one.name, one.type, one.value, one.description});
     save();
