@@ -135,7 +135,9 @@ std::vector<PackageFile*> PackageFiles::included(const TransmittalSetup& setup) 
   return files;
 }
 
-PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& path, const OdString& savedPath) {
+PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath) {
+  // "site\..\logo.png" would lead out of the package.
+  const OdString path = kind == PackageFile::kMissing ? found : absolutePath(found);
   for (const auto& other : drawing.children) {
     if (!isSamePath(other->path, path)) continue;
     other->savedPaths.push_back(savedPath);

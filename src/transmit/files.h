@@ -71,7 +71,7 @@ class PackageFiles {
 
  private:
   struct Found;
-  PackageFile* record(PackageFile& drawing, int kind, const OdString& path, const OdString& savedPath);
+  PackageFile* record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath);
   void recordMissing(PackageFile& drawing, const OdString& savedPath);
   void collect(PackageFile& file, OdDbDatabase& drawing, int depth);
   void collectFonts(PackageFile& file, OdDbDatabase& drawing);
