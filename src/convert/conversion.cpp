@@ -64,7 +64,9 @@ void convertInPlace(const PackageFiles& files, const PackageFile& file, const Co
   if (!fileExists(file.path)) return end(missing, &result.missing);
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
   OdDbDatabase drawing(false, true);
-  const OdString backup = withExtension(file.path, L".bak");
+  OdString backup = withExtension(file.path, L".bak");
+  // Of "plan.dwg" and "plan.dxf" each keeps its own.
+  if (!result.backups.insert(OdString(backup).upper()).second) backup = file.path + L".bak";
   if (readDrawingFile(drawing, file.path) != eOk || (setup.makesBackup && !copyFile(file.path, backup)))
     return end(saveError, &result.notSaved);
   if (setup.bindsReferences) bindReferences(drawing, setup.insertsReferences);

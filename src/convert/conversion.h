@@ -10,8 +10,9 @@ struct ConversionResult {
   bool isWhole = true;  // no package failed
   int converted = 0;
   std::vector<OdString> readOnly, notSaved, missing;
-  OdString output;         // the folder or the package; empty in place
-  bool isRenamed = false;  // it got a number
+  std::set<OdString> backups;  // in capitals
+  OdString output;             // the folder or the package; empty in place
+  bool isRenamed = false;      // it got a number
   bool hasFaults() const { return !readOnly.empty() || !notSaved.empty() || !missing.empty(); }
 };
 
