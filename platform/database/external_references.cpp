@@ -501,6 +501,19 @@ bool isStoredElsewhere(const OdDbObject& object) {
   return false;
 }
 
+OdString findFileOf(const OdDbObject& definition, const OdString& path) {
+  const OdDbDatabase* drawing = definition.database();
+  const auto dictionary = open<OdDbDictionary>(definition.ownerId());
+  const OdString key = dictionary ? dictionary->nameAt(definition.objectId()) : OdString();
+  const size_t bar = key.rfind(L'|');
+  if (drawing && bar != OdString::npos) {
+    const auto reference = open<OdDbBlockTableRecord>(drawing->getBlockTable()->getAt(OdString(key.substr(0, bar))));
+    const OdDbDatabase* file = reference ? reference->xrefDatabase() : nullptr;
+    if (const OdString found = file ? findSupportFile(path, file) : OdString(); !found.empty()) return found;
+  }
+  return findSupportFile(path, drawing);
+}
+
 // ---- The graph ----
 
 OdResult OdDbXrefGraph::getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, bool includeGhosts) {

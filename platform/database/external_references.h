@@ -39,6 +39,8 @@ void oddbClearXrefActivePath(OdDbObjectId block);    // after the stored path wa
 bool isFileDefinition(const OdRxClass* type);
 // It came with a reference and is kept in that one's file only.
 bool isStoredElsewhere(const OdDbObject& object);
+// Where a file is that such a definition names: beside its drawing, or beside the file of its reference.
+OdString findFileOf(const OdDbObject& definition, const OdString& path);
 
 // Who shows whom, from a drawing downwards. A reference that several others show is one node.
 struct OdDbXrefGraphNode {

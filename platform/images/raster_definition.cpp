@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/files/support_files.h"
 #include "graphics/image_file.h"
@@ -31,8 +32,8 @@ int OdDbRasterImageDef::unitsFromInsunits(int code) {
 // ---- The file ----
 
 OdString OdDbRasterImageDef::foundFile() const {
-  const OdString found = findSupportFile(activeName_, database());
-  return found.empty() ? findSupportFile(sourceName_, database()) : found;
+  const OdString found = findFileOf(*this, activeName_);
+  return found.empty() ? findFileOf(*this, sourceName_) : found;
 }
 
 OdResult OdDbRasterImageDef::setSourceFileName(const OdString& path) {

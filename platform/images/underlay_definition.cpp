@@ -1,5 +1,6 @@
 #include "images/underlay_definition.h"
 
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/files/support_files.h"
 #include "graphics/pdf_file.h"
@@ -30,8 +31,8 @@ OdResult OdDbUnderlayDefinition::setItemName(const OdString& name) {
 }
 
 OdString OdDbUnderlayDefinition::foundFile() const {
-  const OdString found = findSupportFile(activeName_, database());
-  return found.empty() ? findSupportFile(sourceName_, database()) : found;
+  const OdString found = findFileOf(*this, activeName_);
+  return found.empty() ? findFileOf(*this, sourceName_) : found;
 }
 
 OdResult OdDbUnderlayDefinition::load(const OdString& password) {
