@@ -143,7 +143,13 @@ void CAECmdObj::loadCommandList() {
   commandNames_.clear();
   OdString path;
   if (kvedFindFile(L"alias.pgc", path) != RTNORM) return;
-  if (readCommandListFile(path, true) && !isShipped(path)) commandListPath_ = path;
+  while (!readCommandListFile(path, true)) {  // another one will do
+    CKvUiNavDialog dialog(CNavFilterArray{{L"pgc", L"*.pgc"}});
+    dialog.SetInitialFileName(L"alias.pgc");
+    if (dialog.DoModal() != IDOK) return;
+    path = dialog.GetData(0);
+  }
+  if (!isShipped(path)) commandListPath_ = path;
 }
 
 // Names of commands, one in each line, in quotation marks. The first file may include others.
