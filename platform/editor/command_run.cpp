@@ -137,6 +137,9 @@ Answer answerFor(const CommandAnswer& given) {
         if constexpr (std::is_same_v<T, OdDbObjectId>) {
           answer.kind = Answer::kEntity, answer.entity = value, answer.point = pointOn(value);
         }
+        if constexpr (std::is_same_v<T, CommandAnswer::Pick>) {
+          answer.kind = Answer::kEntity, answer.entity = value.id, answer.point = value.point;
+        }
         if constexpr (std::is_same_v<T, SelectionSet>) answer.kind = Answer::kSet, answer.set = value;
       },
       given.value);

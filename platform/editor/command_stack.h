@@ -59,7 +59,11 @@ inline const OdEdCommand* kvedCmdLookup(const OdString& name) { return odedRegCm
 
 // One answer given to a command. An empty text is Enter.
 struct CommandAnswer {
-  using Value = std::variant<OdString, double, int, OdGePoint3d, OdDbObjectId, SelectionSet>;
+  struct Pick {  // as kvedEntSel gives it
+    OdDbObjectId id;
+    OdGePoint3d point;
+  };
+  using Value = std::variant<OdString, double, int, OdGePoint3d, OdDbObjectId, SelectionSet, Pick>;
   Value value;
   CommandAnswer(const wchar_t* text) : value(OdString(text)) {}
   CommandAnswer(const OdString& text) : value(text) {}
@@ -67,6 +71,7 @@ struct CommandAnswer {
   CommandAnswer(int number) : value(number) {}
   CommandAnswer(const OdGePoint3d& point) : value(point) {}
   CommandAnswer(OdDbObjectId id) : value(id) {}
+  CommandAnswer(const Pick& pick) : value(pick) {}
   CommandAnswer(const SelectionSet& set) : value(set) {}
 };
 // Runs a command to its end with these answers: kvedCommand(L"_.MOVE", set, L"", from, to). One that still waits when

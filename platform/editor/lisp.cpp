@@ -186,7 +186,15 @@ class Reader {
 
   static OdResBufList command(const std::vector<OdResBufList>& values) {
     std::vector<CommandAnswer> answers;
+    const auto isPick = [](const OdResBufList& value) {  // what entsel answers
+      return value.size() == 4 && value[0].type == RTLB && value[1].type == RTENAME &&
+             (value[2].type == RTPOINT || value[2].type == RT3DPOINT);
+    };
     for (const OdResBufList& value : values) {
+      if (isPick(value)) {
+        answers.emplace_back(CommandAnswer::Pick{idOf(value[1]), value[2].point()});
+        continue;
+      }
       if (value.size() != 1) throw LispError{L"command takes texts, numbers, points and objects"};
       const OdResBuf& given = value[0];
       switch (given.type) {
