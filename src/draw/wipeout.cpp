@@ -237,7 +237,10 @@ OdDbObjectId createWipeout(const OdGePoint3dArray& points, const OdDbEntity* sou
   for (const OdGePoint3d& point : points) box.addPoint(kvdbWcs2Ecs(point, normal));
   if (!box.isValid()) return {};
   const double side = std::max(box.maxPoint.x - box.minPoint.x, box.maxPoint.y - box.minPoint.y);
-  if (side <= 0) return {};
+  double area = 0;
+  for (size_t i = 2; i < points.size(); ++i)
+    area += (points[i - 1] - points[0]).crossProduct(points[i] - points[0]).length();
+  if (side <= 0 || area < side * side * 1e-12) return {};  // it would hide nothing
   OdDbObjectId id;
   auto wipeout = OdDbWipeout::append(id);
   if (!wipeout) return {};

@@ -235,7 +235,9 @@ HostStatus CKvSectionPlaneCmd::orthographic() {
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNORM) lastOrientation.set(orientation = chosenKeyword(orientationOptions));
 
-  const OdGePoint3d &low = extents_.minPoint, &high = extents_.maxPoint, middle = extents_.center();
+  OdGeExtents3d box = extents_;  // along the axes of the UCS, as the section will stand
+  box.transformBy(kvedGetCurrentUCS().inverse());
+  const OdGePoint3d &low = box.minPoint, &high = box.maxPoint, middle = box.center();
   const bool isSide = orientation == kLeft || orientation == kRight;
   const bool isLevel = orientation == kTop || orientation == kBottom;
   const double margin = 0.1 * (isSide ? high.y - low.y : high.x - low.x);
@@ -247,8 +249,9 @@ HostStatus CKvSectionPlaneCmd::orthographic() {
   const double height = std::abs(isLevel ? high.y - low.y : high.z - low.z) * 0.5 * 1.3;
   auto section = std::make_unique<OdDbSection>();
   section->setVerticalDirection(up);
-  if (section->setVertices({from, to}) != eOk) return RTERROR;
-  const OdGeVector3d sight = up.crossProduct(to - from);
+  const OdGePoint3d start = kvdbUcs2Wcs(from), end = kvdbUcs2Wcs(to);
+  if (section->setVertices({start, end}) != eOk) return RTERROR;
+  const OdGeVector3d sight = up.crossProduct(end - start);
   const bool isOther = orientation == kBack || orientation == kBottom || orientation == kLeft;
   section->setViewingDirection(isOther ? -sight : sight);
   section->setHeight(OdDbSection::kHeightAboveSectionLine, height);
