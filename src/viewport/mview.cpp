@@ -1,4 +1,5 @@
 #include "viewport/mview.h"
+#include "viewport/maximized.h"
 
 #include "core/variables.h"
 #include "database/database.h"
@@ -70,7 +71,7 @@ const Text* faultOf(OdDbObjectId id) {
 }  // namespace
 
 int CKvMviewCmd::execute() {
-  if (shortVariable(L"VPMAXIMIZEDSTATE") == 1) {
+  if (maximizedViewport()) {
     kvutPrintf(L"%s", OdString(isMaximized));
     return RTREJ;
   }

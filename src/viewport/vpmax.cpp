@@ -1,13 +1,15 @@
 // VPMAX and VPMIN: work inside one viewport of a sheet as large as the screen, and back.
 #include "app/command.h"
-#include "app/variable_store.h"
 #include "core/variables.h"
+#include "database/dictionary.h"
 #include "editor/command_stack.h"
+#include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
 #include "view/view_fitting.h"
+#include "viewport/maximized.h"
 #include "windows/resources.h"
 
 namespace {
@@ -17,13 +19,40 @@ constexpr Text noneIsMaximized{26950, L"当前没有已最大化的视口。"},
 constexpr Text askViewport{26952, L"选择要最大化的视口: "}, needsOne{26953, L"选择无效，请选择单个视口。"};
 constexpr Text notInModelTab{26954, L"** 该命令不允许在模型选项卡中使用 **"};
 
-struct Maximized {
-  OdDbObjectId viewport;
-  OdDbViewport::View view;  // as the sheet shows it
-};
-Maximized& maximized() {
-  return KvGlobalVarManager::instance().getOrCreateObject<Maximized>(KvGlobalVarManager::kPerDocument,
-                                                                     L"MaximizedViewport");
+// The drawing keeps the view that the sheet shows: it comes back also after saving, and U takes it back with the rest.
+constexpr wchar_t keptView[] = L"MaximizedViewport";
+
+OdDbObjectId keptViewOf(OdDbObjectId viewport) {
+  const auto entity = open<OdDbEntity>(viewport);
+  const auto extension = open<OdDbDictionary>(entity ? entity->extensionDictionary() : OdDbObjectId());
+  return extension ? extension->getAt(keptView) : OdDbObjectId();
+}
+
+void keepView(OdDbObjectId id) {
+  if (keptViewOf(id)) return;
+  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  const OdDbViewport::View& view = viewport->view();
+  viewport->createExtensionDictionary();
+  const auto extension = open<OdDbDictionary>(viewport->extensionDictionary(), OdDb::kForWrite);
+  extension->setAt(keptView, std::make_unique<OdDbXrecord>())
+      ->setFromRbChain({OdResBuf(10, OdGePoint3d(view.center.x, view.center.y, 0)), OdResBuf(11, view.target),
+                        OdResBuf(12, OdGePoint3d() + view.direction), OdResBuf(40, view.height),
+                        OdResBuf(50, view.twist)});
+}
+
+void restoreView(OdDbObjectId id) {
+  OdResBufList kept;
+  if (const auto record = open<OdDbXrecord>(keptViewOf(id))) kept = record->rbChain();
+  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (kept.size() == 5) {
+    OdDbViewport::View view = viewport->view();
+    view.center = kept[0].point().convert2d(), view.target = kept[1].point();
+    view.direction = kept[2].point().asVector(), view.height = kept[3].real(), view.twist = kept[4].real();
+    viewport->setView(view);
+  }
+  const OdDbObjectId record = keptViewOf(id);
+  open<OdDbDictionary>(viewport->extensionDictionary(), OdDb::kForWrite)->remove(keptView);
+  open<OdDbXrecord>(record, OdDb::kForWrite)->erase();
 }
 
 bool isModelTab() { return shortVariable(L"TILEMODE", 1) == 1; }
@@ -51,12 +80,9 @@ int CKvVPMaxCmd::execute() {
       noteRefusal();
     }
   }
-  int number = 0;
-  {
-    const auto viewport = open<OdDbViewport>(chosen);
-    maximized() = {chosen, viewport->view()};
-    number = viewport->number();
-  }
+  if (const OdDbObjectId former = maximizedViewport(); former && former != chosen) restoreView(former);
+  keepView(chosen);
+  const int number = open<OdDbViewport>(chosen)->number();
   if (kvedSetCurrentVPort(number) != RTNORM) return RTERROR;
   lmutads::setVar(L"VPMAXIMIZEDSTATE", 1, true);
   if (!open<OdDbViewport>(chosen)->isLocked()) zoomExtentsQuietly();
@@ -74,12 +100,11 @@ struct CKvVPMinCmd final : RxCommand {
 int CKvVPMinCmd::execute() {
   if (isModelTab()) {
     kvutPrintf(L"%s", OdString(notInModelTabMin));
-  } else if (!shortVariable(L"VPMAXIMIZEDSTATE")) {
+  } else if (const OdDbObjectId viewport = maximizedViewport(); !viewport) {
     kvutPrintf(L"%s", OdString(noneIsMaximized));
   } else {
     lmutads::setVar(L"VPMAXIMIZEDSTATE", 0, true);
-    if (auto viewport = open<OdDbViewport>(maximized().viewport, OdDb::kForWrite, kOpenOnLockedLayer))
-      viewport->setView(maximized().view);
+    restoreView(viewport);
     kvedPspace();
   }
   return RTNORM;
@@ -87,3 +112,11 @@ int CKvVPMinCmd::execute() {
 ANNOUNCE_COMMAND(CKvVPMinCmd);
 
 }  // namespace
+
+OdDbObjectId maximizedViewport() {
+  OdDbObjectId found;
+  lmutads::travelBlockTableRecord(lmutads::getCurrentPSpaceId(), [&](const OdDbEntity* entity) {
+    if (castTo<OdDbViewport>(entity) && keptViewOf(entity->objectId())) found = entity->objectId();
+  });
+  return found;
+}
