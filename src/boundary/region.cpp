@@ -3,8 +3,11 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/object_lists.h"
+#include "boundary/boundary_objects.h"
 #include "boundary/loop_finder.h"
+#include "boundary/loop_geometry.h"
 #include "core/variables.h"
+#include "editor/coordinates.h"
 #include "editor/selection.h"
 #include "entities/face.h"
 #include "entities/helix.h"
@@ -41,7 +44,14 @@ class RegionCmd final : public RxCommand {
   void createRegions();
 
   OdDbObjectIdArray open_;
-  std::vector<OdDbObjectIdArray> groups_;  // the sources of each region to be
+  struct Group {
+    OdDbObjectIdArray ids;
+    HatchLoopInfo::Curves loop;  // what the loop finder made of open ones
+  };
+  OdDbEntityArray regionsFrom(const Group& group) const;
+
+  std::vector<Group> groups_;  // one for each region to be
+  OdGePlane plane_;            // of the open ones
   int selfCrossing_ = 0, rejected_ = 0, created_ = 0;
 };
 
@@ -113,15 +123,14 @@ void RegionCmd::gatherLoops() {
     const auto shape = curve ? curve->getGeCurve() : nullptr;
     if (shape) shape->addSpanningPoints(points);
   }
-  OdGePlane plane;
-  const Span span = spanOf(points, plane, OdGeTol(1e-8));
+  const Span span = spanOf(points, plane_, OdGeTol(1e-8));
   if (span == Span::space) return kvutPrintf(notCoplanar);
   if (span != Span::plane) {
     if (groups_.empty()) kvutPrintf(allCollinear);
     return;
   }
   CKvRegionLoopBuilder builder;
-  builder.prepare(plane.normal());
+  builder.prepare(plane_.normal());
   builder.addObjects(open_);
   HatchLoopList loops;
   if (builder.evaluateHatch() != RTNORM) return;
@@ -131,22 +140,35 @@ void RegionCmd::gatherLoops() {
     if (crossesItself(loop->curves)) {
       ++selfCrossing_;
     } else {
-      groups_.push_back(loop->boundaryIds);
+      groups_.push_back({loop->boundaryIds, loopEdgeCurves(*loop, plane_.normal())});
     }
   }
 }
 
+// As exactly as the objects were drawn; with the gaps closed that HPGAPTOL allows where they don't meet.
+OdDbEntityArray RegionCmd::regionsFrom(const Group& group) const {
+  std::vector<Opened<OdDbEntity>> sources;
+  OdArray<const OdDbEntity*> curves;
+  for (OdDbObjectId id : group.ids) {
+    sources.push_back(::open<OdDbEntity>(id));
+    if (sources.back()) curves.append(sources.back().get());
+  }
+  OdArray<std::unique_ptr<OdDbRegion>> exact;
+  OdDbEntityArray regions;
+  if (OdDbRegion::createFromCurves(curves, exact) == eOk)
+    for (auto& region : exact) regions.push_back(std::move(region));
+  if (!regions.isEmpty() || group.loop.empty()) return regions;
+  const double elevation = kvdbWcs2Ecs(plane_.pointOnPlane(), plane_.normal()).z;
+  if (auto region = makeBoundaryEntity(group.loop, false, plane_.normal(), elevation))
+    regions.push_back(std::move(region));
+  return regions;
+}
+
 void RegionCmd::createRegions() {
   OdDbObjectIdArray used;
-  for (const OdDbObjectIdArray& group : groups_) {
-    std::vector<Opened<OdDbEntity>> sources;
-    OdArray<const OdDbEntity*> curves;
-    for (OdDbObjectId id : group) {
-      sources.push_back(::open<OdDbEntity>(id));
-      if (sources.back()) curves.append(sources.back().get());
-    }
-    OdArray<std::unique_ptr<OdDbRegion>> regions;
-    if (OdDbRegion::createFromCurves(curves, regions) != eOk || regions.isEmpty()) {
+  for (const Group& group : groups_) {
+    OdDbEntityArray regions = regionsFrom(group);
+    if (regions.isEmpty()) {
       ++rejected_;
       continue;
     }
@@ -154,7 +176,7 @@ void RegionCmd::createRegions() {
       region->setDatabaseDefaults();
       if (appendEntityToCurrentSpace(std::move(region))) ++created_;
     }
-    for (OdDbObjectId id : group) {
+    for (OdDbObjectId id : group.ids) {
       if (!used.contains(id)) used.append(id);
     }
   }
@@ -170,7 +192,7 @@ int RegionCmd::execute() {
     if (!isUsable(id)) {
       ++refused;
     } else if (isClosed(id)) {
-      groups_.push_back({id});
+      groups_.push_back({{id}, {}});
     } else {
       open_.append(id);
     }
