@@ -50,7 +50,7 @@ bool CHistoryCombo::check(const Faults& faults, bool makes) const {
   OdString problem;
   if (folder.empty())
     problem = faults.empty;
-  else if (folder.find(L':') == OdString::npos || endsTwice())
+  else if (!isAbsolutePath(folder) || endsTwice())
     problem = formatText(faults.bad, folder);
   else if (!folderExists(folder) && (!makes || !folderExists(folderOf(folder)) || !createFolder(folder)))
     problem = formatText(faults.missing, folder);
