@@ -50,7 +50,7 @@ void calRequireOne(const CalValues& given, int signature, const wchar_t* name) {
 namespace {
 
 const CalFunction getVar{L"GETVAR", [](const CalValues& given) {
-                           constexpr wchar_t usage[] = L"GETVAR(AutoCAD_system_variable)";
+                           constexpr wchar_t usage[] = L"GETVAR(system_variable)";
                            calRequire(given, {1, 2, 3}, usage);
                            OdResBuf value;
                            if (kvedGetVar(given[0].text.c_str(), value) != RTNORM)

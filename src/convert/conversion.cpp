@@ -1,6 +1,6 @@
 #include "convert/conversion.h"
 
-#include <ctime>
+#include <unordered_map>
 
 #include "core/path.h"
 #include "database/drawing_file.h"
@@ -25,37 +25,24 @@ constexpr Text reportName{20016, L"转换"}, title{53047, L"转换报告:\n\r"},
     convertedHeading{53058, L"已转换的文件"}, rootDrawings{26325, L"根图形:\n\r"},
     references{26326, L"\n\r%s 图形 (外部) 参照:\n\r"}, referenceEnding{26327, L" 参照:\n\r"},
     notes{53059, L"转换说明:\n"};
-struct Note {
-  int kind;
-  Text heading, text;
-};
-constexpr Note kindNotes[] = {
-    {PackageFile::kReference,
-     {26311, L".DWG 外部参照文件:\n\r"},
-     {53066,
-      L"可能存在外部参照路径。请确保这些路径有效，或者根图形使用了正确的参照。DWG "
-      L"转换不包括外部参照所需文件，除非根图形也需要它们。特别是，根图形不使用的打印样式表和覆盖外部参数都被忽略。\n\r"
-      L"\n\r"}},
-    {PackageFile::kImage,
-     {26313, L"光栅图像文件:\n\r"},
-     {26314, L"对光栅图像的参照中存在路径。请确保这些路径有效，或者根图形使用了正确的参照。\n\r\n\r"}},
-    {PackageFile::kDgn,
-     {264224, L"DGN 参考底图文件:\n\r"},
-     {264225, L"DGN 参考底图文件的参照上可能存在路径。请确保这些路径有效，或根图形使用了正确的参照。\n\r\n\r"}},
-    {PackageFile::kDwf,
-     {264226, L"DWF 参考底图文件:\n\r"},
-     {264227, L"DWF 参考底图文件的参照上可能存在路径。请确保这些路径有效，或根图形使用了正确的参照。\n\r\n\r"}},
-    {PackageFile::kPdf,
-     {264222, L"PDF 参考底图文件:\n\r"},
-     {264223, L"对pdf的参照中存在路径。请确保这些路径有效，或者根图形使用了正确的参照。\n\r\n\r"}}};
+constexpr Text referenceHeading{26311, L".DWG 外部参照文件:\n\r"},
+    referenceNote{
+        53066,
+        L"可能存在外部参照路径。请确保这些路径有效，或者根图形使用了正确的参照。DWG "
+        L"转换不包括外部参照所需文件，除非根图形也需要它们。特别是，根图形不使用的打印样式表和覆盖外部参数都被忽"
+        L"略。\n\r\n\r"};
 
-void giveStatus(const PackageFiles& files, const OdString& path, const Text& status) {
-  for (PackageFile* file : files.all())
-    if (isSamePath(file->path, path)) file->status = status;
+// A file that several drawings need stands in the list several times.
+using FilesByPath = std::unordered_multimap<std::wstring, PackageFile*>;
+std::wstring keyOf(const OdString& path) { return absolutePath(path).makeUpper(); }
+
+void giveStatus(const FilesByPath& files, const OdString& path, const Text& status) {
+  const auto [first, last] = files.equal_range(keyOf(path));
+  for (auto file = first; file != last; ++file) file->second->status = status;
 }
 
 // Over the old file, which stays beside it when that is wanted.
-void convertInPlace(const PackageFiles& files, const PackageFile& file, const ConversionSetup& setup,
+void convertInPlace(const FilesByPath& files, const PackageFile& file, const ConversionSetup& setup,
                     ConversionResult& result) {
   const auto end = [&](const Text& status, std::vector<OdString>* list) {
     giveStatus(files, file.path, status);
@@ -84,7 +71,8 @@ OdString conversionReportName() { return OdString(reportName) + L".txt"; }
 PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, ConversionResult& result) {
   const ConversionSetup& setup = given.setup;
   result.output = given.output, result.isRenamed = given.isRenamed;
-  for (PackageFile* file : given.files.all()) file->status.clear();
+  FilesByPath files;
+  for (PackageFile* file : given.files.all()) file->status.clear(), files.emplace(keyOf(file->path), file);
   PackageResult ended = PackageResult::kFailed;
   const TransmittalSetup packageSetup = setup.packageSetup();
   const bool isWhole = runJob(packing, [&](Job& job) {
@@ -95,7 +83,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
       });
       for (size_t i = 0; i < listed.size(); ++i) {
         if (!job.report(i, listed.size(), listed[i]->path)) return;
-        job.onMain([&] { convertInPlace(given.files, *listed[i], setup, result); });
+        job.onMain([&] { convertInPlace(files, *listed[i], setup, result); });
       }
       if (!given.files.roots.empty()) {
         const OdString path = joinPath(folderOf(given.files.roots[0]->path), conversionReportName());
@@ -108,7 +96,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
     request.reportName = conversionReportName();
     request.report = [&] { return reportText(conversionReport(given.files, setup, result)); };
     request.saved = [&](const PackageFile& file, bool isSaved) {
-      giveStatus(given.files, file.path, isSaved ? converted : saveError);
+      giveStatus(files, file.path, isSaved ? converted : saveError);
       isSaved ? void(++result.converted) : result.notSaved.push_back(file.path);
     };
     request.askReplace = [&](const OdString& existing, const OdString& source) {
@@ -128,13 +116,8 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
   std::vector<ReportLine> lines;
   const auto heading = [&](const OdString& text) { lines.push_back({text, true}); };
   const auto plain = [&](const OdString& text) { lines.push_back({text, false}); };
-  const std::time_t now = std::time(nullptr);
-  std::tm time{};
-  localtime_r(&now, &time);
   heading(title);
-  heading(formatText(created, productName(),
-                     formatText(L"%04d-%02d-%02d,%02d:%02d", time.tm_year + 1900, time.tm_mon + 1, time.tm_mday,
-                                time.tm_hour, time.tm_min)));
+  heading(formatText(created, productName(), reportTime()));
   if (result.isRenamed) heading(formatText(isNumbered, fileName(result.output)));
   heading(summary);
   plain(formatText(format, formatName(setup.format)));
@@ -175,7 +158,7 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
     }
   }
   if (present) heading(notes);
-  for (const Note& note : kindNotes)
-    if (present & note.kind) heading(note.heading), plain(note.text);
+  if (present & PackageFile::kReference) heading(referenceHeading), plain(referenceNote);
+  addNotes(lines, present & ~PackageFile::kReference);
   return lines;
 }

@@ -71,7 +71,6 @@ class CKvDwgConvertDlg final : public CKvUiTabMainDialog {
   void fillSetups();
   void chooseSetup();
   void showFiles();
-  void addToTree(const PackageFile& file, HTREEITEM parent);
   void check(const PackageFile& file, bool on);
   void showChecks();
 
@@ -171,24 +170,6 @@ void CKvDwgConvertDlg::chooseSetup() {
 
 // ---- What is shown ----
 
-void CKvDwgConvertDlg::addToTree(const PackageFile& file, HTREEITEM parent) {
-  if (!file.isFound || file.isUnloaded) return;
-  const auto& tree = treePage_.item<CTreeCtrl>(kTree);
-  if (file.parent) {
-    const OdString type = file.kind == PackageFile::kReference ? OdString(references) : file.type;
-    HTREEITEM group = tree.GetChildItem(parent);
-    while (group && (tree.GetItemData(group) || tree.GetItemText(group) != type))
-      group = tree.GetNextSiblingItem(group);
-    if (!group) tree.SetCheckable(group = tree.InsertItem(type, parent), false);
-    parent = group;
-  }
-  const HTREEITEM made = tree.InsertItem(file.name(), parent);
-  tree.SetItemData(made, reinterpret_cast<LPARAM>(&file));
-  tree.SetCheck(made, file.isChecked);
-  if (file.kind == PackageFile::kReference && setup_.bindsReferences) tree.SetCheckable(made, false);
-  for (const auto& needed : file.children) addToTree(*needed, made);
-}
-
 void CKvDwgConvertDlg::showFiles() {
   isShowing_ = true;
   const auto& tree = treePage_.item<CTreeCtrl>(kTree);
@@ -196,7 +177,7 @@ void CKvDwgConvertDlg::showFiles() {
   tree.DeleteAllItems(), table.DeleteAllItems();
   const HTREEITEM all = tree.InsertItem(drawingsToConvert);
   tree.SetCheckable(all, false);
-  for (const auto& file : files_.roots) addToTree(*file, all);
+  for (const auto& file : files_.roots) addToTree(tree, all, *file, setup_.packageSetup(), references);
   tree.Expand(all);
   std::set<OdString> listed;
   for (const PackageFile* file : files_.all()) {

@@ -7,10 +7,6 @@
 
 namespace {
 
-constexpr Text formats[] = {{53130, L"AutoCAD 2018/LT 2018 图形格式"}, {264229, L"AutoCAD 2013/LT 2013 图形格式"},
-                            {26390, L"AutoCAD 2010/LT 2010 图形格式"}, {26391, L"AutoCAD 2007/LT 2007 图形格式"},
-                            {26392, L"AutoCAD 2004/LT 2004 图形格式"}, {26393, L"AutoCAD 2000/LT 2000 图形格式"},
-                            {53051, L"AutoCAD R14/LT98/LT97 图形格式"}};
 constexpr Text types[] = {{53053, L"在位（覆盖文件）"},
                           {26387, L"文件夹 (文件集)"},
                           {26388, L"自解压可执行文件 (*.exe)"},
@@ -90,7 +86,7 @@ bool readConversionSetup(const OdString& name, ConversionSetup& setup) {
   const ProfileKey key = setupsKey() / name;
   if (name.empty() || !key.exists()) return false;
   eachValue(setup, ProfileReader{key});
-  setup.format = std::clamp(setup.format, 0, int(std::size(formats)) - 1);
+  setup.format = std::clamp(setup.format, 0, int(std::size(transmittalVersions)) - 1);
   return true;
 }
 
@@ -98,15 +94,6 @@ void writeConversionSetup(const ConversionSetup& setup) {
   eachValue(setup, ProfileWriter{setupsKey() / (isStandardSetup(setup.name) ? OdString(L"Standard") : setup.name)});
 }
 
-void renameConversionSetup(const OdString& name, const OdString& newName) {
-  ConversionSetup setup;
-  if (!readConversionSetup(name, setup)) return;
-  setup.name = newName;
-  deleteConversionSetup(name);
-  writeConversionSetup(setup);
-}
-
 void deleteConversionSetup(const OdString& name) { (setupsKey() / name).remove(); }
 
-OdString formatName(int format) { return formats[std::clamp(format, 0, int(std::size(formats)) - 1)]; }
 OdString typeName(int type) { return types[std::clamp(type, 0, 3)]; }

@@ -18,7 +18,5 @@ struct ConversionSetup {
 std::vector<OdString> conversionSetupNames();  // the first call makes the usual ones
 bool readConversionSetup(const OdString& name, ConversionSetup& setup);
 void writeConversionSetup(const ConversionSetup& setup);
-void renameConversionSetup(const OdString& name, const OdString& newName);
 void deleteConversionSetup(const OdString& name);
-OdString formatName(int format);
 OdString typeName(int type);

@@ -153,38 +153,18 @@ bool editConversionSetup(CWnd* parent, ConversionSetup& setup) {
 }
 
 void editConversionSetups(CWnd* parent, OdString& current) {
-  const SetupStore store{.ids = {.dialog = 52969,
-                                 .list = 52991,
-                                 .create = 52992,
-                                 .rename = 52993,
-                                 .modify = 52995,
-                                 .remove = 52997,
-                                 .description = 53000,
-                                 .user = 52998,
-                                 .newDialog = 52970,
-                                 .newName = 52994,
-                                 .newBase = 52996},
-                         .names = conversionSetupNames,
-                         .description =
-                             [](const OdString& name) {
-                               ConversionSetup setup;
-                               readConversionSetup(name, setup);
-                               return setup.description;
-                             },
-                         .rename = renameConversionSetup,
-                         .remove = deleteConversionSetup,
-                         .modify =
-                             [](CWnd* window, const OdString& name) {
-                               ConversionSetup setup;
-                               return readConversionSetup(name, setup) && editConversionSetup(window, setup) &&
-                                      (writeConversionSetup(setup), true);
-                             },
-                         .create =
-                             [](CWnd* window, const OdString& name, const OdString& base) {
-                               ConversionSetup setup;
-                               readConversionSetup(base, setup);
-                               setup.name = name;
-                               return editConversionSetup(window, setup) && (writeConversionSetup(setup), true);
-                             }};
+  const SetupStore store = setupStore<ConversionSetup>({.dialog = 52969,
+                                                        .list = 52991,
+                                                        .create = 52992,
+                                                        .rename = 52993,
+                                                        .modify = 52995,
+                                                        .remove = 52997,
+                                                        .description = 53000,
+                                                        .user = 52998,
+                                                        .newDialog = 52970,
+                                                        .newName = 52994,
+                                                        .newBase = 52996},
+                                                       conversionSetupNames, readConversionSetup, writeConversionSetup,
+                                                       deleteConversionSetup, editConversionSetup);
   manageSetups(parent, store, current);
 }

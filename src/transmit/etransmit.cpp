@@ -69,7 +69,6 @@ class CKvEtransmitDlg final : public CKvUiTabMainDialog {
   void fillSetups();
   void chooseSetup();
   void showFiles();
-  void addToTree(const PackageFile& file, HTREEITEM parent);
   void check(PackageFile& file, bool on);
   void showChecks();
   void addFiles();
@@ -161,29 +160,6 @@ void CKvEtransmitDlg::chooseSetup() {
 
 // ---- Files ----
 
-void CKvEtransmitDlg::addToTree(const PackageFile& file, HTREEITEM parent) {
-  const TransmittalSetup& setup = currentTransmittalSetup();
-  if (!file.isFound || !PackageFiles::isWanted(file, setup)) return;
-  const auto& tree = treePage_.item<CTreeCtrl>(kTree);
-  // Files stand below their type, drawings below the references.
-  if (file.kind != PackageFile::kDrawing && file.parent) {
-    const OdString type = file.kind == PackageFile::kReference ? OdString(references) : file.type;
-    HTREEITEM group = tree.GetChildItem(parent);
-    while (group && (tree.GetItemData(group) || tree.GetItemText(group) != type))
-      group = tree.GetNextSiblingItem(group);
-    if (!group) {
-      group = tree.InsertItem(type, parent);
-      tree.SetCheckable(group, false);
-    }
-    parent = group;
-  }
-  const HTREEITEM made = tree.InsertItem(file.name(), parent);
-  tree.SetItemData(made, reinterpret_cast<LPARAM>(&file));
-  tree.SetCheck(made, file.isChecked);
-  if (file.kind == PackageFile::kReference && setup.bindsReferences) tree.SetCheckable(made, false);
-  for (const auto& needed : file.children) addToTree(*needed, made);
-}
-
 void CKvEtransmitDlg::showFiles() {
   isShowing_ = true;
   const auto& tree = treePage_.item<CTreeCtrl>(kTree);
@@ -196,7 +172,7 @@ void CKvEtransmitDlg::showFiles() {
       group = tree.InsertItem(file->isAdded ? addedFiles : currentDrawing);
       tree.SetCheckable(group, false);
     }
-    addToTree(*file, group);
+    addToTree(tree, group, *file, currentTransmittalSetup(), references);
     tree.Expand(group);
     tree.Expand(tree.GetChildItem(group));
   }

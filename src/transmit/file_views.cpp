@@ -3,7 +3,6 @@
 #include <ctime>
 
 #include "windows/list_view.h"
-#include "windows/tree_view.h"
 
 OdString sizeText(uint64_t size) {
   if (size < 1024) return formatText(L"%d bytes", int(size));
@@ -17,6 +16,24 @@ OdString dateText(int64_t modified) {
   localtime_r(&time, &local);
   return formatText(L"%04d-%02d-%02d %02d:%02d:%02d", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday,
                     local.tm_hour, local.tm_min, local.tm_sec);
+}
+
+void addToTree(const CTreeCtrl& tree, HTREEITEM parent, const PackageFile& file, const TransmittalSetup& setup,
+               const OdString& references) {
+  if (!file.isFound || !PackageFiles::isWanted(file, setup)) return;
+  if (file.kind != PackageFile::kDrawing && file.parent) {
+    const OdString type = file.kind == PackageFile::kReference ? references : file.type;
+    HTREEITEM group = tree.GetChildItem(parent);
+    while (group && (tree.GetItemData(group) || tree.GetItemText(group) != type))
+      group = tree.GetNextSiblingItem(group);
+    if (!group) tree.SetCheckable(group = tree.InsertItem(type, parent), false);
+    parent = group;
+  }
+  const HTREEITEM made = tree.InsertItem(file.name(), parent);
+  tree.SetItemData(made, reinterpret_cast<LPARAM>(&file));
+  tree.SetCheck(made, file.isChecked);
+  if (file.kind == PackageFile::kReference && setup.bindsReferences) tree.SetCheckable(made, false);
+  for (const auto& needed : file.children) addToTree(tree, made, *needed, setup, references);
 }
 
 static void showChecks(const CTreeCtrl& tree, HTREEITEM at) {

@@ -62,23 +62,9 @@ OdString inFolders(const wchar_t* setting, const OdString& name) {
 OdString PackageFile::name() const { return fileName(path); }
 
 OdString drawingVersionName(const OdDbDatabase& drawing) {
-  switch (drawing.originalFileVersion()) {
-    case OdDb::kR14:
-      return L"R14";
-    case OdDb::k2000:
-      return L"AutoCAD 2000";
-    case OdDb::k2004:
-      return L"AutoCAD 2004";
-    case OdDb::k2007:
-      return L"AutoCAD 2007";
-    case OdDb::k2010:
-      return L"AutoCAD 2010";
-    case OdDb::k2013:
-      return L"AutoCAD 2013";
-    case OdDb::k2018:
-      return L"AutoCAD 2018";
-  }
-  return L"AutoCAD No Version";
+  for (const TransmittalVersion& known : transmittalVersions)
+    if (known.version == drawing.originalFileVersion()) return known.name;
+  return L"No version";
 }
 
 // ---- The records ----

@@ -19,7 +19,7 @@ constexpr Text title{26300, L"传递报告:\n\r\n\r"}, created{26301, L"由 %s �
     notIncluded{26328, L"\n\r传递中不包括下列文件:\n\r"}, notFound{26329, L"\n\r下列文件无法定位:\n\r"},
     conversion{26308, L"\n\r转换:\n\r"},
     keepsVersion{264249,
-                 L"由 AutoCAD R12/LT97/LT98 或更早版本生成的任何图形文件都将转换为 AutoCAD 2013/LT 2013 "
+                 L"由 R12 或更早版本生成的任何图形文件都将转换为 2013 "
                  L"格式，以便删除外部参照和图像路径。\n\r\n\r"},
     converted{26309, L"所有图形文件都被转换为 %s 格式。\n\r\n\r"}, distribution{26310, L"分发说明:\n\r\n\r"};
 constexpr Text fontAlt{26323, L"%s 变量 FONTALT 被设置为:\n\r"},
@@ -42,7 +42,7 @@ constexpr Note distributionNotes[] = {
      {26314, L"对光栅图像的参照中存在路径。请确保这些路径有效，或者根图形使用了正确的参照。\n\r\n\r"}},
     {PackageFile::kTexture,
      {264261, L"材质纹理文件:\n\r"},
-     {264262, L"请将这些文件复制到 AutoCAD 纹理贴图搜索路径目录。\n\r\n\r"}},
+     {264262, L"请将这些文件复制到 %s 纹理贴图搜索路径目录。\n\r\n\r"}},
     {PackageFile::kDgn,
      {264224, L"DGN 参考底图文件:\n\r"},
      {264225, L"DGN 参考底图文件的参照上可能存在路径。请确保这些路径有效，或根图形使用了正确的参照。\n\r\n\r"}},
@@ -54,7 +54,7 @@ constexpr Note distributionNotes[] = {
      {264223, L"对pdf的参照中存在路径。请确保这些路径有效，或者根图形使用了正确的参照。\n\r\n\r"}},
     {PackageFile::kWebFile,
      {264263, L"光域网文件:\n\r"},
-     {264264, L"请将这些文件复制到 AutoCAD 光域网文件搜索路径目录中。\n\r\n\r"}},
+     {264264, L"请将这些文件复制到 %s 光域网文件搜索路径目录中。\n\r\n\r"}},
     {PackageFile::kShapeFont,
      {26315, L".SHX 字体:\n\r"},
      {26316,
@@ -92,13 +92,8 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   std::vector<ReportLine> lines;
   const auto heading = [&](const OdString& text) { lines.push_back({text, true}); };
   const auto plain = [&](const OdString& text) { lines.push_back({text, false}); };
-  const std::time_t now = std::time(nullptr);
-  std::tm time{};
-  localtime_r(&now, &time);
   heading(title);
-  plain(formatText(created, productName(),
-                   formatText(L"%04d-%02d-%02d,%02d:%02d", time.tm_year + 1900, time.tm_mon + 1, time.tm_mday,
-                              time.tm_hour, time.tm_min)));
+  plain(formatText(created, productName(), reportTime()));
   if (subject.isReplaced) plain(formatText(willReplace, subject.package));
   if (subject.isRenamed) plain(formatText(isNumbered, fileName(subject.package)));
   const auto isDrawing = [](const auto& file) { return file->kind == PackageFile::kDrawing; };
@@ -148,17 +143,29 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   const int format = std::clamp(setup.drawingFormat, 0, int(std::size(transmittalVersions)));
   plain(format ? formatText(converted, transmittalVersions[format - 1].name) : OdString(keepsVersion));
   heading(distribution);
-  for (const Note& note : distributionNotes) {
-    if (!(present & note.kind)) continue;
-    heading(note.heading);
-    plain(formatText(note.text, productName(), productName()));
-  }
+  addNotes(lines, present);
   OdString other;
   lmutads::getVar(L"FONTALT", other);
   heading(formatText(fontAlt, productName()));
   plain(joinPath(joinPath(kvutGetTarnAppDir(), L"Fonts"), other) + L"\n\r\n\r");
   plain(fontAltNote);
   return lines;
+}
+
+OdString reportTime() {
+  const std::time_t now = std::time(nullptr);
+  std::tm time{};
+  localtime_r(&now, &time);
+  return formatText(L"%04d-%02d-%02d,%02d:%02d", time.tm_year + 1900, time.tm_mon + 1, time.tm_mday, time.tm_hour,
+                    time.tm_min);
+}
+
+void addNotes(std::vector<ReportLine>& lines, int kinds) {
+  for (const Note& note : distributionNotes) {
+    if (!(kinds & note.kind)) continue;
+    lines.push_back({note.heading, true});
+    lines.push_back({formatText(note.text, productName(), productName()), false});
+  }
 }
 
 std::string reportText(const std::vector<ReportLine>& lines) {

@@ -16,6 +16,8 @@ struct ReportSubject {
 };
 std::vector<ReportLine> transmittalReport(const PackageFiles& files, const TransmittalSetup& setup,
                                           const ReportSubject& subject);
+OdString reportTime();                                     // now
+void addNotes(std::vector<ReportLine>& lines, int kinds);  // where files of these kinds belong
 std::string reportText(const std::vector<ReportLine>& lines);
 // Of a package that is being made.
 OdString reportFileName(const OdString& drawing);

@@ -1,6 +1,12 @@
 #include "transmit/setup.h"
 
+#include "windows/resources.h"
+
 namespace {
+
+constexpr Text formats[] = {{53130, L"2018 图形格式"}, {264229, L"2013 图形格式"}, {26390, L"2010 图形格式"},
+                            {26391, L"2007 图形格式"}, {26392, L"2004 图形格式"},  {26393, L"2000 图形格式"},
+                            {53051, L"R14 图形格式"}};
 
 ProfileKey setupsKey() { return dialogSettings() / L"Etransmit\\setups"; }
 
@@ -32,6 +38,8 @@ void eachValue(Setup& s, Take take) {
 
 }  // namespace
 
+OdString formatName(int format) { return formats[std::clamp(format, 0, int(std::size(formats)) - 1)]; }
+
 bool isStandardSetup(const OdString& name) { return equalNoCase(name, L"Standard"); }
 
 std::vector<OdString> transmittalSetupNames() {
@@ -51,14 +59,6 @@ bool readTransmittalSetup(const OdString& name, TransmittalSetup& setup) {
 
 void writeTransmittalSetup(const TransmittalSetup& setup) {
   eachValue(setup, ProfileWriter{setupsKey() / (isStandardSetup(setup.name) ? OdString(L"Standard") : setup.name)});
-}
-
-void renameTransmittalSetup(const OdString& name, const OdString& newName) {
-  TransmittalSetup setup;
-  if (!readTransmittalSetup(name, setup)) return;
-  setup.name = newName;
-  deleteTransmittalSetup(name);
-  writeTransmittalSetup(setup);
 }
 
 void deleteTransmittalSetup(const OdString& name) { (setupsKey() / name).remove(); }

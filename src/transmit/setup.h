@@ -37,20 +37,18 @@ struct TransmittalSetup {
 
 struct TransmittalVersion {
   OdDb::DwgVersion version;
-  const wchar_t* name;  // in the report
+  const wchar_t* name;
 };
 constexpr TransmittalVersion transmittalVersions[] = {
-    {OdDb::k2018, L"AutoCAD 2018/LT 2018"}, {OdDb::k2013, L"AutoCAD 2013/LT 2013"},
-    {OdDb::k2010, L"AutoCAD 2010/LT 2010"}, {OdDb::k2007, L"AutoCAD 2007/LT 2007"},
-    {OdDb::k2004, L"AutoCAD 2004/LT 2004"}, {OdDb::k2000, L"AutoCAD 2000/LT 2000"},
-    {OdDb::kR14, L"AutoCAD R14/LT98/LT97"}};
+    {OdDb::k2018, L"2018"}, {OdDb::k2013, L"2013"}, {OdDb::k2010, L"2010"}, {OdDb::k2007, L"2007"},
+    {OdDb::k2004, L"2004"}, {OdDb::k2000, L"2000"}, {OdDb::kR14, L"R14"}};
+OdString formatName(int format);  // as lists show one of them
 
 // The first call makes the standard setup, which is listed in capitals and can't be renamed or deleted.
 std::vector<OdString> transmittalSetupNames();
 bool isStandardSetup(const OdString& name);
 bool readTransmittalSetup(const OdString& name, TransmittalSetup& setup);  // what isn't stored stays as it is
 void writeTransmittalSetup(const TransmittalSetup& setup);
-void renameTransmittalSetup(const OdString& name, const OdString& newName);
 void deleteTransmittalSetup(const OdString& name);
 
 TransmittalSetup& currentTransmittalSetup();  // as long as the program runs

@@ -17,10 +17,8 @@ constexpr wchar_t forbidden[] = L"<>/\\\":;?*|,=`";
 // ---- One setup ----
 
 constexpr Text folderType{26387, L"文件夹 (文件集)"}, exeType{26388, L"自解压可执行文件 (*.exe)"};
-constexpr Text formats[] = {{26389, L"保留现有图形文件格式"},           {53130, L"AutoCAD 2018/LT 2018 图形格式"},
-                            {264229, L"AutoCAD 2013/LT 2013 图形格式"}, {26390, L"AutoCAD 2010/LT 2010 图形格式"},
-                            {26391, L"AutoCAD 2007/LT 2007 图形格式"},  {26392, L"AutoCAD 2004/LT 2004 图形格式"},
-                            {26393, L"AutoCAD 2000/LT 2000 图形格式"}};
+constexpr Text keepsFormat{26389, L"保留现有图形文件格式"};
+constexpr int formatCount = 6;  // the oldest isn't offered
 constexpr Text actions[] = {{26394, L"提示输入文件名"}, {26395, L"必要时进行替换"}, {26396, L"必要时输入增量文件名"}};
 constexpr Text badFileName{26403, L"文件名%s包含无效字符。\n不支持以下字符:\n<>/\\\":;?*|,=`"},
     needsFolder{26397, L"请输入 传递 位置的目录。"},
@@ -106,7 +104,8 @@ CKvEtransmitSettingModifyDlg::CKvEtransmitSettingModifyDlg(CWnd* parent, Transmi
 BOOL CKvEtransmitSettingModifyDlg::OnInitDialog() {
   for (const OdString& type : {OdString(folderType), OdString(exeType), OdString(L"Zip (*.zip)")})
     item<CComboBox>(kPackageType).AddString(type);
-  for (const Text& format : formats) item<CComboBox>(kFormat).AddString(format);
+  item<CComboBox>(kFormat).AddString(keepsFormat);
+  for (int i = 0; i < formatCount; ++i) item<CComboBox>(kFormat).AddString(formatName(i));
   for (const Text& action : actions) item<CComboBox>(kFileAction).AddString(action);
   const BOOL first = CKvUiDialog::OnInitDialog();
   SetDlgItemText(kUser, userName());
@@ -198,39 +197,19 @@ void CKvEtransmitSettingModifyDlg::OnOK() {
 }  // namespace
 
 void editTransmittalSetups(CWnd* parent) {
-  const SetupStore store{.ids = {.dialog = 537,
-                                 .list = 1108,
-                                 .create = 1051,
-                                 .rename = 1053,
-                                 .modify = 1110,
-                                 .remove = 1111,
-                                 .description = 345,
-                                 .user = 1107,
-                                 .newDialog = 542,
-                                 .newName = 1117,
-                                 .newBase = 1113},
-                         .names = transmittalSetupNames,
-                         .description =
-                             [](const OdString& name) {
-                               TransmittalSetup setup;
-                               readTransmittalSetup(name, setup);
-                               return setup.description;
-                             },
-                         .rename = renameTransmittalSetup,
-                         .remove = deleteTransmittalSetup,
-                         .modify =
-                             [](CWnd* window, const OdString& name) {
-                               TransmittalSetup setup;
-                               return readTransmittalSetup(name, setup) && editTransmittalSetup(window, setup) &&
-                                      (writeTransmittalSetup(setup), true);
-                             },
-                         .create =
-                             [](CWnd* window, const OdString& name, const OdString& base) {
-                               TransmittalSetup setup;
-                               readTransmittalSetup(base, setup);
-                               setup.name = name;
-                               return editTransmittalSetup(window, setup) && (writeTransmittalSetup(setup), true);
-                             }};
+  const SetupStore store = setupStore<TransmittalSetup>(
+      {.dialog = 537,
+       .list = 1108,
+       .create = 1051,
+       .rename = 1053,
+       .modify = 1110,
+       .remove = 1111,
+       .description = 345,
+       .user = 1107,
+       .newDialog = 542,
+       .newName = 1117,
+       .newBase = 1113},
+      transmittalSetupNames, readTransmittalSetup, writeTransmittalSetup, deleteTransmittalSetup, editTransmittalSetup);
   TransmittalSetup& current = currentTransmittalSetup();
   OdString name = current.name;
   manageSetups(parent, store, name);
