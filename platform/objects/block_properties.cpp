@@ -282,9 +282,7 @@ const Rows<View> viewport{
      [](View& v, bool on) { return on ? v.setUcsIconAtOrigin() : v.setUcsIconAtCorner(); }},
     {L"VisualStyle", [](const View& v) { return nameOfObject(v.visualStyle()); },
      [](View& v, const OdString& name) {
-       const auto root =
-           v.database() ? open<OdDbDictionary>(v.database()->getNamedObjectsDictionaryId()) : Opened<OdDbDictionary>();
-       const auto styles = root ? open<OdDbDictionary>(root->getAt(L"ACAD_VISUALSTYLE")) : Opened<OdDbDictionary>();
+       const auto styles = v.database() ? v.database()->getVisualStyleDictionary() : Opened<OdDbDictionary>();
        const OdDbObjectId style = styles ? styles->getAt(name) : OdDbObjectId();
        return style ? v.setVisualStyle(style) : eKeyNotFound;
      }},

@@ -9,6 +9,7 @@
 #include "core/value_format.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "packages/workbook.h"
 
 bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value) = nullptr;
 
@@ -478,11 +479,7 @@ bool FieldText::moveCells(OdDbObjectId table, const Mover& move) {
 
 // ---- Addresses ----
 
-OdString columnLetters(int column) {
-  OdString letters;
-  for (; column >= 0; column = column / 26 - 1) letters.insert(letters.begin(), wchar_t(L'A' + column % 26));
-  return letters;
-}
+OdString columnLetters(int column) { return columnName(column + 1); }
 
 bool readCellAddress(std::wstring_view text, int& row, int& column) {
   constexpr int64_t most = 1'000'000;

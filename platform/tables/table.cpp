@@ -583,8 +583,8 @@ class OdDbTable::Formulas final : public FieldCells {
     state = kRuns;
     bool isChanged = false;
     for (size_t k = 0; k < table_.cell(row, column).contents.size(); ++k) {
+      if (table_.cell(row, column).contents[k].type != TableContent::kField) continue;
       const TableContent content = table_.cell(row, column).contents[k];
-      if (content.type != TableContent::kField) continue;
       FieldResult result = evaluateField(content.field, this, table_.database());
       if (!result.isKnown && !content.shown.empty()) continue;  // as another program left it
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {

@@ -2,14 +2,15 @@
 
 #include <cmath>
 
+#include "core/calendar.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/wintypes.h"
+#include "tables/field_objects.h"
 
 namespace {
 
 constexpr int kEnd = 304;
-constexpr double firstDay = 2440588;  // 1970
 
 std::vector<uint8_t> bytesOf(OdDbDate date) {
   SYSTEMTIME t;
@@ -25,17 +26,7 @@ OdDbDate dateOf(const std::vector<uint8_t>& bytes) {
   constexpr size_t size = 16;
   if (bytes.size() < size) return {};
   const auto part = [&](int i) { return int(bytes[size_t(i) * 2] | bytes[size_t(i) * 2 + 1] << 8); };
-  tm parts{};
-  parts.tm_year = part(0) - 1900, parts.tm_mon = part(1) - 1, parts.tm_mday = part(3);
-  parts.tm_hour = part(4), parts.tm_min = part(5), parts.tm_sec = part(6);
-  return {firstDay + (double(timegm(&parts)) + part(7) / 1000.0) / 86400};
-}
-
-void addText(OdResBufList& groups, const OdString& text) {
-  constexpr size_t longest = 250;
-  size_t at = 0;
-  for (; text.size() - at > longest; at += longest) groups.emplace_back(2, OdString(text.substr(at, longest)));
-  groups.emplace_back(1, OdString(text.substr(at)));
+  return calendarDate(part(0), part(1), part(3), part(4), part(5), part(6) + part(7) / 1000.0);
 }
 
 // All digits, but no more than a person would write.
@@ -173,7 +164,7 @@ void OdValue::write(OdResBufList& groups, const OdString* shown) const {
       groups.emplace_back(330, value_.value);
       break;
     default:
-      addText(groups, text());
+      addChunks(groups, text(), 2, 1);
   }
   groups.insert(groups.end(),
                 {{94, int(unit_)}, {300, format_}, {302, shown ? *shown : format()}, {kEnd, L"ACVALUE_END"}});
