@@ -176,9 +176,7 @@ void RegionCmd::createRegions() {
       region->setDatabaseDefaults();
       if (appendEntityToCurrentSpace(std::move(region))) ++created_;
     }
-    for (OdDbObjectId id : group.ids) {
-      if (!used.contains(id)) used.append(id);
-    }
+    used.append(group.ids);
   }
   if (shortVariable(L"DELOBJ")) eraseObjectIds(used);
 }

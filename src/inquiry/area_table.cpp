@@ -67,7 +67,7 @@ class CKvAreaTableCmd final : public RxCommand {
   bool askPoint();
   bool askObject();
   bool obey(int option);
-  HostStatus record(const OdDbEntity& measured, double area);
+  void record(const OdDbEntity& measured, double area);
   HostStatus addText(const OdDbEntity& measured, const OdString& content, const FieldText& field, OdDbObjectId& text);
   HostStatus addLeader(const OdString& content, const FieldText& field, OdDbObjectId& text) const;
   void undoLast();
@@ -164,7 +164,6 @@ bool CKvAreaTableCmd::askPoint() {
   double area = 0;
   if (found.isEmpty() || found.first()->getArea(area) != eOk) return kvutPrintf(noBoundary), true;
   shown_.emplace().show(*found.first(), MeasuredShapes::kAdded);
-  undoMark();
   record(*found.first(), area);
   return true;
 }
@@ -180,7 +179,6 @@ bool CKvAreaTableCmd::askObject() {
   if (status != RTNORM) return false;
   const auto object = open<OdDbEntity>(id);
   if (!object || !isMeasurable(*object, area)) return kvutPrintf(notMeasurable), true;
-  undoMark();
   record(*object, area);
   return true;
 }
@@ -192,7 +190,7 @@ bool CKvAreaTableCmd::obey(int option) {
   return option != kExit;
 }
 
-HostStatus CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
+void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
   const OdDbObjectId id = measured.objectId();  // null for a region around a point
   const bool showsArea = settings_.textContent == AreaTableSettings::kArea;
   const OdString value = areaValueText(area * settings_.areaScale / settings_.drawingScale);
@@ -201,9 +199,10 @@ HostStatus CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
 
   const FieldText liveArea = id ? areaField(id) : FieldText();
   OdDbObjectId text;
+  undoMark();
   const HostStatus status =
       addText(measured, showsArea ? record.area : record.number, showsArea ? liveArea : FieldText(), text);
-  if (status != RTNORM) return status;
+  if (status != RTNORM) return undoBack();  // or the next Undo would take the area before this one
   records_.push_back(record);
   ++measured_;
   if (settings_.makeTable) {
@@ -213,7 +212,6 @@ HostStatus CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
   }
   if (id) linkToAreaTable(id, showsArea ? text : OdDbObjectId(), table_.id());
   settings_.stepNumber(true);
-  return RTNORM;
 }
 
 // ---- Texts

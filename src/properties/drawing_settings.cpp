@@ -201,10 +201,7 @@ Values namesOfUnits(const OdDbDatabase&) {
 
 // ---- The visual style of the view at work
 
-Opened<OdDbDictionary> visualStyles() {
-  const auto root = open<OdDbDictionary>(curDatabase()->getNamedObjectsDictionaryId());
-  return open<OdDbDictionary>(root->getAt(L"ACAD_VISUALSTYLE"));
-}
+Opened<OdDbDictionary> visualStyles() { return open<OdDbDictionary>(curDatabase()->getVisualStyleDictionaryId(false)); }
 Values namesOfVisualStyles(const OdDbDatabase&) {
   Values names;
   const auto styles = visualStyles();
