@@ -63,6 +63,7 @@ class Converter {
   const DgnImportOptions& options_;
   const MappingSetup* mapping_;
   const double scale_;
+  std::map<OdString, int> copies_;  // of cells with the same name
   std::unique_ptr<OdDbDatabase> drawing_ = std::make_unique<OdDbDatabase>(true, true);
 };
 
@@ -141,7 +142,8 @@ size_t Converter::convertCell(size_t at, OdDbObjectId block) {
   auto record = std::make_unique<OdDbBlockTableRecord>();
   if (name.empty()) name = L"Cell";
   const OdString base = name;
-  for (int i = 2; drawing_->getBlockTable()->has(name); ++i) name = formatText(L"%s_%d", base, i);
+  for (int& copies = copies_[base]; drawing_->getBlockTable()->has(name);)
+    name = formatText(L"%s_%d", base, ++copies + 1);
   record->setName(name);
   record->setOrigin(place);
   const auto stored = drawing_->getBlockTable(OdDb::kForWrite)->add(std::move(record));
@@ -194,8 +196,12 @@ size_t Converter::convertChain(size_t at, OdDbObjectId block) {
   if (isPlain && path.size() > 1) {
     append(pathThrough(path, chain.type == DgnElement::kComplexShape), file_.elements[at + 1], block);
   } else {
-    for (size_t part = at + 1; part < end; ++part)
-      if (auto curve = curveOf(file_.elements[part])) append(std::move(curve), file_.elements[part], block);
+    for (size_t part = at + 1; part < end; ++part) {
+      if (auto curve = curveOf(file_.elements[part]))
+        append(std::move(curve), file_.elements[part], block);
+      else
+        ++skipped;
+    }
   }
   return end;
 }

@@ -15,6 +15,12 @@ constexpr Text notSupported{0, L"%s isn't a DGN file of version 7: other version
 uint8_t byteOf(const std::string& bytes, size_t at) { return at < bytes.size() ? uint8_t(bytes[at]) : 0; }
 int wordOf(const std::string& bytes, size_t at) { return byteOf(bytes, at) | byteOf(bytes, at + 1) << 8; }
 
+// Surfaces, splines, dimensions, shared cells …: kept, so that it can be told how many were left out.
+bool isDrawnOtherwise(int type) {
+  constexpr int kinds[] = {18, 19, 22, 23, 24, 27, 33, 34, 35, 36};
+  return std::ranges::find(kinds, type) != std::end(kinds);
+}
+
 }  // namespace
 
 OdString dgnLevelName(int level) { return formatText(L"Level %d", level); }
@@ -71,14 +77,13 @@ DesignFile::Result DesignFile::read(const OdString& path) {
     if (second & 128) continue;  // deleted
     const int style = byteAt(element, 34);
     element.lineStyle = style & 7, element.weight = style >> 3, element.color = byteAt(element, 35);
-    element.isHole = shortAt(element, 32) & 0x8000;
     if (element.type == DgnElement::kDesignSettings && !std::exchange(hasSettings, true)) readSettings(element);
     if (element.type == DgnElement::kSettings && element.level == 1) {
       colors.resize(256);
       for (size_t i = 0; i < 256; ++i)
         for (size_t part = 0; part < 3; ++part) colors[i == 0 ? 255 : i - 1][part] = byteAt(element, 38 + 3 * i + part);
     }
-    if (element.type <= DgnElement::kText) elements.push_back(element);
+    if (element.type <= DgnElement::kText || isDrawnOtherwise(element.type)) elements.push_back(element);
   }
   return kRead;
 }

@@ -25,7 +25,6 @@ struct DgnElement {
   };
   int type = 0, level = 0, lineStyle = 0, weight = 0, color = 0;
   bool isPart = false;  // of the cell, chain … before it
-  bool isHole = false;
   size_t start = 0, size = 0;
 };
 

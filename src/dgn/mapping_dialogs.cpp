@@ -263,14 +263,14 @@ enum {
 };
 constexpr int listIds[] = {kFirstList, kOtherLists + 1, kOtherLists + 2, kOtherLists + 3};
 constexpr Text pageTitles[] = {{23191, L"图层"}, {23192, L"线型"}, {23193, L"线宽"}, {23194, L"颜色"}};
-constexpr Text pageBadLetters{23209, L"所有 DGN 文件"}, dgnTaken{23197, L"DGN - 颜色已存在"},
+constexpr Text pageBadLetters{23210, L"%s - 不支持的字符"}, dgnTaken{23197, L"DGN - 颜色已存在"},
     colorTaken{23198, L"颜色 %s 已在使用。\n\n需要输入其他颜色。"}, dgnInvalid{23202, L"DGN - DGN 颜色无效"},
     invalidDgnColor{23203, L"颜色 %s 是无效的 DGN 颜色。\n\n有效的颜色包括0-255、ByLevel和ByCell"},
     dwgTaken{23199, L"DWG - 颜色已存在"}, dwgBadColor{23200, L"DWG 颜色 - 不支持的字符"},
     dwgBadLetters{23201, L"名称包含不支持的字符。\n\n不支持以下字符：\n   \\<>/?\":;*|,=`"},
     templates{23205, L"图形样板"}, drawings{23206, L"图形"}, standards{23207, L"标准"},
     fromDrawingTitle{23204, L"从图形文件中添加特性"}, fromDgnTitle{23208, L"从 DGN 文件中添加特性"},
-    allDgn{23210, L"%s - 不支持的字符"}, badDrawingTitle{23212, L"DGN - 图形文件无效"},
+    allDgn{23209, L"所有 DGN 文件"}, badDrawingTitle{23212, L"DGN - 图形文件无效"},
     badDrawing{23213, L"您选择的图形文件无效"}, emptyDgnColor{28185, L"请输入一种DGN颜色。"},
     badDgnTitle{28172, L"DGN - 无效的DGN文件"}, badDgn{28173, L"您选择了无效或不支持的DGN文件。"};
 constexpr Text removeTitle{23214, L"DGN - 确认删除映射"}, askRemove{23215, L"是否确定要删除此行映射？"},
@@ -293,10 +293,8 @@ std::vector<OdString> dgnNumbers(int most) {
 }
 
 std::vector<OdString> weightTexts() {
-  std::vector<OdString> texts;
-  for (int weight :
-       {-1, -2, 0, 5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211})
-    texts.push_back(shownLineweight(weight));
+  std::vector<OdString> texts{shownLineweight(OdDb::kLnWtByLayer), shownLineweight(OdDb::kLnWtByBlock)};
+  for (int weight : OdDb::lineWeights) texts.push_back(shownLineweight(weight));
   return texts;
 }
 
@@ -382,10 +380,17 @@ void CDGNMapSettingDlg::fill(int page) {
     const auto color = mappedColor(text);
     return color ? color->colorNameForDisplay() : OdString();
   };
-  for (const auto& [key, entry] : setup.tables[kinds[page]]) {
+  std::vector<std::pair<OdString, MappingSetup::Entry>> rows(setup.tables[kinds[page]].begin(),
+                                                             setup.tables[kinds[page]].end());
+  if (page == kWeightPage && !setup.isImport) {  // by weight; ByBlock and ByLayer end the list
+    std::ranges::stable_sort(rows, {},
+                             [](const auto& row) { return unsigned(mappedLineweight(row.second.dwg).value_or(0)); });
+  }
+  for (const auto& [key, entry] : rows) {
+    const OdString dwg = dwgText(entry.dwg);
+    if (dwg.empty() && !setup.isImport) continue;  // a colour or weight that drawings don't have
     const int row = int(keys_[page].size());
     keys_[page].push_back(key);
-    const OdString dwg = dwgText(entry.dwg);
     list.InsertItem(row, setup.isImport ? entry.dgn : dwg, -1, row);
     list.SetItemText(row, 1, setup.isImport ? dwg : entry.dgn);
   }

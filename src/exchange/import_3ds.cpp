@@ -140,9 +140,11 @@ OdString CKV3dSinCmd::askFileName() {
 }
 
 void CKV3dSinCmd::importSelected(const OdArray<OdString>& names) {
+  std::multimap<OdString, const Scene3ds::Object*> objects;
+  for (const Scene3ds::Object& object : scene_.objects) objects.emplace(textOf(object.name), &object);
   for (const OdString& name : names) {
-    for (const Scene3ds::Object& object : scene_.objects) {
-      if (textOf(object.name) == name && !importOne(object)) return;
+    for (auto [at, end] = objects.equal_range(name); at != end; ++at) {
+      if (!importOne(*at->second)) return;
     }
   }
   kvutPrintf(completed);

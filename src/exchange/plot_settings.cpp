@@ -6,8 +6,6 @@ namespace {
 
 constexpr Text colors[] = {{49015, L"Red"},  {49016, L"Yellow"},  {49017, L"Green"}, {49018, L"Cyan"},
                            {49019, L"Blue"}, {49020, L"Magenta"}, {49021, L"White"}};
-constexpr int lineweights[] = {0,  5,  9,  13, 15, 18,  20,  25,  30,  35,  40,  50,
-                               53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};
 
 enum Control { kColor = 1019, kLineweight = 49009, kOutlines = 49011 };
 
@@ -32,7 +30,8 @@ BOOL CDlgPLTSetting::OnInitDialog() {
   weight.AddString(L"______Default", OdDb::kLnWtByLwDefault);
   weight.AddString(L"______BYBLOCK", OdDb::kLnWtByBlock);
   weight.AddString(L"______BYLAYER", OdDb::kLnWtByLayer);
-  for (int hundredths : lineweights) weight.AddString(formatText(L"______%.2fmm", hundredths / 100.0), hundredths);
+  for (int hundredths : OdDb::lineWeights)
+    weight.AddString(formatText(L"______%.2fmm", hundredths / 100.0), hundredths);
   color.AddString(L"BYLAYER", 256);
   color.AddString(L"BYBLOCK", 0);
   for (int i = 0; i < int(std::size(colors)); ++i) color.AddString(colors[i], i + 1);

@@ -19,8 +19,6 @@ constexpr Text askPhotometry{20043, L"\n输入要更改的光度控制选项 [�
 constexpr Keywords photometryOptions{25089, L"Intensity Color eXit _Intensity Color eXit"},
     candelaOptions{25095, L"Flux Illuminance _Flux Illuminance"}, distanceOption{25101, L"Distance _Distance"};
 
-bool readsAsNumber(const OdString& text, double& value) { return distanceFromText(text, value); }
-
 Photometry photometryOf(const OdDbLight& light) {
   return {light.lightType() == OdDbLight::kSpot, shortVariable(L"LIGHTINGUNITS") != 1};
 }
@@ -57,7 +55,7 @@ HostStatus CKvMultiLight::promptPhotometricIntensity() {
     if (typed == L"Flux") return promptFlux(), RTNORM;
     if (typed == L"Illuminance") return promptIlluminance();
     double value = 0;
-    if (!readsAsNumber(typed, value)) continue;
+    if (!distanceFromText(typed, value)) continue;
     if (value < 0 || value > 10000000) value = 1500;
     light().setPhysicalIntensityMethod(OdDbLight::kCandela);
     light().setPhysicalIntensity(value);
@@ -85,7 +83,7 @@ HostStatus CKvMultiLight::promptIlluminance() {
     if (status != RTNORM) return status;
     const bool asksDistance = typed == L"Distance";
     double number = value;
-    if (!asksDistance && (!readsAsNumber(typed, number) || number < 0)) continue;
+    if (!asksDistance && (!distanceFromText(typed, number) || number < 0)) continue;
     light().setPhysicalIntensityMethod(OdDbLight::kIlluminance);
     light().setPhysicalIntensity(number);
     if (!asksDistance) return RTNORM;

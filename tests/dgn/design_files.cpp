@@ -52,6 +52,12 @@ class DesignWriter {
     e.replace(60, letters.size(), letters);
     bytes_ += e;
   }
+  void cell(int name) {
+    std::string e = element(2, 92);
+    putWord(e, 38, name);
+    bytes_ += e;
+  }
+  void other(int type) { bytes_ += element(type, 40); }
   OdString save() {
     const OdString path = temporaryFolder() + L"test.dgn";
     writeFile(path, bytes_ + "\xFF\xFF");
@@ -120,6 +126,17 @@ TEST_F(DesignFiles, BecomeDrawings) {
   EXPECT_EQ(text->textString(), L"Hall");
   EXPECT_NEAR(text->height(), 2.5, 1e-3);
   EXPECT_TRUE(text->position().distanceTo({7, 8, 0}) < 1e-4);
+}
+
+TEST_F(DesignFiles, TellWhatIsLeftOutAndNumberCellsOfOneName) {
+  DesignWriter file;
+  for (int i = 0; i < 3; ++i) file.cell(1600);     // "A"
+  for (int type : {27, 21, 66}) file.other(type);  // a spline, its numbers, what a program keeps
+  int skipped = 0;
+  const auto drawing = drawingFromDgn(file.save(), {}, nullptr, skipped);
+  ASSERT_TRUE(drawing);
+  EXPECT_EQ(skipped, 1);
+  for (const wchar_t* name : {L"A", L"A_2", L"A_3"}) EXPECT_TRUE(drawing->getBlockTable()->has(name)) << name;
 }
 
 TEST_F(DesignFiles, ThatAreDamagedOrOfOtherVersionsAreRefused) {
