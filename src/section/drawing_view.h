@@ -6,6 +6,8 @@
 #include "database/id.h"
 #include "geometry/point.h"
 
+class OdDbViewport;
+
 constexpr wchar_t viewApplication[] = L"AME_SOLVIEW", viewBlock[] = L"AME_VW", viewportLayer[] = L"VPORTS";
 
 struct DrawingView {
@@ -20,3 +22,5 @@ struct DrawingView {
 // Nothing for a viewport that SOLVIEW didn't make.
 std::optional<DrawingView> drawingViewOf(OdDbObjectId viewport);
 OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix);  // null when it is missing
+
+std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport);  // right and up, WCS

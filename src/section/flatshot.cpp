@@ -68,7 +68,7 @@ CFlatShotDlg::CFlatShotDlg(FlatShotSettings& settings) : CKvUiDialog(15800), set
   SetDialogName(L"FlatShot_dialog");
   for (int id : {kNewBlock, kReplaceBlock, kFile}) {
     on(BN_CLICKED, id, [this, id] {
-      settings_.destination = FlatShotSettings::Destination(id - kNewBlock);
+      settings_.destination.kind = BlockDestination::Kind(id - kNewBlock);
       updateControls();
     });
   }
@@ -85,28 +85,29 @@ void CFlatShotDlg::DoDataExchange(CDataExchange& exchange) {
 
 BOOL CFlatShotDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  CheckRadioButton(kNewBlock, kFile, kNewBlock + int(settings_.destination));
+  CheckRadioButton(kNewBlock, kFile, kNewBlock + int(settings_.destination.kind));
   visibleColor_.SetCurrentColor(settings_.visible.color);
   hiddenColor_.SetCurrentColor(settings_.hidden.color);
   visibleLinetype_.setCurSelByOID(settings_.visible.linetype);
   hiddenLinetype_.setCurSelByOID(settings_.hidden.linetype);
   CheckDlgButton(kShowHidden, settings_.showsHidden);
   CheckDlgButton(kSmoothEdges, settings_.showsSmoothEdges);
-  SetDlgItemText(kFileName, settings_.file);
+  SetDlgItemText(kFileName, settings_.destination.file);
   updateControls();
   return TRUE;
 }
 
 void CFlatShotDlg::updateControls() {
-  GetDlgItem(kSelectBlock)->EnableWindow(settings_.destination == FlatShotSettings::kReplaceBlock);
-  for (int id : {kFileName, kBrowse}) GetDlgItem(id)->EnableWindow(settings_.destination == FlatShotSettings::kFile);
-  SetDlgItemText(kBlockText, settings_.block ? blockSelected : noBlockSelected);
+  GetDlgItem(kSelectBlock)->EnableWindow(settings_.destination.kind == BlockDestination::kReplaceBlock);
+  for (int id : {kFileName, kBrowse})
+    GetDlgItem(id)->EnableWindow(settings_.destination.kind == BlockDestination::kFile);
+  SetDlgItemText(kBlockText, settings_.destination.block ? blockSelected : noBlockSelected);
 }
 
 void CFlatShotDlg::selectBlock() {
-  settings_.block = {};
+  settings_.destination.block = {};
   BeginEditorCommand();
-  settings_.block = askBlockToReplace({askBlock, invalidSelection});
+  settings_.destination.block = askBlockToReplace({askBlock, invalidSelection});
   CompleteEditorCommand(true);
   updateControls();
 }
@@ -133,14 +134,14 @@ bool CFlatShotDlg::isFileUsable(const OdString& path) {
 }
 
 void CFlatShotDlg::OnOK() {
-  if (settings_.destination == FlatShotSettings::kReplaceBlock && !settings_.block) {
+  if (settings_.destination.kind == BlockDestination::kReplaceBlock && !settings_.destination.block) {
     KvUiMessageBox(nullptr, OdString(blockNeeded).c_str(), MB_ICONEXCLAMATION);
     return;
   }
-  if (settings_.destination == FlatShotSettings::kFile) {
+  if (settings_.destination.kind == BlockDestination::kFile) {
     const OdString path = GetDlgItemText(kFileName);
     if (!isFileUsable(path)) return;
-    settings_.file = path;
+    settings_.destination.file = path;
   }
   settings_.visible = {visibleColor_.GetCurrentItemColor(), visibleLinetype_.getOIDCurSel()};
   settings_.hidden = {hiddenColor_.GetCurrentItemColor(), hiddenLinetype_.getOIDCurSel()};
@@ -187,8 +188,7 @@ int CKvFlatShotCmd::execute() {
       all.append(std::move(entity));
     }
   }
-  return putIntoBlock({BlockDestination::Kind(settings.destination), settings.block, settings.file}, std::move(all),
-                      {});
+  return putIntoBlock(settings.destination, std::move(all), {});
 }
 
 ANNOUNCE_COMMAND(CKvFlatShotCmd);

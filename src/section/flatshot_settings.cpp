@@ -73,20 +73,20 @@ FlatShotSettings::FlatShotSettings() {
   visible.color.setColorIndex(0);
   hidden.color.setColorIndex(0);
   visible.linetype = hidden.linetype = drawing.getLinetypeContinuousId();
-  file = joinPath(kvutGetUserDocumentDir(), OdString(newBlock) + L".dwg");
+  destination.file = joinPath(kvutGetUserDocumentDir(), OdString(newBlock) + L".dwg");
   OdDbObjectId id;
   if (drawing.getNamedObjectsDictionary()->getAt(entry, id) != eOk) return;
   const auto record = open<OdDbXrecord>(id);
   if (!record) return;
   for (const OdResBuf& item : record->rbChain()) {
     const auto* bytes = std::get_if<std::vector<uint8_t>>(&item.value);
-    if (item.type == 70) destination = Destination(std::clamp(int(item.integer()) - 1, 0, 2));
+    if (item.type == 70) destination.kind = BlockDestination::Kind(std::clamp(int(item.integer()) - 1, 0, 2));
     if (item.type == 71) showsHidden = item.integer();
     if (item.type == 72) showsSmoothEdges = item.integer();
     if (item.type == 311 && bytes) visible.color = colorOf(*bytes, visible.color);
     if (item.type == 312 && bytes) hidden.color = colorOf(*bytes, hidden.color);
     if (const OdDbObjectId found = idOf(item)) {
-      if (item.type == 331) block = found;
+      if (item.type == 331) destination.block = found;
       if (item.type == 332) visible.linetype = found;
       if (item.type == 333) hidden.linetype = found;
     }
@@ -96,12 +96,13 @@ FlatShotSettings::FlatShotSettings() {
 void FlatShotSettings::save() const {
   OdResBufList data;
   const OdDbObjectId usual = curDatabase()->getLinetypeContinuousId();
-  if (destination != kNewBlock) data.push_back({70, destination + 1});
+  if (destination.kind != BlockDestination::kNewBlock) data.push_back({70, destination.kind + 1});
   if (!showsHidden) data.push_back({71, 0});
   if (showsSmoothEdges) data.push_back({72, 1});
   if (!visible.color.isByBlock()) data.push_back({311, chunkOf(visible.color)});
   if (!hidden.color.isByBlock()) data.push_back({312, chunkOf(hidden.color)});
-  if (destination == kReplaceBlock && block && !block.isErased()) data.push_back(idGroup(331, block));
+  const OdDbObjectId block = destination.kind == BlockDestination::kReplaceBlock ? destination.block : OdDbObjectId();
+  if (block && !block.isErased()) data.push_back(idGroup(331, block));
   if (visible.linetype != usual) data.push_back(idGroup(332, visible.linetype));
   if (hidden.linetype != usual) data.push_back(idGroup(333, hidden.linetype));
   const auto dictionary = curDatabase()->getNamedObjectsDictionary(OdDb::kForWrite);

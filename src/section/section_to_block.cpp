@@ -189,19 +189,7 @@ void CKvSectionPlaneToBlockDlg::loadFromSection() {
 
 void CKvSectionPlaneToBlockDlg::onPickSection() {
   BeginEditorCommand();
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    const HostStatus status = kvedEntSel(askSectionObject, id, point);
-    if (status == RTNORM && id.objectClass() == OdDbSection::desc()) {
-      section_ = id;
-      break;
-    }
-    if (status == RTNORM)
-      kvutPrintf(wrongSection);
-    else if (status != RTERROR || !isErrnoPickFailed())
-      break;
-  }
+  if (const OdDbObjectId picked = pickSection({askSectionObject, wrongSection})) section_ = picked;
   CompleteEditorCommand(true);
   if (section_) loadFromSection();
 }
@@ -413,12 +401,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
 class CKvSectionPlaneToBlockCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SectionPlaneToBlockCmd"; }
   int execute() override {
-    SelectionSet chosen;
-    OdDbObjectId section;
-    if (kvedSSGet(L"I", chosen) == RTNORM && chosen.length() == 1 &&
-        chosen.ids()[0].objectClass() == OdDbSection::desc())
-      section = chosen.ids()[0];
-    CKvSectionPlaneToBlockDlg dialog(section);
+    CKvSectionPlaneToBlockDlg dialog(selectedSection());
     if (dialog.DoModal() == IDOK) dialog.generate();
     return RTNORM;
   }

@@ -125,19 +125,14 @@ bool CKvSectionPlaneCmd::createSectionOnFace(const OdGePoint3d& picked) {
 // As far up and down along the Z axis of the UCS as the model reaches.
 void CKvSectionPlaneCmd::setHeights(OdDbSection& section) const {
   if (!hasModel_) return;
-  double low = 1e300, high = -1e300, bottom = 1e300, top = -1e300;
-  const OdGePoint3d &least = extents_.minPoint, &most = extents_.maxPoint;
-  for (int corner = 0; corner < 8; ++corner) {
-    const OdGePoint3d point(corner & 1 ? most.x : least.x, corner & 2 ? most.y : least.y,
-                            corner & 4 ? most.z : least.z);
-    const double z = kvdbWcs2Ucs(point).z;
-    bottom = std::min(bottom, z), top = std::max(top, z);
-  }
+  OdGeExtents3d model = extents_;
+  model.transformBy(kvedGetCurrentUCS().inverse());
+  double low = 1e300, high = -1e300;
   for (const OdGePoint3d& point : section.vertices()) {
     const double z = kvdbWcs2Ucs(point).z;
     low = std::min(low, z), high = std::max(high, z);
   }
-  double above = top - low, below = high - bottom;
+  double above = model.maxPoint.z - low, below = high - model.minPoint.z;
   if (above + 5 < 1e-10) above = std::exchange(below, -above);
   section.setHeight(OdDbSection::kHeightAboveSectionLine, above);
   section.setHeight(OdDbSection::kHeightBelowSectionLine, below);

@@ -14,11 +14,14 @@ bool isInModelSpace(const Text& refusal) {
   return kvutPrintf(refusal), false;
 }
 
-OdDbObjectId askSection(const SectionQuestion& question) {
+OdDbObjectId selectedSection() {
   SelectionSet selected;
-  if (kvedSSGet(L"I", selected) == RTNORM && selected.length() == 1 &&
-      selected.ids()[0].objectClass() == OdDbSection::desc())
-    return selected.ids()[0];
+  const bool isOne = kvedSSGet(L"I", selected) == RTNORM && selected.length() == 1 &&
+                     selected.ids()[0].objectClass() == OdDbSection::desc();
+  return isOne ? selected.ids()[0] : OdDbObjectId();
+}
+
+OdDbObjectId pickSection(const SectionQuestion& question) {
   for (;;) {
     OdDbObjectId id;
     OdGePoint3d point;
@@ -29,6 +32,11 @@ OdDbObjectId askSection(const SectionQuestion& question) {
     else if (status != RTERROR || !isErrnoPickFailed())
       return {};
   }
+}
+
+OdDbObjectId askSection(const SectionQuestion& question) {
+  const OdDbObjectId selected = selectedSection();
+  return selected ? selected : pickSection(question);
 }
 
 namespace {

@@ -9,5 +9,6 @@ bool isInModelSpace(const Text& refusal);
 struct SectionQuestion {
   Text ask, wrongObject;
 };
-// The one that is selected already, or the one that the user picks. Null: Enter or Esc.
-OdDbObjectId askSection(const SectionQuestion& question);
+OdDbObjectId selectedSection();                             // the only object that is selected already; or null
+OdDbObjectId pickSection(const SectionQuestion& question);  // null: Enter or Esc
+OdDbObjectId askSection(const SectionQuestion& question);   // the selected one, or the one that the user picks

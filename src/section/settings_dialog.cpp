@@ -130,12 +130,7 @@ void CKvSPSettingsDlg::OnOK() {
 class CKvSectionPlaneSettingsCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SECTIONPLANESETTINGSCMD"; }
   int execute() override {
-    SelectionSet chosen;
-    SectionSettingsStart start;
-    if (kvedSSGet(L"I", chosen) == RTNORM && chosen.length() == 1 &&
-        chosen.ids()[0].objectClass() == OdDbSection::desc())
-      start.section = chosen.ids()[0];
-    editSectionSettings(nullptr, start);
+    editSectionSettings(nullptr, {.section = selectedSection()});
     return RTNORM;
   }
 };

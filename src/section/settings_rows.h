@@ -24,7 +24,6 @@ class SectionRows final : public LiveRows {
   void number(const OdString& name, const Place& at, double Look::*part, bool isEditable = true);
   void share(const OdString& name, const Place& at, int Look::*part);
   void layer(const Place& at);
-  void choosePattern(const Place& at, OdString& shown) const;
 
   CWnd& dialog_;
 };

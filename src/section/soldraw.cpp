@@ -49,6 +49,12 @@ OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix) {
   return curDatabase()->getLayerTable()->getAt(view + suffix);
 }
 
+std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport) {
+  OdGeMatrix3d frame = OdGeMatrix3d::planeToWorld(viewport.viewDirection());
+  frame = OdGeMatrix3d::rotation(-viewport.twistAngle(), viewport.viewDirection()) * frame;
+  return {frame * OdGeVector3d::kXAxis, frame * OdGeVector3d::kYAxis};
+}
+
 namespace {
 
 constexpr Text askViewports{27290, L"\n选择要绘图的视口..."}, select{27288, L"\n选择对象: "},
@@ -61,7 +67,7 @@ class CKvSolDrawCmd final : public RxCommand {
   int execute() override;
   void draw(OdDbObjectId viewport, const DrawingView& view);
   static void cut(std::vector<BodyShape>& solids, const DrawingView& view, const OdGeVector3d& towardViewer);
-  static void add(OdDbEntityArray lines, const OdString& layer, OdDbObjectId viewport);
+  static void add(OdDbEntityArray lines, OdDbObjectId layer, OdDbObjectId viewport, bool isShown);
   static void hatch(const BodyShape& section, const DrawingView& view);
 
   bool endsInModel_ = false;
@@ -113,27 +119,23 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, const DrawingView& view) {
   const auto viewport = open<OdDbViewport>(id);
   const OdGeVector3d direction = viewport->viewDirection();
   const OdGePoint3d target = viewport->viewTarget();
-  const OdGeVector3d up = OdGeMatrix3d::rotation(-viewport->twistAngle(), direction) *
-                          (OdGeMatrix3d::planeToWorld(direction) * OdGeVector3d::kYAxis);
+  const OdGeVector3d up = screenAxes(*viewport).second;
   if (view.section) cut(solids, view, direction);
   SeenLines lines = linesInView(solids, direction, up, target, true, false);
-  add(std::move(lines.visible), view.name + L"-VIS", id);
-  add(std::move(lines.hidden), view.name + L"-HID", id);
+  add(std::move(lines.visible), layerOfView(view.name, L"-VIS"), id, true);
+  add(std::move(lines.hidden), layerOfView(view.name, L"-HID"), id, !view.section);  // a section shows nothing hidden
   if (auto shown = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) shown->freezeLayersInViewport(layers);
 }
 
-void CKvSolDrawCmd::add(OdDbEntityArray lines, const OdString& layer, OdDbObjectId viewport) {
-  const OdDbObjectId layerId = curDatabase()->getLayerTable()->getAt(layer);
-  if (!layerId) return;
+void CKvSolDrawCmd::add(OdDbEntityArray lines, OdDbObjectId layer, OdDbObjectId viewport, bool isShown) {
+  if (!layer) return;
   auto model = open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite);
   for (auto& line : lines) {
-    line->setLayer(layerId);
+    line->setLayer(layer);
     model->appendOdDbEntity(std::move(line));
   }
-  // A section doesn't show what is hidden.
-  if (auto shown = open<OdDbViewport>(viewport, OdDb::kForWrite, kOpenOnLockedLayer);
-      shown && !(drawingViewOf(viewport)->section && layer.ends_with(L"-HID")))
-    shown->thawLayersInViewport({layerId});
+  auto shown = open<OdDbViewport>(isShown ? viewport : OdDbObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
+  if (shown) shown->thawLayersInViewport({layer});
 }
 
 // What lies before the cutting plane goes, and the cut is hatched.

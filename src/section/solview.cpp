@@ -8,6 +8,7 @@
 #include "database/named_tables.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
+#include "database/symbol_names.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -81,10 +82,8 @@ OdDbObjectId ensureLayer(const OdString& name) { return namedObject(*curDatabase
 
 template <class F>
 void forEachViewport(F take) {
-  OdDbObjectIdArray ids;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId())->newIterator())
-    if (id.objectClass() == OdDbViewport::desc() && !isSheetViewport(id)) ids.append(id);
-  for (OdDbObjectId id : ids) take(id);
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId())->viewports())
+    if (!isSheetViewport(id)) take(id);
 }
 
 void toSheet() {
@@ -138,13 +137,6 @@ void CKvSolViewCmd::readSource(OdDbObjectId id) {
   source_.scale = viewport->customScale();
   viewport->getUcs(source_.ucsOrigin, source_.xAxis, source_.yAxis);
   view_ = source_;
-}
-
-// Right and up on the screen of a viewport, WCS.
-std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport) {
-  OdGeMatrix3d frame = OdGeMatrix3d::planeToWorld(viewport.viewDirection());
-  frame = OdGeMatrix3d::rotation(-viewport.twistAngle(), viewport.viewDirection()) * frame;
-  return {frame * OdGeVector3d::kXAxis, frame * OdGeVector3d::kYAxis};
 }
 
 // Along the source's own picture, onto the line, from the side that was given. What was near the line stays near it.
@@ -396,7 +388,7 @@ HostStatus CKvSolViewCmd::nameView(OdString& name) {
     const HostStatus status = kvedGetString(true, askName, name);
     if (status == RTCAN || status == RTERROR) return name.clear(), status;
     if (status == RTNONE) continue;
-    if (name.trim().empty() || name.find_first_of(L"\\<>/?\":;*|,=`") != OdString::npos) {
+    if (!isValidSymbolName(name.trim())) {
       kvutPrintf(badName);
       continue;
     }

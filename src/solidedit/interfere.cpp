@@ -61,14 +61,10 @@ class CKvSubInterfereCmd : public RxCommand {
 };
 
 bool haveEqualScales(const OdDbObjectIdArray& ids) {
-  constexpr double least = 5e-14;
   return std::all_of(ids.begin(), ids.end(), [](OdDbObjectId id) {
     const auto entity = open<OdDbEntity>(id);
     const auto* block = castTo<OdDbBlockReference>(entity.get());
-    if (!block) return true;
-    const double x = std::abs(block->scaleFactors().sx), y = std::abs(block->scaleFactors().sy),
-                 z = std::abs(block->scaleFactors().sz);
-    return std::abs(x - y) < least && std::abs(y - z) < least && std::abs(x - z) < least;
+    return !block || block->scaleFactors().isProportional(OdGeTol(5e-14));
   });
 }
 

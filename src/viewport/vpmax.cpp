@@ -1,6 +1,7 @@
 // VPMAX and VPMIN: work inside one viewport of a sheet as large as the screen, and back.
 #include "app/command.h"
 #include "core/variables.h"
+#include "database/block_record.h"
 #include "database/dictionary.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -114,9 +115,8 @@ ANNOUNCE_COMMAND(CKvVPMinCmd);
 }  // namespace
 
 OdDbObjectId maximizedViewport() {
-  OdDbObjectId found;
-  lmutads::travelBlockTableRecord(lmutads::getCurrentPSpaceId(), [&](const OdDbEntity* entity) {
-    if (castTo<OdDbViewport>(entity) && keptViewOf(entity->objectId())) found = entity->objectId();
-  });
-  return found;
+  const auto sheet = open<OdDbBlockTableRecord>(lmutads::getCurrentPSpaceId());
+  for (OdDbObjectId id : sheet ? sheet->viewports() : OdDbObjectIdArray())
+    if (keptViewOf(id)) return id;
+  return {};
 }
