@@ -289,13 +289,15 @@ void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, c
   }
 }
 
+using LastNumbers = std::map<OdString, int>;  // by the letters of blocks without names
+
 // "ref|Walls" → "ref_Walls", "ref_Walls1" …
-void makeOwn(OdDbObjectId id, bool plainName = false) {
+void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
   OdString plain = record->getName();
   if (const size_t unnamed = plain.find(L"|*"); unnamed != plain.npos) {
     const OdString letter = plain.substr(unnamed + 1, 2);
-    for (int i = 1; record->setName(formatText(L"%s%d", letter, i)) == eDuplicateKey; ++i) {
+    while (record->setName(formatText(L"%s%d", letter, ++last[letter])) == eDuplicateKey) {
     }
     return;
   }
@@ -382,7 +384,8 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
     for (OdDbObjectId old : came) OpenedObject(old, OdDb::kForWrite).object()->erase();
     eraseDefinitions(host, block->getName());
   } else {
-    for (OdDbObjectId record : came) makeOwn(record);
+    LastNumbers last;
+    for (OdDbObjectId record : came) makeOwn(record, last);
     renameDefinitions(host, block->getName(), block->getName() + L"_");
   }
   block.close();
@@ -443,7 +446,8 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
     if (!record) return record.status();
     if (!record->isDependent()) return eNotApplicable;
   }
-  for (OdDbObjectId id : symbols) makeOwn(id, plainNames);
+  LastNumbers last;
+  for (OdDbObjectId id : symbols) makeOwn(id, last, plainNames);
   return eOk;
 }
 

@@ -1,9 +1,9 @@
 #include "images/block_mask.h"
 
 #include "blocks/block_reference.h"
-#include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "entities/spatial_index.h"
 #include "images/raster_image.h"
 
 ODRX_DEFINE_COPYING(CKvBlockBreakReactorData, OdDbObject)
@@ -30,11 +30,7 @@ void CKvBlockBreakReactorData::modified(const OdDbObject* notifier) {
 
 // The box of what the block holds, as the reference shows it.
 static OdGePoint3dArray boxAround(const OdDbBlockReference& reference) {
-  OdGeExtents3d box;
-  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  for (OdDbObjectId id : block->newIterator()) {
-    if (const auto entity = open<OdDbEntity>(id)) entity->getGeomExtents(box);
-  }
+  const OdGeExtents3d box = extentsOf(reference.blockTableRecord());
   if (!box.isValid()) return {};
   const OdGePoint3d &a = box.minPoint, &b = box.maxPoint;
   OdGePoint3dArray corners{{a.x, a.y, 0}, {b.x, a.y, 0}, {b.x, b.y, 0}, {a.x, b.y, 0}};

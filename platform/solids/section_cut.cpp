@@ -11,7 +11,9 @@ bool partBody(const BodyShape& body, const OdGePlane& plane, BodyShape& front, B
 
 std::unique_ptr<OdDbHatch> hatchOver(const OdDbRegion& area) {
   OdGePlane plane;
-  if (area.getPlane(plane) != eOk) return nullptr;
+  OdGeExtents3d box;
+  if (area.getPlane(plane) != eOk || area.getGeomExtents(box) != eOk) return nullptr;
+  const double deviation = 1e-4 * (box.maxPoint - box.minPoint).length();
   const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(area.normal());
   auto hatch = std::make_unique<OdDbHatch>();
   hatch->setNormal(area.normal());
@@ -21,7 +23,7 @@ std::unique_ptr<OdDbHatch> hatchOver(const OdDbRegion& area) {
     for (const OdDbRegion::Edge& edge : loop) {
       const OdGeInterval range = edge->getInterval();
       OdGePoint3dArray points;
-      edge->getSamplePoints(range.lowerBound(), range.upperBound(), 1e-3, points);
+      edge->getSamplePoints(range.lowerBound(), range.upperBound(), deviation, points);
       if (!points.empty()) points.pop_back();  // the next edge begins there
       for (const OdGePoint3d& point : points) outline.push_back((toPlane * point).convert2d());
     }

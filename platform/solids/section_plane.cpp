@@ -544,13 +544,6 @@ void OdDbSection::subErase(bool erasing) {
   if (auto settings = open<OdDbSectionSettings>(settings_, OdDb::kForWrite, kOpenErased)) settings->erase(erasing);
 }
 
-OdResult OdDbSection::getGeomExtents(OdGeExtents3d& extents) const {
-  if (vertices_.empty()) return eInvalidInput;
-  for (const OdGePoint3d& point : vertices_)
-    extents.addPoint(point + vertical_ * above_), extents.addPoint(point - vertical_ * below_);
-  return eOk;
-}
-
 OdResult OdDbSection::getGripPoints(OdGePoint3dArray& points) const {
   points.insert(points.end(), vertices_.begin(), vertices_.end());
   return eOk;

@@ -73,7 +73,6 @@ class OdDbSection : public OdDbEntity {
   void drawCut(OdGiWorldDraw* draw, const BodyShape& body,
                const std::function<void(const BodyShape& part)>& drawPart) const;
 
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,

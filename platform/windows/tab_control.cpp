@@ -73,7 +73,7 @@ class TabWindow final : public Window {
       dc.SelectObject(CBrush{chosen ? 0xF9F9F9u : 0xECECECu});
       dc.Rectangle({r.left, r.top, r.right + 1, r.bottom});
       if (chosen) dc.FillSolidRect({r.left + 1, top, r.right, top + 1}, 0xF9F9F9);
-      dc.SetTextColor(isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+      dc.SetTextColor(looksEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
       dc.DrawText(pages[size_t(i)].caption, CRect{r.left + 4, r.top, r.right - 3, r.bottom},
                   DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_END_ELLIPSIS);
       if (chosen && focusWindow() == this) dc.DrawFocusRect({r.left + 3, r.top + 3, r.right - 2, r.bottom - 2});

@@ -223,7 +223,7 @@ class TreeViewWindow final : public Window {
   }
 
   void paint(CDC& dc) override {
-    dc.FillSolidRect(client(), isEnabled() ? 0xFFFFFF : GetSysColor(COLOR_BTNFACE));
+    dc.FillSolidRect(client(), looksEnabled() ? 0xFFFFFF : GetSysColor(COLOR_BTNFACE));
     dc.SetBkMode(TRANSPARENT);
     const int saved = dc.SaveDC();
     dc.IntersectClipRect({1, 1, frame.Width() - 1, frame.Height() - 1});
@@ -303,7 +303,7 @@ class TreeViewWindow final : public Window {
       if (!item.open) dc.FillSolidRect({left + 8, middle - 2, left + 9, middle + 3}, 0x404040);
     }
     const int box = left + indent;
-    if (hasCheckBox(item)) dc.DrawCheckBox({box, row.top, box + checkWidth, row.bottom}, item.check, isEnabled());
+    if (hasCheckBox(item)) dc.DrawCheckBox({box, row.top, box + checkWidth, row.bottom}, item.check, looksEnabled());
     const CRect text = textRect(&item);
     const int image = &item == selected && item.selectedImage >= 0 ? item.selectedImage : item.image;
     if (images.GetImage(image))
@@ -311,7 +311,7 @@ class TreeViewWindow final : public Window {
     const bool focused = focusWindow() == this;
     if (&item == selected && (focused || style & TVS_SHOWSELALWAYS))
       dc.FillSolidRect(text, focused ? GetSysColor(COLOR_HIGHLIGHT) : 0xD9D9D9);
-    dc.SetTextColor(&item == selected && focused ? 0xFFFFFF : isEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
+    dc.SetTextColor(&item == selected && focused ? 0xFFFFFF : looksEnabled() ? 0 : GetSysColor(COLOR_GRAYTEXT));
     dc.SelectObject(item.bold ? font.bold() : font);
     dc.DrawText(item.text, CRect{text.left + 3, text.top, text.right, text.bottom},
                 DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);

@@ -1,4 +1,6 @@
 // -ATTEDIT: attributes changed one by one, or a text replaced in many.
+#include <set>
+
 #include "app/command.h"
 #include "app/object_lists.h"
 #include "attribute/attribute_value.h"
@@ -74,6 +76,7 @@ class CKvSubAtteditCmd final : public RxCommand {
   HostStatus selectAttributes();
   struct Found {
     OdDbObjectIdArray attributes;
+    std::set<OdDbObjectId> known;  // the same ones
     int locked = 0;
     bool isLocked = false;  // the reference that is searched
   };
@@ -124,17 +127,13 @@ bool CKvSubAtteditCmd::matches(const OdDbBlockReference& reference, const OdDbAt
 }
 
 void CKvSubAtteditCmd::add(const OdDbObjectIdArray& found) {
-  int again = 0;
-  for (OdDbObjectId id : found) {
-    if (selected_.contains(id)) {
-      ++again;
-    } else {
-      selected_.append(id);
-      highlightObjectIds({id}, true);
-    }
-  }
+  const std::set<OdDbObjectId> known(selected_.begin(), selected_.end());
+  OdDbObjectIdArray fresh = found;
+  const size_t again = std::erase_if(fresh, [&](OdDbObjectId id) { return known.contains(id); });
+  selected_.append(fresh);
+  highlightObjectIds(fresh, true);
   if (again) {
-    kvedPromptF(foundAgain, found.length(), again);
+    kvedPromptF(foundAgain, found.length(), int(again));
   } else {
     kvedPromptF(foundCount, found.length());
   }
@@ -198,7 +197,7 @@ void CKvSubAtteditCmd::collect(const OdDbBlockReference& reference, const OdGeMa
       ++found.locked;
     } else if (!(toWorld * attribute->normal()).isCodirectionalTo(ucsNormalVector(), OdGeTol(1e-6))) {
       ++tilted_;
-    } else if (!found.attributes.contains(attribute->objectId())) {
+    } else if (found.known.insert(attribute->objectId()).second) {
       found.attributes.append(attribute->objectId());
     }
   }

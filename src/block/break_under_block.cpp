@@ -25,15 +25,17 @@ static std::vector<BoundaryEntity> outlineOf(OdDbObjectId id) {
   return loops;
 }
 
-static std::vector<OdGePoint3dArray> loopsAroundReference(OdDbObjectId id) {
+static std::vector<OdGePoint3dArray> pointsOf(const std::vector<BoundaryEntity>& outline) {
   std::vector<OdGePoint3dArray> loops;
-  for (const BoundaryEntity& loop : outlineOf(id)) addBoundaryPoints(*loop.entity, chords, loops.emplace_back());
+  for (const BoundaryEntity& loop : outline) addBoundaryPoints(*loop.entity, chords, loops.emplace_back());
   return loops;
 }
 
 // As long as this module is there, the wipeouts below blocks can follow them.
 static const struct Connection {
-  Connection() { loopsAround = loopsAroundReference; }
+  Connection() {
+    loopsAround = [](OdDbObjectId id) { return pointsOf(outlineOf(id)); };
+  }
   ~Connection() { loopsAround = nullptr; }
 } connection;
 
@@ -99,7 +101,7 @@ static void cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline
 
 void breakBlockReference(OdDbObjectId id, BreakMode mode) {
   const std::vector<BoundaryEntity> outline = outlineOf(id);
-  const std::vector<OdGePoint3dArray> loops = loopsAroundReference(id);
+  const std::vector<OdGePoint3dArray> loops = pointsOf(outline);
   if (loops.empty()) return;
   if (mode == BreakMode::kHide) {
     OdDbObjectIdArray wipeouts;

@@ -85,6 +85,11 @@ class CKvTableDataLinkInputDlg final : public CKvUiDialog {
 
 }  // namespace
 
+void openLinkedFile(const DataLinkRecord& record) {
+  const OdString path = resolveDataLinkFilePath(record);
+  if (!openAddress(path)) KvUiMessageBox(path.c_str(), formatText(noFile, path).c_str(), MB_ICONSTOP);
+}
+
 CKvTableDataLinkManagerDlg::CKvTableDataLinkManagerDlg(std::vector<DataLinkRecord>& records, CWnd* parent)
     : CKvUiDialog(56137, parent), records_(records) {
   SetDialogName(L"DataLinkManager");
@@ -210,9 +215,7 @@ void CKvTableDataLinkManagerDlg::remove() {
 }
 
 void CKvTableDataLinkManagerDlg::openFile() {
-  const DataLinkRecord* const record = current();
-  const OdString path = record ? resolveDataLinkFilePath(*record) : OdString();
-  if (!openAddress(path)) KvUiMessageBox(path.c_str(), formatText(noFile, path).c_str(), MB_ICONSTOP);
+  if (const DataLinkRecord* const record = current()) openLinkedFile(*record);
 }
 
 void CKvTableDataLinkManagerDlg::doubleClicked() {

@@ -9,6 +9,8 @@
 #include "datalink/link_record.h"
 #include "windows/host_dialog.h"
 
+void openLinkedFile(const DataLinkRecord& record);  // in its own program; says so when there is none
+
 class CKvTableDataLinkManagerDlg final : public CKvUiDialog {
  public:
   explicit CKvTableDataLinkManagerDlg(std::vector<DataLinkRecord>& records, CWnd* parent = nullptr);

@@ -48,6 +48,17 @@ std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
   return found;
 }
 
+void forEachLinkedRange(OdDbTable& table, const std::function<void(const LinkedRange&)>& take) {
+  std::vector<LinkedRange> ranges = collectTableDataLinkRanges(table);
+  for (size_t i = ranges.size(); i-- > 0;) {
+    const int rows = table.numRows(), columns = table.numColumns();
+    take(ranges[i]);
+    if (table.numRows() == rows && table.numColumns() == columns) continue;
+    ranges = collectTableDataLinkRanges(table);  // in the same order still
+    i = std::min(i, ranges.size());
+  }
+}
+
 OdDbObjectIdArray collectTablesUsingDataLink(OdDbObjectId link) {
   OdDbObjectIdArray tables;
   if (!link || !link.database()) return tables;
@@ -165,16 +176,14 @@ void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh)
   for (OdDbObjectId id : collectTablesUsingDataLink(link)) {
     auto table = open<OdDbTable>(id, OdDb::kForWrite);
     if (!table) continue;
-    // From the last one on, so that none moves before its turn.
-    std::vector<LinkedRange> ranges = collectTableDataLinkRanges(*table);
-    for (auto linked = ranges.rbegin(); linked != ranges.rend(); ++linked) {
-      if (linked->link != link) continue;
-      const CellRange range = resizeLinkedRange(*table, linked->range, rows, columns);
+    forEachLinkedRange(*table, [&](const LinkedRange& linked) {
+      if (linked.link != link) return;
+      const CellRange range = resizeLinkedRange(*table, linked.range, rows, columns);
       forEachCell(range, [&](int row, int column) {
         const int fromRow = row - range.top + 1, fromColumn = column - range.left;
         table->setContents(row, column, fresh.contents(fromRow, fromColumn));
       });
       lockCellRange(*table, range);
-    }
+    });
   }
 }

@@ -2,6 +2,8 @@
 //
 // Tables grow and shrink with linked cells. What else stands in the way is pushed aside, never written over.
 #pragma once
+#include <functional>
+
 #include "tables/table.h"
 
 struct LinkedRange {
@@ -9,7 +11,9 @@ struct LinkedRange {
   CellRange range;
 };
 std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table);  // in the order of their first cells
-OdDbObjectIdArray collectTablesUsingDataLink(OdDbObjectId link);              // in the whole drawing
+// From the last one on. Each is where it is by then: what is done to one may move others.
+void forEachLinkedRange(OdDbTable& table, const std::function<void(const LinkedRange&)>& take);
+OdDbObjectIdArray collectTablesUsingDataLink(OdDbObjectId link);  // in the whole drawing
 bool isDataLinkInUse(OdDbObjectId link);
 
 bool isCellRangeValid(const OdDbTable& table, const CellRange& range);

@@ -53,18 +53,16 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
 void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
   if (!table) return;
-  std::vector<LinkedRange> ranges = collectTableDataLinkRanges(*table);
-  // From the last one on, so that none moves before its turn.
-  for (auto linked = ranges.rbegin(); linked != ranges.rend(); ++linked) {
-    if (onlyLink && linked->link != onlyLink) continue;
-    const Range range{id, linked->link, linked->range.top, linked->range.left};
+  forEachLinkedRange(*table, [&](const LinkedRange& linked) {
+    if (onlyLink && linked.link != onlyLink) return;
+    const Range range{id, linked.link, linked.range.top, linked.range.left};
     found_.insert(range);
-    DataLinkRecord* const record = findDataLinkRecordById(records_, linked->link);
-    if (!record || record->isOfExtraction() || !refreshDataLinkRecord(*record) || !record->isValid()) continue;
-    if (!refreshTableRange(*record, *table, linked->range)) continue;
+    DataLinkRecord* const record = findDataLinkRecordById(records_, linked.link);
+    if (!record || record->isOfExtraction() || !refreshDataLinkRecord(*record) || !record->isValid()) return;
+    if (!refreshTableRange(*record, *table, linked.range)) return;
     updated_.insert(range);
-    if (auto link = open<OdDbDataLink>(linked->link, OdDb::kForWrite)) link->setUpdated(OdDbDate::now());
-  }
+    if (auto link = open<OdDbDataLink>(linked.link, OdDb::kForWrite)) link->setUpdated(OdDbDate::now());
+  });
 }
 
 void DataLinkUpdate::updateDataLink(OdDbObjectId link) {

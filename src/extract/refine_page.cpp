@@ -49,7 +49,6 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   void makeRows();
   void fill();
   void sort(const std::vector<SortCriterion>& criteria);
-  bool isLess(const Row& a, const Row& b, const std::vector<SortCriterion>& criteria) const;
   size_t columnNamed(const OdString& name) const;
   OdString cell(const Row& row, size_t column) const;
   std::vector<std::vector<OdString>> grid() const;
@@ -183,22 +182,37 @@ void CKvEattextOptimizeDataPage::fill() {
 
 // ---- Sorting ----
 
-bool CKvEattextOptimizeDataPage::isLess(const Row& a, const Row& b, const std::vector<SortCriterion>& criteria) const {
-  for (const SortCriterion& criterion : criteria) {
-    const size_t column = columnNamed(criterion.column);
-    if (column == columns_.size()) continue;
-    const OdString x = cell(a, column), y = cell(b, column);
-    double p, q;
-    const bool areNumbers = distanceFromText(x, p) && distanceFromText(y, q);
+struct SortKey {
+  OdString text;
+  std::optional<double> number{};
+
+  int compare(const SortKey& other) const {
+    if (!number || !other.number) return text.compare(other.text);
     constexpr double sameNumber = 1e-6;
-    const int order = areNumbers ? (std::abs(p - q) < sameNumber ? 0 : p < q ? -1 : 1) : x.compare(y);
-    if (order) return (order < 0) == criterion.ascending;
+    return std::abs(*number - *other.number) < sameNumber ? 0 : *number < *other.number ? -1 : 1;
   }
-  return false;
-}
+};
 
 void CKvEattextOptimizeDataPage::sort(const std::vector<SortCriterion>& criteria) {
-  std::ranges::stable_sort(rows_, [&](const Row& a, const Row& b) { return isLess(a, b, criteria); });
+  // The keys are worked out once for each row, not for each comparison.
+  std::vector<std::pair<std::vector<SortKey>, Row>> keyed;
+  for (Row& row : rows_) {
+    std::vector<SortKey> keys(criteria.size());
+    for (size_t i = 0; i < keys.size(); ++i) {
+      const size_t column = columnNamed(criteria[i].column);
+      if (column == columns_.size()) continue;
+      keys[i].text = cell(row, column);
+      if (double number; distanceFromText(keys[i].text, number)) keys[i].number = number;
+    }
+    keyed.emplace_back(std::move(keys), std::move(row));
+  }
+  std::ranges::stable_sort(keyed, [&](const auto& a, const auto& b) {
+    for (size_t i = 0; i < criteria.size(); ++i) {
+      if (const int order = a.first[i].compare(b.first[i])) return (order < 0) == criteria[i].ascending;
+    }
+    return false;
+  });
+  for (size_t i = 0; i < rows_.size(); ++i) rows_[i] = std::move(keyed[i].second);
   fill();
 }
 

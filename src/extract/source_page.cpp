@@ -181,9 +181,9 @@ void CKvEattextCmdDefdatasrcPage::withCurrentChanged() {
 // Each once, those of folders first.
 std::vector<OdString> CKvEattextCmdDefdatasrcPage::sourceFiles() const {
   std::vector<OdString> files;
+  std::set<OdString, LessNoCase> known;
   const auto add = [&](const OdString& path) {
-    if (std::ranges::none_of(files, [&](const OdString& other) { return isSamePath(other, path); }))
-      files.push_back(path);
+    if (known.insert(absolutePath(path)).second) files.push_back(path);
   };
   for (const auto& [folder, path] : paths_) {
     for (HTREEITEM file = tree().GetChildItem(folder); file; file = tree().GetNextSiblingItem(file)) {

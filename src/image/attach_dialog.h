@@ -17,7 +17,6 @@ class CKvImageAttachDlg final : public AttachDialog {
   void tellUnnamedDrawing(int formBefore) const override;
   void choiceChanged() override;
 
-  void fillNames();
   void takeFile(const OdString& path);
   void nameChosen();
   void showFile();

@@ -185,8 +185,7 @@ CXxxDlg::Outcome CXxxDlg::write() {
     if (answer == IDNO) return data_.writeAliasFile(false), kElsewhere;
     if (answer != IDYES) return kGivenUp;
   }
-  data_.writeAliasFile(true);
-  return kWritten;
+  return data_.writeAliasFile(true) ? kWritten : kElsewhere;  // what couldn't be written stays open
 }
 
 void CXxxDlg::OnOK() {
@@ -220,7 +219,11 @@ void CXxxDlg::startAnew() {
 void CXxxDlg::read(bool merge) {
   CKvUiNavDialog dialog(CNavFilterArray{{L"pgp", L"*.pgp"}}, this);
   if (dialog.DoModal() != IDOK) return;
-  data_.readAliasFile(dialog.GetData(0), merge);
+  const CAECmdObj before = data_;
+  if (!data_.readAliasFile(dialog.GetData(0), merge) && !merge) {
+    data_ = before;  // half of a damaged file would replace the whole of it
+    return;
+  }
   data_.isModified = true;
   fill();
 }

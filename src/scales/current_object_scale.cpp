@@ -1,6 +1,6 @@
 // AIOBJECTSCALEADD and AIOBJECTSCALEREMOVE: selected objects get the current annotation scale, or lose it.
-#include "core/variables.h"
 #include "editor/selection.h"
+#include "scales/drawing_scales.h"
 #include "scales/object_scales.h"
 #include "windows/resources.h"
 
@@ -9,8 +9,7 @@ namespace {
 class CurrentScaleCommand : public ObjectScaleCommand {
  public:
   int execute() override {
-    OdString name;
-    lmutads::getVar(L"CANNOSCALE", name);
+    const OdString name = currentScaleName();
     beginUndoGroup();
     SelectionSet selection;
     const HostStatus status = selectObjects(selection);

@@ -70,12 +70,6 @@ class UsedScales {
   std::unordered_set<OdDbObjectId> visited_;
 };
 
-OdString currentScaleName() {
-  OdString name;
-  lmutads::getVar(L"CANNOSCALE", name);
-  return name;
-}
-
 template <class List>
 bool has(const List& names, const OdString& name) {
   return std::ranges::find(names, name) != names.end();
@@ -104,6 +98,12 @@ OdDbObjectIdArray idsOf(const ScaleList& scales) {
 }
 
 }  // namespace
+
+OdString currentScaleName() {
+  OdString name;
+  lmutads::getVar(L"CANNOSCALE", name);
+  return name;
+}
 
 std::vector<OdString> collectScalesInUse() {
   UsedScales used;

@@ -27,5 +27,6 @@ class DrawingScaleList {
   bool hidesReferenceScales_;
 };
 
-// CANNOSCALE, then the scales of annotative objects, then those of viewports; each once.
+OdString currentScaleName();  // CANNOSCALE
+// That, then the scales of annotative objects, then those of viewports; each once.
 std::vector<OdString> collectScalesInUse();

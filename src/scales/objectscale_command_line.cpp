@@ -1,5 +1,4 @@
 // -OBJECTSCALE: the annotation scales of objects at the command line.
-#include "core/variables.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "scales/drawing_scales.h"
@@ -30,12 +29,11 @@ class CKvSubObjectScaleCmd final : public ObjectScaleCommand {
   ScaleList listed_ = drawing_.scales;  // by "?"
   ObjectScales scales_;
   SelectionSet selection_;
-  OdString current_;
+  const OdString current_ = currentScaleName();
 };
 
 int CKvSubObjectScaleCmd::execute() {
   beginUndoGroup();
-  lmutads::getVar(L"CANNOSCALE", current_);
   HostStatus status = selectObjects(selection_);
   if (status == RTNORM && !selection_.isEmpty()) {
     const Highlighted highlighted(selection_);
@@ -78,7 +76,7 @@ void CKvSubObjectScaleCmd::addScales() {
       kvutPrintf(L"%s\n", formatText(cannotFind, name));
       continue;
     }
-    scales_.addNames.push_back(drawing_.scales[size_t(at)].name);
+    scales_.addNames = {drawing_.scales[size_t(at)].name};
     scales_.applyToSelection(selection_);
     kvutPrintf(L"%s\n", formatText(objectsUpdated, selection_.length(), name));
   }

@@ -127,38 +127,27 @@ ScaleList buildDefaultScales(DefaultUnits units) {
 
 // ---- Texts ----
 
-OdString& trimTrailingZeros(OdString& number) {
-  if (number.find(L'.') == number.npos) return number;
-  number.trimRight(L"0");
-  if (number.ends_with(L'.')) number.pop_back();
-  return number;
-}
-
-OdString formatScaleNumber(double value) {
-  const bool isScientific = value > 999999999999999.4 || (value >= 1e-6 && value <= 1e-5);
-  OdString text = isScientific ? kvdbRToS(value, kScientific, 0) : kvdbRToS(value, kDecimal, 16);
-  return isScientific ? text : trimTrailingZeros(text);
-}
-
 static constexpr int noTrailingZeros = 8;  // DIMZIN
 
+static OdString formatScaleNumber(double value) {
+  const bool isScientific = value > 999999999999999.4 || (value >= 1e-6 && value <= 1e-5);
+  return distanceText(value, {isScientific ? kScientific : kDecimal, isScientific ? 0 : 16, noTrailingZeros});
+}
+
 OdString formatScaleDescription(double paperUnits, double drawingUnits) {
-  const TemporaryVariable shortForm(L"DIMZIN", noTrailingZeros);
   return formatText(L"%s%s%s%s", formatScaleNumber(paperUnits), paperUnitsAre, formatScaleNumber(drawingUnits),
                     drawingUnitsAre);
 }
 
-OdString plainScaleNumber(double value) {
-  const TemporaryVariable shortForm(L"DIMZIN", noTrailingZeros);
-  return kvdbRToS(value, kDecimal, 14);
-}
+OdString plainScaleNumber(double value) { return distanceText(value, {kDecimal, 14, noTrailingZeros}); }
 
 // It ends at the column before its zeros are cut.
 static void appendNumberAtColumn(double value, int column, OdString& line) {
   OdString number = kvdbRToS(value);
   const int blanks = column - number.getLength() - line.getLength();
   if (blanks > 0) line.append(size_t(blanks), L' ');
-  line += trimTrailingZeros(number);
+  if (number.find(L'.') != number.npos) number.trimRight(L"0").trimRight(L".");
+  line += number;
 }
 
 void printScaleList(const ScaleList& scales) {

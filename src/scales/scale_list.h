@@ -32,8 +32,6 @@ ScaleList buildDefaultScales(DefaultUnits units);
 
 // ---- How they are told ----
 
-OdString& trimTrailingZeros(OdString& number);  // "1.500" → "1.5", "2.000" → "2"
-OdString formatScaleNumber(double value);
 // "1 paper units = 100 drawing units"
 OdString formatScaleDescription(double paperUnits, double drawingUnits);
 OdString plainScaleNumber(double value);  // as it is offered to be edited

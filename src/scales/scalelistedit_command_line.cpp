@@ -116,9 +116,7 @@ void CKvScaleListEditSubCmd::addScaleOption() {
     return list_.loadDrawingScales();
   }
   // The size of what is drawn at these two hangs on them.
-  OdString current;
-  lmutads::getVar(L"CANNOSCALE", current);
-  if (equalNoCase(scale.name, L"1:1") || equalNoCase(scale.name, current)) {
+  if (equalNoCase(scale.name, L"1:1") || equalNoCase(scale.name, currentScaleName())) {
     kvutPrintf(L"%s\n", formatText(exists, scale.name));
   } else {
     list_.redefineScaleByName(scale);

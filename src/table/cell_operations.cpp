@@ -8,7 +8,6 @@
 #include "editor/command_stack.h"
 #include "extract/wizard.h"
 #include "prompts/refusals.h"
-#include "services/desktop.h"
 #include "table/borders_dialog.h"
 #include "table/cell_requests.h"
 #include "table/save_cell_style.h"
@@ -91,9 +90,6 @@ constexpr Text aboutDetach{56754,
                            L"If you detach the data link from the table, the cells in the table and the external "
                            L"spreadsheet will no longer be "
                            L"associated, and the data in the cells will be static."};
-constexpr Text noFile{56235,
-                      L"Windows do not find the file '%s'. Please assure the file name is or not current, then execute "
-                      L"it again."};
 
 std::vector<LinkedRange> linksOf(OdDbObjectId id, const CellRange& range) {
   std::vector<LinkedRange> links = collectTableDataLinkRanges(*open<OdDbTable>(id));
@@ -140,8 +136,7 @@ bool openSource(OdDbObjectId id, const CellRange& range) {
   std::vector<DataLinkRecord> records = loadDataLinkRecords();
   const DataLinkRecord* const record = links.empty() ? nullptr : findDataLinkRecordById(records, links.front().link);
   if (!record) return false;
-  const OdString path = resolveDataLinkFilePath(*record);
-  if (!openAddress(path)) KvUiMessageBox(path.c_str(), formatText(noFile, path).c_str(), MB_ICONSTOP);
+  openLinkedFile(*record);
   return true;
 }
 

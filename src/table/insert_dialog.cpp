@@ -10,7 +10,6 @@
 #include "tablestyle/table_styles.h"
 #include "tablestyle/table_words.h"
 #include "tablestyle/tablestyle.h"
-#include "windows/choice_box.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
@@ -24,12 +23,6 @@ constexpr Text moreRows{27211, L"其他行(&R):"}, rowCount{27212, L"行数(&R):
 constexpr Text chooseLink{272413, L"Select a data link"}, noLinks{27206, L"找不到数据链接"};
 constexpr Text openManager{27207, L"Launch Data Link Manager ..."};
 constexpr Text cantRead{0, L"The data of link \"%s\" can't be read. Its file may have been moved, renamed or deleted."};
-constexpr Text largeTitle{272410, L"Table - Large Number of Cells"};
-constexpr Text askLarge{272411, L"This table will contain more than 2000 cells. Do you want to create it anyway?"};
-constexpr Text aboutLarge{
-    272412,
-    L"Large tables consume system resource quickly, which can reduce performace. You might want to "
-    L"consider creating several smaller ones instread."};
 
 enum Control {
   kStyle = 3055,
@@ -280,11 +273,7 @@ void CKvTableCmdDlg::OnOK() {
   }
   const bool inWindow = byWindow_ && !hasStart_;
   const bool countsAreGiven = !inWindow || (!columnsFollow_ && !rowsFollow_);
-  if (countsAreGiven && isLarge(table_.rows, table_.columns)) {
-    CKvUiTaskDialog question(largeTitle, askLarge, aboutLarge,
-                             CKvUiTaskDialog::kYesButton | CKvUiTaskDialog::kNoButton);
-    if (question.DoModal() != IDYES) return;
-  }
+  if (countsAreGiven && isLarge(table_.rows, table_.columns) && !confirmLargeTable()) return;
   table_.sizing = inWindow ? columnsFollow_ * NewTable::kColumnsFollow + rowsFollow_ * NewTable::kRowsFollow : 0;
   settings().setInteger(L"Preview", IsDlgButtonChecked(kPreview));
   if (hasStart_) {

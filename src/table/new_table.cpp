@@ -6,22 +6,11 @@
 #include "app/new_entity.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
+#include "datalink/linked_table.h"
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "table/cell_editing.h"
-
-namespace {
-
-void putAt(OdDbTable& table, const OdGePoint3d& place) {
-  const OdGeVector3d normal = ucsNormalVector();
-  table.setNormal(normal);
-  table.setPosition(place);
-  const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), normal);
-  table.setRotation(std::atan2(along.y, along.x));
-}
-
-}  // namespace
 
 std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId styleId, int leftOut) {
   auto style = open<OdDbTableStyle>(styleId);
@@ -56,7 +45,7 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
     table->setTableStyle(style);
     if (rows > 0) table->insertRows(table->numRows(), rows, table->numRows() - 1);
     if (columns > 0) table->insertColumns(table->numColumns(), columns, table->numColumns() - 1);
-    putAt(*table, place);
+    placeNewTable(*table, place);
     return table;
   }
   auto currentStyle = open<OdDbTableStyle>(style);
@@ -98,7 +87,7 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
     if (heightsOf.format(kindAt(row)).mergesRow) table->mergeCells(row, 0, row, columnCount - 1);
     if (kindAt(row) != table->cellStyle(row, -1)) table->setCellStyle(row, -1, kindAt(row));
   }
-  putAt(*table, topLeft);
+  placeNewTable(*table, topLeft);
   return table;
 }
 

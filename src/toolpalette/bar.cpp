@@ -65,12 +65,6 @@ enum {
   kMostListed = 100
 };
 
-OdString captionOf(const YbTcObject& object) {  // in a menu
-  OdString name = object.name();
-  name.replace(L"&", L"&&");
-  return name;
-}
-
 OdString& currentToolId() {  // of the tool that was clicked last
   static OdString id;
   return id;
@@ -236,11 +230,12 @@ void CXToolPaletteBar::addGroups(CMenu& menu, const YbTcCatalog& in) {
   for (YbTcCatalog* group : in.itemsOf<YbTcCatalog>()) {
     if (!group->itemsOf<YbTcPalette>().empty() && groups_.size() < kMostListed) {
       const int id = kFirstGroup + int(groups_.size());
-      menu.AppendMenu(id, captionOf(*group));
+      menu.AppendMenu(id, withDoubledAmpersands(group->name()));
       menu.CheckMenuItem(id, group == getScheme().activeCatalog());
       groups_.push_back(group);
     }
-    if (!group->itemsOf<YbTcCatalog>().empty()) addGroups(menu.AppendSubMenu(captionOf(*group)), *group);
+    if (!group->itemsOf<YbTcCatalog>().empty())
+      addGroups(menu.AppendSubMenu(withDoubledAmpersands(group->name())), *group);
   }
 }
 
@@ -261,7 +256,7 @@ void CXToolPaletteBar::openTabsMenu(CXToolTabCtrl::MenuKind kind, int tab, CPoin
     const int first = tabs().firstShown(), end = first + tabs().countShown();
     for (int i = 0; i < std::min(int(palettes().size()), int(kMostListed)); ++i) {
       if (i && (i == first || i == end)) menu.AppendSeparator();
-      menu.AppendMenu(kFirstTab + i, captionOf(*palettes()[size_t(i)]));
+      menu.AppendMenu(kFirstTab + i, withDoubledAmpersands(palettes()[size_t(i)]->name()));
     }
   } else {
     menu.AppendMenu(kClose, closeWindow);

@@ -6,9 +6,7 @@ namespace {
 
 void writeGroup(XmlElement& element, const YbTcCatalog& group) {
   XmlElement& made = element.add(L"ToolPaletteGroup");
-  OdString name = group.name();
-  name.replace(L"&", L"&&");
-  addValue(made, L"Name", name);
+  addValue(made, L"Name", withDoubledAmpersands(group.name()));
   if (!group.itemCount()) return;
   addValue(made, L"ActivePaletteIndex", std::max(group.indexOf(group.activeChild()), 0));
   XmlElement& contents = made.add(L"Contents");
@@ -30,9 +28,8 @@ void readGroup(const XmlElement& element, YbTcCatalog& into) {
   }
   OdString name;
   if (element.name != L"ToolPaletteGroup" || !ElementReader(element).read(L"Name", name) || name.empty()) return;
-  name.replace(L"&&", L"&");
   auto made = std::make_unique<YbTcCatalog>(scheme);
-  made->setName(name);
+  made->setName(withSingleAmpersands(name));
   auto* group = static_cast<YbTcCatalog*>(into.insertItem(-1, std::move(made)));
   if (const XmlElement* contents = ElementReader(element).next(L"Contents"))
     for (const XmlElement& child : contents->children) readGroup(child, *group);

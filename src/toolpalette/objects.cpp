@@ -5,15 +5,10 @@
 #include "core/guid.h"
 #include "toolpalette/scheme.h"
 
-namespace {
+static constexpr size_t deepestNesting = 50;  // of elements in a file
 
-// Files have each "&" of a name doubled.
-OdString doubled(OdString name) { return name.replace(L"&", L"&&"), name; }
-OdString single(OdString name) { return name.replace(L"&&", L"&"), name; }
-
-constexpr size_t deepestNesting = 50;  // of elements in a file
-
-}  // namespace
+OdString withDoubledAmpersands(OdString name) { return name.replace(L"&", L"&&"), name; }
+OdString withSingleAmpersands(OdString name) { return name.replace(L"&&", L"&"), name; }
 
 OdString newObjectId() {
   const OdString id = newGuid();
@@ -85,7 +80,7 @@ std::unique_ptr<YbTcObject> YbTcObject::clone(const YbTcObject& source, YbTcSche
 
 void YbTcObject::writeXml(XmlElement& element) const {
   addValue(element, L"ID", id_);
-  addValue(element, L"Name", doubled(name_));
+  addValue(element, L"Name", withDoubledAmpersands(name_));
   addValue(element, L"Description", description_);
 }
 
@@ -94,7 +89,7 @@ bool YbTcObject::readXml(ElementReader& element) {
   if (!element.read(L"ID", id) || !element.read(L"Name", name_) || !element.read(L"Description", description_))
     return false;
   if (!id.empty()) id_ = id.upper();
-  name_ = single(name_);
+  name_ = withSingleAmpersands(name_);
   return true;
 }
 

@@ -23,6 +23,9 @@ class ElementReader {
 void addValue(XmlElement& element, const wchar_t* name, const OdString& value);
 void addValue(XmlElement& element, const wchar_t* name, int value);
 void addValue(XmlElement& element, const wchar_t* name, double value);
+// Names in files and in menus have each "&" doubled.
+OdString withDoubledAmpersands(OdString name);
+OdString withSingleAmpersands(OdString name);
 OdString newObjectId();  // "90C4E7B9-ECD3-4CCE-8FCA-55CDDF3BA802"
 
 class YbTcObject {

@@ -27,7 +27,7 @@ ANNOUNCE_COMMAND(CKvPdfAttachCmd);
 
 class CKvDwfattachCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"DwfattachCmd"; }
-  int execute() override { return lastReferencePathType = -1, attach(AttachKind::kDwf); }
+  int execute() override { return attach(AttachKind::kDwf); }
 };
 ANNOUNCE_COMMAND(CKvDwfattachCmd);
 

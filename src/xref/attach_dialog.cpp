@@ -234,7 +234,7 @@ void CKvXAttachDlg::showSavedPath() {
   const CComboBox& types = item<CComboBox>(kPathTypes);
   const OdString found = GetDlgItemText(kFoundIn);
   OdString saved = storedReferencePath(found, types.GetCurSel());
-  if (saved.empty()) types.SetCurSel(kFullPath), saved = found;
+  if (saved.empty()) types.SetCurSel(kWholePath), saved = found;
   SetDlgItemText(kSavedPath, saved);
 }
 
@@ -286,7 +286,7 @@ void CKvXAttachDlg::browse() {
 void CKvXAttachDlg::OnOK() {
   if (!UpdateData(true)) return;
   if (isUniform_) scale_ = OdGeScale3d(scale_.sx);
-  pathType_ = lastReferencePathType = item<CComboBox>(kPathTypes).GetCurSel();
+  pathType_ = item<CComboBox>(kPathTypes).GetCurSel();
   const std::vector<Source> chosen = isMultiple() ? files_ : std::vector<Source>{selected()};
   for (const Source& source : chosen) {
     XAttachRequest request;

@@ -26,7 +26,6 @@ class CKvXAttachDlg final : public CKvUiDialog {
 
   void recallSettings();
   void keepSettings(int pathType);
-  void showStart();
   void fillNames();
   void showSource();
   void showSavedPath();

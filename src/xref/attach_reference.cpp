@@ -2,7 +2,6 @@
 
 #include "block/insertion.h"
 #include "core/path.h"
-#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/transactions.h"
@@ -118,7 +117,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
       return RTNORM;
     }
   }
-  if (isNew && request.pathType != kFullPath) {
+  if (isNew && request.pathType != kWholePath) {
     const OdString stored = storedReferencePath(request.path, request.pathType);
     if (!stored.empty()) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(stored);
   }
@@ -133,15 +132,11 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
 }
 
 OdString storedReferencePath(const OdString& path, int pathType) {
-  if (pathType == kFullPath) return path;
-  if (pathType == kNoPath) return fileName(path);
-  if (pathType != kRelativePath) return {};
-  const OdString drawing = curDatabase()->getFilename();
-  const auto refuse = [](const Text& why) { return KvUiMessageBox(L"", why, MB_ICONEXCLAMATION), OdString(); };
-  if (!shortVariable(L"DWGTITLED")) return refuse(needsSaving);
-  const OdString folder = folderOf(absolutePath(drawing));
-  const OdString relative = relativePath(folder, joinPath(folder, path));
-  return relative.empty() ? refuse(noRelativePath) : relative;
+  const OdString stored = pathInForm(path, pathType);
+  if (stored.empty() && pathType == kFromDrawing) {
+    KvUiMessageBox(L"", isDrawingNamed() ? noRelativePath : needsSaving, MB_ICONEXCLAMATION);
+  }
+  return stored;
 }
 
 std::vector<ReferenceBlock> listExternalReferenceBlocks(const OdDbDatabase* drawing) {

@@ -1,17 +1,15 @@
 // A drawing becomes a reference of the current one, and gets its place there.
 #pragma once
-#include "core/text.h"
+#include "controls/attach_dialog.h"
 #include "database/id.h"
 #include "geometry/matrix.h"
 #include "geometry/point.h"
 
 class OdDbDatabase;
 
-enum ReferencePathType : int { kFullPath = 0, kRelativePath = 1, kNoPath = 2 };
-
 struct XAttachRequest {
-  OdString name, path;  // of the block, of the file
-  int pathType = kFullPath;
+  OdString name, path;        // of the block, of the file
+  int pathType = kWholePath;  // a PathForm
   bool overlay = false;
   bool pointGiven = true, scaleGiven = true, rotationGiven = true;  // the user is asked for the others
   OdGePoint3d point{};                                              // UCS

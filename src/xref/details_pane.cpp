@@ -227,12 +227,12 @@ void CXrefInfoPanelDlg::changePath(const OdString& typed) {
 
 void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   if (isSamePath(folder, folderOf(curDatabase()->getFilename()))) return;
-  std::vector<std::pair<const XrefTreeNode*, OdString>> missing;
-  for (const XrefTreeNode* node : allReferences(palette_.root())) {
-    if (node->status == kNotFound && !node->isNested)
-      missing.emplace_back(node, joinPath(folder, fileName(node->savedPath)));
-  }
-  if (missing.empty()) return;
+  const auto missing = [&] {
+    std::vector<XrefTreeNode*> nodes = allReferences(palette_.root());
+    std::erase_if(nodes, [](const XrefTreeNode* node) { return node->status != kNotFound || node->isNested; });
+    return nodes;
+  };
+  if (missing().empty()) return;
   CKvMessageDlg question;
   question.setTitle(OdString(applyTitle));
   question.addParagraph(OdString(applyToOthers), true);
@@ -240,7 +240,9 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
   if (question.DoModal() != IDOK) return;
   palette_.change([&] {
-    for (const auto& [node, path] : missing) changeReferencePath(*node, path);
+    for (const XrefTreeNode* node : missing()) {
+      changeReferencePath(*node, joinPath(folder, fileName(node->savedPath)));
+    }
   });
 }
 
@@ -255,7 +257,7 @@ void CXrefInfoPanelDlg::showPicture() {
     shown = thumbnailOf(selected.front()->foundPath, room.cx, room.cy);
     if (!shown) shown = previewOf(selected.front()->objectId, room.cx, room.cy);
   } else if (selected.size() == 1 && selected.front()->isDefinition() && !selected.front()->isNested) {
-    const OdDbObjectIdArray instances = instancesOf(selected.front()->objectId);
+    const OdDbObjectIdArray& instances = selected.front()->instances;
     if (!instances.isEmpty()) shown = previewOf(OdDbObjectIdArray{instances.first()}, room.cx, room.cy);
   }
   picture.SetBitmap(shown);

@@ -1,9 +1,8 @@
 #include "xref/file_list_pane.h"
 
-#include "controls/message_dialog.h"
+#include "controls/attach_dialog.h"
 #include "core/path.h"
 #include "core/variables.h"
-#include "database/database.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -16,7 +15,6 @@
 #include "windows/resources.h"
 #include "windows/window.h"
 #include "xref/attach_reference.h"
-#include "xref/pending_attach.h"
 #include "xref/reference_changes.h"
 #include "xref/references_palette.h"
 
@@ -433,16 +431,14 @@ void CXrefPanelDlg::bind() {
 
 // In a drawing without a file relative paths wait until it has one.
 void CXrefPanelDlg::applyPathType(int command) {
-  const OdString drawing = curDatabase()->getFilename();
-  lastReferencePathType = command - kFullPathType;
+  const int form = command - kFullPathType;
+  const bool waits = form == kFromDrawing && !isDrawingNamed();
   palette_.change([&] {
     for (const XrefTreeNode* node : palette_.selected()) {
       if (node->isNested || node->foundPath.empty()) continue;
       palette_.waitingForRelativePaths.erase(node->objectId);
-      OdString path = node->foundPath;
-      if (command == kNoPathType) path = fileName(path);
-      if (command == kRelativePathType && drawing.empty()) palette_.waitingForRelativePaths.insert(node->objectId);
-      if (command == kRelativePathType && !drawing.empty()) path = relativePath(folderOf(drawing), path);
+      if (waits) palette_.waitingForRelativePaths.insert(node->objectId);
+      const OdString path = pathInForm(node->foundPath, waits ? kWholePath : form);
       if (!path.empty()) setReferencePath(*node, path);
     }
   });

@@ -2,7 +2,6 @@
 
 bool pendingAttachPathSet = false, pendingAttachDialog = false;
 OdString pendingAttachPath, pendingAttachName;
-int lastReferencePathType = -1;
 
 void clearPendingAttach() {
   pendingAttachPathSet = pendingAttachDialog = false;

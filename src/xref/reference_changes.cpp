@@ -27,8 +27,8 @@ constexpr Text lockedUnderlays{520051, L"\n无法拆离以下 %s 文件，因为
 constexpr Text title{22958, L"外部参照"}, ok{26057, L"确定"}, noSheetTitle{520055, L"找不到 DWF 图纸"};
 constexpr Text noSheet{520054, L"选定的 DWF 文件不包含图纸\n“%s”。"}, notChanged{520053, L"修改特性时出错。"};
 
-void redrawInstances(OdDbObjectId definition) {
-  for (OdDbObjectId id : instancesOf(definition)) kvdbEntUpd(id);
+void redrawInstances(const XrefTreeNode& reference) {
+  for (OdDbObjectId id : reference.instances) kvdbEntUpd(id);
 }
 
 OdResult load(OdDbObjectId id) {
@@ -64,7 +64,9 @@ OdResult tryFile(const XrefTreeNode& reference, const OdString& path) {
   return eKeyNotFound;
 }
 
-OdResult setPath(const XrefTreeNode& reference, const OdString& path) {
+}  // namespace
+
+OdResult storeReferencePath(const XrefTreeNode& reference, const OdString& path) {
   if (auto block = open<OdDbBlockTableRecord>(reference.objectId, OdDb::kForWrite)) {
     return block->setPathName(path), eOk;
   }
@@ -75,15 +77,13 @@ OdResult setPath(const XrefTreeNode& reference, const OdString& path) {
   return underlay ? underlay->setSourceFileName(path) : underlay.status();
 }
 
-}  // namespace
-
 OdResult reloadReference(const XrefTreeNode& reference, bool quiet) {
   if (reference.kind == kHostDrawing) return eInvalidInput;
   if (reference.kind == kDrawing) return kvedXrefReload(reference.name, quiet);
   const bool isImage = reference.kind == kRasterImage;
-  const bool isKept = isImage && reference.status == kLoaded && isReferencedOnLockedLayer(reference.objectId);
+  const bool isKept = isImage && reference.status == kLoaded && isReferencedOnLockedLayer(reference);
   const OdResult result = isKept ? eOnLockedLayer : load(reference.objectId);
-  redrawInstances(reference.objectId);
+  redrawInstances(reference);
   if (quiet) return result;
   kvutPrintf(isImage ? reloadingImage : reloadingUnderlay, reference.fullName, reference.foundPath);
   kvutPrintf(result ? notReloaded : isReloaded, reference.fullName);
@@ -95,10 +95,10 @@ OdResult unloadReference(const XrefTreeNode& reference) {
     if (reference.status == kUnloaded) return kvutPrintf(noneUnloaded), eNotApplicable;
     return kvedXrefUnload(reference.name);
   }
-  if (reference.kind == kRasterImage && isReferencedOnLockedLayer(reference.objectId)) return eOnLockedLayer;
+  if (reference.kind == kRasterImage && isReferencedOnLockedLayer(reference)) return eOnLockedLayer;
   if (auto image = open<OdDbRasterImageDef>(reference.objectId, OdDb::kForWrite)) image->unload(true);
   if (auto underlay = open<OdDbUnderlayDefinition>(reference.objectId, OdDb::kForWrite)) underlay->unload();
-  redrawInstances(reference.objectId);
+  redrawInstances(reference);
   return eOk;
 }
 
@@ -107,7 +107,7 @@ std::vector<XrefTreeNode*> filterDetachableReferences(const std::vector<XrefTree
   std::map<int, OdString> refused;
   for (XrefTreeNode* reference : references) {
     if (!reference->objectId) continue;
-    if (reference->isDefinition() && isReferencedOnLockedLayer(reference->objectId)) {
+    if (reference->isDefinition() && isReferencedOnLockedLayer(*reference)) {
       refused[reference->kind] += formatText(L" %s\n", reference->fullName);
     } else {
       detachable.push_back(reference);
@@ -123,9 +123,8 @@ std::vector<XrefTreeNode*> filterDetachableReferences(const std::vector<XrefTree
 OdResult detachReference(const XrefTreeNode& reference) {
   if (reference.kind == kDrawing) return kvedXrefDetach(reference.name);
   if (reference.isNested) return eNotAllowedForThisEntry;
-  const OdDbObjectIdArray instances = instancesOf(reference.objectId);
-  if (isReferencedOnLockedLayer(reference.objectId)) return eOnLockedLayer;
-  for (OdDbObjectId id : instances) {
+  if (isReferencedOnLockedLayer(reference)) return eOnLockedLayer;
+  for (OdDbObjectId id : reference.instances) {
     if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
   }
   auto definition = open<OdDbObject>(reference.objectId, OdDb::kForWrite);
@@ -139,7 +138,7 @@ OdResult bindReference(const XrefTreeNode& reference, bool insert) {
 }
 
 OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path) {
-  const OdResult result = setPath(reference, path);
+  const OdResult result = storeReferencePath(reference, path);
   return result ? result : reloadReference(reference, true);
 }
 

@@ -69,27 +69,27 @@ void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
   node.typeText = node.isOverlay ? overlay : attachment;
   node.savedPath = block->pathName();
   node.foundPath = findReferenceFile(from.btrId);
+  node.instances = block->getBlockReferenceIds();
   int status = from.xrefStatus;
-  if (status == OdDb::kXrfUnloaded && block->getBlockReferenceIds().isEmpty()) status = kUnreferenced;
+  if (status == OdDb::kXrfUnloaded && node.instances.isEmpty()) status = kUnreferenced;
   if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // it is there
   setStatus(node, ReferenceStatus(status));
   if (isOutdated(from.btrId)) node.needsReloading = true, node.statusText = needsReloading;
   if (status != kUnloaded) readFileInfo(node);
 }
 
-void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition, bool hasInstances) {
+void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition) {
   node.kind = kRasterImage;
   node.savedPath = definition.sourceFileName();
   node.foundPath = definition.foundFile();
-  const bool isReadable = definition.colorDepth() > 0;
-  setStatus(node, !hasInstances            ? kUnreferenced
+  node.colorDepth = definition.colorDepth();
+  setStatus(node, node.instances.isEmpty() ? kUnreferenced
                   : node.foundPath.empty() ? kNotFound
-                  : !isReadable            ? kUnreadable
+                  : node.colorDepth <= 0   ? kUnreadable
                   : definition.isLoaded()  ? kLoaded
                                            : kUnloaded);
   if (node.status != kUnloaded) readFileInfo(node);
   node.typeText = definition.fileType();
-  node.colorDepth = definition.colorDepth();
   node.colorSystemText = node.colorDepth == 1 ? OdString(bitonal) : node.colorDepth <= 8 ? OdString(palette) : L"RGB";
   const OdGePoint2d size = definition.size(), pixel = definition.resolutionMMPerPixel();
   node.pixelWidth = int(size.x), node.pixelHeight = int(size.y);
@@ -103,7 +103,7 @@ void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition, bool ha
   node.defaultHeight = hasSize ? size.y * pixel.y / millimetersPerUnit : size.x > 0 ? size.y / size.x : 0;
 }
 
-void fillUnderlay(XrefTreeNode& node, const OdDbUnderlayDefinition& definition, bool hasInstances) {
+void fillUnderlay(XrefTreeNode& node, const OdDbUnderlayDefinition& definition) {
   const bool isPdf = castTo<OdDbPdfDefinition>(&definition), isDwf = castTo<OdDbDwfDefinition>(&definition);
   node.kind = isPdf ? kPdf : isDwf ? kDwf : kDgn;
   node.savedPath = definition.sourceFileName();
@@ -112,7 +112,7 @@ void fillUnderlay(XrefTreeNode& node, const OdDbUnderlayDefinition& definition, 
                   : !isDwf                                               ? L"DGN"
                   : equalNoCase(fileExtension(node.savedPath), L".dwfx") ? L"DWFX"
                                                                          : L"DWF";
-  setStatus(node, !hasInstances            ? kUnreferenced
+  setStatus(node, node.instances.isEmpty() ? kUnreferenced
                   : node.foundPath.empty() ? kNotFound
                   : definition.isLoaded()  ? kLoaded
                                            : kUnloaded);
@@ -166,8 +166,9 @@ class TreeBuilder {
         node.objectId = id;
         node.name = name;
         node.fullName = parent.kind == kHostDrawing ? name : OdString(parent.fullName + L"|" + name);
-        if (image) fillImage(node, *image, instances.contains(id));
-        if (underlay) fillUnderlay(node, *underlay, instances.contains(id));
+        node.instances = instances[id];
+        if (image) fillImage(node, *image);
+        if (underlay) fillUnderlay(node, *underlay);
       }
     }
   }
@@ -198,11 +199,6 @@ std::vector<XrefTreeNode*> allReferences(XrefTreeNode* root) {
   return all;
 }
 
-OdDbObjectIdArray instancesOf(OdDbObjectId reference) {
-  if (const auto block = open<OdDbBlockTableRecord>(reference)) return block->getBlockReferenceIds();
-  return reference ? definedInstances(*reference.database())[reference] : OdDbObjectIdArray();
-}
-
-bool isReferencedOnLockedLayer(OdDbObjectId reference) {
-  return std::ranges::any_of(instancesOf(reference), lmutads::isObjLocked);
+bool isReferencedOnLockedLayer(const XrefTreeNode& reference) {
+  return std::ranges::any_of(reference.instances, lmutads::isObjLocked);
 }

@@ -29,6 +29,7 @@ struct XrefTreeNode {
   bool isOverlay = false, isMultiplyReferenced = false;
   bool isNested = false;        // not of the drawing itself
   bool needsReloading = false;  // its file was written since
+  OdDbObjectIdArray instances;  // references of the block, or images and pages of the definition
   uint64_t fileSize = 0;
   OdString fileSizeText, fileDateText;
 
@@ -52,6 +53,4 @@ std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing);
 // Each entry before those below it, the ones of a level side by side.
 std::vector<XrefTreeNode*> allReferences(XrefTreeNode* root);
 
-// What shows a reference in the drawing: the block's references, or the images and pages of a definition.
-OdDbObjectIdArray instancesOf(OdDbObjectId reference);
-bool isReferencedOnLockedLayer(OdDbObjectId reference);
+bool isReferencedOnLockedLayer(const XrefTreeNode& reference);

@@ -6,7 +6,6 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/external_references.h"
 #include "database/reactors.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -73,15 +72,18 @@ class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerRe
                   [&](OdDbObjectId id) { return id.database() == document->database(); });
   }
   void saveComplete(OdDbDatabase* drawing, const OdString& file) override {
-    int changed = 0;
-    std::erase_if(palette_.waitingForRelativePaths, [&](OdDbObjectId id) {
-      if (id.database() != drawing) return false;
-      const OdString found = findReferenceFile(id), path = relativePath(folderOf(file), found);
-      auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-      if (block && !found.empty() && !path.empty()) block->setPathName(path), ++changed;
-      return true;
-    });
     palette_.isStale_ = true;
+    std::set<OdDbObjectId>& waiting = palette_.waitingForRelativePaths;
+    const auto isOfDrawing = [&](OdDbObjectId id) { return id.database() == drawing; };
+    if (std::ranges::none_of(waiting, isOfDrawing)) return;
+    int changed = 0;
+    const std::unique_ptr<XrefTreeNode> tree = referenceTree(*drawing);
+    for (const XrefTreeNode* node : allReferences(tree.get())) {
+      if (!waiting.erase(node->objectId) || node->foundPath.empty()) continue;
+      const OdString path = relativePath(folderOf(file), node->foundPath);
+      if (!path.empty() && !storeReferencePath(*node, path)) ++changed;
+    }
+    std::erase_if(waiting, isOfDrawing);
     if (!changed) return;
     const auto version = OdDb::DwgVersion(drawing->originalFileVersion());  // the file has to have them too
     equalNoCase(fileExtension(file), L".dxf") ? drawing->dxfOut(file, 16, version, false)
@@ -223,6 +225,7 @@ void CKvXRefControlPanel::refreshOrReload() { reloadsAll_ ? reloadAll() : refres
 // ---- What it shows ----
 
 void CKvXRefControlPanel::refresh() {
+  if (isChanging_) return;  // the change works on what is shown; it ends with a refresh
   isStale_ = false;
   OdDbObjectIdArray ids;
   for (const XrefTreeNode* node : selected_) ids.push_back(node->objectId);
@@ -242,7 +245,7 @@ void CKvXRefControlPanel::selectionChanged(std::vector<XrefTreeNode*> selected) 
     const SelectionSet picked = kvedSSGetFirst();
     for (const XrefTreeNode* node : selected_) {
       if (node->isDefinition() && node->isNested) continue;
-      for (OdDbObjectId id : instancesOf(node->objectId)) {
+      for (OdDbObjectId id : node->instances) {
         if (!picked.contains(id)) instances.push_back(id);
       }
     }
@@ -336,7 +339,9 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
   if (lock.lockStatus()) return;
   highlighted_.reset();
   kvedSendModelessOperationStart(L"xref");
+  isChanging_ = true;
   work();
+  isChanging_ = false;
   kvedSendModelessOperationEnded(L"xref");
   kvedPostRegen(kRegenEverything);
   kvedPostCommandPrompt();

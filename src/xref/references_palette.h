@@ -90,7 +90,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   CXrefPanelDlg list_{*this};
   CXrefInfoPanelDlg details_{*this};
   ReferenceKind attachMode_ = kDrawing;
-  bool reloadsAll_ = false, isStale_ = true, pickChanged_ = false;
+  bool reloadsAll_ = false, isStale_ = true, isChanging_ = false, pickChanged_ = false;
 
   std::unique_ptr<XrefTreeNode> root_;
   std::vector<XrefTreeNode*> selected_;

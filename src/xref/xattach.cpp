@@ -49,7 +49,6 @@ class CKvXAttachCmd final : public RxCommand {
 };
 
 int CKvXAttachCmd::execute() {
-  lastReferencePathType = -1;
   const bool isPathGiven = pendingAttachPathSet, usesDialog = pendingAttachDialog;
   if (isPathGiven) {
     const HostStatus status = attachDwgReferenceFile(pendingAttachPath);

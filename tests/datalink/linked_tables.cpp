@@ -68,6 +68,21 @@ TEST_F(LinkedTables, FollowTheirWorkbook) {
   EXPECT_EQ(cells(), "Name;Bolt;own;");
 }
 
+// The one that is filled first pushes the other aside.
+TEST_F(LinkedTables, FindLinksThatMoveMeanwhile) {
+  {
+    auto shown = open<OdDbTable>(table, OdDb::kForWrite);
+    shown->insertRows(0, 1, 0), shown->insertColumns(2, 2, 1);
+    std::vector<DataLinkRecord> links = loadDataLinkRecords();
+    refreshDataLinkRecord(links.at(0));
+    ASSERT_TRUE(updateTableRange(links.at(0), *shown, {0, 2, 0, 2}));
+  }
+  EXPECT_EQ(cells(), ",,Name,Price;Name,Price,Bolt,12.5;Bolt,12.5,Nut,3;Nut,3,,;");
+  fill({{L"Name", L"Price", L"Since"}, {L"Bolt", L"13"}, {L"Nut", L"3"}});
+  updateAll();
+  EXPECT_EQ(cells(), ",,,Name,Price,Since;Name,Price,Since,Bolt,13,;Bolt,13,,Nut,3,;Nut,3,,,,;");
+}
+
 TEST_F(LinkedTables, WriteWhatWasChanged) {
   {
     auto shown = open<OdDbTable>(table, OdDb::kForWrite);

@@ -189,10 +189,6 @@ void DrawingWriter::classes() {
   };
   std::map<OdString, Use> used;
   const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
-  bool hasReferences = false;
-  for (OdDbObjectId id : database_.getBlockTable()->newIterator()) {
-    hasReferences |= open<OdDbBlockTableRecord>(id)->isFromExternalReference();
-  }
   for (OdDbObjectId id : database_.objectIds()) {
     const OdRxClass* type = id.objectClass();
     const auto object = type->dxfName().starts_with(L"ACAD_PROXY_") ? open<OdDbObject>(id) : Opened<OdDbObject>();
