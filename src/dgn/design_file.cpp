@@ -44,7 +44,7 @@ double DesignFile::doubleAt(const DgnElement& element, size_t offset) const {
   for (size_t i = 0; i < 4; ++i) bits = bits << 16 | uint16_t(shortAt(element, offset + 2 * i));
   const int exponent = int(bits >> 55 & 255);
   if (!exponent) return 0;
-  const double fraction = double(bits & ((uint64_t(1) << 55) - 1) | uint64_t(1) << 55);
+  const double fraction = double((bits & ((uint64_t(1) << 55) - 1)) | uint64_t(1) << 55);
   return std::ldexp(fraction, exponent - 128 - 56) * (bits >> 63 ? -1 : 1);
 }
 
