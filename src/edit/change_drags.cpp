@@ -16,6 +16,7 @@
 #include "entities/plane_image.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
+#include "tables/table.h"
 #include "windows/resources.h"
 
 namespace {
@@ -97,7 +98,8 @@ HostStatus changeCircle(OdDbCircle& circle, const OdGePoint3d* changePoint) {
 }
 
 HostStatus changeBlock(OdDbBlockReference& reference, const OdGePoint3d* changePoint) {
-  const auto moveTo = [place = reference.position()](OdDbBlockReference& shown, const OdGePoint3d& point) {
+  const OdGePoint3d place = reference.position();
+  const auto moveTo = [&place](OdDbBlockReference& shown, const OdGePoint3d& point) {
     shown.transformBy(OdGeMatrix3d::translation(atHeightOf(place, point) - shown.position()));
   };
   if (changePoint) {
@@ -110,10 +112,12 @@ HostStatus changeBlock(OdDbBlockReference& reference, const OdGePoint3d* changeP
   }
   ValueDrag drag(reference, ValueDrag::kAngle, formatText(askBlockAngle, angleText(reference.rotation(), reference)));
   drag.from(reference.position());
-  return drag.applyTo<OdDbBlockReference>(reference, [](OdDbBlockReference& shown, ValueDrag& at) {
+  const HostStatus status = drag.applyTo<OdDbBlockReference>(reference, [](OdDbBlockReference& shown, ValueDrag& at) {
     const double turn = ucsAngle(shown) + at.angle() - shown.rotation();
     shown.transformBy(OdGeMatrix3d::rotation(turn, shown.normal(), shown.position()));
   });
+  if (status == RTCAN) moveTo(reference, place);
+  return status;
 }
 
 // ---- Texts ----
@@ -239,6 +243,7 @@ HostStatus changeText(OdDbText& text, const OdGePoint3d* changePoint) {
 }  // namespace
 
 bool isChangedByQuestions(const OdDbEntity& entity) {
+  if (castTo<OdDbTable>(&entity)) return false;
   return castTo<OdDbCircle>(&entity) || castTo<OdDbText>(&entity) || castTo<OdDbBlockReference>(&entity);
 }
 

@@ -108,12 +108,12 @@ HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& 
 OdDbObjectIdArray markWithPoints(const OdDbCurve& curve, const OdArray<double>& distances) {
   const OdGeVector3d normal = normalOfMarks(curve);
   // The mark stands along the X axis of the UCS.
-  const double rotation = normal == ucsNormalVector() ? OdaPI2 - ecsAngle(ucsXDir(), normal) : 0;
+  const double rotation = normal == ucsNormalVector() ? Oda2PI - ecsAngle(ucsXDir(), normal) : 0;
   OdDbObjectIdArray ids;
   for (const OdGePoint3d& place : placesOn(curve, distances)) {
     auto point = newEntity<OdDbPoint>(place);
     point->setNormal(normal);
-    point->setEcsRotation(rotation < OdaPI2 ? rotation : 0);
+    point->setEcsRotation(rotation < Oda2PI ? rotation : 0);
     if (OdDbObjectId id = lmutads::postToDb(std::move(point))) ids.append(id);
   }
   return ids;

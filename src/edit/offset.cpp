@@ -168,11 +168,7 @@ bool tarnOffsetCmd::canOffset(OdDbObjectId id) const {
     }
     return false;
   }
-  OdDbCurveArray trial;
-  if (planarity == OdDb::kLinear && (curve->getOffsetCurves(1, trial) != eOk || trial.isEmpty())) {
-    return kvutPrintf(cannotInThisView), false;
-  }
-  return true;
+  return findOffsetPlane(*curve, lmutads::getCurViewDirection(), plane) || (kvutPrintf(cannotInThisView), false);
 }
 
 tarnOffsetCmd::Outcome tarnOffsetCmd::offsetOnce(const OdDbCurve& curve) {
@@ -229,6 +225,12 @@ tarnOffsetCmd::Outcome tarnOffsetCmd::offsetMultiple(const OdDbCurve& curve) {
 
 // ---- Copies ----
 
+static bool makeOffset(const OdDbCurve& curve, double distance, OdDbCurveArray& curves) {
+  OdGePlane plane;
+  return findOffsetPlane(curve, lmutads::getCurViewDirection(), plane) &&
+         curve.getOffsetCurvesInPlane(plane.normal(), distance, curves) == eOk && !curves.isEmpty();
+}
+
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OffsetSide side;
   if (!findOffsetSide(curve, picked, lmutads::getCurViewDirection(), side)) return kvutPrintf(cannotOffset), false;
@@ -241,17 +243,14 @@ bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& pick
     distance *= ++copies;
   }
   OdDbCurveArray curves;
-  if (curve.getOffsetCurves(side.isRight ? distance : -distance, curves) != eOk || curves.isEmpty()) {
-    return kvutPrintf(cannotOffset), false;
-  }
+  if (!makeOffset(curve, side.isRight ? distance : -distance, curves)) return kvutPrintf(cannotOffset), false;
   return add(curve, std::move(curves));
 }
 
 bool tarnOffsetCmd::offsetBothSides(const OdDbCurve& curve) {
   const double distance = realVariable(L"OFFSETDIST");
   OdDbCurveArray right, left;
-  if (curve.getOffsetCurves(distance, right) != eOk || right.isEmpty() ||
-      curve.getOffsetCurves(-distance, left) != eOk || left.isEmpty()) {
+  if (!makeOffset(curve, distance, right) || !makeOffset(curve, -distance, left)) {
     return kvutPrintf(cannotOffset), false;
   }
   for (auto& other : left) right.append(std::move(other));

@@ -8,21 +8,6 @@
 
 namespace {
 
-// Lines have no plane of their own: it is the one that they are offset in.
-bool offsetPlane(const OdDbCurve& curve, OdGePlane& plane) {
-  OdDb::Planarity planarity = OdDb::kNonPlanar;
-  if (curve.getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) return false;
-  if (planarity == OdDb::kPlanar) return true;
-  OdDbCurveArray trial;
-  OdGePoint3d here, there;
-  OdGeVector3d along;
-  if (curve.getOffsetCurves(1, trial) != eOk || trial.isEmpty()) return false;
-  if (curve.getPointAtParam(0, here) != eOk || trial[0]->getPointAtParam(0, there) != eOk) return false;
-  if (curve.getFirstDeriv(0, along) != eOk) return false;
-  plane = OdGePlane(here, (there - here).crossProduct(along));
-  return true;
-}
-
 std::vector<PathSegment> segmentsOf(const OdDbCurve& curve) {
   std::vector<PathSegment> segments;
   if (const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve)) {
@@ -85,10 +70,28 @@ bool isAtOpenEnd(const OdDbCurve& curve, const OdGePoint3d& point) {
 
 }  // namespace
 
+bool findOffsetPlane(const OdDbCurve& curve, const OdGeVector3d& viewDirection, OdGePlane& plane) {
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  if (curve.getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) return false;
+  if (planarity == OdDb::kPlanar) return true;
+  OdGePoint3d here;
+  OdGeVector3d along;
+  if (curve.getPointAtParam(0, here) != eOk || curve.getFirstDeriv(0, along) != eOk || along.isZeroLength())
+    return false;
+  along = along.normal();
+  for (const OdGeVector3d& up : {curve.normal(), viewDirection}) {
+    const OdGeVector3d normal = up - along * up.dotProduct(along);
+    if (normal.isZeroLength() || std::abs(normal.normal().dotProduct(viewDirection)) < 1e-10) continue;
+    plane = OdGePlane(here, normal.normal());
+    return true;
+  }
+  return false;
+}
+
 bool findOffsetSide(const OdDbCurve& curve, const OdGePoint3d& point, const OdGeVector3d& viewDirection,
                     OffsetSide& side) {
   OdGePlane plane;
-  if (!offsetPlane(curve, plane)) return false;
+  if (!findOffsetPlane(curve, viewDirection, plane)) return false;
   const OdGeVector3d normal = plane.normal();
   const double slope = viewDirection.dotProduct(normal), height = (point - plane.pointOnPlane()).dotProduct(normal);
   OdGePoint3d seen = point;

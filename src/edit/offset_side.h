@@ -2,6 +2,10 @@
 #pragma once
 #include "entities/curve.h"
 
+// Lines have no plane of their own: they are offset as they were drawn, or across the view where that is seen from the
+// edge. False for what is not flat, and for a line that points at the viewer.
+bool findOffsetPlane(const OdDbCurve& curve, const OdGeVector3d& viewDirection, OdGePlane& plane);
+
 struct OffsetSide {
   bool isRight = true;  // of the direction of travel: where offsets of a positive distance go
   double distance = 0;  // an open curve goes on straight beyond its ends

@@ -113,7 +113,7 @@ int CKvPeditCmd::execute() {
     if (!isMultiple_) ucs.emplace(ids_[0]);
     status = run();
     // One that was stored the old way only to be edited goes back.
-    if (!isMultiple_ && !ids_.isEmpty() && shortVariable(L"PLINETYPE")) {
+    if (!isMultiple_ && !ids_.isEmpty() && (gaveTangents_ || shortVariable(L"PLINETYPE"))) {
       auto polyline = ::open<OdDb2dPolyline>(ids_[0]);
       const bool isSimple = polyline && polyline->polyType() == OdDb::k2dSimplePoly;
       polyline.close();
@@ -184,9 +184,9 @@ HostStatus CKvPeditCmd::selectSeveral() {
   const SelectResult result = selection.userSelect();
   if (result == kSelectCancelled) return RTCAN;
   if (result != kSelected) return RTREJ;
-  isMultiple_ = true;
   const HostStatus status = takeSeveral(selection.asIdArray());
-  return status == RTNORM && ids_.isEmpty() ? RTREJ : status;
+  isMultiple_ = status == RTNORM && !ids_.isEmpty();
+  return status == RTNORM && !isMultiple_ ? RTREJ : status;
 }
 
 // Lines, arcs and splines come along when they may become polylines.
@@ -230,13 +230,13 @@ HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
   if (!canBecomePolyline(id)) return kvutPrintf(noPolyline), RTREJ;
   if (!askWhetherToConvert(askConvertOne, true)) return RTREJ;
   if (!id.objectClass()->isDerivedFrom(OdDbSpline::desc())) {
-    return convertToPolyline(id) ? (add(id), RTNORM) : RTERROR;
+    return convertToPolyline(id) ? (add(id), RTNORM) : RTREJ;
   }
   int precision = 0;
   const bool isHelix = id.objectClass()->isDerivedFrom(OdDbHelix::desc());
   if (askPolylinePrecision(isHelix, {}, precision) != RTNORM) return RTCAN;
   const OdDbObjectId made = makePolylineOf(id, precision);
-  return made ? (add(made), RTNORM) : RTERROR;
+  return made ? (add(made), RTNORM) : RTREJ;
 }
 
 // Asked while Join selects: what lies in another plane stays out.

@@ -48,4 +48,5 @@ class CKvPeditCmd final : public RxCommand {
   std::vector<OdDbObjectIdArray> earlierIds_;  // before each option: Undo brings objects back
   int kinds_ = 0;
   bool isMultiple_ = false;
+  bool gaveTangents_ = false;  // for that alone a polyline was stored the old way
 };

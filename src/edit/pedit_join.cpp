@@ -95,9 +95,10 @@ HostStatus CKvPeditCmd::joinSelected() {
   Pieces pieces;
   pieces.onlySameHeight = true;
   pieces.add(main);
+  const bool isOld = main.objectClass()->isDerivedFrom(OdDb2dPolyline::desc());
   for (OdDbObjectId id : selection.asIdArray()) {
     if (id == main) continue;
-    if (id.objectClass()->isDerivedFrom(OdDb3dPolyline::desc())) kvutPrintf(cannotJoinSpatial);
+    if (isOld && id.objectClass()->isDerivedFrom(OdDb3dPolyline::desc())) kvutPrintf(cannotJoinSpatial);
     pieces.add(id);
   }
   int added = 0;

@@ -39,11 +39,14 @@ void closeSmoothly(PlanarPolyline& polyline) {
   polyline.setShape(shape);
 }
 
+// A splined one comes out cubic.
 void closePolyline(OdDbEntity& entity, bool closed) {
   if (auto* spatial = castTo<OdDb3dPolyline>(&entity)) {
     closed ? spatial->makeClosed() : spatial->makeOpen();
+    if (spatial->polyType() == OdDb::k3dQuadraticPoly) spatial->convertToPolyType(OdDb::k3dCubicPoly);
   } else if (auto* old = castTo<OdDb2dPolyline>(&entity); old && (old->polyType() != OdDb::k2dSimplePoly || !closed)) {
     closed ? old->makeClosed() : old->makeOpen();
+    if (old->polyType() == OdDb::k2dQuadraticPoly) old->convertToPolyType(OdDb::k2dCubicPoly);
   } else if (auto* polyline = dynamic_cast<PlanarPolyline*>(&entity)) {
     if (closed) return closeSmoothly(*polyline);
     OdGiPolyline shape = polyline->shape();

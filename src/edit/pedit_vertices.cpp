@@ -8,6 +8,7 @@
 #include "editor/output.h"
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
+#include "entities/polyline2d.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -43,6 +44,7 @@ class VertexWalk {
   HostStatus run();
 
  private:
+  bool isLightweight() const { return id_.objectClass()->isDerivedFrom(OdDbPolyline::desc()); }
   OdGePoint3d current() const { return verticesOf(id_)[size_t(index_)]; }
   bool stepTo(bool forwards);
   void showMark() const;
@@ -89,13 +91,14 @@ HostStatus VertexWalk::run() {
     OdString option;
     HostStatus status =
         kvedGetKword(formatText(isSpatial_ ? askSpatialOption : askOption, forwards_ ? L"N" : L"P"), option);
-    if (status == RTCAN) return id_.objectClass() == OdDbPolyline::desc() ? RTCAN : RTNONE;
     if (status == RTNONE) {
       stepTo(forwards_);
     } else if (status == RTNORM) {
       if (equalNoCase(option, L"eXit")) return RTNONE;
-      if (change(option) == RTCAN) return RTCAN;
+      status = change(option);
     }
+    // Polylines of the old kinds go back to the options of the whole.
+    if (status == RTCAN) return isLightweight() ? RTCAN : RTNONE;
   }
 }
 
@@ -155,7 +158,7 @@ HostStatus VertexWalk::insert() {
   kvedInitGet(0);
   const HostStatus status = askPoint(current(), askNewVertex, point);
   if (status != RTNORM) return status;
-  insertVertexAfter(id_, index_, point);
+  if (insertVertexAfter(id_, index_, point) && isLightweight()) ++index_;
   return RTNORM;
 }
 
@@ -183,7 +186,7 @@ HostStatus VertexWalk::askDirection() {
   if (status == RTNORM) {
     setVertexTangent(id_, index_, kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0)));
   }
-  return status == RTCAN ? RTREJ : RTNORM;
+  return status;
 }
 
 HostStatus VertexWalk::askWidths() {
@@ -193,6 +196,7 @@ HostStatus VertexWalk::askWidths() {
   kvedInitGet(kNoNegative);
   HostStatus status = kvedGetDist(&base, formatText(askStartWidth, kvdbRToS(start)), start);
   if (status == RTCAN) return RTCAN;
+  if (status == RTNORM && isLightweight()) setVertexWidths(id_, index_, start, end);
   end = start;
   kvedInitGet(kNoNegative);
   status = kvedGetDist(&base, formatText(askEndWidth, kvdbRToS(start)), end);
@@ -205,5 +209,8 @@ HostStatus VertexWalk::askWidths() {
 
 HostStatus CKvPeditCmd::editVertices() {
   if (ids_.length() != 1) return RTREJ;
-  return VertexWalk(ids_[0]).run();
+  const bool wasLightweight = ids_[0].objectClass()->isDerivedFrom(OdDbPolyline::desc());
+  const HostStatus status = VertexWalk(ids_[0]).run();
+  gaveTangents_ |= wasLightweight && ids_[0].objectClass()->isDerivedFrom(OdDb2dPolyline::desc());
+  return status;
 }

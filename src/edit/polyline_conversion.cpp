@@ -25,6 +25,7 @@ OdGeVector3d planeOf(const OdDbCurve& curve) {
   const auto* line = castTo<OdDbLine>(&curve);
   if (!line) return curve.normal();
   const OdGeVector3d along = line->endPoint() - line->startPoint();
+  if (along.isZeroLength()) return ucsNormalVector();
   for (const OdGeVector3d& normal : {ucsNormalVector(), line->normal()}) {
     if (along.isPerpendicularTo(normal)) return normal;
   }

@@ -13,6 +13,16 @@ using Vertex = OdGiPolyline::Vertex;
 
 bool fitsQuadratic() { return shortVariable(L"SPLINETYPE", 6) != 6; }
 
+// With the kind of curve that is set now.
+void splineAnew(OdDbCurve& curve) {
+  if (auto* flat = castTo<OdDb2dPolyline>(&curve)) {
+    flat->convertToPolyType(fitsQuadratic() ? OdDb::k2dQuadraticPoly : OdDb::k2dCubicPoly);
+  }
+  if (auto* spatial = castTo<OdDb3dPolyline>(&curve)) {
+    spatial->convertToPolyType(fitsQuadratic() ? OdDb::k3dQuadraticPoly : OdDb::k3dCubicPoly);
+  }
+}
+
 bool isMade(const OdDb2dVertex& vertex) {
   return vertex.vertexType() == OdDb::k2dSplineVertex || vertex.vertexType() == OdDb::k2dCurveFitVertex;
 }
@@ -54,9 +64,7 @@ bool changeShape(PlanarPolyline& polyline, Change change) {
   }
   const bool isChanged = change(shape, places);
   if (isChanged && polyline.setShape(shape) != eOk) return false;
-  if (type >= OdDb::k2dQuadraticPoly) {
-    old->convertToPolyType(fitsQuadratic() ? OdDb::k2dQuadraticPoly : OdDb::k2dCubicPoly);
-  }
+  if (type >= OdDb::k2dQuadraticPoly) splineAnew(*old);
   return isChanged;
 }
 
@@ -83,9 +91,7 @@ bool changePoints(OdDb3dPolyline& polyline, Change change) {
       }
     }
   }
-  if (type != OdDb::k3dSimplePoly) {
-    polyline.convertToPolyType(fitsQuadratic() ? OdDb::k3dQuadraticPoly : OdDb::k3dCubicPoly);
-  }
+  if (type != OdDb::k3dSimplePoly) splineAnew(polyline);
   return isChanged;
 }
 
@@ -110,6 +116,13 @@ Opened<OdDb2dVertex> openOwnVertex(OdDbObjectId id, int index, OdDb::OpenMode mo
 }  // namespace
 
 bool isFlatPolyline(OdDbObjectId id) { return dynamic_cast<const PlanarPolyline*>(open<OdDbEntity>(id).get()); }
+
+bool isSplinedPolyline(const OdDbCurve& curve) {
+  const auto* flat = castTo<OdDb2dPolyline>(&curve);
+  const auto* spatial = castTo<OdDb3dPolyline>(&curve);
+  return (flat && flat->polyType() >= OdDb::k2dQuadraticPoly) ||
+         (spatial && spatial->polyType() != OdDb::k3dSimplePoly);
+}
 
 OdGePoint3dArray verticesOf(OdDbObjectId id) {
   OdGePoint3dArray points;
@@ -184,11 +197,14 @@ bool breakBetween(OdDbObjectId id, int first, int last) {
         return true;
       });
   if (!second) return isBroken;
-  auto source = open<OdDbEntity>(id);
+  auto source = open<OdDbCurve>(id);
   second->setPropertiesFrom(source.get());
   second->setThickness(source->thickness());
+  const bool isSplined = isSplinedPolyline(*source);
   source.close();
-  return bool(lmutads::postToDb(std::move(second)));
+  const OdDbObjectId made = lmutads::postToDb(std::move(second));
+  if (made && isSplined) splineAnew(*open<OdDbCurve>(made, OdDb::kForWrite));
+  return bool(made);
 }
 
 // ---- Widths and tangents ----

@@ -4,7 +4,8 @@
 #include "entities/curve.h"
 
 bool isFlatPolyline(OdDbObjectId id);
-OdGePoint3dArray verticesOf(OdDbObjectId id);  // WCS
+bool isSplinedPolyline(const OdDbCurve& curve);  // its vertices are the frame of a spline
+OdGePoint3dArray verticesOf(OdDbObjectId id);    // WCS
 
 bool insertVertexAfter(OdDbObjectId id, int index, const OdGePoint3d& point);
 bool straightenBetween(OdDbObjectId id, int first, int last);  // the vertices between them go

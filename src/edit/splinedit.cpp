@@ -1,13 +1,12 @@
 #include "edit/splinedit.h"
 
+#include "edit/polyline_vertices.h"
 #include "edit/spline_to_polyline.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/helix.h"
-#include "entities/polyline2d.h"
-#include "entities/polyline3d.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -76,12 +75,8 @@ bool CKvSplineditCmd::accept(OdDbObjectId id) {
   id_ = id;
   auto curve = ::open<OdDbCurve>(id, OdDb::kForWrite);
   if (castTo<OdDbSpline>(curve.get())) return true;
-  const auto* flat = castTo<OdDb2dPolyline>(curve.get());
-  const auto* spatial = castTo<OdDb3dPolyline>(curve.get());
-  const bool isSplined =
-      (flat && flat->polyType() >= OdDb::k2dQuadraticPoly) || (spatial && spatial->polyType() != OdDb::k3dSimplePoly);
   std::unique_ptr<OdDbSpline> spline;
-  if (!isSplined || curve->getSpline(spline) != eOk) return refuse(noSpline);
+  if (!curve || !isSplinedPolyline(*curve) || curve->getSpline(spline) != eOk) return refuse(noSpline);
   spline->setPropertiesFrom(curve.get());
   id_ = lmutads::postToDb(std::move(spline));
   if (!id_) return refuse(noSpline);
@@ -123,18 +118,28 @@ HostStatus CKvSplineditCmd::run() {
   }
 }
 
+// A helix whose curve changes is none any more.
+Opened<OdDbSpline> CKvSplineditCmd::change() const {
+  if (auto helix = ::open<OdDbHelix>(id_, OdDb::kForWrite)) {
+    auto spline = std::make_unique<OdDbSpline>(helix->curve());
+    spline->setPropertiesFrom(helix.get());
+    helix->handOverTo(std::move(spline));
+  }
+  return ::open<OdDbSpline>(id_, OdDb::kForWrite);
+}
+
 void CKvSplineditCmd::open() {
+  undoMark();
   auto spline = change();
   OdGeNurbCurve3d curve = spline->curve();
   curve.purgeFitData();
-  undoMark();
   if (curve.makeOpen()) spline->setCurve(curve);
 }
 
 void CKvSplineditCmd::close() {
+  undoMark();
   auto spline = change();
   OdGeNurbCurve3d curve = spline->curve();
-  undoMark();
   if (!curve.makeClosed()) return;
   curve.purgeFitData();
   spline->setCurve(curve);
@@ -142,7 +147,7 @@ void CKvSplineditCmd::close() {
 
 void CKvSplineditCmd::reverse() {
   undoMark();
-  if (change()->reverseCurve() == eOk) kvutPrintf(reversed);
+  if (::open<OdDbSpline>(id_, OdDb::kForWrite)->reverseCurve() == eOk) kvutPrintf(reversed);
 }
 
 HostStatus CKvSplineditCmd::toPolyline() {

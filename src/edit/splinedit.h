@@ -43,7 +43,7 @@ class CKvSplineditCmd final : public RxCommand {
 
   bool isClosed() const;  // runs smoothly into itself
   Opened<OdDbSpline> read() const { return ::open<OdDbSpline>(id_); }
-  Opened<OdDbSpline> change() const { return ::open<OdDbSpline>(id_, OdDb::kForWrite); }
+  Opened<OdDbSpline> change() const;
 
   OdDbObjectId id_;
 };
