@@ -1,6 +1,7 @@
 // TEXT and MTEXT write texts, TEXTEDIT changes them.
 #include "annotation/annotative.h"
 #include "annotation/dimension.h"
+#include "annotation/feature_control_frame.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -17,6 +18,7 @@
 #include "entities/plane_image.h"
 #include "entities/text_justification.h"
 #include "host_commands.h"
+#include "services/module_interfaces.h"
 
 namespace {
 
@@ -302,6 +304,9 @@ void editTexts() {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity) {
       kvutPrintf(L"\nThis object can't be changed: its layer is locked.");
+    } else if (auto* tolerance = castTo<OdDbFcf>(entity.get())) {
+      auto* editor = CLmSystem::instance().find<CLmEditInteractive>(L"CLmEditInteractive");
+      if (editor) editor->editTolerance(tolerance);
     } else if (!hasEditableText(*entity)) {
       kvutPrintf(L"\nThis object has no text.");
     } else {

@@ -37,7 +37,10 @@ class CKvDimaltDlg final : public StylePage {
 };
 
 CKvDimaltDlg::CKvDimaltDlg(EditedStyle& style) : StylePage(style) {
-  check(kShown, flag(Dim::DIMALT));
+  check(kShown, {flag(Dim::DIMALT).get, [this](bool on) {
+                   style_.values.setDimalt(on);
+                   if (on) style_.values.setDimalttd(values().dimaltd());
+                 }});
   list(kUnit,
        named({scientific, decimal, engineering, stackedArchitectural, stackedFractional, architectural, fractional,
               desktop},

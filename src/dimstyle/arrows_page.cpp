@@ -36,12 +36,20 @@ class CKvDimarrowsDlg final : public StylePage {
   OdDbObjectId arrowAt(int end) const {
     return values().dimsah() ? end ? values().dimblk2() : values().dimblk1() : values().dimblk();
   }
-  void markCenters(int kind);
+  void markCenters(int kind, double size);
 
-  double markSize_;  // also while there is none
+  // The kind stays while a size is typed that begins with 0, the size also while there is no mark.
+  enum MarkKind { kNone, kMarks, kLines };
+  int markKind_;
+  double markSize_;
 };
 
-CKvDimarrowsDlg::CKvDimarrowsDlg(EditedStyle& style) : StylePage(style), markSize_(std::abs(values().dimcen())) {
+CKvDimarrowsDlg::CKvDimarrowsDlg(EditedStyle& style)
+    : StylePage(style),
+      markKind_(values().dimcen() == 0  ? kNone
+                : values().dimcen() > 0 ? kMarks
+                                        : kLines),
+      markSize_(std::abs(values().dimcen())) {
   constexpr Numbers length{kDistance, 0};
   // The second arrowhead goes along until it is chosen by itself.
   arrow(kFirst, {[this] { return arrowAt(0); },
@@ -49,13 +57,10 @@ CKvDimarrowsDlg::CKvDimarrowsDlg(EditedStyle& style) : StylePage(style), markSiz
   arrow(kSecond, {[this] { return arrowAt(1); }, [this](OdDbObjectId id) { setArrows(arrowAt(0), id); }});
   arrow(kLeader, idOf(Dim::DIMLDRBLK));
   number(kSize, kSizeSpin, length, real(Dim::DIMASZ));
-  radio({kNoMark, kMark, kLine}, {[this] { return values().dimcen() == 0  ? 0
-                                                  : values().dimcen() > 0 ? 1
-                                                                          : 2; },
-                                  [this](int kind) { markCenters(kind); }});
+  radio({kNoMark, kMark, kLine},
+        {[this] { return markKind_; }, [this](int kind) { markCenters(kind, markSize_ > 0 ? markSize_ : 0.09); }});
   number(kMarkSize, kMarkSizeSpin, length,
-         {[this] { return std::abs(values().dimcen()); },
-          [this](double size) { style_.values.setDimcen(values().dimcen() < 0 ? -size : size); }});
+         {[this] { return std::abs(values().dimcen()); }, [this](double size) { markCenters(markKind_, size); }});
   number(kBreakSize, kBreakSizeSpin, length,
          {[this] { return style_.breakSize; }, [this](double size) { style_.breakSize = size; }});
   radio({kSignBefore, kSignAbove, kNoSign}, whole(Dim::DIMARCSYM));
@@ -84,7 +89,7 @@ void CKvDimarrowsDlg::arrow(int box, const Access<OdDbObjectId>& value) {
 }
 
 void CKvDimarrowsDlg::enableControls() {
-  enable({kMarkSize, kMarkSizeSpin}, values().dimcen() != 0);
+  enable({kMarkSize, kMarkSizeSpin}, markKind_ != kNone);
   // Only styles have a place for these.
   enable({kBreakSize, kBreakSizeSpin, kJogHeight, kJogHeightSpin}, !style_.isOverride);
 }
@@ -100,10 +105,9 @@ void CKvDimarrowsDlg::setArrows(OdDbObjectId first, OdDbObjectId second) const {
   style.setDimsah(!isSame);
 }
 
-void CKvDimarrowsDlg::markCenters(int kind) {
-  if (values().dimcen() != 0) markSize_ = std::abs(values().dimcen());
-  if (markSize_ == 0) markSize_ = 0.09;
-  style_.values.setDimcen(kind == 0 ? 0 : kind == 1 ? markSize_ : -markSize_);
+void CKvDimarrowsDlg::markCenters(int kind, double size) {
+  markKind_ = kind, markSize_ = size;
+  style_.values.setDimcen(kind == kNone ? 0 : kind == kMarks ? size : -size);
 }
 
 }  // namespace

@@ -52,9 +52,13 @@ void printCurrentDimStyle() {
   kvedPromptF(getObjectIdAnnotative(id) ? currentIsAnnotative : currentIs, nameOf(id));
 }
 
-void printOverride(Dim which, const OdString& value) {
-  kvedPromptF(L" %-16s%s\n", dimensionVariable(which).name, value);
+// The longest names go beyond the column.
+OdString nameColumn(Dim which) {
+  const OdString name = formatText(L"%-12s", dimensionVariable(which).name);
+  return name.ends_with(L' ') ? name : OdString(name + L" ");
 }
+
+void printOverride(Dim which, const OdString& value) { kvedPromptF(L" %s%s\n", nameColumn(which), value); }
 
 void listCurrentOverrides() {
   const std::vector<DimVarRow> rows = currentDimOverrides();
@@ -65,8 +69,7 @@ void listCurrentOverrides() {
 
 void listVariables(const DimensionSettings& settings) {
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
-    kvedPromptF(L"%-16s%-21s%s\n", dimensionVariable(Dim(i)).name, dimVarText(settings, Dim(i)),
-                textsOf(Dim(i)).listed);
+    kvedPromptF(L"%s%-21s%s\n", nameColumn(Dim(i)), dimVarText(settings, Dim(i)), textsOf(Dim(i)).listed);
   }
 }
 
@@ -79,9 +82,9 @@ void listStyleDifferences(OdDbObjectId style) {
   }
   const OdString name = first->getName().upper();
   kvedPromptF(differencesAre, name);
-  kvedPromptF(L"%-16s%-21s%s\n", L"", name, currentSettings);
+  kvedPromptF(L"%-12s%-21s%s\n", L"", name, currentSettings);
   for (const DimVarRow& row : rows) {
-    kvedPromptF(L"%-16s%-21s%s\n", dimensionVariable(row.which).name, row.value1, row.value2);
+    kvedPromptF(L"%s%-21s%s\n", nameColumn(row.which), row.value1, row.value2);
   }
 }
 
@@ -226,8 +229,8 @@ HostStatus CKvSubDimstyleCmd::restore() {
 }
 
 HostStatus CKvSubDimstyleCmd::status() {
-  kvedPromptF(L"\n%-16s%-21s%s\n", L"DIMASO", shortVariable(L"DIMASSOC") ? on : off, createsDimensions);
-  kvedPromptF(L"%-16s%-21s%s\n", L"DIMSTYLE", nameOf(curDatabase()->dimstyle()), currentStyle);
+  kvedPromptF(L"\n%-12s%-21s%s\n", L"DIMASO", shortVariable(L"DIMASSOC") ? on : off, createsDimensions);
+  kvedPromptF(L"%-12s%-21s%s\n", L"DIMSTYLE", nameOf(curDatabase()->dimstyle()), currentStyle);
   listVariables(*currentDimSettings());
   return RTNORM;
 }

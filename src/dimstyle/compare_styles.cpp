@@ -64,6 +64,7 @@ void CKvCompareDimstyleDlg::compare() {
   columns_ = isPair ? 4 : 3;
   table.SetColumnText(2, labelOf(one)), table.SetColumnText(3, isPair ? labelOf(other) : OdString());
   table.DeleteAllItems();
+  if (!isPair) table.InsertItem(0, {});  // sets the list of one style apart
   for (const DimVarRow& row : rows) {
     const int line = table.InsertItem(table.GetItemCount(), textsOf(row.which).compared);
     table.SetItemText(line, 1, dimensionVariable(row.which).name);

@@ -34,20 +34,22 @@ class CKvDimadjustDlg final : public StylePage {
   int fit() const;
   void setFit(int button) const;
 
-  double scale_;  // also while the layout gives it
+  void setScale(bool isOwn, double scale);
+
+  bool hasOwnScale_;  // also while one is typed that begins with 0
+  double scale_;      // also while the layout gives it
 };
 
-CKvDimadjustDlg::CKvDimadjustDlg(EditedStyle& style) : StylePage(style), scale_(values().dimscale()) {
+CKvDimadjustDlg::CKvDimadjustDlg(EditedStyle& style)
+    : StylePage(style), hasOwnScale_(values().dimscale() > 0), scale_(values().dimscale()) {
   radio({kEither, kArrows, kText, kBoth, kTextStays}, {[this] { return fit(); }, [this](int to) { setFit(to); }});
   check(kNoArrows, flag(Dim::DIMSOXD));
   radio({kBeside, kOverWithLeader, kOver}, whole(Dim::DIMTMOVE));
   check(kAnnotative, {[this] { return style_.isAnnotative; }, [this](bool on) { style_.isAnnotative = on; }});
-  radio({kFromLayout, kOverall}, {[this] { return values().dimscale() > 0 ? 1 : 0; },
-                                  [this](int overall) {
-                                    if (values().dimscale() > 0) scale_ = values().dimscale();
-                                    style_.values.setDimscale(overall ? scale_ > 0 ? scale_ : 1 : 0);
-                                  }});
-  number(kScale, kScaleSpin, {kFactor, 0}, real(Dim::DIMSCALE));
+  radio({kFromLayout, kOverall},
+        {[this] { return int(hasOwnScale_); }, [this](int own) { setScale(own != 0, scale_ > 0 ? scale_ : 1); }});
+  number(kScale, kScaleSpin, {kFactor, 0},
+         {real(Dim::DIMSCALE).get, [this](double scale) { setScale(hasOwnScale_, scale); }});
   check(kByHand, flag(Dim::DIMUPT)), check(kLineInside, flag(Dim::DIMTOFL));
 
   unused({DimStyleUse::kRadius, DimStyleUse::kDiameter}, {kTextStays});
@@ -63,10 +65,15 @@ void CKvDimadjustDlg::setFit(int button) const {
   if (button != textStays) style_.values.setDimatfit(fits[button]);
 }
 
+void CKvDimadjustDlg::setScale(bool isOwn, double scale) {
+  hasOwnScale_ = isOwn, scale_ = scale;
+  style_.values.setDimscale(isOwn ? scale : 0);
+}
+
 void CKvDimadjustDlg::enableControls() {
   enable({kAnnotative}, !style_.isOverride);
   enable({kFromLayout, kOverall}, !style_.isAnnotative);
-  enable({kScale, kScaleSpin}, !style_.isAnnotative && values().dimscale() > 0);
+  enable({kScale, kScaleSpin}, !style_.isAnnotative && hasOwnScale_);
 }
 
 }  // namespace

@@ -35,6 +35,7 @@ constexpr Text childName{24487,
 constexpr Text cantDeleteTitle{24465, L"标注样式 - 无法删除 标注样式"}, cantDelete{24467, L"无法删除 标注样式 %s。"};
 constexpr Text isUsed{24468, L"无法删除当前的 标注样式，或无法删除当前图形中使用的 标注样式。"};
 constexpr Text deleteTitle{24464, L"标注样式 - Delete 标注样式"}, askDelete{24466, L"是否确实要删除“%s”？"};
+constexpr wchar_t cantChangeReferenced[] = L"Dimension styles of external references can't be deleted or changed.";
 constexpr Text yes{24469, L"是(&Y)"}, no{24470, L"否(&N)"}, close{24471, L"关闭(&C)"};
 
 class CKvDimstyleMainDlg final : public CKvUiDialog {
@@ -77,7 +78,7 @@ class CKvDimstyleMainDlg final : public CKvUiDialog {
   void create();
   void modify();
   void override();
-  void compare() { compareDimStyles(this, styles_, *selected()); }
+  void compare();
   void beginRename(Notification& edit);
   void rename(Notification& edit);
   const wchar_t* renameTo(const ListedStyle& style, const OdString& name);  // what is wrong with the name, or null
@@ -257,6 +258,15 @@ void CKvDimstyleMainDlg::override() {
   fill(current());
 }
 
+// Among the styles that are listed.
+void CKvDimstyleMainDlg::compare() {
+  const bool onlyUsed = item<CComboBox>(kFilter).GetCurSel() == 1;
+  std::vector<ListedStyle> offered;
+  std::ranges::copy_if(styles_, std::back_inserter(offered),
+                       [&](const ListedStyle& style) { return !onlyUsed || isInUse(style); });
+  compareDimStyles(this, offered, *selected());
+}
+
 void CKvDimstyleMainDlg::saveOverrides() {
   const OdDbObjectId id = curDatabase()->dimstyle();
   curDatabase()->getDimstyleData(*open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite));
@@ -266,7 +276,11 @@ void CKvDimstyleMainDlg::saveOverrides() {
 
 void CKvDimstyleMainDlg::remove() {
   const ListedStyle* style = selected();
-  if (!style || style->isReferenced()) return;
+  if (!style) return;
+  if (style->isReferenced()) {
+    KvUiMessageBox(nullptr, cantChangeReferenced, MB_ICONEXCLAMATION);
+    return;
+  }
   CKvMessageDlg question(this);
   if (!style->isOverride() && isInUse(*style)) {
     question.setTitle(cantDeleteTitle);
@@ -290,7 +304,7 @@ void CKvDimstyleMainDlg::remove() {
 
 void CKvDimstyleMainDlg::beginRename(Notification& edit) {
   const ListedStyle* style = styleAt(edit.treeItem);
-  edit.result = !style || style->isReferenced() || isListedChild(*style);
+  edit.result = !style || style->isReferenced();
 }
 
 void CKvDimstyleMainDlg::rename(Notification& edit) {
@@ -298,14 +312,15 @@ void CKvDimstyleMainDlg::rename(Notification& edit) {
   const ListedStyle* style = styleAt(edit.treeItem);
   if (!edit.text || !style) return;
   const OdString name = OdString(edit.text).trim();
-  if (name == labelOf(*style)) return;
+  if (name == tree().GetItemText(edit.treeItem)) return;
   if (const wchar_t* fault = renameTo(*style, name)) SetDlgItemText(kDescription, fault);
 }
 
 const wchar_t* CKvDimstyleMainDlg::renameTo(const ListedStyle& style, const OdString& name) {
-  if (!isValidSymbolName(name)) return badName;
+  if (!isValidSymbolName(name) || name == L"~") return badName;
   if (dimStyleUse(name) != DimStyleUse::kAll) return childName;
-  if (dimStyleExists(name, curDatabase()) && !equalNoCase(name, style.name)) return nameTaken;
+  const bool isOwn = !style.isOverride() && equalNoCase(name, style.name);
+  if (dimStyleExists(name, curDatabase()) && !isOwn) return nameTaken;
   OdDbObjectId id = style.id;
   if (style.isOverride()) {  // they become a style of their own
     EditedStyle own = read(style);
@@ -347,7 +362,7 @@ void CKvDimstyleMainDlg::openMenu(Notification& click) {
   if (style->isOverride()) menu.AppendMenu(kMenuSaveOverrides, L"&Save to current style");
   const bool isChild = isListedChild(*style);
   menu.EnableMenuItem(kMenuSetCurrent, !style->isOverride() && !style->isReferenced() && !isChild);
-  menu.EnableMenuItem(kMenuRename, !style->isReferenced() && !isChild);
+  menu.EnableMenuItem(kMenuRename, !style->isReferenced());
   menu.EnableMenuItem(kMenuDelete, !style->isReferenced() && (style->isOverride() || !isInUse(*style)));
   CRect at{click.point.x, click.point.y, click.point.x, click.point.y};
   tree().ClientToScreen(at);

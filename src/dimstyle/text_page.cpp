@@ -87,7 +87,10 @@ class CKvDimtextDlg final : public StylePage {
 CKvDimtextDlg::CKvDimtextDlg(EditedStyle& style) : StylePage(style) {
   list(kStyle, [this] { return textStyles(); },
        {[this] { return int(std::ranges::find(textStyles_, values().dimtxsty()) - textStyles_.begin()); },
-        [this](int entry) { style_.values.setDimtxsty(textStyles_.at(size_t(entry))); }});
+        [this](int entry) {
+          style_.values.setDimtxsty(textStyles_.at(size_t(entry)));
+          if (fixedHeight() > 0) style_.values.setDimtxt(fixedHeight());
+        }});
   color(kColor, colorOf(Dim::DIMCLRT));
   listOf<CKvDimTFillClrCombox, Fill>(
       kFill,

@@ -48,7 +48,7 @@ bool isAddSelectedRunning() {
 
 }  // namespace
 
-LeaderAnnotation::LeaderAnnotation(OdDbObjectId id) : leader_(id) {
+LeaderAnnotation::LeaderAnnotation(OdDbObjectId id, bool isQuick) : leader_(id), isQuick_(isQuick) {
   auto leader = open<OdDbLeader>(id);
   end_ = leader->lastVertex(), normal_ = leader->normal(), direction_ = ucsXDir();
   const OdGePoint3d before = leader->vertexAt(leader->numVertices() - 2);
@@ -75,7 +75,7 @@ LeaderAnnotation::Place LeaderAnnotation::placeOf(int mode, double height) const
       up = height / 2;
       break;
     case LeaderAttachment::kMiddleOfText:
-      left = OdDbMText::kMiddleLeft;
+      up = isAbove && !isQuick_ ? gap_ : 0, left = OdDbMText::kMiddleLeft;
       break;
     case LeaderAttachment::kMiddleOfBottomLine:
       up = -height / 2, left = OdDbMText::kBottomLeft;

@@ -16,7 +16,7 @@ struct LeaderAttachment {
 class LeaderAnnotation {
  public:
   // The leader is in the drawing and has at least two vertices. Each text, tolerance or copy goes there too.
-  explicit LeaderAnnotation(OdDbObjectId leader);
+  explicit LeaderAnnotation(OdDbObjectId leader, bool isQuick = false);
 
   // All answer RTNORM with or without an annotation, and add nothing otherwise.
   HostStatus ask();                                    // text line by line, or one of the options
@@ -34,7 +34,6 @@ class LeaderAnnotation {
   OdDbObjectId id() const { return id_; }
   void attach() const;  // the leader follows it from now on
   const OdGePoint3d& end() const { return end_; }
-  void setUnderlined(bool on) { isUnderlined_ = on; }
 
  private:
   struct Place {
@@ -49,10 +48,11 @@ class LeaderAnnotation {
   void moveToSide(OdDbFcf& tolerance) const;
 
   const OdDbObjectId leader_;
+  const bool isQuick_;  // the settings say how it meets its text, not the dimension style
   OdDbObjectId id_;
   OdGePoint3d end_;
   OdGeVector3d normal_, direction_;
-  bool isOnRight_ = true, isAnnotative_ = false, isUnderlined_ = false;
+  bool isOnRight_ = true, isAnnotative_ = false;
   double gap_ = 0, textHeight_ = 0;
 };
 

@@ -301,8 +301,22 @@ HostStatus CKvMLeaderCmd::askBlockValues() {
   return RTNORM;
 }
 
+// Nothing would be seen of it while the leader is drawn.
+static bool isBlockWithoutObjects(OdDbObjectId id) {
+  auto block = open<OdDbBlockTableRecord>(id);
+  if (!block) return true;
+  for (OdDbObjectId object : block->newIterator()) {
+    if (!open<OdDbAttributeDefinition>(object)) return false;
+  }
+  return true;
+}
+
 HostStatus CKvMLeaderCmd::placeContent() {
   if (look().content == MLeaderLook::kBlock) {
+    if (isBlockWithoutObjects(look().block)) {
+      printfTerminalLsp(invalidInput);
+      return RTCAN;
+    }
     store();
     return askBlockValues();
   }
@@ -313,7 +327,10 @@ HostStatus CKvMLeaderCmd::placeContent() {
   OdDbMText text(shown_.text());
   text.setWidth(std::abs(second.x - first.x));
   text.setLocation(kvdbUcs2Wcs(OdGePoint3d(std::min(first.x, second.x), std::max(first.y, second.y), first.z)));
-  if (typeText(text) != RTNORM) return RTCAN;
+  if (typeText(text) != RTNORM) {
+    if (look().lineType == MLeaderLook::kNoLeader) return RTCAN;
+    text.setContents({});  // the leader goes on without a text
+  }
   shown_.setText(text);
   return RTNORM;
 }

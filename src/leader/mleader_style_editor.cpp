@@ -17,10 +17,15 @@
 namespace {
 
 constexpr Text tabNames[] = {{26856, L"引线格式"}, {26857, L"引线结构"}, {26858, L"内容"}};
-constexpr Text lineTypes[] = {{26867, L"无"}, {26865, L"直线"}, {26866, L"样条曲线"}};
-constexpr Text contentTypes[] = {{26870, L"无"}, {26869, L"块"}, {26868, L"多行文字"}};
+// With what they stand for, in the order of their lists.
+constexpr std::pair<Text, int> lineTypes[] = {{{26865, L"直线"}, MLeaderLook::kStraight},
+                                              {{26866, L"样条曲线"}, MLeaderLook::kSpline},
+                                              {{26867, L"无"}, MLeaderLook::kNoLeader}};
+constexpr std::pair<Text, int> contentTypes[] = {{{26868, L"多行文字"}, MLeaderLook::kText},
+                                                 {{26869, L"块"}, MLeaderLook::kBlock},
+                                                 {{26870, L"无"}, MLeaderLook::kNoContent}};
 constexpr Text textAngles[] = {{26874, L"按插入"}, {26875, L"保持水平"}, {26876, L"始终正向读取"}};
-constexpr Text connections[] = {{26873, L"中心范围"}, {26872, L"插入点"}};
+constexpr std::pair<Text, int> connections[] = {{{26872, L"插入点"}, 1}, {{26873, L"中心范围"}, 0}};
 constexpr Text defaultText{26871, L"默认文字"};
 constexpr std::pair<Text, int> attachments[] = {
     {{26883, L"第一行顶部"}, MLeaderLook::kTopOfTopLine},
@@ -59,6 +64,13 @@ class MLeaderStylePage : public LivePage {
     return [texts, first] {
       std::vector<Entry> entries;
       for (const Text& text : texts) entries.push_back({OdString(text), first + int(entries.size())});
+      return entries;
+    };
+  }
+  static std::function<std::vector<Entry>()> named(std::span<const std::pair<Text, int>> texts) {
+    return [texts] {
+      std::vector<Entry> entries;
+      for (const auto& [text, value] : texts) entries.push_back({OdString(text), value});
       return entries;
     };
   }
@@ -141,8 +153,11 @@ class CKvMleaderStyleStructureDlg final : public MLeaderStylePage {
   void enableControls() override;
   void angle(int box, int list, int (OdDbMLeaderStyle::*get)() const, bool isFirst);
 
+  void setScale(bool isOwn, double scale);
+
   int limit_ = 3;
-  double scale_ = 1;
+  bool hasOwnScale_;  // also while one is typed that begins with 0
+  double scale_ = 1;  // also while the layout gives it
 };
 
 void CKvMleaderStyleStructureDlg::angle(int box, int list, int (OdDbMLeaderStyle::*get)() const, bool isFirst) {
@@ -150,14 +165,15 @@ void CKvMleaderStyleStructureDlg::angle(int box, int list, int (OdDbMLeaderStyle
     style_.setSegmentAngleConstraints(isFirst ? steps : style_.firstSegmentAngleConstraint(),
                                       isFirst ? style_.secondSegmentAngleConstraint() : steps);
   };
-  check(box, {[this, get] { return (style_.*get)() != 0; }, [set](bool on) { set(on ? 1 : 0); }});
+  check(box, {[this, get] { return (style_.*get)() != 0; }, [set](bool on) { set(on ? 12 : 0); }});
   const auto entries = [] {
     return std::vector<Entry>{{L"0", 12}, {L"15", 1}, {L"30", 2}, {L"45", 3}, {L"60", 4}, {L"90", 6}};
   };
   this->list(list, entries, {[this, get] { return (style_.*get)() ? (style_.*get)() : 12; }, set});
 }
 
-CKvMleaderStyleStructureDlg::CKvMleaderStyleStructureDlg(OdDbMLeaderStyle& style) : MLeaderStylePage(511, style) {
+CKvMleaderStyleStructureDlg::CKvMleaderStyleStructureDlg(OdDbMLeaderStyle& style)
+    : MLeaderStylePage(511, style), hasOwnScale_(look().scale > 0) {
   limit_ = std::max(style.maxLeaderSegmentsPoints(), 2);
   if (style.look().scale > 0) scale_ = style.look().scale;
   check(kHasLimit, {[this] { return style_.maxLeaderSegmentsPoints() > 0; },
@@ -181,12 +197,14 @@ CKvMleaderStyleStructureDlg::CKvMleaderStyleStructureDlg(OdDbMLeaderStyle& style
          {[this] { return std::abs(look().doglegLength); }, of(&MLeaderLook::doglegLength).set});
   check(kAnnotative, {[this] { return style_.annotative(); }, [this](bool on) { style_.setAnnotative(on); }});
   radio({kByLayout, kOwnScale},
-        {[this] { return look().scale > 0 ? 1 : 0; },
-         [this](int choice) { changeLook([&](MLeaderLook& look) { look.scale = choice ? scale_ : 0; }); }});
-  number(kScale, kScaleSpin, {kFactor, 0}, {of(&MLeaderLook::scale).get, [this](double scale) {
-                                              if (scale > 0) scale_ = scale;
-                                              changeLook([&](MLeaderLook& look) { look.scale = scale; });
-                                            }});
+        {[this] { return int(hasOwnScale_); }, [this](int own) { setScale(own != 0, scale_ > 0 ? scale_ : 1); }});
+  number(kScale, kScaleSpin, {kFactor, 0},
+         {of(&MLeaderLook::scale).get, [this](double scale) { setScale(hasOwnScale_, scale); }});
+}
+
+void CKvMleaderStyleStructureDlg::setScale(bool isOwn, double scale) {
+  hasOwnScale_ = isOwn, scale_ = scale;
+  changeLook([&](MLeaderLook& look) { look.scale = isOwn ? scale : 0; });
 }
 
 void CKvMleaderStyleStructureDlg::enableControls() {
@@ -199,7 +217,7 @@ void CKvMleaderStyleStructureDlg::enableControls() {
   EnableItems({kFixedLanding}, hasLanding);
   EnableItems({kLandingLength, kLandingSpin}, hasLanding && look().doglegLength >= 0);
   EnableItems({kByLayout, kOwnScale}, !style_.annotative());
-  EnableItems({kScale, kScaleSpin}, !style_.annotative() && look().scale > 0);
+  EnableItems({kScale, kScaleSpin}, !style_.annotative() && hasOwnScale_);
 }
 
 // ---- The content ----
@@ -280,13 +298,8 @@ CKvMleaderStyleContentDlg::CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style) : 
         {[this] { return style_.textAlignAlwaysLeft(); }, [this](bool on) { style_.setTextAlignAlwaysLeft(on); }});
   check(kFrame, of(&MLeaderLook::hasFrame));
   radio({kHorizontal, kVertical}, of(&MLeaderLook::attachmentDirection));
-  const auto sides = [] {
-    std::vector<Entry> entries;
-    for (const auto& [text, value] : attachments) entries.push_back({OdString(text), value});
-    return entries;
-  };
-  list(kLeft, sides, of(&MLeaderLook::leftAttachment));
-  list(kRight, sides, of(&MLeaderLook::rightAttachment));
+  list(kLeft, named(attachments), of(&MLeaderLook::leftAttachment));
+  list(kRight, named(attachments), of(&MLeaderLook::rightAttachment));
   static constexpr Text tops[] = {centered, overlined}, bottoms[] = {centered, underlined};
   list(kTop, named(tops, MLeaderLook::kCentered), of(&MLeaderLook::topAttachment));
   list(kBottom, named(bottoms, MLeaderLook::kCentered), of(&MLeaderLook::bottomAttachment));

@@ -57,6 +57,17 @@ HostStatus CKvMLeaderEditCmd::select() {
   }
 }
 
+// Where the plane of the multileader is seen at the cursor.
+OdGePoint3d inPlaneOf(const OdDbMLeader& multileader, const OdGePoint3d& cursor) {
+  OdGeVector3d view;
+  lmutads::getVar(L"VIEWDIR", view);
+  const OdGeVector3d normal = multileader.normal();
+  view = kvdbUcs2Wcs(view);
+  if (std::abs(view.normal().dotProduct(normal)) < 1e-6) view = normal;
+  const double above = (cursor - multileader.contentPoint()).dotProduct(normal);
+  return cursor - view * (above / view.dotProduct(normal));
+}
+
 // From the content toward the arrowhead.
 HostStatus CKvMLeaderEditCmd::addLine() {
   auto style = open<OdDbMLeaderStyle>(curDatabase()->mleaderstyle());
@@ -75,9 +86,7 @@ HostStatus CKvMLeaderEditCmd::addLine() {
     OdDbMLeader::Line longer;
     FollowingDrag drag(shown, [&](const OdGePoint3d& cursor) {
       longer = line;
-      const OdGeVector3d normal = shown.normal();
-      const double above = (cursor - shown.contentPoint()).dotProduct(normal);
-      longer.points.insert(longer.points.begin(), cursor - normal * above);
+      longer.points.insert(longer.points.begin(), inPlaneOf(shown, cursor));
       std::vector<OdDbMLeader::Leader> leaders = before;
       leaders.push_back({shown.contentPoint(), {1, 0, 0}, {longer}, {}});
       shown.setLeaders(leaders);
@@ -86,7 +95,7 @@ HostStatus CKvMLeaderEditCmd::addLine() {
     drag.setDispPrompt(OdString(given == 0          ? (count == 1 ? askArrowhead : askFirstOfMany)
                                 : given + 1 < count ? askNext
                                                     : askLast));
-    if (given == 0) drag.setKeywordList(removeOption);
+    if (given == 0 || given + 1 < count) drag.setKeywordList(removeOption);
     drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | KvEdJig::kAcceptOtherText |
                               KvEdJig::kFollowOrtho);
     const int answer = drag.from(given ? line.points.front() : shown.contentPoint());

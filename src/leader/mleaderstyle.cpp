@@ -62,7 +62,10 @@ class CKvMleaderStyleNew final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     const auto& list = item<CComboBox>(kBase);
-    for (const auto& entry : curDatabase()->getMLeaderStyleDictionary()->entries()) list.AddString(entry.name);
+    list.AddString(standard);
+    for (const auto& entry : curDatabase()->getMLeaderStyleDictionary()->entries()) {
+      if (!equalNoCase(entry.name, standard)) list.AddString(entry.name);
+    }
     list.SetCurSel(list.FindStringExact(-1, base));
     SetDlgItemText(kName, makeUniqueStyleName(base, StyleKind::kMultileader));
     if (auto style = open<OdDbMLeaderStyle>(styleNamed(base))) CheckDlgButton(kAnnotative, style->annotative());

@@ -149,12 +149,15 @@ int CKvQleaderCmd::execute() {
   if (!id) return RTERROR;
   if (!isComplete) return RTCAN;
   createDimAssociativity(id, picks_);
-  LeaderAnnotation annotation(id);
+  LeaderAnnotation annotation(id, true);
   const HostStatus status = annotate(annotation);
   if (status == RTNORM && annotation.id()) {
     annotation.attach();
     settings_.reused = annotation.id();
     if (settings_.reuse == QleaderSettings::kReuseNext) settings_.reuse = QleaderSettings::kReuseCurrent;
+  } else if (status == RTNORM && settings_.annotation >= QleaderSettings::kBlock && settings_.reused &&
+             settings_.reuse == QleaderSettings::kReuseNext) {
+    settings_.reuse = QleaderSettings::kReuseCurrent;  // the one before stays the one to use
   }
   writeQleaderSettings(settings_);
   return status;

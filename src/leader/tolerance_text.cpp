@@ -90,8 +90,11 @@ ToleranceText ToleranceText::read(const OdString& text) {
       read.rows[std::min(rows++, 1)] = readRow(fields);
     else if (projected != line.npos)
       read.isProjected = true, read.height = line.substr(0, projected);
-    else
+    else {
+      // A height without its sign looks like an identifier, unless that one follows.
+      if (!read.identifier.empty() && !line.empty() && !read.isProjected) read.height = read.identifier;
       read.identifier = line;
+    }
   }
   return read;
 }

@@ -7,6 +7,7 @@ static const wchar_t* const texts[] = {
     L"{\\Fgdt;j}%%v{\\Fgdt;n}0.5{\\Fgdt;m}%%v%%vA{\\Fgdt;l}%%vB%%v",
     L"%%v%%v%%vA%%v%%v",
     L"{\\Fgdt;t}%%v1%%v2{\\Fgdt;s}%%v%%v%%v\n{\\Fgdt;k}%%v3%%v%%v%%v%%v\n12{\\Fgdt;p}\nD",
+    L"%%v1%%v%%v%%v%%v\n12\nD",
 };
 
 TEST(ToleranceText, IsWrittenAsItWasRead) {
