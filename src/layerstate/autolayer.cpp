@@ -9,11 +9,16 @@
 #include "layerstate/autolayer_rules.h"
 #include "prompts/name_lists.h"
 #include "windows/color_combo_box.h"
+#include "windows/color_dialog.h"
+#include "windows/edited_list.h"
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
-#include "windows/list_view.h"
+#include "windows/menu.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/property_dialogs.h"
 
 namespace {
 
@@ -22,7 +27,7 @@ constexpr Text newLayer{55216, L"图层%d"}, rulesFile{55217, L"自动图层设�
 constexpr Text importTitle{55219, L"导入自动图层设置"}, commandRefused{55224, L"命令名无效。\n"};
 constexpr Text commandTaken{55225, L"命令名已存在。\n"},
     nameIsEmpty{55226, L"图层名无效。\n\n图层名至少必须包含一个字符\n"};
-constexpr Text nameRefused{55223, L"图层名中包含无效字符。\n\n图层名中不能有以下字符:\n"};
+constexpr Text nameRefused{55223, L"图层名中包含无效的字符。\n\n图层名中不允许使用以下字符:\n"};
 constexpr Text nothingToExport{55229, L"图层设置不能为空"};
 
 class AutoLayerDialog final : public CKvUiDialog {
@@ -32,127 +37,130 @@ class AutoLayerDialog final : public CKvUiDialog {
 
  private:
   enum { kRules = 55202, kNew, kDelete, kExport, kImport, kClear, kSwitch };
-  enum { kCommands = 55231, kLayer, kColor, kLinetype, kLineweight };
+  enum { kMenuNew = 63336, kMenuDelete, kMenuClear };
+  enum { kCommands, kLayer, kColor, kLinetype, kLineweight };
 
   BOOL OnInitDialog() override;
-  void DoDataExchange(CDataExchange& exchange) override;
-  void fieldChanged(int id) override;
+  BOOL PreTranslateMessage(MSG* message) override;
+  void DoDataExchange(CDataExchange& exchange) override {
+    CKvUiDialog::DoDataExchange(exchange);
+    DDX_Control(exchange, kRules, list_);
+  }
   void OnOK() override;
 
-  CListCtrl& list() const { return item<CListCtrl>(kRules); }
-  AutoLayerRule* selected() { return selection().empty() ? nullptr : &rules_[size_t(selection()[0])]; }
-  std::vector<int> selection() const { return list().GetSelectedItems(); }
-  void fill(const std::vector<int>& selection);
-  void selectionChanged();
-  void add(), remove(), clear(), exportRules(), importRules();
-  void changeLayers(const std::function<void(AutoLayer&)>& change);
+  void addColumns();
+  EditedList::Editor typed(bool (AutoLayerDialog::*put)(AutoLayerRule&, const OdString&));
+  template <class Value>
+  EditedList::Editor asked(int column, Value AutoLayer::*value, bool (*ask)(AutoLayer&));
+
+  std::vector<size_t> selection() const;  // of the rules, in their order
+  void fill(std::optional<size_t> selected);
+  void show();
+  void updateButtons();
+  bool takeCommands(AutoLayerRule&rule, const OdString&typed), takeLayer(AutoLayerRule&rule, const OdString&typed);
   std::shared_ptr<AutoLayer> layerNamed(const OdString& name, const AutoLayer& former) const;
-  bool isGood(size_t rule);
+  void add(), remove(), clear(), exportRules(), importRules(), openMenu(Notification&click);
 
   AutoLayerRules rules_ = copyOf(autoLayerRules());
-  OdString commands_, layer_;
-  bool isFilling_ = false;
-  CKvUiTrueColorComboBox colors_;
-  CKvUiLineTypeComboBox linetypes_;
-  CKvUiLineWeightComboBox lineweights_;
+  AutoLayer chosen_;  // with what a dialog has given last
+  EditedList list_;
 };
 
 AutoLayerDialog::AutoLayerDialog() : CKvUiDialog(55201) {
   SetDialogName(L"AutoLayer");
-  field(kCommands, commands_);
-  field(kLayer, layer_);
   field(kSwitch, switchesOn, VariableValue{L"AUTOLAYERMODE"});
-  checkFieldsOnLeaving();
-  on(BN_CLICKED, kNew, &AutoLayerDialog::add);
-  on(BN_CLICKED, kDelete, &AutoLayerDialog::remove);
-  on(BN_CLICKED, kClear, &AutoLayerDialog::clear);
+  on(BN_CLICKED, {kNew, kMenuNew}, &AutoLayerDialog::add);
+  on(BN_CLICKED, {kDelete, kMenuDelete}, &AutoLayerDialog::remove);
+  on(BN_CLICKED, {kClear, kMenuClear}, &AutoLayerDialog::clear);
   on(BN_CLICKED, kExport, &AutoLayerDialog::exportRules);
   on(BN_CLICKED, kImport, &AutoLayerDialog::importRules);
-  on(LVN_ITEMCHANGED, kRules, &AutoLayerDialog::selectionChanged);
-  on(CBN_SELCHANGE, kColor,
-     [this] { changeLayers([this](AutoLayer& layer) { layer.color = colors_.GetCurrentItemColor(); }); });
-  on(CBN_SELCHANGE, kLinetype,
-     [this] { changeLayers([this](AutoLayer& layer) { layer.linetype = linetypes_.getOIDCurSel(); }); });
-  on(CBN_SELCHANGE, kLineweight, [this] {
-    changeLayers([this](AutoLayer& layer) { layer.lineWeight = lineweights_.GetCurrentItemLineWeight(); });
+  on(LVN_ITEMCHANGED, kRules, &AutoLayerDialog::updateButtons);
+  on(NM_RCLICK, kRules, &AutoLayerDialog::openMenu);
+  on(LVN_KEYDOWN, kRules, [this](Notification& key) {
+    if (key.key == VK_DELETE) remove();
   });
-}
-
-void AutoLayerDialog::DoDataExchange(CDataExchange& exchange) {
-  CKvUiDialog::DoDataExchange(exchange);
-  DDX_Control(exchange, kColor, colors_);
-  DDX_Control(exchange, kLinetype, linetypes_);
-  DDX_Control(exchange, kLineweight, lineweights_);
 }
 
 BOOL AutoLayerDialog::OnInitDialog() {
   const BOOL result = CKvUiDialog::OnInitDialog();
-  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  const int widths[] = {100, 100, 80, 100, 80};
-  for (int i = 0; i < 5; ++i) list().InsertColumn(i, columns[i], widths[i]);
-  colors_.SetUseByLayer(false);
-  colors_.SetUseByBlock(false);
-  colors_.AddItems();
-  linetypes_.SetUseByLayer(false);
-  linetypes_.SetUseByBlock(false);
-  linetypes_.AddItems();
-  lineweights_.SetUseByLayer(false);
-  lineweights_.SetUseByBlock(false);
-  lineweights_.SetUseDefault(true);
-  lineweights_.AddItems();
-  fill({0});
+  addColumns();
+  fill(0);
   return result;
 }
 
-// The first rule that matches counts, so they keep their order.
-void AutoLayerDialog::fill(const std::vector<int>& selection) {
-  isFilling_ = true;
-  list().DeleteAllItems();
-  for (const AutoLayerRule& rule : rules_) {
-    const int row = list().InsertItem(list().GetItemCount(), rule.commands);
-    const OdString linetype = getSymbolRecordNameChecked(rule.layer->linetype);
-    list().SetItemText(row, 1, rule.layer->name);
-    list().SetItemText(row, 2, colorLabel(rule.layer->color));
-    list().SetItemText(row, 3, linetype.empty() ? OdString(L"Continuous") : linetype);
-    list().SetItemText(row, 4, lineWeightLabel(rule.layer->lineWeight));
-  }
-  for (int row : selection) {
-    if (row >= 0 && row < list().GetItemCount()) list().SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
-  }
-  isFilling_ = false;
-  selectionChanged();
+// A new rule that gets no commands goes again.
+BOOL AutoLayerDialog::PreTranslateMessage(MSG* message) {
+  const bool givesUp = message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && list_.HasFocus();
+  const std::vector<size_t> rows = givesUp ? selection() : std::vector<size_t>();
+  if (rows.size() != 1 || !rules_[rows[0]].commands.empty()) return CKvUiDialog::PreTranslateMessage(message);
+  list_.SetFocus();
+  remove();
+  return TRUE;
 }
 
-void AutoLayerDialog::selectionChanged() {
-  if (isFilling_) return;
-  const AutoLayerRule* rule = selected();
-  EnableItems({kDelete, kLayer, kColor, kLinetype, kLineweight}, rule != nullptr);
-  EnableItems({kCommands}, selection().size() == 1);
-  EnableItems({kClear}, !rules_.empty());
-  commands_ = rule ? rule->commands : OdString();
-  layer_ = rule ? rule->layer->name : OdString();
-  showField(kCommands);
-  showField(kLayer);
-  if (!rule) return;
-  colors_.SetCurrentColor(rule->layer->color);
-  linetypes_.setCurSelByOID(rule->layer->linetype ? rule->layer->linetype : curDatabase()->getLinetypeContinuousId());
-  lineweights_.SetCurSel(lineweights_.FindItemByLineWeight(rule->layer->lineWeight));
+void AutoLayerDialog::addColumns() {
+  list_.AddColumn(columns[kCommands], 110, typed(&AutoLayerDialog::takeCommands));
+  list_.AddColumn(columns[kLayer], 110, typed(&AutoLayerDialog::takeLayer));
+  list_.AddColumn(columns[kColor], 80, asked(kColor, &AutoLayer::color, [](AutoLayer& layer) {
+                    return chooseColor(layer.color, false, layer.color);
+                  }));
+  list_.AddColumn(columns[kLinetype], 100, asked(kLinetype, &AutoLayer::linetype, [](AutoLayer& layer) {
+                    OdString name;
+                    return kvedLinetypeDialog(layer.linetype, false, name, layer.linetype);
+                  }));
+  list_.AddColumn(columns[kLineweight], 80, asked(kLineweight, &AutoLayer::lineWeight, [](AutoLayer& layer) {
+                    return kvedLineWeightDialog(layer.lineWeight, false, layer.lineWeight);
+                  }));
 }
 
-// ---- Changes
+// ---- Cells. Rules share layers, so that all of them are written anew after each change.
 
-void AutoLayerDialog::fieldChanged(int id) {
-  const std::vector<int> rows = selection();
-  if (rows.empty() || id == kSwitch) return;
-  if (id == kCommands) {
-    rules_[size_t(rows[0])].commands = commands_;
-  } else if (!layer_.empty()) {
-    for (int row : rows) {
-      AutoLayerRule& rule = rules_[size_t(row)];
-      rule.layer = layerNamed(layer_, *rule.layer);
+EditedList::Editor AutoLayerDialog::typed(bool (AutoLayerDialog::*put)(AutoLayerRule&, const OdString&)) {
+  EditedList::Editor editor = EditedList::typed([this, put](LPARAM rule, const OdString& text) {
+    if ((this->*put)(rules_[size_t(rule)], OdString(text).trim())) show();
+    return false;
+  });
+  editor.onlyThisRow = true;
+  return editor;
+}
+
+template <class Value>
+EditedList::Editor AutoLayerDialog::asked(int column, Value AutoLayer::*value, bool (*ask)(AutoLayer&)) {
+  const auto begin = [this, column, ask](OdString& text) {
+    for (size_t rule : selection()) {
+      if (list_.GetItemText(list_.FindItemData(LPARAM(rule)), column) == text) chosen_ = *rules_[rule].layer;
     }
+    return ask(chosen_);
+  };
+  return EditedList::asked(begin, [this, value](LPARAM rule, const OdString&) {
+    rules_[size_t(rule)].layer.get()->*value = chosen_.*value;
+    show();
+    return false;
+  });
+}
+
+// The first rule that matches counts: a pattern that meets another one is refused.
+bool AutoLayerDialog::takeCommands(AutoLayerRule& rule, const OdString& typed) {
+  const auto meets = [&](const AutoLayerRule& other) {
+    return &other != &rule && (kvutWcMatchEx(typed, other.commands) || kvutWcMatchEx(other.commands, typed));
+  };
+  const bool isBad = typed.empty() || typed.size() > 255;
+  if (isBad || std::any_of(rules_.begin(), rules_.end(), meets)) {
+    KvUiMessageBox(nullptr, isBad ? commandRefused : commandTaken, MB_ICONEXCLAMATION);
+    return false;
   }
-  fill(rows);
+  rule.commands = typed;
+  return true;
+}
+
+bool AutoLayerDialog::takeLayer(AutoLayerRule& rule, const OdString& typed) {
+  if (!isValidSymbolName(typed)) {
+    const OdString why = typed.empty() ? OdString(nameIsEmpty) : OdString(nameRefused) + L"< > \" : ; ? * | , = ` / \\";
+    KvUiMessageBox(nullptr, why.c_str(), MB_ICONEXCLAMATION);
+    return false;
+  }
+  rule.layer = layerNamed(typed, *rule.layer);
+  return true;
 }
 
 // One that another rule has, else a new one that looks like the layer of the drawing, or like the former one.
@@ -170,15 +178,47 @@ std::shared_ptr<AutoLayer> AutoLayerDialog::layerNamed(const OdString& name, con
   return layer;
 }
 
-void AutoLayerDialog::changeLayers(const std::function<void(AutoLayer&)>& change) {
-  const std::vector<int> rows = selection();
-  for (int row : rows) change(*rules_[size_t(row)].layer);
-  fill(rows);
+// ---- Rows
+
+std::vector<size_t> AutoLayerDialog::selection() const {
+  std::vector<size_t> rules;
+  for (int row : list_.GetSelectedItems()) rules.push_back(size_t(list_.GetItemData(row)));
+  std::sort(rules.begin(), rules.end());
+  return rules;
+}
+
+void AutoLayerDialog::fill(std::optional<size_t> selected) {
+  list_.DeleteAllItems();
+  for (size_t rule = 0; rule < rules_.size(); ++rule) list_.InsertItem(int(rule), L"", -1, LPARAM(rule));
+  show();
+  if (selected && !rules_.empty()) {
+    const int row = int(std::min(*selected, rules_.size() - 1));
+    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list_.EnsureVisible(row);
+  }
+  updateButtons();
+}
+
+void AutoLayerDialog::show() {
+  for (int row = 0; row < list_.GetItemCount(); ++row) {
+    const AutoLayerRule& rule = rules_[size_t(list_.GetItemData(row))];
+    const OdString linetype = getSymbolRecordNameChecked(rule.layer->linetype);
+    list_.SetItemText(row, kCommands, rule.commands);
+    list_.SetItemText(row, kLayer, rule.layer->name);
+    list_.SetItemText(row, kColor, colorLabel(rule.layer->color));
+    list_.SetItemText(row, kLinetype, linetype.empty() ? OdString(L"Continuous") : linetype);
+    list_.SetItemText(row, kLineweight, lineWeightLabel(rule.layer->lineWeight));
+  }
+}
+
+void AutoLayerDialog::updateButtons() {
+  EnableItems({kDelete}, list_.GetSelectedCount() > 0);
+  EnableItems({kClear}, !rules_.empty());
 }
 
 void AutoLayerDialog::add() {
-  const AutoLayerRule* like = selected();
-  AutoLayerRule rule{{}, like ? like->layer : std::make_shared<AutoLayer>()};
+  const std::vector<size_t> rows = selection();
+  AutoLayerRule rule{{}, rows.empty() ? std::make_shared<AutoLayer>() : rules_[rows[0]].layer};
   const auto isTaken = [this](const OdString& name) {
     return std::any_of(rules_.begin(), rules_.end(),
                        [&](const AutoLayerRule& rule) { return equalNoCase(rule.layer->name, name); });
@@ -187,19 +227,31 @@ void AutoLayerDialog::add() {
     if (const OdString name = formatText(newLayer, i); !isTaken(name)) rule.layer->name = name;
   }
   rules_.push_back(rule);
-  fill({int(rules_.size()) - 1});
-  item<CEdit>(kCommands).SetFocus();
+  fill(rules_.size() - 1);
+  list_.EditCell(int(rules_.size()) - 1, kCommands);
 }
 
 void AutoLayerDialog::remove() {
-  const std::vector<int> rows = selection();
-  for (auto row = rows.rbegin(); row != rows.rend(); ++row) rules_.erase(rules_.begin() + *row);
-  if (!rows.empty()) fill({std::min(rows[0], int(rules_.size()) - 1)});
+  const std::vector<size_t> rows = selection();
+  for (auto row = rows.rbegin(); row != rows.rend(); ++row) rules_.erase(rules_.begin() + long(*row));
+  if (!rows.empty()) fill(rows[0]);
 }
 
 void AutoLayerDialog::clear() {
   rules_.clear();
   fill({});
+}
+
+void AutoLayerDialog::openMenu(Notification& click) {
+  CMenu menu;
+  menu.AppendMenu(kMenuNew, L"&New");
+  menu.AppendMenu(kMenuDelete, L"&Delete");
+  menu.AppendMenu(kMenuClear, L"Clea&r");
+  menu.EnableMenuItem(kMenuDelete, list_.GetSelectedCount() > 0);
+  menu.EnableMenuItem(kMenuClear, !rules_.empty());
+  CPoint point = click.point;
+  list_.ClientToScreen(point);
+  menu.TrackPopupMenu(point, this);
 }
 
 // ---- Files
@@ -220,36 +272,19 @@ void AutoLayerDialog::exportRules() {
 void AutoLayerDialog::importRules() {
   CKvUiNavDialog dialog(CNavFilterArray{{OdString(rulesFile), L"*.ini"}}, this);
   dialog.SetDialogCaption(importTitle);
-  if (dialog.DoModal() == IDOK && readAutoLayerRules(dialog.GetData(0), *curDatabase(), rules_)) fill({0});
+  if (dialog.DoModal() == IDOK && readAutoLayerRules(dialog.GetData(0), *curDatabase(), rules_)) fill(0);
 }
 
 // ---- The end
 
-bool AutoLayerDialog::isGood(size_t index) {
-  const AutoLayerRule& rule = rules_[index];
-  Text fault{0, L""};
-  int where = kCommands;
-  if (rule.commands.empty() || rule.commands.size() > 255) {
-    fault = commandRefused;
-  } else if (rule.layer->name.empty()) {
-    fault = nameIsEmpty, where = kLayer;
-  } else if (!isValidSymbolName(rule.layer->name)) {
-    fault = nameRefused, where = kLayer;
-  }
-  // What an earlier rule takes already would never come to this one.
-  for (size_t i = 0; i < index; ++i) {
-    if (kvutWcMatchEx(rule.commands, rules_[i].commands)) fault = commandTaken;
-  }
-  if (!*fault.builtIn) return true;
-  fill({int(index)});
-  return refuseField(where, fault);
-}
-
 void AutoLayerDialog::OnOK() {
-  if (!UpdateData(true)) return;
-  for (size_t i = 0; i < rules_.size(); ++i) {
-    if (!isGood(i)) return;
+  const auto isNew = [](const AutoLayerRule& rule) { return rule.commands.empty(); };
+  if (const auto found = std::find_if(rules_.begin(), rules_.end(), isNew); found != rules_.end()) {
+    KvUiMessageBox(nullptr, commandRefused, MB_ICONEXCLAMATION);
+    fill(size_t(found - rules_.begin()));
+    return list_.EditCell(int(found - rules_.begin()), kCommands);
   }
+  if (!UpdateData(true)) return;
   autoLayerRules() = rules_;
   EndDialog(IDOK);
 }

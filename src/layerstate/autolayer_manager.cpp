@@ -22,8 +22,8 @@ constexpr wchar_t mode[] = L"AUTOLAYERMODE";
 
 struct DrawingState {
   AutoLayerRules rules;
-  OdDbObjectId before;  // the layer that was current before …
-  OdString command;     // … this one; empty: none runs
+  OdDbObjectId before;      // the layer that was current before a rule changed it
+  bool isSwitched = false;  // … for a command that still runs
 };
 
 bool isFileCommand(const OdString& name) {
@@ -98,15 +98,16 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
     const AutoLayer* wanted = layerFor(command);
     if (!wanted) return;
     OdDbDatabase* drawing = curDatabase();
-    if (current().command.empty()) current().before = drawing->clayer(), current().command = command;
+    current().isSwitched = true;
+    if (current().before.isNull()) current().before = drawing->clayer();
     if (const OdDbObjectId layer = readyLayer(*drawing, *wanted)) drawing->setClayer(layer);
   }
   void commandOver(const OdString& command) {
     if (takesBack(command)) takingBack_ = false;
-    const auto found = drawings_.find(curDatabase());
-    if (found == drawings_.end() || found->second.command.empty() || found->second.command != command) return;
-    found->second.command.clear();
-    if (found->second.before.isResident()) curDatabase()->setClayer(found->second.before);
+    if (!layerFor(command) || !current().isSwitched) return;
+    current().isSwitched = false;
+    const OdDbObjectId before = std::exchange(current().before, {});
+    if (before.isResident()) curDatabase()->setClayer(before);
   }
   void commandEnded(const OdString& command) override { commandOver(command); }
   void commandCancelled(const OdString& command) override { commandOver(command); }

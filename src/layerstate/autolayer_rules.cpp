@@ -59,8 +59,8 @@ bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRu
     const int index = file.integer(section, L"COLORINDEX");
     if (!isValidSymbolName(layer->name) || index < 1 || index > 255) continue;
     layer->color.setColorIndex(index);
-    if (const OdString rgb = file.text(section, L"COLORRGB"); !rgb.empty()) {
-      layer->color.setColor(uint32_t(std::wcstoul(rgb.c_str(), nullptr, 10)));
+    if (const auto rgb = uint32_t(std::wcstoul(file.text(section, L"COLORRGB").c_str(), nullptr, 10))) {
+      layer->color.setColor(rgb);
       layer->color.setColorMethod(OdCmEntityColor::kByColor);
       if (const OdString key = file.text(section, L"COLORDIC"); !key.empty())
         layer->color.setNamesFromDictionaryKey(key);

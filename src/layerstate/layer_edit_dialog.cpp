@@ -69,7 +69,9 @@ void LayerEditDialog::refuse(const OdString& text, int control) {
 }
 
 void LayerEditDialog::OnOK() {
-  const OdString name = GetDlgItemText(kName), percent = GetDlgItemText(kTransparency).trim();
+  OdString name = GetDlgItemText(kName);
+  if (name.size() > 255) name = name.left(250);
+  const OdString percent = GetDlgItemText(kTransparency).trim();
   if (name.empty()) return refuse(needsName, kName);
   if (OdString(name).trim() != name || !isValidSymbolName(name)) return refuse(badName, kName);
   for (const OdString& used : namesInUse_) {

@@ -89,7 +89,6 @@ class Translation {
   void restyle(OdDbObjectId source, const StandardLayer& target) {
     if (auto layer = open<OdDbLayerTableRecord>(source, OdDb::kForWrite)) apply(target, *layer);
     move(contents_[source].objects, source);
-    move(contents_[source].inBlocks, source);
   }
 
   // Layers that nothing lies on any more.
@@ -200,18 +199,18 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
 
 // ---- The file
 
-bool readStandard(const OdString& path, std::vector<StandardEntry>& entries) {
+bool readStandard(const OdString& path, const WantedLayer& isWanted, std::vector<StandardEntry>& entries) {
   OdDbDatabase drawing(false, true);
   const OdResult result = equalNoCase(fileExtension(path), L".dxf") ? drawing.dxfIn(path) : drawing.readDwgFile(path);
   if (result != eOk) return false;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
     const auto layer = open<OdDbLayerTableRecord>(id);
     if (layer->isDependent()) continue;
-    StandardEntry entry{standardLayerFrom(*layer), {}};
+    std::vector<OdString> sources;
     for (const OdResBuf& item : layer->xData(application)) {
-      if (item.type == 1000) entry.sources.push_back(item.text());
+      if (item.type == 1000) sources.push_back(item.text());
     }
-    entries.push_back(entry);
+    if (isWanted(layer->getName(), sources)) entries.push_back({standardLayerFrom(*layer), sources});
   }
   return true;
 }

@@ -1,5 +1,6 @@
 // Layers of the drawing become those of a standard: their names, their properties, and the objects on them.
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -44,5 +45,7 @@ struct StandardEntry {
   StandardLayer layer;
   std::vector<OdString> sources;
 };
-bool readStandard(const OdString& path, std::vector<StandardEntry>& entries);  // false: no drawing that can be read
+// Only wanted layers are read: their linetypes come into the current drawing. False: no drawing that can be read.
+using WantedLayer = std::function<bool(const OdString& layer, const std::vector<OdString>& sources)>;
+bool readStandard(const OdString& path, const WantedLayer& isWanted, std::vector<StandardEntry>& entries);
 bool writeStandard(const OdString& path, const std::vector<LayerMapping>& mappings);

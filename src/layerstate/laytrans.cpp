@@ -16,11 +16,14 @@
 #include "prompts/name_lists.h"
 #include "services/folders.h"
 #include "windows/choice_box.h"
+#include "windows/edited_list.h"
 #include "windows/file_dialog.h"
+#include "windows/image_list.h"
 #include "windows/list_view.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 #include "windows/resources.h"
 
 namespace {
@@ -64,6 +67,18 @@ class SettingsDialog final : public CKvUiDialog {
   TranslationSettings& settings_;
 };
 
+OdDbObjectIdArray linetypesOfDrawing() {
+  OdDbObjectIdArray ids;
+  for (const NamedItem& linetype : getLinetypeNameList()) ids.append(linetype.id);
+  return ids;
+}
+OdDbObjectIdArray unusedLayers() {
+  OdDbObjectIdArray ids;
+  for (const NamedItem& layer : getLayerNameList()) ids.append(layer.id);
+  curDatabase()->purge(ids);
+  return ids;
+}
+
 class LayerTranslator final : public CKvUiDialog {
  public:
   LayerTranslator();
@@ -83,33 +98,56 @@ class LayerTranslator final : public CKvUiDialog {
     kTargets = 1019,
     kFilter = 1022,
     kTranslate = 1033,
-    kMapSame
+    kMapSame,
+    kMenuLoad = 33043,
+    kMenuNew,
+    kMenuSelectAll,
+    kMenuSelectNone,
+    kMenuPurge,
+    kMenuEdit = 33051,
+    kMenuRemove,
+    kMenuRemoveAll
   };
   struct Source {
     OdDbObjectId id;
     OdString name;
-    bool wasOff, isMapped = false;
+    bool wasOff, wasFrozen, isInUse, isMapped = false;
   };
 
   CListCtrl& sources() const { return item<CListCtrl>(kSources); }
   CListCtrl& targets() const { return item<CListCtrl>(kTargets); }
-  CListCtrl& mappings() const { return item<CListCtrl>(kMappings); }
   Source& sourceAt(int row) { return sources_[size_t(sources().GetItemData(row))]; }
   int chosenTarget() const { return targets().GetNextItem(-1, LVIS_SELECTED); }
+  int chosenMapping() const {  // in the order they were made; -1: none
+    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    return row < 0 ? -1 : int(list_.GetItemData(row));
+  }
 
+  void DoDataExchange(CDataExchange& exchange) override {
+    CKvUiDialog::DoDataExchange(exchange);
+    DDX_Control(exchange, kMappings, list_);
+  }
   BOOL OnInitDialog() override;
+  void OnOK() override;
   void OnCancel() override;
   void fillSources(), fillTargets(), fillMappings();
+  void selectionChanged(Notification& change);
   void updateButtons();
   void addMapping(Source& source, const std::shared_ptr<StandardLayer>& target);
   void map(), mapSame(), select(), load(), newLayer(), edit(), remove(), removeAll();
   bool save();
   void saveClicked() { save(); }
   void changeSettings(), translate();
-  void mappingMenu(Notification& notification);
-  void showChosen(), showAll();
+  void openMenu(Notification& click);
+  OdDbObjectIdArray unusedSources() const;
+  void purge();
+  std::unordered_set<OdDbObjectId> chosenLayers() const;
+  void showLayers(), restoreLayers();
 
+  EditedList list_;  // of the mappings; its columns sort it
+  int lastList_ = kSources;
   std::vector<Source> sources_;
+  std::vector<OdDbObjectId> visibleInReferences_, linetypesBefore_;
   std::vector<std::shared_ptr<StandardLayer>> targets_;
   std::vector<LayerMapping> mappings_;
   TranslationSettings settings_;
@@ -128,13 +166,20 @@ LayerTranslator::LayerTranslator() : CKvUiDialog(699) {
                                                                  {kSave, &LayerTranslator::saveClicked},
                                                                  {kSettings, &LayerTranslator::changeSettings},
                                                                  {kTranslate, &LayerTranslator::translate},
-                                                                 {33053, &LayerTranslator::removeAll}};
+                                                                 {kMenuLoad, &LayerTranslator::load},
+                                                                 {kMenuNew, &LayerTranslator::newLayer},
+                                                                 {kMenuPurge, &LayerTranslator::purge},
+                                                                 {kMenuEdit, &LayerTranslator::edit},
+                                                                 {kMenuRemove, &LayerTranslator::remove},
+                                                                 {kMenuRemoveAll, &LayerTranslator::removeAll}};
   for (const auto& [id, run] : buttons) on(BN_CLICKED, id, run);
-  on(LVN_ITEMCHANGED, {kSources, kTargets, kMappings}, &LayerTranslator::updateButtons);
+  on(BN_CLICKED, kMenuSelectAll, [this] { sources().SetItemState(-1, LVIS_SELECTED, LVIS_SELECTED); });
+  on(BN_CLICKED, kMenuSelectNone, [this] { sources().SetItemState(-1, 0, LVIS_SELECTED); });
+  on(LVN_ITEMCHANGED, {kSources, kTargets, kMappings}, &LayerTranslator::selectionChanged);
   on(EN_CHANGE, kFilter, &LayerTranslator::updateButtons);
   on(NM_DBLCLK, {kSources, kTargets}, &LayerTranslator::map);
   on(NM_DBLCLK, kMappings, &LayerTranslator::edit);
-  on(NM_RCLICK, kMappings, &LayerTranslator::mappingMenu);
+  on(NM_RCLICK, {kSources, kTargets, kMappings}, &LayerTranslator::openMenu);
 }
 
 BOOL LayerTranslator::OnInitDialog() {
@@ -146,11 +191,21 @@ BOOL LayerTranslator::OnInitDialog() {
   }
   sources().InsertColumn(0, L"", 180);
   targets().InsertColumn(0, L"", 180);
-  for (const Text& heading : columns) mappings().InsertColumn(int(&heading - columns), heading, 78);
+  for (const Text& heading : columns) list_.AddColumn(heading, 78);
+  CImageList icons(16, 16);
+  for (int picture : {704, 707}) icons.Add(LoadPicture(picture));
+  sources().SetImageList(icons);
+  targets().SetImageList(icons);
+  const OdDbObjectIdArray unused = unusedLayers();
   for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
     const auto layer = open<OdDbLayerTableRecord>(id);
-    if (!layer->isDependent()) sources_.push_back({id, layer->getName(), layer->isOff()});
+    if (!layer->isDependent()) {
+      sources_.push_back({id, layer->getName(), layer->isOff(), layer->isFrozen(), !unused.contains(id)});
+    } else if (!layer->isOff()) {
+      visibleInReferences_.push_back(id);
+    }
   }
+  for (OdDbObjectId id : linetypesOfDrawing()) linetypesBefore_.push_back(id);
   fillSources();
   if (sources().GetItemCount()) sources().SetItemState(0, LVIS_SELECTED, LVIS_SELECTED);
   updateButtons();
@@ -160,34 +215,42 @@ BOOL LayerTranslator::OnInitDialog() {
 void LayerTranslator::fillSources() {
   sources().DeleteAllItems();
   for (size_t i = 0; i < sources_.size(); ++i) {
-    if (!sources_[i].isMapped) sources().InsertItem(sources().GetItemCount(), sources_[i].name, -1, LPARAM(i));
+    const Source& source = sources_[i];
+    if (!source.isMapped) sources().InsertItem(sources().GetItemCount(), source.name, !source.isInUse, LPARAM(i));
   }
 }
 
 void LayerTranslator::fillTargets() {
   const int chosen = chosenTarget();
   targets().DeleteAllItems();
-  for (const auto& target : targets_) targets().InsertItem(targets().GetItemCount(), target->name);
+  for (const auto& target : targets_) {
+    targets().InsertItem(targets().GetItemCount(), target->name, !target->isInUse);
+  }
   if (!targets_.empty()) targets().SetItemState(std::max(chosen, 0), LVIS_SELECTED, LVIS_SELECTED);
 }
 
 void LayerTranslator::fillMappings() {
-  CListCtrl& table = mappings();
-  const int chosen = table.GetNextItem(-1, LVIS_SELECTED);
-  table.DeleteAllItems();
-  for (const LayerMapping& mapping : mappings_) {
-    const StandardLayer& target = *mapping.target;
-    const OdString texts[] = {getSymbolRecordNameChecked(mapping.source),
+  const int chosen = chosenMapping();
+  list_.DeleteAllItems();
+  for (size_t i = 0; i < mappings_.size(); ++i) {
+    const StandardLayer& target = *mappings_[i].target;
+    const OdCmColor& color = target.color;
+    const OdString texts[] = {getSymbolRecordNameChecked(mappings_[i].source),
                               target.name,
-                              target.color.colorNameForDisplay(),
+                              color.isByColor() ? color.colorNameForDisplay() : formatText(L"%d", color.colorIndex()),
                               getSymbolRecordNameChecked(target.linetype),
                               lineWeightLabel(target.lineWeight),
                               formatText(L"%d", target.transparency.percent()),
                               target.plotStyle};
-    const int row = table.InsertItem(table.GetItemCount(), texts[0]);
-    for (int column = 1; column < int(std::size(texts)); ++column) table.SetItemText(row, column, texts[column]);
+    const int row = list_.InsertItem(int(i), texts[0], -1, LPARAM(i));
+    for (int column = 1; column < int(std::size(texts)); ++column) list_.SetItemText(row, column, texts[column]);
   }
-  if (chosen >= 0 && chosen < table.GetItemCount()) table.SetItemState(chosen, LVIS_SELECTED, LVIS_SELECTED);
+  if (chosen >= 0 && chosen < int(mappings_.size())) list_.SetItemState(chosen, LVIS_SELECTED, LVIS_SELECTED);
+  updateButtons();
+}
+
+void LayerTranslator::selectionChanged(Notification& change) {
+  lastList_ = change.idFrom;
   updateButtons();
 }
 
@@ -198,29 +261,53 @@ void LayerTranslator::updateButtons() {
   };
   EnableItems({kMap}, sources().GetSelectedCount() && chosenTarget() >= 0);
   EnableItems({kMapSame}, std::any_of(sources_.begin(), sources_.end(), hasTarget));
-  EnableItems({kEdit, kRemove}, mappings().GetSelectedCount() > 0);
+  EnableItems({kEdit, kRemove}, chosenMapping() >= 0);
   EnableItems({kSave}, !mappings_.empty() && !isSaved_);
   EnableItems({kSelect}, !GetDlgItemText(kFilter).empty());
-  if (settings_.showsChosenLayers) showChosen();
+  if (settings_.showsChosenLayers) showLayers();
 }
 
-// Only the layers that are chosen or mapped are seen.
-void LayerTranslator::showChosen() {
+// ---- What the drawing shows meanwhile
+
+static void switchLayer(OdDbObjectId id, bool off, bool frozen) {
+  auto layer = open<OdDbLayerTableRecord>(id);
+  if (!layer || (layer->isOff() == off && layer->isFrozen() == frozen) || layer.upgradeOpen() != eOk) return;
+  layer->setIsOff(off);
+  layer->setIsFrozen(frozen);
+}
+
+// Those that the last change in one of the lists was about.
+std::unordered_set<OdDbObjectId> LayerTranslator::chosenLayers() const {
   std::unordered_set<OdDbObjectId> chosen;
-  for (int row : sources().GetSelectedItems()) chosen.insert(sourceAt(row).id);
-  for (int row : mappings().GetSelectedItems()) chosen.insert(mappings_[size_t(row)].source);
+  if (lastList_ == kSources) {
+    for (int row : sources().GetSelectedItems()) chosen.insert(sources_[size_t(sources().GetItemData(row))].id);
+  }
+  for (size_t i = 0; i < mappings_.size(); ++i) {
+    const bool isShown = lastList_ == kTargets
+                             ? chosenTarget() >= 0 && mappings_[i].target == targets_[size_t(chosenTarget())]
+                             : lastList_ == kMappings && int(i) == chosenMapping();
+    if (isShown) chosen.insert(mappings_[i].source);
+  }
+  return chosen;
+}
+
+void LayerTranslator::showLayers() {
+  const bool all = !settings_.showsChosenLayers;
+  const std::unordered_set<OdDbObjectId> chosen = chosenLayers();
   for (const Source& source : sources_) {
-    auto layer = open<OdDbLayerTableRecord>(source.id);
-    const bool off = !chosen.count(source.id);
-    if (layer && layer->isOff() != off && layer.upgradeOpen() == eOk) layer->setIsOff(off);
+    switchLayer(source.id, source.wasFrozen || (!all && !chosen.count(source.id)), source.wasFrozen);
+  }
+  for (OdDbObjectId id : visibleInReferences_) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    if (layer) switchLayer(id, !all, layer->isFrozen());
   }
   kvedUpdateDisplay();
 }
 
-void LayerTranslator::showAll() {
-  for (const Source& source : sources_) {
-    auto layer = open<OdDbLayerTableRecord>(source.id);
-    if (layer && layer->isOff() != source.wasOff && layer.upgradeOpen() == eOk) layer->setIsOff(source.wasOff);
+void LayerTranslator::restoreLayers() {
+  for (const Source& source : sources_) switchLayer(source.id, source.wasOff, source.wasFrozen);
+  for (OdDbObjectId id : visibleInReferences_) {
+    if (const auto layer = open<OdDbLayerTableRecord>(id)) switchLayer(id, false, layer->isFrozen());
   }
 }
 
@@ -264,7 +351,7 @@ void LayerTranslator::select() {
 }
 
 void LayerTranslator::remove() {
-  const int row = mappings().GetNextItem(-1, LVIS_SELECTED);
+  const int row = chosenMapping();
   if (row < 0) return;
   for (Source& source : sources_) {
     if (source.id == mappings_[size_t(row)].source) source.isMapped = false;
@@ -278,21 +365,50 @@ void LayerTranslator::remove() {
 void LayerTranslator::removeAll() {
   for (Source& source : sources_) source.isMapped = false;
   mappings_.clear();
+  isSaved_ = false;
   fillSources();
   fillMappings();
 }
 
-void LayerTranslator::mappingMenu(Notification& notification) {
+void LayerTranslator::openMenu(Notification& click) {
   CMenu menu;
-  menu.AppendMenu(kEdit, L"&Edit...");
-  menu.AppendMenu(kRemove, L"&Remove");
-  menu.AppendMenu(33053, L"Remove &all");
-  menu.EnableMenuItem(kEdit, mappings().GetSelectedCount() > 0);
-  menu.EnableMenuItem(kRemove, mappings().GetSelectedCount() > 0);
-  menu.EnableMenuItem(33053, !mappings_.empty());
-  CPoint point = notification.point;
-  mappings().ClientToScreen(point);
+  if (click.idFrom == kSources) {
+    menu.AppendMenu(kMenuSelectAll, L"Select &all");
+    menu.AppendMenu(kMenuSelectNone, L"&Clear all");
+    menu.AppendMenu(kMenuPurge, L"&Purge layers");
+    menu.EnableMenuItem(kMenuPurge, !unusedSources().isEmpty());
+  } else if (click.idFrom == kTargets) {
+    menu.AppendMenu(kMenuLoad, L"&Load...");
+    menu.AppendMenu(kMenuNew, L"&New...");
+  } else {
+    menu.AppendMenu(kMenuEdit, L"&Edit...");
+    menu.AppendMenu(kMenuRemove, L"&Remove");
+    menu.AppendMenu(kMenuRemoveAll, L"Remove &all");
+    menu.EnableMenuItem(kMenuEdit, chosenMapping() >= 0);
+    menu.EnableMenuItem(kMenuRemove, chosenMapping() >= 0);
+    menu.EnableMenuItem(kMenuRemoveAll, !mappings_.empty());
+  }
+  CPoint point = click.point;
+  item<CListCtrl>(click.idFrom).ClientToScreen(point);
   menu.TrackPopupMenu(point, this);
+}
+
+OdDbObjectIdArray LayerTranslator::unusedSources() const {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : unusedLayers()) {
+    if (std::any_of(sources_.begin(), sources_.end(), [&](const Source& source) { return source.id == id; }))
+      ids.append(id);
+  }
+  return ids;
+}
+
+void LayerTranslator::purge() {
+  const OdDbObjectIdArray unused = unusedSources();
+  std::erase_if(sources_, [&](const Source& source) { return unused.contains(source.id); });
+  std::erase_if(mappings_, [&](const LayerMapping& mapping) { return unused.contains(mapping.source); });
+  eraseLayers(unused);
+  fillSources();
+  fillMappings();
 }
 
 // ---- Targets
@@ -305,13 +421,15 @@ void LayerTranslator::load() {
   }
   for (const OdResBuf& file : files) {
     std::vector<StandardEntry> entries;
-    if (!readStandard(file.text(), entries)) {
+    const auto isNew = [this](const OdString& layer, const std::vector<OdString>&) {
+      const auto isSame = [&](const auto& target) { return equalNoCase(target->name, layer); };
+      return std::none_of(targets_.begin(), targets_.end(), isSame);
+    };
+    if (!readStandard(file.text(), isNew, entries)) {
       kvutPrintf(notADrawing, file.text());
       continue;
     }
     for (const StandardEntry& entry : entries) {
-      const auto isSame = [&](const auto& target) { return equalNoCase(target->name, entry.layer.name); };
-      if (std::any_of(targets_.begin(), targets_.end(), isSame)) continue;
       targets_.push_back(std::make_shared<StandardLayer>(entry.layer));
       for (const OdString& name : entry.sources) {
         for (Source& source : sources_) {
@@ -339,7 +457,7 @@ void LayerTranslator::newLayer() {
 }
 
 void LayerTranslator::edit() {
-  const int row = mappings().GetNextItem(-1, LVIS_SELECTED);
+  const int row = chosenMapping();
   if (row < 0) return;
   StandardLayer& target = *mappings_[size_t(row)].target;
   LayerEditDialog dialog(target, false, {}, this);
@@ -368,7 +486,7 @@ bool LayerTranslator::save() {
 void LayerTranslator::changeSettings() {
   if (SettingsDialog(settings_, this).DoModal() != IDOK) return;
   for (const SettingRow& row : settingRows) SetDialogData(row.name, int(settings_.*row.value));
-  settings_.showsChosenLayers ? showChosen() : showAll();
+  showLayers();
 }
 
 void LayerTranslator::translate() {
@@ -382,7 +500,7 @@ void LayerTranslator::translate() {
     if (box.DoModal() != IDOK) return;
     if (box.SelectResult() == 0 && !save()) return;
   }
-  showAll();
+  restoreLayers();
   std::vector<std::pair<OdString, OdString>> translated;
   std::vector<OdString> others;
   for (const LayerMapping& mapping : mappings_) {
@@ -396,8 +514,17 @@ void LayerTranslator::translate() {
   EndDialog(IDOK);
 }
 
+// Enter in the filter selects.
+void LayerTranslator::OnOK() {
+  if (item<CEdit>(kFilter).HasFocus()) select();
+}
+
 void LayerTranslator::OnCancel() {
-  showAll();
+  restoreLayers();
+  for (OdDbObjectId id : linetypesOfDrawing()) {  // those that came with the targets go again
+    const bool isOld = std::find(linetypesBefore_.begin(), linetypesBefore_.end(), id) != linetypesBefore_.end();
+    if (!isOld) open<OdDbObject>(id, OdDb::kForWrite)->erase();
+  }
   CKvUiDialog::OnCancel();
 }
 
@@ -429,22 +556,23 @@ HostStatus lispAcetLaytrans(const OdResBufList& arguments) {
   const int64_t given = arguments.size() > 1 && arguments[1].type == RTSHORT ? arguments[1].integer() : int64_t(kAll);
   const int flags = given < 0 || given > kAll ? int(kAll) : int(given);
   std::vector<StandardEntry> entries;
-  if (!readStandard(path, entries)) return RTERROR;
+  bool isStandard = false;
+  const auto isWanted = [&](const OdString&, const std::vector<OdString>& names) {  // the first name counts
+    isStandard |= !names.empty();
+    return !names.empty() && lmutads::layerName2Id(names[0]);
+  };
+  if (!readStandard(path, isWanted, entries)) return RTERROR;
+  if (!isStandard) return RTNORM;
   std::vector<LayerMapping> mappings;
   std::vector<std::pair<OdString, OdString>> translated;
   OdArray<OdString> others = ownLayerNames();
   for (const StandardEntry& entry : entries) {
-    for (const OdString& name : entry.sources) {
-      const OdDbObjectId source = lmutads::layerName2Id(name);
-      if (source.isNull()) continue;
-      auto target = std::make_shared<StandardLayer>(entry.layer);
-      target->name = getSymbolRecordNameChecked(source);
-      mappings.push_back({source, target});
-      translated.push_back({target->name, target->name});
-      others.remove(target->name);
-    }
+    const OdDbObjectId source = lmutads::layerName2Id(entry.sources[0]);
+    const OdString name = getSymbolRecordNameChecked(source);
+    mappings.push_back({source, std::make_shared<StandardLayer>(entry.layer)});
+    translated.push_back({name, name});
+    others.remove(name);
   }
-  if (mappings.empty()) return RTNORM;
   TranslationSettings settings;
   settings.colorByLayer = flags & kColor, settings.linetypeByLayer = flags & kLinetype;
   restyleLayers(mappings, settings);

@@ -104,7 +104,11 @@ class OldRecords {
       kept.lineWeight = weight ? int(int16_t(weight->integer())) : int(layer_.lineWeight());
       const OdResBuf* plot = take(1071);
       if (plot ? plot->integer() == 1 : layer_.isPlottable()) kept.flags |= LayerInState::kPlottable;
-      take(1005);
+      const OdResBuf* style = take(1005);
+      if (style && kept.plotStyle) {
+        const OdDbObjectId id = layer_.database()->getOdDbObjectId(OdDbHandle(style->text()));
+        if (id) kept.plotStyle = id;
+      }
     }
     if (!closes(closing)) return false;
     ++at_;

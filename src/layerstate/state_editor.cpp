@@ -1,6 +1,5 @@
 // The layers of one layer state, each with the properties that the state holds. A click on a property changes it for
 // all selected layers.
-#include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/styles/layer_record.h"
@@ -10,12 +9,13 @@
 #include "layer/layers.h"
 #include "layerstate/state_dialogs.h"
 #include "prompts/name_lists.h"
+#include "windows/color_combo_box.h"
 #include "windows/color_dialog.h"
-#include "windows/list_view.h"
-#include "windows/menu.h"
+#include "windows/edited_list.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/property_dialogs.h"
 #include "windows/resources.h"
 
 namespace {
@@ -24,7 +24,7 @@ constexpr Text yesText{24933, L"是"}, noText{24934, L"否"}, description{25332,
 constexpr Text titleOf{25412, L"编辑图层状态：%s"}, cantFreezeCurrent{25333, L"不能冻结当前图层\n"};
 constexpr Text addTitle{25410, L"图层状态 - 添加图层"}, closeCaption{25343, L"关闭(&C)"};
 constexpr Text allAreIn{25411, L"所有图层都已包含在此图层状态中。没有可添加的图层。"};
-constexpr Text cantBeCurrent{25415, L"选定的图层依赖外部参照且不能设置为当前层"};
+constexpr Text isFrozen{25416, L"不能冻结当前图层"}, cantBeCurrent{25415, L"选定的图层依赖外部参照且不能设置为当前层"};
 
 enum Column {
   kName,
@@ -87,25 +87,28 @@ class StateEditor final : public CKvUiDialog {
 
  private:
   enum { kList = 192, kRemove = 187, kOK = 296, kCancel, kAdd };
-  CListCtrl& list() const { return item<CListCtrl>(kList); }
 
+  void DoDataExchange(CDataExchange& exchange) override {
+    CKvUiDialog::DoDataExchange(exchange);
+    DDX_Control(exchange, kList, list_);
+  }
   BOOL OnInitDialog() override;
   void OnOK() override;
   void fill();
   void show(int row);
   OdString textOf(const LayerInState& layer, int column) const;
-  void clicked(Notification&notification), makeCurrent(Notification&notification);
-  void toggle(int row, int column);
-  int choose(const std::vector<OdString>& entries, int row, int column);
-  template <class Change>
-  void changeSelected(Change change) {
-    for (int row : list().GetSelectedItems()) change(layers_[size_t(row)]), show(row);
-  }
+  EditedList::Editor editorOf(int column);
+  using Change = std::function<void(LayerInState&)>;
+  EditedList::Editor asked(int column, std::function<Change(const LayerInState& clicked)> ask);
+  bool putFlag(LayerInState& layer, int column, const OdString& text) const;
+  void makeCurrent(Notification& notification);
   void addLayers(), removeLayers();
 
   const OdString state_;
   std::vector<LayerInState> layers_;
   OdString current_;
+  Change change_;  // what the user has chosen last
+  EditedList list_;
 };
 
 StateEditor::StateEditor(const OdString& state, CWnd* parent) : CKvUiDialog(272, parent), state_(state) {
@@ -114,15 +117,13 @@ StateEditor::StateEditor(const OdString& state, CWnd* parent) : CKvUiDialog(272,
   on(BN_CLICKED, kRemove, &StateEditor::removeLayers);
   on(BN_CLICKED, kOK, &StateEditor::OnOK);
   on(BN_CLICKED, kCancel, &StateEditor::OnCancel);
-  on(NM_CLICK, kList, &StateEditor::clicked);
   on(NM_DBLCLK, kList, &StateEditor::makeCurrent);
 }
 
 BOOL StateEditor::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetWindowText(formatText(titleOf, state_));
-  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  for (int i = 0; i < int(std::size(columns)); ++i) list().InsertColumn(i, columns[i].heading, columns[i].width);
+  for (int i = 0; i < int(std::size(columns)); ++i) list_.AddColumn(columns[i].heading, columns[i].width, editorOf(i));
   layerStates().getContents(state_, layers_, current_);
   fill();
   return TRUE;
@@ -132,17 +133,16 @@ void StateEditor::fill() {
   std::sort(layers_.begin(), layers_.end(), [](const LayerInState& a, const LayerInState& b) {
     return compareForSorting(a.layerName, b.layerName) < 0;
   });
-  list().DeleteAllItems();
+  list_.DeleteAllItems();
   for (int row = 0; row < int(layers_.size()); ++row) {
-    list().InsertItem(row, layers_[size_t(row)].layerName);
+    list_.InsertItem(row, layers_[size_t(row)].layerName, -1, row);
     show(row);
   }
 }
 
 void StateEditor::show(int row) {
-  for (int column = kName; column <= kNewViewports; ++column) {
-    list().SetItemText(row, column, textOf(layers_[size_t(row)], column));
-  }
+  const LayerInState& layer = layers_[size_t(list_.GetItemData(row))];
+  for (int column = kName; column <= kNewViewports; ++column) list_.SetItemText(row, column, textOf(layer, column));
 }
 
 OdString StateEditor::textOf(const LayerInState& layer, int column) const {
@@ -153,7 +153,7 @@ OdString StateEditor::textOf(const LayerInState& layer, int column) const {
     case kName:
       return equalNoCase(layer.layerName, current_) ? OdString(L"* " + layer.layerName) : layer.layerName;
     case kColor:
-      return layer.color.colorNameForDisplay();
+      return colorLabel(layer.color);
     case kLinetype:
       return getSymbolRecordNameChecked(layer.linetype);
     case kWeight:
@@ -167,71 +167,84 @@ OdString StateEditor::textOf(const LayerInState& layer, int column) const {
 
 // ---- Clicks
 
-int StateEditor::choose(const std::vector<OdString>& entries, int row, int column) {
-  CMenu menu;
-  for (size_t i = 0; i < entries.size(); ++i) menu.AppendMenu(int(i) + 1, entries[i]);
-  CRect cell = list().GetSubItemRect(row, column);
-  list().ClientToScreen(cell);
-  return menu.TrackPopupMenu({cell.left, cell.bottom}, nullptr) - 1;
-}
-
-// All selected layers take the new value of the one that was clicked.
-void StateEditor::toggle(int row, int column) {
-  const int flag = columns[column].flag;
-  const bool on = !(layers_[size_t(row)].flags & flag);
-  bool refused = false;
-  changeSelected([&](LayerInState& layer) {
-    const bool isCurrent = equalNoCase(layer.layerName, current_);
-    if (flag == LayerInState::kFrozen && on && isCurrent) {
-      refused = true;
-    } else {
-      layer.flags = on ? layer.flags | flag : layer.flags & ~flag;
-    }
-  });
-  if (refused) KvUiMessageBox(nullptr, cantFreezeCurrent);
-}
-
-void StateEditor::clicked(Notification& notification) {
-  const int row = notification.item, column = notification.subItem;
-  if (row < 0 || row >= int(layers_.size())) return;
-  if (columns[column].flag) return toggle(row, column);
-  const LayerInState& clicked = layers_[size_t(row)];
-  if (column == kColor) {
-    OdCmColor color = clicked.color;
-    if (chooseColor(color, false, color)) changeSelected([&](LayerInState& layer) { layer.color = color; });
-  } else if (column == kLinetype) {
-    OdDbObjectId linetype = clicked.linetype;
-    const bool chosen = chooseLinetype && chooseLinetype(linetype);
-    const OdString chosenName = getSymbolRecordNameChecked(linetype);
-    if (!chosen || symbol::isByLayerName(chosenName) || symbol::isByBlockName(chosenName)) return;
-    changeSelected([&](LayerInState& layer) { layer.linetype = linetype; });
-  } else if (column == kWeight) {
-    std::vector<int> weights{OdDb::kLnWtByLwDefault};
-    weights.insert(weights.end(), std::begin(OdDb::lineWeights), std::end(OdDb::lineWeights));
-    std::vector<OdString> labels;
-    for (int weight : weights) labels.push_back(lineWeightLabel(weight));
-    const int chosen = choose(labels, row, column);
-    if (chosen >= 0) changeSelected([&](LayerInState& layer) { layer.lineWeight = weights[size_t(chosen)]; });
-  } else if (column == kTransparency) {
-    std::vector<OdString> labels;
-    for (int percent = 0; percent <= 90; percent += 10) labels.push_back(formatText(L"%d", percent));
-    const int chosen = choose(labels, row, column);
-    if (chosen < 0) return;
-    changeSelected([&](LayerInState& layer) { layer.transparency = OdCmTransparency::fromPercent(chosen * 10); });
-  } else if (column == kPlotStyle && !curDatabase()->plotStyleMode()) {
-    const OdArray<OdString> styles = collectPlotStyleNames();
-    const int chosen = choose(styles, row, column);
-    if (chosen < 0) return;
-    const OdDbObjectId style = curDatabase()->getPlotStyleNameDictionary()->getAt(styles[size_t(chosen)]);
-    changeSelected([&](LayerInState& layer) { layer.plotStyle = style, layer.plotStyleName = styles[size_t(chosen)]; });
+EditedList::Editor StateEditor::editorOf(int column) {
+  if (columns[column].flag) {
+    return EditedList::switched(
+        OdString(yesText), OdString(noText),
+        [this, column](LPARAM layer, const OdString& text) { return putFlag(layers_[size_t(layer)], column, text); });
   }
+  switch (column) {
+    case kColor:
+      return asked(column, [](const LayerInState& clicked) -> Change {
+        OdCmColor color = clicked.color;
+        if (!chooseColor(color, false, color)) return {};
+        return [color](LayerInState& layer) { layer.color = color; };
+      });
+    case kLinetype:
+      return asked(column, [](const LayerInState& clicked) -> Change {
+        OdString name;
+        OdDbObjectId linetype;
+        if (!kvedLinetypeDialog(clicked.linetype, false, name, linetype)) return {};
+        return [linetype](LayerInState& layer) { layer.linetype = linetype; };
+      });
+    case kWeight:
+      return asked(column, [](const LayerInState& clicked) -> Change {
+        int weight = 0;
+        if (!kvedLineWeightDialog(clicked.lineWeight, false, weight)) return {};
+        return [weight](LayerInState& layer) { layer.lineWeight = weight; };
+      });
+    case kTransparency:
+      return asked(column, [this](const LayerInState& clicked) -> Change {
+        OdString percent;
+        if (!getDlgLayerTransparency(textOf(clicked, kTransparency), percent)) return {};
+        const auto transparency = OdCmTransparency::fromPercent(int(std::wcstol(percent.c_str(), nullptr, 10)));
+        return [transparency](LayerInState& layer) { layer.transparency = transparency; };
+      });
+    case kPlotStyle:
+      if (curDatabase()->plotStyleMode()) return {};  // the colour decides
+      return asked(column, [](const LayerInState& clicked) -> Change {
+        OdString name;
+        if (!kvedPlotstyleDialog(clicked.plotStyleName, false, name) || name.empty()) return {};
+        const OdDbObjectId style = curDatabase()->getPlotStyleNameDictionary()->getAt(name);
+        return [name, style](LayerInState& layer) { layer.plotStyle = style, layer.plotStyleName = name; };
+      });
+    default:
+      return {};
+  }
+}
+
+EditedList::Editor StateEditor::asked(int column, std::function<Change(const LayerInState& clicked)> ask) {
+  const auto begin = [this, column, ask](const OdString& text) {
+    for (int row : list_.GetSelectedItems()) {
+      if (list_.GetItemText(row, column) != text) continue;
+      change_ = ask(layers_[size_t(list_.GetItemData(row))]);
+      return bool(change_);
+    }
+    return false;
+  };
+  return EditedList::asked(begin, [this](LPARAM layer, const OdString&) {
+    change_(layers_[size_t(layer)]);
+    show(list_.FindItemData(layer));
+    return false;  // the row is written already
+  });
+}
+
+bool StateEditor::putFlag(LayerInState& layer, int column, const OdString& text) const {
+  const int flag = columns[column].flag;
+  const bool on = (text == OdString(yesText)) == columns[column].isYesWhenSet;
+  if (flag == LayerInState::kFrozen && on && equalNoCase(layer.layerName, current_)) {
+    KvUiMessageBox(nullptr, cantFreezeCurrent);
+    return false;
+  }
+  layer.flags = on ? layer.flags | flag : layer.flags & ~flag;
+  return true;
 }
 
 void StateEditor::makeCurrent(Notification& notification) {
   if (notification.subItem != kName || notification.item < 0) return;
-  const LayerInState& layer = layers_[size_t(notification.item)];
+  const LayerInState& layer = layers_[size_t(list_.GetItemData(notification.item))];
   if (layer.flags & LayerInState::kFrozen) {
-    KvUiMessageBox(nullptr, cantFreezeCurrent);
+    KvUiMessageBox(nullptr, isFrozen);
   } else if (layer.layerName.find(L'|') != layer.layerName.npos) {
     KvUiMessageBox(nullptr, cantBeCurrent);
   } else {
@@ -259,8 +272,9 @@ void StateEditor::addLayers() {
 }
 
 void StateEditor::removeLayers() {
-  const std::vector<int> rows = list().GetSelectedItems();
-  for (auto row = rows.rbegin(); row != rows.rend(); ++row) layers_.erase(layers_.begin() + *row);
+  std::set<LPARAM, std::greater<>> gone;
+  for (int row : list_.GetSelectedItems()) gone.insert(list_.GetItemData(row));
+  for (LPARAM layer : gone) layers_.erase(layers_.begin() + layer);
   fill();
 }
 

@@ -45,6 +45,7 @@ constexpr Text badFile{25405, L"文件格式错误。"}, importFailed{25406, L"�
 constexpr Text badDrawingTitle{25344, L"图层状态 - 文件无效"}, badDrawing{25345, L"无法打开或输入指定的文件。"};
 constexpr Text badDrawingName{25346, L"文件名: %s\n错误: eBadDwgHeader"};
 constexpr Text noStatesTitle{25363, L"图层状态 - 未找到图层状态"}, noStates{25364, L"选定文件不包含任何图层状态。"};
+constexpr Text cantExport{24994, L"\n无法输出图层状态。\n"};
 constexpr Text cantRestoreTitle{25347, L"图层状态 - 无法恢复图层状态"}, cantRestore{25348, L"选定图层状态无法恢复。"};
 
 constexpr Remembered<int> lastFileKind{L"IMPORT_LAYERSTATE", 0, RememberedFor::kProgram};
@@ -130,7 +131,7 @@ BOOL LayerStatesManager::OnInitDialog() {
   list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
   const int widths[] = {130, 60, 60, 120};
   for (int i = 0; i < 4; ++i) list().InsertColumn(i, columns[i], widths[i]);
-  int expanded = 1, turnsOff = 0, showsReferences = 0, overrides = 0;
+  int expanded = 0, turnsOff = 0, showsReferences = 0, overrides = 0;
   GetDialogData(L"Expanded", expanded);
   GetDialogData(L"LayerNotFound", turnsOff);
   GetDialogData(L"ShowXrefs", showsReferences);
@@ -262,8 +263,9 @@ void LayerStatesManager::renamed(Notification& notification) {
     KvUiMessageBox(nameTakenTitle, (formatText(nameTaken, name) + L"\n" + OdString(needsOther)).c_str());
   } else {
     layerStates().renameLayerState(old, name);
-    fill(name);
+    return fill(name);
   }
+  list().EditLabel(notification.item);
 }
 
 void LayerStatesManager::takeDescription() {
@@ -291,6 +293,9 @@ void LayerStatesManager::deleteStates() {
     layerStates().deleteLayerState(name);
   }
   fill({});
+  list().SetItemState(-1, 0, LVIS_SELECTED);
+  const int next = std::min(rows[0], list().GetItemCount() - 1);
+  if (next >= 0) list().SetItemState(next, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
 }
 
 // ---- Files
@@ -303,7 +308,9 @@ void LayerStatesManager::exportState() {
   dialog.SetInitialFileName(selectedName() + L".las");
   dialog.SetDefaultFileExtension(L"las");
   if (dialog.DoModal() != IDOK) return;
-  if (layerStates().exportLayerState(selectedName(), dialog.GetData(0)) != eOk) KvUiMessageBox(nullptr, importFailed);
+  if (layerStates().exportLayerState(selectedName(), dialog.GetData(0)) != eOk) {
+    KvUiMessageBox(nullptr, OdString(cantExport).trim().c_str());
+  }
 }
 
 void LayerStatesManager::importStates() {
