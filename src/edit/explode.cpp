@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "annotation/annotative.h"
+#include "annotation/hatch.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -284,6 +285,30 @@ static OdDbObjectIdArray contentsOfItems(const OdDbObjectIdArray& items, OdDbObj
   return contents;
 }
 
+// Hatches follow the copies of their boundaries. Where these can't be told from other parts, they follow nothing.
+static void keepAssociations(OdDbObjectId blockId, const OdDbObjectIdArray& parts) {
+  OdDbObjectIdArray sources;
+  for (OdDbObjectId id : parts) {
+    auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
+    if (!hatch || !hatch->associative()) continue;
+    if (sources.isEmpty()) {
+      for (OdDbObjectId source : open<OdDbBlockTableRecord>(blockId)->newIterator()) sources.append(source);
+    }
+    bool isWhole = sources.length() == parts.length();
+    for (int loop = 0; loop < hatch->numLoops(); ++loop) {
+      OdDbObjectIdArray boundaries;
+      hatch->getAssocObjIdsAt(loop, boundaries);
+      for (OdDbObjectId& boundary : boundaries) {
+        const auto place = std::find(sources.begin(), sources.end(), boundary) - sources.begin();
+        isWhole &= place < sources.length();
+        if (isWhole) boundary = parts[size_t(place)];
+      }
+      hatch->setAssocObjIdsAt(loop, isWhole ? boundaries : OdDbObjectIdArray());
+    }
+    if (!isWhole) hatch->setAssociative(false), hatch->removeAssocObjIds();
+  }
+}
+
 HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& reference) {
   const OdDbObjectId owner = reference.ownerId();
   OdDbObjectIdArray ids;
@@ -294,6 +319,7 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
     return RTERROR;
   }
   if (OdDbAssocArrayActionBody::isAssociativeArray(&reference)) ids = contentsOfItems(ids, owner);
+  keepAssociations(reference.blockTableRecord(), ids);
   if (skipped) kvutPrintf(someCannotExplode, skipped);
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;

@@ -4,4 +4,5 @@
 #include "core/result.h"
 
 // RTNONE; RTKWORD when the user wants to add some instead; RTCAN: all are back.
-HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder);
+// On demand what lies on a locked layer stays.
+HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder, bool leavesLocked = false);

@@ -29,7 +29,7 @@ bool isOneOf(const OdString& name, std::initializer_list<const wchar_t*> names) 
 bool leavesHatchesAlone(const OdString& run) {
   return OdString(run).makeUpper().find(L"HATCH") != run.npos ||
          isOneOf(run, {L"GRADIENT", L"CLOSE", L"CLOSEALL", L"CLOSEOTHERS", L"OPEN", L"COPYCLIP", L"PASTECLIP",
-                       L"MATCHPROP", L"GROUP", L"REFEDIT", L"QUIT", L"EXPLODE"}) ||
+                       L"MATCHPROP", L"GROUP", L"REFEDIT", L"QUIT"}) ||
          isOneOf(run, {L"BVHIDE", L"BVSHOW", L"IsolateObjects", L"HideObjects", L"UnIsolateObjects", L"GRIPORIGINMOVE",
                        L"GRIPPATTERNROTATE", L"GRIPPATTERNSCALE", L"GRIP_VISIBLE"}) ||
          (!lmutads::isCalledLispOrArx() && isOneOf(run, {L"U", L"UNDO", L"REDO", L"MREDO"}));
@@ -50,6 +50,7 @@ class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
     bool isEnabled = false;
     bool watchesHatches = true;  // their own changes count
     bool editsBlocks = false;    // objects count in whatever block they are
+    bool explodes = false;       // boundaries that are gone still lie there, in parts
     struct Boundaries {
       std::unordered_set<OdDbObjectId> all, changed;
     };
@@ -91,7 +92,8 @@ void CHatchAssocWatcherPE::modifiedItself(OdDbHatch* hatch) {
 void CHatchAssocWatcherPE::onCommandWillStart(const OdString& name) {
   Run run;
   run.isEnabled = !leavesHatchesAlone(name);
-  run.watchesHatches = !name.empty() && !equalNoCase(name, propertyChange) &&
+  run.explodes = OdString(name).makeUpper().find(L"XPLODE") != name.npos;
+  run.watchesHatches = !run.explodes && !name.empty() && !equalNoCase(name, propertyChange) &&
                        !isOneOf(name, {L"TRIM", L"ColorControl", L"LineTypeControl", L"LineWeightControl", L"CHPROP",
                                        L"OBJECTSCALE", L"-OBJECTSCALE", L"AIOBJECTSCALEADD", L"AIOBJECTSCALEREMOVE",
                                        L"ANNORESET", L"SETVAR", L"CANNOSCALE", L"VIEW", L"-VIEW"});
@@ -135,6 +137,11 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
     }
     auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
     if (!hatch) continue;
+    if (run.explodes) {
+      const auto isGone = [](OdDbObjectId boundary) { return !boundary.isResident(); };
+      if (std::any_of(boundaries.changed.begin(), boundaries.changed.end(), isGone)) dropAssociativity(hatch.get());
+      continue;
+    }
     evaluate(hatch.get(), {boundaries.changed.begin(), boundaries.changed.end()});
     const OdDbDatabase* drawing = hatch->database();
     const OdDbObjectId owner = hatch->ownerId();

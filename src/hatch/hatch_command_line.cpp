@@ -2,7 +2,6 @@
 // the pattern first.
 #include "annotation/hatch.h"
 #include "app/command.h"
-#include "app/remembered.h"
 #include "boundary/large_selection.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -13,6 +12,7 @@
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
 #include "hatch/create_hatch.h"
+#include "hatch/edited_hatch.h"
 #include "hatch/hatch_preview.h"
 #include "hatch/pattern_questions.h"
 #include "hatch/transparency_text.h"
@@ -90,8 +90,6 @@ constexpr Text badTransparency{216088, L"\n需要一个介于 0 和 90 之间的
 constexpr Text cantHatch{43122, L"\n无法用实体填充边界。"};
 constexpr Text askObjects{48054, L"\n选择定义填充边界的对象或 <直接填充>，"};
 
-constexpr Remembered<int> lastAnnotative{L"HPANNOTATIVE", 0};
-
 // A question for one of a few words, kept in a variable as its place in the list.
 HostStatus askChoice(const wchar_t* variable, const Text& prompt, std::span<const Text> names, const Keywords& words,
                      int first = 0) {
@@ -108,6 +106,10 @@ HostStatus askSwitch(const wchar_t* variable, const Text& question, int fallback
   const HostStatus status = promptYesNo(question, shortVariable(variable, fallback), yes);
   if (status == RTNORM) lmutads::setVar(variable, int(yes));
   return status;
+}
+
+void storeOrigin(const OdGePoint2d& origin) {
+  kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(origin.x, origin.y, 0)));
 }
 
 class HatchRun {
@@ -132,6 +134,7 @@ class HatchRun {
   HostStatus askBoundarySet();
   HostStatus askIslandDetection();
   HostStatus askRayCasting();
+  HostStatus askIslandStyle();
   HostStatus askGapTolerance();
 
   HatchFill fill_;
@@ -139,6 +142,7 @@ class HatchRun {
   CKvHatchLoopBuilder builder_{false};
   std::optional<bool> keepsDrawn_;
   std::optional<OdGePoint2d> origin_;  // only for this hatch
+  bool storesOrigin_ = false;          // of the place in the box, which is known when the hatch is
   OdCmTransparency transparency_ = curDatabase()->cetransparency();
   bool isAssociative_ = true;
 };
@@ -170,7 +174,11 @@ HostStatus HatchRun::run() {
 HostStatus HatchRun::obey(int option) {
   switch (option) {
     case kProperties: {
-      const HostStatus status = askHatchPattern(fill_);
+      const HostStatus status = askHatchPattern(fill_, true);
+      // The names that are no patterns of a file are marked as such.
+      for (const wchar_t* name : {L"SOLID", L"USER", L"*USER"}) {
+        if (fill_.name == name) fill_.name.insert(fill_.name.find_first_not_of(L'*'), L"_");
+      }
       if (status != RTCAN && status != RTERROR) fill_.store();
       return status;
     }
@@ -192,8 +200,8 @@ HostStatus HatchRun::obey(int option) {
       return askOrigin();
     case kAnnotative: {
       bool yes = false;
-      const HostStatus status = promptYesNo(askAnnotative, lastAnnotative.get(), yes, true);
-      if (status == RTNORM) lastAnnotative.set(yes);
+      const HostStatus status = promptYesNo(askAnnotative, shortVariable(L"HPANNOTATIVE"), yes, true);
+      if (status == RTNORM) lmutads::setVar(L"HPANNOTATIVE", int(yes));
       return status;
     }
     default:
@@ -212,14 +220,16 @@ void HatchRun::createHatch() {
   lmutads::getVar(L"HPORIGIN", settings.originPoint);
   if (origin_) settings.originPoint = *origin_;
   settings.drawOrder = DrawOrder(shortVariable(L"HPDRAWORDER", 3));
-  settings.annotative = lastAnnotative.get();
+  settings.annotative = shortVariable(L"HPANNOTATIVE");
   settings.explode = fill_.explodes();
   settings.transparency = transparency_;
   builder_.hatchFn = [&](OdDbHatch& hatch) {
     hatch.setHatchStyle(OdDbHatch::Style(shortVariable(L"HPISLANDDETECTION", 1)));
     return fill_.applyTo(hatch);
   };
-  if (builder_.createHatch(settings).isEmpty()) kvutPrintf(cantHatch);
+  const OdDbObjectIdArray made = builder_.createHatch(settings);
+  if (made.isEmpty()) kvutPrintf(cantHatch);
+  if (storesOrigin_ && !settings.explode && !made.isEmpty()) storeOrigin(settingsOf(made[0]).originPoint);
 }
 
 HostStatus HatchRun::selectObjects() {
@@ -265,7 +275,8 @@ HostStatus HatchRun::askOrigin() {
   if (word == L"Set") return askOriginPoint();
   if (word == L"Use" || (word.empty() && !mode)) return lmutads::setVar(L"HPORIGINMODE", 0);
   if (!mode) lmutads::setVar(L"HPORIGINMODE", 1);
-  return askChoice(L"HPORIGINMODE", askCorner, corners, cornerOptions, 1);
+  if (askChoice(L"HPORIGINMODE", askCorner, corners, cornerOptions, 1) == RTCAN) return RTCAN;
+  return promptYesNo(askStoreOrigin, false, storesOrigin_);
 }
 
 // It serves this hatch, and the next ones when it is stored.
@@ -278,7 +289,7 @@ HostStatus HatchRun::askOriginPoint() {
   lmutads::setVar(L"HPORIGINMODE", 0);
   bool yes = false;
   status = promptYesNo(askStoreOrigin, false, yes);
-  if (status == RTNORM && yes) kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(origin_->x, origin_->y, 0)));
+  if (status == RTNORM && yes) storeOrigin(*origin_);
   return status;
 }
 
@@ -308,7 +319,7 @@ HostStatus HatchRun::askAdvancedOptions() {
     if (word == L"Retain") answer = askSwitch(L"HPBOUNDRETAIN", askRetain);
     if (word == L"Island") answer = askIslandDetection();
     if (word == L"Associativity") answer = askSwitch(L"HPASSOC", askAssociative);
-    if (word == L"Style") answer = askChoice(L"HPISLANDDETECTION", askStyle, styles, styleOptions);
+    if (word == L"Style") answer = askIslandStyle();
     if (word == L"Gap") answer = askGapTolerance();
     if (word == L"Hatches") answer = askSwitch(L"HPSEPARATE", askSeparate);
     if (answer == RTCAN) return RTCAN;
@@ -369,6 +380,16 @@ HostStatus HatchRun::askRayCasting() {
     builder_.setLoopChoiceAlongRay(angle);
     return RTNORM;
   }
+}
+
+// The name of the pattern tells it, too.
+HostStatus HatchRun::askIslandStyle() {
+  const HostStatus status = askChoice(L"HPISLANDDETECTION", askStyle, styles, styleOptions);
+  if (status != RTNORM) return status;
+  static constexpr const wchar_t* marks[] = {L"", L",_O", L",_I"};
+  const int style = std::clamp(shortVariable(L"HPISLANDDETECTION"), 0, 2);
+  fill_.name = fill_.name.substr(0, fill_.name.find(L',')) + marks[style];
+  return lmutads::setVar(L"HPNAME", fill_.name);
 }
 
 HostStatus HatchRun::askGapTolerance() {

@@ -3,6 +3,8 @@
 #include "annotation/hatch.h"
 #include "app/remembered.h"
 #include "boundary/boundary_results.h"
+#include "controls/message_dialog.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -18,6 +20,7 @@
 #include "hatch/hatch_preview.h"
 #include "prompts/prompts.h"
 #include "windows/message_box.h"
+#include "windows/window.h"
 
 namespace {
 
@@ -31,18 +34,32 @@ constexpr Text badGap{21555, L"允许的间隙无效。\n需要 0 到 5000 之�
 constexpr Text badTransparency{216086, L"Enter an integer between 0 and 90."};
 constexpr Text askInsidePoint{21556, L"\n拾取内部点或 [选择对象(S)/删除边界(B)]: "};
 constexpr Keywords pointOptions{25025, L"Undo Select Boundaries _Undo Select Boundaries"};
-constexpr Text askObjects{21711, L"\n选择对象: "};
+constexpr Text askObjects{21558, L"\n选择对象或 [拾取内部点(K)/删除边界(B)]: "};
+constexpr Text askRemovedObjects{21559, L"\n选择对象或 [拾取内部点(K)/删除边界(B)]: "};
+constexpr wchar_t objectOptions[] = L"picK Boundaries _picK Boundaries";
+constexpr Text askSetObjects{21570, L"\n选择对象: "};
 constexpr Text nothingToUndo{20833, L"\n无边界可放弃。"};
 constexpr Text askType{21566, L"\n输入边界对象的类型 [面域(R)/多段线(P)] <多段线>: "};
 constexpr Keywords typeOptions{25021, L"Region Polyline _Region Polyline"};
 constexpr Text askFollow{21625, L"\n要关联图案填充与新边界吗？"};
-constexpr Text askSource{21567, L"\n选择图案填充对象: "};
+constexpr Text askReturn{21567, L"<按 Enter 键或单击鼠标右键返回对话框>"};
+constexpr Text askSource{21575, L"\n选择图案填充对象: "};
+constexpr Text noHatch{21576, L"\n所选对象必须为填充对象或关联填充块。"};
+constexpr Text notInWorkset{254661, L"\n此对象不在工作集中。"};
+constexpr Text inherited{21568, L"\n继承特性: 名称 <%s>，比例 <%s>，角度 <%s>"};
+constexpr Text inheritedGradient{21569, L"\n继承的特性: 角度 <%s>"};
 constexpr Text askAccept{21572, L"\n拾取或按 Esc 键返回到对话框或 <单击右键接受图案填充>:"};
 constexpr Text cannotHatch{20907, L"\n无法对边界进行图案填充。"};
 constexpr Text frozenTitle{57090, L"Hatch - Frozen layer"};
-constexpr Text thawQuestion{57092, L"Can't create objects on a frozen layer.The layer will be thawed to create hatch."};
+constexpr Text layerIsFrozen{57091, L"The layer of hatch is frozen."};
+constexpr Text willBeThawed{57092, L"Can't create objects on a frozen layer.The layer will be thawed to create hatch."};
+constexpr Text dontShowAgain{52081, L"不再显示此消息"}, ok{20002, L"OK"};
+constexpr wchar_t neverAsksToThaw[] = L"IsAlwaysIgnoreThawLayerMsg";
+constexpr Text fewerOptions{21607, L"更少选项 (Alt + <)\n展开对话框以显示其他选项。"};
+constexpr Text moreOptions{21608, L"更多选项 (Alt + >)\n展开对话框以显示其他选项。"};
+constexpr Text separateHatches{51169, L"独立的图案填充(&H)"};
 
-constexpr Remembered<int> lastAnnotative{L"HPANNOTATIVE", 0};
+constexpr Remembered<int> storesOrigin{L"HPDEFORIGIN", 0};
 
 enum Control {
   kDrawOrder = 1854,
@@ -52,6 +69,9 @@ enum Control {
   kTab = 12039,
   kRetain = 12041,
   kPreview = 12046,
+  kNormalPicture = 12042,
+  kOuterPicture = 12043,
+  kIgnorePicture = 12045,
   kNormal = 12048,
   kOuter = 12049,
   kIgnore = 12050,
@@ -64,14 +84,39 @@ enum Control {
   kNewSet = 12064,
   kPercent = 12065,
   kTransparency = 12066,
+  kPercentSlider = 12068,
   kGap = 12149,
+  kOptions = 12151,
   kPickPoints = 12155,
   kRecreate = 12159,
   kUseCurrentOrigin = 12178,
   kTakeSourceOrigin = 12179,
   kSelect = 12191,
   kLayer = 52901,
+  kIslandFrame = 12201,
+  kHelp = 9,
 };
+// What the additional options are, with their frames and captions.
+constexpr std::initializer_list<int> additional{12201,
+                                                12202,
+                                                12203,
+                                                12204,
+                                                12205,
+                                                12206,
+                                                kNormalPicture,
+                                                kOuterPicture,
+                                                kIgnorePicture,
+                                                kNormal,
+                                                kOuter,
+                                                kIgnore,
+                                                kIslands,
+                                                kRetain,
+                                                kObjectType,
+                                                kSet,
+                                                kNewSet,
+                                                kGap,
+                                                kUseCurrentOrigin,
+                                                kTakeSourceOrigin};
 
 }  // namespace
 
@@ -89,19 +134,26 @@ CKvHatchDlg::CKvHatchDlg(OdDbObjectId edited, bool startsWithGradient)
   field(kObjectType, boundaryType_);
   field(kGap, gap_, distance().where(isAllowed), badGap);
   field({kUseCurrentOrigin, kTakeSourceOrigin}, takesOrigin_);
-  on(BN_CLICKED, kPickPoints, [this] { addBoundaries(true); });
-  on(BN_CLICKED, kSelect, [this] { addBoundaries(false); });
-  on(BN_CLICKED, kRemove, [this] {
-    if (takeAll() && pick([this] { return removeBoundaries(); }) != RTCAN) enableControls();
-  });
+  on(BN_CLICKED, kPickPoints, [this] { changeBoundaries(Way::kPoints); });
+  on(BN_CLICKED, kSelect, [this] { changeBoundaries(Way::kObjects); });
+  on(BN_CLICKED, kRemove, [this] { changeBoundaries(Way::kRemoval); });
   on(BN_CLICKED, kRecreate, &CKvHatchDlg::recreateBoundary);
   on(BN_CLICKED, kView, &CKvHatchDlg::viewSelections);
   on(BN_CLICKED, kNewSet, &CKvHatchDlg::selectBoundarySet);
   on(BN_CLICKED, kInherit, &CKvHatchDlg::inheritProperties);
   on(BN_CLICKED, kPreview, &CKvHatchDlg::preview);
   on(BN_CLICKED, {kAnnotative, kIslands, kRetain}, &CKvHatchDlg::enableControls);
-  on(CBN_SELCHANGE, kTransparency, &CKvHatchDlg::enableControls);
-  on(EN_KILLFOCUS, kPercent, &CKvHatchDlg::transparencyTyped);
+  on(BN_CLICKED, {kNormalPicture, kOuterPicture, kIgnorePicture}, [this](int id) {
+    const int style = id == kNormalPicture ? kNormal : id == kOuterPicture ? kOuter : kIgnore;
+    CheckRadioButton(kNormal, kIgnore, style);
+  });
+  on(BN_CLICKED, kOptions, &CKvHatchDlg::toggleOptions);
+  on(CBN_SELCHANGE, kTransparency, &CKvHatchDlg::transparencyChosen);
+  on(EN_CHANGE, kPercent, &CKvHatchDlg::transparencyTyped);
+  on(CBN_SELCHANGE, kLayer, [this] {
+    const auto& layers = item<CComboBox>(kLayer);
+    layer_ = layers.GetCurSel() > 0 ? layers.GetLBText(layers.GetCurSel()) : OdString();
+  });
   builder_.setListener(&listener_);
   patternPage_.fill = HatchFill::current();
   patternPage_.fill.name = patternPage_.fill.plainName();
@@ -125,9 +177,14 @@ BOOL CKvHatchDlg::OnInitDialog() {
   bool isGradient = startsWithGradient_;
   if (auto hatch = open<OdDbHatch>(edited_)) isGradient = hatch->hatchObjectType() == OdDbHatch::kGradientObject;
   SetActiveTab(isGradient);
-  if (!isNew()) SetWindowText(OdString(editTitle));
+  if (!isNew()) SetWindowText(OdString(editTitle)), SetDlgItemText(kSeparate, separateHatches);
+  int shows = 1, picksObjects = 0;
+  GetDialogData(L"Expanded", shows), GetDialogData(L"PickMode", picksObjects);
+  picksObjects_ = picksObjects;
+  GetDlgItem(kOptions)->SetTip(OdString(fewerOptions));
+  if (!shows) toggleOptions();
   enableControls();
-  GetDlgItem(kPickPoints)->SetFocus();
+  GetDlgItem(picksObjects_ ? kSelect : kPickPoints)->SetFocus();
   return FALSE;
 }
 
@@ -146,20 +203,30 @@ void CKvHatchDlg::fillLists() {
     const auto layer = open<OdDbLayerTableRecord>(id);
     if (layer && !layer->isFrozen()) layers.AddString(layer->getName());
   }
-  layers.SetCurSel(std::max(layer_.empty() ? 0 : layers.FindStringExact(-1, layer_), 0));
 
   auto& kinds = item<CComboBox>(kTransparency);
   for (const OdString& kind : {OdString(useCurrent), OdString(L"ByLayer"), OdString(L"ByBlock"), OdString(givenValue)})
     kinds.AddString(kind);
-  kinds.SetCurSel(!transparency_ ? 0 : transparency_->isByLayer() ? 1 : transparency_->isByBlock() ? 2 : 3);
-  SetDlgItemText(kPercent,
-                 formatText(L"%d", transparency_ && transparency_->isByAlpha() ? transparency_->percent() : 0));
+  item<CSliderCtrl>(kPercentSlider).SetRange(0, 90);
+  showLists();
+}
+
+void CKvHatchDlg::showLists() {
+  auto& layers = item<CComboBox>(kLayer);
+  layers.SetCurSel(std::max(layer_.empty() ? 0 : layers.FindStringExact(-1, layer_), 0));
+  if (transparency_ && transparency_->isByAlpha()) percent_ = transparency_->percent();
+  item<CComboBox>(kTransparency)
+      .SetCurSel(!transparency_               ? 0
+                 : transparency_->isByLayer() ? 1
+                 : transparency_->isByBlock() ? 2
+                                              : 3);
+  transparencyChosen();
 }
 
 // Settings --------------------------------------------------------------------------------------------------------
 
 void CKvHatchDlg::loadVariables() {
-  isAnnotative_ = lastAnnotative.get();
+  isAnnotative_ = shortVariable(L"HPANNOTATIVE");
   isAssociative_ = shortVariable(L"HPASSOC", 1);
   isSeparate_ = shortVariable(L"HPSEPARATE");
   drawOrder_ = shortVariable(L"HPDRAWORDER", 3);
@@ -177,6 +244,7 @@ void CKvHatchDlg::loadVariables() {
   const int mode = shortVariable(L"HPORIGINMODE");
   patternPage_.isOriginSpecified = patternPage_.isOriginFromExtents = mode;
   patternPage_.corner = std::max(mode - 1, 0);
+  patternPage_.storesOrigin = storesOrigin.get();
   const OdCmColor none = OdCmEntityColor::fromIndex(257);
   patternPage_.color = colorVariable(L"HPCOLOR", none);
   patternPage_.background = colorVariable(L"HPBACKGROUNDCOLOR", none);
@@ -186,7 +254,8 @@ void CKvHatchDlg::storeVariables() {
   const auto store = [](const wchar_t* name, int value) { VariableValue{name}.keep(value); };
   patternPage_.fill.store();
   if (hasGradient()) gradientPage_.gradient.store();
-  lastAnnotative.set(isAnnotative_);
+  store(L"HPANNOTATIVE", isAnnotative_);
+  storesOrigin.set(patternPage_.storesOrigin);
   store(L"HPASSOC", isAssociative_);
   store(L"HPSEPARATE", isSeparate_);
   store(L"HPDRAWORDER", drawOrder_);
@@ -243,78 +312,142 @@ void CKvHatchDlg::enableControls() {
   EnableItems({kRecreate}, !isNew());
   EnableItems({kIslands, kRetain, kSet, kNewSet, kGap}, isNew());
   EnableItems({kObjectType}, isNew() && isOn(kRetain));
-  EnableItems({kNormal, kOuter, kIgnore}, isOn(kIslands));
+  EnableItems({kNormal, kOuter, kIgnore, kNormalPicture, kOuterPicture, kIgnorePicture}, isOn(kIslands));
   if (isOn(kAnnotative)) item<CButton>(kAssociative).SetCheck(1);  // they follow their boundary
   EnableItems({kAssociative}, !isOn(kAnnotative) && (isNew() || isAssociative_));
-  EnableItems({kPercent}, item<CComboBox>(kTransparency).GetCurSel() == 3);
+}
+
+void CKvHatchDlg::toggleOptions() {
+  showsOptions_ = !showsOptions_;
+  for (int id : additional) ShowItems({id}, showsOptions_);
+  // The window becomes as wide as the rest needs, and its buttons stay in the corner.
+  constexpr int gap = 10;
+  const int step = (item<CWnd>(kIslandFrame).window()->frame.Width() + gap) * (showsOptions_ ? 1 : -1);
+  for (int id : {int(kOptions), int(kPreview), int(IDOK), int(IDCANCEL), int(kHelp)}) {
+    const CRect place = GetDlgItem(id)->window()->frame;
+    GetDlgItem(id)->MoveWindow({place.left + step, place.top, place.right + step, place.bottom});
+  }
+  const CRect whole = window()->frame;
+  SetWindowPos(whole.left, whole.top, whole.Width() + step, whole.Height());
+  SetDlgItemText(kOptions, showsOptions_ ? L"<" : L">");
+  GetDlgItem(kOptions)->SetTip(OdString(showsOptions_ ? fewerOptions : moreOptions));
+}
+
+// Transparency ----------------------------------------------------------------------------------------------------
+
+// How much it is, also where it isn't given here.
+void CKvHatchDlg::transparencyChosen() {
+  const int kind = item<CComboBox>(kTransparency).GetCurSel();
+  OdCmTransparency shown = kind == 0 ? curDatabase()->cetransparency() : OdCmTransparency();
+  if (kind < 2 && shown.isByLayer()) {
+    if (const auto layer = open<OdDbLayerTableRecord>(curDatabase()->clayer())) shown = layer->transparency();
+  }
+  if (kind < 3) percent_ = kind < 2 && shown.isByAlpha() ? shown.percent() : 0;
+  showTransparency();
+}
+
+void CKvHatchDlg::showTransparency() {
+  const OdString text = formatText(L"%d", percent_);
+  if (GetDlgItem(kPercent)->GetWindowText() != text) SetDlgItemText(kPercent, text);
+  item<CSliderCtrl>(kPercentSlider).SetPos(percent_);
+}
+
+void CKvHatchDlg::OnHScroll(int code, int position, CWnd* bar) {
+  CKvUiTabMainDialog::OnHScroll(code, position, bar);
+  percent_ = item<CSliderCtrl>(kPercentSlider).GetPos();
+  item<CComboBox>(kTransparency).SetCurSel(3);
+  showTransparency();
 }
 
 void CKvHatchDlg::transparencyTyped() {
-  const auto typed = transparencyFromText(GetDlgItem(kPercent)->GetWindowText());
-  if (!typed || !*typed || !(*typed)->isByAlpha()) {
-    KvUiMessageBox(nullptr, badTransparency, MB_ICONSTOP);
-    SetDlgItemText(kPercent, L"0");
-  }
+  const OdString text = OdString(GetDlgItem(kPercent)->GetWindowText()).trim();
+  if (text == formatText(L"%d", percent_)) return;  // it was shown, not typed
+  item<CComboBox>(kTransparency).SetCurSel(3);
+  if (text.find_first_not_of(L"0123456789") != text.npos) return;
+  const bool isAllowed = text.length() < 3 && std::wcstol(text.c_str(), nullptr, 10) <= 90;
+  if (isAllowed) percent_ = int(std::wcstol(text.c_str(), nullptr, 10));
+  if (!isAllowed) KvUiMessageBox(nullptr, badTransparency, MB_ICONSTOP);
+  if (!isAllowed || !text.empty()) showTransparency();
 }
 
 // The dialog and the page that shows; false after a message.
 bool CKvHatchDlg::takeAll() {
   if (!UpdateData(true) || !(hasGradient() ? gradientPage_.take() : patternPage_.take())) return false;
-  const auto& layers = item<CComboBox>(kLayer);
-  const int layer = layers.GetCurSel(), kind = item<CComboBox>(kTransparency).GetCurSel();
-  layer_ = layer > 0 ? layers.GetLBText(layer) : OdString();
+  const int kind = item<CComboBox>(kTransparency).GetCurSel();
   static constexpr const wchar_t* kinds[] = {L".", L"ByLayer", L"ByBlock"};
-  const OdString text = kind >= 0 && kind < 3 ? OdString(kinds[kind]) : GetDlgItem(kPercent)->GetWindowText();
-  transparency_ = transparencyFromText(text).value_or(HatchTransparency());
+  transparency_ = kind >= 0 && kind < 3 ? *transparencyFromText(kinds[kind]) : OdCmTransparency::fromPercent(percent_);
   return true;
 }
 
 // Boundaries ------------------------------------------------------------------------------------------------------
 
-void CKvHatchDlg::addBoundaries(bool byPoints) {
+void CKvHatchDlg::changeBoundaries(Way way) {
   if (!takeAll()) return;
-  VariableValue{L"HPGAPTOL"}.keep(gap_);
-  builder_.setUseBoundarySet(item<CComboBox>(kSet).GetCurSel() == 1);
-  findsIslands_ ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
-  if (pick([&] { return byPoints ? pickPoints() : selectObjects(); }) == RTCAN) return;
+  if (way != Way::kRemoval) picksObjects_ = way == Way::kObjects;
+  prepareSearch();
+  if (pick([&] { return askBoundaries(way); }) == RTCAN) return;
+  item<CComboBox>(kSet).SetCurSel(0);  // a set serves once
   enableControls();
   GetDlgItem(builder_.activeBoundaryCount() ? IDOK : IDCANCEL)->SetFocus();
 }
 
-HostStatus CKvHatchDlg::pickPoints() {
-  const TemporaryVariable snaps(L"OSMODE", 0);
+void CKvHatchDlg::prepareSearch() {
+  VariableValue{L"HPGAPTOL"}.keep(gap_);
+  builder_.setUseBoundarySet(item<CComboBox>(kSet).GetCurSel() == 1);
+  findsIslands_ ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
+}
+
+HostStatus CKvHatchDlg::askBoundaries(Way way) {
   for (;;) {
-    OdGePoint3d point;
-    int option = 0;
-    const HostStatus status = acquirePointWithHatchPreview(
-        builder_, [this](OdDbHatch& hatch) { return fill(hatch); }, askInsidePoint, pointOptions, point, &option);
-    if (status == RTCAN) return builder_.undoAddsToMark(), RTCAN;
-    if (status == RTNONE) return RTNONE;
-    if (status == RTNORM) {
-      OdDbObjectIdArray outlines;
-      const HatchPick picked = builder_.pickHatchPoint(point, ucsNormalVector(), outlines, false);
-      if (picked == HatchPick::kStopped) return RTCAN;
-      if (picked != HatchPick::kDone) showBoundaryError(picked);
-    }
-    if (status != RTKWORD) continue;
-    if (option == 2) return selectObjects();
-    if (option == 3) return removeBoundaries();
-    if (!builder_.undoLastAdd()) kvedPrompt(nothingToUndo);
+    const HostStatus status = way == Way::kPoints    ? pickPoint(way)
+                              : way == Way::kObjects ? selectObjects(way)
+                                                     : removeBoundaries(way);
+    if (status != RTNORM && status != RTKWORD) return status;
   }
 }
 
-HostStatus CKvHatchDlg::selectObjects() {
-  const TemporaryVariable groups(L"PICKSTYLE", 0);
-  SelectionSet selection;
-  const HostStatus status = kvedSSGet(L":C:P", selection);
-  if (status == RTNORM) builder_.addSelectedObjects(selection.ids());
-  clearPickfirst();
-  return status == RTCAN ? RTCAN : RTNONE;
+HostStatus CKvHatchDlg::pickPoint(Way& way) {
+  const TemporaryVariable snaps(L"OSMODE", 0);
+  OdGePoint3d point;
+  int option = 0;
+  picksObjects_ = false;
+  const HostStatus status = acquirePointWithHatchPreview(
+      builder_, [this](OdDbHatch& hatch) { return fill(hatch); }, askInsidePoint, pointOptions, point, &option);
+  if (status == RTCAN) builder_.undoAddsToMark();
+  if (status == RTNORM) {
+    OdDbObjectIdArray outlines;
+    const HatchPick picked = builder_.pickHatchPoint(point, ucsNormalVector(), outlines, false);
+    if (picked == HatchPick::kStopped) return RTCAN;
+    if (picked != HatchPick::kDone) showBoundaryError(picked);
+  }
+  if (status != RTKWORD) return status;
+  if (option == 2) way = Way::kObjects;
+  if (option == 3) way = Way::kRemoval;
+  if (option == 1 && !builder_.undoLastAdd()) kvedPrompt(nothingToUndo);
+  return status;
 }
 
-HostStatus CKvHatchDlg::removeBoundaries() {
-  const HostStatus status = askRemovedBoundaries(builder_);
-  return status == RTKWORD ? pickPoints() : status;
+HostStatus CKvHatchDlg::selectObjects(Way& way) {
+  const TemporaryVariable groups(L"PICKSTYLE", 0);
+  picksObjects_ = true;
+  SelectionPrompts prompts;
+  prompts.add = askObjects, prompts.remove = askRemovedObjects, prompts.keywords = objectOptions;
+  prompts.keyword = [&](const OdString& word) {
+    way = word == L"picK" ? Way::kPoints : Way::kRemoval;
+    SelectionReply reply;
+    reply.action = SelectionReply::kEnd;
+    return reply;
+  };
+  SelectionSet selection;
+  const HostStatus status = kvedSSGet(L":$:K:C:P", prompts, selection);
+  if (status != RTCAN && !selection.isEmpty()) builder_.addSelectedObjects(selection.ids());
+  clearPickfirst();
+  return status == RTCAN ? RTCAN : way == Way::kObjects ? RTNONE : RTKWORD;
+}
+
+HostStatus CKvHatchDlg::removeBoundaries(Way& way) {
+  way = picksObjects_ ? Way::kObjects : Way::kPoints;  // when the user wants to add some again
+  return askRemovedBoundaries(builder_, true);
 }
 
 // Drawn when the dialog ends with OK.
@@ -326,7 +459,9 @@ void CKvHatchDlg::recreateBoundary() {
     if (type != RTNORM && type != RTNONE) return RTCAN;
     return promptYesNo(askFollow, !isAssociative_, followsNewBoundary_);
   });
-  if (status == RTNORM || status == RTNONE) newBoundary_ = word == L"Region" ? kRegion : kPolylines;
+  if (status != RTNORM && status != RTNONE) return;
+  newBoundary_ = word == L"Region" ? kRegion : kPolylines;
+  if (followsNewBoundary_) EnableItems({kAssociative}, true), item<CButton>(kAssociative).SetCheck(1);
 }
 
 // A new hatch: its boundaries are lit until a key or a click. An edited one ends the dialog with them selected.
@@ -344,6 +479,7 @@ void CKvHatchDlg::viewSelections() {
   BeginEditorCommand();
   {
     const Highlighted shown{SelectionSet(ids)};
+    kvedPrompt(askReturn);
     int event = 0;
     OdResBuf value;
     kvedGrRead(kPickCursor | kKeyLines, event, value);
@@ -353,26 +489,69 @@ void CKvHatchDlg::viewSelections() {
 
 void CKvHatchDlg::selectBoundarySet() {
   SelectionSet selection;
-  if (pick([&] { return kvedSSGet(L":C:P", selection); }) != RTNORM) return;
+  SelectionPrompts prompts;
+  prompts.add = askSetObjects;
+  if (pick([&] { return kvedSSGet(L":$:C:P", prompts, selection); }) != RTNORM) return;
   builder_.setBoundarySet(selection.ids());
   auto& sets = item<CComboBox>(kSet);
   if (sets.GetCount() < 2) sets.AddString(OdString(existingSet));
   sets.SetCurSel(1);
 }
 
+// A new hatch without a boundary yet asks for that at once.
 void CKvHatchDlg::inheritProperties() {
   if (!takeAll()) return;
-  OdDbObjectId id;
-  if (pick([&] { return selectHatchForEdit(id, true); }) != RTNORM) return;
-  auto hatch = open<OdDbHatch>(id);
-  if (!hatch) return;
-  takeLookOf(*hatch);
+  const HostStatus status = pick([&] {
+    OdDbObjectId id;
+    if (const HostStatus selected = selectSource(id); selected != RTNORM) return selected;
+    takeAllOf(*open<OdDbHatch>(id));
+    if (!isNew() || builder_.activeBoundaryCount()) return RTNORM;
+    prepareSearch();
+    return askBoundaries(picksObjects_ ? Way::kObjects : Way::kPoints);
+  });
+  if (status == RTCAN) return;
+  enableControls();
+  GetDlgItem(builder_.activeBoundaryCount() ? IDOK : IDCANCEL)->SetFocus();
+}
+
+HostStatus CKvHatchDlg::selectSource(OdDbObjectId& id) const {
+  for (;;) {
+    SelectionSet selection;
+    const HostStatus status =
+        kvedSSGet(L":S:L:C:P-M-P-G:$", SelectionPrompts{askSource, askSource, {}, {}, {}}, selection);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNONE || (status == RTERROR && shortVariable(L"ERRNO") == 52)) return RTNONE;
+    if (status != RTNORM || selection.isEmpty()) continue;
+    id = selection[0].id;
+    if (!open<OdDbHatch>(id)) {
+      kvutPrintf(noHatch);
+    } else if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) {
+      kvutPrintf(notInWorkset);
+    } else {
+      return RTNORM;
+    }
+  }
+}
+
+// Not only its look.
+void CKvHatchDlg::takeAllOf(const OdDbHatch& hatch) {
+  const bool isGradient = hatch.hatchObjectType() == OdDbHatch::kGradientObject;
+  if (isGradient) {
+    kvutPrintf(inheritedGradient, kvdbAngToS(hatch.gradientAngle()));
+  } else {
+    kvutPrintf(inherited, hatch.patternName(), kvdbRToS(hatch.patternScale()), kvdbAngToS(hatch.patternAngle()));
+  }
+  takeLookOf(hatch);
   if (takesOrigin_) {
-    patternPage_.originPoint = hatch->originPoint();
+    patternPage_.originPoint = hatch.originPoint();
     patternPage_.isOriginSpecified = true, patternPage_.isOriginFromExtents = false;
     patternPage_.reload();
   }
-  SetActiveTab(hatch->hatchObjectType() == OdDbHatch::kGradientObject);
+  isAnnotative_ = ::isAnnotative(hatch), isAssociative_ = hatch.associative();
+  style_ = hatch.hatchStyle(), layer_ = hatch.layer(), transparency_ = hatch.transparency();
+  UpdateData(false);
+  showLists();
+  SetActiveTab(isGradient);
 }
 
 // The hatch -------------------------------------------------------------------------------------------------------
@@ -401,26 +580,46 @@ bool CKvHatchDlg::createHatches() {
   return !builder_.createHatch(settings, edited_).isEmpty();
 }
 
-// False: the layer stays frozen, and nothing can be drawn there.
-bool CKvHatchDlg::prepareLayer() {
-  auto layer = open<OdDbLayerTableRecord>(curDatabase()->getLayerTable()->getAt(layer_), OdDb::kForWrite);
-  if (!layer || !layer->isFrozen()) return true;
-  if (KvUiMessageBox(frozenTitle, thawQuestion, MB_OKCANCEL | MB_ICONEXCLAMATION) != IDOK) return false;
-  layer->setIsFrozen(false);
+// Nothing can be drawn on a frozen layer. Asked until the user has enough of that.
+bool CKvHatchDlg::mayThawLayer() {
+  const auto isFrozen = [this] {
+    const auto layer = open<OdDbLayerTableRecord>(curDatabase()->getLayerTable()->getAt(layer_));
+    return layer && layer->isFrozen();
+  };
+  if (layer_.empty() || !isFrozen()) return true;
+  if (!dialogSettings().integer(neverAsksToThaw)) {
+    CKvMessageDlg message(this);
+    message.setTitle(frozenTitle);
+    message.addParagraph(layerIsFrozen, true);
+    message.addParagraph(willBeThawed);
+    message.setOkCaption(ok);
+    message.setShowCheckBox(true), message.setCheckBoxCaption(dontShowAgain);
+    if (message.DoModal() != IDOK) return false;
+    dialogSettings().setInteger(neverAsksToThaw, message.getCheckState());
+  }
+  open<OdDbLayerTableRecord>(curDatabase()->getLayerTable()->getAt(layer_), OdDb::kForWrite)->setIsFrozen(false);
   return true;
 }
 
 void CKvHatchDlg::OnOK() {
-  if (!takeAll() || !prepareLayer()) return;
-  if (newBoundary_) {
-    OdDbObjectIdArray ids;
-    newBoundary_ == kRegion ? builder_.recreateBoundaryAsRegion(edited_, followsNewBoundary_)
-                            : builder_.recreateBoundaryAsPolylines(edited_, ids, followsNewBoundary_, false);
+  if (!takeAll()) return;
+  if (mayThawLayer()) {
+    if (newBoundary_) {
+      OdDbObjectIdArray ids;
+      newBoundary_ == kRegion ? builder_.recreateBoundaryAsRegion(edited_, followsNewBoundary_)
+                              : builder_.recreateBoundaryAsPolylines(edited_, ids, followsNewBoundary_, false);
+    }
+    if (!createHatches()) kvutPrintf(cannotHatch);
   }
-  if (!createHatches()) kvutPrintf(cannotHatch);
   if (isNew()) storeVariables();
   if (!hasGradient()) patternPage_.keepPattern();
+  SetDialogData(L"PickMode", int(picksObjects_)), SetDialogData(L"Expanded", int(showsOptions_));
   CKvUiTabMainDialog::OnOK();
+}
+
+void CKvHatchDlg::OnCancel() {
+  SetDialogData(L"PickMode", int(picksObjects_));
+  CKvUiTabMainDialog::OnCancel();
 }
 
 // The right button and Enter accept; a pick, Esc and any other key come back to the dialog.

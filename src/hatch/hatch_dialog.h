@@ -14,27 +14,39 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   BOOL OnInitDialog() override;
   void DoDataExchange(CDataExchange& exchange) override;
   void OnOK() override;
+  void OnCancel() override;
   void loadVariables();
   void storeVariables();
   void loadHatch();
   void fillLists();
+  void showLists();
   void enableControls();
+  void toggleOptions();
+  void OnHScroll(int code, int position, CWnd* bar) override;
+  void transparencyChosen();
   void transparencyTyped();
+  void showTransparency();
   bool takeAll();
 
-  void addBoundaries(bool byPoints);
-  HostStatus pickPoints();
-  HostStatus selectObjects();
-  HostStatus removeBoundaries();
+  // How boundaries are told; the user may change between the ways until Enter.
+  enum class Way { kPoints, kObjects, kRemoval };
+  void changeBoundaries(Way way);
+  void prepareSearch();
+  HostStatus askBoundaries(Way way);
+  HostStatus pickPoint(Way& way);
+  HostStatus selectObjects(Way& way);
+  HostStatus removeBoundaries(Way& way);
   void recreateBoundary();
   void viewSelections();
   void selectBoundarySet();
   void inheritProperties();
+  HostStatus selectSource(OdDbObjectId& id) const;
+  void takeAllOf(const OdDbHatch& hatch);
   void takeLookOf(const OdDbHatch& hatch);
 
   bool isNew() const { return !edited_; }
   bool hasGradient() const { return tab_.GetActiveTab() == 1; }
-  bool prepareLayer();
+  bool mayThawLayer();
   bool createHatches();
   bool fill(OdDbHatch& hatch) const;
   void preview();
@@ -53,6 +65,8 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   double gap_ = 0;
   OdString layer_;  // empty: the current one
   HatchTransparency transparency_;
+  int percent_ = 0;  // of it, as it shows
+  bool picksObjects_ = false, showsOptions_ = true;
   enum { kKeep, kPolylines, kRegion } newBoundary_ = kKeep;
   bool followsNewBoundary_ = false;
 };

@@ -4,7 +4,27 @@
 #include "entities/picture.h"
 #include "hatch/pattern_questions.h"
 
-constexpr double sampleHeight = 30;  // shows a few lines of most patterns
+constexpr double unitsPerPixel = 0.1;
+
+// A pattern is shown so large that a few lines of each kind can be seen, whatever it is made for.
+static double scaleToShow(const OdDbHatch& hatch, double size) {
+  const int families = hatch.numPatternDefinitions();
+  const bool isCustom = hatch.patternType() == OdDbHatch::kCustomDefined;
+  const double lines = families > 10                                ? 2
+                       : families > 5 || isCustom                   ? 4
+                       : equalNoCase(hatch.patternName(), L"ANGLE") ? 1.2 * size
+                                                                    : 2 * size;
+  double scale = 0;
+  for (int i = 0; i < families; ++i) {
+    double angle = 0, baseX = 0, baseY = 0, offsetX = 0, offsetY = 0;
+    OdGeDoubleArray dashes;
+    if (hatch.getPatternDefinitionAt(i, angle, baseX, baseY, offsetX, offsetY, dashes) != eOk) continue;
+    const double step = std::abs(offsetY * std::cos(angle) - offsetX * std::sin(angle));  // across the lines
+    const double extent = size * (std::abs(std::cos(angle)) + std::abs(std::sin(angle)));
+    if (step > 1e-10 && (!scale || extent / step / lines < scale)) scale = extent / step / lines;
+  }
+  return !scale ? 1 : std::max(scale, 0.01);
+}
 
 // A rectangle with this hatch. Null when there is no such pattern.
 static std::unique_ptr<OdDbHatch> sampleOf(const std::function<bool(OdDbHatch&)>& fill, const OdCmColor& color,
@@ -14,13 +34,17 @@ static std::unique_ptr<OdDbHatch> sampleOf(const std::function<bool(OdDbHatch&)>
   hatch->appendLoop(OdDbHatch::kExternal | OdDbHatch::kPolyline, corners, OdGeDoubleArray{0.0, 0.0, 0.0, 0.0});
   hatch->setColor(color);
   if (!fill(*hatch)) return nullptr;
+  if (hatch->hatchObjectType() == OdDbHatch::kHatchObject && !hatch->isSolidFill() &&
+      hatch->patternType() != OdDbHatch::kUserDefined) {
+    hatch->setPatternScale(scaleToShow(*hatch, std::max(width, height)));
+  }
   hatch->evaluateHatch();
   return hatch;
 }
 
 HBITMAP hatchPicture(const HatchFill& fill, int width, int height) {
   constexpr uint32_t white = 0xFFFFFFFF;
-  const double sampleWidth = sampleHeight * width / height;
+  const double sampleWidth = width * unitsPerPixel, sampleHeight = height * unitsPerPixel;
   const auto hatch = sampleOf([&](OdDbHatch& sample) { return fill.applyTo(sample); }, OdCmEntityColor(0, 0, 0),
                               sampleWidth, sampleHeight);
   if (!hatch) return nullptr;
@@ -40,9 +64,9 @@ void HatchSwatch::showHatch(const std::function<bool(OdDbHatch&)>& fill, const O
 void HatchSwatch::showFill(const HatchFill& fill, const OdCmColor& color, const OdCmColor& back) {
   const OdCmColor seen = color.isByColor() || color.isByACI() ? color : OdCmColor(OdCmEntityColor(0, 0, 0));
   HatchFill sample = fill;
-  sample.scale = 1, sample.spacing = 3;
+  sample.scale = 1, sample.spacing = 1, sample.angle = 0;
   showHatch([&](OdDbHatch& hatch) { return hatch.setBackgroundColor(back), sample.applyTo(hatch); }, seen,
-            sampleHeight);
+            GetClientRect().Height() * unitsPerPixel);
 }
 
 void HatchSwatch::showGradient(const GradientSettings& gradient) {

@@ -150,6 +150,7 @@ void CKvSubHatchEditcmd::setStyle() {
 void CKvSubHatchEditcmd::setProperties() {
   HatchFill fill;
   fill.gradient.load();
+  fill.isInUse = true;
   {
     auto edited = hatch(OdDb::kForRead);
     fill.name = edited->patternName(), fill.type = edited->patternType();
@@ -161,6 +162,10 @@ void CKvSubHatchEditcmd::setProperties() {
   auto edited = hatch();
   if (!edited || !fill.applyTo(*edited)) return;
   if (fill.isGradient) fill.gradient.store();
+  if (!fill.isGradient && fill.type == OdDbHatch::kUserDefined) {
+    lmutads::setVar(L"HPANG", fill.angle), lmutads::setVar(L"HPSPACE", fill.spacing);
+    if (fill.isDouble) lmutads::setVar(L"HPDOUBLE", 1);
+  }
   edited->evaluateHatch();
   bool goes = true;
   if (fill.explodes() && CKvExplodeCmd().explodeEntity(*edited, goes) == RTNORM && goes) edited->erase();

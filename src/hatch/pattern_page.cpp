@@ -10,6 +10,8 @@
 #include "editor/views.h"
 #include "entities/viewport.h"
 #include "hatch/pattern_palette.h"
+#include "prompts/prompts.h"
+#include "windows/device_context.h"
 #include "windows/message_box.h"
 
 namespace {
@@ -19,7 +21,8 @@ constexpr int patternTypes[] = {OdDbHatch::kPreDefined, OdDbHatch::kUserDefined,
 constexpr Text corners[] = {{21675, L"左下"}, {21676, L"右下"}, {21677, L"右上"}, {21678, L"左上"}, {21679, L"正中"}};
 constexpr Text useCurrent{43125, L"使用当前项"}, none{43126, L"无"};
 constexpr Text invalidInput{21554, L"无效输入"}, noPattern{27474, L"未选择任何自定义图案"};
-constexpr Text askOrigin{21640, L"\n选择点:"};
+constexpr Text askOrigin{21683, L"\n指定原点:"}, badPoint{20853, L"\n二维点无效。"};
+constexpr Text badPatternFile{431261, L"图案文件错误"};
 constexpr double penWidths[] = {0.13, 0.18, 0.25, 0.35, 0.5, 0.7, 1, 1.4, 2};
 
 enum Control {
@@ -41,6 +44,7 @@ enum Control {
   kCorner = 12176,
   kStore = 12177,
   kPickOrigin = 12180,
+  kOriginPicture = 12181,
   kColor = 12192,
   kBackground = 12193,
 };
@@ -81,6 +85,7 @@ CKvPaddingDlg::CKvPaddingDlg() : CKvUiTabChildDialog(713), colors_(useCurrent), 
   on(CBN_SELCHANGE, {kType, kPattern, kCustom, kColor, kBackground}, &CKvPaddingDlg::takePattern);
   on(CBN_SELCHANGE, kPenWidth, &CKvPaddingDlg::choosePenWidth);
   on(BN_CLICKED, {kUseCurrent, kSpecified, kFromExtents, kDouble}, &CKvPaddingDlg::enableControls);
+  on(CBN_SELCHANGE, kCorner, &CKvPaddingDlg::enableControls);
   on(BN_CLICKED, {kPatternPalette, kCustomPalette, kSwatch}, &CKvPaddingDlg::openPalette);
   on(BN_CLICKED, kPickOrigin, &CKvPaddingDlg::pickOrigin);
 }
@@ -93,6 +98,7 @@ void CKvPaddingDlg::DoDataExchange(CDataExchange& exchange) {
 }
 
 BOOL CKvPaddingDlg::OnInitDialog() {
+  given_ = fill.plainName();
   fillLists();
   const BOOL first = CKvUiTabChildDialog::OnInitDialog();
   backgrounds_.SetUseByLayer(false), backgrounds_.SetUseByBlock(false);
@@ -129,7 +135,10 @@ void CKvPaddingDlg::showPattern() {
   const auto type = std::find(std::begin(patternTypes), std::end(patternTypes), fill.type);
   item<CComboBox>(kType).SetCurSel(int(type - std::begin(patternTypes)));
   auto& names = item<CComboBox>(fill.type == OdDbHatch::kCustomDefined ? kCustom : kPattern);
-  if (fill.type != OdDbHatch::kUserDefined) names.SetCurSel(names.FindStringExact(-1, fill.plainName()));
+  const OdString name = fill.plainName();
+  if (fill.type != OdDbHatch::kUserDefined && !name.empty() && names.FindStringExact(-1, name) < 0)
+    names.InsertString(0, name);
+  if (fill.type != OdDbHatch::kUserDefined) names.SetCurSel(names.FindStringExact(-1, name));
   colors_.choose(color), backgrounds_.choose(background);
   enableControls();
 }
@@ -137,7 +146,7 @@ void CKvPaddingDlg::showPattern() {
 void CKvPaddingDlg::takePattern() {
   fill.type = patternTypes[std::max(item<CComboBox>(kType).GetCurSel(), 0)];
   const auto& names = item<CComboBox>(fill.type == OdDbHatch::kCustomDefined ? kCustom : kPattern);
-  fill.name = fill.type == OdDbHatch::kUserDefined ? OdString(L"USER") : names.GetLBText(names.GetCurSel());
+  fill.name = fill.type == OdDbHatch::kUserDefined ? OdString(L"_USER") : names.GetLBText(names.GetCurSel());
   color = colors_.chosen(), background = backgrounds_.chosen();
   enableControls();
 }
@@ -155,13 +164,33 @@ void CKvPaddingDlg::enableControls() {
   const bool isSpecified = item<CButton>(kSpecified).GetCheck();
   EnableItems({kPickOrigin, kFromExtents, kStore}, isSpecified);
   EnableItems({kCorner}, isSpecified && item<CButton>(kFromExtents).GetCheck());
+  showOrigin(isSpecified && item<CButton>(kFromExtents).GetCheck() ? item<CComboBox>(kCorner).GetCurSel() : -1);
   HatchFill sample = fill;
   sample.isDouble = item<CButton>(kDouble).GetCheck();
   swatch_.showFill(sample, color, background);
 }
 
+// The box of the boundary, with a cross where the pattern begins. -1: it is no place of the box.
+void CKvPaddingDlg::showOrigin(int place) {
+  constexpr int size = 48, margin = 8, arm = 5;
+  constexpr COLORREF gray = RGB(160, 160, 160), blue = RGB(51, 153, 255);
+  CMemoryDC picture(size, size, RGB(255, 255, 255));
+  for (int near : {margin, size - margin}) {
+    picture.FillSolidRect({margin, near, size - margin, near + 1}, gray);
+    picture.FillSolidRect({near, margin, near + 1, size - margin}, gray);
+  }
+  const bool isLeft = place == 0 || place == 3, isLow = place < 2;
+  const int x = place == 4 ? size / 2 : isLeft ? margin : size - margin;
+  const int y = place == 4 ? size / 2 : isLow ? size - margin : margin;
+  if (place >= 0) {
+    picture.FillSolidRect({x - arm, y - 1, x + arm + 1, y + 2}, blue);
+    picture.FillSolidRect({x - 1, y - arm, x + 2, y + arm + 1}, blue);
+  }
+  item<CStatic>(kOriginPicture).SetBitmap(picture.picture());
+}
+
 void CKvPaddingDlg::openPalette() {
-  if (fill.type == OdDbHatch::kUserDefined || !choosePattern(this, patterns_, fill.name)) return;
+  if (!choosePattern(this, patterns_, fill.name)) return;
   const bool isStandard = CKvPatternEnum::hasPattern(patterns_.standard(), fill.name);
   fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
   showPattern();
@@ -175,8 +204,15 @@ void CKvPaddingDlg::choosePenWidth() {
 
 void CKvPaddingDlg::pickOrigin() {
   OdGePoint3d point;
-  if (pick([&] { return kvedGetPoint(nullptr, askOrigin, point); }) != RTNORM) return;
-  originPoint = kvdbWcs2Ecs(kvdbUcs2Wcs(point), ucsNormalVector()).convert2d();
+  const HostStatus status = pick([&] {
+    for (;;) {
+      const HostStatus answer = getPointSimple(askOrigin, point);
+      if (answer != RTNONE) return answer;
+      kvutPrintf(badPoint);
+    }
+  });
+  if (status != RTNORM) return;
+  originPoint = kvdbWcs2Ecs(point, ucsNormalVector()).convert2d();
   isOriginFromExtents = false;
   showField(kFromExtents);
   enableControls();
@@ -185,6 +221,8 @@ void CKvPaddingDlg::pickOrigin() {
 bool CKvPaddingDlg::take() {
   if (!UpdateData(true)) return false;
   if (fill.plainName().empty()) return KvUiMessageBox(nullptr, noPattern, MB_ICONSTOP), false;
+  if (fill.plainName() != given_ && !fill.hasLines())
+    return KvUiMessageBox(nullptr, badPatternFile, MB_ICONSTOP), false;
   if (isInPaperUnits_ && item<CWnd>(kInPaperUnits).IsWindowEnabled()) fill.scale *= paperUnits();
   isInPaperUnits_ = false;  // the scale counts as it stands from now on
   reload();
@@ -195,8 +233,13 @@ void CKvPaddingDlg::keepPattern() const {
   if (fill.type == OdDbHatch::kUserDefined) return;
   const bool isCustom = fill.type == OdDbHatch::kCustomDefined;
   std::vector<OdString> names = recentPatterns(isCustom);
-  std::erase_if(names, [&](const OdString& name) { return equalNoCase(name, fill.name); });
-  names.insert(names.begin(), fill.name);
+  const auto known =
+      std::find_if(names.begin(), names.end(), [&](const OdString& name) { return equalNoCase(name, fill.name); });
+  if (known != names.end()) {
+    std::swap(names.front(), *known);
+  } else {
+    names.insert(names.begin(), fill.name);
+  }
   for (size_t i = 0; i < std::min(names.size(), mostRecent); ++i)
     recentKey(isCustom).setText(formatText(L"Pattern%d", int(i) + 1), names[i]);
 }

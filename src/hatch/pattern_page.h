@@ -29,6 +29,7 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   void showPattern();
   void takePattern();
   void enableControls();
+  void showOrigin(int place);
   void choosePenWidth();
   void openPalette();
   void pickOrigin();
@@ -38,4 +39,5 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   CHPTrueColorComboBox colors_, backgrounds_;
   HatchSwatch swatch_;
   bool isInPaperUnits_ = false;
+  OdString given_;  // the pattern at first: that of a hatch may come from a file that is missing here
 };

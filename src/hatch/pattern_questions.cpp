@@ -69,6 +69,10 @@ OdString HatchFill::plainName() const {
   return name.substr(start, name.find(L',', start) - start);
 }
 
+bool HatchFill::hasLines() const {
+  return type == OdDbHatch::kUserDefined || OdDbHatch().setPattern(OdDbHatch::kCustomDefined, plainName()) == eOk;
+}
+
 bool HatchFill::explodes() const {
   if (isGradient || name.left(2).find(L'*') == name.npos) return false;
   if (!equalNoCase(plainName(), L"SOLID")) return true;
@@ -86,9 +90,10 @@ bool HatchFill::applyTo(OdDbHatch& hatch) const {
     hatch.setPatternSpace(spacing), hatch.setPatternDouble(isDouble);
     return hatch.setPattern(OdDbHatch::kUserDefined, pattern) == eOk;
   }
+  // What the hatch has already may come from a file that is missing here.
   const bool isFound =
       (type != OdDbHatch::kCustomDefined && hatch.setPattern(OdDbHatch::kPreDefined, pattern) == eOk) ||
-      hatch.setPattern(OdDbHatch::kCustomDefined, pattern) == eOk;
+      hatch.setPattern(OdDbHatch::kCustomDefined, pattern) == eOk || equalNoCase(hatch.patternName(), pattern);
   if (isFound && !hatch.isSolidFill()) hatch.setPatternScale(scale);
   return isFound;
 }
@@ -118,7 +123,7 @@ HostStatus askUserPatternValues(double& angle, double& spacing, bool& isDouble) 
   return status;
 }
 
-HostStatus askHatchPattern(HatchFill& fill) {
+HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
   CKvPatternEnum patterns;
   patterns.loadAllPatterns();
   fill.isGradient = false;
@@ -143,7 +148,7 @@ HostStatus askHatchPattern(HatchFill& fill) {
     const OdString mark = isExploded ? L"*" : L"";
     if (answer == L"?") {
       const HostStatus listed = askPatternListing(patterns);
-      if (listed != RTNORM) return listed;
+      if (listed != RTNORM || listingEnds) return listed;
       continue;
     }
     if (abbreviates(answer, L"Solid")) {
@@ -159,10 +164,13 @@ HostStatus askHatchPattern(HatchFill& fill) {
       return askGradient(fill.gradient);
     }
     const bool isStandard = CKvPatternEnum::hasPattern(patterns.standard(), answer);
-    if (isStandard || CKvPatternEnum::hasPattern(patterns.additional(), answer)) {
+    const bool isKnown = isStandard || CKvPatternEnum::hasPattern(patterns.additional(), answer);
+    HatchFill named;
+    named.name = answer;
+    if ((isKnown && named.hasLines()) || (fill.isInUse && equalNoCase(answer, fill.plainName()))) {
       const HostStatus last = askPredefinedPatternValues(fill.scale, fill.angle);
-      if (isGood(last))
-        fill.name = mark + answer, fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
+      if (isGood(last)) fill.name = mark + answer;
+      if (isGood(last) && isKnown) fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
       return last;
     }
     kvedPrompt(unknownPattern);

@@ -12,12 +12,14 @@ struct HatchFill {
   int type = 1;   // OdDbHatch::PatternType
   double scale = 1, angle = 0, spacing = 1;
   bool isDouble = false, isGradient = false;
+  bool isInUse = false;  // by the hatch that is edited: its lines need no file
   GradientSettings gradient;
 
   static HatchFill current();  // as the variables say
   void store() const;
   bool applyTo(OdDbHatch& hatch) const;
   OdString plainName() const;
+  bool hasLines() const;  // a file may tell a name and nothing else
   bool explodes() const;  // solid fills never do: then the command line says so
 };
 
@@ -25,8 +27,8 @@ HostStatus askPatternListing(const CKvPatternEnum& patterns);
 // Scale and angle, or for user-defined patterns angle, spacing and whether they are crossed.
 HostStatus askPredefinedPatternValues(double& scale, double& angle);
 HostStatus askUserPatternValues(double& angle, double& spacing, bool& isDouble);
-// The whole dialogue. RTNORM, RTNONE when the offered pattern stays, RTCAN or RTERROR.
-HostStatus askHatchPattern(HatchFill& fill);
+// The whole dialogue. RTNORM, RTNONE when the offered pattern stays, RTCAN or RTERROR. A listing may end it.
+HostStatus askHatchPattern(HatchFill& fill, bool listingEnds = false);
 
 // HATCH, started by a program: the pattern first, then objects or a drawn boundary.
 HostStatus hatchFromProgram();
