@@ -1,4 +1,5 @@
 // DIMSTYLE: the dimension styles of the drawing, made, changed, compared and chosen.
+#include "annotation/annotative.h"
 #include "app/command.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
@@ -18,6 +19,7 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 #include "windows/resources.h"
 #include "windows/tree_view.h"
 
@@ -37,6 +39,8 @@ constexpr Text isUsed{24468, L"无法删除当前的 标注样式，或无法删
 constexpr Text deleteTitle{24464, L"标注样式 - Delete 标注样式"}, askDelete{24466, L"是否确实要删除“%s”？"};
 constexpr wchar_t cantChangeReferenced[] = L"Dimension styles of external references can't be deleted or changed.";
 constexpr Text yes{24469, L"是(&Y)"}, no{24470, L"否(&N)"}, close{24471, L"关闭(&C)"};
+
+constexpr int annotativeMark = 481;
 
 class CKvDimstyleMainDlg final : public CKvUiDialog {
   enum Control {
@@ -114,6 +118,9 @@ CKvDimstyleMainDlg::CKvDimstyleMainDlg() : CKvUiDialog(466) {
 
 BOOL CKvDimstyleMainDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
+  CImageList icons(16, 16);
+  icons.Add(LoadPicture(annotativeMark));
+  tree().SetImageList(icons);
   item<CComboBox>(kFilter).AddString(allStyles), item<CComboBox>(kFilter).AddString(stylesInUse);
   item<CComboBox>(kFilter).SetCurSel(0);
   int showsReferences = 0;
@@ -169,6 +176,8 @@ void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
                                               : style.name.mid(from.getLength());
     HTREEITEM inserted = tree().InsertItem(label, isInside ? parents[parentName] : parents[from]);
     tree().SetItemData(inserted, LPARAM(i));
+    if (getObjectIdAnnotative(style.isOverride() ? curDatabase()->dimstyle() : style.id))
+      tree().SetItemImage(inserted, 0);
     tree().SetItemBold(inserted, style.id == curDatabase()->dimstyle());
     if (!isInside) parents[style.name] = inserted;
     if (style == toSelect || !selection) selection = inserted;

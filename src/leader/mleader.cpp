@@ -236,7 +236,9 @@ HostStatus CKvMLeaderCmd::askPoints() {
     if (answer == KvEdJig::kOther) {
       printfTerminalLsp(invalidInput);
     } else if (answer == KvEdJig::kNull) {
-      if (given == 0) {
+      if (given == 0 && now.answers[0] == kOverwrite) {
+        overwrites_ = true;
+      } else if (given == 0) {
         if (askOptions() == RTCAN) return RTCAN;
       } else if (given == 1) {
         return RTCAN;

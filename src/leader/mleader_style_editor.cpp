@@ -280,13 +280,16 @@ class CKvMleaderStyleContentDlg final : public MLeaderStylePage {
   void editText();
   void editTextStyles();
 
+  void setContent(int type);
+
   std::vector<OdDbObjectId> textStyles_;  // by entry
+  CKvUiCmdPredefBlockCombo* blocks_;
 };
 
 CKvMleaderStyleContentDlg::CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style) : MLeaderStylePage(512, style) {
   // A tolerance counts as a text here.
   list(kContent, named(contentTypes),
-       {[this] { return std::min(look().content, int(MLeaderLook::kText)); }, of(&MLeaderLook::content).set});
+       {[this] { return std::min(look().content, int(MLeaderLook::kText)); }, [this](int type) { setContent(type); }});
   list(kStyle, [this] { return textStyles(); },
        {[this] { return int(std::ranges::find(textStyles_, look().textStyle) - textStyles_.begin()); },
         [this](int entry) { of(&MLeaderLook::textStyle).set(textStyles_.at(size_t(entry))); }});
@@ -304,7 +307,7 @@ CKvMleaderStyleContentDlg::CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style) : 
   list(kTop, named(tops, MLeaderLook::kCentered), of(&MLeaderLook::topAttachment));
   list(kBottom, named(bottoms, MLeaderLook::kCentered), of(&MLeaderLook::bottomAttachment));
   number(kGap, kGapSpin, {kDistance, 0}, of(&MLeaderLook::gap));
-  listOf<CKvUiCmdPredefBlockCombo, OdDbObjectId>(
+  blocks_ = &listOf<CKvUiCmdPredefBlockCombo, OdDbObjectId>(
       kBlock, of(&MLeaderLook::block),
       [](CKvUiCmdPredefBlockCombo& list, const OdDbObjectId& id) {
         id ? void(list.selectBlock(nameOfObject(id))) : void(list.SetCurSel(-1));
@@ -319,6 +322,14 @@ CKvMleaderStyleContentDlg::CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style) : 
           }});
   on(BN_CLICKED, kEditText, &CKvMleaderStyleContentDlg::editText);
   on(BN_CLICKED, kEditStyles, &CKvMleaderStyleContentDlg::editTextStyles);
+}
+
+// There is a block from the start, the first of the list.
+void CKvMleaderStyleContentDlg::setContent(int type) {
+  of(&MLeaderLook::content).set(type);
+  if (type != MLeaderLook::kBlock || look().block) return;
+  blocks_->SetCurSel(0);
+  of(&MLeaderLook::block).set(blocks_->selectedBlockId());
 }
 
 std::vector<LivePage::Entry> CKvMleaderStyleContentDlg::textStyles() {

@@ -29,6 +29,7 @@ constexpr Text tooLong{26895, L"名称 不能长于 255 个字符。"}, close{26
 constexpr Text emptyTitle{26897, L"多重引线样式 - 文字长度"}, takenTitle{26898, L"多重引线样式 - 名称已经存在"};
 constexpr Text taken{26899, L"名称 "}, isTaken{26900, L" 已在使用。"}, needsOther{26901, L"你需要输入其他名称"};
 constexpr wchar_t standard[] = L"Standard";
+constexpr int annotativeMark = 481;
 
 OdDbObjectId styleNamed(const OdString& name) { return curDatabase()->getMLeaderStyleDictionary()->getAt(name); }
 OdString currentName() { return nameOfObject(curDatabase()->mleaderstyle()); }
@@ -168,9 +169,8 @@ class CKvMleaderStyleMainDlg final : public CKvUiDialog {
 BOOL CKvMleaderStyleMainDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   list_.InsertColumn(0, column, 160);
-  CImageList icons(16, 16);  // plain, annotative
-  icons.Add(LoadPicture(129));
-  icons.Add(LoadPicture(424));
+  CImageList icons(16, 16);
+  icons.Add(LoadPicture(annotativeMark));
   list_.SetImageList(icons);
   item<CComboBox>(kFilter).AddString(allStyles), item<CComboBox>(kFilter).AddString(stylesInUse);
   item<CComboBox>(kFilter).SetCurSel(0);
@@ -186,7 +186,7 @@ void CKvMleaderStyleMainDlg::fill(const OdString& toSelect) {
     if (!style) continue;
     const bool counts = equalNoCase(name, standard) || id == curDatabase()->mleaderstyle() || isUsed(id);
     if (onlyUsed && !counts) continue;
-    list_.InsertItem(list_.GetItemCount(), name, style->annotative() ? 1 : 0);
+    list_.InsertItem(list_.GetItemCount(), name, style->annotative() ? 0 : -1);
   }
   const int row = std::max(list_.FindItem(toSelect), 0);
   list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);

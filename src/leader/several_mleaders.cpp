@@ -1,6 +1,7 @@
 #include "leader/several_mleaders.h"
 
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
 #include "editor/output.h"
 #include "graphics/draw.h"
 
@@ -45,7 +46,7 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
   SelectionSet selection;
   const SelectionSet first = kvedSSGetFirst();
   for (OdDbObjectId id : first.ids()) {
-    if (!command.rejectSelectedObject(id)) selection.add(id);
+    if (!command.rejectSelectedObject(id) && !lmutads::isObjLocked(id)) selection.add(id);
   }
   clearPickfirst();
   while (selection.isEmpty()) {
