@@ -46,6 +46,7 @@ void OdDbMLeader::followStyle() {
   if (!style) return;
   assertWriteEnabled();
   look_.take(style->look(), ~own_);
+  levelText();
   fitText();
   attachLeaders();
 }
@@ -57,6 +58,7 @@ OdResult OdDbMLeader::setLook(const MLeaderLook& look) {
   const int alignment = look_.alignment;
   look_ = look;
   look_.alignment = alignment;
+  levelText();
   alignText(look.alignment);
   fitText();
   attachLeaders();
@@ -72,6 +74,30 @@ void OdDbMLeader::fitText() {
   text_.setAttachment(attachments[std::clamp(look_.alignment, 0, 2)]);
 }
 
+bool OdDbMLeader::textFollowsLeader() const {
+  return look_.content == MLeaderLook::kText && look_.textAngle != MLeaderLook::kHorizontal &&
+         look_.lineType != MLeaderLook::kNoLeader && look_.attachmentDirection != 1 && reach() == 0;
+}
+
+void OdDbMLeader::levelText() {
+  if (!textFollowsLeader()) text_.setDirection(planeXAxis());
+}
+
+void OdDbMLeader::turnText() {
+  if (!textFollowsLeader() || leaders_.size() != 1 || lineCount() == 0) return;
+  Leader& leader = leaders_[0];
+  if (leader.lines[0].points.empty()) return;
+  OdGeVector3d way = leader.landing - leader.lines[0].points.back();
+  way -= normal() * way.dotProduct(normal());
+  if (way.isZeroLength()) return;
+  way.normalize();
+  const bool isTurnedBack = look_.textAngle == MLeaderLook::kReadable && way.dotProduct(ecsDirection(0, normal())) < -1e-9;
+  text_.setDirection(isTurnedBack ? -way : way);
+  leader.direction = way;
+  if (look_.alignment != MLeaderLook::kCenter) alignText(isTurnedBack ? MLeaderLook::kRight : MLeaderLook::kLeft);
+  moveContent(leader.landing - contentEnd(leader));
+}
+
 void OdDbMLeader::alignText(int alignment) {
   if (alignment == look_.alignment) return;
   const double along = (alignment - look_.alignment) * text_.actualWidth() / 2;
@@ -85,15 +111,19 @@ void OdDbMLeader::alignText(int alignment) {
 OdResult OdDbMLeader::setPlane(const OdGePlane& plane) {
   assertWriteEnabled();
   plane_ = plane;
-  text_.setNormal(plane.normal()), text_.setDirection(xAxis());
+  text_.setNormal(plane.normal()), text_.setDirection(planeXAxis());
   return eOk;
 }
 
-OdGeVector3d OdDbMLeader::xAxis() const {
+OdGeVector3d OdDbMLeader::planeXAxis() const {
   OdGePoint3d origin;
   OdGeVector3d x, y;
   plane_.get(origin, x, y);
   return x.normal();
+}
+OdGeVector3d OdDbMLeader::xAxis() const {
+  const bool isInPlane = std::abs(text_.direction().dotProduct(normal())) < 1e-6;
+  return look_.content == MLeaderLook::kText && isInPlane ? text_.direction() : planeXAxis();
 }
 OdGeVector3d OdDbMLeader::yAxis() const { return normal().crossProduct(xAxis()); }
 OdGePoint3d OdDbMLeader::inWorld(double x, double y, double z) const {
@@ -269,7 +299,7 @@ void OdDbMLeader::attachLeaders() {
   const Box box = contentBox();
   const OdGePoint3d center = inWorld((box.left + box.right) / 2, (box.bottom + box.top) / 2, box.level);
   const bool isVertical = look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText;
-  const OdGeVector3d axis = isVertical ? yAxis() : xAxis();
+  const OdGeVector3d axis = isVertical ? yAxis() : reach() > 0 ? planeXAxis() : xAxis();
   // Each line goes to the leader of the side that it comes from.
   std::vector<Leader> leaders;
   const auto leaderFor = [&](const Leader& from, const OdGeVector3d& direction) -> Leader& {
@@ -296,6 +326,7 @@ void OdDbMLeader::attachLeaders() {
     alignText(leaders_[0].direction.dotProduct(xAxis()) > 0 ? MLeaderLook::kLeft : MLeaderLook::kRight);
   }
   for (Leader& leader : leaders_) leader.landing = contentEnd(leader) - leader.direction * reach();
+  turnText();
 }
 
 void OdDbMLeader::hangContent() {
@@ -313,6 +344,7 @@ void OdDbMLeader::hangContent() {
     alignText(along > 0 ? MLeaderLook::kLeft : MLeaderLook::kRight);
   }
   moveContent(leader.landing + leader.direction * reach() - contentEnd(leader));
+  turnText();
 }
 
 // ---- The picture ----
@@ -523,11 +555,13 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   plane_.get(origin, x, y);
   // What is mirrored stays readable: the plane turns with the text.
   OdGeVector3d newX = image.reversed ? text_.direction() : (matrix * x).normal();
+  if (image.reversed && textFollowsLeader()) newX = (matrix * x).dotProduct(newX) < 0 ? -(matrix * x) : matrix * x;
   const OdGeVector3d newNormal = image.reversed ? text_.normal() : image.normal;
   newX = (newX - newNormal * newX.dotProduct(newNormal)).normal();
   plane_ = OdGePlane(matrix * origin, newX, newNormal.crossProduct(newX));
   fitText();
   if (image.reversed) attachLeaders();
+  turnText();  // it may have to be turned back now
   return eOk;
 }
 

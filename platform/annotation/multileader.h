@@ -94,7 +94,8 @@ class OdDbMLeader : public OdDbEntity {
   struct Box {  // along the axes of the plane, from the origin of the world
     double left, right, bottom, top, level;
   };
-  OdGeVector3d xAxis() const;
+  OdGeVector3d planeXAxis() const;
+  OdGeVector3d xAxis() const;  // of the content: a text may be turned in the plane
   OdGeVector3d yAxis() const;
   OdGePoint3d inWorld(double x, double y, double z) const;
   Box contentBox() const;
@@ -102,6 +103,9 @@ class OdDbMLeader : public OdDbEntity {
   OdGePoint3d contentEnd(const Leader& leader) const;  // where its dogleg ends
   double reach() const;                                // from a landing to there
   void fitText();                                      // to the look
+  bool textFollowsLeader() const;                      // goes on in the direction of its last segment
+  void turnText();                                     // there, around the point where they meet
+  void levelText();                                    // unless it follows
   void moveContent(const OdGeVector3d& offset);
   void alignText(int alignment);  // without moving its box
   std::unique_ptr<OdDbBlockReference> blockReference() const;

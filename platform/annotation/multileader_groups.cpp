@@ -64,7 +64,8 @@ void OdDbMLeader::writeContext(OdDbDxfFiler& filer) const {
   OdGePoint3d origin;
   OdGeVector3d x, y;
   plane_.get(origin, x, y);
-  filer.wrPoint3d(110, origin), filer.wrVector3d(111, xAxis()), filer.wrVector3d(112, yAxis());
+  filer.wrPoint3d(110, origin), filer.wrVector3d(111, planeXAxis()),
+      filer.wrVector3d(112, normal().crossProduct(planeXAxis()));
   filer.wrBool(297, false);
   int lineIndex = 0;
   for (size_t i = 0; i < leaders_.size(); ++i) {

@@ -517,7 +517,7 @@ HostStatus CKvMLeaderCmd::chooseAngle(const Text& prompt, const Remembered<doubl
   for (;;) {
     double chosen = last.get(angle);
     kvedInitGet(kNoNegative);
-    const HostStatus status = kvedGetAngle(nullptr, formatText(prompt, kvdbAngToS(chosen)), chosen);
+    const HostStatus status = kvedGetAngle(nullptr, formatText(prompt, kvdbRawAngToS(chosen)), chosen);
     if (status == RTCAN) return RTCAN;
     const bool isAllowed =
         std::ranges::any_of(allowed, [&](int degrees) { return std::abs(chosen - degrees * OdaPI / 180) < 0.001; });
