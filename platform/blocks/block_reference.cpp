@@ -329,7 +329,7 @@ void OdDbBlockReference::drawContents(OdGiWorldDraw* draw) const {
   };
   const ViewPrism* region = draw->region();
   if (!region) return forEachInBlock(block_, show);
-  const ViewPrism inBlock{region->toView * draw->geometry().getModelToWorldTransform(), region->polygon};
+  const ViewPrism inBlock = region->within(draw->geometry().getModelToWorldTransform());
   forEachInBlock(block_, show, &inBlock);
 }
 

@@ -111,7 +111,7 @@ double pixelsPerUnit() {
 OdGePoint2d lmtfWorld2Screen(const OdGePoint3d& wcs) {
   const ViewState view = currentView();
   const OdGePoint2d size = screenSize();
-  const OdGeVector2d offset = lmutads::kvdbWcs2Dcs(wcs).convert2d() - view.center;
+  const OdGeVector2d offset = shownAt(wcs) - view.center;
   return {size.x / 2 + offset.x * pixelsPerUnit(), size.y / 2 - offset.y * pixelsPerUnit()};
 }
 OdGePoint3d lmtfScreen2World(const OdGePoint2d& pixel) {

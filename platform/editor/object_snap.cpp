@@ -3,9 +3,11 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/picking.h"
+#include "editor/views.h"
 #include "entities/curve.h"
 #include "geometry/curve3d.h"
 #include "geometry/plane.h"
+#include "graphics/view.h"
 
 namespace {
 
@@ -95,14 +97,17 @@ bool isStraight(const OdDbEntity& entity) {
 class Nearest {
  public:
   Nearest(const OdGePoint3d& cursor, OsnapPointRef& found)
-      : toDisplay_(lmutads::getCurViewWcs2DcsMatrix()), cursor_((toDisplay_ * cursor).convert2d()), found_(found) {}
+      : toDisplay_(lmutads::getCurViewWcs2DcsMatrix()),
+        sight_(ViewPrism::all(currentGsView())),
+        cursor_(sight_.seen(cursor).convert2d()),
+        found_(found) {}
 
   // From now on objects and points are those that a viewport of the sheet shows.
   void lookThrough(const ViewportObjects* viewport) { viewport_ = viewport; }
 
   void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects) {
     if (viewport_) point.transformBy(viewport_->toSheet);
-    const double distance = (toDisplay_ * point).convert2d().distanceTo(cursor_);
+    const double distance = sight_.seen(point).convert2d().distanceTo(cursor_);
     if (distance >= best_) return;
     best_ = distance;
     found_ = {};
@@ -121,6 +126,7 @@ class Nearest {
 
  private:
   OdGeMatrix3d toDisplay_;
+  ViewPrism sight_;
   OdGePoint2d cursor_;
   OsnapPointRef& found_;
   const ViewportObjects* viewport_ = nullptr;
@@ -182,7 +188,7 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
       OdGePoint3dArray points;
       if (!other) continue;
       if (apparent) {
-        const OdGePlane screen(point, lmutads::getCurViewDirection());
+        const OdGePlane screen(point, sightOf(point));
         entity->intersectWith(other.get(), OdDb::kOnBothOperands, screen, points);
       } else {
         entity->intersectWith(other.get(), OdDb::kOnBothOperands, points);

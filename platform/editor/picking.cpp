@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/layout.h"
+#include "database/styles/shown_view.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/views.h"
@@ -71,7 +72,7 @@ void addPart(SelectedObject& object) {
 SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int what) {
   SelectedObject object;
   object.id = found.id, object.by = SelectedBy::kPick, object.marker = found.hit.marker, object.point = point;
-  object.direction = lmutads::getCurViewDirection();
+  object.direction = sightOf(point);
   if (what & kInnermostParts && found.hit.path.length() > 1) {
     object.path = found.hit.path;
     object.transform = transformOf(object.path);
@@ -130,10 +131,8 @@ static void forEachViewportAt(const OdGePoint3d& onSheet,
         std::abs(offset.y) > viewport->height() / 2) {
       continue;
     }
-    const auto& look = viewport->view();
-    OdGsView view;
-    view.setSize(int(viewport->width() * pixelsPerUnit()), int(viewport->height() * pixelsPerUnit()));
-    view.setView(look.target, look.direction, look.twist, look.center, look.height);
+    OdGsView view = shownView(viewport->view(), int(viewport->width() * pixelsPerUnit()),
+                              int(viewport->height() * pixelsPerUnit()));
     view.setViewportId(id);
     if (!visit(*viewport, view)) return;
   }

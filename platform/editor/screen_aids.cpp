@@ -24,13 +24,22 @@ std::optional<ViewportValues> currentSettings() {
 OdGeExtents2d visibleArea(const OdGsView& view, const OdGeMatrix3d& plane) {
   const OdGeMatrix3d fromEye = view.viewingMatrix().inverse(), toPlane = plane.inverse();
   const OdGeVector3d sight = toPlane * (view.position() - view.target());
+  const OdGePoint3d eye = toPlane * view.position();
   OdGeExtents2d area;
   if (std::abs(sight.z) < 0.01 * sight.length()) return area;  // seen from its edge
   const double right = view.width() / 2.0 * view.pixelSize(), up = view.height() / 2.0 * view.pixelSize();
   for (const double x : {-right, right})
     for (const double y : {-up, up}) {
       const OdGePoint3d corner = toPlane * (fromEye * OdGePoint3d(x, y, 0));
-      area.addPoint((corner - sight * (corner.z / sight.z)).convert2d());
+      if (!view.isPerspective()) {
+        area.addPoint((corner - sight * (corner.z / sight.z)).convert2d());
+        continue;
+      }
+      // Towards the horizon the plane shows without an end.
+      constexpr double farthest = 8;
+      const OdGeVector3d ray = corner - eye;
+      const double way = ray.z == 0 ? farthest : -eye.z / ray.z;
+      area.addPoint((eye + ray * (way > 0 ? std::min(way, farthest) : farthest)).convert2d());
     }
   return area;
 }
@@ -146,18 +155,20 @@ const std::vector<std::vector<OdGePoint2d>>& strokesOf(wchar_t axis) {
 
 bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
   const std::optional<ViewportValues> settings = currentSettings();
-  if (!settings || !settings->iconOn || view_.isPerspective()) return true;
+  if (!settings || !settings->iconOn) return true;
   const OdGeMatrix3d toEye = view_.viewingMatrix(), fromEye = toEye.inverse(), ucs = toEye * kvedGetCurrentUCS();
   const double pixel = view_.pixelSize();
   const double right = view_.width() / 2.0 * pixel - margin * pixel, up = view_.height() / 2.0 * pixel - margin * pixel;
 
   // At the origin where all of it fits there, else in the corner.
   const OdGePoint3d corner{-right, -up, 0};
-  OdGePoint3d at = ucs * OdGePoint3d();
+  OdGePoint3d at = ViewPrism::all(view_).seen(kvdbUcs2Wcs(OdGePoint3d()));
+  const bool isBehind = view_.isPerspective() && (ucs * OdGePoint3d()).z >= view_.perspective().distance;
   at.z = 0;
   const UcsIconSettings look = ucsIconSettings();
   const double length = arm * pixel * look.size / usualSize;
-  if (!settings->iconAtOrigin || std::abs(at.x) + length > right || std::abs(at.y) + length > up) at = corner;
+  if (!settings->iconAtOrigin || isBehind || std::abs(at.x) + length > right || std::abs(at.y) + length > up)
+    at = corner;
 
   const auto line = [&](std::vector<OdGePoint3d> points) {
     for (OdGePoint3d& point : points) point = fromEye * point;

@@ -2,9 +2,9 @@
 
 #include "database/block_record.h"
 #include "database/layout.h"
+#include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/current_ucs.h"
-#include "graphics/view.h"
 
 OdGePoint2d screenSize() { return {1024, 768}; }
 
@@ -12,7 +12,8 @@ ViewState currentView() {
   ViewState state;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
     const auto& view = viewport.view();
-    state = {view.target, view.direction, view.center, view.height, view.width, view.twist, view.lensLength};
+    state = {view.target, view.direction, view.center,     view.height,
+             view.width,  view.twist,     view.lensLength, view.perspective};
   });
   if (state.height <= 0) state.height = 1;
   if (state.direction.isZeroLength()) state.direction = OdGeVector3d::kZAxis;
@@ -31,23 +32,35 @@ HostStatus setCurrentView(const ViewState& state) {
     auto view = viewport.view();
     view.target = state.target, view.direction = state.direction, view.center = state.center;
     view.height = state.height, view.width = state.width, view.twist = state.twist, view.lensLength = state.lensLength;
+    view.perspective = state.perspective;
+    placeEye(view);
     viewport.setView(view);
   });
   return done ? RTNORM : RTERROR;
 }
 
 OdGsView currentGsView() {
-  const ViewState state = currentView();
   const OdGePoint2d size = screenSize();
   OdGsView view;
-  view.setSize(int(size.x), int(size.y));
-  view.setView(state.target, state.direction, state.twist, state.center, state.height);
+  withActiveViewport(OdDb::kForRead,
+                     [&](const auto& viewport) { view = shownView(viewport.view(), int(size.x), int(size.y)); });
   view.setViewportId(kvedGetCurViewportObjectId());  // layers may look different there
-  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
-    view.setMode(
-        OdGsView::RenderMode(std::clamp<int>(viewport.view().renderMode, 0, OdGsView::kGouraudShadedWithWireframe)));
-  });
   return view;
+}
+
+OdGePoint2d shownAt(const OdGePoint3d& wcs) {
+  const ViewState view = currentView();
+  if (!view.perspective) return lmutads::kvdbWcs2Dcs(wcs).convert2d();
+  const OdGePoint3d seen = ViewPrism::all(currentGsView()).seen(wcs);
+  return {seen.x + view.center.x, seen.y + view.center.y};
+}
+
+OdGeVector3d sightOf(const OdGePoint3d& wcs) {
+  if (currentView().perspective) {
+    const OdGeVector3d towards = currentGsView().position() - wcs;
+    if (!towards.isZeroLength()) return towards.normal();
+  }
+  return lmutads::getCurViewDirection();
 }
 
 void kvedZoomObject(const OdDbObjectIdArray& ids) {

@@ -14,6 +14,7 @@ struct ViewState {
   OdGeVector3d direction{0, 0, 1};  // from the target toward the viewer, WCS
   OdGePoint2d center;               // DCS
   double height = 297, width = 396, twist = 0, lensLength = 50;
+  bool perspective = false;
 };
 ViewState currentView();
 HostStatus setCurrentView(const ViewState& view);
@@ -21,6 +22,8 @@ HostStatus setCurrentView(const ViewState& view);
 double currentAspect();
 OdGePoint2d screenSize();                           // pixels
 OdGsView currentGsView();                           // the same for whoever draws or picks
+OdGePoint2d shownAt(const OdGePoint3d& wcs);        // display coordinates; in perspective, in the plane of the target
+OdGeVector3d sightOf(const OdGePoint3d& wcs);       // from there towards the viewer, WCS, of length 1
 void kvedZoomObject(const OdDbObjectIdArray& ids);  // all of them just fit in
 
 namespace lmutads {

@@ -51,14 +51,8 @@ class HitTester final : public OdGiBaseVectorizer {
   bool wantsSegments() const override { return true; }
 
   void lineOut(Points points, bool) override {
-    isDrawn = isDrawn || !points.empty();
-    flat_.clear();
-    for (const OdGePoint3d& p : points) flat_.push_back((region_.toView * p).convert2d());
-    if (!crossing_) return checkInside();
-    if (points.size() == 1 && !region_.isFence && isInside(region_.polygon, flat_[0])) offer(points[0], points[0], 0);
-    for (size_t i = 0; i + 1 < points.size(); ++i) {
-      if (touches(flat_[i], flat_[i + 1])) offer(points[i], points[i + 1], nearest(flat_[i], flat_[i + 1]));
-    }
+    if (!region_.cutsDepth()) return meet(points);
+    region_.forEachPiece(points, [this](Points piece) { meet(piece); });
   }
 
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
@@ -73,15 +67,27 @@ class HitTester final : public OdGiBaseVectorizer {
     int depth = 0;
     for (const OdGePoint3dArray& loop : loops) {
       flat_.clear();
-      for (const OdGePoint3d& p : loop) flat_.push_back((region_.toView * p).convert2d());
+      for (const OdGePoint3d& p : region_.cutsDepth() ? region_.pieceOf(loop) : loop)
+        flat_.push_back(region_.seen(p).convert2d());
       depth += !flat_.empty() && isInside(flat_, middle_);
     }
     if (fill.isNonZero ? depth == 0 : depth % 2 == 0) return;
-    OdGePoint3d at = region_.toView.inverse() * OdGePoint3d(middle_, (region_.toView * loops[0][0]).z);
+    const OdGePoint3d at = region_.worldOf(OdGePoint3d(middle_, region_.seen(loops[0][0]).z));
     offer(at, at, 0, size_ / 2);  // lines within reach come before the area around them
   }
 
  private:
+  void meet(Points points) {
+    isDrawn = isDrawn || !points.empty();
+    flat_.clear();
+    for (const OdGePoint3d& p : points) flat_.push_back(region_.seen(p).convert2d());
+    if (!crossing_) return checkInside();
+    if (points.size() == 1 && !region_.isFence && isInside(region_.polygon, flat_[0])) offer(points[0], points[0], 0);
+    for (size_t i = 0; i + 1 < points.size(); ++i) {
+      if (touches(flat_[i], flat_[i + 1])) offer(points[i], points[i + 1], nearest(flat_[i], flat_[i + 1]));
+    }
+  }
+
   void checkInside() {
     for (OdGePoint2d p : flat_) {
       if (!isInside(region_.polygon, p)) isOutside = true;
@@ -110,7 +116,7 @@ class HitTester final : public OdGiBaseVectorizer {
   }
 
   void offer(const OdGePoint3d& a, const OdGePoint3d& b, double at, double handicap = 0) {
-    OdGePoint3d point = lerp(a, b, at), seen = region_.toView * point;
+    OdGePoint3d point = lerp(a, b, at), seen = region_.seen(point);
     for (const Clip& clip : clips()) {
       if (isInside(clip.polygon, (clip.worldToClip * point).convert2d()) == clip.inverted) return;
     }

@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/styles/shown_view.h"
 #include "entities/curve.h"
 #include "entities/display.h"
 #include "entities/drawing_context.h"
@@ -45,8 +46,19 @@ static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, bool
 static bool isDark(uint32_t color) { return (color >> 16 & 255) + (color >> 8 & 255) + (color & 255) < 3 * 128; }
 
 // Views that hide what lies behind keep a depth for each pixel.
-static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixels) {
-  return view.mode() >= OdGsView::kHiddenLine ? std::make_unique<DepthCanvas>(pixels) : nullptr;
+static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixels, uint32_t background) {
+  if (!view.faces) return nullptr;
+  auto depths = std::make_unique<DepthCanvas>(pixels);
+  const auto argb = [&](const OdCmEntityColor& color) {
+    const bool contrasts = color.isByACI() && color.colorIndex() == 7;
+    return 0xFF000000 | (contrasts ? isDark(background) ? 0xFFFFFF : 0 : color.rgb());
+  };
+  const FaceStyle& style = *view.faces;
+  std::optional<uint32_t> hidden;
+  if (style.hiddenEdgeColor) hidden = argb(*style.hiddenEdgeColor);
+  if (style.alpha < 255 || style.showsHiddenEdges) depths->linesLast(style.showsHiddenEdges, hidden);
+  if (style.outline) depths->outlineFaces(style.outline, argb(style.outlineColor));
+  return depths;
 }
 
 void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables,
@@ -57,9 +69,10 @@ void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDra
   context.isOnDark = isDark(background);
   Canvas canvas(picture);
   Renderer renderer(canvas, sized, on(background), &context);
-  auto depths = depthsFor(view, picture);
+  auto depths = depthsFor(view, picture, background);
   renderer.depths = depths.get();
   for (const OdGiDrawable* drawable : drawables) renderer.draw(drawable);
+  if (depths) depths->finish();
   canvas.finish();
 }
 
@@ -108,34 +121,59 @@ static OdGePoint2dArray outlineOf(const OdDbViewport& viewport, double deviation
   return {center - half, {center.x + half.x, center.y - half.y}, center + half, {center.x - half.x, center.y + half.y}};
 }
 
+// Looks through a viewport at the model so that each point shows where the viewport puts it on the sheet.
+static OdGsView viewThrough(const OdGsView& sheet, const OdDbViewport& viewport) {
+  const OdGeMatrix3d toModel = viewport.modelToPaper().inverse();
+  const OdGsView own = shownView(viewport.view(), int(viewport.width() / sheet.pixelSize()) + 1,
+                                 int(viewport.height() / sheet.pixelSize()) + 1);
+  OdGsView view = own;
+  view.setSize(sheet.width(), sheet.height());
+  OdGePoint3d middle = sheet.target();
+  middle.z = viewport.centerPoint().z;  // where the plane of the target lies
+  middle.transformBy(toModel);
+  const OdGeVector3d towards = (own.position() - own.target()).normal();
+  const double scale = toModel.scale();
+  view.setView(middle + towards, middle, toModel * sheet.upVector(), sheet.fieldWidth() * scale,
+               sheet.fieldHeight() * scale);
+  if (own.isPerspective()) view.lookFrom(own.position());
+  return view;
+}
+
 // The model as a sheet shows it through one of its viewports.
 static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbViewport& viewport,
                         const PictureOptions& options, Pixels* pixels) {
-  OdGsView view = sheetView;
-  view.setMode(OdGsView::RenderMode(viewport.renderMode()));
   OdDbDatabase* drawing = viewport.database();
+  const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
   context.isPlotted = !pixels, context.isOnDark = isDark(options.background);
+  context.lineTypeScale /= viewport.customScale();  // dashes are measured on the sheet
   Renderer renderer(canvas, view, options, &context);
   OdGiClipBoundary clip;
-  clip.points = outlineOf(viewport, view.pixelSize() / 4);
-  const auto depths = pixels ? depthsFor(view, *pixels) : nullptr;
+  const OdGeMatrix3d toModel = viewport.modelToPaper().inverse();
+  const OdGeMatrix3d toView = view.viewingMatrix();
+  for (const OdGePoint2d& p : outlineOf(viewport, sheetView.pixelSize() / 4))
+    clip.points.push_back((toView * (toModel * OdGePoint3d(p.x, p.y, viewport.centerPoint().z))).convert2d());
+  const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
   if (depths) {
     OdGePoint2dArray inPixels;
+    const double scale = 1 / view.pixelSize();
     for (const OdGePoint2d& p : clip.points)
-      if (const auto seen = view.project({p.x, p.y, 0})) inPixels.push_back({seen->x, view.height() - seen->y});
+      inPixels.push_back({view.width() / 2.0 + p.x * scale, view.height() / 2.0 - p.y * scale});
     depths->keepTo(inPixels);
   }
   renderer.depths = depths.get();
   const auto lights = lightsOf(drawing->getModelSpaceId(), depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
+  renderer.pushModelTransform(toView.inverse());
   renderer.pushClipBoundary(clip);
-  renderer.pushModelTransform(viewport.modelToPaper());
-  for (OdDbObjectId id : drawOrder(drawing->getModelSpaceId(), {viewport.modelToPaper(), clip.points})) {
+  renderer.popModelTransform();
+  ViewPrism region = ViewPrism::all(view);
+  region.polygon = clip.points;
+  for (OdDbObjectId id : drawOrder(drawing->getModelSpaceId(), region)) {
     if (auto entity = open<OdDbEntity>(id)) drawEntity(renderer, *entity);
   }
-  renderer.popModelTransform();
   renderer.popClipBoundary();
+  if (depths) depths->finish();
 }
 
 static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
@@ -144,7 +182,7 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
   context.isPlotted = !pixels, context.isOnDark = isDark(options.background);
   Renderer renderer(canvas, view, options, &context);
   if (options.behind) renderer.draw(options.behind);
-  const auto depths = pixels ? depthsFor(view, *pixels) : nullptr;
+  const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
   renderer.depths = depths.get();
   const auto lights = lightsOf(block, depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
@@ -154,6 +192,7 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
     if (viewport && viewport->isOn() && !viewport->isSheet()) drawThrough(canvas, view, *viewport, options, pixels);
     if (entity) drawEntity(renderer, *entity);
   }
+  if (depths) depths->finish();
   for (const OdGiDrawable* drawable : view.drawables()) renderer.draw(drawable);
 }
 

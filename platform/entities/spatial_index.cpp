@@ -178,9 +178,31 @@ void visit(OdDbObjectId block, const OdGeExtents3d& region, const std::function<
   visitWhere(block, touches, found);
 }
 
+// In perspective, or between clipping planes, the corners of a box tell where it shows. One that reaches up to the eye
+// may show anywhere.
+static std::function<bool(const OdGeExtents3d&)> touchingByCorners(const ViewPrism& region,
+                                                                   const OdGeExtents2d& window) {
+  return [=, view = region](const OdGeExtents3d& box) {
+    OdGeExtents2d shown;
+    double low = 1e300, high = -1e300;
+    for (int corner = 0; corner < 8; ++corner) {
+      const OdGePoint3d at = view.toView * OdGePoint3d(corner & 1 ? box.maxPoint.x : box.minPoint.x,
+                                                       corner & 2 ? box.maxPoint.y : box.minPoint.y,
+                                                       corner & 4 ? box.maxPoint.z : box.minPoint.z);
+      low = std::min(low, at.z), high = std::max(high, at.z);
+      if (at.z <= view.nearest) shown.addPoint((view.perspective * at).convert2d());
+    }
+    if (low > view.nearest || high < view.farthest) return false;
+    if (high > view.nearest && view.perspective.distance > 0) return true;
+    return shown.minPoint.x <= window.maxPoint.x && shown.maxPoint.x >= window.minPoint.x &&
+           shown.minPoint.y <= window.maxPoint.y && shown.maxPoint.y >= window.minPoint.y;
+  };
+}
+
 static std::function<bool(const OdGeExtents3d&)> touching(const ViewPrism& region) {
   OdGeExtents2d window;
   for (OdGePoint2d p : region.polygon) window.addPoint(p);
+  if (region.cutsDepth()) return touchingByCorners(region, window);
   const auto& rows = region.toView.entry;
   OdGeVector3d x(rows[0][0], rows[0][1], rows[0][2]), y(rows[1][0], rows[1][1], rows[1][2]);
   return [=, toView = region.toView](const OdGeExtents3d& box) {

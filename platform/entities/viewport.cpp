@@ -128,7 +128,7 @@ OdResult OdDbViewport::setViewHeight(double height) {
 }
 
 OdGeMatrix3d OdDbViewport::modelToPaper() const {
-  const OdGeVector3d direction = view_.direction;
+  const OdGeVector3d direction = view_.direction.normal();
   OdGeVector3d x = direction.perpVector();
   x.rotateBy(-view_.twist, direction);
   const OdGeMatrix3d toDisplay =

@@ -1,9 +1,51 @@
 #include "graphics/depth_canvas.h"
 
-DepthCanvas::DepthCanvas(Pixels& target) : pixels_(target), depths_(target.argb.size(), -3e38f) {}
+static constexpr float nearest = 3e38f;  // nothing is drawn there
+
+static uint32_t over(uint32_t below, uint32_t argb) {
+  const uint32_t alpha = argb >> 24;
+  if (alpha == 255) return argb;
+  const auto part = [&](int shift) {
+    return ((below >> shift & 255) * (255 - alpha) + (argb >> shift & 255) * alpha) / 255 << shift;
+  };
+  return 0xFF000000 | part(16) | part(8) | part(0);
+}
+
+DepthCanvas::DepthCanvas(Pixels& target) : pixels_(target), depths_(target.argb.size(), -nearest) {}
+
+void DepthCanvas::linesLast(bool showsHidden, std::optional<uint32_t> hiddenArgb) {
+  linesLast_ = true, showsHidden_ = showsHidden, hiddenArgb_ = hiddenArgb;
+}
+
+void DepthCanvas::outlineFaces(int width, uint32_t argb) {
+  outlineWidth_ = width, outlineArgb_ = argb;
+  hasFace_.assign(depths_.size(), false);
+}
+
+void DepthCanvas::finish() {
+  isFinishing_ = true;
+  drawOutline();
+  for (const Line& line : lines_) draw(line);
+  lines_.clear(), isFinishing_ = false;
+}
+
+void DepthCanvas::drawOutline() {
+  if (outlineWidth_ <= 0) return;
+  const int width = pixels_.width, height = pixels_.height, reach = std::max(outlineWidth_ / 2, 1);
+  const auto isFace = [&](int x, int y) {
+    return x >= 0 && y >= 0 && x < width && y < height && hasFace_[size_t(y) * width + x];
+  };
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      if (!isFace(x, y) || (isFace(x - 1, y) && isFace(x + 1, y) && isFace(x, y - 1) && isFace(x, y + 1))) continue;
+      for (int v = std::max(y - reach, 0); v <= std::min(y + reach, height - 1); ++v)
+        for (int u = std::max(x - reach, 0); u <= std::min(x + reach, width - 1); ++u)
+          if (depths_[size_t(v) * width + u] < nearest) pixels_.at(u, v) = over(pixels_.at(u, v), outlineArgb_);
+    }
+  }
+}
 
 void DepthCanvas::keepTo(std::span<const OdGePoint2d> outline) {
-  constexpr float nearest = 3e38f;
   std::vector<double> crossings;
   for (int row = 0; row < pixels_.height; ++row) {
     const double y = row + 0.5;
@@ -34,7 +76,7 @@ static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& norma
   return std::abs(normal.z) > 1e-9 * normal.length();  // else it is seen edge-on
 }
 
-void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t rgb) {
+void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
   OdGeVector3d normal;
   OdGePoint3d origin;
   if (!planeOf(loops, normal, origin)) return;
@@ -56,36 +98,73 @@ void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t rgb) {
       const int end = std::min(pixels_.width - 1, int(std::floor(crossings[i + 1] - 0.5)));
       for (int x = std::max(0, int(std::ceil(crossings[i] - 0.5))); x <= end; ++x) {
         const double z = origin.z - (normal.x * (x + 0.5 - origin.x) + normal.y * (y - origin.y)) / normal.z;
-        float& depth = depths_[size_t(row) * pixels_.width + x];
-        if (z < depth) continue;
-        depth = float(z), pixels_.at(x, row) = 0xFF000000 | rgb;
+        const size_t at = size_t(row) * pixels_.width + x;
+        if (z < depths_[at]) continue;
+        if (argb >> 24 == 255) depths_[at] = float(z);
+        if (!hasFace_.empty()) hasFace_[at] = true;
+        pixels_.at(x, row) = over(pixels_.at(x, row), argb);
       }
     }
   }
 }
 
-void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t rgb) {
-  constexpr double lift = 1.5;  // edges lie on their faces: they must win there
-  for (size_t i = 0; i + 1 < points.size(); ++i) {
-    OdGePoint3d a = points[i];
-    const OdGeVector3d d = points[i + 1] - a;
-    const double steps = std::ceil(std::max(std::abs(d.x), std::abs(d.y)));
-    // Only the part over the canvas.
-    double from = 0, to = 1;
-    auto cut = [&](double delta, double room) {
-      if (delta == 0) return room >= 0;
-      delta > 0 ? to = std::min(to, room / delta) : from = std::max(from, room / delta);
-      return from <= to;
-    };
-    if (!cut(d.x, pixels_.width - a.x) || !cut(-d.x, a.x) || !cut(d.y, pixels_.height - a.y) || !cut(-d.y, a.y))
-      continue;
-    for (double step = std::floor(from * steps); step <= std::ceil(to * steps); ++step) {
-      const OdGePoint3d p = a + d * (steps > 0 ? step / steps : 0);
-      const int x = int(std::floor(p.x)), y = int(std::floor(p.y));
-      if (x < 0 || y < 0 || x >= pixels_.width || y >= pixels_.height) continue;
-      float& depth = depths_[size_t(y) * pixels_.width + x];
-      if (p.z + lift < depth) continue;
-      depth = std::max(depth, float(p.z)), pixels_.at(x, y) = 0xFF000000 | rgb;
+constexpr double usualLift = 1.5;  // edges lie on their faces: they must win there
+
+void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb) {
+  for (size_t i = 0; i + 1 < points.size(); ++i) draw({points[i], points[i + 1], argb, usualLift});
+}
+
+void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter) {
+  if (points.size() < 2) return;
+  // The same lines come out alike each time.
+  auto seed = uint32_t(std::llround(std::fmod(points[0].x * 7919 + points[1].y * 104729, 1e9)));
+  const auto aside = [&] {
+    seed = seed * 1664525 + 1013904223;
+    return jitter * ((seed >> 8) / double(1 << 24) * 2 - 1) * 1.5;
+  };
+  const bool isClosed = points.front().distanceTo(points.back()) < 1e-6;
+  double length = 0;
+  for (size_t i = 0; i + 1 < points.size(); ++i) length += points[i].distanceTo(points[i + 1]);
+  if (length < 4) return line(points, argb);
+  for (int stroke = 0; stroke <= jitter; ++stroke) {
+    const OdGeVector3d atStart(aside(), aside(), 0), atEnd = isClosed ? atStart : OdGeVector3d(aside(), aside(), 0);
+    std::vector<OdGePoint3d> moved;
+    double along = 0;
+    for (size_t i = 0; i < points.size(); ++i) {
+      if (i) along += points[i - 1].distanceTo(points[i]);
+      moved.push_back(points[i] + atStart + (atEnd - atStart) * (along / length));
+    }
+    if (!isClosed && overhang) {
+      moved.front() -= (moved[1] - moved[0]).normal() * overhang;
+      moved.back() += (moved.back() - moved[moved.size() - 2]).normal() * overhang;
+    }
+    for (size_t i = 0; i + 1 < moved.size(); ++i) draw({moved[i], moved[i + 1], argb, usualLift + 4 * jitter});
+  }
+}
+
+void DepthCanvas::draw(const Line& line) {
+  if (linesLast_ && !isFinishing_) return lines_.push_back(line);
+  const OdGePoint3d& a = line.from;
+  const OdGeVector3d d = line.to - a;
+  const double steps = std::ceil(std::max(std::abs(d.x), std::abs(d.y)));
+  // Only the part over the canvas.
+  double from = 0, to = 1;
+  const auto cut = [&](double delta, double room) {
+    if (delta == 0) return room >= 0;
+    delta > 0 ? to = std::min(to, room / delta) : from = std::max(from, room / delta);
+    return from <= to;
+  };
+  if (!cut(d.x, pixels_.width - a.x) || !cut(-d.x, a.x) || !cut(d.y, pixels_.height - a.y) || !cut(-d.y, a.y)) return;
+  for (double step = std::floor(from * steps); step <= std::ceil(to * steps); ++step) {
+    const OdGePoint3d p = a + d * (steps > 0 ? step / steps : 0);
+    const int x = int(std::floor(p.x)), y = int(std::floor(p.y));
+    if (x < 0 || y < 0 || x >= pixels_.width || y >= pixels_.height) continue;
+    float& depth = depths_[size_t(y) * pixels_.width + x];
+    uint32_t& pixel = pixels_.at(x, y);
+    if (p.z + line.lift >= depth) {
+      depth = std::max(depth, float(p.z)), pixel = over(pixel, line.argb);
+    } else if (showsHidden_ && depth < nearest && std::fmod(step, 4) < 2) {
+      pixel = over(pixel, hiddenArgb_.value_or(line.argb));
     }
   }
 }

@@ -1,5 +1,6 @@
 // Pixels with a depth each: what lies nearer hides what lies behind it.
 #pragma once
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -12,10 +13,32 @@ class DepthCanvas {
 
   void keepTo(std::span<const OdGePoint2d> outline);  // nothing is drawn outside, from here on
   // Points in pixels, y downwards, z towards the viewer. A flat face with holes: the even-odd rule over all loops.
-  void face(std::span<const OdGePoint3dArray> loops, uint32_t rgb);
-  void line(std::span<const OdGePoint3d> points, uint32_t rgb);
+  // Where it isn't opaque it hides nothing.
+  void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
+  void line(std::span<const OdGePoint3d> points, uint32_t argb);
+  // By hand: more than once, never quite in place, and beyond the ends. In pixels.
+  void sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter);
+
+  // Lines are drawn by finish(), over all faces that aren't opaque. With a colour what is hidden of them shows dotted.
+  void linesLast(bool showsHidden, std::optional<uint32_t> hiddenArgb);
+  void outlineFaces(int width, uint32_t argb);  // by finish(), too
+  void finish();
 
  private:
+  struct Line {
+    OdGePoint3d from, to;
+    uint32_t argb;
+    double lift;
+  };
+  void draw(const Line& line);
+  void drawOutline();
+
   Pixels& pixels_;
   std::vector<float> depths_;
+  bool linesLast_ = false, showsHidden_ = false, isFinishing_ = false;
+  std::optional<uint32_t> hiddenArgb_;
+  std::vector<Line> lines_;
+  int outlineWidth_ = 0;
+  uint32_t outlineArgb_ = 0;
+  std::vector<bool> hasFace_;
 };

@@ -33,6 +33,11 @@ double Renderer::lineWidth(const Look& look) const {
 }
 
 OdGePoint2d Renderer::toDevice(const OdGePoint3d& p) const {
+  if (viewport().isPerspective()) {
+    const OdGePoint3d seen = region_.seen(p);
+    const double scale = 1 / viewport().pixelSize();
+    return {viewport().width() / 2.0 + seen.x * scale, viewport().height() / 2.0 - seen.y * scale};
+  }
   OdGePoint3d q = device_ * p;
   return {q.x, viewport().height() - q.y};
 }
@@ -42,13 +47,7 @@ bool Renderer::project(Points points, OdGePoint2dArray& out) const {
   double width = viewport().width(), height = viewport().height();
   OdGeExtents2d box;
   for (size_t i = 0; i < points.size(); ++i) {
-    if (viewport().isPerspective()) {
-      auto seen = viewport().project(points[i]);
-      if (!seen) return false;
-      out[i] = {seen->x, height - seen->y};
-    } else {
-      out[i] = toDevice(points[i]);
-    }
+    out[i] = toDevice(points[i]);
     box.addPoint(out[i]);
   }
   return box.maxPoint.x >= -margin && box.maxPoint.y >= -margin && box.minPoint.x <= width + margin &&
@@ -81,14 +80,15 @@ static double lengthOf(std::span<const OdGePoint3d> points) {
   return sum;
 }
 
-bool Renderer::solidPoints(Points points, OdGePoint3dArray& out) const {
-  out.clear();
+OdGePoint3dArray Renderer::solidPoints(Points points) const {
+  OdGePoint3dArray solid;
+  solid.reserve(points.size());
+  const double scale = 1 / viewport().pixelSize(), right = viewport().width() / 2.0, up = viewport().height() / 2.0;
   for (const OdGePoint3d& p : points) {
-    auto seen = viewport().project(p);
-    if (!seen) return false;
-    out.push_back({seen->x, viewport().height() - seen->y, seen->z});
+    const OdGePoint3d seen = region_.seen(p);
+    solid.push_back({right + seen.x * scale, up - seen.y * scale, seen.z * scale});
   }
-  return !out.empty();
+  return solid;
 }
 
 static OdGeVector3d normalOf(const OdGePoint3dArray& face) {
@@ -97,16 +97,34 @@ static OdGeVector3d normalOf(const OdGePoint3dArray& face) {
   return normal;
 }
 
-// Lit from the viewer a face is darker the more it looks away. seen: in pixels; face: in the world.
-uint32_t Renderer::shaded(uint32_t rgb, const OdGePoint3dArray& seen, const OdGePoint3dArray& face) const {
-  if (viewport().mode() == OdGsView::kHiddenLine) return options_.background;
+static uint32_t mixed(uint32_t a, uint32_t b, double partOfB) {
+  const auto part = [&](int shift) {
+    return uint32_t((a >> shift & 255) * (1 - partOfB) + (b >> shift & 255) * partOfB) << shift;
+  };
+  return part(16) | part(8) | part(0);
+}
+
+// Lit from the viewer a face is darker the more it looks away.
+uint32_t Renderer::shaded(uint32_t argb, const OdGePoint3dArray& face) const {
+  const FaceStyle& style = *viewport().faces;
+  uint32_t rgb = argb & 0xFFFFFF;
+  if (style.colors == FaceStyle::kBackground) rgb = options_.background & 0xFFFFFF;
+  if (style.colors == FaceStyle::kOneColor) rgb = style.color.rgb();
+  if (style.colors == FaceStyle::kTinted) rgb = mixed(rgb, style.color.rgb(), 0.5);
+  if (style.colors == FaceStyle::kPale) rgb = mixed(rgb, uint32_t(brightness(rgb) * 255) * 0x10101, 0.5);
+  if (style.lighting == FaceStyle::kPlain || style.colors == FaceStyle::kBackground) return rgb;
+
   constexpr double everywhere = 0.35;
   std::array<double, 3> light;
-  if (!lights) {
-    // From the viewer, a little from above and from the right (y runs down): the sides of a box differ.
-    const OdGeVector3d normal = normalOf(seen);
+  if (!lights || style.lighting == FaceStyle::kWarmToCool) {
+    // From the viewer, a little from above and from the right: the sides of a box differ.
+    const OdGeVector3d normal = region_.toView * normalOf(face);
     const double length = normal.length() * (normal.z < 0 ? -1 : 1);
-    const double part = length == 0 ? 1 : (normal.z + 0.35 * normal.x - 0.5 * normal.y) / length;
+    const double part = length == 0 ? 1 : (normal.z + 0.35 * normal.x + 0.5 * normal.y) / length;
+    if (style.lighting == FaceStyle::kWarmToCool) {
+      constexpr uint32_t warm = 0xFFE6A0, cool = 0x3C50A0;
+      return mixed(rgb, mixed(cool, warm, std::clamp(part, 0.0, 1.0)), 0.5);
+    }
     light.fill(everywhere + (1 - everywhere) * std::clamp(part, 0.0, 1.0));
   } else {
     light.fill(everywhere / 2);
@@ -124,21 +142,26 @@ uint32_t Renderer::shaded(uint32_t rgb, const OdGePoint3dArray& seen, const OdGe
   return part(16) | part(8) | part(0);
 }
 
-bool Renderer::showsEdges() const {
-  const auto mode = viewport().mode();
-  return !depths || mode == OdGsView::kHiddenLine || mode >= OdGsView::kFlatShadedWithWireframe;
+bool Renderer::showsEdges() const { return !depths || viewport().faces->hasEdges; }
+
+void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Look& look) {
+  std::vector<OdGePoint3dArray> seen;
+  for (const OdGePoint3dArray& loop : loops)
+    seen.push_back(solidPoints(region_.cutsDepth() ? region_.pieceOf(loop) : loop));
+  const uint32_t color = argb(look);
+  const uint32_t alpha = (color >> 24) * viewport().faces->alpha / 255;
+  depths->face(seen, alpha << 24 | shaded(color, loops[0]));
 }
 
 void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData) {
-  OdGePoint3dArray seen;
-  if (depths && solidPoints(vertices, seen)) {
+  facesOf_ = path().empty() ? nullptr : path().back();
+  if (depths) {
     Look how = look();
     std::vector<OdGePoint3dArray> loops;
-    OdGePoint3dArray outline;
-    auto draw = [&] {
-      if (!loops.empty()) depths->face(loops, shaded(argb(how), loops[0], outline));
-      loops.clear(), outline.clear();
+    const auto draw = [&] {
+      if (!loops.empty()) drawFace(loops, how);
+      loops.clear();
     };
     size_t face = 0;
     for (size_t at = 0; at < faces.size(); ++face) {
@@ -147,9 +170,8 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
       if (faceData && face < faceData->colors.size()) how.color = faceData->colors[face];
       OdGePoint3dArray& loop = loops.emplace_back();
       for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at) {
-        if (faces[at] < 0 || faces[at] >= int(seen.size())) continue;
-        loop.push_back(OdGePoint3d(seen[size_t(faces[at])]));
-        if (lights && count > 0) outline.push_back(OdGePoint3d(vertices[size_t(faces[at])]));
+        if (faces[at] >= 0 && faces[at] < int(vertices.size()))
+          loop.push_back(OdGePoint3d(vertices[size_t(faces[at])]));
       }
     }
     draw();
@@ -158,10 +180,19 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
 }
 
 void Renderer::lineOut(Points points, bool takesLineType) {
+  if (!region_.cutsDepth()) return drawLine(points, takesLineType);
+  region_.forEachPiece(points, [&](Points piece) { drawLine(piece, takesLineType); });
+}
+
+void Renderer::drawLine(Points points, bool takesLineType) {
   if (depths) {
-    OdGePoint3dArray seen;
-    if (solidPoints(points, seen)) depths->line(seen, argb(look()));
-    return;
+    const FaceStyle& style = *viewport().faces;
+    Look how = look();
+    const bool isEdge = facesOf_ && !path().empty() && path().back() == facesOf_;
+    if (isEdge && style.edgeColor) how.color = *style.edgeColor;
+    const bool isSketched = takesLineType && (style.overhang || style.jitter);
+    const OdGePoint3dArray seen = solidPoints(points);
+    return isSketched ? depths->sketch(seen, argb(how), style.overhang, style.jitter) : depths->line(seen, argb(how));
   }
   if (!project(points, flat_)) return;
   Look how = look();
@@ -197,11 +228,16 @@ static void cutPiece(std::span<const OdGePoint3d> points, double from, double to
 
 void Renderer::patternedLine(Points points, const LinePattern& pattern, double scale, double width) {
   double length = lengthOf(points), from = 0, to = length;
-  if (points.size() == 2 && !viewport().isPerspective()) {  // long lines: only the visible dashes
+  if (points.size() == 2) {  // long lines: only the visible dashes
     OdGePoint2d a = toDevice(points[0]), b = toDevice(points[1]), start = a, end = b;
     double whole = (b - a).length();
     if (!clipToCanvas(start, end, viewport().width(), viewport().height())) return;
-    if (whole > 0) from = (start - a).length() / whole * length, to = (end - a).length() / whole * length;
+    // In perspective the nearer half of a line takes more of the screen.
+    const double eye = region_.perspective.distance;
+    const double atA = eye ? eye - (region_.toView * points[0]).z : 1,
+                 atB = eye ? eye - (region_.toView * points[1]).z : 1;
+    const auto along = [&](double part) { return part * atA / (part * atA + (1 - part) * atB) * length; };
+    if (whole > 0) from = along((start - a).length() / whole), to = along((end - a).length() / whole);
   }
   OdGePoint3dArray whole(points.begin(), points.end()), piece;
   OdGePoint2dArray flat;
@@ -294,12 +330,20 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
 }
 
 void Renderer::fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
+  if (region_.cutsDepth()) {
+    std::vector<OdGePoint3dArray> pieces;
+    for (const OdGePoint3dArray& loop : loops)
+      if (OdGePoint3dArray piece = region_.pieceOf(loop); !piece.empty()) pieces.push_back(std::move(piece));
+    return pieces.empty() ? void() : drawArea(pieces, fill);
+  }
+  drawArea(loops, fill);
+}
+
+void Renderer::drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
   if (depths) {
-    std::vector<OdGePoint3dArray> seen(loops.size());
-    for (size_t i = 0; i < loops.size(); ++i) {
-      if (!solidPoints(loops[i], seen[i])) return;
-    }
-    return depths->face(seen, fill.inBackgroundColor ? options_.background : argb(look()));
+    std::vector<OdGePoint3dArray> seen;
+    for (const OdGePoint3dArray& loop : loops) seen.push_back(solidPoints(loop));
+    return depths->face(seen, fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(look()));
   }
   std::vector<OdGePoint2dArray> flat;
   bool isSeen = false;
@@ -351,6 +395,7 @@ void Renderer::fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill
 
 void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) {
   OdGePoint3d corners[] = {origin, origin + u, origin + v, origin + u + v};
+  if (region_.cutsDepth() && region_.pieceOf(corners).size() != 4) return;  // it reaches behind the eye
   if (!project(corners, flat_)) return;
   canvas_.image(pixels, flat_[0], flat_[1] - flat_[0], flat_[2] - flat_[0]);
 }
@@ -358,7 +403,9 @@ void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const 
 void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
                     std::wstring_view text, bool raw, const OdGiTextStyle& style) {
   // Nobody can read what is smaller than two pixels: a line shows that something stands there.
-  double size = style.textSize * getModelToWorldTransform().scale() / viewport().pixelSize();
+  OdGePoint2d pixels(1 / viewport().pixelSize(), 0);
+  if (viewport().isPerspective()) viewport().getNumPixelsInUnitSquare(toWorld(position), pixels);
+  double size = style.textSize * getModelToWorldTransform().scale() * pixels.x;
   if (size >= 2) return OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);
   if (size < 0.2 || text.empty()) return;
   OdGePoint3d ends[] = {position,

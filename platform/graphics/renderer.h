@@ -24,7 +24,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& options, const OdGiContext* context = nullptr);
 
   static constexpr double margin = 64;  // pixels: half of the widest line
-  const ViewPrism* region() const override { return viewport().isPerspective() ? nullptr : &region_; }
+  const ViewPrism* region() const override { return &region_; }
 
   const std::vector<LightSource>* lights = nullptr;  // null: the faces are lit from the viewer
   bool showsFaces() const override { return depths; }
@@ -56,8 +56,11 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   uint32_t argb(const Look& look) const;
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
   double lineWidth(const Look& look) const;
-  bool solidPoints(Points points, OdGePoint3dArray& out) const;  // pixels with depth
-  uint32_t shaded(uint32_t rgb, const OdGePoint3dArray& seen, const OdGePoint3dArray& face) const;
+  void drawLine(Points points, bool takesLineType);
+  OdGePoint3dArray solidPoints(Points points) const;  // pixels with depth
+  void drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fill);
+  void drawFace(std::span<const OdGePoint3dArray> loops, const Look& look);
+  uint32_t shaded(uint32_t argb, const OdGePoint3dArray& face) const;
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
   void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
                 const LinePattern::Dash& dash);
@@ -69,4 +72,5 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   ViewPrism region_;
   bool isLight_;
   OdGePoint2dArray flat_;
+  const OdGiDrawable* facesOf_ = nullptr;  // whose lines are the edges of its faces
 };

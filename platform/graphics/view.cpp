@@ -1,5 +1,17 @@
 #include "graphics/view.h"
 
+OdGePoint3d Perspective::operator*(const OdGePoint3d& p) const {
+  if (distance == 0) return p;
+  const double nearer = distance / (distance - p.z);
+  return {eye.x + (p.x - eye.x) * nearer, eye.y + (p.y - eye.y) * nearer, p.z * nearer};
+}
+
+OdGePoint3d Perspective::inverse(const OdGePoint3d& seen) const {
+  if (distance == 0) return seen;
+  const double nearer = 1 + seen.z / distance;
+  return {eye.x + (seen.x - eye.x) / nearer, eye.y + (seen.y - eye.y) / nearer, seen.z / nearer};
+}
+
 void OdGsView::setView(const OdGePoint3d& position, const OdGePoint3d& target, const OdGeVector3d& up,
                        double fieldWidth, double fieldHeight, bool perspective) {
   position_ = position, target_ = target;
@@ -10,7 +22,26 @@ void OdGsView::setView(const OdGePoint3d& position, const OdGePoint3d& target, c
   up_.normalize();
   fieldWidth_ = fieldWidth > 0 ? fieldWidth : 1;
   fieldHeight_ = fieldHeight > 0 ? fieldHeight : fieldWidth_ * height_ / width_;
-  perspective_ = perspective;
+  perspective_ = perspective, eye_ = {};
+}
+
+void OdGsView::lookFrom(const OdGePoint3d& eye) {
+  const OdGePoint3d seen = viewingMatrix() * eye;
+  if (seen.z <= 0) return;
+  position_ = target_ + (position_ - target_).normal() * seen.z;
+  eye_ = {seen.x, seen.y}, perspective_ = true;
+}
+
+Perspective OdGsView::perspective() const {
+  return perspective_ ? Perspective{position_.distanceTo(target_), eye_} : Perspective{};
+}
+
+void OdGsView::setMode(RenderMode mode) {
+  faces.reset();
+  if (mode < kHiddenLine) return;
+  faces.emplace();
+  faces->hasEdges = mode == kHiddenLine || mode >= kFlatShadedWithWireframe;
+  if (mode == kHiddenLine) faces->lighting = FaceStyle::kPlain, faces->colors = FaceStyle::kBackground;
 }
 
 void OdGsView::setView(const OdGePoint3d& target, const OdGeVector3d& direction, double twist, OdGePoint2d center,
@@ -78,16 +109,14 @@ OdGeMatrix3d OdGsView::worldToDeviceMatrix() const {
   return OdGeMatrix3d::translation({width_ / 2.0, height_ / 2.0, 0}) * OdGeMatrix3d::scaling(scale) * viewingMatrix();
 }
 
+constexpr double nearestPart = 0.99;  // of the way to the eye: what is closer would show endlessly large
+
 std::optional<OdGePoint3d> OdGsView::project(const OdGePoint3d& point) const {
-  OdGePoint3d eye = viewingMatrix() * point;
-  double scale = 1 / pixelSize();
-  if (perspective_) {
-    double distance = position_.distanceTo(target_);
-    if (eye.z >= distance * 0.999) return std::nullopt;
-    double nearer = distance / (distance - eye.z);
-    eye.x *= nearer, eye.y *= nearer;
-  }
-  return OdGePoint3d(eye.x * scale + width_ / 2.0, eye.y * scale + height_ / 2.0, eye.z * scale);
+  const OdGePoint3d inEye = viewingMatrix() * point;
+  if (perspective_ && inEye.z > position_.distanceTo(target_) * nearestPart) return std::nullopt;
+  const OdGePoint3d seen = perspective() * inEye;
+  const double scale = 1 / pixelSize();
+  return OdGePoint3d(seen.x * scale + width_ / 2.0, seen.y * scale + height_ / 2.0, seen.z * scale);
 }
 
 void OdGsView::getNumPixelsInUnitSquare(const OdGePoint3d& at, OdGePoint2d& pixels, bool usePerspective) const {
@@ -101,27 +130,99 @@ void OdGsView::getNumPixelsInUnitSquare(const OdGePoint3d& at, OdGePoint2d& pixe
 
 static OdGePoint2dArray rectangle(OdGePoint2d a, OdGePoint2d b) { return {a, {b.x, a.y}, b, {a.x, b.y}}; }
 
+static ViewPrism prismOf(const OdGsView& view) {
+  ViewPrism prism{view.viewingMatrix(), {}, false, view.perspective()};
+  if (view.backClip) prism.farthest = *view.backClip;
+  if (view.frontClip) prism.nearest = *view.frontClip;
+  if (view.isPerspective()) prism.nearest = std::min(prism.nearest, prism.perspective.distance * nearestPart);
+  return prism;
+}
+
 ViewPrism ViewPrism::all(const OdGsView& view, double marginPixels) {
   // A square pixel may show more than the field asks for.
   const OdGeVector2d half =
       OdGeVector2d(view.width() / 2.0 + marginPixels, view.height() / 2.0 + marginPixels) * view.pixelSize();
-  return {view.viewingMatrix(), rectangle(OdGePoint2d::kOrigin - half, OdGePoint2d::kOrigin + half)};
+  ViewPrism prism = prismOf(view);
+  prism.polygon = rectangle(OdGePoint2d::kOrigin - half, OdGePoint2d::kOrigin + half);
+  return prism;
 }
 
 ViewPrism ViewPrism::over(const OdGsView& view, std::span<const OdGePoint3d> points, bool isFence) {
-  ViewPrism prism{view.viewingMatrix(), {}, isFence};
-  for (const OdGePoint3d& p : points) prism.polygon.push_back((prism.toView * p).convert2d());
+  ViewPrism prism = prismOf(view);
+  prism.isFence = isFence;
+  for (const OdGePoint3d& p : points) prism.polygon.push_back(prism.seen(p).convert2d());
   return prism;
 }
 
 ViewPrism ViewPrism::window(const OdGsView& view, const OdGePoint3d& corner, const OdGePoint3d& other) {
-  OdGeMatrix3d eye = view.viewingMatrix();
-  return {eye, rectangle((eye * corner).convert2d(), (eye * other).convert2d())};
+  ViewPrism prism = prismOf(view);
+  prism.polygon = rectangle(prism.seen(corner).convert2d(), prism.seen(other).convert2d());
+  return prism;
 }
 
 ViewPrism ViewPrism::aperture(const OdGsView& view, const OdGePoint3d& center, double pixels) {
-  OdGeMatrix3d eye = view.viewingMatrix();
-  OdGePoint2d c = (eye * center).convert2d();
-  OdGeVector2d half(pixels * view.pixelSize(), pixels * view.pixelSize());
-  return {eye, rectangle(c - half, c + half)};
+  ViewPrism prism = prismOf(view);
+  const OdGePoint2d middle = prism.seen(center).convert2d();
+  const OdGeVector2d half(pixels * view.pixelSize(), pixels * view.pixelSize());
+  prism.polygon = rectangle(middle - half, middle + half);
+  return prism;
+}
+
+ViewPrism ViewPrism::within(const OdGeMatrix3d& toWorld) const {
+  ViewPrism inner = *this;
+  inner.toView = toView * toWorld;
+  return inner;
+}
+
+static double depthOf(const OdGeMatrix3d& toView, const OdGePoint3d& p) {
+  const auto& row = toView.entry[2];
+  return row[0] * p.x + row[1] * p.y + row[2] * p.z + row[3];
+}
+
+void ViewPrism::forEachPiece(std::span<const OdGePoint3d> line, const Show& show) const {
+  if (!cutsDepth()) return show(line);
+  OdGePoint3dArray piece;
+  const auto end = [&] {
+    if (!piece.empty()) show(piece);
+    piece.clear();
+  };
+  if (line.size() == 1) {
+    const double depth = depthOf(toView, line[0]);
+    if (depth >= farthest && depth <= nearest) show(line);
+  }
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    const double a = depthOf(toView, line[i]), way = depthOf(toView, line[i + 1]) - a;
+    double from = 0, to = 1;
+    const auto keep = [&](double room, double step) {  // where room + step * t isn't negative
+      if (step == 0) return room >= 0;
+      step > 0 ? from = std::max(from, -room / step) : to = std::min(to, -room / step);
+      return from <= to;
+    };
+    if (!keep(a - farthest, way) || !keep(nearest - a, -way)) {
+      end();
+      continue;
+    }
+    if (from > 0) end();
+    if (piece.empty()) piece.push_back(lerp(line[i], line[i + 1], from));
+    piece.push_back(lerp(line[i], line[i + 1], to));
+    if (to < 1) end();
+  }
+  end();
+}
+
+OdGePoint3dArray ViewPrism::pieceOf(std::span<const OdGePoint3d> outline) const {
+  OdGePoint3dArray points(outline.begin(), outline.end());
+  const auto keep = [&](double limit, double side) {
+    OdGePoint3dArray kept;
+    for (size_t i = 0; i < points.size(); ++i) {
+      const OdGePoint3d &a = points[i], &b = points[(i + 1) % points.size()];
+      const double from = (depthOf(toView, a) - limit) * side, to = (depthOf(toView, b) - limit) * side;
+      if (from >= 0) kept.push_back(OdGePoint3d(a));
+      if ((from < 0) != (to < 0)) kept.push_back(lerp(a, b, from / (from - to)));
+    }
+    points = std::move(kept);
+  };
+  if (farthest > -1e300) keep(farthest, 1);
+  if (nearest < 1e300) keep(nearest, -1);
+  return points;
 }

@@ -1,13 +1,25 @@
 // How somebody looks at a drawing: from where, how much of it, on how many pixels. And what a window on the screen
 // covers.
 #pragma once
+#include <functional>
 #include <optional>
 #include <span>
 
 #include "database/id.h"
 #include "geometry/matrix.h"
+#include "graphics/face_style.h"
 
 class OdGiDrawable;
+
+// How an eye brings what lies before it onto the plane of the target. x right, y up, z towards the viewer. Straight
+// lines stay straight, and the nearer of two points has the greater z.
+struct Perspective {
+  double distance = 0;  // of the eye from the plane; 0: it looks from everywhere, in parallel
+  OdGeVector2d eye;     // where it stands above the plane
+
+  OdGePoint3d operator*(const OdGePoint3d& point) const;
+  OdGePoint3d inverse(const OdGePoint3d& seen) const;
+};
 
 class OdGsView {
  public:
@@ -28,6 +40,8 @@ class OdGsView {
   // The view of a viewport record: direction towards the eye, center in the plane of the screen.
   void setView(const OdGePoint3d& target, const OdGeVector3d& direction, double twist, OdGePoint2d center,
                double height);
+  // In perspective, from a point that need not stand above the middle.
+  void lookFrom(const OdGePoint3d& eye);
   void setSize(int width, int height);  // pixels; the field of view is kept
   int width() const { return width_; }
   int height() const { return height_; }
@@ -38,6 +52,7 @@ class OdGsView {
   double fieldWidth() const { return fieldWidth_; }
   double fieldHeight() const { return fieldHeight_; }
   bool isPerspective() const { return perspective_; }
+  Perspective perspective() const;
 
   void zoomExtents(const OdGePoint3d& min, const OdGePoint3d& max, double margin = 1.05);
   void zoom(double factor);                                // above 1 the view shows less
@@ -56,8 +71,8 @@ class OdGsView {
   void getNumPixelsInUnitSquare(const OdGePoint3d& at, OdGePoint2d& pixels, bool usePerspective = true) const;
   double pixelSize() const;  // drawing units
 
-  RenderMode mode() const { return mode_; }
-  void setMode(RenderMode mode) { mode_ = mode; }
+  void setMode(RenderMode mode);
+  std::optional<FaceStyle> faces;                        // none: wires
   OdDbObjectId viewportId() const { return viewport_; }  // for the layers that are frozen or look different there
   void setViewportId(OdDbObjectId id) { viewport_ = id; }
   std::optional<double> frontClip, backClip;  // distances from the target towards the viewer
@@ -74,19 +89,31 @@ class OdGsView {
   double fieldWidth_ = 1, fieldHeight_ = 1;
   int width_ = 1024, height_ = 768;
   bool perspective_ = false;
-  RenderMode mode_ = k2DOptimized;
+  OdGeVector2d eye_;  // beside the position
   OdDbObjectId viewport_;
   OdArray<const OdGiDrawable*> drawables_;
 };
 
-// What a window, a pick box or a fence on the screen covers: a prism over a polygon along the line of sight.
+// What a window, a pick box or a fence on the screen covers: a prism over a polygon along the line of sight, or a
+// pyramid up to the eye.
 struct ViewPrism {
   OdGeMatrix3d toView;       // world to the plane of the screen
   OdGePoint2dArray polygon;  // drawing units in that plane
   bool isFence = false;      // an open line: only what crosses it counts
+  Perspective perspective;
+  double farthest = -1e300, nearest = 1e300;  // towards the viewer: nothing shows beyond
 
-  static ViewPrism all(const OdGsView& view, double marginPixels = 0);  // everything in sight of a parallel view
+  static ViewPrism all(const OdGsView& view, double marginPixels = 0);  // everything in sight
   static ViewPrism window(const OdGsView& view, const OdGePoint3d& corner, const OdGePoint3d& other);
   static ViewPrism aperture(const OdGsView& view, const OdGePoint3d& center, double pixels);  // half the side
   static ViewPrism over(const OdGsView& view, std::span<const OdGePoint3d> points, bool isFence = false);
+  ViewPrism within(const OdGeMatrix3d& toWorld) const;  // the same for a block
+
+  OdGePoint3d seen(const OdGePoint3d& world) const { return perspective * (toView * world); }
+  OdGePoint3d worldOf(const OdGePoint3d& seen) const { return toView.inverse() * perspective.inverse(seen); }
+
+  bool cutsDepth() const { return farthest > -1e300 || nearest < 1e300; }
+  using Show = std::function<void(std::span<const OdGePoint3d>)>;
+  void forEachPiece(std::span<const OdGePoint3d> line, const Show& show) const;  // that lies between the depths
+  OdGePoint3dArray pieceOf(std::span<const OdGePoint3d> outline) const;
 };

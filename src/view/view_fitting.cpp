@@ -1,6 +1,7 @@
 #include "view/view_fitting.h"
 
 #include "core/variables.h"
+#include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -37,6 +38,15 @@ HostStatus setViewHeightAt(double height, OdGePoint2d center, Margin margin) {
   return setCurrentView(view);
 }
 
+OdGePoint3dArray cornersInDisplay(const OdGeExtents3d& box) {
+  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
+  const OdGePoint3d &a = box.minPoint, &b = box.maxPoint;
+  OdGePoint3dArray corners;
+  for (int i = 0; i < 8; ++i)
+    corners.push_back(toDisplay * OdGePoint3d(i & 1 ? b.x : a.x, i & 2 ? b.y : a.y, i & 4 ? b.z : a.z));
+  return corners;
+}
+
 HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin) {
   if (corner == other) {
     kvutPrintf(L"%s", OdString(invalid));
@@ -48,13 +58,49 @@ HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin) {
                          margin);
 }
 
-HostStatus zoomToBox(const OdGeExtents3d& box) {
-  if (!box.isValid()) return RTREJ;
-  OdGeExtents3d seen = box;
-  seen.transformBy(lmutads::getCurViewWcs2DcsMatrix());
-  const OdGePoint2d low = seen.minPoint.convert2d(), high = seen.maxPoint.convert2d();
+// The eye steps back until it sees all of them. The target comes as near as they are, or it would be lost behind them.
+static HostStatus stepBackFrom(const OdGePoint3dArray& points, const OdGeExtents3d& box, Margin margin) {
+  ViewState view = currentView();
+  const double middle = box.center().z, back = distanceOfEye(view.lensLength, 1), aspect = currentAspect();
+  // What a point needs: the height that shows it at the border of a view whose middle lies in the origin.
+  double right = -1e300, left = right, up = right, down = right;
+  for (const OdGePoint3d& p : points) {
+    const double x = 2 * p.x / aspect, y = 2 * p.y, nearer = (p.z - middle) / back;
+    right = std::max(right, nearer + x), left = std::max(left, nearer - x);
+    up = std::max(up, nearer + y), down = std::max(down, nearer - y);
+  }
+  const double height = std::max(right + left, up + down) / 2;
+  view.target += view.direction.normal() * middle;
+  setCurrentView(view);
+  return setViewHeightAt(height > 0 ? height : view.height, {(right - left) * aspect / 4, (up - down) / 4}, margin);
+}
+
+HostStatus zoomToPoints(const OdGePoint3dArray& points, Margin margin) {
+  if (points.empty()) return RTREJ;
+  OdGeExtents3d box;
+  for (const OdGePoint3d& p : points) box.addPoint(p);
+  if (currentView().perspective) return stepBackFrom(points, box, margin);
+  const OdGePoint2d low = box.minPoint.convert2d(), high = box.maxPoint.convert2d();
   // A single point comes into the middle.
-  return low == high ? setViewHeightAt(currentView().height, low) : zoomToWindow(low, high, Margin::kSmall);
+  return low == high ? setViewHeightAt(currentView().height, low) : zoomToWindow(low, high, margin);
+}
+
+HostStatus zoomToWindow(const OdGePoint3d& corner, const OdGePoint3d& other) {
+  if (!currentView().perspective || corner == other)
+    return zoomToWindow(inDisplay(corner), inDisplay(other), Margin::kNone);
+  // What shows between the corners, as far away as they are.
+  const OdGePoint3d from = kvdbUcs2Wcs(corner), to = kvdbUcs2Wcs(other);
+  const ViewPrism sight = ViewPrism::all(currentGsView());
+  const OdGePoint3d a = sight.seen(from), b = sight.seen(to);
+  const double depth = sight.seen(lerp(from, to, 0.5)).z;
+  const auto inDepth = [&](const OdGePoint3d& p) {
+    return lmutads::kvdbWcs2Dcs(sight.worldOf(OdGePoint3d(p.x, p.y, depth)));
+  };
+  return zoomToPoints({inDepth(a), inDepth(b)}, Margin::kNone);
+}
+
+HostStatus zoomToBox(const OdGeExtents3d& box) {
+  return zoomToPoints(box.isValid() ? cornersInDisplay(box) : OdGePoint3dArray());
 }
 
 OdGeExtents3d drawingLimits() {

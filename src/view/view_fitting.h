@@ -9,9 +9,13 @@ bool refusesLockedView();
 enum class Margin { kNone, kSmall };  // a sheet and its viewports always have one
 HostStatus setViewHeightAt(double height, OdGePoint2d center, Margin margin = Margin::kNone);  // display coordinates
 HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin);
-HostStatus zoomToBox(const OdGeExtents3d& box);  // WCS
-HostStatus zoomExtents();                        // of all that is drawn, else the limits
-void zoomExtentsQuietly();                       // as a ZOOM of its own, with its place in the history
+HostStatus zoomToWindow(const OdGePoint3d& corner, const OdGePoint3d& other);  // UCS, as they show on the screen
+HostStatus zoomToBox(const OdGeExtents3d& box);                                // WCS
+// Display coordinates with their depth: all of them come into sight.
+HostStatus zoomToPoints(const OdGePoint3dArray& points, Margin margin = Margin::kSmall);
+OdGePoint3dArray cornersInDisplay(const OdGeExtents3d& box);  // WCS
+HostStatus zoomExtents();                                     // of all that is drawn, else the limits
+void zoomExtentsQuietly();                                    // as a ZOOM of its own, with its place in the history
 OdGeExtents3d drawingLimits();
 
 OdGePoint2d inDisplay(const OdGePoint3d& ucs);

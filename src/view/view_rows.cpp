@@ -6,6 +6,7 @@
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/shown_view.h"
 #include "database/symbol_names.h"
 #include "editor/active_viewport.h"
 #include "editor/coordinates.h"
@@ -255,6 +256,7 @@ void ViewRows::showCurrent() {
     withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
       ViewValues values = viewport.view();
       edit(values);
+      placeEye(values);
       viewport.setView(values);
     });
   };
@@ -300,6 +302,7 @@ void ViewRows::showNamed(OdDbObjectId id) {
     auto view = open<OdDbViewTableRecord>(id, OdDb::kForWrite);
     ViewValues values = view->view();
     edit(values);
+    placeEye(values);
     view->setView(values);
   };
   if (!onSheet) {

@@ -94,7 +94,7 @@ HostStatus CKvZoomCmd::promptAndZoom() {
     if (status == RTCAN) return RTCAN;
     if (status == RTNORM) {
       const HostStatus second = getOppositeCorner(corner, other);
-      return second == RTNORM ? zoomToWindow(inDisplay(corner), inDisplay(other), Margin::kNone) : second;
+      return second == RTNORM ? zoomToWindow(corner, other) : second;
     }
     if (status != RTKWORD) {
       kvutPrintf(howToEnd);
@@ -169,7 +169,7 @@ HostStatus CKvZoomCmd::zoomWindow() {
     endExpression();
   }
   const HostStatus status = getOppositeCorner(first, other);
-  return status == RTNORM ? zoomToWindow(inDisplay(first), inDisplay(other), Margin::kNone) : status;
+  return status == RTNORM ? zoomToWindow(first, other) : status;
 }
 
 HostStatus CKvZoomCmd::zoomAll() {
@@ -251,18 +251,14 @@ HostStatus CKvZoomCmd::zoomObject() {
     selection.setRejectNonCurrentSpace(true);
     if (selection.userSelect() != kSelected) return RTCAN;
   }
-  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
-  OdGeExtents3d seen;
+  OdGePoint3dArray seen;
   for (const SelectedObject& object : selection) {
     const auto entity = open<OdDbEntity>(object.id);
     OdGeExtents3d box;
     if (!entity || isSheetViewport(object.id) || entity->getGeomExtents(box) != eOk) continue;
-    box.transformBy(toDisplay);
-    seen.addExt(box);
+    for (const OdGePoint3d& corner : cornersInDisplay(box)) seen.push_back(OdGePoint3d(corner));
   }
-  if (!seen.isValid()) return RTREJ;
-  const OdGePoint2d low = seen.minPoint.convert2d(), high = seen.maxPoint.convert2d();
-  return low == high ? setViewHeightAt(currentView().height, low) : zoomToWindow(low, high, Margin::kSmall);
+  return zoomToPoints(seen);
 }
 
 ANNOUNCE_COMMAND(CKvZoomCmd);

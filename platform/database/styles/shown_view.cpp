@@ -1,0 +1,63 @@
+#include "database/styles/shown_view.h"
+
+#include "database/open.h"
+#include "database/styles/visual_style.h"
+
+double distanceOfEye(double lensLength, double height) {
+  constexpr double filmHeight = 27;  // millimetres, and 36 wide
+  return std::max(lensLength, 0.1) / filmHeight * std::max(height, 1e-9);
+}
+
+void placeEye(ViewValues& view) {
+  if (!view.perspective || view.direction.isZeroLength()) return;
+  view.direction = view.direction.normal() * distanceOfEye(view.lensLength, view.height);
+}
+
+static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
+  using namespace OdGiVisualStyleProperties;
+  const auto number = [&](int property) { return style.trait(property).asInt(); };
+  enum { kNoFaces, kConstant, kRealTime, kGooch };
+  if (style.type() == OdGiVisualStyle::k2DWireframe || number(kFaceLightingModel) == kNoFaces) return {};
+  FaceStyle faces;
+  faces.lighting = number(kFaceLightingModel) == kConstant ? FaceStyle::kPlain
+                   : number(kFaceLightingModel) == kGooch  ? FaceStyle::kWarmToCool
+                                                           : FaceStyle::kLit;
+  constexpr FaceStyle::Colors colors[] = {FaceStyle::kOwn,      FaceStyle::kOwn,    FaceStyle::kBackground,
+                                          FaceStyle::kOneColor, FaceStyle::kTinted, FaceStyle::kPale};
+  faces.colors = colors[std::clamp(number(kFaceColorMode), 0, int(std::size(colors)) - 1)];
+  faces.color = style.trait(kFaceMonoColor).asColor();
+  enum { kOpacity = 1 };
+  if (number(kFaceModifiers) & kOpacity)
+    faces.alpha = uint8_t(std::clamp(std::abs(style.trait(kFaceOpacity).asDouble()), 0.0, 1.0) * 255);
+
+  faces.hasEdges = number(kEdgeModel) != 0;
+  enum { kOverhangs = 1, kJitters = 2, kOwnColor = 8 };
+  const int modifiers = number(kEdgeModifiers);
+  if (modifiers & kOverhangs) faces.overhang = std::clamp(number(kEdgeOverhang), 0, 100);
+  if (modifiers & kJitters) faces.jitter = std::clamp(number(kEdgeJitterAmount), 0, 3);
+  if (modifiers & kOwnColor) faces.edgeColor = style.trait(kEdgeColor).asColor();
+  enum { kSilhouettes = 2, kObscured = 4 };
+  if (number(kEdgeStyles) & kSilhouettes) faces.outline = std::clamp(number(kEdgeSilhouetteWidth), 1, 25);
+  faces.outlineColor = style.trait(kEdgeSilhouetteColor).asColor();
+  faces.showsHiddenEdges = number(kEdgeStyles) & kObscured;
+  faces.hiddenEdgeColor = style.trait(kEdgeObscuredColor).asColor();
+  return faces;
+}
+
+OdGsView shownView(const ViewValues& values, int width, int height) {
+  OdGsView view;
+  view.setSize(width, height);
+  view.setView(values.target, values.direction, values.twist, values.center, values.height > 0 ? values.height : 1);
+  if (values.perspective) {
+    const OdGeVector3d towards = (view.position() - view.target()).normal();
+    view.lookFrom(view.target() + towards * distanceOfEye(values.lensLength, view.fieldHeight()));
+  }
+  if (values.frontClipOn && !values.frontClipAtEye) view.frontClip = values.frontClip;
+  if (values.backClipOn) view.backClip = values.backClip;
+
+  if (const auto style = open<OdDbVisualStyle>(values.visualStyle))
+    view.faces = facesOf(*style);
+  else
+    view.setMode(OdGsView::RenderMode(std::clamp<int>(values.renderMode, 0, OdGsView::kGouraudShadedWithWireframe)));
+  return view;
+}

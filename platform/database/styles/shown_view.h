@@ -1,0 +1,11 @@
+// How the view of a viewport, or a saved one, is drawn and picked in.
+#pragma once
+#include "database/styles/view_values.h"
+#include "graphics/view.h"
+
+// In so many pixels. In perspective the eye stands as far back as its lens needs to show the view's height.
+OdGsView shownView(const ViewValues& view, int width, int height);
+double distanceOfEye(double lensLength, double height);
+
+// In perspective the direction reaches from the target to the eye. To be called after changes.
+void placeEye(ViewValues& view);
