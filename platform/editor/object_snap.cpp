@@ -99,7 +99,7 @@ class Nearest {
   Nearest(const OdGePoint3d& cursor, OsnapPointRef& found)
       : toDisplay_(lmutads::getCurViewWcs2DcsMatrix()),
         sight_(ViewPrism::all(currentGsView())),
-        cursor_(sight_.seen(cursor).convert2d()),
+        cursor_(shown(cursor)),
         found_(found) {}
 
   // From now on objects and points are those that a viewport of the sheet shows.
@@ -107,7 +107,7 @@ class Nearest {
 
   void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects) {
     if (viewport_) point.transformBy(viewport_->toSheet);
-    const double distance = sight_.seen(point).convert2d().distanceTo(cursor_);
+    const double distance = shown(point).distanceTo(cursor_);
     if (distance >= best_) return;
     best_ = distance;
     found_ = {};
@@ -120,6 +120,9 @@ class Nearest {
       found_.paths.last().insertAt(0, viewport_->viewport);
       found_.transforms.last() = viewport_->toSheet * found_.transforms.last();
     }
+  }
+  OdGePoint2d shown(const OdGePoint3d& point) const {
+    return (sight_.perspective.distance > 0 ? sight_.seen(point) : toDisplay_ * point).convert2d();
   }
   const OdGeMatrix3d& toDisplay() const { return toDisplay_; }
   bool any() const { return best_ < 1e300; }

@@ -11,6 +11,7 @@
 #include "entities/ellipse.h"
 #include "entities/face.h"
 #include "entities/helix.h"
+#include "entities/light.h"
 #include "entities/line.h"
 #include "entities/mline.h"
 #include "entities/mtext.h"
@@ -28,6 +29,7 @@
 #include "images/raster_image.h"
 #include "solids/polygon_mesh.h"
 #include "solids/region.h"
+#include "solids/section_plane.h"
 #include "solids/solid3d.h"
 #include "windows/resources.h"
 
@@ -347,6 +349,24 @@ Ucs ofHelix(const OdDbHelix& helix, const ObjectPick& pick) {
   return frame(helix.axisPoint(), x, y, x.crossProduct(y));
 }
 
+// With its sides, else by its line.
+Ucs ofSection(const OdDbSection& section, const ObjectPick& pick) {
+  const int count = section.numVertices();
+  if (count < 2) return {};
+  if (count < 4) return ofLine(OdDbLine(section.getVertex(0), section.getVertex(1)), pick);
+  const OdGePoint3d corner = section.getVertex(3);
+  const OdGeVector3d x = section.getVertex(0) - corner;
+  return inPlane(corner, x, x.crossProduct(corner - section.getVertex(2)));
+}
+
+std::optional<OdGeMatrix3d> ofSurface(const OdDbBody& surface, const ObjectPick& pick) {
+  const auto edge = edgeAt(surface, pick);
+  const auto* arc = castTo<OdDbArc>(edge.get());
+  if (!arc) return edge ? getUcsFromEntity(*edge, pick) : Ucs();
+  const OdGePoint3d to = isNearStart(*arc, seenOn(*arc, pick)) ? startOf(*arc) : endOf(*arc);
+  return inPlane(arc->center(), to - arc->center(), surface.getEcs().column(2));
+}
+
 // Everything else: by the edge that was picked.
 Ucs ofEdge(const OdDbEntity& entity, const ObjectPick& pick) {
   if (entity.isA()->name() == L"AcDbOle2Frame" || castTo<OdDbPolygonMesh>(&entity)) return {};
@@ -380,6 +400,9 @@ std::optional<OdGeMatrix3d> getUcsFromEntity(const OdDbEntity& entity, const Obj
   if (auto* dimension = castTo<OdDbDimension>(&entity)) return ofDimension(*dimension);
   if (auto* solid = castTo<OdDb3dSolid>(&entity)) return ofSolidBody(*solid, pick);
   if (auto* region = castTo<OdDbRegion>(&entity)) return ofRegion(*region, pick);
+  if (auto* surface = castTo<OdDbBody>(&entity)) return ofSurface(*surface, pick);
+  if (auto* section = castTo<OdDbSection>(&entity)) return ofSection(*section, pick);
+  if (auto* light = castTo<OdDbLight>(&entity)) return OdGeMatrix3d::translation(light->position().asVector());
   if (auto* solid = castTo<OdDbSolid>(&entity)) return ofSolid(*solid);
   if (auto* trace = castTo<OdDbTrace>(&entity)) return ofTrace(*trace);
   if (auto* mline = castTo<OdDbMline>(&entity)) return ofMline(*mline, pick);

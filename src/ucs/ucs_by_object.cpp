@@ -138,6 +138,8 @@ HostStatus UcsCmd::zAxisObjectOption() {
     const ZAxisResult result = entity ? getZAxisUcsFromEntity(*entity, pickOf(*object), ucs) : ZAxisResult::kFailed;
     if (result == ZAxisResult::kFound) return kvedSetCurrentUCS(ucs);
     kvutPrintf(hasNoZAxis);
+    if (result == ZAxisResult::kFailed) return RTERROR;
+    noteRefusal();
   }
 }
 
