@@ -1,6 +1,7 @@
 #include "annotation/remote_text.h"
 
-#include "core/path.h"
+#include "core/macro_expression.h"
+#include "core/text_file.h"
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/styles/text_style.h"
@@ -10,8 +11,6 @@
 #include "graphics/text_style.h"
 
 ODRX_DEFINE(RText, OdDbEntity, L"RTEXT")
-
-bool (*evaluateMacro)(const OdString&, OdString&) = nullptr;
 
 template <class T>
 static OdResult put(OdDbObject& object, T& field, std::type_identity_t<T> value) {
@@ -39,10 +38,9 @@ OdResult RText::setTextStyle(const OdString& name) {
 }
 
 OdString RText::shownText() const {
+  if (expression_) return evaluateMacro(contents_);
   OdString text;
-  std::string bytes;
-  if (expression_) return evaluateMacro && evaluateMacro(contents_, text) ? text : contents_;
-  return readFile(contents_, bytes) ? fromUtf8(bytes) : contents_;
+  return readTextFile(contents_, text) ? text : contents_;
 }
 
 bool RText::subWorldDraw(OdGiWorldDraw* draw) const {

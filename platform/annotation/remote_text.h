@@ -39,6 +39,3 @@ class RText : public OdDbEntity {
   double height_ = 1, rotation_ = 0;
   bool expression_ = false;
 };
-
-// The value of a macro expression; false when it has none. Set by the services, which know the language.
-extern bool (*evaluateMacro)(const OdString& expression, OdString& value);

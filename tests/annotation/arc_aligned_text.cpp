@@ -80,6 +80,8 @@ TEST(RemoteText, ShowsTheFileOrItsSource) {
   EXPECT_NEAR(box.minPoint.y, -5.0 / 3, 0.1);
   removeFile(path);
   EXPECT_EQ(text.shownText(), path);
+  text.setStringExpression(true), text.setStringContents(L"$(+,1,2) rooms");
+  EXPECT_EQ(text.shownText(), L"3 rooms");
 }
 
 TEST(TextBoxes, KeepClearOfTheLetters) {
