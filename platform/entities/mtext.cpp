@@ -2,7 +2,7 @@
 
 #include "core/units.h"
 #include "database/database.h"
-#include "database/filer.h"
+#include "database/named_tables.h"
 #include "entities/facts.h"
 #include "entities/line.h"
 #include "entities/mirrored_text.h"
@@ -411,6 +411,9 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
     }
   }
   contents_ += last;
+  if (style_.isNull() && filer.database()) {  // the usual one goes without saying
+    style_ = namedObject(*filer.database(), NameOf::kTextStyle, L"Standard", true);
+  }
   // Without any direction the text runs along the X axis of the world, whatever its normal.
   if (!angle && direction.isZeroLength()) direction = OdGeVector3d::kXAxis;
   direction -= normal_ * direction.dotProduct(normal_);

@@ -21,6 +21,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "graphics/text_style.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "text/text_style_rules.h"
@@ -333,7 +334,7 @@ HostStatus editStyle(OdDbObjectId id) {
   const auto attribute = openAttribute(id);
   for (;;) {
     OdString name;
-    const OdString current = open<OdDbTextStyleTableRecord>(attribute->textStyle())->getName();
+    const OdString current = textStyleOf(attribute->textStyle()).styleName;
     if (kvedGetString(true, formatText(askStyle, current), name) == RTCAN) return RTCAN;
     if (name.trim().empty()) return RTNORM;
     const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
