@@ -340,6 +340,7 @@ bool CKvSubAttdefCmd::askLines(OdDbMText& lines) {
 HostStatus CKvSubAttdefCmd::askFrame() {
   auto lines = made_->getMTextAttributeDefinition();
   lines->setNormal(ucsNormalVector()), lines->setTextStyle(made_->textStyle());
+  lines->setAttachment(OdDbMText::kTopLeft);
   OdGePoint3d first;
   if (!askLines(*lines)) return RTCAN;
   kvedInitGet(kNoEnter);
