@@ -3,7 +3,7 @@
 #include "text/object_texts.h"
 
 [[maybe_unused]] static const bool known =
-    addTextHolder(OdDbMLeader::desc(), {TextHolder::kText, true,
+    addTextHolder(OdDbMLeader::desc(), {TextHolder::kDimension, true,
                                         [](const OdDbEntity& entity) -> std::vector<OdString> {
                                           const auto& object = static_cast<const OdDbMLeader&>(entity);
                                           if (object.look().content != MLeaderLook::kText) return {};

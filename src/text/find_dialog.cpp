@@ -147,6 +147,7 @@ BOOL CKvTextFindDlg::OnInitDialog() {
   LoadControlStatus();
   SetDlgItemText(kWanted, lastWanted.get());
   SetDlgItemText(kReplacement, lastReplacement.get());
+  list_.SetExtendedStyle(LVS_EX_FULLROWSELECT);
   list_.InsertColumn(0, locationColumn, 125);
   list_.InsertColumn(1, typeColumn, 125);
   list_.InsertColumn(2, textColumn, 258);

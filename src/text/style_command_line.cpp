@@ -97,6 +97,7 @@ HostStatus FontAnswer::takeBoth(const OdString& name, const OdString& big) {
   if (name.empty() && big.empty()) return RTERROR;
   if (!trimmed(big).empty()) {
     const OdString part = trimmed(big);
+    addFontFile(part);
     const bool isNormal = findFontFaceOrShx(FontEntry::kShapeFont, part) || findFontFace(FontEntry::kTrueType, part);
     bigFont = findFontFaceOrShx(FontEntry::kBigFont, part);
     if (!bigFont)
@@ -106,7 +107,9 @@ HostStatus FontAnswer::takeBoth(const OdString& name, const OdString& big) {
     isGiven = true;
     if (name.empty()) return RTNORM;
   }
-  return trimmed(name).empty() ? refuse(unusableFont) : takeFont(trimmed(name));
+  if (trimmed(name).empty()) return refuse(unusableFont);
+  addFontFile(trimmed(name));
+  return takeFont(trimmed(name));
 }
 
 HostStatus FontAnswer::takeFile(const OdString& usual) {
@@ -121,14 +124,16 @@ HostStatus FontAnswer::takeFile(const OdString& usual) {
   return status == RTNORM && !files.empty() ? takeAny(files[0].text()) : RTERROR;
 }
 
-// A big font alone goes with the usual shape font.
+// A big font alone goes with the font that the style has.
 void FontAnswer::applyTo(OdDbTextStyleTableRecord& style) const {
   if (isTrueType) {
-    style.setFont(font->typeface, font->bold, font->italic, 0, 0);
+    setStyleTypeface(style, font->typeface, font->bold, font->italic);
     style.setFileName(font->file);
-  } else {
+  } else if (font) {
     style.setFont({}, false, false, 0, 0);
-    style.setFileName(font ? font->file : OdString(L"txt.shx"));
+    style.setFileName(font->file);
+  } else if (style.fileName().empty()) {
+    style.setFileName(L"txt.shx");
   }
   if (bigFont) style.setBigFontFileName(bigFont->file);
 }

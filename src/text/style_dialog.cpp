@@ -1,5 +1,7 @@
 #include "text/style_dialog.h"
 
+#include <array>
+
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "core/profile.h"
@@ -156,6 +158,13 @@ class CKvdlgStyle final : public CKvUiDialog {
   void fillFaces(const FontEntry* entry);
   void selectFont(int combo, const OdString& name);
   const FontEntry* chosenFont() const;
+  struct Settings {
+    OdString font, face;
+    double height, width, oblique;
+    std::array<bool, 6> checks;
+    bool operator==(const Settings&) const = default;
+  };
+  Settings settings() const;
   void fontChosen();
   void bigFontClicked();
   void annotativeClicked();
@@ -176,7 +185,8 @@ class CKvdlgStyle final : public CKvUiDialog {
   bool renamed(const OdString& name);
 
   const OdString preset_;
-  OdString current_, shown_;
+  OdString current_, shown_, bigFont_;
+  Settings loaded_{};
   double height_ = 0, width_ = 1, oblique_ = 0;
   bool loading_ = false, closing_ = false, wasChanged_ = false, bold_ = false, italic_ = false;
   OdDbObjectIdArray modified_;
@@ -335,12 +345,12 @@ void CKvdlgStyle::fillFaces(const FontEntry* entry) {
   auto& faces = item<CComboBox>(kFace);
   faces.ResetContent();
   if (entry) {
-    int chosen = 0;
+    int chosen = -1;
     for (const FontFace& face : entry->faces) {
       const int row = faces.AddString(face.style);
-      if (face.bold == bold_ && face.italic == italic_) chosen = row;
+      if (chosen < 0 && face.bold == bold_ && face.italic == italic_) chosen = row;
     }
-    faces.SetCurSel(chosen);
+    faces.SetCurSel(chosen < 0 ? std::max(faces.FindStringExact(-1, L"Regular"), 0) : chosen);
     return;
   }
   for (const FontEntry& font : fontCatalogue()) {
@@ -362,6 +372,15 @@ const FontEntry* CKvdlgStyle::chosenFont() const {
   return fonts.GetCurSel() < 0 ? nullptr : findFontEntry(fonts.GetLBText(fonts.GetCurSel()));
 }
 
+CKvdlgStyle::Settings CKvdlgStyle::settings() const {
+  Settings now{GetDlgItemText(kFont), GetDlgItemText(kFace), height_, width_, oblique_, {}};
+  size_t i = 0;
+  for (int id : {kUseBigFont, kAnnotative, kOrientation, kBackwards, kUpsideDown, kVertical}) {
+    now.checks[i++] = IsDlgButtonChecked(id) != 0;
+  }
+  return now;
+}
+
 void CKvdlgStyle::load(const OdString& name) {
   auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
   if (!style) return;
@@ -372,9 +391,15 @@ void CKvdlgStyle::load(const OdString& name) {
   const bool usesBigFont = !style->bigFontFileName().empty(), isTrueType = !typeface.empty() && !usesBigFont;
   CheckDlgButton(kUseBigFont, usesBigFont);
   fillFonts(!usesBigFont);
-  selectFont(kFont, isTrueType ? typeface : style->fileName());
+  const bool lacksFont = typeface.empty() && style->fileName().empty();
+  if (lacksFont) {
+    item<CComboBox>(kFont).SetCurSel(0);
+  } else {
+    selectFont(kFont, isTrueType ? typeface : style->fileName());
+  }
   fillFaces(isTrueType ? chosenFont() : nullptr);
-  if (usesBigFont) selectFont(kFace, style->bigFontFileName());
+  bigFont_ = style->bigFontFileName();
+  if (usesBigFont) selectFont(kFace, bigFont_);
   if (!usesBigFont && !isTrueType) item<CComboBox>(kFace).ResetContent();
   EnableItems({kUseBigFont}, !isTrueType);
   EnableItems({kFace}, isTrueType || usesBigFont);
@@ -396,7 +421,8 @@ void CKvdlgStyle::load(const OdString& name) {
   CheckDlgButton(kVertical, mayBeVertical && style->isVertical());
   EnableItems({kVertical}, mayBeVertical);
   EnableItems({kDelete}, !equalNoCase(name, L"Standard") && name != current_);
-  EnableItems({kApply}, false);
+  loaded_ = settings();
+  EnableItems({kApply}, lacksFont);
   loading_ = false;
   updatePreview();
 }
@@ -412,7 +438,7 @@ void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
   } else if (font && font->kind == FontEntry::kTrueType) {
     for (const FontFace& one : font->faces) {
       if (one.style != face) continue;
-      style.setFont(one.typeface, one.bold, one.italic, 0, 0);
+      setStyleTypeface(style, one.typeface, one.bold, one.italic);
       style.setBigFontFileName({});
     }
   } else if (font) {
@@ -431,7 +457,7 @@ void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
 
 void CKvdlgStyle::changed() {
   if (loading_) return;
-  EnableItems({kApply}, true);
+  EnableItems({kApply}, settings() != loaded_);
   updatePreview();
 }
 
@@ -470,7 +496,9 @@ void CKvdlgStyle::bigFontClicked() {
   fillFonts(!on);
   if (!name.empty()) selectFont(kFont, name);
   fillFaces(nullptr);
-  if (on) {
+  if (on && !bigFont_.empty()) {
+    selectFont(kFace, bigFont_);
+  } else if (on) {
     item<CComboBox>(kFace).SetCurSel(0);
   } else {
     item<CComboBox>(kFace).ResetContent();

@@ -103,7 +103,7 @@ void TextReplacer::tellReference(OdDbObjectId object) {
   box.SetTitleText(referenceTitle);
   box.SetWarnningText(notInReferences);
   box.SetCheckButtonText(alwaysIgnore);
-  box.SetOkButtonText(ok);
+  box.SetOkButtonText(ok), box.SetCancelButtonText(L"");
   box.SetOnCheckChange([&box] { ignoresReferenceTexts = box.IsCheck(); });
   box.DoModal();
 }

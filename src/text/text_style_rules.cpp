@@ -77,6 +77,15 @@ void setStyleAnnotative(OdDbTextStyleTableRecord& style, bool annotative, bool f
   }
 }
 
+void setStyleTypeface(OdDbTextStyleTableRecord& style, const OdString& typeface, bool bold, bool italic) {
+  OdString before;
+  bool wasBold = false, wasItalic = false;
+  int charset = 0, pitch = 0;
+  style.font(before, wasBold, wasItalic, charset, pitch);
+  const bool isSame = equalNoCase(before, typeface);
+  style.setFont(typeface, bold, italic, isSame ? charset : 0, isSame ? pitch : 0);
+}
+
 void setStyleHeight(OdDbTextStyleTableRecord& style, double height) {
   style.setTextSize(height);
   style.setPriorSize(realVariable(L"TEXTSIZE"));

@@ -20,4 +20,6 @@ bool isObliqueAngleInRange(double angle);   // within 85 degrees of upright
 bool isAnnotativeStyle(const OdDbTextStyleTableRecord& style);
 bool hasPaperOrientation(const OdDbTextStyleTableRecord& style);
 void setStyleAnnotative(OdDbTextStyleTableRecord& style, bool annotative, bool followsPaper);
+// The character set of a typeface stays with it.
+void setStyleTypeface(OdDbTextStyleTableRecord& style, const OdString& typeface, bool bold, bool italic);
 void setStyleHeight(OdDbTextStyleTableRecord& style, double height);
