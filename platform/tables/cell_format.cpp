@@ -75,18 +75,8 @@ bool CellFormat::saysAnything() const {
   return own || std::any_of(lines.begin(), lines.end(), [](const GridLine& line) { return line.own != 0; });
 }
 
-void CellFormat::write(OdResBufList& groups, int kind) const {
-  groups.insert(groups.end(), {{1, L"TABLEFORMAT_BEGIN"}, {90, kind}});
-  constexpr int cellStyle = 5;
-  if (!saysAnything() && kind != cellStyle) {
-    groups.insert(groups.end(), {{170, 0}, {309, L"TABLEFORMAT_END"}});
-    return;
-  }
-  const int said = kind == cellStyle ? 0 : own;
-  groups.insert(groups.end(), {{170, 1}, {91, said}, {92, mergesRow ? 0x8000 : 0}});
-  addColor(groups, 62, background);
-  groups.insert(groups.end(), {{93, layout},
-                               {300, L"CONTENTFORMAT"},
+void CellFormat::writeContent(OdResBufList& groups, int said) const {
+  groups.insert(groups.end(), {{300, L"CONTENTFORMAT"},
                                {1, L"CONTENTFORMAT_BEGIN"},
                                {90, said},
                                {91, fitsBlock ? 0x100 : 0},
@@ -99,6 +89,35 @@ void CellFormat::write(OdResBufList& groups, int kind) const {
   addColor(groups, 62, color);
   groups.push_back(groupOf(340, textStyle));
   groups.insert(groups.end(), {{144, textHeight}, {309, L"CONTENTFORMAT_END"}});
+}
+
+void CellFormat::readContent(const OdResBuf& group) {
+  const int64_t number = group.integer();
+  if (group.type == 90) own |= int(number) & 0x1FF;
+  if (group.type == 91) fitsBlock = (number & 0x100) != 0;
+  if (group.type == 92) dataType = OdValue::DataType(number);
+  if (group.type == 93) unitType = OdValue::UnitType(number);
+  if (group.type == 300) format = group.text();
+  if (group.type == 40) rotation = group.real();
+  if (group.type == 140 && group.real() > 0) blockScale = group.real();
+  if (group.type == 94) alignment = int(std::clamp<int64_t>(number, kLeast, kMost));
+  if (group.type == 340) textStyle = idOf(group);
+  if (group.type == 144 && group.real() > 0) textHeight = group.real();
+  readColor(group, 62, color);
+}
+
+void CellFormat::write(OdResBufList& groups, int kind) const {
+  groups.insert(groups.end(), {{1, L"TABLEFORMAT_BEGIN"}, {90, kind}});
+  constexpr int cellStyle = 5;
+  if (!saysAnything() && kind != cellStyle) {
+    groups.insert(groups.end(), {{170, 0}, {309, L"TABLEFORMAT_END"}});
+    return;
+  }
+  const int said = kind == cellStyle ? 0 : own;
+  groups.insert(groups.end(), {{170, 1}, {91, said}, {92, mergesRow ? 0x8000 : 0}});
+  addColor(groups, 62, background);
+  groups.emplace_back(93, layout);
+  writeContent(groups, said);
   groups.insert(groups.end(), {{171, 1}, {301, L"MARGIN"}, {1, L"CELLMARGIN_BEGIN"}});
   for (double margin : margins) groups.emplace_back(40, margin);
   groups.emplace_back(309, L"CELLMARGIN_END");
@@ -163,17 +182,7 @@ CellFormat CellFormat::read(const OdResBufList& groups, size_t& at) {
       if (group.type == 340) drawn->linetype = idOf(group);
       readColor(group, 62, drawn->color);
     } else {
-      if (group.type == 90) format.own |= int(number) & 0x1FF;
-      if (group.type == 91) format.fitsBlock = (number & 0x100) != 0;
-      if (group.type == 92) format.dataType = OdValue::DataType(number);
-      if (group.type == 93) format.unitType = OdValue::UnitType(number);
-      if (group.type == 300) format.format = group.text();
-      if (group.type == 40) format.rotation = group.real();
-      if (group.type == 140 && group.real() > 0) format.blockScale = group.real();
-      if (group.type == 94) format.alignment = int(std::clamp<int64_t>(number, kLeast, kMost));
-      if (group.type == 340) format.textStyle = idOf(group);
-      if (group.type == 144 && group.real() > 0) format.textHeight = group.real();
-      readColor(group, 62, format.color);
+      format.readContent(group);
     }
   }
   return format;

@@ -49,7 +49,8 @@ struct CellFormat {
     kMergesRow = 0x8000,
     kHorizontalSpacing = 0x20000,
     kVerticalSpacing = 0x40000,
-    kAll = 0x6FFFF
+    kAll = 0x6FFFF,
+    kOfText = kRotation | kColor | kTextStyle | kTextHeight
   };
   enum Margin { kTop, kLeft, kBottom, kRight, kAcross, kDown };  // the last two between several contents
   enum Layout { kFlow = 1, kSideBySide = 2, kStacked = 4 };      // of several contents
@@ -76,6 +77,9 @@ struct CellFormat {
 
   // The groups from TABLEFORMAT_BEGIN to its end. Kinds: 1 cell, 2 row, 3 column, 4 table, 5 cell style.
   void write(OdResBufList& groups, int kind) const;
+  // What of it counts for a single content; a text says kOfText at most.
+  void writeContent(OdResBufList& groups, int said) const;
+  void readContent(const OdResBuf& group);
   static CellFormat read(const OdResBufList& groups, size_t& at);
 };
 

@@ -324,6 +324,7 @@ OdResult OdDbTable::setValue(int row, int column, const OdValue& value) {
   } else if (value.isEmpty()) {
     all.erase(place);
   } else {
+    content.own = place->own;
     *place = std::move(content);
   }
   return setContents(row, column, std::move(all));
@@ -334,9 +335,11 @@ OdResult OdDbTable::setField(int row, int column, const FieldText& field) {
   std::vector<TableContent> all = contents(row, column);
   auto place = std::find_if(all.begin(), all.end(), [](auto& one) { return one.type != TableContent::kBlock; });
   if (place == all.end()) place = all.emplace(all.end());
-  *place = {};
-  place->type = TableContent::kField;
-  place->field = field;
+  TableContent content;
+  content.type = TableContent::kField;
+  content.field = field;
+  content.own = place->own;
+  *place = std::move(content);
   if (OdResult result = setContents(row, column, std::move(all))) return result;
   if (!blockTableRecord()) evaluateFields();
   return eOk;
@@ -390,6 +393,13 @@ CellFormat OdDbTable::format(int row, int column) const {
   CellFormat look = styleFormat(cellStyleInForce(row, column));
   look.own = 0;
   if (has(row, column) && cell(row, column).own) look.take(*cell(row, column).own);
+  return look;
+}
+
+CellFormat OdDbTable::format(int row, int column, int k) const {
+  CellFormat look = format(row, column);
+  const auto& all = contents(row, column);
+  if (k >= 0 && k < int(all.size()) && all[size_t(k)].own) look.take(*all[size_t(k)].own);
   return look;
 }
 

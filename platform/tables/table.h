@@ -42,6 +42,7 @@ struct TableContent {
   double scale = 1, rotation = 0;                             // of a block
   bool fitsCell = true;                                       // the scale follows the cell
   std::vector<std::pair<OdDbObjectId, OdString>> attributes;  // definitions and values
+  std::shared_ptr<const CellFormat> own;                      // a text that doesn't look like its cell; null: it does
   bool operator==(const TableContent&) const = default;
 };
 
@@ -87,7 +88,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdString blockNameOf(int row, int column) const;  // of a cell that shows a block
 
   // What a cell looks like: its cell style, and what it says itself.
-  CellFormat format(int row, int column) const;  // all of it
+  CellFormat format(int row, int column) const;         // all of it
+  CellFormat format(int row, int column, int k) const;  // of one content
   CellFormat ownFormat(int row, int column) const;
   OdResult setFormat(int row, int column, const CellFormat& format);     // takes what this one says itself
   OdResult setOwnFormat(int row, int column, const CellFormat& format);  // in place of what the cell said

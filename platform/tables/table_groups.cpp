@@ -82,8 +82,8 @@ OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
       };
       const bool isOfRow = equalNoCase(cellStyleInForce(row, column), rowStyle);
       double turn = 0;
-      if (one.own || !isOfRow) {
-        const CellFormat look = format(row, column);
+      if (one.own || !isOfRow || (content && content->own)) {
+        const CellFormat look = format(row, column, 0);
         turn = look.rotation;
         say(look.alignment != rowLook.alignment, 1, 170, int64_t(look.alignment));
         if (look.background != rowLook.background) {
@@ -158,7 +158,8 @@ bool OdDbTable::needsContents() const {
   constexpr int lineInGrid = GridLine::kColor | GridLine::kWeight | GridLine::kVisibility;
   return std::any_of(cells_.begin(), cells_.end(), [&](const Cell& one) {
     if (one.state || !one.style.empty() || one.contents.size() > 1) return true;
-    if (!one.contents.empty() && one.contents.front().type == TableContent::kField) return true;
+    if (!one.contents.empty() && (one.contents.front().type == TableContent::kField || one.contents.front().own))
+      return true;
     if (!one.own) return false;
     return (one.own->own & ~inGrid) || std::any_of(one.own->lines.begin(), one.own->lines.end(),
                                                    [&](const GridLine& line) { return line.own & ~lineInGrid; });
@@ -465,23 +466,13 @@ OdResBufList OdDbTable::contentGroups(bool withMarkers) const {
         }
         end(L"CELLCONTENT");
         begin(L"FORMATTEDCELLCONTENT");
-        groups.emplace_back(170, int(isBlock));
+        groups.emplace_back(170, int(isBlock || content.own));
         if (isBlock) {
-          constexpr int said = CellFormat::kRotation | CellFormat::kBlockScale | CellFormat::kFitsBlock;
-          groups.emplace_back(300, L"CONTENTFORMAT");
-          begin(L"CONTENTFORMAT");
-          groups.insert(groups.end(), {{90, said},
-                                       {91, content.fitsCell ? 0x100 : 0},
-                                       {92, 512},
-                                       {93, 0},
-                                       {300, L""},
-                                       {40, content.rotation},
-                                       {140, content.scale},
-                                       {94, 5},
-                                       {62, 0}});
-          groups.push_back(groupOf(340, {}));
-          groups.emplace_back(144, 0.18);
-          end(L"CONTENTFORMAT");
+          CellFormat own;
+          own.fitsBlock = content.fitsCell, own.rotation = content.rotation, own.blockScale = content.scale;
+          own.writeContent(groups, CellFormat::kRotation | CellFormat::kBlockScale | CellFormat::kFitsBlock);
+        } else if (content.own) {
+          content.own->writeContent(groups, content.own->own);
         }
         end(L"FORMATTEDCELLCONTENT");
       }
@@ -602,11 +593,13 @@ bool OdDbTable::readContents(const OdResBufList& groups) {
         one.contents.push_back(std::move(content));
       } else if (mark == L"CONTENTFORMAT_BEGIN" && !one.contents.empty()) {
         TableContent& content = one.contents.back();
-        readPart(L"CONTENTFORMAT", [&](const OdResBuf& item) {
-          if (item.type == 91) content.fitsCell = (item.integer() & 0x100) != 0;
-          if (item.type == 40) content.rotation = item.real();
-          if (item.type == 140 && item.real() > 0) content.scale = item.real();
-        });
+        CellFormat own;
+        readPart(L"CONTENTFORMAT", [&](const OdResBuf& item) { own.readContent(item); });
+        if (content.type == TableContent::kBlock) {
+          content.fitsCell = own.fitsBlock, content.rotation = own.rotation, content.scale = own.blockScale;
+        } else if (own.own &= CellFormat::kOfText) {
+          content.own = std::make_shared<const CellFormat>(own);
+        }
       } else if (mark == L"TABLECELL_BEGIN") {
         double none = 0;
         readSize(L"TABLECELL", one.style, none);

@@ -148,7 +148,7 @@ struct OdDbTable::Placed {
 
 std::unique_ptr<OdDbMText> OdDbTable::cellText(int row, int column, int k) const {
   if (!has(row, column)) return nullptr;
-  const CellFormat look = format(row, column);
+  const CellFormat look = format(row, column, k);
   const Area box = area(row, column);
   OdDbDatabase* drawing = style_ ? style_.database() : database();
   auto text = inBlock(std::make_unique<OdDbMText>(), drawing, look.color);
@@ -276,7 +276,7 @@ double OdDbTable::neededHeight(int row, int column) const {
   if (all.size() == 1 && all.front().type == TableContent::kBlock && all.front().fitsCell) return 0;
   const std::vector<Placed> placed = place(row, column);
   if (placed.empty()) return 0;
-  if (placed.size() == 1 && placed.front().entity->isA() == OdDbMText::desc() && look.rotation == 0) {
+  if (placed.size() == 1 && placed.front().entity->isA() == OdDbMText::desc() && format(row, column, 0).rotation == 0) {
     needed = static_cast<const OdDbMText&>(*placed.front().entity).actualHeight();
   } else {
     OdGeExtents3d both;

@@ -7,6 +7,7 @@
 #include "core/path.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_file.h"
 #include "editor/document.h"
 #include "services/folders.h"
 #include "tables/data_link.h"
@@ -168,9 +169,9 @@ OdString buildDataLinkRangeText(const DataLinkRecord& record) {
 
 // ---- In the drawing ----
 
-std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions) {
+static std::vector<DataLinkRecord> linksOf(const OdDbDatabase& drawing, bool withExtractions) {
   std::vector<DataLinkRecord> records;
-  const auto links = open<OdDbDictionary>(curDatabase()->getDictionaryId(OdDbDataLink::kDictionary));
+  const auto links = open<OdDbDictionary>(drawing.getDictionaryId(OdDbDataLink::kDictionary));
   if (!links) return records;
   for (const auto& [name, id] : links->entries()) {
     const auto link = open<OdDbDataLink>(id);
@@ -178,6 +179,22 @@ std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions) {
     if (link && readDataLinkRecord(*link, record, withExtractions)) records.push_back(std::move(record));
   }
   return records;
+}
+
+std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions) {
+  return linksOf(*curDatabase(), withExtractions);
+}
+
+void takeDataLinksOf(const OdString& drawingFile) {
+  OdDbDatabase other(false, true);
+  if (readDrawingFile(other, drawingFile) != eOk) return;
+  std::vector<DataLinkRecord> records = loadDataLinkRecords();
+  for (DataLinkRecord& link : linksOf(other, false)) {
+    if (findDataLinkRecordByName(records, link.name)) continue;
+    link.objectId = {};
+    records.push_back(std::move(link));
+  }
+  saveDataLinkRecords(std::move(records));
 }
 
 void saveDataLinkRecords(std::vector<DataLinkRecord> records) {

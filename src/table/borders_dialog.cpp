@@ -2,6 +2,7 @@
 
 #include "controls/entity_preview.h"
 #include "core/units.h"
+#include "core/variables.h"
 #include "database/database.h"
 #include "database/transactions.h"
 #include "windows/color_combo_box.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-constexpr Text sampleText{27027, L"文字"};
+constexpr Text sampleText{27027, L"文字"}, spacingTip{27072, L"确定双线边界的间距。默认间距为 %s。"};
 
 // An edge of the whole range: in which cells, and which of theirs it is.
 void setEdge(OdDbTable& table, const CellRange& range, CellEdge edge, const GridLine& line) {
@@ -72,6 +73,14 @@ class CKvTableCellBordersDlg final : public CKvUiDialog {
       apply(kAllEdges, hidden);
     });
     on(BN_CLICKED, kDouble, [this] { EnableItems({kSpacing}, IsDlgButtonChecked(kDouble)); });
+    on(EN_KILLFOCUS, kSpacing, [this] {
+      const CWnd* const next = GetFocus();
+      double spacing = 0;
+      if (next && next->GetDlgCtrlID() == kCancel) return;
+      if (readSpacing(spacing)) return SetDlgItemText(kSpacing, kvdbRToS(spacing));
+      GetDlgItem(kSpacing)->SetFocus();
+      item<CEdit>(kSpacing).SetSel(0, -1);
+    });
     on(BN_CLICKED, kOk, &CKvTableCellBordersDlg::OnOK);
     on(BN_CLICKED, kCancel, &CKvTableCellBordersDlg::OnCancel);
   }
@@ -84,6 +93,9 @@ class CKvTableCellBordersDlg final : public CKvUiDialog {
     DDX_Control(dx, kSample, sample_);
   }
   BOOL OnInitDialog() override;
+  bool readSpacing(double& spacing) const {
+    return kvdbDisToF(GetDlgItemText(kSpacing).trim(), -1, spacing) == RTNORM && spacing >= 0;
+  }
   GridLine line() const;
   void apply(int edges, const GridLine& line);
   void showSample();
@@ -127,7 +139,9 @@ BOOL CKvTableCellBordersDlg::OnInitDialog() {
     colors_.SetCurSel(1);
   const bool isDouble = first.isDouble && isSame(&GridLine::isDouble);
   CheckDlgButton(kDouble, isDouble);
-  SetDlgItemText(kSpacing, kvdbRToS(first.spacing));
+  const bool isMetric = shortVariable(L"MEASUREMENT") == 1;
+  SetDlgItemText(kSpacing, kvdbRToS(isSame(&GridLine::spacing) ? first.spacing : isMetric ? 1.125 : 0.045));
+  GetDlgItem(kSpacing)->SetTip(formatText(spacingTip, isMetric ? L"1.125" : L"0.1800"));
   EnableItems({kSpacing}, isDouble);
   EnableItems({kInside}, !range_.isOne());
   EnableItems({kInsideRows}, range_.bottom > range_.top);
@@ -145,7 +159,7 @@ GridLine CKvTableCellBordersDlg::line() const {
   line.lineWeight = weights_.GetCurrentItemLineWeight();
   constexpr double usual = 1.125;
   double spacing = usual;
-  if (kvdbDisToF(GetDlgItemText(kSpacing), -1, spacing) != RTNORM || spacing < 0) spacing = usual;
+  if (!readSpacing(spacing)) spacing = usual;
   line.spacing = spacing;
   return line;
 }

@@ -68,6 +68,15 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   const bool isAsTyped = look.dataType == OdValue::kGeneral && isNumbering(text);
   if (!isField && !isAsTyped && index == 0 && contents.size() <= 1) {
     setCellValueFromText(table, row, column, text);
+    const OdValue value = table.value(row, column);
+    const bool isRecognised = look.dataType == OdValue::kGeneral && value.dataType() != OdValue::kString;
+    // Numbers stand at the right, unless the user has placed what is in the cell.
+    if (isRecognised && !value.isEmpty() && !(table.ownFormat(row, column).own & CellFormat::kAlignment)) {
+      constexpr int topRight = 3;
+      CellFormat own;
+      own.own = CellFormat::kAlignment, own.alignment = topRight;
+      table.setFormat(row, column, own);
+    }
     return;
   }
   if (isField) {
@@ -78,6 +87,7 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
     content.value.convertTo(look.dataType, look.unitType);
   }
   if (index < int(contents.size())) {
+    content.own = contents[size_t(index)].own;
     contents[size_t(index)] = std::move(content);
   } else {
     contents.push_back(std::move(content));

@@ -45,17 +45,20 @@ void editDataFormat(OdDbObjectId id, const CellRange& range) {
       const CellFormat look = table->format(row, column);
       const OdValue value = table->value(row, column);
       if (!cells++) {
-        format = {look.dataType, look.unitType, look.format};
+        // What the value says counts before what the cell would make of others.
+        const bool isSaid = !value.isEmpty() && value.dataType() != OdValue::kString;
+        format = isSaid ? CellDataFormat{value.dataType(), value.unitType(), value.getFormat()}
+                        : CellDataFormat{look.dataType, look.unitType, look.format};
         example = value;
       }
       for (const TableContent& content : table->contents(row, column)) {
         ++(content.type == TableContent::kField ? fields : content.type == TableContent::kBlock ? blocks : values);
       }
     });
-    if ((cells > 1 && (blocks || (fields && values))) || (blocks && !values)) return;
+    if ((cells > 1 && (blocks || (fields && values))) || (blocks && !values && !fields)) return;
   }
   const bool isLocked = !open<OdDbTable>(id)->isContentEditable(range.bottom, range.right);
-  if (!editCellDataFormat(nullptr, format, example, !(fields && !values) && !isLocked)) return;
+  if (!editCellDataFormat(nullptr, format, example, !(fields && !values && !blocks) && !isLocked)) return;
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
   const bool fits = canConvertCellRange(*table, range, format.type, format.unit);
   if (!fits && KvUiMessageBox(OdString(badTypeTitle).c_str(), badType, MB_OKCANCEL) != IDOK) return;

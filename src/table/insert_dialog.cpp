@@ -12,6 +12,7 @@
 #include "tablestyle/tablestyle.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
+#include "windows/notification.h"
 #include "windows/resources.h"
 
 namespace {
@@ -45,6 +46,7 @@ enum Control {
   kWidth = 3064,
   kRows = 3059,
   kHeight = 3065,
+  kWidthSpin = 3074,
   kRowsLabel = 3115,
   kColumnsLabel,
   kFirstKind = 3221,
@@ -70,6 +72,11 @@ CKvTableCmdDlg::CKvTableCmdDlg() : CKvUiDialog(561) {
   on(BN_CLICKED, {kByPoint, kByWindow}, [this](int id) { byWindow_ = id == kByWindow, showSizes(); });
   on(BN_CLICKED, {kGivenColumns, kGivenWidth}, [this](int id) { columnsFollow_ = id == kGivenWidth, showSizes(); });
   on(BN_CLICKED, {kGivenRows, kGivenHeight}, [this](int id) { rowsFollow_ = id == kGivenHeight, showSizes(); });
+  on(EN_KILLFOCUS, {kColumns, kWidth, kRows, kHeight}, [this](int id) {
+    const CWnd* const next = GetFocus();
+    if (!next || next->GetDlgCtrlID() != IDCANCEL) takeField(id);
+  });
+  on(UDN_DELTAPOS, kWidthSpin, &CKvTableCmdDlg::stepWidth);
   on(CBN_SELCHANGE, kStyle, &CKvTableCmdDlg::styleChosen);
   on(CBN_SELCHANGE, {kFirstKind, kFirstKind + 1, kFirstKind + 2}, [this](int) { showSample(); });
   on(BN_CLICKED, kStyles, [this] {
@@ -128,6 +135,7 @@ void CKvTableCmdDlg::styleChosen() {
   if (const OdDbObjectId chosen = styles->getAt(fieldText(*this, kStyle))) table_.style = chosen;
   auto style = open<OdDbTableStyle>(table_.style);
   hasStart_ = style && style->hasStartingTable();
+  moreColumns_ = moreRows_ = 0;
   for (int row = 0; row < 3; ++row) {
     const auto& list = item<CComboBox>(kFirstKind + row);
     list.ResetContent();
@@ -187,15 +195,16 @@ void CKvTableCmdDlg::showSizes() {
     SetDlgItemText(id, isGiven ? text : OdString(automatic));
     EnableItems({id}, isGiven && isEmpty && (!hasStart_ || id == kColumns || id == kRows));
   };
-  show(kColumns, !inWindow || !columnsFollow_, hasStart_ ? L"0" : formatText(L"%d", table_.columns));
+  show(kColumns, !inWindow || !columnsFollow_, formatText(L"%d", hasStart_ ? moreColumns_ : table_.columns));
   show(kWidth, !inWindow || columnsFollow_, kvdbRToS(table_.columnWidth));
-  show(kRows, !inWindow || !rowsFollow_, hasStart_ ? L"0" : formatText(L"%d", table_.rows));
+  show(kRows, !inWindow || !rowsFollow_, formatText(L"%d", hasStart_ ? moreRows_ : table_.rows));
   show(kHeight, !inWindow || rowsFollow_, formatText(L"%d", table_.lines));
   constexpr int largest = 32767;
   for (const auto& [spin, edit] : spins) {
     item<CSpinButtonCtrl>(spin).SetRange(hasStart_ && edit != kHeight ? 0 : 1, largest);
     EnableItems({spin}, GetDlgItem(edit)->IsWindowEnabled());
   }
+  EnableItems({kWidthSpin}, GetDlgItem(kWidth)->IsWindowEnabled());
 }
 
 // ---- From a data link ----
@@ -254,10 +263,28 @@ bool CKvTableCmdDlg::takeWidth() {
   if (!GetDlgItem(kWidth)->IsWindowEnabled()) return true;
   double width = 0;
   const OdString text = fieldText(*this, kWidth);
-  if (text == kvdbRToS(table_.columnWidth)) return true;  // what shows is rounded
-  if (kvdbDisToF(text, -1, width) != RTNORM || !(width >= 1e-6 && width <= 1e33)) return refuse(kWidth);
+  constexpr double least = 1e-6, most = 1e33;
+  if (text == kvdbRToS(table_.columnWidth) && table_.columnWidth >= least) return true;  // what shows is rounded
+  if (kvdbDisToF(text, -1, width) != RTNORM || !(width >= least && width <= most)) return refuse(kWidth);
   table_.columnWidth = width;
   return true;
+}
+
+bool CKvTableCmdDlg::takeField(int id) {
+  if (id == kWidth) return takeWidth();
+  if (id == kColumns) return takeCount(id, hasStart_ ? moreColumns_ : table_.columns);
+  return takeCount(id, id == kHeight ? table_.lines : hasStart_ ? moreRows_ : table_.rows);
+}
+
+void CKvTableCmdDlg::stepWidth(Notification& step) {
+  constexpr double by = 0.0005, none = 1e-10;
+  step.result = 1;
+  double width = 0;
+  const OdString text = GetDlgItemText(kWidth);
+  if (text == kvdbRToS(table_.columnWidth) || kvdbDisToF(text, -1, width) != RTNORM) width = table_.columnWidth;
+  width += step.delta < 0 ? by : width >= by ? -by : 0;
+  table_.columnWidth = width > none ? width : 0;
+  SetDlgItemText(kWidth, kvdbRToS(table_.columnWidth));
 }
 
 void CKvTableCmdDlg::OnOK() {
@@ -267,17 +294,17 @@ void CKvTableCmdDlg::OnOK() {
     if (linked_) return CKvUiDialog::OnOK();
     return KvUiMessageBox(formatText(cantRead, link_.name).c_str(), {}, MB_ICONEXCLAMATION), void();
   }
-  if (!takeCount(kColumns, table_.columns) || !takeWidth() || !takeCount(kRows, table_.rows) ||
-      !takeCount(kHeight, table_.lines)) {
-    return;
-  }
+  if (!takeField(kColumns) || !takeField(kWidth) || !takeField(kRows) || !takeField(kHeight)) return;
   const bool inWindow = byWindow_ && !hasStart_;
-  const bool countsAreGiven = !inWindow || (!columnsFollow_ && !rowsFollow_);
-  if (countsAreGiven && isLarge(table_.rows, table_.columns) && !confirmLargeTable()) return;
+  const int columns = inWindow && columnsFollow_ ? 0 : hasStart_ ? moreColumns_ : table_.columns;
+  const int rows = inWindow && rowsFollow_ ? 0 : hasStart_ ? moreRows_ : table_.rows;
+  if (reaches(rows, columns, kMostCells + 1)) return KvUiMessageBox(nullptr, tooLarge, MB_ICONEXCLAMATION), void();
+  if (reaches(rows, columns, kManyCells) && !confirmLargeTable()) return;
   table_.sizing = inWindow ? columnsFollow_ * NewTable::kColumnsFollow + rowsFollow_ * NewTable::kRowsFollow : 0;
   settings().setInteger(L"Preview", IsDlgButtonChecked(kPreview));
   if (hasStart_) {
     table_.start = startingTableOf(table_.style, leftOut());
+    table_.columns = moreColumns_, table_.rows = moreRows_;
     for (const auto& part : keptParts) settings().setInteger(part.name, IsDlgButtonChecked(part.id));
     return CKvUiDialog::OnOK();
   }

@@ -30,6 +30,8 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   void manageLinks();
   OdString kindAt(int row) const;
   int leftOut() const;
+  bool takeField(int id);
+  void stepWidth(Notification& step);
   bool takeCount(int id, int& value);
   bool takeWidth();
   bool refuse(int id);
@@ -38,6 +40,7 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   Source source_ = kEmpty;
   bool byWindow_ = false, columnsFollow_ = false, rowsFollow_ = true;  // the last two count in a window
   bool hasStart_ = false;                                              // the style has a table to begin with
+  int moreColumns_ = 0, moreRows_ = 0;                                 // beside it
   CKvUiPreviewStatic sample_;
   std::vector<DataLinkRecord> links_ = loadDataLinkRecords();
   DataLinkRecord link_;  // the chosen one

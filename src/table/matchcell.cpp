@@ -19,9 +19,20 @@ class CKvMatchCellCmd final : public RxCommand {
 // What a cell looks like beyond its own table: taken out, because both may lie in one.
 struct Look {
   OdString style;
-  CellFormat own;
+  CellFormat all, own;
   std::vector<TableContent> contents;
   int state = 0;
+
+  // What the cell, or one of its contents, says beyond its cell style. A cell of a certain type says everything.
+  CellFormat said(size_t k) const {
+    CellFormat said = all;
+    said.own = own.own;
+    if (k < contents.size() && contents[k].own) said.take(*contents[k].own);
+    constexpr int copied = CellFormat::kOfText | CellFormat::kAlignment | CellFormat::kBackground;
+    said.own = said.own & (CellFormat::kDataType | CellFormat::kFormat) ? copied : said.own & copied;
+    for (GridLine& line : said.lines) line.own = 0;
+    return said;
+  }
 };
 
 // A lock that the target has already stays; one of the source joins it.
@@ -35,24 +46,33 @@ int mergedLocks(int target, int source) {
 
 void matchCell(const Look& look, OdDbTable& table, int row, int column) {
   if (table.isFormatEditable(row, column)) {
-    constexpr int copied = CellFormat::kTextHeight | CellFormat::kTextStyle | CellFormat::kColor |
-                           CellFormat::kRotation | CellFormat::kAlignment | CellFormat::kBackground;
-    CellFormat own = look.own;
-    own.own &= copied;
-    for (GridLine& line : own.lines) line.own = 0;
     std::vector<TableContent> contents = table.contents(row, column);
+    std::vector<CellFormat> before;
+    for (size_t k = 0; k < contents.size(); ++k) before.push_back(table.format(row, column, int(k)));
+    CellFormat own = look.said(contents.empty() ? 0 : look.contents.size());
     if (look.contents.size() > 1 && contents.size() > 1) {
-      own.own |= look.own.own & (CellFormat::kHorizontalSpacing | CellFormat::kVerticalSpacing | CellFormat::kLayout);
+      own.own |= CellFormat::kHorizontalSpacing | CellFormat::kVerticalSpacing | CellFormat::kLayout;
     }
     table.setCellStyle(row, column, look.style);
     table.setFormat(row, column, own);
-    bool isChanged = false;
-    for (size_t k = 0; k < std::min(contents.size(), look.contents.size()); ++k) {
-      const TableContent& source = look.contents[k];
-      if (source.type != TableContent::kBlock || contents[k].type != TableContent::kBlock) continue;
-      if (source.fitsCell && !contents[k].fitsCell) contents[k].fitsCell = isChanged = true;
+    const CellFormat now = table.format(row, column);
+    for (size_t k = 0; k < contents.size(); ++k) {
+      const bool hasSource = k < look.contents.size();
+      const bool isBlock = contents[k].type == TableContent::kBlock;
+      if (isBlock) {
+        contents[k].fitsCell |= hasSource && look.contents[k].type == TableContent::kBlock && look.contents[k].fitsCell;
+        continue;
+      }
+      // Texts keep their height, colour and turn where the source says nothing of its own.
+      CellFormat text = before[k];
+      if (hasSource && look.contents[k].type != TableContent::kBlock) text.take(look.said(k));
+      text.own = (text.textHeight != now.textHeight ? CellFormat::kTextHeight : 0) |
+                 (text.textStyle != now.textStyle ? CellFormat::kTextStyle : 0) |
+                 (text.color != now.color ? CellFormat::kColor : 0) |
+                 (text.rotation != now.rotation ? CellFormat::kRotation : 0);
+      contents[k].own = text.own ? std::make_shared<const CellFormat>(text) : nullptr;
     }
-    if (isChanged) table.setContents(row, column, std::move(contents));
+    table.setContents(row, column, std::move(contents));
   }
   table.setCellState(row, column, mergedLocks(table.cellState(row, column), look.state));
 }
@@ -73,8 +93,9 @@ int CKvMatchCellCmd::execute() {
   {
     auto table = open<OdDbTable>(source.table);
     if (!table) return RTNORM;
-    look = {table->cellStyleInForce(source.row, source.column), table->ownFormat(source.row, source.column),
-            table->contents(source.row, source.column), table->cellState(source.row, source.column)};
+    look = {table->cellStyleInForce(source.row, source.column), table->format(source.row, source.column),
+            table->ownFormat(source.row, source.column), table->contents(source.row, source.column),
+            table->cellState(source.row, source.column)};
   }
   while (true) {
     kvedInitGet(0);

@@ -44,7 +44,11 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
     table->setProperties(usual);
     table->setTableStyle(style);
     if (rows > 0) table->insertRows(table->numRows(), rows, table->numRows() - 1);
-    if (columns > 0) table->insertColumns(table->numColumns(), columns, table->numColumns() - 1);
+    const int first = table->numColumns();
+    if (columns > 0) table->insertColumns(first, columns, first - 1);
+    for (int column = first; columnWidth > 0 && column < table->numColumns(); ++column) {
+      table->setColumnWidth(column, columnWidth);
+    }
     placeNewTable(*table, place);
     return table;
   }
@@ -64,7 +68,7 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
         OdGePoint3d(std::min(a.x, b.x), heightsOf.flowsUp() ? std::min(a.y, b.y) : std::max(a.y, b.y), a.z));
     constexpr double rounding = 1e-9;
     const auto fitting = [&](double length, double size) {
-      return int(std::clamp(length / size + rounding, 0.0, double(kMostCells)));
+      return int(std::clamp(length / size + rounding, 0.0, double(kManyCells)));
     };
     if (sizing & kColumnsFollow) {
       columnCount = std::max(1, fitting(dx, width));

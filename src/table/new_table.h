@@ -3,13 +3,14 @@
 #pragma once
 #include "core/resbuf.h"
 #include "tables/table.h"
+#include "windows/resources.h"
 
 struct NewTable {
   enum Sizing { kColumnsFollow = 1, kRowsFollow = 2 };  // the window
   int sizing = 0;
   int columns = 2, rows = 3;  // of data; a title and heads come above them. Beside a starting table: added to it
-  double columnWidth = 63.5;
-  int lines = 1;  // as many fit into a row
+  double columnWidth = 63.5;  // beside a starting table 0: as its last one
+  int lines = 1;              // as many fit into a row
   OdDbObjectId style;
   OdString kinds[3] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
   std::shared_ptr<const OdDbTable> start{};  // null: an empty one
@@ -35,7 +36,9 @@ enum LeftOut {
 };
 std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId style, int leftOut);  // null when the style has none
 
-constexpr int kMostCells = 2000;  // more only if the user wants them
-inline bool isLarge(int rows, int columns) {
-  return rows > kMostCells || columns > kMostCells || int64_t(rows) * columns > kMostCells;
+constexpr int kManyCells = 2000;       // more only if the user wants them
+constexpr int kMostCells = 1'000'000;  // what there is room for
+inline bool reaches(int rows, int columns, int count) {
+  return rows >= count || columns >= count || int64_t(rows) * columns >= count;
 }
+constexpr Text tooLarge{0, L"\nA table can't have so many cells."};

@@ -144,11 +144,12 @@ HostStatus CKvsubTableCmd::askSize() {
 }
 
 HostStatus CKvsubTableCmd::confirmLarge() {
-  if (!isLarge(table_.rows, table_.columns)) return RTNORM;
+  if (!reaches(table_.rows, table_.columns, kManyCells + 1)) return RTNORM;
+  if (reaches(table_.rows, table_.columns, kMostCells + 1)) return kvutPrintf(tooLarge), RTERROR;
   const OdString last = lastLargeAnswer.get(yesText);
   OdString word;
   kvedInitGet(0, yesOrNo);
-  const HostStatus status = kvedGetKword(formatText(askLarge, kMostCells, L"<" + last + L">"), word);
+  const HostStatus status = kvedGetKword(formatText(askLarge, kManyCells, L"<" + last + L">"), word);
   if (status == RTCAN) return status;
   if (status == RTNONE || word.empty()) return equalNoCase(last, OdString(yesText)) ? RTNORM : RTNONE;
   isDone_ = equalNoCase(word, L"No");
@@ -261,7 +262,7 @@ HostStatus CKvsubTableCmd::insertFromStyle() {
     if (askStartingStyle() != RTNORM) return RTNORM;
     table_.start = startingTableOf(table_.style, leftOut);
   }
-  table_.rows = table_.columns = 0;
+  table_.rows = table_.columns = 0, table_.columnWidth = 0;
   while (true) {
     enum { kStyle = 1, kRows, kColumns, kOptions };
     OdGePoint3d place;

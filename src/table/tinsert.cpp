@@ -2,12 +2,14 @@
 #include "annotation/annotative.h"
 #include "app/command.h"
 #include "attribute/value_dialog.h"
+#include "block/drawing_as_block.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "controls/message_dialog.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/filer.h"
+#include "datalink/link_record.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/block_in_cell.h"
@@ -17,6 +19,7 @@
 
 namespace {
 
+constexpr Text hasNoAttributes{22809, L" 块不具有可编辑属性"};
 constexpr Text askCell{27118, L"\n拾取表格单元:"}, isLocked{27433, L"无法编辑数据已锁定的单元。"};
 constexpr Text annotativeTitle{27101, L"块 - 无法插入注释性块"}, isAnnotative{27102, L"%s 是注释性块。"};
 constexpr Text noAnnotative{27103, L"您不能在表格中插入注释性对象"}, closeText{27113, L"关闭(&C)"};
@@ -98,6 +101,9 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
   content.block = dialog.block();
   if (!content.block || refuseBlock(content.block, id)) return RTNORM;
   content.attributes = askAttributeValues(content.block, shortVariable(L"ATTREQ") == 1);
+  if (content.attributes.empty() && open<OdDbBlockTableRecord>(content.block)->hasAttributeDefinitions()) {
+    kvutPrintf(hasNoAttributes);
+  }
 
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
   if (!table) return RTERROR;
@@ -118,6 +124,9 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
       table->setContents(row, column, std::move(contents));
     }
   }
+  table = {};
+  OdString file;
+  if (!dialog.file().empty() && findDrawingFile(dialog.file(), file)) takeDataLinksOf(file);
   return RTNORM;
 }
 

@@ -189,6 +189,9 @@ TEST(Tables, AreStoredWhole) {
   TableContent shown, note;
   shown.type = TableContent::kBlock, shown.block = block, shown.scale = 2, shown.fitsCell = false;
   note.value = OdValue(OdString(L"a bolt"));
+  CellFormat large;
+  large.own = CellFormat::kTextHeight, large.textHeight = 7;
+  note.own = std::make_shared<const CellFormat>(large);
   made->setContents(4, 0, {shown, note});
   made->setDataLink({3, 0, 3, 1}, block);  // any object will do here
   const OdDbObjectId id = addTable(drawing, std::move(made));
@@ -208,10 +211,11 @@ TEST(Tables, AreStoredWhole) {
           const GridLine line = table.gridLine(row, column, edge);
           all += utf8(formatText(L" %d/%d/%d", line.lineWeight, line.isDouble, line.color.colorIndex()));
         }
+        int k = 0;
         for (const TableContent& content : table.contents(row, column)) {
-          all +=
-              utf8(formatText(L"\n  %d %s %s %s %.6g %d %d", content.type, content.shown, content.field.code,
-                              nameOfObject(content.block), content.scale, content.fitsCell, content.value.unitType()));
+          all += utf8(formatText(L"\n  %d %s %s %s %.6g %d %d %.6g", content.type, content.shown, content.field.code,
+                                 nameOfObject(content.block), content.scale, content.fitsCell, content.value.unitType(),
+                                 table.format(row, column, k++).textHeight));
         }
       }
     }
