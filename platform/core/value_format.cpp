@@ -214,6 +214,8 @@ OdString dateToText(OdDbDate date, std::wstring_view pattern) {
   if (pattern == L"%x") pattern = L"M/d/yyyy";
   if (pattern == L"%X") pattern = L"h:mm:ss tt";
   if (pattern == L"%c") pattern = L"M/d/yyyy h:mm:ss tt";
+  if (pattern == L"%#x") pattern = L"dddd, MMMM d, yyyy";
+  if (pattern == L"%#c") pattern = L"dddd, MMMM d, yyyy h:mm:ss tt";
   SYSTEMTIME t;
   date.getTime(t);
   const OdString month = months[std::clamp<int>(t.wMonth - 1, 0, 11)], day = weekdays[t.wDayOfWeek % 7];

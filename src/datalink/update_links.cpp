@@ -2,6 +2,7 @@
 
 #include "core/path.h"
 #include "datalink/linked_table.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "graphics/text_layout.h"
@@ -61,7 +62,8 @@ void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
     if (!record || record->isOfExtraction() || !refreshDataLinkRecord(*record) || !record->isValid()) return;
     if (!refreshTableRange(*record, *table, linked.range)) return;
     updated_.insert(range);
-    if (auto link = open<OdDbDataLink>(linked.link, OdDb::kForWrite)) link->setUpdated(OdDbDate::now());
+    record->sourcePath = resolveDataLinkFilePath(*record);  // where the workbook was found
+    if (auto link = open<OdDbDataLink>(linked.link, OdDb::kForWrite)) writeDataLinkRecord(*record, *link, true);
   });
 }
 
@@ -87,7 +89,7 @@ void writeTableDataLinks(const OdDbObjectIdArray& tables) {
   int all = 0, extracted = 0, done = 0;
   for (OdDbObjectId id : tables) {
     const auto table = open<OdDbTable>(id);
-    if (!table) continue;
+    if (!table || lmutads::isObjLocked(id)) continue;
     for (const LinkedRange& linked : collectTableDataLinkRanges(*table)) {
       DataLinkRecord* const record = findDataLinkRecordById(records, linked.link);
       if (!record) continue;

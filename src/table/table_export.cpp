@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/text_file.h"
 #include "database/filer.h"
+#include "editor/command_stack.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/mtext.h"
@@ -53,11 +54,12 @@ class CKvTableExportCmd final : public RxCommand {
 
 int CKvTableExportCmd::execute() {
   SelectionSet selected;
-  HostStatus status = kvedSSGet(L"I", selected);
+  HostStatus status = kvedSSGet(L"I", selected, OdResBufList{{0, L"ACAD_TABLE"}});
   while (true) {
     const OdDbObjectIdArray ids = selected.ids();
     if (status == RTCAN) return RTCAN;
-    if (status == RTNORM && !ids.isEmpty()) {
+    // Of several tables chosen beforehand none is meant; a program means the last one.
+    if (status == RTNORM && (ids.size() == 1 || (!ids.isEmpty() && lmutads::isCalledLispOrArx()))) {
       auto table = open<OdDbTable>(ids.last());
       if (table) {
         CKvUiNavDialog dialog(CNavFilterArray{{OdString(fileKind), L"*.csv"}});
@@ -71,7 +73,7 @@ int CKvTableExportCmd::execute() {
         return RTNORM;
       }
       kvutPrintf(notATable);
-    } else if (selected.ids().isEmpty() && asked_) {
+    } else if (ids.isEmpty() && asked_) {
       kvutPrintf(nothingSelected);
     }
     clearPickfirst();

@@ -38,6 +38,11 @@ constexpr struct {
                {4, PrecisionOf::kSurveyor}};
 constexpr int kCurrentUnits = 1;
 
+// What was chosen last serves for the next format, too.
+struct {
+  OdString decimal, thousands;
+} lastSigns;
+
 ValueFormat usualFormat(CellData data) {
   ValueFormat format;
   if (data == CellData::kPercentage || data == CellData::kCurrency) format.linearUnits = 2, format.precision = 2;
@@ -77,7 +82,14 @@ class CKvTableStyleFromat final : public CKvUiDialog {
  public:
   CKvTableStyleFromat(CWnd* parent, CellDataFormat& chosen, const OdValue& example, bool canChangeType)
       : CKvUiDialog(135, parent), chosen_(chosen), example_(example), canChangeType_(canChangeType) {
-    for (int i = 0; i < int(CellData::kCount); ++i) formats_[i] = usualFormat(CellData(i));
+    SetDialogName(L"TableCellFormat");
+    int zeros = 0;
+    GetDialogData(L"zs", zeros);
+    for (int i = 0; i < int(CellData::kCount); ++i) {
+      formats_[i] = usualFormat(CellData(i));
+      formats_[i].decimalSign = lastSigns.decimal, formats_[i].thousandsSign = lastSigns.thousands;
+      formats_[i].zeros = zeros;
+    }
     data_ = cellDataOf(chosen.type, chosen.unit);
     if (data_ != CellData::kGeneral && !chosen.format.empty()) now() = ValueFormat(chosen.format);
     on(LBN_SELCHANGE, kTypes, [this] {
@@ -115,7 +127,10 @@ class CKvTableStyleFromat final : public CKvUiDialog {
     });
     on(BN_CLICKED, {kX, kY, kZ}, &CKvTableStyleFromat::axisClicked);
     on(BN_CLICKED, kMore, [this] {
-      editMoreFormat(this, data_, now(), exampleValue());
+      if (editMoreFormat(this, data_, now(), exampleValue())) {
+        lastSigns.decimal = now().decimalSign, lastSigns.thousands = now().thousandsSign;
+        SetDialogData(L"zs", now().zeros);
+      }
       showType();
     });
     on(EN_CHANGE, kExample, [this] {

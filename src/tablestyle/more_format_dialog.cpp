@@ -178,6 +178,6 @@ OdValue exampleOf(CellData data) {
   }
 }
 
-void editMoreFormat(CWnd* parent, CellData data, ValueFormat& format, const OdValue& example) {
-  CKvTableStyleOtherFromat(parent, data, format, example).DoModal();
+bool editMoreFormat(CWnd* parent, CellData data, ValueFormat& format, const OdValue& example) {
+  return CKvTableStyleOtherFromat(parent, data, format, example).DoModal() == IDOK;
 }

@@ -6,5 +6,5 @@
 class CWnd;
 
 OdValue exampleOf(CellData data);
-void editMoreFormat(CWnd* parent, CellData data, ValueFormat& format,
-                    const OdValue& example);  // Cancel changes nothing
+// False, and nothing changed, after Cancel.
+bool editMoreFormat(CWnd* parent, CellData data, ValueFormat& format, const OdValue& example);

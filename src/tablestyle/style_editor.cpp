@@ -24,6 +24,8 @@ constexpr Text createStyle{27020, L"创建新单元样式…"}, manageStyles{270
 constexpr Text askTable{27033, L"\n选择表格: "}, nothingSelected{27036, L"未选择对象。"},
     notATable{27037, L"所选对象不是表格。"};
 constexpr Text askRemove{27014, L"是否要从此表格样式中删除起始表格？"}, removeTitle{271990, L"表格样式 - 删除起始表格"};
+constexpr Text heightTip{27065, L"设置文字高度。数据和列标题单元的默认文字高度为 %s。表标题的默认文字高度为 %s。"};
+constexpr Text spacingTip{27072, L"确定双线边界的间距。默认间距为 %s。"};
 constexpr char textStyleCommand[] = "CKvStyleCmdDlg";
 
 // What the pages work on.
@@ -128,12 +130,7 @@ class CKvTableStyleUpdateTabText final : public CellStylePage {
   explicit CKvTableStyleUpdateTabText(Edited& edited) : CellStylePage(5445, edited) {
     list(kStyle, [this] { return textStyles(); },
          {[this] { return int(std::ranges::find(styles_, edited_.look().textStyle) - styles_.begin()); },
-          [this](int entry) {
-            edited_.change([&](CellFormat& look) {
-              look.textStyle = styles_.at(size_t(entry));
-              if (const double fixed = fixedHeight(look.textStyle); fixed > 0) look.textHeight = fixed;
-            });
-          }});
+          [this](int entry) { takeStyle(styles_.at(size_t(entry))); }});
     number(kHeight, 0, {kDistance, aboveZero}, of(&CellFormat::textHeight));
     number(kAngle, 0, {kAngle_, 0}, of(&CellFormat::rotation));
     color(kColor, of(&CellFormat::color));
@@ -141,8 +138,11 @@ class CKvTableStyleUpdateTabText final : public CellStylePage {
       OdDbDatabase* drawing = curDatabase();
       const OdDbObjectId current = drawing->textstyle();
       if (edited_.look().textStyle) drawing->setTextstyle(edited_.look().textStyle);
+      const OdDbObjectId before = drawing->textstyle();
       runCommandObject(textStyleCommand);
+      const OdDbObjectId chosen = drawing->textstyle();
       drawing->setTextstyle(current);
+      if (chosen != before) takeStyle(chosen);
       showAll();
     });
   }
@@ -152,6 +152,12 @@ class CKvTableStyleUpdateTabText final : public CellStylePage {
   static double fixedHeight(OdDbObjectId style) {
     const auto font = open<OdDbTextStyleTableRecord>(style);
     return font ? font->textSize() : 0;
+  }
+  void takeStyle(OdDbObjectId style) {
+    edited_.change([&](CellFormat& look) {
+      look.textStyle = style;
+      if (const double fixed = fixedHeight(style); fixed > 0) look.textHeight = fixed;
+    });
   }
   std::vector<Entry> textStyles() {
     std::vector<Entry> entries;
@@ -165,7 +171,11 @@ class CKvTableStyleUpdateTabText final : public CellStylePage {
     }
     return entries;
   }
-  void allShown() override { EnableItems({kHeight}, fixedHeight(edited_.look().textStyle) <= 0); }
+  void allShown() override {
+    const bool isMetric = curDatabase()->measurement();
+    item<CWnd>(kHeight).SetTip(formatText(heightTip, isMetric ? L"4.5" : L"0.1800", isMetric ? L"6" : L"0.25"));
+    EnableItems({kHeight}, fixedHeight(edited_.look().textStyle) <= 0);
+  }
 
   std::vector<OdDbObjectId> styles_;  // by entry
 };
@@ -215,8 +225,17 @@ class CKvTableStyleUpdateTabFrame final : public CellStylePage {
   void takeLine() {
     const CellFormat look = edited_.look();
     line_ = look.line(kLeftEdge);
-    line_.isDouble =
-        std::all_of(look.lines.begin(), look.lines.end(), [](const GridLine& line) { return line.isDouble; });
+    const auto allHave = [&](auto value) {
+      return std::ranges::all_of(look.lines, [&](const GridLine& line) { return line.*value == line_.*value; });
+    };
+    // Where they differ the usual serves.
+    constexpr double usualSpacing = 1.125;
+    const GridLine usual;
+    if (!allHave(&GridLine::color)) line_.color = usual.color;
+    if (!allHave(&GridLine::linetype)) line_.linetype = usual.linetype;
+    if (!allHave(&GridLine::lineWeight)) line_.lineWeight = usual.lineWeight;
+    if (!allHave(&GridLine::spacing)) line_.spacing = usualSpacing;
+    line_.isDouble = line_.isDouble && allHave(&GridLine::isDouble);
   }
 
  private:
@@ -235,7 +254,10 @@ class CKvTableStyleUpdateTabFrame final : public CellStylePage {
       }
     });
   }
-  void allShown() override { EnableItems({kSpacing}, line_.isDouble); }
+  void allShown() override {
+    item<CWnd>(kSpacing).SetTip(formatText(spacingTip, curDatabase()->measurement() ? L"1.125" : L"0.1800"));
+    EnableItems({kSpacing}, line_.isDouble);
+  }
 
   GridLine line_;
 };

@@ -144,6 +144,7 @@ void CKvTableStyleXS::create() {
   if (question.DoModal() != IDOK) return;
   std::unique_ptr<OdDbTableStyle> style;
   if (auto base = open<OdDbTableStyle>(styleNamed(question.base))) style = std::make_unique<OdDbTableStyle>(*base);
+  if (style) style->setStartingTable(nullptr);  // that one is its own
   if (!style || !editTableStyle(this, *style, formatText(newTitle, question.name))) return;
   const OdDbObjectId id = styles(OdDb::kForWrite)->setAt(question.name, std::move(style))->objectId();
   curDatabase()->setTablestyle(id);
