@@ -39,5 +39,6 @@ struct ValueFormat {
   OdString withSigns(OdString text, bool grouped) const;
 };
 
-// d dd ddd dddd M MM MMM MMMM yy yyyy h hh H HH m mm s ss tt, and 'text'. %x is a date, %X a time, %c both; %#x and %#c in words.
+// d dd ddd dddd M MM MMM MMMM yy yyyy h hh H HH m mm s ss tt, and 'text'. %x is a date, %X a time, %c both; %#x and %#c
+// in words.
 OdString dateToText(OdDbDate date, std::wstring_view pattern);

@@ -1,11 +1,15 @@
 #include "datalink/linked_table.h"
 
+#include <cwctype>
+#include <functional>
+
 #include "core/path.h"
 #include "database/database.h"
 #include "datalink/linked_ranges.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "entities/mtext.h"
 #include "graphics/text_layout.h"
 #include "windows/choice_box.h"
 #include "windows/resources.h"
@@ -54,8 +58,47 @@ CellFormat formatOf(const CellLook& look) {
   return format;
 }
 
+// A word that is wider than its cell goes on in the next line, after a hyphen or another sign if it has one.
+OdString brokenWord(std::wstring_view word, double width, const std::function<double(std::wstring_view)>& widthOf) {
+  OdString lines;
+  size_t begin = 0;
+  for (size_t end = 2; end <= word.size(); ++end) {
+    if (end < begin + 2 || widthOf(word.substr(begin, end - begin)) <= width) continue;
+    size_t cut = end - 1, sign = cut;
+    while (sign > begin + 1 && std::iswalnum(wint_t(word[sign])) && std::iswalnum(wint_t(word[sign - 1]))) --sign;
+    if (sign > begin + 1) cut = sign;
+    lines += OdString(word.substr(begin, cut - begin)) + L"\n";
+    begin = cut;
+  }
+  return lines + OdString(word.substr(begin));
+}
+
+void setText(OdDbTable& table, int row, int column, const OdString& text, const CellLook& look) {
+  table.setValue(row, column, OdValue(contentsOf(text, look)));
+  const auto shown = table.cellText(row, column);
+  const double width = shown ? shown->width() : 0;
+  if (width <= 0 || shown->actualWidth() <= width) return;
+  shown->setWidth(0);
+  const auto widthOf = [&](std::wstring_view part) {
+    shown->setContents(contentsOf(OdString(part), look));
+    return shown->actualWidth();
+  };
+  OdString broken;
+  for (size_t begin = 0; begin < text.size();) {
+    const size_t end = std::min(text.find_first_of(L" \r\n", begin), text.size());
+    broken += brokenWord(std::wstring_view(text).substr(begin, end - begin), width, widthOf);
+    if (end < text.size()) broken += text[end];
+    begin = end + 1;
+  }
+  table.setValue(row, column, OdValue(contentsOf(broken, look)));
+}
+
 // Both begin at a cell of their own, and have the same size.
 void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area) {
+  for (int column = area.left; column <= area.right; ++column) {
+    const double width = lengthOf(sheet.columnWidth(column));
+    if (width > 0) table.setColumnWidth(range.left + column - area.left, width + roomBesideText);
+  }
   for (int row = area.top; row <= area.bottom; ++row) {
     for (int column = area.left; column <= area.right; ++column) {
       const int toRow = range.top + row - area.top, toColumn = range.left + column - area.left;
@@ -66,16 +109,12 @@ void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
       table.setCellStyle(toRow, toColumn, {});
       table.setOwnFormat(toRow, toColumn, formatOf(look));
       table.setContents(toRow, toColumn, {});
-      const OdString text = sheet.text(row, column);
-      if (!text.empty()) table.setValue(toRow, toColumn, OdValue(contentsOf(text, look)));
       if (row == merged.top && column == merged.left && (merged.rows() > 1 || merged.columns() > 1)) {
         table.mergeCells(toRow, toColumn, toRow + merged.rows() - 1, toColumn + merged.columns() - 1);
       }
+      const OdString text = sheet.text(row, column);
+      if (!text.empty()) setText(table, toRow, toColumn, text, look);
     }
-  }
-  for (int column = area.left; column <= area.right; ++column) {
-    const double width = lengthOf(sheet.columnWidth(column));
-    if (width > 0) table.setColumnWidth(range.left + column - area.left, width + roomBesideText);
   }
   for (int row = area.top; row <= area.bottom; ++row) {
     const double height = lengthOf(sheet.rowHeight(row));

@@ -24,6 +24,12 @@ OdString shownText(const OdDbTable& table, int row, int column) {
   return text;
 }
 
+// Lines break where the cells of the table end, too.
+OdString inOneLine(OdString text) {
+  std::erase_if(text, [](wchar_t letter) { return letter == L'\r' || letter == L'\n'; });
+  return text;
+}
+
 // A workbook that says all of it already is left alone.
 bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range) {
   const OdString file = resolveDataLinkFilePath(record);
@@ -39,9 +45,7 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
       if (merged.top != row || merged.left != column) continue;
       const int toRow = area.top + row - range.top, toColumn = area.left + column - range.left;
       const OdString text = shownText(table, row, column);
-      OdString before = sheet->text(toRow, toColumn);
-      before.replace(L"\r\n", L"\n");
-      if (before == text) continue;
+      if (inOneLine(sheet->text(toRow, toColumn)) == inOneLine(text)) continue;
       sheet->setText(toRow, toColumn, text);
       changed = true;
     }

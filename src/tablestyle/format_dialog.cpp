@@ -1,5 +1,7 @@
 #include "tablestyle/format_dialog.h"
 
+#include <optional>
+
 #include "core/units.h"
 #include "core/variables.h"
 #include "tablestyle/format_lists.h"
@@ -83,15 +85,8 @@ class CKvTableStyleFromat final : public CKvUiDialog {
   CKvTableStyleFromat(CWnd* parent, CellDataFormat& chosen, const OdValue& example, bool canChangeType)
       : CKvUiDialog(135, parent), chosen_(chosen), example_(example), canChangeType_(canChangeType) {
     SetDialogName(L"TableCellFormat");
-    int zeros = 0;
-    GetDialogData(L"zs", zeros);
-    for (int i = 0; i < int(CellData::kCount); ++i) {
-      formats_[i] = usualFormat(CellData(i));
-      formats_[i].decimalSign = lastSigns.decimal, formats_[i].thousandsSign = lastSigns.thousands;
-      formats_[i].zeros = zeros;
-    }
     data_ = cellDataOf(chosen.type, chosen.unit);
-    if (data_ != CellData::kGeneral && !chosen.format.empty()) now() = ValueFormat(chosen.format);
+    if (data_ != CellData::kGeneral && !chosen.format.empty()) formats_[int(data_)] = ValueFormat(chosen.format);
     on(LBN_SELCHANGE, kTypes, [this] {
       data_ = CellData(std::clamp(item<CListBox>(kTypes).GetCurSel(), 0, int(CellData::kCount) - 1));
       showType();
@@ -143,7 +138,15 @@ class CKvTableStyleFromat final : public CKvUiDialog {
   }
 
  private:
-  ValueFormat& now() { return formats_[int(data_)]; }
+  ValueFormat& now() {
+    std::optional<ValueFormat>& format = formats_[int(data_)];
+    if (!format) {
+      format = usualFormat(data_);
+      format->decimalSign = lastSigns.decimal, format->thousandsSign = lastSigns.thousands;
+      GetDialogData(L"zs", format->zeros);
+    }
+    return *format;
+  }
   bool isAngle() const { return data_ == CellData::kAngle; }
   bool hasUnits() const { return isAngle() || data_ == CellData::kPoint || data_ == CellData::kDecimal; }
 
@@ -186,7 +189,8 @@ class CKvTableStyleFromat final : public CKvUiDialog {
   const OdValue example_;
   const bool canChangeType_;
   CellData data_ = CellData::kGeneral;
-  ValueFormat formats_[int(CellData::kCount)];  // what was chosen for each, also after another was looked at
+  // What was chosen for each, also after another was looked at.
+  std::optional<ValueFormat> formats_[int(CellData::kCount)];
 };
 
 void CKvTableStyleFromat::showType() {
