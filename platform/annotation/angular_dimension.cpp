@@ -18,10 +18,8 @@ DimensionPath AngularDimension::path(const Sector& s) {
 
 void AngularDimension::settle() {
   const Sector s = sector();
-  if (s.radius < 1e-9 || s.sweep < 1e-9) return;
-  const DimensionPath path = this->path(s);
-  DimensionDrawing drawing(*this);
-  const double stray = drawing.textStray(path, -1);
+  if (!isTextJustMoved() || s.radius < 1e-9 || s.sweep < 1e-9) return;
+  const double stray = DimensionDrawing(*this).textStray(path(s), -1);
   const OdGeVector2d ray = inPlane(arc_) - s.center;
   if (stray && s.radius - stray > 1e-9) arc_ = fromPlane(s.center + ray * ((s.radius - stray) / s.radius));
 }

@@ -27,7 +27,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
   OdResult setDimensionText(const OdString& text) { return change(text_, text); }
 
   OdGePoint3d textPosition() const;
-  OdResult setTextPosition(const OdGePoint3d& position) { return change(textPosition_, position); }
+  OdResult setTextPosition(const OdGePoint3d& position) { return textMoved_ = true, change(textPosition_, position); }
   OdResult useSetTextPosition() { return change(isTextPlaced_, true); }
   OdResult useDefaultTextPosition() { return change(isTextPlaced_, false); }
   bool isUsingDefaultTextPosition() const { return !isTextPlaced_; }
@@ -109,10 +109,15 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
   virtual OdGePoint3d* pointOfLine() { return nullptr; }  // the one that the dimension line goes through
   std::vector<const OdGePoint3d*> points() const;
   virtual void drawParts(DimensionDrawing& drawing) const = 0;
-  virtual double lineDistance() const { return 0; }  // from what is measured, where it is to be kept
-  virtual void setLineDistance(double /*distance*/) {}
-  virtual void settle() {}                        // brings points that follow from others to their places
-  virtual bool hasAxes() const { return false; }  // that turn with the dimension
+  // Where the dimension line runs and a placed text stands, seen from what is measured; for those that keep it.
+  struct Hold {
+    double lineDistance = 0, textPart = 0, textOffset = 0;
+  };
+  virtual Hold hold() const { return {}; }
+  virtual void holdOn(const Hold& /*before*/) {}
+  virtual void settle() {}  // brings points that follow from others to their places
+  bool isTextJustMoved() const { return textMoved_ && isTextPlaced_; }  // the line may have to follow
+  virtual bool hasAxes() const { return false; }                        // that turn with the dimension
   virtual void turn(const OdGeMatrix3d&, const PlaneImage&, const OdGeVector3d& /*oldNormal*/) {}
   virtual const wchar_t* measuredSign() const { return L""; }  // before the number
   virtual bool measuresAngle() const { return false; }
@@ -173,6 +178,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
   double textRotation_ = 0, horizontalRotation_ = 0, spacingFactor_ = 1;
   int attachment_ = 5, spacingStyle_ = 1;
   bool isTextPlaced_ = false, isDynamic_ = false;
+  bool textMoved_ = false;  // since the parts were made
   bool flipped_[2] = {};
   Inspection inspection_;
 

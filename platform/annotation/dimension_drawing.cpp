@@ -306,9 +306,10 @@ class SpanLayout {
   double stray() const {
     if (!hasText() || d_.isUsingDefaultTextPosition() || d_.dimtmove() != 0) return 0;
     const OdGePoint2d wanted = drawing_.textPlace();
-    const Text usual = textAt(path_.nearest(wanted), true);
     const double offset = path_.offsetOf(wanted);
-    return std::abs(offset) <= reachOf(usual) ? 0 : offset - usual.offset;
+    // Put on the line itself the text belongs to it, and stands as far off as the style says.
+    const bool isOnLine = std::abs(offset) < drawing_.textHeight * 1e-6;
+    return isOnLine ? 0 : offset - textAt(path_.nearest(wanted), true).offset;
   }
   void run() {
     choose();

@@ -47,8 +47,8 @@ double LinearDimension::measurement() const {
 void LinearDimension::settle() {
   Feet feet = this->feet();
   const DimensionPath path = this->path(feet);
-  DimensionDrawing drawing(*this);
-  if (const double stray = drawing.textStray(path, outside(feet, path))) {
+  if (isTextJustMoved()) {
+    const double stray = DimensionDrawing(*this).textStray(path, outside(feet, path));
     dimLine_ = fromPlane(feet.at[1] + path.along(0).perpVector() * stray);
     feet = this->feet();
   }
@@ -138,11 +138,25 @@ OdGeVector2d OdDbAlignedDimension::direction() const {
   return way.length() > 1e-9 ? way / way.length() : OdGeVector2d(std::cos(level), std::sin(level));
 }
 
-double OdDbAlignedDimension::lineDistance() const {
-  return direction().crossProduct(inPlane(dimLine_) - inPlane(xLine2_));
+OdDbDimension::Hold OdDbAlignedDimension::hold() const {
+  const OdGeVector2d along = direction();
+  const OdGePoint2d from = inPlane(xLine1_), line = inPlane(dimLine_);
+  const double length = from.distanceTo(inPlane(xLine2_));
+  Hold hold;
+  hold.lineDistance = along.crossProduct(line - from);
+  if (isUsingDefaultTextPosition() || length < 1e-9) return hold;
+  const OdGePoint2d text = inPlane(textPosition());
+  hold.textPart = (text - from).dotProduct(along) / length;
+  hold.textOffset = dimtmove() ? along.crossProduct(text - line) : 0;
+  return hold;
 }
-void OdDbAlignedDimension::setLineDistance(double distance) {
-  setDimLinePoint(fromPlane(inPlane(xLine2_) + direction().perpVector() * distance));
+
+void OdDbAlignedDimension::holdOn(const Hold& before) {
+  const OdGeVector2d along = direction(), up = along.perpVector();
+  const OdGePoint2d from = inPlane(xLine1_), to = inPlane(xLine2_);
+  setDimLinePoint(fromPlane(to + up * before.lineDistance));
+  if (isUsingDefaultTextPosition()) return;
+  setTextPosition(fromPlane(lerp(from, to, before.textPart) + up * (before.lineDistance + before.textOffset)));
 }
 
 OdResult OdDbAlignedDimension::dxfOutFields(OdDbDxfFiler& filer) const {

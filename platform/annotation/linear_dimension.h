@@ -77,6 +77,6 @@ class OdDbAlignedDimension : public LinearDimension {
  protected:
   Kind kind() const override { return kAligned; }
   OdGeVector2d direction() const override;
-  double lineDistance() const override;
-  void setLineDistance(double distance) override;
+  Hold hold() const override;
+  void holdOn(const Hold& before) override;
 };

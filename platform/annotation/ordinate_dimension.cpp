@@ -14,17 +14,39 @@ double OdDbOrdinateDimension::measurement() const {
   return std::abs((inPlane(defining_) - inPlane(origin_)).dotProduct(axis(usesX_))) * lengthFactor();
 }
 
+// The leader goes to where the user put the text.
+void OdDbOrdinateDimension::settle() {
+  if (!isTextJustMoved() || dimtmove() == 2) return;
+  DimensionDrawing drawing(*this);
+  const OdGePoint2d place = drawing.textPlace();
+  OdGeVector2d way = axis(!usesX_);
+  if ((place - inPlane(defining_)).dotProduct(way) < 0) way = -way;
+  leaderEnd_ = fromPlane(place - textStand(drawing, way).fromLeader);
+  useDefaultTextPosition();
+}
+
+OdDbOrdinateDimension::TextStand OdDbOrdinateDimension::textStand(const DimensionDrawing& drawing,
+                                                                  OdGeVector2d way) const {
+  TextStand text;
+  text.angle = drawing.textAngle(way.angle(), true);
+  const OdGeVector2d x(std::cos(text.angle), std::sin(text.angle));
+  const double across = std::abs(way.crossProduct(x)), height = drawing.textHeightInAll();
+  const double along = (drawing.textWidth() * std::abs(way.dotProduct(x)) + height * across) / 2;
+  text.isUnderlined =
+      dimtmove() != 2 && dimtad() && std::abs(textRotation()) <= 1e-10 && drawing.hasText() && across < 1e-6;
+  const double above = text.isUnderlined ? (dimtad() == 4 ? -1 : 1) * (drawing.gap + height / 2) : 0;
+  text.fromLeader = way * (drawing.gap + along) + x.perpVector() * above;
+  return text;
+}
+
 void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
   constexpr auto kLine = DimensionDrawing::kExtension1;
   const OdGePoint2d from = inPlane(defining_), to = inPlane(leaderEnd_);
   OdGeVector2d way = axis(!usesX_);
   double length = (to - from).dotProduct(way);
   if (length < 0) way = -way, length = -length;
-  const double a = drawing.arrowSize, angle = drawing.textAngle(way.angle(), true);
-  const OdGeVector2d x(std::cos(angle), std::sin(angle));
-  const double along =
-      (drawing.textWidth() * std::abs(way.dotProduct(x)) + drawing.textHeightInAll() * std::abs(way.crossProduct(x))) /
-      2;
+  const double a = drawing.arrowSize;
+  const TextStand text = textStand(drawing, way);
 
   // Straight, or with two knees where the text stands aside.
   const bool isStraight = std::abs((to - from).crossProduct(way)) < 1e-9;
@@ -38,12 +60,8 @@ void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
       drawing.numberLine(i);
     }
   }
-  const bool isUnderlined = dimtmove() != 2 && dimtad() && std::abs(textRotation()) <= 1e-10 && drawing.hasText() &&
-                            std::abs(way.crossProduct(x)) < 1e-6;
-  if (isUnderlined && !dimse1()) drawing.line(kLine, to, to + way * (drawing.gap + drawing.textWidth()));
-  if (!isUsingDefaultTextPosition()) return drawing.placeText(drawing.textPlace(), angle);
-  const double above = isUnderlined ? (dimtad() == 4 ? -1 : 1) * (drawing.gap + drawing.textHeightInAll() / 2) : 0;
-  drawing.placeText(to + way * (drawing.gap + along) + x.perpVector() * above, angle);
+  if (text.isUnderlined && !dimse1()) drawing.line(kLine, to, to + way * (drawing.gap + drawing.textWidth()));
+  drawing.placeText(isUsingDefaultTextPosition() ? to + text.fromLeader : drawing.textPlace(), text.angle);
 }
 
 const OdGePoint3d* OdDbOrdinateDimension::associationPoint(int index) const {

@@ -32,7 +32,14 @@ class OdDbOrdinateDimension : public OdDbDimension {
   void drawParts(DimensionDrawing& drawing) const override;
 
  private:
+  struct TextStand {
+    double angle;
+    bool isUnderlined;        // by the leader, which goes on below it
+    OdGeVector2d fromLeader;  // from the end of the leader to the middle of the text
+  };
+  TextStand textStand(const DimensionDrawing& drawing, OdGeVector2d way) const;
   OdGeVector2d axis(bool x) const;
+  void settle() override;
 
   OdGePoint3d origin_, defining_, leaderEnd_;
   bool usesX_ = true;

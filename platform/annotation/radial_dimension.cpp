@@ -39,10 +39,32 @@ void RoundDimension::drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGe
   drawing.span(path, ends, 0);
 }
 
+// From the nearer end of the measured arc to a dimension line that doesn't meet it.
 void RoundDimension::drawArc(DimensionDrawing& drawing, OdGePoint2d center) const {
-  const double sweep = reduceAngle(arcEnd_ - arcStart_);
-  if (sweep < 1e-9 || dimse1()) return;
-  drawing.arc(DimensionDrawing::kExtension1, center, inPlane(chord_).distanceTo(center), arcStart_, arcStart_ + sweep);
+  const OdGeVector2d ray = inPlane(chord_) - center;
+  const double sweep = reduceAngle(arcEnd_ - arcStart_), radius = ray.length();
+  const double place = reduceAngle(ray.angle() - arcStart_), slack = 1e-6;
+  if (sweep < 1e-9 || radius < 1e-9 || dimse1() || place < sweep + slack || place > Oda2PI - slack) return;
+  const double offset = drawing.extensionOffset / radius, beyond = drawing.extensionBeyond / radius;
+  const bool isBehindEnd = place - sweep < Oda2PI - place;
+  const double from = isBehindEnd ? sweep + offset : place - beyond,
+               to = isBehindEnd ? place + beyond : Oda2PI - offset;
+  if (from < to) drawing.arc(DimensionDrawing::kExtension1, center, radius, arcStart_ + from, arcStart_ + to);
+}
+
+// The line goes to where the user put the text. A horizontal text has a leader that comes to it.
+void RoundDimension::turnToText(OdGePoint2d center) {
+  DimensionDrawing drawing(*this);
+  const OdGeVector2d toText = drawing.textPlace() - center;
+  const double radius = inPlane(chord_).distanceTo(center);
+  for (int i = 0; i < 3; ++i) {  // a text that is turned to be readable changes sides
+    const OdGeVector2d way = (inPlane(chord_) - center).normal();
+    const bool isLevel = std::abs(std::sin(drawing.textAngle(way.angle(), false) - way.angle())) > 1e-6;
+    const double stray = drawing.textStray({center, way, radius}, 0), usual = way.crossProduct(toText) - stray;
+    if (isLevel || std::abs(stray) < 1e-9 || toText.length() < std::abs(usual) * 1.001) return;
+    const double angle = toText.angle() - std::asin(usual / toText.length());
+    chord_ = fromPlane(center + OdGeVector2d(std::cos(angle), std::sin(angle)) * radius);
+  }
 }
 
 void RoundDimension::turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) {
@@ -126,6 +148,13 @@ void OdDbDiametricDimension::drawParts(DimensionDrawing& drawing) const {
   drawArc(drawing, center);
 }
 
+void OdDbDiametricDimension::settle() {
+  if (!isTextJustMoved()) return;
+  const OdGePoint3d center = lerp(far_, chord_, 0.5);
+  turnToText(inPlane(center));
+  far_ = center - (chord_ - center);
+}
+
 bool OdDbDiametricDimension::followCircle(const OdGePoint3d& center, double radius) {
   OdGePoint3d middle = lerp(chord_, far_, 0.5), chord = chord_;
   const OdGeVector3d offset = center - middle;
@@ -160,10 +189,11 @@ OdResult OdDbDiametricDimension::dxfInFields(OdDbDxfFiler& filer) {
 void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
   constexpr auto kLine = DimensionDrawing::kDimensionLine;
   const OdGePoint2d center = inPlane(center_), tip = inPlane(chord_), start = inPlane(override_), jog = inPlane(jog_);
-  const OdGeVector2d way = (tip - center).normal();
-  // The kink goes over from the line through the false centre to the one through the true centre.
+  OdGeVector2d way = (tip - center).normal();
+  if ((start - tip).dotProduct(way) > 0) way = -way;  // the line comes from outside
+  // The kink leads back from the line through the false centre to the one through the true centre.
   const double aside = way.crossProduct(start - tip);
-  const OdGeVector2d kink = OdGeVector2d(way).rotateBy(aside > 0 ? -jogAngle_ : jogAngle_);
+  const OdGeVector2d kink = OdGeVector2d(way).rotateBy(aside > 0 ? jogAngle_ : -jogAngle_);
   const double slope = way.crossProduct(kink);
   OdGePoint2d from = start;
   if (std::abs(aside) > 1e-9 && std::abs(slope) > 1e-9) {
@@ -174,7 +204,7 @@ void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
   }
   const double length = (tip - from).dotProduct(way);
   DimensionDrawing::SpanEnds ends;
-  ends.hasArrow[0] = false;
+  ends.hasArrow[0] = false, ends.isReversed = true;  // its one arrowhead is the first
   if (length > 1e-9) {
     drawing.span({from, way, length}, ends, 0);
   } else {

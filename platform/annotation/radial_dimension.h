@@ -15,6 +15,7 @@ class RoundDimension : public OdDbDimension {
  protected:
   void drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGePoint2d center, bool isDiameter) const;
   void drawArc(DimensionDrawing& drawing, OdGePoint2d center) const;
+  void turnToText(OdGePoint2d center);
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
@@ -42,6 +43,9 @@ class OdDbRadialDimension : public RoundDimension {
   Kind kind() const override { return kRadial; }
   const wchar_t* measuredSign() const override { return L"R"; }
   std::vector<OdGePoint3d*> points() override { return {&center_, &chord_}; }
+  void settle() override {
+    if (isTextJustMoved()) turnToText(inPlane(center_));
+  }
   void drawParts(DimensionDrawing& drawing) const override;
 
  private:
@@ -65,6 +69,7 @@ class OdDbDiametricDimension : public RoundDimension {
   Kind kind() const override { return kDiametric; }
   const wchar_t* measuredSign() const override { return L"\u00D8"; }
   std::vector<OdGePoint3d*> points() override { return {&far_, &chord_}; }
+  void settle() override;
   void drawParts(DimensionDrawing& drawing) const override;
 
  private:

@@ -38,6 +38,15 @@ bool isLong(const OdDbArc& arc, const OdDbArcDimension& dimension) {
   return std::abs(second - first) > OdaPI2 + 1e-9;
 }
 
+// The cursor says how far out the dimension runs; what it measures is the part, on whichever side the cursor is.
+OdGePoint3d arcPointFor(const OdGePoint3d& cursor, const OdDbArc& arc, const OdDbArcDimension& dimension) {
+  const OdGePoint3d center = arc.center();
+  const OdGeVector3d first = dimension.xLine1Point() - center, second = dimension.xLine2Point() - center;
+  const double sweep = first.angleTo(second, arc.normal());
+  if (first.angleTo(cursor - center, arc.normal()) <= sweep) return cursor;
+  return center + OdGeVector3d(first).rotateBy(sweep / 2, arc.normal()).normal() * cursor.distanceTo(center);
+}
+
 HostStatus CKvDimarcCmd::promptPartial(const OdDbArc& arc, OdDbArcDimension& dimension) {
   OdGePoint3d ends[2];
   double params[2] = {};
@@ -78,7 +87,7 @@ int CKvDimarcCmd::execute() {
 
   bool isArcFixed = false;  // only the text moves
   const auto follow = [&](const OdGePoint3d& cursor) {
-    if (!isArcFixed) dimension->setArcPoint(cursor);
+    if (!isArcFixed) dimension->setArcPoint(arcPointFor(cursor, arc, *dimension));
     setDimTextPositionAt(*dimension, cursor);
     if (isArcFixed) dimension->useSetTextPosition();
     dimension->recomputeDimBlock(true);

@@ -257,8 +257,10 @@ int CKvDimBreakCmd::breakAtCrossings() {
     OdGeExtents3d extents;
     if (!object || object->getGeomExtents(extents)) continue;
     object.close();
+    extents.transformBy(lmutads::getCurViewWcs2DcsMatrix());  // a crossing window lies level on the screen
+    const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
     SelectionSet crossing;
-    kvedSSGet(L"C", {kvdbWcs2Ucs(extents.minPoint), kvdbWcs2Ucs(extents.maxPoint)}, crossing);
+    kvedSSGet(L"C", {kvdbWcs2Ucs(toWorld * extents.minPoint), kvdbWcs2Ucs(toWorld * extents.maxPoint)}, crossing);
     int added = 0;
     bool isRefused = false;
     for (OdDbObjectId other : crossing.ids()) {

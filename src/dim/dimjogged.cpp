@@ -90,8 +90,7 @@ int CKvDimJogged::execute() {
   const ViewportFactor factor = viewportFactorOf(picked);
   dimension_ = newDimension<OdDbRadialDimensionLarge>(factor);
   dimension_->setJogAngle(realVariable(L"DIMJOGANG", OdaPI / 4));
-  dimension_->setExtArcStartAngle(arc ? arc->startAngle() : 0);
-  dimension_->setExtArcEndAngle(arc ? arc->endAngle() : Oda2PI);
+  if (arc) extendAlongArc(*dimension_, arc->startAngle(), arc->endAngle(), arc->normal());
   dimension_->setCenter(center_);
   dimension_->setOverrideCenter(start);
   measured_ = std::move(picked.entity);

@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/styles/text_style.h"
 #include "dim/dim_command.h"
+#include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
 #include "dim/qdim_points.h"
 #include "drag/markers.h"
@@ -81,8 +82,8 @@ double rowSpacing() {
   OdString name;
   lmutads::getVar(L"TEXTSTYLE", name);
   auto style = open<OdDbTextStyleTableRecord>(database->getSymbolTable(database->getTextStyleTableId())->getAt(name));
-  return style && style->textSize() > 0 ? 1.5 * style->textSize() * dimLineSpacing() / realVariable(L"DIMDLI", 1)
-                                        : dimLineSpacing();
+  const double usual = dimLineSpacing(), step = realVariable(L"DIMDLI");
+  return style && style->textSize() > 0 && step > 0 ? 1.5 * style->textSize() * usual / step : usual;
 }
 
 Row layOut(const QDimPoints& all, Mode mode, OdGePoint2d cursor, OdGePoint2d datum) {
@@ -328,7 +329,7 @@ void CKvQDimCmd::placeRound(const OdGePoint3d& cursor) const {
     DimAssocPointRefs references;
     if (!arc.reference.path.objectIds.isEmpty()) references.append(arc.reference);
     const auto post = [&](auto dimension) {
-      dimension->setExtArcStartAngle(arc.start), dimension->setExtArcEndAngle(arc.end);
+      if (!arc.isCircle) extendAlongArc(*dimension, arc.start, arc.end, arc.normal);
       postNewDimension(std::move(dimension), references, false);
     };
     if (mode_ == kRadius) {
