@@ -154,15 +154,21 @@ const std::vector<std::vector<OdGePoint2d>>& strokesOf(wchar_t axis) {
 }  // namespace
 
 bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
-  const std::optional<ViewportValues> settings = currentSettings();
+  const std::optional<ViewportValues> settings = tile_ ? tile_->settings() : currentSettings();
   if (!settings || !settings->iconOn) return true;
-  const OdGeMatrix3d toEye = view_.viewingMatrix(), fromEye = toEye.inverse(), ucs = toEye * kvedGetCurrentUCS();
+  OdGeMatrix3d system = kvedGetCurrentUCS();
+  if (tile_ && settings->ucsPerViewport) {
+    const ViewValues& own = tile_->view();
+    system =
+        OdGeMatrix3d::coordSystem(own.ucsOrigin, own.ucsXAxis, own.ucsYAxis, own.ucsXAxis.crossProduct(own.ucsYAxis));
+  }
+  const OdGeMatrix3d toEye = view_.viewingMatrix(), fromEye = toEye.inverse(), ucs = toEye * system;
   const double pixel = view_.pixelSize();
   const double right = view_.width() / 2.0 * pixel - margin * pixel, up = view_.height() / 2.0 * pixel - margin * pixel;
 
   // At the origin where all of it fits there, else in the corner.
   const OdGePoint3d corner{-right, -up, 0};
-  OdGePoint3d at = ViewPrism::all(view_).seen(kvdbUcs2Wcs(OdGePoint3d()));
+  OdGePoint3d at = ViewPrism::all(view_).seen(system.origin());
   const bool isBehind = view_.isPerspective() && (ucs * OdGePoint3d()).z >= view_.perspective().distance;
   at.z = 0;
   const UcsIconSettings look = ucsIconSettings();

@@ -2,6 +2,7 @@
 #pragma once
 #include "graphics/drawable.h"
 
+class OdDbViewportTableRecord;
 class OdGsView;
 
 class ScreenGrid final : public OdGiDrawable {
@@ -18,10 +19,12 @@ class ScreenGrid final : public OdGiDrawable {
 class UcsIcon final : public OdGiDrawable {
  public:
   explicit UcsIcon(const OdGsView& view) : view_(view) {}
+  UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile) : view_(view), tile_(&tile) {}
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
 
  private:
   const OdGsView& view_;
+  const OdDbViewportTableRecord* tile_ = nullptr;  // else the current viewport
 };

@@ -84,7 +84,8 @@ struct EditorSession {
     OdDbObjectId saved;  // null: without a name
     int view = 0;        // an OdDb::OrthographicView
   };
-  std::vector<KeptUcs> ucsHistory[2];  // of the model and of the sheets
+  std::vector<KeptUcs> ucsHistory[2];                  // of the model and of the sheets
+  std::map<OdDbObjectId, OdDbObjectId> lastViewports;  // by sheet: where somebody worked in the model last
 
   // Expressions
   int evaluating = 0;  // how many are at work

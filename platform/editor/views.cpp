@@ -5,8 +5,18 @@
 #include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/current_ucs.h"
+#include "editor/session.h"
 
-OdGePoint2d screenSize() { return {1024, 768}; }
+OdGePoint2d wholeScreen() { return {1024, 768}; }
+
+OdGePoint2d screenSize() {
+  const OdGePoint2d whole = wholeScreen();
+  const OdDbDatabase* database = workingDatabase();
+  const auto tile = open<OdDbViewportTableRecord>(database ? database->activeViewportId() : OdDbObjectId());
+  const OdGeVector2d part = tile ? tile->upperRightCorner() - tile->lowerLeftCorner() : OdGeVector2d(1, 1);
+  if (!(part.x > 0 && part.y > 0 && part.x <= 1 && part.y <= 1)) return whole;
+  return {std::max(std::round(whole.x * part.x), 1.0), std::max(std::round(whole.y * part.y), 1.0)};
+}
 
 ViewState currentView() {
   ViewState state;
@@ -111,10 +121,19 @@ HostStatus kvedSetCurrentVPort(int number) {
   takeUcsOfViewport();
   return RTNORM;
 }
+OdDbObjectId lastActiveViewport() {
+  const OdDbDatabase* database = workingDatabase();
+  const auto& last = session().lastViewports;
+  const auto at = database ? last.find(database->currentLayoutId()) : last.end();
+  return at != last.end() && open<OdDbViewport>(at->second) ? at->second : OdDbObjectId();
+}
+
 HostStatus kvedMspace() {
   OdDbDatabase* database = workingDatabase();
   if (!database || database->tilemode()) return RTERROR;
   if (database->activeViewportNumber() != 1) return RTNORM;
+  if (const auto last = open<OdDbViewport>(lastActiveViewport()); last && last->isOn() && last->number() > 1)
+    return kvedSetCurrentVPort(last->number());
   for (int number = 2; const OdDbObjectId id = kvedViewportIdFromNumber(number); ++number)
     if (open<OdDbViewport>(id)->isOn()) return kvedSetCurrentVPort(number);
   kvutPrintf(L"\nNo viewport of this sheet is on.");
@@ -122,7 +141,10 @@ HostStatus kvedMspace() {
 }
 HostStatus kvedPspace() {
   OdDbDatabase* database = workingDatabase();
-  return database && !database->tilemode() ? kvedSetCurrentVPort(1) : RTERROR;
+  if (!database || database->tilemode()) return RTERROR;
+  if (database->activeViewportNumber() > 1)
+    session().lastViewports[database->currentLayoutId()] = kvedGetCurViewportObjectId();
+  return kvedSetCurrentVPort(1);
 }
 
 Opened<OdDbViewport> lmutads::openCurViewPort(OdDb::OpenMode mode) {

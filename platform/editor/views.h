@@ -20,7 +20,8 @@ ViewState currentView();
 HostStatus setCurrentView(const ViewState& view);
 // Width by height of what shows it. A drawing may have been saved in a window of another shape.
 double currentAspect();
-OdGePoint2d screenSize();                           // pixels
+OdGePoint2d wholeScreen();                          // pixels; the Model tab may divide it into several viewports
+OdGePoint2d screenSize();                           // of the current viewport
 OdGsView currentGsView();                           // the same for whoever draws or picks
 OdGePoint2d shownAt(const OdGePoint3d& wcs);        // display coordinates; in perspective, in the plane of the target
 OdGeVector3d sightOf(const OdGePoint3d& wcs);       // from there towards the viewer, WCS, of length 1
@@ -37,6 +38,7 @@ bool isSheetViewport(OdDbObjectId id);  // the viewport that shows the sheet its
 HostStatus kvedSetCurrentVPort(int number);
 OdResult kvedSetCurrentView(const OdDbViewTableRecord* view, OdDbViewport* viewport = nullptr);
 HostStatus kvedVPLayer(OdDbObjectId viewport, const OdDbObjectIdArray& layers, bool thaw);
+OdDbObjectId lastActiveViewport();  // of the current sheet, whose model was worked in last; else null
 HostStatus kvedMspace();
 HostStatus kvedPspace();
 inline void kvedVports2VportTableRecords() {}  // the records are the truth

@@ -211,6 +211,7 @@ HostStatus CKvM2LVportCmd::create(const OdGePoint3d& corner, double scale) const
   view.center = lerp(range_.minPoint, range_.maxPoint, 0.5);
   view.height = size.y, view.width = size.x;
   view.direction = view_.direction, view.target = view_.target, view.twist = view_.twist;
+  view.perspective = view_.perspective, view.lensLength = view_.lensLength;
   view.visualStyle = visualStyle_;
   viewport->setView(view);
   viewport->setAnnotationScale(modelScale(*curDatabase()).get());

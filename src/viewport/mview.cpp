@@ -40,6 +40,7 @@ constexpr Text mustBeClosed{20729, L"剪裁对象必须被关闭。"}, needsVert
 constexpr double smallest = 1e-10;
 
 OdDbObjectId shownViewport() {
+  if (const OdDbObjectId last = lastActiveViewport()) return last;
   const auto layout = open<OdDbLayout>(curDatabase()->currentLayoutId());
   const OdDbObjectIdArray viewports = layout ? layout->getViewportArray() : OdDbObjectIdArray();
   return viewports.length() > 1 ? viewports.last() : OdDbObjectId();

@@ -35,7 +35,10 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
   const int modifiers = number(kEdgeModifiers);
   if (modifiers & kOverhangs) faces.overhang = std::clamp(number(kEdgeOverhang), 0, 100);
   if (modifiers & kJitters) faces.jitter = std::clamp(number(kEdgeJitterAmount), 0, 3);
-  if (modifiers & kOwnColor) faces.edgeColor = style.trait(kEdgeColor).asColor();
+  // Hidden lines keep the colours of their objects, unless another one than the usual was chosen.
+  const OdCmEntityColor edges = style.trait(kEdgeColor).asColor();
+  const bool isUsual = edges.isByACI() && edges.colorIndex() == 7 && faces.colors == FaceStyle::kBackground;
+  if (modifiers & kOwnColor && !isUsual) faces.edgeColor = edges;
   enum { kSilhouettes = 2, kObscured = 4 };
   if (number(kEdgeStyles) & kSilhouettes) faces.outline = std::clamp(number(kEdgeSilhouetteWidth), 1, 25);
   faces.outlineColor = style.trait(kEdgeSilhouetteColor).asColor();
