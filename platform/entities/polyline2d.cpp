@@ -268,8 +268,9 @@ void OdDb2dPolyline::fitArcs() {
     middle->setVertexType(OdDb::k2dCurveFitVertex);
     insertVertexAt(own[i], std::move(middle));
   }
+  size_t next = 0;  // they come in their order
   changeVertices([&](OdDb2dVertex& vertex) {
-    if (const int i = own.find(&vertex); i >= 0) vertex.setBulge(bulges[i]);
+    if (next < own.size() && own[next] == &vertex) vertex.setBulge(bulges[next++]);
   });
 }
 

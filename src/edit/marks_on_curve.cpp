@@ -6,6 +6,7 @@
 #include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
+#include "edit/polyline_vertices.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -68,18 +69,42 @@ class WaysAlong {
   std::vector<double> params_, ways_;
 };
 
-OdGePoint3dArray placesOn(const OdDbCurve& curve, const OdArray<double>& distances) {
-  OdGePoint3dArray places;
+struct Mark {
+  OdGePoint3d place;
+  OdGeVector3d along;  // of the curve there, when asked for
+};
+
+std::vector<Mark> marksOnSegments(const std::vector<PathSegment>& segments, const OdArray<double>& distances) {
+  std::vector<double> ways{0};
+  for (const PathSegment& segment : segments) ways.push_back(ways.back() + segment.length());
+  std::vector<Mark> marks;
+  for (double distance : distances) {
+    const auto next = std::upper_bound(ways.begin(), ways.end() - 1, distance);
+    const size_t i = size_t(std::max<ptrdiff_t>(next - ways.begin() - 1, 0));
+    const double length = segments[i].length(), part = length > 0 ? std::min((distance - ways[i]) / length, 1.0) : 0;
+    marks.push_back({segments[i].pointAt(part), segments[i].derivativeAt(part, 1)});
+  }
+  return marks;
+}
+
+std::vector<Mark> marksOn(const OdDbCurve& curve, const OdArray<double>& distances, bool withDirections) {
+  if (const std::vector<PathSegment> segments = segmentsOf(curve); !segments.empty()) {
+    return marksOnSegments(segments, distances);
+  }
+  std::vector<Mark> marks;
   if (const auto* spline = castTo<OdDbSpline>(&curve)) {
     const WaysAlong ways(spline->curve());
-    for (double distance : distances) places.append(ways.pointAt(distance));
-    return places;
-  }
-  for (double distance : distances) {
+    for (double distance : distances) marks.push_back({ways.pointAt(distance), {}});
+  } else {
     OdGePoint3d place;
-    if (curve.getPointAtDist(distance, place) == eOk) places.append(place);
+    for (double distance : distances) {
+      if (curve.getPointAtDist(distance, place) == eOk) marks.push_back({place, {}});
+    }
   }
-  return places;
+  for (Mark& mark : marks) {
+    if (withDirections) curve.getFirstDeriv(mark.place, mark.along);
+  }
+  return marks;
 }
 
 }  // namespace
@@ -110,8 +135,8 @@ OdDbObjectIdArray markWithPoints(const OdDbCurve& curve, const OdArray<double>& 
   // The mark stands along the X axis of the UCS.
   const double rotation = normal == ucsNormalVector() ? Oda2PI - ecsAngle(ucsXDir(), normal) : 0;
   OdDbObjectIdArray ids;
-  for (const OdGePoint3d& place : placesOn(curve, distances)) {
-    auto point = newEntity<OdDbPoint>(place);
+  for (const Mark& mark : marksOn(curve, distances, false)) {
+    auto point = newEntity<OdDbPoint>(mark.place);
     point->setNormal(normal);
     point->setEcsRotation(rotation < Oda2PI ? rotation : 0);
     if (OdDbObjectId id = lmutads::postToDb(std::move(point))) ids.append(id);
@@ -125,12 +150,11 @@ OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& 
   const bool isTilted = !normal.isParallelTo(OdGeVector3d::kZAxis) || castTo<OdDb3dPolyline>(&curve);
   const auto scale = curDatabase()->cannoscale();
   OdDbObjectIdArray ids;
-  for (const OdGePoint3d& place : placesOn(curve, distances)) {
-    auto reference = newEntity<OdDbBlockReference>(place, block);
+  for (const Mark& mark : marksOn(curve, distances, aligned)) {
+    auto reference = newEntity<OdDbBlockReference>(mark.place, block);
     reference->setNormal(normal);
-    OdGeVector3d along = isTilted ? ucsXDir() : OdGeMatrix3d::planeToWorld(normal).column(0);
-    if (aligned) curve.getFirstDeriv(place, along);
-    reference->setRotation(ecsAngle(along, normal));
+    const OdGeVector3d plain = isTilted ? ucsXDir() : OdGeMatrix3d::planeToWorld(normal).column(0);
+    reference->setRotation(ecsAngle(aligned ? mark.along : plain, normal));
     if (auto* contexts = query<OdDbObjectContextInterface>(reference.get()); contexts && scale) {
       contexts->addContext(reference.get(), *scale);
     }

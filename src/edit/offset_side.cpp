@@ -1,30 +1,10 @@
 #include "edit/offset_side.h"
 
-#include "entities/planar_polyline.h"
-#include "entities/polyline3d.h"
-#include "entities/polyline_shape.h"
+#include "edit/polyline_vertices.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
 
 namespace {
-
-std::vector<PathSegment> segmentsOf(const OdDbCurve& curve) {
-  std::vector<PathSegment> segments;
-  if (const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve)) {
-    const OdGiPolyline shape = polyline->shape();
-    for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(segmentOf(shape, i));
-  } else if (castTo<OdDb3dPolyline>(&curve)) {
-    double end = 0;
-    curve.getEndParam(end);
-    OdGePoint3d from, to;
-    curve.getPointAtParam(0, from);
-    for (int i = 1; i <= int(end + 0.5); ++i, from = to) {
-      curve.getPointAtParam(i, to);
-      segments.push_back({from, to});
-    }
-  }
-  return segments;
-}
 
 // At a corner the two directions together; where the way turns straight back, how it bends tells the side.
 OdGeVector3d directionAtCorner(const std::vector<PathSegment>& segments, int corner, bool isClosed) {

@@ -6,6 +6,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "entities/polyline_shape.h"
 
 namespace {
 
@@ -128,6 +129,24 @@ OdGePoint3dArray verticesOf(OdDbObjectId id) {
   OdGePoint3dArray points;
   if (auto curve = open<OdDbCurve>(id)) curve->getGripPoints(points);
   return points;
+}
+
+std::vector<PathSegment> segmentsOf(const OdDbCurve& curve) {
+  std::vector<PathSegment> segments;
+  if (const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve)) {
+    const OdGiPolyline shape = polyline->shape();
+    for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(segmentOf(shape, i));
+  }
+  const auto* spatial = castTo<OdDb3dPolyline>(&curve);
+  if (!spatial) return segments;
+  OdGePoint3dArray points;
+  const bool isSplined = spatial->polyType() != OdDb::k3dSimplePoly;
+  for (const OdDb3dPolylineVertex* vertex : spatial->vertices()) {
+    if (isSplined == (vertex->vertexType() == OdDb::k3dSplineVertex)) points.append(vertex->position());
+  }
+  if (spatial->isClosed() && !points.isEmpty()) points.append(OdGePoint3d(points.first()));
+  for (size_t i = 1; i < points.size(); ++i) segments.push_back({points[i - 1], points[i]});
+  return segments;
 }
 
 bool insertVertexAfter(OdDbObjectId id, int index, const OdGePoint3d& point) {

@@ -2,10 +2,12 @@
 // has put between them follows along.
 #pragma once
 #include "entities/curve.h"
+#include "entities/path_segment.h"
 
 bool isFlatPolyline(OdDbObjectId id);
-bool isSplinedPolyline(const OdDbCurve& curve);  // its vertices are the frame of a spline
-OdGePoint3dArray verticesOf(OdDbObjectId id);    // WCS
+bool isSplinedPolyline(const OdDbCurve& curve);               // its vertices are the frame of a spline
+OdGePoint3dArray verticesOf(OdDbObjectId id);                 // WCS
+std::vector<PathSegment> segmentsOf(const OdDbCurve& curve);  // as drawn; none: it is no polyline
 
 bool insertVertexAfter(OdDbObjectId id, int index, const OdGePoint3d& point);
 bool straightenBetween(OdDbObjectId id, int first, int last);  // the vertices between them go
