@@ -3,6 +3,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/named_tables.h"
 #include "database/symbol_tables.h"
 
 ODRX_DEFINE(OdDbMLeaderStyle, OdDbObject, L"MLEADERSTYLE", L"ACDB_MLEADERSTYLE_CLASS", 4095)
@@ -70,7 +71,7 @@ static void addStandard(OdDbDatabase* drawing) {
     auto style = std::make_unique<OdDbMLeaderStyle>();
     style->setName(L"Standard");
     MLeaderLook look;
-    look.textStyle = drawing->getSymbolTable(drawing->getTextStyleTableId())->getAt(L"Standard");
+    look.textStyle = standardTextStyle(drawing);
     look.linetype = drawing->getLinetypeByBlockId();
     OdResBuf measurement;
     if (drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0) {

@@ -100,8 +100,10 @@ void OdDbDatabase::addMissingContents() {
     zero->setLinetypeObjectId(getLinetypeContinuousId());
   }
   const OdDbObjectId textStyle = record<OdDbTextStyleTableRecord>(getTextStyleTableId(), L"Standard")->objectId();
-  if (auto style = record<OdDbDimStyleTableRecord>(getDimStyleTableId(), L"Standard"); !style->dimtxsty()) {
-    style->setDimtxsty(textStyle);
+  record<OdDbDimStyleTableRecord>(getDimStyleTableId(), L"Standard");
+  for (OdDbObjectId id : getSymbolTable(getDimStyleTableId())->newIterator()) {
+    auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite);
+    if (!style->dimtxsty()) style->setDimtxsty(textStyle);
   }
   if (!getViewportTable()->has(L"*Active"))
     showSheet(*record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active"), 420, 297);

@@ -74,3 +74,7 @@ OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& na
   const auto added = table->add(std::move(record));
   return added ? added->objectId() : OdDbObjectId();
 }
+
+OdDbObjectId standardTextStyle(OdDbDatabase* drawing) {
+  return drawing ? namedObject(*drawing, NameOf::kTextStyle, L"Standard", true) : OdDbObjectId();
+}

@@ -15,3 +15,5 @@ void addMissingTables(OdDbDatabase& database);
 
 // Null when there is none and none is to be made; a name that is no valid one makes none.
 OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& name, bool createIfMissing);
+// Every drawing has it: made when it is missing. Null without a drawing.
+OdDbObjectId standardTextStyle(OdDbDatabase* drawing);

@@ -2,6 +2,7 @@
 
 #include "core/units.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/named_tables.h"
 #include "entities/facts.h"
 #include "entities/line.h"
@@ -411,9 +412,7 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
     }
   }
   contents_ += last;
-  if (style_.isNull() && filer.database()) {  // the usual one goes without saying
-    style_ = namedObject(*filer.database(), NameOf::kTextStyle, L"Standard", true);
-  }
+  if (!style_) style_ = standardTextStyle(filer.database());  // files may leave it out
   // Without any direction the text runs along the X axis of the world, whatever its normal.
   if (!angle && direction.isZeroLength()) direction = OdGeVector3d::kXAxis;
   direction -= normal_ * direction.dotProduct(normal_);

@@ -3,6 +3,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/named_tables.h"
 #include "database/symbol_tables.h"
 #include "tables/other_forms.h"
 #include "tables/table.h"
@@ -42,8 +43,8 @@ void addStandard(OdDbDatabase* drawing) {
   if (!id) {
     OdResBuf measurement;
     const bool inInches = drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0;
-    const OdDbObjectId text = drawing->getSymbolTable(drawing->getTextStyleTableId())->getAt(L"Standard");
-    id = styles->setAt(L"Standard", std::make_unique<OdDbTableStyle>(text, inInches))->objectId();
+    auto style = std::make_unique<OdDbTableStyle>(standardTextStyle(drawing), inInches);
+    id = styles->setAt(L"Standard", std::move(style))->objectId();
   }
   if (!drawing->tablestyle().isResident()) drawing->setTablestyle(id);
 }

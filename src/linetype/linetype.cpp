@@ -66,6 +66,13 @@ bool chooseInDialog(const Text& title, bool toWrite, OdString& path) {
   return true;
 }
 
+// Where a typed name is found; one that is new and names no folder belongs to the user's documents.
+OdString placeOf(const OdString& typed) {
+  OdString path;
+  if (kvedFindFile(typed, path) == RTNORM) return path;
+  return typed.find_first_of(L":\\/") == typed.npos ? joinPath(kvutGetUserDocumentDir(), typed) : typed;
+}
+
 // By the dialog, or typed; "~" opens the dialog. A file that exists. Empty: there is none.
 OdString askFile(const Text& prompt) {
   OdString path;
@@ -75,7 +82,8 @@ OdString askFile(const Text& prompt) {
   if (typed.trim() == L"~") return chooseInDialog(chooseFile, false, path) ? path : OdString();
   if (typed.empty()) typed = defaultFile();
   if (fileExtension(typed).empty()) typed += L".lin";
-  if (kvedFindFile(typed, path) == RTNORM) return path;
+  path = placeOf(typed);
+  if (fileExists(path)) return path;
   printfTerminalLsp(fileMissing, typed);
   return {};
 }
@@ -123,11 +131,13 @@ void CKvSubLintTypeCmd::listFile() {
   kvutPrintf(fileHeading, path);
   kvutPrintf(columns);
   kvutPrintf(L"\n");
-  for (const LinetypeDefinition& definition : definitions) {
+  for (size_t i = 0; i < definitions.size(); ++i) {
+    const LinetypeDefinition& definition = definitions[i];
     const OdString fault = faultOf(definition, path);
     kvutPrintf(L"%s\n", fault.empty()
                             ? formatText(L"%-15s  %s", L"\"" + definition.name + L"\"", definition.description)
                             : fault);
+    if (i && i % 5 == 0) kvutPrintf(L"\n");
   }
 }
 
@@ -193,9 +203,7 @@ OdString askFileToWriteTo() {
     return printfTerminalLsp(fileRefused, typed), OdString();
   }
   if (fileExtension(typed).empty()) typed += L".lin";
-  if (kvedFindFile(typed, path) != RTNORM) {
-    path = typed.find_first_of(L":\\/") == typed.npos ? joinPath(kvutGetUserDocumentDir(), typed) : typed;
-  }
+  path = placeOf(typed);
   lastFile.set(path);
   return path;
 }

@@ -12,6 +12,7 @@
 #include "services/folders.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
+#include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
 
@@ -22,6 +23,7 @@ constexpr Text newTitle{20426, L"新建多线样式:%s"}, saveTitle{20427, L"保
 constexpr Text loadTitle{20433, L"从文件加载多线样式"}, fileKind{20434, L"多线类型文件"};
 constexpr Text nameRefused{
     0, L"A multiline style needs a new name of at most 31 letters, digits, hyphens and underscores."};
+constexpr Text isDamaged{0, L"The file is damaged. Only the styles in the list could be read."};
 constexpr Text cantWrite{0, L"The file can't be written."}, isInUse{0, L"Multilines of the drawing use this style."};
 
 constexpr Remembered<OdString> lastFile{L"g_DOCVAR_mlstyle_loadpathChanged"};
@@ -44,9 +46,11 @@ bool isNewName(const OdString& name) {
          name.find_first_of(L"`~!@#%^&*()+={[]}:;\"'|\\<>?,./ ") == name.npos;
 }
 
+// Those that begin with an underscore first.
 std::vector<OdString> styleNames() {
   std::vector<OdString> names;
   for (const auto& [name, id] : styles()->entries()) names.push_back(name);
+  std::stable_partition(names.begin(), names.end(), [](const OdString& name) { return name.starts_with(L'_'); });
   return names;
 }
 
@@ -98,20 +102,22 @@ class LoadStylesDialog final : public CKvUiDialog {
     return TRUE;
   }
 
-  void read(const OdString& path) {
+  bool read(const OdString& path) {
     SetDlgItemText(kFile, path);
     auto& list = item<CListBox>(kStyles);
     list.ResetContent();
-    styles_ = readMlineStyles(path, *curDatabase());
+    bool damaged = false;
+    styles_ = readMlineStyles(path, *curDatabase(), &damaged);
     for (const auto& its : styles_) list.AddString(its->name());
     EnableItems({IDOK}, false);
+    return !damaged;
   }
 
   void chooseFile() {
     OdResBufList chosen;
     if (kvedGetFileNavDialog(loadTitle, styleFile(), L"mln", L"MlineStyleLoadFileDialog", 0, chosen) != RTNORM) return;
     lastFile.set(chosen[0].text());
-    read(chosen[0].text());
+    if (!read(chosen[0].text())) KvUiMessageBox(nullptr, isDamaged, MB_ICONEXCLAMATION);
   }
 
   void OnOK() override {
@@ -143,7 +149,7 @@ class StyleManager final : public CKvUiDialog {
     kDelete,
     kSave
   };
-  enum { kPreview = 5322 };
+  enum { kPreview = 5322, kMenuSetCurrent = 32710, kMenuRename, kMenuDelete };
 
   BOOL OnInitDialog() override;
   void DoDataExchange(CDataExchange& exchange) override {
@@ -159,6 +165,7 @@ class StyleManager final : public CKvUiDialog {
   void selectionChanged();
   void setCurrent(), newStyle(), modify(), rename(), deleteStyle(), load(), save();
   void renamed(Notification& notification);
+  void openMenu(Notification& click);
 
   std::unordered_set<OdDbObjectId> used_;  // by multilines
   StylePreview preview_;
@@ -166,16 +173,20 @@ class StyleManager final : public CKvUiDialog {
 
 StyleManager::StyleManager() : CKvUiDialog(5301) {
   SetDialogName(L"MlstyleMainDialog");
-  on(BN_CLICKED, kSetCurrent, &StyleManager::setCurrent);
+  on(BN_CLICKED, {kSetCurrent, kMenuSetCurrent}, &StyleManager::setCurrent);
   on(BN_CLICKED, kNew, &StyleManager::newStyle);
   on(BN_CLICKED, kModify, &StyleManager::modify);
-  on(BN_CLICKED, kRename, &StyleManager::rename);
-  on(BN_CLICKED, kDelete, &StyleManager::deleteStyle);
+  on(BN_CLICKED, {kRename, kMenuRename}, &StyleManager::rename);
+  on(BN_CLICKED, {kDelete, kMenuDelete}, &StyleManager::deleteStyle);
   on(BN_CLICKED, kLoad, &StyleManager::load);
   on(BN_CLICKED, kSave, &StyleManager::save);
   on(NM_DBLCLK, kStyles, &StyleManager::setCurrent);
   on(LVN_ITEMCHANGED, kStyles, &StyleManager::selectionChanged);
   on(LVN_ENDLABELEDIT, kStyles, &StyleManager::renamed);
+  on(NM_RCLICK, kStyles, &StyleManager::openMenu);
+  on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
+    if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) deleteStyle();
+  });
   forEachObject([this](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
     if (const auto* line = castTo<const OdDbMline>(&entity)) used_.insert(line->style());
   });
@@ -209,6 +220,19 @@ void StyleManager::selectionChanged() {
   SetDlgItemText(kSelected, name);
   SetDlgItemText(kDescription, style ? style->description() : OdString());
   if (style) preview_.show(*style);
+}
+
+void StyleManager::openMenu(Notification& click) {
+  CMenu menu;
+  menu.AppendMenu(kMenuSetCurrent, L"Set C&urrent");
+  menu.AppendMenu(kMenuRename, L"&Rename");
+  menu.AppendMenu(kMenuDelete, L"&Delete");
+  menu.EnableMenuItem(kMenuSetCurrent, GetDlgItem(kSetCurrent)->IsWindowEnabled());
+  menu.EnableMenuItem(kMenuRename, GetDlgItem(kRename)->IsWindowEnabled());
+  menu.EnableMenuItem(kMenuDelete, GetDlgItem(kDelete)->IsWindowEnabled());
+  CPoint point = click.point;
+  list().ClientToScreen(point);
+  menu.TrackPopupMenu(point, this);
 }
 
 void StyleManager::setCurrent() {

@@ -27,9 +27,7 @@ StyleInfo infoOf(const OdDbEntity& entity) {
   const auto* text = castTo<OdDbText>(&entity);
   const auto* mtext = castTo<OdDbMText>(&entity);
   if (text || mtext) {
-    OdDbObjectId id = text ? text->textStyle() : mtext->textStyle();
-    // Files may leave the usual one out.
-    if (!id) id = curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId())->getAt(L"Standard");
+    const OdDbObjectId id = text ? text->textStyle() : mtext->textStyle();
     const auto style = open<OdDbTextStyleTableRecord>(id);
     return {true, getObjectAnnotative(style.get()), style ? style->textSize() : 0};
   }

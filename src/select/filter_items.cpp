@@ -453,7 +453,7 @@ bool filterListToResbuf(const FilterList& list, OdResBufList& filter) {
         value = {{440, transparencyGroup(line.strValue)}};
         break;
       default:
-        if (item && (item->kind == FilterItem::kDistance || item->kind == FilterItem::kAngle)) {
+        if (line.nCode >= 38 && line.nCode <= 51) {
           value = {{line.nCode, line.dValue}};
         } else {
           OdString text = line.strValue;

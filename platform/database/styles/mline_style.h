@@ -64,8 +64,10 @@ class OdDbMlineStyle : public OdDbObject {
   OdArray<Element> elements_;
 };
 
-// The styles of a file, for this drawing: linetypes that it lacks are loaded.
-std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& path, OdDbDatabase& drawing);
+// The styles of a file, for this drawing: linetypes that it lacks are loaded. Of several with one name the first one
+// counts. isDamaged: there were others that can't be read.
+std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& path, OdDbDatabase& drawing,
+                                                             bool* isDamaged = nullptr);
 // Loads one style of a file into the working drawing. eKeyNotFound when the file has none of that name.
 OdResult kvdbLoadMlineStyleFile(const OdString& name, const OdString& path);
 // Adds the style to a file, or puts it in place of the one of its name. False: the file can't be written.

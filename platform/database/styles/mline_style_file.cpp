@@ -56,7 +56,8 @@ OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name) {
 }
 }  // namespace
 
-std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& path, OdDbDatabase& drawing) {
+std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& path, OdDbDatabase& drawing,
+                                                             bool* isDamaged) {
   std::vector<std::unique_ptr<OdDbMlineStyle>> styles;
   Pairs pairs(path);
   auto style = std::make_unique<OdDbMlineStyle>();
@@ -67,6 +68,8 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
   };
   std::vector<Element> elements;
   OdCmColor fill;
+  size_t elementsToCome = 0;
+  bool isComplete = true;
   for (int group; (group = pairs.next()) >= 0;) {
     OdCmColor& color = elements.empty() ? fill : elements.back().color;
     switch (group) {
@@ -94,6 +97,9 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
       case 52:
         style->setEndAngle(pairs.real() * OdaPI / 180);
         break;
+      case 71:
+        elementsToCome = size_t(std::max(pairs.integer(), 0));
+        break;
       case 49:
         elements.push_back({pairs.real(), {}, drawing.getLinetypeByLayerId()});
         break;
@@ -106,13 +112,20 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
           int index;
           style->addElement(index, e.offset, e.color, e.linetype);
         }
-        if (!style->name().empty() && !elements.empty()) styles.push_back(std::move(style));
+        if (style->name().empty() || elements.empty() || elements.size() != elementsToCome) {
+          isComplete = false;
+        } else if (std::none_of(styles.begin(), styles.end(),
+                                [&](const auto& other) { return equalNoCase(other->name(), style->name()); })) {
+          styles.push_back(std::move(style));
+        }
         style = std::make_unique<OdDbMlineStyle>();
         elements.clear();
         fill = {};
+        elementsToCome = 0;
         break;
     }
   }
+  if (isDamaged) *isDamaged = !isComplete || !elements.empty() || !style->name().empty() || styles.empty();
   return styles;
 }
 
