@@ -96,9 +96,22 @@ OdResult OdDbSpline::getFitPointAt(int index, OdGePoint3d& point) const {
   return eOk;
 }
 
+// What stands at the beginning of a closed spline comes again at its end: both change as one. -1: the point stands
+// alone.
+static int twinOf(int index, const OdGePoint3dArray& points, int shared) {
+  const int count = int(points.size());
+  const int twin = index < shared ? index + count - shared : index >= count - shared ? index - count + shared : -1;
+  return twin >= 0 && twin != index && points[size_t(twin)].isEqualTo(points[size_t(index)]) ? twin : -1;
+}
+
+static int sharedControlPoints(const OdGeNurbCurve3d& curve, bool closed) {
+  return curve.isPeriodic() ? curve.degree() : int(closed);
+}
+
 OdResult OdDbSpline::setFitPointAt(int index, const OdGePoint3d& point) {
   Fit changed = fit();
   if (index < 0 || index >= int(changed.points.size())) return eInvalidIndex;
+  if (const int twin = twinOf(index, changed.points, closed_); twin >= 0) changed.points[twin] = point;
   changed.points[index] = point;
   return setFit(changed);
 }
@@ -172,6 +185,8 @@ OdResult OdDbSpline::getControlPointAt(int index, OdGePoint3d& point) const {
 OdResult OdDbSpline::setControlPointAt(int index, const OdGePoint3d& point) {
   if (index < 0 || index >= numControlPoints()) return eInvalidIndex;
   OdGeNurbsData data = curve_.data();
+  const int twin = twinOf(index, data.points, sharedControlPoints(curve_, closed_));
+  if (twin >= 0) data.points[twin] = point;
   data.points[index] = point;
   return setData(std::move(data));
 }
@@ -185,6 +200,8 @@ OdResult OdDbSpline::setWeightAt(int index, double weight) {
   if (!(weight > 0)) return eInvalidInput;
   OdGeNurbsData data = curve_.data();
   if (data.weights.isEmpty()) data.weights.assign(data.points.size(), 1.0);
+  const int twin = twinOf(index, data.points, sharedControlPoints(curve_, closed_));
+  if (twin >= 0) data.weights[twin] = weight;
   data.weights[index] = weight;
   return setData(std::move(data));
 }
@@ -316,7 +333,12 @@ OdResult OdDbSpline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVec
   OdGeNurbsData changedData = curve_.data();
   OdGePoint3dArray& points = hasFitData() ? changedFit.points : changedData.points;
   if (indices.size() >= points.size()) return transformBy(OdGeMatrix3d::translation(offset));
-  for (int index : indices) points[index] += offset;
+  OdArray<int> moved = indices;
+  for (int index : indices) {
+    const int twin = twinOf(index, points, hasFitData() ? int(closed_) : sharedControlPoints(curve_, closed_));
+    if (twin >= 0 && !moved.contains(twin)) moved.append(twin);
+  }
+  for (int index : moved) points[index] += offset;
   return hasFitData() ? setFit(changedFit) : setData(std::move(changedData));
 }
 

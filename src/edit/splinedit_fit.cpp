@@ -110,8 +110,9 @@ HostStatus CKvSplineditCmd::addFitPoints() {
 
 // New points follow one another; before the first one each comes in front of the last.
 HostStatus CKvSplineditCmd::addFitPointsFrom(int index) {
-  const bool mayChooseSide = index == 0 && !isClosed();
+  const bool closed = isClosed(), mayChooseSide = index == 0 && !closed;
   bool after = index != 0, isFirst = true;
+  if (closed && !index) index = read()->numFitPoints() - 1;  // the first point once more: so the spline stays closed
   int added = 0;
   for (;;) {
     const OdString words = mayChooseSide && isFirst ? sides : undoOnly;
@@ -201,7 +202,10 @@ HostStatus CKvSplineditCmd::dragTangent(bool atStart, bool closed, bool marks) {
   if (status < 0) return RTERROR;
   if (marks) undoMark();
   if (status == KvEdJig::kNormal) return turn(*change(), drag.point()), RTNORM;
-  change()->setFitTangents({}, {});  // the system finds them
+  // The system finds them; at the seam of a closed one, too.
+  if (closed && change()->removeFitPointAt(shown->numFitPoints() - 1) != eOk) return RTERROR;
+  change()->setFitTangents({}, {});
+  if (closed) setFitClosed(true);
   return RTNORM;
 }
 

@@ -1,5 +1,6 @@
 #include "hatch/hatch_dialog.h"
 
+#include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "app/remembered.h"
 #include "boundary/boundary_results.h"
@@ -504,6 +505,7 @@ void CKvHatchDlg::inheritProperties() {
   const HostStatus status = pick([&] {
     OdDbObjectId id;
     if (const HostStatus selected = selectSource(id); selected != RTNORM) return selected;
+    source_ = id;
     takeAllOf(*open<OdDbHatch>(id));
     if (!isNew() || builder_.activeBoundaryCount()) return RTNORM;
     prepareSearch();
@@ -577,7 +579,17 @@ bool CKvHatchDlg::createHatches() {
   settings.layer = layer_;
   settings.transparency = transparency_.value_or(curDatabase()->cetransparency());
   builder_.hatchFn = [this](OdDbHatch& hatch) { return fill(hatch); };
-  return !builder_.createHatch(settings, edited_).isEmpty();
+  const OdDbObjectIdArray made = builder_.createHatch(settings, edited_);
+  for (OdDbObjectId id : made) {
+    auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
+    if (!hatch) continue;
+    if (::isAnnotative(*hatch) != isAnnotative_) setAnnotative(*hatch, isAnnotative_);
+    if (const auto source = open<OdDbHatch>(source_); source && isAnnotative_) {
+      oddbCopyAnnotative(hatch.get(), source.get());
+    }
+  }
+  if (settings.origin != HatchOrigin::kPoint) patternPage_.originPoint = settings.originPoint;  // it is known now
+  return !made.isEmpty();
 }
 
 // Nothing can be drawn on a frozen layer. Asked until the user has enough of that.

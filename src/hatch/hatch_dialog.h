@@ -52,6 +52,7 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   void preview();
 
   const OdDbObjectId edited_;
+  OdDbObjectId source_;  // the hatch that it inherits from
   const bool startsWithGradient_;
   CPwUiTab tab_;
   CKvPaddingDlg patternPage_;
