@@ -160,7 +160,8 @@ void DimensionDrawing::extensionLine(int which, OdGePoint2d from, OdGePoint2d fo
 void DimensionDrawing::centerMark(OdGePoint2d center, double radius) {
   const double size = std::abs(dimension_.dimcen()) * scale_;
   if (size == 0) return;
-  for (OdGeVector2d axis : {OdGeVector2d(1, 0), OdGeVector2d(0, 1)}) {
+  const OdGeVector2d level = unitAt(-dimension_.horizontalRotation());
+  for (OdGeVector2d axis : {level, level.perpVector()}) {
     line(kDimensionLine, center - axis * size, center + axis * size);
     if (dimension_.dimcen() > 0 || radius <= size * 2) continue;
     line(kDimensionLine, center + axis * (size * 2), center + axis * (radius + size));

@@ -64,8 +64,9 @@ void LinearDimension::drawParts(DimensionDrawing& drawing) const {
     ends.extension[i] = reach.length() > 1e-9 ? reach.normal() : feet.extension;
   }
   if (hasJog_) {
-    ends.jogPlace = path.nearest(inPlane(jog_));
     ends.jogHeight = drawing.textHeight * extraSetting(L"ACAD_DSTYLE_DIMJAG", 388, 1.5);
+    const double margin = std::min(drawing.arrowSize + ends.jogHeight / 2, path.length() / 2);
+    ends.jogPlace = std::clamp(path.nearest(inPlane(jog_)), margin, path.length() - margin);
   }
   drawing.span(path, ends, outside(feet, path));
   for (int i : {0, 1}) drawing.extensionLine(i, feet.from[i], feet.at[i], feet.extension);
