@@ -1,6 +1,7 @@
 // Parallel curves: every piece of a chain moves to the side, corners are filled, and of all that comes about only what
 // keeps its distance from the chain stays.
 #include <numeric>
+#include <set>
 
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
@@ -78,7 +79,9 @@ class ChainOffset {
       if (!movePiece(chain_.piece(i))) return false;
     }
     if (closed_ && sources_.size() > 0) join(*sources_.back(), *sources_.front());
+    owners_.resize(raw_.size(), {sources_.size() - 1, 0});
     addLimits();
+    findCrossings();
     return chainUp(survivors(), curves);
   }
 
@@ -89,9 +92,13 @@ class ChainOffset {
   // matter as corners.
   bool movePiece(const OdGeCurve3d& piece) {
     if (piece.length() <= OdGeContext::gTol.equalPoint()) return true;
-    if (!sources_.empty()) join(*sources_.back(), piece);
+    const size_t own = sources_.size();
+    if (own) join(*sources_.back(), piece);
+    owners_.resize(raw_.size(), {own - 1, own});
     sources_.push_back(&piece);
-    if (moveAside(piece, distance_, raw_)) return true;
+    const bool isMoved = moveAside(piece, distance_, raw_);
+    owners_.resize(raw_.size(), {own, own});
+    if (isMoved) return true;
     return piece.type() == OdGeType::circArc &&
            static_cast<const OdGeCircArc3d&>(piece).normal().isParallelTo(normal_, OdGeTol(1e-8));
   }
@@ -168,6 +175,41 @@ class ChainOffset {
     for (const OdGeCurve3d* source : sources_) moveAside(*source, -distance_, limits_);
   }
 
+  // Where the chain crosses itself, its parallel does so as well: there the other part is no matter of distance.
+  void findCrossings() {
+    struct Box {
+      OdGeExtents3d box;
+      size_t source;
+    };
+    std::vector<Box> boxes;
+    for (size_t i = 0; i < sources_.size(); ++i) boxes.push_back({sources_[i]->extents(), i});
+    std::sort(boxes.begin(), boxes.end(),
+              [](const Box& a, const Box& b) { return a.box.minPoint.x < b.box.minPoint.x; });
+    for (size_t i = 0; i < boxes.size(); ++i) {
+      for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x; ++k) {
+        const OdGeExtents3d &a = boxes[i].box, &b = boxes[k].box;
+        if (a.minPoint.y > b.maxPoint.y || b.minPoint.y > a.maxPoint.y) continue;
+        const size_t one = boxes[i].source, other = boxes[k].source;
+        const size_t apart = std::max(one, other) - std::min(one, other);
+        if (apart == 1 || (closed_ && apart == sources_.size() - 1)) continue;
+        if (crossInside(*sources_[one], *sources_[other])) {
+          crossings_.insert({one, other});
+          crossings_.insert({other, one});
+        }
+      }
+    }
+  }
+  bool crossInside(const OdGeCurve3d& a, const OdGeCurve3d& b) const {
+    const Ends endsOfA(a), endsOfB(b);
+    const OdGeCurveCurveInt3d meetings(a, b, normal_);
+    for (int i = 0; i < meetings.numIntPoints(); ++i) {
+      const OdGePoint3d& point = meetings.intPoint(i);
+      const auto isAt = [&](const OdGePoint3d& end) { return point.distanceTo(end) < 100 * tol_; };
+      if (!isAt(endsOfA.start) && !isAt(endsOfA.end) && !isAt(endsOfB.start) && !isAt(endsOfB.end)) return true;
+    }
+    return false;
+  }
+
   // The raw pieces cut where they meet anything, without those parts that come too near to the chain.
   Pieces survivors() {
     struct Box {
@@ -223,7 +265,12 @@ class ChainOffset {
       for (size_t k = 1; k < at.size(); ++k) {
         if (raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
         const OdGePoint3d middle = raw_[i]->evalPoint((at[k - 1] + at[k]) / 2);
-        if (sources.any(middle.x, least, [&](size_t k) { return sources_[k]->distanceTo(middle) < least; })) continue;
+        const auto isTooNear = [&](size_t source) {
+          const auto [before, behind] = owners_[size_t(i)];
+          const bool isCrossed = crossings_.count({before, source}) || crossings_.count({behind, source});
+          return !isCrossed && sources_[source]->distanceTo(middle) < least;
+        };
+        if (sources.any(middle.x, least, isTooNear)) continue;
         if (auto part = raw_[i]->trimmed(at[k - 1], at[k])) left.append(std::move(part));
       }
     }
@@ -335,7 +382,9 @@ class ChainOffset {
   double tol_, slack_ = 0;
   std::vector<const OdGeCurve3d*> sources_;
   Pieces raw_, limits_;
-  OdGePoint3dArray chamfered_;  // corners
+  std::vector<std::pair<size_t, size_t>> owners_;  // of each raw piece: the sources that it runs along, or joins
+  std::set<std::pair<size_t, size_t>> crossings_;  // of sources that cross each other
+  OdGePoint3dArray chamfered_;                     // corners
 };
 }  // namespace
 
