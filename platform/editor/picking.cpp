@@ -169,13 +169,6 @@ OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown) {
   return id;
 }
 
-// A window lies along the axes of the view.
-static OdArray<OdGePoint3d> windowCorners(const OdGePoint3d& a, const OdGePoint3d& b) {
-  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix(), toWorld = toDisplay.inverse();
-  const OdGePoint3d p = toDisplay * a, q = toDisplay * b;
-  return {a, toWorld * OdGePoint3d(q.x, p.y, p.z), b, toWorld * OdGePoint3d(p.x, q.y, p.z)};
-}
-
 SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
   SelectionSet set;
   if (points.length() < 2) return set;
@@ -186,7 +179,7 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
   const bool fence = method == SelectBy::kFence;
   const bool inside = method == SelectBy::kWindow || method == SelectBy::kWindowPolygon;
   const ViewPrism region = window ? ViewPrism::window(view, world[0], world[1]) : ViewPrism::over(view, world, fence);
-  const OdArray<OdGePoint3d> corners = window ? windowCorners(world[0], world[1]) : world;
+  const OdArray<OdGePoint3d> corners = window ? screenWindow(world[0], world[1]) : world;
   for (const Found& found : hitsIn(view, region, !inside)) {
     SelectedObject object;
     object.id = found.id, object.marker = found.hit.marker, object.point = found.hit.point;

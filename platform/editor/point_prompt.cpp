@@ -1,5 +1,7 @@
 #include "editor/point_prompt.h"
 
+#include "editor/views.h"
+
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"
@@ -186,20 +188,16 @@ PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& poin
   return answer;
 }
 
-// A window lies along the axes of the view.
-static OdGePoint3dArray windowBetween(const OdGePoint3d& a, const OdGePoint3d& b) {
-  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix(), toWorld = toDisplay.inverse();
-  const OdGePoint3d p = toDisplay * a, q = toDisplay * b;
-  return {a, toWorld * OdGePoint3d(q.x, p.y, p.z), b, toWorld * OdGePoint3d(p.x, q.y, p.z), a};
-}
-
 RubberBand::RubberBand(EditorSession& session, const PointRules& rules, bool isWindow)
     : RubberBand(session, [&session, &rules, isWindow] {
         if (!rules.base) return OdGePoint3dArray();
         const OdGePoint3d cursor = session.cursor;
         const OdGePoint3d end = rules.ortho ? aligned(*rules.base, cursor, rules.orthoInZ) : cursor;
         const OdGePoint3d from = kvdbUcs2Wcs(*rules.base), to = kvdbUcs2Wcs(end);
-        return isWindow ? windowBetween(from, to) : OdGePoint3dArray{from, to};
+        if (!isWindow) return OdGePoint3dArray{from, to};
+        OdGePoint3dArray outline = screenWindow(from, to);
+        outline.push_back(OdGePoint3d(from));
+        return outline;
       }) {}
 
 void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed) {

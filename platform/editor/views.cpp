@@ -65,6 +65,12 @@ OdGePoint2d shownAt(const OdGePoint3d& wcs) {
   return {seen.x + view.center.x, seen.y + view.center.y};
 }
 
+OdGePoint3dArray screenWindow(const OdGePoint3d& corner, const OdGePoint3d& other) {
+  const ViewPrism sight = ViewPrism::all(currentGsView());
+  const OdGePoint3d a = sight.seen(corner), b = sight.seen(other);
+  return {corner, sight.worldOf({b.x, a.y, a.z}), other, sight.worldOf({a.x, b.y, a.z})};
+}
+
 OdGeVector3d sightOf(const OdGePoint3d& wcs) {
   if (currentView().perspective) {
     const OdGeVector3d towards = currentGsView().position() - wcs;

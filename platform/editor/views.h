@@ -20,10 +20,12 @@ ViewState currentView();
 HostStatus setCurrentView(const ViewState& view);
 // Width by height of what shows it. A drawing may have been saved in a window of another shape.
 double currentAspect();
-OdGePoint2d wholeScreen();                          // pixels; the Model tab may divide it into several viewports
-OdGePoint2d screenSize();                           // of the current viewport
-OdGsView currentGsView();                           // the same for whoever draws or picks
-OdGePoint2d shownAt(const OdGePoint3d& wcs);        // display coordinates; in perspective, in the plane of the target
+OdGePoint2d wholeScreen();                    // pixels; the Model tab may divide it into several viewports
+OdGePoint2d screenSize();                     // of the current viewport
+OdGsView currentGsView();                     // the same for whoever draws or picks
+OdGePoint2d shownAt(const OdGePoint3d& wcs);  // display coordinates; in perspective, in the plane of the target
+// A window between two points, along the axes of the screen: its four corners, WCS.
+OdGePoint3dArray screenWindow(const OdGePoint3d& corner, const OdGePoint3d& other);
 OdGeVector3d sightOf(const OdGePoint3d& wcs);       // from there towards the viewer, WCS, of length 1
 void kvedZoomObject(const OdDbObjectIdArray& ids);  // all of them just fit in
 

@@ -29,7 +29,7 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
     frozenThere_ = viewport->getFrozenLayerList();
     annotationScale_ = annotationScaleOf(*viewport);
     // Dashes are as long on the sheet in every viewport, or as long in the model.
-    if (number(L"PSLTSCALE", 1) == 0) lineTypeScale *= viewport->customScale();
+    if (!viewport->isSheet() && number(L"PSLTSCALE", 1) == 0) lineTypeScale *= viewport->customScale();
   }
   fillMode = number(L"FILLMODE", 1) != 0;
   quickText = number(L"QTEXTMODE", 0) != 0;

@@ -139,13 +139,66 @@ static OdGsView viewThrough(const OdGsView& sheet, const OdDbViewport& viewport)
   return view;
 }
 
+// How a viewport is plotted, which may differ from its looks on the screen.
+static std::optional<FaceStyle> facesOnPage(const OdDbViewport& viewport, const OdGsView& shown) {
+  const auto inMode = [](OdGsView::RenderMode mode) {
+    OdGsView view;
+    view.setMode(mode);
+    return view.faces;
+  };
+  switch (viewport.shadePlot()) {
+    case OdDb::kShadeWireframe:
+      return {};
+    case OdDb::kShadeHidden:
+      return inMode(OdGsView::kHiddenLine);
+    case OdDb::kShadeVisualStyle:
+      return facesOf(viewport.shadePlotId());
+    case OdDb::kShadeRendered:
+      return inMode(OdGsView::kGouraudShaded);
+    default:
+      return !shown.faces && viewport.hiddenLinesRemoved() ? inMode(OdGsView::kHiddenLine) : shown.faces;
+  }
+}
+
+// Which faces hide what is told by pixels: on a page they come as a fine picture. False: it shows wires.
+static bool drawShadedOnPage(Canvas& canvas, const OdGsView& sheet, const OdDbViewport& viewport,
+                             const PictureOptions& options) {
+  constexpr double finer = 200.0 / 72;  // dots for a point
+  const auto inPoints = [&](const OdGePoint2d& p) {
+    const OdGePoint3d seen = sheet.worldToDeviceMatrix() * OdGePoint3d(p);
+    return OdGePoint2d(seen.x, sheet.height() - seen.y);
+  };
+  const OdGePoint2d middle = viewport.centerPoint().convert2d();
+  const OdGeVector2d half(viewport.width() / 2, viewport.height() / 2);
+  const OdGePoint2d corner = inPoints(middle - half);
+  const OdGeVector2d right = inPoints({middle.x + half.x, middle.y - half.y}) - corner,
+                     up = inPoints({middle.x - half.x, middle.y + half.y}) - corner;
+  const int width = int(std::ceil(right.length() * finer)), height = int(std::ceil(up.length() * finer));
+  if (width < 1 || height < 1) return true;
+  OdGsView view = shownView(viewport.view(), width, height);
+  view.faces = facesOnPage(viewport, view);
+  if (!view.faces) return false;
+  view.setViewportId(viewport.objectId());
+
+  OdGePoint2dArray outline = outlineOf(viewport, sheet.pixelSize() / 4);
+  for (OdGePoint2d& p : outline) p = inPoints(p);
+  PictureOptions fine = options;
+  fine.pixelsPerMillimetre *= finer, fine.thinnestLine = finer, fine.behind = nullptr;
+  const Pixels picture = drawPicture(view, viewport.database()->getModelSpaceId(), width, height, fine);
+  canvas.pushClip({&outline, 1});
+  canvas.image(picture, corner, right, up);
+  canvas.popClip();
+  return true;
+}
+
 // The model as a sheet shows it through one of its viewports.
 static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbViewport& viewport,
                         const PictureOptions& options, Pixels* pixels) {
+  if (!pixels && drawShadedOnPage(canvas, sheetView, viewport, options)) return;
   OdDbDatabase* drawing = viewport.database();
   const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
-  context.isPlotted = !pixels, context.isOnDark = isDark(options.background);
+  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background);
   context.lineTypeScale /= viewport.customScale();  // dashes are measured on the sheet
   Renderer renderer(canvas, view, options, &context);
   OdGiClipBoundary clip;
@@ -179,7 +232,11 @@ static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
 static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
                          Pixels* pixels) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
-  context.isPlotted = !pixels, context.isOnDark = isDark(options.background);
+  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background);
+  // Dashes are measured on the sheet, also while one works in the model there.
+  const auto within =
+      open<OdDbViewport>(block == block.database()->getModelSpaceId() ? view.viewportId() : OdDbObjectId());
+  if (within && !within->isSheet()) context.lineTypeScale /= within->customScale();
   Renderer renderer(canvas, view, options, &context);
   if (options.behind) renderer.draw(options.behind);
   const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
@@ -193,11 +250,14 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
     if (entity) drawEntity(renderer, *entity);
   }
   if (depths) depths->finish();
+  renderer.depths = nullptr;
   for (const OdGiDrawable* drawable : view.drawables()) renderer.draw(drawable);
 }
 
 void drawBlock(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options) {
-  drawEntities(canvas, view, block, options, nullptr);
+  PictureOptions onPage = options;
+  onPage.isPage = true;
+  drawEntities(canvas, view, block, onPage, nullptr);
 }
 
 Pixels drawPicture(const OdGsView& view, OdDbObjectId block, int width, int height, const PictureOptions& options) {

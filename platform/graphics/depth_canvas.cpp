@@ -108,10 +108,9 @@ void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
   }
 }
 
-constexpr double usualLift = 1.5;  // edges lie on their faces: they must win there
-
-void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb) {
-  for (size_t i = 0; i + 1 < points.size(); ++i) draw({points[i], points[i + 1], argb, usualLift});
+void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int width, double lift) {
+  if (points.size() == 1) draw({points[0], points[0], argb, lift, width});
+  for (size_t i = 0; i + 1 < points.size(); ++i) draw({points[i], points[i + 1], argb, lift, width});
 }
 
 void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter) {
@@ -138,7 +137,7 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
       moved.front() -= (moved[1] - moved[0]).normal() * overhang;
       moved.back() += (moved.back() - moved[moved.size() - 2]).normal() * overhang;
     }
-    for (size_t i = 0; i + 1 < moved.size(); ++i) draw({moved[i], moved[i + 1], argb, usualLift + 4 * jitter});
+    for (size_t i = 0; i + 1 < moved.size(); ++i) draw({moved[i], moved[i + 1], argb, usualLift + 4 * jitter, 1});
   }
 }
 
@@ -157,14 +156,17 @@ void DepthCanvas::draw(const Line& line) {
   if (!cut(d.x, pixels_.width - a.x) || !cut(-d.x, a.x) || !cut(d.y, pixels_.height - a.y) || !cut(-d.y, a.y)) return;
   for (double step = std::floor(from * steps); step <= std::ceil(to * steps); ++step) {
     const OdGePoint3d p = a + d * (steps > 0 ? step / steps : 0);
-    const int x = int(std::floor(p.x)), y = int(std::floor(p.y));
-    if (x < 0 || y < 0 || x >= pixels_.width || y >= pixels_.height) continue;
-    float& depth = depths_[size_t(y) * pixels_.width + x];
-    uint32_t& pixel = pixels_.at(x, y);
-    if (p.z + line.lift >= depth) {
-      depth = std::max(depth, float(p.z)), pixel = over(pixel, line.argb);
-    } else if (showsHidden_ && depth < nearest && std::fmod(step, 4) < 2) {
-      pixel = over(pixel, hiddenArgb_.value_or(line.argb));
+    const int left = int(std::floor(p.x)) - (line.width - 1) / 2, top = int(std::floor(p.y)) - (line.width - 1) / 2;
+    for (int y = std::max(top, 0); y < std::min(top + line.width, pixels_.height); ++y) {
+      for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
+        float& depth = depths_[size_t(y) * pixels_.width + x];
+        uint32_t& pixel = pixels_.at(x, y);
+        if (p.z + line.lift >= depth) {
+          depth = std::max(depth, float(p.z)), pixel = over(pixel, line.argb);
+        } else if (showsHidden_ && depth < nearest && std::fmod(step, 4) < 2) {
+          pixel = over(pixel, hiddenArgb_.value_or(line.argb));
+        }
+      }
     }
   }
 }

@@ -10,12 +10,14 @@
 class DepthCanvas {
  public:
   explicit DepthCanvas(Pixels& target);
+  static constexpr double usualLift = 1.5;
 
   void keepTo(std::span<const OdGePoint2d> outline);  // nothing is drawn outside, from here on
   // Points in pixels, y downwards, z towards the viewer. A flat face with holes: the even-odd rule over all loops.
   // Where it isn't opaque it hides nothing.
   void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
-  void line(std::span<const OdGePoint3d> points, uint32_t argb);
+  // Edges lie on their faces: lifted so many pixels towards the viewer they win there.
+  void line(std::span<const OdGePoint3d> points, uint32_t argb, int width = 1, double lift = usualLift);
   // By hand: more than once, never quite in place, and beyond the ends. In pixels.
   void sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter);
 
@@ -29,6 +31,7 @@ class DepthCanvas {
     OdGePoint3d from, to;
     uint32_t argb;
     double lift;
+    int width;
   };
   void draw(const Line& line);
   void drawOutline();

@@ -1,5 +1,7 @@
 #include "graphics/renderer.h"
 
+#include <unordered_map>
+
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
 #include "graphics/light_source.h"
@@ -28,8 +30,8 @@ uint32_t Renderer::argb(const Look& look) const {
 }
 
 double Renderer::lineWidth(const Look& look) const {
-  if (!options_.lineWeights.value_or(context()->lineWeights)) return 1;
-  return std::max(1.0, int(look.lineWeight) / 100.0 * options_.pixelsPerMillimetre);
+  if (!options_.lineWeights.value_or(context()->lineWeights)) return options_.thinnestLine;
+  return std::max(options_.thinnestLine, int(look.lineWeight) / 100.0 * options_.pixelsPerMillimetre);
 }
 
 OdGePoint2d Renderer::toDevice(const OdGePoint3d& p) const {
@@ -148,9 +150,45 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Look& loo
   std::vector<OdGePoint3dArray> seen;
   for (const OdGePoint3dArray& loop : loops)
     seen.push_back(solidPoints(region_.cutsDepth() ? region_.pieceOf(loop) : loop));
-  const uint32_t color = argb(look);
+  // White on white would be black everywhere: its faces show by their shades.
+  const bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
+  const uint32_t color = argb(look) | (isSeven ? 0xFFFFFF : 0);
   const uint32_t alpha = (color >> 24) * viewport().faces->alpha / 255;
   depths->face(seen, alpha << 24 | shaded(color, loops[0]));
+}
+
+// Where a curved surface turns away from the viewer: between two facets, only one of which looks at him.
+void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
+  struct Facet {
+    bool looksHere;
+    double breadth;  // beside the edge: so far the facet may reach towards the viewer
+  };
+  std::unordered_map<uint64_t, Facet> facets;  // by edge
+  const OdGePoint3dArray seen = solidPoints(vertices);
+  const double width = lineWidth(look());
+  setPen(argb(look()));
+  OdGePoint3dArray ends(2);
+  for (size_t at = 0; at < faces.size();) {
+    const int count = faces[at++];
+    const std::span<const int> corners = faces.subspan(at, std::min(size_t(std::abs(count)), faces.size() - at));
+    at += corners.size();
+    if (count < 3 || std::ranges::any_of(corners, [&](int i) { return i < 0 || i >= int(seen.size()); })) continue;
+    const auto corner = [&](size_t i) { return seen[size_t(corners[i % corners.size()])]; };
+    double area = 0;
+    for (size_t i = 0; i < corners.size(); ++i) area += corner(i).x * corner(i + 1).y - corner(i + 1).x * corner(i).y;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const int a = corners[i], b = corners[(i + 1) % corners.size()];
+      const OdGeVector3d edge = (corner(i + 1) - corner(i)).normal();
+      const Facet facet{area > 0, (corner(i + 2) - corner(i)).crossProduct(edge).length()};
+      const auto [other, isNew] = facets.try_emplace(uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b)), facet);
+      if (isNew || other->second.looksHere == facet.looksHere) continue;
+      // Within a pixel there may be the next facets, too.
+      const double lift = DepthCanvas::usualLift + 3 * std::max(facet.breadth, other->second.breadth);
+      ends[0] = vertices[size_t(a)], ends[1] = vertices[size_t(b)];
+      region_.forEachPiece(
+          ends, [&](Points piece) { depths->line(solidPoints(piece), pen_, int(std::lround(width)), lift); });
+    }
+  }
 }
 
 void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
@@ -175,6 +213,8 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
       }
     }
     draw();
+    const FaceStyle& style = *viewport().faces;
+    if (style.hasEdges && style.colors == FaceStyle::kBackground) drawSilhouettes(vertices, faces);
   }
   if (showsEdges()) OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
 }
@@ -185,21 +225,17 @@ void Renderer::lineOut(Points points, bool takesLineType) {
 }
 
 void Renderer::drawLine(Points points, bool takesLineType) {
-  if (depths) {
-    const FaceStyle& style = *viewport().faces;
-    Look how = look();
-    const bool isEdge = facesOf_ && !path().empty() && path().back() == facesOf_;
-    if (isEdge && style.edgeColor) how.color = *style.edgeColor;
-    const bool isSketched = takesLineType && (style.overhang || style.jitter);
-    const OdGePoint3dArray seen = solidPoints(points);
-    return isSketched ? depths->sketch(seen, argb(how), style.overhang, style.jitter) : depths->line(seen, argb(how));
-  }
   if (!project(points, flat_)) return;
   Look how = look();
-  double width = lineWidth(how);
-  canvas_.setColor(argb(how));
+  const FaceStyle* style = depths ? &*viewport().faces : nullptr;
+  const bool isEdge = facesOf_ && !path().empty() && path().back() == facesOf_;
+  if (style && isEdge && style->edgeColor) how.color = *style->edgeColor;
+  const double width = lineWidth(how);
+  setPen(argb(how));
   static const LinePattern highlight{{{6, {}, 0, {}, {}, 0, 1, false}, {-4, {}, 0, {}, {}, 0, 1, false}}};
   if (standsOut()) return patternedLine(points, highlight, viewport().pixelSize(), width + 1);
+  if (style && takesLineType && (style->overhang || style->jitter))
+    return depths->sketch(solidPoints(points), pen_, style->overhang, style->jitter);
 
   const LinePattern* pattern = takesLineType ? context()->linePattern(how.lineType) : nullptr;
   double scale = context()->lineTypeScale * traits().lineTypeScale();
@@ -207,9 +243,21 @@ void Renderer::drawLine(Points points, bool takesLineType) {
   if (pattern && pattern->length() * scale > 3 * viewport().pixelSize()) {
     return patternedLine(points, *pattern, scale, width);
   }
+  if (depths) return depths->line(solidPoints(points), pen_, int(std::lround(width)));
   double w = viewport().width(), h = viewport().height();
   if (flat_.size() == 2 && !clipToCanvas(flat_[0], flat_[1], w, h)) return;
   canvas_.line(flat_, width);
+}
+
+void Renderer::setPen(uint32_t argb) {
+  pen_ = argb;
+  if (!depths) canvas_.setColor(argb);
+}
+
+void Renderer::stroke(Points points, double width) {
+  OdGePoint2dArray flat;
+  if (depths) return depths->line(solidPoints(points), pen_, int(std::lround(width)));
+  if (project(points, flat)) canvas_.line(flat, width);
 }
 
 // The piece of a line between two lengths along it.
@@ -240,13 +288,12 @@ void Renderer::patternedLine(Points points, const LinePattern& pattern, double s
     if (whole > 0) from = along((start - a).length() / whole), to = along((end - a).length() / whole);
   }
   OdGePoint3dArray whole(points.begin(), points.end()), piece;
-  OdGePoint2dArray flat;
-  uint32_t color = argb(look());
+  const uint32_t color = pen_;
   auto dash = [&](double a, double b) {
     cutPiece(whole, a, b, piece);
-    if (piece.empty() || !project(piece, flat)) return;
-    if (b - a < 1e-9 * length) flat.resize(1);
-    canvas_.line(flat, width);
+    if (piece.empty()) return;
+    if (b - a < 1e-9 * length) piece.resize(1);
+    stroke(piece, width);
   };
   auto mark = [&](double at, const LinePattern::Dash& symbol) {
     cutPiece(whole, at, std::min(at + 1e-6 * length, length), piece);
@@ -255,7 +302,7 @@ void Renderer::patternedLine(Points points, const LinePattern& pattern, double s
     OdGeVector3d normal = getModelToWorldTransform() * OdGeVector3d::kZAxis;
     if (along.isParallelTo(normal)) return;
     drawMark(piece[0], along, normal.crossProduct(along).normal(), scale, symbol);
-    canvas_.setColor(color);
+    setPen(color);
   };
   layDashes(pattern, scale, length, from, to, dash, mark);
 }
@@ -280,18 +327,20 @@ void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const 
     TextShape shape = shapeText(style, symbol.text);
     strokes = std::move(shape.strokes), outlines = std::move(shape.outlines);
   }
-  OdGePoint2dArray flat;
-  auto flatten = [&](const OdGePoint2dArray& line) {
+  const auto inWorld = [&](const OdGePoint2dArray& line) {
     OdGePoint3dArray points;
     for (OdGePoint2d p : line) points.push_back(placed * OdGePoint3d(p.x * size, p.y * size, 0));
-    return project(points, flat);
+    return points;
   };
-  for (const auto& stroke : strokes) {
-    if (flatten(stroke)) canvas_.line(flat, lineWidth(look()));
+  for (const auto& line : strokes) stroke(inWorld(line), lineWidth(look()));
+  if (depths) {
+    for (const auto& outline : outlines) stroke(inWorld(outline), 1);
+    return;
   }
   std::vector<OdGePoint2dArray> letters;
   for (const auto& outline : outlines) {
-    if (flatten(outline)) letters.push_back(flat);
+    OdGePoint2dArray flat;
+    if (project(inWorld(outline), flat)) letters.push_back(std::move(flat));
   }
   if (!letters.empty()) canvas_.fill(letters, true);
 }

@@ -12,6 +12,8 @@ struct PictureOptions {
   uint32_t background = 0xFF000000;  // colour 7 is white on a dark one and black on a light one
   std::optional<bool> lineWeights;   // lines as thick as they are plotted; none: as the drawing asks for
   double pixelsPerMillimetre = 96 / 25.4;
+  double thinnestLine = 1;               // pixels
+  bool isPage = false;                   // what only helps on the screen is left out
   int lockedLayerFading = 0;             // percent: objects on locked layers fade into the background
   const OdGiDrawable* behind = nullptr;  // drawn before all others
 };
@@ -57,9 +59,12 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
   double lineWidth(const Look& look) const;
   void drawLine(Points points, bool takesLineType);
+  void setPen(uint32_t argb);
+  void stroke(Points points, double width);
   OdGePoint3dArray solidPoints(Points points) const;  // pixels with depth
   void drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fill);
   void drawFace(std::span<const OdGePoint3dArray> loops, const Look& look);
+  void drawSilhouettes(Points vertices, std::span<const int> faces);
   uint32_t shaded(uint32_t argb, const OdGePoint3dArray& face) const;
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
   void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
@@ -72,5 +77,6 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   ViewPrism region_;
   bool isLight_;
   OdGePoint2dArray flat_;
+  uint32_t pen_ = 0;
   const OdGiDrawable* facesOf_ = nullptr;  // whose lines are the edges of its faces
 };

@@ -82,7 +82,7 @@ class PickedFaces {
     if (!region || region->explode(edges) != eOk) return false;
     OdGePoint3d last;
     lmutads::getVar(L"LASTPOINT", last);
-    const OdGePoint3d seen = kvdbUcs2Wcs(last).project(planes_.front(), lmutads::getCurViewDirection());
+    const OdGePoint3d seen = kvdbUcs2Wcs(last).project(planes_.front(), sightOf(kvdbUcs2Wcs(last)));
     double toCorner = 1e300, toEdge = 1e300;
     for (const auto& edge : edges) {
       const auto* curve = castTo<OdDbCurve>(edge.get());

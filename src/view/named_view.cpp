@@ -110,7 +110,7 @@ OdDbObjectIdArray namedViewIds() {
 }
 
 bool DisplayWindow::setCorners(const OdGePoint3d& first, const OdGePoint3d& other) {
-  const OdGePoint2d a = lmutads::kvdbUcs2Dcs(first).convert2d(), b = lmutads::kvdbUcs2Dcs(other).convert2d();
+  const OdGePoint2d a = shownAt(kvdbUcs2Wcs(first)), b = shownAt(kvdbUcs2Wcs(other));
   center = lerp(a, b, 0.5), width = std::abs(a.x - b.x), height = std::abs(a.y - b.y);
   return width > 1e-12 && height > 1e-12;
 }

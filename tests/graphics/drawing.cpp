@@ -57,6 +57,51 @@ TEST(Drawing, NearFacesHideFarOnes) {
   EXPECT_EQ(at(OdGsView::kWireframe, 50, 40), 0x00FF00u);
 }
 
+TEST(Drawing, FacesShowAsTheirStyleSays) {
+  const Drawable two([](OdGiWorldDraw& draw) {
+    square(draw, 3, 20.5, 80.5, 0);
+    square(draw, 1, 40.5, 60.5, 5);
+  });
+  const auto middle = [&](const FaceStyle& style) {
+    Pixels pixels(100, 100, 0xFF000000);
+    OdGsView from = view();
+    from.faces = style;
+    Canvas canvas(pixels);
+    Renderer renderer(canvas, from, {});
+    DepthCanvas depths(pixels);
+    renderer.depths = &depths;
+    renderer.draw(&two);
+    depths.finish();
+    canvas.finish();
+    return pixels.at(50, 50) & 0xFFFFFF;
+  };
+  FaceStyle style;
+  EXPECT_EQ(middle(style), 0xFF0000u);
+  style.alpha = 51;  // a fifth of the red one over a fifth of the green one
+  EXPECT_EQ(middle(style), 0x332800u);
+  style.alpha = 255, style.colors = FaceStyle::kOneColor, style.color = OdCmEntityColor(1, 2, 3);
+  EXPECT_EQ(middle(style), 0x010203u);
+}
+
+TEST(Drawing, InPerspectiveWhatIsNearerIsLargerUpToTheEye) {
+  OdGsView from = view();
+  from.lookFrom({50, 50, 100});
+  EXPECT_TRUE(from.project({60, 50, 0})->isEqualTo({60, 50, 0}));
+  EXPECT_TRUE(from.project({60, 50, 50})->isEqualTo({70, 50, 100}));
+  EXPECT_FALSE(from.project({60, 50, 150}));
+  const ViewPrism sight = ViewPrism::all(from);
+  const OdGePoint3d point(20, 30, 40);
+  EXPECT_TRUE(sight.worldOf(sight.seen(point)).isEqualTo(point));
+  const OdGePoint3d line[] = {{50, 50, -100}, {50, 50, 300}};
+  int pieces = 0;
+  sight.forEachPiece(line, [&](std::span<const OdGePoint3d> piece) {
+    ++pieces;
+    EXPECT_EQ(piece.front().z, -100);
+    EXPECT_NEAR(piece.back().z, 99, 1e-9);
+  });
+  EXPECT_EQ(pieces, 1);
+}
+
 TEST(Drawing, RecordingLooksTheSame) {
   const Drawable all([](OdGiWorldDraw& draw) {
     OdGiSubEntityTraits& traits = draw.subEntityTraits();

@@ -47,6 +47,11 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
   return faces;
 }
 
+std::optional<FaceStyle> facesOf(OdDbObjectId visualStyle) {
+  const auto style = open<OdDbVisualStyle>(visualStyle);
+  return style ? facesOf(*style) : std::nullopt;
+}
+
 OdGsView shownView(const ViewValues& values, int width, int height) {
   OdGsView view;
   view.setSize(width, height);

@@ -5,6 +5,7 @@
 
 // In so many pixels. In perspective the eye stands as far back as its lens needs to show the view's height.
 OdGsView shownView(const ViewValues& view, int width, int height);
+std::optional<FaceStyle> facesOf(OdDbObjectId visualStyle);  // none: wires
 double distanceOfEye(double lensLength, double height);
 
 // In perspective the direction reaches from the target to the eye. To be called after changes.
