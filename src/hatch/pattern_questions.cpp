@@ -163,14 +163,16 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       fill.isGradient = true;
       return askGradient(fill.gradient);
     }
-    const bool isStandard = CKvPatternEnum::hasPattern(patterns.standard(), answer);
-    const bool isKnown = isStandard || CKvPatternEnum::hasPattern(patterns.additional(), answer);
+    // Also one that lies beside the drawing, in a file of its name.
     HatchFill named;
     named.name = answer;
-    if ((isKnown && named.hasLines()) || (fill.isInUse && equalNoCase(answer, fill.plainName()))) {
+    const bool hasLines = named.hasLines(),
+               isStandard = CKvPatternEnum::hasPattern(patterns.standard(), answer) ||
+                            CKvPatternEnum::hasPattern(patterns.standard(), L"ACAD_" + answer);
+    if (hasLines || (fill.isInUse && equalNoCase(answer, fill.plainName()))) {
       const HostStatus last = askPredefinedPatternValues(fill.scale, fill.angle);
       if (isGood(last)) fill.name = mark + answer;
-      if (isGood(last) && isKnown) fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
+      if (isGood(last) && hasLines) fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
       return last;
     }
     kvedPrompt(unknownPattern);
