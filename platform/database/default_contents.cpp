@@ -96,14 +96,17 @@ void OdDbDatabase::addMissingContents() {
   record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"ByBlock");
   record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"ByLayer");
   record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"Continuous")->setComments(L"Solid line");
-  if (auto zero = record<OdDbLayerTableRecord>(getLayerTableId(), L"0"); !zero->linetypeObjectId()) {
-    zero->setLinetypeObjectId(getLinetypeContinuousId());
+  record<OdDbLayerTableRecord>(getLayerTableId(), L"0");
+  for (OdDbObjectId id : getLayerTable()->newIterator()) {
+    auto layer = open<OdDbLayerTableRecord>(id);
+    if (layer && !layer->linetypeObjectId() && layer.upgradeOpen() == eOk)
+      layer->setLinetypeObjectId(getLinetypeContinuousId());
   }
   const OdDbObjectId textStyle = record<OdDbTextStyleTableRecord>(getTextStyleTableId(), L"Standard")->objectId();
   record<OdDbDimStyleTableRecord>(getDimStyleTableId(), L"Standard");
   for (OdDbObjectId id : getSymbolTable(getDimStyleTableId())->newIterator()) {
-    auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite);
-    if (!style->dimtxsty()) style->setDimtxsty(textStyle);
+    auto style = open<OdDbDimStyleTableRecord>(id);
+    if (style && !style->dimtxsty() && style.upgradeOpen() == eOk) style->setDimtxsty(textStyle);
   }
   if (!getViewportTable()->has(L"*Active"))
     showSheet(*record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active"), 420, 297);

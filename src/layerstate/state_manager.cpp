@@ -14,6 +14,7 @@
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
 
@@ -85,6 +86,7 @@ class LayerStatesManager final : public CKvUiDialog {
   OdString selectedName() const { return nameAt(list().GetNextItem(-1, LVIS_SELECTED)); }
 
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void OnCancel() override;
   void keepSettings() const;
   void fill(const OdString& selected);
@@ -147,6 +149,14 @@ BOOL LayerStatesManager::OnInitDialog() {
   const bool isStill = !last.empty() && layerStates().compareLayerStateToDb(last, viewportOfStates());
   SetDlgItemText(kCurrent, isStill ? formatText(currentState, last) : OdString(currentUnsaved));
   fill(last);
+  return TRUE;
+}
+
+// F2 renames wherever the focus is.
+BOOL LayerStatesManager::PreTranslateMessage(MSG* message) {
+  const bool renames = message->message == WM_KEYDOWN && message->wParam == VK_F2 && !list().GetEditControl();
+  if (!renames || !GetDlgItem(kRename)->IsWindowEnabled()) return CKvUiDialog::PreTranslateMessage(message);
+  rename();
   return TRUE;
 }
 

@@ -72,6 +72,7 @@ std::unique_ptr<OdDbDatabase> sampleDrawing() {
     auto layer = std::make_unique<OdDbLayerTableRecord>();
     layer->setName(L"Wände 墙");
     layer->setColor(OdCmColor(OdCmEntityColor(10, 200, 30)));
+    layer->setLinetypeObjectId(drawing->getLinetypeContinuousId());
     layer->setIsOff(true);
     auto layers = drawing->getLayerTable(OdDb::kForWrite);
     auto added = layers->add(std::move(layer));
