@@ -47,11 +47,12 @@ HostStatus chooseAmongGroups(const OdDbObjectIdArray& groups, OdDbObjectId& chos
 
 // False when none of the objects is in a group.
 bool CKvUngroupCmd::ungroup(const OdDbObjectIdArray& objects) {
-  OdDbObjectIdArray groups;
+  OdDbObjectIdArray groups, loose;  // those that are selected as a whole come first
   for (const GroupInfo& group : collectGroups(curDatabase())) {
     const bool holdsOne = std::ranges::any_of(objects, [&](OdDbObjectId id) { return group.memberIds.contains(id); });
-    if (group.selectable && holdsOne) groups.append(group.objectId);
+    if (holdsOne) (group.selectable ? groups : loose).append(group.objectId);
   }
+  if (groups.isEmpty()) groups = loose;
   if (groups.isEmpty()) return kvutPrintf(noGroup), false;
   OdDbObjectId chosen;
   if (chooseAmongGroups(groups, chosen) == RTNORM) {
@@ -86,7 +87,7 @@ int CKvUngroupCmd::execute() {
     if (status != RTNORM && !isErrnoPickFailed()) return RTNONE;
     if (status != RTNORM) continue;
     if (lmutads::isObjLocked(id)) {
-      kvutPrintf(onLockedLayer);
+      kvutPrintf(L"%s\n", OdString(onLockedLayer));
     } else if (ungroup({id})) {
       return RTNORM;
     }
