@@ -44,6 +44,7 @@ class CKvAttextDlg final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override;
   void OnOK() override;
+  void OnCancel() override;
   void formChosen();
   void selectObjects();
   void chooseFile(int button);
@@ -135,6 +136,11 @@ void CKvAttextDlg::OnOK() {
   }
   SetDialogData(L"ExtractFileType", int(form())), SetDialogData(L"ExtractFilePath", path);
   CKvUiDialog::OnOK();
+}
+
+void CKvAttextDlg::OnCancel() {
+  SetDialogData(L"ExtractFileType", int(form()));
+  CKvUiDialog::OnCancel();
 }
 
 int CKvAttextCmd::execute() {

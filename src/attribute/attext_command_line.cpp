@@ -68,8 +68,9 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
   for (bool withDialog = usesDialogs();;) {
     if (withDialog) {
       if (!chooseFile(createFile, usual, extension + 1, kNewFile, path)) return false;
-      if (isSamePath(path, templateFile)) kvutPrintf(sameFile);
-      return !isSamePath(path, templateFile);
+      if (!isSamePath(path, templateFile)) return true;
+      kvutPrintf(sameFile);
+      continue;
     }
     OdString typed, message;
     if (kvedGetString(true, formatText(askOutput, withoutExtension(usual)), typed) == RTCAN) return false;

@@ -184,6 +184,7 @@ bool editDefinition(CWnd* parent, const OdString& blockName, OdDbObjectId block,
   now.definition = std::shared_ptr<const OdDbAttributeDefinition>(
       static_cast<const OdDbAttributeDefinition*>(dialog.edited.text.release()));
   now.isAnnotative = dialog.isAnnotative;
+  if (contentsOf(*now.definition) != contentsOf(*edited.definition)) now.field = {};  // somebody has typed a text
   if (looksLike(edited, now)) return false;
   now.changed = true;
   edited = now;

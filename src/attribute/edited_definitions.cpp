@@ -1,11 +1,13 @@
 #include "attribute/edited_definitions.h"
 
 #include "annotation/annotative.h"
+#include "attribute/attribute_value.h"
 #include "attribute/synchronize.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "editor/output.h"
+#include "tables/text_fields.h"
 
 static OdDbObjectIdArray definitionsIn(OdDbObjectId id) {
   OdDbObjectIdArray ids;
@@ -45,8 +47,8 @@ void EditedDefinitions::load(OdDbObjectId block) {
       return row.loadedTag == definition->tag() && !row.definition->isConstant();
     };
     const int occurrence = definition->isConstant() ? 0 : int(std::ranges::count_if(rows, isSame));
-    rows.push_back({std::make_shared<OdDbAttributeDefinition>(*definition), getObjectAnnotative(definition.get()),
-                    false, definition->tag(), occurrence, int(rows.size())});
+    rows.push_back({std::make_shared<OdDbAttributeDefinition>(*definition), textField(*definition),
+                    getObjectAnnotative(definition.get()), false, definition->tag(), occurrence, int(rows.size())});
   }
 }
 
@@ -85,7 +87,9 @@ void EditedDefinitions::apply(bool alsoReferences) {
       continue;
     }
     if (!rows[i].changed && rows[i].loadedIndex == int(i)) continue;
+    const bool hasOtherText = contentsOf(*definition) != contentsOf(*rows[i].definition);
     definition->copyFrom(rows[i].definition.get());
+    if (hasOtherText) setTextField(*definition, rows[i].field);
     query<OdDbAnnotativeObjectPE>(definition.get())->setAnnotative(definition.get(), rows[i].isAnnotative);
   }
   kvedPostRegen(kRegenBlocks, {block_});

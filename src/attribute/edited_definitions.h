@@ -5,12 +5,14 @@
 
 #include "core/text.h"
 #include "database/id.h"
+#include "tables/field_text.h"
 
 class OdDbAttribute;
 class OdDbAttributeDefinition;
 
 struct EditedDefinition {
   std::shared_ptr<const OdDbAttributeDefinition> definition;  // a free copy
+  FieldText field{};                                          // of its default value
   bool isAnnotative = false, changed = false;
   OdString loadedTag;  // finds the attributes in the references, …
   int occurrence = 0;  // … with the number of earlier ones of the same tag

@@ -31,12 +31,16 @@ void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
 
 void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdString>& tags) {
   const OdDbObjectIdArray ids = getBlockRefAttributeIds(reference);
-  std::vector<std::unique_ptr<OdDbAttribute>> rest, arranged;
+  struct Kept {
+    std::unique_ptr<OdDbAttribute> copy;
+    FieldText field;
+  };
+  std::vector<Kept> rest, arranged;
   for (const OdDbAttribute* attribute : reference.attributes()) {
-    rest.push_back(std::make_unique<OdDbAttribute>(*attribute));
+    rest.push_back({std::make_unique<OdDbAttribute>(*attribute), textField(*attribute)});
   }
   for (const OdString& tag : tags) {
-    const auto found = std::ranges::find_if(rest, [&](const auto& copy) { return equalNoCase(copy->tag(), tag); });
+    const auto found = std::ranges::find_if(rest, [&](const Kept& kept) { return equalNoCase(kept.copy->tag(), tag); });
     if (found == rest.end()) continue;
     arranged.push_back(std::move(*found));
     rest.erase(found);
@@ -44,7 +48,10 @@ void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdStri
   std::ranges::move(rest, std::back_inserter(arranged));
   for (size_t i = 0; i < arranged.size(); ++i) {
     const auto attribute = open<OdDbAttribute>(ids[i], OdDb::kForWrite, kOpenOnLockedLayer);
-    if (attribute && attribute->tag() != arranged[i]->tag()) attribute->copyFrom(arranged[i].get());
+    const Kept& kept = arranged[i];
+    if (!attribute || attribute->tag() == kept.copy->tag()) continue;
+    attribute->copyFrom(kept.copy.get());
+    setTextField(*attribute, kept.field);
   }
 }
 
