@@ -4,7 +4,9 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/variables.h"
+#include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/picking.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -20,13 +22,17 @@ class CKvEatteditCmd final : public RxCommand {
   int execute() override;
 };
 
+bool showsAttributes(const OdDbBlockReference& reference) {
+  return std::ranges::any_of(reference.attributes(),
+                             [](const OdDbAttribute* each) { return each->visibility() != OdDb::kInvisible; });
+}
+
 // Why its attributes can't be edited; nothing when they can.
 const Text* reasonAgainst(OdDbObjectId id) {
   const auto reference = open<OdDbBlockReference>(id);
   if (!reference) return &isNoBlock;
+  if (!showsAttributes(*reference)) return &hasNoAttributes;
   const OdArray<OdDbAttribute*> attributes = reference->attributes();
-  const auto isShown = [](const OdDbAttribute* each) { return each->visibility() != OdDb::kInvisible; };
-  if (std::ranges::none_of(attributes, isShown)) return &hasNoAttributes;
   const auto isHeld = [](const OdDbAttribute* each) { return lmutads::isObjLocked(each->objectId()); };
   return lmutads::isObjLocked(id) || std::ranges::any_of(attributes, isHeld) ? &isLocked : nullptr;
 }
@@ -43,7 +49,7 @@ ANNOUNCE_COMMAND(CKvEatteditCmd);
 // The interface for interactive editing; the caller has the reference open.
 bool runEnhancedAttributeEditor(OdDbBlockReference* reference) {
   if (!reference) return false;
-  if (reference->attributes().isEmpty()) return kvutPrintf(hasNoAttributes), false;
+  if (!showsAttributes(*reference)) return kvutPrintf(hasNoAttributes), false;
   runEattedit(reference->objectId());
   return true;
 }
@@ -51,11 +57,23 @@ ANNOUNCE(runEnhancedAttributeEditor);
 
 }  // namespace
 
+static OdDbObjectId attributeUnder(const OdGePoint3d& point, OdDbObjectId reference) {
+  for (const SelectedObject& found : objectsAt(kvdbWcs2Ucs(point), kInnermostParts)) {
+    const bool isPart = found.id == reference && !found.path.isEmpty();
+    if (isPart && open<OdDbAttribute>(found.path.last())) return found.path.last();
+  }
+  return {};
+}
+
 HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool tryPickFirst) {
   if (tryPickFirst) {
     const SelectionSet selected = kvedSSGetFirst();
     clearPickfirst();
-    if (selected.length() == 1 && !reasonAgainst(selected[0].id)) return id = selected[0].id, RTNORM;
+    if (selected.length() == 1 && !reasonAgainst(selected[0].id)) {
+      id = selected[0].id;
+      if (selected[0].by == SelectedBy::kPick) attribute = attributeUnder(selected[0].point, id);
+      return RTNORM;
+    }
   }
   for (;;) {
     OdGePoint3d point;
