@@ -34,8 +34,20 @@ TopoDS_Edge edgeOf(const OdGeCurve3d& curve);
 void addEdges(const OdGeCurve3d& curve, std::vector<TopoDS_Edge>& edges);  // a chain gives several
 BodyCurve curveOf(const TopoDS_Edge& edge);                                // in the edge's own direction
 
-std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  // throws
-void writeBody(const TopoDS_Shape& shape, BodyOutput& out);                     // throws
+// looks.cpp
+bool isPainted(const ModelBody& body);
+std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartLook> faces,
+                                   std::span<const PartLook> edges);
+// Parts that lie on painted ones of the bodies a shape was made of look like these.
+BodyShape inherited(const BodyShape& made, std::span<const BodyShape> sources);
+// Also those of faces that left their place: what lies on nothing takes the look of the nearest.
+BodyShape inheritedWhenMoved(const BodyShape& made, const BodyShape& source, std::span<const int> moved);
+// A shape together with the looks of its parts, to pass from a process aside.
+TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoDS_Shape, PartLook>>& looks);
+BodyShape unpacked(const TopoDS_Shape& packed);
+
+std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  // packed; throws
+void writeBody(const ModelBody& body, BodyOutput& out);                         // throws
 
 // Runs in a process aside, so that a crash or an endless loop does no harm. Throws when it gave nothing.
 TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work);

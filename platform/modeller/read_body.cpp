@@ -15,6 +15,7 @@
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Shape.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <charconv>
@@ -95,7 +96,10 @@ class Reader {
       fix.Perform();
       TopoDS_Shape fixed = fix.Shape();
       while (fixed.ShapeType() == TopAbs_COMPOUND && fixed.NbChildren() == 1) fixed = TopoDS_Iterator(fixed).Value();
-      all.push_back(fixed);
+      std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
+      for (const auto& [part, look] : looks_) looks.push_back({fix.Context()->Apply(part), look});
+      looks_.clear();
+      all.push_back(packed(fixed, looks));
     }
     return all;
   }
@@ -140,6 +144,41 @@ class Reader {
     }
   }
 
+  // Colours and materials that a face or an edge has of its own. Whatever else hangs there is passed over.
+  void addLook(const Record& record, const TopoDS_Shape& part) {
+    try {
+      if (const PartLook look = lookOf(record); !(look == PartLook())) looks_.push_back({part, look});
+    } catch (const Standard_Failure&) {  // the part itself is sound
+    }
+  }
+  PartLook lookOf(const Record& record) const {
+    PartLook look;
+    Words owner{&record};
+    int next = owner.link();
+    for (size_t steps = 0; next >= 0 && steps <= records_.size(); ++steps) {
+      Words words{&recordAt(next)};
+      const std::string& type = words.record->front();
+      words.link();
+      while (version_ >= 700 && words.at < words.record->size() && (*words.record)[words.at][0] != '$') ++words.at;
+      next = words.link();
+      words.link(), words.link();
+      if (type == "color-adesk-attrib") {
+        look.color = OdCmEntityColor::fromIndex(std::clamp(words.whole(), 0, 257));
+      } else if (type == "truecolor-adesk-attrib") {
+        const auto packed = uint32_t(int64_t(words.number()));
+        look.color = OdCmEntityColor(uint8_t(packed >> 16), uint8_t(packed >> 8), uint8_t(packed));
+      } else if (type == "rgb_color-st-attrib") {
+        const gp_XYZ parts = words.triple() * 255;
+        const auto part = [&](int i) { return uint8_t(std::clamp(std::lround(parts.Coord(i)), 0L, 255L)); };
+        look.color = OdCmEntityColor(part(1), part(2), part(3));
+      } else if (type == "material-tolvex-attrib") {
+        const std::string& handle = words.next();
+        std::from_chars(handle.data(), handle.data() + handle.size(), look.material, 16);
+      }
+    }
+    return look;
+  }
+
   TopoDS_Shape placed(const TopoDS_Shape& shape, int index) {
     Words words{&recordAt(index)};
     words.link();
@@ -163,7 +202,10 @@ class Reader {
         TopoDS_Shell shell;
         build_.MakeShell(shell);
         words.link();  // subshell: newer versions write none
-        chain(words.link(), "face", [&](Words face) { build_.Add(shell, this->face(face, isClosed)); });
+        chain(words.link(), "face", [&](Words words) {
+          const TopoDS_Face face = this->face(words, isClosed);
+          build_.Add(shell, face), addLook(*words.record, face);
+        });
         shell.Closed(isClosed);
         build_.Add(isClosed ? static_cast<TopoDS_Shape&>(solid) : all, shell);
       });
@@ -246,6 +288,7 @@ class Reader {
     build_.Add(edge, start.Oriented(TopAbs_FORWARD)), build_.Add(edge, end.Oriented(TopAbs_REVERSED));
     build_.Range(edge, from, until);
     if (isReversed) edge.Reverse();
+    addLook(*words.record, edge);
     return edges_[index] = edge;
   }
 
@@ -353,6 +396,7 @@ class Reader {
   std::vector<Words> forms_;
   std::map<int, TopoDS_Vertex> vertices_;
   std::map<int, TopoDS_Edge> edges_;
+  std::vector<std::pair<TopoDS_Shape, PartLook>> looks_;  // of the body that is being read
   BRep_Builder build_;
 };
 

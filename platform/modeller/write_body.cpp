@@ -24,6 +24,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
+#include <charconv>
 
 #include "modeller/model_body.h"
 #include "solids/body_output.h"
@@ -68,8 +69,13 @@ const Item endLine = [](BodyOutput& out) { out.endLine(); };
 
 class Writer {
  public:
-  void write(const TopoDS_Shape& shape, BodyOutput& out) {
+  void write(const ModelBody& model, BodyOutput& out) {
+    const TopoDS_Shape& shape = model.shape;
     const int body = add("body");
+    if (isPainted(model)) {
+      for (size_t i = 0; i < model.faces.size(); ++i) looks_.Bind(model.faces[i], model.parts->faces[i].look);
+      for (size_t i = 0; i < model.edges.size(); ++i) looks_.Bind(model.edges[i], model.parts->edges[i].look);
+    }
     std::vector<int> lumps;
     for (TopExp_Explorer e(shape, TopAbs_SOLID); e.More(); e.Next()) lumps.push_back(lump(e.Current(), body, true));
     for (TopExp_Explorer e(shape, TopAbs_SHELL, TopAbs_SOLID); e.More(); e.Next()) {
@@ -83,7 +89,7 @@ class Writer {
     records_[size_t(body)].items = {link(lumps[0]), link(-1), link(-1)};
     pairCoedges();
     for (const Record& record : records_) {
-      out.begin(record.type);
+      record.isAttribute ? out.beginAttribute(record.type) : out.begin(record.type, record.attribute);
       for (const Item& item : record.items) item(out);
       out.end();
     }
@@ -93,6 +99,8 @@ class Writer {
   struct Record {
     const char* type;
     Items items;
+    int attribute = -1;
+    bool isAttribute = false;
   };
   struct Coedge {
     int record, next, previous, loop, edge;
@@ -100,7 +108,7 @@ class Writer {
   };
 
   int add(const char* type, Items items = {}) {
-    records_.push_back({type, std::move(items)});
+    records_.push_back({type, std::move(items), -1, false});
     return int(records_.size()) - 1;
   }
   // Each begins with the link to the next one.
@@ -109,6 +117,28 @@ class Writer {
       Items& items = records_[size_t(records[i])].items;
       items.insert(items.begin(), link(i + 1 < records.size() ? records[i + 1] : -1));
     }
+  }
+
+  void addLook(const TopoDS_Shape& part, int owner) {
+    const PartLook* look = looks_.Seek(part);
+    if (!look) return;
+    std::vector<std::pair<const char*, Item>> found;
+    if (const OdCmEntityColor color = look->color; color.isByColor()) {
+      found.push_back({"truecolor-adesk-attrib", whole(int(color.color()))});
+    } else if (!color.isNone()) {
+      found.push_back({"color-adesk-attrib", whole(color.colorIndex())});
+    }
+    char handle[20] = {};
+    std::to_chars(handle, std::end(handle) - 1, look->material, 16);
+    const std::string text = handle;
+    if (look->material) found.push_back({"material-tolvex-attrib", [=](BodyOutput& out) { out.text(text); }});
+    const int first = int(records_.size()), last = first + int(found.size()) - 1;
+    for (int i = first; i <= last; ++i) {
+      const auto& [type, value] = found[size_t(i - first)];
+      add(type, {link(i < last ? i + 1 : -1), link(i > first ? i - 1 : -1), link(owner), value});
+      records_.back().isAttribute = true;
+    }
+    if (!found.empty()) records_[size_t(owner)].attribute = first;
   }
 
   int lump(const TopoDS_Shape& shape, int body, bool isSolid) {
@@ -134,6 +164,7 @@ class Writer {
 
   int face(const TopoDS_Face& face, int shell, bool isSolid) {
     const int record = add("face");
+    addLook(face, record);
     std::vector<int> loops;
     for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
       addLoops(TopoDS::Wire(wire.Value()), face, record, loops);
@@ -209,6 +240,7 @@ class Writer {
     if (const int* known = known_.Seek(edge)) return *known;
     const int record = add("edge");
     known_.Bind(edge, record);
+    addLook(edge, record);
     const TopoDS_Edge plain = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
     double from, until;
     const Handle(Geom_Curve) shape = BRep_Tool::Curve(plain, from, until);
@@ -336,9 +368,10 @@ class Writer {
 
   std::vector<Record> records_;
   std::vector<Coedge> coedges_;
+  NCollection_DataMap<TopoDS_Shape, PartLook, TopTools_ShapeMapHasher> looks_;
   TopTools_DataMapOfShapeInteger known_;  // prisms use one edge at several places: its place counts too
 };
 
 }  // namespace
 
-void writeBody(const TopoDS_Shape& shape, BodyOutput& out) { Writer().write(shape, out); }
+void writeBody(const ModelBody& body, BodyOutput& out) { Writer().write(body, out); }

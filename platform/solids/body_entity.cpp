@@ -1,6 +1,7 @@
 #include "solids/body_entity.h"
 
 #include "core/variables.h"
+#include "database/database.h"
 #include "database/filer.h"
 #include "entities/curve.h"
 #include "entities/point.h"
@@ -77,7 +78,44 @@ std::unique_ptr<OdDbEntity> BodyEntity::faceEntity(int face) const {
     entity = curvedFace(modeller().faceOf(shape(), face));
   }
   if (entity) entity->setPropertiesFrom(this);
+  if (const PartLook& look = parts.faces[size_t(face)].look; entity) {
+    if (!look.color.isNone()) entity->setColor(look.color);
+    if (look.material && database()) entity->setMaterial(database()->getOdDbObjectId(OdDbHandle(look.material)));
+  }
   return entity;
+}
+
+OdResult BodyEntity::setLook(const OdDbSubentId& part, const std::function<void(PartLook&)>& change) {
+  if (!shape()) return eInvalidInput;
+  const BodyParts& parts = modeller().parts(shape());
+  std::vector<PartLook> faces, edges;
+  for (const BodyParts::Face& face : parts.faces) faces.push_back(face.look);
+  for (const BodyParts::Edge& edge : parts.edges) edges.push_back(edge.look);
+  auto& looks = part.type == OdDb::kFaceSubentType ? faces : edges;
+  const bool isPart = part.type == OdDb::kFaceSubentType || part.type == OdDb::kEdgeSubentType;
+  if (!isPart || part.index < 1 || size_t(part.index) > looks.size()) return eInvalidInput;
+  change(looks[size_t(part.index) - 1]);
+  return setShape(modeller().withLooks(shape(), faces, edges));
+}
+
+OdResult BodyEntity::setSubentColor(const OdDbSubentId& part, OdCmEntityColor color) {
+  return setLook(part, [&](PartLook& look) { look.color = color; });
+}
+
+OdResult BodyEntity::setSubentMaterial(const OdDbSubentId& part, OdDbObjectId material) {
+  if (part.type != OdDb::kFaceSubentType) return eInvalidInput;
+  return setLook(part, [&](PartLook& look) { look.material = uint64_t(material.handle()); });
+}
+
+std::vector<uint64_t> BodyEntity::materials() const {
+  std::vector<uint64_t> found;
+  if (file_ && !isRead_ && file_->find("material") == file_->npos) return found;
+  if (!shape()) return found;
+  for (const BodyParts::Face& face : modeller().parts(shape()).faces) {
+    const uint64_t material = face.look.material;
+    if (material && std::find(found.begin(), found.end(), material) == found.end()) found.push_back(material);
+  }
+  return found;
 }
 
 std::unique_ptr<OdDbEntity> BodyEntity::subentPtr(const OdDbFullSubentPath& path) const {
@@ -86,13 +124,16 @@ std::unique_ptr<OdDbEntity> BodyEntity::subentPtr(const OdDbFullSubentPath& path
   const int index = path.subentId.index - 1;
   if (index < 0) return nullptr;
   std::unique_ptr<OdDbEntity> part;
+  OdCmEntityColor look = PartLook().color;
   if (path.subentId.type == OdDb::kFaceSubentType && size_t(index) < parts.faces.size()) return faceEntity(index);
   if (path.subentId.type == OdDb::kEdgeSubentType && size_t(index) < parts.edges.size()) {
     part = OdDbCurve::fromGeCurve(*parts.edges[size_t(index)].curve);
+    look = parts.edges[size_t(index)].look.color;
   } else if (path.subentId.type == OdDb::kVertexSubentType && size_t(index) < parts.vertices.size()) {
     part = std::make_unique<OdDbPoint>(parts.vertices[size_t(index)]);
   }
   if (part) part->setPropertiesFrom(this);
+  if (part && !look.isNone()) part->setColor(look);
   return part;
 }
 
@@ -194,7 +235,15 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
   return eOk;
 }
 
-static void drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) {
+// What a part doesn't say itself it takes from the whole.
+void BodyEntity::takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const {
+  traits.setTrueColor(look.color.isNone() ? color().entityColor() : look.color);
+  traits.setMaterial(look.material && database() ? database()->getOdDbObjectId(OdDbHandle(look.material))
+                                                 : materialId());
+}
+
+void BodyEntity::drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const {
+  const std::vector<BodyParts::Face>& all = modeller().parts(body).faces;
   const double deviation = draw->deviation(kOdGiMaxDevForFacet, modeller().extents(body).center());
   int marker = firstMarker;
   for (const BodyTriangles& part : modeller().triangles(body, deviation)) {
@@ -204,26 +253,31 @@ static void drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int firstMarke
     }
     OdGiEdgeData hidden;
     hidden.visible.assign(part.corners.size(), 0);
+    takeLook(draw->subEntityTraits(), all[size_t(marker - firstMarker)].look);
     draw->subEntityTraits().setSelectionMarker(marker++);
     draw->geometry().shell(part.points, faces, &hidden);
   }
 }
 
 // With the markers of its parts from `firstMarker` on.
-static void drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) {
+void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const {
   const BodyParts& parts = modeller().parts(body);
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const auto* display = dynamic_cast<const FaceDisplay*>(draw);
   if (display && display->showsFaces()) drawFaces(draw, body, firstMarker + int(parts.edges.size()));
   if (display && !display->showsEdges()) return;
   for (size_t i = 0; i < parts.edges.size(); ++i) {
+    takeLook(traits, parts.edges[i].look);
     traits.setSelectionMarker(firstMarker + int(i));
     drawEdge(*parts.edges[i].curve, draw);
   }
   traits.setSelectionMarker(firstMarker + int(parts.edges.size() + parts.faces.size()));
-  for (const auto& face : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {
-    for (const BodyCurve& line : face) drawEdge(*line, draw);
+  size_t face = 0;
+  for (const auto& lines : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {
+    takeLook(traits, parts.faces[face++].look);
+    for (const BodyCurve& line : lines) drawEdge(*line, draw);
   }
+  takeLook(traits, {});
 }
 
 bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
@@ -238,6 +292,8 @@ bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
 }
 
 // ---- Groups ----
+
+constexpr wchar_t materialsMarker[] = L"MaterialsOfFaces";
 
 std::string BodyEntity::stored(bool binary) const {
   if (file_ && isBinaryBody(*file_) == binary) return *file_;  // unharmed as long as it wasn't changed
@@ -255,12 +311,43 @@ OdResult BodyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
   if (!isBinary) {
     filer.wrInt16(70, 1);
     writeBodyText(filer, body);
-    return eOk;
+    return writeMaterials(filer);
   }
   filer.wrBool(290, true);  // the body stands elsewhere
   filer.wrString(2, name_);
   if (!body.empty()) filer.wrBytes(310, {reinterpret_cast<const uint8_t*>(body.data()), body.size()});
+  return writeMaterials(filer);
+}
+
+// In the body the materials of its faces are handles. A copy in another drawing has others, and both need to be known
+// as being in use.
+OdResult BodyEntity::writeMaterials(OdDbDxfFiler& filer) const {
+  const bool isNeeded = filer.filerType() == OdDb::kCopyFiler || filer.filerType() == OdDb::kIdFiler;
+  const std::vector<uint64_t> used = isNeeded ? materials() : std::vector<uint64_t>();
+  if (used.empty() || !database()) return eOk;
+  filer.wrSubclassMarker(materialsMarker);
+  for (const uint64_t material : used) {
+    filer.wrString(1, OdDbHandle(material).ascii());
+    filer.wrObjectId(347, database()->getOdDbObjectId(OdDbHandle(material)));
+  }
   return eOk;
+}
+
+void BodyEntity::readMaterials(OdDbDxfFiler& filer) {
+  std::map<uint64_t, uint64_t> renewed;
+  uint64_t old = 0;
+  while (const int group = filer.nextItem()) {
+    if (group == 1) old = uint64_t(OdDbHandle(filer.rdString()));
+    if (group == 347) renewed[old] = uint64_t(filer.rdObjectId().handle());
+  }
+  if (!shape()) return;
+  const BodyParts& parts = modeller().parts(shape());
+  std::vector<PartLook> faces;
+  for (const BodyParts::Face& face : parts.faces) {
+    faces.push_back(face.look);
+    if (face.look.material) faces.back().material = renewed[face.look.material];
+  }
+  setShape(modeller().withLooks(shape(), faces, {}));
 }
 
 OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
@@ -269,5 +356,6 @@ OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
   assertWriteEnabled();
   file_ = std::make_shared<const std::string>(readBody(filer, &name_));
   shape_.reset(), isRead_ = false;
+  if (filer.filerType() == OdDb::kCopyFiler && filer.atSubclassData(materialsMarker)) readMaterials(filer);
   return eOk;
 }

@@ -2,6 +2,7 @@
 // edges and by lines over its curved faces.
 #pragma once
 #include "entities/entity.h"
+#include "graphics/traits.h"
 #include "solids/modeller.h"
 
 class OdDbRegion;
@@ -15,6 +16,9 @@ class BodyEntity : public OdDbEntity {
 
   // Faces, edges and vertices count from 1, in the order of the modeller's parts.
   std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;
+  // A colour and a material of their own. Edges have no material.
+  OdResult setSubentColor(const OdDbSubentId& part, OdCmEntityColor color);
+  OdResult setSubentMaterial(const OdDbSubentId& part, OdDbObjectId material);
   // Edges carry the markers 1 … n, the faces of a shaded picture those behind them. An edge leads to both its faces,
   // the one nearer to the viewer first.
   OdResult getSubentPathsAtGsMarker(OdDb::SubentType type, int marker, const OdGePoint3d& pickPoint,
@@ -42,6 +46,13 @@ class BodyEntity : public OdDbEntity {
 
  private:
   std::string stored(bool binary) const;
+  OdResult setLook(const OdDbSubentId& part, const std::function<void(PartLook&)>& change);
+  std::vector<uint64_t> materials() const;  // of its faces
+  OdResult writeMaterials(OdDbDxfFiler& filer) const;
+  void readMaterials(OdDbDxfFiler& filer);
+  void drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const;
+  void drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const;
+  void takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const;
 
   mutable BodyShape shape_;
   std::shared_ptr<const std::string> file_;                    // as it was read, until it changes

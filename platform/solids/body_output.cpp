@@ -55,10 +55,14 @@ void BodyOutput::shortText(char mark, std::string_view text) {
   out_ += text;
 }
 
-void BodyOutput::begin(const char* type) {
-  if (!binary_) return void(out_.append(type).append(" $-1 -1 $-1 "));
+void BodyOutput::begin(const char* type, int attribute) {
   word(type);
-  reference(-1), whole(-1), reference(-1);
+  reference(attribute), whole(-1), reference(-1);
+}
+
+void BodyOutput::beginAttribute(const char* type) {
+  word(type);
+  reference(-1), whole(-1);
 }
 
 void BodyOutput::end() { binary_ ? void(out_ += kRecordEnd) : void(out_ += "#\n"); }

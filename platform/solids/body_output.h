@@ -8,7 +8,8 @@ class BodyOutput {
  public:
   explicit BodyOutput(bool binary);
 
-  void begin(const char* type);  // a record, with the references that all have
+  void begin(const char* type, int attribute = -1);  // a record, with the references that all have
+  void beginAttribute(const char* type);             // then come the next, the previous and the owner
   void end();
   void reference(int record);  // -1: none
   void number(double value);

@@ -12,6 +12,7 @@
 #include <span>
 #include <vector>
 
+#include "core/color.h"
 #include "geometry/curve3d.h"
 #include "geometry/matrix.h"
 #include "geometry/plane.h"
@@ -24,9 +25,17 @@ using BodyRecords = std::vector<std::vector<std::string>>;
 
 enum class BodyOperation { kUnite, kIntersect, kSubtract };
 
+// What a face or an edge has of its own; the rest is that of the whole body.
+struct PartLook {
+  OdCmEntityColor color{uint32_t(OdCmEntityColor::kNone) << 24};
+  uint64_t material = 0;  // its handle
+  bool operator==(const PartLook&) const = default;
+};
+
 struct BodyParts {
   struct Edge {
     BodyCurve curve;
+    PartLook look;
     std::vector<int> faces;  // usually two
     bool isSmooth = false;   // its faces go over into each other
   };
@@ -38,6 +47,7 @@ struct BodyParts {
     std::vector<std::vector<Bound>> loops;  // the outline first; the face lies on their left, seen from outside
     bool isPlanar = false;
     OdGePlane plane;  // of a planar face; the normal points out of the body
+    PartLook look;
   };
   std::vector<Edge> edges;
   std::vector<Face> faces;
@@ -95,6 +105,8 @@ class Modeller {
                             double startAngle, double angle) = 0;
   virtual BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) = 0;
   virtual BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) = 0;
+  // Smooth, through outlines of as many curves each, in their order: the first lie beside one another, and so on.
+  virtual BodyShape loftMatched(const std::vector<std::vector<BodyCurve>>& outlines, bool isSolid) = 0;
   virtual BodyShape loftAlong(const std::vector<BodyShape>& profiles, std::span<const BodyCurve> path,
                               bool isSolid) = 0;
 
@@ -106,6 +118,9 @@ class Modeller {
   virtual BodyShape section(const BodyShape& body, const OdGePlane& plane) = 0;  // faces, or edges of a surface
   virtual BodyShape imprint(const BodyShape& body, const BodyShape& tool) = 0;
   virtual BodyShape sew(const std::vector<BodyShape>& faces) = 0;
+  virtual BodyShape crossing(const BodyShape& surface, const BodyShape& other) = 0;  // edges; null where there are none
+  // Smooth faces through square nets of points, row by row; those that share the points of a side are joined there.
+  virtual BodyShape fromNets(const std::vector<OdGePoint3dArray>& nets) = 0;
   virtual BodyShape fromFacets(const OdGePoint3dArray& points, std::span<const int> faces, bool isMerged) = 0;
 
   // ---- Parts by their place in parts() ----
@@ -121,6 +136,10 @@ class Modeller {
   virtual BodyShape thicken(const BodyShape& surface, double distance, bool bothSides) = 0;
   virtual BodyShape clean(const BodyShape& body) = 0;
   virtual std::vector<BodyShape> separate(const BodyShape& body) = 0;
+
+  // ---- Looks of parts: whatever is made of a body keeps them ----
+  virtual BodyShape withLooks(const BodyShape& body, std::span<const PartLook> faces,
+                              std::span<const PartLook> edges) = 0;  // of all its parts
 
   // ---- What a body is ----
   virtual bool isValid(const BodyShape& body) = 0;

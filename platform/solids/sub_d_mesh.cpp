@@ -3,6 +3,7 @@
 #include "core/units.h"
 #include "database/filer.h"
 #include "entities/facts.h"
+#include "solids/modeller.h"
 
 ODRX_DEFINE(OdDbSubDMesh, OdDbEntity, L"MESH")
 
@@ -23,6 +24,43 @@ OdGePoint3d middle(const OdGePoint3dArray& points, std::span<const int> corners)
   for (int corner : corners) sum += points[corner].asVector();
   return (sum / double(corners.size())).asPoint();
 }
+
+// The points of a face that was split several times. Each step makes four of one, a corner of it first.
+class Net {
+ public:
+  explicit Net(const FacetList& split) : split_(split) {}
+  OdGePoint3dArray of(int face, int side) {
+    side_ = side;
+    points_.resize(size_t(side + 1) * size_t(side + 1));
+    fill(face, side, {0, 0}, {1, 0}, {0, 1});
+    return points_;
+  }
+
+ private:
+  struct Step {
+    int x, y;
+    Step operator+(Step o) const { return {x + o.x, y + o.y}; }
+    Step operator-() const { return {-x, -y}; }
+    Step operator*(int n) const { return {x * n, y * n}; }
+  };
+  void fill(int face, int side, Step start, Step right, Step up) {
+    if (side == 1) {
+      const Step places[] = {start, start + right, start + right + up, start + up};
+      for (size_t i = 0; i < 4; ++i) {
+        points_[size_t(places[i].y * (side_ + 1) + places[i].x)] =
+            split_.points[split_.faces[size_t(face) * 5 + 1 + i]];
+      }
+      return;
+    }
+    const Step corners[] = {start, start + right * side, start + right * side + up * side, start + up * side};
+    const Step rights[] = {right, up, -right, -up}, ups[] = {up, -right, -up, right};
+    for (int i = 0; i < 4; ++i) fill(4 * face + i, side / 2, corners[i], rights[i], ups[i]);
+  }
+
+  const FacetList& split_;
+  OdGePoint3dArray points_;
+  int side_ = 0;
+};
 
 // One step of the usual rule for smooth surfaces: a point in each face and on each edge, and the old ones drawn toward
 // their neighbours. Free edges follow their own line.
@@ -284,7 +322,9 @@ OdResult OdDbSubDMesh::setBox(double x, double y, double z, int xDivisions, int 
 }
 
 // More than four steps would only cost: the faces are smaller than pixels by then.
-FacetList OdDbSubDMesh::facets() const {
+FacetList OdDbSubDMesh::facets() const { return facets(level_); }
+
+FacetList OdDbSubDMesh::facets(int level) const {
   FacetList list;
   list.points = vertices_;
   for (size_t at = 0; at < faces_.size(); at += size_t(faces_[at]) + 1) {
@@ -298,7 +338,7 @@ FacetList OdDbSubDMesh::facets() const {
     list.faces.insert(list.faces.end(), corners.begin(), corners.end());
   }
   constexpr size_t mostNumbers = 4'000'000;
-  for (int i = 0; i < std::min(level_, 4) && list.faces.size() * 4 < mostNumbers; ++i) list = smoothed(list);
+  for (int i = 0; i < std::min(level, 4) && list.faces.size() * 4 < mostNumbers; ++i) list = smoothed(list);
   return list;
 }
 
@@ -315,6 +355,34 @@ void OdDbSubDMesh::forEachTriangle(
     for (size_t i = 2; i < corners.size(); ++i)
       take(list.points[corners[0]], list.points[corners[i - 1]], list.points[corners[i]]);
   });
+}
+
+BodyShape OdDbSubDMesh::toBody(bool isSmooth) const {
+  constexpr int steps = 3, mostFaces = 3000;
+  int count = 0;
+  bool hasFourCorners = true;
+  FacetList list = facets(0);
+  const auto look = [&] {
+    count = 0, hasFourCorners = true;
+    forEachFace(list.faces, [&](std::span<const int> corners) { ++count, hasFourCorners &= corners.size() == 4; });
+  };
+  look();
+  if (!hasFourCorners) list = smoothed(list), look();
+  if (isSmooth && level_ > 0 && count <= mostFaces) {
+    for (int i = 0; i < steps; ++i) list = smoothed(list);
+    std::vector<OdGePoint3dArray> nets;
+    Net net(list);
+    for (int face = 0; face < count; ++face) nets.push_back(net.of(face, 1 << steps));
+    if (const BodyShape body = modeller().fromNets(nets)) return body;
+  }
+  OdGePoint3dArray points;
+  std::vector<int> faces;
+  forEachTriangle([&](const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
+    const int first = points.length();
+    points.append(a), points.append(b), points.append(c);
+    faces.insert(faces.end(), {3, first, first + 1, first + 2});
+  });
+  return modeller().fromFacets(points, faces, true);
 }
 
 OdResult OdDbSubDMesh::isWatertight(bool& closed) const { return closed = isClosed(facets()), eOk; }

@@ -4,6 +4,8 @@
 
 #include "solids/faceted_entity.h"
 
+struct ModelBody;
+
 class OdDbSubDMesh : public FacetedEntity {
   ODRX_CLASS(OdDbSubDMesh, OdDbEntity)
  public:
@@ -35,6 +37,9 @@ class OdDbSubDMesh : public FacetedEntity {
   // As it shows, with the outside to the viewer of a, b, c counter-clockwise.
   void forEachTriangle(
       const std::function<void(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c)>& take) const;
+  // A solid when it is watertight, else loose faces; null when it can't be done. Smooth ones have a face for each of
+  // the mesh, others one for each as it shows.
+  std::shared_ptr<const ModelBody> toBody(bool isSmooth) const;
   OdResult isWatertight(bool& closed) const;     // each edge has two faces
   OdResult computeVolume(double& volume) const;  // 0 when it isn't watertight
   OdResult computeSurfaceArea(double& area) const;
@@ -52,6 +57,7 @@ class OdDbSubDMesh : public FacetedEntity {
 
  private:
   using Ring = OdGePoint3dArray;
+  FacetList facets(int level) const;
   OdResult setRings(const std::vector<Ring>& rings, bool closed, int level);
   static std::vector<Ring> standing(const Ring& outline, double height, int up, int base, double topRatio);
 

@@ -1,5 +1,7 @@
-// UNION, SUBTRACT and INTERSECT: solids with solids, regions with regions of their plane.
+// UNION, SUBTRACT and INTERSECT: solids with solids, regions with regions of their plane, surfaces with surfaces and
+// solids.
 #include "app/command.h"
+#include "app/command_services.h"
 #include "database/database.h"
 #include "database/open.h"
 #include "editor/output.h"
@@ -15,8 +17,10 @@ constexpr Text nothingInCommon{22691, L"\n创建了空面域 - 已删除"}, apar
 constexpr Text askKept{20285, L"选择要从中减去的实体、曲面和面域..."},
     askTools{20286, L"选择要减去的实体、曲面和面域..."};
 constexpr Text noneUsable{20287, L"未选定实体、曲面或面域。"};
+constexpr Text surfacesIgnored{20289, L"\n选定的曲面被忽略。不能从实体或面域中减去曲面。"};
 constexpr Text nothingSubtracted{20288, L"\n至少必须选择两个实体、曲面或共面的面域。"};
 
+constexpr wchar_t noSurfaceMeets[] = L"\nThe objects have nothing in common; they stay as they were.";
 constexpr wchar_t notCombined[] = L"\n%d of the objects can't be combined; they stay as they were.";
 
 // Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
@@ -30,6 +34,22 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
     combined += other && first->booleanOper(operation, *other) == eOk;
   }
   if (first && first->isNull()) kvutPrintf(nothingInCommon);
+  if (combined < ids.length() - 1) kvutPrintf(notCombined, ids.length() - 1 - combined);
+  return combined;
+}
+
+// The first surface takes the others in, or loses what they cover. How many were combined.
+int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation) {
+  int combined = 0;
+  for (size_t i = 1; i < ids.size(); ++i) {
+    auto first = open<OdDbBody>(ids.first(), OdDb::kForWrite);
+    const auto entity = open<OdDbEntity>(ids[i], OdDb::kForWrite);
+    const auto* other = dynamic_cast<const BodyEntity*>(entity.get());
+    if (!first || !other || first->isNull()) continue;
+    const BodyShape made = modeller().combine(first->shape(), {other->shape()}, operation);
+    if (!made || first->setShape(modeller().parts(made).faces.empty() ? nullptr : made) != eOk) continue;
+    entity->erase(), ++combined;
+  }
   if (combined < ids.length() - 1) kvutPrintf(notCombined, ids.length() - 1 - combined);
   return combined;
 }
@@ -57,7 +77,7 @@ int CKvUnionCmd::execute() {
     if (!sortOperands(set, operands)) return RTCAN;
   } while (operands.hasMeshes && operands.count() == 0);
   const auto groups = coplanarGroups(operands.regions);
-  if (operands.solids.length() < 2 && groups.isEmpty()) {
+  if (operands.solids.length() < 2 && operands.surfaces.length() < 2 && groups.isEmpty()) {
     if (operands.regions.length() < 2) kvutPrintf(tooFew);
     return RTNORM;
   }
@@ -66,6 +86,7 @@ int CKvUnionCmd::execute() {
     auto solid = open<OdDb3dSolid>(operands.solids.first(), OdDb::kForWrite);
     if (solid) solid->setColor(solid->database()->cecolor());
   }
+  if (operands.surfaces.length() > 1) combined += combineSurfaces(operands.surfaces, BodyOperation::kUnite);
   for (const OdDbObjectIdArray& group : groups) combined += combine<OdDbRegion>(group, OdDb::kBoolUnite);
   return combined ? RTNORM : RTERROR;
 }
@@ -84,7 +105,7 @@ bool CKvSubtractCmd::select(BodyOperands& operands, const BodyOperands& excluded
     OdDbObjectIdArray ids;
     int chosenBefore = 0;
     for (OdDbObjectId id : set.ids()) {
-      if (excluded.solids.contains(id) || excluded.regions.contains(id)) {
+      if (excluded.solids.contains(id) || excluded.regions.contains(id) || excluded.surfaces.contains(id)) {
         ++chosenBefore;
       } else {
         ids.append(id);
@@ -107,6 +128,18 @@ int CKvSubtractCmd::execute() {
   if (!select(tools, kept)) return RTNORM;
 
   int subtracted = 0;
+  if (kept.surfaces.isEmpty() && !tools.surfaces.isEmpty()) kvutPrintf(surfacesIgnored);
+  if (!kept.surfaces.isEmpty() && !(tools.surfaces.isEmpty() && tools.solids.isEmpty())) {
+    if (!tools.surfaces.isEmpty() && kept.surfaces.length() > 1) {
+      combineSurfaces(kept.surfaces, BodyOperation::kUnite);
+    }
+    for (OdDbObjectId id : remaining(kept.surfaces)) {
+      OdDbObjectIdArray all{id};
+      for (OdDbObjectId tool : remaining(tools.surfaces)) all.append(tool);
+      for (OdDbObjectId tool : remaining(tools.solids)) all.append(tool);
+      subtracted += combineSurfaces(all, BodyOperation::kSubtract);
+    }
+  }
   if (!tools.solids.isEmpty()) {
     combine<OdDb3dSolid>(kept.solids, OdDb::kBoolUnite);
     for (OdDbObjectId id : remaining(kept.solids)) {
@@ -133,6 +166,7 @@ class CKvIntersectCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"IntersectCmd"; }
   int execute() override;
   static bool allMeet(const OdDbObjectIdArray& solids);
+  static void intersectWithSurfaces(const BodyOperands& operands);
 };
 
 // Two solids without a common volume leave nothing: both go.
@@ -152,12 +186,42 @@ bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
   return true;
 }
 
+// What all of them have in common takes their place. Where nothing is, they stay.
+void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
+  OdDbObjectIdArray ids = operands.surfaces;
+  for (OdDbObjectId id : operands.solids) ids.append(id);
+  OdArray<std::unique_ptr<OdDbEntity>> shared;
+  shared.append(cloneOf(*open<OdDbEntity>(ids.first())));
+  for (size_t i = 1; i < ids.size(); ++i) {
+    const auto entity = open<OdDbEntity>(ids[i]);
+    const auto& other = dynamic_cast<const BodyEntity&>(*entity);
+    OdArray<std::unique_ptr<OdDbEntity>> left;
+    for (const auto& piece : shared) {
+      const auto* body = dynamic_cast<const BodyEntity*>(piece.get());
+      if (!body || commonOf(*body, other, left) != eOk) return kvutPrintf(notCombined, ids.length());
+    }
+    shared = std::move(left);
+  }
+  if (shared.isEmpty()) return kvutPrintf(noSurfaceMeets);
+  for (auto& piece : shared) {
+    piece->setPropertiesFrom(open<OdDbEntity>(ids.first()).get());
+    appendEntityToCurrentSpace(std::move(piece));
+  }
+  for (OdDbObjectId id : ids) open<OdDbEntity>(id, OdDb::kForWrite)->erase();
+}
+
 int CKvIntersectCmd::execute() {
   SelectionSet set;
   BodyOperands operands;
   if (kvedSSGet(L"_:C:L:R:P", set) != RTNORM || !sortOperands(set, operands)) return RTCAN;
   const auto groups = coplanarGroups(operands.regions);
-  if (operands.solids.length() < 2 && groups.isEmpty()) return kvedPrompt(tooFew), RTCAN;
+  const bool hasSurfaces = !operands.surfaces.isEmpty() && operands.count() > 1;
+  if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) return kvedPrompt(tooFew), RTCAN;
+  if (hasSurfaces) {
+    intersectWithSurfaces(operands);
+    for (const OdDbObjectIdArray& group : groups) combine<OdDbRegion>(group, OdDb::kBoolIntersect);
+    return RTNORM;
+  }
   if (!allMeet(operands.solids)) return RTNORM;
   combine<OdDb3dSolid>(operands.solids, OdDb::kBoolIntersect);
   for (const OdDbObjectIdArray& group : groups) combine<OdDbRegion>(group, OdDb::kBoolIntersect);

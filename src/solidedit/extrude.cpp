@@ -38,7 +38,6 @@ class CKvExtrudeCmd final : public RxCommand {
   HostStatus askForm();
   HostStatus askDirection();
   HostStatus askPath();
-  bool areInOnePlane() const;
   bool isPathBeside(const BodyProfile& profile) const;
   BodyShape grown(const BodyProfile& profile) const;
 
@@ -48,17 +47,6 @@ class CKvExtrudeCmd final : public RxCommand {
   OdGeVector3d direction_;  // zero: each along its own normal
   double height_ = 0, taper_ = 0;
 };
-
-// Lines lie in many planes.
-bool CKvExtrudeCmd::areInOnePlane() const {
-  const BodyProfile* first = nullptr;
-  for (const BodyProfile& profile : profiles_) {
-    if (!profile.line.isZeroLength()) continue;
-    if (first && !first->plane.isCoplanarTo(profile.plane)) return false;
-    first = &profile;
-  }
-  return true;
-}
 
 // It neither leaves nor reaches the plane of the profile.
 bool CKvExtrudeCmd::isPathBeside(const BodyProfile& profile) const {
@@ -76,9 +64,8 @@ bool CKvExtrudeCmd::isPathBeside(const BodyProfile& profile) const {
 BodyShape CKvExtrudeCmd::grown(const BodyProfile& profile) const {
   if (!path_.empty()) {
     if (isPathBeside(profile)) return kvutPrintf(pathInPlane), nullptr;
-    if (taper_ != 0) return nullptr;  // the modeller can't narrow along a path
     SweepForm form;
-    form.bank = true;
+    form.bank = true, form.draft = taper_;
     return modeller().sweep(profile.shape, path_, form);
   }
   const OdGeVector3d by = direction_.isZeroLength() ? profile.plane.normal() * height_ : direction_;
@@ -137,7 +124,7 @@ HostStatus CKvExtrudeCmd::askDirection() {
     kvutPrintf(samePoint);
   }
   direction_ = end - start;
-  if (!areInOnePlane()) return kvutPrintf(directionInPlane), RTCAN;
+  if (!areInOnePlane(profiles_)) return kvutPrintf(directionInPlane), RTCAN;
   for (const BodyProfile& profile : profiles_) {
     if (std::abs(direction_.normal().dotProduct(profile.plane.normal())) < 1e-10) {
       return kvutPrintf(directionInPlane), RTCAN;
@@ -163,7 +150,7 @@ HostStatus CKvExtrudeCmd::askPath() {
     }
     path_ = pathAlong(*open<OdDbEntity>(pathId_));
     if (path_.empty()) return kvutPrintf(badPath), RTCAN;
-    return areInOnePlane() ? RTNORM : (kvutPrintf(severalPlanes), RTCAN);
+    return areInOnePlane(profiles_) ? RTNORM : (kvutPrintf(severalPlanes), RTCAN);
   }
 }
 

@@ -1,7 +1,11 @@
 #include "solidedit/imprint.h"
 
+#include "annotation/leader.h"
 #include "app/command.h"
+#include "core/variables.h"
+#include "editor/document.h"
 #include "editor/selection.h"
+#include "group/group_info.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solidedit/operands.h"
@@ -33,7 +37,21 @@ HostStatus pick(const Text& prompt, OdDbObjectId& id) {
   }
 }
 
+BodyShape shapeOf(OdDbObjectId id) {
+  const auto entity = open<OdDbEntity>(id);
+  const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
+  return body ? body->shape() : nullptr;
+}
+
+bool areGrouped(OdDbObjectId one, OdDbObjectId other) {
+  const auto groups = GroupCore::collectGroups(curDatabase());
+  return std::any_of(groups.begin(), groups.end(), [&](const GroupCore::GroupInfo& group) {
+    return group.memberIds.contains(one) && group.memberIds.contains(other);
+  });
+}
+
 BodyShape pressed(const OdDbEntity& entity) {
+  if (castTo<OdDbLeader>(&entity)) return nullptr;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) return body->shape();
   if (const std::vector<BodyCurve> path = pathAlong(entity); !path.empty()) return modeller().wire(path);
   BodyProfile profile;
@@ -44,8 +62,9 @@ int CKvImprintCmd::execute() {
   for (OdDbObjectId id;;) {
     if (const HostStatus status = pick(askTarget, id); status != RTNORM) return status;
     BodyOperands operands;
-    if (sortOperands(OdDbObjectIdArray{id}, operands) && !operands.solids.isEmpty()) {
-      return imprintInto(operands.solids.first());
+    if (sortOperands(OdDbObjectIdArray{id}, operands)) {
+      if (!operands.solids.isEmpty()) return imprintInto(operands.solids.first());
+      if (!operands.surfaces.isEmpty()) return imprintInto(operands.surfaces.first());
     }
     kvutPrintf(notSolid);
   }
@@ -60,7 +79,7 @@ HostStatus imprintInto(OdDbObjectId target) {
   for (bool erases = false;;) {
     OdDbObjectId id;
     if (const HostStatus status = pick(askObject, id); status != RTNORM) return status == RTNONE ? RTNORM : status;
-    if (id == target) {
+    if (id == target || (shortVariable(L"PICKSTYLE") == 1 && areGrouped(id, target))) {
       kvutPrintf(sameObject);
       continue;
     }
@@ -69,14 +88,15 @@ HostStatus imprintInto(OdDbObjectId target) {
       kvutPrintf(unsuitable);
       continue;
     }
-    const BodyShape made = modeller().imprint(open<OdDb3dSolid>(target)->shape(), tool);
+    const BodyShape made = modeller().imprint(shapeOf(target), tool);
     if (!made) {
       kvutPrintf(apart);
       continue;
     }
     if (askYesNo(formatText(askDelete, erases ? L"Y" : L"N"), erases, erases) == RTCAN) return RTCAN;
-    auto solid = open<OdDb3dSolid>(target, OdDb::kForWrite);
-    if (!solid || solid->setShape(made) != eOk) return RTERROR;
+    const auto entity = open<OdDbEntity>(target, OdDb::kForWrite);
+    auto* body = dynamic_cast<BodyEntity*>(entity.get());
+    if (!body || body->setShape(made) != eOk) return RTERROR;
     if (auto source = open<OdDbEntity>(id, OdDb::kForWrite); erases && source) source->erase();
   }
 }

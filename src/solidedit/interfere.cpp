@@ -4,11 +4,13 @@
 #include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/visual_style.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "layer/layers.h"
 #include "prompts/prompts.h"
 #include "solidedit/interfere_dialogs.h"
 #include "solidedit/interference.h"
@@ -27,6 +29,7 @@ constexpr Text missed{21130, L"\n未选择对象。\n"}, filtered{20957, L"已�
 constexpr Text foundOne{24158, L"找到 %d 个"}, foundAnother{20955, L"找到 %d 个，总计 %d 个"};
 constexpr Text unequalScales{20982, L"\n非比例块引用不能进行干涉操作。"};
 constexpr Text onlyOne{20951, L"\n第一组中仅选定了一个对象\n"}, noneMeet{20950, L"\n对象未干涉\n"};
+constexpr wchar_t notCompared[] = L"\n%d pairs couldn't be compared.";
 constexpr Text comparingOne{20979, L"互相比较 %d 个对象。"}, comparingTwo{20980, L"正在比较 %d 个对象和 %d 个对象。"};
 constexpr Text firstCount{20941, L"\n干涉对象 (第一组): %d\n"}, secondCount{20942, L"         (第二组): %d\n"};
 constexpr Text pairCount{20943, L"干涉点对: %d\n"};
@@ -37,7 +40,7 @@ constexpr Keywords nestedOptions{25035, L"X _ eXit"}, stepOptions{25034, L"N X _
 
 class CKvSubInterfereCmd : public RxCommand {
   const wchar_t* internalName() const override { return L"-INTERFERECMD"; }
-  bool rejectSelectedObject(OdDbObjectId id) override { return first_.contains(id) || !holdsSolid(id); }
+  bool rejectSelectedObject(OdDbObjectId id) override { return first_.contains(id) || !holdsBody(id); }
   virtual void review();
   virtual SelectionPrompts prompts(bool isSecond) const;
 
@@ -68,6 +71,15 @@ bool haveEqualScales(const OdDbObjectIdArray& ids) {
   });
 }
 
+// What lies on a layer of another drawing gets one of this drawing.
+void moveToOwnLayer(OdDbObjectId id) {
+  const OdDbObjectId from = layerOf(id);
+  const OdString name = open<OdDbLayerTableRecord>(from)->getName();
+  const size_t bar = name.rfind(L'|');
+  if (bar == name.npos) return;
+  if (const OdDbObjectId layer = makeLayerLike(from, name.substr(bar + 1))) putOnLayer(id, layer);
+}
+
 // Parts of blocks are copied to where they lie: the copy is selected in their place.
 SelectionSet CKvSubInterfereCmd::selectNested() {
   SelectionSet picked;
@@ -84,7 +96,7 @@ SelectionSet CKvSubInterfereCmd::selectNested() {
       continue;
     }
     if (status != RTNORM) return picked;
-    if (!holdsSolid(id)) {
+    if (!holdsBody(id)) {
       kvutPrintf(filtered, count);
       continue;
     }
@@ -93,6 +105,7 @@ SelectionSet CKvSubInterfereCmd::selectNested() {
       const OdDbObjectId copy = copies_.add(*open<OdDbEntity>(id), toWorld, true);
       if (!copy) continue;
       copyOf_[id] = copy;
+      moveToOwnLayer(copy);
       id = copy;
     }
     picked.add(id);
@@ -139,7 +152,9 @@ HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
 bool CKvSubInterfereCmd::check() {
   const auto result = found_.check(first_, second_);
   if (result == InterferenceSet::kOnlyOne) return kvutPrintf(onlyOne), false;
-  if (result == InterferenceSet::kFailed || !found_.pairCount()) return kvutPrintf(noneMeet), false;
+  if (found_.failedCount()) kvutPrintf(notCompared, found_.failedCount());
+  if (result == InterferenceSet::kFailed || (!found_.pairCount() && found_.failedCount())) return false;
+  if (!found_.pairCount()) return kvutPrintf(noneMeet), false;
   return true;
 }
 

@@ -7,21 +7,22 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "solidedit/operands.h"
 #include "solids/solid3d.h"
 #include "view/view_fitting.h"
 
 namespace {
 
-using Visit = std::function<bool(const OdDb3dSolid&, const OdGeMatrix3d&)>;
+using Visit = std::function<bool(const BodyEntity&, const OdGeMatrix3d&)>;
 
 // False as soon as the visitor is, or a block can't be read.
-bool visitSolids(const OdDbBlockReference& reference, const OdGeMatrix3d& outer, const Visit& visit) {
+bool visitBodies(const OdDbBlockReference& reference, const OdGeMatrix3d& outer, const Visit& visit) {
   const OdGeMatrix3d toWorld = outer * reference.blockTransform();
   bool goesOn = true;
   lmutads::travelBlockTableRecord(reference.blockTableRecord(), [&](OdDbEntity* part) {
     if (!goesOn) return;
-    if (const auto* solid = castTo<OdDb3dSolid>(part)) goesOn = visit(*solid, toWorld);
-    if (const auto* nested = castTo<OdDbBlockReference>(part)) goesOn = visitSolids(*nested, toWorld, visit);
+    if (castTo<OdDb3dSolid>(part) || castTo<OdDbBody>(part)) goesOn = visit(dynamic_cast<BodyEntity&>(*part), toWorld);
+    if (const auto* nested = castTo<OdDbBlockReference>(part)) goesOn = visitBodies(*nested, toWorld, visit);
   });
   return goesOn;
 }
@@ -48,20 +49,23 @@ void PassingCopies::erase() {
   ids_.clear();
 }
 
-bool holdsSolid(OdDbObjectId id) {
+bool isBody(const OdDbEntity* entity) { return castTo<OdDb3dSolid>(entity) || castTo<OdDbBody>(entity); }
+
+bool holdsBody(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);
-  if (castTo<OdDb3dSolid>(entity.get())) return true;
+  if (isBody(entity.get())) return true;
   const auto* reference = castTo<OdDbBlockReference>(entity.get());
-  return reference && !visitSolids(*reference, {}, [](const auto&, const auto&) { return false; });
+  return reference &&
+         !visitBodies(*reference, {}, [](const BodyEntity& body, const auto&) { return !castTo<OdDb3dSolid>(&body); });
 }
 
 bool InterferenceSet::expand(const OdDbObjectIdArray& ids, OdDbObjectIdArray& solids) {
   for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id);
-    if (castTo<OdDb3dSolid>(entity.get())) solids.append(id);
+    if (isBody(entity.get())) solids.append(id);
     const auto* reference = castTo<OdDbBlockReference>(entity.get());
     if (!reference) continue;
-    const bool isCopied = visitSolids(*reference, {}, [&](const OdDb3dSolid& part, const OdGeMatrix3d& toWorld) {
+    const bool isCopied = visitBodies(*reference, {}, [&](const BodyEntity& part, const OdGeMatrix3d& toWorld) {
       const OdDbObjectId copy = copies_.add(part, toWorld, false);
       if (copy) solids.append(copy);
       return bool(copy);
@@ -88,11 +92,11 @@ InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, c
   for (size_t i = 0; i < ones.size(); ++i) {
     for (size_t j = isOneSet ? i + 1 : 0; j < partners.size(); ++j) {
       if (areApart(boxes[i], partnerBoxes[j])) continue;
-      bool meet = false;
-      std::unique_ptr<OdDb3dSolid> common;
-      const auto one = open<OdDb3dSolid>(ones[i]), other = open<OdDb3dSolid>(partners[j]);
-      if (one->checkInterference(*other, true, meet, common) != eOk) return kFailed;
-      if (meet) pairs_.push_back({ones[i], partners[j], {}, common->shape()});
+      const auto one = open<OdDbEntity>(ones[i]), other = open<OdDbEntity>(partners[j]);
+      OdArray<std::unique_ptr<OdDbEntity>> common;
+      failed_ +=
+          commonOf(dynamic_cast<const BodyEntity&>(*one), dynamic_cast<const BodyEntity&>(*other), common) != eOk;
+      for (auto& piece : common) pairs_.push_back({ones[i], partners[j], {}, std::move(piece)});
     }
   }
   return kChecked;
@@ -111,10 +115,9 @@ bool InterferenceSet::addToDrawing() {
   OdDbDatabase& drawing = *curDatabase();
   isInDrawing_ = true;
   for (Pair& pair : pairs_) {
-    auto solid = std::make_unique<OdDb3dSolid>();
-    solid->setDatabaseDefaults();
-    solid->setColor(drawing.interfereColor());
-    if (solid->setShape(pair.common) == eOk) pair.object = lmutads::postToDb(std::move(solid));
+    pair.common->setDatabaseDefaults();
+    pair.common->setColor(drawing.interfereColor());
+    pair.object = lmutads::postToDb(std::move(pair.common));
     if (!pair.object) return deleteObjects(), false;
   }
   return true;

@@ -1,11 +1,9 @@
-// Where solids overlap: pairs of them, also of those within blocks, and the volumes that they share.
+// Where bodies overlap: pairs of them, also of those within blocks, and the volumes that they share.
 #pragma once
 #include <memory>
 
 #include "database/id.h"
-#include "solids/modeller.h"
-
-class OdDbEntity;
+#include "entities/entity.h"
 
 // Copies of parts of blocks where they lie in the world, for this command only.
 class PassingCopies {
@@ -19,7 +17,7 @@ class PassingCopies {
   OdDbObjectIdArray ids_;
 };
 
-bool holdsSolid(OdDbObjectId id);  // a solid, or a block with one at any depth
+bool holdsBody(OdDbObjectId id);  // a solid or a surface, or a block with a solid at any depth
 
 class InterferenceSet {
  public:
@@ -29,10 +27,11 @@ class InterferenceSet {
   ~InterferenceSet() { clearHighlight(); }  // what was added stays
 
   int pairCount() const { return int(pairs_.size()); }
-  int firstCount() const { return firstCount_; }  // solids compared
+  int firstCount() const { return firstCount_; }  // bodies compared
   int secondCount() const { return secondCount_; }
   std::pair<int, int> involvedCounts() const;  // solids that take part in a pair
   int current() const { return current_; }     // -1: all of them
+  int failedCount() const { return failed_; }  // pairs that couldn't be compared
 
   bool addToDrawing();  // all of the volumes or none
   void deleteObjects();
@@ -44,7 +43,7 @@ class InterferenceSet {
  private:
   struct Pair {
     OdDbObjectId first, second, object;
-    BodyShape common;
+    std::unique_ptr<OdDbEntity> common;  // until it is in the drawing
   };
   bool expand(const OdDbObjectIdArray& ids, OdDbObjectIdArray& solids);
   void highlight(const Pair& pair);
@@ -53,7 +52,7 @@ class InterferenceSet {
   std::vector<Pair> pairs_;
   PassingCopies copies_;
   OdDbObjectIdArray highlighted_;
-  int firstCount_ = 0, secondCount_ = 0, current_ = -1;
+  int firstCount_ = 0, secondCount_ = 0, current_ = -1, failed_ = 0;
   bool isInDrawing_ = false;
 };
 

@@ -7,6 +7,7 @@
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "prompts/prompts.h"
+#include "solidedit/loft_guides.h"
 #include "solidedit/loft_settings.h"
 #include "solidedit/profile.h"
 #include "windows/resources.h"
@@ -21,7 +22,8 @@ constexpr Text askOption{22333, L"\n输入选项 [导向(G)/路径(P)/仅横截�
 constexpr Keywords loftOptions{25109, L"Guides Path Cross _Guides Path Cross"};
 constexpr Text askPath{22339, L"\n选择路径曲线: "}, isSection{22335, L"\n不能选择横截面曲线作为路径曲线。"},
     badPath{22336, L"\n选定路径曲线的类型无效。"};
-constexpr wchar_t noGuides[] = L"\nLofting along guides isn't available.";
+constexpr Text askGuides{22338, L"\n选择导向曲线: "}, sectionAsGuide{22334, L"\n不能选择横截面曲线作为导向曲线。"};
+constexpr wchar_t badGuide[] = L"\nA guide is a curve that crosses every cross section.";
 constexpr Remembered<bool> lastErases(L"key_DeleteObjStatus_App", true, RememberedFor::kProgram);
 
 class CKvLoftCmd final : public RxCommand {
@@ -29,7 +31,8 @@ class CKvLoftCmd final : public RxCommand {
   int execute() override;
   HostStatus loftThroughSections();
   HostStatus loftAlongPath();
-  HostStatus finish(const BodyShape& shape, OdDbObjectId path);
+  HostStatus loftAlongGuides();
+  HostStatus finish(const BodyShape& shape, const OdDbObjectIdArray& others);
   BodyShape shapeFor(const LoftForm& form) const;
 
   std::vector<BodyProfile> sections_;
@@ -99,22 +102,19 @@ int CKvLoftCmd::execute() {
     if (status == RTNONE) option = L"Cross";
     if (status != RTNORM && status != RTNONE) return status;
     if (equalNoCase(option, L"Path")) return loftAlongPath();
-    if (equalNoCase(option, L"Guides")) {
-      kvutPrintf(noGuides);
-    } else if (status = loftThroughSections(); status != RTCAN) {
-      return status;
-    }
+    if (equalNoCase(option, L"Guides")) return loftAlongGuides();
+    if (status = loftThroughSections(); status != RTCAN) return status;
   }
 }
 
-HostStatus CKvLoftCmd::finish(const BodyShape& shape, OdDbObjectId path) {
+HostStatus CKvLoftCmd::finish(const BodyShape& shape, const OdDbObjectIdArray& others) {
   const BodyProfile whole{{}, shape, isSolid_, {}, {}};
   const auto [made, none] = makeBodies(
       {whole}, [](const BodyProfile& loft) { return loft.shape; }, invalid, invalid);
   if (made.isEmpty()) return RTERROR;
   OdDbObjectIdArray sources;
   for (const BodyProfile& section : sections_) sources.append(section.source);
-  return settleSources(sources, path ? OdDbObjectIdArray{path} : OdDbObjectIdArray(), made, lastErases);
+  return settleSources(sources, others, made, lastErases);
 }
 
 // RTCAN: the settings were given up.
@@ -151,7 +151,23 @@ HostStatus CKvLoftCmd::loftAlongPath() {
   std::vector<BodyShape> shapes;
   for (const BodyProfile& section : sections_) shapes.push_back(section.shape);
   const BodyShape shape = modeller().loftAlong(shapes, along, isSolid_);
-  return shape ? finish(shape, path) : (kvedPrompt(invalid), RTERROR);
+  return shape ? finish(shape, {path}) : (kvedPrompt(invalid), RTERROR);
+}
+
+HostStatus CKvLoftCmd::loftAlongGuides() {
+  RxSelectSet selection;
+  if (selection.userSelect(askGuides) != kSelected) return RTCAN;
+  OdDbObjectIdArray ids;
+  std::vector<std::vector<BodyCurve>> guides;
+  for (const SelectedObject& guide : selection) ids.append(guide.id);
+  for (const BodyProfile& section : sections_)
+    if (ids.contains(section.source)) return kvutPrintf(sectionAsGuide), RTERROR;
+  for (OdDbObjectId id : ids) guides.push_back(pathAlong(*open<OdDbEntity>(id)));
+  const bool areCurves = std::none_of(guides.begin(), guides.end(), [](const auto& guide) { return guide.empty(); });
+  const auto outlines = areCurves ? outlinesAlongGuides(sections_, guides) : std::vector<std::vector<BodyCurve>>();
+  if (outlines.empty()) return kvutPrintf(badGuide), RTERROR;
+  const BodyShape shape = modeller().loftMatched(outlines, isSolid_);
+  return shape ? finish(shape, ids) : (kvedPrompt(invalid), RTERROR);
 }
 
 ANNOUNCE_COMMAND(CKvLoftCmd);

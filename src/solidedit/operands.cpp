@@ -4,6 +4,8 @@
 #include "app/command_manager.h"
 #include "database/open.h"
 #include "editor/current_space.h"
+#include "entities/curve.h"
+#include "solidedit/profile.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 #include "windows/choice_box.h"
@@ -19,41 +21,29 @@ constexpr Text explanation{
     L"开放的网格将转换为曲面。"};
 constexpr Text leaveOut{20218, L"从选择集中过滤网格对象"},
     onlyOthers{20219, L"完成该操作后，选择集中将仅留下有效对象。"};
+constexpr Text convertSmooth{20220, L"将选定的对象转换为平滑三维实体或曲面。"};
 constexpr Text convertFaceted{20221, L"将选定的对象转换为镶嵌面的三维实体或曲面。"};
 
-OdDbObjectId solidFromMesh(OdDbObjectId id) {
-  auto mesh = open<OdDbSubDMesh>(id, OdDb::kForWrite);
-  bool isClosed = false;
-  if (!mesh || mesh->isWatertight(isClosed) != eOk || !isClosed) return {};
-  OdGePoint3dArray points;
-  std::vector<int> faces;
-  mesh->forEachTriangle([&](const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
-    const int first = points.length();
-    points.append(a), points.append(b), points.append(c);
-    faces.insert(faces.end(), {3, first, first + 1, first + 2});
-  });
-  auto solid = std::make_unique<OdDb3dSolid>();
-  const BodyShape shape = modeller().fromFacets(points, faces, true);
-  if (!shape || solid->setShape(shape) != eOk || solid->isNull()) return {};
-  solid->setPropertiesFrom(mesh.get());
-  const OdDbObjectId made = lmutads::postToDb(std::move(solid));
-  if (!made.isNull()) mesh->erase();
-  return made;
-}
-
-bool convertMeshes(const OdDbObjectIdArray& meshes, OdDbObjectIdArray& solids) {
+bool convertMeshes(const OdDbObjectIdArray& meshes, BodyOperands& operands) {
   if (meshes.isEmpty()) return true;
   OdString name;
   if (const RxCommand* command = RxCmdManager::currentCommand()) name = undoNameOf(command->internalName());
-  CKvSelectMessageboxDlg question;
-  question.SetWindowWidth(500), question.SetTitleText(title);
-  question.SetWarnningText(formatText(notForMeshes, name)), question.SetWarnningDescription(explanation);
-  question.AddSelectedItem(leaveOut, onlyOthers), question.AddSelectedItem(convertFaceted);
-  question.SetCancelButtonText({});
-  if (question.DoModal() != IDOK) return false;
-  if (question.SelectResult() == 0) return true;
+  const MeshAnswer answer =
+      askAboutMeshes({title, formatText(notForMeshes, name), productName() + OdString(explanation), leaveOut,
+                      onlyOthers, convertSmooth, convertFaceted});
+  if (answer == MeshAnswer::kCancel) return false;
+  if (answer == MeshAnswer::kLeaveOut) return true;
   for (OdDbObjectId id : meshes) {
-    if (const OdDbObjectId solid = solidFromMesh(id); !solid.isNull()) solids.append(solid);
+    auto mesh = open<OdDbSubDMesh>(id, OdDb::kForWrite);
+    bool isClosed = false;
+    if (!mesh || mesh->isWatertight(isClosed) != eOk) continue;
+    auto body = bodyFrom(mesh->toBody(answer == MeshAnswer::kSmooth), isClosed);
+    if (!body) continue;
+    body->setPropertiesFrom(mesh.get());
+    const OdDbObjectId made = lmutads::postToDb(std::move(body));
+    if (made.isNull()) continue;
+    (isClosed ? operands.solids : operands.surfaces).append(made);
+    mesh->erase();
   }
   return true;
 }
@@ -66,6 +56,8 @@ bool sortOperands(const SelectionSet& set, BodyOperands& operands) {
     const auto entity = open<OdDbEntity>(id);
     if (castTo<OdDb3dSolid>(entity.get())) {
       operands.solids.append(id);
+    } else if (castTo<OdDbBody>(entity.get())) {
+      operands.surfaces.append(id);
     } else if (castTo<OdDbRegion>(entity.get())) {
       operands.regions.append(id);
     } else if (castTo<OdDbSubDMesh>(entity.get())) {
@@ -75,7 +67,40 @@ bool sortOperands(const SelectionSet& set, BodyOperands& operands) {
     }
   }
   operands.hasMeshes = !meshes.isEmpty();
-  return convertMeshes(meshes, operands.solids);
+  return convertMeshes(meshes, operands);
+}
+
+MeshAnswer askAboutMeshes(const MeshQuestion& question) {
+  CKvSelectMessageboxDlg box;
+  box.SetWindowWidth(500), box.SetTitleText(question.title);
+  box.SetWarnningText(question.text), box.SetWarnningDescription(question.explanation);
+  box.AddSelectedItem(question.leaveOut, question.note);
+  box.AddSelectedItem(question.smooth), box.AddSelectedItem(question.faceted);
+  box.SetCancelButtonText({});
+  if (box.DoModal() != IDOK) return MeshAnswer::kCancel;
+  return MeshAnswer(int(MeshAnswer::kLeaveOut) + box.SelectResult());
+}
+
+OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::unique_ptr<OdDbEntity>>& common) {
+  OdGeExtents3d own, others;
+  if (one.isNull() || other.isNull() || one.getGeomExtents(own) || other.getGeomExtents(others)) return eOk;
+  for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
+    if (own.minPoint.*axis > others.maxPoint.*axis || others.minPoint.*axis > own.maxPoint.*axis) return eOk;
+  }
+  const bool areSolids = castTo<OdDb3dSolid>(&one) && castTo<OdDb3dSolid>(&other);
+  const BodyShape shared = modeller().combine(one.shape(), {other.shape()}, BodyOperation::kIntersect);
+  if (!shared) return eInvalidInput;
+  if (auto body = bodyFrom(shared, areSolids)) {
+    if (!areSolids || modeller().measure(shared).volume > 1e-9) common.append(std::move(body));
+    return eOk;
+  }
+  if (castTo<OdDb3dSolid>(&one) || castTo<OdDb3dSolid>(&other)) return eOk;
+  const BodyShape lines = modeller().crossing(one.shape(), other.shape());
+  if (!lines) return eOk;
+  for (const BodyParts::Edge& edge : modeller().parts(lines).edges) {
+    if (auto curve = OdDbCurve::fromGeCurve(*edge.curve)) common.append(std::move(curve));
+  }
+  return eOk;
 }
 
 OdArray<OdDbObjectIdArray> coplanarGroups(const OdDbObjectIdArray& regions) {

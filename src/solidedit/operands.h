@@ -3,15 +3,29 @@
 #include "database/id.h"
 #include "editor/selection_set.h"
 
+class BodyEntity;
+class OdDbEntity;
+
 struct BodyOperands {
-  OdDbObjectIdArray solids, regions;  // in the order of selection
-  int ignored = 0;                    // other objects
-  bool hasMeshes = false;             // some were selected, whatever became of them
-  int count() const { return solids.length() + regions.length(); }
+  OdDbObjectIdArray solids, surfaces, regions;  // in the order of selection
+  int ignored = 0;                              // other objects
+  bool hasMeshes = false;                       // some were selected, whatever became of them
+  int count() const { return solids.length() + surfaces.length() + regions.length(); }
 };
 
-// Sorts the objects. Users may turn closed meshes among them into solids; false when they cancel that question.
+// Sorts the objects. Users may turn meshes among them into solids, open ones into surfaces; false when they cancel that
+// question.
 bool sortOperands(const SelectionSet& set, BodyOperands& operands);
+
+// What to do with selected meshes. The note tells more about leaving them out.
+enum class MeshAnswer { kCancel, kLeaveOut, kSmooth, kFaceted };
+struct MeshQuestion {
+  OdString title, text, explanation, leaveOut, note, smooth, faceted;
+};
+MeshAnswer askAboutMeshes(const MeshQuestion& question);
+
+// What two bodies have in common: a solid, surfaces, or curves where surfaces only cross. eInvalidInput: nobody knows.
+OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::unique_ptr<OdDbEntity>>& common);
 
 // Regions of one plane, two or more each.
 OdArray<OdDbObjectIdArray> coplanarGroups(const OdDbObjectIdArray& regions);

@@ -43,10 +43,47 @@ std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
   return path;
 }
 
+std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked) {
+  if (!body.shape()) return nullptr;
+  const OdGePlane screen(picked, lmutads::getCurViewDirection());
+  const std::vector<BodyParts::Edge>& edges = modeller().parts(body.shape()).edges;
+  const BodyParts::Edge* nearest = nullptr;
+  double best = 1e300;
+  for (const BodyParts::Edge& edge : edges) {
+    const OdGeCurve3dPtr seen = edge.curve->orthoProject(screen);
+    const double distance = seen ? seen->distanceTo(picked) : 1e300;
+    if (distance < best) best = distance, nearest = &edge;
+  }
+  return nearest ? OdDbCurve::fromGeCurve(*nearest->curve) : nullptr;
+}
+
+bool areInOnePlane(const std::vector<BodyProfile>& profiles) {
+  const BodyProfile *flat = nullptr, *line = nullptr;  // the first ones of a kind
+  for (const BodyProfile& profile : profiles) {
+    if (profile.line.isZeroLength()) {
+      if (flat && !flat->plane.isCoplanarTo(profile.plane)) return false;
+      if (!flat) flat = &profile;
+      continue;
+    }
+    if (line) {  // straight ones that are parallel or meet
+      const OdGeVector3d across = line->line.crossProduct(profile.line),
+                         between = profile.plane.pointOnPlane() - line->plane.pointOnPlane();
+      if (across.length() > 1e-10 && std::abs(between.dotProduct(across.normal())) > 1e-8) return false;
+    } else {
+      line = &profile;
+    }
+  }
+  if (!flat || !line) return true;
+  const OdGePoint3d start = line->plane.pointOnPlane();
+  return std::abs(flat->plane.signedDistanceTo(start)) < 1e-8 &&
+         std::abs(flat->plane.signedDistanceTo(start + line->line)) < 1e-8;
+}
+
 bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
   profile.source = entity.objectId();
   const auto* curve = castTo<OdDbCurve>(&entity);
   const auto* region = castTo<OdDbRegion>(&entity);
+  const auto* surface = castTo<OdDbBody>(&entity);
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   if (curve && !isClosedCurve(*curve)) {
     const std::vector<BodyCurve> path = pathAlong(entity);
@@ -62,6 +99,12 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
     return profile.shape != nullptr;
   }
   OdArray<std::unique_ptr<OdDbRegion>> regions;
+  if (surface && surface->shape()) {
+    const BodyParts& parts = modeller().parts(surface->shape());
+    if (parts.faces.size() != 1 || !parts.faces[0].isPlanar) return false;
+    regions.append(regionOfFace(parts, 0));
+    region = regions.first().get();
+  }
   if (!region) {
     const bool canServe = curve || castTo<OdDbFace>(&entity) || castTo<OdDbSolid>(&entity);
     if (!canServe || OdDbRegion::createFromCurves({&entity}, regions) != eOk || regions.length() != 1) return false;

@@ -8,6 +8,7 @@
 #include "geometry/plane.h"
 #include "solids/modeller.h"
 
+class BodyEntity;
 class OdDbEntity;
 
 struct BodyProfile {
@@ -19,7 +20,9 @@ struct BodyProfile {
 };
 // False for what is no profile: one that crosses itself, isn't flat, has no end.
 bool profileOf(const OdDbEntity& entity, BodyProfile& profile);
-std::vector<BodyCurve> pathAlong(const OdDbEntity& entity);  // empty: it can't be one
+std::vector<BodyCurve> pathAlong(const OdDbEntity& entity);                               // empty: it can't be one
+std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked);  // as the viewer sees it
+bool areInOnePlane(const std::vector<BodyProfile>& profiles);
 
 // Asks for objects, or takes the selected ones, until some are profiles.
 HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, std::vector<BodyProfile>& profiles);

@@ -1,4 +1,4 @@
-// SLICE: a plane cuts solids in two; one half or both stay.
+// SLICE: a plane or a surface cuts solids and surfaces in two; one half or both stay.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "editor/output.h"
@@ -7,6 +7,7 @@
 #include "prompts/refusals.h"
 #include "section/cutting_plane.h"
 #include "solidedit/operands.h"
+#include "solidedit/profile.h"
 #include "solids/solid3d.h"
 
 namespace {
@@ -44,15 +45,26 @@ constexpr Text missedOne{20274, L"\n剖切平面不与选定的实体相交。"}
     missedSome{20275, L"\n剖切平面不与 %d 个选定实体相交。"};
 constexpr Text failedOne{20278, L"\nSLICE 失败于选定的实体。"}, failedSome{20279, L"\nSLICE 失败于 %d 个选定的实体。"};
 
+constexpr Text missedOneOfAll{20276, L"\n剖切平面不与选定图元相交。"},
+    missedSomeOfAll{20277, L"\n剖切平面不与 %d 个选定图元相交。"};
+constexpr Text unusableOne{20280, L"\nSLICE 无法处理选定的图元。"},
+    unusableSome{20281, L"\nSLICE 无法处理 %d 个选定的图元。"};
+
 class CKvSliceCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SLICECMD"; }
   int execute() override;
   bool select();
+  bool isEmpty() const { return operands_.solids.isEmpty() && operands_.surfaces.isEmpty(); }
   HostStatus askKeptSide();
-  void cut();
+  struct Outcome {
+    int missed = 0, failed = 0;
+  };
+  using Divide = std::function<bool(const BodyShape& whole, BodyShape& front, BodyShape& back)>;
+  HostStatus cut();
+  HostStatus cutOne(OdDbObjectId id, const Divide& divide, Outcome& outcome);
   void cutBySurface();
   static HostStatus askKeptHalf(OdDbObjectId one, OdDbObjectId other);
-  void report(int missed, int failed) const;
+  void report(const Outcome& solids, const Outcome& surfaces) const;
 
   BodyOperands operands_;
   OdGePlane plane_;  // its normal points to the side that stays
@@ -68,8 +80,8 @@ bool CKvSliceCmd::select() {
     if (status == RTERROR) kvutPrintf(nothingSelected);
     operands_ = {};
     if (status != RTNORM || !sortOperands(set, operands_)) return false;
-  } while (operands_.solids.isEmpty() && operands_.hasMeshes);
-  return !operands_.solids.isEmpty();
+  } while (isEmpty() && operands_.hasMeshes);
+  return !isEmpty();
 }
 
 HostStatus CKvSliceCmd::askKeptSide() {
@@ -86,26 +98,58 @@ HostStatus CKvSliceCmd::askKeptSide() {
   }
 }
 
-void CKvSliceCmd::cut() {
-  int missed = 0, failed = 0;
+// RTCAN: the command is given up.
+HostStatus CKvSliceCmd::cut() {
+  Outcome solids, surfaces;
+  if (!operands_.solids.isEmpty() && askKeptSide() != RTNORM) return RTCAN;
   for (OdDbObjectId id : operands_.solids) {
     auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
     std::unique_ptr<OdDb3dSolid> other;
     const OdResult result = solid ? solid->getSlice(plane_, true, other) : eInvalidInput;
-    missed += result == eNoIntersections;
-    failed += result != eOk && result != eNoIntersections;
+    solids.missed += result == eNoIntersections;
+    solids.failed += result != eOk && result != eNoIntersections;
     if (result != eOk) continue;
     solid->setRecordHistory(true);
     if (!keepsBoth_ || !other) continue;
     other->setRecordHistory(true);
     appendEntityToCurrentSpace(std::move(other));
   }
-  report(missed, failed);
+  const auto divide = [&](const BodyShape& whole, BodyShape& front, BodyShape& back) {
+    return modeller().slice(whole, plane_, front, back);
+  };
+  for (OdDbObjectId id : operands_.surfaces) {
+    if (cutOne(id, divide, surfaces) == RTCAN) return RTCAN;
+  }
+  return report(solids, surfaces), RTNORM;
 }
 
-void CKvSliceCmd::report(int missed, int failed) const {
-  if (missed) operands_.solids.length() > 1 ? kvutPrintf(missedSome, missed) : kvutPrintf(missedOne);
-  if (failed) failed > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+// In two, of which the user chooses. RTCAN: it is whole again, and the command is given up.
+HostStatus CKvSliceCmd::cutOne(OdDbObjectId id, const Divide& divide, Outcome& outcome) {
+  const auto body = [&](OdDb::OpenMode mode) { return open<OdDbEntity>(id, mode); };
+  const BodyShape whole = dynamic_cast<const BodyEntity&>(*body(OdDb::kForRead)).shape();
+  BodyShape front, back;
+  if (!whole || !divide(whole, front, back)) return ++outcome.failed, RTNORM;
+  if (!front || !back) return ++outcome.missed, RTNORM;
+  auto other = bodyFrom(back, castTo<OdDb3dSolid>(body(OdDb::kForRead).get()));
+  if (!other) return ++outcome.failed, RTNORM;
+  other->setPropertiesFrom(body(OdDb::kForRead).get());
+  dynamic_cast<BodyEntity&>(*body(OdDb::kForWrite)).setShape(front);
+  const OdDbObjectId otherId = appendEntityToCurrentSpace(std::move(other));
+  if (askKeptHalf(id, otherId) != RTCAN) return RTNORM;
+  dynamic_cast<BodyEntity&>(*body(OdDb::kForWrite)).setShape(whole);
+  open<OdDbEntity>(otherId, OdDb::kForWrite)->erase();
+  return RTCAN;
+}
+
+void CKvSliceCmd::report(const Outcome& solids, const Outcome& surfaces) const {
+  const int missed = solids.missed + surfaces.missed;
+  if (operands_.surfaces.isEmpty()) {
+    if (missed) operands_.solids.length() > 1 ? kvutPrintf(missedSome, missed) : kvutPrintf(missedOne);
+  } else if (missed) {
+    missed > 1 ? kvutPrintf(missedSomeOfAll, missed) : kvutPrintf(missedOneOfAll);
+  }
+  if (solids.failed) solids.failed > 1 ? kvutPrintf(failedSome, solids.failed) : kvutPrintf(failedOne);
+  if (surfaces.failed) surfaces.failed > 1 ? kvutPrintf(unusableSome, surfaces.failed) : kvutPrintf(unusableOne);
 }
 
 // The other half goes. RTCAN: the cut is given up.
@@ -142,24 +186,18 @@ void CKvSliceCmd::cutBySurface() {
     id = {};
   }
   const BodyShape surface = open<OdDbBody>(id)->shape();
-  int failed = 0;
-  for (OdDbObjectId solidId : operands_.solids) {
-    const BodyShape whole = open<OdDb3dSolid>(solidId)->shape();
-    BodyShape front, back;
-    auto other = std::make_unique<OdDb3dSolid>();
-    if (!modeller().sliceBy(whole, surface, front, back) || !front || !back || other->setShape(back) != eOk) {
-      ++failed;
-      continue;
-    }
-    other->setPropertiesFrom(open<OdDb3dSolid>(solidId).get());
-    open<OdDb3dSolid>(solidId, OdDb::kForWrite)->setShape(front);
-    const OdDbObjectId otherId = appendEntityToCurrentSpace(std::move(other));
-    if (askKeptHalf(solidId, otherId) != RTCAN) continue;
-    open<OdDb3dSolid>(solidId, OdDb::kForWrite)->setShape(whole);
-    open<OdDbEntity>(otherId, OdDb::kForWrite)->erase();
-    return;
+  const auto divide = [&](const BodyShape& whole, BodyShape& front, BodyShape& back) {
+    return modeller().sliceBy(whole, surface, front, back);
+  };
+  Outcome solids, surfaces;
+  for (OdDbObjectId solid : operands_.solids) {
+    if (cutOne(solid, divide, solids) == RTCAN) return;
   }
-  report(0, failed);
+  for (OdDbObjectId other : operands_.surfaces) {
+    if (other != id && cutOne(other, divide, surfaces) == RTCAN) return;
+  }
+  solids.failed += std::exchange(solids.missed, 0);
+  report(solids, surfaces);
 }
 
 int CKvSliceCmd::execute() {
@@ -168,7 +206,7 @@ int CKvSliceCmd::execute() {
   const HostStatus status = askCuttingPlane(planeTexts, plane_);
   if (status == RTKWORD) cutBySurface();
   if (status != RTNORM) return RTNORM;
-  if (askKeptSide() == RTNORM) cut();
+  cut();
   return RTNORM;
 }
 

@@ -2,6 +2,10 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/color_prompt.h"
+#include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
 #include "fillet/solid_edges.h"
@@ -10,6 +14,7 @@
 #include "solidedit/imprint.h"
 #include "solidedit/solidedit_command.h"
 #include "solids/solid3d.h"
+#include "windows/color_dialog.h"
 #include "windows/resources.h"
 
 namespace {
@@ -35,9 +40,23 @@ constexpr Text onePiece{25681, L"\n选定的对象中不能有多个块。"};
 constexpr Text isSound{25685, L"此对象是有效的 ShapeManager 实体。"},
     isUnsound{25684, L"此对象不是有效的 ShapeManager 实体。"};
 constexpr wchar_t failed[] = L"\nThe solid can't be changed in this way; it stays as it was.";
-constexpr wchar_t notYet[] = L"\nThis option isn't available.";
+constexpr Text askColor{25709, L"\n新颜色 "}, allUndone{25691, L"\n命令已完全放弃。"};
+
+HostStatus askPartColor(OdCmColor& color) {
+  OdDbDatabase* drawing = workingDatabase();
+  color = drawing->cecolor();
+  if (lmutads::isCalledLispOrArx()) return kvedSetColorPrompt(askColor, color, true) ? RTNORM : RTCAN;
+  const auto layer = open<OdDbLayerTableRecord>(drawing->clayer());
+  if (!layer) return RTERROR;
+  return chooseColor(color, true, layer->color()) ? RTNORM : RTCAN;
+}
 
 }  // namespace
+
+void CKvSolidEditCmd::undoBack() {
+  if (undoMarkCount() > earlierMarks_) RxCommand::undoBack();
+  if (undoMarkCount() <= earlierMarks_) kvutPrintf(allUndone);
+}
 
 HostStatus CKvSolidEditCmd::replace(OdDbObjectId id, const BodyShape& shape) {
   if (!shape || !modeller().parts(shape).solids) return kvutPrintf(failed), RTERROR;
@@ -55,6 +74,7 @@ int CKvSolidEditCmd::execute() {
     OdString option;
     status = kvedGetKword(askPart, option);
     if (status != RTNORM || equalNoCase(option, L"eXit")) break;
+    if (!equalNoCase(option, L"Undo")) earlierMarks_ = undoMarkCount();
     if (equalNoCase(option, L"Face")) status = editFaces();
     if (equalNoCase(option, L"Edge")) status = editEdges();
     if (equalNoCase(option, L"Body")) status = editBody();
@@ -82,8 +102,8 @@ HostStatus CKvSolidEditCmd::editEdges() {
     const HostStatus status = kvedGetKword(askEdgeEdit, option);
     if (status != RTNORM || equalNoCase(option, L"eXit")) return status;
     if (equalNoCase(option, L"Undo")) undoBack();
-    if (equalNoCase(option, L"coLor")) kvutPrintf(notYet);
-    if (equalNoCase(option, L"Copy") && copyEdges() == RTCAN) return RTCAN;
+    const bool paints = equalNoCase(option, L"coLor");
+    if ((paints || equalNoCase(option, L"Copy")) && changeEdges(paints) == RTCAN) return RTCAN;
   }
 }
 
@@ -131,11 +151,12 @@ HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSub
   }
 }
 
-HostStatus CKvSolidEditCmd::copyEdges() {
+HostStatus CKvSolidEditCmd::changeEdges(bool paints) {
   OdDbObjectId id;
   OdArray<OdDbFullSubentPath> edges;
   if (const HostStatus status = selectEdges(id, edges); status != RTNORM) return status;
   const HighlightedParts highlighted(edges);
+  if (paints) return paint(id, edges);
   OdGeVector3d by;
   if (const HostStatus status = askMove(by); status != RTNORM) return status;
   undoMark();
@@ -145,6 +166,17 @@ HostStatus CKvSolidEditCmd::copyEdges() {
         appendEntityToCurrentSpace(std::move(copy)).isNull()) {
       return undoBack(), kvutPrintf(failed), RTERROR;
     }
+  }
+  return RTNORM;
+}
+
+HostStatus CKvSolidEditCmd::paint(OdDbObjectId id, const OdArray<OdDbFullSubentPath>& parts) {
+  OdCmColor color;
+  if (const HostStatus status = askPartColor(color); status != RTNORM) return status;
+  undoMark();
+  auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
+  for (const OdDbFullSubentPath& part : parts) {
+    if (!solid || solid->setSubentColor(part.subentId, color) != eOk) kvutPrintf(L"\nerror!");
   }
   return RTNORM;
 }

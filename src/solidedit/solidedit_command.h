@@ -6,6 +6,7 @@
 class CKvSolidEditCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SOLIDEDITCMD"; }
   int execute() override;
+  void undoBack() override;  // through what was done since a face, an edge or a body was last asked for
 
   // solidedit_faces.cpp
   HostStatus editFaces();
@@ -15,13 +16,18 @@ class CKvSolidEditCmd final : public RxCommand {
   HostStatus rotateFaces(OdDbObjectId id, const std::vector<int>& faces);
   HostStatus taperFaces(OdDbObjectId id, const std::vector<int>& faces);
 
+  HostStatus putMaterial(OdDbObjectId id, const OdArray<OdDbFullSubentPath>& faces);
+
   HostStatus editEdges();
   HostStatus selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& edges);
-  HostStatus copyEdges();
+  HostStatus changeEdges(bool paints);
+  HostStatus paint(OdDbObjectId id, const OdArray<OdDbFullSubentPath>& parts);
   HostStatus editBody();
   HostStatus changeBody(const OdString& option);
   HostStatus shell(OdDbObjectId id);
   HostStatus pickSolid(OdDbObjectId& id);
   HostStatus replace(OdDbObjectId id, const BodyShape& shape);
   static HostStatus askMove(OdGeVector3d& by);  // may be nothing
+
+  int earlierMarks_ = 0;
 };

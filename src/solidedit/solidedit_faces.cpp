@@ -2,6 +2,8 @@
 #include "app/command_services.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/dictionary.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
@@ -44,7 +46,8 @@ constexpr Keywords angleOptions{35021, L"Reference _Reference"};
 constexpr Text askNewAngle{25722, L"\n指定端点角度: "}, noTurn{25723, L"\n零旋转角度，不修改。"};
 constexpr Text unturned{25724, L"\n未更改。可能由于对称。"};
 constexpr Text checkBegun{25740, L"\n已开始实体校验。"}, checkDone{25741, L"\n已完成实体校验。"};
-constexpr wchar_t notYet[] = L"\nThis option isn't available.";
+constexpr Text askMaterial{25727, L"\n输入新材质名称 <ByLayer>: "}, badMaterial{25728, L"\n材质名无效。"};
+constexpr Text globalName{25729, L"全局"}, noMaterial{25730, L"\n找不到材质“%s”。"};
 
 struct Axis {
   OdGePoint3d origin;
@@ -154,8 +157,6 @@ HostStatus CKvSolidEditCmd::editFaces() {
     if (status != RTNORM || equalNoCase(option, L"eXit")) return status;
     if (equalNoCase(option, L"Undo")) {
       undoBack();
-    } else if (equalNoCase(option, L"coLor") || equalNoCase(option, L"mAterial")) {
-      kvutPrintf(notYet);
     } else if (changeFaces(option) == RTCAN) {
       return RTCAN;
     }
@@ -184,6 +185,8 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   if (equalNoCase(option, L"Extrude")) return extrudeFaces(id, faces);
   if (equalNoCase(option, L"Rotate")) return rotateFaces(id, faces);
   if (equalNoCase(option, L"Taper")) return taperFaces(id, faces);
+  if (equalNoCase(option, L"coLor")) return paint(id, paths);
+  if (equalNoCase(option, L"mAterial")) return putMaterial(id, paths);
   if (equalNoCase(option, L"Delete")) return replaceChecked(id, modeller().removeFaces(body, faces));
   if (equalNoCase(option, L"Offset")) {
     double distance = 0;
@@ -209,6 +212,35 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
     }
   }
   return RTNORM;
+}
+
+HostStatus CKvSolidEditCmd::putMaterial(OdDbObjectId id, const OdArray<OdDbFullSubentPath>& faces) {
+  for (;;) {
+    OdString name;
+    kvedInitGet(0);
+    const HostStatus status = kvedGetString(true, askMaterial, name);
+    if (status != RTNORM && status != RTNONE) return status;
+    name.trim();
+    if (name.empty()) name = L"ByLayer";
+    if (name.find_first_of(L"\\<>/?\":;*|,=`") != name.npos) {
+      kvutPrintf(badMaterial);
+      continue;
+    }
+    const auto materials = workingDatabase()->getMaterialDictionary();
+    const OdDbObjectId material =
+        materials ? materials->getAt(equalNoCase(name, OdString(globalName)) ? OdString(L"Global") : name)
+                  : OdDbObjectId();
+    if (!material) {
+      kvutPrintf(noMaterial, name);
+      continue;
+    }
+    undoMark();
+    auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
+    for (const OdDbFullSubentPath& face : faces) {
+      if (!solid || solid->setSubentMaterial(face.subentId, material) != eOk) kvutPrintf(L"\nerror!");
+    }
+    return RTNORM;
+  }
 }
 
 // What grows out of each face joins the body; what grows into it is cut away.

@@ -8,11 +8,13 @@
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"
+#include "solids/body_entity.h"
 #include "windows/resources.h"
 
 namespace {
 
 constexpr Text density{20291, L"\n当前线框密度:  ISOLINES=%d"}, askObjects{20292, L"\n选择要扫掠的对象: "};
+constexpr Text notCoplanar{20296, L"\n扫掠对象不共面。"};
 constexpr Text removedText{20297, L"\n%d 个对象已从选择集中删除。"}, nothingSelected{20309, L"未选择到对象。"};
 constexpr Text askPathText{20300, L"\n选择扫掠路径或 [对齐(A)/基点(B)/比例(S)/扭曲(T)]: "};
 constexpr wchar_t pathOptions[] = L"Alignment Base Scale Twist _Alignment Base Scale Twist";
@@ -37,6 +39,7 @@ class CKvSweepCmd final : public RxCommand {
   void beginAtOtherEnd();
   void askOption(int option);
   void askScaleFactor();
+  OdGePoint3d basePoint() const;
   BodyShape swept(const BodyProfile& profile) const;
 
   std::vector<BodyProfile> profiles_;
@@ -59,10 +62,16 @@ bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
          path.getEndParam(last) == eOk && at - first > last - at;
 }
 
-// The base point of the profile comes to the start of the path.
+OdGePoint3d CKvSweepCmd::basePoint() const {
+  if (hasBase_) return base_;
+  OdGeExtents3d box;
+  for (const BodyProfile& profile : profiles_) box.addExt(modeller().extents(profile.shape));
+  return box.center();
+}
+
+// The base point comes to the start of the path; profiles keep their places beside one another.
 BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
-  const OdGeExtents3d box = modeller().extents(profile.shape);
-  const OdGePoint3d middle = box.minPoint + (box.maxPoint - box.minPoint) / 2, base = hasBase_ ? base_ : middle;
+  const OdGePoint3d base = basePoint();
   OdGeMatrix3d matrix = OdGeMatrix3d::translation(start_ - base);
   const OdGeVector3d normal = profile.plane.normal();
   if (isAligned_) {
@@ -80,6 +89,12 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
 int CKvSweepCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
   HostStatus status = selectProfiles(askObjects, removedText, profiles_);
+  while (status == RTNORM && !areInOnePlane(profiles_)) {
+    kvutPrintf(notCoplanar), kvutPrintf(removedText, int(profiles_.size()));
+    profiles_.clear();
+    clearPickfirst();
+    status = selectProfiles(askObjects, removedText, profiles_);
+  }
   if (status == RTNONE) kvutPrintf(nothingSelected);
   form_.bank = lastBanks.get();
   if (status == RTNORM) status = askPath();
@@ -101,14 +116,17 @@ HostStatus CKvSweepCmd::askPath() {
     if (status == RTERROR && isErrnoPickFailed()) continue;
     if (status != RTNORM) return status;
     if (refuseLocked(pathId_) || refuseOutsideWorkset(pathId_)) continue;
-    const auto isPath = [&](const BodyProfile& profile) { return profile.source == pathId_; };
+    const bool isBody = dynamic_cast<const BodyEntity*>(open<OdDbEntity>(pathId_).get());
+    const auto isPath = [&](const BodyProfile& profile) { return profile.source == pathId_ && !isBody; };
     if (std::any_of(profiles_.begin(), profiles_.end(), isPath)) {
       kvutPrintf(isProfile);
       continue;
     }
     const auto entity = open<OdDbEntity>(pathId_);
-    const auto* curve = castTo<OdDbCurve>(entity.get());
-    path_ = pathAlong(*entity);
+    const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
+    const std::unique_ptr<OdDbEntity> edge = body ? edgeNear(*body, kvdbUcs2Wcs(point)) : nullptr;
+    const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
+    path_ = curve ? pathAlong(*curve) : std::vector<BodyCurve>();
     double first = 0;
     if (!path_.empty() && curve->getStartPoint(start_) == eOk && curve->getStartParam(first) == eOk &&
         curve->getFirstDeriv(first, tangent_) == eOk && tangent_.length() > 1e-12) {

@@ -7,7 +7,10 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "solidedit/operands.h"
+#include "solidedit/profile.h"
 #include "solids/solid3d.h"
+#include "solids/sub_d_mesh.h"
 #include "windows/resources.h"
 
 namespace {
@@ -17,23 +20,88 @@ constexpr Text filtered{22786, L"\n已过滤 %d 个\n"}, askThickness{22788, L"�
 constexpr Text failedText{22793, L"\n有 %d 个曲面不能以指定值加厚。对象自交。"};
 constexpr Remembered<double> lastThickness(L"Thickness");
 
+constexpr Text meshTitle{22866, L"网格 - 转换为三维实体或曲面？"},
+    meshText{22872, L"选择集中的对象不支持 %s 命令。希望执行什么操作？"};
+constexpr Text meshExplanation{22871,
+                               L"%s 可以尝试将选择集中的网格对象转换为三维实体或曲面对象，然后继续当前的操作。闭合的网"
+                               L"格将转换为实体。开放的网格将转换为曲面。"};
+constexpr Text leaveOut{22867, L"从选择集中过滤网格对象\n完成该操作后，选择集中将仅留下有效对象。"};
+constexpr Text toSmooth{22868, L"将选择的对象转换为平滑三维实体或曲面"},
+    toFaceted{22869, L"将选择的对象转换为镶嵌面的三维实体或曲面"};
+
 class CKvThickenCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ThickenCmd"; }
   int execute() override;
+  HostStatus thicken(OdDbObjectIdArray surfaces, const OdDbObjectIdArray& meshes);
 };
 
 int CKvThickenCmd::execute() {
-  RxSelectSet selection = RxSelectSet::editable();
-  selection.setSubentity(false);
-  if (selection.impliedSelect() != kSelected && selection.userSelect(askSurfaces) != kSelected) {
-    return kvutPrintf(noneSelected), RTCAN;
+  for (bool isFirst = true;; isFirst = false) {
+    RxSelectSet selection = RxSelectSet::editable();
+    selection.setSubentity(false);
+    if ((!isFirst || selection.impliedSelect() != kSelected) && selection.userSelect(askSurfaces) != kSelected) {
+      return kvutPrintf(noneSelected), RTCAN;
+    }
+    OdDbObjectIdArray surfaces, meshes;
+    for (OdDbObjectId id : selection.ids()) {
+      const auto entity = open<OdDbEntity>(id);
+      if (castTo<OdDbBody>(entity.get())) surfaces.append(id);
+      if (castTo<OdDbSubDMesh>(entity.get())) meshes.append(id);
+    }
+    const int others = selection.length() - surfaces.length() - meshes.length();
+    if (others) kvutPrintf(filtered, others);
+    if (surfaces.isEmpty() && meshes.isEmpty()) return kvutPrintf(noneSelected), RTERROR;
+    if (const HostStatus status = thicken(surfaces, meshes); status != RTREJ) return status;
   }
-  OdDbObjectIdArray surfaces;
-  for (OdDbObjectId id : selection.ids()) {
-    if (castTo<OdDbBody>(open<OdDbEntity>(id).get())) surfaces.append(id);
+}
+
+// Surfaces made of meshes; each mesh goes when DELOBJ says so.
+OdDbObjectIdArray surfacesOf(const OdDbObjectIdArray& meshes, bool isSmooth) {
+  OdDbObjectIdArray made;
+  for (OdDbObjectId id : meshes) {
+    auto mesh = open<OdDbSubDMesh>(id, OdDb::kForWrite);
+    auto surface = mesh ? bodyFrom(mesh->toBody(isSmooth), false) : nullptr;
+    if (!surface) break;
+    surface->setDatabaseDefaults();
+    surface->setColor(mesh->color());
+    made.append(appendEntityToCurrentSpace(std::move(surface)));
+    if (shortVariable(L"DELOBJ")) mesh->erase();
   }
-  if (surfaces.length() < selection.length()) kvutPrintf(filtered, selection.length() - surfaces.length());
-  if (surfaces.isEmpty()) return kvutPrintf(noneSelected), RTERROR;
+  return made;
+}
+
+// To both sides those that were meshes. A closed skin becomes a wall around a hollow.
+BodyShape thickened(const BodyShape& skin, double thickness, bool wasMesh) {
+  const BodyParts& parts = modeller().parts(skin);
+  if (!parts.solids) return modeller().thicken(skin, thickness, wasMesh);
+  std::vector<int> faces(parts.faces.size());
+  for (size_t i = 0; i < faces.size(); ++i) faces[i] = int(i);
+  const BodyShape outer = modeller().offsetFaces(skin, faces, std::abs(thickness)),
+                  inner = modeller().offsetFaces(skin, faces, -std::abs(thickness));
+  return outer && inner ? modeller().combine(outer, {inner}, BodyOperation::kSubtract) : nullptr;
+}
+
+// RTREJ: only meshes were selected, and they are to be left out.
+HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectIdArray& meshes) {
+  const bool wereMeshes = !meshes.isEmpty();
+  MeshAnswer answer = MeshAnswer::kLeaveOut;
+  if (wereMeshes) {
+    answer = askAboutMeshes({meshTitle,
+                             formatText(meshText, L"THICKEN"),
+                             formatText(meshExplanation, productName()),
+                             leaveOut,
+                             {},
+                             toSmooth,
+                             toFaceted});
+    if (answer == MeshAnswer::kCancel) return RTNORM;
+    if (answer == MeshAnswer::kLeaveOut) kvutPrintf(filtered, meshes.length());
+  }
+  const bool converts = answer != MeshAnswer::kLeaveOut;
+  OdDbObjectIdArray converted;
+  if (converts) converted = surfacesOf(meshes, answer == MeshAnswer::kSmooth);
+  for (OdDbObjectId id : converted) surfaces.append(id);
+  if (surfaces.isEmpty()) return converts ? RTERROR : RTREJ;
+
   double thickness = lastThickness.get();
   kvedInitGet(0);
   const HostStatus status = kvedGetDist(nullptr, formatText(askThickness, kvdbRToS(thickness)), thickness);
@@ -42,14 +110,15 @@ int CKvThickenCmd::execute() {
   int failed = 0;
   for (OdDbObjectId id : surfaces) {
     auto surface = open<OdDbBody>(id, OdDb::kForWrite);
-    const BodyShape shape = surface ? modeller().thicken(surface->shape(), thickness, false) : nullptr;
+    const BodyShape shape = surface ? thickened(surface->shape(), thickness, converted.contains(id)) : nullptr;
     auto solid = std::make_unique<OdDb3dSolid>();
     if (!shape || solid->setShape(shape) != eOk || solid->isNull()) {
       ++failed;
       continue;
     }
     solid->setPropertiesFrom(surface.get());
-    if (!appendEntityToCurrentSpace(std::move(solid)).isNull() && shortVariable(L"DELOBJ")) surface->erase();
+    const bool isStored = !appendEntityToCurrentSpace(std::move(solid)).isNull();
+    if (isStored && (converted.contains(id) || shortVariable(L"DELOBJ"))) surface->erase();
   }
   if (failed) return kvutPrintf(failedText, failed), RTERROR;
   return lastThickness.set(thickness), RTNORM;

@@ -1,0 +1,190 @@
+// Colours and materials of single faces and edges. The kernel's shapes know none: they stand beside the parts, and what
+// an operation makes is compared with what it came from.
+#include <BOPTools_AlgoTools3D.hxx>
+#include <BRepAdaptor_Curve.hxx>
+#include <BRep_Tool.hxx>
+#include <GeomAPI_ProjectPointOnCurve.hxx>
+#include <GeomAPI_ProjectPointOnSurf.hxx>
+#include <IntTools_Context.hxx>
+#include <TopExp.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Vertex.hxx>
+
+#include "modeller/model_body.h"
+
+namespace {
+
+constexpr double closeBy = 1e-5;
+const PartLook plain;
+
+struct Spot {  // in the middle of a part, and how the part lies there
+  gp_Pnt point;
+  gp_Dir direction;
+};
+
+class Places {
+ public:
+  bool spotOf(const TopoDS_Face& face, Spot& spot) {
+    gp_Pnt2d at;
+    return BOPTools_AlgoTools3D::PointInFace(face, spot.point, at, context_) == 0 &&
+           BOPTools_AlgoTools3D::GetNormalToSurface(BRep_Tool::Surface(face), at.X(), at.Y(), spot.direction);
+  }
+  static bool spotOf(const TopoDS_Edge& edge, Spot& spot) {
+    const BRepAdaptor_Curve curve(edge);
+    gp_Vec along;
+    curve.D1((curve.FirstParameter() + curve.LastParameter()) / 2, spot.point, along);
+    if (along.Magnitude() < 1e-12) return false;
+    return spot.direction = gp_Dir(along), true;
+  }
+  bool liesOn(const Spot& spot, const TopoDS_Face& face) {
+    if (!context_->IsValidPointForFace(spot.point, face, closeBy)) return false;
+    GeomAPI_ProjectPointOnSurf& foot = context_->ProjPS(face);
+    foot.Perform(spot.point);
+    double u, v;
+    gp_Dir normal;
+    if (!foot.IsDone() || !foot.NbPoints()) return false;
+    foot.LowerDistanceParameters(u, v);
+    return BOPTools_AlgoTools3D::GetNormalToSurface(BRep_Tool::Surface(face), u, v, normal) &&
+           normal.IsParallel(spot.direction, 1e-3);
+  }
+  bool liesOn(const Spot& spot, const TopoDS_Edge& edge) {
+    GeomAPI_ProjectPointOnCurve& foot = context_->ProjPC(edge);
+    foot.Perform(spot.point);
+    if (!foot.NbPoints() || foot.LowerDistance() > closeBy) return false;
+    gp_Pnt point;
+    gp_Vec along;
+    BRepAdaptor_Curve(edge).D1(foot.LowerDistanceParameter(), point, along);
+    return along.Magnitude() > 1e-12 && gp_Dir(along).IsParallel(spot.direction, 1e-3);
+  }
+
+ private:
+  Handle(IntTools_Context) context_ = new IntTools_Context;
+};
+
+// The looks of parts that lie on painted ones.
+template <class Part, class Member>
+std::vector<PartLook> looksFrom(const std::vector<Part>& parts, std::span<const BodyShape> sources,
+                                std::vector<Part> ModelBody::*of, Member lookOf) {
+  Places places;
+  std::vector<PartLook> looks(parts.size());
+  for (size_t i = 0; i < parts.size(); ++i) {
+    Spot spot;
+    bool isKnown = false;
+    for (const BodyShape& source : sources) {
+      if (!source || !isPainted(*source)) continue;
+      const std::vector<Part>& others = (*source).*of;
+      for (size_t k = 0; k < others.size() && looks[i] == plain; ++k) {
+        const PartLook& look = lookOf(*source->parts, k);
+        if (look == plain) continue;
+        if (!isKnown && !places.spotOf(parts[i], spot)) break;
+        isKnown = true;
+        if (places.liesOn(spot, others[k])) looks[i] = look;
+      }
+    }
+  }
+  return looks;
+}
+
+const PartLook& lookOfFace(const BodyParts& parts, size_t i) { return parts.faces[i].look; }
+const PartLook& lookOfEdge(const BodyParts& parts, size_t i) { return parts.edges[i].look; }
+
+bool isAnyPainted(std::span<const BodyShape> bodies) {
+  return std::any_of(bodies.begin(), bodies.end(), [](const BodyShape& body) { return body && isPainted(*body); });
+}
+
+}  // namespace
+
+bool isPainted(const ModelBody& body) {
+  const auto hasLook = [](const auto& part) { return !(part.look == plain); };
+  return body.parts && (std::any_of(body.parts->faces.begin(), body.parts->faces.end(), hasLook) ||
+                        std::any_of(body.parts->edges.begin(), body.parts->edges.end(), hasLook));
+}
+
+std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartLook> faces,
+                                   std::span<const PartLook> edges) {
+  auto made = std::make_shared<ModelBody>(body.shape);
+  made->parts = std::make_unique<BodyParts>(partsOf(body));
+  made->faces = body.faces, made->edges = body.edges;
+  for (size_t i = 0; i < made->faces.size() && i < faces.size(); ++i) made->parts->faces[i].look = faces[i];
+  for (size_t i = 0; i < made->edges.size() && i < edges.size(); ++i) made->parts->edges[i].look = edges[i];
+  return made;
+}
+
+BodyShape inherited(const BodyShape& made, std::span<const BodyShape> sources) {
+  if (!made || !isAnyPainted(sources)) return made;
+  partsOf(*made);
+  try {
+    return painted(*made, looksFrom(made->faces, sources, &ModelBody::faces, lookOfFace),
+                   looksFrom(made->edges, sources, &ModelBody::edges, lookOfEdge));
+  } catch (const Standard_Failure&) {
+    return made;  // the body itself is sound
+  }
+}
+
+BodyShape inheritedWhenMoved(const BodyShape& made, const BodyShape& source, std::span<const int> moved) {
+  const BodyShape known = inherited(made, std::span(&source, 1));
+  if (!known || !isPainted(*source)) return known;
+  try {
+    Places places;
+    std::vector<std::pair<size_t, Spot>> free;
+    for (size_t i = 0; i < known->faces.size(); ++i) {
+      Spot spot;
+      const auto holds = [&](const TopoDS_Face& face) { return places.liesOn(spot, face); };
+      if (places.spotOf(known->faces[i], spot) && std::none_of(source->faces.begin(), source->faces.end(), holds)) {
+        free.push_back({i, spot});
+      }
+    }
+    std::vector<PartLook> looks;
+    for (const BodyParts::Face& face : known->parts->faces) looks.push_back(face.look);
+    for (const int face : moved) {
+      Spot was;
+      if (free.empty() || !places.spotOf(source->faces[size_t(face)], was)) continue;
+      const auto nearest = std::min_element(free.begin(), free.end(), [&](const auto& a, const auto& b) {
+        return a.second.point.SquareDistance(was.point) < b.second.point.SquareDistance(was.point);
+      });
+      looks[nearest->first] = source->parts->faces[size_t(face)].look;
+      free.erase(nearest);
+    }
+    return painted(*known, looks, {});
+  } catch (const Standard_Failure&) {
+    return known;
+  }
+}
+
+// A look is a point whose coordinates are its numbers; it stands in a compound behind its part.
+TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoDS_Shape, PartLook>>& looks) {
+  const BRep_Builder build;
+  TopoDS_Compound all;
+  build.MakeCompound(all);
+  build.Add(all, shape);
+  for (const auto& [part, look] : looks) {
+    TopoDS_Vertex numbers;
+    build.MakeVertex(numbers,
+                     {double(look.color.color()), double(look.material >> 32), double(uint32_t(look.material))}, 1e-7);
+    build.Add(all, part), build.Add(all, numbers);
+  }
+  return all;
+}
+
+BodyShape unpacked(const TopoDS_Shape& packed) {
+  TopoDS_Iterator at(packed);
+  const auto body = std::make_shared<ModelBody>(at.Value());
+  at.Next();
+  if (!at.More()) return body;
+  partsOf(*body);
+  std::vector<PartLook> faces(body->faces.size()), edges(body->edges.size());
+  const auto put = [&](const auto& parts, std::vector<PartLook>& looks, const PartLook& look) {
+    for (size_t i = 0; i < parts.size(); ++i) {
+      if (parts[i].IsSame(at.Value())) looks[i] = look;
+    }
+  };
+  for (; at.More(); at.Next()) {
+    TopoDS_Iterator next = at;
+    next.Next();
+    const gp_Pnt numbers = BRep_Tool::Pnt(TopoDS::Vertex(next.Value()));
+    const PartLook look{OdCmEntityColor(uint32_t(numbers.X())), uint64_t(numbers.Y()) << 32 | uint64_t(numbers.Z())};
+    put(body->faces, faces, look), put(body->edges, edges, look);
+    at = next;
+  }
+  return painted(*body, faces, edges);
+}
