@@ -358,7 +358,7 @@ void OdDbSubDMesh::forEachTriangle(
 }
 
 BodyShape OdDbSubDMesh::toBody(bool isSmooth) const {
-  constexpr int steps = 3, mostFaces = 3000;
+  constexpr int mostFaces = 3000;
   int count = 0;
   bool hasFourCorners = true;
   FacetList list = facets(0);
@@ -367,6 +367,7 @@ BodyShape OdDbSubDMesh::toBody(bool isSmooth) const {
     forEachFace(list.faces, [&](std::span<const int> corners) { ++count, hasFourCorners &= corners.size() == 4; });
   };
   look();
+  const int steps = hasFourCorners ? 3 : 2;
   if (!hasFourCorners) list = smoothed(list), look();
   if (isSmooth && level_ > 0 && count <= mostFaces) {
     for (int i = 0; i < steps; ++i) list = smoothed(list);

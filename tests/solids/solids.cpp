@@ -1,7 +1,10 @@
 #include "solids/solid3d.h"
 
 #include "core/path.h"
+#include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/id_mapping.h"
+#include "database/styles/material.h"
 #include "entities/line.h"
 #include "tests/entities/drawing_test.h"
 
@@ -20,6 +23,10 @@ struct Solids : DrawingTest {
     return solid.getMassProp(measures) == eOk ? measures.volume : 0;
   }
 };
+
+OdDbObjectId addMaterial(OdDbDatabase& to, const OdString& name) {
+  return to.getMaterialDictionary(OdDb::kForWrite)->setAt(name, std::make_unique<OdDbMaterial>())->objectId();
+}
 
 TEST_F(Solids, MassPropertiesAreAboutTheWorld) {
   BodyMeasures m;
@@ -93,6 +100,55 @@ TEST_F(Solids, FilesOfEachVersionHoldThem) {
     }
     EXPECT_EQ(count, 1);
   }
+}
+
+// The side at +X is red, of a material, and keeps that on its way through operations, files and other drawings.
+TEST_F(Solids, FacesKeepTheirLooks) {
+  const OdDbObjectId ownMaterial = addMaterial(drawing, L"Brick");
+  const auto sideOf = [](const OdDb3dSolid& solid, double x) {
+    for (const BodyParts::Face& face : modeller().parts(solid.shape()).faces) {
+      if (face.isPlanar && face.plane.normal().x > 0.9 && std::abs(face.plane.pointOnPlane().x - x) < 1e-6) {
+        return face.look;
+      }
+    }
+    return PartLook();
+  };
+  const auto solid = box(2, 2, 2);
+  for (int i = 1; i <= 6; ++i) {
+    const BodyParts::Face& face = modeller().parts(solid->shape()).faces[size_t(i) - 1];
+    if (face.plane.normal().x < 0.9) continue;
+    ASSERT_EQ(solid->setSubentColor({OdDb::kFaceSubentType, i}, OdCmEntityColor::fromIndex(1)), eOk);
+    ASSERT_EQ(solid->setSubentMaterial({OdDb::kFaceSubentType, i}, ownMaterial), eOk);
+  }
+  const PartLook look = sideOf(*solid, 1);
+  EXPECT_EQ(look.color.colorIndex(), 1);
+  EXPECT_EQ(look.material, uint64_t(ownMaterial.handle()));
+
+  solid->booleanOper(OdDb::kBoolSubtract, *box(1, 1, 4));
+  solid->booleanOper(OdDb::kBoolUnite, *box(1, 2, 2, {-1.5, 0, 0}));
+  EXPECT_EQ(sideOf(*solid, 1), look);
+  solid->transformBy(OdGeMatrix3d::translation({5, 0, 0}));
+  EXPECT_EQ(sideOf(*solid, 6), look);
+  std::unique_ptr<OdDb3dSolid> rest;
+  ASSERT_EQ(solid->getSlice(OdGePlane({0, 0, 0.5}, {0, 0, 1}), false, rest), eOk);
+  EXPECT_EQ(sideOf(*solid, 6), look);
+
+  for (OdDb::DwgVersion version : {OdDb::k2000, OdDb::k2018}) {
+    const OdString path = visiblePath(testing::TempDir() + "painted.dxf");
+    ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    EXPECT_EQ(sideOf(*open<OdDb3dSolid>(back.getOdDbObjectId(solid->objectId().handle())), 6), look) << version;
+  }
+
+  OdDbDatabase other;
+  addMaterial(other, L"Slate");
+  OdDbIdMapping mapping;
+  ASSERT_EQ(other.wblockCloneObjects({solid->objectId()}, other.getModelSpaceId(), mapping), eOk);
+  const auto copy = open<OdDb3dSolid>(mapping.find(solid->objectId()));
+  const OdDbObjectId theirs = other.getMaterialDictionary()->getAt(L"Brick");
+  ASSERT_TRUE(copy && theirs);
+  EXPECT_EQ(sideOf(*copy, 6).material, uint64_t(theirs.handle()));
 }
 
 TEST_F(Solids, UndoBringsBackTheBody) {
