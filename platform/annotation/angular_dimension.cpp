@@ -24,6 +24,34 @@ void AngularDimension::settle() {
   if (stray && s.radius - stray > 1e-9) arc_ = fromPlane(s.center + ray * ((s.radius - stray) / s.radius));
 }
 
+// The arc stays between the same two sides, as far out as before, when these turn.
+OdDbDimension::Hold AngularDimension::hold() const {
+  const Sector s = sector();
+  Hold hold;
+  hold.side = s.side;
+  hold.lineDistance = s.radius - measuredRadius();
+  if (s.radius < 1e-9 || s.sweep < 1e-9) return hold;
+  const auto fromFirstSide = [&](double part) { return s.isReversed ? 1 - part : part; };
+  hold.arcPart = fromFirstSide(reduceAngle((inPlane(arc_) - s.center).angle() - s.start) / s.sweep);
+  if (isUsingDefaultTextPosition()) return hold;
+  const DimensionPath path = this->path(s);
+  hold.textPart = fromFirstSide(path.nearest(inPlane(textPosition())) / path.length());
+  hold.textOffset = dimtmove() ? path.offsetOf(inPlane(textPosition())) : 0;
+  return hold;
+}
+
+void AngularDimension::holdOn(const Hold& before) {
+  Sector s = sectorOn(before.side);
+  s.radius = before.lineDistance + measuredRadius();
+  if (s.radius < 1e-9 || s.sweep < 1e-9) return;
+  const DimensionPath path = this->path(s);
+  const auto placeOf = [&](double part) { return (s.isReversed ? 1 - part : part) * path.length(); };
+  setArcPoint(fromPlane(path.at(placeOf(before.arcPart))));
+  if (isUsingDefaultTextPosition()) return;
+  const double place = placeOf(before.textPart);
+  setTextPosition(fromPlane(path.at(place) + path.along(place).perpVector() * before.textOffset));
+}
+
 void AngularDimension::drawParts(DimensionDrawing& drawing) const {
   const Sector s = sector();
   if (s.radius < 1e-9 || s.sweep < 1e-9) return drawing.placeText(inPlane(arc_), drawing.textAngle(0, true));
@@ -47,7 +75,8 @@ void AngularDimension::readRest(const OdString& name, const OdResBuf& value) {
 
 // ---- Between two lines ----
 
-AngularDimension::Sector OdDb2LineAngularDimension::sector() const {
+// Two lines that cross make four.
+AngularDimension::Sector OdDb2LineAngularDimension::sectorOn(int side) const {
   OdGePoint2d ends[4];
   for (int i = 0; i < 4; ++i) ends[i] = inPlane(ends_[i]);
   const OdGeVector2d lines[2] = {(ends[1] - ends[0]).normal(), (ends[3] - ends[2]).normal()};
@@ -55,31 +84,31 @@ AngularDimension::Sector OdDb2LineAngularDimension::sector() const {
   Sector sector;
   if (std::abs(slope) < 1e-9) return sector;
   sector.center = ends[0] + lines[0] * ((ends[2] - ends[0]).crossProduct(lines[1]) / slope);
-  const OdGeVector2d toArc = inPlane(arc_) - sector.center;
-  sector.radius = toArc.length();
-  // The rays on both sides of the arc point.
-  const auto isBetween = [&](OdGeVector2d from, OdGeVector2d to) {
-    return reduceAngle(toArc.angle() - from.angle()) <= reduceAngle(to.angle() - from.angle());
-  };
-  OdGeVector2d rays[2];
-  for (double first : {1.0, -1.0}) {
-    for (double second : {1.0, -1.0}) {
-      const OdGeVector2d a = lines[0] * first, b = lines[1] * second;
-      const bool isReversed = a.crossProduct(b) < 0;
-      if (!(isReversed ? isBetween(b, a) : isBetween(a, b))) continue;
-      rays[0] = a, rays[1] = b, sector.isReversed = isReversed;
-    }
+  const OdGeVector2d rays[2] = {lines[0] * (side & 2 ? -1 : 1), lines[1] * (side & 1 ? -1 : 1)};
+  sector.side = side;
+  sector.isReversed = rays[0].crossProduct(rays[1]) < 0;
+  sector.start = rays[sector.isReversed].angle();
+  sector.sweep = reduceAngle(rays[!sector.isReversed].angle() - sector.start);
+  return sector;
+}
+
+AngularDimension::Sector OdDb2LineAngularDimension::sector() const {
+  Sector sector;
+  for (int side = 0; side < 4; ++side) {
+    const Sector s = sectorOn(side);
+    if (s.sweep && reduceAngle((inPlane(arc_) - s.center).angle() - s.start) <= s.sweep) sector = s;
   }
-  const OdGeVector2d start = rays[sector.isReversed], end = rays[!sector.isReversed];
-  sector.start = start.angle();
-  sector.sweep = reduceAngle(end.angle() - start.angle());
+  if (!sector.sweep) return sector;
+  sector.radius = inPlane(arc_).distanceTo(sector.center);
   // An extension line goes from the nearer end of a line to an arc that doesn't meet the line.
   for (int i : {0, 1}) {
-    const double a = (ends[i * 2] - sector.center).dotProduct(rays[i]);
-    const double b = (ends[i * 2 + 1] - sector.center).dotProduct(rays[i]);
+    const double angle = sector.start + ((i == 1) == sector.isReversed ? 0 : sector.sweep);
+    const OdGeVector2d ray(std::cos(angle), std::sin(angle));
+    const double a = (inPlane(ends_[i * 2]) - sector.center).dotProduct(ray);
+    const double b = (inPlane(ends_[i * 2 + 1]) - sector.center).dotProduct(ray);
     const double low = std::min(a, b), high = std::max(a, b);
     sector.hasExtension[i] = sector.radius < low - 1e-9 || sector.radius > high + 1e-9;
-    sector.from[i] = sector.center + rays[i] * (sector.radius > high ? high : low);
+    sector.from[i] = sector.center + ray * (sector.radius > high ? high : low);
   }
   return sector;
 }
@@ -104,17 +133,23 @@ OdResult OdDb2LineAngularDimension::dxfInFields(OdDbDxfFiler& filer) {
 
 // ---- At a vertex ----
 
-AngularDimension::Sector ThreePointDimension::sector() const {
+AngularDimension::Sector ThreePointDimension::sectorOn(int side) const {
   Sector s;
   s.center = inPlane(center_);
   s.from[0] = inPlane(xLine1_), s.from[1] = inPlane(xLine2_);
-  const OdGeVector2d toArc = inPlane(arc_) - s.center;
   const double first = (s.from[0] - s.center).angle(), second = (s.from[1] - s.center).angle();
-  s.radius = toArc.length();
   s.sweep = reduceAngle(second - first);
-  s.isReversed = reduceAngle(toArc.angle() - first) > s.sweep;
+  s.isReversed = side == 1, s.side = side;
   s.start = s.isReversed ? second : first;
   if (s.isReversed) s.sweep = Oda2PI - s.sweep;
+  return s;
+}
+
+AngularDimension::Sector ThreePointDimension::sector() const {
+  Sector s = sectorOn(0);
+  const OdGeVector2d toArc = inPlane(arc_) - s.center;
+  if (reduceAngle(toArc.angle() - s.start) > s.sweep) s = sectorOn(1);
+  s.radius = toArc.length();
   return s;
 }
 

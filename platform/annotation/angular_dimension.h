@@ -19,10 +19,15 @@ class AngularDimension : public OdDbDimension {
     OdGePoint2d center;
     double radius = 0, start = 0, sweep = 0;  // counter-clockwise
     bool isReversed = false;                  // it starts at the second side
+    int side = 0;                             // which of those that the points make
     OdGePoint2d from[2];                      // where the extension lines start
     bool hasExtension[2] = {true, true};
   };
   virtual Sector sector() const = 0;
+  virtual Sector sectorOn(int side) const = 0;         // without its radius
+  virtual double measuredRadius() const { return 0; }  // that the arc keeps its distance from
+  Hold hold() const override;
+  void holdOn(const Hold& before) override;
   virtual bool linesAreExchanged() const { return false; }  // in the numbers of breaks
   OdGePoint3d* pointOfLine() override { return &arc_; }
   bool measuresAngle() const override { return true; }
@@ -61,6 +66,7 @@ class OdDb2LineAngularDimension : public AngularDimension {
   Kind kind() const override { return k2LineAngular; }
   std::vector<OdGePoint3d*> points() override { return {&ends_[3], &ends_[0], &ends_[1], &ends_[2], &arc_}; }
   Sector sector() const override;
+  Sector sectorOn(int side) const override;
 
  private:
   OdGePoint3d ends_[4];  // of the first line, then of the second
@@ -82,6 +88,7 @@ class ThreePointDimension : public AngularDimension {
  protected:
   std::vector<OdGePoint3d*> points() override { return {&arc_, &center_, &xLine1_, &xLine2_}; }
   Sector sector() const override;
+  Sector sectorOn(int side) const override;
   bool readPoint(OdDbDxfFiler& filer, int group);
   void writePoints(OdDbDxfFiler& filer) const;
 
@@ -112,6 +119,7 @@ class OdDbArcDimension : public ThreePointDimension {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
+  double measuredRadius() const override { return xLine1_.distanceTo(center_); }
   Kind kind() const override { return kArcLength; }
   Kind kindIn(int fileVersion) const override;  // the number came late
   bool measuresAngle() const override { return false; }

@@ -112,6 +112,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
   // Where the dimension line runs and a placed text stands, seen from what is measured; for those that keep it.
   struct Hold {
     double lineDistance = 0, textPart = 0, textOffset = 0;
+    double arcPart = 0;  // of an angle, where its arc is held
+    int side = 0;        // of the lines that the angle lies between
   };
   virtual Hold hold() const { return {}; }
   virtual void holdOn(const Hold& /*before*/) {}

@@ -6,6 +6,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "entities/arc.h"
 #include "entities/polyline2d.h"
 #include "entities/vertex.h"
 #include "geometry/arc3d.h"
@@ -168,8 +169,19 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   const auto* oldDimension = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
   const OdGePoint3d* oldPoint = oldDimension ? oldDimension->associationPoint(index) : nullptr;
   const bool bothMoved = oldCurve && oldPoint && !oldPoint->isEqualTo(*own);
-  if (!bothMoved && !(isNewInCommand(id) && isNewInCommand(dimension_))) return;
   auto curve = open<OdDbCurve>(id);
+  const auto* oldArc = castTo<OdDbArc>(oldCurve);
+  const auto* newArc = castTo<OdDbArc>(curve.get());
+  if (!bothMoved && oldArc && newArc && reference->osnapType() == OdDbOsnapPointRef::kNear) {
+    // An arc that was turned alone takes its points along.
+    const double turn = newArc->startAngle() - oldArc->startAngle(), other = newArc->endAngle() - oldArc->endAngle();
+    if (std::abs(turn) < 1e-9 || std::abs(std::sin((turn - other) / 2)) > 1e-9) return;
+    OdDbOsnapPointRef turned = *reference;
+    turned.setNearPointParam(reference->nearPointParam() + turn);
+    setPointRef(index, &turned);
+    return;
+  }
+  if (!bothMoved && !(isNewInCommand(id) && isNewInCommand(dimension_))) return;
   const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
   if (!arc || arc->evalPoint(arc->paramOf(*own)).distanceTo(*own) > 1e-6) return;

@@ -74,13 +74,9 @@ Converter::Converter(const DesignFile& file, const DgnImportOptions& options, co
       scale_(1 / (file.unitsPerSub * (options.masterUnits ? file.subsPerMaster : 1))) {}
 
 std::unique_ptr<OdDbDatabase> Converter::convert() {
-  const std::pair<const wchar_t*, OdDb::UnitsValue> units[] = {
-      {L"IN", OdDb::kUnitsInches},      {L"\"", OdDb::kUnitsInches}, {L"FT", OdDb::kUnitsFeet},
-      {L"'", OdDb::kUnitsFeet},         {L"MI", OdDb::kUnitsMiles},  {L"MM", OdDb::kUnitsMillimeters},
-      {L"CM", OdDb::kUnitsCentimeters}, {L"M", OdDb::kUnitsMeters},  {L"KM", OdDb::kUnitsKilometers}};
-  const OdString unit = options_.masterUnits ? file_.masterUnit : file_.subUnit;
-  for (const auto& [name, value] : units)
-    if (equalNoCase(unit, name)) drawing_->setInsunits(value);
+  if (const int unit = dgnUnit(options_.masterUnits ? file_.masterUnit : file_.subUnit)) {
+    drawing_->setInsunits(OdDb::UnitsValue(unit));
+  }
   const OdDbObjectId model = drawing_->getModelSpaceId();
   for (size_t at = 0; at < file_.elements.size();) at = convertElement(at, model);
   return std::move(drawing_);

@@ -4,12 +4,15 @@
 #include <set>
 
 #include "core/path.h"
+#include "core/units.h"
+#include "database/insertion_units.h"
 #include "editor/output.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
 
 namespace {
 
+constexpr Text ownUnit{52546, L"Custom"};
 constexpr Text notSupported{0, L"%s isn't a DGN file of version 7: other versions can't be read."};
 
 uint8_t byteOf(const std::string& bytes, size_t at) { return at < bytes.size() ? uint8_t(bytes[at]) : 0; }
@@ -22,6 +25,22 @@ bool isDrawnOtherwise(int type) {
 }
 
 }  // namespace
+
+int dgnUnit(const OdString& label) {
+  constexpr std::pair<const wchar_t*, OdDb::UnitsValue> units[] = {
+      {L"in", OdDb::kUnitsInches},      {L"\"", OdDb::kUnitsInches},      {L"ft", OdDb::kUnitsFeet},
+      {L"'", OdDb::kUnitsFeet},         {L"mi", OdDb::kUnitsMiles},       {L"yd", OdDb::kUnitsYards},
+      {L"ui", OdDb::kUnitsMicroinches}, {L"mm", OdDb::kUnitsMillimeters}, {L"cm", OdDb::kUnitsCentimeters},
+      {L"m", OdDb::kUnitsMeters},       {L"km", OdDb::kUnitsKilometers},  {L"dm", OdDb::kUnitsDecimeters},
+      {L"um", OdDb::kUnitsMicrons}};
+  const auto at = std::ranges::find_if(units, [&](const auto& unit) { return equalNoCase(label, unit.first); });
+  return at == std::end(units) ? int(OdDb::kUnitsUndefined) : int(at->second);
+}
+
+OdString dgnUnitName(const OdString& label) {
+  const int unit = dgnUnit(label);
+  return unit ? kvedGetUnitsValueString(unit) : OdString(ownUnit);
+}
 
 OdString dgnLevelName(int level) { return formatText(L"Level %d", level); }
 
@@ -100,7 +119,7 @@ bool DgnFileInfo::read(const OdString& file) {
   DesignFile design;
   if (design.read(file) != DesignFile::kRead) return false;
   path = file;
-  models = {{L"Model", design.masterUnit, design.subUnit}};
+  models = {{L"Model", dgnUnitName(design.masterUnit), dgnUnitName(design.subUnit)}};
   std::set<int> usedLevels, usedStyles;
   for (const DgnElement& element : design.elements) {
     if (element.type == DgnElement::kDesignSettings || element.type == DgnElement::kSettings || element.type == 8 ||

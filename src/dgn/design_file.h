@@ -67,3 +67,5 @@ struct DgnFileInfo {
 };
 void reportUnsupportedDgnFile(const OdString& file, bool inMessageBox);
 OdString dgnLevelName(int level);
+int dgnUnit(const OdString& label);  // as INSUNITS has it; 0: none of ours
+OdString dgnUnitName(const OdString& label);
