@@ -1,8 +1,10 @@
 #include "dim/new_dimension.h"
 
+#include "annotation/angular_dimension.h"
 #include "annotation/annotative.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
+#include "annotation/radial_dimension.h"
 #include "app/variable_store.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -96,10 +98,11 @@ void setDimTextPositionAt(OdDbDimension& dimension, const OdGePoint3d& position)
 }
 
 OdDbObjectId postDimensionToDb(std::unique_ptr<OdDbDimension> dimension) {
+  const bool isAlongCurve = dynamic_cast<RoundDimension*>(dimension.get()) || castTo<OdDbArcDimension>(dimension.get());
   const OdDbObjectId id = lmutads::postToDb(std::move(dimension));
   if (!id) return {};
   makeAnnotativeAsStyle(id);
-  setLastDimension(id);
+  if (!isAlongCurve) setLastDimension(id);  // radii and lengths of arcs have none that follow them
   return id;
 }
 
