@@ -191,7 +191,8 @@ BOOL LayerTranslator::OnInitDialog() {
   }
   sources().InsertColumn(0, L"", 180);
   targets().InsertColumn(0, L"", 180);
-  for (const Text& heading : columns) list_.AddColumn(heading, 78);
+  constexpr int widths[] = {105, 110, 60, 90, 80, 95, 75};
+  for (size_t i = 0; i < std::size(columns); ++i) list_.AddColumn(columns[i], widths[i]);
   CImageList icons(16, 16);
   for (int picture : {704, 707}) icons.Add(LoadPicture(picture));
   sources().SetImageList(icons);
