@@ -1,6 +1,7 @@
 #include "attribute/attdef_dialog.h"
 
 #include "app/remembered.h"
+#include "attribute/attribute_value.h"
 #include "attribute/new_definition.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -168,9 +169,7 @@ void CKvAttdefDlg::editValue() {
     if (kvedEditMTextInteractive(lines)) value = lines.contents();
     return RTNORM;
   });
-  OdString shown = lines.text();
-  shown.replace(L"\r", L""), shown.replace(L"\n", L" ");
-  SetDlgItemText(kValue, shown);
+  SetDlgItemText(kValue, inOneLine(lines));
 }
 
 void CKvAttdefDlg::OnOK() {

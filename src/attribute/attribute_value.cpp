@@ -31,12 +31,15 @@ void setContents(OdDbText& text, const OdString& contents) {
   }
 }
 
+OdString inOneLine(const OdDbMText& lines) {
+  OdString text = lines.text();
+  text.replace(L"\r", L""), text.replace(L"\n", L" ");
+  return text;
+}
+
 OdString valueInOneLine(const OdDbText& text) {
   const auto lines = linesOf(text);
-  if (!lines) return text.textString();
-  OdString value = lines->text();
-  value.replace(L"\r", L""), value.replace(L"\n", L" ");
-  return value;
+  return lines ? inOneLine(*lines) : text.textString();
 }
 
 OdString tagOf(const OdDbText& text) {

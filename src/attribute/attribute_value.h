@@ -11,6 +11,7 @@ std::unique_ptr<OdDbMText> linesOf(const OdDbText& attribute);  // a copy; null 
 void setLines(OdDbText& attribute, std::unique_ptr<OdDbMText> lines);
 OdString contentsOf(const OdDbText& attribute);  // with the format codes of several lines
 void setContents(OdDbText& attribute, const OdString& contents);
+OdString inOneLine(const OdDbMText& lines);
 OdString valueInOneLine(const OdDbText& attribute);  // as lists show it
 
 OdString tagOf(const OdDbText& attribute);

@@ -34,7 +34,7 @@ constexpr PropertiesPageControls propertiesControls{1009, 1013, 1028, 1011, 1015
 
 class CKvBattmanCmd_EditAtt_AttDlg final : public LivePage {
  public:
-  explicit CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edited);
+  CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edited, bool hadLines);
   void goToTag() { GotoDlgCtrl(GetDlgItem(kTag)); }
 
  private:
@@ -42,6 +42,7 @@ class CKvBattmanCmd_EditAtt_AttDlg final : public LivePage {
   void allShown() override;
   void editLines();
   EditedAttribute& edited_;
+  const bool hadLines_;  // as the block has it: those of the references can't go back to one
 };
 
 class CKvBattmanCmd_EditAttDlg final : public CKvUiCmdTabMainDialog {
@@ -68,7 +69,8 @@ class CKvBattmanCmd_EditAttDlg final : public CKvUiCmdTabMainDialog {
   AttributePropertiesPage properties_;
 };
 
-CKvBattmanCmd_EditAtt_AttDlg::CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edited) : LivePage(469), edited_(edited) {
+CKvBattmanCmd_EditAtt_AttDlg::CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edited, bool hadLines)
+    : LivePage(469), edited_(edited), hadLines_(hadLines) {
   const auto setMode = [this](OdResult (OdDbAttributeDefinition::*set)(bool)) {
     return [this, set](bool on) {
       (definition().*set)(on);
@@ -95,6 +97,7 @@ void CKvBattmanCmd_EditAtt_AttDlg::allShown() {
   const bool isConstant = definition().isConstant(), severalLines = definition().isMTextAttributeDefinition();
   EnableItems({kConstant}, false);  // the references would have to lose or get an attribute
   EnableItems({kVerify, kPreset, kPrompt}, !isConstant);
+  EnableItems({kSeveralLines}, !hadLines_);
   ShowItems({kEditLines}, severalLines);
   item<CEdit>(kDefault).SetReadOnly(severalLines);
 }
@@ -119,7 +122,7 @@ CKvBattmanCmd_EditAttDlg::CKvBattmanCmd_EditAttDlg(CWnd* parent, OdString title,
       preview_(block, start),
       firstTab_(tab),
       mayPreview_(mayPreview),
-      attribute_(edited),
+      attribute_(edited, start.hadLines),
       text_(textControls, edited, isAnnotative),
       properties_(propertiesControls, edited) {
   SetDialogName(L"KvBattman:Edit");

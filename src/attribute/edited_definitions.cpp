@@ -48,7 +48,8 @@ void EditedDefinitions::load(OdDbObjectId block) {
     };
     const int occurrence = definition->isConstant() ? 0 : int(std::ranges::count_if(rows, isSame));
     rows.push_back({std::make_shared<OdDbAttributeDefinition>(*definition), textField(*definition),
-                    getObjectAnnotative(definition.get()), false, definition->tag(), occurrence, int(rows.size())});
+                    getObjectAnnotative(definition.get()), false, definition->tag(), occurrence, int(rows.size()),
+                    definition->isMTextAttributeDefinition()});
   }
 }
 

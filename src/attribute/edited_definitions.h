@@ -17,6 +17,7 @@ struct EditedDefinition {
   OdString loadedTag;  // finds the attributes in the references, …
   int occurrence = 0;  // … with the number of earlier ones of the same tag
   int loadedIndex = 0;
+  bool hadLines = false;  // several, when it was loaded
 };
 
 class EditedDefinitions {

@@ -101,7 +101,7 @@ void CKvAtteditDlg::showRows() {
     const Value& value = values_[index];
     const bool isOpen = editsLocked_ || !value.isLocked;
     SetDlgItemText(label, value.prompt.empty() ? value.tag : value.prompt);
-    rows_[row].setText(value.lines ? value.lines->text() : value.text, value.field);
+    rows_[row].setText(value.lines ? inOneLine(*value.lines) : value.text, value.field);
     rows_[row].SetReadOnly(value.lines != nullptr);
     EnableItems({edit, button}, isOpen);
   }
