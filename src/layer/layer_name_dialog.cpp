@@ -22,7 +22,8 @@ void refuseLayerName(const OdString& title) {
   message.setTitle(title);
   message.addParagraph(unsupported, true);
   message.addParagraph(OdString(theseCharacters).trim());
-  message.setOkCaption(closeCaption);
+  message.setShowOkButton(false);
+  message.setCancelCaption(closeCaption);
   message.DoModal();
 }
 
