@@ -55,20 +55,23 @@ void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdStri
   }
 }
 
+// What lies on a locked layer stays as it is, unless the manager does it, which opens all layers.
 static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds, const OdArray<OdString>* order) {
-  const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  const OpenOptions how = order ? kOpenOnLockedLayer : kPlainOpen;
+  const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, how);
   if (!reference) return;
   OdDbObjectIdArray missing = definitionIds;
   for (OdDbObjectId attributeId : getBlockRefAttributeIds(*reference)) {
-    const auto attribute = open<OdDbAttribute>(attributeId, OdDb::kForWrite, kOpenOnLockedLayer);
+    const OdString tag = open<OdDbAttribute>(attributeId)->tag();
     const auto match = std::ranges::find_if(missing, [&](OdDbObjectId definition) {
-      return equalNoCase(open<OdDbAttributeDefinition>(definition)->tag(), attribute->tag());
+      return equalNoCase(open<OdDbAttributeDefinition>(definition)->tag(), tag);
     });
+    const auto attribute = open<OdDbAttribute>(attributeId, OdDb::kForWrite, how);
     if (match == missing.end()) {
-      attribute->erase();
+      if (attribute) attribute->erase();
       continue;
     }
-    applyDefinition(*attribute, *open<OdDbAttributeDefinition>(*match), *reference);
+    if (attribute) applyDefinition(*attribute, *open<OdDbAttributeDefinition>(*match), *reference);
     missing.erase(match);
   }
   for (OdDbObjectId definitionId : missing) {
