@@ -192,8 +192,15 @@ void apply(OdDbLayerTableRecord& layer, const Kept& kept, int what) {
   if (what & M::kTransparency) layer.setTransparency(*kept.transparency);
 }
 
-void applyAsOverrides(OdDbLayerTableRecord& layer, const Kept& kept, OdDbObjectId viewport, int what) {
+// What the layer has itself needs no override: one from before goes.
+void applyAsOverrides(OdDbLayerTableRecord& layer, const Kept& kept, OdDbObjectId viewport, int what, int mask) {
   using M = OdDbLayerStateManager;
+  const int same = layer.hasOverrides(viewport) ? mask & ~what : 0;
+  if (same & M::kColor) layer.removeColorOverride(viewport);
+  if (same & M::kLineType) layer.removeLinetypeOverride(viewport);
+  if (same & M::kLineWeight) layer.removeLineWeightOverride(viewport);
+  if (same & M::kPlotStyle) layer.removePlotStyleOverride(viewport);
+  if (same & M::kTransparency) layer.removeTransparencyOverride(viewport);
   if (what & M::kColor) layer.setColor(kept.color, viewport);
   if (what & M::kLineType) layer.setLinetypeObjectId(kept.linetype, viewport);
   if (what & M::kLineWeight) layer.setLineWeight(OdDb::LineWeight(kept.lineWeight), viewport);
@@ -292,7 +299,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
     }
     const int what = differences(layerAsItIs(*layer, frozen), *found->second, mask);
     if (asOverrides) {
-      applyAsOverrides(*layer, *found->second, viewport, what);
+      applyAsOverrides(*layer, *found->second, viewport, what, mask);
     } else if (what & ~kCurrentViewport) {
       apply(*layer, *found->second, what);
     }
