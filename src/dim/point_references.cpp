@@ -34,9 +34,27 @@ void addVertex(const OdDbCurve& curve, int segment, DimAssocPointRef& reference)
   if (segment < vertices.length()) reference.path.objectIds.append(vertices[segment]->objectId());
 }
 
+// An end of a known segment needs no search along the polyline.
+bool referToSegmentEnd(const OdDbPolyline& polyline, const OdGePoint3d& point, DimAssocPointRef& reference) {
+  const int segment = reference.path.subentId.index - 1, count = polyline.numVerts();
+  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
+  if (!isEnd || segment < 0 || segment >= count) return false;
+  OdGePoint3d start, end;
+  double bulge = 0;
+  polyline.getPointAt(segment, start), polyline.getPointAt((segment + 1) % count, end);
+  polyline.getBulgeAt(segment, bulge);
+  const bool isAtStart = point.isEqualTo(start);
+  if (bulge != 0 || (!isAtStart && !point.isEqualTo(end))) return false;
+  reference.nearPointParam = isAtStart ? 0 : 1;
+  reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
+  return true;
+}
+
 // A polyline is referred to by its segment: a number, or the vertex where it begins. Straight ones count from 0 to 1,
 // arcs by the angle from their start.
 void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPointRef& reference) {
+  const auto* light = castTo<OdDbPolyline>(&curve);
+  if (light && referToSegmentEnd(*light, point, reference)) return;
   const double tolerance = 1e-6;
   double param = 0, last = 0;
   OdGePoint3d closest;

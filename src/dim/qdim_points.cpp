@@ -20,17 +20,19 @@ QDimPoint* QDimPoints::nearest(OdGePoint2d flat) {
   return at == points.end() ? nullptr : &*at;
 }
 
-void QDimPoints::offer(const OdGePoint3d& point) {
+QDimPoint& QDimPoints::offer(const OdGePoint3d& point) {
   const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
-  const auto at = std::ranges::find_if(points, [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); });
-  if (at == points.end()) points.push_back({point, flat, {}});
+  // Mostly it is the end of what came right before.
+  const auto at =
+      std::find_if(points.rbegin(), points.rend(), [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); });
+  if (at != points.rend()) return *at;
+  points.push_back({point, flat, {}});
+  return points.back();
 }
 
 void QDimPoints::offer(const OdGePoint3d& point, const lmutads::PickedGeometry& object, Ref::OsnapType type) {
-  offer(point);
-  const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
-  const auto at = std::ranges::find_if(points, [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); });
-  if (makeEntityPointRefs(at->references, object, point, type, 0)) at->point = point;
+  QDimPoint& offered = offer(point);
+  if (makeEntityPointRefs(offered.references, object, point, type, 0)) offered.point = point;
 }
 
 void QDimPoints::add(const OdGePoint3d& point) { offer(point); }

@@ -31,7 +31,7 @@ class QDimPoints {
 
  private:
   void offer(const OdGePoint3d& point, const lmutads::PickedGeometry& object, OdDbOsnapPointRef::OsnapType type);
-  void offer(const OdGePoint3d& point);
+  QDimPoint& offer(const OdGePoint3d& point);
   void offerArc(const OdDbEntity& arc, const lmutads::PickedGeometry& object);
   void offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object);
 };
