@@ -104,10 +104,10 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     KvUiMessageBox(GetWindowText().c_str(), formatText(why, fromUtf8(nativePath(path))).c_str(), MB_ICONEXCLAMATION);
     return false;
   };
-  if (folderOnly_) return folderExists(path) || refuse(L"There is no folder %s.");
+  if (folderOnly_ && !creating_) return folderExists(path) || refuse(L"There is no folder %s.");
   if (!creating_) return fileExists(path) || refuse(L"The file %s can't be found. Check its name.");
   if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
-  if (!fileExists(path)) return true;
+  if (folderOnly_ || !fileExists(path)) return true;
   if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");
   const OdString question = formatText(L"%s exists already.\nDo you want to replace it?", fromUtf8(nativePath(path)));
   return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(),

@@ -308,6 +308,7 @@ void CKvDwgConvertDlg::OnOK() {
   }
   result_ = {};
   const PackageResult ended = convertDrawings(this, request, result_);
+  if (ended == PackageResult::kOntoSources) KvUiMessageBox(nullptr, ontoSources, MB_ICONEXCLAMATION);
   if (ended == PackageResult::kFailed) KvUiMessageBox(nullptr, failed, MB_ICONEXCLAMATION);
   if (ended == PackageResult::kMade && !result_.output.empty()) kvutPrintf(made, result_.output);
   showFiles();

@@ -14,6 +14,7 @@
 #include "windows/file_dialog.h"
 #include "windows/job_dialog.h"
 #include "windows/list_view.h"
+#include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
@@ -25,6 +26,8 @@ namespace {
 constexpr Text treeTab{26291, L"文件树(&F)"}, listTab{26292, L"文件表(&B)"}, currentDrawing{26294, L"当前图形"},
     summary{26295, L"包括 %d 个文件，%s"}, allFiles{26296, L"所有文件"}, addTitle{26297, L"添加要传递的文件"},
     addedFiles{26299, L"用户添加的文件"}, references{26360, L"外部参照"};
+constexpr Text checkAllFiles{26354, L"全部选定(&H)"}, clearAllFiles{26355, L"全部不选(&U)"}, expand{26358, L"展开(&E)"},
+    expandAllItems{26356, L"全部展开(&X)"}, collapse{26359, L"收拢(&C)"}, collapseAllItems{26357, L"全部收拢(&O)"};
 constexpr Text columns[] = {{26363, L"文件名"}, {26364, L"路径"}, {26365, L"类型"},
                             {26366, L"版本"},   {26367, L"大小"}, {26368, L"日期"}};
 constexpr Text failed{26338, L"传递 创建失败。"},
@@ -71,6 +74,11 @@ class CKvEtransmitDlg final : public CKvUiTabMainDialog {
   void showFiles();
   void check(PackageFile& file, bool on);
   void showChecks();
+  void checkAll(bool on);
+  void expandAll(bool on, HTREEITEM from);
+  void preview(const PackageFile* file) const;
+  void openMenu(const CWnd& over, const Notification& click);
+  void sortBy(int column);
   void addFiles();
   PackageResult make(const PackagePath& path, const OdString& password);
 
@@ -78,6 +86,7 @@ class CKvEtransmitDlg final : public CKvUiTabMainDialog {
   Page treePage_, tablePage_;
   PackageFiles files_;
   bool isShowing_ = false;
+  int sorted_ = 0;  // the column's number from 1, below 0 when its last comes first
   OdString addFolder_;
 };
 
@@ -94,15 +103,13 @@ CKvEtransmitDlg::CKvEtransmitDlg() : CKvUiTabMainDialog(535), treePage_(539), ta
   });
   on(BN_CLICKED, kAdd, &CKvEtransmitDlg::addFiles);
   on(BN_CLICKED, kReport, [this] {
-    ReportSubject subject;
-    subject.drawing = currentDrawingPath(), subject.notes = GetDlgItemText(kNotes);
-    showReport(this, transmittalReport(files_, currentTransmittalSetup(), subject),
-               {{}, GetDlgItemText(kHeading), reportFileName(subject.drawing)});
+    showReport(this, expectedReport(files_, GetDlgItemText(kNotes)),
+               {{}, GetDlgItemText(kHeading), reportFileName(currentDrawingPath())});
   });
   treePage_.on(TVN_SELCHANGED, kTree, [this](Notification& change) {
     const auto* file =
         reinterpret_cast<const PackageFile*>(treePage_.item<CTreeCtrl>(kTree).GetItemData(change.treeItem));
-    item<CStatic>(kPreview).SetBitmap(file ? thumbnailOf(file->path, 130, 60) : HBITMAP());
+    preview(file);
   });
   treePage_.on(TVN_ITEMCHANGED, kTree, [this](Notification& change) {
     const auto& tree = treePage_.item<CTreeCtrl>(kTree);
@@ -113,8 +120,13 @@ CKvEtransmitDlg::CKvEtransmitDlg() : CKvUiTabMainDialog(535), treePage_(539), ta
     const auto& table = tablePage_.item<CListCtrl>(kTable);
     if (isShowing_ || change.item < 0) return;
     auto* file = reinterpret_cast<PackageFile*>(table.GetItemData(change.item));
+    if (change.item == table.GetNextItem(-1, LVIS_SELECTED)) preview(file);
     if (file && file->isChecked != table.GetCheck(change.item)) check(*file, table.GetCheck(change.item));
   });
+  treePage_.on(NM_RCLICK, kTree, [this](Notification& click) { openMenu(treePage_.item<CTreeCtrl>(kTree), click); });
+  tablePage_.on(NM_RCLICK, kTable,
+                [this](Notification& click) { openMenu(tablePage_.item<CListCtrl>(kTable), click); });
+  tablePage_.on(LVN_COLUMNCLICK, kTable, [this](Notification& click) { sortBy(click.subItem); });
 }
 
 void CKvEtransmitDlg::DoDataExchange(CDataExchange& exchange) {
@@ -207,6 +219,64 @@ void CKvEtransmitDlg::showChecks() {
   isShowing_ = false;
 }
 
+void CKvEtransmitDlg::checkAll(bool on) {
+  for (PackageFile* file : files_.all()) file->isChecked = on;
+  showChecks();
+}
+
+// The rest of the item's own level, too.
+void CKvEtransmitDlg::expandAll(bool on, HTREEITEM from) {
+  const auto& tree = treePage_.item<CTreeCtrl>(kTree);
+  for (; from; from = tree.GetNextSiblingItem(from)) {
+    expandAll(on, tree.GetChildItem(from));
+    tree.Expand(from, on);
+  }
+}
+
+void CKvEtransmitDlg::preview(const PackageFile* file) const {
+  item<CStatic>(kPreview).SetBitmap(file ? thumbnailOf(file->path, 130, 60) : HBITMAP());
+}
+
+void CKvEtransmitDlg::openMenu(const CWnd& over, const Notification& click) {
+  enum { kCheckAll = 32858, kClearAll, kExpandAll, kCollapseAll, kExpand, kCollapse };
+  const auto& tree = treePage_.item<CTreeCtrl>(kTree);
+  CMenu menu;
+  menu.AppendMenu(kCheckAll, checkAllFiles), menu.AppendMenu(kClearAll, clearAllFiles);
+  const HTREEITEM at = click.treeItem;
+  if (over.GetDlgCtrlID() == kTree) {
+    menu.AppendSeparator();
+    if (at) menu.AppendMenu(kExpand, expand);
+    menu.AppendMenu(kExpandAll, expandAllItems);
+    if (at) menu.AppendMenu(kCollapse, collapse);
+    menu.AppendMenu(kCollapseAll, collapseAllItems);
+    const bool hasMore = at && tree.GetChildItem(at);
+    menu.EnableMenuItem(kExpand, hasMore), menu.EnableMenuItem(kCollapse, hasMore);
+  }
+  CPoint place = click.point;
+  over.ClientToScreen(place);
+  const int chosen = menu.TrackPopupMenu(place, nullptr);
+  if (chosen == kCheckAll || chosen == kClearAll) checkAll(chosen == kCheckAll);
+  if (chosen == kExpandAll || chosen == kCollapseAll) expandAll(chosen == kExpandAll, tree.GetRootItem());
+  if (chosen == kExpand || chosen == kCollapse) {
+    expandAll(chosen == kExpand, tree.GetChildItem(at));
+    tree.Expand(at, chosen == kExpand);
+  }
+}
+
+void CKvEtransmitDlg::sortBy(int column) {
+  const auto& table = tablePage_.item<CListCtrl>(kTable);
+  sorted_ = sorted_ == column + 1 ? -(column + 1) : column + 1;
+  const auto textOf = [column](const PackageFile& file) {
+    return column == 0 ? file.name() : column == 1 ? file.path : column == 2 ? file.type : file.version;
+  };
+  table.SortItems([&](LPARAM left, LPARAM right) {
+    const PackageFile &a = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? left : right),
+                      &b = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? right : left);
+    return column == 4 ? a.size < b.size : column == 5 ? a.modified < b.modified : textOf(a) < textOf(b);
+  });
+  table.GetHeaderCtrl().SetSortArrow(column, sorted_ > 0 ? 1 : -1);
+}
+
 void CKvEtransmitDlg::addFiles() {
   CKvUiNavDialog dialog(CNavFilterArray{{allFiles, L"*.*"}}, this);
   dialog.SetDialogCaption(addTitle);
@@ -255,6 +325,7 @@ void CKvEtransmitDlg::OnOK() {
   const bool isFile = setup.packageType != TransmittalSetup::kFolder;
   if (isFile && setup.asksPassword && !askPackagePassword(this, password)) return;
   const PackageResult result = make(path, password);
+  if (result == PackageResult::kOntoSources) KvUiMessageBox(nullptr, ontoSources, MB_ICONEXCLAMATION);
   if (result == PackageResult::kFailed) KvUiMessageBox(nullptr, isFile ? cantWrite : failed, MB_ICONEXCLAMATION);
   if (result != PackageResult::kMade) return;
   packagePath = path.path;

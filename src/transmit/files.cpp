@@ -24,7 +24,7 @@ constexpr Text shapeFontType{26293, L"%s 编译的形"}, fontMapType{26334, L"%s
     plotStyleType{26336, L"%s 颜色相关打印样式表文件"};
 constexpr Text dwfType{117, L"DWF 参考底图"}, dgnType{116, L"DGN 参考底图"}, pdfType{118, L"PDF 参考底图"},
     templateType{264236, L"图纸样板文件"}, plotterType{264238, L"tarn 绘图仪配置文件"},
-    dataLinkType{264258, L"数据链接文件"};
+    dataLinkType{264258, L"数据链接文件"}, noPlotter{264218, L"无"};
 
 OdString typeOf(int kind, const OdString& path) {
   const OdString extension = OdString(fileExtension(path)).lower();
@@ -254,6 +254,7 @@ void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) 
     const OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", styles);
     if (!table.empty()) record(file, PackageFile::kPlotStyle, table, styles);
     const bool isFile = equalNoCase(fileExtension(device), L".pc3");
+    hasLayoutWithoutPlotter |= equalNoCase(device, OdString(noPlotter));
     const OdString plotter = isFile ? inFolders(L"PrinterConfigDir", fileName(device)) : OdString();
     if (!plotter.empty()) record(file, PackageFile::kPlotter, plotter, device);
   });

@@ -50,7 +50,8 @@ class PackageFiles {
  public:
   std::vector<std::unique_ptr<PackageFile>> roots;  // the drawings, then what the user added
   std::set<OdString> missing;                       // what could not be found
-  bool onlyReferences = false;                      // neither fonts nor anything else that a drawing only names
+  bool hasLayoutWithoutPlotter = false;
+  bool onlyReferences = false;  // neither fonts nor anything else that a drawing only names
 
   PackageFile& addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded = false);
   // False for a drawing that can't be read.

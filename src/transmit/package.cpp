@@ -84,7 +84,7 @@ PackageResult Packer::copy() {
   std::vector<OdString> targets;
   for (const PackageFile* file : files) {
     targets.push_back(folder_ + folderInside(*file, setup_, root_) + file->name());
-    if (isSamePath(targets.back(), file->path)) return PackageResult::kFailed;  // a file can't be its own copy
+    if (isSamePath(targets.back(), file->path)) return PackageResult::kOntoSources;
   }
   bool asksAgain = true;
   for (size_t i = 0; i < files.size(); ++i) {
@@ -298,6 +298,8 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
 }
 
 }  // namespace
+
+const Text ontoSources{0, L"The package would replace the files that it is made from. Choose another folder for it."};
 
 void bindReferences(OdDbDatabase& drawing, bool insert) {
   loadReferences(drawing);

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "transmit/files.h"
+#include "windows/resources.h"
 
 struct PackagePath {
   OdString path;  // of a folder: ends with a separator
@@ -14,7 +15,8 @@ struct PackagePath {
 bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen);
 
 enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
-enum class PackageResult { kMade, kStopped, kFailed };
+enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };  // a file can't be its own copy
+extern const Text ontoSources;                                        // says so
 
 struct PackageRequest {
   const PackageFiles& files;

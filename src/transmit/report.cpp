@@ -16,8 +16,8 @@ constexpr Text title{26300, L"传递报告:\n\r\n\r"}, created{26301, L"由 %s �
     basedOnSeveral{264217, L"这是基于多个图形的传递。\n\r\n\r"}, notes{26306, L"说明:\n\r"},
     filesHeading{26307, L"文件:\n\r"}, source{26325, L"\n\r源图形:\n\r"},
     references{26326, L"\n\r%s 图形 (外部) 参照:\n\r"}, referenceEnding{26327, L" 参照:\n\r"},
-    notIncluded{26328, L"\n\r传递中不包括下列文件:\n\r"}, notFound{26329, L"\n\r下列文件无法定位:\n\r"},
-    conversion{26308, L"\n\r转换:\n\r"},
+    addPlotters{264228, L"请添加正确的自定义PC3文件。\n\n"}, notIncluded{26328, L"\n\r传递中不包括下列文件:\n\r"},
+    notFound{26329, L"\n\r下列文件无法定位:\n\r"}, conversion{26308, L"\n\r转换:\n\r"},
     keepsVersion{264249,
                  L"由 R12 或更早版本生成的任何图形文件都将转换为 2013 "
                  L"格式，以便删除外部参照和图像路径。\n\r\n\r"},
@@ -137,6 +137,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
            std::ranges::none_of(included, [&](const PackageFile* other) { return isSamePath(other->path, file.path); });
   };
   listOthers(notIncluded, isLeftOut);
+  if (files.hasLayoutWithoutPlotter) heading(addPlotters);
   listOthers(notFound, [](const PackageFile& file) { return !file.isFound; });
 
   heading(conversion);

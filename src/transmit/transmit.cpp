@@ -11,9 +11,12 @@
 #include "editor/output.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
+#include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
+
+static constexpr int fieldsWhenSent = 8;  // FIELDEVAL
 
 OdString currentDrawingPath() {
   OdString folder, name;
@@ -34,17 +37,29 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   while (!hasFile() || equalNoCase(fileExtension(currentDrawingPath()), L".dxf")) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !saveUnderNewName() || !hasFile()) return false;
   }
+  if (shortVariable(L"FIELDEVAL", 31) & fieldsWhenSent) updateTextFields(*curDatabase());
   if (!shortVariable(L"DBMOD")) return true;
   const SaveAnswer answer = ask(SaveReason::kChanged);
   return answer == SaveAnswer::kGoOn || (answer == SaveAnswer::kSave && save());
 }
 
+static ReportSubject subjectOf(const TransmittalSetup& setup, const OdString& notes, const PackagePath& package) {
+  const bool isFile = setup.packageType != TransmittalSetup::kFolder;
+  return {currentDrawingPath(), notes, isFile ? package.path : OdString(), isFile && pathExists(package.path),
+          package.isRenamed};
+}
+
+std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString& notes) {
+  const TransmittalSetup& setup = currentTransmittalSetup();
+  PackagePath package;
+  if (setup.fileAction != TransmittalSetup::kAskForName) choosePackagePath(setup, currentDrawingPath(), package);
+  return transmittalReport(files, setup, subjectOf(setup, notes, package));
+}
+
 void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed) {
   request.reportName = reportFileName(request.drawing);
   request.report = [&request, notes, isRenamed] {
-    const bool isFile = request.setup.packageType != TransmittalSetup::kFolder;
-    ReportSubject subject{request.drawing, notes, isFile ? request.path : OdString(), false, isRenamed};
-    subject.isReplaced = isFile && pathExists(request.path);
+    const ReportSubject subject = subjectOf(request.setup, notes, {request.path, isRenamed});
     return reportText(transmittalReport(request.files, request.setup, subject));
   };
 }
@@ -178,7 +193,7 @@ HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
     if (askWord(question, words, usual, answer) != RTNORM) return RTCAN;
   setup.includesFonts = fonts == 1;
   setup.drawingFormat = format == 1 ? 0 : 8 - format;  // 2000 is the last of the versions
-  setup.layout = structure == 1 ? TransmittalSetup::kSourceFolders : TransmittalSetup::kOneFolder;
+  setup.layout = structure == 1 ? TransmittalSetup::kSourceFolders : TransmittalSetup::kOrganized;
   removesPaths_ = paths == 1;
   return RTNORM;
 }
@@ -199,9 +214,13 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   };
   const PackageResult result = makePackage(request);
   if (result == PackageResult::kFailed) kvutPrintf(failed);
-  if (result != PackageResult::kMade) return RTERROR;
-  kvutPrintf(made, path.path);
-  return RTNORM;
+  if (result == PackageResult::kOntoSources) kvutPrintf(L"\n%s", OdString(ontoSources));
+  return result == PackageResult::kMade ? RTNORM : RTERROR;
+}
+
+HostStatus tellOf(const PackagePath& path, HostStatus packed) {
+  if (packed == RTNORM) kvutPrintf(made, path.path);
+  return packed;
 }
 
 HostStatus CKvSubEtransmitCmd::packBySetup() const {
@@ -213,17 +232,18 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
     createFolder(folder);
   }
   PackagePath path;
-  return choosePackagePath(setup, currentDrawingPath(), path) ? pack(setup, path) : RTCAN;
+  return choosePackagePath(setup, currentDrawingPath(), path) ? tellOf(path, pack(setup, path)) : RTCAN;
 }
 
 HostStatus CKvSubEtransmitCmd::packFolder() {
   CKvUiNavDialog dialog;
-  dialog.SetFolder(true);
+  dialog.SetFolder(true), dialog.SetCreatingFile(true);
   dialog.SetDialogCaption(folderTitle);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1 || askPackageQuestions() != RTNORM) return RTCAN;
   TransmittalSetup setup = currentTransmittalSetup();
   setup.packageType = TransmittalSetup::kFolder;
-  return pack(setup, {joinPath(dialog.GetData(0), L""), false});
+  const PackagePath path{joinPath(dialog.GetData(0), L""), false};
+  return tellOf(path, pack(setup, path));
 }
 
 HostStatus CKvSubEtransmitCmd::packArchive() {
@@ -249,10 +269,7 @@ HostStatus CKvSubEtransmitCmd::writeReport() {
   dialog.SetForceInitialFolder(folderOf(drawing));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTNORM;
   kvedGetString(false, askNotes, notes_);
-  ReportSubject subject;
-  subject.drawing = drawing, subject.notes = notes_;
-  const std::string text = reportText(transmittalReport(files(), currentTransmittalSetup(), subject));
-  if (writeFile(dialog.GetData(0), text)) return RTNORM;
+  if (writeFile(dialog.GetData(0), reportText(expectedReport(files(), notes_)))) return RTNORM;
   kvutPrintf(L"\n%s can't be written.", dialog.GetData(0));
   return RTERROR;
 }

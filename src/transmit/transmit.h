@@ -10,5 +10,7 @@ enum class SaveAnswer { kSave, kGoOn, kCancel };
 enum class SaveReason { kNoFile, kChanged };
 bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask);
 
+// As it would be for a package that is made now with the current setup.
+std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString& notes);
 // The request must stay where it is until the package is made.
 void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed);
