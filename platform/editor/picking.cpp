@@ -141,6 +141,7 @@ static void forEachViewportAt(const OdGePoint3d& onSheet,
 OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double pixels) {
   OdArray<ViewportObjects> all;
   forEachViewportAt(wcs, [&](const OdDbViewport& viewport, const OdGsView& view) {
+    if (viewport.view().perspective) return true;  // no matrix leads from its model to the sheet
     ViewportObjects shown{viewport.objectId(), viewport.modelToPaper(), {}};
     const OdGePoint3d inModel = shown.toSheet.inverse() * wcs;
     const OdDbObjectId model = viewport.database()->getModelSpaceId();

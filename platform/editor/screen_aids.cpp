@@ -167,12 +167,16 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
   const double right = view_.width() / 2.0 * pixel - margin * pixel, up = view_.height() / 2.0 * pixel - margin * pixel;
 
   // At the origin where all of it fits there, else in the corner.
-  const OdGePoint3d corner{-right, -up, 0};
+  const UcsIconSettings look = ucsIconSettings();
+  const double length = arm * pixel * look.size / usualSize, reach = length + (2 * letter + 4) * pixel;
+  OdGePoint3d corner{-right, -up, 0};
+  OdGeExtents2d axesSeen;
+  axesSeen.addPoint({});
+  for (int i = 0; i < (look.is3d ? 3 : 2); ++i) axesSeen.addPoint(OdGePoint2d() + ucs.column(i).convert2d() * reach);
+  corner -= OdGeVector3d(axesSeen.minPoint.x, axesSeen.minPoint.y, 0);
   OdGePoint3d at = ViewPrism::all(view_).seen(system.origin());
   const bool isBehind = view_.isPerspective() && (ucs * OdGePoint3d()).z >= view_.perspective().distance;
   at.z = 0;
-  const UcsIconSettings look = ucsIconSettings();
-  const double length = arm * pixel * look.size / usualSize;
   if (!settings->iconAtOrigin || isBehind || std::abs(at.x) + length > right || std::abs(at.y) + length > up)
     at = corner;
 

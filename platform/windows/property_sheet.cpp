@@ -93,7 +93,10 @@ bool CPropertySheet::show(int index, int direction) {
     next->ShowWindow(SW_SHOW);
     if (old && old != next) old->ShowWindow(SW_HIDE);
     if (!wizard_) item<CTabCtrl>(tabsId).SetCurSel(index);
-    if (CWnd* first = next->GetNextDlgTabItem(nullptr)) GotoDlgCtrl(first);
+    if (CWnd* first = next->GetNextDlgTabItem(nullptr))
+      GotoDlgCtrl(first);
+    else if (wizard_)  // Enter goes on then
+      GotoDlgCtrl(GetDlgItem(GetDlgItem(kNext)->IsWindowEnabled() ? kNext : kFinish));
     return true;
   }
   return false;
