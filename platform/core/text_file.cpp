@@ -8,7 +8,7 @@ static OdString systemPage = L"ANSI_936";
 const OdString& systemCodePage() { return systemPage; }
 void setSystemCodePage(const OdString& name) { systemPage = name; }
 
-static OdString fromUtf16(std::string_view bytes, bool bigEndian) {
+OdString fromUtf16(std::string_view bytes, bool bigEndian) {
   OdString text;
   const auto unit = [&](size_t i) {
     const uint8_t a = uint8_t(bytes[i]), b = uint8_t(bytes[i + 1]);

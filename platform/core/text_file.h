@@ -14,6 +14,7 @@ bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding 
 // encoding.
 bool readSupportFile(std::wstring_view path, OdString& text);
 bool writeSupportFile(std::wstring_view path, std::wstring_view text);
+OdString fromUtf16(std::string_view bytes, bool bigEndian = false);
 std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count
 
 // The code page of texts that name none: "ANSI_936" unless set.

@@ -2,18 +2,10 @@
 
 #include <cstring>
 
+#include "core/bytes.h"
 #include "core/code_page.h"
 
 namespace {
-
-// Little-endian, as the machine has it.
-template <class T>
-T valueAt(std::string_view bytes, size_t offset) {
-  T value{};
-  if (offset <= bytes.size() && bytes.size() - offset >= sizeof value)
-    std::memcpy(&value, bytes.data() + offset, sizeof value);
-  return value;
-}
 
 template <class T>
 void append(std::string& bytes, T value) {

@@ -9,6 +9,7 @@
 #include "core/path.h"
 #include "packages/archive.h"
 #include "packages/number_format.h"
+#include "packages/old_workbook.h"
 
 using pugi::xml_node;
 
@@ -515,7 +516,12 @@ static bool isOfText(std::wstring_view path) { return equalNoCase(fileExtension(
 
 bool Workbook::open(std::wstring_view path) {
   files_.clear();
+  isOld_ = false;
   if (isOfText(path)) return openText(path);
+  if (isCompoundFile(path)) {
+    isOld_ = true;
+    return readOldWorkbook(path, files_, error_) && (load() || failed(L"This is no workbook that can be read."));
+  }
   Archive archive;
   if (!archive.open(path)) return failed(archive.error());
   uint64_t room = uint64_t(1) << 30;
@@ -596,6 +602,7 @@ void Workbook::renameSheet(int i, const OdString& name) {
 
 bool Workbook::save(std::wstring_view path) {
   if (isOfText(path)) return saveText(path);
+  if (isOld_) return failed(L"A workbook of the old format (.xls) can't be written. Save it as .xlsx first.");
   bool changed = false;
   for (const auto& sheet : sheets_) {
     if (!std::exchange(sheet->parts_->changed, false)) continue;

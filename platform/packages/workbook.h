@@ -1,6 +1,6 @@
 // Workbooks of spreadsheet programs (.xlsx): read with their looks, made, and changed without harm to what else they
-// hold. A file of values between commas (.csv) is one with a single sheet, called as the file. Rows and columns count
-// from 1.
+// hold. Those of before 2007 (.xls) can only be read. A file of values between commas (.csv) is one with a single
+// sheet, called as the file. Rows and columns count from 1.
 //
 //   Workbook book;
 //   if (!book.open(L"C:\\parts.xlsx")) …book.error()
@@ -109,6 +109,6 @@ class Workbook {
   std::vector<OdString> sharedTexts_;
   std::unique_ptr<Styles> styles_;
   CommaText text_;  // what a file of values was
-  bool from1904_ = false;
+  bool from1904_ = false, isOld_ = false;
   OdString error_;
 };

@@ -62,7 +62,7 @@ void tellBadFile() { KvUiMessageBox(fileTitle, (OdString(badFile) + L"\r\n\r\n" 
 
 OdString browseSpreadsheetFile() {
   CKvUiNavDialog dialog(CNavFilterArray{
-      {OdString(workbooks), L"*.xlsx"}, {OdString(commaFiles), L"*.csv"}, {OdString(allFiles), L"*.*"}});
+      {OdString(workbooks), L"*.xls;*.xlsx"}, {OdString(commaFiles), L"*.csv"}, {OdString(allFiles), L"*.*"}});
   dialog.SetDialogName(L"BROWSEDialog");
   dialog.SetDialogCaption(browseTitle);
   return dialog.DoModal() == IDOK && dialog.GetCount() == 1 ? dialog.GetData(0) : OdString();
