@@ -18,6 +18,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "editor/text_editing.h"
+#include "leader/new_leader.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -214,6 +215,7 @@ HostStatus LeaderAnnotation::makeTolerance() {
   tolerance->setDatabaseDefaults();
   applyCurrentDimStyleToFcf(*tolerance);
   if (isAnnotative_) tolerance->setDimscale(annotationFactor());
+  takeLayoutScale(*tolerance);
   tolerance->setOrientation(normal_, direction_);
   if (!editToleranceInteractive(tolerance.get()) || tolerance->text().empty()) return RTNONE;
   moveToSide(*tolerance);

@@ -20,6 +20,7 @@
 #include "layer/current_layer.h"
 #include "leader/leader_annotation.h"
 #include "leader/leader_drag.h"
+#include "leader/new_leader.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -386,6 +387,8 @@ int CKvMLeaderCmd::execute() {
   double factor = 1;
   if (isAnnotative_ && scale && !scale->getScale(factor) && factor > 0) {
     changeLook([&](MLeaderLook& look) { look.scale = 1 / factor; });
+  } else if (look().scale == 0 && layoutScale() != 1) {
+    changeLook([&](MLeaderLook& look) { look.scale = layoutScale(); });
   }
 
   const ProfileKey key = currentProfile() / L"MLEADER";

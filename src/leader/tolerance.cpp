@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "layer/current_layer.h"
 #include "leader/leader_annotation.h"
+#include "leader/new_leader.h"
 #include "windows/resources.h"
 
 namespace {
@@ -30,6 +31,7 @@ int ToleranceCmd::execute() {
   const auto scale = curDatabase()->cannoscale();
   double factor = 1;
   if (isAnnotative && scale && !scale->getScale(factor) && factor > 0) frame->setDimscale(1 / factor);
+  takeLayoutScale(*frame);
 
   FollowingDrag drag(*frame, [&](const OdGePoint3d& place) { frame->setLocation(place); });
   drag.setDispPrompt(OdString(askLocation));
