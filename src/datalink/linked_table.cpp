@@ -152,6 +152,7 @@ std::unique_ptr<OdDbTable> tableOf(const Sheet& sheet, const CellArea& area) {
   table->setTableStyle(curDatabase()->tablestyle());
   for (int row = 0; row < area.rows(); ++row) table->setCellStyle(row, -1, OdDbTableStyle::kData);
   fill(*table, {0, 0, area.rows() - 1, area.columns() - 1}, sheet, area);
+  table->generateLayout();  // previews show it before the drawing has it
   return table;
 }
 

@@ -292,7 +292,7 @@ void CKvTableCmdDlg::OnOK() {
   if (source_ == kDataLink) {
     linked_ = createTableFromDataLink(link_);
     if (linked_) return CKvUiDialog::OnOK();
-    return KvUiMessageBox(formatText(cantRead, link_.name).c_str(), {}, MB_ICONEXCLAMATION), void();
+    return KvUiMessageBox(nullptr, formatText(cantRead, link_.name).c_str(), MB_ICONEXCLAMATION), void();
   }
   if (!takeField(kColumns) || !takeField(kWidth) || !takeField(kRows) || !takeField(kHeight)) return;
   const bool inWindow = byWindow_ && !hasStart_;
