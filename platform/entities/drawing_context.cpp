@@ -5,6 +5,7 @@
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
+#include "database/styles/material.h"
 #include "entities/other_scales.h"
 #include "entities/viewport.h"
 #include "graphics/text_shape.h"
@@ -70,6 +71,19 @@ const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {
   look.lineType = record->linetypeObjectId(viewport_, isOverride);
   look.lineWeight = record->lineWeight(viewport_, isOverride);
   return look;
+}
+
+std::optional<OdCmEntityColor> OdGiContextForDbDatabase::materialColor(OdDbObjectId id, OdDbObjectId layer) const {
+  auto material = id ? open<OdDbMaterial>(id) : Opened<OdDbMaterial>();
+  if (!material || equalNoCase(material->name(), L"ByLayer")) {
+    const auto record = layer ? open<OdDbLayerTableRecord>(layer) : Opened<OdDbLayerTableRecord>();
+    material = record && record->materialId() ? open<OdDbMaterial>(record->materialId()) : Opened<OdDbMaterial>();
+  }
+  if (!material || !material->settings().diffuse.isOverride) return {};
+  const OdGiMaterialColor& diffuse = material->settings().diffuse;
+  const auto part = [&](uint8_t full) { return uint8_t(std::clamp(full * diffuse.factor, 0.0, 255.0)); };
+  const uint32_t rgb = diffuse.color.rgb();
+  return OdCmEntityColor(part(uint8_t(rgb >> 16)), part(uint8_t(rgb >> 8)), part(uint8_t(rgb)));
 }
 
 const LinePattern* OdGiContextForDbDatabase::linePattern(OdDbObjectId lineType) const {

@@ -17,6 +17,7 @@ class OdGiContextForDbDatabase : public OdGiContext {
   // Layers look as they do in the viewport, if one is given.
   const LayerLook& layer(OdDbObjectId id) const override;
   const LinePattern* linePattern(OdDbObjectId lineType) const override;
+  std::optional<OdCmEntityColor> materialColor(OdDbObjectId material, OdDbObjectId layer) const override;
   bool isLineTypeByLayer(OdDbObjectId id) const override { return id.isNull() || id == byLayer_; }
   bool isLineTypeByBlock(OdDbObjectId id) const override { return id == byBlock_; }
 

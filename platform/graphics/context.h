@@ -2,6 +2,7 @@
 // everything is continuous and white.
 #pragma once
 #include <memory>
+#include <optional>
 
 #include "core/color.h"
 #include "database/id.h"
@@ -27,6 +28,10 @@ class OdGiContext {
   virtual OdDbDatabase* database() const { return nullptr; }
   virtual const LayerLook& layer(OdDbObjectId id) const;
   virtual const LinePattern* linePattern(OdDbObjectId /*lineType*/) const { return nullptr; }  // null: continuous
+  // Of an object's material, or its layer's; none: the object keeps its own.
+  virtual std::optional<OdCmEntityColor> materialColor(OdDbObjectId /*material*/, OdDbObjectId /*layer*/) const {
+    return {};
+  }
   virtual bool isLineTypeByLayer(OdDbObjectId id) const { return id.isNull(); }
   virtual bool isLineTypeByBlock(OdDbObjectId) const { return false; }
   // What is drawn in place of a drawable, null for nothing. Something made for that goes to `made`.

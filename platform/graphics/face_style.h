@@ -9,6 +9,7 @@ struct FaceStyle {
   enum Colors { kOwn, kBackground, kOneColor, kTinted, kPale } colors = kOwn;
   OdCmEntityColor color;  // the one colour, or the tint
   uint8_t alpha = 255;
+  bool showsMaterials = false;  // their colours go before those of objects
 
   bool hasEdges = true, showsHiddenEdges = false;
   std::optional<OdCmEntityColor> edgeColor, hiddenEdgeColor;  // else that of the object

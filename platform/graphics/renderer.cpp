@@ -196,6 +196,9 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
   facesOf_ = path().empty() ? nullptr : path().back();
   if (depths) {
     Look how = look();
+    if (viewport().faces->showsMaterials) {
+      how.color = context()->materialColor(traits().material(), traits().layer()).value_or(how.color);
+    }
     std::vector<OdGePoint3dArray> loops;
     const auto draw = [&] {
       if (!loops.empty()) drawFace(loops, how);

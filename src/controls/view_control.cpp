@@ -90,7 +90,7 @@ void ViewControl::OnSize(UINT type, int width, int height) {
 
 BOOL ViewControl::OnMouseWheel(int delta, CPoint at) {
   if (!(navigation & kZoom) || isEmpty()) return CStatic::OnMouseWheel(delta, at);
-  view_.zoom(delta >= 0 ? 1.5 : 1 / 1.5);
+  view_.zoom(delta >= 0 ? 1.5 : 0.5);
   moved_ = true;
   Invalidate();
   return TRUE;

@@ -1,4 +1,6 @@
 // FILLETEDGE: edges of one solid rounded together.
+#include "calc/calculator.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -9,17 +11,57 @@
 namespace {
 
 constexpr Text radiusText{257531, L"\n半径：%f"}, edgesChosen{257532, L"\n已选定%d个用于圆角。"};
-constexpr Text askEdge{25758, L"\n选择边或 [链(C)/半径(R)]: "};
+constexpr Text askEdge{25758, L"\n选择边或 [链(C)/半径(R)]: "}, askChain{25759, L"\n选择边链或 [边(E)/半径(R)]: "};
 constexpr Keywords edgeOptions{25114, L"Edge Chain Radius RESFIT _Edge Chain Radius RESFIT"};
 constexpr Text nothingToRound{25755, L"\n没有要计算的圆角。"}, invalidEdge{257537, L"\n选择边无效。"};
 constexpr Text severalBodies{25760, L"\n无法圆角多个主体。"}, chosenAlready{25761, L"\n已拾取到边。"};
 constexpr Text askAccept{257533, L"\n按 Enter 接受圆角或[半径(R)]:"};
+
+constexpr Text askRadius{257534, L"\n输入圆角半径或[表达式(E)]: "},
+    askRadiusAgain{257535, L"\n输入圆角半径或[表达式(E)] <%f>: "}, tooSmall{25764, L"半径太小。*无效*"};
+constexpr Keywords radiusOptions{35055, L"Expression _Expression"};
+constexpr Text askExpression{257536, L"\n输入表达式: "}, wrong{257538, L"\n不正确或变量未定义。请重新输入表达式或值。"};
+constexpr double least = 0.001;
+
+// RTREJ: what comes out is too small.
+HostStatus askExpressionFor(double& radius) {
+  CalContext* calculator = getCurrentCalContext();
+  for (;;) {
+    OdString typed, result;
+    kvedInitGet(kNoEnter);
+    if (const HostStatus status = kvedGetString(true, askExpression, typed); status != RTNORM) return status;
+    if (typed.empty()) return RTCAN;
+    if (calculator && calculator->evaluateToText(typed.upper(), result) && distanceFromText(result, radius)) {
+      return radius >= least ? RTNORM : RTREJ;
+    }
+    kvutPrintf(wrong);
+  }
+}
+
+// Into FILLETRAD; Enter keeps it.
+HostStatus askRadiusOfEdges() {
+  for (;;) {
+    double radius = realVariable(L"FILLETRAD");
+    kvedInitGet(0, radiusOptions);
+    const OdString question = radius > 0.0001 ? formatText(askRadiusAgain, radius) : OdString(askRadius);
+    HostStatus status = kvedGetDist(nullptr, question, radius);
+    if (status == RTNONE || status == RTCAN) return status;
+    if (status == RTNORM && radius < least) {
+      kvutPrintf(tooSmall);
+      continue;
+    }
+    if (status == RTKWORD) status = askExpressionFor(radius);
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM) return lmutads::setVar(L"FILLETRAD", radius);
+  }
+}
 
 class CKvFilletedgeCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"FILLEDGECMD"; }
   int execute() override;
   void take(const SelectedObject& picked);
 
+  bool isChain_ = false;  // an edge that was chosen already is passed over without a word
   OdDbObjectId solid_;
   OdArray<OdDbFullSubentPath> edges_;
 };
@@ -30,7 +72,10 @@ void CKvFilletedgeCmd::take(const SelectedObject& picked) {
   if (refuseLocked(picked.id)) return;
   if (!solid_.isNull() && solid_ != picked.id) return kvutPrintf(severalBodies), void();
   solid_ = picked.id;
-  if (edges_.contains(found.first())) return kvutPrintf(chosenAlready), void();
+  if (edges_.contains(found.first())) {
+    if (!isChain_) kvutPrintf(chosenAlready);
+    return;
+  }
   edges_.append(found.first());
 }
 
@@ -39,8 +84,16 @@ int CKvFilletedgeCmd::execute() {
   for (;;) {
     SelectionSet set;
     OdString word;
-    HostStatus status = CKvTrimAngleCmd::pick(askEdge, edgeOptions, set, word);
-    if (status == RTKWORD && equalNoCase(word, L"Radius")) status = askFilletRadius();
+    HostStatus status = CKvTrimAngleCmd::pick(isChain_ ? askChain : askEdge, edgeOptions, set, word);
+    if (status == RTKWORD && (equalNoCase(word, L"Edge") || equalNoCase(word, L"Chain"))) {
+      isChain_ = equalNoCase(word, L"Chain");
+    }
+    if (status == RTKWORD && equalNoCase(word, L"Radius")) {
+      if (askRadiusOfEdges() == RTCAN)
+        status = RTCAN;
+      else
+        continue;
+    }
     if (status == RTCAN) return kvutPrintf(edgesChosen, edges_.length()), kvutPrintf(nothingToRound), RTCAN;
     if (status == RTNONE) break;
     if (status == RTNORM && !set.isEmpty()) take(set[0]);
@@ -53,7 +106,7 @@ int CKvFilletedgeCmd::execute() {
     const HostStatus status = kvedGetKword(askAccept, word);
     if (status == RTNONE) break;
     if (status != RTNORM) return status;
-    askFilletRadius();
+    askRadiusOfEdges();
   }
   const std::vector<double> radii(edges_.size(), realVariable(L"FILLETRAD"));
   auto solid = open<OdDb3dSolid>(solid_, OdDb::kForWrite);

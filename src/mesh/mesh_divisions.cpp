@@ -1,10 +1,11 @@
 // The options of MESH: how finely each kind of body is divided. What is typed counts at once.
 #include "controls/live_rows.h"
 #include "controls/message_dialog.h"
-#include "controls/view_control.h"
 #include "core/variables.h"
+#include "mesh/mesh_preview.h"
 #include "mesh/mesh_primitives.h"
 #include "windows/host_controls.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/tree_view.h"
 
@@ -48,6 +49,9 @@ class CKvMeshSetDilog final : public CKvUiDialog {
     kUpdate = 51180,
     kPreview = 51994,
     kExtents = 52006,
+    kZoomWindow,
+    kPan,
+    kOrbit,
     kNote = 52011
   };
 
@@ -61,12 +65,14 @@ class CKvMeshSetDilog final : public CKvUiDialog {
   void showSelected();
   void updatePreview();
   void lookAtAll();
+  void useTool(int button);
+  BOOL PreTranslateMessage(MSG* message) override;
   void refuse(int lowest, int highest);
   bool updatesItself() const { return IsDlgButtonChecked(kUpdatesItself); }
 
   CPropTree list_;
   CKvInforCtrl note_;
-  ViewControl preview_;
+  MeshPreview preview_;
   DivisionRows rows_{list_};
   int selected_ = -1;  // a primitive; -1: all of them
 };
@@ -84,6 +90,14 @@ CKvMeshSetDilog::CKvMeshSetDilog() : CKvUiDialog(51173) {
   on(BN_CLICKED, kUpdatesItself, [this] { GetDlgItem(kUpdate)->EnableWindow(!updatesItself()); });
   on(BN_CLICKED, kUpdate, &CKvMeshSetDilog::updatePreview);
   on(BN_CLICKED, kExtents, &CKvMeshSetDilog::lookAtAll);
+  for (int id : {int(kZoomWindow), int(kPan), int(kOrbit)}) on(BN_CLICKED, id, [this, id] { useTool(id); });
+  preview_.commanded = [this](int command) {
+    constexpr int buttons[] = {kPan, kZoomWindow, kOrbit};
+    if (command == MeshPreview::kExtents) return lookAtAll();
+    const int button = command ? buttons[command - MeshPreview::kPan] : 0;
+    if (button) CheckDlgButton(button, true);
+    useTool(button);
+  };
 }
 
 void CKvMeshSetDilog::DoDataExchange(CDataExchange& exchange) {
@@ -98,7 +112,6 @@ BOOL CKvMeshSetDilog::OnInitDialog() {
   GetDialogData(L"CheckUpdate", updatesItself);
   CheckDlgButton(kUpdatesItself, updatesItself);
   GetDlgItem(kUpdate)->EnableWindow(!updatesItself);
-  preview_.navigation = ViewControl::kAll;
   auto& levels = item<CComboBox>(kSmoothness);
   for (int level = 0; level < 5; ++level) levels.AddString(formatText(smoothness, level));
   levels.SetCurSel(0);
@@ -128,7 +141,7 @@ void CKvMeshSetDilog::showSelected() {
   const bool isOne = selected_ >= 0;
   list_.ShowWindow(isOne ? SW_SHOW : SW_HIDE);
   note_.ShowWindow(isOne ? SW_HIDE : SW_SHOW);
-  for (int id : {kSmoothness, kUpdatesItself, kExtents}) GetDlgItem(id)->EnableWindow(isOne);
+  for (int id : {kSmoothness, kUpdatesItself, kExtents, kZoomWindow, kPan, kOrbit}) GetDlgItem(id)->EnableWindow(isOne);
   GetDlgItem(kUpdate)->EnableWindow(isOne && !updatesItself());
   if (isOne) rows_.show(meshPrimitives()[size_t(selected_)]);
   updatePreview();
@@ -149,7 +162,29 @@ void CKvMeshSetDilog::updatePreview() {
   preview_.show(std::move(mesh));
 }
 
+// One of the buttons is down at most.
+void CKvMeshSetDilog::useTool(int button) {
+  constexpr int tools[] = {MeshPreview::kZoomWindow, MeshPreview::kPan, MeshPreview::kOrbit};
+  int tool = 0;
+  for (int id : {int(kZoomWindow), int(kPan), int(kOrbit)}) {
+    if (id != button) CheckDlgButton(id, false);
+    if (id == button && IsDlgButtonChecked(id)) tool = tools[id - kZoomWindow];
+  }
+  preview_.setTool(tool);
+  if (tool) preview_.SetFocus();
+}
+
+BOOL CKvMeshSetDilog::PreTranslateMessage(MSG* message) {
+  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && preview_.HasFocus()) {
+    useTool(0);
+    SetFocus();
+    return TRUE;
+  }
+  return CKvUiDialog::PreTranslateMessage(message);
+}
+
 void CKvMeshSetDilog::lookAtAll() {
+  useTool(0);
   preview_.lookFrom({-1, -2, 1.5});
   preview_.fit();
 }

@@ -85,6 +85,7 @@ int CKvRevsurfCmd::execute() {
   if (std::abs(included) < 1e-10) return RTNORM;
   const bool isWhole = std::abs(std::remainder(included, Oda2PI)) < 1e-10;
   const OdGePoint3dArray points = pointsAlong(curve, along);
+  if (refuseHugeMesh(double(points.length()) * around)) return RTERROR;
   std::vector<OdGePoint3dArray> rows;
   for (int i = 0; i < around + !isWhole; ++i) {
     const OdGeMatrix3d turn = OdGeMatrix3d::rotation(first + included * i / around, axis, start);

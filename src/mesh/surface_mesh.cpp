@@ -2,6 +2,7 @@
 
 #include "app/command_services.h"
 #include "core/variables.h"
+#include "editor/output.h"
 #include "entities/curve.h"
 #include "solids/polygon_mesh.h"
 #include "solids/sub_d_mesh.h"
@@ -23,6 +24,13 @@ OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from) {
     if (curve.getPointAtDist(std::min(distance, length), point) == eOk) points.append(point);
   }
   return points;
+}
+
+bool refuseHugeMesh(double vertices) {
+  constexpr double most = 1e6;
+  if (vertices <= most) return false;
+  kvutPrintf(L"\nThe mesh would have more than a million vertices. Lower SURFTAB1 or SURFTAB2.");
+  return true;
 }
 
 static std::unique_ptr<OdDbEntity> gridOf(const std::vector<OdGePoint3dArray>& rows, bool closed, bool isRing) {

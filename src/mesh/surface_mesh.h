@@ -10,6 +10,9 @@ class OdDbCurve;
 // A row of a single point is a tip. A ring goes on from the last row to the first. RTERROR when nothing comes of it.
 HostStatus addSurfaceMesh(const std::vector<OdGePoint3dArray>& rows, bool rowsAreClosed, bool isRing = false);
 
+// A grid with more vertices than a drawing can use. Says so.
+bool refuseHugeMesh(double vertices);
+
 // Equal pieces along the curve, from its start; without the end of a closed one.
 OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from = 0);
 double lengthOf(const OdDbCurve& curve);

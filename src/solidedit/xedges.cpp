@@ -24,7 +24,8 @@ bool add(std::unique_ptr<OdDbEntity> edge) {
 }
 
 int CKvXEdgesCmd::execute() {
-  RxSelectSet selection = RxSelectSet::editable();
+  RxSelectSet selection;  // nothing of them changes: they may lie on locked layers
+  selection.setRejectNonCurrentSpace(true), selection.setRejectPaperSpaceViewport(true), selection.setSubentity(true);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   for (int i = 0; i < selection.length(); ++i) {
     const auto entity = open<OdDbEntity>(selection[i].id);

@@ -1,8 +1,12 @@
 #include "../editor/command_line.h"
 
 #include "database/block_record.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/styles/material.h"
 #include "database/styles/visual_style.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "editor/screen_picture.h"
 #include "editor/views.h"
 #include "entities/face.h"
@@ -39,6 +43,29 @@ TEST_F(StylesOfViewports, AreSeenInThePicture) {
   EXPECT_GT(greens(), 20 * outline) << "it is filled";
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::k2DWireframe));
   EXPECT_EQ(reds(), lineLength);
+}
+
+// What is made of blue glass is blue in a realistic picture, and green in a style without materials.
+TEST_F(StylesOfViewports, ShowMaterialsWhereTheyAskForThem) {
+  auto glass = std::make_unique<OdDbMaterial>();
+  glass->setDiffuse({true, 1, OdCmEntityColor(0, 0, 255)}, {});
+  const OdDbObjectId material =
+      curDatabase()->getMaterialDictionary(OdDb::kForWrite)->setAt(L"Glass", std::move(glass))->objectId();
+  auto face = std::make_unique<OdDbFace>(OdGePoint3d(-5, -5, 0), OdGePoint3d(5, -5, 0), OdGePoint3d(5, 5, 0),
+                                         OdGePoint3d(-5, 5, 0));
+  face->setColorIndex(3), face->setMaterial(material);
+  lmutads::postToDb(std::move(face));
+  ViewState view = currentView();
+  view.center = {0, 0}, view.height = 20;
+  setCurrentView(view);
+  const auto middle = [] {
+    const Pixels picture = pictureOfScreen();
+    return picture.at(picture.width / 2 + 100, picture.height / 2 + 50) & 0xFFFFFF;  // beside the UCS icon
+  };
+  setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kRealistic));
+  EXPECT_EQ(middle(), 0x0000FFu);
+  setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kShadedWithEdges));
+  EXPECT_EQ(middle() & 0x0000FF, 0u);
 }
 
 // On a sheet each viewport has its own style, and shades nothing beyond its frame.

@@ -31,6 +31,8 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
     faces.alpha = uint8_t(std::clamp(std::abs(style.trait(kFaceOpacity).asDouble()), 0.0, 1.0) * 255);
 
   faces.hasEdges = number(kEdgeModel) != 0;
+  constexpr int materials = 4;
+  faces.showsMaterials = number(kDisplayStyles) & materials;
   enum { kOverhangs = 1, kJitters = 2, kOwnColor = 8 };
   const int modifiers = number(kEdgeModifiers);
   if (modifiers & kOverhangs) faces.overhang = std::clamp(number(kEdgeOverhang), 0, 100);
