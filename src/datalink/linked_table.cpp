@@ -78,6 +78,10 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
   const auto shown = table.cellText(row, column);
   const double width = shown ? shown->width() : 0;
   if (width <= 0 || shown->actualWidth() <= width) return;
+  if (double number; numberFromCellText(text, number)) {  // stays whole: formulas may read it
+    table.setColumnWidth(column, table.columnWidth(column) + shown->actualWidth() - width);
+    return;
+  }
   shown->setWidth(0);
   const auto widthOf = [&](std::wstring_view part) {
     shown->setContents(contentsOf(OdString(part), look));
