@@ -13,6 +13,8 @@ namespace {
 
 constexpr Text density{20910, L"\n当前线框密度:  ISOLINES=%d\n"}, askObjects{20911, L"选择要拉伸的对象: "};
 constexpr Text removedText{20909, L"\n%d 个对象已从选择集中删除。"}, nothingSelected{20917, L"未选择到对象。\n"};
+constexpr Text wrongType{20310, L"\n不能拉伸或扫掠该类型的对象。"}, notFlat{20933, L"\n不能拉伸或扫掠非平面图元。"},
+    noArea{20932, L"\n选定的对象不构成有效面域。"};
 constexpr Text askHeight{20912, L"\n指定拉伸的高度或 [方向(D)/路径(P)/倾斜角(T)]%s: "};
 constexpr Keywords heightOptions{25008, L"Path Direction Taper _Path Direction Taper"};
 enum HeightOption { kPath = 1, kDirection, kTaper };
@@ -75,7 +77,7 @@ BodyShape CKvExtrudeCmd::grown(const BodyProfile& profile) const {
 
 int CKvExtrudeCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
-  HostStatus status = selectProfiles(askObjects, removedText, profiles_);
+  HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles_);
   if (status == RTNONE) kvutPrintf(nothingSelected);
   if (status == RTNORM) status = askForm();
   if (status != RTNORM) return status;

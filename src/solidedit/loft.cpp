@@ -18,6 +18,7 @@ constexpr Text askSections{22330, L"\n按放样次序选择横截面: "}, nothin
 constexpr Text tooFew{22332, L"\n少于两个横截面无法执行放样。"},
     tooFewToClose{22340, L"\n闭合选项至少需要三个横截面。\n"};
 constexpr Text removedText{20297, L"\n%d 个对象已从选择集中删除。"}, invalid{22337, L"\n选定的图元无效。"};
+constexpr Text notFlat{22345, L"无法放样非平面图元。"};
 constexpr Text askOption{22333, L"\n输入选项 [导向(G)/路径(P)/仅横截面(C)] <仅横截面>: "};
 constexpr Keywords loftOptions{25109, L"Guides Path Cross _Guides Path Cross"};
 constexpr Text askPath{22339, L"\n选择路径曲线: "}, isSection{22335, L"\n不能选择横截面曲线作为路径曲线。"},
@@ -90,7 +91,8 @@ BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
 }
 
 int CKvLoftCmd::execute() {
-  if (selectProfiles(askSections, removedText, sections_) != RTNORM) return kvutPrintf(nothingSelected), RTCAN;
+  if (selectProfiles(askSections, {removedText, invalid, notFlat, invalid}, sections_) != RTNORM)
+    return kvutPrintf(nothingSelected), RTCAN;
   if (sections_.size() < 2) return kvutPrintf(tooFew), RTNONE;
   isSolid_ = sections_.front().isClosed;
   for (const BodyProfile& section : sections_)

@@ -79,6 +79,10 @@ bool areInOnePlane(const std::vector<BodyProfile>& profiles) {
          std::abs(flat->plane.signedDistanceTo(start + line->line)) < 1e-8;
 }
 
+static bool isFilled(const OdDbEntity& entity) {
+  return castTo<OdDbFace>(&entity) || castTo<OdDbSolid>(&entity) || castTo<OdDbTrace>(&entity);
+}
+
 bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
   profile.source = entity.objectId();
   const auto* curve = castTo<OdDbCurve>(&entity);
@@ -106,7 +110,7 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
     region = regions.first().get();
   }
   if (!region) {
-    const bool canServe = curve || castTo<OdDbFace>(&entity) || castTo<OdDbSolid>(&entity);
+    const bool canServe = curve || isFilled(entity);
     if (!canServe || OdDbRegion::createFromCurves({&entity}, regions) != eOk || regions.length() != 1) return false;
     region = regions.first().get();
   }
@@ -121,7 +125,17 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
   return profile.shape != nullptr;
 }
 
-HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, std::vector<BodyProfile>& profiles) {
+// Of an object that is no profile.
+static const OdString& reasonFor(const OdDbEntity& entity, const ProfileRefusals& refusals) {
+  const bool canServe = castTo<OdDbCurve>(&entity) || castTo<OdDbRegion>(&entity) || castTo<OdDbBody>(&entity);
+  if (!canServe && !isFilled(entity)) return refusals.wrongType;
+  OdGePlane plane;
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  const bool isFlat = entity.getPlane(plane, planarity) == eOk && planarity != OdDb::kNonPlanar;
+  return isFlat ? refusals.noArea : refusals.notFlat;
+}
+
+HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusals, std::vector<BodyProfile>& profiles) {
   for (bool isFirst = true; profiles.empty(); isFirst = false) {
     RxSelectSet selection = RxSelectSet::editable();
     if (!isFirst || selection.impliedSelect() != kSelected) {
@@ -132,6 +146,7 @@ HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, s
     const auto take = [&](const OdDbEntity* entity) {
       BodyProfile profile;
       if (entity && profileOf(*entity, profile)) return profiles.push_back(profile);
+      kvutPrintf(L"%s", entity ? reasonFor(*entity, refusals) : refusals.wrongType);
       ++removed;
     };
     for (const SelectedObject& object : selection) {
@@ -144,7 +159,7 @@ HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, s
       }
       if (object.parts.isEmpty()) take(entity.get());
     }
-    if (removed) kvutPrintf(removedText, removed);
+    if (removed) kvutPrintf(refusals.removed, removed);
   }
   return RTNORM;
 }
@@ -177,10 +192,10 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
 }
 
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
-                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer) {
+                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool mayAsk) {
   const int mode = shortVariable(L"DELOBJ");
   bool erases = mode != 0;
-  if (mode < 0 && !lmutads::isCalledLispOrArx()) {
+  if (mode < 0 && mayAsk && !lmutads::isCalledLispOrArx()) {
     erases = lastAnswer.get();
     const HostStatus status = askYesNo(formatText(askDelete, erases ? yesText : noText), erases, erases);
     if (status == RTCAN) return eraseAll(made), RTCAN;

@@ -24,8 +24,12 @@ std::vector<BodyCurve> pathAlong(const OdDbEntity& entity);                     
 std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked);  // as the viewer sees it
 bool areInOnePlane(const std::vector<BodyProfile>& profiles);
 
+struct ProfileRefusals {
+  OdString removed;                     // how many
+  OdString wrongType, notFlat, noArea;  // why one is refused
+};
 // Asks for objects, or takes the selected ones, until some are profiles.
-HostStatus selectProfiles(const OdString& prompt, const OdString& removedText, std::vector<BodyProfile>& profiles);
+HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusals, std::vector<BodyProfile>& profiles);
 
 // A solid, or for an open profile a loose body. Null for no shape.
 std::unique_ptr<OdDbEntity> bodyFrom(const BodyShape& shape, bool isSolid);
@@ -40,6 +44,6 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
 
 // DELOBJ decides, or the user. RTCAN: the user gave the whole command up; what it made is gone again.
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
-                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer);
+                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool mayAsk = true);
 
 HostStatus askExtrusionTaper(double& angle);  // offers the last one

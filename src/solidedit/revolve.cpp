@@ -14,6 +14,8 @@ namespace {
 
 constexpr Text density{20379, L"\n当前线框密度:  ISOLINES=%d"}, askObjects{20380, L"\n选择要旋转的对象: "};
 constexpr Text nothingSelected{20383, L"未选择到对象。"}, removedText{20389, L"\n%d 个对象已从选择集中删除。"};
+constexpr Text wrongType{20385, L"\n不能旋转该类型的对象。"}, notFlat{20386, L"\n不能旋转非平面对象。"},
+    noArea{20384, L"\n选定的对象不构成有效面域。"};
 constexpr Text askAxisStart{20390, L"\n指定轴起点或根据以下选项之一定义轴 [对象(O)/X/Y/Z] <对象>: "};
 constexpr Keywords axisOptions{30092, L"Object X Y Z _Object X Y Z"};
 enum AxisOption { kObject = 1, kX, kY, kZ };
@@ -42,7 +44,7 @@ class CKvRevolveCmd final : public RxCommand {
 int CKvRevolveCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
   std::vector<BodyProfile> profiles;
-  HostStatus status = selectProfiles(askObjects, removedText, profiles);
+  HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles);
   if (status == RTNONE) kvutPrintf(nothingSelected);
   if (status == RTNORM) status = askAxis();
   if (status == RTNORM) status = askAngles();

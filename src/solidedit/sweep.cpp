@@ -14,6 +14,8 @@
 namespace {
 
 constexpr Text density{20291, L"\n当前线框密度:  ISOLINES=%d"}, askObjects{20292, L"\n选择要扫掠的对象: "};
+constexpr Text wrongType{20310, L"\n不能拉伸或扫掠该类型的对象。"}, notFlat{20312, L"\n不能扫掠或拉伸非平面对象。"},
+    noArea{20314, L"\n选定的对象不构成有效面域。"};
 constexpr Text notCoplanar{20296, L"\n扫掠对象不共面。"};
 constexpr Text removedText{20297, L"\n%d 个对象已从选择集中删除。"}, nothingSelected{20309, L"未选择到对象。"};
 constexpr Text askPathText{20300, L"\n选择扫掠路径或 [对齐(A)/基点(B)/比例(S)/扭曲(T)]: "};
@@ -88,12 +90,13 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
 
 int CKvSweepCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
-  HostStatus status = selectProfiles(askObjects, removedText, profiles_);
+  const ProfileRefusals refusals{removedText, wrongType, notFlat, noArea};
+  HostStatus status = selectProfiles(askObjects, refusals, profiles_);
   while (status == RTNORM && !areInOnePlane(profiles_)) {
     kvutPrintf(notCoplanar), kvutPrintf(removedText, int(profiles_.size()));
     profiles_.clear();
     clearPickfirst();
-    status = selectProfiles(askObjects, removedText, profiles_);
+    status = selectProfiles(askObjects, refusals, profiles_);
   }
   if (status == RTNONE) kvutPrintf(nothingSelected);
   form_.bank = lastBanks.get();
@@ -101,7 +104,9 @@ int CKvSweepCmd::execute() {
   if (status != RTNORM) return status;
   const auto [made, sources] = makeBodies(
       profiles_, [&](const BodyProfile& profile) { return swept(profile); }, failedOne, failedSome);
-  return made.isEmpty() ? RTERROR : settleSources(sources, {pathId_}, made, lastErases);
+  OdDbObjectIdArray pathIds;  // a body that only lent an edge stays
+  if (castTo<OdDbCurve>(open<OdDbEntity>(pathId_).get())) pathIds.append(pathId_);
+  return made.isEmpty() ? RTERROR : settleSources(sources, pathIds, made, lastErases, false);
 }
 
 HostStatus CKvSweepCmd::askPath() {
