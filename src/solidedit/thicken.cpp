@@ -55,8 +55,10 @@ int CKvThickenCmd::execute() {
   }
 }
 
+using ClosedMeshes = std::map<OdDbObjectId, std::unique_ptr<OdDbSubDMesh>>;  // by the surface made of each
+
 // Surfaces made of meshes; each mesh goes when DELOBJ says so.
-OdDbObjectIdArray surfacesOf(const OdDbObjectIdArray& meshes, bool isSmooth) {
+OdDbObjectIdArray surfacesOf(const OdDbObjectIdArray& meshes, bool isSmooth, ClosedMeshes& closed) {
   OdDbObjectIdArray made;
   for (OdDbObjectId id : meshes) {
     auto mesh = open<OdDbSubDMesh>(id, OdDb::kForWrite);
@@ -65,19 +67,52 @@ OdDbObjectIdArray surfacesOf(const OdDbObjectIdArray& meshes, bool isSmooth) {
     surface->setDatabaseDefaults();
     surface->setColor(mesh->color());
     made.append(appendEntityToCurrentSpace(std::move(surface)));
+    bool isClosed = false;
+    if (mesh->isWatertight(isClosed) == eOk && isClosed) closed[made.last()] = std::make_unique<OdDbSubDMesh>(*mesh);
     if (shortVariable(L"DELOBJ")) mesh->erase();
   }
   return made;
 }
 
-// To both sides those that were meshes. A closed skin becomes a wall around a hollow.
-BodyShape thickened(const BodyShape& skin, double thickness, bool wasMesh) {
-  const BodyParts& parts = modeller().parts(skin);
-  if (!parts.solids) return modeller().thicken(skin, thickness, wasMesh);
-  std::vector<int> faces(parts.faces.size());
-  for (size_t i = 0; i < faces.size(); ++i) faces[i] = int(i);
-  const BodyShape outer = modeller().offsetFaces(skin, faces, std::abs(thickness)),
-                  inner = modeller().offsetFaces(skin, faces, -std::abs(thickness));
+// Each corner moves so that the faces around it lie this far from where they were.
+OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, double distance) {
+  OdGePoint3dArray points = mesh.vertices();
+  const OdArray<int>& faces = mesh.faceArray();
+  struct Around {
+    OdGeVector3d rows[3], sum;
+  };
+  std::vector<Around> around(points.size());
+  for (size_t at = 0; at < faces.size(); at += size_t(faces[at]) + 1) {
+    const auto corner = [&](int i) { return mesh.vertices()[faces[at + 1 + size_t(i)]]; };
+    OdGeVector3d normal;
+    for (int i = 2; i < faces[at]; ++i) normal += (corner(i - 1) - corner(0)).crossProduct(corner(i) - corner(0));
+    if (normal.isZeroLength()) continue;
+    normal.normalize();
+    for (int i = 0; i < faces[at]; ++i) {
+      Around& here = around[size_t(faces[at + 1 + size_t(i)])];
+      here.sum += normal;
+      here.rows[0] += normal * normal.x, here.rows[1] += normal * normal.y, here.rows[2] += normal * normal.z;
+    }
+  }
+  constexpr double least = 1e-8;  // where the faces lie flat, the shortest way
+  for (size_t i = 0; i < points.size(); ++i) {
+    const OdGeVector3d* rows = around[i].rows;
+    const OdGeMatrix3d sums =
+        OdGeMatrix3d::coordSystem({}, rows[0] + OdGeVector3d(least, 0, 0), rows[1] + OdGeVector3d(0, least, 0),
+                                  rows[2] + OdGeVector3d(0, 0, least));
+    points[i] += sums.inverse(OdGeTol(1e-40, 1e-40)) * around[i].sum * distance;
+  }
+  return points;
+}
+
+// A closed mesh becomes a wall around a hollow.
+BodyShape wallOf(const OdDbSubDMesh& mesh, bool isSmooth, double thickness) {
+  const auto moved = [&](double distance) {
+    OdDbSubDMesh other;
+    const OdResult result = other.setSubDMesh(movedOut(mesh, distance), mesh.faceArray(), mesh.subDLevel());
+    return result == eOk ? other.toBody(isSmooth) : nullptr;
+  };
+  const BodyShape outer = moved(std::abs(thickness)), inner = moved(-std::abs(thickness));
   return outer && inner ? modeller().combine(outer, {inner}, BodyOperation::kSubtract) : nullptr;
 }
 
@@ -98,7 +133,9 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectId
   }
   const bool converts = answer != MeshAnswer::kLeaveOut;
   OdDbObjectIdArray converted;
-  if (converts) converted = surfacesOf(meshes, answer == MeshAnswer::kSmooth);
+  ClosedMeshes closed;
+  const bool isSmooth = answer == MeshAnswer::kSmooth;
+  if (converts) converted = surfacesOf(meshes, isSmooth, closed);
   for (OdDbObjectId id : converted) surfaces.append(id);
   if (surfaces.isEmpty()) return converts ? RTERROR : RTREJ;
 
@@ -110,15 +147,22 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectId
   int failed = 0;
   for (OdDbObjectId id : surfaces) {
     auto surface = open<OdDbBody>(id, OdDb::kForWrite);
-    const BodyShape shape = surface ? thickened(surface->shape(), thickness, converted.contains(id)) : nullptr;
+    const bool wasMesh = converted.contains(id);  // grows to both sides
+    const auto mesh = closed.find(id);
+    BodyShape shape;
+    if (mesh != closed.end()) {
+      shape = wallOf(*mesh->second, isSmooth, thickness);
+    } else if (surface) {
+      shape = modeller().thicken(surface->shape(), thickness, wasMesh);
+    }
     auto solid = std::make_unique<OdDb3dSolid>();
-    if (!shape || solid->setShape(shape) != eOk || solid->isNull()) {
+    if (!surface || !shape || solid->setShape(shape) != eOk || solid->isNull()) {
       ++failed;
       continue;
     }
     solid->setPropertiesFrom(surface.get());
     const bool isStored = !appendEntityToCurrentSpace(std::move(solid)).isNull();
-    if (isStored && (converted.contains(id) || shortVariable(L"DELOBJ"))) surface->erase();
+    if (isStored && (wasMesh || shortVariable(L"DELOBJ"))) surface->erase();
   }
   if (failed) return kvutPrintf(failedText, failed), RTERROR;
   return lastThickness.set(thickness), RTNORM;
