@@ -193,13 +193,10 @@ OdString saveDrawing(KvApDocument* document, const OdString& name) {
   OdDbDatabase* drawing = document->database();
   int leftOut = 0;
   const auto version = OdDb::DwgVersion(drawing->originalFileVersion());
-  const OdString before = drawing->getFilename();
-  drawing->setFilename(path);  // fields may show it
-  updateFields(*drawing, kWhenSaved);
-  if (saveDrawingFile(*drawing, path, version, leftOut) != eOk) {
-    drawing->setFilename(before);
-    return writingFailed(name);
-  }
+  MovedDrawing moved(*drawing, path);
+  updateFields(*drawing, kWhenSaved);  // they may show the name of the file
+  if (saveDrawingFile(*drawing, path, version, leftOut) != eOk) return writingFailed(name);
+  moved.keep();
   files()[drawing] = {std::make_unique<OpenFile>(path)};
   if (leftOut) {
     return formatText(L"%s lacks %d objects that files of version %s can't hold: save it in a newer one", name, leftOut,

@@ -5,6 +5,8 @@
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
+#include "database/file_definition.h"
+#include "database/filer.h"
 #include "database/files/support_files.h"
 #include "database/insertion_units.h"
 
@@ -279,15 +281,73 @@ void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference) {
   }
 }
 
+// The name itself, or one with a number behind it.
+void giveFreeName(OdDbDictionary& dictionary, const OdString& name, const OdString& wanted) {
+  OdString free = wanted;
+  for (int i = 1; dictionary.setName(name, free) == eDuplicateKey; ++i) free = formatText(L"%s%d", wanted, i);
+}
+
 // "ref|logo" → "ref_logo", or another name for it.
 void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, const OdString& start) {
   for (const auto& [id, name] : definitionsOf(drawing, reference)) {
-    const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
-    const OdString plain = start + name.substr(reference.length() + 1);
-    OdString free = plain;
-    for (int i = 1; dictionary->setName(name, free) == eDuplicateKey; ++i) free = formatText(L"%s%d", plain, i);
+    giveFreeName(*open<OdDbDictionary>(id, OdDb::kForWrite), name, start + name.substr(reference.length() + 1));
   }
 }
+
+// ---- Paths that lead from one drawing, and then from another ----
+
+// Of a reference, a picture or a page.
+OdString storedPath(OdDbObjectId id) {
+  const auto object = open<OdDbObject>(id);
+  if (const auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->pathName();
+  const auto* definition = dynamic_cast<const FileDefinition*>(object.get());
+  return definition ? definition->sourceFileName() : OdString();
+}
+
+void storePath(OdDbObjectId id, const OdString& path) {
+  const auto object = open<OdDbObject>(id, OdDb::kForWrite);
+  if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) block->setPathName(path);
+  if (auto* definition = dynamic_cast<FileDefinition*>(object.get())) definition->setSourceFileName(path);
+}
+
+OdString fileBehind(OdDbObjectId id) {
+  const auto object = open<OdDbObject>(id);
+  if (const auto* block = castTo<OdDbBlockTableRecord>(object.get())) return fileOf(*block, *block->database());
+  return object ? findFileOf(*object, storedPath(id)) : OdString();
+}
+
+OdString pathFrom(const OdDbDatabase& drawing, const OdString& file) {
+  const OdString folder = folderOf(drawing.getFilename());
+  const OdString relative = folder.empty() ? OdString() : relativePath(folder, file);
+  return relative.empty() ? absolutePath(file) : relative;
+}
+
+// Whatever folder is the current one.
+bool leadsTo(OdDbObjectId id, const OdString& file) {
+  const OdString stored = storedPath(id), folder = folderOf(id.database()->getFilename());
+  if (!folder.empty() && isSamePath(joinPath(folder, stored), file)) return true;
+  const OdString now = fileBehind(id);
+  const bool isThere = !now.empty() && isSamePath(now, file);
+  return isThere && (isAbsolutePath(stored) || !isSamePath(joinPath(currentFolder(), stored), file));
+}
+
+// Files that are found now, through a reference that is about to be bound, are found afterwards too.
+class FoundFiles {
+ public:
+  void note(OdDbObjectId id, OdDbObjectId source) {
+    if (OdString file = fileBehind(source); !file.empty()) files_.emplace_back(id, std::move(file));
+  }
+  void note(OdDbObjectId id) { note(id, id); }
+  void leadThere() const {
+    for (const auto& [id, file] : files_) {
+      if (storedPath(id).empty()) continue;  // a reference that was bound along
+      if (!leadsTo(id, file)) storePath(id, pathFrom(*id.database(), file));
+    }
+  }
+
+ private:
+  std::vector<std::pair<OdDbObjectId, OdString>> files_;
+};
 
 using LastNumbers = std::map<OdString, int>;  // by the letters of blocks without names
 
@@ -371,6 +431,13 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
   const std::vector<OdDbObjectId> came = dependents(host, block->getName()), inner = shownOnlyBy(host, *block, *file);
 
   Transaction transaction(&host);
+  FoundFiles files;
+  for (OdDbObjectId nested : inner) files.note(nested);
+  if (!insertBind) {
+    for (const auto& [dictionary, name] : definitionsOf(host, block->getName())) {
+      files.note(open<OdDbDictionary>(dictionary)->getAt(name));
+    }
+  }
   block->setReference(false, false);
   block->setPathName({});
   if (insertBind) {  // once more, under plain names: what is there already counts
@@ -381,6 +448,9 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
     }
     OdDbIdMapping mapping;
     if (OdResult result = Cloner(host, mapping, OdDb::kDrcIgnore).clone(ids, id)) return result;
+    for (const OdDbIdPair& pair : mapping) {
+      if (pair.isCloned && isFileDefinition(pair.value.objectClass())) files.note(pair.value, pair.key);
+    }
     for (OdDbObjectId old : came) OpenedObject(old, OdDb::kForWrite).object()->erase();
     eraseDefinitions(host, block->getName());
   } else {
@@ -390,6 +460,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
   }
   block.close();
   for (OdDbObjectId nested : inner) bind(nested, insertBind);
+  files.leadThere();
   transaction.end();
   return eOk;
 }
@@ -440,14 +511,66 @@ OdResult OdDbXRefMan::rename(OdDbObjectId id, const OdString& name) {
   return eOk;
 }
 
+namespace {
+// What came with references and is used by symbols that become the drawing's own: it has to stay when they go.
+class Needed final : public OdDbDwgFiler {
+ public:
+  explicit Needed(const OdDbObjectIdArray& symbols) {
+    for (OdDbObjectId id : symbols) take(id);
+    for (size_t i = 0; i < toLookAt_.size(); ++i) look(toLookAt_[i]);
+  }
+  OdDbObjectIdArray symbols, definitions;  // those that were asked for first
+
+ private:
+  void wrSoftPointerId(OdDbObjectId id) override { use(id); }
+  void wrHardPointerId(OdDbObjectId id) override { use(id); }
+  void wrSoftOwnershipId(OdDbObjectId id) override { take(id); }
+  void wrHardOwnershipId(OdDbObjectId id) override { take(id); }
+
+  void use(OdDbObjectId id) {
+    const auto object = open<OdDbObject>(id);
+    const auto* symbol = castTo<OdDbSymbolTableRecord>(object.get());
+    if ((symbol && symbol->isDependent()) || (object && isFileDefinition(object->isA()))) take(id);
+  }
+  void take(OdDbObjectId id) {
+    if (seen_.insert(id).second) toLookAt_.push_back(id);
+  }
+  void look(OdDbObjectId id) {
+    const auto object = open<OdDbObject>(id);
+    if (!object) return;
+    const auto* block = castTo<OdDbBlockTableRecord>(object.get());
+    if (castTo<OdDbSymbolTableRecord>(object.get())) symbols.push_back(id);
+    if (isFileDefinition(object->isA()) && isStoredElsewhere(*object)) definitions.push_back(id);
+    if (block) {
+      for (OdDbObjectId entity : block->newIterator()) take(entity);
+    }
+    object->dxfOutFields(*this);
+  }
+
+  std::unordered_set<OdDbObjectId> seen_;
+  std::vector<OdDbObjectId> toLookAt_;
+};
+}  // namespace
+
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   for (OdDbObjectId id : symbols) {
     auto record = open<OdDbSymbolTableRecord>(id);
     if (!record) return record.status();
     if (!record->isDependent()) return eNotApplicable;
   }
+  const Needed needed(symbols);
+  FoundFiles files;
+  for (OdDbObjectId id : needed.definitions) files.note(id);
   LastNumbers last;
-  for (OdDbObjectId id : symbols) makeOwn(id, last, plainNames);
+  for (OdDbObjectId id : needed.symbols) makeOwn(id, last, plainNames);
+  for (OdDbObjectId id : needed.definitions) {
+    const auto dictionary = open<OdDbDictionary>(open<OdDbObject>(id)->ownerId(), OdDb::kForWrite);
+    const OdString name = dictionary->nameAt(id);
+    OdString plain = name;
+    plain.replace(L"|", L"_");
+    giveFreeName(*dictionary, name, plain);
+  }
+  files.leadThere();
   return eOk;
 }
 
@@ -549,4 +672,50 @@ OdResult OdDbXrefGraph::getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, boo
     }
   }
   return eOk;
+}
+
+// ---- Into another file ----
+
+// A mere name isn't tied to a place: only one that would lead nowhere changes.
+MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
+    : drawing_(drawing), before_(drawing.getFilename()) {
+  std::vector<std::pair<OdDbObjectId, OdString>> files;
+  const auto note = [&](OdDbObjectId id) {
+    const OdString stored = storedPath(id);
+    if (stored.empty() || isAbsolutePath(stored)) return;
+    OdString file = fileBehind(id);
+    if (file.empty() && !before_.empty() && fileName(stored) != stored) file = joinPath(folderOf(before_), stored);
+    if (!file.empty()) files.emplace_back(id, absolutePath(file));
+  };
+  if (before_.empty() || !isSamePath(folderOf(before_), folderOf(path))) {
+    for (OdDbObjectId id : referencesOf(drawing)) note(id);
+    for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) {
+      const auto dictionary = open<OdDbDictionary>(id);
+      if (!dictionary) continue;
+      for (const auto& [name, definition] : dictionary->entries()) {
+        if (isFileDefinition(definition.objectClass()) && name.find(L'|') == name.npos) note(definition);
+      }
+    }
+  }
+  drawing.setFilename(path);
+  for (const auto& [id, file] : files) {
+    const OdString stored = storedPath(id);
+    const bool hasOther = fileName(stored) == stored && fileExists(joinPath(folderOf(path), stored));
+    if (hasOther || leadsTo(id, file)) continue;
+    paths_.emplace_back(id, stored);
+    store(id, pathFrom(drawing, file));
+  }
+}
+
+MovedDrawing::~MovedDrawing() {
+  if (isKept_) return;
+  drawing_.setFilename(before_);
+  for (const auto& [id, path] : paths_) store(id, path);
+}
+
+// No step that could be undone: the drawing stays where it is.
+void MovedDrawing::store(OdDbObjectId id, const OdString& path) {
+  drawing_.disableUndoRecording(true);
+  storePath(id, path);
+  drawing_.disableUndoRecording(false);
 }

@@ -42,6 +42,24 @@ bool isStoredElsewhere(const OdDbObject& object);
 // Where a file is that such a definition names: beside its drawing, or beside the file of its reference.
 OdString findFileOf(const OdDbObject& definition, const OdString& path);
 
+// A drawing on its way into another file: relative paths lead from there to the same files as before. Unless it is
+// kept, its own file and the paths are put back.
+class MovedDrawing {
+ public:
+  MovedDrawing(OdDbDatabase& drawing, const OdString& path);
+  ~MovedDrawing();
+  MovedDrawing(const MovedDrawing&) = delete;
+  void keep() { isKept_ = true; }
+
+ private:
+  void store(OdDbObjectId id, const OdString& path);
+
+  OdDbDatabase& drawing_;
+  const OdString before_;
+  std::vector<std::pair<OdDbObjectId, OdString>> paths_;  // as they were
+  bool isKept_ = false;
+};
+
 // Who shows whom, from a drawing downwards. A reference that several others show is one node.
 struct OdDbXrefGraphNode {
   OdString name;

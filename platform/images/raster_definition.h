@@ -2,13 +2,14 @@
 #pragma once
 #include <memory>
 
+#include "database/file_definition.h"
 #include "database/object.h"
 #include "geometry/point.h"
 
 struct Pixels;
 
 // An entry of the dictionary "ACAD_IMAGE_DICT".
-class OdDbRasterImageDef : public OdDbObject {
+class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   ODRX_CLASS(OdDbRasterImageDef, OdDbObject)
  public:
   enum Units { kNone = 0, kMillimeter = 1, kCentimeter = 2, kMeter = 3, kKilometer = 4, kInch = 5 };
@@ -17,8 +18,8 @@ class OdDbRasterImageDef : public OdDbObject {
   static OdDbObjectId imageDictionary(const OdDbDatabase* drawing);  // null when there is none
   static OdDbObjectId createImageDictionary(OdDbDatabase* drawing);
 
-  const OdString& sourceFileName() const { return sourceName_; }
-  OdResult setSourceFileName(const OdString& path);  // the active file too; it need not exist
+  const OdString& sourceFileName() const override { return sourceName_; }
+  OdResult setSourceFileName(const OdString& path) override;  // the active file too; it need not exist
   const OdString& activeFileName() const { return activeName_; }
   OdResult setActiveFileName(const OdString& path);  // fails for a missing file and for one that is no picture
   OdString foundFile() const;                        // empty when it is missing

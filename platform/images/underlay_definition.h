@@ -4,6 +4,7 @@
 #pragma once
 #include <memory>
 
+#include "database/file_definition.h"
 #include "database/object.h"
 #include "geometry/point.h"
 
@@ -16,12 +17,12 @@ struct UnderlayItem {
   int units = 1;            // INSUNITS code of these
 };
 
-class OdDbUnderlayDefinition : public OdDbObject {
+class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   ODRX_DECLARE(OdDbUnderlayDefinition)
  public:
-  const OdString& sourceFileName() const { return sourceName_; }  // as the drawing keeps it
-  OdResult setSourceFileName(const OdString& path);               // the active file too
-  const OdString& activeFileName() const { return activeName_; }  // where it was found
+  const OdString& sourceFileName() const override { return sourceName_; }  // as the drawing keeps it
+  OdResult setSourceFileName(const OdString& path) override;               // the active file too
+  const OdString& activeFileName() const { return activeName_; }           // where it was found
   OdResult setActiveFileName(const OdString& path);
   OdString foundFile() const;  // empty when it is missing
   const OdString& itemName() const { return itemName_; }

@@ -5,6 +5,7 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -19,6 +20,8 @@ static constexpr Text askBase{26266, L"\n指定插入基点: "};
 
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options) {
   setThumbnailFromView(made);
+  made.setFilename(curDatabase()->getFilename());  // relative paths start there
+  MovedDrawing(made, path).keep();
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
   const OdResult result = isDxf ? made.dxfOut(path, options.precision, options.version, options.thumbnail)
                                 : made.saveAs(path, false, options.version);

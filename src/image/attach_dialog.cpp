@@ -91,6 +91,11 @@ OdString shortNumber(double value, int precision) {
   return isPlain ? kvdbRToS(value, kDecimal, precision) : kvdbRToS(value, kScientific, 5).lower();
 }
 
+OdString fileOf(const OdDbRasterImageDef& definition) {
+  const OdString found = definition.foundFile();
+  return found.empty() ? definition.sourceFileName() : found;
+}
+
 }  // namespace
 
 bool askImageName(const OdString& name, const OdString& path) {
@@ -114,7 +119,8 @@ BOOL CKvImageAttachDlg::OnInitDialog() {
   if (const auto images = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
     for (const auto& [name, id] : images->entries()) {
       const auto definition = open<OdDbRasterImageDef>(id);
-      if (definition && definition->isLoaded()) sources_.push_back({name, definition->activeFileName()});
+      const bool isOwn = definition && name.find(L'|') == name.npos;  // not of a reference
+      if (isOwn && definition->isLoaded()) sources_.push_back({name, fileOf(*definition)});
     }
   }
   takeFile(OdString(path_));

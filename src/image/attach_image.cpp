@@ -24,7 +24,8 @@ OdString imageNameFor(const OdString& path) {
   if (const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
     for (const auto& [known, id] : dictionary->entries()) {
       const auto definition = open<OdDbRasterImageDef>(id);
-      if (definition && isSamePath(definition->activeFileName(), path)) return known;
+      const bool isOwn = definition && known.find(L'|') == known.npos;  // not of a reference
+      if (isOwn && !definition->foundFile().empty() && isSamePath(definition->foundFile(), path)) return known;
     }
     for (int i = 1; dictionary->has(name); ++i) name = formatText(L"%s_%d", plain, i);
   }

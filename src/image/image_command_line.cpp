@@ -36,6 +36,7 @@ constexpr Text definitionCount{41260, L"所有图像定义: "}, instanceCount{41
 constexpr Text notDetached{41272, L"下列图像无法拆离，\n因为一个或多个实例位于锁定的图层上:\n"};
 constexpr Text imageName{41265, L"\n图像名: "}, oldPath{41266, L"\n原路径: "}, askNewPath{41267, L"\n输入新路径:   "};
 constexpr Text pathUnchanged{41269, L"路径未修改。\n"}, reloading{41283, L"\n  正在重载...\n"};
+constexpr Text reloadingOne{41280, L"\n重载图像 %s: %s"};
 constexpr Text isReloaded{41282, L"\n%s 已加载并已重新链接。\n"}, notReloaded{41281, L"\n无法重载 %s。\n"};
 constexpr Text nothingChosen{41285, L"\n未选择对象。\n"};
 
@@ -197,8 +198,9 @@ HostStatus CKvSubImageCmd::changePaths() {
     if (paths[i].empty()) continue;
     auto definition = open<OdDbRasterImageDef>(images_[i].id, OdDb::kForWrite);
     definition->setSourceFileName(paths[i]);
-    definition->load();
+    const bool isThere = !definition->load();
     definition.close();
+    if (!isThere) kvutPrintf(notReloaded, images_[i].name);
     redraw(images_[i]);
   }
   return RTNORM;
@@ -209,6 +211,7 @@ HostStatus CKvSubImageCmd::reload() {
   kvedPrompt(reloading);
   for (const Image& image : images_) {
     auto definition = open<OdDbRasterImageDef>(image.id, OdDb::kForWrite);
+    kvutPrintf(reloadingOne, image.name, definition->foundFile());
     const bool isDone = !(definition->isLoaded() && isLocked(image)) && !definition->load(true);
     definition.close();
     kvutPrintf(isDone ? isReloaded : notReloaded, image.name);
@@ -254,9 +257,10 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
   const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim().trim(L"\"") : answer;
   name_ = isNamed ? OdString(answer.substr(0, equals)).trim() : withoutExtension(fileName(file));
   const OdDbObjectId known = imageDefinitionNamed(name_);
-  if (!isNamed && known && file == name_) return path_ = open<OdDbRasterImageDef>(known)->sourceFileName(), true;
+  const OdString knownFile = known ? open<OdDbRasterImageDef>(known)->foundFile() : OdString();
+  if (!isNamed && !knownFile.empty() && file == name_) return path_ = knownFile, true;
   if (!findPicture(file, path_)) return printfTerminalLsp(notFound), false;
-  const bool isSame = known && !isNamed && isSamePath(open<OdDbRasterImageDef>(known)->sourceFileName(), path_);
+  const bool isSame = !knownFile.empty() && !isNamed && isSamePath(knownFile, path_);
   if (!isValidSymbolName(name_)) return printfTerminalLsp(formatText(needsName, file) + OdString(invalid)), false;
   if (known && !isSame) return printfTerminalLsp(formatText(nameTaken, name_) + OdString(invalid)), false;
   return true;

@@ -14,7 +14,8 @@ std::vector<PdfPageDefinition> pdfPageDefinitions() {
   if (!definitions) return found;
   for (const auto& [key, id] : definitions->entries()) {
     const auto definition = open<OdDbPdfDefinition>(id);
-    const OdString path = definition ? definition->foundFile() : OdString();
+    const bool isOwn = definition && key.find(L'|') == key.npos;  // not of a reference
+    const OdString path = isOwn ? definition->foundFile() : OdString();
     if (!path.empty()) found.push_back({key, path, id});
   }
   return found;

@@ -386,13 +386,15 @@ void CXrefPanelDlg::fold() {
 // ---- What the menus do ----
 
 void CXrefPanelDlg::open() {
-  for (const XrefTreeNode* node : std::vector(palette_.selected())) {
-    if (KvApDocument* known = lmutads::findDwgDoc(node->foundPath)) {
+  std::vector<std::pair<ReferenceKind, OdString>> files;  // another drawing brings other entries
+  for (const XrefTreeNode* node : palette_.selected()) files.emplace_back(node->kind, node->foundPath);
+  for (const auto& [kind, path] : files) {
+    if (KvApDocument* known = lmutads::findDwgDoc(path)) {
       kvDocManagerPtr()->activate(known);
-    } else if (node->kind == kDrawing) {
-      kvedMenuMacro(formatText(L"_.OPEN;%s;", node->foundPath));
+    } else if (kind == kDrawing) {
+      kvedMenuMacro(formatText(L"_.OPEN;%s;", path));
     } else {
-      openAddress(node->foundPath);
+      openAddress(path);
     }
   }
 }
