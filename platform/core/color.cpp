@@ -94,6 +94,8 @@ bool colorFromText(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& col
     if (byLayerAndBlock) color = OdCmEntityColor::fromIndex(equalNoCase(text, L"ByLayer") ? 256 : 0);
     return byLayerAndBlock;
   }
+  if (byLayerAndBlock && (text == L"0" || text == L"256"))
+    return color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256), true;
   int parts[3], count = 0;
   const wchar_t* at = text.c_str();
   while (count < 3) {

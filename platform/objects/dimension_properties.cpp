@@ -29,7 +29,6 @@ bool hasFirstArrow(const OdDbObject& d) {
   return !isOneOf<OdDbOrdinateDimension, OdDbRadialDimension, OdDbRadialDimensionLarge>(d);
 }
 bool isAny(const OdDbObject&) { return true; }
-bool hasFillColor(const OdDbObject& d) { return castTo<OdDbDimension>(&d)->dimtfill() == 2; }
 
 int arrowPlace(const OdString& block) {
   for (int i = 0; i < 20; ++i) {
@@ -81,8 +80,9 @@ OdResult write(DimensionSettings& settings, OdDbDatabase* drawing, Dim which, co
   }
   if (kind == DimensionVariable::kArrow) {
     const auto place = fromProperty<int>(value);
-    if (!place || *place < 0 || *place > 19) return eOutOfRange;
-    const OdString name = arrowheadBlocks[*place];
+    const auto block = fromProperty<OdString>(value);  // one of the user's own
+    if (!block && (!place || *place < 0 || *place > 19)) return eOutOfRange;
+    const OdString name = block ? *block : OdString(arrowheadBlocks[*place]);
     return which == Dim::DIMBLK1   ? settings.setDimblk1(name)
            : which == Dim::DIMBLK2 ? settings.setDimblk2(name)
                                    : settings.setDimldrblk(name);
@@ -171,6 +171,19 @@ OdResult setTolerance(OdDbDimension& d, int kind) {
   return d.setDimgap(kind == kBasic ? -std::abs(d.dimgap()) : std::abs(d.dimgap()));
 }
 
+// What lies behind the text: nothing, the colour of the drawing's background, or one of its own.
+constexpr const wchar_t* fills[] = {L"None", L"Background"};
+PropertyValue textFill(const OdDbDimension& d) {
+  return d.dimtfill() < 2 ? PropertyValue(OdString(fills[d.dimtfill() == 1])) : PropertyValue(d.dimtfillclr());
+}
+OdResult setTextFill(OdDbDimension& d, const PropertyValue& value) {
+  if (const auto* text = std::get_if<OdString>(&value)) return d.setDimtfill(equalNoCase(*text, fills[1]) ? 1 : 0);
+  const auto* color = std::get_if<OdCmColor>(&value);
+  if (!color) return eInvalidInput;
+  if (const OdResult result = d.setDimtfillclr(*color)) return result;
+  return d.setDimtfill(2);
+}
+
 constexpr auto of = variable<OdDbDimension>;
 const Rows<OdDbDimension> dimension{
     styleRow<OdDbDimension>(),
@@ -193,9 +206,7 @@ const Rows<OdDbDimension> dimension{
     of(Dim::DIMFXL, hasTwoLines),
     of(Dim::DIMEXO, isNotRound),
     of(Dim::DIMEXE, hasTwoLines),
-    {L"TextFill", [](const OdDbDimension& d) { return d.dimtfill(); },
-     [](OdDbDimension& d, int fill) { return d.setDimtfill(fill); }},
-    of(Dim::DIMTFILLCLR, hasFillColor),
+    {L"DIMTFILLCLR", textFill, setTextFill},
     {L"Measurement", &OdDbDimension::measurement},
     {L"TextOverride", [](const OdDbDimension& d) { return OdString(d.dimensionText()); },
      &OdDbDimension::setDimensionText},

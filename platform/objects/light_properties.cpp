@@ -1,5 +1,6 @@
 #include "core/variables.h"
 #include "entities/light.h"
+#include "objects/lamp_names.h"
 #include "objects/object_access.h"
 
 namespace {
@@ -55,20 +56,23 @@ Row<OdDbLight> webRotation(const wchar_t* name, double OdGeVector3d::*axis) {
       });
 }
 
-constexpr const wchar_t* lamps[OdDbLight::presets] = {L"D65 White",
-                                                      L"Fluorescent",
-                                                      L"Cool White",
-                                                      L"White Fluorescent",
-                                                      L"Daylight Fluorescent",
-                                                      L"Incandescent",
-                                                      L"Xenon",
-                                                      L"Halogen",
-                                                      L"Quartz",
-                                                      L"Metal Halide",
-                                                      L"Mercury",
-                                                      L"Phosphor Mercury",
-                                                      L"High Pressure Sodium",
-                                                      L"Low Pressure Sodium"};
+// By its name or its temperature: "6500 K".
+OdString lampColor(const OdDbLight& l) {
+  return l.lampColorType() == OdDbLight::kPreset ? OdString(lampNames[l.lampColorPreset()])
+                                                 : formatText(L"%g K", l.lampColorTemp());
+}
+OdResult setLampColor(OdDbLight& l, const OdString& text) {
+  if (l.lampColorType() == OdDbLight::kPreset) {
+    const auto at =
+        std::ranges::find_if(lampNames, [&](const Text& name) { return equalNoCase(OdString(name), text); });
+    return at == std::end(lampNames) ? eInvalidInput : l.setLampColorPreset(int(at - std::begin(lampNames)));
+  }
+  wchar_t* end = nullptr;
+  const double kelvin = std::wcstod(text.c_str(), &end);
+  const OdString unit = OdString(end).trim();
+  return end == text.c_str() || (!unit.empty() && !equalNoCase(unit, L"K")) ? eInvalidInput
+                                                                            : l.setLampColorTemp(kelvin);
+}
 
 bool always(const OdDbLight&) { return true; }
 bool hasLength(const OdDbLight& l) {
@@ -118,11 +122,7 @@ const Rows<OdDbLight> light{
     when([](const OdDbLight& l) { return l.physicalIntensityMethod() == OdDbLight::kIlluminance; },
          L"IlluminanceDistance", &OdDbLight::illuminanceDistance, &OdDbLight::setIlluminanceDistance),
     when(isPhotometric, L"LampColorType", &OdDbLight::lampColorType, &OdDbLight::setLampColorType),
-    {L"LampColor",
-     [](const OdDbLight& l) {
-       return l.lampColorType() == OdDbLight::kPreset ? OdString(lamps[l.lampColorPreset()])
-                                                      : formatText(L"%g K", l.lampColorTemp());
-     }},
+    when(isPhotometric, L"LampColor", lampColor, setLampColor),
     when(isPhotometric, L"ResultingColor", &OdDbLight::resultingColor,
          [](OdDbLight&, const OdCmColor&) { return OdResult(eNotApplicable); }),
     when(isWeb, L"WebFile", &OdDbLight::webFile, &OdDbLight::setWebFile),

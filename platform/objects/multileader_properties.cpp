@@ -64,7 +64,7 @@ std::optional<int> calloutPlace(const M& m) {
   const auto at = std::ranges::find_if(callouts, [&](const wchar_t* name) { return equalNoCase(name, block); });
   return int(at - std::begin(callouts));
 }
-OdResult setBlockNamed(M& m, OdDbObjectId L::*field, const wchar_t* name) {
+OdResult setBlockNamed(M& m, OdDbObjectId L::*field, const OdString& name) {
   const OdDbObjectId id = m.database() ? namedObject(*m.database(), NameOf::kBlock, name, false) : OdDbObjectId();
   return id ? changeLook(m, [&](L& look) { look.*field = id; }) : eKeyNotFound;
 }
@@ -86,10 +86,12 @@ const Rows<M> multileader{
     color(L"LeaderLineColor", &L::lineColor),
     named(L"LeaderLinetype", &L::linetype, NameOf::kLinetype),
     value(L"LeaderLineWeight", &L::lineWeight),
-    {L"ArrowSymbol", arrowPlace,
-     [](M& m, int place) {
-       if (place < 0 || place > 19) return eOutOfRange;
-       const OdDbObjectId block = OdDmUtil::getArrowId(arrowheadBlocks[place], m.database());
+    {L"ArrowSymbol", [](const M& m) { return PropertyValue(arrowPlace(m)); },
+     [](M& m, const PropertyValue& value) {
+       if (const auto* block = std::get_if<OdString>(&value)) return setBlockNamed(m, &L::arrow, *block);
+       const int* place = std::get_if<int>(&value);
+       if (!place || *place < 0 || *place > 19) return eOutOfRange;
+       const OdDbObjectId block = OdDmUtil::getArrowId(arrowheadBlocks[*place], m.database());
        return changeLook(m, [&](L& look) { look.arrow = block; });
      }},
     value(L"ArrowSize", &L::arrowSize),
@@ -126,9 +128,15 @@ const Rows<M> multileader{
     value(L"RightAttachment", &L::rightAttachment, hasText),
     value(L"TopAttachment", &L::topAttachment, hasText, int(L::kCentered)),
     value(L"BottomAttachment", &L::bottomAttachment, hasText, int(L::kCentered)),
-    {L"ContentBlock", calloutPlace,
-     [](M& m, int place) {
-       return place < 0 || place > 5 ? eOutOfRange : setBlockNamed(m, &L::block, callouts[place]);
+    {L"ContentBlock",
+     [](const M& m) {
+       const auto place = calloutPlace(m);
+       return place ? std::optional<PropertyValue>(*place) : std::nullopt;
+     },
+     [](M& m, const PropertyValue& value) {
+       if (const auto* block = std::get_if<OdString>(&value)) return setBlockNamed(m, &L::block, *block);
+       const int* place = std::get_if<int>(&value);
+       return !place || *place < 0 || *place > 5 ? eOutOfRange : setBlockNamed(m, &L::block, callouts[*place]);
      }},
     value(L"BlockConnectionType", &L::blockConnection, hasBlock),
     color(L"BlockColor", &L::blockColor, hasBlock),

@@ -17,6 +17,7 @@
 #include "editor/coordinates.h"
 #include "entities/vertex.h"
 #include "objects/object_access.h"
+#include "tables/selected_cells.h"
 #include "windows/resources.h"
 
 // ---- The table ----
@@ -100,6 +101,14 @@ static OdString translated(const OdString& text) {
   return LoadString(int(std::wcstol(text.c_str(), nullptr, 10)), text.c_str() + colon + 1);
 }
 
+// The description of a name from the table of texts stands 200 numbers after it.
+static OdString descriptionOf(const OdString& text, const OdString& kindName) {
+  const int number = text.find(L':') == text.npos ? 0 : int(std::wcstol(text.c_str(), nullptr, 10));
+  const bool hasOne = number >= 30000 && number < 30200;
+  const OdString description = hasOne ? OdString(LoadString(number + 200, L"")) : OdString();
+  return description.find(L"%s") == description.npos ? description : formatText(description.c_str(), kindName.lower());
+}
+
 void ObjectProperties::load() {
   std::string bytes;
   readFile(visiblePath(resourceFolder() + "/object-properties.tsv"), bytes);
@@ -124,6 +133,7 @@ void ObjectProperties::load() {
     auto property = std::make_unique<ObjectProperty>();
     property->id_ = int(std::wcstol(field[1].c_str(), nullptr, 10));
     property->name_ = field[2], property->shown_ = translated(field[3]);
+    property->description_ = descriptionOf(field[3], rows.kindName);
     property->category_ = int(std::wcstol(field[4].c_str(), nullptr, 10));
     property->kind_ = kindNamed(field[5]);
     property->weight_ = int(std::wcstol(field[7].c_str(), nullptr, 10));
@@ -147,6 +157,13 @@ void ObjectProperties::complete(const OdRxClass* type, ClassRows& rows) {
     const ClassRows& inherited = this->rows(type->parent());
     rows.all = inherited.all;
     if (rows.kindName.empty()) rows.kindName = inherited.kindName;
+  }
+  if (type == OdDbTable::desc()) {  // the block that shows it is nobody's concern
+    std::erase_if(rows.all, [&](const ObjectProperty* other) {
+      const auto& ofBlocks = this->rows(OdDbBlockReference::desc()).own;
+      const bool isOfBlock = std::ranges::any_of(ofBlocks, [&](const auto& own) { return own.get() == other; });
+      return isOfBlock && other->name() != L"InsertionPoint" && other->name() != L"Rotation";
+    });
   }
   for (const auto& own : rows.own) {
     std::erase_if(rows.all, [&](const ObjectProperty* other) { return other->name() == own->name(); });
@@ -223,6 +240,7 @@ OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) 
                        kind_ == PropertyKind::kPoint ? kvdbUcs2Wcs(*point) : kvdbUcs2Wcs(point->asVector()).asPoint());
   }
   if (kind_ != PropertyKind::kChoice) return access_.set(object, value);
+  if (std::holds_alternative<OdString>(value)) return access_.set(object, value);  // another than those offered
   const int* place = std::get_if<int>(&value);
   if (!place || *place < 0 || size_t(*place) >= choiceValues_.size()) return eOutOfRange;
   const OdString& chosen = choiceValues_[size_t(*place)];
@@ -233,7 +251,9 @@ OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) 
 
 std::vector<OdString> ObjectProperty::valueNames() const {
   if (kind_ == PropertyKind::kYesNo && choices_.empty()) return {L"Yes", L"No"};
-  return kind_ == PropertyKind::kChoice || kind_ == PropertyKind::kYesNo ? choices_ : std::vector<OdString>();
+  const bool hasNames =
+      kind_ == PropertyKind::kChoice || kind_ == PropertyKind::kYesNo || kind_ == PropertyKind::kColor;
+  return hasNames ? choices_ : std::vector<OdString>();
 }
 
 std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const {
@@ -242,6 +262,13 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
   const OdString& what = choices_.front();
   if (what == L"annotation scales") {
     for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&drawing)) names.push_back(scale.getName());
+    return names;
+  }
+  if (what == L"cell styles of the table style") {
+    const auto table = open<OdDbTable>(tableOfSelectedCells());
+    const auto style = open<OdDbTableStyle>(table ? table->tableStyle() : OdDbObjectId());
+    for (const TableCellStyle& one : style ? style->cellStyles() : std::vector<TableCellStyle>())
+      names.push_back(one.name);
     return names;
   }
   if (what == L"text styles" || what == L"dimension styles") {

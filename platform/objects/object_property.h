@@ -28,6 +28,7 @@ class ObjectProperty final : public IDynamicProperty {
   const std::vector<OdString>& elementNames() const { return choices_; }  // of points and vertices: "Start X", …
 
   OdString GetDisplayName() const override { return shown_; }
+  OdString GetDescription() const override { return description_; }
   int category() const override { return category_; }
   int GetPropertyWeight() const override { return weight_; }
   bool isEnabled(OdDbObjectId object) const override;
@@ -52,7 +53,7 @@ class ObjectProperty final : public IDynamicProperty {
 
   int id_ = 0, category_ = 0, weight_ = 0;
   PropertyKind kind_ = PropertyKind::kText;
-  OdString name_, shown_;
+  OdString name_, shown_, description_;
   std::vector<OdString> choices_, choiceValues_;
   Access access_;
 };

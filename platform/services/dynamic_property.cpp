@@ -122,6 +122,9 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
     }
     case PropertyKind::kColor: {
       OdCmColor color;
+      for (const OdString& name : names) {
+        if (equalNoCase(text, name)) return value = name, true;
+      }
       return colorFromText(text, true, color) && (value = color, true);
     }
     case PropertyKind::kNumber:

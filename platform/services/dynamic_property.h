@@ -42,6 +42,7 @@ class IDynamicProperty {
  public:
   virtual ~IDynamicProperty() = default;
   virtual OdString GetDisplayName() const = 0;
+  virtual OdString GetDescription() const { return {}; }
   virtual int category() const { return -2; }  // negative ones are named by the palette
   virtual OdString GetCategoryName() const { return {}; }
   virtual int GetPropertyWeight() const { return 999; }  // its place among the others
@@ -53,7 +54,8 @@ class IDynamicProperty {
   virtual bool setValue(OdDbObject* /*object, open for write*/, const PropertyValue&) { return false; }
 
   virtual PropertyKind kind() const { return PropertyKind::kText; }
-  virtual std::vector<OdString> valueNames() const { return {}; }  // a choice; the value is the place in the list
+  // Of a choice: the value is the place in the list. Of a colour: texts that can stand for one.
+  virtual std::vector<OdString> valueNames() const { return {}; }
   virtual std::vector<OdString> namesIn(const OdDbDatabase&) const { return {}; }
 };
 

@@ -29,6 +29,12 @@ OdString colorLabel(const OdCmColor& color) {
   return color.isByACI() && color.colorIndex() > 7 && color.colorIndex() < 256 ? OdString(L"Color " + name) : name;
 }
 
+bool colorFromLabel(std::wstring_view label, OdCmColor& color) {
+  if (equalNoCase(label, L"None")) return color = OdCmEntityColor::fromIndex(257), true;
+  constexpr std::wstring_view word = L"Color ";
+  return colorFromText(label.starts_with(word) ? label.substr(word.size()) : label, true, color);
+}
+
 void paintColorSwatch(CDC& dc, const CRect& rect, const OdCmEntityColor& color) {
   const uint32_t rgb = color.rgb();
   CRect inside = rect;
@@ -62,6 +68,11 @@ int CKvUiTrueColorComboBox::AddColorToMRU(const OdCmColor& color) {
   while (colors_.count(cargo) || cargo == kFreeCargo) ++cargo;
   colors_[cargo] = color;
   return AddItemToList(colorLabel(color), cargo);
+}
+
+int CKvUiTrueColorComboBox::AddValue(std::wstring_view label) {
+  OdCmColor color;
+  return colorFromLabel(label, color) ? AddColorToMRU(color) : -1;
 }
 
 void CKvUiTrueColorComboBox::RemoveItemFromMRU(LPARAM cargo) {

@@ -11,6 +11,7 @@ class CKvUiTrueColorComboBox : public CKvUiMRUComboBox {
 
   int FindItemByColor(const OdCmColor& color) const;  // -1 = none
   int AddColorToMRU(const OdCmColor& color);          // its entry, an old one when there is one
+  int AddValue(std::wstring_view label) override;
   void RemoveItemFromMRU(LPARAM cargo);
   OdCmColor GetItemColor(int index) const;
   OdCmColor GetCurrentItemColor() const { return GetItemColor(GetCurSel()); }
@@ -48,6 +49,7 @@ class CKvUiColorComboBox : public CKvUiMRUComboBox {
 
 // "Red", "By Layer": as lists show a colour.
 OdString colorLabel(const OdCmColor& color);
+bool colorFromLabel(std::wstring_view label, OdCmColor& color);  // also what may be typed for a colour
 void paintColorSwatch(CDC& dc, const CRect& rect, const OdCmEntityColor& color);
 
 // The colours that were chosen last anywhere in the program, the newest first.

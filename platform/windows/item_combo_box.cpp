@@ -78,7 +78,8 @@ void CKvUiMRUComboBox::forceSelectOther(int code) {
 
 void CKvUiMRUComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
   const int width = ImageWidth();
-  if (!width || item.itemData == kOther || item.itemID < 0) return CKvUiComboBox::DrawItem(item);
+  if (!width || item.itemData == kOther || item.itemData <= kPlain || item.itemID < 0)
+    return CKvUiComboBox::DrawItem(item);
   const bool selected = item.itemState & ODS_SELECTED;
   CDC& dc = *item.dc;
   if (selected) dc.FillSolidRect(item.rcItem, GetSysColor(COLOR_HIGHLIGHT));

@@ -17,6 +17,7 @@ using CKvUiComboBox = CPwUiComboBox;
 class CKvUiMRUComboBox : public CKvUiComboBox {
  public:
   static constexpr LPARAM kOther = -102;  // the cargo of "Other…"; never the value of a selection
+  static constexpr LPARAM kPlain = -103;  // this cargo and lower ones: a text without a picture, like "*Varies*"
   // Sent to the parent before (lParam 1) and after (0) the user looks for another value.
   static constexpr UINT kChoosingOther = WM_USER + 1001;
 
@@ -28,6 +29,9 @@ class CKvUiMRUComboBox : public CKvUiComboBox {
   int FindItemByCargo(LPARAM cargo) const;                                   // -1 = none
   LPARAM GetItemCargo(int index) const { return GetItemData(index); }
   LPARAM GetCurrentItemCargo() const { return GetItemData(GetCurSel()); }
+
+  // An entry for a value that the list lacks, by its text; -1: the list can't have it.
+  virtual int AddValue(std::wstring_view /*text*/) { return -1; }
 
   // Which of the fixed entries the list has. Each class tells which it knows.
   void SetUseByLayer(bool on) { use(byLayer_, on); }

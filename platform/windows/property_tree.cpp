@@ -1,7 +1,9 @@
 #include "windows/property_tree.h"
 
 #include "windows/device_context.h"
+#include "windows/item_combo_box.h"
 #include "windows/message_loop.h"
+#include "windows/pictures.h"
 #include "windows/resources.h"
 #include "windows/scroll_mark.h"
 #include "windows/window.h"
@@ -48,8 +50,10 @@ int CPropTree::AddRecord(PropertyRecord record) {
 
 void CPropTree::addRecord(PropertyRecord record, int partOf) {
   const int id = ++lastId_;
-  if (record.choices.empty())
-    AddEdit(id, record.name, {}, record.readOnly || !record.put);
+  if (record.list && !record.readOnly)
+    add(id, record.name, L"ComboBox", record.list());
+  else if (record.choices.empty() || record.onlyPicked)
+    AddEdit(id, record.name, {}, record.readOnly || record.onlyPicked || !record.put);
   else
     AddCombo(id, record.name, record.choices).EnableWindow(!record.readOnly);
   Row& row = rows_.back();
@@ -59,6 +63,14 @@ void CPropTree::addRecord(PropertyRecord record, int partOf) {
     row.button->Create(L"Button", L"…", WS_CHILD | WS_VISIBLE, {0, 0, buttonWidth, rowHeight - 1}, this, ++lastId_);
     row.button->window()->name = L"Pick " + record.name;
   }
+  if (record.more.press && !record.readOnly) {
+    auto more = std::make_unique<CButton>();
+    more->Create(L"Button", L"", WS_CHILD, {0, 0, buttonWidth, rowHeight - 1}, this, ++lastId_);
+    more->SetBitmap(LoadPicture(record.more.picture));
+    more->window()->name = record.more.name + L" " + record.name;
+    row.more = std::move(more);
+  }
+  if (!record.tip.empty()) row.control->SetTip(record.tip);
   const std::vector<PropertyRecord> parts = std::exchange(record.parts, {});
   row.record = std::make_unique<PropertyRecord>(std::move(record));
   SetValue(id, OdString(row.record->value), row.record->varies);
@@ -72,12 +84,15 @@ void CPropTree::SetValue(int id, std::wstring_view value, bool varies) {
   if (row->record) row->record->value = value, row->record->varies = varies;
   const OdString text = varies ? OdString(variesText) : OdString(value);
   if (row->control->window()->kind != L"ComboBox") return row->control->SetWindowText(text);
-  const auto& box = static_cast<const CComboBox&>(*row->control);
-  const int entry = box.FindStringExact(-1, text);
-  if (entry < 0 && varies)
-    box.SetCurSel(box.InsertString(0, text));
-  else
-    box.SetCurSel(entry);
+  auto& box = static_cast<CComboBox&>(*row->control);
+  int entry = box.FindStringExact(-1, text);
+  if (auto* list = dynamic_cast<CKvUiMRUComboBox*>(&box); list && entry < 0 && !text.empty()) {
+    if (!varies) entry = list->AddValue(text);
+    if (const int old = list->FindItemByCargo(CKvUiMRUComboBox::kPlain); old >= 0 && entry < 0) list->DeleteString(old);
+    if (entry < 0) entry = list->InsertString(0, text, CKvUiMRUComboBox::kPlain);
+  }
+  if (entry < 0 && varies) entry = box.InsertString(0, text);
+  box.SetCurSel(entry);
 }
 
 // What was typed or chosen goes to the owner; a refused value gives way to the one before.
@@ -98,12 +113,12 @@ void CPropTree::take(int id) {
 
 CPropTree::Row* CPropTree::withButton(int id) {
   for (Row& row : rows_)
-    if (row.button && row.button->GetDlgCtrlID() == id) return &row;
+    if ((row.button && row.button->GetDlgCtrlID() == id) || (row.more && row.more->GetDlgCtrlID() == id)) return &row;
   return nullptr;
 }
 
-void CPropTree::pickValue(int id) {
-  const auto pick = find(id)->record->pick;
+void CPropTree::pickValue(int id, bool isMore) {
+  const auto pick = isMore ? find(id)->record->more.press : find(id)->record->pick;
   OdString value = find(id)->record->value;
   if (!pick(value)) return;
   const Row* row = find(id);  // the pick may have changed the list
@@ -124,6 +139,8 @@ BOOL CPropTree::PreTranslateMessage(MSG* message) {
 }
 
 LRESULT CPropTree::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+  if (message == CKvUiMRUComboBox::kChoosingOther && GetParent())
+    return GetParent()->SendMessage(message, wParam, lParam);
   const Window* part =
       message == Window::kReveal || message == Window::kTake ? Window::of(reinterpret_cast<HWND>(lParam)) : nullptr;
   if (!part) return CWnd::WindowProc(message, wParam, lParam);
@@ -137,6 +154,7 @@ LRESULT CPropTree::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 void CPropTree::RemoveAll() {
   for (Row& row : std::exchange(rows_, {})) {
     if (row.button) row.button->DestroyWindow();
+    if (row.more) row.more->DestroyWindow();
     if (row.control) row.control->DestroyWindow();
   }
   scrolled_ = 0;
@@ -161,6 +179,7 @@ void CPropTree::RemoveRow(int id) {
   Row* row = find(id);
   if (!row) return;
   if (row->button) row->button->DestroyWindow();
+  if (row->more) row->more->DestroyWindow();
   const auto control = std::move(row->control);
   rows_.erase(rows_.begin() + (row - rows_.data()));
   control->DestroyWindow();
@@ -187,6 +206,7 @@ int CPropTree::GetRowCount() const {
 void CPropTree::EnsureVisible(int id) {
   Row* row = find(id);
   if (!row) return;
+  active_ = id;
   if (row->y < 0) {
     if (Row* whole = find(row->partOf)) whole->open = true;
     for (size_t i = size_t(row - rows_.data()) + 1; i-- > 0;) {
@@ -219,8 +239,12 @@ void CPropTree::place() {
   for (const Row& row : rows_) {
     if (!row.control) continue;
     row.control->ShowWindow(row.y >= 0 ? SW_SHOW : SW_HIDE);
-    const int y = row.y - scrolled_, right = all.right - 9 - (row.button ? buttonWidth : 0);
-    if (row.y >= 0) row.control->MoveWindow({labelWidth(), y, right, y + rowHeight - 1});
+    const bool hasMore = row.more && row.y >= 0 && row.control->GetDlgCtrlID() == active_;
+    const int y = row.y - scrolled_, right = all.right - 9 - (row.button ? buttonWidth : 0),
+              end = right - (hasMore ? buttonWidth : 0);
+    if (row.y >= 0) row.control->MoveWindow({labelWidth(), y, end, y + rowHeight - 1});
+    if (row.more) row.more->ShowWindow(hasMore ? SW_SHOW : SW_HIDE);
+    if (hasMore) row.more->MoveWindow({end, y, right, y + rowHeight - 1});
     if (!row.button) continue;
     row.button->ShowWindow(row.y >= 0 ? SW_SHOW : SW_HIDE);
     row.button->MoveWindow({right, y, right + buttonWidth, y + rowHeight - 1});
@@ -234,7 +258,7 @@ BOOL CPropTree::OnCommand(WPARAM wParam, LPARAM lParam) {
   const CWnd* control = FromHandle(reinterpret_cast<HWND>(lParam));
   const int id = control ? control->GetDlgCtrlID() : 0, code = short(HIWORD(wParam));
   if (const Row* row = code == BN_CLICKED ? withButton(id) : nullptr)
-    return pickValue(row->control->GetDlgCtrlID()), TRUE;
+    return pickValue(row->control->GetDlgCtrlID(), row->more && row->more->GetDlgCtrlID() == id), TRUE;
   if (control && GetFocus() && GetFocus()->window()->isInside(control->window()))
     EnsureVisible(control->GetDlgCtrlID());
   if (code == EN_KILLFOCUS || code == CBN_SELCHANGE) take(id);
@@ -260,6 +284,14 @@ BOOL CPropTree::OnMouseWheel(int delta, CPoint) {
   scrolled_ -= delta > 0 ? 3 * rowHeight : -3 * rowHeight;
   place();
   return TRUE;
+}
+
+OdString CPropTree::GetToolTip(CPoint point) const {
+  for (const Row& row : rows_) {
+    if (row.y < 0 || point.y + scrolled_ < row.y || point.y + scrolled_ >= row.y + rowHeight) continue;
+    return row.record ? row.record->tip : OdString();
+  }
+  return {};
 }
 
 void CPropTree::OnDestroy() {

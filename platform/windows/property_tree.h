@@ -19,14 +19,24 @@
 #pragma once
 #include "windows/controls.h"
 
+class CKvUiMRUComboBox;
+
 struct PropertyRecord {
   OdString name, value{};
   bool varies = false;  // the selected objects differ
   bool readOnly = false;
-  std::vector<OdString> choices{};                   // a list instead of a text
-  std::vector<PropertyRecord> parts{};               // below it, while the user has it open
-  std::function<bool(const OdString& typed)> put{};  // false: refused, the old value comes back
-  std::function<bool(OdString& value)> pick{};       // in the drawing or a dialog; what it gives goes to put
+  std::vector<OdString> choices{};                            // a list instead of a text
+  std::vector<PropertyRecord> parts{};                        // below it, while the user has it open
+  std::function<bool(const OdString& typed)> put{};           // false: refused, the old value comes back
+  std::function<bool(OdString& value)> pick{};                // in the drawing or a dialog; what it gives goes to put
+  bool onlyPicked = false;                                    // nothing can be typed
+  std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};  // fills itself, instead of the choices
+  struct {
+    OdString name{};                               // "Calculate": the button is called "Calculate Radius"
+    int picture = 0;                               // its number
+    std::function<bool(OdString& value)> press{};  // as pick
+  } more{};                                        // another button, shown while the row has the focus
+  OdString tip{};
 };
 
 class CPropTree : public CWnd {
@@ -63,6 +73,7 @@ class CPropTree : public CWnd {
   void OnSize(UINT type, int width, int height) override;
   void OnLButtonDown(UINT flags, CPoint point) override;
   BOOL OnMouseWheel(int delta, CPoint point) override;
+  OdString GetToolTip(CPoint point) const override;
   void OnDestroy() override;
 
  private:
@@ -72,7 +83,7 @@ class CPropTree : public CWnd {
     bool open = true, shown = true;
     int y = -1;                                // where it stands; -1 = out of sight
     std::unique_ptr<PropertyRecord> record{};  // what it does by itself
-    std::unique_ptr<CWnd> button{};            // to pick the value
+    std::unique_ptr<CWnd> button{}, more{};    // to pick the value
     int parts = 0, partOf = 0;                 // how many rows fold into it; the number of the row it folds into
   };
   static const wchar_t* kindOf(const CEdit*) { return L"Edit"; }
@@ -84,11 +95,12 @@ class CPropTree : public CWnd {
   void addRecord(PropertyRecord record, int partOf);
   Row* withButton(int id);
   void take(int id);
-  void pickValue(int id);
+  void pickValue(int id, bool isMore);
   void place();
   int labelWidth() const { return GetClientRect().Width() * 2 / 5; }
 
   std::vector<Row> rows_;
   int scrolled_ = 0, height_ = 0, lastId_ = 30000;
+  int active_ = 0;         // the number of the row that has, or had last, the focus
   bool isTaking_ = false;  // a message about a wrong value takes the focus away, which would take it again
 };

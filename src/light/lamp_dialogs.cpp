@@ -2,26 +2,13 @@
 
 #include "core/units.h"
 #include "core/variables.h"
+#include "objects/lamp_names.h"
 #include "windows/data_exchange.h"
 #include "windows/device_context.h"
 #include "windows/notification.h"
 
 namespace {
 
-constexpr Text presets[OdDbLight::presets] = {{53115, L"D65White"},
-                                              {53116, L"Fluorescent"},
-                                              {53117, L"Cool White"},
-                                              {53118, L"White Fluorescent"},
-                                              {53119, L"Daylight Fluorescent"},
-                                              {53120, L"Incandescent"},
-                                              {53121, L"Xenon"},
-                                              {53122, L"Halogen"},
-                                              {53123, L"Quartz"},
-                                              {53124, L"Metal Halide"},
-                                              {53125, L"Mercury"},
-                                              {53126, L"Phosphor Mercury"},
-                                              {53127, L"High Pressure Sodium"},
-                                              {53128, L"Low Pressure Sodium"}};
 constexpr Text badKelvin{53129, L"Enter a number between 1000 and 20000."},
     badIntensity{53161, L"Enter a number between 0 and 100000000000000."},
     badDistance{53162, L"Please enter a distance value between 0 and 10000000000.00"},
@@ -101,7 +88,7 @@ void CKvLampColorDlg::DoDataExchange(CDataExchange& dx) {
 }
 
 BOOL CKvLampColorDlg::OnInitDialog() {
-  for (const Text& preset : presets) item<CComboBox>(kPreset).AddString(preset);
+  for (const Text& preset : lampNames) item<CComboBox>(kPreset).AddString(preset);
   CKvUiDialog::OnInitDialog();
   filter_.SetCurrentColor(light_.lightColor());
   follow();

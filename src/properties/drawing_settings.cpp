@@ -18,13 +18,15 @@
 #include "plot/layout_manager.h"
 #include "plot/plot_settings.h"
 #include "properties/drawing_property.h"
+#include "visualstyle/styles.h"
 
 namespace {
 
 constexpr Text general{40001, L"General"}, plotStyle{40003, L"Plot style"}, view{40004, L"View"}, misc{40005, L"Misc"},
     layoutCategory{40006, L"Layout"}, blockCategory{41001, L"Block"};
 constexpr int inGeneral = -12, inEffects = -31, inMisc = -2, named = 0;
-constexpr Text noTable{23600, L"无"}, modelTab{22076, L"模型"}, noPageSetup{23681, L"无"};
+constexpr Text noTable{23600, L"无"}, modelTab{22076, L"模型"}, noPageSetup{23681, L"无"}, missing{236931, L"(丢失)"},
+    currentStyle{23693, L"*当前*"};
 using Values = std::vector<OdString>;
 
 // ---- System variables
@@ -148,26 +150,38 @@ bool isTableName(const OdString& name) {
   const size_t dot = name.find(L'.');
   return dot != name.npos && equalNoCase(name.substr(dot + 1), shortVariable(L"PSTYLEMODE", 1) ? L"ctb" : L"stb");
 }
+Values foundTables() {
+  std::vector<OdString> paths;
+  kvSearchPlotStyleList(paths);
+  Values names;
+  for (const OdString& path : paths) names.push_back(fileName(path));
+  return names;
+}
+bool isFound(const OdString& table) {
+  return std::ranges::any_of(foundTables(), [&](const OdString& name) { return equalNoCase(name, table); });
+}
 bool styleTable(PropertyValue& value) {
   const auto layout = open<OdDbLayout>(currentLayoutId());
   if (!layout) return false;
   const OdString& name = layout->getCurrentStyleSheet();
-  return value = isTableName(name) ? name : OdString(noTable), true;
+  value = !isTableName(name) ? OdString(noTable) : isFound(name) ? name : OdString(name + OdString(missing));
+  return true;
 }
 bool setStyleTable(const PropertyValue& value) {
-  const OdString* name = std::get_if<OdString>(&value);
+  const OdString* chosen = std::get_if<OdString>(&value);
   const auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite);
-  if (!name || !layout) return false;
-  const bool takesNone = *name == OdString(noTable);
-  if (plotSettingsValidator()->setStyleTable(*layout, takesNone ? OdString() : *name) != eOk) return false;
+  if (!chosen || !layout) return false;
+  OdString name = *chosen;
+  if (name.ends_with(OdString(missing))) name = name.left(int(name.size() - OdString(missing).size()));
+  const bool takesNone = name == OdString(noTable);
+  if (plotSettingsValidator()->setStyleTable(*layout, takesNone ? OdString() : name) != eOk) return false;
   if (takesNone) lmutads::setVar(L"CPLOTSTYLE", L"ByLayer");
   return true;
 }
-Values styleTables(const OdDbDatabase&) {
-  std::vector<OdString> paths;
-  kvSearchPlotStyleList(paths);
-  Values names{OdString(noTable)};
-  for (const OdString& path : paths) names.push_back(fileName(path));
+Values styleTables(const OdDbDatabase&) {  // those of the other kind are of no use to the drawing
+  Values names = foundTables();
+  std::erase_if(names, [](const OdString& name) { return !isTableName(name); });
+  names.insert(names.begin(), noTable);
   return names;
 }
 bool tableAttachedTo(PropertyValue& value) {
@@ -179,11 +193,7 @@ bool tableKind(PropertyValue& value) {
   constexpr Text none{41233, L"不可用"}, byColor{41234, L"颜色相关打印样式"}, byName{41236, L"命名打印样式"};
   const auto layout = open<OdDbLayout>(currentLayoutId());
   const OdString name = layout ? layout->getCurrentStyleSheet() : OdString();
-  std::vector<OdString> paths;
-  kvSearchPlotStyleList(paths);
-  const bool found =
-      std::ranges::any_of(paths, [&](const OdString& path) { return equalNoCase(fileName(path), name); });
-  value = OdString(!found ? none : shortVariable(L"PSTYLEMODE", 1) ? byColor : byName);
+  value = OdString(name.empty() || !isFound(name) ? none : shortVariable(L"PSTYLEMODE", 1) ? byColor : byName);
   return true;
 }
 
@@ -201,15 +211,9 @@ Values namesOfUnits(const OdDbDatabase&) {
 
 // ---- The visual style of the view at work
 
-Opened<OdDbDictionary> visualStyles() { return open<OdDbDictionary>(curDatabase()->getVisualStyleDictionaryId(false)); }
 Values namesOfVisualStyles(const OdDbDatabase&) {
-  Values names;
-  const auto styles = visualStyles();
-  if (!styles) return names;
-  for (const auto& [name, id] : styles->entries()) {
-    const auto style = open<OdDbVisualStyle>(id);
-    if (style && !style->isInternalUseOnly()) names.push_back(name);
-  }
+  Values names{OdString(currentStyle)};
+  for (const VisualStyleEntry& entry : visualStyles()) names.push_back(entry.shownName);
   return names;
 }
 bool visualStyle(PropertyValue& value) {
@@ -217,13 +221,16 @@ bool visualStyle(PropertyValue& value) {
   const auto viewport = open<OdDbViewport>(active);
   const auto record = open<OdDbViewportTableRecord>(active);
   const OdDbObjectId id = viewport ? viewport->visualStyle() : record ? record->visualStyle() : OdDbObjectId();
-  const auto styles = visualStyles();
-  return value = styles && id ? styles->nameAt(id) : OdString(L"2dWireframe"), true;
+  value = OdString(currentStyle);
+  for (const VisualStyleEntry& entry : visualStyles()) {
+    if (entry.id == id || (!id && entry.type == OdGiVisualStyle::k2DWireframe)) value = entry.shownName;
+  }
+  return true;
 }
 bool setVisualStyle(const PropertyValue& value) {
   const OdString* name = std::get_if<OdString>(&value);
-  const auto styles = visualStyles();
-  const OdDbObjectId id = name && styles ? styles->getAt(*name) : OdDbObjectId();
+  if (name && *name == OdString(currentStyle)) return true;
+  const OdDbObjectId id = name ? findVisualStyleByName(*name) : OdDbObjectId();
   return id && kvdbSetViewportVisualStyle(id) == eOk;
 }
 
@@ -388,6 +395,6 @@ const DrawingProperties settings{
     blockRow({41108, L"Description"}, PropertyKind::kText,
              ofBlock([](const OdDbBlockTableRecord& b) { return OdString(b.comments()); }),
              intoBlock<OdString>([](OdDbBlockTableRecord& b, const OdString& text) { b.setComments(text); })),
-    blockRow({41109, L"Hyperlink"}, PropertyKind::kText, ofBlock(firstLinkOf))};
+    blockRow({41109, L"Hyperlink"}, PropertyKind::kHyperlink, ofBlock(firstLinkOf))};
 
 }  // namespace

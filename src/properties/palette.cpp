@@ -1,22 +1,34 @@
 #include "properties/palette.h"
 
 #include "annotation/hatch.h"
+#include "annotation/multileader.h"
 #include "app/announce.h"
+#include "block/standard_blocks.h"
+#include "block/user_block_dialog.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/group.h"
 #include "database/styles/layer_record.h"
+#include "drag/markers.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/groups.h"
+#include "editor/output.h"
 #include "editor/selection.h"
+#include "entities/mtext.h"
 #include "entities/viewport.h"
+#include "objects/lamp_names.h"
 #include "properties/folded_categories.h"
+#include "properties/picture_lists.h"
 #include "properties/value_dialogs.h"
+#include "quickcalc/quickcalc.h"
 #include "solids/region.h"
-#include "windows/color_dialog.h"
+#include "tables/selected_cells.h"
+#include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/menu.h"
 #include "windows/pictures.h"
@@ -28,19 +40,21 @@ namespace {
 constexpr Text all{23603, L"全部"}, noSelection{23782, L"无选择"};
 constexpr Text pickAddTip{23764, L"切换PICKADD 系统变量的值"}, selectTip{23765, L"选择对象"},
     quickTip{23766, L"快速选择"};
-constexpr Text ofGroup{238014, L"组"}, cumulativeArea{30019, L"累计面积"};
+constexpr Text ofGroup{238014, L"组"}, cumulativeArea{30019, L"累计面积"},
+    aboutCumulativeArea{30219, L"指定所选图案填充的组合面积（并集）"};
 enum { kKinds = 1001, kTree = 1002, kPickAdd = 537, kSelectObjects = 538, kQuickSelect = 539 };
 enum { kHide = 33072, kUndo = 33074 };  // in the menu
 enum { kPickAddOn = 41237, kPickAddOff = 41238, kQuickPicture = 41239, kSelectPicture = 41240 };
-constexpr int geometry = -25;
+enum { kCalculatorPicture = 41243, kPreviousPicture = 766 };
+constexpr int geometry = -25, attributeCategory = 1025;
 constexpr COLORREF background = 0xF0F0F0;
 
 // What the settings of the drawing depend on.
 bool isShownSetting(const OdString& name) {
   static constexpr const wchar_t* names[] = {
-      L"CECOLOR",   L"CLAYER",    L"CELTYPE",     L"CELTSCALE", L"CPLOTSTYLE", L"CELWEIGHT", L"CETRANSPARENCY",
-      L"THICKNESS", L"CMATERIAL", L"CSHADOW",     L"VIEWSIZE",  L"VIEWCTR",    L"UCSICON",   L"UCSVP",
-      L"UCSNAME",   L"TILEMODE",  L"BLOCKEDITOR", L"CVPORT",    L"PSTYLEMODE", L"CANNOSCALE"};
+      L"CECOLOR",   L"CLAYER",    L"CELTYPE",     L"CELTSCALE", L"CPLOTSTYLE", L"CELWEIGHT",  L"CETRANSPARENCY",
+      L"THICKNESS", L"CMATERIAL", L"CSHADOW",     L"VIEWSIZE",  L"VIEWCTR",    L"UCSICON",    L"UCSVP",
+      L"UCSNAME",   L"TILEMODE",  L"BLOCKEDITOR", L"CVPORT",    L"PSTYLEMODE", L"CANNOSCALE", L"REFEDITNAME"};
   return std::ranges::any_of(names, [&](const wchar_t* one) { return name == one; });
 }
 
@@ -119,10 +133,17 @@ void CKvPropertiesPaletteSet::updatePickAdd() const {
 
 // ---- Notes of what happened
 
+// The rows stay while the user looks for a value in a dialog.
+LRESULT CKvPropertiesPaletteSet::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+  if (message == CKvUiMRUComboBox::kChoosingOther) return busy_ = lParam != 0, 0;
+  return CKvRxPaletteSet::WindowProc(message, wParam, lParam);
+}
+
 void CKvPropertiesPaletteSet::sysVarChanged(const OdString& name, bool done) {
   if (!done) return;
   if (name == L"PICKADD") return updatePickAdd();
-  if (name == L"LWUNITS" || name == L"LUPREC" || name == L"AUPREC" || (ids_.isEmpty() && isShownSetting(name))) {
+  if (name == L"LWUNITS" || name == L"LIGHTINGUNITS" || name == L"LUPREC" || name == L"AUPREC" ||
+      (ids_.isEmpty() && isShownSetting(name))) {
     refreshNeeded_ = true;
   }
 }
@@ -169,6 +190,7 @@ void CKvPropertiesPaletteSet::takeSelection() {
     if (at == groups_.end()) at = groups_.insert(at, {kind, kindNameOf(*object), {}});
     at->ids.append(id);
   }
+  if (selected_.length() != 1 || selected_[0] != tableOfSelectedCells()) selectCells({}, {});
   std::ranges::stable_sort(groups_, std::greater(), [](const Group& group) { return group.ids.length(); });
   kinds_.ResetContent();
   if (groups_.empty()) kinds_.AddString(noSelection);
@@ -210,7 +232,8 @@ void CKvPropertiesPaletteSet::kindChosen() {
   const ObjectKind kind = place < 0 ? ObjectKind() : groups_[size_t(place)].kind;
   kindName_ = kind.type ? kind.type->name() + (kind.isExternal ? L"-External" : L"") : OdString();
   shown_ = {ids_.begin(), ids_.end()};
-  vertex_ = 0, pointRequest_ = nullptr;
+  vertex_ = 0, pointRequest_ = nullptr, editedAttribute_.clear();
+  if (std::exchange(isMarked_, false)) kvedRedraw();
   categories_.clear(), rows_.clear();
   fill();
 }
@@ -251,9 +274,11 @@ void CKvPropertiesPaletteSet::fill() {
     values = sharedValues(ids_, vertex_);
     for (const SharedValue& one : values) records.push_back({&one.property.line(), recordOf(one, *drawing)});
     double area = 0;
-    if (ids_.length() > 1 && ids_.length() <= 1000 && unitedArea(ids_, area)) {
+    if (ids_.length() <= 1000 && unitedArea(ids_, area)) {
       areaLine.category = geometry;
-      records.push_back({&areaLine, {.name = cumulativeArea, .value = kvdbRToS(area), .readOnly = true}});
+      const OdString text = shownValue(PropertyKind::kArea, area);
+      records.push_back(
+          {&areaLine, {.name = cumulativeArea, .value = text, .readOnly = true, .tip = aboutCumulativeArea}});
     }
   }
   if (!showNewValues(records)) addRecords(records);
@@ -303,57 +328,156 @@ void CKvPropertiesPaletteSet::addRecords(const Records& records) {
   tree_.Invalidate();
 }
 
+// How a row with a text is changed: typed, not at all, or in the drawing, where several lines fit.
+enum class TextRow { kTyped, kShown, kInDrawing };
+static TextRow textRowOf(const PropertyLine& line, const OdDbObjectIdArray& ids) {
+  if (!line.own && line.category == attributeCategory) {
+    const auto reference = open<OdDbBlockReference>(ids[0]);
+    for (const OdDbAttribute* attribute : reference ? reference->attributes() : OdArray<OdDbAttribute*>()) {
+      if (equalNoCase(attribute->tag(), line.name))
+        return attribute->isMTextAttribute() ? TextRow::kInDrawing : TextRow::kTyped;
+    }
+  }
+  if (!line.own || line.own->name() != L"TextString") return TextRow::kTyped;
+  const auto first = open<OdDbEntity>(ids[0]);
+  if (castTo<OdDbMText>(first.get()) || castTo<OdDbMLeader>(first.get())) return TextRow::kInDrawing;
+  const auto* definition = castTo<OdDbAttributeDefinition>(first.get());
+  if (!definition) return TextRow::kTyped;
+  const bool hasLines = definition->isMTextAttributeDefinition();
+  for (OdDbObjectId id : ids) {
+    const auto other = open<OdDbAttributeDefinition>(id);
+    if (other && other->isMTextAttributeDefinition() != hasLines) return TextRow::kShown;
+  }
+  return hasLines ? TextRow::kInDrawing : TextRow::kTyped;
+}
+
+static bool isNumber(PropertyKind kind) {
+  using enum PropertyKind;
+  return kind == kWhole || kind == kNumber || kind == kDistance || kind == kArea || kind == kAngle ||
+         kind == kIncludedAngle;
+}
+
+static OdString labelOf(const CommonProperty& property, const PropertyValue& value) {
+  const auto* color = std::get_if<OdCmColor>(&value);
+  return color ? colorLabel(*color) : property.shown(value);
+}
+static bool valueFromLabel(const CommonProperty& property, const OdString& label, PropertyValue& value) {
+  OdCmColor color;
+  if (property.line().kind != PropertyKind::kColor) return property.fromText(label, value);
+  for (const OdString& name : property.line().property().valueNames()) {
+    if (equalNoCase(label, name)) return value = name, true;
+  }
+  return colorFromLabel(label, color) && (value = color, true);
+}
+
+static OdCmColor colorOfLayer(OdDbObjectId id) {
+  const auto layer = open<OdDbLayerTableRecord>(id);
+  return layer ? layer->color() : OdCmColor(OdCmEntityColor::fromIndex(7));
+}
+
+static OdString tipOf(const PropertyLine& line) {
+  const OdString description = line.property().GetDescription();
+  return description.empty() ? OdString() : OdString(line.name + L"\n" + description);
+}
+
 PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const OdDbDatabase& drawing) {
   const CommonProperty& property = shown.property;
-  const bool colorDecides = property.line().kind == PropertyKind::kPlotStyle && drawing.plotStyleMode();
-  PropertyRecord record{.name = property.name(), .varies = shown.varies, .readOnly = !shown.editable || colorDecides};
-  if (!shown.varies) record.value = property.shown(shown.value);
-  if (record.readOnly && !hasValueDialog(property.line())) return record;
-  if (const auto pick = pickerOf(shown)) {
+  const PropertyLine& line = property.line();
+  PropertyRecord record{.name = property.name(), .varies = shown.varies, .readOnly = !shown.editable};
+  record.tip = tipOf(line);
+  if (line.kind == PropertyKind::kPlotStyle && drawing.plotStyleMode()) {
+    record.value = L"ByColor", record.varies = false, record.readOnly = true;
+    return record;
+  }
+  if (!shown.varies) record.value = labelOf(property, shown.value);
+  const TextRow textRow = textRowOf(line, ids_);
+  const bool hasDialog = hasValueDialog(line, ids_);
+  record.readOnly |= textRow == TextRow::kShown;
+  if (record.readOnly && !hasDialog) return record;
+  if (const auto pick = pickerOf(shown, textRow == TextRow::kInDrawing)) {
     record.pick = [this, pick](OdString& value) { return !ids_.isEmpty() && pick(value); };
   }
-  if (std::exchange(record.readOnly, false)) return record;  // changed by its dialog only
+  record.onlyPicked = textRow == TextRow::kInDrawing || (hasDialog && isChangedByDialogOnly(line));
+  if (std::exchange(record.readOnly, false)) return record;  // the dialog changes the objects itself
+  record.put = [this, property](const OdString& typed) { return put(property, typed); };
+  if (record.onlyPicked) return record;
   record.choices = property.choices(drawing);
-  if (property.line().kind == PropertyKind::kLayer) {  // nothing can be put on those of external references
+  if (line.kind == PropertyKind::kLayer) {  // nothing can be put on those of external references
     std::erase_if(record.choices, [](const OdString& name) { return name.find(L'|') != name.npos; });
   }
-  if (!record.choices.empty() && !record.varies &&
+  const bool isNamedLamp =
+      line.kind == PropertyKind::kLampColor && !shown.varies && std::iswdigit(wint_t(record.value[0])) == 0;
+  if (isNamedLamp) record.choices.assign(std::begin(lampNames), std::end(lampNames));
+  const auto first = open<OdDbEntity>(ids_[0]);
+  record.list = pictureListFor(line, colorOfLayer(first ? first->layerId() : OdDbObjectId()),
+                               [this, property](const OdString& block) {
+                                 changeObjects(ids_, {{property, block}});
+                                 refreshNeeded_ = true;
+                               });
+  if (!record.list && !record.choices.empty() && !record.varies &&
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
-  record.put = [this, property](const OdString& typed) { return put(property, typed); };
+  if (line.own && line.kind == PropertyKind::kVertices && !line.isPart()) {
+    record.more = {L"Previous", kPreviousPicture,
+                   [this, own = line.own](OdString& value) { return !ids_.isEmpty() && stepVertex(own, -1, value); }};
+  } else if (isNumber(line.kind)) {
+    record.more = {L"Calculate", kCalculatorPicture,
+                   [this, line](OdString& value) { return !ids_.isEmpty() && calculate(line, value); }};
+  }
   return record;
 }
 
 PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const PropertyValue& value,
                                                  const OdDbDatabase& drawing) {
   const CommonProperty property({}, line);
-  PropertyRecord record{.name = line.name, .value = property.shown(value), .readOnly = !line.isEditable(nullptr)};
-  if (record.readOnly) return record;
+  PropertyRecord record{.name = line.name, .value = labelOf(property, value), .readOnly = !line.isEditable(nullptr)};
+  record.tip = tipOf(line);
+  if (line.kind == PropertyKind::kHyperlink) {  // of the block that is being edited
+    record.readOnly = false, record.onlyPicked = true;
+    record.pick = [this](OdString&) {
+      editLinkOfBlock();
+      refreshNeeded_ = true;
+      return false;
+    };
+  }
+  if (record.readOnly || record.onlyPicked) return record;
   record.choices = property.choices(drawing);
-  if (!record.choices.empty() && std::ranges::find(record.choices, record.value) == record.choices.end())
+  record.list = pictureListFor(line, colorOfLayer(drawing.clayer()));
+  if (!record.list && !record.choices.empty() &&
+      std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
-  const auto change = [this, line](const PropertyValue& wanted) {
-    const KvAxDocLock lock;
-    const ModelessChange step;
-    refreshNeeded_ = true;
-    return line.write(nullptr, wanted) == eOk;
-  };
-  record.put = [change, property](const OdString& typed) {
+  if (isNumber(line.kind)) {
+    record.more = {L"Calculate", kCalculatorPicture, [this, line](OdString& now) { return calculate(line, now); }};
+  }
+  record.put = [this, line, property](const OdString& typed) {
     PropertyValue wanted;
-    return property.fromText(typed, wanted) && change(wanted);
-  };
-  if (line.kind != PropertyKind::kColor) return record;
-  record.pick = [change, line](OdString&) {
-    PropertyValue now;
-    line.read(nullptr, now);
-    OdCmColor color = std::get<OdCmColor>(now);
-    if (chooseColor(color, true, {})) change(color);
-    return false;
+    if (busy_ || !valueFromLabel(property, typed, wanted)) return false;
+    busy_ = true;
+    OdResult result;
+    {
+      const KvAxDocLock lock;
+      const ModelessChange step;
+      result = line.write(nullptr, wanted);
+    }
+    if (result != eOk) tellRefused();
+    busy_ = false, refreshNeeded_ = true;
+    return result == eOk;
   };
   return record;
 }
 
 // ---- Changes
+
+// The tags and callouts are made when somebody wants them. Another block is chosen in a dialog.
+static bool findContentBlock(PropertyValue& value) {
+  constexpr int numbers[] = {1, 5, 3, 2, 4, 6};  // as createPredefBlock counts them
+  const int place = std::get<int>(value);
+  if (place < int(std::size(numbers))) return !createPredefBlock(numbers[place]).isNull();
+  CKvUserDimArrowsDlg dialog;
+  if (dialog.DoModal() != IDOK || dialog.blockName.empty()) return false;
+  value = dialog.blockName;
+  return true;
+}
 
 bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString& typed) {
   if (busy_ || ids_.isEmpty()) return false;  // a message about this very change takes the focus from its field
@@ -366,20 +490,22 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     if (wanted < 1 || wanted > own->vertexCount(*object)) return false;
     vertex_ = wanted - 1, refreshNeeded_ = true;
     rows_.clear();  // they speak of the vertex before
+    markVertex(own);
     CKvRxPaletteSetManager::instancePtr()->Refurbish();
     return true;
   }
-  if (!property.fromText(typed, value)) return false;
+  if (!valueFromLabel(property, typed, value)) return false;
   busy_ = true;
+  if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return busy_ = false;
   const bool changed = changeObjects(ids_, {{property, value}});
   busy_ = false, refreshNeeded_ = true;
   CKvRxPaletteSetManager::instancePtr()->Refurbish();
   return changed;
 }
 
-std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedValue& shown) {
+std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedValue& shown, bool isInDrawing) {
   const PropertyLine& line = shown.property.line();
-  if (hasValueDialog(line)) {
+  if (hasValueDialog(line, ids_)) {
     return [this, line](OdString& value) {
       busy_ = true;
       const bool given = !refuseLocked(ids_) && askInValueDialog(line, ids_, this, value);
@@ -388,46 +514,61 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
       return given;
     };
   }
-  if (line.kind == PropertyKind::kVertices) {  // the next one
-    return [this, own = line.own](OdString& value) {
-      const auto object = open<OdDbObject>(ids_[0]);
-      if (!object) return false;
-      value = formatText(L"%d", (vertex_ + 1) % own->vertexCount(*object) + 1);
-      return true;
-    };
-  }
-  if (line.kind == PropertyKind::kColor) {
-    return [this, property = shown.property](OdString&) {
-      const auto first = open<OdDbEntity>(ids_[0]);
-      if (!first) return false;
-      PropertyValue value;
-      const bool isKnown = property.read(*first, value) && std::holds_alternative<OdCmColor>(value);
-      OdCmColor color = isKnown ? std::get<OdCmColor>(value) : OdCmColor();
-      const auto layer = open<OdDbLayerTableRecord>(first->layerId());
-      if (!chooseColor(color, true, layer ? layer->color() : OdCmColor())) return false;
+  if (isInDrawing) {
+    return [this, tag = line.own ? OdString() : line.name](OdString&) {
+      editedAttribute_ = tag;
       busy_ = true;
-      changeObjects(ids_, {{property, color}});
-      busy_ = false, refreshNeeded_ = true;
-      CKvRxPaletteSetManager::instancePtr()->Refurbish();
+      const bool refused = refuseLocked(ids_);
+      busy_ = false;
+      if (!refused) kvedMenuMacro(L"_.PEDITMTEXT;");
       return false;
     };
   }
+  if (line.kind == PropertyKind::kVertices)
+    return [this, own = line.own](OdString& value) { return stepVertex(own, 1, value); };
   const bool isCoordinate = line.isPart() && line.own->kind() != PropertyKind::kVector &&
                             (line.name.ends_with(L" X") || line.name.ends_with(L" Y") || line.name.ends_with(L" Z"));
-  if (isCoordinate) {
-    return [this, own = line.own](OdString&) {
-      pointRequest_ = own;
-      kvedMenuMacro(L"_.PGETPOINT;");
-      return false;
-    };
-  }
-  if (line.own && line.own->name() == L"TextString" && line.own->id() == 1) {  // of several lines
-    return [](OdString&) {
-      kvedMenuMacro(L"_.PEDITMTEXT;");
-      return false;
-    };
-  }
-  return {};
+  if (!isCoordinate) return {};
+  return [this, own = line.own](OdString&) {
+    pointRequest_ = own;
+    kvedMenuMacro(L"_.PGETPOINT;");
+    return false;
+  };
+}
+
+// Around the end to the first one again.
+bool CKvPropertiesPaletteSet::stepVertex(const ObjectProperty* own, int step, OdString& value) const {
+  const auto object = open<OdDbObject>(ids_[0]);
+  const int count = object ? own->vertexCount(*object) : 0;
+  if (count == 0) return false;
+  value = formatText(L"%d", (vertex_ + step + count) % count + 1);
+  return true;
+}
+
+void CKvPropertiesPaletteSet::markVertex(const ObjectProperty* own) {
+  OdGePoint3d point;
+  if (!readPoint(own, point)) return;
+  kvedRedraw();
+  drawVertexCrossMarker(point);
+  isMarked_ = true;
+}
+
+// A result of several numbers is a point: it goes to all coordinates.
+bool CKvPropertiesPaletteSet::calculate(const PropertyLine& line, OdString& value) {
+  CKvQuickcalcModalDlg calculator(this);
+  PropertyValue now;
+  const bool isKnown = valueFromText(line.kind, value, now) && !std::holds_alternative<OdString>(now);
+  calculator.value = isKnown ? value : OdString(L"0");
+  busy_ = true;
+  const bool isApplied = calculator.DoModal() == IDOK;
+  busy_ = false;
+  if (!isApplied || calculator.numbers.empty()) return false;
+  const std::vector<double>& numbers = calculator.numbers;
+  if (numbers.size() == 1) return value = formatText(L"%.15g", numbers[0]), true;
+  if (!line.isPart() || ids_.isEmpty()) return false;
+  pointRequest_ = line.own;
+  givePoint({numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0});
+  return false;
 }
 
 // The axis of a part of a point, by its name; -1 for a width or another number.
@@ -439,12 +580,20 @@ static int axisOf(const PropertyLine& line) {
 
 bool CKvPropertiesPaletteSet::takePointRequest(OdGePoint3d& now) {
   if (!pointRequest_) return false;
-  for (const SharedValue& one : sharedValues(ids_, vertex_)) {
-    const int axis = one.property.line().own == pointRequest_ ? axisOf(one.property.line()) : -1;
-    const double* value = std::get_if<double>(&one.value);
-    if (axis >= 0 && value && !one.varies) (axis == 0 ? now.x : axis == 1 ? now.y : now.z) = *value;
-  }
+  readPoint(pointRequest_, now);
   return true;
+}
+
+bool CKvPropertiesPaletteSet::readPoint(const ObjectProperty* own, OdGePoint3d& point) const {
+  bool isFound = false;
+  for (const SharedValue& one : sharedValues(ids_, vertex_)) {
+    const int axis = one.property.line().own == own ? axisOf(one.property.line()) : -1;
+    const double* value = std::get_if<double>(&one.value);
+    if (axis < 0 || !value || one.varies) continue;
+    (axis == 0 ? point.x : axis == 1 ? point.y : point.z) = *value;
+    isFound = true;
+  }
+  return isFound;
 }
 
 void CKvPropertiesPaletteSet::givePoint(const OdGePoint3d& point) {

@@ -15,6 +15,8 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   static CKvPropertiesPaletteSet* instancePtr();  // null while there is none
 
   const OdDbObjectIdArray& shownObjects() const { return ids_; }
+  // The multiline attribute whose text is to be edited, by its tag; empty: none.
+  const OdString& editedAttribute() const { return editedAttribute_; }
   // The point that the user wants to pick for a property; it is served once.
   bool takePointRequest(OdGePoint3d& now);
   void givePoint(const OdGePoint3d& point);
@@ -28,6 +30,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   void OnRButtonDown(UINT flags, CPoint point) override;
   void layOut();
   void SetSysState(bool) override { selectionChanged_ = true; }
+  LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
 
   void sysVarChanged(const OdString& name, bool done) override;
   void objectModified(const OdDbDatabase*, const OdDbObject* object) override;
@@ -50,7 +53,11 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   bool showNewValues(const Records& records);
   void addRecords(const Records& records);
   bool put(const CommonProperty& property, const OdString& typed);
-  std::function<bool(OdString&)> pickerOf(const SharedValue& shown);
+  std::function<bool(OdString&)> pickerOf(const SharedValue& shown, bool isInDrawing);
+  bool calculate(const PropertyLine& line, OdString& value);
+  bool stepVertex(const ObjectProperty* own, int step, OdString& value) const;
+  void markVertex(const ObjectProperty* own);
+  bool readPoint(const ObjectProperty* own, OdGePoint3d& point) const;
   void updatePickAdd() const;
 
   CComboBox kinds_;
@@ -74,6 +81,8 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   std::vector<Row> rows_;  // as they stand in the list
   OdString kindName_;      // when all are of one kind
   const ObjectProperty* pointRequest_ = nullptr;
+  OdString editedAttribute_;
   int vertex_ = 0;
+  bool isMarked_ = false;  // the vertex, in the drawing
   bool selectionChanged_ = true, refreshNeeded_ = false, busy_ = false;
 };

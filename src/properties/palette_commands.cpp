@@ -1,11 +1,14 @@
 // PROPERTIES and PROPERTIESCLOSE; PGETPOINT and PEDITMTEXT do the palette's work in the drawing.
+#include "annotation/multileader.h"
 #include "app/command.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "editor/text_editing.h"
-#include "entities/entity.h"
+#include "entities/mtext.h"
 #include "properties/palette.h"
 #include "windows/resources.h"
 
@@ -46,16 +49,33 @@ class CKvPGetPointCmd final : public RxCommand {
   }
 };
 
+// The texts of several lines that the palette shows, one after the other; of block references the attribute of its row.
 class CKvPEditMtextCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"PEDITMTEXT"; }
   int execute() override {
     auto* palette = CKvPropertiesPaletteSet::instancePtr();
     const OdDbObjectIdArray ids = palette ? palette->shownObjects() : OdDbObjectIdArray();
     for (OdDbObjectId id : ids) {
-      auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
-      if (entity && hasEditableText(*entity) && !editTextInPlace(*entity)) break;
+      if (!edit(id, palette->editedAttribute())) break;
     }
     return RTNORM;
+  }
+
+  // False: the user gave up.
+  static bool edit(OdDbObjectId id, const OdString& tag) {
+    if (const auto reference = open<OdDbBlockReference>(id)) {
+      for (const OdDbAttribute* one : reference->attributes()) {
+        if (!one->isMTextAttribute() || !equalNoCase(one->tag(), tag)) continue;
+        const auto attribute = reference->openAttribute(one->objectId(), OdDb::kForWrite);
+        return !attribute || editTextInPlace(*attribute);
+      }
+      return true;
+    }
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    const auto* definition = castTo<OdDbAttributeDefinition>(entity.get());
+    const bool hasLines = castTo<OdDbMText>(entity.get()) || castTo<OdDbMLeader>(entity.get()) ||
+                          (definition && definition->isMTextAttributeDefinition());
+    return !hasLines || !hasEditableText(*entity) || editTextInPlace(*entity);
   }
 };
 

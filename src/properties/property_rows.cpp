@@ -12,6 +12,7 @@ class DrawingRow final : public IDynamicProperty {
  public:
   explicit DrawingRow(const DrawingProperty& row) : row_(row) {}
   OdString GetDisplayName() const override { return row_.name; }
+  OdString GetDescription() const override { return LoadString(row_.name.number + 100, L""); }
   int category() const override { return row_.category; }
   OdString GetCategoryName() const override { return row_.category < 0 ? OdString() : OdString(row_.categoryName); }
   PropertyKind kind() const override { return row_.kind; }
@@ -47,8 +48,15 @@ class COPMBlockReferanceAttributeProp final : public IDynamicProperty {
  public:
   COPMBlockReferanceAttributeProp(OdDbObjectId id, const OdString& tag) : id_(id), tag_(tag) {}
   OdString GetDisplayName() const override { return tag_; }
+  OdString GetDescription() const override { return Text{30216, L"指定属性值"}; }
   int category() const override { return 1025; }
   OdString GetCategoryName() const override { return Text{23587, L"属性"}; }
+  bool isEditable(const OdDbObject& object) const override {  // not on a locked layer of its own
+    const auto* reference = castTo<OdDbBlockReference>(&object);
+    const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForRead) : Opened<OdDbAttribute>();
+    const auto layer = open<OdDbLayerTableRecord>(attribute ? attribute->layerId() : OdDbObjectId());
+    return !layer || !layer->isLocked();
+  }
   bool getValue(const OdDbObject* object, PropertyValue& value) const override {
     const auto* reference = castTo<OdDbBlockReference>(object);
     const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForRead) : Opened<OdDbAttribute>();

@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/text.h"
+#include "windows/message_box.h"
 #include "windows/resources.h"
 
 namespace {
@@ -103,9 +104,14 @@ bool refuseLocked(const OdDbObjectIdArray& ids) {
   return !locked.isEmpty();
 }
 
+void tellRefused() {
+  constexpr Text error{23801, L"错误"}, refused{0, L"This value isn't possible here. Nothing has changed."};
+  KvUiMessageBox(error, refused, MB_ICONEXCLAMATION);
+}
+
 bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes) {
   OdDbObjectIdArray locked, hidden;
-  bool changed = false;
+  bool changed = false, isRefused = false;
   {
     const KvAxDocLock lock;
     const ModelessChange step;
@@ -120,7 +126,9 @@ bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes)
       bool movesLayer = false;
       for (const auto& [property, value] : changes) {
         const PropertyLine* line = property.lineOf(kind);
-        if (!line || line->write(object.get(), value) != eOk) continue;
+        const OdResult result = line ? line->write(object.get(), value) : OdResult(eNotApplicable);
+        isRefused |= result != eOk && result != eNotApplicable;
+        if (result != eOk) continue;
         changed = true;
         movesLayer |= line->kind == PropertyKind::kLayer;
         const bool isTextStyle = line->own && line->own->name() == L"StyleName" && castTo<OdDbText>(object.get());
@@ -132,5 +140,6 @@ bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes)
   }
   report(hiddenTitle, hiddenHeading, hidden);
   report(lockedTitle, lockedHeading, locked);
+  if (isRefused && !changed) tellRefused();
   return changed;
 }

@@ -4,15 +4,20 @@
 #include "annotation/hatch.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/output.h"
+#include "editor/views.h"
 #include "entities/mtext.h"
 #include "hatch/pattern_list.h"
 #include "hatch/pattern_palette.h"
 #include "hatch/pattern_type_dialog.h"
 #include "image/image_adjust.h"
+#include "images/raster_definition.h"
 #include "leader/leader_annotation.h"
 #include "light/lamp_dialogs.h"
 #include "properties/selected_objects.h"
 #include "services/hyperlinks.h"
+#include "table/cell_operations.h"
+#include "tables/selected_cells.h"
 #include "windows/color_combo_box.h"
 #include "windows/data_exchange.h"
 #include "windows/host_dialog.h"
@@ -48,7 +53,13 @@ bool editPatternType(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
   return false;
 }
 
+bool isBitonal(OdDbObjectId id) {
+  const auto image = open<OdDbRasterImage>(id);
+  const auto file = open<OdDbRasterImageDef>(image ? image->imageDefId() : OdDbObjectId());
+  return file && file->isBitonal();
+}
 bool adjustImages(const OdDbObjectIdArray& ids, CWnd*, OdString&) {
+  if (isBitonal(ids[0])) return kvutPrintf(Text{228791, L"\n无法调整两色图像。\n"}), false;
   const KvAxDocLock lock;
   const ModelessChange step;
   CKvImageadjustCmdDlg(ids).DoModal();
@@ -131,6 +142,14 @@ bool editScales(const OdDbObjectIdArray&, CWnd*, OdString&) {
   return false;
 }
 
+bool editBorders(const OdDbObjectIdArray& ids, CWnd*, OdString&) {
+  const CellRange cells = selectedCellsOf(*open<OdDbTable>(ids[0]));
+  const KvAxDocLock lock;
+  const ModelessChange step;
+  runCellOperation(ids[0], cells, int(CellOperation::kBorders));
+  return false;
+}
+
 bool editLampColor(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
   const KvAxDocLock lock;
   const ModelessChange step;
@@ -149,6 +168,7 @@ struct ValueDialog {
   const wchar_t* property;
   OdRxClass* (*type)();  // null: of any class
   bool (*ask)(const OdDbObjectIdArray&, CWnd*, OdString&);
+  bool isOnlyWay = true;
 };
 constexpr ValueDialog dialogs[] = {{L"Hyperlinks", &OdDbEntity::desc, editLink},
                                    {L"PatternType", &OdDbHatch::desc, editPatternType},
@@ -158,8 +178,11 @@ constexpr ValueDialog dialogs[] = {{L"Hyperlinks", &OdDbEntity::desc, editLink},
                                    {L"PatternName", &OdDbHatch::desc, choosePatternOf},
                                    {L"TextString", &OdDbFcf::desc, composeTolerance},
                                    {L"BackgroundMask", &OdDbMText::desc, editMask},
-                                   {L"LampColor", &OdDbLight::desc, editLampColor},
-                                   {L"LampIntensity", &OdDbLight::desc, editLampIntensity},
+                                   {L"BorderColor", &OdDbTable::desc, editBorders},
+                                   {L"BorderLineweight", &OdDbTable::desc, editBorders},
+                                   {L"BorderLinetype", &OdDbTable::desc, editBorders},
+                                   {L"LampColor", &OdDbLight::desc, editLampColor, false},
+                                   {L"LampIntensity", &OdDbLight::desc, editLampIntensity, false},
                                    {L"AnnotationScale", nullptr, editScales}};
 
 const ValueDialog* dialogFor(const PropertyLine& line) {
@@ -173,7 +196,23 @@ const ValueDialog* dialogFor(const PropertyLine& line) {
 
 }  // namespace
 
-bool hasValueDialog(const PropertyLine& line) { return dialogFor(line) != nullptr; }
+bool hasValueDialog(const PropertyLine& line, const OdDbObjectIdArray& ids) {
+  const ValueDialog* dialog = dialogFor(line);
+  if (!dialog) return false;
+  if (dialog->ask == editLampIntensity) return ids.length() == 1;
+  if (dialog->ask != choosePatternOf) return true;
+  // Only predefined patterns are chosen from a list; the names of others are typed.
+  const auto hatch = open<OdDbHatch>(ids[0]);
+  return hatch && hatch->patternType() == OdDbHatch::kPreDefined;
+}
+bool isChangedByDialogOnly(const PropertyLine& line) {
+  const ValueDialog* dialog = dialogFor(line);
+  return dialog && dialog->isOnlyWay;
+}
+void editLinkOfBlock() {
+  OdString text;
+  if (const OdDbObjectId block = kvdbGetBeditBlockTableRecord()) editLink({block}, nullptr, text);
+}
 bool askInValueDialog(const PropertyLine& line, const OdDbObjectIdArray& ids, CWnd* parent, OdString& value) {
   return dialogFor(line)->ask(ids, parent, value);
 }

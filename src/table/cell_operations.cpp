@@ -6,11 +6,13 @@
 #include "datalink/update_links.h"
 #include "datalink/workbook_link_dialog.h"
 #include "editor/command_stack.h"
+#include "editor/selection.h"
 #include "extract/wizard.h"
 #include "prompts/refusals.h"
 #include "table/borders_dialog.h"
 #include "table/cell_requests.h"
 #include "table/save_cell_style.h"
+#include "tables/selected_cells.h"
 #include "tablestyle/format_dialog.h"
 #include "tablestyle/style_editor.h"
 #include "tablestyle/table_styles.h"
@@ -184,6 +186,8 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
     case CellOperation::kDataFormat:
       return editDataFormat(id, range), true;
     case CellOperation::kProperties:
+      selectCells(id, range);
+      kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));
       return kvedMenuMacro(L"_PROPERTIES;"), true;
     case CellOperation::kMatch:
       return requestCell(CellRequest::kMatch, {id, range}), true;

@@ -124,7 +124,6 @@ TEST_F(ObjectProperties, AllThatTheTableNamesAreRead) {
     std::getline(fields, className, '\t'), std::getline(fields, id, '\t'), std::getline(fields, name, '\t');
     const OdRxClass* type =
         className.starts_with("Od") ? OdRxClass::find(fromUtf8("Ac" + className.substr(2))) : nullptr;
-    if (className == "OdDbTable") continue;  // still to come
     if (type && name != "KindName") EXPECT_TRUE(findProperty(type, fromUtf8(name))) << className << " " << name;
   }
 }

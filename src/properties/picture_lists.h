@@ -1,0 +1,11 @@
+// Lists of the Properties palette that show what their entries look like: colours, linetypes, lineweights, arrowheads.
+#pragma once
+#include "objects/property_line.h"
+
+class CKvUiMRUComboBox;
+
+using MakeList = std::function<std::unique_ptr<CKvUiMRUComboBox>()>;
+// Empty where the entries are texts only. ByLayer shows the colour of the layer. An arrowhead that is a block of the
+// user's own goes to `useBlock`.
+MakeList pictureListFor(const PropertyLine& line, const OdCmColor& layerColor,
+                        const std::function<void(const OdString& block)>& useBlock = {});
