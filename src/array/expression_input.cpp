@@ -35,6 +35,7 @@ int askExpression(const OdString& prompt, OdString& result) {
     if (status != RTNORM) return status;
     if (expression.empty() || expression[0] == L'\n') return RTNONE;
     if (calculator->evaluateToText(expression.upper(), result)) return result.trim(), RTNORM;
+    kvutPrintf(L"\n%s", calculator->faultPlace());
     kvutPrintf(notDefined);
   }
 }

@@ -34,6 +34,7 @@ int calCmd::execute() {
       return RTNORM;
     }
     kvutPrintf(L"\n%s", result);
+    if (!done) kvutPrintf(L"%s", calculator->faultPlace());
     if (done || lmutads::isCalledLispOrArx()) return RTNORM;
   }
 }

@@ -41,7 +41,9 @@ HostStatus lispCal(const OdResBufList& arguments) {
   CalContext* calculator = getCurrentCalContext();
   if (expression.empty() || !calculator) return RTNORM;
   OdResBuf value;
-  calculator->evaluate(expression, value) ? giveBack(value) : kvedPrompt(calculator->errorText());
+  if (calculator->evaluate(expression, value)) return giveBack(value), RTNORM;
+  kvedPrompt(calculator->errorText());
+  if (const OdString place = calculator->faultPlace(); !place.empty()) kvutPrintf(L"\n%s", place);
   return RTNORM;
 }
 

@@ -20,12 +20,14 @@ ANNOUNCE_PART(CalContext);
 
 CalContext* getCurrentCalContext() { return current; }
 
-CalContext::CalContext() : unit_(kDecimal) { current = this; }
+CalContext::CalContext() : fault_(CalError::nowhere), unit_(kDecimal) { current = this; }
 CalContext::~CalContext() { current = nullptr; }
 
 bool CalContext::evaluate(const OdString& expression, OdResBuf& result) {
+  fault_ = CalError::nowhere;
   if (busy_) return error_ = alreadyRunning, false;
   error_.clear();
+  expression_ = expression;
   unit_ = kDecimal;
   if (expression.empty() || expression.find_first_of(L"~#%?") != expression.npos) return false;
   struct Busy {
@@ -38,8 +40,16 @@ bool CalContext::evaluate(const OdString& expression, OdResBuf& result) {
     return true;
   } catch (const CalError& error) {
     error_ = error.text;
+    fault_ = error.at;
     return false;
   }
+}
+
+OdString CalContext::faultPlace() const {
+  if (error_.empty() || fault_ > expression_.size()) return {};
+  constexpr size_t before = 50, behind = 20;
+  const size_t begin = fault_ > before ? fault_ - before : 0;
+  return expression_.substr(begin, fault_ - begin + behind) + L"\n" + std::wstring(fault_ - begin, L' ') + L"^\n";
 }
 
 bool CalContext::evaluateToText(const OdString& expression, OdString& text) {
@@ -48,6 +58,7 @@ bool CalContext::evaluateToText(const OdString& expression, OdString& text) {
   if (done && result.type == RTSTR) {
     const OdString name = result.text();
     error_ = !name.empty() && std::iswdigit(name[0]) ? OdString(syntaxError) : formatText(symbolWithoutValue, name);
+    fault_ = expression.upper().find(name);
     done = false;
   }
   if (!done) {

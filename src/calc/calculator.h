@@ -17,6 +17,8 @@ class CalContext final : public ModulePart {
   // empty when there is nothing to tell.
   bool evaluate(const OdString& expression, OdResBuf& result);
   const OdString& errorText() const { return error_; }
+  // The expression and a mark below the place of the fault, two lines to print behind the message; or empty.
+  OdString faultPlace() const;
   // As text with a line break at its end. When it fails the text is the message; left alone when there is none.
   bool evaluateToText(const OdString& expression, OdString& text);
 
@@ -24,7 +26,8 @@ class CalContext final : public ModulePart {
   OdString numberText(double value) const;
 
   std::map<OdString, OdResBuf> variables_;  // "$A"; they live as long as the module, for all drawings
-  OdString error_;
+  OdString error_, expression_;
+  size_t fault_;
   int unit_;
   bool busy_ = false;  // a function of the running evaluation may ask the user for something
 };

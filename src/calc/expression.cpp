@@ -29,27 +29,39 @@ constexpr std::wstring_view forbidden = L"!:|\\;>{}", operators = L"<()[],+-/^&*
 constexpr double degree = OdaPI / 180;
 
 [[noreturn]] void fail(const OdString& message) { throw CalError{message}; }
+[[noreturn]] void fail(const OdString& message, size_t at) { throw CalError{message, at}; }
+
+// What fails in here fails at this place, unless it knows better.
+template <class Work>
+auto placed(size_t at, Work work) {
+  try {
+    return work();
+  } catch (CalError& error) {
+    if (error.at == CalError::nowhere) error.at = at;
+    throw;
+  }
+}
 
 // A single character of the list above, or one of these.
 enum Kind : wchar_t { kValue = L'v', kFunction = L'f', kWorld = L'w', kLastPoint = L'l' };
 struct Element {
   wchar_t kind;
-  OdString text;
+  size_t at;      // in the statement
+  OdString text;  // as it was typed; empty when the value was worked out
   OdResBuf value;
   const CalFunction* function = nullptr;
 
-  bool isReal() const { return value.type == RTREAL; }
+  bool isReal() const { return isCalNumber(value); }
   bool isPoint() const { return value.type == RT3DPOINT; }
 };
 using Elements = std::vector<Element>;
 
 OdString textOf(const OdResBuf& value) {
-  if (value.type == RTREAL) return kvdbRToS(value.real(), kDecimal);
+  if (isCalNumber(value)) return kvdbRToS(value.real(), kDecimal);
   if (value.type != RT3DPOINT) return value.text();
   const OdGePoint3d p = value.point();
   return kvdbRToS(p.x, kDecimal) + L"," + kvdbRToS(p.y, kDecimal) + L"," + kvdbRToS(p.z, kDecimal);
 }
-Element valueElement(const OdResBuf& value) { return {kValue, textOf(value), value}; }
 
 OdGePoint3d lastPoint() {
   OdGePoint3d point;
@@ -58,8 +70,6 @@ OdGePoint3d lastPoint() {
 }
 
 // ---- Working out ----
-
-Element reduce(const Elements& elements);
 
 OdResBuf apply(wchar_t sign, const Element& a, const Element& b) {
   const bool reals = a.isReal() && b.isReal(), points = a.isPoint() && b.isPoint();
@@ -91,100 +101,92 @@ int precedence(wchar_t kind) {  // 0: no operator between two values
   return kind == L'+' || kind == L'-' ? 1 : kind == L'*' || kind == L'/' || kind == L'&' ? 2 : kind == L'^' ? 3 : 0;
 }
 
-// Signs before a value, and directly behind another operator.
-void applySigns(Elements& range) {
-  for (size_t i = 0; i + 1 < range.size(); ++i) {
-    const wchar_t kind = range[i].kind;
-    Element& next = range[i + 1];
-    if ((kind != L'+' && kind != L'-') || (i > 0 && !precedence(range[i - 1].kind))) continue;
-    if (next.kind != kValue || (!next.isReal() && !next.isPoint())) continue;
-    if (kind == L'-') {
-      next.value = next.isReal() ? calReal(-next.value.real()) : calPoint(-next.value.point().asVector());
-      next.text = L"-" + next.text;
+// Signs before a value, and directly behind another operator, become part of the value.
+Elements withSigns(Elements range) {
+  Elements result;
+  for (Element& element : range) {
+    const size_t before = result.size();
+    const wchar_t sign = before ? result.back().kind : 0;
+    const bool isSign = (sign == L'+' || sign == L'-') && (before == 1 || precedence(result[before - 2].kind));
+    if (isSign && element.kind == kValue && (element.isReal() || element.isPoint())) {
+      if (sign == L'-') {
+        element.value = element.isReal() ? calReal(-element.value.real()) : calPoint(-element.value.point().asVector());
+        if (!element.text.empty()) element.text = L"-" + element.text;
+      }
+      result.pop_back();
     }
-    range.erase(range.begin() + ptrdiff_t(i));
+    result.push_back(std::move(element));
   }
+  return result;
 }
 
 // Without brackets: from left to right, the stronger operators first.
-Element reduceFlat(Elements range) {
+Element reduceFlat(Elements range, size_t end) {
   for (Element& element : range) {
-    if (element.kind == L'<' || element.kind == L',') fail(syntaxError);
-    if (element.kind == kLastPoint) element = valueElement(calPoint(lastPoint()));
+    if (element.kind == L'<' || element.kind == L',') fail(syntaxError, element.at);
+    if (element.kind == kLastPoint) element = {kValue, element.at, {}, calPoint(lastPoint())};
   }
-  applySigns(range);
-  while (range.size() > 1) {
-    size_t chosen = 0;
-    for (size_t i = 0; i < range.size(); ++i) {
-      const int rank = precedence(range[i].kind);
-      if (!rank) continue;
-      if (i == 0 || i + 1 == range.size() || range[i - 1].kind != kValue || range[i + 1].kind != kValue) {
-        fail(syntaxError);
-      }
-      if (!chosen || rank > precedence(range[chosen].kind)) chosen = i;
-    }
-    if (!chosen) fail(syntaxError);
-    const auto at = range.begin() + ptrdiff_t(chosen);
-    *(at - 1) = valueElement(apply(at->kind, *(at - 1), *(at + 1)));
-    range.erase(at, at + 2);
+  range = withSigns(std::move(range));
+  for (size_t i = 0; i < range.size(); ++i) {
+    if (i % 2 ? !precedence(range[i].kind) : range[i].kind != kValue) fail(syntaxError, range[i].at);
   }
-  if (range.empty()) fail(syntaxError);
-  return range[0];
+  if (range.size() % 2 == 0) fail(syntaxError, end);
+
+  Elements values{std::move(range[0])}, waiting;
+  const auto applyLast = [&] {
+    const Element right = std::move(values.back()), sign = std::move(waiting.back());
+    values.pop_back();
+    waiting.pop_back();
+    Element& left = values.back();
+    left = {kValue, left.at, {}, placed(sign.at, [&] { return apply(sign.kind, left, right); })};
+  };
+  for (size_t i = 1; i < range.size(); i += 2) {
+    while (!waiting.empty() && precedence(waiting.back().kind) >= precedence(range[i].kind)) applyLast();
+    waiting.push_back(std::move(range[i]));
+    values.push_back(std::move(range[i + 1]));
+  }
+  while (!waiting.empty()) applyLast();
+  return std::move(values[0]);
 }
 
-// What stands between the separators outside of inner brackets.
-struct Part {
-  Elements elements;
-  wchar_t separator;  // behind it; 0 at the end
+// An open bracket and what was read since.
+struct Level {
+  wchar_t bracket = 0;
+  size_t at = 0;
+  const CalFunction* function = nullptr;
+  bool relative = false, world = false;  // marks of a point
+  Elements parts, rest;                  // the values before the separators, and what follows the last of them
+  std::wstring separators;
+
+  void endPart(size_t end) {
+    if (bracket == L'[' && rest.empty()) rest.push_back({kValue, end, {}, calReal(0)});
+    parts.push_back(reduceFlat(std::move(rest), end));
+    rest.clear();
+  }
 };
-std::vector<Part> partsOf(const Elements& contents, std::wstring_view separators) {
-  std::vector<Part> parts{{}};
-  int depth = 0;
-  for (const Element& element : contents) {
-    depth += (element.kind == L'(' || element.kind == L'[') - (element.kind == L')' || element.kind == L']');
-    if (depth == 0 && separators.find(element.kind) != separators.npos) {
-      parts.back().separator = element.kind;
-      parts.push_back({});
-    } else {
-      parts.back().elements.push_back(element);
-    }
-  }
-  return parts;
-}
 
-Element groupOrCall(const CalFunction* function, const Elements& contents) {
-  CalValues arguments;
-  if (!contents.empty()) {
-    for (const Part& part : partsOf(contents, L",")) {
-      if (part.elements.empty()) fail(syntaxError);
-      const Element value = reduce(part.elements);
-      if (value.kind != kValue) fail(syntaxError);
-      arguments.push_back({value.value, value.text});
-    }
+Element groupOrCall(Level& level, size_t end) {
+  if (!level.rest.empty() || !level.parts.empty()) level.endPart(end);
+  if (!level.function) {
+    if (level.parts.size() != 1) fail(syntaxError, level.at);
+    return std::move(level.parts[0]);
   }
-  if (function) return valueElement(function->body(arguments));
-  if (arguments.size() != 1) fail(syntaxError);
-  return {kValue, arguments[0].text, arguments[0].value};
+  CalValues arguments;
+  for (Element& part : level.parts) {
+    arguments.push_back({part.value, part.text.empty() ? textOf(part.value) : std::move(part.text)});
+  }
+  return {kValue, level.at, {}, placed(level.at, [&] { return level.function->body(arguments); })};
 }
 
 // [x,y,z] [distance<angle,z] [distance<angle<angle], with @ relative to the last point, with * in the WCS.
-Element pointLiteral(Elements contents) {
-  bool relative = false, world = false;
-  while (!contents.empty() && (contents[0].kind == L'@' || contents[0].kind == kWorld)) {
-    (contents[0].kind == L'@' ? relative : world) = true;
-    contents.erase(contents.begin());
-  }
-  OdString pattern;
+Element pointLiteral(Level& level, size_t end) {
+  level.endPart(end);
   double n[3] = {};
-  size_t count = 0;
-  for (const Part& part : partsOf(contents, L",<")) {
-    const Element value = part.elements.empty() ? valueElement(calReal(0)) : reduce(part.elements);
-    if (value.kind != kValue) fail(syntaxError);
-    if (!value.isReal()) fail(coordinatesNotReal);
-    if (count < 3) n[count] = value.value.real();
-    ++count;
-    if (part.separator) pattern += part.separator;
+  for (size_t i = 0; i < level.parts.size(); ++i) {
+    if (!level.parts[i].isReal()) fail(coordinatesNotReal, level.parts[i].at);
+    if (i < 3) n[i] = level.parts[i].value.real();
   }
+  const std::wstring& pattern = level.separators;
   const double a = n[1] * degree, b = n[2] * degree;
   OdGePoint3d point;
   if (pattern.empty() || pattern == L"," || pattern == L",,") {
@@ -194,71 +196,92 @@ Element pointLiteral(Elements contents) {
   } else if (pattern == L"<<") {
     point = {n[0] * std::cos(b) * std::cos(a), n[0] * std::cos(b) * std::sin(a), n[0] * std::sin(b)};
   } else {
-    fail(pattern == L",<" ? badPoint : syntaxError);
+    fail(pattern == L",<" ? badPoint : syntaxError, level.at);
   }
-  if (relative) point += lastPoint().asVector();
-  return valueElement(calPoint(world ? kvdbWcs2Ucs(point) : point));
+  if (level.relative) point += lastPoint().asVector();
+  return {kValue, level.at, {}, calPoint(level.world ? kvdbWcs2Ucs(point) : point)};
 }
 
-Element reduce(const Elements& elements) {
-  Elements flat;
-  std::vector<size_t> open;
-  for (size_t i = 0; i < elements.size(); ++i) {
-    const wchar_t kind = elements[i].kind;
-    if (kind == L'(' || kind == L'[') {
-      open.push_back(i);
-    } else if (kind == L')' || kind == L']') {
-      if (open.empty() || elements[open.back()].kind != (kind == L')' ? L'(' : L'[')) fail(syntaxError);
-      const size_t begin = open.back();
+// Before anything is worked out: the user isn't asked for points in vain.
+void checkBrackets(const Elements& elements) {
+  std::vector<const Element*> open;
+  for (const Element& element : elements) {
+    if (element.kind == L'(' || element.kind == L'[') {
+      open.push_back(&element);
+    } else if (element.kind == L')' || element.kind == L']') {
+      if (open.empty() || open.back()->kind != (element.kind == L')' ? L'(' : L'[')) fail(syntaxError, element.at);
       open.pop_back();
-      if (!open.empty()) continue;
-      const Elements contents(elements.begin() + ptrdiff_t(begin) + 1, elements.begin() + ptrdiff_t(i));
-      if (kind == L']') {
-        flat.push_back(pointLiteral(contents));
-      } else if (!flat.empty() && flat.back().kind == kFunction) {
-        flat.back() = groupOrCall(flat.back().function, contents);
-      } else {
-        flat.push_back(groupOrCall(nullptr, contents));
-      }
-    } else if (open.empty()) {
-      flat.push_back(elements[i]);
     }
   }
-  if (!open.empty()) fail(formatText(bracketMissing, elements[open.back()].kind == L'(' ? L")" : L"]"));
-  return reduceFlat(std::move(flat));
+  if (!open.empty()) fail(formatText(bracketMissing, open.back()->kind == L'(' ? L")" : L"]"), open.back()->at);
+}
+
+Element reduce(Elements elements, size_t end) {
+  checkBrackets(elements);
+  std::vector<Level> levels(1);
+  for (Element& element : elements) {
+    Level& level = levels.back();
+    const wchar_t kind = element.kind;
+    if (kind == L'(' || kind == L'[') {
+      Level inner{kind, element.at};
+      if (kind == L'(' && !level.rest.empty() && level.rest.back().kind == kFunction) {
+        inner.function = level.rest.back().function;
+        inner.at = level.rest.back().at;
+        level.rest.pop_back();
+      }
+      levels.push_back(std::move(inner));
+    } else if (kind == L')' || kind == L']') {
+      Element value = kind == L')' ? groupOrCall(level, element.at) : pointLiteral(level, element.at);
+      levels.pop_back();
+      levels.back().rest.push_back(std::move(value));
+    } else if (level.bracket && (kind == L',' || (kind == L'<' && level.bracket == L'['))) {
+      level.endPart(element.at);
+      level.separators += kind;
+    } else if (kind == L'@' || kind == kWorld) {
+      (kind == L'@' ? level.relative : level.world) = true;
+    } else {
+      level.rest.push_back(std::move(element));
+    }
+  }
+  return reduceFlat(std::move(levels.back().rest), end);
 }
 
 // ---- Reading ----
 
-std::vector<OdString> cut(const OdString& text) {
-  std::vector<OdString> tokens;
+struct Token {
+  size_t at;
+  OdString text;
+};
+
+std::vector<Token> cut(const OdString& statement, size_t begin) {
+  std::vector<Token> tokens;
   bool goesOn = false;
-  for (wchar_t c : text) {
-    const bool isOperator = operators.find(c) != operators.npos;
-    if (!goesOn || isOperator) tokens.emplace_back();
-    tokens.back() += c;
+  for (size_t i = begin; i < statement.size(); ++i) {
+    const bool isOperator = operators.find(statement[i]) != operators.npos;
+    if (!goesOn || isOperator) tokens.push_back({i, {}});
+    tokens.back().text += statement[i];
     goesOn = !isOperator;
   }
   return tokens;
 }
 
 // 1E+5 and 1'-3" were cut at their signs.
-void joinNumbers(std::vector<OdString>& tokens) {
+void joinNumbers(std::vector<Token>& tokens) {
   for (size_t i = 0; i < tokens.size(); ++i) {
-    const bool feet = tokens[i].find(L'\'') != tokens[i].npos;
-    if (!feet && tokens[i].find(L'E') == tokens[i].npos) continue;
+    const bool feet = tokens[i].text.find(L'\'') != OdString::npos;
+    if (!feet && tokens[i].text.find(L'E') == OdString::npos) continue;
     for (size_t more = feet ? 6 : 2; more >= 2; --more) {
       if (i + more >= tokens.size()) continue;
       OdString whole;
-      for (size_t k = i; k <= i + more; ++k) whole += tokens[k];
+      for (size_t k = i; k <= i + more; ++k) whole += tokens[k].text;
       double value;
       if (kvdbDisToF(whole, feet ? kEngineering : kScientific, value) != RTNORM) continue;
-      tokens[i] = whole;
+      tokens[i].text = whole;
       tokens.erase(tokens.begin() + ptrdiff_t(i) + 1, tokens.begin() + ptrdiff_t(i + more) + 1);
       break;
     }
   }
-  std::erase(tokens, L" ");
+  std::erase_if(tokens, [](const Token& token) { return token.text == L" "; });
 }
 
 bool readNumber(const OdString& token, int& unit, double& value) {
@@ -277,67 +300,74 @@ bool readNumber(const OdString& token, int& unit, double& value) {
 
 OdResBuf copyOfValue(const OdResBuf& value) {
   if (value.type == RT3DPOINT) return value;
-  const bool isNumber = value.type == RTREAL || value.type == RTSHORT || value.type == RTLONG;
-  return isNumber ? calReal(value.real()) : OdResBuf();
+  return isCalNumber(value) ? calReal(value.real()) : OdResBuf();
 }
 
 Element variableElement(const OdString& name, const CalVariables& variables) {
   auto at = name[0] == L'$' ? variables.find(name) : variables.end();
   if (at == variables.end()) fail(undefinedVariable);
   if (at->second.type == RTVOID) fail({});
-  return {kValue, name, at->second};
+  return {kValue, 0, name, at->second};
 }
 
 Element operandElement(const OdString& token, const CalVariables& variables, int& unit) {
   if (const size_t at = token.find_first_of(forbidden); at != token.npos) {
     fail(formatText(illegalCharacter, OdString(1, token[at])));
   }
-  if (token == L"PI") return {kValue, token, calReal(OdaPI)};
+  if (token == L"PI") return {kValue, 0, token, calReal(OdaPI)};
   double number;
   if (readNumber(token, unit, number)) {
     if (token.find_first_of(L".E") == token.npos && (number > INT32_MAX || number < INT32_MIN)) {
       fail(formatText(integerOutOfRange, INT32_MAX, INT32_MIN));
     }
-    return {kValue, token, calReal(number)};
+    return {kValue, 0, token, calReal(number)};
   }
   if (token.find(L'.') != token.npos) fail(badReal);
-  if (const CalFunction* function = CalFunction::find(token)) return {kFunction, token, {}, function};
+  if (const CalFunction* function = CalFunction::find(token)) return {kFunction, 0, token, {}, function};
   if (token.find(L'$') != token.npos) return variableElement(token, variables);
 
   if (OdResBufList symbol; kvedGetSym(token, symbol) == RTNORM && symbol.size() == 1) {
-    const int type = symbol[0].type;
-    if (type == RT3DPOINT || type == RTREAL) return {kValue, token, symbol[0]};
-    if (type == RTSHORT || type == RTLONG) return {kValue, token, calReal(symbol[0].real())};
+    if (symbol[0].type == RT3DPOINT || isCalNumber(symbol[0])) return {kValue, 0, token, symbol[0]};
   }
   OdResBuf value;
   double unused;
   const bool isUnit = std::iswalpha(token[0]) && kvutCvUnit(0, token, token, unused) == RTNORM;
-  if (kvedGetVar(token.c_str(), value) == RTNORM || isUnit) return {kValue, token, {RTSTR, token}};
+  if (kvedGetVar(token.c_str(), value) == RTNORM || isUnit) return {kValue, 0, token, {RTSTR, token}};
   fail(std::iswdigit(token[0]) ? OdString(syntaxError) : formatText(symbolWithoutValue, token));
 }
 
-Elements read(const OdString& text, const CalVariables& variables, int& unit) {
-  std::vector<OdString> tokens = cut(text);
+// From `begin` on.
+Elements read(const OdString& statement, size_t begin, const CalVariables& variables, int& unit) {
+  std::vector<Token> tokens = cut(statement, begin);
   joinNumbers(tokens);
   Elements elements;
-  for (const OdString& token : tokens) {
+  const auto add = [&](Element element, size_t at) {
+    if (!elements.empty() && elements.back().kind == kFunction && element.kind != L'(') {  // called without brackets
+      elements.push_back({L'(', at, {}, {}});
+      elements.push_back({L')', at, {}, {}});
+    }
+    element.at = at;
+    elements.push_back(std::move(element));
+  };
+  for (const auto& [at, token] : tokens) {
     const wchar_t before = elements.empty() ? 0 : elements.back().kind;
     const bool startsPoint = before == L'[' || before == L'@';
     if (token.size() > 1 || operators.find(token[0]) == operators.npos) {
-      elements.push_back(operandElement(token, variables, unit));
+      add(placed(at, [&] { return operandElement(token, variables, unit); }), at);
     } else if (token[0] == L'*' && startsPoint) {
-      elements.push_back({kWorld, token, {}});
+      add({kWorld, 0, {}, {}}, at);
     } else if (token[0] == L'@' && before != L'[') {
-      elements.push_back({kLastPoint, token, {}});
+      add({kLastPoint, 0, {}, {}}, at);
     } else {
-      elements.push_back({token[0], token, {}});
+      add({token[0], 0, {}, {}}, at);
     }
   }
   constexpr std::wstring_view open = L"([+-/^&*@w";
-  if (!elements.empty() && open.find(elements.back().kind) != open.npos) fail(unexpectedEnd);
-  for (size_t i = 0; i < elements.size(); ++i) {
-    if (elements[i].kind != kFunction || (i + 1 < elements.size() && elements[i + 1].kind == L'(')) continue;
-    elements.insert(elements.begin() + ptrdiff_t(i) + 1, {{L'(', L"(", {}}, {L')', L")", {}}});
+  if (elements.empty()) return elements;
+  if (open.find(elements.back().kind) != open.npos) fail(unexpectedEnd, statement.size());
+  if (elements.back().kind == kFunction) {
+    elements.push_back({L'(', statement.size(), {}, {}});
+    elements.push_back({L')', statement.size(), {}, {}});
   }
   return elements;
 }
@@ -358,17 +388,17 @@ CalValue evaluateStatement(const OdString& statement, CalVariables& variables, i
   const bool assigns = equals != statement.npos;
   OdString name = assigns ? statement.left(int(equals)) : OdString();
   name.trim();
-  const OdString expression = assigns ? OdString(statement.substr(equals + 1)) : statement;
+  const size_t begin = assigns ? equals + 1 : 0;
   if (assigns) {
-    if (name.empty() || expression.empty() || expression.find(L'=') != expression.npos) fail(syntaxError);
-    checkName(name);
+    if (name.empty() || begin == statement.size()) fail(syntaxError, equals);
+    if (const size_t second = statement.find(L'=', begin); second != statement.npos) fail(syntaxError, second);
+    placed(0, [&] { checkName(name); });
   }
-  const Element result = reduce(read(expression, variables, unit));
-  if (result.kind != kValue) fail({});
+  const Element result = reduce(read(statement, begin, variables, unit), statement.size());
   if (assigns && name[0] == L'$') {
     variables[name] = copyOfValue(result.value);
   } else if (assigns && kvedPutSym(name, {result.value}) != RTNORM) {
-    fail(syntaxError);
+    fail(syntaxError, 0);
   }
   return {result.value, result.text};
 }

@@ -56,8 +56,7 @@ const CalFunction getVar{L"GETVAR", [](const CalValues& given) {
                            if (kvedGetVar(given[0].text.c_str(), value) != RTNORM)
                              throw CalError{formatText(usageIs, usage)};
                            if (value.type == RT3DPOINT) return value;
-                           if (value.type != RTREAL && value.type != RTSHORT && value.type != RTLONG)
-                             throw CalError{variableRefused};
+                           if (!isCalNumber(value)) throw CalError{variableRefused};
                            return calReal(value.real());
                          }};
 

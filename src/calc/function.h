@@ -4,17 +4,24 @@
 #pragma once
 #include "core/resbuf.h"
 
+// Whole numbers come from variables of LISP.
+inline bool isCalNumber(const OdResBuf& value) {
+  return value.type == RTREAL || value.type == RTSHORT || value.type == RTLONG;
+}
+
 struct CalValue {
-  OdResBuf value;  // RTREAL, RT3DPOINT, or RTSTR for a name
+  OdResBuf value;  // a number, RT3DPOINT, or RTSTR for a name
   OdString text;   // as it was typed
-  bool isReal() const { return value.type == RTREAL; }
+  bool isReal() const { return isCalNumber(value); }
   bool isPoint() const { return value.type == RT3DPOINT; }
 };
 using CalValues = std::vector<CalValue>;
 
 // Ends the evaluation. Without a text nothing is shown: the user broke off a pick.
 struct CalError {
+  static constexpr size_t nowhere = size_t(-1);
   OdString text;
+  size_t at = nowhere;  // in the expression
 };
 
 inline OdResBuf calReal(double value) { return {RTREAL, value}; }

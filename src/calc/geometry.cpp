@@ -66,7 +66,7 @@ const CalFunction rotate{L"ROT", [](const CalValues& given) {
 const CalFunction angle{
     L"ANG", [](const CalValues& given) {
       calRequire(given, {2, 22, 222, 2222}, L"ANG(v), ANG(p1,p2), ANG(apex,p1,p2), ANG(apex,p1,p2,p)");
-      const OdGeVector3d up = ucsNormalVector();
+      const OdGeVector3d& up = OdGeVector3d::kZAxis;  // all points are in the UCS
       if (given.size() == 4) {
         const OdGePoint3d apex = point(given, 0), a = point(given, 1), b = point(given, 2), p = point(given, 3);
         refuse(anyEqual({apex, a, b, p}), samePoints);
@@ -80,7 +80,7 @@ const CalFunction angle{
       const OdGeVector3d along =
           given.size() == 2 ? flat(point(given, 1)) - flat(point(given, 0)) : flat(point(given, 0)).asVector();
       refuse(along.isZeroLength(), given.size() == 2 ? sameEnds : noDirection);
-      return calReal(ucsXDir().angleTo(along, up) / degree);
+      return calReal(OdGeVector3d::kXAxis.angleTo(along, up) / degree);
     }};
 
 const CalFunction distance{L"DIST", [](const CalValues& given) {
