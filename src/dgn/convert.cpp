@@ -33,7 +33,7 @@ class Converter {
  public:
   Converter(const DesignFile& file, const DgnImportOptions& options, const MappingSetup* mapping);
   std::unique_ptr<OdDbDatabase> convert();
-  int skipped = 0;
+  DgnLeftOut leftOut;
 
  private:
   size_t convertElement(size_t at, OdDbObjectId block);
@@ -91,6 +91,8 @@ size_t Converter::convertElement(size_t at, OdDbObjectId block) {
   const DgnElement& element = file_.elements[at];
   switch (element.type) {
     case DgnElement::kSettings:
+      leftOut.references += element.level == DgnElement::kReferenceLevel;
+      return at + 1;
     case DgnElement::kDesignSettings:
     case 8:
     case 10:
@@ -109,7 +111,7 @@ size_t Converter::convertElement(size_t at, OdDbObjectId block) {
   if (auto curve = curveOf(element))
     append(std::move(curve), element, block);
   else
-    ++skipped;
+    ++leftOut.elements;
   return at + 1;
 }
 
@@ -196,7 +198,7 @@ size_t Converter::convertChain(size_t at, OdDbObjectId block) {
       if (auto curve = curveOf(file_.elements[part]))
         append(std::move(curve), file_.elements[part], block);
       else
-        ++skipped;
+        ++leftOut.elements;
     }
   }
   return end;
@@ -409,11 +411,11 @@ OdDb::LineWeight Converter::weightOf(int weight) const {
 }  // namespace
 
 std::unique_ptr<OdDbDatabase> drawingFromDgn(const OdString& path, const DgnImportOptions& options,
-                                             const MappingSetup* mapping, int& skipped) {
+                                             const MappingSetup* mapping, DgnLeftOut& leftOut) {
   DesignFile file;
   if (file.read(path) != DesignFile::kRead) return nullptr;
   Converter converter(file, options, mapping);
   auto drawing = converter.convert();
-  skipped = converter.skipped;
+  leftOut = converter.leftOut;
   return drawing;
 }

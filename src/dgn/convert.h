@@ -17,7 +17,11 @@ struct DgnImportOptions {
   OdString modelName, mappingSetupName;
 };
 
-// Null when the file can't be read. Without a setup levels, colours … get their usual equivalents. `skipped` counts
-// elements of kinds that drawings don't have.
+struct DgnLeftOut {
+  int elements = 0;    // of kinds that drawings don't have
+  int references = 0;  // to other files
+};
+
+// Null when the file can't be read. Without a setup levels, colours … get their usual equivalents.
 std::unique_ptr<OdDbDatabase> drawingFromDgn(const OdString& path, const DgnImportOptions& options,
-                                             const MappingSetup* mapping, int& skipped);
+                                             const MappingSetup* mapping, DgnLeftOut& leftOut);

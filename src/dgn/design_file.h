@@ -23,6 +23,7 @@ struct DgnElement {
     kArc = 16,
     kText = 17
   };
+  static constexpr int kReferenceLevel = 9;  // of settings: another file to be seen with this one
   int type = 0, level = 0, lineStyle = 0, weight = 0, color = 0;
   bool isPart = false;  // of the cell, chain … before it
   size_t start = 0, size = 0;

@@ -30,7 +30,8 @@ constexpr Text allFiles{21204, L"所有 DGN 文件"}, fileTitle{21205, L"输入�
     askSetupsListed{52544, L"\nEnter mapping setup(s) to list <*>: "},
     askModelsListed{52545, L"\nEnter model(s) to list <*>: "};
 constexpr Text nothingRead{0, L"\n%s can't be imported."},
-    elementsSkipped{0, L"\n%d elements of unknown kinds were left out."};
+    elementsSkipped{0, L"\n%d elements of unknown kinds were left out."},
+    referencesSkipped{0, L"\nReferences of the file to %d other files were left out."};
 constexpr Keywords unitOptions{35112, L"Master Sub _Master Sub"};
 
 // ---- Where the result goes ----
@@ -82,10 +83,11 @@ void openAsNewDrawing(std::unique_ptr<OdDbDatabase> drawing) {
 
 // ---- Questions at the command line ----
 
-void listNames(const std::vector<OdString>& names, const Text& question, const OdString& container) {
+// False: the user gave up.
+bool listNames(const std::vector<OdString>& names, const Text& question, const OdString& container) {
   OdString pattern;
   const HostStatus status = kvedGetString(true, question, pattern);
-  if (status != RTNORM && status != RTNONE) return;
+  if (status != RTNORM && status != RTNONE) return false;
   if (pattern.trim().empty()) pattern = L"*";
   bool found = false;
   for (const OdString& name : names) {
@@ -95,6 +97,7 @@ void listNames(const std::vector<OdString>& names, const Text& question, const O
   }
   if (!found && container.empty()) kvutPrintf(notFound, pattern);
   if (!found && !container.empty()) kvutPrintf(noSuch, pattern, container);
+  return true;
 }
 
 // One of the names; Enter takes the first.
@@ -107,7 +110,7 @@ bool askName(const Text& question, const Text& listQuestion, const std::vector<O
     if (status != RTNORM && status != RTNONE) return false;
     if (typed.trim().empty()) return chosen = first, true;
     if (typed == L"?") {
-      listNames(names, listQuestion, container);
+      if (!listNames(names, listQuestion, container)) return false;
       continue;
     }
     const auto found = std::ranges::find_if(names, [&](const OdString& name) { return equalNoCase(name, typed); });
@@ -145,11 +148,13 @@ HostStatus askDgnFile(bool mayBrowse, OdString& path) {
 bool importDgnAndPlace(const DgnImportRequest& request) {
   MappingSetups setups;
   setups.load();
-  int skipped = 0;
+  DgnLeftOut leftOut;
   auto drawing =
-      drawingFromDgn(request.fileInfo.path, request.options, setups.find(request.options.mappingSetupName), skipped);
+      drawingFromDgn(request.fileInfo.path, request.options, setups.find(request.options.mappingSetupName), leftOut);
   if (!drawing) return kvutPrintf(nothingRead, request.fileInfo.path), false;
-  if (skipped) kvutPrintf(elementsSkipped, skipped);
+  if (leftOut.elements) kvutPrintf(elementsSkipped, leftOut.elements);
+  if (leftOut.references && request.options.referenceMode != DgnImportOptions::kIgnore)
+    kvutPrintf(referencesSkipped, leftOut.references);
   const int type = request.options.importType;
   if (type != DgnImportOptions::kNewDrawing)
     return mergeIntoCurrent(*drawing, type == DgnImportOptions::kMergeInserted);

@@ -26,7 +26,8 @@ enum {
   kDescription = 7023,
   kEditSetups,
   kTabs = 7027,
-  kMapping
+  kMapping,
+  kNoColors
 };
 constexpr Text tabs[] = {{23191, L"图层"}, {23192, L"线型"}, {23193, L"线宽"}, {23194, L"颜色"}};
 constexpr Text overwriting[] = {
@@ -129,6 +130,9 @@ void CDgnImportDlg::fillMapping() {
   if (page == 1)
     for (const OdString& style : request_.fileInfo.lineStyles)
       mapped(MappingSetup::kLinetypes, style, defaultLinetypeForLineStyle(style));
+  const bool hasNoColors = page == 3 && (!setup || setup->tables[MappingSetup::kColors].empty());
+  list.ShowWindow(hasNoColors ? SW_HIDE : SW_SHOW);
+  item<CWnd>(kNoColors).ShowWindow(hasNoColors ? SW_SHOW : SW_HIDE);
   if (page < 2 || !setup) return;
   if (page == 2) {
     std::vector<std::pair<int, OdString>> weights;

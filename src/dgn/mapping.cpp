@@ -164,8 +164,10 @@ OdString dgnEquivalent(const OdString& dgnColor) {
                                              : dgnColor;
 }
 
-std::optional<OdCmColor> mappedColor(const OdString& text) {
+std::optional<OdCmColor> mappedColor(const OdString& given) {
   OdCmColor color;
+  OdString text = given;
+  if (text.starts_with(L"DIC ") && isPlainNumber(text.substr(4), INT32_MAX)) text = L"DIC COLOR GUIDE(R)|:" + text;
   if (colorFromText(text, true, color)) return color;
   const size_t bar = text.find(L"|:");  // of a colour book: its names are kept
   if (bar == OdString::npos) return std::nullopt;

@@ -6,8 +6,10 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/drawing_file.h"
+#include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "dgn/design_file.h"
+#include "editor/document.h"
 #include "windows/clipboard.h"
 #include "windows/color_dialog.h"
 #include "windows/controls.h"
@@ -81,6 +83,9 @@ CDGNMappingDlg::CDGNMappingDlg(CWnd* parent) : CKvUiDialog(485, parent) {
   on(LVN_ENDLABELEDIT, kSetups, &CDGNMappingDlg::rename);
   on(LVN_BEGINLABELEDIT, kSetups, [](Notification& edit) { edit.result = edit.item == 0; });
   on(NM_DBLCLK, kSetups, &CDGNMappingDlg::modify);
+  on(LVN_KEYDOWN, kSetups, [this](Notification& key) {
+    if (key.key == VK_DELETE) remove();
+  });
   on(NM_RCLICK, kSetups, [this](Notification& click) {
     CMenu menu;
     menu.AppendMenu(kNew, L"&New..."), menu.AppendMenu(kRename, L"&Rename");
@@ -286,6 +291,10 @@ bool isGoodDgnColor(const OdString& text) {
   return isDgnColorText(text) || refuse(dgnInvalid, formatText(invalidDgnColor, text));
 }
 
+OdString spelledDgnColor(const OdString& text) {
+  return equalNoCase(text, L"ByCell") ? L"ByCell" : equalNoCase(text, L"ByLevel") ? L"ByLevel" : text;
+}
+
 std::vector<OdString> dgnNumbers(int most) {
   std::vector<OdString> texts{L"ByLevel", L"ByCell"};
   for (int i = 0; i <= most; ++i) texts.push_back(formatText(L"%d", i));
@@ -317,7 +326,13 @@ CDGNMapSettingDlg::CDGNMapSettingDlg(const MappingSetup& edited, CWnd* parent)
   on(BN_CLICKED, kRemove, &CDGNMapSettingDlg::removeRows);
   on(BN_CLICKED, kCopy, &CDGNMapSettingDlg::copy);
   on(BN_CLICKED, kPaste, &CDGNMapSettingDlg::paste);
-  for (int id : listIds) on(NM_RCLICK, id, &CDGNMapSettingDlg::openMenu);
+  for (int id : listIds) {
+    on(NM_RCLICK, id, &CDGNMapSettingDlg::openMenu);
+    on(NM_CLICK, id, [this](Notification& click) { column_ = click.subItem; });
+    on(LVN_KEYDOWN, id, [this](Notification& key) {
+      if (key.key == VK_DELETE) clearMapping();
+    });
+  }
 }
 
 void CDGNMapSettingDlg::DoDataExchange(CDataExchange& dx) {
@@ -331,7 +346,7 @@ void CDGNMapSettingDlg::addColumns(int page) {
   const auto ask = [](OdString& text) {
     OdCmColor color = mappedColor(text).value_or(OdCmColor());
     if (!chooseColor(color, true, {})) return false;
-    return text = textOfMappedColor(color, true), true;
+    return text = color.colorNameForDisplay(), true;
   };
   const wchar_t *source = setup.isImport ? L"DGN" : L"DWG", *target = setup.isImport ? L"DWG" : L"DGN";
   if (page != kColorPage)
@@ -410,6 +425,10 @@ bool CDGNMapSettingDlg::put(int page, LPARAM row, const OdString& typed) {
   if (page == kWeightPage) {
     const int weight = weightOfText(text);
     entry.dwg = weight == -1 ? OdString(L"ByLayer") : weight == -2 ? OdString(L"ByBlock") : formatText(L"%d", weight);
+  } else if (page == kColorPage) {
+    const auto color = mappedColor(text);
+    if (!color) return refuse(dwgBadColor, formatText(dwgBadLetters, text));
+    entry.dwg = textOfMappedColor(*color, true);
   } else {
     entry.dwg = text;
   }
@@ -422,7 +441,9 @@ bool CDGNMapSettingDlg::putColorKey(LPARAM row, const OdString& typed) {
   auto& table = setup.tables[MappingSetup::kColors];
   MappingSetup::Entry entry = table.at(old);
   if (setup.isImport && !isGoodDgnColor(text)) return false;
-  (setup.isImport ? entry.dgn : entry.dwg) = text;
+  const auto color = setup.isImport ? std::nullopt : mappedColor(text);
+  if (!setup.isImport && !color) return refuse(dwgBadColor, formatText(dwgBadLetters, text));
+  (setup.isImport ? entry.dgn : entry.dwg) = color ? textOfMappedColor(*color, false) : spelledDgnColor(text);
   const OdString key = setup.keyOf(entry);
   if (key == old) return true;
   if (table.contains(key)) return refuse(setup.isImport ? dgnTaken : dwgTaken, formatText(colorTaken, text));
@@ -436,6 +457,7 @@ bool CDGNMapSettingDlg::putColorKey(LPARAM row, const OdString& typed) {
 
 void CDGNMapSettingDlg::openMenu(Notification& click) {
   const int page = item<CTabCtrl>(kTabs).GetCurSel();
+  column_ = click.point.x >= lists_[page].GetColumnWidth(0);
   CMenu menu;
   if (page == kColorPage) menu.AppendMenu(kAddColor, L"&Add Color...");
   menu.AppendMenu(kCopy, L"&Copy"), menu.AppendMenu(kPaste, L"&Paste"), menu.AppendMenu(kRemove, L"&Delete");
@@ -447,15 +469,58 @@ void CDGNMapSettingDlg::openMenu(Notification& click) {
   menu.TrackPopupMenu(at, this);
 }
 
+// Either side can come first: a colour of drawings is chosen, one of design files is typed.
 void CDGNMapSettingDlg::addColor() {
-  OdCmColor color = OdCmEntityColor::fromIndex(7);
+  if ((column_ == 0) == setup.isImport) return typeNewColor({});
+  OdCmColor color;
+  if (OdDbDatabase* drawing = curDatabase())
+    if (auto layer = open<OdDbLayerTableRecord>(drawing->clayer())) color = layer->color();
   while (chooseColor(color, true, {})) {
     const OdString dgn = color.isByLayer()   ? L"ByLevel"
                          : color.isByBlock() ? L"ByCell"
-                                             : formatText(L"%d", color.isByACI() ? color.colorIndex() : 0);
+                                             : formatText(L"%d", color.colorIndex());
     if (setup.add(MappingSetup::kColors, {dgn, textOfMappedColor(color, setup.isImport)})) return fill(kColorPage);
     refuse(setup.isImport ? dgnTaken : dwgTaken,
            formatText(colorTaken, setup.isImport ? dgn : color.colorNameForDisplay()));
+  }
+}
+
+// In an empty row at the end, which goes when nothing is typed. What is refused can be corrected.
+void CDGNMapSettingDlg::typeNewColor(const OdString& shown) {
+  const EditedList& list = lists_[kColorPage];
+  const int row = list.GetItemCount();
+  keys_[kColorPage].emplace_back();
+  list.InsertItem(row, L"", -1, row);
+  list.EnsureVisible(row);
+  newColor_.begin(list.window(), list.GetSubItemRect(row, setup.isImport ? 0 : 1), shown, [this](const wchar_t* text) {
+    const OdString typed = OdString(text ? text : L"").trim();
+    fill(kColorPage);
+    if (!typed.empty() && !addDgnColor(typed)) typeNewColor(typed);
+  });
+}
+
+bool CDGNMapSettingDlg::addDgnColor(const OdString& text) {
+  if (!isGoodDgnColor(text)) return false;
+  const OdString dgn = spelledDgnColor(text);
+  const OdCmColor color =
+      dgn == L"0" ? OdCmColor(OdCmEntityColor::fromIndex(7)) : mappedColor(dgnEquivalent(dgn)).value_or(OdCmColor());
+  if (!setup.add(MappingSetup::kColors, {dgn, textOfMappedColor(color, setup.isImport)}))
+    return refuse(setup.isImport ? dgnTaken : dwgTaken,
+                  formatText(colorTaken, setup.isImport ? dgn : color.colorNameForDisplay()));
+  return fill(kColorPage), true;
+}
+
+// The Delete key on the right side: weights and colours map to nothing.
+void CDGNMapSettingDlg::clearMapping() {
+  const int page = item<CTabCtrl>(kTabs).GetCurSel();
+  if (column_ == 0 || (page != kWeightPage && page != kColorPage)) return;
+  for (int row : lists_[page].GetSelectedItems()) {
+    MappingSetup::Entry& entry = setup.tables[kinds[page]].at(keyAt(page, lists_[page].GetItemData(row)));
+    if (!setup.isImport)
+      entry.dgn.clear();
+    else
+      entry.dwg = page == kWeightPage ? L"-10" : L"";
+    lists_[page].SetItemText(row, 1, L"");
   }
 }
 
@@ -475,27 +540,35 @@ void CDGNMapSettingDlg::removeRows() {
 void CDGNMapSettingDlg::copy() {
   const int page = item<CTabCtrl>(kTabs).GetCurSel();
   OdString text;
-  for (int row : lists_[page].GetSelectedItems()) text += lists_[page].GetItemText(row, 1) + L"\r\n";
+  for (int row : lists_[page].GetSelectedItems()) text += lists_[page].GetItemText(row, column_) + L"\r\n";
   setClipboardText(text);
 }
 
-// One line for each row from the selected one on.
+// One line for each row from the selected one on; names only for this row.
 void CDGNMapSettingDlg::paste() {
   const int page = item<CTabCtrl>(kTabs).GetCurSel();
-  const EditedList& list = lists_[page];
-  int row = list.GetNextItem(-1, LVIS_SELECTED);
-  OdString rest = clipboardText();
-  while (row >= 0 && row < list.GetItemCount() && !rest.empty()) {
+  if (column_ == 0 && page != kColorPage) return;
+  std::vector<OdString> lines;
+  for (OdString rest = clipboardText(); !rest.empty();) {
     const size_t end = std::min(rest.find(L'\n'), rest.size());
-    const OdString line = OdString(rest.substr(0, end)).trim();
+    lines.push_back(OdString(rest.substr(0, end)).trim());
     rest = rest.substr(std::min(end + 1, rest.size()));
-    const bool isColor = page == kColorPage && setup.isImport;
-    if (isColor && !mappedColor(line)) {
-      refuse(dwgBadColor, formatText(dwgBadLetters, line));
-      break;
+  }
+  if (page == kLayerPage || page == kLinetypePage) lines.resize(1);
+  const bool isDgn = (column_ == 0) == setup.isImport;
+  if (page == kColorPage) {  // all or none
+    for (const OdString& line : lines) {
+      if (isDgn ? !isGoodDgnColor(line) : !mappedColor(line) && !refuse(dwgBadColor, formatText(dwgBadLetters, line)))
+        return;
     }
-    if (!put(page, list.GetItemData(row), line)) break;
-    ++row;
+  }
+  const std::vector<OdString> weights = setup.isImport ? weightTexts() : dgnNumbers(31);
+  int row = lists_[page].GetNextItem(-1, LVIS_SELECTED);
+  for (const OdString& line : lines) {
+    if (row < 0 || row >= lists_[page].GetItemCount()) break;
+    const LPARAM data = lists_[page].GetItemData(row++);
+    if (page == kWeightPage && std::find(weights.begin() + 1, weights.end(), line) == weights.end()) continue;
+    if (!(column_ ? put(page, data, line) : putColorKey(data, line))) break;
   }
   fill(page);
 }

@@ -3,6 +3,7 @@
 #include "dgn/mapping.h"
 #include "windows/edited_list.h"
 #include "windows/host_dialog.h"
+#include "windows/label_edit.h"
 
 class CDGNMappingDlg final : public CKvUiDialog {
  public:
@@ -57,6 +58,9 @@ class CDGNMapSettingDlg final : public CKvUiDialog {
   void addFromDrawing();
   void addFromDgn();
   void addColor();
+  void typeNewColor(const OdString& shown);
+  bool addDgnColor(const OdString& text);
+  void clearMapping();
   void removeRows();
   void copy();
   void paste();
@@ -65,4 +69,6 @@ class CDGNMapSettingDlg final : public CKvUiDialog {
 
   EditedList lists_[4];
   std::vector<OdString> keys_[4];
+  LabelEdit newColor_;
+  int column_ = 0;  // of the last click
 };

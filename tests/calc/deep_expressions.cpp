@@ -1,8 +1,7 @@
 #include <chrono>
 
-#include "calc/calculator.h"
-
 #include "../editor/command_line.h"
+#include "calc/expression.h"
 
 namespace {
 
@@ -14,17 +13,18 @@ OdString repeated(const wchar_t* text, int times) {
   return result;
 }
 
+double worked(const OdString& expression) {
+  CalVariables variables;
+  int unit = 2;
+  return evaluateStatement(expression, variables, unit).value.real();
+}
+
 // Each level and each operator is looked at once.
 TEST_F(DeepExpressions, AreWorkedOutAtOnce) {
-  CalContext* calculator = getCurrentCalContext();
-  ASSERT_TRUE(calculator);
   const auto start = std::chrono::steady_clock::now();
-  OdResBuf value;
-  ASSERT_TRUE(calculator->evaluate(repeated(L"(", 50000) + L"2" + repeated(L")", 50000), value));
-  EXPECT_EQ(value.real(), 2);
-  ASSERT_TRUE(calculator->evaluate(repeated(L"1+", 50000) + L"1", value));
-  EXPECT_EQ(value.real(), 50001);
-  EXPECT_FALSE(calculator->evaluate(repeated(L"[", 50000) + L"1", value));
+  EXPECT_EQ(worked(repeated(L"(", 50000) + L"2" + repeated(L")", 50000)), 2);
+  EXPECT_EQ(worked(repeated(L"1+", 50000) + L"1"), 50001);
+  EXPECT_THROW(worked(repeated(L"[", 50000) + L"1"), CalError);
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 

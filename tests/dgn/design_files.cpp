@@ -101,10 +101,10 @@ TEST_F(DesignFiles, BecomeDrawings) {
   MappingSetup mapping;
   mapping.add(MappingSetup::kLayers, {L"Level 3", L"Walls"});
   mapping.add(MappingSetup::kColors, {L"2", L"5"});
-  int skipped = -1;
+  DgnLeftOut skipped{-1};
   const auto drawing = drawingFromDgn(file.save(), {}, &mapping, skipped);
   ASSERT_TRUE(drawing);
-  EXPECT_EQ(skipped, 0);
+  EXPECT_EQ(skipped.elements, 0);
   EXPECT_EQ(drawing->insunits(), OdDb::kUnitsMeters);
   std::vector<OdDbObjectId> ids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing->getModelSpaceId())->newIterator()) ids.push_back(id);
@@ -132,10 +132,10 @@ TEST_F(DesignFiles, TellWhatIsLeftOutAndNumberCellsOfOneName) {
   DesignWriter file;
   for (int i = 0; i < 3; ++i) file.cell(1600);     // "A"
   for (int type : {27, 21, 66}) file.other(type);  // a spline, its numbers, what a program keeps
-  int skipped = 0;
+  DgnLeftOut skipped;
   const auto drawing = drawingFromDgn(file.save(), {}, nullptr, skipped);
   ASSERT_TRUE(drawing);
-  EXPECT_EQ(skipped, 1);
+  EXPECT_EQ(skipped.elements, 1);
   for (const wchar_t* name : {L"A", L"A_2", L"A_3"}) EXPECT_TRUE(drawing->getBlockTable()->has(name)) << name;
 }
 
@@ -151,7 +151,7 @@ TEST_F(DesignFiles, ThatAreDamagedOrOfOtherVersionsAreRefused) {
   readFile(file.save(), bytes);
   bytes[1536 + 36] = bytes[1536 + 37] = '\x7F';  // more points than there are
   writeFile(damaged, bytes.substr(0, bytes.size() - 1));
-  int skipped = 0;
+  DgnLeftOut skipped;
   EXPECT_TRUE(drawingFromDgn(damaged, {}, nullptr, skipped));
 }
 
