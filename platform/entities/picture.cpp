@@ -40,6 +40,14 @@ static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, bool
     if (const auto light = open<OdDbLight>(id))
       if (const auto source = light->source(isPhotometric)) lights.push_back(*source);
   }
+  // What reaches everywhere makes a face white at most: else all of them would be.
+  double together = 0;
+  for (const LightSource& light : lights) {
+    if (!light.attenuation && !light.hasLimits) together += *std::ranges::max_element(light.color);
+  }
+  for (LightSource& light : lights) {
+    for (double& part : light.color) part /= std::max(1.0, together);
+  }
   return lights;
 }
 

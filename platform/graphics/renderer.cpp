@@ -146,7 +146,38 @@ uint32_t Renderer::shaded(uint32_t argb, const OdGePoint3dArray& face) const {
 
 bool Renderer::showsEdges() const { return !depths || viewport().faces->hasEdges; }
 
+// Lights fall on parts of large faces: these are drawn in pieces of a few pixels. False: it is small enough.
+bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Look& look) {
+  constexpr double most = 20;
+  const size_t count = face.size();
+  if (!lights || region_.cutsDepth() || count < 3 || count > 4) return false;
+  const OdGePoint3dArray seen = solidPoints(face);
+  OdGeExtents3d box;
+  for (const OdGePoint3d& p : seen) box.addPoint(p);
+  if (box.maxPoint.x < 0 || box.maxPoint.y < 0 || box.minPoint.x > viewport().width() ||
+      box.minPoint.y > viewport().height()) {
+    return true;  // out of sight
+  }
+  size_t longest = 0;
+  const auto length = [&](size_t i) { return seen[i].convert2d().distanceTo(seen[(i + 1) % count].convert2d()); };
+  for (size_t i = 1; i < count; ++i) longest = length(i) > length(longest) ? i : longest;
+  if (!(length(longest) > most)) return false;
+  const auto corner = [&](size_t i) { return face[(longest + i) % count]; };
+  const auto normal = [&](size_t i) { return (corner(i + 1) - corner(i)).crossProduct(corner(i + 2) - corner(i + 1)); };
+  const OdGePoint3d middle = lerp(corner(0), corner(1), 0.5);
+  OdGePoint3dArray pieces[] = {{corner(0), middle, corner(2)}, {middle, corner(1), corner(2)}};
+  if (count == 4) {
+    for (size_t i = 1; i < 4; ++i) {
+      if (normal(0).dotProduct(normal(i)) <= 0) return false;  // it has a dent
+    }
+    pieces[0] = {corner(0), corner(1), corner(2)}, pieces[1] = {corner(0), corner(2), corner(3)};
+  }
+  for (const OdGePoint3dArray& piece : pieces) drawFace({&piece, 1}, look);
+  return true;
+}
+
 void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Look& look) {
+  if (loops.size() == 1 && drawInPieces(loops[0], look)) return;
   std::vector<OdGePoint3dArray> seen;
   for (const OdGePoint3dArray& loop : loops)
     seen.push_back(solidPoints(region_.cutsDepth() ? region_.pieceOf(loop) : loop));

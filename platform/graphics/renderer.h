@@ -64,6 +64,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   OdGePoint3dArray solidPoints(Points points) const;  // pixels with depth
   void drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fill);
   void drawFace(std::span<const OdGePoint3dArray> loops, const Look& look);
+  bool drawInPieces(const OdGePoint3dArray& triangle, const Look& look);
   void drawSilhouettes(Points vertices, std::span<const int> faces);
   uint32_t shaded(uint32_t argb, const OdGePoint3dArray& face) const;
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);

@@ -10,6 +10,7 @@
 #include "editor/screen_picture.h"
 #include "editor/views.h"
 #include "entities/face.h"
+#include "entities/light.h"
 #include "entities/line.h"
 #include "entities/picture.h"
 #include "entities/viewport.h"
@@ -43,6 +44,27 @@ TEST_F(StylesOfViewports, AreSeenInThePicture) {
   EXPECT_GT(greens(), 20 * outline) << "it is filled";
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::k2DWireframe));
   EXPECT_EQ(reds(), lineLength);
+}
+
+// A face isn't white all over, however bright the lights: the one below the lamp is brighter in the middle.
+TEST_F(StylesOfViewports, ShowWhereLightsFall) {
+  lmutads::setVar(L"DEFAULTLIGHTING", 0);
+  for (int i = 0; i < 2; ++i) {
+    auto lamp = std::make_unique<OdDbLight>();
+    lamp->setLightType(OdDbLight::kPoint), lamp->setPosition({0, 0, 4}), lamp->setIntensity(3), lamp->setOn(true);
+    lmutads::postToDb(std::move(lamp));
+  }
+  lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-9, -9, 0), OdGePoint3d(9, -9, 0), OdGePoint3d(9, 9, 0),
+                                               OdGePoint3d(-9, 9, 0)));
+  ViewState view = currentView();
+  view.center = {0, 0}, view.height = 20;
+  setCurrentView(view);
+  setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kRealistic));
+  const Pixels picture = pictureOfScreen();
+  const auto brightness = [&](int aside) {  // green, of 255
+    return int(picture.at(picture.width / 2 + aside, picture.height / 2 + aside) >> 8 & 255);
+  };
+  EXPECT_GT(brightness(picture.height / 10), brightness(picture.height * 2 / 5) + 50);
 }
 
 // What is made of blue glass is blue in a realistic picture, and green in a style without materials.
