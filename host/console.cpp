@@ -12,7 +12,9 @@
 #include <cstring>
 #include <optional>
 
+#include "editor/current_space.h"
 #include "editor/input.h"
+#include "entities/spatial_index.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -114,7 +116,8 @@ bool Console::readLine(std::string& line) {
     eventfd_t count;
     eventfd_read(wakeUp, &count);
   });
-  pumpMessages([] { return typed || ended || interrupted || hungUp; });
+  pumpMessages([] { return typed || ended || interrupted || hungUp; },
+               [] { return !keyFollows(0) && prepareIndex(lmutads::getCurrentSpaceId()); });
   unwatchInput(STDIN_FILENO);
   unwatchInput(wakeUp);
   if (hungUp) {  // nobody can be asked any more

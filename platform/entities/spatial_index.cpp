@@ -24,6 +24,9 @@ struct BlockIndex {
   BoxTree looks;                             // annotative objects that viewports may show elsewhere or larger
   std::unordered_set<OdDbObjectId> endless;  // without a box
   std::unordered_set<OdDbObjectId> changed;  // looked at again before the next question
+
+  OdDbObjectIdArray unread;             // the last ones first, until the first question
+  std::vector<BoxTree::Entry> entries;  // of those that were read
 };
 
 // Hears of every change in the drawings whose blocks are indexed.
@@ -31,19 +34,20 @@ class Indexes final : public OdDbDatabaseReactor {
  public:
   BlockIndex& upToDate(OdDbObjectId block) {
     refreshReferences(block.database());
-    auto [at, isNew] = blocks_.try_emplace(block);
-    BlockIndex& index = at->second;
-    if (isNew) {
-      block.database()->addReactor(this);
-      fill(block, index);
-    } else {
-      // New ones get their places in the order in which they came.
-      std::vector<OdDbObjectId> changed(index.changed.begin(), index.changed.end());
-      index.changed.clear();
-      std::sort(changed.begin(), changed.end(), [](auto a, auto b) { return a.handle() < b.handle(); });
-      for (OdDbObjectId id : changed) look(id, block, index);
+    BlockIndex& index = begin(block);
+    while (read(index, index.unread.size())) {
     }
+    // New ones get their places in the order in which they came.
+    std::vector<OdDbObjectId> changed(index.changed.begin(), index.changed.end());
+    index.changed.clear();
+    std::sort(changed.begin(), changed.end(), [](auto a, auto b) { return a.handle() < b.handle(); });
+    for (OdDbObjectId id : changed) look(id, block, index);
     return index;
+  }
+
+  bool prepare(OdDbObjectId block) {
+    constexpr size_t some = 1000;
+    return read(begin(block), some);
   }
 
   // What an entity owns changes it; what a block holds changes the references to the block.
@@ -104,20 +108,33 @@ class Indexes final : public OdDbDatabaseReactor {
     return box.isValid();
   }
 
-  void fill(OdDbObjectId block, BlockIndex& index) {
-    std::vector<BoxTree::Entry> entries;
-    auto record = open<OdDbBlockTableRecord>(block);
-    if (!record) return;
-    for (OdDbObjectId id : record->newIterator()) {
+  BlockIndex& begin(OdDbObjectId block) {
+    auto [at, isNew] = blocks_.try_emplace(block);
+    BlockIndex& index = at->second;
+    const auto record = isNew ? open<OdDbBlockTableRecord>(block) : Opened<OdDbBlockTableRecord>();
+    if (isNew) block.database()->addReactor(this);
+    if (!record) return index;
+    for (OdDbObjectId id : record->newIterator()) index.unread.append(id);
+    std::ranges::reverse(index.unread);
+    return index;
+  }
+
+  // False: there is nothing left to read.
+  static bool read(BlockIndex& index, size_t count) {
+    if (index.unread.empty()) return false;
+    for (size_t i = 0; i < count && !index.unread.empty(); ++i) {
+      const OdDbObjectId id = index.unread.back();
+      index.unread.pop_back();
       BoxTree::Entry entry{id, {}};
       if (boxOf(id, entry.box)) {
-        entries.push_back(entry);
+        index.entries.push_back(entry);
       } else {
         index.endless.insert(id);
       }
       if (BoxTree::Entry looks{id, {}}; boxOfLooks(id, looks.box)) index.looks.put(looks);
     }
-    index.boxes.fill(std::move(entries));
+    if (index.unread.empty()) index.boxes.fill(std::exchange(index.entries, {}));
+    return true;
   }
 
   void look(OdDbObjectId id, OdDbObjectId block, BlockIndex& index) {
@@ -262,6 +279,8 @@ OdGeExtents3d extentsOf(OdDbObjectId block) {
   index.boxes.visit(reachesOut, [&](const BoxTree::Entry& entry) { return all.addExt(entry.box), true; });
   return all;
 }
+
+bool prepareIndex(OdDbObjectId block) { return block.database() && indexes().prepare(block); }
 
 void forgetBox(OdDbObjectId entity) {
   if (!entity.isNull()) indexes().mark(entity, ownerOf(entity));

@@ -18,5 +18,8 @@ std::function<uint64_t(OdDbObjectId)> drawingPlaces(OdDbObjectId block);
 // The box of all entities that have one.
 OdGeExtents3d extentsOf(OdDbObjectId block);
 
+// A part of what the first question will need, some milliseconds long. False: nothing is left to do.
+bool prepareIndex(OdDbObjectId block);
+
 // An entity looks different though no change of it was told.
 void forgetBox(OdDbObjectId entity);

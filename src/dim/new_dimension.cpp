@@ -13,12 +13,25 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/views.h"
+#include "entities/viewport.h"
 #include "windows/resources.h"
 
 namespace {
 
 constexpr Text dimensionTextIs{22565, L"\n标注文字 = %s"};
 constexpr wchar_t lastDimensionKey[] = L"KeyLastDimNameDoc";
+
+// The annotation scale says how large it is, or the viewport of a sheet where the style leaves it to the layout.
+void takeScale(DimensionSettings& object, OdDbObjectId style) {
+  const auto scale = curDatabase()->cannoscale();
+  double factor = 1;
+  if (getObjectIdAnnotative(style) && scale && !scale->getScale(factor) && factor > 0) {
+    object.setDimscale(1 / factor);
+  } else if (object.dimscale() == 0 && layoutScale() != 1) {
+    object.setDimscale(layoutScale());
+  }
+}
 
 // The style itself, or what it has for this kind of object.
 template <class T>
@@ -31,16 +44,10 @@ void applyStyle(T& object, OdDbObjectId parent, const OdDbDimension* overrides =
   if (database->getDimstyleChildData(object.isA(), data, style)) return;
   if (overrides) overrides->getDimstyleData(data);
   object.setDimstyleData(data);
+  takeScale(object, object.dimensionStyle());
 }
 
-// The annotation scale says how large it is. It becomes annotative itself once it is in the drawing.
-void applyAnnotativeDimScale(OdDbDimension& dimension) {
-  const auto scale = curDatabase() ? curDatabase()->cannoscale() : nullptr;
-  double factor = 1;
-  if (!scale || !getObjectIdAnnotative(dimension.dimensionStyle()) || scale->getScale(factor) || factor <= 0) return;
-  dimension.setDimscale(1 / factor);
-}
-
+// Once it is in the drawing.
 void makeAnnotativeAsStyle(OdDbObjectId id) {
   auto dimension = open<OdDbDimension>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!dimension || !getObjectIdAnnotative(dimension->dimensionStyle())) return;
@@ -65,7 +72,6 @@ void storeDimLfacOverride(OdDbDimension& dimension, ViewportFactor factor) {
 
 void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor factor) {
   applyStyle(dimension, {});
-  applyAnnotativeDimScale(dimension);
   storeDimLfacOverride(dimension, factor);
 }
 
@@ -74,8 +80,12 @@ void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId baseId, Viewpo
   if (shortVariable(L"DIMCONTINUEMODE", 1) != 1 || !base) return applyCurrentDimStyleToDimension(dimension, factor);
   dimension.setLayer(base->layerId());
   applyStyle(dimension, base->dimensionStyle(), base.get());
-  applyAnnotativeDimScale(dimension);
   storeDimLfacOverride(dimension, factor);
+}
+
+double layoutScale() {
+  const auto viewport = lmutads::isModelSpace() ? lmutads::openCurViewPort(OdDb::kForRead) : Opened<OdDbViewport>();
+  return viewport && viewport->customScale() > 0 ? 1 / viewport->customScale() : 1;
 }
 
 void applyCurrentDimStyleToLeader(OdDbLeader& leader) { applyStyle(leader, {}); }

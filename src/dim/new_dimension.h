@@ -13,6 +13,8 @@ void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor fa
 void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId base, ViewportFactor factor = {});
 void applyCurrentDimStyleToLeader(OdDbLeader& leader);
 void applyCurrentDimStyleToFcf(OdDbFcf& tolerance);
+// A scale of 0 leaves it to the layout: what is made in a viewport of a sheet has its size on the sheet.
+double layoutScale();
 
 void setDimHorizontalRotationToUcs(OdDbDimension& dimension);
 double dimElevationAt(const OdGePoint3d& point);  // in the ECS of the UCS, with ELEVATION over its plane

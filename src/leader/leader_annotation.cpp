@@ -215,7 +215,6 @@ HostStatus LeaderAnnotation::makeTolerance() {
   tolerance->setDatabaseDefaults();
   applyCurrentDimStyleToFcf(*tolerance);
   if (isAnnotative_) tolerance->setDimscale(annotationFactor());
-  takeLayoutScale(*tolerance);
   tolerance->setOrientation(normal_, direction_);
   if (!editToleranceInteractive(tolerance.get()) || tolerance->text().empty()) return RTNONE;
   moveToSide(*tolerance);

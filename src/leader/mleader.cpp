@@ -12,6 +12,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "dim/new_dimension.h"
 #include "drag/following_drag.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -20,7 +21,6 @@
 #include "layer/current_layer.h"
 #include "leader/leader_annotation.h"
 #include "leader/leader_drag.h"
-#include "leader/new_leader.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 

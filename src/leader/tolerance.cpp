@@ -28,10 +28,6 @@ int ToleranceCmd::execute() {
   frame->setOrientation(ucsNormalVector(), ucsXDir());
   if (!editToleranceInteractive(frame.get()) || frame->text().empty()) return RTCAN;
   const bool isAnnotative = getObjectIdAnnotative(frame->dimensionStyle());
-  const auto scale = curDatabase()->cannoscale();
-  double factor = 1;
-  if (isAnnotative && scale && !scale->getScale(factor) && factor > 0) frame->setDimscale(1 / factor);
-  takeLayoutScale(*frame);
 
   FollowingDrag drag(*frame, [&](const OdGePoint3d& place) { frame->setLocation(place); });
   drag.setDispPrompt(OdString(askLocation));

@@ -28,8 +28,7 @@ OdGePoint2d inDisplay(const OdGePoint3d& ucs) { return lmutads::kvdbUcs2Dcs(ucs)
 
 HostStatus setViewHeightAt(double height, OdGePoint2d center, Margin margin) {
   if (!(height > 0) || !std::isfinite(height)) return RTREJ;
-  const bool onSheet = !kvedGetCurViewportObjectId().isNull();
-  if (onSheet || margin == Margin::kSmall) height *= 1 + marginPixels / screenSize().y;
+  if (margin == Margin::kSmall) height *= 1 + marginPixels / screenSize().y;
   ViewState view = currentView();
   const double aspect = currentAspect();
   view.height = height;
@@ -48,6 +47,7 @@ OdGePoint3dArray cornersInDisplay(const OdGeExtents3d& box) {
 }
 
 HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin) {
+  if (!kvedGetCurViewportObjectId().isNull()) margin = Margin::kSmall;
   if (corner == other) {
     kvutPrintf(L"%s", OdString(invalid));
     if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();

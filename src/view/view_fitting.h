@@ -6,7 +6,8 @@
 // Says so when the view of the viewport at work is locked: then it must stay.
 bool refusesLockedView();
 
-enum class Margin { kNone, kSmall };  // a sheet and its viewports always have one
+// Windows on a sheet and in its viewports always have one. A scale or a height is kept as it was given.
+enum class Margin { kNone, kSmall };
 HostStatus setViewHeightAt(double height, OdGePoint2d center, Margin margin = Margin::kNone);  // display coordinates
 HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin);
 HostStatus zoomToWindow(const OdGePoint3d& corner, const OdGePoint3d& other);  // UCS, as they show on the screen
