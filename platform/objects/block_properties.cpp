@@ -57,6 +57,8 @@ std::optional<OdString> externalPath(const OdDbBlockReference& reference) {
   return block && block->isFromExternalReference() ? std::optional<OdString>(block->pathName()) : std::nullopt;
 }
 
+constexpr double degrees = OdaPI / 180;
+
 // A number of an array, by the name that its parameters have for it.
 template <class V>
 Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
@@ -75,6 +77,7 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
             const auto body =
                 open<OdDbAssocArrayActionBody>(OdDbAssocArrayActionBody::getControllingActionBody(&r), OdDb::kForWrite);
             if (!body) return eNotApplicable;
+            if (unit == degrees && std::abs(double(value)) < 1e-10) return eOutOfRange;
             if (std::is_same_v<V, int> && std::wstring_view(parameter).ends_with(L"Count") && int(value) < 1) {
               return eOutOfRange;
             }
@@ -84,7 +87,6 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
             return action ? (action->setStatus(kChangedDirectlyAssocStatus), eOk) : eNotApplicable;
           }};
 }
-constexpr double degrees = OdaPI / 180;
 
 const Rows<OdDbBlockReference> reference{
     {L"InsertionPoint", &OdDbBlockReference::position, withAttributes(&OdDbBlockReference::setPosition)},

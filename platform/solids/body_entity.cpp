@@ -12,6 +12,8 @@
 #include "solids/draw_edge.h"
 #include "solids/region.h"
 #include "solids/section_plane.h"
+#include "solids/solid3d.h"
+#include "solids/surface_making.h"
 
 OdResult resultOf(const BodyShape& made) { return made ? eOk : eInvalidInput; }
 
@@ -44,7 +46,9 @@ void BodyEntity::subClose() {
 OdResult BodyEntity::subTransformBy(const OdGeMatrix3d& matrix) {
   if (!shape()) return file_ ? eNotApplicable : eOk;  // one that can't be read stays where it is
   const BodyShape moved = modeller().transformed(shape(), matrix);
-  return moved ? setShape(moved) : eInvalidInput;
+  if (!moved) return eInvalidInput;
+  if (auto* surface = castTo<OdDbBody>(this)) moveMaking(*surface, matrix);
+  return setShape(moved);
 }
 
 // ---- Parts ----

@@ -132,10 +132,17 @@ BOOL CPropTree::PreTranslateMessage(MSG* message) {
   const Row* row = focus ? find(focus->GetDlgCtrlID()) : nullptr;
   if (row && row->record && row->control->window()->kind == L"Edit") {
     const int id = focus->GetDlgCtrlID();
-    if (message->wParam == VK_RETURN) return take(id), TRUE;
+    if (message->wParam == VK_RETURN) return take(id), goOn(id), TRUE;
     if (message->wParam == VK_ESCAPE) return SetValue(id, OdString(row->record->value), row->record->varies), TRUE;
   }
   return CWnd::PreTranslateMessage(message);
+}
+
+void CPropTree::goOn(int id) {
+  const Row* row = find(id);
+  while (row && ++row < rows_.data() + rows_.size()) {
+    if (row->control && row->y >= 0) return void(row->control->SetFocus());
+  }
 }
 
 LRESULT CPropTree::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -271,7 +278,25 @@ void CPropTree::OnSize(UINT type, int width, int height) {
   place();
 }
 
+int CPropTree::labelWidth() const {
+  const int width = GetClientRect().Width();
+  return std::max(std::min(int(width * labelShare_), width - 70), 50);
+}
+
+void CPropTree::OnMouseMove(UINT flags, CPoint point) {
+  CWnd::OnMouseMove(flags, point);
+  if (!isDragging_) return;
+  labelShare_ = std::clamp(double(point.x) / std::max(GetClientRect().Width(), 1), 0.0, 1.0);
+  place();
+}
+
+void CPropTree::OnLButtonUp(UINT flags, CPoint point) {
+  if (std::exchange(isDragging_, false)) ReleaseCapture();
+  CWnd::OnLButtonUp(flags, point);
+}
+
 void CPropTree::OnLButtonDown(UINT, CPoint point) {
+  if (std::abs(point.x - labelWidth()) <= 3) return isDragging_ = true, void(SetCapture());
   for (Row& row : rows_) {
     if (row.y < 0 || point.y + scrolled_ < row.y || point.y + scrolled_ >= row.y + rowHeight) continue;
     if (row.control && !row.parts) continue;

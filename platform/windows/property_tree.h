@@ -73,6 +73,8 @@ class CPropTree : public CWnd {
   void OnSize(UINT type, int width, int height) override;
   void OnLButtonDown(UINT flags, CPoint point) override;
   BOOL OnMouseWheel(int delta, CPoint point) override;
+  void OnMouseMove(UINT flags, CPoint point) override;
+  void OnLButtonUp(UINT flags, CPoint point) override;
   OdString GetToolTip(CPoint point) const override;
   void OnDestroy() override;
 
@@ -97,10 +99,13 @@ class CPropTree : public CWnd {
   void take(int id);
   void pickValue(int id, bool isMore);
   void place();
-  int labelWidth() const { return GetClientRect().Width() * 2 / 5; }
+  void goOn(int id);  // to the row below
+  int labelWidth() const;
 
   std::vector<Row> rows_;
   int scrolled_ = 0, height_ = 0, lastId_ = 30000;
-  int active_ = 0;         // the number of the row that has, or had last, the focus
+  int active_ = 0;           // the number of the row that has, or had last, the focus
+  double labelShare_ = 0.4;  // of the width; the user drags the line between labels and values
+  bool isDragging_ = false;
   bool isTaking_ = false;  // a message about a wrong value takes the focus away, which would take it again
 };

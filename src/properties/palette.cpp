@@ -142,7 +142,9 @@ LRESULT CKvPropertiesPaletteSet::WindowProc(UINT message, WPARAM wParam, LPARAM 
 void CKvPropertiesPaletteSet::sysVarChanged(const OdString& name, bool done) {
   if (!done) return;
   if (name == L"PICKADD") return updatePickAdd();
-  if (name == L"LWUNITS" || name == L"LIGHTINGUNITS" || name == L"LUPREC" || name == L"AUPREC" ||
+  static constexpr const wchar_t* units[] = {L"LWUNITS", L"LIGHTINGUNITS", L"LUNITS", L"LUPREC",
+                                             L"AUNITS",  L"AUPREC",        L"ANGDIR", L"ANGBASE"};
+  if (std::ranges::any_of(units, [&](const wchar_t* unit) { return name == unit; }) ||
       (ids_.isEmpty() && isShownSetting(name))) {
     refreshNeeded_ = true;
   }

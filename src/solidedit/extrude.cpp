@@ -42,6 +42,9 @@ class CKvExtrudeCmd final : public RxCommand {
   HostStatus askPath();
   bool isPathBeside(const BodyProfile& profile) const;
   BodyShape grown(const BodyProfile& profile) const;
+  OdGeVector3d way(const BodyProfile& profile) const {
+    return direction_.isZeroLength() ? profile.plane.normal() * height_ : direction_;
+  }
 
   std::vector<BodyProfile> profiles_;
   std::vector<BodyCurve> path_;
@@ -70,7 +73,7 @@ BodyShape CKvExtrudeCmd::grown(const BodyProfile& profile) const {
     form.bank = true, form.draft = taper_;
     return modeller().sweep(profile.shape, path_, form);
   }
-  const OdGeVector3d by = direction_.isZeroLength() ? profile.plane.normal() * height_ : direction_;
+  const OdGeVector3d by = way(profile);
   if (by.length() < 1e-9 || (profile.isClosed && by.length() > longest)) return nullptr;
   return modeller().extrude(profile.shape, by, taper_);
 }
@@ -81,9 +84,16 @@ int CKvExtrudeCmd::execute() {
   if (status == RTNONE) kvutPrintf(nothingSelected);
   if (status == RTNORM) status = askForm();
   if (status != RTNORM) return status;
-  auto [made, sources] = makeBodies(
+  const MadeBodies bodies = makeBodies(
       profiles_, [&](const BodyProfile& profile) { return grown(profile); }, failedOne, failedSome);
+  const auto& [made, sources] = bodies;
   if (made.isEmpty()) return RTCAN;
+  if (path_.empty()) {
+    rememberMaking(bodies, profiles_, [&](const BodyProfile& profile) {
+      return SurfaceMaking{SurfaceMaking::kExtruded, profile.plane.pointOnPlane(), way(profile), profile.plane.normal(),
+                           taper_};
+    });
+  }
   return settleSources(sources, pathId_.isNull() ? OdDbObjectIdArray() : OdDbObjectIdArray{pathId_}, made, lastErases);
 }
 

@@ -191,6 +191,15 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
   return bodies;
 }
 
+void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
+                    const std::function<SurfaceMaking(const BodyProfile&)>& makingOf) {
+  for (int i = 0; i < bodies.made.length(); ++i) {
+    const auto surface = open<OdDbBody>(bodies.made[i], OdDb::kForWrite);
+    const auto profile = std::ranges::find(profiles, bodies.sources[i], &BodyProfile::source);
+    if (surface && profile != profiles.end()) keepMaking(*surface, makingOf(*profile));
+  }
+}
+
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
                          const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool mayAsk) {
   const int mode = shortVariable(L"DELOBJ");

@@ -7,6 +7,7 @@
 #include "editor/input.h"
 #include "geometry/plane.h"
 #include "solids/modeller.h"
+#include "solids/surface_making.h"
 
 class BodyEntity;
 class OdDbEntity;
@@ -41,6 +42,10 @@ struct MadeBodies {
 MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
                       const std::function<BodyShape(const BodyProfile&)>& shapeOf, const OdString& failedOne,
                       const OdString& failedSome);
+
+// Surfaces remember how they were made.
+void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
+                    const std::function<SurfaceMaking(const BodyProfile&)>& makingOf);
 
 // DELOBJ decides, or the user. RTCAN: the user gave the whole command up; what it made is gone again.
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,

@@ -34,6 +34,7 @@ class CKvRevolveCmd final : public RxCommand {
   HostStatus askAxis();
   HostStatus takeAxisFromObject();
   HostStatus askAngles();
+  OdGeVector3d towards(const BodyProfile& profile) const;
 
   OdGePoint3d axisPoint_;
   OdGeVector3d axis_;
@@ -49,16 +50,40 @@ int CKvRevolveCmd::execute() {
   if (status == RTNORM) status = askAxis();
   if (status == RTNORM) status = askAngles();
   if (status != RTNORM) return status;
-  auto [made, sources] = makeBodies(
+  MadeBodies bodies = makeBodies(
       profiles,
       [&](const BodyProfile& profile) { return modeller().revolve(profile.shape, axisPoint_, axis_, start_, angle_); },
       failedOne, failedSome);
+  auto& [made, sources] = bodies;
   if (made.isEmpty()) return RTERROR;
+  rememberMaking(bodies, profiles, [&](const BodyProfile& profile) {
+    return SurfaceMaking{SurfaceMaking::kRevolved, axisPoint_, axis_, towards(profile), angle_};
+  });
   // The axis goes too, unless it is a body that only lent an edge.
   if (!axisId_.isNull() && castTo<OdDbCurve>(open<OdDbEntity>(axisId_).get()) && !sources.contains(axisId_)) {
     sources.append(axisId_);
   }
   return settleSources(sources, {}, made, lastErases);
+}
+
+// From the axis to the point of the profile that is farthest from it, where the turn begins. Zero for a profile that
+// doesn't lie in one plane with the axis.
+OdGeVector3d CKvRevolveCmd::towards(const BodyProfile& profile) const {
+  OdGeVector3d farthest;
+  std::vector<OdGeVector3d> all;
+  for (const BodyParts::Edge& edge : modeller().parts(profile.shape).edges) {
+    const OdGeInterval range = edge.curve->getInterval();
+    for (int i = 0; i <= 4; ++i) {
+      const OdGeVector3d from = edge.curve->evalPoint(range.lowerBound() + range.length() * i / 4) - axisPoint_;
+      const OdGeVector3d across = from - axis_ * from.dotProduct(axis_);
+      if (across.length() > farthest.length()) farthest = across;
+      all.push_back(across);
+    }
+  }
+  for (const OdGeVector3d& across : all) {
+    if (across.crossProduct(farthest).length() > 1e-8 * farthest.lengthSqrd()) return {};
+  }
+  return farthest.rotateBy(start_, axis_);
 }
 
 HostStatus CKvRevolveCmd::askAxis() {

@@ -1,0 +1,42 @@
+// Surfaces: loose bodies. Some know how they were made.
+#include "objects/object_access.h"
+#include "solids/solid3d.h"
+#include "solids/surface_making.h"
+
+namespace {
+
+using S = OdDbBody;
+
+template <class V, class Get>
+auto whenMade(SurfaceMaking::Kind kind, Get get) {
+  return [kind, get](const S& surface) {
+    const auto making = makingOf(surface);
+    return making && making->kind == kind ? std::optional<V>(get(*making)) : std::nullopt;
+  };
+}
+double angleOf(const SurfaceMaking& making) { return making.angle; }
+
+// Whole turns count as one; none changes nothing.
+OdResult setRevolution(S& surface, double angle) {
+  if (angle == 0) return eOk;
+  double turned = std::fmod(angle, Oda2PI);
+  if (turned == 0) turned = angle < 0 ? -Oda2PI : Oda2PI;
+  return changeMakingAngle(surface, turned) ? eOk : eInvalidInput;
+}
+OdResult setTaper(S& surface, double angle) {
+  if (!(std::abs(angle) < OdaPI / 2)) return eOutOfRange;
+  return changeMakingAngle(surface, angle) ? eOk : eInvalidInput;
+}
+
+constexpr auto extruded = SurfaceMaking::kExtruded, revolved = SurfaceMaking::kRevolved;
+const Rows<S> surface{
+    {L"SurfaceArea",
+     [](const S& s) { return s.shape() ? std::optional(modeller().measure(s.shape()).area) : std::nullopt; }},
+    {L"Height", whenMade<double>(extruded, [](const SurfaceMaking& m) { return m.along.length(); })},
+    {L"Direction", whenMade<OdGeVector3d>(extruded, [](const SurfaceMaking& m) { return m.along.normal(); })},
+    {L"TaperAngle", whenMade<double>(extruded, angleOf), setTaper},
+    {L"AxisPosition", whenMade<OdGePoint3d>(revolved, [](const SurfaceMaking& m) { return m.base; })},
+    {L"AxisDirection", whenMade<OdGeVector3d>(revolved, [](const SurfaceMaking& m) { return m.along.normal(); })},
+    {L"RevolutionAngle", whenMade<double>(revolved, angleOf), setRevolution}};
+
+}  // namespace

@@ -1,0 +1,92 @@
+#include "solids/surface_making.h"
+
+#include "database/symbol_names.h"
+#include "solids/solid3d.h"
+
+static constexpr wchar_t application[] = L"SURFACE_MAKING";
+
+// As long as the size is the noted one, nothing else has changed the surface.
+static double sizeOf(const OdDbBody& surface) { return std::sqrt(modeller().measure(surface.shape()).area); }
+
+static OdResBufList dataOf(const SurfaceMaking& making, double size) {
+  return {{1001, application},
+          {1070, int(making.kind)},
+          {1010, making.base},
+          {1010, making.along.asPoint()},
+          {1010, making.start.asPoint()},
+          {1040, making.angle},
+          {1040, size}};
+}
+
+static std::optional<SurfaceMaking> read(const OdDbBody& surface, double& size) {
+  const OdResBufList data = surface.xData(application);
+  if (data.size() != 7 || !surface.shape()) return std::nullopt;
+  size = data[6].real();
+  return SurfaceMaking{data[1].integer() ? SurfaceMaking::kRevolved : SurfaceMaking::kExtruded, data[2].point(),
+                       data[3].point().asVector(), data[4].point().asVector(), data[5].real()};
+}
+
+void keepMaking(OdDbBody& surface, const SurfaceMaking& making) {
+  if (!surface.shape() || making.start.isZeroLength() || making.along.isZeroLength()) return;
+  kvdbRegApp(application);
+  surface.setXData(dataOf(making, sizeOf(surface)));
+}
+
+std::optional<SurfaceMaking> makingOf(const OdDbBody& surface) {
+  double size = 0;
+  const auto making = read(surface, size);
+  return making && std::abs(sizeOf(surface) - size) <= 1e-6 * size ? making : std::nullopt;
+}
+
+void moveMaking(OdDbBody& surface, const OdGeMatrix3d& matrix) {
+  double size = 0;
+  auto making = read(surface, size);
+  if (!making) return;
+  making->base.transformBy(matrix);
+  const bool isMirrored = matrix.det() < 0;
+  making->along.transformBy(matrix), making->start.transformBy(matrix);
+  if (isMirrored && making->kind == SurfaceMaking::kRevolved) making->along = -making->along;
+  surface.setXData(dataOf(*making, size * std::cbrt(std::abs(matrix.det()))));
+}
+
+// The edges that lie where the profile was.
+static std::vector<BodyCurve> profileOf(const OdDbBody& surface, const SurfaceMaking& making) {
+  const double tolerance = 1e-6 * std::max(sizeOf(surface), 1.0);
+  const bool isRevolved = making.kind == SurfaceMaking::kRevolved;
+  const OdGeVector3d across = (isRevolved ? making.along.crossProduct(making.start) : making.start).normal();
+  const auto isThere = [&](const OdGePoint3d& point) {
+    const OdGeVector3d from = point - making.base;
+    return std::abs(from.dotProduct(across)) < tolerance &&
+           (!isRevolved || from.dotProduct(making.start.normal()) > -tolerance);
+  };
+  const auto take = [&](const BodyShape& shape) {
+    std::vector<BodyCurve> found;
+    for (const BodyParts::Edge& edge : modeller().parts(shape).edges) {
+      const OdGeInterval range = edge.curve->getInterval();
+      bool lies = true;
+      for (int i = 0; i <= 4 && lies; ++i)
+        lies = isThere(edge.curve->evalPoint(range.lowerBound() + range.length() * i / 4));
+      if (lies) found.push_back(edge.curve);
+    }
+    return found;
+  };
+  std::vector<BodyCurve> curves = take(surface.shape());
+  // A whole turn has no edge there.
+  if (curves.empty() && isRevolved)
+    if (const BodyShape cut = modeller().section(surface.shape(), OdGePlane(making.base, across))) curves = take(cut);
+  return curves;
+}
+
+bool changeMakingAngle(OdDbBody& surface, double angle) {
+  auto making = makingOf(surface);
+  const std::vector<BodyCurve> curves = making ? profileOf(surface, *making) : std::vector<BodyCurve>();
+  const BodyShape profile = curves.empty() ? nullptr : modeller().wire(curves);
+  if (!profile) return false;
+  const BodyShape made = making->kind == SurfaceMaking::kRevolved
+                             ? modeller().revolve(profile, making->base, making->along, 0, angle)
+                             : modeller().extrude(profile, making->along, angle);
+  if (!made || surface.setShape(made) != eOk) return false;
+  making->angle = angle;
+  keepMaking(surface, *making);
+  return true;
+}
