@@ -47,6 +47,11 @@ bool openAddress(const OdString& address) {
   return target[0] != '-' && runProgram({"xdg-open", target});
 }
 
-bool composeMail(const OdString& subject, const OdString& attachment) {
-  return runProgram({"xdg-email", "--utf8", "--subject", utf8(subject), "--attach", nativePath(attachment)});
+bool composeMail(const OdString& subject, const OdString& attachment, const OdString& text) {
+  std::vector<std::string> arguments{"xdg-email", "--utf8", "--subject", utf8(subject)};
+  const auto add = [&](const char* option, const std::string& value) {
+    if (!value.empty()) arguments.insert(arguments.end(), {option, value});
+  };
+  add("--body", utf8(text)), add("--attach", attachment.empty() ? "" : nativePath(attachment));
+  return runProgram(arguments);
 }

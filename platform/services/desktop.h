@@ -4,5 +4,5 @@
 #include "core/text.h"
 
 bool openAddress(const OdString& address);  // a web page, or a file that exists
-// A new mail for the user to finish, with a file that must stay until it is sent.
-bool composeMail(const OdString& subject, const OdString& attachment);
+// A new mail for the user to finish. A file that comes with it must stay until it is sent.
+bool composeMail(const OdString& subject, const OdString& attachment, const OdString& text = {});

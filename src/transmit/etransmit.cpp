@@ -10,6 +10,7 @@
 #include "transmit/file_views.h"
 #include "transmit/package_dialogs.h"
 #include "transmit/setup_dialogs.h"
+#include "transmit/setup_manager.h"
 #include "transmit/transmit.h"
 #include "windows/file_dialog.h"
 #include "windows/job_dialog.h"
@@ -146,6 +147,7 @@ BOOL CKvEtransmitDlg::OnInitDialog() {
   OdString drawing;
   lmutads::getVar(L"DWGNAME", drawing);
   SetDlgItemText(kHeading, OdString(currentDrawing) + L":" + drawing);
+  SetDlgItemText(kUser, userName());
   files_.addDrawing(currentDrawingPath(), *curDatabase());
   fillSetups();
   return first;
@@ -348,8 +350,12 @@ class CKvEtransmitCmd final : public RxCommand {
     if (dialog.DoModal() != IDOK) return RTCAN;
     const TransmittalSetup& setup = currentTransmittalSetup();
     const bool isFile = setup.packageType != TransmittalSetup::kFolder;
-    if (!setup.sendsMail || !composeMail(dialog.packagePath, isFile ? dialog.packagePath : OdString()))
-      kvutPrintf(made, dialog.packagePath);
+    const OdString& package = dialog.packagePath;
+    const auto sendMail = [&] {
+      return isFile ? composeMail(package, package)
+                    : composeMail(fileName(currentDrawingPath()), {}, formatText(L"<file:%s>", package));
+    };
+    if (!setup.sendsMail || !sendMail()) kvutPrintf(made, package);
     return RTNORM;
   }
 };
