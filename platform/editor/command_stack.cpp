@@ -1,47 +1,47 @@
 #include "editor/command_stack.h"
 
 static std::wstring key(const OdString& name) { return name.upper(); }
+static std::wstring key(const OdString& group, const OdString& name) { return key(group) + L'\n' + key(name); }
 
 OdResult OdEdCommandStack::addCommand(const OdString& group, const OdString& globalName, const OdString& localName,
                                       uint32_t flags, std::function<void()> function) {
-  if (globalName.empty() || !function) return eInvalidInput;
-  for (const auto& command : commands_) {
-    if (equalNoCase(command->group, group) && equalNoCase(command->globalName, globalName)) return eInvalidInput;
-  }
+  if (globalName.empty() || !function || !names_.insert(key(group, globalName)).second) return eInvalidInput;
   commands_.push_back(std::make_unique<OdEdCommand>(
       OdEdCommand{group, globalName, localName.empty() ? globalName : localName, flags, std::move(function)}));
-  enter(*commands_.back());
+  isIndexed_ = false;
   return eOk;
 }
 
-// The command registered last goes first, and the earlier one comes back when it is removed.
-void OdEdCommandStack::enter(OdEdCommand& command) {
-  byGlobal_[key(command.globalName)] = &command;
-  byLocal_[key(command.localName)] = &command;
-}
-
-template <class Which>
-static OdResult removeWhere(std::vector<std::unique_ptr<OdEdCommand>>& commands, Which which) {
-  return std::erase_if(commands, which) ? eOk : eKeyNotFound;
-}
-
 OdResult OdEdCommandStack::removeCmd(const OdString& group, const OdString& globalName) {
-  return reindex(removeWhere(commands_, [&](const auto& command) {
+  if (!names_.erase(key(group, globalName))) return eKeyNotFound;
+  commands_.erase(std::ranges::find_if(commands_, [&](const auto& command) {
     return equalNoCase(command->group, group) && equalNoCase(command->globalName, globalName);
   }));
+  isIndexed_ = false;
+  return eOk;
 }
 OdResult OdEdCommandStack::removeGroup(const OdString& group) {
-  return reindex(removeWhere(commands_, [&](const auto& command) { return equalNoCase(command->group, group); }));
+  const size_t removed = std::erase_if(commands_, [&](const auto& command) {
+    return equalNoCase(command->group, group) && names_.erase(key(command->group, command->globalName));
+  });
+  isIndexed_ = false;
+  return removed ? eOk : eKeyNotFound;
 }
-OdResult OdEdCommandStack::reindex(OdResult result) {
+
+// The command registered last goes first, and the earlier one comes back when it is removed.
+void OdEdCommandStack::index() const {
+  if (std::exchange(isIndexed_, true)) return;
   byGlobal_.clear(), byLocal_.clear();
-  for (const auto& command : commands_) enter(*command);
-  return result;
+  for (const auto& command : commands_) {
+    byGlobal_[key(command->globalName)] = command.get();
+    byLocal_[key(command->localName)] = command.get();
+  }
 }
 
 const OdEdCommand* OdEdCommandStack::lookup(const OdString& typed) const {
   const size_t start = typed.find_first_not_of(L"._'");
   if (start == typed.npos) return nullptr;
+  index();
   const bool onlyGlobal = typed.substr(0, start).find(L'_') != typed.npos;
   const OdString name = key(typed.mid(int(start)));
   auto find = [](const auto& index, const OdString& name) -> const OdEdCommand* {

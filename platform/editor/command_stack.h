@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 #include <variant>
 #include <vector>
 
@@ -45,11 +46,12 @@ class OdEdCommandStack {
   const std::vector<std::unique_ptr<OdEdCommand>>& commands() const { return commands_; }
 
  private:
-  void enter(OdEdCommand& command);
-  OdResult reindex(OdResult result);
+  void index() const;
 
   std::vector<std::unique_ptr<OdEdCommand>> commands_;
-  std::unordered_map<std::wstring, OdEdCommand*> byLocal_, byGlobal_;
+  std::unordered_set<std::wstring> names_;  // with their groups
+  mutable std::unordered_map<std::wstring, OdEdCommand*> byLocal_, byGlobal_;
+  mutable bool isIndexed_ = false;
   std::map<OdString, OdString, LessNoCase> aliases_;
 };
 OdEdCommandStack* odedRegCmds();
