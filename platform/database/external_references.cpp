@@ -366,6 +366,20 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   OdString name = plain;
   for (int i = 1; record->setName(name) == eDuplicateKey; ++i) name = formatText(L"%s%d", plain, i);
 }
+
+// What objects of the drawing itself use, say a layer, becomes its own.
+void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
+  std::vector<OdDbObjectId> left = dependents(drawing, reference);
+  for (bool isAny = true; isAny && !left.empty();) {
+    OdDbObjectIdArray unused(left.begin(), left.end());
+    drawing.purge(unused);
+    isAny = !unused.isEmpty();
+    for (OdDbObjectId id : unused) OpenedObject(id, OdDb::kForWrite).object()->erase();
+    std::erase_if(left, [](OdDbObjectId id) { return id.isErased(); });
+  }
+  LastNumbers last;
+  for (OdDbObjectId id : left) makeOwn(id, last);
+}
 }  // namespace
 
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
@@ -488,9 +502,7 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
                                               ? std::vector<OdDbObjectId>()
                                               : shownOnlyBy(host, *block, *reference->second.drawing);
   eraseContents(*block);
-  for (OdDbObjectId symbol : dependents(host, block->getName())) {
-    OpenedObject(symbol, OdDb::kForWrite).object()->erase();
-  }
+  eraseDependents(host, block->getName());
   eraseDefinitions(host, block->getName());
   const OdResult result = block->erase();
   block.close();

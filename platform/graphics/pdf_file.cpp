@@ -39,6 +39,7 @@ std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& pas
   for (;;) {
     bool needsPassword = false;
     std::shared_ptr<const PdfFile> file(reader()(native.c_str(), utf8(tried).c_str(), needsPassword));
+    if (file && file->pageCount() < 1) return nullptr;  // damaged
     if (file) known = {file, status, tried};
     if (file || !needsPassword || !askPassword || !askPassword(path, tried)) return file;
   }

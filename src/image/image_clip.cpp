@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/planar_polyline.h"
+#include "entities/polyline2d.h"
 #include "geometry/clip_boundary.h"
 #include "image/clip_drawing.h"
 #include "image/image_filter.h"
@@ -172,7 +173,8 @@ bool ImageClip::selectPolyline() {
       if (outline.isEmpty() || !point.isEqualTo(outline.last())) outline.append(point);
     }
     if (outline.length() > 1 && outline.first().isEqualTo(outline.last())) outline.pop_back();
-    if (outline.length() < 3 || classifyDegenerateCurve(*polyline) != CurveExtent::kUsable) {
+    const bool isOpen = castTo<OdDb2dPolyline>(polyline.get()) && !polyline->isClosed();
+    if (isOpen || outline.length() < 3 || classifyDegenerateCurve(*polyline) != CurveExtent::kUsable) {
       printfTerminalLsp(isInvalid);
       continue;
     }
@@ -225,6 +227,6 @@ ANNOUNCE_COMMAND(CKvImageclipCmd);
 }  // namespace
 
 HostStatus clipPickedImage(OdDbObjectId image) {
-  if (lmutads::isObjLocked(image)) return kvutPrintf(L"%s", OdString(isLocked)), RTERROR;
+  if (lmutads::isObjLocked(image)) return kvutPrintf(L"\n%s", OdString(isLocked)), RTERROR;
   return ImageClip(image).askWhat();
 }

@@ -90,7 +90,10 @@ void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition) {
                                            : kUnloaded);
   if (node.status != kUnloaded) readFileInfo(node);
   node.typeText = definition.fileType();
-  node.colorSystemText = node.colorDepth == 1 ? OdString(bitonal) : node.colorDepth <= 8 ? OdString(palette) : L"RGB";
+  node.colorSystemText = node.colorDepth <= 0   ? OdString()  // no file
+                         : node.colorDepth == 1 ? OdString(bitonal)
+                         : node.colorDepth <= 8 ? OdString(palette)
+                                                : L"RGB";
   const OdGePoint2d size = definition.size(), pixel = definition.resolutionMMPerPixel();
   node.pixelWidth = int(size.x), node.pixelHeight = int(size.y);
   static constexpr int unitCodes[] = {0, 4, 5, 6, 7, 1};  // INSUNITS of its own codes

@@ -9,7 +9,7 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
   if (name.empty()) return {};
   if (drawing && !isAbsolutePath(name) && !drawing->getFilename().empty()) {
     const OdString beside = joinPath(folderOf(drawing->getFilename()), name);
-    if (fileExists(beside)) return beside;
+    if (fileExists(beside)) return absolutePath(beside);
   }
   if (searchSupportFolders) return searchSupportFolders(name, drawing);
   return fileExists(name) ? name : OdString();
