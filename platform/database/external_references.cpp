@@ -145,6 +145,21 @@ void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
              fileName(drawing.getFilename()));
 }
 
+// Named layers, styles, linetypes and blocks: users may want them whether the drawing shows them or not.
+std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> symbols;
+  for (OdDbObjectId table : {drawing.getLayerTableId(), drawing.getLinetypeTableId(), drawing.getTextStyleTableId(),
+                             drawing.getDimStyleTableId(), drawing.getBlockTableId()}) {
+    for (OdDbObjectId id : open<OdDbSymbolTable>(table)->newIterator()) {
+      const auto record = open<OdDbSymbolTableRecord>(id);
+      const auto* block = castTo<OdDbBlockTableRecord>(record.get());
+      const bool isUnnamed = record->getName().empty() || record->getName()[0] == L'*';
+      if (!isUnnamed && !record->isDependent() && !(block && block->isFromExternalReference())) symbols.push_back(id);
+    }
+  }
+  return symbols;
+}
+
 OdResult load(OdDbObjectId id, Way way);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 
@@ -215,6 +230,7 @@ OdResult load(OdDbObjectId id, Way way) {
   OdDbIdMapping mapping;
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
   cloner.setPrefix(block->getName() + L"|");
+  for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
   if (OdResult result = cloner.clone(ids, id)) return result;
   block.close();
   breakCircles(host, id, *file);
@@ -461,7 +477,9 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
       ids.push_back(entity);
     }
     OdDbIdMapping mapping;
-    if (OdResult result = Cloner(host, mapping, OdDb::kDrcIgnore).clone(ids, id)) return result;
+    Cloner cloner(host, mapping, OdDb::kDrcIgnore);
+    for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
+    if (OdResult result = cloner.clone(ids, id)) return result;
     for (const OdDbIdPair& pair : mapping) {
       if (pair.isCloned && isFileDefinition(pair.value.objectClass())) files.note(pair.value, pair.key);
     }
