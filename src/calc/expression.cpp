@@ -223,7 +223,8 @@ Element reduce(Elements elements, size_t end) {
     Level& level = levels.back();
     const wchar_t kind = element.kind;
     if (kind == L'(' || kind == L'[') {
-      Level inner{kind, element.at};
+      Level inner;
+      inner.bracket = kind, inner.at = element.at;
       if (kind == L'(' && !level.rest.empty() && level.rest.back().kind == kFunction) {
         inner.function = level.rest.back().function;
         inner.at = level.rest.back().at;

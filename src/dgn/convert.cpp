@@ -413,7 +413,11 @@ OdDb::LineWeight Converter::weightOf(int weight) const {
 std::unique_ptr<OdDbDatabase> drawingFromDgn(const OdString& path, const DgnImportOptions& options,
                                              const MappingSetup* mapping, DgnLeftOut& leftOut) {
   DesignFile file;
-  if (file.read(path) != DesignFile::kRead) return nullptr;
+  return file.read(path) == DesignFile::kRead ? drawingFromDgn(file, options, mapping, leftOut) : nullptr;
+}
+
+std::unique_ptr<OdDbDatabase> drawingFromDgn(const DesignFile& file, const DgnImportOptions& options,
+                                             const MappingSetup* mapping, DgnLeftOut& leftOut) {
   Converter converter(file, options, mapping);
   auto drawing = converter.convert();
   leftOut = converter.leftOut;

@@ -23,5 +23,7 @@ struct DgnLeftOut {
 };
 
 // Null when the file can't be read. Without a setup levels, colours … get their usual equivalents.
+std::unique_ptr<OdDbDatabase> drawingFromDgn(const DesignFile& file, const DgnImportOptions& options,
+                                             const MappingSetup* mapping, DgnLeftOut& leftOut);
 std::unique_ptr<OdDbDatabase> drawingFromDgn(const OdString& path, const DgnImportOptions& options,
                                              const MappingSetup* mapping, DgnLeftOut& leftOut);

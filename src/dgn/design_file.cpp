@@ -80,7 +80,12 @@ OdGePoint3d DesignFile::pointAt(const DgnElement& element, size_t offset) const 
 }
 
 DesignFile::Result DesignFile::read(const OdString& path) {
-  if (!readFile(path, bytes_)) return kMissing;
+  std::string bytes;
+  return readFile(path, bytes) ? readBytes(std::move(bytes)) : kMissing;
+}
+
+DesignFile::Result DesignFile::readBytes(std::string bytes) {
+  bytes_ = std::move(bytes);
   const bool isFlat = bytes_.starts_with("\x08\x09\xFE\x02");
   if (!isFlat && !bytes_.starts_with("\xC8\x09\xFE\x02")) return kNotSupported;
   is3d = !isFlat;

@@ -33,6 +33,7 @@ class DesignFile {
  public:
   enum Result { kRead, kMissing, kNotSupported };
   Result read(const OdString& path);
+  Result readBytes(std::string bytes);
 
   bool is3d = false;
   OdString masterUnit, subUnit;

@@ -31,6 +31,7 @@ constexpr Text title{21189, L"输出数据"};
 constexpr Text askFile{21190, L"输入文件名 (扩展名定义输出类型) <%s>: "};
 constexpr Text askReplace{21199, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
 constexpr Text notWritten{0, L"\nDWF and DWFx files can't be written. EXPORTPDF writes a PDF file.\n"};
+constexpr Text noForm{0, L"\nThe extension says what to write: WMF, EMF, SAT, STL, EPS, DXX, BMP or DWG.\n"};
 constexpr Text noDesignFiles{0, L"\nDGN files can't be written.\n"};
 constexpr Text askSolids{27444, L"\n选择实体或无间隙网格: "};
 constexpr Text solidsNeeded{27445, L"\n选定对象必须为实体或无间隙网格。"};
@@ -45,8 +46,6 @@ bool told(bool written, const OdString& path) {
   return written;
 }
 HostStatus statusOf(bool written, const OdString& path) { return told(written, path) ? RTNORM : RTERROR; }
-
-HostStatus refuse(const OdString&) { return kvutPrintf(notWritten), RTCAN; }
 
 template <class Write>
 HostStatus writeEntities(const OdDbObjectIdArray& ids, const OdString& path, Write write) {
@@ -142,9 +141,7 @@ struct ExportForm {
   HostStatus (*write)(const OdString& path);
 };
 // In the order of the dialog.
-constexpr ExportForm forms[] = {{L"dwf", {21191, L"三维 DWF"}, refuse},
-                                {L"dwfx", {21201, L"三维 DWFX"}, refuse},
-                                {L"wmf", {21192, L"图元文件"}, exportMetafile},
+constexpr ExportForm forms[] = {{L"wmf", {21192, L"图元文件"}, exportMetafile},
                                 {L"emf", {281513, L"Enhanced Metafile"}, exportMetafile},
                                 {L"sat", {0, L"ACIS"}, [](const OdString& path) { return exportBodies(path); }},
                                 {L"stl", {21193, L"平板印刷"}, exportTriangles},
@@ -152,6 +149,10 @@ constexpr ExportForm forms[] = {{L"dwf", {21191, L"三维 DWF"}, refuse},
                                 {L"dxx", {21195, L"DXX 提取"}, exportAttributes},
                                 {L"bmp", {21196, L"位图"}, exportPicture},
                                 {L"dwg", {21197, L"块"}, exportBlock}};
+
+bool isPublished(const OdString& extension) {
+  return equalNoCase(extension, L".dwf") || equalNoCase(extension, L".dwfx");
+}
 
 const ExportForm* formOf(const OdString& extension) {
   for (const ExportForm& form : forms) {
@@ -206,7 +207,7 @@ HostStatus CKvExportCmd::chooseFile() {
 }
 
 HostStatus CKvExportCmd::askFileName() {
-  const OdString offered = withExtension(drawingFile(), L"dwf");
+  const OdString offered = withExtension(drawingFile(), forms[0].extension);
   OdString name, message;
   if (const HostStatus status = kvedGetString(true, formatText(askFile, offered), name); status != RTNORM) {
     return status;
@@ -216,7 +217,7 @@ HostStatus CKvExportCmd::askFileName() {
   if (equalNoCase(fileExtension(name), L".dgn")) return kvutPrintf(noDesignFiles), RTCAN;
   form_ = formOf(fileExtension(name));
   if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;  // "stl"
-  if (!form_) form_ = &forms[0], name += L".dwf";
+  if (!form_) return kvutPrintf(isPublished(fileExtension(name)) ? notWritten : noForm), RTCAN;
   if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
     return kvutPrintf(message), RTERROR;
   }

@@ -40,12 +40,14 @@ class MetafileConverter {
   void add(std::unique_ptr<OdDb2dPolyline> line);
   void addText(const MetafileRecord& record);
   OdDbObjectId styleOf(const MetafileFont& font) const;
+  void addSystemStyle();
 
   MetafileState state_;
   double scale_ = 1;
   std::array<float, 6> transform_{1, 0, 0, 1, 0, 0};
   OdGePoint3d current_;
   OdDbEntityArray made_;
+  bool hasSystemStyle_ = false;
 };
 
 OdCmColor colorOf(COLORREF color) {
@@ -128,6 +130,7 @@ void MetafileConverter::add(std::unique_ptr<OdDb2dPolyline> line) {
 void MetafileConverter::addText(const MetafileRecord& record) {
   const OdString content = record.text();
   if (content.empty()) return;
+  if (!std::exchange(hasSystemStyle_, true)) addSystemStyle();
   auto text = std::make_unique<OdDbText>();
   text->setColor(colorOf(state_.textColor));
   if (const OdDbObjectId style = styleOf(state_.font)) text->setTextStyle(style);
@@ -137,6 +140,14 @@ void MetafileConverter::addText(const MetafileRecord& record) {
   text->setPosition(place(record.point()));
   text->setTextString(content);
   made_.append(std::move(text));
+}
+
+// For texts that users add to the block later.
+void MetafileConverter::addSystemStyle() {
+  const auto table = open<OdDbTextStyleTable>(curDatabase()->getTextStyleTableId(), OdDb::kForWrite);
+  auto style = std::make_unique<OdDbTextStyleTableRecord>();
+  style->setName(freeName(table, L"WMF-System"));
+  table->add(std::move(style));
 }
 
 OdDbObjectId MetafileConverter::styleOf(const MetafileFont& font) const {
