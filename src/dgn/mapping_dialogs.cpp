@@ -350,14 +350,14 @@ void CDGNMapSettingDlg::addColumns(int page) {
   };
   const wchar_t *source = setup.isImport ? L"DGN" : L"DWG", *target = setup.isImport ? L"DWG" : L"DGN";
   if (page != kColorPage)
-    list.AddColumn(source, 210);
+    list.AddColumn(source, 245);
   else
-    list.AddColumn(source, 210, setup.isImport ? EditedList::typed(giveKey) : EditedList::asked(ask, giveKey));
+    list.AddColumn(source, 245, setup.isImport ? EditedList::typed(giveKey) : EditedList::asked(ask, giveKey));
   EditedList::Editor editor = EditedList::typed(give);
   if (page == kLinetypePage && !setup.isImport) editor = EditedList::chosen(dgnNumbers(7), give);
   if (page == kWeightPage) editor = EditedList::chosen(setup.isImport ? weightTexts() : dgnNumbers(31), give);
   if (page == kColorPage && setup.isImport) editor = EditedList::asked(ask, give);
-  list.AddColumn(target, 210, editor);
+  list.AddColumn(target, 245, editor);
 }
 
 BOOL CDGNMapSettingDlg::OnInitDialog() {
