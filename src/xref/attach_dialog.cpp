@@ -281,6 +281,7 @@ void CKvXAttachDlg::browse() {
     pendingAttachPathSet = false;
     return fillNames();
   }
+  if (item<CComboBox>(kName).GetCount() < 2) EndDialog(IDCANCEL);  // there is no other reference to go on with
 }
 
 void CKvXAttachDlg::OnOK() {
