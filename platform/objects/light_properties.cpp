@@ -39,6 +39,7 @@ Row<OdDbLight> attenuation(const wchar_t* name, Value OdGiLightAttenuation::*par
   return when([](const OdDbLight& l) { return !isDistant(l); }, name,
               [part](const OdDbLight& l) { return Value(l.lightAttenuation().*part); },
               [part](OdDbLight& l, const Value& value) {
+                if (value < Value()) return OdResult(eOutOfRange);
                 OdGiLightAttenuation attenuation = l.lightAttenuation();
                 attenuation.*part = value;
                 return l.setLightAttenuation(attenuation);

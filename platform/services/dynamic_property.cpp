@@ -131,7 +131,8 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
     case PropertyKind::kDistance:
     case PropertyKind::kArea: {
       double number = 0;
-      return kvdbDisToF(text, -1, number) == RTNORM && (value = number, true);
+      constexpr double largest = 1e99;  // what is worked out with it stays a number
+      return kvdbDisToF(text, -1, number) == RTNORM && std::abs(number) <= largest && (value = number, true);
     }
     case PropertyKind::kAngle:
     case PropertyKind::kIncludedAngle: {
