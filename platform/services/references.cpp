@@ -48,6 +48,10 @@ OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDa
 OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::detach(blockNamed(drawing, name));
 }
+void tellNotDetached(const OdString& name, OdResult why) {
+  if (why == eOnLockedLayer) kvutPrintf(L"\n\"%s\" can't be detached: it is on a locked layer.", name);
+  if (why == eNotAllowedForThisEntry) kvutPrintf(L"\n\"%s\" can't be detached: another reference shows it.", name);
+}
 OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));
 }

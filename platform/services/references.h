@@ -14,6 +14,7 @@ OdString kvedXrefCreateBlockname(const OdString& path);
 
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvedXrefDetach(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
+void tellNotDetached(const OdString& name, OdResult why);  // nothing when it is gone
 OdResult kvedXrefUnload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvedXrefReload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks, bool quiet = false);

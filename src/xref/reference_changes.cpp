@@ -121,7 +121,11 @@ std::vector<XrefTreeNode*> filterDetachableReferences(const std::vector<XrefTree
 }
 
 OdResult detachReference(const XrefTreeNode& reference) {
-  if (reference.kind == kDrawing) return kvedXrefDetach(reference.name);
+  if (reference.kind == kDrawing) {
+    const OdResult result = kvedXrefDetach(reference.name);
+    if (result == eOnLockedLayer) tellNotDetached(reference.name, result);
+    return result;
+  }
   if (reference.isNested) return eNotAllowedForThisEntry;
   if (isReferencedOnLockedLayer(reference)) return eOnLockedLayer;
   for (OdDbObjectId id : reference.instances) {

@@ -167,6 +167,7 @@ void CKvSubXRefCmd::bind() {
 void CKvSubXRefCmd::detach() {
   while (std::erase_if(selected_, [](const Reference& reference) { return !kvedXrefDetach(reference.name); })) {
   }
+  for (const Reference& left : selected_) tellNotDetached(left.name, kvedXrefDetach(left.name));
 }
 
 void CKvSubXRefCmd::unload() {
