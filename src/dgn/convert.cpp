@@ -40,6 +40,7 @@ class Converter {
   size_t convertCell(size_t at, OdDbObjectId block);
   size_t convertTextNode(size_t at, OdDbObjectId block);
   size_t convertChain(size_t at, OdDbObjectId block);
+  size_t convertSpline(size_t at, OdDbObjectId block);
   size_t endOfParts(size_t at) const;
 
   OdGePoint3d placed(const OdGePoint3d& stored) const { return OdGePoint3d() + (stored - file_.origin) * scale_; }
@@ -104,6 +105,8 @@ size_t Converter::convertElement(size_t at, OdDbObjectId block) {
     case DgnElement::kComplexChain:
     case DgnElement::kComplexShape:
       return convertChain(at, block);
+    case DgnElement::kSpline:
+      return convertSpline(at, block);
     case DgnElement::kText:
       append(textOf(element), element, block);
       return at + 1;
@@ -194,14 +197,39 @@ size_t Converter::convertChain(size_t at, OdDbObjectId block) {
   if (isPlain && path.size() > 1) {
     append(pathThrough(path, chain.type == DgnElement::kComplexShape), file_.elements[at + 1], block);
   } else {
-    for (size_t part = at + 1; part < end; ++part) {
-      if (auto curve = curveOf(file_.elements[part]))
-        append(std::move(curve), file_.elements[part], block);
-      else
-        ++leftOut.elements;
-    }
+    for (size_t part = at + 1; part < end;) part = convertElement(part, block);
   }
   return end;
+}
+
+// Its knots, poles and weights follow it. Closed and weighted ones are left out.
+size_t Converter::convertSpline(size_t at, OdDbObjectId block) {
+  const DgnElement& spline = file_.elements[at];
+  const int flags = file_.shortAt(spline, 40);
+  const size_t order = size_t(flags & 15) + 2;
+  constexpr int weighted = 64, closed = 128;
+  OdGePoint3dArray poles;
+  std::vector<double> inner;
+  for (++at; at < file_.elements.size(); ++at) {
+    const DgnElement& part = file_.elements[at];
+    if (part.type == DgnElement::kSplinePoles) {
+      for (const OdGePoint3d& pole : pointsOf(part)) poles.push_back(pole);
+    } else if (part.type == DgnElement::kSplineKnots) {
+      for (size_t i = 36; i + 4 <= part.size; i += 4) inner.push_back(double(file_.longAt(part, i)) / INT32_MAX);
+    } else if (part.type != DgnElement::kSplineWeights) {
+      break;
+    }
+  }
+  if ((flags & (weighted | closed)) || poles.size() < order) return ++leftOut.elements, at;
+  const size_t count = poles.size() - order;
+  inner.resize(std::min(inner.size(), count));  // what follows them is no knot
+  const bool isGood = inner.size() == count && std::ranges::is_sorted(inner) &&
+                      (inner.empty() || (inner.front() > 0 && inner.back() < 1));
+  OdGeDoubleArray knots(order, 0.0);
+  for (size_t i = 0; i < count; ++i) knots.push_back(isGood ? inner[i] : double(i + 1) / double(count + 1));
+  knots.insert(knots.end(), order, 1.0);
+  append(std::make_unique<OdDbSpline>(int(order) - 1, false, false, false, poles, knots), spline, block);
+  return at;
 }
 
 // ---- Single elements ----

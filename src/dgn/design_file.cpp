@@ -18,9 +18,10 @@ constexpr Text notSupported{0, L"%s isn't a DGN file of version 7: other version
 uint8_t byteOf(const std::string& bytes, size_t at) { return at < bytes.size() ? uint8_t(bytes[at]) : 0; }
 int wordOf(const std::string& bytes, size_t at) { return byteOf(bytes, at) | byteOf(bytes, at + 1) << 8; }
 
-// Surfaces, splines, dimensions, shared cells …: kept, so that it can be told how many were left out.
+// Splines, and what no drawing has: surfaces, dimensions, shared cells …: kept, so that it can be told how many were
+// left out.
 bool isDrawnOtherwise(int type) {
-  constexpr int kinds[] = {18, 19, 22, 23, 24, 27, 33, 34, 35, 36};
+  constexpr int kinds[] = {18, 19, 21, 22, 23, 24, 26, 27, 28, 33, 34, 35, 36};
   return std::ranges::find(kinds, type) != std::end(kinds);
 }
 

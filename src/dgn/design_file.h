@@ -21,7 +21,11 @@ struct DgnElement {
     kComplexShape = 14,
     kEllipse = 15,
     kArc = 16,
-    kText = 17
+    kText = 17,
+    kSplinePoles = 21,
+    kSplineKnots = 26,
+    kSpline = 27,
+    kSplineWeights = 28
   };
   static constexpr int kReferenceLevel = 9;  // of settings: another file to be seen with this one
   int type = 0, level = 0, lineStyle = 0, weight = 0, color = 0;

@@ -9,6 +9,7 @@
 #include "dgn/mapping.h"
 #include "entities/arc.h"
 #include "entities/polyline.h"
+#include "entities/spline.h"
 #include "entities/text.h"
 
 namespace {
@@ -57,6 +58,14 @@ class DesignWriter {
     putWord(e, 38, name);
     bytes_ += e;
   }
+  // Of the second degree, through its first and last pole.
+  void spline(std::initializer_list<OdGePoint2d> poles) {
+    std::string e = element(27, 46);
+    putWord(e, 40, 1), putWord(e, 42, int(poles.size()));
+    bytes_ += e;
+    shape(poles);
+    bytes_[bytes_.size() - 38 - 8 * poles.size() + 1] = 21;
+  }
   void other(int type) { bytes_ += element(type, 40); }
   OdString save() {
     const OdString path = temporaryFolder() + L"test.dgn";
@@ -98,6 +107,7 @@ TEST_F(DesignFiles, BecomeDrawings) {
   file.shape({{0, 0}, {4, 0}, {4, 3}, {0, 0}});
   file.arc(1, 2, 3, 90, -90);
   file.text(7, 8, 2.5, "Hall");
+  file.spline({{0, 0}, {2, 4}, {6, 4}, {8, 0}});
   MappingSetup mapping;
   mapping.add(MappingSetup::kLayers, {L"Level 3", L"Walls"});
   mapping.add(MappingSetup::kColors, {L"2", L"5"});
@@ -108,7 +118,7 @@ TEST_F(DesignFiles, BecomeDrawings) {
   EXPECT_EQ(drawing->insunits(), OdDb::kUnitsMeters);
   std::vector<OdDbObjectId> ids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing->getModelSpaceId())->newIterator()) ids.push_back(id);
-  ASSERT_EQ(ids.size(), 4u);
+  ASSERT_EQ(ids.size(), 5u);
   const auto path = open<OdDbPolyline>(ids[1]);
   ASSERT_TRUE(path);
   EXPECT_EQ(path->numVerts(), 3);
@@ -126,6 +136,11 @@ TEST_F(DesignFiles, BecomeDrawings) {
   EXPECT_EQ(text->textString(), L"Hall");
   EXPECT_NEAR(text->height(), 2.5, 1e-3);
   EXPECT_TRUE(text->position().distanceTo({7, 8, 0}) < 1e-4);
+  const auto spline = open<OdDbSpline>(ids[4]);
+  ASSERT_TRUE(spline);
+  OdGePoint3d middle;
+  EXPECT_EQ(spline->getPointAtParam(0.5, middle), eOk);
+  EXPECT_TRUE(middle.distanceTo({4, 4, 0}) < 1e-4);
 }
 
 TEST_F(DesignFiles, TellWhatIsLeftOutAndNumberCellsOfOneName) {
