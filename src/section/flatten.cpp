@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/minsert_block.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
@@ -28,14 +29,14 @@ class CKvFlattenCmd final : public RxCommand {
   OdGePlane plane_;
 };
 
-// Flat ones that face the viewer only move; curves are projected; bodies leave their edges. What can't be flattened
-// gives nothing.
+// Flat ones that face the viewer only move; curves are projected; bodies leave their edges, others their pieces. What
+// can't be flattened gives nothing.
 OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
   OdDbEntityArray made;
   std::unique_ptr<OdDbEntity> copy;
   const OdGeVector3d toward = plane_.normal();
-  if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
-    if (reference->isA() != OdDbBlockReference::desc()) return made;  // one of many rows stays as it is
+  const auto* reference = castTo<OdDbBlockReference>(&entity);
+  if (reference && (entity.isA() == OdDbBlockReference::desc() || castTo<OdDbMInsertBlock>(&entity))) {
     copy = flattenedReference(*reference);
     if (copy) made.append(std::move(copy));
     return made;
@@ -47,7 +48,10 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
     if (isFlat)
       entity.getTransformedCopy(OdGeMatrix3d::translation(toward * -plane_.signedDistanceTo(own.pointOnPlane())), copy);
   }
-  if (!copy && entity.getTransformedCopy(OdGeMatrix3d::projection(plane_, toward), copy) != eOk) copy.reset();
+  // A dimension seen at a slant would measure its picture: its pieces keep what it says.
+  const bool isSlanted = castTo<OdDbDimension>(&entity) && !entity.normal().isParallelTo(toward);
+  if (!copy && !isSlanted && entity.getTransformedCopy(OdGeMatrix3d::projection(plane_, toward), copy) != eOk)
+    copy.reset();
   if (const auto* curve = castTo<OdDbCurve>(&entity); curve && !copy) {
     std::unique_ptr<OdDbCurve> projected;
     if (curve->getOrthoProjectedCurve(plane_, projected) == eOk) copy = std::move(projected);
@@ -58,7 +62,13 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
   }
   std::vector<BodyShape> bodies;
   collectBodies(entity, {}, bodies);
-  if (bodies.empty()) return made;
+  if (bodies.empty()) {  // its pieces can be flat where the whole can't
+    OdDbEntityArray pieces;
+    if (entity.explode(pieces) != eOk) return made;
+    for (const auto& piece : pieces)
+      for (auto& flat : flattened(*piece)) made.append(std::move(flat));
+    return made;
+  }
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   made = std::move(linesInView(bodies, toward, axes.column(1), plane_.pointOnPlane(), false, false).visible);
   for (auto& line : made) line->setPropertiesFrom(&entity);
@@ -69,13 +79,11 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
 std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockReference& reference) const {
   const auto source = open<OdDbBlockTableRecord>(reference.blockTableRecord());
   if (!source) return nullptr;
-  OdDbEntityArray parts;
-  for (OdDbObjectId id : source->newIterator()) {
-    const auto part = open<OdDbEntity>(id);
-    std::unique_ptr<OdDbEntity> copy;
-    if (!part || castTo<OdDbAttributeDefinition>(part.get())) continue;
-    if (part->getTransformedCopy(reference.blockTransform(), copy) != eOk) continue;
-    for (auto& flat : flattened(*copy)) parts.append(std::move(flat));
+  OdDbEntityArray contents, parts;
+  if (reference.explode(contents) != eOk) return nullptr;
+  for (const auto& part : contents) {
+    if (castTo<OdDbAttributeDefinition>(part.get())) continue;
+    for (auto& flat : flattened(*part)) parts.append(std::move(flat));
   }
   const OdGePoint3d position = plane_.closestPointTo(reference.position());
   const OdGeMatrix3d toBlock =

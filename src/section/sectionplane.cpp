@@ -3,6 +3,7 @@
 
 #include "app/command.h"
 #include "app/remembered.h"
+#include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -15,6 +16,7 @@
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "section/sections.h"
+#include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 
@@ -63,16 +65,20 @@ int CKvSectionPlaneCmd::execute() {
   return createSectionOnFace(point) ? RTNORM : throughPoint(point);
 }
 
-// Of all solid things on layers that are on.
+// Of all solid things on layers that are on, inside blocks too.
 bool CKvSectionPlaneCmd::getModelExtents() {
   OdGeExtents3d all;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
     const bool counts = entity && (dynamic_cast<const BodyEntity*>(entity.get()) || castTo<OdDbRegion>(entity.get()) ||
                                    castTo<OdDbSubDMesh>(entity.get()));
+    if (!entity || open<OdDbLayerTableRecord>(entity->layerId())->isOff()) continue;
     OdGeExtents3d box;
-    if (counts && !open<OdDbLayerTableRecord>(entity->layerId())->isOff() && entity->getGeomExtents(box) == eOk)
-      all.addExt(box);
+    if (counts && entity->getGeomExtents(box) == eOk) all.addExt(box);
+    if (!castTo<OdDbBlockReference>(entity.get())) continue;
+    std::vector<BodyShape> inside;
+    collectBodies(*entity, {}, inside);
+    for (const BodyShape& body : inside) all.addExt(modeller().extents(body));
   }
   if (!all.isValid()) return false;
   extents_ = all;

@@ -112,6 +112,9 @@ int CKvSolViewCmd::execute() {
     if (status == kPlaced) keep(isNamed ? name : OdString());
     toSheet();
     if (isNamed) continue;
+    if (status == kGaveUp && viewport_) {  // it was never framed
+      if (auto unfinished = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer)) unfinished->erase();
+    }
     kvutPrintf(failed, isExtension ? OdString(L"extension") : OdString(word).lower());
     return RTERROR;
   }
