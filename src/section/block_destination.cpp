@@ -3,6 +3,7 @@
 #include "block/insertion.h"
 #include "block/written_drawing.h"
 #include "blocks/block_reference.h"
+#include "blocks/minsert_block.h"
 #include "core/guid.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -73,8 +74,14 @@ OdDbObjectId askBlockToReplace(const BlockQuestion& question) {
     OdDbObjectId id;
     OdGePoint3d point;
     const HostStatus status = kvedEntSel(question.ask, id, point);
-    const auto reference = status == RTNORM ? open<OdDbBlockReference>(id) : Opened<OdDbBlockReference>();
-    if (reference) return reference->blockTableRecord();
+    // Tables and drawings from elsewhere keep what they show.
+    const bool isPlain = status == RTNORM && (id.objectClass() == OdDbBlockReference::desc() ||
+                                              id.objectClass() == OdDbMInsertBlock::desc());
+    if (const auto reference = isPlain ? open<OdDbBlockReference>(id) : Opened<OdDbBlockReference>()) {
+      const OdDbObjectId block = reference->blockTableRecord();
+      if (const auto record = open<OdDbBlockTableRecord>(block); record && !record->isFromExternalReference())
+        return block;
+    }
     if (status != RTNORM && (status != RTERROR || !isErrnoPickFailed())) return {};
     kvutPrintf(question.wrongObject);
   }

@@ -1,4 +1,6 @@
 // FLATSHOT: a flat picture of all bodies as the current view shows them.
+#include <array>
+
 #include "app/command.h"
 #include "core/path.h"
 #include "core/variables.h"
@@ -25,17 +27,20 @@ constexpr Text askBlock{15833, L"\nSelect block to replace: "}, invalidSelection
 constexpr Text blockNeeded{15832, L"You must select a block to be replaced"};
 constexpr Text browseTitle{15820, L"Browse for Drawing File"};
 constexpr Text noName{15837, L"An output filename must be specified in the \"File name\" field."};
+constexpr Text emptyName{15838, L"An output filename must be specified."};
+constexpr Text noPath{15825, L"A path to the output file must be specified."};
 constexpr Text badName{15824, L"The output filename contains invalid characters."};
 constexpr Text noFolder{15826, L"The system cannot find the specified path."};
 constexpr Text isOpen{15835, L"%s file is use. Specify another filename."};
 constexpr Text askReplace{25454, L"%s is already exists.\nIf replace it?"};
 
-class CFlatShotDlg final : public CKvUiDialog {
+class CFlatShotDlg final : public CKvUiCmdDialog {
   enum Control {
     kNewBlock = 15802,
     kReplaceBlock,
     kFile,
     kSelectBlock,
+    kNoBlock,
     kBlockText = 15808,
     kFileName = 15810,
     kBrowse,
@@ -64,8 +69,9 @@ class CFlatShotDlg final : public CKvUiDialog {
   CKvUiLineTypeComboBox visibleLinetype_, hiddenLinetype_;
 };
 
-CFlatShotDlg::CFlatShotDlg(FlatShotSettings& settings) : CKvUiDialog(15800), settings_(settings) {
-  SetDialogName(L"FlatShot_dialog");
+CFlatShotDlg::CFlatShotDlg(FlatShotSettings& settings) : CKvUiCmdDialog(15800), settings_(settings) {
+  setRegKey(L"FlatShot_dialog");
+  setControlid(kFileName, kEntries);
   for (int id : {kNewBlock, kReplaceBlock, kFile}) {
     on(BN_CLICKED, id, [this, id] {
       settings_.destination.kind = BlockDestination::Kind(id - kNewBlock);
@@ -92,6 +98,9 @@ BOOL CFlatShotDlg::OnInitDialog() {
   hiddenLinetype_.setCurSelByOID(settings_.hidden.linetype);
   CheckDlgButton(kShowHidden, settings_.showsHidden);
   CheckDlgButton(kSmoothEdges, settings_.showsSmoothEdges);
+  LoadControlStatus();
+  const auto& names = item<CComboBox>(kFileName);
+  if (names.FindStringExact(-1, settings_.destination.file) < 0) names.InsertString(0, settings_.destination.file);
   SetDlgItemText(kFileName, settings_.destination.file);
   updateControls();
   return TRUE;
@@ -99,6 +108,8 @@ BOOL CFlatShotDlg::OnInitDialog() {
 
 void CFlatShotDlg::updateControls() {
   GetDlgItem(kSelectBlock)->EnableWindow(settings_.destination.kind == BlockDestination::kReplaceBlock);
+  const bool lacksBlock = settings_.destination.kind == BlockDestination::kReplaceBlock && !settings_.destination.block;
+  GetDlgItem(kNoBlock)->ShowWindow(lacksBlock ? SW_SHOW : SW_HIDE);
   for (int id : {kFileName, kBrowse})
     GetDlgItem(id)->EnableWindow(settings_.destination.kind == BlockDestination::kFile);
   SetDlgItemText(kBlockText, settings_.destination.block ? blockSelected : noBlockSelected);
@@ -123,8 +134,10 @@ void CFlatShotDlg::browse() {
 }
 
 bool CFlatShotDlg::isFileUsable(const OdString& path) {
-  const OdString problem = path.empty() || fileName(path).empty()        ? OdString(noName)
+  const OdString problem = path.empty()                                  ? OdString(noName)
                            : path.find_first_of(L"/|<>?;*") != path.npos ? OdString(badName)
+                           : path.find(L'\\') == path.npos               ? OdString(noPath)
+                           : fileName(path).empty()                      ? OdString(emptyName)
                            : !folderExists(folderOf(path))               ? OdString(noFolder)
                            : lmutads::findDwgDoc(path)                   ? formatText(isOpen, path)
                                                                          : OdString();
@@ -139,15 +152,18 @@ void CFlatShotDlg::OnOK() {
     return;
   }
   if (settings_.destination.kind == BlockDestination::kFile) {
-    const OdString path = GetDlgItemText(kFileName);
+    OdString path = GetDlgItemText(kFileName).trim();
+    if (!fileName(path).empty() && fileExtension(path).empty()) path += L".dwg";
     if (!isFileUsable(path)) return;
     settings_.destination.file = path;
+    SetDlgItemText(kFileName, path);
   }
   settings_.visible = {visibleColor_.GetCurrentItemColor(), visibleLinetype_.getOIDCurSel()};
   settings_.hidden = {hiddenColor_.GetCurrentItemColor(), hiddenLinetype_.getOIDCurSel()};
   settings_.showsHidden = IsDlgButtonChecked(kShowHidden);
   settings_.showsSmoothEdges = IsDlgButtonChecked(kSmoothEdges);
   settings_.save();
+  SaveControlStatus();
   CKvUiDialog::OnOK();
 }
 
@@ -177,9 +193,11 @@ int CKvFlatShotCmd::execute() {
     for (auto& entity : *entities) entity->transformBy(toFlat);
   }
 
-  // Hidden lines first: the others lie over them.
+  // In a block the hidden lines come first, so that the others lie over them; in a file they come last.
   OdDbEntityArray all;
-  for (auto [entities, look] : {std::pair{&lines.hidden, &settings.hidden}, {&lines.visible, &settings.visible}}) {
+  std::array groups{std::pair{&lines.hidden, &settings.hidden}, std::pair{&lines.visible, &settings.visible}};
+  if (settings.destination.kind == BlockDestination::kFile) std::swap(groups[0], groups[1]);
+  for (auto& [entities, look] : groups) {
     for (auto& entity : *entities) {
       entity->setDatabaseDefaults();
       entity->setColor(look->color);

@@ -117,7 +117,12 @@ void SectionRows::number(const OdString& name, const Place& at, double Look::*pa
     if (distanceFromText(typed, value)) change([&](Look& look) { look.*part = value; }, at);
   };
   add(
-      name, [=] { return kvdbRToS(at.look().*part); }, isEditable ? put : Put());
+      name,
+      [=] {
+        const TemporaryVariable allZeros(L"DIMZIN", 0);
+        return kvdbRToS(at.look().*part);
+      },
+      isEditable ? put : Put());
 }
 
 // 0 to 100; what is no number is passed over.
@@ -200,7 +205,7 @@ void SectionRows::hatch(const Place& at) {
     change([&](Look& changed) { changed.hatchAngle = isClockwise ? Oda2PI - value : value; }, at);
   };
   const Value shownAngle = [=] {
-    const TemporaryVariable base(L"ANGBASE", 0.0);
+    const TemporaryVariable base(L"ANGBASE", 0.0), allZeros(L"DIMZIN", 0);
     const double within = std::fmod(at.look().hatchAngle, Oda2PI);
     return kvdbAngToS(within < 0 ? within + Oda2PI : within);
   };
