@@ -207,17 +207,14 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
 
 void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
   const auto add = [&](int kind, const OdString& name) {
-    OdString path;
-    if (!name.empty() && kvedFindFile(name, path) == RTNORM) record(file, kind, path, name);
-  };
-  const auto inDrawingFolder = [&](const OdString& name) {
+    if (name.empty()) return;
     const OdString beside = joinPath(folderOf(file.path), name);
-    return !isAbsolutePath(name) && fileExists(beside) ? beside : name;
+    OdString path;
+    if (kvedFindFile(!isAbsolutePath(name) && fileExists(beside) ? beside : name, path) == RTNORM)
+      record(file, kind, path, name);
   };
   eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](const OdDbDataLink& link) {
-    const OdString name = link.connectionString().substr(0, link.connectionString().find(L'!'));
-    OdString path;
-    if (kvedFindFile(inDrawingFolder(name), path) == RTNORM) record(file, PackageFile::kDataLink, path, name);
+    add(PackageFile::kDataLink, link.connectionString().substr(0, link.connectionString().find(L'!')));
   });
   eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](const OdDbMaterial& material) {
     const OdDbMaterial::Settings& look = material.settings();

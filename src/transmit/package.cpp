@@ -66,6 +66,11 @@ class Packer {
     const auto found = copies_.find(OdString(path).upper());
     return found == copies_.end() ? nullptr : &found->second;
   }
+  // Nothing for a file that stood there before and stays as it is.
+  const OdString* ownCopyOf(const OdString& path) const {
+    const OdString* copy = copyOf(path);
+    return copy && kept_.contains(OdString(*copy).upper()) ? nullptr : copy;
+  }
   OdString nameFrom(const OdString& drawing, const OdString& target) const;
   void rewriteDrawing(const PackageFile& file);
   void redirect(OdDbDatabase& drawing, int kind, const std::vector<OdString>& names, const OdString& newName) const;
@@ -77,6 +82,7 @@ class Packer {
   const TransmittalSetup& setup_;
   const OdString folder_, root_;
   std::map<OdString, OdString> copies_;  // by the path of the source, in capitals
+  std::set<OdString> kept_;              // files that the user didn't want replaced, in capitals
 };
 
 PackageResult Packer::copy() {
@@ -90,17 +96,21 @@ PackageResult Packer::copy() {
   for (size_t i = 0; i < files.size(); ++i) {
     const OdString &source = files[i]->path, &target = targets[i];
     if (!request_.progress(i, files.size(), source)) return PackageResult::kStopped;
-    // Two files of one name meet when folders are given up: the second gets a number.
+    // Two files of one name meet when folders are given up: the second gets a number. The report has its name first.
     OdString place = target;
     const auto isTaken = [&] {
-      return std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, place); });
+      return isSamePath(place, folder_ + request_.reportName) ||
+             std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, place); });
     };
     for (int number = 1; isTaken(); ++number)
       place = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
     if (pathExists(place) && asksAgain && request_.askReplace) {
       const ReplaceAnswer answer = request_.askReplace(place, source);
       if (answer == ReplaceAnswer::kCancel) return PackageResult::kStopped;
-      if (answer == ReplaceAnswer::kNo) continue;
+      if (answer == ReplaceAnswer::kNo) {
+        copies_[OdString(source).upper()] = place, kept_.insert(OdString(place).upper());
+        continue;
+      }
       asksAgain = answer != ReplaceAnswer::kAll;
     }
     if (!createFolder(folderOf(place)) || !copyFile(source, place)) return PackageResult::kFailed;
@@ -188,7 +198,7 @@ bool Packer::save(OdDbDatabase& drawing, const OdString& path) const {
 }
 
 void Packer::rewriteDrawing(const PackageFile& file) {
-  const OdString* copy = copyOf(file.path);
+  const OdString* copy = ownCopyOf(file.path);
   OdDbDatabase drawing(false, true);
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;  // it comes along as it is
   // What is bound names its files in full, so that they are known in the drawing that takes it in.
@@ -208,7 +218,7 @@ void Packer::shortenNames(OdDbDatabase& drawing, const OdString& path) const {
 
 // References become part of the drawings that were sent; the copies of their files aren't needed then.
 void Packer::bind(const PackageFile& file) {
-  const OdString* copy = copyOf(file.path);
+  const OdString* copy = ownCopyOf(file.path);
   OdDbDatabase drawing(false, true);
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;
   bindReferences(drawing, setup_.insertsReferences);
@@ -238,7 +248,7 @@ void Packer::rewrite() {
   }
   done.clear();
   for (const PackageFile* file : request_.files.all()) {
-    const OdString* copy = copyOf(file->path);
+    const OdString* copy = ownCopyOf(file->path);
     if (file->kind != PackageFile::kReference || !copy || !done.insert(OdString(*copy).upper()).second) continue;
     OdDbDatabase drawing(false, true);
     if (!refersStill && !needed.contains(OdString(*copy).upper())) {
