@@ -274,6 +274,8 @@ class DxxOutput final : public OdDbDxfFiler {
     group(5, object.handle().ascii());
     inText_ = false;
     object.dxfOutFields(*this);
+    inText_ = false;
+    wrResBufs(object.xData());
     ++objects;
   }
   void sequenceEnd() {

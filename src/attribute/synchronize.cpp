@@ -34,10 +34,11 @@ void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdStri
   struct Kept {
     std::unique_ptr<OdDbAttribute> copy;
     FieldText field;
+    size_t place;
   };
   std::vector<Kept> rest, arranged;
   for (const OdDbAttribute* attribute : reference.attributes()) {
-    rest.push_back({std::make_unique<OdDbAttribute>(*attribute), textField(*attribute)});
+    rest.push_back({std::make_unique<OdDbAttribute>(*attribute), textField(*attribute), rest.size()});
   }
   for (const OdString& tag : tags) {
     const auto found = std::ranges::find_if(rest, [&](const Kept& kept) { return equalNoCase(kept.copy->tag(), tag); });
@@ -49,7 +50,7 @@ void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdStri
   for (size_t i = 0; i < arranged.size(); ++i) {
     const auto attribute = open<OdDbAttribute>(ids[i], OdDb::kForWrite, kOpenOnLockedLayer);
     const Kept& kept = arranged[i];
-    if (!attribute || attribute->tag() == kept.copy->tag()) continue;
+    if (!attribute || kept.place == i) continue;
     attribute->copyFrom(kept.copy.get());
     setTextField(*attribute, kept.field);
   }
