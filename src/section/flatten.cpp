@@ -12,6 +12,7 @@
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/curve.h"
+#include "entities/viewport.h"
 #include "geometry/plane.h"
 #include "solids/hidden_lines.h"
 #include "windows/resources.h"
@@ -92,7 +93,7 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   OdDbObjectId taken;
   OdString name;
   for (int i = 1; name.empty() || table->getAt(name, taken) == eOk; ++i)
-    name = source->getName() + formatText(L"-flatten-%d", i);
+    name = OdString(source->getName()).trimLeft(L"*") + formatText(L"-flatten-%d", i);
   auto record = std::make_unique<OdDbBlockTableRecord>();
   record->setName(name);
   const auto block = table->add(std::move(record));
@@ -121,7 +122,7 @@ int CKvFlattenCmd::execute() {
   plane_.set(kvdbUcs2Wcs(OdGePoint3d::kOrigin), lmutads::getCurViewDirection());
   for (OdDbObjectId id : selection.ids()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
-    if (!entity || entity->isA()->name() == L"AcDbLight") continue;
+    if (!entity || entity->isA()->name() == L"AcDbLight" || castTo<OdDbViewport>(entity.get())) continue;
     OdDbEntityArray flat = flattened(*entity);
     if (flat.isEmpty()) continue;
     entity->erase();
