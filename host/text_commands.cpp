@@ -306,7 +306,10 @@ void editTexts() {
       kvutPrintf(L"\nThis object can't be changed: its layer is locked.");
     } else if (auto* tolerance = castTo<OdDbFcf>(entity.get())) {
       auto* editor = CLmSystem::instance().find<CLmEditInteractive>(L"CLmEditInteractive");
-      if (editor) editor->editTolerance(tolerance);
+      if (editor)
+        editor->editTolerance(tolerance);
+      else
+        kvutPrintf(L"\nThe command module that edits tolerances isn't loaded.");
     } else if (!hasEditableText(*entity)) {
       kvutPrintf(L"\nThis object has no text.");
     } else {

@@ -199,7 +199,7 @@ void visit(OdDbObjectId block, const OdGeExtents3d& region, const std::function<
 // may show anywhere.
 static std::function<bool(const OdGeExtents3d&)> touchingByCorners(const ViewPrism& region,
                                                                    const OdGeExtents2d& window) {
-  return [=, view = region](const OdGeExtents3d& box) {
+  return [=, view = region, isPerspective = region.perspective.distance > 0](const OdGeExtents3d& box) {
     OdGeExtents2d shown;
     double low = 1e300, high = -1e300;
     for (int corner = 0; corner < 8; ++corner) {
@@ -207,10 +207,11 @@ static std::function<bool(const OdGeExtents3d&)> touchingByCorners(const ViewPri
                                                        corner & 2 ? box.maxPoint.y : box.minPoint.y,
                                                        corner & 4 ? box.maxPoint.z : box.minPoint.z);
       low = std::min(low, at.z), high = std::max(high, at.z);
-      if (at.z <= view.nearest) shown.addPoint((view.perspective * at).convert2d());
+      // In parallel a clipping plane may cut the box anywhere between its corners: all of them count.
+      if (!isPerspective || at.z <= view.nearest) shown.addPoint((view.perspective * at).convert2d());
     }
     if (low > view.nearest || high < view.farthest) return false;
-    if (high > view.nearest && view.perspective.distance > 0) return true;
+    if (high > view.nearest && isPerspective) return true;
     return shown.minPoint.x <= window.maxPoint.x && shown.maxPoint.x >= window.minPoint.x &&
            shown.minPoint.y <= window.maxPoint.y && shown.maxPoint.y >= window.minPoint.y;
   };

@@ -150,7 +150,9 @@ bool Renderer::showsEdges() const { return !depths || viewport().faces->hasEdges
 bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Look& look) {
   constexpr double most = 20;
   const size_t count = face.size();
-  if (!lights || region_.cutsDepth() || count < 3 || count > 4) return false;
+  const FaceStyle& style = *viewport().faces;
+  const bool isLit = lights && style.lighting == FaceStyle::kLit && style.colors != FaceStyle::kBackground;
+  if (!isLit || region_.cutsDepth() || count < 3 || count > 4) return false;
   const OdGePoint3dArray seen = solidPoints(face);
   OdGeExtents3d box;
   for (const OdGePoint3d& p : seen) box.addPoint(p);
@@ -478,7 +480,8 @@ void Renderer::drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fil
 
 void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) {
   OdGePoint3d corners[] = {origin, origin + u, origin + v, origin + u + v};
-  if (region_.cutsDepth() && region_.pieceOf(corners).size() != 4) return;  // it reaches behind the eye
+  const auto isCutOff = [&](const OdGePoint3d& corner) { return region_.pieceOf({&corner, 1}).empty(); };
+  if (region_.cutsDepth() && std::ranges::any_of(corners, isCutOff)) return;  // it reaches behind the eye
   if (!project(corners, flat_)) return;
   canvas_.image(pixels, flat_[0], flat_[1] - flat_[0], flat_[2] - flat_[0]);
 }

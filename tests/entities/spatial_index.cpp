@@ -97,6 +97,13 @@ TEST_F(SpatialIndex, WindowsAndCrossings) {
   EXPECT_FALSE(hit(open<OdDbEntity>(circle).get(), view, ViewPrism::over(view, within, true), true, found));
 }
 
+TEST_F(SpatialIndex, FindsWhatAClippingPlaneCuts) {
+  const OdDbObjectId upright = add<OdDbLine>(OdGePoint3d(0, 0, -100), OdGePoint3d(0, 0, 100));
+  view.setView({1, 0, 1}, {0, 0, 0}, {0, 1, 0}, 102.4, 76.8);  // from aside: the ends lie out of sight
+  view.frontClip = 10;
+  EXPECT_EQ(at(-1, -1, 1, 1), Ids{upright});
+}
+
 TEST_F(SpatialIndex, NearestEntityAndItsSegment) {
   auto polyline = std::make_unique<OdDbPolyline>();
   for (OdGePoint2d p : {OdGePoint2d(0, 0), {10, 0}, {10, 10}}) polyline->addVertexAt(polyline->numVerts(), p);
