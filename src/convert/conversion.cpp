@@ -1,7 +1,5 @@
 #include "convert/conversion.h"
 
-#include <unordered_map>
-
 #include "core/path.h"
 #include "database/drawing_file.h"
 #include "transmit/package_dialogs.h"
@@ -32,17 +30,13 @@ constexpr Text referenceHeading{26311, L".DWG 外部参照文件:\n\r"},
         L"转换不包括外部参照所需文件，除非根图形也需要它们。特别是，根图形不使用的打印样式表和覆盖外部参数都被忽"
         L"略。\n\r\n\r"};
 
-// A file that several drawings need stands in the list several times.
-using FilesByPath = std::unordered_multimap<std::wstring, PackageFile*>;
-std::wstring keyOf(const OdString& path) { return absolutePath(path).makeUpper(); }
-
-void giveStatus(const FilesByPath& files, const OdString& path, const Text& status) {
-  const auto [first, last] = files.equal_range(keyOf(path));
+void giveStatus(const PackageFiles::ByPath& files, const OdString& path, const Text& status) {
+  const auto [first, last] = files.equal_range(OdString(path).upper());
   for (auto file = first; file != last; ++file) file->second->status = status;
 }
 
 // Over the old file, which stays beside it when that is wanted.
-void convertInPlace(const FilesByPath& files, const PackageFile& file, const ConversionSetup& setup,
+void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, const ConversionSetup& setup,
                     ConversionResult& result) {
   const auto end = [&](const Text& status, std::vector<OdString>* list) {
     giveStatus(files, file.path, status);
@@ -71,8 +65,8 @@ OdString conversionReportName() { return OdString(reportName) + L".txt"; }
 PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, ConversionResult& result) {
   const ConversionSetup& setup = given.setup;
   result.output = given.output, result.isRenamed = given.isRenamed;
-  FilesByPath files;
-  for (PackageFile* file : given.files.all()) file->status.clear(), files.emplace(keyOf(file->path), file);
+  const PackageFiles::ByPath files = given.files.byPath();
+  for (const auto& [path, file] : files) file->status.clear();
   PackageResult ended = PackageResult::kFailed;
   const TransmittalSetup packageSetup = setup.packageSetup();
   const bool isWhole = runJob(packing, [&](Job& job) {

@@ -11,12 +11,8 @@
 namespace {
 
 constexpr Text actions[] = {{26394, L"提示输入文件名"}, {26395, L"必要时进行替换"}, {26396, L"必要时输入增量文件名"}};
-constexpr Text needsName{53061, L"请输入传递软件包文件的名称。"}, needsFolder{26397, L"请输入 传递 位置的目录。"},
-    needsRoot{53081, L"请输入源根文件夹的目录。"},
-    badFolder{26398, L"%s不是有效的文件夹名称。\n请为 传递 文件输入一个有效的文件夹名称。"},
-    noFolder{26399, L"目标文件夹%s不存在。"},
-    badRoot{26400, L"%s不是有效的文件夹名称。\n请为 传递 源根文件夹输入一个有效的文件夹名称。"},
-    noRoot{26401, L"源根文件夹 %s不存在。"}, tooLong{43112, L"传递设置说明文字个数不能超过1024!"};
+constexpr Text needsName{53061, L"请输入传递软件包文件的名称。"}, needsRoot{53081, L"请输入源根文件夹的目录。"},
+    tooLong{43112, L"传递设置说明文字个数不能超过1024!"};
 constexpr Text badName{26403, L"%s 文件名中包含无效字符： 传递\n下列字符无效: <>/\\\":;?*|,=`"};
 
 class CKvDwgConvertSettingModifyDlg final : public CKvUiDialog {
@@ -127,8 +123,8 @@ void CKvDwgConvertSettingModifyDlg::OnOK() {
   const bool isElsewhere = type() != ConversionSetup::kInPlace, isOrganized = IsDlgButtonChecked(kOrganized);
   OdString name = GetDlgItemText(kFileName).trim();
   const bool isNamed = isPackage() && item<CComboBox>(kFileAction).GetCurSel() != 0;
-  if (isElsewhere && !folder_.check({needsFolder, badFolder, noFolder}, true)) return;
-  if (isElsewhere && isOrganized && !root_.check({needsRoot, badRoot, noRoot}, false)) return;
+  if (isElsewhere && !folder_.checkDestination()) return;
+  if (isElsewhere && isOrganized && !root_.checkRoot(needsRoot)) return;
   if (isNamed && name.empty()) return void(refuse(kFileName, needsName));
   if (isNamed && (name[0] == L'.' || name.find_first_of(L"<>/\\\":?*|,=`") != OdString::npos))
     return void(refuse(kFileName, formatText(badName, name)));

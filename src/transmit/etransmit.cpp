@@ -80,6 +80,7 @@ class CKvEtransmitDlg final : public CKvUiTabMainDialog {
   void preview(const PackageFile* file) const;
   void openMenu(const CWnd& over, const Notification& click);
   void sortBy(int column);
+  void sortTable() const;
   void addFiles();
   PackageResult make(const PackagePath& path, const OdString& password);
 
@@ -201,6 +202,7 @@ void CKvEtransmitDlg::showFiles() {
     for (int i = 0; i < 5; ++i) table.SetItemText(row, i + 1, texts[i]);
     table.SetCheck(row, file->isChecked);
   }
+  sortTable();
   isShowing_ = false;
   showChecks();
 }
@@ -266,17 +268,24 @@ void CKvEtransmitDlg::openMenu(const CWnd& over, const Notification& click) {
 }
 
 void CKvEtransmitDlg::sortBy(int column) {
-  const auto& table = tablePage_.item<CListCtrl>(kTable);
+  const auto& header = tablePage_.item<CListCtrl>(kTable).GetHeaderCtrl();
+  header.SetSortArrow(std::abs(sorted_) - 1, 0);
   sorted_ = sorted_ == column + 1 ? -(column + 1) : column + 1;
+  header.SetSortArrow(column, sorted_ > 0 ? 1 : -1);
+  sortTable();
+}
+
+void CKvEtransmitDlg::sortTable() const {
+  if (!sorted_) return;
+  const int column = std::abs(sorted_) - 1;
   const auto textOf = [column](const PackageFile& file) {
     return column == 0 ? file.name() : column == 1 ? file.path : column == 2 ? file.type : file.version;
   };
-  table.SortItems([&](LPARAM left, LPARAM right) {
+  tablePage_.item<CListCtrl>(kTable).SortItems([&](LPARAM left, LPARAM right) {
     const PackageFile &a = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? left : right),
                       &b = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? right : left);
     return column == 4 ? a.size < b.size : column == 5 ? a.modified < b.modified : textOf(a) < textOf(b);
   });
-  table.GetHeaderCtrl().SetSortArrow(column, sorted_ > 0 ? 1 : -1);
 }
 
 void CKvEtransmitDlg::addFiles() {

@@ -39,6 +39,14 @@ OdString typeOf(int kind, const OdString& path) {
   return extension.empty() ? OdString(L"File") : OdString(extension.substr(1)).upper() + L" File";
 }
 
+std::unique_ptr<PackageFile> newFile(int kind, const OdString& path) {
+  auto file = std::make_unique<PackageFile>();
+  file->kind = kind, file->path = path, file->type = typeOf(kind, path);
+  FileStatus status;
+  if (fileStatus(path, status)) file->size = status.size, file->modified = status.modified;
+  return file;
+}
+
 template <class T, class F>
 void eachEntry(const OdDbDatabase& drawing, const wchar_t* dictionary, F take) {
   const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
@@ -80,26 +88,35 @@ std::vector<PackageFile*> PackageFiles::all() const {
 }
 
 PackageFile* PackageFiles::find(const OdString& path) const {
+  const OdString full = absolutePath(path);
   for (PackageFile* file : all())
-    if (isSamePath(file->path, path)) return file;
+    if (equalNoCase(file->path, full)) return file;
   return nullptr;
 }
 
-void PackageFiles::check(const OdString& path, bool on) const {
-  for (PackageFile* file : all())
-    if (isSamePath(file->path, path)) file->isChecked = on;
+PackageFiles::ByPath PackageFiles::byPath() const {
+  ByPath files;
+  for (PackageFile* file : all()) files.emplace(OdString(file->path).upper(), file);
+  return files;
 }
 
 void PackageFiles::checkWithNeeded(const PackageFile& file, bool on) const {
-  check(file.path, on);
+  const ByPath files = byPath();
+  const auto placesOf = [&](const PackageFile& one) {
+    const auto [first, last] = files.equal_range(OdString(one.path).upper());
+    return std::ranges::subrange(first, last);
+  };
+  const auto check = [&](const PackageFile& one) {
+    for (const auto& [path, place] : placesOf(one)) place->isChecked = on;
+  };
+  check(file);
   std::vector<const PackageFile*> below;
   for (const auto& needed : file.children) below.push_back(needed.get());
   for (size_t i = 0; i < below.size(); ++i) {
     const PackageFile& needed = *below[i];
-    const bool isShared = std::ranges::any_of(all(), [&](const PackageFile* other) {
-      return other->parent && other->parent->isChecked && isSamePath(other->path, needed.path);
-    });
-    if (on || !isShared) check(needed.path, on);
+    const bool isShared = std::ranges::any_of(
+        placesOf(needed), [](const auto& place) { return place.second->parent && place.second->parent->isChecked; });
+    if (on || !isShared) check(needed);
     for (const auto& deeper : needed.children) below.push_back(deeper.get());
   }
 }
@@ -125,17 +142,13 @@ PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString
   // "site\..\logo.png" would lead out of the package.
   const OdString path = kind == PackageFile::kMissing ? found : absolutePath(found);
   for (const auto& other : drawing.children) {
-    if (!isSamePath(other->path, path)) continue;
+    if (!equalNoCase(other->path, path)) continue;
     other->savedPaths.push_back(savedPath);
     return nullptr;  // once below each drawing
   }
-  auto file = std::make_unique<PackageFile>();
-  file->kind = kind, file->path = path, file->savedPaths = {savedPath};
-  file->type = typeOf(kind, path);
+  auto file = newFile(kind, path);
+  file->savedPaths = {savedPath};
   file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = drawing.isUnloaded;
-  file->isRepeated = find(path);
-  FileStatus status;
-  if (fileStatus(path, status)) file->size = status.size, file->modified = status.modified;
   drawing.children.push_back(std::move(file));
   return drawing.children.back().get();
 }
@@ -146,14 +159,8 @@ void PackageFiles::recordMissing(PackageFile& drawing, const OdString& savedPath
 }
 
 PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded) {
-  auto file = std::make_unique<PackageFile>();
-  file->kind = PackageFile::kDrawing, file->path = path, file->type = typeOf(file->kind, path);
-  file->version = drawingVersionName(drawing);
-  file->isAdded = isAdded, file->isRepeated = find(path);
-  FileStatus status;
-  if (fileStatus(path, status)) file->size = status.size, file->modified = status.modified;
-  roots.push_back(std::move(file));
-  PackageFile& added = *roots.back();
+  PackageFile& added = *roots.emplace_back(newFile(PackageFile::kDrawing, absolutePath(path)));
+  added.version = drawingVersionName(drawing), added.isAdded = isAdded;
   collect(added, drawing, 0);
   return added;
 }
@@ -166,11 +173,7 @@ bool PackageFiles::add(const OdString& path) {
     addDrawing(path, drawing, true);
     return true;
   }
-  auto file = std::make_unique<PackageFile>();
-  file->path = path, file->type = typeOf(file->kind, path), file->isAdded = true;
-  FileStatus status;
-  if (fileStatus(path, status)) file->size = status.size, file->modified = status.modified;
-  roots.push_back(std::move(file));
+  roots.emplace_back(newFile(PackageFile::kOther, absolutePath(path)))->isAdded = true;
   return true;
 }
 

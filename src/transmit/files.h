@@ -1,5 +1,6 @@
 // The files that drawings need: what they refer to, their fonts, plot styles and so on.
 #pragma once
+#include <map>
 #include <memory>
 #include <set>
 #include <vector>
@@ -29,15 +30,14 @@ struct PackageFile {
     kWebFile = 16384
   };
   int kind = kOther;
-  OdString path;                     // where the file is
+  OdString path;                     // in full; of a missing file, as it was named
   std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
   OdString type, version;
   OdString status;  // of a conversion
   uint64_t size = 0;
   int64_t modified = 0;
   bool isChecked = true, isFound = true, isUnloaded = false;
-  bool isAdded = false;     // by the user, or needed by what he added
-  bool isRepeated = false;  // stands elsewhere already
+  bool isAdded = false;  // by the user, or needed by what he added
   PackageFile* parent = nullptr;
   std::vector<std::unique_ptr<PackageFile>> children;
 
@@ -59,7 +59,9 @@ class PackageFiles {
 
   std::vector<PackageFile*> all() const;  // each before those below it
   PackageFile* find(const OdString& path) const;
-  void check(const OdString& path, bool on) const;  // wherever the file stands
+  // In capitals. A file that several drawings need stands in the list several times.
+  using ByPath = std::multimap<OdString, PackageFile*>;
+  ByPath byPath() const;
   // What only this drawing needs comes or stays with it.
   void checkWithNeeded(const PackageFile& file, bool on) const;
   // Whether a file belongs to what a setup asks for, checked or not; and whether it comes along.
@@ -71,7 +73,6 @@ class PackageFiles {
   std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
 
  private:
-  struct Found;
   PackageFile* record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath);
   void recordMissing(PackageFile& drawing, const OdString& savedPath);
   void collect(PackageFile& file, OdDbDatabase& drawing, int depth);

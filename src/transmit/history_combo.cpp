@@ -6,7 +6,11 @@
 #include "windows/resources.h"
 
 namespace {
-constexpr Text chooseFolder{26402, L"指定文件夹位置"};
+constexpr Text chooseFolder{26402, L"指定文件夹位置"}, needsFolder{26397, L"请输入 传递 位置的目录。"},
+    badFolder{26398, L"%s不是有效的文件夹名称。\n请为 传递 文件输入一个有效的文件夹名称。"},
+    noFolder{26399, L"目标文件夹%s不存在。"},
+    badRoot{26400, L"%s不是有效的文件夹名称。\n请为 传递 源根文件夹输入一个有效的文件夹名称。"},
+    noRoot{26401, L"源根文件夹 %s不存在。"};
 }
 
 void CHistoryCombo::loadHistory(const ProfileKey& key, const OdString& prefix, const OdString& shown) {
@@ -40,6 +44,9 @@ void CHistoryCombo::browse(CWnd* dialog) const {
   folders.SetForceInitialFolder(text());
   if (folders.DoModal() == IDOK && folders.GetCount() == 1) addString(folders.GetData(0));
 }
+
+bool CHistoryCombo::checkDestination() const { return check({needsFolder, badFolder, noFolder}, true); }
+bool CHistoryCombo::checkRoot(const OdString& whenEmpty) const { return check({whenEmpty, badRoot, noRoot}, false); }
 
 bool CHistoryCombo::check(const Faults& faults, bool makes) const {
   const OdString folder = text();

@@ -11,14 +11,16 @@ class CHistoryCombo : public CComboBox {
   void saveHistory() const;
   OdString text() const { return GetWindowText().trim(); }
   void browse(CWnd* dialog) const;  // for another folder
-  // Asks for a folder that exists; a missing one is made when `makes` is set and its parent exists. False: the user was
-  // told what is wrong, and types anew.
+  // Whether packages can go there, or their sources lie below it. False: the user was told why not, and types anew.
+  bool checkDestination() const;  // a missing folder is made when the one above it exists
+  bool checkRoot(const OdString& whenEmpty) const;
+
+ private:
   struct Faults {
     OdString empty, bad, missing;
   };
   bool check(const Faults& faults, bool makes) const;
 
- private:
   ProfileKey key_;
   OdString prefix_;
 };

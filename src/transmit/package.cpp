@@ -93,16 +93,13 @@ PackageResult Packer::copy() {
     if (isSamePath(targets.back(), file->path)) return PackageResult::kOntoSources;
   }
   bool asksAgain = true;
+  std::set<OdString> taken{OdString(folder_ + request_.reportName).upper()};
   for (size_t i = 0; i < files.size(); ++i) {
     const OdString &source = files[i]->path, &target = targets[i];
     if (!request_.progress(i, files.size(), source)) return PackageResult::kStopped;
     // Two files of one name meet when folders are given up: the second gets a number. The report has its name first.
     OdString place = target;
-    const auto isTaken = [&] {
-      return isSamePath(place, folder_ + request_.reportName) ||
-             std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, place); });
-    };
-    for (int number = 1; isTaken(); ++number)
+    for (int number = 1; !taken.insert(OdString(place).upper()).second; ++number)
       place = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
     if (pathExists(place) && asksAgain && request_.askReplace) {
       const ReplaceAnswer answer = request_.askReplace(place, source);

@@ -132,9 +132,10 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
       plain(formatText(L"\t%s\n\r", file->isFound ? shortPath(*file) : file->name()));
     }
   };
+  std::set<OdString> comingAlong;  // in capitals
+  for (const PackageFile* file : included) comingAlong.insert(OdString(file->path).upper());
   const auto isLeftOut = [&](const PackageFile& file) {
-    return file.isFound &&
-           std::ranges::none_of(included, [&](const PackageFile* other) { return isSamePath(other->path, file.path); });
+    return file.isFound && !comingAlong.contains(OdString(file.path).upper());
   };
   listOthers(notIncluded, isLeftOut);
   if (files.hasLayoutWithoutPlotter) heading(addPlotters);

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr wchar_t forbidden[] = L"<>/\\\":;?*|,=`";
+constexpr wchar_t forbidden[] = L"<>/\\\":?*|,=`";
 
 // ---- One setup ----
 
@@ -21,11 +21,7 @@ constexpr Text keepsFormat{26389, L"保留现有图形文件格式"};
 constexpr int formatCount = 6;  // the oldest isn't offered
 constexpr Text actions[] = {{26394, L"提示输入文件名"}, {26395, L"必要时进行替换"}, {26396, L"必要时输入增量文件名"}};
 constexpr Text badFileName{26403, L"文件名%s包含无效字符。\n不支持以下字符:\n<>/\\\":;?*|,=`"},
-    needsFolder{26397, L"请输入 传递 位置的目录。"},
-    badFolder{26398, L"%s不是有效的文件夹名称。\n请为 传递 文件输入一个有效的文件夹名称。"},
-    noFolder{26399, L"目标文件夹%s不存在。"}, needsRoot{264247, L"请输入源根文件夹的位置。"},
-    badRoot{26400, L"%s不是有效的文件夹名称。\n请为 传递 源根文件夹输入一个有效的文件夹名称。"},
-    noRoot{26401, L"源根文件夹 %s不存在。"}, tooLong{43112, L"传递设置说明文字个数不能超过1024!"};
+    needsRoot{264247, L"请输入源根文件夹的位置。"}, tooLong{43112, L"传递设置说明文字个数不能超过1024!"};
 
 ProfileKey history() { return dialogSettings() / L"ModifyETransmitDialog"; }
 
@@ -149,8 +145,8 @@ bool CKvEtransmitSettingModifyDlg::refuse(int id, const OdString& why) const {
 
 bool CKvEtransmitSettingModifyDlg::takeFolders() {
   const bool isOrganized = setup_.layout == TransmittalSetup::kOrganized;
-  if (!folder_.check({needsFolder, badFolder, noFolder}, true)) return false;
-  if (isOrganized && !root_.check({needsRoot, badRoot, noRoot}, false)) return false;
+  if (!folder_.checkDestination()) return false;
+  if (isOrganized && !root_.checkRoot(needsRoot)) return false;
   OdString drawingFolder;
   lmutads::getVar(L"DWGPREFIX", drawingFolder);
   const auto keep = [&](const CHistoryCombo& list) {
