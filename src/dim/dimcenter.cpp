@@ -4,14 +4,13 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "dim/dim_command.h"
+#include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/selection.h"
-#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
-#include "entities/viewport.h"
 #include "windows/resources.h"
 
 namespace {
@@ -28,10 +27,7 @@ class CKvDimcenterCmd final : public CKvDimRxCommand {
 
 double overallScale() {
   double scale = realVariable(L"DIMSCALE", 1);
-  if (scale == 0 && !getObjectIdAnnotative(workingDatabase()->dimstyle())) {
-    auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
-    if (viewport && viewport->customScale() > 0) scale = 1 / viewport->customScale();
-  }
+  if (scale == 0 && !getObjectIdAnnotative(workingDatabase()->dimstyle())) scale = layoutScale();
   return scale > 0 ? scale : 1;
 }
 

@@ -1,5 +1,7 @@
 #include "edit/explode.h"
 
+#include <optional>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "annotation/annotative.h"
@@ -285,23 +287,33 @@ static OdDbObjectIdArray contentsOfItems(const OdDbObjectIdArray& items, OdDbObj
   return contents;
 }
 
-// Hatches follow the copies of their boundaries. Where these can't be told from other parts, they follow nothing.
+// What was made of each object in a block. None where parts can't be told from each other.
+static std::unordered_map<OdDbObjectId, OdDbObjectId> copiesOf(OdDbObjectId blockId, const OdDbObjectIdArray& parts) {
+  std::unordered_map<OdDbObjectId, OdDbObjectId> copies;
+  size_t count = 0;
+  for (OdDbObjectId source : open<OdDbBlockTableRecord>(blockId)->newIterator()) {
+    if (count < parts.size()) copies[source] = parts[count];
+    ++count;
+  }
+  if (count != parts.size()) copies.clear();
+  return copies;
+}
+
+// Hatches follow the copies of their boundaries, or nothing where these aren't known.
 static void keepAssociations(OdDbObjectId blockId, const OdDbObjectIdArray& parts) {
-  OdDbObjectIdArray sources;
+  std::optional<std::unordered_map<OdDbObjectId, OdDbObjectId>> copies;
   for (OdDbObjectId id : parts) {
     auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
     if (!hatch || !hatch->associative()) continue;
-    if (sources.isEmpty()) {
-      for (OdDbObjectId source : open<OdDbBlockTableRecord>(blockId)->newIterator()) sources.append(source);
-    }
-    bool isWhole = sources.length() == parts.length();
+    if (!copies) copies = copiesOf(blockId, parts);
+    bool isWhole = !copies->empty();
     for (int loop = 0; loop < hatch->numLoops(); ++loop) {
       OdDbObjectIdArray boundaries;
       hatch->getAssocObjIdsAt(loop, boundaries);
       for (OdDbObjectId& boundary : boundaries) {
-        const auto place = std::find(sources.begin(), sources.end(), boundary) - sources.begin();
-        isWhole &= place < sources.length();
-        if (isWhole) boundary = parts[size_t(place)];
+        const auto copy = copies->find(boundary);
+        isWhole &= copy != copies->end();
+        if (isWhole) boundary = copy->second;
       }
       hatch->setAssocObjIdsAt(loop, isWhole ? boundaries : OdDbObjectIdArray());
     }

@@ -4,11 +4,10 @@
 #include "core/profile.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
-#include "editor/views.h"
-#include "entities/viewport.h"
 #include "hatch/pattern_palette.h"
 #include "prompts/prompts.h"
 #include "windows/device_context.h"
@@ -48,11 +47,6 @@ enum Control {
   kColor = 12192,
   kBackground = 12193,
 };
-
-double paperUnits() {
-  auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId());
-  return viewport && viewport->customScale() > 0 ? 1 / viewport->customScale() : 1;
-}
 
 // The patterns that were used last stand above the others.
 constexpr size_t mostRecent = 6;
@@ -223,7 +217,7 @@ bool CKvPaddingDlg::take() {
   if (fill.plainName().empty()) return KvUiMessageBox(nullptr, noPattern, MB_ICONSTOP), false;
   if (fill.plainName() != given_ && !fill.hasLines())
     return KvUiMessageBox(nullptr, badPatternFile, MB_ICONSTOP), false;
-  if (isInPaperUnits_ && item<CWnd>(kInPaperUnits).IsWindowEnabled()) fill.scale *= paperUnits();
+  if (isInPaperUnits_ && item<CWnd>(kInPaperUnits).IsWindowEnabled()) fill.scale *= layoutScale();
   isInPaperUnits_ = false;  // the scale counts as it stands from now on
   reload();
   return true;

@@ -18,7 +18,6 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "editor/text_editing.h"
-#include "leader/new_leader.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 

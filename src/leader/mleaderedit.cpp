@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "geometry/linear3d.h"
+#include "geometry/plane.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -59,13 +60,10 @@ HostStatus CKvMLeaderEditCmd::select() {
 
 // Where the plane of the multileader is seen at the cursor.
 OdGePoint3d inPlaneOf(const OdDbMLeader& multileader, const OdGePoint3d& cursor) {
-  OdGeVector3d view;
-  lmutads::getVar(L"VIEWDIR", view);
-  const OdGeVector3d normal = multileader.normal();
-  view = kvdbUcs2Wcs(view);
-  if (std::abs(view.normal().dotProduct(normal)) < 1e-6) view = normal;
-  const double above = (cursor - multileader.contentPoint()).dotProduct(normal);
-  return cursor - view * (above / view.dotProduct(normal));
+  const OdGePlane plane(multileader.contentPoint(), multileader.normal());
+  const OdGeVector3d view = lmutads::getCurViewDirection();
+  const bool isSeenFromEdge = std::abs(view.dotProduct(plane.normal())) < 1e-6;
+  return cursor.project(plane, isSeenFromEdge ? plane.normal() : view);
 }
 
 // From the content toward the arrowhead.

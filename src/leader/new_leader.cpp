@@ -5,7 +5,6 @@
 #include "app/command_services.h"
 #include "database/database.h"
 #include "dim/new_dimension.h"
-#include "editor/current_space.h"
 #include "editor/document.h"
 
 std::unique_ptr<OdDbLeader> newLeader() {

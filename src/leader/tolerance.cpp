@@ -9,7 +9,6 @@
 #include "editor/document.h"
 #include "layer/current_layer.h"
 #include "leader/leader_annotation.h"
-#include "leader/new_leader.h"
 #include "windows/resources.h"
 
 namespace {
