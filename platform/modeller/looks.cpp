@@ -2,11 +2,14 @@
 // an operation makes is compared with what it came from.
 #include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBndLib.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <IntTools_Context.hxx>
 #include <TopExp.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Vertex.hxx>
 
@@ -37,7 +40,7 @@ class Places {
     return spot.direction = gp_Dir(along), true;
   }
   bool liesOn(const Spot& spot, const TopoDS_Face& face) {
-    if (!context_->IsValidPointForFace(spot.point, face, closeBy)) return false;
+    if (!isNear(spot, face) || !context_->IsValidPointForFace(spot.point, face, closeBy)) return false;
     GeomAPI_ProjectPointOnSurf& foot = context_->ProjPS(face);
     foot.Perform(spot.point);
     double u, v;
@@ -48,6 +51,7 @@ class Places {
            normal.IsParallel(spot.direction, 1e-3);
   }
   bool liesOn(const Spot& spot, const TopoDS_Edge& edge) {
+    if (!isNear(spot, edge)) return false;
     GeomAPI_ProjectPointOnCurve& foot = context_->ProjPC(edge);
     foot.Perform(spot.point);
     if (!foot.NbPoints() || foot.LowerDistance() > closeBy) return false;
@@ -58,6 +62,19 @@ class Places {
   }
 
  private:
+  // Most parts are far away, and feet on free forms take long to find.
+  bool isNear(const Spot& spot, const TopoDS_Shape& part) {
+    const Bnd_Box* known = boxes_.Seek(part);
+    if (!known) {
+      Bnd_Box box;
+      BRepBndLib::Add(part, box, false);
+      if (!box.IsVoid()) box.Enlarge(closeBy + 0.1 * std::sqrt(box.SquareExtent()));  // of some forms it is a guess
+      known = boxes_.Bound(part, box);
+    }
+    return known->IsVoid() || !known->IsOut(spot.point);
+  }
+
+  NCollection_DataMap<TopoDS_Shape, Bnd_Box, TopTools_ShapeMapHasher> boxes_;
   Handle(IntTools_Context) context_ = new IntTools_Context;
 };
 

@@ -239,16 +239,17 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
   return eOk;
 }
 
-// What a part doesn't say itself it takes from the whole.
+// What a part doesn't say itself stays as the whole is drawn.
 void BodyEntity::takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const {
-  traits.setTrueColor(look.color.isNone() ? color().entityColor() : look.color);
-  traits.setMaterial(look.material && database() ? database()->getOdDbObjectId(OdDbHandle(look.material))
-                                                 : materialId());
+  if (!look.color.isNone()) traits.setTrueColor(look.color);
+  if (look.material && database()) traits.setMaterial(database()->getOdDbObjectId(OdDbHandle(look.material)));
 }
 
 void BodyEntity::drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const {
   const std::vector<BodyParts::Face>& all = modeller().parts(body).faces;
   const double deviation = draw->deviation(kOdGiMaxDevForFacet, modeller().extents(body).center());
+  OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  const OdGiSubEntityTraits whole = traits;
   int marker = firstMarker;
   for (const BodyTriangles& part : modeller().triangles(body, deviation)) {
     std::vector<int> faces;
@@ -257,10 +258,11 @@ void BodyEntity::drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int first
     }
     OdGiEdgeData hidden;
     hidden.visible.assign(part.corners.size(), 0);
-    takeLook(draw->subEntityTraits(), all[size_t(marker - firstMarker)].look);
-    draw->subEntityTraits().setSelectionMarker(marker++);
+    traits = whole, takeLook(traits, all[size_t(marker - firstMarker)].look);
+    traits.setSelectionMarker(marker++);
     draw->geometry().shell(part.points, faces, &hidden);
   }
+  traits = whole, traits.setSelectionMarker(marker);
 }
 
 // With the markers of its parts from `firstMarker` on.
@@ -270,18 +272,19 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstM
   const auto* display = dynamic_cast<const FaceDisplay*>(draw);
   if (display && display->showsFaces()) drawFaces(draw, body, firstMarker + int(parts.edges.size()));
   if (display && !display->showsEdges()) return;
+  OdGiSubEntityTraits whole = traits;
   for (size_t i = 0; i < parts.edges.size(); ++i) {
-    takeLook(traits, parts.edges[i].look);
+    traits = whole, takeLook(traits, parts.edges[i].look);
     traits.setSelectionMarker(firstMarker + int(i));
     drawEdge(*parts.edges[i].curve, draw);
   }
-  traits.setSelectionMarker(firstMarker + int(parts.edges.size() + parts.faces.size()));
+  whole.setSelectionMarker(firstMarker + int(parts.edges.size() + parts.faces.size()));
   size_t face = 0;
   for (const auto& lines : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {
-    takeLook(traits, parts.faces[face++].look);
+    traits = whole, takeLook(traits, parts.faces[face++].look);
     for (const BodyCurve& line : lines) drawEdge(*line, draw);
   }
-  takeLook(traits, {});
+  traits = whole;
 }
 
 bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {

@@ -7,6 +7,7 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "solidedit/operands.h"
+#include "solidedit/profile.h"
 #include "solids/solid3d.h"
 #include "windows/resources.h"
 
@@ -38,8 +39,8 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   return combined;
 }
 
-// The first surface takes the others in, or loses what they cover. How many were combined.
-int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation) {
+// The first surface takes the others in, or loses what they cover. How many were combined: these are used up.
+int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation, OdDbObjectIdArray& used) {
   int combined = 0;
   for (size_t i = 1; i < ids.size(); ++i) {
     auto first = open<OdDbBody>(ids.first(), OdDb::kForWrite);
@@ -48,9 +49,16 @@ int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation) {
     if (!first || !other || first->isNull()) continue;
     const BodyShape made = modeller().combine(first->shape(), {other->shape()}, operation);
     if (!made || first->setShape(modeller().parts(made).faces.empty() ? nullptr : made) != eOk) continue;
-    entity->erase(), ++combined;
+    used.append(ids[i]), ++combined;
   }
   if (combined < ids.length() - 1) kvutPrintf(notCombined, ids.length() - 1 - combined);
+  return combined;
+}
+
+int uniteSurfaces(const OdDbObjectIdArray& ids) {
+  OdDbObjectIdArray used;
+  const int combined = combineSurfaces(ids, BodyOperation::kUnite, used);
+  eraseAll(used);
   return combined;
 }
 
@@ -86,7 +94,7 @@ int CKvUnionCmd::execute() {
     auto solid = open<OdDb3dSolid>(operands.solids.first(), OdDb::kForWrite);
     if (solid) solid->setColor(solid->database()->cecolor());
   }
-  if (operands.surfaces.length() > 1) combined += combineSurfaces(operands.surfaces, BodyOperation::kUnite);
+  if (operands.surfaces.length() > 1) combined += uniteSurfaces(operands.surfaces);
   for (const OdDbObjectIdArray& group : groups) combined += combine<OdDbRegion>(group, OdDb::kBoolUnite);
   return combined ? RTNORM : RTERROR;
 }
@@ -128,16 +136,15 @@ int CKvSubtractCmd::execute() {
   if (!select(tools, kept)) return RTNORM;
 
   int subtracted = 0;
+  OdDbObjectIdArray used;  // each of them cuts all that is kept
   if (kept.surfaces.isEmpty() && !tools.surfaces.isEmpty()) kvutPrintf(surfacesIgnored);
   if (!kept.surfaces.isEmpty() && !(tools.surfaces.isEmpty() && tools.solids.isEmpty())) {
-    if (!tools.surfaces.isEmpty() && kept.surfaces.length() > 1) {
-      combineSurfaces(kept.surfaces, BodyOperation::kUnite);
-    }
+    if (!tools.surfaces.isEmpty() && kept.surfaces.length() > 1) uniteSurfaces(kept.surfaces);
     for (OdDbObjectId id : remaining(kept.surfaces)) {
       OdDbObjectIdArray all{id};
-      for (OdDbObjectId tool : remaining(tools.surfaces)) all.append(tool);
-      for (OdDbObjectId tool : remaining(tools.solids)) all.append(tool);
-      subtracted += combineSurfaces(all, BodyOperation::kSubtract);
+      for (OdDbObjectId tool : tools.surfaces) all.append(tool);
+      for (OdDbObjectId tool : tools.solids) all.append(tool);
+      subtracted += combineSurfaces(all, BodyOperation::kSubtract, used);
     }
   }
   if (!tools.solids.isEmpty()) {
@@ -158,6 +165,7 @@ int CKvSubtractCmd::execute() {
       subtracted += combine<OdDbRegion>(all, OdDb::kBoolSubtract);
     }
   }
+  eraseAll(used);
   if (!subtracted) kvutPrintf(nothingSubtracted);
   return RTNORM;
 }

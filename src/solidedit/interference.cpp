@@ -15,13 +15,15 @@ namespace {
 
 using Visit = std::function<bool(const BodyEntity&, const OdGeMatrix3d&)>;
 
+bool isBody(const OdDbEntity* entity) { return castTo<OdDb3dSolid>(entity) || castTo<OdDbBody>(entity); }
+
 // False as soon as the visitor is, or a block can't be read.
 bool visitBodies(const OdDbBlockReference& reference, const OdGeMatrix3d& outer, const Visit& visit) {
   const OdGeMatrix3d toWorld = outer * reference.blockTransform();
   bool goesOn = true;
   lmutads::travelBlockTableRecord(reference.blockTableRecord(), [&](OdDbEntity* part) {
     if (!goesOn) return;
-    if (castTo<OdDb3dSolid>(part) || castTo<OdDbBody>(part)) goesOn = visit(dynamic_cast<BodyEntity&>(*part), toWorld);
+    if (isBody(part)) goesOn = visit(dynamic_cast<BodyEntity&>(*part), toWorld);
     if (const auto* nested = castTo<OdDbBlockReference>(part)) goesOn = visitBodies(*nested, toWorld, visit);
   });
   return goesOn;
@@ -48,8 +50,6 @@ void PassingCopies::erase() {
     if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) copy->erase();
   ids_.clear();
 }
-
-bool isBody(const OdDbEntity* entity) { return castTo<OdDb3dSolid>(entity) || castTo<OdDbBody>(entity); }
 
 bool holdsBody(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);
@@ -96,7 +96,7 @@ InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, c
       OdArray<std::unique_ptr<OdDbEntity>> common;
       failed_ +=
           commonOf(dynamic_cast<const BodyEntity&>(*one), dynamic_cast<const BodyEntity&>(*other), common) != eOk;
-      for (auto& piece : common) pairs_.push_back({ones[i], partners[j], {}, std::move(piece)});
+      if (!common.isEmpty()) pairs_.push_back({ones[i], partners[j], {}, std::move(common)});
     }
   }
   return kChecked;
@@ -115,10 +115,13 @@ bool InterferenceSet::addToDrawing() {
   OdDbDatabase& drawing = *curDatabase();
   isInDrawing_ = true;
   for (Pair& pair : pairs_) {
-    pair.common->setDatabaseDefaults();
-    pair.common->setColor(drawing.interfereColor());
-    pair.object = lmutads::postToDb(std::move(pair.common));
-    if (!pair.object) return deleteObjects(), false;
+    for (auto& piece : pair.common) {
+      piece->setDatabaseDefaults();
+      piece->setColor(drawing.interfereColor());
+      const OdDbObjectId object = lmutads::postToDb(std::move(piece));
+      if (!object) return deleteObjects(), false;
+      pair.objects.append(object);
+    }
   }
   return true;
 }
@@ -127,7 +130,8 @@ void InterferenceSet::deleteObjects() {
   if (!isInDrawing_) return;
   clearHighlight();
   for (const Pair& pair : pairs_)
-    if (auto object = open<OdDbEntity>(pair.object, OdDb::kForWrite, kOpenOnLockedLayer)) object->erase();
+    for (OdDbObjectId id : pair.objects)
+      if (auto object = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) object->erase();
   pairs_.clear();
   copies_.erase();
   isInDrawing_ = false;
@@ -153,7 +157,7 @@ void InterferenceSet::step(bool forward, bool zooms) {
 
 void InterferenceSet::highlight(const Pair& pair) {
   clearHighlight();
-  highlighted_ = highlightsPairs ? OdDbObjectIdArray{pair.first, pair.second} : OdDbObjectIdArray{pair.object};
+  highlighted_ = highlightsPairs ? OdDbObjectIdArray{pair.first, pair.second} : pair.objects;
   for (OdDbObjectId id : highlighted_) {
     if (copies_.ids().contains(id))
       open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setVisibility(OdDb::kVisible);

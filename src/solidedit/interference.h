@@ -42,8 +42,9 @@ class InterferenceSet {
 
  private:
   struct Pair {
-    OdDbObjectId first, second, object;
-    std::unique_ptr<OdDbEntity> common;  // until it is in the drawing
+    OdDbObjectId first, second;
+    OdDbObjectIdArray objects;                    // what they share; surfaces can cross in several curves
+    OdArray<std::unique_ptr<OdDbEntity>> common;  // the same, until it is in the drawing
   };
   bool expand(const OdDbObjectIdArray& ids, OdDbObjectIdArray& solids);
   void highlight(const Pair& pair);

@@ -18,12 +18,6 @@ namespace {
 
 constexpr Text askDelete{20913, L"\n删除定义对象？[是(Y)/否(N)] <%s>: "}, yesText{20914, L"是"}, noText{20915, L"否"};
 
-void eraseAll(const OdDbObjectIdArray& ids) {
-  for (OdDbObjectId id : ids) {
-    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
-  }
-}
-
 bool isClosedCurve(const OdDbCurve& curve) {
   OdGePoint3d start, end;
   if (curve.isClosed()) return true;
@@ -31,6 +25,12 @@ bool isClosedCurve(const OdDbCurve& curve) {
 }
 
 }  // namespace
+
+void eraseAll(const OdDbObjectIdArray& ids) {
+  for (OdDbObjectId id : ids) {
+    if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
+  }
+}
 
 std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
   const auto* curve = castTo<OdDbCurve>(&entity);

@@ -51,4 +51,6 @@ void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& pr
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
                          const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool mayAsk = true);
 
+void eraseAll(const OdDbObjectIdArray& ids);  // where they can be changed
+
 HostStatus askExtrusionTaper(double& angle);  // offers the last one

@@ -133,9 +133,13 @@ HostStatus CKvSliceCmd::cutOne(OdDbObjectId id, const Divide& divide, Outcome& o
   auto other = bodyFrom(back, castTo<OdDb3dSolid>(body(OdDb::kForRead).get()));
   if (!other) return ++outcome.failed, RTNORM;
   other->setPropertiesFrom(body(OdDb::kForRead).get());
+  if (auto* solid = castTo<OdDb3dSolid>(other.get())) solid->setRecordHistory(true);
   dynamic_cast<BodyEntity&>(*body(OdDb::kForWrite)).setShape(front);
   const OdDbObjectId otherId = appendEntityToCurrentSpace(std::move(other));
-  if (askKeptHalf(id, otherId) != RTCAN) return RTNORM;
+  if (askKeptHalf(id, otherId) != RTCAN) {
+    if (auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite)) solid->setRecordHistory(true);
+    return RTNORM;
+  }
   dynamic_cast<BodyEntity&>(*body(OdDb::kForWrite)).setShape(whole);
   open<OdDbEntity>(otherId, OdDb::kForWrite)->erase();
   return RTCAN;

@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/symbol_names.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
@@ -222,7 +223,7 @@ HostStatus CKvSolidEditCmd::putMaterial(OdDbObjectId id, const OdArray<OdDbFullS
     if (status != RTNORM && status != RTNONE) return status;
     name.trim();
     if (name.empty()) name = L"ByLayer";
-    if (name.find_first_of(L"\\<>/?\":;*|,=`") != name.npos) {
+    if (!isValidSymbolName(name)) {
       kvutPrintf(badMaterial);
       continue;
     }

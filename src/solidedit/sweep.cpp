@@ -41,7 +41,6 @@ class CKvSweepCmd final : public RxCommand {
   void beginAtOtherEnd();
   void askOption(int option);
   void askScaleFactor();
-  OdGePoint3d basePoint() const;
   BodyShape swept(const BodyProfile& profile) const;
 
   std::vector<BodyProfile> profiles_;
@@ -64,24 +63,16 @@ bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
          path.getEndParam(last) == eOk && at - first > last - at;
 }
 
-OdGePoint3d CKvSweepCmd::basePoint() const {
-  if (hasBase_) return base_;
-  OdGeExtents3d box;
-  for (const BodyProfile& profile : profiles_) box.addExt(modeller().extents(profile.shape));
-  return box.center();
-}
-
 // The base point comes to the start of the path; profiles keep their places beside one another.
 BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
-  const OdGePoint3d base = basePoint();
-  OdGeMatrix3d matrix = OdGeMatrix3d::translation(start_ - base);
+  OdGeMatrix3d matrix = OdGeMatrix3d::translation(start_ - base_);
   const OdGeVector3d normal = profile.plane.normal();
   if (isAligned_) {
     const OdGeVector3d across = normal.crossProduct(tangent_);
     const double turn = std::atan2(across.length(), normal.dotProduct(tangent_));
     // Of the two ways to stand square to the path the nearer one.
     const double nearer = turn > OdaPI / 2 ? turn - OdaPI : turn;
-    if (across.length() > 1e-9) matrix = matrix * OdGeMatrix3d::rotation(nearer, across.normal(), base);
+    if (across.length() > 1e-9) matrix = matrix * OdGeMatrix3d::rotation(nearer, across.normal(), base_);
   } else if (std::abs(normal.dotProduct(tangent_)) < 1e-9) {
     return kvutPrintf(inPlane), nullptr;
   }
@@ -102,6 +93,11 @@ int CKvSweepCmd::execute() {
   form_.bank = lastBanks.get();
   if (status == RTNORM) status = askPath();
   if (status != RTNORM) return status;
+  if (!hasBase_) {
+    OdGeExtents3d box;
+    for (const BodyProfile& profile : profiles_) box.addExt(modeller().extents(profile.shape));
+    base_ = box.center();
+  }
   const auto [made, sources] = makeBodies(
       profiles_, [&](const BodyProfile& profile) { return swept(profile); }, failedOne, failedSome);
   OdDbObjectIdArray pathIds;  // a body that only lent an edge stays
