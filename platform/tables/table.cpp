@@ -56,6 +56,7 @@ OdResult OdDbTable::setRowHeight(int row, double height) {
 
 OdResult OdDbTable::setColumnWidth(int column, double width) {
   if (column < 0 || column >= numColumns() || !(width > 0)) return eInvalidInput;
+  if (widths_[size_t(column)] == width) return eOk;
   assertWriteEnabled();
   widths_[size_t(column)] = width;
   changed(true);
@@ -380,7 +381,10 @@ OdResult OdDbTable::setCellStyle(int row, int column, const OdString& name) {
   if (style == name) return eOk;
   assertWriteEnabled();
   style = name;
-  changed(true);
+  if (has(row, column))
+    cellChanged(row, column);
+  else
+    changed(true);
   return eOk;
 }
 

@@ -191,6 +191,11 @@ void takeDataLinksOf(const OdString& drawingFile) {
   std::vector<DataLinkRecord> records = loadDataLinkRecords();
   for (DataLinkRecord& link : linksOf(other, false)) {
     if (findDataLinkRecordByName(records, link.name)) continue;
+    if (link.pathType == DataLinkRecord::kRelativePath) {  // to the folder of the other drawing
+      const OdString stored = splitAt(open<OdDbDataLink>(link.objectId)->connectionString(), L'!')[0];
+      const OdString path = absolutePath(joinPath(folderOf(drawingFile), stored));
+      if (fileExists(path)) link.sourcePath = path;
+    }
     link.objectId = {};
     records.push_back(std::move(link));
   }

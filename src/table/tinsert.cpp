@@ -112,10 +112,15 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
     for (int column = last.left; column <= last.right; ++column) {
       if (table->isCovered(row, column) || !table->isContentEditable(row, column)) continue;
       std::vector<TableContent> contents = table->contents(row, column);
+      TableContent block = content;
+      if (!table->isFormatEditable(row, column)) block.scale = present.scale, block.rotation = present.rotation;
       if (replaced >= 0) {
-        contents[size_t(replaced)] = content;
+        contents[size_t(replaced)] = std::move(block);
       } else {
-        contents.push_back(content);
+        const bool endsEmpty =
+            !contents.empty() && contents.back().type == TableContent::kValue && contents.back().value.isEmpty();
+        if (endsEmpty) contents.pop_back();  // the block takes the place of the empty text
+        contents.push_back(std::move(block));
       }
       CellFormat own;
       own.own = CellFormat::kAlignment;
