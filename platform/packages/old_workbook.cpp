@@ -2,6 +2,7 @@
 
 #include <fstream>
 #include <optional>
+#include <set>
 
 #include "core/bytes.h"
 #include "core/path.h"
@@ -256,11 +257,14 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   };
   relate(L"styles", L"styles", L"styles.xml");
   relate(L"texts", L"sharedStrings", L"sharedStrings.xml");
+  std::set<uint32_t> begins;
   while (takeRecord(stream_, at, record) && record.type != kEnd) {
     readLooks(record);
     if (record.type == kFilePass) return error = L"The workbook is protected with a password.", false;
     if (record.type == kDateMode && record.at(0)) book.children[0].set(L"date1904", L"1");
     if (record.type == kSheet && record.at<uint8_t>(5) == 0) {
+      // Many sheets in one place would grow without end.
+      if (!begins.insert(record.at<uint32_t>(0)).second) return error = L"The workbook is damaged.", false;
       const OdString id = formatText(L"sheet%d", book.children[1].children.size() + 1);
       book.children[1].add(L"sheet").set(L"name", textIn(record, 6, 1)).set(L"r:id", id);
       relate(id, L"worksheet", L"worksheets/" + id + L".xml");
