@@ -320,12 +320,6 @@ OdString storedPath(OdDbObjectId id) {
   return definition ? definition->sourceFileName() : OdString();
 }
 
-void storePath(OdDbObjectId id, const OdString& path) {
-  const auto object = open<OdDbObject>(id, OdDb::kForWrite);
-  if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) block->setPathName(path);
-  if (auto* definition = dynamic_cast<FileDefinition*>(object.get())) definition->setSourceFileName(path);
-}
-
 OdString fileBehind(OdDbObjectId id) {
   const auto object = open<OdDbObject>(id);
   if (const auto* block = castTo<OdDbBlockTableRecord>(object.get())) return fileOf(*block, *block->database());
@@ -669,6 +663,14 @@ OdString findFileOf(const OdDbObject& definition, const OdString& path) {
     if (const OdString found = file ? findSupportFile(path, file) : OdString(); !found.empty()) return found;
   }
   return findSupportFile(path, drawing);
+}
+
+OdResult storePath(OdDbObjectId id, const OdString& path) {
+  const auto object = open<OdDbObject>(id, OdDb::kForWrite);
+  if (!object) return object.status();
+  if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->setPathName(path), eOk;
+  auto* definition = dynamic_cast<FileDefinition*>(object.get());
+  return definition ? definition->setSourceFileName(path) : eNotThatKindOfClass;
 }
 
 // ---- The graph ----

@@ -41,6 +41,8 @@ bool isFileDefinition(const OdRxClass* type);
 bool isStoredElsewhere(const OdDbObject& object);
 // Where a file is that such a definition names: beside its drawing, or beside the file of its reference.
 OdString findFileOf(const OdDbObject& definition, const OdString& path);
+// The path that a reference, a picture or a page keeps; it isn't loaded anew.
+OdResult storePath(OdDbObjectId id, const OdString& path);
 
 // A drawing on its way into another file: relative paths lead from there to the same files as before. Unless it is
 // kept, its own file and the paths are put back.

@@ -1,4 +1,6 @@
 // UNGROUP dissolves one group: that of the selected objects, of a picked one, or one called by its name.
+#include <unordered_set>
+
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
@@ -47,9 +49,11 @@ HostStatus chooseAmongGroups(const OdDbObjectIdArray& groups, OdDbObjectId& chos
 
 // False when none of the objects is in a group.
 bool CKvUngroupCmd::ungroup(const OdDbObjectIdArray& objects) {
+  const std::unordered_set<OdDbObjectId> chosenObjects(objects.begin(), objects.end());
   OdDbObjectIdArray groups, loose;  // those that are selected as a whole come first
   for (const GroupInfo& group : collectGroups(curDatabase())) {
-    const bool holdsOne = std::ranges::any_of(objects, [&](OdDbObjectId id) { return group.memberIds.contains(id); });
+    const bool holdsOne =
+        std::ranges::any_of(group.memberIds, [&](OdDbObjectId id) { return chosenObjects.contains(id); });
     if (holdsOne) (group.selectable ? groups : loose).append(group.objectId);
   }
   if (groups.isEmpty()) groups = loose;

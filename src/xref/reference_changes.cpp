@@ -3,7 +3,6 @@
 #include "controls/message_dialog.h"
 #include "core/path.h"
 #include "core/variables.h"
-#include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "editor/command_stack.h"
@@ -65,17 +64,6 @@ OdResult tryFile(const XrefTreeNode& reference, const OdString& path) {
 }
 
 }  // namespace
-
-OdResult storeReferencePath(const XrefTreeNode& reference, const OdString& path) {
-  if (auto block = open<OdDbBlockTableRecord>(reference.objectId, OdDb::kForWrite)) {
-    return block->setPathName(path), eOk;
-  }
-  if (auto image = open<OdDbRasterImageDef>(reference.objectId, OdDb::kForWrite)) {
-    return image->setSourceFileName(path);
-  }
-  auto underlay = open<OdDbUnderlayDefinition>(reference.objectId, OdDb::kForWrite);
-  return underlay ? underlay->setSourceFileName(path) : underlay.status();
-}
 
 OdResult reloadReference(const XrefTreeNode& reference, bool quiet) {
   if (reference.kind == kHostDrawing) return eInvalidInput;
@@ -142,7 +130,7 @@ OdResult bindReference(const XrefTreeNode& reference, bool insert) {
 }
 
 OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path) {
-  const OdResult result = storeReferencePath(reference, path);
+  const OdResult result = storePath(reference.objectId, path);
   return result ? result : reloadReference(reference, true);
 }
 

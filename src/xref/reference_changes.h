@@ -9,8 +9,7 @@ std::vector<XrefTreeNode*> filterDetachableReferences(const std::vector<XrefTree
 OdResult detachReference(const XrefTreeNode& reference);
 OdResult bindReference(const XrefTreeNode& reference, bool insert);
 
-OdResult storeReferencePath(const XrefTreeNode& reference, const OdString& path);  // the same file under another path
-OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path);    // and loads it anew
+OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path);  // the same file under another path
 // Another file, which has to be there and readable. eOnLockedLayer: it has the path, but isn't loaded anew.
 OdResult changeReferencePath(const XrefTreeNode& reference, const OdString& path);
 OdResult renameReference(const XrefTreeNode& reference, const OdString& name);  // eDuplicateKey when it is taken

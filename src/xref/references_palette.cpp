@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/reactors.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -81,7 +82,7 @@ class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerRe
     for (const XrefTreeNode* node : allReferences(tree.get())) {
       if (!waiting.erase(node->objectId) || node->foundPath.empty()) continue;
       const OdString path = relativePath(folderOf(file), node->foundPath);
-      if (!path.empty() && !storeReferencePath(*node, path)) ++changed;
+      if (!path.empty() && !storePath(node->objectId, path)) ++changed;
     }
     std::erase_if(waiting, isOfDrawing);
     if (!changed) return;
