@@ -6,6 +6,11 @@
 #include "database/drawing_state.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
+#include "database/own_change.h"
+
+void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
+  drawing.state().log.changed(nullptr, std::move(change));
+}
 
 void ChangeLog::push(OdDbStub* slot, Entry::Kind kind, void* payload) {
   dropUndone();

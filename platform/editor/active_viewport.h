@@ -1,4 +1,4 @@
-// The viewport at work, be it one of the Model tab or of a sheet: both have a view() and settings().
+// Viewports, be they of the Model tab or of a sheet: both have a view() and settings().
 #pragma once
 #include "database/database.h"
 #include "database/styles/view_records.h"
@@ -6,10 +6,16 @@
 
 // False when there is none.
 template <class Use>
-bool withActiveViewport(OdDb::OpenMode mode, Use use) {
-  OdDbDatabase* database = workingDatabase();
-  const OdDbObjectId id = database ? database->activeViewportId() : OdDbObjectId();
+bool withViewport(OdDbObjectId id, OdDb::OpenMode mode, Use use) {
   if (auto record = open<OdDbViewportTableRecord>(id, mode)) return use(*record), true;
   if (auto viewport = open<OdDbViewport>(id, mode, kOpenOnLockedLayer)) return use(*viewport), true;
   return false;
 }
+
+template <class Use>
+bool withActiveViewport(OdDb::OpenMode mode, Use use) {
+  OdDbDatabase* database = workingDatabase();
+  return withViewport(database ? database->activeViewportId() : OdDbObjectId(), mode, use);
+}
+
+OdDbObjectIdArray viewportsOnScreen();  // of the current tab; of a sheet, the one that shows the sheet comes first

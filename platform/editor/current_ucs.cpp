@@ -1,5 +1,7 @@
 #include "editor/current_ucs.h"
 
+#include "database/own_change.h"
+#include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/current_space.h"
 #include "editor/session.h"
@@ -9,7 +11,19 @@ namespace {
 
 constexpr size_t longestHistory = 10;
 
-std::vector<EditorSession::KeptUcs>& history() { return session().ucsHistory[!lmutads::isModelSpace()]; }
+using History = std::vector<EditorSession::KeptUcs>;
+
+History& history() { return session().ucsHistory[!lmutads::isModelSpace()]; }
+
+class HistoryChange final : public LoggedChange {
+ public:
+  explicit HistoryChange(History& history) : history_(history), other_(history) {}
+  void swap() override { history_.swap(other_); }
+
+ private:
+  History& history_;
+  History other_;
+};
 
 EditorSession::KeptUcs current() { return {kvedGetCurrentUCS(), currentUcsId(), int(currentUcsView())}; }
 
@@ -33,20 +47,21 @@ void keepInViewport() {
   });
 }
 
-// UCSFOLLOW: the view looks straight down on the new system. What was in the middle stays there. A locked view stays.
-void followWithView() {
-  bool follows = false;
-  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { follows = viewport.settings().ucsFollows; });
-  if (!follows || !lmutads::isModelSpace()) return;
-  if (const auto viewport = lmutads::openCurViewPort(OdDb::kForRead); viewport && viewport->isLocked()) return;
-  ViewState view = currentView();
-  const OdGePoint3d middle = lmutads::getCurViewWcs2DcsMatrix().inverse() * OdGePoint3d(view.center);
+// UCSFOLLOW: a viewport looks straight down on a new system. One without a system of its own (UCSVP 0) does so for that
+// of the active one, too.
+void followWithViews(OdDbObjectId active) {
+  if (!lmutads::isModelSpace()) return;
   const OdGeMatrix3d ucs = kvedGetCurrentUCS();
-  view.direction = ucs.column(2);
-  view.twist = ucs.column(0).angleTo(view.direction.perpVector(), view.direction);
-  setCurrentView(view);
-  view.center = lmutads::kvdbWcs2Dcs(middle).convert2d();
-  setCurrentView(view);
+  for (OdDbObjectId id : viewportsOnScreen()) {
+    const auto sheetViewport = open<OdDbViewport>(id);
+    if (sheetViewport && (sheetViewport->isSheet() || sheetViewport->isLocked())) continue;
+    bool follows = false;
+    withViewport(id, OdDb::kForRead, [&](const auto& viewport) {
+      follows = viewport.settings().ucsFollows && (id == active || !viewport.settings().ucsPerViewport);
+    });
+    if (follows)
+      withViewport(id, OdDb::kForWrite, [&](auto& viewport) { viewport.setView(planOf(viewport.view(), ucs)); });
+  }
 }
 
 template <class Change>
@@ -57,7 +72,8 @@ HostStatus change(Change apply) {
   if (apply(*database) != eOk) return RTERROR;
   keepInViewport();
   if (old.system == kvedGetCurrentUCS()) return RTNORM;
-  followWithView();
+  followWithViews(database->activeViewportId());
+  keepForUndo(*database, std::make_unique<HistoryChange>(history()));
   history().push_back(old);
   if (history().size() > longestHistory) history().erase(history().begin());
   return RTNORM;
@@ -97,10 +113,21 @@ HostStatus kvedGetPreviesUCS(OdGeMatrix3d& ucs) {
 HostStatus kvedRestorePreviousUCS() {
   OdDbDatabase* database = workingDatabase();
   if (!database || history().empty() || set(*database, history().back()) != eOk) return RTERROR;
+  keepForUndo(*database, std::make_unique<HistoryChange>(history()));
   history().pop_back();
   keepInViewport();
-  followWithView();
+  followWithViews(database->activeViewportId());
   return RTNORM;
+}
+
+ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
+  const OdGePoint3d middle = shownView(view, 1, 1).target();
+  view.direction = ucs.column(2);
+  view.twist = ucs.column(0).angleTo(view.direction.perpVector(), view.direction);
+  view.perspective = view.frontClipOn = view.backClipOn = false;
+  view.center = {};
+  view.center = (shownView(view, 1, 1).viewingMatrix() * middle).convert2d();
+  return view;
 }
 
 void takeUcsOfViewport() {
@@ -115,4 +142,5 @@ void takeUcsOfViewport() {
   const OdGeVector3d z = view.ucsXAxis.crossProduct(view.ucsYAxis);
   set(*database,
       {OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis, z), view.ucsId, view.ucsView});
+  followWithViews({});
 }

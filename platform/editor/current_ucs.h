@@ -2,12 +2,16 @@
 // Reading it and converting points: editor/coordinates.h.
 #pragma once
 #include "database/database.h"
+#include "database/styles/view_values.h"
 #include "editor/coordinates.h"
 
 HostStatus kvedSetCurrentUCS(OdDbObjectId saved);           // with its name
 HostStatus kvedSetCurrentUCS(OdDb::OrthographicView view);  // about the system that UCSBASE names
 OdDbObjectId currentUcsId();                                // null for one without a name
 OdDb::OrthographicView currentUcsView();                    // which side of its base it faces
+
+// Straight down on a system, in parallel and without clipping planes. What was in the middle stays there.
+ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs);
 
 void takeUcsOfViewport();  // another viewport has become the active one
 // UCSORG, for a sheet PUCSORG: as the drawing calls the value in the space at work.

@@ -83,16 +83,34 @@ SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int wh
 
 OdArray<OdGePoint3d> crossings(OdDbObjectId id, const OdArray<OdGePoint3d>& fence) {
   OdArray<OdGePoint3d> points;
-  auto entity = open<OdDbEntity>(id);
-  const OdGePlane screen(fence[0], lmutads::getCurViewDirection());
-  for (size_t i = 0; entity && i + 1 < fence.size(); ++i) {
-    const OdDbLine segment(fence[i], fence[i + 1]);
-    entity->intersectWith(&segment, OdDb::kOnBothOperands, screen, points);
-  }
+  const auto entity = open<OdDbEntity>(id);
+  for (size_t i = 0; entity && i + 1 < fence.size(); ++i) addCrossings(*entity, fence[i], fence[i + 1], points);
   return points;
 }
 
 }  // namespace
+
+void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGePoint3d& to,
+                  OdArray<OdGePoint3d>& points) {
+  const OdDbLine segment(from, to);
+  const OdGePlane screen(from, sightOf(lerp(from, to, 0.5)));
+  const OdGsView view = currentGsView();
+  if (!view.isPerspective()) {
+    entity.intersectWith(&segment, OdDb::kOnBothOperands, screen, points);
+    return;
+  }
+  // What covers the line lies in the plane through it and the eye, and shows between its ends.
+  const ViewPrism sight = ViewPrism::all(view);
+  const OdGePoint2d start = sight.seen(from).convert2d();
+  const OdGeVector2d way = sight.seen(to).convert2d() - start;
+  OdArray<OdGePoint3d> found;
+  entity.intersectWith(&segment, OdDb::kExtendArg, screen, found);
+  for (const OdGePoint3d& point : found) {
+    if ((sight.toView * point).z >= sight.perspective.distance) continue;  // behind the eye
+    const double part = (sight.seen(point).convert2d() - start).dotProduct(way) / way.lengthSqrd();
+    if (part >= 0 && part <= 1) points.append(point);
+  }
+}
 
 OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels) {
   const OdGsView view = currentGsView();

@@ -3,6 +3,8 @@
 #include "editor/selection_mode.h"
 #include "editor/selection_set.h"
 
+class OdDbEntity;
+
 enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2, kFacesAndEdges = 4 };
 
 // The nearest first, then the later drawn. The pick box has PICKBOX pixels.
@@ -23,6 +25,10 @@ OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double p
 
 // On a sheet: what one of its viewports shows at a point of the sheet. Null when there is nothing.
 OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown);
+
+// Where an object meets a line between two points of the screen; all in the WCS.
+void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGePoint3d& to,
+                  OdArray<OdGePoint3d>& points);
 
 // A point on an object that was named instead of picked.
 OdGePoint3d pointOn(OdDbObjectId id);

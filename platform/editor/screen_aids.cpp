@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/variables.h"
+#include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -140,69 +141,101 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
 namespace {
 
 constexpr double arm = 40, margin = 14, letter = 5;  // pixels, at the usual size
-constexpr double usualSize = 12;
-constexpr int axisColors[] = {10, 82, 150};
+constexpr double usualSize = 12, usualRoom = 240;    // percent; pixels
+constexpr int axisColors[] = {10, 82, 150}, worldColor = 40;
 
 // Strokes of the letters, from -1 to 1.
-const std::vector<std::vector<OdGePoint2d>>& strokesOf(wchar_t axis) {
+const std::vector<std::vector<OdGePoint2d>>& strokesOf(wchar_t name) {
   static const std::vector<std::vector<OdGePoint2d>> x = {{{-1, -1}, {1, 1}}, {{-1, 1}, {1, -1}}},
                                                      y = {{{-1, 1}, {0, 0}, {1, 1}}, {{0, 0}, {0, -1}}},
-                                                     z = {{{-1, 1}, {1, 1}, {-1, -1}, {1, -1}}};
-  return axis == L'X' ? x : axis == L'Y' ? y : z;
+                                                     z = {{{-1, 1}, {1, 1}, {-1, -1}, {1, -1}}},
+                                                     w = {{{-1, 1}, {-0.5, -1}, {0, 0.5}, {0.5, -1}, {1, 1}}};
+  return name == L'X' ? x : name == L'Y' ? y : name == L'Z' ? z : w;
+}
+
+OdGeMatrix3d systemOf(const ViewValues& view) {
+  return OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis,
+                                   view.ucsXAxis.crossProduct(view.ucsYAxis));
+}
+
+// Where the clipping planes of a view leave something to see.
+double visibleDepth(const ViewPrism& sight, double room) {
+  if (sight.farthest < 0 && sight.nearest > 0) return 0;
+  if (sight.farthest <= -1e300) return sight.nearest - room;
+  return sight.nearest >= 1e300 ? sight.farthest + room : (sight.farthest + sight.nearest) / 2;
 }
 
 }  // namespace
 
+UcsIcon::UcsIcon(const OdGsView& view)
+    : view_(view), system_(kvedGetCurrentUCS()), isOfSheet_(isSheetViewport(kvedGetCurViewportObjectId())) {
+  settings_.iconOn = false;
+  if (const auto settings = currentSettings()) settings_ = *settings;
+}
+UcsIcon::UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile)
+    : view_(view),
+      settings_(tile.settings()),
+      system_(settings_.ucsPerViewport ? systemOf(tile.view()) : kvedGetCurrentUCS()) {}
+
+UcsIcon::UcsIcon(const OdGsView& sheet, const OdDbViewport& viewport)
+    : view_(shownView(viewport.view(), int(viewport.width() / sheet.pixelSize()),
+                      int(viewport.height() / sheet.pixelSize()))),
+      settings_(viewport.settings()),
+      system_(systemOf(viewport.view())),
+      toSheet_(OdGeMatrix3d::translation(viewport.centerPoint().asVector()) *
+               OdGeMatrix3d::scaling(viewport.customScale())) {}
+
 bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
-  const std::optional<ViewportValues> settings = tile_ ? tile_->settings() : currentSettings();
-  if (!settings || !settings->iconOn) return true;
-  OdGeMatrix3d system = kvedGetCurrentUCS();
-  if (tile_ && settings->ucsPerViewport) {
-    const ViewValues& own = tile_->view();
-    system =
-        OdGeMatrix3d::coordSystem(own.ucsOrigin, own.ucsXAxis, own.ucsYAxis, own.ucsXAxis.crossProduct(own.ucsYAxis));
-  }
-  const OdGeMatrix3d toEye = view_.viewingMatrix(), fromEye = toEye.inverse(), ucs = toEye * system;
+  if (!settings_.iconOn) return true;
+  const ViewPrism sight = ViewPrism::all(view_);
+  const OdGeMatrix3d ucs = view_.viewingMatrix() * system_;
   const double pixel = view_.pixelSize();
   const double right = view_.width() / 2.0 * pixel - margin * pixel, up = view_.height() / 2.0 * pixel - margin * pixel;
 
-  // At the origin where all of it fits there, else in the corner.
+  // At the origin where all of it fits there, else in the corner. It shrinks with small viewports.
   const UcsIconSettings look = ucsIconSettings();
-  const double length = arm * pixel * look.size / usualSize, reach = length + (2 * letter + 4) * pixel;
+  const double room = std::min({1.0, view_.width() / usualRoom, view_.height() / usualRoom});
+  const double length = arm * pixel * room * look.size / usualSize, reach = length + (2 * letter + 4) * pixel;
   OdGePoint3d corner{-right, -up, 0};
   OdGeExtents2d axesSeen;
   axesSeen.addPoint({});
   for (int i = 0; i < (look.is3d ? 3 : 2); ++i) axesSeen.addPoint(OdGePoint2d() + ucs.column(i).convert2d() * reach);
   corner -= OdGeVector3d(axesSeen.minPoint.x, axesSeen.minPoint.y, 0);
-  OdGePoint3d at = ViewPrism::all(view_).seen(system.origin());
+  OdGePoint3d at = sight.seen(system_.origin());
   const bool isBehind = view_.isPerspective() && (ucs * OdGePoint3d()).z >= view_.perspective().distance;
   at.z = 0;
-  if (!settings->iconAtOrigin || isBehind || std::abs(at.x) + length > right || std::abs(at.y) + length > up)
+  if (!settings_.iconAtOrigin || isBehind || std::abs(at.x) + length > right || std::abs(at.y) + length > up)
     at = corner;
 
+  const double depth = (sight.perspective * OdGePoint3d(0, 0, visibleDepth(sight, pixel))).z;
   const auto line = [&](std::vector<OdGePoint3d> points) {
-    for (OdGePoint3d& point : points) point = fromEye * point;
+    for (OdGePoint3d& point : points) point = toSheet_ ? *toSheet_ * point : sight.worldOf({point.x, point.y, depth});
     draw->geometry().polyline(points);
   };
-  const bool onSheet = isSheetViewport(kvedGetCurViewportObjectId());
-  const std::pair<wchar_t, OdGeVector3d> axes[] = {
-      {L'X', OdGeVector3d::kXAxis}, {L'Y', OdGeVector3d::kYAxis}, {L'Z', OdGeVector3d::kZAxis}};
-  for (const auto& [name, axis] : axes) {
-    OdGeVector3d seen = ucs * axis;
-    seen.z = 0;
-    const int number = name - L'X';
-    if (seen.length() < 0.2 || (number == 2 && !look.is3d)) continue;  // it points at the viewer
-    draw->subEntityTraits().setColor(look.hasOneColor ? onSheet ? look.sheetColor : look.modelColor
-                                                      : axisColors[number]);
-    const OdGePoint3d end = at + seen * length;
-    const OdGeVector3d aside = OdGeVector3d(-seen.y, seen.x, 0).normal() * pixel;
-    for (int i = 0; i < (look.is3d ? look.lineWidth : 1); ++i) line({at + aside * i, end + aside * i});
-    const OdGePoint3d place = end + seen.normal() * ((letter + 4) * pixel);
+  const auto write = [&](wchar_t name, const OdGePoint3d& place) {
     for (const auto& stroke : strokesOf(name)) {
       std::vector<OdGePoint3d> points;
       for (const OdGePoint2d& p : stroke) points.push_back(place + OdGeVector3d(p.x, p.y, 0) * (letter * pixel));
       line(std::move(points));
     }
+  };
+  const auto useColor = [&](int own) {
+    draw->subEntityTraits().setColor(look.hasOneColor ? isOfSheet_ ? look.sheetColor : look.modelColor : own);
+  };
+  for (int i = 0; i < (look.is3d ? 3 : 2); ++i) {
+    OdGeVector3d seen = ucs.column(i);
+    seen.z = 0;
+    if (seen.length() < 0.2) continue;  // it points at the viewer
+    useColor(axisColors[i]);
+    const OdGePoint3d end = at + seen * length;
+    const OdGeVector3d aside = OdGeVector3d(-seen.y, seen.x, 0).normal() * pixel;
+    for (int k = 0; k < (look.is3d ? look.lineWidth : 1); ++k) line({at + aside * k, end + aside * k});
+    write(L"XYZ"[i], end + seen.normal() * ((letter + 4) * pixel));
+  }
+  if (!look.is3d && system_ == OdGeMatrix3d::kIdentity) {
+    const OdGeVector3d between = (ucs.column(0) + ucs.column(1)) * (length / 2);
+    useColor(worldColor);
+    write(L'W', at + OdGeVector3d(between.x, between.y, 0));
   }
   return true;
 }

@@ -1,9 +1,11 @@
 // What helps to see where one is: the grid of the current viewport, and the icon of its coordinate system.
 #pragma once
+#include "database/styles/view_values.h"
 #include "graphics/drawable.h"
+#include "graphics/view.h"
 
+class OdDbViewport;
 class OdDbViewportTableRecord;
-class OdGsView;
 
 class ScreenGrid final : public OdGiDrawable {
  public:
@@ -18,13 +20,17 @@ class ScreenGrid final : public OdGiDrawable {
 
 class UcsIcon final : public OdGiDrawable {
  public:
-  explicit UcsIcon(const OdGsView& view) : view_(view) {}
-  UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile) : view_(view), tile_(&tile) {}
+  explicit UcsIcon(const OdGsView& view);                              // of the current viewport
+  UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile);  // of another one on the Model tab
+  UcsIcon(const OdGsView& sheet, const OdDbViewport& viewport);        // of one that the sheet shows
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
 
  private:
-  const OdGsView& view_;
-  const OdDbViewportTableRecord* tile_ = nullptr;  // else the current viewport
+  OdGsView view_;
+  ViewportValues settings_;
+  OdGeMatrix3d system_;
+  std::optional<OdGeMatrix3d> toSheet_;  // from the screen of the view
+  bool isOfSheet_ = false;
 };

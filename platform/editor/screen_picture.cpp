@@ -1,9 +1,11 @@
 #include "editor/screen_picture.h"
 
+#include <list>
+
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/shown_view.h"
-#include "database/styles/view_records.h"
+#include "editor/active_viewport.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/screen_aids.h"
@@ -44,8 +46,18 @@ static Pixels pictureOf(OdGsView view, const OdDbViewportTableRecord* tile) {
   const OdDbEntity* dragged = current.preview ? current.preview() : nullptr;
   if (dragged) view.add(dragged);
   view.add(&vectors);
-  const UcsIcon icon = tile ? UcsIcon(view, *tile) : UcsIcon(view);
-  view.add(&icon);
+  std::list<UcsIcon> icons;
+  if (tile) {
+    icons.emplace_back(view, *tile);
+  } else {
+    icons.emplace_back(view);
+    if (isSheetViewport(kvedGetCurViewportObjectId())) {
+      for (OdDbObjectId id : viewportsOnScreen())
+        if (const auto viewport = open<OdDbViewport>(id); viewport->isOn() && !viewport->isSheet())
+          icons.emplace_back(view, *viewport);
+    }
+  }
+  for (const UcsIcon& icon : icons) view.add(&icon);
   const ScreenGrid grid(view);
   PictureOptions options;
   if (!tile) options.behind = &grid;
@@ -65,11 +77,7 @@ static void put(Pixels& screen, const Pixels& part, int left, int top, uint32_t 
 // The Model tab may be divided: the viewport at work has a brighter frame.
 Pixels pictureOfScreen() {
   const OdDbDatabase* drawing = workingDatabase();
-  std::vector<OdDbObjectId> tiles;
-  if (drawing && drawing->tilemode()) {
-    for (OdDbObjectId id : drawing->getViewportTable()->newIterator())
-      if (equalNoCase(open<OdDbViewportTableRecord>(id)->getName(), L"*Active")) tiles.push_back(id);
-  }
+  const OdDbObjectIdArray tiles = drawing && drawing->tilemode() ? viewportsOnScreen() : OdDbObjectIdArray();
   if (tiles.size() < 2) return pictureOf(currentGsView(), nullptr);
   const OdGePoint2d whole = wholeScreen();
   Pixels screen(int(whole.x), int(whole.y), 0xFF000000);

@@ -105,19 +105,29 @@ OdResult kvedSetCurrentView(const OdDbViewTableRecord* view, OdDbViewport* viewp
   return done ? eOk : eNoDatabase;
 }
 
-// The viewports of the current tab in order of their numbers. On a sheet 1 is the sheet itself.
-OdDbObjectId kvedViewportIdFromNumber(int number) {
-  OdDbDatabase* database = workingDatabase();
+OdDbObjectIdArray viewportsOnScreen() {
+  const OdDbDatabase* database = workingDatabase();
   if (!database) return {};
-  if (database->tilemode()) {
-    for (OdDbObjectId id : database->getViewportTable()->newIterator()) {
-      auto record = open<OdDbViewportTableRecord>(id);
-      if (record && equalNoCase(record->getName(), L"*Active") && record->number() == number) return id;
-    }
+  if (!database->tilemode()) {
+    const auto layout = open<OdDbLayout>(database->currentLayoutId());
+    return layout ? layout->getViewportArray() : OdDbObjectIdArray();
+  }
+  OdDbObjectIdArray tiles;
+  for (OdDbObjectId id : database->getViewportTable()->newIterator()) {
+    const auto tile = open<OdDbViewportTableRecord>(id);
+    if (tile && equalNoCase(tile->getName(), L"*Active")) tiles.append(id);
+  }
+  return tiles;
+}
+
+// Those of the current tab in order of their numbers. On a sheet 1 is the sheet itself.
+OdDbObjectId kvedViewportIdFromNumber(int number) {
+  const OdDbObjectIdArray ids = viewportsOnScreen();
+  if (OdDbDatabase* database = workingDatabase(); database && database->tilemode()) {
+    for (OdDbObjectId id : ids)
+      if (open<OdDbViewportTableRecord>(id)->number() == number) return id;
     return {};
   }
-  auto layout = open<OdDbLayout>(database->currentLayoutId());
-  const OdDbObjectIdArray ids = layout ? layout->getViewportArray() : OdDbObjectIdArray();
   return number >= 1 && number <= ids.length() ? ids[size_t(number - 1)] : OdDbObjectId();
 }
 

@@ -4,6 +4,7 @@
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
 #include "blocks/block_reference.h"
+#include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "entities/arc.h"
@@ -71,6 +72,14 @@ OdGePoint3d seenOn(const OdDbCurve& curve, const ObjectPick& pick) {
   curve.getClosestPointTo(pick.point, pick.direction, point);
   return point;
 }
+// Where the pick met an object, however far that lies before or behind the point that was typed.
+OdGePoint3d seenOn(const OdDbEntity& entity, const ObjectPick& pick) {
+  if (const auto* curve = castTo<OdDbCurve>(&entity)) return seenOn(*curve, pick);
+  OdGePlane plane;
+  OdDb::Planarity planarity;
+  const bool isFlat = entity.getPlane(plane, planarity) == eOk && !plane.normal().isPerpendicularTo(pick.direction);
+  return isFlat ? pick.point.project(plane, pick.direction) : pick.point;
+}
 // Which half of the curve a point of it lies in; the middle belongs to the end.
 bool isNearStart(const OdDbCurve& curve, const OdGePoint3d& on) {
   double start = 0, end = 0, at = 0;
@@ -89,6 +98,21 @@ std::unique_ptr<OdDbEntity> edgeAt(const OdDbEntity& entity, const ObjectPick& p
   OdArray<OdDbFullSubentPath> paths;
   entity.getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, int(pick.marker), pick.point, {}, paths);
   return paths.isEmpty() ? nullptr : entity.subentPtr(paths.first());
+}
+// The nearest one in the pick box, where the pick met a line over a face, or the edges have no markers.
+std::unique_ptr<OdDbEntity> edgeBeside(const OdDbEntity& entity, const ObjectPick& pick) {
+  OdArray<std::unique_ptr<OdGeCurve3d>> edges;
+  entity.addBoundaries(edges, false);
+  std::unique_ptr<OdDbEntity> nearest;
+  double reach = (shortVariable(L"PICKBOX", 3) + 1) / pixelsPerUnit();
+  for (const auto& edge : edges) {
+    std::unique_ptr<OdDbCurve> curve = OdDbCurve::fromGeCurve(*edge);
+    OdGePoint3d on;
+    if (!curve || curve->getClosestPointTo(pick.point, pick.direction, on) != eOk) continue;
+    const double distance = (on - pick.point).crossProduct(pick.direction.normal()).length();
+    if (distance < reach) reach = distance, nearest = std::move(curve);
+  }
+  return nearest;
 }
 
 // The edge of a closed outline next to the nearest corner. Fewer than two corners have none.
@@ -159,9 +183,10 @@ Ucs ofPoint(const OdDbPoint& point) {
 Ucs ofLeader(const OdDbLeader& leader, const ObjectPick& pick) {
   const int count = leader.numVertices();
   if (count < 2) return {};
+  const OdGePoint3d at = seenOn(leader, pick);
   int nearest = 0;
   for (int i = 1; i < count; ++i)
-    if (leader.vertexAt(i).distanceTo(pick.point) < leader.vertexAt(nearest).distanceTo(pick.point)) nearest = i;
+    if (leader.vertexAt(i).distanceTo(at) < leader.vertexAt(nearest).distanceTo(at)) nearest = i;
   const int from = std::min(nearest, count - 2);
   return inPlane(leader.vertexAt(nearest), leader.vertexAt(from + 1) - leader.vertexAt(from), leader.normal());
 }
@@ -190,9 +215,10 @@ Ucs ofImage(const OdDbRasterImage& image, const ObjectPick& pick) {
   OdGePoint3dArray outline;
   if (image.getVertices(outline) != eOk || outline.isEmpty()) return {};
   outline.pop_back();  // the first one again
-  const auto corner = nearestCorner(outline, pick.point);
+  const OdGePoint3d at = seenOn(image, pick);
+  const auto corner = nearestCorner(outline, at);
   if (!corner) return {};
-  const bool onAfter = corner->onAfter.distanceTo(pick.point) < corner->onBefore.distanceTo(pick.point);
+  const bool onAfter = corner->onAfter.distanceTo(at) < corner->onBefore.distanceTo(at);
   const OdGeVector3d x = (onAfter ? corner->after : corner->before) - corner->point, normal = image.normal();
   return inPlane(corner->point, x, normal);
 }
@@ -209,9 +235,10 @@ Ucs ofTolerance(const OdDbFcf& frame, const ObjectPick& pick) {
     outline.append(toWorld * OdGePoint3d(right ? box.maxPoint.x : box.minPoint.x, top ? box.maxPoint.y : box.minPoint.y,
                                          box.minPoint.z));
   }
-  const auto corner = nearestCorner(outline, pick.point);
+  const OdGePoint3d at = seenOn(frame, pick);
+  const auto corner = nearestCorner(outline, at);
   if (!corner) return {};
-  const bool onBefore = corner->onBefore.distanceTo(pick.point) <= corner->onAfter.distanceTo(pick.point);
+  const bool onBefore = corner->onBefore.distanceTo(at) <= corner->onAfter.distanceTo(at);
   return inPlane(corner->point, onBefore ? corner->point - corner->before : corner->after - corner->point, z);
 }
 
@@ -251,7 +278,8 @@ Ucs ofDimension(const OdDbDimension& dimension) {
 }
 
 Ucs ofSolidBody(const OdDb3dSolid& solid, const ObjectPick& pick) {
-  const auto edge = edgeAt(solid, pick);
+  auto edge = edgeAt(solid, pick);
+  if (!edge) edge = edgeBeside(solid, pick);
   if (!edge) return {};
   const auto upward = [&](const OdGeVector3d& normal) {
     return normal.dotProduct(solid.getEcs().column(2)) < 0 ? -normal : normal;
@@ -271,11 +299,11 @@ Ucs ofSolidBody(const OdDb3dSolid& solid, const ObjectPick& pick) {
 }
 
 Ucs ofRegion(const OdDbRegion& region, const ObjectPick& pick) {
-  const auto edge = edgeAt(region, pick);
+  const auto edge = edgeBeside(region, pick);
   const auto* line = castTo<OdDbLine>(edge.get());
   if (!line) return {};
-  const OdGePoint3d start = line->startPoint(), end = line->endPoint();
-  const bool fromStart = end.distanceTo(pick.point) > start.distanceTo(pick.point);
+  const OdGePoint3d start = line->startPoint(), end = line->endPoint(), at = seenOn(*line, pick);
+  const bool fromStart = end.distanceTo(at) > start.distanceTo(at);
   return inPlane(fromStart ? start : end, fromStart ? end - start : start - end, region.normal());
 }
 
@@ -302,7 +330,7 @@ Ucs ofTrace(const OdDbTrace& trace) {
 
 Ucs ofMline(const OdDbMline& mline, const ObjectPick& pick) {
   OdGePoint3d on;
-  if (mline.getClosestPointTo(pick.point, on) != eOk) return {};
+  if (mline.getClosestPointTo(seenOn(mline, pick), on) != eOk) return {};
   const int element = mline.element(on), count = mline.numVertices();
   if (element < 0) return {};
   const auto pointAt = [&](int vertex) {
@@ -343,8 +371,8 @@ Ucs placed(const OdGePoint3d& position, const OdGeVector3d& normal, double rotat
 }
 
 Ucs ofHelix(const OdDbHelix& helix, const ObjectPick& pick) {
-  const OdGePoint3d start = startOf(helix), end = endOf(helix);
-  const OdGePoint3d to = pick.point.distanceTo(start) > pick.point.distanceTo(end) ? end : start;
+  const OdGePoint3d start = startOf(helix), end = endOf(helix), at = seenOn(helix, pick);
+  const OdGePoint3d to = at.distanceTo(start) > at.distanceTo(end) ? end : start;
   const OdGeVector3d x = to - helix.axisPoint(), y = x.normal().perpVector();
   return frame(helix.axisPoint(), x, y, x.crossProduct(y));
 }
@@ -372,7 +400,8 @@ Ucs ofEdge(const OdDbEntity& entity, const ObjectPick& pick) {
   if (entity.isA()->name() == L"AcDbOle2Frame" || castTo<OdDbPolygonMesh>(&entity)) return {};
   const auto edge = edgeAt(entity, pick);
   if (const auto* line = castTo<OdDbLine>(edge.get())) {
-    const bool fromStart = line->startPoint().distanceTo(pick.point) < line->endPoint().distanceTo(pick.point);
+    const OdGePoint3d at = seenOn(*line, pick);
+    const bool fromStart = line->startPoint().distanceTo(at) < line->endPoint().distanceTo(at);
     const OdGePoint3d origin = fromStart ? line->startPoint() : line->endPoint();
     const OdGeVector3d x = (fromStart ? line->endPoint() : line->startPoint()) - origin;
     return inPlane(origin, x, x.normal().perpVector());

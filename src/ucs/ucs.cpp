@@ -12,7 +12,6 @@
 #include "ucs/ucs_command.h"
 #include "ucs/ucs_list.h"
 #include "ucs/ucs_listing.h"
-#include "ucs/viewport_icons.h"
 #include "windows/resources.h"
 
 namespace {
@@ -254,10 +253,7 @@ HostStatus UcsCmd::applyOption() {
     viewport.setView(view);
   };
   if (status == RTNONE) return withActiveViewport(OdDb::kForWrite, apply) ? RTNORM : RTERROR;
-  for (OdDbObjectId id : viewportsOnScreen()) {
-    if (auto tile = open<OdDbViewportTableRecord>(id, OdDb::kForWrite)) apply(*tile);
-    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) apply(*viewport);
-  }
+  for (OdDbObjectId id : viewportsOnScreen()) withViewport(id, OdDb::kForWrite, apply);
   return RTNORM;
 }
 

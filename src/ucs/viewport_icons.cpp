@@ -1,34 +1,12 @@
 #include "ucs/viewport_icons.h"
 
-#include "database/layout.h"
-#include "editor/document.h"
-#include "entities/viewport.h"
-
-OdDbObjectIdArray viewportsOnScreen() {
-  const OdDbDatabase* database = curDatabase();
-  if (!database) return {};
-  if (!database->tilemode()) {
-    const auto layout = open<OdDbLayout>(database->currentLayoutId());
-    return layout ? layout->getViewportArray() : OdDbObjectIdArray();
-  }
-  OdDbObjectIdArray tiles;
-  for (OdDbObjectId id : database->getViewportTable()->newIterator()) {
-    const auto tile = open<OdDbViewportTableRecord>(id);
-    if (tile && equalNoCase(tile->getName(), L"*Active")) tiles.append(id);
-  }
-  return tiles;
-}
-
-void changeIcons(const OdDbObjectIdArray& viewports,
-                 const std::function<void(OdDbViewportTableRecord::Settings&)>& change) {
-  const auto apply = [&](auto& viewport) {
-    auto settings = viewport.settings();
-    change(settings);
-    viewport.setSettings(settings);
-  };
+void changeIcons(const OdDbObjectIdArray& viewports, const std::function<void(ViewportValues&)>& change) {
   for (OdDbObjectId id : viewports) {
-    if (auto tile = open<OdDbViewportTableRecord>(id, OdDb::kForWrite)) apply(*tile);
-    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) apply(*viewport);
+    withViewport(id, OdDb::kForWrite, [&](auto& viewport) {
+      auto settings = viewport.settings();
+      change(settings);
+      viewport.setSettings(settings);
+    });
   }
 }
 

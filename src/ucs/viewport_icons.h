@@ -1,11 +1,6 @@
-// The viewports at work: all tiles of the Model tab, or all viewports of the sheet with the sheet itself.
+// The icon of coordinate systems, viewport by viewport.
 #pragma once
-#include <functional>
+#include "editor/active_viewport.h"
 
-#include "database/database.h"
-#include "database/styles/view_records.h"
-
-OdDbObjectIdArray viewportsOnScreen();
-void changeIcons(const OdDbObjectIdArray& viewports,
-                 const std::function<void(OdDbViewportTableRecord::Settings&)>& change);
-void setUcsIconOnViewports(int ucsicon, const OdDbObjectIdArray& viewports);  // a value of UCSICON
+void changeIcons(const OdDbObjectIdArray& viewports, const std::function<void(ViewportValues&)>& change);
+void setUcsIconOnViewports(int ucsicon, const OdDbObjectIdArray& viewports);

@@ -1,10 +1,9 @@
 #include "viewport/plan_view.h"
 
 #include "core/variables.h"
-#include "database/styles/view_records.h"
-#include "editor/coordinates.h"
+#include "editor/active_viewport.h"
+#include "editor/current_ucs.h"
 #include "editor/views.h"
-#include "entities/viewport.h"
 
 OdGePoint2d fitExtentsToView(const OdGeMatrix3d& worldToView, OdGePoint2d window, double margin, const OdGePoint3d& min,
                              const OdGePoint3d& max) {
@@ -27,10 +26,10 @@ OdGePoint2d fitExtentsToView(const OdGeMatrix3d& worldToView, OdGePoint2d window
 }
 
 void zoomPlanForSpace(const OdGeMatrix3d& coordinateSystem) {
-  const OdGeVector3d xAxis = coordinateSystem.column(0), zAxis = coordinateSystem.column(2);
+  withActiveViewport(OdDb::kForWrite,
+                     [&](auto& viewport) { viewport.setView(planOf(viewport.view(), coordinateSystem)); });
   ViewState view = currentView();
-  view.direction = zAxis;
-  view.twist = xAxis.angleTo(zAxis.perpVector(), zAxis);
+  const OdGeVector3d zAxis = coordinateSystem.column(2);
   const OdGeMatrix3d toView = OdGeMatrix3d::worldToPlane(zAxis) * OdGeMatrix3d::rotation(view.twist, zAxis);
 
   OdGePoint2d window = screenSize();

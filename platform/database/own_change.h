@@ -1,0 +1,6 @@
+// For what is kept beside a drawing but has to go back and forth with it.
+#pragma once
+#include "database/object.h"
+
+// Undo, redo and given up transactions call swap() in their turn.
+void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change);
