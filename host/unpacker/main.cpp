@@ -121,13 +121,14 @@ int main(int count, char** arguments) {
     files.push_back(std::move(entry));
   }
   const fs::path folder = count > 1 ? fs::path(arguments[1]) : fs::path(arguments[0]).stem();
+  std::error_code problem;
+  for (const Entry& file : files)
+    if (fs::exists(folder / file.name, problem)) return refuse((folder / file.name).string() + " exists already.");
   for (size_t i = files.size(); i--;) {
     const fs::path path = folder / files[i].name;
     std::string bytes;
     if (!package.read(files[i].offset, files[i].size, bytes)) return refuse("The package is damaged.");
-    std::error_code problem;
     fs::create_directories(path.parent_path(), problem);
-    if (fs::exists(path, problem)) return refuse(path.string() + " exists already.");
     std::ofstream out(path, std::ios::binary);
     if (!out.write(bytes.data(), std::streamsize(bytes.size())).flush()) return refuse("Can't write " + path.string());
     std::cout << path.string() << '\n';

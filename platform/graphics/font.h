@@ -41,6 +41,8 @@ class OdFontTable {
  public:
   // The font of a shape file or a TrueType file. Null when it can't be found or read.
   static std::shared_ptr<const OdFont> load(std::wstring_view fileName);
+  // The file that `load` reads, in full; nothing when there is none.
+  static OdString fileOf(std::wstring_view fileName);
   // An installed TrueType face; null when this very face is missing.
   static std::shared_ptr<const OdFont> loadFace(std::wstring_view typeface, bool bold, bool italic);
   // The installed face that comes nearest to a missing one; null when there is none at all.

@@ -26,10 +26,22 @@ static OdString findFile(const OdString& name) {
   return fileExists(own) ? own : OdString();
 }
 
+// A shape font may be named without its ending.
+static OdString inFull(std::wstring_view fileName) {
+  const bool isWhole = isOutlineFile(fileName) || equalNoCase(fileExtension(fileName), L".shx");
+  return OdString(fileName) + (isWhole ? L"" : L".shx");
+}
+
+OdString OdFontTable::fileOf(std::wstring_view fileName) {
+  if (fileName.empty()) return {};
+  const OdString name = inFull(fileName), path = findFile(name);
+  if (!path.empty()) return absolutePath(path);
+  return isOutlineFile(name) ? installedFile(::fileName(name)) : findFile(withExtension(name, L".shp"));
+}
+
 static std::shared_ptr<const OdFont> readFont(const OdString& name) {
-  OdString path = findFile(name);
-  if (isOutlineFile(name)) return path.empty() ? installedFile(fileName(name)) : readTrueTypeFile(nativePath(path));
-  if (path.empty()) path = findFile(withExtension(name, L".shp"));
+  const OdString path = OdFontTable::fileOf(name);
+  if (isOutlineFile(name)) return path.empty() ? nullptr : readTrueTypeFile(nativePath(path));
   std::string bytes;
   if (path.empty() && equalNoCase(fileName(name), L"gdt.shx")) return OdFontTable::toleranceSigns();
   return !path.empty() && readFile(path, bytes) ? readShapeFile(std::move(bytes)) : nullptr;
@@ -37,10 +49,8 @@ static std::shared_ptr<const OdFont> readFont(const OdString& name) {
 
 std::shared_ptr<const OdFont> OdFontTable::load(std::wstring_view fileName) {
   if (fileName.empty()) return nullptr;
-  OdString name(fileName);
-  if (!isOutlineFile(name) && !equalNoCase(fileExtension(name), L".shx")) name += L".shx";
-  auto [at, isNew] = loadedFonts().try_emplace(name);
-  if (isNew) at->second = readFont(name);
+  auto [at, isNew] = loadedFonts().try_emplace(inFull(fileName));
+  if (isNew) at->second = readFont(at->first);
   return at->second;
 }
 

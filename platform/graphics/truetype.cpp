@@ -6,6 +6,8 @@
 #include FT_OUTLINE_H
 #include FT_TRUETYPE_TABLES_H
 
+#include "core/path.h"
+
 namespace {
 
 FT_Library library() {
@@ -194,20 +196,20 @@ std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bol
   return found && hasFamily(found.get(), typeface) ? openPattern(found.get()) : nullptr;
 }
 
-std::shared_ptr<const OdFont> installedFile(std::wstring_view fileName) {
+OdString installedFile(std::wstring_view fileName) {
   Pattern all(FcPatternCreate());
-  FcObjectSet* wanted = FcObjectSetBuild(FC_FILE, FC_INDEX, nullptr);
+  FcObjectSet* wanted = FcObjectSetBuild(FC_FILE, nullptr);
   FcFontSet* fonts = FcFontList(nullptr, all.get(), wanted);
-  std::shared_ptr<const OdFont> font;
-  for (int i = 0; fonts && i < fonts->nfont && !font; ++i) {
+  OdString found;
+  for (int i = 0; fonts && i < fonts->nfont && found.empty(); ++i) {
     FcChar8* file = nullptr;
     if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) != FcResultMatch) continue;
-    std::string_view path = reinterpret_cast<const char*>(file);
-    if (equalNoCase(fromUtf8(path.substr(path.rfind('/') + 1)), fileName)) font = openPattern(fonts->fonts[i]);
+    const std::string_view path = reinterpret_cast<const char*>(file);
+    if (equalNoCase(fromUtf8(path.substr(path.rfind('/') + 1)), fileName)) found = visiblePath(path);
   }
   if (fonts) FcFontSetDestroy(fonts);
   FcObjectSetDestroy(wanted);
-  return font;
+  return found;
 }
 
 std::vector<OdGePoint2dArray> installedOutline(char32_t letter) {

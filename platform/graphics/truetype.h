@@ -7,8 +7,8 @@ std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath);
 std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic);
 // The one that comes nearest to it.
 std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic);
-// The installed font whose file has this name, or null.
-std::shared_ptr<const OdFont> installedFile(std::wstring_view fileName);
+// The full path of the installed file of this name, or nothing.
+OdString installedFile(std::wstring_view fileName);
 // The installed families, in order of name, each with its faces.
 struct InstalledFace {
   OdString family, style, file;  // "DejaVu Sans", "Bold Oblique", "DejaVuSans-BoldOblique.ttf"

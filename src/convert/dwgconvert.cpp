@@ -304,7 +304,8 @@ void CKvDwgConvertDlg::OnOK() {
     if (!choosePackagePath(setup_.packageSetup(), joinPath(kvutGetUserDocumentDir(), conversionReportName()), path))
       return;
     request.output = path.path, request.isRenamed = path.isRenamed;
-    if (setup_.asksPassword && !askPackagePassword(this, request.password)) return;
+    const bool isProgram = setup_.type == ConversionSetup::kSelfExtracting;
+    if (setup_.asksPassword && !askPackagePassword(this, isProgram, request.password)) return;
   }
   result_ = {};
   const PackageResult ended = convertDrawings(this, request, result_);

@@ -10,7 +10,6 @@
 #include "transmit/file_views.h"
 #include "transmit/package_dialogs.h"
 #include "transmit/setup_dialogs.h"
-#include "transmit/setup_manager.h"
 #include "transmit/transmit.h"
 #include "windows/file_dialog.h"
 #include "windows/job_dialog.h"
@@ -85,6 +84,7 @@ class CKvEtransmitDlg final : public CKvUiTabMainDialog {
   PackageResult make(const PackagePath& path, const OdString& password);
 
   CPwUiTab tabs_;
+  SetupListBox setups_;
   Page treePage_, tablePage_;
   PackageFiles files_;
   bool isShowing_ = false;
@@ -95,10 +95,7 @@ class CKvEtransmitDlg final : public CKvUiTabMainDialog {
 CKvEtransmitDlg::CKvEtransmitDlg() : CKvUiTabMainDialog(535), treePage_(539), tablePage_(540) {
   SetDialogName(L"EtransmitDlg");
   on(LBN_SELCHANGE, kSetups, &CKvEtransmitDlg::chooseSetup);
-  on(LBN_DBLCLK, kSetups, [this] {
-    TransmittalSetup& setup = currentTransmittalSetup();
-    if (editTransmittalSetup(this, setup)) writeTransmittalSetup(setup), chooseSetup();
-  });
+  on(LBN_DBLCLK, kSetups, [this] { setups_.modify(); });
   on(BN_CLICKED, kEditSetups, [this] {
     editTransmittalSetups(this);
     fillSetups();
@@ -134,6 +131,7 @@ CKvEtransmitDlg::CKvEtransmitDlg() : CKvUiTabMainDialog(535), treePage_(539), ta
 void CKvEtransmitDlg::DoDataExchange(CDataExchange& exchange) {
   CKvUiTabMainDialog::DoDataExchange(exchange);
   DDX_Control(exchange, kTabs, tabs_);
+  DDX_Control(exchange, kSetups, setups_);
 }
 
 BOOL CKvEtransmitDlg::OnInitDialog() {
@@ -157,18 +155,12 @@ BOOL CKvEtransmitDlg::OnInitDialog() {
 // ---- Setups ----
 
 void CKvEtransmitDlg::fillSetups() {
-  const auto& list = item<CListBox>(kSetups);
-  list.ResetContent();
-  for (const OdString& name : transmittalSetupNames()) list.AddString(name);
-  list.SetCurSel(std::max(0, list.FindStringExact(-1, currentTransmittalSetup().name)));
-  chooseSetup();
+  setups_.show(transmittalSetupStore(), currentTransmittalSetup().name, [this] { chooseSetup(); });
 }
 
 void CKvEtransmitDlg::chooseSetup() {
-  const auto& list = item<CListBox>(kSetups);
-  if (list.GetCurSel() < 0) return;
   TransmittalSetup& setup = currentTransmittalSetup();
-  readTransmittalSetup(list.GetText(list.GetCurSel()), setup);
+  readTransmittalSetup(setups_.current(), setup);
   SetDlgItemText(kDescription, setup.description);
   showFiles();
 }
@@ -288,25 +280,31 @@ void CKvEtransmitDlg::sortTable() const {
   });
 }
 
+// Asks again until something new was chosen.
 void CKvEtransmitDlg::addFiles() {
-  CKvUiNavDialog dialog(CNavFilterArray{{allFiles, L"*.*"}}, this);
-  dialog.SetDialogCaption(addTitle);
-  dialog.SetSeveralFiles(true);
-  dialog.SetDefaultInitialFolder(addFolder_);
-  if (dialog.DoModal() != IDOK) return;
-  std::vector<OdString> listed, unreadable;
-  files_.missing.clear();
-  for (const OdString& path : dialog.GetDataArray()) {
-    addFolder_ = folderOf(path);
-    if (files_.find(path))
-      listed.push_back(path);
-    else if (!files_.add(path))
-      unreadable.push_back(path);
+  for (size_t before = files_.roots.size(); files_.roots.size() == before;) {
+    CKvUiNavDialog dialog(CNavFilterArray{{allFiles, L"*.*"}}, this);
+    dialog.SetDialogCaption(addTitle);
+    dialog.SetSeveralFiles(true);
+    dialog.SetDefaultInitialFolder(addFolder_);
+    if (dialog.DoModal() != IDOK) return;
+    std::vector<OdString> listed, unreadable;
+    files_.missing.clear();
+    for (const OdString& path : dialog.GetDataArray()) {
+      addFolder_ = folderOf(path);
+      const auto isIt = [&](const PackageFile* file) {
+        return isSamePath(file->path, path) && PackageFiles::isWanted(*file, currentTransmittalSetup());
+      };
+      if (std::ranges::any_of(files_.all(), isIt))
+        listed.push_back(path);
+      else if (!files_.add(path))
+        unreadable.push_back(path);
+    }
+    showFiles();
+    if (!listed.empty()) showFileList(listed, FileListKind::kListedAlready);
+    if (!unreadable.empty()) showFileList(unreadable, FileListKind::kUnreadable);
+    if (!files_.missing.empty()) showFileList({files_.missing.begin(), files_.missing.end()}, FileListKind::kNotFound);
   }
-  showFiles();
-  if (!listed.empty()) showFileList(listed, FileListKind::kListedAlready);
-  if (!unreadable.empty()) showFileList(unreadable, FileListKind::kUnreadable);
-  if (!files_.missing.empty()) showFileList({files_.missing.begin(), files_.missing.end()}, FileListKind::kNotFound);
 }
 
 // ---- The package ----
@@ -334,7 +332,8 @@ void CKvEtransmitDlg::OnOK() {
   if (!choosePackagePath(setup, currentDrawingPath(), path)) return;
   OdString password;
   const bool isFile = setup.packageType != TransmittalSetup::kFolder;
-  if (isFile && setup.asksPassword && !askPackagePassword(this, password)) return;
+  const bool isProgram = setup.packageType == TransmittalSetup::kSelfExtracting;
+  if (isFile && setup.asksPassword && !askPackagePassword(this, isProgram, password)) return;
   const PackageResult result = make(path, password);
   if (result == PackageResult::kOntoSources) KvUiMessageBox(nullptr, ontoSources, MB_ICONEXCLAMATION);
   if (result == PackageResult::kFailed) KvUiMessageBox(nullptr, isFile ? cantWrite : failed, MB_ICONEXCLAMATION);

@@ -75,6 +75,17 @@ OdString drawingVersionName(const OdDbDatabase& drawing) {
   return L"No version";
 }
 
+OdDbObjectIdArray lightsOf(const OdDbDatabase& drawing) {
+  OdDbObjectIdArray lights;
+  for (OdDbObjectId blockId : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(blockId);
+    if (block->isFromExternalReference() || block->isDependent()) continue;
+    for (OdDbObjectId id : block->newIterator())
+      if (id.objectClass() == OdDbLight::desc()) lights.append(id);
+  }
+  return lights;
+}
+
 // ---- The records ----
 
 static void walk(const std::vector<std::unique_ptr<PackageFile>>& files, std::vector<PackageFile*>& all) {
@@ -193,9 +204,9 @@ void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) 
 
 void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
   const auto add = [&](const OdString& name) {
-    const OdString path = name.empty() || !findFontFile ? OdString() : findFontFile(name);
+    const OdString path = OdFontTable::fileOf(name), extension = fileExtension(path);
     if (path.empty()) return;
-    const bool isShape = equalNoCase(fileExtension(path), L".shx");
+    const bool isShape = equalNoCase(extension, L".shx") || equalNoCase(extension, L".shp");
     record(file, isShape ? PackageFile::kShapeFont : PackageFile::kOutlineFont, path, name);
   };
   OdString other;
@@ -221,13 +232,11 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
   });
   eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](const OdDbMaterial& material) {
     const OdDbMaterial::Settings& look = material.settings();
-    for (const OdGiMaterialMap* map : {&look.diffuseMap, &look.reflectionMap, &look.opacityMap, &look.bumpMap})
+    for (const OdGiMaterialMap* map : {&look.diffuseMap, &look.specularMap, &look.reflectionMap, &look.opacityMap,
+                                       &look.bumpMap, &look.refractionMap})
       add(PackageFile::kTexture, map->sourceFileName);
   });
-  const auto model = open<OdDbBlockTableRecord>(drawing.getModelSpaceId());
-  if (!model) return;
-  for (OdDbObjectId id : model->newIterator())
-    if (id.objectClass() == OdDbLight::desc()) add(PackageFile::kWebFile, open<OdDbLight>(id)->webFile());
+  for (OdDbObjectId id : lightsOf(drawing)) add(PackageFile::kWebFile, open<OdDbLight>(id)->webFile());
 }
 
 void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {

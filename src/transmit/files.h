@@ -84,3 +84,4 @@ class PackageFiles {
 };
 
 OdString drawingVersionName(const OdDbDatabase& drawing);
+OdDbObjectIdArray lightsOf(const OdDbDatabase& drawing);  // in all its blocks, those of references left out

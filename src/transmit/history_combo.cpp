@@ -50,16 +50,19 @@ bool CHistoryCombo::checkRoot(const OdString& whenEmpty) const { return check({w
 
 bool CHistoryCombo::check(const Faults& faults, bool makes) const {
   const OdString folder = text();
-  const auto endsTwice = [&] {
-    return folder.size() > 1 && std::wstring_view(L"\\/").find(folder.back()) != std::wstring_view::npos &&
-           std::wstring_view(L"\\/").find(folder[folder.size() - 2]) != std::wstring_view::npos;
+  const auto isTwice = [](std::wstring_view two) {
+    return two.size() == 2 && two.find_first_not_of(L"\\/") == two.npos;
   };
+  // Names of other machines begin with two separators.
+  const bool isBad = !isAbsolutePath(folder) || isTwice(folder.substr(0, 2)) ||
+                     isTwice(folder.substr(folder.size() - std::min<size_t>(2, folder.size())));
+  const OdString above = folderOf(folder.substr(0, folder.find_last_not_of(L"\\/") + 1));
   OdString problem;
   if (folder.empty())
     problem = faults.empty;
-  else if (!isAbsolutePath(folder) || endsTwice())
+  else if (isBad)
     problem = formatText(faults.bad, folder);
-  else if (!folderExists(folder) && (!makes || !folderExists(folderOf(folder)) || !createFolder(folder)))
+  else if (!folderExists(folder) && (!makes || !folderExists(above) || !createFolder(folder)))
     problem = formatText(faults.missing, folder);
   if (problem.empty()) return true;
   KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION);

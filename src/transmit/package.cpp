@@ -1,5 +1,6 @@
 #include "transmit/package.h"
 
+#include <filesystem>
 #include <map>
 
 #include "core/path.h"
@@ -60,6 +61,7 @@ class Packer {
 
   PackageResult copy();
   void rewrite();  // on the main thread
+  bool isWhole() const { return isWhole_; }
 
  private:
   const OdString* copyOf(const OdString& path) const {
@@ -77,12 +79,16 @@ class Packer {
   void shortenNames(OdDbDatabase& drawing, const OdString& path) const;
   void bind(const PackageFile& file);
   bool save(OdDbDatabase& drawing, const OdString& path) const;
+  void tell(const PackageFile& file, bool isSaved) {
+    request_.saved ? request_.saved(file, isSaved) : void(isWhole_ &= isSaved);
+  }
 
   const PackageRequest& request_;
   const TransmittalSetup& setup_;
   const OdString folder_, root_;
   std::map<OdString, OdString> copies_;  // by the path of the source, in capitals
   std::set<OdString> kept_;              // files that the user didn't want replaced, in capitals
+  bool isWhole_ = true;
 };
 
 PackageResult Packer::copy() {
@@ -111,6 +117,9 @@ PackageResult Packer::copy() {
       asksAgain = answer != ReplaceAnswer::kAll;
     }
     if (!createFolder(folderOf(place)) || !copyFile(source, place)) return PackageResult::kFailed;
+    std::error_code problem;  // copies of protected files must change, too
+    std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
+                                 std::filesystem::perm_options::add, problem);
     copies_[OdString(source).upper()] = place;
   }
   return PackageResult::kMade;
@@ -171,14 +180,14 @@ void Packer::redirect(OdDbDatabase& drawing, int kind, const std::vector<OdStrin
     case PackageFile::kTexture:
       eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](OdDbMaterial& material) {
         OdDbMaterial::Settings look = material.settings();
-        for (OdGiMaterialMap* map : {&look.diffuseMap, &look.reflectionMap, &look.opacityMap, &look.bumpMap})
+        for (OdGiMaterialMap* map : {&look.diffuseMap, &look.specularMap, &look.reflectionMap, &look.opacityMap,
+                                     &look.bumpMap, &look.refractionMap})
           if (isMeant(map->sourceFileName)) map->sourceFileName = newName;
         material.setSettings(look);
       });
       break;
     case PackageFile::kWebFile:
-      for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator()) {
-        if (id.objectClass() != OdDbLight::desc()) continue;
+      for (OdDbObjectId id : lightsOf(drawing)) {
         auto light = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer);
         if (isMeant(light->webFile())) light->setWebFile(newName);
       }
@@ -204,7 +213,7 @@ void Packer::rewriteDrawing(const PackageFile& file) {
     if (const OdString* target = copyOf(needed->path))
       redirect(drawing, needed->kind, needed->savedPaths, isBound ? *target : nameFrom(*copy, *target));
   const bool isSaved = save(drawing, *copy);
-  if (request_.saved) request_.saved(file, isSaved);
+  if (!setup_.bindsReferences || (isBound && !isSaved)) tell(file, isSaved);  // the others are saved once more
 }
 
 // Full names become such as lead from the drawing to the files.
@@ -220,7 +229,7 @@ void Packer::bind(const PackageFile& file) {
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;
   bindReferences(drawing, setup_.insertsReferences);
   shortenNames(drawing, *copy);
-  save(drawing, *copy);
+  tell(file, save(drawing, *copy));
 }
 
 void Packer::rewrite() {
@@ -252,7 +261,7 @@ void Packer::rewrite() {
       removeFile(*copy);
     } else if (readDrawingFile(drawing, *copy) == eOk) {
       shortenNames(drawing, *copy);
-      save(drawing, *copy);
+      tell(*file, save(drawing, *copy));
     }
   }
 }
@@ -364,6 +373,7 @@ PackageResult makePackage(const PackageRequest& request) {
     packer.rewrite();
     report = request.report();
   });
+  if (!packer.isWhole()) return PackageResult::kFailed;
   if (!isFolder) return pack(request, passing.path, report) ? PackageResult::kMade : PackageResult::kFailed;
   const OdString path = joinPath(request.path, request.reportName);
   if (pathExists(path) && request.askReplace) {

@@ -4,6 +4,7 @@
 
 #include "core/path.h"
 #include "core/variables.h"
+#include "transmit/self_extractor.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
@@ -14,7 +15,8 @@ namespace {
 
 constexpr Text passwordTitle{26347, L"确认密码"},
     passwordsDiffer{26348, L"键入的密码不匹配。\n\n请在两个输入框中键入相同的密码。"},
-    noPassword{26346, L"未输入密码。\n是否仍要继续？"};
+    noPassword{26346, L"未输入密码。\n是否仍要继续？"},
+    onlyPlainSigns{0, L"The password of a self-extracting file can only have plain letters, digits and signs."};
 constexpr Text foundIn{264248, L"Founded in "}, bytes{264250, L"\n\r%d bytes"},
     askReplaceReport{26343, L"是否替换现有的报告文件 %s？"};
 constexpr Text textFiles{26288, L"文本文件"}, saveReport{26290, L"报告文件另存为"};
@@ -27,7 +29,8 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
   enum { kPassword = 1043, kAgain };
 
  public:
-  explicit CKvEtransmitPasswordDlg(CWnd* parent) : CKvUiDialog(543, parent) {}
+  CKvEtransmitPasswordDlg(CWnd* parent, bool isSelfExtracting)
+      : CKvUiDialog(543, parent), isSelfExtracting_(isSelfExtracting) {}
   OdString password;
 
  private:
@@ -36,11 +39,14 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
     const OdString one = OdString(typed).trim(), other = GetDlgItemText(kAgain).trim();
     if (one != other)
       KvUiMessageBox(OdString(passwordTitle).c_str(), passwordsDiffer, MB_ICONEXCLAMATION);
+    else if (isSelfExtracting_ && !SelfExtractor().setPassword(typed))
+      KvUiMessageBox(OdString(passwordTitle).c_str(), onlyPlainSigns, MB_ICONEXCLAMATION);
     else if (!one.empty() ||
              KvUiMessageBox(OdString(passwordTitle).c_str(), noPassword, MB_YESNO | MB_ICONQUESTION) == IDYES)
       return password = one.empty() ? OdString() : typed, CKvUiDialog::OnOK();
     GetDlgItem(kPassword)->SetFocus();
   }
+  const bool isSelfExtracting_;
 };
 
 // When it was written and how large it is.
@@ -141,8 +147,8 @@ class CKvetransmitcmdnotfindxref final : public CKvUiDialog {
 
 }  // namespace
 
-bool askPackagePassword(CWnd* parent, OdString& password) {
-  CKvEtransmitPasswordDlg dialog(parent);
+bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password) {
+  CKvEtransmitPasswordDlg dialog(parent, isSelfExtracting);
   if (dialog.DoModal() != IDOK) return false;
   return password = dialog.password, true;
 }

@@ -6,7 +6,7 @@
 class CWnd;
 
 // False when the user gave up. An empty password: he wants none.
-bool askPackagePassword(CWnd* parent, OdString& password);
+bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password);
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source);
 struct ReportWindow {
   OdString title, heading, fileName;  // the name that is proposed for its file

@@ -105,7 +105,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   heading(filesHeading);
   const std::vector<PackageFile*> included = files.included(setup);
   int present = 0;
-  std::vector<OdString> headings;
+  std::vector<std::pair<OdString, std::vector<const PackageFile*>>> groups;
   constexpr int order[] = {PackageFile::kDrawing,     PackageFile::kReference, PackageFile::kDataLink,
                            PackageFile::kWebFile,     PackageFile::kFontMap,   PackageFile::kDwf,
                            PackageFile::kPdf,         PackageFile::kDgn,       PackageFile::kShapeFont,
@@ -113,16 +113,18 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
                            PackageFile::kPlotStyle,   PackageFile::kPlotter,   PackageFile::kOther};
   for (int kind : order) {
     if (kind == PackageFile::kReference && setup.bindsReferences) continue;
-    std::vector<OdString> types;
-    for (const PackageFile* file : included)
-      if (const OdString text = headingFor(*file); file->kind == kind && std::ranges::find(types, text) == types.end())
-        types.push_back(text);
-    for (const OdString& type : types) {
-      heading(type);
-      for (const PackageFile* file : included)
-        if (file->kind == kind && headingFor(*file) == type) plain(formatText(L"\t%s\n\r", shortPath(*file)));
+    for (const PackageFile* file : included) {
+      if (file->kind != kind) continue;
+      const OdString text = headingFor(*file);
+      auto group = std::ranges::find(groups, text, [](const auto& one) { return one.first; });
+      if (group == groups.end()) group = groups.insert(group, {text, {}});
+      group->second.push_back(file);
+      present |= kind;
     }
-    if (!types.empty()) present |= kind;
+  }
+  for (const auto& [text, listed] : groups) {
+    heading(text);
+    for (const PackageFile* file : listed) plain(formatText(L"\t%s\n\r", shortPath(*file)));
   }
   const auto listOthers = [&](const OdString& text, auto counts) {
     std::set<OdString> listed;

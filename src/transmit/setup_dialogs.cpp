@@ -190,10 +190,15 @@ void CKvEtransmitSettingModifyDlg::OnOK() {
   result_ = setup_;
 }
 
+// False: the user gave up.
+bool editTransmittalSetup(CWnd* parent, TransmittalSetup& setup) {
+  return CKvEtransmitSettingModifyDlg(parent, setup).DoModal() == IDOK;
+}
+
 }  // namespace
 
-void editTransmittalSetups(CWnd* parent) {
-  const SetupStore store = setupStore<TransmittalSetup>(
+const SetupStore& transmittalSetupStore() {
+  static const SetupStore store = setupStore<TransmittalSetup>(
       {.dialog = 537,
        .list = 1108,
        .create = 1051,
@@ -206,12 +211,12 @@ void editTransmittalSetups(CWnd* parent) {
        .newName = 1117,
        .newBase = 1113},
       transmittalSetupNames, readTransmittalSetup, writeTransmittalSetup, deleteTransmittalSetup, editTransmittalSetup);
-  TransmittalSetup& current = currentTransmittalSetup();
-  OdString name = current.name;
-  manageSetups(parent, store, name);
-  readTransmittalSetup(name, current);
+  return store;
 }
 
-bool editTransmittalSetup(CWnd* parent, TransmittalSetup& setup) {
-  return CKvEtransmitSettingModifyDlg(parent, setup).DoModal() == IDOK;
+void editTransmittalSetups(CWnd* parent) {
+  TransmittalSetup& current = currentTransmittalSetup();
+  OdString name = current.name;
+  manageSetups(parent, transmittalSetupStore(), name);
+  readTransmittalSetup(name, current);
 }

@@ -1,9 +1,8 @@
 // The dialogs that list and edit transmittal setups.
 #pragma once
 #include "transmit/setup.h"
+#include "transmit/setup_manager.h"
 
-class CWnd;
-
+const SetupStore& transmittalSetupStore();
 // Edits the list; the current setup may be another one, or another in content, afterwards.
 void editTransmittalSetups(CWnd* parent);
-bool editTransmittalSetup(CWnd* parent, TransmittalSetup& setup);  // false: the user gave up

@@ -4,7 +4,9 @@
 #include "transmit/setup.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
+#include "windows/menu.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/resources.h"
 
 namespace {
@@ -13,6 +15,8 @@ constexpr Text nameIsEmpty{27015, L"名称必须至少有一个字符长。"},
     badName{26374, L"传递设置名%s包含无效字符。\n不支持以下字符:\n<>/\\\":;?*|,=`"},
     nameIsTaken{26375, L"%s已用作传递设置名。\n请为传递设置输入一个新名称。"},
     askDelete{26386, L"是否删除传递设置%s？"}, copyOf{26371, L"副本- "}, nthCopyOf{26372, L"副本(%d)- "};
+constexpr Text menuNew{26381, L"新建(&N)"}, menuRename{26382, L"重命名(&R)"}, menuModify{26383, L"修改(&M)"},
+    menuDelete{26384, L"删除(&D)"};
 
 // Whether a new setup may be called so; says why not.
 bool isNameFree(const SetupStore& store, const OdString& name) {
@@ -66,63 +70,102 @@ class SetupManagerDialog final : public CKvUiDialog {
   SetupManagerDialog(CWnd* parent, const SetupStore& store, OdString& current)
       : CKvUiDialog(store.ids.dialog, parent), store_(store), current_(current) {
     on(LBN_SELCHANGE, store.ids.list, &SetupManagerDialog::showSelected);
-    on(LBN_DBLCLK, store.ids.list, &SetupManagerDialog::modify);
-    on(BN_CLICKED, store.ids.create, &SetupManagerDialog::add);
-    on(BN_CLICKED, store.ids.rename, &SetupManagerDialog::rename);
-    on(BN_CLICKED, store.ids.modify, &SetupManagerDialog::modify);
-    on(BN_CLICKED, store.ids.remove, &SetupManagerDialog::remove);
+    on(LBN_DBLCLK, store.ids.list, [this] { list_.modify(); });
+    on(BN_CLICKED, store.ids.create, [this] { list_.add(); });
+    on(BN_CLICKED, store.ids.rename, [this] { list_.rename(); });
+    on(BN_CLICKED, store.ids.modify, [this] { list_.modify(); });
+    on(BN_CLICKED, store.ids.remove, [this] { list_.remove(); });
   }
 
  private:
+  void DoDataExchange(CDataExchange& exchange) override {
+    CKvUiDialog::DoDataExchange(exchange);
+    DDX_Control(exchange, store_.ids.list, list_);
+  }
   BOOL OnInitDialog() override {
     const BOOL first = CKvUiDialog::OnInitDialog();
     SetDlgItemText(store_.ids.user, userName());
-    fill();
+    list_.show(store_, current_, [this] { showSelected(); });
     return first;
   }
-  void fill() {
-    const auto& list = item<CListBox>(store_.ids.list);
-    list.ResetContent();
-    for (const OdString& name : store_.names()) list.AddString(name);
-    list.SetCurSel(std::max(0, list.FindStringExact(-1, current_)));
-    showSelected();
-  }
   void showSelected() {
-    const auto& list = item<CListBox>(store_.ids.list);
-    if (list.GetCurSel() >= 0) current_ = list.GetText(list.GetCurSel());
+    current_ = list_.current();
     SetDlgItemText(store_.ids.description, store_.description(current_));
     EnableItems({store_.ids.rename, store_.ids.remove}, !isStandardSetup(current_));
   }
-  void add() {
-    NewSetupDialog dialog(this, store_, current_);
-    if (dialog.DoModal() != IDOK || !store_.create(this, dialog.name, dialog.base)) return;
-    current_ = dialog.name;
-    fill();
-  }
-  void rename() {
-    if (isStandardSetup(current_)) return;
-    NewSetupDialog dialog(this, store_, current_, current_);
-    if (dialog.DoModal() != IDOK) return;
-    store_.rename(current_, dialog.name);
-    current_ = dialog.name;
-    fill();
-  }
-  void modify() {
-    if (store_.modify(this, current_)) fill();
-  }
-  void remove() {
-    if (isStandardSetup(current_) ||
-        KvUiMessageBox(nullptr, formatText(askDelete, current_).c_str(), MB_OKCANCEL | MB_ICONQUESTION) != IDOK)
-      return;
-    store_.remove(current_);
-    current_.clear();
-    fill();
-  }
   const SetupStore& store_;
   OdString& current_;
+  SetupListBox list_;
 };
 
 }  // namespace
+
+void SetupListBox::show(const SetupStore& store, const OdString& current, std::function<void()> selected) {
+  store_ = &store, selected_ = std::move(selected);
+  fill(current);
+}
+
+void SetupListBox::fill(const OdString& current) const {
+  ResetContent();
+  for (const OdString& name : store_->names()) AddString(name);
+  SetCurSel(std::max(0, FindStringExact(-1, current)));
+  selected_();
+}
+
+void SetupListBox::add() {
+  NewSetupDialog dialog(GetParent(), *store_, current());
+  if (dialog.DoModal() == IDOK && store_->create(GetParent(), dialog.name, dialog.base)) fill(dialog.name);
+}
+
+void SetupListBox::rename() {
+  const OdString old = current();
+  if (isStandardSetup(old)) return;
+  NewSetupDialog dialog(GetParent(), *store_, old, old);
+  if (dialog.DoModal() != IDOK) return;
+  store_->rename(old, dialog.name);
+  fill(dialog.name);
+}
+
+void SetupListBox::modify() {
+  if (store_->modify(GetParent(), current())) fill(current());
+}
+
+void SetupListBox::remove() {
+  if (isStandardSetup(current()) ||
+      KvUiMessageBox(nullptr, formatText(askDelete, current()).c_str(), MB_OKCANCEL | MB_ICONQUESTION) != IDOK)
+    return;
+  store_->remove(current());
+  fill({});
+}
+
+BOOL SetupListBox::PreTranslateMessage(MSG* message) {
+  const bool isKey = message->message == WM_KEYDOWN;
+  if (isKey && message->wParam == VK_F2) return rename(), TRUE;
+  if (isKey && message->wParam == VK_DELETE) return remove(), TRUE;
+  if (message->message == WM_RBUTTONUP) return openMenu(message->pt), TRUE;
+  return CListBox::PreTranslateMessage(message);
+}
+
+void SetupListBox::openMenu(CPoint onScreen) {
+  CPoint inside = onScreen;
+  ScreenToClient(inside);
+  if (const int row = ItemFromPoint(inside); row >= 0) SetCurSel(row), selected_();
+  enum { kNew = 32868, kRename, kModify, kDelete };
+  CMenu menu;
+  menu.AppendMenu(kNew, menuNew), menu.AppendMenu(kRename, menuRename);
+  menu.AppendMenu(kModify, menuModify), menu.AppendMenu(kDelete, menuDelete);
+  for (int command : {int(kRename), int(kDelete)}) menu.EnableMenuItem(command, !isStandardSetup(current()));
+  switch (menu.TrackPopupMenu(onScreen, nullptr)) {
+    case kNew:
+      return add();
+    case kRename:
+      return rename();
+    case kModify:
+      return modify();
+    case kDelete:
+      return remove();
+  }
+}
 
 OdString userName() {
   OdString name;

@@ -4,8 +4,7 @@
 #include <vector>
 
 #include "core/text.h"
-
-class CWnd;
+#include "windows/controls.h"
 
 struct SetupStore {
   struct Controls {
@@ -48,5 +47,27 @@ SetupStore setupStore(const SetupStore::Controls& ids, std::vector<OdString> (*n
                 return change(parent, setup);
               }};
 }
+
+// What users do with the setups of a list: by buttons, by a menu over it, and by F2 and Delete.
+class SetupListBox : public CListBox {
+ public:
+  // `selected` hears of every choice that isn't the user's own click.
+  void show(const SetupStore& store, const OdString& current, std::function<void()> selected);
+  OdString current() const { return GetCurSel() < 0 ? OdString() : GetText(GetCurSel()); }
+  void add();
+  void rename();
+  void modify();
+  void remove();
+
+ protected:
+  BOOL PreTranslateMessage(MSG* message) override;
+
+ private:
+  void fill(const OdString& current) const;
+  void openMenu(CPoint onScreen);
+
+  const SetupStore* store_ = nullptr;
+  std::function<void()> selected_;
+};
 void manageSetups(CWnd* parent, const SetupStore& store, OdString& current);  // the selected one
 OdString userName();                                                          // of the system

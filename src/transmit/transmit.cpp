@@ -96,6 +96,7 @@ class CKvSubEtransmitCmd final : public RxCommand {
   HostStatus writeReport();
   HostStatus pack(const TransmittalSetup& setup, const PackagePath& path) const;
   HostStatus packBySetup() const;
+  static TransmittalSetup freeSetup(int packageType);
   HostStatus packFolder();
   HostStatus packArchive();
   static PackageFiles files();
@@ -235,15 +236,22 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
   return choosePackagePath(setup, currentDrawingPath(), path) ? tellOf(path, pack(setup, path)) : RTCAN;
 }
 
+// Everything comes along; only those who want the folders get some.
+TransmittalSetup CKvSubEtransmitCmd::freeSetup(int packageType) {
+  TransmittalSetup setup = currentTransmittalSetup();
+  setup.packageType = packageType;
+  setup.includesDataLinks = setup.includesTextures = setup.includesWebFiles = true;
+  if (setup.layout == TransmittalSetup::kOrganized) setup.layout = TransmittalSetup::kOneFolder;
+  return setup;
+}
+
 HostStatus CKvSubEtransmitCmd::packFolder() {
   CKvUiNavDialog dialog;
   dialog.SetFolder(true), dialog.SetCreatingFile(true);
   dialog.SetDialogCaption(folderTitle);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1 || askPackageQuestions() != RTNORM) return RTCAN;
-  TransmittalSetup setup = currentTransmittalSetup();
-  setup.packageType = TransmittalSetup::kFolder;
   const PackagePath path{joinPath(dialog.GetData(0), L""), false};
-  return tellOf(path, pack(setup, path));
+  return tellOf(path, pack(freeSetup(TransmittalSetup::kFolder), path));
 }
 
 HostStatus CKvSubEtransmitCmd::packArchive() {
@@ -254,9 +262,7 @@ HostStatus CKvSubEtransmitCmd::packArchive() {
   dialog.SetInitialFileName(withExtension(fileName(drawing), L".zip"));
   dialog.SetForceInitialFolder(folderOf(drawing));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1 || askPackageQuestions() != RTNORM) return RTCAN;
-  TransmittalSetup setup = currentTransmittalSetup();
-  setup.packageType = TransmittalSetup::kZip;
-  pack(setup, {dialog.GetData(0), false});
+  pack(freeSetup(TransmittalSetup::kZip), {dialog.GetData(0), false});
   return RTNORM;
 }
 
