@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/objects_of_class.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/text_style.h"
 #include "entities/match_properties.h"
@@ -396,20 +397,18 @@ class AnnotationScales final : public OtherScales {
 
 // A drawing that was read shows its current scale. Other programs leave the size of dimensions to the scale.
 void showCurrentScale(OdDbDatabase* database) {
-  bool hasLooks = false;
-  for (OdDbObjectId id : database->objectIds()) {
-    const OdRxClass* type = id.objectClass();
-    hasLooks = hasLooks || (type && type->isDerivedFrom(ScaleLook::desc()));
-    const bool isStyled =
-        type && (type->isDerivedFrom(OdDbDimension::desc()) || type == OdDbLeader::desc() || type == OdDbFcf::desc());
-    const auto entity = isStyled ? open<OdDbEntity>(id) : Opened<OdDbEntity>();
-    if (!entity || entity->extensionDictionary().isNull()) continue;
-    const Scales scales(entity.get());
-    if (scales.all.empty()) continue;
-    const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
-      settings->setDimscale(1 / factorOf(scales.shown()));
+  for (const OdRxClass* type : {OdDbDimension::desc(), OdDbLeader::desc(), OdDbFcf::desc()}) {
+    for (OdDbObjectId id : objectsOfClass(*database, type)) {
+      const auto entity = open<OdDbEntity>(id);
+      if (!entity || entity->extensionDictionary().isNull()) continue;
+      const Scales scales(entity.get());
+      if (scales.all.empty()) continue;
+      const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+      if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
+        settings->setDimscale(1 / factorOf(scales.shown()));
+    }
   }
+  const bool hasLooks = !objectsOfClass(*database, ScaleLook::desc()).isEmpty();
   const auto current = hasLooks ? modelAnnotationScale(*database) : OdDbObjectId();
   if (current) showModelSpaceAt(database, current);
 }

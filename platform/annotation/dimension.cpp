@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/objects_of_class.h"
 #include "entities/curve.h"
 #include "entities/facts.h"
 #include "entities/match_properties.h"
@@ -383,8 +384,7 @@ void OdDbDimension::restoreState(const OdDbObject& kept) {
 
 // Files may lack the blocks, or what is in them.
 void OdDbDimension::completeBlocks(OdDbDatabase* database) {
-  for (OdDbObjectId id : database->objectIds()) {
-    if (!id.objectClass()->isDerivedFrom(desc())) continue;
+  for (OdDbObjectId id : objectsOfClass(*database, desc())) {
     auto read = open<OdDbDimension>(id);
     if (!read || !read->isBeingRead_) continue;
     auto block = open<OdDbBlockTableRecord>(read->block_.id);

@@ -6,6 +6,7 @@
 #include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/objects_of_class.h"
 #include "entities/facts.h"
 #include "entities/mtext.h"
 #include "entities/plane_image.h"
@@ -147,8 +148,8 @@ void OdDbLeader::subAppended() {
 
 // Not every program tells the annotation of its leader.
 void OdDbLeader::completeLinks(OdDbDatabase* database) {
-  for (OdDbObjectId id : database->objectIds()) {
-    if (id.objectClass() != desc() || !open<OdDbLeader>(id)->isBeingRead_) continue;
+  for (OdDbObjectId id : objectsOfClass(*database, desc())) {
+    if (!open<OdDbLeader>(id)->isBeingRead_) continue;
     auto leader = open<OdDbLeader>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     leader->isBeingRead_ = false;
     auto annotation = open<OdDbEntity>(leader->annotation_, OdDb::kForWrite, kOpenOnLockedLayer);

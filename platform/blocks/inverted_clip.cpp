@@ -6,6 +6,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/files/drawing_writer.h"
+#include "database/objects_of_class.h"
 
 namespace {
 
@@ -104,16 +105,8 @@ void findFrame(const OdDbSpatialFilter& filter, const OdGePoint2dArray& inner, O
   low = low - more, high = high + more;
 }
 
-std::vector<OdDbObjectId> clipsOf(const OdDbDatabase& drawing) {
-  std::vector<OdDbObjectId> clips;
-  for (OdDbObjectId id : drawing.objectIds()) {
-    if (id.objectClass() == OdDbSpatialFilter::desc()) clips.push_back(id);
-  }
-  return clips;
-}
-
 void recognize(OdDbDatabase* drawing) {
-  for (OdDbObjectId id : clipsOf(*drawing)) {
+  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbSpatialFilter::desc())) {
     auto filter = open<OdDbSpatialFilter>(id, OdDb::kForWrite);
     Outlines stored = storedOutlines(*filter);
     if (filter->isInverted() || stored.inner.size() < 2 || !isSame(stored.around, filter->definition().points))
@@ -126,7 +119,7 @@ void recognize(OdDbDatabase* drawing) {
 }
 
 void storeOutlines(OdDbDatabase& drawing) {
-  for (OdDbObjectId id : clipsOf(drawing)) {
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbSpatialFilter::desc())) {
     auto filter = open<OdDbSpatialFilter>(id, OdDb::kForWrite);
     const bool isKnown = !storedOutlines(*filter).inner.isEmpty();
     if (!filter->isInverted() && !isKnown) continue;
@@ -149,7 +142,8 @@ void storeOutlines(OdDbDatabase& drawing) {
   }
 }
 
-[[maybe_unused]] const bool isSet = (addDefaultContents(recognize), preparationsForOthers().push_back(storeOutlines), true);
+[[maybe_unused]] const bool isSet =
+    (addDefaultContents(recognize), preparationsForOthers().push_back(storeOutlines), true);
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "database/drawing_state.h"
 #include "database/header_variables.h"
 #include "database/object_access.h"
+#include "database/objects_of_class.h"
 #include "database/symbol_tables.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbDatabase, OdRxObject)
@@ -60,6 +61,7 @@ OdDbStub* DrawingState::place(std::unique_ptr<OdDbObject>& object, OdDbObjectId 
   slot->object = object.release();
   slot->set(OdDbStub::kFresh);
   ObjectAccess::setSlot(*slot->object, slot);
+  slots.list(slot);
   if (!owner) takeContainer(slot);
   log.appended(slot);
   result = eOk;
@@ -115,6 +117,10 @@ OdDbObjectIdArray OdDbDatabase::objectIds() const {
     if (!slot.isErased()) ids.push_back(OdDbObjectId(&slot));
   });
   return ids;
+}
+
+OdDbObjectIdArray objectsOfClass(const OdDbDatabase& drawing, const OdRxClass* type) {
+  return drawing.state().slots.ofClass(type);
 }
 
 void OdDbDatabase::addReactor(OdDbDatabaseReactor* reactor) { state_->reactors.add(reactor); }

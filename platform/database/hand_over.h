@@ -13,6 +13,7 @@ class HandOver final : public LoggedChange {
     other_.reset(std::exchange(slot_->object, now));
     ObjectAccess::setSlot(*other_, nullptr);
     ObjectAccess::setSlot(*now, slot_);
+    slot_->database->state().slots.list(slot_);
     if (ObjectAccess::extrasIfAny(*other_) || ObjectAccess::extrasIfAny(*now)) {
       std::swap(ObjectAccess::extras(*other_).links, ObjectAccess::extras(*now).links);
     }

@@ -44,6 +44,33 @@ OdDbStub* Slots::make(uint64_t handle) {
   return slot;
 }
 
+void Slots::list(OdDbStub* slot) {
+  if (slot->is(OdDbStub::kRelisted)) return;
+  if (slot->is(OdDbStub::kListed)) {
+    slot->set(OdDbStub::kRelisted);
+    return relisted_.push_back(slot);
+  }
+  slot->set(OdDbStub::kListed);
+  const OdRxClass* type = slot->object->isA();
+  auto same = std::find_if(byClass_.begin(), byClass_.end(), [&](const OfClass& known) { return known.type == type; });
+  if (same == byClass_.end()) same = byClass_.insert(same, {type, {}});
+  same->slots.push_back(slot);
+}
+
+OdDbObjectIdArray Slots::ofClass(const OdRxClass* type) const {
+  OdDbObjectIdArray ids;
+  for (const auto& [listed, slots] : byClass_) {
+    if (!listed->isDerivedFrom(type)) continue;
+    for (OdDbStub* slot : slots) {
+      if (!slot->is(OdDbStub::kRelisted) && !slot->isErased()) ids.push_back(OdDbObjectId(slot));
+    }
+  }
+  for (OdDbStub* slot : relisted_) {
+    if (!slot->isErased() && slot->object->isA()->isDerivedFrom(type)) ids.push_back(OdDbObjectId(slot));
+  }
+  return ids;
+}
+
 bool Slots::isSlot(uint64_t number) {
   auto after = blocksInUse().upper_bound(uintptr_t(number));
   if (after == blocksInUse().begin()) return false;

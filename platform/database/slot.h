@@ -18,6 +18,8 @@ class OdDbStub {
     kFresh = 64,      // appended, and not closed since
     kInUndo = 128,    // on the list of what an undo touches
     kChangedByUndo = 256,
+    kListed = 512,     // by the class of its first object
+    kRelisted = 1024,  // it has had another one
   };
   bool is(int flags) const { return flags_ & flags; }
   void set(int flags, bool on = true) { flags_ = uint16_t(on ? flags_ | flags : flags_ & ~flags); }
@@ -59,6 +61,10 @@ class Slots {
   void raiseNextHandle(uint64_t next) { next_ = std::max(next_, next); }
   size_t count() const { return count_; }
 
+  // The slot got an object: it is found by its class from now on.
+  void list(OdDbStub* slot);
+  OdDbObjectIdArray ofClass(const OdRxClass* type) const;  // live ones, those of derived classes too
+
   template <class Visit>
   void forEach(Visit&& visit) const {  // in the order of being made
     for (size_t i = 0; i < count_; ++i) visit(blocks_[i / kBlock][i % kBlock]);
@@ -75,4 +81,10 @@ class Slots {
   std::unordered_map<uint64_t, std::unique_ptr<Page>> byHandle_;
   size_t count_ = 0;
   uint64_t next_ = 1;
+  struct OfClass {
+    const OdRxClass* type;
+    std::vector<OdDbStub*> slots;
+  };
+  std::vector<OfClass> byClass_;
+  std::vector<OdDbStub*> relisted_;
 };

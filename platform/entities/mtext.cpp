@@ -277,8 +277,10 @@ void OdDbMText::writeFields(OdDbDxfFiler& filer) const {
   if (style_) filer.wrName(7, style_);
   filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
   filer.wrVector3d(11, direction_);
-  filer.wrDouble(42, actualWidth());
-  filer.wrDouble(43, actualHeight());
+  if (filer.filerType() != OdDb::kIdFiler) {  // who asks for references needs no measuring
+    filer.wrDouble(42, actualWidth());
+    filer.wrDouble(43, actualHeight());
+  }
   filer.wrInt16(73, spacingStyle_);
   filer.wrDouble(44, spacingFactor_);
   if (!backgroundFill_ && !frame_) return;

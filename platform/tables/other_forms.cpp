@@ -3,6 +3,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/files/drawing_writer.h"
+#include "database/objects_of_class.h"
 #include "database/proxy.h"
 #include "tables/table.h"
 
@@ -28,8 +29,7 @@ const ProxyContent* contentOf(OdDbObjectId id) {
 
 template <class T>
 void forEach(OdDbDatabase& drawing, void (T::*what)()) {
-  for (OdDbObjectId id : drawing.objectIds()) {
-    if (id.isErased() || id.objectClass() != T::desc()) continue;
+  for (OdDbObjectId id : objectsOfClass(drawing, T::desc())) {
     if (auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer)) ((*object).*what)();
   }
 }
@@ -40,15 +40,15 @@ void recognize(OdDbDatabase* drawing) {
 }
 // What was made for a file stays when undo brings back what had been made for an earlier one.
 void eraseLeftovers(OdDbDatabase& drawing) {
-  for (OdDbObjectId id : drawing.objectIds()) {
-    if (id.isErased()) continue;
-    const OdRxClass* const type = id.objectClass();
-    if (type != OdDbXrecord::desc() && type != OdDbDictionary::desc() && type != OdDbProxyObject::desc()) continue;
-    const auto dictionary = open<OdDbDictionary>(open<OdDbObject>(id)->ownerId());
-    if (!dictionary || dictionary->has(id)) continue;
-    const OdRxClass* const holder = dictionary->ownerId() ? dictionary->ownerId().objectClass() : nullptr;
-    if (holder != OdDbTable::desc() && holder != OdDbTableStyle::desc()) continue;
-    if (auto object = open<OdDbObject>(id, OdDb::kForWrite)) object->erase();
+  for (const OdRxClass* type : {OdDbXrecord::desc(), OdDbDictionary::desc(), OdDbProxyObject::desc()}) {
+    for (OdDbObjectId id : objectsOfClass(drawing, type)) {
+      if (id.isErased()) continue;  // with its owner
+      const auto dictionary = open<OdDbDictionary>(open<OdDbObject>(id)->ownerId());
+      if (!dictionary || dictionary->has(id)) continue;
+      const OdRxClass* const holder = dictionary->ownerId() ? dictionary->ownerId().objectClass() : nullptr;
+      if (holder != OdDbTable::desc() && holder != OdDbTableStyle::desc()) continue;
+      if (auto object = open<OdDbObject>(id, OdDb::kForWrite)) object->erase();
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 #include "datalink/linked_ranges.h"
 
 #include "database/database.h"
+#include "database/objects_of_class.h"
 #include "editor/document.h"
 #include "tables/data_link.h"
 
@@ -62,9 +63,8 @@ void forEachLinkedRange(OdDbTable& table, const std::function<void(const LinkedR
 OdDbObjectIdArray collectTablesUsingDataLink(OdDbObjectId link) {
   OdDbObjectIdArray tables;
   if (!link || !link.database()) return tables;
-  for (OdDbObjectId id : link.database()->objectIds()) {
+  for (OdDbObjectId id : objectsOfClass(*link.database(), OdDbTable::desc())) {
     const auto table = open<OdDbTable>(id);
-    if (!table) continue;
     for (const LinkedRange& linked : collectTableDataLinkRanges(*table)) {
       if (linked.link != link) continue;
       tables.push_back(id);

@@ -6,6 +6,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/objects_of_class.h"
 #include "database/symbol_names.h"
 #include "dimstyle/style_names.h"
 #include "editor/document.h"
@@ -35,9 +36,8 @@ OdDbObjectId styleNamed(const OdString& name) { return curDatabase()->getMLeader
 OdString currentName() { return nameOfObject(curDatabase()->mleaderstyle()); }
 
 void forEachUser(OdDbObjectId style, const std::function<void(OdDbObjectId)>& call) {
-  for (OdDbObjectId id : curDatabase()->objectIds()) {
-    if (id.objectClass() == OdDbMLeader::desc() && !id.isErased() && open<OdDbMLeader>(id)->MLeaderStyle() == style)
-      call(id);
+  for (OdDbObjectId id : objectsOfClass(*curDatabase(), OdDbMLeader::desc())) {
+    if (open<OdDbMLeader>(id)->MLeaderStyle() == style) call(id);
   }
 }
 bool isUsed(OdDbObjectId style) {

@@ -1,14 +1,14 @@
 #include "tablestyle/table_styles.h"
 
 #include "database/database.h"
+#include "database/objects_of_class.h"
 #include "tablestyle/table_words.h"
 
 OdDbObjectIdArray tablesOfStyle(OdDbObjectId style) {
   OdDbObjectIdArray users;
   if (!style) return users;
-  for (OdDbObjectId id : style.database()->objectIds()) {
-    if (id.objectClass() == OdDbTable::desc() && !id.isErased() && open<OdDbTable>(id)->tableStyle() == style)
-      users.append(id);
+  for (OdDbObjectId id : objectsOfClass(*style.database(), OdDbTable::desc())) {
+    if (open<OdDbTable>(id)->tableStyle() == style) users.append(id);
   }
   return users;
 }

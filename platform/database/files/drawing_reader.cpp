@@ -151,7 +151,7 @@ class DrawingReader {
     std::string type, marker;
     const OdRxClass* found = nullptr;
   };
-  KnownType lastType_;
+  std::vector<KnownType> knownTypes_;
   ForeignGroupFinder foreign_;
   std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
   std::vector<DxfItem> itemsWithBody_;
@@ -326,14 +326,18 @@ DrawingReader::Head DrawingReader::head() const {
 }
 
 const OdRxClass* DrawingReader::classOfObject() {
-  // The same class mostly comes many times in a row; these names tell it, except for inserts.
+  // These names tell the class, except for arrays of inserts.
   auto last = std::find_if(items_.rbegin(), items_.rend(), [](const DxfItem& item) { return item.group == 100; });
   const std::string_view marker = last == items_.rend() ? std::string_view() : textOf(*last);
-  if (marker.empty() || marker == "AcDbEntity" || isAt("INSERT") || lastType_.type != type_ ||
-      lastType_.marker != marker) {
-    lastType_ = {std::string(type_), std::string(marker), classOfGroups(fromUtf8(type_), items_)};
+  const bool isArray = isAt("INSERT") && (integerOf(items_, 70) > 1 || integerOf(items_, 71) > 1);
+  if (marker.empty() || marker == "AcDbEntity" || isArray) return classOfGroups(fromUtf8(type_), items_);
+  for (const KnownType& known : knownTypes_) {
+    if (known.marker == marker && known.type == type_) return known.found;
   }
-  return lastType_.found;
+  constexpr size_t most = 64;  // names that are all different must not make a long list
+  if (knownTypes_.size() == most) knownTypes_.clear();
+  return knownTypes_.emplace_back(std::string(type_), std::string(marker), classOfGroups(fromUtf8(type_), items_))
+      .found;
 }
 
 DrawingReader::Object DrawingReader::make(bool isEntity) {
@@ -400,9 +404,14 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   isEmpty_ = false;
   const bool isAllRead =
       std::all_of(items_.begin(), items_.end(), [](const DxfItem& item) { return item.wasRead || item.group >= 1000; });
-  if (!isAllRead) {
+  if (!isAllRead && !foreign_.isUsual(object->isA(), items_)) {
+    const std::vector<DxfItem> unread(items_.begin(), items_.end());  // the search reads them
     filer_.take(items_);
-    if (auto foreign = foreign_.find(*object, filer_)) ObjectAccess::extras(*object).foreign = std::move(foreign);
+    if (auto foreign = foreign_.find(*object, filer_)) {
+      ObjectAccess::extras(*object).foreign = std::move(foreign);
+    } else {
+      foreign_.noteUsual(object->isA(), unread);
+    }
   }
   const OdResBufList data = filer_.rdXData();
   for (const OdResBuf& item : data) {

@@ -25,6 +25,37 @@ T numberIn(std::string_view text, Options... options) {
   return value;
 }
 
+// Most numbers have few enough digits for one exact division; the others take the long way.
+double realIn(std::string_view text) {
+  static constexpr double powers[] = {1,    1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
+                                      1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
+  constexpr size_t mostDigits = 18;
+  constexpr uint64_t greatestExact = uint64_t(1) << 53;
+  const char *at = text.data(), *end = at + text.size();
+  while (at != end && *at == ' ') ++at;
+  const bool isNegative = at != end && *at == '-';
+  at += isNegative;
+  uint64_t digits = 0;
+  const char *begin = at, *dot = nullptr;
+  for (; at != end; ++at) {
+    const unsigned digit = static_cast<unsigned char>(*at) - unsigned('0');
+    if (digit <= 9) {
+      digits = digits * 10 + digit;
+    } else if (*at == '.' && !dot) {
+      dot = at;
+    } else {
+      break;
+    }
+  }
+  const size_t count = size_t(at - begin), decimals = dot ? size_t(at - dot) - 1 : 0;
+  if (at != end || count - (dot != nullptr) - 1 >= mostDigits || digits > greatestExact) {
+    const double value = numberIn<double>(text);
+    return std::isfinite(value) ? value : 0;
+  }
+  const double value = double(digits) / powers[decimals];
+  return isNegative ? -value : value;
+}
+
 double finiteOrZero(double value) { return std::isfinite(value) ? value : 0; }
 
 // The numbers whose values are the X of a point; Y and Z follow ten and twenty numbers later.
@@ -61,7 +92,7 @@ bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
 
 }  // namespace
 
-DxfValue dxfValueOf(int group) {
+static constexpr DxfValue valueOfGroup(int group) {
   const auto within = [group](int low, int high) { return group >= low && group <= high; };
   if (within(10, 59) || within(110, 149) || within(210, 239) || within(460, 469) || within(1010, 1059)) {
     return DxfValue::kReal;
@@ -76,6 +107,15 @@ DxfValue dxfValueOf(int group) {
   if (within(290, 299)) return DxfValue::kBool;
   if (within(310, 319) || group == 1004) return DxfValue::kBytes;
   return DxfValue::kText;
+}
+
+DxfValue dxfValueOf(int group) {
+  static constexpr auto values = [] {
+    std::array<DxfValue, 1072> all{};
+    for (int i = 0; i < int(all.size()); ++i) all[i] = valueOfGroup(i);
+    return all;
+  }();
+  return size_t(group) < values.size() ? values[group] : DxfValue::kText;
 }
 
 DxfText::DxfText(OdDb::DwgVersion version, std::wstring_view codePage)
@@ -273,7 +313,29 @@ bool DxfInput::readLine(std::string_view& line) {
   return true;
 }
 
-bool DxfInput::readTextGroup() {
+// The number of a group as nearly all files write it: blanks, digits, the end of the line.
+bool DxfInput::readPlainNumber() {
+  const char *at = data_.data() + at_, *const end = data_.data() + data_.size();
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  if (end - at >= 4 && at[3] == '\n' && isDigit(at[2]) && (isDigit(at[1]) || (at[1] == ' ' && at[0] == ' ')) &&
+      (isDigit(at[0]) || at[0] == ' ')) {
+    group_.group = (at[0] & 15) * 100 + (at[1] & 15) * 10 + (at[2] & 15);  // a blank counts as zero
+    at_ += 4;
+    return true;
+  }
+  while (at != end && *at == ' ') ++at;
+  int number = 0;
+  const char* const digits = at;
+  for (; at != end && isDigit(*at) && at - digits < 4; ++at) number = number * 10 + (*at - '0');
+  if (at == digits) return false;
+  if (at != end && *at == '\r') ++at;
+  if (at == end || *at != '\n') return false;
+  group_.group = number;
+  at_ = size_t(at + 1 - data_.data());
+  return true;
+}
+
+bool DxfInput::readNumberLine() {
   std::string_view line;
   if (!readLine(line)) return false;
   line = withoutBlanks(line);
@@ -283,13 +345,17 @@ bool DxfInput::readTextGroup() {
   const char* end = line.data() + line.size();
   const auto parsed = std::from_chars(line.data(), end, group_.group);
   if (parsed.ec != std::errc() || parsed.ptr != end || group_.group < 0 || group_.group > largestGroup) return fail();
-  if (!readLine(line)) return false;
+  return true;
+}
 
+bool DxfInput::readTextGroup() {
+  std::string_view line;
+  if ((!readPlainNumber() && !readNumberLine()) || !readLine(line)) return false;
   group_.length = uint32_t(std::min<size_t>(line.size(), UINT32_MAX));
   switch (dxfValueOf(group_.group)) {
     case DxfValue::kReal:
       group_.kind = DxfItem::kReal;
-      group_.real[0] = finiteOrZero(numberIn<double>(line));
+      group_.real[0] = realIn(line);
       break;
     case DxfValue::kHandle:
       group_.kind = DxfItem::kHandle;

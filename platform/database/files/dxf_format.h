@@ -34,6 +34,8 @@ class DxfInput final : public GroupInput {
   bool passDamage();
   bool isInStep(size_t at) const;
   bool findObject();
+  bool readPlainNumber();
+  bool readNumberLine();
   bool readTextGroup();
   bool readBinaryGroup();
   bool readLine(std::string_view& line);

@@ -38,7 +38,37 @@ bool isPicture(const OdString& marker, int group) {
   return marker == L"AcDbEntity" && (group == 92 || group == 160 || group == 310);
 }
 
+// Calls for each unread group in its class; ends when that gives false, or at a list, whose name decides.
+template <class Take>
+bool forEachUnread(std::span<const DxfItem> items, Take&& take) {
+  std::string_view marker;
+  for (const DxfItem& item : items) {
+    if (item.group >= 1000) break;
+    if (item.group == 100 && item.kind == DxfItem::kText) marker = {item.text, item.length};
+    if (item.group == 101 || item.group == 102) return false;
+    if (!item.wasRead && !take(marker, item.group)) return false;
+  }
+  return true;
+}
+
 }  // namespace
+
+bool ForeignGroupFinder::isUsual(const OdRxClass* type, std::span<const DxfItem> items) const {
+  const auto known = usual_.find(type);
+  return known != usual_.end() && forEachUnread(items, [&](std::string_view marker, int group) {
+           return std::any_of(known->second.begin(), known->second.end(),
+                              [&](const Unread& unread) { return unread.group == group && unread.marker == marker; });
+         });
+}
+
+void ForeignGroupFinder::noteUsual(const OdRxClass* type, std::span<const DxfItem> items) {
+  constexpr size_t most = 50;
+  std::vector<Unread>& usual = usual_[type];
+  forEachUnread(items, [&](std::string_view marker, int group) {
+    if (usual.size() < most) usual.push_back({std::string(marker), group});
+    return true;
+  });
+}
 
 bool ForeignGroupFinder::isOwn(const OdDbObject& object, const OdString& marker, int group) {
   Known& known = classes_[object.isA()];

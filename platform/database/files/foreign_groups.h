@@ -21,6 +21,9 @@ class ForeignGroupFinder {
  public:
   // What the object left unread of its groups, with the filer at their beginning; null when that is nothing.
   std::shared_ptr<const ForeignGroups> find(const OdDbObject& object, OdDbDxfFiler& filer);
+  // Whether an object of the class left nothing else unread than others did that had no foreign groups.
+  bool isUsual(const OdRxClass* type, std::span<const DxfItem> items) const;
+  void noteUsual(const OdRxClass* type, std::span<const DxfItem> items);
 
  private:
   bool isOwn(const OdDbObject& object, const OdString& marker, int group);
@@ -30,4 +33,9 @@ class ForeignGroupFinder {
     std::set<Place> own, foreign;
   };
   std::map<const OdRxClass*, Known> classes_;
+  struct Unread {
+    std::string marker;
+    int group;
+  };
+  std::map<const OdRxClass*, std::vector<Unread>> usual_;
 };
