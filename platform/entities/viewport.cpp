@@ -25,6 +25,16 @@ OdResult OdDbViewport::setWidth(double width) { return width > 0 ? change(width_
 
 OdResult OdDbViewport::setHeight(double height) { return height > 0 ? change(height_, height) : eInvalidInput; }
 
+OdResult OdDbViewport::reframe(const OdGePoint3d& center, double width, double height) {
+  if (!(width > 0 && height > 0)) return eInvalidInput;
+  assertWriteEnabled();
+  const double scale = customScale();
+  view_.center += (center - center_).convert2d() / scale;
+  center_ = center, width_ = width, height_ = height;
+  view_.width = width / scale, view_.height = height / scale;
+  return eOk;
+}
+
 static OdDbObjectIdArray viewportsBeside(const OdDbViewport& viewport) {
   auto block = open<OdDbBlockTableRecord>(viewport.ownerId());
   auto layout = open<OdDbLayout>(block ? block->getLayoutId() : OdDbObjectId());
@@ -70,10 +80,7 @@ OdResult OdDbViewport::moveGripPointsAt(const OdArray<int>& indices, const OdGeV
   left += moves[0] * offset.x, right += moves[1] * offset.x;
   bottom += moves[2] * offset.y, top += moves[3] * offset.y;
   if (!(right > left && top > bottom)) return eInvalidInput;
-  assertWriteEnabled();
-  center_ = {(left + right) / 2, (bottom + top) / 2, center_.z};
-  width_ = right - left, height_ = top - bottom;
-  return eOk;
+  return reframe({(left + right) / 2, (bottom + top) / 2, center_.z}, right - left, top - bottom);
 }
 
 OdResult OdDbViewport::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
@@ -217,8 +224,45 @@ OdResult OdDbViewport::thawLayersInViewport(const OdDbObjectIdArray& layers) {
 
 OdResult OdDbViewport::setNonRectClipEntityId(OdDbObjectId id) {
   if (id && !id.isResident()) return eInvalidInput;
-  return change(clipEntity_, id);
+  assertWriteEnabled();
+  if (objectId()) {
+    if (auto old = open<OdDbEntity>(clipEntity_, OdDb::kForWrite, kOpenOnLockedLayer))
+      old->removePersistentReactor(objectId());
+    if (auto outline = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+      outline->addPersistentReactor(objectId());
+  }
+  clipEntity_ = id;
+  followUp();
+  return eOk;
 }
+
+void OdDbViewport::modified(const OdDbObject* notifier) {
+  OdDbEntity::modified(notifier);
+  if (clipEntity_ == notifier->objectId()) followUpLater(objectId());
+}
+
+void OdDbViewport::followUp() {
+  const auto outline = open<OdDbEntity>(clipEntity_);
+  OdGeExtents3d box;
+  if (!outline || outline->getGeomExtents(box) != eOk) return;
+  const OdGePoint3d middle(box.center().x, box.center().y, center_.z);
+  const OdGeVector3d size = box.maxPoint - box.minPoint;
+  const OdGeTol near(1e-9 * (width_ + height_));
+  if (!middle.isEqualTo(center_, near) || !OdGePoint2d(size.x, size.y).isEqualTo({width_, height_}, near))
+    reframe(middle, size.x, size.y);
+}
+
+// Not every program tells the outline of its viewport.
+static void completeLinks(OdDbDatabase* drawing) {
+  for (OdDbObjectId block : drawing->getBlockTable()->newIterator()) {
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->viewports()) {
+      const OdDbObjectId clip = open<OdDbViewport>(id)->nonRectClipEntityId();
+      if (const auto known = open<OdDbEntity>(clip); !known || known->hasPersistentReactor(id)) continue;
+      open<OdDbEntity>(clip, OdDb::kForWrite, kOpenOnLockedLayer)->addPersistentReactor(id);
+    }
+  }
+}
+[[maybe_unused]] static const bool linksCompleted = (addDefaultContents(completeLinks), true);
 
 OdResult OdDbViewport::setSettings(const Settings& settings) {
   assertWriteEnabled();

@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "database/follow_up.h"
 #include "database/styles/view_values.h"
 #include "entities/entity.h"
 
@@ -18,7 +19,7 @@ enum ShadePlotType {
 }  // namespace OdDb
 
 // A window of a sheet into model space. The first one of a layout, number 1, is the sheet itself.
-class OdDbViewport : public OdDbEntity {
+class OdDbViewport : public OdDbEntity, public Follower {
   ODRX_CLASS(OdDbViewport, OdDbEntity)
  public:
   using View = ViewValues;  // the same values as those of the Model tab's viewports
@@ -33,6 +34,7 @@ class OdDbViewport : public OdDbEntity {
   OdResult setWidth(double width);
   double height() const { return height_; }
   OdResult setHeight(double height);
+  OdResult reframe(const OdGePoint3d& center, double width, double height);  // what shows stays in place on the sheet
   int number() const;  // place among the viewports of the sheet, from 1; 0 for a free one and one that is off
   bool isSheet() const;
   bool isOn() const { return on_; }
@@ -84,7 +86,8 @@ class OdDbViewport : public OdDbEntity {
   const OdDbObjectIdArray& getFrozenLayerList() const { return frozenLayers_; }
   bool isLayerFrozenInViewport(OdDbObjectId layer) const { return frozenLayers_.contains(layer); }
 
-  // The outline where that is no rectangle: a closed entity on the sheet. An erased one leaves the rectangle.
+  // The outline where that is no rectangle: a closed entity on the sheet, which the frame follows. An erased one leaves
+  // the rectangle.
   OdDbObjectId nonRectClipEntityId() const { return clipEntity_; }
   OdResult setNonRectClipEntityId(OdDbObjectId id);
   bool isNonRectClipOn() const { return clipOn_ && clipEntity_.isResident(); }
@@ -126,6 +129,8 @@ class OdDbViewport : public OdDbEntity {
   OdResult setXData(const OdResBufList& data) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  void modified(const OdDbObject* notifier) override;
+  void followUp() override;
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;  // of the frame; the view keeps its height

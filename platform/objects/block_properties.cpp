@@ -269,8 +269,8 @@ using View = OdDbViewport;
 bool isFree(const View& viewport) { return !viewport.isLocked(); }
 const Rows<View> viewport{
     {L"Center", &View::centerPoint, &View::setCenterPoint},
-    {L"Width", &View::width, &View::setWidth},
-    {L"Height", &View::height, &View::setHeight},
+    {L"Width", &View::width, [](View& v, double width) { return v.reframe(v.centerPoint(), width, v.height()); }},
+    {L"Height", &View::height, [](View& v, double height) { return v.reframe(v.centerPoint(), v.width(), height); }},
     {L"ViewportOn", &View::isOn, [](View& v, bool on) { return on ? v.setOn() : v.setOff(); }},
     {L"Clipped", &View::isNonRectClipOn},
     {L"DisplayLocked", &View::isLocked, [](View& v, bool on) { return on ? v.setLocked() : v.setUnlocked(); }},

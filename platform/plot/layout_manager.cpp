@@ -62,6 +62,7 @@ static void addFirstViewport(OdDbLayout& layout) {
     if (height > 0) viewport->setViewHeight(height * 1.05);
   }
   viewport->setOn();
+  viewport->setDatabaseDefaults(layout.database());
   open<OdDbBlockTableRecord>(layout.getBlockTableRecordId(), OdDb::kForWrite)->appendOdDbEntity(std::move(viewport));
 }
 

@@ -1,6 +1,7 @@
 #include "layout/layout_wizard.h"
 
 #include "app/command.h"
+#include "app/new_entity.h"
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -159,7 +160,7 @@ void CKvLayoutWizData::finishLayout() {
 void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d& high, const OdDbViewport::View& view,
                                       OdDb::OrthographicView ucs) const {
   if (!(high.x > low.x && high.y > low.y)) return;
-  const OdDbObjectId id = lmutads::postToDb(std::make_unique<OdDbViewport>());
+  const OdDbObjectId id = lmutads::postToDb(newEntity<OdDbViewport>());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return;
   viewport->setWidth(high.x - low.x);

@@ -151,7 +151,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
       rows_ = numberIn(kRows), columns_ = numberIn(kColumns);
     }
     if (!readSpacing(kRowSpacing, rowSpacing_) || !readSpacing(kColumnSpacing, columnSpacing_)) return false;
-    if (rows_ < 1 || columns_ < 1) return arrangement_ = CKvLayoutWizData::kNoViewports, true;
+    if (rows_ < 1 || columns_ < 1) return true;  // none, then
     // What is left for the gaps, in the units of the paper.
     const auto layout = data_.openLayout();
     if (!layout) return false;

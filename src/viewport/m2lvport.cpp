@@ -1,5 +1,6 @@
 // M2LVPORT: a part of the model at a chosen scale, in a locked viewport on a sheet.
 #include "app/command.h"
+#include "app/new_entity.h"
 #include "app/remembered.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -198,7 +199,7 @@ HostStatus CKvM2LVportCmd::chooseTargetLayout() {
 
 HostStatus CKvM2LVportCmd::create(const OdGePoint3d& corner, double scale) const {
   const OdGeVector2d size = range_.maxPoint - range_.minPoint;
-  const OdDbObjectId id = lmutads::postToDb(std::make_unique<OdDbViewport>());
+  const OdDbObjectId id = lmutads::postToDb(newEntity<OdDbViewport>());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) {
     kvutPrintf(creationFailed);

@@ -1,19 +1,8 @@
 #include "viewport/sheet_viewports.h"
 
-#include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "editor/views.h"
-#include "entities/viewport.h"
-
-OdDbObjectId findViewportByClipEntity(OdDbObjectId outline) {
-  const OdDbDatabase* database = curDatabase();
-  const auto sheet = open<OdDbBlockTableRecord>(database ? database->getPaperSpaceId() : OdDbObjectId());
-  if (!sheet || outline.isNull()) return {};
-  for (OdDbObjectId id : sheet->viewports())
-    if (open<OdDbViewport>(id)->nonRectClipEntityId() == outline) return id;
-  return {};
-}
 
 OnTheSheet::OnTheSheet(const Text& toPaperSpace, const Text& toModelSpace) : back_(toModelSpace) {
   const OdDbDatabase* database = curDatabase();

@@ -1,10 +1,7 @@
 // What commands do with the viewports of the sheet at work.
 #pragma once
-#include "database/id.h"
+#include "editor/clipped_viewports.h"
 #include "windows/resources.h"
-
-// The one whose outline an object is; null when it is none. Sheets only.
-OdDbObjectId findViewportByClipEntity(OdDbObjectId outline);
 
 // From the model inside a viewport to the sheet, and back at the end of the scope; both are told.
 class OnTheSheet {

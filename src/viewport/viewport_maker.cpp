@@ -1,6 +1,7 @@
 #include "viewport/viewport_maker.h"
 
 #include "app/command_services.h"
+#include "app/new_entity.h"
 #include "database/block_record.h"
 #include "database/layout.h"
 #include "database/styles/view_records.h"
@@ -18,18 +19,37 @@ static void applyView(OdDbViewport& viewport, const OdDbAbstractViewTableRecord&
   if (!view.ucsName().isNull()) viewport.setUcs(view.ucsName());
 }
 
-// All that the source shows shows in the frame, too.
+// The model as the display coordinates of the viewport have it.
+static OdGeExtents3d modelSeenBy(const OdDbViewport& viewport) {
+  OdGeExtents3d box = extentsOf(curDatabase()->getModelSpaceId());
+  if (!box.isValid()) return box;
+  const OdGeVector3d z = viewport.viewDirection().normal();
+  OdGeVector3d x = z.perpVector();
+  x.rotateBy(-viewport.twistAngle(), z);
+  box.transformBy(OdGeMatrix3d::coordSystem(viewport.viewTarget(), x, z.crossProduct(x), z).inverse());
+  return box;
+}
+
+// The whole model if the source shows all of it, else the same part as large as it fits whichever way the frame lies:
+// one viewport made after the other doesn't move away from the model.
 static void fitView(OdDbViewport& viewport, const OdDbViewport::View& shown) {
+  const OdGeVector2d half(shown.width / 2, shown.height / 2);
+  const OdGeExtents3d model = modelSeenBy(viewport);
+  const OdGePoint2d low = shown.center - half, high = shown.center + half;
+  const bool showsAll = model.isValid() && !shown.perspective && model.minPoint.x >= low.x &&
+                        model.minPoint.y >= low.y && model.maxPoint.x <= high.x && model.maxPoint.y <= high.y;
+  if (showsAll) return showWholeModel(viewport);
+  const double aspect = viewport.width() / viewport.height();
   OdDbViewport::View view = viewport.view();
   view.center = shown.center;
-  view.height = std::max(shown.height, shown.width * viewport.height() / viewport.width());
-  view.width = view.height * viewport.width() / viewport.height();
+  view.height = std::min(shown.width, shown.height) / std::min(aspect, 1.0);
+  view.width = view.height * aspect;
   viewport.setView(view);
 }
 
 OdDbObjectId CKvUtility::createViewport(const OdGePoint3d& center, double width, double height,
                                         const OdDbAbstractViewTableRecord* view) const {
-  const OdDbObjectId id = appendToBlock(std::make_unique<OdDbViewport>());
+  const OdDbObjectId id = appendToBlock(newEntity<OdDbViewport>());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return id;
   viewport->setWidth(width);
@@ -86,13 +106,9 @@ OdGeMatrix3d CKvUtility::viewPlaneMatrix(double angle) {
 OdGePoint3d CKvUtility::transformPoint(const OdGePoint3d& point) { return (viewPlaneMatrix() * point).convert2d(); }
 
 void showWholeModel(OdDbViewport& viewport) {
-  OdGeExtents3d box = extentsOf(curDatabase()->getModelSpaceId());
+  const OdGeExtents3d box = modelSeenBy(viewport);
   if (!box.isValid()) return;
   const double margin = 1.02;
-  const OdGeVector3d z = viewport.viewDirection().normal();
-  OdGeVector3d x = z.perpVector();
-  x.rotateBy(-viewport.twistAngle(), z);
-  box.transformBy(OdGeMatrix3d::coordSystem(viewport.viewTarget(), x, z.crossProduct(x), z).inverse());
   const OdGeVector3d size = box.maxPoint - box.minPoint;
   OdDbViewport::View view = viewport.view();
   const double aspect = viewport.width() / viewport.height(), height = std::max(size.y, size.x / aspect) * margin;

@@ -1,5 +1,6 @@
 // VPMAX and VPMIN: work inside one viewport of a sheet as large as the screen, and back.
 #include "app/command.h"
+#include "app/module_part.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -11,6 +12,7 @@
 #include "entities/viewport.h"
 #include "view/view_fitting.h"
 #include "viewport/maximized.h"
+#include "viewport/sheet_viewports.h"
 #include "windows/resources.h"
 
 namespace {
@@ -68,16 +70,19 @@ int CKvVPMaxCmd::execute() {
     kvutPrintf(L"%s", OdString(notInModelTab));
     return RTNORM;
   }
-  OdDbObjectId chosen;
+  // Within a viewport no other one can be picked.
+  OdDbObjectId chosen = lmutads::isModelSpace() ? kvedGetCurViewportObjectId() : OdDbObjectId();
   while (chosen.isNull()) {
     SelectionPrompts prompts;
     prompts.add = prompts.remove = askViewport;
     SelectionSet set;
     if (kvedSSGet(L":$:S-G", prompts, set) != RTNORM) return RTERROR;
-    if (set.length() == 1 && open<OdDbViewport>(set[0].id)) {
-      chosen = set[0].id;
+    const OdDbObjectId picked = set.length() == 1 ? set[0].id : OdDbObjectId();
+    const auto viewport = open<OdDbViewport>(open<OdDbViewport>(picked) ? picked : findViewportByClipEntity(picked));
+    if (viewport && viewport->number() > 1) {  // one that is off has none
+      chosen = viewport->objectId();
     } else {
-      kvutPrintf(L"%s", OdString(needsOne));
+      kvutPrintf(L"\n%s", OdString(needsOne));
       noteRefusal();
     }
   }
@@ -85,10 +90,9 @@ int CKvVPMaxCmd::execute() {
   keepView(chosen);
   const int number = open<OdDbViewport>(chosen)->number();
   if (kvedSetCurrentVPort(number) != RTNORM) return RTERROR;
-  lmutads::setVar(L"VPMAXIMIZEDSTATE", 1, true);
   if (!open<OdDbViewport>(chosen)->isLocked()) zoomExtentsQuietly();
   lmutads::KvedRegen();
-  kvutPrintf(L"success");
+  kvutPrintf(L"\nsuccess");
   return RTNORM;
 }
 ANNOUNCE_COMMAND(CKvVPMaxCmd);
@@ -104,13 +108,20 @@ int CKvVPMinCmd::execute() {
   } else if (const OdDbObjectId viewport = maximizedViewport(); !viewport) {
     kvutPrintf(L"%s", OdString(noneIsMaximized));
   } else {
-    lmutads::setVar(L"VPMAXIMIZEDSTATE", 0, true);
     restoreView(viewport);
     kvedPspace();
   }
   return RTNORM;
 }
 ANNOUNCE_COMMAND(CKvVPMinCmd);
+
+struct MaximizedViewport final : ModulePart {
+  MaximizedViewport() {
+    computeVariable(L"VPMAXIMIZEDSTATE", [] { return OdResBuf(RTSHORT, !isModelTab() && maximizedViewport()); });
+  }
+  ~MaximizedViewport() override { computeVariable(L"VPMAXIMIZEDSTATE", {}); }
+};
+ANNOUNCE_PART(MaximizedViewport);
 
 }  // namespace
 
