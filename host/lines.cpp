@@ -87,14 +87,18 @@ void typeLine(InputQueue& queue, std::wstring_view line) {
   if (held) queue.hold(kNoKeys);
 }
 
-// "in PROPERTIES enter 12149 0.5" works on that palette, whatever the command line waits for.
-static bool goesToPalette(const OdString& line) {
+// "in PROPERTIES enter 12149 0.5" works on that palette, whatever the command line waits for. The point where a drag
+// into the drawing ends, "in TOOLPALETTES drag 1 Door to drawing 5,5", is the answer to what it starts.
+static bool goesToPalette(const OdString& line, OdString& point) {
   auto* palettes = CKvRxPaletteSetManager::instancePtr();
   if (!palettes || !line.starts_with(L"in ")) return false;
   const size_t end = line.find(L' ', 3);
   CKvRxPaletteSet* palette = end == line.npos ? nullptr : palettes->find(line.substr(3, end - 3));
   if (!palette) return false;
-  workOnPalette(palette->m_hWnd, line.substr(end + 1));
+  constexpr std::wstring_view target = L" to drawing ";
+  const size_t drop = line.rfind(target), length = drop == line.npos ? line.size() : drop + target.size() - 1;
+  if (drop != line.npos) point = line.substr(length + 1);
+  workOnPalette(palette->m_hWnd, line.substr(end + 1, length - end - 1));
   return true;
 }
 
@@ -102,7 +106,7 @@ namespace {
 // Every document has a queue of its own; all of them ask here.
 struct LineSource final : KvApDocManagerReactor {
   std::function<bool(std::string&)> take;
-  std::string rest;  // of a line that began with Esc in a window
+  std::string rest;  // of a line that began with Esc in a window, or dropped something into the drawing
 
   bool next(std::string& line) {
     if (!rest.empty()) return line = std::exchange(rest, {}), true;
@@ -115,8 +119,11 @@ struct LineSource final : KvApDocManagerReactor {
   bool feed(InputQueue& queue) {
     std::string line;
     while (next(line)) {
-      if (!goesToPalette(fromUtf8(line))) return typeLine(queue, fromUtf8(line)), true;
-      if (queue.hasMacro()) return true;  // a command that the palette starts comes before the next line
+      OdString point;
+      if (!goesToPalette(fromUtf8(line), point)) return typeLine(queue, fromUtf8(line)), true;
+      if (!queue.hasMacro()) continue;
+      rest = utf8(point);
+      return true;  // a command that the palette starts comes before the next line
     }
     return false;
   }

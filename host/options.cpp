@@ -42,6 +42,7 @@ While a dialog is open each line is an action on it, with the numbers that "show
   show   picture FILE.png   ok   cancel   close
   Yes   n            the caption of a button, or its beginning; Enter presses the default one, ^C is Esc
   in PROPERTIES enter 12149 0.5      the same on an open palette
+  in TOOLPALETTES drag 1 Door to drawing 5,5     dropped there
 )";
 
 Options parseOptions(int count, char** arguments) {

@@ -23,6 +23,10 @@ void InputQueue::runMacro(std::wstring_view macro) {
       ++i, open = false;
       continue;
     }
+    if (macro[i] == L'\\' && !open) {
+      urgent_.push_back({false, {}, true});
+      continue;
+    }
     const wchar_t c = macro[i] == L';' ? L'\n' : macro[i];
     typeInto(urgent_, {&c, 1});
     open = c != L'\n' && c != L' ';
@@ -53,7 +57,16 @@ static size_t expressionLength(std::wstring_view text) {
   return 0;
 }
 
+std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows) {
+  auto answer = takeFrom(items_, end, nothingFollows);
+  const bool isOver = answer && answer->kind != Answer::kMove && answer->kind != Answer::kKeys;
+  if (isOver) urgent_.pop_front();
+  if (isOver && answer->kind == Answer::kEscape) urgent_.clear();
+  return answer;
+}
+
 std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
+  if (!urgent_.empty() && urgent_.front().isPause) return takeInPause(end, nothingFollows);
   auto answer = takeFrom(urgent_, end, nothingFollows || !items_.empty());
   tookMacro_ = answer.has_value();
   if (answer) return answer;

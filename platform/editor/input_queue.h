@@ -67,6 +67,7 @@ class InputQueue {
   void clear() { items_.clear(), urgent_.clear(); }
 
   // What a macro types comes before the rest of a script: ";" is Enter, "^C" is Esc, no Enter is needed at the end.
+  // A "\" in place of an answer leaves that answer to the user; Esc ends the macro then.
   void runMacro(std::wstring_view macro);
   bool isInMacro() const { return tookMacro_ || hasMacro(); }
   bool hasMacro() const { return !urgent_.empty(); }  // more of it follows
@@ -75,9 +76,11 @@ class InputQueue {
   struct Item {
     bool typed;  // characters, to be cut into answers
     Answer answer;
+    bool isPause = false;  // of a macro
   };
   using Items = std::deque<Item>;
   std::optional<Answer> takeFrom(Items& items, AnswerEnd end, bool nothingFollows);
+  std::optional<Answer> takeInPause(AnswerEnd end, bool nothingFollows);
   static void typeInto(Items& items, std::wstring_view characters);
 
   Items items_, urgent_;

@@ -4,6 +4,7 @@
 //   press "OK"            enter "X:" 12.5       tick 1018 off         tick 375 2 on
 //   click 375 2 1         double 375 2          right 375 2           hover 1009          enter 375 2 1 Walls
 //   click 375 column Name   widen 375 Name 150   drag 375 2 to 376 0   click 300 at 20 35   drop plan.dxf to 45
+//   drag 375 2 to drawing   off the window
 //   show  show 375        picture FILE.png      key Alt+F  wait 500   ok  cancel  close
 //   Yes                   the caption of a button, or its beginning; Enter and ^C are these keys
 //   {shift} click 375 4   {ctrl} press 12       with these keys held

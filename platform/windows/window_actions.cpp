@@ -293,10 +293,13 @@ std::pair<Line, Line> splitAtTo(Line& line, const wchar_t* form) {
   return {Line(both.substr(0, middle)), Line(both.substr(middle + 4))};
 }
 
-// "drag 300 2 to 301 0"
+// "drag 300 2 to 301 0", or off the window: "drag 300 2 to drawing"
 void drag(Window* top, Line& line) {
   auto [first, second] = splitAtTo(line, L"drag NUMBER ENTRY to NUMBER ENTRY");
-  const Spot from = findSpot(top, first), to = findSpot(top, second);
+  const Spot from = findSpot(top, first);
+  if (Line target = second; target.word() == L"drawing" && target.atEnd())
+    return dragMouse(*from.window, from.place.CenterPoint(), *top, {-20, -20});
+  const Spot to = findSpot(top, second);
   dragMouse(*from.window, from.place.CenterPoint(), *to.window, to.place.CenterPoint());
 }
 

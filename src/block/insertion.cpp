@@ -388,7 +388,7 @@ HostStatus CKvInsertBlockRefJig::finish() {
 
 HostStatus CKvInsertBlockRefJig::enterAttributes() {
   const bool nothingWasAsked = pointFixed_ && scaleFixed_ && rotationFixed_;
-  if (nothingWasAsked || shortVariable(L"ATTDIA") == 1) return attEditInvoke(inserted_), RTNORM;
+  if (asksInDialog_ || nothingWasAsked || shortVariable(L"ATTDIA") == 1) return attEditInvoke(inserted_), RTNORM;
   const auto reference = open<OdDbBlockReference>(inserted_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (askAttributeValues(*reference)) return RTNORM;
   reference->erase();

@@ -47,6 +47,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   void setScale(const OdGeScale3d& scale, bool isFixed = true) { scale_ = scale, scaleFixed_ = isFixed; }
   void setRotation(double angle, bool isFixed = true) { rotation_ = angle, rotationFixed_ = isFixed; }
   void suppressUnitsMessage() { tellsUnits_ = false; }
+  void askValuesInDialog() { asksInDialog_ = true; }  // those of attributes
 
   // Exploded: the parts come into the drawing instead of a reference. RTNORM, or RTCAN when nothing was inserted.
   HostStatus dragInsert(OdDbObjectId block, bool explode = false, bool uniform = false);
@@ -93,7 +94,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   HostStatus enterAttributes();
 
   Stage stage_ = kPoint;
-  bool explode_ = false, uniform_ = false, tellsUnits_ = true;
+  bool explode_ = false, uniform_ = false, tellsUnits_ = true, asksInDialog_ = false;
   bool pointFixed_ = false, scaleFixed_ = false, rotationFixed_ = false;
   OdGePoint3d base_;  // what lies on the point, in the coordinates of the block
   double rotation_ = 0, ucsRotation_ = 0;

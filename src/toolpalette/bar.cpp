@@ -146,6 +146,9 @@ int CXToolPaletteBar::OnCreate() {
   pane().draggedOut = [this](const OdString& id, CPoint at) { draggedOut(id, at); };
   pane().filesDropped = [this](const DroppedFiles& files, int index) { addFiles(files, index); };
   pane().paste = [this] { act(kPaste); };
+  pane().reached = tabs().reached = [this] {
+    if (!pane().isEditing()) getScheme().follow(), refresh();
+  };
   tabs().chosen = [this](int tab) { selectTab(tab); };
   tabs().openMenu = [this](CXToolTabCtrl::MenuKind kind, int tab, CPoint at) { openTabsMenu(kind, tab, at); };
   OnSize(0, 0, 0);
@@ -163,7 +166,7 @@ void CXToolPaletteBar::OnSize(UINT type, int width, int height) {
 
 void CXToolPaletteBar::SetSysState(bool shown) {
   if (!shown) return;
-  getScheme().followFolder();
+  getScheme().follow();
   getScheme().onChange = [this] { changedElsewhere(); };
   isStale_ = true;
   refresh();

@@ -37,14 +37,15 @@ bool addSelectedObjects(YbTcPalette& palette) {
   std::vector<OdDbObjectId> blocks;
   for (OdDbObjectId id : kvedSSGetFirst().ids()) {
     const auto object = open<OdDbEntity>(id);
-    if (const auto* reference = castTo<OdDbBlockReference>(object.get())) {
+    if (!object) continue;
+    auto tool = std::make_unique<YbTcCommandTool>(palette.scheme());
+    if (tool->initFromObject(*object)) {
+      isAdded |= palette.insertItem(-1, std::move(tool)) != nullptr;
+    } else if (const auto* reference = castTo<OdDbBlockReference>(object.get())) {
       const OdDbDynBlockReference dynamic(reference);
       const OdDbObjectId block =
           dynamic.isDynamicBlock() ? dynamic.dynamicBlockTableRecord() : reference->blockTableRecord();
       if (std::ranges::find(blocks, block) == blocks.end()) blocks.push_back(block);
-    } else if (auto tool = std::make_unique<YbTcCommandTool>(palette.scheme());
-               object && tool->initFromObject(*object)) {
-      isAdded |= palette.insertItem(-1, std::move(tool)) != nullptr;
     }
   }
   for (OdDbObjectId block : blocks) isAdded |= addBlockTool(palette, block, -1);

@@ -2,6 +2,8 @@
 
 #include "annotation/annotative.h"
 #include "block/insertion.h"
+#include "block/reference_attributes.h"
+#include "blocks/attribute.h"
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -27,6 +29,7 @@ class CLmCmdExecutetool final : public CKvInsertBlockRefJig {
  public:
   explicit CLmCmdExecutetool(std::function<void(OdDbEntity&)> prepare) : prepare_(std::move(prepare)) {
     suppressUnitsMessage();
+    askValuesInDialog();
   }
 
  private:
@@ -59,10 +62,27 @@ OdString YbTcBlockTool::sourceFolder() const { return joinPath(scheme().folder()
 
 // ---- Made from blocks and drawings ----
 
+// As it looks once it is inserted: with the values of attributes instead of their definitions.
+static HBITMAP pictureOf(OdDbObjectId block, int size) {
+  OdDbBlockReference reference;
+  reference.setBlockTableRecord(block);
+  createAttributesFromDefinitions(reference);
+  const HBITMAP picture = previewOf(reference, size, size, 0xFFFFFF);
+  return picture ? picture : previewOf(block, size, size, 0xFFFFFF);
+}
+
+// Nor do definitions that lie in a drawing show, except for values that are the same everywhere.
+static void dropAttributeDefinitions(const OdDbDatabase& drawing) {
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator()) {
+    const auto definition = open<OdDbAttributeDefinition>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (definition && (!definition->isConstant() || definition->isInvisible())) definition->erase();
+  }
+}
+
 bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block || block->isFromExternalReference() || block->isAnonymous() || !createFolder(sourceFolder())) return false;
-  const HBITMAP small = previewOf(id, 32, 32, 0xFFFFFF), large = previewOf(id, 64, 64, 0xFFFFFF);
+  const HBITMAP small = pictureOf(id, 32), large = pictureOf(id, 64);
   const OdString file = freeFileName(sourceFolder(), block->getName(), L".dwg");
   const auto drawing = id.database()->wblock(id);
   if (!small || !drawing || drawing->saveAs(file, false, OdDb::k2013)) return false;
@@ -79,6 +99,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
 bool YbTcBlockTool::initFromDrawingFile(const OdString& file) {
   OdDbDatabase drawing(false, true);
   if (drawing.readDwgFile(file)) return false;
+  dropAttributeDefinitions(drawing);
   const HBITMAP small = previewOf(drawing, 32, 32, 0xFFFFFF), large = previewOf(drawing, 64, 64, 0xFFFFFF);
   if (!small || !large) return false;
   const OdString name = withoutExtension(fileName(file));
@@ -186,7 +207,7 @@ void YbTcBlockTool::setupProperties(ToolRows& rows) {
   rows.heading(insert);
   rows.text(nameRow, blockName_);
   rows.text(fileRow, sourceFile_);
-  rows.number(scaleRow, scale_, 1e-10);
+  rows.scale(scaleRow, scale_);
   rows.choice(auxiliaryRow, auxiliaryScale_, {none, dimensionScale});
   rows.angle(rotationRow, rotation_);
   rows.yesNo(askRow, asksRotation_);

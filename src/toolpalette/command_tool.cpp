@@ -2,11 +2,17 @@
 
 #include "annotation/hatch.h"
 #include "app/module_part.h"
+#include "core/path.h"
 #include "core/variables.h"
 #include "database/reactors.h"
+#include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/session.h"
+#include "entities/mtext.h"
 #include "entities/previews.h"
+#include "entities/text.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/tool_rows.h"
 #include "windows/device_context.h"
@@ -104,50 +110,100 @@ void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, con
 
 // ---- Made from an object of the drawing ----
 
-static OdString hatchMacro(const OdDbHatch& hatch) {
+// Names come from drawings of others: in a macro they must not become more than one answer.
+static bool isOneAnswer(const OdString& text, const wchar_t* endings) {
+  return text.find_first_of(endings) == text.npos && std::ranges::none_of(text, [](wchar_t c) { return c < L' '; });
+}
+
+// What follows the command; nothing when the hatch can't be drawn again.
+static OdString hatchAnswers(const OdDbHatch& hatch) {
   const auto degrees = [](double angle) { return formatText(L"%.10g", angle * 180 / OdaPI); };
   const wchar_t* isTrue[] = {L"_N", L"_Y"};
-  if (hatch.hatchObjectType() == OdDbHatch::kGradientObject)
-    return formatText(L"_G;%s;%s;%s;", hatch.gradientName(), degrees(hatch.gradientAngle()),
-                      isTrue[hatch.gradientShift() < 0.5]);
-  if (hatch.isSolidFill()) return L"_S;";
+  const bool isGradient = hatch.hatchObjectType() == OdDbHatch::kGradientObject;
+  const OdString name = isGradient ? hatch.gradientName() : hatch.patternName();
+  if (!isOneAnswer(name, L" ;^\\\"()")) return {};
+  if (isGradient)
+    return formatText(L";_P;_G;%s;%s;%s;", name, degrees(hatch.gradientAngle()), isTrue[hatch.gradientShift() < 0.5]);
+  if (hatch.isSolidFill()) return L";_P;_S;";
   if (hatch.patternType() == OdDbHatch::kUserDefined)
-    return formatText(L"_U;%s;%.10g;%s;", degrees(hatch.patternAngle()), hatch.patternSpace(),
+    return formatText(L";_P;_U;%s;%.10g;%s;", degrees(hatch.patternAngle()), hatch.patternSpace(),
                       isTrue[hatch.patternDouble()]);
-  return formatText(L"%s;%.10g;%s;", hatch.patternName(), hatch.patternScale(), degrees(hatch.patternAngle()));
+  return formatText(L";_P;%s;%.10g;%s;", name, hatch.patternScale(), degrees(hatch.patternAngle()));
+}
+
+// Attaches the same file again, wherever and however large the user wants it.
+static OdString imageMacro(const OdDbRasterImage& image) {
+  const auto definition = open<OdDbRasterImageDef>(image.imageDefId());
+  OdString file = definition ? definition->foundFile() : OdString();
+  file.replace(L"\\", L"/");
+  if (file.empty() || !isOneAnswer(file, L";^\"")) return {};
+  return formatText(L"^C^C(command \"_.-IMAGE\" \"_A\" \"%s\" pause pause pause)", file);
+}
+
+static OdString textStyleOf(const OdDbEntity& object) {
+  const auto* text = castTo<OdDbText>(&object);
+  const auto* lines = castTo<OdDbMText>(&object);
+  if (!text && !lines) return {};
+  const auto style = open<OdDbSymbolTableRecord>(text ? text->textStyle() : lines->textStyle());
+  return style ? style->getName() : OdString();
 }
 
 bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
   struct Row {
-    const wchar_t *dxfName, *name, *command;
+    const wchar_t *className, *name, *command;
   };
   constexpr Row rows[] = {
-      {L"LINE", L"Line", L"_LINE"},
-      {L"LWPOLYLINE", L"Polyline", L"_PLINE"},
-      {L"CIRCLE", L"Circle", L"_CIRCLE"},
-      {L"ARC", L"Arc", L"_ARC"},
-      {L"ELLIPSE", L"Ellipse", L"_ELLIPSE"},
-      {L"SPLINE", L"Spline", L"_SPLINE"},
-      {L"POINT", L"Point", L"_POINT"},
-      {L"XLINE", L"Construction Line", L"_XLINE"},
-      {L"RAY", L"Ray", L"_RAY"},
-      {L"TEXT", L"Text", L"_TEXT"},
-      {L"MTEXT", L"Multiline Text", L"_MTEXT"},
-      {L"MLINE", L"Multiline", L"_MLINE"},
-      {L"HATCH", L"Hatch", L"_-HATCH;_P;"},
+      {L"AcDbLine", L"Line", L"_LINE"},
+      {L"AcDbPolyline", L"Polyline", L"_PLINE"},
+      {L"AcDb3dPolyline", L"3D Polyline", L"_3DPOLY"},
+      {L"AcDbCircle", L"Circle", L"_CIRCLE"},
+      {L"AcDbArc", L"Arc", L"_ARC"},
+      {L"AcDbEllipse", L"Ellipse", L"_ELLIPSE"},
+      {L"AcDbSpline", L"Spline", L"_SPLINE"},
+      {L"AcDbPoint", L"Point", L"_POINT"},
+      {L"AcDbXline", L"Construction Line", L"_XLINE"},
+      {L"AcDbRay", L"Ray", L"_RAY"},
+      {L"AcDbText", L"Text", L"_TEXT"},
+      {L"AcDbMText", L"Multiline Text", L"_MTEXT"},
+      {L"AcDbMline", L"Multiline", L"_MLINE"},
+      {L"AcDbHatch", L"Hatch", L"_-HATCH"},
+      {L"AcDbTable", L"Table", L"_TABLE"},
+      {L"AcDbRasterImage", L"Image", L""},
+      {L"AcDbLeader", L"Leader", L"_LEADER"},
+      {L"AcDbMLeader", L"Multileader", L"_MLEADER"},
+      {L"AcDbFcf", L"Tolerance", L"_TOLERANCE"},
+      {L"AcDbRotatedDimension", L"Linear", L"_DIMLINEAR"},
+      {L"AcDbAlignedDimension", L"Aligned", L"_DIMALIGNED"},
+      {L"AcDbRadialDimension", L"Radius", L"_DIMRADIUS"},
+      {L"AcDbDiametricDimension", L"Diameter", L"_DIMDIAMETER"},
+      {L"AcDb2LineAngularDimension", L"Angular", L"_DIMANGULAR"},
+      {L"AcDb3PointAngularDimension", L"Angular", L"_DIMANGULAR"},
+      {L"AcDbArcDimension", L"Arc Length", L"_DIMARC"},
+      {L"AcDbOrdinateDimension", L"Ordinate", L"_DIMORDINATE"},
   };
-  const auto row = std::ranges::find_if(rows, [&](const Row& r) { return object.isA()->dxfName() == r.dxfName; });
+  const auto row = std::ranges::find_if(rows, [&](const Row& r) { return object.isA()->name() == r.className; });
   if (row == std::end(rows)) return false;
-  const auto* hatch = dynamic_cast<const OdDbHatch*>(&object);
-  const OdString name = hatch && !hatch->patternName().empty() ? hatch->patternName() : OdString(row->name);
+  OdString name = row->name;
+  macro_ = OdString(L"^C^C") + row->command;
+  if (const auto* hatch = castTo<OdDbHatch>(&object)) {
+    const OdString answers = hatchAnswers(*hatch);
+    if (answers.empty()) return false;
+    if (!hatch->patternName().empty()) name = hatch->patternName();
+    macro_ += answers;
+  }
+  if (const auto* image = castTo<OdDbRasterImage>(&object)) {
+    macro_ = imageMacro(*image);
+    if (macro_.empty()) return false;
+    name = withoutExtension(fileName(open<OdDbRasterImageDef>(image->imageDefId())->sourceFileName()));
+  }
   commandName_ = row->name;
-  macro_ = OdString(L"^C^C") + row->command + (hatch ? hatchMacro(*hatch) : OdString());
   settings_ = {toolColorText(object.color()), object.layer(), object.linetype(), object.linetypeScale(),
                object.lineWeight()};
   const OdCmTransparency transparency = object.transparency();
   settings_.transparency = transparency.isByLayer()   ? OdString(L"ByLayer")
                            : transparency.isByBlock() ? OdString(L"ByBlock")
                                                       : formatText(L"%d", transparency.percent());
+  settings_.textStyle = textStyleOf(object);
   setName(name);
   for (int size : {32, 64}) addImage(previewOf(object, size, size, 0xFFFFFF));
   return true;

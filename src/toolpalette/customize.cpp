@@ -12,6 +12,7 @@
 #include "windows/property_sheet.h"
 #include "windows/resources.h"
 #include "windows/tree_view.h"
+#include "windows/window.h"
 
 namespace {
 
@@ -113,6 +114,7 @@ BOOL YbTcCustomPage::OnInitDialog() {
   // Everything happens at once: there is nothing to cancel.
   sheet()->SetDlgItemText(IDOK, closeCaption);
   sheet()->ShowItems({IDCANCEL}, false);
+  sheet()->GetDlgItem(IDOK)->MoveWindow(Window::of(sheet()->GetDlgItem(IDCANCEL)->m_hWnd)->frame);
   refill();
   return result;
 }
@@ -191,7 +193,7 @@ void YbTcCustomPage::openPalettesMenu(const Notification& click) {
   menu.AppendMenu(kExportPalette, L"&Export...");
   menu.AppendMenu(kImportPalette, L"&Import...");
   for (int id : {kRenamePalette, kExportPalette}) menu.EnableMenuItem(id, palette);
-  menu.EnableMenuItem(kDeletePalette, palette && canRemove(palette));
+  menu.EnableMenuItem(kDeletePalette, palette && canRemove(palette) && palette != scheme_.shownPalette());
   CPoint at = click.point;
   palettes.ClientToScreen(at);
   const int command = menu.TrackPopupMenu(at, this);

@@ -222,6 +222,7 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       return invalidate(), 0;
     case WM_MOUSEMOVE:
       at_ = p;
+      if (reached && down_ < 0 && thumbFrom_ < 0) reached();
       if (thumbFrom_ >= 0) {
         const Bar bar = this->bar();
         const int room = bar.down.top - bar.up.bottom - bar.thumb.Height();

@@ -17,9 +17,11 @@ class CXToolPane final : public Window {
   std::function<void(const OdString& toolId, CPoint onScreen)> draggedOut;
   std::function<void(const DroppedFiles& files, int index)> filesDropped;
   std::function<void()> paste;
+  std::function<void()> reached;  // by the mouse: what it may click has to be up to date
 
   void show(const YbTcPalette* palette);  // the scrolling stays while it is the same
   void rename(int tool);
+  bool isEditing() const { return label_.isEditing(); }
   void editText(const CRect& place, const OdString& text, std::function<void(const wchar_t*)> done);
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;

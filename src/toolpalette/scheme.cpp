@@ -215,13 +215,23 @@ bool YbTcScheme::writeScheme(const OdString& file) const {
   return writeXml(file, root);
 }
 
+YbTcScheme::FileVersion YbTcScheme::versionOf(const OdString& file) {
+  struct stat status {};
+  if (::stat(nativePath(file).c_str(), &status)) return {};
+  return {status.st_ino, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
+void YbTcScheme::keepOnePalette() {
+  if (palettes_.itemsOf<YbTcPalette>().empty()) palettes_.setActiveChild(insertPalette(-1, {}));
+}
+
 void YbTcScheme::loadCatalogFile() {
   const OdString file = joinPath(folder_, catalogFileName), backup = joinPath(folder_, backupFileName);
   bool isRead = false;
   if (fileExists(file) || fileExists(backup)) {
     const YbTcFileLock lock(file);
     FileStatus status;
-    readOnly_ = fileStatus(file, status) && status.isReadOnly;
+    for (const OdString& path : {folder_, file}) readOnly_ |= fileStatus(path, status) && status.isReadOnly;
     isRead = readScheme(file);
     if (isRead) {
       copyFile(file, backup);
@@ -239,7 +249,8 @@ void YbTcScheme::loadCatalogFile() {
     active_ = nullptr;
     palettes_.clear();
   }
-  if (palettes_.itemsOf<YbTcPalette>().empty()) palettes_.setActiveChild(insertPalette(-1, {}));
+  version_ = versionOf(file);
+  keepOnePalette();
 }
 
 bool YbTcScheme::saveCatalogFile() {
@@ -253,6 +264,7 @@ bool YbTcScheme::saveCatalogFile() {
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode | S_IWUSR);
     isWritten = !lock.isBusy() && writeScheme(file);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode);
+    if (isWritten) version_ = versionOf(file);
   }
   if (!isWritten && !std::exchange(hasTold_, true)) {
     kvutPrintf(L"\nThe tool palettes can't be saved in %s. Changes last until the program ends.\n", file);
@@ -261,12 +273,22 @@ bool YbTcScheme::saveCatalogFile() {
   return isWritten;
 }
 
-void YbTcScheme::followFolder() {
-  const OdString folder = folderSetting();
-  if (isSamePath(folder, folder_)) return;
-  saveCatalogFile();
-  folder_ = folder;
-  loadCatalogFile();
+void YbTcScheme::follow() {
+  const OdString folder = folderSetting(), file = joinPath(folder_, catalogFileName);
+  if (!isSamePath(folder, folder_)) {
+    saveCatalogFile();
+    folder_ = folder;
+    return loadCatalogFile();
+  }
+  if (versionOf(file) == version_) return;
+  const YbTcFileLock lock(file);
+  version_ = versionOf(file);
+  if (YbTcScheme saved(folder_); !saved.readScheme(file)) return;  // what is known here stays, and is saved again
+  const OdString group = active_ ? active_->id() : OdString(), shown = shownPalette() ? shownPalette()->id() : group;
+  readScheme(file);
+  keepOnePalette();
+  setActiveCatalog(dynamic_cast<YbTcCatalog*>(findById(group)));
+  if (YbTcObject* palette = findById(shown)) shownList().setActiveChild(palette);
 }
 
 // ---- Copied tools ----

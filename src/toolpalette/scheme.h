@@ -74,7 +74,7 @@ class YbTcScheme {
   void loadCatalogFile();
   bool saveCatalogFile();  // false after the user was told
   bool isReadOnly() const { return readOnly_; }
-  void followFolder();  // the setting may name another one by now
+  void follow();  // the setting may name another folder by now, and other programs may have saved there
 
   std::function<void()> onChange;
   void noteChange() {
@@ -83,7 +83,17 @@ class YbTcScheme {
   void forget(const YbTcObject& gone);
 
  private:
+  void keepOnePalette();
+
+  struct FileVersion {
+    uint64_t number = 0;  // each save makes a new file
+    int64_t seconds = 0, nanoseconds = 0;
+    bool operator==(const FileVersion&) const = default;
+  };
+  static FileVersion versionOf(const OdString& file);
+
   OdString folder_;
+  FileVersion version_;  // of the file, when it was the same as this
   std::unique_ptr<YbTcCategory> packages_;
   YbTcPaletteTab palettes_{*this};
   YbTcCatalog groups_{*this};

@@ -84,6 +84,7 @@ void CXToolTabCtrl::press(CPoint p, bool isRight) {
 
 LRESULT CXToolTabCtrl::respond(UINT message, WPARAM w, LPARAM l) {
   if (message == WM_SIZE) reveal(current_);
+  if (message == WM_MOUSEMOVE && reached) reached();
   if (message == WM_LBUTTONDOWN) return press(pointFrom(l), false), 0;
   if (message == WM_RBUTTONUP) return press(pointFrom(l), true), 0;
   return Window::respond(message, w, l);

@@ -5,6 +5,7 @@
 class CXToolTabCtrl final : public Window {
  public:
   std::function<void(int tab)> chosen;
+  std::function<void()> reached;  // by the mouse
   enum MenuKind { kTabMenu, kListMenu, kStripMenu };
   std::function<void(MenuKind kind, int tab, CPoint onScreen)> openMenu;
 

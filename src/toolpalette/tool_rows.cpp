@@ -21,10 +21,17 @@ void ToolRows::number(const OdString& name, double& value, double above) {
       });
 }
 
+void ToolRows::scale(const OdString& name, double& value) {
+  add(
+      name, [&value] { return kvdbRToS(value, kDecimal, 8); },
+      [&value](const OdString& typed) {
+        if (!distanceFromText(typed, value) || !(value > 1e-10) || value > 1e30) value = 1;
+      });
+}
+
 void ToolRows::angle(const OdString& name, double& value) {
   add(
-      name, [&value] { return kvdbRawAngToS(value); },
-      [&value](const OdString& typed) { kvdbRawAngToF(typed, -1, value); });
+      name, [&value] { return kvdbAngToS(value); }, [&value](const OdString& typed) { kvdbAngToF(typed, -1, value); });
 }
 
 void ToolRows::yesNo(const OdString& name, bool& value, bool editable) {
@@ -95,13 +102,17 @@ void ToolRows::transparency(const OdString& name, OdString& value) {
 void ToolRows::named(const OdString& name, NamedKind kind, const std::function<OdString()>& value,
                      const std::function<void(const OdString&)>& put) {
   std::vector<OdString> choices;
+  if (kind == kLinetype) choices = {L"ByLayer", L"ByBlock"};
+  const auto isNew = [&](const OdString& found) {
+    return !found.empty() && std::ranges::none_of(choices, [&](const OdString& c) { return equalNoCase(c, found); });
+  };
   if (const OdDbDatabase* drawing = curDatabase()) {
     const OdDbObjectId tables[] = {drawing->getLayerTableId(), drawing->getLinetypeTableId(),
                                    drawing->getTextStyleTableId(), drawing->getDimStyleTableId()};
     for (OdDbObjectId id : drawing->getSymbolTable(tables[kind])->newIterator())
-      if (const OdString found = open<OdDbSymbolTableRecord>(id)->getName(); !found.empty()) choices.push_back(found);
+      if (const OdString found = open<OdDbSymbolTableRecord>(id)->getName(); isNew(found)) choices.push_back(found);
   }
-  if (!value().empty() && std::ranges::find(choices, value()) == choices.end()) choices.push_back(value());
+  if (isNew(value())) choices.push_back(value());
   choices.push_back(current());
   add(
       name, [value] { return value().empty() ? current() : value(); },
