@@ -1,5 +1,7 @@
 // Between the files of this library only.
 #pragma once
+#include <optional>
+
 #include <BRep_Builder.hxx>
 #include <Standard_Failure.hxx>
 #include <TopoDS.hxx>
@@ -19,6 +21,7 @@ struct ModelBody {
   mutable std::vector<TopoDS_Edge> edges;
   mutable std::vector<TopoDS_Face> faces;
   mutable std::unique_ptr<BodyParts> parts;
+  mutable std::optional<BodyMeasures> measures;
 };
 
 const BodyParts& partsOf(const ModelBody& body);

@@ -679,6 +679,7 @@ class KernelModeller final : public Modeller {
   }
 
   BodyMeasures measure(const BodyShape& body) override {
+    if (body->measures) return *body->measures;
     BodyMeasures m;
     GProp_GProps solid, skin;
     BRepGProp::VolumeProperties(of(body), solid, 1e-9, true);
@@ -695,6 +696,7 @@ class KernelModeller final : public Modeller {
     m.principalAxes[0] = vectorOf(principal.FirstAxisOfInertia().XYZ());
     m.principalAxes[1] = vectorOf(principal.SecondAxisOfInertia().XYZ());
     m.principalAxes[2] = vectorOf(principal.ThirdAxisOfInertia().XYZ());
+    body->measures = m;
     return m;
   }
 

@@ -13,6 +13,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/styles/visual_style.h"
 #include "database/symbol_tables.h"
 #include "editor/coordinates.h"
 #include "entities/vertex.h"
@@ -284,7 +285,10 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
                                                                : L"ACAD_VISUALSTYLE";
     const auto root = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
     if (const auto dictionary = open<OdDbDictionary>(root->getAt(key))) {
-      for (const auto& [name, id] : dictionary->entries()) names.push_back(name);
+      for (const auto& [name, id] : dictionary->entries()) {
+        const auto style = open<OdDbVisualStyle>(id);
+        if (!style || !style->isInternalUseOnly()) names.push_back(name);
+      }
     }
   }
   std::sort(names.begin(), names.end(), SortsBefore());

@@ -33,6 +33,10 @@ OdString categoryLabel(int category) {
 
 // ---- Lines ----
 
+bool PropertyLine::isNamedLike(const PropertyLine& other) const {
+  return category == other.category && equalNoCase(name, other.name) && equalNoCase(categoryName, other.categoryName);
+}
+
 void PropertyLine::add(IDynamicProperty& property, std::vector<PropertyLine>& lines) const {
   PropertyLine line = *this;
   line.property_ = &property;
@@ -40,11 +44,11 @@ void PropertyLine::add(IDynamicProperty& property, std::vector<PropertyLine>& li
   line.name = property.GetDisplayName(), line.categoryName = property.GetCategoryName();
   line.category = property.category(), line.weight = property.GetPropertyWeight();
   line.kind = property.kind();
-  const auto isSame = [&](const PropertyLine& other) {
-    return other.category == line.category && equalNoCase(other.name, line.name) &&
-           equalNoCase(other.categoryName, line.categoryName) && !other.isPart();
-  };
-  if (!line.own && std::any_of(lines.begin(), lines.end(), isSame)) return;  // the object's own goes before
+  for (const PropertyLine& other : lines) {
+    if (line.own || other.isPart() || !line.isNamedLike(other)) continue;
+    if (!line.source_ || other.source_ != line.source_) return;  // the object's own goes before
+    ++line.repeat;
+  }
   const bool isPoint = line.own && (line.kind == PropertyKind::kPoint || line.kind == PropertyKind::kVector);
   if (!isPoint) lines.push_back(line);
   if (!isPoint && line.kind != PropertyKind::kVertices) return;
@@ -85,12 +89,19 @@ std::vector<PropertyLine> PropertyLine::ofDrawing() {
   return lines;
 }
 
+// Of a source: each object has its own.
+std::unique_ptr<IDynamicProperty> PropertyLine::asIn(const OdDbObject& object) const {
+  int before = repeat;
+  for (auto& property : source_->collectProperties(object.objectId())) {
+    if (equalNoCase(property->GetDisplayName(), name) && before-- == 0) return std::move(property);
+  }
+  return nullptr;
+}
+
 bool PropertyLine::read(const OdDbObject* object, PropertyValue& value) const {
-  if (source_) {  // another object has others of that name
-    for (const auto& property : source_->collectProperties(object->objectId())) {
-      if (equalNoCase(property->GetDisplayName(), name)) return property->getValue(object, value);
-    }
-    return false;
+  if (source_) {
+    const auto property = asIn(*object);
+    return property && property->getValue(object, value);
   }
   if (own && own->kind() == PropertyKind::kVertices) {
     if (vertex_ >= own->vertexCount(*object)) return false;
@@ -106,10 +117,9 @@ bool PropertyLine::read(const OdDbObject* object, PropertyValue& value) const {
 
 OdResult PropertyLine::write(OdDbObject* object, const PropertyValue& value) const {
   if (source_) {
-    for (const auto& property : source_->collectProperties(object->objectId())) {
-      if (equalNoCase(property->GetDisplayName(), name)) return property->setValue(object, value) ? eOk : eInvalidInput;
-    }
-    return eNotApplicable;
+    const auto property = asIn(*object);
+    if (!property || !property->isEditable(*object)) return eNotApplicable;
+    return property->setValue(object, value) ? eOk : eInvalidInput;
   }
   if (!isPart()) {
     if (own) return own->change(*object, value);
@@ -127,7 +137,10 @@ OdResult PropertyLine::write(OdDbObject* object, const PropertyValue& value) con
 
 bool PropertyLine::isEditable(const OdDbObject* object) const {
   if (own && own->kind() == PropertyKind::kVertices && !isPart()) return true;  // to go on to another vertex
-  return object ? property_->isEditable(*object) : !property_->isReadOnly();
+  if (!object) return !property_->isReadOnly();
+  if (!source_) return property_->isEditable(*object);
+  const auto property = asIn(*object);
+  return property && property->isEditable(*object);
 }
 
 // ---- The same line of several kinds ----
@@ -136,9 +149,7 @@ bool CommonProperty::takeIn(ObjectKind kind, const std::vector<PropertyLine>& li
   const PropertyLine& first = line();
   if (first.own && first.own->kind() == PropertyKind::kVertices) return false;  // each object has its own list
   for (const PropertyLine& other : lines) {
-    if (other.category != first.category || other.kind != first.kind || !equalNoCase(other.name, first.name) ||
-        !equalNoCase(other.categoryName, first.categoryName))
-      continue;
+    if (other.kind != first.kind || other.repeat != first.repeat || !other.isNamedLike(first)) continue;
     lines_.push_back({kind, other});
     return true;
   }

@@ -28,6 +28,7 @@ class PropertyLine {
   int category = 0, weight = 0;
   PropertyKind kind = PropertyKind::kText;  // the parts of a point are distances
   int element = -1;                         // which part of a point or vertex
+  int repeat = 0;                           // how many lines of that name a module has added before it
   const ObjectProperty* own = nullptr;      // null: added by a module
 
   bool read(const OdDbObject* object, PropertyValue& value) const;  // false: that object has no such line
@@ -35,9 +36,11 @@ class PropertyLine {
   bool isEditable(const OdDbObject* object) const;
   const IDynamicProperty& property() const { return *property_; }
   bool isPart() const { return element >= 0; }
+  bool isNamedLike(const PropertyLine& other) const;  // in its category
 
  private:
   void add(IDynamicProperty& property, std::vector<PropertyLine>& lines) const;
+  std::unique_ptr<IDynamicProperty> asIn(const OdDbObject& object) const;
 
   IDynamicProperty* property_ = nullptr;
   std::shared_ptr<IDynamicProperty> kept_;  // of a source

@@ -1,5 +1,8 @@
 #include "solids/planar_area.h"
 
+#include <set>
+#include <span>
+
 #include "geometry/arc2d.h"
 #include "geometry/hatch_builder.h"
 #include "geometry/intersect2d.h"
@@ -42,7 +45,7 @@ Side sideOf(const OdGeCurve2d& piece, const PlanarArea& other, double weld) {
 }
 
 // The boundary of an area, cut wherever it meets that of another one or runs together with it.
-OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, const PlanarArea& other, double weld) {
+OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, std::span<const PlanarArea* const> others, double weld) {
   OdArray<OdGeCurve2dPtr> pieces;
   OdArray<OdGeMeeting2d> meetings;
   for (const auto& loop : area.loops) {
@@ -51,16 +54,19 @@ OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, const PlanarArea& other, d
       const OdGeBoundBlock2d own = edge->orthoBoundBlock();
       const OdGeBoundBlock2d box(own.minPoint - OdGeVector2d(weld, weld), own.maxPoint + OdGeVector2d(weld, weld));
       std::vector<double> cuts = {range.lowerBound(), range.upperBound()};
-      for (const auto& otherLoop : other.loops) {
-        for (const auto& otherEdge : otherLoop) {
-          if (box.isDisjoint(otherEdge->orthoBoundBlock())) continue;
-          meetings.clear();
-          intersect(*edge, *otherEdge, OdGeTol(weld), meetings);
-          for (const OdGeMeeting2d& meeting : meetings) cuts.push_back(meeting.t1);
-          for (OdGePoint2d p : {startOf(*otherEdge), endOf(*otherEdge)}) {
-            const double t = edge->closestParamTo(p);
-            if (edge->evalPoint(t).distanceTo(p) <= weld) cuts.push_back(t);
-          }
+      const auto cutAt = [&](const OdGeCurve2d& otherEdge) {
+        if (box.isDisjoint(otherEdge.orthoBoundBlock())) return;
+        meetings.clear();
+        intersect(*edge, otherEdge, OdGeTol(weld), meetings);
+        for (const OdGeMeeting2d& meeting : meetings) cuts.push_back(meeting.t1);
+        for (OdGePoint2d p : {startOf(otherEdge), endOf(otherEdge)}) {
+          const double t = edge->closestParamTo(p);
+          if (edge->evalPoint(t).distanceTo(p) <= weld) cuts.push_back(t);
+        }
+      };
+      for (const PlanarArea* other : others) {
+        for (const auto& otherLoop : other->loops) {
+          for (const auto& otherEdge : otherLoop) cutAt(*otherEdge);
         }
       }
       std::sort(cuts.begin(), cuts.end());
@@ -144,12 +150,13 @@ PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation oper
   OdGeHatchBuilder builder(true, 0, weld);
   OdArray<OdGeCurve2dPtr> boundary;
   const Side wanted = operation == AreaOperation::intersect ? Side::inside : Side::outside;
-  for (auto& piece : cutBy(a, b, weld)) {
+  const PlanarArea *first = &a, *second = &b;
+  for (auto& piece : cutBy(a, {&second, 1}, weld)) {
     const Side side = sideOf(*piece, b, weld);
     const Side shared = operation == AreaOperation::subtract ? Side::against : Side::along;
     if (side == wanted || side == shared) boundary.append(std::move(piece));
   }
-  for (auto& piece : cutBy(b, a, weld)) {
+  for (auto& piece : cutBy(b, {&first, 1}, weld)) {
     if (sideOf(*piece, a, weld) == (operation == AreaOperation::unite ? Side::outside : Side::inside)) {
       boundary.append(std::move(piece));
     }
@@ -214,6 +221,64 @@ AreaMoments momentsOf(const PlanarArea& area) {
           }
         }
       }
+    }
+  }
+  return sum;
+}
+
+// The new boundary is that of each area where it lies outside of all others, and once what several have in common.
+double unitedArea(const std::vector<PlanarArea>& areas) {
+  struct Part {
+    const PlanarArea* area;
+    double size;
+    OdGeExtents2d box;
+  };
+  std::vector<Part> parts;
+  std::set<std::array<double, 6>> known;  // copies in one place would all meet each other
+  double weld = 0;
+  for (const PlanarArea& area : areas) {
+    const AreaMoments moments = momentsOf(area);
+    if (!known.insert({moments.area, moments.x, moments.y, moments.xx, moments.yy, moments.xy}).second) continue;
+    OdGeExtents2d box;
+    for (const auto& loop : area.loops) {
+      for (const auto& edge : loop) {
+        const OdGeBoundBlock2d own = edge->orthoBoundBlock();
+        box.addPoint(own.minPoint), box.addPoint(own.maxPoint);
+      }
+    }
+    parts.push_back({&area, moments.area, box});
+    weld = std::max(weld, weldDistance(area));
+  }
+  std::ranges::sort(parts, {}, [](const Part& part) { return part.box.minPoint.x; });
+
+  std::vector<std::vector<size_t>> met(parts.size());
+  std::multimap<double, size_t> open;  // those that reach as far as the one at hand, by their right side
+  for (size_t i = 0; i < parts.size(); ++i) {
+    open.erase(open.begin(), open.lower_bound(parts[i].box.minPoint.x - weld));
+    for (const auto& [right, other] : open) {
+      const OdGeExtents2d &a = parts[i].box, &b = parts[other].box;
+      if (a.minPoint.y > b.maxPoint.y + weld || b.minPoint.y > a.maxPoint.y + weld) continue;
+      met[i].push_back(other), met[other].push_back(i);
+    }
+    open.emplace(parts[i].box.maxPoint.x, i);
+  }
+
+  double sum = 0;
+  const OdGePoint2d from = parts.empty() ? OdGePoint2d() : parts.front().box.minPoint;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    if (met[i].empty()) {
+      sum += parts[i].size;
+      continue;
+    }
+    std::ranges::sort(met[i], std::greater(), [&](size_t other) { return parts[other].size; });  // they hide the most
+    std::vector<const PlanarArea*> others;
+    for (size_t other : met[i]) others.push_back(parts[other].area);
+    for (const auto& piece : cutBy(*parts[i].area, others, weld)) {
+      const bool isHidden = std::ranges::any_of(met[i], [&](size_t other) {
+        const Side side = sideOf(*piece, *parts[other].area, weld);
+        return side == Side::inside || side == Side::against || (side == Side::along && other < i);
+      });
+      if (!isHidden) sum += piece->sweptArea(from);
     }
   }
   return sum;

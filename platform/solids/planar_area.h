@@ -21,3 +21,6 @@ struct AreaMoments {
   double area = 0, x = 0, y = 0, xx = 0, yy = 0, xy = 0;
 };
 AreaMoments momentsOf(const PlanarArea& area);
+
+// What they cover together. Each is compared with those that it meets only.
+double unitedArea(const std::vector<PlanarArea>& areas);

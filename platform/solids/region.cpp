@@ -16,6 +16,7 @@
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
 #include "solids/planar_area.h"
+#include "solids/united_area.h"
 
 ODRX_DEFINE(OdDbRegion, OdDbEntity, L"REGION")
 
@@ -34,6 +35,19 @@ PlanarArea areaOf(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& p
   }
   return area;
 }
+
+// In the plane of another region: seen from behind, the loops run the wrong way.
+PlanarArea areaIn(const OdGePlane& plane, const OdDbRegion& region) {
+  PlanarArea area = areaOf(region.loops(), plane);
+  if (plane.normal().dotProduct(region.normal()) > 0) return area;
+  for (auto& loop : area.loops) {
+    std::reverse(loop.begin(), loop.end());
+    for (auto& edge : loop) edge->reverseParam();
+  }
+  return area;
+}
+
+bool areCoplanar(const OdGePlane& a, const OdGePlane& b) { return a.isCoplanarTo(b, OdGeTol(1e-6, 1e-8)); }
 
 std::vector<OdDbRegion::Loop> loopsOf(const PlanarArea& area, const OdGePlane& plane) {
   std::vector<OdDbRegion::Loop> loops;
@@ -106,9 +120,10 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
   return edges;
 }
 
-// An even number of loops around a point leaves it empty, and so does a text.
+// How many loops around a point leave it empty depends on the style of the hatch; a text always does.
 OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
   region = nullptr;
+  OdDbRegion inner;  // within two loops or more
   const OdGeVector3d normal = hatch.normal(), x = normal.perpVector();
   const OdGePlane plane(OdGePoint3d::kOrigin + normal * hatch.elevation(), x, normal.crossProduct(x));
   std::vector<int> order(hatch.numLoops());
@@ -136,9 +151,11 @@ OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
       OdDbRegion both = *region, other = *area;
       both.booleanOper(OdDb::kBoolIntersect, other);
       if (OdResult result = region->booleanOper(OdDb::kBoolUnite, *area)) return result;
-      region->booleanOper(OdDb::kBoolSubtract, both);
+      if (hatch.hatchStyle() == OdDbHatch::kNormal) region->booleanOper(OdDb::kBoolSubtract, both);
+      if (hatch.hatchStyle() == OdDbHatch::kOuter) inner.booleanOper(OdDb::kBoolUnite, both);
     }
   }
+  if (region && !inner.isNull()) region->booleanOper(OdDb::kBoolSubtract, inner);
   return region && !region->isNull() ? eOk : eInvalidInput;
 }
 [[maybe_unused]] const bool hatchesBecomeRegions = (regionOfHatch = regionOf, true);
@@ -272,14 +289,8 @@ OdResult OdDbRegion::getGeomExtents(OdGeExtents3d& extents) const {
 OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other) {
   if (&other == this) return eInvalidInput;
   if (!isNull() && !other.isNull()) {
-    if (!plane_.isCoplanarTo(other.plane_, OdGeTol(1e-6, 1e-8))) return eNotPlanar;
-    PlanarArea second = areaOf(other.loops_, plane_);
-    if (plane_.normal().dotProduct(other.plane_.normal()) < 0) {  // seen from behind it runs the wrong way
-      for (auto& loop : second.loops) {
-        std::reverse(loop.begin(), loop.end());
-        for (auto& edge : loop) edge->reverseParam();
-      }
-    }
+    if (!areCoplanar(plane_, other.plane_)) return eNotPlanar;
+    const PlanarArea second = areaIn(plane_, other);
     constexpr AreaOperation operations[] = {AreaOperation::unite, AreaOperation::intersect, AreaOperation::subtract};
     setLoops(plane_, loopsOf(combined(areaOf(loops_, plane_), second, operations[operation]), plane_));
   } else if (operation == OdDb::kBoolUnite && isNull()) {
@@ -289,6 +300,20 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
   }
   other.setLoops(other.plane_, {});
   return eOk;
+}
+
+double unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions) {
+  std::vector<std::pair<OdGePlane, std::vector<PlanarArea>>> planes;
+  for (const auto& region : regions) {
+    OdGePlane plane;
+    if (region->getPlane(plane) != eOk) continue;
+    const auto at = std::ranges::find_if(planes, [&](const auto& other) { return areCoplanar(other.first, plane); });
+    auto& [shared, areas] = at == planes.end() ? planes.emplace_back(plane, std::vector<PlanarArea>()) : *at;
+    areas.push_back(areaIn(shared, *region));
+  }
+  double sum = 0;
+  for (const auto& [plane, areas] : planes) sum += unitedArea(areas);
+  return sum;
 }
 
 void OdDbRegion::subClose() {

@@ -5,9 +5,12 @@
 #include "database/database.h"
 #include "database/open.h"
 #include "database/styles/dimension_settings.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "database/symbol_tables.h"
+#include "windows/color_combo_box.h"
 #include "windows/device_context.h"
+#include "windows/notification.h"
 
 OdString lineWeightLabel(int weight) {
   if (weight == OdDb::kLnWtByLayer) return L"ByLayer";
@@ -88,6 +91,40 @@ void CKvUiLineTypeComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM car
     if (length >= 0) dc.FillSolidRect({int(x), y, std::min(int(x + step), rect.right), y + 1}, 0);
     x += step;
   }
+}
+
+bool CKvUiLayerComboBox::canChoose(const OdDbLayerTableRecord& layer, bool takesFrozen) {
+  return !layer.isDependent() && (takesFrozen || !layer.isFrozen());
+}
+
+void CKvUiLayerComboBox::OnAddItems() {
+  looks_.clear();
+  const OdDbDatabase* drawing = workingDatabase();
+  const auto table = open<OdDbLayerTable>(drawing ? drawing->getLayerTableId() : OdDbObjectId());
+  if (!table) return;
+  std::vector<std::pair<OdString, Look>> layers;
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    if (layer && !layer->getName().empty())
+      layers.push_back(
+          {layer->getName(), {!canChoose(*layer, takesFrozen_), layer->hasOverrides(drawing->activeViewportId())}});
+  }
+  std::ranges::sort(layers, [](const auto& a, const auto& b) { return compareForSorting(a.first, b.first) < 0; });
+  for (const auto& [name, look] : layers) AddItemToList(name, LPARAM(looks_.size())), looks_.push_back(look);
+}
+
+void CKvUiLayerComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
+  DRAWITEMSTRUCT shown = item;
+  if (item.itemID >= 0 && item.itemData >= 0 && size_t(item.itemData) < looks_.size()) {
+    const Look& look = looks_[size_t(item.itemData)];
+    if (look.isGrey) shown.itemState |= ODS_DISABLED;
+    if (look.hasOverrides && !(item.itemState & ODS_SELECTED)) {
+      CRect ground = item.rcItem;
+      ground.right = std::min(ground.right, ground.left + int(item.dc->GetTextExtent(GetLBText(item.itemID)).cx) + 6);
+      item.dc->FillSolidRect(ground, kvuiGetVpOverrideBackgroundColor());
+    }
+  }
+  CKvUiMRUComboBox::DrawItem(shown);
 }
 
 void CKvUiPlotStyleNamesComboBox::PreSubclassWindow() {

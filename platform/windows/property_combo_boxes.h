@@ -41,6 +41,25 @@ class CKvUiLineTypeComboBox : public CKvUiMRUComboBox {
 // Lets the user load and choose a linetype. The services set it; without it there is no "Other…".
 extern bool (*chooseLinetype)(OdDbObjectId& linetype);
 
+// The layers of the drawing. Grey ones are there to be seen, not to be chosen; names of those that the viewport at work
+// shows in its own way stand on a ground of their own.
+class CKvUiLayerComboBox : public CKvUiMRUComboBox {
+ public:
+  explicit CKvUiLayerComboBox(bool takesFrozen) : takesFrozen_(takesFrozen) { other_ = false; }
+  static bool canChoose(const class OdDbLayerTableRecord& layer, bool takesFrozen);
+
+ protected:
+  void OnAddItems() override;
+  void DrawItem(const DRAWITEMSTRUCT& item) override;
+
+ private:
+  struct Look {
+    bool isGrey, hasOverrides;
+  };
+  const bool takesFrozen_;
+  std::vector<Look> looks_;  // by cargo
+};
+
 class CKvUiPlotStyleNamesComboBox : public CKvUiMRUComboBox {
  public:
   CKvUiPlotStyleNamesComboBox() { other_ = false; }

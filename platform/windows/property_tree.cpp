@@ -8,7 +8,7 @@
 #include "windows/scroll_mark.h"
 #include "windows/window.h"
 
-static constexpr int rowHeight = 24, buttonWidth = 24;
+static constexpr int rowHeight = 24, buttonWidth = 24, labelLeft = 22;
 static constexpr Text variesText{23575, L"*多种*"};
 
 int CPropTree::AddCategory(std::wstring_view label) {
@@ -24,6 +24,7 @@ void CPropTree::add(int id, std::wstring_view label, const wchar_t* kind, std::u
   control->Create(kind, L"", style, {0, 0, 100, rowHeight - 1}, this, id);
   control->window()->name = label;
   rows_.push_back({OdString(label), std::move(control)});
+  longestLabel_ = std::max(longestLabel_, labelLeft + int(textExtent(CFont(), label).cx) + 5);
   place();
 }
 
@@ -164,7 +165,7 @@ void CPropTree::RemoveAll() {
     if (row.more) row.more->DestroyWindow();
     if (row.control) row.control->DestroyWindow();
   }
-  scrolled_ = 0;
+  scrolled_ = longestLabel_ = 0;
   place();
 }
 
@@ -280,13 +281,15 @@ void CPropTree::OnSize(UINT type, int width, int height) {
 
 int CPropTree::labelWidth() const {
   const int width = GetClientRect().Width();
-  return std::max(std::min(int(width * labelShare_), width - 70), 50);
+  const int wanted =
+      labelShare_ > 0 ? int(width * labelShare_) : std::clamp(longestLabel_, width * 2 / 5, width * 11 / 20);
+  return std::max(std::min(wanted, width - 70), 50);
 }
 
 void CPropTree::OnMouseMove(UINT flags, CPoint point) {
   CWnd::OnMouseMove(flags, point);
   if (!isDragging_) return;
-  labelShare_ = std::clamp(double(point.x) / std::max(GetClientRect().Width(), 1), 0.0, 1.0);
+  labelShare_ = std::clamp(double(point.x) / std::max(GetClientRect().Width(), 1), 0.01, 1.0);
   place();
 }
 
@@ -344,7 +347,8 @@ void CPropTree::OnPaint() {
     if (row.control) {
       dc.SelectObject(CFont());
       if (row.parts) paintFold(dc, {14, y + rowHeight / 2}, row.open);
-      dc.DrawText(row.label, CRect{row.partOf ? 34 : 22, y, labelWidth() - 4, y + rowHeight}, format);
+      dc.DrawText(row.label, CRect{row.partOf ? labelLeft + 12 : labelLeft, y, labelWidth() - 4, y + rowHeight},
+                  format);
       dc.FillSolidRect({0, y + rowHeight - 1, all.right, y + rowHeight}, 0xE8E8E8);
       continue;
     }

@@ -104,8 +104,9 @@ class CPropTree : public CWnd {
 
   std::vector<Row> rows_;
   int scrolled_ = 0, height_ = 0, lastId_ = 30000;
-  int active_ = 0;           // the number of the row that has, or had last, the focus
-  double labelShare_ = 0.4;  // of the width; the user drags the line between labels and values
+  int active_ = 0;         // the number of the row that has, or had last, the focus
+  double labelShare_ = 0;  // of the width, once the user has dragged the line between labels and values
+  int longestLabel_ = 0;   // until then most labels fit
   bool isDragging_ = false;
   bool isTaking_ = false;  // a message about a wrong value takes the focus away, which would take it again
 };

@@ -42,15 +42,21 @@ static std::unique_ptr<OdDbHatch> sampleOf(const std::function<bool(OdDbHatch&)>
   return hatch;
 }
 
-HBITMAP hatchPicture(const HatchFill& fill, int width, int height) {
+static HBITMAP pictureOf(const std::function<bool(OdDbHatch&)>& fill, int width, int height) {
   constexpr uint32_t white = 0xFFFFFFFF;
   const double sampleWidth = width * unitsPerPixel, sampleHeight = height * unitsPerPixel;
-  const auto hatch = sampleOf([&](OdDbHatch& sample) { return fill.applyTo(sample); }, OdCmEntityColor(0, 0, 0),
-                              sampleWidth, sampleHeight);
+  const auto hatch = sampleOf(fill, OdCmEntityColor(0, 0, 0), sampleWidth, sampleHeight);
   if (!hatch) return nullptr;
   OdGsView view;
   view.zoomExtents({}, {sampleWidth, sampleHeight, 0});
   return std::make_shared<Pixels>(drawPicture(view, {hatch.get()}, width, height, white));
+}
+
+HBITMAP hatchPicture(const HatchFill& fill, int width, int height) {
+  return pictureOf([&](OdDbHatch& sample) { return fill.applyTo(sample); }, width, height);
+}
+HBITMAP gradientPicture(const GradientSettings& gradient, int width, int height) {
+  return pictureOf([&](OdDbHatch& sample) { return gradient.applyToHatch(sample), true; }, width, height);
 }
 
 void HatchSwatch::showHatch(const std::function<bool(OdDbHatch&)>& fill, const OdCmColor& color, double size) {

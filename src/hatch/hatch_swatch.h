@@ -6,11 +6,12 @@ struct HatchFill;
 class OdDbHatch;
 
 HBITMAP hatchPicture(const HatchFill& fill, int width, int height);  // black on white
+HBITMAP gradientPicture(const struct GradientSettings& gradient, int width, int height);
 
 class HatchSwatch final : public CKvUiPreviewStatic {
  public:
   void showFill(const HatchFill& fill, const OdCmColor& color, const OdCmColor& background);
-  void showGradient(const struct GradientSettings& gradient);
+  void showGradient(const GradientSettings& gradient);
   void showColor(const OdCmColor& color);
 
  private:

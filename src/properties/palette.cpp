@@ -27,11 +27,13 @@
 #include "properties/value_dialogs.h"
 #include "quickcalc/quickcalc.h"
 #include "solids/region.h"
+#include "solids/united_area.h"
 #include "tables/selected_cells.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/menu.h"
 #include "windows/pictures.h"
+#include "windows/property_combo_boxes.h"
 #include "windows/resources.h"
 #include "windows/window.h"
 
@@ -61,6 +63,15 @@ bool isShownSetting(const OdString& name) {
 CKvPropertiesPaletteSet* palette = nullptr;
 
 }  // namespace
+
+const OdDbAttribute* EditedAttribute::of(const OdDbBlockReference& reference) const {
+  int before = repeat;
+  for (const OdDbAttribute* attribute : reference.attributes()) {
+    const bool isShown = attribute->visibility() != OdDb::kInvisible && equalNoCase(attribute->tag(), tag);
+    if (isShown && before-- == 0) return attribute;
+  }
+  return nullptr;
+}
 
 CKvPropertiesPaletteSet* CKvPropertiesPaletteSet::instancePtr() { return palette; }
 
@@ -234,7 +245,7 @@ void CKvPropertiesPaletteSet::kindChosen() {
   const ObjectKind kind = place < 0 ? ObjectKind() : groups_[size_t(place)].kind;
   kindName_ = kind.type ? kind.type->name() + (kind.isExternal ? L"-External" : L"") : OdString();
   shown_ = {ids_.begin(), ids_.end()};
-  vertex_ = 0, pointRequest_ = nullptr, editedAttribute_.clear();
+  vertex_ = 0, pointRequest_ = nullptr, editedAttribute_ = {};
   if (std::exchange(isMarked_, false)) kvedRedraw();
   categories_.clear(), rows_.clear();
   fill();
@@ -245,19 +256,17 @@ void CKvPropertiesPaletteSet::noteFolded() {
   for (const auto& [category, place] : categories_) setCategoryFolded(kindName_, category, !tree_.IsExpanded(place));
 }
 
-// Of hatches alone: overlapping ones count once.
-static bool unitedArea(const OdDbObjectIdArray& ids, double& area) {
-  std::unique_ptr<OdDbRegion> whole;
+// Of hatches alone, and only closed ones: where they overlap counts once.
+static std::optional<double> coveredArea(const OdDbObjectIdArray& ids) {
+  std::vector<std::unique_ptr<OdDbRegion>> regions;
   for (OdDbObjectId id : ids) {
     const auto hatch = open<OdDbHatch>(id);
-    std::unique_ptr<OdDbRegion> region;
-    if (!hatch || hatch->getRegionArea(region) != eOk || !region) return false;
-    if (!whole)
-      whole = std::move(region);
-    else if (whole->booleanOper(OdDb::kBoolUnite, *region) != eOk)
-      return false;
+    if (!hatch) return std::nullopt;
+    for (int i = 0; i < hatch->numLoops(); ++i)
+      if (hatch->loopTypeAt(i) & OdDbHatch::kNotClosed) return std::nullopt;
+    if (hatch->getRegionArea(regions.emplace_back()) != eOk) return std::nullopt;
   }
-  return whole && whole->getArea(area) == eOk;
+  return unitedArea(regions);
 }
 
 void CKvPropertiesPaletteSet::fill() {
@@ -275,10 +284,9 @@ void CKvPropertiesPaletteSet::fill() {
   } else if (drawing) {
     values = sharedValues(ids_, vertex_);
     for (const SharedValue& one : values) records.push_back({&one.property.line(), recordOf(one, *drawing)});
-    double area = 0;
-    if (ids_.length() <= 1000 && unitedArea(ids_, area)) {
+    if (const auto area = values.empty() ? std::nullopt : coveredArea(ids_)) {
       areaLine.category = geometry;
-      const OdString text = shownValue(PropertyKind::kArea, area);
+      const OdString text = shownValue(PropertyKind::kArea, *area);
       records.push_back(
           {&areaLine, {.name = cumulativeArea, .value = text, .readOnly = true, .tip = aboutCumulativeArea}});
     }
@@ -335,10 +343,8 @@ enum class TextRow { kTyped, kShown, kInDrawing };
 static TextRow textRowOf(const PropertyLine& line, const OdDbObjectIdArray& ids) {
   if (!line.own && line.category == attributeCategory) {
     const auto reference = open<OdDbBlockReference>(ids[0]);
-    for (const OdDbAttribute* attribute : reference ? reference->attributes() : OdArray<OdDbAttribute*>()) {
-      if (equalNoCase(attribute->tag(), line.name))
-        return attribute->isMTextAttribute() ? TextRow::kInDrawing : TextRow::kTyped;
-    }
+    const OdDbAttribute* attribute = reference ? EditedAttribute{line.name, line.repeat}.of(*reference) : nullptr;
+    return attribute && attribute->isMTextAttribute() ? TextRow::kInDrawing : TextRow::kTyped;
   }
   if (!line.own || line.own->name() != L"TextString") return TextRow::kTyped;
   const auto first = open<OdDbEntity>(ids[0]);
@@ -372,9 +378,19 @@ static bool valueFromLabel(const CommonProperty& property, const OdString& label
   return colorFromLabel(label, color) && (value = color, true);
 }
 
-static OdCmColor colorOfLayer(OdDbObjectId id) {
+// As the viewport at work shows it.
+static OdCmColor colorOfLayer(OdDbObjectId id, const OdDbDatabase& drawing) {
   const auto layer = open<OdDbLayerTableRecord>(id);
-  return layer ? layer->color() : OdCmColor(OdCmEntityColor::fromIndex(7));
+  bool isOverride = false;
+  return layer ? layer->color(drawing.activeViewportId(), isOverride) : OdCmColor(OdCmEntityColor::fromIndex(7));
+}
+
+// Grey entries of the list can't be chosen.
+static bool isLayerOnShow(const PropertyLine& line, const OdString& name) {
+  if (line.kind != PropertyKind::kLayer) return false;
+  const auto table = open<OdDbLayerTable>(curDatabase()->getLayerTableId());
+  const auto layer = open<OdDbLayerTableRecord>(table ? table->getAt(name) : OdDbObjectId());
+  return layer && !CKvUiLayerComboBox::canChoose(*layer, line.own != nullptr);
 }
 
 static OdString tipOf(const PropertyLine& line) {
@@ -404,14 +420,11 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   record.put = [this, property](const OdString& typed) { return put(property, typed); };
   if (record.onlyPicked) return record;
   record.choices = property.choices(drawing);
-  if (line.kind == PropertyKind::kLayer) {  // nothing can be put on those of external references
-    std::erase_if(record.choices, [](const OdString& name) { return name.find(L'|') != name.npos; });
-  }
   const bool isNamedLamp =
       line.kind == PropertyKind::kLampColor && !shown.varies && std::iswdigit(wint_t(record.value[0])) == 0;
   if (isNamedLamp) record.choices.assign(std::begin(lampNames), std::end(lampNames));
   const auto first = open<OdDbEntity>(ids_[0]);
-  record.list = pictureListFor(line, colorOfLayer(first ? first->layerId() : OdDbObjectId()),
+  record.list = pictureListFor(line, colorOfLayer(first ? first->layerId() : OdDbObjectId(), drawing),
                                [this, property](const OdString& block) {
                                  changeObjects(ids_, {{property, block}});
                                  refreshNeeded_ = true;
@@ -444,7 +457,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
   }
   if (record.readOnly || record.onlyPicked) return record;
   record.choices = property.choices(drawing);
-  record.list = pictureListFor(line, colorOfLayer(drawing.clayer()));
+  record.list = pictureListFor(line, colorOfLayer(drawing.clayer(), drawing));
   if (!record.list && !record.choices.empty() &&
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
@@ -453,7 +466,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
   }
   record.put = [this, line, property](const OdString& typed) {
     PropertyValue wanted;
-    if (busy_ || !valueFromLabel(property, typed, wanted)) return false;
+    if (busy_ || isLayerOnShow(line, typed) || !valueFromLabel(property, typed, wanted)) return false;
     busy_ = true;
     OdResult result;
     {
@@ -496,7 +509,7 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     CKvRxPaletteSetManager::instancePtr()->Refurbish();
     return true;
   }
-  if (!valueFromLabel(property, typed, value)) return false;
+  if (isLayerOnShow(property.line(), typed) || !valueFromLabel(property, typed, value)) return false;
   busy_ = true;
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return busy_ = false;
   const bool changed = changeObjects(ids_, {{property, value}});
@@ -517,8 +530,8 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
     };
   }
   if (isInDrawing) {
-    return [this, tag = line.own ? OdString() : line.name](OdString&) {
-      editedAttribute_ = tag;
+    return [this, attribute = EditedAttribute{line.own ? OdString() : line.name, line.repeat}](OdString&) {
+      editedAttribute_ = attribute;
       busy_ = true;
       const bool refused = refuseLocked(ids_);
       busy_ = false;

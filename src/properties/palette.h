@@ -8,6 +8,13 @@
 #include "windows/controls.h"
 #include "windows/property_tree.h"
 
+// The attribute of a row: tags may repeat.
+struct EditedAttribute {
+  OdString tag;
+  int repeat = 0;
+  const class OdDbAttribute* of(const class OdDbBlockReference& reference) const;  // null: it has none
+};
+
 class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
  public:
   CKvPropertiesPaletteSet();
@@ -15,8 +22,8 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   static CKvPropertiesPaletteSet* instancePtr();  // null while there is none
 
   const OdDbObjectIdArray& shownObjects() const { return ids_; }
-  // The multiline attribute whose text is to be edited, by its tag; empty: none.
-  const OdString& editedAttribute() const { return editedAttribute_; }
+  // The multiline attribute whose text is to be edited; without a tag: none.
+  const EditedAttribute& editedAttribute() const { return editedAttribute_; }
   // The point that the user wants to pick for a property; it is served once.
   bool takePointRequest(OdGePoint3d& now);
   void givePoint(const OdGePoint3d& point);
@@ -81,7 +88,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   std::vector<Row> rows_;  // as they stand in the list
   OdString kindName_;      // when all are of one kind
   const ObjectProperty* pointRequest_ = nullptr;
-  OdString editedAttribute_;
+  EditedAttribute editedAttribute_;
   int vertex_ = 0;
   bool isMarked_ = false;  // the vertex, in the drawing
   bool selectionChanged_ = true, refreshNeeded_ = false, busy_ = false;

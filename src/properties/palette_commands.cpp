@@ -62,14 +62,12 @@ class CKvPEditMtextCmd final : public RxCommand {
   }
 
   // False: the user gave up.
-  static bool edit(OdDbObjectId id, const OdString& tag) {
+  static bool edit(OdDbObjectId id, const EditedAttribute& edited) {
     if (const auto reference = open<OdDbBlockReference>(id)) {
-      for (const OdDbAttribute* one : reference->attributes()) {
-        if (!one->isMTextAttribute() || !equalNoCase(one->tag(), tag)) continue;
-        const auto attribute = reference->openAttribute(one->objectId(), OdDb::kForWrite);
-        return !attribute || editTextInPlace(*attribute);
-      }
-      return true;
+      const OdDbAttribute* one = edited.of(*reference);
+      if (!one || !one->isMTextAttribute()) return true;
+      const auto attribute = reference->openAttribute(one->objectId(), OdDb::kForWrite);
+      return !attribute || editTextInPlace(*attribute);
     }
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     const auto* definition = castTo<OdDbAttributeDefinition>(entity.get());

@@ -1,7 +1,11 @@
 #include "properties/picture_lists.h"
 
+#include "annotation/hatch.h"
 #include "block/block_combo_boxes.h"
+#include "hatch/gradient_settings.h"
+#include "hatch/hatch_swatch.h"
 #include "windows/color_combo_box.h"
+#include "windows/device_context.h"
 
 namespace {
 
@@ -28,6 +32,27 @@ class ColorList final : public CKvUiTrueColorComboBox {
   const bool canBeNone_;
 };
 
+class GradientList final : public CKvUiMRUComboBox {
+ public:
+  explicit GradientList(const ObjectProperty& property) : property_(property) { other_ = false; }
+
+ private:
+  void OnAddItems() override {
+    const std::vector<OdString> names = property_.valueNames();
+    for (size_t i = 0; i < names.size(); ++i) AddItemToList(names[i], LPARAM(i));
+  }
+  int ImageWidth() const override { return 18; }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
+    OdDbHatch sample;
+    GradientSettings gradient;
+    gradient.applyToHatch(sample);
+    if (property_.change(sample, int(cargo)) != eOk) return;
+    gradient.fromHatch(sample);
+    if (const HBITMAP picture = gradientPicture(gradient, rect.Width(), rect.Height())) dc.DrawPicture(*picture, rect);
+  }
+  const ObjectProperty& property_;
+};
+
 }  // namespace
 
 MakeList pictureListFor(const PropertyLine& line, const OdCmColor& layerColor,
@@ -41,6 +66,11 @@ MakeList pictureListFor(const PropertyLine& line, const OdCmColor& layerColor,
         return std::make_unique<ColorList>(layerColor, texts, followsOthers, canBeNone);
       };
     }
+    case PropertyKind::kLayer:  // objects go to frozen layers too
+      return [takesFrozen = line.own != nullptr] { return std::make_unique<CKvUiLayerComboBox>(takesFrozen); };
+    case PropertyKind::kChoice:
+      if (!line.own || line.own->name() != L"GradientName") return {};
+      return [own = line.own] { return std::make_unique<GradientList>(*own); };
     case PropertyKind::kLinetype:
       return [] {
         auto list = std::make_unique<CKvUiLineTypeComboBox>();

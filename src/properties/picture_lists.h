@@ -1,4 +1,5 @@
-// Lists of the Properties palette that show what their entries look like: colours, linetypes, lineweights, arrowheads.
+// Lists of the Properties palette that show what their entries look like: colours, layers, linetypes, lineweights,
+// arrowheads, gradients.
 #pragma once
 #include "objects/property_line.h"
 

@@ -27,6 +27,19 @@ constexpr int mostObjects = 30000;
 ModelessChange::ModelessChange() { kvedSendModelessOperationStart(changeName); }
 ModelessChange::~ModelessChange() { kvedSendModelessOperationEnded(changeName); }
 
+// Lines of different kinds are one where they stand at the same place and can all be changed, or none.
+static bool isOneLine(const CommonProperty& property, const OdDbObjectIdArray& examples) {
+  const PropertyLine& first = property.line();
+  std::optional<bool> isEditable;
+  return std::ranges::all_of(examples, [&](OdDbObjectId id) {
+    const auto object = open<OdDbObject>(id);
+    const PropertyLine& line = *property.lineOf(kindOf(*object));
+    if (!isEditable) isEditable = line.isEditable(object.get());
+    const bool isSame = !line.own || line.own == first.own || line.isEditable(object.get()) == *isEditable;
+    return isSame && line.weight == first.weight;
+  });
+}
+
 std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex) {
   std::vector<SharedValue> shared;
   if (ids.length() > mostObjects) return shared;
@@ -40,6 +53,7 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex) 
   for (CommonProperty& property : commonProperties(examples, vertex)) {
     const ObjectProperty* own = property.line().own;
     if (ids.length() > 1 && own && own->kind() == PropertyKind::kVertices) continue;  // each has its own list
+    if (!isOneLine(property, examples)) continue;
     shared.push_back({std::move(property)});
   }
   bool isFirst = true;
@@ -104,9 +118,10 @@ bool refuseLocked(const OdDbObjectIdArray& ids) {
   return !locked.isEmpty();
 }
 
-void tellRefused() {
-  constexpr Text error{23801, L"错误"}, refused{0, L"This value isn't possible here. Nothing has changed."};
-  KvUiMessageBox(error, refused, MB_ICONEXCLAMATION);
+void tellRefused(bool bySome) {
+  constexpr Text error{23801, L"错误"}, refused{0, L"This value isn't possible here. Nothing has changed."},
+      refusedBySome{0, L"This value isn't possible for some of the objects. They stay as they are."};
+  KvUiMessageBox(error, bySome ? refusedBySome : refused, MB_ICONEXCLAMATION);
 }
 
 bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes) {
@@ -140,6 +155,6 @@ bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes)
   }
   report(hiddenTitle, hiddenHeading, hidden);
   report(lockedTitle, lockedHeading, locked);
-  if (isRefused && !changed) tellRefused();
+  if (isRefused) tellRefused(changed);
   return changed;
 }

@@ -13,7 +13,7 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex =
 // One undo step. What lies on locked layers stays as it is and is no longer selected; the user is told, as of objects
 // that went to a hidden layer. False when no object took the values.
 using PropertyChanges = std::vector<std::pair<CommonProperty, PropertyValue>>;
-void tellRefused();
+void tellRefused(bool bySome = false);
 bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes);
 
 // For dialogs that change the objects themselves: true when some lie on locked layers. They are no longer selected, and
