@@ -62,6 +62,7 @@ OdResult OdDbMLeader::setLook(const MLeaderLook& look) {
   alignText(look.alignment);
   fitText();
   attachLeaders();
+  if (look.alignment != alignment) alignText(look.alignment);  // chosen, whichever side the leader is on
   return eOk;
 }
 

@@ -282,7 +282,8 @@ const Rows<View> viewport{
      [](View& v, bool on) { return on ? v.setUcsIconVisible() : v.setUcsIconInvisible(); }},
     {L"UcsIconAtOrigin", &View::isUcsIconAtOrigin,
      [](View& v, bool on) { return on ? v.setUcsIconAtOrigin() : v.setUcsIconAtCorner(); }},
-    {L"VisualStyle", [](const View& v) { return nameOfObject(v.visualStyle()); },
+    {L"VisualStyle",
+     [](const View& v) { return v.visualStyle() ? nameOfObject(v.visualStyle()) : OdString(L"2dWireframe"); },
      [](View& v, const OdString& name) {
        const auto styles = v.database() ? v.database()->getVisualStyleDictionary() : Opened<OdDbDictionary>();
        const OdDbObjectId style = styles ? styles->getAt(name) : OdDbObjectId();

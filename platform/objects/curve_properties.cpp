@@ -187,39 +187,46 @@ const Rows<OdDbHelix> helix{
 
 // ---- Polylines ----
 
-const Rows<OdDbPolyline> polyline{
-    {L"Thickness", &OdDbPolyline::thickness, &OdDbPolyline::setThickness},
-    {L"Coordinates", &OdDbPolyline::numVerts,
-     [](const OdDbPolyline& p, int i) {
-       OdGePoint3d point;
-       double start = 0, end = 0;
-       p.getPointAt(i, point), p.getWidthsAt(i, start, end);
-       const OdGePoint3d ucs = kvdbWcs2Ucs(point);
-       return std::vector<double>{ucs.x, ucs.y, start, end};
-     },
-     [](OdDbPolyline& p, int i, const std::vector<double>& numbers) {
-       if (numbers[2] < 0 || numbers[3] < 0) return eOutOfRange;
-       OdGePoint3d point;
-       p.getPointAt(i, point);
-       const double z = kvdbWcs2Ucs(point).z;
-       if (OdResult result = p.setWidthsAt(i, numbers[2], numbers[3])) return result;
-       return p.setPointAt(i, kvdbUcs2Ecs({numbers[0], numbers[1], z}, p.normal()).convert2d());
-     },
-     nullptr},
-    {L"ConstantWidth",
-     [](const OdDbPolyline& p) {
-       double width = 0;
-       return p.getConstantWidth(width) == eOk ? PropertyValue(width) : PropertyValue();
-     },
-     [](OdDbPolyline& p, const PropertyValue& value) {
-       const auto width = fromProperty<double>(value);
-       return width && *width >= 0 ? p.setConstantWidth(*width) : eOutOfRange;
-     }},
-    {L"Elevation", &OdDbPolyline::elevation, &OdDbPolyline::setElevation},
-    {L"Length", lengthOf},
-    {L"Area", areaOf},
-    {L"Closed", &OdDbPolyline::isClosed, &OdDbPolyline::setClosed},
-    {L"LinetypeGeneration", &OdDbPolyline::hasPlinegen, &OdDbPolyline::setPlinegen}};
+// These coordinates of the UCS, somewhere above or below in the plane of `before`: the third one follows.
+OdGePoint3d placeInPlane(double x, double y, const OdGePoint3d& before, const OdGeVector3d& normal) {
+  const OdGePoint3d place = kvdbUcs2Wcs(OdGePoint3d(x, y, kvdbWcs2Ucs(before).z));
+  const OdGeVector3d up = kvdbUcs2Wcs(OdGeVector3d::kZAxis);
+  const double slope = up.dotProduct(normal), off = (place - before).dotProduct(normal);
+  return std::abs(slope) > 1e-6 ? place - up * (off / slope) : place - normal * off;
+}
+
+const Rows<OdDbPolyline> polyline{{L"Thickness", &OdDbPolyline::thickness, &OdDbPolyline::setThickness},
+                                  {L"Coordinates", &OdDbPolyline::numVerts,
+                                   [](const OdDbPolyline& p, int i) {
+                                     OdGePoint3d point;
+                                     double start = 0, end = 0;
+                                     p.getPointAt(i, point), p.getWidthsAt(i, start, end);
+                                     const OdGePoint3d ucs = kvdbWcs2Ucs(point);
+                                     return std::vector<double>{ucs.x, ucs.y, start, end};
+                                   },
+                                   [](OdDbPolyline& p, int i, const std::vector<double>& numbers) {
+                                     if (numbers[2] < 0 || numbers[3] < 0) return eOutOfRange;
+                                     OdGePoint3d point;
+                                     p.getPointAt(i, point);
+                                     if (OdResult result = p.setWidthsAt(i, numbers[2], numbers[3])) return result;
+                                     const OdGePoint3d place = placeInPlane(numbers[0], numbers[1], point, p.normal());
+                                     return p.setPointAt(i, kvdbWcs2Ecs(place, p.normal()).convert2d());
+                                   },
+                                   nullptr},
+                                  {L"ConstantWidth",
+                                   [](const OdDbPolyline& p) {
+                                     double width = 0;
+                                     return p.getConstantWidth(width) == eOk ? PropertyValue(width) : PropertyValue();
+                                   },
+                                   [](OdDbPolyline& p, const PropertyValue& value) {
+                                     const auto width = fromProperty<double>(value);
+                                     return width && *width >= 0 ? p.setConstantWidth(*width) : eOutOfRange;
+                                   }},
+                                  {L"Elevation", &OdDbPolyline::elevation, &OdDbPolyline::setElevation},
+                                  {L"Length", lengthOf},
+                                  {L"Area", areaOf},
+                                  {L"Closed", &OdDbPolyline::isClosed, &OdDbPolyline::setClosed},
+                                  {L"LinetypeGeneration", &OdDbPolyline::hasPlinegen, &OdDbPolyline::setPlinegen}};
 
 template <class Polyline, class Vertex>
 std::vector<Vertex*> givenVertices(const Polyline& polyline) {
@@ -248,11 +255,11 @@ const Rows<OdDb2dPolyline> polyline2d{
      [](OdDb2dPolyline& p, int i, const std::vector<double>& numbers) {
        if (numbers[2] < 0 || numbers[3] < 0) return eOutOfRange;
        OdDb2dVertex& shown = *givenVertices(p)[size_t(i)];
-       const double z = kvdbWcs2Ucs(p.vertexPosition(shown)).z;
+       const OdGePoint3d wanted = placeInPlane(numbers[0], numbers[1], p.vertexPosition(shown), p.normal());
        const auto stored = p.openVertex(shown.objectId(), OdDb::kForWrite);
        OdDb2dVertex& vertex = stored ? *stored : shown;
        vertex.setStartWidth(numbers[2]), vertex.setEndWidth(numbers[3]);
-       OdGePoint3d place = kvdbUcs2Ecs({numbers[0], numbers[1], z}, p.normal());
+       OdGePoint3d place = kvdbWcs2Ecs(wanted, p.normal());
        place.z = vertex.position().z;
        vertex.setPosition(place);
        return p.polyType() == OdDb::k2dSimplePoly ? eOk : p.convertToPolyType(p.polyType());

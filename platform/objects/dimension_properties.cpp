@@ -164,10 +164,17 @@ int toleranceOf(const OdDbDimension& d) {
   if (d.dimtol()) return d.dimtm() == d.dimtp() ? kSymmetrical : kDeviation;
   return d.dimlim() ? kLimits : d.dimgap() < 0 ? kBasic : kNone;
 }
+// Equal ones would be symmetrical, so two deviations always differ, if only by next to nothing.
+OdResult setDeviations(OdDbDimension& d, int kind, double upper, double lower) {
+  if (kind == kSymmetrical) lower = upper;
+  if (kind == kDeviation && upper == lower) lower += 1e-10 * std::max(1.0, std::abs(lower));
+  if (const OdResult result = d.setDimtp(upper)) return result;
+  return d.setDimtm(lower);
+}
 OdResult setTolerance(OdDbDimension& d, int kind) {
   d.setDimtol(kind == kSymmetrical || kind == kDeviation);
   d.setDimlim(kind == kLimits);
-  if (kind == kSymmetrical) d.setDimtm(d.dimtp());
+  setDeviations(d, kind, d.dimtp(), d.dimtm());
   return d.setDimgap(kind == kBasic ? -std::abs(d.dimgap()) : std::abs(d.dimgap()));
 }
 
@@ -213,7 +220,8 @@ const Rows<OdDbDimension> dimension{
     of(Dim::DIMTXSTY, isAny),
     of(Dim::DIMTXT, isAny),
     of(Dim::DIMCLRT, isAny),
-    of(Dim::DIMGAP, isAny),
+    {L"DIMGAP", [](const OdDbDimension& d) { return std::abs(d.dimgap()); },  // below 0 for basic ones
+     [](OdDbDimension& d, double gap) { return d.setDimgap(toleranceOf(d) == kBasic ? -std::abs(gap) : gap); }},
     of(Dim::DIMTAD, isAny),
     of(Dim::DIMJUST, hasTwoLines),
     of(Dim::DIMTIH, isAny),
@@ -261,8 +269,11 @@ const Rows<OdDbDimension> dimension{
     zeroUnit(L"DIMALTZFeet", Dim::DIMALTZ, true),
     zeroUnit(L"DIMALTZInches", Dim::DIMALTZ, false),
     {L"ToleranceKind", toleranceOf, setTolerance},
-    of(Dim::DIMTM, isAny),
-    of(Dim::DIMTP, isAny),
+    {L"DIMTM", &OdDbDimension::dimtm,
+     [](OdDbDimension& d, double lower) { return setDeviations(d, toleranceOf(d), d.dimtp(), lower); },
+     [](const OdDbDimension& d) { return toleranceOf(d) != kSymmetrical; }},
+    {L"DIMTP", &OdDbDimension::dimtp,
+     [](OdDbDimension& d, double upper) { return setDeviations(d, toleranceOf(d), upper, d.dimtm()); }},
     of(Dim::DIMTDEC, isAny),
     of(Dim::DIMTFAC, isAny),
     of(Dim::DIMTOLJ, isAny),

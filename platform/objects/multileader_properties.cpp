@@ -22,11 +22,10 @@ OdResult changeLook(M& object, F change) {
   return object.setLook(look);
 }
 
-// `first` is what the first choice stands for.
 template <class V>
-Row<M> value(const wchar_t* name, V L::*field, bool (*shown)(const M&) = isAny, V first = {}) {
-  return {name, [=](const M& m) { return shown(m) ? std::optional<V>(V(m.look().*field - first)) : std::nullopt; },
-          [=](M& m, const V& wanted) { return changeLook(m, [&](L& look) { look.*field = V(wanted + first); }); }};
+Row<M> value(const wchar_t* name, V L::*field, bool (*shown)(const M&) = isAny) {
+  return {name, [=](const M& m) { return shown(m) ? std::optional<V>(m.look().*field) : std::nullopt; },
+          [=](M& m, const V& wanted) { return changeLook(m, [&](L& look) { look.*field = wanted; }); }};
 }
 Row<M> flag(const wchar_t* name, bool L::*field, bool (*shown)(const M&) = isAny) {
   return {name, [=](const M& m) { return shown(m) ? std::optional(m.look().*field) : std::nullopt; },
@@ -126,8 +125,8 @@ const Rows<M> multileader{
     value(L"AttachmentDirection", &L::attachmentDirection, hasText),
     value(L"LeftAttachment", &L::leftAttachment, hasText),
     value(L"RightAttachment", &L::rightAttachment, hasText),
-    value(L"TopAttachment", &L::topAttachment, hasText, int(L::kCentered)),
-    value(L"BottomAttachment", &L::bottomAttachment, hasText, int(L::kCentered)),
+    value(L"TopAttachment", &L::topAttachment, hasText),
+    value(L"BottomAttachment", &L::bottomAttachment, hasText),
     {L"ContentBlock",
      [](const M& m) {
        const auto place = calloutPlace(m);

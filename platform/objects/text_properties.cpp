@@ -28,14 +28,20 @@ int justificationOf(const OdDbText& text) {
 }
 OdResult setJustification(OdDbText& text, int choice) {
   if (choice < 0 || choice > 14) return eOutOfRange;
+  if (choice == justificationOf(text)) return eOk;
   const OdGePoint3d position = text.position();
-  text.setHorizontalMode(OdDbText::HorizontalMode(choice < 6 ? choice : choice % 3));
+  const bool hasTwoEnds = choice == OdDbText::kAligned || choice == OdDbText::kFit;
+  text.setHorizontalMode(hasTwoEnds   ? OdDbText::kRight
+                         : choice < 6 ? OdDbText::HorizontalMode(choice)
+                                      : OdDbText::HorizontalMode(choice % 3));
   text.setVerticalMode(OdDbText::VerticalMode(choice < 6 ? 0 : OdDbText::kTop - (choice - 6) / 3));
-  if (text.isDefaultAlignment()) return text.setPosition(position);
   // The text stays where it is: its anchor goes to where the new place lies on it.
-  text.setAlignmentPoint(position);
+  text.setAlignmentPoint(text.isDefaultAlignment() ? OdGePoint3d() : position);
+  if (text.isDefaultAlignment()) return text.setPosition(position);
   text.adjustAlignment();
-  return text.setAlignmentPoint(position + (position - text.position()));
+  const OdGePoint3d anchor = position + (position - text.position());
+  if (hasTwoEnds) text.setHorizontalMode(OdDbText::HorizontalMode(choice)), text.setPosition(position);
+  return text.setAlignmentPoint(anchor);
 }
 
 const Rows<OdDbText> text{{L"Thickness", &OdDbText::thickness, &OdDbText::setThickness},

@@ -12,6 +12,7 @@
 #include "entities/solid.h"
 #include "entities/spline.h"
 #include "geometry/nurbs3d.h"
+#include "solids/united_area.h"
 #include "tests/entities/drawing_test.h"
 
 namespace {
@@ -213,6 +214,22 @@ TEST_F(Regions, AreWhatHatchesFill) {
   std::unique_ptr<OdDbRegion> region;
   ASSERT_EQ(hatch.getRegionArea(region), eOk);
   EXPECT_NEAR(areaOf(*region), 16 - OdaPI, 1e-9);
+}
+
+// Whatever touches, overlaps or lies in something else, in one step as in many.
+TEST_F(Regions, CoverAnAreaTogether) {
+  std::vector<OdDbRegion> all{square(0, 0, 4), square(4, 0, 4), square(2, 2, 4),   square(0, 0, 4), disc(4, 4, 1),
+                              disc(9, 0, 2),   disc(9, 0, 1),   square(20, 20, 1), disc(0, 8, 3),   square(-3, 5, 3)};
+  OdDbRegion ring = disc(3, 3, 6), hole = disc(3, 3, 5);
+  ring.booleanOper(OdDb::kBoolSubtract, hole);
+  all.push_back(ring);
+  std::vector<std::unique_ptr<OdDbRegion>> regions;
+  OdDbRegion whole;
+  for (OdDbRegion& region : all) {
+    regions.push_back(std::make_unique<OdDbRegion>(region));
+    whole.booleanOper(OdDb::kBoolUnite, region);
+  }
+  EXPECT_NEAR(unitedArea(regions), areaOf(whole), 1e-6);
 }
 
 }  // namespace
