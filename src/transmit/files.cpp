@@ -134,7 +134,9 @@ void PackageFiles::checkWithNeeded(const PackageFile& file, bool on) const {
 
 bool PackageFiles::isWanted(const PackageFile& file, const TransmittalSetup& setup) {
   if (file.isFont() && !setup.includesFonts) return false;
-  if (file.isUnloaded && !setup.includesUnloaded) return false;
+  // Inserting takes in what is unloaded, too.
+  const bool isInserted = setup.bindsReferences && setup.insertsReferences;
+  if (file.isUnloaded && !setup.includesUnloaded && !isInserted) return false;
   if (file.kind == PackageFile::kDataLink) return setup.includesDataLinks;
   if (file.kind == PackageFile::kTexture) return setup.includesTextures;
   if (file.kind == PackageFile::kWebFile) return setup.includesWebFiles;
@@ -242,7 +244,7 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
 void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
   const auto add = [&](int kind, const auto& definition) {
     const OdString &saved = definition.sourceFileName(), found = definition.foundFile();
-    if (saved.empty()) return;
+    if (saved.empty() || isStoredElsewhere(definition)) return;
     if (found.empty()) return recordMissing(file, saved);
     PackageFile* picture = record(file, kind, found, saved);
     if (picture && !definition.isLoaded()) picture->isUnloaded = true;
@@ -269,6 +271,14 @@ void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) 
   });
 }
 
+// In one of its own blocks, not only within a reference.
+static bool isInserted(const OdDbBlockTableRecord& reference) {
+  return std::ranges::any_of(reference.getBlockReferenceIds(), [](OdDbObjectId insertion) {
+    const auto around = open<OdDbBlockTableRecord>(open<OdDbObject>(insertion)->ownerId());
+    return around && !around->isDependent() && !around->isFromExternalReference();
+  });
+}
+
 void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth) {
   if (depth > 100) return;
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
@@ -278,6 +288,10 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     OdString path = findReferenceFile(id);
     if (path.empty() && !isAbsolutePath(saved) && fileExists(joinPath(folderOf(file.path), saved)))
       path = absolutePath(joinPath(folderOf(file.path), saved));
+    if (!isInserted(*block)) {
+      if (!path.empty()) file.innerReferences.emplace_back(saved, path);
+      continue;
+    }
     if (path.empty()) {
       recordMissing(file, saved);
       continue;

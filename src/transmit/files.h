@@ -32,6 +32,8 @@ struct PackageFile {
   int kind = kOther;
   OdString path;                     // in full; of a missing file, as it was named
   std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
+  // References that only its own references show: as it names them, and where their files are.
+  std::vector<std::pair<OdString, OdString>> innerReferences;
   OdString type, version;
   OdString status;  // of a conversion
   uint64_t size = 0;

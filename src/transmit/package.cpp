@@ -75,7 +75,9 @@ class Packer {
   }
   OdString nameFrom(const OdString& drawing, const OdString& target) const;
   void rewriteDrawing(const PackageFile& file);
-  void redirect(OdDbDatabase& drawing, int kind, const std::vector<OdString>& names, const OdString& newName) const;
+  // By the kind of the file and its old name, in capitals.
+  using NewNames = std::map<int, std::map<OdString, OdString>>;
+  static void redirect(OdDbDatabase& drawing, const NewNames& names);
   void shortenNames(OdDbDatabase& drawing, const OdString& path) const;
   void bind(const PackageFile& file);
   bool save(OdDbDatabase& drawing, const OdString& path) const;
@@ -142,56 +144,60 @@ void eachEntry(const OdDbDatabase& drawing, const wchar_t* dictionary, F take) {
     if (auto entry = open<T>(id, OdDb::kForWrite)) take(*entry);
 }
 
-void Packer::redirect(OdDbDatabase& drawing, int kind, const std::vector<OdString>& names,
-                      const OdString& newName) const {
-  const auto isMeant = [&](const OdString& name) {
-    return !name.empty() && std::ranges::any_of(names, [&](const OdString& one) { return equalNoCase(name, one); });
-  };
-  const auto redirectDefinition = [&](auto& definition) {
-    const bool isLoaded = definition.isLoaded();
-    if (isMeant(definition.sourceFileName())) definition.setSourceFileName(newName);
-    if (!isLoaded) definition.unload();
-  };
-  switch (kind) {
-    case PackageFile::kReference:
-      for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
-        auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-        if (block->isFromExternalReference() && isMeant(block->pathName())) block->setPathName(newName);
-      }
-      break;
-    case PackageFile::kImage:
-      eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT", redirectDefinition);
-      break;
-    case PackageFile::kDwf:
-      eachEntry<OdDbUnderlayDefinition>(drawing, dwfDefinitionsKey, redirectDefinition);
-      break;
-    case PackageFile::kDgn:
-      eachEntry<OdDbUnderlayDefinition>(drawing, dgnDefinitionsKey, redirectDefinition);
-      break;
-    case PackageFile::kPdf:
-      eachEntry<OdDbUnderlayDefinition>(drawing, pdfDefinitionsKey, redirectDefinition);
-      break;
-    case PackageFile::kDataLink:
-      eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](OdDbDataLink& link) {
-        const OdString& connection = link.connectionString();
-        if (isMeant(connection.substr(0, connection.find(L'!')))) updateDataLinkFilePath(link, newName);
-      });
-      break;
-    case PackageFile::kTexture:
-      eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](OdDbMaterial& material) {
-        OdDbMaterial::Settings look = material.settings();
-        for (OdGiMaterialMap* map : {&look.diffuseMap, &look.specularMap, &look.reflectionMap, &look.opacityMap,
-                                     &look.bumpMap, &look.refractionMap})
-          if (isMeant(map->sourceFileName)) map->sourceFileName = newName;
-        material.setSettings(look);
-      });
-      break;
-    case PackageFile::kWebFile:
-      for (OdDbObjectId id : lightsOf(drawing)) {
-        auto light = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-        if (isMeant(light->webFile())) light->setWebFile(newName);
-      }
-      break;
+void Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
+  for (const auto& [kind, names] : allNames) {
+    const auto newName = [&names = names](const OdString& name) {
+      const auto found = name.empty() ? names.end() : names.find(OdString(name).upper());
+      return found == names.end() ? nullptr : &found->second;
+    };
+    const auto redirectDefinition = [&](auto& definition) {
+      const bool isLoaded = definition.isLoaded();
+      if (const OdString* name = newName(definition.sourceFileName())) definition.setSourceFileName(*name);
+      if (!isLoaded) definition.unload();
+    };
+    switch (kind) {
+      case PackageFile::kReference:
+        for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
+          auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+          if (!block->isFromExternalReference()) continue;
+          if (const OdString* name = newName(block->pathName())) block->setPathName(*name);
+        }
+        break;
+      case PackageFile::kImage:
+        eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT", redirectDefinition);
+        break;
+      case PackageFile::kDwf:
+        eachEntry<OdDbUnderlayDefinition>(drawing, dwfDefinitionsKey, redirectDefinition);
+        break;
+      case PackageFile::kDgn:
+        eachEntry<OdDbUnderlayDefinition>(drawing, dgnDefinitionsKey, redirectDefinition);
+        break;
+      case PackageFile::kPdf:
+        eachEntry<OdDbUnderlayDefinition>(drawing, pdfDefinitionsKey, redirectDefinition);
+        break;
+      case PackageFile::kDataLink:
+        eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](OdDbDataLink& link) {
+          const OdString& connection = link.connectionString();
+          if (const OdString* name = newName(connection.substr(0, connection.find(L'!'))))
+            updateDataLinkFilePath(link, *name);
+        });
+        break;
+      case PackageFile::kTexture:
+        eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](OdDbMaterial& material) {
+          OdDbMaterial::Settings look = material.settings();
+          for (OdGiMaterialMap* map : {&look.diffuseMap, &look.specularMap, &look.reflectionMap, &look.opacityMap,
+                                       &look.bumpMap, &look.refractionMap})
+            if (const OdString* name = newName(map->sourceFileName)) map->sourceFileName = *name;
+          material.setSettings(look);
+        });
+        break;
+      case PackageFile::kWebFile:
+        for (OdDbObjectId id : lightsOf(drawing)) {
+          auto light = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+          if (const OdString* name = newName(light->webFile())) light->setWebFile(*name);
+        }
+        break;
+    }
   }
 }
 
@@ -209,17 +215,26 @@ void Packer::rewriteDrawing(const PackageFile& file) {
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;  // it comes along as it is
   // What is bound names its files in full, so that they are known in the drawing that takes it in.
   const bool isBound = setup_.bindsReferences && file.kind == PackageFile::kReference;
+  NewNames names;
+  const auto note = [&](int kind, const OdString& name, const OdString& path) {
+    if (const OdString* target = copyOf(path))
+      names[kind][OdString(name).upper()] = isBound ? *target : nameFrom(*copy, *target);
+  };
+  for (const auto& [name, path] : file.innerReferences) note(PackageFile::kReference, name, path);
   for (const auto& needed : file.children)
-    if (const OdString* target = copyOf(needed->path))
-      redirect(drawing, needed->kind, needed->savedPaths, isBound ? *target : nameFrom(*copy, *target));
+    for (const OdString& name : needed->savedPaths) note(needed->kind, name, needed->path);
+  redirect(drawing, names);
   const bool isSaved = save(drawing, *copy);
   if (!setup_.bindsReferences || (isBound && !isSaved)) tell(file, isSaved);  // the others are saved once more
 }
 
 // Full names become such as lead from the drawing to the files.
 void Packer::shortenNames(OdDbDatabase& drawing, const OdString& path) const {
+  NewNames names;
   for (const PackageFile* file : request_.files.all())
-    if (const OdString* target = copyOf(file->path)) redirect(drawing, file->kind, {*target}, nameFrom(path, *target));
+    if (const OdString* target = copyOf(file->path))
+      names[file->kind][OdString(*target).upper()] = nameFrom(path, *target);
+  redirect(drawing, names);
 }
 
 // References become part of the drawings that were sent; the copies of their files aren't needed then.
