@@ -35,6 +35,7 @@ constexpr Text askDeletePalette{9046,
                                 L"确实要删除\"%s\"选项板吗？\r\n此删除操作是永久性的，被删除的选项板将无法恢复。"};
 constexpr Text readOnly{0, L"The tool palettes are read-only."};
 constexpr Text noToolMade{0, L"No tool can be made of the selected objects."};
+constexpr Text notWritable{0, L"Blocks can't be kept in %s."};
 constexpr Text notAdded{0, L"\nNo tool can be made of %s.\n"};
 
 enum {
@@ -306,7 +307,11 @@ void CXToolPaletteBar::act(int command) {
   if (command == kSortByName || command == kSortByType) palette->sortItems(command == kSortByType);
   if (command == kPaste && toolClipboard::canPaste()) addTool(toolClipboard::paste());
   if (command == kCommands) addTool(askForCommandTool());
-  if (command == kAddSelected && !addSelectedObjects(*palette)) KvUiMessageBox(nullptr, noToolMade, MB_ICONEXCLAMATION);
+  if (command == kAddSelected && !addSelectedObjects(*palette)) {
+    const bool hasFolder = createFolder(scheme.folder());
+    const OdString reason = hasFolder ? OdString(noToolMade) : formatText(notWritable, scheme.folder());
+    KvUiMessageBox(nullptr, reason.c_str(), MB_ICONEXCLAMATION);
+  }
   YbTcTool* tool = toolAt(menuItem_);
   if (tool && command == kRename) return pane().rename(menuItem_);
   if (tool) actOnTool(command, *tool);

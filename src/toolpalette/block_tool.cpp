@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/symbol_names.h"
 #include "edit/explode.h"
 #include "editor/document.h"
 #include "entities/previews.h"
@@ -106,8 +107,11 @@ bool YbTcBlockTool::initFromDrawingFile(const OdString& file) {
   setName(name);
   // A block inside the drawing may bear the name of the file: both are wanted.
   const auto blocks = drawing.getBlockTable();
-  blockName_ = name;
-  for (int i = 1; blocks->has(blockName_); ++i) blockName_ = formatText(L"%s_%d", name, i);
+  OdString plain = name;
+  for (wchar_t& c : plain)
+    if (!isValidSymbolName(OdString(1, c))) c = L'_';
+  blockName_ = plain;
+  for (int i = 1; blocks->has(blockName_); ++i) blockName_ = formatText(L"%s_%d", plain, i);
   sourceFile_ = absolutePath(file);
   insertUnits_ = drawing.insunits();
   addImage(small), addImage(large);

@@ -7,10 +7,12 @@
 #include "database/reactors.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
+#include "editor/document.h"
 #include "editor/session.h"
 #include "entities/mtext.h"
 #include "entities/previews.h"
 #include "entities/text.h"
+#include "hatch/gradient_settings.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "toolpalette/packages.h"
@@ -28,10 +30,18 @@ constexpr Text general{23060, L"基本"}, colorRow{23062, L"颜色"}, layerRow{2
 
 // Gives the command that a tool starts the settings of the tool, and the drawing its own back at the end: in the undo
 // step of the command.
-class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor {
+class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor, KvApDocManagerReactor {
  public:
-  YbTcPaletteEditorReactor() { odedEditor()->addReactor(this), instance = this; }
-  ~YbTcPaletteEditorReactor() override { odedEditor()->removeReactor(this), instance = nullptr; }
+  YbTcPaletteEditorReactor() {
+    odedEditor()->addReactor(this);
+    kvDocManagerPtr()->addReactor(this);
+    instance = this;
+  }
+  ~YbTcPaletteEditorReactor() override {
+    odedEditor()->removeReactor(this);
+    kvDocManagerPtr()->removeReactor(this);
+    instance = nullptr;
+  }
   void prepare(const YbTcToolSettings& settings) { next_ = settings; }
   static YbTcPaletteEditorReactor* instance;
 
@@ -44,16 +54,32 @@ class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor {
     saved_ = YbTcToolSettings::current();
     depth_ = 1;
     settings.apply();
+    given_ = YbTcToolSettings::current();
   }
   void commandEnded(const OdString&) override { over(); }
   void commandCancelled(const OdString&) override { over(); }
   void commandFailed(const OdString&) override { over(); }
   void over() {
-    if (depth_ && --depth_ == 0) saved_.apply();
+    if (depth_ && --depth_ == 0) restore();
+  }
+  void documentToBeDeactivated(KvApDocument*) override {  // the command may open another drawing
+    if (std::exchange(depth_, 0)) restore();
+  }
+  // What the command itself has changed stays: a tool may be there to choose a layer.
+  void restore() {
+    const YbTcToolSettings now = YbTcToolSettings::current();
+    if (now.color != given_.color) saved_.color.clear();
+    if (now.layer != given_.layer) saved_.layer.clear();
+    if (now.linetype != given_.linetype) saved_.linetype.clear();
+    if (now.linetypeScale != given_.linetypeScale) saved_.linetypeScale = 0;
+    if (now.lineweight != given_.lineweight) saved_.lineweight = kCurrentLineweight;
+    if (now.transparency != given_.transparency) saved_.transparency.clear();
+    if (now.textStyle != given_.textStyle) saved_.textStyle.clear();
+    saved_.apply();
   }
 
   std::optional<YbTcToolSettings> next_;
-  YbTcToolSettings saved_;
+  YbTcToolSettings saved_, given_;
   int depth_ = 0;  // commands inside the one that has them
 };
 YbTcPaletteEditorReactor* YbTcPaletteEditorReactor::instance = nullptr;
@@ -115,20 +141,28 @@ static bool isOneAnswer(const OdString& text, const wchar_t* endings) {
   return text.find_first_of(endings) == text.npos && std::ranges::none_of(text, [](wchar_t c) { return c < L' '; });
 }
 
+static OdString gradientAnswers(const OdDbHatch& hatch) {
+  GradientSettings gradient;
+  gradient.fromHatch(hatch);
+  const auto typed = [](const OdCmColor& color) {
+    return color.isByColor() ? formatText(L"%d,%d,%d", color.red(), color.green(), color.blue())
+                             : formatText(L"%d", color.colorIndex());
+  };
+  const OdString colors = gradient.isOneColor ? formatText(L"_S;%s;%.4g", typed(gradient.color1), gradient.luminance)
+                                              : formatText(L"_T;%s;%s", typed(gradient.color1), typed(gradient.color2));
+  return formatText(L";_P;_G;%s;_P;_G;GR_%s;%.10gd;%s;", colors, gradient.gradientName(false),
+                    gradient.angle * 180 / OdaPI, gradient.isShifted ? L"_N" : L"_Y");
+}
+
 // What follows the command; nothing when the hatch can't be drawn again.
 static OdString hatchAnswers(const OdDbHatch& hatch) {
-  const auto degrees = [](double angle) { return formatText(L"%.10g", angle * 180 / OdaPI); };
-  const wchar_t* isTrue[] = {L"_N", L"_Y"};
-  const bool isGradient = hatch.hatchObjectType() == OdDbHatch::kGradientObject;
-  const OdString name = isGradient ? hatch.gradientName() : hatch.patternName();
-  if (!isOneAnswer(name, L" ;^\\\"()")) return {};
-  if (isGradient)
-    return formatText(L";_P;_G;%s;%s;%s;", name, degrees(hatch.gradientAngle()), isTrue[hatch.gradientShift() < 0.5]);
+  if (hatch.hatchObjectType() == OdDbHatch::kGradientObject) return gradientAnswers(hatch);
   if (hatch.isSolidFill()) return L";_P;_S;";
+  const double degrees = hatch.patternAngle() * 180 / OdaPI;
   if (hatch.patternType() == OdDbHatch::kUserDefined)
-    return formatText(L";_P;_U;%s;%.10g;%s;", degrees(hatch.patternAngle()), hatch.patternSpace(),
-                      isTrue[hatch.patternDouble()]);
-  return formatText(L";_P;%s;%.10g;%s;", name, hatch.patternScale(), degrees(hatch.patternAngle()));
+    return formatText(L";_P;_U;%.10gd;%.10g;%s;", degrees, hatch.patternSpace(), hatch.patternDouble() ? L"_Y" : L"_N");
+  if (!isOneAnswer(hatch.patternName(), L" ;^\\\"()")) return {};
+  return formatText(L";_P;%s;%.10g;%.10gd;", hatch.patternName(), hatch.patternScale(), degrees);
 }
 
 // Attaches the same file again, wherever and however large the user wants it.
@@ -188,7 +222,9 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
   if (const auto* hatch = castTo<OdDbHatch>(&object)) {
     const OdString answers = hatchAnswers(*hatch);
     if (answers.empty()) return false;
-    if (!hatch->patternName().empty()) name = hatch->patternName();
+    const bool isGradient = hatch->hatchObjectType() == OdDbHatch::kGradientObject;
+    if (const OdString pattern = isGradient ? hatch->gradientName() : hatch->patternName(); !pattern.empty())
+      name = pattern;
     macro_ += answers;
   }
   if (const auto* image = castTo<OdDbRasterImage>(&object)) {

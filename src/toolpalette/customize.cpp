@@ -7,6 +7,7 @@
 #include "windows/file_dialog.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
 #include "windows/property_sheet.h"
@@ -50,6 +51,7 @@ class YbTcCustomPage final : public CPropertyPage {
 
   BOOL OnInitDialog() override;
   void OnLButtonUp(UINT flags, CPoint point) override;
+  bool OnQueryCancel() override;
 
   CTreeCtrl& tree(int id) const { return item<CTreeCtrl>(id); }
   static YbTcObject* objectOf(const CTreeCtrl& tree, HTREEITEM item) {
@@ -117,6 +119,18 @@ BOOL YbTcCustomPage::OnInitDialog() {
   sheet()->GetDlgItem(IDOK)->MoveWindow(Window::of(sheet()->GetDlgItem(IDCANCEL)->m_hWnd)->frame);
   refill();
   return result;
+}
+
+// A name that is being typed is given up first.
+bool YbTcCustomPage::OnQueryCancel() {
+  Window* typing = focusWindow();
+  for (int id : {kPalettes, kGroups}) {
+    const Window* names = Window::of(tree(id).m_hWnd);
+    if (!typing || typing == names || !typing->isInside(names)) continue;
+    ::SendMessage(typing->handle, WM_KEYDOWN, VK_ESCAPE);
+    return false;
+  }
+  return true;
 }
 
 // ---- The trees ----
