@@ -1,4 +1,5 @@
-// The current coordinate systems: one of model space, one of the sheets.
+#include "database/current_ucs.h"
+
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/orthographic.h"
@@ -94,4 +95,10 @@ OdResult OdDbDatabase::setCurrentUCS(OdDbObjectId id) {
 
 OdResult OdDbDatabase::setCurrentUCS(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis) {
   return set(*this, origin, xAxis, yAxis, OdDb::kNonOrthoView, {});
+}
+
+OdGeMatrix3d currentUcs(const OdDbDatabase& drawing) {
+  const Names& names = current(drawing);
+  const OdGeVector3d x = pointVar(drawing, names(L"XDIR")).asVector(), y = pointVar(drawing, names(L"YDIR")).asVector();
+  return OdGeMatrix3d::coordSystem(pointVar(drawing, names(L"ORG")), x, y, x.crossProduct(y));
 }

@@ -1,23 +1,12 @@
 #include "editor/coordinates.h"
 
 #include "core/variables.h"
-#include "database/database.h"
+#include "database/current_ucs.h"
 #include "database/entity_lists.h"
 #include "editor/views.h"
 #include "entities/entity.h"
 
 namespace {
-
-// Sheets have a coordinate system of their own.
-bool isOnSheet(const OdDbDatabase* database) {
-  return !database->tilemode() && database->currentSpaceId() != database->getModelSpaceId();
-}
-
-OdGePoint3d headerPoint(const OdDbDatabase* database, const wchar_t* model, const wchar_t* sheet) {
-  OdResBuf value;
-  database->headerVar(isOnSheet(database) ? sheet : model, value);
-  return value.point();
-}
 
 // What can be turned into the WCS: one of the three systems, or that of an entity or a normal.
 bool systemToWorld(const OdResBuf& system, OdGeMatrix3d& toWorld) {
@@ -55,12 +44,7 @@ const bool connected = [] {
 
 }  // namespace
 
-OdGeMatrix3d kvdbUcsMatrix(const OdDbDatabase* database) {
-  if (!database) return {};
-  const OdGeVector3d x = headerPoint(database, L"UCSXDIR", L"PUCSXDIR").asVector(),
-                     y = headerPoint(database, L"UCSYDIR", L"PUCSYDIR").asVector();
-  return OdGeMatrix3d::coordSystem(headerPoint(database, L"UCSORG", L"PUCSORG"), x, y, x.crossProduct(y));
-}
+OdGeMatrix3d kvdbUcsMatrix(const OdDbDatabase* database) { return database ? currentUcs(*database) : OdGeMatrix3d(); }
 OdGeMatrix3d kvedGetCurrentUCS() { return kvdbUcsMatrix(workingDatabase()); }
 
 OdGeVector3d ucsXDir() { return kvedGetCurrentUCS().column(0); }

@@ -4,7 +4,8 @@
 #include "editor/coordinates.h"
 #include "editor/picking.h"
 #include "editor/views.h"
-#include "entities/curve.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
 #include "geometry/curve3d.h"
 #include "geometry/plane.h"
 #include "graphics/view.h"
@@ -87,6 +88,21 @@ OdGePoint3dArray pointsAlong(const OdDbEntity* entity, int modes) {
   return points;
 }
 
+// Those of what lies in the plane of the UCS are on its axes, and turn with the snap. False: the object has its own.
+bool quadrantsOnAxes(const OdDbEntity& entity, OdGePoint3dArray& points) {
+  const auto* circle = castTo<OdDbCircle>(&entity);
+  const auto* arc = castTo<OdDbArc>(&entity);
+  const OdGeVector3d up = ucsNormalVector();
+  if ((!circle && !arc) || !entity.normal().isParallelTo(up)) return false;
+  const OdGePoint3d center = circle ? circle->center() : arc->center();
+  OdGeVector3d arm = ucsXDir().rotateBy(realVariable(L"SNAPANG"), up) * (circle ? circle->radius() : arc->radius());
+  for (int i = 0; i < 4; ++i, arm.rotateBy(OdaPI2, up)) {
+    double param;
+    if (circle || arc->getParamAtPoint(center + arm, param) == eOk) points.append(center + arm);
+  }
+  return true;
+}
+
 bool isStraight(const OdDbEntity& entity) {
   auto* curve = castTo<OdDbCurve>(&entity);
   const auto shape = curve ? curve->getGeCurve() : nullptr;
@@ -97,13 +113,15 @@ bool isStraight(const OdDbEntity& entity) {
 class Nearest {
  public:
   Nearest(const OdGePoint3d& cursor, OsnapPointRef& found)
-      : toDisplay_(lmutads::getCurViewWcs2DcsMatrix()),
+      : toDisplay_(currentView().perspective ? OdGeMatrix3d::worldToPlane(sightOf(cursor))
+                                             : lmutads::getCurViewWcs2DcsMatrix()),
         sight_(ViewPrism::all(currentGsView())),
         cursor_(shown(cursor)),
         found_(found) {}
 
   // From now on objects and points are those that a viewport of the sheet shows.
   void lookThrough(const ViewportObjects* viewport) { viewport_ = viewport; }
+  bool isThroughViewport() const { return viewport_ != nullptr; }
 
   void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects) {
     if (viewport_) point.transformBy(viewport_->toSheet);
@@ -177,7 +195,9 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
       const bool forLine = session.deferred == Deferred::kPerpendicularOrTangent;  // none is tangent to another
       if (deferred && forLine && snap.snap == Snap::kTangent && isStraight(*entity)) continue;
       OdGePoint3dArray points;
-      entity->getOsnapPoints(deferred ? OdDb::kSnapNearest : snap.mode, 0, point, last, nearest.toDisplay(), points);
+      const bool isOwn = snap.bit == kQuadrantBit && !nearest.isThroughViewport() && quadrantsOnAxes(*entity, points);
+      if (!isOwn)
+        entity->getOsnapPoints(deferred ? OdDb::kSnapNearest : snap.mode, 0, point, last, nearest.toDisplay(), points);
       for (const OdGePoint3d& p : points) nearest.offer(snap.snap, p, {&object});
     }
     if (modes & (kDistanceBit | kDivisionBit)) {

@@ -1,6 +1,7 @@
 // LIST: one fact per line, the common ones first.
 #include "core/units.h"
 #include "database/block_record.h"
+#include "database/current_ucs.h"
 #include "entities/entity.h"
 #include "entities/facts.h"
 
@@ -26,7 +27,12 @@ void OdDbEntity::list() const {
   if (transparency().isByAlpha()) facts.append({L"Transparency", formatText(L"%d", transparency().percent())});
   if (visibility() == OdDb::kInvisible) facts.append({L"Visible", OdString(L"No")});
   if (thickness()) facts.append({L"Thickness", kvdbRToS(thickness())});
-  describe(facts);
-  if (normal() != OdGeVector3d::kZAxis) facts.append({L"Extrusion direction", vectorText(normal())});
+  // Places and directions are told as the current coordinate system sees them.
+  std::unique_ptr<OdDbEntity> copy;
+  const OdGeMatrix3d toUcs = database() ? currentUcs(*database()).inverse() : OdGeMatrix3d();
+  if (toUcs != OdGeMatrix3d::kIdentity) getTransformedCopy(toUcs, copy);
+  const OdDbEntity& seen = copy ? *copy : *this;
+  seen.describe(facts);
+  if (seen.normal() != OdGeVector3d::kZAxis) facts.append({L"Extrusion direction", vectorText(seen.normal())});
   for (const auto& [name, value] : facts) kvutPrintf(L"%20s: %s\n", name, value);
 }

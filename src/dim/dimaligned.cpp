@@ -6,6 +6,7 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/views.h"
 #include "entities/curve.h"
 #include "windows/resources.h"
 
@@ -23,7 +24,7 @@ int CKvDimalignedCmd::execute() {
   if (const HostStatus status = getExtLineOrigins(origins); status != RTNORM) return status;
   if (origins.radius > 0) {  // the diameter that was picked
     const auto* circle = castTo<OdDbCurve>(origins.picked.entity.get());
-    circle->getClosestPointTo(origins.pick, lmutads::getCurViewDirection(), origins.first);
+    circle->getClosestPointTo(origins.pick, sightOf(origins.pick), origins.first);
     origins.second = origins.center - (origins.first - origins.center);
     origins.referToDiameter();
   }

@@ -6,6 +6,7 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -94,12 +95,12 @@ HostStatus CKvDimangularCmd::selectMeasured() {
 
 // From the pick to another point, both brought to the circle as the view shows it.
 HostStatus CKvDimangularCmd::measureCircle(const OdDbCircle& circle, const lmutads::PickedGeometry& picked) {
-  const OdGeVector3d view = lmutads::getCurViewDirection();
+  const OdGePoint3d pick = kvdbUcs2Wcs(picked.point);
   OdGePoint3d first, second, answer;
-  circle.getClosestPointTo(kvdbUcs2Wcs(picked.point), view, first);
+  circle.getClosestPointTo(pick, sightOf(pick), first);
   const OdGePoint3d center = circle.center();
   if (getDimPoint(&center, askSecond, answer) != RTNORM) return RTCAN;
-  circle.getClosestPointTo(answer, view, second);
+  circle.getClosestPointTo(answer, sightOf(answer), second);
   measure(center, first, second);
   refer(picked, first, Ref::kNear, 0), refer(picked, second, Ref::kNear, 1), refer(picked, center, Ref::kCen, 2);
   return RTNORM;

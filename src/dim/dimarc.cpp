@@ -6,6 +6,7 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "windows/resources.h"
 
@@ -55,7 +56,7 @@ HostStatus CKvDimarcCmd::promptPartial(const OdDbArc& arc, OdDbArcDimension& dim
     const HostStatus status = getDimPoint(nullptr, i ? askPartEnd : askPartStart, answer);
     if (status != RTNORM) return status;
     if (answer.isEqualTo(arc.center())) arc.getEndPoint(answer);
-    if (arc.getClosestPointTo(answer, lmutads::getCurViewDirection(), ends[i])) return RTERROR;
+    if (arc.getClosestPointTo(answer, sightOf(answer), ends[i])) return RTERROR;
     arc.getParamAtPoint(ends[i], params[i]);
   }
   if (params[0] > params[1]) std::swap(ends[0], ends[1]);  // the part between them, not the rest of the circle

@@ -8,6 +8,7 @@
 #include "dim/angle_sides.h"
 #include "dim/select_dimensions.h"
 #include "editor/coordinates.h"
+#include "editor/views.h"
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
 #include "select/pick_points.h"
@@ -43,9 +44,9 @@ bool arrowTips(const OdDbDimension& dimension, OdGePoint3d (&tips)[2]) {
 int arrowAt(const OdDbDimension& dimension, const OdGePoint3d& pick) {
   OdGePoint3d tips[2];
   if (!arrowTips(dimension, tips)) return !castTo<OdDbRadialDimensionLarge>(&dimension);
-  const OdGeVector3d view = lmutads::getCurViewDirection();
-  const OdGePlane screen(pick, view);
-  return pick.distanceTo(tips[1].project(screen, view)) < pick.distanceTo(tips[0].project(screen, view));
+  const OdGePlane screen(pick, lmutads::getCurViewDirection());
+  for (OdGePoint3d& tip : tips) tip = tip.project(screen, sightOf(tip));
+  return pick.distanceTo(tips[1]) < pick.distanceTo(tips[0]);
 }
 
 struct CKvAiDimFliParrowCmd final : RxCommand {

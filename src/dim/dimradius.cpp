@@ -7,8 +7,10 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "geometry/plane.h"
 #include "windows/resources.h"
 
 namespace {
@@ -52,8 +54,9 @@ int RoundDimensionCmd<Dimension>::execute() {
     const int move = dimension->dimtmove();
     const bool isTextFree = !dimension->dimtix() && (move != 0 || dimension->dimatfit() == 3);
     const auto& curve = *castTo<OdDbCurve>(picked.entity.get());
-    OdGePoint3d chord;
-    if (curve.getClosestPointTo(move ? pick : cursor, lmutads::getCurViewDirection(), chord, true)) return;
+    const OdGePoint3d& toward = move ? pick : cursor;
+    OdGePoint3d chord = toward.project(OdGePlane(center, curve.normal()), sightOf(toward));
+    if (curve.getClosestPointTo(OdGePoint3d(chord), chord, true)) return;
     setRound(*dimension, center, chord);
     dimension->setTextPosition(cursor);
     isTextFree || dimension->dimupt() ? dimension->useSetTextPosition() : dimension->useDefaultTextPosition();

@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "dim/dimension_drag.h"
 #include "editor/coordinates.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -25,11 +26,9 @@ constexpr Text notRound{20237, L"\n所选对象不是圆弧或圆。"};
 
 // The end that was picked comes first, as the view shows them.
 void orderEndpointsByPick(const OdGePoint3d& pick, OdGePoint3d& first, OdGePoint3d& second) {
-  const OdGeVector3d view = lmutads::getCurViewDirection();
-  const OdGePlane screen(pick, view);
-  if (pick.distanceTo(first.project(screen, view)) > pick.distanceTo(second.project(screen, view))) {
-    std::swap(first, second);
-  }
+  const OdGePlane screen(pick, lmutads::getCurViewDirection());
+  const auto distance = [&](const OdGePoint3d& end) { return pick.distanceTo(end.project(screen, sightOf(end))); };
+  if (distance(first) > distance(second)) std::swap(first, second);
 }
 
 HostStatus selectMeasured(ExtensionOrigins& origins) {

@@ -4,6 +4,7 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/circle.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -40,7 +41,7 @@ double lengthOf(const OdDbCurve& curve) {
 bool isNearerToEnd(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OdGePoint3d closest;
   double distance = 0;
-  return curve.getClosestPointTo(picked, lmutads::getCurViewDirection(), closest) == eOk &&
+  return curve.getClosestPointTo(picked, sightOf(picked), closest) == eOk &&
          curve.getDistAtPoint(closest, distance) == eOk && distance >= lengthOf(curve) / 2;
 }
 

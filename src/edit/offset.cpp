@@ -10,6 +10,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "geometry/plane.h"
@@ -233,7 +234,7 @@ static bool makeOffset(const OdDbCurve& curve, double distance, OdDbCurveArray& 
 
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OffsetSide side;
-  if (!findOffsetSide(curve, picked, lmutads::getCurViewDirection(), side)) return kvutPrintf(cannotOffset), false;
+  if (!findOffsetSide(curve, picked, sightOf(picked), side)) return kvutPrintf(cannotOffset), false;
   double distance = realVariable(L"OFFSETDIST");
   int& copies = side.isRight ? toRight_ : toLeft_;
   if (distance < 0) {

@@ -6,6 +6,7 @@
 #include "editor/color_prompt.h"
 #include "editor/output.h"
 #include "hatch/color_model.h"
+#include "hatch/fill_angle.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -110,7 +111,7 @@ void GradientSettings::fromHatch(const OdDbHatch& hatch) {
   isOneColor = hatch.gradientOneColorMode();
   if (isOneColor) luminance = hatch.shadeTintValue();
   name = gradientIndexByName(hatch.gradientName()) + 1;
-  angle = hatch.gradientAngle();
+  angle = reduceAngle(hatch.gradientAngle() - ucsAngleIn(hatch));
   isShifted = hatch.gradientShift() != 0;
 }
 
@@ -126,7 +127,7 @@ void GradientSettings::applyToHatch(OdDbHatch& hatch) const {
   hatch.setGradientOneColorMode(isOneColor);
   if (isOneColor) hatch.setShadeTintValue(luminance);
   hatch.setGradient(0, gradientName(true));
-  hatch.setGradientAngle(angle);
+  hatch.setGradientAngle(angle + ucsAngleIn(hatch));
   hatch.setGradientShift(isShifted);
 }
 

@@ -18,6 +18,7 @@
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
 #include "hatch/edited_hatch.h"
+#include "hatch/fill_angle.h"
 #include "hatch/hatch_preview.h"
 #include "prompts/prompts.h"
 #include "windows/message_box.h"
@@ -296,7 +297,8 @@ void CKvHatchDlg::takeLookOf(const OdDbHatch& hatch) {
     return gradientPage_.reload();
   }
   HatchFill& fill = patternPage_.fill;
-  fill.name = hatch.patternName(), fill.type = hatch.patternType(), fill.angle = hatch.patternAngle();
+  fill.name = hatch.patternName(), fill.type = hatch.patternType(),
+  fill.angle = reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch));
   if (fill.type != OdDbHatch::kUserDefined) {
     if (!hatch.isSolidFill() && hatch.patternScale() > 0) fill.scale = hatch.patternScale();
   } else {
@@ -539,9 +541,10 @@ HostStatus CKvHatchDlg::selectSource(OdDbObjectId& id) const {
 void CKvHatchDlg::takeAllOf(const OdDbHatch& hatch) {
   const bool isGradient = hatch.hatchObjectType() == OdDbHatch::kGradientObject;
   if (isGradient) {
-    kvutPrintf(inheritedGradient, kvdbAngToS(hatch.gradientAngle()));
+    kvutPrintf(inheritedGradient, kvdbAngToS(reduceAngle(hatch.gradientAngle() - ucsAngleIn(hatch))));
   } else {
-    kvutPrintf(inherited, hatch.patternName(), kvdbRToS(hatch.patternScale()), kvdbAngToS(hatch.patternAngle()));
+    kvutPrintf(inherited, hatch.patternName(), kvdbRToS(hatch.patternScale()),
+               kvdbAngToS(reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch))));
   }
   takeLookOf(hatch);
   if (takesOrigin_) {

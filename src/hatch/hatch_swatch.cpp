@@ -2,6 +2,7 @@
 
 #include "annotation/hatch.h"
 #include "entities/picture.h"
+#include "hatch/fill_angle.h"
 #include "hatch/pattern_questions.h"
 
 constexpr double unitsPerPixel = 0.1;
@@ -34,6 +35,8 @@ static std::unique_ptr<OdDbHatch> sampleOf(const std::function<bool(OdDbHatch&)>
   hatch->appendLoop(OdDbHatch::kExternal | OdDbHatch::kPolyline, corners, OdGeDoubleArray{0.0, 0.0, 0.0, 0.0});
   hatch->setColor(color);
   if (!fill(*hatch)) return nullptr;
+  hatch->setPatternAngle(hatch->patternAngle() - ucsAngleIn(*hatch));
+  hatch->setGradientAngle(hatch->gradientAngle() - ucsAngleIn(*hatch));
   if (hatch->hatchObjectType() == OdDbHatch::kHatchObject && !hatch->isSolidFill() &&
       hatch->patternType() != OdDbHatch::kUserDefined) {
     hatch->setPatternScale(scaleToShow(*hatch, std::max(width, height)));

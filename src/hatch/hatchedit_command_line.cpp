@@ -11,6 +11,7 @@
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
 #include "hatch/edited_hatch.h"
+#include "hatch/fill_angle.h"
 #include "hatch/hatch_preview.h"
 #include "hatch/pattern_questions.h"
 #include "hatch/transparency_text.h"
@@ -154,7 +155,8 @@ void CKvSubHatchEditcmd::setProperties() {
   {
     auto edited = hatch(OdDb::kForRead);
     fill.name = edited->patternName(), fill.type = edited->patternType();
-    fill.scale = edited->patternScale() ? edited->patternScale() : 1, fill.angle = edited->patternAngle();
+    fill.scale = edited->patternScale() ? edited->patternScale() : 1,
+    fill.angle = reduceAngle(edited->patternAngle() - ucsAngleIn(*edited));
     fill.spacing = edited->patternSpace() ? edited->patternSpace() : 1, fill.isDouble = edited->patternDouble();
   }
   const HostStatus status = askHatchPattern(fill);

@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/output.h"
+#include "hatch/fill_angle.h"
 #include "hatch/pattern_list.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
@@ -85,7 +86,7 @@ bool HatchFill::applyTo(OdDbHatch& hatch) const {
   const OdString pattern = plainName();
   const bool isUser = equalNoCase(pattern, L"USER");
   hatch.setHatchObjectType(OdDbHatch::kHatchObject);
-  hatch.setPatternAngle(angle);
+  hatch.setPatternAngle(angle + ucsAngleIn(hatch));
   if (isUser) {
     hatch.setPatternSpace(spacing), hatch.setPatternDouble(isDouble);
     return hatch.setPattern(OdDbHatch::kUserDefined, pattern) == eOk;

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "mline/joints.h"
 #include "prompts/prompts.h"
 #include "windows/controls.h"
@@ -91,7 +92,7 @@ bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick
       kvedPrompt(notAMultiline);
     } else {
       const OdGePoint3d picked = kvdbUcs2Wcs(pick.point);
-      line->getClosestPointTo(picked, lmutads::getCurViewDirection(), pick.point);
+      line->getClosestPointTo(picked, sightOf(picked), pick.point);
       return true;
     }
   }

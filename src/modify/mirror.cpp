@@ -8,6 +8,7 @@
 #include "editor/jig.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
@@ -79,7 +80,7 @@ class mirrorJig final : public KvEdJig {
 bool segmentAt(const OdDbPolyline& polyline, const OdGePoint3d& picked, MirrorLine& line) {
   OdGePoint3d closest;
   double param = 0;
-  if (polyline.getClosestPointTo(picked, lmutads::getCurViewDirection(), closest) != eOk ||
+  if (polyline.getClosestPointTo(picked, sightOf(picked), closest) != eOk ||
       polyline.getParamAtPoint(closest, param) != eOk) {
     return false;
   }

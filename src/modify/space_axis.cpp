@@ -5,6 +5,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -62,7 +63,7 @@ HostStatus pickFlatCurve(const PickedCurveWords& words, bool mayBeLine, PickedCu
     if (isFlat) picked.curve = inWorld(*castTo<OdDbCurve>(entity.get()), toWorld);
     if (isFlat && picked.curve) {
       const OdGePoint3d touched = kvdbUcs2Wcs(picked.point);
-      if (picked.curve->getClosestPointTo(touched, lmutads::getCurViewDirection(), picked.point) != eOk) {
+      if (picked.curve->getClosestPointTo(touched, sightOf(touched), picked.point) != eOk) {
         picked.point = touched;
       }
       return RTNORM;

@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/curve.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -58,9 +59,8 @@ bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
   double first = 0, last = 0, at = 0;
   if (path.isClosed() || path.getStartPoint(start) != eOk || path.getEndPoint(end) != eOk || start.isEqualTo(end))
     return false;
-  return path.getClosestPointTo(picked, lmutads::getCurViewDirection(), closest) == eOk &&
-         path.getParamAtPoint(closest, at) == eOk && path.getStartParam(first) == eOk &&
-         path.getEndParam(last) == eOk && at - first > last - at;
+  return path.getClosestPointTo(picked, sightOf(picked), closest) == eOk && path.getParamAtPoint(closest, at) == eOk &&
+         path.getStartParam(first) == eOk && path.getEndParam(last) == eOk && at - first > last - at;
 }
 
 // The base point comes to the start of the path; profiles keep their places beside one another.

@@ -11,6 +11,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -197,11 +198,10 @@ std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
     if (firstInMiddle) curve.getStartPoint(first_);
     if (secondInMiddle) curve.getStartPoint(second_);
   }
-  const OdGeVector3d sight = lmutads::getCurViewDirection();
   const bool isOnePoint = first_.distanceTo(second_) < near;
   double a = 0, b = 0, start = 0, end = 0;
-  if (curve.getClosestPointTo(OdGePoint3d(first_), sight, first_) ||
-      curve.getClosestPointTo(OdGePoint3d(second_), sight, second_) || curve.getParamAtPoint(first_, a) ||
+  if (curve.getClosestPointTo(OdGePoint3d(first_), sightOf(first_), first_) ||
+      curve.getClosestPointTo(OdGePoint3d(second_), sightOf(second_), second_) || curve.getParamAtPoint(first_, a) ||
       curve.getParamAtPoint(second_, b)) {
     return {};
   }
@@ -254,12 +254,11 @@ std::optional<BreakPlan> CKvBreakCmd::planClosed(const OdDbCurve& curve, double 
 HostStatus CKvBreakCmd::breakTrace(OdDbTrace& trace) {
   OdGePoint3d corners[4];
   for (int i = 0; i < 4; ++i) trace.getPointAt(i, corners[i]);
-  const OdGeVector3d sight = lmutads::getCurViewDirection();
   const OdGePlane plane(corners[0], trace.normal());
   const OdDbLine sides[] = {OdDbLine(corners[0], corners[2]), OdDbLine(corners[1], corners[3])};
   OdGePoint3d cuts[2][2];  // side, point
   for (int side = 0; side < 2; ++side) {
-    const OdGePoint3d points[] = {first_.project(plane, sight), second_.project(plane, sight)};
+    const OdGePoint3d points[] = {first_.project(plane, sightOf(first_)), second_.project(plane, sightOf(second_))};
     for (int i = 0; i < 2; ++i) {
       if (sides[side].getClosestPointTo(points[i], cuts[side][i]) != eOk) return RTERROR;
     }

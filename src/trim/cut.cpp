@@ -7,6 +7,7 @@
 #include "database/block_record.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/views.h"
 #include "entities/circle.h"
 #include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
@@ -138,7 +139,7 @@ std::optional<TrimRecord> planDimension(const OdDbCurve& line, const SelectedObj
   if (!rules.plane) rules.plane.emplace();
   const OdGeDoubleArray crossings = crossingsOf(line, picked.id, edges, rules);
   if (crossings.isEmpty()) return tell(notCrossed), std::nullopt;
-  const OdGeDoubleArray picks = pickParameters(line, points, rules);
+  const OdGeDoubleArray picks = pickParameters(line, points);
   const Pieces pieces = piecesOf(line, crossings, rules.tolerance);
   if (picks.isEmpty() || pieces.count() < 2) return {};
   const int piece = pieces.at(picks[0]), last = pieces.count() - 1;
@@ -159,7 +160,7 @@ std::optional<TrimRecord> planCurve(const OdDbCurve& curve, const SelectedObject
     tell(!curve.isClosed() ? notCrossed : castTo<OdDbCircle>(&curve) ? crossCircleTwice : crossClosedTwice);
     return {};
   }
-  const OdGeDoubleArray picks = pickParameters(curve, pickPoints(picked), rules);
+  const OdGeDoubleArray picks = pickParameters(curve, pickPoints(picked));
   if (picks.isEmpty()) return {};
   TrimRecord record;
   record.objectId = picked.id;
@@ -190,12 +191,12 @@ OdGePoint3dArray pickPoints(const SelectedObject& picked) {
   }
 }
 
-OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& points, const EdgeRules& rules) {
+OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& points) {
   OdGeDoubleArray params;
   for (OdGePoint3d point : points) {
     double param;
     if (curve.getParamAtPoint(point, param) == eOk ||
-        curve.getClosestPointTo(OdGePoint3d(point), rules.sight, point) == eOk) {
+        curve.getClosestPointTo(OdGePoint3d(point), sightOf(point), point) == eOk) {
       addParamsAt(curve, point, params);
     }
   }

@@ -42,7 +42,7 @@ void showTrim(const TrimRecord& record, TrimPicture& picture);
 // Where an object was picked: the point, the corners of the window, or where a fence crosses it. WCS.
 OdGePoint3dArray pickPoints(const SelectedObject& picked);
 // The points on the curve that are seen there.
-OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& points, const EdgeRules& rules);
+OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& points);
 
 // What linear and ordinate dimensions measure, as a line. Null for all others.
 std::unique_ptr<OdDbCurve> measuredLine(const OdDbEntity& dimension);

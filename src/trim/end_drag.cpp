@@ -3,6 +3,7 @@
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
@@ -18,13 +19,13 @@ constexpr Text badLength{25863, L"\n长度无效。"};
 
 // What the cursor points at in the plane of the object, from its centre.
 OdGeVector3d shownFrom(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGePoint3d& cursor) {
-  return cursor.project(OdGePlane(center, normal), lmutads::getCurViewDirection()) - center;
+  return cursor.project(OdGePlane(center, normal), sightOf(cursor)) - center;
 }
 
 void moveEnd(OdDbCurve& curve, const OdDbCurve& before, bool atStart, const OdGePoint3d& cursor) {
   if (auto* line = castTo<OdDbLine>(&curve)) {
     OdGePoint3d on;
-    if (before.getClosestPointTo(cursor, lmutads::getCurViewDirection(), on, true) != eOk) return;
+    if (before.getClosestPointTo(cursor, sightOf(cursor), on, true) != eOk) return;
     atStart ? line->setStartPoint(on) : line->setEndPoint(on);
   } else if (auto* arc = castTo<OdDbArc>(&curve)) {
     const OdGeVector3d to = kvdbWcs2Ecs(shownFrom(arc->center(), arc->normal(), cursor), arc->normal());

@@ -124,7 +124,7 @@ std::optional<ExtendRecord> planCurve(const OdDbCurve& curve, const SelectedObje
   if (castTo<OdDbRay>(&curve)) {
     atStart = true;
   } else {
-    chooseEnds(curve, pickParameters(curve, pickPoints(picked), rules), atStart, atEnd);
+    chooseEnds(curve, pickParameters(curve, pickPoints(picked)), atStart, atEnd);
   }
   if (!atStart && !atEnd) return {};
   ExtendRecord record{picked.id, {}, {}};
@@ -150,7 +150,7 @@ std::optional<ExtendRecord> planDimension(const OdDbCurve& line, const SelectedO
       if (reachTo(line, atStart, point)) beyond[atStart].append(point);
     }
   }
-  for (double pick : pickParameters(line, pickPoints(picked), rules)) {
+  for (double pick : pickParameters(line, pickPoints(picked))) {
     const bool atStart = pick <= length / 2;
     const auto target = nearestTarget(line, atStart, beyond[atStart]);
     if (!target) {
