@@ -11,8 +11,10 @@
 #include "database/reactors.h"
 #include "database/styles/view_records.h"
 #include "editor/document.h"
+#include "entities/previews.h"
 #include "open_file.h"
 #include "output_file.h"
+#include "services/default_scales.h"
 #include "services/module_interfaces.h"
 #include "services/references.h"
 #include "tables/text_fields.h"
@@ -104,7 +106,10 @@ void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
 
 void newDrawing() {
   static int count = 0;
-  open(std::make_unique<OdDbDatabase>(), formatText(L"Drawing%d", ++count));
+  auto drawing = std::make_unique<OdDbDatabase>();
+  addUsualScales(*drawing);
+  drawing->clearUndo();
+  open(std::move(drawing), formatText(L"Drawing%d", ++count));
 }
 
 OdString openDrawing(const OdString& name, OdString& warning) {
@@ -195,6 +200,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name) {
   const auto version = OdDb::DwgVersion(drawing->originalFileVersion());
   MovedDrawing moved(*drawing, path);
   updateFields(*drawing, kWhenSaved);  // they may show the name of the file
+  if (!equalNoCase(fileExtension(path), L".dxf")) setThumbnailFromView(*drawing);
   if (saveDrawingFile(*drawing, path, version, leftOut) != eOk) return writingFailed(name);
   moved.keep();
   files()[drawing] = {std::make_unique<OpenFile>(path)};

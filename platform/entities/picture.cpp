@@ -199,10 +199,10 @@ static bool drawShadedOnPage(Canvas& canvas, const OdGsView& sheet, const OdDbVi
   return true;
 }
 
-// The model as a sheet shows it through one of its viewports.
-static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbViewport& viewport,
+// The model as a sheet shows it through one of its viewports. True: as a picture, which covers what lies below it.
+static bool drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbViewport& viewport,
                         const PictureOptions& options, Pixels* pixels) {
-  if (!pixels && drawShadedOnPage(canvas, sheetView, viewport, options)) return;
+  if (!pixels && drawShadedOnPage(canvas, sheetView, viewport, options)) return true;
   OdDbDatabase* drawing = viewport.database();
   const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
@@ -235,6 +235,7 @@ static void drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
   }
   renderer.popClipBoundary();
   if (depths) depths->finish();
+  return false;
 }
 
 static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
@@ -254,7 +255,9 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
   for (OdDbObjectId id : drawOrder(block, ViewPrism::all(view, Renderer::margin))) {
     auto entity = open<OdDbEntity>(id);
     auto* viewport = castTo<OdDbViewport>(entity.get());
-    if (viewport && viewport->isOn() && !viewport->isSheet()) drawThrough(canvas, view, *viewport, options, pixels);
+    if (viewport && viewport->isOn() && !viewport->isSheet() && drawThrough(canvas, view, *viewport, options, pixels) &&
+        viewport->isNonRectClipOn())
+      drawEntity(renderer, *open<OdDbEntity>(viewport->nonRectClipEntityId()));
     if (entity) drawEntity(renderer, *entity);
   }
   if (depths) depths->finish();

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "core/variables.h"
 #include "database/database.h"
 #include "database/open.h"
 #include "entities/entity.h"
@@ -62,6 +63,16 @@ HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLOR
 
 HBITMAP thumbnailOf(const OdString& file, int width, int height) {
   return fittedPicture(pictureFromPacked(OdDbDatabase::readThumbnail(file)), width, height);
+}
+
+void setThumbnailFromView(OdDbDatabase& drawing) {
+  constexpr double longest = 256;
+  OdGePoint2d screen(longest, 188);
+  lmutads::getVar(L"SCREENSIZE", screen);
+  const double scale = longest / std::max({screen.x, screen.y, 1.0});
+  const int width = std::max(int(screen.x * scale), 64), height = std::max(int(screen.y * scale), 64);
+  const HBITMAP picture = previewOf(drawing, width, height);
+  drawing.setThumbnailBitmap(picture ? packedFromPicture(*picture) : std::vector<uint8_t>());
 }
 
 HBITMAP fittedPicture(const HBITMAP& kept, int width, int height) {

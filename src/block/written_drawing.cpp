@@ -10,7 +10,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
-#include "exchange/thumbnail.h"
+#include "entities/previews.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 

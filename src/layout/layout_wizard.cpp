@@ -5,8 +5,10 @@
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/insertion_units.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"
+#include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -117,9 +119,17 @@ void CKvLayoutWizData::makeCurrent() {
 
 void CKvLayoutWizData::insertTitleBlock() {
   if (std::exchange(hasTitleBlock_, true) || titleBlock == kNoTitleBlock) return;
-  const TemporaryVariable quiet(L"CMDECHO", 0);
+  // Its attributes come with their usual texts: nobody is there to answer for them. It is drawn for the paper, whatever
+  // the units of the model are.
+  const int units = shortVariable(L"INSUNITS"), paperUnits = openLayout()->plotPaperUnits();
+  const TemporaryVariable quiet(L"CMDECHO", 0), unasked(L"ATTREQ", 0);
+  const TemporaryVariable ofPaper(L"INSUNITS", int(!units            ? OdDb::kUnitsUndefined
+                                                   : paperUnits == 0 ? OdDb::kUnitsInches
+                                                                     : OdDb::kUnitsMillimeters));
   if (titleBlock == kAsBlock) {
-    const OdString name = withExtension(fileName(titleBlockPath), L"");
+    OdString name = withExtension(fileName(titleBlockPath), L"");
+    for (wchar_t& letter : name)
+      if (!isValidSymbolName({&letter, 1})) letter = L'_';
     kvedCommand(L"_.-INSERT", name + L"=" + titleBlockPath, OdGePoint3d(), 1, 1, 0);
   } else {
     kvedCommand(L"_.-XREF", L"_A", titleBlockPath, OdGePoint3d(), 1, 1, 0);

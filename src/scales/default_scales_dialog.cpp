@@ -1,6 +1,8 @@
 // The user's default scale lists, one for metric and one for imperial drawings, from which drawings are reset.
 #include "app/module_part.h"
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/annotation_scale.h"
 #include "scales/scale_list_dialog.h"
 #include "services/default_scales.h"
 
@@ -44,8 +46,20 @@ class DefaultScaleLists final : public ModulePart {
  public:
   DefaultScaleLists() {
     setScaleListEditDialogFun([] { CKvDefScaleDlg().DoModal(); });
+    setScalesOfNewDrawings(addDefaultScales);
   }
-  ~DefaultScaleLists() override { setScaleListEditDialogFun(nullptr); }
+  ~DefaultScaleLists() override {
+    setScaleListEditDialogFun(nullptr);
+    setScalesOfNewDrawings(nullptr);
+  }
+
+ private:
+  static void addDefaultScales(OdDbDatabase& drawing) {
+    OdDbObjectContextCollection scales(&drawing);
+    for (const auto& scale :
+         buildDefaultScales(drawing.measurement() ? DefaultUnits::kMetric : DefaultUnits::kImperial))
+      scales.addContext({scale.name, scale.paperUnits, scale.drawingUnits});  // but 1:1, which is there
+  }
 };
 
 }  // namespace

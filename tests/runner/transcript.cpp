@@ -321,6 +321,7 @@ bool runTranscript(const std::string& path) {
   showCommandLine([&](const OdString& text) { transcript.hear(text); });
   takeLinesFrom([&](std::string& line) { return transcript.next(line); });
   kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // the other tests have theirs
+  kvedSetEnv(L"TemplatePath", currentFolder());
   newDrawing();
   const std::optional<Difference> failed = transcript.run();
   if (!failed) return true;
