@@ -9,6 +9,7 @@
 #include "database/filer.h"
 #include "database/files/support_files.h"
 #include "database/insertion_units.h"
+#include "database/styles/layer_states.h"
 
 // ---- What the block tells ----
 
@@ -377,9 +378,41 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   for (int i = 1; record->setName(name) == eDuplicateKey; ++i) name = formatText(L"%s%d", plain, i);
 }
 
+// Viewports of sheets have layers frozen; those that go aren't in use for that.
+class ThawedLayers {
+ public:
+  ThawedLayers(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& layers) {
+    if (!viewportLayers.frozen) return;
+    const std::unordered_set<OdDbObjectId> thawed(layers.begin(), layers.end());
+    for (OdDbObjectId blockId : drawing.getBlockTable()->newIterator()) {
+      const auto block = open<OdDbBlockTableRecord>(blockId);
+      if (!block->isLayout()) continue;
+      for (OdDbObjectId id : block->newIterator()) {
+        const OdDbObjectIdArray frozen = viewportLayers.frozen(id);
+        OdDbObjectIdArray left = frozen;
+        if (!std::erase_if(left, [&](OdDbObjectId layer) { return thawed.contains(layer); })) continue;
+        viewportLayers.setFrozen(id, left);
+        viewports_.emplace_back(id, frozen);
+      }
+    }
+  }
+  // What stayed is frozen as before.
+  ~ThawedLayers() {
+    for (auto& [id, frozen] : viewports_) {
+      std::erase_if(frozen, [](OdDbObjectId layer) { return layer.isErased(); });
+      viewportLayers.setFrozen(id, frozen);
+    }
+  }
+  ThawedLayers(const ThawedLayers&) = delete;
+
+ private:
+  std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> viewports_;
+};
+
 // What objects of the drawing itself use, say a layer, becomes its own.
 void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
   std::vector<OdDbObjectId> left = dependents(drawing, reference);
+  const ThawedLayers thawed(drawing, left);
   for (bool isAny = true; isAny && !left.empty();) {
     OdDbObjectIdArray unused(left.begin(), left.end());
     drawing.purge(unused);
