@@ -56,6 +56,11 @@ std::vector<OdGeMatrix3d> OdDbMInsertBlock::instances() const {
   return all;
 }
 
+std::vector<OdGeMatrix3d> placesOf(const OdDbBlockReference& reference) {
+  const auto* many = castTo<OdDbMInsertBlock>(&reference);
+  return many ? many->instances() : std::vector{reference.blockTransform()};
+}
+
 OdResult OdDbMInsertBlock::subExplode(OdDbEntityArray& pieces) const {
   if (isImmense()) return eOutOfMemory;
   OdDbEntityArray one;

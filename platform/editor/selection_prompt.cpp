@@ -92,7 +92,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
         if (status_ == RTERROR && shortVariable(L"ERRNO") == kKeyword) result = set_;
         return session_.status = status_;
       }
-      for (const SelectedObject& object : objectsAt(points[0])) found.add(object);
+      for (const SelectedObject& object : objectsAt(points[0], wanted())) found.add(object);
       if (found.isEmpty()) setErrno(kMissed);
       break;
     case SelectBy::kPickfirst:
@@ -281,6 +281,12 @@ SelectionRun::Next SelectionRun::askGroup() {
   return Next::kAsk;
 }
 
+int SelectionRun::wanted() const {
+  const bool parts = mode_.has(L'V') || (mode_.has(L'U') && GetKeyState(VK_CONTROL) < 0);
+  return (mode_.has(L'E') ? kEverythingInBox : 0) | (mode_.has(L'N') ? kInnermostParts : 0) |
+         (parts ? kFacesAndEdges : 0);
+}
+
 SelectionRun::Next SelectionRun::pick(const Answer& answer) {
   if (answer.kind == Answer::kEntity) {
     SelectedObject object;
@@ -292,11 +298,8 @@ SelectionRun::Next SelectionRun::pick(const Answer& answer) {
     found.add(object);
     return join(found);
   }
-  const bool parts = mode_.has(L'V') || (mode_.has(L'U') && GetKeyState(VK_CONTROL) < 0);
-  const int what =
-      (mode_.has(L'E') ? kEverythingInBox : 0) | (mode_.has(L'N') ? kInnermostParts : 0) | (parts ? kFacesAndEdges : 0);
   SelectionSet found;
-  for (const SelectedObject& object : objectsAt(answer.point, what)) found.add(object);
+  for (const SelectedObject& object : objectsAt(answer.point, wanted())) found.add(object);
   SelectedObject shown;
   if (found.isEmpty() && mode_.has(L'T') && viewportAt(answer.point, shown)) found.add(shown);
   if (!found.isEmpty()) return join(found);

@@ -24,6 +24,7 @@ class SelectionRun {
   Next handle(const Answer& answer);
   Next handle(const SelectionReply& reply);
   Next useMethod(const OdString& method);
+  int wanted() const;  // PickWhat
   Next pick(const Answer& answer);
   Next windowFrom(const OdGePoint3d& corner);
   Next join(const SelectionSet& found, bool byHand = true);

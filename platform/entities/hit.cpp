@@ -4,6 +4,7 @@
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
+#include "graphics/face_display.h"
 #include "graphics/vectorizer.h"
 
 namespace {
@@ -30,7 +31,7 @@ bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
   return one * other <= 0 && three * four <= 0;
 }
 
-class HitTester final : public OdGiBaseVectorizer {
+class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
  public:
   HitTester(const OdGsView& view, const OdGiContext* context, const ViewPrism& region, bool crossing)
       : OdGiBaseVectorizer(view, context), region_(region), crossing_(crossing) {
@@ -46,6 +47,8 @@ class HitTester final : public OdGiBaseVectorizer {
 
   bool regenAbort() const override { return !crossing_ && isOutside; }
   const ViewPrism* region() const override { return crossing_ ? &region_ : nullptr; }
+  bool showsFaces() const override { return crossing_ && !region_.isFence && viewport().faces; }
+  bool showsEdges() const override { return true; }
 
  protected:
   bool wantsSegments() const override { return true; }
@@ -76,7 +79,43 @@ class HitTester final : public OdGiBaseVectorizer {
     offer(at, at, 0, size_ / 2);  // lines within reach come before the area around them
   }
 
+  void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
+                const OdGiFaceData* faceData) override {
+    OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
+    if (!showsFaces()) return;
+    OdGePoint3dArray outline;
+    bool isMet = false;
+    const auto offerFace = [&] {
+      if (isMet) offerInside(outline);
+      isMet = false;
+    };
+    for (size_t at = 0; at < faces.size();) {
+      const int count = faces[at++];
+      if (count > 0) offerFace();  // a negative count is a hole in the face before it
+      OdGePoint3dArray loop;
+      for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at)
+        if (faces[at] >= 0 && faces[at] < int(vertices.size())) loop.push_back(vertices[size_t(faces[at])]);
+      flat_.clear();
+      for (OdGePoint3d& p : loop) p = region_.seen(p), flat_.push_back(p.convert2d());
+      if (!flat_.empty() && isInside(flat_, middle_)) isMet = !isMet;
+      if (count > 0) outline = std::move(loop);
+    }
+    offerFace();
+  }
+
  private:
+  // Where the middle of the region lies on a flat face, whose corners are given as they are seen.
+  void offerInside(const OdGePoint3dArray& face) {
+    for (size_t i = 2; i < face.size(); ++i) {
+      const OdGeVector3d normal = (face[i - 1] - face[0]).crossProduct(face[i] - face[0]);
+      if (std::abs(normal.z) <= 1e-12 * normal.length()) continue;
+      const OdGePoint3d middle(middle_.x, middle_.y, face[0].z);
+      const double up = -(middle - face[0]).dotProduct(normal) / normal.z;
+      const OdGePoint3d at = region_.worldOf(middle + OdGeVector3d(0, 0, up));
+      return offer(at, at, 0, size_ / 2);
+    }
+  }
+
   void meet(Points points) {
     isDrawn = isDrawn || !points.empty();
     flat_.clear();
@@ -121,7 +160,9 @@ class HitTester final : public OdGiBaseVectorizer {
       if (isInside(clip.polygon, (clip.worldToClip * point).convert2d()) == clip.inverted) return;
     }
     double distance = seen.convert2d().distanceTo(middle_) + handicap;
-    if (best && distance >= best->distance - 1e-9 * size_) return;
+    const double tie = 1e-9 * size_, farther = best ? distance - best->distance : -1;
+    const bool isInFront = handicap > 0 && best && seen.z > best->depth + tie;  // of two areas
+    if (farther > tie || (farther >= -tie && !isInFront)) return;
     Hit& hit = best.emplace();
     hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
     for (const OdGiDrawable* drawable : path()) {

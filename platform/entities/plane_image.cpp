@@ -10,7 +10,7 @@ PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal) 
   image.normal = across / across.length();
   // The thickness shows where the new normal points; a projection leaves none.
   image.heightScale = height.dotProduct(image.normal);
-  if (image.heightScale < 0) {
+  if (image.heightScale < -1e-12 * height.length()) {
     image.normal.negate();
     image.heightScale = -image.heightScale;
     image.reversed = true;

@@ -137,7 +137,8 @@ OdResult OdDbText::subTransformBy(const OdGeMatrix3d& matrix) {
   OdGeVector3d x = xDirection(), y = normal_.crossProduct(x), newX = matrix * x, newY = matrix * y;
   OdGeVector3d newNormal = newX.crossProduct(newY), oldNormal = matrix * normal_;
   if (newNormal.length() <= 1e-9 * newX.length() * newY.length()) return eCannotScaleNonUniformly;
-  bool isReflected = newNormal.dotProduct(oldNormal) < 0;
+  const double above = newNormal.dotProduct(oldNormal);  // nothing when all is laid flat
+  bool isReflected = above < -1e-9 * newNormal.length() * oldNormal.length();
   if (isReflected && !mirroredTextIsKept(*this)) {
     reflect(matrix);
     return eOk;

@@ -1,6 +1,8 @@
 #include "solids/hidden_lines.h"
 
-#include "blocks/block_reference.h"
+#include <cmath>
+
+#include "blocks/minsert_block.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
 #include "entities/curve.h"
@@ -14,8 +16,9 @@ static bool isShown(const OdDbEntity& entity) {
   return entity.visibility() == OdDb::kVisible && (!layer || (!layer->isOff() && !layer->isFrozen()));
 }
 
-void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
-  if (!isShown(entity)) return;
+void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
+                   const OdDbObjectIdArray& frozenLayers) {
+  if (!isShown(entity) || frozenLayers.contains(entity.layerId())) return;
   BodyShape shape;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
     shape = body->shape();
@@ -24,14 +27,17 @@ void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
     const std::vector<std::vector<BodyCurve>> loops(region->loops().begin(), region->loops().end());
     if (region->getPlane(plane) == eOk) shape = modeller().face(plane, loops);
   } else if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) {
-    const std::vector<int> faces(mesh->faceArray().begin(), mesh->faceArray().end());
-    shape = modeller().fromFacets(mesh->vertices(), faces, true);
+    shape = mesh->toBody(false);
   } else if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
+    std::vector<BodyShape> parts;
     for (OdDbObjectId id : block->newIterator()) {
-      if (const auto part = open<OdDbEntity>(id)) collectBodies(*part, toWorld * reference->blockTransform(), bodies);
+      if (const auto part = open<OdDbEntity>(id)) collectBodies(*part, {}, parts, frozenLayers);
     }
+    for (const OdGeMatrix3d& place : placesOf(*reference))
+      for (const BodyShape& part : parts)
+        if (const BodyShape placed = modeller().transformed(part, toWorld * place)) bodies.push_back(placed);
   }
   if (shape && !toWorld.isEqualTo(OdGeMatrix3d::kIdentity)) shape = modeller().transformed(shape, toWorld);
   if (shape) bodies.push_back(shape);
@@ -63,12 +69,31 @@ std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVect
 }
 
 SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer, const OdGeVector3d& up,
-                      const OdGePoint3d& center, bool withHidden, bool withSmoothEdges) {
+                      const OdGePoint3d& center, const LinesWanted& wanted) {
   SeenLines lines;
-  for (const ProjectedEdge& edge : modeller().project(bodies, towardViewer.normal(), up, withHidden)) {
-    if (edge.isSmooth && !withSmoothEdges) continue;
-    if (auto curve = curveInView(edge, towardViewer, center))
-      (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
+  DistinctCurves known;  // the visible ones come first
+  for (const ProjectedEdge& edge : modeller().project(bodies, towardViewer.normal(), up, wanted.hidden, wanted.flat)) {
+    if (edge.isSmooth && !wanted.smooth) continue;
+    auto curve = wanted.flat ? curveInView(edge, towardViewer, center) : OdDbCurve::fromGeCurve(*edge.curve);
+    if (curve && known.add(*curve)) (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
   }
   return lines;
+}
+
+bool DistinctCurves::add(const OdDbCurve& curve) {
+  double from = 0, to = 0;
+  OdGePoint3d points[3];
+  if (curve.getStartParam(from) != eOk || curve.getEndParam(to) != eOk) return true;  // it has no ends
+  for (int i = 0; i < 3; ++i)
+    if (curve.getPointAtParam(from + (to - from) * i / 2, points[i]) != eOk) return true;
+  if (points[0] == points[1] && points[1] == points[2]) return false;
+  std::array<int64_t, 9> key;
+  for (size_t i = 0; i < 3; ++i) {
+    key[3 * i] = std::llround(points[i].x * 1e6), key[3 * i + 1] = std::llround(points[i].y * 1e6);
+    key[3 * i + 2] = std::llround(points[i].z * 1e6);
+  }
+  // The direction doesn't matter.
+  if (std::lexicographical_compare(key.begin() + 6, key.end(), key.begin(), key.begin() + 3))
+    std::swap_ranges(key.begin(), key.begin() + 3, key.begin() + 6);
+  return known_.insert(key).second;
 }

@@ -1,19 +1,36 @@
 // The edges of solids as a viewer sees them.
 #pragma once
+#include <array>
+#include <set>
+
 #include "entities/curve.h"
 #include "solids/modeller.h"
 
-// Solids, regions and smooth meshes; those inside blocks at their place in the drawing.
-void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
+// Solids, regions and smooth meshes; those inside blocks at their place in the drawing. What is invisible, or on a
+// layer that is off, frozen or in the list, is left out.
+void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
+                   const OdDbObjectIdArray& frozenLayers = {});
 
 // An edge of the modeller's picture, in the plane through `center` that faces the viewer; seen from its side, a line.
 std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,
                                        const OdGePoint3d& center);
 
 struct SeenLines {
-  OdDbEntityArray visible, hidden;
+  OdDbEntityArray visible, hidden;  // WCS
 };
-// Flat, in the plane through `center` that faces the viewer. WCS. Edges where faces go over into each other are left
-// out unless they are wanted.
+struct LinesWanted {
+  bool hidden = true;
+  bool smooth = false;  // edges where faces go over into each other
+  bool flat = true;     // in the plane through `center` that faces the viewer; else where they lie in space
+};
 SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer, const OdGeVector3d& up,
-                      const OdGePoint3d& center, bool withHidden, bool withSmoothEdges);
+                      const OdGePoint3d& center, const LinesWanted& wanted);
+
+// Edges that lie behind each other become the same curve when they are laid flat.
+class DistinctCurves {
+ public:
+  bool add(const OdDbCurve& curve);  // false: there is one like it, or it is no longer than a point
+
+ private:
+  std::set<std::array<int64_t, 9>> known_;
+};

@@ -78,7 +78,7 @@ struct SweepForm {
 };
 
 struct ProjectedEdge {
-  BodyCurve curve;  // in the plane through the origin that faces the viewer
+  BodyCurve curve;
   bool isHidden = false, isSmooth = false, isOutline = false;
 };
 
@@ -148,8 +148,9 @@ class Modeller {
   virtual OdGeExtents3d extents(const BodyShape& body) = 0;
   virtual BodyMeasures measure(const BodyShape& body) = 0;
   virtual std::vector<BodyTriangles> triangles(const BodyShape& body, double deviation) = 0;  // for each face
+  // What a viewer sees of the edges, in the plane through the origin that faces him, or where they lie in space.
   virtual std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
-                                             const OdGeVector3d& up, bool withHidden) = 0;
+                                             const OdGeVector3d& up, bool withHidden, bool isFlat = true) = 0;
   virtual BodyShape transformed(const BodyShape& body, const OdGeMatrix3d& matrix) = 0;  // null for a flat matrix
 
   // ---- In files: records as solids/body_output.h has them ----

@@ -1,11 +1,16 @@
 #include "solids/section_cut.h"
 
+#include <cmath>
+
 bool partBody(const BodyShape& body, const OdGePlane& plane, BodyShape& front, BodyShape& back) {
-  if (!modeller().slice(body, plane, front, back)) return false;
-  if (front || back) return true;
-  const OdGeExtents3d box = modeller().extents(body);  // the plane passes by
-  const OdGePoint3d middle = box.minPoint + (box.maxPoint - box.minPoint) / 2;
-  ((middle - plane.pointOnPlane()).dotProduct(plane.normal()) > 0 ? front : back) = body;
+  front = back = nullptr;
+  const OdGeExtents3d box = modeller().extents(body);
+  const OdGeVector3d half = (box.maxPoint - box.minPoint) / 2, normal = plane.normal();
+  const double reach = std::abs(half.x * normal.x) + std::abs(half.y * normal.y) + std::abs(half.z * normal.z);
+  const double ahead = (box.center() - plane.pointOnPlane()).dotProduct(normal);
+  const bool passesBy = box.isValid() && std::abs(ahead) > reach;
+  if (!passesBy && !modeller().slice(body, plane, front, back)) return false;
+  if (!front && !back) (ahead > 0 ? front : back) = body;
   return true;
 }
 

@@ -4,10 +4,10 @@
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
-#include "database/symbol_names.h"
 #include "editor/document.h"
 #include "layerstate/autolayer_rules.h"
 #include "prompts/name_lists.h"
+#include "prompts/refusals.h"
 #include "windows/color_combo_box.h"
 #include "windows/color_dialog.h"
 #include "windows/edited_list.h"
@@ -27,7 +27,6 @@ constexpr Text newLayer{55216, L"图层%d"}, rulesFile{55217, L"自动图层设�
 constexpr Text importTitle{55219, L"导入自动图层设置"}, commandRefused{55224, L"命令名无效。\n"};
 constexpr Text commandTaken{55225, L"命令名已存在。\n"},
     nameIsEmpty{55226, L"图层名无效。\n\n图层名至少必须包含一个字符\n"};
-constexpr Text nameRefused{55223, L"图层名中包含无效的字符。\n\n图层名中不允许使用以下字符:\n"};
 constexpr Text nothingToExport{55229, L"图层设置不能为空"};
 
 class AutoLayerDialog final : public CKvUiDialog {
@@ -154,11 +153,8 @@ bool AutoLayerDialog::takeCommands(AutoLayerRule& rule, const OdString& typed) {
 }
 
 bool AutoLayerDialog::takeLayer(AutoLayerRule& rule, const OdString& typed) {
-  if (!isValidSymbolName(typed)) {
-    const OdString why = typed.empty() ? OdString(nameIsEmpty) : OdString(nameRefused) + L"< > \" : ; ? * | , = ` / \\";
-    KvUiMessageBox(nullptr, why.c_str(), MB_ICONEXCLAMATION);
-    return false;
-  }
+  if (typed.empty()) return KvUiMessageBox(nullptr, nameIsEmpty, MB_ICONEXCLAMATION), false;
+  if (refuseBadLetters(typed)) return false;
   rule.layer = layerNamed(typed, *rule.layer);
   return true;
 }

@@ -2,6 +2,7 @@
 //
 //   if (refuseLocked(id) || refuseOutsideWorkset(id)) continue;   // ask again
 #pragma once
+#include "core/text.h"
 #include "database/id.h"
 
 bool refuseLocked(OdDbObjectId id);          // its layer is locked
@@ -9,3 +10,5 @@ bool refuseOutsideWorkset(OdDbObjectId id);  // a reference is being edited, and
 // The same for a selection: takes them out, and says how many there were.
 int leaveOutLocked(OdDbObjectIdArray& ids);
 int leaveOutOutsideWorkset(OdDbObjectIdArray& ids);
+
+bool refuseBadLetters(const OdString& name);  // in a message box: it has letters that no name may have

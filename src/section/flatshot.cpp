@@ -10,6 +10,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "editor/views.h"
+#include "entities/viewport.h"
 #include "section/block_destination.h"
 #include "section/flatshot_settings.h"
 #include "solids/hidden_lines.h"
@@ -134,13 +135,13 @@ void CFlatShotDlg::browse() {
 }
 
 bool CFlatShotDlg::isFileUsable(const OdString& path) {
-  const OdString problem = path.empty()                                  ? OdString(noName)
-                           : path.find_first_of(L"/|<>?;*") != path.npos ? OdString(badName)
-                           : path.find(L'\\') == path.npos               ? OdString(noPath)
-                           : fileName(path).empty()                      ? OdString(emptyName)
-                           : !folderExists(folderOf(path))               ? OdString(noFolder)
-                           : lmutads::findDwgDoc(path)                   ? formatText(isOpen, path)
-                                                                         : OdString();
+  const OdString problem = path.empty()                                 ? OdString(noName)
+                           : path.find_first_of(L"|<>?;*") != path.npos ? OdString(badName)
+                           : path.find(L'\\') == path.npos              ? OdString(noPath)
+                           : fileName(path).empty()                     ? OdString(emptyName)
+                           : !folderExists(folderOf(path))              ? OdString(noFolder)
+                           : lmutads::findDwgDoc(path)                  ? formatText(isOpen, path)
+                                                                        : OdString();
   if (!problem.empty()) return KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION), false;
   return !fileExists(path) ||
          KvUiMessageBox(nullptr, formatText(askReplace, path).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
@@ -153,6 +154,8 @@ void CFlatShotDlg::OnOK() {
   }
   if (settings_.destination.kind == BlockDestination::kFile) {
     OdString path = GetDlgItemText(kFileName).trim();
+    path.replace(L"/", L"\\");
+    if (path.starts_with(L'\\')) path = absolutePath(path);
     if (!fileName(path).empty() && fileExtension(path).empty()) path += L".dwg";
     if (!isFileUsable(path)) return;
     settings_.destination.file = path;
@@ -176,15 +179,18 @@ int CKvFlatShotCmd::execute() {
   FlatShotSettings settings;
   if (CFlatShotDlg(settings).DoModal() != IDOK) return RTCAN;
   std::vector<BodyShape> bodies;
+  const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId());
+  const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
-    if (const auto entity = open<OdDbEntity>(id)) collectBodies(*entity, {}, bodies);
+    if (const auto entity = open<OdDbEntity>(id)) collectBodies(*entity, {}, bodies, frozen);
   }
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeVector3d toward = lmutads::getCurViewDirection();
   const OdGePoint3d center = currentView().target;
   SeenLines lines;
   if (!bodies.empty())
-    lines = linesInView(bodies, toward, axes.column(1), center, settings.showsHidden, settings.showsSmoothEdges);
+    lines = linesInView(bodies, toward, axes.column(1), center,
+                        {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
   if (lines.visible.isEmpty()) return kvutPrintf(nothingToShow), RTERROR;
   // What the viewer has before him lies in the XY plane of the block.
   const OdGeMatrix3d toFlat =

@@ -12,9 +12,14 @@
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/curve.h"
+#include "entities/light.h"
+#include "entities/polyline.h"
 #include "entities/viewport.h"
 #include "geometry/plane.h"
-#include "solids/hidden_lines.h"
+#include "images/underlay_reference.h"
+#include "section/drawn_flat.h"
+#include "solids/body_entity.h"
+#include "solids/section_plane.h"
 #include "windows/resources.h"
 
 namespace {
@@ -30,8 +35,8 @@ class CKvFlattenCmd final : public RxCommand {
   OdGePlane plane_;
 };
 
-// Flat ones that face the viewer only move; curves are projected; bodies leave their edges, others their pieces. What
-// can't be flattened gives nothing.
+// Flat ones that face the viewer only move; curves are projected; bodies leave their edges, others their pieces or what
+// they draw. What can't be flattened gives nothing.
 OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
   OdDbEntityArray made;
   std::unique_ptr<OdDbEntity> copy;
@@ -49,6 +54,10 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
     if (isFlat)
       entity.getTransformedCopy(OdGeMatrix3d::translation(toward * -plane_.signedDistanceTo(own.pointOnPlane())), copy);
   }
+  const auto* wide = castTo<OdDbPolyline>(&entity);
+  const bool losesWidth = wide && wide->hasWidth() && !wide->isOnlyLines() && !entity.normal().isParallelTo(toward);
+  if (dynamic_cast<const BodyEntity*>(&entity) || castTo<OdDbSection>(&entity) || losesWidth)
+    return drawnFlat(entity, plane_);
   // A dimension seen at a slant would measure its picture: its pieces keep what it says.
   const bool isSlanted = castTo<OdDbDimension>(&entity) && !entity.normal().isParallelTo(toward);
   if (!copy && !isSlanted && entity.getTransformedCopy(OdGeMatrix3d::projection(plane_, toward), copy) != eOk)
@@ -61,18 +70,11 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
     made.append(std::move(copy));
     return made;
   }
-  std::vector<BodyShape> bodies;
-  collectBodies(entity, {}, bodies);
-  if (bodies.empty()) {  // its pieces can be flat where the whole can't
-    OdDbEntityArray pieces;
-    if (entity.explode(pieces) != eOk) return made;
-    for (const auto& piece : pieces)
-      for (auto& flat : flattened(*piece)) made.append(std::move(flat));
-    return made;
-  }
-  const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
-  made = std::move(linesInView(bodies, toward, axes.column(1), plane_.pointOnPlane(), false, false).visible);
-  for (auto& line : made) line->setPropertiesFrom(&entity);
+  if (castTo<OdDbUnderlayReference>(&entity)) return made;
+  OdDbEntityArray pieces;  // they can be flat where the whole can't
+  if (entity.explode(pieces) != eOk) return drawnFlat(entity, plane_);
+  for (const auto& piece : pieces)
+    for (auto& flat : flattened(*piece)) made.append(std::move(flat));
   return made;
 }
 
@@ -122,7 +124,7 @@ int CKvFlattenCmd::execute() {
   plane_.set(kvdbUcs2Wcs(OdGePoint3d::kOrigin), lmutads::getCurViewDirection());
   for (OdDbObjectId id : selection.ids()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
-    if (!entity || entity->isA()->name() == L"AcDbLight" || castTo<OdDbViewport>(entity.get())) continue;
+    if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) continue;
     OdDbEntityArray flat = flattened(*entity);
     if (flat.isEmpty()) continue;
     entity->erase();

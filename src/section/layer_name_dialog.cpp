@@ -1,14 +1,11 @@
 #include "section/layer_name_dialog.h"
 
-#include "database/symbol_names.h"
+#include "prompts/refusals.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/message_box.h"
 #include "windows/resources.h"
 
 namespace {
-
-constexpr Text badLetters{55223, L"图层名中包含无效字符。\n\n图层名中不能有以下字符:\n"};
 
 class CKvNewLayerNameDlg final : public CKvUiDialog {
   enum { kText = 55365, kSame = 55367, kPrefix, kSuffix };
@@ -35,10 +32,7 @@ class CKvNewLayerNameDlg final : public CKvUiDialog {
 
 void CKvNewLayerNameDlg::OnOK() {
   const OdString typed = GetDlgItemText(kText);
-  if (!typed.empty() && !isValidSymbolName(typed)) {
-    KvUiMessageBox(nullptr, badLetters, MB_ICONEXCLAMATION);
-    return;
-  }
+  if (refuseBadLetters(typed)) return;
   mode = IsDlgButtonChecked(kSame) ? kObjectLayer : IsDlgButtonChecked(kPrefix) ? kWithPrefix : kWithSuffix;
   name = typed;
   CKvUiDialog::OnOK();

@@ -1,6 +1,8 @@
 // SECTION: regions where a plane cuts solids.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
@@ -55,6 +57,9 @@ int CKvSectionCmd::execute() {
     if (canBeCut(open<OdDbEntity>(id).get())) bodies.append(id);
   }
   if (bodies.isEmpty()) return kvedPrompt(nothingToCut), RTERROR;
+  OdGePoint3d picked;  // relative points start there
+  const bool isPicked = selection.pickPointAt(selection.length() - 1, picked) == RTNORM;
+  lmutads::setVar(L"LASTPOINT", isPicked ? kvdbWcs2Ucs(picked) : OdGePoint3d());
   if (const HostStatus status = askCuttingPlane(planeTexts, plane_); status != RTNORM) return status;
   int misses = 0;
   for (OdDbObjectId id : bodies) misses += !cut(*open<OdDbEntity>(id));
@@ -66,10 +71,7 @@ int CKvSectionCmd::execute() {
 bool CKvSectionCmd::cut(const OdDbEntity& entity) const {
   BodyShape shape;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) shape = body->shape();
-  if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) {
-    const std::vector<int> faces(mesh->faceArray().begin(), mesh->faceArray().end());
-    shape = modeller().fromFacets(mesh->vertices(), faces, true);
-  }
+  if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) shape = mesh->toBody(false);
   const BodyShape section = shape ? modeller().section(shape, plane_) : nullptr;
   if (!section) return false;
   const BodyParts& parts = modeller().parts(section);

@@ -1,6 +1,6 @@
 // SECTIONPLANETOBLOCK: what a section makes of solids, as a block or a drawing.
 #include "app/command.h"
-#include "blocks/block_reference.h"
+#include "blocks/minsert_block.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "database/block_record.h"
@@ -330,8 +330,9 @@ void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbEntityAr
   if (const auto* reference = castTo<OdDbBlockReference>(&source)) {
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
-    for (OdDbObjectId id : block->newIterator())
-      if (const auto part = open<OdDbEntity>(id)) collect(*part, toWorld * reference->blockTransform(), copies);
+    for (const OdGeMatrix3d& place : placesOf(*reference))
+      for (OdDbObjectId id : block->newIterator())
+        if (const auto part = open<OdDbEntity>(id)) collect(*part, toWorld * place, copies);
     return;
   }
   auto copy = cloneOf(source);

@@ -1,9 +1,10 @@
 // SECTIONPLANE: on a face, through two points, along a drawn line, or square to the model's axes.
 #include <cmath>
+#include <map>
 
 #include "app/command.h"
 #include "app/remembered.h"
-#include "blocks/block_reference.h"
+#include "blocks/minsert_block.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -14,9 +15,9 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "geometry/linear3d.h"
 #include "prompts/prompts.h"
 #include "section/sections.h"
-#include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 
@@ -66,20 +67,40 @@ int CKvSectionPlaneCmd::execute() {
 }
 
 // Of all solid things on layers that are on, inside blocks too.
-bool CKvSectionPlaneCmd::getModelExtents() {
-  OdGeExtents3d all;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
-    const auto entity = open<OdDbEntity>(id);
-    const bool counts = entity && (dynamic_cast<const BodyEntity*>(entity.get()) || castTo<OdDbRegion>(entity.get()) ||
-                                   castTo<OdDbSubDMesh>(entity.get()));
-    if (!entity || open<OdDbLayerTableRecord>(entity->layerId())->isOff()) continue;
-    OdGeExtents3d box;
-    if (counts && entity->getGeomExtents(box) == eOk) all.addExt(box);
-    if (!castTo<OdDbBlockReference>(entity.get())) continue;
-    std::vector<BodyShape> inside;
-    collectBodies(*entity, {}, inside);
-    for (const BodyShape& body : inside) all.addExt(modeller().extents(body));
+class SolidExtents {
+ public:
+  const OdGeExtents3d& ofBlock(OdDbObjectId id) {
+    const auto [place, isNew] = blocks_.try_emplace(id);
+    if (!isNew) return place->second;
+    OdGeExtents3d all;
+    if (const auto block = open<OdDbBlockTableRecord>(id)) {
+      for (OdDbObjectId one : block->newIterator())
+        if (const auto entity = open<OdDbEntity>(one)) add(*entity, all);
+    }
+    return blocks_[id] = all;
   }
+
+ private:
+  void add(const OdDbEntity& entity, OdGeExtents3d& all) {
+    const auto* reference = castTo<OdDbBlockReference>(&entity);
+    const bool isSolid =
+        dynamic_cast<const BodyEntity*>(&entity) || castTo<OdDbRegion>(&entity) || castTo<OdDbSubDMesh>(&entity);
+    if ((!reference && !isSolid) || open<OdDbLayerTableRecord>(entity.layerId())->isOff()) return;
+    OdGeExtents3d own;
+    if (isSolid && entity.getGeomExtents(own) == eOk) all.addExt(own);
+    if (!reference) return;
+    const OdGeExtents3d inside = ofBlock(reference->blockTableRecord());
+    for (const OdGeMatrix3d& place : inside.isValid() ? placesOf(*reference) : std::vector<OdGeMatrix3d>()) {
+      OdGeExtents3d placed = inside;
+      placed.transformBy(place);
+      all.addExt(placed);
+    }
+  }
+  std::map<OdDbObjectId, OdGeExtents3d> blocks_;
+};
+
+bool CKvSectionPlaneCmd::getModelExtents() {
+  const OdGeExtents3d all = SolidExtents().ofBlock(curDatabase()->getModelSpaceId());
   if (!all.isValid()) return false;
   extents_ = all;
   return true;
@@ -207,21 +228,21 @@ HostStatus CKvSectionPlaneCmd::drawn() {
   return RTNORM;
 }
 
-// The view goes to the side of the point, seen from the part of the line that stands most across the UCS.
+// The view goes to the side of the point, as seen from the nearest part of the line. Steps between parts don't count.
 void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
   OdGePoint3d side;
   if (askPoint(askSide, side) != RTNORM) return;
   auto section = open<OdDbSection>(id, OdDb::kForWrite);
   if (!section) return;
-  double widest = -1;
+  double nearest = 1e300;
   bool isOther = false;
   for (int i = 1; i < section->numVertices(); ++i) {
-    const OdGePoint3d from = section->getVertex(i - 1);
-    const OdGeVector3d along = section->getVertex(i) - from;
-    const double angle = along.angleTo(ucsXDir());
-    if (angle <= widest) continue;
-    widest = angle;
-    isOther = section->verticalDirection().crossProduct(along).dotProduct(side - from) < 0;
+    const OdGeLineSeg3d part(section->getVertex(i - 1), section->getVertex(i));
+    const OdGeVector3d along = part.endPoint() - part.startPoint();
+    const double distance = part.distanceTo(side);
+    if (along.isParallelTo(section->viewingDirection()) || distance >= nearest) continue;
+    nearest = distance;
+    isOther = section->verticalDirection().crossProduct(along).dotProduct(side - part.startPoint()) < 0;
   }
   if (isOther) section->setViewingDirection(-section->viewingDirection());
 }

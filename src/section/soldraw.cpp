@@ -100,28 +100,26 @@ int CKvSolDrawCmd::execute() {
 void CKvSolDrawCmd::draw(OdDbObjectId id, const DrawingView& view) {
   std::vector<BodyShape> solids;
   OdDbObjectIdArray layers;
-  int count = 0;
   for (OdDbObjectId one : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(one);
-    if (!entity || !dynamic_cast<const BodyEntity*>(entity.get()) ||
-        open<OdDbLayerTableRecord>(entity->layerId())->isOff())
-      continue;
-    collectBodies(*entity, {}, solids);
+    const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
+    // Only layers that are off leave solids out, not frozen ones.
+    if (!body || !body->shape() || open<OdDbLayerTableRecord>(entity->layerId())->isOff()) continue;
+    solids.push_back(body->shape());
     if (!layers.contains(entity->layerId())) layers.append(entity->layerId());
-    ++count;
   }
   if (solids.empty()) {
     endsInModel_ = true;
     kvutPrintf(noSolids);
     return;
   }
-  kvutPrintf(solidsFound, count);
+  kvutPrintf(solidsFound, int(solids.size()));
   const auto viewport = open<OdDbViewport>(id);
   const OdGeVector3d direction = viewport->viewDirection();
   const OdGePoint3d target = viewport->viewTarget();
   const OdGeVector3d up = screenAxes(*viewport).second;
   if (view.section) cut(solids, view, direction);
-  SeenLines lines = linesInView(solids, direction, up, target, true, false);
+  SeenLines lines = linesInView(solids, direction, up, target, {});
   add(std::move(lines.visible), layerOfView(view.name, L"-VIS"), id, true);
   add(std::move(lines.hidden), layerOfView(view.name, L"-HID"), id, !view.section);  // a section shows nothing hidden
   if (auto shown = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) shown->freezeLayersInViewport(layers);
@@ -166,7 +164,6 @@ void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view) {
     const auto region = regionOfFace(parts, int(face));
     auto hatch = region ? hatchOver(*region) : nullptr;
     if (!hatch) continue;
-    hatch->setDatabaseDefaults();
     hatch->setPatternScale(view.section->scale), hatch->setPatternAngle(view.section->angle);
     hatch->setPattern(OdDbHatch::kPreDefined, view.section->pattern);
     hatch->evaluateHatch();

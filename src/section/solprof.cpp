@@ -47,7 +47,8 @@ int CKvSolProfCmd::execute() {
   }
   const ViewState view = currentView();
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
-  SeenLines lines = linesInView(solids_, view.direction, axes.column(1), view.target, hidden, !dropsTangential);
+  SeenLines lines = linesInView(solids_, view.direction, axes.column(1), view.target,
+                                {.hidden = hidden, .smooth = !dropsTangential, .flat = projected});
   if (lines.visible.isEmpty()) return RTERROR;
   const OdString handle = viewport.handle().ascii();
   OdDbObjectIdArray layers{layerNamed(L"PV-" + handle)};
@@ -87,12 +88,10 @@ void CKvSolProfCmd::addBlock(OdDbEntityArray lines, OdDbObjectId layer) {
   record->setName(L"*U");
   const auto block = table->add(std::move(record));
   for (auto& line : lines) {
-    line->setDatabaseDefaults();
     line->setLayer(layer);
     block->appendOdDbEntity(std::move(line));
   }
   auto reference = std::make_unique<OdDbBlockReference>();
-  reference->setDatabaseDefaults();
   reference->setLayer(layer);
   reference->setBlockTableRecord(block->objectId());
   open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));

@@ -129,7 +129,7 @@ bool CKvSolViewCmd::enterModelViewport(const Text& reason) {
   forEachViewport([&](OdDbObjectId id) {
     if (open<OdDbViewport>(id)->isOn()) last = id;
   });
-  if (!last) return kvutPrintf(noViewports), kvutPrintf(reason), false;
+  if (!last) return kvutPrintf(noViewports), kvutPrintf(reason), kvutPrintf(L"\n"), false;
   return kvedMspace() == RTNORM && kvedSetCurrentVPort(open<OdDbViewport>(last)->number()) == RTNORM;
 }
 
@@ -237,7 +237,7 @@ constexpr Text askEdge{27255, L"\n指定需要投影的视口的某条边："},
 Status CKvSolViewCmd::byEdge() {
   bool any = false;
   forEachViewport([&](OdDbObjectId) { any = true; });
-  if (!any) return kvutPrintf(noViewports), kvutPrintf(needsViewport), kAskAgain;
+  if (!any) return kvutPrintf(noViewports), kvutPrintf(needsViewport), kvutPrintf(L"\n"), kAskAgain;
   toSheet();
   struct Edge {
     const wchar_t* type;

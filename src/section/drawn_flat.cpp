@@ -1,0 +1,94 @@
+#include "section/drawn_flat.h"
+
+#include "annotation/hatch.h"
+#include "editor/views.h"
+#include "entities/curve.h"
+#include "entities/polyline.h"
+#include "geometry/arc3d.h"
+#include "geometry/ellipse3d.h"
+#include "geometry/linear3d.h"
+#include "geometry/nurbs3d.h"
+#include "graphics/vectorizer.h"
+#include "graphics/view.h"
+#include "solids/hidden_lines.h"
+
+namespace {
+
+class FlatPieces final : public OdGiBaseVectorizer {
+ public:
+  FlatPieces(const OdGsView& view, const OdGePlane& plane)
+      : OdGiBaseVectorizer(view), plane_(plane), toPlane_(OdGeMatrix3d::worldToPlane(plane.normal())) {}
+  OdGiRegenType regenType() const override { return kOdGiForExplode; }  // the whole, whatever a section cuts away
+
+  void circle(const OdGePoint3d& center, double radius, const OdGeVector3d& normal) override {
+    add(OdGeCircArc3d(center, normal, radius));
+  }
+  void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal, const OdGeVector3d& start,
+                   double sweep, OdGiArcType type) override {
+    if (type != kOdGiArcSimple) return OdGiBaseVectorizer::circularArc(center, radius, normal, start, sweep, type);
+    add(OdGeCircArc3d(center, sweep < 0 ? -normal : normal, start, radius, 0, std::abs(sweep)));
+  }
+  void ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d*) override { add(arc); }
+  void nurbs(const OdGeNurbCurve3d& curve) override { add(curve); }
+
+  OdDbEntityArray pieces;
+
+ protected:
+  void lineOut(Points points, bool) override {
+    if (points.size() == 2) return addFlat(OdGeLineSeg3d(points[0], points[1]).orthoProject(plane_));
+    const OdGePoint2dArray corners = flat(points);
+    if (corners.size() < 2) return;
+    auto line = std::make_unique<OdDbPolyline>();
+    line->setNormal(plane_.normal());
+    line->setElevation(elevation());
+    const bool isClosed = corners.size() > 3 && corners.front() == corners.back();
+    for (size_t i = 0; i + isClosed < corners.size(); ++i) line->addVertexAt(int(i), corners[i]);
+    line->setClosed(isClosed);
+    if (known_.add(*line)) pieces.append(std::move(line));
+  }
+  void fillOut(std::span<const OdGePoint3dArray> loops, const Fill&) override {
+    auto hatch = std::make_unique<OdDbHatch>();
+    hatch->setNormal(plane_.normal());
+    hatch->setElevation(elevation());
+    for (const OdGePoint3dArray& loop : loops)
+      if (const OdGePoint2dArray corners = flat(loop); corners.size() > 2)
+        hatch->appendLoop(OdDbHatch::kPolyline, corners, {});
+    if (!hatch->numLoops()) return;
+    hatch->setPattern(OdDbHatch::kPreDefined, L"SOLID");
+    hatch->evaluateHatch();
+    pieces.append(std::move(hatch));
+  }
+
+ private:
+  void add(const OdGeCurve3d& curve) {
+    if (const auto placed = curve.transformed(getModelToWorldTransform())) addFlat(placed->orthoProject(plane_));
+  }
+  void addFlat(const OdGeCurve3dPtr& curve) {
+    if (!curve || curve->isDegenerate() == OdGeDegenerate::point) return;
+    auto entity = OdDbCurve::fromGeCurve(*curve, plane_.normal());
+    if (entity && known_.add(*entity)) pieces.append(std::move(entity));
+  }
+  double elevation() const { return (toPlane_ * plane_.pointOnPlane()).z; }
+  OdGePoint2dArray flat(Points points) const {
+    OdGePoint2dArray corners;
+    for (const OdGePoint3d& point : points) {
+      const OdGePoint2d corner = (toPlane_ * point).convert2d();
+      if (corners.empty() || !(corner == corners.back())) corners.push_back(corner);
+    }
+    return corners;
+  }
+
+  OdGePlane plane_;
+  OdGeMatrix3d toPlane_;
+  DistinctCurves known_;
+};
+
+}  // namespace
+
+OdDbEntityArray drawnFlat(const OdDbEntity& entity, const OdGePlane& plane) {
+  const OdGsView view = currentGsView();
+  FlatPieces flat(view, plane);
+  flat.draw(&entity);
+  for (auto& piece : flat.pieces) piece->setPropertiesFrom(&entity);
+  return std::move(flat.pieces);
+}
