@@ -62,9 +62,15 @@ static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixe
     return 0xFF000000 | (contrasts ? isDark(background) ? 0xFFFFFF : 0 : color.rgb());
   };
   const FaceStyle& style = *view.faces;
-  std::optional<uint32_t> hidden;
-  if (style.hiddenEdgeColor) hidden = argb(*style.hiddenEdgeColor);
-  if (style.alpha < 255 || style.showsHiddenEdges) depths->linesLast(style.showsHiddenEdges, hidden);
+  const auto lines = [&](const FaceStyle::Lines& some) {
+    DepthCanvas::Lines drawn{{}, some.dashes};
+    if (some.color) drawn.argb = argb(*some.color);
+    return drawn;
+  };
+  if (style.hiddenEdges) depths->showHidden(lines(*style.hiddenEdges));
+  if (style.intersections) depths->showIntersections(lines(*style.intersections));
+  if (style.haloGap) depths->leaveGaps(style.haloGap);
+  if (style.alpha < 255 || style.edgesOnTop) depths->linesLast();
   if (style.outline) depths->outlineFaces(style.outline, argb(style.outlineColor));
   return depths;
 }

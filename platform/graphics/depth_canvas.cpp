@@ -13,8 +13,15 @@ static uint32_t over(uint32_t below, uint32_t argb) {
 
 DepthCanvas::DepthCanvas(Pixels& target) : pixels_(target), depths_(target.argb.size(), -nearest) {}
 
-void DepthCanvas::linesLast(bool showsHidden, std::optional<uint32_t> hiddenArgb) {
-  linesLast_ = true, showsHidden_ = showsHidden, hiddenArgb_ = hiddenArgb;
+void DepthCanvas::showHidden(const Lines& how) { linesLast_ = true, hidden_ = how; }
+
+void DepthCanvas::showIntersections(const Lines& how) { keepPlanes(), intersections_ = how; }
+
+void DepthCanvas::leaveGaps(int pixels) { keepPlanes(), gap_ = pixels; }
+
+void DepthCanvas::keepPlanes() {
+  linesLast_ = true;
+  planeAt_.assign(depths_.size(), -1);
 }
 
 void DepthCanvas::outlineFaces(int width, uint32_t argb) {
@@ -24,6 +31,7 @@ void DepthCanvas::outlineFaces(int width, uint32_t argb) {
 
 void DepthCanvas::finish() {
   isFinishing_ = true;
+  drawIntersections();
   drawOutline();
   for (const Line& line : lines_) draw(line);
   lines_.clear(), isFinishing_ = false;
@@ -41,6 +49,41 @@ void DepthCanvas::drawOutline() {
       for (int v = std::max(y - reach, 0); v <= std::min(y + reach, height - 1); ++v)
         for (int u = std::max(x - reach, 0); u <= std::min(x + reach, width - 1); ++u)
           if (depths_[size_t(v) * width + u] < nearest) pixels_.at(u, v) = over(pixels_.at(u, v), outlineArgb_);
+    }
+  }
+}
+
+// Pixels drawn and left out by turns.
+static bool isDrawn(int dashes, double at) {
+  using Pattern = std::array<int, 4>;
+  constexpr Pattern patterns[] = {{6, 6, 6, 6}, {2, 2, 2, 2}, {4, 4, 4, 4},   {8, 4, 8, 4},  {16, 4, 16, 4},
+                                  {4, 2, 4, 6}, {8, 2, 8, 6}, {16, 2, 16, 6}, {8, 4, 16, 4}, {2, 6, 2, 6}};
+  if (dashes < 2 || dashes > int(std::size(patterns)) + 1) return true;
+  const Pattern& pattern = patterns[dashes - 2];
+  at = std::fmod(at, pattern[0] + pattern[1] + pattern[2] + pattern[3]);
+  return at < pattern[0] || (at >= pattern[0] + pattern[1] && at < pattern[0] + pattern[1] + pattern[2]);
+}
+
+void DepthCanvas::drawIntersections() {
+  if (!intersections_) return;
+  // Between two pixels each face is the nearer one on its own side, also where the other one would go on. A step from
+  // one to the other is an outline.
+  constexpr double step = 8;
+  const auto meet = [&](int x, int y, int u, int v) {
+    const int a = planeAt_[size_t(y) * pixels_.width + x], b = planeAt_[size_t(v) * pixels_.width + u];
+    if (a < 0 || b < 0 || planes_[size_t(a)].object == planes_[size_t(b)].object) return false;
+    const Plane &here = planes_[size_t(a)], &there = planes_[size_t(b)];
+    if (here.normal.isParallelTo(there.normal)) return false;
+    const double near = here.depthAt(x + 0.5, y + 0.5), far = there.depthAt(u + 0.5, v + 0.5);
+    return std::abs(near - far) < step && near >= there.depthAt(x + 0.5, y + 0.5) - 1e-3 &&
+           far >= here.depthAt(u + 0.5, v + 0.5) - 1e-3;
+  };
+  const uint32_t argb = intersections_->argb.value_or(0xFFFFFFFF);
+  for (int y = 0; y < pixels_.height; ++y) {
+    for (int x = 0; x < pixels_.width; ++x) {
+      const bool isUpright = x + 1 < pixels_.width && meet(x, y, x + 1, y);
+      if (!isUpright && !(y + 1 < pixels_.height && meet(x, y, x, y + 1))) continue;
+      if (isDrawn(intersections_->dashes, isUpright ? y : x)) pixels_.at(x, y) = argb;
     }
   }
 }
@@ -76,10 +119,11 @@ static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& norma
   return std::abs(normal.z) > 1e-9 * normal.length();  // else it is seen edge-on
 }
 
-void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
-  OdGeVector3d normal;
-  OdGePoint3d origin;
-  if (!planeOf(loops, normal, origin)) return;
+template <class Color>
+void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color color) {
+  Plane plane{{}, {}, object};
+  if (!planeOf(loops, plane.normal, plane.origin)) return;
+  if (!planeAt_.empty()) planes_.push_back(plane);
   double top = 1e300, bottom = -1e300;
   for (const OdGePoint3d& p : loops[0]) top = std::min(top, p.y), bottom = std::max(bottom, p.y);
   std::vector<double> crossings;
@@ -97,20 +141,48 @@ void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
     for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
       const int end = std::min(pixels_.width - 1, int(std::floor(crossings[i + 1] - 0.5)));
       for (int x = std::max(0, int(std::ceil(crossings[i] - 0.5))); x <= end; ++x) {
-        const double z = origin.z - (normal.x * (x + 0.5 - origin.x) + normal.y * (y - origin.y)) / normal.z;
+        const double z = plane.depthAt(x + 0.5, y);
         const size_t at = size_t(row) * pixels_.width + x;
-        if (z < depths_[at]) continue;
-        if (argb >> 24 == 255) depths_[at] = float(z);
+        if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
+        if (isOpaque) depths_[at] = float(z);
         if (!hasFace_.empty()) hasFace_[at] = true;
-        pixels_.at(x, row) = over(pixels_.at(x, row), argb);
+        if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
+          planeAt_[at] = int(planes_.size()) - 1;
+        pixels_.at(x, row) = over(pixels_.at(x, row), color(x + 0.5, y));
       }
     }
   }
 }
 
+void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
+  fill(loops, argb >> 24 == 255, [argb](double, double) { return argb; });
+}
+
+void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std::array<uint32_t, 3>& argb) {
+  const auto& [a, b, c] = corners;
+  const OdGeVector3d ab = b - a, ac = c - a;
+  const double area = ab.x * ac.y - ac.x * ab.y;
+  if (area == 0) return;
+  const OdGePoint3dArray loop{a, b, c};
+  const auto color = [&](double x, double y) {
+    const double toB = ((x - a.x) * ac.y - ac.x * (y - a.y)) / area, toC = (ab.x * (y - a.y) - (x - a.x) * ab.y) / area;
+    const auto part = [&](int shift) {
+      const double from = argb[0] >> shift & 255;
+      const double value = from + toB * ((argb[1] >> shift & 255) - from) + toC * ((argb[2] >> shift & 255) - from);
+      return uint32_t(std::clamp(value, 0.0, 255.0)) << shift;
+    };
+    return (argb[0] & 0xFF000000) | part(16) | part(8) | part(0);
+  };
+  fill({&loop, 1}, argb[0] >> 24 == 255, color);
+}
+
 void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int width, double lift) {
-  if (points.size() == 1) draw({points[0], points[0], argb, lift, width});
-  for (size_t i = 0; i + 1 < points.size(); ++i) draw({points[i], points[i + 1], argb, lift, width});
+  if (points.size() == 1) draw({points[0], points[0], argb, lift, width, 0, object});
+  double start = 0;
+  for (size_t i = 0; i + 1 < points.size(); ++i) {
+    draw({points[i], points[i + 1], argb, lift, width, start, object});
+    start += std::max(std::abs(points[i + 1].x - points[i].x), std::abs(points[i + 1].y - points[i].y));
+  }
 }
 
 void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter) {
@@ -137,8 +209,26 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
       moved.front() -= (moved[1] - moved[0]).normal() * overhang;
       moved.back() += (moved.back() - moved[moved.size() - 2]).normal() * overhang;
     }
-    for (size_t i = 0; i + 1 < moved.size(); ++i) draw({moved[i], moved[i + 1], argb, usualLift + 4 * jitter, 1});
+    for (size_t i = 0; i + 1 < moved.size(); ++i)
+      draw({moved[i], moved[i + 1], argb, usualLift + 4 * jitter, 1, 0, object});
   }
+}
+
+// Another object stands in front of what lies so near by.
+bool DepthCanvas::isByOther(const Line& line, int x, int y, double z) const {
+  const double lift = line.lift + gap_;  // an object that the line only touches isn't in front of it
+  constexpr std::pair<int, int> ways[] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+  for (int reach = 1; reach <= gap_; reach += reach < 4 ? 1 : 3) {
+    for (const auto& [right, down] : ways) {
+      const int u = x + right * reach, v = y + down * reach;
+      if (u < 0 || v < 0 || u >= pixels_.width || v >= pixels_.height) continue;
+      const size_t at = size_t(v) * pixels_.width + u;
+      if (planeAt_[at] >= 0 && planes_[size_t(planeAt_[at])].object != line.object && depths_[at] > z + lift &&
+          depths_[at] < nearest)
+        return true;
+    }
+  }
+  return false;
 }
 
 void DepthCanvas::draw(const Line& line) {
@@ -162,9 +252,10 @@ void DepthCanvas::draw(const Line& line) {
         float& depth = depths_[size_t(y) * pixels_.width + x];
         uint32_t& pixel = pixels_.at(x, y);
         if (p.z + line.lift >= depth) {
+          if (gap_ && isByOther(line, x, y, p.z)) continue;
           depth = std::max(depth, float(p.z)), pixel = over(pixel, line.argb);
-        } else if (showsHidden_ && depth < nearest && std::fmod(step, 4) < 2) {
-          pixel = over(pixel, hiddenArgb_.value_or(line.argb));
+        } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, line.start + step)) {
+          pixel = over(pixel, hidden_->argb.value_or(line.argb));
         }
       }
     }

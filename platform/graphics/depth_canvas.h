@@ -1,5 +1,6 @@
 // Pixels with a depth each: what lies nearer hides what lies behind it.
 #pragma once
+#include <array>
 #include <optional>
 #include <span>
 #include <vector>
@@ -10,20 +11,30 @@
 class DepthCanvas {
  public:
   explicit DepthCanvas(Pixels& target);
-  static constexpr double usualLift = 1.5;
-
   void keepTo(std::span<const OdGePoint2d> outline);  // nothing is drawn outside, from here on
   // Points in pixels, y downwards, z towards the viewer. A flat face with holes: the even-odd rule over all loops.
   // Where it isn't opaque it hides nothing.
   void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
+  void triangle(const std::array<OdGePoint3d, 3>& corners,
+                const std::array<uint32_t, 3>& argb);  // shades run on inside
   // Edges lie on their faces: lifted so many pixels towards the viewer they win there.
   void line(std::span<const OdGePoint3d> points, uint32_t argb, int width = 1, double lift = usualLift);
+  static constexpr double usualLift = 1.5, onTop = 1e30;
   // By hand: more than once, never quite in place, and beyond the ends. In pixels.
   void sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter);
 
-  // Lines are drawn by finish(), over all faces that aren't opaque. With a colour what is hidden of them shows dotted.
-  void linesLast(bool showsHidden, std::optional<uint32_t> hiddenArgb);
-  void outlineFaces(int width, uint32_t argb);  // by finish(), too
+  size_t object = 0;  // whose faces and lines come next; asked for where two objects meet
+
+  // What needs all faces is drawn by finish().
+  struct Lines {
+    std::optional<uint32_t> argb;  // else as they are
+    int dashes = 1;                // 1 a whole line, 2 to 11 in the order of the linetypes of visual styles
+  };
+  void linesLast() { linesLast_ = true; }    // over faces that aren't opaque, or in front of those that are
+  void showHidden(const Lines& how);         // what faces hide of lines
+  void showIntersections(const Lines& how);  // where faces of two objects run through one another
+  void leaveGaps(int pixels);                // before an object that hides a line
+  void outlineFaces(int width, uint32_t argb);
   void finish();
 
  private:
@@ -32,16 +43,34 @@ class DepthCanvas {
     uint32_t argb;
     double lift;
     int width;
+    double start = 0;  // so far along the whole line
+    size_t object = 0;
   };
   void draw(const Line& line);
   void drawOutline();
+  void drawIntersections();
+  bool isByOther(const Line& line, int x, int y, double z) const;
+  template <class Color>
+  void fill(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color color);
 
   Pixels& pixels_;
   std::vector<float> depths_;
-  bool linesLast_ = false, showsHidden_ = false, isFinishing_ = false;
-  std::optional<uint32_t> hiddenArgb_;
+  bool linesLast_ = false, isFinishing_ = false;
+  std::optional<Lines> hidden_, intersections_;
   std::vector<Line> lines_;
-  int outlineWidth_ = 0;
+  int gap_ = 0, outlineWidth_ = 0;
   uint32_t outlineArgb_ = 0;
   std::vector<bool> hasFace_;
+
+  struct Plane {
+    OdGePoint3d origin;
+    OdGeVector3d normal;
+    size_t object;
+    double depthAt(double x, double y) const {
+      return origin.z - (normal.x * (x - origin.x) + normal.y * (y - origin.y)) / normal.z;
+    }
+  };
+  void keepPlanes();
+  std::vector<Plane> planes_;
+  std::vector<int> planeAt_;  // by pixel, of the nearest face; -1: none. Empty: nobody asks
 };

@@ -10,10 +10,20 @@ struct FaceStyle {
   OdCmEntityColor color;  // the one colour, or the tint
   uint8_t alpha = 255;
   bool showsMaterials = false;  // their colours go before those of objects
+  bool isSmooth = true;         // the facets of curved surfaces can't be told apart
+  double shine = 0;             // 0 to 1: how large highlights are
 
-  bool hasEdges = true, showsHiddenEdges = false;
-  std::optional<OdCmEntityColor> edgeColor, hiddenEdgeColor;  // else that of the object
-  int overhang = 0, jitter = 0;                               // pixels: lines as if drawn by hand
-  int outline = 0;                                            // pixels: around all faces together
+  bool hasEdges = true;
+  bool edgesOnTop = false;                   // no face hides them
+  std::optional<OdCmEntityColor> edgeColor;  // else that of the object
+  struct Lines {
+    std::optional<OdCmEntityColor> color;
+    int dashes = 1;  // as visual styles number their linetypes
+  };
+  std::optional<Lines> hiddenEdges, intersections;  // none: not shown. The others are where two objects meet
+  double smoothBend = 0;                            // degrees: edges between facets that bend less aren't shown
+  int haloGap = 0;                                  // pixels: lines end so far before the object that hides them
+  int overhang = 0, jitter = 0;                     // pixels: lines as if drawn by hand
+  int outline = 0;                                  // pixels: around all faces together
   OdCmEntityColor outlineColor;
 };

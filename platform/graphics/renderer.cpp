@@ -106,53 +106,71 @@ static uint32_t mixed(uint32_t a, uint32_t b, double partOfB) {
   return part(16) | part(8) | part(0);
 }
 
-// Lit from the viewer a face is darker the more it looks away.
-uint32_t Renderer::shaded(uint32_t argb, const OdGePoint3dArray& face) const {
+Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
   const FaceStyle& style = *viewport().faces;
-  uint32_t rgb = argb & 0xFFFFFF;
+  // White on white would be black everywhere: its faces show by their shades.
+  const bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
+  const uint32_t color = argb(look) | (isSeven ? 0xFFFFFF : 0);
+  uint32_t rgb = color & 0xFFFFFF;
   if (style.colors == FaceStyle::kBackground) rgb = options_.background & 0xFFFFFF;
   if (style.colors == FaceStyle::kOneColor) rgb = style.color.rgb();
   if (style.colors == FaceStyle::kTinted) rgb = mixed(rgb, style.color.rgb(), 0.5);
   if (style.colors == FaceStyle::kPale) rgb = mixed(rgb, uint32_t(brightness(rgb) * 255) * 0x10101, 0.5);
-  if (style.lighting == FaceStyle::kPlain || style.colors == FaceStyle::kBackground) return rgb;
+  const bool isLit = style.lighting != FaceStyle::kPlain && style.colors != FaceStyle::kBackground;
+  return {(color >> 24) * style.alpha / 255 << 24 | (rgb & 0xFFFFFF), isLit, isMaterial ? 0 : style.shine};
+}
 
+// Lit from the viewer a face is darker the more it looks away.
+uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) const {
+  const uint32_t rgb = paint.argb & 0xFFFFFF, alpha = paint.argb & 0xFF000000;
   constexpr double everywhere = 0.35;
   std::array<double, 3> light;
-  if (!lights || style.lighting == FaceStyle::kWarmToCool) {
+  double gleam = 0;
+  if (!lights || viewport().faces->lighting == FaceStyle::kWarmToCool) {
     // From the viewer, a little from above and from the right: the sides of a box differ.
-    const OdGeVector3d normal = region_.toView * normalOf(face);
-    const double length = normal.length() * (normal.z < 0 ? -1 : 1);
-    const double part = length == 0 ? 1 : (normal.z + 0.35 * normal.x + 0.5 * normal.y) / length;
-    if (style.lighting == FaceStyle::kWarmToCool) {
+    const OdGeVector3d seen = region_.toView * normal;
+    const double length = seen.length(), part = length == 0 ? 1 : (seen.z + 0.35 * seen.x + 0.5 * seen.y) / length;
+    if (viewport().faces->lighting == FaceStyle::kWarmToCool) {
       constexpr uint32_t warm = 0xFFE6A0, cool = 0x3C50A0;
-      return mixed(rgb, mixed(cool, warm, std::clamp(part, 0.0, 1.0)), 0.5);
+      return alpha | mixed(rgb, mixed(cool, warm, std::clamp(part, 0.0, 1.0)), 0.5);
     }
     light.fill(everywhere + (1 - everywhere) * std::clamp(part, 0.0, 1.0));
+    if (paint.shine > 0 && length > 0) {
+      static const OdGeVector3d halfway = (OdGeVector3d(0.35, 0.5, 1).normal() + OdGeVector3d::kZAxis).normal();
+      const double mirrored = std::pow(std::max(seen.dotProduct(halfway) / length, 0.0), 30 / paint.shine);
+      gleam = std::max(0.0, mirrored - 0.1) * 0.8;  // what looks straight at the viewer keeps its colour
+    }
   } else {
     light.fill(everywhere / 2);
-    OdGeVector3d sum;
-    for (const OdGePoint3d& p : face) sum += p.asVector();
-    const OdGeVector3d normal = normalOf(face).normalize();
     for (const LightSource& source : *lights) {
-      const double part = source.on(OdGePoint3d() + sum / double(face.size()), normal);
+      const double part = source.on(at, normal);
       for (size_t i = 0; i < 3; ++i) light[i] += part * source.color[i];
     }
   }
   const auto part = [&](int shift) {
-    return uint32_t(std::min(255.0, (rgb >> shift & 255) * light[size_t(2 - shift / 8)])) << shift;
+    const double value = std::min(255.0, (rgb >> shift & 255) * light[size_t(2 - shift / 8)]);
+    return uint32_t(value + (255 - value) * gleam) << shift;
   };
-  return part(16) | part(8) | part(0);
+  return alpha | part(16) | part(8) | part(0);
 }
 
 bool Renderer::showsEdges() const { return !depths || viewport().faces->hasEdges; }
 
+static bool hasDent(const OdGePoint3dArray& quad) {
+  const auto normal = [&](size_t i) {
+    return (quad[(i + 1) % 4] - quad[i]).crossProduct(quad[(i + 2) % 4] - quad[(i + 1) % 4]);
+  };
+  for (size_t i = 1; i < 4; ++i)
+    if (normal(0).dotProduct(normal(i)) <= 0) return true;
+  return false;
+}
+
 // Lights fall on parts of large faces: these are drawn in pieces of a few pixels. False: it is small enough.
-bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Look& look) {
+bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals) {
   constexpr double most = 20;
   const size_t count = face.size();
-  const FaceStyle& style = *viewport().faces;
-  const bool isLit = lights && style.lighting == FaceStyle::kLit && style.colors != FaceStyle::kBackground;
-  if (!isLit || region_.cutsDepth() || count < 3 || count > 4) return false;
+  if (!lights || !paint.isLit || viewport().faces->lighting != FaceStyle::kLit) return false;
+  if (region_.cutsDepth() || count < 3 || count > 4) return false;
   const OdGePoint3dArray seen = solidPoints(face);
   OdGeExtents3d box;
   for (const OdGePoint3d& p : seen) box.addPoint(p);
@@ -163,31 +181,108 @@ bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Look& look) {
   size_t longest = 0;
   const auto length = [&](size_t i) { return seen[i].convert2d().distanceTo(seen[(i + 1) % count].convert2d()); };
   for (size_t i = 1; i < count; ++i) longest = length(i) > length(longest) ? i : longest;
-  if (!(length(longest) > most)) return false;
-  const auto corner = [&](size_t i) { return face[(longest + i) % count]; };
-  const auto normal = [&](size_t i) { return (corner(i + 1) - corner(i)).crossProduct(corner(i + 2) - corner(i + 1)); };
-  const OdGePoint3d middle = lerp(corner(0), corner(1), 0.5);
-  OdGePoint3dArray pieces[] = {{corner(0), middle, corner(2)}, {middle, corner(1), corner(2)}};
-  if (count == 4) {
-    for (size_t i = 1; i < 4; ++i) {
-      if (normal(0).dotProduct(normal(i)) <= 0) return false;  // it has a dent
+  if (!(length(longest) > most) || (count == 4 && hasDent(face))) return false;
+
+  using Corner = std::pair<OdGePoint3d, OdGeVector3d>;
+  const auto corner = [&](size_t i) {
+    const size_t at = (longest + i) % count;
+    return Corner(face[at], normals.empty() ? OdGeVector3d() : normals[at]);
+  };
+  const auto draw = [&](std::initializer_list<Corner> corners) {
+    OdGePoint3dArray piece;
+    Normals round;
+    for (const auto& [point, normal] : corners) {
+      piece.push_back(OdGePoint3d(point));
+      if (!normals.empty()) round.push_back(normal);
     }
-    pieces[0] = {corner(0), corner(1), corner(2)}, pieces[1] = {corner(0), corner(2), corner(3)};
+    drawFace({&piece, 1}, paint, round);
+  };
+  const Corner middle(lerp(corner(0).first, corner(1).first, 0.5), (corner(0).second + corner(1).second).normal());
+  if (count == 4) {
+    draw({corner(0), corner(1), corner(2)});
+    draw({corner(0), corner(2), corner(3)});
+  } else {
+    draw({corner(0), middle, corner(2)});
+    draw({middle, corner(1), corner(2)});
   }
-  for (const OdGePoint3dArray& piece : pieces) drawFace({&piece, 1}, look);
   return true;
 }
 
-void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Look& look) {
-  if (loops.size() == 1 && drawInPieces(loops[0], look)) return;
+void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& paint, const Normals& normals) {
+  if (loops.size() == 1 && drawInPieces(loops[0], paint, normals)) return;
+  const OdGePoint3dArray& outer = loops[0];
   std::vector<OdGePoint3dArray> seen;
-  for (const OdGePoint3dArray& loop : loops)
-    seen.push_back(solidPoints(region_.cutsDepth() ? region_.pieceOf(loop) : loop));
-  // White on white would be black everywhere: its faces show by their shades.
-  const bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
-  const uint32_t color = argb(look) | (isSeven ? 0xFFFFFF : 0);
-  const uint32_t alpha = (color >> 24) * viewport().faces->alpha / 255;
-  depths->face(seen, alpha << 24 | shaded(color, loops[0]));
+  bool isWhole = true;
+  for (const OdGePoint3dArray& loop : loops) {
+    const OdGePoint3dArray piece = region_.cutsDepth() ? region_.pieceOf(loop) : loop;
+    isWhole &= std::ranges::equal(piece, loop);
+    seen.push_back(solidPoints(piece));
+  }
+  if (!paint.isLit) return depths->face(seen, paint.argb);
+  const OdGeVector3d flat = normalOf(outer).normalize() * ((region_.toView * normalOf(outer)).z < 0 ? -1 : 1);
+  const size_t count = outer.size();
+  if (isWhole && loops.size() == 1 && normals.size() == count && (count == 3 || (count == 4 && !hasDent(outer)))) {
+    std::array<uint32_t, 4> colors{};
+    for (size_t i = 0; i < count; ++i)
+      colors[i] = lit(paint, outer[i], normals[i].dotProduct(flat) < 0 ? -normals[i] : normals[i]);
+    if (std::any_of(colors.begin() + 1, colors.begin() + ptrdiff_t(count), [&](auto c) { return c != colors[0]; })) {
+      for (size_t i = 1; i + 1 < count; ++i)
+        depths->triangle({seen[0][0], seen[0][i], seen[0][i + 1]}, {colors[0], colors[i], colors[i + 1]});
+      return;
+    }
+  }
+  OdGeVector3d sum;
+  for (const OdGePoint3d& p : outer) sum += p.asVector();
+  depths->face(seen, lit(paint, OdGePoint3d() + sum / double(std::max<size_t>(count, 1)), flat));
+}
+
+// The normals of curved surfaces at the corners of their facets, each in the place of its number.
+static std::vector<OdGeVector3d> cornerNormals(std::span<const OdGePoint3d> vertices, std::span<const int> faces) {
+  constexpr double sharp = 0.64;  // cosine: beyond 50 degrees there is an edge
+  constexpr size_t most = 1000;   // facets around one corner
+  std::vector<OdGeVector3d> normals(faces.size()), facets;
+  std::vector<std::vector<int>> around(vertices.size());  // the facets at each corner
+  const auto forEachFacet = [&](auto use) {
+    for (size_t at = 0; at < faces.size();) {
+      const size_t count = size_t(std::abs(faces[at++]));
+      if (count > faces.size() - at) return;
+      use(at, faces.subspan(at, count));
+      at += count;
+    }
+  };
+  const auto isKnown = [&](int corner) { return corner >= 0 && corner < int(vertices.size()); };
+  forEachFacet([&](size_t, std::span<const int> corners) {
+    OdGePoint3dArray points;
+    for (int corner : corners) {
+      if (!isKnown(corner)) continue;
+      points.push_back(OdGePoint3d(vertices[size_t(corner)]));
+      around[size_t(corner)].push_back(int(facets.size()));
+    }
+    facets.push_back(points.empty() ? OdGeVector3d() : normalOf(points));
+  });
+  size_t facet = 0;
+  forEachFacet([&](size_t at, std::span<const int> corners) {
+    const OdGeVector3d own = facets[facet++];
+    for (size_t i = 0; i < corners.size(); ++i) {
+      OdGeVector3d& normal = normals[at + i];
+      normal = own;
+      if (!isKnown(corners[i]) || around[size_t(corners[i])].size() > most) continue;
+      normal = {};
+      for (int other : around[size_t(corners[i])]) {
+        const OdGeVector3d& beside = facets[size_t(other)];
+        const double bend = own.dotProduct(beside), long2 = own.length() * beside.length();
+        if (std::abs(bend) >= sharp * long2) normal += bend < 0 ? -beside : beside;
+      }
+      normal.normalize();
+    }
+  });
+  return normals;
+}
+
+void Renderer::nameObject() const {
+  if (!viewport().faces->intersections && !viewport().faces->haloGap) return;
+  depths->object = 0;
+  for (const OdGiDrawable* drawable : path()) depths->object = depths->object * 31 + size_t(drawable);
 }
 
 // Where a curved surface turns away from the viewer: between two facets, only one of which looks at him.
@@ -224,35 +319,71 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
   }
 }
 
+// Those between two facets with nearly the same normal.
+static void hideSmoothEdges(std::span<const OdGePoint3d> vertices, std::span<const int> faces, double cosine,
+                            OdGiEdgeData& edges) {
+  std::unordered_map<uint64_t, std::pair<OdGeVector3d, size_t>> known;  // the facet at an edge, and its place there
+  size_t edge = 0;
+  const auto at = [&](int corner) { return vertices[size_t(std::clamp(corner, 0, int(vertices.size()) - 1))]; };
+  for (size_t place = 0; place < faces.size() && !vertices.empty();) {
+    const size_t count = size_t(std::abs(faces[place++]));
+    if (count > faces.size() - place) break;
+    const std::span<const int> corners = faces.subspan(place, count);
+    place += count;
+    OdGePoint3dArray points;
+    for (int corner : corners) points.push_back(at(corner));
+    const OdGeVector3d normal = normalOf(points).normalize();
+    edges.visible.resize(std::max(edges.visible.size(), edge + count), 1);
+    for (size_t i = 0; i < count; ++i, ++edge) {
+      const auto [a, b] = std::minmax(corners[i], corners[(i + 1) % count]);
+      const auto [other, isNew] = known.try_emplace(uint64_t(a) << 32 | uint32_t(b), normal, edge);
+      if (isNew || std::abs(other->second.first.dotProduct(normal)) < cosine) continue;
+      edges.visible[edge] = edges.visible[other->second.second] = 0;
+    }
+  }
+}
+
 void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData) {
   facesOf_ = path().empty() ? nullptr : path().back();
   if (depths) {
+    nameObject();
+    const FaceStyle& style = *viewport().faces;
     Look how = look();
-    if (viewport().faces->showsMaterials) {
-      how.color = context()->materialColor(traits().material(), traits().layer()).value_or(how.color);
-    }
+    const auto material = style.showsMaterials ? context()->materialColor(traits().material(), traits().layer())
+                                               : std::optional<OdCmEntityColor>();
+    how.color = material.value_or(how.color);
+    Paint paint = paintOf(how, material.has_value());
+    const Normals corners = paint.isLit && style.isSmooth ? cornerNormals(vertices, faces) : Normals();
     std::vector<OdGePoint3dArray> loops;
+    Normals normals;
     const auto draw = [&] {
-      if (!loops.empty()) drawFace(loops, how);
-      loops.clear();
+      if (!loops.empty()) drawFace(loops, paint, normals);
+      loops.clear(), normals.clear();
     };
     size_t face = 0;
     for (size_t at = 0; at < faces.size(); ++face) {
       const int count = faces[at++];
       if (count > 0) draw();  // a negative count is a hole in the face before it
-      if (faceData && face < faceData->colors.size()) how.color = faceData->colors[face];
+      if (faceData && face < faceData->colors.size()) how.color = faceData->colors[face], paint = paintOf(how, false);
       OdGePoint3dArray& loop = loops.emplace_back();
       for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at) {
-        if (faces[at] >= 0 && faces[at] < int(vertices.size()))
-          loop.push_back(OdGePoint3d(vertices[size_t(faces[at])]));
+        if (faces[at] < 0 || faces[at] >= int(vertices.size())) continue;
+        loop.push_back(OdGePoint3d(vertices[size_t(faces[at])]));
+        if (!corners.empty()) normals.push_back(corners[at]);
       }
     }
     draw();
-    const FaceStyle& style = *viewport().faces;
     if (style.hasEdges && style.colors == FaceStyle::kBackground) drawSilhouettes(vertices, faces);
   }
-  if (showsEdges()) OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
+  if (!showsEdges()) return;
+  OdGiEdgeData sharp;
+  if (const double bend = depths ? viewport().faces->smoothBend : 0; bend > 0) {
+    if (edges) sharp = *edges;
+    hideSmoothEdges(vertices, faces, std::cos(std::min(bend, 180.0) * OdaPI / 180), sharp);
+    edges = &sharp;
+  }
+  OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
 }
 
 void Renderer::lineOut(Points points, bool takesLineType) {
@@ -266,6 +397,7 @@ void Renderer::drawLine(Points points, bool takesLineType) {
   const FaceStyle* style = depths ? &*viewport().faces : nullptr;
   const bool isEdge = facesOf_ && !path().empty() && path().back() == facesOf_;
   if (style && isEdge && style->edgeColor) how.color = *style->edgeColor;
+  if (style) nameObject();
   const double width = lineWidth(how);
   setPen(argb(how));
   static const LinePattern highlight{{{6, {}, 0, {}, {}, 0, 1, false}, {-4, {}, 0, {}, {}, 0, 1, false}}};
@@ -279,7 +411,10 @@ void Renderer::drawLine(Points points, bool takesLineType) {
   if (pattern && pattern->length() * scale > 3 * viewport().pixelSize()) {
     return patternedLine(points, *pattern, scale, width);
   }
-  if (depths) return depths->line(solidPoints(points), pen_, int(std::lround(width)));
+  if (depths) {
+    const double lift = isEdge && style->edgesOnTop ? DepthCanvas::onTop : DepthCanvas::usualLift;
+    return depths->line(solidPoints(points), pen_, int(std::lround(width)), lift);
+  }
   double w = viewport().width(), h = viewport().height();
   if (flat_.size() == 2 && !clipToCanvas(flat_[0], flat_[1], w, h)) return;
   canvas_.line(flat_, width);
@@ -426,6 +561,7 @@ void Renderer::fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill
 
 void Renderer::drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
   if (depths) {
+    nameObject();
     std::vector<OdGePoint3dArray> seen;
     for (const OdGePoint3dArray& loop : loops) seen.push_back(solidPoints(loop));
     return depths->face(seen, fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(look()));

@@ -63,10 +63,19 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void stroke(Points points, double width);
   OdGePoint3dArray solidPoints(Points points) const;  // pixels with depth
   void drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fill);
-  void drawFace(std::span<const OdGePoint3dArray> loops, const Look& look);
-  bool drawInPieces(const OdGePoint3dArray& triangle, const Look& look);
+  struct Paint {  // of a face, before light falls on it
+    uint32_t argb;
+    bool isLit;
+    double shine;
+  };
+  Paint paintOf(const Look& look, bool isMaterial) const;
+  uint32_t lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) const;
+  using Normals = std::vector<OdGeVector3d>;
+  // The normals at its corners are those of the curved surface that it is a part of; none: it is flat.
+  void drawFace(std::span<const OdGePoint3dArray> loops, const Paint& paint, const Normals& normals = {});
+  bool drawInPieces(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals);
   void drawSilhouettes(Points vertices, std::span<const int> faces);
-  uint32_t shaded(uint32_t argb, const OdGePoint3dArray& face) const;
+  void nameObject() const;  // to the depths
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
   void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
                 const LinePattern::Dash& dash);

@@ -41,6 +41,7 @@ void OdGsView::setMode(RenderMode mode) {
   if (mode < kHiddenLine) return;
   faces.emplace();
   faces->hasEdges = mode == kHiddenLine || mode >= kFlatShadedWithWireframe;
+  faces->isSmooth = mode == kGouraudShaded || mode == kGouraudShadedWithWireframe;
   if (mode == kHiddenLine) faces->lighting = FaceStyle::kPlain, faces->colors = FaceStyle::kBackground;
 }
 

@@ -9,9 +9,15 @@ void LiveRows::refresh() const {
   for (const auto& [id, value] : rows_) list_.SetValue(id, value());
 }
 
-void LiveRows::add(const OdString& name, const Value& value, const Put& put, const WayToChoose& way) {
-  PropertyRecord record{
-      .name = name, .value = value(), .readOnly = !put, .choices = way.choices, .put = {}, .pick = way.pick};
+void LiveRows::add(const OdString& name, const Value& value, const Put& put, const WayToChoose& way,
+                   const OdString& tip) {
+  PropertyRecord record{.name = name,
+                        .value = value(),
+                        .readOnly = !put,
+                        .choices = way.choices,
+                        .put = {},
+                        .pick = way.pick,
+                        .tip = tip};
   if (put) {
     record.put = [this, value, put](const OdString& typed) {
       const OdString before = value();

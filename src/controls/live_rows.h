@@ -19,7 +19,8 @@ class LiveRows {
   using Value = std::function<OdString()>;
   using Put = std::function<void(const OdString& typed)>;  // what it refuses it leaves as it was
   void heading(const OdString& text) const { list_.AddCategory(text); }
-  void add(const OdString& name, const Value& value, const Put& put = {}, const WayToChoose& way = {});
+  void add(const OdString& name, const Value& value, const Put& put = {}, const WayToChoose& way = {},
+           const OdString& tip = {});
 
  private:
   CPropTree& list_;

@@ -60,19 +60,6 @@ void showView(const OdDbViewTableRecord& record) {
   });
 }
 
-void takeUcs(const OdDbViewTableRecord& record) {
-  if (!record.isUcsAssociatedToView()) return;
-  const auto& view = record.view();
-  if (view.ucsId.isResident()) {
-    kvedSetCurrentUCS(view.ucsId);
-  } else if (view.ucsView) {
-    kvedSetCurrentUCS(view.ucsView);
-  } else {
-    kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis,
-                                                view.ucsXAxis.crossProduct(view.ucsYAxis)));
-  }
-}
-
 void takeScaleAndLayers(const OdDbViewTableRecord& record) {
   if (const auto scale = open<OdDbScale>(record.annotationScale())) {
     const OdDbAnnotationScale value(*scale);
@@ -223,18 +210,32 @@ HostStatus chooseModelSpaceViewport() {
   }
 }
 
+void takeUcsOfView(const OdDbViewTableRecord& record) {
+  if (!record.isUcsAssociatedToView()) return;
+  const auto& view = record.view();
+  if (view.ucsId.isResident()) {
+    kvedSetCurrentUCS(view.ucsId);
+  } else if (view.ucsView) {
+    kvedSetCurrentUCS(view.ucsView);
+  } else {
+    kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis,
+                                                view.ucsXAxis.crossProduct(view.ucsYAxis)));
+  }
+}
+
 HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
   if (record.isPaperspaceView()) {
     if (layoutManager()->setCurrentLayout(record.getLayout()) != eOk) {
-      kvutPrintf(L"%s", OdString(cantRestoreSheet));
-      return RTERROR;
+      kvutPrintf(L"\n%s", OdString(cantRestoreSheet));
+      takeScaleAndLayers(record);
+      return RTNORM;
     }
     kvedPspace();
   } else if (const HostStatus status = chooseModelSpaceViewport(); status != RTNORM) {
     return status;
   }
   showView(record);
-  takeUcs(record);
+  takeUcsOfView(record);
   takeScaleAndLayers(record);
   return RTNORM;
 }

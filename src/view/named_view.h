@@ -21,6 +21,7 @@ HostStatus askViewBoundary(std::optional<DisplayWindow>& window);  // until Ente
 // Replaces a view of that name. A window shows that part instead of all the screen.
 HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWindow>& window = {});
 HostStatus restoreNamedView(const OdDbViewTableRecord& record);
+void takeUcsOfView(const OdDbViewTableRecord& record);  // if it has one
 
 // Views of the model need a viewport to show in. On a sheet the user picks one.
 HostStatus chooseModelSpaceViewport();

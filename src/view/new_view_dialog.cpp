@@ -12,12 +12,13 @@
 namespace {
 
 constexpr Text cinematic{25293, L"电影式"}, still{25268, L"静止"}, recordedWalk{25294, L"录制的漫游"};
-constexpr Text none{25278, L"<无>"}, current{25291, L"当前"};
+constexpr Text none{25278, L"<无>"}, current{25291, L"当前"}, usualBackground{25299, L"默认"};
 constexpr Text nameTooShort{25295, L"视图 - 文字长度"};
 constexpr Text askReplace{25296, L"%s 已经存在。是否替换？"}, alreadyExists{25297, L"视图 - 已经存在"};
 
 enum Control {
   kOk = 256,
+  kSection = 590,
   kName = 5033,
   kCategory,
   kDisplay,
@@ -26,7 +27,8 @@ enum Control {
   kLayers,
   kStyle = 5040,
   kUcs = 5042,
-  kType = 5062
+  kType = 5062,
+  kBackground = 5241
 };
 
 }  // namespace
@@ -58,6 +60,8 @@ BOOL CDlgNewCreateView::OnInitDialog() {
   OdString ucs;
   const std::vector<OdString> systems = newViewUcsChoices(ucs);
   fill(kUcs, systems, ucs);
+  fill(kSection, {none}, none);
+  fill(kBackground, {usualBackground}, usualBackground);
   item<CButton>(kDisplay).SetCheck(true);
   item<CButton>(kLayers).SetCheck(true);
   return TRUE;
@@ -86,6 +90,8 @@ void CDlgNewCreateView::save() {
     record->setCategoryName(equalNoCase(category, none) ? OdString() : category);
     record->setVisualStyle(style == OdString(current) ? styleOfCurrentViewport() : findVisualStyleByName(style));
     setUcsOfView(*record, GetDlgItemText(kUcs));
+    OdDb::OrthographicView side;
+    if (shortVariable(L"TILEMODE") && !record->isUcsOrthographic(side)) takeUcsOfView(*record);
     if (item<CButton>(kLayers).GetCheck())
       saveLayersWithView(*record, OdDbLayerStateManager::kAll);
     else

@@ -193,7 +193,7 @@ void CDlgViewManage::noteChange() {
 }
 
 void CDlgViewManage::setCurrent() {
-  if (!selected().canBeShown()) return;
+  if (!selected().canBeShown()) return void(GetDlgItem(kApply)->EnableWindow(false));  // a folder was clicked twice
   chosen_ = selected();
   noteChange();
 }
@@ -251,13 +251,16 @@ void CDlgViewManage::remove() {
 OdString CDlgViewManage::showChosen() {
   const auto view = open<OdDbViewTableRecord>(chosen_.view);
   const bool onSheet = view && view->isPaperspaceView();
+  bool isLocked = false;
   if (!onSheet && !curDatabase()->tilemode() && !lmutads::isModelSpace()) {
     BeginEditorCommand();
     const HostStatus status = chooseModelSpaceViewport();
     CompleteEditorCommand();
-    if (status != RTNORM) return {};
+    isLocked = status == RTREJ;  // the user was told
+    if (status != RTNORM && !isLocked) return {};
+  } else {
+    isLocked = !onSheet && refusesLockedView();
   }
-  const bool isLocked = !onSheet && refusesLockedView();
   if (!view) return applyPresetView(chosen_.preset, isLocked), OdString(presets[chosen_.preset - 1]);
   return !isLocked && restoreNamedView(*view) == RTNORM ? view->getName() : OdString();
 }

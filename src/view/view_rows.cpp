@@ -35,7 +35,10 @@ constexpr Text playbackTime{25272, L"回放持续时间"}, animation{25273, L"�
 constexpr Text world{25274, L"世界"}, restoreUcs{25275, L"恢复正交 UCS"}, relativeTo{25276, L"设定相对于"};
 constexpr Text general{25277, L"常规"}, none{25278, L"<无>"}, nameTitle{25279, L"名称"}, category{25280, L"分类"};
 constexpr Text unnamed{25281, L"未命名"}, layerSnapshot{25282, L"图层快照"}, scaleTitle{25283, L"注释比例"};
-constexpr Text visualStyle{25284, L"视觉样式"}, location{25288, L"位置"};
+constexpr Text visualStyle{25284, L"视觉样式"}, location{25288, L"位置"}, background{25285, L"背景替代"};
+constexpr Text liveSection{25286, L"活动截面"}, followsViewport{25287, L"视口关联"};
+constexpr Text backgroundKinds[] = {
+    {23684, L"纯色..."}, {23685, L"渐变色..."}, {23686, L"图像..."}, {23687, L"阳光于天光..."}, {23688, L"编辑..."}};
 constexpr Text alreadyExists{25297, L"视图 - 已经存在"};
 constexpr Text on{23621, L"开"}, off{23622, L"关"}, yes{23718, L"是"}, no{23719, L"否"};
 
@@ -213,6 +216,7 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
     view.setCategoryName(equalNoCase(typed, none) ? OdString() : typed);
   };
   add(category, of(categoryOf), change(setCategory), {viewCategories()});
+  if (onSheet) add(followsViewport, [] { return OdString(no); });
   std::vector<OdString> systems{none, world};
   systems = with(with(systems, {std::begin(sides), std::end(sides)}), savedSystems());
   add(L"UCS", of(ucsOfView), change(setUcsOfView), {systems});
@@ -241,6 +245,11 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
   };
   add(visualStyle, of(styleOf),
       change([](View& view, const OdString& typed) { view.setVisualStyle(findVisualStyleByName(typed)); }), {styles});
+  // Drawings have neither backgrounds nor sections of single views: there is none, whatever is chosen.
+  const auto nothing = [] { return OdString(none); };
+  const auto stays = [](const OdString&) {};
+  add(background, nothing, stays, {with({none}, {std::begin(backgroundKinds), std::end(backgroundKinds)})});
+  add(liveSection, nothing, stays, {{none}});
 }
 
 // Views ---------------------------------------------------------------------------------------------------------------

@@ -35,12 +35,16 @@ constexpr Text askStylesToList{21437, L"\n输入要列出的视觉样式名称 <
     invalidStyle{21438, L"\n视觉样式名称无效。"};
 constexpr Text noStyles{21439, L"\n  未找到匹配的视觉样式。"};
 
-void listCategories(const OdString& pattern) {
+// Those of the others.
+void listCategories(const OdString& view, const OdString& pattern) {
   kvutPrintf(savedCategories);
   std::set<OdString, LessNoCase> categories;
   for (OdDbObjectId id : namedViewIds()) {
-    const OdString category = open<OdDbViewTableRecord>(id)->getCategoryName();
-    if (pattern.empty() || pattern == L"*" || equalNoCase(pattern, category)) categories.insert(category);
+    const auto other = open<OdDbViewTableRecord>(id);
+    const OdString category = other->getCategoryName();
+    if (equalNoCase(other->getName(), view)) continue;
+    if (pattern.empty() || pattern == L"*" || pattern == L"?" || equalNoCase(pattern, category))
+      categories.insert(category);
   }
   for (const OdString& category : categories)
     kvutPrintf(L"%s\n", category.empty() ? OdString(noCategory) : L"\n" + category);
@@ -101,7 +105,7 @@ HostStatus CKvsubViewCmd::promptCategorizeView() {
     if (category.empty()) return RTNORM;
     if (category == L"?") {
       OdString pattern;
-      if (kvedGetString(true, askCategoriesToList, pattern) == RTNORM) listCategories(pattern.trim());
+      if (kvedGetString(true, askCategoriesToList, pattern) == RTNORM) listCategories(name, pattern.trim());
     } else if (category == L"*" || isValidSymbolName(category)) {
       openNamedView(name, OdDb::kForWrite)->setCategoryName(category == L"*" ? OdString() : category);
       return RTNORM;

@@ -79,7 +79,7 @@ bool CKvAddNewVisualstylesDlg::canReplace(const VisualStyleEntry& existing) {
   // Those of the system stay.
   if (!existing.isBuiltIn) question.AddSelectedItem(overwrite, overwriteNote);
   if (question.DoModal() != IDOK) return false;
-  if (question.SelectResult() == 1) return replaced = existing.id, true;
+  if (question.SelectResult() == 1) return true;
   const OdString copy = name + OdString(copyEnding);
   for (int i = 1; find(name); ++i) name = formatText(L"%s %d", copy, i);
   return true;

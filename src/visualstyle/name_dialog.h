@@ -8,7 +8,6 @@ class CKvAddNewVisualstylesDlg final : public CKvUiDialog {
   // Without an edited one the style is new.
   explicit CKvAddNewVisualstylesDlg(const VisualStyleEntry* edited = nullptr);
   OdString name, description;
-  OdDbObjectId replaced;  // the new one takes its place
 
  private:
   BOOL OnInitDialog() override;

@@ -22,13 +22,27 @@
 namespace {
 
 constexpr Text yes{28030, L"是"}, no{28031, L"否"};
+constexpr Text listTitle{28039, L"图形中可用的视觉样式"};
 constexpr Text newTip{28040, L"创建新的视觉样式"}, applyTip{28041, L"将选定的视觉样式应用于当前视口"};
 constexpr Text deleteTip{28043, L"删除选定的视觉样式"};
 constexpr Text nameTitle{28044, L"名称"}, currentTitle{28045, L"当前视觉样式"}, builtInTitle{28046, L"系统默认"};
 constexpr Text isInUse{28047, L"视觉样式“%s”正在使用，不能删除。"},
     notOnPaper{28048, L"不能在图纸空间中设定视觉样式。"};
 
-enum { kStyles = 608, kNew = 605, kApply = 386, kDelete = 1111, kRows = 607, kApplyToAll = 28012, kEdit = 28013 };
+constexpr Text highlightTip{28063, L"亮显强度"}, opacityTip{28064, L"不透明度"};
+constexpr Text overhangTip{28079, L"外伸"}, jitterTip{28080, L"抖动"};
+
+enum { kSwitches = 2013 };  // in the order of StyleRows::Switch
+enum {
+  kTitle = 604,
+  kStyles = 608,
+  kNew = 605,
+  kApply = 386,
+  kDelete = 1111,
+  kRows = 607,
+  kApplyToAll = 28012,
+  kEdit = 28013
+};
 
 class CKvVisualStylePanel;
 CKvVisualStylePanel* palette = nullptr;
@@ -56,6 +70,7 @@ class CKvVisualStylePanel final : public CKvRxPaletteSet {
 
   void fill(OdDbObjectId selected);
   void showSelected();
+  void showSwitches();
   const VisualStyleEntry* selected() const;
   void openMenu(Notification& click);
 
@@ -65,7 +80,8 @@ class CKvVisualStylePanel final : public CKvRxPaletteSet {
   void remove();
 
   CListCtrl list_;
-  CButton new_, apply_, delete_;
+  CStatic title_;
+  CButton new_, apply_, delete_, switches_[4];
   CPropTree tree_;
   StyleRows rows_{tree_};
   std::vector<VisualStyleEntry> styles_;
@@ -75,7 +91,13 @@ class CKvVisualStylePanel final : public CKvRxPaletteSet {
 
 CKvVisualStylePanel::CKvVisualStylePanel() {
   palette = this;
-  rows_.changed = [this] { rows_.follow(); };
+  rows_.changed = [this] { showSelected(); };
+  for (int i = 0; i < 4; ++i) {
+    on(BN_CLICKED, kSwitches + i, [this, i] {
+      rows_.toggle(StyleRows::Switch(i));
+      showSelected();
+    });
+  }
   on(LVN_ITEMCHANGED, kStyles, [this] {
     if (!isFilling_) showSelected();
   });
@@ -91,6 +113,7 @@ CKvVisualStylePanel::CKvVisualStylePanel() {
 int CKvVisualStylePanel::OnCreate() {
   if (const int failed = CKvRxPaletteSet::OnCreate()) return failed;
   const DWORD shown = WS_CHILD | WS_VISIBLE | WS_TABSTOP;
+  title_.Create(L"Static", listTitle, WS_CHILD | WS_VISIBLE, {0, 0, 100, 16}, this, kTitle);
   list_.Create(L"ListView", L"", shown | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, {0, 0, 100, 100}, this,
                kStyles);
   const Text* titles[] = {&nameTitle, &currentTitle, &builtInTitle};
@@ -102,6 +125,16 @@ int CKvVisualStylePanel::OnCreate() {
   button(new_, L"&New...", newTip, kNew);
   button(apply_, L"&Apply", applyTip, kApply);
   button(delete_, L"&Delete", deleteTip, kDelete);
+  const std::pair<const wchar_t*, const Text*> switches[] = {{L"Use highlight", &highlightTip},
+                                                             {L"Use opacity", &opacityTip},
+                                                             {L"Use overhang", &overhangTip},
+                                                             {L"Use jitter", &jitterTip}};
+  for (int i = 0; i < 4; ++i) {
+    const auto [caption, tip] = switches[i];
+    switches_[i].Create(L"Button", caption, WS_CHILD | WS_TABSTOP | BS_AUTOCHECKBOX, {0, 0, 60, 16}, this,
+                        kSwitches + i);
+    switches_[i].SetTip(*tip);
+  }
   tree_.Create(L"PropertyTree", L"", WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, this, kRows);
   layOut();
   return 0;
@@ -119,11 +152,17 @@ void CKvVisualStylePanel::OnSize(UINT type, int width, int height) {
 
 void CKvVisualStylePanel::layOut() {
   const int width = GetClientRect().Width(), height = GetClientRect().Height();
-  const int middle = height * 2 / 5, third = (width - 20) / 3;
-  list_.MoveWindow({10, 5, width - 10, middle - 30});
+  const int middle = height * 2 / 5, third = (width - 20) / 3, half = (width - 20) / 2;
+  constexpr int line = 18;
+  title_.MoveWindow({10, 5, width - 10, 5 + line});
+  list_.MoveWindow({10, 5 + line, width - 10, middle - 30});
   const CWnd* buttons[] = {&new_, &apply_, &delete_};
   for (int i = 0; i < 3; ++i) buttons[i]->MoveWindow({10 + third * i, middle - 26, 7 + third * (i + 1), middle - 3});
-  tree_.MoveWindow({10, middle, width - 10, height - 10});
+  for (int i = 0; i < 4; ++i) {
+    const int left = 10 + half * (i % 2), top = middle + line * (i / 2);
+    switches_[i].MoveWindow({left, top, left + half - 3, top + line});
+  }
+  tree_.MoveWindow({10, middle + 2 * line, width - 10, height - 10});
 }
 
 void CKvVisualStylePanel::noteChange(const OdDbObject* object) {
@@ -143,7 +182,7 @@ void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
   for (int i = 0; i < int(styles_.size()); ++i) {
     const VisualStyleEntry& style = styles_[size_t(i)];
     list_.InsertItem(i, style.shownName);
-    if (style.id == current) list_.SetItemText(i, 1, yes);
+    list_.SetItemText(i, 1, style.id == current ? yes : no);
     list_.SetItemText(i, 2, style.isBuiltIn ? yes : no);
     if (style.id != chosen) continue;
     list_.SetItemState(i, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
@@ -164,6 +203,20 @@ void CKvVisualStylePanel::showSelected() {
   apply_.EnableWindow(style);
   delete_.EnableWindow(style && !style->isBuiltIn);
   rows_.show(shown_);
+  showSwitches();
+}
+
+// A style without faces keeps those for them in sight, but they do nothing.
+void CKvVisualStylePanel::showSwitches() {
+  const auto style = open<OdDbVisualStyle>(shown_);
+  const bool hasRows = style && style->type() != OdGiVisualStyle::k2DWireframe;
+  for (int i = 0; i < 4; ++i) {
+    const auto which = StyleRows::Switch(i);
+    const bool isUsable = rows_.canSwitch(which);
+    switches_[i].ShowWindow(isUsable || (hasRows && which < StyleRows::kOverhang) ? SW_SHOW : SW_HIDE);
+    switches_[i].EnableWindow(isUsable);
+    switches_[i].SetCheck(rows_.isOn(which));
+  }
 }
 
 void CKvVisualStylePanel::openMenu(Notification& click) {
@@ -181,7 +234,6 @@ void CKvVisualStylePanel::openMenu(Notification& click) {
   menu.TrackPopupMenu(at, this);
 }
 
-// A new one looks like the selected one.
 void CKvVisualStylePanel::makeStyle() {
   CKvAddNewVisualstylesDlg dialog;
   if (!curDatabase() || dialog.DoModal() != IDOK) return;
@@ -189,15 +241,7 @@ void CKvVisualStylePanel::makeStyle() {
   {
     const KvAxDocLock lock;
     const ModelessChange step;
-    const auto model = open<OdDbVisualStyle>(shown_);
-    auto style = std::make_unique<OdDbVisualStyle>();
-    style->setType(OdGiVisualStyle::kCustom);
-    if (model && model->type() != OdGiVisualStyle::k2DWireframe)
-      for (int i = 0; i <= OdGiVisualStyleProperties::kDisplayShadowType; ++i) style->setTrait(i, model->trait(i));
-    style->setDescription(dialog.description);
-    if (auto old = open<OdDbVisualStyle>(dialog.replaced, OdDb::kForWrite)) old->erase();
-    const auto stored = curDatabase()->getVisualStyleDictionary(OdDb::kForWrite)->setAt(dialog.name, std::move(style));
-    if (stored) made = stored->objectId();
+    made = storeVisualStyle(dialog.name, dialog.description);
   }
   fill(made);
 }

@@ -19,16 +19,26 @@ constexpr Text colorTitle{28033, L"颜色"}, linetype{28034, L"线型"}, visible
 constexpr Text byObject{28037, L"随对象"};
 constexpr Text bothNone{28059, L"面样式和边模式不能同时使用设置“无”。"};
 
-constexpr Text faceSettings{28060, L"面设置"}, faceStyle{28061, L"面样式"}, lightingQuality{28062, L"光源质量"};
-constexpr Text highlight{28063, L"亮显强度"}, opacity{28064, L"不透明度"}, materialsAndColor{28065, L"材质和颜色"};
-constexpr Text materialDisplay{28066, L"材质显示"}, colorMode{28067, L"面颜色模式"}, tintColor{28068, L"明色"};
-constexpr Text monochrome{28069, L"单色"}, shadowDisplay{28070, L"阴影显示"}, backgrounds{28071, L"背景"};
-constexpr Text environment{28072, L"环境设置"};
+constexpr Text faceSettings{28060, L"面设置"}, materialsAndColor{28065, L"材质和颜色"}, environment{28072, L"环境设置"};
+constexpr Text faceStyle{28061, L"面样式"}, lightingQuality{28062, L"光源质量"}, highlight{28063, L"亮显强度"};
+constexpr Text opacity{28064, L"不透明度"}, materialDisplay{28066, L"材质显示"}, colorMode{28067, L"面颜色模式"};
+constexpr Text tintColor{28068, L"明色"}, monochrome{28069, L"单色"}, shadowDisplay{28070, L"阴影显示"};
+constexpr Text backgrounds{28071, L"背景"};
 constexpr Text realTime{28096, L"实时"}, gooch{28097, L"古氏"}, materials{28098, L"材质"},
     textures{28099, L"材质和纹理"};
 constexpr Text faceted{28100, L"镶嵌面的"}, smooth{28101, L"平滑"}, smoothest{28102, L"最平滑"}, normal{28103, L"普通"};
 constexpr Text tint{28105, L"明"}, desaturate{28106, L"降饱和度"}, groundShadow{28107, L"地面阴影"};
 constexpr Text fullShadows{28108, L"全阴影"};
+constexpr Text aboutFaceStyle{48020, L"定义面上的着色。（VSFACESTYLE 系统变量）"};
+constexpr Text aboutQuality{48021, L"设定光源是否显示模型上的镶嵌面。平滑为默认设置。（VSLIGHTINGQUALITY 系统变量）"};
+constexpr Text aboutHighlight{48022, L"控制不具有材质的面上的亮显尺寸。（VSFACEHIGHLIGHT 系统变量）"};
+constexpr Text aboutOpacity{48023, L"控制视口中面的不透明或透明度。（VSFACEOPACITY 系统变量）"};
+constexpr Text aboutMaterials{48025, L"控制材质和纹理的显示。（VSMATERIALMODE 系统变量）"};
+constexpr Text aboutColorMode{48026, L"控制面上的颜色的显示。（VSFACECOLORMODE 系统变量）"};
+constexpr Text aboutMonoColor{
+    48027, L"显示“选择颜色”对话框，可从其中选择单色或明色，具体取决于面颜色模式。（VSMONOCOLOR 系统变量）"};
+constexpr Text aboutShadows{48029, L"控制阴影的显示：无阴影、仅地面阴影或仅全阴影（VSSHADOWS 系统变量）"};
+constexpr Text aboutBackgrounds{48030, L"控制是否在视口中显示背景。（VSBACKGROUNDS 系统变量）"};
 
 constexpr Text edgeSettings{28073, L"边设置"}, edgeMode{28074, L"边模式"}, lineCount{28075, L"行数"};
 constexpr Text alwaysOnTop{28076, L"总在最前"}, edgeModifiers{28077, L"边修改器"}, silhouettes{28078, L"快速轮廓边"};
@@ -40,12 +50,39 @@ constexpr Text high{28113, L"高"};
 constexpr Text patterns[] = {{28114, L"实线"},   {28115, L"划"},     {28116, L"点"},     {28117, L"短划"},
                              {28118, L"中划"},   {28119, L"长划"},   {28120, L"双短划"}, {28121, L"双中划"},
                              {28122, L"双长划"}, {28123, L"中长划"}, {28124, L"疏点"}};
+constexpr Text aboutEdges{48032, L"将边显示设定为镶嵌面、素线或无。（VSEDGES 系统变量）"};
+constexpr Text aboutEdgeColor{48033, L"显示“选择颜色”对话框，可从其中设定边的颜色。（VSEDGECOLOR 系统变量）"};
+constexpr Text aboutLineCount{48034, L"该值对应系统变量 ISOLINES"}, aboutOnTop{48035, L"该值对应于系统变量 ISOONTOP"};
+constexpr Text aboutOverhang{48037, L"使直线延伸到交点之外，以达到手绘线效果。（VSEDGEOVERHANG 系统变量）"};
+constexpr Text aboutJitter{48038, L"使直线显示出勾画特征。（VSEDGEJITTER 系统变量）"};
+constexpr Text aboutCrease{48039, L"设定面内镶嵌面边不显示的角度，以达到平滑效果。（VSEDGESMOOTH 系统变量）"};
+constexpr Text aboutHaloGap{48040, L"指定在一个对象被另一个对象遮掩的位置处所显示的间隔尺寸。（VSHALOGAP 系统变量）"};
+constexpr Text aboutSilhouettes{48042, L"控制应用于轮廓边的设置。（VSSILHEDGES 系统变量）"};
+constexpr Text aboutSilhouetteWidth{48043, L"指定轮廓边显示的宽度。（VSSILHWIDTH 系统变量）"};
+constexpr Text aboutObscured{48045, L"控制是否显示遮挡边。（VSOBSCUREDEDGES 系统变量）"};
+constexpr Text aboutObscuredColor{48046,
+                                  L"显示“选择颜色”对话框，可从其中设定遮挡边的颜色。（VSOBSCUREDCOLOR 系统变量）"};
+constexpr Text aboutObscuredLines{48047, L"设置遮挡边的线型。（VSOBSCUREDLTYPE 系统变量）"};
+constexpr Text aboutIntersections{48049, L"控制是否显示相交边。（VSINTERSECTIONEDGES 系统变量）"};
+constexpr Text aboutIntersectionColor{
+    48050, L"显示“选择颜色”对话框，可从其中设定相交边的颜色。（VSINTERSECTIONCOLOR 系统变量）"};
+constexpr Text aboutIntersectionLines{48051, L"设置相交边的线型。（VSINTERSECTIONLTYPE 系统变量）"};
 
 constexpr Text wireframeOptions{28085, L"二维线框选项"}, contourLines{28086, L"轮廓素线"};
 constexpr Text trueSilhouettes{28087, L"绘制真实轮廓"}, hiddenObscured{28088, L"二维隐藏 - 暗显直线"};
 constexpr Text hiddenIntersections{28089, L"二维隐藏 - 相交边"}, hiddenOther{28090, L"二维隐藏 - 其他"};
 constexpr Text resolution{28091, L"显示精度"}, splineSegments{28092, L"样条曲线线段"};
 constexpr Text arcSmoothness{28093, L"圆弧/圆平滑化"}, solidSmoothness{28094, L"实体平滑度"};
+constexpr Text aboutContourLines{48005, L"该值对应二维系统变量 ISOLINES"};
+constexpr Text aboutTrueSilhouettes{48006, L"该值对应二维系统变量 DISPSILH，它仅控制实体和曲面的轮廓图形"};
+constexpr Text about2dObscuredColor{48008, L"选择颜色，该值对应二维系统变量 OBSCUREDCOLOR"};
+constexpr Text about2dObscuredLines{48009, L"该值对应二维系统变量 OBSCUREDTYPE"};
+constexpr Text about2dIntersections{48011, L"该值对应二维系统变量 INTERSECTIONDISPLAY"};
+constexpr Text about2dIntersectionColor{48012, L"该值对应二维系统变量 INTERSECTIONCOLOR"};
+constexpr Text about2dHaloGap{48014, L"该值对应二维系统变量 HALOGAP"};
+constexpr Text aboutArcs{48016, L"该微控制对应于 VIEWRES 命令表示的值"};
+constexpr Text aboutSplines{48017, L"该旋转式控制对应二维系统变量 SPLINESEGS"};
+constexpr Text aboutSolids{48018, L"该旋转式控制对应二维系统变量 FACETRES"};
 
 enum { kNoEdges, kIsolineEdges, kFacetEdges };
 enum { kOwnColor = 8, kHaloGap = 16, kOnTop = 64 };  // of the edge modifiers
@@ -91,17 +128,17 @@ void StyleRows::change(const std::function<void(OdDbVisualStyle&)>& edit) const 
   });
 }
 
-void StyleRows::number(const OdString& name, const Number& value, const PutNumber& put, Range range) {
-  add(
-      name, [value, range] { return kvdbRToS(value(), kDecimal, range.whole ? 0 : 2); },
-      [put, range](const OdString& typed) {
-        double number = 0;
-        if (kvdbDisToF(typed, kDecimal, number) != RTNORM || number < range.least || number > range.most) return;
-        if (!range.whole || number == std::floor(number)) put(number);
-      });
+void StyleRows::number(const Title& title, const Number& value, const PutNumber& put, Range range) {
+  const auto take = [put, range](const OdString& typed) {
+    double number = 0;
+    if (kvdbDisToF(typed, kDecimal, number) != RTNORM || number < range.least || number > range.most) return;
+    if (!range.whole || number == std::floor(number)) put(number);
+  };
+  const auto shown = [value, range] { return kvdbRToS(value(), kDecimal, range.whole ? 0 : 2); };
+  add(title.name, shown, put ? Put(take) : Put(), {}, title.tip);
 }
 
-void StyleRows::choice(const OdString& name, const Number& value, const PutNumber& put,
+void StyleRows::choice(const Title& title, const Number& value, const PutNumber& put,
                        const std::vector<Choice>& choices) {
   std::vector<OdString> texts;
   for (const Choice& one : choices) texts.push_back(one.text);
@@ -113,26 +150,27 @@ void StyleRows::choice(const OdString& name, const Number& value, const PutNumbe
     for (const Choice& one : choices)
       if (equalNoCase(one.text, typed)) return put(one.value);
   };
-  add(name, shown, take, {texts});
+  add(title.name, shown, put ? Put(take) : Put(), {texts}, title.tip);
 }
 
-void StyleRows::trait(const OdString& name, int property, Range range) {
+void StyleRows::trait(const Title& title, int property, Range range) {
   number(
-      name, [this, property] { return valueOf(property); },
+      title, [this, property] { return valueOf(property); },
       [this, property](double value) { change([&](OdDbVisualStyle& style) { style.setTrait(property, int(value)); }); },
       range);
 }
 
-void StyleRows::trait(const OdString& name, int property, const std::vector<Choice>& choices) {
+void StyleRows::trait(const Title& title, int property, const std::vector<Choice>& choices, bool canChange) {
+  const auto put = [this, property](double value) {
+    change([&](OdDbVisualStyle& style) { style.setTrait(property, int(value)); });
+  };
   choice(
-      name, [this, property] { return valueOf(property); },
-      [this, property](double value) { change([&](OdDbVisualStyle& style) { style.setTrait(property, int(value)); }); },
-      choices);
+      title, [this, property] { return valueOf(property); }, canChange ? PutNumber(put) : PutNumber(), choices);
 }
 
-void StyleRows::flag(const OdString& name, int property, int bit, const std::vector<Choice>& choices) {
+void StyleRows::flag(const Title& title, int property, int bit, const std::vector<Choice>& choices) {
   choice(
-      name, [this, property, bit] { return (valueOf(property) & bit) != 0; },
+      title, [this, property, bit] { return (valueOf(property) & bit) != 0; },
       [this, property, bit](double value) {
         const int others = valueOf(property) & ~bit;
         change([&](OdDbVisualStyle& style) { style.setTrait(property, others | (value != 0 ? bit : 0)); });
@@ -140,25 +178,7 @@ void StyleRows::flag(const OdString& name, int property, int bit, const std::vec
       choices);
 }
 
-// Below zero it is off, and keeps its strength.
-void StyleRows::switched(const OdString& name, int property, int flags, int bit, double factor) {
-  const auto value = [this, property, flags, bit, factor] {
-    const auto style = open<OdDbVisualStyle>(style_);
-    const double strength = style ? std::trunc(style->trait(property).asDouble() * factor + 1e-6) : 0;
-    return style && style->trait(flags).asInt() & bit ? strength : -strength;
-  };
-  const auto put = [this, property, flags, bit, factor](double strength) {
-    const int others = valueOf(flags) & ~bit;
-    change([&](OdDbVisualStyle& style) {
-      const double stored = std::abs(strength) / factor;
-      style.setTrait(property, property == kEdgeOverhang ? OdGiVariant(int(stored)) : OdGiVariant(stored));
-      style.setTrait(flags, others | (strength >= 0 ? bit : 0));
-    });
-  };
-  number(name, value, put, {-100, 100});
-}
-
-void StyleRows::color(const OdString& name, int property) {
+void StyleRows::color(const Title& title, int property, bool canChange) {
   const bool canFollow = property == kEdgeColor;
   const auto shown = [this, property, canFollow] {
     if (canFollow && !(valueOf(kEdgeModifiers) & kOwnColor)) return OdString(byObject);
@@ -174,48 +194,80 @@ void StyleRows::color(const OdString& name, int property) {
       style.setTrait(property, color.entityColor());
     });
   };
-  add(name, shown, put, {{}, pickColor});
+  canChange ? add(title.name, shown, put, {{}, pickColor}, title.tip) : add(title.name, shown, {}, {}, title.tip);
 }
 
-void StyleRows::variable(const OdString& name, const wchar_t* variable, Range range) {
+void StyleRows::variable(const Title& title, const wchar_t* variable, Range range) {
   number(
-      name, [variable, range] { return range.whole ? shortVariable(variable) : realVariable(variable); },
+      title, [variable, range] { return range.whole ? shortVariable(variable) : realVariable(variable); },
       [variable, range](double value) { setVariable(variable, value, range.whole); }, range);
 }
 
-void StyleRows::variable(const OdString& name, const wchar_t* variable, const std::vector<Choice>& choices) {
+void StyleRows::variable(const Title& title, const wchar_t* variable, const std::vector<Choice>& choices) {
   choice(
-      name, [variable] { return shortVariable(variable); }, [variable](double value) { setVariable(variable, value); },
+      title, [variable] { return shortVariable(variable); }, [variable](double value) { setVariable(variable, value); },
       choices);
 }
 
-void StyleRows::variableColor(const OdString& name, const wchar_t* variable) {
+void StyleRows::variableColor(const Title& title, const wchar_t* variable) {
   add(
-      name, [variable] { return textOf(indexColor(shortVariable(variable))); },
+      title.name, [variable] { return textOf(indexColor(shortVariable(variable))); },
       [variable](const OdString& typed) {
         OdCmColor color;
         if (readColor(typed, color) && !color.isByColor()) setVariable(variable, color.colorIndex());
       },
-      {{}, pickColor});
+      {{}, pickColor}, title.tip);
+}
+
+// Strengths that can be off
+// --------------------------------------------------------------------------------------------
+
+constexpr std::pair<int, int> switches[] = {
+    {kFaceModifiers, 2}, {kFaceModifiers, 1}, {kEdgeModifiers, 1}, {kEdgeModifiers, 2}};
+
+bool StyleRows::isOn(Switch what) const { return valueOf(switches[what].first) & switches[what].second; }
+
+bool StyleRows::canSwitch(Switch what) const {
+  const auto style = open<OdDbVisualStyle>(style_);
+  if (!style || style->type() == OdGiVisualStyle::k2DWireframe) return false;
+  return what < kOverhang ? valueOf(kFaceLightingModel) > 1 : valueOf(kEdgeModel) != kNoEdges;
+}
+
+void StyleRows::toggle(Switch what) const {
+  const auto [property, bit] = switches[what];
+  const int flags = valueOf(property) ^ bit;
+  change([&](OdDbVisualStyle& style) { style.setTrait(property, flags); });
+}
+
+// Below zero while it is off, when it can't be changed.
+void StyleRows::strength(const Title& title, Switch what, int property, double factor) {
+  const auto value = [this, what, property, factor] {
+    const auto style = open<OdDbVisualStyle>(style_);
+    const double strength = style ? std::trunc(std::abs(style->trait(property).asDouble()) * factor + 1e-6) : 0;
+    return isOn(what) ? strength : -strength;
+  };
+  const auto put = [this, property, factor](double strength) {
+    change([&](OdDbVisualStyle& style) { style.setTrait(property, strength / factor); });
+  };
+  number(title, value, isOn(what) ? PutNumber(put) : PutNumber(), {0, 100});
 }
 
 // Sections ------------------------------------------------------------------------------------------------------------
 
-std::array<int, 3> StyleRows::shape() const {
-  return {valueOf(kFaceLightingModel), valueOf(kEdgeModel), valueOf(kFaceColorMode)};
+std::array<int, 6> StyleRows::shape() const {
+  const auto style = open<OdDbVisualStyle>(style_);
+  return {style ? style->type() : -1, valueOf(kFaceLightingModel), valueOf(kEdgeModel),
+          valueOf(kFaceColorMode),    valueOf(kFaceModifiers),     valueOf(kEdgeModifiers)};
 }
 
-void StyleRows::follow() {
-  if (shape() != shape_) show(style_);
-}
-
+// Some values bring rows or take them away. Else the rows stay, as far as they are open and scrolled.
 void StyleRows::show(OdDbObjectId id) {
+  const bool isSame = id == std::exchange(style_, id);
+  const auto before = std::exchange(shape_, shape());
+  if (isSame && before == shape_) return refresh();
   clear();
-  style_ = id;
-  shape_ = shape();
-  const auto style = open<OdDbVisualStyle>(id);
-  if (!style) return;
-  const int type = style->type();
+  if (!open<OdDbVisualStyle>(id)) return;
+  const int type = shape_[0];
   if (type == OdGiVisualStyle::k2DWireframe) return showWireframe2d();
   showFaces(type);
   showEdges();
@@ -223,23 +275,27 @@ void StyleRows::show(OdDbObjectId id) {
 
 void StyleRows::showFaces(int type) {
   const int noFaces = type == OdGiVisualStyle::k3DWireframe ? 0 : 1;
+  constexpr int inBackground = 2;  // a colour mode
+  const int normalColors = type == OdGiVisualStyle::kHidden ? inBackground : 1;
   heading(faceSettings);
-  const auto putStyle = [this](double lighting) {
+  const auto putStyle = [this, normalColors](double lighting) {
     if (lighting < 2 && valueOf(kEdgeModel) == kNoEdges) return void(KvUiMessageBox(nullptr, bothNone));
+    const bool hadNone = valueOf(kFaceLightingModel) < 2 && valueOf(kFaceColorMode) == inBackground;
     change([&](OdDbVisualStyle& style) {
       style.setTrait(kFaceLightingModel, int(lighting));
-      if (lighting < 2) style.setTrait(kFaceColorMode, 2);
+      if (lighting < 2) style.setTrait(kFaceColorMode, inBackground);
+      if (lighting >= 2 && hadNone) style.setTrait(kFaceColorMode, normalColors);  // else there were none to see
     });
   };
   const auto lighting = [this, noFaces] {
     const int model = valueOf(kFaceLightingModel);
     return model < 2 ? noFaces : model;
   };
-  choice(faceStyle, lighting, putStyle, {{none, noFaces}, {realTime, 2}, {gooch, 3}});
+  choice({faceStyle, aboutFaceStyle}, lighting, putStyle, {{none, noFaces}, {realTime, 2}, {gooch, 3}});
   const bool hasFaces = lighting() >= 2;
-  if (hasFaces) trait(lightingQuality, kFaceLightingQuality, {{faceted, 1}, {smooth, 2}, {smoothest, 3}});
-  switched(highlight, kFaceSpecular, kFaceModifiers, 2, 1);
-  switched(opacity, kFaceOpacity, kFaceModifiers, 1, 100);
+  trait({lightingQuality, aboutQuality}, kFaceLightingQuality, {{faceted, 1}, {smooth, 2}, {smoothest, 3}}, hasFaces);
+  strength({highlight, aboutHighlight}, kHighlight, kFaceSpecular);
+  strength({opacity, aboutOpacity}, kOpacity, kFaceOpacity, 100);
 
   if (hasFaces) {
     heading(materialsAndColor);
@@ -248,16 +304,16 @@ void StyleRows::showFaces(int type) {
       const int others = valueOf(kDisplayStyles) & ~both;
       change([&](OdDbVisualStyle& style) { style.setTrait(kDisplayStyles, others | int(shown)); });
     };
-    choice(materialDisplay, [this] { return valueOf(kDisplayStyles) & both; }, putMaterials,
+    choice({materialDisplay, aboutMaterials}, [this] { return valueOf(kDisplayStyles) & both; }, putMaterials,
            {{off, 0}, {materials, 4}, {textures, both}});
-    trait(colorMode, kFaceColorMode,
-          {{desaturate, 5}, {tint, 4}, {monochrome, 3}, {normal, type == OdGiVisualStyle::kHidden ? 2 : 1}});
+    trait({colorMode, aboutColorMode}, kFaceColorMode,
+          {{desaturate, 5}, {tint, 4}, {monochrome, 3}, {normal, normalColors}});
     const int mode = valueOf(kFaceColorMode);
-    if (mode == 3 || mode == 4) color(mode == 4 ? tintColor : monochrome, kFaceMonoColor);
+    color({mode == 4 ? tintColor : monochrome, aboutMonoColor}, kFaceMonoColor, mode == 3 || mode == 4);
   }
   heading(environment);
-  trait(shadowDisplay, kDisplayShadowType, {{fullShadows, 2}, {groundShadow, 1}, {off, 0}});
-  flag(backgrounds, kDisplayStyles, 1, {{on, 1}, {off, 0}});
+  trait({shadowDisplay, aboutShadows}, kDisplayShadowType, {{fullShadows, 2}, {groundShadow, 1}, {off, 0}});
+  flag({backgrounds, aboutBackgrounds}, kDisplayStyles, 1, {{on, 1}, {off, 0}});
 }
 
 void StyleRows::showEdges() {
@@ -268,30 +324,30 @@ void StyleRows::showEdges() {
     if (edges == 0 && valueOf(kFaceLightingModel) < 2) return void(KvUiMessageBox(nullptr, bothNone));
     change([&](OdDbVisualStyle& style) { style.setTrait(kEdgeModel, int(edges)); });
   };
-  choice(edgeMode, [this] { return valueOf(kEdgeModel); }, putModel,
+  choice({edgeMode, aboutEdges}, [this] { return valueOf(kEdgeModel); }, putModel,
          {{none, kNoEdges}, {isolines, kIsolineEdges}, {facetEdges, kFacetEdges}});
-  if (model == kIsolineEdges) variable(lineCount, L"ISOLINES", Range{0, 2047});
-  if (model != kNoEdges) color(colorTitle, kEdgeColor);
-  if (model == kIsolineEdges) flag(alwaysOnTop, kEdgeModifiers, kOnTop, yesOrNo);
+  if (model == kIsolineEdges) {
+    const auto putCount = [this](double count) {
+      step([&] {
+        if (auto style = open<OdDbVisualStyle>(style_, OdDb::kForWrite)) style->setTrait(kEdgeIsolines, int(count));
+        lmutads::setVar(L"ISOLINES", int(count), true);
+      });
+    };
+    number({lineCount, aboutLineCount}, [] { return shortVariable(L"ISOLINES"); }, putCount, {0, 2047});
+  }
+  color({colorTitle, aboutEdgeColor}, kEdgeColor, model != kNoEdges);
+  if (model == kIsolineEdges) flag({alwaysOnTop, aboutOnTop}, kEdgeModifiers, kOnTop, yesOrNo);
 
   if (model != kNoEdges) {
     heading(edgeModifiers);
-    switched(overhang, kEdgeOverhang, kEdgeModifiers, 1, 1);
-    const auto amount = [this] { return valueOf(kEdgeModifiers) & 2 ? valueOf(kEdgeJitterAmount) : 0; };
-    const auto putAmount = [this](double strength) {
-      const int others = valueOf(kEdgeModifiers) & ~2;
-      change([&](OdDbVisualStyle& style) {
-        if (strength > 0) style.setTrait(kEdgeJitterAmount, int(strength));
-        style.setTrait(kEdgeModifiers, others | (strength > 0 ? 2 : 0));
-      });
-    };
-    choice(jitter, amount, putAmount, {{off, 0}, {low, 1}, {medium, 2}, {high, 3}});
+    strength({overhang, aboutOverhang}, kOverhang, kEdgeOverhang);
+    trait({jitter, aboutJitter}, kEdgeJitterAmount, {{off, 0}, {low, 1}, {medium, 2}, {high, 3}}, isOn(kJitter));
   }
   if (model == kFacetEdges) {
     const auto putAngle = [this](double angle) {
       change([&](OdDbVisualStyle& style) { style.setTrait(kEdgeCreaseAngle, angle); });
     };
-    number(creaseAngle, [this] { return valueOf(kEdgeCreaseAngle); }, putAngle, {0, 180});
+    number({creaseAngle, aboutCrease}, [this] { return valueOf(kEdgeCreaseAngle); }, putAngle, {0, 180});
     const auto putGap = [this](double gap) {
       const int others = valueOf(kEdgeModifiers) & ~kHaloGap;
       change([&](OdDbVisualStyle& style) {
@@ -299,23 +355,23 @@ void StyleRows::showEdges() {
         style.setTrait(kEdgeHaloGap, int(gap));
       });
     };
-    number(haloGap, [this] { return valueOf(kEdgeHaloGap); }, putGap, {0, 100});
+    number({haloGap, aboutHaloGap}, [this] { return valueOf(kEdgeHaloGap); }, putGap, {0, 180});
   }
   heading(silhouettes);
-  flag(visible, kEdgeStyles, 2, yesOrNo);
-  trait(widthTitle, kEdgeSilhouetteWidth, Range{1, 25});
+  flag({visible, aboutSilhouettes}, kEdgeStyles, 2, yesOrNo);
+  trait({widthTitle, aboutSilhouetteWidth}, kEdgeSilhouetteWidth, Range{1, 25});
   if (model != kFacetEdges) return;
 
   std::vector<Choice> lines;
   for (int i = 0; i < 11; ++i) lines.push_back({patterns[i], i + 1});
   heading(obscuredEdges);
-  flag(visible, kEdgeStyles, 4, yesOrNo);
-  color(colorTitle, kEdgeObscuredColor);
-  trait(linetype, kEdgeObscuredLinePattern, lines);
+  flag({visible, aboutObscured}, kEdgeStyles, 4, yesOrNo);
+  color({colorTitle, aboutObscuredColor}, kEdgeObscuredColor);
+  trait({linetype, aboutObscuredLines}, kEdgeObscuredLinePattern, lines);
   heading(intersectionEdges);
-  flag(visible, kEdgeStyles, 8, yesOrNo);
-  color(colorTitle, kEdgeIntersectionColor);
-  trait(linetype, kEdgeIntersectionLinePattern, lines);
+  flag({visible, aboutIntersections}, kEdgeStyles, 8, yesOrNo);
+  color({colorTitle, aboutIntersectionColor}, kEdgeIntersectionColor);
+  trait({linetype, aboutIntersectionLines}, kEdgeIntersectionLinePattern, lines);
 }
 
 void StyleRows::showWireframe2d() {
@@ -323,16 +379,16 @@ void StyleRows::showWireframe2d() {
   std::vector<Choice> lines{{off, 0}};
   for (int i = 0; i < 11; ++i) lines.push_back({patterns[i], i + 1});
   heading(wireframeOptions);
-  variable(contourLines, L"ISOLINES", Range{0, 2047});
-  variable(trueSilhouettes, L"DISPSILH", yesOrNo);
+  variable({contourLines, aboutContourLines}, L"ISOLINES", Range{0, 2047});
+  variable({trueSilhouettes, aboutTrueSilhouettes}, L"DISPSILH", yesOrNo);
   heading(hiddenObscured);
-  variableColor(colorTitle, L"OBSCUREDCOLOR");
-  variable(linetype, L"OBSCUREDLTYPE", lines);
+  variableColor({colorTitle, about2dObscuredColor}, L"OBSCUREDCOLOR");
+  variable({linetype, about2dObscuredLines}, L"OBSCUREDLTYPE", lines);
   heading(hiddenIntersections);
-  variable(visible, L"INTERSECTIONDISPLAY", yesOrNo);
-  variableColor(colorTitle, L"INTERSECTIONCOLOR");
+  variable({visible, about2dIntersections}, L"INTERSECTIONDISPLAY", yesOrNo);
+  variableColor({colorTitle, about2dIntersectionColor}, L"INTERSECTIONCOLOR");
   heading(hiddenOther);
-  variable(haloGap, L"HALOGAP", Range{0, 100});
+  variable({haloGap, about2dHaloGap}, L"HALOGAP", Range{0, 100});
   heading(resolution);
   const auto sides = [] {
     int count = 0;
@@ -342,10 +398,10 @@ void StyleRows::showWireframe2d() {
   const auto putSides = [](double count) {
     step([&] { withActiveViewport(OdDb::kForWrite, [&](auto& viewport) { viewport.setCircleSides(int(count)); }); });
   };
-  number(arcSmoothness, sides, putSides, {1, 20000});
+  number({arcSmoothness, aboutArcs}, sides, putSides, {1, 20000});
   const auto putSegments = [](double count) {
     if (count != 0) setVariable(L"SPLINESEGS", count);
   };
-  number(splineSegments, [] { return shortVariable(L"SPLINESEGS"); }, putSegments, {-32768, 32767});
-  variable(solidSmoothness, L"FACETRES", Range{0.01, 10, false});
+  number({splineSegments, aboutSplines}, [] { return shortVariable(L"SPLINESEGS"); }, putSegments, {-32768, 32767});
+  variable({solidSmoothness, aboutSolids}, L"FACETRES", Range{0.01, 10, false});
 }

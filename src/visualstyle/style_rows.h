@@ -3,34 +3,43 @@
 #include "controls/live_rows.h"
 #include "database/id.h"
 #include "database/styles/visual_style.h"
+#include "windows/resources.h"
 
 class StyleRows : public LiveRows {
  public:
   using LiveRows::LiveRows;
   void show(OdDbObjectId style);  // null: nothing
-  void follow();                  // after a change: some values bring rows or take them away
+
+  // Strengths that are kept while they are off.
+  enum Switch { kHighlight, kOpacity, kOverhang, kJitter };
+  bool canSwitch(Switch what) const;  // false: the style has no row for it, or no faces to show it on
+  bool isOn(Switch what) const;
+  void toggle(Switch what) const;
 
  private:
+  struct Title {
+    Text name, tip;
+  };
   struct Choice {
     OdString text;
     int value;
   };
   using Number = std::function<double()>;
-  using PutNumber = std::function<void(double)>;
+  using PutNumber = std::function<void(double)>;  // none: the value is only shown
   struct Range {
     double least, most;
     bool whole = true;
   };
-  void number(const OdString& name, const Number& value, const PutNumber& put, Range range);
-  void choice(const OdString& name, const Number& value, const PutNumber& put, const std::vector<Choice>& choices);
-  void trait(const OdString& name, int property, Range range);
-  void trait(const OdString& name, int property, const std::vector<Choice>& choices);
-  void flag(const OdString& name, int property, int bit, const std::vector<Choice>& choices);
-  void color(const OdString& name, int property);
-  void variable(const OdString& name, const wchar_t* variable, Range range);
-  void variable(const OdString& name, const wchar_t* variable, const std::vector<Choice>& choices);
-  void variableColor(const OdString& name, const wchar_t* variable);
-  void switched(const OdString& name, int property, int flags, int bit, double factor);
+  void number(const Title& title, const Number& value, const PutNumber& put, Range range);
+  void choice(const Title& title, const Number& value, const PutNumber& put, const std::vector<Choice>& choices);
+  void trait(const Title& title, int property, Range range);
+  void trait(const Title& title, int property, const std::vector<Choice>& choices, bool canChange = true);
+  void flag(const Title& title, int property, int bit, const std::vector<Choice>& choices);
+  void color(const Title& title, int property, bool canChange = true);
+  void variable(const Title& title, const wchar_t* variable, Range range);
+  void variable(const Title& title, const wchar_t* variable, const std::vector<Choice>& choices);
+  void variableColor(const Title& title, const wchar_t* variable);
+  void strength(const Title& title, Switch what, int property, double factor = 1);
 
   int valueOf(int property) const;
   void change(const std::function<void(OdDbVisualStyle&)>& step) const;
@@ -39,8 +48,8 @@ class StyleRows : public LiveRows {
   void showEdges();
   void showWireframe2d();
 
-  std::array<int, 3> shape() const;  // what the rows depend on
+  std::array<int, 6> shape() const;  // what the rows depend on
 
   OdDbObjectId style_;
-  std::array<int, 3> shape_{};
+  std::array<int, 6> shape_{};
 };

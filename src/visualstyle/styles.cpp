@@ -153,3 +153,15 @@ bool isShownInViewport(OdDbObjectId id) {
     if (open<OdDbBlockTableRecord>(block)->isLayout()) forEachViewport(OdDb::kForRead, block, look);
   return isShown;
 }
+
+OdDbObjectId storeVisualStyle(const OdString& name, const OdString& description, const OdDbVisualStyle* like) {
+  const auto styles = curDatabase()->getVisualStyleDictionary(OdDb::kForWrite);
+  if (!styles) return {};
+  auto stored = styles->getAt<OdDbVisualStyle>(name, OdDb::kForWrite);
+  if (!stored) stored = styles->setAt(name, std::make_unique<OdDbVisualStyle>());
+  if (!stored) return {};
+  stored->setType(OdGiVisualStyle::kCustom);
+  for (int i = 0; like && i <= OdGiVisualStyleProperties::kDisplayShadowType; ++i) stored->setTrait(i, like->trait(i));
+  stored->setDescription(description), stored->setInternalUseOnly(false);
+  return stored->objectId();
+}

@@ -5,6 +5,8 @@
 #include "core/text.h"
 #include "database/id.h"
 
+class OdDbVisualStyle;
+
 struct VisualStyleEntry {
   OdString shownName, name;  // in the user's language, and the key in the drawing
   int type = 4;              // an OdGiVisualStyle::Type
@@ -21,3 +23,5 @@ OdDbObjectId styleOfCurrentViewport();
 void setViewportVisualStyleChecked(OdDbObjectId style);
 void showStyleInAllViewports(OdDbObjectId style);  // of the Model tab, or of the sheet at work
 bool isShownInViewport(OdDbObjectId style);        // anywhere in the drawing
+// A style of the user's own, with the values of another one or the usual ones. One of that name changes.
+OdDbObjectId storeVisualStyle(const OdString& name, const OdString& description, const OdDbVisualStyle* like = nullptr);

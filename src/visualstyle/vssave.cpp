@@ -1,7 +1,6 @@
 #include "app/command.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/dictionary.h"
 #include "database/styles/visual_style.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -38,13 +37,9 @@ int CKvVSSaveCmd::execute() {
   // Known under this key already: it is only made current.
   for (const VisualStyleEntry& entry : visualStyles())
     if (entry.isBuiltIn && equalNoCase(entry.name, name)) return setViewportVisualStyleChecked(entry.id), RTNORM;
-  auto copy = cloneOf(*style);
-  copy->setType(OdGiVisualStyle::kCustom);
-  for (int i = 0; i <= OdGiVisualStyleProperties::kDisplayShadowType; ++i) copy->setTrait(i, style->trait(i));
-  copy->setInternalUseOnly(false);
-  const auto saved = curDatabase()->getVisualStyleDictionary(OdDb::kForWrite)->setAt(name, std::move(copy));
+  const OdDbObjectId saved = storeVisualStyle(name, style->description(), style.get());
   if (!saved) return RTERROR;
-  setViewportVisualStyleChecked(saved->objectId());
+  setViewportVisualStyleChecked(saved);
   return RTNORM;
 }
 

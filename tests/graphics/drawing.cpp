@@ -83,6 +83,66 @@ TEST(Drawing, FacesShowAsTheirStyleSays) {
   EXPECT_EQ(middle(style), 0x010203u);
 }
 
+namespace {
+Pixels shown(const Drawable& drawable, const FaceStyle& style) {
+  Pixels pixels(100, 100, 0xFF000000);
+  OdGsView from = view();
+  from.faces = style;
+  Canvas canvas(pixels);
+  Renderer renderer(canvas, from, {});
+  DepthCanvas depths(pixels);
+  if (style.intersections) depths.showIntersections({0xFF0000FF, style.intersections->dashes});
+  renderer.depths = &depths;
+  renderer.draw(&drawable);
+  depths.finish();
+  canvas.finish();
+  return pixels;
+}
+}  // namespace
+
+// A slope runs through a level face at x = 50. Beyond its end the level one lies far below: that is no place to meet.
+TEST(Drawing, TellsWhereFacesOfTwoObjectsMeet) {
+  const Drawable level([](OdGiWorldDraw& draw) { square(draw, 3, 10.5, 90.5, 0); });
+  const Drawable slope([](OdGiWorldDraw& draw) {
+    const OdGePoint3d corners[] = {{20.5, 20.5, -30}, {80.5, 20.5, 30}, {80.5, 80.5, 30}, {20.5, 80.5, -30}};
+    const int face[] = {4, 0, 1, 2, 3};
+    draw.subEntityTraits().setColor(1);
+    draw.geometry().shell(corners, face);
+  });
+  const Drawable both([&](OdGiWorldDraw& draw) { draw.geometry().draw(&level), draw.geometry().draw(&slope); });
+  FaceStyle style;
+  style.hasEdges = false, style.intersections.emplace();
+  const auto blues = [&] {
+    const Pixels picture = shown(both, style);
+    for (int y = 0; y < 100; ++y)
+      for (int x = 0; x < 100; ++x)
+        EXPECT_TRUE(picture.at(x, y) != 0xFF0000FF || std::abs(x - 50) <= 1) << x << "," << y;
+    return std::ranges::count(picture.argb, 0xFF0000FF);
+  };
+  EXPECT_NEAR(double(blues()), 60, 2);
+  style.intersections->dashes = 3;  // dots
+  EXPECT_NEAR(double(blues()), 30, 3);
+}
+
+// Two facets of a curved surface: the shades run on where they meet, unless each is to be seen.
+TEST(Drawing, CurvedSurfacesAreSmooth) {
+  const Drawable roof([](OdGiWorldDraw& draw) {
+    const OdGePoint3d corners[] = {{10, 10, 0}, {50, 10, 12}, {90, 10, 0}, {90, 90, 0}, {50, 90, 12}, {10, 90, 0}};
+    const int faces[] = {4, 0, 1, 4, 5, 4, 1, 2, 3, 4};
+    draw.subEntityTraits().setColor(3);
+    draw.geometry().shell(corners, faces);
+  });
+  FaceStyle style;
+  style.hasEdges = false;
+  const auto step = [&] {
+    const Pixels picture = shown(roof, style);
+    return std::abs(int(picture.at(48, 50) >> 8 & 255) - int(picture.at(52, 50) >> 8 & 255));
+  };
+  EXPECT_LT(step(), 8);
+  style.isSmooth = false;
+  EXPECT_GT(step(), 20);
+}
+
 TEST(Drawing, InPerspectiveWhatIsNearerIsLargerUpToTheEye) {
   OdGsView from = view();
   from.lookFrom({50, 50, 100});

@@ -30,22 +30,46 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
   if (number(kFaceModifiers) & kOpacity)
     faces.alpha = uint8_t(std::clamp(std::abs(style.trait(kFaceOpacity).asDouble()), 0.0, 1.0) * 255);
 
-  faces.hasEdges = number(kEdgeModel) != 0;
+  faces.isSmooth = number(kFaceLightingQuality) != 1;
+  enum { kShines = 2 };
+  if (number(kFaceModifiers) & kShines)
+    faces.shine = std::clamp(std::abs(style.trait(kFaceSpecular).asDouble()) / 100, 0.0, 1.0);
   constexpr int materials = 4;
   faces.showsMaterials = number(kDisplayStyles) & materials;
-  enum { kOverhangs = 1, kJitters = 2, kOwnColor = 8 };
+
+  enum { kNoEdges, kIsolines, kFacetEdges };
+  const int edgeModel = number(kEdgeModel);
+  faces.hasEdges = edgeModel != kNoEdges;
+  enum { kOverhangs = 1, kJitters = 2, kOwnColor = 8, kHaloGaps = 16, kOnTop = 64 };
   const int modifiers = number(kEdgeModifiers);
   if (modifiers & kOverhangs) faces.overhang = std::clamp(number(kEdgeOverhang), 0, 100);
   if (modifiers & kJitters) faces.jitter = std::clamp(number(kEdgeJitterAmount), 0, 3);
+  faces.edgesOnTop = edgeModel == kIsolines && modifiers & kOnTop;
   // Hidden lines keep the colours of their objects, unless another one than the usual was chosen.
   const OdCmEntityColor edges = style.trait(kEdgeColor).asColor();
   const bool isUsual = edges.isByACI() && edges.colorIndex() == 7 && faces.colors == FaceStyle::kBackground;
   if (modifiers & kOwnColor && !isUsual) faces.edgeColor = edges;
-  enum { kSilhouettes = 2, kObscured = 4 };
-  if (number(kEdgeStyles) & kSilhouettes) faces.outline = std::clamp(number(kEdgeSilhouetteWidth), 1, 25);
+  enum { kSilhouettes = 2, kObscured = 4, kIntersections = 8 };
+  const int shown = number(kEdgeStyles);
+  if (shown & kSilhouettes) faces.outline = std::clamp(number(kEdgeSilhouetteWidth), 1, 25);
   faces.outlineColor = style.trait(kEdgeSilhouetteColor).asColor();
-  faces.showsHiddenEdges = number(kEdgeStyles) & kObscured;
-  faces.hiddenEdgeColor = style.trait(kEdgeObscuredColor).asColor();
+  if (edgeModel != kFacetEdges) return faces;
+
+  const auto lines = [&](int colorProperty, int patternProperty) {
+    constexpr int byObject = 257;
+    const OdCmEntityColor color = style.trait(colorProperty).asColor();
+    FaceStyle::Lines lines{{}, number(patternProperty)};
+    if (!color.isByACI() || color.colorIndex() != byObject) lines.color = color;
+    return lines;
+  };
+  if (shown & kObscured) faces.hiddenEdges = lines(kEdgeObscuredColor, kEdgeObscuredLinePattern);
+  if (shown & kIntersections) {
+    faces.intersections = lines(kEdgeIntersectionColor, kEdgeIntersectionLinePattern);
+    if (!faces.intersections->color) faces.intersections->color = OdCmEntityColor::fromIndex(7);  // of both objects
+  }
+  constexpr double usualCrease = 1;  // shows them all
+  if (const double angle = style.trait(kEdgeCreaseAngle).asDouble(); angle > usualCrease) faces.smoothBend = angle;
+  if (modifiers & kHaloGaps) faces.haloGap = std::clamp(number(kEdgeHaloGap), 0, 100);  // percent of an inch
   return faces;
 }
 
