@@ -42,15 +42,22 @@ static XmlElement elementOf(const pugi::xml_node& node) {
 
 static void append(pugi::xml_node parent, const XmlElement& element) {
   pugi::xml_node node = parent.append_child(utf8(element.name).c_str());
-  for (const auto& [name, value] : element.attributes)
-    node.append_attribute(utf8(name).c_str()) = utf8(value).c_str();
+  for (const auto& [name, value] : element.attributes) node.append_attribute(utf8(name).c_str()) = utf8(value).c_str();
   if (!element.text.empty()) node.text() = utf8(element.text).c_str();
   for (const XmlElement& child : element.children) append(node, child);
 }
 
+// Elements in elements without end are no tree that anybody wrote, and would be the end of the program.
+static bool isNestedTooDeeply(pugi::xml_document& document) {
+  struct Walker final : pugi::xml_tree_walker {
+    bool for_each(pugi::xml_node&) override { return depth() < 500; }
+  } walker;
+  return !document.traverse(walker);
+}
+
 std::optional<XmlElement> xmlFromText(std::string_view bytes) {
   pugi::xml_document document;
-  if (!document.load_buffer(bytes.data(), bytes.size())) return std::nullopt;
+  if (!document.load_buffer(bytes.data(), bytes.size()) || isNestedTooDeeply(document)) return std::nullopt;
   const pugi::xml_node root = document.document_element();
   return root ? std::optional(elementOf(root)) : std::nullopt;
 }

@@ -138,7 +138,8 @@ int CXToolPaletteBar::OnCreate() {
   pane().run = [this](int tool) { run(toolAt(tool)); };
   pane().openMenu = [this](int tool, CPoint at) { openPaneMenu(tool, at); };
   pane().renamed = [this](int tool, const OdString& name) {
-    if (YbTcTool* renamed = toolAt(tool)) renamed->setName(name.left(255)), keep();
+    if (name.getLength() > 255) return void(KvUiMessageBox(nullptr, nameTooLong, MB_ICONEXCLAMATION));
+    if (YbTcTool* renamed = toolAt(tool)) renamed->setName(name), keep();
   };
   pane().placed = [this](const OdString& id, int index) { place(id, index); };
   pane().draggedOver = [this](CPoint at) {

@@ -391,7 +391,8 @@ void YbTcCustomPage::dropOnGroups(HTREEITEM target, bool isLower) {
   } else if (group) {
     if (place.in == group || group->containsItem(place.in)) return;
     YbTcCatalog* current = scheme_.activeCatalog();
-    place.in->insertItem(place.index, from->takeItem(group));
+    std::unique_ptr<YbTcObject> taken = from->takeItem(group);
+    if (!place.in->insertItem(place.index, std::move(taken))) from->insertItem(-1, std::move(taken));  // too deep there
     scheme_.setActiveCatalog(current);
   } else {
     const bool isLast = from && from == scheme_.activeCatalog() && !canRemove(object);

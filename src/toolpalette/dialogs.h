@@ -2,6 +2,9 @@
 #pragma once
 #include "toolpalette/scheme.h"
 #include "windows/host_dialog.h"
+#include "windows/resources.h"
+
+constexpr Text nameTooLong{27575, L"The name must be shorter than 256 characters."};
 
 // How a palette shows its tools.
 class CXViewOptionDlg final : public CKvUiDialog {

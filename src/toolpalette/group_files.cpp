@@ -31,6 +31,7 @@ void readGroup(const XmlElement& element, YbTcCatalog& into) {
   auto made = std::make_unique<YbTcCatalog>(scheme);
   made->setName(withSingleAmpersands(name));
   auto* group = static_cast<YbTcCatalog*>(into.insertItem(-1, std::move(made)));
+  if (!group) return;
   if (const XmlElement* contents = ElementReader(element).next(L"Contents"))
     for (const XmlElement& child : contents->children) readGroup(child, *group);
 }

@@ -5,7 +5,22 @@
 #include "core/guid.h"
 #include "toolpalette/scheme.h"
 
-static constexpr size_t deepestNesting = 50;  // of elements in a file
+static constexpr int deepestNesting = 50;  // of categories: what is saved has to be readable
+
+static int levelOf(const YbTcCategory& category) {
+  int level = 0;
+  for (const YbTcCategory* over = category.parent(); over; over = over->parent()) ++level;
+  return level;
+}
+
+static int levelsIn(const YbTcObject& object) {
+  const auto* category = dynamic_cast<const YbTcCategory*>(&object);
+  if (!category) return 0;
+  int most = 0;
+  for (const YbTcCategory* inner : category->itemsOf<YbTcCategory>())
+    if (inner->parent() == category) most = std::max(most, levelsIn(*inner));
+  return most + 1;
+}
 
 OdString withDoubledAmpersands(OdString name) { return name.replace(L"&", L"&&"), name; }
 OdString withSingleAmpersands(OdString name) { return name.replace(L"&&", L"&"), name; }
@@ -130,7 +145,7 @@ bool YbTcCategory::insert(int index, Item item) {
 
 YbTcObject* YbTcCategory::insertItem(int index, std::unique_ptr<YbTcObject>&& item) {
   const bool isThere = item && std::ranges::any_of(items_, [&](const Item& i) { return i.object->id() == item->id(); });
-  if (!item || isThere || !canOwn(*item)) return nullptr;
+  if (!item || isThere || !canOwn(*item) || levelOf(*this) + levelsIn(*item) > deepestNesting) return nullptr;
   YbTcObject* object = item.get();
   insert(index, {object, std::move(item)});
   return object;
@@ -226,9 +241,7 @@ void YbTcCategory::writeXml(XmlElement& element) const {
 bool YbTcCategory::readXml(ElementReader& element) {
   if (!YbTcObject::readXml(element)) return false;
   clear();
-  size_t depth = 0;
-  for (const YbTcCategory* over = parent(); over; over = over->parent()) ++depth;
-  if (depth > deepestNesting) return false;
+  if (levelOf(*this) > deepestNesting) return false;
   while (const XmlElement* child = element.next(L"Item")) {
     if (const OdString* reference = child->find(L"REFID")) {
       YbTcObject* object = scheme().findById(reference->upper());

@@ -86,7 +86,8 @@ class YbTcCategory : public YbTcObject {
   YbTcObject* findById(const OdString& id) const;   // at any depth
   bool containsItem(const YbTcObject* item) const;  // at any depth
 
-  // Index -1: the end. Null when the category takes no such object or has it already; it stays the caller's then.
+  // Index -1: the end. Null when the category takes no such object, has it already or lies too deep for it; it stays
+  // the caller's then.
   YbTcObject* insertItem(int index, std::unique_ptr<YbTcObject>&& item);
   bool insertReference(int index, YbTcObject& item);
   std::unique_ptr<YbTcObject> takeItem(const YbTcObject* item);  // null for one that it only shows

@@ -233,8 +233,8 @@ void YbTcScheme::loadCatalogFile() {
     FileStatus status;
     for (const OdString& path : {folder_, file}) readOnly_ |= fileStatus(path, status) && status.isReadOnly;
     isRead = readScheme(file);
-    if (isRead) {
-      copyFile(file, backup);
+    if (std::string bytes; isRead) {
+      if (readFile(file, bytes)) writeFile(backup, bytes);
     } else {
       isRead = readScheme(backup);
       // What can't be read may still be of use to somebody: the next save would be the end of it.

@@ -5,14 +5,13 @@
 
 namespace {
 
-constexpr Text tooLong{27575, L"The name must be shorter than 256 characters."};
 constexpr Text needsMacro{0, L"A command tool needs a name and a macro."};
 
 class YbTcToolPropertyDlg final : public CKvUiDialog {
  public:
   explicit YbTcToolPropertyDlg(YbTcTool& tool)
       : CKvUiDialog(9015), tool_(tool), name_(tool.name()), description_(tool.description()) {
-    field(kName, name_, text(255), tooLong);
+    field(kName, name_, text(255), nameTooLong);
     field(kDescription, description_);
   }
 
@@ -45,7 +44,7 @@ class CommandToolDialog final : public CKvUiDialog {
  public:
   OdString name, description, macro;
   CommandToolDialog() : CKvUiDialog(9040) {
-    field(kName, name, text(255), tooLong);
+    field(kName, name, text(255), nameTooLong);
     field(kDescription, description);
     field(kMacro, macro);
   }

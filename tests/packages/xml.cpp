@@ -1,0 +1,13 @@
+#include "packages/xml.h"
+
+static std::string nested(int levels) {
+  std::string text;
+  for (int i = 0; i < levels; ++i) text += "<a>";
+  for (int i = 0; i < levels; ++i) text += "</a>";
+  return text;
+}
+
+TEST(Xml, EndlessNestingIsRefused) {
+  EXPECT_TRUE(xmlFromText(nested(400)));
+  EXPECT_FALSE(xmlFromText(nested(200000)));
+}
